@@ -15,13 +15,13 @@ std::string TinyPng::Build() const {
     static_cast<std::string*>(png_get_io_ptr(writer))->append(base::AsText({bytes, size}));
   };
   png_set_write_fn(png, &file, append, [](png_structp) {});
-  png_set_IHDR(png, info, 2, 1, bits, colour_type, interlaced, PNG_COMPRESSION_TYPE_BASE,
+  png_set_IHDR(png, info, 2, 1, bits, color_type, interlaced, PNG_COMPRESSION_TYPE_BASE,
                PNG_FILTER_TYPE_BASE);
 
-  const std::string colours = FromHex(palette);
+  const std::string colors = FromHex(palette);
   const std::string alphas = FromHex(palette_alpha);
-  if (!colours.empty())
-    png_set_PLTE(png, info, reinterpret_cast<png_const_colorp>(colours.data()), colours.size() / 3);
+  if (!colors.empty())
+    png_set_PLTE(png, info, reinterpret_cast<png_const_colorp>(colors.data()), colors.size() / 3);
   if (!alphas.empty()) png_set_tRNS(png, info, base::AsBytes(alphas).data(), alphas.size(), nullptr);
 
   base::Bytes samples = base::ToBytes(base::AsBytes(FromHex(row)));

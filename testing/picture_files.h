@@ -12,7 +12,7 @@ namespace test {
 
 // A PNG file of 2 by 1 pixels.
 struct TinyPng {
-  int colour_type = 0;
+  int color_type = 0;
   int bits = 8;
   std::string_view row;           // packed samples, in hexadecimal like the next two
   std::string_view palette = {};  // red, green, blue

@@ -23,12 +23,12 @@ std::string Numbers(std::initializer_list<float> numbers) {
   return text;
 }
 
-std::string RgbBytes(uint32_t colour) {
-  return {static_cast<char>(colour >> 16), static_cast<char>(colour >> 8), static_cast<char>(colour)};
+std::string RgbBytes(uint32_t color) {
+  return {static_cast<char>(color >> 16), static_cast<char>(color >> 8), static_cast<char>(color)};
 }
 
-std::string Colour(uint32_t colour) {
-  return Numbers({(colour >> 16 & 0xFF) / 255.0f, (colour >> 8 & 0xFF) / 255.0f, (colour & 0xFF) / 255.0f});
+std::string Color(uint32_t color) {
+  return Numbers({(color >> 16 & 0xFF) / 255.0f, (color >> 8 & 0xFF) / 255.0f, (color & 0xFF) / 255.0f});
 }
 
 std::string Hex(std::string_view bytes) {
@@ -114,7 +114,7 @@ std::string TestPage::Opacity(float opacity) {
 void TestPage::DrawText(std::string_view font, std::string_view codes, const TextStyle& style) {
   const float cos = std::cos(base::DegreesToRadians(style.angle));
   const float sin = std::sin(base::DegreesToRadians(style.angle));
-  Draw(Opacity(style.opacity) + Colour(style.colour) + "rg BT /" + std::string(font) + " " +
+  Draw(Opacity(style.opacity) + Color(style.color) + "rg BT /" + std::string(font) + " " +
        Numbers({style.size}) + "Tf " + Numbers({cos, sin, -sin, cos, style.x, style.y}) + "Tm " + Hex(codes) +
        " Tj ET");
 }
@@ -155,7 +155,7 @@ void TestPage::Ideographs(std::u16string_view text, const TextStyle& style, bool
 
 void TestPage::Path(std::string_view construction, const PathStyle& style) {
   const char* const painting = style.fill ? (style.stroke ? " B" : " f") : (style.stroke ? " S" : " n");
-  Draw(Opacity(style.opacity) + Colour(style.fill.value_or(0)) + "rg " + Colour(style.stroke.value_or(0)) +
+  Draw(Opacity(style.opacity) + Color(style.fill.value_or(0)) + "rg " + Color(style.stroke.value_or(0)) +
        "RG " + Numbers({style.line_width}) + "w " + std::string(construction) + painting);
 }
 
@@ -163,9 +163,9 @@ void TestPage::Box(const CJXQDFLR_Rect& box, const PathStyle& style) {
   Path(Numbers({box.left, box.bottom, box.Width(), box.Height()}) + "re", style);
 }
 
-void TestPage::Line(CJXQ_PointF from, CJXQ_PointF to, float width, uint32_t colour) {
+void TestPage::Line(CJXQ_PointF from, CJXQ_PointF to, float width, uint32_t color) {
   Path(Numbers({from.x, from.y}) + "m " + Numbers({to.x, to.y}) + "l",
-       {.fill = std::nullopt, .stroke = colour, .line_width = width});
+       {.fill = std::nullopt, .stroke = color, .line_width = width});
 }
 
 void TestPage::DrawImage(const CJXQDFLR_Rect& box, size_t width, std::string_view rgb) {
@@ -177,13 +177,13 @@ void TestPage::DrawImage(const CJXQDFLR_Rect& box, size_t width, std::string_vie
   Draw(Numbers({box.Width(), 0, 0, box.Height(), box.left, box.bottom}) + "cm /" + name + " Do");
 }
 
-void TestPage::Image(const CJXQDFLR_Rect& box, uint32_t colour) { DrawImage(box, 1, RgbBytes(colour)); }
+void TestPage::Image(const CJXQDFLR_Rect& box, uint32_t color) { DrawImage(box, 1, RgbBytes(color)); }
 
 void TestPage::Image(const CJXQDFLR_Rect& box, std::initializer_list<std::string_view> rows) {
-  const std::map<char, uint32_t> colours = {{'#', 0}, {'r', 0xFF0000}, {'g', 0x00FF00}, {'b', 0x0000FF}};
+  const std::map<char, uint32_t> colors = {{'#', 0}, {'r', 0xFF0000}, {'g', 0x00FF00}, {'b', 0x0000FF}};
   std::string rgb;
   for (const std::string_view row : rows) {
-    for (const char pixel : row) rgb += RgbBytes(colours.contains(pixel) ? colours.at(pixel) : 0xFFFFFF);
+    for (const char pixel : row) rgb += RgbBytes(colors.contains(pixel) ? colors.at(pixel) : 0xFFFFFF);
   }
   DrawImage(box, rows.begin()->size(), rgb);
 }

@@ -29,7 +29,7 @@ struct TextStyle {
   float angle = 0;  // degrees, counter-clockwise
   // A standard font, or a name given to AddFont. Courier's glyphs are all 0.6 of the size wide.
   std::string_view font = "Courier";
-  uint32_t colour = 0;
+  uint32_t color = 0;
   float opacity = 1;
 };
 
@@ -60,10 +60,10 @@ class TestPage {
   void Ideographs(std::u16string_view text, const TextStyle& style, bool vertical = false);
 
   void Box(const layout::CJXQDFLR_Rect& box, const PathStyle& style = {});
-  void Line(CJXQ_PointF from, CJXQ_PointF to, float width = 1, uint32_t colour = 0);
+  void Line(CJXQ_PointF from, CJXQ_PointF to, float width = 1, uint32_t color = 0);
   void Path(std::string_view construction, const PathStyle& style = {});  // "0 0 m 5 9 l 9 0 l h"
 
-  void Image(const layout::CJXQDFLR_Rect& box, uint32_t colour = 0);
+  void Image(const layout::CJXQDFLR_Rect& box, uint32_t color = 0);
   // Rows from the top: '#' is black, 'r', 'g' and 'b' are red, green and blue, all else is white.
   void Image(const layout::CJXQDFLR_Rect& box, std::initializer_list<std::string_view> rows);
 

@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t kOpaqueBlack = 0xFF000000;
 
-constexpr uint32_t ColourOf(uint32_t code) {
+constexpr uint32_t ColorOf(uint32_t code) {
   return kOpaqueBlack | (code & 0xF00) << 12 | (code & 0xF0) << 8 | (code & 0xF) << 4;
 }
 
@@ -38,7 +38,7 @@ void CJXQ_ColorHistogramPalette::Build() {
   const std::span chosen = std::span(codes).first(std::min(codes.size(), palette_.size()));
 
   palette_.fill(kOpaqueBlack);
-  std::ranges::transform(chosen, palette_.begin(), ColourOf);
+  std::ranges::transform(chosen, palette_.begin(), ColorOf);
   for (const uint16_t code : codes) {
     const auto nearest =
         std::ranges::min_element(chosen, {}, [code](int entry) { return SquaredDistance(code, entry); });

@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(ColorHistogram, FrequentColoursGetEntriesAndRareOnesTheNearest) {
+TEST(ColorHistogram, FrequentColorsGetEntriesAndRareOnesTheNearest) {
   base::Bytes row;
   for (int code = 0; code < 256; ++code) {  // 256 colours without red, twice each
     for (int i = 0; i < 2; ++i) row.insert(row.end(), {uint8_t(code << 4), uint8_t(code & 0xF0), 0});

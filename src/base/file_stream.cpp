@@ -168,9 +168,9 @@ size_t Utf8SequenceLength(std::string_view text) {
 
 // Where the last of a chain of links leads, even if nothing is there yet.
 std::string FollowLinks(std::string path) {
-  constexpr int kMostLinks = 40;  // as the system allows
+  constexpr int kMaxLinks = 40;  // as the system allows
   std::error_code error;
-  for (int i = 0; i < kMostLinks; ++i) {
+  for (int i = 0; i < kMaxLinks; ++i) {
     const std::filesystem::path target = std::filesystem::read_symlink(path, error);
     if (error) break;
     path = std::filesystem::path(path).parent_path() / target;

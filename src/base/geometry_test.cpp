@@ -39,8 +39,8 @@ TEST(Matrix, InvertsUnlessSingular) {
   kept.ConcatInverse(singular);
   EXPECT_EQ(kept, matrix);
 
-  const CJXQ_Matrix3x3 colours{{2, 1, 0, 0, 3, 1, 4, 0, 5}};
-  const CJXQ_Matrix3x3 identity = colours.Multiply(colours.Inverse());
+  const CJXQ_Matrix3x3 colors{{2, 1, 0, 0, 3, 1, 4, 0, 5}};
+  const CJXQ_Matrix3x3 identity = colors.Multiply(colors.Inverse());
   for (size_t i = 0; i < 9; ++i) EXPECT_NEAR(identity.m[i], i % 4 == 0, 1e-6);
   EXPECT_EQ((CJXQ_Matrix3x3{{1, 2, 3, 2, 4, 6, 0, 0, 1}}.Inverse().m), CJXQ_Matrix3x3().m);
 }

@@ -96,7 +96,7 @@ inline constexpr int kMaxFunctionValues = 256;   // inputs, and outputs
 inline constexpr int kMaxSubFunctions = 16'384;  // in all, under one function
 inline constexpr int64_t kMaxFunctionBytes = 64 << 20;  // samples and programs in all, under one function
 inline constexpr size_t kMaxCalculatorWords = 1 << 16;
-inline constexpr size_t kMaxColourSpaceDepth = 16;
+inline constexpr size_t kMaxColorSpaceDepth = 16;
 inline constexpr int kMaxImageSide = 0x1FFFF;
 inline constexpr int64_t kMaxImagePixels = int64_t{1} << 30;
 inline constexpr uint64_t kMaxKeptImageBytes = 210'000'000;  // larger images are decoded anew for each use
@@ -120,7 +120,7 @@ inline constexpr size_t kMaxBitmapBytes = size_t{1} << 30;
 // Pixels along one side of the part of a scaled picture that is produced.
 inline constexpr int kMaxScaledLength = 1 << 20;
 // Device pixels; points beyond are drawn in to here.
-inline constexpr float kMaxPathCoordinate = 4e6F;
+inline constexpr float kMaxPathCoordinate = 4e6f;
 inline constexpr size_t kMaxPathVertices = size_t{1} << 23;  // what goes beyond is not drawn
 // At a time: a path with more is drawn in bands.
 inline constexpr size_t kMaxPathDashes = size_t{1} << 21;
@@ -157,7 +157,7 @@ inline constexpr size_t kMadeAppearanceBytes = 16 << 20;  // for those annotatio
 inline constexpr int64_t kLayoutWorkPerPage = 200'000'000;  // about that many visits of an element
 inline constexpr int64_t kTrialJoinsPerPage = 15'000'000;   // pieces of bands that are joined for a trial
 inline constexpr int64_t kGroupedLinesPerPage = 300'000;    // lines that are read as one text for a trial
-inline constexpr size_t kMostGridRows = 64;  // more than a page holds; each is cut off by itself
+inline constexpr size_t kMaxGridRows = 64;  // more than a page holds; each is cut off by itself
 inline constexpr int kMaxStructureDepth = 256;
 inline constexpr int kMaxTableRows = 65'536;  // also lines of one text block
 // A key-colour picture has cells as large as the type: this is an A4 page in cells of 0.18 units.

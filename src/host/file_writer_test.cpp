@@ -45,7 +45,7 @@ TEST(FileWriter, WritesLiveObjectsAndEditsOverTheOpenFile) {
   const test::TestDocument saved(test::ReadFile(path));
   const CJXQPDF_Dictionary& page = *saved->GetPage(0);
   EXPECT_EQ(page.GetDictFor("Added")->GetIntegerFor("Value"), 7);
-  EXPECT_EQ(page.GetNumberFor("Scale"), 0.00048828125F);
+  EXPECT_EQ(page.GetNumberFor("Scale"), 0.00048828125f);
   EXPECT_EQ(CJXQPDF_StreamReader(page.GetStreamFor("Contents")).GetText(), "% the content");
 }
 

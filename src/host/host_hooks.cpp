@@ -7,5 +7,5 @@
 orientation::HostHooks host::OwnHostHooks() {
   InstallOwnHost();
   return {nullptr, reinterpret_cast<orientation::HostHook>(&GetThreadEngineContext),
-          reinterpret_cast<orientation::HostHook>(&GetThreadEngineContextB)};
+          reinterpret_cast<orientation::HostHook>(&GetThreadHostModule)};
 }

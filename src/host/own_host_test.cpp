@@ -24,11 +24,11 @@ TEST(OwnHost, ThreadsHaveObjectsOfTheirOwnThatOutliveThem) {
 }
 
 TEST(OwnHost, StaysWhenHandedTheEnginesOwnGetters) {
-  IJXQ_HostModule* const module = GetThreadEngineContextB();
+  IJXQ_HostModule* const module = GetThreadHostModule();
   CJXQ_EngineContext* const context = GetThreadEngineContext();
-  SetThreadEngineContextBGetter(&GetThreadEngineContextB);
+  SetThreadEngineContextBGetter(&GetThreadHostModule);
   SetEngineContextGetter(&GetThreadEngineContext);
-  EXPECT_EQ(GetThreadEngineContextB(), module);
+  EXPECT_EQ(GetThreadHostModule(), module);
   EXPECT_EQ(GetThreadEngineContext(), context);
 }
 

@@ -96,7 +96,7 @@ bool ZPdfAiRotateLiteMgr::StartScan() {
   stopped_ = false;  // before the file is opened, so that a Cancel meanwhile counts
   unread_pages_ = 0;
   failure_ = "";
-  if (!GetThreadEngineContext() || !GetThreadEngineContextB()) {
+  if (!GetThreadEngineContext() || !GetThreadHostModule()) {
     Fail("Init was given no codecs and fonts");
   } else if (!host_document_) {
     Fail("Init was given no document");

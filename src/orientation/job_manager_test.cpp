@@ -34,7 +34,7 @@ class Host final : public IHostDocument {
   explicit Host(const std::string& path) : path_(CJXQ_WideString::FromUTF8(path)) {
     manager->Init(0, this,
                   {nullptr, reinterpret_cast<HostHook>(&GetThreadEngineContext),
-                   reinterpret_cast<HostHook>(&GetThreadEngineContextB)});
+                   reinterpret_cast<HostHook>(&GetThreadHostModule)});
   }
   ~Host() override { Exported<decltype(DeleteAiRotateLiteMgr)>("DeleteAiRotateLiteMgr")(manager); }
 
@@ -179,12 +179,12 @@ TEST_F(JobManager, XfaFormsAreScannedLikeAnyDocument) {
 
 TEST_F(JobManager, ThousandPagesLeaveLittleBehind) {
   // What stays of a page is its dictionary, that of its content, and its item in the result.
-  constexpr size_t kMostBytesPerPage = 2000;
+  constexpr size_t kMaxBytesPerPage = 2000;
   std::map<int, size_t> in_use;
   Host(WriteRotatedPages(1000)).ScanFile([&](int page, int) {
     if (page == 99 || page == 999) in_use[page] = mallinfo2().uordblks + mallinfo2().hblkhd;
   });
-  EXPECT_LT(in_use.at(999), in_use.at(99) + 900 * kMostBytesPerPage);
+  EXPECT_LT(in_use.at(999), in_use.at(99) + 900 * kMaxBytesPerPage);
 }
 
 // The pictures take the threads through the renderer and the classifier too.

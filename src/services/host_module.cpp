@@ -10,10 +10,10 @@ bool HasCodecs(const IJXQ_HostModule* module) { return module && module->codecs;
 
 void SetThreadEngineContextBGetter(HostModuleGetter getter) {
   // A host that is linked with this very engine hands us our own function: its getter is in place.
-  if (getter != &GetThreadEngineContextB) module_getter = getter;
+  if (getter != &GetThreadHostModule) module_getter = getter;
 }
 
-IJXQ_HostModule* GetThreadEngineContextB() {
+IJXQ_HostModule* GetThreadHostModule() {
   const HostModuleGetter getter = module_getter;
   return getter ? getter() : nullptr;
 }

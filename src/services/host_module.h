@@ -56,7 +56,7 @@ using HostModuleGetter = IJXQ_HostModule* (*)();
 void SetThreadEngineContextBGetter(HostModuleGetter getter);
 
 // The calling thread's module object; null without a host.
-IJXQ_HostModule* GetThreadEngineContextB();
+IJXQ_HostModule* GetThreadHostModule();
 
 // Each is null if there is no module object, or it has no codecs.
 const IJXQ_HostRunLengthCodec* GetRunLengthModule(const IJXQ_HostModule* module);
@@ -72,7 +72,7 @@ host::ModuleData* GetModulePrivateData(const IJXQ_HostModule* module, int key);
 namespace host {
 
 // For code that cannot run without a host.
-inline IJXQ_HostModule& Module() { return *GetThreadEngineContextB(); }
+inline IJXQ_HostModule& Module() { return *GetThreadHostModule(); }
 inline const IJXQ_HostCodecs& Codecs() { return *Module().codecs; }
 
 }  // namespace host

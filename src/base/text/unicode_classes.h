@@ -94,9 +94,9 @@ inline constexpr Script kCjkCompatibilityForms{0xFE};
 
 }  // namespace base
 
-inline base::CharClass GetUnicodeCharFlags(char32_t c) { return base::ClassOf(GetUnicodeGeneralCategory(c)); }
+inline base::CharClass GetCharClass(char32_t c) { return base::ClassOf(GetUnicodeGeneralCategory(c)); }
 
-inline base::WidthGroup CharTableDGroup(char32_t c) {
+inline base::WidthGroup WidthGroupOf(char32_t c) {
   using enum base::EastAsianWidth;
   const base::EastAsianWidth width = GetUnicodeEastAsianWidth(c);
   if (width == Fullwidth || width == Wide) return base::WidthGroup::Wide;
@@ -108,14 +108,12 @@ inline bool IsFullwidthChar(char32_t c) {
 }
 
 // Any kind of number: digits, Roman numerals, fractions.
-inline bool IsCharClassGroup19(char32_t c) {
-  return base::MajorOf(GetUnicodeCharFlags(c)) == base::MajorClass::Number;
-}
+inline bool IsNumberChar(char32_t c) { return base::MajorOf(GetCharClass(c)) == base::MajorClass::Number; }
 
 // Separators, controls and format characters; with `unknown_too`, also surrogates and private or
 // unassigned codes.
 inline bool IsSpaceChar(char32_t c, bool unknown_too = false) {
-  const base::CharClass kind = GetUnicodeCharFlags(c);
+  const base::CharClass kind = GetCharClass(c);
   if (base::MajorOf(kind) != base::MajorClass::Other)
     return base::MajorOf(kind) == base::MajorClass::Separator;
   return kind == base::CharClass::Control || kind == base::CharClass::Format || unknown_too;
@@ -134,21 +132,21 @@ inline bool IsArabicChar(char32_t c) {
 inline bool IsHebrewChar(char32_t c) {
   return base::InRange(c, 0x590, 0x5FF) || GetUnicodeScript(c) == base::Script::Hebrew;
 }
-inline bool IsScript9Char(char32_t c) { return GetUnicodeScript(c) == base::Script::Devanagari; }
-inline bool IsScript22Char(char32_t c) { return GetUnicodeScript(c) == base::Script::Myanmar; }
+inline bool IsDevanagariChar(char32_t c) { return GetUnicodeScript(c) == base::Script::Devanagari; }
+inline bool IsMyanmarChar(char32_t c) { return GetUnicodeScript(c) == base::Script::Myanmar; }
 constexpr bool IsThaiChar(char32_t c) { return base::InRange(c, 0xE00, 0xE7F); }
 constexpr bool IsTibetanChar(char32_t c) { return base::InRange(c, 0xF00, 0xFFF); }
 constexpr bool IsMongolianChar(char32_t c) { return base::InRange(c, 0x1800, 0x18AF); }
 
 // Chinese, Japanese or Korean.
-constexpr bool IsScriptGroupA(base::Script script) {
+constexpr bool IsCjkScript(base::Script script) {
   using enum base::Script;
   return script == Hangul || script == Hiragana || script == Katakana || script == Han;
 }
 
 constexpr base::ScriptGroup ClassifyScriptCode(base::Script script) {
   if (script == base::Script::Common || script == base::Script::Unknown) return base::ScriptGroup::None;
-  return IsScriptGroupA(script) ? base::ScriptGroup::Cjk : base::ScriptGroup::Other;
+  return IsCjkScript(script) ? base::ScriptGroup::Cjk : base::ScriptGroup::Other;
 }
 
 // The script, if it is one whose characters the glyph recognition counts.
@@ -169,7 +167,7 @@ constexpr char32_t FullwidthDigitToAscii(char32_t c) {
 
 namespace base {
 
-inline MajorClass MajorClassOf(char32_t c) { return MajorOf(GetUnicodeCharFlags(c)); }
-inline bool IsCjk(char32_t c) { return IsScriptGroupA(GetUnicodeScript(c)); }
+inline MajorClass MajorClassOf(char32_t c) { return MajorOf(GetCharClass(c)); }
+inline bool IsCjk(char32_t c) { return IsCjkScript(GetUnicodeScript(c)); }
 
 }  // namespace base

@@ -42,10 +42,10 @@ TEST(UnicodeClasses, NamesMatchTheStoredNumbers) {
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(uint32_t{c.c});
-    EXPECT_EQ(GetUnicodeCharFlags(c.c), c.kind);
+    EXPECT_EQ(GetCharClass(c.c), c.kind);
     EXPECT_EQ(GetUnicodeScript(c.c), c.script);
     EXPECT_EQ(GetUnicodeBidiClass(c.c), c.bidi);
-    EXPECT_EQ(CharTableDGroup(c.c), c.width);
+    EXPECT_EQ(WidthGroupOf(c.c), c.width);
   }
 }
 

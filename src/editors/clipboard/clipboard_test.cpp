@@ -174,7 +174,7 @@ TEST(SectionXml, NotesKeepTheirTextAndLook) {
   note.properties = {.flags = 0x5F,
                      .border_width = 1.5f,
                      .dash = {3, 2},
-                     .text_colour = 0x123456,
+                     .text_color = 0x123456,
                      .opacity = 128,
                      .font_name = u"\"><img>",
                      .font_size = 10.5f,

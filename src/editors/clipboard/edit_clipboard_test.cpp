@@ -154,7 +154,7 @@ TEST(EditClipboard, TextIsCutFromOneBlockAndGoesIntoAnother) {
   EXPECT_EQ(session.TextOf(session.first), "First words|Second|");
   for (const auto& object : session.first.PageViewGetPDFPage()->GetObjects()) {
     if (object->IsText() && object->AsText()->GetUnicodeText() == u"Second") {
-      EXPECT_EQ(object->AsText()->GetStyleInfo().colour, 0xFFFF0000);
+      EXPECT_EQ(object->AsText()->GetStyleInfo().color, 0xFFFF0000);
     }
   }
   session.UndoAll();
@@ -248,7 +248,7 @@ TEST(EditClipboard, ATableGoesIntoTheOneThatIsEdited) {
 }
 
 TEST(EditClipboard, PicturesComeFromTheClipboardItself) {
-  const std::string png = test::TinyPng{.colour_type = 2, .row = "FF00000000FF"}.Build();
+  const std::string png = test::TinyPng{.color_type = 2, .row = "FF00000000FF"}.Build();
   const std::string html = "<html><body>a<img src='data:image/png;base64," + Base64Encode(png) +
                            "'><img src='http://x/y.png'>b</body></html>";
   for (const bool is_html : {true, false}) {

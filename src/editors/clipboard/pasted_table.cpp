@@ -72,7 +72,7 @@ MergeSectionRecord BuildTableModel(const HtmlTable& table, CJXQ_PointF corner) {
       if (source.background) cell.background = static_cast<int>(*source.background & kRgb);
       for (const base::Side side : base::kSides) {
         const HtmlBorder& border = source.borders[side];
-        cell.sides[side] = {.colour = static_cast<int>(border.color & kRgb),
+        cell.sides[side] = {.color = static_cast<int>(border.color & kRgb),
                             .style = border.is_solid ? TableBorderSide::kSolid : TableBorderSide::kHidden,
                             .width = border.width,
                             .shown = border.is_set};

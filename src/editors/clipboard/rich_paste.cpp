@@ -75,7 +75,7 @@ RichText ReadRichText(std::u16string_view html, std::string_view rtf) {
     const pdf::RtfText read = RtfParserRun(rtf);
     for (const JXQRTFTextRun& run : read.runs) text.runs.push_back(FromRtf(run));
     if (!text.runs.empty()) text.format = PasteFormat::Rtf;
-    if (read.shading_color != pdf::kNoRtfColour) text.ground = read.shading_color;
+    if (read.shading_color != pdf::kNoRtfColor) text.ground = read.shading_color;
   }
   return text;
 }

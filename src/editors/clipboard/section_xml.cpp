@@ -108,9 +108,9 @@ void AddProperties(TiXmlElement& parent, const CJXQPDF_FreeTextProps& props) {
   TiXmlElement& element = AddElement(parent, "property", "1");
   SetInteger(element, "bm", props.flags);
   SetNumber(element, "linewidth", props.border_width, 1);
-  SetInteger(element, "fcolor", props.fill_colour & kRgb);
-  SetInteger(element, "scolor", props.text_colour & kRgb);
-  SetInteger(element, "tcolor", props.text_colour & kRgb);
+  SetInteger(element, "fcolor", props.fill_color & kRgb);
+  SetInteger(element, "scolor", props.text_color & kRgb);
+  SetInteger(element, "tcolor", props.text_color & kRgb);
   SetInteger(element, "intensity", props.border_effect);
   SetInteger(element, "opacity", props.opacity);
   SetNumber(element, "fontsize", props.font_size, 1);
@@ -133,7 +133,7 @@ void AddProperties(TiXmlElement& parent, const CJXQPDF_FreeTextProps& props) {
 
 // The parser calls itself for each level.
 bool IsShallow(std::string_view xml) {
-  constexpr int kMostLevels = 64;
+  constexpr int kMaxLevels = 64;
   int levels = 0;
   for (size_t at = 0; (at = xml.find('<', at)) != xml.npos; ++at) {
     const bool is_end = xml.substr(at + 1).starts_with('/');
@@ -141,7 +141,7 @@ bool IsShallow(std::string_view xml) {
     const size_t end = xml.find('>', at);
     if (end == xml.npos) break;
     if (!is_end && (xml[end - 1] == '/' || xml[at + 1] == '?' || xml[at + 1] == '!')) --levels;
-    if (levels > kMostLevels) return false;
+    if (levels > kMaxLevels) return false;
   }
   return true;
 }
@@ -167,9 +167,9 @@ class Reader {
     const char* const text = element.Attribute(name);
     return Integer(std::string_view(text ? text : ""), least, most);
   }
-  uint32_t Colour(const TiXmlElement& element, const char* name) {
-    constexpr int64_t kMostArgb = 0xFFFFFFFF;
-    return static_cast<uint32_t>(Integer(element, name, INT32_MIN, kMostArgb)) & kRgb;
+  uint32_t Color(const TiXmlElement& element, const char* name) {
+    constexpr int64_t kMaxArgb = 0xFFFFFFFF;
+    return static_cast<uint32_t>(Integer(element, name, INT32_MIN, kMaxArgb)) & kRgb;
   }
   static std::u16string Name(const TiXmlElement& element, const char* name) {
     const char* const text = element.Attribute(name);
@@ -188,14 +188,14 @@ class Reader {
 constexpr float kMostCoordinate = 1e6f, kMostFontSize = 2000;
 
 void ReadProperties(const TiXmlElement& element, Reader& reader, CJXQPDF_FreeTextProps& props) {
-  constexpr int kMostByte = 255;
+  constexpr int kMaxByte = 255;
   props.flags = static_cast<uint32_t>(reader.Integer(element, "bm", INT32_MIN, UINT32_MAX));
   props.border_width = reader.Number(element, "linewidth", 0, 1000);
-  props.fill_colour = reader.Colour(element, "fcolor");
-  props.text_colour = reader.Colour(element, "scolor");
-  reader.Colour(element, "tcolor");
-  props.border_effect = static_cast<uint8_t>(reader.Integer(element, "intensity", 0, kMostByte));
-  props.opacity = static_cast<uint8_t>(reader.Integer(element, "opacity", 0, kMostByte));
+  props.fill_color = reader.Color(element, "fcolor");
+  props.text_color = reader.Color(element, "scolor");
+  reader.Color(element, "tcolor");
+  props.border_effect = static_cast<uint8_t>(reader.Integer(element, "intensity", 0, kMaxByte));
+  props.opacity = static_cast<uint8_t>(reader.Integer(element, "opacity", 0, kMaxByte));
   props.font_size = reader.Number(element, "fontsize", 0, kMostFontSize);
   for (const PointRow& row : kPoints) {
     (props.*row.point) = {reader.Number(element, row.x, -kMostCoordinate, kMostCoordinate),
@@ -204,9 +204,8 @@ void ReadProperties(const TiXmlElement& element, Reader& reader, CJXQPDF_FreeTex
   props.rotation = reader.Number(element, "rotate", -3600, 3600);
   props.ending_index = static_cast<int>(reader.Integer(element, "endi", INT32_MIN, INT32_MAX));
   const char* const written = element.Attribute("dashs");
-  constexpr size_t kMostDashes = 100;
-  for (std::string_view dashes = written ? written : "";
-       !dashes.empty() && props.dash.size() < kMostDashes;) {
+  constexpr size_t kMaxDashes = 100;
+  for (std::string_view dashes = written ? written : ""; !dashes.empty() && props.dash.size() < kMaxDashes;) {
     const size_t end = std::min(dashes.find(' '), dashes.size());
     props.dash.push_back(base::ToIntClamped(editors::ReadNumber(dashes.substr(0, end))));
     dashes.remove_prefix(std::min(end + 1, dashes.size()));
@@ -240,7 +239,7 @@ void ReadLines(const TiXmlElement& lines, int paragraphs, Reader& reader, CPWL_F
       std::string utf8(Reader::Text(*run));
       ReplaceAllOccurrences(utf8, kBlank, " ");
       text.runs.push_back({.font_family = Reader::Name(*run, "fontname"),
-                           .color = reader.Colour(*run, "color") | 0xFF000000,
+                           .color = reader.Color(*run, "color") | 0xFF000000,
                            .font_size = reader.Number(*run, "fontsize", 0, kMostFontSize),
                            .text = CJXQ_WideString::FromUTF8(utf8)});
     }
@@ -295,8 +294,8 @@ std::string WriteSectionClipXml(std::span<const SectionClipRecord> records, CPWL
 }
 
 std::optional<SectionClipRecord> ReadSectionClipXml(std::string_view xml, CPWL_FontMap& fonts) {
-  constexpr size_t kMostXml = 16 << 20;
-  if (xml.size() > kMostXml || !IsShallow(xml)) return {};
+  constexpr size_t kMaxXml = 16 << 20;
+  if (xml.size() > kMaxXml || !IsShallow(xml)) return {};
   TiXmlDocument document;
   document.Parse(std::string(xml).c_str(), nullptr, TIXML_ENCODING_UTF8);
   const TiXmlElement* const data = document.RootElement();

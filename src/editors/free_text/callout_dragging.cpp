@@ -104,13 +104,13 @@ void Controller::ShowDrag(const Note& note, const Geometry& geometry) {
   pdf::FormHost& host = environment_.GetHost();
   host.HostEditNotify({.code = pdf::EditNotice::ShowOutlines,
                        .payload = std::vector<pdf::EditFrameRecord>{
-                           {.quad = quad, .colour = colours_[3], .page_index = page_index}}});
+                           {.quad = quad, .color = colors_[3], .page_index = page_index}}});
   if (!note.IsCallout()) return;
   host.HostEditNotify({.code = pdf::EditNotice::ShowCalloutLines,
                        .payload = std::vector<pdf::CalloutLineRecord>{
                            {.points = {to_page.Transform(geometry.arrow), to_page.Transform(geometry.knee),
                                        to_page.Transform(geometry.attach)},
-                            .colour = colours_[3],
+                            .color = colors_[3],
                             .page_index = page_index}}});
 }
 
@@ -127,9 +127,9 @@ void Controller::ShowNewCallout(Page& page) {
   host.HostEditNotify(
       {.code = pdf::EditNotice::ShowOutlines,
        .payload = std::vector<pdf::EditFrameRecord>{
-           {.quad = CJXQ_Quad::FromRect(box), .colour = colours_[3], .page_index = page_index}}});
+           {.quad = CJXQ_Quad::FromRect(box), .color = colors_[3], .page_index = page_index}}});
   host.HostEditNotify(
       {.code = pdf::EditNotice::ShowCalloutLines,
        .payload = std::vector<pdf::CalloutLineRecord>{
-           {.points = {down_point_, knee, attach}, .colour = colours_[3], .page_index = page_index}}});
+           {.points = {down_point_, knee, attach}, .color = colors_[3], .page_index = page_index}}});
 }

@@ -19,11 +19,11 @@ using BaseController = CJXQPDF_PageSectionEditCtrl;
 namespace section_flag = editors::section_flag;
 
 Controller::CJXQPDF_FreetextEditCtrl(CPDFDoc_Environment& environment) : BaseController(environment) {
-  colours_[0] = 0xFF808080;
-  colours_[1] = 0xFF4CABEA;
-  colours_[2] = 0xFF4190C4;
-  colours_[3] = 0xFF498EF2;
-  colours_[4] = 0x331F69E0;
+  colors_[0] = 0xFF808080;
+  colors_[1] = 0xFF4CABEA;
+  colors_[2] = 0xFF4190C4;
+  colors_[3] = 0xFF498EF2;
+  colors_[4] = 0x331F69E0;
 }
 
 bool Controller::MayEdit() const { return environment_.EnvGetSDKDocument().CheckPermission(0x20); }

@@ -19,10 +19,10 @@ namespace {
 constexpr float kOutsideText = 3;
 
 void StrokeOn(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, const CJXQ_PathData& path, float width,
-              pdf::Argb colour, pdf::Argb fill = 0) {
+              pdf::Argb color, pdf::Argb fill = 0) {
   CJXQ_StrokeStyleData style;
   style.line_width = width;
-  device.DrawPath(path, &matrix, &style, fill, colour,
+  device.DrawPath(path, &matrix, &style, fill, color,
                   {.rule = fill ? pdf::FillRule::Winding : pdf::FillRule::None});
 }
 
@@ -37,26 +37,26 @@ void Controller::DrawNote(Note& note, CJXQ_RenderDevice& device, const CJXQ_Matr
   const CJXQ_Matrix turn = note.GetTurnedBox().ToPage(), to_device = turn * page_to_device;
   const bool is_dark = environment_.GetHost().GetDrawMode() == kDarkMode;
   const bool is_box_selected = note.HasFlag(section_flag::kBoxSelected);
-  note.Draw(device, page_to_device, turn, colours_[is_dark ? 5 : 4], note.GetRect(), !is_box_selected);
+  note.Draw(device, page_to_device, turn, colors_[is_dark ? 5 : 4], note.GetRect(), !is_box_selected);
   if (&note != focus_ || note.IsDeleted()) return;
 
-  const pdf::Argb colour = colours_[is_box_selected ? 2 : 1];
+  const pdf::Argb color = colors_[is_box_selected ? 2 : 1];
   Rect outline = note.GetRect();
   const bool is_outside = note.IsTypewriter() || (!note.IsCallout() && !text_editing_);
   if (is_outside) outline.Inflate(kOutsideText, kOutsideText);
   CJXQ_PathData frame;
   frame.AppendRect(outline.left, outline.bottom, outline.right, outline.top);
   StrokeOn(device, to_device, frame,
-           note.IsTypewriter() || note.IsCallout() ? kThinOnScreen / scale : kFrameWidth, colour);
+           note.IsTypewriter() || note.IsCallout() ? kThinOnScreen / scale : kFrameWidth, color);
   if (note.IsCallout())
-    StrokeOn(device, page_to_device, BuildCalloutPath(note.GetPDFAnnot()), kLineWidth, colour);
+    StrokeOn(device, page_to_device, BuildCalloutPath(note.GetPDFAnnot()), kLineWidth, color);
   if (text_editing_ || note_drag_) return;
   ComputeHandleRects(note.GetRect());
   const auto draw_grip = [&](const Rect& grip) {
     if (grip.IsEmpty()) return;
     CJXQ_PathData circle;
     AppendArcToPath(circle, grip, 0, 360);
-    StrokeOn(device, to_device, circle, kFrameWidth, colours_[1], pdf::kOpaqueWhite);
+    StrokeOn(device, to_device, circle, kFrameWidth, colors_[1], pdf::kOpaqueWhite);
   };
   std::ranges::for_each(handle_rects_, draw_grip);
   std::ranges::for_each(line_grips_, draw_grip);
@@ -79,7 +79,7 @@ void Controller::DrawFrame(const CPDFSDK_Annot& annot, CJXQ_RenderDevice& device
     return;
   const CJXQ_Matrix to_device = frame.Turned(*page.PageViewGetPDFPage()).ToPage() * page_to_device;
   frame.rect.Inflate(kOutsideText, kOutsideText);  // the note may have a border of its own
-  editors::FramePainter(device, to_device).DrawRect(frame.rect, colours_[1]);
+  editors::FramePainter(device, to_device).DrawRect(frame.rect, colors_[1]);
 }
 
 void Controller::RepaintFrame(const CPDFSDK_Annot& annot) {
@@ -92,5 +92,5 @@ void Controller::RepaintFrame(const CPDFSDK_Annot& annot) {
 void Controller::DrawNewNote(Page& page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device) {
   const std::lock_guard lock(GetLock());
   if (is_creating_ && current_page_ == &page && !band_.IsEmpty())
-    editors::FramePainter(device, page_to_device).DrawRect(band_, colours_[3]);
+    editors::FramePainter(device, page_to_device).DrawRect(band_, colors_[3]);
 }

@@ -25,9 +25,9 @@ bool IsSamePoint(CJXQ_PointF a, CJXQ_PointF b) {
   return std::abs(a.x - b.x) < kSame && std::abs(a.y - b.y) < kSame;
 }
 
-uint32_t RgbOf(const pdf::AnnotColor& colour) {
+uint32_t RgbOf(const pdf::AnnotColor& color) {
   const auto channel = [](float value) { return static_cast<uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255); };
-  return channel(colour.red) << 16 | channel(colour.green) << 8 | channel(colour.blue);
+  return channel(color.red) << 16 | channel(color.green) << 8 | channel(color.blue);
 }
 
 }  // namespace
@@ -195,13 +195,13 @@ void Note::Vanish() {
 // ---- Drawing ----
 
 void Note::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
-                uint32_t selection_colour, const CJXQ_FloatRect& clip, bool draw_caret) {
+                uint32_t selection_color, const CJXQ_FloatRect& clip, bool draw_caret) {
   if (!GetPDFPage()) return;
   if (annot_ && !IsDeleted()) {
     AnnotRenderShapesOnly(*shared_annot_, *GetPDFPage(), device, pdf::AppearanceMode::Normal,
                           {.user_matrix = page_to_device});
   }
-  DrawText(device, page_to_device, turn, selection_colour, clip, draw_caret);
+  DrawText(device, page_to_device, turn, selection_color, clip, draw_caret);
 }
 
 // ---- How it looks ----
@@ -210,13 +210,13 @@ void Note::GetFreeTextProps(CJXQPDF_FreeTextProps& props) const {
   namespace prop = pdf::free_text_prop;
   props = {};
   const CJXQPDF_Annot& annot = *shared_annot_;
-  if (const auto colour = AnnotGetDATextColor(annot)) {
-    props.flags |= prop::kTextColour;
-    props.text_colour = RgbOf(*colour);
+  if (const auto color = AnnotGetDATextColor(annot)) {
+    props.flags |= prop::kTextColor;
+    props.text_color = RgbOf(*color);
   }
-  if (const auto colour = AnnotGetColor(annot)) {
-    props.flags |= prop::kFillColour;
-    props.fill_colour = RgbOf(*colour);
+  if (const auto color = AnnotGetColor(annot)) {
+    props.flags |= prop::kFillColor;
+    props.fill_color = RgbOf(*color);
   }
   props.flags |= prop::kBorderWidth | prop::kFontName | prop::kFontSize | prop::kBorderEffect | prop::kDash |
                  prop::kOpacity;
@@ -225,7 +225,7 @@ void Note::GetFreeTextProps(CJXQPDF_FreeTextProps& props) const {
   props.font_size = AnnotGetDAFontSize(annot);
   props.border_effect = static_cast<uint8_t>(AnnotGetBorderEffect(*shared_annot_).value_or(-1));
   props.dash = AnnotGetBorderDash(annot);
-  props.opacity = AnnotGetOpacity(annot);
+  props.opacity = AnnotAlphaByte(annot);
   if (!IsCallout()) return;
 
   props.flags |= prop::kLineEnding | prop::kSubject | prop::kRotation;

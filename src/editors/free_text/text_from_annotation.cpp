@@ -54,21 +54,21 @@ class ShownText final : public CJXQPDF_PageObjects {
   }
 };
 
-uint32_t ArgbOf(std::span<const float> colour) {
+uint32_t ArgbOf(std::span<const float> color) {
   const auto channel = [](float value) {
     return static_cast<uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f);
   };
   const auto rgb = [&](float r, float g, float b) {
     return 0xFF000000 | channel(r) << 16 | channel(g) << 8 | channel(b);
   };
-  switch (colour.size()) {
+  switch (color.size()) {
     case 1:
-      return rgb(colour[0], colour[0], colour[0]);
+      return rgb(color[0], color[0], color[0]);
     case 3:
-      return rgb(colour[0], colour[1], colour[2]);
+      return rgb(color[0], color[1], color[2]);
     case 4:
-      return rgb(1 - std::min(colour[0] + colour[3], 1.0f), 1 - std::min(colour[1] + colour[3], 1.0f),
-                 1 - std::min(colour[2] + colour[3], 1.0f));
+      return rgb(1 - std::min(color[0] + color[3], 1.0f), 1 - std::min(color[1] + color[3], 1.0f),
+                 1 - std::min(color[2] + color[3], 1.0f));
     default:
       return 0xFF000000;
   }
@@ -81,7 +81,7 @@ void SetLookOfEmptyNote(Note& note) {
   const pdf::DefaultStyle style = ParseDefaultStyle(annot.GetDict().GetStringFor("DS"));
   const float size = style.font_size > 0 ? style.font_size : AnnotGetDAFontSize(annot);
   if (size > 0) format.font_size = size;
-  format.color = (style.color ? *style.color : ArgbOf(pdf::FreeTextColourOf(annot))) & 0xFFFFFF;
+  format.color = (style.color ? *style.color : ArgbOf(pdf::FreeTextColorOf(annot))) & 0xFFFFFF;
   const CJXQ_Matrix text_matrix = MakeRectCenterRotationMatrix(note.GetPDFPage()->GetBBox(), note.GetAngle()),
                     plain;
   note.SetWordFormat(format, &text_matrix, &plain);

@@ -9,9 +9,9 @@
 namespace editors {
 namespace {
 
-constexpr size_t kMostElements = 500'000;  // a few hundred bytes each
-constexpr size_t kMostOpen = 512;
-constexpr size_t kMostRepeated = 500'000;
+constexpr size_t kMaxElements = 500'000;  // a few hundred bytes each
+constexpr size_t kMaxOpen = 512;
+constexpr size_t kMaxRepeated = 500'000;
 
 template <size_t kCount>
 bool IsOneOf(const std::string_view (&names)[kCount], std::string_view name) {
@@ -41,8 +41,8 @@ class OpenElements {
     stack_.push_back(name);
     if (!IsOneOf(kFormatting, name)) return;
     ++formatting_;
-    constexpr int kMostAlike = 3;  // that the parser keeps
-    if (std::ranges::count(unended_, tag) < kMostAlike) unended_.push_back(tag);
+    constexpr int kMaxAlike = 3;  // that the parser keeps
+    if (std::ranges::count(unended_, tag) < kMaxAlike) unended_.push_back(tag);
   }
 
   void Close(std::string_view name) {
@@ -104,11 +104,11 @@ bool IsParsable(std::string_view source) {
     }
     const std::string_view tag = text.substr(at, end - at);
     at = end;
-    if (!is_end && ++elements > kMostElements) return false;
+    if (!is_end && ++elements > kMaxElements) return false;
     if (IsOneOf(kVoid, name)) continue;
     const bool ends_itself = IsOneOf(kNeedNoEnd, name);
     repeated += ends_itself ? open.CountUnended() : open.CountLingering();
-    if (repeated > kMostRepeated) return false;
+    if (repeated > kMaxRepeated) return false;
     if (ends_itself) continue;
     if (is_end) {
       open.Close(name);
@@ -116,7 +116,7 @@ bool IsParsable(std::string_view source) {
       at = std::min(text.find("</" + std::string(name), at), text.size());  // there are no tags in it
     } else {
       open.Open(name, tag);
-      if (open.CountOpen() + open.CountLingering() > kMostOpen) return false;
+      if (open.CountOpen() + open.CountLingering() > kMaxOpen) return false;
     }
   }
   return true;

@@ -29,7 +29,7 @@ struct CJXQPDF_HtmlPasteReader::Parsed {
 
 namespace {
 
-constexpr size_t kMostHtml = 16 << 20;  // takes about two seconds
+constexpr size_t kMaxHtml = 16 << 20;  // takes about two seconds
 
 std::string_view UpTo(std::string_view text, std::string_view end) {
   const size_t at = text.find(end);
@@ -77,7 +77,7 @@ HtmlSourceKind editors::DetectHtmlSource(std::string_view html) {
 }
 
 CJXQPDF_HtmlPasteReader::CJXQPDF_HtmlPasteReader(std::u16string_view html) {
-  if (html.size() > kMostHtml) return;
+  if (html.size() > kMaxHtml) return;
   std::string text = Utf16ToUtf8String(html);
   source_ = editors::DetectHtmlSource(text);
   const size_t begin = FindNoCase(text, "<html");

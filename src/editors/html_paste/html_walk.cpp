@@ -54,11 +54,11 @@ bool HasOwnLines(GumboTag tag) {
 // Indents are blanks, as many as there are tabulator stops, if those lie farther apart than usual.
 int BlanksBefore(const ElementStyle& paragraph) {
   constexpr float kUsualStop = 10;
-  constexpr int kMostStops = 20, kBlanksOfStop = 4;
+  constexpr int kMaxStops = 20, kBlanksOfStop = 4;
   const bool is_indented = paragraph.text_indent != 0 && paragraph.margin_left != 0;
   if (!is_indented || !(paragraph.tab_interval > kUsualStop)) return 0;
   const float stops = (paragraph.text_indent + paragraph.margin_left) / paragraph.tab_interval;
-  return std::clamp(base::ToIntClamped(stops), 0, kMostStops) * kBlanksOfStop;
+  return std::clamp(base::ToIntClamped(stops), 0, kMaxStops) * kBlanksOfStop;
 }
 
 bool IsNoText(GumboTag tag) {

@@ -122,7 +122,7 @@ std::string_view TagNameOf(const GumboElement& element) { return gumbo_normalize
 
 void StyleSheet::Add(std::string_view css) {
   // Far above what any program writes; they keep a hostile sheet from being applied for minutes.
-  constexpr size_t kMostOfRule = 64, kMostOfSheet = 1'000'000;
+  constexpr size_t kMaxOfRule = 64, kMaxOfSheet = 1'000'000;
   while (!css.empty()) {
     const size_t open = css.find('{');
     if (open == css.npos) return;
@@ -140,10 +140,10 @@ void StyleSheet::Add(std::string_view css) {
       const std::string_view selector = TrimBlanks(selectors.substr(0, end));
       selectors.remove_prefix(std::min(end + 1, selectors.size()));
       const bool is_simple = !selector.empty() && selector.find_first_of(" \t\r\n:>+~[*#@") == selector.npos;
-      if (!is_simple || declaration_count_ >= kMostOfSheet) continue;
+      if (!is_simple || declaration_count_ >= kMaxOfSheet) continue;
       Declarations& rule = rules_[std::string(selector)];
       for (const Declarations::Item& item : body) {
-        if (rule.size() >= kMostOfRule) break;
+        if (rule.size() >= kMaxOfRule) break;
         rule.Add(item);
         ++declaration_count_;
       }

@@ -16,11 +16,11 @@ namespace {
 constexpr float kPixelsPerPoint = 1.33f;
 constexpr uint32_t kOpaque = 0xFF000000;
 
-struct NamedColour {
+struct NamedColor {
   std::string_view name;
   uint32_t rgb;
 };
-constexpr NamedColour kColours[] = {
+constexpr NamedColor kColors[] = {
     {"aqua", 0x00FFFF},     {"black", 0x000000},    {"blue", 0x0000FF},       {"darkblue", 0x00008B},
     {"darkcyan", 0x008B8B}, {"darkgray", 0xA9A9A9}, {"darkgreen", 0x006400},  {"darkred", 0x8B0000},
     {"fuchsia", 0xFF00FF},  {"gray", 0x808080},     {"green", 0x00FF00},      {"lightgrey", 0xD3D3D3},
@@ -28,7 +28,7 @@ constexpr NamedColour kColours[] = {
     {"orange", 0xFFA500},   {"purple", 0x800080},   {"red", 0xFF0000},        {"silver", 0xC0C0C0},
     {"teal", 0x008080},     {"white", 0xFFFFFF},    {"windowtext", 0x000000}, {"yellow", 0xFFFF00},
 };
-static_assert(std::ranges::is_sorted(kColours, {}, &NamedColour::name));
+static_assert(std::ranges::is_sorted(kColors, {}, &NamedColor::name));
 
 int ReadInteger(std::string_view text, int base = 10) {
   text = TrimBlanks(text);
@@ -37,7 +37,7 @@ int ReadInteger(std::string_view text, int base = 10) {
 }
 
 // The parts between "(" and ")".
-std::array<std::string_view, 4> ColourParts(std::string_view value) {
+std::array<std::string_view, 4> ColorParts(std::string_view value) {
   std::array<std::string_view, 4> parts;
   value.remove_prefix(std::min(value.find('(') + 1, value.size()));
   value = value.substr(0, value.find(')'));
@@ -100,22 +100,22 @@ std::optional<uint32_t> ParseColor(std::string_view value) {
     return kOpaque | (static_cast<uint32_t>(ReadInteger(value.substr(1), 16)) & 0xFFFFFF);
   const bool has_alpha = value.starts_with("rgba(");
   if (has_alpha || value.starts_with("rgb(")) {
-    const auto parts = ColourParts(value);
-    uint32_t colour =
+    const auto parts = ColorParts(value);
+    uint32_t color =
         has_alpha ? static_cast<uint32_t>(std::clamp(ReadNumber(parts[3]), 0.0f, 1.0f) * 255) : 255;
     for (size_t i = 0; i < 3; ++i)
-      colour = colour << 8 | static_cast<uint32_t>(std::clamp(ReadInteger(parts[i]), 0, 255));
-    return colour;
+      color = color << 8 | static_cast<uint32_t>(std::clamp(ReadInteger(parts[i]), 0, 255));
+    return color;
   }
-  const auto found = std::ranges::lower_bound(kColours, value, {}, &NamedColour::name);
-  if (found == std::end(kColours) || found->name != value) return {};
+  const auto found = std::ranges::lower_bound(kColors, value, {}, &NamedColor::name);
+  if (found == std::end(kColors) || found->name != value) return {};
   return kOpaque | found->rgb;
 }
 
 std::optional<uint32_t> ParseBackground(std::string_view value) {
-  const std::optional<uint32_t> colour = ParseColor(value);
-  const bool shows = colour && *colour != 0xFFFFFFFF && *colour >> 24 != 0;
-  return shows ? colour : std::nullopt;
+  const std::optional<uint32_t> color = ParseColor(value);
+  const bool shows = color && *color != 0xFFFFFFFF && *color >> 24 != 0;
+  return shows ? color : std::nullopt;
 }
 
 float ParseFontSize(std::string_view value) {
@@ -238,8 +238,8 @@ bool ParseBorder(std::string_view value, HtmlBorder& border) {
     if (base::Contains(word, "px") || base::Contains(word, "pt")) {
       border.width = LengthToPoints(word, 0);
       if (base::Contains(word, "px")) border.width = ReadNumber(word) / kPixelsPerPoint;
-    } else if (const std::optional<uint32_t> colour = ParseColor(word)) {
-      border.color = *colour;
+    } else if (const std::optional<uint32_t> color = ParseColor(word)) {
+      border.color = *color;
     } else {
       border.is_solid = std::ranges::count(kDrawnStyles, word) > 0;
     }

@@ -33,7 +33,7 @@ class Units {
   // False if there are too many.
   bool Take(const HtmlCell& cell) {
     count_ += cell.row_span * cell.col_span;
-    if (count_ > kMostTableCells || cell.column + cell.col_span > kMostTableCells) return false;
+    if (count_ > kMaxTableCells || cell.column + cell.col_span > kMaxTableCells) return false;
     const auto rows = static_cast<size_t>(cell.row + cell.row_span);
     if (rows_.size() < rows) rows_.resize(rows);
     for (size_t row = static_cast<size_t>(cell.row); row < rows; ++row) {
@@ -43,7 +43,7 @@ class Units {
                 true);
     }
     columns_ = std::max(columns_, cell.column + cell.col_span);
-    return static_cast<int64_t>(rows_.size()) * columns_ <= kMostTableCells;
+    return static_cast<int64_t>(rows_.size()) * columns_ <= kMaxTableCells;
   }
   int CountRows() const { return static_cast<int>(rows_.size()); }
   int CountColumns() const { return columns_; }

@@ -10,7 +10,7 @@
 namespace editors {
 namespace {
 
-constexpr int kMostSpan = 1000;
+constexpr int kMaxSpan = 1000;
 constexpr HtmlBorder kNoBorder{.is_solid = false, .width = 0, .is_set = false};
 
 // Pictures belong to their cell, and tables in cells are text.
@@ -31,7 +31,7 @@ class CellListener final : public HtmlListener {
 void ReadBorders(const Declarations& declared, HtmlCell& cell) {
   struct Names {
     base::Side side;
-    std::string_view exact, plain, colour, style, width;
+    std::string_view exact, plain, color, style, width;
   };
   constexpr Names kNames[] = {
       {base::Side::Left, "mso-border-left-alt", "border-left", "border-left-color", "border-left-style",
@@ -55,7 +55,7 @@ void ReadBorders(const Declarations& declared, HtmlCell& cell) {
                               return ParseBorder(value, border);
                             });
     if (!is_read && is_none) border = kNoBorder;
-    if (const auto colour = ParseColor(declared.Get(names.colour))) border.color = *colour;
+    if (const auto color = ParseColor(declared.Get(names.color))) border.color = *color;
     const std::string_view line = declared.Get(names.style);
     if (!line.empty() && !ParseBorder(line, border)) border = kNoBorder;
     ParseBorder(declared.Get(names.width), border);
@@ -105,20 +105,20 @@ class TableReader {
       ForEachChild(*rows_[i], [&](const GumboNode& node) {
         const GumboElement* const element = AsElement(node);
         if (!element || (element->tag != GUMBO_TAG_TD && element->tag != GUMBO_TAG_TH)) return;
-        if (units > kMostTableCells) return;
+        if (units > kMaxTableCells) return;
         HtmlCell cell;
         for (const base::Side side : base::kSides) cell.borders[side] = border;
         cell.row = row;
         // No cell reaches beyond the last row.
-        const int rows_left = static_cast<int>(std::min(rows_.size() - i, size_t{kMostSpan}));
+        const int rows_left = static_cast<int>(std::min(rows_.size() - i, size_t{kMaxSpan}));
         cell.row_span = std::min(SpanOf(*element, "rowspan"), rows_left);
         cell.col_span = SpanOf(*element, "colspan");
         units += cell.row_span * cell.col_span;
-        if (units <= kMostTableCells) ReadCell(*element, height, cell);
+        if (units <= kMaxTableCells) ReadCell(*element, height, cell);
         smallest_span = cells.empty() ? cell.row_span : std::min(smallest_span, cell.row_span);
         cells.push_back(std::move(cell));
       });
-      if (units > kMostTableCells || row > kMostTableCells) return {};
+      if (units > kMaxTableCells || row > kMaxTableCells) return {};
       if (table_.row_heights.size() <= static_cast<size_t>(row))
         table_.row_heights.resize(static_cast<size_t>(row) + 1);
       float& row_height = table_.row_heights[static_cast<size_t>(row)];
@@ -131,7 +131,7 @@ class TableReader {
 
  private:
   static int SpanOf(const GumboElement& element, const char* name) {
-    return std::clamp(base::ToIntClamped(ReadNumber(GetAttribute(element, name))), 1, kMostSpan);
+    return std::clamp(base::ToIntClamped(ReadNumber(GetAttribute(element, name))), 1, kMaxSpan);
   }
 
   float LengthOf(const GumboElement& element, const char* name, float other) const {
@@ -146,7 +146,7 @@ class TableReader {
   void ReadColumn(const GumboElement& column) {
     const float width = std::max(LengthOf(column, "width", 0), 0.0f);
     const auto span = static_cast<size_t>(SpanOf(column, "span"));
-    if (table_.column_widths.size() + span <= kMostTableCells)
+    if (table_.column_widths.size() + span <= kMaxTableCells)
       table_.column_widths.insert(table_.column_widths.end(), span, width);
   }
 

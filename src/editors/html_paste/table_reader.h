@@ -9,7 +9,7 @@
 namespace editors {
 
 // More cells than this, counting each unit of the grid that one covers, no table on a page has.
-constexpr int kMostTableCells = 65'536;
+constexpr int kMaxTableCells = 65'536;
 
 struct HtmlTableContext {
   HtmlSourceKind source = HtmlSourceKind::Unknown;

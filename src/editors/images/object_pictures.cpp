@@ -31,12 +31,12 @@ std::unique_ptr<CJXQ_DIBitmap> FlattenPicture(const pdf::DecodedImage& image, ui
     result->CompositeMask(0, 0, source.width(), source.height(), source, 0xFF000000, 0, 0);
     return result;
   }
-  std::unique_ptr<CJXQ_DIBitmap> colours = source.CloneAsFormat(DIB_Argb32);
-  if (!colours || !colours->LoadChannelFrom(DIBChannel::Alpha, *image.mask,
-                                            image.mask->IsMask() ? DIBChannel::Alpha : DIBChannel::Red)) {
+  std::unique_ptr<CJXQ_DIBitmap> colors = source.CloneAsFormat(DIB_Argb32);
+  if (!colors || !colors->LoadChannelFrom(DIBChannel::Alpha, *image.mask,
+                                          image.mask->IsMask() ? DIBChannel::Alpha : DIBChannel::Red)) {
     return nullptr;
   }
-  result->CompositeBitmap(0, 0, source.width(), source.height(), *colours, 0, 0);
+  result->CompositeBitmap(0, 0, source.width(), source.height(), *colors, 0, 0);
   return result;
 }
 
@@ -50,8 +50,8 @@ std::shared_ptr<CJXQ_DIBitmap> TransformPicture(const CJXQ_DIBSource& picture, c
   return picture.TransformTo(matrix).bitmap;
 }
 
-uint32_t PaintOf(const CJXQPDF_Color& colour, float alpha) {
-  const std::optional<pdf::Rgb8> rgb = colour.GetRGB();
+uint32_t PaintOf(const CJXQPDF_Color& color, float alpha) {
+  const std::optional<pdf::Rgb8> rgb = color.GetRGB();
   return static_cast<uint32_t>(std::clamp(alpha, 0.0f, 1.0f) * 255) << 24 | (rgb ? rgb->AsRgbWord() : 0);
 }
 
@@ -124,12 +124,12 @@ std::shared_ptr<CJXQ_DIBitmap> RenderPathsToBitmap(const std::vector<CJXQPDF_Edi
   const CJXQ_Matrix to_picture{1, 0, 0, -1, widest / 2 - area.left, area.top + widest / 2};
   for (const CJXQPDF_EditHandle* const handle : paths) {
     const CJXQPDF_PathObject& path = *handle->GetPageObject()->AsPath();
-    if (!path.path || !path.colour_state) continue;
+    if (!path.path || !path.color_state) continue;
     const CJXQ_Matrix matrix = path.matrix * handle->matrix * to_picture;
     const CJXQ_StrokeStyleData style = path.stroke_style ? *path.stroke_style : CJXQ_StrokeStyleData();
     device.DrawPath(*path.path, &matrix, path.stroke ? &style : nullptr,
-                    PaintOf(path.colour_state->fill_colour, path.general_state.GetFillAlpha()),
-                    PaintOf(path.colour_state->stroke_colour, path.general_state.GetStrokeAlpha()),
+                    PaintOf(path.color_state->fill_color, path.general_state.GetFillAlpha()),
+                    PaintOf(path.color_state->stroke_color, path.general_state.GetStrokeAlpha()),
                     {.rule = path.fill_rule});
   }
   return picture;

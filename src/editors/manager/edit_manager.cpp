@@ -516,16 +516,16 @@ void CJXQPDF_EditManager::ShowFrames(CPDFSDK_ViewPage& page) {
     const CJXQ_FloatRect rect = handle->GetObjectRect();
     if (rect.IsEmpty()) continue;
     const bool is_scanned = handle->kind == Kind::ScannedText;
-    const auto add = [&](uint32_t colour, float width, float dash = 0) {
-      frames.push_back(editors::MakeFrameRecord(page, rect, turn, colour, width, dash));
+    const auto add = [&](uint32_t color, float width, float dash = 0) {
+      frames.push_back(editors::MakeFrameRecord(page, rect, turn, color, width, dash));
     };
     if (handle->IsTableHandle() && !is_lit && !is_owner_of(*handle, focus) && !is_owner_of(*handle, hover)) {
-      add(editors::colour::kFrame, 1, 4);
+      add(editors::color::kFrame, 1, 4);
     } else if (is_lit) {
-      add(is_scanned ? editors::colour::kScannedTextSelect : editors::colour::kSelect,
+      add(is_scanned ? editors::color::kScannedTextSelect : editors::color::kSelect,
           is_scanned ? 2.0f : 1.0f);
     } else if (frame_mode_ != editors::FrameMode::HoveredOnly) {
-      add(is_scanned ? editors::colour::kScannedText : editors::colour::kFrame, 1);
+      add(is_scanned ? editors::color::kScannedText : editors::color::kFrame, 1);
     }
   }
 

@@ -55,9 +55,9 @@ bool IJXQPDF_EditorBase::Draw(Handle*, CPDFSDK_ViewPage* page, const editors::Pa
   return true;
 }
 
-bool IJXQPDF_EditorBase::DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t colour) {
+bool IJXQPDF_EditorBase::DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t color) {
   if (!page || !handle || !handle->IsValid()) return false;
-  if (!outlines_.empty()) PostOutlines(*page, {&outlines_.back(), 1}, colour);
+  if (!outlines_.empty()) PostOutlines(*page, {&outlines_.back(), 1}, color);
   return true;
 }
 

@@ -115,7 +115,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   // Paints an object that the page does not contain while it is edited. `painting` is null if only the scale
   // has changed.
   virtual bool Draw(Handle* handle, CPDFSDK_ViewPage* page, const editors::Painting* painting, float scale);
-  virtual bool DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t colour);
+  virtual bool DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t color);
   virtual bool DrawHandle(CPDFSDK_ViewPage* page, Handle* handle);
   virtual bool ShowsFrame(Handle* handle) const;
   // Adds the frames of what is selected within the object that has the focus.

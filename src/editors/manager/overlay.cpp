@@ -11,16 +11,16 @@ using pdf::EditNotice;
 
 namespace {
 
-constexpr uint32_t kGripColours[] = {0xFFFFFFFF, 0x780D0D0D, 0x1B000000, 0xFF404040, 0x80FFFFFF, 0x40000000};
+constexpr uint32_t kGripColors[] = {0xFFFFFFFF, 0x780D0D0D, 0x1B000000, 0xFF404040, 0x80FFFFFF, 0x40000000};
 
 }  // namespace
 
 pdf::EditFrameRecord editors::MakeFrameRecord(const CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect,
-                                              const CJXQ_Matrix& matrix, uint32_t colour, float line_width,
+                                              const CJXQ_Matrix& matrix, uint32_t color, float line_width,
                                               float dash) {
   CJXQ_Quad quad = CJXQ_Quad::FromRect(rect);
   quad.Transform(matrix);
-  return {quad, colour, page.PageViewGetPageIndex(), line_width, dash};
+  return {quad, color, page.PageViewGetPageIndex(), line_width, dash};
 }
 
 void CJXQPDF_EditDrawDevice::Notify(const pdf::EditNotifyEvent& event) const {
@@ -36,10 +36,10 @@ std::optional<pdf::SelectionFrameRecord> CJXQPDF_EditDrawDevice::MakeSelectionFr
                                       .rotation = rotation,
                                       .page_index = page->PageViewGetPageIndex(),
                                       .has_grips = !editors::IsNearZero(view_scale_),
-                                      .line_colour = editors::colour::kOutline,
-                                      .select_colour = editors::colour::kSelect,
-                                      .frame_colour = editors::colour::kFrame};
-  std::ranges::copy(kGripColours, record.colours);
+                                      .line_color = editors::color::kOutline,
+                                      .select_color = editors::color::kSelect,
+                                      .frame_color = editors::color::kFrame};
+  std::ranges::copy(kGripColors, record.colors);
   return record;
 }
 
@@ -50,10 +50,10 @@ void CJXQPDF_EditDrawDevice::DrawSelectionFrame(CPDFSDK_ViewPage* page, float sc
 }
 
 void CJXQPDF_EditDrawDevice::PostTable(pdf::TableOverlayRecord record, bool is_edited) const {
-  record.line_colour = editors::colour::kOutline;
-  record.select_colour = editors::colour::kSelect;
-  record.frame_colour = editors::colour::kFrame;
-  std::ranges::copy(kGripColours, record.colours);
+  record.line_color = editors::color::kOutline;
+  record.select_color = editors::color::kSelect;
+  record.frame_color = editors::color::kFrame;
+  std::ranges::copy(kGripColors, record.colors);
   Notify({is_edited ? EditNotice::ShowTable : EditNotice::ShowTableControls, std::move(record)});
 }
 
@@ -67,17 +67,17 @@ void CJXQPDF_EditDrawDevice::PostFrameList(const CPDFSDK_ViewPage& page,
 }
 
 void CJXQPDF_EditDrawDevice::PostHoverFrame(const CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect,
-                                            uint32_t colour) const {
+                                            uint32_t color) const {
   Notify({EditNotice::ShowHover,
-          std::vector<pdf::EditFrameRecord>{editors::MakeFrameRecord(page, rect, {}, colour)}});
+          std::vector<pdf::EditFrameRecord>{editors::MakeFrameRecord(page, rect, {}, color)}});
 }
 
 void CJXQPDF_EditDrawDevice::PostOutlines(const CPDFSDK_ViewPage& page,
-                                          std::span<const editors::Outline> outlines, uint32_t colour) const {
+                                          std::span<const editors::Outline> outlines, uint32_t color) const {
   if (outlines.empty()) return;
   std::vector<pdf::EditFrameRecord> frames;
   for (const editors::Outline& outline : outlines)
-    frames.push_back(editors::MakeFrameRecord(page, outline.rect, outline.matrix, colour));
+    frames.push_back(editors::MakeFrameRecord(page, outline.rect, outline.matrix, color));
   Notify({EditNotice::ShowOutlines, std::move(frames)});
 }
 

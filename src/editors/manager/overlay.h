@@ -20,7 +20,7 @@ struct Outline {
   CJXQ_Matrix matrix;
 };
 
-namespace colour {
+namespace color {
 inline constexpr uint32_t kFrame = 0x780D0D0D;  // also of tables and of the selection rectangle
 inline constexpr uint32_t kSelect = 0xFF1E5FC7;
 inline constexpr uint32_t kOutline = 0xFF1E5FC7;
@@ -30,10 +30,10 @@ inline constexpr uint32_t kSelectedCell = 0x96C8C8C8;
 inline constexpr uint32_t kScannedText = 0xFF0A6CFF;
 inline constexpr uint32_t kScannedTextSelect = 0xFF3B89FF;
 inline constexpr uint32_t kScannedTextLine = 0xFF0063F4;
-}  // namespace colour
+}  // namespace color
 
 pdf::EditFrameRecord MakeFrameRecord(const CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect,
-                                     const CJXQ_Matrix& matrix, uint32_t colour, float line_width = 1,
+                                     const CJXQ_Matrix& matrix, uint32_t color, float line_width = 1,
                                      float dash = 0);
 
 }  // namespace editors
@@ -56,9 +56,9 @@ class CJXQPDF_EditDrawDevice {
   void PostFrameList(const CPDFSDK_ViewPage& page, std::vector<pdf::EditFrameRecord> frames) const;
   void PostEmptyFrameList(const CPDFSDK_ViewPage& page) const { PostFrameList(page, {}); }
   void PostHoverFrame(const CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect,
-                      uint32_t colour = editors::colour::kHoverFill) const;
+                      uint32_t color = editors::color::kHoverFill) const;
   void PostOutlines(const CPDFSDK_ViewPage& page, std::span<const editors::Outline> outlines,
-                    uint32_t colour) const;
+                    uint32_t color) const;
   void PostEvent1(std::vector<pdf::EditGuideLine> guides) const;
   void PostEvent5(const pdf::RotationAngleRecord& angle) const;
   // Shows the frame and the controls of the table that is being edited, or of the one under the pointer. Sets

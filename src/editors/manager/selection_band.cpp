@@ -51,7 +51,7 @@ bool CJXQPDF_EditManager::TrackBand(CPDFSDK_ViewPage& page, CJXQ_PointF point, p
       return false;
     case Band::Page:
       if (const editors::Outline outline{band_rect_, {}}; !band_rect_.IsEmpty() && press_page_)
-        PostOutlines(*press_page_, {&outline, 1}, editors::colour::kFrame);
+        PostOutlines(*press_page_, {&outline, 1}, editors::color::kFrame);
       return true;
     case Band::Cells: {
       if (!editor) return false;

@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr size_t kMostObjects = 9999;  // there are no guides on pages with more objects
-constexpr float kSnapReach = 6.5f;     // pixels
+constexpr size_t kMaxObjects = 9999;  // there are no guides on pages with more objects
+constexpr float kSnapReach = 6.5f;    // pixels
 constexpr float kGuideReach = 0.8f;
 constexpr float kReleaseSlack = 0.01f;
 
@@ -111,7 +111,7 @@ bool CJXQPDF_EditAlignment::HasGuideAt(const CPDFSDK_ViewPage* page, const CJXQP
 
 bool CJXQPDF_EditAlignment::ShowsGuides(const CPDFSDK_ViewPage* page) const {
   const CJXQPDF_Page* const pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
-  return !disabled && pdf_page && pdf_page->CountObjects() <= kMostObjects;
+  return !disabled && pdf_page && pdf_page->CountObjects() <= kMaxObjects;
 }
 
 void CJXQPDF_EditAlignment::PostMetGuides(const CPDFSDK_ViewPage* page, const CJXQPDF_EditHandle& handle,

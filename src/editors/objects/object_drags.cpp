@@ -60,7 +60,7 @@ std::optional<bool> IJXQPDF_EditorBase::BeginOrCancelDrag(Handle* handle, CJXQ_P
 void IJXQPDF_EditorBase::PostOutline(Handle* handle, const editors::Outline& outline, bool draw) {
   outlines_.assign(1, outline);
   if (draw && !IsBatchMode() && GetManager())
-    DrawTrackingOutline(GetManager()->GetLastPointerPage(), handle, editors::colour::kOutline);
+    DrawTrackingOutline(GetManager()->GetLastPointerPage(), handle, editors::color::kOutline);
 }
 
 CJXQ_FloatRect IJXQPDF_EditorBase::FollowPointer(const CPDFSDK_ViewPage* page, Handle& handle,

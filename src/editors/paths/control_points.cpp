@@ -38,7 +38,7 @@ void CJXQPDF_PathEditor::PostPathEditInfo(const Handle* handle, int point_index,
     info.page_index = handle->page->PageViewGetPageIndex();
     info.point_index = point_index;
     info.fill_rule = path->fill_rule;
-    info.colour = editors::colour::kSelect;
+    info.color = editors::color::kSelect;
     if (pointer.x > editors::kTolerance && pointer.y > editors::kTolerance) info.pointer = pointer;
     const CJXQ_Matrix to_page = path->matrix * handle->matrix;
     for (CJXQ_PathPoint point : path->path.GetPoints()) {

@@ -240,11 +240,11 @@ TEST(ImageEditing, PastedPicturesStayOnThePage) {
 TEST(PathEditing, StylesAreSetAndUndoneExactly) {
   ContentSession session("0.2 0.3 0.4 0.5 k 0 0 0 1 K 3 w [5 2] 1 d 10 10 40 40 re 20 20 20 20 re B*");
   const std::string untouched = session.Content();
-  PathCommandRecord record(editors::path_step::kFillColour | editors::path_step::kStrokeColour |
+  PathCommandRecord record(editors::path_step::kFillColor | editors::path_step::kStrokeColor |
                            editors::path_step::kLineWidth | editors::path_step::kDashes |
                            editors::path_step::kLineCap | editors::path_step::kLineJoin |
                            editors::path_step::kOpacity);
-  record.fill.colour = 0x00FF00;
+  record.fill.color = 0x00FF00;
   record.stroke.none = true;
   record.line = {
       .line_width = 7, .line_cap = pdf::LineCap::Round, .line_join = pdf::LineJoin::Bevel, .dashes = {}};
@@ -254,7 +254,7 @@ TEST(PathEditing, StylesAreSetAndUndoneExactly) {
   const CJXQPDF_PathObject& path = *handle.GetPageObject()->AsPath();
   EXPECT_FALSE(path.stroke);
   EXPECT_EQ(path.fill_rule, pdf::FillRule::EvenOdd);  // the hole stays
-  EXPECT_EQ(path.colour_state->fill_colour.GetRGB()->AsRgbWord(), 0x00FF00U);
+  EXPECT_EQ(path.color_state->fill_color.GetRGB()->AsRgbWord(), 0x00FF00U);
   EXPECT_EQ(path.stroke_style->line_width, 7);
   EXPECT_EQ(path.general_state.GetFillAlpha(), 0.25f);
   while (session.undo.Undo()) continue;
@@ -296,9 +296,9 @@ TEST(PathEditing, ShapesHaveTheirPoints) {
 
 TEST(PathEditing, NewShapesComeOnTop) {
   ContentSession session(kObjects);
-  PathCommandRecord record(editors::path_step::kInsertRectangle | editors::path_step::kFillColour);
+  PathCommandRecord record(editors::path_step::kInsertRectangle | editors::path_step::kFillColor);
   record.shape.points = {{150, 150}, {180, 180}};
-  record.fill.colour = 0x0000FF;
+  record.fill.color = 0x0000FF;
   ASSERT_TRUE(session.Editor(Kind::Path).ExecuteCommand(nullptr, record, &session.view));
   EXPECT_EQ(session.page().CountObjects(), 4U);
   EXPECT_TRUE(session.page().GetObjectAtIndex(3)->AsPath()->IsFilled());

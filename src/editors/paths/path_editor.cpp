@@ -7,7 +7,7 @@
 #include "editors/objects/object_change.h"
 #include "editors/objects/run_command.h"
 #include "editors/undo/object_undo.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
@@ -47,9 +47,9 @@ bool CJXQPDF_PathEditor::ExecuteCommand(Handle* handle, const editors::EditComma
          return rect.IsEmpty() || e.Resize(h, h->GetObjectRect(), rect, true, true);
        }},
       {step::kLayer, [](Editor& e, Handle* h, const Record& r) { return e.ChangeLayer(h, r.layer); }},
-      {step::kStrokeColour,
+      {step::kStrokeColor,
        [](Editor& e, Handle* h, const Record& r) { return e.SetStrokeColor(h, r.stroke, true); }},
-      {step::kFillColour,
+      {step::kFillColor,
        [](Editor& e, Handle* h, const Record& r) { return e.SetFillColor(h, r.fill, true); }},
       {step::kLineWidth,
        [](Editor& e, Handle* h, const Record& r) { return e.SetLineWidth(h, r.line.line_width, true); }},
@@ -88,8 +88,8 @@ bool PathPropertyRecord::AgreesWith(const EditProperties& other) const {
   return agrees(step::kOpacity, is_same(opacity, record->opacity)) &&
          agrees(step::kRotate, is_same(rotation, record->rotation)) &&
          agrees(step::kRect, rect == record->rect) &&
-         agrees(step::kStrokeColour, stroke.colour == record->stroke.colour) &&
-         agrees(step::kFillColour, fill.colour == record->fill.colour) &&
+         agrees(step::kStrokeColor, stroke.color == record->stroke.color) &&
+         agrees(step::kFillColor, fill.color == record->fill.color) &&
          agrees(step::kLineWidth, is_same(line.line_width, record->line.line_width)) &&
          agrees(step::kLineCap, line.line_cap == record->line.line_cap) &&
          agrees(step::kLineJoin, line.line_join == record->line.line_join) &&
@@ -117,9 +117,9 @@ bool CJXQPDF_PathEditor::QueryProperties(Handle* handle, editors::EditProperties
     complete = complete && path->stroke_style;
   }
   for (const bool is_fill : {false, true}) {
-    if (!wants(is_fill ? step::kFillColour : step::kStrokeColour)) continue;
+    if (!wants(is_fill ? step::kFillColor : step::kStrokeColor)) continue;
     const std::optional<PathPaint> paint = PaintOf(handle, is_fill);
-    (is_fill ? record->fill : record->stroke) = paint.value_or(PathPaint{editors::kNoPathColour, false});
+    (is_fill ? record->fill : record->stroke) = paint.value_or(PathPaint{editors::kNoPathColor, false});
     complete = complete && paint;
   }
   if (wants(step::kControlPoints)) record->control_point_mode = control_point_mode_;
@@ -139,9 +139,9 @@ IJXQPDF_EditorBase::HandlePtr CJXQPDF_PathEditor::InsertShape(editors::Shape sha
   path->stroke = true;
   path->stroke_style.Emplace(record.line).miter_limit = 10;
   path->general_state.Emplace();
-  path->colour_state.ResetToDefault();
+  path->color_state.ResetToDefault();
   const float black[] = {0, 0, 0};
-  path->colour_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB), black);
+  path->color_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB), black);
   path->CalcBoundingBox();
 
   const auto handle = std::make_shared<CJXQPDF_PathEditHandle>(page);

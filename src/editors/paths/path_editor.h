@@ -15,8 +15,8 @@ namespace path_step {
 inline constexpr uint32_t kOpacity = 0x1;
 inline constexpr uint32_t kRotate = 0x2;
 inline constexpr uint32_t kFlip = 0x4;
-inline constexpr uint32_t kStrokeColour = 0x8;
-inline constexpr uint32_t kFillColour = 0x10;
+inline constexpr uint32_t kStrokeColor = 0x8;
+inline constexpr uint32_t kFillColor = 0x10;
 inline constexpr uint32_t kLineWidth = 0x20;
 inline constexpr uint32_t kRect = 0x40;
 inline constexpr uint32_t kInsertLine = 0x80;
@@ -31,11 +31,11 @@ inline constexpr uint32_t kControlPoints = 0x4000;
 
 // The colour with which a path is filled or stroked.
 struct PathPaint {
-  uint32_t colour = 0;  // 0x00RRGGBB; kNoPathColour if the path has none
+  uint32_t color = 0;  // 0x00RRGGBB; kNoPathColor if the path has none
   bool none = false;
   bool operator==(const PathPaint&) const = default;
 };
-inline constexpr uint32_t kNoPathColour = 0xFF000000;
+inline constexpr uint32_t kNoPathColor = 0xFF000000;
 
 struct ControlPoint {
   int index = -1;

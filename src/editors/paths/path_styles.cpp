@@ -3,7 +3,7 @@
 #include "editors/objects/placement.h"
 #include "editors/objects/shared_resources.h"
 #include "editors/paths/path_editor.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/path_object.h"
 
@@ -48,9 +48,9 @@ bool CJXQPDF_PathEditor::SetDashPattern(Handle* handle, const std::vector<float>
 std::optional<PathPaint> CJXQPDF_PathEditor::PaintOf(const Handle* handle, bool is_fill) const {
   const CJXQPDF_PageObject* const object = handle && handle->IsValid() ? handle->GetPageObject() : nullptr;
   const CJXQPDF_PathObject* const path = object ? object->AsPath() : nullptr;
-  if (!path || !path->colour_state) return std::nullopt;
-  const auto rgb = (is_fill ? path->colour_state->fill_colour : path->colour_state->stroke_colour).GetRGB();
-  return PathPaint{rgb ? rgb->AsRgbWord() : editors::kNoPathColour,
+  if (!path || !path->color_state) return std::nullopt;
+  const auto rgb = (is_fill ? path->color_state->fill_color : path->color_state->stroke_color).GetRGB();
+  return PathPaint{rgb ? rgb->AsRgbWord() : editors::kNoPathColor,
                    is_fill ? !path->IsFilled() : !path->stroke};
 }
 
@@ -69,18 +69,18 @@ bool CJXQPDF_PathEditor::ChangePaint(Handle* handle, const PathPaint& paint, boo
   if (!path || !before) return false;
   const ObjectState state = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
-  const auto component = [&](int shift) { return static_cast<float>(paint.colour >> shift & 0xFF) / 255; };
+  const auto component = [&](int shift) { return static_cast<float>(paint.color >> shift & 0xFF) / 255; };
   const float components[] = {component(16), component(8), component(0)};
   const pdf::ColorSpacePtr space = GetStockColorSpace(ColorSpaceFamily::DeviceRGB);
   if (is_fill) {
-    path->colour_state.SetFillColor(space, components);
+    path->color_state.SetFillColor(space, components);
     if (paint.none) {
       path->fill_rule = pdf::FillRule::None;
     } else if (!path->IsFilled()) {  // else its holes stay holes
       path->fill_rule = pdf::FillRule::Winding;
     }
   } else {
-    path->colour_state.SetStrokeColor(space, components);
+    path->color_state.SetStrokeColor(space, components);
     path->stroke = !paint.none;
     if (path->stroke && !path->stroke_style) path->stroke_style.Emplace();
   }

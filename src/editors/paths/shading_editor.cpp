@@ -1,7 +1,7 @@
 #include "editors/paths/shading_editor.h"
 
 #include "pdf/core/objects/object.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/page/shading_object.h"
 
 // The shading with its functions, unless a page still names it.

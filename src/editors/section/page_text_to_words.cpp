@@ -55,17 +55,17 @@ std::u16string UnicodeForCode(const CJXQPDF_Font& font, uint32_t code) {
 }
 
 uint32_t FillArgbOf(const CJXQPDF_PageObject& object, int alpha) {
-  const pdf::Rgb8 rgb = object.colour_state->fill_colour.GetRGB().value_or(pdf::Rgb8{});
+  const pdf::Rgb8 rgb = object.color_state->fill_color.GetRGB().value_or(pdf::Rgb8{});
   return static_cast<uint32_t>(alpha) << 24 | rgb.AsRgbWord();
 }
 
 void ApplyDecorations(CJXQPVT_Word& word, const std::vector<MergePathRect>& decorations) {
   const CJXQ_FloatRect box{word.x, word.x + word.width, word.y + word.descent, word.y + word.ascent};
   for (const MergePathRect& decoration : decorations) {
-    if (!decoration.path || decoration.path->colour_state.IsNull()) continue;
+    if (!decoration.path || decoration.path->color_state.IsNull()) continue;
     const CJXQPDF_PathObject& path = *decoration.path;
-    const uint32_t colour = FillArgbOf(path, base::RoundToInt(path.general_state.GetFillAlpha() * 255));
-    switch (ClassifyDecoration(colour, word.props.fill_color, decoration.rect, box,
+    const uint32_t color = FillArgbOf(path, base::RoundToInt(path.general_state.GetFillAlpha() * 255));
+    switch (ClassifyDecoration(color, word.props.fill_color, decoration.rect, box,
                                base::ToIntClamped(word.font_size), path.IsFilled())) {
       case pdf::Decoration::Underline:
         word.props.style_flags |= word_style::kUnderline;
@@ -75,7 +75,7 @@ void ApplyDecorations(CJXQPVT_Word& word, const std::vector<MergePathRect>& deco
         break;
       case pdf::Decoration::Highlight:
         word.props.style_flags |= word_style::kHighlight;
-        word.props.highlight_color = colour;
+        word.props.highlight_color = color;
         break;
       case pdf::Decoration::None:
         break;
@@ -143,7 +143,7 @@ CJXQPVT_Word WordLike(const TextObjAttr& attr, int font_index) {
   if (props.horz_scale == 0) props.horz_scale = 100;
   props.char_space = state.char_spacing;
   props.render_mode = static_cast<int>(state.render_mode);
-  if (!text.colour_state.IsNull()) {
+  if (!text.color_state.IsNull()) {
     props.fill_color = FillArgbOf(text, base::ToIntClamped(text.general_state.GetFillAlpha() * 255));
   }
   word.font_index = props.font_index = font_index;

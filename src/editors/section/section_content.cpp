@@ -209,7 +209,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     const CJXQPDF_TextObject* const text = block.lines[0].objects[0]->object;
     return !text || !text->GetFont() || text->GetFont()->HasFamilyMarker();
   };
-  if (is_note || (!IsContextKindThree() && !comes_from_editor())) editors::SortLines(block);
+  if (is_note || (!RunsInEditor() && !comes_from_editor())) editors::SortLines(block);
   last_word_ = {};
 
   struct SetLine {
@@ -334,9 +334,9 @@ bool Converter::FillSection(Section& section, TextBoxBlock& block, bool consume)
   SectionContent content;
   bool filled = BuildSectionContent(block, section, content) &&
                 section.SetRichText(content.words, content.paragraphs, content.lines);
-  constexpr int kMostAttempts = 6;
-  for (int i = 1; filled && i <= kMostAttempts; ++i) {
-    const bool all_lines = i == kMostAttempts;
+  constexpr int kMaxAttempts = 6;
+  for (int i = 1; filled && i <= kMaxAttempts; ++i) {
+    const bool all_lines = i == kMaxAttempts;
     if (!EndParagraphsAtWrongLines(LineEndsOf(section.GetEdit()), all_lines, content)) break;
     filled = section.SetRichText(content.words, content.paragraphs, content.lines);
   }

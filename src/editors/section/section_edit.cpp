@@ -135,21 +135,20 @@ Section::Extent Section::GetWordAscentDescent(const CJXQPVT_Word& word) const {
 // ---- Drawing ----
 
 void Section::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
-                   uint32_t selection_colour, const CJXQ_FloatRect& clip, bool draw_caret) {
+                   uint32_t selection_color, const CJXQ_FloatRect& clip, bool draw_caret) {
   if (!GetPDFPage()) return;
   const pdf::EditMode mode = page_view_->GetSDKDocument().GetEditMode();
   if (mode == pdf::EditMode::Annotations) edit_.SelectNone();
   const bool takes_text = mode == pdf::EditMode::Sections || mode == pdf::EditMode::Content;
   DrawText(device, page_to_device, turn,
-           mode != pdf::EditMode::Content ? std::optional(selection_colour) : std::nullopt, clip,
+           mode != pdf::EditMode::Content ? std::optional(selection_color) : std::nullopt, clip,
            draw_caret && takes_text);
 }
 
 void Section::DrawText(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
-                       std::optional<uint32_t> selection_colour, const CJXQ_FloatRect& clip,
-                       bool draw_caret) {
+                       std::optional<uint32_t> selection_color, const CJXQ_FloatRect& clip, bool draw_caret) {
   pdf::ScreenCanvas canvas(device, turn * page_to_device);
-  pdf::DrawRichEdit(canvas, edit_, clip, selection_colour ? OnPaper(*selection_colour) : CPWL_Color{},
+  pdf::DrawRichEdit(canvas, edit_, clip, selection_color ? OnPaper(*selection_color) : CPWL_Color{},
                     [&] { DrawLetters(device, page_to_device, turn); });
   if (draw_caret && has_focus_) ReportCaret();
 }

@@ -137,7 +137,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // ---- Drawing ----
   // `turn` brings the upright text to its place on the page.
   virtual void Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
-                    uint32_t selection_colour, const CJXQ_FloatRect& clip, bool draw_caret);
+                    uint32_t selection_color, const CJXQ_FloatRect& clip, bool draw_caret);
 
   // ---- The mouse ----
   bool OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys);
@@ -284,7 +284,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
  protected:
   // Without a selection colour, none is shown.
   void DrawText(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
-                std::optional<uint32_t> selection_colour, const CJXQ_FloatRect& clip, bool draw_caret);
+                std::optional<uint32_t> selection_color, const CJXQ_FloatRect& clip, bool draw_caret);
 
  private:
   void DrawLetters(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn);

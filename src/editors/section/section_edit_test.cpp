@@ -48,12 +48,12 @@ TEST(SectionEdit, ReportsWhatSelectedWordsHaveInCommon) {
   } cases[] = {
       {"sizes that look the same", {.mask = bits::kFontSize, .font_size = 10.05f}, 0},
       {"two sizes", {.mask = bits::kFontSize, .font_size = 11}, bits::kFontSize},
-      {"two colours, both opaque", {.mask = bits::kColour, .color = 0xFF0000}, bits::kColour},
+      {"two colours, both opaque", {.mask = bits::kColor, .color = 0xFF0000}, bits::kColor},
       {"half underlined", {.mask = bits::kUnderline, .underline = true}, bits::kUnderline},
       {"half bold", {.mask = bits::kBold, .bold = true}, bits::kBold},
   };
   constexpr uint32_t kLooked =
-      bits::kFontSize | bits::kColour | bits::kOpacity | bits::kUnderline | bits::kBold;
+      bits::kFontSize | bits::kColor | bits::kOpacity | bits::kUnderline | bits::kBold;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     TypedSection typed;

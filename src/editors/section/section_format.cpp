@@ -47,7 +47,7 @@ struct WordLook {
     const bool same_highlight = same_style(word_style::kHighlight) && a.highlight_color == b.highlight_color;
     return when(a.font_index == b.font_index, bits::kFont) |
            when(std::abs(a.font_size - b.font_size) <= kSameSize, bits::kFontSize) |
-           when((a.fill_color & kRgb) == (b.fill_color & kRgb), bits::kColour) |
+           when((a.fill_color & kRgb) == (b.fill_color & kRgb), bits::kColor) |
            when(a.fill_color >> 24 == b.fill_color >> 24, bits::kOpacity) |
            when(a.horz_scale == b.horz_scale, bits::kHorzScale) |
            when(AreSame(a.char_space, b.char_space), bits::kCharSpace) |
@@ -66,7 +66,7 @@ struct WordLook {
   bool bold, italic;
 };
 
-constexpr uint32_t kAllOfWords = bits::kFont | bits::kFontSize | bits::kColour | bits::kOpacity |
+constexpr uint32_t kAllOfWords = bits::kFont | bits::kFontSize | bits::kColor | bits::kOpacity |
                                  bits::kHorzScale | bits::kCharSpace | bits::kScript | bits::kBold |
                                  bits::kItalic | bits::kUnderline | bits::kStrikeOut | bits::kHighlight |
                                  bits::kFamilyName;
@@ -81,7 +81,7 @@ void ReportWords(const WordLook& look, uint32_t agreed, uint32_t default_highlig
     agreed &= ~bits::kFont;
   }
   if (agreed & bits::kFontSize) format.font_size = props.font_size;
-  if (agreed & bits::kColour) format.color = props.fill_color;
+  if (agreed & bits::kColor) format.color = props.fill_color;
   if (agreed & bits::kOpacity) format.alpha = static_cast<int>(props.fill_color >> 24);
   if (agreed & bits::kHorzScale) format.horz_scale = static_cast<float>(props.horz_scale);
   if (agreed & bits::kCharSpace) format.char_space = props.char_space;
@@ -217,7 +217,7 @@ void Section::SetWordFormat(const Format& format, const CJXQ_Matrix* text_matrix
   const auto set_style = [&](uint32_t style, bool on) {
     props.style_flags = on ? props.style_flags | style : props.style_flags & ~style;
   };
-  if (has(bits::kColour)) props.fill_color = (props.fill_color & ~kRgb) | (format.color & kRgb);
+  if (has(bits::kColor)) props.fill_color = (props.fill_color & ~kRgb) | (format.color & kRgb);
   if (has(bits::kOpacity))
     props.fill_color = (props.fill_color & kRgb) | static_cast<uint32_t>(format.alpha) << 24;
   if (has(bits::kFontSize) && format.size_mode == 0) props.font_size = format.font_size;

@@ -148,10 +148,10 @@ void MirrorRtlRuns(Words& words) {
   for (const CJXQPVT_Word& word : words) seen += word.character;
   if (std::ranges::none_of(seen, IsRightToLeftChar)) return;
   // How the brackets face decides on how the line is read, and that on which of them are mirrored.
-  constexpr int kMostRounds = 4;
+  constexpr int kMaxRounds = 4;
   std::vector<bool> is_mirrored(words.size(), RunsToTheLeft(words));
   std::u16string meant;
-  for (int round = 0; round < kMostRounds; ++round) {
+  for (int round = 0; round < kMaxRounds; ++round) {
     meant = seen;
     for (size_t i = 0; i < words.size(); ++i)
       if (is_mirrored[i]) meant[i] = static_cast<char16_t>(MirroredChar(seen[i]));

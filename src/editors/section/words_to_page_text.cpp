@@ -12,7 +12,7 @@
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/form/controls/text_painting.h"
 #include "pdf/form/fonts/widget_font_map.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_metrics.h"
 #include "pdf/page/text_object.h"
@@ -25,7 +25,7 @@ namespace {
 using Section = CJXQPDF_PageSectionEdit;
 using Run = std::span<const CJXQPVT_Word>;
 
-constexpr size_t kMostWordsInRun = 2000;
+constexpr size_t kMaxWordsInRun = 2000;
 
 bool IsNear(float a, float b) { return std::abs(a - b) < 0.0005f; }
 
@@ -51,12 +51,12 @@ float LengthOf(float component, float other) {
   return std::abs(std::abs(component) < FLT_EPSILON ? other : component);
 }
 
-void SetColour(CJXQPDF_PageObject& object, uint32_t argb) {
+void SetColor(CJXQPDF_PageObject& object, uint32_t argb) {
   const auto channel = [&](int shift) { return static_cast<float>((argb >> shift) & 0xFF) / 255; };
   const std::array<float, 3> rgb{channel(16), channel(8), channel(0)};
   const pdf::ColorSpacePtr space = GetStockColorSpace(ColorSpaceFamily::DeviceRGB);
-  object.colour_state.SetFillColor(space, rgb);
-  object.colour_state.SetStrokeColor(space, rgb);
+  object.color_state.SetFillColor(space, rgb);
+  object.color_state.SetStrokeColor(space, rgb);
   if (const float alpha = channel(24); alpha < 1) {
     object.general_state.GetModify().fill_alpha = alpha;
     object.general_state.GetModify().stroke_alpha = alpha;
@@ -171,7 +171,7 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& secti
   }
   state.render_mode = static_cast<pdf::TextRenderMode>(mode);
   text->stroke_style.GetModify().line_width = props.stroke_width;
-  SetColour(*text, props.fill_color);
+  SetColor(*text, props.fill_color);
 
   // Words stand where the engine has set them; a kerning makes up for what their advances leave.
   std::vector<pdf::TextItem> items;
@@ -213,7 +213,7 @@ std::unique_ptr<CJXQPDF_PathObject> CreateRectPathObject(const Section& section,
   path->path = CJXQPDF_Path::FromRect(rect);
   path->matrix = MakeRectCenterRotationMatrix(section.GetPDFPage()->GetBBox(), section.GetAngle());
   path->fill_rule = pdf::FillRule::Winding;
-  SetColour(*path, argb);
+  SetColor(*path, argb);
   path->stroke_style.GetModify().line_width = 1;
   path->CalcBoundingBox();
   return path;
@@ -306,9 +306,9 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
     };
     if (last && !is_on_line(whole[0].props.laid_out)) finish_line(last->place);
     last = &whole.back();
-    for (size_t begin = 0; begin < whole.size(); begin += kMostWordsInRun) {
+    for (size_t begin = 0; begin < whole.size(); begin += kMaxWordsInRun) {
       // Line ends, and characters that no font has, draw nothing.
-      const Run part = whole.subspan(begin, std::min(kMostWordsInRun, whole.size() - begin));
+      const Run part = whole.subspan(begin, std::min(kMaxWordsInRun, whole.size() - begin));
       std::vector<CJXQPVT_Word> run(part.begin(), part.end());
       for (CJXQPVT_Word& word : run) {
         const bool is_drawn = word.code_point != ' ' && !Section::IsLineBreakOrTab(word.code_point);
@@ -328,7 +328,7 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
       line.rect.UnionNonEmpty(line.objects.back()->box);
       const bool is_blank =
           std::ranges::all_of(part, [](const CJXQPVT_Word& w) { return w.character == u' '; });
-      const auto add_mark = [&](pdf::Decoration kind, uint32_t colour, CJXQ_FloatRect rect) {
+      const auto add_mark = [&](pdf::Decoration kind, uint32_t color, CJXQ_FloatRect rect) {
         if (rect.IsEmpty()) return;
         // The small blank that joins two lines is marked as the word before it is.
         const auto before = std::find_if(line.decorations.rbegin(), line.decorations.rend(),
@@ -337,7 +337,7 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
           rect.bottom = before->rect.bottom;
           rect.top = before->rect.top;
         }
-        std::unique_ptr<CJXQPDF_PathObject> path = CreateRectPathObject(section, colour, rect);
+        std::unique_ptr<CJXQPDF_PathObject> path = CreateRectPathObject(section, color, rect);
         inherited.GiveTo(*path);
         line.decorations.push_back({.kind = kind, .rect = rect, .path = path.get()});
         objects.push_back(std::move(path));

@@ -17,7 +17,7 @@ struct TableBorderSide {
   // Only such sides are drawn.
   bool IsPresent() const { return shown && style != kHidden; }
 
-  int colour = 0;  // 0xRRGGBB
+  int color = 0;  // 0xRRGGBB
   int style = kSolid;
   float width = 0;
   bool shown = false;
@@ -49,7 +49,7 @@ struct TableCellBase {
   base::PerSide<TableBorderSide> sides;
   editors::Diagonal diagonal = editors::Diagonal::None;
   float diagonal_width = 0;
-  int diagonal_colour = 0;
+  int diagonal_color = 0;
   base::PerSide<float> padding{1, 1, 1, 1};  // between the border and the content
   int alignment = editors::cell_alignment::kLeft | editors::cell_alignment::kMiddle;
 };

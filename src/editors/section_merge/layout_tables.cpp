@@ -17,10 +17,10 @@ namespace attr = layout::attr;
 
 constexpr int kRgb = 0xFFFFFF;
 
-bool IsFilledWith(const CJXQPDF_PathObject& path, layout::Argb colour) {
-  if (!path.IsFilled() || !path.path.AsRect() || !path.colour_state) return false;
-  const std::optional<pdf::Rgb8> rgb = path.colour_state->fill_colour.GetRGB();
-  return rgb && rgb->AsRgbWord() == (colour & kRgb);
+bool IsFilledWith(const CJXQPDF_PathObject& path, layout::Argb color) {
+  if (!path.IsFilled() || !path.path.AsRect() || !path.color_state) return false;
+  const std::optional<pdf::Rgb8> rgb = path.color_state->fill_color.GetRGB();
+  return rgb && rgb->AsRgbWord() == (color & kRgb);
 }
 
 // Behind each line of text there may be a strip in the colour of the cell: it would not go with the text.
@@ -36,17 +36,17 @@ void TakeStripsAsGround(LrTableDataCell& cell) {
 // The fills behind the cells of a table, each with the cells that it colours. One may colour a whole row.
 class Fills {
  public:
-  void Add(const Element& ground, layout::Argb colour, const CJXQ_FloatRect& cell, size_t cell_index) {
+  void Add(const Element& ground, layout::Argb color, const CJXQ_FloatRect& cell, size_t cell_index) {
     layout::ForEachContentElement(ground, [&](layout::CJXQDFLR_ContentElement& content) {
       CJXQPDF_PageObject* const object = content.GetPageObject();
-      if (!content.IsPath() || !object || !IsFilledWith(*object->AsPath(), colour)) return;
+      if (!content.IsPath() || !object || !IsFilledWith(*object->AsPath(), color)) return;
       const CJXQ_FloatRect box = content.GetBBox().ToFloatRect();
       CJXQ_FloatRect common = cell;
       common.Intersect(box);
       if (common.Width() * common.Height() < 0.5f * cell.Width() * cell.Height()) return;
       Fill& fill = fills_[object];
       fill.box = box;
-      fill.coloured.UnionNonEmpty(cell);
+      fill.colored.UnionNonEmpty(cell);
       fill.cells.push_back(cell_index);
     });
   }
@@ -54,15 +54,15 @@ class Fills {
   void ForEach(Visit visit) const {
     constexpr float kSameBox = 0.9f;
     for (const auto& [object, fill] : fills_) {
-      if (fill.box.VerticalOverlapAtLeast(fill.coloured, kSameBox) &&
-          fill.box.HorizontalOverlapAtLeast(fill.coloured, kSameBox))
+      if (fill.box.VerticalOverlapAtLeast(fill.colored, kSameBox) &&
+          fill.box.HorizontalOverlapAtLeast(fill.colored, kSameBox))
         visit(object, fill.cells);
     }
   }
 
  private:
   struct Fill {
-    CJXQ_FloatRect box, coloured;
+    CJXQ_FloatRect box, colored;
     std::vector<size_t> cells;
   };
   std::map<CJXQPDF_PageObject*, Fill> fills_;
@@ -71,14 +71,14 @@ class Fills {
 void ReadBorders(const Element& element, LrTableDataCell& cell) {
   constexpr float kUnknownWidth = 0.5f;
   const auto styles = element.GetAttr(attr::kBorderStyle);
-  const auto colours = element.GetAttr(attr::kBorderColor);
+  const auto colors = element.GetAttr(attr::kBorderColor);
   const auto widths = element.GetAttr(attr::kBorderThickness);
   for (const base::Side side : base::kSides) {
     TableBorderSide& border = cell.sides[side];
     const layout::BorderStyle style = styles[side];
     const bool is_dotted = style == layout::BorderStyle::kDotted || style == layout::BorderStyle::kDashed;
     border.style = is_dotted ? TableBorderSide::kDashed : TableBorderSide::kSolid;
-    border.colour = static_cast<int>(colours[side] & kRgb);
+    border.color = static_cast<int>(colors[side] & kRgb);
     border.width = std::isnan(widths[side]) ? kUnknownWidth : widths[side];
     border.shown = border.width > 0 && style != layout::BorderStyle::kHidden;
     if (!border.shown) border.width = kUnknownWidth;
@@ -87,11 +87,11 @@ void ReadBorders(const Element& element, LrTableDataCell& cell) {
   if (falling > 0) {
     cell.diagonal = Diagonal::Falling;
     cell.diagonal_width = falling;
-    cell.diagonal_colour = static_cast<int>(element.GetAttr(attr::kTL2BRColor) & kRgb);
+    cell.diagonal_color = static_cast<int>(element.GetAttr(attr::kTL2BRColor) & kRgb);
   } else if (rising > 0) {
     cell.diagonal = Diagonal::Rising;
     cell.diagonal_width = rising;
-    cell.diagonal_colour = static_cast<int>(element.GetAttr(attr::kTR2BLColor) & kRgb);
+    cell.diagonal_color = static_cast<int>(element.GetAttr(attr::kTR2BLColor) & kRgb);
   }
 }
 
@@ -210,12 +210,11 @@ LrTable ReadTable(const Element& element) {
       cell.row_span = span.rows.Length();
       cell.column = span.columns.begin;
       cell.column_span = span.columns.Length();
-      const Element& coloured = item->HasAttr(attr::kBackgroundRef) ? *item : element;
-      const Element* const ground = coloured.GetAttr(attr::kBackgroundRef).Get();
-      if (const layout::Argb* const colour = coloured.FindAttr(attr::kBackgroundColor);
-          colour && *colour >> 24) {
-        cell.background = static_cast<int>(*colour & kRgb);
-        if (ground) fills.Add(*ground, *colour, cell.rect, places.size());
+      const Element& colored = item->HasAttr(attr::kBackgroundRef) ? *item : element;
+      const Element* const ground = colored.GetAttr(attr::kBackgroundRef).Get();
+      if (const layout::Argb* const color = colored.FindAttr(attr::kBackgroundColor); color && *color >> 24) {
+        cell.background = static_cast<int>(*color & kRgb);
+        if (ground) fills.Add(*ground, *color, cell.rect, places.size());
       }
       places.emplace_back(table.rows.size(), row.size() - 1);
       ReadBorders(*item, cell);

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr size_t kMostObjects = 20'000;
+constexpr size_t kMaxObjects = 20'000;
 constexpr int kLongestWork = 15'000;  // milliseconds
 
 using Pieces = editors::LrLine::Pieces;
@@ -39,7 +39,7 @@ void ForEachLine(editors::LrPage& page, base::FunctionRef<void(Pieces&)> visit) 
 
 bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, const CJXQ_Matrix* matrix) {
   auto* const page = dynamic_cast<CJXQPDF_Page*>(owner);
-  if (!page || page->CountObjects() >= kMostObjects) return false;
+  if (!page || page->CountObjects() >= kMaxObjects) return false;
   lines_.clear();
   blocks_.clear();
   tables_.clear();

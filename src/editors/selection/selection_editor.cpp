@@ -165,9 +165,9 @@ bool CJXQPDF_MixedEditor::DeselectHandle(Handle* handle, bool /*flag*/) {
 
 // ---- Drags ----
 
-bool CJXQPDF_MixedEditor::DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t colour) {
+bool CJXQPDF_MixedEditor::DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t color) {
   if (!handle) return false;
-  if (page && !outlines_.empty()) PostOutlines(*page, outlines_, colour);
+  if (page && !outlines_.empty()) PostOutlines(*page, outlines_, color);
   return true;
 }
 
@@ -186,7 +186,7 @@ void CJXQPDF_MixedEditor::AddOutlineOf(const Member& member) {
 void CJXQPDF_MixedEditor::ShowOutlines(Handle* handle, std::optional<CJXQ_FloatRect> around, bool draw) {
   outlines_.push_back({around.value_or(RectAroundOutlines()), {}});
   if (draw && GetManager()) {
-    DrawTrackingOutline(GetManager()->GetLastPointerPage(), handle, editors::colour::kOutline);
+    DrawTrackingOutline(GetManager()->GetLastPointerPage(), handle, editors::color::kOutline);
   }
 }
 

@@ -13,7 +13,7 @@ class CJXQPDF_MixedEditor final : public IJXQPDF_EditorBase {
  public:
   using IJXQPDF_EditorBase::IJXQPDF_EditorBase;
 
-  bool DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t colour) override;
+  bool DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t color) override;
 
   bool ApplyEdits(Handle*) override { return true; }
   // Returns what all members have in common, if they are of one kind.

@@ -72,9 +72,9 @@ TEST(SelectionEditor, SpacesItsMembersEvenly) {
 TEST(SelectionEditor, TellsWhatPathsHaveInCommon) {
   SelectionSession session("0.5 w 1 0 0 RG 20 20 m 60 60 l S 0.6 w 100 20 m 140 60 l S");
   ASSERT_EQ(session.selection().CountMembers(), 2u);
-  PathPropertyRecord colours(editors::path_step::kStrokeColour);
-  EXPECT_TRUE(session.editor().QueryProperties(&session.selection(), colours));
-  EXPECT_EQ(colours.stroke.colour, 0xFF0000u);
+  PathPropertyRecord colors(editors::path_step::kStrokeColor);
+  EXPECT_TRUE(session.editor().QueryProperties(&session.selection(), colors));
+  EXPECT_EQ(colors.stroke.color, 0xFF0000u);
   PathPropertyRecord widths(editors::path_step::kLineWidth);
   EXPECT_FALSE(session.editor().QueryProperties(&session.selection(), widths));
 }

@@ -20,7 +20,7 @@ bool CJXQPDF_TableEditor::ClearTableFormat(Handle* handle) {
   namespace bit = pdf::text_format;
   constexpr base::PerSide<float> kPadding = {.left = 4, .bottom = 1, .right = 4, .top = 1};
   constexpr uint32_t kCharacters = bit::kFont | bit::kFontSize | bit::kCharSpace | bit::kLineSpacing |
-                                   bit::kHorzScale | bit::kColour | bit::kScript | bit::kBold | bit::kItalic |
+                                   bit::kHorzScale | bit::kColor | bit::kScript | bit::kBold | bit::kItalic |
                                    bit::kUnderline | bit::kStrikeOut | bit::kHighlight | bit::kExtraAdvance |
                                    bit::kClearSubstitution;
   Table* const table = AsTableHandle(handle);

@@ -17,7 +17,7 @@ bool CJXQPDF_TableEditor::PasteTableIntoTable(Handle* copied, Handle* target) {
   if (!anchor) return false;
   const int first_row = anchor->row, first_column = anchor->column;
   const int rows = first_row + source->GetRowCount(), columns = first_column + source->GetColumnCount();
-  if (rows > TableBorderGrid::kMostUnits / columns) return false;
+  if (rows > TableBorderGrid::kMaxUnits / columns) return false;
 
   TableChange change(*this, table);
   if (!change) return false;

@@ -79,10 +79,10 @@ bool CJXQPDF_TableEditor::FormatCellText(Handle* handle, CJXQPDF_SectionTextForm
     change.Done();
     return false;  // as applications expect it for the text that is being typed
   }
-  constexpr uint32_t kCharacterStyle = bit::kFont | bit::kFontSize | bit::kColour | bit::kScript |
-                                       bit::kBold | bit::kItalic | bit::kUnderline | bit::kStrikeOut |
-                                       bit::kHighlight | bit::kCharSpace | bit::kLineSpacing |
-                                       bit::kHorzScale | bit::kExtraAdvance;
+  constexpr uint32_t kCharacterStyle = bit::kFont | bit::kFontSize | bit::kColor | bit::kScript | bit::kBold |
+                                       bit::kItalic | bit::kUnderline | bit::kStrikeOut | bit::kHighlight |
+                                       bit::kCharSpace | bit::kLineSpacing | bit::kHorzScale |
+                                       bit::kExtraAdvance;
   const Cells cells = GetSelectedCells(table);
   if (focus != table || !(format.mask & kCharacterStyle) || cells.empty()) return false;
   TableChange change(*this, table);

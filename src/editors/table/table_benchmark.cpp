@@ -30,7 +30,7 @@ void TypedKey(benchmark::State& state) {
 }
 BENCHMARK(TypedKey)->Unit(benchmark::kMillisecond)->Iterations(200);
 
-void ColourAllCells(benchmark::State& state) {
+void ColorAllCells(benchmark::State& state) {
   test::TableSession session(ManyTexts());
   session.Select(0, 0, 99, 29);
   TableCommandRecord record(editors::table_command::kBackground);
@@ -40,7 +40,7 @@ void ColourAllCells(benchmark::State& state) {
       state.SkipWithError("refused");
   }
 }
-BENCHMARK(ColourAllCells)->Unit(benchmark::kMillisecond);
+BENCHMARK(ColorAllCells)->Unit(benchmark::kMillisecond);
 
 // A row in the middle: half of the texts move.
 void InsertRow(benchmark::State& state) {

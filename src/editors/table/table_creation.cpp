@@ -14,7 +14,7 @@ bool CJXQPDF_TableEditor::InsertTable(CPDFSDK_ViewPage* page, CJXQ_PointF corner
   constexpr float kLeastSize = 1, kBorderWidth = 0.2f;
   constexpr base::PerSide<float> kPadding = {.left = 4, .bottom = 1, .right = 4, .top = 1};
   if (!page || !page->PageViewGetPDFPage() || !GetManager() || rows < 1 || columns < 1 ||
-      rows > TableBorderGrid::kMostUnits / columns || column_width < kLeastSize || row_height < kLeastSize ||
+      rows > TableBorderGrid::kMaxUnits / columns || column_width < kLeastSize || row_height < kLeastSize ||
       !CheckPageIsUpright(page, /*notify=*/true))
     return false;
   const auto table = std::make_shared<Table>(page);

@@ -146,7 +146,7 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   }
   bool DeleteCellSelection(Handle* handle, bool backwards);
 
-  // ---- The controls around a table; hit_tests.cpp, insert_markers.cpp, table_overlay.cpp ----
+  // ---- The controls around a table; hit_checks.cpp, insert_markers.cpp, table_overlay.cpp ----
   bool HitMoveArea(Handle* handle, CJXQ_PointF point) override;  // any control
   bool HitMoveAreaAt(Handle* handle, CJXQ_PointF point) override;
   std::optional<int> HitGrip(Handle* handle, CJXQ_PointF point) override;

@@ -123,10 +123,10 @@ bool CJXQPDF_TableEditor::DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) {
 void CJXQPDF_TableEditor::AddSelectionFrames(Handle& handle, std::vector<pdf::EditFrameRecord>& frames) {
   const Table* const table = AsTableHandle(&handle);
   if (!table) return;
-  const uint32_t colour = TableControls(*table, ViewScale()).has_markers() ? editors::colour::kSelectedCell
-                                                                           : editors::colour::kHoverFill;
+  const uint32_t color = TableControls(*table, ViewScale()).has_markers() ? editors::color::kSelectedCell
+                                                                          : editors::color::kHoverFill;
   for (const CJXQ_FloatRect& rect : table->SelectedCellRects())
-    frames.push_back(editors::MakeFrameRecord(*table->page, rect, {}, colour));
+    frames.push_back(editors::MakeFrameRecord(*table->page, rect, {}, color));
 }
 
 bool CJXQPDF_TableEditor::ShowTableHover(Handle* handle) {

@@ -18,7 +18,7 @@ bool IsSameHandle(const std::weak_ptr<CJXQPDF_EditHandle>& a, const std::weak_pt
 bool IsSameCell(const CJXQPDF_TableDataCell& a, const CJXQPDF_TableDataCell& b) {
   const auto look = [](const CJXQPDF_TableDataCell& cell) {
     return std::tie(cell.row, cell.column, cell.row_span, cell.column_span, cell.background, cell.diagonal,
-                    cell.diagonal_width, cell.diagonal_colour, cell.alignment, cell.GetRect());
+                    cell.diagonal_width, cell.diagonal_color, cell.alignment, cell.GetRect());
   };
   return look(a) == look(b) && a.sides == b.sides && a.padding == b.padding &&
          std::ranges::equal(a.contents, b.contents, IsSameHandle);

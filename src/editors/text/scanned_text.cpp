@@ -128,7 +128,7 @@ bool ScannedTextEditor::DeselectHandle(Handle* handle, bool flag) {
 
 pdf::GlyphSamples ScannedTextEditor::RenderSampleGlyphs(const CJXQPDF_Font& font,
                                                         const std::vector<CJXQPVT_Word>& words) {
-  constexpr size_t kMostSamples = 5;
+  constexpr size_t kMaxSamples = 5;
   constexpr float kPixelsPerEm = 128;
   const auto rank = [](const CJXQPVT_Word& word) {
     const char16_t unit = word.character;
@@ -146,7 +146,7 @@ pdf::GlyphSamples ScannedTextEditor::RenderSampleGlyphs(const CJXQPDF_Font& font
   };
   std::vector<CJXQPVT_Word> chosen = words;
   std::ranges::stable_sort(chosen, {}, rank);
-  if (chosen.size() > kMostSamples) chosen.resize(kMostSamples);
+  if (chosen.size() > kMaxSamples) chosen.resize(kMaxSamples);
 
   pdf::GlyphSamples samples;
   for (const CJXQPVT_Word& word : chosen) {

@@ -227,10 +227,10 @@ std::optional<size_t> TextEditor::GetTableInsertIndex(const Handle& handle) cons
 
 // ---- Showing ----
 
-uint32_t TextEditor::SelectionColour() const {
+uint32_t TextEditor::SelectionColor() const {
   constexpr int kDarkMode = 5;
-  return QueryHostDrawMode() == kDarkMode ? editors::colour::kHoverFillAlternative
-                                          : editors::colour::kHoverFill;
+  return QueryHostDrawMode() == kDarkMode ? editors::color::kHoverFillAlternative
+                                          : editors::color::kHoverFill;
 }
 
 void TextEditor::DrawSelectionFrame(CPDFSDK_ViewPage* page, float scale, const CJXQ_FloatRect& rect,
@@ -239,9 +239,9 @@ void TextEditor::DrawSelectionFrame(CPDFSDK_ViewPage* page, float scale, const C
   if (!record) return;
   record->page_rotation = page->PageViewGetRotationDegrees();
   if (GetKind() == Kind::ScannedText) {
-    record->line_colour = editors::colour::kScannedTextLine;
-    record->select_colour = editors::colour::kScannedTextSelect;
-    record->frame_colour = editors::colour::kScannedText;
+    record->line_color = editors::color::kScannedTextLine;
+    record->select_color = editors::color::kScannedTextSelect;
+    record->frame_color = editors::color::kScannedText;
   }
   Notify({pdf::EditNotice::ShowSelection, *record});
 }
@@ -254,7 +254,7 @@ bool TextEditor::Draw(Handle* handle, CPDFSDK_ViewPage* page, const editors::Pai
       block->Has(handle_flag::kWrittenBack)) {
     return true;
   }
-  block->section->Draw(painting->device, painting->page_to_device, TurnOf(*block), SelectionColour(),
+  block->section->Draw(painting->device, painting->page_to_device, TurnOf(*block), SelectionColor(),
                        block->GetObjectRect(), /*draw_caret=*/!block->Has(handle_flag::kActive));
   return true;
 }
@@ -279,7 +279,7 @@ void TextEditor::AddSelectionFrames(Handle& handle, std::vector<pdf::EditFrameRe
   const TextHandle* const block = WithSection(&handle);
   if (!block || !block->GetPDFPage()) return;
   for (const editors::TextStretch& stretch : editors::StretchesOfSelection(block->section->GetEdit())) {
-    frames.push_back(editors::MakeFrameRecord(*block->page, stretch.rect, TurnOf(handle), SelectionColour()));
+    frames.push_back(editors::MakeFrameRecord(*block->page, stretch.rect, TurnOf(handle), SelectionColor()));
   }
 }
 

@@ -166,7 +166,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   void FinishChange(CJXQPDF_TextEditHandle& handle, const CJXQ_FloatRect& area, float angle,
                     std::unique_ptr<IJXQPDF_EditUndoRedo> item, editors::Kind kind, bool bind_to_table,
                     bool record);
-  uint32_t SelectionColour() const;
+  uint32_t SelectionColor() const;
 
   CPWL_FontMap& fonts_;
   const std::unique_ptr<CJXQPDF_SectionTextConverter> converter_;

@@ -73,7 +73,7 @@ TEST(Bitmap, ChangesFormat) {
   }
 }
 
-TEST(Bitmap, TheHostChoosesWhatOneBitHoldsOfAColour) {
+TEST(Bitmap, TheHostChoosesWhatOneBitHoldsOfAColor) {
   for (const bool by_luminance : {false, true}) {
     const base::ScopedValue choice(host::Context().Options().render_switch, by_luminance);
     const auto yellow = RowOf(DIB_Rgb24, 1, {0, 255, 255});

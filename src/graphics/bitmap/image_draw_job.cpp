@@ -5,7 +5,7 @@
 namespace {
 
 bool IsUpright(const CJXQ_Matrix& matrix) {
-  constexpr float kTolerance = 0.5F;  // pixels by which a picture's far corner may stray
+  constexpr float kTolerance = 0.5f;  // pixels by which a picture's far corner may stray
   return std::abs(matrix.b) < kTolerance && std::abs(matrix.c) < kTolerance && matrix.a != 0 && matrix.d != 0;
 }
 

@@ -17,7 +17,7 @@ constexpr size_t kWidth = 18;
 constexpr size_t kHeight = 22;
 constexpr size_t kBitCount = 28;
 constexpr size_t kCompression = 30;
-constexpr size_t kColoursUsed = 46;
+constexpr size_t kColorsUsed = 46;
 constexpr size_t kChannelMasks = 54;
 
 constexpr size_t kPlainInfoSize = 40;
@@ -75,10 +75,8 @@ bool FitsCompression(int bits, Compression compression) {
 // Some programs leave it out.
 size_t FindPixels(base::ByteSpan file, const BmpHeader& header) {
   if (const uint32_t stated = NumberAt(file, kPixelsStart)) return stated;
-  const uint32_t colours = NumberAt(file, kColoursUsed);
-  const size_t palette_size = header.bits > 8                 ? 0
-                              : colours > 0 && colours <= 256 ? colours
-                                                              : 1u << header.bits;
+  const uint32_t colors = NumberAt(file, kColorsUsed);
+  const size_t palette_size = header.bits > 8 ? 0 : colors > 0 && colors <= 256 ? colors : 1u << header.bits;
   const bool has_masks_behind =
       header.compression == Compression::BitFields && NumberAt(file, kInfoHeader) == kPlainInfoSize;
   return header.palette_start + 4 * palette_size + (has_masks_behind ? 12 : 0);

@@ -36,12 +36,12 @@ class GifReader {
   }
   std::vector<Argb> TakePalette(uint32_t flags) {
     constexpr uint32_t kHasPalette = 0x80;
-    std::vector<Argb> colours(flags & kHasPalette ? size_t{2} << (flags & 7) : 0);
-    for (Argb& colour : colours) {
+    std::vector<Argb> colors(flags & kHasPalette ? size_t{2} << (flags & 7) : 0);
+    for (Argb& color : colors) {
       const base::ByteSpan rgb = TakeBytes(3);
-      if (rgb.size() == 3) colour = 0xFF000000u | rgb[0] << 16 | rgb[1] << 8 | rgb[2];
+      if (rgb.size() == 3) color = 0xFF000000u | rgb[0] << 16 | rgb[1] << 8 | rgb[2];
     }
-    return colours;
+    return colors;
   }
   bool IsAtEnd() const { return rest_.empty(); }
 
@@ -51,7 +51,7 @@ class GifReader {
 
 // LZW with the lowest bits first, unlike that of PDF and TIFF. Ends early where the data is damaged.
 std::vector<uint8_t> ExpandGifCodes(base::ByteSpan data, int first_bits, size_t wanted) {
-  constexpr int kMostBits = 12;
+  constexpr int kMaxBits = 12;
   struct Entry {
     uint16_t before = 0;
     uint8_t last = 0, first = 0;
@@ -60,7 +60,7 @@ std::vector<uint8_t> ExpandGifCodes(base::ByteSpan data, int first_bits, size_t 
   std::vector<uint8_t> out;
   if (first_bits < 1 || first_bits > 8) return out;
   const uint32_t clear = 1u << first_bits, end = clear + 1;
-  std::vector<Entry> entries(1 << kMostBits);
+  std::vector<Entry> entries(1 << kMaxBits);
   for (uint32_t i = 0; i < clear; ++i)
     entries[i] = {.last = static_cast<uint8_t>(i), .first = static_cast<uint8_t>(i)};
   uint32_t count = end + 1;
@@ -96,7 +96,7 @@ std::vector<uint8_t> ExpandGifCodes(base::ByteSpan data, int first_bits, size_t 
     for (uint32_t i = code, left = entries[code].length; left > 0; i = entries[i].before, --left)
       *place++ = entries[i].last;
     before = static_cast<int>(code);
-    if (count == 1u << bits && bits < kMostBits) ++bits;
+    if (count == 1u << bits && bits < kMaxBits) ++bits;
   }
   out.resize(std::min(out.size(), wanted));
   return out;
@@ -123,7 +123,7 @@ std::unique_ptr<CJXQ_DIBitmap> DecodeGif(base::ByteSpan file) {
   const int screen_width = static_cast<int>(reader.Take(2)), screen_height = static_cast<int>(reader.Take(2));
   const uint32_t screen_flags = reader.Take(1);
   reader.TakeBytes(2);
-  std::vector<Argb> colours = reader.TakePalette(screen_flags);
+  std::vector<Argb> colors = reader.TakePalette(screen_flags);
   std::optional<uint32_t> transparent;
   while (!reader.IsAtEnd()) {
     constexpr uint32_t kExtension = 0x21, kPicture = 0x2C, kGraphicControl = 0xF9;
@@ -138,7 +138,7 @@ std::unique_ptr<CJXQ_DIBitmap> DecodeGif(base::ByteSpan file) {
     const int left = static_cast<int>(reader.Take(2)), top = static_cast<int>(reader.Take(2));
     const int columns = static_cast<int>(reader.Take(2)), rows = static_cast<int>(reader.Take(2));
     const uint32_t flags = reader.Take(1);
-    if (std::vector<Argb> own = reader.TakePalette(flags); !own.empty()) colours = std::move(own);
+    if (std::vector<Argb> own = reader.TakePalette(flags); !own.empty()) colors = std::move(own);
     const int first_bits = static_cast<int>(reader.Take(1));
     // Some programs leave the size of the whole empty.
     const int width = std::max(screen_width, left + columns), height = std::max(screen_height, top + rows);
@@ -152,7 +152,7 @@ std::unique_ptr<CJXQ_DIBitmap> DecodeGif(base::ByteSpan file) {
     auto pixel = pixels.begin();
     for (const int row : GifRowOrder(rows, flags & kInterlaced)) {
       for (int x = left; x < left + columns && pixel != pixels.end(); ++x, ++pixel) {
-        if (*pixel < colours.size() && *pixel != transparent) bitmap->SetPixel(x, top + row, colours[*pixel]);
+        if (*pixel < colors.size() && *pixel != transparent) bitmap->SetPixel(x, top + row, colors[*pixel]);
       }
     }
     return bitmap;

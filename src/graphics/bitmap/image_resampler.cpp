@@ -57,7 +57,7 @@ class Sampler {
 
   uint32_t Cubic(Place x, Place y) const {
     const std::array<float, 4> across = CubicWeights(x), down = CubicWeights(y);
-    F32x4 sum = F32x4{} + 0.5F;
+    F32x4 sum = F32x4{} + 0.5f;
     for (int row = 0; row < 4; ++row) {
       for (int column = 0; column < 4; ++column) {
         const auto channels = I32x4(SpreadBytes(At(x.pixel - 1 + column, y.pixel - 1 + row)));
@@ -137,8 +137,8 @@ void ResamplePixels(CJXQ_DIBitmap& target, const CJXQ_DIBitmap& source, const CJ
 void Resample(CJXQ_DIBitmap& target, const CJXQ_DIBitmap& source, const CJXQ_Matrix& target_to_source,
               ScaleOptions options) {
   CJXQ_Matrix centers = target_to_source;
-  centers.Translate(0.5F, 0.5F, true);
-  centers.Translate(-0.5F, -0.5F);
+  centers.Translate(0.5f, 0.5f, true);
+  centers.Translate(-0.5f, -0.5f);
   (source.IsMask() ? ResamplePixels<uint8_t>
                    : ResamplePixels<uint32_t>)(target, source, FixedMatrixFrom(centers, kPlaces), options);
 }

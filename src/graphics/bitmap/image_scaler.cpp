@@ -22,7 +22,7 @@ constexpr int64_t kPixelsScaledAtOnce = 999'999;
 constexpr int kRowsBetweenPauses = 10;
 // A picture that grows to this many times its area shows its pixels as blocks.
 constexpr int64_t kBlockyAreaFactor = 8;
-constexpr int kMostTapsWhenGrowing = 4;
+constexpr int kMaxTapsWhenGrowing = 4;
 
 DIBFormat ScaledFormat(const CJXQ_DIBSource& source) {
   if (source.IsMask()) return DIB_Mask8;
@@ -100,7 +100,7 @@ class CJXQ_ScaleEngine {
     int row = -1;
     base::Bytes pixels;
   };
-  std::array<ScaledRow, kMostTapsWhenGrowing> recent_rows_;
+  std::array<ScaledRow, kMaxTapsWhenGrowing> recent_rows_;
   std::vector<int32_t> sums_;
   base::Bytes unpacked_, summed_, scaled_, spare_, alphas_;
 };
@@ -165,7 +165,7 @@ const uint8_t* CJXQ_ScaleEngine::ScaleWithinRow(const uint8_t* row, base::Bytes&
 }
 
 const uint8_t* CJXQ_ScaleEngine::ScaledSourceRow(int row) {
-  ScaledRow& recent = recent_rows_[row % kMostTapsWhenGrowing];
+  ScaledRow& recent = recent_rows_[row % kMaxTapsWhenGrowing];
   if (recent.row != row) {
     recent.row = row;
     recent.pixels.resize(scaled_.size());

@@ -146,9 +146,9 @@ TEST(ImageDrawJob, PutsEachQuarterWhereTheMatrixSays) {
       };
       SCOPED_TRACE(testing::Message() << degrees << " degrees, mirror " << mirror);
       for (int i = 0; i < 4; ++i) {
-        EXPECT_EQ(color_at(i % 2 == 0 ? 0.44F : 0.56F, i < 2 ? 0.6F : 0.4F), WithAlpha(colors[i], 200));
+        EXPECT_EQ(color_at(i % 2 == 0 ? 0.44f : 0.56f, i < 2 ? 0.6f : 0.4f), WithAlpha(colors[i], 200));
       }
-      EXPECT_EQ(color_at(0.5F, 1.08F), 0U);
+      EXPECT_EQ(color_at(0.5f, 1.08f), 0U);
       EXPECT_EQ(target->GetPixel(27, 50), 0U);
     }
   }

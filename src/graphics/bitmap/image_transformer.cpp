@@ -12,13 +12,13 @@ namespace {
 
 constexpr int kFarthestEdge = 1 << 29;
 // Pixels by which a picture's far corner may stray and it still counts as upright, or as turned by a quarter.
-constexpr float kUprightTolerance = 0.05F;
-constexpr float kQuarterTurnTolerance = 0.5F;
+constexpr float kUprightTolerance = 0.05f;
+constexpr float kQuarterTurnTolerance = 0.5f;
 constexpr float kQuarterTurnSlope = 20;
 // A strong shear packs any number of scaled pixels into few of the result. No more are made than this.
 constexpr int64_t kScaledPixelsPerResultPixel = 8;
 constexpr int64_t kScaledPixelsAtLeast = 1 << 20;
-constexpr int64_t kMostResultPixels = base::limits::kMaxBitmapBytes;
+constexpr int64_t kMaxResultPixels = base::limits::kMaxBitmapBytes;
 
 int64_t Area(const CJXQ_IntRect& box) { return int64_t{box.Width()} * box.Height(); }
 
@@ -117,7 +117,7 @@ bool CJXQ_DIBTransformer::StartGeneral(const CJXQ_DIBSource& source) {
   const std::optional<CJXQ_Matrix> to_unit_square = matrix_.Inverse();
   if (!to_unit_square) return false;
   const int64_t most_pixels =
-      kScaledPixelsAtLeast + kScaledPixelsPerResultPixel * std::min(Area(result_box_), kMostResultPixels);
+      kScaledPixelsAtLeast + kScaledPixelsPerResultPixel * std::min(Area(result_box_), kMaxResultPixels);
   int width = WholeLength(matrix_.GetXUnit()), height = WholeLength(matrix_.GetYUnit());
   CJXQ_IntRect needed;
   for (;; width = (width + 1) / 2, height = (height + 1) / 2) {

@@ -16,7 +16,7 @@ constexpr int kBarelyCovered = 5;
 
 bool IsNearlyWhite(pdf::Argb color, bool by_luminance) {
   const int red = pdf::RedOf(color), green = pdf::GreenOf(color), blue = pdf::BlueOf(color);
-  if (by_luminance) return 0.587F * green + 0.299F * red + 0.114F * blue > kNearlyWhite;
+  if (by_luminance) return 0.587f * green + 0.299f * red + 0.114f * blue > kNearlyWhite;
   return std::min({red, green, blue}) > kNearlyWhite;
 }
 

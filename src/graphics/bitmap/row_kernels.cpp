@@ -115,7 +115,7 @@ bool AllOpaque(U32x4 pixels) {
 U32x4 OverTransparentFour(U32x4 pixels, U32x4 colors, U32x4 alphas) {
   const auto united = I32x4(UniteAlphas(U16x8(alphas), U16x8(pixels >> 24)));
   // Exact: no quotient of such small numbers lies within a float's error of a whole number.
-  const F32x4 weights = __builtin_convertvector(I32x4(alphas), F32x4) * 255.0F /
+  const F32x4 weights = __builtin_convertvector(I32x4(alphas), F32x4) * 255.0f /
                         __builtin_convertvector(united - (united == 0), F32x4);
   return (MixFour(pixels, colors, U32x4(__builtin_convertvector(weights, I32x4))) & 0xFFFFFF) | U32x4(united)
                                                                                                     << 24;

@@ -91,9 +91,9 @@ PDF_WIDE_LOOPS void Unpremultiply(uint8_t* out, const uint8_t* pixels, int count
   for (int x = 0; x < count; ++x) {
     const Argb pixel = Load(pixels + 4 * x);
     const int alpha = AlphaOf(pixel);
-    const float factor = 255.0F / static_cast<float>(alpha + (alpha == 0));
+    const float factor = 255.0f / static_cast<float>(alpha + (alpha == 0));
     const auto restored = [factor](int channel) {
-      return std::min(static_cast<int>(channel * factor + 0.5F), 255);
+      return std::min(static_cast<int>(channel * factor + 0.5f), 255);
     };
     Store(out + 4 * x,
           MakeArgb(alpha, restored(RedOf(pixel)), restored(GreenOf(pixel)), restored(BlueOf(pixel))));

@@ -45,8 +45,8 @@ void StrokeWhereFillIsEmpty(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData
 // No pixel outside is touched by the stroke.
 CJXQ_IntRect StrokeReach(const CJXQ_PathData& path, const CJXQ_Matrix& matrix,
                          const CJXQ_StrokeStyleData& style) {
-  const float spike = style.line_join == pdf::LineJoin::Miter ? std::max(1.0F, style.miter_limit / 2) : 1;
-  const float width = std::max(1.0F, style.line_width * (matrix.GetXUnit() + matrix.GetYUnit()));
+  const float spike = style.line_join == pdf::LineJoin::Miter ? std::max(1.0f, style.miter_limit / 2) : 1;
+  const float width = std::max(1.0f, style.line_width * (matrix.GetXUnit() + matrix.GetYUnit()));
   CJXQ_FloatRect box = matrix.TransformRect(path.GetBoundingBox());
   box.Inflate(width * spike + 1, width * spike + 1);
   return box.GetOuterRect();

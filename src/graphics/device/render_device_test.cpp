@@ -33,7 +33,7 @@ CJXQ_PathData Rects(std::initializer_list<std::array<float, 4>> rects) {
 }
 
 CJXQ_PathData Circle(float x, float y, float radius) {
-  const float r = radius, k = 0.5523F * radius;
+  const float r = radius, k = 0.5523f * radius;
   CJXQ_PathData path;
   path.MoveTo(x + r, y);
   path.CurveTo(x + r, y + k, x + k, y + r, x, y + r);
@@ -86,8 +86,8 @@ TEST(Fill, CoversTheAreaOfTheShapeThatIsOnTheDevice) {
     double area;
   };
   const Case cases[] = {
-      {"triangle", Polyline({{10.3F, 10}, {90.3F, 10}, {33, 70}}), kWinding, 2400},
-      {"flat sliver", Polyline({{0, 10}, {100, 10}, {100, 11.5F}}), kWinding, 75},
+      {"triangle", Polyline({{10.3f, 10}, {90.3f, 10}, {33, 70}}), kWinding, 2400},
+      {"flat sliver", Polyline({{0, 10}, {100, 10}, {100, 11.5f}}), kWinding, 75},
       {"circle", Circle(50, 50, 40), kWinding, kPi * 1600},
       {"overlap, winding", Rects({{10, 10, 50, 50}, {30, 30, 70, 70}}), kWinding, 2800},
       {"overlap, even-odd", Rects({{10, 10, 50, 50}, {30, 30, 70, 70}}), kEvenOdd, 2400},
@@ -96,11 +96,11 @@ TEST(Fill, CoversTheAreaOfTheShapeThatIsOnTheDevice) {
       {"far corners keep the slope", Polyline({{-1e6, -5e5}, {1e6, 5e5}, {1e6, -5e5}}), kWinding, 2500},
       {"beside the device", Polyline({{-50, 10}, {-1, 50}, {-70, 90}}), kWinding, 0},
       {"full cover",
-       Rects({{0.9F, 0.9F, 9.1F, 9.1F}}),
+       Rects({{0.9f, 0.9f, 9.1f, 9.1f}}),
        {.rule = FillRule::Winding, .full_cover = true, .no_rect_shortcut = true},
        100},
       {"aliased",
-       Rects({{0.6F, 0, 9.6F, 10}, {20.7F, 0, 21.3F, 10}}),
+       Rects({{0.6f, 0, 9.6f, 10}, {20.7f, 0, 21.3f, 10}}),
        {.rule = FillRule::Winding, .aliased = true},
        90},
   };
@@ -131,7 +131,7 @@ TEST(Fill, MatchesPointSamplingOfRandomTriangles) {
       const int x = pixel % 40, y = pixel / 40;
       int hits = 0;
       for (int i = 0; i < 256; ++i)
-        hits += is_inside({x + (i + 0.5F) / 256, y + (i * 99 % 256 + 0.5F) / 256});
+        hits += is_inside({x + (i + 0.5f) / 256, y + (i * 99 % 256 + 0.5f) / 256});
       ASSERT_NEAR(canvas.At(x, y), hits, 7) << "round " << round << " at " << x << ", " << y;
     }
   }
@@ -146,15 +146,15 @@ TEST(Fill, ReachesTheLastColumnOfAVeryWideDevice) {
 
 TEST(Fill, SnapsRectanglesAndShowsWhatHasNoArea) {
   const std::pair<CJXQ_PathData, const char*> cases[] = {
-      {Rects({{2.3F, 0, 2.7F, 3}}), "..#....."},
+      {Rects({{2.3f, 0, 2.7f, 3}}), "..#....."},
       {Rects({{2, 0, 2, 3}}), "..#....."},
-      {Rects({{1.2F, 0, 4.9F, 3}}), ".####..."},
-      {Rects({{1.5F, 0, 4.4F, 3}}), ".###...."},
-      {Rects({{1.7F, 0, 4.6F, 3}}), "..###..."},
-      {Rects({{-1e30F, 0, 1e30F, 3}}), "########"},
-      {Polyline({{1, 1.5F}, {5, 1.5F}}), ".####..."},
-      {Polyline({{3.2F, 0}, {3.2F, 3}, {3.2F, 0}}), "...#...."},
-      {Polyline({{0, 1.5F}, {2, 1.5F}, {4, 1.5F}, {2, 1.5F}, {0, 1.5F}}), "++++...."},
+      {Rects({{1.2f, 0, 4.9f, 3}}), ".####..."},
+      {Rects({{1.5f, 0, 4.4f, 3}}), ".###...."},
+      {Rects({{1.7f, 0, 4.6f, 3}}), "..###..."},
+      {Rects({{-1e30f, 0, 1e30f, 3}}), "########"},
+      {Polyline({{1, 1.5f}, {5, 1.5f}}), ".####..."},
+      {Polyline({{3.2f, 0}, {3.2f, 3}, {3.2f, 0}}), "...#...."},
+      {Polyline({{0, 1.5f}, {2, 1.5f}, {4, 1.5f}, {2, 1.5f}, {0, 1.5f}}), "++++...."},
   };
   for (const auto& [path, row] : cases) {
     Canvas canvas(8, 3);
@@ -178,10 +178,10 @@ TEST(Stroke, CoversTheAreaThatThePenSweeps) {
       {"square", line, Pen(10, LineCap::Square), 700},
       {"round", line, Pen(10, LineCap::Round), 600 + 25 * kPi},
       {"no width is one pixel", line, Pen(0), 60},
-      {"thin is one pixel", line, Pen(0.3F), 60},
+      {"thin is one pixel", line, Pen(0.3f), 60},
       {"miter", corner, Pen(20), 2000},
-      {"miter just within its limit", corner, Pen(20, LineCap::Butt, LineJoin::Miter, 1.42F), 2000},
-      {"miter beyond its limit", corner, Pen(20, LineCap::Butt, LineJoin::Miter, 1.41F), 1950},
+      {"miter just within its limit", corner, Pen(20, LineCap::Butt, LineJoin::Miter, 1.42f), 2000},
+      {"miter beyond its limit", corner, Pen(20, LineCap::Butt, LineJoin::Miter, 1.41f), 1950},
       {"bevel", corner, Pen(20, LineCap::Butt, LineJoin::Bevel), 1950},
       {"round join", corner, Pen(20, LineCap::Butt, LineJoin::Round), 1900 + 25 * kPi},
       {"turning back", Polyline({{20, 50}, {80, 50}, {50, 50}}), Pen(10, LineCap::Butt, LineJoin::Round),
@@ -210,9 +210,9 @@ TEST(Stroke, Dashes) {
       {{3}, 0, 0, "###...###..."},
       {{3, 1}, 2, 0, "#.###.###.##"},
       {{1, 1, 3, 2}, 0, 0, "#.###..#.###"},
-      {{3, 1}, 4e6F + 2, 0, "#.###.###.##"},
-      {{2, 2}, 0, -3e6F - 1, "#..##..##..#"},
-      {{0.001F, 0}, 0, 0, "############"},
+      {{3, 1}, 4e6f + 2, 0, "#.###.###.##"},
+      {{2, 2}, 0, -3e6f - 1, "#..##..##..#"},
+      {{0.001f, 0}, 0, 0, "############"},
       {{0, 4}, 0, 0, "+...+...+..."},
   };
   for (const Case& c : cases) {
@@ -220,7 +220,7 @@ TEST(Stroke, Dashes) {
     style.dashes = c.dashes;
     style.dash_phase = c.phase;
     Canvas canvas(12, 1);
-    canvas.Stroke(Polyline({{c.start, 0.5F}, {5, 0.5F}, {12, 0.5F}}), style);
+    canvas.Stroke(Polyline({{c.start, 0.5f}, {5, 0.5f}, {12, 0.5f}}), style);
     EXPECT_EQ(canvas.Row(0), c.row);
   }
 }
@@ -228,10 +228,10 @@ TEST(Stroke, Dashes) {
 TEST(Clip, MasksMultiplyAndAreRestored) {
   Canvas canvas(8, 4);
   CJXQ_GeDevice& device = canvas.device;
-  const CJXQ_PathData from_half = Polyline({{2.5F, 0}, {7, 0}, {7, 4}, {2.5F, 4}, {2.5F, 2}});
+  const CJXQ_PathData from_half = Polyline({{2.5f, 0}, {7, 0}, {7, 4}, {2.5f, 4}, {2.5f, 2}});
   device.ClipToFilledPath(from_half, nullptr, kWinding);
   device.SaveState();
-  device.ClipToStrokedPath(Polyline({{0, 1.75F}, {8, 1.75F}}), nullptr, Pen(2.5F));
+  device.ClipToStrokedPath(Polyline({{0, 1.75f}, {8, 1.75f}}), nullptr, Pen(2.5f));
   device.SetClipRect({0, 0, 5, 2});
   canvas.Fill(Rects({{0, 0, 8, 4}}));
   EXPECT_EQ(canvas.Row(1), "..+##...");
@@ -295,8 +295,8 @@ TEST(Device, PaintsMasksAndBitsWithinItsClip) {
 // Above all for the sanitizers.
 TEST(Device, HostileNumbersStayInsideTheClip) {
   constexpr float kInfinity = std::numeric_limits<float>::infinity();
-  const float numbers[] = {0,         1,          -1,           0.5F,  7,      20,      33,    -15,
-                           1e-9F,     1e-42F,     3e4F,         -3e6F, 2.2e9F, -2.2e9F, 3e38F, -3e38F,
+  const float numbers[] = {0,         1,          -1,           0.5f,  7,      20,      33,    -15,
+                           1e-9f,     1e-42f,     3e4f,         -3e6f, 2.2e9f, -2.2e9f, 3e38f, -3e38f,
                            kInfinity, -kInfinity, std::nanf("")};
   const int integers[] = {
       0, 1, -1, 9, 30, -20, 1 << 30, std::numeric_limits<int>::max(), std::numeric_limits<int>::min()};

@@ -18,8 +18,8 @@ class CJXQ_CurveFlattener {
     const CJXQ_PointF second_bend = end - control2 - (control2 - control1);
     // With n lines the curve strays from them by at most 3/4 of its greater bend over n squared.
     const float bend = std::sqrt(std::max(SquaredLength(first_bend), SquaredLength(second_bend)));
-    const int lines = std::clamp(base::CeilToInt(std::sqrt(0.75F * bend / kTolerance)), 1, kMostLines);
-    const float step = 1.0F / static_cast<float>(lines);
+    const int lines = std::clamp(base::CeilToInt(std::sqrt(0.75f * bend / kTolerance)), 1, kMaxLines);
+    const float step = 1.0f / static_cast<float>(lines);
     for (int i = 1; i < lines; ++i) {
       const float t = static_cast<float>(i) * step;
       add(start + (slope * 3 + (first_bend * 3 + (second_bend - first_bend) * t) * t) * t);
@@ -28,8 +28,8 @@ class CJXQ_CurveFlattener {
   }
 
  private:
-  static constexpr float kTolerance = 0.1F;  // pixels
-  static constexpr int kMostLines = 512;
+  static constexpr float kTolerance = 0.1f;  // pixels
+  static constexpr int kMaxLines = 512;
 
   static float SquaredLength(CJXQ_PointF vector) { return vector.x * vector.x + vector.y * vector.y; }
 };

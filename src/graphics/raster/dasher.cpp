@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr size_t kMostLengths = 32;
+constexpr size_t kMaxLengths = 32;
 
 // Narrows [begin, end], shares of a segment, to where it lies between two bounds along one axis.
 void KeepBetween(double from, double to, double low, double high, double& begin, double& end) {
@@ -25,7 +25,7 @@ void KeepBetween(double from, double to, double low, double high, double& begin,
 }  // namespace
 
 void CJXQ_Dasher::AddDash(double dash, double gap) {
-  if (lengths_.size() == kMostLengths) return;
+  if (lengths_.size() == kMaxLengths) return;
   lengths_.insert(lengths_.end(), {dash, gap});
   period_ += dash + gap;
 }

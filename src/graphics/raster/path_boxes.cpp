@@ -10,7 +10,7 @@ namespace {
 
 constexpr CJXQ_FloatRect kNothingYet = {100000, -100000, 100000, -100000};
 // A segment that moves less than this in x counts as vertical, and slopes that differ by less as parallel.
-constexpr float kNearlyZero = 0.05F;
+constexpr float kNearlyZero = 0.05f;
 
 // The two outer corners of a square cap at `end`.
 void AddCap(CJXQ_FloatRect& box, CJXQ_PointF from, CJXQ_PointF end, float width) {

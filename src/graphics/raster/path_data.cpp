@@ -38,7 +38,7 @@ std::optional<pdf::ZeroAreaPath> LoneLine(Points points, const CJXQ_Matrix* matr
   const auto place = [&](CJXQ_PointF point) {
     if (!adjust) return point;
     if (matrix) point = matrix->Transform(point);
-    return CJXQ_PointF{std::trunc(point.x) + 0.5F, std::trunc(point.y) + 0.5F};
+    return CJXQ_PointF{std::trunc(point.x) + 0.5f, std::trunc(point.y) + 0.5f};
   };
   pdf::ZeroAreaPath result;
   result.thin = !ShareAnAxis(points[0].position(), points[1].position());

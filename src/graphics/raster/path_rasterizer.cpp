@@ -16,14 +16,14 @@ namespace {
 constexpr float kExtremeStretch = 100;
 
 // Line widths, in pixels unless they say otherwise.
-constexpr float kNoWidth = 0.0001F;
-constexpr float kInvisibleWidth = 0.01F;
-constexpr float kDeliberateUserWidth = 0.1F;  // thinner ones mean "as thin as can be seen"
+constexpr float kNoWidth = 0.0001f;
+constexpr float kInvisibleWidth = 0.01f;
+constexpr float kDeliberateUserWidth = 0.1f;  // thinner ones mean "as thin as can be seen"
 
 // Dashes, in user units; the period in pixels.
-constexpr float kNoDashLength = 1e-6F;
-constexpr float kDotLength = 0.1F;
-constexpr float kShortestPeriod = 0.1F;
+constexpr float kNoDashLength = 1e-6f;
+constexpr float kDotLength = 0.1f;
+constexpr float kShortestPeriod = 0.1f;
 
 // Strokes are made where the pen is round and a unit is about a pixel, and distorted afterwards.
 struct PenSpace {
@@ -59,13 +59,13 @@ std::optional<CJXQ_Dasher> MakeDasher(const CJXQ_StrokeStyleData& style, const P
   if (style.dashes.empty()) return std::nullopt;
   CJXQ_FloatRect visible =
       space.to_device.InverseOrIdentity().TransformRect(CJXQ_FloatRect::FromIntRect(clip));
-  const float reach = width * std::max(1.0F, style.miter_limit / 2) + 1;
+  const float reach = width * std::max(1.0f, style.miter_limit / 2) + 1;
   visible.Inflate(reach, reach);
 
   CJXQ_Dasher dasher(visible);
   for (size_t i = 0; i < style.dashes.size(); i += 2) {
     const double dash = style.dashes[i] > kNoDashLength ? style.dashes[i] : kDotLength;
-    const double gap = i + 1 < style.dashes.size() ? std::max(0.0F, style.dashes[i + 1]) : dash;
+    const double gap = i + 1 < style.dashes.size() ? std::max(0.0f, style.dashes[i + 1]) : dash;
     dasher.AddDash(dash * space.scale, gap * space.scale);
   }
   dasher.SetDashStart(double{style.dash_phase} * space.scale);

@@ -14,14 +14,14 @@ enum class LineJoin : uint8_t { Miter = 0, Round = 1, Bevel = 2 };
 
 // How a path is stroked. Lengths are in user units.
 struct CJXQ_StrokeStyleData {
-  void SetDashCount(size_t count) { dashes.assign(count, 0.0F); }
+  void SetDashCount(size_t count) { dashes.assign(count, 0.0f); }
   bool operator==(const CJXQ_StrokeStyleData&) const = default;
 
-  float line_width = 1.0F;  // 0 is the thinnest line that the device can draw
-  float miter_limit = 10.0F;
+  float line_width = 1.0f;  // 0 is the thinnest line that the device can draw
+  float miter_limit = 10.0f;
   pdf::LineCap line_cap = pdf::LineCap::Butt;
   pdf::LineJoin line_join = pdf::LineJoin::Miter;
   bool dashes_from_graphic_state = false;  // an ExtGState gave the pattern; drawing does not care
-  float dash_phase = 0.0F;
+  float dash_phase = 0.0f;
   std::vector<float> dashes;  // dash, gap, dash, ...; none for a solid line
 };

@@ -8,15 +8,15 @@
 
 namespace {
 
-constexpr float kArcTolerance = 0.08F;        // pixels
-constexpr float kFlatCosineAtMost = 0.9999F;  // some 440 lines to a circle
+constexpr float kArcTolerance = 0.08f;        // pixels
+constexpr float kFlatCosineAtMost = 0.9999f;  // some 440 lines to a circle
 
 float Dot(CJXQ_PointF a, CJXQ_PointF b) { return a.x * b.x + a.y * b.y; }
 float Cross(CJXQ_PointF a, CJXQ_PointF b) { return a.x * b.y - a.y * b.x; }
 
 float FlatCosine(float radius) {
   const float of_half_angle = radius / (radius + kArcTolerance);
-  return std::clamp(2 * of_half_angle * of_half_angle - 1, 0.0F, kFlatCosineAtMost);
+  return std::clamp(2 * of_half_angle * of_half_angle - 1, 0.0f, kFlatCosineAtMost);
 }
 
 }  // namespace

@@ -17,7 +17,7 @@ base::Bytes AllRows(IJXQ_HostScanlineDecoder& decoder) {
 }
 
 // Red on the left, blue on the right.
-base::Bytes TwoColourJpeg() {
+base::Bytes TwoColorJpeg() {
   const auto bitmap = CJXQ_DIBitmap::Make(100, 60, DIB_Rgb24);
   for (int y = 0; y < bitmap->height(); ++y) {
     for (int x = 0; x < bitmap->width(); ++x) bitmap->GetWritableScanline(y)[3 * x + (x < 48 ? 2 : 0)] = 200;
@@ -25,7 +25,7 @@ base::Bytes TwoColourJpeg() {
   return kJpegCodec.Encode(*bitmap, 95).value();
 }
 
-void ExpectTwoColours(IJXQ_HostScanlineDecoder& decoder, int y) {
+void ExpectTwoColors(IJXQ_HostScanlineDecoder& decoder, int y) {
   const auto near = [](int value) { return testing::AllOf(testing::Ge(value - 3), testing::Le(value + 3)); };
   const base::ByteSpan row = decoder.GetScanline(y);
   ASSERT_EQ(row.size(), 3u * decoder.GetWidth());
@@ -34,19 +34,19 @@ void ExpectTwoColours(IJXQ_HostScanlineDecoder& decoder, int y) {
 }
 
 TEST(Jpeg, ShrinksButNeverBelowTheWantedSize) {
-  const base::Bytes data = TwoColourJpeg();
+  const base::Bytes data = TwoColorJpeg();
   const auto decoder = kJpegCodec.CreateDecoder(data, 100, 60, 3, true);
   const std::array<int, 3> cases[] = {{13, 8, 13}, {14, 8, 25}, {10, 16, 50}, {51, 1, 100}};
   for (const auto& [width, height, expected_width] : cases) {
     decoder->DownScale(width, height);
     EXPECT_EQ(decoder->GetWidth(), expected_width);
-    ExpectTwoColours(*decoder, decoder->GetHeight() - 1);
-    ExpectTwoColours(*decoder, 0);
+    ExpectTwoColors(*decoder, decoder->GetHeight() - 1);
+    ExpectTwoColors(*decoder, 0);
   }
 }
 
 TEST(Jpeg, ReadsUntidyData) {
-  const base::Bytes sound = TwoColourJpeg();
+  const base::Bytes sound = TwoColorJpeg();
   base::Bytes framed = base::ToBytes(base::AsBytes("\r\n"));
   base::Append(framed, sound);
   base::Append(framed, base::AsBytes(" EI \xFF\xD9"));
@@ -58,7 +58,7 @@ TEST(Jpeg, ReadsUntidyData) {
   for (const base::Bytes& data : {framed, without_height, cut}) {
     const auto decoder = kJpegCodec.CreateDecoder(data, 100, 60, 3, true);
     ASSERT_TRUE(decoder);
-    ExpectTwoColours(*decoder, 2);
+    ExpectTwoColors(*decoder, 2);
     EXPECT_EQ(AllRows(*decoder).size(), 100u * 60 * 3);
   }
   EXPECT_FALSE(kJpegCodec.CreateDecoder(sound, 100, 60, 1, true));

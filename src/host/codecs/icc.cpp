@@ -17,7 +17,7 @@ struct Releaser {
 using Profile = std::unique_ptr<void, Releaser<cmsCloseProfile>>;
 using Transform = std::unique_ptr<void, Releaser<cmsDeleteTransform>>;
 
-constexpr int kMostComponents = 4;
+constexpr int kMaxComponents = 4;
 
 class LcmsTransform final : public IccTransform {
  public:
@@ -26,7 +26,7 @@ class LcmsTransform final : public IccTransform {
         srgb_(cmsCreate_sRGBProfile()),
         components_(cmsChannelsOf(cmsGetColorSpace(profile_.get()))),
         is_lab_(cmsGetColorSpace(profile_.get()) == cmsSigLabData) {
-    if (components_ <= kMostComponents && srgb_) exact_ = Build(2, TYPE_RGB_16, cmsFLAGS_NOOPTIMIZE);
+    if (components_ <= kMaxComponents && srgb_) exact_ = Build(2, TYPE_RGB_16, cmsFLAGS_NOOPTIMIZE);
   }
 
   bool IsUsable() const { return exact_ != nullptr; }
@@ -34,7 +34,7 @@ class LcmsTransform final : public IccTransform {
   bool IsLab() const override { return is_lab_; }
 
   std::array<float, 3> TranslateColor(std::span<const float> components) const override {
-    std::array<uint16_t, kMostComponents> input{};
+    std::array<uint16_t, kMaxComponents> input{};
     for (size_t i = 0; i < std::min(components.size(), input.size()); ++i) {
       const float share = !is_lab_ ? components[i]
                           : i == 0 ? components[i] / 100
@@ -76,7 +76,7 @@ class LcmsTransform final : public IccTransform {
                                         flags | cmsFLAGS_BLACKPOINTCOMPENSATION));
   }
 
-  std::array<uint16_t, 3> Translate(const std::array<uint16_t, kMostComponents>& input) const {
+  std::array<uint16_t, 3> Translate(const std::array<uint16_t, kMaxComponents>& input) const {
     std::array<uint16_t, 3> rgb{};
     cmsDoTransform(exact_.get(), input.data(), rgb.data(), 1);
     return rgb;

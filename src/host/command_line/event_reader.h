@@ -73,7 +73,7 @@ class EventReader {
     if (!value.is_number()) throw Failure(std::string("\"") + name + "\" must be a number");
     return value.get<float>();
   }
-  std::uint32_t Colour(const char* name) {
+  std::uint32_t Color(const char* name) {
     const std::string text = Text(name);
     std::uint32_t rgb = 0;
     const char* const end = text.data() + text.size();

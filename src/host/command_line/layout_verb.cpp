@@ -115,9 +115,9 @@ std::string CharacterFields(const layout::CJXQDFLR_TextElement& text) {
          JsonField("characters", "[" + characters + "]");
 }
 
-std::string ColourName(layout::Argb colour) {
+std::string ColorName(layout::Argb color) {
   char name[12];
-  std::snprintf(name, sizeof name, "\"#%08x\"", static_cast<unsigned>(colour));
+  std::snprintf(name, sizeof name, "\"#%08x\"", static_cast<unsigned>(color));
   return name;
 }
 
@@ -127,15 +127,15 @@ std::string GroundFields(const layout::CJXQDFLR_StructureElement& element) {
   const layout::Placement place = element.GetAttr(layout::attr::kPlacement);
   if (place == layout::Placement::kBackground) fields += JsonField("place", "\"behind\"");
   if (place == layout::Placement::kForeground) fields += JsonField("place", "\"in front\"");
-  if (const layout::Argb colour = element.GetAttr(layout::attr::kColor)) {
-    fields += JsonField("colour", ColourName(colour));
+  if (const layout::Argb color = element.GetAttr(layout::attr::kColor)) {
+    fields += JsonField("colour", ColorName(color));
   }
 
   const layout::CJXQDFLR_StructureElement* ground = element.GetAttr(layout::attr::kBackgroundRef).Get();
   if (ground) fields += JsonField("ground", RoundedBox(layout::BoxOf(*ground)));
-  layout::Argb colour = element.GetAttr(layout::attr::kBackgroundColor);
-  if (colour == 0 && ground) colour = ground->GetAttr(layout::attr::kColor);
-  if (colour != 0) fields += JsonField("ground_colour", ColourName(colour));
+  layout::Argb color = element.GetAttr(layout::attr::kBackgroundColor);
+  if (color == 0 && ground) color = ground->GetAttr(layout::attr::kColor);
+  if (color != 0) fields += JsonField("ground_colour", ColorName(color));
   return fields;
 }
 

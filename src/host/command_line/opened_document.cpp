@@ -127,13 +127,13 @@ void OpenedDocument::FailIfReplaced(const std::string& output) const {
 }
 
 void OpenedDocument::FailIfIncomplete(std::span<const int> incomplete_pages) const {
-  constexpr size_t kMostNumbers = 10;
+  constexpr size_t kMaxNumbers = 10;
   if (incomplete_pages.empty()) return;
   std::string message =
       path_ + (incomplete_pages.size() == 1 ? ": incomplete, since page" : ": incomplete, since pages");
-  for (const int index : incomplete_pages.first(std::min(incomplete_pages.size(), kMostNumbers)))
+  for (const int index : incomplete_pages.first(std::min(incomplete_pages.size(), kMaxNumbers)))
     message += ' ' + std::to_string(index + 1);
-  if (incomplete_pages.size() > kMostNumbers) message += " ...";
+  if (incomplete_pages.size() > kMaxNumbers) message += " ...";
   throw Failure(message + (incomplete_pages.size() == 1 ? " asks" : " ask") + " for too much work or memory");
 }
 

@@ -81,8 +81,8 @@ Step ReadChange(EventReader& event) {
       throw Failure("\"mirror\" must be \"left-right\" or \"top-bottom\"");
   }
   if (event.Has("opacity")) edit.opacity = event.Fraction("opacity");
-  if (event.Has("fill")) edit.fill = event.Colour("fill");
-  if (event.Has("stroke")) edit.stroke = event.Colour("stroke");
+  if (event.Has("fill")) edit.fill = event.Color("fill");
+  if (event.Has("stroke")) edit.stroke = event.Color("stroke");
   if (event.Has("line")) edit.line_width = event.Fraction("line");
   if (event.Has("order")) {
     const std::string order = event.Text("order");
@@ -168,14 +168,14 @@ constexpr struct {
      [](EventReader& event, const char* name, CJXQPDF_SectionTextFormat& format) {
        format.font_size = event.Fraction(name);
      }},
-    {"ink", pdf::text_format::kColour,
+    {"ink", pdf::text_format::kColor,
      [](EventReader& event, const char* name, CJXQPDF_SectionTextFormat& format) {
-       format.color = event.Colour(name);
+       format.color = event.Color(name);
      }},
     {"highlight", pdf::text_format::kHighlight,
      [](EventReader& event, const char* name, CJXQPDF_SectionTextFormat& format) {
        format.highlighted = true;
-       format.highlight_color = event.Colour(name);
+       format.highlight_color = event.Color(name);
      }},
     {"opacity", pdf::text_format::kOpacity,
      [](EventReader& event, const char* name, CJXQPDF_SectionTextFormat& format) {
@@ -276,7 +276,7 @@ constexpr struct {
     {"clear-format", editors::table_command::kClearFormat, nullptr},
     {"colour", editors::table_command::kBackground,
      [](EventReader& event, const char* name, TableCommandRecord& record) {
-       record.background = event.Text(name) == "none" ? -1 : static_cast<int>(event.Colour(name));
+       record.background = event.Text(name) == "none" ? -1 : static_cast<int>(event.Color(name));
      }},
     {"borders", editors::table_command::kBorders,  // 0 none, 1 left, 2 bottom, 4 right, 8 top, 255 all ...
      [](EventReader& event, const char* name, TableCommandRecord& record) {

@@ -131,8 +131,8 @@ Step ReadWheel(EventReader& event) {
 }
 
 Step ReadKey(EventReader& event) {
-  constexpr int kMostTimes = 10'000;
-  const int key = KeyNamed(event.Text("name")), times = std::min(event.Number("times", 1), kMostTimes);
+  constexpr int kMaxTimes = 10'000;
+  const int key = KeyNamed(event.Text("name")), times = std::min(event.Number("times", 1), kMaxTimes);
   const pdf::EventFlags flags = event.KeyFlags();
   return [=](ScriptedHost& host) {
     for (int i = 0; i < times; ++i) host.Press(key, flags);
@@ -281,10 +281,10 @@ Step ReadField(EventReader& event) {
   add("tip", &EventReader::WideText, [](Attribute& f, const std::u16string& v) { return f.SetToolTip(v); });
   add("required", &EventReader::Flag, [](Attribute& f, bool v) { return f.SetRequired(v); });
   add("readonly", &EventReader::Flag, [](Attribute& f, bool v) { return f.SetReadOnly(v); });
-  add("fill", &EventReader::Colour, [](Attribute& f, std::uint32_t v) { return f.SetFillColor(v); });
-  add("border", &EventReader::Colour, [](Attribute& f, std::uint32_t v) { return f.SetBorderColor(v); });
+  add("fill", &EventReader::Color, [](Attribute& f, std::uint32_t v) { return f.SetFillColor(v); });
+  add("border", &EventReader::Color, [](Attribute& f, std::uint32_t v) { return f.SetBorderColor(v); });
   add("line", &EventReader::Fraction, [](Attribute& f, float v) { return f.SetBorderWidth(v); });
-  add("ink", &EventReader::Colour, [](Attribute& f, std::uint32_t v) { return f.SetTextColor(v); });
+  add("ink", &EventReader::Color, [](Attribute& f, std::uint32_t v) { return f.SetTextColor(v); });
   add("font", &EventReader::WideText, [](Attribute& f, const std::u16string& v) { return f.SetFontName(v); });
   add("size", &EventReader::Fraction, [](Attribute& f, float v) { return f.SetFontSize(v); });
   add("turn", &EventReader::Fraction,
@@ -335,7 +335,7 @@ void AddStamp(ScriptedHost& host, const std::string& kind, const StampLook& look
     add(stamps.watermarks, settings);
   } else if (kind == "background") {
     officecomp::BackgroundSettings settings{.pages = look.pages};
-    for (int i = 0; i < 3; ++i) settings.colour[i] = static_cast<float>(look.style.colour[i]) / UINT8_MAX;
+    for (int i = 0; i < 3; ++i) settings.color[i] = static_cast<float>(look.style.color[i]) / UINT8_MAX;
     settings.opacity = look.opacity;
     add(stamps.backgrounds, settings);
   } else {
@@ -365,9 +365,9 @@ Step ReadStamp(EventReader& event) {
   if (kind != "background") look.text = event.WideText("text");
   if (event.Has("size")) look.style.size = event.Fraction("size");
   if (event.Has("color")) {
-    const std::vector<float> colour = event.Numbers("color", 3, "a colour, [red, green, blue]");
+    const std::vector<float> color = event.Numbers("color", 3, "a colour, [red, green, blue]");
     for (int i = 0; i < 3; ++i)
-      look.style.colour[i] = static_cast<uint8_t>(std::clamp(colour[i], 0.0f, 255.0f));
+      look.style.color[i] = static_cast<uint8_t>(std::clamp(color[i], 0.0f, 255.0f));
   }
   look.fixed = event.Flag("fixed");
   look.style.bold = event.Flag("bold");

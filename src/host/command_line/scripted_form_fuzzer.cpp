@@ -253,7 +253,7 @@ void ActAsUser(host::ScriptedHost& host, Choices& choices) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  constexpr size_t kMostEvents = 40;
+  constexpr size_t kMaxEvents = 40;
   host::InstallOwnHost();
   Choices choices({reinterpret_cast<const char*>(data), size});
   const bool is_xfa = choices.Below(4) == 0;
@@ -274,7 +274,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   };
   window = &host;
   host.OpenDocument();
-  for (size_t i = 0; i < kMostEvents && !choices.IsOver(); ++i) ActAsUser(host, choices);
+  for (size_t i = 0; i < kMaxEvents && !choices.IsOver(); ++i) ActAsUser(host, choices);
   window = nullptr;
   return 0;
 }

@@ -63,7 +63,7 @@ std::vector<pdf::Argb> PictureAtRest(host::ScriptedHost& host) {
 
 // But for some pixels at edges, since files round their numbers.
 bool IsSamePicture(const std::vector<pdf::Argb>& a, const std::vector<pdf::Argb>& b) {
-  constexpr int kVisible = 64, kMostPixels = 10;
+  constexpr int kVisible = 64, kMaxPixels = 10;
   const auto differ = [](pdf::Argb x, pdf::Argb y) {
     return std::ranges::any_of(std::array{0, 8, 16}, [&](int shift) {
       return std::abs(static_cast<int>(x >> shift & 0xFF) - static_cast<int>(y >> shift & 0xFF)) > kVisible;
@@ -71,7 +71,7 @@ bool IsSamePicture(const std::vector<pdf::Argb>& a, const std::vector<pdf::Argb>
   };
   int count = 0;
   for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) count += differ(a[i], b[i]);
-  return a.size() == b.size() && count <= kMostPixels;
+  return a.size() == b.size() && count <= kMaxPixels;
 }
 
 using Host = host::ScriptedHost;
@@ -157,7 +157,7 @@ std::vector<Change> AllChanges(const std::string& picture) {
          host.Type(u"Zebu ");
        }},
       {"text in another style",
-       format_text({.mask = pdf::text_format::kFontSize | pdf::text_format::kBold | pdf::text_format::kColour,
+       format_text({.mask = pdf::text_format::kFontSize | pdf::text_format::kBold | pdf::text_format::kColor,
                     .font_size = 15,
                     .color = 0x0000FF,
                     .bold = true})},
@@ -181,7 +181,7 @@ class ContentEdits : public testing::Test {
  protected:
   ContentEdits() {
     const std::string picture = folder_.Path("seal.png");
-    test::WriteFile(picture, test::TinyPng{.colour_type = 2, .row = "00FF00FF00FF"}.Build());
+    test::WriteFile(picture, test::TinyPng{.color_type = 2, .row = "00FF00FF00FF"}.Build());
     changes_ = AllChanges(picture);
   }
 

@@ -159,7 +159,7 @@ TEST(FreeText, AForeignNoteKeepsItsLookAndComesBackWhole) {
   ASSERT_FALSE(texts.empty());
   EXPECT_NEAR(texts[0]->GetPosition().x, 54, 0.1);
   EXPECT_NEAR(texts[0]->GetPosition().y, 128, 0.1);
-  EXPECT_EQ(texts[0]->colour_state->fill_colour.GetRGB()->AsRgbWord(), 0x0000FF);
+  EXPECT_EQ(texts[0]->color_state->fill_color.GetRGB()->AsRgbWord(), 0x0000FF);
   EXPECT_EQ(session.form->GetObjects().size(), texts.size() + 1);  // the ground is still there
   ExpectNear(session.Numbers("Rect"), {50, 100, 150, 140});
 

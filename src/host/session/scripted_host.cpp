@@ -302,7 +302,7 @@ void ScriptedHost::ChooseNoteTool(int tool, bool fill_in) {
   for (const char* const kind : {"FreeText", "FreeTextCallout"}) {
     if (pdf::GetNamedStyle(kind).flags != 0) continue;
     namespace prop = pdf::free_text_prop;
-    pdf::SetNamedStyle(kind, {.flags = prop::kTextColour | prop::kBorderWidth | prop::kLineEnding,
+    pdf::SetNamedStyle(kind, {.flags = prop::kTextColor | prop::kBorderWidth | prop::kLineEnding,
                               .line_ending = u"OpenArrow"});
   }
   CPDFSDK_FormFillDoc& document = environment_->EnvGetSDKDocument();
@@ -496,7 +496,7 @@ CJXQ_DIBitmap ScriptedHost::Draw(int page, float scale) {
   device.Attach(&picture);
   device.set_render_options(&options);
   FormFillDraw(environment_, device, &content, nullptr, {0, 0, picture.width(), picture.height()}, to_picture,
-               {.for_lcd = false, .in_night_colours = false, .option_flags = options.flags});
+               {.for_lcd = false, .in_night_colors = false, .option_flags = options.flags});
   return picture;
 }
 

@@ -3,10 +3,10 @@
 namespace layout {
 namespace {
 
-constexpr int kMostCells = 1 << 16, kMostCellsPerSide = 512;
+constexpr int kMaxCells = 1 << 16, kMaxCellsPerSide = 512;
 constexpr double kBoxesPerCell = 4;
 // A rule across the whole page still goes into cells; a background does not.
-constexpr int kMostCellsPerBox = kMostCellsPerSide;
+constexpr int kMaxCellsPerBox = kMaxCellsPerSide;
 
 CJXQDFLR_Rect AreaOf(std::span<const CJXQDFLR_Rect> boxes) {
   CJXQDFLR_Rect area;
@@ -18,11 +18,11 @@ CJXQDFLR_Rect AreaOf(std::span<const CJXQDFLR_Rect> boxes) {
 
 // Cells are about square: the rows of a long table would else share few of them.
 PerAxis<int> CountCells(const CJXQDFLR_Rect& area, size_t expected_count) {
-  const double cells = std::min<double>(expected_count / kBoxesPerCell, kMostCells);
+  const double cells = std::min<double>(expected_count / kBoxesPerCell, kMaxCells);
   const double ratio = area.HasArea() ? double{area.Width()} / area.Height() : 1;
   const auto count = [](double squared) {
-    return std::clamp(base::CeilToInt(std::sqrt(std::min<double>(squared, kMostCells * 16.0))), 1,
-                      kMostCellsPerSide);
+    return std::clamp(base::CeilToInt(std::sqrt(std::min<double>(squared, kMaxCells * 16.0))), 1,
+                      kMaxCellsPerSide);
   };
   return {count(cells * ratio), count(cells / ratio)};
 }
@@ -48,7 +48,7 @@ int BoxGrid::Add(const CJXQDFLR_Rect& box) {
   first_cells_.push_back({cells.x, cells.y});
   if (box.IsInvalid()) return index;
 
-  if (cells.Area() > kMostCellsPerBox) {
+  if (cells.Area() > kMaxCellsPerBox) {
     large_boxes_.push_back(index);
     return index;
   }

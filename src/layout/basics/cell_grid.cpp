@@ -1,11 +1,11 @@
 #include "layout/basics/cell_grid.h"
 
-#include "layout/basics/range_tests.h"
+#include "layout/basics/range_checks.h"
 
 namespace layout {
 namespace {
 
-constexpr int64_t kMostPlaces = 1 << 16;
+constexpr int64_t kMaxPlaces = 1 << 16;
 
 int CountBetween(const std::vector<CJXQDFLR_FloatRange>& separators) {
   return std::max(static_cast<int>(separators.size()) - 1, 0);
@@ -17,7 +17,7 @@ bool LiesWithin(const CJXQDFLR_IntRange& range, int count) { return range.begin 
 
 bool CellGridFillUncovered(CellGrid& grid) {
   const int rows = CountBetween(grid.row_separators), columns = CountBetween(grid.column_separators);
-  if (std::ssize(grid.rows) < rows || int64_t{rows} * columns > kMostPlaces) return false;
+  if (std::ssize(grid.rows) < rows || int64_t{rows} * columns > kMaxPlaces) return false;
 
   std::vector<bool> covered(rows * columns);
   for (const std::vector<GridCellRecord>& row : grid.rows) {

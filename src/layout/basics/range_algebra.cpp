@@ -24,7 +24,7 @@ CJXQDFLR_RangeList KeepItems(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeLi
 // Whether the item is in line with one of its partners. The last of them may be the next item's too.
 bool HasAlignedPartner(OverlapWalk& walk, float tolerance, Align align) {
   while (const std::optional<Range> partner = walk.Partner()) {
-    if (IntervalsWithinDistance(walk.Item(), *partner, tolerance, align)) return true;
+    if (RangesWithinDistance(walk.Item(), *partner, tolerance, align)) return true;
     if (walk.Overhang() >= 0) return false;
     walk.DropPartner();
   }
@@ -35,7 +35,7 @@ bool HasAlignedPartner(OverlapWalk& walk, float tolerance, Align align) {
 
 // ---- New lists
 
-CJXQDFLR_RangeList UniteIntervalLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
+CJXQDFLR_RangeList UniteRangeLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   if (a.IsEmpty()) return b;
   CJXQDFLR_RangeList both = a;
   both.AddAll(b);
@@ -50,7 +50,7 @@ bool HaveCommonPart(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   return false;
 }
 
-CJXQDFLR_RangeList IntersectIntervalLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
+CJXQDFLR_RangeList IntersectRangeLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   CJXQDFLR_RangeList common(a.forward);
   const std::span<const Range> first = a.Stored(), second = b.Stored();
   for (size_t i = 0, j = 0; i < first.size() && j < second.size();) {
@@ -61,7 +61,7 @@ CJXQDFLR_RangeList IntersectIntervalLists(const CJXQDFLR_RangeList& a, const CJX
   return common;
 }
 
-CJXQDFLR_RangeList IntervalListSplitByGaps(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
+CJXQDFLR_RangeList RangeListSplitByGaps(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   CJXQDFLR_RangeList rest(a.forward);
   const std::span<const Range> covers = b.Stored();
   size_t next = 0;
@@ -79,20 +79,20 @@ CJXQDFLR_RangeList IntervalListSplitByGaps(const CJXQDFLR_RangeList& a, const CJ
   return rest;
 }
 
-CJXQDFLR_RangeList IntervalListKeepOverlapping(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
+CJXQDFLR_RangeList RangeListKeepOverlapping(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   return KeepItems(a, b, [](const OverlapWalk& walk) { return walk.Partner().has_value(); });
 }
 
-CJXQDFLR_RangeList IntervalListKeepUnmatched(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
+CJXQDFLR_RangeList RangeListKeepUnmatched(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   return KeepItems(a, b, [](const OverlapWalk& walk) { return !walk.Partner(); });
 }
 
-CJXQDFLR_RangeList IntervalListKeepMatched(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b,
-                                           float tolerance, Align align) {
+CJXQDFLR_RangeList RangeListKeepMatched(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b,
+                                        float tolerance, Align align) {
   return KeepItems(a, b, [&](OverlapWalk& walk) { return HasAlignedPartner(walk, tolerance, align); });
 }
 
-CJXQDFLR_RangeList IntervalListClipTo(const CJXQDFLR_RangeList& list, const Range& range) {
+CJXQDFLR_RangeList RangesMeeting(const CJXQDFLR_RangeList& list, const Range& range) {
   CJXQDFLR_RangeList kept(list.forward);
   for (const Range& item : list.Stored()) {
     if (item.Intersects(range)) kept.Append(item);
@@ -100,7 +100,7 @@ CJXQDFLR_RangeList IntervalListClipTo(const CJXQDFLR_RangeList& list, const Rang
   return kept;
 }
 
-void CopyIntervalsBridgingGaps(const CJXQDFLR_RangeList& source, float limit, CJXQDFLR_RangeList& target) {
+void CopyRangesBridgingGaps(const CJXQDFLR_RangeList& source, float limit, CJXQDFLR_RangeList& target) {
   Range run;
   for (const Range& item : source.Stored()) {
     if (item.lo - run.hi <= limit) {
@@ -121,13 +121,13 @@ Range FloatRangeVectorEnvelope(std::span<const Range> ranges) {
 
 // ---- Changes
 
-int IntervalListCloseGapsBelow(CJXQDFLR_RangeList& list, float width) {
+int RangeListCloseGapsBelow(CJXQDFLR_RangeList& list, float width) {
   list.MergeCloserThan(width);
   return list.GapCount();
 }
 
 // From the last on, so that the others keep their indices.
-void IntervalListMergeByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> gaps) {
+void RangeListMergeByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> gaps) {
   SortIndexSet(gaps);
   while (!gaps.empty()) {
     list.MergeWithNext(gaps.back());
@@ -135,7 +135,7 @@ void IntervalListMergeByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> gaps
   }
 }
 
-void IntervalListRemoveByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> ranges) {
+void RangeListRemoveByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> ranges) {
   SortIndexSet(ranges);
   while (!ranges.empty()) {
     list.RemoveAt(ranges.back());
@@ -143,11 +143,11 @@ void IntervalListRemoveByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> ran
   }
 }
 
-bool IntervalList_MergeNarrowGap(CJXQDFLR_RangeList& list, int gap, float limit) {
-  return !(list.GapAt(gap).Length() > limit) && IntervalList_MergeAtGap(list, gap);
+bool RangeListMergeNarrowGap(CJXQDFLR_RangeList& list, int gap, float limit) {
+  return !(list.GapAt(gap).Length() > limit) && RangeListMergeAtGap(list, gap);
 }
 
-bool IntervalList_MergeAtGap(CJXQDFLR_RangeList& list, int gap) {
+bool RangeListMergeAtGap(CJXQDFLR_RangeList& list, int gap) {
   if (gap < 0 || gap >= list.GapCount()) return false;
   list.MergeWithNext(gap);
   return true;
@@ -194,7 +194,7 @@ CJXQDFLR_IntRangeSet IntRangeListSubtract(const CJXQDFLR_IntRangeSet& a, const C
 
 // ---- Do two projections have the same columns?
 
-bool IntervalListCoversAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance) {
+bool RangeListCoversAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance) {
   const CJXQDFLR_RangeList joined = WithoutGapsBelow(a, tolerance);
   return std::ranges::all_of(b.Stored(),
                              [&](const Range& range) { return LiesInOneOf(joined, range, tolerance); });
@@ -205,8 +205,8 @@ bool IntRangeListContainsAll(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRa
                              [&a](const CJXQDFLR_IntRange& range) { return a.ContainsRange(range); });
 }
 
-bool IntervalListsCorrespond(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, Counts counts,
-                             float ratio, Unmatched unmatched) {
+bool RangeListsCorrespond(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, Counts counts,
+                          float ratio, Unmatched unmatched) {
   if (counts == Counts::kMustBeEqual && a.Count() != b.Count()) return false;
   int taken = -1;  // the partner of the item before
   for (OverlapWalk walk(a, b); walk.Next();) {
@@ -228,13 +228,13 @@ bool IntervalListsCorrespond(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeLi
   return true;
 }
 
-bool IntervalListsMatchAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance,
-                           Align align, Unmatched unmatched) {
+bool RangeListsMatchAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance,
+                        Align align, Unmatched unmatched) {
   if (a.IsEmpty()) return false;
   for (OverlapWalk walk(a, b); walk.Next();) {
     bool matches = unmatched == Unmatched::kAllowed;
     while (const std::optional<Range> partner = walk.Partner()) {
-      matches = IntervalsWithinDistance(walk.Item(), *partner, tolerance, align);
+      matches = RangesWithinDistance(walk.Item(), *partner, tolerance, align);
       if (matches) break;
       walk.DropPartner();
     }
@@ -243,12 +243,12 @@ bool IntervalListsMatchAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList
   return true;
 }
 
-float IntervalListMatchRatio(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance,
-                             Align align) {
+float RangeListMatchRatio(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance,
+                          Align align) {
   int pairs = 0;
   for (OverlapWalk walk(a, b); walk.Next();) {
     while (const std::optional<Range> partner = walk.Partner()) {
-      if (IntervalsWithinDistance(walk.Item(), *partner, tolerance, align)) ++pairs;
+      if (RangesWithinDistance(walk.Item(), *partner, tolerance, align)) ++pairs;
       if (walk.Overhang() >= 0) break;
       walk.DropPartner();
     }
@@ -256,13 +256,13 @@ float IntervalListMatchRatio(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeLi
   return pairs == 0 ? 0 : static_cast<float>(pairs) / static_cast<float>(a.Count());
 }
 
-bool IntervalListsAlignAt(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, const Range& probe,
-                          float tolerance, bool alike) {
+bool RangeListsAlignAt(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, const Range& probe,
+                       float tolerance, bool alike) {
   constexpr float kNearlyTheSame = 0.85f;
   const auto aligns = [&](Beside side, Align edge) {
-    const std::optional<Range> first = IntervalListLocate(a, probe, side);
-    const std::optional<Range> second = IntervalListLocate(b, probe, side);
-    if (!first || !second || !IntervalsWithinDistance(*first, *second, tolerance, edge)) return false;
+    const std::optional<Range> first = RangeListLocate(a, probe, side);
+    const std::optional<Range> second = RangeListLocate(b, probe, side);
+    if (!first || !second || !RangesWithinDistance(*first, *second, tolerance, edge)) return false;
     const auto [shorter, longer] = std::minmax({first->Length(), second->Length()});
     return !alike || shorter > longer * kNearlyTheSame;
   };

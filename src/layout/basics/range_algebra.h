@@ -12,29 +12,29 @@ namespace layout {
 // ---- New lists
 
 // If only one has ranges, it is walked like that one.
-CJXQDFLR_RangeList UniteIntervalLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
+CJXQDFLR_RangeList UniteRangeLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 // What both cover. Ranges that only touch share nothing.
-CJXQDFLR_RangeList IntersectIntervalLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
+CJXQDFLR_RangeList IntersectRangeLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 // Whether that list would hold anything.
 bool HaveCommonPart(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 // What `b` leaves of `a`.
-CJXQDFLR_RangeList IntervalListSplitByGaps(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
+CJXQDFLR_RangeList RangeListSplitByGaps(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 
 // The ranges of `a`, each whole, that overlap one of `b`; those that overlap none; and those that are also in
 // line with one that they overlap.
-CJXQDFLR_RangeList IntervalListKeepOverlapping(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
-CJXQDFLR_RangeList IntervalListKeepUnmatched(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
-CJXQDFLR_RangeList IntervalListKeepMatched(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b,
-                                           float tolerance, Align align);
+CJXQDFLR_RangeList RangeListKeepOverlapping(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
+CJXQDFLR_RangeList RangeListKeepUnmatched(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
+CJXQDFLR_RangeList RangeListKeepMatched(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b,
+                                        float tolerance, Align align);
 
 // The ranges, each whole, that intersect `range`.
-CJXQDFLR_RangeList IntervalListClipTo(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& range);
-inline CJXQDFLR_RangeList IntervalListCopyClosingGaps(const CJXQDFLR_RangeList& list, float width) {
+CJXQDFLR_RangeList RangesMeeting(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& range);
+inline CJXQDFLR_RangeList RangeListCopyClosingGaps(const CJXQDFLR_RangeList& list, float width) {
   return WithoutGapsBelow(list, width);
 }
 // Puts the ranges of `source` into `target`, with the gaps between them closed that are no wider than
 // `limit`.
-void CopyIntervalsBridgingGaps(const CJXQDFLR_RangeList& source, float limit, CJXQDFLR_RangeList& target);
+void CopyRangesBridgingGaps(const CJXQDFLR_RangeList& source, float limit, CJXQDFLR_RangeList& target);
 
 // The smallest range that covers all.
 CJXQDFLR_FloatRange FloatRangeVectorEnvelope(std::span<const CJXQDFLR_FloatRange> ranges);
@@ -42,25 +42,25 @@ CJXQDFLR_FloatRange FloatRangeVectorEnvelope(std::span<const CJXQDFLR_FloatRange
 // ---- Changes
 
 // Returns the number of gaps that are left.
-int IntervalListCloseGapsBelow(CJXQDFLR_RangeList& list, float width);
-inline void MergeCloseIntervals(CJXQDFLR_RangeList& list, float width) { list.MergeCloserThan(width); }
-inline void MergeCloseIndexIntervals(CJXQDFLR_IntRangeSet& list, int width) { list.MergeCloserThan(width); }
-inline void IntervalListRemoveShorterThan(CJXQDFLR_RangeList& list, float length) {
+int RangeListCloseGapsBelow(CJXQDFLR_RangeList& list, float width);
+inline void MergeCloseRanges(CJXQDFLR_RangeList& list, float width) { list.MergeCloserThan(width); }
+inline void MergeCloseIndexRanges(CJXQDFLR_IntRangeSet& list, int width) { list.MergeCloserThan(width); }
+inline void RangeListRemoveShorterThan(CJXQDFLR_RangeList& list, float length) {
   list.RemoveShorterThan(length);
 }
 
 // Joins the ranges around the gaps, or removes the ranges, that have these indices before the call. Indices
 // outside the list, and repeated ones, change nothing.
-void IntervalListMergeByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> gaps);
-inline void IntervalListMergeAtGaps(CJXQDFLR_RangeList& list, std::vector<int> gaps) {
-  IntervalListMergeByIndexSet(list, std::move(gaps));
+void RangeListMergeByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> gaps);
+inline void RangeListMergeAtGaps(CJXQDFLR_RangeList& list, std::vector<int> gaps) {
+  RangeListMergeByIndexSet(list, std::move(gaps));
 }
-void IntervalListRemoveByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> ranges);
+void RangeListRemoveByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> ranges);
 
 // For loops that look at the same index again after a merge, which both report. The first spares a gap wider
 // than `limit`.
-bool IntervalList_MergeNarrowGap(CJXQDFLR_RangeList& list, int gap, float limit);
-bool IntervalList_MergeAtGap(CJXQDFLR_RangeList& list, int gap);
+bool RangeListMergeNarrowGap(CJXQDFLR_RangeList& list, int gap, float limit);
+bool RangeListMergeAtGap(CJXQDFLR_RangeList& list, int gap);
 
 // Narrows the first range that meets `range` to what they share, or adds it. False for an empty one.
 bool RangeListNarrowOrAppend(std::vector<CJXQDFLR_FloatRange>& ranges, const CJXQDFLR_FloatRange& range);
@@ -73,7 +73,7 @@ CJXQDFLR_IntRangeSet IntRangeListSubtract(const CJXQDFLR_IntRangeSet& a, const C
 // ---- Do two projections have the same columns?
 
 // Whether each range of `b` lies in one of `a`, give or take `tolerance`; gaps of `a` below it do not count.
-bool IntervalListCoversAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance);
+bool RangeListCoversAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance);
 bool IntRangeListContainsAll(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
 
 enum class Counts : uint8_t { kMayDiffer, kMustBeEqual };
@@ -81,20 +81,20 @@ enum class Unmatched : uint8_t { kRefused, kAllowed };
 
 // Whether the ranges pair up: none overlaps two, and each shares more than `ratio` of the shorter with its
 // partner. What of `b` lies between the ranges of `a` is never asked about.
-bool IntervalListsCorrespond(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, Counts counts,
-                             float ratio, Unmatched unmatched);
+bool RangeListsCorrespond(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, Counts counts,
+                          float ratio, Unmatched unmatched);
 
 // Whether each range of `a` is in line with one of `b` that it overlaps; `unmatched` are those that overlap
 // none. False for an empty `a`.
-bool IntervalListsMatchAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance,
-                           Align align, Unmatched unmatched = Unmatched::kRefused);
+bool RangeListsMatchAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance,
+                        Align align, Unmatched unmatched = Unmatched::kRefused);
 // How many such pairs there are for each range of `a`. One that has two partners counts twice.
-float IntervalListMatchRatio(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance,
-                             Align align);
+float RangeListMatchRatio(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance,
+                          Align align);
 
 // Whether the ranges before `probe` end in line, or those after it start in line. With `alike` the two must
 // also have nearly the same length.
-bool IntervalListsAlignAt(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b,
-                          const CJXQDFLR_FloatRange& probe, float tolerance, bool alike = false);
+bool RangeListsAlignAt(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b,
+                       const CJXQDFLR_FloatRange& probe, float tolerance, bool alike = false);
 
 }  // namespace layout

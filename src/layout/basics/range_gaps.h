@@ -46,7 +46,7 @@ float GapWidthAfterPadding(const CJXQDFLR_RangeList& list, int gap, float size);
 // How many gaps are wider than that even so.
 int CountClearGaps(const CJXQDFLR_RangeList& list, float size);
 // The gap at a place; -1 when there is none.
-inline int IntervalList_IndexAtPosition(const CJXQDFLR_RangeList& list, float place) {
+inline int RangeListIndexAt(const CJXQDFLR_RangeList& list, float place) {
   return list.FlipGapIndex(list.FindGapContainingValue(place));
 }
 

@@ -77,7 +77,7 @@ bool AnyWideGapLacksPartner(std::span<const Range> ranges, std::span<const Range
 
 // ---- Which range or gap is it?
 
-int IntervalListFindAdjacent(const CJXQDFLR_RangeList& list, const Range& probe, Beside side) {
+int RangeListFindAdjacent(const CJXQDFLR_RangeList& list, const Range& probe, Beside side) {
   const int gap = list.FlipGapIndex(list.FindContainingGap(probe));
   if (gap >= 0) return side == Beside::kAfter ? gap + 1 : gap;
   if (list.IsEmpty()) return -1;
@@ -89,34 +89,33 @@ int IntervalListFindAdjacent(const CJXQDFLR_RangeList& list, const Range& probe,
   return lies_before(list.Back(), probe) ? list.Count() - 1 : -1;
 }
 
-std::optional<Range> IntervalListLocate(const CJXQDFLR_RangeList& list, const Range& probe, Beside side) {
-  const int index = IntervalListFindAdjacent(list, probe, side);
+std::optional<Range> RangeListLocate(const CJXQDFLR_RangeList& list, const Range& probe, Beside side) {
+  const int index = RangeListFindAdjacent(list, probe, side);
   return index < 0 ? std::nullopt : std::optional(list.At(index));
 }
 
-std::optional<RangeNeighbours> IntervalListNeighbourValues(const CJXQDFLR_RangeList& list,
-                                                           const Range& probe) {
+std::optional<RangeNeighbours> RangeListNeighbourValues(const CJXQDFLR_RangeList& list, const Range& probe) {
   const int index = list.FlipIndex(list.FindContainingRange(probe));
   return index < 0 ? std::nullopt : std::optional(RangeNeighbours{list.At(index - 1), list.At(index + 1)});
 }
 
-std::optional<RangeNeighbours> IntervalListNeighbours(const CJXQDFLR_RangeList& list, const Range& probe) {
+std::optional<RangeNeighbours> RangeListNeighbours(const CJXQDFLR_RangeList& list, const Range& probe) {
   const int index = list.FlipIndex(list.FindContainingRange(probe));
   return index < 0 ? std::nullopt : std::optional(RangeNeighbours{list.GapAt(index - 1), list.GapAt(index)});
 }
 
-std::optional<RangeNeighbours> IntervalListGapNeighbours(const CJXQDFLR_RangeList& list, const Range& probe) {
+std::optional<RangeNeighbours> RangeListGapNeighbours(const CJXQDFLR_RangeList& list, const Range& probe) {
   const int gap = list.FlipGapIndex(list.FindContainingGap(probe));
   return gap < 0 ? std::nullopt : std::optional(RangeNeighbours{list.GapAt(gap - 1), list.GapAt(gap + 1)});
 }
 
-int IntervalListFindOverlapping(const CJXQDFLR_RangeList& list, const Range& probe, bool first) {
+int RangeListFindOverlapping(const CJXQDFLR_RangeList& list, const Range& probe, bool first) {
   const StoredRun run = StoredRunMeeting(list, probe);
   if (run.IsEmpty()) return -1;
   return list.FlipIndex(first == list.forward ? run.begin : run.end - 1);
 }
 
-int IntervalListFindOverlappingGap(const CJXQDFLR_RangeList& list, const Range& probe, bool first) {
+int RangeListFindOverlappingGap(const CJXQDFLR_RangeList& list, const Range& probe, bool first) {
   int found = -1;
   ForEachGapMeeting(list, probe, [&](int index) {
     if (found < 0 || !first) found = index;
@@ -124,56 +123,56 @@ int IntervalListFindOverlappingGap(const CJXQDFLR_RangeList& list, const Range& 
   return found;
 }
 
-CJXQDFLR_IntRange IntervalListIndexRangeOverlapping(const CJXQDFLR_RangeList& list, const Range& probe) {
-  const int first = IntervalListFindOverlapping(list, probe);
+CJXQDFLR_IntRange RangeListIndexRangeOverlapping(const CJXQDFLR_RangeList& list, const Range& probe) {
+  const int first = RangeListFindOverlapping(list, probe);
   if (first < 0) return {};
-  return {first, IntervalListFindOverlapping(list, probe, /*first=*/false) + 1};
+  return {first, RangeListFindOverlapping(list, probe, /*first=*/false) + 1};
 }
 
 // ---- Extremes and envelopes
 
-Range IntervalListExtremeInterval(const CJXQDFLR_RangeList& list, Extreme which) {
+Range RangeListExtremeRange(const CJXQDFLR_RangeList& list, Extreme which) {
   Range best;
   for (const Range& range : list) KeepExtreme(best, range, which);
   return best;
 }
 
-Range IntervalListLargestGap(const CJXQDFLR_RangeList& list, Extreme which) {
+Range RangeListLargestGap(const CJXQDFLR_RangeList& list, Extreme which) {
   Range best;
   for (const RangeGap& gap : Gaps(list)) KeepExtreme(best, gap.range, which);
   return best;
 }
 
-Range IntervalListGapOverlapping(const CJXQDFLR_RangeList& list, const Range& probe, Extreme which) {
+Range RangeListGapOverlapping(const CJXQDFLR_RangeList& list, const Range& probe, Extreme which) {
   Range best;
   ForEachGapMeeting(list, probe, [&](int index) {
     const Range gap = list.GapAt(index);
-    if (IntervalsOverlap(gap, probe, Touching::DoesNotCount)) KeepExtreme(best, gap, which);
+    if (RangesOverlap(gap, probe, Touching::DoesNotCount)) KeepExtreme(best, gap, which);
   });
   return best;
 }
 
-Range IntervalListGapEnvelope(const CJXQDFLR_RangeList& list) {
+Range RangeListGapEnvelope(const CJXQDFLR_RangeList& list) {
   Range all;
   for (const RangeGap& gap : Gaps(list)) all.Union(gap.range);
   return all;
 }
 
-Range IntervalListSpanOverlapping(const CJXQDFLR_RangeList& list, const Range& probe) {
+Range RangeListSpanOverlapping(const CJXQDFLR_RangeList& list, const Range& probe) {
   const auto [begin, end] = StoredRunMeeting(list, probe);
   Range all;
   for (int i = begin; i < end; ++i) {
-    if (IntervalsOverlap(list.Stored()[i], probe, Touching::DoesNotCount)) all.Union(list.Stored()[i]);
+    if (RangesOverlap(list.Stored()[i], probe, Touching::DoesNotCount)) all.Union(list.Stored()[i]);
   }
   return all;
 }
 
 // ---- Tests and measures
 
-bool IntervalListAnyOverlaps(const CJXQDFLR_RangeList& list, const Range& probe, Touching touching) {
+bool RangeListAnyOverlaps(const CJXQDFLR_RangeList& list, const Range& probe, Touching touching) {
   const auto [begin, end] = StoredRunMeeting(list, probe);
   for (int i = begin; i < end; ++i) {
-    if (IntervalsOverlap(probe, list.Stored()[i], touching)) return true;
+    if (RangesOverlap(probe, list.Stored()[i], touching)) return true;
   }
   return false;
 }
@@ -187,14 +186,12 @@ bool LiesInOneOf(const CJXQDFLR_RangeList& list, const Range& range, float toler
   return false;
 }
 
-bool IntervalListAnyGapNear(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other,
-                            float tolerance) {
-  return std::ranges::any_of(
-      Gaps(list), [&](const RangeGap& gap) { return IntervalNearList(gap.range, other, tolerance); });
+bool RangeListAnyGapNear(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float tolerance) {
+  return std::ranges::any_of(Gaps(list),
+                             [&](const RangeGap& gap) { return RangeNearList(gap.range, other, tolerance); });
 }
 
-bool IntervalFitsInGap(const CJXQDFLR_RangeList& list, const Range& probe, float width,
-                       BeyondEnds beyond_ends) {
+bool RangeFitsInGap(const CJXQDFLR_RangeList& list, const Range& probe, float width, BeyondEnds beyond_ends) {
   if (beyond_ends == BeyondEnds::kIsGap) {
     const Range extent = list.Extent();
     const float allowance = std::min(width, probe.Length() * 0.5f);
@@ -209,35 +206,34 @@ bool IntervalFitsInGap(const CJXQDFLR_RangeList& list, const Range& probe, float
   return fits;
 }
 
-bool IntervalListAnyGapWiderThan(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other,
-                                 float width) {
+bool RangeListAnyGapWiderThan(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float width) {
   return std::ranges::any_of(Gaps(list), [&](const RangeGap& gap) {
-    return gap.Width() >= width && IntervalFitsInGap(other, gap.range, width, BeyondEnds::kIsNoGap);
+    return gap.Width() >= width && RangeFitsInGap(other, gap.range, width, BeyondEnds::kIsNoGap);
   });
 }
 
-bool IntervalListAnyWideGapUnfit(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float width,
-                                 BeyondEnds beyond_ends) {
+bool RangeListAnyWideGapUnfit(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float width,
+                              BeyondEnds beyond_ends) {
   if (beyond_ends == BeyondEnds::kIsNoGap)
     return AnyWideGapLacksPartner(list.Stored(), other.Stored(), width);
   return std::ranges::any_of(Gaps(list), [&](const RangeGap& gap) {
-    return gap.Width() >= width && !IntervalFitsInGap(other, gap.range, width, beyond_ends);
+    return gap.Width() >= width && !RangeFitsInGap(other, gap.range, width, beyond_ends);
   });
 }
 
-bool IntervalListsShareGap(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float width,
-                           float tolerance, Align align) {
+bool RangeListsShareGap(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float width,
+                        float tolerance, Align align) {
   return std::ranges::any_of(Gaps(a), [&](const RangeGap& gap) {
     if (!(gap.Width() >= width)) return false;
     bool shares = false;
     ForEachGapMeeting(b, gap.range.Inflated(tolerance, tolerance), [&](int index) {
-      if (IntervalsWithinDistance(gap.range, b.GapAt(index), tolerance, align)) shares = true;
+      if (RangesWithinDistance(gap.range, b.GapAt(index), tolerance, align)) shares = true;
     });
     return shares;
   });
 }
 
-AverageGap IntervalListAverageGap(const CJXQDFLR_RangeList& list, const Range& widths) {
+AverageGap RangeListAverageGap(const CJXQDFLR_RangeList& list, const Range& widths) {
   AverageGap average;
   for (const RangeGap& gap : Gaps(list)) {
     if (!(widths.lo <= gap.Width() && gap.Width() <= widths.hi)) continue;
@@ -248,7 +244,7 @@ AverageGap IntervalListAverageGap(const CJXQDFLR_RangeList& list, const Range& w
   return average;
 }
 
-AverageGap IntervalListSmoothedGap(const CJXQDFLR_RangeList& list, const Range& widths) {
+AverageGap RangeListSmoothedGap(const CJXQDFLR_RangeList& list, const Range& widths) {
   constexpr float kOld = 0.75f, kNew = 0.25f;
   AverageGap average;
   for (const RangeGap& gap : Gaps(list)) {

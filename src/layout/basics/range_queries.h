@@ -8,9 +8,9 @@
 #include <span>
 
 #include "base/axis.h"
+#include "layout/basics/range_checks.h"
 #include "layout/basics/range_gaps.h"
 #include "layout/basics/range_list.h"
-#include "layout/basics/range_tests.h"
 
 namespace layout {
 
@@ -37,7 +37,7 @@ class OverlapWalk {
   // The first range of the other list that overlaps the item. It may serve the next item too.
   std::optional<CJXQDFLR_FloatRange> Partner() const {
     const CJXQDFLR_FloatRange other = OtherAtCursor();
-    return IntervalsOverlap(Item(), other, touching_) ? std::optional(other) : std::nullopt;
+    return RangesOverlap(Item(), other, touching_) ? std::optional(other) : std::nullopt;
   }
   int PartnerIndex() const { return cursor_; }  // in the walking order of the items
 
@@ -57,7 +57,7 @@ class OverlapWalk {
     for (; cursor_ < std::ssize(others_); ++cursor_) {
       const CJXQDFLR_FloatRange other = OtherAtCursor();
       const bool lies_ahead = forward_ ? other.lo >= item.hi : other.hi <= item.lo;
-      if (lies_ahead || IntervalsOverlap(item, other, touching_)) break;
+      if (lies_ahead || RangesOverlap(item, other, touching_)) break;
     }
   }
   // Both lists are walked in the direction of the items. The null range behind the end.
@@ -80,79 +80,77 @@ class OverlapWalk {
 enum class Beside : uint8_t { kBefore, kAfter };
 
 // The range beside the gap that holds `probe`, or the outermost one when the probe lies outside the list.
-int IntervalListFindAdjacent(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe, Beside side);
-std::optional<CJXQDFLR_FloatRange> IntervalListLocate(const CJXQDFLR_RangeList& list,
-                                                      const CJXQDFLR_FloatRange& probe, Beside side);
+int RangeListFindAdjacent(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe, Beside side);
+std::optional<CJXQDFLR_FloatRange> RangeListLocate(const CJXQDFLR_RangeList& list,
+                                                   const CJXQDFLR_FloatRange& probe, Beside side);
 
 // Either may be null.
 struct RangeNeighbours {
   CJXQDFLR_FloatRange before, after;
 };
 // The ranges, or the gaps, beside the range that contains `probe`; nothing when none does.
-std::optional<RangeNeighbours> IntervalListNeighbourValues(const CJXQDFLR_RangeList& list,
-                                                           const CJXQDFLR_FloatRange& probe);
-std::optional<RangeNeighbours> IntervalListNeighbours(const CJXQDFLR_RangeList& list,
-                                                      const CJXQDFLR_FloatRange& probe);
+std::optional<RangeNeighbours> RangeListNeighbourValues(const CJXQDFLR_RangeList& list,
+                                                        const CJXQDFLR_FloatRange& probe);
+std::optional<RangeNeighbours> RangeListNeighbours(const CJXQDFLR_RangeList& list,
+                                                   const CJXQDFLR_FloatRange& probe);
 // The gaps beside the gap that contains `probe`.
-std::optional<RangeNeighbours> IntervalListGapNeighbours(const CJXQDFLR_RangeList& list,
-                                                         const CJXQDFLR_FloatRange& probe);
+std::optional<RangeNeighbours> RangeListGapNeighbours(const CJXQDFLR_RangeList& list,
+                                                      const CJXQDFLR_FloatRange& probe);
 
 // The first, or else the last, that shares any point with `probe`.
-int IntervalListFindOverlapping(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
+int RangeListFindOverlapping(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
+                             bool first = true);
+int RangeListFindOverlappingGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
                                 bool first = true);
-int IntervalListFindOverlappingGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
-                                   bool first = true);
 // From the first to the last of them; null when there is none.
-CJXQDFLR_IntRange IntervalListIndexRangeOverlapping(const CJXQDFLR_RangeList& list,
-                                                    const CJXQDFLR_FloatRange& probe);
+CJXQDFLR_IntRange RangeListIndexRangeOverlapping(const CJXQDFLR_RangeList& list,
+                                                 const CJXQDFLR_FloatRange& probe);
 
 // ---- Extremes and envelopes. The first of equal ones wins, but one without length gives way to the next.
 
-CJXQDFLR_FloatRange IntervalListExtremeInterval(const CJXQDFLR_RangeList& list, Extreme which);
-CJXQDFLR_FloatRange IntervalListLargestGap(const CJXQDFLR_RangeList& list, Extreme which);
+CJXQDFLR_FloatRange RangeListExtremeRange(const CJXQDFLR_RangeList& list, Extreme which);
+CJXQDFLR_FloatRange RangeListLargestGap(const CJXQDFLR_RangeList& list, Extreme which);
 // Of the gaps that share more than an end with `probe`.
-CJXQDFLR_FloatRange IntervalListGapOverlapping(const CJXQDFLR_RangeList& list,
-                                               const CJXQDFLR_FloatRange& probe, Extreme which);
+CJXQDFLR_FloatRange RangeListGapOverlapping(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
+                                            Extreme which);
 
-CJXQDFLR_FloatRange IntervalListGapEnvelope(const CJXQDFLR_RangeList& list);
+CJXQDFLR_FloatRange RangeListGapEnvelope(const CJXQDFLR_RangeList& list);
 // Around the ranges that share more than an end with `probe`.
-CJXQDFLR_FloatRange IntervalListSpanOverlapping(const CJXQDFLR_RangeList& list,
-                                                const CJXQDFLR_FloatRange& probe);
+CJXQDFLR_FloatRange RangeListSpanOverlapping(const CJXQDFLR_RangeList& list,
+                                             const CJXQDFLR_FloatRange& probe);
 
 // ---- Tests and measures
 
-bool IntervalListAnyOverlaps(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
-                             Touching touching);
+bool RangeListAnyOverlaps(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
+                          Touching touching);
 // Whether one of the ranges, made longer by `tolerance` at both ends, contains it. The second is false for
 // a point.
 bool LiesInOneOf(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& range, float tolerance);
-inline bool IntervalNearList(const CJXQDFLR_FloatRange& range, const CJXQDFLR_RangeList& list,
-                             float tolerance) {
+inline bool RangeNearList(const CJXQDFLR_FloatRange& range, const CJXQDFLR_RangeList& list, float tolerance) {
   return range.HasLength() && LiesInOneOf(list, range, tolerance);
 }
-bool IntervalListAnyGapNear(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float tolerance);
+bool RangeListAnyGapNear(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float tolerance);
 
 // Whether `probe` lies well in a gap that is at least `width` wide: with more than `width`, or half of the
 // shorter of the two. The blank beyond the ends of the list may count as a gap.
 enum class BeyondEnds : bool { kIsNoGap, kIsGap };
-bool IntervalFitsInGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe, float width,
-                       BeyondEnds beyond_ends);
+bool RangeFitsInGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe, float width,
+                    BeyondEnds beyond_ends);
 // Whether a gap of at least `width` fits in one of the other list; whether one does not.
-bool IntervalListAnyGapWiderThan(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other,
-                                 float width);
-bool IntervalListAnyWideGapUnfit(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float width,
-                                 BeyondEnds beyond_ends);
+bool RangeListAnyGapWiderThan(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float width);
+bool RangeListAnyWideGapUnfit(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float width,
+                              BeyondEnds beyond_ends);
 // Whether a gap of `a` that is at least `width` wide is in line with one of `b`.
-bool IntervalListsShareGap(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float width,
-                           float tolerance, Align align);
+bool RangeListsShareGap(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float width,
+                        float tolerance, Align align);
 
 // Of the gaps whose width lies within `widths`.
 struct AverageGap {
   float width = 0;
   int count = 0;
 };
-AverageGap IntervalListAverageGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& widths);
+AverageGap RangeListAverageGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& widths);
 // The same, but each gap counts a quarter against all before it, and the least width opens the row.
-AverageGap IntervalListSmoothedGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& widths);
+AverageGap RangeListSmoothedGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& widths);
 
 }  // namespace layout

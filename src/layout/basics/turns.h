@@ -20,7 +20,7 @@ using pdf::UprightPageMatrix;
 
 // ---- Text that lies a little askew, as in scans. Here angles are exact, and counter-clockwise.
 
-inline constexpr int kMostAskew = 5;  // degrees
+inline constexpr int kMaxAskew = 5;  // degrees
 
 // By how much text misses an upright or a quarter turn; 0 for mirrored text.
 float DegreesAskew(const CJXQ_Matrix& matrix);

@@ -52,7 +52,7 @@ std::optional<int> ValueClusterDominant(std::span<const int> clusters, float sha
   return static_cast<int>(largest - sizes.begin());
 }
 
-std::vector<int> IntervalListGapsInSameCluster(const CJXQDFLR_RangeList& list, float tolerance, int gap) {
+std::vector<int> RangeListGapsInSameCluster(const CJXQDFLR_RangeList& list, float tolerance, int gap) {
   if (gap < 0 || gap >= list.GapCount()) return {};
   const std::vector<int> clusters = ClusterGapWidths(list, tolerance);
   std::vector<int> alike;
@@ -62,17 +62,17 @@ std::vector<int> IntervalListGapsInSameCluster(const CJXQDFLR_RangeList& list, f
   return alike;
 }
 
-std::optional<CJXQDFLR_FloatRange> IntervalListDominantGapRange(const CJXQDFLR_RangeList& list,
-                                                                float tolerance) {
+std::optional<CJXQDFLR_FloatRange> RangeListDominantGapRange(const CJXQDFLR_RangeList& list,
+                                                             float tolerance) {
   constexpr float kMost = 0.6f;
   const std::vector<int> clusters = ClusterGapWidths(list, tolerance);
   const std::optional<int> dominant = ValueClusterDominant(clusters, kMost);
   if (!dominant) return std::nullopt;
-  return IntervalListGapClusterRanges(list, tolerance)[*dominant];
+  return RangeListGapClusterRanges(list, tolerance)[*dominant];
 }
 
-std::map<int, CJXQDFLR_FloatRange> IntervalListGapClusterRanges(const CJXQDFLR_RangeList& list,
-                                                                float tolerance) {
+std::map<int, CJXQDFLR_FloatRange> RangeListGapClusterRanges(const CJXQDFLR_RangeList& list,
+                                                             float tolerance) {
   const std::vector<int> clusters = ClusterGapWidths(list, tolerance);
   std::map<int, CJXQDFLR_FloatRange> widths;
   for (const RangeGap& gap : Gaps(list)) {

@@ -22,13 +22,11 @@ std::optional<int> ValueClusterDominant(std::span<const int> clusters, float sha
 // ---- Gaps by their widths. Indices follow the walking order.
 
 // Those that are about as wide as the one with this index, itself included. Empty when there is no such gap.
-std::vector<int> IntervalListGapsInSameCluster(const CJXQDFLR_RangeList& list, float tolerance, int gap);
+std::vector<int> RangeListGapsInSameCluster(const CJXQDFLR_RangeList& list, float tolerance, int gap);
 
 // From the least to the greatest width that 60 % of the gaps have.
-std::optional<CJXQDFLR_FloatRange> IntervalListDominantGapRange(const CJXQDFLR_RangeList& list,
-                                                                float tolerance);
+std::optional<CJXQDFLR_FloatRange> RangeListDominantGapRange(const CJXQDFLR_RangeList& list, float tolerance);
 // The same of each cluster, by its number.
-std::map<int, CJXQDFLR_FloatRange> IntervalListGapClusterRanges(const CJXQDFLR_RangeList& list,
-                                                                float tolerance);
+std::map<int, CJXQDFLR_FloatRange> RangeListGapClusterRanges(const CJXQDFLR_RangeList& list, float tolerance);
 
 }  // namespace layout

@@ -25,7 +25,7 @@ CJXQDFLR_ContentElement::CJXQDFLR_ContentElement(ElementKind kind, CJXQDFLR_Reco
 
 void CJXQDFLR_ContentElement::ForgetMeasurements() {
   page_boxes_ = {};
-  colour_.reset();
+  color_.reset();
   hidden_.reset();
   // An element without an owner is in no tree; those made only to measure a link must not empty all caches.
   if (GetOwner()) NoteEdit();
@@ -122,7 +122,7 @@ int CJXQDFLR_ContentElement::GetOpacity(Paint paint) const {
   return link_ ? GetPageObjectAlpha(*link_, paint).value_or(kOpaque) : kOpaque;
 }
 
-bool CJXQDFLR_ContentElement::IsNormalBlend() const { return !link_ || IsPageObjectVisible(*link_); }
+bool CJXQDFLR_ContentElement::IsNormalBlend() const { return !link_ || BlendsNormally(*link_); }
 
 bool CJXQDFLR_ContentElement::IsSaturationBlend() const { return link_ && UsesSaturationBlend(*link_); }
 
@@ -130,21 +130,21 @@ bool CJXQDFLR_ContentElement::IsInkHidden(const CJXQDFLR_Rect& rect) const {
   return ElementShowsNoInk(*this, rect);
 }
 
-bool CJXQDFLR_ContentElement::IsHiddenIn(const CJXQDFLR_Rect& rect) const {
+bool CJXQDFLR_ContentElement::LetsContentShowThroughIn(const CJXQDFLR_Rect& rect) const {
   const bool whole = IsAboutWholeElement(rect);
   if (whole && hidden_) return *hidden_;
   if (GetOpacity(Paint::kFill) < kLeastCoveringAlpha || !IsNormalBlend()) return hidden_.emplace(true);
   return whole ? hidden_.emplace(IsInkHidden(rect)) : IsInkHidden(rect);
 }
 
-std::optional<Argb> CJXQDFLR_ContentElement::GetCachedValue(const CJXQDFLR_Rect& rect) const {
-  return IsAboutWholeElement(rect) ? colour_ : std::nullopt;
+std::optional<Argb> CJXQDFLR_ContentElement::GetKnownColor(const CJXQDFLR_Rect& rect) const {
+  return IsAboutWholeElement(rect) ? color_ : std::nullopt;
 }
 
-bool CJXQDFLR_ContentElement::SetCachedValue(const CJXQDFLR_Rect& rect, Argb colour) const {
+bool CJXQDFLR_ContentElement::SetKnownColor(const CJXQDFLR_Rect& rect, Argb color) const {
   if (!IsAboutWholeElement(rect)) return false;
-  colour_ = colour_.value_or(colour) == colour ? std::optional(colour) : std::nullopt;
-  return colour_.has_value();
+  color_ = color_.value_or(color) == color ? std::optional(color) : std::nullopt;
+  return color_.has_value();
 }
 
 }  // namespace layout

@@ -97,14 +97,14 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   bool IsSaturationBlend() const;
   // Hidden is what cannot cover other content: it is translucent, blended, or leaves no ink. The null box
   // asks about the whole element.
-  bool IsHidden() const { return IsHiddenIn({}); }
-  bool IsHiddenIn(const CJXQDFLR_Rect& rect) const;
+  bool LetsContentShowThrough() const { return LetsContentShowThroughIn({}); }
+  bool LetsContentShowThroughIn(const CJXQDFLR_Rect& rect) const;
   bool IsInkHidden(const CJXQDFLR_Rect& rect) const;
 
   // The element's colour, for those who render it to find out. Only questions about the whole element count.
-  std::optional<Argb> GetCachedValue(const CJXQDFLR_Rect& rect) const;
+  std::optional<Argb> GetKnownColor(const CJXQDFLR_Rect& rect) const;
   // A colour that differs from the kept one is refused, and both are forgotten.
-  bool SetCachedValue(const CJXQDFLR_Rect& rect, Argb colour) const;
+  bool SetKnownColor(const CJXQDFLR_Rect& rect, Argb color) const;
 
  protected:
   CJXQDFLR_ContentElement(ElementKind kind, LinkRef link, CJXQDFLR_StructureElement* owner);
@@ -122,7 +122,7 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   const ElementKind kind_;
   const LinkRef link_;
   mutable std::array<std::optional<CJXQDFLR_Rect>, 2> page_boxes_;  // by Measure
-  mutable std::optional<Argb> colour_;
+  mutable std::optional<Argb> color_;
   mutable std::optional<bool> hidden_;
 };
 

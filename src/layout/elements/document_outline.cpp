@@ -14,7 +14,7 @@ namespace {
 using Items = std::vector<const CJXQPDF_Dictionary*>;
 
 // No book has more headings; the rest of such an outline is not read.
-constexpr size_t kMostItemsPerPage = 250;
+constexpr size_t kMaxItemsPerPage = 250;
 
 void CollectOutlineChildren(const CJXQPDF_Dictionary& item, size_t limit,
                             std::unordered_set<const CJXQPDF_Dictionary*>& visited, Items& children) {
@@ -81,7 +81,7 @@ void ReadDocumentOutlines(CJXQPDF_Document& document, CJXQDFLR_OutlineData& outl
   const CJXQPDF_Dictionary* root = document.GetRoot() ? document.GetRoot()->GetDictFor("Outlines") : nullptr;
   if (!root) return;
 
-  const size_t limit = kMostItemsPerPage * document.GetPageCount();
+  const size_t limit = kMaxItemsPerPage * document.GetPageCount();
   std::unordered_set<const CJXQPDF_Dictionary*> visited{root};
   Items parents{root};
   for (int level = 1; !parents.empty(); ++level) {

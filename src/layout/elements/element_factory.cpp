@@ -83,7 +83,7 @@ bool IsLinkAnnotElement(const CJXQDFLR_ContentElement& element) {
   return SubtypeOfOwnOrEnclosingAnnot(element) == "Link";
 }
 
-bool IsLinkAnnotElementB(const CJXQDFLR_ContentElement& element) {
+bool IsLinkAnnotationItself(const CJXQDFLR_ContentElement& element) {
   return GetAnnotSubtypeString(element) == "Link";
 }
 

@@ -27,7 +27,7 @@ inline CJXQDFLR_Rect GetPageObjectCalcBox(CJXQDFLR_PageObjectElement& link, Spac
 
 bool IsLinkOrMarkupAnnotElement(const CJXQDFLR_ContentElement& element);
 bool IsLinkAnnotElement(const CJXQDFLR_ContentElement& element);
-bool IsLinkAnnotElementB(const CJXQDFLR_ContentElement& element);  // its own only
+bool IsLinkAnnotationItself(const CJXQDFLR_ContentElement& element);  // its own only
 bool IsUnderlineAnnotElement(const CJXQDFLR_ContentElement& element);
 bool IsAnnotElementHidden(const CJXQDFLR_ContentElement& element);
 bool HasPopupAnnot(const CJXQDFLR_ContentElement& element);

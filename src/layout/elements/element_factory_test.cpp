@@ -144,9 +144,10 @@ TEST(ContentElement, IsHiddenWhenItCannotCoverOtherContent) {
       page.AddResource("ExtGState", "G", "<<" + std::string(state) + ">>");
       page.Draw("/G gs 10 10 m 190 10 l 10 190 l f");
       const CJXQDFLR_ContentElement& triangle = page.Element(0);
-      EXPECT_TRUE(triangle.IsHiddenIn({140, 180, 140, 180})) << state;  // and that says nothing of the whole
-      EXPECT_EQ(triangle.IsHidden(), hidden) << state;
-      EXPECT_TRUE(triangle.IsHiddenIn({140, 180, 140, 180})) << state;
+      EXPECT_TRUE(triangle.LetsContentShowThroughIn({140, 180, 140, 180}))
+          << state;  // and that says nothing of the whole
+      EXPECT_EQ(triangle.LetsContentShowThrough(), hidden) << state;
+      EXPECT_TRUE(triangle.LetsContentShowThroughIn({140, 180, 140, 180})) << state;
     }
   }
 }

@@ -18,7 +18,7 @@ struct CJXQDFLR_ElementPart {
   CJXQ_WideString text;
   float line_height = 0;
   ElementList elements{};  // that draw the line
-  Argb colour = 0;         // of the ink
+  Argb color = 0;          // of the ink
 };
 
 class CJXQDFLR_ElementPartList {

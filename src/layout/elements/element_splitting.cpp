@@ -44,14 +44,14 @@ bool HasGaps(const CJXQDFLR_PathElement& rule) {
 // A large outline with several slanted edges in a row, such as an arrow, is one figure.
 bool IsLargeFigure(const CJXQDFLR_PathElement& path) {
   constexpr Editions kKeepsFigures = kFullOnly;
-  constexpr int kTooManyEdges = 100, kMostSlantedInARow = 3;
+  constexpr int kTooManyEdges = 100, kMaxSlantedInARow = 3;
   constexpr float kLargeSide = 100;
   const CJXQDFLR_IntRange edges = path.GetSegmentRange();
   if (!kKeepsFigures[path.GetVersion()] || edges.Length() >= kTooManyEdges) return false;
   if (!(path.GetBBox().ShortSide() > kLargeSide)) return false;
   for (int index = edges.begin, slanted = 0; index < edges.end; ++index) {
     slanted = IsRuleOrDot(path.GetSegmentRect(index)) ? 0 : slanted + 1;
-    if (slanted > kMostSlantedInARow) return true;
+    if (slanted > kMaxSlantedInARow) return true;
   }
   return false;
 }
@@ -72,7 +72,7 @@ bool ReadsAsNumber(std::u32string_view text) {
   if (!text.empty() && kSigns.find(text.front()) != kSigns.npos) text.remove_prefix(1);
   return std::ranges::all_of(text, [](char32_t c) {
     return base::MajorClassOf(c) == base::MajorClass::Number ||
-           GetUnicodeCharFlags(c) == base::CharClass::CurrencySymbol || c == U'.' || c == U'\uFF0E';
+           GetCharClass(c) == base::CharClass::CurrencySymbol || c == U'.' || c == U'\uFF0E';
   });
 }
 

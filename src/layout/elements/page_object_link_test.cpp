@@ -71,15 +71,15 @@ TEST_F(PageObjectLink, AnElementTurnsAlikeByBothMeasures) {
   EXPECT_EQ(element.GetParentPageObject(), &page_[2]);
 }
 
-TEST_F(PageObjectLink, AnElementKeepsOnlyAnUndisputedColourOfItsWhole) {
+TEST_F(PageObjectLink, AnElementKeepsOnlyAnUndisputedColorOfItsWhole) {
   const PlainElement element(in_form_);
   const Rect part{102, 110, 54, 74}, whole{0, 200, 0, 200};
-  EXPECT_FALSE(element.SetCachedValue(part, 1));
-  EXPECT_TRUE(element.SetCachedValue(whole, 2));
-  EXPECT_EQ(element.GetCachedValue({}), 2);
-  EXPECT_EQ(element.GetCachedValue(part), std::nullopt);
-  EXPECT_FALSE(element.SetCachedValue({}, 3));
-  EXPECT_EQ(element.GetCachedValue(whole), std::nullopt);
+  EXPECT_FALSE(element.SetKnownColor(part, 1));
+  EXPECT_TRUE(element.SetKnownColor(whole, 2));
+  EXPECT_EQ(element.GetKnownColor({}), 2);
+  EXPECT_EQ(element.GetKnownColor(part), std::nullopt);
+  EXPECT_FALSE(element.SetKnownColor({}, 3));
+  EXPECT_EQ(element.GetKnownColor(whole), std::nullopt);
 }
 
 }  // namespace

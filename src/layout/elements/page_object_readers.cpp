@@ -34,10 +34,10 @@ float AlphaOf(const CJXQPDF_GeneralState& state, Paint paint) {
   return paint == Paint::kFill ? state.GetFillAlpha() : state.GetStrokeAlpha();
 }
 
-std::optional<Argb> ColourOf(const Link& link, Paint paint) {
-  const CJXQPDF_ColorState& colours = link.GetPageObject()->colour_state;
-  if (colours.IsNull()) return std::nullopt;
-  const uint32_t bgr = paint == Paint::kFill ? colours->fill_value : colours->stroke_value;
+std::optional<Argb> ColorOf(const Link& link, Paint paint) {
+  const CJXQPDF_ColorState& colors = link.GetPageObject()->color_state;
+  if (colors.IsNull()) return std::nullopt;
+  const uint32_t bgr = paint == Paint::kFill ? colors->fill_value : colors->stroke_value;
   const uint32_t alpha = std::clamp(*GetPageObjectAlpha(link, paint), 0, 255);
   return alpha << 24 | (bgr & 0xFF) << 16 | (bgr & 0xFF00) | (bgr >> 16 & 0xFF);
 }
@@ -88,7 +88,7 @@ PageDirection GetTextElementDirectionCode(const Link& link) {
 
 // ---- Blending
 
-bool IsPageObjectVisible(const Link& link) { return ProbePageObjectVisibility(link).value_or(true); }
+bool BlendsNormally(const Link& link) { return ProbePageObjectVisibility(link).value_or(true); }
 
 std::optional<bool> ProbePageObjectVisibility(const Link& link) {
   if (link.GetType() == LinkType::kAnnotation) {
@@ -131,25 +131,25 @@ std::optional<int> GetPageObjectAlpha(const Link& link, Paint paint) {
 // ---- Colours
 
 std::optional<Argb> GetPathFillColor(const Link& link) {
-  return GetPathObjectOfElement(link) ? ColourOf(link, Paint::kFill) : std::nullopt;
+  return GetPathObjectOfElement(link) ? ColorOf(link, Paint::kFill) : std::nullopt;
 }
 
 std::optional<Argb> GetPathStrokeColor(const Link& link) {
   const CJXQPDF_PathObject* path = GetPathObjectOfElement(link);
-  return path && path->stroke ? ColourOf(link, Paint::kStroke) : std::nullopt;
+  return path && path->stroke ? ColorOf(link, Paint::kStroke) : std::nullopt;
 }
 
 std::optional<Argb> GetTextFillColor(const Link& link) {
-  return pdf::Fills(RenderModeOf(link)) ? ColourOf(link, Paint::kFill) : std::nullopt;
+  return pdf::Fills(RenderModeOf(link)) ? ColorOf(link, Paint::kFill) : std::nullopt;
 }
 
 std::optional<Argb> GetTextStrokeColor(const Link& link) {
-  return IsTextStrokeRenderMode(link) ? ColourOf(link, Paint::kStroke) : std::nullopt;
+  return IsTextStrokeRenderMode(link) ? ColorOf(link, Paint::kStroke) : std::nullopt;
 }
 
 bool IsTextStrokeRenderMode(const Link& link) { return pdf::Strokes(RenderModeOf(link)); }
 
-LabColour RgbToLab(int red, int green, int blue) {
+LabColor RgbToLab(int red, int green, int blue) {
   if (red == 0 && green == 0 && blue == 0) return {};
   const auto r = static_cast<float>(red), g = static_cast<float>(green), b = static_cast<float>(blue);
   const float brightness = 0.667f * r + 1.132f * g + 1.2f * b;

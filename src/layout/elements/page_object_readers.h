@@ -28,7 +28,7 @@ PageDirection GetTextElementDirectionCode(const CJXQDFLR_PageObjectElement& link
 
 // False when the object, a transparency group around it or, for an annotation, anything in its appearance has
 // a blend mode other than Normal. It says nothing about ink.
-bool IsPageObjectVisible(const CJXQDFLR_PageObjectElement& link);
+bool BlendsNormally(const CJXQDFLR_PageObjectElement& link);
 // The same; nothing for the page and for an annotation without appearance.
 std::optional<bool> ProbePageObjectVisibility(const CJXQDFLR_PageObjectElement& link);
 bool HasOnlyNormalBlend(const CJXQPDF_PageObject& object);  // all within a form too
@@ -49,10 +49,10 @@ pdf::TextRenderMode RenderModeOf(const CJXQDFLR_PageObjectElement& link);  // wh
 bool IsTextStrokeRenderMode(const CJXQDFLR_PageObjectElement& link);
 
 // Not CIE Lab: brightness is divided out first, so all greys but black are one colour.
-struct LabColour {
+struct LabColor {
   float l = 0, a = 0, b = 0;
 };
-LabColour RgbToLab(int red, int green, int blue);
+LabColor RgbToLab(int red, int green, int blue);
 
 // ---- Clips
 

@@ -3,8 +3,8 @@
 
 #include "layout/elements/page_object_boxes.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/page/colour/mesh_reader.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/mesh_reader.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/page/shading_object.h"
 
 namespace layout {

@@ -30,8 +30,8 @@ class CJXQDF_OCRV2_Module {
 // Reads a line of text in strips from left to right.
 class CJXQDF_LineOCR_Module {
  public:
-  static constexpr int kHeight = 32, kMostWidth = 2000, kStripWidth = 4;  // pixels
-  static constexpr char16_t kUnknown = 0xFFFF;                            // ink that it cannot read
+  static constexpr int kHeight = 32, kMaxWidth = 2000, kStripWidth = 4;  // pixels
+  static constexpr char16_t kUnknown = 0xFFFF;                           // ink that it cannot read
 
   struct Guess {
     char16_t character = 0;

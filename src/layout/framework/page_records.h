@@ -52,7 +52,7 @@ struct JXQDFLR_CrossPageParagraph {
   int weight = 0;
   float indent = 0;
   float ragged = 0;  // how far lines above it end before the column does
-  Argb colour = 0;
+  Argb color = 0;
 };
 
 // A table that may go on on the next page.

@@ -5,7 +5,7 @@
 
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/layers/section_layers.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/scans/ruled_edges.h"
@@ -119,8 +119,8 @@ ElementSpan Attempt::painted() {
   });
 }
 
-const ColourHistogram& Attempt::histogram() {
-  if (!histogram_) histogram_ = BuildColourHistogram(picture());
+const ColorHistogram& Attempt::histogram() {
+  if (!histogram_) histogram_ = BuildColorHistogram(picture());
   return *histogram_;
 }
 
@@ -159,7 +159,7 @@ bool Attempt::IsMostlyGraphics() {
         ClipRectToGrid(canvas.grid, context().GetPageRect().Intersection(canvas.grid.rect));
     is_mostly_graphics_ =
         on_page &&
-        BackgroundPreTest(BuildColourHistogram(picture(), on_page->Moved(PixelPoint{} - canvas.offset)),
+        BackgroundPreTest(BuildColorHistogram(picture(), on_page->Moved(PixelPoint{} - canvas.offset)),
                           edition());
   }
   return *is_mostly_graphics_;
@@ -167,7 +167,7 @@ bool Attempt::IsMostlyGraphics() {
 
 bool Attempt::IsWorthFinerLook(const KeyBitmap& finer_picture) {
   return is_sure || !row_ || !row_->worth_finer_look ||
-         row_->worth_finer_look(*this, BuildColourHistogram(finer_picture), finer_picture);
+         row_->worth_finer_look(*this, BuildColorHistogram(finer_picture), finer_picture);
 }
 
 // ---- SectionUndo

@@ -16,7 +16,7 @@
 //   }
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/layers/colour_histogram.h"
+#include "layout/elements/layers/color_histogram.h"
 #include "layout/elements/layers/section_recipe.h"
 
 namespace layout {
@@ -50,7 +50,7 @@ class Attempt {
   ElementSpan elements();  // all content, in the order of the tree
   ElementSpan painted();   // the same, in painting order
   KeyBitmap picture() const { return *recipe.bitmap; }
-  const ColourHistogram& histogram();  // of the whole picture
+  const ColorHistogram& histogram();  // of the whole picture
   // The picture anew, with rules sought inside paths and text too; null when it would show nothing.
   const TrimmedBitmap& close_look();
   // The same at little cost: all plain text is one red box, but for what a clip cuts. No closer look finds
@@ -68,7 +68,7 @@ class Attempt {
   UntilEdited<ElementList> elements_, painted_;
   UntilEdited<TrimmedBitmap> close_look_;
   UntilEdited<LayerBitmap> drawing_;
-  std::optional<ColourHistogram> histogram_;
+  std::optional<ColorHistogram> histogram_;
   std::optional<bool> is_mostly_graphics_;
   const GeneratorRow* row_ = nullptr;
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "layout/elements/layers/section_layers.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/layers/thumbnail_statistics.h"
 #include "layout/elements/scans/bitmap_lines.h"
 #include "layout/elements/scans/ruled_edges.h"
@@ -43,7 +43,7 @@ std::optional<PixelRect> FindComponent(const KeyBitmap& picture, const Component
   return std::nullopt;
 }
 
-bool HasOneChannel(const ColourHistogram& histogram) {
+bool HasOneChannel(const ColorHistogram& histogram) {
   const bool used[] = {histogram.CountWithAny(kRuleChannel) > 0, histogram.CountWithAny(kGraphicChannel) > 0,
                        histogram.CountWithAny(kTextChannel) > 0};
   return histogram.counts.size() <= 1 || std::ranges::count(used, true) <= 1;
@@ -51,7 +51,7 @@ bool HasOneChannel(const ColourHistogram& histogram) {
 
 // Closes the frame that two opposite rules begin.
 void CloseOpenFrame(const KeyBitmap& picture) {
-  const std::optional<Axis> ruled = OppositeEdgesBlue(picture, /*lenient=*/false);
+  const std::optional<Axis> ruled = FindRuledOppositeEdges(picture, /*lenient=*/false);
   if (!ruled) return;
   const Axis open = Other(*ruled);
   for (const int line : {0, LastLine(picture, open)}) {
@@ -92,7 +92,7 @@ class ComponentSearch {
     for (const ComponentChannel& channel : kRulesFirst) {
       while (const std::optional<PixelRect> box = FindComponent(*picture_, channel)) {
         MarkFramedLayer(*picture_);
-        if (HasOneChannel(BuildColourHistogram(*picture_))) {
+        if (HasOneChannel(BuildColorHistogram(*picture_))) {
           if (LayerRef last = CJXQDFLR_SectRecipeLayerRef::CreateForRecipe(recipe_, rest_)) {
             components_.push_back(std::move(last));
           }
@@ -154,7 +154,7 @@ std::optional<LayerList> CJXQDFLR_ComponentExtractor::Run(Attempt& attempt, cons
   layer->SetRecipe(&attempt.recipe);
   const KeyBitmap picture = layer->picture();
   MarkFramedLayer(picture);
-  const ColourHistogram histogram = BuildColourHistogram(picture);
+  const ColorHistogram histogram = BuildColorHistogram(picture);
   if (histogram.counts.size() < 2 ||
       ClassifyThumbnailHistogram(histogram, picture, attempt.edition()) == ThumbnailClass::kText) {
     return std::nullopt;

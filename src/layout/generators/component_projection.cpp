@@ -18,7 +18,7 @@ constexpr float kRuleWeight = 5, kTextWeight = 3, kMixedWeight = 2, kGraphicWeig
 constexpr float kLeastMargin = 2.5f;  // pixels
 
 float LayerKindWeight(const CJXQDFLR_SectRecipeLayer& layer, Edition edition) {
-  const ColourHistogram histogram = BuildColourHistogram(layer.picture());
+  const ColorHistogram histogram = BuildColorHistogram(layer.picture());
   if (histogram.total == 0) return kBlankWeight;
   switch (ClassifyThumbnailHistogram(histogram, layer.picture(), edition)) {
     case ThumbnailClass::kRules:
@@ -147,7 +147,7 @@ class ProjectionOrder {
   // Tables and frames join nothing.
   Projections SetAsideRulingProjections() {
     Projections rulings = TakeIf(projections_, [&](const Projection& each) {
-      return SameWeight(each.weight, kRuleWeight) && EdgesOpenOrBlank(layers_[each.layers[0]]->picture());
+      return SameWeight(each.weight, kRuleWeight) && HasRuledEdges(layers_[each.layers[0]]->picture());
     });
     for (Projection& each : rulings) {
       if (each.side.IsEmpty()) each.side = each.crossing;

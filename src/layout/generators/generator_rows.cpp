@@ -1,7 +1,7 @@
 #include "layout/generators/generator_rows.h"
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/scans/bitmap_lines.h"
 #include "layout/elements/scans/ruled_edges.h"
@@ -116,21 +116,21 @@ LayerBitmap RenderRulingProbeBitmap(Attempt& attempt) {
 }
 
 Worth MayBeRuledTable(Attempt& attempt) {
-  if (BorderLinesMostlyBlue(attempt.picture(), /*skip_dark_border=*/true)) return Worth::kTry;
+  if (IsBorderMostlyRuled(attempt.picture(), /*skip_dark_border=*/true)) return Worth::kTry;
   if (!MayBeFramed(attempt)) return Worth::kSkip;
   const LayerBitmap bitmap = RenderRulingProbeBitmap(attempt);
   if (!bitmap) return Worth::kStop;
   const KeyBitmap probe = *bitmap;
-  const ColourHistogram histogram = BuildColourHistogram(probe);
-  return TryIf((HistogramAllBlue(histogram) && BorderLinesMostlyBlue(probe, /*skip_dark_border=*/true)) ||
+  const ColorHistogram histogram = BuildColorHistogram(probe);
+  return TryIf((IsAllRuledOrTinted(histogram) && IsBorderMostlyRuled(probe, /*skip_dark_border=*/true)) ||
                LayerHasFullFrame(histogram, probe) ||
-               CountBlueSidePairs(attempt.histogram(), probe, /*many_runs=*/false) == 2);
+               CountRuledSidePairs(attempt.histogram(), probe, /*many_runs=*/false) == 2);
 }
 
 // ---- Tables drawn by shading
 
 Worth MayBeShadedTable(Attempt& attempt) {
-  const ColourHistogram& histogram = attempt.histogram();
+  const ColorHistogram& histogram = attempt.histogram();
   const KeyBitmap picture = attempt.picture();
   const Edition edition = attempt.edition();
   if (histogram.CountWhere(IsGraphicPixel) > 0 && IsGridOfShadedCells(attempt)) return Worth::kTry;
@@ -140,7 +140,7 @@ Worth MayBeShadedTable(Attempt& attempt) {
                (kTakesThinFrames[edition] && LayerHasThinFrame(histogram, picture)));
 }
 
-bool StillLooksShaded(Attempt& attempt, const ColourHistogram& histogram, const KeyBitmap& picture) {
+bool StillLooksShaded(Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
   return ShadedTablePreTest(histogram, picture, /*strict=*/true, attempt.edition());
 }
 
@@ -150,38 +150,38 @@ Worth MayBeHalfShadedTable(Attempt& attempt) {
   if (MayHoldStripes(attempt) == Worth::kTry && (IsStripedTable(attempt) || IsGridBelowShadedHead(attempt))) {
     return Worth::kTry;
   }
-  const ColourHistogram& histogram = attempt.histogram();
+  const ColorHistogram& histogram = attempt.histogram();
   if (HalfRuledTablePreTest(histogram, attempt.picture(), /*strict=*/false, attempt.edition())) {
     return Worth::kLookFiner;
   }
   return TryIf(SectionTextInRuledCells(attempt.section, histogram, attempt.picture()));
 }
 
-bool StillLooksHalfShaded(Attempt& attempt, const ColourHistogram& histogram, const KeyBitmap& picture) {
+bool StillLooksHalfShaded(Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
   return HalfRuledTablePreTest(histogram, picture, /*strict=*/true, attempt.edition());
 }
 
 // ---- Tables with few rules
 
-bool LooksHalfRuled(Attempt& attempt, const ColourHistogram& histogram, const KeyBitmap& picture) {
+bool LooksHalfRuled(Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
   return GridTestIfInked(histogram, picture, attempt.context().options.reduced_analysis, attempt.edition()) ||
          SectionLooksLikeStripedTable(attempt.section, histogram, picture);
 }
 
 Worth MayBeHalfRuledTable(Attempt& attempt) {
   const KeyBitmap picture = attempt.picture();
-  if (OppositeEdgesBlue(picture, /*lenient=*/false)) return Worth::kTry;
+  if (FindRuledOppositeEdges(picture, /*lenient=*/false)) return Worth::kTry;
   constexpr Editions kTrustsPlainPicture = kLiteOnly;
   const bool is_sure = kTrustsPlainPicture[attempt.edition()] &&
                        (LooksHalfRuled(attempt, attempt.histogram(), picture) ||
-                        CountBlueSidePairs(attempt.histogram(), picture, /*many_runs=*/false) > 0);
+                        CountRuledSidePairs(attempt.histogram(), picture, /*many_runs=*/false) > 0);
   if (is_sure) return Worth::kTry;
   return MayHaveRulesOfTable(attempt) ? Worth::kLookFiner : Worth::kSkip;
 }
 
-bool StillLooksHalfRuled(Attempt& attempt, const ColourHistogram& histogram, const KeyBitmap& picture) {
+bool StillLooksHalfRuled(Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
   return LooksHalfRuled(attempt, histogram, picture) ||
-         CountBlueSidePairs(attempt.histogram(), picture, /*many_runs=*/true) > 0 ||
+         CountRuledSidePairs(attempt.histogram(), picture, /*many_runs=*/true) > 0 ||
          ShadedLayerWithParallelRules(histogram, picture);
 }
 
@@ -191,7 +191,7 @@ Worth MayBeSheetMusic(Attempt& attempt) {
   return TryIf(SheetMusicPreTest(attempt.histogram(), attempt.picture()));
 }
 
-bool StillLooksLikeMusic(Attempt&, const ColourHistogram& histogram, const KeyBitmap& picture) {
+bool StillLooksLikeMusic(Attempt&, const ColorHistogram& histogram, const KeyBitmap& picture) {
   return SheetMusicPreTest(histogram, picture);
 }
 

@@ -32,7 +32,7 @@ struct GeneratorRow {
   Worth (*worth_trying)(Attempt&);  // cheap; looks at the section's picture
   bool (*run)(Attempt&);
   // After kLookFiner: whether the finer picture still looks right. The histogram is that of all of it.
-  bool (*worth_finer_look)(Attempt&, const ColourHistogram&, const KeyBitmap& finer_picture) = nullptr;
+  bool (*worth_finer_look)(Attempt&, const ColorHistogram&, const KeyBitmap& finer_picture) = nullptr;
 };
 
 std::span<const GeneratorRow> GeneratorRows();

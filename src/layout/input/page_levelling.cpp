@@ -37,7 +37,7 @@ void LevelPage(CJXQDFLR_RecognizeContext& context) {
         {DegreesAskew(link->GetMatrix()), static_cast<int>(link->GetPageObject()->AsText()->CountChars())});
   }
   const float askew = CommonDegreesAskew(std::move(texts));
-  if (std::fabs(askew) < kMostAskew + 0.5f) context.askew = askew;
+  if (std::fabs(askew) < kMaxAskew + 0.5f) context.askew = askew;
 }
 
 void LayPageAskewAgain(CJXQDFLR_RecognizeContext& context) {

@@ -48,14 +48,14 @@ bool ShowsWithinClip(CJXQPDF_PageObject& object, const CJXQDFLR_PageObjectElemen
 
 // On a page of nothing but paths the small ones are likely to be glyphs, and do not count.
 int CountPathPoints(const std::vector<LinkRef>& links) {
-  constexpr size_t kMostPointsOfGlyph = 450;
+  constexpr size_t kMaxPointsOfGlyph = 450;
   const bool only_paths =
       std::ranges::all_of(links, [](const LinkRef& link) { return link->GetType() == LinkType::kPath; });
   int64_t total = 0;
   for (const LinkRef& link : links) {
     const CJXQPDF_PathObject* path = GetPathObjectOfElement(*link);
     const size_t points = path ? path->path.GetPoints().size() : 0;
-    if (!only_paths || points > kMostPointsOfGlyph) total += points;
+    if (!only_paths || points > kMaxPointsOfGlyph) total += points;
   }
   return base::ToIntClamped(total);
 }

@@ -228,26 +228,26 @@ TEST(PageObjectReaders, OnlyGroupsPassTheirStateInwards) {
   for (const auto& [content, normal, alpha] : cases) {
     ParsedPage page(content);
     page.Run();
-    EXPECT_EQ(IsPageObjectVisible(*page.elements()[0]->link()), normal) << content;
+    EXPECT_EQ(BlendsNormally(*page.elements()[0]->link()), normal) << content;
     EXPECT_EQ(GetPageObjectAlpha(*page.elements()[0]->link(), Paint::kFill), alpha) << content;
   }
 }
 
-TEST(PageObjectReaders, ReadColoursClipsAndDirections) {
+TEST(PageObjectReaders, ReadColorsClipsAndDirections) {
   ParsedPage page("1 0 0 rg 0 0 1 RG /Half gs 10 20 150 160 re W n " + Text("1 0.08 -0.08 1", 20, 30, 20) +
                   "2 Tr " + Text(kDown, 50, 100, 2) + "3 Tr " + Text("1 1 -1 1", 50, 50, 2) +
                   "2 0 0 2 0 0 cm 0 0 50 50 re f");
   page.Run();
   const auto link = [&](size_t i) -> const auto& { return *page.elements()[i]->link(); };
   constexpr Argb kHalfRed = 0x80FF0000, kBlue = 0xFF0000FF;
-  using Colours = std::pair<std::optional<Argb>, std::optional<Argb>>;
-  const auto text_colours = [&](size_t i) {
-    return Colours(GetTextFillColor(link(i)), GetTextStrokeColor(link(i)));
+  using Colors = std::pair<std::optional<Argb>, std::optional<Argb>>;
+  const auto text_colors = [&](size_t i) {
+    return Colors(GetTextFillColor(link(i)), GetTextStrokeColor(link(i)));
   };
-  EXPECT_EQ(text_colours(0), Colours(kHalfRed, {}));
-  EXPECT_EQ(text_colours(1), Colours(kHalfRed, kBlue));
-  EXPECT_EQ(text_colours(2), Colours());
-  EXPECT_EQ(Colours(GetPathFillColor(link(3)), GetPathStrokeColor(link(3))), Colours(kHalfRed, {}));
+  EXPECT_EQ(text_colors(0), Colors(kHalfRed, {}));
+  EXPECT_EQ(text_colors(1), Colors(kHalfRed, kBlue));
+  EXPECT_EQ(text_colors(2), Colors());
+  EXPECT_EQ(Colors(GetPathFillColor(link(3)), GetPathStrokeColor(link(3))), Colors(kHalfRed, {}));
 
   EXPECT_EQ(GetTextElementDirectionCode(link(0)), PageDirection::kRight);
   EXPECT_EQ(GetTextElementDirectionCode(link(1)), PageDirection::kDown);

@@ -38,14 +38,14 @@ bool IsBoxLike(const CJXQDFLR_Rect& box) {
 // Whether a panel, or a group around it, lies on another one, as do the cells of a coloured table.
 bool IsOverBackgroundBox(const CJXQDFLR_StructureElement& panel) {
   constexpr float kCovered = 0.9f;
-  constexpr size_t kMostSiblings = 30;
+  constexpr size_t kMaxSiblings = 30;
   for (const CJXQDFLR_StructureElement* element = &panel;
        element->Is(StructureType::kFigure) || element->Is(StructureType::kGroup);
        element = element->GetOwner()) {
     const CJXQDFLR_StructureElement* parent = element->GetOwner();
     if (!parent) return false;
     const StructureSpan siblings = Children(*parent);
-    if (element->Is(StructureType::kGroup) && siblings.size() > kMostSiblings) return false;
+    if (element->Is(StructureType::kGroup) && siblings.size() > kMaxSiblings) return false;
     const CJXQDFLR_Rect box = BoxOf(*element);
     const bool lies_on_one = std::ranges::any_of(siblings, [&](const CJXQDFLR_StructureElement* sibling) {
       return sibling != element && sibling->Is(StructureType::kFigure) &&
@@ -76,14 +76,14 @@ bool HoldsOneGroup(const Block& block, const CJXQDFLR_FloatRange& panel) {
 
 bool IsBlockOnBox(const Block& block, const CJXQDFLR_StructureElement& panel) {
   constexpr float kWholePage = 0.9f;
-  constexpr float kMostLines = 0.72f;
+  constexpr float kMaxLines = 0.72f;
   constexpr float kSmall = 20;
   const CJXQDFLR_Rect box = BoxOf(panel), page = block.context->GetPageRect();
   if (box.Width() > kWholePage * page.Width() && box.Height() > kWholePage * page.Height()) return false;
 
   const CJXQDFLR_FloatRange across = block.frame.Across(box);
   const auto is_on_box = [&](const auto& line) { return across.Contains(block.frame.Across(line->bbox)); };
-  const int most = static_cast<int>(kMostLines * static_cast<float>(block.StateGetItemCount()));
+  const int most = static_cast<int>(kMaxLines * static_cast<float>(block.StateGetItemCount()));
   const bool holds_lines = across.Contains(block.frame.Across(block.block_rect)) ||
                            std::ranges::count_if(block.lines, is_on_box) > most ||
                            HoldsOneGroup(block, across);

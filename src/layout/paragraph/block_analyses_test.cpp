@@ -76,7 +76,7 @@ TEST(LineIndents, TextFlowsAroundFigures) {
       const CJXQDFLR_Rect figure{at_start ? all.lo : text.hi + 2, at_start ? text.lo - 2 : all.hi,
                                  block->lines[5]->bbox.bottom, block->lines[2]->bbox.top};
       PutOnPage(block, {&BoxOnPageOf(block, StructureType::kFrame, figure), block->element});
-      float& indent = at_start ? narrow.startIndent : narrow.endIndent;
+      float& indent = at_start ? narrow.start_indent : narrow.end_indent;
       EXPECT_GT(indent, 60);
       ASSERT_TRUE(CollectObstacleRects(*block));
       AdjustIndentsBesideObstacles(*block);
@@ -88,12 +88,12 @@ TEST(LineIndents, TextFlowsAroundFigures) {
 TEST(LineIndents, BracketsBringTheirOwnBlank) {
   TestBlock block;
   block.Type({"    (a bracket)", " (at the edge", "    no bracket"});
-  const float height = block->lines[0]->lineHeight, indent = block->lines[0]->startIndent;
-  const float indent_of_word = block->lines[2]->startIndent;
+  const float height = block->lines[0]->line_height, indent = block->lines[0]->start_indent;
+  const float indent_of_word = block->lines[2]->start_indent;
   TrimBracketIndents(*block);
-  EXPECT_FLOAT_EQ(block->lines[0]->startIndent, indent - 0.2f * height);
-  EXPECT_FLOAT_EQ(block->lines[1]->startIndent, 0);
-  EXPECT_FLOAT_EQ(block->lines[2]->startIndent, indent_of_word);
+  EXPECT_FLOAT_EQ(block->lines[0]->start_indent, indent - 0.2f * height);
+  EXPECT_FLOAT_EQ(block->lines[1]->start_indent, 0);
+  EXPECT_FLOAT_EQ(block->lines[2]->start_indent, indent_of_word);
 }
 
 TEST(BlockKinds, ContentsWithSectionLinesHaveColumns) {
@@ -106,7 +106,7 @@ TEST(BlockKinds, ContentsWithSectionLinesHaveColumns) {
                     "Chapter                         5", "Chapter                         6",
                     "Chapter                         7", "Chapter                         8"});
     block.Type({last_line}, {.x = 50, .y = y});
-    for (const auto& line : block->lines) line->isTocEntry = line->text != u"parttwo";
+    for (const auto& line : block->lines) line->is_contents_entry = line->text != u"parttwo";
     const auto columns = DetectLeaderColumns(*block);
     ASSERT_EQ(columns.has_value(), last == "    iv") << last;
     if (columns) {

@@ -11,7 +11,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/leader_chars.h"
 #include "layout/framework/characters/numerals.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/framework/fonts/font_name.h"
 
 namespace layout {
@@ -22,7 +22,7 @@ using Block = CJXQDFLR_TextBlockProcessorState;
 // How little one thing may stick out of another, along the lines, to stand over its full width.
 constexpr float kFullWidth = 0.9f;
 
-bool IsDigitChar(char32_t c) { return GetUnicodeCharFlags(c) == base::CharClass::Digit; }
+bool IsDigitChar(char32_t c) { return GetCharClass(c) == base::CharClass::Digit; }
 
 // ---- Listings
 
@@ -42,20 +42,20 @@ bool IsFramedByRules(const Block& block) {
 
 // "12: x = y"
 bool StartsWithListingNumber(std::u16string_view text) {
-  constexpr size_t kMostDigits = 3;
+  constexpr size_t kMaxDigits = 3;
   const size_t colon = text.find(u':');
-  return colon <= kMostDigits && std::ranges::all_of(text.substr(0, colon), IsDigitChar);
+  return colon <= kMaxDigits && std::ranges::all_of(text.substr(0, colon), IsDigitChar);
 }
 
 // A table of two rows, of which the second holds just the lines of the block.
 bool IsBodyOfAlgorithmTable(const Block& block) {
   const CJXQDFLR_StructureElement* table = FindAncestor(*block.element, StructureType::kTable);
   if (!table) return false;
-  const StructureList rows = CollectChildrenOfKind(*table, StructureType::kTableRow);
+  const StructureList rows = CollectDescendants(*table, StructureType::kTableRow);
   if (rows.size() != 2) return false;
-  const StructureList title = CollectChildrenOfKind(*rows[0], StructureType::kLine);
+  const StructureList title = CollectDescendants(*rows[0], StructureType::kLine);
   return title.size() == 1 && GetStructureElementText(*title[0]).starts_with(u"Algorithm") &&
-         std::ssize(CollectChildrenOfKind(*rows[1], StructureType::kLine)) == block.StateGetItemCount();
+         std::ssize(CollectDescendants(*rows[1], StructureType::kLine)) == block.StateGetItemCount();
 }
 
 // ---- The section before this one
@@ -94,7 +94,7 @@ std::optional<CJXQDFLR_RangeList> DetectLeaderColumns(const Block& block) {
   CJXQDFLR_IntRange entries;
   int numbered = 0;
   for (int i = 0; i < count; ++i) {
-    if (!block.lines[i]->isTocEntry) continue;
+    if (!block.lines[i]->is_contents_entry) continue;
     entries.AddIndex(i);
     ++numbered;
   }
@@ -102,7 +102,7 @@ std::optional<CJXQDFLR_RangeList> DetectLeaderColumns(const Block& block) {
   if (numbered < kMostOfLines * count || numbered == entries.Length()) return std::nullopt;
 
   CJXQDFLR_RangeList columns(block.frame.Sign(kLineStart) > 0);
-  for (int i = entries.begin; i < entries.end; ++i) columns.AddAll(block.lines[i]->coarseRanges);
+  for (int i = entries.begin; i < entries.end; ++i) columns.AddAll(block.lines[i]->coarse_ranges);
   columns.MergeCloserThan(kNarrowestGap * block.block_mean_line_height);
   if (columns.Count() < 2) return std::nullopt;
 
@@ -139,22 +139,22 @@ bool DetectLabelColumn(const Block& block) {
   const float unit = std::max(block.block_mean_line_height, 10.0f);
   std::set<int> starts, ends;
   for (int i = 1; i < block.StateGetItemCount(); ++i) {
-    starts.insert(RoundFloatToInt(block.lines[i]->startIndent / unit));
-    ends.insert(RoundFloatToInt(block.lines[i]->endIndent / unit));
+    starts.insert(RoundFloatToInt(block.lines[i]->start_indent / unit));
+    ends.insert(RoundFloatToInt(block.lines[i]->end_indent / unit));
   }
   return starts.size() >= kFewestLevels && ends.size() == 1;
 }
 
 bool DetectAlgorithmListing(const Block& block) {
-  constexpr int kMostLines = 30, kMostLinesOfText = 1;
+  constexpr int kMaxLines = 30, kMaxLinesOfText = 1;
   const auto is_numbered = [](const auto& line) { return StartsWithListingNumber(line->text); };
-  if (block.StateGetItemCount() <= kMostLines && IsFramedByRules(block) &&
+  if (block.StateGetItemCount() <= kMaxLines && IsFramedByRules(block) &&
       std::ranges::all_of(block.lines, is_numbered)) {
     return true;
   }
   if (block.edition() == Edition::Lite || block.region_kind != RegionKind::kTable) return false;
-  const auto is_text = [](const auto& line) { return !line->latinOnly && !line->hasNoContent; };
-  return IsBodyOfAlgorithmTable(block) && std::ranges::count_if(block.lines, is_text) <= kMostLinesOfText;
+  const auto is_text = [](const auto& line) { return !line->latin_only && !line->has_no_content; };
+  return IsBodyOfAlgorithmTable(block) && std::ranges::count_if(block.lines, is_text) <= kMaxLinesOfText;
 }
 
 bool DetectContentsHeading(const Block& block) {
@@ -162,7 +162,7 @@ bool DetectContentsHeading(const Block& block) {
                                              u"目录", u"目次"};
   const CJXQDFLR_StructureElement* before = SectionBefore(*block.element);
   if (!before || !(block.frame.GapAcross(BoxOf(*before), block.block_rect) >= 0)) return false;
-  const StructureList lines = CollectChildrenOfKind(*before, StructureType::kLine);
+  const StructureList lines = CollectDescendants(*before, StructureType::kLine);
   if (lines.size() != 1) return false;
   CJXQ_WideString text = GetStructureElementText(*lines[0]);
   LowerCaseWithoutSpaces(text);

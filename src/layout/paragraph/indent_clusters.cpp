@@ -26,12 +26,14 @@ void ClusterLineStarts(CJXQDFLR_TextBlockProcessorState& block) {
   // The second line of an entry in a table of contents, with the dots and the number, belongs to the first.
   const auto start_of = [&](int i) {
     const CJXQDFLR_StatisticLine& line = *block.lines[i];
-    if (i == 0 || !line.pageMarkEnd || !(line.isTocEntry || line.tocEntryMatched)) return line.startIndent;
+    if (i == 0 || !line.has_leader || !(line.is_contents_entry || line.is_known_contents_entry))
+      return line.start_indent;
     const CJXQDFLR_StatisticLine& above = *block.lines[i - 1];
     const auto near = [&](float a, float b) { return std::fabs(a - b) < height * (0.1f + share); };
-    const bool continues = !above.pageMarkEnd && !above.isTocEntry && !above.tocEntryMatched &&
-                           near(above.startIndent, line.startIndent) && near(above.endIndent, line.endIndent);
-    return continues ? above.startIndent : line.startIndent;
+    const bool continues = !above.has_leader && !above.is_contents_entry && !above.is_known_contents_entry &&
+                           near(above.start_indent, line.start_indent) &&
+                           near(above.end_indent, line.end_indent);
+    return continues ? above.start_indent : line.start_indent;
   };
 
   std::vector<float> places;  // ascending; the first line that starts there says where it is
@@ -52,7 +54,7 @@ void ClusterLineStarts(CJXQDFLR_TextBlockProcessorState& block) {
     if (!is_near(place, start)) continue;
     const auto next = place + 1;
     if (next != places.end() && std::fabs(start - *next) <= std::fabs(start - *place)) place = next;
-    block.lines[i]->indentLevel = static_cast<int>(place - places.begin()) + 1;
+    block.lines[i]->indent_level = static_cast<int>(place - places.begin()) + 1;
   }
 }
 

@@ -5,7 +5,7 @@
 namespace layout {
 
 // Finds the places where the lines of a block start, and tells each line the number of its own:
-// `indentLevel`.
+// `indent_level`.
 void ClusterLineStarts(CJXQDFLR_TextBlockProcessorState& block);
 
 }  // namespace layout

@@ -4,7 +4,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/tree/tree_walk.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 
 namespace layout {
 namespace {
@@ -84,22 +84,22 @@ class FlowAround {
 
     // From the edges of the block, whatever has been made of the indents since.
     const float sign = block_.frame.Sign(kLineStart);
-    const float start = (line.lineStart - block_.frame.Edge(block_.block_rect, kLineStart)) * sign;
-    const float end = (block_.frame.Edge(block_.block_rect, kLineEnd) - line.lineEnd) * sign;
+    const float start = (line.line_start - block_.frame.Edge(block_.block_rect, kLineStart)) * sign;
+    const float end = (block_.frame.Edge(block_.block_rect, kLineEnd) - line.line_end) * sign;
 
     const bool overlaps = block_.edition() == Edition::Lite || text.Intersects(along_);
     if (overlap_ > 0 && overlaps && !text.Contains(along_)) {
       if (text.hi > along_.hi) {
-        Store(line.startIndent, start - along_.Length() + overlap_);
+        Store(line.start_indent, start - along_.Length() + overlap_);
       } else {
-        Store(line.endIndent, end - along_.Length() + overlap_);
+        Store(line.end_indent, end - along_.Length() + overlap_);
       }
     } else if (along_.hi < text.lo) {
-      Store(line.startIndent, along_.lo < box_.left ? line.startIndent - distance_ - covered_.Length()
-                                                    : start - along_.Length() - distance_);
+      Store(line.start_indent, along_.lo < box_.left ? line.start_indent - distance_ - covered_.Length()
+                                                     : start - along_.Length() - distance_);
     } else if (along_.lo > text.hi) {
-      Store(line.endIndent, along_.hi > box_.right ? line.endIndent - distance_ - covered_.Length()
-                                                   : end - along_.Length() - distance_);
+      Store(line.end_indent, along_.hi > box_.right ? line.end_indent - distance_ - covered_.Length()
+                                                    : end - along_.Length() - distance_);
     }
   }
 
@@ -129,11 +129,11 @@ class FlowAround {
 
 bool LineStartsAtGapOf(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_StatisticLine& other) {
   constexpr float kLeastGap = 0.5f, kFurthest = 0.2f;  // in line heights
-  if (line.partRanges.IsEmpty()) return false;
-  const float start = line.partRanges.LeadingEdgeAt(0);
-  for (int i = 0; i < other.partRanges.GapCount(); ++i) {
-    if (other.partRanges.GapAt(i).Length() >= kLeastGap * line.lineHeight &&
-        std::fabs(start - other.partRanges.LeadingEdgeAt(i + 1)) <= kFurthest * line.lineHeight) {
+  if (line.part_ranges.IsEmpty()) return false;
+  const float start = line.part_ranges.LeadingEdgeAt(0);
+  for (int i = 0; i < other.part_ranges.GapCount(); ++i) {
+    if (other.part_ranges.GapAt(i).Length() >= kLeastGap * line.line_height &&
+        std::fabs(start - other.part_ranges.LeadingEdgeAt(i + 1)) <= kFurthest * line.line_height) {
       return true;
     }
   }
@@ -188,30 +188,30 @@ void TrimBracketIndents(Block& block) {
   constexpr CharSet kWideOpeners = U"（［｛〘〚〝「", kOpeners = U"([{〈《〔｟";
   constexpr CharSet kWideClosers = U"），．］｝〙〛〞", kClosers = U")]}〉》〕｠";
   for (const auto& line : block.lines) {
-    if (line->runText.empty()) continue;
-    const char16_t first = line->runText.front(), last = line->runText.back();
+    if (line->run_text.empty()) continue;
+    const char16_t first = line->run_text.front(), last = line->run_text.back();
     const float before = kWideOpeners(first) ? 0.3f : kOpeners(first) ? 0.2f : 0;
     const float after = kWideClosers(last) ? 0.5f : kClosers(last) ? 0.2f : 0;
-    if (before > 0) line->startIndent = std::max(line->startIndent - before * line->lineHeight, 0.0f);
-    if (after > 0) line->endIndent = std::max(line->endIndent - after * line->lineHeight, 0.0f);
+    if (before > 0) line->start_indent = std::max(line->start_indent - before * line->line_height, 0.0f);
+    if (after > 0) line->end_indent = std::max(line->end_indent - after * line->line_height, 0.0f);
   }
 }
 
 void SetCellIndents(Block& block) {
   constexpr float kWidestCell = 600, kHighestCellOfLiteEdition = 100;
-  constexpr int kMostItems = 2;
+  constexpr int kMaxItems = 2;
   const ReadingFrame& frame = block.frame;
   for (const CJXQDFLR_StructureElement* cell = block.element; cell; cell = cell->GetOwner()) {
     if (!cell->Is(StructureType::kTableCell) && !cell->Is(StructureType::kGroup)) continue;
     const CJXQDFLR_Rect box = BoxOf(*cell);
-    if (frame.Along(box).Length() > kWidestCell || cell->GetContents().Count() > kMostItems ||
+    if (frame.Along(box).Length() > kWidestCell || cell->GetContents().Count() > kMaxItems ||
         (block.edition() == Edition::Lite && frame.Across(box).Length() > kHighestCellOfLiteEdition)) {
       return;
     }
     if (!cell->Is(StructureType::kTableCell)) continue;
     for (const auto& line : block.lines) {
-      line->cellStartIndent = (line->lineStart - frame.Edge(box, kLineStart)) * frame.Sign(kLineStart);
-      line->cellEndIndent = (frame.Edge(box, kLineEnd) - line->lineEnd) * frame.Sign(kLineStart);
+      line->cell_start_indent = (line->line_start - frame.Edge(box, kLineStart)) * frame.Sign(kLineStart);
+      line->cell_end_indent = (frame.Edge(box, kLineEnd) - line->line_end) * frame.Sign(kLineStart);
     }
     return;
   }
@@ -226,8 +226,8 @@ void SetPageIndents(Block& block) {
     return;
   }
   for (const auto& line : block.lines) {
-    line->articleStartIndent = (line->lineStart - frame.Edge(page, kLineStart)) * frame.Sign(kLineStart);
-    line->articleEndIndent = (frame.Edge(page, kLineEnd) - line->lineEnd) * frame.Sign(kLineStart);
+    line->article_start_indent = (line->line_start - frame.Edge(page, kLineStart)) * frame.Sign(kLineStart);
+    line->article_end_indent = (frame.Edge(page, kLineEnd) - line->line_end) * frame.Sign(kLineStart);
   }
 }
 

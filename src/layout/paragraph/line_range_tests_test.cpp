@@ -12,10 +12,10 @@ using test::TestBlock;
 TEST(TextBlockState, RemembersAnswersForLongerRanges) {
   TestBlock block;
   block.Type({"one", "two", "three", "four", "five"});
-  block->lines[1]->hasNoContent = true;
+  block->lines[1]->has_no_content = true;
   block->lines[2]->labels.emplace_back();
-  block->lines[3]->hasNoText = true;
-  block->lines[4]->uprightBox = block->lines[3]->uprightBox;
+  block->lines[3]->has_no_text = true;
+  block->lines[4]->upright_box = block->lines[3]->upright_box;
 
   const auto answers = [&](CJXQDFLR_IntRange range) {
     const CJXQDFLR_TextBlockProcessorState& state = *block;
@@ -46,8 +46,8 @@ TEST(TextBlockState, JudgesWeights) {
     TestBlock block;
     block.Type({"above", "line"});
     block->lines[0]->text.back() = c.end_above;
-    block->lines[1]->fontWeightRange = CJXQDFLR_IntRange::At(c.weight);
-    block->lines[1]->sameStyleAsPrevious = false;
+    block->lines[1]->font_weight_range = CJXQDFLR_IntRange::At(c.weight);
+    block->lines[1]->same_style_as_previous = false;
     EXPECT_EQ(block->FontWeightContinuous({0, 2}), c.is_continuous) << c.what;
   }
 }

@@ -7,7 +7,7 @@
 #include "base/ascii.h"
 #include "base/text/unicode_classes.h"
 #include "layout/framework/characters/leader_chars.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/framework/fonts/font_name.h"
 
 namespace layout {
@@ -66,9 +66,9 @@ bool StartsWithBracketedKey(std::u16string_view text) {
 
 // What follows a number of up to three digits that begins the text.
 std::optional<std::u16string_view> AfterItemNumber(std::u16string_view text) {
-  constexpr size_t kMostDigits = 3;
+  constexpr size_t kMaxDigits = 3;
   ReferenceReader reader{text};
-  if (FullwidthDigitToAscii(CharAt(text, 0)) == '0' || reader.Skip(IsDigitOfReference, kMostDigits) == 0) {
+  if (FullwidthDigitToAscii(CharAt(text, 0)) == '0' || reader.Skip(IsDigitOfReference, kMaxDigits) == 0) {
     return std::nullopt;
   }
   return reader.rest;
@@ -96,7 +96,7 @@ bool StartsWithModifier(std::u16string_view text) { return base::InRange(CharAt(
 // A dash stands for the author of the entry above.
 bool StartsWithInitial(std::u16string_view text) {
   const char16_t first = CharAt(text, StartsWithModifier(text) ? 1 : 0);
-  return GetUnicodeCharFlags(first) == base::CharClass::UpperLetter || base::InRange(first, 0x4E00, 0x9FFF) ||
+  return GetCharClass(first) == base::CharClass::UpperLetter || base::InRange(first, 0x4E00, 0x9FFF) ||
          IsDashLeaderChar(first);
 }
 
@@ -108,9 +108,9 @@ std::optional<std::vector<Lines>> LinesByStart(const CJXQDFLR_TextBlockProcessor
   std::map<int, Lines> by_start;
   for (int i = 0; i < block.StateGetItemCount(); ++i) {
     const CJXQDFLR_StatisticLine& line = *block.lines[i];
-    if (line.indentLevel < 0) return std::nullopt;
+    if (line.indent_level < 0) return std::nullopt;
     if (i <= kLastOfHeading && IsReferencesHeading(line.text)) continue;
-    by_start[line.indentLevel].push_back(i);
+    by_start[line.indent_level].push_back(i);
   }
 
   // On a page that was scanned at a slant the starts drift, so that one place looks like several, one after
@@ -133,8 +133,8 @@ std::optional<std::vector<Lines>> LinesByStart(const CJXQDFLR_TextBlockProcessor
 bool InitialsAscend(const CJXQDFLR_TextBlockProcessorState& block, const Lines& lines) {
   constexpr size_t kShortest = 4;
   for (size_t i = 1; i < lines.size(); ++i) {
-    const std::u16string_view above = block.lines[lines[i - 1]]->runText,
-                              text = block.lines[lines[i]]->runText;
+    const std::u16string_view above = block.lines[lines[i - 1]]->run_text,
+                              text = block.lines[lines[i]]->run_text;
     if (std::min(above.size(), text.size()) < kShortest) return false;
     if (StartsWithModifier(above) || StartsWithModifier(text)) continue;
     if (base::IsAsciiLetter(above[0]) && base::IsAsciiLetter(text[0]) &&
@@ -146,18 +146,18 @@ bool InitialsAscend(const CJXQDFLR_TextBlockProcessorState& block, const Lines& 
 }
 
 bool BeginEntries(const CJXQDFLR_TextBlockProcessorState& block, const Lines& lines, ReferenceMark mark) {
-  constexpr int kEnough = 6, kMostOthers = 2;
+  constexpr int kEnough = 6, kMaxOthers = 2;
   constexpr size_t kFewestForGaps = 6;
   constexpr float kWideGap = 2;  // in usual gaps of the block
   if (mark == ReferenceMark::kWideGap && lines.size() < kFewestForGaps) return false;
   if (mark == ReferenceMark::kAlphabetical && !InitialsAscend(block, lines)) return false;
   const auto begins_entry = [&](int line) {
     return mark == ReferenceMark::kWideGap ? block.LineGapBefore(line) > kWideGap * block.block_mean_line_gap
-                                           : MatchesReferencePattern(block.lines[line]->runText, mark);
+                                           : MatchesReferencePattern(block.lines[line]->run_text, mark);
   };
   const int matching = static_cast<int>(std::ranges::count_if(lines, begins_entry));
   const int others = static_cast<int>(lines.size()) - matching;
-  return others == 0 || (matching >= kEnough && others <= kMostOthers);
+  return others == 0 || (matching >= kEnough && others <= kMaxOthers);
 }
 
 const Lines* FindFirstLines(const CJXQDFLR_TextBlockProcessorState& block, const std::vector<Lines>& groups) {
@@ -190,7 +190,8 @@ bool DetectReferenceEntries(CJXQDFLR_TextBlockProcessorState& block) {
 
   // A date or a remark in brackets may stand below the list.
   const CJXQDFLR_StatisticLine& last = *block.lines.back();
-  const bool has_remark = first_lines->back() < count - 1 && (last.isChineseDate || last.isBracketEnclosed);
+  const bool has_remark =
+      first_lines->back() < count - 1 && (last.is_chinese_date || last.is_bracket_enclosed);
   block.preset_list_ranges.clear();
   for (size_t i = 0; i < first_lines->size(); ++i) {
     const int end = i + 1 < first_lines->size() ? (*first_lines)[i + 1] : count - has_remark;

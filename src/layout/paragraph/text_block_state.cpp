@@ -3,23 +3,23 @@
 #include <map>
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_facts.h"
 #include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
 
 void CJXQDFLR_TextBlockProcessorState::MarkLinesTaken(CJXQDFLR_IntRange range) {
-  for (int i = range.begin; i < range.end; ++i) lines[i]->isUsed = true;
+  for (int i = range.begin; i < range.end; ++i) lines[i]->is_used = true;
 }
 
-bool CJXQDFLR_TextBlockProcessorState::BackdropShowsColour() const {
-  if (!backdrop_shows_colour_) {
+bool CJXQDFLR_TextBlockProcessorState::BackdropShowsColor() const {
+  if (!backdrop_shows_color_) {
     CJXQDFLR_Rect covered;
     for (const auto& line : lines) covered.Union(line->bbox);
-    backdrop_shows_colour_ = backdrop && InkColour(GetContentElementsDeep(*backdrop), covered).has_value();
+    backdrop_shows_color_ = backdrop && InkColor(GetContentElementsDeep(*backdrop), covered).has_value();
   }
-  return *backdrop_shows_colour_;
+  return *backdrop_shows_color_;
 }
 
 namespace {
@@ -61,8 +61,8 @@ const BoxGrid& CJXQDFLR_TextBlockProcessorState::LinksAround() const {
 float CJXQDFLR_TextBlockProcessorState::LineGapBefore(int index) const {
   if (index < 1) return kNaN;
   const CJXQDFLR_StatisticLine &above = *lines[index - 1], &line = *lines[index];
-  return is_slanted ? frame.GapAcross(above.uprightBox, line.uprightBox)
-                    : frame.GapAcross(above.contentBox, line.contentBox);
+  return is_slanted ? frame.GapAcross(above.upright_box, line.upright_box)
+                    : frame.GapAcross(above.content_box, line.content_box);
 }
 
 float CJXQDFLR_TextBlockProcessorState::CentreDistance(int index) const {
@@ -83,7 +83,7 @@ float CJXQDFLR_TextBlockProcessorState::BaselineDistance(int index) const {
 
 float CJXQDFLR_TextBlockProcessorState::MeanLineHeight(CJXQDFLR_IntRange range) const {
   float sum = 0;
-  for (int i = range.begin; i < range.end; ++i) sum += lines[i]->lineHeight;
+  for (int i = range.begin; i < range.end; ++i) sum += lines[i]->line_height;
   return sum / static_cast<float>(range.Length());
 }
 

@@ -35,7 +35,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   bool is_slanted = false;       // its lines run diagonally: gaps are measured on the levelled boxes
   RegionKind region_kind = RegionKind::kNone;
   CJXQDFLR_StructureElement* backdrop = nullptr;  // the box or frame behind it; may be null
-  bool BackdropShowsColour() const;               // behind the lines
+  bool BackdropShowsColor() const;                // behind the lines
   // The boxes of links that stand beside the lines in the tree, though they may lie over them on the page.
   const BoxGrid& LinksAround() const;
   std::vector<CJXQDFLR_Rect> region_boxes;  // figures around which its text flows
@@ -73,7 +73,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   // Of `recognizers`, for those who want a record of that type.
   CJXQDFLR_TBPRecognizer* dumb_recognizer = nullptr;
   CJXQDFLR_TBPRecognizer* paragraph_recognizer = nullptr;
-  CJXQDFLR_TBPRecognizer* toc_recognizer = nullptr;
+  CJXQDFLR_TBPRecognizer* contents_recognizer = nullptr;
   CJXQDFLR_TBPRecognizer* title_recognizer = nullptr;  // full edition only
 
   // ---- A line and the one above it. NaN for the first line.
@@ -123,7 +123,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
     kIsInOutlineUnflagged,
     kIsSpecial,
     kIsTurned,
-    kChangesColour,
+    kChangesColor,
     kChangesWeight,  // from each first line: where it has changed too much
     kOverlaps,       // from each first line: where two lines have overlapped
     kAnswerCount
@@ -139,7 +139,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   int FindChangeOfWeight(int first) const;
 
   mutable std::array<std::vector<int>, kAnswerCount> answers_;
-  mutable std::optional<bool> backdrop_shows_colour_;
+  mutable std::optional<bool> backdrop_shows_color_;
   mutable std::optional<BoxGrid> links_around_;
 };
 

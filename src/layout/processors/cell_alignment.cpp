@@ -49,7 +49,7 @@ BlockAlignment AlignmentAcrossLines(const Misfit& misfit) {
 
 void AlignDataCell(CJXQDFLR_StructureElement& cell) {
   const CJXQDFLR_Rect box = BoxOf(cell);
-  const StructureList lines = CollectChildrenOfKind(cell, StructureType::kLine);
+  const StructureList lines = CollectDescendants(cell, StructureType::kLine);
   if (lines.empty()) return;
   PerAxis<Misfit> misfit;
   for (const CJXQDFLR_StructureElement* line : lines) {

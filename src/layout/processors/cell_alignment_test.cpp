@@ -22,7 +22,7 @@ TEST(CellAlignment, TellsWhereTheLinesOfACellStand) {
     page.Text("word", {.x = 143, .y = 53});  // in the middle, with a second line
     page.Text("word", {.x = 143, .y = 41});
     page.Text("word", {.x = 264, .y = 23});  // at the bottom right
-    const StructureList cells = CollectChildrenOfKind(*page.Recognize().root, StructureType::kTableCell);
+    const StructureList cells = CollectDescendants(*page.Recognize().root, StructureType::kTableCell);
     ASSERT_EQ(cells.size(), 4u);
 
     using Alignment = std::pair<LineAlignment, BlockAlignment>;

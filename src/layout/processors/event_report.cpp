@@ -66,7 +66,7 @@ bool HasReadGlyphs(CJXQDFLR_RecognizeContext& context) {
 
 bool HasReadGraphics(const CJXQDFLR_RecognizeContext& context) {
   if (context.options.line_ocr == Options::kLineOcrOff) return false;
-  const StructureList texts = CollectChildrenOfKind(*context.result_root, StructureType::kActualText);
+  const StructureList texts = CollectDescendants(*context.result_root, StructureType::kActualText);
   return std::ranges::any_of(texts, [](const Element* text) {
     const ElementList content = GetContentElementsDeep(*text);
     return !content.empty() && std::ranges::all_of(content, [](const auto* element) {
@@ -82,7 +82,7 @@ bool HasContinuedTable(const CJXQDFLR_RecognizeContext& context) {
   const JXQDFLR_CrossPageRecord* last_page = memory->history->FindPage(page_index - 1);
   if (!last_page) return false;
   return std::ranges::any_of(
-      CollectChildrenOfKind(*context.result_root, StructureType::kTable), [&](const Element* table) {
+      CollectDescendants(*context.result_root, StructureType::kTable), [&](const Element* table) {
         const std::array<int, 3>* keys = table->FindAttr(attr::kCrossUKey);
         return keys && std::ranges::find(last_page->tables, (*keys)[0], &CJXQ_TableAttribute::key) !=
                            last_page->tables.end();

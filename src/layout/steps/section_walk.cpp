@@ -28,10 +28,10 @@ Status SectionWalk::RunOn(CJXQDFLR_StructureElement& section, IJXQDFLR_CallBack*
 
 void SectionWalk::ListSectionsIn(const CJXQDFLR_StructureElement& element) {
   // Without a bound the visits would double with each level of nesting.
-  constexpr int kMostVisits = 2;
+  constexpr int kMaxVisits = 2;
   for (CJXQDFLR_StructureElement* section :
-       CollectChildrenOfKind(element, StructureType::kSection, Nested::kToo)) {
-    if (state_->times_listed[section]++ < kMostVisits) state_->sections.push_back(section);
+       CollectDescendants(element, StructureType::kSection, Nested::kToo)) {
+    if (state_->times_listed[section]++ < kMaxVisits) state_->sections.push_back(section);
   }
 }
 

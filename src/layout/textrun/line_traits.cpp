@@ -7,7 +7,7 @@
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/characters.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/framework/fonts/font_utils.h"
 
 namespace layout {
@@ -39,7 +39,7 @@ LineTraits TraitsOfCharacter(char32_t c) {
       direction == base::BidiClass::AN) {
     traits |= kRightToLeft;
   }
-  if (IsThaiChar(c) || IsTibetanChar(c) || IsScript9Char(c) || IsScript22Char(c)) traits |= kClusterScripts;
+  if (IsThaiChar(c) || IsTibetanChar(c) || IsDevanagariChar(c) || IsMyanmarChar(c)) traits |= kClusterScripts;
   if (IsMongolianChar(c)) traits |= kMongolian;
   if (IsSuperOrSubscriptChar(c)) traits |= kRaisedCharacters;
   return traits;

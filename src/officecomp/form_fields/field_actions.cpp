@@ -13,7 +13,7 @@ using officecomp::ScriptCall;
 namespace {
 
 constexpr std::string_view kUsualTimes[] = {"HH:MM", "h:MM tt", "HH:MM:ss", "h:MM:ss tt"};
-constexpr int kMostDecimals = 10, kLastSeparator = 4, kLastNegative = 3, kLastSpecial = 3, kMask = 4;
+constexpr int kMaxDecimals = 10, kLastSeparator = 4, kLastNegative = 3, kLastSpecial = 3, kMask = 4;
 constexpr size_t kLongestCurrency = 5;
 
 std::string_view KeyOf(pdf::Trigger trigger) {
@@ -163,7 +163,7 @@ std::optional<FormatCategory> CVQZ_PDFFormFieldActionKFAttribute::GetCategory() 
 bool CVQZ_PDFFormFieldActionKFAttribute::SetNumber(const officecomp::NumberFormat& format) {
   const auto place = static_cast<int>(format.place);
   if (!AcceptsFormats() || format.currency.size() > kLongestCurrency ||
-      !IsWithin(format.decimals, kMostDecimals) || !IsWithin(format.separator_style, kLastSeparator) ||
+      !IsWithin(format.decimals, kMaxDecimals) || !IsWithin(format.separator_style, kLastSeparator) ||
       !IsWithin(format.negative_style, kLastNegative) || !IsWithin(place, 3)) {
     return false;
   }
@@ -181,7 +181,7 @@ bool CVQZ_PDFFormFieldActionKFAttribute::SetNumber(const officecomp::NumberForma
 std::optional<officecomp::NumberFormat> CVQZ_PDFFormFieldActionKFAttribute::GetNumber() const {
   const auto call = ScriptCall::Find(GetScript().value_or(u""), functions_.number);
   if (!call || call->size() != 6 || !call->GetNumber(3, 0)) return std::nullopt;
-  const auto decimals = call->GetNumber(0, kMostDecimals), separator = call->GetNumber(1, kLastSeparator),
+  const auto decimals = call->GetNumber(0, kMaxDecimals), separator = call->GetNumber(1, kLastSeparator),
              negative = call->GetNumber(2, kLastNegative);
   std::optional<std::u16string> currency = call->GetText(4);
   const std::optional<bool> is_before = call->GetFlag(5);
@@ -199,7 +199,7 @@ std::optional<officecomp::NumberFormat> CVQZ_PDFFormFieldActionKFAttribute::GetN
 }
 
 bool CVQZ_PDFFormFieldActionKFAttribute::SetPercent(const officecomp::PercentFormat& format) {
-  if (!AcceptsFormats() || !IsWithin(format.decimals, kMostDecimals) ||
+  if (!AcceptsFormats() || !IsWithin(format.decimals, kMaxDecimals) ||
       !IsWithin(format.separator_style, kLastSeparator)) {
     return false;
   }
@@ -211,7 +211,7 @@ bool CVQZ_PDFFormFieldActionKFAttribute::SetPercent(const officecomp::PercentFor
 std::optional<officecomp::PercentFormat> CVQZ_PDFFormFieldActionKFAttribute::GetPercent() const {
   const auto call = ScriptCall::Find(GetScript().value_or(u""), functions_.percent);
   if (!call || call->size() != 2) return std::nullopt;
-  const auto decimals = call->GetNumber(0, kMostDecimals), separator = call->GetNumber(1, kLastSeparator);
+  const auto decimals = call->GetNumber(0, kMaxDecimals), separator = call->GetNumber(1, kLastSeparator);
   if (!decimals || !separator) return std::nullopt;
   return officecomp::PercentFormat{*decimals, *separator};
 }

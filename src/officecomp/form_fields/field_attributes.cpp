@@ -36,13 +36,13 @@ std::optional<DisplayMode> DisplayModeOf(int flags) {
   return is_unseen ? std::nullopt : std::optional(DisplayMode::NotPrinted);
 }
 
-std::optional<uint32_t> ColourOf(const CJXQPDF_WidgetCharacteristics& looks, std::string_view key) {
+std::optional<uint32_t> ColorOf(const CJXQPDF_WidgetCharacteristics& looks, std::string_view key) {
   const uint32_t argb = looks.WidgetCharacteristicsGetColor(key);
   return argb == 0 ? std::nullopt : std::optional(argb & 0xFFFFFF);
 }
 
-std::array<float, 3> PartsOf(uint32_t colour) {
-  const auto part = [&](int shift) { return static_cast<float>(colour >> shift & 0xFF) / 255; };
+std::array<float, 3> PartsOf(uint32_t color) {
+  const auto part = [&](int shift) { return static_cast<float>(color >> shift & 0xFF) / 255; };
   return {part(16), part(8), part(0)};
 }
 
@@ -83,8 +83,8 @@ bool CVQZ_PDFFormBaseAttribute::Load() {
   const CJXQPDF_WidgetCharacteristics looks = control->GetCharacteristics();
   const int rotation = looks.WidgetCharacteristicsGetRotation();
   if (rotation > 0 && rotation < 360 && rotation % 90 == 0) rotation_ = rotation;
-  border_colour_ = ColourOf(looks, "BC");
-  fill_colour_ = ColourOf(looks, "BG");
+  border_color_ = ColorOf(looks, "BC");
+  fill_color_ = ColorOf(looks, "BG");
   // Without text there is no look of it.
   return LoadTextLook() || IsCheckable() || (type_ == FieldType::PushButton && !HasCaption(looks));
 }
@@ -114,7 +114,7 @@ bool CVQZ_PDFFormBaseAttribute::LoadTextLook() {
     if (known) font_name_ = known->GetDisplayFontName();
   }
   if (look.DAStringHasColor(pdf::DAPaint::Fill))
-    text_colour_ = look.DAStringGetColorARGB(pdf::DAPaint::Fill) & 0xFFFFFF;
+    text_color_ = look.DAStringGetColorARGB(pdf::DAPaint::Fill) & 0xFFFFFF;
   return true;
 }
 
@@ -213,26 +213,26 @@ bool CVQZ_PDFFormBaseAttribute::SetBorderStyle(FieldBorder style) {
   return true;
 }
 
-bool CVQZ_PDFFormBaseAttribute::SetColour(std::string_view key, std::optional<uint32_t> colour,
-                                          std::optional<uint32_t>& held) {
+bool CVQZ_PDFFormBaseAttribute::SetColor(std::string_view key, std::optional<uint32_t> color,
+                                         std::optional<uint32_t>& held) {
   if (!IsValid()) return false;
-  if (colour == held) return true;
+  if (color == held) return true;
   CJXQPDF_Dictionary& looks = officecomp::PartForChange(*widget_.GetWidget(), "MK");
-  if (colour) {
+  if (color) {
     CJXQPDF_Array& parts = *looks.SetFor(key, NewPdfArray());
-    for (const float part : PartsOf(*colour)) parts.AddNumber(part);
+    for (const float part : PartsOf(*color)) parts.AddNumber(part);
   } else {
     looks.RemoveFor(key);
   }
-  held = colour;
+  held = color;
   widget_.RenewAppearance();
   return true;
 }
 
 bool CVQZ_PDFFormBaseAttribute::StoreTextLook() {
-  const std::array<float, 3> colour = PartsOf(text_colour_);
+  const std::array<float, 3> color = PartsOf(text_color_);
   char numbers[96];
-  std::snprintf(numbers, sizeof numbers, " %g Tf %g %g %g rg", font_size_, colour[0], colour[1], colour[2]);
+  std::snprintf(numbers, sizeof numbers, " %g Tf %g %g %g rg", font_size_, color[0], color[1], color[2]);
   std::string text = "/";
   text += font_key_.empty() ? IsCheckable() ? "ZaDb" : "Helv" : PdfNameEncode(font_key_);
   CJXQPDF_Dictionary& widget = *widget_.GetWidget();
@@ -242,10 +242,10 @@ bool CVQZ_PDFFormBaseAttribute::StoreTextLook() {
   return true;
 }
 
-bool CVQZ_PDFFormBaseAttribute::SetTextColor(uint32_t colour) {
+bool CVQZ_PDFFormBaseAttribute::SetTextColor(uint32_t color) {
   if (!IsValid()) return false;
-  if (colour == text_colour_) return true;
-  text_colour_ = colour & 0xFFFFFF;
+  if (color == text_color_) return true;
+  text_color_ = color & 0xFFFFFF;
   return StoreTextLook();
 }
 

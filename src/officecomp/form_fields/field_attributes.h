@@ -62,12 +62,12 @@ class CVQZ_PDFFormBaseAttribute {
   bool SetBorderStyle(officecomp::FieldBorder style);
   officecomp::FieldBorder GetBorderStyle() const { return border_style_; }
   // Nothing stands for no colour.
-  bool SetBorderColor(std::optional<uint32_t> colour) { return SetColour("BC", colour, border_colour_); }
-  std::optional<uint32_t> GetBorderColor() const { return border_colour_; }
-  bool SetFillColor(std::optional<uint32_t> colour) { return SetColour("BG", colour, fill_colour_); }
-  std::optional<uint32_t> GetFillColor() const { return fill_colour_; }
-  bool SetTextColor(uint32_t colour);
-  uint32_t GetTextColor() const { return text_colour_; }
+  bool SetBorderColor(std::optional<uint32_t> color) { return SetColor("BC", color, border_color_); }
+  std::optional<uint32_t> GetBorderColor() const { return border_color_; }
+  bool SetFillColor(std::optional<uint32_t> color) { return SetColor("BG", color, fill_color_); }
+  std::optional<uint32_t> GetFillColor() const { return fill_color_; }
+  bool SetTextColor(uint32_t color);
+  uint32_t GetTextColor() const { return text_color_; }
 
   bool SetAlignment(int alignment);  // 0 left, 1 centre, 2 right; of text fields only
   int GetAlignment() const { return alignment_; }
@@ -91,7 +91,7 @@ class CVQZ_PDFFormBaseAttribute {
   bool Load();
   void LoadBorder(const CJXQPDF_Dictionary& widget);
   bool LoadTextLook();
-  bool SetColour(std::string_view key, std::optional<uint32_t> colour, std::optional<uint32_t>& held);
+  bool SetColor(std::string_view key, std::optional<uint32_t> color, std::optional<uint32_t>& held);
   bool StoreTextLook();
 
   officecomp::FieldWidget widget_;
@@ -104,8 +104,8 @@ class CVQZ_PDFFormBaseAttribute {
   officecomp::DisplayMode display_mode_ = officecomp::DisplayMode::Visible;
   float border_width_ = 1;
   officecomp::FieldBorder border_style_ = officecomp::FieldBorder::Solid;
-  std::optional<uint32_t> border_colour_, fill_colour_;
-  uint32_t text_colour_ = 0;
+  std::optional<uint32_t> border_color_, fill_color_;
+  uint32_t text_color_ = 0;
   int alignment_ = 0;
   int rotation_ = 0;  // as stored
   std::string font_key_;

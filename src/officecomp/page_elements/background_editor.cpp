@@ -83,7 +83,7 @@ officecomp::UndoItem CVQZ_PdfPageBackgroundEditor::Build(const BackgroundSetting
           form->second = forms.MakePictureForm(*settings.picture, {});
         } else if (is_new) {
           pdf::ContentText content;
-          content.Colour(settings.colour, pdf::Ink::Fill).Rect({0, 0}, size).Operator("f");
+          content.Color(settings.color, pdf::Ink::Fill).Rect({0, 0}, size).Operator("f");
           form->second = forms.MakeForm(content.text(), {0, size.x, 0, size.y}, NewPdfDictionary());
         }
         if (!form->second) return {};
@@ -103,8 +103,8 @@ std::string CVQZ_PdfPageBackgroundEditor::WriteSettingsXml(const BackgroundSetti
   xml.Element("Rotation").Attribute("value", settings.rotation);
   xml.Element("Opacity").Attribute("value", settings.opacity);
   xml.Element("Location").Attribute("ontop", flag(settings.on_top));
-  xml.Element("Color").Attribute("r", settings.colour[0]).Attribute("g", settings.colour[1]);
-  xml.Attribute("b", settings.colour[2]);
+  xml.Element("Color").Attribute("r", settings.color[0]).Attribute("g", settings.color[1]);
+  xml.Attribute("b", settings.color[2]);
   xml.Element("Alignment").Attribute("vertalign", static_cast<int>(settings.vertical));
   xml.Attribute("horizalign", static_cast<int>(settings.horizontal));
   xml.Attribute("vertvalue", settings.offset.y * points).Attribute("horizvalue", settings.offset.x * points);

@@ -14,7 +14,7 @@ struct BackgroundSettings {
 
   // Fills the page with the colour unless there is a picture.
   std::shared_ptr<const CJXQ_DIBSource> picture = {};
-  std::array<float, 3> colour = {1, 1, 1};
+  std::array<float, 3> color = {1, 1, 1};
 
   // Of a picture: above 0 of its natural size, below of the size that fits the page. Of a colour: of the
   // page.

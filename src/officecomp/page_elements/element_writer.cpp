@@ -32,7 +32,7 @@ struct ElementWriter::Content {
 namespace {
 
 // Up to here every page may have resources of its own, which name only what it shows.
-constexpr size_t kMostEntriesToRepeat = 200;
+constexpr size_t kMaxEntriesToRepeat = 200;
 
 size_t CountEntries(const CJXQPDF_Dictionary& resources) {
   size_t count = resources.size();
@@ -161,7 +161,7 @@ std::vector<std::string> ElementWriter::ChangeResources(CJXQPDF_Dictionary& page
       pdf::As<CJXQPDF_Dictionary>(CJXQPDF_Page::GetInheritableAttr(&page, "Resources"));
   std::string key = std::to_string(reinterpret_cast<uintptr_t>(old));
   for (const std::string& name : dropped) key += " " + name;
-  if (!old || CountEntries(*old) <= kMostEntriesToRepeat) {
+  if (!old || CountEntries(*old) <= kMaxEntriesToRepeat) {
     for (const PlacedForm& element : added) key += " " + std::to_string(element.form->GetObjNum());
   }
   Resources& resources = resources_[key];

@@ -120,7 +120,7 @@ std::string CVQZ_PdfPageHeaderFooterEditor::WriteSettingsXml(const HeaderFooterS
   CPWL_FontMap& fonts = GetSource().GetWidgetFontMap();
   const pdf::FontPtr font =
       fonts.GetFontByIndex(fonts.FontIndexForName(settings.style.font_name, pdf::FontCharset::kDefault));
-  const auto part = [&](int channel) { return static_cast<float>(settings.style.colour[channel]) / 255; };
+  const auto part = [&](int channel) { return static_cast<float>(settings.style.color[channel]) / 255; };
   officecomp::SettingsXml xml("HeaderFooterSettings");
   xml.Element("Font").Attribute("name", font ? std::string_view(font->GetBaseFont()) : std::string_view());
   xml.Attribute("type", "Type0").Attribute("size", settings.style.size);

@@ -100,7 +100,7 @@ TEST(PageElements, StandWhereTheReaderSeesThem) {
       settings.horizontal = officecomp::Horizontal::Left;
       settings.vertical = officecomp::Vertical::Top;
       ASSERT_TRUE(office.watermarks.AddPageElements(settings));
-      ASSERT_TRUE(office.backgrounds.AddPageElements({.colour = {1, 0, 0}}));
+      ASSERT_TRUE(office.backgrounds.AddPageElements({.color = {1, 0, 0}}));
 
       const CJXQPDF_Page& page = office.Show(0);
       const CJXQPDF_PageObject& background = *page.GetObjects().front();
@@ -346,7 +346,7 @@ TEST(PageElements, SettingsTravelAsXml) {
   Office office(pdf.Build());
   WatermarkSettings settings = Draft();
   settings.text = u"A<B";
-  settings.style.colour = {255, 0, 128};
+  settings.style.color = {255, 0, 128};
   settings.is_relative = true;
   settings.scale = 0.5f;
   settings.custom_info = "\"";

@@ -134,8 +134,8 @@ CJXQ_Matrix TextLook::GetTextMatrix() const {
   return {1, 0, style_.italic ? kSlant : 0, 1, 0, 0};
 }
 
-void TextLook::WriteColour(pdf::ContentText& content, std::string_view operation) const {
-  for (const uint8_t channel : style_.colour) content.Number(static_cast<float>(channel) / UINT8_MAX, 6);
+void TextLook::WriteColor(pdf::ContentText& content, std::string_view operation) const {
+  for (const uint8_t channel : style_.color) content.Number(static_cast<float>(channel) / UINT8_MAX, 6);
   content.Operator(operation);
 }
 
@@ -169,7 +169,7 @@ void TextLook::WriteLine(pdf::ContentText& content, const TextLine& line, CJXQ_P
 
 void TextLook::WriteUnderline(pdf::ContentText& content, CJXQ_PointF baseline, float length) const {
   const CJXQ_PointF from{baseline.x, baseline.y - kUnderlineDepth * style_.size};
-  WriteColour(content, "RG");
+  WriteColor(content, "RG");
   content.Number(style_.size * kUnderlineThickness, 4).Operator("w");
   content.Move(from).Line({from.x + length, from.y}).Operator("S");
 }

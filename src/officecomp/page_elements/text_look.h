@@ -22,7 +22,7 @@ using Rgb = std::array<uint8_t, 3>;
 struct TextStyle {
   std::u16string font_name = {};
   float size = 12;
-  Rgb colour = {};
+  Rgb color = {};
   bool underline = false, bold = false, italic = false;
 };
 
@@ -57,7 +57,7 @@ class TextLook {
   template <class StartOf>
   void WriteText(pdf::ContentText& content, StartOf start) const {
     content.Operator("BT");
-    WriteColour(content, "rg");
+    WriteColor(content, "rg");
     for (size_t i = 0; i < lines_.size(); ++i) WriteLine(content, lines_[i], start(i));
     content.Operator("ET");
   }
@@ -79,7 +79,7 @@ class TextLook {
   void LayOutShaped(std::u16string_view line);
   void Add(TextLine& line, TextLine::Glyph glyph);
   void WriteUnderline(pdf::ContentText& content, CJXQ_PointF baseline, float length) const;
-  void WriteColour(pdf::ContentText& content, std::string_view operation) const;
+  void WriteColor(pdf::ContentText& content, std::string_view operation) const;
   void WriteLine(pdf::ContentText& content, const TextLine& line, CJXQ_PointF start) const;
 
   const TextStyle style_;

@@ -111,7 +111,7 @@ std::string CVQZ_PdfPageWatermarkEditor::WriteSettingsXml(const WatermarkSetting
   constexpr size_t kLongestInfo = 10'240;
   constexpr int kPercent = 10;
   const officecomp::TextStyle& style = settings.style;
-  const auto part = [&](int channel) { return static_cast<float>(style.colour[channel]) / 255; };
+  const auto part = [&](int channel) { return static_cast<float>(style.color[channel]) / 255; };
   const auto flag = [](bool value) { return static_cast<int>(value); };
   officecomp::SettingsXml xml("WatermarkSettings");
   if (settings.picture) {

@@ -71,7 +71,7 @@ WatermarkForm MakeTextForm(const WatermarkSettings& settings, const PageFrame& p
   content.Operator("0 g 0 G 0 i 0 J []0 d 0 j 10 M 0 Tc 0 Tw 100 Tz 0 TL").Integer(thickness).Raw("w ");
   content.Operator(style.bold ? "2 Tr 0 Ts" : "0 Tr 0 Ts");
   if (style.bold) {
-    for (const uint8_t channel : style.colour) content.Number(static_cast<float>(channel) / UINT8_MAX, 6);
+    for (const uint8_t channel : style.color) content.Number(static_cast<float>(channel) / UINT8_MAX, 6);
     content.Operator("RG");
   }
 
@@ -108,9 +108,9 @@ float ScaleOf(CJXQ_PointF size, const PageFrame& page, const WatermarkSettings& 
 // Copies in lines that are turned together about the middle of the page.
 std::vector<CJXQ_Matrix> PlaceRows(const WatermarkForm& form, const PageFrame& page,
                                    const WatermarkSettings& settings, CJXQ_PointF size, float scale) {
-  constexpr int kMostRows = 1000;
+  constexpr int kMaxRows = 1000;
   if (settings.rows < 1) return {page.seen_to_page};
-  const int count = std::min(settings.rows, kMostRows);
+  const int count = std::min(settings.rows, kMaxRows);
   const float radians = base::DegreesToRadians(settings.rotation);
   const float quarter = base::DegreesToRadians(90);
   const float along = Chord(page, radians), across = Chord(page, radians + quarter);

@@ -29,7 +29,7 @@ class Layer {
   virtual bool AbsorbHardSwish(HardGate) { return false; }
 };
 
-inline constexpr size_t kMostLayerInputs = 3;
+inline constexpr size_t kMaxLayerInputs = 3;
 
 // All return null for settings that make no sense or are not supported, and for missing weights.
 std::unique_ptr<Layer> LoadLayer(const LayerDescription& layer, WeightReader& weights);

@@ -8,7 +8,7 @@ namespace orientation {
 
 namespace {
 
-constexpr int kColours = 3;
+constexpr int kColors = 3;
 
 }  // namespace
 
@@ -42,7 +42,7 @@ void ModelInputMaker::ReadRow(const ModelImage& image, int y) {
 }
 
 void ModelInputMaker::Make(const ModelImage& image, Blob& input) {
-  std::ignore = input.Reshape({kModelInputSide, kModelInputSide, kColours});
+  std::ignore = input.Reshape({kModelInputSide, kModelInputSide, kColors});
   const int side = std::max({image.width(), image.height(), 1});
   columns_.Plan(image.width(), (side - image.width()) / 2, side);
   rows_.Plan(image.height(), (side - image.height() + 1) / 2, side);
@@ -64,7 +64,7 @@ void ModelInputMaker::Make(const ModelImage& image, Blob& input) {
       Ink light = Ink{} + 1;
       for (int x = columns.first; x < columns.first + columns.count; ++x)
         light -= summed_row_[x] * *column_share++;
-      for (int colour = 0; colour < kColours; ++colour) *value++ = light[colour];
+      for (int color = 0; color < kColors; ++color) *value++ = light[color];
     }
   }
 }
@@ -72,8 +72,7 @@ void ModelInputMaker::Make(const ModelImage& image, Blob& input) {
 void TurnByHalf(Blob& input) {
   const std::span<float> values = input.Values();
   std::ranges::reverse(values);
-  for (size_t i = 0; i < values.size(); i += kColours)
-    std::swap(values[i], values[i + 2]);  // red first again
+  for (size_t i = 0; i < values.size(); i += kColors) std::swap(values[i], values[i + 2]);  // red first again
 }
 
 }  // namespace orientation

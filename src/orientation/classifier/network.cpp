@@ -98,7 +98,7 @@ const Blob* Network::Run(Workspace& workspace) const {
   };
 
   for (const Step& step : steps_) {
-    std::array<const Blob*, kMostLayerInputs> inputs;
+    std::array<const Blob*, kMaxLayerInputs> inputs;
     std::ranges::transform(step.inputs, inputs.begin(), blob_in);
     if (!step.layer->Forward({inputs.data(), step.inputs.size()}, *blob_in(step.output))) return nullptr;
   }

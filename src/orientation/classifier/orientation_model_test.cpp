@@ -97,20 +97,20 @@ TEST(ModelInput, LaysThePictureOnAWhiteSquare) {
   const uint8_t pixels[] = {0, 0, 0, 0, 0, 0, 255, 255, 0, 0, 0, 102, 255, 0, 0, 255};
   Blob input;
   ModelInputMaker().Make(Image(4, 1, Format::Argb32, pixels), input);
-  const auto colour = [&](int column, int row) {
+  const auto color = [&](int column, int row) {
     const int x = column * kSide / 4, y = row * kSide / 4;
     return std::vector{input.At(0, y, x), input.At(1, y, x), input.At(2, y, x)};
   };
   const auto is = [](float red, float green, float blue) {
     return Pointwise(FloatNear(1e-5f), {red, green, blue});
   };
-  EXPECT_THAT(colour(0, 2), is(1, 1, 1));
-  EXPECT_THAT(colour(1, 2), is(1, 0, 0));
-  EXPECT_THAT(colour(2, 2), is(0.6f, 0.6f, 0.6f));
-  EXPECT_THAT(colour(1, 1), is(1, 1, 1));
-  EXPECT_THAT(colour(1, 3), is(1, 1, 1));
+  EXPECT_THAT(color(0, 2), is(1, 1, 1));
+  EXPECT_THAT(color(1, 2), is(1, 0, 0));
+  EXPECT_THAT(color(2, 2), is(0.6f, 0.6f, 0.6f));
+  EXPECT_THAT(color(1, 1), is(1, 1, 1));
+  EXPECT_THAT(color(1, 3), is(1, 1, 1));
   TurnByHalf(input);
-  EXPECT_THAT(colour(0, 1), is(0, 0, 1));
+  EXPECT_THAT(color(0, 1), is(0, 0, 1));
 }
 
 TEST(ModelInput, ShrinkingKeepsAllInkOfAHairline) {

@@ -9,7 +9,7 @@
 #include "pdf/annot/annotation_list.h"
 #include "pdf/core/objects/device_color.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/form.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
@@ -24,13 +24,13 @@ struct Border {
   CJXQ_StrokeStyleData stroke;
   bool is_underline = false;
   bool has_only_tiny_dashes = false;  // in a "Border" array, none reaches one unit
-  pdf::Argb colour = kOpaqueBlack;
+  pdf::Argb color = kOpaqueBlack;
 };
 
 std::vector<float> DashesOf(const CJXQPDF_Array* pattern) {
   if (!pattern) return {kDefaultDash, kDefaultDash};
   std::vector<float> dashes;
-  for (const pdf::ObjectPtr& length : *pattern) dashes.push_back(std::max(length->GetNumber(), 0.0F));
+  for (const pdf::ObjectPtr& length : *pattern) dashes.push_back(std::max(length->GetNumber(), 0.0f));
   if (dashes.size() % 2 != 0) dashes.push_back(dashes.back());
   return dashes;
 }
@@ -58,9 +58,9 @@ std::optional<Border> ReadBorder(const CJXQPDF_Annot& annot, bool printing,
     }
   }
   if (!(border.stroke.line_width > 0)) return std::nullopt;
-  if (const CJXQPDF_Array* colour = dictionary.GetArrayFor("C"))
-    border.colour = ColorToArgb(pdf::ReadDeviceColor(colour));
-  return border.colour != 0 ? std::optional(border) : std::nullopt;
+  if (const CJXQPDF_Array* color = dictionary.GetArrayFor("C"))
+    border.color = ColorToArgb(pdf::ReadDeviceColor(color));
+  return border.color != 0 ? std::optional(border) : std::nullopt;
 }
 
 // An underline lies on the edge that is lowest when the page is turned clockwise by `quarter_turns`.
@@ -91,12 +91,12 @@ void AnnotDrawBorder(const CJXQPDF_Annot& annot, CJXQ_RenderDevice& device, cons
   const std::optional<Border> border = ReadBorder(annot, printing, options);
   if (!border || border->has_only_tiny_dashes) return;
 
-  pdf::Argb colour = border->colour;
+  pdf::Argb color = border->color;
   const CJXQPDF_RenderOptions* scheme = device.render_options();
-  if (scheme) colour = scheme->TranslateColor(colour);
+  if (scheme) color = scheme->TranslateColor(color);
   const bool follows_page = annot.GetPage() && AnnotGetSubtype(annot) == "Link";
   const CJXQ_PathData outline = OutlineOf(annot, *border, follows_page ? annot.GetPage()->GetRotation() : 0);
-  device.DrawPath(outline, &user_matrix, &border->stroke, colour, colour,
+  device.DrawPath(outline, &user_matrix, &border->stroke, color, color,
                   {.aliased = options && options->Has(pdf::render_flag::kAliasedPaths)});
 }
 
@@ -112,9 +112,9 @@ std::shared_ptr<CJXQPDF_Form> AnnotGetBorderForm(CJXQPDF_Annot& annot, bool prin
   path->path.Emplace(OutlineOf(annot, *border, 0));
   path->stroke = true;
   path->stroke_style.Emplace(border->stroke);
-  const auto channel = [&](int shift) { return static_cast<float>(border->colour >> shift & 0xFF) / 255.0f; };
-  path->colour_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB),
-                                    std::array{channel(16), channel(8), channel(0)});
+  const auto channel = [&](int shift) { return static_cast<float>(border->color >> shift & 0xFF) / 255.0f; };
+  path->color_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB),
+                                   std::array{channel(16), channel(8), channel(0)});
   path->CalcBoundingBox();
 
   form = std::make_shared<CJXQPDF_Form>(

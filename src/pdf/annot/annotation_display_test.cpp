@@ -177,7 +177,7 @@ TEST(AppearanceQueries, PosterFillsTheMoviesBoxUntilItIsRemoved) {
 
 TEST(IconPlacement, TheHostTurnsIconsAboutTheirCentre) {
   const auto box = CJXQ_FloatRect::FromCorners(0, 0, 20, 10);
-  EXPECT_EQ(BuildIconMatrixPrefix(box, {1, 0, 0, 1, 2.5F, 3}), "q 1 0 0 1 2.5 3 cm\n");
+  EXPECT_EQ(BuildIconMatrixPrefix(box, {1, 0, 0, 1, 2.5f, 3}), "q 1 0 0 1 2.5 3 cm\n");
 
   auto& turn = host::Context().Options().appearance_transform;
   const base::ScopeExit restore([&, before = turn] { turn = before; });

@@ -206,10 +206,11 @@ void AnnotSetBorderEffect(CJXQPDF_Annot& annot, int intensity) {
   }
 }
 
-float GetAnnotOpacity(const CJXQPDF_Annot& annot) { return annot.GetDict().GetNumberForOr("CA", 1); }
+float AnnotOpacityFraction(const CJXQPDF_Annot& annot) { return annot.GetDict().GetNumberForOr("CA", 1); }
 
-uint8_t AnnotGetOpacity(const CJXQPDF_Annot& annot) {
-  return static_cast<uint8_t>(std::clamp(base::ToIntClamped(GetAnnotOpacity(annot) * kOpaque), 0, UINT8_MAX));
+uint8_t AnnotAlphaByte(const CJXQPDF_Annot& annot) {
+  return static_cast<uint8_t>(
+      std::clamp(base::ToIntClamped(AnnotOpacityFraction(annot) * kOpaque), 0, UINT8_MAX));
 }
 
 void AnnotSetOpacity(CJXQPDF_Annot& annot, uint8_t alpha) {

@@ -66,6 +66,6 @@ std::optional<int> AnnotGetBorderEffect(CJXQPDF_Annot& annot);
 void AnnotSetBorderEffect(CJXQPDF_Annot& annot, int intensity);
 
 // "CA" as it stands, and from 0 to 255.
-float GetAnnotOpacity(const CJXQPDF_Annot& annot);
-uint8_t AnnotGetOpacity(const CJXQPDF_Annot& annot);
+float AnnotOpacityFraction(const CJXQPDF_Annot& annot);
+uint8_t AnnotAlphaByte(const CJXQPDF_Annot& annot);
 void AnnotSetOpacity(CJXQPDF_Annot& annot, uint8_t alpha);

@@ -129,11 +129,11 @@ TEST(AnnotEntries, FallBackWhereEntriesAreMissingOrOdd) {
   EXPECT_EQ(AnnotGetRectFromDict(page[1]), CJXQ_FloatRect::FromCorners(1, 2, 3, 4));
   EXPECT_EQ(AnnotGetBorderWidth(page[0]), 2);
   EXPECT_EQ(AnnotGetBorderWidth(page[1]), 1);
-  EXPECT_EQ(AnnotGetOpacity(page[0]), 127);
-  EXPECT_EQ(AnnotGetOpacity(page[1]), 255);
+  EXPECT_EQ(AnnotAlphaByte(page[0]), 127);
+  EXPECT_EQ(AnnotAlphaByte(page[1]), 255);
   for (int alpha = 0; alpha <= 255; ++alpha) {
     AnnotSetOpacity(page[0], alpha);
-    ASSERT_EQ(AnnotGetOpacity(page[0]), alpha);
+    ASSERT_EQ(AnnotAlphaByte(page[0]), alpha);
   }
 }
 

@@ -19,7 +19,7 @@ using pdf::XfaFormType;
 
 namespace {
 
-constexpr int kMostPagesSearchedWhole = 100;
+constexpr int kMaxPagesSearchedWhole = 100;
 constexpr int kEdgePagesSearchedOnOpening = 5;
 constexpr int kSignedAndAppendOnly = 3;  // "SigFlags"
 
@@ -59,7 +59,7 @@ pdf::SignatureState SearchSignature(CJXQPDF_Document& document, int edge_page_co
     return ListsAny(document.GetPage(page), "Annots", IsFilledSignatureWidget);
   };
   const int count = document.GetPageCount();
-  state.only_edge_pages = count > kMostPagesSearchedWhole;
+  state.only_edge_pages = count > kMaxPagesSearchedWhole;
   const int searched = state.only_edge_pages ? std::min(edge_page_count, count) : count;
   for (int i = 0; i < searched && !state.has_signature; ++i) {
     state.has_signature = is_signed(i) || (state.only_edge_pages && is_signed(count - 1 - i));

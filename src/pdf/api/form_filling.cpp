@@ -10,15 +10,15 @@ namespace pdf {
 namespace {
 
 // As forms are shown to whoever fills them in.
-constexpr uint32_t kFieldColour = 0x86B5FF, kRequiredFieldColour = 0x0062FF;
+constexpr uint32_t kFieldColor = 0x86B5FF, kRequiredFieldColor = 0x0062FF;
 constexpr uint8_t kHighlightAlpha = 102;
 
 std::shared_ptr<CPDFDoc_Environment> MakeEnvironment(CVQZ_PDFDocument& document, FormHost& host) {
   const CVQZ_PDFDocLoader* const loader = CVQZ_PDFDocLoader::Of(*document.GetDocument());
   CPDFXFA_Document* const xfa = loader && document.IsXfaDocument() ? loader->GetXfaDocument() : nullptr;
   auto environment = std::make_shared<CPDFDoc_Environment>(*document.GetDocument(), xfa, host);
-  FormFillSetHighlightColor(environment, kFieldColour, FieldType::Unknown);
-  FormFillSetHighlightColor2(environment, kRequiredFieldColour, FieldType::Unknown);
+  FormFillSetHighlightColor(environment, kFieldColor, FieldType::Unknown);
+  FormFillSetHighlightColor2(environment, kRequiredFieldColor, FieldType::Unknown);
   FormFillSetHighlightAlpha(environment, kHighlightAlpha);
   FormFillEnableHighlightAll(environment);
   return environment;

@@ -97,7 +97,7 @@ void CJXQ_Edit::SetTextFormat(const CJXQPDF_SectionTextFormat& format, int verti
     const auto set = [&](uint32_t bit, pdf::TextProperty property) {
       if (has(bit)) SetSelWordProps(property, wanted);
     };
-    set(bits::kColour, kColour);
+    set(bits::kColor, kColor);
     set(bits::kOpacity, kOpacity);
     set(bits::kFontSize, size);
     set(bits::kHorzScale, kHorzScale);

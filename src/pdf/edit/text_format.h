@@ -20,7 +20,7 @@ enum class TextProperty : uint8_t {
   kFontSize = 6,
   kEnlarge = 7,  // by font_size
   kReduce = 8,
-  kColour = 9,
+  kColor = 9,
   kOpacity = 10,  // the top byte of fill_color
   kScript = 11,
   kUnderline = 12,
@@ -41,7 +41,7 @@ constexpr uint32_t kFontSize = 0x4;
 constexpr uint32_t kCharSpace = 0x8;
 constexpr uint32_t kLineSpacing = 0x10;
 constexpr uint32_t kHorzScale = 0x20;
-constexpr uint32_t kColour = 0x40;
+constexpr uint32_t kColor = 0x40;
 constexpr uint32_t kScript = 0x80;
 constexpr uint32_t kBold = 0x100;
 constexpr uint32_t kItalic = 0x200;

@@ -67,7 +67,7 @@ bool pdf::AssignProperty(TextProperty property, const CJXQPVT_WordProps& wanted,
       return AssignSize(props, props.font_size + wanted.font_size);
     case kReduce:
       return AssignSize(props, props.font_size - wanted.font_size);
-    case kColour:
+    case kColor:
       return Assign(props.fill_color, (props.fill_color & kAlphaMask) | (wanted.fill_color & ~kAlphaMask));
     case kOpacity:
       return Assign(props.fill_color, (wanted.fill_color & kAlphaMask) | (props.fill_color & ~kAlphaMask));
@@ -221,7 +221,7 @@ bool CJXQ_Edit::SetRichFontIndex(int font_index) {
   return SetRichWordProp(kFont, {.font_index = font_index});
 }
 bool CJXQ_Edit::SetRichFontSize(float size) { return SetRichWordProp(kFontSize, {.font_size = size}); }
-bool CJXQ_Edit::SetRichTextColor(uint32_t argb) { return SetRichWordProp(kColour, {.fill_color = argb}); }
+bool CJXQ_Edit::SetRichTextColor(uint32_t argb) { return SetRichWordProp(kColor, {.fill_color = argb}); }
 bool CJXQ_Edit::SetRichScript(pdf::ScriptKind kind) {
   const float scale = kind == pdf::ScriptKind::Normal ? 1 : pdf::kSmallScript;
   return SetRichWordProp(kScript, {.script_kind = kind, .script_scale = scale});

@@ -46,7 +46,7 @@ struct EditGuideLine {
 
 struct EditFrameRecord {
   CJXQ_Quad quad;  // from the lower left corner, counter-clockwise
-  uint32_t colour = 0;
+  uint32_t color = 0;
   int page_index = -1;
   float line_width = 1;
   float dash = 0;
@@ -55,7 +55,7 @@ struct EditFrameRecord {
 // The line of a callout that is dragged, from its tip over its knee to its box.
 struct CalloutLineRecord {
   std::array<CJXQ_PointF, 3> points;
-  uint32_t colour = 0;
+  uint32_t color = 0;
   int page_index = -1;
 };
 
@@ -67,8 +67,8 @@ struct SelectionFrameRecord {
   int page_index = -1;
   bool has_grips = true;
   // Line, selection and frame colours, then those of the grips as the application names them.
-  uint32_t line_colour = 0, select_colour = 0, frame_colour = 0;
-  uint32_t colours[6] = {};
+  uint32_t line_color = 0, select_color = 0, frame_color = 0;
+  uint32_t colors[6] = {};
 };
 
 struct RotationAngleRecord {
@@ -84,7 +84,7 @@ struct PathEditInfo {
   FillRule fill_rule = FillRule::None;
   CJXQ_StrokeStyleData stroke;  // caps, joins and width
   float horizontal_scale = 0, vertical_scale = 0;
-  uint32_t colour = 0xFF417FF9;
+  uint32_t color = 0xFF417FF9;
   CJXQ_PointF pointer;
   std::vector<CJXQ_PathPoint> points;
 };
@@ -120,8 +120,8 @@ struct TableOverlayRecord {
   int page_index = -1;
   float rotation = 0;  // degrees by which the page is shown turned
   // Line, selection and frame colours, then those of the grips as the application names them.
-  uint32_t line_colour = 0, select_colour = 0, frame_colour = 0;
-  uint32_t colours[6] = {};
+  uint32_t line_color = 0, select_color = 0, frame_color = 0;
+  uint32_t colors[6] = {};
 };
 
 // What the payload is follows from the code; "hide" and "gone" have none.

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr float kNegligibleCoefficient = 0.0001F;
+constexpr float kNegligibleCoefficient = 0.0001f;
 constexpr float kNoRoot = -1;
 
 // The parameters at which one coordinate of the curve stands still.
@@ -21,7 +21,7 @@ std::array<float, 2> TurningPoints(float p0, float p1, float p2, float p3) {
   return {(-b + root) / (2 * a), (-b - root) / (2 * a)};
 }
 
-CJXQ_PointF Midpoint(CJXQ_PointF a, CJXQ_PointF b) { return (a + b) * 0.5F; }
+CJXQ_PointF Midpoint(CJXQ_PointF a, CJXQ_PointF b) { return (a + b) * 0.5f; }
 
 }  // namespace
 

@@ -18,7 +18,7 @@ struct FormResources {
 
 // What a Type 3 glyph procedure says of itself with "d0" or "d1": the operands times 1000, rounded.
 struct Type3GlyphMetrics {
-  bool coloured = false;         // "d0"
+  bool colored = false;          // "d0"
   bool needs_resources = false;  // a resource that it names was not found
   int width = 0;
   int left = 0, bottom = 0, right = 0, top = 0;

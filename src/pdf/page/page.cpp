@@ -12,7 +12,7 @@
 namespace {
 
 constexpr CJXQ_FloatRect kLetterPaper = CJXQ_FloatRect::FromCorners(0, 0, 612, 792);
-constexpr float kSmallestPageSide = 0.00001F;
+constexpr float kSmallestPageSide = 0.00001f;
 
 CJXQ_FloatRect ReadRect(const CJXQPDF_Object* object) {
   const CJXQPDF_Array* array = ToArray(object);

@@ -11,8 +11,8 @@ namespace {
 
 using Points = std::span<const CJXQ_PathPoint>;
 
-constexpr float kFullTurn = 6.2831855F;
-constexpr float kTolerance = 0.0001F;
+constexpr float kFullTurn = 6.2831855f;
+constexpr float kTolerance = 0.0001f;
 
 bool IsNear(float angle, float other) { return std::abs(angle - other) < kTolerance; }
 bool IsVerticalAngle(float angle) { return IsNear(angle, kFullTurn / 4) || IsNear(angle, kFullTurn * 3 / 4); }

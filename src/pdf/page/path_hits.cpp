@@ -11,9 +11,9 @@
 namespace {
 
 constexpr int kMaxHalvings = 32;
-constexpr float kTinyForFills = 0.001F;
-constexpr float kTinyForOutlines = 0.01F;
-constexpr float kRelativeTolerance = 0.00001F;
+constexpr float kTinyForFills = 0.001f;
+constexpr float kTinyForOutlines = 0.01f;
+constexpr float kRelativeTolerance = 0.00001f;
 
 bool IsTiny(const CJXQ_FloatRect& box, float size) { return box.Width() < size && box.Height() < size; }
 

@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr float kHairlineWidth = 0.0001F;
-constexpr float kHairlineReach = 0.5F;  // in user space
+constexpr float kHairlineWidth = 0.0001f;
+constexpr float kHairlineReach = 0.5f;  // in user space
 
 float StrokeWidth(const CJXQPDF_PathObject& object) {
   return object.stroke && object.stroke_style ? object.stroke_style->line_width : 0;

@@ -17,7 +17,7 @@ TEST(PathObject, BoxCoversTheStroke) {
       {"0 0 m 10 0 l f", {0, 10, 0, 0}},
       {"0 w 9 0 0 9 0 0 cm 0 0 m 1 0 l S", {-0.5, 9.5, -0.5, 0.5}},
       {"0 0 10 10 re S", {-1, 11, -1, 11}},
-      {"0 0 m 10 10 l 20 0 l S", {-1, 22.414F, -1, 11.414F}},  // the end counts as joined to the start
+      {"0 0 m 10 10 l 20 0 l S", {-1, 22.414f, -1, 11.414f}},  // the end counts as joined to the start
       {"1 j 0 0 m 10 10 l 20 0 l S", {-1, 21, -1, 11}},
       {"0 0 m 1 100 l 2 0 l S", {-1, 3, -1, 101}},    // too sharp for a miter
       {"0 1 m -100 0 l 0 -1 l S", {-101, 1, -2, 2}},  // in either sense

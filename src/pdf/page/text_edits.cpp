@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr float kBoldStrokeShare = 0.028571F;  // of the font size
-constexpr float kItalicRadians = 0.27121299505233765F;
-constexpr float kNegligibleFactor = 0.0001F;
-constexpr float kNegligibleScale = 0.000001F;
+constexpr float kBoldStrokeShare = 0.028571f;  // of the font size
+constexpr float kItalicRadians = 0.27121299505233765f;
+constexpr float kNegligibleFactor = 0.0001f;
+constexpr float kNegligibleScale = 0.000001f;
 constexpr size_t kMaxPlacements = 2047;
 
 // For text that runs up or down the page, the scale stands in b.
@@ -26,8 +26,8 @@ bool IsSpace(const CJXQPDF_Font& font, uint32_t code) {
   return font.UnicodeFromCharCode(code).starts_with(u' ');
 }
 
-bool HaveSameFillColour(const CJXQPDF_ColorState& a, const CJXQPDF_ColorState& b) {
-  return a == b || (a && b && a->fill_colour.IsEqual(b->fill_colour));
+bool HaveSameFillColor(const CJXQPDF_ColorState& a, const CJXQPDF_ColorState& b) {
+  return a == b || (a && b && a->fill_color.IsEqual(b->fill_color));
 }
 
 bool CanBeJoined(const CJXQPDF_TextObject& first, const CJXQPDF_TextObject& second, float spacing_limit) {
@@ -40,7 +40,7 @@ bool CanBeJoined(const CJXQPDF_TextObject& first, const CJXQPDF_TextObject& seco
   const CJXQPDF_TextStateData& b = *second.text_state;
   return size_of(first) != 0 && std::abs(size_of(second) - size_of(first)) < kNegligibleScale &&
          a.char_spacing == b.char_spacing && a.word_spacing == b.word_spacing && allows(a.word_spacing) &&
-         allows(a.char_spacing) && HaveSameFillColour(first.colour_state, second.colour_state);
+         allows(a.char_spacing) && HaveSameFillColor(first.color_state, second.color_state);
 }
 
 }  // namespace

@@ -12,8 +12,8 @@ using pdf::ScaleToFontSize;
 
 namespace {
 
-constexpr float kBlankGlyphSize = 0.01F;  // in text space
-constexpr float kLevelDegrees = 0.5F;
+constexpr float kBlankGlyphSize = 0.01f;  // in text space
+constexpr float kLevelDegrees = 0.5f;
 
 CJXQ_FloatRect ScaleBox(const CJXQ_FloatRect& thousandths, float font_size) {
   const float k = font_size / 1000;

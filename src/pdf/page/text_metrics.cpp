@@ -9,7 +9,7 @@ using pdf::ScaleToFontSize;
 
 namespace {
 
-constexpr float kNegligibleCorrection = 0.0001F;
+constexpr float kNegligibleCorrection = 0.0001f;
 
 bool NeedsWidthCorrection(const CJXQPDF_Font& font) {
   const CJXQPDF_CIDFont* cid_font = font.AsCIDFont();

@@ -70,8 +70,8 @@ struct CJXQPDF_CharPlacement {
 
 struct CJXQPDF_TextStyleInfo {
   CJXQ_WideString font_name;
-  float font_size = 0;       // in user space
-  std::uint32_t colour = 0;  // 0xAARRGGBB
+  float font_size = 0;      // in user space
+  std::uint32_t color = 0;  // 0xAARRGGBB
   bool bold = false;
   bool italic = false;
 };

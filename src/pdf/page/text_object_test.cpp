@@ -22,12 +22,12 @@ std::vector<float> Origins(const CJXQPDF_TextObject& text, float CJXQ_PointF::*a
   return origins;
 }
 
-auto AreNear(std::vector<float> expected) { return Pointwise(FloatNear(0.001F), std::move(expected)); }
+auto AreNear(std::vector<float> expected) { return Pointwise(FloatNear(0.001f), std::move(expected)); }
 
 TEST(TextObject, BoxHugsTheGlyphsAndTheirStroke) {
   const test::TestContent page = Show("50 50 Td (H) Tj 0 0 Td 2 Tr 4 w (H) Tj");
   CJXQ_FloatRect box = page[0].GetPaintedBox();
-  EXPECT_TRUE((CJXQ_FloatRect{50, 56, 49.9F, 58}).ContainsRect(box));
+  EXPECT_TRUE((CJXQ_FloatRect{50, 56, 49.9f, 58}).ContainsRect(box));
   EXPECT_GT(box.Height(), 5);
   box.Inflate(2, 2);
   EXPECT_EQ(page[1].GetPaintedBox(), box);
@@ -54,7 +54,7 @@ TEST(TextObject, VerticalTextRunsDownAndTakesNoWordSpacing) {
       "/Subtype/CIDFontType2/BaseFont/X/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement "
       "0>>>>]>>>>");
   EXPECT_THAT(Origins(page.Text(0)), AreNear({45, 45}));
-  EXPECT_THAT(Origins(page.Text(0), &CJXQ_PointF::y), AreNear({91.2F, 76.2F}));
+  EXPECT_THAT(Origins(page.Text(0), &CJXQ_PointF::y), AreNear({91.2f, 76.2f}));
   EXPECT_EQ(page.Text(1).GetPosition(), (CJXQ_PointF{50, 74}));
 }
 
@@ -117,7 +117,7 @@ TEST(TextObject, ImitatedStylesComeAndGoWithoutTouchingNeighbours) {
   EXPECT_FALSE(text.SetBold(true) || text.SetItalic(true));
   const CJXQPDF_TextStyleInfo style = text.GetStyleInfo();
   EXPECT_TRUE(style.bold && style.italic);
-  EXPECT_EQ(style.colour, 0xFFFF0080);
+  EXPECT_EQ(style.color, 0xFFFF0080);
   EXPECT_FALSE(page.Text(1).IsBold() || page.Text(1).IsItalic());
 
   EXPECT_TRUE(text.SetBold(false) && text.SetItalic(false));

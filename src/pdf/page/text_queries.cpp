@@ -10,8 +10,8 @@
 namespace {
 
 // The shear, as run over rise, that passes for an imitated italic.
-constexpr float kLeastItalicShear = 0.25F;
-constexpr float kGreatestItalicShear = 0.35F;
+constexpr float kLeastItalicShear = 0.25f;
+constexpr float kGreatestItalicShear = 0.35f;
 
 // A text of just one of these codes holds a place for an editor, and counts as visible.
 constexpr uint32_t kPlaceholderCodes[] = {0xFFFFFFFE, 0xFFFFFFFD};
@@ -45,9 +45,9 @@ std::optional<CJXQ_FloatRect> IntersectClipRects(const CJXQPDF_ClipPath& clip) {
 }
 
 uint32_t FillArgb(const CJXQPDF_TextObject& text) {
-  if (text.colour_state.IsNull()) return 0;
+  if (text.color_state.IsNull()) return 0;
   const auto alpha = static_cast<uint32_t>(base::ToIntClamped(text.general_state.GetFillAlpha() * 255));
-  return alpha << 24 | text.colour_state->fill_colour.GetRGB().value_or(pdf::Rgb8{}).AsRgbWord();
+  return alpha << 24 | text.color_state->fill_color.GetRGB().value_or(pdf::Rgb8{}).AsRgbWord();
 }
 
 }  // namespace
@@ -79,7 +79,7 @@ CJXQ_WideString CJXQPDF_TextObject::GetUnicodeTextEscaped(bool escape) const {
 CJXQPDF_TextStyleInfo CJXQPDF_TextObject::GetStyleInfo() const {
   return {.font_name = GetFont() ? GetFont()->GetDisplayFontName() : CJXQ_WideString(u"SimSun"),
           .font_size = GetTextMatrix().TransformDistance(GetFontSize()),
-          .colour = FillArgb(*this),
+          .color = FillArgb(*this),
           .bold = IsBold(),
           .italic = IsItalic()};
 }

@@ -150,7 +150,7 @@ void FormFillDraw(const WeakEnvironment& environment, CJXQ_RenderDevice& device,
     CJXQPDF_RenderOptions options;
     options.flags = drawing.option_flags | (drawing.for_lcd ? pdf::render_flag::kSubpixelText : 0);
     options.OptionalContent = &layers;
-    if (drawing.in_night_colours) {
+    if (drawing.in_night_colors) {
       options.ColorScheme = CJXQPDF_ColorScheme::MirroredLightness;
       options.BackgroundColor = kNightBackground;
       options.ForegroundColor = kNightForeground;
@@ -174,12 +174,12 @@ void FormFillSetHighlightAlpha(const WeakEnvironment& environment, uint8_t alpha
   WithForm(environment, [=](CPDFSDK_InterForm& form) { form.SetHighlightAlpha(alpha); });
 }
 
-void FormFillSetHighlightColor(const WeakEnvironment& environment, uint32_t colour, pdf::FieldType type) {
-  WithForm(environment, [=](CPDFSDK_InterForm& form) { form.SetFieldHighlightColor(colour, type); });
+void FormFillSetHighlightColor(const WeakEnvironment& environment, uint32_t color, pdf::FieldType type) {
+  WithForm(environment, [=](CPDFSDK_InterForm& form) { form.SetFieldHighlightColor(color, type); });
 }
 
-void FormFillSetHighlightColor2(const WeakEnvironment& environment, uint32_t colour, pdf::FieldType type) {
-  WithForm(environment, [=](CPDFSDK_InterForm& form) { form.SetRequiredHighlightColor(colour, type); });
+void FormFillSetHighlightColor2(const WeakEnvironment& environment, uint32_t color, pdf::FieldType type) {
+  WithForm(environment, [=](CPDFSDK_InterForm& form) { form.SetRequiredHighlightColor(color, type); });
 }
 
 pdf::EditMode FormFillGetEditState(const WeakEnvironment& environment) {

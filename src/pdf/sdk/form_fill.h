@@ -20,7 +20,7 @@ using WeakEnvironment = std::weak_ptr<CPDFDoc_Environment>;
 
 struct FormDrawing {
   bool for_lcd = false;
-  bool in_night_colours = false;
+  bool in_night_colors = false;
   uint32_t option_flags = 0;  // of CJXQPDF_RenderOptions
 };
 
@@ -52,9 +52,8 @@ void FormFillDraw(const pdf::WeakEnvironment& environment, CJXQ_RenderDevice& de
 void FormFillEnableHighlightAll(const pdf::WeakEnvironment& environment);
 void FormFillSetHighlightAlpha(const pdf::WeakEnvironment& environment, uint8_t alpha);
 // 0xRRGGBB. Unknown stands for all types. The second is for fields that must be filled in.
-void FormFillSetHighlightColor(const pdf::WeakEnvironment& environment, uint32_t colour, pdf::FieldType type);
-void FormFillSetHighlightColor2(const pdf::WeakEnvironment& environment, uint32_t colour,
-                                pdf::FieldType type);
+void FormFillSetHighlightColor(const pdf::WeakEnvironment& environment, uint32_t color, pdf::FieldType type);
+void FormFillSetHighlightColor2(const pdf::WeakEnvironment& environment, uint32_t color, pdf::FieldType type);
 
 pdf::EditMode FormFillGetEditState(const pdf::WeakEnvironment& environment);
 // Null if the annotation takes no part in forms and editing.

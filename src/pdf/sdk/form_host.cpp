@@ -3,6 +3,6 @@
 #include "pdf/sdk/usage_sink.h"
 
 void pdf::FormHost::OnUsage(UsageEvent usage) {
-  host::ModuleData* const data = GetModulePrivateData(GetThreadEngineContextB(), kUsageSinkKey);
+  host::ModuleData* const data = GetModulePrivateData(GetThreadHostModule(), kUsageSinkKey);
   if (auto* const sink = dynamic_cast<UsageSink*>(data)) sink->OnUsage(usage);
 }

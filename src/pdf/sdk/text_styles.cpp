@@ -45,7 +45,7 @@ CJXQPDF_SectionTextFormat CPDFSDK_FormFillDoc::GetTextStyleFor() const {
 
   namespace prop = pdf::free_text_prop;
   const CJXQPDF_FreeTextProps style = pdf::GetNamedStyle("FreeText");
-  if (style.Has(prop::kTextColour | prop::kColour)) format.color = style.text_colour;
+  if (style.Has(prop::kTextColor | prop::kColor)) format.color = style.text_color;
   if (style.Has(prop::kFontName)) format.font_name = style.font_name;
   if (style.Has(prop::kFontSize)) format.font_size = style.font_size;
   return format;

@@ -15,12 +15,12 @@ namespace pdf::free_text_prop {
 inline constexpr uint32_t kBorderWidth = 0x1;
 inline constexpr uint32_t kDash = 0x2;
 inline constexpr uint32_t kBorderEffect = 0x4;
-inline constexpr uint32_t kFillColour = 0x8;
-inline constexpr uint32_t kTextColour = 0x10;
+inline constexpr uint32_t kFillColor = 0x8;
+inline constexpr uint32_t kTextColor = 0x10;
 inline constexpr uint32_t kOpacity = 0x20;
 inline constexpr uint32_t kFontName = 0x40;
 inline constexpr uint32_t kFontSize = 0x80;
-inline constexpr uint32_t kColour = 0x100;
+inline constexpr uint32_t kColor = 0x100;
 inline constexpr uint32_t kLineEnding = 0x200;
 inline constexpr uint32_t kArrowPoint = 0x400;
 inline constexpr uint32_t kKneePoint = 0x800;
@@ -38,8 +38,8 @@ struct CJXQPDF_FreeTextProps {
   float border_width = 1;
   std::vector<int> dash = {};
   uint8_t border_effect = 0;  // 1 or 2: cloudy
-  uint32_t fill_colour = 0;
-  uint32_t text_colour = 0xFF0000;
+  uint32_t fill_color = 0;
+  uint32_t text_color = 0xFF0000;
   uint8_t opacity = 255;
   std::u16string font_name = {};
   float font_size = 12;

@@ -14,7 +14,7 @@ namespace pdf {
 
 namespace {
 
-constexpr float kBlankSize = 0.01F;
+constexpr float kBlankSize = 0.01f;
 constexpr float kJumpBack = -2000;  // in 1/1000 em; further than any accent steps back
 constexpr int kWidestSpace = 333;   // in 1/1000 em; a wider one is a typewriter's, or not to be trusted
 
@@ -41,7 +41,7 @@ class Spacing {
                    ? 0
                    : std::min(usual_, char_spacing_ - forwards_ * item.position);
     }
-    usual_ = std::max(usual_, 0.0F);
+    usual_ = std::max(usual_, 0.0f);
   }
 
   float ExtraGap(float kerning) const { return char_spacing_ - forwards_ * kerning - usual_; }

@@ -16,18 +16,18 @@ namespace pdf {
 
 namespace {
 
-constexpr float kSinFiveDegrees = 0.0872F;
+constexpr float kSinFiveDegrees = 0.0872f;
 
 // Lower boxes, in points, are dots and dashes: they say nothing about their line.
-constexpr float kLeastTellingHeight = 4.5F;
-constexpr float kLeastTellingWidth = 0.1F;  // in font sizes
+constexpr float kLeastTellingHeight = 4.5f;
+constexpr float kLeastTellingWidth = 0.1f;  // in font sizes
 
 // How far the baseline may move within a line, in widths of the wider neighbour.
-constexpr float kGreatestRise = 0.5F;
-constexpr float kGreatestDrop = 0.75F;
+constexpr float kGreatestRise = 0.5f;
+constexpr float kGreatestDrop = 0.75f;
 
-constexpr float kNarrowestSpace = 0.03F;  // in font sizes; one that leaves less room parts nothing
-constexpr float kDenseFlow = 0.8F;        // the share of its extent that text covers along an axis
+constexpr float kNarrowestSpace = 0.03f;  // in font sizes; one that leaves less room parts nothing
+constexpr float kDenseFlow = 0.8f;        // the share of its extent that text covers along an axis
 
 float FontSizeOf(const MeasuredText& text) { return std::abs(text.object->GetFontSize()); }
 
@@ -125,7 +125,7 @@ float SpaceThreshold(const TextGap& gap, const Step& step) {
 
 // Spacing between only two characters is a way to draw a space.
 float LetterSpacingOf(const MeasuredText& text) {
-  return text.object->CountItems() > 2 ? std::max(text.object->text_state->char_spacing, 0.0F) : 0;
+  return text.object->CountItems() > 2 ? std::max(text.object->text_state->char_spacing, 0.0f) : 0;
 }
 
 bool NeedsSpace(const TextGap& gap, const Step& step) {

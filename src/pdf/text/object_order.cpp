@@ -21,8 +21,8 @@ constexpr size_t kObjectsWithoutMerge = 100000;
 constexpr size_t kDuplicateReach = 5;  // how far apart twins may be drawn on a page that is not merged
 
 // How far a twin may be moved sideways: in widths of its last character, and of itself.
-constexpr float kTwinShift = 0.9F;
-constexpr float kTwinOverlap = 0.6F;
+constexpr float kTwinShift = 0.9f;
+constexpr float kTwinOverlap = 0.6f;
 
 CJXQ_FloatRect LevelBox(const PlacedText& text, const CJXQ_Matrix& to_level) {
   const CJXQ_Matrix matrix = text.ToPage() * to_level;

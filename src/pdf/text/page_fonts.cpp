@@ -61,18 +61,17 @@ pdf::GlyphUsage CJXQPDF_TextPage::CollectGlyphUsage(int start, int count) const 
   return usage;
 }
 
-std::vector<pdf::FontAndColour> CJXQPDF_TextPage::GetTextStyles() const {
-  std::vector<pdf::FontAndColour> styles;
+std::vector<pdf::FontAndColor> CJXQPDF_TextPage::GetTextStyles() const {
+  std::vector<pdf::FontAndColor> styles;
   if (!page_) return styles;
   for (const pdf::PlacedText& text : pdf::CollectTextObjects(*page_)) {
-    const CJXQPDF_ColorState& colours = text.object->colour_state;
-    const pdf::Rgb8 colour =
-        colours.IsNull() ? pdf::Rgb8{} : colours->fill_colour.GetRGB().value_or(pdf::Rgb8{});
+    const CJXQPDF_ColorState& colors = text.object->color_state;
+    const pdf::Rgb8 color = colors.IsNull() ? pdf::Rgb8{} : colors->fill_color.GetRGB().value_or(pdf::Rgb8{});
     styles.push_back({.font_size = text.object->GetFontSize(),
                       .family_name = text.object->GetFont()->GetFace().GetFamilyName(),
-                      .red = colour.red,
-                      .green = colour.green,
-                      .blue = colour.blue});
+                      .red = color.red,
+                      .green = color.green,
+                      .blue = color.blue});
   }
   return styles;
 }

@@ -14,7 +14,7 @@ namespace pdf {
 namespace {
 
 constexpr char16_t kFirstRightToLeft = 0x590;
-constexpr int kMostTrailingSpaces = 200;  // after a hyphen; the line is asked once for every object
+constexpr int kMaxTrailingSpaces = 200;  // after a hyphen; the line is asked once for every object
 
 bool HasText(const PageCharRecord& record) {
   constexpr char16_t kControls[] = {0, 2, 3, 0x93, 0x94, 0x96, 0x97, 0x98, 0xFFFE};
@@ -28,7 +28,7 @@ bool IsPresentationForm(char16_t unit) {
   return base::InRange(unit, 0xFB00, 0xFDFF) || base::InRange(unit, 0xFE70, 0xFEFF);
 }
 
-bool IsCasedLetter(char16_t unit) { return base::HasCase(GetUnicodeCharFlags(unit)); }
+bool IsCasedLetter(char16_t unit) { return base::HasCase(GetCharClass(unit)); }
 
 size_t EndOfGlyph(std::span<const PageCharRecord> records, size_t start) {
   size_t end = start + 1;
@@ -102,10 +102,10 @@ std::vector<BidiRun> ResolveNeutrals(std::span<const BidiRun> runs, BidiDirectio
 // its meaning: then, seen from the left, the line's brackets close before they open.
 bool AreBracketsAsMeant(std::span<const PageCharRecord> records) {
   const auto closes = [](const PageCharRecord& record) {
-    return GetUnicodeCharFlags(record.unicode) == base::CharClass::ClosePunctuation;
+    return GetCharClass(record.unicode) == base::CharClass::ClosePunctuation;
   };
   const auto opens = [](const PageCharRecord& record) {
-    return GetUnicodeCharFlags(record.unicode) == base::CharClass::OpenPunctuation;
+    return GetCharClass(record.unicode) == base::CharClass::OpenPunctuation;
   };
   return std::ranges::count_if(records, closes) == std::ranges::count_if(records, opens) &&
          std::ranges::find_if(records, closes) < std::ranges::find_if(records, opens);
@@ -133,7 +133,7 @@ const PageCharRecord* PendingLine::LastRecord() const {
 
 bool PendingLine::EndsWithJoinHyphen(char16_t next) const {
   auto last = records_.rbegin();
-  while (last != records_.rend() && last->unicode == u' ' && last - records_.rbegin() < kMostTrailingSpaces)
+  while (last != records_.rend() && last->unicode == u' ' && last - records_.rbegin() < kMaxTrailingSpaces)
     ++last;
   if (last == records_.rend() || !IsHyphen(last->unicode)) return false;
   if (last == records_.rbegin() && last->flag == CharFlag::Piece) return true;  // the producer says so

@@ -14,8 +14,8 @@ namespace {
 
 using Records = std::span<const PageCharRecord>;
 
-constexpr float kLeastGlyphSize = 0.01F;
-constexpr float kLevelDegrees = 0.5F;
+constexpr float kLeastGlyphSize = 0.01f;
+constexpr float kLevelDegrees = 0.5f;
 
 bool Shows(const PageCharRecord& record) {
   return !record.IsGenerated() && record.box.Width() >= kLeastGlyphSize &&

@@ -15,7 +15,7 @@ namespace {
 using Records = std::span<const PageCharRecord>;
 
 constexpr float kFarthestHit = 10000;
-constexpr float kPointBoxMargin = 0.001F;
+constexpr float kPointBoxMargin = 0.001f;
 
 bool Holds(Records records, int index) { return index >= 0 && index < std::ssize(records); }
 
@@ -75,7 +75,7 @@ int CJXQPDF_TextPage::HitTestChar(float x, float y, float x_tolerance, float y_t
     const CJXQ_FloatRect& box = chars_.records[i].box;
     if (box.ContainsPoint(x, y)) return i;
     CJXQ_FloatRect reach = box;
-    reach.Inflate(std::max(x_tolerance, 0.0F), std::max(y_tolerance, 0.0F));
+    reach.Inflate(std::max(x_tolerance, 0.0f), std::max(y_tolerance, 0.0f));
     if (!reach.ContainsPoint(x, y)) continue;
     const float distance = DistanceToEdges(x, box.left, box.right) + DistanceToEdges(y, box.bottom, box.top);
     if (distance < least_distance) {

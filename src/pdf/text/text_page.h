@@ -48,7 +48,7 @@ struct GlyphUsage {
   std::map<CJXQPDF_Font*, std::multimap<uint32_t, CJXQ_Matrix>> placements;
 };
 
-struct FontAndColour {
+struct FontAndColor {
   float font_size = 0;
   CJXQ_WideString local_name = u"宋体";
   CJXQ_WideString family_name;
@@ -137,7 +137,7 @@ class CJXQPDF_TextPage {
   void RefreshFontUnicode() const;
   pdf::GlyphUsage CollectGlyphUsage(int start, int count) const;
   // One for each text object of the page.
-  std::vector<pdf::FontAndColour> GetTextStyles() const;
+  std::vector<pdf::FontAndColor> GetTextStyles() const;
 
  protected:
   virtual pdf::GapInsert DecideGapInsert(const pdf::TextGap& gap) const;

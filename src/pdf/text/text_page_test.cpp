@@ -195,7 +195,7 @@ TEST(TextPage, GoesBetweenRectanglesAndRanges) {
   EXPECT_THAT(rects[0].char_indexes, ElementsAre(2, 3, 4, 5, 6));
   EXPECT_THAT(rects[1].char_indexes, ElementsAre(9, 10));
 
-  const CJXQ_FloatRect first_letters{19, 32.2F, 130, 165};
+  const CJXQ_FloatRect first_letters{19, 32.2f, 130, 165};
   EXPECT_EQ(Shown(text.GetTextInRect(first_letters)), "on|th");
   EXPECT_EQ(text.CountCharsInRect(first_letters), (pdf::CharRange{0, 11}));
   EXPECT_EQ(text.ComputeRectSegments(first_letters, /*contain=*/true), 2);
@@ -209,7 +209,7 @@ TEST(TextPage, TellsEditorsOfItsFonts) {
   ASSERT_EQ(usage.placements.size(), 1u);
   EXPECT_EQ(usage.placements.begin()->second.size(), 3u);
 
-  const std::vector<pdf::FontAndColour> styles = extracted.text.GetTextStyles();
+  const std::vector<pdf::FontAndColor> styles = extracted.text.GetTextStyles();
   ASSERT_EQ(styles.size(), 3u);
   EXPECT_EQ(std::pair(styles[1].font_size, styles[1].red), (std::pair<float, uint8_t>(12, 255)));
 
@@ -308,7 +308,7 @@ TEST(TextSearch, BoxesLieOnTheDrawnWords) {
         if (!is_red && !test::Shows(picture, {x, y, 0, 120})) continue;
         const bool is_covered = std::ranges::any_of(find.GetResultRects(), [&](pdf::SelectionRect piece) {
           piece.rect.Inflate(1, 1);
-          return piece.rect.ContainsPoint(static_cast<float>(x) + 0.5F, static_cast<float>(y) + 0.5F);
+          return piece.rect.ContainsPoint(static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f);
         });
         red += is_red;
         if (is_red != is_covered) misplaced.emplace_back(x, y);

@@ -61,11 +61,11 @@ TestContent RichPage(std::string_view content) {
 
 TEST(ContentText, NumbersReadBackAsTheyWere) {
   const std::pair<float, const char*> cases[] = {
-      {1, "1"},       {0.5F, "0.500"}, {-2.25F, "-2.250"}, {0.00012345F, "0.00012345"},
-      {-1e-20F, "0"}, {NAN, "0"},      {INFINITY, "0"},    {3e9F, "3000000000.0"},
+      {1, "1"},       {0.5f, "0.500"}, {-2.25f, "-2.250"}, {0.00012345f, "0.00012345"},
+      {-1e-20f, "0"}, {NAN, "0"},      {INFINITY, "0"},    {3e9f, "3000000000.0"},
   };
   for (const auto& [value, text] : cases) EXPECT_EQ(pdf::ContentText().WriteNumber(value, 3).text(), text);
-  for (float value = 0.001F; value < 1e10F; value *= 1.0173F) {
+  for (float value = 0.001f; value < 1e10f; value *= 1.0173f) {
     ASSERT_EQ(ParseNumber(pdf::ContentText().WriteNumber(value, 3).text()).real, value);
   }
 }
@@ -141,7 +141,7 @@ TEST(ContentGenerator, MarkedSequencesAreNeitherSplitNorJoined) {
 
 TEST(ContentGenerator, EditsOfTheStateWinOverItsDictionary) {
   const TestContent page = RichPage("0 0 9 9 re f /Half gs 10 0 9 9 re f 20 0 9 9 re f 30 0 9 9 re f");
-  page[0].general_state.GetModify().fill_alpha = 0.25F;
+  page[0].general_state.GetModify().fill_alpha = 0.25f;
   page[1].general_state.GetModify().fill_alpha = 1;
   page->RegisterObject(&page[2]);
   Regenerate(*page);

@@ -13,7 +13,7 @@
 namespace pdf {
 namespace {
 
-constexpr int kMostDigits = 11;           // our own parser reads no more
+constexpr int kMaxDigits = 11;            // our own parser reads no more
 constexpr float kIntegerLimit = 0x1p31F;  // from here on a number without a point is an error to readers
 constexpr int kDashDigits = 2;
 
@@ -38,7 +38,7 @@ int CountFractionDigits(std::string_view number) {
 void AppendExact(std::string& text, float value, int digits) {
   Digits buffer;
   std::string_view number = Format(buffer, value);
-  if (CountFractionDigits(number) > kMostDigits) number = Format(buffer, Rounded(value, kMostDigits));
+  if (CountFractionDigits(number) > kMaxDigits) number = Format(buffer, Rounded(value, kMaxDigits));
   text += number == "-0" ? "0" : number;
   if (const int written = CountFractionDigits(number); written > 0) {
     text.append(std::max(digits - written, 0), '0');
@@ -93,7 +93,7 @@ ContentText& ContentText::WriteNumber(float value, int digits) {
   if (format_ == NumberFormat::Short) return Raw(FloatToChars(value));
   if (format_ == NumberFormat::Fixed) {
     Digits buffer;
-    return Raw(Format(buffer, value, std::min(digits, kMostDigits)));
+    return Raw(Format(buffer, value, std::min(digits, kMaxDigits)));
   }
   if (format_ == NumberFormat::Brief) {
     Digits buffer;
@@ -119,7 +119,7 @@ ContentText& ContentText::Matrix(const CJXQ_Matrix& m) {
   return Numbers(std::array{m.a, m.b, m.c, m.d, m.e, m.f}, kMatrixDigits);
 }
 
-ContentText& ContentText::Colour(std::span<const float> components, Ink ink) {
+ContentText& ContentText::Color(std::span<const float> components, Ink ink) {
   const bool fill = ink == Ink::Fill;
   switch (components.size()) {
     case 1:

@@ -72,7 +72,7 @@ TEST_F(EditedPage, ChineseTextAndPicturesAreFoundWhole) {
   const TestContent page("BT /F 12 Tf 10 180 Td (Before) Tj ET");
   AddChinese(page, u"这一页需要旋转。", {10, 150}, false);
   AddPicture(page, pdf::PictureFile::Png, "in.png",
-             test::TinyPng{.colour_type = 2, .row = "FF00000000FF"}.Build(),
+             test::TinyPng{.color_type = 2, .row = "FF00000000FF"}.Build(),
              CJXQ_FloatRect::FromCorners(10, 10, 90, 50));
   const auto white = test::WhitePicture(*page);
   const std::string jpeg(base::AsText(host::kJpegCodec.Encode(white, 80).value()));

@@ -40,7 +40,7 @@ std::string CodeText(uint32_t code, CodeSize size) {
 std::unique_ptr<CJXQPDF_Stream> NewCMapStream(std::string_view definitions, CodeSize size,
                                               const std::string& kind,
                                               const std::map<uint32_t, std::string>& targets) {
-  constexpr size_t kMostInBlock = 100;
+  constexpr size_t kMaxInBlock = 100;
   std::string cmap = "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n";
   cmap += definitions;
   cmap += "1 begincodespacerange\n" + CodeText(0, size) + " " + CodeText(UINT16_MAX, size) +
@@ -48,7 +48,7 @@ std::unique_ptr<CJXQPDF_Stream> NewCMapStream(std::string_view definitions, Code
 
   auto entry = targets.begin();
   for (size_t left = targets.size(); left > 0;) {
-    const size_t count = std::min(left, kMostInBlock);
+    const size_t count = std::min(left, kMaxInBlock);
     cmap += std::to_string(count) + " begin" + kind + "\n";
     for (size_t i = 0; i < count; ++i, ++entry)
       cmap += CodeText(entry->first, size) + " " + entry->second + "\n";

@@ -3,17 +3,17 @@
 #include <array>
 #include <cmath>
 
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/images/image_resource.h"
 #include "pdf/page/path_object.h"
 
 namespace {
 
-float Channel(uint32_t colour, int shift) { return static_cast<float>((colour >> shift) & 0xFF) / 255; }
+float Channel(uint32_t color, int shift) { return static_cast<float>((color >> shift) & 0xFF) / 255; }
 
-std::array<float, 3> RgbOf(uint32_t colour) {
-  return {Channel(colour, 16), Channel(colour, 8), Channel(colour, 0)};
+std::array<float, 3> RgbOf(uint32_t color) {
+  return {Channel(color, 16), Channel(color, 8), Channel(color, 0)};
 }
 
 std::unique_ptr<CJXQPDF_ImageObject> Place(std::shared_ptr<CJXQPDF_Image> image, const CJXQ_FloatRect& rect,
@@ -25,7 +25,7 @@ std::unique_ptr<CJXQPDF_ImageObject> Place(std::shared_ptr<CJXQPDF_Image> image,
 }
 
 CJXQ_Matrix UnitSquareOnto(const CJXQ_FloatRect& rect, float degrees) {
-  const auto is = [&](float angle) { return std::abs(degrees - angle) < 0.0001F; };
+  const auto is = [&](float angle) { return std::abs(degrees - angle) < 0.0001f; };
   const float width = rect.Width();
   const float height = rect.Height();
   if (is(0) || is(360)) return {width, 0, 0, height, rect.left, rect.bottom};
@@ -63,7 +63,7 @@ std::unique_ptr<CJXQPDF_PathObject> CreatePathObject(std::span<const CJXQ_PathPo
                                                      pdf::LineCap cap, pdf::LineJoin join, uint32_t rgb) {
   if (points.empty()) return nullptr;
   auto object = std::make_unique<CJXQPDF_PathObject>();
-  object->colour_state.SetFillColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB), RgbOf(rgb));
+  object->color_state.SetFillColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB), RgbOf(rgb));
   CJXQ_StrokeStyleData& style = object->stroke_style.Emplace();
   style.line_width = line_width;
   style.line_cap = cap;

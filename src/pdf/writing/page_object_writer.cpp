@@ -5,7 +5,7 @@
 #include <ranges>
 
 #include "pdf/core/objects/object_writer.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/images/image_resource.h"
@@ -146,7 +146,7 @@ void PageObjectWriter::WriteTextObject(const CJXQPDF_TextObject& text) {
   state_.WriteTextState(text.text_state, mode);
   state_.WriteLineStyle(text.stroke_style);
   WriteTextMatrix(text);
-  state_.WriteColors(text.colour_state);
+  state_.WriteColors(text.color_state);
   const bool has_own_text = HasOwnActualText(text);
   if (has_own_text) WriteMark(text.content_marks.GetItems().back());
   WriteText(content_, text);
@@ -159,7 +159,7 @@ void PageObjectWriter::WriteTextMatrix(const CJXQPDF_TextObject& text) {
 }
 
 void PageObjectWriter::WritePathObject(const CJXQPDF_PathObject& path) {
-  state_.WriteColors(path.colour_state);
+  state_.WriteColors(path.color_state);
   state_.WriteLineStyle(path.stroke_style);
   state_.TransformTo(path.matrix);
   content_.WritePath(path.path.GetPoints()).Paint(path.fill_rule, path.stroke);
@@ -167,7 +167,7 @@ void PageObjectWriter::WritePathObject(const CJXQPDF_PathObject& path) {
 
 void PageObjectWriter::WriteImageObject(const CJXQPDF_ImageObject& image) {
   state_.TransformTo(image.matrix);
-  state_.WriteColors(image.colour_state);
+  state_.WriteColors(image.color_state);
   content_.Name(names_.NameOfImage(*image.image)).Operator("Do");
 }
 
@@ -178,7 +178,7 @@ void PageObjectWriter::WriteShadingObject(const CJXQPDF_ShadingObject& shading) 
 
 // The form's content may rely on inheriting any part of the state.
 void PageObjectWriter::WriteFormObject(const CJXQPDF_FormObject& form) {
-  state_.WriteColors(form.colour_state);
+  state_.WriteColors(form.color_state);
   state_.WriteLineStyle(form.stroke_style);
   if (form.text_state) state_.WriteTextState(form.text_state, form.text_state->render_mode);
   state_.TransformTo(form.matrix);

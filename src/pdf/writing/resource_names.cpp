@@ -107,14 +107,14 @@ std::string ResourceNames::NameOfValue(const CJXQPDF_Object& value, std::string_
 std::string ResourceNames::NameOfImage(CJXQPDF_Image& image) {
   if (image.is_inline() && mode_ == Mode::Register) {
     image.GetDict()->SetNameFor("Type", "XObject");
-    ResolveColourSpaceName(*image.GetDict());
+    ResolveColorSpaceName(*image.GetDict());
     image.MakeIndirect();
   }
   return NameOf(*image.GetStream(), "XObject");
 }
 
 // Only an inline image may call its colour space by a name from the resources.
-void ResourceNames::ResolveColourSpaceName(CJXQPDF_Dictionary& inline_image) const {
+void ResourceNames::ResolveColorSpaceName(CJXQPDF_Dictionary& inline_image) const {
   const std::string_view name = inline_image.GetConstStringFor("ColorSpace");
   if (name.empty() || IsDeviceSpaceName(name)) return;
   for (const CJXQPDF_Dictionary* resources : {owner_.GetResources(), owner_.GetPageResources()}) {

@@ -49,7 +49,7 @@ class ResourceNames {
 
   const CJXQPDF_Dictionary* Entries(std::string_view type) const;
   Names& NamesOfType(std::string_view type);
-  void ResolveColourSpaceName(CJXQPDF_Dictionary& inline_image) const;
+  void ResolveColorSpaceName(CJXQPDF_Dictionary& inline_image) const;
 
   CJXQPDF_PageObjects& owner_;
   const Mode mode_;

@@ -4,8 +4,8 @@
 
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/pdf_font.h"
-#include "pdf/page/colour/colour_space.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/color_space.h"
+#include "pdf/page/color/pattern.h"
 
 namespace pdf {
 namespace {
@@ -39,9 +39,9 @@ CJXQ_Matrix Divide(const CJXQ_Matrix& target, const CJXQ_Matrix& base) {
 // read and written here until it stands still.
 template <class ToOperand, class FromOperand>
 CJXQ_Matrix StableOperand(const CJXQ_Matrix& target, ToOperand to_operand, FromOperand from_operand) {
-  constexpr int kMostRounds = 8;
+  constexpr int kMaxRounds = 8;
   CJXQ_Matrix operand = to_operand(target);
-  for (int round = 0; round < kMostRounds; ++round) {
+  for (int round = 0; round < kMaxRounds; ++round) {
     const CJXQ_Matrix again = to_operand(from_operand(operand));
     if (std::exchange(operand, again) == again) break;
   }
@@ -73,7 +73,7 @@ class ExtGStateCompleter {
     }
     if (Differs(&GeneralData::overprint_mode)) dictionary_.SetIntegerFor("OPM", wanted_.overprint_mode);
     SetObject(&GeneralData::black_generation, "BG", "BG2", "Default");
-    SetObject(&GeneralData::undercolour_removal, "UCR", "UCR2", "Default");
+    SetObject(&GeneralData::undercolor_removal, "UCR", "UCR2", "Default");
     if (Differs(&GeneralData::halftone)) Store("HT", wanted_.halftone, "Default");
     SetNumber(&GeneralData::smoothness, "SM");
     SetFlag(&GeneralData::stroke_adjust, "SA");
@@ -233,23 +233,23 @@ void StateWriter::WriteTextState(const CJXQPDF_TextState& state, TextRenderMode 
 
 void StateWriter::WriteColors(const CJXQPDF_ColorState& state) {
   if (state.IsNull()) return;
-  WriteColor(state->fill_colour, start_.colour_state->fill_colour, Ink::Fill);
-  WriteColor(state->stroke_colour, start_.colour_state->stroke_colour, Ink::Stroke);
+  WriteColor(state->fill_color, start_.color_state->fill_color, Ink::Fill);
+  WriteColor(state->stroke_color, start_.color_state->stroke_color, Ink::Stroke);
 }
 
-void StateWriter::WriteColor(const CJXQPDF_Color& colour, const CJXQPDF_Color& inherited, Ink ink) {
+void StateWriter::WriteColor(const CJXQPDF_Color& color, const CJXQPDF_Color& inherited, Ink ink) {
   // Named again inside a form, an inherited pattern would be fixed to the form instead of the page.
-  if (!colour.space() || (colour.IsPattern() && colour.IsEqual(inherited))) return;
-  const CJXQPDF_Array* space = colour.space()->array();
-  if (!space && !colour.IsPattern()) {
-    content_.Colour(colour.components(), ink);
+  if (!color.space() || (color.IsPattern() && color.IsEqual(inherited))) return;
+  const CJXQPDF_Array* space = color.space()->array();
+  if (!space && !color.IsPattern()) {
+    content_.Color(color.components(), ink);
     return;
   }
   content_.Name(space ? names_.NameOf(*space, "ColorSpace") : "Pattern")
       .Operator(ink == Ink::Fill ? "cs" : "CS");
-  const CJXQPDF_Pattern* pattern = colour.GetPattern().get();
-  if (colour.IsPattern() && !(pattern && pattern->pattern_object())) return;
-  content_.Numbers(colour.components());
+  const CJXQPDF_Pattern* pattern = color.GetPattern().get();
+  if (color.IsPattern() && !(pattern && pattern->pattern_object())) return;
+  content_.Numbers(color.components());
   if (pattern) content_.Name(NameOfPattern(*pattern));
   content_.Operator(ink == Ink::Fill ? "scn" : "SCN");
 }

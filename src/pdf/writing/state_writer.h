@@ -33,7 +33,7 @@ class StateWriter {
 
  private:
   void WriteExtGState(const CJXQPDF_ExtGStateData& wanted);
-  void WriteColor(const CJXQPDF_Color& colour, const CJXQPDF_Color& inherited, Ink ink);
+  void WriteColor(const CJXQPDF_Color& color, const CJXQPDF_Color& inherited, Ink ink);
   std::string NameOfPattern(const CJXQPDF_Pattern& pattern);
   void WriteIfChanged(float& current, float wanted, std::string_view operator_name);
 

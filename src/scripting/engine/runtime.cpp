@@ -372,10 +372,10 @@ pdf::ScriptResult CJS_Runtime::RunWithinLimits(CJS_EventHandler& handler, const 
 }
 
 bool CJS_Runtime::MayTellMore() {
-  constexpr int kMostMessages = 1000;
+  constexpr int kMaxMessages = 1000;
   const uint64_t event = pdf::GetEventNumber();
   if (std::exchange(message_event_, event) != event) messages_ = 0;
-  return ++messages_ <= kMostMessages;
+  return ++messages_ <= kMaxMessages;
 }
 
 bool CJS_Runtime::CheckScript(std::u16string_view script) {

@@ -56,9 +56,9 @@ class TextReader {
   }
   // In lower case. Longer words than any month's name come cut off.
   CJXQ_WideString PeekLetters() const {
-    constexpr size_t kMostLetters = 10;
+    constexpr size_t kMaxLetters = 10;
     CJXQ_WideString letters;
-    for (size_t i = at_; i < text_.size() && letters.size() < kMostLetters; ++i) {
+    for (size_t i = at_; i < text_.size() && letters.size() < kMaxLetters; ++i) {
       if (!base::IsAsciiLetter(text_[i])) break;
       letters += text_[i];
     }
@@ -285,7 +285,7 @@ CJXQ_WideString FormatDateWithFormat(WallTime time, std::u16string_view format) 
 }
 
 CJXQ_WideString PrintDate(WallTime time, std::u16string_view format) {
-  constexpr size_t kMostCharacters = 63;
+  constexpr size_t kMaxCharacters = 63;
   constexpr std::u16string_view kTokens[][2] = {
       {u"mmmm", u"%B"}, {u"mmm", u"%b"},  {u"mm", u"%m"}, {u"dddd", u"%A"}, {u"ddd", u"%a"},
       {u"dd", u"%d"},   {u"yyyy", u"%Y"}, {u"yy", u"%y"}, {u"HH", u"%H"},   {u"hh", u"%I"},
@@ -299,7 +299,7 @@ CJXQ_WideString PrintDate(WallTime time, std::u16string_view format) {
   for (const auto& [token, directive] : kTokens) pattern.Replace(token, directive);
 
   CJXQ_WideString text;
-  for (size_t i = 0; i < pattern.size() && text.size() <= kMostCharacters; ++i) {
+  for (size_t i = 0; i < pattern.size() && text.size() <= kMaxCharacters; ++i) {
     switch (pattern[i]) {
       case u'%':
         if (++i == pattern.size() || !IsOneOfLetters(pattern[i], kKnownDirectives)) return {};
@@ -327,7 +327,7 @@ CJXQ_WideString PrintDate(WallTime time, std::u16string_view format) {
         text += pattern[i];
     }
   }
-  return text.size() > kMostCharacters ? CJXQ_WideString() : text;
+  return text.size() > kMaxCharacters ? CJXQ_WideString() : text;
 }
 
 }  // namespace scripting

@@ -43,10 +43,10 @@ char16_t GroupSeparator(SeparatorStyle style) {
 
 // "1,234.50" for 1234.5 and for -1234.5.
 CJXQ_WideString FormatMagnitude(double number, int decimals, SeparatorStyle style) {
-  constexpr int kMostDecimals = 15;
-  char digits[std::numeric_limits<double>::max_exponent10 + kMostDecimals + 8];
+  constexpr int kMaxDecimals = 15;
+  char digits[std::numeric_limits<double>::max_exponent10 + kMaxDecimals + 8];
   char* const end = std::to_chars(std::begin(digits), std::end(digits), std::abs(number),
-                                  std::chars_format::fixed, std::min(decimals, kMostDecimals))
+                                  std::chars_format::fixed, std::min(decimals, kMaxDecimals))
                         .ptr;
   char* const point = std::find(digits, end, '.');
   CJXQ_WideString text;

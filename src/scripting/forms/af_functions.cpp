@@ -63,7 +63,7 @@ NegativeStyle NegativeStyleOf(const CJS_ScriptValue& value) {
 
 int DecimalsOf(const CJS_ScriptValue& value) { return std::abs(std::max(value.ToInt(), -99)); }
 
-void ColourTarget(const CJS_Runtime& runtime, bool is_red) {
+void ColorTarget(const CJS_Runtime& runtime, bool is_red) {
   const CJXQ_WideString& name = runtime.GetEventHandler()->TargetName();
   if (!name.empty()) {
     scripting::ApplyTextColor(scripting::DocumentOf(runtime), {.name = name},
@@ -85,7 +85,7 @@ void AFNumber_Format(CJS_Runtime& runtime, const Arguments& arguments) {
   const auto shown = scripting::FormatNumber(event.value, format);
   if (!shown) return;
   event.value = shown->text;
-  if (IsRed(format.negative)) ColourTarget(runtime, shown->is_negative);
+  if (IsRed(format.negative)) ColorTarget(runtime, shown->is_negative);
 }
 
 void AFPercent_Format(CJS_Runtime& runtime, const Arguments& arguments) {
@@ -103,7 +103,7 @@ void CheckTypedNumber(CJS_Runtime& runtime, const Arguments& arguments, int coun
   const auto negative = count > 2 ? std::optional(NegativeStyleOf(arguments[2])) : std::nullopt;
   CPDFSDK_FieldActionData& event = DataWithValue(runtime);
   const scripting::NumberKeystroke answer = scripting::CheckNumberKeystroke(event, separators, negative);
-  if (answer.turns_red) ColourTarget(runtime, true);
+  if (answer.turns_red) ColorTarget(runtime, true);
   if (answer.is_accepted) return;
   if (!event.will_commit) return Refuse(runtime);
   Refuse(runtime, {.kind = count == 6   ? RefusedValue::Kind::FormattedNumber

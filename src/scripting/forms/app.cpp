@@ -28,14 +28,14 @@ CJXQ_WideString TextOr(std::u16string_view otherwise, const CJS_ScriptValue& val
 
 int scripting::ShowAlert(CJS_Runtime& runtime, std::u16string_view message, std::u16string_view title,
                          pdf::MessageButtons buttons, pdf::MessageIcon icon) {
-  constexpr size_t kMostCharacters = 1 << 16;  // more than anybody reads
+  constexpr size_t kMaxCharacters = 1 << 16;  // more than anybody reads
   if (!runtime.MayTellMore()) throw ScriptError{u"Too many messages."};
   const CJS_EventHandler* const event = runtime.GetEventHandler();
   if (!event || !event->HasValue()) DocumentOf(runtime).KillFocusAnnot();
   runtime.SetBlocking(true);
   const base::ScopeExit unblock([&] { runtime.SetBlocking(false); });
-  return runtime.GetEnvironment().GetHost().Alert(message.substr(0, kMostCharacters),
-                                                  title.substr(0, kMostCharacters), buttons, icon);
+  return runtime.GetEnvironment().GetHost().Alert(message.substr(0, kMaxCharacters),
+                                                  title.substr(0, kMaxCharacters), buttons, icon);
 }
 
 // ---- Properties ----
@@ -90,11 +90,11 @@ int CJS_App::Alert(const Arguments& arguments) {
 }
 
 CJXQ_WideString CJS_App::Response(const Arguments& arguments) {
-  constexpr int kMostCharacters = 1023, kMostArguments = 5;
+  constexpr int kMaxCharacters = 1023, kMaxArguments = 5;
   const CJS_ScriptValue first = arguments[0];
   const auto argument = [&](int index, std::u16string_view key) {
     if (IsObject(first)) return first.GetProperty(key);
-    return arguments.size() <= kMostArguments ? arguments[index] : CJS_ScriptValue();
+    return arguments.size() <= kMaxArguments ? arguments[index] : CJS_ScriptValue();
   };
   const CJXQ_WideString text = TextOr({}, argument(0, u"cQuestion")),
                         title = TextOr(u"Varko", argument(1, u"cTitle")),
@@ -104,7 +104,7 @@ CJXQ_WideString CJS_App::Response(const Arguments& arguments) {
   const CJXQ_WideString answer =
       GetRuntime().GetEnvironment().GetHost().Ask({text, title, default_answer, label, is_password});
   if (answer.empty()) throw ScriptError();
-  return answer.Left(kMostCharacters);
+  return answer.Left(kMaxCharacters);
 }
 
 void CJS_App::Beep(const Arguments& arguments) {

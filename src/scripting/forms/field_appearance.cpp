@@ -5,7 +5,7 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/sdk/sdk_annotation.h"
 #include "pdf/sdk/sdk_document.h"
-#include "scripting/forms/colour_arrays.h"
+#include "scripting/forms/color_arrays.h"
 #include "scripting/forms/field.h"
 #include "scripting/forms/form_access.h"
 
@@ -117,9 +117,9 @@ CJS_ScriptValue CJS_Field::GetTextColor() {
 }
 void CJS_Field::SetTextColor(const CJS_ScriptValue& value) {
   SetUnappliedColor(value);
-  CPWL_Color colour;
-  scripting::ArrayToWidgetColor(value, colour);
-  Change(&scripting::ApplyTextColor, colour);
+  CPWL_Color color;
+  scripting::ArrayToWidgetColor(value, color);
+  Change(&scripting::ApplyTextColor, color);
 }
 
 // ---- Text ----

@@ -8,7 +8,7 @@
 
 #include "base/geometry.h"
 #include "base/wide_string.h"
-#include "pdf/form/appearance/widget_colour.h"
+#include "pdf/form/appearance/widget_color.h"
 #include "pdf/form/model/fwd.h"
 #include "pdf/sdk/fwd.h"
 
@@ -39,7 +39,7 @@ void ApplyHidden(CPDFSDK_FormFillDoc& document, const FieldPlace& place, bool hi
 void ApplyPrint(CPDFSDK_FormFillDoc& document, const FieldPlace& place, bool printed);
 void ApplyLineWidth(CPDFSDK_FormFillDoc& document, const FieldPlace& place, int width);
 void ApplyRect(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const CJXQ_FloatRect& rect);
-void ApplyTextColor(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const CPWL_Color& colour);
+void ApplyTextColor(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const CPWL_Color& color);
 
 // These work on all controls. The first is only for fields of exactly this name.
 void ApplyValue(CPDFSDK_FormFillDoc& document, const FieldPlace& place,

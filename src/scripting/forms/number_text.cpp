@@ -7,7 +7,7 @@ namespace scripting {
 
 NumberText TextToNumber(std::u16string_view text) {
   // A double holds no more digits than these.
-  constexpr size_t kMostDigits = 15;
+  constexpr size_t kMaxDigits = 15;
 
   NumberText result;
   const size_t first = text.find_first_not_of(u' ');
@@ -54,7 +54,7 @@ NumberText TextToNumber(std::u16string_view text) {
       }
     }
   }
-  if (digit_count > kMostDigits) result.is_number = false;
+  if (digit_count > kMaxDigits) result.is_number = false;
   const char* begin = digits.data();
   const char* const end = begin + digits.size();
   if (std::from_chars(begin, end, result.number).ec != std::errc())

@@ -51,12 +51,12 @@ CJS_App::~CJS_App() = default;
 
 CJS_ScriptValue CJS_App::StartTimer(const scripting::Arguments& arguments, bool repeats) {
   constexpr int kDefaultMilliseconds = 1000;
-  constexpr size_t kMostTimers = 100;  // a timer may start two, and each of these two more
+  constexpr size_t kMaxTimers = 100;  // a timer may start two, and each of these two more
   if (arguments.size() != 1 && arguments.size() != 2)
     throw scripting::ScriptError{JSGetMessage(scripting::MessageId::WrongParameterCount)};
   CJXQ_WideString script = arguments[0].ToWideString();
   if (script.empty()) return {};
-  if (timers_.size() >= kMostTimers) throw scripting::ScriptError{u"Too many timers are running."};
+  if (timers_.size() >= kMaxTimers) throw scripting::ScriptError{u"Too many timers are running."};
   const int milliseconds = arguments.size() == 2 ? arguments[1].ToInt() : kDefaultMilliseconds;
 
   TimerObj& object = GetRuntime().NewObjectOfClass<TimerObj>(scripting::kTimerClass);

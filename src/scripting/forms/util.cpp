@@ -89,7 +89,7 @@ CJXQ_WideString PrintValue(CJXQ_WideString format, const CJS_ScriptValue& value)
 
 // Each "%" takes the next value, also one that is no directive.
 CJXQ_WideString PrintF(CJS_Runtime&, const Arguments& arguments) {
-  constexpr size_t kMostCharacters = 1 << 24;  // a width makes much of little
+  constexpr size_t kMaxCharacters = 1 << 24;  // a width makes much of little
   if (arguments.size() == 0) throw ScriptError();
   const CJXQ_WideString format = arguments[0].ToWideString();
   size_t start = std::min(format.find(u'%'), format.size());
@@ -98,7 +98,7 @@ CJXQ_WideString PrintF(CJS_Runtime&, const Arguments& arguments) {
     const size_t end = std::min(format.find(u'%', start + 1), format.size());
     const CJXQ_WideString part(format.substr(start, end - start));
     text += i < arguments.size() ? PrintValue(part, arguments[i]) : part;
-    if (text.size() > kMostCharacters) throw ScriptError{u"The text is too long."};
+    if (text.size() > kMaxCharacters) throw ScriptError{u"The text is too long."};
     start = end;
   }
   return text;

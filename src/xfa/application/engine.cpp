@@ -254,14 +254,14 @@ void FormDocument::Draw(IXFA_Widget& widget, CJXQ_RenderDevice& device, const CJ
 // Over the value, not its caption. Text that is there stays as dark as it is.
 void FormDocument::DrawHighlight(const FormWidget& widget, CJXQ_RenderDevice& device,
                                  const CJXQ_Matrix& matrix) {
-  const pdf::Argb colour = provider_.GetFieldHighlightColor();
+  const pdf::Argb color = provider_.GetFieldHighlightColor();
   const auto kind = KindOf(widget.node_);
-  if (colour >> 24 == 0 || kind == kButton || kind == kSignature || !MayEdit(widget.node_)) return;
+  if (color >> 24 == 0 || kind == kButton || kind == kSignature || !MayEdit(widget.node_)) return;
   const std::vector<ReadForm::Widget> places = form_->GetWidgets(widget.node_);
   if (widget.piece_ >= std::ssize(places)) return;
   const Box& box = places[widget.piece_].box;
   const CJXQ_FloatRect area = matrix.TransformRect({box.x, box.Right(), box.y, box.Bottom()});
-  device.FillRect(area.GetOuterRect(), colour, BlendType::Multiply);
+  device.FillRect(area.GetOuterRect(), color, BlendType::Multiply);
 }
 
 // ---- Widgets as they are used ----

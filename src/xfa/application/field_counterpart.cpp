@@ -133,9 +133,9 @@ void FieldCounterparts::LeaveFilled(CJXQ_WideView full_name) {
 
 // PDF fields may calculate in their turn, and change others.
 void FieldCounterparts::OnSettled() {
-  constexpr int kMostRounds = 5;
+  constexpr int kMaxRounds = 5;
   if (telling_) return;
-  for (int round = 0; round < kMostRounds && !changed_.empty(); ++round) {
+  for (int round = 0; round < kMaxRounds && !changed_.empty(); ++round) {
     for (CXFA_Node* const node : std::exchange(changed_, {})) {
       if (node->TestFlag(kNodeDetached)) continue;
       if (node->Is(kField) || node->Is(kExclGroup)) TellValue(*node);

@@ -52,8 +52,8 @@ void FormEvents::Settle() {
   }
   IXFA_DocLayout& layout = *form_->EnsureLayoutProcessor();
   // Texts with page numbers may be longer than without, and move what follows.
-  constexpr int kMostLayouts = 3;
-  for (int i = 0; i < kMostLayouts; ++i) {
+  constexpr int kMaxLayouts = 3;
+  for (int i = 0; i < kMaxLayouts; ++i) {
     RunDueCalculations();
     if (!layout.IsLayoutPending()) break;
     LayOutChanged();
@@ -74,8 +74,8 @@ void FormEvents::LayOutChanged() {
 
 // Calculations change values in their turn, until nothing new comes. The view ends those that never settle.
 void FormEvents::RunDueCalculations() {
-  constexpr int kMostRounds = 20;
-  for (int round = 0; round < kMostRounds && !changed_.empty(); ++round) {
+  constexpr int kMaxRounds = 20;
+  for (int round = 0; round < kMaxRounds && !changed_.empty(); ++round) {
     for (CXFA_Node* const node : std::exchange(changed_, {})) {
       if (!node->TestFlag(kNodeDetached)) view_->OnValueChanged(*node);
     }

@@ -31,10 +31,10 @@ CXFA_Node* FirstField(const CXFA_Node& container) {
 
 // Ways also lead over texts, which are read aloud, and into subforms.
 CXFA_Node* FollowTraversal(CXFA_Node& field) {
-  constexpr int kMostSteps = 1000;  // forms may lead in circles
+  constexpr int kMaxSteps = 1000;  // forms may lead in circles
   CXFA_Node* node = FindTarget(field, XfaEnum::kNext);
   for (int i = 0; node && !node->Is(XfaElement::kField); ++i) {
-    if (i == kMostSteps) return nullptr;
+    if (i == kMaxSteps) return nullptr;
     const bool is_text = node->Is(XfaElement::kDraw);
     CXFA_Node* const next = FindTarget(*node, is_text ? XfaEnum::kNext : XfaEnum::kFirst);
     node = next || is_text ? next : FirstField(*node);

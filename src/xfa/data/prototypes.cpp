@@ -40,9 +40,9 @@ class PrototypeReader {
 
   // Prototypes that use others twice, forty times over, would fill any memory.
   CXFA_Node* Copy(CXFA_Node& node) {
-    constexpr int kMostCopies = 500'000;
-    for (CXFA_Node* part = &node; part && copies_ < kMostCopies; part = part->GetNextInOrder(node)) ++copies_;
-    return copies_ < kMostCopies ? node.DuplicateNode(true) : nullptr;
+    constexpr int kMaxCopies = 500'000;
+    for (CXFA_Node* part = &node; part && copies_ < kMaxCopies; part = part->GetNextInOrder(node)) ++copies_;
+    return copies_ < kMaxCopies ? node.DuplicateNode(true) : nullptr;
   }
 
   // A property that both have is put together in the same way; everything else is copied.

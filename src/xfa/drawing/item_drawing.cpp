@@ -164,8 +164,8 @@ void ItemDrawing::DrawList(const Box& box) {
 }
 
 void ItemDrawing::DrawComb(const Box& box, int cells) {
-  constexpr int kMostCells = 1000;
-  cells = std::min(cells, kMostCells);
+  constexpr int kMaxCells = 1000;
+  cells = std::min(cells, kMaxCells);
   const float width = box.width / static_cast<float>(cells);
   const CXFA_Node* const border = Below(CXFA_FieldData(node_).GetUiNode(), kBorder);
   if (CXFA_Node* const edge = Below(border, kEdge);

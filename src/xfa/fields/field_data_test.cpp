@@ -96,7 +96,7 @@ TEST(FieldData, OneRadioButtonSwitchesTheOthersOff) {
   EXPECT_EQ(a.GetCheckIndex(), xfa::CheckState::kOn);
 }
 
-TEST(PropertyViews, ReadColoursAsWritten) {
+TEST(PropertyViews, ReadColorsAsWritten) {
   struct Case {
     CJXQ_WideString text;
     xfa::Color color;

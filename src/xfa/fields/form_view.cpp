@@ -10,7 +10,7 @@ using xfa::EventType;
 
 namespace {
 
-constexpr int kMostRuns = 11;  // of one calculation in a pass: some calculate each other for ever
+constexpr int kMaxRuns = 11;  // of one calculation in a pass: some calculate each other for ever
 
 // The word by which a form names the event, and what must be ready.
 struct Activity {
@@ -205,7 +205,7 @@ int CXFA_FormDocView::RunCalculateQueue() {
   for (size_t i = 0; i < calculate_queue_.size(); ++i) {
     CXFA_FieldController& controller = *calculate_queue_[i];
     if (controller.GetNode().TestFlag(kNodeDetached)) continue;
-    if (++runs[&controller] > kMostRuns) break;
+    if (++runs[&controller] > kMaxRuns) break;
     const CJXQ_WideString before = controller.GetRawValue();
     if (controller.RunCalculate() == xfa::kScriptDone) QueueValidate(controller);
     if (controller.GetRawValue() != before) QueueReaders(controller.GetNode());

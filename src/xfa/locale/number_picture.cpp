@@ -13,7 +13,7 @@ using xfa::PictureSymbol;
 
 namespace {
 
-constexpr int kMostPlaces = 1000;  // that an exponent may move the point
+constexpr int kMaxPlaces = 1000;  // that an exponent may move the point
 
 // ---- The picture ----
 
@@ -510,7 +510,7 @@ class NumberReader {
     if (!is_negative) source.Take(u"+");
     while (base::IsAsciiDigit(source.Next())) {
       exponent_ = exponent_ * 10 + (source.TakeNext() - '0');
-      if (exponent_ > kMostPlaces) return false;
+      if (exponent_ > kMaxPlaces) return false;
     }
     if (is_negative) exponent_ = -exponent_;
     return true;

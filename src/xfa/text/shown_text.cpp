@@ -263,9 +263,9 @@ class RichTextReader {
       AddText(EmbeddedValue(embedded), look, true);
     } else if (const size_t tabs = style.find(u"xfa-tab-count:"); tabs != style.npos) {
       // It holds blanks too, for readers that know no tabs.
-      constexpr int kMostTabs = 100;
+      constexpr int kMaxTabs = 100;
       const int count = WideStringToInt(CJXQ_WideView(style).substr(style.find(u':', tabs) + 1));
-      AddText(CJXQ_WideString(std::u16string(std::clamp(count, 1, kMostTabs), u'\t')), look, true);
+      AddText(CJXQ_WideString(std::u16string(std::clamp(count, 1, kMaxTabs), u'\t')), look, true);
     } else {
       ReadChildren(element, look, paragraph, keeps_blanks || style.find(u"xfa-spacerun:yes") != style.npos);
     }

@@ -72,10 +72,10 @@ void AddLeader(const TabStop& stop, float from, const PlacedWord& tab, float mar
     return;
   }
   dot.width = width;
-  constexpr int kMostDots = 1000;  // more than fit on any page
+  constexpr int kMaxDots = 1000;  // more than fit on any page
   const float step = std::max(stop.leader_step, width);
   float x = stop.position - step;
-  for (int i = 0; i < kMostDots && x >= from; ++i, x -= step) {
+  for (int i = 0; i < kMaxDots && x >= from; ++i, x -= step) {
     dot.x = x + margin;
     pieces.push_back(dot);
   }

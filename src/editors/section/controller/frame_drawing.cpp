@@ -19,11 +19,11 @@ CJXQ_FloatRect SquareAround(CJXQ_PointF centre, float half) {
   return {centre.x - half, centre.x + half, centre.y - half, centre.y + half};
 }
 
-void Stroke(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, const CJXQ_PathData& path, pdf::Argb colour,
+void Stroke(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, const CJXQ_PathData& path, pdf::Argb color,
             float width = 0, pdf::Argb fill = 0) {
   CJXQ_StrokeStyleData style;
   style.line_width = width;
-  device.DrawPath(path, &matrix, &style, fill, colour,
+  device.DrawPath(path, &matrix, &style, fill, color,
                   {.rule = fill ? pdf::FillRule::Winding : pdf::FillRule::None});
 }
 
@@ -53,21 +53,21 @@ CJXQ_FloatRect RotateHandleRectOf(const CJXQ_FloatRect& frame, const HandleSizes
   return SquareAround({frame.Center().x, bottom + sizes.turn_radius}, sizes.turn_radius);
 }
 
-void FramePainter::DrawRect(const CJXQ_FloatRect& rect, pdf::Argb colour) const {
+void FramePainter::DrawRect(const CJXQ_FloatRect& rect, pdf::Argb color) const {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
-  Stroke(device_, matrix_, path, colour);
+  Stroke(device_, matrix_, path, color);
 }
 
-void FramePainter::DrawBoxFrame(const CJXQ_FloatRect& rect, pdf::Argb colour) const {
+void FramePainter::DrawBoxFrame(const CJXQ_FloatRect& rect, pdf::Argb color) const {
   if (rect.IsEmpty()) return;
   CJXQ_FloatRect frame = rect;
   frame.Inflate(kFrameDistance, kFrameDistance);
-  DrawRect(frame, colour);
+  DrawRect(frame, color);
 }
 
 void FramePainter::DrawSelectionFrame(const CJXQ_FloatRect& rect, float scale,
-                                      std::span<const CJXQ_FloatRect> handles, pdf::Argb colour) const {
+                                      std::span<const CJXQ_FloatRect> handles, pdf::Argb color) const {
   if (scale < std::numeric_limits<float>::epsilon()) return;
   const HandleSizes sizes(scale);
   CJXQ_FloatRect frame = rect.Normalized();
@@ -77,8 +77,8 @@ void FramePainter::DrawSelectionFrame(const CJXQ_FloatRect& rect, float scale,
   const float x = frame.Center().x, foot = frame.top + sizes.stalk_gap;
   stalk.MoveTo(x, foot);
   stalk.LineTo(x, foot + sizes.stalk);
-  Stroke(device_, matrix_, stalk, colour);
-  DrawRect(frame, colour);
+  Stroke(device_, matrix_, stalk, color);
+  DrawRect(frame, color);
 
   const auto circle = [](const CJXQ_FloatRect& box) {
     CJXQ_PathData path;
@@ -87,7 +87,7 @@ void FramePainter::DrawSelectionFrame(const CJXQ_FloatRect& rect, float scale,
   };
   for (const CJXQ_FloatRect& handle : handles) {
     const CJXQ_FloatRect box = SquareAround(handle.Center(), handle.Height() / 2);
-    Stroke(device_, matrix_, circle(box), colour, 0, pdf::kOpaqueWhite);
+    Stroke(device_, matrix_, circle(box), color, 0, pdf::kOpaqueWhite);
   }
 
   CJXQ_FloatRect turn = RotateHandleRectOf(frame, sizes);

@@ -33,11 +33,11 @@ class FramePainter {
       : device_(device), matrix_(upright_to_device) {}
 
   // An empty box has no frame.
-  void DrawBoxFrame(const CJXQ_FloatRect& rect, pdf::Argb colour) const;
-  void DrawRect(const CJXQ_FloatRect& rect, pdf::Argb colour) const;
+  void DrawBoxFrame(const CJXQ_FloatRect& rect, pdf::Argb color) const;
+  void DrawRect(const CJXQ_FloatRect& rect, pdf::Argb color) const;
   // With its resize handles and the one that turns it.
   void DrawSelectionFrame(const CJXQ_FloatRect& rect, float scale, std::span<const CJXQ_FloatRect> handles,
-                          pdf::Argb colour) const;
+                          pdf::Argb color) const;
 
  private:
   CJXQ_RenderDevice& device_;

@@ -33,8 +33,8 @@ bool Controller::IsEditing() {
 }
 
 bool Controller::SetColor(size_t index, uint32_t argb) {
-  if (index >= colours_.size()) return false;
-  colours_[index] = argb;
+  if (index >= colors_.size()) return false;
+  colors_[index] = argb;
   return true;
 }
 

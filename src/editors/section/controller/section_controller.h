@@ -57,7 +57,7 @@ namespace editors {
 enum class SectionFrameMode : uint8_t { None = 0, All = 1, HoveredOnly = 2 };
 
 // Places in the controller's table of colours.
-enum class SectionColour : uint8_t {
+enum class SectionColor : uint8_t {
   Frame = 0,
   ActiveFrame = 1,  // hovered or focused; handles too
   EmptyFrame = 2,
@@ -65,7 +65,7 @@ enum class SectionColour : uint8_t {
   Selection = 4,
   SelectionOnDark = 5,
 };
-inline constexpr size_t kSectionColours = 13;
+inline constexpr size_t kSectionColors = 13;
 
 // For CJXQPDF_PageSectionEdit::SetObjectPosition: below all else on the page.
 inline constexpr int kBottomPosition = -102400;
@@ -376,8 +376,8 @@ class CJXQPDF_PageSectionEditCtrl {
   std::array<int, 3> edit_counts_{};
 
   editors::SectionFrameMode frame_mode_ = editors::SectionFrameMode::All;
-  std::array<uint32_t, editors::kSectionColours> colours_{0xFFB3B3B3, 0xFF366DCC, 0xFF808080,
-                                                          0xFF808080, 0x4A404040, 0x4AFFFFFF};
+  std::array<uint32_t, editors::kSectionColors> colors_{0xFFB3B3B3, 0xFF366DCC, 0xFF808080,
+                                                        0xFF808080, 0x4A404040, 0x4AFFFFFF};
   Rect hover_rect_;
   float hover_angle_ = 0;
   std::array<Rect, 8> handle_rects_{};  // counter-clockwise from the lower left corner

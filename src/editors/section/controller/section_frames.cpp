@@ -16,7 +16,7 @@ using editors::HandleSizes;
 using editors::kFrameMargin;
 using editors::Margin;
 using editors::PageItem;
-using editors::SectionColour;
+using editors::SectionColor;
 using editors::TurnedBox;
 namespace section_flag = editors::section_flag;
 
@@ -72,11 +72,11 @@ void Controller::OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix
   const CJXQPDF_Page& pdf_page = *page->PageViewGetPDFPage();
   const float scale = editors::ViewScale(*page);
   const bool edits_sections = GetActiveEditorKind(page) == static_cast<int>(pdf::EditMode::Sections);
-  const auto colour = [this](SectionColour which) { return colours_[static_cast<size_t>(which)]; };
+  const auto color = [this](SectionColor which) { return colors_[static_cast<size_t>(which)]; };
   constexpr int kDarkMode = 5;
-  const uint32_t selection_colour =
-      colour(environment_.GetHost().GetDrawMode() == kDarkMode ? SectionColour::SelectionOnDark
-                                                               : SectionColour::Selection);
+  const uint32_t selection_color =
+      color(environment_.GetHost().GetDrawMode() == kDarkMode ? SectionColor::SelectionOnDark
+                                                              : SectionColor::Selection);
 
   const auto draw_frame = [&](const PageItem& item, const CJXQ_Matrix& to_device, bool is_marked) {
     const bool is_hovered = editors::IsSameBox(item.rect, hover_rect_);
@@ -84,12 +84,12 @@ void Controller::OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix
         (frame_mode_ == editors::SectionFrameMode::HoveredOnly && !is_hovered)) {
       return;
     }
-    const SectionColour which = is_hovered || is_marked ? SectionColour::ActiveFrame : SectionColour::Frame;
-    editors::FramePainter(device, to_device).DrawBoxFrame(item.rect, colour(which));
+    const SectionColor which = is_hovered || is_marked ? SectionColor::ActiveFrame : SectionColor::Frame;
+    editors::FramePainter(device, to_device).DrawBoxFrame(item.rect, color(which));
   };
   const auto draw_text = [&](Section& section, bool draw_caret) {
     if (section.HasFlag(section_flag::kShownByPage)) return;
-    section.Draw(device, page_to_device, section.GetTurnedBox().ToPage(), selection_colour, section.GetRect(),
+    section.Draw(device, page_to_device, section.GetTurnedBox().ToPage(), selection_color, section.GetRect(),
                  draw_caret);
   };
 
@@ -110,7 +110,7 @@ void Controller::OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix
         continue;
       }
       if (shows_frames) {
-        editors::FramePainter(device, to_device).DrawBoxFrame(item.rect, colour(SectionColour::ActiveFrame));
+        editors::FramePainter(device, to_device).DrawBoxFrame(item.rect, color(SectionColor::ActiveFrame));
       }
     } else {
       if (section.HasFlag(section_flag::kEmpty)) continue;
@@ -129,9 +129,9 @@ void Controller::OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix
     ComputeHandleRects(section.GetRect());
     if (section.HasFlag(section_flag::kEmpty)) {
       painter.DrawRect(Widened(section.GetRect(), {.x = 1, .y = 0}),
-                       colour(is_box_selected ? SectionColour::EmptyFrame : SectionColour::ActiveFrame));
+                       color(is_box_selected ? SectionColor::EmptyFrame : SectionColor::ActiveFrame));
     } else {
-      painter.DrawSelectionFrame(section.GetRect(), scale, handle_rects_, colour(SectionColour::ActiveFrame));
+      painter.DrawSelectionFrame(section.GetRect(), scale, handle_rects_, color(SectionColor::ActiveFrame));
     }
   }
   if (!edits_sections) return;
@@ -139,7 +139,7 @@ void Controller::OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix
   if (has_marked && multi_select_ && !selection_rect_.IsEmpty()) {
     ComputeHandleRects(selection_rect_);
     editors::FramePainter(device, page_to_device)
-        .DrawSelectionFrame(selection_rect_, scale, handle_rects_, colour(SectionColour::ActiveFrame));
+        .DrawSelectionFrame(selection_rect_, scale, handle_rects_, color(SectionColor::ActiveFrame));
   }
 }
 

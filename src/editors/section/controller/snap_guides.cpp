@@ -105,7 +105,7 @@ void Controller::ReportDragOutline(Page* page) {
   std::vector<pdf::EditFrameRecord> outlines;
   const auto add = [&](const Rect& rect, const CJXQ_Matrix& turn) {
     pdf::EditFrameRecord outline{.quad = CJXQ_Quad::FromRect(rect.Normalized()),
-                                 .colour = colours_[static_cast<size_t>(editors::SectionColour::DragOutline)],
+                                 .color = colors_[static_cast<size_t>(editors::SectionColor::DragOutline)],
                                  .page_index = page->PageViewGetPageIndex()};
     outline.quad.Transform(turn);
     outlines.push_back(outline);

@@ -2,13 +2,12 @@
 
 #include "editors/table/table_change.h"
 
-bool CJXQPDF_TableCellBackgroundOperator::SetTableCellBackgroundColor(CJXQPDF_EditHandle* handle,
-                                                                      int colour) {
+bool CJXQPDF_TableCellBackgroundOperator::SetTableCellBackgroundColor(CJXQPDF_EditHandle* handle, int color) {
   CJXQPDF_TableEditHandle* const table = CJXQPDF_TableEditor::TableOf(handle);
   TableChange change(editor_, table);
   if (!change) return false;
   for (const TableCellPtr& cell : editor_.GetSelectedCells(table))
-    cell->background = colour < 0 ? -1 : colour & 0xFFFFFF;
+    cell->background = color < 0 ? -1 : color & 0xFFFFFF;
   return change.Done();
 }
 

@@ -10,7 +10,7 @@ class CJXQPDF_TableCellBackgroundOperator {
   explicit CJXQPDF_TableCellBackgroundOperator(CJXQPDF_TableEditor& editor) : editor_(editor) {}
 
   // -1 removes the colour.
-  bool SetTableCellBackgroundColor(CJXQPDF_EditHandle* handle, int colour);
+  bool SetTableCellBackgroundColor(CJXQPDF_EditHandle* handle, int color);
   std::optional<int> GetSelectionBackgroundColor(CJXQPDF_EditHandle* handle) const;
 
  private:

@@ -14,7 +14,7 @@ using base::Side;
 bool TableOperationContext::AddLine(Table& table, Axis axis, int line, bool before) {
   const TableAxis along(table, axis), across = along.Across();
   if (line < 0 || line >= along.Count() ||
-      along.Count() + 1 > TableBorderGrid::kMostUnits / std::max(across.Count(), 1))
+      along.Count() + 1 > TableBorderGrid::kMaxUnits / std::max(across.Count(), 1))
     return false;
   TableChange change(editor_, &table);
   if (!change) return false;

@@ -51,7 +51,7 @@ bool CJXQPDF_TableEditHandle::BuildGrid() {
     row_count = std::max(row_count, cell->row + 1);
     column_count = std::max(column_count, cell->column + 1);
   });
-  if (row_count < 1 || column_count < 1 || row_count > TableBorderGrid::kMostUnits / column_count)
+  if (row_count < 1 || column_count < 1 || row_count > TableBorderGrid::kMaxUnits / column_count)
     return false;
 
   Positions across(column_count + 1), down(row_count + 1);

@@ -29,7 +29,7 @@ class TableBorderGrid {
  public:
   using Row = std::vector<TableGridRecord>;
   // Larger tables can't be edited.
-  static constexpr int kMostUnits = 65'536;
+  static constexpr int kMaxUnits = 65'536;
 
   bool operator==(const TableBorderGrid&) const = default;
 

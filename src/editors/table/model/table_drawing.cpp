@@ -5,7 +5,7 @@
 
 #include "editors/section/section_edit.h"
 #include "editors/table/model/table_edit_handle.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
@@ -62,7 +62,7 @@ std::vector<TableDrawing::Shape> TableDrawing::FillsOf(const CJXQPDF_TableEditHa
     const CJXQ_FloatRect rect = cell->GetInnerRect();
     if (cell->background == -1 || rect.IsEmpty()) return;
     fills.push_back(
-        {.from = {rect.left, rect.bottom}, .to = {rect.right, rect.top}, .colour = cell->background});
+        {.from = {rect.left, rect.bottom}, .to = {rect.right, rect.top}, .color = cell->background});
   });
   return fills;
 }
@@ -89,7 +89,7 @@ std::vector<TableDrawing::Shape> TableDrawing::RulingsOf(const CJXQPDF_TableEdit
         base::EdgeOf(strip, base::Opposite(side)) =
             base::EdgeOf(strip, side) + (side == Side::Left || side == Side::Bottom ? width : -width);
         Shape ruling = {
-            .from = {strip.left, strip.bottom}, .to = {strip.right, strip.top}, .colour = sides[side].colour};
+            .from = {strip.left, strip.bottom}, .to = {strip.right, strip.top}, .color = sides[side].color};
         if (sides[side].style == TableBorderSide::kDashed) {
           const CJXQ_PointF centre = strip.Center();
           ruling.line_width = width;
@@ -112,7 +112,7 @@ std::vector<TableDrawing::Shape> TableDrawing::RulingsOf(const CJXQPDF_TableEdit
     rulings.push_back(
         {.from = {rect.left, rises ? rect.bottom : rect.top},
          .to = {rect.right, rises ? rect.top : rect.bottom},
-         .colour = cell->diagonal_colour,
+         .color = cell->diagonal_color,
          .line_width = cell->diagonal_width > 0 ? cell->diagonal_width : cell->sides.bottom.width});
   });
   return rulings;
@@ -121,7 +121,7 @@ std::vector<TableDrawing::Shape> TableDrawing::RulingsOf(const CJXQPDF_TableEdit
 std::unique_ptr<CJXQPDF_PageObject> TableDrawing::MakeObject(const Shape& shape) const {
   using enum pdf::PointKind;
   const auto [from, to] = std::pair(shape.from, shape.to);
-  const auto colour = static_cast<uint32_t>(shape.colour) & 0xFFFFFF;
+  const auto color = static_cast<uint32_t>(shape.color) & 0xFFFFFF;
   const bool is_line = shape.line_width > 0;
   CJXQ_PathData path;
   path.MoveTo(from.x, from.y);
@@ -136,13 +136,13 @@ std::unique_ptr<CJXQPDF_PageObject> TableDrawing::MakeObject(const Shape& shape)
   }
   auto object = CreatePathObject(path.points(), shape.line_width,
                                  shape.is_dashed ? pdf::LineCap::Butt : pdf::LineCap::Square,
-                                 pdf::LineJoin::Miter, colour);
+                                 pdf::LineJoin::Miter, color);
   if (!is_line) return object;
   object->fill_rule = pdf::FillRule::None;
   object->stroke = true;
-  const auto channel = [&](int shift) { return static_cast<float>((colour >> shift) & 0xFF) / 255; };
-  object->colour_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB),
-                                      std::array{channel(16), channel(8), channel(0)});
+  const auto channel = [&](int shift) { return static_cast<float>((color >> shift) & 0xFF) / 255; };
+  object->color_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB),
+                                     std::array{channel(16), channel(8), channel(0)});
   if (shape.is_dashed) object->stroke_style.GetModify().dashes = dashes_;
   object->RecalcBBox();
   return object;

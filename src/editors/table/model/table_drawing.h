@@ -36,7 +36,7 @@ class TableDrawing {
   struct Shape {  // one ruling or fill
     bool operator==(const Shape&) const = default;
     CJXQ_PointF from, to;  // corners of a filled rectangle, or ends of a line
-    int colour = 0;
+    int color = 0;
     float line_width = 0;  // 0 for a filled rectangle
     bool is_dashed = false;
   };

@@ -9,14 +9,14 @@ namespace {
 using editors::GetTableHtml;
 using editors::GetTablePlainText;
 
-TEST(TableText, TellsSpansBordersColoursAndTexts) {
+TEST(TableText, TellsSpansBordersColorsAndTexts) {
   test::TableSession session({{"a < b", "c"}, {"d", ""}});
   CJXQPDF_TableDataCell& cell = *session.table().CellAt(0, 1);
   cell.background = 0xFF8000;
   cell.alignment = editors::cell_alignment::kCentre | editors::cell_alignment::kBottom;
   for (const base::Side side : base::kSides) cell.sides[side].shown = side == base::Side::Bottom;
   cell.sides.bottom.width = 0.5f;
-  cell.sides.bottom.colour = 0xFF0000;
+  cell.sides.bottom.color = 0xFF0000;
   const std::u16string html = GetTableHtml(session.editor, &session.table());
   for (const std::u16string_view part :
        {u"<td width=133 height=39.9 rowspan=1 colspan=1 style='vertical-align:bottom;background:#ff8000;"

@@ -10,7 +10,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 bool IsLatinLowercaseChar(char32_t c) {
-  return GetUnicodeCharFlags(c) == base::CharClass::LowerLetter && GetUnicodeScript(c) == base::Script::Latin;
+  return GetCharClass(c) == base::CharClass::LowerLetter && GetUnicodeScript(c) == base::Script::Latin;
 }
 
 CJXQDFLR_FloatRange Core(const CJXQDFLR_FloatRange& range) {
@@ -36,16 +36,16 @@ bool IsFractionLikeGroup(const ColumnContext& context, ElementSpan elements) {
   const CJXQDFLR_FloatRange between =
       FloatRangeGapBetween(first, last)
           .Inflated(std::max(0.3f * first.Length(), least), std::max(0.3f * last.Length(), least));
-  const bool lies_between = IntervalsOverlap(first, sign, Touching::Counts)  ? between.ContainsValue(sign.hi)
-                            : IntervalsOverlap(last, sign, Touching::Counts) ? between.ContainsValue(sign.lo)
-                                                                             : between.Contains(sign);
+  const bool lies_between = RangesOverlap(first, sign, Touching::Counts)  ? between.ContainsValue(sign.hi)
+                            : RangesOverlap(last, sign, Touching::Counts) ? between.ContainsValue(sign.lo)
+                                                                          : between.Contains(sign);
   if (!lies_between) return false;
 
   const CJXQDFLR_FloatRange shorter = first.Length() > last.Length() ? last : first;
   std::erase_if(text, [&](const CJXQDFLR_ContentElement* element) {
-    return !IntervalsOverlap(BoxOf(context, *element).Vertical(), shorter, Touching::DoesNotCount);
+    return !RangesOverlap(BoxOf(context, *element).Vertical(), shorter, Touching::DoesNotCount);
   });
-  const auto is_math = [](char32_t c) { return GetUnicodeCharFlags(c) == base::CharClass::MathSymbol; };
+  const auto is_math = [](char32_t c) { return GetCharClass(c) == base::CharClass::MathSymbol; };
   return AverageOverElementsBy(text, is_math).share > 0 ||
          AverageOverElementsBy(text, CharHasClassInSet).share >= 0.75f;
 }
@@ -77,13 +77,13 @@ struct LineRow {
 // Each row reads on, lies clear of the one above it, and stands below some of its text.
 bool AreStackedRows(const ColumnContext& context, std::span<const LineRow> rows) {
   for (size_t i = 0; i < rows.size(); ++i) {
-    if (!AllAdjacentIntervalsSatisfy(context, rows[i].index_set, [&](const auto& a, const auto& b) {
+    if (!AllAdjacentRangesSatisfy(context, rows[i].index_set, [&](const auto& a, const auto& b) {
           return AreRangesJoinedInFlow(context, a, b);
         })) {
       return false;
     }
-    if (i > 0 && (IntervalsOverlap(rows[i].core, rows[i - 1].core, Touching::Counts) ||
-                  IntervalListKeepOverlapping(rows[i].along, rows[i - 1].along).IsEmpty())) {
+    if (i > 0 && (RangesOverlap(rows[i].core, rows[i - 1].core, Touching::Counts) ||
+                  RangeListKeepOverlapping(rows[i].along, rows[i - 1].along).IsEmpty())) {
       return false;
     }
   }
@@ -95,13 +95,13 @@ bool AreOneRow(const ColumnContext& context, const LineRow& a, const LineRow& b)
   if (a.index_range.Contains(b.index_range) || b.index_range.Contains(a.index_range)) return true;
   const float margin = 0.2f * GetContextMinUnit(context);
   return AreRangesJoinedInFlow(context, a.index_range, b.index_range) &&
-         !IntervalsOverlap(a.along.Extent().Deflate(margin, margin), b.along.Extent().Deflate(margin, margin),
-                           Touching::DoesNotCount);
+         !RangesOverlap(a.along.Extent().Deflate(margin, margin), b.along.Extent().Deflate(margin, margin),
+                        Touching::DoesNotCount);
 }
 
 // A single larger row beside the bands, which it spans: "Σ" or a heading with two small lines behind it.
 bool StandsLargeItemBeside(const ColumnTextLine& line, const CJXQDFLR_RangeList& bands) {
-  const CJXQDFLR_FloatRange gaps = IntervalListGapEnvelope(bands);
+  const CJXQDFLR_FloatRange gaps = RangeListGapEnvelope(bands);
   for (size_t i = 1; i < line.items.size(); ++i) {
     const LineItem &left = line.items[i - 1], &right = line.items[i];
     if (std::fabs(left.last_font_size - right.first_font_size) < 1.5f) continue;
@@ -189,7 +189,7 @@ class LineGapQuestions {
   bool BelongToOneLine(const ColumnBlock& column, const CJXQDFLR_FloatRange& both_bands) {
     if (is_fraction_) return true;
     const bool is_full = context_.edition() == Edition::Full;
-    CJXQDFLR_RangeList bands = IntervalListClipTo(is_full ? column.text_profile : column.profile, both_bands);
+    CJXQDFLR_RangeList bands = RangesMeeting(is_full ? column.text_profile : column.profile, both_bands);
     bands.forward = context_.text_extents.y.forward;
     if (reads_on_ &&
         (AreLineWithSmallPieces(context_, elements_, bands) || IsRubyBandGroup(context_, elements_, bands))) {
@@ -204,8 +204,7 @@ class LineGapQuestions {
     if (bands.Count() < 2) return false;
     if (!rows_) rows_ = FindLineRows(context_, line_);
     return rows_->are_stacked && rows_->clusters.Count() == bands.Count() &&
-           IntervalListsCorrespond(rows_->clusters, bands, Counts::kMustBeEqual, 0.55f,
-                                   Unmatched::kRefused) &&
+           RangeListsCorrespond(rows_->clusters, bands, Counts::kMustBeEqual, 0.55f, Unmatched::kRefused) &&
            !StandsLargeItemBeside(line_, bands);
   }
 
@@ -276,12 +275,12 @@ void CloseInLineBandGaps(const ColumnContext& context, ColumnBlock& column) {
       if (text_gap >= 0 && line->extent.Contains(profile.GapAt(text_gap))) closed_text[i].push_back(text_gap);
     }
   }
-  IntervalListMergeAtGaps(column.profile, closed);
-  for (int i = 0; i < 2; ++i) IntervalListMergeAtGaps(*text_profiles[i], closed_text[i]);
+  RangeListMergeAtGaps(column.profile, closed);
+  for (int i = 0; i < 2; ++i) RangeListMergeAtGaps(*text_profiles[i], closed_text[i]);
 }
 
 void JoinContinuedLineBands(const ColumnContext& context, ColumnBlock& column) {
-  const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
+  const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context, Axis::Y);
   ColumnStrips& columns = GapContextStrips(context, Axis::X);
   const auto is_mostly_graphic = [&](const ColumnTextLine& line) {
     return GraphicElementShare(line.elements, line.font_size, /*recognised_only=*/true) > 0.66f;
@@ -293,8 +292,8 @@ void JoinContinuedLineBands(const ColumnContext& context, ColumnBlock& column) {
     const ColumnTextLine* a = FindSingleLineOverlappingSpan(context, gap.before);
     const ColumnTextLine* b = FindSingleLineOverlappingSpan(context, gap.after);
     if (!a || !b || a == b || !LineIsOneLineThick(context, *a) || !LineIsOneLineThick(context, *b)) continue;
-    if (!IntervalsOverlap(a->cross_extent, column.extent, Touching::DoesNotCount) ||
-        !IntervalsOverlap(b->cross_extent, column.extent, Touching::DoesNotCount) ||
+    if (!RangesOverlap(a->cross_extent, column.extent, Touching::DoesNotCount) ||
+        !RangesOverlap(b->cross_extent, column.extent, Touching::DoesNotCount) ||
         (column.extent.Contains(a->cross_extent) && column.extent.Contains(b->cross_extent))) {
       continue;
     }
@@ -309,7 +308,7 @@ void JoinContinuedLineBands(const ColumnContext& context, ColumnBlock& column) {
     if (context.edition() == Edition::Full && (is_mostly_graphic(*a) || is_mostly_graphic(*b))) continue;
     closed.push_back(gap.index);
   }
-  IntervalListMergeAtGaps(column.profile, closed);
+  RangeListMergeAtGaps(column.profile, closed);
 }
 
 bool IsRubyBandGroup(const ColumnContext& context, ElementSpan elements, const CJXQDFLR_RangeList& bands) {
@@ -370,7 +369,7 @@ bool AreLineWithSmallPieces(const ColumnContext& context, ElementSpan elements,
 
   ElementList in_pieces;
   for (CJXQDFLR_ContentElement* element : elements) {
-    if (IntervalListAnyOverlaps(pieces, BoxOf(context, *element).Vertical(), Touching::Counts)) {
+    if (RangeListAnyOverlaps(pieces, BoxOf(context, *element).Vertical(), Touching::Counts)) {
       in_pieces.push_back(element);
     }
   }

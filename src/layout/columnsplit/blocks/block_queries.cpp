@@ -9,7 +9,7 @@
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/relations/gap_questions.h"
 #include "layout/columnsplit/rules/rule_band.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -41,17 +41,17 @@ CJXQDFLR_FloatRange GetBlockEdgeInSpan(const ColumnContext& context, const Colum
                                        const CJXQDFLR_FloatRange& cross_span, Neighbour side) {
   ColumnBlock* found =
       FindBlockFromGapSide(context, block.extent, block.axis, side, [&](const ColumnBlock& candidate) {
-        return IntervalsOverlap(candidate.cross_extent, cross_span, Touching::DoesNotCount);
+        return RangesOverlap(candidate.cross_extent, cross_span, Touching::DoesNotCount);
       });
   if (!found) {
     const CJXQDFLR_FloatRange region = Along(context.box, block.axis);
-    const bool is_forward = GapContextIntervalsForAxis(context, block.axis).forward;
+    const bool is_forward = GapContextRangesForAxis(context, block.axis).forward;
     return CJXQDFLR_FloatRange::At(is_forward == (side == Neighbour::kAfter) ? region.hi : region.lo);
   }
   AnalyzeBlockContentOnce(context, *found);
   CJXQDFLR_FloatRange content;
   for (const ColumnBlock& piece : found->sub_blocks) {
-    if (IntervalsOverlap(piece.extent, cross_span, Touching::DoesNotCount)) content.Union(piece.cross_extent);
+    if (RangesOverlap(piece.extent, cross_span, Touching::DoesNotCount)) content.Union(piece.cross_extent);
   }
   return content;
 }
@@ -169,13 +169,13 @@ bool AreBlocksLineAligned(const ColumnBlock& a, const ColumnBlock& b, float over
   lines_a.RemoveShorterThan(0.2f * a.font_size);
   lines_b.RemoveShorterThan(0.2f * b.font_size);
   if (lines_b.Count() < lines_a.Count()) std::swap(lines_a, lines_b);
-  return IntervalListsCorrespond(lines_a, lines_b, how.same_count ? Counts::kMustBeEqual : Counts::kMayDiffer,
-                                 overlap, how.allow_unmatched ? Unmatched::kAllowed : Unmatched::kRefused);
+  return RangeListsCorrespond(lines_a, lines_b, how.same_count ? Counts::kMustBeEqual : Counts::kMayDiffer,
+                              overlap, how.allow_unmatched ? Unmatched::kAllowed : Unmatched::kRefused);
 }
 
 bool BlocksShareRows(const ColumnBlock& a, const ColumnBlock& b) {
-  return a.extent.Intersects(b.extent) || !IntersectIntervalLists(a.profile, b.profile).IsEmpty() ||
-         (IntervalsOverlap(a.cross_extent, b.cross_extent, Touching::Counts) &&
+  return a.extent.Intersects(b.extent) || !IntersectRangeLists(a.profile, b.profile).IsEmpty() ||
+         (RangesOverlap(a.cross_extent, b.cross_extent, Touching::Counts) &&
           !a.index_range.Intersects(b.index_range));
 }
 
@@ -199,8 +199,8 @@ bool IsRowWiseReadingAcrossSpan(const ColumnContext& context, ColumnBlock& a, Co
   CJXQDFLR_IntRange sides[2];
   bool has_piece_a = false, has_piece_b = false;
   for (const Neighbour side : {Neighbour::kBefore, Neighbour::kAfter}) {
-    const int index_a = IntervalListFindAdjacent(a.profile, probe, side);
-    const int index_b = IntervalListFindAdjacent(b.profile, probe, side);
+    const int index_a = RangeListFindAdjacent(a.profile, probe, side);
+    const int index_b = RangeListFindAdjacent(b.profile, probe, side);
     CJXQDFLR_IntRange& indices = sides[side == Neighbour::kAfter];
     if (index_a >= 0) indices.Union(a.sub_blocks[index_a].index_range);
     if (index_b >= 0) indices.Union(b.sub_blocks[index_b].index_range);
@@ -270,13 +270,13 @@ bool IsFontSizeChangeAtGap(const ColumnContext& context, const CJXQDFLR_FloatRan
   return size_before && size_after && std::fabs(*size_before - *size_after) >= difference;
 }
 
-CJXQDFLR_RangeList GetLargeGapIntervals(const ColumnContext& context) {
-  CJXQDFLR_RangeList bands = GapContextIntervalsForAxis(context, Axis::Y);
+CJXQDFLR_RangeList GetLargeGapRanges(const ColumnContext& context) {
+  CJXQDFLR_RangeList bands = GapContextRangesForAxis(context, Axis::Y);
   std::vector<int> closed;
   for (int i = 0; i < bands.GapCount(); ++i) {
     if (!IsLargeGapRelation(context, bands.GapAt(i))) closed.push_back(i);
   }
-  IntervalListMergeAtGaps(bands, closed);
+  RangeListMergeAtGaps(bands, closed);
   return bands;
 }
 
@@ -292,13 +292,13 @@ bool HasFOGapBetweenLines(const ColumnContext& context, const ColumnBlock& a, co
   if (!upwards.is_closed && !downwards.is_closed) return false;
   const CJXQDFLR_FloatRange band =
       upwards.extent.United(downwards.extent).Intersection(a.extent.United(b.extent));
-  const CJXQDFLR_RangeList text = BuildLineIntervalsInSpan(context, band);
+  const CJXQDFLR_RangeList text = BuildLineRangesInSpan(context, band);
   const CJXQDFLR_FloatRange envelope = text.Extent();
   const auto parts_text = [&](const CJXQDFLR_FloatRange& gap) {
     return envelope.Contains(gap) && !text.ContainsRange(gap);
   };
   return std::ranges::any_of(column_gaps, parts_text) && !IsDelmGapRelation(context, between) &&
-         IsGroupRObjIdxRelation(context, between);
+         WereWrittenAsGroup(context, between);
 }
 
 // ---- Graphics in and behind a block
@@ -315,7 +315,7 @@ bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& cover
 bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query) {
   if (!AsksForSomething(query)) return false;
   for (const ColumnBlock& piece : block.sub_blocks) {
-    if (IntervalsOverlap(piece.extent, query.probe, Touching::DoesNotCount)) AddSelected(piece, query);
+    if (RangesOverlap(piece.extent, query.probe, Touching::DoesNotCount)) AddSelected(piece, query);
   }
   return true;
 }
@@ -323,7 +323,7 @@ bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query
 bool IsBlockUnderlaidByGraphics(const ColumnContext& context, ColumnBlock& block) {
   CJXQDFLR_RangeList along, across(block.profile.forward);
   for (const CJXQDFLR_ContentElement* element : block.graphic_elements) {
-    if (!GetElementColour(*element)) continue;
+    if (!GetElementColor(*element)) continue;
     const CJXQDFLR_Rect box = BoxOf(context, *element);
     along.InsertRange(Along(box, block.axis));
     across.InsertRange(Across(box, block.axis));
@@ -333,15 +333,15 @@ bool IsBlockUnderlaidByGraphics(const ColumnContext& context, ColumnBlock& block
   const float tolerance = 0.2f * GetContextMinUnit(context);
   return along.ExtremeGap(Extreme::kLargest) <= tolerance &&
          along.Extent().Contains(block.extent.Deflate(tolerance, tolerance)) &&
-         IntervalListCoversAll(across, block.profile, tolerance);
+         RangeListCoversAll(across, block.profile, tolerance);
 }
 
-std::optional<Argb> GetHighlightColourInSpan(const ColumnContext& context, ColumnBlock& block,
-                                             const CJXQDFLR_FloatRange& probe) {
+std::optional<Argb> GetHighlightColorInSpan(const ColumnContext& context, ColumnBlock& block,
+                                            const CJXQDFLR_FloatRange& probe) {
   if (!Recognize(context, block, LocalQuestion::kHighlight, probe)) return std::nullopt;
   for (const Highlight& highlight : block.local_answers.highlights) {
-    if (IntervalsOverlap(Across(highlight.box, block.axis), probe, Touching::DoesNotCount))
-      return highlight.colour;
+    if (RangesOverlap(Across(highlight.box, block.axis), probe, Touching::DoesNotCount))
+      return highlight.color;
   }
   return std::nullopt;
 }
@@ -349,12 +349,12 @@ std::optional<Argb> GetHighlightColourInSpan(const ColumnContext& context, Colum
 bool IsTextInsideGraphicFrames(const ColumnContext& context, const ColumnBlock& block) {
   const float tolerance = 0.25f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList frames = GraphicsAndRulesOf(block);
-  return !frames.IsEmpty() && IntervalListCoversAll(frames, block.text_profile, tolerance) &&
+  return !frames.IsEmpty() && RangeListCoversAll(frames, block.text_profile, tolerance) &&
          std::ranges::all_of(CollectBlocksOverlapping(context, block.cross_extent, Other(block.axis)),
                              [&](const ColumnBlock& b) {
-                               return IntervalListCoversAll(
-                                   IntervalListClipTo(GraphicsAndRulesOf(b), block.extent),
-                                   IntervalListClipTo(b.text_profile, block.extent), tolerance);
+                               return RangeListCoversAll(RangesMeeting(GraphicsAndRulesOf(b), block.extent),
+                                                         RangesMeeting(b.text_profile, block.extent),
+                                                         tolerance);
                              });
 }
 
@@ -385,7 +385,7 @@ bool IsNarrowRuleBlock(const ColumnContext& context, const ColumnBlock& block) {
          block.line_profile.TotalLength() >= 0.75f * block.covered_length &&
          2 * thickness <= block.cross_extent.Length() &&
          std::ranges::count_if(GetContextBlockList(context, block.axis), [&](const RuleBand& band) {
-           return IntervalsOverlap(band.extent, block.extent, Touching::Counts);
+           return RangesOverlap(band.extent, block.extent, Touching::Counts);
          }) == 1;
 }
 

@@ -84,7 +84,7 @@ CJXQDFLR_FloatRange GetNeighbourGapInSpan(const ColumnContext& context, const CJ
 bool IsFontSizeChangeAtGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
                            float difference);
 // The bands, joined wherever the gap between them is not markedly wide.
-CJXQDFLR_RangeList GetLargeGapIntervals(const ColumnContext& context);
+CJXQDFLR_RangeList GetLargeGapRanges(const ColumnContext& context);
 // Whether two bands read on across a gap between columns, since the lines around stand out beyond it.
 bool HasFOGapBetweenLines(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           const CJXQDFLR_RangeList& column_gaps);
@@ -106,8 +106,8 @@ bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query
 // Whether coloured graphics lie behind all of it.
 bool IsBlockUnderlaidByGraphics(const ColumnContext& context, ColumnBlock& block);
 // The colour of a highlight at `probe`, a place across the block's axis.
-std::optional<Argb> GetHighlightColourInSpan(const ColumnContext& context, ColumnBlock& block,
-                                             const CJXQDFLR_FloatRange& probe);
+std::optional<Argb> GetHighlightColorInSpan(const ColumnContext& context, ColumnBlock& block,
+                                            const CJXQDFLR_FloatRange& probe);
 // Frames or shades hold all of its text, in each of the columns that it crosses.
 bool IsTextInsideGraphicFrames(const ColumnContext& context, const ColumnBlock& block);
 // Rules and graphics stand apart in it, as in a row of pictures.

@@ -127,7 +127,7 @@ TEST(BlockQueries, TellColumnsFromRowsByThePaintingOrder) {
     TestRegion drawing({"one    two", "three  four"}, {.order = order});
     ColumnContext& region = Prepared(drawing.section());
     std::vector<ColumnBlock>& bands = GapContextVectorForAxis(region, Axis::Y);
-    const CJXQDFLR_FloatRange gutter = GapContextIntervalsForAxis(region, Axis::X).GapAt(0);
+    const CJXQDFLR_FloatRange gutter = GapContextRangesForAxis(region, Axis::X).GapAt(0);
     EXPECT_EQ(IsRowWiseReadingAcrossSpan(region, bands[0], bands[1], gutter),
               order == PaintingOrder::kColumnByColumn);
   }
@@ -140,7 +140,7 @@ TEST(BlockQueries, MeasureAGapWhereTheTextIs) {
       "long line    next",
   });
   ColumnContext& region = Prepared(drawing.section());
-  const CJXQDFLR_FloatRange gutter = GapContextIntervalsForAxis(region, Axis::X).GapAt(0);
+  const CJXQDFLR_FloatRange gutter = GapContextRangesForAxis(region, Axis::X).GapAt(0);
   const auto width_at = [&](const ColumnTextLine& line) {
     return GetNeighbourGapInSpan(region, gutter, line.extent, Axis::X).Length();
   };

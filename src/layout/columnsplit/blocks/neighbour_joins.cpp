@@ -121,8 +121,8 @@ void RecordInLinePieceGroups(const ColumnContext& context, const ColumnBlock& a,
     }
     ElementList elements(elements_a->Of(*line).begin(), elements_a->Of(*line).end());
     elements.insert(elements.end(), elements_b->Of(*line).begin(), elements_b->Of(*line).end());
-    CJXQDFLR_RangeList pieces = IntervalListClipTo(a.profile, line->extent);
-    pieces.AddAll(IntervalListClipTo(b.profile, line->extent));
+    CJXQDFLR_RangeList pieces = RangesMeeting(a.profile, line->extent);
+    pieces.AddAll(RangesMeeting(b.profile, line->extent));
     if (elements.empty() || !AreLineWithSmallPieces(context, elements, pieces)) continue;
 
     context.Keep<PieceGroups>().Add(CJXQDFLR_Rect::FromRanges(a.axis, a.extent.United(b.extent), both));

@@ -4,7 +4,7 @@
 #include "layout/columnsplit/blocks/local/local_contents.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/merged_gaps.h"
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -14,21 +14,20 @@ bool IsInlineFigureAt(const ColumnContext& context, ColumnBlock& band, const CJX
   const auto recognize = [&](const CJXQDFLR_FloatRange& probe) {
     return Recognize(context, band, LocalQuestion::kInlineFigure, probe);
   };
-  if (IntervalListAnyOverlaps(band.text_profile, gap, Touching::DoesNotCount)) return recognize(gap);
+  if (RangeListAnyOverlaps(band.text_profile, gap, Touching::DoesNotCount)) return recognize(gap);
   const auto recognize_with = [&](Neighbour side) {
-    return recognize(
-        gap.United(band.text_profile.At(IntervalListFindAdjacent(band.text_profile, gap, side))));
+    return recognize(gap.United(band.text_profile.At(RangeListFindAdjacent(band.text_profile, gap, side))));
   };
   return recognize_with(Neighbour::kBefore) || recognize_with(Neighbour::kAfter);
 }
 
-bool IsYellow(Argb colour) {
-  return (colour >> 16 & 0xFF) >= 200 && (colour >> 8 & 0xFF) >= 200 && (colour & 0xFF) <= 50;
+bool IsYellow(Argb color) {
+  return (color >> 16 & 0xFF) >= 200 && (color >> 8 & 0xFF) >= 200 && (color & 0xFF) <= 50;
 }
 
-bool IsLight(Argb colour) {
+bool IsLight(Argb color) {
   int bright = 0;
-  for (const int shift : {0, 8, 16}) bright += (colour >> shift & 0xFF) > 199;
+  for (const int shift : {0, 8, 16}) bright += (color >> shift & 0xFF) > 199;
   return bright >= 2;
 }
 
@@ -38,7 +37,7 @@ bool AreRowsBaselineAlignedAcrossGap(const ColumnContext& context, const CJXQDFL
                                      const CJXQDFLR_FloatRange& gap) {
   const std::span<ColumnBlock> rows = CollectBlocksOverlapping(context, band, Axis::Y);
   return !rows.empty() && std::ranges::all_of(rows, [&](ColumnBlock& row) {
-    return !IntervalsOverlap(row.cross_extent, gap, Touching::DoesNotCount) ||
+    return !RangesOverlap(row.cross_extent, gap, Touching::DoesNotCount) ||
            Recognize(context, row, LocalQuestion::kSharedBaselines, gap);
   });
 }
@@ -50,8 +49,8 @@ bool IsInlineFigureAcross(const ColumnContext& context, const CJXQDFLR_FloatRang
   bool is_found = false;
   for (ColumnBlock& row : CollectBlocksOverlapping(context, band, Axis::Y)) {
     const CJXQDFLR_RangeList& content = is_full ? row.graphic_profile : row.profile;
-    if (!IntervalListAnyOverlaps(content, gap, Touching::DoesNotCount) &&
-        !IntervalListAnyOverlaps(row.line_profile, gap, Touching::DoesNotCount)) {
+    if (!RangeListAnyOverlaps(content, gap, Touching::DoesNotCount) &&
+        !RangeListAnyOverlaps(row.line_profile, gap, Touching::DoesNotCount)) {
       continue;
     }
     if (is_full && row.text_profile.IsEmpty() && row.graphic_profile.IsEmpty() &&
@@ -76,8 +75,8 @@ CJXQDFLR_FloatRange IconOrLinkGapAcross(const ColumnContext& context, const CJXQ
     if (!Recognize(context, row, LocalQuestion::kIconBesideText, gap)) continue;
     CJXQDFLR_FloatRange before, after;
     for (const CJXQDFLR_FloatRange& icon : row.local_answers.icons) {
-      if (!IntervalsOverlap(icon, reach, Touching::DoesNotCount) ||
-          IntervalsOverlap(icon, gap, Touching::DoesNotCount)) {
+      if (!RangesOverlap(icon, reach, Touching::DoesNotCount) ||
+          RangesOverlap(icon, gap, Touching::DoesNotCount)) {
         continue;
       }
       if (icon.hi < gap.lo + kHair) before = icon;
@@ -98,26 +97,24 @@ CJXQDFLR_FloatRange IconOrLinkGapAcross(const ColumnContext& context, const CJXQ
 
 bool IsLightHighlightBackgroundSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                     Axis axis) {
-  constexpr float kSameColour = 30;
+  constexpr float kSameColor = 30;
   const bool is_full = context.edition() == Edition::Full;
   const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
   std::optional<Argb> common;
   size_t count = 0;
   for (ColumnBlock& block : blocks) {
-    const std::optional<Argb> colour =
-        GetHighlightColourInSpan(context, block, block.graphic_profile.Extent());
-    if (!colour) continue;
-    if (!common) common = colour;
-    if (ColourDistance(*common, *colour) > kSameColour) break;
+    const std::optional<Argb> color = GetHighlightColorInSpan(context, block, block.graphic_profile.Extent());
+    if (!color) continue;
+    if (!common) common = color;
+    if (ColorDistance(*common, *color) > kSameColor) break;
     ++count;
   }
   if (!common || count < 0.66f * blocks.size() || !(is_full ? IsLight(*common) : IsYellow(*common)))
     return false;
 
   ColumnStrips& bands = ColumnContextBuildSecondaryGaps(context);
-  return std::ranges::all_of(bands.Over(range, Touching::DoesNotCount), [&](ColumnBlock& block) {
-    return BlockMergedIntervals(context, block).IsEmpty();
-  });
+  return std::ranges::all_of(bands.Over(range, Touching::DoesNotCount),
+                             [&](ColumnBlock& block) { return BlockMergedRanges(context, block).IsEmpty(); });
 }
 
 }  // namespace layout::ColumnSplit

@@ -81,7 +81,7 @@ struct ColumnBlock {
   Answers<BlockKind> kinds;
   CJXQDFLR_FloatRange figure_range;  // for which kFigureFragment was answered
   LocalAnswers local_answers;
-  std::optional<CJXQDFLR_RangeList> merged_gaps;  // see BlockMergedIntervals
+  std::optional<CJXQDFLR_RangeList> merged_gaps;  // see BlockMergedRanges
   bool block_filters_done = false;
   bool has_wide_gaps = false;       // it holds gaps as wide as gutters, or was joined over one
   bool marks_section = false;       // where two such blocks are cut apart, the sections are marked
@@ -106,7 +106,7 @@ inline bool HasGraphicsOrRules(const ColumnBlock& block) {
 
 using ColumnStrips = Strips<ColumnBlock>;
 
-inline bool IsBlockProfileEmpty(const ColumnBlock& block) { return block.text_profile.IsEmpty(); }
+inline bool IsWithoutText(const ColumnBlock& block) { return block.text_profile.IsEmpty(); }
 
 // ---- Building blocks
 

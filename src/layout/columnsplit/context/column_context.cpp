@@ -109,7 +109,7 @@ CJXQDFLR_FloatRange ColumnContextAxisExtent(const ColumnContext& context, Axis a
     case SplitKind::kFigure:
     case SplitKind::kArtifact: {
       const CJXQDFLR_FloatRange own = Along(context.box, axis);
-      if (IntervalsOverlap(own, extent, Touching::Counts)) return {};
+      if (RangesOverlap(own, extent, Touching::Counts)) return {};
       return FloatRangeGapBetween(own, extent);
     }
     default:

@@ -111,10 +111,10 @@ inline float GetContextMinUnit(const ColumnContext& context, float fallback = kD
 }
 inline bool IsContextHorizontal(const ColumnContext& context) { return context.frame.LineAxis() == Axis::X; }
 // The length of the region's box along an axis, and across it.
-inline float GetContextBoxCrossExtent(const ColumnContext& context, Axis axis) {
+inline float RegionLengthAlong(const ColumnContext& context, Axis axis) {
   return Along(context.box, axis).Length();
 }
-inline float GetContextBoxExtent(const ColumnContext& context, Axis axis) {
+inline float RegionLengthAcross(const ColumnContext& context, Axis axis) {
   return Across(context.box, axis).Length();
 }
 
@@ -123,7 +123,7 @@ inline float GetContextBoxExtent(const ColumnContext& context, Axis axis) {
 // Returns the ranges that the region's content covers on an axis, with a block for each. They are made on
 // first use; narrow gaps are closed.
 ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis);
-inline const CJXQDFLR_RangeList& GapContextIntervalsForAxis(const ColumnContext& context, Axis axis) {
+inline const CJXQDFLR_RangeList& GapContextRangesForAxis(const ColumnContext& context, Axis axis) {
   return GapContextStrips(context, axis).ranges;
 }
 inline std::vector<ColumnBlock>& GapContextVectorForAxis(const ColumnContext& context, Axis axis) {

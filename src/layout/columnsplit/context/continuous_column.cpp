@@ -55,8 +55,8 @@ bool AreGapSidesCorresponding(const ColumnContext& section, const CJXQDFLR_Float
   if (gap < 0) return true;
   return AreBlocksLineAligned(columns.items[gap], columns.items[gap + 1], kOverlap,
                               {.allow_unmatched = true, .profile = Profile::kAll}) &&
-         IntervalListsCorrespond(RowsBesideGap(section, gap, -1), RowsBesideGap(section, gap + 1, 1),
-                                 Counts::kMayDiffer, kOverlap, Unmatched::kAllowed);
+         RangeListsCorrespond(RowsBesideGap(section, gap, -1), RowsBesideGap(section, gap + 1, 1),
+                              Counts::kMayDiffer, kOverlap, Unmatched::kAllowed);
 }
 
 bool HasLineOver(const ColumnContext& section, const CJXQDFLR_FloatRange& range) {
@@ -85,9 +85,9 @@ bool IsCutSupportedByLines(const ColumnContext& region, const ColumnContext& par
 
 // Whether a gutter of the region goes on between the keys of a table's head.
 bool CrossesHeaderRanges(const ColumnContext& region) {
-  const CJXQDFLR_RangeList keys = GetHeaderRanges(region);
+  const CJXQDFLR_RangeList keys = GetBlanksBetweenKeys(region);
   if (keys.IsEmpty()) return false;
-  return std::ranges::any_of(Gaps(GapContextIntervalsForAxis(region, Axis::X)),
+  return std::ranges::any_of(Gaps(GapContextRangesForAxis(region, Axis::X)),
                              [&](const RangeGap& gap) { return IndicesOver(keys, gap.range).HasLength(); });
 }
 

@@ -39,7 +39,7 @@ struct ClassOverrides {
 
 ElementClass ClassByLooks(const ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   const float size = context.recipe_unit > kEpsilon ? context.recipe_unit : kDefaultFontSize;
-  switch (ElementClassColour(element, size)) {
+  switch (ElementClassColor(element, size)) {
     case InkClass::kText:
       return ElementClass::kContent;
     case InkClass::kRule:
@@ -293,7 +293,7 @@ bool IsInlineGraphicElement(const CJXQDFLR_ContentElement& element, float size, 
   const float limit = std::max(size * aspect, kDefaultFontSize);
   const CJXQDFLR_Rect box = PageBoxOf(element);
   if (box.LongSide() < limit) return true;
-  return loose && box.ShortSide() < limit && box.ShortSide() > 0.5f * size && !ElementHasColour(element);
+  return loose && box.ShortSide() < limit && box.ShortSide() > 0.5f * size && !ElementHasColor(element);
 }
 
 ElementList CollectInlineGraphicElements(ElementSpan elements, float size, bool recognised_only) {

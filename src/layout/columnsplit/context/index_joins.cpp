@@ -52,7 +52,7 @@ bool AreRangesJoinableByGap(const ColumnContext& context, const CJXQDFLR_IntRang
   return !a.Intersects(b) || a.end - 1 == b.begin || a.begin == b.end - 1;
 }
 
-bool AllAdjacentIntervalsSatisfy(
+bool AllAdjacentRangesSatisfy(
     const ColumnContext& context, const CJXQDFLR_IntRangeSet& ranges,
     base::FunctionRef<bool(const CJXQDFLR_IntRange&, const CJXQDFLR_IntRange&)> test) {
   if (ranges.IsEmpty()) return false;
@@ -64,10 +64,10 @@ bool AllAdjacentIntervalsSatisfy(
 }
 
 bool AreAllJoinedByKnownGaps(const ColumnContext& context, const CJXQDFLR_IntRangeSet& ranges) {
-  return AllAdjacentIntervalsSatisfy(context, ranges,
-                                     [&](const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
-                                       return AreRangesJoinedByKnownGap(context, a, b);
-                                     });
+  return AllAdjacentRangesSatisfy(context, ranges,
+                                  [&](const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
+                                    return AreRangesJoinedByKnownGap(context, a, b);
+                                  });
 }
 
 }  // namespace layout::ColumnSplit

@@ -21,7 +21,7 @@ bool AreRangesJoinableByGap(const ColumnContext& context, const CJXQDFLR_IntRang
                             const CJXQDFLR_IntRange& b);
 
 // Whether the test holds for all neighbours in the list. A single range passes, an empty list does not.
-bool AllAdjacentIntervalsSatisfy(
+bool AllAdjacentRangesSatisfy(
     const ColumnContext& context, const CJXQDFLR_IntRangeSet& ranges,
     base::FunctionRef<bool(const CJXQDFLR_IntRange&, const CJXQDFLR_IntRange&)> test);
 bool AreAllJoinedByKnownGaps(const ColumnContext& context, const CJXQDFLR_IntRangeSet& ranges);

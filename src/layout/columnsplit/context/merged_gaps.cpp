@@ -20,7 +20,7 @@ struct GapLists {
 CJXQDFLR_RangeList GapsAfterFirstLook(const ColumnContext& context, ColumnBlock block) {
   RunGapFilters(context, block.profile, block.sub_blocks, block.font_size, FirstOrderChain::kReduced);
   CJXQDFLR_RangeList gaps;
-  const float reach = GetContextBoxExtent(context, block.axis);
+  const float reach = RegionLengthAcross(context, block.axis);
   for (const RangeGap& gap : Gaps(block.profile)) {
     const float limit =
         GetAdjacentBlocksGapLimit(context, block, block.sub_blocks, gap.index, reach, GapTolerance::kWide,
@@ -87,13 +87,13 @@ ColumnStrips& ColumnContextBuildSecondaryGaps(const ColumnContext& context) {
 
 void ForgetGapLists(ColumnContext& context) { context.Forget<GapLists>(); }
 
-const CJXQDFLR_RangeList& BlockMergedIntervals(const ColumnContext& context, ColumnBlock& block) {
+const CJXQDFLR_RangeList& BlockMergedRanges(const ColumnContext& context, ColumnBlock& block) {
   if (block.merged_gaps) return *block.merged_gaps;
   block.merged_gaps.emplace();
   RunBlockFilters(context, block);
 
   CJXQDFLR_RangeList wide(block.profile.forward);
-  const float reach = GetContextBoxExtent(context, block.axis);
+  const float reach = RegionLengthAcross(context, block.axis);
   for (const RangeGap& gap : Gaps(block.profile)) {
     const float limit =
         GetBlockPairGapLimit(context, block.sub_blocks[gap.index], block.sub_blocks[gap.index + 1], gap.range,
@@ -104,12 +104,11 @@ const CJXQDFLR_RangeList& BlockMergedIntervals(const ColumnContext& context, Col
   return *block.merged_gaps;
 }
 
-CJXQDFLR_RangeList MergeBlocksIntervalsInto(const ColumnContext& context,
-                                            std::span<const ColumnBlock> blocks) {
+CJXQDFLR_RangeList MergeBlocksRangesInto(const ColumnContext& context, std::span<const ColumnBlock> blocks) {
   if (!HaveCommonGap(blocks)) return {};
   ColumnBlock all;
   for (const ColumnBlock& block : blocks) MergeColumnBlockInto(context, all, block);
-  return BlockMergedIntervals(context, all);
+  return BlockMergedRanges(context, all);
 }
 
 ColumnBlock JoinedForTrial(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
@@ -123,7 +122,7 @@ ColumnBlock JoinedForTrial(const ColumnContext& context, ColumnBlock& a, ColumnB
 CJXQDFLR_RangeList PairMergedGaps(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
   AnalyzeBlockContentOnce(context, a);  // which closes the gaps within words
   AnalyzeBlockContentOnce(context, b);
-  if (UniteIntervalLists(a.profile, b.profile).GapCount() == 0) return {};
+  if (UniteRangeLists(a.profile, b.profile).GapCount() == 0) return {};
   return GapsAfterFirstLook(context, JoinedForTrial(context, a, b));
 }
 

@@ -9,10 +9,9 @@
 namespace layout::ColumnSplit {
 
 // The gaps between the block's pieces that part columns. Empty when there is none.
-const CJXQDFLR_RangeList& BlockMergedIntervals(const ColumnContext& context, ColumnBlock& block);
+const CJXQDFLR_RangeList& BlockMergedRanges(const ColumnContext& context, ColumnBlock& block);
 // The same for several blocks, joined in that order.
-CJXQDFLR_RangeList MergeBlocksIntervalsInto(const ColumnContext& context,
-                                            std::span<const ColumnBlock> blocks);
+CJXQDFLR_RangeList MergeBlocksRangesInto(const ColumnContext& context, std::span<const ColumnBlock> blocks);
 
 ColumnBlock JoinedForTrial(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
 // The gaps that a first look at the joined blocks leaves open: fewer filters have tried to close them.

@@ -53,11 +53,11 @@ bool NeighbourColumnGapMatches(const ColumnContext& context, const CJXQDFLR_Rang
   above.forward = ranges.forward;
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_FloatRange here = ranges.GapAt(gap);
-  const int found = IntervalListFindOverlappingGap(above, here);
+  const int found = RangeListFindOverlappingGap(above, here);
   if (found < 0) return false;
   const CJXQDFLR_FloatRange there = above.GapAt(found);
-  return IntervalsMergeableWithGap(here, there, unit, 0.5f) &&
-         IntervalListsAlignAt(above, ranges, here.Intersection(there), 0.2f * unit);
+  return RangesMergeableWithGap(here, there, unit, 0.5f) &&
+         RangeListsAlignAt(above, ranges, here.Intersection(there), 0.2f * unit);
 }
 
 CJXQDFLR_FloatRange BandBesideGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
@@ -100,7 +100,7 @@ bool BandPairPhrasesAligned(const ColumnContext& context, const CJXQDFLR_FloatRa
   const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, before.United(after));
   for (const ColumnTextLine& line : lines) {
     if (LineHasRObjSucInlineGap(context, line)) read_on.push_back(&line);
-    const bool lies_before = IntervalsOverlap(line.extent, before, Touching::Counts);
+    const bool lies_before = RangesOverlap(line.extent, before, Touching::Counts);
     (lies_before ? phrases_before : phrases_after).AddAll(GetLinePhraseSegments(context, line));
   }
 
@@ -109,14 +109,14 @@ bool BandPairPhrasesAligned(const ColumnContext& context, const CJXQDFLR_FloatRa
   const CJXQDFLR_RangeList& of_shorter = after_is_longer ? phrases_before : phrases_after;
   const float tolerance = 0.2f * GetContextMinUnit(context);
   if (of_longer.IsEmpty() ||
-      !IntervalListsCorrespond(of_longer, of_shorter, Counts::kMayDiffer, 0.5f, Unmatched::kRefused) ||
-      IntervalListAnyGapNear(of_longer, of_shorter, tolerance)) {
+      !RangeListsCorrespond(of_longer, of_shorter, Counts::kMayDiffer, 0.5f, Unmatched::kRefused) ||
+      RangeListAnyGapNear(of_longer, of_shorter, tolerance)) {
     return false;
   }
   if (read_on.size() == lines.size()) return true;
-  const CJXQDFLR_FloatRange gutters = IntervalListGapEnvelope(of_longer);
+  const CJXQDFLR_FloatRange gutters = RangeListGapEnvelope(of_longer);
   return of_longer.Count() == of_shorter.Count() &&
-         IntervalListsMatchAll(of_longer, of_shorter, tolerance, Align::StartsOrEnds) &&
+         RangeListsMatchAll(of_longer, of_shorter, tolerance, Align::StartsOrEnds) &&
          std::ranges::any_of(
              read_on, [&](const ColumnTextLine* line) { return line->cross_extent.Contains(gutters); });
 }
@@ -142,13 +142,13 @@ bool AllSpanWordsSatisfy(const ColumnContext& context, const CJXQDFLR_FloatRange
 
 std::optional<BandGroup> ExtendGroupAcrossBands(const ColumnContext& context,
                                                 const CJXQDFLR_FloatRange& start, Neighbour direction) {
-  constexpr int kMostBands = 5;
+  constexpr int kMaxBands = 5;
   constexpr int kEnoughBands = 3;
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const CJXQDFLR_IntRange over = IndicesOver(bands.ranges, start);
   if (!over.HasLength()) return {};
 
-  const float region_width = GetContextBoxCrossExtent(context, Axis::X);
+  const float region_width = RegionLengthAlong(context, Axis::X);
   const float gutter = GetSizeScaledGapLimit(GetContextMinUnit(context));
   const int step = direction == Neighbour::kBefore ? -1 : 1;
   CJXQDFLR_FloatRange reached;
@@ -162,10 +162,10 @@ std::optional<BandGroup> ExtendGroupAcrossBands(const ColumnContext& context,
     columns.AddAll(WithoutGapsBelow(band.profile, std::max(gutter, 0.25f * widest)));
     ++count;
     const bool fills_region = columns.Count() == 1 && columns.Front().Length() > 0.85f * region_width;
-    if (count > kMostBands || fills_region || (columns.Count() >= 2 && count > kEnoughBands)) break;
+    if (count > kMaxBands || fills_region || (columns.Count() >= 2 && count > kEnoughBands)) break;
   }
 
-  BandGroup group{reached, MergeBlocksIntervalsInto(context, bands.Over(reached))};
+  BandGroup group{reached, MergeBlocksRangesInto(context, bands.Over(reached))};
   if (group.gaps.IsEmpty()) return {};
   return group;
 }

@@ -12,7 +12,7 @@
 #include "layout/columnsplit/lines/kinds/spaced_phrases.h"
 #include "layout/columnsplit/lines/line_building.h"
 #include "layout/columnsplit/lines/text_line.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/rules/rule_band.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/path_element.h"
@@ -69,9 +69,9 @@ class ContentReader {
   float UsualLineGap() {
     constexpr int kEnoughGaps = 3;
     const CJXQDFLR_RangeList& text = context_.text_extents.y;
-    const CJXQDFLR_RangeList& bands = text.IsEmpty() ? GapContextIntervalsForAxis(context_, Axis::Y) : text;
+    const CJXQDFLR_RangeList& bands = text.IsEmpty() ? GapContextRangesForAxis(context_, Axis::Y) : text;
     if (bands.IsEmpty()) return 0;
-    const AverageGap average = IntervalListAverageGap(bands, {0, 3 * GetContextMinUnit(context_)});
+    const AverageGap average = RangeListAverageGap(bands, {0, 3 * GetContextMinUnit(context_)});
     const float unit = context_.base_unit;
     return average.count >= kEnoughGaps || unit <= kEpsilon || unit > average.width ? average.width : unit;
   }
@@ -116,7 +116,7 @@ bool AllBandsSingleLines(const ColumnContext& context) {
     if (!line || !LineIsOneLineThick(context, *line)) return false;
     if (!LineHasRObjSucInlineGap(context, *line) && !SubBlocksLineAligned(context, band, 0.75f)) return false;
     // A frame around the text, or cells behind it.
-    if (IntervalListCoversAll(band.graphic_profile, band.text_profile, 0.2f * line->font_size) &&
+    if (RangeListCoversAll(band.graphic_profile, band.text_profile, 0.2f * line->font_size) &&
         band.graphic_profile.ExtremeGap(Extreme::kLargest) > 0.5f * line->font_size) {
       return false;
     }
@@ -124,12 +124,12 @@ bool AllBandsSingleLines(const ColumnContext& context) {
 
   const float tolerance = 0.2f * GetContextMinUnit(context);
   for (const RuleBand& column : GetContextBlockList(context, Axis::X)) {
-    if (IntervalListAnyGapNear(context.text_extents.y, column.profile, tolerance)) return false;
+    if (RangeListAnyGapNear(context.text_extents.y, column.profile, tolerance)) return false;
   }
 
-  const CJXQDFLR_RangeList& columns = GapContextIntervalsForAxis(context, Axis::X);
+  const CJXQDFLR_RangeList& columns = GapContextRangesForAxis(context, Axis::X);
   const bool has_gutter = std::ranges::any_of(context.lines, [&](const ColumnTextLine& line) {
-    return IntervalListAnyGapWiderThan(GetLinePhraseSegments(context, line), columns, context.base_unit) &&
+    return RangeListAnyGapWiderThan(GetLinePhraseSegments(context, line), columns, context.base_unit) &&
            !IsDispersePhraseLine(context, line);
   });
   if (has_gutter) ForgetDispersePhraseLines(context);

@@ -10,8 +10,8 @@ CJXQDFLR_IntRange IndicesOver(const CJXQDFLR_RangeList& ranges, const CJXQDFLR_F
       stored, [&](const CJXQDFLR_FloatRange& strip) { return strip.hi < range.lo; });
   auto last = std::partition_point(first, stored.end(),
                                    [&](const CJXQDFLR_FloatRange& strip) { return strip.lo <= range.hi; });
-  if (first != last && !IntervalsOverlap(*first, range, touching)) ++first;
-  if (first != last && !IntervalsOverlap(*(last - 1), range, touching)) --last;
+  if (first != last && !RangesOverlap(*first, range, touching)) ++first;
+  if (first != last && !RangesOverlap(*(last - 1), range, touching)) --last;
 
   const int begin = static_cast<int>(first - stored.begin()), end = static_cast<int>(last - stored.begin());
   return ranges.forward ? CJXQDFLR_IntRange{begin, end}
@@ -28,7 +28,7 @@ bool HasUnmatchedGap(const CJXQDFLR_RangeList& ranges, const CJXQDFLR_RangeList&
   for (const RangeGap& gap : Gaps(ranges)) {
     if (gap.Width() < least_gap ||
         (gap.before.Length() < least_length && gap.after.Length() < least_length) ||
-        !IntervalsOverlap(gap.range, extent, Touching::Counts) ||
+        !RangesOverlap(gap.range, extent, Touching::Counts) ||
         !extent.Inflated(tolerance, tolerance).Contains(gap.range)) {
       continue;
     }

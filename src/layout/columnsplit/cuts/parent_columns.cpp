@@ -22,7 +22,7 @@ const ColumnContext* ContextLike(const ColumnContext& context, const CJXQDFLR_St
 // Whether the region was cut out at a rule that hardly any line of the whole section crosses.
 bool IsCutAtFewLines(const ColumnContext& region, const ColumnContext& whole) {
   if (whole.split_result.kind != SplitKind::kArtifact || region.region.GetOwner() != &whole.region ||
-      GapContextIntervalsForAxis(whole, Axis::Y).Count() != 1) {
+      GapContextRangesForAxis(whole, Axis::Y).Count() != 1) {
     return false;
   }
   const CJXQDFLR_FloatRange cut = GetSplitRegionRect(whole, whole.split_result).Horizontal();
@@ -55,14 +55,13 @@ bool FollowsParentColumns(const ColumnContext& context, const CJXQDFLR_RangeList
 }
 
 bool AncestorSplitSuggestsColumns(const ColumnContext& context) {
-  if (GapContextIntervalsForAxis(context, Axis::X).GapCount() == 0 || !IsInColumnSection(context))
-    return false;
+  if (GapContextRangesForAxis(context, Axis::X).GapCount() == 0 || !IsInColumnSection(context)) return false;
   const ColumnContext* whole = ContextLike(context, &GetRegionAnchor(context));
   return whole && whole->answers.Ask(ColumnContext::Question::kLooksLikeKeyTable, [&] {
     constexpr Editions kDoubtsCutsAtRules = kFullOnly;
-    return EvaluateNBTBLineParse(*whole, whole->lines).share >= 0.66f &&
+    return ReadTableRows(*whole, whole->lines).share >= 0.66f &&
            !(kDoubtsCutsAtRules[context.edition()] &&
-             GapContextIntervalsForAxis(context, Axis::Y).GapCount() > 0 && IsCutAtFewLines(context, *whole));
+             GapContextRangesForAxis(context, Axis::Y).GapCount() > 0 && IsCutAtFewLines(context, *whole));
   });
 }
 

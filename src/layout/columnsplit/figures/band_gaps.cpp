@@ -11,16 +11,16 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/region_place.h"
+#include "layout/columnsplit/figures/band_checks.h"
 #include "layout/columnsplit/figures/band_merging.h"
-#include "layout/columnsplit/figures/band_tests.h"
 #include "layout/columnsplit/figures/figure_block.h"
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/elements/element_boxes.h"
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/layers/element_groups.h"
 
 namespace layout::ColumnSplit {
@@ -28,7 +28,7 @@ namespace {
 
 bool Correspond(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float ratio,
                 Unmatched unmatched = Unmatched::kAllowed) {
-  return IntervalListsCorrespond(a, b, Counts::kMayDiffer, ratio, unmatched);
+  return RangeListsCorrespond(a, b, Counts::kMayDiffer, ratio, unmatched);
 }
 
 // Icons in rows, with the text that belongs to them beside them.
@@ -42,27 +42,27 @@ bool IsGapInsideGraphicTextRows(const ColumnContext& context, const BandPair& pa
   const CJXQDFLR_FloatRange rows = icons->graphics.across.Extent().United(text->graphics.across.Extent());
   const CJXQDFLR_FloatRange place = IconOrLinkGapAcross(context, rows, pair.gap, pair.Extent());
   if (!place.IsValid()) return false;
-  if (IntervalsOverlap(place, text->extent)) std::swap(icons, text);
+  if (RangesOverlap(place, text->extent)) std::swap(icons, text);
 
   const CJXQDFLR_RangeList drawn = icons->DrawnAcross(), &lines = text->text.across;
-  if (drawn.IsEmpty() || !IntervalListCoversAll(drawn, icons->text.across, tolerance)) return false;
+  if (drawn.IsEmpty() || !RangeListCoversAll(drawn, icons->text.across, tolerance)) return false;
   if (!Correspond(drawn, lines, 0.55f) && !AreRowsBaselineAlignedAcrossGap(context, rows, pair.Extent())) {
     // An icon may be in pieces.
     if (lines.ExtremeLength(Extreme::kLargest) >= 1.25f * unit) return false;
     int near = 0;
-    while (near < drawn.GapCount() && !IntervalNearList(drawn.GapAt(near), lines, tolerance)) ++near;
+    while (near < drawn.GapCount() && !RangeNearList(drawn.GapAt(near), lines, tolerance)) ++near;
     if (near == drawn.GapCount()) return false;
     const float alike =
         std::min(std::max(0.25f * unit, 0.5f * lines.ExtremeLength(Extreme::kSmallest)), 0.45f * unit);
-    std::vector<int> gaps = IntervalListGapsInSameCluster(drawn, alike, near);
+    std::vector<int> gaps = RangeListGapsInSameCluster(drawn, alike, near);
     if (gaps.empty()) return false;
     CJXQDFLR_RangeList whole = drawn;
-    IntervalListMergeAtGaps(whole, std::move(gaps));
+    RangeListMergeAtGaps(whole, std::move(gaps));
     if (whole.ExtremeLength(Extreme::kLargest) >= 3 * unit || !Correspond(whole, lines, 0.55f)) return false;
   }
   if (pair.gap.Length() > std::min(4.5f * unit, std::max(icons->extent.Length(), 2.5f * unit))) return false;
-  return !IntervalListCoversAll(text->DrawnOwn(), text->text.own, tolerance) ||
-         !IntervalListCoversAll(drawn, lines, tolerance);
+  return !RangeListCoversAll(text->DrawnOwn(), text->text.own, tolerance) ||
+         !RangeListCoversAll(drawn, lines, tolerance);
 }
 
 float LongestGraphic(const ColumnContext& context, const FigureBand& band) {
@@ -152,12 +152,12 @@ bool IsNarrowFigureGap(const ColumnContext& context, const BandPair& pair, bool 
           GraphicElementShare(b.graphics.elements, kDefaultFontSize, false) > kMostlySmall);
 }
 
-bool IsGapInsideCatalog(const ColumnContext& context, const BandPair& pair) {
+bool IsGapInsideContents(const ColumnContext& context, const BandPair& pair) {
   if (pair.axis() == Axis::Y) return false;
   CJXQDFLR_FloatRange entries;
   int count = 0;
   for (const ColumnTextLine& line : context.lines) {
-    if (!IsCatalogLine(context, line)) continue;
+    if (!IsContentsLine(context, line)) continue;
     ++count;
     entries.Union(line.item_ranges.Extent());
   }
@@ -200,10 +200,10 @@ bool IsGapInsideIconRows(const ColumnContext& context, const BandPair& pair) {
   for (ColumnBlock& block : CollectBlocksOverlapping(context, rows, Axis::Y)) {
     if (!block.cross_extent.Contains(pair.gap)) continue;
     ++met;
-    if (!CEFigure_TestBlock(context, block)) continue;
-    const CJXQDFLR_RangeList drawn = UniteIntervalLists(block.graphic_profile, block.line_profile);
-    icons += (IntervalListAnyOverlaps(drawn, pair.before.extent, Touching::DoesNotCount) &&
-              IntervalListAnyOverlaps(drawn, pair.after.extent, Touching::DoesNotCount)) ||
+    if (!IsFigureBand(context, block)) continue;
+    const CJXQDFLR_RangeList drawn = UniteRangeLists(block.graphic_profile, block.line_profile);
+    icons += (RangeListAnyOverlaps(drawn, pair.before.extent, Touching::DoesNotCount) &&
+              RangeListAnyOverlaps(drawn, pair.after.extent, Touching::DoesNotCount)) ||
              Recognize(context, block, LocalQuestion::kIconBesideText, pair.Extent());
   }
   return icons > 0 && icons > 0.66f * met;
@@ -246,12 +246,12 @@ bool IsGapOnCommonHighlight(const ColumnContext& context, const BandPair& pair) 
       return false;
     }
   }
-  const auto colour = [&](ColumnBlock* block) {
-    return block ? GetHighlightColourInSpan(context, *block, block->graphic_profile.Extent()) : std::nullopt;
+  const auto color = [&](ColumnBlock* block) {
+    return block ? GetHighlightColorInSpan(context, *block, block->graphic_profile.Extent()) : std::nullopt;
   };
-  const auto first = colour(FindAdjacentBlock(context, pair.after.extent, Axis::Y, Neighbour::kBefore));
-  const auto second = colour(FindAdjacentBlock(context, pair.before.extent, Axis::Y, Neighbour::kAfter));
-  return first && second && ColourDistance(*first, *second) <= 30;
+  const auto first = color(FindAdjacentBlock(context, pair.after.extent, Axis::Y, Neighbour::kBefore));
+  const auto second = color(FindAdjacentBlock(context, pair.before.extent, Axis::Y, Neighbour::kAfter));
+  return first && second && ColorDistance(*first, *second) <= 30;
 }
 
 bool IsGapBesideMusicChords(const ColumnContext& context, const BandPair& pair) {
@@ -263,8 +263,7 @@ bool IsGapBesideMusicChords(const ColumnContext& context, const BandPair& pair) 
   if (IsMusicChordsOnlyBlock(context, *music) == IsMusicChordsOnlyBlock(context, *other)) return false;
   if (!IsMusicChordsOnlyBlock(context, *music)) std::swap(music, other);
   const CJXQDFLR_Rect others = context.frame.Turn(UniteElementBoxes(other->elements, BoxKind::kGlyphs));
-  const CJXQDFLR_FloatRange around =
-      IntervalListSpanOverlapping(GetLargeGapIntervals(context), music->extent);
+  const CJXQDFLR_FloatRange around = RangeListSpanOverlapping(GetLargeGapRanges(context), music->extent);
   return Along(others, music->axis).Contains(pair.gap) && around.HasLength() &&
          music->extent.Length() >= 0.75f * around.Length() && around.Contains(pair.Extent());
 }
@@ -277,13 +276,13 @@ bool IsGapInsideFramedGraphics(const ColumnContext& context, const BandPair& pai
     if (!graphics.HasLength() || pair.gap.Length() > std::min(graphics.Length(), 1.2f * unit)) return false;
     if (band->text.Span().IsValid() &&
         (!band->DrawnSpan().Inflated(tenth, tenth).Contains(band->text.Span()) ||
-         !IntervalListCoversAll(band->DrawnAcross(), band->text.across, 0.2f * unit))) {
+         !RangeListCoversAll(band->DrawnAcross(), band->text.across, 0.2f * unit))) {
       return false;
     }
   }
   const bool b_is_larger = b.graphics.across.TotalLength() > a.graphics.across.TotalLength();
   const FigureBand &large = b_is_larger ? b : a, &small = b_is_larger ? a : b;
-  return IntervalListCoversAll(large.graphics.across, small.graphics.across, tenth) &&
+  return RangeListCoversAll(large.graphics.across, small.graphics.across, tenth) &&
          !IsValueCoverFOGapRelation(context, pair.gap);
 }
 
@@ -310,7 +309,7 @@ bool HasIrregularFigureGap(const ColumnContext& context, const FigureBands& band
 
 bool IsGapInsideFigure(const ColumnContext& context, const BandPair& pair, bool is_irregular) {
   return IsGapInsideGraphicTextRows(context, pair) || IsGapBetweenSmallItems(context, pair) ||
-         IsNarrowFigureGap(context, pair, is_irregular) || IsGapInsideCatalog(context, pair) ||
+         IsNarrowFigureGap(context, pair, is_irregular) || IsGapInsideContents(context, pair) ||
          IsGapInsideTextLine(context, pair) || IsGapBetweenTextlessItems(context, pair) ||
          IsGapInsideIconRows(context, pair) || IsGapInsideBarCode(context, pair) ||
          IsGapOnCommonHighlight(context, pair) || IsGapBesideMusicChords(context, pair) ||

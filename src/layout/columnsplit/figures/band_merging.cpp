@@ -6,7 +6,7 @@
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/figures/band_tests.h"
+#include "layout/columnsplit/figures/band_checks.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/rules/rule_band.h"
 #include "layout/elements/layers/element_groups.h"
@@ -36,7 +36,7 @@ bool IsAlignedElementStack(const ColumnContext& context, ElementSpan elements) {
     rows.InsertRange(box.Vertical());
   }
   const float widest = std::min(0.8f * unit, 0.3f * rows.ExtremeLength(Extreme::kLargest));
-  return rows.ExtremeGap(Extreme::kLargest) < widest && !IntervalsOverlap(starts, ends) &&
+  return rows.ExtremeGap(Extreme::kLargest) < widest && !RangesOverlap(starts, ends) &&
          (starts.Length() < 0.5f * unit || ends.Length() < 0.5f * unit);
 }
 
@@ -60,17 +60,17 @@ bool IsTextInsideLargeGraphic(const ColumnContext& context, const FigureBand& ba
   const CJXQDFLR_RangeList drawn = band.DrawnAcross();
   return drawn.Extent().Length() >= std::max(0.4f * Across(context.box, band.axis).Length(), 5 * unit) &&
          drawn.ExtremeGap(Extreme::kLargest) <= 0.3f * unit &&
-         IntervalListCoversAll(band.graphics.across, band.text.across, 0.3f * unit) &&
-         IntervalListCoversAll(band.DrawnOwn(), band.text.own, 0.3f * unit) &&
+         RangeListCoversAll(band.graphics.across, band.text.across, 0.3f * unit) &&
+         RangeListCoversAll(band.DrawnOwn(), band.text.own, 0.3f * unit) &&
          !AreFigureBandBlocksFigures(context, band);
 }
 
 bool HaveSameColumns(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance) {
-  const CJXQDFLR_RangeList both = UniteIntervalLists(a, b);
+  const CJXQDFLR_RangeList both = UniteRangeLists(a, b);
   for (int i = 0; i < both.GapCount(); ++i) {
-    if (IntervalListsAlignAt(a, b, both.GapAt(i), tolerance)) return true;
+    if (RangeListsAlignAt(a, b, both.GapAt(i), tolerance)) return true;
   }
-  return IntervalListMatchRatio(a, b, tolerance, Align::StartsOrEnds) > 0.66f;
+  return RangeListMatchRatio(a, b, tolerance, Align::StartsOrEnds) > 0.66f;
 }
 
 // The farthest band that is as wide as this one, with the rows of text that continue it; -1 for none.
@@ -86,7 +86,7 @@ int FindJoinPartnerItem(const ColumnContext& context, const FigureBands& bands, 
     if (drawn.IsEmpty() || drawn.ExtremeGap(Extreme::kLargest) > tolerance) continue;
     const auto [shorter, longer] = std::minmax({own.Length(), drawn.Extent().Length()});
     if (shorter >= 0.85f * longer &&
-        IntervalsWithinDistance(own, drawn.Extent(), tolerance, Align::StartsAndEnds)) {
+        RangesWithinDistance(own, drawn.Extent(), tolerance, Align::StartsAndEnds)) {
       partner = i;
     }
   }
@@ -101,7 +101,7 @@ int FindJoinPartnerItem(const ColumnContext& context, const FigureBands& bands, 
     const CJXQDFLR_FloatRange gap = bands.ranges.GapAt(std::min(i, i - step));
     if ((gap.Length() > wide &&
          TestSpanAgainstBlockProfile(context, band.axis, gap, GapSides::kBoth, 1.5f, true)) ||
-        IntervalListAnyGapNear(phrases, band.text.across, tolerance)) {
+        RangeListAnyGapNear(phrases, band.text.across, tolerance)) {
       break;
     }
     const CJXQDFLR_RangeList more = CollectSpanPhraseSegments(context, band.extent);
@@ -153,8 +153,8 @@ void MergeBandsOverUnderlines(const ColumnContext& context, FigureBands& bands) 
     const CJXQDFLR_FloatRange reach = gap.Inflated(limit - gap.Length(), 0);
     for (; next < underlines.size() && underlines[next].hi >= reach.lo; ++next) {
       const CJXQDFLR_FloatRange& rule = underlines[next];
-      if (rule.lo <= reach.hi && IntervalsOverlap(rule, reach) &&
-          !IntervalsOverlap(rule, bands.ranges.At(i)) && IntervalsOverlap(rule, bands.ranges.At(i + 1))) {
+      if (rule.lo <= reach.hi && RangesOverlap(rule, reach) && !RangesOverlap(rule, bands.ranges.At(i)) &&
+          RangesOverlap(rule, bands.ranges.At(i + 1))) {
         gaps.push_back(i);
         break;
       }
@@ -171,7 +171,7 @@ void MergeColumnsOverRules(const ColumnContext& context, FigureBands& columns) {
   for (int i = 0; i < columns.GapCount(); ++i) {
     const CJXQDFLR_FloatRange gap = columns.ranges.GapAt(i);
     const auto meets = [&](const FigureBand& column, const RuleBand& rule) {
-      return IntervalListAnyOverlaps(column.rules.across, rule.extent, Touching::DoesNotCount);
+      return RangeListAnyOverlaps(column.rules.across, rule.extent, Touching::DoesNotCount);
     };
     if (gap.Length() <= limit && std::ranges::any_of(rules, [&](const RuleBand& rule) {
           return meets(columns.items[i], rule) && meets(columns.items[i + 1], rule) &&

@@ -8,11 +8,11 @@
 #include "layout/columnsplit/figures/figure_block.h"
 #include "layout/columnsplit/lines/kinds/table_rows.h"
 #include "layout/columnsplit/lines/line_walks.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/rules/rule_band.h"
 #include "layout/elements/element_boxes.h"
 #include "layout/elements/ink/element_shapes.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -64,7 +64,7 @@ std::optional<CJXQDFLR_FloatRange> FindSolidGraphics(const ColumnContext& contex
     const CJXQDFLR_FloatRange extent = Along(context.frame.Turn(*box), band.axis);
     if (!extent.IsValid() || extent.Length() < kSolid * unit) continue;
     const CJXQDFLR_FloatRange sections =
-        IntervalListSpanOverlapping(SectionRanges(context), extent).Intersection(page);
+        RangeListSpanOverlapping(SectionRanges(context), extent).Intersection(page);
     if (extent.Inflated(0.5f * unit, 0.5f * unit).Contains(sections)) return extent;
   }
   return {};
@@ -74,8 +74,8 @@ std::optional<CJXQDFLR_FloatRange> FindFramedTextSpan(const ColumnContext& conte
   const float unit = GetContextMinUnit(context), tenth = GetClampedTenth(unit);
   if (band.text.across.IsEmpty() || band.graphics.across.IsEmpty() || band.extent.Length() < 1.2f * unit ||
       band.graphics.across.ExtremeGap(Extreme::kLargest) > 0.2f * unit ||
-      !IntervalListCoversAll(band.graphics.own, band.rules.own, tenth) ||
-      !IntervalListCoversAll(band.graphics.across, band.rules.across, tenth)) {
+      !RangeListCoversAll(band.graphics.own, band.rules.own, tenth) ||
+      !RangeListCoversAll(band.graphics.across, band.rules.across, tenth)) {
     return {};
   }
   const std::optional<CJXQDFLR_FloatRange> found = FindSolidGraphics(context, band);
@@ -87,17 +87,16 @@ std::optional<CJXQDFLR_FloatRange> FindFramedTextSpan(const ColumnContext& conte
       rules.InsertRange(Along(BoxOf(context, *element), band.axis));
     }
   }
-  if (IntervalListAnyOverlaps(rules, *found, kOnlyMore) &&
-      !found->Contains(IntervalListSpanOverlapping(WithoutGapsBelow(rules, 0.2f * unit), *found))) {
+  if (RangeListAnyOverlaps(rules, *found, kOnlyMore) &&
+      !found->Contains(RangeListSpanOverlapping(WithoutGapsBelow(rules, 0.2f * unit), *found))) {
     return {};
   }
   for (const CJXQDFLR_FloatRange& section : SectionRanges(context)) {
-    if (!IntervalsOverlap(section, *found, kOnlyMore) || found->Contains(section)) continue;
+    if (!RangesOverlap(section, *found, kOnlyMore) || found->Contains(section)) continue;
     constexpr float kTable = 0.66f;
-    if (EvaluateNBTBLineParse(context, CollectLinesOverlappingSpan(context, section)).share > kTable)
-      return {};
+    if (ReadTableRows(context, CollectLinesOverlappingSpan(context, section)).share > kTable) return {};
   }
-  return IntervalListSpanOverlapping(band.text.own, *found);
+  return RangeListSpanOverlapping(band.text.own, *found);
 }
 
 // ---- Lines of text that reach into the band, but read on with those outside
@@ -105,7 +104,7 @@ std::optional<CJXQDFLR_FloatRange> FindFramedTextSpan(const ColumnContext& conte
 // The gap after a piece of text is clearly wider than that before it, and leads into the figure.
 bool PartsTextFromFigure(const ColumnContext& context, const CJXQDFLR_FloatRange& figure,
                          const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& other_gap) {
-  return IntervalsOverlap(gap, figure, kOnlyMore) && gap.Length() > GetContextMinUnit(context) &&
+  return RangesOverlap(gap, figure, kOnlyMore) && gap.Length() > GetContextMinUnit(context) &&
          gap.Length() > 1.5f * other_gap.Length() && figure.Contains(gap) &&
          IsLineGapJoinable(context, other_gap);
 }
@@ -113,14 +112,14 @@ bool PartsTextFromFigure(const ColumnContext& context, const CJXQDFLR_FloatRange
 std::optional<CJXQDFLR_FloatRange> FindFigureTextTrim(const ColumnContext& context, const FigureBand& band) {
   const CJXQDFLR_FloatRange text = band.text.Span(), figure = band.DrawnSpan();
   if (!text.HasLength() || figure.Contains(text) ||
-      !IntervalsOverlap(band.text.across.Extent(), band.DrawnAcross().Extent(), kOnlyMore)) {
+      !RangesOverlap(band.text.across.Extent(), band.DrawnAcross().Extent(), kOnlyMore)) {
     return {};
   }
   CJXQDFLR_FloatRange trimmed = band.extent;
   const CJXQDFLR_RangeList& lines = context.text_extents[band.axis];
   for (const CJXQDFLR_FloatRange& piece : band.text.own) {
-    if (piece.Contains(figure) || figure.Contains(piece) || !IntervalsOverlap(piece, figure)) continue;
-    const std::optional<RangeNeighbours> gaps = IntervalListNeighbours(lines, piece);
+    if (piece.Contains(figure) || figure.Contains(piece) || !RangesOverlap(piece, figure)) continue;
+    const std::optional<RangeNeighbours> gaps = RangeListNeighbours(lines, piece);
     if (!gaps) continue;
     CJXQDFLR_FloatRange left_out = piece;
     if (band.axis == Axis::Y) left_out.Union(GetTrailingRecordSpan(context, piece));
@@ -139,7 +138,7 @@ std::optional<CJXQDFLR_FloatRange> FindFigureTextTrim(const ColumnContext& conte
 std::optional<CJXQDFLR_FloatRange> FindFigureInBand(const ColumnContext& context, const FigureBand& band) {
   if (band.graphics.across.IsEmpty() && band.rules.across.IsEmpty()) return {};
   ColumnBlock* block = FindSingleBlockOverlapping(context, band.extent, band.axis);
-  if (!block || CEFigure_TestBlock(context, *block)) return {};
+  if (!block || IsFigureBand(context, *block)) return {};
   std::optional<CJXQDFLR_FloatRange> found = FindFramedTextSpan(context, band);
   if (!found) found = FindFigureTextTrim(context, band);
   if (!found) return {};
@@ -147,7 +146,7 @@ std::optional<CJXQDFLR_FloatRange> FindFigureInBand(const ColumnContext& context
   // The sections take long to find, and are seldom needed.
   const CJXQDFLR_RangeList& sections = SectionRanges(context);
   const CJXQDFLR_FloatRange graphics = band.graphics.Span();
-  if (graphics.Contains(IntervalListSpanOverlapping(sections, band.extent)) &&
+  if (graphics.Contains(RangeListSpanOverlapping(sections, band.extent)) &&
       !graphics.Contains(sections.Extent())) {
     return {};
   }
@@ -155,8 +154,7 @@ std::optional<CJXQDFLR_FloatRange> FindFigureInBand(const ColumnContext& context
   CJXQDFLR_RangeList texts;
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, *found))
     texts.AddAll(line.item_ranges);
-  if (!texts.IsEmpty() &&
-      !IntervalListCoversAll(band.DrawnAcross(), texts, 0.2f * GetContextMinUnit(context))) {
+  if (!texts.IsEmpty() && !RangeListCoversAll(band.DrawnAcross(), texts, 0.2f * GetContextMinUnit(context))) {
     return {};
   }
   return found;
@@ -180,11 +178,11 @@ CJXQDFLR_FloatRange GetTrailingRecordSpan(const ColumnContext& context, const CJ
   const float top = context.edition() == Edition::Full ? place.hi : place.lo;
   CJXQDFLR_FloatRange reach{place.lo - 0.6f * unit, top + 0.2f * unit};
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  const int last = IntervalListFindOverlapping(lines, place, /*first=*/false);
+  const int last = RangeListFindOverlapping(lines, place, /*first=*/false);
   if (last >= 0 && last + 1 < lines.Count()) reach.lo = std::max(reach.lo, lines.At(last + 1).Center());
   CJXQDFLR_FloatRange span;
   for (const RuleBand& rule : GetContextBlockList(context, Axis::Y)) {
-    if (rule.kind == RuleBand::Kind::kExcluded && IntervalsOverlap(rule.extent, reach, kOnlyMore)) {
+    if (rule.kind == RuleBand::Kind::kExcluded && RangesOverlap(rule.extent, reach, kOnlyMore)) {
       span.Union(rule.extent);
     }
   }

@@ -4,8 +4,8 @@
 
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/figures/band_checks.h"
 #include "layout/columnsplit/figures/band_merging.h"
-#include "layout/columnsplit/figures/band_tests.h"
 #include "layout/columnsplit/figures/band_trimming.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/layers/element_groups.h"
@@ -41,7 +41,7 @@ FigureBands BuildFigureBands(const ColumnContext& context, Axis axis) {
     return {};
   }
   FigureBands bands =
-      MakeFigureBands(context, context.elements, GapContextIntervalsForAxis(context, axis), axis);
+      MakeFigureBands(context, context.elements, GapContextRangesForAxis(context, axis), axis);
   MergeFigureBands(context, bands);
   if (axis == Axis::Y) TrimToFigures(context, bands);
   KeepFigures(context, bands);
@@ -71,15 +71,13 @@ ElementList FigureBand::DrawnElements() const {
   return drawn;
 }
 
-CJXQDFLR_RangeList FigureBand::DrawnOwn() const { return UniteIntervalLists(graphics.own, rules.own); }
-CJXQDFLR_RangeList FigureBand::DrawnAcross() const {
-  return UniteIntervalLists(graphics.across, rules.across);
-}
-CJXQDFLR_RangeList FigureBand::TextAndRulesOwn() const { return UniteIntervalLists(text.own, rules.own); }
+CJXQDFLR_RangeList FigureBand::DrawnOwn() const { return UniteRangeLists(graphics.own, rules.own); }
+CJXQDFLR_RangeList FigureBand::DrawnAcross() const { return UniteRangeLists(graphics.across, rules.across); }
+CJXQDFLR_RangeList FigureBand::TextAndRulesOwn() const { return UniteRangeLists(text.own, rules.own); }
 CJXQDFLR_RangeList FigureBand::TextAndRulesAcross() const {
-  return UniteIntervalLists(text.across, rules.across);
+  return UniteRangeLists(text.across, rules.across);
 }
-CJXQDFLR_RangeList FigureBand::AllAcross() const { return UniteIntervalLists(DrawnAcross(), text.across); }
+CJXQDFLR_RangeList FigureBand::AllAcross() const { return UniteRangeLists(DrawnAcross(), text.across); }
 
 FigureBands MakeFigureBands(const ColumnContext& context, ElementSpan elements,
                             const CJXQDFLR_RangeList& ranges, Axis axis) {
@@ -122,7 +120,7 @@ void RemoveFigureBandsIf(FigureBands& bands, base::FunctionRef<bool(FigureBand&)
     }
   }
   bands.items = std::move(kept);
-  IntervalListRemoveByIndexSet(bands.ranges, std::move(removed));
+  RangeListRemoveByIndexSet(bands.ranges, std::move(removed));
 }
 
 void RebuildFigureBandToRange(const ColumnContext& context, FigureBand& band,

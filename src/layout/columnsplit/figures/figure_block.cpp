@@ -73,13 +73,13 @@ bool IsFigureBlock(const ColumnContext& context, const ColumnBlock& block) {
   for (const CJXQDFLR_Rect& label : labels) by_others.Add(label);
   // Small graphics inside the text are none.
   return !std::ranges::all_of(base::kAxes, [&](Axis axis) {
-    return IntervalListCoversAll(by_others.of[axis], by_figures.of[axis], 0.25f * size);
+    return RangeListCoversAll(by_others.of[axis], by_figures.of[axis], 0.25f * size);
   });
 }
 
 }  // namespace
 
-bool CEFigure_TestBlock(const ColumnContext& context, ColumnBlock& block) {
+bool IsFigureBand(const ColumnContext& context, ColumnBlock& block) {
   return AskOnce(context, block.kinds, BlockKind::kFigure, [&] { return IsFigureBlock(context, block); });
 }
 

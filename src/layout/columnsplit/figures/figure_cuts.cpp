@@ -7,9 +7,9 @@
 #include "layout/columnsplit/blocks/row_contents.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/merged_gaps.h"
-#include "layout/columnsplit/figures/band_tests.h"
+#include "layout/columnsplit/figures/band_checks.h"
 #include "layout/columnsplit/figures/band_trimming.h"
-#include "layout/columnsplit/figures/covers/cover_tests.h"
+#include "layout/columnsplit/figures/covers/cover_checks.h"
 #include "layout/columnsplit/figures/figure_band.h"
 
 namespace layout::ColumnSplit {
@@ -23,17 +23,17 @@ bool CutsCoveredColumns(const ColumnContext& context, const FigureBand& band) {
   }
   if (covers.empty()) return false;
   for (ColumnBlock& section : ColumnContextBuildSecondaryGaps(context).items) {
-    if (!IntervalsOverlap(section.extent, band.extent, Touching::DoesNotCount) ||
+    if (!RangesOverlap(section.extent, band.extent, Touching::DoesNotCount) ||
         section.extent.Contains(band.extent) || band.extent.Contains(section.extent) ||
-        BlockMergedIntervals(context, section).IsEmpty()) {
+        BlockMergedRanges(context, section).IsEmpty()) {
       continue;
     }
     const CJXQDFLR_FloatRange common = section.extent.Intersection(band.extent);
     CJXQDFLR_FloatRange inside, outside;
     for (const CJXQDFLR_FloatRange& line : context.text_extents.y) {
-      if (IntervalsOverlap(line, common)) {
+      if (RangesOverlap(line, common)) {
         inside.Union(line);
-      } else if (IntervalsOverlap(line, section.extent)) {
+      } else if (RangesOverlap(line, section.extent)) {
         outside.Union(line);
       }
     }

@@ -37,7 +37,7 @@ TEST(FigureBlock, LabelsOnAFigureBelongToIt) {
       ColumnContext& region = Prepared(page);
       ColumnBlock* band = FindSingleBlockOverlapping(region, region.box.Vertical(), Axis::Y);
       ASSERT_TRUE(band);
-      EXPECT_EQ(CEFigure_TestBlock(region, *band), c.is_figure);
+      EXPECT_EQ(IsFigureBand(region, *band), c.is_figure);
     }
   }
 }

@@ -10,7 +10,7 @@
 #include "layout/columnsplit/figures/band_trimming.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/relations/gap_questions.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/layers/element_class.h"
 
@@ -19,17 +19,17 @@ namespace {
 
 // Graphics that come apart where no rule goes on.
 std::optional<CJXQDFLR_RangeList> SplitBandByRuleGaps(const ColumnContext& context, const FigureBand& band) {
-  if (band.axis == Axis::X || GapContextIntervalsForAxis(context, Axis::Y).Count() != 1) return {};
+  if (band.axis == Axis::X || GapContextRangesForAxis(context, Axis::Y).Count() != 1) return {};
   const float unit = GetContextMinUnit(context), tenth = GetClampedTenth(unit);
   const CJXQDFLR_RangeList others = band.TextAndRulesOwn();
   if (band.graphics.across.ExtremeGap(Extreme::kLargest) > tenth ||
-      IntervalListCoversAll(band.graphics.own, others, 0.5f * unit) ||
-      IntervalListCoversAll(others, band.graphics.own, 0.5f * unit) ||
-      !IntervalListCoversAll(band.graphics.across, band.TextAndRulesAcross(), 0.5f * unit)) {
+      RangeListCoversAll(band.graphics.own, others, 0.5f * unit) ||
+      RangeListCoversAll(others, band.graphics.own, 0.5f * unit) ||
+      !RangeListCoversAll(band.graphics.across, band.TextAndRulesAcross(), 0.5f * unit)) {
     return {};
   }
-  CJXQDFLR_RangeList pieces = IntervalListSplitByGaps(band.graphics.own, band.rules.own);
-  IntervalListRemoveShorterThan(pieces, tenth);
+  CJXQDFLR_RangeList pieces = RangeListSplitByGaps(band.graphics.own, band.rules.own);
+  RangeListRemoveShorterThan(pieces, tenth);
   const ElementList drawn = band.DrawnElements();
   const bool splits_object = std::ranges::any_of(pieces, [&](const CJXQDFLR_FloatRange& piece) {
     return DoesPageObjectStraddleSpan(context, piece, band.axis, drawn);
@@ -55,8 +55,8 @@ class OutlineOfBand {
     const CJXQDFLR_RangeList across = band.DrawnAcross(), own = band.DrawnOwn();
     if (band.graphics.own.IsEmpty() ||
         (across.ExtremeGap(Extreme::kLargest) > tenth && own.ExtremeGap(Extreme::kLargest) > tenth) ||
-        !IntervalListCoversAll(across, band.TextAndRulesAcross(), 0.2f * unit) ||
-        !IntervalListCoversAll(own, band.TextAndRulesOwn(), 0.2f * unit)) {
+        !RangeListCoversAll(across, band.TextAndRulesAcross(), 0.2f * unit) ||
+        !RangeListCoversAll(own, band.TextAndRulesOwn(), 0.2f * unit)) {
       return {};
     }
     OutlineOfBand outline(context, band, across.Extent());
@@ -128,10 +128,10 @@ class OutlineOfBand {
   // Where an edge has moved by a good part of the width. Steps in paths without a colour, and where text
   // stands, do not count.
   void FindSteps() {
-    CJXQDFLR_RangeList colourless;
+    CJXQDFLR_RangeList colorless;
     for (const CJXQDFLR_ContentElement* element : band_.graphics.elements) {
-      if (element->IsPath() && !ElementHasColour(*element)) {
-        colourless.InsertRange(Along(BoxOf(context_, *element), band_.axis));
+      if (element->IsPath() && !ElementHasColor(*element)) {
+        colorless.InsertRange(Along(BoxOf(context_, *element), band_.axis));
       }
     }
     const float least = std::max(0.2f * whole_.Length(), 3 * GetContextMinUnit(context_));
@@ -143,8 +143,7 @@ class OutlineOfBand {
         if (!seen.HasLength() || seen.Length() <= least) continue;
         seen = {};
         const Range& span = runs_.runs[i].span;
-        if (!IntervalListAnyOverlaps(colourless, span, Touching::Counts) &&
-            !band_.text.own.ContainsRange(span)) {
+        if (!RangeListAnyOverlaps(colorless, span, Touching::Counts) && !band_.text.own.ContainsRange(span)) {
           steps_[side].push_back(i);
         }
       }
@@ -161,7 +160,7 @@ class OutlineOfBand {
           return false;
         edge.AddValue(EdgeOf(next, side));
       }
-      if (edge.Length() > tolerance || IntervalsOverlap(edge, earlier, Touching::DoesNotCount)) return false;
+      if (edge.Length() > tolerance || RangesOverlap(edge, earlier, Touching::DoesNotCount)) return false;
       earlier.Union(edge);
     }
     return !steps_[side].empty();
@@ -201,7 +200,7 @@ class OutlineOfBand {
       const Range extent = graphics.Extent();
       return extent.Length() >= std::max(kLeastLength, kLeastShare * of_page.Length()) &&
              graphics.ExtremeGap(Extreme::kLargest) <= 0.2f * unit &&
-             IntervalsWithinDistance(extent, of_page, 0.5f * unit, Align::StartsOrEnds);
+             RangesWithinDistance(extent, of_page, 0.5f * unit, Align::StartsOrEnds);
     };
     return fills(band_.graphics.own, Along(page, band_.axis)) &&
            fills(band_.graphics.across, Across(page, band_.axis));
@@ -241,7 +240,7 @@ std::optional<CJXQDFLR_RangeList> SplitBandByLineEdgesAlt(const ColumnContext& c
 
 bool IsCaptionLineGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                       const CJXQDFLR_FloatRange& figure, const CJXQDFLR_FloatRange& text, Neighbour side) {
-  if (!gap.IsValid() || IntervalsOverlap(gap, figure, Touching::DoesNotCount) ||
+  if (!gap.IsValid() || RangesOverlap(gap, figure, Touching::DoesNotCount) ||
       gap.Length() > 1.8f * GetContextMinUnit(context) || IsLargeGapRelation(context, gap) ||
       (figure.ContainsValue(text.Center()) && IsFontSizeDiffRelation(context, gap))) {
     return false;
@@ -258,7 +257,7 @@ std::optional<CJXQDFLR_RangeList> SplitBandAtContentEdges(const ColumnContext& c
                                                           const FigureBand& band) {
   const CJXQDFLR_FloatRange text = band.text.Span(), figure = band.DrawnSpan();
   if (!text.HasLength() || figure.Contains(text) ||
-      !IntervalsOverlap(band.text.across.Extent(), band.DrawnAcross().Extent(), Touching::DoesNotCount)) {
+      !RangesOverlap(band.text.across.Extent(), band.DrawnAcross().Extent(), Touching::DoesNotCount)) {
     return {};
   }
   const ColumnContext* anchor = LookupColumnContext(&GetSpannedRegionAnchor(context));
@@ -267,8 +266,8 @@ std::optional<CJXQDFLR_RangeList> SplitBandAtContentEdges(const ColumnContext& c
   const CJXQDFLR_RangeList& lines = around.text_extents[band.axis];
   CJXQDFLR_FloatRange rest = band.extent;
   for (const CJXQDFLR_FloatRange& piece : band.text.own) {
-    if (figure.Contains(piece) || piece.Contains(figure) || !IntervalsOverlap(figure, piece)) continue;
-    const std::optional<RangeNeighbours> gaps = IntervalListNeighbours(lines, piece);
+    if (figure.Contains(piece) || piece.Contains(figure) || !RangesOverlap(figure, piece)) continue;
+    const std::optional<RangeNeighbours> gaps = RangeListNeighbours(lines, piece);
     if (!gaps) continue;
     const bool at_start = IsCaptionLineGap(around, gaps->before, figure, piece, Neighbour::kBefore);
     if (!at_start && !IsCaptionLineGap(around, gaps->after, figure, piece, Neighbour::kAfter)) continue;

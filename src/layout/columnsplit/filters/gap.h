@@ -13,7 +13,7 @@
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_block.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/space_checks.h"
 
 namespace layout::ColumnSplit {
 

@@ -56,7 +56,7 @@ PerAxis<CJXQDFLR_RangeList> DetectCornerMarks(const ColumnContext& context) {
     }
   }
   for (const Axis axis : base::kAxes) {
-    IntervalListCloseGapsBelow(marks[axis], marks[axis].ExtremeGap(Extreme::kLargest) - 1);
+    RangeListCloseGapsBelow(marks[axis], marks[axis].ExtremeGap(Extreme::kLargest) - 1);
   }
   const bool frame_the_page = marks.x.Count() == 2 && marks.y.Count() == 2 && head.Contains(marks.y.At(0)) &&
                               foot.Contains(marks.y.At(1));

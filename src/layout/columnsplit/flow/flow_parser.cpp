@@ -17,7 +17,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 bool Overlap(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {
-  return IntervalsOverlap(a, b, Touching::DoesNotCount);
+  return RangesOverlap(a, b, Touching::DoesNotCount);
 }
 
 // What the section writes as text, in painting order.
@@ -40,7 +40,7 @@ CJXQDFLR_FloatRange ItemSpanAround(const FlowItem& item, const CJXQDFLR_FloatRan
   const CJXQDFLR_RangeList& profile = item.profile;
   const int gap = profile.FlipGapIndex(profile.FindContainingGap(span));
   return span.United(gap >= 0 ? profile.At(gap).United(profile.At(gap + 1))
-                              : IntervalListSpanOverlapping(profile, span));
+                              : RangeListSpanOverlapping(profile, span));
 }
 
 // The lines of a text over a range, as one.
@@ -57,7 +57,7 @@ std::optional<CJXQDFLR_FloatRange> GetItemTypicalGap(const FlowItem& item) {
   const CJXQDFLR_RangeList& profile = item.profile;
   if (profile.IsEmpty()) return {};
   const float tolerance = std::clamp(0.55f * profile.TotalLength() / profile.Count(), 3.0f, 10.5f);
-  const std::optional<CJXQDFLR_FloatRange> widths = IntervalListDominantGapRange(profile, tolerance);
+  const std::optional<CJXQDFLR_FloatRange> widths = RangeListDominantGapRange(profile, tolerance);
   if (!widths || widths->Length() > 2 * tolerance) return {};
   return CJXQDFLR_FloatRange{widths->lo, widths->hi + kEpsilon};
 }
@@ -88,7 +88,7 @@ const CJXQDFLR_RangeList& RefineItemProfile(FlowText& text) {
     }
   }
   text.refined_profile = profile;
-  IntervalListMergeByIndexSet(*text.refined_profile, std::move(closed));
+  RangeListMergeByIndexSet(*text.refined_profile, std::move(closed));
   return *text.refined_profile;
 }
 
@@ -161,7 +161,7 @@ bool CJXQDFLR_RObjIdxFlowParser::AnyTextOver(const CJXQDFLR_FloatRange& range,
       std::ranges::upper_bound(by_low_end_, range.hi, {}, [&](int text) { return texts_[text].extent.lo; });
   for (size_t i = end - by_low_end_.begin(); i-- > 0 && reach_[i] >= range.lo;) {
     const FlowText& text = texts_[by_low_end_[i]];
-    if (IntervalsOverlap(text.extent, range) && test(text)) return true;
+    if (RangesOverlap(text.extent, range) && test(text)) return true;
   }
   return false;
 }
@@ -176,7 +176,7 @@ bool CJXQDFLR_RObjIdxFlowParser::IsSpanInItemFlow(const FlowText& text,
   const bool has_company = AnyTextOver(around, [&](const FlowText& other) {
     return &other != &text && Overlap(other.extent, around) &&
            Overlap(other.cross_extent, lines.cross_extent) &&
-           IntervalListAnyOverlaps(other.profile, around, Touching::DoesNotCount);
+           RangeListAnyOverlaps(other.profile, around, Touching::DoesNotCount);
   });
   if (!has_company) return true;
 

@@ -14,7 +14,7 @@ namespace {
 using Lines = std::vector<FlowItem>;
 
 bool ShareStretch(const FlowItem& a, const FlowItem& b) {
-  return IntervalsOverlap(a.cross_extent, b.cross_extent, Touching::DoesNotCount);
+  return RangesOverlap(a.cross_extent, b.cross_extent, Touching::DoesNotCount);
 }
 
 // How far line ends may differ that count as in line.
@@ -166,7 +166,7 @@ bool IsSegmentGapClear(const ColumnContext& section, const FlowItem& first, cons
   const CJXQDFLR_FloatRange common = first.cross_extent.Intersection(second.cross_extent);
   return std::ranges::none_of(CollectLinesOverlappingSpan(section, gap), [&](const ColumnTextLine& line) {
     return gap.Contains(line.extent) &&
-           IntervalListAnyOverlaps(line.item_ranges, common, Touching::DoesNotCount);
+           RangeListAnyOverlaps(line.item_ranges, common, Touching::DoesNotCount);
   });
 }
 
@@ -174,10 +174,9 @@ void CollectWidthChanges(const ColumnContext& section, const FlowText& text, std
   const float tolerance = EdgeTolerance(section);
   Lines segments;
   for (const FlowItem& line : text.lines) {
-    const bool goes_on =
-        !segments.empty() && ShareStretch(segments.back(), line) &&
-        IntervalsWithinDistance(segments.back().cross_extent, line.cross_extent,
-                                std::nextafter(tolerance, 2 * tolerance), Align::StartsAndEnds);
+    const bool goes_on = !segments.empty() && ShareStretch(segments.back(), line) &&
+                         RangesWithinDistance(segments.back().cross_extent, line.cross_extent,
+                                              std::nextafter(tolerance, 2 * tolerance), Align::StartsAndEnds);
     if (goes_on) {
       segments.back().Add(line);
     } else {

@@ -43,8 +43,7 @@ bool HasLinkedFlowOver(const ColumnContext& context, const CJXQDFLR_FloatRange& 
   flow.EnsureFlowBuilt();
   const CJXQDFLR_Rect place = PlaceInFlow(context, *section, rows, columns);
   return std::ranges::any_of(flow.texts(), [&](const FlowText& text) {
-    return text.extent.HasLength() &&
-           IntervalsOverlap(text.extent, place.Vertical(), Touching::DoesNotCount) &&
+    return text.extent.HasLength() && RangesOverlap(text.extent, place.Vertical(), Touching::DoesNotCount) &&
            std::ssize(text.lines) >= least_links && text.cross_extent.Contains(place.Horizontal());
   });
 }

@@ -245,7 +245,7 @@ float ComputeJoinGapLimit(const ColumnContext& context, const ColumnTextLine& li
   const bool is_isolated = is_far(line.index - 1) && is_far(line.index) && size > line.covered_length;
 
   const int enough = line.is_latin ? 3 : 8;
-  const auto average = is_isolated ? IntervalListAverageGap : IntervalListSmoothedGap;
+  const auto average = is_isolated ? RangeListAverageGap : RangeListSmoothedGap;
   AverageGap blanks = average(line.profile, {0.2f * size, 1.2f * size});
   float margin = 0.1f * size;
   if (blanks.count < enough) {
@@ -273,7 +273,7 @@ void FindWords(const ColumnContext& context, ColumnTextLine& line) {
     is_break[i] = IsReadingBreak(context, line.items[i], line.items[i + 1]);
     if (is_break[i]) breaks.InsertRange(line.item_ranges.GapAt(i));
   }
-  line.profile.AddAll(IntervalListSplitByGaps(punctuation, breaks));
+  line.profile.AddAll(RangeListSplitByGaps(punctuation, breaks));
   line.profile.AddAll(line.item_ranges);
 
   line.join_gap_limit = ComputeJoinGapLimit(context, line);
@@ -284,7 +284,7 @@ void FindWords(const ColumnContext& context, ColumnTextLine& line) {
     const int item_gap = line.item_ranges.FindContainingGap(gap);
     if (item_gap < 0 || !is_break[item_gap]) closed.push_back(i);
   }
-  IntervalListMergeAtGaps(line.profile, closed);
+  RangeListMergeAtGaps(line.profile, closed);
 }
 
 void BuildLineItems(const ColumnContext& context, ColumnTextLine& line) {

@@ -2,7 +2,7 @@
 
 #include "layout/basics/range_gaps.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/lines/line_tests.h"
+#include "layout/columnsplit/lines/line_checks.h"
 #include "layout/columnsplit/lines/text_line.h"
 
 namespace layout::ColumnSplit {

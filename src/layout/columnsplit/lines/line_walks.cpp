@@ -34,7 +34,7 @@ void ForEachLineOfPiece(const ColumnContext& context, const ColumnTextLine& firs
   for (const ColumnTextLine* line = &first; line && visited < kFarthestLine;
        line = NeighbourLine(context, *line, direction), ++visited) {
     const CJXQDFLR_FloatRange piece =
-        IntervalListSpanOverlapping(JoinLineItemsWhere(context, *line, join), span);
+        RangeListSpanOverlapping(JoinLineItemsWhere(context, *line, join), span);
     if (!piece.IsValid()) continue;
     if (!piece.HasLength() || !visit(*line, piece)) return;
   }
@@ -183,7 +183,7 @@ const CJXQDFLR_RangeList& JoinLineItemsWhere(const ColumnContext& context, const
       }
     }
     CJXQDFLR_RangeList pieces = line.item_ranges;
-    IntervalListMergeAtGaps(pieces, joined);
+    RangeListMergeAtGaps(pieces, joined);
     return pieces;
   });
 }
@@ -199,7 +199,7 @@ std::optional<LineSegment> FindLineSegmentSpan(const ColumnContext& context, con
       [&](const ColumnTextLine& line, const CJXQDFLR_FloatRange& piece) {
         const IndicesAtSpan here = SplitLineItemIndicesBySpan(line, piece);
         const CJXQDFLR_IntRange inside = here.across.Extent();
-        const bool reads_on = AllAdjacentIntervalsSatisfy(
+        const bool reads_on = AllAdjacentRangesSatisfy(
             context, here.across,
             [&](const auto& a, const auto& b) { return AreRangesJoined(context, join, a, b); });
         if (!reads_on) return false;
@@ -289,9 +289,8 @@ CJXQDFLR_FloatRange FindNextSameSizeLine(const ColumnContext& context, const Col
        next = NeighbourLine(searched, *next, direction)) {
     const std::optional<float> next_size = GetLineFontSize(searched, *next);
     if (next_size && std::fabs(*next_size - *size) < 0.5f) {
-      const bool is_in_reach =
-          !enclosing || !passed ||
-          IntervalsOverlap(passed->extent, context.box.Vertical(), Touching::DoesNotCount);
+      const bool is_in_reach = !enclosing || !passed ||
+                               RangesOverlap(passed->extent, context.box.Vertical(), Touching::DoesNotCount);
       return is_in_reach ? next->extent : CJXQDFLR_FloatRange{};
     }
     passed = next;
@@ -323,8 +322,7 @@ class ParagraphWalk {
  private:
   // The one stretch of text that the line has there; nothing when it is parted, or blank.
   std::optional<CJXQDFLR_FloatRange> RunOf(const ColumnTextLine& line) {
-    const CJXQDFLR_RangeList runs =
-        IntervalListClipTo(GetLineInlineGaps(context_, context_.lines[line.index]), span_);
+    const CJXQDFLR_RangeList runs = RangesMeeting(GetLinePieces(context_, context_.lines[line.index]), span_);
     if (runs.Count() != 1) return std::nullopt;
     return runs.Front();
   }
@@ -334,7 +332,7 @@ class ParagraphWalk {
     return Indent(run) >= unit_ && Indent(run) <= kMostIndent * unit_;
   }
   bool FillsSpan(const CJXQDFLR_FloatRange& run) const {
-    return IntervalsWithinDistance(run, span_, unit_, Align::StartsAndEnds);
+    return RangesWithinDistance(run, span_, unit_, Align::StartsAndEnds);
   }
 
   const ColumnTextLine* FindFirst() {
@@ -384,7 +382,7 @@ bool CanJoinLinesAcrossGap(const ColumnContext& context, const ColumnTextLine& a
   if (a.profile.IsEmpty() || b.profile.IsEmpty()) return false;
   const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(a.extent, b.extent);
   if (gap.Length() > GetWideGapThreshold(context)) return false;
-  return IsGroupRObjIdxRelation(context, gap) ||
+  return WereWrittenAsGroup(context, gap) ||
          (LineHasRObjSucInlineGap(context, b) && LineHasRObjSucInlineGap(context, a) &&
           !HasMisalignedLineItems(b) && !HasMisalignedLineItems(a) && IsRGapAlignedRelation(context, gap));
 }
@@ -397,12 +395,12 @@ bool IsLineGapJoinable(const ColumnContext& context, const CJXQDFLR_FloatRange& 
 
 CJXQDFLR_FloatRange ClipToPhraseSegments(const ColumnContext& context, const ColumnTextLine& line,
                                          const CJXQDFLR_FloatRange& span) {
-  return IntervalListSpanOverlapping(GetLinePhraseSegments(context, line), span);
+  return RangeListSpanOverlapping(GetLinePhraseSegments(context, line), span);
 }
 
-CJXQDFLR_FloatRange ClipToInlineGapRanges(const ColumnContext& context, const ColumnTextLine& line,
-                                          const CJXQDFLR_FloatRange& span) {
-  return IntervalListSpanOverlapping(GetLineInlineGaps(context, line), span);
+CJXQDFLR_FloatRange ClipToLinePieces(const ColumnContext& context, const ColumnTextLine& line,
+                                     const CJXQDFLR_FloatRange& span) {
+  return RangeListSpanOverlapping(GetLinePieces(context, line), span);
 }
 
 CJXQDFLR_IntRange AreLinesJoinedInSpan(const ColumnContext& context, std::span<const ColumnTextLine> lines,

@@ -72,8 +72,8 @@ using LineClip = base::FunctionRef<CJXQDFLR_FloatRange(const ColumnContext&, con
 // The phrases, or the joined items, that overlap it.
 CJXQDFLR_FloatRange ClipToPhraseSegments(const ColumnContext& context, const ColumnTextLine& line,
                                          const CJXQDFLR_FloatRange& span);
-CJXQDFLR_FloatRange ClipToInlineGapRanges(const ColumnContext& context, const ColumnTextLine& line,
-                                          const CJXQDFLR_FloatRange& span);
+CJXQDFLR_FloatRange ClipToLinePieces(const ColumnContext& context, const ColumnTextLine& line,
+                                     const CJXQDFLR_FloatRange& span);
 inline CJXQDFLR_FloatRange WithoutClip(const ColumnContext&, const ColumnTextLine&,
                                        const CJXQDFLR_FloatRange& span) {
   return span;

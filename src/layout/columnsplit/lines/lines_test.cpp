@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/lines/line_tests.h"
+#include "layout/columnsplit/lines/line_checks.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/phrase_segments.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/space_checks.h"
 #include "layout/elements/document_outline.h"
 #include "layout/framework/document_memory.h"
 #include "testing/column_region.h"

@@ -6,7 +6,7 @@
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/framework/characters/character_sets.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -23,7 +23,7 @@ float NarrowestCommonGap(const ColumnTextLine& line, const ColumnTextLine* other
   float narrowest = kNoGap;
   for (const RangeGap& gap : Gaps(both)) {
     if (gap.Width() < narrowest &&
-        IntervalListsAlignAt(line.item_ranges, other->item_ranges, gap.range, 0.2f * line.font_size)) {
+        RangeListsAlignAt(line.item_ranges, other->item_ranges, gap.range, 0.2f * line.font_size)) {
       narrowest = gap.Width();
     }
   }
@@ -39,10 +39,10 @@ bool IsGapAlignedInLines(const ColumnContext& context, const LineGapPair& pair, 
   while (other && !other->cross_extent.Contains(gap)) other = NeighbourLine(context, *other, side);
   if (!other) return false;
 
-  const int index = IntervalListFindOverlappingGap(other->item_ranges, gap, /*first=*/true);
+  const int index = RangeListFindOverlappingGap(other->item_ranges, gap, /*first=*/true);
   if (index < 0) return false;
   const CJXQDFLR_FloatRange other_gap = other->item_ranges.GapAt(index);
-  if (!IntervalsWithinDistance(gap, other_gap, 0.2f * GetContextMinUnit(context), Align::StartsOrEnds)) {
+  if (!RangesWithinDistance(gap, other_gap, 0.2f * GetContextMinUnit(context), Align::StartsOrEnds)) {
     return false;
   }
 
@@ -88,7 +88,7 @@ CJXQDFLR_RangeList ParsePhraseSegments(const ColumnContext& context, const Colum
     if (!IsPhraseBoundary(context, {&line, i}, widest)) joined.push_back(i);
   }
   CJXQDFLR_RangeList phrases = line.item_ranges;
-  IntervalListMergeAtGaps(phrases, joined);
+  RangeListMergeAtGaps(phrases, joined);
   return phrases;
 }
 

@@ -8,7 +8,7 @@
 #include "layout/columnsplit/lines/line_building.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/phrase_segments.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/space_checks.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 
@@ -122,7 +122,7 @@ const ColumnTextLine* FindSingleLineOverlappingSpan(const ColumnContext& context
 
 const ColumnTextLine* FindLineAtPosition(const ColumnContext& context, const CJXQDFLR_FloatRange& place,
                                          Neighbour side) {
-  const int index = IntervalListFindAdjacent(context.text_extents.y, place, side);
+  const int index = RangeListFindAdjacent(context.text_extents.y, place, side);
   return index < 0 ? nullptr : &context.lines[index];
 }
 
@@ -229,7 +229,7 @@ std::optional<ColumnTextLine> ExtractSubLine(const ColumnContext& context, const
   part.font_size = line.font_size;
   part.char_width = line.char_width;
   part.join_gap_limit = line.join_gap_limit;
-  part.profile = IntervalListClipTo(line.profile, part.cross_extent);
+  part.profile = RangesMeeting(line.profile, part.cross_extent);
   part.covered_length = part.profile.TotalLength();
   part.elements = ElementsOver(context, line.elements, part.cross_extent, Axis::X);
   part.index_set = CollectElementIndexRanges(part.elements);
@@ -237,14 +237,14 @@ std::optional<ColumnTextLine> ExtractSubLine(const ColumnContext& context, const
   return part;
 }
 
-bool AreLineHalvesCatalogLines(const ColumnContext& context, const ColumnTextLine& line,
-                               const CJXQDFLR_FloatRange& gap) {
+bool AreLineHalvesContentsLines(const ColumnContext& context, const ColumnTextLine& line,
+                                const CJXQDFLR_FloatRange& gap) {
   const int break_index = line.item_ranges.FindContainingGap(gap);
   if (break_index < 0) return false;
   const auto [end_of_left, start_of_right] = line.item_ranges.GapAt(break_index);
   std::optional<ColumnTextLine> left = ExtractSubLine(context, line, {line.cross_extent.lo, end_of_left});
   std::optional<ColumnTextLine> right = ExtractSubLine(context, line, {start_of_right, line.cross_extent.hi});
-  return left && right && IsCatalogLine(context, *left) && IsCatalogLine(context, *right);
+  return left && right && IsContentsLine(context, *left) && IsContentsLine(context, *right);
 }
 
 std::vector<LineItem> BuildEdgeItems(const ColumnContext& context, const ColumnTextLine& line,
@@ -282,12 +282,12 @@ const CJXQDFLR_RangeList& GetLinePhraseSegments(const ColumnContext& context, co
 
 void JoinLinePhrases(ColumnContext& context, ColumnTextLine& line, std::vector<int> gaps) {
   GetLinePhraseSegments(context, line);
-  IntervalListMergeAtGaps(*line.phrase_segments.Edit(), std::move(gaps));
+  RangeListMergeAtGaps(*line.phrase_segments.Edit(), std::move(gaps));
   context.Forget<UnitedLinesBy<GetLinePhraseSegments>>();
   ForgetTableRows(context);
 }
 
-const CJXQDFLR_RangeList& GetLineInlineGaps(const ColumnContext& context, const ColumnTextLine& line) {
+const CJXQDFLR_RangeList& GetLinePieces(const ColumnContext& context, const ColumnTextLine& line) {
   return JoinLineItemsWhere(context, line, IndexJoin::kKnownGap);
 }
 
@@ -299,8 +299,8 @@ CJXQDFLR_RangeList CollectSpanPhraseSegments(const ColumnContext& context, const
   return UniteOverLines<GetLinePhraseSegments>(context, band);
 }
 
-CJXQDFLR_RangeList BuildLineIntervalsInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
-  return UniteOverLines<GetLineInlineGaps>(context, band);
+CJXQDFLR_RangeList BuildLineRangesInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+  return UniteOverLines<GetLinePieces>(context, band);
 }
 
 bool LineHasRObjSucInlineGap(const ColumnContext& context, const ColumnTextLine& line) {
@@ -343,7 +343,7 @@ bool IsGapCleanAcrossLines(const ColumnContext& context, const CJXQDFLR_FloatRan
   if (!AreGapSidesApartInOrder(context, CollectLinePairsAcrossGap(context, probe, band))) return false;
   return std::ranges::none_of(CollectLinesOverlappingSpan(context, band), [&](const ColumnTextLine& line) {
     return line.cross_extent.Contains(probe) &&
-           IntervalListFindOverlappingGap(line.item_ranges, probe, /*first=*/true) < 0;
+           RangeListFindOverlappingGap(line.item_ranges, probe, /*first=*/true) < 0;
   });
 }
 

@@ -110,13 +110,13 @@ struct ColumnTextLine {
 
   Answers<LineKind> kinds;
   mutable std::vector<Answers<SpaceKind>> spaces;  // by the item before the space; empty until somebody asks
-  mutable ContentsMarks contents;                  // see IsCatalogLine
+  mutable ContentsMarks contents;                  // see IsContentsLine
   mutable ListMarks labels;                        // see IsListLine
   mutable bool options_go_on_below =
       false;                  // an option line whose labels run down the columns: see IsOptionLine
   Kept<float> dominant_size;  // see GetLineFontSize
   Kept<CJXQDFLR_RangeList> phrase_segments;    // see GetLinePhraseSegments
-  Kept<CJXQDFLR_RangeList> inline_gap_ranges;  // see GetLineInlineGaps
+  Kept<CJXQDFLR_RangeList> inline_gap_ranges;  // see GetLinePieces
   Kept<CJXQDFLR_RangeList> flow_ranges;        // the same by the page's reading flow
 
   // Takes over what has been found out about a copy of the line.
@@ -190,8 +190,8 @@ IndicesAtSpan SplitLineItemIndicesBySpan(const ColumnTextLine& line, const CJXQD
 std::optional<ColumnTextLine> ExtractSubLine(const ColumnContext& context, const ColumnTextLine& line,
                                              const CJXQDFLR_FloatRange& span);
 // Whether the line consists of two entries of a table of contents, parted at `gap`.
-bool AreLineHalvesCatalogLines(const ColumnContext& context, const ColumnTextLine& line,
-                               const CJXQDFLR_FloatRange& gap);
+bool AreLineHalvesContentsLines(const ColumnContext& context, const ColumnTextLine& line,
+                                const CJXQDFLR_FloatRange& gap);
 
 // Returns the items over a stretch, joined row by row. Empty when there are none, or when a row holds no
 // text.
@@ -208,12 +208,12 @@ const CJXQDFLR_RangeList& GetLinePhraseSegments(const ColumnContext& context, co
 void JoinLinePhrases(ColumnContext& context, ColumnTextLine& line, std::vector<int> gaps);
 // Returns the extents of its items, joined where the page was written on across the blank. The gaps that are
 // left may part columns.
-const CJXQDFLR_RangeList& GetLineInlineGaps(const ColumnContext& context, const ColumnTextLine& line);
+const CJXQDFLR_RangeList& GetLinePieces(const ColumnContext& context, const ColumnTextLine& line);
 
 // For all lines over `band` together: what their text covers, their phrases, and their joined items.
 CJXQDFLR_RangeList GetLineProfilesInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
 CJXQDFLR_RangeList CollectSpanPhraseSegments(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
-CJXQDFLR_RangeList BuildLineIntervalsInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
+CJXQDFLR_RangeList BuildLineRangesInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
 
 // Whether the line reads on across all of its gaps.
 bool LineHasRObjSucInlineGap(const ColumnContext& context, const ColumnTextLine& line);

@@ -8,7 +8,7 @@
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/aligned_spans.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -24,14 +24,14 @@ bool AreDrawnColumnsAligned(const ColumnContext& context, const CJXQDFLR_FloatRa
   if (first.IsEmpty() || last.IsEmpty()) return false;
 
   const bool last_has_more = last.Count() > first.Count();
-  if (!IntervalListsMatchAll(last_has_more ? last : first, last_has_more ? first : last, tolerance,
-                             Align::StartsAndEnds)) {
+  if (!RangeListsMatchAll(last_has_more ? last : first, last_has_more ? first : last, tolerance,
+                          Align::StartsAndEnds)) {
     return false;
   }
   CJXQDFLR_RangeList content;
   for (const ColumnBlock& band : bands) content.AddAll(band.profile);
-  const CJXQDFLR_RangeList columns = UniteIntervalLists(first, last);
-  return columns.Count() >= 2 && IntervalListCoversAll(columns, content, tolerance);
+  const CJXQDFLR_RangeList columns = UniteRangeLists(first, last);
+  return columns.Count() >= 2 && RangeListCoversAll(columns, content, tolerance);
 }
 
 // The lines from one on, up to the first at which their phrases show a gap; nothing when they show none.
@@ -48,18 +48,17 @@ std::optional<CJXQDFLR_RangeList> PhrasesWithGap(const ColumnContext& context, c
 }
 
 bool AlignAtSomeGap(const CJXQDFLR_RangeList& above, const CJXQDFLR_RangeList& below, float tolerance) {
-  const CJXQDFLR_RangeList both = UniteIntervalLists(above, below);
-  return std::ranges::any_of(Gaps(both), [&](const RangeGap& gap) {
-    return IntervalListsAlignAt(above, below, gap.range, tolerance);
-  });
+  const CJXQDFLR_RangeList both = UniteRangeLists(above, below);
+  return std::ranges::any_of(
+      Gaps(both), [&](const RangeGap& gap) { return RangeListsAlignAt(above, below, gap.range, tolerance); });
 }
 
 // The same, at a gap that lies within the text of both.
 bool AlignAtCommonGap(const CJXQDFLR_RangeList& above, const CJXQDFLR_RangeList& below, float tolerance) {
-  const CJXQDFLR_RangeList both = UniteIntervalLists(above, below);
+  const CJXQDFLR_RangeList both = UniteRangeLists(above, below);
   const CJXQDFLR_FloatRange common = above.Extent().Intersection(below.Extent());
   return std::ranges::any_of(Gaps(both), [&](const RangeGap& gap) {
-    return common.Contains(gap.range) && IntervalListsAlignAt(above, below, gap.range, tolerance);
+    return common.Contains(gap.range) && RangeListsAlignAt(above, below, gap.range, tolerance);
   });
 }
 
@@ -84,8 +83,8 @@ bool AreBlanksAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& g
   const PlainLineBox upwards = FindFirstPlainLineBox(context, upper, Neighbour::kBefore);
   const PlainLineBox downwards = FindFirstPlainLineBox(context, lower, Neighbour::kAfter);
   if ((upwards.is_closed || downwards.is_closed) &&
-      AlignAtSomeGap(BuildLineIntervalsInSpan(context, upwards.extent),
-                     BuildLineIntervalsInSpan(context, downwards.extent), tolerance)) {
+      AlignAtSomeGap(BuildLineRangesInSpan(context, upwards.extent),
+                     BuildLineRangesInSpan(context, downwards.extent), tolerance)) {
     return true;
   }
 

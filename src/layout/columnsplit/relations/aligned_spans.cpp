@@ -9,7 +9,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/lines/kinds/table_rows.h"
 #include "layout/columnsplit/lines/text_line.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 #include "layout/columnsplit/rules/rule_band.h"
 
 namespace layout::ColumnSplit {
@@ -47,7 +47,7 @@ bool IsEnclosing(const ColumnContext& context, const AlignedPair& pair) {
 bool HasTableRows(const ColumnContext& context, const AlignedPair& pair) {
   const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, pair.span);
   return std::ranges::any_of(pair.common, [&](const CJXQDFLR_FloatRange& columns) {
-    return EvaluateNBTBLineParse(context, lines, columns).share > 0.66f;
+    return ReadTableRows(context, lines, columns).share > 0.66f;
   });
 }
 
@@ -56,28 +56,28 @@ bool IsBetweenUnbrokenRules(const ColumnContext& context, const AlignedPair& pai
 }
 
 CJXQDFLR_RangeList CollectSpans(const ColumnContext& context, PairTest* accepts) {
-  constexpr int kMostParts = 3;
+  constexpr int kMaxParts = 3;
   // Each test reads all lines between two rules. As many as 32 rules need; in a longer form the rules that
   // stand farthest apart are tried for each.
-  constexpr int kMostTests = 512, kMostTestsOfOne = 32;
+  constexpr int kMaxTests = 512, kMaxTestsOfOne = 32;
   const std::span<const RuleBand> bands = GetContextBlockList(context, Axis::Y);
   const float unit = GetContextMinUnit(context);
   CJXQDFLR_RangeList spans;
   int tests = 0;
-  for (size_t i = 0; i < bands.size() && tests < kMostTests; ++i) {
+  for (size_t i = 0; i < bands.size() && tests < kMaxTests; ++i) {
     const RuleBand& first = bands[i];
     int tests_of_one = 0;
     const bool may_begin =
         (first.kind == RuleBand::Kind::kPlain || first.kind == RuleBand::Kind::kExcluded) &&
-        first.run != RuleBand::Run::kMiddle && first.profile.Count() <= kMostParts;
+        first.run != RuleBand::Run::kMiddle && first.profile.Count() <= kMaxParts;
     if (!may_begin) continue;
-    for (size_t j = bands.size() - 1; j > i && tests_of_one < kMostTestsOfOne; --j) {
+    for (size_t j = bands.size() - 1; j > i && tests_of_one < kMaxTestsOfOne; --j) {
       const CJXQDFLR_FloatRange span = first.extent.United(bands[j].extent);
       if (spans.ContainsRange(span)) continue;
       if (!context.job().budget.Spend()) return spans;
-      const CJXQDFLR_RangeList common = IntervalListKeepOverlapping(first.profile, bands[j].profile);
+      const CJXQDFLR_RangeList common = RangeListKeepOverlapping(first.profile, bands[j].profile);
       if (common.IsEmpty() || common.ExtremeLength(Extreme::kLargest) < 2.5f * unit ||
-          !IntervalListsMatchAll(common, bands[j].profile, 0.25f * unit, Align::StartsAndEnds)) {
+          !RangeListsMatchAll(common, bands[j].profile, 0.25f * unit, Align::StartsAndEnds)) {
         continue;
       }
       if (accepts && !accepts(context, {first, bands[j], common, span})) {
@@ -117,7 +117,7 @@ const CJXQDFLR_RangeList& GetEnclosingSpans(const ColumnContext& context) {
 const CJXQDFLR_RangeList& GetTableLineSpans(const ColumnContext& context) {
   return KeptSpans(context, 2, HasTableRows);
 }
-const CJXQDFLR_RangeList& GetSingleIntervalSpans(const ColumnContext& context) {
+const CJXQDFLR_RangeList& GetSingleRangeSpans(const ColumnContext& context) {
   return KeptSpans(context, 3, IsBetweenUnbrokenRules);
 }
 

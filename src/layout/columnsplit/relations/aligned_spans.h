@@ -15,6 +15,6 @@ const CJXQDFLR_RangeList& GetEnclosingSpans(const ColumnContext& context);
 // Those whose lines are the rows of a table without rules.
 const CJXQDFLR_RangeList& GetTableLineSpans(const ColumnContext& context);
 // Those between two unbroken rules that reach over all content between them.
-const CJXQDFLR_RangeList& GetSingleIntervalSpans(const ColumnContext& context);
+const CJXQDFLR_RangeList& GetSingleRangeSpans(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

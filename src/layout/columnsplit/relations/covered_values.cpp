@@ -14,7 +14,7 @@
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_questions.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -25,14 +25,14 @@ class CoveredValues {
       : context_(context),
         gap_(gap),
         unit_(GetContextMinUnit(context)),
-        is_group_(IsGroupRObjIdxRelation(context, gap)) {}
+        is_group_(WereWrittenAsGroup(context, gap)) {}
 
   // Whether the columns of `band` cover what stands beyond the gap, on that side of it.
   bool CoveredBy(ColumnBlock& band, ColumnBlock& beyond, Neighbour side) {
     const CJXQDFLR_RangeList free = ColumnsNotSplitBeyond(band, side);
-    CJXQDFLR_RangeList columns = UniteIntervalLists(free, band.profile);
+    CJXQDFLR_RangeList columns = UniteRangeLists(free, band.profile);
     if (is_group_) {
-      columns = IntervalListClipTo(columns, free.Extent());
+      columns = RangesMeeting(columns, free.Extent());
       if (context_.edition() == Edition::Lite && columns.Count() != 1) return false;
     }
     return CoverLinesBeyond(columns, side) || CoverBandsBeyond(columns, beyond, side);
@@ -42,22 +42,22 @@ class CoveredValues {
   // What the lines of a band cover, without the columns that the lines after it divide by delimiters only.
   CJXQDFLR_RangeList ColumnsNotSplitBeyond(const ColumnBlock& band, Neighbour side) {
     const CJXQDFLR_RangeList& lines = context_.text_extents.y;
-    const int line = IntervalListFindOverlapping(lines, band.extent, /*first=*/side == Neighbour::kAfter);
+    const int line = RangeListFindOverlapping(lines, band.extent, /*first=*/side == Neighbour::kAfter);
     if (line < 0 || line >= std::ssize(context_.lines)) return {};
-    const CJXQDFLR_RangeList columns = BuildLineIntervalsInSpan(context_, band.extent);
+    const CJXQDFLR_RangeList columns = BuildLineRangesInSpan(context_, band.extent);
 
     const ColumnTextLine* next = NeighbourLine(context_, context_.lines[line], side);
     if (!next) return columns;
     const PlainLineBox box = FindFirstPlainLineBox(context_, *next, side);
     if (!box.is_closed) return columns;
-    const CJXQDFLR_RangeList beyond = BuildLineIntervalsInSpan(context_, box.extent);
+    const CJXQDFLR_RangeList beyond = BuildLineRangesInSpan(context_, box.extent);
     CJXQDFLR_RangeList delimiters;
     for (const RangeGap& gap : Gaps(beyond)) {
       if (columns.ContainsRange(gap.range) && IsDelimiterInAllLines(gap.range, band.extent)) {
         delimiters.InsertRange(gap.range);
       }
     }
-    return IntervalListKeepUnmatched(columns, delimiters);
+    return RangeListKeepUnmatched(columns, delimiters);
   }
 
   bool IsDelimiterInAllLines(const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& band) {
@@ -72,7 +72,7 @@ class CoveredValues {
     const ColumnTextLine* line = FindLineAtPosition(context_, gap_, side);
     if (!line) return false;
     CJXQDFLR_FloatRange common, all;
-    const CJXQDFLR_RangeList pieces = GetLineInlineGaps(context_, *line);
+    const CJXQDFLR_RangeList pieces = GetLinePieces(context_, *line);
     for (const CJXQDFLR_FloatRange& piece : pieces) {
       const auto segment = FindLineSegmentSpan(context_, *line, piece, side, IndexJoin::kKnownGap);
       if (!segment) continue;
@@ -86,12 +86,12 @@ class CoveredValues {
   }
 
   bool CoverGapsOver(const CJXQDFLR_RangeList& columns, const CJXQDFLR_FloatRange& rows) {
-    CJXQDFLR_RangeList content = BuildLineIntervalsInSpan(context_, rows);
+    CJXQDFLR_RangeList content = BuildLineRangesInSpan(context_, rows);
     if (content.Count() < 2) return false;
-    content = UniteIntervalLists(content, BuildOverlappingBlockProfile(context_, rows, Axis::Y));
+    content = UniteRangeLists(content, BuildOverlappingBlockProfile(context_, rows, Axis::Y));
     if (content.Count() < 2) return false;
     return AllOrAny(Gaps(content), [&](const RangeGap& gap) {
-      return IntervalNearList(gap.range, columns, 0.2f * unit_) &&
+      return RangeNearList(gap.range, columns, 0.2f * unit_) &&
              IsGapCleanAcrossLines(context_, rows, gap.range);
     });
   }
@@ -99,7 +99,7 @@ class CoveredValues {
   bool CoverBandsBeyond(const CJXQDFLR_RangeList& columns, const ColumnBlock& beyond, Neighbour side) {
     const std::optional<BandGroup> group = ExtendGroupAcrossBands(context_, beyond.extent, side);
     return group && AllOrAny(group->gaps, [&](const CJXQDFLR_FloatRange& gap) {
-             return IntervalNearList(gap, columns, 0.1f * unit_);
+             return RangeNearList(gap, columns, 0.1f * unit_);
            });
   }
 

@@ -11,7 +11,7 @@
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -35,8 +35,8 @@ bool EitherWay(const ColumnContext& context, int above, Test test) {
 
 // Whether a gap between bands lies where drawn columns go on.
 bool IsInDrawnColumns(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
-  const int index = IntervalListFindOverlappingGap(bands, gap);
+  const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context, Axis::Y);
+  const int index = RangeListFindOverlappingGap(bands, gap);
   return index < 0 || IsGBValueAlignedRelation(context, bands.GapAt(index));
 }
 
@@ -55,19 +55,18 @@ class BlanksAcross {
     const PlainLineBox box = FindFirstPlainLineBox(context_, lines.far, lines.direction);
     if (!box.is_closed) return false;
     CJXQDFLR_FloatRange rows = lines.far.extent.United(box.extent);
-    CJXQDFLR_RangeList beyond = BuildLineIntervalsInSpan(context_, rows);
+    CJXQDFLR_RangeList beyond = BuildLineRangesInSpan(context_, rows);
     if (is_full_) TakeInColumnsFrom(lines, rows, beyond);
 
-    const CJXQDFLR_RangeList here = GetLineInlineGaps(context_, lines.near);
-    const CJXQDFLR_RangeList both = UniteIntervalLists(here, beyond);
+    const CJXQDFLR_RangeList here = GetLinePieces(context_, lines.near);
+    const CJXQDFLR_RangeList both = UniteRangeLists(here, beyond);
     if (both.Count() < 2) return false;
-    return std::ranges::any_of(
-        IntervalListKeepOverlapping(here, beyond), [&](const CJXQDFLR_FloatRange& piece) {
-          CJXQDFLR_FloatRange run = RunOfPiece(lines, piece);
-          if (!run.IsValid()) return false;
-          if (!is_full_) run.Union(box.extent);
-          return CoversGaps(run, both) && ReadsOn(lines, rows, IntervalListSpanOverlapping(both, piece));
-        });
+    return std::ranges::any_of(RangeListKeepOverlapping(here, beyond), [&](const CJXQDFLR_FloatRange& piece) {
+      CJXQDFLR_FloatRange run = RunOfPiece(lines, piece);
+      if (!run.IsValid()) return false;
+      if (!is_full_) run.Union(box.extent);
+      return CoversGaps(run, both) && ReadsOn(lines, rows, RangeListSpanOverlapping(both, piece));
+    });
   }
 
  private:
@@ -81,9 +80,9 @@ class BlanksAcross {
     }
     if (!reached.IsValid() || rows.Contains(reached)) return;
     rows.Union(reached);
-    const CJXQDFLR_RangeList all = BuildLineIntervalsInSpan(context_, rows);
-    if (!IntervalListAnyGapNear(columns, all, tolerance_)) {
-      columns = IntervalListKeepOverlapping(all, columns);
+    const CJXQDFLR_RangeList all = BuildLineRangesInSpan(context_, rows);
+    if (!RangeListAnyGapNear(columns, all, tolerance_)) {
+      columns = RangeListKeepOverlapping(all, columns);
     }
   }
 
@@ -94,7 +93,7 @@ class BlanksAcross {
     if (is_full_) {
       run = LinesThatReadOn(lines.near, away);
       if (!run.IsValid()) return {};
-      column = IntervalListSpanOverlapping(BuildLineIntervalsInSpan(context_, run), piece);
+      column = RangeListSpanOverlapping(BuildLineRangesInSpan(context_, run), piece);
     } else {
       run = ExtendLineRunToLargeGap(context_, gap_, away);
       if (!run.IsValid()) {
@@ -107,7 +106,7 @@ class BlanksAcross {
     if (!segment && is_full_) {
       segment = FindLineSegmentSpan(context_, lines.near, piece, away, IndexJoin::kKnownGap);
     }
-    if (!segment || !IntervalsOverlap(segment->extent, run, Touching::DoesNotCount)) return {};
+    if (!segment || !RangesOverlap(segment->extent, run, Touching::DoesNotCount)) return {};
     return segment->extent.Intersection(run);
   }
 
@@ -130,16 +129,16 @@ class BlanksAcross {
   }
 
   bool CoversGaps(const CJXQDFLR_FloatRange& rows, const CJXQDFLR_RangeList& columns) {
-    const CJXQDFLR_RangeList text = BuildLineIntervalsInSpan(context_, rows);
+    const CJXQDFLR_RangeList text = BuildLineRangesInSpan(context_, rows);
     return std::ranges::all_of(
-        Gaps(columns), [&](const RangeGap& gap) { return IntervalNearList(gap.range, text, tolerance_); });
+        Gaps(columns), [&](const RangeGap& gap) { return RangeNearList(gap.range, text, tolerance_); });
   }
 
   // Whether the text over `column` was written on across the gap.
   bool ReadsOn(const FacingLines& lines, const CJXQDFLR_FloatRange& rows, const CJXQDFLR_FloatRange& column) {
     if (ApplyToLinesInSpan(context_, lines.near.extent.United(rows), column).IsValid()) return true;
     if (!is_full_) return false;
-    const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context_, Axis::Y);
+    const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context_, Axis::Y);
     const int here = bands.FlipGapIndex(bands.FindContainingGap(gap_));
     if (here < 0) return false;
     const int next = lines.direction == Neighbour::kAfter ? here + 1 : here - 1;
@@ -175,7 +174,7 @@ bool AreColumnsBeyond(const ColumnContext& context, const CJXQDFLR_FloatRange& g
   if (!LineHasRObjSucInlineGap(context, lines.near)) return false;
   const PlainLineBox box = FindFirstPlainLineBox(context, lines.far, lines.direction);
   if (!box.is_closed) return false;
-  const CJXQDFLR_RangeList columns = BuildLineIntervalsInSpan(context, lines.far.extent.United(box.extent));
+  const CJXQDFLR_RangeList columns = BuildLineRangesInSpan(context, lines.far.extent.United(box.extent));
   if (columns.Count() < 2) return false;
   for (const RangeGap& gutter : Gaps(columns)) {
     if (IsGapInFlow(context, gap, gutter.before, gutter.range) ||
@@ -209,7 +208,7 @@ bool AreColumnsBeyond(const ColumnContext& context, const CJXQDFLR_FloatRange& g
       }
     }
   }
-  const CJXQDFLR_RangeList both = UniteIntervalLists(lines.near.item_ranges, reached);
+  const CJXQDFLR_RangeList both = UniteRangeLists(lines.near.item_ranges, reached);
   return std::ranges::none_of(Gaps(both), [&](const RangeGap& space) {
     return IsCompositeDelmInlineGapOver(context, lines.near, space.range);
   });
@@ -218,7 +217,7 @@ bool AreColumnsBeyond(const ColumnContext& context, const CJXQDFLR_FloatRange& g
 }  // namespace
 
 bool DoBlanksGoOnAcross(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  if (!IsLargeGapRelation(context, gap) || !IsGroupRObjIdxRelation(context, gap)) return false;
+  if (!IsLargeGapRelation(context, gap) || !WereWrittenAsGroup(context, gap)) return false;
   const int above = LineAbove(context, gap);
   if (above < 0) return false;
   BlanksAcross blanks(context, gap);
@@ -227,7 +226,7 @@ bool DoBlanksGoOnAcross(const ColumnContext& context, const CJXQDFLR_FloatRange&
 }
 
 bool FacesLinesInColumns(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  if (!IsLargeGapRelation(context, gap) || IsGroupRObjIdxRelation(context, gap) ||
+  if (!IsLargeGapRelation(context, gap) || WereWrittenAsGroup(context, gap) ||
       IsInDrawnColumns(context, gap) ||
       (IsRGapAlignedRelation(context, gap) && !IsWrittenDownwards(context, gap))) {
     return false;
@@ -242,13 +241,13 @@ bool FacesLinesInColumns(const ColumnContext& context, const CJXQDFLR_FloatRange
 bool ConnectsTailToHead(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   if (!IsLargeGapRelation(context, gap)) return false;
   const bool sizes_differ = IsFontSizeDiffRelation(context, gap);
-  if (!sizes_differ && IsSameColorTextRelation(context, gap) && IsGroupRObjIdxRelation(context, gap)) {
+  if (!sizes_differ && IsSameColorTextRelation(context, gap) && WereWrittenAsGroup(context, gap)) {
     return false;
   }
   if (IsMergeableGapRelation(context, gap) || IsInDrawnColumns(context, gap)) return false;
 
   const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
-  const int index = IntervalListFindOverlappingGap(bands.ranges, gap);
+  const int index = RangeListFindOverlappingGap(bands.ranges, gap);
   const float size_above = bands.items[index].font_size, size_below = bands.items[index + 1].font_size;
   if (size_above < kEpsilon || size_below < kEpsilon) return false;
   const Neighbour side = size_above > size_below ? Neighbour::kAfter : Neighbour::kBefore;
@@ -267,7 +266,7 @@ bool ConnectsTailToHead(const ColumnContext& context, const CJXQDFLR_FloatRange&
     if (next.IsValid() && connects(FloatRangeGapBetween(larger->extent, next))) return true;
   }
   CJXQDFLR_FloatRange common;
-  const CJXQDFLR_RangeList pieces = GetLineInlineGaps(context, *line);
+  const CJXQDFLR_RangeList pieces = GetLinePieces(context, *line);
   for (const CJXQDFLR_FloatRange& piece : pieces) {
     const auto run = FindLineSegmentRun(context, *line, piece, side, IndexJoin::kFlow);
     if (run) common = common.IsEmpty() ? run->extent : common.Intersection(run->extent);

@@ -12,7 +12,7 @@
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
 #include "layout/columnsplit/relations/grids/grid_layouts.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 #include "layout/framework/verdicts.h"
 
 namespace layout::ColumnSplit {
@@ -21,16 +21,16 @@ namespace {
 // The one wide gap lies between two bands of figures that are built alike.
 bool PartsTwinBands(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const float unit = GetContextMinUnit(context);
-  if (GetWideGapThreshold(context) > gap.Length() || IsGroupRObjIdxRelation(context, gap)) return false;
+  if (GetWideGapThreshold(context) > gap.Length() || WereWrittenAsGroup(context, gap)) return false;
 
-  CJXQDFLR_RangeList bands = GapContextIntervalsForAxis(context, Axis::Y);
+  CJXQDFLR_RangeList bands = GapContextRangesForAxis(context, Axis::Y);
   const int index = bands.FlipGapIndex(bands.FindContainingGap(gap));
   if (index < 0) return false;
   float least = gap.Length();
-  for (const int alike : IntervalListGapsInSameCluster(bands, unit, index)) {
+  for (const int alike : RangeListGapsInSameCluster(bands, unit, index)) {
     least = std::min(least, bands.GapAt(alike).Length());
   }
-  IntervalListCloseGapsBelow(bands, least - kEpsilon);
+  RangeListCloseGapsBelow(bands, least - kEpsilon);
   if (bands.Count() != 2) return false;
   const float longer = bands.ExtremeLength(Extreme::kLargest);
   const float shorter = bands.ExtremeLength(Extreme::kSmallest);
@@ -53,7 +53,7 @@ bool HasCoveredGutter(const ColumnContext& context, ColumnBlock& band, const Col
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList& gutters = WideGapsOfBands(context, band.extent);
   return std::ranges::any_of(gutters, [&](const CJXQDFLR_FloatRange& gutter) {
-    return IntervalNearList(gutter, other.profile, tolerance) &&
+    return RangeNearList(gutter, other.profile, tolerance) &&
            !Recognize(context, band, LocalQuestion::kTextReadsOn, gutter);
   });
 }

@@ -8,7 +8,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/context/trial_budget.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -56,7 +56,7 @@ const CJXQDFLR_RangeList& WideGapsOfBands(const ColumnContext& context, const CJ
     const std::span<ColumnBlock> blocks = std::span(bands.items).subspan(over.begin, over.Length());
     if (SpendOnTrial<QuestionJoinBudget>(context, CountPieces(context, blocks))) {
       found->second = look == JoinedLook::kFirst ? MergedBlocksGaps(context, blocks)
-                                                 : MergeBlocksIntervalsInto(context, blocks);
+                                                 : MergeBlocksRangesInto(context, blocks);
     }
   }
   return found->second;

@@ -10,7 +10,7 @@
 #include "layout/columnsplit/context/element_facts.h"
 #include "layout/columnsplit/context/element_runs.h"
 #include "layout/columnsplit/context/index_joins.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -20,7 +20,7 @@ bool IsOnGraphics(const ColumnContext& context, const ColumnBlock& column) {
   const CJXQDFLR_RangeList figures = GraphicsAndRulesOf(column);
   return !figures.IsEmpty() &&
          (column.text_profile.IsEmpty() ||
-          IntervalListCoversAll(figures, column.text_profile, 0.25f * GetContextMinUnit(context)));
+          RangeListCoversAll(figures, column.text_profile, 0.25f * GetContextMinUnit(context)));
 }
 
 // Drawn things one above the other that take up most of the column, such as buttons.
@@ -32,7 +32,7 @@ bool HasStackOfFigures(const ColumnContext& context, const ColumnBlock& column) 
   const auto is_long = [&](const Stack& stack) {
     return 1.25f * stack.widest > stack.across.Length() &&
            stack.down.Length() > 0.5f * column.cross_extent.Length() &&
-           IntervalListClipTo(column.profile, stack.down).Count() >= 2;
+           RangesMeeting(column.profile, stack.down).Count() >= 2;
   };
   ElementList drawn = column.line_elements;
   drawn.insert(drawn.end(), column.graphic_elements.begin(), column.graphic_elements.end());
@@ -43,9 +43,8 @@ bool HasStackOfFigures(const ColumnContext& context, const ColumnBlock& column) 
     Stack stack;
     for (const CJXQDFLR_ContentElement* element : run) {
       const CJXQDFLR_Rect box = BoxOf(context, *element);
-      if (stack.across.IsEmpty() ||
-          (IntervalsOverlap(box.Horizontal(), stack.across, Touching::DoesNotCount) &&
-           !IntervalsOverlap(box.Vertical(), stack.down, Touching::DoesNotCount))) {
+      if (stack.across.IsEmpty() || (RangesOverlap(box.Horizontal(), stack.across, Touching::DoesNotCount) &&
+                                     !RangesOverlap(box.Vertical(), stack.down, Touching::DoesNotCount))) {
         stack.across.Union(box.Horizontal());
         stack.down.Union(box.Vertical());
         stack.widest = std::max(stack.widest, box.Width());
@@ -83,8 +82,7 @@ bool IsEdgeFloat(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const int index = columns.FindGap(gap);
   if (index < 0) return false;
   const CJXQDFLR_FloatRange all = columns.ranges.Extent();
-  const float reach =
-      std::max(3.5f * GetContextMinUnit(context), 0.2f * GetContextBoxCrossExtent(context, Axis::X));
+  const float reach = std::max(3.5f * GetContextMinUnit(context), 0.2f * RegionLengthAlong(context, Axis::X));
   if (std::min(gap.lo - all.lo, all.hi - gap.hi) > reach) return false;
   return IsStripAtPageEdge(context, columns, index) ||
          IsDiffWMBlock(context, columns.items[index]) != IsDiffWMBlock(context, columns.items[index + 1]);

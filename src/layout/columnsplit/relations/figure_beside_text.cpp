@@ -10,7 +10,7 @@
 #include "layout/columnsplit/flow/reading_flow.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_questions.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -57,19 +57,19 @@ bool IsFigureEdge(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) 
   const CJXQDFLR_FloatRange width = drawn.Extent();
   if (width.Length() < 0.66f * Across(context.box, figure.axis).Length() || drawn.Count() < 2 ||
       drawn.ExtremeGap(Extreme::kLargest) < tolerance ||
-      !IntervalListCoversAll(drawn, figure.text_profile, tolerance)) {
+      !RangeListCoversAll(drawn, figure.text_profile, tolerance)) {
     return false;
   }
-  IntervalListCloseGapsBelow(drawn, tolerance);
-  if (IntervalListKeepOverlapping(drawn, text.profile).Count() == drawn.Count() ||
+  RangeListCloseGapsBelow(drawn, tolerance);
+  if (RangeListKeepOverlapping(drawn, text.profile).Count() == drawn.Count() ||
       !ArePiecesAlike(context, figure, tolerance, unit) ||
-      !IsPaintedInOneGo(context, figure, IntervalListGapEnvelope(drawn)) ||
+      !IsPaintedInOneGo(context, figure, RangeListGapEnvelope(drawn)) ||
       IsMergeableGapRelation(context, gap)) {
     return false;
   }
 
-  const CJXQDFLR_RangeList lines = BuildLineIntervalsInSpan(context, text.extent);
-  return IntervalListAnyOverlaps(lines, width, Touching::DoesNotCount) ||
+  const CJXQDFLR_RangeList lines = BuildLineRangesInSpan(context, text.extent);
+  return RangeListAnyOverlaps(lines, width, Touching::DoesNotCount) ||
          std::ranges::none_of(
              lines, [&](const CJXQDFLR_FloatRange& piece) { return IsGapInFlow(context, gap, piece); });
 }

@@ -5,11 +5,11 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/inline_gap_tests.h"
+#include "layout/columnsplit/context/inline_gap_checks.h"
 #include "layout/columnsplit/context/neighbour_bands.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/figures/figure_block.h"
-#include "layout/columnsplit/lines/line_tests.h"
+#include "layout/columnsplit/lines/line_checks.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/tables/header_keys.h"
 #include "layout/elements/layers/element_class.h"
@@ -139,11 +139,9 @@ bool HaveLinesOfTheirOwn(const ColumnBlock& a, const ColumnBlock& b, float size)
     return false;
   }
   const auto has_gap_of_its_own = [&](const ColumnBlock& one, const ColumnBlock& other) {
-    return IntervalListAnyWideGapUnfit(one.text_profile, other.text_profile, 0.1f * size,
-                                       BeyondEnds::kIsNoGap);
+    return RangeListAnyWideGapUnfit(one.text_profile, other.text_profile, 0.1f * size, BeyondEnds::kIsNoGap);
   };
-  if (!IsBlockProfileEmpty(a) && !IsBlockProfileEmpty(b) &&
-      (has_gap_of_its_own(a, b) || has_gap_of_its_own(b, a))) {
+  if (!IsWithoutText(a) && !IsWithoutText(b) && (has_gap_of_its_own(a, b) || has_gap_of_its_own(b, a))) {
     return true;
   }
   const bool have_only_text = a.graphic_profile.IsEmpty() && b.graphic_profile.IsEmpty() &&
@@ -153,7 +151,7 @@ bool HaveLinesOfTheirOwn(const ColumnBlock& a, const ColumnBlock& b, float size)
 }
 
 bool IsRuleBesideText(const ColumnContext& context, const ColumnBlock& rule, const ColumnBlock& text) {
-  return IsThinSingleBlock(context, rule) && !IsBlockProfileEmpty(text) && text.profile.Count() == 1;
+  return IsThinSingleBlock(context, rule) && !IsWithoutText(text) && text.profile.Count() == 1;
 }
 
 // The lines of the second column begin where it does.
@@ -170,13 +168,13 @@ bool HasStraightStart(const ColumnContext& context, const ColumnBlock& a, const 
 
 // The order of writing tells that no line, or the only one, reads on across the gap.
 bool IsSettledByWriting(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
-  if (IsBlockProfileEmpty(a) || IsBlockProfileEmpty(b)) return false;
+  if (IsWithoutText(a) || IsWithoutText(b)) return false;
   const ColumnBlock& shorter = IsSecondBlockTaller(a, b) ? a : b;
   const MatchCount joined = FlowJoinedPairRatio(context, FloatRangeGapBetween(a.extent, b.extent),
                                                 shorter.cross_extent, /*or_mixed=*/true);
   if (joined.Share() < kEpsilon || (joined.matched == 1 && joined.Share() + kEpsilon >= 1)) return true;
   ColumnBlock* band = FindSingleBlockOverlapping(context, shorter.cross_extent, Axis::Y);
-  return band && CEFigure_TestBlock(context, *band);
+  return band && IsFigureBand(context, *band);
 }
 
 }  // namespace
@@ -237,10 +235,10 @@ float GetBlockPairProfileGapLimit(const ColumnContext& context, const ColumnBloc
   const float unit = GetContextMinUnit(context);
   const float least = LeastGap(unit, a.axis) * unit;
   float limit = std::max(GetBlockProfileGapLimit(context, a), GetBlockProfileGapLimit(context, b));
-  const CJXQDFLR_RangeList both = UniteIntervalLists(a.profile, b.profile);
+  const CJXQDFLR_RangeList both = UniteRangeLists(a.profile, b.profile);
   for (const RangeGap& gap : Gaps(both)) {
     if (gap.Width() >= least && gap.Width() < limit &&
-        IntervalListsAlignAt(a.profile, b.profile, gap.range, 0.2f * unit)) {
+        RangeListsAlignAt(a.profile, b.profile, gap.range, 0.2f * unit)) {
       limit = gap.Width();
     }
   }
@@ -260,15 +258,14 @@ float GetBlockPairGapTolerance(const ColumnContext& context, const ColumnBlock& 
     if (AreRowsOfWords(context, a, b, size, tolerance)) return 0.5f * between_columns;
     if (AreLongColumns(context, a, b, size)) return between_columns;
   }
-  if ((!IsBlockProfileEmpty(a) || !IsBlockProfileEmpty(b)) &&
-      !AreBlocksLineAligned(a, b, 0.75f, {.check_sizes = true})) {
+  if ((!IsWithoutText(a) || !IsWithoutText(b)) && !AreBlocksLineAligned(a, b, 0.75f, {.check_sizes = true})) {
     return between_columns;
   }
 
   const float between_words = GetScaledGapTolerance(size, tolerance);
   const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(a.extent, b.extent);
   if (gap.Length() >= between_words || a.text_profile.Count() <= 2 || b.text_profile.Count() <= 2 ||
-      !IntervalsOverlap(a.cross_extent, b.cross_extent, Touching::DoesNotCount)) {
+      !RangesOverlap(a.cross_extent, b.cross_extent, Touching::DoesNotCount)) {
     return between_words;
   }
   const bool stand_apart = !a.index_range.Intersects(b.index_range) ||
@@ -332,8 +329,8 @@ bool IsBlockBandCovered(const ColumnContext& context, const ColumnBlock& block) 
   if (block.text_profile.IsEmpty()) return true;
 
   const float half = 0.5f * block.font_size;
-  const CJXQDFLR_RangeList ground = UniteIntervalLists(block.graphic_profile, block.line_profile);
-  if (!IntervalListCoversAll(ground, block.text_profile, half)) return false;
+  const CJXQDFLR_RangeList ground = UniteRangeLists(block.graphic_profile, block.line_profile);
+  if (!RangeListCoversAll(ground, block.text_profile, half)) return false;
   const CJXQDFLR_Rect box =
       BoxOf(context, block.graphic_elements).United(BoxOf(context, block.line_elements));
   // Up to a tenth of the block may stick out at each end; the ratio only matters for type below 2 units.
@@ -344,7 +341,7 @@ bool TestSpanAgainstProfile(const CJXQDFLR_RangeList& profile, const CJXQDFLR_Fl
                             float factor, bool fallback) {
   constexpr float kClearlyWider = 3.5f;  // in units of the page
   if (!gap.HasLength()) return false;
-  const RangeNeighbours beside = IntervalListGapNeighbours(profile, gap).value_or(RangeNeighbours{});
+  const RangeNeighbours beside = RangeListGapNeighbours(profile, gap).value_or(RangeNeighbours{});
   const auto passes = [&](const CJXQDFLR_FloatRange& other) {
     if (other.IsEmpty()) return fallback;
     return gap.Length() > std::max(factor * other.Length(), other.Length() + kClearlyWider);
@@ -365,7 +362,7 @@ bool TestSpanAgainstProfile(const CJXQDFLR_RangeList& profile, const CJXQDFLR_Fl
 bool TestSpanAgainstBlockProfile(const ColumnContext& context, Axis axis, const CJXQDFLR_FloatRange& gap,
                                  GapSides sides, float factor, bool fallback) {
   if (!gap.HasLength()) return false;
-  CJXQDFLR_RangeList profile = GapContextIntervalsForAxis(context, axis);
+  CJXQDFLR_RangeList profile = GapContextRangesForAxis(context, axis);
   profile.RemoveShorterThan(std::min(0.2f * GetContextMinUnit(context), 2.5f));
   return TestSpanAgainstProfile(profile, gap, sides, factor, fallback);
 }

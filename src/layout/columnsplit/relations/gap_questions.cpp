@@ -8,7 +8,7 @@
 #include "layout/basics/range_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/region_place.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 #include "layout/columnsplit/tables/found_tables.h"
 #include "layout/columnsplit/tables/header_keys.h"
 #include "layout/framework/verdicts.h"
@@ -38,7 +38,7 @@ constexpr QuestionRow kQuestions[] = {
      Between::kBands,
      {"text beside a figure of its own", IsFigureEdge, kFullOnly}},
     {GapQuestion::kSimilarFont, Between::kLines, {"the lines share a font", IsSimilarFont}},
-    {GapQuestion::kSameColorText, Between::kLines, {"the lines share a colour", IsSameColour}},
+    {GapQuestion::kSameColorText, Between::kLines, {"the lines share a colour", IsSameColor}},
     {GapQuestion::kGroupRObjIdx, Between::kLines, {"the lines were written as one text", IsObjectGroup}},
     {GapQuestion::kRGapAligned, Between::kLines, {"the blanks of the lines line up", AreBlanksAligned}},
     {GapQuestion::kTextFontSizeDiff,
@@ -58,7 +58,7 @@ static_assert([] {
 
 const CJXQDFLR_RangeList& RangesAround(const ColumnContext& context, Between between) {
   if (between == Between::kLines) return context.text_extents.y;
-  return GapContextIntervalsForAxis(context, between == Between::kBands ? Axis::Y : Axis::X);
+  return GapContextRangesForAxis(context, between == Between::kBands ? Axis::Y : Axis::X);
 }
 
 // The answers of a region. Gaps are those that it had when a question was first asked.
@@ -115,7 +115,7 @@ bool IsGapInsideTableRows(const ColumnContext& context, const CJXQDFLR_FloatRang
   if (IsInHeaderKeyRange(context, band, gap)) return true;
   const ColumnContext* anchor = LookupColumnContext(&GetRegionAnchor(context));
   return anchor && std::ranges::any_of(InnerTableCellsOver(*anchor, band), [&](const auto& cell) {
-           return IntervalsOverlap(gap, cell, Touching::DoesNotCount);
+           return RangesOverlap(gap, cell, Touching::DoesNotCount);
          });
 }
 
@@ -124,8 +124,8 @@ bool IsGapInsideTableRows(const ColumnContext& context, const CJXQDFLR_FloatRang
 int GapNear(const CJXQDFLR_RangeList& ranges, const CJXQDFLR_FloatRange& range) {
   const int around = ranges.FlipGapIndex(ranges.FindContainingGap(range));
   if (around >= 0) return around;
-  const int first = IntervalListFindOverlappingGap(ranges, range);
-  return first == IntervalListFindOverlappingGap(ranges, range, /*first=*/false) ? first : -1;
+  const int first = RangeListFindOverlappingGap(ranges, range);
+  return first == RangeListFindOverlappingGap(ranges, range, /*first=*/false) ? first : -1;
 }
 
 int LineAbove(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {

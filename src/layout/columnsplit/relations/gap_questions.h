@@ -80,7 +80,7 @@ inline bool IsSameColorTextRelation(const ColumnContext& context, const CJXQDFLR
   return AskAboutGap(context, GapQuestion::kSameColorText, gap);
 }
 // ... written in one go, as a group of their own?
-inline bool IsGroupRObjIdxRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool WereWrittenAsGroup(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kGroupRObjIdx, gap);
 }
 // Do the blanks inside the lines on both sides line up?

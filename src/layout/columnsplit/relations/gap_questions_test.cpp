@@ -25,7 +25,7 @@ struct QuestionCase {
 std::vector<bool> AnswersOf(const QuestionCase& c, Edition edition) {
   test::TestRegion drawn(c.drawing, {.edition = edition, .order = c.order});
   ColumnContext& region = Prepared(drawn.section());
-  const CJXQDFLR_RangeList bands = GapContextIntervalsForAxis(region, Axis::Y);
+  const CJXQDFLR_RangeList bands = GapContextRangesForAxis(region, Axis::Y);
   std::vector<bool> answers;
   for (int i = 0; i < bands.GapCount(); ++i) answers.push_back(c.question(region, bands.GapAt(i)));
   for (int i = 0; i < bands.GapCount(); ++i) {  // the second time it is remembered
@@ -48,12 +48,12 @@ TEST(GapQuestions, TellWhatAGapParts) {
        kByLine,
        {"One line and", "another line", "and a third and", "the last one."}},
       {"a sentence goes on",
-       IsGroupRObjIdxRelation,
+       WereWrittenAsGroup,
        {true},
        kByLine,
        {"A sentence that begins on the first", "line and ends here. Another follows"}},
       {"columns that were written one after the other",
-       IsGroupRObjIdxRelation,
+       WereWrittenAsGroup,
        {true, true},
        kByColumn,
        {"The left column   The right column", "reads on here     has lines too",
@@ -70,7 +70,7 @@ TEST(GapQuestions, TellWhatAGapParts) {
 TEST(GapQuestions, ANarrowerPlaceInsideAGapAsksAboutIt) {
   test::TestRegion drawn({"A first paragraph", "", "", "", "A second one"});
   ColumnContext& region = Prepared(drawn.section());
-  const CJXQDFLR_FloatRange gap = GapContextIntervalsForAxis(region, Axis::Y).GapAt(0);
+  const CJXQDFLR_FloatRange gap = GapContextRangesForAxis(region, Axis::Y).GapAt(0);
   EXPECT_TRUE(IsLargeGapRelation(region, gap.Subrange(0.6f)));
   EXPECT_FALSE(IsLargeGapRelation(region, {gap.hi + 100, gap.hi + 110}));
 }

@@ -10,7 +10,7 @@
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 #include "layout/columnsplit/rules/rule_band.h"
 
 namespace layout::ColumnSplit {
@@ -71,14 +71,14 @@ bool IsBesideCentredLine(const ColumnContext& context, const CJXQDFLR_FloatRange
     rows.Union(bands.items[i].extent);
     if (reach.Contains(place) && rows.Length() > 1.5f * size) break;
   }
-  if (IntervalsWithinDistance(place, reach, size, Align::Centres) &&
+  if (RangesWithinDistance(place, reach, size, Align::Centres) &&
       GapAtLeast(place, reach, margin, Margin::Both) && !WideGapsOfBands(context, rows).IsEmpty()) {
     return true;
   }
-  IntervalListCloseGapsBelow(columns, std::max(word_gap, 0.25f * columns.ExtremeGap(Extreme::kLargest)));
+  RangeListCloseGapsBelow(columns, std::max(word_gap, 0.25f * columns.ExtremeGap(Extreme::kLargest)));
   return std::ranges::any_of(Gaps(columns), [&](const RangeGap& gutter) {
-    return IntervalsWithinDistance(place, gutter.range, size, Align::Centres) ||
-           gutter.range.Contains(place) || place.Contains(gutter.range);
+    return RangesWithinDistance(place, gutter.range, size, Align::Centres) || gutter.range.Contains(place) ||
+           place.Contains(gutter.range);
   });
 }
 
@@ -101,10 +101,10 @@ bool IsBesideLargerText(const ColumnContext& context, const CJXQDFLR_FloatRange&
   const float size = larger->font_size;
   int rules = 0, sides = 0;
   for (const RuleBand& band : GetContextBlockList(context, Axis::X)) {
-    if (!IntervalsOverlap(band.extent, larger->cross_extent, Touching::DoesNotCount)) continue;
+    if (!RangesOverlap(band.extent, larger->cross_extent, Touching::DoesNotCount)) continue;
     ++rules;
     if (band.extent.Length() > std::min(0.35f * size, 5.0f)) continue;
-    const CJXQDFLR_RangeList side = IntervalListClipTo(band.profile, larger->extent);
+    const CJXQDFLR_RangeList side = RangesMeeting(band.profile, larger->extent);
     const bool is_whole = side.ExtremeGap(Extreme::kLargest) <= 0.2f * size &&
                           side.Extent().Length() >= 0.85f * larger->extent.Length();
     if (is_whole && ++sides > 1) return false;

@@ -7,7 +7,7 @@
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/relations/gap_limits.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -36,7 +36,7 @@ class UnusualRowGaps {
     }
     if (rows_.GapCount() < 2) return;
     const float tolerance = std::max(0.45f * GetContextMinUnit(context), 3.0f);
-    if (const auto usual = IntervalListDominantGapRange(rows_, tolerance)) least_ = usual->hi + 0.01f;
+    if (const auto usual = RangeListDominantGapRange(rows_, tolerance)) least_ = usual->hi + 0.01f;
   }
 
   bool Has(const CJXQDFLR_FloatRange& gap) const {
@@ -56,7 +56,7 @@ class UnusualRowGaps {
 // The only gap between bands has no others to be compared with: the gaps between the lines tell.
 bool IsLargeBetweenTwoBands(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const float large = GetLargeGapThreshold(context);
-  if (GapContextIntervalsForAxis(context, Axis::Y).Count() != 2 || gap.Length() < large) return false;
+  if (GapContextRangesForAxis(context, Axis::Y).Count() != 2 || gap.Length() < large) return false;
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   if (TestSpanAgainstProfile(lines, gap, GapSides::kEither, kClearlyLarger, false)) return true;
 

@@ -8,7 +8,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_questions.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text_element.h"
 
@@ -60,7 +60,7 @@ bool IsSimilarFont(const ColumnContext& context, const CJXQDFLR_FloatRange& gap)
   });
 }
 
-bool IsSameColour(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsSameColor(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return ShareLook<Argb>(LinesBeside(context, gap), gap, [](const CJXQDFLR_TextElement& text) {
     return text.link() ? GetTextFillColor(*text.link()) : std::nullopt;
   });

@@ -10,7 +10,7 @@
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -28,15 +28,15 @@ FrameAnswer AskDrawnRow(const ColumnContext& context, const ColumnBlock& row, co
   const CJXQDFLR_RangeList cells = WithoutGapsBelow(GraphicsAndRulesOf(row), 0.5f * unit);
   if (cells.Count() < 2 || 0.85f * row.covered_length > cells.Extent().Length()) return FrameAnswer::kIsNone;
   const CJXQDFLR_RangeList outside = context.edition() == Edition::Full
-                                         ? IntervalListKeepUnmatched(cells, row.profile)
-                                         : IntervalListKeepUnmatched(row.profile, cells);
+                                         ? RangeListKeepUnmatched(cells, row.profile)
+                                         : RangeListKeepUnmatched(row.profile, cells);
   if (!outside.IsEmpty() &&
       outside.ExtremeLength(Extreme::kLargest) > 0.5f * cells.ExtremeLength(Extreme::kSmallest)) {
     return FrameAnswer::kIsNone;
   }
 
   // The lines from the gap on, up to one that is as wide as the inner cells.
-  const CJXQDFLR_FloatRange inner = IntervalListGapEnvelope(cells);
+  const CJXQDFLR_FloatRange inner = RangeListGapEnvelope(cells);
   CJXQDFLR_FloatRange rows, width;
   int walked = 0;
   for (const ColumnTextLine* line = FindLineAtPosition(context, gap, direction);
@@ -48,17 +48,17 @@ FrameAnswer AskDrawnRow(const ColumnContext& context, const ColumnBlock& row, co
   if (!width.HasLength()) return FrameAnswer::kIsNone;
 
   bool fits_loosely = false;
-  if (!IntervalListsCorrespond(cells, BuildLineIntervalsInSpan(context, rows), Counts::kMustBeEqual, 0.85f,
-                               Unmatched::kRefused)) {
+  if (!RangeListsCorrespond(cells, BuildLineRangesInSpan(context, rows), Counts::kMustBeEqual, 0.85f,
+                            Unmatched::kRefused)) {
     const CJXQDFLR_RangeList phrases = CollectSpanPhraseSegments(context, rows);
-    if (!IntervalListsCorrespond(cells, phrases, Counts::kMustBeEqual, 0.85f, Unmatched::kAllowed)) {
-      if (!IntervalListCoversAll(cells, phrases, 0.2f * unit)) return FrameAnswer::kHoldsOther;
+    if (!RangeListsCorrespond(cells, phrases, Counts::kMustBeEqual, 0.85f, Unmatched::kAllowed)) {
+      if (!RangeListCoversAll(cells, phrases, 0.2f * unit)) return FrameAnswer::kHoldsOther;
       fits_loosely = true;
     }
   }
   const bool goes_on = std::ranges::any_of(
       WideGapsOfBands(context, row.extent.United(rows)), [&](const CJXQDFLR_FloatRange& gutter) {
-        if (IntervalNearList(gutter, cells, 0.2f * unit)) return false;
+        if (RangeNearList(gutter, cells, 0.2f * unit)) return false;
         if (!fits_loosely) return true;
         const LineGapPairs breaks = CollectLinePairsAcrossGap(context, gutter, rows);
         return GetMatchingSegmentRatio(context, breaks,
@@ -99,7 +99,7 @@ bool GoesOnInOtherFont(const ColumnContext& context, const CJXQDFLR_FloatRange& 
       IsLargeGapRelation(context, gap)) {
     return false;
   }
-  const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
+  const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context, Axis::Y);
   const int above = bands.FlipGapIndex(bands.FindContainingGap(gap));
   if (above < 0) return false;
   const ColumnTextLine* head = FindSingleLineOverlappingSpan(context, bands.At(above));
@@ -119,10 +119,10 @@ bool GoesOnInOtherFont(const ColumnContext& context, const CJXQDFLR_FloatRange& 
     }
   }
   if (!common.IsValid()) return false;
-  const CJXQDFLR_RangeList columns = BuildLineIntervalsInSpan(context, common);
-  return IntervalListsCorrespond(phrases, columns, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused) &&
-         IntervalListsMatchAll(phrases, columns, 0.5f * head->char_width, Align::StartsOrEnds,
-                               Unmatched::kAllowed);
+  const CJXQDFLR_RangeList columns = BuildLineRangesInSpan(context, common);
+  return RangeListsCorrespond(phrases, columns, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused) &&
+         RangeListsMatchAll(phrases, columns, 0.5f * head->char_width, Align::StartsOrEnds,
+                            Unmatched::kAllowed);
 }
 
 }  // namespace

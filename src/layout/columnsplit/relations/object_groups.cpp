@@ -16,7 +16,7 @@
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_questions.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 #include "layout/framework/characters/character_sets.h"
 
 namespace layout::ColumnSplit {
@@ -118,9 +118,9 @@ class LineGroup {
     for (const ColumnTextLine& line : lines_) {
       const bool lies_above = line.extent.hi > gap_.hi;
       count_above_ += lies_above;
-      (lies_above ? above_ : below_).AddAll(GetLineInlineGaps(context_, line));
+      (lies_above ? above_ : below_).AddAll(GetLinePieces(context_, line));
     }
-    columns_ = UniteIntervalLists(above_, below_);
+    columns_ = UniteRangeLists(above_, below_);
     if (columns_.Count() < 2) return DoesSomeSentenceGoOn();
     extent_above_ = above_.Extent();
     extent_below_ = below_.Extent();
@@ -140,7 +140,7 @@ class LineGroup {
 
   // Text beside each other that reads on from the upper lines to the lower ones.
   bool DoesSentenceGoOn() {
-    if (IntervalsOverlap(extent_above_, extent_below_, Touching::DoesNotCount) ||
+    if (RangesOverlap(extent_above_, extent_below_, Touching::DoesNotCount) ||
         IsLargeGapRelation(context_, gap_) || !IsSimilarFontRelation(context_, gap_)) {
       return false;
     }
@@ -163,7 +163,7 @@ class LineGroup {
     auto next = lowers.begin();
     for (const LineItem& upper : uppers) {
       const auto lower = std::find_if(next, lowers.end(), [&](const LineItem& candidate) {
-        return IntervalsOverlap(upper.extent, candidate.extent) &&
+        return RangesOverlap(upper.extent, candidate.extent) &&
                AreRangesJoinedByKnownGap(context_, upper.index_range, candidate.index_range);
       });
       if (lower == lowers.end()) continue;
@@ -176,7 +176,7 @@ class LineGroup {
   bool IsOneSentence(const LineItem& upper, const LineItem& lower) {
     const CJXQDFLR_FloatRange common = upper.extent.Intersection(lower.extent);
     if (common.Length() < 1.2f * unit_ ||
-        !AreLinesJoinedInSpan(context_, lines_, common, ClipToInlineGapRanges).IsValid()) {
+        !AreLinesJoinedInSpan(context_, lines_, common, ClipToLinePieces).IsValid()) {
       return false;
     }
     const SentenceStart start(lower.text);
@@ -187,11 +187,11 @@ class LineGroup {
     const float close = 0.2f * unit_;
     const bool is_one_open = goes_on ? !begins_inside : begins_inside && !has_no_end;
     if (is_one_open &&
-        (IntervalsWithinDistance(upper.extent, lower.extent, close, Align::StartsOrEnds) ||
+        (RangesWithinDistance(upper.extent, lower.extent, close, Align::StartsOrEnds) ||
          GapWithinRange(upper.extent, lower.extent, {1.2f * unit_, 2.5f * unit_}, Margin::Lower))) {
       return true;
     }
-    if (has_no_end && goes_on && IntervalsWithinDistance(upper.extent, lower.extent, close, Align::Starts)) {
+    if (has_no_end && goes_on && RangesWithinDistance(upper.extent, lower.extent, close, Align::Starts)) {
       const auto last_end = std::find_if(upper.text.rbegin(), upper.text.rend(), IsSentenceEndChar);
       if (last_end == upper.text.rend() || IsBasicColonChar(*last_end)) return true;
     }
@@ -202,12 +202,12 @@ class LineGroup {
   // its neighbours.
   bool IsColumnWrittenOn(int index) {
     const CJXQDFLR_FloatRange column = columns_.At(index);
-    const CJXQDFLR_FloatRange upper = IntervalListSpanOverlapping(above_, column);
-    const CJXQDFLR_FloatRange lower = IntervalListSpanOverlapping(below_, column);
+    const CJXQDFLR_FloatRange upper = RangeListSpanOverlapping(above_, column);
+    const CJXQDFLR_FloatRange lower = RangeListSpanOverlapping(below_, column);
     if (!upper.HasLength() || !lower.HasLength() || !IsWrittenDownwardsAt(context_, lines_, column)) {
       return false;
     }
-    if (IntervalsWithinDistance(upper, lower, 0.2f * unit_, Align::StartsOrEnds)) return true;
+    if (RangesWithinDistance(upper, lower, 0.2f * unit_, Align::StartsOrEnds)) return true;
 
     const ObjectsAt objects = ObjectsAround(lines_, column);
     const CJXQDFLR_FloatRange gap_before = columns_.GapAt(index - 1), gap_after = columns_.GapAt(index);
@@ -267,7 +267,7 @@ class LineGroup {
     const bool is_closed = is_below
                                ? WalkToLineOver(lines_.back(), Neighbour::kAfter, gutter.range, walked)
                                : WalkToLineOver(lines_.front(), Neighbour::kBefore, gutter.range, walked);
-    return is_closed && !BuildLineIntervalsInSpan(context_, walked).ContainsRange(gutter.range) &&
+    return is_closed && !BuildLineRangesInSpan(context_, walked).ContainsRange(gutter.range) &&
            IsGapCleanAcrossLines(context_, walked.United(rows_), gutter.range) &&
            (IsGapInFlow(context_, gap_, gutter.before, gutter.range) ||
             IsGapInFlow(context_, gap_, gutter.after, gutter.range));
@@ -310,8 +310,8 @@ class GroupSearch {
     if (Try(run_above.United(lower.extent)) || Try(run_below.United(upper.extent)) || Try(both)) return true;
 
     // A column that only one side has may go on farther.
-    const CJXQDFLR_RangeList text_above = BuildLineIntervalsInSpan(context_, run_above);
-    const CJXQDFLR_RangeList text_below = BuildLineIntervalsInSpan(context_, run_below);
+    const CJXQDFLR_RangeList text_above = BuildLineRangesInSpan(context_, run_above);
+    const CJXQDFLR_RangeList text_below = BuildLineRangesInSpan(context_, run_below);
     const auto try_farther = [&](const CJXQDFLR_RangeList& columns, const ColumnTextLine& from,
                                  Neighbour direction, const CJXQDFLR_FloatRange& run) {
       CJXQDFLR_FloatRange reached;
@@ -321,8 +321,8 @@ class GroupSearch {
       }
       return reached.IsValid() && !both.Contains(reached) && Try(reached.United(run));
     };
-    CJXQDFLR_RangeList beyond_upper = IntervalListKeepUnmatched(text_below, text_above);
-    CJXQDFLR_RangeList beyond_lower = IntervalListKeepUnmatched(text_above, text_below);
+    CJXQDFLR_RangeList beyond_upper = RangeListKeepUnmatched(text_below, text_above);
+    CJXQDFLR_RangeList beyond_lower = RangeListKeepUnmatched(text_above, text_below);
     // The full edition looks for a column on the side that lacks it, the lite one on its own side.
     if (context_.edition() == Edition::Lite) std::swap(beyond_upper, beyond_lower);
     return try_farther(beyond_upper, upper, Neighbour::kAfter, run_above) ||

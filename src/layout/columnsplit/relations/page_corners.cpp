@@ -11,8 +11,8 @@ CJXQDFLR_RangeList StripsOfPageCorners(const ColumnContext& context, Axis axis) 
 
 bool IsGapBetweenCornerMarks(const ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis) {
   const CJXQDFLR_RangeList corners = StripsOfPageCorners(context, axis);
-  if (corners.Count() != 2 || !IntervalsOverlap(gap, corners.GapAt(0), Touching::DoesNotCount)) return false;
-  const CJXQDFLR_RangeList& content = GapContextIntervalsForAxis(context, axis);
+  if (corners.Count() != 2 || !RangesOverlap(gap, corners.GapAt(0), Touching::DoesNotCount)) return false;
+  const CJXQDFLR_RangeList& content = GapContextRangesForAxis(context, axis);
   const int before = content.FlipGapIndex(content.FindContainingGap(gap));
   return before >= 0 &&
          (corners.At(0).Contains(content.At(before)) || corners.At(1).Contains(content.At(before + 1)));

@@ -10,7 +10,7 @@
 #include "layout/columnsplit/flow/reading_flow.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "layout/columnsplit/lines/text_line.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -19,7 +19,7 @@ namespace {
 bool FlowsThroughRows(const ColumnContext& context, ColumnBlock& above, const ColumnBlock& below) {
   AnalyzeBlockContentOnce(context, above);
   if (!std::ranges::all_of(above.sub_blocks,
-                           [&](ColumnBlock& piece) { return IsBorderTBBlock(context, piece); })) {
+                           [&](ColumnBlock& piece) { return IsRuledTableBlock(context, piece); })) {
     return false;
   }
   const CJXQDFLR_FloatRange gutters = WideGapsOfBands(context, above.extent.United(below.extent)).Extent();
@@ -28,7 +28,7 @@ bool FlowsThroughRows(const ColumnContext& context, ColumnBlock& above, const Co
   if (above_has == below.cross_extent.Contains(gutters)) return false;
 
   const CJXQDFLR_FloatRange& rows = above_has ? above.extent : below.extent;
-  const int bands = IntervalListClipTo(GapContextIntervalsForAxis(context, Axis::Y), rows).Count();
+  const int bands = RangesMeeting(GapContextRangesForAxis(context, Axis::Y), rows).Count();
   return HasLinkedFlowOver(context, rows, gutters, (bands + 1) / 2);
 }
 
@@ -41,11 +41,11 @@ bool IsLineBesideTable(const ColumnContext& context, ColumnBlock& above, ColumnB
     return false;
   }
   const float least = std::max(0.33f * band.cross_extent.Length(), 2.5f * GetContextMinUnit(context));
-  const CJXQDFLR_FloatRange table = IntervalListExtremeInterval(band.line_profile, Extreme::kLargest);
+  const CJXQDFLR_FloatRange table = RangeListExtremeRange(band.line_profile, Extreme::kLargest);
   if (table.Length() < least) return false;
   const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, row.extent);
   if (!line || !LineHasRObjSucInlineGap(context, *line) ||
-      !IntervalsOverlap(table, line->cross_extent, Touching::DoesNotCount)) {
+      !RangesOverlap(table, line->cross_extent, Touching::DoesNotCount)) {
     return false;
   }
 
@@ -53,11 +53,11 @@ bool IsLineBesideTable(const ColumnContext& context, ColumnBlock& above, ColumnB
   const int index = band.profile.FlipIndex(band.profile.FindContainingRange(table));
   if (index < 0 || index >= std::ssize(band.sub_blocks)) return false;
   ColumnBlock& piece = band.sub_blocks[index];
-  if (!IsBorderTBBlock(context, piece)) return false;
+  if (!IsRuledTableBlock(context, piece)) return false;
 
   const CJXQDFLR_RangeList& gutters = WideGapsOfBands(context, above.extent.United(below.extent));
   if (gutters.IsEmpty() || (!line->cross_extent.Contains(gutters.Extent()) &&
-                            piece.extent.Length() < 0.85f * GetContextBoxExtent(context, band.axis))) {
+                            piece.extent.Length() < 0.85f * RegionLengthAcross(context, band.axis))) {
     return false;
   }
   return std::ranges::any_of(gutters, [&](const CJXQDFLR_FloatRange& gutter) {
@@ -69,7 +69,7 @@ bool IsLineBesideTable(const ColumnContext& context, ColumnBlock& above, ColumnB
 
 bool IsTableEdge(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
-  const int index = IntervalListFindOverlappingGap(bands.ranges, gap);
+  const int index = RangeListFindOverlappingGap(bands.ranges, gap);
   if (index < 0) return false;
   ColumnBlock &above = bands.items[index], &below = bands.items[index + 1];
   return (!above.line_profile.IsEmpty() || !below.line_profile.IsEmpty()) &&

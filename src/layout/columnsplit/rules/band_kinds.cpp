@@ -5,7 +5,7 @@
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
 #include "layout/columnsplit/lines/text_line.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/elements/tree/section_neighbours.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
@@ -121,7 +121,7 @@ bool IsLineEndingBand(const ColumnContext& context, const RuleBand& band) {
       CollectLinesOverlappingSpan(context, {band.extent.lo, band.extent.hi + reach});
   if (lines.empty() || !LineIsOneLineThick(context, lines.back())) return false;
   const ColumnTextLine& line = lines.back();
-  const CJXQDFLR_RangeList pieces = IntervalListSplitByGaps(line.profile, band.profile);
+  const CJXQDFLR_RangeList pieces = RangeListSplitByGaps(line.profile, band.profile);
   if (pieces.IsEmpty() || pieces.ExtremeLength(Extreme::kLargest) > 1.2f * line.font_size) return false;
   return std::ranges::all_of(pieces, [&](const CJXQDFLR_FloatRange& piece) {
     const CJXQ_WideString text = CollectLineItemsInSpan(line, piece);
@@ -152,9 +152,7 @@ void TestUnlinkedFrameClose(const ColumnContext& context, std::span<RuleBand> ba
     if (!line) continue;
     const float size = line->font_size;
     const auto is_filled = [&](const CJXQDFLR_FloatRange& rule) {
-      return IntervalListClipTo(line->profile, rule)
-          .Extent()
-          .Contains(rule.Deflate(0.7f * size, 0.7f * size));
+      return RangesMeeting(line->profile, rule).Extent().Contains(rule.Deflate(0.7f * size, 0.7f * size));
     };
     if (sides.Length() <= 2 * size && IsBelowOneAndQuarterOf(size, line->extent.Length()) &&
         FloatRangeGapBetween(line->extent, band.extent).Length() <= 0.3f * size &&
@@ -167,7 +165,7 @@ void TestUnlinkedFrameClose(const ColumnContext& context, std::span<RuleBand> ba
 // ---- Second thoughts about those
 
 // Underlined entries of a table of contents come in runs. What stands alone is a rule.
-void RevertCatalogBandKinds(const ColumnContext& context, std::span<RuleBand> bands) {
+void RevertContentsBandKinds(const ColumnContext& context, std::span<RuleBand> bands) {
   if (context.lines.size() < 2 || bands.size() < 2) return;
   const float unit = GetContextMinUnit(context);
   const auto underlines = [](const RuleBand& band) {
@@ -176,10 +174,9 @@ void RevertCatalogBandKinds(const ColumnContext& context, std::span<RuleBand> ba
   for (size_t first = 0; first < bands.size(); ++first) {
     if (!underlines(bands[first])) continue;
     size_t last = bands.size() - 1;
-    while (last > first &&
-           !(underlines(bands[last]) &&
-             IntervalsWithinDistance(bands[first].profile.Extent(), bands[last].profile.Extent(), 0.5f * unit,
-                                     Align::StartsAndEnds))) {
+    while (last > first && !(underlines(bands[last]) &&
+                             RangesWithinDistance(bands[first].profile.Extent(), bands[last].profile.Extent(),
+                                                  0.5f * unit, Align::StartsAndEnds))) {
       --last;
     }
     if (last > first) {
@@ -187,7 +184,7 @@ void RevertCatalogBandKinds(const ColumnContext& context, std::span<RuleBand> ba
       const std::span<const ColumnTextLine> lines =
           CollectLinesOverlappingSpan(context, run.Inflated(0, 0.5f * unit));
       const auto entries = std::ranges::count_if(
-          lines, [&](const ColumnTextLine& line) { return IsCatalogLine(context, line); });
+          lines, [&](const ColumnTextLine& line) { return IsContentsLine(context, line); });
       if (entries > 1 && entries > 0.5f * lines.size()) {
         first = last;
         continue;
@@ -234,7 +231,7 @@ void ResetSmallHeaderKinds(const ColumnContext& context, std::span<RuleBand> ban
 
 // A rule like others that part something parts something too.
 void ReconsiderExcludedKinds(const ColumnContext& context, std::span<RuleBand> bands) {
-  RevertCatalogBandKinds(context, bands);
+  RevertContentsBandKinds(context, bands);
   if (context.edition() == Edition::Full) ResetSmallHeaderKinds(context, bands);
 
   const auto is_like = [&](const RuleBand& band, const RuleBand& other) {
@@ -273,8 +270,8 @@ void ExtendRunBridges(const ColumnContext& context, std::span<const RuleBand> ba
   for (auto band = bands.begin(); band != bands.end(); ++band) {
     if (!is_framed(*band)) continue;
     const auto is_aligned = [&](const RuleBand& other) {
-      return IntervalsWithinDistance(band->profile.Extent(), other.profile.Extent(), 0.2f * unit,
-                                     Align::StartsAndEnds);
+      return RangesWithinDistance(band->profile.Extent(), other.profile.Extent(), 0.2f * unit,
+                                  Align::StartsAndEnds);
     };
     const auto next = std::find_if(band + 1, bands.end(), [&](const RuleBand& other) {
       return is_framed(other) && (is_full || is_aligned(other));
@@ -284,10 +281,10 @@ void ExtendRunBridges(const ColumnContext& context, std::span<const RuleBand> ba
     if (bridges.ContainsRange(gap)) continue;
     for (const auto side : {&RuleBand::leading, &RuleBand::trailing}) {
       const RuleBand *a = (*band).*side, *b = (*next).*side;
-      if (!a || !b || !IntervalsOverlap(a->extent, b->extent, Touching::Counts)) continue;
-      CJXQDFLR_RangeList frame = UniteIntervalLists(a->profile, b->profile);
+      if (!a || !b || !RangesOverlap(a->extent, b->extent, Touching::Counts)) continue;
+      CJXQDFLR_RangeList frame = UniteRangeLists(a->profile, b->profile);
       if (frame.FindContainingGap(gap.Deflate(margin, margin)) < 0) {
-        IntervalListCloseGapsBelow(frame, 0.6f * unit);
+        RangeListCloseGapsBelow(frame, 0.6f * unit);
         if (frame.Count() < 2) bridges.AddAll(frame);
       }
       break;
@@ -361,10 +358,10 @@ void MarkRecordRuns(const ColumnContext& context, std::span<RuleBand> bands, std
   for (size_t i = 0; i + 1 < bands.size(); ++i) {
     const RuleBand &band = bands[i], &next = bands[i + 1];
     if (band.kind == Kind::kPlain && next.kind == Kind::kPlain &&
-        !IntervalListAnyOverlaps(bridges, band.extent, Touching::Counts) &&
+        !RangeListAnyOverlaps(bridges, band.extent, Touching::Counts) &&
         FloatRangeGapBetween(band.extent, next.extent).Length() <= near &&
-        IntervalsWithinDistance(band.profile.Extent(), next.profile.Extent(), near + kEpsilon,
-                                Align::StartsAndEnds)) {
+        RangesWithinDistance(band.profile.Extent(), next.profile.Extent(), near + kEpsilon,
+                             Align::StartsAndEnds)) {
       bridges.InsertRange(band.extent.United(next.extent));
     }
   }
@@ -373,7 +370,7 @@ void MarkRecordRuns(const ColumnContext& context, std::span<RuleBand> bands, std
   for (const CJXQDFLR_FloatRange& bridge : bridges) {
     const CJXQDFLR_FloatRange reach = bridge.Inflated(tolerance, tolerance);
     const auto is_met = [&](const RuleBand& band) {
-      return IntervalsOverlap(band.element_extent, reach, Touching::Counts);
+      return RangesOverlap(band.element_extent, reach, Touching::Counts);
     };
     const auto first = std::ranges::find_if(bands, is_met);
     if (first == bands.end()) continue;

@@ -9,8 +9,8 @@
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/lines/line_extents.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/rules/band_kinds.h"
-#include "layout/columnsplit/rules/band_tests.h"
 #include "layout/columnsplit/rules/element_bands.h"
 #include "layout/columnsplit/rules/stray_rules.h"
 #include "layout/elements/element_boxes.h"
@@ -92,7 +92,7 @@ void AssignRules(const ColumnContext& context, std::vector<RuleBand>& bands, Ele
   }
   for (RuleBand& band : bands) {
     if (band.elements.empty()) continue;
-    IntervalListCloseGapsBelow(band.profile, ComputeProfileMergeWidth(context, band, axis, unit));
+    RangeListCloseGapsBelow(band.profile, ComputeProfileMergeWidth(context, band, axis, unit));
   }
 }
 
@@ -117,7 +117,7 @@ std::vector<RuleBand> SplitRecordByRanges(const ColumnContext& context, RuleBand
   }
   for (RuleBand& part : parts) {
     part.profile = ProjectElementsOnAxis(context, part.elements, base::Other(band.axis));
-    IntervalListCloseGapsBelow(part.profile, GetClampedTenth(context.base_unit));
+    RangeListCloseGapsBelow(part.profile, GetClampedTenth(context.base_unit));
   }
   return parts;
 }
@@ -132,7 +132,7 @@ void UniteBands(RuleBand& into, const RuleBand& from) {
 // Whether two stretches of text lie between the rules, each with one of them.
 bool AreTextsBesideGap(const ColumnContext& context, const RuleBand& a, const RuleBand& b,
                        const CJXQDFLR_FloatRange& gap) {
-  const CJXQDFLR_RangeList& content = GapContextIntervalsForAxis(context, a.axis);
+  const CJXQDFLR_RangeList& content = GapContextRangesForAxis(context, a.axis);
   const int index = content.FlipGapIndex(content.FindContainingGap(gap));
   if (index < 0) return false;
   const CJXQDFLR_FloatRange before = content.At(index), after = content.At(index + 1);
@@ -148,11 +148,11 @@ bool ArePiecesOfOneRule(const ColumnContext& context, const RuleBand& a, const R
   const CJXQDFLR_IntRange painted_a = ElementIndexRange(a.elements),
                           painted_b = ElementIndexRange(b.elements);
   if (!painted_a.Intersects(painted_b) && !AreRangesJoinableByGap(context, painted_a, painted_b)) {
-    const CJXQDFLR_RangeList common = IntersectIntervalLists(a.profile, b.profile);
+    const CJXQDFLR_RangeList common = IntersectRangeLists(a.profile, b.profile);
     if (!common.IsEmpty()) {
       const float tolerance = is_lite ? 0.1f * context.base_unit : GetClampedTenth(context.base_unit);
       const auto sticks_out = [&](const CJXQDFLR_RangeList& profile) {
-        return !IntervalListCoversAll(common, IntervalListKeepOverlapping(profile, common), tolerance);
+        return !RangeListCoversAll(common, RangeListKeepOverlapping(profile, common), tolerance);
       };
       return sticks_out(a.profile) && sticks_out(b.profile);
     }
@@ -187,7 +187,7 @@ void SplitRecordsByElements(const ColumnContext& context, std::vector<RuleBand>&
 }
 
 // Gives each long piece of a band a band of its own.
-std::vector<RuleBand> SplitBandsAtWideIntervals(const ColumnContext& context, std::vector<RuleBand> bands) {
+std::vector<RuleBand> SplitBandsAtWideRanges(const ColumnContext& context, std::vector<RuleBand> bands) {
   std::vector<RuleBand> result;
   for (RuleBand& band : bands) {
     if (band.profile.Count() < 2) {
@@ -244,7 +244,7 @@ RuleBandLists& ListsOf(const ColumnContext& context, Axis axis) {
   if (bands.empty()) return lists;
   const float unit = context.base_unit;
   std::vector<RuleBand> cross_bands =
-      SplitBandsAtWideIntervals(context, BuildCrossBands(context, rules, base::Other(axis), unit));
+      SplitBandsAtWideRanges(context, BuildCrossBands(context, rules, base::Other(axis), unit));
   AnalyseRecordKinds(context, bands, cross_bands, unit);
   MarkRecordRuns(context, bands, cross_bands, unit);
   // Bands point at each other: the vectors keep their storage.

@@ -13,8 +13,8 @@
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/relations/aligned_spans.h"
 #include "layout/columnsplit/relations/gap_limits.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/rules/band_kinds.h"
-#include "layout/columnsplit/rules/band_tests.h"
 #include "layout/columnsplit/rules/cuts_in_figures.h"
 #include "layout/columnsplit/rules/stray_rules.h"
 #include "layout/elements/element_boxes.h"
@@ -39,7 +39,7 @@ void RestoreLineGapBands(const ColumnContext& context, Bands& bands) {
       continue;
     }
     const std::optional<BandGroup> rows = ExtendGroupAcrossBands(context, place, Neighbour::kBefore);
-    if (rows && IntervalListAnyGapNear(rows->gaps, band.profile, 0.2f * unit)) {
+    if (rows && RangeListAnyGapNear(rows->gaps, band.profile, 0.2f * unit)) {
       band.underlines_text = false;
       band.kind = Kind::kPlain;
     }
@@ -52,7 +52,7 @@ void FreeRulesInLines(const ColumnContext& context, Bands& bands) {
   for (RuleBand& band : bands) {
     if (!band.is_content) continue;
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band.element_extent);
-    if (!line || !IntervalListCoversAll(band.profile, line->profile, tolerance)) continue;
+    if (!line || !RangeListCoversAll(band.profile, line->profile, tolerance)) continue;
     const bool is_at_end = (band.kind == Kind::kPlain &&
                             line->extent.lo + 0.3f * line->extent.Length() > band.element_extent.hi) ||
                            (band.kind == Kind::kFrameOpen && band.run == RuleBand::Run::kFirst) ||
@@ -73,18 +73,18 @@ struct ContentsRuns {
   int entries = 0;
 };
 ContentsRuns FindContentsRuns(const ColumnContext& context) {
-  constexpr int kMostOthers = 2;
+  constexpr int kMaxOthers = 2;
   ContentsRuns found;
   CJXQDFLR_FloatRange run;
   int others = 0;
   for (const ColumnTextLine& line : context.lines) {
-    if (IsCatalogLine(context, line)) {
+    if (IsContentsLine(context, line)) {
       found.has_heading |= line.contents.is_heading;
       ++found.entries;
       run.Union(line.extent);
       found.width.Union(line.cross_extent);
       others = 0;
-    } else if (++others > kMostOthers) {
+    } else if (++others > kMaxOthers) {
       found.runs.InsertRange(std::exchange(run, {}));
     }
   }
@@ -93,7 +93,7 @@ ContentsRuns FindContentsRuns(const ColumnContext& context) {
 }
 
 // Typed leaders under the entries of a table of contents part nothing.
-void ApplyCatalogRuns(const ColumnContext& context, Bands& bands) {
+void ApplyContentsRuns(const ColumnContext& context, Bands& bands) {
   std::vector<RuleBand*> leaders;
   for (RuleBand& band : bands) {
     if (!band.is_content && band.kind == Kind::kPlain && IsTextDominatedRecord(context, band)) {
@@ -103,7 +103,7 @@ void ApplyCatalogRuns(const ColumnContext& context, Bands& bands) {
   if (leaders.empty()) return;
   const ContentsRuns contents = FindContentsRuns(context);
   if ((!contents.has_heading && contents.entries <= 2) || contents.runs.IsEmpty() ||
-      contents.width.Length() < 0.75f * GetContextBoxCrossExtent(context, Axis::X)) {
+      contents.width.Length() < 0.75f * RegionLengthAlong(context, Axis::X)) {
     return;
   }
   const float unit = GetContextMinUnit(context);
@@ -162,16 +162,16 @@ void PromoteGapBetweenTwoLines(const ColumnContext& context, Bands& bands) {
   for (RuleBand& band : bands) {
     if (band.is_content) continue;
     const int gap =
-        IntervalListFindOverlappingGap(rows, band.element_extent.Inflated(0.25f * unit, 0.25f * unit));
+        RangeListFindOverlappingGap(rows, band.element_extent.Inflated(0.25f * unit, 0.25f * unit));
     if (gap < 0) continue;
     const std::span<const ColumnTextLine> lines =
         CollectLinesOverlappingSpan(context, rows.At(gap).United(rows.At(gap + 1)));
     if (lines.size() != 2) continue;
     band.is_content = std::ranges::any_of(
-        IntervalListSplitByGaps(blocks[0].text_profile, band.profile), [&](const auto& piece) {
+        RangeListSplitByGaps(blocks[0].text_profile, band.profile), [&](const auto& piece) {
           return piece.Length() > unit &&
                  AreLinesJoinedInSpan(context, lines, piece,
-                                      is_full ? ClipToPhraseSegments : ClipToInlineGapRanges)
+                                      is_full ? ClipToPhraseSegments : ClipToLinePieces)
                      .IsValid();
         });
   }
@@ -186,7 +186,7 @@ void PromoteNarrowGapBands(const ColumnContext& context, Bands& bands) {
     if (!block || block->extent.Length() > 2.5f * unit) continue;
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block->extent);
     band.is_content = line && line->extent.Length() <= 1.8f * unit &&
-                      !IntervalListCoversAll(band.profile, line->profile, 0.2f * unit) &&
+                      !RangeListCoversAll(band.profile, line->profile, 0.2f * unit) &&
                       (block->extent.Length() <= 1.8f * unit || LineHasRObjSucInlineGap(context, *line)) &&
                       Recognize(context, *block, LocalQuestion::kTextReadsOn, block->cross_extent);
   }
@@ -215,7 +215,7 @@ void RelateTextBandsToWidestBand(const ColumnContext& context, Bands& bands) {
   if (!longest) return;
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList signs = ProjectElementsOnAxis(context, longest->elements, Axis::Y);
-  const auto gaps = IntervalListDominantGapRange(signs, std::min(0.35f * unit, 5.0f));
+  const auto gaps = RangeListDominantGapRange(signs, std::min(0.35f * unit, 5.0f));
   if (signs.GapCount() <= 2 || !gaps || gaps->hi > std::max(1.2f * unit, 5.0f)) return;
   for (RuleBand* band : typed) {
     RelateRecordToBands(*band, GetCrossBands(context, Axis::Y), 2 * std::min(gaps->hi, 0.5f * unit));
@@ -227,11 +227,11 @@ void RelateTextBandsToWidestBand(const ColumnContext& context, Bands& bands) {
 // Whether a line runs through the band, or breaks there and reads on.
 bool RunsThroughBand(const ColumnContext& context, const ColumnTextLine& line,
                      const CJXQDFLR_FloatRange& band) {
-  if (IntervalsOverlap(line.cross_extent, band, Touching::DoesNotCount) &&
+  if (RangesOverlap(line.cross_extent, band, Touching::DoesNotCount) &&
       LineHasRObjSucInlineGap(context, line)) {
     return true;
   }
-  const int gap = IntervalListFindOverlappingGap(line.item_ranges, band);
+  const int gap = RangeListFindOverlappingGap(line.item_ranges, band);
   return gap >= 0 &&
          AreRangesJoinedByKnownGap(context, line.items[gap].index_range, line.items[gap + 1].index_range);
 }
@@ -247,15 +247,15 @@ void ReviseGapBandsByLines(const ColumnContext& context, Bands& bands) {
 
   const ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
   for (const ColumnBlock& section : sections.items) {
-    const CJXQDFLR_RangeList rows = IntervalListClipTo(context.text_extents.y, section.extent);
+    const CJXQDFLR_RangeList rows = RangesMeeting(context.text_extents.y, section.extent);
     for (RuleBand& band : bands) {
       if (band.is_content || !section.cross_extent.Contains(band.extent) ||
           section.profile.FindContainingGap(band.extent) >= 0) {
         continue;
       }
-      const CJXQDFLR_RangeList beside = IntervalListKeepOverlapping(rows, GetRefinedProfile(context, band));
+      const CJXQDFLR_RangeList beside = RangeListKeepOverlapping(rows, GetRefinedProfile(context, band));
       band.is_content =
-          std::ranges::any_of(IntervalListSplitByGaps(rows, beside), [&](const CJXQDFLR_FloatRange& row) {
+          std::ranges::any_of(RangeListSplitByGaps(rows, beside), [&](const CJXQDFLR_FloatRange& row) {
             return std::ranges::any_of(
                 CollectLinesOverlappingSpan(context, row),
                 [&](const ColumnTextLine& line) { return RunsThroughBand(context, line, band.extent); });
@@ -272,7 +272,7 @@ void ReviseBandsForCut(const ColumnContext& context, Bands& bands) {
     const bool is_full = context.edition() == Edition::Full;
     RestoreLineGapBands(context, bands);
     FreeRulesInLines(context, bands);
-    ApplyCatalogRuns(context, bands);
+    ApplyContentsRuns(context, bands);
     PromoteGapBetweenTwoLines(context, bands);
     if (is_full) PromoteNarrowGapBands(context, bands);
     if (is_full) RelateTextBandsToWidestBand(context, bands);

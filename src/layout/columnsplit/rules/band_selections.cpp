@@ -7,7 +7,7 @@
 #include "layout/columnsplit/figures/figure_band.h"
 #include "layout/columnsplit/lines/kinds/table_rows.h"
 #include "layout/columnsplit/relations/gap_limits.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/tables/found_tables.h"
 
 namespace layout::ColumnSplit {
@@ -40,7 +40,7 @@ CJXQDFLR_FloatRange ElementSpanOf(const BandSelection& selection) {
 bool IsGroupNotCutByTable(const ColumnContext& context, const BandSelection& selection) {
   const CJXQDFLR_FloatRange span = ElementSpanOf(selection);
   return std::ranges::none_of(CENBTable_DetectTables(context), [&](const CJXQDFLR_FloatRange& table) {
-    return IntervalsOverlap(table, span, Touching::DoesNotCount) && !table.Contains(span) &&
+    return RangesOverlap(table, span, Touching::DoesNotCount) && !table.Contains(span) &&
            !span.Contains(table);
   });
 }
@@ -60,7 +60,7 @@ bool IsGroupTailSeparate(const ColumnContext& context, const BandSelection& sele
       CollectLinesOverlappingSpan(context, last.extent.United(found->extent));
   const CJXQDFLR_FloatRange rules = last.profile.Extent().United(found->profile.Extent());
   return !std::ranges::all_of(lines, [&](const auto& line) { return rules.Contains(line.cross_extent); }) ||
-         EvaluateNBTBLineParse(context, lines).share < kTable;
+         ReadTableRows(context, lines).share < kTable;
 }
 
 // False when the columns beside two upright rules leave a gap between the pieces of one of them.
@@ -71,14 +71,14 @@ bool AreGroupEndsApart(const ColumnContext& context, const BandSelection& select
   const CJXQDFLR_FloatRange first_rules = first.profile.Extent(), last_rules = last.profile.Extent();
   if ((first.kind != Kind::kPlain && last.kind != Kind::kPlain) ||
       AreBlockRecordsParallel(context, first, last, Counts::kMayDiffer) ||
-      IntervalsWithinDistance(first_rules, last_rules, tolerance, Align::StartsAndEnds)) {
+      RangesWithinDistance(first_rules, last_rules, tolerance, Align::StartsAndEnds)) {
     return true;
   }
   const auto leaves_gap = [&](const RuleBand& band, const RuleBand& other) {
     CJXQDFLR_RangeList covered;
     ForAllBlocksOverlapping(context, band.profile.Extent(), Axis::Y, [&](ColumnBlock& block) {
       for (const ColumnBlock& piece : block.sub_blocks) {
-        if (!IntervalsOverlap(piece.extent, band.extent, Touching::DoesNotCount)) continue;
+        if (!RangesOverlap(piece.extent, band.extent, Touching::DoesNotCount)) continue;
         covered.AddAll(piece.text_profile);
         covered.AddAll(piece.graphic_profile);
         covered.AddAll(piece.line_profile);
@@ -87,7 +87,7 @@ bool AreGroupEndsApart(const ColumnContext& context, const BandSelection& select
     });
     if (covered.IsEmpty()) return false;
     covered.InsertRange(band.profile.Extent());
-    return IntervalListAnyGapNear(covered, other.profile, tolerance);
+    return RangeListAnyGapNear(covered, other.profile, tolerance);
   };
   return !leaves_gap(first, last) && !leaves_gap(last, first);
 }
@@ -135,7 +135,7 @@ bool DoRecordsFrameSameColumn(const ColumnContext& context, const RuleBand& firs
 
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_FloatRange a = first.profile.Extent(), b = other.profile.Extent();
-  if (!IntervalsWithinDistance(a, b, unit, Align::StartsOrEnds)) return false;
+  if (!RangesWithinDistance(a, b, unit, Align::StartsOrEnds)) return false;
   if (std::fabs(a.lo - b.lo) > 2 * unit || std::fabs(a.hi - b.hi) > 2 * unit) {
     const ColumnBlock* above = FindBlockBesideProbe(context, other.extent, other.axis, Neighbour::kBefore);
     if (above && FloatRangeGapBetween(other.extent, above->extent).Length() > GetWideGapThreshold(context)) {
@@ -146,9 +146,9 @@ bool DoRecordsFrameSameColumn(const ColumnContext& context, const RuleBand& firs
     }
   }
   return first.profile.ExtremeLength(Extreme::kLargest) <= 2 * unit ||
-         IntervalListsCorrespond(WithoutGapsBelow(first.profile, 0.5f * unit),
-                                 WithoutGapsBelow(other.profile, 0.5f * unit), Counts::kMustBeEqual, 0.85f,
-                                 Unmatched::kRefused);
+         RangeListsCorrespond(WithoutGapsBelow(first.profile, 0.5f * unit),
+                              WithoutGapsBelow(other.profile, 0.5f * unit), Counts::kMustBeEqual, 0.85f,
+                              Unmatched::kRefused);
 }
 
 std::vector<CJXQDFLR_FloatRange> RunsOf(const BandSelection& selection) {
@@ -175,13 +175,13 @@ bool EndsInFigure(const ColumnContext& context, const BandSelection& selection) 
   const CJXQDFLR_FloatRange span = ElementSpanOf(selection);
   return std::ranges::any_of(GetContextFigureBands(context, Axis::Y).items, [&](const FigureBand& figure) {
     if (IsBelowOneAndQuarterOf(unit, figure.extent.Length()) || figure.extent.Contains(span) ||
-        span.Contains(figure.extent) || !IntervalsOverlap(figure.extent, span, Touching::Counts) ||
+        span.Contains(figure.extent) || !RangesOverlap(figure.extent, span, Touching::Counts) ||
         (!figure.is_grouped &&
-         !IntervalListCoversAll(figure.graphics.across, figure.rules.across, 0.5f * unit))) {
+         !RangeListCoversAll(figure.graphics.across, figure.rules.across, 0.5f * unit))) {
       return false;
     }
     const bool sticks_out = std::ranges::any_of(runs, [&](const CJXQDFLR_FloatRange& run) {
-      return IntervalsOverlap(run, figure.extent, Touching::Counts) && !figure.extent.Contains(run);
+      return RangesOverlap(run, figure.extent, Touching::Counts) && !figure.extent.Contains(run);
     });
     return sticks_out == (context.edition() == Edition::Lite);
   });
@@ -189,8 +189,8 @@ bool EndsInFigure(const ColumnContext& context, const BandSelection& selection) 
 
 // Whether a run of rules in a wide gap is a staff of music.
 bool HoldsMusic(const ColumnContext& context, const BandSelection& selection) {
-  const CJXQDFLR_FloatRange gap = IntervalListGapOverlapping(GapContextIntervalsForAxis(context, Axis::Y),
-                                                             ElementSpanOf(selection), Extreme::kLargest);
+  const CJXQDFLR_FloatRange gap = RangeListGapOverlapping(GapContextRangesForAxis(context, Axis::Y),
+                                                          ElementSpanOf(selection), Extreme::kLargest);
   if (GetLargeGapThreshold(context) > gap.Length()) return false;
   return std::ranges::any_of(RunsOf(selection), [&](const CJXQDFLR_FloatRange& run) {
     ColumnBlock* block = FindSingleBlockOverlapping(context, run, Axis::Y);

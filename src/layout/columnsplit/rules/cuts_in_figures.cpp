@@ -12,7 +12,7 @@
 #include "layout/columnsplit/figures/covers/figure_record.h"
 #include "layout/columnsplit/figures/figure_band.h"
 #include "layout/columnsplit/relations/aligned_spans.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/elements/layers/element_groups.h"
 
 namespace layout::ColumnSplit {
@@ -26,10 +26,9 @@ void RemoveRecordsInGapListBlocks(const ColumnContext& context, Bands& bands) {
   const CJXQDFLR_RangeList related = GetEnclosingSpans(context);
   for (ColumnBlock& section : sections.items) {
     const auto sticks_out = [&](const CJXQDFLR_FloatRange& span) {
-      return IntervalsOverlap(span, section.extent, Touching::DoesNotCount) && !section.extent.Contains(span);
+      return RangesOverlap(span, section.extent, Touching::DoesNotCount) && !section.extent.Contains(span);
     };
-    if (std::ranges::any_of(related, sticks_out) || BlockMergedIntervals(context, section).IsEmpty())
-      continue;
+    if (std::ranges::any_of(related, sticks_out) || BlockMergedRanges(context, section).IsEmpty()) continue;
     std::erase_if(bands, [&](const RuleBand& band) { return section.extent.Contains(band.extent); });
   }
 }
@@ -50,14 +49,14 @@ void RemoveRecordsAtFigureRecords(const ColumnContext& context, Bands& bands) {
       const auto& [figure, kind] = entry;
       const CJXQDFLR_FloatRange extent =
           band.axis == Axis::Y ? figure->extent : BoxOf(context, figure->elements).Horizontal();
-      if (IntervalsOverlap(extent, band.extent, Touching::Counts)) return true;
-      if (index < 0 || !IntervalsOverlap(sections.ranges.At(index), figure->extent, Touching::DoesNotCount)) {
+      if (RangesOverlap(extent, band.extent, Touching::Counts)) return true;
+      if (index < 0 || !RangesOverlap(sections.ranges.At(index), figure->extent, Touching::DoesNotCount)) {
         return false;
       }
       return kind == FigureKind::kFloatsInText ||
-             std::ranges::any_of(BlockMergedIntervals(context, sections.items[index]),
+             std::ranges::any_of(BlockMergedRanges(context, sections.items[index]),
                                  [&](const CJXQDFLR_FloatRange& gap) {
-                                   return !IntervalNearList(gap, band.profile, tolerance);
+                                   return !RangeNearList(gap, band.profile, tolerance);
                                  });
     });
   });
@@ -71,7 +70,7 @@ void RemoveFragFigureStripRecords(const ColumnContext& context, Bands& bands) {
   const CJXQDFLR_RangeList figures = GetContextFigureBands(context, bands[0].axis).ranges;
   std::erase_if(bands, [&](const RuleBand& band) {
     const int index = blocks.Find(band.extent);
-    return index >= 0 && IntervalListAnyOverlaps(figures, band.extent, Touching::Counts) &&
+    return index >= 0 && RangeListAnyOverlaps(figures, band.extent, Touching::Counts) &&
            IsFragFigureBlock(context, blocks.items[index], pieces);
   });
 }
@@ -87,7 +86,7 @@ bool AreRulingsOfOneFigure(const ColumnContext& context, const Bands& bands) {
   }
   const Axis axis = first.axis;
   const float unit = GetContextMinUnit(context);
-  const CJXQDFLR_RangeList& content = GapContextIntervalsForAxis(context, axis);
+  const CJXQDFLR_RangeList& content = GapContextRangesForAxis(context, axis);
   if (content.ExtremeGap(Extreme::kLargest) > GetClampedTenth(unit)) return false;
   const FigureBands& figures = GetContextFigureBands(context, axis);
   if (figures.Count() != 1) return false;
@@ -98,17 +97,16 @@ bool AreRulingsOfOneFigure(const ColumnContext& context, const Bands& bands) {
   CJXQDFLR_RangeList ends;
   ends.InsertRange(first.extent);
   ends.InsertRange(last.extent);
-  const CJXQDFLR_RangeList crossed = IntervalListKeepOverlapping(figure.graphics.own, ends);
+  const CJXQDFLR_RangeList crossed = RangeListKeepOverlapping(figure.graphics.own, ends);
   if (crossed.IsEmpty()) return false;
   ElementList drawn = figure.DrawnElements();
   std::erase_if(drawn, [&](const CJXQDFLR_ContentElement* element) {
-    return !IntervalListAnyOverlaps(crossed, Along(BoxOf(context, *element), axis), Touching::DoesNotCount);
+    return !RangeListAnyOverlaps(crossed, Along(BoxOf(context, *element), axis), Touching::DoesNotCount);
   });
   if (figure.answers.IsYes(FigureBand::Question::kRuleDrawing)) {
     CJXQDFLR_RangeList covered = first.profile;
     covered.AddAll(last.profile);
-    if (!IntervalListCoversAll(covered, ProjectElementsOnAxis(context, drawn, base::Other(axis)),
-                               0.2f * unit)) {
+    if (!RangeListCoversAll(covered, ProjectElementsOnAxis(context, drawn, base::Other(axis)), 0.2f * unit)) {
       return true;
     }
   }
@@ -118,7 +116,7 @@ bool AreRulingsOfOneFigure(const ColumnContext& context, const Bands& bands) {
 // The white bars of a bar code.
 bool LiesInBarCode(const ColumnContext& context, const RuleBand& band) {
   const float size = std::max(GetContextMinUnit(context), 5.0f);
-  const CJXQDFLR_FloatRange bar = IntervalListExtremeInterval(band.profile, Extreme::kLargest);
+  const CJXQDFLR_FloatRange bar = RangeListExtremeRange(band.profile, Extreme::kLargest);
   if (band.is_content || band.kind != RuleBand::Kind::kPlain || band.profile.Count() > 2 ||
       bar.Length() < 1.5f * size || bar.Length() > 5.5f * size) {
     return false;
@@ -134,7 +132,7 @@ bool LiesInIcons(const ColumnContext& context, const RuleBand& band) {
   if (blocks.empty()) return false;
   int met = 0, icons = 0;
   for (ColumnBlock& block : blocks) {
-    if (!IntervalListAnyOverlaps(band.profile, block.extent, Touching::DoesNotCount)) continue;
+    if (!RangeListAnyOverlaps(band.profile, block.extent, Touching::DoesNotCount)) continue;
     ++met;
     icons += Recognize(context, block, LocalQuestion::kIconBesideText, band.extent);
   }
@@ -158,7 +156,7 @@ bool LiesInGraphicRow(const ColumnContext& context, const RuleBand& band) {
   for (const SharedElements* elements :
        {&block->sub_blocks[place].graphic_elements, &block->sub_blocks[place].line_elements}) {
     for (CJXQDFLR_ContentElement* element : *elements) {
-      if (!IntervalsOverlap(BoxOf(context, *element).Vertical(), rows, Touching::Counts)) {
+      if (!RangesOverlap(BoxOf(context, *element).Vertical(), rows, Touching::Counts)) {
         others.push_back(element);
       }
     }
@@ -178,7 +176,7 @@ void RemoveIconGapRecords(const ColumnContext& context, Bands& bands) {
   std::erase_if(bands, [&](const RuleBand& band) { return LiesInIcons(context, band); });
 }
 void RemoveGraphicRowGapRecords(const ColumnContext& context, Bands& bands) {
-  if (GapContextIntervalsForAxis(context, Axis::Y).Count() != 1) return;
+  if (GapContextRangesForAxis(context, Axis::Y).Count() != 1) return;
   std::erase_if(bands, [&](const RuleBand& band) { return LiesInGraphicRow(context, band); });
 }
 

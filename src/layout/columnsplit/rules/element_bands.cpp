@@ -30,7 +30,7 @@ bool DoPiecesFollowLines(const ColumnContext& context, const CJXQDFLR_RangeList&
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   if (axis == Axis::Y || pieces.Count() < 3 || lines.IsEmpty()) return false;
   const auto corresponds = [&](const CJXQDFLR_RangeList& list, float share) {
-    return IntervalListsCorrespond(list, lines, Counts::kMayDiffer, share, Unmatched::kRefused);
+    return RangeListsCorrespond(list, lines, Counts::kMayDiffer, share, Unmatched::kRefused);
   };
   const float even = 0.2f * unit;
   if (widest_gap > 0.8f * unit &&
@@ -38,7 +38,7 @@ bool DoPiecesFollowLines(const ColumnContext& context, const CJXQDFLR_RangeList&
       corresponds(pieces, 0.7f)) {
     return true;
   }
-  const CJXQDFLR_RangeList beside = IntervalListKeepOverlapping(pieces, lines);
+  const CJXQDFLR_RangeList beside = RangeListKeepOverlapping(pieces, lines);
   const float longest = beside.ExtremeLength(Extreme::kLargest);
   return longest - beside.ExtremeLength(Extreme::kSmallest) < even && longest < 1.5f * unit &&
          corresponds(beside, 0.75f) && beside.TotalLength() > 0.85f * pieces.TotalLength();
@@ -54,9 +54,9 @@ bool IsProfileAlignedWithContent(const ColumnContext& context, const RuleBand& b
   }
   const int least = static_cast<int>(0.85f * pieces.Count());
   const auto corresponds = [&](const CJXQDFLR_RangeList& lines) {
-    const CJXQDFLR_RangeList beside = IntervalListKeepOverlapping(pieces, lines);
+    const CJXQDFLR_RangeList beside = RangeListKeepOverlapping(pieces, lines);
     return beside.Count() >= least &&
-           IntervalListsCorrespond(beside, lines, Counts::kMayDiffer, 0.55f, Unmatched::kRefused);
+           RangeListsCorrespond(beside, lines, Counts::kMayDiffer, 0.55f, Unmatched::kRefused);
   };
   if (corresponds(context.text_extents.y)) return true;
   CJXQDFLR_RangeList bands;
@@ -128,7 +128,7 @@ std::vector<RuleBand> BuildCrossBands(const ColumnContext& context, ElementSpan 
     band.elements.push_back(element);
   }
   for (RuleBand& band : bands) {
-    IntervalListCloseGapsBelow(band.profile, ComputeProfileMergeWidth(context, band, axis, unit));
+    RangeListCloseGapsBelow(band.profile, ComputeProfileMergeWidth(context, band, axis, unit));
   }
   return bands;
 }

@@ -9,7 +9,7 @@ namespace layout::ColumnSplit {
 
 float GetLocalGapAllowance(const ColumnContext& context, const RuleBand& band, float unit) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  const int above = IntervalListFindAdjacent(lines, band.element_extent, Neighbour::kBefore);
+  const int above = RangeListFindAdjacent(lines, band.element_extent, Neighbour::kBefore);
   if (above < 0) return 0.6f * unit;
   const float distance = FloatRangeGapBetween(lines.At(above), band.element_extent).Length();
   return std::clamp(std::min(0.75f * lines.At(above).Length(), distance + 0.2f * unit), 0.6f * unit, unit);
@@ -18,7 +18,7 @@ float GetLocalGapAllowance(const ColumnContext& context, const RuleBand& band, f
 CJXQDFLR_FloatRange ReachOfRuleBand(const ColumnContext& context, const RuleBand& band, float unit) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   const auto distance_to = [&](Neighbour side) {
-    const int line = IntervalListFindAdjacent(lines, band.extent, side);
+    const int line = RangeListFindAdjacent(lines, band.extent, side);
     return line < 0 ? GetLocalGapAllowance(context, band, unit)
                     : std::min(FloatRangeGapBetween(lines.At(line), band.extent).Length(), 1.5f * unit);
   };
@@ -26,8 +26,8 @@ CJXQDFLR_FloatRange ReachOfRuleBand(const ColumnContext& context, const RuleBand
 }
 
 bool DoesLineMatchProfile(const ColumnTextLine& line, const RuleBand& band) {
-  const CJXQDFLR_RangeList texts = IntervalListKeepOverlapping(line.profile, band.profile);
-  return IntervalListCoversAll(band.profile, texts, 0.2f * line.font_size) &&
+  const CJXQDFLR_RangeList texts = RangeListKeepOverlapping(line.profile, band.profile);
+  return RangeListCoversAll(band.profile, texts, 0.2f * line.font_size) &&
          std::ranges::any_of(band.profile, [&](const CJXQDFLR_FloatRange& rule) {
            return MatchesTableWord(CollectLineItemsInSpan(line, rule), WideStringStartsOrEndsWithLower);
          });

@@ -7,9 +7,9 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/lines/kinds/table_rows.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/rules/band_revision.h"
 #include "layout/columnsplit/rules/band_selections.h"
-#include "layout/columnsplit/rules/band_tests.h"
 #include "layout/elements/element_boxes.h"
 
 namespace layout::ColumnSplit {
@@ -38,7 +38,7 @@ bool IsFramedBandRun(const ColumnContext& context, const BandSelection& selectio
                      }) &&
          (context.edition() == Edition::Lite || first.extent.United(last.extent).Length() >= 3.5f * unit) &&
          first.profile.Extent().United(last.profile.Extent()).Contains(context.text_extents.y.Extent()) &&
-         UniteIntervalLists(first.profile, last.profile).ExtremeGap(Extreme::kLargest) <= 0.2f * unit;
+         UniteRangeLists(first.profile, last.profile).ExtremeGap(Extreme::kLargest) <= 0.2f * unit;
 }
 
 // Two like rules with the rows of a table between them.
@@ -56,7 +56,7 @@ bool IsTextRowPair(const ColumnContext& context, const BandSelection& selection)
   const CJXQDFLR_FloatRange rows = first.element_extent.United(last.element_extent);
   const CJXQDFLR_FloatRange text = GetBlocksSpan(CollectBlocksOverlapping(context, rows, Axis::Y));
   return first.profile.Extent().United(last.profile.Extent()).Contains(text.Deflate(margin, margin)) &&
-         EvaluateNBTBLineParse(context, CollectLinesOverlappingSpan(context, rows)).share >= kTable;
+         ReadTableRows(context, CollectLinesOverlappingSpan(context, rows)).share >= kTable;
 }
 
 // For a frame between gaps: does one of its sides go on beyond it?
@@ -192,7 +192,7 @@ class RuleCut {
     const CJXQDFLR_FloatRange bands = first_.element_extent.United(last_.element_extent);
     CJXQDFLR_FloatRange width = first_.profile.Extent();
     CJXQDFLR_RangeList places = Project(drawn, width, across, axis_);
-    IntervalListCloseGapsBelow(places, 1);
+    RangeListCloseGapsBelow(places, 1);
     width.Union(last_.profile.Extent());
     const float longest = std::min(3 * MeanSizeIn(drawn, first_.profile.Extent()), 2 * bands.Length());
     const float edge = axis_ == Axis::X ? bands.lo : bands.hi;
@@ -229,7 +229,7 @@ class RuleCut {
     const float margin = 0.2f * GetContextMinUnit(context_);
     return index < 0 || strip.Inflated(margin, margin).Contains(sections.ranges.At(index)) ||
            sections.items[index].profile.Count() < 2 ||
-           MergeBlocksIntervalsInto(context_, CollectBlocksOverlapping(context_, strip, axis_)).IsEmpty();
+           MergeBlocksRangesInto(context_, CollectBlocksOverlapping(context_, strip, axis_)).IsEmpty();
   }
 
   const ColumnContext& context_;
@@ -269,7 +269,7 @@ std::vector<BandSelection> GroupBands(std::vector<RuleBand>& bands) {
 // Rules of any length between lines that are no rows: no later cut would find a table there.
 bool HoldsNoTableRows(const ColumnContext& context) {
   constexpr float kTable = 0.66f;
-  return EvaluateNBTBLineParse(context, context.lines).share < kTable;
+  return ReadTableRows(context, context.lines).share < kTable;
 }
 
 // The rules that would be cut off one by one.

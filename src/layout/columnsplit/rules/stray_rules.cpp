@@ -7,7 +7,7 @@
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/figures/figure_block.h"
 #include "layout/columnsplit/lines/text_line.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/rules/element_bands.h"
 #include "layout/elements/element_boxes.h"
 #include "layout/framework/characters/character_sets.h"
@@ -65,7 +65,7 @@ class NoiseTest {
         }
       }
       if ((!is_full_ || length <= 2.5f * unit_) && is_beside([&](ColumnBlock& block) {
-            return length <= 1.8f * std::max(unit_, block.font_size) && CEFigure_TestBlock(context_, block);
+            return length <= 1.8f * std::max(unit_, block.font_size) && IsFigureBand(context_, block);
           })) {
         return true;
       }
@@ -92,8 +92,8 @@ class NoiseTest {
     const float spread =
         band.profile.ExtremeGap(Extreme::kLargest) - band.profile.ExtremeGap(Extreme::kSmallest);
     return (spread < 0.2f * unit_ ||
-            IntervalListKeepOverlapping(lines, band.profile).Count() == band.profile.Count()) &&
-           IntervalListsCorrespond(band.profile, lines, Counts::kMayDiffer, 0.7f, Unmatched::kRefused);
+            RangeListKeepOverlapping(lines, band.profile).Count() == band.profile.Count()) &&
+           RangeListsCorrespond(band.profile, lines, Counts::kMayDiffer, 0.7f, Unmatched::kRefused);
   }
 
   // Both ends of a graphic of that kind stand out a little.
@@ -108,7 +108,7 @@ class NoiseTest {
     const ColumnBlock* block = FindSingleBlockOverlapping(context_, band.element_extent, axis_);
     if (!block) return true;
     if (!block->graphic_profile.ContainsRange(band.profile.Extent()) &&
-        IntervalListCoversAll(band.profile, block->text_profile, 0.2f * unit_)) {
+        RangeListCoversAll(band.profile, block->text_profile, 0.2f * unit_)) {
       return true;
     }
     if (band.profile.TotalLength() > 0.75f * block->profile.TotalLength()) return true;
@@ -128,7 +128,7 @@ class NoiseTest {
     for (const CJXQDFLR_FloatRange& rule : band.profile) {
       const CJXQDFLR_FloatRange longer = rule.Inflated(0.2f * unit_, 0);
       if (std::ranges::any_of(block->graphic_profile, [&](const CJXQDFLR_FloatRange& graphic) {
-            return IntervalsOverlap(longer, graphic, Touching::Counts) && !longer.Contains(graphic) &&
+            return RangesOverlap(longer, graphic, Touching::Counts) && !longer.Contains(graphic) &&
                    !graphic.Contains(rule);
           })) {
         ends.InsertRange(rule);
@@ -138,19 +138,19 @@ class NoiseTest {
     const CJXQDFLR_FloatRange wide = graphic.Inflated(0.25f * unit_, 0.25f * unit_);
     if (ends.IsEmpty() || !graphic.IsValid() || band.extent.hi > graphic.hi + 0.1f * unit_ ||
         graphic.lo + 0.7f * graphic.Length() > band.extent.lo ||
-        !IntervalsOverlap(wide, band.extent, Touching::Counts) || !wide.Contains(block->extent)) {
+        !RangesOverlap(wide, band.extent, Touching::Counts) || !wide.Contains(block->extent)) {
       return true;
     }
     int chars = 0, counted = 0;
     for (const CJXQDFLR_ContentElement* element : block->text_elements) {
       const CJXQDFLR_Rect box = BoxOf(context_, *element);
       if (Along(box, axis_).hi > band.extent.lo + 0.2f * unit_ ||
-          !IntervalListAnyOverlaps(ends, Across(box, axis_), Touching::DoesNotCount)) {
+          !RangeListAnyOverlaps(ends, Across(box, axis_), Touching::DoesNotCount)) {
         continue;
       }
       for (const char16_t c : element->GetText()) {
         ++chars;
-        counted += IsLatinLetterOrFullwidth(c) || CharHasClass19(c) || IsPunctuationOrEnclosedNumberChar(c);
+        counted += IsLatinLetterOrFullwidth(c) || IsUnicodeDigit(c) || IsPunctuationOrEnclosedNumberChar(c);
       }
     }
     return chars < 1 || 0.75f * chars > counted;

@@ -12,8 +12,8 @@
 #include "layout/columnsplit/figures/figure_block.h"
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/rules/band_kinds.h"
-#include "layout/columnsplit/rules/band_tests.h"
 #include "layout/elements/layers/element_groups.h"
 #include "layout/framework/characters/character_sets.h"
 
@@ -45,12 +45,12 @@ class UnderlineTest {
       return;
     }
     closing_ = std::max(0.2f * size_, std::min(0.45f * size_, 5.0f));
-    IntervalListCloseGapsBelow(text_, closing_);
+    RangeListCloseGapsBelow(text_, closing_);
     rules_ = WithoutGapsBelow(band_.profile, closing_);
     SplitText();
     // Underlined words of a line, or a rule over which a line of text runs. The bar of a fraction is the
     // same: a cut there would take the formula apart.
-    if (HasBlockingNeighbourIntervals() ||
+    if (HasBlockingNeighbourRanges() ||
         std::ranges::any_of(rules_, [&](const auto& rule) { return LiesInOneOf(text_, rule, closing_); })) {
       band_.kind = Kind::kExcluded;
       return;
@@ -59,7 +59,7 @@ class UnderlineTest {
       band_.underlines_text = true;
       band_.kind = Kind::kExcluded;
     } else {
-      MarkCatalogLineBand();
+      MarkContentsLineBand();
     }
   }
 
@@ -70,7 +70,7 @@ class UnderlineTest {
     float sum = 0;
     int count = 0;
     for (ColumnBlock& block : CollectBlocksOverlapping(context_, above_, Axis::Y)) {
-      const bool is_figure = CEFigure_TestBlock(context_, block);
+      const bool is_figure = IsFigureBand(context_, block);
       for (CJXQDFLR_ContentElement* element : block.elements) {
         const CJXQDFLR_Rect box = BoxOf(context_, *element);
         if (!box.Vertical().Intersects(above_) || box.Vertical().Center() < middle) continue;
@@ -103,7 +103,7 @@ class UnderlineTest {
   }
 
   // Text that stands out at the end of a rule, or beside one that is repeated on the page.
-  bool HasBlockingNeighbourIntervals() {
+  bool HasBlockingNeighbourRanges() {
     if (beside_rules_.IsEmpty()) return false;
     const float narrow = std::min(size_, 5.0f), reach = 2.5f * size_;
     const CJXQDFLR_RangeList rules = WithoutGapsBelow(band_.profile, narrow);
@@ -112,8 +112,8 @@ class UnderlineTest {
       const float other_length = other.profile.Extent().Length();
       return !band_.extent.Contains(other.extent) &&
              std::min(length, other_length) >= 0.75f * std::max(length, other_length) &&
-             IntervalListsMatchAll(rules, WithoutGapsBelow(other.profile, narrow), 0.3f * size_,
-                                   Align::StartsOrEnds, Unmatched::kAllowed);
+             RangeListsMatchAll(rules, WithoutGapsBelow(other.profile, narrow), 0.3f * size_,
+                                Align::StartsOrEnds, Unmatched::kAllowed);
     });
     if (!is_repeated) {
       const CJXQDFLR_FloatRange place{band_.element_extent.lo, band_.element_extent.hi + 0.2f * size_};
@@ -142,8 +142,8 @@ class UnderlineTest {
 
   bool TouchesText() const {
     const float margin = std::max(0.25f * size_, 1.0f);
-    return IntervalsOverlap(BoxOf(context_, elements_).Vertical().Inflated(margin, margin),
-                            band_.element_extent, Touching::Counts);
+    return RangesOverlap(BoxOf(context_, elements_).Vertical().Inflated(margin, margin), band_.element_extent,
+                         Touching::Counts);
   }
   CJXQDFLR_FloatRange PageExtent() const {
     return context_.frame.Turn(GetContextPageRect(context_)).Horizontal();
@@ -156,8 +156,8 @@ class UnderlineTest {
     const bool is_over = rules.Inflated(reach, reach).Contains(text);
     if (text_.CoverageRatio() > 0.65f && IsUnderRunningText(rules, text, is_over)) return true;
     if (is_over && IsRowOfSigns()) return true;
-    if (rules_.Count() == 1 && IntervalsWithinDistance(rules, text, closing_, Align::StartsAndEnds) &&
-        !IntervalsWithinDistance(rules, PageExtent(), reach, Align::StartsAndEnds) &&
+    if (rules_.Count() == 1 && RangesWithinDistance(rules, text, closing_, Align::StartsAndEnds) &&
+        !RangesWithinDistance(rules, PageExtent(), reach, Align::StartsAndEnds) &&
         !HasParallelRecord(context_, bands_, band_)) {
       return true;
     }
@@ -171,7 +171,7 @@ class UnderlineTest {
   bool IsUnderRunningText(const CJXQDFLR_FloatRange& rules, const CJXQDFLR_FloatRange& text, bool is_over) {
     const float common = rules.Intersection(text).Length();
     const float most = std::max(size_, std::min(rules.Length() - size_, 0.85f * rules.Length()));
-    const bool is_aligned = IntervalsWithinDistance(rules, text, size_, Align::StartsOrEnds);
+    const bool is_aligned = RangesWithinDistance(rules, text, size_, Align::StartsOrEnds);
     if (common > most && (is_aligned || !HasParallelRecord(context_, bands_, band_))) return true;
     if (!is_full_ && is_over && common < most && !HasParallelRecord(context_, bands_, band_) &&
         (is_aligned || !rules.Inflated(2.5f * size_, 2.5f * size_).Contains(PageExtent()))) {
@@ -202,15 +202,15 @@ class UnderlineTest {
     const CJXQDFLR_FloatRange rules = rules_.Extent(), text = text_.Extent();
     float reach = 2.5f * size_;
     if (!TouchesText() &&
-        IntervalsWithinDistance(rules, context_.box.Horizontal(), closing_, Align::StartsAndEnds)) {
-      const auto gaps = IntervalListNeighbours(GapContextIntervalsForAxis(context_, Axis::Y),
-                                               BoxOf(context_, elements_).Vertical());
+        RangesWithinDistance(rules, context_.box.Horizontal(), closing_, Align::StartsAndEnds)) {
+      const auto gaps = RangeListNeighbours(GapContextRangesForAxis(context_, Axis::Y),
+                                            BoxOf(context_, elements_).Vertical());
       if (gaps && gaps->before.IsValid() && gaps->after.Length() > 0.66f * gaps->before.Length()) {
         reach = closing_;
       }
     }
     return rules.Inflated(reach, reach).Contains(text) && text.Contains(rules.Deflate(reach, reach)) &&
-           IntersectIntervalLists(text_, rules_).TotalLength() >
+           IntersectRangeLists(text_, rules_).TotalLength() >
                0.95f * (is_full_ ? text_ : rules_).TotalLength();
   }
 
@@ -221,7 +221,7 @@ class UnderlineTest {
     if (!is_one_text && HasColumnsAbove()) return true;
     if (is_one_text && is_full_) return false;
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(context_, above_);
-    return line && IsCatalogLine(context_, *line) && line->contents.leaders;
+    return line && IsContentsLine(context_, *line) && line->contents.leaders;
   }
 
   bool HasColumnsAbove() {
@@ -239,14 +239,14 @@ class UnderlineTest {
            });
   }
 
-  void MarkCatalogLineBand() {
+  void MarkContentsLineBand() {
     const float unit = GetContextMinUnit(context_);
     if (band_.profile.ExtremeGap(Extreme::kLargest) > std::min(unit, 5.0f)) return;
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(context_, above_);
     const CJXQDFLR_FloatRange rules = band_.profile.Extent();
     if (line && rules.Inflated(closing_, closing_).Contains(line->cross_extent) &&
         !rules.Deflate(closing_, closing_).Contains(line->cross_extent) &&
-        line->extent.Length() <= 1.2f * line->font_size && IsCatalogLine(context_, *line)) {
+        line->extent.Length() <= 1.2f * line->font_size && IsContentsLine(context_, *line)) {
       band_.underlines_entry = true;
       band_.kind = Kind::kExcluded;
     }
@@ -257,7 +257,7 @@ class UnderlineTest {
   // "Please sign here:" and a line to write on.
   bool IsFollowedByColonLine() {
     const auto beside =
-        IntervalListNeighbourValues(GapContextIntervalsForAxis(context_, Axis::Y), band_.element_extent);
+        RangeListNeighbourValues(GapContextRangesForAxis(context_, Axis::Y), band_.element_extent);
     if (!beside || !beside->before.IsValid() || beside->before.Intersects(band_.element_extent)) return false;
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(context_, beside->before);
     if (!line || line->extent.Length() > 1.2f * line->font_size) return false;
@@ -283,8 +283,8 @@ class UnderlineTest {
       const CJXQDFLR_FloatRange other = above.profile.Extent();
       if (above.kind == Kind::kExcluded && ContinuesExcluded(above, own, other, unit)) return true;
       if (!is_full_ || !above.is_content ||
-          IntervalsWithinDistance(own, other, 1.2f * unit, Align::StartsAndEnds) ||
-          !IntervalListCoversAll(band_.profile, above.profile, 0.3f * unit)) {
+          RangesWithinDistance(own, other, 1.2f * unit, Align::StartsAndEnds) ||
+          !RangeListCoversAll(band_.profile, above.profile, 0.3f * unit)) {
         return false;
       }
     }
@@ -297,7 +297,7 @@ class UnderlineTest {
     const float tolerance = 0.3f * unit;
     const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(above.extent, band_.extent);
     if (gap.Length() < (is_full_ ? 2.5f : 2.0f) * unit &&
-        (IntervalsWithinDistance(own, other, tolerance, Align::StartsOrEnds) ||
+        (RangesWithinDistance(own, other, tolerance, Align::StartsOrEnds) ||
          AreGapsAtLeast(other, own, 1.5f * unit))) {
       return true;
     }
@@ -312,7 +312,7 @@ class UnderlineTest {
     if (!line) return false;
     if (FloatRangeGapBetween(line->extent, band_.extent).Length() < 1.5f * unit &&
         FloatRangeGapBetween(line->extent, above.extent).Length() < (is_full_ ? 1.8f : 1.5f) * unit &&
-        IntervalsWithinDistance(own, other, tolerance, Align::StartsAndEnds)) {
+        RangesWithinDistance(own, other, tolerance, Align::StartsAndEnds)) {
       return true;
     }
     return line_above && FillsUpLine(*line_above, own, other, unit);
@@ -321,25 +321,24 @@ class UnderlineTest {
   // The first rule fills what the words leave of their line, and this one goes on below.
   bool FillsUpLine(const ColumnTextLine& line, const CJXQDFLR_FloatRange& own,
                    const CJXQDFLR_FloatRange& other, float unit) {
-    const CJXQDFLR_RangeList& texts = GetLineInlineGaps(context_, line);
+    const CJXQDFLR_RangeList& texts = GetLinePieces(context_, line);
     CJXQDFLR_FloatRange blank;
     for (const RangeGap& gap : Gaps(texts)) {
       if (gap.range.Intersects(other)) blank.Union(gap.range);
     }
     if (blank.IsEmpty() && !line.cross_extent.Contains(other)) {
-      const auto before = IntervalListLocate(texts, other, Beside::kBefore);
-      const auto after = before ? IntervalListLocate(texts, other, Beside::kAfter) : std::nullopt;
+      const auto before = RangeListLocate(texts, other, Beside::kBefore);
+      const auto after = before ? RangeListLocate(texts, other, Beside::kAfter) : std::nullopt;
       if (before) blank = *before;
       if (after) blank = *after;
     }
     if (!blank.IsValid()) return false;
     const float tolerance = 0.3f * unit;
     const bool begins_late = other.lo - blank.lo >= 1.2f * unit;
-    return (begins_late && IntervalsWithinDistance(other, own, tolerance, Align::Starts)) ||
-           (blank.hi - other.hi >= 1.2f * unit &&
-            IntervalsWithinDistance(other, own, tolerance, Align::Ends)) ||
+    return (begins_late && RangesWithinDistance(other, own, tolerance, Align::Starts)) ||
+           (blank.hi - other.hi >= 1.2f * unit && RangesWithinDistance(other, own, tolerance, Align::Ends)) ||
            (begins_late && own.lo - blank.lo >= 1.2f * unit &&
-            IntervalsWithinDistance(other, own, 0.55f * unit, Align::Ends));
+            RangesWithinDistance(other, own, 0.55f * unit, Align::Ends));
   }
 
   const ColumnContext& context_;

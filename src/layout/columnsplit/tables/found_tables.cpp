@@ -4,7 +4,7 @@
 
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/region_place.h"
-#include "layout/columnsplit/tables/detected/box_tests.h"
+#include "layout/columnsplit/tables/detected/box_checks.h"
 #include "layout/columnsplit/tables/detected/candidate_boxes.h"
 #include "layout/columnsplit/tables/detected/row_fitting.h"
 #include "layout/columnsplit/tables/look_alikes/look_alikes.h"
@@ -74,7 +74,7 @@ std::vector<CJXQDFLR_FloatRange> InnerTableCellsOver(const ColumnContext& contex
   const auto tables = FindTablesOnce(context.Keep<FoundTables>().whole_region,
                                      [&] { return FindTableOfWholeRegion(context); });
   for (const TextTable& table : tables) {
-    if (!IntervalsOverlap(table.extent, band, Touching::DoesNotCount)) continue;
+    if (!RangesOverlap(table.extent, band, Touching::DoesNotCount)) continue;
     inner.insert(inner.end(), table.separators.begin() + 1, table.separators.end() - 1);
   }
   return inner;

@@ -12,7 +12,7 @@
 #include "layout/columnsplit/lines/kinds/table_rows.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_limits.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/rules/rule_band.h"
 #include "layout/elements/tree/section_neighbours.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -45,7 +45,7 @@ class HeaderKeys {
     int matching = 0;
     const std::span<const ColumnTextLine> over = CollectLinesOverlappingSpan(*section_, band);
     for (const ColumnTextLine& line : over) matching += rows_->LineMatchesBestRow(line);
-    return (IntervalsOverlap(lines_, band, Touching::DoesNotCount) && matching > 0) ||
+    return (RangesOverlap(lines_, band, Touching::DoesNotCount) && matching > 0) ||
            (!over.empty() && matching + kEpsilon > 0.5f * over.size());
   }
 
@@ -69,7 +69,7 @@ class HeaderKeys {
       head = *above;
     }
     CJXQDFLR_RangeList extent({columns_.Extent()}, columns_.forward);
-    gutters_ = IntervalListSplitByGaps(extent, columns_);
+    gutters_ = RangeListSplitByGaps(extent, columns_);
     constexpr int kHeaderBlock = 4;
     if (!gutters_.IsEmpty() &&
         (section_->edition() == Edition::Lite || head->HasAttr(attr::kColumnBlockType))) {
@@ -94,7 +94,7 @@ class HeaderKeys {
     CJXQDFLR_FloatRange above;
     for (const Section* child : children) {
       const CJXQDFLR_FloatRange rows = RowsOf(*child);
-      if (IntervalsOverlap(above, rows, Touching::DoesNotCount)) return false;
+      if (RangesOverlap(above, rows, Touching::DoesNotCount)) return false;
       above.Union(rows);
     }
     return true;
@@ -112,7 +112,7 @@ class HeaderKeys {
     if (!ground) return false;
     const float unit = GetContextMinUnit(*section_);
     const CJXQDFLR_FloatRange rows = RowsOf(*ground);
-    const CJXQDFLR_FloatRange text = IntervalListSpanOverlapping(section_->text_extents.y, rows);
+    const CJXQDFLR_FloatRange text = RangeListSpanOverlapping(section_->text_extents.y, rows);
     return rows.Inflated(0.5f * unit, 0.5f * unit).Contains(text) &&
            IsBelowOneAndQuarterOf(unit, text.Length());
   }
@@ -129,16 +129,16 @@ class HeaderKeys {
     const Section* next = PartAfter(part);
     if (!next) return false;
     const ColumnContext& section = *section_;
-    const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(section, Axis::Y);
-    const CJXQDFLR_FloatRange here = IntervalListSpanOverlapping(bands, RowsOf(part));
-    const CJXQDFLR_FloatRange below = IntervalListSpanOverlapping(bands, RowsOf(*next));
-    if (!here.IsValid() || !below.IsValid() || IntervalsOverlap(here, below, Touching::DoesNotCount))
+    const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(section, Axis::Y);
+    const CJXQDFLR_FloatRange here = RangeListSpanOverlapping(bands, RowsOf(part));
+    const CJXQDFLR_FloatRange below = RangeListSpanOverlapping(bands, RowsOf(*next));
+    if (!here.IsValid() || !below.IsValid() || RangesOverlap(here, below, Touching::DoesNotCount))
       return false;
     const float width = FloatRangeGapBetween(here, below).Length();
     if (width > GetWideGapThreshold(section)) return false;
 
     const float unit = GetContextMinUnit(section);
-    const CJXQDFLR_FloatRange text = IntervalListSpanOverlapping(section.text_extents.y, RowsOf(part));
+    const CJXQDFLR_FloatRange text = RangeListSpanOverlapping(section.text_extents.y, RowsOf(part));
     const CJXQDFLR_FloatRange window{std::max(below.hi - 0.35f * std::min(below.Length(), unit), 0.0f),
                                      text.lo + 0.35f * std::min(text.Length(), unit)};
     if (!window.HasLength()) return false;
@@ -148,7 +148,7 @@ class HeaderKeys {
     for (int i = 0; i < std::ssize(rules); ++i) {
       const RuleBand& band = rules[i];
       if ((band.kind != RuleBand::Kind::kPlain && band.kind != RuleBand::Kind::kExcluded) ||
-          !IntervalsOverlap(band.element_extent, window, Touching::DoesNotCount)) {
+          !RangesOverlap(band.element_extent, window, Touching::DoesNotCount)) {
         continue;
       }
       if (first < 0) first = i;
@@ -172,7 +172,7 @@ class HeaderKeys {
       head = rules[first - 1].element_extent.United(rules[first].element_extent);
       between_rules_ = head;
     }
-    return IntervalListCoversAll(covered, CollectSpanPhraseSegments(section, head), 0.35f * scale);
+    return RangeListCoversAll(covered, CollectSpanPhraseSegments(section, head), 0.35f * scale);
   }
 
   // The last row of a table, or all of another part: what it covers of the page's height, and its cells.
@@ -184,18 +184,18 @@ class HeaderKeys {
     const ColumnContext& section = *section_;
     Keys keys;
     if (part.Is(StructureType::kTable) && !between_rules_.IsValid()) {
-      const StructureList cells = CollectChildrenOfKind(part, StructureType::kTableCell);
+      const StructureList cells = CollectDescendants(part, StructureType::kTableCell);
       CJXQDFLR_IntRange all;
       for (const Section* cell : cells) all.Union(GetRowColSpanRange(*cell, Axis::Y));
       for (const Section* cell : cells) {
         if (!all.HasLength() || !GetRowColSpanRange(*cell, Axis::Y).ContainsValue(all.end - 1)) continue;
         const CJXQDFLR_Rect box = BoxOf(*cell);
         keys.rows.Union(box.Vertical());
-        keys.cells.InsertRange(IntervalListSpanOverlapping(CollectSpanPhraseSegments(section, box.Vertical()),
-                                                           box.Horizontal()));
+        keys.cells.InsertRange(
+            RangeListSpanOverlapping(CollectSpanPhraseSegments(section, box.Vertical()), box.Horizontal()));
       }
       if (keys.rows.IsValid()) {
-        keys.rows = IntervalListSpanOverlapping(section.text_extents.y, keys.rows);
+        keys.rows = RangeListSpanOverlapping(section.text_extents.y, keys.rows);
       }
       if (keys.rows.HasLength()) return keys;
     }
@@ -223,7 +223,7 @@ class HeaderKeys {
     for (int i = 0; i < below; ++i) following.AddAll(GetLinePhraseSegments(section, section.lines[end + i]));
     if (keys.cells.Count() < 2 || following.IsEmpty()) return false;
 
-    const int shared = IntervalListKeepOverlapping(keys.cells, following).Count();
+    const int shared = RangeListKeepOverlapping(keys.cells, following).Count();
     const std::span<const ColumnTextLine> lines =
         std::span(section.lines).subspan(first, head.size() + below);
     if (shared == 0 || 0.6f * keys.cells.Count() > shared ||
@@ -234,7 +234,7 @@ class HeaderKeys {
     rows_.emplace(section);
     if (!rows_->Evaluate(lines) || rows_->Rows().share < 0.6f) return false;
     CJXQDFLR_RangeList columns = rows_->Rows().columns;
-    if (IntervalListKeepOverlapping(keys.cells, columns).Count() < std::max(0.5f * columns.Count(), 2.0f)) {
+    if (RangeListKeepOverlapping(keys.cells, columns).Count() < std::max(0.5f * columns.Count(), 2.0f)) {
       return false;
     }
     if (is_table) columns.AddAll(keys.cells);
@@ -250,9 +250,9 @@ class HeaderKeys {
                          const CJXQDFLR_RangeList& columns) {
     return head.size() == 1 &&
            std::ranges::any_of(below,
-                               [&](const ColumnTextLine& line) { return IsCatalogLine(*section_, line); }) &&
+                               [&](const ColumnTextLine& line) { return IsContentsLine(*section_, line); }) &&
            std::ranges::any_of(columns, [&](const CJXQDFLR_FloatRange& column) {
-             return IsTocHeadingText(CollectLineItemsInSpan(head.front(), column));
+             return IsContentsHeadingText(CollectLineItemsInSpan(head.front(), column));
            });
   }
 
@@ -277,7 +277,7 @@ HeaderKeys* KeysOfRow(const ColumnContext& context) {
 
 }  // namespace
 
-CJXQDFLR_RangeList GetHeaderRanges(const ColumnContext& context) {
+CJXQDFLR_RangeList GetBlanksBetweenKeys(const ColumnContext& context) {
   HeaderKeys* keys = KeysOfRow(context);
   return keys ? keys->Gutters() : CJXQDFLR_RangeList();
 }
@@ -290,8 +290,7 @@ bool IsHeaderKeyBand(const ColumnContext& context, const CJXQDFLR_FloatRange& ba
 bool IsInHeaderKeyRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                         const CJXQDFLR_FloatRange& gap) {
   HeaderKeys* keys = KeysOfRow(context);
-  return keys && IntervalListAnyOverlaps(keys->Gutters(), gap, Touching::DoesNotCount) &&
-         keys->HoldsLines(band);
+  return keys && RangeListAnyOverlaps(keys->Gutters(), gap, Touching::DoesNotCount) && keys->HoldsLines(band);
 }
 
 }  // namespace layout::ColumnSplit

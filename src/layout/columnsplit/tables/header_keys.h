@@ -7,7 +7,7 @@ namespace layout::ColumnSplit {
 
 // The region may lie below the head of a table without rules, which was cut off before. The blanks between
 // its keys, along the lines; empty when there is no such head.
-CJXQDFLR_RangeList GetHeaderRanges(const ColumnContext& context);
+CJXQDFLR_RangeList GetBlanksBetweenKeys(const ColumnContext& context);
 
 // Whether a band of the region holds the values of those keys.
 bool IsHeaderKeyBand(const ColumnContext& context, const CJXQDFLR_FloatRange& band);

@@ -72,7 +72,7 @@ TEST(HeaderKeys, StandOverTheColumnsBelow) {
       SCOPED_TRACE(std::string(c.what) + (edition == Edition::Lite ? ", lite" : ""));
       test::TestRegion drawing(c.drawing, {.edition = edition});
       ColumnContext& below = CutOffFirstLine(drawing);
-      const CJXQDFLR_RangeList gutters = GetHeaderRanges(below);
+      const CJXQDFLR_RangeList gutters = GetBlanksBetweenKeys(below);
       EXPECT_EQ(gutters.Count(), c.gutters);
 
       const CJXQDFLR_FloatRange values = below.lines.front().extent;
@@ -92,7 +92,7 @@ TEST(HeaderKeys, MayStandOnTheUpperEdgeOfWhatFollows) {
                                 " South      7         181", " West       31        24"},
                                {.edition = edition});
       const bool is_head = edition == Edition::Full && rule.size() > 20;
-      EXPECT_EQ(GetHeaderRanges(CutOffFirstLine(drawing, RuleIs::kPartOfBody)).Count(), is_head ? 2 : 0);
+      EXPECT_EQ(GetBlanksBetweenKeys(CutOffFirstLine(drawing, RuleIs::kPartOfBody)).Count(), is_head ? 2 : 0);
     }
   }
 }

@@ -81,20 +81,19 @@ std::optional<int> MatchBlockToSeparators(const ColumnContext& context, const Te
                                           const TextTable& table) {
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList& rules = rule.profile;
-  const CJXQDFLR_RangeList at_columns = IntervalListKeepOverlapping(rules, table.columns);
+  const CJXQDFLR_RangeList at_columns = RangeListKeepOverlapping(rules, table.columns);
   if (at_columns.IsEmpty() || at_columns.Count() < std::max(2, static_cast<int>(0.66f * rules.Count()))) {
     return std::nullopt;
   }
-  const CJXQDFLR_RangeList columns = IntervalListKeepOverlapping(table.columns, rules);
-  if (IntervalListCoversAll(at_columns, columns, 1.2f * unit)) return CountSingleSeparatorGaps(rules, table);
+  const CJXQDFLR_RangeList columns = RangeListKeepOverlapping(table.columns, rules);
+  if (RangeListCoversAll(at_columns, columns, 1.2f * unit)) return CountSingleSeparatorGaps(rules, table);
 
   const float reach = GetLocalGapAllowance(context, *rule.band, unit);
   const ColumnTextLine* line =
       FindSingleLineOverlappingSpan(context, {rule.extent.lo, rule.extent.hi + reach});
   if (!line) return 0;
-  const CJXQDFLR_RangeList phrases =
-      IntervalListKeepOverlapping(GetLinePhraseSegments(context, *line), rules);
-  const bool fits = !phrases.IsEmpty() && IntervalListCoversAll(at_columns, phrases, unit);
+  const CJXQDFLR_RangeList phrases = RangeListKeepOverlapping(GetLinePhraseSegments(context, *line), rules);
+  const bool fits = !phrases.IsEmpty() && RangeListCoversAll(at_columns, phrases, unit);
   return fits ? CountSingleSeparatorGaps(rules, table) : 0;
 }
 

@@ -15,7 +15,7 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/tables/text_table.h"
 
 namespace layout::ColumnSplit {
@@ -81,7 +81,7 @@ std::vector<CJXQDFLR_FloatRange> SeparatorsOfRules(const ColumnContext& context,
 
   SeparatorList separators;
   for (const TextTableRule& rule : GetContextCommonANAData(context).rules) {
-    if (rule.profile.IsEmpty() || !IntervalsOverlap(rule.extent, band, Touching::DoesNotCount)) continue;
+    if (rule.profile.IsEmpty() || !RangesOverlap(rule.extent, band, Touching::DoesNotCount)) continue;
     const CJXQDFLR_FloatRange extent = rule.profile.Extent();
     const bool parts_columns =
         rule.profile.GapCount() != 1 && rule.profile.ExtremeGap(Extreme::kLargest) >= narrow;
@@ -162,23 +162,23 @@ CJXQDFLR_RangeList FilterAlignmentClusters(const TablePhrases& phrases, Align al
   for (const float value : values) places.InsertRange(CJXQDFLR_FloatRange::At(value));
 
   const float tolerance = 0.35f * unit;
-  IntervalListCloseGapsBelow(places, tolerance);
+  RangeListCloseGapsBelow(places, tolerance);
   std::vector<int> removed;
   for (int i = 0; i < places.Count(); ++i) {
     if (places.At(i).Length() > 1.2f * unit) removed.push_back(i);
   }
-  IntervalListRemoveByIndexSet(places, std::move(removed));
+  RangeListRemoveByIndexSet(places, std::move(removed));
 
   const std::vector<int> hits = CountRowsAt(places, phrases.rows, align);
   removed.clear();
   for (int i = 0; i < places.Count(); ++i) {
     const CJXQDFLR_FloatRange probe =
         places.At(i).Inflated(align == Align::Ends ? tolerance : 0, align == Align::Starts ? tolerance : 0);
-    const int column = IntervalListFindOverlapping(phrases.all, probe);
+    const int column = RangeListFindOverlapping(phrases.all, probe);
     const int rows = column >= 0 ? phrases.row_counts[column] : static_cast<int>(phrases.rows.size());
     if (hits[i] < std::max(2, static_cast<int>(std::lround(0.5f * rows)))) removed.push_back(i);
   }
-  IntervalListRemoveByIndexSet(places, std::move(removed));
+  RangeListRemoveByIndexSet(places, std::move(removed));
   return places;
 }
 
@@ -232,8 +232,8 @@ std::optional<TextTable> BuildBorderlessTable(const ColumnContext& context, cons
   TextTable table;
   table.extent = band.Deflate(0.25f * unit, 0.25f * unit);
   const CJXQDFLR_RangeList& lines = context.text_extents[Axis::Y];
-  const int first = IntervalListFindOverlapping(lines, table.extent);
-  const int last = IntervalListFindOverlapping(lines, table.extent, /*first=*/false);
+  const int first = RangeListFindOverlapping(lines, table.extent);
+  const int last = RangeListFindOverlapping(lines, table.extent, /*first=*/false);
   if (first >= 0 && last >= 0) table.extent = lines.At(first).United(lines.At(last));
 
   const std::vector<CJXQDFLR_FloatRange> of_rules = SeparatorsOfRules(context, table.extent, region);
@@ -242,7 +242,7 @@ std::optional<TextTable> BuildBorderlessTable(const ColumnContext& context, cons
   TablePhrases phrases;
   for (size_t i = 0; i < all.rows.size(); ++i) {
     const TextTableRow& row = all.rows[i];
-    if (!IntervalsOverlap(row.extent, table.extent, Touching::DoesNotCount)) continue;
+    if (!RangesOverlap(row.extent, table.extent, Touching::DoesNotCount)) continue;
     if (phrases.rows.empty()) table.first_row = static_cast<int>(i);
     table.last_row = static_cast<int>(i);
     phrases.rows.push_back(JoinOverRules(row.phrases, rule_columns));

@@ -2,8 +2,8 @@
 
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/tables/found_tables.h"
+#include "layout/columnsplit/tables/row_checks.h"
 #include "layout/columnsplit/tables/row_measures.h"
-#include "layout/columnsplit/tables/row_tests.h"
 #include "layout/framework/detected_box.h"
 #include "testing/column_region.h"
 #include "testing/test_region.h"

@@ -5,7 +5,7 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -22,15 +22,15 @@ const TextTableRule* FindRuleUnder(std::span<const TextTableRule> rules, const T
       rules, [reach](const TextTableRule& rule) { return rule.extent.hi >= reach; });
   if (below == rules.begin()) return nullptr;
   const TextTableRule& rule = *std::prev(below);
-  return IntervalsOverlap(rule.extent, {reach, centre}) ? &rule : nullptr;
+  return RangesOverlap(rule.extent, {reach, centre}) ? &rule : nullptr;
 }
 
 // Whether the rule underlines the phrases, so that its gaps tell where the cells end.
 bool DoesRuleFollowPhrases(const ColumnContext& context, const TextTableRule& rule, const TextTableRow& row,
                            float tolerance) {
-  if (IntervalListCoversAll(rule.profile, row.phrases, tolerance)) return true;
-  const CJXQDFLR_RangeList met = IntervalListKeepOverlapping(rule.profile, row.phrases);
-  return met.Count() >= 2 && IntervalListCoversAll(rule.profile, met, tolerance) &&
+  if (RangeListCoversAll(rule.profile, row.phrases, tolerance)) return true;
+  const CJXQDFLR_RangeList met = RangeListKeepOverlapping(rule.profile, row.phrases);
+  return met.Count() >= 2 && RangeListCoversAll(rule.profile, met, tolerance) &&
          AreAllJoinedByKnownGaps(context, row.line->index_set);
 }
 
@@ -57,9 +57,9 @@ void AttachLineToBlock(const ColumnContext& context, std::span<const TextTableRu
 
   std::vector<int> joined;
   for (const RangeGap& gap : Gaps(row.phrases)) {
-    if (IntervalNearList(gap.range, rule.profile, tolerance)) joined.push_back(gap.index);
+    if (RangeNearList(gap.range, rule.profile, tolerance)) joined.push_back(gap.index);
   }
-  IntervalListMergeAtGaps(row.phrases, std::move(joined));
+  RangeListMergeAtGaps(row.phrases, std::move(joined));
 }
 
 }  // namespace
@@ -73,7 +73,7 @@ TextTableRows::TextTableRows(const ColumnContext& context) {
     row.extent = row.line->extent;
     row.phrases = GetLinePhraseSegments(context, *row.line);
     row.phrase_extent = row.phrases.Extent();
-    IntervalListCloseGapsBelow(row.phrases, std::max(5.5f, 0.5f * row.line->font_size));
+    RangeListCloseGapsBelow(row.phrases, std::max(5.5f, 0.5f * row.line->font_size));
     if (i > 0) row.previous = &rows[i - 1];
     if (i + 1 < rows.size()) row.next = &rows[i + 1];
   }
@@ -84,7 +84,7 @@ TextTableRows::TextTableRows(const ColumnContext& context) {
     rule.extent = band.extent;
     rule.profile = GetRefinedProfile(context, band);
     rule.profile_extent = rule.profile.Extent();
-    IntervalListRemoveShorterThan(rule.profile, 1.5f * GetContextMinUnit(context));
+    RangeListRemoveShorterThan(rule.profile, 1.5f * GetContextMinUnit(context));
   }
   for (TextTableRow& row : rows) AttachLineToBlock(context, rules, row);
 }

@@ -8,8 +8,8 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/tables/detected/candidate_boxes.h"
 #include "layout/columnsplit/tables/look_alikes/look_alikes.h"
+#include "layout/columnsplit/tables/row_checks.h"
 #include "layout/columnsplit/tables/row_measures.h"
-#include "layout/columnsplit/tables/row_tests.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -43,7 +43,7 @@ bool TextBlockLinesQualify(const ColumnContext& context, const CJXQDFLR_FloatRan
     covered.Union(line.cross_extent);
   }
   return reading_on >= ShareRoundedUp(0.5f, static_cast<int>(lines.size())) &&
-         covered.Contains(IntervalListGapEnvelope(columns));
+         covered.Contains(RangeListGapEnvelope(columns));
 }
 
 // Whether the row has most of the table's separators, and no phrase that runs over the blank between columns.

@@ -4,7 +4,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/ink/argb_pixels.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_rendering.h"
 #include "layout/elements/ink/kept_pictures.h"
 #include "layout/elements/text/font_size.h"
@@ -181,7 +181,7 @@ std::optional<CJXQDFLR_Rect> GetStructureElementInkBox(const CJXQDFLR_StructureE
   return InkBoxOfElements(contents, BoxOf(contents));
 }
 
-std::optional<Argb> InkOf::Colour() const { return GetElementColour(element_); }
+std::optional<Argb> InkOf::Color() const { return GetElementColor(element_); }
 
 CJXQDFLR_Rect InkOf::Box() const { return GetElementInkBox(element_).value_or(BoxOf(element_)); }
 

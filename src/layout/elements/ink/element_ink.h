@@ -42,8 +42,8 @@ class InkOf {
   explicit InkOf(const CJXQDFLR_ContentElement& element) : element_(element) {}
 
   bool IsVisible() const { return ElementRendersVisiblePixels(element_); }
-  std::optional<Argb> Colour() const;  // see GetElementColour
-  CJXQDFLR_Rect Box() const;           // the element's own box, unless the ink is clearly smaller
+  std::optional<Argb> Color() const;  // see GetElementColor
+  CJXQDFLR_Rect Box() const;          // the element's own box, unless the ink is clearly smaller
 
  private:
   const CJXQDFLR_ContentElement& element_;

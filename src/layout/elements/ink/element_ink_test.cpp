@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/ink/kept_pictures.h"
 #include "layout/elements/path_element.h"
@@ -56,7 +56,7 @@ INSTANTIATE_TEST_SUITE_P(Editions, ElementInk, testing::ValuesIn(kEditions));
 TEST_P(ElementInk, AgreesWithWhatThePageShows) {
   struct Case {
     const char* content;
-    std::optional<Argb> colour;
+    std::optional<Argb> color;
     bool visible, no_ink, sparse;
   };
   const Case cases[] = {
@@ -86,8 +86,8 @@ TEST_P(ElementInk, AgreesWithWhatThePageShows) {
     EXPECT_EQ(InkOf(element).IsVisible(), c.visible);
     EXPECT_EQ(ElementShowsNoInk(element), c.no_ink);
     EXPECT_EQ(ElementInkIsSparse(element), c.sparse);
-    EXPECT_EQ(InkOf(element).Colour(), c.colour);
-    EXPECT_EQ(InkOf(element).Colour(), c.colour) << "as it was kept";
+    EXPECT_EQ(InkOf(element).Color(), c.color);
+    EXPECT_EQ(InkOf(element).Color(), c.color) << "as it was kept";
   }
 }
 
@@ -102,19 +102,19 @@ TEST_P(ElementInk, TextShowsNothingUnderAClipOrAMaskOrInBlankGlyphs) {
   EXPECT_TRUE(InkOf(Drawing("/Words Do", GetParam()).Element(0)).IsVisible());
 }
 
-TEST_P(ElementInk, OnlyTheFullEditionLooksAtTheColourOfText) {
+TEST_P(ElementInk, OnlyTheFullEditionLooksAtTheColorOfText) {
   Drawing page("BT /H 200 Tf 1 0 0 rg 10 10 Td (I) Tj ET", GetParam());
-  const std::optional<Argb> colour = GetElementColourInRect(page.Element(0), {32, 44, 30, 120});
-  EXPECT_EQ(colour, GetParam() == Edition::Full ? std::optional(kRedInk) : std::nullopt);
+  const std::optional<Argb> color = GetElementColorInRect(page.Element(0), {32, 44, 30, 120});
+  EXPECT_EQ(color, GetParam() == Edition::Full ? std::optional(kRedInk) : std::nullopt);
 }
 
 TEST_P(ElementInk, APartOfAnElementHasItsOwnAnswers) {
   Drawing page("20 20 30 10 re 130 20 30 10 re f 160 0 0 160 10 10 cm /Quarter Do", GetParam());
   const CJXQDFLR_ContentElement &bars = page.Element(0), &image = page.Element(1);
-  EXPECT_EQ(GetElementColour(bars), std::nullopt);
-  EXPECT_EQ(GetElementColourInRect(bars, {22, 48, 0, 50}), kBlackInk);
-  EXPECT_EQ(GetElementColourInRect(bars, {60, 120, 0, 50}), kNoInk);
-  EXPECT_EQ(GetElementColour(bars), std::nullopt);
+  EXPECT_EQ(GetElementColor(bars), std::nullopt);
+  EXPECT_EQ(GetElementColorInRect(bars, {22, 48, 0, 50}), kBlackInk);
+  EXPECT_EQ(GetElementColorInRect(bars, {60, 120, 0, 50}), kNoInk);
+  EXPECT_EQ(GetElementColor(bars), std::nullopt);
   EXPECT_TRUE(ElementShowsNoInk(bars, {60, 120, 0, 50}));
   EXPECT_FALSE(ElementInkIsSparse(image, {20, 60, 120, 160}));
 
@@ -126,13 +126,13 @@ TEST_P(ElementInk, APartOfAnElementHasItsOwnAnswers) {
   EXPECT_FALSE(is_blank({10, 20, 0, 11})) << "too small to tell";
 }
 
-TEST_P(ElementInk, GroupsHaveTheColourThatIsLeftOnTop) {
+TEST_P(ElementInk, GroupsHaveTheColorThatIsLeftOnTop) {
   Drawing page("10 10 50 50 re f 1 0 0 rg 10 10 50 50 re f 60 10 50 50 re f 0 0 1 rg 110 10 50 50 re f",
                GetParam());
   const ElementList all = page.Elements();
-  EXPECT_EQ(InkColour(ElementList{all[2], all[1], all[0]}), kRedInk);
-  EXPECT_EQ(InkColour(all), std::nullopt);
-  EXPECT_EQ(InkColour(all, {115, 200, 0, 200}), kBlueInk);
+  EXPECT_EQ(InkColor(ElementList{all[2], all[1], all[0]}), kRedInk);
+  EXPECT_EQ(InkColor(all), std::nullopt);
+  EXPECT_EQ(InkColor(all, {115, 200, 0, 200}), kBlueInk);
   EXPECT_TRUE(IsNear(InkBoxOfElements(all, {50, 200, 0, 200}), {50, 160, 10, 60}));
 }
 
@@ -160,11 +160,11 @@ TEST(ElementInkCost, AllQuestionsShareOneRendering) {
     Drawing page(content);
     for (int again = 0; again < 2; ++again) {
       const CJXQDFLR_ContentElement& element = page.Element(0);
-      ColourCounts counts;
+      ColorCounts counts;
       ElementShowsNoInk(element);
       ElementRendersVisiblePixels(element);
       ElementInkIsSparse(element);
-      GetElementColour(element, {.cluster_counts = &counts});
+      GetElementColor(element, {.cluster_counts = &counts});
       EXPECT_EQ(KeptPictures::Of(element).render_count(), 1) << content;
     }
   }

@@ -5,7 +5,7 @@
 // A picture covers the whole pixels around `rect` at `scale` pixels a unit; where that would be too large the
 // scale is lowered. There is none for a box that is invalid or not finite, nor once the page's budget is
 // spent. `flags` are further bits of pdf::render_flag. For questions about one element, element_ink.h and
-// element_colour.h keep what they render.
+// element_color.h keep what they render.
 
 #include <optional>
 

@@ -178,18 +178,18 @@ TEST(ElementRendering, PiecesDrawTheirOwnShareWhereItWas) {
 }
 
 TEST(ElementRendering, AnnotationsShowTheirAppearanceUnlessHidden) {
-  for (const auto& [flags, colour] : {std::pair<std::string, Argb>{"4", 0xFFFF0000}, {"2", 0}}) {
+  for (const auto& [flags, color] : {std::pair<std::string, Argb>{"4", 0xFFFF0000}, {"2", 0}}) {
     TestPage page(kSide, kSide);
     const std::string look = page.pdf.AddStream("/BBox[0 0 2 2]", "1 0 0 rg 1 1 1 1 re f");
     page.page_entries = "/Annots[<</Subtype/Stamp/Rect[20 20 60 40]/F " + flags + "/AP<</N " + look + ">>>>]";
     const ElementList elements = GetContentElementsDeep(*page.Recognize().root);
-    if (elements.empty() && colour == 0) continue;
+    if (elements.empty() && color == 0) continue;
     const auto picture = RenderElementsToBitmap(elements, kPage, 1).value();
     const auto at = [&](int x, int y) {
       return picture.bitmap.GetPixel(x - picture.x, picture.y + picture.bitmap.height() - 1 - y);
     };
-    EXPECT_EQ(at(41, 31), colour);
-    EXPECT_EQ(at(58, 38), colour);
+    EXPECT_EQ(at(41, 31), color);
+    EXPECT_EQ(at(58, 38), color);
     EXPECT_EQ(at(38, 28), 0u);
   }
 }

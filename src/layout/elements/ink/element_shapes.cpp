@@ -4,7 +4,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_parts.h"
 #include "layout/elements/paths/rule_patterns.h"
@@ -104,10 +104,10 @@ CJXQ_WideString RecognisedText(const CJXQDFLR_ContentElement& element) {
 
 }  // namespace
 
-bool IsRuleOrDotElement(const CJXQDFLR_ContentElement& element, bool need_colour) {
+bool IsRuleOrDotElement(const CJXQDFLR_ContentElement& element, bool need_color) {
   const CJXQDFLR_Rect box = BoxOf(element);
   if (!box.IsRuleLike()) return box.IsDotLike();
-  return !need_colour || GetElementColour(element);
+  return !need_color || GetElementColor(element);
 }
 
 bool PathElementRuleTest(const CJXQDFLR_ContentElement& element, float thickness, bool strict,

@@ -9,8 +9,8 @@
 
 namespace layout {
 
-// By its box. With `need_colour` a rule must also be of one colour.
-bool IsRuleOrDotElement(const CJXQDFLR_ContentElement& element, bool need_colour = false);
+// By its box. With `need_color` a rule must also be of one colour.
+bool IsRuleOrDotElement(const CJXQDFLR_ContentElement& element, bool need_color = false);
 
 // ---- Paths
 

@@ -63,8 +63,8 @@ bool IsPlainText(const CJXQDFLR_ContentElement& element) {
       !(GetScaledFontSize(*text->link()) >= kLegibleSize) || MayBeMasked(*text->link())) {
     return false;
   }
-  const CJXQPDF_ColorState& colours = text->GetTextObject().colour_state;
-  const bool has_pattern = colours.IsNull() || colours->fill_colour.IsPattern();
+  const CJXQPDF_ColorState& colors = text->GetTextObject().color_state;
+  const bool has_pattern = colors.IsNull() || colors->fill_color.IsPattern();
   // The glyphs of a Type 3 font may have boxes without ink.
   return !has_pattern && text->GetFont() && !text->GetFont()->AsType3Font() &&
          text->GetRecognizeContext().GetPageRect().Contains(BoxOf(*text));
@@ -92,14 +92,14 @@ KeptPictures::Picture KeptPictures::PictureOf(const CJXQDFLR_ContentElement& ele
   if (pixels.HasNaN()) return nullptr;
   const View view = ViewOf(element, pixels, scale);
   const auto found = pictures_.find(view);
-  if (found != pictures_.end() && (found->second.has_colours || need == Need::kAlpha)) {
+  if (found != pictures_.end() && (found->second.has_colors || need == Need::kAlpha)) {
     return found->second.picture;
   }
 
   ++render_count_;
-  const bool has_colours = need == Need::kColours || !IsOpaqueImage(element);
-  std::optional<ElementPicture> made = has_colours ? RenderElementToBitmap(element, rect, scale)
-                                                   : RenderElementSilhouette(element, rect, scale);
+  const bool has_colors = need == Need::kColors || !IsOpaqueImage(element);
+  std::optional<ElementPicture> made = has_colors ? RenderElementToBitmap(element, rect, scale)
+                                                  : RenderElementSilhouette(element, rect, scale);
   if (!made) return nullptr;
   const Picture picture = std::make_shared<CJXQ_DIBitmap>(std::move(made->bitmap));
 
@@ -110,7 +110,7 @@ KeptPictures::Picture KeptPictures::PictureOf(const CJXQDFLR_ContentElement& ele
     kept_bytes_ = 0;
   }
   kept_bytes_ += bytes + kBytesOfAnEntry;
-  pictures_[view] = {element.link(), picture, has_colours};
+  pictures_[view] = {element.link(), picture, has_colors};
   return picture;
 }
 

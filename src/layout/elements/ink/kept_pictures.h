@@ -40,7 +40,7 @@ bool IsPlainText(const CJXQDFLR_ContentElement& element);
 class KeptPictures {
  public:
   using Picture = std::shared_ptr<const CJXQ_DIBitmap>;  // null where rendering failed
-  enum class Need : uint8_t { kAlpha, kColours };
+  enum class Need : uint8_t { kAlpha, kColors };
 
   static KeptPictures& Of(const CJXQDFLR_ContentElement& element) {
     return element.GetRecognizeContext().PerJob<KeptPictures>();
@@ -61,7 +61,7 @@ class KeptPictures {
   struct Entry {
     LinkRef link;  // so that no other gets its address
     Picture picture{};
-    bool has_colours = false;
+    bool has_colors = false;
     std::optional<CJXQDFLR_Rect> ink_box{};
   };
 

@@ -1,6 +1,6 @@
 // Tells the rounded corners of frames and tables from other curves.
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
@@ -39,18 +39,18 @@ bool HasFourLongSides(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box
 // It has no one colour, or is bare but for a line too thin to count.
 bool LooksLikeAnOutline(const CJXQDFLR_PathElement& path) {
   constexpr float kClearlyInked = 125;
-  const std::optional<Argb> colour = GetElementColour(path);
-  if (!colour) return true;
+  const std::optional<Argb> color = GetElementColor(path);
+  if (!color) return true;
   const std::optional<Argb> stroke = path.IsStrokedPath() ? GetPathStrokeColor(*path.link()) : std::nullopt;
-  return colour == kNoInk && stroke && ArgbColourDistance(*stroke, kNoInk) > kClearlyInked;
+  return color == kNoInk && stroke && ArgbColorDistance(*stroke, kNoInk) > kClearlyInked;
 }
 
 bool IsHollow(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
   constexpr float kRim = 0.1f;  // of a side; one unit at least
   const CJXQDFLR_Rect inner =
       box.Inflated(-std::max(1.0f, kRim * box.Width()), -std::max(1.0f, kRim * box.Height()));
-  const std::optional<Argb> colour = GetElementColourInRect(path, inner);
-  return colour && pdf::AlphaOf(*colour) == 0;
+  const std::optional<Argb> color = GetElementColorInRect(path, inner);
+  return color && pdf::AlphaOf(*color) == 0;
 }
 
 bool IsOneSmallArc(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {

@@ -116,7 +116,7 @@ RenderObjects SilhouetteOfImage(const CJXQDFLR_ContentElement& image) {
   const CJXQPDF_ImageObject& object = *image.GetPageObject()->AsImage();
   auto square = std::make_unique<CJXQPDF_PathObject>();
   square->CopyStates(object);
-  square->colour_state.Release();
+  square->color_state.Release();
   square->SetPaintedBox(object.GetPaintedBox());
   square->matrix = object.matrix;
   square->path = CJXQPDF_Path::FromRect({0, 1, 0, 1});

@@ -31,17 +31,17 @@ CJXQDFLR_PickoutConnectedRegion::CJXQDFLR_PickoutConnectedRegion(const KeyBitmap
 bool CJXQDFLR_PickoutConnectedRegion::Extract(PixelPoint seed) {
   points_.clear();
   columns_ = rows_ = {};
-  const Argb seed_colour = source_.At(seed.x, seed.y);
-  if (!Take(seed, seed_colour)) return false;
+  const Argb seed_color = source_.At(seed.x, seed.y);
+  if (!Take(seed, seed_color)) return false;
   for (size_t next = 0; next < points_.size(); ++next) {
-    for (const PixelPoint step : StepsToNeighbours(connectivity_)) Take(points_[next] + step, seed_colour);
+    for (const PixelPoint step : StepsToNeighbours(connectivity_)) Take(points_[next] + step, seed_color);
   }
   return true;
 }
 
-bool CJXQDFLR_PickoutConnectedRegion::Take(PixelPoint point, Argb seed_colour) {
+bool CJXQDFLR_PickoutConnectedRegion::Take(PixelPoint point, Argb seed_color) {
   if (!search_box_.Contains(point) || BitmapRedAt(mask_, point.x, point.y) >= level_) return false;
-  if (!accept_(source_.At(point.x, point.y), seed_colour)) return false;
+  if (!accept_(source_.At(point.x, point.y), seed_color)) return false;
   mask_.Row(point.y)[point.x] = kKeyBlank | level_ << 16;
   points_.push_back(point);
   columns_.AddIndex(point.x);

@@ -29,7 +29,7 @@ class CJXQDFLR_PickoutConnectedRegion {
                                   std::function<PixelPairTest> accept, Connectivity connectivity, int level);
 
  private:
-  bool Take(PixelPoint point, Argb seed_colour);
+  bool Take(PixelPoint point, Argb seed_color);
 
   KeyBitmap source_, mask_;
   PixelRect search_box_;

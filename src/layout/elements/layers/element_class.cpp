@@ -1,7 +1,7 @@
 #include "layout/elements/layers/element_class.h"
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/text_element.h"
 
@@ -23,7 +23,7 @@ InkClass ClassOfImage(const CJXQDFLR_ContentElement& image) {
 
 }  // namespace
 
-InkClass ElementClassColour(const CJXQDFLR_ContentElement& element, float thickness) {
+InkClass ElementClassColor(const CJXQDFLR_ContentElement& element, float thickness) {
   switch (element.GetKind()) {
     case ElementKind::kText:
       return TextElementIsRuleText(*AsTextElement(&element), thickness, /*allow_corner=*/true)
@@ -43,17 +43,15 @@ InkClass ElementClassColour(const CJXQDFLR_ContentElement& element, float thickn
   }
 }
 
-bool ElementHasColour(const CJXQDFLR_ContentElement& element) {
-  return GetElementColour(element).has_value();
-}
+bool ElementHasColor(const CJXQDFLR_ContentElement& element) { return GetElementColor(element).has_value(); }
 
-bool ElementColourNear(const CJXQDFLR_ContentElement& element, Argb colour, float distance) {
-  const std::optional<Argb> own = GetElementColour(element);
-  return own && ColourDistance(*own, colour) < distance + kEpsilon;
+bool ElementColorNear(const CJXQDFLR_ContentElement& element, Argb color, float distance) {
+  const std::optional<Argb> own = GetElementColor(element);
+  return own && ColorDistance(*own, color) < distance + kEpsilon;
 }
 
 bool IsNearWhitePathElement(const CJXQDFLR_ContentElement& element) {
-  return element.IsPath() && ElementColourNear(element, kWhite, kNearWhite);
+  return element.IsPath() && ElementColorNear(element, kWhite, kNearWhite);
 }
 
 std::optional<CJXQDFLR_Rect> BitmapBandToPageRect(const CJXQDFLR_PixelGrid& grid, const PixelRect& picture,

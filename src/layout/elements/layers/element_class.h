@@ -4,18 +4,18 @@
 
 #include <optional>
 
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/layers/pixel_grid.h"
 #include "layout/elements/layers/thumbnail_profile.h"
 
 namespace layout {
 
 // Text, also in pictures; a rule of at most that thickness; or a graphic. A white rule is a graphic.
-InkClass ElementClassColour(const CJXQDFLR_ContentElement& element, float thickness);
+InkClass ElementClassColor(const CJXQDFLR_ContentElement& element, float thickness);
 
 // By the one colour that it shows; false when it shows several.
-bool ElementHasColour(const CJXQDFLR_ContentElement& element);
-bool ElementColourNear(const CJXQDFLR_ContentElement& element, Argb colour, float distance);
+bool ElementHasColor(const CJXQDFLR_ContentElement& element);
+bool ElementColorNear(const CJXQDFLR_ContentElement& element, Argb color, float distance);
 bool IsNearWhitePathElement(const CJXQDFLR_ContentElement& element);
 
 // The part of the page that some pixel rows (Axis::Y) or columns of a picture show. `picture` is its place in

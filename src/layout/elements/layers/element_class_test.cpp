@@ -15,7 +15,7 @@ TEST(ElementClass, TellsTextRulesAndGraphicsApart) {
         {.edition = edition});
     std::map<InkClass, int> counts;
     for (const CJXQDFLR_ContentElement* element : region.elements()) {
-      ++counts[ElementClassColour(*element, kDefaultFontSize)];
+      ++counts[ElementClassColor(*element, kDefaultFontSize)];
     }
     EXPECT_THAT(counts, testing::ElementsAre(std::pair(InkClass::kText, 2), std::pair(InkClass::kGraphic, 1),
                                              std::pair(InkClass::kRule, 6)));

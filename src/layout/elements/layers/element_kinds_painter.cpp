@@ -32,7 +32,7 @@ class KindPainter {
       case ElementKind::kPath:
         return PaintPath(*AsPathElement(&element), *place);
       case ElementKind::kImage:
-        if (IsLongAndFlat(place->rect) || IsRuleOrDotElement(element, /*need_colour=*/true)) {
+        if (IsLongAndFlat(place->rect) || IsRuleOrDotElement(element, /*need_color=*/true)) {
           return PaintRule(element, *place);
         }
         return sketch_.Draw(element, InkClass::kGraphic, *place);

@@ -158,8 +158,8 @@ class KeyBitmap {
     const Argb channel = (key | key << 1) & 0x00FFFFFF;
     ForEach(box, [channel](Argb& pixel) { pixel &= ~channel; });
   }
-  void Set(const PixelRect& box, Argb colour) const {
-    ForEach(box, [colour](Argb& pixel) { pixel = colour; });
+  void Set(const PixelRect& box, Argb color) const {
+    ForEach(box, [color](Argb& pixel) { pixel = color; });
   }
   // Copies another picture, with its corner at `place`.
   void Paste(const KeyBitmap& source, PixelPoint place) const;

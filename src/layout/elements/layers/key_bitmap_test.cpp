@@ -135,7 +135,7 @@ TEST(ThumbnailStatistics, ClassOfAPicture) {
   for (const auto& c : cases) {
     const LayerBitmap picture = KeyPicture(c.rows);
     for (const Edition edition : kEditions) {
-      EXPECT_EQ(ClassifyThumbnailHistogram(BuildColourHistogram(*picture), *picture, edition),
+      EXPECT_EQ(ClassifyThumbnailHistogram(BuildColorHistogram(*picture), *picture, edition),
                 c.expected[edition])
           << c.what;
     }

@@ -61,13 +61,13 @@ bool TrimBitmapMargins(LayerBitmap& bitmap, PixelPoint& offset) {
   return true;
 }
 
-void FillPixelRect(const KeyBitmap& bitmap, Argb colour, const PixelRect& box) {
+void FillPixelRect(const KeyBitmap& bitmap, Argb color, const PixelRect& box) {
   // Neighbours are mostly alike, so the last blend is kept.
-  Argb before = kKeyBlank, after = colour;
+  Argb before = kKeyBlank, after = color;
   bitmap.ForEach(box, [&](Argb& pixel) {
     if (pixel != before) {
       before = pixel;
-      after = Screen(pixel, colour);
+      after = Screen(pixel, color);
     }
     pixel = after;
   });
@@ -81,7 +81,7 @@ PixelRect BoxAround(std::span<const KeyStroke> strokes) {
 
 void PaintStrokes(const KeyBitmap& bitmap, PixelPoint offset, std::span<const KeyStroke> strokes) {
   const PixelPoint to_bitmap = PixelPoint{} - offset;
-  for (const KeyStroke& stroke : strokes) FillPixelRect(bitmap, stroke.colour, stroke.box.Moved(to_bitmap));
+  for (const KeyStroke& stroke : strokes) FillPixelRect(bitmap, stroke.color, stroke.box.Moved(to_bitmap));
 }
 
 LayerBitmap PaintStrokes(const PixelRect& box, std::span<const KeyStroke> strokes) {

@@ -41,7 +41,7 @@ PixelRect TrimmedBox(const PixelRect& whole, const PixelRect& painted);
 bool TrimBitmapMargins(LayerBitmap& bitmap, PixelPoint& offset);
 
 // Lightens the box by an opaque colour, as with the blend mode "Screen".
-void FillPixelRect(const KeyBitmap& bitmap, Argb colour, const PixelRect& box);
+void FillPixelRect(const KeyBitmap& bitmap, Argb color, const PixelRect& box);
 
 inline int BitmapRedAt(const KeyBitmap& bitmap, int x, int y) { return bitmap.At(x, y) >> 16 & 0xFF; }
 
@@ -49,7 +49,7 @@ inline int BitmapRedAt(const KeyBitmap& bitmap, int x, int y) { return bitmap.At
 
 struct KeyStroke {
   PixelRect box;
-  Argb colour = kKeyBlank;
+  Argb color = kKeyBlank;
 };
 
 PixelRect BoxAround(std::span<const KeyStroke> strokes);

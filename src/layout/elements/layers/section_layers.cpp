@@ -2,7 +2,7 @@
 
 #include "base/limits.h"
 #include "layout/elements/element_access.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 
 namespace layout {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "layout/elements/content_element.h"
 #include "layout/elements/layers/element_groups.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 
 namespace layout {
 

@@ -2,7 +2,7 @@
 
 namespace layout {
 
-void CJXQDFLR_ThumbnailColourProfile::SetColourSeen(InkClass ink) {
+void CJXQDFLR_ThumbnailColourProfile::SetColorSeen(InkClass ink) {
   red_seen |= ink == InkClass::kText;
   green_seen |= ink == InkClass::kGraphic;
   blue_seen |= ink == InkClass::kRule;

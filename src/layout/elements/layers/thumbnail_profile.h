@@ -20,7 +20,7 @@ struct CJXQDFLR_ThumbnailOptions {
 
 enum class InkClass : uint8_t { kText = 0, kGraphic = 1, kRule = 2 };
 
-constexpr Argb KeyColourOf(InkClass ink) {
+constexpr Argb KeyColorOf(InkClass ink) {
   return ink == InkClass::kText ? kKeyText : ink == InkClass::kGraphic ? kKeyGraphic : kKeyRule;
 }
 
@@ -46,7 +46,7 @@ struct CJXQDFLR_ThumbnailColourRecord {
 
 class CJXQDFLR_ThumbnailColourProfile {
  public:
-  void SetColourSeen(InkClass ink);
+  void SetColorSeen(InkClass ink);
   void AddLeftEdgeRule(const CJXQDFLR_Rect& rect) { left_edge_rules.InsertRange(rect.Vertical()); }
   void AddTopEdgeRule(const CJXQDFLR_Rect& rect) { top_edge_rules.InsertRange(rect.Horizontal()); }
 

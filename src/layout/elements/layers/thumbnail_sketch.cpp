@@ -7,14 +7,14 @@ namespace layout {
 
 void ThumbnailSketch::PaintBox(const CJXQDFLR_ContentElement& element, InkClass ink, const PixelRect& box) {
   if (element.GetRecognizeContext().budget.Spend(box.Area() / base::limits::kKeyPixelsPerWorkUnit)) {
-    strokes_.push_back({box, KeyColourOf(ink)});
+    strokes_.push_back({box, KeyColorOf(ink)});
   }
 }
 
 void ThumbnailSketch::Report(const CJXQDFLR_ContentElement& element, CJXQDFLR_ThumbnailColourRecord record,
                              const CJXQDFLR_Rect& covered) {
   if (!profile_) return;
-  profile_->SetColourSeen(record.ink);
+  profile_->SetColorSeen(record.ink);
   profile_->painted.push_back(covered);
   record.element = &element;
   profile_->records.push_back(std::move(record));

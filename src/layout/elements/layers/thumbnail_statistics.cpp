@@ -1,6 +1,6 @@
 #include "layout/elements/layers/thumbnail_statistics.h"
 
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/scans/section_pretests.h"
 
 namespace layout {
@@ -27,18 +27,18 @@ int CountColumnGaps(const CJXQDFLR_IntRangeSet& columns) {
 
 }  // namespace
 
-std::optional<float> ComputeLayerColourProfile(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,
-                                               Argb bits) {
+std::optional<float> ComputeLayerColorProfile(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,
+                                              Argb bits) {
   if (elements.size() == 1) return 1.0f;
   const TrimmedBitmap thumbnail = RenderElementsToTrimmedBitmap(grid, elements);
   if (!thumbnail) return std::nullopt;
-  return Share(BuildColourHistogram(*thumbnail.bitmap).CountWithAny(bits), PixelsOfGrid(grid)->Area());
+  return Share(BuildColorHistogram(*thumbnail.bitmap).CountWithAny(bits), PixelsOfGrid(grid)->Area());
 }
 
-ThumbnailClass ClassifyThumbnailHistogram(const ColourHistogram& histogram, const KeyBitmap& picture,
+ThumbnailClass ClassifyThumbnailHistogram(const ColorHistogram& histogram, const KeyBitmap& picture,
                                           Edition edition) {
-  if (histogram.coloured == 0) return ThumbnailClass::kUndecided;
-  if (HistogramAllBlue(histogram)) return ThumbnailClass::kRules;
+  if (histogram.colored == 0) return ThumbnailClass::kUndecided;
+  if (IsAllRuledOrTinted(histogram)) return ThumbnailClass::kRules;
   if (BackgroundPreTest(histogram, edition)) return ThumbnailClass::kGraphics;
   if (TextHeavyNonGrid(histogram, picture)) return ThumbnailClass::kText;
   return FigurePreTest(histogram, /*lenient=*/false) ? ThumbnailClass::kGraphics : ThumbnailClass::kUndecided;

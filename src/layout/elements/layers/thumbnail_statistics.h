@@ -5,15 +5,15 @@
 #include <optional>
 
 #include "layout/basics/edition.h"
-#include "layout/elements/layers/colour_histogram.h"
+#include "layout/elements/layers/color_histogram.h"
 #include "layout/elements/layers/pixel_grid.h"
 
 namespace layout {
 
 // The share of the grid that the elements paint, or paint in a colour with any of `bits`. A single element
 // counts as filling it. Nothing without elements, and for a grid that gets no bitmap.
-std::optional<float> ComputeLayerColourProfile(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,
-                                               Argb bits = 0xFFFFFFFF);
+std::optional<float> ComputeLayerColorProfile(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,
+                                              Argb bits = 0xFFFFFFFF);
 
 enum class ThumbnailClass : Argb {
   kUndecided = 0xFF000000,
@@ -23,7 +23,7 @@ enum class ThumbnailClass : Argb {
 };
 
 // The histogram is that of the whole picture.
-ThumbnailClass ClassifyThumbnailHistogram(const ColourHistogram& histogram, const KeyBitmap& picture,
+ThumbnailClass ClassifyThumbnailHistogram(const ColorHistogram& histogram, const KeyBitmap& picture,
                                           Edition edition);
 
 // Whether a green bar crosses the lower half of the picture, with columns of text beneath it that close none

@@ -81,7 +81,7 @@ void DrawCharacters(const CJXQDFLR_TextElement& text, ThumbnailSketch& sketch) {
     const std::optional<GridPlace> place = sketch.BoxInside(clipped(text.GetCharBBox(index)));
     if (place) sketch.Draw(text, InkClass::kText, *place, index);
   }
-  if (sketch.profile()) sketch.profile()->SetColourSeen(InkClass::kText);
+  if (sketch.profile()) sketch.profile()->SetColorSeen(InkClass::kText);
 }
 
 }  // namespace

@@ -120,7 +120,7 @@ bool IsTrailingLineAtPageBottom(const CJXQDFLR_StructureElement& line) {
   if (!lower_page.Contains(BoxOf(line).Intersection(page)) || !block || !block->Is(StructureType::kSection))
     return false;
 
-  const StructureList lines = CollectChildrenOfKind(*block, StructureType::kLine);
+  const StructureList lines = CollectDescendants(*block, StructureType::kLine);
   if (lines.size() < 2 || lines.back() != &line) return false;
   const ReadingFrame frame(block->GetOrientation());
   const CJXQDFLR_Rect previous = BoxOf(*lines[lines.size() - 2]);

@@ -6,7 +6,7 @@
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/element_scripts.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 
 namespace layout {
 namespace {

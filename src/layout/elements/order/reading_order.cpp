@@ -29,7 +29,7 @@ class CJXQDFLR_TopologicalOrderAgent final : public IJXQDFLR_TopologicalOrderAge
     if (GetIndex(a) == GetIndex(b)) return true;
     const auto [earlier, later] = GetIndex(a) < GetIndex(b) ? std::pair(a, b) : std::pair(b, a);
     return later->IsText() || !OverlapSubstantially(BoxOf(*a), BoxOf(*b)) ||
-           (IsTextOrRule(*a) && IsTextOrRule(*b)) || later->IsHiddenIn(BoxOf(*earlier));
+           (IsTextOrRule(*a) && IsTextOrRule(*b)) || later->LetsContentShowThroughIn(BoxOf(*earlier));
   }
 };
 

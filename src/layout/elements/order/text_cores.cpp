@@ -3,7 +3,7 @@
 #include "layout/elements/element_access.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/element_scripts.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 
 namespace layout {
 namespace {
@@ -44,7 +44,7 @@ std::optional<TextCore> TextCoreRect(const CJXQDFLR_TextElement& text,
   const int characters = text.CountCodedChars();
   if (!box.HasArea() || characters == 0) return std::nullopt;
   return TextCore{CoreOfBox(box, characters, is_sideways || (runs_down && IsMostlyMongolianElement(text))),
-                  TextElementHasScriptGroupAChar(text), is_sideways};
+                  TextElementHasCjkChar(text), is_sideways};
 }
 
 std::optional<TextCore> ElementTextCoreRect(const CJXQDFLR_ContentElement& element,

@@ -320,10 +320,10 @@ bool HasLargeBlock(const KeyBitmap& picture, Bands bands, Axis axis, int breadth
 
 // A few scattered cells of which most are filled.
 bool IsFilledGrid(const KeyBitmap& picture, const Projection& found) {
-  constexpr int kMostColumns = 7, kMostRows = 8;
+  constexpr int kMaxColumns = 7, kMaxRows = 8;
   constexpr float kSparse = 0.4f;
   const int columns = found.columns.Count(), rows = found.rows.Count();
-  if (columns < 2 || rows < 2 || columns > kMostColumns || rows > kMostRows) return false;
+  if (columns < 2 || rows < 2 || columns > kMaxColumns || rows > kMaxRows) return false;
   if (HasLargeBlock(picture, found.columns, kColumns, found.inked_height) ||
       HasLargeBlock(picture, found.rows, kRows, found.inked_width))
     return false;

@@ -1,7 +1,7 @@
 // Finds a small grid, such as the boxes of a comb field, that is one filled path of thin bars. The two edges
 // of each bar must make one unbroken ruling, and no two rulings may lie side by side.
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/layers/pixel_grid.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
@@ -17,7 +17,7 @@ constexpr float kWidestGrid = 50;  // on its short side
 constexpr float kThickestRuling = 3;
 constexpr float kDotReach = 1;
 
-constexpr int kMostCells = 1 << 20;  // each as wide as a rule is thick; beyond that no grid is small
+constexpr int kMaxCells = 1 << 20;  // each as wide as a rule is thick; beyond that no grid is small
 
 // In the picture.
 constexpr int kSolidAlpha = 210;
@@ -27,7 +27,7 @@ constexpr float kLeastBlank = 0.55f, kMostRuledRows = 0.75f;
 
 // Thin bars look paler than their fill colour; what shows that very colour is an area.
 bool IsPlainFill(const CJXQDFLR_PathElement& path) {
-  const std::optional<Argb> shown = GetElementColour(path);
+  const std::optional<Argb> shown = GetElementColor(path);
   return shown && shown == GetPathFillColor(*path.link());
 }
 
@@ -107,7 +107,7 @@ RulingPieces FindRulings(const CJXQDFLR_PathElement& path, float thickness) {
 // Whether the rulings, drawn at the resolution at which tables are read, are separate rows and columns.
 bool ReadAsGrid(const RulingPieces& rulings, const CJXQDFLR_PixelGrid& grid) {
   const std::optional<PixelRect> all = ClipRectToGrid(grid, grid.rect);
-  if (!all || all->Area() > kMostCells) return false;
+  if (!all || all->Area() > kMaxCells) return false;
   std::vector<Argb> pixels(all->Area(), kKeyBlank);
   const KeyBitmap bitmap(pixels.data(), all->width, all->height, all->width);
   for (const CJXQDFLR_Rect& ruling : rulings) {

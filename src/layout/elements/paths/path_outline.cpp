@@ -10,7 +10,7 @@ using Chord = PathOutline::Chord;
 // In the path's units. A curve that strays absurdly far is not worth following.
 constexpr float kFlatEnough = 5;
 constexpr float kAbsurdDeviation = 100000 * kFlatEnough;
-constexpr int kMostHalvings = 10;  // each quarters the deviation, unless rounding interferes
+constexpr int kMaxHalvings = 10;  // each quarters the deviation, unless rounding interferes
 
 // Outlines with more pairs than this are not compared edge by edge.
 constexpr size_t kTooManyPairs = 450 * 450;
@@ -119,7 +119,7 @@ PathOutline::PathOutline(PathPoints points, PathParts parts) {
 
 void PathOutline::Flatten(const BezierCurve& curve, int depth) {
   const float deviation = BezierMaxDeviation(curve);
-  if (!(deviation > kFlatEnough && deviation < kAbsurdDeviation) || depth == kMostHalvings) {
+  if (!(deviation > kFlatEnough && deviation < kAbsurdDeviation) || depth == kMaxHalvings) {
     corners_.push_back(curve[3]);
     chords_.push_back({{curve[0], curve[3]}, deviation});
     return;

@@ -89,11 +89,11 @@ bool IsLoneLine(PathPoints points) {
 }  // namespace
 
 bool PathIsFilled(const CJXQPDF_PathObject& path) {
-  return path.IsFilled() && path.colour_state && path.colour_state->fill_colour.space();
+  return path.IsFilled() && path.color_state && path.color_state->fill_color.space();
 }
 
 bool PathIsStroked(const CJXQPDF_PathObject& path) {
-  return path.stroke && path.colour_state && path.colour_state->stroke_colour.space();
+  return path.stroke && path.color_state && path.color_state->stroke_color.space();
 }
 
 float LineWidthOf(const CJXQPDF_PathObject& path) {

@@ -15,7 +15,7 @@
 namespace layout {
 namespace {
 
-constexpr int kMostPartsOfRule = 600;
+constexpr int kMaxPartsOfRule = 600;
 constexpr float kSinEightDegrees = 0.13917f;
 
 // The entries of a dash pattern, in page units.
@@ -48,7 +48,7 @@ const CJXQDFLR_PathElement* AsRule(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_PathElement* path = AsPathElement(&element);
   if (!path || !path->GetBBox().IsRuleLike()) return nullptr;
   const int parts = std::max(path->GetSegmentRange().Length(), path->GetShapeRange().Length());
-  return parts <= kMostPartsOfRule ? path : nullptr;
+  return parts <= kMaxPartsOfRule ? path : nullptr;
 }
 
 bool IsOneStroke(const CJXQDFLR_PathElement& path) {

@@ -84,7 +84,7 @@ RulingPieces EdgesAsRulings(const CJXQDFLR_PageObjectElement& link, float thickn
 bool HasVisiblePlainFill(const CJXQDFLR_PageObjectElement& link) {
   const CJXQPDF_PathObject& path = *link.GetPageObject()->AsPath();
   if (!PathIsFilled(path) || GetPageObjectAlpha(link, Paint::kFill) < kFaintestInk) return false;
-  const CJXQPDF_Color& fill = path.colour_state->fill_colour;
+  const CJXQPDF_Color& fill = path.color_state->fill_color;
   return !(fill.IsPattern() && fill.GetPattern());
 }
 

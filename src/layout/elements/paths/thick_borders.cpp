@@ -24,21 +24,21 @@ class Areas {
     for (const LinkRef& link : context.object_links) {
       if (!link->GetPageObject() || !link->GetPageObject()->AsPath()) continue;
       const CJXQDFLR_Rect box = link->GetVisibleBBox(Space::kPage);
-      const std::optional<Argb> colour = GetPathFillColor(*link);
-      if (!colour || !(box.ShortSide() >= kThickest)) continue;
+      const std::optional<Argb> color = GetPathFillColor(*link);
+      if (!color || !(box.ShortSide() >= kThickest)) continue;
       boxes.push_back(box);
-      colours_.push_back(*colour);
+      colors_.push_back(*color);
     }
     boxes_.emplace(boxes);
   }
 
-  bool GoOnBeside(const CJXQDFLR_Rect& piece, Argb colour) const {
+  bool GoOnBeside(const CJXQDFLR_Rect& piece, Argb color) const {
     constexpr float kNear = 0.5f, kHalf = 0.5f;
     const Axis axis = piece.Width() > piece.Height() ? Axis::X : Axis::Y;
     const CJXQDFLR_Rect around = axis == Axis::X ? piece.Inflated(0, kNear) : piece.Inflated(kNear, 0);
     CJXQDFLR_RangeList beside;
     for (const int area : boxes_->Meeting(around)) {
-      if (colours_[area] == colour)
+      if (colors_[area] == color)
         beside.InsertRange(Along((*boxes_)[area], axis).Intersection(Along(piece, axis)));
     }
     return beside.TotalLength() > kHalf * piece.LongSide();
@@ -46,7 +46,7 @@ class Areas {
 
  private:
   std::optional<BoxGrid> boxes_;
-  std::vector<Argb> colours_;
+  std::vector<Argb> colors_;
 };
 
 struct Piece {

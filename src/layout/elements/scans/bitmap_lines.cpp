@@ -22,14 +22,14 @@ bool PixelRangeAllGreen(const KeyBitmap& bitmap, const PixelRect& box) {
   return !box.IsEmpty() && box.Intersection(bitmap.Bounds()) == box && bitmap.AllMatch<IsGraphicPixel>(box);
 }
 
-std::optional<PixelRect> FindTopFullGreenBand(const KeyBitmap& bitmap, Edition edition) {
+std::optional<PixelRect> FindShadedHeadBand(const KeyBitmap& bitmap, Edition edition) {
   constexpr float kAcross = 0.95f, kMostOfHeight = 0.8f;
-  constexpr int kMostRows = 20;
+  constexpr int kMaxRows = 20;
   constexpr PerEdition<bool> kNeedsText{.full = true, .lite = false};
 
   PixelRect band{0, 0, bitmap.width(), 0};
   while (CountOnLine<IsGraphicPixel>(bitmap, Axis::X, band.height) > kAcross * band.width) {
-    if (++band.height > kMostRows) return std::nullopt;
+    if (++band.height > kMaxRows) return std::nullopt;
   }
   if (band.IsEmpty() || band.height > kMostOfHeight * bitmap.height()) return std::nullopt;
   if (kNeedsText[edition] && !bitmap.Any<IsTextPixel>(band)) return std::nullopt;

@@ -57,7 +57,7 @@ int CountGapsWiderThan(const CJXQDFLR_IntRangeSet& ranges, int width);
 bool PixelRangeAllGreen(const KeyBitmap& bitmap, const PixelRect& box);
 
 // The shading of a table's head: a few rows of graphics across the top. The full edition wants text on it.
-std::optional<PixelRect> FindTopFullGreenBand(const KeyBitmap& bitmap, Edition edition);
+std::optional<PixelRect> FindShadedHeadBand(const KeyBitmap& bitmap, Edition edition);
 
 // ---- Regions; see connected_region.h for `marks` and `level`
 

@@ -1,7 +1,7 @@
 #include "layout/elements/scans/element_grids.h"
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/scans/ruled_edges.h"
 #include "layout/elements/scans/ruled_table.h"
 #include "layout/elements/text/font_size.h"
@@ -69,7 +69,7 @@ bool HasManyRulings(const KeyBitmap& picture, const BitmapLineSet& lines, const 
   constexpr int kLongRuling = 30;  // pixels
   if (!BothHaveAtLeast(lines, kLeastRulings)) return false;
   return BothHaveAtLeast(LongLines(runs, {kLongRuling, kLongRuling}), kLeastRulings) ||
-         OppositeEdgesBlue(picture, /*lenient=*/true) ||
+         FindRuledOppositeEdges(picture, /*lenient=*/true) ||
          BitmapLooksRuledTable(picture, lines, /*lenient=*/false, edition) ||
          LayerHasMostlyClosedFrame(picture);
 }

@@ -7,11 +7,11 @@
 
 #include "host/own_host.h"
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/layers/section_layers.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/scans/ruled_table.h"
 #include "layout/framework/observer.h"
 #include "layout/job/page_context.h"
@@ -107,14 +107,14 @@ void PixelBoxes(ParsedPage& page) {
 
 void Sorting(ParsedPage& page) { SortElementsByOrientation(page.elements, ReadingFrame(), kHead); }
 
-void Colours(ParsedPage& page) {
-  for (const auto* element : page.elements) DoNotOptimize(GetElementColour(*element));
+void Colors(ParsedPage& page) {
+  for (const auto* element : page.elements) DoNotOptimize(GetElementColor(*element));
 }
 
-void ColoursOfGroups(ParsedPage& page) {
+void ColorsOfGroups(ParsedPage& page) {
   constexpr size_t kGroup = 8;
   for (size_t first = 0; first + kGroup <= page.elements.size(); first += kGroup) {
-    DoNotOptimize(GetElementsColour(ElementSpan(page.elements).subspan(first, kGroup), false));
+    DoNotOptimize(GetElementsColor(ElementSpan(page.elements).subspan(first, kGroup), false));
   }
 }
 
@@ -152,8 +152,8 @@ void GridTest(ParsedPage& page) {
 HELPER_BENCHMARK(Boxes, Nothing);
 HELPER_BENCHMARK(PixelBoxes, Boxes);
 HELPER_BENCHMARK(Sorting, Boxes);
-HELPER_BENCHMARK(Colours, Boxes);
-HELPER_BENCHMARK(ColoursOfGroups, Boxes);
+HELPER_BENCHMARK(Colors, Boxes);
+HELPER_BENCHMARK(ColorsOfGroups, Boxes);
 HELPER_BENCHMARK(InkBoxes, Boxes);
 HELPER_BENCHMARK(RuleTests, Boxes);
 HELPER_BENCHMARK(Thumbnail, Boxes);

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/paths/rule_patterns.h"
 #include "layout/elements/scans/element_grids.h"
 #include "layout/elements/scans/ruled_edges.h"
@@ -62,7 +62,7 @@ class Drawing {
     const CJXQDFLR_PixelGrid grid{BoxOf(elements), MeanFontSize(elements).value_or(10 * scale) / 2};
     bitmap_ = CJXQDFLR_ThumbnailColourOrigin(grid, {.detail = true}).RenderTrimmed(elements).bitmap;
     if (bitmap_) picture = *bitmap_;
-    histogram = BuildColourHistogram(picture);
+    histogram = BuildColorHistogram(picture);
   }
 
   ElementList Those(bool (CJXQDFLR_ContentElement::*is_kind)() const) const {
@@ -75,7 +75,7 @@ class Drawing {
   TestPage page;
   ElementList elements;
   KeyBitmap picture;
-  ColourHistogram histogram;
+  ColorHistogram histogram;
 
  private:
   LayerBitmap bitmap_;
@@ -112,7 +112,7 @@ TEST_P(PageScans, TablesFramesRulesAndTextAreToldApartAtAnyScaleAndTurn) {
         };
         note(BitmapShowsGrid(drawing.picture, false, GetParam()), "grid");
         note(SegmentGridTest(drawing.picture), "cells");
-        note(BorderLinesMostlyBlue(drawing.picture, false), "frame");
+        note(IsBorderMostlyRuled(drawing.picture, false), "frame");
         note(IsDashedRule(*drawing.elements.front()), "dashed");
         note(IsDottedRule(*drawing.elements.front()), "dotted");
         SCOPED_TRACE(testing::Message() << c.what << ", scale " << scale << ", turns " << turns);
@@ -170,7 +170,7 @@ TEST_P(PageScans, StripesWithoutAFrame) {
 TEST(TreeScans, HeadersAreSoughtOnlyInWhatStandsForThePage) {
   const LayerBitmap text = test::KeyPicture({"T", ".", ".", ".", "T"});
   const auto passes = [&](const CJXQDFLR_StructureElement& section) {
-    return HeaderFooterPreTest(section, BuildColourHistogram(*text), *text);
+    return HeaderFooterPreTest(section, BuildColorHistogram(*text), *text);
   };
   test::TestTree tree;
   auto& body = tree.Leaf(StructureType::kGroup, {&tree.Box({10, 90, 10, 90})});
@@ -209,7 +209,7 @@ TEST(TreeScans, OddBoxesAndSizesDoNoHarm) {
       EXPECT_FALSE(ElementsRenderAsTable(elements, size));
     }
     EXPECT_FALSE(ElementsInsideRuledGrid(elements, elements));
-    EXPECT_TRUE(TextInRuledCells(elements, BuildColourHistogram(*stripes), *stripes));
+    EXPECT_TRUE(TextInRuledCells(elements, BuildColorHistogram(*stripes), *stripes));
   }
   EXPECT_FALSE(ElementsRenderAsTableBySize({}));
   EXPECT_FALSE(ElementsInsideRuledGrid({}, {}));

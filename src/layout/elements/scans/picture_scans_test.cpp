@@ -3,7 +3,7 @@
 #include <climits>
 #include <random>
 
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/scans/bitmap_lines.h"
 #include "layout/elements/scans/ruled_edges.h"
 #include "layout/elements/scans/ruled_table.h"
@@ -29,11 +29,11 @@ class Picture : public KeyBitmap {
         if (rows[y][x] == 'R') Mark({x, y, 1, 1}, kKeyRule | kKeyGraphic);
       }
     }
-    histogram = BuildColourHistogram(*this);
+    histogram = BuildColorHistogram(*this);
     runs = FindRunMaps(*this);
   }
 
-  ColourHistogram histogram;
+  ColorHistogram histogram;
   RunMaps runs;
 
  private:
@@ -161,14 +161,14 @@ TEST(BitmapLines, BlocksAndRegions) {
 // ---- Edges
 
 TEST(RuledEdges, AllFour) {
-  CheckBothWays([](const Picture& p) { return BorderLinesMostlyBlue(p, false); },
+  CheckBothWays([](const Picture& p) { return IsBorderMostlyRuled(p, false); },
                 {{"five are missing", With(kFrame, {9, 0, 5, 1}, '.'), true},
                  {"six are missing", With(kFrame, {9, 29, 6, 1}, '.'), false},
                  {"more than a fifth", {"###...####", "#........#", "##########"}, false},
                  {"a single rule", {"######"}, false}});
   const PictureRows inset = {"........", ".######.", ".#....#.", ".######.", "........"};
-  EXPECT_FALSE(BorderLinesMostlyBlue(Picture(inset), false));
-  EXPECT_TRUE(BorderLinesMostlyBlue(Picture(inset), true));
+  EXPECT_FALSE(IsBorderMostlyRuled(Picture(inset), false));
+  EXPECT_TRUE(IsBorderMostlyRuled(Picture(inset), true));
 }
 
 TEST(RuledEdges, TwoOpposite) {
@@ -176,18 +176,18 @@ TEST(RuledEdges, TwoOpposite) {
     return PictureRows{top, std::string(top.size(), '.'), std::string(top.size(), 'T'), bottom};
   };
   const std::string dashed = Times(8, "#######."), shifted = Times(8, ".#######");
-  CheckBothWays([](const Picture& p) { return OppositeEdgesBlue(p, true); },
+  CheckBothWays([](const Picture& p) { return FindRuledOppositeEdges(p, true); },
                 {{"one of 20 is missing", between(Times(19, "#") + ".", Times(20, "#")), true},
                  {"two are", between(Times(20, "#"), Times(18, "#") + ".."), false},
                  {"dashed", between(dashed, dashed), true},
                  {"dashed, but not alike", between(dashed, shifted), false},
                  {"dashed and short", between(dashed.substr(8), dashed.substr(8)), false}});
-  EXPECT_EQ(OppositeEdgesBlue(Picture(kFrame), false), Axis::X);
-  EXPECT_EQ(OppositeEdgesBlue(Picture(With(kFrame, {9, 0, 1, 1}, '.')), false), Axis::Y);
+  EXPECT_EQ(FindRuledOppositeEdges(Picture(kFrame), false), Axis::X);
+  EXPECT_EQ(FindRuledOppositeEdges(Picture(With(kFrame, {9, 0, 1, 1}, '.')), false), Axis::Y);
 
   const Picture stepped({"#####.....", ".....#####", "..........", "##########"});
-  EXPECT_TRUE(OppositeEdgesBlue(stepped, true));
-  EXPECT_FALSE(OppositeEdgesBlue(stepped, false));
+  EXPECT_TRUE(FindRuledOppositeEdges(stepped, true));
+  EXPECT_FALSE(FindRuledOppositeEdges(stepped, false));
 }
 
 TEST(RuledEdges, MarkingClosesTheCornersAndTintsAll) {
@@ -197,16 +197,16 @@ TEST(RuledEdges, MarkingClosesTheCornersAndTintsAll) {
   EXPECT_TRUE(MarkFramedLayer(framed));
   EXPECT_TRUE(IsRulePixel(framed.At(0, 0)) && IsTextPixel(framed.At(0, 0)));
   EXPECT_EQ(framed.At(5, 5), kKeyTint);
-  EXPECT_TRUE(HistogramAllBlue(BuildColourHistogram(framed)));
+  EXPECT_TRUE(IsAllRuledOrTinted(BuildColorHistogram(framed)));
 }
 
 TEST(RuledEdges, PairsOfSidesThatOnlyACloserLookShows) {
-  const ColourHistogram only_text = Picture({"TT."}).histogram;
+  const ColorHistogram only_text = Picture({"TT."}).histogram;
   const PictureRows dotted{"#.#.#.#", ".......", "..TTT..", "#.#.#.#", "......."};
-  EXPECT_EQ(CountBlueSidePairs(only_text, Picture(kFrame), true), 2);
-  EXPECT_EQ(CountBlueSidePairs(only_text, Picture(dotted), false), 1);
-  EXPECT_EQ(CountBlueSidePairs(only_text, Picture(dotted), true), 0);
-  EXPECT_EQ(CountBlueSidePairs(Picture({"TG."}).histogram, Picture(kFrame), true), 0);
+  EXPECT_EQ(CountRuledSidePairs(only_text, Picture(kFrame), true), 2);
+  EXPECT_EQ(CountRuledSidePairs(only_text, Picture(dotted), false), 1);
+  EXPECT_EQ(CountRuledSidePairs(only_text, Picture(dotted), true), 0);
+  EXPECT_EQ(CountRuledSidePairs(Picture({"TG."}).histogram, Picture(kFrame), true), 0);
 }
 
 TEST(RuledEdges, FramesOfGraphicsAndRules) {
@@ -376,7 +376,7 @@ TEST(SectionPreTests, BySharesOfTheMarks) {
   };
   for (const auto& c : cases) {
     for (const Edition edition : kEditions) {
-      const ColourHistogram h = Picture({c.pixels}).histogram;
+      const ColorHistogram h = Picture({c.pixels}).histogram;
       const std::string passed = Times(BackgroundPreTest(h, edition), "B") +
                                  Times(DiagramPreTest(h, edition), "D") +
                                  Times(FigurePreTest(h, false), "F") +
@@ -400,9 +400,9 @@ TEST_P(RuledTable, ShadedTable) {
   }
   const Picture thrice(parted);
   FillPixelRect(thrice, kKeyGraphic, {0, 0, 1, 1});
-  EXPECT_TRUE(ShadedTablePreTest(BuildColourHistogram(thrice), thrice, false, GetParam()));
+  EXPECT_TRUE(ShadedTablePreTest(BuildColorHistogram(thrice), thrice, false, GetParam()));
   FillPixelRect(thrice, kKeyGraphic, {0, 0, 1, 1});
-  EXPECT_FALSE(ShadedTablePreTest(BuildColourHistogram(thrice), thrice, false, GetParam()));
+  EXPECT_FALSE(ShadedTablePreTest(BuildColorHistogram(thrice), thrice, false, GetParam()));
 
   Check([&](const Picture& p) { return ShadedTableRowsPreTest(p.histogram, p, GetParam()); },
         {{"text in columns", {"SSRRGGGSSG", "SSGGGRRSSG", "SSRRGGGSSG"}, true},
@@ -432,13 +432,13 @@ TEST_P(RuledTable, OddPicturesDoNoHarm) {
       const PixelRect box{below(2) * below(9), below(2) * below(9), below(2) ? 1 : 50, below(2) ? 1 : 50};
       FillPixelRect(p, std::array{kKeyText, kKeyGraphic, kKeyRule, kKeyRule}[below(4)], box);
     }
-    const ColourHistogram h = BuildColourHistogram(p);
+    const ColorHistogram h = BuildColorHistogram(p);
     const RunMaps runs = FindRunMaps(p);
     const bool lenient = round % 2;
     const std::array answers{BitmapShowsGrid(p, lenient, GetParam()),
                              BitmapLooksRuledTable(p, LinesOf(runs), lenient, GetParam()).is_table,
-                             BorderLinesMostlyBlue(p, lenient),
-                             CountBlueSidePairs({}, p, lenient) > 0,
+                             IsBorderMostlyRuled(p, lenient),
+                             CountRuledSidePairs({}, p, lenient) > 0,
                              LayerHasThinFrame(h, p),
                              LayerHasFullFrame(h, p),
                              ShadedLayerWithParallelRules(h, p),
@@ -451,7 +451,7 @@ TEST_P(RuledTable, OddPicturesDoNoHarm) {
                              HalfRuledTablePreTest(h, p, lenient, GetParam()),
                              TextHeavyNonGrid(h, p),
                              MarkFramedLayer(p)};
-    if (h.coloured == 0) {
+    if (h.colored == 0) {
       ASSERT_THAT(answers, testing::Each(false));
     }
     for (const int line : {INT_MIN, -1, INT_MAX}) {

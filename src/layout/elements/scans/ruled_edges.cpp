@@ -19,7 +19,7 @@ bool BothSidesExceed(const KeyBitmap& bitmap, int pixels) {
   return bitmap.width() > pixels && bitmap.height() > pixels;
 }
 
-// ---- BorderLinesMostlyBlue
+// ---- IsBorderMostlyRuled
 
 using Frame = PerAxis<CJXQDFLR_IntRange>;  // its columns (x) and its rows (y)
 
@@ -38,18 +38,18 @@ Frame InsideDarkBorder(const KeyBitmap& bitmap) {
 }
 
 bool SidesMostlyRuled(const KeyBitmap& bitmap, const Frame& frame, Axis axis) {
-  constexpr int kMostMissing = 5, kShortSide = 5;
+  constexpr int kMaxMissing = 5, kShortSide = 5;
   const CJXQDFLR_IntRange along = frame[axis], across = frame[Other(axis)];
   if (along.end == 2 && across.end >= 3) return true;  // the ends of a double rule
 
   const float missing_share = along.end > kShortSide ? 0.2f : 0.35f;
   return std::ranges::all_of(std::array{across.begin, across.end - 1}, [&](int line) {
     const int missing = along.Length() - MeasureInk(bitmap, axis, line, along).pixels;
-    return missing <= kMostMissing && missing <= missing_share * along.end;
+    return missing <= kMaxMissing && missing <= missing_share * along.end;
   });
 }
 
-// ---- OppositeEdgesBlue
+// ---- FindRuledOppositeEdges
 
 // Rounding puts the pieces of one rule into neighbouring rows, so the inner row may stand in for the outer.
 int CountUnruled(const KeyBitmap& bitmap, Edge rows) {
@@ -81,8 +81,8 @@ bool BothEdgesRuled(const KeyBitmap& bitmap, Axis axis, bool lenient) {
 // ---- Frames of graphics or rules
 
 // Enough to be more than a stray mark, too little to be what the picture shows.
-bool IsMinorShare(int pixels, const ColourHistogram& histogram) {
-  return pixels >= std::max(3, histogram.coloured / 10) && pixels <= histogram.coloured / 2;
+bool IsMinorShare(int pixels, const ColorHistogram& histogram) {
+  return pixels >= std::max(3, histogram.colored / 10) && pixels <= histogram.colored / 2;
 }
 
 // ---- LayerHasMostlyClosedFrame
@@ -107,13 +107,13 @@ Frame WholeFrame(const KeyBitmap& bitmap) { return {bitmap.Bounds().Columns(), b
 
 }  // namespace
 
-bool BorderLinesMostlyBlue(const KeyBitmap& bitmap, bool skip_dark_border) {
+bool IsBorderMostlyRuled(const KeyBitmap& bitmap, bool skip_dark_border) {
   if (!BothSidesExceed(bitmap, 1)) return false;
   const Frame frame = skip_dark_border ? InsideDarkBorder(bitmap) : WholeFrame(bitmap);
   return SidesMostlyRuled(bitmap, frame, Axis::X) && SidesMostlyRuled(bitmap, frame, Axis::Y);
 }
 
-std::optional<Axis> OppositeEdgesBlue(const KeyBitmap& bitmap, bool lenient) {
+std::optional<Axis> FindRuledOppositeEdges(const KeyBitmap& bitmap, bool lenient) {
   if (!BothSidesExceed(bitmap, 2)) return std::nullopt;
   for (const Axis axis : base::kAxes) {
     if (BothEdgesRuled(bitmap, axis, lenient)) return axis;
@@ -122,7 +122,7 @@ std::optional<Axis> OppositeEdgesBlue(const KeyBitmap& bitmap, bool lenient) {
 }
 
 bool MarkFramedLayer(const KeyBitmap& bitmap) {
-  if (!EdgesOpenOrBlank(bitmap)) return false;
+  if (!HasRuledEdges(bitmap)) return false;
   for (const int y : {0, bitmap.height() - 1}) {
     for (const int x : {0, bitmap.width() - 1}) {
       Argb& corner = bitmap.Row(y)[x];
@@ -133,7 +133,7 @@ bool MarkFramedLayer(const KeyBitmap& bitmap) {
   return true;
 }
 
-int CountBlueSidePairs(const ColourHistogram& histogram, const KeyBitmap& bitmap, bool many_runs) {
+int CountRuledSidePairs(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool many_runs) {
   constexpr float kSolid = 0.95f, kTooFewDotsPerPixel = 0.15f;
   const int too_few_dots = many_runs ? 4 : 2;
   if (histogram.CountWhere(IsGraphicOrRulePixel) > 0 || !BothSidesExceed(bitmap, 2)) return 0;
@@ -148,7 +148,7 @@ int CountBlueSidePairs(const ColourHistogram& histogram, const KeyBitmap& bitmap
   }));
 }
 
-bool LayerHasThinFrame(const ColourHistogram& histogram, const KeyBitmap& bitmap) {
+bool LayerHasThinFrame(const ColorHistogram& histogram, const KeyBitmap& bitmap) {
   constexpr float kAcross = 0.95f;
   if (!BothSidesExceed(bitmap, 4) || !IsMinorShare(histogram.CountWhere(IsRulePixel), histogram) ||
       !IsMinorShare(histogram.CountWhere(IsGraphicPixel), histogram)) {
@@ -164,9 +164,9 @@ bool LayerHasThinFrame(const ColourHistogram& histogram, const KeyBitmap& bitmap
   });
 }
 
-bool LayerHasFullFrame(const ColourHistogram& histogram, const KeyBitmap& bitmap) {
+bool LayerHasFullFrame(const ColorHistogram& histogram, const KeyBitmap& bitmap) {
   constexpr float kMostPainted = 0.8f, kMostOfOneMark = 0.4f, kAcross = 0.92f;
-  if (!BothSidesExceed(bitmap, 9) || histogram.coloured > kMostPainted * histogram.total ||
+  if (!BothSidesExceed(bitmap, 9) || histogram.colored > kMostPainted * histogram.total ||
       histogram.CountWhere(IsRulePixel) > kMostOfOneMark * histogram.total ||
       histogram.CountWhere(IsGraphicPixel) > kMostOfOneMark * histogram.total) {
     return false;
@@ -180,9 +180,9 @@ bool LayerHasFullFrame(const ColourHistogram& histogram, const KeyBitmap& bitmap
   });
 }
 
-bool ShadedLayerWithParallelRules(const ColourHistogram& histogram, const KeyBitmap& bitmap) {
+bool ShadedLayerWithParallelRules(const ColorHistogram& histogram, const KeyBitmap& bitmap) {
   constexpr float kLeastShaded = 0.8f, kLeastSpread = 0.33f, kAcross = 0.95f, kUnbrokenShading = 0.85f;
-  constexpr int kMostMissing = 3;
+  constexpr int kMaxMissing = 3;
   if (!BothSidesExceed(bitmap, 4) || !IsMinorShare(histogram.CountWhere(IsRulePixel), histogram) ||
       histogram.CountWhere(IsGraphicPixel) < kLeastShaded * histogram.total) {
     return false;
@@ -195,7 +195,7 @@ bool ShadedLayerWithParallelRules(const ColourHistogram& histogram, const KeyBit
   const auto [first, first_run] = *runs[axis].begin();
   const auto [last, last_run] = *runs[axis].rbegin();
   const int shorter = std::min(first_run, last_run);
-  if (last - first < kLeastSpread * lines || shorter < kAcross * length || shorter < length - kMostMissing) {
+  if (last - first < kLeastSpread * lines || shorter < kAcross * length || shorter < length - kMaxMissing) {
     return false;
   }
   const PixelRect between_edges = PixelRect::FromRanges(axis, {0, length}, {1, lines - 1});

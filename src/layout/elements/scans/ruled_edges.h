@@ -4,34 +4,34 @@
 // picture passes no test.
 
 #include "layout/basics/edition.h"
-#include "layout/elements/layers/colour_histogram.h"
+#include "layout/elements/layers/color_histogram.h"
 #include "layout/elements/scans/bitmap_runs.h"
 
 namespace layout {
 
 // All four edges are ruled, but for a few pixels. With `skip_dark_border` a rule may lie one line inside.
-bool BorderLinesMostlyBlue(const KeyBitmap& bitmap, bool skip_dark_border);
+bool IsBorderMostlyRuled(const KeyBitmap& bitmap, bool skip_dark_border);
 
 // The axis along which two opposite edges are ruled, solid or dotted; the rows are tried first.
-std::optional<Axis> OppositeEdgesBlue(const KeyBitmap& bitmap, bool lenient);
+std::optional<Axis> FindRuledOppositeEdges(const KeyBitmap& bitmap, bool lenient);
 
-inline bool EdgesOpenOrBlank(const KeyBitmap& bitmap) {
-  return OppositeEdgesBlue(bitmap, /*lenient=*/true) || BorderLinesMostlyBlue(bitmap, false);
+inline bool HasRuledEdges(const KeyBitmap& bitmap) {
+  return FindRuledOppositeEdges(bitmap, /*lenient=*/true) || IsBorderMostlyRuled(bitmap, false);
 }
 // If so, closes the frame's corners and tints the picture, so that all within the frame hangs together.
 bool MarkFramedLayer(const KeyBitmap& bitmap);
 
 // Of the two pairs of opposite sides, how many are ruled, solid or dotted. The picture shows a section by a
 // closer look; none counts if the plain look, of which `histogram` is, has seen graphics or rules.
-int CountBlueSidePairs(const ColourHistogram& histogram, const KeyBitmap& bitmap, bool many_runs);
+int CountRuledSidePairs(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool many_runs);
 
 // Two opposite edges are lines of graphics or rules, one pixel thick.
-bool LayerHasThinFrame(const ColourHistogram& histogram, const KeyBitmap& bitmap);
+bool LayerHasThinFrame(const ColorHistogram& histogram, const KeyBitmap& bitmap);
 // All four are such lines, of any thickness, around a sparse inside.
-bool LayerHasFullFrame(const ColourHistogram& histogram, const KeyBitmap& bitmap);
+bool LayerHasFullFrame(const ColorHistogram& histogram, const KeyBitmap& bitmap);
 
 // A shaded area that thin rules cross in one direction only.
-bool ShadedLayerWithParallelRules(const ColourHistogram& histogram, const KeyBitmap& bitmap);
+bool ShadedLayerWithParallelRules(const ColorHistogram& histogram, const KeyBitmap& bitmap);
 
 // Three sides are unbroken rules, or two are and the others are begun. Returns the sides that are open.
 std::optional<BitmapLineSet> LayerHasMostlyClosedFrame(const KeyBitmap& bitmap);

@@ -1,7 +1,7 @@
 #include "layout/elements/scans/ruled_table.h"
 
 #include "base/numbers.h"
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/scans/bitmap_lines.h"
 #include "layout/elements/scans/ruled_edges.h"
 #include "layout/elements/scans/ruling_patterns.h"
@@ -22,7 +22,7 @@ bool MostAreFull(PerAxis<int> full, PerAxis<int> all) {
 // A grid of many rulings, some of them perhaps broken, that begins in the top left corner.
 bool HasOuterFrame(const KeyBitmap& bitmap, const BitmapLineSet& lines) {
   constexpr size_t kLeastRulings = 6;
-  constexpr int kMostInset = 2;
+  constexpr int kMaxInset = 2;
   constexpr float kLeastInk = 0.6f;
 
   PerAxis<int> inset;
@@ -30,7 +30,7 @@ bool HasOuterFrame(const KeyBitmap& bitmap, const BitmapLineSet& lines) {
     if (lines[axis].size() < kLeastRulings || lines[axis].front() != 0) return false;
     inset[axis] = LastLine(bitmap, axis) - lines[axis].back();
   }
-  if (std::min(inset.x, inset.y) > 0 || std::max(inset.x, inset.y) > kMostInset) return false;
+  if (std::min(inset.x, inset.y) > 0 || std::max(inset.x, inset.y) > kMaxInset) return false;
 
   int full_sides = 0;
   const auto is_drawn = [&](Axis axis, int line) {
@@ -155,7 +155,7 @@ class RulingAnalysis {
 
   // Tables that lack sides, or have a shaded head in place of the top rule.
   bool IsOpenTable() const {
-    const std::optional<PixelRect> head = FindTopFullGreenBand(bitmap_, edition_);
+    const std::optional<PixelRect> head = FindShadedHeadBand(bitmap_, edition_);
     if (IsStrayPair(Axis::Y) || (!head && IsStrayPair(Axis::X))) return false;
     return IsRuledFromEdgeToEdge() || (head && IsClosedBelow(*head)) ||
            GreenlessContentSpansLines(bitmap_, runs_) || IsGridBox(bitmap_, runs_);
@@ -220,7 +220,7 @@ constexpr bool IsMoreThanBackground(Argb pixel) {
 
 bool BitmapShowsGrid(const KeyBitmap& bitmap, bool lenient, Edition edition) {
   if (bitmap.width() < 3 || bitmap.height() < 3) return false;
-  if (OppositeEdgesBlue(bitmap, /*lenient=*/true)) return true;
+  if (FindRuledOppositeEdges(bitmap, /*lenient=*/true)) return true;
   const auto [is_table, runs] = BitmapLooksRuledTable(bitmap, lenient, edition);
   return is_table || LayerHasMostlyClosedFrame(bitmap, runs, edition) ||
          LayerIsRuledTextTable(bitmap, runs) || LayerIsRegularRuledGrid(bitmap, runs) ||
@@ -241,7 +241,7 @@ RuledTableFinding BitmapLooksRuledTable(const KeyBitmap& bitmap, BitmapLineSet l
 bool GreenlessContentSpansLines(const KeyBitmap& bitmap, const RunMaps& runs) {
   constexpr float kAcross = 0.9f;
   const KeyBitmap content = bitmap.Part(bitmap.BoxAround<IsMoreThanBackground>(bitmap.Bounds()));
-  if (!OppositeEdgesBlue(content, /*lenient=*/true)) return false;
+  if (!FindRuledOppositeEdges(content, /*lenient=*/true)) return false;
 
   PerAxis<int> full, all;
   for (const Axis axis : base::kAxes) {

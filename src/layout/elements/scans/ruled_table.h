@@ -4,16 +4,16 @@
 // opposite edges counts as one. With `lenient` the rulings of a lone cross may meet far from the middle.
 
 #include "layout/basics/edition.h"
-#include "layout/elements/layers/colour_histogram.h"
+#include "layout/elements/layers/color_histogram.h"
 #include "layout/elements/scans/bitmap_runs.h"
 
 namespace layout {
 
 // Tries every test there is.
 bool BitmapShowsGrid(const KeyBitmap& bitmap, bool lenient, Edition edition);
-inline bool GridTestIfInked(const ColourHistogram& histogram, const KeyBitmap& bitmap, bool lenient,
+inline bool GridTestIfInked(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool lenient,
                             Edition edition) {
-  return histogram.coloured >= 2 && BitmapShowsGrid(bitmap, lenient, edition);
+  return histogram.colored >= 2 && BitmapShowsGrid(bitmap, lenient, edition);
 }
 
 struct RuledTableFinding {

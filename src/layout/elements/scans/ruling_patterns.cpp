@@ -63,7 +63,8 @@ std::optional<TableAndAnnex> SplitOffAnnex(const KeyBitmap& bitmap, const RunMap
 bool IsTableWithRuledAnnex(const TableAndAnnex& parts, Axis axis) {
   constexpr float kMostThick = 0.2f;
   const KeyBitmap annex = parts.annex.Part(parts.annex.BoxAround<IsPaintedPixel>(parts.annex.Bounds()));
-  if (!OppositeEdgesBlue(parts.table, /*lenient=*/true) || !BitmapLineAllStrongBlue(annex, Other(axis), 0) ||
+  if (!FindRuledOppositeEdges(parts.table, /*lenient=*/true) ||
+      !BitmapLineAllStrongBlue(annex, Other(axis), 0) ||
       !BitmapLineAllStrongBlue(annex, Other(axis), LastLine(annex, Other(axis)))) {
     return false;
   }
@@ -147,7 +148,7 @@ bool LayerHasTopBandAndBottomRule(const KeyBitmap& bitmap, const RunMap& rows, E
   const int last = LastLine(bitmap, Axis::X);
   const bool at_bottom = row == last || (row == last - 1 && BitmapLineMostlyDarkRgb(bitmap, Axis::X, last));
   if (!at_bottom || run < kAlmostAll * bitmap.width()) return false;
-  const std::optional<PixelRect> band = FindTopFullGreenBand(bitmap, edition);
+  const std::optional<PixelRect> band = FindShadedHeadBand(bitmap, edition);
   return band && band->height < kThird * bitmap.height();
 }
 

@@ -47,85 +47,85 @@ bool StandsForPage(const CJXQDFLR_StructureElement& section) {
 
 // ---- DiagramPreTest
 
-bool HasTextAndRulesWithRoom(const ColourHistogram& histogram) {
+bool HasTextAndRulesWithRoom(const ColorHistogram& histogram) {
   constexpr float kMostMarked = 0.85f;
   return histogram.CountWhere(IsTextPixel) > 0 && histogram.CountWhere(IsRulePixel) > 0 &&
          histogram.CountWhere(IsMarkedPixel) <= kMostMarked * histogram.total;
 }
 
-bool IsSmallLabelledDrawing(const ColourHistogram& histogram) {
-  constexpr int kMostPixels = 10'000;
+bool IsSmallLabelledDrawing(const ColorHistogram& histogram) {
+  constexpr int kMaxPixels = 10'000;
   constexpr float kMostText = 0.2f, kLeastRules = 0.1f, kMostPainted = 0.55f;  // of all pixels
   constexpr float kLeastTextOfPaint = 0.1f;
   const int text = histogram.CountWhere(IsTextPixel), total = histogram.total;
-  return total <= kMostPixels && text > 0 && text <= kMostText * total &&
-         text >= kLeastTextOfPaint * histogram.coloured &&
+  return total <= kMaxPixels && text > 0 && text <= kMostText * total &&
+         text >= kLeastTextOfPaint * histogram.colored &&
          histogram.CountWhere(IsRulePixel) >= kLeastRules * total &&
-         histogram.coloured <= kMostPainted * total;
+         histogram.colored <= kMostPainted * total;
 }
 
 }  // namespace
 
-bool HeaderFooterPreTest(const CJXQDFLR_StructureElement& section, const ColourHistogram& histogram,
+bool HeaderFooterPreTest(const CJXQDFLR_StructureElement& section, const ColorHistogram& histogram,
                          const KeyBitmap& bitmap) {
   constexpr int kLeastRows = 5;
   return !IsCell(section) && StandsForPage(section) && bitmap.height() >= kLeastRows &&
          histogram.CountWithAny(kTextChannel) > 0;
 }
 
-bool DiagramPreTest(const ColourHistogram& histogram, Edition edition) {
-  constexpr PerEdition<bool (*)(const ColourHistogram&)> kTest{.full = HasTextAndRulesWithRoom,
-                                                               .lite = IsSmallLabelledDrawing};
+bool DiagramPreTest(const ColorHistogram& histogram, Edition edition) {
+  constexpr PerEdition<bool (*)(const ColorHistogram&)> kTest{.full = HasTextAndRulesWithRoom,
+                                                              .lite = IsSmallLabelledDrawing};
   return kTest[edition](histogram);
 }
 
-bool BackgroundPreTest(const ColourHistogram& histogram, Edition edition) {
+bool BackgroundPreTest(const ColorHistogram& histogram, Edition edition) {
   constexpr float kLeastPainted = 0.6f, kLeastGraphics = 0.8f, kOneOfTwo = 0.4999f;
-  if (histogram.total < 2 || Share(histogram.coloured, histogram.total) < kLeastPainted) return false;
-  const PerEdition<int> whole{.full = histogram.coloured, .lite = histogram.total};
+  if (histogram.total < 2 || Share(histogram.colored, histogram.total) < kLeastPainted) return false;
+  const PerEdition<int> whole{.full = histogram.colored, .lite = histogram.total};
   return Share(histogram.CountWithAny(kGraphicChannel), whole[edition]) >=
          (histogram.total == 2 ? kOneOfTwo : kLeastGraphics);
 }
 
-bool SheetMusicPreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap) {
+bool SheetMusicPreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap) {
   constexpr int kLeastWidth = 10, kLeastHeight = 5;
   return histogram.counts.size() >= 3 && HasAllThreeMarks(histogram) && bitmap.width() >= kLeastWidth &&
          bitmap.height() >= kLeastHeight;
 }
 
-bool TextSectionPreTest(const ColourHistogram& histogram) {
+bool TextSectionPreTest(const ColorHistogram& histogram) {
   constexpr float kLeastTextPerGraphics = 0.25f, kLeastTextAmongRules = 0.03f;
   const int text = histogram.CountWithAny(kTextChannel), graphics = histogram.CountWithAny(kGraphicChannel);
   if (graphics > 0) {
     return histogram.CountWithAny(kRuleChannel) == 0 || Share(text, graphics) >= kLeastTextPerGraphics;
   }
   const int text_or_rules =
-      histogram.CountWhere([](Argb colour) { return (colour & kTextChannel) != 0 || IsRulePixel(colour); });
+      histogram.CountWhere([](Argb color) { return (color & kTextChannel) != 0 || IsRulePixel(color); });
   return Share(text, text_or_rules) >= kLeastTextAmongRules;
 }
 
-bool FigurePreTest(const ColourHistogram& histogram, bool lenient) {
+bool FigurePreTest(const ColorHistogram& histogram, bool lenient) {
   constexpr float kLeastGraphics = 0.4f;
   if (lenient) return histogram.CountWithAny(kGraphicChannel | kRuleChannel) > 0;
-  return Share(histogram.CountWithAny(kGraphicChannel), histogram.coloured) >= kLeastGraphics;
+  return Share(histogram.CountWithAny(kGraphicChannel), histogram.colored) >= kLeastGraphics;
 }
 
-bool HistogramHasLineArtOrMix(const ColourHistogram& histogram) {
+bool HistogramHasLineArtOrMix(const ColorHistogram& histogram) {
   return histogram.CountWithAny(kGraphicChannel) > 0 ||
          (histogram.CountWithAny(kTextChannel) > 0 && histogram.CountWithAny(kRuleChannel) > 0);
 }
 
-bool TextHeavyNonGrid(const ColourHistogram& histogram, const KeyBitmap& bitmap) {
+bool TextHeavyNonGrid(const ColorHistogram& histogram, const KeyBitmap& bitmap) {
   constexpr float kLeastText = 0.4f;
-  return Share(histogram.CountWithAny(kTextChannel), histogram.coloured) >= kLeastText &&
+  return Share(histogram.CountWithAny(kTextChannel), histogram.colored) >= kLeastText &&
          !SegmentGridTest(bitmap);
 }
 
-bool HistogramAllBlue(const ColourHistogram& histogram) {
+bool IsAllRuledOrTinted(const ColorHistogram& histogram) {
   return histogram.total >= 4 && histogram.CountWithAny(kRuleChannel) == histogram.total;
 }
 
-bool HasAllThreeMarks(const ColourHistogram& histogram) {
+bool HasAllThreeMarks(const ColorHistogram& histogram) {
   return histogram.CountWhere(IsTextPixel) > 0 && histogram.CountWhere(IsGraphicPixel) > 0 &&
          histogram.CountWhere(IsRulePixel) > 0;
 }

@@ -4,29 +4,29 @@
 // key-colour picture and at the histogram of all of it. For tables see table_pretests.h.
 
 #include "layout/basics/edition.h"
-#include "layout/elements/layers/colour_histogram.h"
+#include "layout/elements/layers/color_histogram.h"
 
 namespace layout {
 
 // The section stands for the whole page, and has text.
-bool HeaderFooterPreTest(const CJXQDFLR_StructureElement& section, const ColourHistogram& histogram,
+bool HeaderFooterPreTest(const CJXQDFLR_StructureElement& section, const ColorHistogram& histogram,
                          const KeyBitmap& bitmap);
 
 // Text and rules, with room between them.
-bool DiagramPreTest(const ColourHistogram& histogram, Edition edition);
+bool DiagramPreTest(const ColorHistogram& histogram, Edition edition);
 // Mostly graphics.
-bool BackgroundPreTest(const ColourHistogram& histogram, Edition edition);
-bool SheetMusicPreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap);
-bool TextSectionPreTest(const ColourHistogram& histogram);
+bool BackgroundPreTest(const ColorHistogram& histogram, Edition edition);
+bool SheetMusicPreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap);
+bool TextSectionPreTest(const ColorHistogram& histogram);
 // With `lenient` any graphic or rule will do.
-bool FigurePreTest(const ColourHistogram& histogram, bool lenient);
+bool FigurePreTest(const ColorHistogram& histogram, bool lenient);
 
 // The two questions for columns.
-bool HistogramHasLineArtOrMix(const ColourHistogram& histogram);
-bool TextHeavyNonGrid(const ColourHistogram& histogram, const KeyBitmap& bitmap);
+bool HistogramHasLineArtOrMix(const ColorHistogram& histogram);
+bool TextHeavyNonGrid(const ColorHistogram& histogram, const KeyBitmap& bitmap);
 
 // Every pixel is ruled or tinted.
-bool HistogramAllBlue(const ColourHistogram& histogram);
-bool HasAllThreeMarks(const ColourHistogram& histogram);
+bool IsAllRuledOrTinted(const ColorHistogram& histogram);
+bool HasAllThreeMarks(const ColorHistogram& histogram);
 
 }  // namespace layout

@@ -52,7 +52,7 @@ PerSide<int> ChooseSideLines(const KeyBitmap& bitmap) {
 
 class StripedTable {
  public:
-  StripedTable(const ColourHistogram& histogram, const KeyBitmap& bitmap)
+  StripedTable(const ColorHistogram& histogram, const KeyBitmap& bitmap)
       : bitmap_(bitmap),
         lines_(ChooseSideLines(bitmap)),
         rule_pixels_(histogram.CountWhere(IsRulePixel)),
@@ -144,7 +144,7 @@ class StripedTable {
 
 }  // namespace
 
-bool SectionLooksLikeStripedTable(const CJXQDFLR_StructureElement& section, const ColourHistogram& histogram,
+bool SectionLooksLikeStripedTable(const CJXQDFLR_StructureElement& section, const ColorHistogram& histogram,
                                   const KeyBitmap& bitmap) {
   if (!HasAllThreeMarks(histogram) || !IsLargeOnPage(section)) return false;
   const StripedTable table(histogram, bitmap);

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "layout/elements/layers/colour_histogram.h"
+#include "layout/elements/layers/color_histogram.h"
 
 namespace layout {
 
 // A large table without a frame: shaded stripes run one way, thin rules the other. The picture is that of the
 // section, the histogram that of the picture.
-bool SectionLooksLikeStripedTable(const CJXQDFLR_StructureElement& section, const ColourHistogram& histogram,
+bool SectionLooksLikeStripedTable(const CJXQDFLR_StructureElement& section, const ColorHistogram& histogram,
                                   const KeyBitmap& bitmap);
 
 }  // namespace layout

@@ -16,23 +16,23 @@ using Projections = PerAxis<CJXQDFLR_IntRangeSet>;
 
 constexpr int kGreenOfTwoLayers = 191;
 
-int GreenOf(Argb colour) { return colour >> 8 & 0xFF; }
-int CountUnshaded(const ColourHistogram& histogram) {
+int GreenOf(Argb color) { return color >> 8 & 0xFF; }
+int CountUnshaded(const ColorHistogram& histogram) {
   return histogram.total - histogram.CountWithAny(kGraphicChannel);
 }
 
 // ---- ShadedTablePreTest
 
 // At most two layers of shading, and one of them nearly everywhere.
-bool IsShadedPlainly(const ColourHistogram& histogram) {
+bool IsShadedPlainly(const ColorHistogram& histogram) {
   constexpr float kLittle = 0.2f, kMost = 0.8f;
   std::set<int> greens;
-  for (const auto& [colour, count] : histogram.counts) {
-    if (IsGraphicPixel(colour)) greens.insert(GreenOf(colour));
+  for (const auto& [color, count] : histogram.counts) {
+    if (IsGraphicPixel(color)) greens.insert(GreenOf(color));
   }
   if (greens.empty() || greens.size() > 2 || *greens.rbegin() > kGreenOfTwoLayers) return false;
 
-  const int twice = histogram.CountWhere([](Argb colour) { return GreenOf(colour) == kGreenOfTwoLayers; });
+  const int twice = histogram.CountWhere([](Argb color) { return GreenOf(color) == kGreenOfTwoLayers; });
   const bool is_patchy = histogram.CountWhere(IsSingleGraphicPixel) > 0 &&
                          twice > kLittle * histogram.total && twice < kMost * histogram.total;
   return !is_patchy && histogram.CountWhere(IsGraphicPixel) >= kMost * histogram.total;
@@ -81,10 +81,10 @@ struct ShadingShares {
 };
 constexpr ShadingShares kOneStripe{0.3f, 0.4f, 0.75f}, kSeveralStripes{0.4f, 0.3f, 0.7f};
 
-bool IsAboutHalfShaded(const ColourHistogram& histogram, const ShadingShares& shares) {
+bool IsAboutHalfShaded(const ColorHistogram& histogram, const ShadingShares& shares) {
   const int text = histogram.CountWhere(IsTextPixel);
   const int shaded_text =
-      histogram.CountWhere([](Argb colour) { return IsTextPixel(colour) && IsGraphicPixel(colour); });
+      histogram.CountWhere([](Argb color) { return IsTextPixel(color) && IsGraphicPixel(color); });
   return CountUnshaded(histogram) >= base::ToIntClamped(shares.least_unshaded * histogram.total) &&
          shaded_text >= shares.least_shaded_text * text && shaded_text <= shares.most_shaded_text * text;
 }
@@ -117,7 +117,7 @@ bool StripesAreSolid(const KeyBitmap& bitmap, const Projections& shading, Axis a
 
 bool TextLiesBetweenEdges(ElementSpan elements, Axis axis) {
   constexpr float kSameEdge = 0.5f;
-  constexpr size_t kMostEdges = 60;
+  constexpr size_t kMaxEdges = 60;
 
   std::vector<float> edges;
   const auto add_edges = [&](CJXQDFLR_FloatRange range) {
@@ -135,7 +135,7 @@ bool TextLiesBetweenEdges(ElementSpan elements, Axis axis) {
   for (const float edge : edges) {
     if (borders.empty() || edge - borders.back() >= kSameEdge) borders.push_back(edge);
   }
-  return borders.size() <= kMostEdges && std::ranges::all_of(text.Stored(), [&](CJXQDFLR_FloatRange range) {
+  return borders.size() <= kMaxEdges && std::ranges::all_of(text.Stored(), [&](CJXQDFLR_FloatRange range) {
            const auto encloses = [&](float lo, float hi) { return lo <= range.lo && range.hi <= hi; };
            return std::ranges::adjacent_find(borders, encloses) != borders.end();
          });
@@ -143,7 +143,7 @@ bool TextLiesBetweenEdges(ElementSpan elements, Axis axis) {
 
 }  // namespace
 
-bool ShadedTablePreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, bool strict,
+bool ShadedTablePreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool strict,
                         Edition edition) {
   if (!IsShadedPlainly(histogram) || histogram.CountWhere(IsTextPixel) == 0 ||
       histogram.CountWhere(IsRulePixel) > std::max(bitmap.width(), bitmap.height()) ||
@@ -158,14 +158,14 @@ bool ShadedTablePreTest(const ColourHistogram& histogram, const KeyBitmap& bitma
   return !strict || PartsIntoCells(CountGapsWiderThan(text.x, 1), CountGapsWiderThan(text.y, 1), 3);
 }
 
-bool ShadedTableRowsPreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, Edition edition) {
+bool ShadedTableRowsPreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap, Edition edition) {
   constexpr float kLeastText = 0.1f, kLeastShaded = 0.85f, kMostShadedTwice = 0.3f;
   constexpr float kLeastRuled = 0.2f, kMostRuled = 0.8f;
   constexpr float kSolidText = 0.7f, kMostRows = 0.8f;
 
   const int total = histogram.total, ruled = histogram.CountWhere(IsRulePixel);
   const int shaded = histogram.CountWhere(IsGraphicPixel);
-  if (histogram.coloured < total || histogram.CountWhere(IsTextPixel) < kLeastText * total ||
+  if (histogram.colored < total || histogram.CountWhere(IsTextPixel) < kLeastText * total ||
       shaded < kLeastShaded * total ||
       shaded - histogram.CountWhere(IsSingleGraphicPixel) > kMostShadedTwice * total ||
       ruled < kLeastRuled * total || ruled > kMostRuled * total ||
@@ -179,15 +179,15 @@ bool ShadedTableRowsPreTest(const ColourHistogram& histogram, const KeyBitmap& b
   return rows_with_gaps > kMostRows * bitmap.height();
 }
 
-bool HalfRuledTablePreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, bool strict,
+bool HalfRuledTablePreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool strict,
                            Edition edition) {
   constexpr int kLeastRows = 6;
   constexpr PerEdition<bool (*)(const KeyBitmap&, int)> kEndsAboveBottom{
       .full = EndsAboveBottom<IsRulePixel>, .lite = EndsAboveBottom<IsGraphicPixel>};
 
   const int height = bitmap.height();
-  if (histogram.coloured == histogram.total || height < kLeastRows ||
-      histogram.CountWhere(IsTextPixel) == 0 || !RowIsShaded(bitmap, 0)) {
+  if (histogram.colored == histogram.total || height < kLeastRows || histogram.CountWhere(IsTextPixel) == 0 ||
+      !RowIsShaded(bitmap, 0)) {
     return false;
   }
   const bool bottom_ruled = EdgeIsRuled(bitmap, height - 1, height - 2, strict);
@@ -205,12 +205,12 @@ bool HalfRuledTablePreTest(const ColourHistogram& histogram, const KeyBitmap& bi
          !FindBitmapRuns(bitmap, Axis::Y, height).empty() || TextColumnsBelowFullRule(bitmap);
 }
 
-bool TextInRuledCells(ElementSpan elements, const ColourHistogram& histogram, const KeyBitmap& bitmap) {
+bool TextInRuledCells(ElementSpan elements, const ColorHistogram& histogram, const KeyBitmap& bitmap) {
   constexpr int kLeastSide = 6;
   const auto is_about_half = [&](int pixels) {
     return pixels >= 0.4f * histogram.total && pixels <= 0.6f * histogram.total;
   };
-  if (elements.empty() || histogram.coloured == histogram.total ||
+  if (elements.empty() || histogram.colored == histogram.total ||
       std::min(bitmap.width(), bitmap.height()) < kLeastSide || histogram.CountWhere(IsRulePixel) > 0 ||
       histogram.CountWhere(IsTextPixel) == 0 || !is_about_half(histogram.CountWhere(IsSingleGraphicPixel)) ||
       !is_about_half(CountUnshaded(histogram))) {
@@ -223,7 +223,7 @@ bool TextInRuledCells(ElementSpan elements, const ColourHistogram& histogram, co
   });
 }
 
-bool SectionTextInRuledCells(const CJXQDFLR_StructureElement& section, const ColourHistogram& histogram,
+bool SectionTextInRuledCells(const CJXQDFLR_StructureElement& section, const ColorHistogram& histogram,
                              const KeyBitmap& bitmap) {
   return TextInRuledCells(GetContentElementsDeep(section), histogram, bitmap);
 }

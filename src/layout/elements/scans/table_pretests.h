@@ -4,22 +4,22 @@
 // of the whole picture. `strict` is for the picture that the generator has prepared itself.
 
 #include "layout/basics/edition.h"
-#include "layout/elements/layers/colour_histogram.h"
+#include "layout/elements/layers/color_histogram.h"
 
 namespace layout {
 
 // All cells are shaded, with at most hairlines between them, and the text comes near an edge.
-bool ShadedTablePreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, bool strict,
+bool ShadedTablePreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool strict,
                         Edition edition);
 // Its second chance: all is shaded, much is ruled, and the text is in columns.
-bool ShadedTableRowsPreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, Edition edition);
+bool ShadedTableRowsPreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap, Edition edition);
 
 // The first row is shaded and about half of the others.
-bool HalfRuledTablePreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, bool strict,
+bool HalfRuledTablePreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool strict,
                            Edition edition);
 // Its second chance: half is shaded, in stripes, and no text crosses the edge of a stripe.
-bool TextInRuledCells(ElementSpan elements, const ColourHistogram& histogram, const KeyBitmap& bitmap);
-bool SectionTextInRuledCells(const CJXQDFLR_StructureElement& section, const ColourHistogram& histogram,
+bool TextInRuledCells(ElementSpan elements, const ColorHistogram& histogram, const KeyBitmap& bitmap);
+bool SectionTextInRuledCells(const CJXQDFLR_StructureElement& section, const ColorHistogram& histogram,
                              const KeyBitmap& bitmap);
 
 }  // namespace layout

@@ -49,13 +49,13 @@ TEST(ElementTexts, CountWhatPasses) {
 
 TEST(LineParts, FollowTheEditsOfTheirLine) {
   TestPage page;
-  page.Text("Total", {.size = 10, .font = "Courier-Bold", .colour = 0xFF0000});
+  page.Text("Total", {.size = 10, .font = "Courier-Bold", .color = 0xFF0000});
   page.Text("12", {.x = 60, .size = 8});
   auto& line = NewLeaf(page.context(), kLine, page.Elements());
   ASSERT_EQ(LineParts(line).size(), 2);
   const LinePart& total = LineParts(line)[0];
   EXPECT_EQ(total.text, u"Total");
-  EXPECT_EQ(total.Colour(), 0xFFFF0000);
+  EXPECT_EQ(total.Color(), 0xFFFF0000);
   EXPECT_EQ(total.size, 10);
   EXPECT_GT(total.weight, LineParts(line)[1].weight);
   EXPECT_NEAR(total.extent.Length(), 30, 2);

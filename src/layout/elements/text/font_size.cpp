@@ -84,11 +84,11 @@ bool AllVisibleChars(const CJXQDFLR_TextElement& text, bool (*test)(char32_t)) {
 
 bool IsTall(char32_t c) {
   using enum base::CharClass;
-  const base::CharClass kind = GetUnicodeCharFlags(c);
+  const base::CharClass kind = GetCharClass(c);
   if (MajorOf(kind) == base::MajorClass::Symbol) return true;
   if (kind == Digit || kind == UpperLetter || kind == LetterNumber) return true;
   if (MajorOf(kind) == base::MajorClass::Punctuation && kind != OtherPunctuation) return true;
-  return CharTableDGroup(c) == base::WidthGroup::Wide ? !IsLeaderChar(c) : IsOneOf(c, U"%&/·");
+  return WidthGroupOf(c) == base::WidthGroup::Wide ? !IsLeaderChar(c) : IsOneOf(c, U"%&/·");
 }
 
 bool IsFlatText(const CJXQDFLR_TextElement& text) {

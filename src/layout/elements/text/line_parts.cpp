@@ -40,7 +40,7 @@ std::vector<LinePart> MeasureLine(const CJXQDFLR_StructureElement& line) {
 
 }  // namespace
 
-Argb LinePart::Colour() const {
+Argb LinePart::Color() const {
   if (!element->IsText()) return 0;
   return GetTextFillColor(*element->link()).value_or(GetTextStrokeColor(*element->link()).value_or(0));
 }

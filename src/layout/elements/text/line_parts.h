@@ -17,7 +17,7 @@ namespace layout {
 // A text element, or a drawing or picture in which characters were recognised.
 struct LinePart {
   // Of the fill, else of the stroke, with its opacity; 0 for text that is not painted, and for graphics.
-  Argb Colour() const;
+  Argb Color() const;
 
   CJXQDFLR_ContentElement* element;
   CJXQDFLR_StructureElement* span;  // that holds it

@@ -45,8 +45,8 @@ bool CJXQDFLR_StructureContents::SetChildren(ElementList items, ContentsKind kin
   return true;
 }
 
-bool CJXQDFLR_StructureContents::SetChildren2(StructureList items, ContentsKind kind,
-                                              BlockOrientation orientation) {
+bool CJXQDFLR_StructureContents::SetStructureChildren(StructureList items, ContentsKind kind,
+                                                      BlockOrientation orientation) {
   kind_ = kind;
   if (IsLeafKind()) return false;
   std::erase(items, nullptr);

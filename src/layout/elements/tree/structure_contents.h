@@ -35,7 +35,7 @@ class CJXQDFLR_StructureContents {
   // Both replace the main items, and keep attr::kWritingMode in step. A kind of the other sort is refused,
   // and yet stays the kind.
   bool SetChildren(ElementList items, ContentsKind kind, BlockOrientation orientation = {});
-  bool SetChildren2(StructureList items, ContentsKind kind, BlockOrientation orientation = {});
+  bool SetStructureChildren(StructureList items, ContentsKind kind, BlockOrientation orientation = {});
   // Refused unless there are main structure elements to lead; emptying the list is always possible.
   bool SetLeadingChildren(const StructureList& items);
   // Stores the orientation as it is.

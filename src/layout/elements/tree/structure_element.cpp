@@ -30,7 +30,7 @@ std::vector<LinkEntry> Joined(std::vector<LinkEntry> first, const std::vector<Li
 
 // What few elements have.
 struct CJXQDFLR_StructureElement::Rarities {
-  std::vector<LinkEntry> links, outline_links, toc_links, toc_outline_links;
+  std::vector<LinkEntry> links, outline_links, contents_links, contents_outline_links;
   std::vector<CJXQ_WideString> outline_titles;
   CJXQDFLR_ElementPartList parts;
   CJXQ_PrivateData private_data;
@@ -78,16 +78,16 @@ CJXQDFLR_StructureElement::Rarities& CJXQDFLR_StructureElement::GetRarities() {
 }
 
 std::vector<LinkEntry> CJXQDFLR_StructureElement::GetDestLinks() const {
-  return rarities_ ? Joined(rarities_->toc_links, rarities_->links) : std::vector<LinkEntry>();
+  return rarities_ ? Joined(rarities_->contents_links, rarities_->links) : std::vector<LinkEntry>();
 }
 
 std::vector<LinkEntry> CJXQDFLR_StructureElement::GetOutlineLinks() const {
-  return rarities_ ? Joined(rarities_->toc_outline_links, rarities_->outline_links)
+  return rarities_ ? Joined(rarities_->contents_outline_links, rarities_->outline_links)
                    : std::vector<LinkEntry>();
 }
 
-std::span<const LinkEntry> CJXQDFLR_StructureElement::GetTocDestLinks() const {
-  return rarities_ ? rarities_->toc_links : std::span<const LinkEntry>();
+std::span<const LinkEntry> CJXQDFLR_StructureElement::GetContentsDestLinks() const {
+  return rarities_ ? rarities_->contents_links : std::span<const LinkEntry>();
 }
 
 std::span<const CJXQ_WideString> CJXQDFLR_StructureElement::GetOutlineTitles() const {
@@ -102,12 +102,12 @@ void CJXQDFLR_StructureElement::AppendOutlineLink(LinkEntry entry) {
   GetRarities().outline_links.push_back(std::move(entry));
 }
 
-void CJXQDFLR_StructureElement::AppendTocLink(LinkEntry entry) {
-  GetRarities().toc_links.push_back(std::move(entry));
+void CJXQDFLR_StructureElement::AppendContentsLink(LinkEntry entry) {
+  GetRarities().contents_links.push_back(std::move(entry));
 }
 
-void CJXQDFLR_StructureElement::AppendTocOutlineLink(LinkEntry entry) {
-  GetRarities().toc_outline_links.push_back(std::move(entry));
+void CJXQDFLR_StructureElement::AppendContentsOutlineLink(LinkEntry entry) {
+  GetRarities().contents_outline_links.push_back(std::move(entry));
 }
 
 void CJXQDFLR_StructureElement::AppendOutlineTitle(CJXQ_WideString title) {

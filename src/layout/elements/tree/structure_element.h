@@ -61,12 +61,12 @@ class CJXQDFLR_StructureElement final : public IJXQDFLR_Element, public Attribut
 
   std::vector<LinkEntry> GetDestLinks() const;
   std::vector<LinkEntry> GetOutlineLinks() const;
-  std::span<const LinkEntry> GetTocDestLinks() const;
+  std::span<const LinkEntry> GetContentsDestLinks() const;
   std::span<const CJXQ_WideString> GetOutlineTitles() const;
   void AppendLink(LinkEntry entry);
   void AppendOutlineLink(LinkEntry entry);
-  void AppendTocLink(LinkEntry entry);
-  void AppendTocOutlineLink(LinkEntry entry);
+  void AppendContentsLink(LinkEntry entry);
+  void AppendContentsOutlineLink(LinkEntry entry);
   void AppendOutlineTitle(CJXQ_WideString title);
 
   int GetOutlineLevel() const { return outline_level_; }

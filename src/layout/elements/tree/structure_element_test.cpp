@@ -54,7 +54,7 @@ TEST(StructureContents, LeadingChildrenComeFirstAndSurviveEditsOfTheOthers) {
   EXPECT_EQ(line.GetAttr(attr::kWritingMode), WritingMode::kRightToLeft);
   EXPECT_EQ(CheckTree(line), std::nullopt);
 
-  line.GetContents().SetChildren2({&first}, ContentsKind::kStacked, BlockOrientation::Unset());
+  line.GetContents().SetStructureChildren({&first}, ContentsKind::kStacked, BlockOrientation::Unset());
   EXPECT_THAT(Children(line), ElementsAre(&underline, &first));
   EXPECT_EQ(line.GetOrientation(), BlockOrientation());
   EXPECT_FALSE(line.HasAttr(attr::kWritingMode));

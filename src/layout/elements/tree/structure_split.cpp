@@ -54,8 +54,8 @@ bool ReconcileInlineDirection(CJXQDFLR_StructureElement& element) {
   const BlockOrientation orientation = element.GetOrientation();
   if (element.IsLeaf() || (orientation != kFromLeft && orientation != kFromRight)) return false;
   if (element.GetAttr(attr::kRotation, -1) != -1 || !MostChildrenRunAnotherWay(element)) return false;
-  element.GetContents().SetChildren2(TakeChildren(element), element.GetContentsKind(),
-                                     orientation == kFromLeft ? kFromRight : kFromLeft);
+  element.GetContents().SetStructureChildren(TakeChildren(element), element.GetContentsKind(),
+                                             orientation == kFromLeft ? kFromRight : kFromLeft);
   return true;
 }
 

@@ -44,7 +44,7 @@ CJXQDFLR_StructureElement& NewGroup(CJXQDFLR_RecognizeContext& context, Structur
                                     StructureList children, ContentsKind kind, BlockOrientation orientation) {
   assert(!IsLeafKind(kind));
   CJXQDFLR_StructureElement& group = NewStructure(context, type);
-  group.GetContents().SetChildren2(std::move(children), kind, orientation);
+  group.GetContents().SetStructureChildren(std::move(children), kind, orientation);
   return group;
 }
 
@@ -59,7 +59,7 @@ ElementList TakeContentElements(CJXQDFLR_StructureElement& leaf) { return leaf.G
 
 void StoreChildren(CJXQDFLR_StructureElement& element, StructureList children) {
   const ContentsKind kind = element.IsLeaf() ? ContentsKind::kBlocks : element.GetContentsKind();
-  element.GetContents().SetChildren2(std::move(children), kind, element.GetOrientation());
+  element.GetContents().SetStructureChildren(std::move(children), kind, element.GetOrientation());
 }
 
 void StoreChildren(CJXQDFLR_StructureElement& leaf, ElementList content) {

@@ -88,8 +88,8 @@ CJXQDFLR_ContentElement* FindContentElementOfKind(const CJXQDFLR_StructureElemen
   return found == Content(*leaf).end() ? nullptr : *found;
 }
 
-StructureList CollectChildrenOfKind(const CJXQDFLR_StructureElement& element, StructureType type,
-                                    Nested nested) {
+StructureList CollectDescendants(const CJXQDFLR_StructureElement& element, StructureType type,
+                                 Nested nested) {
   StructureList found;
   AppendOfType(element, type, nested, found);
   return found;
@@ -135,7 +135,7 @@ bool MayNestBelow(const CJXQDFLR_StructureElement& element) {
 StructureSpan PageLines(CJXQDFLR_RecognizeContext& context) {
   if (!context.result_root) return {};
   return context.PerJob<PageLineCache>().Get(
-      context, [&] { return CollectChildrenOfKind(*context.result_root, StructureType::kLine); });
+      context, [&] { return CollectDescendants(*context.result_root, StructureType::kLine); });
 }
 
 std::optional<int> LineNumber(const CJXQDFLR_StructureElement& line) {

@@ -36,8 +36,8 @@ CJXQDFLR_ContentElement* FindContentElementOfKind(const CJXQDFLR_StructureElemen
 enum class Nested : uint8_t { kNot, kToo };
 
 // The elements of a type at any depth below `element`, each before those that it contains.
-StructureList CollectChildrenOfKind(const CJXQDFLR_StructureElement& element, StructureType type,
-                                    Nested nested = Nested::kNot);
+StructureList CollectDescendants(const CJXQDFLR_StructureElement& element, StructureType type,
+                                 Nested nested = Nested::kNot);
 
 // The nearest element of a type above `element`; null when there is none.
 CJXQDFLR_StructureElement* FindAncestor(const IJXQDFLR_Element& element, StructureType type);

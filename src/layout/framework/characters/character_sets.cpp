@@ -5,37 +5,36 @@ namespace {
 
 // ① to ⓾
 bool IsEnclosedNumber(char32_t c) {
-  return base::InRange(c, 0x2460, 0x24FE) && GetUnicodeCharFlags(c) == base::CharClass::OtherNumber;
+  return base::InRange(c, 0x2460, 0x24FE) && GetCharClass(c) == base::CharClass::OtherNumber;
 }
 
 }  // namespace
 
 bool CharHasClassInSet(char32_t c) {
   using enum base::CharClass;
-  const base::CharClass kind = GetUnicodeCharFlags(c);
+  const base::CharClass kind = GetCharClass(c);
   return kind == Digit || kind == MathSymbol || kind == UpperLetter || kind == LowerLetter;
 }
 
 bool IsDigitMathLowerOrPunctChar(char32_t c) {
   using enum base::CharClass;
-  const base::CharClass kind = GetUnicodeCharFlags(c);
+  const base::CharClass kind = GetCharClass(c);
   return kind == Digit || kind == MathSymbol || kind == LowerLetter || kind == OpenPunctuation ||
          kind == ClosePunctuation || kind == OtherPunctuation;
 }
 
 bool IsPunctuationOrEnclosedNumberChar(char32_t c) {
   using enum base::CharClass;
-  const base::CharClass kind = GetUnicodeCharFlags(c);
+  const base::CharClass kind = GetCharClass(c);
   return base::MajorOf(kind) == base::MajorClass::Punctuation || kind == MathSymbol || IsEnclosedNumber(c);
 }
 
 bool IsNonSpacingMarkOrHiragana(char32_t c) {
-  return GetUnicodeCharFlags(c) == base::CharClass::NonSpacingMark ||
-         GetUnicodeScript(c) == base::Script::Hiragana;
+  return GetCharClass(c) == base::CharClass::NonSpacingMark || GetUnicodeScript(c) == base::Script::Hiragana;
 }
 
 bool IsLatinLowercaseChar(char32_t c) {
-  return GetUnicodeCharFlags(c) == base::CharClass::LowerLetter && GetUnicodeScript(c) == base::Script::Latin;
+  return GetCharClass(c) == base::CharClass::LowerLetter && GetUnicodeScript(c) == base::Script::Latin;
 }
 
 bool IsNumberingChar(char32_t c) {

@@ -4,16 +4,16 @@
 
 #include "base/wide_string.h"
 #include "layout/framework/characters/characters.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 
 namespace layout {
 
 // ---- By Unicode's classes
 
-inline bool CharHasClass19(char32_t c) { return GetUnicodeCharFlags(c) == base::CharClass::Digit; }
-inline bool CharHasClass21(char32_t c) { return GetUnicodeCharFlags(c) == base::CharClass::MathSymbol; }
-inline bool CharHasClass34(char32_t c) { return GetUnicodeCharFlags(c) == base::CharClass::OpenPunctuation; }
-inline bool CharHasClass44(char32_t c) { return GetUnicodeCharFlags(c) == base::CharClass::ClosePunctuation; }
+inline bool IsUnicodeDigit(char32_t c) { return GetCharClass(c) == base::CharClass::Digit; }
+inline bool IsMathSymbol(char32_t c) { return GetCharClass(c) == base::CharClass::MathSymbol; }
+inline bool IsOpenPunctuation(char32_t c) { return GetCharClass(c) == base::CharClass::OpenPunctuation; }
+inline bool IsClosePunctuation(char32_t c) { return GetCharClass(c) == base::CharClass::ClosePunctuation; }
 
 bool CharHasClassInSet(char32_t c);  // digits, letters that have case, mathematical symbols
 bool IsDigitMathLowerOrPunctChar(
@@ -21,7 +21,7 @@ bool IsDigitMathLowerOrPunctChar(
 bool IsPunctuationOrEnclosedNumberChar(char32_t c);  // also mathematical symbols
 bool IsNonSpacingMarkOrHiragana(char32_t c);
 bool IsLatinLowercaseChar(char32_t c);
-inline bool IsCjkScriptChar(char32_t c) { return IsScriptGroupA(GetUnicodeScript(c)); }
+inline bool IsCjkScriptChar(char32_t c) { return IsCjkScript(GetUnicodeScript(c)); }
 
 // ---- By the character
 
@@ -43,7 +43,7 @@ constexpr bool IsEqualsSignChar(char32_t c) { return IsOneOf(c, U"=\u207C\u208C\
 constexpr bool IsLowercaseOChar(char32_t c) { return c == 'o'; }
 constexpr bool IsPlusChar(char32_t c) { return c == '+'; }
 constexpr bool IsChineseNumeralChar(char32_t c) { return IsOneOf(c, U"零一二三四五六七八九十百千"); }
-inline bool IsDigitOrChineseNumeral(char32_t c) { return CharHasClass19(c) || IsChineseNumeralChar(c); }
+inline bool IsDigitOrChineseNumeral(char32_t c) { return IsUnicodeDigit(c) || IsChineseNumeralChar(c); }
 
 // What a number in a list is made of, the marks between its parts included.
 bool IsNumberingChar(char32_t c);

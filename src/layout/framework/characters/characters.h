@@ -31,7 +31,7 @@ constexpr bool IsSuperOrSubscriptChar(char32_t c) {
 }
 // An emoji or the like. Items are opened with them.
 inline bool IsPictograph(char32_t c) {
-  return c >= 0x1F000 && GetUnicodeCharFlags(c) == base::CharClass::OtherSymbol;
+  return c >= 0x1F000 && GetCharClass(c) == base::CharClass::OtherSymbol;
 }
 // Any punctuation.
 inline bool IsCharClass4(char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Punctuation; }

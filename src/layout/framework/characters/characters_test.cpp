@@ -9,7 +9,7 @@
 #include "layout/framework/characters/list_labels.h"
 #include "layout/framework/characters/list_recognizers.h"
 #include "layout/framework/characters/numerals.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "testing/test_page.h"
 
@@ -293,7 +293,7 @@ TEST(ScriptTests, Elements) {
     std::string western, cjk;
     for (const CJXQDFLR_ContentElement* element : page.Elements()) {
       western += TextElementIsWestern(*element) ? 'y' : '-';
-      cjk += TextElementHasScriptGroupAChar(*element) ? 'y' : '-';
+      cjk += TextElementHasCjkChar(*element) ? 'y' : '-';
     }
     EXPECT_EQ(western, edition == Edition::Full ? "yy---" : "y----");
     EXPECT_EQ(cjk, "---y-");

@@ -7,8 +7,8 @@
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/structure_element.h"
-#include "layout/framework/characters/script_tests.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/script_checks.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "pdf/page/text_object.h"
 
@@ -78,10 +78,10 @@ bool IsMostlyHebrewElement(const CJXQDFLR_ContentElement& element) {
   return IsMostlyHebrewText(TextIfIn(IsHebrewChar, element));
 }
 bool IsMostlyScript9Element(const CJXQDFLR_ContentElement& element) {
-  return IsMostlyScript9Text(TextIfIn(IsScript9Char, element));
+  return IsMostlyScript9Text(TextIfIn(IsDevanagariChar, element));
 }
 bool IsMostlyScript22Element(const CJXQDFLR_ContentElement& element) {
-  return IsMostlyScript22Text(TextIfIn(IsScript22Char, element));
+  return IsMostlyScript22Text(TextIfIn(IsMyanmarChar, element));
 }
 bool IsMostlyMongolianElement(const CJXQDFLR_ContentElement& element) {
   return IsMostlyMongolianText(TextIfIn(IsMongolianChar, element));
@@ -97,10 +97,10 @@ bool IsArabicTextBlock(const CJXQDFLR_StructureElement& span) {
   return IsMostlyArabicText(TextIfIn(IsArabicChar, span));
 }
 bool IsDevanagariTextBlock(const CJXQDFLR_StructureElement& span) {
-  return IsMostlyScript9Text(TextIfIn(IsScript9Char, span));
+  return IsMostlyScript9Text(TextIfIn(IsDevanagariChar, span));
 }
 bool IsMyanmarTextBlock(const CJXQDFLR_StructureElement& span) {
-  return IsMostlyScript22Text(TextIfIn(IsScript22Char, span));
+  return IsMostlyScript22Text(TextIfIn(IsMyanmarChar, span));
 }
 bool IsThaiTextBlock(const CJXQDFLR_StructureElement& span) {
   return IsThaiText(WithRingsAsMarks(TextIfIn(IsThaiChar, span), IsThaiChar));
@@ -123,7 +123,7 @@ bool IsMostlyMongolianPageObject(const CJXQDFLR_PageObjectElement& link) {
   return IsMostlyMongolianText(characters);
 }
 
-bool TextElementHasScriptGroupAChar(const CJXQDFLR_ContentElement& element) {
+bool TextElementHasCjkChar(const CJXQDFLR_ContentElement& element) {
   return element.IsText() &&
          !AllCodesPass(element, [](const CodeText& c) { return !base::IsCjk(c.code_point); });
 }
@@ -138,7 +138,7 @@ bool TextElementIsRadicalSign(const CJXQDFLR_ContentElement& element) {
 }
 
 bool ElementGroupLooksLikeLabel(ElementSpan elements) {
-  constexpr int kMostPictures = 2, kMostDigits = 4, kMostPunctuationWithLetters = 2;
+  constexpr int kMaxPictures = 2, kMaxDigits = 4, kMaxPunctuationWithLetters = 2;
   LabelCounts counts;
   for (const CJXQDFLR_ContentElement* element : elements) {
     if (element->IsImage()) {
@@ -147,11 +147,11 @@ bool ElementGroupLooksLikeLabel(ElementSpan elements) {
       return false;
     }
   }
-  if (counts.pictures > kMostPictures || counts.digits > kMostDigits) return false;
-  if (counts.letters > 0 && counts.punctuation > kMostPunctuationWithLetters) return false;
+  if (counts.pictures > kMaxPictures || counts.digits > kMaxDigits) return false;
+  if (counts.letters > 0 && counts.punctuation > kMaxPunctuationWithLetters) return false;
   // Two pictures may be the brackets around a label; one must be the label itself.
   const bool has_text = counts.letters + counts.digits > 0;
-  return counts.pictures == kMostPictures || has_text == (counts.pictures == 0);
+  return counts.pictures == kMaxPictures || has_text == (counts.pictures == 0);
 }
 
 bool IsLabelLikeContentBlock(const CJXQDFLR_StructureElement& leaf) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// The questions of script_tests.h for elements. The answer is false for one that is no text.
+// The questions of script_checks.h for elements. The answer is false for one that is no text.
 
 #include "layout/elements/fwd.h"
 
@@ -24,7 +24,7 @@ bool IsThaiTextBlock(const CJXQDFLR_StructureElement& span);
 bool IsTibetanTextBlock(const CJXQDFLR_StructureElement& span);
 
 // Whether there is a Chinese, Japanese or Korean character.
-bool TextElementHasScriptGroupAChar(const CJXQDFLR_ContentElement& element);
+bool TextElementHasCjkChar(const CJXQDFLR_ContentElement& element);
 
 // These hold when they do for every character, so also for a text without any.
 bool TextElementIsWestern(const CJXQDFLR_ContentElement& element);

@@ -28,7 +28,7 @@ std::u16string_view WithoutNumberWrapper(std::u16string_view text) {
 // The digits of a script follow each other.
 int ValueOfDigit(char32_t c) {
   int value = 0;
-  while (value < 9 && CharHasClass19(c - value - 1)) ++value;
+  while (value < 9 && IsUnicodeDigit(c - value - 1)) ++value;
   return value;
 }
 
@@ -46,7 +46,7 @@ bool WideStringStartsOrEndsWithLower(std::u16string_view text, std::u16string_vi
 
 // ---- Words
 
-bool IsTocHeadingText(std::u16string_view text) {
+bool IsContentsHeadingText(std::u16string_view text) {
   constexpr size_t kLongest = 4;
   return text.size() <= kLongest && (text.ends_with(u"目次") || text.ends_with(u"目录"));
 }
@@ -88,26 +88,26 @@ bool BothSingleColons(std::u16string_view a, std::u16string_view b) {
 
 // ---- Numbers
 
-bool IsAllDigitsText(std::u16string_view text) { return AllCharsMatch(text, CharHasClass19); }
+bool IsAllDigitsText(std::u16string_view text) { return AllCharsMatch(text, IsUnicodeDigit); }
 
 bool IsNumberingToken(std::u16string_view text) {
-  constexpr int kMostDashes = 2;
+  constexpr int kMaxDashes = 2;
   const std::u16string_view number = WithoutNumberWrapper(text);
   if (number.empty() || IsDashOrTildeChar(number.front()) || IsDashOrTildeChar(number.back())) return false;
-  return std::ranges::count_if(number, IsDashOrTildeChar) <= kMostDashes &&
+  return std::ranges::count_if(number, IsDashOrTildeChar) <= kMaxDashes &&
          std::ranges::all_of(number, [](char32_t c) { return IsNumberingChar(c) || IsDashOrTildeChar(c); });
 }
 
 bool IsChapterLabelText(std::u16string_view text) {
   if (IsNumberingToken(text)) return true;
-  if (!text.starts_with(u'第') || !CharHasClass44(text.back())) return false;
-  const size_t bracket = std::ranges::find_if(text.substr(1), CharHasClass34) - text.begin();
+  if (!text.starts_with(u'第') || !IsClosePunctuation(text.back())) return false;
+  const size_t bracket = std::ranges::find_if(text.substr(1), IsOpenPunctuation) - text.begin();
   const size_t bracketed = text.size() - bracket;
   return bracketed >= 3 && bracketed <= 5 && IsNumberingToken(text.substr(0, bracket));
 }
 
 bool IsDashWrappedDigits(std::u16string_view text) {
-  const auto is_dash = [](char16_t c) { return GetUnicodeCharFlags(c) == base::CharClass::Dash; };
+  const auto is_dash = [](char16_t c) { return GetCharClass(c) == base::CharClass::Dash; };
   if (!text.empty() && is_dash(text.front())) text.remove_prefix(1);
   if (!text.empty() && is_dash(text.back())) text.remove_suffix(1);
   return IsAllDigitsText(text);
@@ -121,7 +121,7 @@ bool IsDottedNumberText(std::u16string_view text) {
 }
 
 bool IsBracketedNumberText(std::u16string_view text) {
-  return text.size() >= 3 && CharHasClass34(text.front()) && CharHasClass44(text.back()) &&
+  return text.size() >= 3 && IsOpenPunctuation(text.front()) && IsClosePunctuation(text.back()) &&
          std::ranges::all_of(InnerText(text), IsDigitOrChineseNumeral);
 }
 

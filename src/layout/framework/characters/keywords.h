@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "base/wide_string.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 
 namespace layout {
 
@@ -23,7 +23,7 @@ bool WideStringStartsOrEndsWithLower(std::u16string_view text, std::u16string_vi
 // ---- Words
 
 // "目录" with up to two characters before it.
-bool IsTocHeadingText(std::u16string_view text);
+bool IsContentsHeadingText(std::u16string_view text);
 // Of a form or an imprint, such as "姓名" or "Tel". Without a `test` the text must contain one.
 bool MatchesFieldLabelWord(std::u16string_view text, WordTest test = nullptr);
 bool MatchesTableWord(std::u16string_view text, WordTest test);

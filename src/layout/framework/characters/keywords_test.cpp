@@ -38,7 +38,7 @@ TEST(Keywords, TellNumbersAndHeadings) {
     std::vector<std::u16string_view> members, others;
   };
   const Case cases[] = {
-      {"contents", IsTocHeadingText, {u"目录", u"本书目录"}, {u"图书馆目录", u"目录页", u""}},
+      {"contents", IsContentsHeadingText, {u"目录", u"本书目录"}, {u"图书馆目录", u"目录页", u""}},
       {"number",
        IsNumberingToken,
        {u"1-2", u"(3)", u"第三章", u"Ⅱ", u"1-2-3"},

@@ -8,7 +8,7 @@ namespace layout {
 namespace {
 
 constexpr size_t kLongestText = 255;
-constexpr size_t kMostLevels = 6;
+constexpr size_t kMaxLevels = 6;
 
 bool IsChinese(NumberingKind kind) {
   return kind == NumberingKind::kChineseNumeral || kind == NumberingKind::kFormalChineseNumeral;
@@ -80,7 +80,7 @@ Levels ScanLevels(std::u16string_view text, NumberingKind kind) {
   Levels levels;
   size_t last_separator = 0;
   bool punctuated = false;
-  while (levels.count <= kMostLevels) {
+  while (levels.count <= kMaxLevels) {
     const size_t position = NumberOfKindAt(text, levels.end, kind).end;
     if (position == text.size()) break;
 
@@ -131,8 +131,7 @@ ListLabelCode ParseMultiLevelNumberLabel(std::u16string_view text) {
   const std::optional<Number> first = NumberAt(text, 0);
   if (!first) return {};
   const Levels levels = ScanLevels(text, first->kind);
-  if (levels.count == 0 || levels.count > kMostLevels || levels.widest > LongestNumber(first->kind))
-    return {};
+  if (levels.count == 0 || levels.count > kMaxLevels || levels.widest > LongestNumber(first->kind)) return {};
 
   // A space may end a lone number, but parts no levels.
   std::u16string_view label = text.substr(0, levels.end);

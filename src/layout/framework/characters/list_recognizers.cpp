@@ -19,13 +19,13 @@ constexpr CharSet kOpeningParentheses = U"(（";
 constexpr CharSet kClosingParentheses = U")）";
 constexpr CharSet kWideStops = U"、，．";
 
-bool IsSpace(char32_t c) { return GetUnicodeCharFlags(c) == CharClass::Space; }
-bool IsDigit(char32_t c) { return GetUnicodeCharFlags(c) == CharClass::Digit; }
+bool IsSpace(char32_t c) { return GetCharClass(c) == CharClass::Space; }
+bool IsDigit(char32_t c) { return GetCharClass(c) == CharClass::Digit; }
 bool IsDash(char32_t c) { return c == '-' || InRange(c, U'‐', U'―'); }
 bool IsCommonIdeograph(char32_t c) { return InRange(c, 0x4E00, 0x9FFF); }
 
 bool OpensSentence(char32_t c) {
-  const CharClass kind = GetUnicodeCharFlags(c);
+  const CharClass kind = GetCharClass(c);
   return kind == CharClass::UpperLetter || kind == CharClass::OpenPunctuation ||
          kind == CharClass::InitialQuote;
 }
@@ -262,7 +262,7 @@ int CJXQDFLR_TxtRcgr_ListBullet::Read(char32_t c) {
       return recognise_if(IsDigit(c) || IsSpace(c) || c == U'“' ||
                           ClassifyScriptCode(GetUnicodeScript(c)) != base::ScriptGroup::None);
     case State::kAfterLetterO:
-      return recognise_if(IsSpace(c) || GetUnicodeCharFlags(c) == CharClass::UpperLetter || IsArabicChar(c));
+      return recognise_if(IsSpace(c) || GetCharClass(c) == CharClass::UpperLetter || IsArabicChar(c));
     case State::kRecognised:
       break;
   }

@@ -31,14 +31,14 @@ int EditDistance(std::u16string_view a, std::u16string_view b) {
 }
 
 bool HasLeaderDots(std::u16string_view text) {
-  constexpr int kMostDots = 7;
+  constexpr int kMaxDots = 7;
   constexpr size_t kShort = 4;
   if (text.size() <= kShort) return false;
   int dots = 0;
   for (const char16_t c : text) {
     const int own = DotsOf(c);
     dots = own ? dots + own : 0;
-    if (dots > kMostDots) return true;
+    if (dots > kMaxDots) return true;
   }
   return false;
 }

@@ -11,7 +11,7 @@ namespace {
 using base::CharClass;
 using base::MajorClass;
 
-bool Is(char32_t c, CharClass kind) { return GetUnicodeCharFlags(c) == kind; }
+bool Is(char32_t c, CharClass kind) { return GetCharClass(c) == kind; }
 bool IsLatin(char32_t c) { return GetUnicodeScript(c) == base::Script::Latin; }
 
 bool MayStandInName(char32_t c) {

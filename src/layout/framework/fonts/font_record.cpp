@@ -86,12 +86,12 @@ CJXQDFLR_Rect GetRawCharBBox(const CJXQPDF_Font& font, int code) { return ToRect
 
 std::optional<CJXQDFLR_Rect> GetGlyphUnionBox(const CJXQPDF_Font& font) {
   // A face with more is no subset: its own box is right, and measuring it would cost more than the page.
-  constexpr size_t kMostGlyphsToMeasure = 2000;
+  constexpr size_t kMaxGlyphsToMeasure = 2000;
 
   const CJXQ_Font& face = font.GetFace();
   if (!face.HasFace()) return std::nullopt;
-  const std::vector<int> glyphs = face.GetMappedGlyphs(kMostGlyphsToMeasure + 1);
-  if (glyphs.empty() || glyphs.size() > kMostGlyphsToMeasure) return ToRect(*face.GetBBox());
+  const std::vector<int> glyphs = face.GetMappedGlyphs(kMaxGlyphsToMeasure + 1);
+  if (glyphs.empty() || glyphs.size() > kMaxGlyphsToMeasure) return ToRect(*face.GetBBox());
 
   CJXQDFLR_Rect all;
   for (const int glyph : glyphs) {

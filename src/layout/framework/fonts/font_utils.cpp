@@ -43,7 +43,7 @@ bool IsSeveralIdeographs(std::u16string_view text) {
 }
 
 uint32_t HashOfFont(const CJXQPDF_Font& font) {
-  constexpr size_t kMostSampledBytes = 1024;
+  constexpr size_t kMaxSampledBytes = 1024;
   uint32_t hash = 5381;
   const auto add = [&hash](uint32_t value) { hash = hash * 33 ^ value; };
 
@@ -53,7 +53,7 @@ uint32_t HashOfFont(const CJXQPDF_Font& font) {
     for (const char digit : std::to_string(edge)) add(digit);
   }
   const base::ByteSpan program = font.GetFace().GetFontData();
-  const size_t samples = std::min(program.size(), kMostSampledBytes);
+  const size_t samples = std::min(program.size(), kMaxSampledBytes);
   for (size_t i = 0; i < samples; ++i) add(program[i * (program.size() / samples)]);
   return hash;
 }
@@ -114,7 +114,7 @@ int CJXQDFLR_FontUtils::MeasureCidWidth(const CJXQPDF_CIDFont& font, int code) {
   constexpr int kLeastFullWidth = 800;
   const int stated = font.GetCharAdvance(code);
   if (stated < kLeastFullWidth || !font.HasDefaultWidth(code) ||
-      CharTableDGroup(GetCharUnicode(&font, code)) != base::WidthGroup::Narrow) {
+      WidthGroupOf(GetCharUnicode(&font, code)) != base::WidthGroup::Narrow) {
     return stated;
   }
   if (font.GetFlags() & pdf::font_flag::kFixedPitch) {

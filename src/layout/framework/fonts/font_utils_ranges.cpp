@@ -28,7 +28,7 @@ bool IsFullHeight(char32_t c) {
   constexpr std::u32string_view kSingleStrokes = U"IİⅠⅰⅼ〡";
   using enum CharClass;
   if (base::IsCjk(c)) return true;
-  const CharClass kind = GetUnicodeCharFlags(c);
+  const CharClass kind = GetCharClass(c);
   if (kind != UpperLetter && kind != Digit && kind != LetterNumber && kind != OtherNumber &&
       kind != CurrencySymbol) {
     return false;
@@ -49,8 +49,8 @@ const FontRecord::Traits& TraitsOf(CJXQDFLR_FontUtils& fonts, FontRecord& record
 // A narrow shape in the cell of an ideograph, such as "，" or "Ａ".
 bool IsPaddedToFullWidth(char32_t c) {
   if (InRange(c, U'Ａ', U'Ｚ') || InRange(c, U'ａ', U'ｚ')) return true;
-  if (CharTableDGroup(c) != base::WidthGroup::Wide) return false;
-  const CharClass kind = GetUnicodeCharFlags(c);
+  if (WidthGroupOf(c) != base::WidthGroup::Wide) return false;
+  const CharClass kind = GetCharClass(c);
   return MajorOf(kind) == base::MajorClass::Punctuation || MajorOf(kind) == base::MajorClass::Symbol ||
          kind == CharClass::Digit || kind == CharClass::UpperLetter || kind == CharClass::LetterNumber;
 }

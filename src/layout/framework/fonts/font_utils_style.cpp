@@ -22,7 +22,7 @@ bool NameSaysBold(std::string name) {
 
 bool IsThickenedByStroke(const CJXQPDF_TextObject& text) {
   return text.text_state->render_mode == pdf::TextRenderMode::FillStroke &&
-         (!text.colour_state || text.colour_state->fill_value == text.colour_state->stroke_value);
+         (!text.color_state || text.color_state->fill_value == text.color_state->stroke_value);
 }
 
 bool IsBoldByData(const CJXQPDF_Font& font) {

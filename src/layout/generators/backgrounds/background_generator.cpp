@@ -41,7 +41,7 @@ std::optional<ElementStack> TakeWholeSectionAsLayer(ElementSpan elements, float 
   }
   if (kLeastArea * coverage.all.Area() > coverage.area) return std::nullopt;
   const std::optional<CJXQDFLR_PixelGrid> grid = MakeThumbnailGrid(coverage.all, cell);
-  if (grid && ComputeLayerColourProfile(*grid, elements).value_or(0) < kLeastInk) return std::nullopt;
+  if (grid && ComputeLayerColorProfile(*grid, elements).value_or(0) < kLeastInk) return std::nullopt;
   if (HasFewWideGaps(elements, cell) || IsMostlyGridMarked(elements, cell)) return std::nullopt;
   return ElementStack{.under = {}, .ground = {elements.begin(), elements.end()}, .above = {}};
 }
@@ -65,9 +65,9 @@ std::optional<ElementStack> SplitByOrder(Attempt& attempt) {
 }  // namespace
 
 bool CJXQDFLR_BackgroundGenerator::Run(Attempt& attempt) {
-  const Argb colour = ProbeBackgroundColour(attempt);
-  const bool is_filled = colour == 0 && IsFilledBackgroundRegion(attempt);
-  if (colour == 0 && !is_filled && !attempt.IsMostlyGraphics()) return false;
+  const Argb color = ProbeBackgroundColor(attempt);
+  const bool is_filled = color == 0 && IsFilledBackgroundRegion(attempt);
+  if (color == 0 && !is_filled && !attempt.IsMostlyGraphics()) return false;
 
   const ElementSpan elements = attempt.elements();
   constexpr Editions kLeavesCoveredFrames = kFullOnly;
@@ -75,13 +75,13 @@ bool CJXQDFLR_BackgroundGenerator::Run(Attempt& attempt) {
       (kLeavesCoveredFrames[attempt.edition()] && CoversSectionFrame(attempt.section, elements))) {
     return false;
   }
-  std::optional<ElementStack> stack = colour != 0 ? SplitByColour(elements, colour)
+  std::optional<ElementStack> stack = color != 0  ? SplitByColor(elements, color)
                                       : is_filled ? SplitByKind(elements)
                                                   : SplitByOrder(attempt);
   if (!stack) return false;
   AbsorbIntoPatternLayer(*stack, attempt.recipe.canvas->grid.cell);
   for (ElementList* list : {&stack->under, &stack->ground, &stack->above}) SortInPaintingOrder(*list);
-  return EmitGround(attempt, std::move(*stack), GroundSearch::kBeforeColumns, colour);
+  return EmitGround(attempt, std::move(*stack), GroundSearch::kBeforeColumns, color);
 }
 
 }  // namespace layout

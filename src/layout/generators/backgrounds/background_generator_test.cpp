@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/backgrounds/background2_generator.h"
@@ -81,7 +81,7 @@ TEST(BackgroundGenerator, AGroundIsTheSameHoweverItIsPainted) {
       ASSERT_EQ(LayersOf(*recipe), "gt");
       const AttributeMap &ground = recipe->layers[0]->attributes, &text = recipe->layers[1]->attributes;
       EXPECT_TRUE(HasCode(ground, attr::kPlacement, Placement::kBackground));
-      EXPECT_FALSE(ColoursDiffer(ground.GetAttr(attr::kColor), 0xFF000000 | kPink));
+      EXPECT_FALSE(ColorsDiffer(ground.GetAttr(attr::kColor), 0xFF000000 | kPink));
       EXPECT_TRUE(text.HasAttr(attr::kBackgroundRef));
     }
   }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -28,14 +28,14 @@ bool MustShowAtEdges(const CJXQDFLR_StructureElement& section, const CJXQDFLR_Re
   return !is_in_panel || !NearlyCovers(ground, BoxOf(section));
 }
 
-Argb ColourOfGround(const CJXQDFLR_StructureElement& section, ElementSpan ground) {
-  return GetElementsColour(ground, MustShowAtEdges(section, BoxOf(ground))).value_or(0);
+Argb ColorOfGround(const CJXQDFLR_StructureElement& section, ElementSpan ground) {
+  return GetElementsColor(ground, MustShowAtEdges(section, BoxOf(ground))).value_or(0);
 }
 
 // 0 for a single thing that shows nothing.
-Argb ColourIfSeen(const CJXQDFLR_StructureElement& section, ElementSpan ground) {
-  const Argb colour = ColourOfGround(section, ground);
-  return ground.size() == 1 && colour == kNoInk ? 0 : colour;
+Argb ColorIfSeen(const CJXQDFLR_StructureElement& section, ElementSpan ground) {
+  const Argb color = ColorOfGround(section, ground);
+  return ground.size() == 1 && color == kNoInk ? 0 : color;
 }
 
 // Black that only takes the colours out of a white page beneath the section is white.
@@ -51,7 +51,7 @@ bool IsWhiteBeneath(Attempt& attempt, const CJXQDFLR_ContentElement& ground) {
   return std::ranges::any_of(GetContentElementsDeep(*set_aside), [&](const CJXQDFLR_ContentElement* element) {
     const CJXQDFLR_Rect beneath = BoxOf(*element);
     return element->GetPageObjectIndex() < painted.front()->GetPageObjectIndex() &&
-           NearlyCovers(beneath, box) && NearlyCovers(box, beneath) && GetElementColour(*element) == kWhite;
+           NearlyCovers(beneath, box) && NearlyCovers(box, beneath) && GetElementColor(*element) == kWhite;
   });
 }
 
@@ -60,10 +60,10 @@ bool IsWhiteBeneath(Attempt& attempt, const CJXQDFLR_ContentElement& ground) {
 // What lies wholly beneath one piece of an opaque ground belongs to it. Returns the ground's colour if it had
 // to be found out.
 Argb JoinHiddenElements(const CJXQDFLR_StructureElement& section, ElementStack& stack) {
-  constexpr size_t kMostPairs = 500;
+  constexpr size_t kMaxPairs = 500;
   constexpr float kWholly = 0.97f;
   if (stack.under.empty() || stack.ground.empty() || stack.above.empty() ||
-      stack.under.size() * stack.ground.size() > kMostPairs) {
+      stack.under.size() * stack.ground.size() > kMaxPairs) {
     return 0;
   }
   const auto is_seen = [&](const CJXQDFLR_ContentElement* element) {
@@ -78,18 +78,18 @@ Argb JoinHiddenElements(const CJXQDFLR_StructureElement& section, ElementStack& 
 
   constexpr Editions kOpaqueElementsJoinAtOnce = kFullOnly;
   const auto is_opaque = [](const CJXQDFLR_ContentElement* element) {
-    return GetElementColour(*element).value_or(0) >= kOpaque;
+    return GetElementColor(*element).value_or(0) >= kOpaque;
   };
-  Argb colour = 0;
+  Argb color = 0;
   if (!kOpaqueElementsJoinAtOnce[section.GetVersion()] || !std::ranges::all_of(hidden, is_opaque)) {
-    colour = ColourIfSeen(section, stack.ground);
-    if (colour < kOpaque) return colour;
+    color = ColorIfSeen(section, stack.ground);
+    if (color < kOpaque) return color;
   }
   stack.ground.insert(stack.ground.end(), hidden.begin(), hidden.end());
   SortInPaintingOrder(stack.ground);
   seen.erase(hidden.begin(), hidden.end());
   stack.under = std::move(seen);
-  return colour;
+  return color;
 }
 
 // ---- Its place
@@ -109,7 +109,9 @@ std::optional<Placement> PlaceOfGround(const ElementStack& stack, GroundSearch s
   if (stack.under.empty()) return Placement::kBackground;
   if (stack.above.empty()) return Placement::kForeground;
   const CJXQDFLR_Rect under = BoxOf(stack.under);
-  const auto shows_it = [&](const CJXQDFLR_ContentElement* piece) { return piece->IsHiddenIn(under); };
+  const auto shows_it = [&](const CJXQDFLR_ContentElement* piece) {
+    return piece->LetsContentShowThroughIn(under);
+  };
   if (search == GroundSearch::kAfterColumns || std::ranges::all_of(stack.ground, shows_it)) {
     return Placement::kBackground;
   }
@@ -117,9 +119,9 @@ std::optional<Placement> PlaceOfGround(const ElementStack& stack, GroundSearch s
 }
 
 // What lies over content is still its ground when the content shows through.
-bool ShowsWhatIsUnder(const ElementStack& stack, Argb colour, bool is_colour_known) {
+bool ShowsWhatIsUnder(const ElementStack& stack, Argb color, bool is_color_known) {
   constexpr Argb kLeastCovering = 0xD2000000;
-  return (colour != 0 && colour < kLeastCovering) || is_colour_known ||
+  return (color != 0 && color < kLeastCovering) || is_color_known ||
          std::ranges::none_of(stack.ground, &CJXQDFLR_ContentElement::IsNormalBlend) ||
          PaintsNothingIn(stack.ground, BoxOf(stack.under));
 }
@@ -128,7 +130,7 @@ bool ShowsWhatIsUnder(const ElementStack& stack, Argb colour, bool is_colour_kno
 int PaintIndexBound(ElementSpan elements, bool least) {
   int bound = kNoIndex;
   for (const CJXQDFLR_ContentElement* element : elements) {
-    if (element->IsHidden()) continue;
+    if (element->LetsContentShowThrough()) continue;
     const int index = element->GetPageObjectIndex();
     bound = bound == kNoIndex ? index : least ? std::min(bound, index) : std::max(bound, index);
   }
@@ -154,22 +156,22 @@ bool IsMereRule(const CJXQDFLR_StructureElement& section, const ElementStack& st
 
 }  // namespace
 
-bool EmitGround(Attempt& attempt, ElementStack stack, GroundSearch search, Argb known_colour) {
+bool EmitGround(Attempt& attempt, ElementStack stack, GroundSearch search, Argb known_color) {
   if (stack.ground.empty()) return false;
   const bool is_early = search == GroundSearch::kBeforeColumns;
-  Argb colour = is_early ? JoinHiddenElements(attempt.section, stack) : 0;
+  Argb color = is_early ? JoinHiddenElements(attempt.section, stack) : 0;
   std::optional<Placement> place = PlaceOfGround(stack, search);
-  if (known_colour != 0) {
-    colour = known_colour;
-  } else if (place && colour == 0) {
-    colour = is_early ? ColourIfSeen(attempt.section, stack.ground)
-                      : ColourOfGround(attempt.section, stack.ground);
+  if (known_color != 0) {
+    color = known_color;
+  } else if (place && color == 0) {
+    color =
+        is_early ? ColorIfSeen(attempt.section, stack.ground) : ColorOfGround(attempt.section, stack.ground);
   }
-  if (is_early && colour == kOpaqueBlack && stack.ground.size() == 1 &&
+  if (is_early && color == kOpaqueBlack && stack.ground.size() == 1 &&
       stack.ground.front()->IsSaturationBlend() && IsWhiteBeneath(attempt, *stack.ground.front())) {
-    colour = kWhite;
+    color = kWhite;
   }
-  if (place == Placement::kForeground && ShowsWhatIsUnder(stack, colour, known_colour != 0)) {
+  if (place == Placement::kForeground && ShowsWhatIsUnder(stack, color, known_color != 0)) {
     place = Placement::kBackground;
   }
 
@@ -178,7 +180,7 @@ bool EmitGround(Attempt& attempt, ElementStack stack, GroundSearch search, Argb 
   CJXQDFLR_SectRecipeLayer& ground =
       plan.AddSettled(stack.ground, is_rule ? StructureType::kDecoration : StructureType::kFigure);
   if (place) ground.attributes.SetAttr(attr::kPlacement, *place);
-  if (colour != 0) ground.attributes.SetAttr(attr::kColor, colour);
+  if (color != 0) ground.attributes.SetAttr(attr::kColor, color);
 
   // The references are empty until the ground's element has been made.
   if (!stack.under.empty()) {

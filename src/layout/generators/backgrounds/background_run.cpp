@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/backgrounds/painting_classes.h"
 
@@ -14,11 +14,11 @@ constexpr double kNearlyWholeSide = 0.85f, kGoodPartOfArea = 0.35f;
 constexpr size_t kManyMembers = 64;
 
 // 0 for an element of several colours.
-Argb ColourOf(const CJXQDFLR_ContentElement& element) { return GetElementColour(element).value_or(0); }
+Argb ColorOf(const CJXQDFLR_ContentElement& element) { return GetElementColor(element).value_or(0); }
 
 bool Clash(Argb a, Argb b) {
   constexpr Argb kLeastSeen = 0x06000000;  // by its alpha
-  return a >= kLeastSeen && b >= kLeastSeen && ColoursDiffer(a, b);
+  return a >= kLeastSeen && b >= kLeastSeen && ColorsDiffer(a, b);
 }
 
 bool IsVector(const CJXQDFLR_ContentElement& element) { return element.IsPath() || element.IsShading(); }
@@ -39,9 +39,9 @@ struct CJXQDFLR_BackgroundRun::Question {
         painted(candidate.GetPageObjectIndex()),
         is_normal(candidate.IsNormalBlend()) {}
 
-  Argb Colour() {
-    if (!colour) colour = ColourOf(element);
-    return *colour;
+  Argb Color() {
+    if (!color) color = ColorOf(element);
+    return *color;
   }
   bool FollowsIn(const CJXQDFLR_BackgroundRun& run) {
     if (!follows) follows = run.AcceptsPageIndex(painted);
@@ -54,7 +54,7 @@ struct CJXQDFLR_BackgroundRun::Question {
   const CJXQDFLR_Rect box;
   const int painted;
   const bool is_normal;
-  std::optional<Argb> colour;
+  std::optional<Argb> color;
   std::optional<bool> follows;
 };
 
@@ -76,7 +76,7 @@ void CJXQDFLR_BackgroundRun::Reset() {
   area_ = 0;
   places_.reset();
   compared_ = 0;
-  has_one_colour_ = true;
+  has_one_color_ = true;
 }
 
 void CJXQDFLR_BackgroundRun::Append(const CJXQDFLR_ContentElement& element, int position) {
@@ -125,18 +125,19 @@ bool CJXQDFLR_BackgroundRun::IsHiddenBetween(const CJXQDFLR_ContentElement& memb
   const CJXQDFLR_Rect box = BoxOf(candidate);
   return std::any_of(begin, end, [&](const CJXQDFLR_ContentElement* between) {
     const CJXQDFLR_Rect common = BoxOf(*between).Intersection(box);
-    return common.HasArea() && common.Area() >= kMostOfIt * box.Area() && !between->IsHiddenIn(box);
+    return common.HasArea() && common.Area() >= kMostOfIt * box.Area() &&
+           !between->LetsContentShowThroughIn(box);
   });
 }
 
 // ---- Does the candidate lie on the run?
 
-bool CJXQDFLR_BackgroundRun::AllHaveOneColour() const {
-  for (; has_one_colour_ && compared_ < members_.size(); ++compared_) {
-    const Argb colour = ColourOf(*members_[compared_].element);
-    has_one_colour_ = colour != 0 && !ColoursDiffer(ColourOf(*members_.front().element), colour);
+bool CJXQDFLR_BackgroundRun::AllHaveOneColor() const {
+  for (; has_one_color_ && compared_ < members_.size(); ++compared_) {
+    const Argb color = ColorOf(*members_[compared_].element);
+    has_one_color_ = color != 0 && !ColorsDiffer(ColorOf(*members_.front().element), color);
   }
-  return has_one_colour_;
+  return has_one_color_;
 }
 
 bool CJXQDFLR_BackgroundRun::ConflictsWithMember(Question& question, const Member& member) const {
@@ -146,21 +147,21 @@ bool CJXQDFLR_BackgroundRun::ConflictsWithMember(Question& question, const Membe
 
   // Copies of one box are a pattern, unless the run is one solid thing.
   if (search_ == GroundSearch::kBeforeColumns && NearlyCovers(box, beneath) && question.FollowsIn(*this) &&
-      (!AllHaveOneColour() || kDense * box_.Area() > area_)) {
+      (!AllHaveOneColor() || kDense * box_.Area() > area_)) {
     return false;
   }
   if (question.IsBlendedOver(member) && !IsHiddenBetween(*member.element, question.element)) return false;
 
-  const Argb colour = question.Colour(), under = ColourOf(*member.element);
-  if ((colour == 0) != (under == 0)) return true;
+  const Argb color = question.Color(), under = ColorOf(*member.element);
+  if ((color == 0) != (under == 0)) return true;
   if (IsLineAgainst(box, beneath)) {
-    if (colour != 0) return Clash(colour, under);
+    if (color != 0) return Clash(color, under);
     constexpr Editions kRulesJoinTheirKind = kFullOnly;
     return search_ == GroundSearch::kBeforeColumns || !kRulesJoinTheirKind[context_.edition()] ||
            !question.FollowsIn(*this) || member.element->GetKind() != question.element.GetKind();
   }
   if (IsLargeAgainst(box, beneath)) return false;
-  return colour != 0 ? Clash(colour, under) : !question.FollowsIn(*this);
+  return color != 0 ? Clash(color, under) : !question.FollowsIn(*this);
 }
 
 // Several members of one colour may together be the ground of the candidate.
@@ -174,25 +175,25 @@ bool CJXQDFLR_BackgroundRun::ConflictsWithAllBeneath(Question& question, const s
     const CJXQDFLR_Rect common = member.box.Intersection(box);
     if (!common.HasArea()) continue;
     if (question.IsBlendedOver(member)) return false;
-    const Argb colour = ColourOf(*member.element);
-    if (colour == 0 || (ground && ColoursDiffer(*ground, colour))) return false;
-    if (!ground) ground = colour;
+    const Argb color = ColorOf(*member.element);
+    if (color == 0 || (ground && ColorsDiffer(*ground, color))) return false;
+    if (!ground) ground = color;
     covered += common.Area();
   }
   if (!ground || kGoodPart * box.Area() > covered) return false;
-  if (question.Colour() != 0) return Clash(*ground, question.Colour());
+  if (question.Color() != 0) return Clash(*ground, question.Color());
 
   // What has several colours may still have one in its first half, or else in its second.
   const bool is_tall = box.Height() >= kWholeSide * box_.Height();
   if (!is_tall && box.Width() < kWholeSide * box_.Width()) return true;
   const Axis axis = is_tall ? Axis::X : Axis::Y;
   const CJXQDFLR_FloatRange along = Along(box, axis);
-  const auto colour_within = [&](float low, float high) {
-    return GetElementColourInRect(question.element,
-                                  CJXQDFLR_Rect::FromRanges(axis, {low, high}, Across(box, axis)));
+  const auto color_within = [&](float low, float high) {
+    return GetElementColorInRect(question.element,
+                                 CJXQDFLR_Rect::FromRanges(axis, {low, high}, Across(box, axis)));
   };
-  std::optional<Argb> half = colour_within(along.lo, along.Center());
-  if (!half) half = colour_within(along.Center(), along.hi);
+  std::optional<Argb> half = color_within(along.lo, along.Center());
+  if (!half) half = color_within(along.Center(), along.hi);
   return !half || *half == 0 || Clash(*ground, *half);
 }
 
@@ -221,10 +222,10 @@ bool CJXQDFLR_BackgroundRun::MayEnclose(const CJXQDFLR_ContentElement& candidate
     return !member.is_normal && member.painted >= painted;
   };
   if (std::ranges::any_of(members_, is_blended_over_it)) return true;
-  const Argb colour = ColourOf(candidate);
-  return colour != 0 && std::ranges::all_of(members_, [&](const Member& member) {
-           const Argb own = ColourOf(*member.element);
-           return own != 0 && !ColoursDiffer(own, colour);
+  const Argb color = ColorOf(candidate);
+  return color != 0 && std::ranges::all_of(members_, [&](const Member& member) {
+           const Argb own = ColorOf(*member.element);
+           return own != 0 && !ColorsDiffer(own, color);
          });
 }
 

@@ -44,7 +44,7 @@ class CJXQDFLR_BackgroundRun {
   struct Question;
 
   std::vector<int> MembersNear(const CJXQDFLR_Rect& box) const;
-  bool AllHaveOneColour() const;
+  bool AllHaveOneColor() const;
   bool ConflictsWithMember(Question& question, const Member& member) const;
   bool ConflictsWithAllBeneath(Question& question, const std::vector<int>& near) const;
   bool MayEnclose(const CJXQDFLR_ContentElement& candidate) const;
@@ -64,7 +64,7 @@ class CJXQDFLR_BackgroundRun {
 
   // How many members have been compared with the first one's colour, and whether all were like it.
   mutable size_t compared_ = 0;
-  mutable bool has_one_colour_ = true;
+  mutable bool has_one_color_ = true;
 };
 
 }  // namespace layout

@@ -62,10 +62,10 @@ bool TextCoversGraphics(const LineParts& parts, Edition edition) {
 }
 
 // A colour of the picture that is not text together with its highlight or rule.
-bool IsSignificant(Argb colour) {
+bool IsSignificant(Argb color) {
   constexpr Argb kStrong = 0x7F, kFaint = 0x40;
-  return colour >> 24 != 0xFF || (colour >> 16 & 0xFF) < kStrong ||
-         ((colour >> 8 & 0xFF) < kFaint && (colour & 0xFF) < kFaint);
+  return color >> 24 != 0xFF || (color >> 16 & 0xFF) < kStrong ||
+         ((color >> 8 & 0xFF) < kFaint && (color & 0xFF) < kFaint);
 }
 
 }  // namespace
@@ -78,9 +78,9 @@ bool IsMerelyDecoratedLine(Attempt& attempt) {
   if (!parts || !parts->text.HasArea()) return false;
   if (parts->rules.HasArea() && parts->rules.Area() > kManyRules * BoxOf(attempt.section).Area())
     return false;
-  const ColourHistogram& histogram = attempt.histogram();
-  if (histogram.coloured == 0 || IsPanel(attempt.section, parts->graphics)) return false;
-  const bool any_significant = histogram.CountWhere([](Argb colour) { return IsSignificant(colour); }) > 0;
+  const ColorHistogram& histogram = attempt.histogram();
+  if (histogram.colored == 0 || IsPanel(attempt.section, parts->graphics)) return false;
+  const bool any_significant = histogram.CountWhere([](Argb color) { return IsSignificant(color); }) > 0;
   return !any_significant || TextCoversGraphics(*parts, attempt.edition());
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/generators/backgrounds/painting_classes.h"
 
 namespace layout {
@@ -21,7 +21,7 @@ struct Candidate {
 
 bool PaintsOver(const Candidate& a, const Candidate& b) {
   const auto& [earlier, later] = a.painted < b.painted ? std::tie(a, b) : std::tie(b, a);
-  return !later.element->IsHiddenIn(earlier.box);
+  return !later.element->LetsContentShowThroughIn(earlier.box);
 }
 
 // Neither of the two is a strict weak order: std::stable_sort ends, and stays in the list, all the same.
@@ -37,9 +37,9 @@ bool BackgroundElementLess(const Candidate& a, const Candidate& b, bool is_long_
   return common.HasArea() ? a.painted < b.painted : a.box.Area() > b.box.Area();
 }
 
-class AnchorColourOrder {
+class AnchorColorOrder {
  public:
-  AnchorColourOrder(const Candidate& anchor, Argb colour) : anchor_(anchor), colour_(colour) {}
+  AnchorColorOrder(const Candidate& anchor, Argb color) : anchor_(anchor), color_(color) {}
 
   bool operator()(const Candidate& a, const Candidate& b) const {
     constexpr double kMostOfEarlier = 0.525f;
@@ -55,20 +55,20 @@ class AnchorColourOrder {
         return a.painted < b.painted;
       }
     }
-    return HasColour(a) && !HasColour(b);
+    return HasColor(a) && !HasColor(b);
   }
 
  private:
-  bool HasColour(const Candidate& candidate) const { return GetElementColour(*candidate.element) == colour_; }
+  bool HasColor(const Candidate& candidate) const { return GetElementColor(*candidate.element) == color_; }
 
   const Candidate anchor_;
-  const Argb colour_;
+  const Argb color_;
 };
 
 }  // namespace
 
 void OrderCandidatesForBackground(ElementList& elements, GroundSearch search) {
-  constexpr Argb kLeastColour = 0x10000000;  // by its alpha
+  constexpr Argb kLeastColor = 0x10000000;  // by its alpha
   if (elements.size() < 2) return;
   const bool is_long_list = elements.size() >= kLongList;
   std::vector<Candidate> candidates;
@@ -83,9 +83,9 @@ void OrderCandidatesForBackground(ElementList& elements, GroundSearch search) {
 
   if (search == GroundSearch::kBeforeColumns || !is_long_list) {
     const Candidate first = candidates.front();
-    const Argb colour = GetElementColour(*first.element).value_or(0);
-    if (colour >= kLeastColour) {
-      std::stable_sort(candidates.begin(), candidates.end(), AnchorColourOrder(first, colour));
+    const Argb color = GetElementColor(*first.element).value_or(0);
+    if (color >= kLeastColor) {
+      std::stable_sort(candidates.begin(), candidates.end(), AnchorColorOrder(first, color));
     }
   }
   std::ranges::transform(candidates, elements.begin(), &Candidate::element);

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/layers/element_kinds_painter.h"
 #include "layout/elements/layers/layer_bitmap.h"
@@ -18,26 +18,26 @@ constexpr double kMostOfInk = 0.8f;
 float Share(int part, int whole) { return static_cast<float>(part) / static_cast<float>(whole); }
 
 // The pixels in which a key colour is strong.
-int CountStrong(const ColourHistogram& histogram, int shift) {
-  return histogram.CountWhere([shift](Argb colour) { return (colour >> shift & 0xFF) >= 0x7F; });
+int CountStrong(const ColorHistogram& histogram, int shift) {
+  return histogram.CountWhere([shift](Argb color) { return (color >> shift & 0xFF) >= 0x7F; });
 }
-int CountText(const ColourHistogram& histogram) { return CountStrong(histogram, 16); }
-int CountGraphics(const ColourHistogram& histogram) { return CountStrong(histogram, 8); }
-int CountRules(const ColourHistogram& histogram) { return CountStrong(histogram, 0); }
+int CountText(const ColorHistogram& histogram) { return CountStrong(histogram, 16); }
+int CountGraphics(const ColorHistogram& histogram) { return CountStrong(histogram, 8); }
+int CountRules(const ColorHistogram& histogram) { return CountStrong(histogram, 0); }
 
 // Graphics without text or rules: a ground, unless one large plain thing carries all the others.
 bool IsFilledByPlainGraphics(ElementSpan elements) {
   constexpr double kMostOfArea = 0.75;
-  constexpr size_t kMostElements = 100;
+  constexpr size_t kMaxElements = 100;
   const double most = kMostOfArea * BoxOf(elements).Area();
   float area = 0;
   for (const CJXQDFLR_ContentElement* element : elements) {
     if (!element->IsText()) area += BoxOf(*element).Area();
   }
   if (!(area > most)) return false;
-  return elements.size() < 2 || elements.size() > kMostElements ||
+  return elements.size() < 2 || elements.size() > kMaxElements ||
          std::ranges::none_of(elements, [&](const CJXQDFLR_ContentElement* element) {
-           return !element->IsText() && BoxOf(*element).Area() >= most && GetElementColour(*element);
+           return !element->IsText() && BoxOf(*element).Area() >= most && GetElementColor(*element);
          });
 }
 
@@ -49,7 +49,7 @@ float ShareOfThickStrokes(ElementSpan elements, float cell) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     all += box.Area();
     const bool is_rule = element->IsPath() ? PathElementRuleTest(*element, cell, /*strict=*/false)
-                                           : IsRuleOrDotElement(*element, /*need_colour=*/true);
+                                           : IsRuleOrDotElement(*element, /*need_color=*/true);
     if ((!element->IsPath() && !element->IsImage()) || is_rule) continue;
     const CJXQDFLR_Segment diagonal{{box.left, box.top}, {box.right, box.bottom}};
     if (diagonal.IsNearHorizontal(kSinTenDegrees, kLeastLength) ||
@@ -102,9 +102,9 @@ bool IsFilledByRules(CJXQDFLR_PixelGrid grid, ElementSpan elements) {
   if (!rules || HasBlanksBetweenRules(rules->tall) || HasBlanksBetweenRules(rules->wide)) return false;
   PixelPoint offset;
   if (!TrimBitmapMargins(bitmap, offset) || !IsLargeEnough(*bitmap, grid.cell, elements)) return false;
-  const ColourHistogram histogram = BuildColourHistogram(*bitmap);
-  return histogram.total >= 2 && Share(histogram.coloured, histogram.total) >= kDense &&
-         Share(CountRules(histogram), histogram.coloured) >= kOnlyRules;
+  const ColorHistogram histogram = BuildColorHistogram(*bitmap);
+  return histogram.total >= 2 && Share(histogram.colored, histogram.total) >= kDense &&
+         Share(CountRules(histogram), histogram.colored) >= kOnlyRules;
 }
 
 }  // namespace
@@ -126,13 +126,13 @@ bool IsFilledBackgroundRegion(Attempt& attempt) {
   }
   const TrimmedBitmap& picture = attempt.close_look();
   if (!picture) return false;
-  const ColourHistogram histogram = BuildColourHistogram(*picture.bitmap);
-  if (histogram.coloured == 0 || Share(histogram.coloured, histogram.total) < kMostOfInk) return false;
+  const ColorHistogram histogram = BuildColorHistogram(*picture.bitmap);
+  if (histogram.colored == 0 || Share(histogram.colored, histogram.total) < kMostOfInk) return false;
 
-  const float rules = Share(CountRules(histogram), histogram.coloured);
+  const float rules = Share(CountRules(histogram), histogram.colored);
   if (rules == 0 && CountText(histogram) == 0 && IsFilledByPlainGraphics(elements)) return true;
   if (rules < kLeastRules) return false;
-  if (Share(CountGraphics(histogram), histogram.coloured) > kMostOfInk && rules < kMostOfInk &&
+  if (Share(CountGraphics(histogram), histogram.colored) > kMostOfInk && rules < kMostOfInk &&
       ShareOfThickStrokes(elements, grid.cell) + rules < kMostOfInk) {
     return false;
   }

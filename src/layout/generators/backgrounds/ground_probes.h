@@ -8,7 +8,7 @@ namespace layout {
 
 // The colour of a section that graphics of one colour fill without gaps, with all text in sight; 0 without
 // one.
-Argb ProbeBackgroundColour(Attempt& attempt);
+Argb ProbeBackgroundColor(Attempt& attempt);
 // Whether graphics without text fill the section, or a dense pattern of rules does.
 bool IsFilledBackgroundRegion(Attempt& attempt);
 

@@ -5,7 +5,7 @@
 #include "base/text/unicode_classes.h"
 #include "layout/basics/box_grid.h"
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/backgrounds/painting_classes.h"
@@ -74,9 +74,9 @@ ElementStack SplitCoveredElements(ElementList ground, ElementSpan others) {
 
 // ---- By colour
 
-class ColourPartition {
+class ColorPartition {
  public:
-  ColourPartition(ElementSpan elements, Argb colour) : elements_(elements), colour_(colour) {}
+  ColorPartition(ElementSpan elements, Argb color) : elements_(elements), color_(color) {}
 
   ElementStack Run() {
     SortAll();
@@ -98,9 +98,9 @@ class ColourPartition {
         annotations_.push_back(element);
       } else if (IsForeground(*element, GroundSearch::kBeforeColumns)) {
         foreground_.push_back(element);
-      } else if (!comes_in_strips && IsSmallAgainst(box, all) && IsFarFromColour(*element)) {
+      } else if (!comes_in_strips && IsSmallAgainst(box, all) && IsFarFromColor(*element)) {
         unlike_.push_back(element);
-      } else if (colour_ == kOpaqueBlack && NearlyCovers(box, all) && element->IsSaturationBlend()) {
+      } else if (color_ == kOpaqueBlack && NearlyCovers(box, all) && element->IsSaturationBlend()) {
         // It takes the colours out of all that was painted before, and so is the ground of the rest.
         const ElementSpan later = elements_.subspan(i + 1);
         foreground_.insert(foreground_.end(), ground_.begin(), ground_.end());
@@ -118,16 +118,16 @@ class ColourPartition {
     return all.Area() > kSmallerBy * box.Area();
   }
 
-  bool IsFarFromColour(const CJXQDFLR_ContentElement& element) const {
+  bool IsFarFromColor(const CJXQDFLR_ContentElement& element) const {
     constexpr float kFar = 125;
-    const std::optional<Argb> own = GetElementColour(element);
-    return !own || ColourDistance(colour_, *own) > kFar;
+    const std::optional<Argb> own = GetElementColor(element);
+    return !own || ColorDistance(color_, *own) > kFar;
   }
 
   // Small things of another colour: the ground hides them, or they run out from beneath the text.
   bool BelongsToGround(const CJXQDFLR_ContentElement& element) const {
-    const std::optional<Argb> own = GetElementColour(element);
-    if (own && !ColoursDiffer(*own, colour_)) return true;
+    const std::optional<Argb> own = GetElementColor(element);
+    if (own && !ColorsDiffer(*own, color_)) return true;
     const CJXQDFLR_Rect box = BoxOf(element);
     const auto hides_it = [&](const CJXQDFLR_ContentElement* piece) {
       return piece->GetPageObjectIndex() > element.GetPageObjectIndex() && NearlyCovers(BoxOf(*piece), box);
@@ -140,15 +140,13 @@ class ColourPartition {
   }
 
   ElementSpan elements_;
-  const Argb colour_;
+  const Argb color_;
   ElementList ground_, foreground_, annotations_, unlike_;
 };
 
 }  // namespace
 
-ElementStack SplitByColour(ElementSpan elements, Argb colour) {
-  return ColourPartition(elements, colour).Run();
-}
+ElementStack SplitByColor(ElementSpan elements, Argb color) { return ColorPartition(elements, color).Run(); }
 
 ElementStack SplitByKind(ElementSpan elements) {
   ElementList ground, foreground;

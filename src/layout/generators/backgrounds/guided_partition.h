@@ -7,7 +7,7 @@ namespace layout {
 
 // Two ways to sort a section of which something is known already. The ground is what has about that colour,
 // or what such things hide or touch:
-ElementStack SplitByColour(ElementSpan elements, Argb colour);
+ElementStack SplitByColor(ElementSpan elements, Argb color);
 // or simply all that is no text:
 ElementStack SplitByKind(ElementSpan elements);
 

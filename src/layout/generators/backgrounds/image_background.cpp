@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/generators/backgrounds/background2_generator.h"
 #include "layout/generators/layer_plan.h"
 
@@ -20,12 +20,12 @@ bool SpansSection(const CJXQDFLR_Rect& image, const CJXQDFLR_Rect& section) {
 }
 
 // 0 for a picture that only one colour dominates; nothing for a colourful one.
-std::optional<Argb> ColourOfPlainImage(const CJXQDFLR_ContentElement& image) {
+std::optional<Argb> ColorOfPlainImage(const CJXQDFLR_ContentElement& image) {
   constexpr double kMostPixels = 0.85f;
-  ColourCounts counts;
-  if (const std::optional<Argb> colour = GetElementColour(image, {.cluster_counts = &counts})) return colour;
+  ColorCounts counts;
+  if (const std::optional<Argb> color = GetElementColor(image, {.cluster_counts = &counts})) return color;
   int64_t total = 0, most = 0;
-  for (const auto& [colour, count] : counts) {
+  for (const auto& [color, count] : counts) {
     total += count;
     most = std::max<int64_t>(most, count);
   }
@@ -40,13 +40,13 @@ bool TryImageBackground(Attempt& attempt) {
   if (!(section.Width() >= kLeastSectionSide && section.Height() >= kLeastSectionSide)) return false;
 
   const ElementSpan painted = attempt.painted();
-  std::optional<Argb> colour;
+  std::optional<Argb> color;
   const auto image = std::ranges::find_if(painted, [&](CJXQDFLR_ContentElement* const& element) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (!element->IsImage() || !SpansSection(box, section)) return false;
     const ElementSpan earlier = painted.first(&element - painted.data());
-    colour = ColourOfPlainImage(*element);
-    return colour && std::ranges::all_of(earlier, [&](const CJXQDFLR_ContentElement* other) {
+    color = ColorOfPlainImage(*element);
+    return color && std::ranges::all_of(earlier, [&](const CJXQDFLR_ContentElement* other) {
              return box.OverlapIsMarginal(BoxOf(*other));
            });
   });
@@ -58,7 +58,7 @@ bool TryImageBackground(Attempt& attempt) {
   LayerPlan plan(attempt);
   CJXQDFLR_SectRecipeLayer& ground = plan.AddSettled({&*image, 1});
   ground.attributes.SetAttr(attr::kPlacement, Placement::kBackground);
-  if (*colour != 0) ground.attributes.SetAttr(attr::kColor, *colour);
+  if (*color != 0) ground.attributes.SetAttr(attr::kColor, *color);
 
   constexpr double kMostOfGround = 0.6f;
   CJXQDFLR_SectRecipeLayer& front = plan.Add(content);

@@ -25,14 +25,14 @@ std::optional<CJXQDFLR_PixelGrid> MakeThumbnailGrid(const CJXQDFLR_Rect& box, fl
 
 bool HasFewWideGaps(ElementSpan elements, float cell) {
   constexpr float kLeastCell = 2, kWideGap = 0.25f;  // of a cell
-  constexpr int kMostGaps = 3;
+  constexpr int kMaxGaps = 3;
   if (elements.size() < 2) return false;
   const float wide = kWideGap * std::max(cell, kLeastCell);
   return std::ranges::any_of(base::kAxes, [&](Axis axis) {
     const CJXQDFLR_RangeList covered = ProjectBoxes(elements, axis);
     int gaps = 0;
     for (int i = 0; i < covered.GapCount(); ++i) gaps += covered.GapAt(i).Length() > wide;
-    return gaps >= 1 && gaps <= kMostGaps;
+    return gaps >= 1 && gaps <= kMaxGaps;
   });
 }
 

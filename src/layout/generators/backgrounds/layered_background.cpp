@@ -37,7 +37,7 @@ void PreferOpaqueThingsOnRun(ElementStack& stack) {
            std::ranges::any_of(
                stack.ground,
                [&](const CJXQDFLR_ContentElement* piece) { return NearlyCovers(BoxOf(*piece), box); }) &&
-           !element->IsHiddenIn(box);
+           !element->LetsContentShowThroughIn(box);
   };
   const auto others = std::ranges::stable_partition(stack.under, is_opaque_on_run);
   if (others.size() == stack.under.size()) return;

@@ -14,7 +14,7 @@ namespace {
 constexpr int kAreaClass = 0, kRuleClass = 2, kMarkupClass = 3, kTextClass = 4;
 
 bool IsRuleOrDiagonal(const CJXQDFLR_ContentElement& element, GroundSearch search) {
-  if (element.IsImage()) return IsRuleOrDotElement(element, /*need_colour=*/true);
+  if (element.IsImage()) return IsRuleOrDotElement(element, /*need_color=*/true);
   return (search == GroundSearch::kBeforeColumns && IsDiagonalLine(element)) ||
          PathElementIsRuleWithin(element, /*strict=*/true);
 }
@@ -69,7 +69,7 @@ bool IsRuleImageDominated(ElementSpan elements) {
   constexpr double kMostOfArea = 0.8f;
   float strips = 0;
   for (const CJXQDFLR_ContentElement* element : elements) {
-    if (element->IsImage() && IsRuleOrDotElement(*element, /*need_colour=*/true)) {
+    if (element->IsImage() && IsRuleOrDotElement(*element, /*need_color=*/true)) {
       strips += BoxOf(*element).Area();
     }
   }

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <numeric>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/generators/backgrounds/painting_classes.h"
 
 namespace layout {
 namespace {
 
-constexpr size_t kMostPanels = 9;
+constexpr size_t kMaxPanels = 9;
 constexpr double kPanelOrLarger = 0.6f;  // of the page's area
 
 // Positions in the list of elements.
@@ -32,7 +32,7 @@ Clusters ClusterByContainment(ElementSpan elements, CJXQDFLR_IntRange range) {
 
   Clusters clusters;
   clusters.is_contained.resize(elements.size());
-  for (auto at = positions.begin(); at != positions.end() && clusters.panels.size() <= kMostPanels; ++at) {
+  for (auto at = positions.begin(); at != positions.end() && clusters.panels.size() <= kMaxPanels; ++at) {
     if (clusters.is_contained[*at]) continue;
     PanelCluster panel{{}, *at};
     const CJXQDFLR_Rect box = BoxOf(*elements[*at]);
@@ -54,10 +54,10 @@ CJXQDFLR_Rect GetIndexedElementsBBox(ElementSpan elements, const PanelCluster& p
 
 // A white sheet, which is the first thing on the page.
 bool BeginsWithSheet(const CJXQDFLR_ContentElement& first, const CJXQDFLR_Rect& page) {
-  constexpr float kLeastWidth = 210, kLeastHeight = 150, kMostWidth = 720, kMostHeight = 950;
-  return first.GetPageObjectIndex() == 0 && GetElementColour(first) == kWhite &&
-         page.Width() >= kLeastWidth && page.Height() >= kLeastHeight && page.Width() <= kMostWidth &&
-         page.Height() <= kMostHeight && NearlyCovers(BoxOf(first), page);
+  constexpr float kLeastWidth = 210, kLeastHeight = 150, kMaxWidth = 720, kMostHeight = 950;
+  return first.GetPageObjectIndex() == 0 && GetElementColor(first) == kWhite && page.Width() >= kLeastWidth &&
+         page.Height() >= kLeastHeight && page.Width() <= kMaxWidth && page.Height() <= kMostHeight &&
+         NearlyCovers(BoxOf(first), page);
 }
 
 bool AreAlikeInSize(const std::vector<CJXQDFLR_Rect>& panels, const CJXQDFLR_Rect& page) {
@@ -125,7 +125,7 @@ void TrimRunAtPanelGrid(ElementSpan elements, CJXQDFLR_IntRange& run) {
   if (head_end == run.end) return;
 
   const Clusters clusters = ClusterByContainment(elements, {head_end, run.end});
-  if (clusters.panels.size() > kMostPanels) return;
+  if (clusters.panels.size() > kMaxPanels) return;
   std::vector<CJXQDFLR_Rect> boxes;
   CJXQDFLR_Rect all;
   for (const PanelCluster& panel : clusters.panels) {

@@ -26,7 +26,7 @@ bool IsPattern(ElementSpan ground) {
 }
 
 bool MayBridge(const CJXQDFLR_ContentElement& element) {
-  if (element.IsImage()) return IsRuleOrDotElement(element, /*need_colour=*/true);
+  if (element.IsImage()) return IsRuleOrDotElement(element, /*need_color=*/true);
   return element.IsPath() && !IsLinkOrMarkupAnnotElement(element) &&
          PathElementIsRuleWithin(element, /*strict=*/false);
 }

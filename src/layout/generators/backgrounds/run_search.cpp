@@ -26,7 +26,7 @@ bool EndsRun(const CJXQDFLR_ContentElement& element, bool comes_in_strips, Groun
            IsPathWithParts(element);
   }
   if (element.IsImage()) {
-    return (!comes_in_strips && IsRuleOrDotElement(element, /*need_colour=*/true)) ||
+    return (!comes_in_strips && IsRuleOrDotElement(element, /*need_color=*/true)) ||
            (search == GroundSearch::kBeforeColumns && IsImageWithParts(element));
   }
   return element.IsAnnotation() && !IsPageSizedAnnotation(element) && IsLinkOrMarkupAnnotElement(element);
@@ -70,7 +70,7 @@ bool FillsItsBox(ElementSpan run, const Coverage& coverage, float cell, GroundSe
   const double least = search == GroundSearch::kBeforeColumns ? 0.85f : 0.8f;
   if (coverage.area / coverage.all.Area() < least) return false;
   const std::optional<CJXQDFLR_PixelGrid> grid = MakeThumbnailGrid(coverage.all, cell);
-  const float ink = grid ? ComputeLayerColourProfile(*grid, run).value_or(-1) : 1;
+  const float ink = grid ? ComputeLayerColorProfile(*grid, run).value_or(-1) : 1;
   if (search == GroundSearch::kBeforeColumns) return ink >= least && !HasFewWideGaps(run, cell);
   return ink >= least ||
          (ink >= kLeastOfOnlyRun && if_only_run && coverage.all.NearlyContains(*if_only_run, kNearlyAll));

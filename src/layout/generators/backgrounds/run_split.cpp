@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/scans/element_grids.h"
 #include "layout/generators/backgrounds/layer_geometry.h"
 #include "layout/generators/backgrounds/painting_classes.h"
@@ -80,15 +80,15 @@ class GroundSplitter {
     };
     const auto piece = std::ranges::find_if(stack_.ground, covers);
     return piece != stack_.ground.end() && (*piece)->GetPageObjectIndex() >= element->GetPageObjectIndex() &&
-           !(*piece)->IsHidden() && (*piece)->IsNormalBlend();
+           !(*piece)->LetsContentShowThrough() && (*piece)->IsNormalBlend();
   }
 
   void JoinWhatIsHidden() {
-    constexpr size_t kMostPairs = 500;
+    constexpr size_t kMaxPairs = 500;
     const auto lies_within = [&](const auto* element) { return LiesWithinGround(element); };
     const auto is_hidden = [&](const auto* element) { return IsHiddenByGround(element); };
     if (has_text_under_ || !std::ranges::all_of(stack_.under, lies_within)) return;
-    if (search_ == GroundSearch::kBeforeColumns && stack_.under.size() * stack_.ground.size() < kMostPairs &&
+    if (search_ == GroundSearch::kBeforeColumns && stack_.under.size() * stack_.ground.size() < kMaxPairs &&
         !std::ranges::all_of(stack_.under, is_hidden)) {
       return;
     }
@@ -111,9 +111,9 @@ class GroundSplitter {
     if (stack_.above.empty() || !std::ranges::all_of(stack_.above, lies_within)) return;
 
     ElementList both = Joined(stack_.ground, stack_.above);
-    if (const std::optional<Argb> colour = GetElementsColour(stack_.ground, /*test_edges=*/true)) {
-      const std::optional<Argb> common = GetElementsColour(both, /*test_edges=*/true);
-      if (!common || ColoursDiffer(*colour, *common)) return;
+    if (const std::optional<Argb> color = GetElementsColor(stack_.ground, /*test_edges=*/true)) {
+      const std::optional<Argb> common = GetElementsColor(both, /*test_edges=*/true);
+      if (!common || ColorsDiffer(*color, *common)) return;
     }
     stack_.ground = std::move(both);
     stack_.above.clear();

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/layers/thumbnail_statistics.h"
@@ -18,7 +18,7 @@ namespace {
 
 constexpr int kAlmostTransparent = 0x0F;
 
-int AlphaOf(Argb colour) { return static_cast<int>(colour >> 24); }
+int AlphaOf(Argb color) { return static_cast<int>(color >> 24); }
 
 // No text. Only in a watermark some graphics may have been read as text.
 bool HoldsOnlyGraphics(const CJXQDFLR_StructureElement& section, ElementSpan elements) {
@@ -34,13 +34,13 @@ bool HoldsOnlyGraphics(const CJXQDFLR_StructureElement& section, ElementSpan ele
 
 // Rules that leave a gap from edge to edge are several things.
 bool RulesHangTogether(ElementSpan elements) {
-  constexpr size_t kMostElements = 3000;
+  constexpr size_t kMaxElements = 3000;
   constexpr float kClose = 5.5f;
   const auto is_rule = [](const CJXQDFLR_ContentElement* element) {
-    return element->IsImage() ? IsRuleOrDotElement(*element, /*need_colour=*/true)
+    return element->IsImage() ? IsRuleOrDotElement(*element, /*need_color=*/true)
                               : PathElementIsRuleWithin(*element, /*strict=*/false);
   };
-  if (elements.size() > kMostElements || !std::ranges::all_of(elements, is_rule)) return true;
+  if (elements.size() > kMaxElements || !std::ranges::all_of(elements, is_rule)) return true;
   return std::ranges::all_of(base::kAxes, [&](Axis axis) {
     CJXQDFLR_RangeList covered = ProjectBoxes(elements, axis);
     covered.MergeCloserThan(kClose);
@@ -65,7 +65,7 @@ bool SectionHoldsWholeContent(Attempt& attempt, ElementSpan elements, const CJXQ
   const CJXQDFLR_StructureElement* const root = GetRootStructureElement(attempt.section);
   if (elements.size() == 1 || GapsCoveredByContent(attempt.context(), CollectElementIndexRanges(elements)))
     return true;
-  if (ComputeLayerColourProfile(grid, elements).value_or(0) >= kDense) return true;
+  if (ComputeLayerColorProfile(grid, elements).value_or(0) >= kDense) return true;
   if (!root) return false;
 
   const ElementList content = ContentOfPage(*root);
@@ -89,14 +89,14 @@ bool EveryElementSmallOrRule(ElementSpan elements) {
 }
 
 // 0 when there is none worth keeping.
-Argb CommonColour(ElementSpan elements) {
-  const Argb colour = GetElementsColour(elements, /*test_edges=*/true).value_or(0);
-  if (colour == 0 || AlphaOf(colour) != 0 || !EveryElementSmallOrRule(elements)) return colour;
+Argb CommonColor(ElementSpan elements) {
+  const Argb color = GetElementsColor(elements, /*test_edges=*/true).value_or(0);
+  if (color == 0 || AlphaOf(color) != 0 || !EveryElementSmallOrRule(elements)) return color;
   const bool all_transparent = std::ranges::all_of(elements, [](const CJXQDFLR_ContentElement* element) {
-    const std::optional<Argb> own = GetElementColour(*element);
+    const std::optional<Argb> own = GetElementColor(*element);
     return own && (*own == 0 || AlphaOf(*own) <= kAlmostTransparent);
   });
-  return all_transparent ? colour : 0;
+  return all_transparent ? color : 0;
 }
 
 }  // namespace
@@ -117,7 +117,7 @@ bool TryWholeBackground(Attempt& attempt) {
   CJXQDFLR_SectRecipeLayer& ground =
       plan.AddSettled(elements, is_rule ? StructureType::kDecoration : StructureType::kFigure);
   ground.attributes.SetAttr(attr::kPlacement, Placement::kBackground);
-  if (const Argb colour = CommonColour(elements)) ground.attributes.SetAttr(attr::kColor, colour);
+  if (const Argb color = CommonColor(elements)) ground.attributes.SetAttr(attr::kColor, color);
   return plan.Apply();
 }
 

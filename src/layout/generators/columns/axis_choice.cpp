@@ -5,7 +5,7 @@
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/context/continuous_column.h"
-#include "layout/columnsplit/context/inline_gap_tests.h"
+#include "layout/columnsplit/context/inline_gap_checks.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/cuts/parent_columns.h"
 #include "layout/columnsplit/filters/chains.h"
@@ -14,7 +14,7 @@
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/elements/tree/structure_element.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/columns/cut_choice.h"
@@ -41,7 +41,7 @@ bool HasEdgeBlockAtEnd(const ColumnContext& context) {
       })) {
     return false;
   }
-  const int column = IntervalListFindOverlapping(text, last.extent);
+  const int column = RangeListFindOverlapping(text, last.extent);
   return (column <= 0 || column == text.Count() - 1) &&
          (!last.is_content || StandsInsideLines(context, last)) && IsRecordCrossedByBand(context, last);
 }
@@ -84,13 +84,13 @@ bool HasGutter(const ColumnContext& context, const ColumnContext* parent) {
 // A gutter, in a region that goes on what the section around it began; and no section ends beside such
 // columns.
 bool HasClearColumnGap(const ColumnContext& context) {
-  if (GapContextIntervalsForAxis(context, Axis::X).GapCount() == 0 || !IsContinuousColumnRegion(context) ||
+  if (GapContextRangesForAxis(context, Axis::X).GapCount() == 0 || !IsContinuousColumnRegion(context) ||
       !HasGutter(context, LookupColumnContext(context.region.GetOwner()))) {
     return false;
   }
   ColumnStrips& bands = ColumnContextBuildGaps(context);
   return std::ranges::none_of(Gaps(bands.ranges), [&](const RangeGap& gap) {
-    return IsDelmGapRelation(context, gap.range) && !IsGroupRObjIdxRelation(context, gap.range) &&
+    return IsDelmGapRelation(context, gap.range) && !WereWrittenAsGroup(context, gap.range) &&
            (IsParalColumnBlock(context, bands.items[gap.index]) ||
             IsParalColumnBlock(context, bands.items[gap.index + 1]));
   });
@@ -116,14 +116,13 @@ bool HasWidePageGutter(const ColumnContext& context) {
 bool IsNarrowStripAtEdge(const ColumnContext& context, const ColumnStrips& columns) {
   const float unit = GetContextMinUnit(context);
   const ColumnBlock &first = columns.items.front(), &last = columns.items.back();
-  const float widest =
-      std::min(5 * unit, std::max(2 * unit, 0.1f * GetContextBoxCrossExtent(context, last.axis)));
+  const float widest = std::min(5 * unit, std::max(2 * unit, 0.1f * RegionLengthAlong(context, last.axis)));
   const bool is_last = first.cross_extent.Length() > last.cross_extent.Length();
   const ColumnBlock& strip = is_last ? last : first;
   const ColumnBlock& beside = is_last ? *(columns.items.end() - 2) : columns.items[1];
   return strip.extent.Length() <= widest && strip.cross_extent.Length() >= 1.2f * unit &&
          strip.profile.ExtremeGap(Extreme::kLargest) <= unit &&
-         IntervalsOverlap(strip.cross_extent, beside.cross_extent, Touching::DoesNotCount);
+         RangesOverlap(strip.cross_extent, beside.cross_extent, Touching::DoesNotCount);
 }
 
 bool HasFilteredColumnGap(const ColumnContext& context) {
@@ -152,7 +151,7 @@ constexpr Rule<bool(const ColumnContext&)> kColumnsFirst[] = {
 
 Axis ChooseFirstAxis(const ColumnContext& context) {
   if (HasEdgeBlockAtEnd(context)) return Axis::X;
-  CJXQDFLR_RangeList covered = GapContextIntervalsForAxis(context, Axis::X);
+  CJXQDFLR_RangeList covered = GapContextRangesForAxis(context, Axis::X);
   if (covered.GapCount() == 0) return Axis::Y;
   CollectUnseparatedLineExtents(context, covered);
   if (covered.GapCount() == 0) return Axis::Y;

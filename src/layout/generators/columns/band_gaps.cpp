@@ -22,13 +22,13 @@ namespace {
 // belongs to the column.
 bool StandsInLargeBlank(const ColumnContext& context, const CJXQDFLR_RangeList& column,
                         const CJXQDFLR_FloatRange& line) {
-  const auto [before, after] = IntervalListNeighbours(column, line).value_or(RangeNeighbours{});
+  const auto [before, after] = RangeListNeighbours(column, line).value_or(RangeNeighbours{});
   const float wide = GetWideGapThreshold(context);
   if (context.edition() == Edition::Lite) {
     return before.IsValid() != after.IsValid() && (before.IsValid() ? before : after).Length() > wide;
   }
   const CJXQDFLR_FloatRange& blank = before.IsValid() ? before : after;
-  return blank.Length() > wide && !IsGroupRObjIdxRelation(context, blank);
+  return blank.Length() > wide && !WereWrittenAsGroup(context, blank);
 }
 
 // ---- Bands that are different things, however narrow the gap
@@ -109,7 +109,7 @@ bool GraphicBlockBeside(const ColumnContext& context, const BandPair& bands) {
   CJXQDFLR_RangeList covered = ProjectElementsOnAxis(context, band.graphic_elements, band.axis);
   covered.AddAll(ProjectElementsOnAxis(context, band.line_elements, band.axis));
   return covered.TotalLength() >= 0.75f * band.extent.Length() &&
-         !GetHighlightColourInSpan(context, band, band.cross_extent);
+         !GetHighlightColorInSpan(context, band, band.cross_extent);
 }
 
 // Text flows around a figure in one of them; the columns that it leaves go on in the other.
@@ -122,14 +122,13 @@ bool FloatCoverSpansPair(const ColumnContext& context, const BandPair& bands) {
 
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const auto continues = [&](const ColumnBlock& band, const ColumnBlock& other, ColumnBlock& beside) {
-    return IntervalsOverlap(other.extent, beside.extent, Touching::DoesNotCount) &&
-           std::ranges::any_of(BlockMergedIntervals(context, beside),
-                               [&](const CJXQDFLR_FloatRange& gap) {
-                                 return IntervalNearList(gap, band.profile, tolerance);
-                               }) &&
+    return RangesOverlap(other.extent, beside.extent, Touching::DoesNotCount) &&
+           std::ranges::any_of(
+               BlockMergedRanges(context, beside),
+               [&](const CJXQDFLR_FloatRange& gap) { return RangeNearList(gap, band.profile, tolerance); }) &&
            std::ranges::any_of(figures, [&](const FigureRecord* figure) {
-             return IntervalsOverlap(figure->extent, other.extent, Touching::DoesNotCount) &&
-                    IntervalsOverlap(figure->extent, beside.extent, Touching::DoesNotCount);
+             return RangesOverlap(figure->extent, other.extent, Touching::DoesNotCount) &&
+                    RangesOverlap(figure->extent, beside.extent, Touching::DoesNotCount);
            });
   };
   return continues(bands.above, bands.below, around.items[index + 1]) ||
@@ -195,7 +194,7 @@ bool PairGapConfirmed(const ColumnContext& context, const ColumnBlock& a, const 
       AreBlocksLineAligned(a, b, 0.75f, {.check_sizes = true})) {
     return true;
   }
-  const CJXQDFLR_RangeList common = IntersectIntervalLists(a.profile, b.profile);
+  const CJXQDFLR_RangeList common = IntersectRangeLists(a.profile, b.profile);
   if (size > shorter.covered_length && common.Count() == 1 &&
       StandsInLargeBlank(context, longer.profile, common.Front())) {
     return false;

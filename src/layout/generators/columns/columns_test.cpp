@@ -111,8 +111,8 @@ TEST(Columns, SetNotesInTheMarginApart) {
         page.Text(text.substr(0, 50), {.x = 40, .y = y});
       }
       const CJXQDFLR_StructureElement& root = *page.Recognize().root;
-      EXPECT_EQ(CollectChildrenOfKind(root, StructureType::kSection).size(), c.sections);
-      EXPECT_TRUE(CollectChildrenOfKind(root, StructureType::kTable).empty());
+      EXPECT_EQ(CollectDescendants(root, StructureType::kSection).size(), c.sections);
+      EXPECT_TRUE(CollectDescendants(root, StructureType::kTable).empty());
     }
   }
 }
@@ -130,7 +130,7 @@ TEST(Columns, LeaveTextWholeBesideARuleInTheMargin) {
     }
     page.Line({388, 214}, {388, 78}, 0.5f);
     page.Line({358, 214}, {388, 214}, 0.5f);
-    EXPECT_EQ(CollectChildrenOfKind(*page.Recognize().root, StructureType::kSection).size(), 1u);
+    EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kSection).size(), 1u);
   }
 }
 

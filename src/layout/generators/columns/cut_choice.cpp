@@ -30,7 +30,7 @@ struct CutPlace {
 bool IsRuleBetweenColumns(const ColumnContext& context, const ColumnSplitResult& at_rule,
                           const CutPlace& place) {
   const auto is_apart = [&](const ElementList& column) {
-    return IntervalsApart(BoxOf(context, column).Horizontal(), place.bounds);
+    return RangesApart(BoxOf(context, column).Horizontal(), place.bounds);
   };
   return at_rule.groups.size() == 3 && is_apart(at_rule.groups.front()) && is_apart(at_rule.groups.back());
 }
@@ -44,8 +44,7 @@ bool ChooseSplitResultSimple(const ColumnContext& context, ColumnSplitResult& ca
   const bool is_rule = candidate.kind == SplitKind::kArtifact;
   if (is_rule || winner.kind == SplitKind::kArtifact) {
     const ColumnSplitResult& at_rule = is_rule ? candidate : winner;
-    if ((is_rule ? winner : candidate).kind == SplitKind::kGap &&
-        IntervalsTouch(mine.region, theirs.region) &&
+    if ((is_rule ? winner : candidate).kind == SplitKind::kGap && RangesTouch(mine.region, theirs.region) &&
         IsRuleBetweenColumns(context, at_rule, is_rule ? mine : theirs)) {
       return is_rule;
     }
@@ -101,7 +100,7 @@ bool ChooseSplitResult(const ColumnContext& context, ColumnSplitResult& candidat
   if (mine.bounds.Contains(theirs.bounds)) return true;
 
   const bool is_above = mine.bounds.hi > theirs.bounds.hi;
-  if (IntervalsOverlap(mine.bounds, theirs.bounds)) {
+  if (RangesOverlap(mine.bounds, theirs.bounds)) {
     if (winner.kind == SplitKind::kArtifact && !mine.bounds.Contains(theirs.region)) return false;
     if (candidate.kind == SplitKind::kArtifact && !theirs.bounds.Contains(mine.region)) return true;
     if (is_above) return true;
@@ -127,7 +126,7 @@ bool SplitResultTest(const ColumnContext& context, const ColumnSplitResult& resu
     CJXQDFLR_RangeList columns, graphics;
     for (const ColumnBlock& column : GapContextStrips(context, Axis::X).Over(place)) {
       columns.InsertRange(column.extent);
-      graphics.AddAll(UniteIntervalLists(column.graphic_profile, column.line_profile));
+      graphics.AddAll(UniteRangeLists(column.graphic_profile, column.line_profile));
     }
     const float margin = 0.35f * GetContextMinUnit(context);
     return columns.Count() == 1 && graphics.Count() == 1 &&

@@ -34,11 +34,11 @@ bool IsTextWithNotes(const ColumnContext& context, const CJXQDFLR_FloatRange& te
   constexpr float kFull = 0.75f, kMostWithNotes = 0.8f;
   int lines = 0, full = 0, with_notes = 0;
   for (const ColumnTextLine& line : context.lines) {
-    const float covered = IntervalListKeepOverlapping(line.profile, {text}).TotalLength();
+    const float covered = RangeListKeepOverlapping(line.profile, {text}).TotalLength();
     if (!(covered > 0)) continue;
     ++lines;
     full += covered >= kFull * text.Length();
-    with_notes += IntervalListFindOverlapping(line.profile, notes) >= 0;
+    with_notes += RangeListFindOverlapping(line.profile, notes) >= 0;
   }
   return full > kFewLines && 2 * full > lines &&
          static_cast<float>(with_notes) <= kMostWithNotes * static_cast<float>(lines);

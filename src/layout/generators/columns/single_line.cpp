@@ -32,11 +32,10 @@ std::vector<int> GapsBetweenWords(const ColumnContext& context, const ColumnStri
 // In a Latin line, those that are no blanks between words.
 std::vector<int> GapsWiderThanBlanks(const ColumnContext& context, const ColumnStrips& pieces) {
   std::vector<ColumnBlock>& bands = GapContextVectorForAxis(context, Axis::Y);
-  if (!context.lines.front().is_latin || (!bands.empty() && CEFigure_TestBlock(context, bands.front())))
-    return {};
+  if (!context.lines.front().is_latin || (!bands.empty() && IsFigureBand(context, bands.front()))) return {};
   const CJXQDFLR_RangeList& texts = context.text_extents.x;
   float least = std::numeric_limits<float>::max();
-  for (const auto& [cluster, widths] : IntervalListGapClusterRanges(texts, 0.35f * context.base_unit)) {
+  for (const auto& [cluster, widths] : RangeListGapClusterRanges(texts, 0.35f * context.base_unit)) {
     if (widths.lo >= 0.75f * context.base_unit) least = std::min(least, widths.lo);
   }
   std::vector<int> cuts;

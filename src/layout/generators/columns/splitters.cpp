@@ -47,7 +47,7 @@ ColumnSplitProposal SplitAtFigure(const ColumnContext& context, Axis axis) {
 
 ColumnSplitProposal SplitOffPageCorner(const ColumnContext& context, Axis axis) {
   const CJXQDFLR_RangeList corner = StripsOfPageCorners(context, axis);
-  const CJXQDFLR_RangeList& content = GapContextIntervalsForAxis(context, axis);
+  const CJXQDFLR_RangeList& content = GapContextRangesForAxis(context, axis);
   const CJXQDFLR_FloatRange extent = content.Extent();
   if (corner.Count() != 2 || corner.GapAt(0).Contains(extent) || corner.At(0).Contains(extent) ||
       corner.At(1).Contains(extent)) {
@@ -66,13 +66,13 @@ ColumnSplitProposal SplitOffPageCorner(const ColumnContext& context, Axis axis) 
 ColumnSplitProposal SplitAtBorderlessTable(const ColumnContext& context) {
   constexpr int kTableBlock = 3;
   if (IsContextInTableBlock(context)) return std::nullopt;
-  const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
+  const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context, Axis::Y);
   const CJXQDFLR_FloatRange extent = bands.Extent();
   const float margin = std::max(0.5f * GetContextMinUnit(context), 5.0f);
   for (const CJXQDFLR_FloatRange& table : TablesToCutOut(context)) {
     if (!extent.Inflated(margin, margin).Contains(table)) continue;
     if (table.Contains(extent.Deflate(margin, margin)) &&
-        IntervalListSpanOverlapping(bands, table).Contains(extent)) {
+        RangeListSpanOverlapping(bands, table).Contains(extent)) {
       context.region.SetAttr(attr::kDecoration, Decoration::kBorderlessTable);
       context.region.SetAttr(attr::kColumnBlockType, kTableBlock);
       ColumnSplitResult whole;

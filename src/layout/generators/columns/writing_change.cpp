@@ -29,10 +29,9 @@ CJXQDFLR_RangeList TextRunExtents(const ColumnContext& context) {
     const float size = GetElementCachedValue(context, *element);
     ForEachCharBox(context, *element, [&](const CJXQDFLR_Rect& box, int) {
       if (!box.HasArea()) return;
-      const bool goes_on =
-          IntervalsOverlap(previous.Horizontal(), box.Horizontal(), Touching::DoesNotCount) &&
-          !IntervalsOverlap(previous.Vertical(), box.Vertical(), Touching::DoesNotCount) &&
-          std::fabs(size - previous_size) < kSizeStep;
+      const bool goes_on = RangesOverlap(previous.Horizontal(), box.Horizontal(), Touching::DoesNotCount) &&
+                           !RangesOverlap(previous.Vertical(), box.Vertical(), Touching::DoesNotCount) &&
+                           std::fabs(size - previous_size) < kSizeStep;
       if (goes_on) {
         run.Union(previous.Vertical().United(box.Vertical()));
       } else {
@@ -56,7 +55,7 @@ CJXQDFLR_FloatRange FindKindChangeGap(const ColumnContext& context, const Column
   std::vector<int> alike;
   for (const RangeGap& gap : Gaps(bands.ranges)) {
     const auto has_run = [&](const CJXQDFLR_FloatRange& band) {
-      return IntervalListAnyOverlaps(runs, band, Touching::DoesNotCount);
+      return RangeListAnyOverlaps(runs, band, Touching::DoesNotCount);
     };
     if (has_run(gap.before) == has_run(gap.after)) alike.push_back(gap.index);
   }

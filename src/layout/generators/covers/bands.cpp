@@ -35,7 +35,7 @@ void CloseWordGaps(CJXQDFLR_RangeList& words, float text_size, bool along_lines)
   for (int i = 0; i < words.GapCount(); ++i) {
     if (words.GapAt(i).Length() <= text_size * factor) gaps.push_back(i);
   }
-  IntervalListMergeByIndexSet(words, std::move(gaps));
+  RangeListMergeByIndexSet(words, std::move(gaps));
 }
 
 }  // namespace
@@ -83,7 +83,7 @@ bool BuildColumns(CoverContext& context) {
   return true;
 }
 
-CJXQDFLR_RangeList CollectIntervals(const CoverBands& bands) {
+CJXQDFLR_RangeList CollectRanges(const CoverBands& bands) {
   CJXQDFLR_RangeList intervals;
   for (const CoverBand& band : bands) {
     if (band.IsUsable()) intervals.InsertRange(band.interval);
@@ -125,7 +125,7 @@ void RegroupBands(CoverBands& bands, const CJXQDFLR_RangeList& ranges) {
 
 void MergeBandsAcrossGaps(CoverBands& bands, CJXQDFLR_RangeList& ranges, std::vector<int> gaps) {
   if (bands.empty() || gaps.empty() || ranges.GapCount() == 0) return;
-  IntervalListMergeByIndexSet(ranges, std::move(gaps));
+  RangeListMergeByIndexSet(ranges, std::move(gaps));
   RegroupBands(bands, ranges);
 }
 
@@ -162,7 +162,7 @@ ItemsBeside ProjectItemsBeside(const CoverItems& items, const CJXQDFLR_FloatRang
 
 bool HasWiderGap(CJXQDFLR_RangeList& ranges, float width) {
   constexpr float kLeastWidth = 5;
-  return IntervalListCloseGapsBelow(ranges, std::max(width, kLeastWidth)) > 0;
+  return RangeListCloseGapsBelow(ranges, std::max(width, kLeastWidth)) > 0;
 }
 
 }  // namespace layout::covers

@@ -58,7 +58,7 @@ struct CoverContext {
 
 // False when there are no columns.
 bool BuildColumns(CoverContext& context);
-CJXQDFLR_RangeList CollectIntervals(const CoverBands& bands);
+CJXQDFLR_RangeList CollectRanges(const CoverBands& bands);
 CJXQDFLR_RangeList CollectSecondaryProjections(const CoverBands& bands);
 
 // Null when no band has this very interval.

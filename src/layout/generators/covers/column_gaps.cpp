@@ -77,8 +77,8 @@ bool PartsColumns(const CoverBand& before, const CoverBand& after, const CJXQDFL
   const float least_height = 1.5f * text_size;
   if (HeightOf(before) < least_height || HeightOf(after) < least_height) return false;
   const CJXQDFLR_RangeList &a = before.secondary_projection, &b = after.secondary_projection;
-  if (a.Count() >= 2 && IntervalListsCorrespond(a, b, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed) &&
-      IntervalListKeepOverlapping(a, b).ExtremeLength(Extreme::kLargest) < least_height) {
+  if (a.Count() >= 2 && RangeListsCorrespond(a, b, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed) &&
+      RangeListKeepOverlapping(a, b).ExtremeLength(Extreme::kLargest) < least_height) {
     return false;
   }
   const auto [narrow, wide] = std::minmax({range_before.Length(), range_after.Length()});
@@ -145,7 +145,7 @@ void CloseRulingGaps(const CoverContext& context, CoverBands& bands, CJXQDFLR_Ra
 
 bool AnalyseGapsAcrossLines(const CoverContext& context, CoverBands& bands, CJXQDFLR_RangeList& columns) {
   if (bands.empty() || columns.GapCount() == 0 || context.text_size < kEpsilon) return false;
-  columns = CollectIntervals(bands);
+  columns = CollectRanges(bands);
   RegroupBands(bands, columns);
   if (std::ssize(bands) != columns.Count()) return false;
   std::vector<int> closed;

@@ -31,7 +31,7 @@ bool IsRulingItem(const CJXQDFLR_ContentElement& element) {
   if (const CJXQDFLR_PathElement* path = AsPathElement(&element)) {
     return PathElementIsRuleWithin(*path, /*strict=*/false) || PathElementIsFilledFrame(*path);
   }
-  return element.IsImage() && IsRuleOrDotElement(element, /*need_colour=*/true);
+  return element.IsImage() && IsRuleOrDotElement(element, /*need_color=*/true);
 }
 
 std::vector<CoverItem> MakeItems(ElementSpan elements, const CJXQDFLR_Rect& page, Axis primary) {

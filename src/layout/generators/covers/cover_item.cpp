@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "layout/basics/rect_tests.h"
+#include "layout/basics/rect_checks.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_ink.h"
@@ -14,11 +14,11 @@
 namespace layout::covers {
 namespace {
 
-std::optional<Argb> PathPaintColour(const CJXQDFLR_ContentElement& element) {
+std::optional<Argb> PathPaintColor(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_PathElement* path = AsPathElement(&element);
   if (!path || !path->link()) return std::nullopt;
   if (path->IsStrokedPath()) {
-    if (const std::optional<Argb> colour = GetPathStrokeColor(*path->link())) return colour;
+    if (const std::optional<Argb> color = GetPathStrokeColor(*path->link())) return color;
   }
   return path->IsFilledPath() ? GetPathFillColor(*path->link()) : std::nullopt;
 }
@@ -89,12 +89,12 @@ bool OneShowsThrough(const CoverItem& a, const CoverItem& b) {
   return a.HasArea() && b.HasArea() && (ShowsWhatLiesBeneath(a, b.rect) || ShowsWhatLiesBeneath(b, a.rect));
 }
 
-bool PathColoursClash(const CJXQDFLR_ContentElement& cover, const CJXQDFLR_ContentElement& candidate) {
+bool PathColorsClash(const CJXQDFLR_ContentElement& cover, const CJXQDFLR_ContentElement& candidate) {
   constexpr Argb kWhite = 0xFFFFFFFF;
   if (!candidate.IsPath()) return false;
-  const std::optional<Argb> colour = PathPaintColour(cover), other = PathPaintColour(candidate);
-  if (!colour || !other) return true;
-  if (*colour == *other || *other == kWhite) return false;
+  const std::optional<Argb> color = PathPaintColor(cover), other = PathPaintColor(candidate);
+  if (!color || !other) return true;
+  if (*color == *other || *other == kWhite) return false;
   return !cover.GetBBox().Contains(candidate.GetBBox()) && !candidate.GetBBox().Contains(cover.GetBBox());
 }
 

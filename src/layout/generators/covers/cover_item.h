@@ -45,6 +45,6 @@ bool ShowsWhatLiesBeneath(const CoverItem& item, const CJXQDFLR_Rect& rect);
 // Whether one of the two lets the other shine through.
 bool OneShowsThrough(const CoverItem& a, const CoverItem& b);
 // Whether a path has another colour than the cover beside which it was drawn, and neither holds the other.
-bool PathColoursClash(const CJXQDFLR_ContentElement& cover, const CJXQDFLR_ContentElement& candidate);
+bool PathColorsClash(const CJXQDFLR_ContentElement& cover, const CJXQDFLR_ContentElement& candidate);
 
 }  // namespace layout::covers

@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 #include "layout/basics/range_algebra.h"
-#include "layout/basics/rect_tests.h"
+#include "layout/basics/rect_checks.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_ink.h"
 #include "layout/generators/covers/column_gaps.h"

@@ -150,7 +150,7 @@ void ReleaseIdleRuns(CoverContext& context, const CJXQDFLR_RangeList& columns, b
 }
 
 bool FindColumns(CoverContext& context, CJXQDFLR_RangeList& columns) {
-  columns = CollectIntervals(context.bands);
+  columns = CollectRanges(context.bands);
   return AnalyseColumnGaps(context, context.bands, columns);
 }
 

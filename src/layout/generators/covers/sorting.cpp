@@ -6,7 +6,7 @@
 #include <unordered_set>
 
 #include "layout/basics/range_algebra.h"
-#include "layout/basics/rect_tests.h"
+#include "layout/basics/rect_checks.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_boxes.h"
 #include "layout/elements/element_factory.h"
@@ -84,7 +84,7 @@ void FollowDrawing(const CJXQDFLR_ContentElement& cover, Walk&& elements,
   CJXQDFLR_Rect grown = BoxOf(cover, Measure::kFontClipped);
   for (const CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(*element, Measure::kFontClipped);
-    if (element->GetKind() != cover.GetKind() || PathColoursClash(cover, *element) ||
+    if (element->GetKind() != cover.GetKind() || PathColorsClash(cover, *element) ||
         (!RectsNear(grown, box) && !RectOverlapShareExceeds(grown, box, kAlmostOneBox))) {
       return;
     }
@@ -162,7 +162,7 @@ bool IsInlineGraphic(const CoverItems& content, const CoverItem& item) {
 bool SettleGraphicsByGapCount(CoverContext& context) {
   if (context.bands.empty()) return false;
   if (context.candidates.empty()) return true;
-  CJXQDFLR_RangeList columns = CollectIntervals(context.bands);
+  CJXQDFLR_RangeList columns = CollectRanges(context.bands);
   const CJXQDFLR_FloatRange extent = columns.Extent();
   if (!extent.HasLength()) return false;
 

@@ -41,7 +41,7 @@ bool IsOneOutline(const KeyBitmap& picture, float least_share) {
 
 }  // namespace
 
-bool IsFramed(const KeyBitmap& picture) { return BorderLinesMostlyBlue(picture, /*skip_dark_border=*/false); }
+bool IsFramed(const KeyBitmap& picture) { return IsBorderMostlyRuled(picture, /*skip_dark_border=*/false); }
 
 bool IsBoxOfFourLines(ElementSpan elements) {
   if (elements.size() < 4 || elements.size() > 5 || !AreAllPaths(elements)) return false;

@@ -74,11 +74,11 @@ namespace {
 
 // Mostly covered, and by more than lines.
 bool IsPaintedArea(const KeyBitmap& picture) {
-  const ColourHistogram histogram = BuildColourHistogram(picture);
-  const float covered = histogram.coloured;
+  const ColorHistogram histogram = BuildColorHistogram(picture);
+  const float covered = histogram.colored;
   if (!(covered / histogram.total > 0.5f)) return false;
   const int graphics = histogram.CountWithAny(kGraphicChannel), rules = histogram.CountWithAny(kRuleChannel);
-  return graphics == histogram.coloured || (rules / covered < 0.4f && graphics / covered > 0.9f);
+  return graphics == histogram.colored || (rules / covered < 0.4f && graphics / covered > 0.9f);
 }
 
 }  // namespace

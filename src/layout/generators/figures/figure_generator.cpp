@@ -72,7 +72,7 @@ bool CJXQDFLR_FigureGenerator::EmitLayers(LayerList& candidates) {
 
 bool CJXQDFLR_FigureGenerator::BuildLayers() {
   FigureParts& parts = *parts_;
-  if (!BuildColourRegionComponents(parts)) return false;
+  if (!BuildColorRegionComponents(parts)) return false;
   if (HasTooManyComponents()) return EmitCrowdedLayers();
   ConvertPathsToTables(parts);
   if (parts.text_elements.empty()) {
@@ -93,9 +93,9 @@ bool CJXQDFLR_FigureGenerator::BuildLayers() {
 
 // The passes compare each component with all others.
 bool CJXQDFLR_FigureGenerator::HasTooManyComponents() const {
-  constexpr size_t kMostComponents = 3000;
+  constexpr size_t kMaxComponents = 3000;
   return parts_->tables.size() + parts_->texts.size() + parts_->figures.size() + parts_->paths.size() >
-         kMostComponents;
+         kMaxComponents;
 }
 
 // A map or a plan with thousands of marks is one drawing, and its text another layer.

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 
 namespace layout {
 
@@ -24,13 +24,13 @@ CJXQDFLR_PixelGrid FinerFigureGrid(CJXQDFLR_PixelGrid grid) {
 FigurePicture::FigurePicture(const CJXQDFLR_PixelGrid& grid, ElementSpan elements, FigureLook look) {
   constexpr CJXQDFLR_ThumbnailOptions kBorders{
       .detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true};
-  const CJXQDFLR_ThumbnailColourOrigin colour(
+  const CJXQDFLR_ThumbnailColourOrigin color(
       grid, look == FigureLook::kForBorders ? kBorders : CJXQDFLR_ThumbnailOptions{});
-  const PixelRect whole = colour.params().bounds;
+  const PixelRect whole = color.params().bounds;
   if (elements.empty() || whole.IsEmpty()) return;
 
   for (CJXQDFLR_ContentElement* const& element : elements) {
-    const std::vector<KeyStroke> strokes = colour.Sketch({&element, 1});
+    const std::vector<KeyStroke> strokes = color.Sketch({&element, 1});
     strokes_.insert(strokes_.end(), strokes.begin(), strokes.end());
     stroke_ends_.push_back(strokes_.size());
   }
@@ -56,7 +56,7 @@ std::vector<int> FigurePicture::FindRegionOfEach(std::span<const PixelRegion> re
   // All pixels of a stroke hang together, so one of them tells.
   const auto region_of = [&](const KeyStroke& stroke) {
     const PixelRect box = stroke.box.Intersection(bounds);
-    return box.IsEmpty() || !(stroke.colour & channel) ? -1 : region_at[box.y * bounds.width + box.x];
+    return box.IsEmpty() || !(stroke.color & channel) ? -1 : region_at[box.y * bounds.width + box.x];
   };
   std::vector<int> found(stroke_ends_.size(), -1);
   for (size_t index = 0; index < found.size(); ++index) {

@@ -44,7 +44,7 @@ bool LiesUnder(const CJXQDFLR_ContentElement& element, ElementSpan graphics, con
   const bool any_later = std::ranges::any_of(
       over, [&](int index) { return graphics[index]->GetPageObjectIndex() >= element.GetPageObjectIndex(); });
   return any_later && std::ranges::any_of(over, [&](int index) {
-           return !KeepsClearOf(*graphics[index], element) && !graphics[index]->IsHiddenIn(box);
+           return !KeepsClearOf(*graphics[index], element) && !graphics[index]->LetsContentShowThroughIn(box);
          });
 }
 

@@ -164,7 +164,7 @@ struct DrawnPath {
 
 }  // namespace
 
-bool BuildColourRegionComponents(FigureParts& parts) {
+bool BuildColorRegionComponents(FigureParts& parts) {
   if (parts.working.empty()) return true;
   struct Channel {
     std::vector<PixelRegion> (*find)(const KeyBitmap&);
@@ -237,7 +237,7 @@ void ConvertPathsToTables(FigureParts& parts) {
     FigurePicture drawn(grid, path.elements);
     if (!drawn) {
       kept.push_back(std::move(path));
-    } else if (BorderLinesMostlyBlue(drawn.picture(), /*skip_dark_border=*/false)) {
+    } else if (IsBorderMostlyRuled(drawn.picture(), /*skip_dark_border=*/false)) {
       make_table(path);
     } else {
       const bool is_ruled = BitmapShowsGrid(drawn.picture(), /*lenient=*/false, parts.attempt.edition());

@@ -9,7 +9,7 @@ namespace layout {
 
 // What rules hold together becomes a drawing of rules, other graphics become figures, and the rest is text.
 // False when the section cannot be drawn.
-bool BuildColourRegionComponents(FigureParts& parts);
+bool BuildColorRegionComponents(FigureParts& parts);
 // Drawings of rules that are ruled tables, and the boxes in others.
 void ConvertPathsToTables(FigureParts& parts);
 // Figures anew: by painting order, blending, and by what hangs together.

@@ -7,7 +7,7 @@
 #include "layout/generators/header_footer/band_lines.h"
 #include "layout/generators/header_footer/band_shapes.h"
 #include "layout/generators/header_footer/body_content.h"
-#include "layout/generators/header_footer/footer_tests.h"
+#include "layout/generators/header_footer/footer_checks.h"
 #include "layout/generators/header_footer/header_vetoes.h"
 #include "layout/generators/layer_plan.h"
 

@@ -14,7 +14,7 @@ namespace layout {
 namespace {
 
 // More lines than any header has. Comparing each with each would take too long.
-constexpr size_t kMostMergedLines = 2000;
+constexpr size_t kMaxMergedLines = 2000;
 
 // How far the second of two boxes on one line lies behind the first.
 class BandLineDirection {
@@ -166,7 +166,7 @@ std::vector<JXQDFLR_CrossPageText> MakeBandLines(const ElementGroups& groups, Ba
 }
 
 void MergeBandTextLines(std::vector<JXQDFLR_CrossPageText>& lines) {
-  if (lines.size() > kMostMergedLines) return;
+  if (lines.size() > kMaxMergedLines) return;
   for (size_t before = lines.size() + 1; lines.size() < before;) {
     before = lines.size();
     std::vector<JXQDFLR_CrossPageText> merged;

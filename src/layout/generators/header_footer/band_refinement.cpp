@@ -7,7 +7,7 @@
 #include "layout/generators/header_footer/band_elements.h"
 #include "layout/generators/header_footer/band_shapes.h"
 #include "layout/generators/header_footer/body_content.h"
-#include "layout/generators/header_footer/footer_tests.h"
+#include "layout/generators/header_footer/footer_checks.h"
 #include "layout/generators/header_footer/page_numbers.h"
 #include "layout/generators/header_footer/thumbnail_rows.h"
 
@@ -170,17 +170,17 @@ bool GoesOnAbove(const BandCandidate& candidate, CJXQDFLR_IntRange above, CJXQDF
 
 // Takes up to two more bands into the footer. Returns how many; nothing when it runs into the body.
 std::optional<int> GrowUpwards(BandCandidate& candidate) {
-  constexpr int kMostRows = 6;
+  constexpr int kMaxRows = 6;
   for (int taken = 0; taken < 2; ++taken) {
     candidate.band.Union(candidate.BandAt(taken));
-    if (candidate.band.Length() > kMostRows) return std::nullopt;
+    if (candidate.band.Length() > kMaxRows) return std::nullopt;
     const CJXQDFLR_IntRange above = candidate.BandAt(taken + 1), next = candidate.BandAt(taken + 2);
     if (candidate.GapAt(taken).Length() < 2 && above.IsValid() &&
         !IsBandSeparated(candidate.search, above, candidate.band, candidate.band, BandGaps::kNarrower)) {
       continue;
     }
     if (!next.IsValid()) return taken;
-    if (United(candidate.band, above).Length() < kMostRows) continue;
+    if (United(candidate.band, above).Length() < kMaxRows) continue;
     if (above.Length() > candidate.band.Length() || !GoesOnAbove(candidate, above, next)) return taken;
   }
   return std::nullopt;
@@ -219,7 +219,7 @@ bool EndsInFullStop(const CJXQDFLR_TextElement& text) {
   for (int i = text.GetLastCharIndex(); i >= text.GetCharIntRange().begin; --i) {
     const char32_t c = text.GetCharCodePoint(i);
     if (text.GetCharCode(i) == -1 || IsSpaceChar(c)) continue;
-    const base::CharClass kind = GetUnicodeCharFlags(c);
+    const base::CharClass kind = GetCharClass(c);
     return base::MajorOf(kind) == base::MajorClass::Punctuation && kind != base::CharClass::Connector &&
            kind != base::CharClass::Dash;
   }
@@ -229,11 +229,10 @@ bool EndsInFullStop(const CJXQDFLR_TextElement& text) {
 // The last line of a paragraph, or an answer to choose, stands at the left as well.
 bool ReadsAsLastLine(const BandCandidate& candidate) {
   constexpr Editions kLooksForChoices = kFullOnly;
-  constexpr size_t kMostElements = 100;  // each look for choices goes through the whole section
+  constexpr size_t kMaxElements = 100;  // each look for choices goes through the whole section
   const ElementList elements = CollectBandElements(candidate.search, candidate.band, BandSide::kFooter);
   if (elements.empty()) return false;
-  const bool may_be_choices =
-      kLooksForChoices[candidate.search.edition()] && elements.size() <= kMostElements;
+  const bool may_be_choices = kLooksForChoices[candidate.search.edition()] && elements.size() <= kMaxElements;
   const CJXQDFLR_Rect all = BoxOf(elements);
   if (!all.HasArea()) return true;
   return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {

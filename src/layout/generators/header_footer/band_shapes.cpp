@@ -94,10 +94,10 @@ bool IsTextRuleTextBand(const KeyBitmap& bitmap, CJXQDFLR_IntRange band, Edition
 }
 
 bool HeaderSizeContrastTest(const BandSearch& search, CJXQDFLR_IntRange band, CJXQDFLR_IntRange below) {
-  constexpr int kMostRows = 2, kLeastGap = 3;
+  constexpr int kMaxRows = 2, kLeastGap = 3;
   constexpr PerEdition<int> kWideGap{.full = 3, .lite = 4};
   constexpr float kSmallPrint = 8, kSmaller = 0.8f, kWholeWidth = 0.93f, kHalf = 0.5f;
-  if (!below.IsValid() || band.Length() > kMostRows) return false;
+  if (!below.IsValid() || band.Length() > kMaxRows) return false;
   const int gap = below.begin - band.end;
   if (gap < kLeastGap) return false;
   const ElementList elements = CollectBandElements(search, band, BandSide::kHeader);
@@ -120,7 +120,7 @@ bool HeaderSizeContrastTest(const BandSearch& search, CJXQDFLR_IntRange band, CJ
     }
     for (int i = text->GetCharIntRange().begin; i < text->GetCharIntRange().end; ++i) {
       covered.InsertRange(text->GetCharBBox(i).Horizontal());
-      has_number |= IsCharClassGroup19(text->GetCharCodePoint(i));
+      has_number |= IsNumberChar(text->GetCharCodePoint(i));
     }
   }
   return has_number && covered.ExtremeGap(Extreme::kLargest) > kHalf * width;

@@ -42,7 +42,7 @@ bool IsInLineOfRegion(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& region) {
 // Whether a band holds up to three texts far apart, of which one is a page number.
 bool IsPageNumberRowBand(const BandSearch& search, CJXQDFLR_IntRange band) {
   constexpr float kFarApart = 40;
-  constexpr size_t kMostTexts = 3;
+  constexpr size_t kMaxTexts = 3;
   ElementList elements = search.contents;
   KeepIf(elements, [&](const CJXQDFLR_ContentElement* element) {
     return LiesInBand(search.picture, BoxOf(*element, Measure::kFontClipped), band);
@@ -53,7 +53,7 @@ bool IsPageNumberRowBand(const BandSearch& search, CJXQDFLR_IntRange band) {
                                               const CJXQDFLR_ContentElement* right) {
     return BoxOf(*right, Measure::kFontClipped).left - BoxOf(*left, Measure::kFontClipped).right > kFarApart;
   });
-  return groups.size() <= kMostTexts && std::ranges::any_of(groups, [](const ElementList& group) {
+  return groups.size() <= kMaxTexts && std::ranges::any_of(groups, [](const ElementList& group) {
            return IsPageNumberText(TextOf(group));
          });
 }

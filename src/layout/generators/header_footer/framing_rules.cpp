@@ -63,7 +63,7 @@ bool IsRulePartOfStructure(const BandSearch& search, const CJXQDFLR_IntRangeSet&
     rest.y += is_down ? 1 : 0;
     if (rest.IsEmpty() || bitmap.BoxAround<IsRulePixel>(rest).width < region.box.width - 2) return false;
     const KeyBitmap part = bitmap.Part(region.box);
-    return GridTestIfInked(BuildColourHistogram(part), part, /*lenient=*/false, search.edition());
+    return GridTestIfInked(BuildColorHistogram(part), part, /*lenient=*/false, search.edition());
   }
   return false;
 }
@@ -142,14 +142,14 @@ bool BelongsToRule(const BandSearch& search, const ElementList& group, const CJX
          !(bitmap.Any<IsTextPixel>(with_rule) || bitmap.Any<IsGraphicPixel>(with_rule));
 }
 
-std::optional<Argb> ColourKey(const CJXQDFLR_ContentElement& element) {
-  const std::optional<Argb> colour = GetPathElementArgb(element);
-  return colour == Argb{0} ? std::nullopt : colour;
+std::optional<Argb> ColorKey(const CJXQDFLR_ContentElement& element) {
+  const std::optional<Argb> color = GetPathElementArgb(element);
+  return color == Argb{0} ? std::nullopt : color;
 }
 
-bool HasColour(const ElementList& elements, Argb colour) {
+bool HasColor(const ElementList& elements, Argb color) {
   return std::ranges::any_of(
-      elements, [&](const CJXQDFLR_ContentElement* element) { return ColourKey(*element) == colour; });
+      elements, [&](const CJXQDFLR_ContentElement* element) { return ColorKey(*element) == color; });
 }
 
 // Two rules that frame the whole section: are there more like them, as on lined paper?
@@ -172,11 +172,11 @@ RulePair CheckRuleLines(const BandSearch& search, int top, int bottom) {
   }
   if (lines.others.empty()) return RulePair::kAlone;
 
-  const std::optional<Argb> top_colour = ColourKey(*lines.top), bottom_colour = ColourKey(*lines.bottom);
-  if (!top_colour) return RulePair::kUndecided;
-  if (HasColour(lines.others.begin()->second, *top_colour)) return RulePair::kInSeries;
-  if (!bottom_colour) return RulePair::kUndecided;
-  return HasColour(lines.others.rbegin()->second, *bottom_colour) ? RulePair::kInSeries : RulePair::kAlone;
+  const std::optional<Argb> top_color = ColorKey(*lines.top), bottom_color = ColorKey(*lines.bottom);
+  if (!top_color) return RulePair::kUndecided;
+  if (HasColor(lines.others.begin()->second, *top_color)) return RulePair::kInSeries;
+  if (!bottom_color) return RulePair::kUndecided;
+  return HasColor(lines.others.rbegin()->second, *bottom_color) ? RulePair::kInSeries : RulePair::kAlone;
 }
 
 // Rules that go down from a rule make it the edge of a frame.
@@ -193,7 +193,7 @@ bool HasRulesBelow(const KeyBitmap& bitmap, int rule) {
 bool OpensRuledBlock(const KeyBitmap& bitmap, int rule, const CJXQDFLR_IntRangeSet& ruled, int margin) {
   const CJXQDFLR_IntRange body{margin, bitmap.height() - margin};
   if (FindCoveredRow(bitmap, body, kMostOfWidth, Scan::kDown) <= 0) return false;
-  const CJXQDFLR_IntRangeSet below = CollectBlueRows(bitmap, {ruled.At(0).end, body.end});
+  const CJXQDFLR_IntRangeSet below = CollectRuledRows(bitmap, {ruled.At(0).end, body.end});
   return CountRulesBeforeBlock(bitmap, rule, below, Scan::kDown);
 }
 
@@ -250,8 +250,8 @@ std::optional<Bands> TestFramingRules(BandSearch& search, int margin, const Rule
       return bands;
     }
   }
-  const CJXQDFLR_IntRangeSet top_ruled = CollectBlueRows(bitmap, {top, top + 3});
-  const CJXQDFLR_IntRangeSet bottom_ruled = CollectBlueRows(bitmap, {bottom - 2, bottom + 1});
+  const CJXQDFLR_IntRangeSet top_ruled = CollectRuledRows(bitmap, {top, top + 3});
+  const CJXQDFLR_IntRangeSet bottom_ruled = CollectRuledRows(bitmap, {bottom - 2, bottom + 1});
   if (IsRulePartOfStructure(search, top_ruled, Scan::kDown) || GraphicsFollowRule(bitmap, top + 1, top + 2) ||
       IsRulePartOfStructure(search, bottom_ruled, Scan::kUp) ||
       GraphicsFollowRule(bitmap, bottom - 1, bottom - 2)) {
@@ -259,7 +259,7 @@ std::optional<Bands> TestFramingRules(BandSearch& search, int margin, const Rule
   }
   if (FindCoveredRow(bitmap, {top + 1, bottom}, kMostOfWidth, Scan::kDown) < 1) return bands;
   const CJXQDFLR_IntRangeSet between =
-      CollectBlueRows(bitmap, {top_ruled.Front().end, bottom_ruled.Back().begin});
+      CollectRuledRows(bitmap, {top_ruled.Front().end, bottom_ruled.Back().begin});
   const bool begins_table = CountRulesBeforeBlock(bitmap, top, between, Scan::kDown) ||
                             CountRulesBeforeBlock(bitmap, bottom, between, Scan::kUp);
   return begins_table ? std::nullopt : std::optional(bands);
@@ -280,7 +280,7 @@ std::optional<Bands> TestTopRule(const BandSearch& search, int margin, const Rul
     return std::nullopt;
   }
   const std::optional<CJXQDFLR_IntRangeSet> occupied = CollectOccupiedRows(bitmap, margin);
-  const CJXQDFLR_IntRangeSet ruled = CollectBlueRows(bitmap, {rule, rule + 3});
+  const CJXQDFLR_IntRangeSet ruled = CollectRuledRows(bitmap, {rule, rule + 3});
   if (!occupied || HasBlankRowsAbove(*occupied, rule, kGap) || !IsHeaderRule(search, rule, ruled) ||
       OpensRuledBlock(bitmap, rule, ruled, margin)) {
     return std::nullopt;
@@ -302,7 +302,7 @@ std::optional<CJXQDFLR_IntRange> TestHeaderRuleOnly(const BandSearch& search, in
   if (std::max(quarter, three_quarters) > kThickestRule) return std::nullopt;
   const int rule = FindCoveredRow(bitmap, TopRows(margin), kRuleAcross, Scan::kDown);
   if (rule < 0 || rule + 3 >= bitmap.height()) return std::nullopt;
-  const CJXQDFLR_IntRangeSet ruled = CollectBlueRows(bitmap, {rule, rule + 3});
+  const CJXQDFLR_IntRangeSet ruled = CollectRuledRows(bitmap, {rule, rule + 3});
   if (!IsHeaderRule(search, rule, ruled)) return std::nullopt;
   const std::optional<CJXQDFLR_IntRangeSet> occupied = CollectOccupiedRows(bitmap, margin);
   if (occupied && HasBlankRowsAbove(*occupied, rule, kGap)) return std::nullopt;
@@ -310,7 +310,7 @@ std::optional<CJXQDFLR_IntRange> TestHeaderRuleOnly(const BandSearch& search, in
   const int bottom = FindCoveredRow(bitmap, BottomRows(bitmap, margin), kRuleAcross, Scan::kUp);
   const bool is_of_table =
       bottom >= 2 &&
-      IsRulePartOfStructure(search, CollectBlueRows(bitmap, {bottom - 2, bottom + 1}), Scan::kUp);
+      IsRulePartOfStructure(search, CollectRuledRows(bitmap, {bottom - 2, bottom + 1}), Scan::kUp);
   if ((bottom >= 0 && !is_of_table) || OpensRuledBlock(bitmap, rule, ruled, margin)) return std::nullopt;
   return HeaderDownToRule(bitmap, rule, quarter, three_quarters);
 }
@@ -326,7 +326,7 @@ std::optional<Argb> GetPathElementArgb(const CJXQDFLR_ContentElement& element) {
   const auto* path = AsPathElement(&element);
   if (!path) return std::nullopt;
   if (path->IsStrokedPath()) {
-    if (const std::optional<Argb> colour = GetPathStrokeColor(*path->link())) return colour;
+    if (const std::optional<Argb> color = GetPathStrokeColor(*path->link())) return color;
   }
   return path->IsFilledPath() ? GetPathFillColor(*path->link()) : std::nullopt;
 }

@@ -10,7 +10,7 @@
 #include "layout/generators/header_footer/band_refinement.h"
 #include "layout/generators/header_footer/band_shapes.h"
 #include "layout/generators/header_footer/detected_page_numbers.h"
-#include "layout/generators/header_footer/footer_tests.h"
+#include "layout/generators/header_footer/footer_checks.h"
 #include "layout/generators/header_footer/framing_rules.h"
 #include "layout/generators/header_footer/header_vetoes.h"
 #include "layout/generators/header_footer/page_numbers.h"
@@ -133,7 +133,7 @@ void FindFooter(BandSearch& search, int margin) {
 
 // False when the section has no bands to look for. Those that it has are in the search.
 bool FindBands(BandSearch& search) {
-  constexpr int kMostRows = 4, kMostRowsReduced = 5;
+  constexpr int kMaxRows = 4, kMaxRowsReduced = 5;
   const KeyBitmap& bitmap = search.picture.bitmap;
   const CJXQDFLR_StructureElement* root = GetRootStructureElement(search.section);
   if (!root) return false;
@@ -169,7 +169,7 @@ bool FindBands(BandSearch& search) {
     return true;
   }
   const int most_rows =
-      std::min(margin, search.context().options.reduced_analysis ? kMostRowsReduced : kMostRows);
+      std::min(margin, search.context().options.reduced_analysis ? kMaxRowsReduced : kMaxRows);
   if (wanted.header) {
     RefineBand(search, BandSide::kHeader, most_rows);
     if (search.header_rows.HasLength() && !ConfirmHeaderBand(search, search.header_rows)) {

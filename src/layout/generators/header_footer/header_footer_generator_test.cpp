@@ -161,7 +161,7 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
        {}},
       {"a red masthead",
        [](TestPage& page) {
-         page.Text("CITY COUNCIL", {.x = 72, .y = 790, .size = 30, .colour = 0xFF0000});
+         page.Text("CITY COUNCIL", {.x = 72, .y = 790, .size = 30, .color = 0xFF0000});
          page.Line({72, 780}, {504, 780}, 2, 0xFF0000);
        },
        {}},
@@ -249,9 +249,9 @@ TEST(DetectedPageNumbers, MakeAPlainLineAHeader) {
   BandSearch search{.section = section,
                     .picture = {region.picture(), region.grid(), region.offset()},
                     .contents = region.elements};
-  constexpr int kMargin = 16, kMostRows = 4;
+  constexpr int kMargin = 16, kMaxRows = 4;
   search.row_bands = CollectOccupiedRows(region.picture(), kMargin).value();
-  RefineBand(search, BandSide::kHeader, kMostRows);
+  RefineBand(search, BandSide::kHeader, kMaxRows);
   EXPECT_TRUE(search.header_rows.IsNull());
 
   const CJXQDFLR_Rect number{480, 492, 789, 798}, off_page{590, 602, 789, 798};
@@ -259,7 +259,7 @@ TEST(DetectedPageNumbers, MakeAPlainLineAHeader) {
   GetDetectionItems(page.context()) = {{{72, 480, 400, 410}, 1, CJXQDFLR_DetectedBox::kTable},
                                        {number, 1, CJXQDFLR_DetectedBox::kRunningHead}};
   search.page_number_rows = CollectPageNumberRows(search, DetectedPageNumbers(page.context()));
-  RefineBand(search, BandSide::kHeader, kMostRows);
+  RefineBand(search, BandSide::kHeader, kMaxRows);
   EXPECT_EQ(search.header_rows, search.row_bands.Front());
 }
 

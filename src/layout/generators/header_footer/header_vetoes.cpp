@@ -17,14 +17,14 @@ ElementList TextsOf(ElementSpan elements) {
   return texts;
 }
 
-bool IsPureRed(Argb colour) { return (colour >> 16 & 0xFF) >= 5 && (colour & 0xFFFF) == 0; }
+bool IsPureRed(Argb color) { return (color >> 16 & 0xFF) >= 5 && (color & 0xFFFF) == 0; }
 
 // All colours that are painted, and there is one.
-bool AreAllRed(std::span<const std::optional<Argb>> colours) {
+bool AreAllRed(std::span<const std::optional<Argb>> colors) {
   bool any = false;
-  for (const std::optional<Argb>& colour : colours) {
-    if (colour && !IsPureRed(*colour)) return false;
-    any |= colour.has_value();
+  for (const std::optional<Argb>& color : colors) {
+    if (color && !IsPureRed(*color)) return false;
+    any |= color.has_value();
   }
   return any;
 }
@@ -99,28 +99,28 @@ bool IsRedMastheadBand(const BandFacts& band) {
   for (const float size : sizes) mean += size / static_cast<float>(sizes.size());
   if (largest - smallest > kSameSize || mean < kLarge) return false;
 
-  std::vector<std::optional<Argb>> text_colours, rule_colours;
+  std::vector<std::optional<Argb>> text_colors, rule_colors;
   for (const CJXQDFLR_ContentElement* text : texts) {
-    text_colours.push_back(GetTextFillColor(*text->link()));
-    if (IsTextStrokeRenderMode(*text->link())) text_colours.push_back(GetTextStrokeColor(*text->link()));
+    text_colors.push_back(GetTextFillColor(*text->link()));
+    if (IsTextStrokeRenderMode(*text->link())) text_colors.push_back(GetTextStrokeColor(*text->link()));
   }
   for (const CJXQDFLR_ContentElement* element : paths) {
     // A path that is only stroked has a fill colour too, which nobody sees.
     const auto* path = AsPathElement(element);
-    if (path->IsFilledPath()) rule_colours.push_back(GetPathFillColor(*path->link()));
-    if (path->IsStrokedPath()) rule_colours.push_back(GetPathStrokeColor(*path->link()));
+    if (path->IsFilledPath()) rule_colors.push_back(GetPathFillColor(*path->link()));
+    if (path->IsStrokedPath()) rule_colors.push_back(GetPathStrokeColor(*path->link()));
   }
-  return AreAllRed(text_colours) && AreAllRed(rule_colours);
+  return AreAllRed(text_colors) && AreAllRed(rule_colors);
 }
 
 bool IsRunningTextBand(const BandFacts& band) {
   constexpr float kSmaller = 0.95f, kFull = 0.85f, kWideGap = 2.5f;
-  constexpr size_t kMostLines = 3;
+  constexpr size_t kMaxLines = 3;
   const std::vector<ElementList> lines = GroupElementsIntoLines(band.elements);
   const ElementList body = TextsOf(band.search.contents), texts = TextsOf(band.elements);
   if (lines.size() < 2 || body.empty() || TypicalFontSize(texts) < kSmaller * TypicalFontSize(body))
     return false;
-  if (lines.size() > kMostLines) return true;
+  if (lines.size() > kMaxLines) return true;
   const float size = TypicalFontSize(texts), width = BoxOf(body).Width();
   return std::ranges::any_of(lines, [&](const ElementList& line) {
     return BoxOf(line).Width() > kFull * width &&

@@ -15,7 +15,7 @@ constexpr bool IsRomanLetter(char16_t c) {
 bool EndsInPunctuation(std::u16string_view text) {
   const auto last = std::find_if_not(text.rbegin(), text.rend(), [](char16_t c) { return IsSpaceChar(c); });
   if (last == text.rend()) return false;
-  const base::CharClass kind = GetUnicodeCharFlags(*last);
+  const base::CharClass kind = GetCharClass(*last);
   return base::MajorOf(kind) == base::MajorClass::Punctuation && kind != base::CharClass::Connector &&
          kind != base::CharClass::Dash;
 }
@@ -24,7 +24,7 @@ bool EndsInPunctuation(std::u16string_view text) {
 bool IsAmount(std::u16string_view text) {
   constexpr std::u16string_view kCurrencies = u"$€£¥₹₽¢￥￡", kSeparators = u",.'’ \u00A0\u202F";
   if (text.find_first_of(kCurrencies) != text.npos) return true;
-  const auto is_digit = [&](size_t i) { return i < text.size() && IsCharClassGroup19(text[i]); };
+  const auto is_digit = [&](size_t i) { return i < text.size() && IsNumberChar(text[i]); };
   for (size_t i = 1; i + 3 < text.size(); ++i) {
     if (is_digit(i - 1) && kSeparators.find(text[i]) != kSeparators.npos && is_digit(i + 1) &&
         is_digit(i + 2) && is_digit(i + 3) && !is_digit(i + 4)) {
@@ -65,7 +65,7 @@ bool EndsColumnAbove(const CJXQDFLR_Rect& number, ElementSpan elements) {
 }  // namespace
 
 bool IsPageNumberText(std::u16string_view text) {
-  constexpr int kMostOtherChars = 6, kTooLong = 6;
+  constexpr int kMaxOtherChars = 6, kTooLong = 6;
   constexpr float kLeastShare = 0.3f;
   if (IsAmount(text)) return false;
   CJXQDFLR_IntRangeSet numbers, numerals;
@@ -73,7 +73,7 @@ bool IsPageNumberText(std::u16string_view text) {
   const int length = static_cast<int>(text.size());
   for (int i = 0; i < length; ++i) {
     if (i > 0 && only_numbers && IsDotLeaderChar(text[i])) return false;  // "12.3", "xiv."
-    if (IsCharClassGroup19(text[i])) {
+    if (IsNumberChar(text[i])) {
       numbers.Insert(CJXQDFLR_IntRange::At(i));
     } else if (IsRomanLetter(text[i])) {
       numerals.Insert(CJXQDFLR_IntRange::At(i));
@@ -87,21 +87,21 @@ bool IsPageNumberText(std::u16string_view text) {
   } else if (!numerals.IsEmpty()) {
     return false;
   }
-  if (length - numbers.TotalLength() > kMostOtherChars) return false;
+  if (length - numbers.TotalLength() > kMaxOtherChars) return false;
   if (numbers.Count() > 2 || numbers.ExtremeLength(Extreme::kLargest) >= kTooLong) return false;
   return numbers.Count() == 1 || (!(numbers.CoverageRatio() < kLeastShare) && !EndsInPunctuation(text));
 }
 
 std::optional<ElementList> IsPageNumberLineAtBottom(ElementSpan elements, const CJXQDFLR_Rect& rect,
                                                     float pixel_size) {
-  constexpr size_t kMostOthers = 5;
+  constexpr size_t kMaxOthers = 5;
   constexpr float kNearlyAll = 0.9f, kWideGap = 5, kMostOfWidth = 0.67f;
   ElementList texts, others;
   for (CJXQDFLR_ContentElement* element : elements) {
     if (BoxOf(*element).bottom - rect.bottom > pixel_size) continue;
     (element->IsText() ? texts : others).push_back(element);
   }
-  if (texts.empty() || others.size() > kMostOthers) return std::nullopt;
+  if (texts.empty() || others.size() > kMaxOthers) return std::nullopt;
 
   const CJXQDFLR_Rect text_box = BoxOf(texts);
   for (const CJXQDFLR_ContentElement* element : others) {

@@ -50,7 +50,7 @@ std::optional<CJXQDFLR_IntRangeSet> CollectOccupiedRows(const KeyBitmap& bitmap,
   return occupied;
 }
 
-CJXQDFLR_IntRangeSet CollectBlueRows(const KeyBitmap& bitmap, CJXQDFLR_IntRange rows) {
+CJXQDFLR_IntRangeSet CollectRuledRows(const KeyBitmap& bitmap, CJXQDFLR_IntRange rows) {
   if (!rows.HasLength() || !bitmap.Bounds().Rows().Contains(rows)) return {};
   return bitmap.Project<IsRulePixel>({0, rows.begin, bitmap.width(), rows.Length()}, Axis::Y);
 }

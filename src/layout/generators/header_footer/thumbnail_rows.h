@@ -22,7 +22,7 @@ int FindCoveredRow(const KeyBitmap& bitmap, CJXQDFLR_IntRange rows, float ratio,
 std::optional<CJXQDFLR_IntRangeSet> CollectOccupiedRows(const KeyBitmap& bitmap, int margin);
 
 // The rows that have a rule somewhere. None when `rows` reaches out of the picture.
-CJXQDFLR_IntRangeSet CollectBlueRows(const KeyBitmap& bitmap, CJXQDFLR_IntRange rows);
+CJXQDFLR_IntRangeSet CollectRuledRows(const KeyBitmap& bitmap, CJXQDFLR_IntRange rows);
 
 // Whether three or more rules follow each other from `start` on, before the first of the `ruled` ranges that
 // is too thick for a rule.

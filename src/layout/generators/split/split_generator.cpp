@@ -1,7 +1,7 @@
 #include "layout/generators/split/split_generator.h"
 
 #include "layout/elements/layers/section_layers.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/order/writing_direction.h"
 #include "layout/generators/layer_plan.h"
 #include "layout/generators/split/band_search.h"
@@ -21,8 +21,8 @@ RecipeRef DrawForSplit(Attempt& attempt) {
   canvas.measure = Measure::kFontClipped;
   canvas.kind_zoom = {{ElementKind::kText, kTextZoom}};
 
-  CJXQDFLR_ThumbnailColourZoom colour(canvas.grid, canvas.measure, canvas.kind_zoom);
-  TrimmedBitmap picture = colour.RenderTrimmed(attempt.elements());
+  CJXQDFLR_ThumbnailColourZoom color(canvas.grid, canvas.measure, canvas.kind_zoom);
+  TrimmedBitmap picture = color.RenderTrimmed(attempt.elements());
   if (!picture) return nullptr;
   canvas.offset = picture.offset;
   drawn->bitmap = std::move(picture.bitmap);

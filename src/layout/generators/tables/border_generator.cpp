@@ -7,7 +7,7 @@
 #include "layout/generators/tables/cuts/blank_ranges.h"
 #include "layout/generators/tables/cuts/split_gap.h"
 #include "layout/generators/tables/frame/charts.h"
-#include "layout/generators/tables/frame/frame_tests.h"
+#include "layout/generators/tables/frame/frame_checks.h"
 #include "layout/generators/tables/frame/framed_section.h"
 #include "layout/generators/tables/frame/section_detachment.h"
 #include "layout/generators/tables/grid/edge_frame.h"

@@ -75,7 +75,7 @@ std::string TableDrawnAs(std::string (*draw)(const Line&)) {
 // "row column rows columns text" of each cell.
 std::vector<std::string> CellsOf(const CJXQDFLR_StructureElement& root) {
   std::vector<std::string> cells;
-  for (const CJXQDFLR_StructureElement* cell : CollectChildrenOfKind(root, StructureType::kTableCell)) {
+  for (const CJXQDFLR_StructureElement* cell : CollectDescendants(root, StructureType::kTableCell)) {
     const CellSpan span = cell->GetAttr(attr::kRowColSpan);
     std::string text;
     for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*cell)) {

@@ -4,7 +4,7 @@
 
 #include "layout/basics/box_grid.h"
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/layers/section_layers.h"
 #include "layout/elements/path_element.h"
@@ -31,8 +31,8 @@ bool MayCover(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) 
 
 bool IsOpaque(const CJXQDFLR_ContentElement& element) {
   constexpr Argb kLeastAlpha = 250;
-  const std::optional<Argb> colour = GetElementColour(element);
-  return colour && *colour >> 24 >= kLeastAlpha && element.IsNormalBlend();
+  const std::optional<Argb> color = GetElementColor(element);
+  return color && *color >> 24 >= kLeastAlpha && element.IsNormalBlend();
 }
 
 }  // namespace

@@ -1,9 +1,8 @@
-#include "layout/generators/tables/mark_tests.h"
-
 #include <gmock/gmock.h>
 
 #include "layout/elements/ink/element_shapes.h"
-#include "layout/generators/tables/grid_tests.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "testing/test_picture.h"
 
 namespace layout {
@@ -22,9 +21,9 @@ TEST(RulingMarks, MoveBetweenChannelsAndComeOffOneByOne) {
   LightenRectRuling(picture, beyond);
   EXPECT_EQ(RowsOf(picture), PictureRows{"#T.G"}) << "where two rules were, one stays";
   MarkRectRuling(picture, beyond, MarkWhere::kOnlyUnmarked);
-  EncodeRectMarksByteB(picture, beyond);
+  TurnRulingIntoArea(picture, beyond);
   EXPECT_EQ(RowsOf(picture), PictureRows{"G*GG"});
-  EncodeRectMarksByteA(picture, {0, 0, 1, 1});
+  TurnAreaIntoRuling(picture, {0, 0, 1, 1});
   EXPECT_EQ(RowsOf(picture), PictureRows{"#*GG"});
 }
 

@@ -2,10 +2,10 @@
 
 #include <numeric>
 
-#include "layout/elements/layers/thumbnail_colour.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/elements/layers/thumbnail_color.h"
+#include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/hidden_rules.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/rounded_corners.h"
 
 namespace layout {
@@ -14,39 +14,39 @@ namespace {
 constexpr float kUsualPixel = kDefaultFontSize;  // of the section's picture, in page units
 
 // How closely the elements are to be looked at, by what the section's own picture shows.
-struct SectionColours {
+struct SectionColors {
   CJXQDFLR_ThumbnailOptions look{.detail = true, .wide_tolerance = true, .underline_only = true};
   bool has_text = false, text_only = false;
   bool rules_meet_areas = false;  // so some may be hidden
 };
 
-SectionColours ClassifyRecipeColours(const TableRegion& region) {
+SectionColors ClassifyRecipeColors(const TableRegion& region) {
   constexpr float kNearlyAll = 0.9f, kFewRules = 0.08f, kManyRules = 0.15f, kManyRulesOfSmall = 0.45f;
   constexpr int kSmall = 50, kThin = 3;  // in pixels
 
-  SectionColours colours;
+  SectionColors colors;
   if (IsShadedKind(region.kind)) {
-    colours.has_text = true;
-    return colours;
+    colors.has_text = true;
+    return colors;
   }
-  const ColourHistogram& histogram = region.attempt.histogram();
+  const ColorHistogram& histogram = region.attempt.histogram();
   const KeyBitmap picture = region.attempt.picture();
   const int rules = histogram.CountWhere(IsRulePixel), areas = histogram.CountWhere(IsGraphicPixel);
   const auto total = static_cast<float>(histogram.total);
-  colours.has_text = histogram.CountWhere(IsTextPixel) > 0;
-  colours.text_only = colours.has_text && rules == 0 && areas == 0;
-  colours.rules_meet_areas = histogram.CountWhere(HasRulingAndAreaMark) > 1;
+  colors.has_text = histogram.CountWhere(IsTextPixel) > 0;
+  colors.text_only = colors.has_text && rules == 0 && areas == 0;
+  colors.rules_meet_areas = histogram.CountWhere(HasRulingAndAreaMark) > 1;
 
   // Where all is painted, the rules of a table may be gaps between its fills or the edges of one.
   const float many_rules = histogram.total < kSmall ? kManyRulesOfSmall : kManyRules;
   const bool is_drawing =
       static_cast<float>(areas) < kNearlyAll * total || static_cast<float>(rules) > many_rules * total;
-  colours.look.segment_analysis = region.kind == TableKind::kDiagram || !is_drawing ||
-                                  (areas >= histogram.total && !IsRectOutlineSet(picture));
-  colours.look.text_rules =
+  colors.look.segment_analysis = region.kind == TableKind::kDiagram || !is_drawing ||
+                                 (areas >= histogram.total && !IsRectOutlineSet(picture));
+  colors.look.text_rules =
       static_cast<float>(rules) <= kFewRules * total && std::min(picture.width(), picture.height()) >= kThin;
-  colours.look.box_chars = rules == 0 && areas == 0;
-  return colours;
+  colors.look.box_chars = rules == 0 && areas == 0;
+  return colors;
 }
 
 // Fine enough to tell rules apart, and coarse enough for a large drawing.
@@ -79,9 +79,9 @@ bool IsDensePathGroup(const TableRegion& region, ElementSpan run) {
     return false;
   }
   const KeyBitmap part = picture.Part(box);
-  const ColourHistogram histogram = BuildColourHistogram(part);
+  const ColorHistogram histogram = BuildColorHistogram(part);
   const auto total = static_cast<float>(histogram.total);
-  if (histogram.total == 0 || static_cast<float>(histogram.coloured) < kLeastPainted * total ||
+  if (histogram.total == 0 || static_cast<float>(histogram.colored) < kLeastPainted * total ||
       static_cast<float>(histogram.CountWhere(IsGraphicPixel)) < kLeastPainted * total) {
     return false;
   }
@@ -125,14 +125,14 @@ bool TableRegion::PreCheck(const LookOptions& options) {
       least_side > whole.Height()) {
     return false;
   }
-  const SectionColours colours = ClassifyRecipeColours(*this);
-  text_only |= colours.text_only;
+  const SectionColors colors = ClassifyRecipeColors(*this);
+  text_only |= colors.text_only;
 
   if (!options.elements && elements.empty()) {
     const ElementSpan content = attempt.painted();
     elements.assign(content.begin(), content.end());
     if (elements.empty()) return false;
-    if (options.find_hidden_rules && colours.rules_meet_areas) held_out_elements = TakeHiddenRules(elements);
+    if (options.find_hidden_rules && colors.rules_meet_areas) held_out_elements = TakeHiddenRules(elements);
   }
   const ElementSpan shown = options.elements ? *options.elements : ElementSpan(elements);
 
@@ -140,15 +140,15 @@ bool TableRegion::PreCheck(const LookOptions& options) {
   content_rect = BoxOf(shown).Intersection(page);
   CJXQDFLR_PixelGrid grid = recipe().canvas->grid;
   grid.rect.Intersect(page);
-  grid.cell = ChoosePixelSize(grid.cell, std::max(options.factor, 2), grid.rect, colours.has_text);
+  grid.cell = ChoosePixelSize(grid.cell, std::max(options.factor, 2), grid.rect, colors.has_text);
   LayerBitmap bitmap = CreateLayerBitmap(grid);
   if (!bitmap) return false;
 
   if (options.plain) {
-    if (!RenderThumbnailColourPlain(*bitmap, grid, shown)) return false;
+    if (!RenderThumbnailColorPlain(*bitmap, grid, shown)) return false;
   } else {
     CJXQDFLR_ThumbnailColourProfile profile;
-    if (!RenderThumbnailColour(*bitmap, grid, shown, colours.look, &profile)) return false;
+    if (!RenderThumbnailColor(*bitmap, grid, shown, colors.look, &profile)) return false;
     marks = ElementMarks(shown, std::move(profile.records));
     seen = {profile.red_seen, profile.green_seen, profile.blue_seen, profile.thin_rule_seen};
     left_edge_rules = std::move(profile.left_edge_rules);

@@ -3,8 +3,8 @@
 #include <set>
 
 #include "layout/basics/typical_size.h"
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -138,7 +138,7 @@ bool IsLinkUnderline(const TableRegion& region, const PathNeighbours& paths,
                      const CJXQDFLR_ContentElement& element, const PixelRect& line) {
   constexpr float kTouching = 0.1f;
   constexpr Argb kBlue = 0xFF0000FF;
-  return GetPathLineColour(element) == kBlue && HasTextMarksAboveLine(region.picture(), line) &&
+  return GetPathLineColor(element) == kBlue && HasTextMarksAboveLine(region.picture(), line) &&
          IsAlone(region, paths, element, kTouching) &&
          paths.RuleLengthsCoverSection(element, region.content_rect.Width(), region.content_rect.Height());
 }

@@ -2,7 +2,7 @@
 
 // Measures and tests of a table region that several generators share.
 
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 
 namespace layout {
 

@@ -6,8 +6,8 @@
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
-#include "layout/generators/tables/element_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/element_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -23,9 +23,9 @@ const ElementMark* FindRuleMark(std::span<const ElementMark> marks) {
 }
 
 // The colours of rulings that are straight lines. A frame in a colour of its own is decoration.
-class RulingColours {
+class RulingColors {
  public:
-  RulingColours(ElementSpan elements, const ElementMarks& marks) {
+  RulingColors(ElementSpan elements, const ElementMarks& marks) {
     for (const CJXQDFLR_ContentElement* element : elements) {
       const CJXQDFLR_PathElement* const path = AsPathElement(element);
       if (!path || !marks.ElementHasLineRecord(*path) || CornerOf(*path) != kNoCorner ||
@@ -33,26 +33,26 @@ class RulingColours {
         continue;
       }
       ++count_;
-      last_ = GetPathPaintColour(*path);
-      if (last_) colours_.insert(*last_);
+      last_ = GetPathPaintColor(*path);
+      if (last_) colors_.insert(*last_);
     }
   }
 
   // The rest of a frame is one path like the corner; `box` is around it.
-  bool GroupColourDiffersFromRulings(const CJXQDFLR_Rect& section, const CJXQDFLR_ContentElement& first,
-                                     size_t size, const CJXQDFLR_Rect& box) const {
+  bool GroupColorDiffersFromRulings(const CJXQDFLR_Rect& section, const CJXQDFLR_ContentElement& first,
+                                    size_t size, const CJXQDFLR_Rect& box) const {
     constexpr float kNearlyAll = 0.9f;
     if (count_ < size || !last_ || !first.IsPath()) return false;
     if (box.Width() > kNearlyAll * section.Width() && box.Height() > kNearlyAll * section.Height())
       return false;
-    const std::optional<Argb> colour = GetPathPaintColour(first);
-    return colour && !colours_.contains(*colour);
+    const std::optional<Argb> color = GetPathPaintColor(first);
+    return color && !colors_.contains(*color);
   }
 
  private:
   size_t count_ = 0;
   std::optional<Argb> last_;
-  std::unordered_set<Argb> colours_;
+  std::unordered_set<Argb> colors_;
 };
 
 // A small frame, such as a check box: four sides and four corners, each an element. `others` are those
@@ -113,7 +113,7 @@ class CornerMarker {
  public:
   CornerMarker(TableRegion& region, const KeyBitmap& picture, const CJXQDFLR_PixelGrid& grid,
                ElementSpan elements)
-      : region_(region), picture_(picture), grid_(grid), colours_(elements, region.marks) {}
+      : region_(region), picture_(picture), grid_(grid), colors_(elements, region.marks) {}
 
   void Mark(ElementSpan pieces) {
     if (std::ranges::none_of(pieces, [](const auto* piece) { return CornerOf(*piece) != kNoCorner; })) return;
@@ -142,15 +142,15 @@ class CornerMarker {
 
   bool IsDecoration(const PathPieces& path, size_t corner) const {
     const CJXQDFLR_ContentElement& first = *path.all[corner == 0 ? 1 : 0];
-    return colours_.GroupColourDiffersFromRulings(BoxOf(region_.section()), first, path.all.size() - 1,
-                                                  path.BoxWithout(corner));
+    return colors_.GroupColorDiffersFromRulings(BoxOf(region_.section()), first, path.all.size() - 1,
+                                                path.BoxWithout(corner));
   }
 
   void DemoteAllBut(ElementSpan pieces, size_t corner) {
     for (size_t i = 0; i < pieces.size(); ++i) {
       const std::span<ElementMark> marks = region_.marks.Of(*pieces[i]);
       if (i == corner || marks.empty() || !marks.front().IsRule()) continue;
-      EncodeRectMarksByteB(picture_, marks.front().place.box);
+      TurnRulingIntoArea(picture_, marks.front().place.box);
       marks.front().ink = InkClass::kGraphic;
     }
   }
@@ -178,7 +178,7 @@ class CornerMarker {
   TableRegion& region_;
   const KeyBitmap picture_;
   const CJXQDFLR_PixelGrid grid_;
-  const RulingColours colours_;
+  const RulingColors colors_;
 };
 
 }  // namespace

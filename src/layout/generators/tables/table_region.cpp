@@ -1,6 +1,6 @@
 #include "layout/generators/tables/table_region.h"
 
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 
@@ -39,7 +39,7 @@ CJXQDFLR_Rect TableRegion::PageBox(const PixelRect& pixels) const {
 }
 
 void TableRegion::Promote(ElementMark& mark) {
-  EncodeRectMarksByteA(picture(), mark.place.box);
+  TurnAreaIntoRuling(picture(), mark.place.box);
   mark.ink = InkClass::kRule;
   mark.was_promoted = true;
 }
@@ -51,12 +51,12 @@ void TableRegion::PromoteOver(ElementMark& mark) {
 }
 
 void TableRegion::Demote(ElementMark& mark) {
-  EncodeRectMarksByteB(picture(), mark.place.box);
+  TurnRulingIntoArea(picture(), mark.place.box);
   mark.ink = InkClass::kGraphic;
 }
 
 void TableRegion::DemoteToText(ElementMark& mark) {
-  EncodeRectMarksByteC(picture(), mark.place.box);
+  TurnRulingIntoText(picture(), mark.place.box);
   mark.ink = InkClass::kText;
 }
 

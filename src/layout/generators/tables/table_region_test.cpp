@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/region_queries.h"
 #include "testing/test_table.h"
 

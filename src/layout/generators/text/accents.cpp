@@ -3,8 +3,8 @@
 #include <unordered_map>
 
 #include "layout/elements/text/font_size.h"
-#include "layout/framework/characters/text_tests.h"
-#include "layout/generators/text/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
+#include "layout/generators/text/text_checks.h"
 
 namespace layout {
 namespace {

@@ -5,9 +5,9 @@
 #include "layout/elements/text/font_size.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/element_scripts.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/framework/fonts/font_utils.h"
-#include "layout/generators/text/text_tests.h"
+#include "layout/generators/text/text_checks.h"
 
 namespace layout {
 namespace {
@@ -76,7 +76,7 @@ CJXQDFLR_Rect MyanmarBox(const TextFacts& facts) {
 bool IsIndicSignBelow(char32_t c) {
   constexpr CharSet kPlaces = U"\x3C\x41\x42\x43\x44\x4D\x62\x63";
   return base::InRange(c, 0x900, 0xD7F) && kPlaces.Contains(c % 0x80) &&
-         GetUnicodeCharFlags(c) == base::CharClass::NonSpacingMark;
+         GetCharClass(c) == base::CharClass::NonSpacingMark;
 }
 
 // For what hangs below its line: signs of Indic scripts, and blanks to write on, as in "Name ____ Date ____".
@@ -89,10 +89,10 @@ CJXQDFLR_Rect HangingBox(const TextFacts& facts) {
 bool HasOnlyIndicSignsBelow(const CJXQDFLR_TextElement& text) {
   return AllUnicodeUnitsPass(text, IsIndicSignBelow);
 }
-bool IsMyanmar(const CJXQDFLR_TextElement& text) { return AllMappedCharsPass(text, IsScript22Char); }
+bool IsMyanmar(const CJXQDFLR_TextElement& text) { return AllMappedCharsPass(text, IsMyanmarChar); }
 bool IsOpeningQuote(const CJXQDFLR_TextElement& text) {
-  return AllMappedCharsPass(
-      text, [](char32_t c) { return GetUnicodeCharFlags(c) == base::CharClass::InitialQuote; });
+  return AllMappedCharsPass(text,
+                            [](char32_t c) { return GetCharClass(c) == base::CharClass::InitialQuote; });
 }
 bool IsThai(const CJXQDFLR_TextElement& text) { return IsThaiElement(text); }
 bool LiesOnItsSide(const CJXQDFLR_TextElement& text) {
@@ -192,7 +192,7 @@ void AddCharacters(CJXQDFLR_TextElement& text, const TextFacts& facts, std::vect
     if (IsInklessSpace(text, code, character)) continue;
 
     CJXQDFLR_CharData datum{.element = &text, .index = i, .font_size = facts.font_size};
-    datum.is_cjk = IsScriptGroupA(GetUnicodeScript(character));
+    datum.is_cjk = IsCjkScript(GetUnicodeScript(character));
     datum.is_dot_like = kDots.Contains(character);
     datum.is_tilde_like = !datum.is_cjk && IsTildeLike(character, edition);
     const CJXQDFLR_Rect box = BoxOfChar(facts, datum, character, height);

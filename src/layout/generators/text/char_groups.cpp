@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "layout/basics/rect_tests.h"
+#include "layout/basics/rect_checks.h"
 #include "layout/elements/element_factory.h"
 #include "layout/generators/text/line_merging.h"
 #include "layout/generators/text/row_merging.h"

@@ -1,7 +1,6 @@
-#include "layout/generators/text/drawing_tests.h"
-
 #include <gtest/gtest.h>
 
+#include "layout/generators/text/drawing_checks.h"
 #include "testing/test_region.h"
 
 namespace layout {

@@ -5,7 +5,7 @@
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/recipe_layers.h"
-#include "layout/generators/text/drawing_tests.h"
+#include "layout/generators/text/drawing_checks.h"
 #include "layout/generators/text/line_merging.h"
 #include "layout/generators/text/text_section_generator.h"
 #include "pdf/annot/annotation_entries.h"
@@ -31,12 +31,12 @@ bool IsInkAnnotation(const CJXQDFLR_ContentElement* element) {
 
 // How the text of a block lies on the page; a few degrees askew make no difference.
 BlockRotation RotationOf(const std::optional<ElementRectRotation>& rotation) {
-  constexpr int kMostAskew = 5;
+  constexpr int kMaxAskew = 5;
   constexpr BlockRotation kTurns[] = {BlockRotation::kUpright, BlockRotation::kThreeQuarterTurns,
                                       BlockRotation::kHalfTurn, BlockRotation::kQuarterTurn};
   if (!rotation) return BlockRotation::kUpright;
-  const int beyond = rotation->angle + kMostAskew;
-  return beyond % 90 <= 2 * kMostAskew ? kTurns[beyond / 90 % 4] : BlockRotation::kOblique;
+  const int beyond = rotation->angle + kMaxAskew;
+  return beyond % 90 <= 2 * kMaxAskew ? kTurns[beyond / 90 % 4] : BlockRotation::kOblique;
 }
 
 // Whether pictures or drawings lie over most lines.
@@ -48,7 +48,7 @@ bool IsSectionCoveredByGraphics(ElementSpan pending, std::span<const CJXQDFLR_Te
   for (const CJXQDFLR_ContentElement* element : pending) {
     const bool covers = element->IsPath()
                             ? !PathElementIsRuleWithin(*element, /*strict=*/true)
-                            : element->IsImage() && !IsRuleOrDotElement(*element, /*need_colour=*/true);
+                            : element->IsImage() && !IsRuleOrDotElement(*element, /*need_color=*/true);
     if (covers) graphics.Union(TurnedBoxOf(*element, frame));
   }
   int covered = 0;
@@ -65,15 +65,15 @@ bool IsSectionCoveredByGraphics(ElementSpan pending, std::span<const CJXQDFLR_Te
 
 // A very long text comes in blocks of equal length.
 std::vector<CJXQDFLR_TextSection> SplitLongSection(CJXQDFLR_TextSection section) {
-  constexpr size_t kMostLines = 97, kMostLinesOfPiece = 89;
+  constexpr size_t kMaxLines = 97, kMaxLinesOfPiece = 89;
   std::vector<CJXQDFLR_TextSection> pieces;
   const size_t count = section.lines.size();
-  if (count <= kMostLines) {
+  if (count <= kMaxLines) {
     pieces.push_back(std::move(section));
     return pieces;
   }
   const size_t halvings = std::bit_width(count) - 1;
-  const size_t length = std::min(count / halvings, kMostLinesOfPiece);
+  const size_t length = std::min(count / halvings, kMaxLinesOfPiece);
   for (size_t i = 0; i < count; ++i) {
     if (i % length == 0) pieces.emplace_back(section.frame);
     pieces.back().lines.push_back(std::move(section.lines[i]));

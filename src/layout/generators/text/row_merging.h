@@ -17,10 +17,10 @@ class RowIndex {
       extent_.Union(range);
       if (range.IsValid()) heights += range.Length();
     }
-    const float band = std::max(heights / std::max<size_t>(rows.size(), 1), extent_.Length() / kMostBands);
+    const float band = std::max(heights / std::max<size_t>(rows.size(), 1), extent_.Length() / kMaxBands);
     per_unit_ = band > 0 ? 1 / band : 0;
     // The last band is for what lies beyond all rows.
-    bands_.resize(band > 0 ? static_cast<int>(std::fmin(extent_.Length() * per_unit_, kMostBands)) + 2 : 1);
+    bands_.resize(band > 0 ? static_cast<int>(std::fmin(extent_.Length() * per_unit_, kMaxBands)) + 2 : 1);
     for (size_t i = 0; i < rows.size(); ++i) Add(static_cast<int>(i), rows[i]);
   }
 
@@ -51,7 +51,7 @@ class RowIndex {
   }
 
  private:
-  static constexpr int kMostBands = 4096, kTall = 16;
+  static constexpr int kMaxBands = 4096, kTall = 16;
 
   // All, for what has no extent. A range may be without end.
   CJXQDFLR_IntRange BandsOf(const CJXQDFLR_FloatRange& rows) const {

@@ -2,7 +2,7 @@
 
 #include "layout/generators/text/cell_regions.h"
 #include "layout/generators/text/line_merging.h"
-#include "layout/generators/text/text_tests.h"
+#include "layout/generators/text/text_checks.h"
 
 namespace layout {
 namespace {

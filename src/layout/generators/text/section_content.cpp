@@ -4,8 +4,8 @@
 #include "layout/elements/text/font_size.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/element_scripts.h"
-#include "layout/framework/characters/text_tests.h"
-#include "layout/generators/text/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
+#include "layout/generators/text/text_checks.h"
 
 namespace layout {
 namespace {
@@ -40,7 +40,8 @@ bool IsWatermark(const CJXQDFLR_StructureElement& section) {
 std::optional<TextSize> FindUnusualSize(const CJXQDFLR_ContentElement& text, float usual_size) {
   constexpr float kManyTimes = 6.5f;
   const float size = GetElementFontSize(text).value_or(kNaN);
-  if (size > 300 || (size > 75 && size > kManyTimes * usual_size) || (size > 115 && text.IsHidden())) {
+  if (size > 300 || (size > 75 && size > kManyTimes * usual_size) ||
+      (size > 115 && text.LetsContentShowThrough())) {
     return TextSize::kOversized;
   }
   return size < 1 && usual_size > kManyTimes * size ? std::optional(TextSize::kUndersized) : std::nullopt;
@@ -100,7 +101,7 @@ class ContentSorter {
     if (kAnnotationsAtAnyAngle[edition_] && AddToAnnotation(element)) return;
 
     ++text_count_;
-    has_vertical_script_ |= TextElementHasScriptGroupAChar(element) || IsMostlyMongolianElement(element);
+    has_vertical_script_ |= TextElementHasCjkChar(element) || IsMostlyMongolianElement(element);
     const int angle = MatrixQuarterTurnAngle(element.GetMatrix());
     if (IsUprightAngle(angle) || IsRotatedMongolianText(element)) {
       if (!AddToAnnotation(element)) content_.text.push_back(&element);
@@ -132,8 +133,8 @@ class ContentSorter {
 
   // One text may come at 89 and at 91 degrees.
   void JoinTextNear(int quarter_turn) {
-    const auto first = content_.by_angle.lower_bound(quarter_turn - kMostAskew);
-    const auto end = content_.by_angle.upper_bound(quarter_turn + kMostAskew);
+    const auto first = content_.by_angle.lower_bound(quarter_turn - kMaxAskew);
+    const auto end = content_.by_angle.upper_bound(quarter_turn + kMaxAskew);
     if (first == end) return;
     ElementList joined;
     for (auto group = first; group != end; ++group) MoveBehind(joined, group->second);
@@ -259,7 +260,7 @@ SectionContent SortSectionElements(const CJXQDFLR_StructureElement& section, Ele
 }
 
 void SiftLeaderCharacters(SectionContent& content, Edition edition) {
-  constexpr size_t kMostDots = 100;
+  constexpr size_t kMaxDots = 100;
   std::map<MarkKind, ElementList> signs;
   ElementList kept;
   for (CJXQDFLR_ContentElement* element : content.text) {
@@ -267,8 +268,7 @@ void SiftLeaderCharacters(SectionContent& content, Edition edition) {
     (kind ? signs[*kind] : kept).push_back(element);
   }
   const size_t dots = signs[MarkKind::kDot].size();
-  if (kept.empty() || kept.size() == content.text.size() || dots > kMostDots ||
-      2 * dots > content.text.size())
+  if (kept.empty() || kept.size() == content.text.size() || dots > kMaxDots || 2 * dots > content.text.size())
     return;
   content.text = std::move(kept);
   for (auto& [kind, elements] : signs) content.signs[kind] = std::move(elements);

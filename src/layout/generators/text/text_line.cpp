@@ -3,7 +3,7 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/text/font_size.h"
-#include "layout/generators/text/text_tests.h"
+#include "layout/generators/text/text_checks.h"
 
 namespace layout {
 namespace {

@@ -4,7 +4,7 @@
 #include "layout/elements/order/writing_direction.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/text/accents.h"
-#include "layout/generators/text/drawing_tests.h"
+#include "layout/generators/text/drawing_checks.h"
 #include "layout/generators/text/line_merging.h"
 
 namespace layout {

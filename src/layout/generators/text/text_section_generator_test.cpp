@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "layout/elements/layers/layer_bitmap.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/tree_edit.h"
@@ -279,7 +279,7 @@ TEST_P(TextSectionTest, DrawingsBesideSeveralLinesStandApart) {
 Texts LinesOfPage(TestPage& page) {
   Texts lines;
   for (const CJXQDFLR_StructureElement* line :
-       CollectChildrenOfKind(*page.Recognize().root, StructureType::kLine)) {
+       CollectDescendants(*page.Recognize().root, StructureType::kLine)) {
     lines.push_back(TextOf(*line).UTF8Encode());
   }
   return lines;

@@ -48,14 +48,14 @@ CJXQDFLR_Rect CJXQDFLR_ThumbnailColourWM::RectOf(const CJXQDFLR_ContentElement& 
 
 TextThumbnail::TextThumbnail(const CJXQDFLR_PixelGrid& grid, const ReadingFrame& frame) : frame_(frame) {
   if (frame.LineAxis() == Axis::X) {
-    colour_ = std::make_unique<CJXQDFLR_ThumbnailColourBaseline>(grid, frame);
+    color_ = std::make_unique<CJXQDFLR_ThumbnailColourBaseline>(grid, frame);
   } else {
-    colour_ = std::make_unique<CJXQDFLR_ThumbnailColourWM>(grid, frame);
+    color_ = std::make_unique<CJXQDFLR_ThumbnailColourWM>(grid, frame);
   }
 }
 
 bool TextThumbnail::Render(ElementSpan text) {
-  const std::vector<KeyStroke> strokes = colour_->Sketch(text);
+  const std::vector<KeyStroke> strokes = color_->Sketch(text);
   const PixelRect painted = BoxAround(strokes);
   offset_ = {painted.x, painted.y};
   picture_ = PaintStrokes(painted, strokes);
@@ -67,7 +67,7 @@ bool TextThumbnail::Render(ElementSpan text) {
 }
 
 std::optional<GridPlace> TextThumbnail::LocateElement(const CJXQDFLR_ContentElement& element) const {
-  std::optional<GridPlace> place = colour_->GetElementRects(element);
+  std::optional<GridPlace> place = color_->GetElementRects(element);
   if (place) place->box = place->box.Moved(PixelPoint{} - offset_);
   return place;
 }

@@ -8,7 +8,7 @@
 #include <optional>
 
 #include "layout/basics/orientation.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 
 namespace layout {
 
@@ -44,7 +44,7 @@ class TextThumbnail {
   bool Render(ElementSpan text);
 
   KeyBitmap picture() const { return picture_ ? KeyBitmap(*picture_) : KeyBitmap(); }
-  float cell() const { return colour_->params().grid.cell; }
+  float cell() const { return color_->params().grid.cell; }
   const ReadingFrame& frame() const { return frame_; }
 
   // The box in page space by which an element was or would be drawn, and its pixels in the picture, of which
@@ -56,7 +56,7 @@ class TextThumbnail {
 
  private:
   const ReadingFrame frame_;
-  std::unique_ptr<CJXQDFLR_ThumbnailColour> colour_;
+  std::unique_ptr<CJXQDFLR_ThumbnailColour> color_;
   LayerBitmap picture_;
   PixelPoint offset_;  // of its corner in the grid
   CJXQDFLR_IntRangeSet bands_;

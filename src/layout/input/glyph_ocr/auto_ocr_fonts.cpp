@@ -26,7 +26,7 @@ size_t Quota(CandidateSpan candidates, double share) {
 
 // Wrong codes would scatter over many scripts.
 bool IsOfTrackedScripts(CandidateSpan candidates, CJXQ_WideString Candidate::*text) {
-  constexpr size_t kMostScripts = 2;
+  constexpr size_t kMaxScripts = 2;
   std::set<base::Script> scripts;
   size_t count = 0;
   for (const Candidate* candidate : candidates) {
@@ -35,7 +35,7 @@ bool IsOfTrackedScripts(CandidateSpan candidates, CJXQ_WideString Candidate::*te
       ++count;
     }
   }
-  return count >= Quota(candidates, 0.2) && scripts.size() <= kMostScripts;
+  return count >= Quota(candidates, 0.2) && scripts.size() <= kMaxScripts;
 }
 
 std::optional<TextSource> DecideByScript(CandidateSpan candidates) {
@@ -71,8 +71,8 @@ CJXQ_WideString AsDingbat(CJXQ_WideString text) {
 
 std::optional<TextSource> DecideByName(const CJXQPDF_Font& font, CandidateSpan candidates,
                                        CJXQDFLR_FontUtils& fonts) {
-  constexpr size_t kMostSymbols = 45;
-  if (candidates.size() > kMostSymbols) return std::nullopt;
+  constexpr size_t kMaxSymbols = 45;
+  if (candidates.size() > kMaxSymbols) return std::nullopt;
   CJXQ_WideString name = font.GetDisplayFontName();
   name.MakeLower();
   const auto is_named = [&](std::u16string_view part) { return name.find(part) != name.npos; };

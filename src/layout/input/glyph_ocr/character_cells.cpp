@@ -4,8 +4,8 @@
 
 #include "base/numbers.h"
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/colour_distance.h"
-#include "layout/elements/ink/dominant_colour.h"
+#include "layout/elements/ink/color_distance.h"
+#include "layout/elements/ink/dominant_color.h"
 
 namespace layout {
 namespace {
@@ -106,11 +106,11 @@ bool CutUpTo(int count, Cells& cells) {
   return false;
 }
 
-Argb SnappedToPure(Argb colour) {
+Argb SnappedToPure(Argb color) {
   for (const Argb pure : {0xFF000000, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF}) {
-    if (!ColoursDiffer(colour, pure)) return pure;
+    if (!ColorsDiffer(color, pure)) return pure;
   }
-  return colour;
+  return color;
 }
 
 // The columns that show `box`, where all of them show `line`.
@@ -154,25 +154,25 @@ std::optional<std::vector<CJXQDFLR_Rect>> SplitGlyphBitmapIntoCells(
   return boxes;
 }
 
-Argb GetDominantInkColour(ArgbPixels pixels, std::optional<float> scale) {
-  constexpr float kOtherColour = 65;
+Argb GetDominantInkColor(ArgbPixels pixels, std::optional<float> scale) {
+  constexpr float kOtherColor = 65;
   constexpr int kLeastAlpha = 0x0F;
   constexpr double kStandsOut = 0.25;
 
-  ColourCounts inks = ClusterBitmapColours(pixels, scale.value_or(0), kOtherColour);
-  std::erase_if(inks, [](const ColourCounts::value_type& ink) {
-    return pdf::AlphaOf(ink.first) < kLeastAlpha || ColourDistance(ink.first, kWhite) < kOtherColour;
+  ColorCounts inks = ClusterBitmapColors(pixels, scale.value_or(0), kOtherColor);
+  std::erase_if(inks, [](const ColorCounts::value_type& ink) {
+    return pdf::AlphaOf(ink.first) < kLeastAlpha || ColorDistance(ink.first, kWhite) < kOtherColor;
   });
   int64_t total = 0, red = 0, green = 0, blue = 0;
-  for (const auto& [colour, count] : inks) {
+  for (const auto& [color, count] : inks) {
     total += count;
-    red += int64_t{count} * pdf::RedOf(colour);
-    green += int64_t{count} * pdf::GreenOf(colour);
-    blue += int64_t{count} * pdf::BlueOf(colour);
+    red += int64_t{count} * pdf::RedOf(color);
+    green += int64_t{count} * pdf::GreenOf(color);
+    blue += int64_t{count} * pdf::BlueOf(color);
   }
   if (total == 0) return pdf::kOpaqueBlack;
 
-  const auto& [commonest, count] = *std::ranges::max_element(inks, {}, &ColourCounts::value_type::second);
+  const auto& [commonest, count] = *std::ranges::max_element(inks, {}, &ColorCounts::value_type::second);
   if (scale && count > kStandsOut * total) return SnappedToPure(commonest);
   return pdf::MakeArgb(0xFF, red / total, green / total, blue / total);
 }
@@ -194,7 +194,7 @@ std::optional<std::vector<CJXQDFLR_ElementPart>> BuildOcrCharItems(ArgbPixels so
                      .text = CJXQ_WideString(text.substr(i, 1)),
                      .line_height = all.Height(),
                      .elements = ElementList(elements.begin(), elements.end()),
-                     .colour = GetDominantInkColour(own, scale)});
+                     .color = GetDominantInkColor(own, scale)});
   }
   return parts;
 }

@@ -27,7 +27,7 @@ std::optional<std::vector<CJXQDFLR_Rect>> SplitGlyphBitmapIntoCells(
 
 // The commonest colour that is not the paper's, or the mean of them all if none stands out or `scale` is not
 // given. Black without ink.
-Argb GetDominantInkColour(ArgbPixels pixels, std::optional<float> scale);
+Argb GetDominantInkColor(ArgbPixels pixels, std::optional<float> scale);
 
 // One part for each character and its box. `source` shows the elements. Nothing if they have no area, or if
 // there are not as many boxes as characters.

@@ -59,7 +59,7 @@ struct LineModel : CJXQDF_LineOCR_Module {
   bool Recognize(const CJXQ_DIBitmap& line, std::span<Guess> strips) override {
     ++calls;
     EXPECT_EQ(line.height(), kHeight);
-    EXPECT_LE(line.width(), kMostWidth);
+    EXPECT_LE(line.width(), kMaxWidth);
     for (size_t i = 0; i < strips.size(); ++i) {
       const int ink = InkInColumn(line, i * kStripWidth + kStripWidth / 2);
       if (ink > 0) strips[i] = {ink > 18 ? letters[0] : letters[1], confidence};
@@ -116,8 +116,8 @@ struct ReadPage : TestPage, RecognitionObserver {
   }
   // Each is "TnT", 25 by 10.
   void BarImage(float x, float y) { Image({x, x + 25, y, y + 10}, {"#...#", "#.#.#"}); }
-  void BarPath(int x, int y, const char* colour = "0 g") {
-    Draw("1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " cm " + colour +
+  void BarPath(int x, int y, const char* color = "0 g") {
+    Draw("1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " cm " + color +
          " 0 0 5 10 re 10 0 5 5 re 20 0 5 10 re f");
   }
 
@@ -151,13 +151,13 @@ TEST(PageOcr, GlyphsImagesAndPathsGetTheirTextWithAndWithoutPauses) {
   EXPECT_EQ(page.Read(), "cabc|TnT|TnT|TnT|");
   EXPECT_EQ(page.line_model.calls, 2 * 2);  // the paths go together
 
-  for (const auto& [index, y, colour] : {std::tuple{1, 200, 0xFF000000}, {2, 150, 0xFFFF0000}}) {
+  for (const auto& [index, y, color] : {std::tuple{1, 200, 0xFF000000}, {2, 150, 0xFFFF0000}}) {
     const CJXQDFLR_ElementPart middle = page.elements()[index]->FindPartList()->parts().at(1);
     EXPECT_NEAR(middle.box.left, 60, 1);
     EXPECT_NEAR(middle.box.right, 65, 1);
     EXPECT_NEAR(middle.box.bottom, y, 1);
     EXPECT_NEAR(middle.box.top, y + 10, 1);
-    EXPECT_EQ(middle.colour, colour);
+    EXPECT_EQ(middle.color, color);
   }
 }
 

@@ -26,10 +26,10 @@ bool MayFillGap(const GlyphReading& glyph) {
 }  // namespace
 
 std::optional<GlyphReading> RecognizeGlyphBitmap(const CJXQ_DIBitmap& bitmap, CJXQDF_OCRV2_Module& model) {
-  constexpr int kMostOblong = 3;  // in whole times
+  constexpr int kMaxOblong = 3;  // in whole times
   const int shorter = std::min(bitmap.width(), bitmap.height());
   const int longer = std::max(bitmap.width(), bitmap.height());
-  if (shorter <= 0 || longer / shorter > kMostOblong) return std::nullopt;
+  if (shorter <= 0 || longer / shorter > kMaxOblong) return std::nullopt;
   if (longer <= model.kLongestSide) return model.Recognize(bitmap);
 
   const float scale = static_cast<float>(model.kLongestSide) / longer;

@@ -12,7 +12,7 @@
 namespace layout {
 namespace {
 
-constexpr int kMostImages = 500;
+constexpr int kMaxImages = 500;
 constexpr float kImagePixelsHigh = 30.999998f;  // so that the whole pixels around it are at most 32
 
 // `elements` are in painting order.
@@ -37,7 +37,7 @@ bool IsTextImageCandidate(ElementSpan elements, size_t index, const CJXQDFLR_Rec
   for (const CJXQDFLR_ContentElement* later : after.first(std::min(kNeighbours, after.size()))) {
     if ((later->IsImage() || later->IsPath()) && BoxOf(*later).NearlyContains(box, kCovered)) return false;
   }
-  return !GetRenderedElementColour(*elements[index]);
+  return !GetRenderedElementColor(*elements[index]);
 }
 
 // The glyph model knows characters with some paper around them.
@@ -66,7 +66,7 @@ void ReadTextImages(CJXQDFLR_RecognizeContext& context) {
   ElementList elements = GetContentElementsDeep(*context.result_root);
   CJXQDFLR_RecognizeOptions& options = context.options;
   if ((options.line_ocr & options.kLineOcrUnlessCrowded) &&
-      std::ranges::count_if(elements, &CJXQDFLR_ContentElement::IsImage) > kMostImages) {
+      std::ranges::count_if(elements, &CJXQDFLR_ContentElement::IsImage) > kMaxImages) {
     options.line_ocr |= options.kLineOcrOffForImages;
     return;
   }

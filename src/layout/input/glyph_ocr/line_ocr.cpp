@@ -49,8 +49,8 @@ bool ReadSlice(const CJXQ_DIBitmap& slice, int offset, bool with_spans, Model& m
 std::optional<LineReading> ReadLine(const CJXQ_DIBitmap& line, bool with_spans, Model& model) {
   if (line.width() < 1) return std::nullopt;
   LineReading reading;
-  for (int offset = 0; offset < line.width(); offset += Model::kMostWidth) {
-    const CJXQ_IntRect columns{offset, 0, std::min(offset + Model::kMostWidth, line.width()), line.height()};
+  for (int offset = 0; offset < line.width(); offset += Model::kMaxWidth) {
+    const CJXQ_IntRect columns{offset, 0, std::min(offset + Model::kMaxWidth, line.width()), line.height()};
     const std::unique_ptr<CJXQ_DIBitmap> slice = line.Clone(&columns);
     if (!slice || !ReadSlice(*slice, offset, with_spans, model, reading)) return std::nullopt;
   }
@@ -65,7 +65,7 @@ int PaddedLineWidth(int width, int extra) {
 }
 
 std::optional<PaddedLine> PadLineBitmap(const CJXQ_DIBitmap& source, int extra) {
-  const int width = std::min(PaddedLineWidth(source.width(), extra), Model::kMostWidth);
+  const int width = std::min(PaddedLineWidth(source.width(), extra), Model::kMaxWidth);
   std::optional<CJXQ_DIBitmap> padded = PadSourceToBitmap(source, width, Model::kHeight);
   if (!padded) return std::nullopt;
   return PaddedLine{std::move(*padded), (width - source.width()) / 2};

@@ -60,11 +60,11 @@ CandidateList SampleCandidates(CandidateList candidates, CJXQDFLR_FontUtils& fon
 
 CandidateList SamplePageCandidates(CandidateList all, CJXQDFLR_FontUtils& fonts) {
   constexpr size_t kQuota = 15, kFrequentInMixedSample = 10;
-  constexpr int kMostOccurrencesOfRare = 5;
+  constexpr int kMaxOccurrencesOfRare = 5;
   constexpr double kMostOfPage = 0.7, kMuchOfPage = 0.4;
 
   CandidateList frequent = all;
-  std::erase_if(frequent, [](const Candidate* c) { return c->occurrences <= kMostOccurrencesOfRare; });
+  std::erase_if(frequent, [](const Candidate* c) { return c->occurrences <= kMaxOccurrencesOfRare; });
   const auto frequent_make_up = [&](double share) {
     return Weight(frequent) >= static_cast<int64_t>(share * Weight(all));
   };

@@ -125,14 +125,14 @@ bool SampleContradictsText(CandidateSpan sample) {
 
 GlyphOrientation VoteOnOrientation(CandidateSpan candidates, CJXQDFLR_FontUtils& fonts) {
   using enum GlyphOrientation;
-  constexpr int kMostAttempts = 8, kEnoughVoters = 6, kFirstGlyphs = 2;
+  constexpr int kMaxAttempts = 8, kEnoughVoters = 6, kFirstGlyphs = 2;
   constexpr float kSureOfCharacter = 0.8f, kSureOfOrientation = 0.65f;
   if (candidates.size() < 2) return kUpright;
 
   std::map<GlyphOrientation, int> votes;
   int attempts = 0, voters = 0;
   for (Candidate* candidate : candidates) {
-    if (attempts == kMostAttempts || voters == kEnoughVoters) break;
+    if (attempts == kMaxAttempts || voters == kEnoughVoters) break;
     ++attempts;
     const std::optional<GlyphReading> reading = fonts.RecognizeGlyphText(candidate->font, candidate->code);
     candidate->SetReading(reading);

@@ -14,8 +14,8 @@ namespace layout {
 namespace {
 
 constexpr float kPathPixelsHigh = 23;
-constexpr size_t kMostPaths = 3000;
-constexpr size_t kMostPathsForLaterSteps = 5000;
+constexpr size_t kMaxPaths = 3000;
+constexpr size_t kMaxPathsForLaterSteps = 5000;
 constexpr float kCovered = 0.9f;
 
 bool IsHiddenText(const CJXQDFLR_ContentElement& element) {
@@ -27,10 +27,10 @@ bool IsHiddenText(const CJXQDFLR_ContentElement& element) {
 
 // A box or a corner: a few segments, most of them along the axes.
 bool IsAxisFigure(const CJXQDFLR_PathElement& path) {
-  constexpr int kMostSegments = 4;
+  constexpr int kMaxSegments = 4;
   constexpr float kShortestLine = 1.25f, kMostAlongAxes = 0.65f;
   const CJXQDFLR_PathElement::PartCounts& counts = path.GetPartCounts();
-  if (counts.Segments() > kMostSegments) return false;
+  if (counts.Segments() > kMaxSegments) return false;
   int along_axes = 0;
   for (int i = 0; i < counts.straight; ++i) {
     const CJXQDFLR_Segment line = path.GetSegmentLine(i);
@@ -43,7 +43,7 @@ bool IsAxisFigure(const CJXQDFLR_PathElement& path) {
 bool MayBeGlyph(const CJXQDFLR_PathElement& path) {
   constexpr float kLeastSide = 1, kMostSide = 95;
   const float side = BoxOf(path).ShortSide();
-  return side >= kLeastSide && side <= kMostSide && !IsAxisFigure(path) && !GetRenderedElementColour(path);
+  return side >= kLeastSide && side <= kMostSide && !IsAxisFigure(path) && !GetRenderedElementColor(path);
 }
 
 // On a page of outlined text nearly every small path looks like a glyph; in a drawing many do, and more do
@@ -60,9 +60,9 @@ ElementList ChooseCandidates(CJXQDFLR_RecognizeContext& context, ElementList pat
   CJXQDFLR_RecognizeOptions& options = context.options;
   const bool is_limited = options.line_ocr & options.kLineOcrUnlessCrowded;
   const size_t all = paths.size();
-  if (is_limited && (all == 0 || all > kMostPathsForLaterSteps))
+  if (is_limited && (all == 0 || all > kMaxPathsForLaterSteps))
     options.line_ocr |= options.kLineOcrOffForPaths;
-  if (is_limited && all > kMostPaths) return {};
+  if (is_limited && all > kMaxPaths) return {};
 
   const float page_area = context.GetPageRect().Area();
   std::erase_if(paths, [&](const auto* path) { return !IsOcrCandidateImageBox(BoxOf(*path), page_area); });

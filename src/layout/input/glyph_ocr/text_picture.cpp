@@ -5,8 +5,8 @@
 
 #include "base/text/unicode_classes.h"
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/colour_distance.h"
-#include "layout/elements/ink/dominant_colour.h"
+#include "layout/elements/ink/color_distance.h"
+#include "layout/elements/ink/dominant_color.h"
 #include "layout/elements/path_element.h"
 #include "layout/input/glyph_ocr/ambiguous_characters.h"
 #include "layout/input/glyph_ocr/character_cells.h"
@@ -16,7 +16,7 @@ namespace layout {
 namespace {
 
 // Large paths are looked at in about 400 pixels; small ones are enlarged.
-float ScaleForColour(const CJXQDFLR_PathElement& path) {
+float ScaleForColor(const CJXQDFLR_PathElement& path) {
   constexpr float kPixels = 400, kLeastScale = 0.1f;
   const CJXQDFLR_Rect box = BoxOf(path);
   const float fitting = std::sqrt(kPixels / box.Area());
@@ -53,18 +53,18 @@ bool IsOcrCandidateImageBox(const CJXQDFLR_Rect& box, float page_area) {
          box.Area() <= kLargestShare * page_area;
 }
 
-std::optional<Argb> GetRenderedElementColour(const CJXQDFLR_ContentElement& element) {
+std::optional<Argb> GetRenderedElementColor(const CJXQDFLR_ContentElement& element) {
   constexpr float kMostPixelsHigh = 23;
   const CJXQDFLR_Rect box = BoxOf(element);
   float scale = kMostPixelsHigh / box.Height();
   if (const CJXQDFLR_PathElement* path = AsPathElement(&element)) {
     if (!path->IsFilledPath() && !path->IsStrokedPath()) return kNoInk;
-    scale = std::min(scale, ScaleForColour(*path));
+    scale = std::min(scale, ScaleForColor(*path));
   } else if (!element.IsImage()) {
     return std::nullopt;
   }
   const std::optional<ElementPicture> picture = RenderElementToBitmap(element, box, scale);
-  return picture ? EstimateBackgroundColour(picture->bitmap, {.scale = scale}, element.GetVersion())
+  return picture ? EstimateBackgroundColor(picture->bitmap, {.scale = scale}, element.GetVersion())
                  : std::nullopt;
 }
 

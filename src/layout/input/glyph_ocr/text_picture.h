@@ -28,7 +28,7 @@ struct TextPicture {
 bool IsOcrCandidateImageBox(const CJXQDFLR_Rect& box, float page_area);
 
 // The one colour of a path or an image, at the size at which it would be read. Text has none.
-std::optional<Argb> GetRenderedElementColour(const CJXQDFLR_ContentElement& element);
+std::optional<Argb> GetRenderedElementColor(const CJXQDFLR_ContentElement& element);
 
 // Whether the model was sure enough: on average, or with `strict` of each character too.
 struct ReadingDemands {

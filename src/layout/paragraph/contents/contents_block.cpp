@@ -14,7 +14,7 @@ using Block = CJXQDFLR_TextBlockProcessorState;
 // Between a title or an entry above, and an entry below.
 bool IsBetweenEntries(const Block& block, int index) {
   const Line& line = *block.lines[index];
-  if (line.isLink || HasPageReference(line) || !block.segment_lines.ContainsValue(index)) return false;
+  if (line.is_link || HasPageReference(line) || !block.segment_lines.ContainsValue(index)) return false;
   const auto any_of = [&](int first, int last, auto test) {
     for (int i = first; i <= last; ++i) {
       if (block.segment_lines.ContainsValue(i) && test(*block.lines[i])) return true;
@@ -22,28 +22,29 @@ bool IsBetweenEntries(const Block& block, int index) {
     return false;
   };
   return any_of(index - 2, index - 1,
-                [](const Line& near) { return near.isContentsTitle || near.pageMarkEnd; }) &&
-         any_of(index + 1, index + 2, [](const Line& near) { return near.pageMarkEnd; });
+                [](const Line& near) { return near.is_contents_title || near.has_leader; }) &&
+         any_of(index + 1, index + 2, [](const Line& near) { return near.has_leader; });
 }
 
 // A title with a leader above its number.
 bool HasNumberBelowLeader(const Line& first, const Line& second) {
-  return first.pageMarkEnd && !HasPageReference(first) && !second.pageMarkEnd && !second.isLink &&
-         !HasPageReference(second) && second.isShortNumber;
+  return first.has_leader && !HasPageReference(first) && !second.has_leader && !second.is_link &&
+         !HasPageReference(second) && second.is_short_number;
 }
 
 // Within contents that began earlier: a line of a row that goes on, or one with a label that stops early.
 bool GoesOnInContents(const RangeFacts& range) {
   const Line &above = range.At(range.lines.begin - 1), &line = range.First();
-  if (above.columnGapLine && above.indentLevel + 1 == line.indentLevel && line.followsTableRow) return true;
-  if (range.edition() == Edition::Lite) return line.startsWithNumeral;
+  if (above.has_column_gaps && above.indent_level + 1 == line.indent_level && line.follows_table_row)
+    return true;
+  if (range.edition() == Edition::Lite) return line.starts_with_numeral;
   return line.HasLabels() && line.labels.front().code < label_code::kBullet &&
-         line.endIndent > 10 * range.block.block_mean_line_height;
+         line.end_indent > 10 * range.block.block_mean_line_height;
 }
 
 bool HasShortNote(const RangeFacts& range) {
   return range.Any([&](const Line& line) {
-    return line.isBracketEnclosed && range.block.LengthOf(line) < 0.6f * range.block.LengthOfBlock();
+    return line.is_bracket_enclosed && range.block.LengthOf(line) < 0.6f * range.block.LengthOfBlock();
   });
 }
 
@@ -65,23 +66,23 @@ Surroundings LookAround(const RangeFacts& range) {
   const Block& block = range.block;
   const int end = range.lines.end;
   const auto is_alike = [](const Line& line) {
-    return line.isLink || HasPageReference(line) || line.hasCaptionKeyword;
+    return line.is_link || HasPageReference(line) || line.has_caption_keyword;
   };
   Surroundings around;
   for (int i = end; !around.are_alike && i < std::min(block.segment_lines.end, end + kReach); ++i) {
-    around.has_leader_below |= range.At(i).pageMarkEnd;
+    around.has_leader_below |= range.At(i).has_leader;
     around.are_alike = is_alike(range.At(i)) || IsLeaderLine(block, range.At(i));
   }
   for (int i = end - 2; !around.are_alike && i >= std::max(block.segment_lines.begin, end - 1 - kReach);
        --i) {
-    around.are_alike = is_alike(range.At(i)) || range.At(i).pageMarkEnd;
+    around.are_alike = is_alike(range.At(i)) || range.At(i).has_leader;
   }
   return around;
 }
 
 CJXQDFLR_RangeList InkOf(const RangeFacts& range) {
   CJXQDFLR_RangeList ink(range.block.frame.Sign(kLineStart) > 0);
-  for (const Line& line : range.Lines()) ink.AddAll(line.inkRanges);
+  for (const Line& line : range.Lines()) ink.AddAll(line.ink_ranges);
   return ink;
 }
 
@@ -89,7 +90,7 @@ CJXQDFLR_RangeList InkOf(const RangeFacts& range) {
 std::optional<Columns> FindColumns(const RangeFacts& range, float height) {
   constexpr float kGap = 0.5f, kGapWithoutNumber = 0.9f, kGapOfSpannedRange = 2, kGapOfLoneRange = 2.5f;
   Columns columns{InkOf(range), kGap * height};
-  if (range.Any(&Line::trailingNumberAfterGap)) return columns;
+  if (range.Any(&Line::trailing_number_after_gap)) return columns;
 
   float factor = kGapWithoutNumber;
   if (range.Count() > 1) {
@@ -97,7 +98,7 @@ std::optional<Columns> FindColumns(const RangeFacts& range, float height) {
     const Line* widest = nullptr;
     bool has_other = false;
     for (const Line& line : range.Lines()) {
-      if (line.inkRanges.Equals(columns.ranges)) {
+      if (line.ink_ranges.Equals(columns.ranges)) {
         widest = &line;
       } else {
         has_other = true;
@@ -106,7 +107,7 @@ std::optional<Columns> FindColumns(const RangeFacts& range, float height) {
     }
     if (widest && has_other) {
       factor = kGapOfSpannedRange;
-      height = std::max(height, widest->lineHeight);
+      height = std::max(height, widest->line_height);
     }
   }
   const Surroundings around = LookAround(range);
@@ -126,8 +127,8 @@ std::optional<Columns> FindColumns(const RangeFacts& range, float height) {
 // "第一章 …" in bold, at the edge of the block.
 bool IsChapter(const RangeFacts& range) {
   const Line& line = range.First();
-  return range.Count() == 1 && line.HasLabels() && line.indentLevel <= 1 && line.isEmphasized &&
-         UnpackLabel(line.labels.front().ordinalLabel).kind == NumberingKind::kChineseNumeral;
+  return range.Count() == 1 && line.HasLabels() && line.indent_level <= 1 && line.is_emphasized &&
+         UnpackLabel(line.labels.front().ordinal_label).kind == NumberingKind::kChineseNumeral;
 }
 
 bool LiesInColumnOfTitles(const RangeFacts& range, const CJXQDFLR_FloatRange& extent) {
@@ -148,9 +149,9 @@ bool ContentsBlockTest::IsReferenceList() {
   is_reference_list_ = false;
   for (int i = 0; i < count; ++i) {
     const Line& line = *block_.lines[i];
-    if (IsLeaderLine(block_, line) || line.isContentsTitle) return false;
+    if (IsLeaderLine(block_, line) || line.is_contents_title) return false;
     labelled += line.HasLabels();
-    links += line.isLink;
+    links += line.is_link;
     if (heading < 0 && line.text == u"references") heading = i;
   }
   const bool are_all_links = links == count && labelled == count;
@@ -169,13 +170,14 @@ bool ContentsBlockTest::operator()(const RangeFacts& range, float height) {
   const Line &first = range.First(), &last = range.Last();
   const int last_index = range.lines.end - 1;
   const bool is_single = range.Count() == 1;
-  if (is_single && ((first.isCodeLine && !block_.block_contents_mark) || first.looksLikeUrl)) return false;
+  if (is_single && ((first.is_code_line && !block_.block_contents_mark) || first.looks_like_url))
+    return false;
 
   bool is_in_region = IsInRegion(range);
   bool is_entry = IsEntryLine(block_, last_index) || (is_single && IsLooseEntryLine(block_, last_index));
   if (range.Count() == 2 && !is_in_region && !is_entry) {
     is_in_region = HasNumberBelowLeader(first, last);
-    is_entry = is_in_region || last.followsTableRow;
+    is_entry = is_in_region || last.follows_table_row;
   }
   if (block_.block_contents_mark && is_single && range.lines.begin > 0 && !is_in_region && !is_entry &&
       GoesOnInContents(range)) {
@@ -191,9 +193,10 @@ bool ContentsBlockTest::operator()(const RangeFacts& range, float height) {
   if (columns->ranges.Count() >= 2) {
     const bool has_number_column = NarrowLastColumn(columns->ranges, height) ||
                                    (range.Count() < 3 && HasTrailingNumberColumn(block_, last_index));
-    return (has_number_column || IsChapter(range)) && !(first.isTocEntry && first.endIndent > 10 * height);
+    return (has_number_column || IsChapter(range)) &&
+           !(first.is_contents_entry && first.end_indent > 10 * height);
   }
-  return range.Any(&Line::trailingNumberAfterGap) || columns->has_leader_below ||
+  return range.Any(&Line::trailing_number_after_gap) || columns->has_leader_below ||
          (is_single && block_.columns.Count() >= 2 && LiesInColumnOfTitles(range, columns->ranges.Extent()));
 }
 

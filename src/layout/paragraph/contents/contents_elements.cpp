@@ -27,9 +27,9 @@ struct NumberPlace {
 
 // The whole rest of the text in which the number begins, or the number if it goes on in the next texts.
 NumberPlace FindNumber(const Line& line) {
-  const ContentsLineInfo& info = line.tocInfo;
-  if (info.numberRun < 0 || info.numberRun >= std::ssize(line.textRuns)) return {};
-  const IJXQDFLR_Element* text = line.textRuns[info.numberRun].element;
+  const ContentsLineInfo& info = line.contents_info;
+  if (info.number_run < 0 || info.number_run >= std::ssize(line.text_runs)) return {};
+  const IJXQDFLR_Element* text = line.text_runs[info.number_run].element;
   CJXQDFLR_StructureElement* span = text ? text->GetOwner() : nullptr;
   if (!span || !span->Is(StructureType::kSpan) || span->GetOwner() != line.element ||
       span->GetContentsKind() != ContentsKind::kTextRun) {
@@ -37,7 +37,7 @@ NumberPlace FindNumber(const Line& line) {
   }
   const SpanText content(*span);
   const auto begins_number = [&](const SpanText::Origin& origin) {
-    return origin.element == text && origin.index >= info.numberChar;
+    return origin.element == text && origin.index >= info.number_char;
   };
   const auto first = std::ranges::find_if(content.origins, begins_number);
   if (first == content.origins.end()) return {};
@@ -54,14 +54,14 @@ CJXQ_WideString TitleOf(const Block& block, CJXQDFLR_IntRange item) {
   CJXQ_WideString title;
   for (int i = item.begin; i < item.end; ++i) {
     const TociInfo* info = block.lines[i]->element->FindAttr(attr::kTociInfo);
-    title += info ? info->title : block.lines[i]->runText;
+    title += info ? info->title : block.lines[i]->run_text;
   }
   return title;
 }
 
 void RegisterPageReference(const Block& block, CJXQDFLR_IntRange item, int index,
                            CJXQDFLR_StructureElement& label) {
-  const ContentsLineInfo& info = block.lines[index]->tocInfo;
+  const ContentsLineInfo& info = block.lines[index]->contents_info;
   const std::string name = "Reference" + std::to_string(index) + "_" + std::to_string(info.number);
   label.AppendLink({.name = name});
 
@@ -74,14 +74,15 @@ void RegisterPageReference(const Block& block, CJXQDFLR_IntRange item, int index
                                           .from_contents = true,
                                           .contents_page = block.context->GetPageIndex(),
                                           .title = TitleOf(block, item),
-                                          .number_text = info.numberText,
-                                          .is_roman = info.isRoman};
+                                          .number_text = info.number_text,
+                                          .is_roman = info.is_roman};
 }
 
 void SplitPageNumberLabel(const Block& block, CJXQDFLR_IntRange item, int index) {
   const Line& line = *block.lines[index];
   const CJXQPDF_Document* document = block.context->page.GetDocument();
-  if (!document || line.tocInfo.number < 0 || line.tocInfo.number > document->GetPageCount()) return;
+  if (!document || line.contents_info.number < 0 || line.contents_info.number > document->GetPageCount())
+    return;
   const auto [span, start, length] = FindNumber(line);
   if (!span) return;
   const size_t end = start + length, whole = TextOf(*span).size();
@@ -98,14 +99,14 @@ void SplitPageNumberLabel(const Block& block, CJXQDFLR_IntRange item, int index)
 bool IsContentsByItself(const Block& block, const Line& line) {
   const CJXQDFLR_StructureElement& section = *block.element;
   if (section.GetContents().Count() == 1 && HasAncestorOfType(section, StructureType::kDecoration) &&
-      !block.lines.front()->pageMarkEnd) {
+      !block.lines.front()->has_leader) {
     return true;
   }
   const CJXQDFLR_StructureElement* root = block.context->result_root;
   if (section.GetContents().Count() >= 3 || !root) return false;
   const auto sections = std::ranges::count_if(
       Children(*root), [](const auto* child) { return child->Is(StructureType::kSection); });
-  return sections == 1 && line.pageMarkEnd && HasPageReference(line);
+  return sections == 1 && line.has_leader && HasPageReference(line);
 }
 
 }  // namespace

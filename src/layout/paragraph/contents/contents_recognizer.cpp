@@ -12,34 +12,34 @@ using Line = CJXQDFLR_StatisticLine;
 bool IsOutsideText(RegionKind region) { return region != RegionKind::kNone && region != RegionKind::kTable; }
 
 bool IsSureEntry(const CJXQDFLR_TextBlockProcessorState& block, const Line& line) {
-  return line.isTocEntry && IsLeaderLine(block, line) && !line.pageMarkEnd2;
+  return line.is_contents_entry && IsLeaderLine(block, line) && !line.has_drawn_leader;
 }
 
 }  // namespace
 
 RecordRef CJXQDFLR_TBPTOCRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
-  gives_up_ = lines.Length() >= kMostLinesOfEntry ||
+  gives_up_ = lines.Length() >= kMaxLinesOfEntry ||
               (block_.edition() == Edition::Full && IsOutsideText(block_.region_kind));
-  if (!lines.HasLength() || lines.Length() > kMostLinesOfEntry || block_.HasBareLine(lines)) return nullptr;
+  if (!lines.HasLength() || lines.Length() > kMaxLinesOfEntry || block_.HasBareLine(lines)) return nullptr;
   if (block_.edition() == Edition::Full && IsOutsideText(block_.region_kind)) return nullptr;
   facts_.Measure(lines);
   const std::optional<float> unit = EntryShapeTest(facts_);
   if (!unit || !is_contents_(facts_, *unit)) return nullptr;
-  return BuildTOCRecord(facts_, *unit, ContentsRange::kFound, *this);
+  return BuildContentsRecord(facts_, *unit, ContentsRange::kFound, *this);
 }
 
 RecordRef CJXQDFLR_TBPTOCRecognizer::CreateSingleLineRecord(CJXQDFLR_IntRange lines) {
   if (lines.Length() != 1 || block_.HasBareLine(lines)) return nullptr;
   facts_.Measure(lines);
   const std::optional<float> unit = EntryShapeTest(facts_);
-  return unit ? BuildTOCRecord(facts_, *unit, ContentsRange::kOneLineBetween, *this) : nullptr;
+  return unit ? BuildContentsRecord(facts_, *unit, ContentsRange::kOneLineBetween, *this) : nullptr;
 }
 
 RecordRef CJXQDFLR_TBPTOCRecognizer::CreateTwoLineRecord(CJXQDFLR_IntRange lines) {
   if (lines.Length() != 2 || block_.HasBareLine(lines)) return nullptr;
   facts_.Measure(lines);
   const std::optional<float> unit = EntryShapeTest(facts_);
-  return unit ? BuildTOCRecord(facts_, *unit, ContentsRange::kTwoLinesBetween, *this) : nullptr;
+  return unit ? BuildContentsRecord(facts_, *unit, ContentsRange::kTwoLinesBetween, *this) : nullptr;
 }
 
 bool CJXQDFLR_TBPTOCRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record) {
@@ -58,7 +58,7 @@ bool CJXQDFLR_TBPTOCRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record) {
   };
   if (!std::ranges::all_of(covered, begins_with_entry)) return true;
   CJXQDFLR_RangeList extents;
-  for (int i = record.lines.begin; i < record.lines.end; ++i) extents.AddAll(block_.lines[i]->childRanges);
+  for (int i = record.lines.begin; i < record.lines.end; ++i) extents.AddAll(block_.lines[i]->child_ranges);
   return extents.Count() != 2 || extents.GapAt(0).Length() < 3 * block_.MeanLineHeight(record.lines);
 }
 

@@ -15,37 +15,39 @@ using Block = CJXQDFLR_TextBlockProcessorState;
 using Entry = CJXQDFLR_ListSegment;
 using Entries = std::vector<Entry>;
 
-bool IsDigit(char16_t c) { return CharHasClass19(c); }
+bool IsDigit(char16_t c) { return IsUnicodeDigit(c); }
 
 // ---- Entries: lines without a large gap
 
 Entry NewEntry(const Block& block, int index, float unit) {
   const Line& line = *block.lines[index];
-  return {
-      .lines = {index, index + 1}, .level = line.indentLevel, .unit = unit, .min_end_indent = line.endIndent};
+  return {.lines = {index, index + 1},
+          .level = line.indent_level,
+          .unit = unit,
+          .min_end_indent = line.end_indent};
 }
 
 void AddLineTo(const Block& block, int index, Entry& entry) {
   entry.lines.end = index + 1;
-  const float end_indent = block.lines[index]->endIndent;
+  const float end_indent = block.lines[index]->end_indent;
   if (!(end_indent > entry.min_end_indent)) entry.min_end_indent = end_indent;
 }
 
 // "(3)" or "1.2" before a gap.
 bool BeginsWithNumberColumn(const Line& line, float unit) {
   constexpr size_t kLongestNumber = 4;
-  const CJXQ_WideString& number = line.firstPartText;
-  return line.partRanges.GapCount() > 0 && !(unit > line.partRanges.GapAt(0).Length()) && !number.empty() &&
+  const CJXQ_WideString& number = line.first_part_text;
+  return line.part_ranges.GapCount() > 0 && !(unit > line.part_ranges.GapAt(0).Length()) && !number.empty() &&
          number.size() <= kLongestNumber && std::ranges::any_of(number, IsDigit) &&
          std::ranges::all_of(
              number, [](char16_t c) { return IsLeaderChar(c) || IsOneOf(c, U"()（）") || IsDigit(c); });
 }
 
 bool JoinsAcrossLevels(const Line& above, const Line& line, int level, float unit) {
-  constexpr int kMostLevels = 2;
-  return line.indentLevel - level <= kMostLevels && HasPageReference(line) &&
-         (line.pageMarkEnd || line.isLink) && !HasPageReference(above) && !above.pageMarkEnd &&
-         !above.isLink && BeginsWithNumberColumn(above, unit);
+  constexpr int kMaxLevels = 2;
+  return line.indent_level - level <= kMaxLevels && HasPageReference(line) &&
+         (line.has_leader || line.is_link) && !HasPageReference(above) && !above.has_leader &&
+         !above.is_link && BeginsWithNumberColumn(above, unit);
 }
 
 // Nothing but a leader and a number.
@@ -60,7 +62,7 @@ constexpr float kLargeGap = 1.2f, kLargeGapAboveNumber = 1.5f, kLargeGapAboveLea
 
 Entries SplitIntoEntries(const RangeFacts& range, float unit) {
   const Block& block = range.block;
-  const bool is_one = range.lines.begin > 0 || (range.First().isLink && !range.First().isContentsTitle);
+  const bool is_one = range.lines.begin > 0 || (range.First().is_link && !range.First().is_contents_title);
   Entries entries = {NewEntry(block, range.lines.begin, unit)};
   bool first_is_entry = IsEntryLine(block, range.lines.begin);
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
@@ -68,7 +70,7 @@ Entries SplitIntoEntries(const RangeFacts& range, float unit) {
     const auto joins = [&] {
       if (is_one) return true;
       const int level = entries.back().level;
-      if (line.indentLevel != level && !JoinsAcrossLevels(above, line, level, unit)) return false;
+      if (line.indent_level != level && !JoinsAcrossLevels(above, line, level, unit)) return false;
       float largest = kLargeGap;
       if (!first_is_entry && IsEntryLine(block, i))
         largest = IsLeaderWithNumber(line) ? kLargeGapAboveLeader : kLargeGapAboveNumber;
@@ -90,8 +92,8 @@ Entries SplitTwoLineEntries(const RangeFacts& range, float unit) {
   const Line &above = range.First(), &line = range.Last();
   const bool first_is_entry = IsEntryLine(block, range.lines.begin);
   const bool may_join =
-      line.indentLevel == above.indentLevel ||
-      (!first_is_entry && line.indentLevel > above.indentLevel && line.isNumberList && !above.isNumberList);
+      line.indent_level == above.indent_level || (!first_is_entry && line.indent_level > above.indent_level &&
+                                                  line.is_number_list && !above.is_number_list);
   const float largest = !first_is_entry && IsEntryLine(block, second) ? kLargeGapAboveNumber : kLargeGap;
   Entries entries = {NewEntry(block, range.lines.begin, unit)};
   if (may_join && !(block.LineGapBefore(second) > largest * unit)) {
@@ -144,13 +146,13 @@ class ItemCutter {
   }
 
   static LastLine Compare(const Line& last, float end_indent) {
-    return last.endIndent < end_indent ? LastLine::kReachesFurther : LastLine::kStopsShort;
+    return last.end_indent < end_indent ? LastLine::kReachesFurther : LastLine::kStopsShort;
   }
 
   // The line above stops early, although the first word of this one would have fitted on it.
   bool IsBreak(const Entry& entry, int index, float end_indent) const {
-    const float room = std::fabs(At(index - 1).endIndent - end_indent);
-    return room > 0.8f * entry.unit && room > At(index).firstTokenLength;
+    const float room = std::fabs(At(index - 1).end_indent - end_indent);
+    return room > 0.8f * entry.unit && room > At(index).first_token_length;
   }
 
   bool EndsHere(const Entry& entry, int index) const {
@@ -161,7 +163,7 @@ class ItemCutter {
     if (entry.lines.Length() == 1 && IsLooseEntryLine(block_, index)) return true;
     if (!block_.block_contents_mark) return false;
     return range_.edition() == Edition::Lite
-               ? line.startsWithNumeral
+               ? line.starts_with_numeral
                : line.HasLabels() && line.labels.front().code < label_code::kBullet;
   }
 
@@ -171,23 +173,23 @@ class ItemCutter {
     const int begin = item.begin;
     const Line& first = At(begin);
     const Line* second = begin + 1 < entry.lines.end ? &At(begin + 1) : nullptr;
-    if (second && first.isNumberList && second->isNumberList) return std::nullopt;
+    if (second && first.is_number_list && second->is_number_list) return std::nullopt;
 
     LastLine ending = LastLine::kAlone;
     const Line* last = &first;
-    float end_indent = first.endIndent;
-    if (!first.pageMarkEnd && !HasPageReference(first)) {
+    float end_indent = first.end_indent;
+    if (!first.has_leader && !HasPageReference(first)) {
       for (int i = begin + 1; i < entry.lines.end; ++i) {
         const Line& line = At(i);
         last = &line;
         const bool is_number =
-            i + 1 == entry.lines.end && line.isNumberList && line.text.size() <= kLongestNumber;
-        if (line.pageMarkEnd || HasPageReference(line) || is_number) {
+            i + 1 == entry.lines.end && line.is_number_list && line.text.size() <= kLongestNumber;
+        if (line.has_leader || HasPageReference(line) || is_number) {
           ending = Compare(line, end_indent);
           item.end = i + 1;
           break;
         }
-        end_indent = std::min(end_indent, line.endIndent);
+        end_indent = std::min(end_indent, line.end_indent);
         if (IsBreak(entry, i, end_indent)) break;
         item.end = i + 1;
       }
@@ -195,22 +197,23 @@ class ItemCutter {
 
     // Two lines that belong together for another reason.
     if (!second || entry.lines.end != begin + 2) {
-      if (second && block_.block_contents_mark && second->followsTableRow)
+      if (second && block_.block_contents_mark && second->follows_table_row)
         item.end = std::max(item.end, begin + 2);
       return ending;
     }
-    if (last->pageMarkEnd && !HasPageReference(*last)) {
+    if (last->has_leader && !HasPageReference(*last)) {
       const bool may_follow =
-          (!second->pageMarkEnd || second->hasLeadingLeaders || last->hasTrailingLeaders) && !second->isLink;
-      const float room = last->endIndent - std::min(last->endIndent, second->endIndent);
-      if (may_follow && !(room > 0.8f * entry.unit && room > last->firstTokenLength)) {
+          (!second->has_leader || second->has_leading_leaders || last->has_trailing_leaders) &&
+          !second->is_link;
+      const float room = last->end_indent - std::min(last->end_indent, second->end_indent);
+      if (may_follow && !(room > 0.8f * entry.unit && room > last->first_token_length)) {
         ending = LastLine::kStopsShort;
         item.end = begin + 2;
       }
     } else if (IsSplitPageReference(*last, *second)) {
       ending = Compare(*last, end_indent);
       item.end = begin + 2;
-    } else if (block_.block_contents_mark && second->followsTableRow) {
+    } else if (block_.block_contents_mark && second->follows_table_row) {
       item.end = begin + 2;
     }
     return ending;
@@ -220,10 +223,10 @@ class ItemCutter {
   std::optional<LastLine> TakeWrapped(const Entry& entry, CJXQDFLR_IntRange& item) const {
     const int begin = item.begin, count = entry.lines.Length();
     const Line& first = At(begin);
-    if (begin == entry.lines.begin && count == 2 && first.pageMarkEnd && !HasPageReference(first)) {
+    if (begin == entry.lines.begin && count == 2 && first.has_leader && !HasPageReference(first)) {
       const Line& second = At(begin + 1);
-      if (!second.pageMarkEnd && !second.isLink && !HasPageReference(second) && second.isShortNumber &&
-          std::fabs(first.startIndent - second.startIndent) < 0.6f * entry.unit) {
+      if (!second.has_leader && !second.is_link && !HasPageReference(second) && second.is_short_number &&
+          std::fabs(first.start_indent - second.start_indent) < 0.6f * entry.unit) {
         item = entry.lines;
         return LastLine::kStopsShort;
       }
@@ -233,11 +236,11 @@ class ItemCutter {
       item = entry.lines;
       return LastLine::kStopsShort;
     }
-    float end_indent = first.endIndent;
+    float end_indent = first.end_indent;
     for (int i = begin + 1; i < entry.lines.end; ++i) {
       item.end = i + 1;
       if (IsEntryLine(block_, i)) return Compare(At(i), end_indent);
-      end_indent = std::min(end_indent, At(i).endIndent);
+      end_indent = std::min(end_indent, At(i).end_indent);
       if (IsBreak(entry, i, end_indent)) return std::nullopt;
     }
     return LastLine::kUnknown;
@@ -245,13 +248,13 @@ class ItemCutter {
 
   bool ExtendEntryIntoNext(Entry& entry, Entry& next) {
     if (next.level <= entry.level || block_.LineGapBefore(next.lines.begin) > 1.2f * entry.unit) return false;
-    float end_indent = At(entry.items.back().begin).endIndent;
+    float end_indent = At(entry.items.back().begin).end_indent;
     while (next.lines.HasLength()) {
       const int i = next.lines.begin;
       const bool is_last = IsEntryLine(block_, i);
       if (is_last && !Agree(Compare(At(i), end_indent))) return false;
-      end_indent = std::min(end_indent, At(i).endIndent);
-      if (!is_last && At(i).endsWithSentenceMark && IsBreak(entry, i, end_indent)) return false;
+      end_indent = std::min(end_indent, At(i).end_indent);
+      if (!is_last && At(i).ends_with_sentence_mark && IsBreak(entry, i, end_indent)) return false;
       entry.items.back().end = entry.lines.end = next.lines.begin = i + 1;
       if (is_last) return true;
     }
@@ -266,8 +269,8 @@ class ItemCutter {
 
 }  // namespace
 
-RecordRef BuildTOCRecord(const RangeFacts& range, float unit, ContentsRange kind,
-                         CJXQDFLR_TBPTOCRecognizer& creator) {
+RecordRef BuildContentsRecord(const RangeFacts& range, float unit, ContentsRange kind,
+                              CJXQDFLR_TBPTOCRecognizer& creator) {
   const auto record = MakeCounted<CJXQDFLR_TBPTOCRecord>(creator, range.lines);
   Entries& entries = record->segments;
   entries = kind == ContentsRange::kTwoLinesBetween ? SplitTwoLineEntries(range, unit)

@@ -10,7 +10,7 @@ namespace layout {
 enum class ContentsRange : uint8_t { kFound, kOneLineBetween, kTwoLinesBetween };
 
 // Null when the lines are no entries, or begin at several indent levels.
-RecordRef BuildTOCRecord(const RangeFacts& range, float unit, ContentsRange kind,
-                         CJXQDFLR_TBPTOCRecognizer& creator);
+RecordRef BuildContentsRecord(const RangeFacts& range, float unit, ContentsRange kind,
+                              CJXQDFLR_TBPTOCRecognizer& creator);
 
 }  // namespace layout

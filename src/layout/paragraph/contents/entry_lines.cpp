@@ -26,7 +26,7 @@ int FindNear(const Block& block, int first, int step, int count, Test test) {
 }
 
 int FindContentsTitleAbove(const Block& block, int index) {
-  return FindNear(block, index - 1, -1, index, &Line::isContentsTitle);
+  return FindNear(block, index - 1, -1, index, &Line::is_contents_title);
 }
 
 template <class Test>
@@ -39,10 +39,10 @@ bool AllBetween(const Block& block, int above, int below, Test test) {
 
 // A link that goes on in the next line, further in or at the same place.
 bool IsWrappedLink(const Line& line, const Line& next) {
-  if (!next.hasFullUnderline || !next.isLink) return false;
-  const float height = (line.lineHeight + next.lineHeight) / 2;
-  return (line.endIndent > 2 * height && next.startIndent - line.startIndent > 1.5f * height) ||
-         std::fabs(line.startIndent - next.startIndent) < 0.5f;
+  if (!next.has_full_underline || !next.is_link) return false;
+  const float height = (line.line_height + next.line_height) / 2;
+  return (line.end_indent > 2 * height && next.start_indent - line.start_indent > 1.5f * height) ||
+         std::fabs(line.start_indent - next.start_indent) < 0.5f;
 }
 
 // ---- The surroundings of a line
@@ -63,21 +63,22 @@ class RegionScan {
   void Visit(const Line& line) {
     ++examined_;
     has_leader_ |= IsLeaderLine(block_, line);
-    if (line.pageMarkEnd) {
+    if (line.has_leader) {
       has_any_leader_ = true;
       label_before_leader_ = false;
     } else if (!has_any_leader_) {
       label_before_leader_ |= line.HasLabels();
     }
     const bool is_numbered = HasPageReference(line) || line.HasLabels();
-    if (line.isLink && is_numbered) {
-      const CJXQDFLR_RangeList& words = line.coarseRanges;
+    if (line.is_link && is_numbered) {
+      const CJXQDFLR_RangeList& words = line.coarse_ranges;
       const int last = words.GapCount() - 1;
-      has_entry_ |= line.pageMarkEnd || line.HasLabels() ||
-                    (last > 0 && words.GapAt(last).Length() > 1.39f * line.lineHeight);
+      has_entry_ |= line.has_leader || line.HasLabels() ||
+                    (last > 0 && words.GapAt(last).Length() > 1.39f * line.line_height);
     }
-    links_ += line.isLink;
-    entries_ += is_numbered || (line.isLink && (is_late_page_ ? line.linkCoversLine : !line.partialLinkLine));
+    links_ += line.is_link;
+    entries_ +=
+        is_numbered || (line.is_link && (is_late_page_ ? line.link_covers_line : !line.partial_link_line));
   }
 
   bool HasEntriesBelow() const {
@@ -103,16 +104,16 @@ bool HasEntriesBelow(const Block& block, int index) {
 
 // Near the end of the segment, a line of quite another level parts the entries above from this line.
 bool HasEntriesAbove(const Block& block, int index) {
-  constexpr int kMostLevels = 2, kNear = 4;
+  constexpr int kMaxLevels = 2, kNear = 4;
   RegionScan scan(block);
   int parted_at = index;
   const int rest = block.segment_lines.end - 1 - index;
   for (int i = index; i >= std::max(block.segment_lines.begin, index - kRegionReach); --i) {
     const Line& line = At(block, i);
     scan.Visit(line);
-    const bool counts = line.isLink || HasPageReference(line) || line.HasLabels();
+    const bool counts = line.is_link || HasPageReference(line) || line.HasLabels();
     if (counts && parted_at == index && rest < index - i &&
-        std::abs(line.indentLevel - At(block, index).indentLevel) > kMostLevels) {
+        std::abs(line.indent_level - At(block, index).indent_level) > kMaxLevels) {
       parted_at = i;
     }
   }
@@ -124,8 +125,8 @@ bool HasEntriesAbove(const Block& block, int index) {
 // What the lines from one to another cover together, with the gaps between letters closed.
 CJXQDFLR_RangeList ColumnsOf(const Block& block, int first, int last, float size) {
   constexpr float kLetterGap = 0.35f;
-  CJXQDFLR_RangeList columns(At(block, first).inkRanges.forward);
-  for (int i = first; i <= last; ++i) columns.AddAll(At(block, i).inkRanges);
+  CJXQDFLR_RangeList columns(At(block, first).ink_ranges.forward);
+  for (int i = first; i <= last; ++i) columns.AddAll(At(block, i).ink_ranges);
   columns.MergeCloserThan(kLetterGap * size);
   return columns;
 }
@@ -137,11 +138,11 @@ bool IsEntryLine(const Block& block, int index) {
   const Line* line = block.StateGetItem(index);
   if (!line) return false;
   if (HasPageReference(*line) && !block.is_form_instructions) return true;
-  if (line->hasFullUnderline && line->isLink) {
+  if (line->has_full_underline && line->is_link) {
     const Line* next = block.StateGetItem(index + 1);
     if (next && IsWrappedLink(*line, *next)) return true;
   }
-  if (!line->isLink && !IsLeaderLine(block, *line) && !(line->hasFullUnderline && line->HasLabels()) &&
+  if (!line->is_link && !IsLeaderLine(block, *line) && !(line->has_full_underline && line->HasLabels()) &&
       block.columns.IsEmpty()) {
     return false;
   }
@@ -149,23 +150,23 @@ bool IsEntryLine(const Block& block, int index) {
 
   const int reach = block.StateGetItemCount() > kLongBlock ? 4 : 3;
   const auto is_entry = [&](const Line& near) {
-    return (HasPageReference(near) && !block.is_form_instructions) || (near.HasLabels() && near.isLink);
+    return (HasPageReference(near) && !block.is_form_instructions) || (near.HasLabels() && near.is_link);
   };
   if (FindNear(block, index + 1, 1, reach, is_entry) >= 0 ||
       FindNear(block, index - 1, -1, reach, is_entry) >= 0)
     return true;
-  const int title = line->isLink ? FindContentsTitleAbove(block, index) : -1;
-  return title >= 0 &&
-         AllBetween(block, title, index, [](const Line& entry) { return entry.isLink || entry.isTocEntry; });
+  const int title = line->is_link ? FindContentsTitleAbove(block, index) : -1;
+  return title >= 0 && AllBetween(block, title, index,
+                                  [](const Line& entry) { return entry.is_link || entry.is_contents_entry; });
 }
 
 bool IsLooseEntryLine(const Block& block, int index) {
   const Line* line = block.StateGetItem(index);
   if (!line) return false;
   if (HasPageReference(*line) && !block.is_form_instructions) return true;
-  if (line->isLink || line->pageMarkEnd || !block.segment_lines.ContainsValue(index)) return false;
+  if (line->is_link || line->has_leader || !block.segment_lines.ContainsValue(index)) return false;
   const auto is_entry = [&](const Line& near) { return IsLeaderLine(block, near) && HasPageReference(near); };
-  const auto is_entry_or_title = [&](const Line& near) { return near.isContentsTitle || is_entry(near); };
+  const auto is_entry_or_title = [&](const Line& near) { return near.is_contents_title || is_entry(near); };
   return FindNear(block, index - 1, -1, 2, is_entry_or_title) >= 0 &&
          FindNear(block, index + 1, 1, 2, is_entry) >= 0;
 }
@@ -174,11 +175,11 @@ bool IsContentsRegionLine(const Block& block, int index) {
   const Line* line = block.StateGetItem(index);
   if (!line) return false;
   if (IsLeaderLine(block, *line)) return true;
-  if (!(line->isLink || HasPageReference(*line)) || !block.segment_lines.ContainsValue(index)) return false;
+  if (!(line->is_link || HasPageReference(*line)) || !block.segment_lines.ContainsValue(index)) return false;
   if (HasEntriesBelow(block, index) || HasEntriesAbove(block, index)) return true;
   const int title = FindContentsTitleAbove(block, index);
   return title >= 0 &&
-         AllBetween(block, title, index, [](const Line& entry) { return entry.isLink || entry.pageMarkEnd; });
+         AllBetween(block, title, index, [](const Line& entry) { return entry.is_link || entry.has_leader; });
 }
 
 bool NarrowLastColumn(const CJXQDFLR_RangeList& columns, float size) {
@@ -191,19 +192,19 @@ bool NarrowLastColumn(const CJXQDFLR_RangeList& columns, float size) {
 bool HasTrailingNumberColumn(const Block& block, int index) {
   constexpr int kReach = 3;
   const Line* line = block.StateGetItem(index);
-  if (!line || line->pageMarkEnd) return false;
-  const float size = line->fontSize;
+  if (!line || line->has_leader) return false;
+  const float size = line->font_size;
   if (NarrowLastColumn(ColumnsOf(block, index, index, size), size)) return true;
-  if (!line->isLink) return false;
+  if (!line->is_link) return false;
   const bool is_bulleted = IsDotLeaderChar(line->FirstChar()) && line->HasLabels() &&
-                           line->labels.front().code > label_code::kBullet && line->partRanges.Count() == 2;
+                           line->labels.front().code > label_code::kBullet && line->part_ranges.Count() == 2;
   if (is_bulleted || !block.segment_lines.ContainsValue(index)) return false;
 
   const int last = std::min(block.segment_lines.end - 1, index + kReach);
   const int first = std::max(block.segment_lines.begin, index - kReach);
-  return FindNear(block, index + 1, 1, kReach, &Line::pageMarkEnd) >= 0 ||
+  return FindNear(block, index + 1, 1, kReach, &Line::has_leader) >= 0 ||
          NarrowLastColumn(ColumnsOf(block, index, last, size), size) ||
-         FindNear(block, index - 1, -1, kReach, &Line::pageMarkEnd) >= 0 ||
+         FindNear(block, index - 1, -1, kReach, &Line::has_leader) >= 0 ||
          NarrowLastColumn(ColumnsOf(block, first, index, size), size);
 }
 

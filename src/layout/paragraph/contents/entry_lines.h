@@ -9,11 +9,11 @@ namespace layout {
 
 // It ends with the number of a page.
 inline bool HasPageReference(const CJXQDFLR_StatisticLine& line) {
-  return line.isTocEntry || line.tocEntryMatched;
+  return line.is_contents_entry || line.is_known_contents_entry;
 }
 // It has a leader, as contents do and forms don't.
 inline bool IsLeaderLine(const CJXQDFLR_TextBlockProcessorState& block, const CJXQDFLR_StatisticLine& line) {
-  return line.pageMarkEnd && !block.is_form_instructions;
+  return line.has_leader && !block.is_form_instructions;
 }
 
 // Whether an entry ends with this line.

@@ -14,12 +14,12 @@ using Block = CJXQDFLR_TextBlockProcessorState;
 // ---- Vetoes on any number of lines
 
 bool IsRunningHead(const RangeFacts& range) {
-  return range.block.in_margin_band && !range.Any(&Line::pageMarkEnd);
+  return range.block.in_margin_band && !range.Any(&Line::has_leader);
 }
 
 bool IsHeadingOfOutline(const RangeFacts& range) {
   return range.Any([](const Line& line) {
-    return !line.isLink && !line.pageMarkEnd && line.element->marks.outline_flag == 0 &&
+    return !line.is_link && !line.has_leader && line.element->marks.outline_flag == 0 &&
            line.element->GetOutlineLevel() > 0;
   });
 }
@@ -31,12 +31,12 @@ bool IsAmongShortLines(const RangeFacts& range) {
   const Block& block = range.block;
   const float short_line = kShort * block.SmallestLineHeight(range.lines);
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
-    if (range.At(i).pageMarkEnd || !block.segment_lines.ContainsValue(i)) return false;
+    if (range.At(i).has_leader || !block.segment_lines.ContainsValue(i)) return false;
     const int first = std::max(block.segment_lines.begin, i - kReachUp);
     const int end = std::min(block.segment_lines.end, i + kReachDown);
     int short_lines = 0;
     for (int k = first; k < end; ++k)
-      short_lines += !range.At(k).isLink && block.LengthOf(range.At(k)) < short_line;
+      short_lines += !range.At(k).is_link && block.LengthOf(range.At(k)) < short_line;
     if (static_cast<float>(short_lines) < 0.6f * static_cast<float>(end - first)) return false;
   }
   return true;
@@ -44,10 +44,10 @@ bool IsAmongShortLines(const RangeFacts& range) {
 
 bool HasFormula(const RangeFacts& range) {
   const Line& last = range.Last();
-  if (range.Any([](const Line& line) { return line.hasFormula || line.hasEquationNumber; })) return true;
+  if (range.Any([](const Line& line) { return line.has_formula || line.has_equation_number; })) return true;
   // "  y = a + b … 12": what ends like an entry is a formula with its number.
-  const bool may_be_formula = last.isTocEntry && last.pageMarkEnd && last.startIndent > 10 * last.fontSize &&
-                              last.text.Find(u"=") > 0;
+  const bool may_be_formula = last.is_contents_entry && last.has_leader &&
+                              last.start_indent > 10 * last.font_size && last.text.Find(u"=") > 0;
   return may_be_formula && (range.Count() < 2 || IsOneOf(range.At(range.lines.end - 2).LastChar(), U"。."));
 }
 
@@ -67,9 +67,9 @@ bool IsShortAndFarIn(const RangeFacts& range) {
   const Block& block = range.block;
   const Line& line = range.First();
   const float whole = block.LengthOfBlock(), length = block.LengthOf(line);
-  const float start = block.frame.Inset(line.contentBox, block.block_rect, kLineStart);
-  return (length < 0.3f * whole && line.startIndent > kFarIn[range.edition()] * whole) ||
-         (block.frame.Along(line.contentBox).Length() < 0.2f * whole && length > 0.9f * whole &&
+  const float start = block.frame.Inset(line.content_box, block.block_rect, kLineStart);
+  return (length < 0.3f * whole && line.start_indent > kFarIn[range.edition()] * whole) ||
+         (block.frame.Along(line.content_box).Length() < 0.2f * whole && length > 0.9f * whole &&
           start > 0.5f * whole);
 }
 
@@ -77,12 +77,12 @@ constexpr RangeVeto kSingleEntryVetoes[] = {
     {"contents: a short line far in", IsShortAndFarIn},
     {"contents: a row of a table",
      [](const RangeFacts& range) {
-       const bool excused = range.edition() == Edition::Full && range.First().pageMarkEnd;
-       return range.First().coarseRanges.GapCount() > 5 && !excused;
+       const bool excused = range.edition() == Edition::Full && range.First().has_leader;
+       return range.First().coarse_ranges.GapCount() > 5 && !excused;
      }},
     {"contents: a line without text",
      [](const RangeFacts& range) {
-       return !range.block.AllLinesHaveText(range.lines) && !range.First().linkCoversLine;
+       return !range.block.AllLinesHaveText(range.lines) && !range.First().link_covers_line;
      }},
 };
 
@@ -91,7 +91,7 @@ constexpr RangeVeto kSingleEntryVetoes[] = {
 bool HasWideGapBetweenChildren(const RangeFacts& range) {
   constexpr int kManyGaps = 3;
   CJXQDFLR_RangeList extents;
-  for (const Line& line : range.Lines()) extents.AddAll(line.childRanges);
+  for (const Line& line : range.Lines()) extents.AddAll(line.child_ranges);
   return extents.GapCount() >= kManyGaps && extents.ExtremeGap(Extreme::kLargest) > 7 * range.mean_height;
 }
 
@@ -103,7 +103,7 @@ bool AreItems(const RangeFacts& range) {
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const Line& above = range.At(i - 1);
     if (range.At(i).HasLabels() && above.HasLabels() &&
-        above.endIndent > 10 * std::max(above.lineHeight, kSmallestHeight)) {
+        above.end_indent > 10 * std::max(above.line_height, kSmallestHeight)) {
       return true;
     }
   }
@@ -113,13 +113,13 @@ bool AreItems(const RangeFacts& range) {
 bool HasSecondNumberOrLeader(const RangeFacts& range) {
   constexpr int kYear = 1500;
   const int numbers = range.CountOf([](const Line& line) {
-    return line.tocEntryMatched || (line.isTocEntry && line.tocInfo.number < kYear);
+    return line.is_known_contents_entry || (line.is_contents_entry && line.contents_info.number < kYear);
   });
   int leaders = 0;
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
     const bool goes_on =
-        i > range.lines.begin && range.At(i - 1).hasTrailingLeaders && range.At(i).hasLeadingLeaders;
-    leaders += range.At(i).pageMarkEnd && !goes_on;
+        i > range.lines.begin && range.At(i - 1).has_trailing_leaders && range.At(i).has_leading_leaders;
+    leaders += range.At(i).has_leader && !goes_on;
   }
   return numbers > 1 || leaders > 1;
 }
@@ -127,8 +127,8 @@ bool HasSecondNumberOrLeader(const RangeFacts& range) {
 bool ChangesSize(const RangeFacts& range) {
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const Line &above = range.At(i - 1), &line = range.At(i);
-    if (std::max(above.fontSize, line.fontSize) > 1.3f * std::min(above.fontSize, line.fontSize) &&
-        above.endIndent > 5 * above.fontSize && !line.closesOpenBracket) {
+    if (std::max(above.font_size, line.font_size) > 1.3f * std::min(above.font_size, line.font_size) &&
+        above.end_indent > 5 * above.font_size && !line.closes_open_bracket) {
       return true;
     }
   }
@@ -163,7 +163,7 @@ bool SecondLineReachesFurther(const RangeFacts& range, float height) {
   const float both = block.frame.Along(first.bbox).United(block.frame.Along(second.bbox)).Length();
   const float further = FurtherEnd(block, first, second);
   if (further > 0.7f * both && block.LengthOf(second) > 0.8f * both && both > 8.5f * height) return true;
-  return range.lines.begin == 0 && further < -10 && !first.isTocEntry && !first.pageMarkEnd;
+  return range.lines.begin == 0 && further < -10 && !first.is_contents_entry && !first.has_leader;
 }
 
 bool IsNarrowWithoutNumber(const RangeFacts& range) {
@@ -171,15 +171,15 @@ bool IsNarrowWithoutNumber(const RangeFacts& range) {
   CJXQDFLR_Rect box;
   for (const Line& line : range.Lines()) box.Union(line.bbox);
   return range.block.frame.Along(box).Length() <= kNarrow && range.Any([](const Line& line) {
-    return !line.HasLabels() && line.pageMarkEnd && !line.isTocEntry;
+    return !line.HasLabels() && line.has_leader && !line.is_contents_entry;
   });
 }
 
 bool HasUnderlinedLinks(const RangeFacts& range, float height) {
   if (range.Count() != 3) return false;
   const Line &second = range.At(range.lines.begin + 1), &third = range.Last();
-  return second.hasFullUnderline && second.isLink && third.hasFullUnderline && third.isLink &&
-         second.endIndent > 3 * height;
+  return second.has_full_underline && second.is_link && third.has_full_underline && third.is_link &&
+         second.end_indent > 3 * height;
 }
 
 // ---- What speaks for an entry of several lines
@@ -188,7 +188,7 @@ bool NothingAboveIsContents(const RangeFacts& range) {
   constexpr int kReach = 3;
   for (int i = range.lines.begin; i >= std::max(0, range.lines.begin - kReach); --i) {
     const Line& line = range.At(i);
-    if (line.hasCaptionKeyword || HasPageReference(line) || line.pageMarkEnd || line.isLink) return false;
+    if (line.has_caption_keyword || HasPageReference(line) || line.has_leader || line.is_link) return false;
   }
   return true;
 }
@@ -197,8 +197,8 @@ bool NothingAboveIsContents(const RangeFacts& range) {
 bool HasNumberBehindDash(const RangeFacts& range) {
   const Line &first = range.First(), &last = range.Last();
   return base::InRange(last.FirstChar(), 0x2012, 0x2015) &&
-         2 * first.endIndent > range.block.block_rect.Width() &&
-         last.childRanges.Front().Length() > first.endIndent;
+         2 * first.end_indent > range.block.block_rect.Width() &&
+         last.child_ranges.Front().Length() > first.end_indent;
 }
 
 // Among entries, a title without a number goes on below when the next word would have come too near to the
@@ -206,17 +206,18 @@ bool HasNumberBehindDash(const RangeFacts& range) {
 bool FillsColumnOfTitles(const Block& block, const Line& line, const Line& next) {
   constexpr int kFewestEntries = 5;
   constexpr float kWidestMargin = 6;  // before the numbers, in type sizes
-  const auto entries = std::ranges::count_if(block.lines, [](const auto& each) { return each->isTocEntry; });
-  if (entries < kFewestEntries || next.partRanges.Count() < 2 || next.HasLabels()) return false;
-  const CJXQDFLR_FloatRange number = next.partRanges.Back();
+  const auto entries =
+      std::ranges::count_if(block.lines, [](const auto& each) { return each->is_contents_entry; });
+  if (entries < kFewestEntries || next.part_ranges.Count() < 2 || next.HasLabels()) return false;
+  const CJXQDFLR_FloatRange number = next.part_ranges.Back();
   const float sign = block.frame.Sign(kLineStart);
-  const float room = ((sign > 0 ? number.lo : number.hi) - line.lineEnd) * sign;
-  return room < kWidestMargin * line.fontSize + next.firstTokenLength;
+  const float room = ((sign > 0 ? number.lo : number.hi) - line.line_end) * sign;
+  return room < kWidestMargin * line.font_size + next.first_token_length;
 }
 
 bool LinesEndAlike(const RangeFacts& range, float height) {
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
-    if (std::fabs(range.At(i).lineEnd - range.At(i - 1).lineEnd) > 6 * height) return false;
+    if (std::fabs(range.At(i).line_end - range.At(i - 1).line_end) > 6 * height) return false;
   }
   return true;
 }
@@ -224,10 +225,10 @@ bool LinesEndAlike(const RangeFacts& range, float height) {
 }  // namespace
 
 bool IsSplitPageReference(const Line& first, const Line& second) {
-  return !second.text.empty() && first.columnGapLine && first.isTocEntry && !first.pageMarkEnd &&
-         second.pageMarkEnd && second.hasTrailingLeaders && !second.isTocEntry &&
-         second.endIndent - first.endIndent >= 1.5f * (first.lineHeight + second.lineHeight) &&
-         first.partRanges.ExtremeGap(Extreme::kLargest) >= 15 * first.lineHeight;
+  return !second.text.empty() && first.has_column_gaps && first.is_contents_entry && !first.has_leader &&
+         second.has_leader && second.has_trailing_leaders && !second.is_contents_entry &&
+         second.end_indent - first.end_indent >= 1.5f * (first.line_height + second.line_height) &&
+         first.part_ranges.ExtremeGap(Extreme::kLargest) >= 15 * first.line_height;
 }
 
 bool IsWrappedEntry(const Block& block, CJXQDFLR_IntRange lines, float height) {
@@ -236,36 +237,37 @@ bool IsWrappedEntry(const Block& block, CJXQDFLR_IntRange lines, float height) {
   const Line &first = *block.lines[lines.begin], &last = *block.lines[lines.end - 1];
 
   const auto is_wrapped = [&] {
-    if (first.isTocEntry || first.pageMarkEnd || first.hasLeadingLeaders) return false;
-    if (first.endsWithColon && first.endIndent > 10 * height) return false;
-    if (!last.isTocEntry) return false;
-    const bool has_leader = last.pageMarkEnd || last.hasLeadingLeaders || last.startsWithDoubleDash;
+    if (first.is_contents_entry || first.has_leader || first.has_leading_leaders) return false;
+    if (first.ends_with_colon && first.end_indent > 10 * height) return false;
+    if (!last.is_contents_entry) return false;
+    const bool has_leader = last.has_leader || last.has_leading_leaders || last.starts_with_double_dash;
     if (count == 2 && !has_leader && !FillsColumnOfTitles(block, first, last)) return false;
     if (count == 3) {
       const Line& middle = *block.lines[lines.begin + 1];
-      if (middle.isTocEntry) return false;
+      if (middle.is_contents_entry) return false;
       const float sign = block.frame.Sign(kLineStart), far = 4 * height;
-      const float further_in = (middle.lineStart - first.lineStart) * sign;
-      const float further_out = (last.lineEnd - middle.lineEnd) * sign;
+      const float further_in = (middle.line_start - first.line_start) * sign;
+      const float further_out = (last.line_end - middle.line_end) * sign;
       if (0 < further_in && further_in < far && further_out > far && !has_leader) return false;
-      if (0 < further_out && further_out < far && further_in > far && !middle.pageMarkEnd &&
-          !middle.hasLeadingLeaders) {
+      if (0 < further_out && further_out < far && further_in > far && !middle.has_leader &&
+          !middle.has_leading_leaders) {
         return false;
       }
     }
     for (int i = lines.begin + 1; i < lines.end; ++i) {
-      if (block.lines[i]->indentLevel < block.lines[i - 1]->indentLevel ||
+      if (block.lines[i]->indent_level < block.lines[i - 1]->indent_level ||
           block.LineGapBefore(i) > 1.8f * height)
         return false;
     }
     return true;
   };
-  return is_wrapped() || (count == 2 && last.indentLevel == first.indentLevel + 1 && last.followsTableRow);
+  return is_wrapped() ||
+         (count == 2 && last.indent_level == first.indent_level + 1 && last.follows_table_row);
 }
 
 std::optional<float> EntryShapeTest(const RangeFacts& range) {
   const CJXQDFLR_RecognizeContext& context = *range.block.context;
-  if (range.Count() > kMostLinesOfEntry || AnyOf(context, kShapeVetoes, range)) return std::nullopt;
+  if (range.Count() > kMaxLinesOfEntry || AnyOf(context, kShapeVetoes, range)) return std::nullopt;
   const float height = range.block.SmallestLineHeight(range.lines);
   if (range.Count() == 1) {
     if (AnyOf(context, kSingleEntryVetoes, range)) return std::nullopt;

@@ -6,7 +6,7 @@
 
 namespace layout {
 
-inline constexpr int kMostLinesOfEntry = 3;
+inline constexpr int kMaxLinesOfEntry = 3;
 
 // The smallest line height, by which all further tests measure; nothing for other lines.
 std::optional<float> EntryShapeTest(const RangeFacts& range);

@@ -20,13 +20,14 @@ namespace layout {
 void CJXQDFLR_StatisticLine::DetectBracketContinuation() {
   const CJXQDFLR_StatisticLine* above = content_->Previous();
   if (!above) return;
-  closesOpenBracket = std::ranges::any_of(GetBracketPairMap(), [&](BracketPair pair) {
-    const size_t opened = above->runText.rfind(pair.opening);
-    if (opened == above->runText.npos || above->runText.find(pair.closing, opened) != above->runText.npos) {
+  closes_open_bracket = std::ranges::any_of(GetBracketPairMap(), [&](BracketPair pair) {
+    const size_t opened = above->run_text.rfind(pair.opening);
+    if (opened == above->run_text.npos ||
+        above->run_text.find(pair.closing, opened) != above->run_text.npos) {
       return false;
     }
-    const size_t closed = runText.find(pair.closing);
-    return closed != runText.npos && runText.rfind(pair.opening, closed) == runText.npos;
+    const size_t closed = run_text.find(pair.closing);
+    return closed != run_text.npos && run_text.rfind(pair.opening, closed) == run_text.npos;
   });
 }
 
@@ -92,25 +93,25 @@ void CJXQDFLR_StatisticLine::DetectCaptionKeyword() {
   constexpr float kWideGap = 3, kHalf = 0.5f;  // of the line's shorter and its longer side
   FirstWordReader head;
   content_->Feed(head);
-  hasCaptionKeyword = StartsWithAny(head.word, kCaptionWords) || StartsWithAny(head.word, kListWords);
-  hasCaptionNumber = IsNumberedCaption(text);
-  isContentsTitle = head.word == u"Contents" || head.word == u"contents" || text == u"tableofcontents" ||
-                    text == u"listoffiguresandtables";
+  has_caption_keyword = StartsWithAny(head.word, kCaptionWords) || StartsWithAny(head.word, kListWords);
+  has_caption_number = IsNumberedCaption(text);
+  is_contents_title = head.word == u"Contents" || head.word == u"contents" || text == u"tableofcontents" ||
+                      text == u"listoffiguresandtables";
 
   CJXQ_WideString letters;
   for (const LineChar& c : content_->Chars()) {
     if (c.text && !IsSpaceChar(c.code_point)) base::AppendUtf16CodePoint(letters, c.code_point);
   }
   if (StartsWithAny(letters, kChineseListWords)) {
-    hasCaptionKeyword = true;
-    isContentsTitle |= letters.size() <= kLongestTitle;
+    has_caption_keyword = true;
+    is_contents_title |= letters.size() <= kLongestTitle;
     return;
   }
 
   // A title whose halves stand far apart.
   const StructureSpan children = Children(*element);
-  const float gap = childRanges.GapAt(0).Length();
-  if (childRanges.Count() != 2 || children.size() != 2 || !(gap > kWideGap * bbox.ShortSide()) ||
+  const float gap = child_ranges.GapAt(0).Length();
+  if (child_ranges.Count() != 2 || children.size() != 2 || !(gap > kWideGap * bbox.ShortSide()) ||
       !(gap > kHalf * bbox.LongSide())) {
     return;
   }
@@ -119,8 +120,8 @@ void CJXQDFLR_StatisticLine::DetectCaptionKeyword() {
     const CJXQ_WideString word = GetInlineElementText(*child);
     const bool is_list_title = IsIn(kChineseListWords, word);
     if (!is_list_title && !IsIn(kCaptionWords, word) && !IsIn(kListWords, word)) continue;
-    hasCaptionKeyword = true;
-    isContentsTitle |= is_list_title;
+    has_caption_keyword = true;
+    is_contents_title |= is_list_title;
     return;
   }
 }
@@ -128,9 +129,9 @@ void CJXQDFLR_StatisticLine::DetectCaptionKeyword() {
 // "Figure 3.1 Title", centred or far out.
 void CJXQDFLR_StatisticLine::DetectCaptionNumberLine() {
   constexpr float kFarIn = 5, kSameMargins = 2.5f, kWideMargin = 10;  // in line heights
-  const auto number = std::ranges::find_if(runText, IsDigitOfAnyWidth);
-  if (runText.size() <= 2 || number == runText.end()) return;
-  const std::u16string_view before(runText.begin(), number), rest(number, runText.end());
+  const auto number = std::ranges::find_if(run_text, IsDigitOfAnyWidth);
+  if (run_text.size() <= 2 || number == run_text.end()) return;
+  const std::u16string_view before(run_text.begin(), number), rest(number, run_text.end());
   const size_t end = rest.find(u' ');
   const auto is_in_number = [](char32_t c) { return IsDigitOfAnyWidth(c) || IsLeaderChar(c); };
   if (!StartsWithAny(before, kCaptionWords) || end == rest.npos || end == 0 ||
@@ -139,11 +140,11 @@ void CJXQDFLR_StatisticLine::DetectCaptionNumberLine() {
   }
   const ReadingFrame& frame = content_->frame();
   const CJXQDFLR_Rect page = content_->block().context->GetPageRect();
-  const float margin = (frame.Edge(page, kLineEnd) - lineEnd) * frame.Sign(kLineStart);
-  isCaptionNumberLine =
-      (std::fabs(startIndent - endIndent) < lineHeight && startIndent > kFarIn * lineHeight) ||
-      (std::fabs(lineStart - margin) < kSameMargins * lineHeight && lineStart > kFarIn * lineHeight) ||
-      margin >= kWideMargin * lineHeight;
+  const float margin = (frame.Edge(page, kLineEnd) - line_end) * frame.Sign(kLineStart);
+  is_caption_number_line =
+      (std::fabs(start_indent - end_indent) < line_height && start_indent > kFarIn * line_height) ||
+      (std::fabs(line_start - margin) < kSameMargins * line_height && line_start > kFarIn * line_height) ||
+      margin >= kWideMargin * line_height;
 }
 
 // ---- "Title                    12"
@@ -153,14 +154,14 @@ namespace {
 // Runs of text without a break between them.
 struct TextGroup {
   CJXQDFLR_FloatRange along;
-  size_t first, end;  // of `textRuns`
+  size_t first, end;  // of `text_runs`
 };
 
 std::vector<TextGroup> GroupTextRuns(const CJXQDFLR_StatisticLine& line, const ReadingFrame& frame) {
   std::vector<TextGroup> groups;
   bool goes_on = false;
-  for (size_t i = 0; i < line.textRuns.size(); ++i) {
-    const CJXQDFLR_TextWalkItem& item = line.textRuns[i];
+  for (size_t i = 0; i < line.text_runs.size(); ++i) {
+    const CJXQDFLR_TextWalkItem& item = line.text_runs[i];
     const bool is_text = item.kind == WalkItemKind::kCharRun;
     if (is_text && !std::exchange(goes_on, true)) groups.push_back({.along = {}, .first = i, .end = i});
     goes_on = is_text;
@@ -189,39 +190,39 @@ void CJXQDFLR_StatisticLine::DetectTrailingPageNumber() {
   constexpr float kWordGap = 0.5f, kLongestNumber = 4;  // in line heights
   constexpr float kWideGap = 10.5f;                     // in lengths of the number
   constexpr float kLongLeader = 0.4f, kMostOfGap = 0.75f;
-  constexpr size_t kMostDigits = 4;
-  if (pageMarkEnd && isTocEntry) return;
+  constexpr size_t kMaxDigits = 4;
+  if (has_leader && is_contents_entry) return;
   const ReadingFrame& frame = content_->frame();
   CJXQDFLR_RangeList groups(frame.Sign(kLineStart) > 0);
   const std::vector<TextGroup> of_runs = GroupTextRuns(*this, frame);
   for (const TextGroup& group : of_runs) groups.InsertRange(group.along);
-  groups = WithoutGapsBelow(groups, kWordGap * lineHeight);
+  groups = WithoutGapsBelow(groups, kWordGap * line_height);
   if (groups.Count() < 2) return;
   const CJXQDFLR_FloatRange number = groups.Back();
   const float gap = groups.GapAt(groups.GapCount() - 1).Length();
-  if (number.Length() > kLongestNumber * lineHeight || gap < kWideGap * number.Length()) return;
+  if (number.Length() > kLongestNumber * line_height || gap < kWideGap * number.Length()) return;
 
-  if (!isTocEntry) {
-    size_t first = textRuns.size();
+  if (!is_contents_entry) {
+    size_t first = text_runs.size();
     for (auto group = of_runs.rbegin(); group != of_runs.rend() && number.Contains(group->along); ++group)
       first = group->first;
     const std::span<const LineChar> characters = content_->Chars();
     const auto begin = std::ranges::lower_bound(characters, static_cast<int>(first), {}, &LineChar::run);
-    const auto is_digit = [](const LineChar& c) { return CharHasClass19(c.code_point); };
+    const auto is_digit = [](const LineChar& c) { return IsUnicodeDigit(c.code_point); };
     const size_t digits = characters.end() - begin;
-    if (digits == 0 || digits > kMostDigits || !std::all_of(begin, characters.end(), is_digit)) return;
+    if (digits == 0 || digits > kMaxDigits || !std::all_of(begin, characters.end(), is_digit)) return;
     // "Total :        12" is no entry.
     if (begin != characters.begin()) {
       const int run_before = std::prev(begin)->run;
       const auto first_before = std::ranges::lower_bound(characters, run_before, {}, &LineChar::run);
       if (IsOneOf(first_before->code_point, U":：")) return;
     }
-    isTocEntry = true;
+    is_contents_entry = true;
   }
 
   const float least = kLongLeader * frame.Along(bbox).Length();
   if (least > gap) return;
-  pageMarkEnd |= std::ranges::any_of(content_->Elements(), [&](const CJXQDFLR_ContentElement* content) {
+  has_leader |= std::ranges::any_of(content_->Elements(), [&](const CJXQDFLR_ContentElement* content) {
     const CJXQDFLR_FloatRange along = frame.Along(BoxOf(*content));
     return along.Length() >= least && kMostOfGap * gap <= along.Length() &&
            IsDrawnLeaderTo(*content, number, along, content_->block().edition());
@@ -232,13 +233,13 @@ bool IsLeaderGapBetweenParts(const CJXQDFLR_StatisticLine& line, int first, int 
   constexpr float kClearGap = 0.8f;    // of the second part's height
   constexpr float kLongLeader = 0.4f;  // of the line
   const auto element_of = [&](int run) {
-    const IJXQDFLR_Element* element = line.textRuns[run].element;
+    const IJXQDFLR_Element* element = line.text_runs[run].element;
     return element ? element->AsContentElement() : nullptr;
   };
   const CJXQDFLR_ContentElement *a = element_of(first), *b = element_of(second);
   if (!a || !b || (a == b && !a->IsText())) return true;
   const auto box_of = [&](const CJXQDFLR_ContentElement& content, int run) {
-    return a == b ? AsTextElement(&content)->GetRangeBBox(line.textRuns[run].range) : BoxOf(content);
+    return a == b ? AsTextElement(&content)->GetRangeBBox(line.text_runs[run].range) : BoxOf(content);
   };
   const ReadingFrame& frame = line.content().frame();
   const CJXQDFLR_Rect box_a = box_of(*a, first), box_b = box_of(*b, second);
@@ -307,7 +308,7 @@ void CJXQDFLR_StatisticLine::DetectEmphasis() {
     all_overprinted &=
         owner && owner->Is(StructureType::kSpan) && owner->GetContentsKind() == ContentsKind::kUnified;
   }
-  isEmphasized =
+  is_emphasized =
       has_text && (all_bold || all_overprinted || IsTracedByShapes(*element, content_->frame().LineAxis()));
 }
 

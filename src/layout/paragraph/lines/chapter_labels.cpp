@@ -30,7 +30,7 @@ bool IsMonthAndDay(std::u16string_view run_text) {
   if (bullet == run_text.npos || bullet == 0) return false;
   int month = 0, day = 0;
   for (size_t i = 0; i < run_text.size(); ++i) {
-    if (i == bullet || GetUnicodeCharFlags(run_text[i]) == base::CharClass::Space) continue;
+    if (i == bullet || GetCharClass(run_text[i]) == base::CharClass::Space) continue;
     if (!IsDigitOfAnyWidth(run_text[i])) break;
     int& number = i < bullet ? month : day;
     number = AppendDigit(number, static_cast<int>(FullwidthDigitToAscii(run_text[i]) - '0'));
@@ -64,7 +64,7 @@ std::optional<HeadLabel> ParseHeadLabel(const CJXQ_WideString& text, const CJXQ_
 
   if (edition == Edition::Lite || !is_footnote) return std::nullopt;
   const auto end = std::ranges::find_if_not(run_text, [](char16_t c) {
-    return GetUnicodeCharFlags(c) == base::CharClass::Digit || RomanNumeralDigitValue(c);
+    return GetCharClass(c) == base::CharClass::Digit || RomanNumeralDigitValue(c);
   });
   if (end == run_text.begin() || end == run_text.end()) return std::nullopt;
   CJXQ_WideString spaced = run_text;
@@ -99,23 +99,22 @@ std::optional<HeadLabel> FindHeadLabel(const CJXQ_WideString& text, const CJXQ_W
 
 void CJXQDFLR_StatisticLine::DetectChapterNumber() {
   const CJXQDFLR_TextBlockProcessorState& block = content_->block();
-  startsWithNumeral =
-      !text.empty() && (IsCharClassGroup19(text[0]) || GetChineseNumeralMap().Contains(text[0]) ||
-                        GetFormalChineseNumeralMap().Contains(text[0]));
+  starts_with_numeral = !text.empty() && (IsNumberChar(text[0]) || GetChineseNumeralMap().Contains(text[0]) ||
+                                          GetFormalChineseNumeralMap().Contains(text[0]));
   const std::optional<HeadLabel> found =
-      FindHeadLabel(text, runText, block.edition(), block.region_kind == RegionKind::kFootnote);
+      FindHeadLabel(text, run_text, block.edition(), block.region_kind == RegionKind::kFootnote);
   if (!found) return;
 
   const ListLabelCode label = found->label;
-  ordinalLabelWithUnit =
+  has_marked_number =
       label.form > LabelForm::kOrdinal && label.kind == NumberingKind::kDigit && label.detail > 0;
-  if (ordinalLabelWithUnit && IsUnderlinedAtHead(*element)) {
-    chapterLabelUnderlined = true;
+  if (has_marked_number && IsUnderlinedAtHead(*element)) {
+    chapter_label_underlined = true;
     return;
   }
   const bool may_be_date = label.kind == NumberingKind::kDigit && label.form == LabelForm::kMultiLevel;
-  if (may_be_date && GoesOnAsDate(*found, runText, block.edition())) return;
-  labels.push_back({.ordinalLabel = PackLabel(label), .code = label_code::kOrdinal});
+  if (may_be_date && GoesOnAsDate(*found, run_text, block.edition())) return;
+  labels.push_back({.ordinal_label = PackLabel(label), .code = label_code::kOrdinal});
 }
 
 // ---- No labels
@@ -161,10 +160,10 @@ void CJXQDFLR_StatisticLine::DetectFalseNumberLabel() {
   const int deciding = packed > 0 ? 1 : 0;  // the ordinal label is the first
   if (deciding < std::ssize(labels) && !base::InRange(labels[deciding].form, 1, 2)) return;
   const ListLabelCode ordinal = UnpackLabel(packed);
-  isFalseNumberLabel = OpensWithFalseLabel(text, runText, ordinal, content_->block().edition());
+  is_false_number_label = OpensWithFalseLabel(text, run_text, ordinal, content_->block().edition());
   // "(1): " counts something.
-  if (isFalseNumberLabel && ordinal.form == LabelForm::kBracketed && ordinal.kind == NumberingKind::kDigit)
-    startsWithBracketNumber = false;
+  if (is_false_number_label && ordinal.form == LabelForm::kBracketed && ordinal.kind == NumberingKind::kDigit)
+    starts_with_bracket_number = false;
 }
 
 }  // namespace layout

@@ -16,7 +16,7 @@ constexpr CharSet kOpeningAnswer = U"(（", kClosingAnswer = U")）";
 
 // By which gaps are judged, in a line that may mix sizes.
 float UsualSize(const CJXQDFLR_StatisticLine& line) {
-  return line.fontSizeRange.HasLength() ? line.fontSizeRange.Center() : kDefaultFontSize;
+  return line.font_size_range.HasLength() ? line.font_size_range.Center() : kDefaultFontSize;
 }
 
 // A full stop or a closing bracket that the maker of the file has set apart is no column of its own.
@@ -38,20 +38,20 @@ void CJXQDFLR_StatisticLine::DetectColumnGaps() {
   constexpr float kVeryWideGap = 5;                                    // in font sizes
   constexpr float kSingleGap = 7, kSameGaps = 1.39f, kNarrowGaps = 3;  // in line heights
   const float size = UsualSize(*this);
-  const CJXQDFLR_RangeList words = WithoutGapsBelow(partRanges, kWordGap * size);
+  const CJXQDFLR_RangeList words = WithoutGapsBelow(part_ranges, kWordGap * size);
   if (words.GapCount() == 0) {
-    const CJXQDFLR_RangeList ink = WithoutGapsBelow(coarseRanges, kWideGap * size);
+    const CJXQDFLR_RangeList ink = WithoutGapsBelow(coarse_ranges, kWideGap * size);
     const bool has_two_very_wide = content_->block().edition() == Edition::Full && ink.GapCount() == 2 &&
-                                   ink.ExtremeGap(Extreme::kSmallest) > kVeryWideGap * fontSize;
-    columnGapLine = ink.GapCount() > 2 || has_two_very_wide;
+                                   ink.ExtremeGap(Extreme::kSmallest) > kVeryWideGap * font_size;
+    has_column_gaps = ink.GapCount() > 2 || has_two_very_wide;
     return;
   }
   const float narrowest = words.ExtremeGap(Extreme::kSmallest), widest = words.ExtremeGap(Extreme::kLargest);
-  if (words.GapCount() == 1 && widest > kSingleGap * lineHeight) {
-    columnGapLine = true;
+  if (words.GapCount() == 1 && widest > kSingleGap * line_height) {
+    has_column_gaps = true;
   } else {
-    const bool are_even = widest - narrowest <= kSameGaps * lineHeight && widest < kNarrowGaps * lineHeight;
-    columnGapLine = !are_even && !EndsWithLoneMark(textRuns);
+    const bool are_even = widest - narrowest <= kSameGaps * line_height && widest < kNarrowGaps * line_height;
+    has_column_gaps = !are_even && !EndsWithLoneMark(text_runs);
   }
 }
 
@@ -72,11 +72,11 @@ bool HasBlankInBrackets(const CJXQDFLR_StatisticLine& line, float width) {
   bool is_open = false, has_blank = false;
   const std::span<const LineChar> characters = line.content().Chars();
   auto next = characters.begin();
-  for (int run = 0; run < std::ssize(line.textRuns); ++run) {
-    const CJXQDFLR_TextWalkItem& item = line.textRuns[run];
+  for (int run = 0; run < std::ssize(line.text_runs); ++run) {
+    const CJXQDFLR_TextWalkItem& item = line.text_runs[run];
     // Gaps between characters are told in thousandths of the font size.
     const bool is_between_texts = IsGap(item) && item.kind != WalkItemKind::kBoxGap;
-    has_blank |= is_between_texts && is_open && item.distance * line.fontSize / 1000 > width;
+    has_blank |= is_between_texts && is_open && item.distance * line.font_size / 1000 > width;
 
     const auto end = std::find_if(next, characters.end(), [run](const LineChar& c) { return c.run > run; });
     const auto bracket = std::find_if(next, end, [](const LineChar& c) {
@@ -98,7 +98,7 @@ bool HasBlankInBrackets(const CJXQDFLR_StatisticLine& line, float width) {
 void CJXQDFLR_StatisticLine::DetectAnswerBracket() {
   constexpr float kWideGap = 2;  // in usual sizes
   const float size = UsualSize(*this);
-  const CJXQDFLR_RangeList parts = WithoutGapsBelow(partRanges, kWideGap * size);
+  const CJXQDFLR_RangeList parts = WithoutGapsBelow(part_ranges, kWideGap * size);
   if (parts.Count() != 2) return;
 
   const ReadingFrame& frame = content_->frame();
@@ -116,7 +116,7 @@ void CJXQDFLR_StatisticLine::DetectAnswerBracket() {
   const CJXQ_WideString first = GetElementText(*first_end), next = GetElementText(*second_begin),
                         last = GetElementText(*second_end);
   if (first.empty() || next.empty() || last.empty()) return;
-  answerBracketLine = AreAroundAnswer(first, next, last) || HasBlankInBrackets(*this, kWideGap * size);
+  answer_bracket_line = AreAroundAnswer(first, next, last) || HasBlankInBrackets(*this, kWideGap * size);
 }
 
 // ---- Formulas
@@ -136,19 +136,20 @@ void CJXQDFLR_StatisticLine::DetectFormulaLine() {
   constexpr float kLatinGap = 1.6f;  // in font sizes
   if (element->IsLeaf()) return;
   const StructureSpan children = MainChildren(*element);
-  hasFormula = std::ranges::any_of(
+  has_formula = std::ranges::any_of(
       children, [](const CJXQDFLR_StructureElement* child) { return child->Is(StructureType::kFormula); });
-  if (partRanges.IsEmpty()) return;
+  if (part_ranges.IsEmpty()) return;
 
-  const CJXQDFLR_RangeList parts = WithoutGapsBelow(partRanges, latinOnly ? kLatinGap * fontSize : fontSize);
+  const CJXQDFLR_RangeList parts =
+      WithoutGapsBelow(part_ranges, latin_only ? kLatinGap * font_size : font_size);
   const int count = parts.Count();
   if (count == 1 && content_->block().edition() == Edition::Lite)
-    hasEquationNumber = hasFormula && children.size() == 1;
+    has_equation_number = has_formula && children.size() == 1;
   if (count != 2 && count != 3) return;
   if (!IsEquationNumber(content_->TextIn(parts.Back()))) return;
-  const bool has_mark_before = count == 3 && parts.Front().Length() < fontSize;
-  const float room_before = has_mark_before ? parts.GapAt(0).Length() : startIndent;
-  hasEquationNumber = room_before >= lineHeight && parts.GapAt(count - 2).Length() >= lineHeight;
+  const bool has_mark_before = count == 3 && parts.Front().Length() < font_size;
+  const float room_before = has_mark_before ? parts.GapAt(0).Length() : start_indent;
+  has_equation_number = room_before >= line_height && parts.GapAt(count - 2).Length() >= line_height;
 }
 
 }  // namespace layout

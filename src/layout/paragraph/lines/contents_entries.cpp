@@ -70,16 +70,16 @@ class NamedPages {
 
 void CJXQDFLR_StatisticLine::MatchOutlineTitle() {
   constexpr float kWideGap = 0.25f;  // of the line
-  const bool has_parts = partRanges.Count() >= 2;
-  const CJXQ_WideString end = has_parts ? content_->TextIn(partRanges.Back()) : text;
+  const bool has_parts = part_ranges.Count() >= 2;
+  const CJXQ_WideString end = has_parts ? content_->TextIn(part_ranges.Back()) : text;
   const auto match = content_->block().context->PerJob<NamedPages>().FindAtEndOf(end);
   if (!match) return;
   const float least = kWideGap * content_->frame().Along(bbox).Length();
   const bool stands_apart = has_parts && match->label == std::u16string_view(end) &&
-                            partRanges.GapAt(partRanges.GapCount() - 1).Length() >= least;
-  if (!isLink && !pageMarkEnd && !stands_apart) return;
-  isTocEntry = true;
-  tocInfo.number = match->page;
+                            part_ranges.GapAt(part_ranges.GapCount() - 1).Length() >= least;
+  if (!is_link && !has_leader && !stands_apart) return;
+  is_contents_entry = true;
+  contents_info.number = match->page;
 }
 
 // ---- The number at the end
@@ -95,8 +95,8 @@ class NumberScan {
       : line_(line), characters_(line.content().Chars()), next_(static_cast<int>(characters_.size()) - 1) {}
 
   TrailingNumber Read() {
-    if (line_.textRuns.empty()) found_.verdict = reader_.Finish();
-    for (int run = static_cast<int>(line_.textRuns.size()) - 1; run >= 0; --run) {
+    if (line_.text_runs.empty()) found_.verdict = reader_.Finish();
+    for (int run = static_cast<int>(line_.text_runs.size()) - 1; run >= 0; --run) {
       if (!ReadItem(run)) continue;
       found_.stop_run = run;
       found_.stop_character = next_;
@@ -112,7 +112,7 @@ class NumberScan {
   bool ReadItem(int run) {
     constexpr float kWideGap = 1390;                    // in thousandths of the font size
     constexpr float kWideBoxGap = 2.2f, kLongRule = 2;  // in line heights
-    const CJXQDFLR_TextWalkItem& item = line_.textRuns[run];
+    const CJXQDFLR_TextWalkItem& item = line_.text_runs[run];
     const bool has_characters = next_ >= 0 && characters_[next_].run == run;
     for (; next_ >= 0 && characters_[next_].run == run; --next_) {
       if (ReadCharacter(characters_[next_], item)) return true;
@@ -120,24 +120,24 @@ class NumberScan {
     if (item.kind == WalkItemKind::kWholeElement && !has_characters) {
       const CJXQDFLR_ContentElement* content = item.element->AsContentElement();
       const float length = line_.content().frame().Along(BoxOf(*item.element)).Length();
-      const bool is_rule = content && content->IsPath() && length >= kLongRule * line_.lineHeight;
+      const bool is_rule = content && content->IsPath() && length >= kLongRule * line_.line_height;
       return Settles(is_rule ? reader_.FeedWideGap() : reader_.FeedElement(*item.element));
     }
     if (!IsGap(item)) return false;
     const bool is_box_gap = item.kind == WalkItemKind::kBoxGap;
     if (Settles(is_box_gap && found_.in_link ? reader_.FeedGap() : reader_.FeedChar(' '))) return true;
-    found_.after_wide_gap = is_box_gap ? item.distance >= kWideBoxGap * line_.lineHeight
+    found_.after_wide_gap = is_box_gap ? item.distance >= kWideBoxGap * line_.line_height
                                        : item.kind == WalkItemKind::kElementGap && item.distance >= kWideGap;
     if (found_.after_wide_gap) found_.verdict = reader_.FeedChar(' ');
     return found_.after_wide_gap;
   }
 
   bool ReadCharacter(const LineChar& c, const CJXQDFLR_TextWalkItem& item) {
-    const bool is_last = &c == &characters_.back() && c.run + 1 == std::ssize(line_.textRuns);
+    const bool is_last = &c == &characters_.back() && c.run + 1 == std::ssize(line_.text_runs);
     if (is_last && (c.code_point == U'页' || (c.text && c.code_point == '-'))) return false;
-    const bool may_be_dots = line_.pageMarkEnd && base::InRange(c.code_point, U'‘', U'‟');
+    const bool may_be_dots = line_.has_leader && base::InRange(c.code_point, U'‘', U'‟');
     const char32_t code = may_be_dots ? AsLeader(c) : c.code_point;
-    has_dot_ |= line_.pageMarkEnd && c.text && code == '.';
+    has_dot_ |= line_.has_leader && c.text && code == '.';
     found_.after_dash |= IsDashLeaderChar(code);
     if (Settles(reader_.FeedChar(code))) return true;
 
@@ -149,7 +149,7 @@ class NumberScan {
   }
 
   void Collect(const LineChar& c, char32_t code) {
-    const bool is_digit = CharHasClass19(code);
+    const bool is_digit = IsUnicodeDigit(code);
     if (!is_digit && !RomanNumeralDigitValue(code)) return;
     found_.text.insert(0, 1, static_cast<char16_t>(code));
     if (!is_digit) {
@@ -194,9 +194,9 @@ CJXQ_WideString EndOf(std::u16string_view text, Test test) {
 // A letter stood right before the number: in a line with a leader or a link, the text tells where it begins.
 void RereadNumber(std::u16string_view text, TrailingNumber& number) {
   constexpr size_t kLongest = 4, kShareOfText = 5;
-  const auto is_roman = [](char32_t c) { return !CharHasClass19(c) && RomanNumeralDigitValue(c); };
-  const bool has_digits = !text.empty() && CharHasClass19(text.back());
-  const CJXQ_WideString end = has_digits ? EndOf(text, CharHasClass19) : EndOf(text, is_roman);
+  const auto is_roman = [](char32_t c) { return !IsUnicodeDigit(c) && RomanNumeralDigitValue(c); };
+  const bool has_digits = !text.empty() && IsUnicodeDigit(text.back());
+  const CJXQ_WideString end = has_digits ? EndOf(text, IsUnicodeDigit) : EndOf(text, is_roman);
   if (end.empty() || end.size() > kLongest || kShareOfText * end.size() >= text.size()) return;
   number.value = has_digits ? ValueOfDigits(end) : 0;
   number.text = end;
@@ -215,7 +215,7 @@ void TakeNumberBeforeDash(std::u16string_view text, TrailingNumber& number) {
     return;
   }
   const std::u16string_view before = text.substr(0, text.size() - number.text.size() - 1);
-  const CJXQ_WideString digits = EndOf(before, CharHasClass19);
+  const CJXQ_WideString digits = EndOf(before, IsUnicodeDigit);
   if (!is_small(digits.size()) || digits.GetLength() > number.digit_count || digits.size() == before.size() ||
       !IsDotLeaderChar(before[before.size() - digits.size() - 1])) {
     return;
@@ -233,7 +233,7 @@ bool ResolveRomanNumber(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_Recog
   const CJXQPDF_Document* document = context.page.GetDocument();
   const int page_count = document ? document->GetPageCount() : 0;
   const std::optional<int> value = ParseRomanNumeral(number.roman);
-  const bool is_sure = line.pageMarkEnd || line.isLink;
+  const bool is_sure = line.has_leader || line.is_link;
   const bool exists = value && *value < page_count;
   if (number.value < 1) {
     const auto is_digit = [](char32_t c) { return RomanNumeralDigitValue(c).has_value(); };
@@ -250,32 +250,32 @@ bool ResolveRomanNumber(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_Recog
 
 // Whether the number is near enough to what stands before it, or far enough for a column of numbers.
 bool HasPageNumber(const CJXQDFLR_StatisticLine& line, const TrailingNumber& number) {
-  constexpr int kMostDigits = 4;
+  constexpr int kMaxDigits = 4;
   constexpr float kWideGap = 6.5f;  // in lengths of the last part
-  if (number.verdict == Reader::kRejected || number.digit_count > kMostDigits) return false;
+  if (number.verdict == Reader::kRejected || number.digit_count > kMaxDigits) return false;
   if (number.verdict == Reader::kMore) {
     if (number.digit_count == 0) return false;
-    if (line.pageMarkEnd || number.in_link || line.isLink) {
-      if (!line.pageMarkEnd || number.stop_run <= 0) return true;
+    if (line.has_leader || number.in_link || line.is_link) {
+      if (!line.has_leader || number.stop_run <= 0) return true;
       const auto has_element = [](const CJXQDFLR_TextWalkItem& item) { return item.element != nullptr; };
-      const auto stop = line.textRuns.begin() + number.stop_run;
-      const auto before = std::find_if(std::make_reverse_iterator(stop), line.textRuns.rend(), has_element);
-      const auto after = std::find_if(stop + 1, line.textRuns.end(), has_element);
-      return before == line.textRuns.rend() || after == line.textRuns.end() ||
-             IsLeaderGapBetweenParts(line, static_cast<int>(before.base() - line.textRuns.begin()) - 1,
-                                     static_cast<int>(after - line.textRuns.begin()));
+      const auto stop = line.text_runs.begin() + number.stop_run;
+      const auto before = std::find_if(std::make_reverse_iterator(stop), line.text_runs.rend(), has_element);
+      const auto after = std::find_if(stop + 1, line.text_runs.end(), has_element);
+      return before == line.text_runs.rend() || after == line.text_runs.end() ||
+             IsLeaderGapBetweenParts(line, static_cast<int>(before.base() - line.text_runs.begin()) - 1,
+                                     static_cast<int>(after - line.text_runs.begin()));
     }
-    return number.after_wide_gap && line.partRanges.Count() >= 2 &&
-           line.partRanges.GapAt(line.partRanges.GapCount() - 1).Length() >
-               kWideGap * line.partRanges.Back().Length();
+    return number.after_wide_gap && line.part_ranges.Count() >= 2 &&
+           line.part_ranges.GapAt(line.part_ranges.GapCount() - 1).Length() >
+               kWideGap * line.part_ranges.Back().Length();
   }
-  if (number.digit_count == kMostDigits && number.leading_digit == '0') return false;
+  if (number.digit_count == kMaxDigits && number.leading_digit == '0') return false;
   if (number.verdict != Reader::kAfterWord || number.after_wide_gap || number.stop_character < 0) return true;
 
   // "12 3" are two numbers. Anything but text between them ends the search.
   const LineChar& before = line.content().Chars()[number.stop_character];
   const bool has_element_between =
-      std::any_of(line.textRuns.begin() + before.run + 1, line.textRuns.begin() + number.stop_run + 1,
+      std::any_of(line.text_runs.begin() + before.run + 1, line.text_runs.begin() + number.stop_run + 1,
                   [](const CJXQDFLR_TextWalkItem& item) {
                     return item.kind == WalkItemKind::kWholeElement || item.kind == WalkItemKind::kBackStep;
                   });
@@ -284,48 +284,48 @@ bool HasPageNumber(const CJXQDFLR_StatisticLine& line, const TrailingNumber& num
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectTocPageNumber() {
+void CJXQDFLR_StatisticLine::DetectContentsPageNumber() {
   constexpr std::u16string_view kBrokenReferences[] = {u"错误！未定义书签。", u"错误！未找到目录项。",
                                                        u"错误！未找到索引项。"};
   MatchOutlineTitle();
-  if (isTocEntry) return;
+  if (is_contents_entry) return;
   const bool is_broken = std::ranges::any_of(kBrokenReferences, [&](std::u16string_view message) {
     const size_t found = text.find(message);
     return found != text.npos && found > 0 && found + message.size() == text.size();
   });
-  if (is_broken && (isLink || pageMarkEnd)) {
-    isTocEntry = true;
+  if (is_broken && (is_link || has_leader)) {
+    is_contents_entry = true;
     return;
   }
 
   TrailingNumber number = NumberScan(*this).Read();
   if (IsNoContentsEntry(*this, number)) {
     number.verdict = Reader::kRejected;
-  } else if (number.verdict == Reader::kAfterWord && (pageMarkEnd || isLink)) {
+  } else if (number.verdict == Reader::kAfterWord && (has_leader || is_link)) {
     RereadNumber(text, number);
-  } else if (number.verdict == Reader::kAfterHyphen && pageMarkEnd) {
+  } else if (number.verdict == Reader::kAfterHyphen && has_leader) {
     TakeNumberBeforeDash(text, number);
   }
   bool is_roman = false;
   if (!ResolveRomanNumber(*this, *content_->block().context, number, is_roman)) return;
-  isTocEntry = HasPageNumber(*this, number);
-  if (!isTocEntry) return;
-  tocInfo.number = number.value;
-  tocInfo.numberRun = number.run;
-  tocInfo.numberChar = number.character;
-  tocInfo.numberText = std::move(number.text);
-  tocInfo.isRoman = is_roman;
+  is_contents_entry = HasPageNumber(*this, number);
+  if (!is_contents_entry) return;
+  contents_info.number = number.value;
+  contents_info.number_run = number.run;
+  contents_info.number_char = number.character;
+  contents_info.number_text = std::move(number.text);
+  contents_info.is_roman = is_roman;
 }
 
 void CJXQDFLR_StatisticLine::TakeRomanPageNumber(const CJXQ_WideString& number) {
   const CJXQDFLR_RecognizeContext& context = *content_->block().context;
   const CJXQPDF_Document* document = context.page.GetDocument();
   const int value = ParseRomanNumeral(number).value_or(0);
-  isTocEntry = true;
+  is_contents_entry = true;
   if (!document || value >= document->GetPageCount()) return;
-  tocInfo.number = value + context.GetPageIndex();
-  tocInfo.numberText = number;
-  tocInfo.isRoman = true;
+  contents_info.number = value + context.GetPageIndex();
+  contents_info.number_text = number;
+  contents_info.is_roman = true;
   StoreContentsInfo();
 }
 
@@ -334,18 +334,18 @@ void FindRomanPageNumbers(const CJXQDFLR_TextBlockProcessorState& block) {
   constexpr float kWideGap = 2, kSameEnd = 0.5f;  // in type sizes
   std::vector<float> ends;
   for (const auto& line : block.lines) {
-    if (line->isTocEntry) ends.push_back(line->lineEnd);
+    if (line->is_contents_entry) ends.push_back(line->line_end);
   }
   if (std::ssize(ends) < kFewestEntries) return;
   for (const auto& line : block.lines) {
-    const CJXQDFLR_RangeList& parts = line->partRanges;
-    if (line->isTocEntry || parts.Count() < 2 ||
-        parts.GapAt(parts.GapCount() - 1).Length() < kWideGap * line->fontSize) {
+    const CJXQDFLR_RangeList& parts = line->part_ranges;
+    if (line->is_contents_entry || parts.Count() < 2 ||
+        parts.GapAt(parts.GapCount() - 1).Length() < kWideGap * line->font_size) {
       continue;
     }
     const CJXQ_WideString number = line->content().TextIn(parts.Back());
     const auto ends_there = [&](float end) {
-      return std::fabs(end - line->lineEnd) < kSameEnd * line->fontSize;
+      return std::fabs(end - line->line_end) < kSameEnd * line->font_size;
     };
     const std::optional<int> value = ParseRomanNumeral(number);
     if (value && *value <= kGreatest && std::ranges::count_if(ends, ends_there) >= kFewestEntries)
@@ -355,9 +355,9 @@ void FindRomanPageNumbers(const CJXQDFLR_TextBlockProcessorState& block) {
 
 // ---- Arabic and Hebrew contents, where the number comes first
 
-void CJXQDFLR_StatisticLine::MatchTocEntry() {
+void CJXQDFLR_StatisticLine::MatchContentsEntry() {
   constexpr float kLeastShare = 0.45f, kFewestLetters = 5;
-  if (!pageMarkEnd || isTocEntry || text.empty()) return;
+  if (!has_leader || is_contents_entry || text.empty()) return;
   std::u32string codes;
   for (const LineChar& c : content_->Chars()) {
     if (!c.text) continue;
@@ -386,16 +386,16 @@ void CJXQDFLR_StatisticLine::MatchTocEntry() {
   int value = 0;
   bool has_roman = false;
   for (const char32_t c : std::u32string_view(codes).substr(0, leader)) {
-    const bool is_digit = CharHasClass19(c);
+    const bool is_digit = IsUnicodeDigit(c);
     if (!is_digit && !RomanNumeralDigitValue(c)) continue;
     if (is_digit) value = AppendDigit(value, DecimalValue(c));
     has_roman |= !is_digit;
-    base::AppendUtf16CodePoint(tocInfo.numberText, c);
+    base::AppendUtf16CodePoint(contents_info.number_text, c);
   }
-  tocInfo.number = value;
-  tocInfo.isRoman = has_roman && value == 0;
-  for (const char32_t c : title) base::AppendUtf16CodePoint(tocInfo.title, c);
-  tocEntryMatched = true;
+  contents_info.number = value;
+  contents_info.is_roman = has_roman && value == 0;
+  for (const char32_t c : title) base::AppendUtf16CodePoint(contents_info.title, c);
+  is_known_contents_entry = true;
 }
 
 }  // namespace layout

@@ -14,7 +14,7 @@ struct TrailingNumber {
   char32_t leading_digit = 0;
   CJXQ_WideString text;          // digits and Roman letters
   CJXQ_WideString roman;         // the letters alone
-  int run = -1, character = -1;  // where it begins: the item of `textRuns`, and the character
+  int run = -1, character = -1;  // where it begins: the item of `text_runs`, and the character
   int stop_run = -1;             // where the reading ended; -1 when all has been read
   int stop_character = -1;       // the same among the characters of the line
   bool after_wide_gap = false, in_link = false, after_dash = false;
@@ -27,7 +27,7 @@ bool IsNoContentsEntry(const CJXQDFLR_StatisticLine& line, const TrailingNumber&
 // where the other numbers of the block do. To be called when all lines have been measured.
 void FindRomanPageNumbers(const CJXQDFLR_TextBlockProcessorState& block);
 
-// Whether two items of `textRuns` follow each other closely, or with a leader between them.
+// Whether two items of `text_runs` follow each other closely, or with a leader between them.
 bool IsLeaderGapBetweenParts(const CJXQDFLR_StatisticLine& line, int first, int second);
 
 // "return x = 3;"

@@ -49,8 +49,8 @@ TEST_P(ContentsEntriesTest, PageNumberOfLine) {
     TestBlock block(GetParam());
     block.Type({c.text});
     const CJXQDFLR_StatisticLine& line = *block->lines[0];
-    EXPECT_EQ(line.isTocEntry ? line.tocInfo.number : kNone, c.number) << c.text;
-    EXPECT_EQ(line.pageMarkEnd, c.has_leader) << c.text;
+    EXPECT_EQ(line.is_contents_entry ? line.contents_info.number : kNone, c.number) << c.text;
+    EXPECT_EQ(line.has_leader, c.has_leader) << c.text;
   }
 }
 
@@ -77,7 +77,7 @@ TEST_P(ContentsEntriesTest, PageLabelsAndRomanNumbers) {
     block.page().options.memory = &memory;
     block.Type({c.text});
     const CJXQDFLR_StatisticLine& line = *block->lines[0];
-    EXPECT_EQ(line.tocInfo.number, c.number) << c.text;
+    EXPECT_EQ(line.contents_info.number, c.number) << c.text;
     const TociInfo* stored = line.element->FindAttr(attr::kTociInfo);
     EXPECT_EQ(stored ? stored->title.UTF8Encode() : CJXQ_ByteString(), c.title) << c.text;
   }
@@ -95,7 +95,7 @@ TEST_P(ContentsEntriesTest, NumberComesFirstInHebrew) {
     TestBlock block(GetParam());
     block.page().Ideographs(c.text, {.x = 50, .y = 700});
     const CJXQDFLR_StatisticLine& line = *block->lines[0];
-    EXPECT_EQ(line.tocEntryMatched ? line.tocInfo.number : -1, c.number)
+    EXPECT_EQ(line.is_known_contents_entry ? line.contents_info.number : -1, c.number)
         << CJXQ_WideString(c.text).UTF8Encode();
   }
 }

@@ -5,7 +5,7 @@
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/numerals.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/framework/fonts/font_name.h"
 #include "layout/paragraph/lines/contents_entries.h"
 #include "layout/paragraph/lines/line_content.h"
@@ -50,7 +50,7 @@ bool EndsWithMarkedNumber(const NumberedLine& n, WordList marks) {
 }
 
 bool IsNumberOrLeader(char32_t c) {
-  return IsLeaderChar(c) || RomanNumeralDigitValue(c) || CharHasClass19(c);
+  return IsLeaderChar(c) || RomanNumeralDigitValue(c) || IsUnicodeDigit(c);
 }
 
 // ---- Text right before the number. These hold for lines without a leader.
@@ -61,7 +61,7 @@ bool EndsWithMonth(const NumberedLine& n) {
                                              u"may",     u"june",     u"july",     u"august", u"september",
                                              u"october", u"november", u"december"};
   constexpr int kManyGaps = 6, kMonthEnd = 10, kChineseEnd = 4;
-  return n.line.inkRanges.GapCount() > kManyGaps &&
+  return n.line.ink_ranges.GapCount() > kManyGaps &&
          (ContainsAny(LowerEnd(n, kMonthEnd), kMonths) || ContainsAny(LowerEnd(n, kChineseEnd), U"年月"));
 }
 
@@ -70,8 +70,8 @@ bool IsProductVersion(const NumberedLine& n) {
   constexpr std::u16string_view kVersions[] = {u"excel97",   u"excel2000", u"excel2002", u"excel2003",
                                                u"excel2007", u"excel2010", u"excel2013"};
   constexpr float kSmallType = 9.5f, kNarrowGap = 8.5f;
-  const CJXQDFLR_RangeList& ink = n.line.inkRanges;
-  if (n.line.fontSize > kSmallType || ink.GapCount() == 0 ||
+  const CJXQDFLR_RangeList& ink = n.line.ink_ranges;
+  if (n.line.font_size > kSmallType || ink.GapCount() == 0 ||
       ink.GapAt(ink.GapCount() - 1).Length() > kNarrowGap) {
     return false;
   }
@@ -92,19 +92,19 @@ bool EndsWithComparison(const NumberedLine& n) {  // "a < 5"
 bool IsNameAndValue(const NumberedLine& n) {  // "Total:        5"
   constexpr std::u16string_view kColons[] = {u":", u"："};
   constexpr float kLongest = 2, kWideGap = 2;  // in line heights
-  return n.words.Count() >= 2 && n.words.Back().Length() <= kLongest * n.line.lineHeight &&
-         n.LastGap() >= kWideGap * n.line.lineHeight && EndsWithMarkedNumber(n, kColons);
+  return n.words.Count() >= 2 && n.words.Back().Length() <= kLongest * n.line.line_height &&
+         n.LastGap() >= kWideGap * n.line.line_height && EndsWithMarkedNumber(n, kColons);
 }
 
 bool IsMadeOfVariables(const NumberedLine& n) {  // "x = y3"
   return n.words.Count() >= 2 && std::ranges::all_of(n.text(), [](char32_t c) {
-           return CharHasClass19(c) || IsOneOf(c, U"()xyijk><=⩵");
+           return IsUnicodeDigit(c) || IsOneOf(c, U"()xyijk><=⩵");
          });
 }
 
 bool HasUnderlinedNumber(const NumberedLine& n) {  // to be filled in
   constexpr float kNearText = 3.5f;                // in line heights
-  if (!n.IsReadRightwards() || n.words.Count() < 2 || n.LastGap() > kNearText * n.line.lineHeight)
+  if (!n.IsReadRightwards() || n.words.Count() < 2 || n.LastGap() > kNearText * n.line.line_height)
     return false;
   return std::ranges::any_of(LeadingChildren(*n.line.element), [&](const auto* child) {
     return HasCode(*child, attr::kDecoration, Decoration::kUnderline) &&
@@ -114,7 +114,7 @@ bool HasUnderlinedNumber(const NumberedLine& n) {  // to be filled in
 
 bool IsRowOfTable(const NumberedLine& n) {  // "12     apples     about 5"
   constexpr float kWideGap = 1.5f;          // in line heights
-  const float least = kWideGap * n.line.lineHeight;
+  const float least = kWideGap * n.line.line_height;
   return n.IsReadRightwards() && n.words.Count() >= 3 && n.words.GapAt(0).Length() >= least &&
          n.LastGap() >= least && IsNumeralLabelText(n.line.content().TextIn(n.words.Front())) &&
          !IsNumeralLabelText(n.line.content().TextIn(n.words.Back()));
@@ -149,7 +149,7 @@ bool IsNameOfStandard(const NumberedLine& n) {  // "见gb50016-2014"
     if (found == 0 || found == std::u16string_view::npos) continue;
     const std::u16string_view rest = n.text().substr(found + standard.size());
     return rest.size() >= kShortestNumber &&
-           std::ranges::all_of(rest, [](char32_t c) { return CharHasClass19(c) || IsDashLeaderChar(c); });
+           std::ranges::all_of(rest, [](char32_t c) { return IsUnicodeDigit(c) || IsDashLeaderChar(c); });
   }
   return false;
 }
@@ -171,7 +171,7 @@ bool IsReference(const NumberedLine& n) {  // "[12] Smith, 1998"
   for (const BracketPair pair : kPairs) {
     const size_t opening = n.text().find(pair.opening), closing = n.text().find(pair.closing);
     if (opening == n.text().npos || closing == n.text().npos) continue;
-    return opening == 0 && std::ranges::all_of(n.text().substr(1, closing - 1), CharHasClass19);
+    return opening == 0 && std::ranges::all_of(n.text().substr(1, closing - 1), IsUnicodeDigit);
   }
   return false;
 }
@@ -188,9 +188,9 @@ bool LooksLikeCode(const NumberedLine& n) {  // "if (a == b) return c + 1"
   constexpr int kFewestTokens = 3, kGapsAtEnd = 3;
   constexpr float kWideGap = 3.5f;  // in font sizes
   if (!IsWesternText(n.text(), n.edition()) || StringHasNonSpaceMappedChar(n.text())) return false;
-  const CJXQDFLR_RangeList& letters = n.line.charRanges;
+  const CJXQDFLR_RangeList& letters = n.line.char_ranges;
   for (int i = std::max(letters.GapCount() - kGapsAtEnd, 0); i < letters.GapCount(); ++i) {
-    if (letters.GapAt(i).Length() > kWideGap * n.line.fontSize) return false;
+    if (letters.GapAt(i).Length() > kWideGap * n.line.font_size) return false;
   }
   return std::ranges::count_if(kCodeTokens, [&](std::u16string_view token) {
            return n.text().find(token) != n.text().npos;
@@ -206,10 +206,10 @@ int CountOf(std::u16string_view token, std::u16string_view text) {
 bool IsFullOfOperators(const NumberedLine& n) {  // "a + b - c / d = e * 5 + 1"
   constexpr int kFewestGaps = 3, kFewestNarrowGaps = 3, kFewestTokens = 6;
   constexpr float kWideGap = 2.5f;  // in font sizes
-  const auto narrow = std::ranges::count_if(Gaps(n.line.inkRanges), [&](const RangeGap& gap) {
-    return !(gap.Width() > kWideGap * n.line.fontSize);
+  const auto narrow = std::ranges::count_if(Gaps(n.line.ink_ranges), [&](const RangeGap& gap) {
+    return !(gap.Width() > kWideGap * n.line.font_size);
   });
-  if (n.line.inkRanges.GapCount() < kFewestGaps || narrow < kFewestNarrowGaps) return false;
+  if (n.line.ink_ranges.GapCount() < kFewestGaps || narrow < kFewestNarrowGaps) return false;
   int count = CountOf(u"\u2212", n.text());
   for (const std::u16string_view token : kCodeTokens) count += CountOf(token, n.text());
   return count >= kFewestTokens;
@@ -225,11 +225,11 @@ bool StartsWithChoice(std::u16string_view text, CharSet letters) {
 
 bool IsRowOfOptions(const NumberedLine& n) {  // "A) 12      B) 34"
   constexpr float kWideGap = 1.39f;           // in line heights
-  const std::optional<RangeGap> widest = Gaps(n.line.inkRanges).Widest();
-  if (!widest || widest->Width() < kWideGap * n.line.lineHeight) return false;
+  const std::optional<RangeGap> widest = Gaps(n.line.ink_ranges).Widest();
+  if (!widest || widest->Width() < kWideGap * n.line.line_height) return false;
   const LineContent& content = n.line.content();
-  return StartsWithChoice(content.TextIn(n.line.inkRanges.Front().United(widest->before)), U"AaCc") &&
-         StartsWithChoice(content.TextIn(widest->after.United(n.line.inkRanges.Back())), U"BbDd");
+  return StartsWithChoice(content.TextIn(n.line.ink_ranges.Front().United(widest->before)), U"AaCc") &&
+         StartsWithChoice(content.TextIn(widest->after.United(n.line.ink_ranges.Back())), U"BbDd");
 }
 
 bool IsDate(const NumberedLine& n) {  // "jan.2020"
@@ -266,14 +266,14 @@ constexpr EntryReason kOnPlainLines[] = {IsReference,    HasOnlyNumbers, LooksLi
 
 bool IsNoContentsEntry(const CJXQDFLR_StatisticLine& line, const TrailingNumber& number) {
   constexpr float kWordGap = 0.5f;  // of the line's height
-  if (number.verdict <= PageNumberReader::kMore || line.pageMarkEnd) return false;
-  const NumberedLine numbered{line, number, WithoutGapsBelow(line.inkRanges, kWordGap * line.lineHeight)};
+  if (number.verdict <= PageNumberReader::kMore || line.has_leader) return false;
+  const NumberedLine numbered{line, number, WithoutGapsBelow(line.ink_ranges, kWordGap * line.line_height)};
   const auto holds = [&](std::span<const EntryReason> reasons) {
     return std::ranges::any_of(reasons, [&](EntryReason reason) { return reason(numbered); });
   };
   const int verdict = number.verdict;
   if (verdict == PageNumberReader::kAfterWord && holds(kAfterWordWithoutLeader)) return true;
-  if (line.isLink) return false;
+  if (line.is_link) return false;
   return (verdict == PageNumberReader::kAfterWord && holds(kAfterWord)) ||
          (verdict == PageNumberReader::kBracketed && holds(kBracketed)) ||
          (verdict == PageNumberReader::kAfterHyphen && holds(kAfterHyphen)) || holds(kOnPlainLines);
@@ -294,10 +294,12 @@ bool IsCodeText(std::u16string_view text) {
   return false;
 }
 
-void CJXQDFLR_StatisticLine::DetectCodeLine() { isCodeLine = isTocEntry && !pageMarkEnd && IsCodeText(text); }
+void CJXQDFLR_StatisticLine::DetectCodeLine() {
+  is_code_line = is_contents_entry && !has_leader && IsCodeText(text);
+}
 
 void CJXQDFLR_StatisticLine::DetectTrailingNumberAfterGap() {
-  if (!isTocEntry || pageMarkEnd) return;
+  if (!is_contents_entry || has_leader) return;
   const ReadingFrame& frame = content_->frame();
   for (const CJXQDFLR_ContentElement* content : content_->Elements()) {
     const CJXQDFLR_TextElement* inked = AsTextElement(content);
@@ -313,7 +315,7 @@ void CJXQDFLR_StatisticLine::DetectTrailingNumberAfterGap() {
         digit = box;
       }
     }
-    trailingNumberAfterGap |= frame.GapAlong(before, digit) >= lineHeight;
+    trailing_number_after_gap |= frame.GapAlong(before, digit) >= line_height;
   }
 }
 

@@ -21,34 +21,34 @@ void CJXQDFLR_StatisticLine::DetectLeadingDash() {
   CJXQ_WideString head = text;
   if (HasLabels()) {
     // Behind an ordinal label. Other labels may be dashes themselves.
-    const int packed = labels.front().ordinalLabel;
+    const int packed = labels.front().ordinal_label;
     if (packed <= 0) return;
     const size_t length = UnpackLabel(packed).length;
     if (text.size() > length) {
       head = text.substr(length);
-    } else if (runText.size() > length) {
-      head = runText.substr(length);
+    } else if (run_text.size() > length) {
+      head = run_text.substr(length);
       LowerCaseWithoutSpaces(head);
     }
   }
   const char16_t first = CharAt(head, 0);
-  startsWithDash = is_dash(first);
-  startsWithDoubleDash = CharAt(head, 1) == first && (is_dash(first) || first == u'-');
+  starts_with_dash = is_dash(first);
+  starts_with_double_dash = CharAt(head, 1) == first && (is_dash(first) || first == u'-');
 }
 
 void CJXQDFLR_StatisticLine::DetectBracketNumber() {
   using base::CharClass;
-  constexpr size_t kMostDigits = 3;
-  if (text.empty() || textRuns.empty() || GetUnicodeCharFlags(text[0]) != CharClass::OpenPunctuation) return;
-  isBracketEnclosed = GetUnicodeCharFlags(text.back()) == CharClass::ClosePunctuation;
+  constexpr size_t kMaxDigits = 3;
+  if (text.empty() || text_runs.empty() || GetCharClass(text[0]) != CharClass::OpenPunctuation) return;
+  is_bracket_enclosed = GetCharClass(text.back()) == CharClass::ClosePunctuation;
 
-  const auto end = std::ranges::find_if_not(text.begin() + 1, text.end(), CharHasClass19);
+  const auto end = std::ranges::find_if_not(text.begin() + 1, text.end(), IsUnicodeDigit);
   const size_t digits = end - text.begin() - 1;
-  startsWithBracketNumber = end != text.end() && GetUnicodeCharFlags(*end) == CharClass::ClosePunctuation &&
-                            digits >= 1 && digits <= kMostDigits;
-  if (!startsWithBracketNumber) return;
+  starts_with_bracket_number = end != text.end() && GetCharClass(*end) == CharClass::ClosePunctuation &&
+                               digits >= 1 && digits <= kMaxDigits;
+  if (!starts_with_bracket_number) return;
   const std::optional<SmallHead> head = FindSmallHead(*this);
-  isBracketNumberNote =
+  is_bracket_number_note =
       CharAt(text, digits + 2) == u'。' || (head && (head->room_above <= 1 || head->room_below <= 1));
 }
 
@@ -131,19 +131,19 @@ bool StartsWithPercentage(std::u16string_view text) {
   const size_t end = text.find(u'%');
   if (end == text.npos || text.size() < 2) return false;
   const bool has_sign = IsOneOf(text[0], U"+-");
-  if (!has_sign && !CharHasClass19(text[0])) return false;
+  if (!has_sign && !IsUnicodeDigit(text[0])) return false;
   return IsPlainNumber(text.substr(has_sign, end - has_sign));
 }
 
 void CJXQDFLR_StatisticLine::DetectHeadingNumberByRuns() {
   constexpr size_t kHead = 10;
   bool begins_segment = true;
-  for (auto item = textRuns.begin(); item != textRuns.end(); ++item) {
+  for (auto item = text_runs.begin(); item != text_runs.end(); ++item) {
     if (item->kind != WalkItemKind::kCharRun) {
       const bool is_narrow = item->kind >= WalkItemKind::kSpace && item->kind <= WalkItemKind::kElementGap;
       begins_segment |= !is_narrow;
     } else if (std::exchange(begins_segment, false) &&
-               !BeginsLikeTitle(FirstTextOf({item, textRuns.end()}))) {
+               !BeginsLikeTitle(FirstTextOf({item, text_runs.end()}))) {
       return;
     }
   }
@@ -153,7 +153,7 @@ void CJXQDFLR_StatisticLine::DetectHeadingNumberByRuns() {
     if (head.size() >= kHead) break;
     if (c.text) base::AppendUtf16CodePoint(head, c.code_point);
   }
-  hasHeadingNumber = HasNumberAndWord(head.Left(kHead)) && !StartsWithPercentage(text);
+  has_heading_number = HasNumberAndWord(head.Left(kHead)) && !StartsWithPercentage(text);
 }
 
 namespace {
@@ -176,14 +176,14 @@ bool IsShortNumber(std::u16string_view number) {
 
 // "1 Introduction", but not "12 May 2020".
 bool HasNumberBeforeTitle(std::u16string_view text) {
-  constexpr size_t kMostDigits = 2, kDigitsOfYear = 4;
+  constexpr size_t kMaxDigits = 2, kDigitsOfYear = 4;
   const size_t number = std::ranges::find_if_not(text, IsDigitOfAnyWidth) - text.begin();
-  if (number == 0 || number > kMostDigits || CharAt(text, number) != u' ') return false;
+  if (number == 0 || number > kMaxDigits || CharAt(text, number) != u' ') return false;
   const std::u16string_view title = text.substr(number + 1);
   const size_t last_word = title.rfind(u' ') + 1;  // 0 when there is only one
   const bool is_date = last_word > 0 && title.size() - last_word == kDigitsOfYear &&
                        std::ranges::all_of(title.substr(last_word), IsDigitOfAnyWidth);
-  return GetUnicodeCharFlags(CharAt(title, 0)) == base::CharClass::UpperLetter && !is_date;
+  return GetCharClass(CharAt(title, 0)) == base::CharClass::UpperLetter && !is_date;
 }
 
 // "46 Annual Report" at the very head or foot of a page is a running head with its page number.
@@ -199,16 +199,16 @@ bool StandsInMargin(const CJXQDFLR_StatisticLine& line) {
 
 void CJXQDFLR_StatisticLine::DetectHeadingNumberByMarks() {
   constexpr float kNarrowestGap = 0.45f;  // of the line's height
-  if (hasHeadingNumber) return;
-  hasHeadingNumber = HasMarkedHeadingNumber(text) ||
-                     (isEmphasized && HasNumberBeforeTitle(runText) && !StandsInMargin(*this));
-  const CJXQDFLR_RangeList parts = WithoutGapsBelow(partRanges, kNarrowestGap * lineHeight);
-  if (hasHeadingNumber || parts.Count() != 2) return;
+  if (has_heading_number) return;
+  has_heading_number = HasMarkedHeadingNumber(text) ||
+                       (is_emphasized && HasNumberBeforeTitle(run_text) && !StandsInMargin(*this));
+  const CJXQDFLR_RangeList parts = WithoutGapsBelow(part_ranges, kNarrowestGap * line_height);
+  if (has_heading_number || parts.Count() != 2) return;
 
   const size_t length = content_->TextIn(parts.Front()).size();
   const std::u16string_view number = std::u16string_view(text).substr(0, length);
-  hasHeadingNumber = IsDottedNumber(number);
-  if (hasHeadingNumber || !IsShortNumber(number) || 2 * length > text.size() || element->IsLeaf()) return;
+  has_heading_number = IsDottedNumber(number);
+  if (has_heading_number || !IsShortNumber(number) || 2 * length > text.size() || element->IsLeaf()) return;
   const auto is_overprinted = [](const CJXQDFLR_StructureElement* child) {
     return child->GetContentsKind() == ContentsKind::kUnified;
   };
@@ -217,8 +217,8 @@ void CJXQDFLR_StatisticLine::DetectHeadingNumberByMarks() {
     return inked && (content_->fonts().IsBoldFont(inked->GetTextObject(), StyleBy::kName) ||
                      content_->fonts().IsBoldFont(inked->GetTextObject(), StyleBy::kFontData));
   };
-  hasHeadingNumber = std::ranges::any_of(Children(*element), is_overprinted) ||
-                     std::ranges::any_of(CollectChildContentElementsFrom(*element), is_bold);
+  has_heading_number = std::ranges::any_of(Children(*element), is_overprinted) ||
+                       std::ranges::any_of(CollectChildContentElementsFrom(*element), is_bold);
 }
 
 }  // namespace layout

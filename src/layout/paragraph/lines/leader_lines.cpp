@@ -64,15 +64,15 @@ class LeaderCounter {
 };
 
 size_t CountEndingDigits(std::u16string_view text) {
-  return std::find_if_not(text.rbegin(), text.rend(), CharHasClass19) - text.rbegin();
+  return std::find_if_not(text.rbegin(), text.rend(), IsUnicodeDigit) - text.rbegin();
 }
 
 // "Title.......12", "Title.......3-12": fewer dots will do before a page number.
 bool EndsWithShortLeader(std::u16string_view text, size_t dots) {
-  constexpr size_t kFewestDots = 6, kMostDigits = 4;
+  constexpr size_t kFewestDots = 6, kMaxDigits = 4;
   const auto is_small = [&](size_t digits) { return digits >= 1 && 4 * digits < text.size(); };
   size_t digits = CountEndingDigits(text);
-  if (dots < kFewestDots || !is_small(digits) || digits > kMostDigits) return false;
+  if (dots < kFewestDots || !is_small(digits) || digits > kMaxDigits) return false;
 
   std::u16string_view rest = text;
   if (IsDashLeaderChar(text[text.size() - digits - 1])) {
@@ -133,7 +133,7 @@ CJXQDFLR_RangeList RangesBesideRules(const CJXQDFLR_StructureElement& line, cons
 bool HasRuleForLeader(const CJXQDFLR_StructureElement& line, const ReadingFrame& frame, float font_size) {
   constexpr float kWordGap = 0.6f, kShortestLeader = 3.5f, kLongUnderline = 5;  // in font sizes
   constexpr float kMostOfGap = 0.8f, kInside = 0.9f;
-  constexpr int kMostLongUnderlines = 2;
+  constexpr int kMaxLongUnderlines = 2;
   if (LeadingChildren(line).empty()) return false;
   const CJXQDFLR_RangeList text = WithoutGapsBelow(RangesBesideRules(line, frame), kWordGap * font_size);
   const CJXQDFLR_FloatRange gap = text.GapAt(text.GapCount() - 1);
@@ -153,15 +153,15 @@ bool HasRuleForLeader(const CJXQDFLR_StructureElement& line, const ReadingFrame&
     all.Union(along);
   }
   const float least = kMostOfGap * gap.Length();
-  return long_underlines <= kMostLongUnderlines && filled >= least && all.Length() >= least;
+  return long_underlines <= kMaxLongUnderlines && filled >= least && all.Length() >= least;
 }
 
 bool HasTypedLeader(const CJXQDFLR_StatisticLine& line) {
   LeaderCounter counter;
   const std::span<const LineChar> characters = line.content().Chars();
   size_t next = 0;
-  for (int run = 0; run < std::ssize(line.textRuns); ++run) {
-    const CJXQDFLR_TextWalkItem& item = line.textRuns[run];
+  for (int run = 0; run < std::ssize(line.text_runs); ++run) {
+    const CJXQDFLR_TextWalkItem& item = line.text_runs[run];
     const size_t begin = next;
     for (; next < characters.size() && characters[next].run == run; ++next) {
       if (counter.Take(characters[next])) return true;
@@ -181,10 +181,10 @@ bool HasTypedLeader(const CJXQDFLR_StatisticLine& line) {
 
 void CJXQDFLR_StatisticLine::DetectLeaderLine() {
   constexpr float kShortestDrawnLeader = 4.5f;  // in font sizes
-  pageMarkEnd = HasTypedLeader(*this) || LengthOfDrawnDots(*element) >= kShortestDrawnLeader * fontSize;
-  if (pageMarkEnd) return;
-  pageMarkEnd2 = HasRuleForLeader(*element, content_->frame(), fontSize);
-  pageMarkEnd = pageMarkEnd2;
+  has_leader = HasTypedLeader(*this) || LengthOfDrawnDots(*element) >= kShortestDrawnLeader * font_size;
+  if (has_leader) return;
+  has_drawn_leader = HasRuleForLeader(*element, content_->frame(), font_size);
+  has_leader = has_drawn_leader;
 }
 
 }  // namespace layout

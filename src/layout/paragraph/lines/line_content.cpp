@@ -131,8 +131,8 @@ CJXQDFLR_FontUtils& LineContent::fonts() const { return FontUtilsOf(*block_.cont
 std::span<const LineChar> LineContent::Chars() const {
   if (chars_) return *chars_;
   chars_.emplace();
-  for (int run = 0; run < std::ssize(line_.textRuns); ++run) {
-    const CJXQDFLR_TextWalkItem& item = line_.textRuns[run];
+  for (int run = 0; run < std::ssize(line_.text_runs); ++run) {
+    const CJXQDFLR_TextWalkItem& item = line_.text_runs[run];
     const CJXQDFLR_ContentElement* element = item.element ? item.element->AsContentElement() : nullptr;
     if (!element) continue;
     if (item.kind == WalkItemKind::kCharRun) {
@@ -147,18 +147,18 @@ std::span<const LineChar> LineContent::Chars() const {
 std::span<const LineChar> LineContent::CollectCharsFromRuns() const {
   constexpr float kWidestGap = 4170;  // in the units of the walk
   const auto ends_text = [&](const CJXQDFLR_TextWalkItem& item) {
-    if (item.kind == WalkItemKind::kWholeElement) return line_.pageMarkEnd && IsDrawnLeader(item);
+    if (item.kind == WalkItemKind::kWholeElement) return line_.has_leader && IsDrawnLeader(item);
     const bool is_gap = item.kind == WalkItemKind::kElementGap || item.kind == WalkItemKind::kBoxGap;
     return is_gap && item.distance > kWidestGap;
   };
-  const auto end = std::ranges::find_if(line_.textRuns, ends_text) - line_.textRuns.begin();
+  const auto end = std::ranges::find_if(line_.text_runs, ends_text) - line_.text_runs.begin();
   const std::span<const LineChar> all = Chars();
   return {all.begin(), std::ranges::find_if(all, [end](const LineChar& c) { return c.run >= end; })};
 }
 
 std::vector<LineChar> LineContent::CollectCharsFromChildren() const {
   std::vector<LineChar> characters;
-  if (CollectChildrenOfKind(*line_.element, StructureType::kActualText).empty()) return characters;
+  if (CollectDescendants(*line_.element, StructureType::kActualText).empty()) return characters;
   for (const LineTextSource& source : TextSourcesOf(*line_.element, Overprints::kTakeLast)) {
     if (source.parts) {
       AppendParts(*source.parts, -1, characters);
@@ -174,8 +174,8 @@ int LineContent::Feed(CJXQDFLR_TextRecognizer& recognizer,
   const std::span<const LineChar> characters = Chars();
   size_t next = 0;
   int answer = recognizer.kMore;
-  for (int run = 0; run < std::ssize(line_.textRuns); ++run) {
-    const CJXQDFLR_TextWalkItem& item = line_.textRuns[run];
+  for (int run = 0; run < std::ssize(line_.text_runs); ++run) {
+    const CJXQDFLR_TextWalkItem& item = line_.text_runs[run];
     if (item.kind == WalkItemKind::kWholeElement) {
       before(nullptr);
       answer = recognizer.FeedElement(*item.element);

@@ -43,7 +43,7 @@ struct LineChar {
   CJXQDFLR_Rect Box() const { return text ? text->GetCharFontClippedBBox(index) : part_box; }
 
   char32_t code_point;
-  int run;  // of `textRuns`
+  int run;  // of `text_runs`
   const CJXQDFLR_TextElement* text = nullptr;
   int index = -1;  // in `text`
   CJXQDFLR_Rect part_box{};
@@ -70,7 +70,7 @@ class LineContent {
 
   // All content below the line, decorations too, from the line's start to its end.
   ElementSpan Elements() const { return elements_; }
-  // The characters of `textRuns`, without those that have no code.
+  // The characters of `text_runs`, without those that have no code.
   std::span<const LineChar> Chars() const;
   // Those before the first leader that is drawn, or the first very wide gap.
   std::span<const LineChar> CollectCharsFromRuns() const;

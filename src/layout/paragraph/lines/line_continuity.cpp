@@ -3,7 +3,7 @@
 #include "layout/basics/range_gaps.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/tree/tree_walk.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/paragraph/lines/line_content.h"
 #include "layout/paragraph/lines/line_texts.h"
 #include "layout/paragraph/text_block_state.h"
@@ -19,7 +19,7 @@ bool Meet(const Range& a, const Range& b) {
 
 // Whether graphics that stand for text cover that share of the line.
 bool IsMostlyActualText(const CJXQDFLR_StatisticLine& line, const ReadingFrame& frame, float share) {
-  const StructureList graphics = CollectChildrenOfKind(*line.element, StructureType::kActualText);
+  const StructureList graphics = CollectDescendants(*line.element, StructureType::kActualText);
   float covered = 0;
   for (const CJXQDFLR_StructureElement* graphic : graphics) {
     if (graphic->GetPartCount() > 0) covered += frame.Along(BoxOf(*graphic)).Length();
@@ -27,40 +27,39 @@ bool IsMostlyActualText(const CJXQDFLR_StatisticLine& line, const ReadingFrame& 
   return !graphics.empty() && covered >= 0 && !(covered < share * frame.Along(line.bbox).Length());
 }
 
-struct InkColours {
+struct InkColors {
   CJXQDFLR_FloatRange l, a, b;
 
   bool IsComplete() const { return !l.IsEmpty() && !a.IsEmpty() && !b.IsEmpty(); }
 };
 
-InkColours ActualTextColours(const CJXQDFLR_StructureElement& line) {
-  InkColours colours;
-  for (const CJXQDFLR_StructureElement* graphic : CollectChildrenOfKind(line, StructureType::kActualText)) {
+InkColors ActualTextColors(const CJXQDFLR_StructureElement& line) {
+  InkColors colors;
+  for (const CJXQDFLR_StructureElement* graphic : CollectDescendants(line, StructureType::kActualText)) {
     const CJXQDFLR_ElementPartList* parts = graphic->FindPartList();
     if (!parts) continue;
     for (const CJXQDFLR_ElementPart& part : parts->parts()) {
-      const LabColour colour =
-          RgbToLab(part.colour >> 16 & 0xFF, part.colour >> 8 & 0xFF, part.colour & 0xFF);
-      colours.l.Union(MakePointRange(colour.l));
-      colours.a.Union(MakePointRange(colour.a));
-      colours.b.Union(MakePointRange(colour.b));
+      const LabColor color = RgbToLab(part.color >> 16 & 0xFF, part.color >> 8 & 0xFF, part.color & 0xFF);
+      colors.l.Union(MakePointRange(color.l));
+      colors.a.Union(MakePointRange(color.a));
+      colors.b.Union(MakePointRange(color.b));
     }
   }
-  return colours;
+  return colors;
 }
 
 }  // namespace
 
 void CJXQDFLR_StatisticLine::CompareStyleWithPrevious() {
-  sameStyleAsPrevious = IsSameStyleAsPrevious();
-  sameColorAsPrevious = IsSameColorAsPrevious();
+  same_style_as_previous = IsSameStyleAsPrevious();
+  same_color_as_previous = IsSameColorAsPrevious();
 }
 
 bool CJXQDFLR_StatisticLine::IsSameStyleAsPrevious() const {
   constexpr float kMostOfLine = 0.51f;
   const CJXQDFLR_StatisticLine* above = content_->Previous();
   if (!above) return true;
-  if (Meet(above->fontWeightRange, fontWeightRange)) return Meet(above->italicRange, italicRange);
+  if (Meet(above->font_weight_range, font_weight_range)) return Meet(above->italic_range, italic_range);
   return IsMostlyActualText(*above, content_->frame(), kMostOfLine) &&
          IsMostlyActualText(*this, content_->frame(), kMostOfLine);
 }
@@ -71,26 +70,26 @@ bool CJXQDFLR_StatisticLine::IsSameColorAsPrevious() const {
   const CJXQDFLR_StatisticLine* above = content_->Previous();
   if (!above) return true;
   // The hidden text of a scan has no colour.
-  if (!above->colorLRange.IsValid() && !colorLRange.IsValid() &&
+  if (!above->color_l_range.IsValid() && !color_l_range.IsValid() &&
       !IsMostlyActualText(*above, content_->frame(), kMostOfLine)) {
     return true;
   }
   if (content_->block().edition() == Edition::Full) {
-    const LabPoint colour_above{above->colorLRange.lo, above->colorARange.lo, above->colorBRange.lo};
-    const LabPoint colour{colorLRange.lo, colorARange.lo, colorBRange.lo};
-    if (ColorDifferenceCIE94(colour_above, colour) < kVisibleDifference) return true;
+    const LabPoint color_above{above->color_l_range.lo, above->color_a_range.lo, above->color_b_range.lo};
+    const LabPoint color{color_l_range.lo, color_a_range.lo, color_b_range.lo};
+    if (ColorDifferenceCIE94(color_above, color) < kVisibleDifference) return true;
   }
 
-  InkColours ink_above, ink;  // null, and so without anything in common, unless the lines differ in lightness
-  if (!Meet(above->colorLRange, colorLRange)) {
+  InkColors ink_above, ink;  // null, and so without anything in common, unless the lines differ in lightness
+  if (!Meet(above->color_l_range, color_l_range)) {
     if (!IsMostlyActualText(*above, content_->frame(), kMostOfLine)) return false;
-    ink_above = ActualTextColours(*above->element);
+    ink_above = ActualTextColors(*above->element);
     if (!ink_above.IsComplete() || !IsMostlyActualText(*this, content_->frame(), kMostOfLine)) return false;
-    ink = ActualTextColours(*element);
+    ink = ActualTextColors(*element);
     if (!ink.IsComplete() || !Meet(ink_above.l, ink.l)) return false;
   }
-  return (Meet(above->colorARange, colorARange) || Meet(ink_above.a, ink.a)) &&
-         (Meet(above->colorBRange, colorBRange) || Meet(ink_above.b, ink.b));
+  return (Meet(above->color_a_range, color_a_range) || Meet(ink_above.a, ink.a)) &&
+         (Meet(above->color_b_range, color_b_range) || Meet(ink_above.b, ink.b));
 }
 
 // ---- Lists and forms repeat the beginning of a line
@@ -132,15 +131,15 @@ void CJXQDFLR_StatisticLine::CompareWithPreviousText() {
   const size_t compared = std::min(shorter, kCompared);
   size_t common = 0;
   while (common <= compared && CharAt(text, common) == CharAt(above.text, common)) ++common;
-  const bool are_latin = latinOnly && above.latinOnly, is_none_latin = !latinOnly && !above.latinOnly;
-  repeatsPreviousLine = (longer <= kShortLine && are_latin && common >= kCommonLatin) ||
-                        (longer <= kMiddlingLine && is_none_latin && common >= kCommonOther);
-  if (repeatsPreviousLine) return;
+  const bool are_latin = latin_only && above.latin_only, is_none_latin = !latin_only && !above.latin_only;
+  repeats_previous_line = (longer <= kShortLine && are_latin && common >= kCommonLatin) ||
+                          (longer <= kMiddlingLine && is_none_latin && common >= kCommonOther);
+  if (repeats_previous_line) return;
 
   const auto begin_of = [compared](std::u16string_view whole) { return whole.substr(0, compared); };
   const int tolerated = std::max(static_cast<int>(0.2 * static_cast<double>(compared)), 4);
-  repeatsPreviousLine = EditDistance(begin_of(above.text), begin_of(text)) < tolerated ||
-                        (StartsWithBracketedTag(above.text) && StartsWithBracketedTag(text));
+  repeats_previous_line = EditDistance(begin_of(above.text), begin_of(text)) < tolerated ||
+                          (StartsWithBracketedTag(above.text) && StartsWithBracketedTag(text));
 }
 
 void CJXQDFLR_StatisticLine::DetectAlignedRowWithPrevious() {
@@ -165,17 +164,17 @@ void CJXQDFLR_StatisticLine::DetectAlignedRowWithPrevious() {
   const auto start_of = [&](const CJXQDFLR_StructureElement* part) {
     return frame.Edge(BoxOf(*part), kLineStart);
   };
-  narrowBlockRepeat = FloatNearlyEqual(start_of(parts[1]), start_of(parts_above[1]), kSamePlace);
+  narrow_block_repeat = FloatNearlyEqual(start_of(parts[1]), start_of(parts_above[1]), kSamePlace);
 }
 
 void CJXQDFLR_StatisticLine::DetectAfterTableRow() {
   constexpr float kColumnGap = 2, kShortLineRoom = 5;  // in font sizes
   constexpr int kSmallestYear = 1500;                  // no page number is that large
   const CJXQDFLR_StatisticLine* above = content_->Previous();
-  if (!above || !above->isTocEntry || HasLabels() || kShortLineRoom * fontSize > endIndent) return;
-  if (isTocEntry && tocInfo.number < kSmallestYear) return;
-  followsTableRow = WithoutGapsBelow(above->partRanges, kColumnGap * fontSize).Count() >= 3 &&
-                    WithoutGapsBelow(partRanges, kColumnGap * fontSize).Count() <= 1;
+  if (!above || !above->is_contents_entry || HasLabels() || kShortLineRoom * font_size > end_indent) return;
+  if (is_contents_entry && contents_info.number < kSmallestYear) return;
+  follows_table_row = WithoutGapsBelow(above->part_ranges, kColumnGap * font_size).Count() >= 3 &&
+                      WithoutGapsBelow(part_ranges, kColumnGap * font_size).Count() <= 1;
 }
 
 }  // namespace layout

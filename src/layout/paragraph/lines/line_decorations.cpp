@@ -21,8 +21,8 @@ void CJXQDFLR_StatisticLine::DetectBannerLine() {
   const CJXQDFLR_Rect inner = has_ground ? BoxOf(MainChildren(*element)) : CJXQDFLR_Rect{};
   if (inner.IsEmpty()) return;
   const float length = frame.Along(bbox).Length();
-  isBannerLine = frame.Along(inner).Length() <= kNarrower * length &&
-                 std::fabs(startIndent - endIndent) <= kCentred * length;
+  is_banner_line = frame.Along(inner).Length() <= kNarrower * length &&
+                   std::fabs(start_indent - end_indent) <= kCentred * length;
 }
 
 namespace {
@@ -61,19 +61,19 @@ bool HasRuleAtFoot(const CJXQDFLR_StatisticLine& line) {
   std::ranges::copy_if(line.content().Elements(), std::back_inserter(at_foot),
                        [&](const auto* content) { return band.Contains(frame.Across(BoxOf(*content))); });
   const CJXQDFLR_RangeList ranges = BuildProjectionRangeList(at_foot, frame, kLineStart);
-  return ranges.Count() == 1 && ranges.Front().Length() >= kShortestRule * line.lineHeight;
+  return ranges.Count() == 1 && ranges.Front().Length() >= kShortestRule * line.line_height;
 }
 
 bool IsLeaderBeforeNumber(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_StructureElement& underline) {
   constexpr float kShortestLeader = 8;  // in line heights
   const CJXQDFLR_FloatRange along = line.content().frame().Along(BoxOf(underline));
-  if (GetContentElementsDeep(underline).size() < 2 || !(along.Length() >= kShortestLeader * line.lineHeight))
+  if (GetContentElementsDeep(underline).size() < 2 || !(along.Length() >= kShortestLeader * line.line_height))
     return false;
-  CJXQDFLR_RangeList beside(line.partRanges.forward);
-  for (const CJXQDFLR_FloatRange& part : line.partRanges.Stored()) {
+  CJXQDFLR_RangeList beside(line.part_ranges.forward);
+  for (const CJXQDFLR_FloatRange& part : line.part_ranges.Stored()) {
     if (!along.Contains(part)) beside.Append(part);
   }
-  beside = WithoutGapsBelow(beside, line.lineHeight);
+  beside = WithoutGapsBelow(beside, line.line_height);
   return beside.Count() == 2 && line.content().TextIn(along).empty() &&
          IsNumeralLabelText(line.content().TextIn(beside.Back()));
 }
@@ -83,10 +83,11 @@ bool IsLeaderBeforeNumber(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_Str
 void CJXQDFLR_StatisticLine::DetectUnderlineFill() {
   if (Children(*element).empty()) return;
   const DrawnLines drawn = FindDrawnLines(*element, content_->frame().Along(bbox).Length());
-  hasFullUnderline = drawn.has_full;
-  if (pageMarkEnd && !isTocEntry && HasRuleAtFoot(*this)) pageMarkEnd = false;
-  if (!pageMarkEnd && !isTocEntry && drawn.lines.size() == 1 && IsLeaderBeforeNumber(*this, *drawn.lines[0]))
-    isTocEntry = pageMarkEnd = true;
+  has_full_underline = drawn.has_full;
+  if (has_leader && !is_contents_entry && HasRuleAtFoot(*this)) has_leader = false;
+  if (!has_leader && !is_contents_entry && drawn.lines.size() == 1 &&
+      IsLeaderBeforeNumber(*this, *drawn.lines[0]))
+    is_contents_entry = has_leader = true;
 }
 
 }  // namespace layout

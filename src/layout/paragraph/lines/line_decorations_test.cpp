@@ -70,8 +70,8 @@ TEST_P(LineDecorationsTest, RuleInGapIsLeader) {
     line.page().Line({c.from, 699}, {c.to, 699}, 0.5f);
     line.Lead(Decoration::kUnderline);
     const CJXQDFLR_StatisticLine& measured = line.Measure();
-    EXPECT_EQ(measured.pageMarkEnd2, c.is_leader) << c.what;
-    EXPECT_EQ(measured.tocInfo.number, 12) << c.what;
+    EXPECT_EQ(measured.has_drawn_leader, c.is_leader) << c.what;
+    EXPECT_EQ(measured.contents_info.number, 12) << c.what;
   }
 }
 
@@ -84,7 +84,7 @@ TEST_P(LineDecorationsTest, DrawnDotsAreLeader) {
     DecoratedLine line("Introduction                            12", GetParam());
     line.page().Box({150, 150 + c.length, 700, 701});
     line.InsertDots();
-    EXPECT_EQ(line.Measure().pageMarkEnd, c.is_leader) << c.length;
+    EXPECT_EQ(line.Measure().has_leader, c.is_leader) << c.length;
   }
 }
 
@@ -99,7 +99,7 @@ TEST_P(LineDecorationsTest, BannerHasCentredTextOnItsOwnGround) {
     line.page().Box({c.left, c.right, 695, 710}, {.fill = 0xDDDDDD});
     line.Lead(Decoration::kBackground);
     // Indents count from the block, which is as wide as its ground.
-    EXPECT_EQ(line.Measure().isBannerLine, c.is_banner) << c.what;
+    EXPECT_EQ(line.Measure().is_banner_line, c.is_banner) << c.what;
   }
 }
 
@@ -135,7 +135,7 @@ TEST(LineLinks, LinksLieOverTheirLines) {
     state.block_rect = BoxOf(section);
     CJXQDFLR_StatisticLine measured(line);
     measured.ComputeFeatures(state);
-    found += measured.linkCoversLine ? "covered " : measured.isLink ? "link " : "text ";
+    found += measured.link_covers_line ? "covered " : measured.is_link ? "link " : "text ";
   }
   EXPECT_EQ(found, "text covered link ");
 }
@@ -158,9 +158,9 @@ TEST(ColumnGaps, TellColumnsFromWords) {
     TestBlock block;
     block.Type({"The block is as wide as this one is", c.text});
     const CJXQDFLR_StatisticLine& line = *block->lines[1];
-    EXPECT_EQ(line.columnGapLine, c.columns) << c.text;
-    EXPECT_EQ(line.answerBracketLine, c.answer) << c.text;
-    EXPECT_EQ(line.hasEquationNumber, c.equation) << c.text;
+    EXPECT_EQ(line.has_column_gaps, c.columns) << c.text;
+    EXPECT_EQ(line.answer_bracket_line, c.answer) << c.text;
+    EXPECT_EQ(line.has_equation_number, c.equation) << c.text;
   }
 }
 
@@ -176,15 +176,15 @@ TEST(Captions, KeywordsAndBrackets) {
     TestBlock block;
     block.Type({c.text});
     const CJXQDFLR_StatisticLine& line = *block->lines[0];
-    EXPECT_EQ(line.hasCaptionKeyword, c.keyword) << c.text;
-    EXPECT_EQ(line.isContentsTitle, c.contents) << c.text;
-    EXPECT_EQ(line.isCaptionNumberLine, c.caption) << c.text;
+    EXPECT_EQ(line.has_caption_keyword, c.keyword) << c.text;
+    EXPECT_EQ(line.is_contents_title, c.contents) << c.text;
+    EXPECT_EQ(line.is_caption_number_line, c.caption) << c.text;
   }
 
   TestBlock block;
   block.Type({"it (as was told", "above) goes on (and", "(this) is not it) here"});
-  EXPECT_TRUE(block->lines[1]->closesOpenBracket);
-  EXPECT_FALSE(block->lines[2]->closesOpenBracket);
+  EXPECT_TRUE(block->lines[1]->closes_open_bracket);
+  EXPECT_FALSE(block->lines[2]->closes_open_bracket);
 }
 
 }  // namespace

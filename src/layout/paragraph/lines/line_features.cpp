@@ -52,9 +52,9 @@ void CJXQDFLR_StatisticLine::ComputeFeatures(const CJXQDFLR_TextBlockProcessorSt
       {&Line::LabelFirstChild},
       {&Line::DetectDotBulletLabel},
       {&Line::DetectPartLabel, kFullOnly},
-      {&Line::DetectTocPageNumber},
+      {&Line::DetectContentsPageNumber},
       {&Line::ClassifyNumbers},
-      {&Line::MatchTocEntry},
+      {&Line::MatchContentsEntry},
       {&Line::StoreContentsInfo},
       {&Line::DetectTrailingPageNumber},
       {&Line::DetectCaptionKeyword},
@@ -104,7 +104,7 @@ void CJXQDFLR_StatisticLine::ComputeFeatures(const CJXQDFLR_TextBlockProcessorSt
   if (!element) return;
   content_ = std::make_unique<LineContent>(*this, block);
   bbox = BoxOf(*element);
-  uprightBox = BoxOf(*element, block.rotation);
+  upright_box = BoxOf(*element, block.rotation);
   if (content_->Elements().empty()) return;
   for (const Question& question : kQuestions) {
     if (question.editions[block.edition()]) (this->*question.answer)();
@@ -116,12 +116,12 @@ void CJXQDFLR_StatisticLine::ComputeFeatures(const CJXQDFLR_TextBlockProcessorSt
 void CJXQDFLR_StatisticLine::CollectFontFacts() {
   constexpr int kUpright = 0, kSlanted = 5;
   constexpr float kSizeMargin = 0.5f, kTinySizeMargin = 0.1f;  // the second as a share of the size
-  const auto add_colour = [this](std::optional<Argb> colour) {
-    if (!colour) return;
-    const LabColour lab = RgbToLab(*colour >> 16 & 0xFF, *colour >> 8 & 0xFF, *colour & 0xFF);
-    colorLRange.Union(MakePointRange(lab.l));
-    colorARange.Union(MakePointRange(lab.a));
-    colorBRange.Union(MakePointRange(lab.b));
+  const auto add_color = [this](std::optional<Argb> color) {
+    if (!color) return;
+    const LabColor lab = RgbToLab(*color >> 16 & 0xFF, *color >> 8 & 0xFF, *color & 0xFF);
+    color_l_range.Union(MakePointRange(lab.l));
+    color_a_range.Union(MakePointRange(lab.a));
+    color_b_range.Union(MakePointRange(lab.b));
   };
 
   CJXQDFLR_FontUtils& fonts = content_->fonts();
@@ -135,39 +135,39 @@ void CJXQDFLR_StatisticLine::CollectFontFacts() {
     const int weight = fonts.GetFontWeight(object);
     const bool is_bold =
         fonts.IsBoldFont(object, StyleBy::kFontData) || fonts.IsBoldFont(object, StyleBy::kName);
-    fontWeightRange.AddIndex(is_bold ? std::max(weight, pdf::kBoldWeight) : weight);
-    italicRange.AddIndex(fonts.IsItalicText(object, StyleBy::kName) ? kSlanted : kUpright);
-    add_colour(GetTextFillColor(*last_link));
-    add_colour(GetTextStrokeColor(*last_link));
+    font_weight_range.AddIndex(is_bold ? std::max(weight, pdf::kBoldWeight) : weight);
+    italic_range.AddIndex(fonts.IsItalicText(object, StyleBy::kName) ? kSlanted : kUpright);
+    add_color(GetTextFillColor(*last_link));
+    add_color(GetTextStrokeColor(*last_link));
 
     const float size = GetElementFontSize(*piece).value_or(0);
     const float margin = size > kSizeMargin ? kSizeMargin : kTinySizeMargin * size;
-    fontSizeRange.Union({size - margin, size + margin});
-    hasUnmappedFont |= fonts.LacksUnicodeMapping(piece->GetFont());
+    font_size_range.Union({size - margin, size + margin});
+    has_unmapped_font |= fonts.LacksUnicodeMapping(piece->GetFont());
   }
 }
 
 void CJXQDFLR_StatisticLine::MeasureSize() {
   const ReadingFrame& frame = content_->frame();
-  lineHeight = frame.Across(bbox).Length();
+  line_height = frame.Across(bbox).Length();
 
   const ElementList plain = CollectChildContentElementsNoForm(*element, Formulas::kLeftOut);
   const bool has_formula_child = std::ranges::any_of(
       MainChildren(*element), [](const auto* child) { return child->Is(StructureType::kFormula); });
   if (plain.empty() || has_formula_child) {
-    hasNoContent = plain.empty() && !has_formula_child;
-    contentBox = bbox;
-    fontSize = lineHeight;
+    has_no_content = plain.empty() && !has_formula_child;
+    content_box = bbox;
+    font_size = line_height;
   } else {
-    contentBox = BoxOf(plain);
-    fontSize = MeanFontSize(plain).value_or(frame.Across(contentBox).Length());
+    content_box = BoxOf(plain);
+    font_size = MeanFontSize(plain).value_or(frame.Across(content_box).Length());
   }
 }
 
 // ---- The text as a whole
 
 void CJXQDFLR_StatisticLine::ReadFirstPart() {
-  firstPartText = partRanges.Count() > 1 ? content_->TextIn(partRanges.Front()) : text;
+  first_part_text = part_ranges.Count() > 1 ? content_->TextIn(part_ranges.Front()) : text;
 }
 
 void CJXQDFLR_StatisticLine::DetectLeaderRuns() {
@@ -176,25 +176,26 @@ void CJXQDFLR_StatisticLine::DetectLeaderRuns() {
   for (const char16_t c : text) {
     const int weight = LeaderWeight(c);
     if (weight == 0 && run >= kLongRun) {
-      hasLeaderRun = true;
+      has_leader_run = true;
       break;
     }
     run = weight == 0 ? 0 : run + weight;
   }
-  hasLeadingLeaders = CountLeaderWeight(text, /*from_start=*/true) >= kNoticeableRun;
-  hasTrailingLeaders = CountLeaderWeight(text, /*from_start=*/false) >= kNoticeableRun;
+  has_leading_leaders = CountLeaderWeight(text, /*from_start=*/true) >= kNoticeableRun;
+  has_trailing_leaders = CountLeaderWeight(text, /*from_start=*/false) >= kNoticeableRun;
 }
 
 void CJXQDFLR_StatisticLine::DetectOpenQuote() {
   const std::span<const LineChar> characters = content_->Chars();
-  startsWithOpenQuote = !characters.empty() && characters.front().run == 0 && characters.front().text &&
-                        IsOneOf(characters.front().code_point, U"（“《");
+  starts_with_open_quote = !characters.empty() && characters.front().run == 0 && characters.front().text &&
+                           IsOneOf(characters.front().code_point, U"（“《");
 }
 
 void CJXQDFLR_StatisticLine::DetectMostlyNonText() {
   constexpr float kLeastLength = 50, kMostOfLine = 0.6f;
-  const float children = childRanges.TotalLength();
-  isMostlyNonText = children - charRanges.TotalLength() > kMostOfLine * children && children > kLeastLength;
+  const float children = child_ranges.TotalLength();
+  is_mostly_non_text =
+      children - char_ranges.TotalLength() > kMostOfLine * children && children > kLeastLength;
 }
 
 void CJXQDFLR_StatisticLine::LabelFirstChild() {
@@ -206,53 +207,53 @@ void CJXQDFLR_StatisticLine::LabelFirstChild() {
 
 void CJXQDFLR_StatisticLine::ClassifyNumbers() {
   constexpr size_t kLongestShortNumber = 4;
-  isShortNumber = !pageMarkEnd && !isLink && !isTocEntry && text.size() <= kLongestShortNumber &&
-                  AllCharsMatch(text, CharHasClass19) && !ContainsNonTextContent(*element);
-  isBracketedNumberOnly = AllCharsMatch(
-      text, [](char32_t c) { return CharHasClass19(c) || IsLeaderChar(c) || IsOneOf(c, U"()（）[]【】"); });
-  isDigitsAndPunct = std::ranges::all_of(runText, [](char32_t c) {
+  is_short_number = !has_leader && !is_link && !is_contents_entry && text.size() <= kLongestShortNumber &&
+                    AllCharsMatch(text, IsUnicodeDigit) && !ContainsNonTextContent(*element);
+  is_bracketed_number_only = AllCharsMatch(
+      text, [](char32_t c) { return IsUnicodeDigit(c) || IsLeaderChar(c) || IsOneOf(c, U"()（）[]【】"); });
+  is_digits_and_punct = std::ranges::all_of(run_text, [](char32_t c) {
     return IsColonChar(c) || IsLeaderChar(c) || IsSpaceChar(c) || IsCharClass4(c) || IsDigitOfAnyWidth(c);
   });
-  isNumberList = IsDigitCommaDashLine(textRuns, content_->Chars());
-  isAscii = content_->block().edition() == Edition::Full &&
-            std::ranges::all_of(runText, [](char16_t c) { return c < 0x80; });
+  is_number_list = IsDigitCommaDashLine(text_runs, content_->Chars());
+  is_ascii = content_->block().edition() == Edition::Full &&
+             std::ranges::all_of(run_text, [](char16_t c) { return c < 0x80; });
 }
 
 void CJXQDFLR_StatisticLine::FindColon() {
-  if (!isDialogue) return;
+  if (!is_dialogue) return;
   const auto index_in = [](std::u16string_view in) {
     const auto found = std::ranges::find_if(in, IsColonChar);
     return found == in.end() ? -1 : static_cast<int>(found - in.begin());
   };
-  colonIndex = index_in(text);
-  if (colonIndex >= 0) return;
-  CJXQ_WideString dense = runText;
+  colon_index = index_in(text);
+  if (colon_index >= 0) return;
+  CJXQ_WideString dense = run_text;
   LowerCaseWithoutSpaces(dense);
-  colonIndex = index_in(dense);
+  colon_index = index_in(dense);
 }
 
 void CJXQDFLR_StatisticLine::DetectOptionLabel() {
-  isOptionLabel = !HasOptions() && text.size() >= 3 && IsOneOf(text[0], U"ABCDabcd") &&
-                  (IsDotLeaderChar(text[1]) || IsOneOf(text[1], U")）"));
+  is_option_label = !HasOptions() && text.size() >= 3 && IsOneOf(text[0], U"ABCDabcd") &&
+                    (IsDotLeaderChar(text[1]) || IsOneOf(text[1], U")）"));
 }
 
 void CJXQDFLR_StatisticLine::DetectSpacedNumberRow() {
   constexpr int kFewGaps = 3;
-  if (!isSpacedLetters || inkRanges.GapCount() <= kFewGaps) return;
+  if (!is_spaced_letters || ink_ranges.GapCount() <= kFewGaps) return;
   const ReadingFrame& frame = content_->frame();
   const bool fills_block =
       FloatNearlyEqual(frame.Along(content_->block().block_rect).Length(), frame.Along(bbox).Length());
-  isSpacedNumberRow =
-      isNumberList || (fills_block && std::ranges::all_of(text, [](char32_t c) {
-                         return IsDotLeaderChar(c) || IsColonChar(c) || c == U'∶' || IsDigitOfAnyWidth(c);
-                       }));
+  is_spaced_number_row =
+      is_number_list || (fills_block && std::ranges::all_of(text, [](char32_t c) {
+                           return IsDotLeaderChar(c) || IsColonChar(c) || c == U'∶' || IsDigitOfAnyWidth(c);
+                         }));
 }
 
 void CJXQDFLR_StatisticLine::ClassifyWholeText() {
   const Edition edition = content_->block().edition();
-  looksLikeUrl = LooksLikeUrl(text);
-  isSymmetricDecoration = IsFramedText(text, edition);
-  isOrderNote = edition == Edition::Full && IsOrderNoteText(text);
+  looks_like_url = LooksLikeUrl(text);
+  is_symmetric_decoration = IsFramedText(text, edition);
+  is_order_note = edition == Edition::Full && IsOrderNoteText(text);
 }
 
 // "a) …;" goes on with "b) …". The marks that part the items are sought in the last two lines.
@@ -262,12 +263,12 @@ void CJXQDFLR_StatisticLine::DetectSemicolonList() {
   if (above.empty() || !HasLabels()) return;
   const char16_t mark = above.back()->LastChar(), first = FirstChar();
   if (mark != u';' && mark != u'；') return;
-  for (size_t i = above.size(); i > 0 && i + 2 > above.size() && !continuesSemicolonList; --i) {
+  for (size_t i = above.size(); i > 0 && i + 2 > above.size() && !continues_semicolon_list; --i) {
     const CJXQ_WideString& item = above[i - 1]->text;
     if (item.size() < kShortestLine) return;
     for (size_t j = 0; j + 1 < item.size(); ++j) {
       if (item[j] == mark && (item[j + 1] == first || item[j + 1] == first - 1))
-        continuesSemicolonList = true;
+        continues_semicolon_list = true;
     }
   }
 }
@@ -279,11 +280,11 @@ void CJXQDFLR_StatisticLine::DetectFixedPitch() {
   const IJXQDFLR_Element* first = element;
   while (first && !first->AsContentElement()) first = first->AsStructureElement()->GetContents().At(0);
   const CJXQDFLR_TextElement* inked = first ? AsTextElement(first->AsContentElement()) : nullptr;
-  firstFontFixedPitch = inked && content_->fonts().IsFixedPitch(inked->GetTextObject());
+  first_font_fixed_pitch = inked && content_->fonts().IsFixedPitch(inked->GetTextObject());
 }
 
 void CJXQDFLR_StatisticLine::DetectRuleLine() {
-  isRuleLine = std::ranges::all_of(content_->Elements(), [](const CJXQDFLR_ContentElement* content) {
+  is_rule_line = std::ranges::all_of(content_->Elements(), [](const CJXQDFLR_ContentElement* content) {
     return content->IsPath() && BoxOf(*content).IsRuleLike();
   });
 }
@@ -291,16 +292,17 @@ void CJXQDFLR_StatisticLine::DetectRuleLine() {
 // ---- What later steps read from the line itself
 
 void CJXQDFLR_StatisticLine::StoreContentsInfo() {
-  if (tocInfo.number < 0) return;
-  element->SetAttr(attr::kTociInfo, {.title = tocEntryMatched ? tocInfo.title : ExtractLeadingText(),
-                                     .page_number = tocInfo.number,
-                                     .page_text = tocInfo.numberText,
-                                     .flags = tocInfo.isRoman});
+  if (contents_info.number < 0) return;
+  element->SetAttr(attr::kTociInfo,
+                   {.title = is_known_contents_entry ? contents_info.title : ExtractLeadingText(),
+                    .page_number = contents_info.number,
+                    .page_text = contents_info.number_text,
+                    .flags = contents_info.is_roman});
 }
 
 void CJXQDFLR_StatisticLine::StoreTitleFlags() {
-  const bool is_numbered = hasHeadingNumber && !hasCaptionNumber;
-  if (isEmphasized || is_numbered) element->SetAttr(attr::kTitleFlag, {isEmphasized, is_numbered});
+  const bool is_numbered = has_heading_number && !has_caption_number;
+  if (is_emphasized || is_numbered) element->SetAttr(attr::kTitleFlag, {is_emphasized, is_numbered});
 }
 
 }  // namespace layout

@@ -27,8 +27,8 @@ void CJXQDFLR_StatisticLine::ClassifyScripts() {
       has_other |= script != Script::Latin && script != Script::Arabic && script != Script::Common;
     }
   }
-  latinOnly = has_text && !has_arabic && !has_other;
-  arabicOnly = has_text && !has_latin && !has_other;
+  latin_only = has_text && !has_arabic && !has_other;
+  arabic_only = has_text && !has_latin && !has_other;
 }
 
 // ---- How it ends
@@ -44,7 +44,7 @@ void CJXQDFLR_StatisticLine::DetectSentenceEnd() {
     for (int i = characters.end - 1; i >= characters.begin; --i) {
       const char32_t c = inked->GetCharCodePoint(i);
       if (IsInvalidCharCode(inked->GetCharCode(i)) || IsSpaceChar(c)) continue;
-      endsWithSentenceMark = GetCharClassSet(CharClassType::kSentenceEnds).Contains(c);
+      ends_with_sentence_mark = GetCharClassSet(CharClassType::kSentenceEnds).Contains(c);
       return;
     }
   }
@@ -66,17 +66,17 @@ bool EndsWithPageOfVolume(std::u16string_view text) {
 
 void CJXQDFLR_StatisticLine::DetectLineEndMarks() {
   constexpr CharSet kCreditWords = U"编校注绘著译";  // edited, illustrated, translated and the like
-  if (text.empty() || textRuns.empty() || textRuns.back().kind != WalkItemKind::kCharRun) return;
-  const CJXQDFLR_TextWalkItem& run = textRuns.back();
+  if (text.empty() || text_runs.empty() || text_runs.back().kind != WalkItemKind::kCharRun) return;
+  const CJXQDFLR_TextWalkItem& run = text_runs.back();
   const CJXQDFLR_TextElement& inked = *AsTextElement(run.element->AsContentElement());
   if (!inked.GetFont() || IsInvalidCharCode(inked.GetCharCode(run.range.end - 1))) return;
   const char32_t last = inked.GetCharCodePoint(run.range.end - 1);
 
   const StructureSpan children = Children(*element);
-  endsWithHyphen = !children.empty() && children.back()->Is(StructureType::kHyphen) && last == '-';
+  ends_with_hyphen = !children.empty() && children.back()->Is(StructureType::kHyphen) && last == '-';
   if (LastChar() != last) return;
-  endsWithColon = IsColonChar(last);
-  isCreditLine = kCreditWords.Contains(last) || (lineHeight > endIndent && EndsWithPageOfVolume(text));
+  ends_with_colon = IsColonChar(last);
+  is_credit_line = kCreditWords.Contains(last) || (line_height > end_indent && EndsWithPageOfVolume(text));
 }
 
 // ---- Dialogues and choices
@@ -87,48 +87,48 @@ void CJXQDFLR_StatisticLine::DetectDialogue() {
   const auto is_undecided = [&] { return answer == CJXQDFLR_TxtRcgr_Dialogue::kInName; };
   const std::span<const LineChar> characters = content_->Chars();
   size_t next = 0;
-  for (int run = 0; run < std::ssize(textRuns) && is_undecided(); ++run) {
-    const CJXQDFLR_TextWalkItem& item = textRuns[run];
+  for (int run = 0; run < std::ssize(text_runs) && is_undecided(); ++run) {
+    const CJXQDFLR_TextWalkItem& item = text_runs[run];
     if (item.kind == WalkItemKind::kWholeElement) answer = recognizer.FeedElement(*item.element);
     if (IsGap(item)) answer = recognizer.FeedChar(' ');
     for (; next < characters.size() && characters[next].run == run; ++next) {
       if (characters[next].text && is_undecided()) answer = recognizer.FeedChar(characters[next].code_point);
     }
   }
-  isDialogue = answer == CJXQDFLR_TxtRcgr_Dialogue::kSpeechBegins;
+  is_dialogue = answer == CJXQDFLR_TxtRcgr_Dialogue::kSpeechBegins;
 }
 
 void CJXQDFLR_StatisticLine::DetectOptionMarkers() {
   const OptionMarkers markers = FindOptionMarkers(text);
-  optionsAB = markers.ab;
-  optionsCD = markers.cd;
-  optionsABC = markers.abc;
+  options_ab = markers.ab;
+  options_cd = markers.cd;
+  options_abc = markers.abc;
 }
 
-void CJXQDFLR_StatisticLine::DetectCheckboxPair() { checkboxPair = IsCheckboxPairText(runText); }
+void CJXQDFLR_StatisticLine::DetectCheckboxPair() { checkbox_pair = IsCheckboxPairText(run_text); }
 
 // ---- Names, numbers and the like
 
 void CJXQDFLR_StatisticLine::DetectPersonNames() {
-  looksLikePersonNames = colonIndex <= 0 && LooksLikePersonNames(runText, content_->block().edition());
+  looks_like_person_names = colon_index <= 0 && LooksLikePersonNames(run_text, content_->block().edition());
 }
 
-void CJXQDFLR_StatisticLine::DetectPercentageLine() { isPercentageLine = IsPercentageText(text); }
+void CJXQDFLR_StatisticLine::DetectPercentageLine() { is_percentage_line = IsPercentageText(text); }
 void CJXQDFLR_StatisticLine::DetectOrganisationName() {
-  endsWithOrganisationWord = EndsWithOrganisationWord(text);
+  ends_with_organisation_word = EndsWithOrganisationWord(text);
 }
-void CJXQDFLR_StatisticLine::DetectDictionaryEntry() { isDictionaryEntry = IsDictionaryEntryText(text); }
+void CJXQDFLR_StatisticLine::DetectDictionaryEntry() { is_dictionary_entry = IsDictionaryEntryText(text); }
 
 void CJXQDFLR_StatisticLine::DetectTwoWordLine() {
   constexpr size_t kShortestLine = 7, kShortestWord = 4, kLongestWord = 8;
   constexpr float kSameLength = 0.5f;  // of the line's height
-  if (runText.size() < kShortestLine || partRanges.Count() != 2 || HasLabels()) return;
-  if (!FloatNearlyEqual(partRanges.At(0).Length(), partRanges.At(1).Length(), kSameLength * lineHeight))
+  if (run_text.size() < kShortestLine || part_ranges.Count() != 2 || HasLabels()) return;
+  if (!FloatNearlyEqual(part_ranges.At(0).Length(), part_ranges.At(1).Length(), kSameLength * line_height))
     return;
 
   // The first space parts the words; others may stand within them.
   size_t lengths[] = {0, 0}, word = 0;
-  for (const char16_t c : runText) {
+  for (const char16_t c : run_text) {
     if (IsSpaceChar(c)) {
       word = 1;
     } else if (base::IsCjk(c)) {
@@ -137,26 +137,26 @@ void CJXQDFLR_StatisticLine::DetectTwoWordLine() {
       return;
     }
   }
-  isTwoWordLine = lengths[0] == lengths[1] && lengths[0] >= kShortestWord && lengths[0] <= kLongestWord;
+  is_two_word_line = lengths[0] == lengths[1] && lengths[0] >= kShortestWord && lengths[0] <= kLongestWord;
 }
 
 void CJXQDFLR_StatisticLine::DetectContactLine() {
-  isContactLine = IsContactText({.text = text,
-                                 .run_text = runText,
-                                 .colon_index = colonIndex,
-                                 .part_count = partRanges.Count(),
-                                 .latin_only = latinOnly});
+  is_contact_line = IsContactText({.text = text,
+                                   .run_text = run_text,
+                                   .colon_index = colon_index,
+                                   .part_count = part_ranges.Count(),
+                                   .latin_only = latin_only});
 }
 
 void CJXQDFLR_StatisticLine::DetectChineseDate() {
-  isChineseDate = IsChineseDateText(text, partRanges.Count(), endsWithSentenceMark);
+  is_chinese_date = IsChineseDateText(text, part_ranges.Count(), ends_with_sentence_mark);
 }
 
 void CJXQDFLR_StatisticLine::DetectCoverLabels() {
   const Edition edition = content_->block().edition();
-  hasCoverFieldLabel = HasCoverFieldLabel(text, edition);
-  hasRomanChoiceRow = HasRomanChoiceRow(text);
-  startsWithAbstractLabel = edition == Edition::Full && StartsWithAbstractLabel(text);
+  has_cover_field_label = HasCoverFieldLabel(text, edition);
+  has_roman_choice_row = HasRomanChoiceRow(text);
+  starts_with_abstract_label = edition == Edition::Full && StartsWithAbstractLabel(text);
 }
 
 // ---- Part of it

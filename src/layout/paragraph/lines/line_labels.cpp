@@ -5,7 +5,7 @@
 #include "base/ascii.h"
 #include "layout/framework/characters/list_recognizers.h"
 #include "layout/framework/characters/numerals.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/paragraph/lines/line_content.h"
 #include "layout/paragraph/lines/line_texts.h"
@@ -15,9 +15,9 @@ namespace layout {
 
 std::optional<SmallHead> FindSmallHead(const CJXQDFLR_StatisticLine& line) {
   constexpr float kSmall = 0.75f;
-  if (line.textRuns.empty() || line.textRuns.front().kind != WalkItemKind::kCharRun) return std::nullopt;
+  if (line.text_runs.empty() || line.text_runs.front().kind != WalkItemKind::kCharRun) return std::nullopt;
   const ReadingFrame& frame = line.content().frame();
-  const CJXQDFLR_Rect head = BoxOf(*line.textRuns.front().element);
+  const CJXQDFLR_Rect head = BoxOf(*line.text_runs.front().element);
   const CJXQDFLR_FloatRange inner = frame.Across(head), outer = frame.Across(line.bbox);
   if (!outer.Contains(inner) || inner.Length() > kSmall * outer.Length()) return std::nullopt;
   return SmallHead{frame.Inset(head, line.bbox, kHead), frame.Inset(head, line.bbox, kFoot)};
@@ -111,8 +111,8 @@ void CJXQDFLR_StatisticLine::DetectBulletLabel() {
   constexpr size_t kShortestLine = 4;
   constexpr std::u16string_view kDirectives[] = {u"#define", u"#include", u"#undef", u"#if",     u"#elif",
                                                  u"#else",   u"#endif",   u"#ifdef", u"#ifndef", u"#pragma"};
-  if (text.size() < kShortestLine && runText.size() < kShortestLine) return;
-  const std::u16string_view examined = text.empty() ? runText : text;
+  if (text.size() < kShortestLine && run_text.size() < kShortestLine) return;
+  const std::u16string_view examined = text.empty() ? run_text : text;
   if (IsOneOf(examined.front(), U"(（")) return;
   if (content_->block().edition() == Edition::Full && StartsWithAny(text, kDirectives)) return;
 
@@ -133,15 +133,15 @@ bool FitsLinesAbove(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_TextBlock
   const int count = block.StateGetItemCount();
   for (int i = count - 1; i >= 0 && i >= count - kLinesAbove; --i) {
     const CJXQDFLR_StatisticLine& above = *block.StateGetItem(i);
-    const float gap = block.frame.GapAcross(above.contentBox, line.contentBox);
-    if (i == count - 1 && ((gap - line.lineHeight > kClearGap && above.lineHeight > kLargeLine) ||
-                           gap > kVeryClearGap * line.lineHeight)) {
+    const float gap = block.frame.GapAcross(above.content_box, line.content_box);
+    if (i == count - 1 && ((gap - line.line_height > kClearGap && above.line_height > kLargeLine) ||
+                           gap > kVeryClearGap * line.line_height)) {
       return true;
     }
     if (!above.HasLabels()) continue;
     return std::ranges::any_of(above.labels,
                                [&](const LineLabel& label) { return (label.form & 0xF0) == group; }) ||
-           !(block.frame.Inset(above.bbox, line.bbox, kLineStart) > kFurtherOut * line.lineHeight);
+           !(block.frame.Inset(above.bbox, line.bbox, kLineStart) > kFurtherOut * line.line_height);
   }
   return true;
 }
@@ -155,7 +155,7 @@ void CJXQDFLR_StatisticLine::DetectNumberedLabel() {
   const Edition edition = content_->block().edition();
   const char16_t first = FirstChar();
   const size_t shortest = IsDigitOfAnyWidth(first) || base::InRange(first, 'a', 'e') ? 3 : 5;
-  if (text.size() < shortest && !isMostlyNonText) return;
+  if (text.size() < shortest && !is_mostly_non_text) return;
 
   CJXQ_WideString fed;
   CJXQDFLR_TxtRcgr_ListLbl recognizer;
@@ -171,7 +171,7 @@ void CJXQDFLR_StatisticLine::DetectNumberedLabel() {
       std::u16string_view letters = fed;
       if (form == kDot && !letters.empty()) letters.remove_suffix(1);
       const bool is_word = edition == Edition::Full ? IsWordForLabel(letters)
-                                                    : form == kWord && StartsWithWordOfRomanLetters(runText);
+                                                    : form == kWord && StartsWithWordOfRomanLetters(run_text);
       const bool is_year = base::InRange(recognizer.result_value, kSmallestYear, kGreatestYear);
       if (is_word || (is_year && !ContainsAny(fed, U"."))) return;
     }
@@ -194,10 +194,12 @@ void CJXQDFLR_StatisticLine::DetectDotBulletLabel() {
   constexpr float kWidestDot = 1.39f, kNarrowestGap = 0.65f;  // of the font size
   const bool is_rightwards =
       element->GetOrientation().WithDefaults().GetWritingDirection() == WritingDirection::kLeftToRight;
-  if (text.size() < kShortestLine || !is_rightwards || !(isLink || linkCoversLine) || charRanges.Count() < 2)
+  if (text.size() < kShortestLine || !is_rightwards || !(is_link || link_covers_line) ||
+      char_ranges.Count() < 2)
     return;
-  const float size = std::isnan(fontSize) ? lineHeight : fontSize;
-  if (charRanges.Front().Length() > kWidestDot * size || charRanges.GapAt(0).Length() < kNarrowestGap * size)
+  const float size = std::isnan(font_size) ? line_height : font_size;
+  if (char_ranges.Front().Length() > kWidestDot * size ||
+      char_ranges.GapAt(0).Length() < kNarrowestGap * size)
     return;
   if (IsDotLeaderChar(FirstChar())) labels.push_back({.code = label_code::kDotOfLink, .form = 1});
 }
@@ -221,14 +223,14 @@ std::optional<int> ReadPartNumber(std::u16string_view run_text) {
 
 void CJXQDFLR_StatisticLine::DetectPartLabel() {
   constexpr size_t kShortestLine = 6;
-  if (runText.size() < kShortestLine || HasLabels()) return;
-  if (const std::optional<int> number = ReadPartNumber(runText)) {
+  if (run_text.size() < kShortestLine || HasLabels()) return;
+  if (const std::optional<int> number = ReadPartNumber(run_text)) {
     labels.push_back({.code = label_code::kNumber, .form = 2, .numbers = {*number}});
     return;
   }
-  const bool is_note = CharHasClass19(runText[0]) && !CharHasClass19(runText[1]) &&
-                       (!IsCharClass4(runText.back()) || IsNumberSeparatorChar(runText.back())) &&
-                       IsWesternText(runText, content_->block().edition());
+  const bool is_note = IsUnicodeDigit(run_text[0]) && !IsUnicodeDigit(run_text[1]) &&
+                       (!IsCharClass4(run_text.back()) || IsNumberSeparatorChar(run_text.back())) &&
+                       IsWesternText(run_text, content_->block().edition());
   const std::optional<SmallHead> head = is_note ? FindSmallHead(*this) : std::nullopt;
   if (head && head->room_above <= 1 && head->room_below >= 1) labels.push_back({.code = label_code::kNumber});
 }

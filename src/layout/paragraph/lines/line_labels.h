@@ -10,7 +10,7 @@ namespace layout {
 // Values of LineLabel::code. Those of numbers and letters are the high byte of the recogniser's answer, whose
 // low byte is the form: see CJXQDFLR_TxtRcgr_ListLbl.
 namespace label_code {
-inline constexpr int kOrdinal = -1;           // the line's `ordinalLabel` says all
+inline constexpr int kOrdinal = -1;           // the line's `ordinal_label` says all
 inline constexpr int kNumber = 0x100;         // "1.", "(1)", "Part IV", a raised "1"
 inline constexpr int kSectionNumber = 0x200;  // "1.2.3"
 inline constexpr int kLetter = 0x300;         // "a.", "a)"
@@ -20,7 +20,7 @@ inline constexpr int kFigure = 0x2000;        // or with a figure
 inline constexpr int kBullet = 0x4000;        // plus the character behind the bullet
 }  // namespace label_code
 
-// LineLabel::ordinalLabel holds a ListLabelCode in one number, which is 0 for no label.
+// LineLabel::ordinal_label holds a ListLabelCode in one number, which is 0 for no label.
 constexpr int PackLabel(ListLabelCode label) {
   return label.length | static_cast<int>(label.form) << 8 | static_cast<int>(label.kind) << 16 |
          label.detail << 24;
@@ -43,7 +43,7 @@ struct HeadLabel {
   CJXQ_WideString text;  // of which it is the beginning
 };
 // The label of 第三章, "2)" or "1.2" at the head of a line, with text behind it; nothing for a date. The
-// texts are `text` and `runText`. A note may lack the space behind its number.
+// texts are `text` and `run_text`. A note may lack the space behind its number.
 std::optional<HeadLabel> FindHeadLabel(const CJXQ_WideString& text, const CJXQ_WideString& run_text,
                                        Edition edition, bool is_footnote);
 

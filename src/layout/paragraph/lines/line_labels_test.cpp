@@ -20,8 +20,8 @@ std::string LabelsOf(const CJXQDFLR_StatisticLine& line) {
   std::string shown;
   for (const LineLabel& label : line.labels) {
     if (!shown.empty()) shown += ' ';
-    if (label.ordinalLabel > 0) {
-      shown += '#' + std::to_string(UnpackLabel(label.ordinalLabel).length);
+    if (label.ordinal_label > 0) {
+      shown += '#' + std::to_string(UnpackLabel(label.ordinal_label).length);
       continue;
     }
     shown += Hex(label.code) + '/' + Hex(label.form);
@@ -74,7 +74,7 @@ TEST_P(LineLabelsTest, QuantitiesAndEquationsAreNoLabels) {
   for (const auto& c : cases) {
     TestBlock block(GetParam());
     block.Type({c.text});
-    EXPECT_EQ(block->lines[0]->isFalseNumberLabel, c.is_false) << c.text << LabelsOf(*block->lines[0]);
+    EXPECT_EQ(block->lines[0]->is_false_number_label, c.is_false) << c.text << LabelsOf(*block->lines[0]);
   }
 }
 
@@ -159,14 +159,14 @@ TEST(LineLabels, HeadingNumbers) {
   for (const auto& c : cases) {
     TestBlock block;
     block.Type({c.text});
-    EXPECT_EQ(block->lines[0]->hasHeadingNumber, c.is_heading) << c.text;
+    EXPECT_EQ(block->lines[0]->has_heading_number, c.is_heading) << c.text;
   }
   TestBlock by_letter;
   for (float x = 50; const char letter : std::string_view("apples.")) {
     by_letter.Type({{&letter, 1}}, {.x = x, .y = 700});
     x += 6;
   }
-  EXPECT_FALSE(by_letter->lines[0]->hasHeadingNumber);
+  EXPECT_FALSE(by_letter->lines[0]->has_heading_number);
   for (const char16_t* text : {u"第三章总则", u"第3章", u"（二）", u"(12)text", u"三、"})
     EXPECT_TRUE(HasMarkedHeadingNumber(text)) << CJXQ_WideString(text).UTF8Encode();
   for (const char16_t* text : {u"3章", u"12)text", u"(a)", u"", u"）", u"(2)a]"})
@@ -190,10 +190,10 @@ TEST_P(LineLabelsTest, MarksAtHead) {
     TestBlock block(GetParam());
     block.Type({c.text});
     const CJXQDFLR_StatisticLine& line = *block->lines[0];
-    EXPECT_EQ(line.startsWithDash, c.dash) << c.text;
-    EXPECT_EQ(line.startsWithDoubleDash, c.double_dash) << c.text;
-    EXPECT_EQ(line.startsWithBracketNumber, c.bracket_number) << c.text;
-    EXPECT_EQ(line.isBracketEnclosed, c.enclosed) << c.text;
+    EXPECT_EQ(line.starts_with_dash, c.dash) << c.text;
+    EXPECT_EQ(line.starts_with_double_dash, c.double_dash) << c.text;
+    EXPECT_EQ(line.starts_with_bracket_number, c.bracket_number) << c.text;
+    EXPECT_EQ(line.is_bracket_enclosed, c.enclosed) << c.text;
   }
 }
 

@@ -10,18 +10,18 @@ namespace layout {
 void CJXQDFLR_StatisticLine::DetectNonTextLine() {
   const auto is_text = [](const CJXQDFLR_ContentElement* content) { return content->IsText(); };
   if (element->IsLeaf()) {
-    hasNoText = std::ranges::none_of(content_->Elements(), is_text);
+    has_no_text = std::ranges::none_of(content_->Elements(), is_text);
     return;
   }
   const StructureSpan children = MainChildren(*element);
   if (children.empty()) {
-    hasNoText = content_->block().edition() == Edition::Lite;
+    has_no_text = content_->block().edition() == Edition::Lite;
     return;
   }
-  hasFigureChild = std::ranges::any_of(children, [](const CJXQDFLR_StructureElement* child) {
+  has_figure_child = std::ranges::any_of(children, [](const CJXQDFLR_StructureElement* child) {
     return child->Is(StructureType::kFigure) && !BoxOf(*child).IsDotLike();
   });
-  hasNoText = std::ranges::none_of(children, [&](const CJXQDFLR_StructureElement* child) {
+  has_no_text = std::ranges::none_of(children, [&](const CJXQDFLR_StructureElement* child) {
     return child->Is(StructureType::kActualText)
                ? child->GetPartCount() > 0
                : std::ranges::any_of(GetContentElementsDeep(*child), is_text);
@@ -36,7 +36,7 @@ void CJXQDFLR_StatisticLine::DetectLinkLine() {
   const CJXQDFLR_TextBlockProcessorState& block = content_->block();
   const ReadingFrame& frame = content_->frame();
   if (element->HasAttr(attr::kLinkElement)) {
-    isLink = linkCoversLine = true;
+    is_link = link_covers_line = true;
     return;
   }
 
@@ -49,9 +49,9 @@ void CJXQDFLR_StatisticLine::DetectLinkLine() {
     if (!IsLinkAnnotElement(*content)) continue;
     const CJXQDFLR_Rect box = BoxOf(*content);
     const float link = frame.Along(box).Length();
-    if (!(link >= least || link >= kLongLink * fontSize)) continue;
-    isLink = true;
-    linkCoversLine = box.NearlyContains(bbox, kCovered);
+    if (!(link >= least || link >= kLongLink * font_size)) continue;
+    is_link = true;
+    link_covers_line = box.NearlyContains(bbox, kCovered);
     return;
   }
 
@@ -62,8 +62,8 @@ void CJXQDFLR_StatisticLine::DetectLinkLine() {
     const CJXQDFLR_Rect common = links[index].Intersection(inked);
     if (!common.HasArea() || !FloatRangesOverlapByRatio(frame.Across(common), frame.Across(inked), kCovered))
       continue;
-    isLink = true;
-    linkCoversLine = links[index].NearlyContains(bbox, kCovered);
+    is_link = true;
+    link_covers_line = links[index].NearlyContains(bbox, kCovered);
     return;
   }
 }

@@ -31,10 +31,10 @@ void CJXQDFLR_StatisticLine::ComputeLineExtents() {
   const ReadingFrame& frame = content_->frame();
   const CJXQDFLR_Rect& block = content_->block().block_rect;
   const float sign = frame.Sign(kLineStart);
-  lineStart = frame.Edge(box, kLineStart);
-  lineEnd = frame.Edge(box, kLineEnd);
-  startIndent = (lineStart - frame.Edge(block, kLineStart)) * sign;
-  endIndent = (frame.Edge(block, kLineEnd) - lineEnd) * sign;
+  line_start = frame.Edge(box, kLineStart);
+  line_end = frame.Edge(box, kLineEnd);
+  start_indent = (line_start - frame.Edge(block, kLineStart)) * sign;
+  end_indent = (frame.Edge(block, kLineEnd) - line_end) * sign;
 }
 
 // ---- Its first word
@@ -43,7 +43,7 @@ void CJXQDFLR_StatisticLine::MeasureFirstToken() {
   CJXQDFLR_TxtRcgr_Wordbreak recognizer;
   const auto ends_word = [](int answer) { return answer == CJXQDFLR_TxtRcgr_Wordbreak::kWordEnded; };
   CJXQDFLR_TextWalkItem token;
-  for (const CJXQDFLR_TextWalkItem& item : textRuns) {
+  for (const CJXQDFLR_TextWalkItem& item : text_runs) {
     bool has_ended = false;
     if (item.kind == WalkItemKind::kCharRun) {
       const CJXQDFLR_TextElement& run = *AsTextElement(item.element->AsContentElement());
@@ -66,17 +66,17 @@ void CJXQDFLR_StatisticLine::MeasureFirstToken() {
     if (has_ended) break;
   }
 
-  firstTokenLength = 0;
+  first_token_length = 0;
   if (!token.element) return;
   CJXQDFLR_Rect box = BoxOf(*token.element);
   if (token.kind == WalkItemKind::kCharRun) {
     const CJXQDFLR_TextElement& run = *AsTextElement(token.element->AsContentElement());
-    firstTokenSize = GetElementFontSize(run).value_or(kNaN);
+    first_token_size = GetElementFontSize(run).value_or(kNaN);
     box = run.GetRangeBBox(token.range);
   }
   const ReadingFrame& frame = content_->frame();
   const float length = (frame.Edge(box, kLineEnd) - frame.Edge(bbox, kLineStart)) * frame.Sign(kLineStart);
-  if (!std::isnan(length)) firstTokenLength = length;
+  if (!std::isnan(length)) first_token_length = length;
 }
 
 namespace {
@@ -107,11 +107,11 @@ void CJXQDFLR_StatisticLine::MeasureLeadLabel() {
   if (children.empty()) return;
   const bool skips_first = children.size() > 1 && IsLoneOpenBracket(*children[0]);
   if (const CJXQDFLR_StructureElement& first = *children[skips_first]; first.Is(StructureType::kLink)) {
-    linkExtent = frame.Along(BoxOf(first)).Length();
+    lead_label_width = frame.Along(BoxOf(first)).Length();
     return;
   }
 
-  CJXQ_WideString dense = runText;
+  CJXQ_WideString dense = run_text;
   RemoveSpaces(dense);
   const size_t length = BracketedLabelLength(dense);
   const std::span<const LineChar> characters = content_->CollectCharsFromRuns();
@@ -121,7 +121,7 @@ void CJXQDFLR_StatisticLine::MeasureLeadLabel() {
     if (characters[i].code_point != dense[i]) return;
     label.Union(characters[i].Box());
   }
-  linkExtent = frame.Along(label).Length();
+  lead_label_width = frame.Along(label).Length();
 }
 
 void CJXQDFLR_StatisticLine::MeasureDotLineFirstWord() {
@@ -130,8 +130,8 @@ void CJXQDFLR_StatisticLine::MeasureDotLineFirstWord() {
   const size_t dot = text.find(u'·');
   if (text.size() < 2 || dot > kLatestDot) return;
   const CJXQDFLR_StatisticLine* above = content_->Previous();
-  if (dot == 0 && above && above->endsWithSentenceMark) return;  // a bullet
-  dotLineFirstWordLength = WithoutGapsBelow(partRanges, kLetterGap * fontSize).Front().Length();
+  if (dot == 0 && above && above->ends_with_sentence_mark) return;  // a bullet
+  dot_line_first_word_length = WithoutGapsBelow(part_ranges, kLetterGap * font_size).Front().Length();
 }
 
 // ---- Spaces within it
@@ -140,13 +140,13 @@ void CJXQDFLR_StatisticLine::DetectLetterSpacing() {
   constexpr float kNarrowestGap = 0.9f;  // of the line's height
   constexpr PerEdition<float> kUneven{.full = 3.1f, .lite = 0.8f};
   const Edition edition = content_->block().edition();
-  const CJXQDFLR_RangeList& pieces = edition == Edition::Full ? inkRanges : partRanges;
+  const CJXQDFLR_RangeList& pieces = edition == Edition::Full ? ink_ranges : part_ranges;
   const int gaps = pieces.GapCount();
   if (gaps < 3) return;
   const float usual =
       edition == Edition::Full ? pieces.TotalGap() / static_cast<float>(gaps) : pieces.GapAt(0).Length();
-  if (kNarrowestGap * lineHeight > usual) return;
-  isSpacedLetters = std::ranges::none_of(
+  if (kNarrowestGap * line_height > usual) return;
+  is_spaced_letters = std::ranges::none_of(
       Gaps(pieces), [&](const RangeGap& gap) { return std::fabs(gap.Width() - usual) > kUneven[edition]; });
 }
 
@@ -154,10 +154,10 @@ void CJXQDFLR_StatisticLine::DetectRegionInGap() {
   constexpr float kNarrowestRegion = 6;  // in line heights
   constexpr float kMostOfRegion = 0.9f;
   const CJXQDFLR_TextBlockProcessorState& block = content_->block();
-  const std::optional<RangeGap> widest = Gaps(partRanges).Widest();
-  const float least = kNarrowestRegion * lineHeight;
-  if (!columnGapLine || !widest || widest->Width() < least) return;
-  widestGapHoldsRegion = std::ranges::any_of(block.region_boxes, [&](const CJXQDFLR_Rect& region) {
+  const std::optional<RangeGap> widest = Gaps(part_ranges).Widest();
+  const float least = kNarrowestRegion * line_height;
+  if (!has_column_gaps || !widest || widest->Width() < least) return;
+  widest_gap_holds_region = std::ranges::any_of(block.region_boxes, [&](const CJXQDFLR_Rect& region) {
     const CJXQDFLR_FloatRange along = block.frame.Along(region);
     return block.block_rect.NearlyContains(region, kMostOfRegion) && along.Length() >= least &&
            FloatNearlyEqual(widest->Width(), along.Length(), least) &&
@@ -176,20 +176,20 @@ void CJXQDFLR_StatisticLine::CountSmallLinks() {
       if (!content.IsAnnotation()) box.Union(BoxOf(content));
     });
     const float height = content_->frame().Across(box).Length();
-    if (!box.IsInvalid() && height > 0 && height < kSmall * lineHeight) ++linkCount;
+    if (!box.IsInvalid() && height > 0 && height < kSmall * line_height) ++link_count;
   }
 }
 
 void CJXQDFLR_StatisticLine::DetectContinuousLine() {
   constexpr float kWordGap = 0.5f;  // of the line's height
   constexpr float kShortLink = 0.3f, kMostOfLine = 0.5f;
-  if (!isLink || linkCoversLine || pageMarkEnd) return;
-  if (WithoutGapsBelow(inkRanges, kWordGap * lineHeight).Count() > 1) return;
+  if (!is_link || link_covers_line || has_leader) return;
+  if (WithoutGapsBelow(ink_ranges, kWordGap * line_height).Count() > 1) return;
   const CJXQDFLR_RangeList links =
-      ProjectBoxes(CollectChildrenOfKind(*element, StructureType::kLink), content_->frame().LineAxis());
-  const float longest = WithoutGapsBelow(links, kWordGap * lineHeight).ExtremeLength(Extreme::kLargest);
-  const float ink = inkRanges.TotalLength();
-  partialLinkLine = kShortLink * ink > longest && ink - links.TotalLength() > kMostOfLine * ink;
+      ProjectBoxes(CollectDescendants(*element, StructureType::kLink), content_->frame().LineAxis());
+  const float longest = WithoutGapsBelow(links, kWordGap * line_height).ExtremeLength(Extreme::kLargest);
+  const float ink = ink_ranges.TotalLength();
+  partial_link_line = kShortLink * ink > longest && ink - links.TotalLength() > kMostOfLine * ink;
 }
 
 }  // namespace layout

@@ -44,14 +44,14 @@ void CJXQDFLR_StatisticLine::BuildRuns() {
   }
   // The walk measures text in its own space, where a line that is turned on the page runs level.
   const PageDirection direction = element->GetOrientation().Unturned().GetDirectionCode();
-  textRuns = CreateTextElementWalker(walked, direction).WalkToEnd();
+  text_runs = CreateTextElementWalker(walked, direction).WalkToEnd();
 }
 
 CJXQDFLR_RangeList CJXQDFLR_StatisticLine::BuildWordRanges() const {
   const ReadingFrame& frame = content_->frame();
   CJXQDFLR_RangeList words(frame.Sign(kLineStart) > 0);
   CJXQDFLR_FloatRange word;
-  for (const CJXQDFLR_TextWalkItem& item : textRuns) {
+  for (const CJXQDFLR_TextWalkItem& item : text_runs) {
     if (item.kind == WalkItemKind::kCharRun) {
       const auto* text = AsTextElement(item.element->AsContentElement());
       word.Union(frame.Along(text->GetRangeBBox(item.range)));
@@ -67,23 +67,23 @@ CJXQDFLR_RangeList CJXQDFLR_StatisticLine::BuildWordRanges() const {
 }
 
 void CJXQDFLR_StatisticLine::BuildPartRanges() {
-  partRanges = BuildProjectionRangeList(content_->Elements(), content_->frame(), kLineStart);
-  partRanges.AddAll(BuildWordRanges());
+  part_ranges = BuildProjectionRangeList(content_->Elements(), content_->frame(), kLineStart);
+  part_ranges.AddAll(BuildWordRanges());
 }
 
 void CJXQDFLR_StatisticLine::BuildLineText() {
   const ReadingFrame& frame = content_->frame();
-  charRanges = CJXQDFLR_RangeList(frame.Sign(kLineStart) > 0);
+  char_ranges = CJXQDFLR_RangeList(frame.Sign(kLineStart) > 0);
   for (const LineTextSource& source : TextSourcesOf(*element, Overprints::kLeaveOut)) {
     if (source.parts) {
       text += source.parts->CollectEntryTexts();
       for (const CJXQDFLR_ElementPart& part : source.parts->parts())
-        charRanges.InsertRange(frame.Along(part.box));
+        char_ranges.InsertRange(frame.Along(part.box));
     } else {
       text += source.text->GetText();
       const CJXQDFLR_IntRange characters = source.text->GetCharIntRange();
       for (int i = characters.begin; i < characters.end; ++i) {
-        charRanges.InsertRange(frame.Along(source.text->GetCharBBox(i)));
+        char_ranges.InsertRange(frame.Along(source.text->GetCharBBox(i)));
       }
     }
   }
@@ -94,21 +94,21 @@ void CJXQDFLR_StatisticLine::BuildRunText() {
   const bool is_lite = content_->block().edition() == Edition::Lite;
   const std::span<const LineChar> characters = content_->Chars();
   size_t next = 0;
-  for (int run = 0; run < std::ssize(textRuns); ++run) {
+  for (int run = 0; run < std::ssize(text_runs); ++run) {
     for (; next < characters.size() && characters[next].run == run; ++next) {
-      base::AppendUtf16CodePoint(runText, characters[next].code_point);
+      base::AppendUtf16CodePoint(run_text, characters[next].code_point);
     }
-    const WalkItemKind kind = textRuns[run].kind;
-    if (!IsGap(textRuns[run])) continue;
-    if (is_lite ? kind != WalkItemKind::kBoxGap : !runText.ends_with(u' ')) runText += u' ';
+    const WalkItemKind kind = text_runs[run].kind;
+    if (!IsGap(text_runs[run])) continue;
+    if (is_lite ? kind != WalkItemKind::kBoxGap : !run_text.ends_with(u' ')) run_text += u' ';
   }
 }
 
 void CJXQDFLR_StatisticLine::BuildItemRanges() {
   const ReadingFrame& frame = content_->frame();
-  childRanges = CJXQDFLR_RangeList(frame.Sign(kLineStart) > 0);
+  child_ranges = CJXQDFLR_RangeList(frame.Sign(kLineStart) > 0);
   for (const CJXQDFLR_StructureElement* child : Children(*element)) {
-    childRanges.InsertRange(frame.Along(BoxOf(*child)));
+    child_ranges.InsertRange(frame.Along(BoxOf(*child)));
   }
 }
 
@@ -133,15 +133,15 @@ void CJXQDFLR_StatisticLine::BuildInkRanges() {
   for (const CJXQDFLR_ContentElement* content : Content(*element)) add(*content);
   for (const CJXQDFLR_StructureElement* child : InkedChildren(*element)) ForEachContentElement(*child, add);
 
-  inkRanges = WithoutGapsBelow(ink, kLetterGap * std::min(fontSize, kDefaultFontSize));
-  coarseRanges = WithoutGapsBelow(inkRanges, kWordGap * lineHeight);
+  ink_ranges = WithoutGapsBelow(ink, kLetterGap * std::min(font_size, kDefaultFontSize));
+  coarse_ranges = WithoutGapsBelow(ink_ranges, kWordGap * line_height);
 }
 
 std::vector<CJXQDFLR_TextWalkItem> CJXQDFLR_StatisticLine::SelectRunsInRange(
     CJXQDFLR_FloatRange along) const {
   std::vector<CJXQDFLR_TextWalkItem> selected;
   if (!along.IsValid()) return selected;
-  std::ranges::copy_if(textRuns, std::back_inserter(selected), [&](const CJXQDFLR_TextWalkItem& item) {
+  std::ranges::copy_if(text_runs, std::back_inserter(selected), [&](const CJXQDFLR_TextWalkItem& item) {
     return item.element && along.Contains(content_->frame().Along(BoxOf(*item.element)));
   });
   return selected;
@@ -170,8 +170,8 @@ CJXQ_WideString CJXQDFLR_StatisticLine::ExtractLeadingText() const {
     base::AppendUtf16CodePoint(leading, c);
   }
   const float length = content_->frame().Along(bbox).Length();
-  if (partRanges.GapCount() == 0 || kWidestGap * length > partRanges.GapAt(0).Length()) return leading;
-  const CJXQ_WideString first_part = content_->TextIn(partRanges.Front());
+  if (part_ranges.GapCount() == 0 || kWidestGap * length > part_ranges.GapAt(0).Length()) return leading;
+  const CJXQ_WideString first_part = content_->TextIn(part_ranges.Front());
   return first_part.empty() ? leading : first_part;
 }
 

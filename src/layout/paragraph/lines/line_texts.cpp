@@ -101,7 +101,7 @@ bool IsDigitOfAnyWidth(char32_t c) { return base::InRange(FullwidthDigitToAscii(
 int DecimalValue(char32_t digit) {
   // The digits of a script stand in a row, in some places several rows one after the other.
   int place = 0;
-  while (CharHasClass19(digit - 1)) --digit, ++place;
+  while (IsUnicodeDigit(digit - 1)) --digit, ++place;
   return place % 10;
 }
 
@@ -112,7 +112,7 @@ bool AreAllCjk(std::u16string_view text) { return AllCharsMatch(text, base::IsCj
 bool IsNumeralLabelText(std::u16string_view text) {
   constexpr CharSet kBrackets = U"()/[]（）";
   return AllCharsMatch(text, [&](char32_t c) {
-    return kBrackets.Contains(c) || IsLeaderChar(c) || CharHasClass19(c) || RomanNumeralDigitValue(c);
+    return kBrackets.Contains(c) || IsLeaderChar(c) || IsUnicodeDigit(c) || RomanNumeralDigitValue(c);
   });
 }
 
@@ -135,7 +135,8 @@ bool IsDateText(std::u16string_view text) {
 
 bool IsChineseDateText(std::u16string_view text, int part_count, bool ends_sentence) {
   if (text.size() < 3) return false;
-  if (CharHasClass34(text.front()) && CharHasClass44(text.back())) text = text.substr(1, text.size() - 2);
+  if (IsOpenPunctuation(text.front()) && IsClosePunctuation(text.back()))
+    text = text.substr(1, text.size() - 2);
 
   int year = -1, month = -1, day = -1;  // where their signs stand last
   int digits = 0;                       // before the year's sign
@@ -161,7 +162,7 @@ bool IsPlainNumber(std::u16string_view text) {
   const size_t point = text.find(u'.');
   if (point == 0 || point + 1 == text.size()) return false;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (i != point && !CharHasClass19(text[i])) return false;
+    if (i != point && !IsUnicodeDigit(text[i])) return false;
   }
   return true;
 }
@@ -171,7 +172,7 @@ bool IsPercentageText(std::u16string_view text) {
   size_t number = kNotFound;
   bool has_number = false, has_stray_sign = false, are_all_plain = true;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (CharHasClass19(text[i])) {
+    if (IsUnicodeDigit(text[i])) {
       number = std::min(number, i);
     } else if (text[i] == u'%') {
       if (has_stray_sign) continue;  // from then on no number is recognised
@@ -251,11 +252,11 @@ bool LooksLikeUrl(std::u16string_view text) {
 }
 
 bool LooksLikePersonNames(std::u16string_view text, Edition edition) {
-  constexpr size_t kLongestName = 4, kLongestWord = 10, kMostNames = 10;
+  constexpr size_t kLongestName = 4, kLongestWord = 10, kMaxNames = 10;
   const auto cannot_be_in_name = [edition](char32_t c) {
     if (CharSet(U"?＂？").Contains(c)) return true;
     if (edition == Edition::Lite) return IsDigitOfAnyWidth(c);
-    const CharClass kind = GetUnicodeCharFlags(c);
+    const CharClass kind = GetCharClass(c);
     return kind == CharClass::Digit || kind == CharClass::UpperLetter || kind == CharClass::LowerLetter;
   };
   if (text.size() < 2 || std::ranges::any_of(text, cannot_be_in_name)) return false;
@@ -281,7 +282,7 @@ bool LooksLikePersonNames(std::u16string_view text, Edition edition) {
     }
     single.clear();
   }
-  return names.size() <= kMostNames && std::ranges::any_of(names, [](const std::u16string& name) {
+  return names.size() <= kMaxNames && std::ranges::any_of(names, [](const std::u16string& name) {
            return IsChineseSurname(name[0], name[1]) || IsChineseSurname(name[0]);
          });
 }
@@ -366,7 +367,7 @@ bool IsLabelledNumber(const ContactText& line) {
   const auto starts_text = [&](std::u16string_view label) { return line.text.starts_with(label); };
   return value.size() >= kShortestValue && std::ranges::any_of(kContactLabels, starts_text) &&
          std::ranges::all_of(value, [](char32_t c) {
-           return CharHasClass19(c) || CharHasClass34(c) || CharHasClass44(c) || IsLeaderChar(c);
+           return IsUnicodeDigit(c) || IsOpenPunctuation(c) || IsClosePunctuation(c) || IsLeaderChar(c);
          });
 }
 

@@ -144,7 +144,7 @@ TEST(LineTexts, LongLinesEnd) {
   EXPECT_FALSE(IsDateText(std::u16string(200000, u'1')));
 }
 
-TEST(LineTexts, ColourDifferences) {
+TEST(LineTexts, ColorDifferences) {
   EXPECT_EQ(ColorDifferenceCIE94({0, 0, 0}, {0, 0, 0}), 0);
   EXPECT_NEAR(ColorDifferenceCIE94({50, 10, 0}, {53, 10, 0}), 3, 1e-4);
   EXPECT_NEAR(ColorDifferenceCIE94({50, 20, 0}, {50, 0, 0}), 20 / 1.9, 1e-4);

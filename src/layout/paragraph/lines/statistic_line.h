@@ -19,7 +19,7 @@ namespace layout {
 
 // What may be the label of a list item or of a heading.
 struct LineLabel {
-  int ordinalLabel = 0;        // packed, of a label such as 第三章; else 0
+  int ordinal_label = 0;       // packed, of a label such as 第三章; else 0
   int code = 0;                // the sort of label, -1 for an ordinal one
   int form = 0;                // how it is written
   std::vector<int> numbers{};  // "2.1.3" has three
@@ -28,9 +28,10 @@ struct LineLabel {
 // What a line of a table of contents tells.
 struct ContentsLineInfo {
   int number = -1;
-  int numberRun = -1, numberChar = -1;  // where the number begins: the item of `textRuns`, and the character
-  CJXQ_WideString numberText;
-  bool isRoman = false;
+  int number_run = -1,
+      number_char = -1;  // where the number begins: the item of `text_runs`, and the character
+  CJXQ_WideString number_text;
+  bool is_roman = false;
   CJXQ_WideString title;
 };
 
@@ -53,7 +54,7 @@ class CJXQDFLR_StatisticLine {
   // The characters behind the facts. Only for a line whose features have been computed.
   const LineContent& content() const { return *content_; }
 
-  // The items of `textRuns` that lie in a part of the line.
+  // The items of `text_runs` that lie in a part of the line.
   std::vector<CJXQDFLR_TextWalkItem> SelectRunsInRange(CJXQDFLR_FloatRange along) const;
   // Whether a part of the line reads like a reference to a page: "12-14", "Index", "A3.1".
   bool IsPageReferenceText(CJXQDFLR_FloatRange along) const;
@@ -64,139 +65,140 @@ class CJXQDFLR_StatisticLine {
   char16_t LastChar() const { return text.empty() ? u'\0' : text.back(); }
   bool HasLabels() const { return !labels.empty(); }
   // Whether it belongs to a row of answers to choose from, such as "A. yes   B. no".
-  bool HasOptions() const { return optionsABC || optionsAB || optionsCD; }
+  bool HasOptions() const { return options_abc || options_ab || options_cd; }
 
   CJXQDFLR_StructureElement* const element;
-  bool isUsed = false;  // it belongs to a paragraph, list or other element that has been built
+  bool is_used = false;  // it belongs to a paragraph, list or other element that has been built
 
   // ---- Boxes and sizes
 
   CJXQDFLR_Rect bbox;
-  CJXQDFLR_Rect uprightBox;                // levelled, when the block is slanted
-  CJXQDFLR_Rect contentBox;                // of what stands in the line, without its decorations
-  float lineHeight = kNaN;                 // the extent of `bbox` across the line
-  float fontSize = kNaN;                   // the usual size of its text; of a line without text, its height
-  bool hasNoContent = false;               // nothing but decorations
-  float lineStart = kNaN, lineEnd = kNaN;  // coordinates
-  float startIndent = kNaN, endIndent = kNaN;                // from the edges of the block
-  float cellStartIndent = kNaN, cellEndIndent = kNaN;        // from those of the table cell around it
-  float articleStartIndent = kNaN, articleEndIndent = kNaN;  // from those of the page; lite edition only
-  int indentLevel = -1;  // among the places where the lines of the block start, 1 the outermost
+  CJXQDFLR_Rect upright_box;    // levelled, when the block is slanted
+  CJXQDFLR_Rect content_box;    // of what stands in the line, without its decorations
+  float line_height = kNaN;   // the extent of `bbox` across the line
+  float font_size = kNaN;     // the usual size of its text; of a line without text, its height
+  bool has_no_content = false;  // nothing but decorations
+  float line_start = kNaN, line_end = kNaN;                // coordinates
+  float start_indent = kNaN, end_indent = kNaN;            // from the edges of the block
+  float cell_start_indent = kNaN, cell_end_indent = kNaN;  // from those of the table cell around it
+  float article_start_indent = kNaN,
+        article_end_indent = kNaN;  // from those of the page; lite edition only
+  int indent_level = -1;              // among the places where the lines of the block start, 1 the outermost
 
   // ---- Style
 
-  CJXQDFLR_IntRange fontWeightRange;  // bold text counts as 700 at least
-  CJXQDFLR_IntRange italicRange;      // holds 5 for slanted text and 0 for upright text
-  CJXQDFLR_FloatRange fontSizeRange;  // the sizes, each with a margin
-  CJXQDFLR_FloatRange colorLRange, colorARange, colorBRange;
-  bool hasUnmappedFont = false;  // there is text of which nobody knows what it says
-  bool firstFontFixedPitch = false;
-  bool isEmphasized = false;  // bold or decorated as a whole
+  CJXQDFLR_IntRange font_weight_range;  // bold text counts as 700 at least
+  CJXQDFLR_IntRange italic_range;       // holds 5 for slanted text and 0 for upright text
+  CJXQDFLR_FloatRange font_size_range;  // the sizes, each with a margin
+  CJXQDFLR_FloatRange color_l_range, color_a_range, color_b_range;
+  bool has_unmapped_font = false;  // there is text of which nobody knows what it says
+  bool first_font_fixed_pitch = false;
+  bool is_emphasized = false;  // bold or decorated as a whole
 
   // ---- Its text, and where the pieces lie along the line
 
-  std::vector<CJXQDFLR_TextWalkItem> textRuns;
-  CJXQ_WideString text;             // without spaces and in small letters, unless the line is a leaf
-  CJXQ_WideString runText;          // with one space for each gap
-  CJXQ_WideString firstPartText;    // up to the first gap
-  CJXQDFLR_RangeList partRanges;    // words, and whatever touches them
-  CJXQDFLR_RangeList childRanges;   // spans, links and the like
-  CJXQDFLR_RangeList charRanges;    // the characters of `text`
-  CJXQDFLR_RangeList inkRanges;     // characters that stand closer than in spaced text
-  CJXQDFLR_RangeList coarseRanges;  // the same with the gaps between words closed
+  std::vector<CJXQDFLR_TextWalkItem> text_runs;
+  CJXQ_WideString text;              // without spaces and in small letters, unless the line is a leaf
+  CJXQ_WideString run_text;          // with one space for each gap
+  CJXQ_WideString first_part_text;   // up to the first gap
+  CJXQDFLR_RangeList part_ranges;    // words, and whatever touches them
+  CJXQDFLR_RangeList child_ranges;   // spans, links and the like
+  CJXQDFLR_RangeList char_ranges;    // the characters of `text`
+  CJXQDFLR_RangeList ink_ranges;     // characters that stand closer than in spaced text
+  CJXQDFLR_RangeList coarse_ranges;  // the same with the gaps between words closed
 
   // ---- How it continues the line above
 
-  bool sameStyleAsPrevious = true;
-  bool sameColorAsPrevious = true;
-  bool closesOpenBracket = false;       // one that the line above left open
-  bool narrowBlockRepeat = false;       // in a narrow block, the same mark with text beside it again
-  bool repeatsPreviousLine = false;     // begins like it, or differs in a few characters
-  bool continuesSemicolonList = false;  // "a …;" after it "b …;"
-  bool followsTableRow = false;         // short, below a row of three columns or more
-  bool gapMeetsPrevStart = false;       // the line above starts where a wide gap of this one ends
-  bool gapMeetsNextStart = false;       // so does the line below
+  bool same_style_as_previous = true;
+  bool same_color_as_previous = true;
+  bool closes_open_bracket = false;       // one that the line above left open
+  bool narrow_block_repeat = false;       // in a narrow block, the same mark with text beside it again
+  bool repeats_previous_line = false;     // begins like it, or differs in a few characters
+  bool continues_semicolon_list = false;  // "a …;" after it "b …;"
+  bool follows_table_row = false;         // short, below a row of three columns or more
+  bool gap_meets_prev_start = false;      // the line above starts where a wide gap of this one ends
+  bool gap_meets_next_start = false;      // so does the line below
 
   // ---- How it begins
 
-  float firstTokenLength = kNaN;        // from the line's start to the end of its first word; 0 without one
-  float firstTokenSize = kNaN;          // the size of that word's text
-  float linkExtent = kNaN;              // the length of a leading link, or of a label such as "(2a)"
-  float dotLineFirstWordLength = kNaN;  // when a middle dot follows soon
+  float first_token_length = kNaN;  // from the line's start to the end of its first word; 0 without one
+  float first_token_size = kNaN;    // the size of that word's text
+  float lead_label_width = kNaN;    // the length of a leading link, or of a label such as "(2a)"
+  float dot_line_first_word_length = kNaN;  // when a middle dot follows soon
   std::vector<LineLabel> labels;
-  bool hasHeadingNumber = false;
-  bool isFalseNumberLabel = false;  // what looks like a label is a quantity, a year or running text
-  bool ordinalLabelWithUnit = false;
-  bool chapterLabelUnderlined = false;
-  bool startsWithNumeral = false;
-  bool startsWithBracketNumber = false;  // "(12)"
-  bool isBracketNumberNote = false;      // such a number that stands apart
-  bool startsWithOpenQuote = false;      // or with a fullwidth bracket
-  bool startsWithDash = false, startsWithDoubleDash = false;
-  bool hasCaptionKeyword = false;
-  bool hasCaptionNumber = false;     // "Figure 3", "Table 2.1" and the like
-  bool isCaptionNumberLine = false;  // such a word with a number, placed like a caption
-  bool isContentsTitle = false;
-  bool hasCoverFieldLabel = false;  // "Author", "Title" and the like on a title page
-  bool startsWithAbstractLabel = false;
-  bool isOptionLabel = false;  // "A."
+  bool has_heading_number = false;
+  bool is_false_number_label = false;  // what looks like a label is a quantity, a year or running text
+  bool has_marked_number = false;
+  bool chapter_label_underlined = false;
+  bool starts_with_numeral = false;
+  bool starts_with_bracket_number = false;  // "(12)"
+  bool is_bracket_number_note = false;      // such a number that stands apart
+  bool starts_with_open_quote = false;      // or with a fullwidth bracket
+  bool starts_with_dash = false, starts_with_double_dash = false;
+  bool has_caption_keyword = false;
+  bool has_caption_number = false;      // "Figure 3", "Table 2.1" and the like
+  bool is_caption_number_line = false;  // such a word with a number, placed like a caption
+  bool is_contents_title = false;
+  bool has_cover_field_label = false;  // "Author", "Title" and the like on a title page
+  bool starts_with_abstract_label = false;
+  bool is_option_label = false;  // "A."
 
   // ---- How it ends
 
-  bool endsWithSentenceMark = false;
-  bool endsWithColon = false;
-  bool endsWithHyphen = false;  // that parts a word
-  bool isCreditLine = false;    // "translated by …"
-  bool endsWithOrganisationWord = false;
-  bool hasEquationNumber = false;
-  bool trailingNumberAfterGap = false;
+  bool ends_with_sentence_mark = false;
+  bool ends_with_colon = false;
+  bool ends_with_hyphen = false;  // that parts a word
+  bool is_credit_line = false;    // "translated by …"
+  bool ends_with_organisation_word = false;
+  bool has_equation_number = false;
+  bool trailing_number_after_gap = false;
 
   // ---- Contents entries and leaders
 
-  bool isTocEntry = false;       // it ends with a page number
-  bool tocEntryMatched = false;  // which the document knows
-  ContentsLineInfo tocInfo;
-  bool pageMarkEnd = false;   // a leader, or a picture in the place of the number
-  bool pageMarkEnd2 = false;  // that leader is drawn
-  bool hasLeaderRun = false, hasLeadingLeaders = false, hasTrailingLeaders = false;
+  bool is_contents_entry = false;        // it ends with a page number
+  bool is_known_contents_entry = false;  // which the document knows
+  ContentsLineInfo contents_info;
+  bool has_leader = false;        // a leader, or a picture in the place of the number
+  bool has_drawn_leader = false;  // that leader is drawn
+  bool has_leader_run = false, has_leading_leaders = false, has_trailing_leaders = false;
 
   // ---- What stands in it
 
-  bool hasNoText = false, hasFormula = false, hasFigureChild = false;
-  bool isRuleLine = false;       // nothing but rules
-  bool isMostlyNonText = false;  // its text covers less than half of it
-  bool isLink = false, linkCoversLine = false;
-  bool partialLinkLine = false;  // running text with a few links
-  int linkCount = 0;             // links that are lower than the line
-  bool hasFullUnderline = false;
-  bool isBannerLine = false;          // on a ground of its own
-  bool columnGapLine = false;         // gaps as between columns
-  bool widestGapHoldsRegion = false;  // a figure around which the text flows
-  bool answerBracketLine = false;     // "(   )"
-  bool checkboxPair = false;
-  bool optionsAB = false, optionsCD = false, optionsABC = false;  // "A. … B. …"
-  bool hasRomanChoiceRow = false;
-  bool isSpacedLetters = false;    // gaps as wide as the line is high
-  bool isSpacedNumberRow = false;  // the same of digits, over the whole block
+  bool has_no_text = false, has_formula = false, has_figure_child = false;
+  bool is_rule_line = false;        // nothing but rules
+  bool is_mostly_non_text = false;  // its text covers less than half of it
+  bool is_link = false, link_covers_line = false;
+  bool partial_link_line = false;  // running text with a few links
+  int link_count = 0;              // links that are lower than the line
+  bool has_full_underline = false;
+  bool is_banner_line = false;           // on a ground of its own
+  bool has_column_gaps = false;          // gaps as between columns
+  bool widest_gap_holds_region = false;  // a figure around which the text flows
+  bool answer_bracket_line = false;      // "(   )"
+  bool checkbox_pair = false;
+  bool options_ab = false, options_cd = false, options_abc = false;  // "A. … B. …"
+  bool has_roman_choice_row = false;
+  bool is_spaced_letters = false;     // gaps as wide as the line is high
+  bool is_spaced_number_row = false;  // the same of digits, over the whole block
 
   // ---- What kind of text it is
 
-  bool latinOnly = false, arabicOnly = false, isAscii = false;
-  bool isDialogue = false;  // "Name: …"
-  int colonIndex = -1;      // of such a line
-  bool isShortNumber = false, isNumberList = false, isPercentageLine = false;
-  bool isDigitsAndPunct = false;
-  bool isBracketedNumberOnly = false;  // digits, leaders and brackets
-  bool isBracketEnclosed = false;
-  bool isCodeLine = false;
-  bool looksLikeUrl = false;
-  bool looksLikePersonNames = false;
-  bool isContactLine = false;
-  bool isChineseDate = false;
-  bool isDictionaryEntry = false;
-  bool isTwoWordLine = false;          // two equally long words, set apart
-  bool isOrderNote = false;            // "(in no particular order)", in Chinese
-  bool isSymmetricDecoration = false;  // "--- 5 ---"
+  bool latin_only = false, arabic_only = false, is_ascii = false;
+  bool is_dialogue = false;  // "Name: …"
+  int colon_index = -1;      // of such a line
+  bool is_short_number = false, is_number_list = false, is_percentage_line = false;
+  bool is_digits_and_punct = false;
+  bool is_bracketed_number_only = false;  // digits, leaders and brackets
+  bool is_bracket_enclosed = false;
+  bool is_code_line = false;
+  bool looks_like_url = false;
+  bool looks_like_person_names = false;
+  bool is_contact_line = false;
+  bool is_chinese_date = false;
+  bool is_dictionary_entry = false;
+  bool is_two_word_line = false;         // two equally long words, set apart
+  bool is_order_note = false;            // "(in no particular order)", in Chinese
+  bool is_symmetric_decoration = false;  // "--- 5 ---"
 
  private:
   // What ComputeFeatures asks, by subject. Each question reads what earlier ones have found.
@@ -267,8 +269,8 @@ class CJXQDFLR_StatisticLine {
 
   // contents_entries.cpp, contents_reasons.cpp
   void MatchOutlineTitle();
-  void DetectTocPageNumber();
-  void MatchTocEntry();
+  void DetectContentsPageNumber();
+  void MatchContentsEntry();
   void DetectTrailingNumberAfterGap();
   void DetectCodeLine();
 

@@ -20,26 +20,26 @@ TEST_P(StatisticLineTest, MeasuresLine) {
   const CJXQDFLR_StatisticLine &first = *block->lines[0], &second = *block->lines[1],
                                &last = *block->lines[2];
 
-  EXPECT_NEAR(first.startIndent, 24, 1);
-  EXPECT_NEAR(first.endIndent, 0, 1);
-  EXPECT_NEAR(last.endIndent, 23 * 6, 2);
-  EXPECT_NEAR(first.firstTokenLength, 7 * 6, 1);
-  EXPECT_FLOAT_EQ(first.fontSize, 10);
+  EXPECT_NEAR(first.start_indent, 24, 1);
+  EXPECT_NEAR(first.end_indent, 0, 1);
+  EXPECT_NEAR(last.end_indent, 23 * 6, 2);
+  EXPECT_NEAR(first.first_token_length, 7 * 6, 1);
+  EXPECT_FLOAT_EQ(first.font_size, 10);
 
   EXPECT_EQ(second.text, u"goesonforawhileand");
-  EXPECT_EQ(second.runText, u"goes on for a while and");
-  EXPECT_EQ(second.firstPartText, u"goes on for a while");
-  EXPECT_EQ(second.partRanges.Count(), 2);
-  EXPECT_FALSE(second.endsWithSentenceMark);
-  EXPECT_TRUE(last.endsWithSentenceMark);
-  EXPECT_TRUE(last.latinOnly);
+  EXPECT_EQ(second.run_text, u"goes on for a while and");
+  EXPECT_EQ(second.first_part_text, u"goes on for a while");
+  EXPECT_EQ(second.part_ranges.Count(), 2);
+  EXPECT_FALSE(second.ends_with_sentence_mark);
+  EXPECT_TRUE(last.ends_with_sentence_mark);
+  EXPECT_TRUE(last.latin_only);
 }
 
 TEST_P(StatisticLineTest, ComparesStyleWithLineAbove) {
   TestBlock block(GetParam());
   float y = 700;
   for (const test::TextStyle& style :
-       {test::TextStyle{}, {}, {.font = "Courier-Bold"}, {.colour = 0xFF0000}}) {
+       {test::TextStyle{}, {}, {.font = "Courier-Bold"}, {.color = 0xFF0000}}) {
     test::TextStyle placed = style;
     placed.x = 50;
     placed.y = y;
@@ -47,8 +47,8 @@ TEST_P(StatisticLineTest, ComparesStyleWithLineAbove) {
   }
   std::vector<std::string> same;
   for (const auto& line : block->lines) {
-    same.push_back(std::string(line->sameStyleAsPrevious ? "style " : "") +
-                   (line->sameColorAsPrevious ? "colour" : ""));
+    same.push_back(std::string(line->same_style_as_previous ? "style " : "") +
+                   (line->same_color_as_previous ? "colour" : ""));
   }
   EXPECT_THAT(same, testing::ElementsAre("style colour", "style colour", "colour", ""));
 }
@@ -62,16 +62,16 @@ TEST_P(StatisticLineTest, DoesNotDependOnDirection) {
   turned.Type(kText, {.x = 400, .y = 100, .angle = 90});
   for (int i = 0; i < 2; ++i) {
     const CJXQDFLR_StatisticLine &a = *upright->lines[i], &b = *turned->lines[i];
-    EXPECT_EQ(a.runText, b.runText);
-    EXPECT_NEAR(a.startIndent, b.startIndent, 0.01);
-    EXPECT_NEAR(a.endIndent, b.endIndent, 0.01);
-    EXPECT_NEAR(a.lineHeight, b.lineHeight, 0.01);
-    EXPECT_NEAR(a.firstTokenLength, b.firstTokenLength, 0.01);
-    EXPECT_THAT(b.linkExtent, testing::NanSensitiveFloatNear(a.linkExtent, 0.01f));
-    EXPECT_EQ(a.inkRanges.Count(), b.inkRanges.Count());
-    EXPECT_NEAR(a.coarseRanges.TotalGap(), b.coarseRanges.TotalGap(), 0.01);
+    EXPECT_EQ(a.run_text, b.run_text);
+    EXPECT_NEAR(a.start_indent, b.start_indent, 0.01);
+    EXPECT_NEAR(a.end_indent, b.end_indent, 0.01);
+    EXPECT_NEAR(a.line_height, b.line_height, 0.01);
+    EXPECT_NEAR(a.first_token_length, b.first_token_length, 0.01);
+    EXPECT_THAT(b.lead_label_width, testing::NanSensitiveFloatNear(a.lead_label_width, 0.01f));
+    EXPECT_EQ(a.ink_ranges.Count(), b.ink_ranges.Count());
+    EXPECT_NEAR(a.coarse_ranges.TotalGap(), b.coarse_ranges.TotalGap(), 0.01);
   }
-  EXPECT_NEAR(upright->lines[0]->linkExtent, 24, 6);
+  EXPECT_NEAR(upright->lines[0]->lead_label_width, 24, 6);
   EXPECT_NEAR(upright->LineGapBefore(1), turned->LineGapBefore(1), 0.01);
   EXPECT_NEAR(upright->CentreDistance(1), turned->CentreDistance(1), 0.01);
 }
@@ -90,7 +90,7 @@ TEST_P(StatisticLineTest, FindsRepeatedBeginnings) {
   for (const auto& c : cases) {
     TestBlock block(GetParam());
     block.Type({c.above, c.line});
-    EXPECT_EQ(block->lines[1]->repeatsPreviousLine, c.repeats) << c.line;
+    EXPECT_EQ(block->lines[1]->repeats_previous_line, c.repeats) << c.line;
   }
 }
 
@@ -102,7 +102,7 @@ TEST_P(StatisticLineTest, TellsSpacedLettersFromWords) {
   for (const auto& c : cases) {
     TestBlock block(GetParam());
     block.Type({c.text});
-    EXPECT_EQ(block->lines[0]->isSpacedLetters, c.are_spaced) << c.text;
+    EXPECT_EQ(block->lines[0]->is_spaced_letters, c.are_spaced) << c.text;
   }
 }
 
@@ -116,7 +116,7 @@ TEST(StatisticLine, ReadsPageReferencesInPartOfLine) {
     TestBlock block;
     block.Type({"Title", "title      " + std::string(c.text)});
     const CJXQDFLR_StatisticLine& line = *block->lines[1];
-    EXPECT_EQ(line.IsPageReferenceText(line.coarseRanges.Back()), c.is_reference) << c.text;
+    EXPECT_EQ(line.IsPageReferenceText(line.coarse_ranges.Back()), c.is_reference) << c.text;
   }
 }
 

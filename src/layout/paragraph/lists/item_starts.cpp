@@ -28,7 +28,7 @@ bool IsReferenceTypeLabelPair(const Line& first, const Line& line) {
   }
   if (label.form != LabelForm::kBracketed) return true;
 
-  CJXQ_WideString text = line.runText;
+  CJXQ_WideString text = line.run_text;
   std::erase(text, u' ');
   switch (label.kind) {
     case NumberingKind::kLowerLetter:
@@ -65,7 +65,7 @@ bool BulletLineBeforeNumberContinues(const RangeFacts& range) {
   }
   if (bullet < 0 || number < 0 || bullet >= number) return false;
   const Line& above = range.At(number - 1);
-  return 0.5f * above.lineHeight > above.endIndent && !IsOneOf(above.LastChar(), U".。;；");
+  return 0.5f * above.line_height > above.end_indent && !IsOneOf(above.LastChar(), U".。;；");
 }
 
 // ---- Items
@@ -82,15 +82,15 @@ struct ItemStart : LineBreak {
 // Text from edge to edge: the label is a part of it, and does no harm.
 bool IsInsideFullText(const ItemStart& item) {
   const bool is_full = item.block.edition() == Edition::Full;
-  const float unit = item.unit, start = item.line.startIndent;
+  const float unit = item.unit, start = item.line.start_indent;
   const bool fills_line =
       is_full ? item.room < unit && start < 2.1f * unit : item.room < 1 && start < 2 * unit;
   if (!(1.5f * unit > item.room + start) && !fills_line) return false;
   const Line &above = item.above, &line = item.line;
-  return (line.isFalseNumberLabel && !above.endsWithSentenceMark) ||
-         (unit > std::fabs(above.linkExtent - above.bbox.Width()) && line.text.size() < 10) ||
-         (is_full && item.list_start.latinOnly && line.latinOnly &&
-          item.list_start.startsWithNumeral != line.startsWithNumeral);
+  return (line.is_false_number_label && !above.ends_with_sentence_mark) ||
+         (unit > std::fabs(above.lead_label_width - above.bbox.Width()) && line.text.size() < 10) ||
+         (is_full && item.list_start.latin_only && line.latin_only &&
+          item.list_start.starts_with_numeral != line.starts_with_numeral);
 }
 
 // The numbers begin again, as on another level.
@@ -108,15 +108,15 @@ bool IsPlausibleBelowFullLine(const ItemStart& item) {
   constexpr int kBulletForm = 6;
   const bool is_full = item.block.edition() == Edition::Full;
   const Line &above = item.above, &line = item.line;
-  if (is_full ? item.room >= 4.5f : item.room + line.startIndent >= 1.5f) return false;
+  if (is_full ? item.room >= 4.5f : item.room + line.start_indent >= 1.5f) return false;
   const int form = line.labels.front().form;
-  if (form == kBulletForm && line.indentLevel < item.level_above) return true;
-  if (is_full && !line.ordinalLabelWithUnit && item.list_start.ordinalLabelWithUnit) {
+  if (form == kBulletForm && line.indent_level < item.level_above) return true;
+  if (is_full && !line.has_marked_number && item.list_start.has_marked_number) {
     const bool is_spaced =
-        line.latinOnly && line.text.size() > 30 && line.runText.size() + 1 == 2 * line.text.size();
+        line.latin_only && line.text.size() > 30 && line.run_text.size() + 1 == 2 * line.text.size();
     if (form == 1 || is_spaced) return true;
   }
-  return (!above.endsWithSentenceMark && line.closesOpenBracket) || (is_full && NumbersBeginAgain(item));
+  return (!above.ends_with_sentence_mark && line.closes_open_bracket) || (is_full && NumbersBeginAgain(item));
 }
 
 // "see the figures 3, 4 and\n5": a row of numbers goes on.
@@ -133,21 +133,21 @@ bool IsItemStart(const ItemStart& item, base::FunctionRef<bool()> bullet_line_co
   const bool is_full = item.block.edition() == Edition::Full;
   const Line& line = item.line;
   if (IsInsideFullText(item) || IsPlausibleBelowFullLine(item) || GoesOnWithNumbers(item)) return true;
-  if (IsDashLeaderChar(item.last) && line.linkExtent > item.room) return true;
-  if (IsReferenceTypeLabelPair(item.list_start, line) || line.continuesSemicolonList ||
-      line.isDigitsAndPunct || (is_full && line.closesOpenBracket)) {
+  if (IsDashLeaderChar(item.last) && line.lead_label_width > item.room) return true;
+  if (IsReferenceTypeLabelPair(item.list_start, line) || line.continues_semicolon_list ||
+      line.is_digits_and_punct || (is_full && line.closes_open_bracket)) {
     return true;
   }
-  if (item.level_above > 0 && line.indentLevel > 0 && line.indentLevel < item.level_above) return false;
-  if (line.isBracketedNumberOnly && !line.isMostlyNonText && !line.columnGapLine) return true;
+  if (item.level_above > 0 && line.indent_level > 0 && line.indent_level < item.level_above) return false;
+  if (line.is_bracketed_number_only && !line.is_mostly_non_text && !line.has_column_gaps) return true;
   if (bullet_line_continues()) return true;
-  if (is_full && item.first == u'\u21E8' && item.above.ordinalLabelWithUnit && item.unit > item.room &&
+  if (is_full && item.first == u'\u21E8' && item.above.has_marked_number && item.unit > item.room &&
       !IsCharClass4(item.last)) {
     return true;
   }
   // A year at the head of a line of running text.
-  return 0.5f * item.unit > item.room && !IsCharClass4(item.last) && line.firstPartText.size() == 4 &&
-         line.firstPartText.GetInteger() > 0;
+  return 0.5f * item.unit > item.room && !IsCharClass4(item.last) && line.first_part_text.size() == 4 &&
+         line.first_part_text.GetInteger() > 0;
 }
 
 }  // namespace
@@ -164,14 +164,14 @@ bool ListItemStartsPlausible(const RangeFacts& range, float unit) {
   bool has_item = false;
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
     const Line& line = range.At(i);
-    if (line.HasOptions() && line.columnGapLine) return false;
+    if (line.HasOptions() && line.has_column_gaps) return false;
     if (!line.HasLabels()) continue;
-    if (range.edition() == Edition::Lite && line.isBracketedNumberOnly && !line.isMostlyNonText &&
+    if (range.edition() == Edition::Lite && line.is_bracketed_number_only && !line.is_mostly_non_text &&
         line.text.size() > kShortText) {
       return false;
     }
     if (has_item && !IsItemStart(ItemStart(range, i, unit, level_above), bullet_line_continues)) return false;
-    level_above = line.indentLevel;
+    level_above = line.indent_level;
     has_item = true;
   }
   return true;

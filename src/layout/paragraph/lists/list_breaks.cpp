@@ -19,14 +19,14 @@ struct ListBreak : LineBreak {
 
   bool IsInFootnote() const { return block.region_kind == RegionKind::kFootnote; }
   // The label of the lower line did not fit behind the upper one.
-  bool LabelNeedsMoreRoom() const { return line.linkExtent > room; }
+  bool LabelNeedsMoreRoom() const { return line.lead_label_width > room; }
   // The lower line starts where the text of the item above it does, behind the label.
   bool HangsBelowItem() const {
-    if (!above.HasLabels() || line.HasLabels() || above.partRanges.Count() < 2) return false;
-    const bool runs_backwards = above.lineEnd < above.lineStart;
+    if (!above.HasLabels() || line.HasLabels() || above.part_ranges.Count() < 2) return false;
+    const bool runs_backwards = above.line_end < above.line_start;
     const CJXQDFLR_FloatRange text =
-        runs_backwards ? above.partRanges.At(above.partRanges.Count() - 2) : above.partRanges.At(1);
-    return std::fabs((runs_backwards ? text.hi : text.lo) - line.lineStart) < 0.3f * line.fontSize;
+        runs_backwards ? above.part_ranges.At(above.part_ranges.Count() - 2) : above.part_ranges.At(1);
+    return std::fabs((runs_backwards ? text.hi : text.lo) - line.line_start) < 0.3f * line.font_size;
   }
   // By how much the white space above a line exceeds that of the block.
   float ExtraGap() const { return std::max(0.0f, block.LineGapBefore(index)) - block.block_mean_line_gap; }
@@ -39,13 +39,13 @@ using ListBreakVeto = Rule<bool(const ListBreak&)>;
 bool SentenceIsOver(const ListBreak& b) {
   constexpr PerEdition<float> kMostRoom{.full = 4, .lite = 6};
   if (!IsOneOf(b.last, U".?。？") || b.HangsBelowItem()) return false;
-  const float indent = b.line.startIndent - std::min(b.above.startIndent, b.line.startIndent);
+  const float indent = b.line.start_indent - std::min(b.above.start_indent, b.line.start_indent);
   if (b.room > 1.1f * b.height && indent > 1.8f * b.height) return true;
   const bool fills_line = b.room <= kMostRoom[b.block.edition()] * b.height || b.LabelNeedsMoreRoom();
-  const bool is_no_sublist = !b.above.endsWithColon || indent <= 1.8f * b.height;
-  const bool gaps_agree = b.above.columnGapLine || !b.line.columnGapLine || b.line.answerBracketLine;
+  const bool is_no_sublist = !b.above.ends_with_colon || indent <= 1.8f * b.height;
+  const bool gaps_agree = b.above.has_column_gaps || !b.line.has_column_gaps || b.line.answer_bracket_line;
   const bool is_no_note =
-      !b.line.isBracketEnclosed || b.line.startIndent <= 5 * b.height || b.height <= b.line.endIndent;
+      !b.line.is_bracket_enclosed || b.line.start_indent <= 5 * b.height || b.height <= b.line.end_indent;
   return !(fills_line && is_no_sublist && gaps_agree && is_no_note);
 }
 
@@ -56,66 +56,67 @@ bool IsHeadingWithText(const ListBreak& b) {
   constexpr float kLargeHeading = 14.5f;
   const bool is_full = b.block.edition() == Edition::Full;
   const Line &above = b.above, &line = b.line;
-  if (above.hasHeadingNumber == line.hasHeadingNumber || (is_full && b.IsInFootnote())) return false;
-  if (above.lineHeight > 1.2f * line.lineHeight && above.lineHeight > kLargeHeading &&
+  if (above.has_heading_number == line.has_heading_number || (is_full && b.IsInFootnote())) return false;
+  if (above.line_height > 1.2f * line.line_height && above.line_height > kLargeHeading &&
       b.room > 10 * b.height) {
     return true;
   }
   float most_room = kMostRoom[b.block.edition()] * b.height;
-  if (line.linkExtent >= most_room) most_room = line.linkExtent;
-  if (b.room - line.endIndent > most_room) return true;
-  if (above.columnGapLine && !line.columnGapLine && !above.answerBracketLine && b.room > most_room)
+  if (line.lead_label_width >= most_room) most_room = line.lead_label_width;
+  if (b.room - line.end_indent > most_room) return true;
+  if (above.has_column_gaps && !line.has_column_gaps && !above.answer_bracket_line && b.room > most_room)
     return true;
-  return is_full && above.isBracketEnclosed != line.isBracketEnclosed && above.latinOnly != line.latinOnly &&
-         b.room > 4 * b.height;
+  return is_full && above.is_bracket_enclosed != line.is_bracket_enclosed &&
+         above.latin_only != line.latin_only && b.room > 4 * b.height;
 }
 
 bool ChangesFont(const ListBreak& b) {
   const Line &above = b.above, &line = b.line;
-  if (line.sameStyleAsPrevious) return false;
-  return b.room > 10 * b.height || (above.hasHeadingNumber != line.hasHeadingNumber && b.last == u'）') ||
-         (b.room > 2.5f * b.height && above.isEmphasized && above.hasHeadingNumber) ||
-         (above.endsWithSentenceMark && b.ExtraGap() > 0.2f * b.height);
+  if (line.same_style_as_previous) return false;
+  return b.room > 10 * b.height || (above.has_heading_number != line.has_heading_number && b.last == u'）') ||
+         (b.room > 2.5f * b.height && above.is_emphasized && above.has_heading_number) ||
+         (above.ends_with_sentence_mark && b.ExtraGap() > 0.2f * b.height);
 }
 
 // ---- Lines that are set apart
 
 bool IsCentredNumber(const ListBreak& b) {
-  return b.above.text.size() < 4 && b.above.isDigitsAndPunct && !b.line.latinOnly && !b.above.hasNoContent &&
-         !b.line.hasNoContent && b.height > std::fabs(b.above.startIndent - b.room);
+  return b.above.text.size() < 4 && b.above.is_digits_and_punct && !b.line.latin_only &&
+         !b.above.has_no_content && !b.line.has_no_content &&
+         b.height > std::fabs(b.above.start_indent - b.room);
 }
 
 bool StandsFarOut(const ListBreak& b) {
-  return b.ExtraGap() > 0.4f * b.height && b.above.startIndent - b.line.startIndent > 7 * b.height;
+  return b.ExtraGap() > 0.4f * b.height && b.above.start_indent - b.line.start_indent > 7 * b.height;
 }
 
 bool IsUnderlinedLatinLine(const ListBreak& b) {
-  if (!b.above.latinOnly || !b.line.latinOnly || !b.line.hasFullUnderline) return false;
+  if (!b.above.latin_only || !b.line.latin_only || !b.line.has_full_underline) return false;
   if (b.block.edition() == Edition::Full && b.LabelNeedsMoreRoom()) return false;
-  return b.room > 15 * b.height || (b.room > 5 * b.height && b.above.endsWithSentenceMark);
+  return b.room > 15 * b.height || (b.room > 5 * b.height && b.above.ends_with_sentence_mark);
 }
 
 bool IsLooseArabicLine(const ListBreak& b) {
-  if (!b.above.arabicOnly || !b.line.arabicOnly) return false;
+  if (!b.above.arabic_only || !b.line.arabic_only) return false;
   const float gap = std::max(0.0f, b.block.LineGapBefore(b.index));
   const float gap_above = b.index > 1 ? std::max(0.0f, b.block.LineGapBefore(b.index - 1)) : kNaN;
-  return gap - gap_above > 2.5f && std::fabs(b.above.lineHeight - b.line.lineHeight) > 4;
+  return gap - gap_above > 2.5f && std::fabs(b.above.line_height - b.line.line_height) > 4;
 }
 
 bool IsCentredBelowNumbers(const ListBreak& b) {
   const Line& line = b.line;
-  return b.above.isBracketedNumberOnly && b.above.text.size() > 20 && !b.above.closesOpenBracket &&
-         line.endIndent > 5 * line.fontSize &&
-         1.5f * line.fontSize > std::fabs(line.endIndent - line.startIndent);
+  return b.above.is_bracketed_number_only && b.above.text.size() > 20 && !b.above.closes_open_bracket &&
+         line.end_indent > 5 * line.font_size &&
+         1.5f * line.font_size > std::fabs(line.end_indent - line.start_indent);
 }
 
 bool IsShortBelowNumberRow(const ListBreak& b) {
-  return b.above.columnGapLine && b.above.isNumberList && 0.5f * b.LengthAbove() > b.Length();
+  return b.above.has_column_gaps && b.above.is_number_list && 0.5f * b.LengthAbove() > b.Length();
 }
 
 bool IsAnswerBelowQuestion(const ListBreak& b) {
-  return b.above.endsWithSentenceMark && b.above.HasLabels() && b.line.firstPartText.size() == 1 &&
-         base::InRange(b.line.firstPartText[0], 'A', 'F');
+  return b.above.ends_with_sentence_mark && b.above.HasLabels() && b.line.first_part_text.size() == 1 &&
+         base::InRange(b.line.first_part_text[0], 'A', 'F');
 }
 
 // Below the first line of a list, a paragraph begins.
@@ -124,30 +125,32 @@ bool IsParagraphBelowFirstLine(const ListBreak& b) {
   const Line &above = b.above, &line = b.line;
   if (b.index != b.range.lines.begin + 1 || !above.HasLabels() || b.HangsBelowItem()) return false;
   const Line* before = b.block.StateGetItem(b.index - 2);
-  const bool follows_sentence = before && before->endsWithSentenceMark && before->endIndent > 2 * b.height;
-  if (above.isFalseNumberLabel && !follows_sentence) return false;
+  const bool follows_sentence =
+      before && before->ends_with_sentence_mark && before->end_indent > 2 * b.height;
+  if (above.is_false_number_label && !follows_sentence) return false;
 
-  const float start = line.startIndent;
+  const float start = line.start_indent;
   const bool is_centred =
-      std::fabs(start - line.endIndent) < 9 && start > kFarIn[b.block.edition()] * b.height;
-  const bool is_speech = line.isDialogue && line.colonIndex < 5 && std::isnan(line.linkExtent);
-  if ((is_centred || is_speech) && !line.endsWithSentenceMark && b.room > 1.5f * b.height) return true;
+      std::fabs(start - line.end_indent) < 9 && start > kFarIn[b.block.edition()] * b.height;
+  const bool is_speech = line.is_dialogue && line.colon_index < 5 && std::isnan(line.lead_label_width);
+  if ((is_centred || is_speech) && !line.ends_with_sentence_mark && b.room > 1.5f * b.height) return true;
 
-  const bool has_paragraph_indent = std::fabs(start - 2 * line.fontSize) < 2.3f;
-  const float label = line.linkExtent >= b.height ? line.linkExtent : b.height;
-  return has_paragraph_indent && (b.room > 15 * b.height || (above.endsWithSentenceMark && b.room > label));
+  const bool has_paragraph_indent = std::fabs(start - 2 * line.font_size) < 2.3f;
+  const float label = line.lead_label_width >= b.height ? line.lead_label_width : b.height;
+  return has_paragraph_indent &&
+         (b.room > 15 * b.height || (above.ends_with_sentence_mark && b.room > label));
 }
 
 // ---- Forms and conversations
 
 bool AreFieldsOfForm(const ListBreak& b) {
   const Line &above = b.above, &line = b.line;
-  return above.HasLabels() && line.HasLabels() && above.isFalseNumberLabel && line.isFalseNumberLabel &&
-         above.text.size() < 10 && line.text.size() < 10 && above.columnGapLine && line.columnGapLine;
+  return above.HasLabels() && line.HasLabels() && above.is_false_number_label && line.is_false_number_label &&
+         above.text.size() < 10 && line.text.size() < 10 && above.has_column_gaps && line.has_column_gaps;
 }
 
 bool RepeatsSpeech(const ListBreak& b) {
-  if (!b.line.isDialogue) return false;
+  if (!b.line.is_dialogue) return false;
   if (b.line.text == b.above.text) return true;
   const Line* next = b.block.StateGetItem(b.index + 1);
   return next && (b.block.edition() == Edition::Lite || !b.line.text.empty()) && b.line.text == next->text;
@@ -155,15 +158,15 @@ bool RepeatsSpeech(const ListBreak& b) {
 
 bool HasCheckBoxes(const ListBreak& b) {
   const float short_line = 5 * b.block.block_mean_line_height;
-  const bool is_labelled = b.above.HasLabels() && !b.above.isFalseNumberLabel;
-  return (b.line.checkboxPair && (b.room > short_line || is_labelled)) ||
-         (b.above.checkboxPair && b.line.endIndent > short_line);
+  const bool is_labelled = b.above.HasLabels() && !b.above.is_false_number_label;
+  return (b.line.checkbox_pair && (b.room > short_line || is_labelled)) ||
+         (b.above.checkbox_pair && b.line.end_indent > short_line);
 }
 
 bool AreShortLinesOfTwoSizes(const ListBreak& b) {
   const float far = 21 * b.height;
-  return b.room > far && far < b.line.endIndent && (b.above.latinOnly || b.line.latinOnly) &&
-         std::fabs(b.above.lineHeight - b.line.lineHeight) > 5;
+  return b.room > far && far < b.line.end_indent && (b.above.latin_only || b.line.latin_only) &&
+         std::fabs(b.above.line_height - b.line.line_height) > 5;
 }
 
 constexpr ListBreakVeto kListBreakVetoes[] = {
@@ -183,7 +186,7 @@ constexpr ListBreakVeto kListBreakVetoes[] = {
     {"list: boxes to tick", HasCheckBoxes},
     {"list: lines at different places",
      [](const ListBreak& b) {
-       return b.room > 10 * b.height && std::fabs(b.line.startIndent - b.above.startIndent) > 10 * b.height;
+       return b.room > 10 * b.height && std::fabs(b.line.start_indent - b.above.start_indent) > 10 * b.height;
      }},
     {"list: short lines of two sizes", AreShortLinesOfTwoSizes},
 };
@@ -194,13 +197,13 @@ constexpr ListBreakVeto kListBreakVetoes[] = {
 bool GoesOnFromAbove(const ListBreak& b) {
   const Line &above = b.above, &line = b.line;
   const float little = 0.5f * b.height;
-  if (!line.HasLabels() || !(little > b.room) || !(little > line.startIndent)) return false;
-  if (!above.endsWithSentenceMark) {
-    if (above.HasLabels() && above.indentLevel != line.indentLevel) return true;
-    if (line.closesOpenBracket || line.isFalseNumberLabel) return true;
+  if (!line.HasLabels() || !(little > b.room) || !(little > line.start_indent)) return false;
+  if (!above.ends_with_sentence_mark) {
+    if (above.HasLabels() && above.indent_level != line.indent_level) return true;
+    if (line.closes_open_bracket || line.is_false_number_label) return true;
   }
-  const char16_t last = above.runText.empty() ? u'\0' : above.runText.back();
-  return IsOneOf(last, U",\u2013\u2265\uFF0C") || (IsOneOf(last, U"-~") && line.isFalseNumberLabel);
+  const char16_t last = above.run_text.empty() ? u'\0' : above.run_text.back();
+  return IsOneOf(last, U",\u2013\u2265\uFF0C") || (IsOneOf(last, U"-~") && line.is_false_number_label);
 }
 
 // "3 kg" below a short line.
@@ -209,8 +212,8 @@ bool BeginsWithQuantity(const ListBreak& b) {
   // A single number or capital; three levels count as well.
   const bool may_be_figure =
       label.form == LabelForm::kMultiLevel && static_cast<int>(label.kind) % 2 == 1 && label.detail % 2 == 1;
-  if (!may_be_figure || !b.line.isFalseNumberLabel) return false;
-  if (b.block.edition() == Edition::Full && b.line.latinOnly) return false;
+  if (!may_be_figure || !b.line.is_false_number_label) return false;
+  if (b.block.edition() == Edition::Full && b.line.latin_only) return false;
   const char16_t last =
       label.length > 0 && b.line.text.size() > label.length ? b.line.text[label.length - 1] : u'\0';
   return !IsDotLeaderChar(last) && b.room > 15 * b.height;
@@ -223,8 +226,8 @@ constexpr ListBreakVeto kVetoesOfLineAbove[] = {
 
 // "结语" ("conclusion") below a single line is a heading.
 bool EndsWithConclusion(const RangeFacts& range) {
-  return range.Count() == 2 && range.Last().runText.size() < 4 &&
-         range.Last().firstPartText.Find(u"结语") >= 0;
+  return range.Count() == 2 && range.Last().run_text.size() < 4 &&
+         range.Last().first_part_text.Find(u"结语") >= 0;
 }
 
 }  // namespace

@@ -14,26 +14,26 @@ using Block = CJXQDFLR_TextBlockProcessorState;
 bool HasNarrowPercentage(const RangeFacts& range) {
   constexpr float kNarrow = 0.2f;  // of the block
   return range.Any([&](const Line& line) {
-    return line.isPercentageLine && range.block.LengthOf(line) < kNarrow * range.block.LengthOfBlock();
+    return line.is_percentage_line && range.block.LengthOf(line) < kNarrow * range.block.LengthOfBlock();
   });
 }
 
 bool HasFormulaLine(const RangeFacts& range) {
-  return (range.Count() > 1 || range.edition() == Edition::Lite) && range.Any(&Line::hasEquationNumber);
+  return (range.Count() > 1 || range.edition() == Edition::Lite) && range.Any(&Line::has_equation_number);
 }
 
 // All lines but the first start at one place. The first one may hang out.
 bool ChangesIndent(const RangeFacts& range) {
   if (range.Count() < 2) return false;
-  if (range.First().indentLevel < 1) return true;
+  if (range.First().indent_level < 1) return true;
   int common = -1;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const Line& line = range.At(i);
     const bool is_answer_below = range.edition() == Edition::Full && i + 1 == range.lines.end &&
-                                 line.answerBracketLine && line.isBracketEnclosed;
+                                 line.answer_bracket_line && line.is_bracket_enclosed;
     if (is_answer_below) continue;
-    if (line.indentLevel < 0 || (common >= 0 && line.indentLevel != common)) return true;
-    common = line.indentLevel;
+    if (line.indent_level < 0 || (common >= 0 && line.indent_level != common)) return true;
+    common = line.indent_level;
   }
   return false;
 }
@@ -50,17 +50,19 @@ bool HasBreakWithoutCause(const RangeFacts& range) {
   const float height = range.block.block_mean_line_height;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const Line &above = range.At(i - 1), &line = range.At(i);
-    if (line.sameColorAsPrevious || line.isBracketedNumberOnly) continue;
-    if (!above.endsWithSentenceMark && above.lineHeight > above.endIndent && first.HasLabels() &&
+    if (line.same_color_as_previous || line.is_bracketed_number_only) continue;
+    if (!above.ends_with_sentence_mark && above.line_height > above.end_indent && first.HasLabels() &&
         HasBracketedNumber(first)) {
       continue;
     }
-    if (range.edition() == Edition::Full && line.hasFullUnderline && line.isRuleLine && line.text.empty()) {
+    if (range.edition() == Edition::Full && line.has_full_underline && line.is_rule_line &&
+        line.text.empty()) {
       continue;
     }
-    const float same_size = std::max(0.1f * std::min(above.fontSize, line.fontSize), 1.2f);
-    const bool goes_on = 0.5f * height > line.startIndent + above.endIndent && !above.endsWithSentenceMark &&
-                         std::fabs(above.fontSize - line.fontSize) < same_size;
+    const float same_size = std::max(0.1f * std::min(above.font_size, line.font_size), 1.2f);
+    const bool goes_on = 0.5f * height > line.start_indent + above.end_indent &&
+                         !above.ends_with_sentence_mark &&
+                         std::fabs(above.font_size - line.font_size) < same_size;
     if (!goes_on && !IsNumberSeparatorChar(above.LastChar())) return true;
   }
   return false;
@@ -84,9 +86,9 @@ constexpr RangeVeto kLastingListVetoes[] = {
 bool IsAnswerToChoose(const RangeFacts& range) {
   constexpr size_t kShortText = 6;
   const Line& line = range.First();
-  if (range.edition() == Edition::Full) return line.HasOptions() && !line.ordinalLabelWithUnit;
-  return line.HasOptions() || (line.HasLabels() && line.isBracketedNumberOnly && !line.isMostlyNonText &&
-                               line.text.size() > kShortText);
+  if (range.edition() == Edition::Full) return line.HasOptions() && !line.has_marked_number;
+  return line.HasOptions() || (line.HasLabels() && line.is_bracketed_number_only &&
+                               !line.is_mostly_non_text && line.text.size() > kShortText);
 }
 
 float LargestOverlap(const RangeFacts& range) {
@@ -118,7 +120,7 @@ bool IntroducesAnotherList(const RangeFacts& range) {
   for (int i = range.lines.begin; i + 1 < range.lines.end; ++i) {
     const Line &line = range.At(i), &next = range.At(i + 1);
     const float deeper = (i == range.lines.begin ? 1.2f : 0.2f) * height;
-    if (line.endsWithColon && line.endIndent > height && next.startIndent - line.startIndent > deeper) {
+    if (line.ends_with_colon && line.end_indent > height && next.start_indent - line.start_indent > deeper) {
       return true;
     }
   }

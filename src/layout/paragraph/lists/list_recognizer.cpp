@@ -16,10 +16,10 @@ bool IsCutBefore(const RangeFacts& range, int index, float unit) {
   constexpr float kLargeGap = 1.8f, kLargeGapOfLooseText = 2;
   const Line &above = range.At(index - 1), &line = range.At(index);
   float largest = range.mean_gap > 1.9f * range.mean_height ? kLargeGapOfLooseText : kLargeGap;
-  if (range.edition() == Edition::Full && !above.endsWithSentenceMark) {
-    const bool ends_with_mark = !above.runText.empty() && IsCharClass4(above.runText.back());
-    const float room = ends_with_mark ? line.lineHeight : 3;
-    if (room > above.endIndent + line.startIndent || line.firstTokenLength > above.endIndent) {
+  if (range.edition() == Edition::Full && !above.ends_with_sentence_mark) {
+    const bool ends_with_mark = !above.run_text.empty() && IsCharClass4(above.run_text.back());
+    const float room = ends_with_mark ? line.line_height : 3;
+    if (room > above.end_indent + line.start_indent || line.first_token_length > above.end_indent) {
       largest = kLargeGapOfLooseText;
     }
   }
@@ -32,11 +32,11 @@ Segments SplitListSegments(const RangeFacts& range, float unit) {
     const Line& line = range.At(i);
     if (segments.empty() || IsCutBefore(range, i, unit)) {
       segments.push_back(
-          {.lines = {i, i + 1}, .level = line.indentLevel, .unit = unit, .min_end_indent = line.endIndent});
+          {.lines = {i, i + 1}, .level = line.indent_level, .unit = unit, .min_end_indent = line.end_indent});
     } else {
       CJXQDFLR_ListSegment& segment = segments.back();
       segment.lines.end = i + 1;
-      if (!(line.endIndent > segment.min_end_indent)) segment.min_end_indent = line.endIndent;
+      if (!(line.end_indent > segment.min_end_indent)) segment.min_end_indent = line.end_indent;
     }
   }
   return segments;
@@ -49,11 +49,12 @@ bool HasEarlyEnd(const RangeFacts& range, const CJXQDFLR_ListSegment& segment) {
   constexpr PerEdition<float> kEarly{.full = 1.77f, .lite = 1.75f};
   for (int i = segment.lines.begin + 1; i < segment.lines.end; ++i) {
     const Line &above = range.At(i - 1), &line = range.At(i);
-    const float room = std::fabs(above.endIndent - segment.min_end_indent);
-    if (!(room > kEarly[range.edition()] * segment.unit) || !(room > 1.4f * line.firstTokenLength)) continue;
-    if (IsOneOf(above.LastChar(), U",，") || (above.startsWithDash && line.startsWithDash)) continue;
-    if (range.edition() == Edition::Full && line.isDigitsAndPunct) continue;
-    if (!(line.linkExtent >= room)) return true;
+    const float room = std::fabs(above.end_indent - segment.min_end_indent);
+    if (!(room > kEarly[range.edition()] * segment.unit) || !(room > 1.4f * line.first_token_length))
+      continue;
+    if (IsOneOf(above.LastChar(), U",，") || (above.starts_with_dash && line.starts_with_dash)) continue;
+    if (range.edition() == Edition::Full && line.is_digits_and_punct) continue;
+    if (!(line.lead_label_width >= room)) return true;
   }
   return false;
 }
@@ -67,8 +68,8 @@ void ExtendListItemIntoNext(const RangeFacts& range, CJXQDFLR_ListSegment& segme
   const int count = next.lines.Length();
   const float uneven = (count <= 3 ? 1.0f : count <= 6 ? 1.3f : 2.0f) * segment.unit;
   while (next.lines.HasLength()) {
-    const float room = std::fabs(range.At(next.lines.begin - 1).endIndent - edge);
-    if (room > uneven && room > range.At(next.lines.begin).firstTokenLength) break;
+    const float room = std::fabs(range.At(next.lines.begin - 1).end_indent - edge);
+    if (room > uneven && room > range.At(next.lines.begin).first_token_length) break;
     segment.lines.end = segment.items.back().end = ++next.lines.begin;
   }
 }

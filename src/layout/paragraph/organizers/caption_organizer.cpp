@@ -38,11 +38,11 @@ CJXQDFLR_TBPRecord* CJXQDFLR_TBPCaptionOrganizer::FindCaption(const RecordTable&
   CJXQDFLR_TBPRecord* above = records.LongestUpTo(main.lines.begin, IsParagraph);
   if (above) {
     const CJXQDFLR_StatisticLine& first = *block_.lines[above->lines.begin];
-    if (!first.hasCaptionKeyword || first.isCaptionNumberLine) above = nullptr;
+    if (!first.has_caption_keyword || first.is_caption_number_line) above = nullptr;
   }
   CJXQDFLR_TBPRecord* below = records.LongestFrom(main.lines.end, IsParagraph);
   const bool is_named_above = main.TypeCode() == kList || main.TypeCode() == kContents;
-  if (below && (is_named_above || !block_.lines[below->lines.begin]->hasCaptionKeyword ||
+  if (below && (is_named_above || !block_.lines[below->lines.begin]->has_caption_keyword ||
                 block_.LineGapBefore(below->lines.begin) > kFar * block_.block_mean_line_gap)) {
     below = nullptr;
   }

@@ -23,8 +23,8 @@ bool MayBeEntry(const CJXQDFLR_TBPRecord& record) {
 CJXQDFLR_IntRange OneLine(int index) { return {index, index + 1}; }
 
 void ReplaceByEntry(Block& block, CJXQDFLR_IntRange lines, RecordTable& records) {
-  if (!block.toc_recognizer) return;
-  auto& recognizer = static_cast<CJXQDFLR_TBPTOCRecognizer&>(*block.toc_recognizer);
+  if (!block.contents_recognizer) return;
+  auto& recognizer = static_cast<CJXQDFLR_TBPTOCRecognizer&>(*block.contents_recognizer);
   RecordRef entry =
       lines.Length() == 1 ? recognizer.CreateSingleLineRecord(lines) : recognizer.CreateTwoLineRecord(lines);
   if (entry) records.Set(lines, std::move(entry));
@@ -76,7 +76,7 @@ bool FitsBetween(const Block& block, const EntryRun& run, const CJXQDFLR_TBPReco
   const float share = is_long_run && gap.Contains(extent) ? kLeastShareInLongRun : kLeastShare;
   const float margin = extent.Length() / 3;
   if (extent.Length() > share * gap.Length() && gap.Inflated(margin, margin).Contains(extent)) return true;
-  return block.lines[candidate.lines.begin]->isLink && gap.Length() < 3 * extent.Length() &&
+  return block.lines[candidate.lines.begin]->is_link && gap.Length() < 3 * extent.Length() &&
          FloatRangesOverlapByRatio(gap, extent, 0.9f);
 }
 
@@ -111,9 +111,9 @@ void RepairHeading(Block& block, RecordTable& records, const EntryRun& run) {
   if (run.first != 1) return;
   const CJXQDFLR_TBPRecord* heading = records.Find(OneLine(0));
   const Line &above = *block.lines[0], &line = *block.lines[1];
-  if (heading && heading->TypeCode() == kParagraph && block.LineGapBefore(1) <= 0.65f * line.fontSize &&
-      std::fabs(above.fontSize - line.fontSize) <= 2.5f && !above.text.empty() &&
-      std::abs(above.indentLevel - line.indentLevel) < 2 && OpensPage(block)) {
+  if (heading && heading->TypeCode() == kParagraph && block.LineGapBefore(1) <= 0.65f * line.font_size &&
+      std::fabs(above.font_size - line.font_size) <= 2.5f && !above.text.empty() &&
+      std::abs(above.indent_level - line.indent_level) < 2 && OpensPage(block)) {
     ReplaceByEntry(block, OneLine(0), records);
   }
 }
@@ -125,7 +125,7 @@ void RepairLinesBelowTitle(Block& block, RecordTable& records, const EntryRun& r
   for (; title >= 0; --title) {
     const CJXQDFLR_TBPRecord* record = records.Find(OneLine(title));
     if (!record || !MayBeEntry(*record)) return;
-    if (block.lines[title]->hasCaptionKeyword) break;
+    if (block.lines[title]->has_caption_keyword) break;
   }
   if (title < 0) return;
   for (int i = title + 1; i < run.first; ++i) {
@@ -160,12 +160,12 @@ bool IsHeadingOrLongItem(const Block& block, const CJXQDFLR_TBPRecord& record) {
 // A short number at the start or end of the line above it.
 bool IsTailOf(const Block& block, const Line& tail, const Line& line) {
   constexpr size_t kLongestNumber = 4;
-  if (line.hasCaptionKeyword || tail.hasCaptionKeyword || line.isShortNumber || !tail.isShortNumber ||
+  if (line.has_caption_keyword || tail.has_caption_keyword || line.is_short_number || !tail.is_short_number ||
       tail.text.size() > kLongestNumber) {
     return false;
   }
   const CJXQDFLR_FloatRange whole = block.frame.Along(line.bbox), end = block.frame.Along(tail.bbox);
-  const float height = std::max(line.lineHeight, tail.lineHeight);
+  const float height = std::max(line.line_height, tail.line_height);
   return end.Length() * 8 <= whole.Length() && end.Length() <= 4 * height &&
          std::min(std::fabs(whole.lo - end.lo), std::fabs(whole.hi - end.hi)) <= height;
 }
@@ -173,7 +173,7 @@ bool IsTailOf(const Block& block, const Line& tail, const Line& line) {
 void RepairRun(Block& block, RecordTable& records, const EntryRun& run) {
   for (int i = run.first + 1; i < run.last; ++i) {
     const CJXQDFLR_TBPRecord* record = records.Find(OneLine(i));
-    if (record && !block.lines[i]->hasCaptionKeyword && !IsHeadingOrLongItem(block, *record))
+    if (record && !block.lines[i]->has_caption_keyword && !IsHeadingOrLongItem(block, *record))
       RepairBetweenEntries(block, records, run, OneLine(i));
   }
   for (int i = run.first + 1; i + 1 < run.last; ++i) {
@@ -216,7 +216,7 @@ bool IsContentsOfOneEntry(const Block& block, const RecordTable& records) {
   const CJXQDFLR_StructureElement& section = *block.element;
   const int count = section.GetContents().Count();
   if (count == 1 && HasAncestorOfType(section, StructureType::kDecoration) &&
-      !block.lines.front()->pageMarkEnd)
+      !block.lines.front()->has_leader)
     return true;
   const CJXQDFLR_StructureElement* root = block.context->result_root;
   if (count >= 3 || !root || std::ranges::count_if(Children(*root), [](const auto* child) {
@@ -228,14 +228,14 @@ bool IsContentsOfOneEntry(const Block& block, const RecordTable& records) {
   for (int i = 0; i < records.LineCount(); ++i) {
     const CJXQDFLR_TBPRecord* record = records.Find(OneLine(i));
     entries +=
-        record && IsContents(*record) && block.lines[i]->pageMarkEnd && HasPageReference(*block.lines[i]);
+        record && IsContents(*record) && block.lines[i]->has_leader && HasPageReference(*block.lines[i]);
   }
   return entries == 1;
 }
 
 }  // namespace
 
-void RepairTOCLines(Block& block, RecordTable& records) {
+void RepairContentsLines(Block& block, RecordTable& records) {
   const EntryRun run = FindEntries(records);
   if (!run.IsDense()) return;
   RepairHeading(block, records, run);
@@ -264,7 +264,7 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
 
 void DemoteSingleItemRecords(Block& block, RecordTable& records) {
   ForEachSingleItem(records, [&](const CJXQDFLR_TBPRecord& item) {
-    const bool is_title = item.lines.Length() == 1 && block.lines[item.lines.begin]->isContentsTitle;
+    const bool is_title = item.lines.Length() == 1 && block.lines[item.lines.begin]->is_contents_title;
     if (item.TypeCode() == kContents && !is_title) return;
     const CJXQDFLR_IntRange lines = item.lines;
     if (RecordRef record = HeadingOrParagraph(block, lines)) records.Set(lines, std::move(record));

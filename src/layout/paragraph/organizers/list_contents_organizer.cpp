@@ -4,7 +4,7 @@
 #include <set>
 
 #include "layout/framework/characters/characters.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/organizers/contents_repair.h"
 
@@ -40,13 +40,13 @@ bool LabelsDiffer(const Line& first, const Line& next, float gap) {
   } else if ((is_number(a) && b == kLetters) || ((a & kRaised) != 0) != ((b & kRaised) != 0)) {
     return true;
   }
-  const bool are_headings = (a & kRaised) && (b & kRaised) && first.isEmphasized && next.isEmphasized;
-  return are_headings && (gap > 1.8f * next.lineHeight || (first.isDialogue && next.isDialogue));
+  const bool are_headings = (a & kRaised) && (b & kRaised) && first.is_emphasized && next.is_emphasized;
+  return are_headings && (gap > 1.8f * next.line_height || (first.is_dialogue && next.is_dialogue));
 }
 
 bool NumberingsDiffer(const CJXQDFLR_TBPRecord& first_record, const CJXQDFLR_TBPRecord& next_record,
                       const Line& first, const Line& next, Edition edition) {
-  constexpr int kMostLevels = 2, kFewLines = 2;
+  constexpr int kMaxLevels = 2, kFewLines = 2;
   const int first_code = StatisticLineFirstPositive(first).value_or(0);
   const int next_code = StatisticLineFirstPositive(next).value_or(0);
   if (first_code == 0 || next_code == 0) return false;
@@ -61,7 +61,7 @@ bool NumberingsDiffer(const CJXQDFLR_TBPRecord& first_record, const CJXQDFLR_TBP
   }
   if ((b.form != LabelForm::kOrdinal && b.form != LabelForm::kMultiLevel) || a.detail == b.detail)
     return false;
-  if (a.detail > kMostLevels || b.detail > kMostLevels) return true;
+  if (a.detail > kMaxLevels || b.detail > kMaxLevels) return true;
   return (a.detail < b.detail ? first_record : next_record).lines.Length() <= kFewLines;
 }
 
@@ -71,8 +71,8 @@ bool ListMarkersBreakChain(const Block& block, const CJXQDFLR_TBPRecord& first_r
   const bool is_lite = block.edition() == Edition::Lite;
   if (first.HasLabels() && next.HasLabels()) {
     const float gap = block.LineGapBefore(next_record.lines.begin);
-    if (first.isEmphasized != next.isEmphasized && gap > 1.3f * block.block_mean_line_gap) return true;
-    if (is_lite && first.isFalseNumberLabel && first.startIndent < 0.5f) return true;
+    if (first.is_emphasized != next.is_emphasized && gap > 1.3f * block.block_mean_line_gap) return true;
+    if (is_lite && first.is_false_number_label && first.start_indent < 0.5f) return true;
     const bool may_mix = !is_lite && (block.block_contents_mark || block.region_kind == RegionKind::kTable);
     if (!may_mix && LabelsDiffer(first, next, gap)) return true;
   }
@@ -85,7 +85,7 @@ ListLabelCode LabelOf(const Line& line) { return UnpackLabel(StatisticLineFirstP
 
 // "1.", "1.1", "a)" or a bullet. "2 Results" and "08 October" begin no such item, nor does a full stop.
 bool HasSoundLabel(const Line& line) {
-  if (!line.HasLabels() || line.isFalseNumberLabel || IsOneOf(line.FirstChar(), U".。")) return false;
+  if (!line.HasLabels() || line.is_false_number_label || IsOneOf(line.FirstChar(), U".。")) return false;
   const ListLabelCode label = LabelOf(line);
   const bool is_section = label.form == LabelForm::kMultiLevel && label.detail > 1;
   return HasBullet(line) || is_section || label.length == 0 ||
@@ -93,7 +93,7 @@ bool HasSoundLabel(const Line& line) {
 }
 
 bool MayHoldOtherList(const Line& item, const Line& inner) {
-  const bool is_heading = item.isEmphasized && !inner.isEmphasized;
+  const bool is_heading = item.is_emphasized && !inner.is_emphasized;
   return !is_heading && HasSoundLabel(item) && HasSoundLabel(inner);
 }
 
@@ -165,7 +165,7 @@ class RecordChains {
     });
     if (type_ != RecordType::kContents || !second) return longest;
     for (int i = second->lines.end; i < longest->lines.end; ++i) {
-      if (block_.lines[i]->pageMarkEnd || block_.lines[i]->isTocEntry) return longest;
+      if (block_.lines[i]->has_leader || block_.lines[i]->is_contents_entry) return longest;
     }
     for (int i = second->lines.end; i < longest->lines.end; i = longest_[i]->lines.end) {
       if (!longest_[i]) return longest;
@@ -182,13 +182,13 @@ class RecordChains {
   using Levels = std::map<int, Level>;  // that of the last record, and those around it
 
   const Line& FirstLine(const CJXQDFLR_TBPRecord& record) const { return *block_.lines[record.lines.begin]; }
-  int LevelOf(const CJXQDFLR_TBPRecord& record) const { return FirstLine(record).indentLevel; }
+  int LevelOf(const CJXQDFLR_TBPRecord& record) const { return FirstLine(record).indent_level; }
   CJXQDFLR_TBPRecord* Below(const CJXQDFLR_TBPRecord& record) const {
     return record.lines.end < std::ssize(longest_) ? longest_[record.lines.end] : nullptr;
   }
 
   bool BreaksOff(const CJXQDFLR_TBPRecord& first, Levels& levels, const CJXQDFLR_TBPRecord& next) {
-    if (type_ != RecordType::kList) return FirstLine(first).isContentsTitle;
+    if (type_ != RecordType::kList) return FirstLine(first).is_contents_title;
     const auto deeper = levels.upper_bound(LevelOf(next));
     if (deeper == levels.begin()) return ListMarkersBreakChain(block_, first, next);
     auto& [indent, around] = *std::prev(deeper);
@@ -261,7 +261,7 @@ void CJXQDFLR_TBPListTOCOrganizer::Organize(RecordTable& records) {
   const bool may_demote =
       block_.edition() == Edition::Lite ||
       (block_.region_kind != RegionKind::kFootnote && block_.region_kind != RegionKind::kBibliography);
-  RepairTOCLines(block_, records);
+  RepairContentsLines(block_, records);
   if (may_demote) DemoteLoneEntries(block_, records);
 
   RecordChains contents(block_, records, RecordType::kContents), lists(block_, records, RecordType::kList);
@@ -274,7 +274,7 @@ void CJXQDFLR_TBPListTOCOrganizer::Organize(RecordTable& records) {
     const CJXQDFLR_IntRange lines{i, end_of(chain)};
     const auto record = MakeCounted<CJXQDFLR_TBPListTOCOrganizerRecord>(*this, lines);
     for (CJXQDFLR_TBPRecord* part : chain) {
-      record->forest.AddRecord(RecordRef(part), block_.lines[part->lines.begin]->indentLevel);
+      record->forest.AddRecord(RecordRef(part), block_.lines[part->lines.begin]->indent_level);
     }
     std::vector<int> levels;
     record->CollectEvidence(levels);

@@ -68,7 +68,7 @@ CJXQDFLR_IntRange LinesOfElement(const Block& block, CJXQDFLR_IntRange lines,
 int MinIndentLevelOfLines(const Block& block, CJXQDFLR_IntRange lines) {
   if (!lines.HasLength()) return 0;
   int level = kNoIndex;
-  for (int i = lines.begin; i < lines.end; ++i) level = std::min(level, block.lines[i]->indentLevel);
+  for (int i = lines.begin; i < lines.end; ++i) level = std::min(level, block.lines[i]->indent_level);
   return std::max(level, 0);
 }
 
@@ -76,8 +76,8 @@ int MinIndentLevelOfLines(const Block& block, CJXQDFLR_IntRange lines) {
 int MinLineIndentLevel(const Block& block, const CJXQDFLR_StructureElement& element) {
   int level = 0;
   for (const auto& line : block.lines) {
-    const bool is_child = line->element->GetOwner() == &element && line->indentLevel > 0;
-    if (is_child && (level == 0 || line->indentLevel < level)) level = line->indentLevel;
+    const bool is_child = line->element->GetOwner() == &element && line->indent_level > 0;
+    if (is_child && (level == 0 || line->indent_level < level)) level = line->indent_level;
   }
   return level;
 }
@@ -145,7 +145,7 @@ CJXQDFLR_StructureElement* MergeRootElements(const Block& block, CJXQDFLR_IntRan
 // ---- Contents whose entries stand at several indents, but not as deep in the tree
 
 // The first line of each entry, outside lists.
-void CollectTOCLines(CJXQDFLR_StructureElement& element, StructureList& lines) {
+void CollectContentsLines(CJXQDFLR_StructureElement& element, StructureList& lines) {
   if (element.Is(StructureType::kList)) return;
   if (element.Is(StructureType::kLine)) {
     lines.push_back(&element);
@@ -157,7 +157,7 @@ void CollectTOCLines(CJXQDFLR_StructureElement& element, StructureList& lines) {
     lines.push_back(children.front());
     return;
   }
-  for (CJXQDFLR_StructureElement* child : children) CollectTOCLines(*child, lines);
+  for (CJXQDFLR_StructureElement* child : children) CollectContentsLines(*child, lines);
 }
 
 // The nearest element of that type around a line that no list parts from it; null when there is none.
@@ -179,15 +179,15 @@ void WrapChildren(CJXQDFLR_StructureElement& element, int times) {
   }
 }
 
-void RenestTOCLines(const Block& block, CJXQDFLR_StructureElement& contents) {
-  constexpr int kMostLevels = 7;
+void RenestContentsLines(const Block& block, CJXQDFLR_StructureElement& contents) {
+  constexpr int kMaxLevels = 7;
   if (!contents.Is(StructureType::kContents)) return;
   struct Entry {
     CJXQDFLR_StructureElement *line, *around;
     int level;
   };
   StructureList lines;
-  CollectTOCLines(contents, lines);
+  CollectContentsLines(contents, lines);
   std::vector<Entry> entries;
   std::set<int> levels;
   std::set<const CJXQDFLR_StructureElement*> seen;
@@ -195,7 +195,7 @@ void RenestTOCLines(const Block& block, CJXQDFLR_StructureElement& contents) {
     CJXQDFLR_StructureElement* around = FindAroundLine(*line, StructureType::kContents);
     if (!around || (around != &contents && !seen.insert(around).second)) continue;
     const auto found = std::ranges::find(block.lines, line, [](const auto& item) { return item->element; });
-    const int level = found == block.lines.end() ? 0 : (*found)->indentLevel;
+    const int level = found == block.lines.end() ? 0 : (*found)->indent_level;
     if (level <= 0) continue;
     entries.push_back({line, around, level});
     levels.insert(level);
@@ -210,7 +210,7 @@ void RenestTOCLines(const Block& block, CJXQDFLR_StructureElement& contents) {
       is_in_list |= above->Is(StructureType::kList);
     }
     const int missing = rank - depth;
-    if (is_in_list || depth == 0 || missing < 1 || missing > kMostLevels) continue;
+    if (is_in_list || depth == 0 || missing < 1 || missing > kMaxLevels) continue;
     if (entry.around != &contents) {
       WrapChildren(*entry.around, missing);
       continue;
@@ -219,7 +219,7 @@ void RenestTOCLines(const Block& block, CJXQDFLR_StructureElement& contents) {
     if (!item || item->GetOwner() != &contents) continue;
     CJXQDFLR_StructureElement& inner = NewStructure(*block.context, StructureType::kContents);
     ChildEdit(contents).Replace(*item, {&inner});
-    inner.GetContents().SetChildren2({item}, ContentsKind::kFlow, contents.GetOrientation());
+    inner.GetContents().SetStructureChildren({item}, ContentsKind::kFlow, contents.GetOrientation());
     WrapChildren(inner, missing - 1);
   }
 }
@@ -238,7 +238,7 @@ void CJXQDFLR_TBPListTOCOrganizer::BuildElements(const CJXQDFLR_TBPRecord& recor
     if (CJXQDFLR_StructureElement* element = builder.BuildFrom(next, end)) built.push_back(element);
   }
   if (CJXQDFLR_StructureElement* merged = MergeRootElements(block_, record.lines, built)) {
-    RenestTOCLines(block_, *merged);
+    RenestContentsLines(block_, *merged);
     built = {merged};
   }
   elements.insert(elements.end(), built.begin(), built.end());

@@ -11,15 +11,15 @@ using Line = CJXQDFLR_StatisticLine;
 
 constexpr bool EndsLatinOrChineseSentence(char16_t c) { return c == u'.' || c == u'”' || c == u'。'; }
 
-bool AreBothLatin(const LineBreak& b) { return b.above.latinOnly && b.line.latinOnly; }
+bool AreBothLatin(const LineBreak& b) { return b.above.latin_only && b.line.latin_only; }
 bool StandsOffCentre(const Line& line, float tolerance) {
-  return !(std::fabs(line.startIndent - line.endIndent) < tolerance);
+  return !(std::fabs(line.start_indent - line.end_indent) < tolerance);
 }
 
 // A date that a line break has cut in two: a year with a month, or with a month and a day.
 bool IsBrokenDate(const Line& above, const Line& line) {
   constexpr size_t kShortest = 3, kLongest = 15;
-  if (!(line.startIndent + above.endIndent < 2)) return false;
+  if (!(line.start_indent + above.end_indent < 2)) return false;
   const CJXQ_WideString joined = above.text + line.text;
   return joined.size() >= kShortest && joined.size() <= kLongest &&
          IsChineseDateText(joined, /*part_count=*/0, /*ends_sentence=*/false);
@@ -30,19 +30,19 @@ bool IsBrokenDate(const Line& above, const Line& line) {
 bool EndsWithLabel(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height;
   const bool is_apart = height < b.room || std::fabs(b.Indent()) > 2.5f * height;
-  if (!b.line.endsWithColon || !is_apart) return false;
+  if (!b.line.ends_with_colon || !is_apart) return false;
   if (b.index != range.lines.end - 1) return true;
   return IsOneOf(b.last, U"。；") ||
-         (range.edition() == Edition::Full && b.last == u'О' && !b.above.latinOnly);
+         (range.edition() == Edition::Full && b.last == u'О' && !b.above.latin_only);
 }
 
 bool FollowsLabel(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height;
-  if (!b.above.endsWithColon) return false;
-  if (b.line.endsWithColon && height < b.room) return true;
-  return range.edition() == Edition::Full && !b.line.closesOpenBracket &&
+  if (!b.above.ends_with_colon) return false;
+  if (b.line.ends_with_colon && height < b.room) return true;
+  return range.edition() == Edition::Full && !b.line.closes_open_bracket &&
          (b.room > 15 * height ||
-          (b.line.endsWithColon && b.above.isEmphasized && b.line.isEmphasized && height > 25));
+          (b.line.ends_with_colon && b.above.is_emphasized && b.line.is_emphasized && height > 25));
 }
 
 // ---- Ends of sentences
@@ -52,12 +52,12 @@ bool HasHeadingAfterSentence(const LineBreak& b, const RangeFacts& range) {
   if (!EndsLatinOrChineseSentence(b.last)) return false;
   const bool ends_early = b.room > 1.4f * height, is_full = range.edition() == Edition::Full;
   const Line &above = b.above, &line = b.line;
-  return (ends_early && line.indentLevel > 1 && std::fabs(b.Indent()) > 1.5f * height) ||
+  return (ends_early && line.indent_level > 1 && std::fabs(b.Indent()) > 1.5f * height) ||
          (AreBothLatin(b) && b.Indent() > 8 * height) ||
-         (!above.isEmphasized && line.isEmphasized && line.hasHeadingNumber && ends_early) ||
-         (b.room > height && !above.latinOnly && line.isBracketedNumberOnly) ||
-         (is_full && b.room > 5 * height && line.latinOnly && line.isLink) ||
-         (is_full && line.isCaptionNumberLine);
+         (!above.is_emphasized && line.is_emphasized && line.has_heading_number && ends_early) ||
+         (b.room > height && !above.latin_only && line.is_bracketed_number_only) ||
+         (is_full && b.room > 5 * height && line.latin_only && line.is_link) ||
+         (is_full && line.is_caption_number_line);
 }
 
 bool AreSentences(const LineBreak& b, const RangeFacts& range) {
@@ -65,30 +65,32 @@ bool AreSentences(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height, indent = b.Indent();
   const Line &above = b.above, &line = b.line;
   const bool is_full = range.edition() == Edition::Full;
-  if (!above.endsWithSentenceMark || !line.endsWithSentenceMark || line.isDigitsAndPunct) return false;
+  if (!above.ends_with_sentence_mark || !line.ends_with_sentence_mark || line.is_digits_and_punct)
+    return false;
   const bool closes_bracket = b.last == u')' || b.last == u'）';
   const bool stops_short =
-      is_full ? (!above.latinOnly && b.room > height / 2) || b.room > 8 * height : !above.latinOnly;
+      is_full ? (!above.latin_only && b.room > height / 2) || b.room > 8 * height : !above.latin_only;
   const bool are_narrow = is_full && range.block.region_kind != RegionKind::kTable &&
                           FloatNearlyEqual(b.LengthAbove(), b.Length(), 2) &&
                           std::max(b.LengthAbove(), b.Length()) < kNarrowLine && AreBothLatin(b) &&
                           b.last == u')';
-  const bool ends_early = b.room > std::max(3 * height, line.firstTokenLength);
+  const bool ends_early = b.room > std::max(3 * height, line.first_token_length);
   return (ends_early && std::fabs(indent) < 0.5f) || (stops_short && closes_bracket) ||
-         indent > 1.9f * height || (b.room > 30 * height && line.endIndent > 30 * height) ||
-         (std::fabs(indent) < 0.5f && line.startIndent > height && above.HasLabels()) || are_narrow;
+         indent > 1.9f * height || (b.room > 30 * height && line.end_indent > 30 * height) ||
+         (std::fabs(indent) < 0.5f && line.start_indent > height && above.HasLabels()) || are_narrow;
 }
 
 // ---- Lines that leave much of the block free
 
 bool AreShortLines(const LineBreak& b, const RangeFacts& range) {
-  const float height = range.mean_height, below = b.line.endIndent;
+  const float height = range.mean_height, below = b.line.end_indent;
   const Line& above = b.above;
-  const auto numbering = [&] { return above.labels.front().ordinalLabel >> 8 & 0xFF; };
-  return (b.room > 7.5f * height && below > 16 * height && (above.isEmphasized || IsOneOf(b.last, U"。."))) ||
-         (b.room > 3.2f * height && above.isTocEntry && b.block.LengthOfBlock() < 300) ||
-         (b.room > 21 * height && below > 21 * height && (above.latinOnly || b.line.latinOnly) &&
-          std::fabs(above.lineHeight - b.line.lineHeight) > 5) ||
+  const auto numbering = [&] { return above.labels.front().ordinal_label >> 8 & 0xFF; };
+  return (b.room > 7.5f * height && below > 16 * height &&
+          (above.is_emphasized || IsOneOf(b.last, U"。."))) ||
+         (b.room > 3.2f * height && above.is_contents_entry && b.block.LengthOfBlock() < 300) ||
+         (b.room > 21 * height && below > 21 * height && (above.latin_only || b.line.latin_only) &&
+          std::fabs(above.line_height - b.line.line_height) > 5) ||
          (b.room > 10 * height && above.HasLabels() && numbering() == 1);
 }
 
@@ -96,15 +98,15 @@ bool AreShortLines(const LineBreak& b, const RangeFacts& range) {
 // first.
 bool AreApartFromBlock(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height;
-  return b.room > 5 * height && b.line.endIndent > 5 * height && b.line.startIndent > 2.5f * height &&
-         !(b.line.linkExtent >= b.room) && std::fabs(b.above.startIndent - b.room) > 1.5f * height &&
-         std::fabs(b.line.startIndent - b.line.endIndent) > 1.5f * height;
+  return b.room > 5 * height && b.line.end_indent > 5 * height && b.line.start_indent > 2.5f * height &&
+         !(b.line.lead_label_width >= b.room) && std::fabs(b.above.start_indent - b.room) > 1.5f * height &&
+         std::fabs(b.line.start_indent - b.line.end_indent) > 1.5f * height;
 }
 
 bool IsNumberAboveShortLine(const LineBreak& b, const RangeFacts& range) {
   constexpr size_t kLongNumber = 20;
-  return b.above.isBracketedNumberOnly && b.above.text.size() > kLongNumber && !b.above.closesOpenBracket &&
-         b.line.endIndent > 0.3f * b.block.LengthOfBlock() &&
+  return b.above.is_bracketed_number_only && b.above.text.size() > kLongNumber &&
+         !b.above.closes_open_bracket && b.line.end_indent > 0.3f * b.block.LengthOfBlock() &&
          !StandsOffCentre(b.line, 1.5f * range.mean_height);
 }
 
@@ -112,13 +114,13 @@ bool IsNumberAboveShortLine(const LineBreak& b, const RangeFacts& range) {
 
 bool AreLetterLabels(const LineBreak& b, const RangeFacts&) {
   const auto is_letter = [](const Line& line) {
-    return line.firstPartText.size() == 1 && base::InRange(line.firstPartText[0], 'A', 'F');
+    return line.first_part_text.size() == 1 && base::InRange(line.first_part_text[0], 'A', 'F');
   };
   if (!is_letter(b.line)) return false;
-  const bool may_be_answers = b.line.latinOnly &&
-                              (b.above.latinOnly || b.room > 0.18f * b.block.LengthOfBlock()) &&
+  const bool may_be_answers = b.line.latin_only &&
+                              (b.above.latin_only || b.room > 0.18f * b.block.LengthOfBlock()) &&
                               is_letter(b.above);
-  return may_be_answers || (b.above.endsWithSentenceMark && b.above.HasLabels());
+  return may_be_answers || (b.above.ends_with_sentence_mark && b.above.HasLabels());
 }
 
 bool HasLoneSlash(const LineBreak& b, const RangeFacts& range) {
@@ -136,72 +138,74 @@ constexpr float kFarIn = 95, kMiddleOfPage = 300;
 
 bool IsAboveDate(const LineBreak& b, const RangeFacts& range) {
   const Line* next = range.block.StateGetItem(b.index + 1);
-  return next && IsBrokenDate(b.line, *next) && FloatNearlyEqual(b.room, b.line.endIndent, 1) &&
-         b.line.startIndent > kMiddleOfPage;
+  return next && IsBrokenDate(b.line, *next) && FloatNearlyEqual(b.room, b.line.end_indent, 1) &&
+         b.line.start_indent > kMiddleOfPage;
 }
 
 bool StepsOutOrIn(const LineBreak& b, const RangeFacts& range) {
   const ReadingFrame& frame = range.block.frame;
   const bool are_centred =
       FloatNearlyEqual(frame.Along(b.above.bbox).Center(), frame.Along(b.line.bbox).Center(), 1);
-  return (-b.Indent() > 4.8f * range.mean_height && b.above.startIndent > kFarIn &&
+  return (-b.Indent() > 4.8f * range.mean_height && b.above.start_indent > kFarIn &&
           !IsBrokenDate(b.above, b.line)) ||
-         (b.Indent() > 105 && !FloatNearlyEqual(b.room, b.line.endIndent, 1) && !are_centred);
+         (b.Indent() > 105 && !FloatNearlyEqual(b.room, b.line.end_indent, 1) && !are_centred);
 }
 
 constexpr BreakInRangeVeto kLabelledVetoes[] = {
-    {"a label with a colon below", [](const LineBreak& b, float) { return b.line.endsWithColon; },
+    {"a label with a colon below", [](const LineBreak& b, float) { return b.line.ends_with_colon; },
      EndsWithLabel},
-    {"a label with a colon above", [](const LineBreak& b, float) { return b.above.endsWithColon; },
+    {"a label with a colon above", [](const LineBreak& b, float) { return b.above.ends_with_colon; },
      FollowsLabel},
 };
 
 constexpr BreakInRangeVeto kGoesOnVetoes[] = {
     {"Arabic lines that stop short",
-     [](const LineBreak& b, float) { return b.above.arabicOnly && b.line.arabicOnly; },
+     [](const LineBreak& b, float) { return b.above.arabic_only && b.line.arabic_only; },
      [](const LineBreak& b, const RangeFacts& range) {
-       return b.room > 8 * range.mean_height || std::fabs(b.above.lineHeight - b.line.lineHeight) > 3;
+       return b.room > 8 * range.mean_height || std::fabs(b.above.line_height - b.line.line_height) > 3;
      }},
     {"a heading after a sentence",
      [](const LineBreak& b, float) { return EndsLatinOrChineseSentence(b.last); }, HasHeadingAfterSentence},
     {"an indented line after a semicolon", [](const LineBreak& b, float) { return b.last == u'；'; },
      [](const LineBreak& b, const RangeFacts&) {
-       return FloatNearlyEqual(b.line.startIndent, 2 * b.line.fontSize, 1.5f);
+       return FloatNearlyEqual(b.line.start_indent, 2 * b.line.font_size, 1.5f);
      }},
     {"two sentences, each on its line",
-     [](const LineBreak& b, float) { return b.above.endsWithSentenceMark && b.line.endsWithSentenceMark; },
+     [](const LineBreak& b, float) {
+       return b.above.ends_with_sentence_mark && b.line.ends_with_sentence_mark;
+     },
      AreSentences},
     {"a step out or in",
-     [](const LineBreak& b, float) { return b.above.startIndent > kFarIn || b.Indent() > kFarIn; },
+     [](const LineBreak& b, float) { return b.above.start_indent > kFarIn || b.Indent() > kFarIn; },
      StepsOutOrIn, kLiteOnly},
     {"a long number above a short line",
-     [](const LineBreak& b, float) { return b.above.isBracketedNumberOnly; }, IsNumberAboveShortLine,
+     [](const LineBreak& b, float) { return b.above.is_bracketed_number_only; }, IsNumberAboveShortLine,
      kFullOnly},
-    {"labels of one letter", [](const LineBreak& b, float) { return b.line.firstPartText.size() == 1; },
+    {"labels of one letter", [](const LineBreak& b, float) { return b.line.first_part_text.size() == 1; },
      AreLetterLabels, kFullOnly},
     {"a lone slash",
      [](const LineBreak& b, float) { return b.above.text.size() == 1 || b.line.text.size() == 1; },
      HasLoneSlash, kFullOnly},
-    {"a date below", [](const LineBreak& b, float) { return b.line.startIndent > kMiddleOfPage; },
+    {"a date below", [](const LineBreak& b, float) { return b.line.start_indent > kMiddleOfPage; },
      IsAboveDate},
     {"two lines apart from the block",
      [](const LineBreak& b, float height) {
-       return b.room > 5 * height && b.line.endIndent > 5 * height && b.line.startIndent > 2.5f * height;
+       return b.room > 5 * height && b.line.end_indent > 5 * height && b.line.start_indent > 2.5f * height;
      },
      AreApartFromBlock, kLiteOnly},
     {"two short lines", [](const LineBreak& b, float height) { return b.room > 3.2f * height; },
      AreShortLines},
     {"two underlined links",
      [](const LineBreak& b, float) {
-       return b.above.linkCoversLine && b.above.hasFullUnderline && b.line.linkCoversLine &&
-              b.line.hasFullUnderline;
+       return b.above.link_covers_line && b.above.has_full_underline && b.line.link_covers_line &&
+              b.line.has_full_underline;
      },
      [](const LineBreak& b, const RangeFacts& range) {
-       return b.line.startIndent + b.room > 2 * range.mean_height;
+       return b.line.start_indent + b.room > 2 * range.mean_height;
      }},
-    {"a bracket below a contents entry", [](const LineBreak& b, float) { return b.above.isTocEntry; },
+    {"a bracket below a contents entry", [](const LineBreak& b, float) { return b.above.is_contents_entry; },
      [](const LineBreak& b, const RangeFacts&) {
-       return IsOneOf(b.first, U"(（") && b.above.latinOnly != b.line.latinOnly;
+       return IsOneOf(b.first, U"(（") && b.above.latin_only != b.line.latin_only;
      }},
 };
 
@@ -211,13 +215,13 @@ constexpr Rule<bool(const LineBreak&, const RangeFacts&)> kFirstBreakGoesOnVetoe
     {"a colour of its own on a short first line",
      [](const LineBreak& b, const RangeFacts& range) {
        const float wide = 30 * range.mean_height;
-       return !b.above.sameColorAsPrevious && b.line.sameColorAsPrevious && b.room > wide &&
-              b.line.endIndent > wide;
+       return !b.above.same_color_as_previous && b.line.same_color_as_previous && b.room > wide &&
+              b.line.end_indent > wide;
      }},
     {"two lines far apart",
      [](const LineBreak& b, const RangeFacts& range) {
        return range.Count() == 2 && range.block.LineGapBefore(b.index) > 1.5f * range.mean_height &&
-              b.line.startIndent + b.room > 15 * range.mean_height;
+              b.line.start_indent + b.room > 15 * range.mean_height;
      }},
 };
 
@@ -226,10 +230,10 @@ bool HoldsShortLineLikeNeighbour(const RangeFacts& range) {
   if (range.lines.begin == 0) return false;
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
     const LineBreak b(range.block, i);
-    if (!(b.line.endIndent > 30 * range.mean_height)) continue;
+    if (!(b.line.end_indent > 30 * range.mean_height)) continue;
     const Line* next = range.block.StateGetItem(i + 1);
     if (b.last == u')' && next && next->LastChar() == u')') return true;
-    if (!b.above.isEmphasized && b.line.isEmphasized && b.line.fontSize > 1.2f * b.above.fontSize)
+    if (!b.above.is_emphasized && b.line.is_emphasized && b.line.font_size > 1.2f * b.above.font_size)
       return true;
   }
   return false;
@@ -239,10 +243,10 @@ bool HoldsShortLineLikeNeighbour(const RangeFacts& range) {
 bool IsIndentedList(const RangeFacts& range) {
   const float height = range.mean_height;
   const Line& first = range.First();
-  if (1.3f * height > first.startIndent || (first.endIndent > 10 * height && first.hasCaptionKeyword))
+  if (1.3f * height > first.start_indent || (first.end_indent > 10 * height && first.has_caption_keyword))
     return false;
   if (range.Any([&](const Line& line) {
-        return std::fabs(line.startIndent - first.startIndent) > 0.75f * height;
+        return std::fabs(line.start_indent - first.start_indent) > 0.75f * height;
       })) {
     return false;
   }
@@ -250,7 +254,7 @@ bool IsIndentedList(const RangeFacts& range) {
     const LineBreak b(range.block, i);
     if (b.room > 1.5f * height && IsOneOf(b.last, U".;\\”。；")) return true;
     const bool is_off_centre = StandsOffCentre(b.above, height) || StandsOffCentre(b.line, height);
-    if (is_off_centre && b.room > 4.5f * height && b.line.endIndent > 4.5f * height) return true;
+    if (is_off_centre && b.room > 4.5f * height && b.line.end_indent > 4.5f * height) return true;
   }
   return false;
 }

@@ -50,7 +50,7 @@ RecordRef CJXQDFLR_TBPDropCapRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
 
   int beside_end = lines.begin + 1;
   for (int i = lines.begin + 1; i < lines.end; ++i) {
-    const CJXQDFLR_Rect& box = block_.lines[i]->contentBox;
+    const CJXQDFLR_Rect& box = block_.lines[i]->content_box;
     gives_up_ = frame.Across(box).Length() * kHighCapital > frame.Across(capital).Length();
     if (gives_up_) return nullptr;
     if (i == beside_end && StandsBeside(frame, capital, box)) ++beside_end;

@@ -14,12 +14,12 @@ LabelTraits TraitsOf(const CJXQDFLR_StatisticLine& line, Edition edition) {
   LabelTraits traits;
   if (edition == Edition::Lite) {
     const LineLabel& first = line.labels.front();
-    return first.ordinalLabel > 0 ? LabelTraits{.ordinal = first.ordinalLabel, .code = first.code}
-                                  : LabelTraits{.code = first.code, .form = first.form};
+    return first.ordinal_label > 0 ? LabelTraits{.ordinal = first.ordinal_label, .code = first.code}
+                                   : LabelTraits{.code = first.code, .form = first.form};
   }
   for (const LineLabel& label : line.labels) {
-    if (label.ordinalLabel > 0) {
-      traits.ordinal = label.ordinalLabel;
+    if (label.ordinal_label > 0) {
+      traits.ordinal = label.ordinal_label;
     } else {
       traits.code = label.code;
       traits.form = label.form;
@@ -30,49 +30,50 @@ LabelTraits TraitsOf(const CJXQDFLR_StatisticLine& line, Edition edition) {
 
 // Above a title or an entry, the line stops early.
 bool StopsShort(const LineBreak& b, float line_heights) {
-  return b.room > line_heights * b.above.lineHeight || b.above.endsWithSentenceMark;
+  return b.room > line_heights * b.above.line_height || b.above.ends_with_sentence_mark;
 }
 
 // ---- What looks like a label may well stand at the head of a line of running text
 
 constexpr BreakVeto kReasonsToGoOn[] = {
     {"below a caption that fills its line",
-     [](const LineBreak& b) { return b.above.isCaptionNumberLine && b.above.fontSize > b.room; }},
+     [](const LineBreak& b) { return b.above.is_caption_number_line && b.above.font_size > b.room; }},
     {"the label belongs to the text above",
      [](const LineBreak& b) {
-       return b.line.isBracketNumberNote || b.line.closesOpenBracket || b.line.continuesSemicolonList;
+       return b.line.is_bracket_number_note || b.line.closes_open_bracket || b.line.continues_semicolon_list;
      }},
     {"no label is 0", [](const LineBreak& b) { return b.first == u'0' || b.first == u'０'; }},
     {"a name goes on behind its dot",
-     [](const LineBreak& b) { return b.first == u'·' && b.last != u'。' && !b.line.latinOnly; }},
+     [](const LineBreak& b) { return b.first == u'·' && b.last != u'。' && !b.line.latin_only; }},
     {"a row of numbers goes on", [](const LineBreak& b) { return IsNumberSeparatorChar(b.last); }},
     {"the number of a formula",
      [](const LineBreak& b) {
-       return b.line.startsWithBracketNumber && b.last == u'式' && b.above.fontSize > b.room;
+       return b.line.starts_with_bracket_number && b.last == u'式' && b.above.font_size > b.room;
      }},
     {"an underlined number in a sentence",
      [](const LineBreak& b) {
-       return b.line.chapterLabelUnderlined && b.line.latinOnly && !b.above.endsWithSentenceMark;
+       return b.line.chapter_label_underlined && b.line.latin_only && !b.above.ends_with_sentence_mark;
      }},
     {"a dash joins the lines",
      [](const LineBreak& b) { return IsDashLeaderChar(b.last) && b.last != u'一'; }},
     {"the line above is full",
      [](const LineBreak& b) {
-       const float height = b.above.lineHeight, free = b.line.startIndent + b.room;
+       const float height = b.above.line_height, free = b.line.start_indent + b.room;
        const bool may_go_on =
            b.block.edition() == Edition::Lite ||
-           (b.block.region_kind != RegionKind::kFootnote && 2 * height > b.above.startIndent);
+           (b.block.region_kind != RegionKind::kFootnote && 2 * height > b.above.start_indent);
        return may_go_on && !IsCharClass4(b.last) && b.first != u'第' &&
               ((2 * height > free && !b.above.HasLabels()) || free < 0.5f * height);
      }},
     {"a reference to a figure or a table",
-     [](const LineBreak& b) { return b.line.ordinalLabelWithUnit && (b.last == u'图' || b.last == u'表'); }},
+     [](const LineBreak& b) { return b.line.has_marked_number && (b.last == u'图' || b.last == u'表'); }},
 };
 
 bool HasOrdinalLabel(const LineBreak& b) {
   const int label = TraitsOf(b.line, b.block.edition()).ordinal;
-  const bool has_dots = UnpackLabel(label).form == LabelForm::kMultiLevel, closes = b.line.closesOpenBracket;
-  const bool is_sure = !b.line.isFalseNumberLabel && StopsShort(b, 9);
+  const bool has_dots = UnpackLabel(label).form == LabelForm::kMultiLevel,
+             closes = b.line.closes_open_bracket;
+  const bool is_sure = !b.line.is_false_number_label && StopsShort(b, 9);
   if (label == 0) return false;
   if (UnpackLabel(label).kind == NumberingKind::kChineseNumeral) {
     if (b.block.edition() == Edition::Lite) return (has_dots && is_sure) || !closes;
@@ -88,15 +89,15 @@ bool HasNumberedLabel(const LineBreak& b) {
   constexpr float kNarrowestLabel = 2.5f;  // in font sizes
   const Edition edition = b.block.edition();
   const int form = TraitsOf(b.line, edition).form;
-  const bool may_be_label = !b.line.isFalseNumberLabel;
+  const bool may_be_label = !b.line.is_false_number_label;
   if (form & 0xF0) {
     if ((may_be_label && StopsShort(b, kShortLine[edition])) || ((form & 7) && (form & 0x10))) return true;
     if (edition == Edition::Lite) return false;
   }
   if (form & 1) {
-    const float narrowest = kNarrowestLabel * b.above.fontSize;
-    const float width = b.line.linkExtent > narrowest ? b.line.linkExtent : narrowest;
-    return may_be_label || (b.above.endsWithSentenceMark && width < b.room);
+    const float narrowest = kNarrowestLabel * b.above.font_size;
+    const float width = b.line.lead_label_width > narrowest ? b.line.lead_label_width : narrowest;
+    return may_be_label || (b.above.ends_with_sentence_mark && width < b.room);
   }
   return (form & 4) && may_be_label && StopsShort(b, 4);
 }
@@ -104,19 +105,19 @@ bool HasNumberedLabel(const LineBreak& b) {
 constexpr BreakVeto kItemVetoes[] = {
     {"an ordinal label", HasOrdinalLabel},
     {"a numbered label", HasNumberedLabel},
-    {"a number in brackets", [](const LineBreak& b) { return b.line.startsWithBracketNumber; }},
+    {"a number in brackets", [](const LineBreak& b) { return b.line.starts_with_bracket_number; }},
     {"a bullet",
      [](const LineBreak& b) {
        constexpr int kBulletCode = 0x4000;
        return TraitsOf(b.line, b.block.edition()).code > kBulletCode;
      }},
     {"the number of a chapter",
-     [](const LineBreak& b) { return b.line.ordinalLabelWithUnit && !b.line.isFalseNumberLabel; }},
+     [](const LineBreak& b) { return b.line.has_marked_number && !b.line.is_false_number_label; }},
 };
 
 bool IsNumeralInOtherSize(const LineBreak& b) {
   return b.last == u'。' && ClassifyNumberingChar(b.first) == NumberingKind::kChineseNumeral &&
-         std::fabs(b.above.fontSize - b.line.fontSize) >= 0.5f;
+         std::fabs(b.above.font_size - b.line.font_size) >= 0.5f;
 }
 
 constexpr BreakVeto kNumeralVeto[] = {{"a numeral in another size after a sentence", IsNumeralInOtherSize}};
@@ -126,14 +127,14 @@ constexpr BreakVeto kNumeralVeto[] = {{"a numeral in another size after a senten
 constexpr BreakVeto kHeadingVetoes[] = {
     {"a short first line with a Chinese number",
      [](const LineBreak& b) {
-       return b.above.HasLabels() && b.room > 6 * b.above.lineHeight &&
-              UnpackLabel(b.above.labels.front().ordinalLabel).kind == NumberingKind::kChineseNumeral;
+       return b.above.HasLabels() && b.room > 6 * b.above.line_height &&
+              UnpackLabel(b.above.labels.front().ordinal_label).kind == NumberingKind::kChineseNumeral;
      }},
     {"a short note in brackets below a short first line",
      [](const LineBreak& b) {
-       return b.line.isBracketEnclosed && b.line.text.size() < 10 && b.room > 3 * b.above.lineHeight;
+       return b.line.is_bracket_enclosed && b.line.text.size() < 10 && b.room > 3 * b.above.line_height;
      }},
-    {"two words set apart below the first line", [](const LineBreak& b) { return b.line.isTwoWordLine; },
+    {"two words set apart below the first line", [](const LineBreak& b) { return b.line.is_two_word_line; },
      kFullOnly},
 };
 

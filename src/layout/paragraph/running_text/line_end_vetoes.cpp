@@ -12,8 +12,8 @@ using Line = CJXQDFLR_StatisticLine;
 bool LinesShareEdge(const LineBreak& b) {
   constexpr float kFull = 0.85f, kNarrowBlock = 18;  // the second in font sizes
   const float width = b.block.LengthOfBlock();
-  const float size = (b.above.fontSize + b.line.fontSize) / 2;
-  const bool share = size / 2 > std::fabs(b.Indent()) || size / 2 > std::fabs(b.room - b.line.endIndent);
+  const float size = (b.above.font_size + b.line.font_size) / 2;
+  const bool share = size / 2 > std::fabs(b.Indent()) || size / 2 > std::fabs(b.room - b.line.end_indent);
   const bool are_full = b.LengthAbove() > kFull * width && b.Length() > kFull * width;
   return share && (!are_full || width < kNarrowBlock * size);
 }
@@ -21,32 +21,32 @@ bool LinesShareEdge(const LineBreak& b) {
 bool AreAlikeSpeeches(const LineBreak& b) {
   constexpr int kSimilarNames = 15;
   const auto speaks = [](const Line& line) {
-    return line.isDialogue && !line.endsWithColon && line.colonIndex > 1;
+    return line.is_dialogue && !line.ends_with_colon && line.colon_index > 1;
   };
   if (!speaks(b.above) || !speaks(b.line)) return false;
   if (b.block.edition() == Edition::Full &&
-      std::abs(b.above.colonIndex - b.line.colonIndex) >= kSimilarNames) {
+      std::abs(b.above.colon_index - b.line.colon_index) >= kSimilarNames) {
     return false;
   }
-  return (LinesShareEdge(b) && !IsOneOf(b.last, U",，")) || (b.above.HasLabels() && b.above.isEmphasized);
+  return (LinesShareEdge(b) && !IsOneOf(b.last, U",，")) || (b.above.HasLabels() && b.above.is_emphasized);
 }
 
 bool IsBeforeColonLine(const LineBreak& b) {
   const Line &above = b.above, &line = b.line;
   const auto is_within = [](int index, int from, int to) { return index >= from && index <= to; };
-  return (above.isDialogue && is_within(above.colonIndex, 2, 4) && line.endsWithColon) ||
-         (b.block.edition() == Edition::Full && above.endsWithSentenceMark &&
-          is_within(line.colonIndex, 2, 3) && line.isMostlyNonText);
+  return (above.is_dialogue && is_within(above.colon_index, 2, 4) && line.ends_with_colon) ||
+         (b.block.edition() == Edition::Full && above.ends_with_sentence_mark &&
+          is_within(line.colon_index, 2, 3) && line.is_mostly_non_text);
 }
 
 constexpr BreakVeto kSpeechVetoes[] = {
     {"two speeches", AreAlikeSpeeches},
     {"a line that ends with a colon", IsBeforeColonLine},
     {"the solution of an exercise",
-     [](const LineBreak& b) { return b.line.colonIndex == 1 && IsOneOf(b.first, U"解设"); }},
+     [](const LineBreak& b) { return b.line.colon_index == 1 && IsOneOf(b.first, U"解设"); }},
     {"a bold speech behind a dash",
      [](const LineBreak& b) {
-       return b.line.isDialogue && b.line.startsWithDash && b.line.fontWeightRange.end > 700;
+       return b.line.is_dialogue && b.line.starts_with_dash && b.line.font_weight_range.end > 700;
      }},
 };
 
@@ -54,16 +54,18 @@ constexpr BreakVeto kSpeechVetoes[] = {
 
 bool HasFreeCheckboxes(const LineBreak& b, const Line& line) {
   constexpr int kShortBlock = 4;
-  return line.checkboxPair &&
-         (line.endIndent > 5 * b.block.block_mean_line_height || b.block.StateGetItemCount() < kShortBlock);
+  return line.checkbox_pair &&
+         (line.end_indent > 5 * b.block.block_mean_line_height || b.block.StateGetItemCount() < kShortBlock);
 }
 
 constexpr BreakVeto kChoiceVetoes[] = {
     {"choices in columns",
-     [](const LineBreak& b) { return !b.above.HasOptions() && b.line.HasOptions() && b.line.columnGapLine; }},
+     [](const LineBreak& b) {
+       return !b.above.HasOptions() && b.line.HasOptions() && b.line.has_column_gaps;
+     }},
     {"choices below choices",
      [](const LineBreak& b) {
-       return b.above.optionsABC && (b.line.optionsABC || b.above.answerBracketLine);
+       return b.above.options_abc && (b.line.options_abc || b.above.answer_bracket_line);
      }},
     {"boxes to tick",
      [](const LineBreak& b) { return HasFreeCheckboxes(b, b.above) || HasFreeCheckboxes(b, b.line); }},
@@ -77,56 +79,57 @@ float PageLengthAlong(const CJXQDFLR_TextBlockProcessorState& block) {
 
 bool AreCoverFields(const LineBreak& b) {
   constexpr float kShort = 0.6f;  // of the page
-  if (!b.above.hasCoverFieldLabel || !b.line.hasCoverFieldLabel) return false;
+  if (!b.above.has_cover_field_label || !b.line.has_cover_field_label) return false;
   const float page = PageLengthAlong(b.block);
   return (b.LengthAbove() < kShort * page && b.Length() < kShort * page) ||
-         (b.above.isDialogue && b.line.isDialogue);
+         (b.above.is_dialogue && b.line.is_dialogue);
 }
 
 bool IsCentredTitle(const Line& title, const Line& other) {
-  return title.isContentsTitle && std::fabs(title.startIndent - title.endIndent) < title.lineHeight &&
-         title.startIndent > 2 * other.lineHeight;
+  return title.is_contents_title && std::fabs(title.start_indent - title.end_indent) < title.line_height &&
+         title.start_indent > 2 * other.line_height;
 }
 
 constexpr BreakVeto kFormVetoes[] = {
-    {"two credits", [](const LineBreak& b) { return b.above.isCreditLine && b.line.isCreditLine; }},
+    {"two credits", [](const LineBreak& b) { return b.above.is_credit_line && b.line.is_credit_line; }},
     {"a row of numbered choices",
-     [](const LineBreak& b) { return b.above.hasRomanChoiceRow && b.room > 2 * b.above.lineHeight; }},
+     [](const LineBreak& b) { return b.above.has_roman_choice_row && b.room > 2 * b.above.line_height; }},
     {"an abstract begins",
-     [](const LineBreak& b) { return b.above.endsWithSentenceMark && b.line.startsWithAbstractLabel; },
+     [](const LineBreak& b) { return b.above.ends_with_sentence_mark && b.line.starts_with_abstract_label; },
      kFullOnly},
     {"two fields of a title page", AreCoverFields},
     {"a field beside spaced letters",
      [](const LineBreak& b) {
-       return b.above.isSpacedLetters != b.line.isSpacedLetters &&
-              (b.above.hasCoverFieldLabel || b.line.hasCoverFieldLabel);
+       return b.above.is_spaced_letters != b.line.is_spaced_letters &&
+              (b.above.has_cover_field_label || b.line.has_cover_field_label);
      }},
     {"an author below a subtitle",
      [](const LineBreak& b) {
-       return b.above.startsWithDoubleDash && b.line.hasCoverFieldLabel && b.line.looksLikePersonNames;
+       return b.above.starts_with_double_dash && b.line.has_cover_field_label &&
+              b.line.looks_like_person_names;
      },
      kFullOnly},
     {"the title of a table of contents",
      [](const LineBreak& b) { return IsCentredTitle(b.above, b.line) || IsCentredTitle(b.line, b.line); }},
     {"a speech below names",
-     [](const LineBreak& b) { return b.above.looksLikePersonNames && b.line.isDialogue; }},
+     [](const LineBreak& b) { return b.above.looks_like_person_names && b.line.is_dialogue; }},
 };
 
 // ---- What cannot stand inside a paragraph, only at its end
 
 bool MayBeOnContentsPage(const CJXQDFLR_TextBlockProcessorState& block) {
   if (block.edition() == Edition::Full) return block.page_contents_mark;
-  return std::ranges::any_of(block.lines, [](const auto& line) { return line->isContentsTitle; });
+  return std::ranges::any_of(block.lines, [](const auto& line) { return line->is_contents_title; });
 }
 
 constexpr BreakVeto kInnerLineVetoes[] = {
     {"a figure on a short line",
      [](const LineBreak& b) {
-       return b.above.hasFigureChild && b.room > 8 * b.above.fontSizeRange.Center();
+       return b.above.has_figure_child && b.room > 8 * b.above.font_size_range.Center();
      }},
     {"a formula ends a sentence",
      [](const LineBreak& b) {
-       return b.above.hasFormula && b.above.endsWithSentenceMark && b.room > 3 * b.above.fontSize;
+       return b.above.has_formula && b.above.ends_with_sentence_mark && b.room > 3 * b.above.font_size;
      }},
     {"an entry of a table of contents", [](const LineBreak& b) { return IsContentsEntry(b.block, b.above); }},
 };
@@ -135,23 +138,23 @@ constexpr BreakVeto kInnerLineVetoes[] = {
 
 // Whether something explains the gaps in a line.
 bool HasReasonForGaps(const Line& line, Edition edition) {
-  return line.widestGapHoldsRegion || line.HasOptions() || line.answerBracketLine || line.HasLabels() ||
-         (edition == Edition::Full && line.hasCoverFieldLabel);
+  return line.widest_gap_holds_region || line.HasOptions() || line.answer_bracket_line || line.HasLabels() ||
+         (edition == Edition::Full && line.has_cover_field_label);
 }
 
 bool IsTableRow(const LineBreak& b) {
   constexpr float kShortLine = 100;
   const Line &above = b.above, &line = b.line;
-  if (!above.columnGapLine) return false;
-  if (line.columnGapLine && !above.answerBracketLine && !line.answerBracketLine &&
-      !above.widestGapHoldsRegion && !line.widestGapHoldsRegion) {
+  if (!above.has_column_gaps) return false;
+  if (line.has_column_gaps && !above.answer_bracket_line && !line.answer_bracket_line &&
+      !above.widest_gap_holds_region && !line.widest_gap_holds_region) {
     return true;
   }
   if (b.block.edition() == Edition::Lite) return !HasReasonForGaps(above, Edition::Lite);
-  if (above.isNumberList && b.Length() < b.LengthAbove() / 2) return true;
+  if (above.is_number_list && b.Length() < b.LengthAbove() / 2) return true;
   const bool is_first_of_narrow_block = b.index == 1 && FloatNearlyEqual(b.LengthAbove(), b.Length(), 1) &&
-                                        b.LengthAbove() < kShortLine && line.startIndent + b.room < 2 &&
-                                        !above.endsWithSentenceMark;
+                                        b.LengthAbove() < kShortLine && line.start_indent + b.room < 2 &&
+                                        !above.ends_with_sentence_mark;
   return !is_first_of_narrow_block && !HasReasonForGaps(above, Edition::Full);
 }
 
@@ -160,8 +163,8 @@ constexpr BreakVeto kTableVeto[] = {{"a row with gaps as between columns", IsTab
 }  // namespace
 
 bool IsContentsEntry(const CJXQDFLR_TextBlockProcessorState& block, const CJXQDFLR_StatisticLine& line) {
-  return line.pageMarkEnd && (line.isTocEntry || line.tocEntryMatched || line.isLink ||
-                              (!line.pageMarkEnd2 && line.HasLabels()) || MayBeOnContentsPage(block));
+  return line.has_leader && (line.is_contents_entry || line.is_known_contents_entry || line.is_link ||
+                             (!line.has_drawn_leader && line.HasLabels()) || MayBeOnContentsPage(block));
 }
 
 bool IsRefusedByLineEnds(const LineBreak& b) {
@@ -180,7 +183,7 @@ bool ParagraphNoTabBreak(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR
   if (lines.end < block.StateGetItemCount())
     return !AnyOf(*block.context, kTableVeto, LineBreak(block, lines.end));
   const Line& last = *block.lines.back();
-  return !last.columnGapLine || HasReasonForGaps(last, Edition::Lite);
+  return !last.has_column_gaps || HasReasonForGaps(last, Edition::Lite);
 }
 
 }  // namespace layout

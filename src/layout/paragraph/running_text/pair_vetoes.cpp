@@ -21,17 +21,17 @@ struct TwoLines {
         block_length(range.block.LengthOfBlock()),
         first_length(range.block.LengthOf(first)),
         second_length(range.block.LengthOf(second)),
-        are_latin(first.latinOnly && second.latinOnly),
-        scripts_differ(first.latinOnly != second.latinOnly) {
+        are_latin(first.latin_only && second.latin_only),
+        scripts_differ(first.latin_only != second.latin_only) {
     const auto size = [&](const Line& line) {
-      return range.edition() == Edition::Full ? line.fontSize : line.lineHeight;
+      return range.edition() == Edition::Full ? line.font_size : line.line_height;
     };
     std::tie(small, big) = std::minmax({size(first), size(second)});
     are_centred =
-        IsCentred(first) && IsCentred(second) && (first.startIndent > height || second.endIndent > height);
+        IsCentred(first) && IsCentred(second) && (first.start_indent > height || second.end_indent > height);
   }
 
-  bool IsCentred(const Line& line) const { return height > std::fabs(line.startIndent - line.endIndent); }
+  bool IsCentred(const Line& line) const { return height > std::fabs(line.start_indent - line.end_indent); }
   bool IsFirstOfBlock() const { return range.lines.begin == 0; }
   bool IsLastOfBlock() const { return range.lines.end == range.block.StateGetItemCount(); }
   float Step() const { return big - small; }
@@ -51,10 +51,10 @@ bool AreTitleAndText(const TwoLines& t) {
   if (t.range.edition() == Edition::Lite) return t.Step() > 5 && t.small < t.gap && t.small > 17;
   if (!(t.Step() > 9.8f || (t.Step() > 3.8f && t.small < t.gap))) return false;
   const float wide = 10 * t.height;
-  return t.small > 17 || t.first.endsWithSentenceMark ||
-         (t.Step() > 7 && (t.first.isEmphasized || t.second.isEmphasized)) ||
-         (std::fabs(t.first.startIndent - t.first.endIndent) > wide && t.second.startIndent > wide &&
-          t.second.endIndent > wide);
+  return t.small > 17 || t.first.ends_with_sentence_mark ||
+         (t.Step() > 7 && (t.first.is_emphasized || t.second.is_emphasized)) ||
+         (std::fabs(t.first.start_indent - t.first.end_indent) > wide && t.second.start_indent > wide &&
+          t.second.end_indent > wide);
 }
 
 bool AreTitles(const TwoLines& t) {
@@ -63,20 +63,21 @@ bool AreTitles(const TwoLines& t) {
     if (t.scripts_differ || t.are_centred) return true;
     if (is_full) return false;
   }
-  if (t.are_centred && ((t.big > 25 && t.Step() > 5 && t.scripts_differ) || t.second.isBracketEnclosed))
+  if (t.are_centred && ((t.big > 25 && t.Step() > 5 && t.scripts_differ) || t.second.is_bracket_enclosed))
     return true;
   if (!is_full) return false;
   const float wide = 6 * t.height;
-  return (t.are_centred && t.IsFirstOfBlock() && t.first.startIndent > wide && t.second.startIndent > wide) ||
-         (t.scripts_differ && t.first.isBracketEnclosed != t.second.isBracketEnclosed &&
-          t.first.endIndent > 4 * t.height);
+  return (t.are_centred && t.IsFirstOfBlock() && t.first.start_indent > wide &&
+          t.second.start_indent > wide) ||
+         (t.scripts_differ && t.first.is_bracket_enclosed != t.second.is_bracket_enclosed &&
+          t.first.end_indent > 4 * t.height);
 }
 
 // ---- Lengths
 
 bool IsSubtitleWider(const TwoLines& t) {
-  return ((t.first.isEmphasized && t.second.isEmphasized) || t.small > 16) && t.are_centred &&
-         !t.second.startsWithDoubleDash && !t.are_latin && t.second_length - t.first_length > t.height;
+  return ((t.first.is_emphasized && t.second.is_emphasized) || t.small > 16) && t.are_centred &&
+         !t.second.starts_with_double_dash && !t.are_latin && t.second_length - t.first_length > t.height;
 }
 
 bool AreShortInWideBlock(const TwoLines& t) {
@@ -87,14 +88,14 @@ bool AreShortInWideBlock(const TwoLines& t) {
   if (t.range.mean_gap > 2 * t.range.block.block_mean_line_gap && t.IsLastOfBlock()) return true;
   // Flush with the end of the block, and nowhere near its start.
   return t.range.edition() == Edition::Full &&
-         std::fabs(t.first.endIndent - t.second.endIndent) < t.height / 2 &&
-         t.height > std::max(t.first.endIndent, t.second.endIndent) &&
-         std::max(t.first.startIndent, t.second.startIndent) > t.block_length / 2 && t.are_latin;
+         std::fabs(t.first.end_indent - t.second.end_indent) < t.height / 2 &&
+         t.height > std::max(t.first.end_indent, t.second.end_indent) &&
+         std::max(t.first.start_indent, t.second.start_indent) > t.block_length / 2 && t.are_latin;
 }
 
 bool AreFarApart(const TwoLines& t) {
   return t.gap - t.height > 5.8f && t.gap > 1.3f * t.height &&
-         (t.block_length < 8 * t.height || t.first.endsWithSentenceMark);
+         (t.block_length < 8 * t.height || t.first.ends_with_sentence_mark);
 }
 
 // ---- Small blocks
@@ -103,9 +104,9 @@ bool AreLabelsInSmallBlock(const TwoLines& t) {
   const CJXQDFLR_TextBlockProcessorState& block = t.range.block;
   if (!(t.block_length < 100) || block.StateGetItemCount() > 4 || block.region_kind == RegionKind::kTable)
     return false;
-  return (t.Step() > 0.9f && t.big < 9) || t.first.endsWithColon ||
-         (t.first.isEmphasized && t.second.isEmphasized && t.block_length > 2.5f * t.big &&
-          !t.first.latinOnly && !t.second.latinOnly);
+  return (t.Step() > 0.9f && t.big < 9) || t.first.ends_with_colon ||
+         (t.first.is_emphasized && t.second.is_emphasized && t.block_length > 2.5f * t.big &&
+          !t.first.latin_only && !t.second.latin_only);
 }
 
 bool AreLabelsInFigure(const TwoLines& t) {
@@ -115,41 +116,42 @@ bool AreLabelsInFigure(const TwoLines& t) {
 
 // Each in its corner.
 bool AreOnOppositeSides(const TwoLines& t) {
-  return t.range.IsWholeBlock() && t.range.block.frame.LineAxis() == Axis::X && t.first.startIndent < 1 &&
-         t.second.endIndent < 1 && t.second.lineStart > t.first.lineEnd;
+  return t.range.IsWholeBlock() && t.range.block.frame.LineAxis() == Axis::X && t.first.start_indent < 1 &&
+         t.second.end_indent < 1 && t.second.line_start > t.first.line_end;
 }
 
 // ---- Texts
 
 bool AreQuestions(const TwoLines& t) {
   const char16_t mark = t.first.LastChar();
-  return t.first.endsWithSentenceMark && t.second.endsWithSentenceMark && IsOneOf(mark, U"？?") &&
-         t.second.LastChar() == mark && t.second.endIndent - t.first.endIndent > 5 * t.height;
+  return t.first.ends_with_sentence_mark && t.second.ends_with_sentence_mark && IsOneOf(mark, U"？?") &&
+         t.second.LastChar() == mark && t.second.end_indent - t.first.end_indent > 5 * t.height;
 }
 
 constexpr Rule<bool(const TwoLines&)> kPairVetoes[] = {
     {"a title above text", AreTitleAndText},
     {"a title and a subtitle", AreTitles},
-    {"a caption below", [](const TwoLines& t) { return t.second.isCaptionNumberLine; }},
+    {"a caption below", [](const TwoLines& t) { return t.second.is_caption_number_line; }},
     {"two questions", AreQuestions},
     {"a number below a note in brackets",
      [](const TwoLines& t) {
-       return t.first.endIndent > 5 * t.height && t.first.isBracketEnclosed && t.second.isBracketedNumberOnly;
+       return t.first.end_indent > 5 * t.height && t.first.is_bracket_enclosed &&
+              t.second.is_bracketed_number_only;
      }},
     {"a heading beside plain text",
      [](const TwoLines& t) {
-       return t.first.endIndent > 2 * t.height && t.first.endsWithSentenceMark &&
-              t.first.isEmphasized != t.second.isEmphasized;
+       return t.first.end_indent > 2 * t.height && t.first.ends_with_sentence_mark &&
+              t.first.is_emphasized != t.second.is_emphasized;
      }},
     {"a link above other text",
      [](const TwoLines& t) {
-       return t.first.hasFullUnderline && t.first.isLink && t.first.isMostlyNonText &&
-              !t.second.sameColorAsPrevious;
+       return t.first.has_full_underline && t.first.is_link && t.first.is_mostly_non_text &&
+              !t.second.same_color_as_previous;
      },
      kFullOnly},
     {"closing words",
      [](const TwoLines& t) {
-       return t.second.runText.size() <= 3 && t.second.firstPartText.Find(u"结语") >= 0;
+       return t.second.run_text.size() <= 3 && t.second.first_part_text.Find(u"结语") >= 0;
      }},
 };
 
@@ -170,7 +172,7 @@ bool IsRefusedAsPair(const RangeFacts& range) {
   if (range.Count() != 2) return false;
   const TwoLines lines(range);
   const bool is_lone_mark = lines.second.text.size() == 1 && IsCharClass4(lines.second.FirstChar());
-  if (lines.first.isCaptionNumberLine || lines.second.closesOpenBracket || is_lone_mark ||
+  if (lines.first.is_caption_number_line || lines.second.closes_open_bracket || is_lone_mark ||
       lines.big < kSmallPrint) {
     return false;
   }

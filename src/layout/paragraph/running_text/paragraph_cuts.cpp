@@ -55,10 +55,10 @@ Starts HangingParagraphs(const ParagraphLayout& layout) {
       starts.push_back(i);
       continue;
     }
-    if (!(line.startIndent - start > layout.min_end_indent - end)) return {};
-    const bool is_centred = std::fabs(line.startIndent - line.endIndent) < 1.5f * height;
-    if (range.Count() == 2 && line.startIndent > 3.5f * height && is_centred) return {};
-    if (StartDistance(layout, line) > 3 * std::fabs(line.startIndent - layout.min_end_indent) &&
+    if (!(line.start_indent - start > layout.min_end_indent - end)) return {};
+    const bool is_centred = std::fabs(line.start_indent - line.end_indent) < 1.5f * height;
+    if (range.Count() == 2 && line.start_indent > 3.5f * height && is_centred) return {};
+    if (StartDistance(layout, line) > 3 * std::fabs(line.start_indent - layout.min_end_indent) &&
         StartDistance(layout, line) > 25 * layout.Tolerance(line)) {
       return {};
     }
@@ -82,17 +82,17 @@ Starts LineEndParagraphs(const ParagraphLayout& layout) {
   const bool is_full = layout.range.edition() == Edition::Full;
   return StartsWhere(layout.range, [&](const Line& above, const Line& line) {
     const float room = EndDistance(layout, above);
-    const float blank = above.LastChar() == u'。' ? 0 : kBlank * above.fontSize;
+    const float blank = above.LastChar() == u'。' ? 0 : kBlank * above.font_size;
     const auto ends_sentence = [&] { return EndsSentenceOrLabel(above.LastChar()); };
     const auto has_room = [&](float word) {
       return word + blank < room && (word + layout.quote_tolerance < room || ends_sentence());
     };
-    if (has_room(line.firstTokenLength) && !line.startsWithDoubleDash &&
-        !(is_full && IsNumberSeparatorChar(above.LastChar())) && !(line.dotLineFirstWordLength >= room) &&
-        !(line.linkExtent >= room)) {
+    if (has_room(line.first_token_length) && !line.starts_with_double_dash &&
+        !(is_full && IsNumberSeparatorChar(above.LastChar())) && !(line.dot_line_first_word_length >= room) &&
+        !(line.lead_label_width >= room)) {
       return true;
     }
-    return std::fabs(above.fontSize - line.fontSize) >= 2 &&
+    return std::fabs(above.font_size - line.font_size) >= 2 &&
            layout.min_end_indent > 4.5f * layout.mean_height && (is_full || ends_sentence());
   });
 }
@@ -105,7 +105,7 @@ std::vector<CJXQDFLR_IntRange> IndentedRuns(const ParagraphLayout& layout) {
   std::vector<CJXQDFLR_IntRange> runs;
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
     const Line& line = range.At(i);
-    const float next_word = i + 1 < range.lines.end ? range.At(i + 1).firstTokenLength : 0;
+    const float next_word = i + 1 < range.lines.end ? range.At(i + 1).first_token_length : 0;
     if (!(layout.StartOffset(line) > layout.Tolerance(line) + next_word)) continue;
     if (!runs.empty() && runs.back().end == i) {
       ++runs.back().end;
@@ -134,7 +134,7 @@ std::vector<int> LinesBetweenRuns(const ParagraphLayout& layout, const std::vect
   for (const CJXQDFLR_IntRange& run : runs) {
     for (; next <= run.begin; ++next) starts.push_back(next);
     for (int i = run.begin + 1; i < run.end; ++i) {
-      if (range.At(i).firstTokenLength < range.At(i - 1).startIndent - first_indent) starts.push_back(i);
+      if (range.At(i).first_token_length < range.At(i - 1).start_indent - first_indent) starts.push_back(i);
     }
     next = run.end;
   }
@@ -158,9 +158,9 @@ Starts SymmetricParagraphs(const ParagraphLayout& layout) {
   const Line& first = layout.range.First();
   if (!(std::fabs(OffCentre(layout, first)) < layout.Tolerance(first))) return {};
   return StartsWhere(layout.range, [&](const Line&, const Line& line) {
-    const float tolerance = layout.Tolerance(line) * (line.hasFullUnderline ? 2 : 1);
+    const float tolerance = layout.Tolerance(line) * (line.has_full_underline ? 2 : 1);
     return std::fabs(OffCentre(layout, line)) >= tolerance && !IsOneOf(line.LastChar(), U",，") &&
-           !line.startsWithDoubleDash;
+           !line.starts_with_double_dash;
   });
 }
 
@@ -169,14 +169,14 @@ Starts OffsetParagraphs(const ParagraphLayout& layout) {
   if (!(OffCentre(layout, first) > layout.Tolerance(first))) return {};
   return StartsWhere(layout.range, [&](const Line& above, const Line& line) {
     return OffCentre(layout, line) > layout.Tolerance(line) ||
-           std::fabs(above.fontSize - line.fontSize) >= 0.5f;
+           std::fabs(above.font_size - line.font_size) >= 0.5f;
   });
 }
 
 Starts SymmetryBreakParagraphs(const ParagraphLayout& layout) {
   return StartsWhere(layout.range, [&](const Line& above, const Line& line) {
-    return std::fabs(OffCentre(layout, above)) > 0.65f * line.firstTokenLength ||
-           std::fabs(above.fontSize - line.fontSize) >= 0.5f;
+    return std::fabs(OffCentre(layout, above)) > 0.65f * line.first_token_length ||
+           std::fabs(above.font_size - line.font_size) >= 0.5f;
   });
 }
 
@@ -188,18 +188,18 @@ enum class BreakTest : uint8_t { kForStartAligned, kForCentred, kNone };
 bool IsWrongForCentred(const ParagraphLayout& layout, const LineBreak& b, bool begins_paragraph) {
   const RangeFacts& range = layout.range;
   const Line &above = b.above, &line = b.line;
-  const float word = line.firstTokenLength;
+  const float word = line.first_token_length;
   const float block = range.block.LengthOfBlock();
   const float off_centre = StartDistance(layout, above) - EndDistance(layout, above);
   if (!begins_paragraph && std::fabs(off_centre) > 0.85f * word) return true;
-  if (std::fabs(above.fontSize - line.fontSize) > 2.5f && std::min(above.fontSize, line.fontSize) < 16)
+  if (std::fabs(above.font_size - line.font_size) > 2.5f && std::min(above.font_size, line.font_size) < 16)
     return true;
   if (b.index == range.lines.end - 1 && range.Count() > 2) {
-    const float end = EndDistance(layout, line) - (line.endsWithSentenceMark ? line.lineHeight / 2 : 0);
+    const float end = EndDistance(layout, line) - (line.ends_with_sentence_mark ? line.line_height / 2 : 0);
     if (std::fabs(StartDistance(layout, line) - end) > 0.72f * word) return true;
   }
   return b.Length() > 0.95f * block && b.LengthAbove() < 0.5f * block &&
-         FloatNearlyEqual(above.fontSize, line.fontSize);
+         FloatNearlyEqual(above.font_size, line.font_size);
 }
 
 // The next word had room, and yet the paragraph goes on.
@@ -207,10 +207,10 @@ bool IsWrongForStartAligned(const ParagraphLayout& layout, const LineBreak& b, b
   const bool is_full = layout.range.edition() == Edition::Full;
   const Line& line = b.line;
   const float room = EndDistance(layout, b.above);
-  if (begins_paragraph || (is_full && !line.latinOnly)) return false;
-  return line.firstTokenLength + layout.quote_tolerance < room && !line.startsWithDoubleDash &&
-         !(is_full && IsNumberSeparatorChar(b.last)) && !(line.linkExtent >= room) &&
-         !(line.dotLineFirstWordLength >= room);
+  if (begins_paragraph || (is_full && !line.latin_only)) return false;
+  return line.first_token_length + layout.quote_tolerance < room && !line.starts_with_double_dash &&
+         !(is_full && IsNumberSeparatorChar(b.last)) && !(line.lead_label_width >= room) &&
+         !(line.dot_line_first_word_length >= room);
 }
 
 bool HasWrongBreak(const ParagraphLayout& layout, const std::vector<int>& ends, BreakTest test) {
@@ -274,12 +274,12 @@ bool IsFirstParagraphRegular(const ParagraphLayout& layout, const CJXQDFLR_TBPPa
   const Line& first = range.First();
   switch (record.alignment) {
     case LineAlignment::kStart:
-      return layout.quote_tolerance > std::fabs(first.startIndent - record.indent_position);
+      return layout.quote_tolerance > std::fabs(first.start_indent - record.indent_position);
     case LineAlignment::kCentre:
-      return layout.quote_tolerance + layout.min_start_indent > first.startIndent - first.endIndent;
+      return layout.quote_tolerance + layout.min_start_indent > first.start_indent - first.end_indent;
     case LineAlignment::kEnd: {
-      const float indent = first.startIndent - record.indent_position;
-      return indent >= 0 && range.At(range.lines.begin + 1).firstTokenLength >= indent;
+      const float indent = first.start_indent - record.indent_position;
+      return indent >= 0 && range.At(range.lines.begin + 1).first_token_length >= indent;
     }
     case LineAlignment::kJustified:
       return range.Count() >= 3 && IsJustifiedLayout(layout, {range.lines.end});
@@ -295,7 +295,7 @@ std::vector<int> ParagraphEvidence(const ParagraphLayout& layout, const CJXQDFLR
   int begin = record.lines.begin;
   for (const int end : record.paragraph_ends) {
     const bool is_first = begin == record.lines.begin;
-    const bool is_finished = layout.range.At(end - 1).endsWithSentenceMark;
+    const bool is_finished = layout.range.At(end - 1).ends_with_sentence_mark;
     const int count = end - begin;
     begin = end;
     int level = count < 3 ? kShortParagraph : kParagraph;
@@ -365,8 +365,8 @@ void AddStartAligned(const ParagraphLayout& layout, Candidates& candidates) {
   constexpr auto kTest = BreakTest::kForStartAligned;
   for (const Line& line : layout.range.Lines()) {
     if (!(StartDistance(layout, line) > layout.NextTolerance(line))) continue;
-    candidates.Add(kAlignment, kTest, line.startIndent, HangingParagraphs(layout));
-    candidates.Add(kAlignment, kTest, line.startIndent, IndentedParagraphs(layout));
+    candidates.Add(kAlignment, kTest, line.start_indent, HangingParagraphs(layout));
+    candidates.Add(kAlignment, kTest, line.start_indent, IndentedParagraphs(layout));
     return;
   }
   candidates.Add(kAlignment, kTest, layout.min_start_indent, LineEndParagraphs(layout));

@@ -11,17 +11,17 @@ using Line = CJXQDFLR_StatisticLine;
 
 bool IsWidePercentageLine(const RangeFacts& range, const Line& line) {
   constexpr float kWide = 0.34f;
-  return line.isPercentageLine && range.block.LengthOf(line) > kWide * range.block.LengthOfBlock();
+  return line.is_percentage_line && range.block.LengthOf(line) > kWide * range.block.LengthOfBlock();
 }
 
 bool IsFormula(const Line& line) {
-  const float wide = 6.5f * line.fontSize;
-  return line.hasEquationNumber || (line.hasFormula && line.startIndent > wide && line.endIndent > wide);
+  const float wide = 6.5f * line.font_size;
+  return line.has_equation_number || (line.has_formula && line.start_indent > wide && line.end_indent > wide);
 }
 
 using LineVeto = Rule<bool(const RangeFacts&, const Line&)>;
 constexpr LineVeto kLineVetoes[] = {
-    {"a framed line", [](const RangeFacts&, const Line& line) { return line.isSymmetricDecoration; }},
+    {"a framed line", [](const RangeFacts&, const Line& line) { return line.is_symmetric_decoration; }},
     {"a formula", [](const RangeFacts&, const Line& line) { return IsFormula(line); }},
     {"percentages", IsWidePercentageLine},
 };
@@ -45,7 +45,7 @@ constexpr RangeVeto kLastingVetoes[] = {
 
 // ---- The others
 
-bool HasSecondCaption(const RangeFacts& range) { return range.CountOf(&Line::isCaptionNumberLine) > 1; }
+bool HasSecondCaption(const RangeFacts& range) { return range.CountOf(&Line::is_caption_number_line) > 1; }
 
 // In the lite edition the last line is judged as well.
 bool EndsWithContentsEntry(const RangeFacts& range) {

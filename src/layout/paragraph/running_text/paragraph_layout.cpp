@@ -18,7 +18,7 @@ bool HasOnlyFirstLineIndented(const ParagraphLayout& layout) {
     const float offset = layout.StartOffset(line);
     const bool is_indented = offset >= 1.8f * height && offset <= 3 * height;
     const bool is_last = i == range.lines.end - 1;
-    if (line.isLink || (!is_last && std::fabs(layout.EndOffset(line)) >= kUneven * height)) return false;
+    if (line.is_link || (!is_last && std::fabs(layout.EndOffset(line)) >= kUneven * height)) return false;
     if (is_indented != (i == range.lines.begin)) return false;
   }
   return true;
@@ -28,13 +28,13 @@ bool HasOnlyFirstLineIndented(const ParagraphLayout& layout) {
 
 ParagraphLayout::ParagraphLayout(const RangeFacts& range) : range(range), mean_height(range.mean_height) {
   for (const Line& line : range.Lines()) {
-    if (!(min_start_indent <= line.startIndent)) {
-      min_start_indent = line.startIndent;
-      start_edge = line.lineStart;
+    if (!(min_start_indent <= line.start_indent)) {
+      min_start_indent = line.start_indent;
+      start_edge = line.line_start;
     }
-    if (!(min_end_indent <= line.endIndent)) {
-      min_end_indent = line.endIndent;
-      end_edge = line.lineEnd;
+    if (!(min_end_indent <= line.end_indent)) {
+      min_end_indent = line.end_indent;
+      end_edge = line.line_end;
     }
   }
   quote_tolerance = next_quote_tolerance = 1.1f * mean_height;
@@ -63,8 +63,8 @@ void JudgeLines(ParagraphLayout& layout) {
     const float tolerance = layout.Tolerance(line), next_tolerance = layout.NextTolerance(line);
     const float off_centre = std::fabs(layout.StartOffset(line) - layout.EndOffset(line));
     if (layout.StartOffset(line) > next_tolerance) {
-      if (std::isnan(indent)) indent = line.startIndent;
-      if (std::fabs(line.startIndent - indent) > next_tolerance) layout.may_align_start = false;
+      if (std::isnan(indent)) indent = line.start_indent;
+      if (std::fabs(line.start_indent - indent) > next_tolerance) layout.may_align_start = false;
     }
     if (off_centre > tolerance) {
       const bool is_slightly_off =
@@ -83,8 +83,8 @@ void JudgeLoneLine(ParagraphLayout& layout) {
   constexpr float kClearlyAside = 3;
   if (layout.range.edition() == Edition::Full || layout.range.Count() != 1) return;
   const Line& line = layout.range.First();
-  const float aside =
-      std::max(line.startIndent, line.articleStartIndent) - std::max(line.endIndent, line.articleEndIndent);
+  const float aside = std::max(line.start_indent, line.article_start_indent) -
+                      std::max(line.end_indent, line.article_end_indent);
   const float limit = kClearlyAside * layout.mean_height;
   if (aside > limit) layout.may_align_start = layout.may_be_centred = false;
   if (aside < -limit) layout.may_align_end = layout.may_be_centred = false;
@@ -93,15 +93,15 @@ void JudgeLoneLine(ParagraphLayout& layout) {
 // Whether the line would have had no room for the next word.
 bool IsFilled(const ParagraphLayout& layout, const Line& line, const Line* next) {
   if (!next) return false;
-  const float needed =
-      std::isnan(next->linkExtent) ? next->firstTokenLength + layout.quote_tolerance : next->linkExtent;
+  const float needed = std::isnan(next->lead_label_width) ? next->first_token_length + layout.quote_tolerance
+                                                          : next->lead_label_width;
   return layout.EndOffset(line) < needed;
 }
 
 struct Boxes {
   explicit Boxes(const RangeFacts& range) {
     for (const Line& line : range.Lines()) {
-      content.Union(line.contentBox);
+      content.Union(line.content_box);
       lines.Union(line.bbox);
     }
   }
@@ -123,7 +123,7 @@ bool JudgeBreaks(ParagraphLayout& layout, const Boxes& boxes) {
     const float start = layout.StartOffset(line), end = layout.EndOffset(line);
     if (start > layout.next_plain_tolerance && layout.next_plain_tolerance > hanging) return false;
 
-    const bool is_latin = next && line.latinOnly && next->latinOnly;  // set ragged more often
+    const bool is_latin = next && line.latin_only && next->latin_only;  // set ragged more often
     const bool is_filled = IsFilled(layout, line, next);
     flush += start <= (is_latin ? 1.39f : 1) * layout.quote_tolerance;
     full += end <= (is_latin ? 1.39f : 1) * layout.quote_tolerance || is_filled;
@@ -146,7 +146,7 @@ void JudgeIndentedLines(ParagraphLayout& layout, const Boxes& boxes) {
   const bool fills_block = FloatNearlyEqual(width, frame.Along(range.block.block_rect).Length());
   const Line& first = range.First();
   const float first_indent =
-      fills_block ? first.startIndent : frame.Inset(first.bbox, boxes.lines, kLineStart);
+      fills_block ? first.start_indent : frame.Inset(first.bbox, boxes.lines, kLineStart);
   if (first_indent > std::max(width / 2, 5 * height) && width > kWide * height) {
     layout.may_align_start = false;
     return;
@@ -157,12 +157,12 @@ void JudgeIndentedLines(ParagraphLayout& layout, const Boxes& boxes) {
   for (int i = range.lines.begin + 1; i < range.lines.end - 2; ++i) {
     const Line &above = range.At(i - 1), &line = range.At(i), &below = range.At(i + 1);
     const float widest = frame.Along(above.bbox.United(line.bbox).United(below.bbox)).Length();
-    const float room = fills_block ? line.endIndent : frame.Inset(line.bbox, boxes.lines, kLineEnd);
+    const float room = fills_block ? line.end_indent : frame.Inset(line.bbox, boxes.lines, kLineEnd);
     const auto is_long = [&](const Line& other) {
       return frame.Along(other.bbox).Length() > kLongLine * widest;
     };
     if (is_long(above) && room > widest / 2 && is_long(below) && widest > kWide * height &&
-        !(below.linkExtent >= room)) {
+        !(below.lead_label_width >= room)) {
       layout.may_align_start = false;
       return;
     }
@@ -175,9 +175,9 @@ void JudgeIndentedLines(ParagraphLayout& layout, const Boxes& boxes) {
 bool IsHeadingBelow(const ParagraphLayout& layout, const Line& first, const Line& second) {
   const RangeFacts& range = layout.range;
   const float height = layout.mean_height;
-  if (first.isEmphasized || first.hasHeadingNumber || !second.isEmphasized || !second.hasHeadingNumber)
+  if (first.is_emphasized || first.has_heading_number || !second.is_emphasized || !second.has_heading_number)
     return false;
-  if (second.indentLevel >= first.indentLevel || !(second.endIndent - first.endIndent >= 5 * height))
+  if (second.indent_level >= first.indent_level || !(second.end_indent - first.end_indent >= 5 * height))
     return false;
   const float before = range.lines.begin > 0 ? range.block.LineGapBefore(range.lines.begin) : 0;
   const float between = range.block.LineGapBefore(range.lines.begin + 1);
@@ -189,22 +189,22 @@ bool IsCentredAbove(const ParagraphLayout& layout, const Line& first, const Line
   constexpr float kFarOut = 7.25f;
   const ReadingFrame& frame = layout.range.block.frame;
   const float height = layout.mean_height, sign = frame.Sign(kLineStart);
-  if (!((first.lineStart - second.lineStart) * sign >= 3.75f * height)) return false;
-  if (!((second.lineEnd - first.lineEnd) * sign >= height)) return false;
+  if (!((first.line_start - second.line_start) * sign >= 3.75f * height)) return false;
+  if (!((second.line_end - first.line_end) * sign >= height)) return false;
   const auto differ = [&](LogicalEdge edge) {
-    return std::fabs(frame.Inset(first.contentBox, second.contentBox, edge)) >= kFarOut * height;
+    return std::fabs(frame.Inset(first.content_box, second.content_box, edge)) >= kFarOut * height;
   };
   return differ(kLineStart) || differ(kLineEnd);
 }
 
 bool BeginsItem(const ParagraphLayout& layout, const Line& first, const Line& second) {
-  const bool are_joined = second.startIndent + first.endIndent < 1.5f && !first.endsWithSentenceMark;
-  const auto is_centred = [](const Line& line) { return std::fabs(line.startIndent - line.endIndent) < 2; };
+  const bool are_joined = second.start_indent + first.end_indent < 1.5f && !first.ends_with_sentence_mark;
+  const auto is_centred = [](const Line& line) { return std::fabs(line.start_indent - line.end_indent) < 2; };
   if (are_joined) return false;
-  return (second.HasLabels() && !second.isFalseNumberLabel && !second.isNumberList &&
-          layout.mean_height > second.linkExtent) ||
-         second.isOptionLabel ||
-         (is_centred(first) && !is_centred(second) && first.startIndent > 5 * layout.mean_height);
+  return (second.HasLabels() && !second.is_false_number_label && !second.is_number_list &&
+          layout.mean_height > second.lead_label_width) ||
+         second.is_option_label ||
+         (is_centred(first) && !is_centred(second) && first.start_indent > 5 * layout.mean_height);
 }
 
 void JudgeTwoLines(ParagraphLayout& layout) {
@@ -220,7 +220,7 @@ void JudgeTwoLines(ParagraphLayout& layout) {
       BeginsItem(layout, first, second)) {
     layout.may_align_start = false;
   }
-  if (second.HasLabels() || second.isOptionLabel) layout.may_align_end = false;
+  if (second.HasLabels() || second.is_option_label) layout.may_align_end = false;
 }
 
 // ---- Lines that seem to be aligned at their end, but are justified
@@ -233,7 +233,7 @@ void JudgeEndAlignment(ParagraphLayout& layout) {
   for (int i = range.lines.begin; i < range.lines.end && !has_stopped; ++i) {
     const Line& line = range.At(i);
     const float offset = layout.StartOffset(line);
-    hyphens += line.endsWithHyphen && line.latinOnly && line.endIndent < height;
+    hyphens += line.ends_with_hyphen && line.latin_only && line.end_indent < height;
     usual_indents += std::fabs(offset - 2 * height) < 0.5f;
     if (!(offset >= layout.next_plain_tolerance)) continue;
     has_stopped = offset <= layout.quote_tolerance;

@@ -18,16 +18,16 @@ struct ParagraphLayout {
   // How the range may be aligned. More than one can be open.
   bool may_align_start = true, may_align_end = true, may_be_centred = true;
 
-  float StartOffset(const CJXQDFLR_StatisticLine& line) const { return line.startIndent - min_start_indent; }
-  float EndOffset(const CJXQDFLR_StatisticLine& line) const { return line.endIndent - min_end_indent; }
+  float StartOffset(const CJXQDFLR_StatisticLine& line) const { return line.start_indent - min_start_indent; }
+  float EndOffset(const CJXQDFLR_StatisticLine& line) const { return line.end_indent - min_end_indent; }
 
   // What an offset may reach and still count as none. A quotation mark or a fullwidth bracket may hang out.
   float Tolerance(const CJXQDFLR_StatisticLine& line) const {
-    return line.startsWithOpenQuote ? quote_tolerance : plain_tolerance;
+    return line.starts_with_open_quote ? quote_tolerance : plain_tolerance;
   }
   // The same for lines after the first of a paragraph.
   float NextTolerance(const CJXQDFLR_StatisticLine& line) const {
-    return line.startsWithOpenQuote ? next_quote_tolerance : next_plain_tolerance;
+    return line.starts_with_open_quote ? next_quote_tolerance : next_plain_tolerance;
   }
 
   float quote_tolerance, plain_tolerance, next_quote_tolerance, next_plain_tolerance;

@@ -79,7 +79,7 @@ TEST_P(ParagraphRecognizerTest, MeasuresEvenLinesByTheirBaselines) {
     page.Text(line, {.x = 50, .y = y, .size = 10, .font = "Times-Roman"});
     y -= 13;
   }
-  EXPECT_EQ(CollectChildrenOfKind(*page.Recognize().root, StructureType::kParagraph).size(), 1u);
+  EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 1u);
 }
 
 TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {
@@ -100,7 +100,7 @@ TEST_P(ParagraphRecognizerTest, RefusesLinesThatAreNoRunningText) {
   } cases[] = {
       {"a large heading", {.size = 20}, 0},
       {"a bold heading", {.font = "Courier-Bold"}, 0},
-      {"a red heading", {.colour = 0xFF0000}, 0},
+      {"a red heading", {.color = 0xFF0000}, 0},
       {"a line far above", {}, 30},
   };
   for (const auto& c : cases) {
@@ -124,29 +124,33 @@ TEST_P(ParagraphRecognizerTest, HeedsWhatIsKnownOfItsLines) {
     bool survives;
   } cases[] = {
       {"nothing", [](Line&, Line&, Line&) {}, true},
-      {"a frame of dashes", [](Line&, Line& third, Line&) { third.isSymmetricDecoration = true; }, false},
+      {"a frame of dashes", [](Line&, Line& third, Line&) { third.is_symmetric_decoration = true; }, false},
       {"a label in a full text",
        [](Line&, Line& third, Line&) { third.labels = {{.code = 0x100, .form = 1}}; }, true},
       {"a label after a short line",
        [](Line& second, Line& third, Line&) {
-         second.endIndent = 60;
+         second.end_indent = 60;
          third.labels = {{.code = 0x100, .form = 1}};
        },
        false},
-      {"gaps as in a table", [](Line& second, Line&, Line&) { second.columnGapLine = true; }, false},
+      {"gaps as in a table", [](Line& second, Line&, Line&) { second.has_column_gaps = true; }, false},
       {"a gap around a figure",
-       [](Line& second, Line&, Line&) { second.columnGapLine = second.widestGapHoldsRegion = true; }, true},
+       [](Line& second, Line&, Line&) { second.has_column_gaps = second.widest_gap_holds_region = true; },
+       true},
       {"a contents entry inside",
-       [](Line& second, Line&, Line&) { second.pageMarkEnd = second.isTocEntry = true; }, false},
+       [](Line& second, Line&, Line&) { second.has_leader = second.is_contents_entry = true; }, false},
       {"a contents entry at the end",
-       [](Line&, Line&, Line& last) { last.pageMarkEnd = last.isTocEntry = true; }, is_full},
-      {"a caption", [](Line&, Line& third, Line&) { third.isCaptionNumberLine = true; }, true},
+       [](Line&, Line&, Line& last) { last.has_leader = last.is_contents_entry = true; }, is_full},
+      {"a caption", [](Line&, Line& third, Line&) { third.is_caption_number_line = true; }, true},
       {"two captions",
-       [](Line&, Line& third, Line& last) { third.isCaptionNumberLine = last.isCaptionNumberLine = true; },
+       [](Line&, Line& third, Line& last) {
+         third.is_caption_number_line = last.is_caption_number_line = true;
+       },
        false},
       {"choices below choices",
-       [](Line& second, Line& third, Line&) { second.optionsABC = third.optionsABC = true; }, false},
-      {"a formula with its number", [](Line&, Line& third, Line&) { third.hasEquationNumber = true; }, false},
+       [](Line& second, Line& third, Line&) { second.options_abc = third.options_abc = true; }, false},
+      {"a formula with its number", [](Line&, Line& third, Line&) { third.has_equation_number = true; },
+       false},
   };
   for (const auto& c : cases) {
     TestBlock block(GetParam());
@@ -190,7 +194,7 @@ TEST(ParagraphRecognizer, BuildsParagraphsOfLines) {
   recognizer.BuildElements(*record, paragraphs);
   ASSERT_EQ(paragraphs.size(), 2u);
   EXPECT_EQ(Children(*paragraphs[1]).front(), block->lines[2]->element);
-  EXPECT_TRUE(block->lines[3]->isUsed);
+  EXPECT_TRUE(block->lines[3]->is_used);
   std::vector<int> levels;
   record->CollectEvidence(levels);
   EXPECT_EQ(levels.size(), 4u);

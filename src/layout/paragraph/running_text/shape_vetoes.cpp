@@ -1,7 +1,7 @@
 // Lines that look too much alike, or too different, to be running text.
 
 #include "layout/framework/characters/characters.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
 namespace layout {
@@ -20,20 +20,21 @@ bool IsUnderlinedHeading(const RangeFacts& range) {
   const Line &first = range.First(), &second = range.At(range.lines.begin + 1);
   const ReadingFrame& frame = range.block.frame;
   const float length = LengthOf(range, first.bbox);
-  if (!first.hasFullUnderline || LengthOf(range, first.contentBox) > length / 2) return false;
-  const float free = (frame.Edge(range.block.block_rect, kLineEnd) - frame.Edge(first.contentBox, kLineEnd)) *
-                     frame.Sign(kLineStart);
-  return !(std::max(length / 2, 10 * first.fontSize) > free) && first.fontSize - second.fontSize > 0.8f;
+  if (!first.has_full_underline || LengthOf(range, first.content_box) > length / 2) return false;
+  const float free =
+      (frame.Edge(range.block.block_rect, kLineEnd) - frame.Edge(first.content_box, kLineEnd)) *
+      frame.Sign(kLineStart);
+  return !(std::max(length / 2, 10 * first.font_size) > free) && first.font_size - second.font_size > 0.8f;
 }
 
 // "2.1 Title" above text that is further in, or reaches further.
 bool IsNumberedHeading(const RangeFacts& range) {
   constexpr float kReachesFurther = 3.5f;  // in font sizes
   const Line &first = range.First(), &second = range.At(range.lines.begin + 1);
-  if (!first.hasHeadingNumber || !first.isEmphasized) return false;
-  if (second.isEmphasized && range.Count() == 2) return false;
-  return first.indentLevel < second.indentLevel ||
-         second.lineEnd - first.lineEnd > kReachesFurther * std::max(first.fontSize, second.fontSize);
+  if (!first.has_heading_number || !first.is_emphasized) return false;
+  if (second.is_emphasized && range.Count() == 2) return false;
+  return first.indent_level < second.indent_level ||
+         second.line_end - first.line_end > kReachesFurther * std::max(first.font_size, second.font_size);
 }
 
 // ---- Headings and banners further down. A first line that is numbered has been judged already.
@@ -41,23 +42,23 @@ bool IsNumberedHeading(const RangeFacts& range) {
 bool IsBesideBanner(const LineBreak& b, const RangeFacts& range) {
   constexpr float kLarge = 16, kWideMargin = 5;
   const float height = range.mean_height;
-  if (b.above.isBannerLine != b.line.isBannerLine) {
-    return height < (b.above.isBannerLine ? b.above : b.line).lineHeight;
+  if (b.above.is_banner_line != b.line.is_banner_line) {
+    return height < (b.above.is_banner_line ? b.above : b.line).line_height;
   }
   const float block = range.block.LengthOfBlock();
-  return b.above.isBannerLine && range.edition() == Edition::Full && height > kLarge &&
+  return b.above.is_banner_line && range.edition() == Edition::Full && height > kLarge &&
          FloatNearlyEqual(b.LengthAbove(), block, 1) && FloatNearlyEqual(b.Length(), block, 1) &&
-         b.room > kWideMargin * height && b.line.endIndent > kWideMargin * height;
+         b.room > kWideMargin * height && b.line.end_indent > kWideMargin * height;
 }
 
 bool HasHeadingBelow(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height;
-  if (range.First().hasHeadingNumber) return false;
-  if (b.line.hasHeadingNumber && b.line.isEmphasized) {
-    return !(height > b.line.startIndent + b.room) && !IsNumberSeparatorChar(b.last);
+  if (range.First().has_heading_number) return false;
+  if (b.line.has_heading_number && b.line.is_emphasized) {
+    return !(height > b.line.start_indent + b.room) && !IsNumberSeparatorChar(b.last);
   }
   return IsBesideBanner(b, range) ||
-         (height > 35 && height > b.line.lineHeight + 5 && b.line.isBracketEnclosed);
+         (height > 35 && height > b.line.line_height + 5 && b.line.is_bracket_enclosed);
 }
 
 // ---- Rows of equal boxes
@@ -66,12 +67,12 @@ bool HasHeadingBelow(const LineBreak& b, const RangeFacts& range) {
 bool IsGridOfEqualLines(const RangeFacts& range) {
   const ReadingFrame& frame = range.block.frame;
   const auto shift = [&](int index) {
-    return (range.At(index - 1).lineStart - range.At(index).lineStart) * frame.Sign(kLineStart);
+    return (range.At(index - 1).line_start - range.At(index).line_start) * frame.Sign(kLineStart);
   };
   const float first_shift = shift(range.lines.begin + 1);
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const CJXQDFLR_Rect &above = range.At(i - 1).bbox, &box = range.At(i).bbox;
-    if (range.At(i - 1).textRuns.size() != range.At(i).textRuns.size()) return false;
+    if (range.At(i - 1).text_runs.size() != range.At(i).text_runs.size()) return false;
     if (!(std::fabs(above.Width() - box.Width()) <= 1 && std::fabs(above.Height() - box.Height()) <= 1))
       return false;
     if (!(std::fabs(shift(i) - first_shift) <= 0.5f)) return false;
@@ -83,11 +84,11 @@ bool IsGridOfEqualLines(const RangeFacts& range) {
 bool IsSpacedColumn(const RangeFacts& range) {
   constexpr float kWideSpacing = 1.8f, kNarrowBlock = 300;
   const float gap = std::max(range.mean_gap, 0.0f);
-  float lowest = range.First().lineHeight;
+  float lowest = range.First().line_height;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
-    if (!(std::fabs(range.At(i - 1).startIndent - range.At(i).startIndent) <= 0.5f)) return false;
+    if (!(std::fabs(range.At(i - 1).start_indent - range.At(i).start_indent) <= 0.5f)) return false;
     if (!(std::fabs(range.block.LineGapBefore(i) - gap) <= 0.5f)) return false;
-    lowest = std::min(lowest, range.At(i).lineHeight);
+    lowest = std::min(lowest, range.At(i).line_height);
   }
   return kWideSpacing * lowest < gap &&
          (range.edition() == Edition::Lite || range.block.LengthOfBlock() < kNarrowBlock);
@@ -103,10 +104,10 @@ bool IsLineGrid(const RangeFacts& range) {
 // Which places two lines share, within half a line's height.
 struct SharedPlaces {
   SharedPlaces(const LineBreak& b, const RangeFacts& range)
-      : start(FloatNearlyEqual(b.above.startIndent, b.line.startIndent, range.mean_height / 2)),
+      : start(FloatNearlyEqual(b.above.start_indent, b.line.start_indent, range.mean_height / 2)),
         centre(FloatNearlyEqual(b.above.bbox.Horizontal().Center(), b.line.bbox.Horizontal().Center(),
                                 range.mean_height / 2)),
-        end(FloatNearlyEqual(b.room, b.line.endIndent, range.mean_height / 2)) {}
+        end(FloatNearlyEqual(b.room, b.line.end_indent, range.mean_height / 2)) {}
 
   bool Any() const { return start || centre || end; }
   bool All() const { return start && centre && end; }
@@ -116,10 +117,10 @@ struct SharedPlaces {
 
 bool AreOrganisations(const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
   const float height = range.mean_height;
-  if (!b.above.endsWithOrganisationWord || !b.line.endsWithOrganisationWord) return false;
-  if (shared.centre) return !shared.start || !shared.end || b.line.endIndent > 5 * height;
+  if (!b.above.ends_with_organisation_word || !b.line.ends_with_organisation_word) return false;
+  if (shared.centre) return !shared.start || !shared.end || b.line.end_indent > 5 * height;
   return range.edition() == Edition::Full && shared.start && !shared.end &&
-         std::fabs(b.line.endIndent - b.room) > 1.5f * height;
+         std::fabs(b.line.end_indent - b.room) > 1.5f * height;
 }
 
 bool AreShortLabels(const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
@@ -132,13 +133,13 @@ bool AreShortLabels(const LineBreak& b, const RangeFacts& range, const SharedPla
 
   // One ideograph a line is text that runs down; a number of two digits may stand in it.
   bool are_labels = above != 1 || below != 1;
-  if (above == 2 && b.above.isNumberList && below == 1) {
+  if (above == 2 && b.above.is_number_list && below == 1) {
     are_labels = !StringHasNonSpaceMappedChar(b.line.text);
-  } else if (below == 2 && b.line.isNumberList) {
+  } else if (below == 2 && b.line.is_number_list) {
     are_labels = above != 1 || !StringHasNonSpaceMappedChar(b.above.text);
   }
   const bool is_short_title = range.Count() == 2 && range.IsWholeBlock() &&
-                              ((b.above.isEmphasized && b.line.isEmphasized) || range.mean_height > 14);
+                              ((b.above.is_emphasized && b.line.is_emphasized) || range.mean_height > 14);
   if (!are_labels || is_short_title) return false;
   return block.backdrop ? shared.centre && longer < 10 && block.StateGetItemCount() < 8
                         : block.region_kind == RegionKind::kFigure && longer < 5;
@@ -147,10 +148,10 @@ bool AreShortLabels(const LineBreak& b, const RangeFacts& range, const SharedPla
 // The same first word, set apart.
 bool BeginWithSameWord(const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
   const auto has_few_pieces = [](const Line& line) {
-    return line.inkRanges.Count() >= 2 && line.inkRanges.Count() <= 4;
+    return line.ink_ranges.Count() >= 2 && line.ink_ranges.Count() <= 4;
   };
   return has_few_pieces(b.above) && has_few_pieces(b.line) &&
-         FloatNearlyEqual(b.above.inkRanges.Front().Length(), b.line.inkRanges.Front().Length()) &&
+         FloatNearlyEqual(b.above.ink_ranges.Front().Length(), b.line.ink_ranges.Front().Length()) &&
          b.first != 0 && b.above.FirstChar() == b.first && shared.start &&
          (!shared.end ||
           (range.edition() == Edition::Full && shared.centre && b.above.text.size() == b.line.text.size()));
@@ -159,46 +160,46 @@ bool BeginWithSameWord(const LineBreak& b, const RangeFacts& range, const Shared
 using AlikeVeto = Rule<bool(const LineBreak&, const RangeFacts&, const SharedPlaces&)>;
 constexpr AlikeVeto kAlikeVetoes[] = {
     {"a row like the one above",
-     [](const LineBreak& b, const RangeFacts&, const SharedPlaces&) { return b.line.narrowBlockRepeat; }},
+     [](const LineBreak& b, const RangeFacts&, const SharedPlaces&) { return b.line.narrow_block_repeat; }},
     {"a line like the one above",
      [](const LineBreak& b, const RangeFacts&, const SharedPlaces& shared) {
-       return b.line.repeatsPreviousLine && !b.above.endsWithHyphen && (shared.start || shared.centre);
+       return b.line.repeats_previous_line && !b.above.ends_with_hyphen && (shared.start || shared.centre);
      }},
     {"two organisations", AreOrganisations},
     {"two pairs of words",
      [](const LineBreak& b, const RangeFacts& range, const SharedPlaces&) {
-       return b.above.isTwoWordLine && b.line.isTwoWordLine &&
+       return b.above.is_two_word_line && b.line.is_two_word_line &&
               range.block.frame.orientation().GetWritingDirection() == WritingDirection::kVerticalRightToLeft;
      },
      kFullOnly},
     {"two entries of a dictionary",
      [](const LineBreak& b, const RangeFacts&, const SharedPlaces&) {
-       return b.above.isDictionaryEntry && b.line.isDictionaryEntry;
+       return b.above.is_dictionary_entry && b.line.is_dictionary_entry;
      }},
     {"two short labels", AreShortLabels},
     {"two short lines in the middle",
      [](const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
        const float wide = 8 * range.mean_height;
-       return b.above.latinOnly && b.line.latinOnly && shared.centre && b.above.startIndent > wide &&
-              b.room > wide && b.line.startIndent > wide && b.line.endIndent > wide;
+       return b.above.latin_only && b.line.latin_only && shared.centre && b.above.start_indent > wide &&
+              b.room > wide && b.line.start_indent > wide && b.line.end_indent > wide;
      }},
     {"two notes in brackets",
      [](const LineBreak& b, const RangeFacts& range, const SharedPlaces&) {
        const float wide = 5 * range.mean_height;
-       return b.above.isBracketEnclosed && b.line.isBracketEnclosed &&
-              ((b.above.startIndent > wide && b.line.startIndent > wide) ||
+       return b.above.is_bracket_enclosed && b.line.is_bracket_enclosed &&
+              ((b.above.start_indent > wide && b.line.start_indent > wide) ||
                (range.edition() == Edition::Full && b.above.FirstChar() == u'《' && b.first == u'《'));
      }},
     {"two sentences of one length",
      [](const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
-       return shared.All() && b.above.text.size() == b.line.text.size() && b.above.endsWithSentenceMark &&
-              b.line.endsWithSentenceMark && range.Count() == 2;
+       return shared.All() && b.above.text.size() == b.line.text.size() && b.above.ends_with_sentence_mark &&
+              b.line.ends_with_sentence_mark && range.Count() == 2;
      }},
     {"the same word begins both", BeginWithSameWord},
     {"a note in brackets at the end",
      [](const LineBreak& b, const RangeFacts& range, const SharedPlaces&) {
-       return b.index == range.lines.end - 1 && b.line.isBracketEnclosed &&
-              b.line.startIndent > 5 * range.mean_height;
+       return b.index == range.lines.end - 1 && b.line.is_bracket_enclosed &&
+              b.line.start_indent > 5 * range.mean_height;
      }},
 };
 
@@ -212,20 +213,21 @@ bool MayBeAlike(const LineBreak& b, float height) {
   constexpr float kNarrowBlock = 80;
   const Line &above = b.above, &line = b.line;
   const float wide = 8 * height;
-  return line.narrowBlockRepeat || line.repeatsPreviousLine || line.isBracketEnclosed ||
-         (above.endsWithOrganisationWord && line.endsWithOrganisationWord) ||
-         (above.isTwoWordLine && line.isTwoWordLine) || (above.isDictionaryEntry && line.isDictionaryEntry) ||
-         (above.endsWithSentenceMark && line.endsWithSentenceMark) ||
+  return line.narrow_block_repeat || line.repeats_previous_line || line.is_bracket_enclosed ||
+         (above.ends_with_organisation_word && line.ends_with_organisation_word) ||
+         (above.is_two_word_line && line.is_two_word_line) ||
+         (above.is_dictionary_entry && line.is_dictionary_entry) ||
+         (above.ends_with_sentence_mark && line.ends_with_sentence_mark) ||
          b.block.LengthOfBlock() < kNarrowBlock ||
-         (above.startIndent > wide && b.room > wide && line.startIndent > wide && line.endIndent > wide) ||
-         (above.FirstChar() == b.first && above.inkRanges.Count() >= 2 && line.inkRanges.Count() >= 2);
+         (above.start_indent > wide && b.room > wide && line.start_indent > wide && line.end_indent > wide) ||
+         (above.FirstChar() == b.first && above.ink_ranges.Count() >= 2 && line.ink_ranges.Count() >= 2);
 }
 
 constexpr BreakInRangeVeto kNeighbourVetoes[] = {
     {"a heading further down",
      [](const LineBreak& b, float) {
-       return b.line.hasHeadingNumber || b.line.isBracketEnclosed || b.above.isBannerLine ||
-              b.line.isBannerLine;
+       return b.line.has_heading_number || b.line.is_bracket_enclosed || b.above.is_banner_line ||
+              b.line.is_banner_line;
      },
      HasHeadingBelow},
     {"neighbours of a kind", MayBeAlike, AreAlike},
@@ -236,8 +238,8 @@ constexpr BreakInRangeVeto kNeighbourVetoes[] = {
 bool EndsWithFigureLine(const RangeFacts& range) {
   constexpr float kHighLine = 13;
   const Line& last = range.Last();
-  return last.hasFigureChild && last.endIndent > 8 * last.fontSizeRange.Center() &&
-         std::fabs(last.lineHeight - last.fontSize) >= 1 && last.lineHeight >= kHighLine;
+  return last.has_figure_child && last.end_indent > 8 * last.font_size_range.Center() &&
+         std::fabs(last.line_height - last.font_size) >= 1 && last.line_height >= kHighLine;
 }
 
 constexpr RangeVeto kShapeVetoes[] = {

@@ -19,9 +19,9 @@ struct Spread {
 struct RangeSizes {
   explicit RangeSizes(const RangeFacts& range) : range(range) {
     for (const CJXQDFLR_StatisticLine& line : range.Lines()) {
-      const float middle = line.fontSizeRange.Center();
+      const float middle = line.font_size_range.Center();
       middles.Add(middle);
-      sizes.Add(line.hasFormula ? middle : line.fontSize);
+      sizes.Add(line.has_formula ? middle : line.font_size);
     }
   }
 
@@ -40,8 +40,8 @@ float AllowedSizeRatio(const RangeSizes& s) {
                         FloatNearlyEqual(smallest, s.middles.largest, 0.5f)
                     ? 1.9f
                     : 1.57f;
-  if (smallest < 14 && range.All(&Line::latinOnly)) ratio = 2.15f;
-  if (range.Any(&Line::hasFormula)) {
+  if (smallest < 14 && range.All(&Line::latin_only)) ratio = 2.15f;
+  if (range.Any(&Line::has_formula)) {
     if (smallest > 50) {
       ratio = 5;
     } else if (smallest > 33) {
@@ -52,7 +52,7 @@ float AllowedSizeRatio(const RangeSizes& s) {
       ratio = 1.6f;
     }
   }
-  const bool has_many_links = range.Any([](const Line& line) { return line.linkCount >= kManyLinks; });
+  const bool has_many_links = range.Any([](const Line& line) { return line.link_count >= kManyLinks; });
   if (has_many_links && s.sizes.largest < 7) ratio = 1.65f;
   return ratio;
 }
@@ -61,7 +61,7 @@ float AllowedMiddleRatio(const RangeSizes& s) {
   using Line = CJXQDFLR_StatisticLine;
   const RangeFacts& range = s.range;
   const float smallest = s.middles.smallest, largest = s.middles.largest, difference = s.middles.Difference();
-  const bool is_latin = range.All(&Line::latinOnly);
+  const bool is_latin = range.All(&Line::latin_only);
   float ratio = 1.9f;
   if (is_latin && s.sizes.smallest < 14) {
     const float same = 0.15f * s.sizes.largest;
@@ -78,7 +78,7 @@ float AllowedMiddleRatio(const RangeSizes& s) {
   } else if (largest > 21 && difference > 5.5f) {
     ratio = 1.3f;
   }
-  if (range.Any(&Line::hasFormula)) {
+  if (range.Any(&Line::has_formula)) {
     if (largest > 50) {
       ratio = 4;
     } else if (largest > 33) {
@@ -87,9 +87,9 @@ float AllowedMiddleRatio(const RangeSizes& s) {
       ratio = 2.2f;
     }
   }
-  if (range.Any(&Line::hasFigureChild) && largest > 28.5f) ratio = 3;
+  if (range.Any(&Line::has_figure_child) && largest > 28.5f) ratio = 3;
   // A large first word, such as a drop capital.
-  if (range.First().firstTokenLength > 4.5f * smallest && range.First().firstTokenSize > 1.5f * smallest)
+  if (range.First().first_token_length > 4.5f * smallest && range.First().first_token_size > 1.5f * smallest)
     ratio = 2.2f;
   if (range.edition() == Edition::Full && is_latin && largest < 7.5f) ratio = 1.4f;
   return ratio;
@@ -98,7 +98,7 @@ float AllowedMiddleRatio(const RangeSizes& s) {
 // High, with a few low pieces all along it: a row of a chart, say.
 bool IsTallAndSparse(const CJXQDFLR_StatisticLine& line) {
   constexpr int kManyPieces = 21;
-  return line.lineHeight > 3 * line.fontSize && line.childRanges.Count() > kManyPieces;
+  return line.line_height > 3 * line.font_size && line.child_ranges.Count() > kManyPieces;
 }
 
 bool MixesTallAndPlainLines(const RangeSizes& s) {
@@ -113,12 +113,12 @@ bool ChangesScriptOnce(const RangeSizes& s) {
   const RangeFacts& range = s.range;
   int changes = 0;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
-    changes += range.At(i - 1).latinOnly != range.At(i).latinOnly;
+    changes += range.At(i - 1).latin_only != range.At(i).latin_only;
   }
   if (changes != 1) return false;
   if (range.Count() >= kShortRange) return s.middles.largest > 18 && range.mean_gap > 15;
   const auto is_mixed = [](const Line& line) {
-    return line.fontSizeRange.Length() > 4 && line.fontWeightRange.Length() > 300;
+    return line.font_size_range.Length() > 4 && line.font_weight_range.Length() > 300;
   };
   return range.Count() == 2 && range.block.block_rect.Width() < kNarrowBlock && range.Any(is_mixed);
 }

@@ -46,8 +46,8 @@ float WidestGapOnBackdrop(const RangeFacts& range, float elsewhere) {
     return is_wide ? kInWideFlowChart : kInFlowChart;
   }
   if (backdrop.HasAttr(attr::kColor)) return elsewhere;
-  const bool is_coloured = range.block.StateGetItemCount() <= kLongBlock && range.block.BackdropShowsColour();
-  return is_coloured ? elsewhere : kOnBox;
+  const bool is_colored = range.block.StateGetItemCount() <= kLongBlock && range.block.BackdropShowsColor();
+  return is_colored ? elsewhere : kOnBox;
 }
 
 // ---- The gaps within the range
@@ -56,18 +56,18 @@ float WidestGapOnBackdrop(const RangeFacts& range, float elsewhere) {
 // wide.
 bool IsLoose(const LineBreak& b) {
   constexpr float kLeastRoom = 3;
-  if (b.above.endsWithSentenceMark) return false;
-  if (b.room < b.line.firstTokenLength) return true;
-  const char16_t last = b.above.runText.empty() ? u'\0' : b.above.runText.back();
-  const float room = IsCharClass4(last) ? b.line.lineHeight : kLeastRoom;
-  return room > b.room + b.line.startIndent;
+  if (b.above.ends_with_sentence_mark) return false;
+  if (b.room < b.line.first_token_length) return true;
+  const char16_t last = b.above.run_text.empty() ? u'\0' : b.above.run_text.back();
+  const float room = IsCharClass4(last) ? b.line.line_height : kLeastRoom;
+  return room > b.room + b.line.start_indent;
 }
 
 // Between lines of text. 0 for a low line, such as a rule.
 float StepOfHeight(const Line& above, const Line& line) {
   constexpr float kLowLine = 5;
-  return above.lineHeight > kLowLine && line.lineHeight > kLowLine
-             ? std::fabs(above.lineHeight - line.lineHeight)
+  return above.line_height > kLowLine && line.line_height > kLowLine
+             ? std::fabs(above.line_height - line.line_height)
              : 0;
 }
 
@@ -116,9 +116,9 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
     gaps.last = gap;
     gaps.widest = std::max(gaps.widest, gap);
     gaps.last_is_loose = is_loose;
-    if (b.line.hasFigureChild) gap += (b.line.lineHeight - b.line.fontSize) / 2;
+    if (b.line.has_figure_child) gap += (b.line.line_height - b.line.font_size) / 2;
 
-    const float usual = is_loose ? 2.2f : b.above.latinOnly && b.line.latinOnly ? 1.4f : 1.8f;
+    const float usual = is_loose ? 2.2f : b.above.latin_only && b.line.latin_only ? 1.4f : 1.8f;
     gaps.are_uneven = (gap - height > 6.5f && gap > usual * height) || gap > widest_allowed * height;
     if (mean <= 0) {
       gaps.are_uneven |= std::fabs(gap - mean) > 0.2f * height;
@@ -130,7 +130,7 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
       if (!are_baselines_even) are_baselines_even = AreBaselinesEven(range);
       gaps.are_uneven |= !*are_baselines_even;
     }
-    const char16_t last_char = b.above.runText.empty() ? u'\0' : b.above.runText.back();
+    const char16_t last_char = b.above.run_text.empty() ? u'\0' : b.above.run_text.back();
     gaps.are_uneven |= is_last && range.lines.end == range.block.StateGetItemCount() &&
                        range.block.LengthOfBlock() < kNarrowBlock && !IsNumberSeparatorChar(last_char) &&
                        StepOfHeight(b.above, b.line) > 1.1f && gaps.last > 0.9f * height &&
@@ -146,14 +146,14 @@ float AllowedStepBelow(const RangeFacts& range, const Line& next, bool last_is_l
   const Line& last = range.Last();
   const Line& above = range.At(range.lines.end - 2);
   const float height = range.mean_height;
-  const float reach = last.lineEnd - above.lineEnd, next_reach = next.lineEnd - last.lineEnd;
+  const float reach = last.line_end - above.line_end, next_reach = next.line_end - last.line_end;
   const bool is_further_in =
-      last.indentLevel >= 0 && next.indentLevel >= 0 && last.indentLevel < next.indentLevel;
+      last.indent_level >= 0 && next.indent_level >= 0 && last.indent_level < next.indent_level;
   const float height_step = StepOfHeight(above, last);
-  const float next_height_step = std::fabs(next.lineHeight - last.lineHeight);
+  const float next_height_step = std::fabs(next.line_height - last.line_height);
 
   float allowed = 0.2f;
-  if (!next.sameStyleAsPrevious || next.HasLabels()) allowed = 0.3f;
+  if (!next.same_style_as_previous || next.HasLabels()) allowed = 0.3f;
   if (range.Count() == 2 || is_further_in) allowed = 0.4f;
   if (next_reach < 0 && -next_reach >= 3 * height) {
     allowed = 0.38f;
@@ -161,12 +161,12 @@ float AllowedStepBelow(const RangeFacts& range, const Line& next, bool last_is_l
     allowed = is_further_in ? 0.7f : 0.5f;
   }
   if (next_height_step > height_step && height_step < 0.15f * height &&
-      (next_height_step - height_step > 0.39f * height || last.endIndent > 6 * height)) {
+      (next_height_step - height_step > 0.39f * height || last.end_indent > 6 * height)) {
     allowed = 0.65f;
   }
-  if (height_step - next_height_step > 5 && next_height_step < 0.5f && last.endIndent > 10 * height)
+  if (height_step - next_height_step > 5 && next_height_step < 0.5f && last.end_indent > 10 * height)
     allowed = 0.62f;
-  if (last.endsWithSentenceMark && last.endIndent > 1.5f * height && last_is_loose) allowed = 1;
+  if (last.ends_with_sentence_mark && last.end_indent > 1.5f * height && last_is_loose) allowed = 1;
   return allowed;
 }
 
@@ -178,14 +178,14 @@ bool LastLineBelongsBelow(const RangeFacts& range, const RangeGaps& gaps) {
   const float height = range.mean_height;
   const Line* next = block.StateGetItem(below);
   const bool is_full = range.edition() == Edition::Full;
-  if (next && next->isRuleLine) return false;
+  if (next && next->is_rule_line) return false;
   if (is_full) {
     const bool is_close = gaps.last < height / 2;
-    if (!next || next->isCaptionNumberLine) return false;
-    if (is_close && range.Count() == 2 && range.First().isOptionLabel) return false;
+    if (!next || next->is_caption_number_line) return false;
+    if (is_close && range.Count() == 2 && range.First().is_option_label) return false;
     if (is_close && !range.Last().HasOptions() && next->HasOptions()) return false;
-    const bool is_small = height > next->lineHeight && height > next->bbox.Width();
-    if (is_small && (next->startIndent > 15 * height || next->lineEnd > 15 * height)) return false;
+    const bool is_small = height > next->line_height && height > next->bbox.Width();
+    if (is_small && (next->start_indent > 15 * height || next->line_end > 15 * height)) return false;
   }
   if (!next) return false;
   const float allowed = AllowedStepBelow(range, *next, gaps.last_is_loose) * height;
@@ -205,7 +205,7 @@ bool FirstLineBelongsAbove(const RangeFacts& range) {
 bool HasWideGapsInSlantedText(const RangeFacts& range) {
   if (!range.block.is_slanted) return false;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
-    if (std::fabs(range.block.LineGapBefore(i)) > 0.6f * range.At(i).fontSize) return true;
+    if (std::fabs(range.block.LineGapBefore(i)) > 0.6f * range.At(i).font_size) return true;
   }
   return false;
 }

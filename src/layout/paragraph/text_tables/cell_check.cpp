@@ -63,9 +63,9 @@ bool AreBalanced(const Bounds& bounds, std::span<const CJXQDFLR_FloatRange> exte
 }  // namespace
 
 std::optional<std::vector<CJXQ_WideString>> CheckTableCells(const RangeFacts& range, const TextGrid& grid) {
-  constexpr int kMostCells = 2400, kLargeTable = 160;
+  constexpr int kMaxCells = 2400, kLargeTable = 160;
   const int count = grid.Rows() * grid.Columns();
-  if (grid.Rows() < 2 || grid.Columns() < 2 || count > kMostCells) return std::vector<CJXQ_WideString>{};
+  if (grid.Rows() < 2 || grid.Columns() < 2 || count > kMaxCells) return std::vector<CJXQ_WideString>{};
   const CJXQDFLR_TextBlockProcessorState& block = range.block;
   const ReadingFrame& frame = block.frame;
   const std::vector<float> coordinates =

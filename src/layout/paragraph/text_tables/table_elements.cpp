@@ -137,7 +137,7 @@ class TableBuilder {
     CJXQDFLR_StructureContents& contents = line.GetContents();
     contents.SetLeadingChildren({});
     const bool has_texts = !texts.empty();
-    contents.SetChildren2(has_texts ? std::move(texts) : marks, ContentsKind::kFlow, orientation);
+    contents.SetStructureChildren(has_texts ? std::move(texts) : marks, ContentsKind::kFlow, orientation);
     if (!marks.empty()) contents.SetLeadingChildren(marks);
     if (!has_texts) contents.TakeMain();
   }

@@ -29,8 +29,8 @@ bool IsOneOutlineEntry(const Block& block, CJXQDFLR_IntRange lines) {
 // A label or a sentence that ends before the gap: the text behind the gap goes on with it.
 bool GoesOnBehindGap(const Block& block, const Line& line, const CJXQDFLR_FloatRange& first_column,
                      const CJXQDFLR_FloatRange& gap) {
-  for (int i = 0; i < line.childRanges.GapCount(); ++i) {
-    const CJXQDFLR_FloatRange own_gap = line.childRanges.GapAt(i);
+  for (int i = 0; i < line.child_ranges.GapCount(); ++i) {
+    const CJXQDFLR_FloatRange own_gap = line.child_ranges.GapAt(i);
     if (!own_gap.Intersection(gap).HasLength() || !(std::fabs(own_gap.Length() - gap.Length()) < 1)) continue;
     const CJXQ_WideString text = GetStructureElementText(
         *line.element,
@@ -43,15 +43,15 @@ bool GoesOnBehindGap(const Block& block, const Line& line, const CJXQDFLR_FloatR
 // Two lines that belong together, although they seem to stand in two columns. Nothing when that is open.
 bool AreTwoLinesOfText(const Block& block, const Line& first, const Line& second, float indent,
                        float height) {
-  CJXQDFLR_RangeList extents = first.childRanges;
-  extents.AddAll(second.childRanges);
+  CJXQDFLR_RangeList extents = first.child_ranges;
+  extents.AddAll(second.child_ranges);
   const int columns = CloseNarrowGaps(extents, height).Count();
   const float length = block.LengthOf(first), second_length = block.LengthOf(second);
   return (second_length < 0.5f * length &&
-          (columns <= 1 || (first.hasCaptionKeyword && !second.hasCaptionKeyword))) ||
-         (second.startIndent + first.endIndent < 3 && !first.endsWithSentenceMark) ||
-         (indent > 0.25f * length && first.isDialogue && second.looksLikePersonNames) ||
-         (second_length < 0.3f * length && second.endsWithSentenceMark);
+          (columns <= 1 || (first.has_caption_keyword && !second.has_caption_keyword))) ||
+         (second.start_indent + first.end_indent < 3 && !first.ends_with_sentence_mark) ||
+         (indent > 0.25f * length && first.is_dialogue && second.looks_like_person_names) ||
+         (second_length < 0.3f * length && second.ends_with_sentence_mark);
 }
 
 }  // namespace
@@ -70,7 +70,7 @@ bool CJXQDFLR_TBPTableRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record)
   // The last line may be short.
   CJXQDFLR_RangeList columns(block_.frame.Sign(kLineStart) > 0);
   const int end = lines.end < 3 ? lines.end : lines.end - 1;
-  for (int i = lines.begin; i < end; ++i) columns.AddAll(block_.lines[i]->childRanges);
+  for (int i = lines.begin; i < end; ++i) columns.AddAll(block_.lines[i]->child_ranges);
   if (columns.Count() < 2) return true;
   if (type == RecordType::kTitle && IsOneOutlineEntry(block_, lines)) return true;
   const float height = block_.MeanLineHeight(lines);
@@ -98,10 +98,10 @@ bool CJXQDFLR_TBPTableRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record)
   float indent = lines.Length() == 1 ? 0 : kNaN;  // the smallest, against the first line
   for (int i = lines.begin; i < lines.end; ++i) {
     const Line& line = *block_.lines[i];
-    if (line.widestGapHoldsRegion || line.isCaptionNumberLine ||
+    if (line.widest_gap_holds_region || line.is_caption_number_line ||
         GoesOnBehindGap(block_, line, first_column, gap))
       return true;
-    const float own_indent = line.startIndent - first.startIndent;
+    const float own_indent = line.start_indent - first.start_indent;
     if (i > lines.begin && !(indent <= own_indent)) indent = own_indent;
   }
   if (indent > first_column.Length()) return true;

@@ -361,8 +361,8 @@ bool LineOverlapsNeighbour(const Block& block, int index) {
 std::optional<TextGrid> BuildTextTableGrid(const RangeFacts& range, float gap) {
   Segments segments;
   for (const Line& line : range.Lines()) {
-    if (line.childRanges.IsEmpty()) return std::nullopt;
-    segments.push_back(CloseNarrowGaps(line.childRanges, gap));
+    if (line.child_ranges.IsEmpty()) return std::nullopt;
+    segments.push_back(CloseNarrowGaps(line.child_ranges, gap));
     segments.back().forward = true;
   }
   std::vector<float> bounds = ComputeColumnBoundaries(range, segments, gap);

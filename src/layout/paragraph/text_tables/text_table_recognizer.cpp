@@ -23,7 +23,7 @@ bool IsInsideTable(const RangeFacts& range) {
 // The first line has no gap that any table would take for one between columns.
 bool BeginsWithoutColumns(const RangeFacts& range) {
   constexpr float kSmallestGap = 0.9f;  // in mean line heights
-  const CJXQDFLR_RangeList& extents = range.First().childRanges;
+  const CJXQDFLR_RangeList& extents = range.First().child_ranges;
   return extents.GapCount() == 0 ||
          !(extents.ExtremeGap(Extreme::kLargest) > kSmallestGap * range.LeastMeanHeight());
 }
@@ -66,7 +66,8 @@ float LargestGapInCell(const RangeFacts& range) {
   const int count = range.Count();
   if (count == 2) return (LineOverlapsNeighbour(range.block, range.lines.begin) ? 1.7f : 3) * height;
   if (count == 3) {
-    const int leaders = range.CountOf([](const Line& line) { return line.pageMarkEnd || line.hasLeaderRun; });
+    const int leaders =
+        range.CountOf([](const Line& line) { return line.has_leader || line.has_leader_run; });
     return (leaders >= 2 ? 1.65f : 1.39f) * height;
   }
   return (count == 4 ? 1.39f : count <= 6 ? 1 : 0.9f) * height;
@@ -77,8 +78,8 @@ std::optional<float> CheckColumnGapConsistency(const RangeFacts& range, float ga
   CJXQDFLR_RangeList columns;
   int without_gap = 0, gaps_above = 0, drops = 0;
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
-    if (range.At(i).childRanges.IsEmpty()) return std::nullopt;
-    const CJXQDFLR_RangeList segments = CloseNarrowGaps(range.At(i).childRanges, gap);
+    if (range.At(i).child_ranges.IsEmpty()) return std::nullopt;
+    const CJXQDFLR_RangeList segments = CloseNarrowGaps(range.At(i).child_ranges, gap);
     if (segments.Count() == 1) {
       if (i == range.lines.begin || i + 1 == range.lines.end) return std::nullopt;
       ++without_gap;
@@ -88,7 +89,7 @@ std::optional<float> CheckColumnGapConsistency(const RangeFacts& range, float ga
     gaps_above = columns.GapCount();
     if (drops == 2) return std::nullopt;
   }
-  const int half = range.Count() / 2, choices = range.CountOf(&Line::optionsABC);
+  const int half = range.Count() / 2, choices = range.CountOf(&Line::options_abc);
   const bool is_consistent = columns.GapCount() > 0 && (columns.GapCount() > 1 || choices <= half) &&
                              (without_gap < half || choices < half);
   return is_consistent ? std::optional(columns.GapAt(0).Length()) : std::nullopt;
@@ -101,7 +102,7 @@ bool CheckFullWidthLines(const RangeFacts& range, float gap) {
   const float width = block.frame.Along(BoxOfLines(block, range.lines)).Length();
   int in_row = 0, total = 0;
   for (const Line& line : range.Lines()) {
-    const bool is_full = CloseNarrowGaps(line.childRanges, gap).Count() == 1 &&
+    const bool is_full = CloseNarrowGaps(line.child_ranges, gap).Count() == 1 &&
                          std::fabs(width - block.LengthOf(line)) <= 0.2f * gap;
     in_row = is_full ? in_row + 1 : 0;
     total += is_full;
@@ -162,8 +163,8 @@ bool AreMostlyNames(const std::vector<CJXQ_WideString>& texts) {
 
 bool IsForm(const RangeFacts& range) {
   const int half = RoundFloatToInt(static_cast<float>(range.Count()) / 2);
-  return range.CountOf(&Line::hasCoverFieldLabel) >= half ||
-         range.CountOf([](const Line& line) { return line.endsWithColon || line.isDialogue; }) >= half;
+  return range.CountOf(&Line::has_cover_field_label) >= half ||
+         range.CountOf([](const Line& line) { return line.ends_with_colon || line.is_dialogue; }) >= half;
 }
 
 std::optional<TextGrid> FindGrid(const RangeFacts& range) {
@@ -182,7 +183,7 @@ std::optional<TextGrid> FindGrid(const RangeFacts& range) {
 
 bool IsMostlyNameList(const Block& block, CJXQDFLR_IntRange lines) {
   int others = 0;
-  for (int i = lines.begin; i < lines.end; ++i) others += !block.lines[i]->looksLikePersonNames;
+  for (int i = lines.begin; i < lines.end; ++i) others += !block.lines[i]->looks_like_person_names;
   return lines.Length() > 2 && others < 2;
 }
 

@@ -39,9 +39,10 @@ constexpr RangeVeto kLastingCodeVetoes[] = {
 
 // ---- Source code with braces
 
-bool HasColourOf(const Line& line, const Line& other) {
-  return line.colorLRange.Intersects(other.colorLRange) && line.colorARange.Intersects(other.colorARange) &&
-         line.colorBRange.Intersects(other.colorBRange);
+bool HasColorOf(const Line& line, const Line& other) {
+  return line.color_l_range.Intersects(other.color_l_range) &&
+         line.color_a_range.Intersects(other.color_a_range) &&
+         line.color_b_range.Intersects(other.color_b_range);
 }
 
 bool ReadsLikeSource(const Line& line) {
@@ -53,15 +54,15 @@ bool ReadsLikeSource(const Line& line) {
 bool IsBraceBlock(const RangeFacts& range) {
   constexpr int kFewestLines = 10;
   if (range.Count() < kFewestLines || !IsClosingBrace(range.Last())) return false;
-  int coloured = 0, like_source = 0;
+  int colored = 0, like_source = 0;
   for (int i = range.lines.begin; i + 1 < range.lines.end; ++i) {
     const Line& line = range.At(i);
-    if (!line.latinOnly) return false;
-    coloured += IsClosingBrace(line) || !HasColourOf(line, range.Last());
+    if (!line.latin_only) return false;
+    colored += IsClosingBrace(line) || !HasColorOf(line, range.Last());
     like_source += ReadsLikeSource(line);
   }
   const auto count = static_cast<float>(range.Count());
-  return coloured >= RoundFloatToInt(count * 0.5f) && like_source >= RoundFloatToInt(count * 0.9f);
+  return colored >= RoundFloatToInt(count * 0.5f) && like_source >= RoundFloatToInt(count * 0.9f);
 }
 
 // ---- A typewriter font
@@ -69,8 +70,8 @@ bool IsBraceBlock(const RangeFacts& range) {
 // Lines that no listing holds.
 bool IsNoListingLine(const Line& line) {
   constexpr size_t kShortNote = 5;
-  return line.isEmphasized || !line.isAscii || !line.firstFontFixedPitch || !line.latinOnly ||
-         (line.isBracketEnclosed && line.text.size() < kShortNote) || line.LastChar() == u'.';
+  return line.is_emphasized || !line.is_ascii || !line.first_font_fixed_pitch || !line.latin_only ||
+         (line.is_bracket_enclosed && line.text.size() < kShortNote) || line.LastChar() == u'.';
 }
 
 // A letter or a report that was typed, or its contents: hardly a line has a sign that programs use, or most
@@ -80,9 +81,9 @@ bool ReadsLikeText(const RangeFacts& range) {
   constexpr int kManyWords = 6, kOneIn = 5;
   int with_signs = 0, sentences = 0;
   for (const Line& line : range.Lines()) {
-    const bool has_sign = line.runText.find_first_of(kSigns) != line.runText.npos;
-    with_signs += has_sign || line.runText.find_first_of(kSignsOfTextToo) != line.runText.npos;
-    sentences += !has_sign && std::ranges::count(line.runText, u' ') >= kManyWords;
+    const bool has_sign = line.run_text.find_first_of(kSigns) != line.run_text.npos;
+    with_signs += has_sign || line.run_text.find_first_of(kSignsOfTextToo) != line.run_text.npos;
+    sentences += !has_sign && std::ranges::count(line.run_text, u' ') >= kManyWords;
   }
   return kOneIn * with_signs < range.Count() || 2 * sentences > range.Count();
 }
@@ -95,8 +96,8 @@ bool IsListing(const RangeFacts& range) {
   // The boxes of some typewriter fonts end at the ink: a lone brace is lower than its line.
   float smallest = kNaN, largest = kNaN;
   for (const Line& line : range.Lines()) {
-    if (!(smallest <= line.fontSize)) smallest = line.fontSize;
-    if (!(largest >= line.fontSize)) largest = line.fontSize;
+    if (!(smallest <= line.font_size)) smallest = line.font_size;
+    if (!(largest >= line.font_size)) largest = line.font_size;
   }
   return FloatRatioMaxOverMin(smallest, largest) <= 1.39f && !ReadsLikeText(range);
 }
@@ -138,7 +139,7 @@ RecordRef CJXQDFLR_TBPCodeRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
   facts_.Measure(lines);
   const Line& last = facts_.Last();
   // A line that is in neither sort of code ends the search.
-  gives_up_ = AnyOf(*block_.context, kLastingCodeVetoes, facts_) || (!last.latinOnly && !block_.is_code_box);
+  gives_up_ = AnyOf(*block_.context, kLastingCodeVetoes, facts_) || (!last.latin_only && !block_.is_code_box);
   if (gives_up_ || !IsCodeLines(facts_) || !IsInOneFont(facts_)) return nullptr;
   RecordRef record = MakeCounted<CJXQDFLR_TBPCodeRecord>(*this, lines);
   record->score = CombineEvidenceScore(kLevels, lines.Length(), block_.StateGetItemCount());

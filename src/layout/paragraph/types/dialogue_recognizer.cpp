@@ -19,13 +19,13 @@ class CJXQDFLR_TBPDialogueRecord final : public CJXQDFLR_TBPRecord {
 };
 
 constexpr RangeVeto kLastingDialogueVetoes[] = {
-    {"dialogue: no speaker", [](const RangeFacts& range) { return !range.First().isDialogue; }},
+    {"dialogue: no speaker", [](const RangeFacts& range) { return !range.First().is_dialogue; }},
     {"dialogue: not in running text",
      [](const RangeFacts& range) { return range.block.region_kind != RegionKind::kNone; }},
     {"dialogue: an empty line", Fails<&Block::NoEmptyLineBeforeLast>},
     {"dialogue: another indent",
      [](const RangeFacts& range) {
-       return range.Any([&](const Line& line) { return line.indentLevel != range.First().indentLevel; });
+       return range.Any([&](const Line& line) { return line.indent_level != range.First().indent_level; });
      }},
     {"dialogue: a line of the outline", HasOutlineLine},
     {"dialogue: another direction", Fails<&Block::SameRotation>},
@@ -37,7 +37,7 @@ constexpr RangeVeto kLastingDialogueVetoes[] = {
     {"dialogue: a date or an address", Fails<&Block::NoSpecialLines>},
     {"dialogue: a leader",
      [](const RangeFacts& range) {
-       return range.Any([&](const Line& line) { return line.pageMarkEnd && &line != &range.First(); });
+       return range.Any([&](const Line& line) { return line.has_leader && &line != &range.First(); });
      }},
 };
 
@@ -57,10 +57,10 @@ bool BeginsTurn(const Block& block, int index) {
   constexpr size_t kShortLine = 8;
   const Line &above = *block.lines[index - 1], &line = *block.lines[index];
   const bool has_speaker =
-      (line.isDialogue && line.colonIndex < (line.latinOnly ? kLongestLatinName : kLongestName)) ||
-      (line.text.size() < kShortLine && line.endsWithColon);
-  const bool follows_full_line = above.endIndent + line.startIndent < 2 * block.block_mean_line_height;
-  return has_speaker && (!follows_full_line || above.isDialogue || above.endsWithColon);
+      (line.is_dialogue && line.colon_index < (line.latin_only ? kLongestLatinName : kLongestName)) ||
+      (line.text.size() < kShortLine && line.ends_with_colon);
+  const bool follows_full_line = above.end_indent + line.start_indent < 2 * block.block_mean_line_height;
+  return has_speaker && (!follows_full_line || above.is_dialogue || above.ends_with_colon);
 }
 
 }  // namespace

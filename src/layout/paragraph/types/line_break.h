@@ -12,7 +12,7 @@ struct LineBreak {
         index(index),
         above(*block.lines[index - 1]),
         line(*block.lines[index]),
-        room(above.endIndent),
+        room(above.end_indent),
         last(above.LastChar()),
         first(line.FirstChar()) {}
 
@@ -26,7 +26,7 @@ struct LineBreak {
   float LengthAbove() const { return block.LengthOf(above); }
   float Length() const { return block.LengthOf(line); }
   // How much further in the lower line starts.
-  float Indent() const { return line.startIndent - above.startIndent; }
+  float Indent() const { return line.start_indent - above.start_indent; }
 };
 
 }  // namespace layout

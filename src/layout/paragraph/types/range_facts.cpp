@@ -9,7 +9,7 @@ void RangeFacts::Measure(CJXQDFLR_IntRange range) {
     height_sum_ = gap_sum_ = 0;
   }
   for (; lines.end < range.end; ++lines.end) {
-    height_sum_ += At(lines.end).lineHeight;
+    height_sum_ += At(lines.end).line_height;
     if (lines.end == lines.begin) continue;
     const float gap = block.LineGapBefore(lines.end);
     if (gap > 0) gap_sum_ += gap;

@@ -26,7 +26,7 @@ bool CJXQDFLR_TBPDumbRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record) 
   if (!record.lines.HasLength()) return false;
   for (int i = record.lines.begin; i < record.lines.end; ++i) {
     const CJXQDFLR_StatisticLine* line = block_.StateGetItem(i);
-    if (line && line->isUsed) return false;
+    if (line && line->is_used) return false;
   }
   return true;
 }

@@ -17,7 +17,7 @@ class CJXQDFLR_TBPTermsRecord final : public CJXQDFLR_TBPRecord {
 
 constexpr RangeVeto kTermsVetoes[] = {
     {"numbers: other text",
-     [](const RangeFacts& range) { return !range.All(&CJXQDFLR_StatisticLine::isNumberList); }},
+     [](const RangeFacts& range) { return !range.All(&CJXQDFLR_StatisticLine::is_number_list); }},
     {"numbers: a bare line", [](const RangeFacts& range) { return range.block.HasBareLine(range.lines); }},
     {"numbers: a line of the outline", HasOutlineLine},
     {"numbers: another direction", Fails<&Block::SameRotation>},
@@ -30,7 +30,7 @@ constexpr RangeVeto kTermsVetoes[] = {
 
 RecordRef CJXQDFLR_TBPTermsRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
   constexpr int kLevels[] = {kStrongestEvidence};
-  if (!lines.HasLength() || !block_.lines[lines.begin]->isNumberList) return nullptr;
+  if (!lines.HasLength() || !block_.lines[lines.begin]->is_number_list) return nullptr;
   facts_.Measure(lines);
   if (AnyOf(*block_.context, kTermsVetoes, facts_)) return nullptr;
   RecordRef record = MakeCounted<CJXQDFLR_TBPTermsRecord>(*this, lines);

@@ -25,8 +25,8 @@ bool IsRestOfHeading(const RangeFacts& range, int index) {
   const Line &first = range.First(), &line = range.At(index);
   if (ShareOfBlock(range, line) < kTail) return true;
   const Line* next = range.block.StateGetItem(index + 1);
-  return ShareOfBlock(range, first) > kFull && line.sameStyleAsPrevious && !line.HasLabels() &&
-         line.firstTokenLength > first.endIndent && !(next && next->isEmphasized);
+  return ShareOfBlock(range, first) > kFull && line.same_style_as_previous && !line.HasLabels() &&
+         line.first_token_length > first.end_indent && !(next && next->is_emphasized);
 }
 
 // ---- Vetoes on headings that the outline does not name
@@ -41,7 +41,8 @@ bool OutlineNamesHeadings(const RangeFacts& range) {
 bool HasPlainLine(const RangeFacts& range) {
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
     const Line& line = range.At(i);
-    if (!line.isEmphasized || line.isNumberList || (!line.hasHeadingNumber && !IsRestOfHeading(range, i)))
+    if (!line.is_emphasized || line.is_number_list ||
+        (!line.has_heading_number && !IsRestOfHeading(range, i)))
       return true;
   }
   return false;
@@ -62,8 +63,8 @@ bool IsInCellOrDecoration(const RangeFacts& range) {
 // "1: text" in small print.
 bool IsSmallLabel(const RangeFacts& range) {
   const Line& line = range.First();
-  return range.IsWholeBlock() && range.Count() == 1 && line.lineHeight < 10 &&
-         (line.text.size() < 7 || line.colonIndex == 1 || line.colonIndex == 2);
+  return range.IsWholeBlock() && range.Count() == 1 && line.line_height < 10 &&
+         (line.text.size() < 7 || line.colon_index == 1 || line.colon_index == 2);
 }
 
 bool IsContentsLine(const RangeFacts& range) {
@@ -71,12 +72,13 @@ bool IsContentsLine(const RangeFacts& range) {
   if (block.region_kind == RegionKind::kHeaderOrFooter) return false;
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
     const Line& line = range.At(i);
-    if (line.pageMarkEnd) return true;
-    if (!line.isTocEntry && !line.tocEntryMatched) continue;
-    if (line.inkRanges.GapCount() > 0 && line.inkRanges.ExtremeGap(Extreme::kLargest) > 3 * line.lineHeight)
+    if (line.has_leader) return true;
+    if (!line.is_contents_entry && !line.is_known_contents_entry) continue;
+    if (line.ink_ranges.GapCount() > 0 &&
+        line.ink_ranges.ExtremeGap(Extreme::kLargest) > 3 * line.line_height)
       return true;
     for (int k = block.segment_lines.begin; k < i; ++k) {
-      if (range.At(k).isContentsTitle) return true;
+      if (range.At(k).is_contents_title) return true;
     }
   }
   return false;
@@ -95,7 +97,7 @@ constexpr RangeVeto kTitleVetoes[] = {
     {"heading: the spacing", Fails<&Block::SpacingConsistent>},
     {"heading: in a cell or a decoration", IsInCellOrDecoration},
     {"heading: a small label", IsSmallLabel},
-    {"heading: a caption", [](const RangeFacts& range) { return range.Any(&Line::hasCaptionNumber); }},
+    {"heading: a caption", [](const RangeFacts& range) { return range.Any(&Line::has_caption_number); }},
     {"heading: a line of contents", IsContentsLine},
 };
 
@@ -105,14 +107,15 @@ bool IsTitleLines(const RangeFacts& range) {
 
 bool IsNumbered(const RangeFacts& range) {
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
-    if (!range.At(i).hasHeadingNumber && !IsRestOfHeading(range, i)) return false;
+    if (!range.At(i).has_heading_number && !IsRestOfHeading(range, i)) return false;
   }
   return true;
 }
 
 bool LooksLikeContents(const RangeFacts& range) {
-  return range.Any([](const Line& line) { return line.element->marks.outline_flag != 0; }) &&
-         range.Any([](const Line& line) { return line.isTocEntry || line.pageMarkEnd || line.isLink; });
+  return range.Any([](const Line& line) {
+    return line.element->marks.outline_flag != 0;
+  }) && range.Any([](const Line& line) { return line.is_contents_entry || line.has_leader || line.is_link; });
 }
 
 }  // namespace
@@ -123,7 +126,7 @@ RecordRef CJXQDFLR_TBPTitleRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
   const int level = GetRangeOutlineLevel(block_, lines);
   // A printed list of figures names their captions.
   const auto is_listed_caption = [](const Line& line) {
-    return line.hasCaptionNumber && line.element->marks.outline_flag != 0;
+    return line.has_caption_number && line.element->marks.outline_flag != 0;
   };
   if (level > 0 && facts_.Any(is_listed_caption)) return nullptr;
   gives_up_ = lines.Length() >= 2 && block_.NoOutlineLines({lines.begin, block_.segment_lines.end});
@@ -142,7 +145,7 @@ bool CJXQDFLR_TBPTitleRecognizer::IsSegmentMostlyTitleLines() const {
   constexpr float kMost = 0.95f;
   const CJXQDFLR_IntRange segment = block_.segment_lines;
   int emphasized = 0;
-  for (int i = segment.begin; i < segment.end; ++i) emphasized += block_.lines[i]->isEmphasized;
+  for (int i = segment.begin; i < segment.end; ++i) emphasized += block_.lines[i]->is_emphasized;
   return emphasized >= static_cast<int>(kMost * static_cast<float>(segment.Length()));
 }
 
@@ -151,11 +154,11 @@ bool CJXQDFLR_TBPTitleRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record)
   const bool is_list = type == RecordType::kList;
   const int count = record.lines.Length();
   const Line &first = *block_.lines[record.lines.begin], &last = *block_.lines[record.lines.end - 1];
-  if (type == RecordType::kTitle || !first.hasHeadingNumber || !first.isEmphasized) return true;
+  if (type == RecordType::kTitle || !first.has_heading_number || !first.is_emphasized) return true;
   if (count == 1) return is_list || type == RecordType::kContents || IsSegmentMostlyTitleLines();
-  if (!is_list || count > 3 || last.endsWithSentenceMark || last.endsWithColon) return true;
+  if (!is_list || count > 3 || last.ends_with_sentence_mark || last.ends_with_colon) return true;
   for (int i = record.lines.begin; i < record.lines.end; ++i) {
-    if (!block_.lines[i]->isEmphasized) return true;
+    if (!block_.lines[i]->is_emphasized) return true;
   }
   return IsSegmentMostlyTitleLines();
 }

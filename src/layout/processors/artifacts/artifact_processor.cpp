@@ -35,11 +35,11 @@ Status CJXQDFLR_ArtifactProcessor::Run(IJXQDFLR_CallBack* callback) {
 
   const auto visit = [&](auto rule, auto finish) { return VisitBlocks(state_->pass, root, rule, finish); };
   const auto apply = [&](Partition& found) { found.Apply(root); };
-  const auto apply_with_colours = [&](Partition& found) { found.Apply(root, /*mark_colours=*/true); };
+  const auto apply_with_colors = [&](Partition& found) { found.Apply(root, /*mark_colors=*/true); };
   const auto apply_to_tiles = [&](Partition& found) {
-    constexpr size_t kMostTiles = 10;
+    constexpr size_t kMaxTiles = 10;
     const size_t count = found.groups().size();
-    if (count > 1 && count <= kMostTiles) findings.tile_count = static_cast<int>(count);
+    if (count > 1 && count <= kMaxTiles) findings.tile_count = static_cast<int>(count);
     found.Apply(root);
   };
   const auto apply_if_low = [&](Partition& found) {
@@ -61,10 +61,10 @@ Status CJXQDFLR_ArtifactProcessor::Run(IJXQDFLR_CallBack* callback) {
        },
        [&] {
          return visit([&](Block block, Partition& found) { RecognizeGraphicBlocks(block, findings, found); },
-                      apply_with_colours);
+                      apply_with_colors);
        },
        [&] { return visit(SeparateRepeatedTextBands, apply); },
-       [&] { return visit(RecognizeImageMosaics, apply_with_colours); },
+       [&] { return visit(RecognizeImageMosaics, apply_with_colors); },
        [&] {
          return visit(
              [&](Block block, Partition& found) {

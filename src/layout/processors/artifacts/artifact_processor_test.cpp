@@ -94,8 +94,8 @@ TEST(ArtifactProcessor, SetsAsideWhatNobodySees) {
       {"white text on paper and on a dark ground",
        [](auto& page) {
          page.Box({40, 200, 240, 280}, {.fill = 0x203040});
-         page.Text("light", {.x = 60, .y = 255, .size = 16, .colour = 0xFFFFFF});
-         page.Text("lost", {.x = 60, .y = 100, .size = 16, .colour = 0xFFFFFF});
+         page.Text("light", {.x = 60, .y = 255, .size = 16, .color = 0xFFFFFF});
+         page.Text("lost", {.x = 60, .y = 100, .size = 16, .color = 0xFFFFFF});
          page.Text("dark", {.x = 60, .y = 60, .size = 16});
        },
        "NonStruct: lost | Div: light dark"},

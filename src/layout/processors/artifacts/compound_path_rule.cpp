@@ -11,7 +11,7 @@ namespace layout {
 namespace {
 
 bool HasTooManyPaths(ElementSpan content) {
-  constexpr int kMost = 65'535, kMostOnDrawing = 10'000;
+  constexpr int kMost = 65'535, kMaxOnDrawing = 10'000;
   constexpr float kTextOnDrawing = 0.001f;  // texts to a path
   int paths = 0, texts = 0;
   for (const CJXQDFLR_ContentElement* element : content) {
@@ -19,7 +19,7 @@ bool HasTooManyPaths(ElementSpan content) {
     texts += has_text;
     paths += element->IsPath() && !has_text;
   }
-  return paths > (texts < kTextOnDrawing * paths ? kMostOnDrawing : kMost);
+  return paths > (texts < kTextOnDrawing * paths ? kMaxOnDrawing : kMost);
 }
 
 bool MayBeCompound(const CJXQDFLR_PathElement& path) {

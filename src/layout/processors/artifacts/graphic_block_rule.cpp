@@ -54,7 +54,7 @@ struct KindsOfContent {
 // Whether much of a block is drawings in which characters have been recognised. Those are text then.
 bool HasManyRecognisedParts(ElementSpan content, const CJXQDFLR_Rect& page) {
   constexpr int kFirstObjects = 5;  // the ground of a page is among them
-  constexpr size_t kMostMeasured = 10'000;
+  constexpr size_t kMaxMeasured = 10'000;
   constexpr float kRuleThickness = kDefaultFontSize / 2;
   float all_area = 0, part_area = 0;
   int parts = 0, simple_shapes = 0;
@@ -65,7 +65,7 @@ bool HasManyRecognisedParts(ElementSpan content, const CJXQDFLR_Rect& page) {
     if (HasPathOrImageParts(*element)) {
       ++parts;
       part_area += box.Area();
-    } else if (content.size() < kMostMeasured) {
+    } else if (content.size() < kMaxMeasured) {
       const CJXQDFLR_PathElement* path = AsPathElement(element);
       simple_shapes += box.IsRuleLike(kRuleThickness) || box.IsDotLike(kRuleThickness) ||
                        (path && path->GetPathObject().path.AsRect());
@@ -131,9 +131,9 @@ bool MayBeDrawing(const CJXQDFLR_ContentElement& first, bool is_huge) {
 }
 
 bool DrawsTable(ElementSpan content) {
-  constexpr size_t kMostTested = 1000;
+  constexpr size_t kMaxTested = 1000;
   const CJXQDFLR_Rect box = BoxOf(content);
-  return content.size() <= kMostTested &&
+  return content.size() <= kMaxTested &&
          ElementsRenderAsTable(content, std::min(kDefaultFontSize, 0.05f * box.LongSide()));
 }
 

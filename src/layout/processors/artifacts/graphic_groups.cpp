@@ -4,7 +4,7 @@
 #include <deque>
 
 #include "layout/elements/ink/element_shapes.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/layers/thumbnail_statistics.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
@@ -32,7 +32,7 @@ bool DrawsRules(const CJXQDFLR_ContentElement& element, float thickness) {
   if (const auto* text = AsTextElement(&element)) {
     return TextElementIsRuleText(*text, /*thickness=*/-1, /*allow_corner=*/false);
   }
-  if (element.IsImage()) return IsRuleOrDotElement(element, /*need_colour=*/true);
+  if (element.IsImage()) return IsRuleOrDotElement(element, /*need_color=*/true);
   const CJXQDFLR_PathElement* path = AsPathElement(&element);
   if (!path) return false;
   const CJXQDFLR_Rect box = BoxOf(*path);
@@ -166,7 +166,7 @@ std::optional<float> MeasureInkShare(float size, ElementSpan elements) {
       drawn.push_back(element);
     }
   }
-  return ComputeLayerColourProfile(grid, drawn, kRuleChannel);
+  return ComputeLayerColorProfile(grid, drawn, kRuleChannel);
 }
 
 ElementGroups SplitElementAtInkGaps(ElementSpan elements, float size) {
@@ -179,7 +179,7 @@ ElementGroups SplitElementAtInkGaps(ElementSpan elements, float size) {
   const LayerBitmap bitmap = CreateLayerBitmap(grid);
   if (!bitmap) return pieces;
   const KeyBitmap picture(*bitmap);
-  if (!RenderThumbnailColour(picture, grid, elements, {.text_rules = true, .underline_only = true})) {
+  if (!RenderThumbnailColor(picture, grid, elements, {.text_rules = true, .underline_only = true})) {
     return pieces;
   }
   for (const Axis axis : {Axis::Y, Axis::X}) CutPieces(pieces, axis, LinesInGaps(picture, grid, axis));

@@ -2,7 +2,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/scans/ruled_table.h"
 #include "layout/elements/text_element.h"
 #include "layout/processors/artifacts/marked_artifacts.h"
@@ -39,7 +39,7 @@ bool IsRunningText(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
   if (!text) return HasPathOrImageParts(element);
   const int slant = SlantOfText(*text);
-  return !(slant >= 5 && slant <= 85) && !IsFaintTextColour(element);
+  return !(slant >= 5 && slant <= 85) && !IsFaintTextColor(element);
 }
 
 // ---- The frame of a form, in which even a header is content
@@ -50,16 +50,16 @@ struct PageFrame {
 };
 
 std::optional<PageFrame> FindPageFrame(ElementSpan paths) {
-  constexpr size_t kMostPaths = 3000;
+  constexpr size_t kMaxPaths = 3000;
   constexpr int kSide = 300;
-  if (paths.empty() || paths.size() > kMostPaths) return std::nullopt;
+  if (paths.empty() || paths.size() > kMaxPaths) return std::nullopt;
   const CJXQDFLR_RecognizeContext& context = paths.front()->GetRecognizeContext();
   PageFrame frame{{BoxOf(paths).Intersection(context.GetPageRect()), kDefaultFontSize / 2}, {}};
   LimitCells(frame.grid, kSide);
   const LayerBitmap bitmap = CreateLayerBitmap(frame.grid);
   if (!bitmap) return std::nullopt;
   const KeyBitmap picture(*bitmap);
-  if (!RenderThumbnailColour(
+  if (!RenderThumbnailColor(
           picture, frame.grid, paths,
           {.detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true})) {
     return std::nullopt;

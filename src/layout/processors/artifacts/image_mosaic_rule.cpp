@@ -54,9 +54,9 @@ bool IsTiledImageRun(ElementSpan run, const CJXQDFLR_Rect& box) {
 }
 
 bool DrawsTableOfImages(ElementSpan content, ElementSpan run, float size) {
-  constexpr size_t kMostTested = 65'535;
+  constexpr size_t kMaxTested = 65'535;
   constexpr float kMostInk = 0.65f;
-  if (run.size() > kMostTested) return false;
+  if (run.size() > kMaxTested) return false;
   const std::optional<float> share = MeasureInkShare(size, run);
   return share && *share <= kMostInk && ElementsRenderAsTableBySize(content, run);
 }

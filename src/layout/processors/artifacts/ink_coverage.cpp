@@ -1,13 +1,13 @@
 #include "layout/processors/artifacts/ink_coverage.h"
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/kept_pictures.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/processors/artifacts/marked_artifacts.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
@@ -18,26 +18,26 @@ namespace {
 constexpr float kNearlyInside = 0.9f;
 
 // Pairs of elements, beyond which a block is taken as it is.
-constexpr int64_t kMostComparisons = 50'000'000;
+constexpr int64_t kMaxComparisons = 50'000'000;
 
-constexpr int AlphaIn(Argb colour) { return static_cast<int>(colour >> 24); }
+constexpr int AlphaIn(Argb color) { return static_cast<int>(color >> 24); }
 
 // From which alpha a shape counts as something that others can be seen on.
 constexpr PerEdition<int> kSolidBeneath{.full = 15, .lite = 0xF0};
 constexpr PerEdition<int> kOpaqueWithin{.full = 0xF0, .lite = 15};
 
-int CountPixels(const ColourCounts& colours, auto test) {
+int CountPixels(const ColorCounts& colors, auto test) {
   int sum = 0;
-  for (const auto& [colour, count] : colours) sum += test(colour) ? count : 0;
+  for (const auto& [color, count] : colors) sum += test(color) ? count : 0;
   return sum;
 }
-int CountPixels(const ColourCounts& colours) {
-  return CountPixels(colours, [](Argb) { return true; });
+int CountPixels(const ColorCounts& colors) {
+  return CountPixels(colors, [](Argb) { return true; });
 }
 
-bool HasOnlyWhiteOpaqueInk(const ColourCounts& colours) {
+bool HasOnlyWhiteOpaqueInk(const ColorCounts& colors) {
   constexpr int kSeen = 15;
-  return !colours.empty() && std::ranges::all_of(colours, [](const auto& entry) {
+  return !colors.empty() && std::ranges::all_of(colors, [](const auto& entry) {
     return AlphaIn(entry.first) < kSeen || IsWhite(entry.first);
   });
 }
@@ -46,10 +46,10 @@ struct OpaqueShare {
   bool all = false;
   float share = 0;
 };
-OpaqueShare OpaqueInkShare(const ColourCounts& colours) {
+OpaqueShare OpaqueInkShare(const ColorCounts& colors) {
   constexpr int kOpaque = 240;
-  const int total = CountPixels(colours);
-  const int opaque = CountPixels(colours, [](Argb colour) { return AlphaIn(colour) >= kOpaque; });
+  const int total = CountPixels(colors);
+  const int opaque = CountPixels(colors, [](Argb color) { return AlphaIn(color) >= kOpaque; });
   if (total == 0) return {};
   return {opaque == total, static_cast<float>(opaque) / total};
 }
@@ -73,7 +73,7 @@ bool IsPaintedText(const CJXQDFLR_ContentElement& text) {
 
 bool IsDarkText(const CJXQDFLR_ContentElement& element) {
   return IsPlainText(element) &&
-         ColourDistance(*GetTextFillColor(*element.link()), kWhite) > 2 * ColourDistanceThreshold;
+         ColorDistance(*GetTextFillColor(*element.link()), kWhite) > 2 * ColorDistanceThreshold;
 }
 
 // Its links and comments stay, but for the line under a link.
@@ -91,7 +91,7 @@ InkCoverage::InkCoverage(CJXQDFLR_RecognizeContext& context, const std::vector<C
       children_(children),
       page_(context.GetPageRect()),
       visible_(std::move(visible)),
-      comparisons_(kMostComparisons) {
+      comparisons_(kMaxComparisons) {
   SortInPaintingOrder(visible_);
   items_.reserve(visible_.size());
 }
@@ -112,11 +112,11 @@ StageResult InkCoverage::MeasureNext() {
 const InkItem& InkCoverage::Measured(int i) {
   InkItem& item = items_[i];
   if (std::exchange(item.is_measured, true)) return item;
-  item.colour = GetElementColour(*item.element, {&item.colours, &item.pixels}).value_or(0);
-  item.shows_only_white = HasOnlyWhiteOpaqueInk(item.colours);
-  if (item.colour != 0 && AlphaIn(item.colour) >= 0x10) {
+  item.color = GetElementColor(*item.element, {&item.colors, &item.pixels}).value_or(0);
+  item.shows_only_white = HasOnlyWhiteOpaqueInk(item.colors);
+  if (item.color != 0 && AlphaIn(item.color) >= 0x10) {
     item.pixels.clear();
-    if (!item.element->IsImage()) item.colours.clear();
+    if (!item.element->IsImage()) item.colors.clear();
   }
   return item;
 }
@@ -150,16 +150,16 @@ std::vector<int> InkCoverage::Beneath(int item, const CJXQDFLR_Rect& box) {
 bool InkCoverage::IsWhiteInkOnly(int i) {
   constexpr int kSeen = 3, kPainted = 16, kSparse = 20;
   const InkItem& item = items_[i];
-  const ColourCounts& colours = item.pixels;  // groups of like colours would lose a thin frame
-  if (CountPixels(colours, [](Argb colour) { return AlphaIn(colour) >= kSeen && !IsWhite(colour); }) > 0) {
+  const ColorCounts& colors = item.pixels;  // groups of like colours would lose a thin frame
+  if (CountPixels(colors, [](Argb color) { return AlphaIn(color) >= kSeen && !IsWhite(color); }) > 0) {
     return false;
   }
-  const int painted = CountPixels(colours, [](Argb colour) { return AlphaIn(colour) >= kPainted; });
-  if (CountPixels(colours) >= kSparse * painted) return true;
+  const int painted = CountPixels(colors, [](Argb color) { return AlphaIn(color) >= kPainted; });
+  if (CountPixels(colors) >= kSparse * painted) return true;
   return std::ranges::none_of(Beneath(i, item.box), [&](int below) {
     if (!items_[below].box.Contains(item.box)) return false;
-    const Argb colour = Measured(below).colour;
-    return colour != 0 && AlphaIn(colour) >= kSolidBeneath[context_.edition()] && !IsWhite(colour);
+    const Argb color = Measured(below).color;
+    return color != 0 && AlphaIn(color) >= kSolidBeneath[context_.edition()] && !IsWhite(color);
   });
 }
 
@@ -167,7 +167,7 @@ void InkCoverage::DropTransparent() {
   constexpr int kTransparent = 0x10;
   for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
     const InkItem& item = items_[i];
-    if (item.is_gone || item.colour == 0 || AlphaIn(item.colour) >= kTransparent) continue;
+    if (item.is_gone || item.color == 0 || AlphaIn(item.color) >= kTransparent) continue;
     const CJXQDFLR_ContentElement& element = *item.element;
     if (IsAnnotationToKeep(element, item)) continue;
     // It would not have come so far if nothing were painted through it.
@@ -217,17 +217,16 @@ void InkCoverage::DropUnderImages() {
     const InkItem& image = items_[i];
     if (image.is_gone || !image.element->IsImage() || !image.IsOpaque() || image.IsRule()) continue;
     if (!image.element->IsNormalBlend()) continue;
-    const OpaqueShare opaque = OpaqueInkShare(image.colours);
+    const OpaqueShare opaque = OpaqueInkShare(image.colors);
     if (!opaque.all && (image.box.Area() > kLarge * page_.Area() || !(opaque.share > kMostlyOpaque)))
       continue;
     for (const int below : Beneath(i, image.box)) {
       if (!CoversUnderImage(image, below)) continue;
       if (!opaque.all) {
-        ColourCounts colours;
-        const Argb colour =
-            GetElementColourInRect(*image.element, items_[below].box, {.cluster_counts = &colours})
-                .value_or(0);
-        if (AlphaIn(colour) < 0xF0 && !OpaqueInkShare(colours).all) continue;
+        ColorCounts colors;
+        const Argb color =
+            GetElementColorInRect(*image.element, items_[below].box, {.cluster_counts = &colors}).value_or(0);
+        if (AlphaIn(color) < 0xF0 && !OpaqueInkShare(colors).all) continue;
       }
       Drop(below);
     }
@@ -256,10 +255,10 @@ bool InkCoverage::HidesRest(const InkItem& shape, int rule) {
   const CJXQDFLR_Rect common = shape.box.Intersection(box);
   const CJXQDFLR_PathElement* path = AsPathElement(shape.element);
   const bool is_plain_box = path && path->GetPathObject().path.GetPoints().size() <= kPointsOfBox;
-  const Argb colour = is_plain_box && shape.colour != 0
-                          ? shape.colour
-                          : GetElementColourInRect(*shape.element, common).value_or(0);
-  if (AlphaIn(colour) < kSolid) return false;
+  const Argb color = is_plain_box && shape.color != 0
+                         ? shape.color
+                         : GetElementColorInRect(*shape.element, common).value_or(0);
+  if (AlphaIn(color) < kSolid) return false;
   CJXQDFLR_RangeList& hidden = hidden_[rule];
   hidden.InsertRange(Along(common, axis));
   return hidden.TotalLength() >= kNearlyAll * box.LongSide();
@@ -294,7 +293,7 @@ void InkCoverage::DropUnderShapes() {
       if (HidesRest(shape, rule)) Drop(rule);
     }
     if (covered.empty()) continue;
-    if (shape.colour == 0) {
+    if (shape.color == 0) {
       float area = 0;
       for (const int below : covered) area += items_[below].box.Area();
       const Limits& limits = kMostBelow[context_.edition()];
@@ -303,7 +302,7 @@ void InkCoverage::DropUnderShapes() {
                                                             : limits.much;
       if (covered.size() > most) continue;
       std::erase_if(covered, [&](int below) {
-        return AlphaIn(GetElementColourInRect(*shape.element, items_[below].box).value_or(0)) < 0xF0;
+        return AlphaIn(GetElementColorInRect(*shape.element, items_[below].box).value_or(0)) < 0xF0;
       });
     }
     for (const int below : covered) Drop(below);
@@ -319,9 +318,9 @@ bool InkCoverage::HidesAnything(int i) {
     const InkItem& item = items_[below];
     const CJXQDFLR_Rect common = item.box.Intersection(shape.box);
     if (!common.HasArea() || common.IsRuleLike() || common.IsDotLike()) continue;
-    if (item.colour != 0 && !ColoursDiffer(item.colour, kWhite) && item.box.Contains(shape.box)) continue;
-    const std::optional<Argb> colour = GetElementColourInRect(*shape.element, common);
-    if (!colour || AlphaIn(*colour) >= kOpaqueWithin[context_.edition()]) return true;
+    if (item.color != 0 && !ColorsDiffer(item.color, kWhite) && item.box.Contains(shape.box)) continue;
+    const std::optional<Argb> color = GetElementColorInRect(*shape.element, common);
+    if (!color || AlphaIn(*color) >= kOpaqueWithin[context_.edition()]) return true;
   }
   return false;
 }
@@ -334,9 +333,9 @@ void InkCoverage::DropWhiteShapes() {
   for (const InkItem& item : items_) {
     if (item.is_gone) continue;
     if (!item.box.IsRuleLike()) {
-      white_shapes += item.colour == kWhite;
-      white_rules_.dots += item.colour == kWhite && item.box.IsDotLike();
-    } else if (item.colour == kWhite || item.shows_only_white) {
+      white_shapes += item.color == kWhite;
+      white_rules_.dots += item.color == kWhite && item.box.IsDotLike();
+    } else if (item.color == kWhite || item.shows_only_white) {
       ++white_rules;
       white_rules_.thickness = std::max(white_rules_.thickness, item.box.ShortSide());
       thinnest = std::min(thinnest, item.box.ShortSide());
@@ -350,7 +349,7 @@ void InkCoverage::DropWhiteShapes() {
 
   for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
     const InkItem& item = items_[i];
-    if (item.is_gone || item.colour != 0 || !item.shows_only_white) continue;
+    if (item.is_gone || item.color != 0 || !item.shows_only_white) continue;
     if (!takes_rules && item.IsRule()) continue;
     if (white_rules_.prevail && !(white_rules_.thickness < item.box.ShortSide())) continue;
     if (!HidesAnything(i) && !HasCostEnough()) Drop(i);
@@ -358,16 +357,16 @@ void InkCoverage::DropWhiteShapes() {
 }
 
 // How far a colour may be from white and still be white on paper. The last condition that holds decides.
-float InkCoverage::WhiteDistance(Argb colour, const CJXQDFLR_Rect& box, float usual) const {
+float InkCoverage::WhiteDistance(Argb color, const CJXQDFLR_Rect& box, float usual) const {
   constexpr float kOfGrey = 20.8f, kOfPageGround = 18, kOfTranslucentWhite = 80;
   constexpr int kAlike = 3, kMostlyOpaque = 225;
-  const int red = colour >> 16 & 0xFF, green = colour >> 8 & 0xFF, blue = colour & 0xFF;
+  const int red = color >> 16 & 0xFF, green = color >> 8 & 0xFF, blue = color & 0xFF;
   float distance = usual;
-  if (AlphaIn(colour) == 0xFF && std::abs(red - green) <= kAlike && std::abs(red - blue) <= kAlike) {
+  if (AlphaIn(color) == 0xFF && std::abs(red - green) <= kAlike && std::abs(red - blue) <= kAlike) {
     distance = kOfGrey;
   }
   if (box.Area() > 0.8f * page_.Area()) distance = kOfPageGround;
-  if (AlphaIn(colour) > kMostlyOpaque && std::min({red, green, blue}) >= 255 - kAlike) {
+  if (AlphaIn(color) > kMostlyOpaque && std::min({red, green, blue}) >= 255 - kAlike) {
     distance = kOfTranslucentWhite;
   }
   return distance;
@@ -393,7 +392,7 @@ bool InkCoverage::StandsOnWhite(const CJXQDFLR_Rect& inner) {
 
 // Text shows the paper between its strokes, so no one colour is found for it. Both return 0 when they
 // cannot tell.
-Argb InkCoverage::TextColourFromRender(const InkItem& item) {
+Argb InkCoverage::TextColorFromRender(const InkItem& item) {
   constexpr int kSeen = 0x22;
   constexpr float kFarOff = 50;
   const CJXQPDF_TextObject* text = GetElementTextObject(*item.element);
@@ -404,33 +403,33 @@ Argb InkCoverage::TextColourFromRender(const InkItem& item) {
                                                       GetTextStrokeColor(*item.element->link()) != fill))) {
     return 0;
   }
-  if (*fill == 0 || ColoursDiffer(*fill, kWhite)) return 0;
+  if (*fill == 0 || ColorsDiffer(*fill, kWhite)) return 0;
   if (!(GetElementFontSize(*item.element).value_or(0) > 0)) return 0;
-  if (text->colour_state && text->colour_state->fill_colour.IsPattern()) {
-    if (item.colours.empty()) return 0;  // not drawn, so nothing tells what the pattern paints
-    const int seen = CountPixels(item.colours, [](Argb colour) { return AlphaIn(colour) > kSeen; });
-    const int other = CountPixels(item.colours, [&](Argb colour) {
-      return AlphaIn(colour) > kSeen && ColourDistance(colour, *fill) > kFarOff;
+  if (text->color_state && text->color_state->fill_color.IsPattern()) {
+    if (item.colors.empty()) return 0;  // not drawn, so nothing tells what the pattern paints
+    const int seen = CountPixels(item.colors, [](Argb color) { return AlphaIn(color) > kSeen; });
+    const int other = CountPixels(item.colors, [&](Argb color) {
+      return AlphaIn(color) > kSeen && ColorDistance(color, *fill) > kFarOff;
     });
     if (3 * other > seen) return 0;
   }
   return StandsOnWhite(WithoutMargins(item.box)) ? kWhite : 0;
 }
 
-Argb InkCoverage::TwoColourInkColour(const InkItem& item) {
+Argb InkCoverage::TwoColorInkColor(const InkItem& item) {
   constexpr int kAnyInk = 5;
-  if (item.colours.size() != 2 || !item.box.HasArea()) return 0;
+  if (item.colors.size() != 2 || !item.box.HasArea()) return 0;
   const auto has_ink = [](const auto& entry) { return AlphaIn(entry.first) >= kAnyInk; };
-  if (std::ranges::none_of(item.colours, has_ink)) return 0;
+  if (std::ranges::none_of(item.colors, has_ink)) return 0;
   const auto ink =
-      std::ranges::find_if(item.colours, [](const auto& entry) { return AlphaIn(entry.first) > kAnyInk; });
-  const Argb colour = ink == item.colours.end() ? kWhite : ink->first;
+      std::ranges::find_if(item.colors, [](const auto& entry) { return AlphaIn(entry.first) > kAnyInk; });
+  const Argb color = ink == item.colors.end() ? kWhite : ink->first;
   const CJXQDFLR_Rect inner = WithoutMargins(item.box);
-  if (!ColoursDiffer(colour, kWhite)) return StandsOnWhite(inner) ? colour : 0;
+  if (!ColorsDiffer(color, kWhite)) return StandsOnWhite(inner) ? color : 0;
   const bool is_free = std::ranges::none_of(DecidedMeeting(inner), [&](const Decided* decided) {
     return items_[decided->item].box.Intersection(inner).HasArea();
   });
-  return is_free ? colour : 0;
+  return is_free ? color : 0;
 }
 
 // Whether the near-white `item` can be seen because of what it lies on.
@@ -438,8 +437,8 @@ bool InkCoverage::MakesVisible(const Decided& decided, const InkItem& item) {
   constexpr PerEdition<float> kLeastShare{.full = 0.085f, .lite = 0.1f};
   constexpr float kSmall = 10, kSmallArea = 10, kLargeArea = 100, kThin = 1, kWide = 12;
   if (decided.is_near_white || decided.is_covered) return false;
-  const Argb colour = Measured(decided.item).colour;
-  if (colour != 0 && IsWhite(colour)) return false;
+  const Argb color = Measured(decided.item).color;
+  if (color != 0 && IsWhite(color)) return false;
   const CJXQDFLR_Rect &below = items_[decided.item].box, &box = item.box;
   if (box.Contains(below)) {
     const float side = context_.edition() == Edition::Lite ? box.LongSide() : box.ShortSide();
@@ -463,24 +462,24 @@ bool InkCoverage::MakesVisible(const Decided& decided, const InkItem& item) {
 
 // By the colour that everything beneath has there.
 bool InkCoverage::IsWhiteThroughout(const InkItem& item) {
-  constexpr int kMostPaths = 499;
+  constexpr int kMaxPaths = 499;
   constexpr size_t kTooMany = 15;
   constexpr float kTinySide = 1, kForTiny = 4.5f;
-  if (decided_paths_ > kMostPaths) return false;
+  if (decided_paths_ > kMaxPaths) return false;
   ElementList beneath;
   for (const Decided* decided : DecidedMeeting(item.box)) {
     if (!items_[decided->item].box.Intersection(item.box).HasArea()) continue;
     beneath.push_back(items_[decided->item].element);
     if (beneath.size() >= kTooMany) return false;
   }
-  const std::optional<Argb> colour = GetElementsColourByRendering(beneath, item.box, /*test_edges=*/false);
-  if (!colour) return false;
+  const std::optional<Argb> color = GetElementsColorByRendering(beneath, item.box, /*test_edges=*/false);
+  if (!color) return false;
   const bool is_tiny = item.box.LongSide() < kTinySide;
-  return AlphaIn(*colour) < kOpaqueWithin[context_.edition()] ||
-         ColourDistance(*colour, kWhite) <= (is_tiny ? kForTiny : 1) * ColourDistanceThreshold;
+  return AlphaIn(*color) < kOpaqueWithin[context_.edition()] ||
+         ColorDistance(*color, kWhite) <= (is_tiny ? kForTiny : 1) * ColorDistanceThreshold;
 }
 
-bool InkCoverage::IsNearWhiteElementInvisible(const InkItem& item, const ColourCounts* colours) {
+bool InkCoverage::IsNearWhiteElementInvisible(const InkItem& item, const ColorCounts* colors) {
   constexpr float kThinRule = kDefaultFontSize / 2;
   constexpr int kManyDots = 100;
   const bool is_text = item.element->IsText();
@@ -498,13 +497,13 @@ bool InkCoverage::IsNearWhiteElementInvisible(const InkItem& item, const ColourC
   }
   if (IsWhiteThroughout(item)) return true;
 
-  if (colours) {
+  if (colors) {
     constexpr int kSeen = 16, kSolid = 51;
     constexpr double kSparseText = 0.84, kSparse = 0.75;
-    if (CountPixels(*colours, [](Argb colour) { return AlphaIn(colour) >= kSeen; }) == 0) return true;
+    if (CountPixels(*colors, [](Argb color) { return AlphaIn(color) >= kSeen; }) == 0) return true;
     const int faint =
-        CountPixels(*colours, [&](Argb colour) { return AlphaIn(colour) < (is_text ? kSeen : kSolid); });
-    if (faint > (is_text ? kSparseText : kSparse) * CountPixels(*colours)) return false;
+        CountPixels(*colors, [&](Argb color) { return AlphaIn(color) < (is_text ? kSeen : kSolid); });
+    if (faint > (is_text ? kSparseText : kSparse) * CountPixels(*colors)) return false;
   } else if (context_.edition() == Edition::Lite) {
     return false;
   }
@@ -516,24 +515,24 @@ bool InkCoverage::IsNearWhiteElementInvisible(const InkItem& item, const ColourC
 
 void InkCoverage::DropNearWhite() {
   constexpr float kUsual = 24;
-  constexpr size_t kMostDecided = 5000;  // for what has to be guessed
+  constexpr size_t kMaxDecided = 5000;  // for what has to be guessed
   decided_grid_.emplace(page_, items_.size());
   for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
     const InkItem& item = items_[i];
     if (item.is_gone) continue;
     Decided decided{.item = i};
-    Argb colour = item.colour;
-    const ColourCounts* colours = nullptr;
-    if (colour == 0 && decided_.size() <= kMostDecided) colour = TextColourFromRender(item);
-    if (colour == 0 && decided_.size() <= kMostDecided) colour = TwoColourInkColour(item);
-    if (colour == 0 && item.shows_only_white) {
-      colour = kWhite;
-      colours = &item.colours;
+    Argb color = item.color;
+    const ColorCounts* colors = nullptr;
+    if (color == 0 && decided_.size() <= kMaxDecided) color = TextColorFromRender(item);
+    if (color == 0 && decided_.size() <= kMaxDecided) color = TwoColorInkColor(item);
+    if (color == 0 && item.shows_only_white) {
+      color = kWhite;
+      colors = &item.colors;
     }
-    if (colour != 0) {
-      decided.is_near_white = ColourDistance(colour, kWhite) <= WhiteDistance(colour, item.box, kUsual);
+    if (color != 0) {
+      decided.is_near_white = ColorDistance(color, kWhite) <= WhiteDistance(color, item.box, kUsual);
       if (decided.is_near_white && !IsUnderNonWhiteChild(*item.element, children_) &&
-          IsNearWhiteElementInvisible(item, colours) && !HasCostEnough()) {
+          IsNearWhiteElementInvisible(item, colors) && !HasCostEnough()) {
         Drop(i);
         continue;
       }
@@ -550,8 +549,8 @@ bool InkCoverage::IsRuleOverWhiteOnly(int i) {
   const float length = rule.LongSide();
   return std::ranges::none_of(Beneath(i, rule), [&](int below) {
     const InkItem& item = Measured(below);
-    if (item.colour != 0 &&
-        (AlphaIn(item.colour) < kSolidBeneath[context_.edition()] || !ColoursDiffer(item.colour, kWhite))) {
+    if (item.color != 0 &&
+        (AlphaIn(item.color) < kSolidBeneath[context_.edition()] || !ColorsDiffer(item.color, kWhite))) {
       return false;
     }
     if (length < kShort) return item.box.Contains(rule);
@@ -572,8 +571,7 @@ void InkCoverage::DropWhiteRules() {
     if (item.is_gone || !item.element->IsPath() || !item.IsRule()) continue;
     ++count;
     area += item.box.Area();
-    if (!(ColourDistance(item.colour, kWhite) <=
-          WhiteDistance(item.colour, item.box, ColourDistanceThreshold))) {
+    if (!(ColorDistance(item.color, kWhite) <= WhiteDistance(item.color, item.box, ColorDistanceThreshold))) {
       continue;
     }
     white_area += item.box.Area();

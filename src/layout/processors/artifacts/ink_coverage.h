@@ -8,7 +8,7 @@
 #include "base/work_limits.h"
 #include "layout/basics/box_grid.h"
 #include "layout/basics/run_stages.h"
-#include "layout/elements/ink/colour_sampling.h"
+#include "layout/elements/ink/color_sampling.h"
 #include "layout/processors/artifacts/rule_helpers.h"
 
 namespace layout {
@@ -16,16 +16,16 @@ namespace layout {
 // One element, with what it shows when it is rendered alone. Dark text is sure to be seen, and rendered only
 // for the sake of what lies over or under it.
 struct InkItem {
-  bool IsOpaque() const { return colour == 0 || colour >> 24 >= 0xF0; }
+  bool IsOpaque() const { return color == 0 || color >> 24 >= 0xF0; }
   bool IsRule() const { return box.IsRuleLike() || box.IsDotLike(); }
   bool IsPaintedBefore(const InkItem& other) const { return index < other.index; }
 
   CJXQDFLR_ContentElement* element;
   CJXQDFLR_Rect box;
-  int index = -1;             // of its page object
-  Argb colour = 0;            // 0 where it shows several
-  ColourCounts colours = {};  // the counts are kept only where a test reads them
-  ColourCounts pixels = {};
+  int index = -1;           // of its page object
+  Argb color = 0;           // 0 where it shows several
+  ColorCounts colors = {};  // the counts are kept only where a test reads them
+  ColorCounts pixels = {};
   bool shows_only_white = false;
   bool is_measured = false;
   bool is_gone = false;
@@ -80,12 +80,12 @@ class InkCoverage {
 
   std::vector<Decided*> DecidedMeeting(const CJXQDFLR_Rect& box);
   bool StandsOnWhite(const CJXQDFLR_Rect& inner);
-  Argb TextColourFromRender(const InkItem& item);
-  Argb TwoColourInkColour(const InkItem& item);
-  bool IsNearWhiteElementInvisible(const InkItem& item, const ColourCounts* colours);
+  Argb TextColorFromRender(const InkItem& item);
+  Argb TwoColorInkColor(const InkItem& item);
+  bool IsNearWhiteElementInvisible(const InkItem& item, const ColorCounts* colors);
   bool MakesVisible(const Decided& decided, const InkItem& item);
   bool IsWhiteThroughout(const InkItem& item);
-  float WhiteDistance(Argb colour, const CJXQDFLR_Rect& box, float usual) const;
+  float WhiteDistance(Argb color, const CJXQDFLR_Rect& box, float usual) const;
   bool IsRuleOverWhiteOnly(int item);
 
   CJXQDFLR_RecognizeContext& context_;

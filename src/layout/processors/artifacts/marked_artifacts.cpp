@@ -24,11 +24,11 @@ const CJXQDFLR_PageObjectElement* FindMarkedForm(const CJXQDFLR_ContentElement& 
   return found;
 }
 
-bool IsFaint(Argb colour) {
+bool IsFaint(Argb color) {
   constexpr float kNearlyBlack = 0.05f;
-  const int red = colour >> 16 & 0xFF, green = colour >> 8 & 0xFF, blue = colour & 0xFF;
+  const int red = color >> 16 & 0xFF, green = color >> 8 & 0xFF, blue = color & 0xFF;
   const float grey = static_cast<float>((30 * red + 59 * green + 11 * blue) / 100) / 255;
-  return colour >> 24 < 255 || grey > kNearlyBlack;
+  return color >> 24 < 255 || grey > kNearlyBlack;
 }
 
 }  // namespace
@@ -69,13 +69,13 @@ ElementGroups CollectMarkedArtifactGroups(ElementList& elements, ArtifactMark ma
   return annotations;
 }
 
-bool IsFaintTextColour(const CJXQDFLR_ContentElement& element) {
+bool IsFaintTextColor(const CJXQDFLR_ContentElement& element) {
   if (!element.IsText()) return false;
   bool is_painted = false;
-  for (const std::optional<Argb> colour :
+  for (const std::optional<Argb> color :
        {GetTextFillColor(*element.link()), GetTextStrokeColor(*element.link())}) {
-    if (!colour || *colour >> 24 == 0) continue;
-    if (!IsFaint(*colour)) return false;
+    if (!color || *color >> 24 == 0) continue;
+    if (!IsFaint(*color)) return false;
     is_painted = true;
   }
   return is_painted;

@@ -20,7 +20,7 @@ bool PageObjectHasArtifactMark(const CJXQPDF_PageObject* object, ArtifactMark ma
 ElementGroups CollectMarkedArtifactGroups(ElementList& elements, ArtifactMark mark);
 
 // Text painted in nothing but pale or translucent colours; false for what is no text.
-bool IsFaintTextColour(const CJXQDFLR_ContentElement& element);
+bool IsFaintTextColor(const CJXQDFLR_ContentElement& element);
 
 // The degrees, 0 to 89, by which a text is turned off the page's axes.
 int SlantOfText(const CJXQDFLR_TextElement& text);

@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_edit.h"
 
 namespace layout {
@@ -41,14 +41,14 @@ Decoration DecorationOf(GroupKind kind) {
 }
 
 CJXQDFLR_StructureElement& MakeElement(CJXQDFLR_RecognizeContext& context, ContentGroup group,
-                                       bool mark_colour) {
-  const std::optional<Argb> colour =
-      mark_colour ? GetElementsColour(group.elements, /*test_edges=*/false) : std::nullopt;
+                                       bool mark_color) {
+  const std::optional<Argb> color =
+      mark_color ? GetElementsColor(group.elements, /*test_edges=*/false) : std::nullopt;
   CJXQDFLR_StructureElement& made = NewLeaf(context, TypeOf(group.kind), std::move(group.elements));
   if (const Decoration decoration = DecorationOf(group.kind); decoration != Decoration::kNone) {
     made.SetAttr(attr::kDecoration, decoration);
   }
-  if (colour) made.SetAttr(attr::kColor, *colour);
+  if (color) made.SetAttr(attr::kColor, *color);
   return made;
 }
 
@@ -100,14 +100,14 @@ void Partition::AssertComplete() const {
 #endif
 }
 
-void Partition::Apply(CJXQDFLR_StructureElement& root, bool mark_colours) {
+void Partition::Apply(CJXQDFLR_StructureElement& root, bool mark_colors) {
   AssertComplete();
   // What is set aside comes last.
   std::ranges::stable_partition(groups_,
                                 [](const ContentGroup& group) { return group.kind != GroupKind::kSetAside; });
   StructureList made;
   for (ContentGroup& group : groups_) {
-    made.push_back(&MakeElement(root.GetRecognizeContext(), std::move(group), mark_colours));
+    made.push_back(&MakeElement(root.GetRecognizeContext(), std::move(group), mark_colors));
   }
   for (DividedBlock& block : blocks_) {
     TakeContentElements(*block.element);
@@ -131,14 +131,14 @@ void CollectGroupsIntoElement(CJXQDFLR_StructureElement& parent, StructureList g
   }
 
   if (groups.size() > 1 || !groups.front()->Is(StructureType::kGroup)) {
-    parent.GetContents().SetChildren2(std::move(groups), ContentsKind::kComposed);
+    parent.GetContents().SetStructureChildren(std::move(groups), ContentsKind::kComposed);
     return;
   }
   CJXQDFLR_StructureElement& only = *groups.front();
   if (only.IsLeaf()) {
     parent.GetContents().SetChildren(TakeContentElements(only), ContentsKind::kContent);
   } else {
-    parent.GetContents().SetChildren2(TakeChildren(only), ContentsKind::kComposed);
+    parent.GetContents().SetStructureChildren(TakeChildren(only), ContentsKind::kComposed);
   }
   Retire(only);
 }

@@ -39,9 +39,9 @@ class Partition {
   void Clear() { *this = {}; }
 
   // Makes an element of each group. They come first among the root's children, followed by what is left of
-  // its content; a single group of content dissolves into the root. With `mark_colours` the new elements say
+  // its content; a single group of content dissolves into the root. With `mark_colors` the new elements say
   // which one colour they have, if they have one.
-  void Apply(CJXQDFLR_StructureElement& root, bool mark_colours = false);
+  void Apply(CJXQDFLR_StructureElement& root, bool mark_colors = false);
 
  private:
   struct DividedBlock {

@@ -30,13 +30,13 @@ bool StartsNewRun(const CJXQDFLR_ContentElement* previous, const CJXQDFLR_Conten
 }  // namespace
 
 void SeparateRepeatedTextBands(CJXQDFLR_StructureElement& block, Partition& partition) {
-  constexpr size_t kMostRepeats = 21'845;
-  if (Content(block).size() <= kMostRepeats) return;
+  constexpr size_t kMaxRepeats = 21'845;
+  if (Content(block).size() <= kMaxRepeats) return;
   bool has_band = false;
   ElementList between;
   std::vector<ContentGroup> groups;
   for (ElementList& run : SplitWhere(Content(block), StartsNewRun)) {
-    if (run.size() <= kMostRepeats) {
+    if (run.size() <= kMaxRepeats) {
       between.insert(between.end(), run.begin(), run.end());
       continue;
     }

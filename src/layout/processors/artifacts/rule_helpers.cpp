@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/ink/element_rendering.h"
 #include "layout/elements/path_element.h"
@@ -62,9 +62,9 @@ std::vector<ChildRecord> BuildChildRecords(const CJXQDFLR_StructureElement& root
   for (const CJXQDFLR_StructureElement* child : Children(root)) {
     if (child->Is(StructureType::kGroup)) continue;
     const ElementList content = GetContentElementsDeep(*child);
-    Argb colour = child->GetAttr(attr::kColor);
-    if (colour == 0) colour = GetElementsColour(content, /*test_edges=*/false).value_or(0);
-    ChildRecord record{.box = BoxOf(*child), .is_white = colour != 0 && !ColoursDiffer(colour, kWhite)};
+    Argb color = child->GetAttr(attr::kColor);
+    if (color == 0) color = GetElementsColor(content, /*test_edges=*/false).value_or(0);
+    ChildRecord record{.box = BoxOf(*child), .is_white = color != 0 && !ColorsDiffer(color, kWhite)};
     if (const CJXQDFLR_ContentElement* first = FirstPainted(*child)) {
       record.first_painted = first->GetPageObjectIndex();
     }
@@ -81,14 +81,14 @@ bool IsUnderNonWhiteChild(const CJXQDFLR_ContentElement& element, const std::vec
   });
 }
 
-std::optional<ColourAndRect> GroupColourAndRect(const CJXQDFLR_StructureElement& group) {
+std::optional<ColorAndRect> GroupColorAndRect(const CJXQDFLR_StructureElement& group) {
   ElementList content = GetContentElementsDeep(group);
-  std::optional<Argb> colour = GetElementsColour(content, /*test_edges=*/false);
-  if (!colour) {
+  std::optional<Argb> color = GetElementsColor(content, /*test_edges=*/false);
+  if (!color) {
     std::erase_if(content, [](const auto* element) { return !ElementLeavesVisibleInk(*element); });
-    colour = GetElementsColour(content, /*test_edges=*/false);
+    color = GetElementsColor(content, /*test_edges=*/false);
   }
-  return colour ? std::optional(ColourAndRect{*colour, BoxOf(content)}) : std::nullopt;
+  return color ? std::optional(ColorAndRect{*color, BoxOf(content)}) : std::nullopt;
 }
 
 }  // namespace layout

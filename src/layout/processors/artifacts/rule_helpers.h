@@ -42,11 +42,11 @@ std::vector<ChildRecord> BuildChildRecords(const CJXQDFLR_StructureElement& root
 // Whether the element was painted on such a child, which is not white.
 bool IsUnderNonWhiteChild(const CJXQDFLR_ContentElement& element, const std::vector<ChildRecord>& records);
 
-struct ColourAndRect {
-  Argb colour;
+struct ColorAndRect {
+  Argb color;
   CJXQDFLR_Rect rect;
 };
 // Nothing for a group of several colours, even without what cannot be seen in it.
-std::optional<ColourAndRect> GroupColourAndRect(const CJXQDFLR_StructureElement& group);
+std::optional<ColorAndRect> GroupColorAndRect(const CJXQDFLR_StructureElement& group);
 
 }  // namespace layout

@@ -64,7 +64,7 @@ bool IsStampText(const CJXQDFLR_TextElement& text) {
   if (mode == pdf::TextRenderMode::Invisible) return false;
   const float size = GetScaledFontSize(*text.link());
   if (!(size >= kLarge) || !(size >= kHuge || IsSteep(SlantOfText(text)))) return false;
-  return mode == pdf::TextRenderMode::Stroke || text.IsHidden();
+  return mode == pdf::TextRenderMode::Stroke || text.LetsContentShowThrough();
 }
 
 // Texts at about the same slant make one stamp.
@@ -113,12 +113,12 @@ bool IsWatermarkGraphicGroups(ElementSpan elements) {
   const auto may_belong = [](const CJXQDFLR_ContentElement* element) {
     const CJXQDFLR_PathElement* path = AsPathElement(element);
     return !element->IsText() && !(path && path->GetPartCounts().Segments() < kLeastSegments) &&
-           element->IsHidden();
+           element->LetsContentShowThrough();
   };
   if (elements.size() < 2 || CollectElementIndexRanges(elements).Count() != 1) return false;
   if (!std::ranges::all_of(elements, may_belong) || ShareLine(BoxesOf(elements))) return false;
   const CJXQDFLR_Rect box = BoxOf(elements);
-  const std::optional<float> share = ComputeLayerColourProfile({box, box.LongSide() / kCells}, elements);
+  const std::optional<float> share = ComputeLayerColorProfile({box, box.LongSide() / kCells}, elements);
   return share && *share <= kMostInk;
 }
 

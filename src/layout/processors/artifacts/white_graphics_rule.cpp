@@ -1,7 +1,7 @@
 // White drawings are the ground of a page, and nobody sees them; but one that was painted over text hides it,
 // and stays.
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/artifacts/artifact_rule.h"
@@ -10,22 +10,22 @@
 namespace layout {
 namespace {
 
-bool IsNearWhite(Argb colour, const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& page) {
+bool IsNearWhite(Argb color, const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& page) {
   constexpr float kMostOfPage = 0.8f, kStrict = 18;
-  return ColourDistance(colour, kWhite) <=
-         (box.Area() > kMostOfPage * page.Area() ? kStrict : ColourDistanceThreshold);
+  return ColorDistance(color, kWhite) <=
+         (box.Area() > kMostOfPage * page.Area() ? kStrict : ColorDistanceThreshold);
 }
 
 bool IsDarkContent(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& page) {
   if (!ElementLeavesVisibleInk(element)) return false;
-  const std::optional<Argb> colour = GetElementColour(element);
-  return !colour || !IsNearWhite(*colour, BoxOf(element), page);
+  const std::optional<Argb> color = GetElementColor(element);
+  return !color || !IsNearWhite(*color, BoxOf(element), page);
 }
 
 }  // namespace
 
 void SetAsideWhiteGraphics(CJXQDFLR_StructureElement& root) {
-  constexpr size_t kMostContent = 1000;
+  constexpr size_t kMaxContent = 1000;
   if (root.IsLeaf()) return;
   const CJXQDFLR_Rect page = root.GetRecognizeContext().GetPageRect();
   StructureList white;
@@ -33,8 +33,8 @@ void SetAsideWhiteGraphics(CJXQDFLR_StructureElement& root) {
   for (CJXQDFLR_StructureElement* child : Children(root)) {
     if (child->Is(StructureType::kArtifacts)) continue;
     if (child->Is(StructureType::kFigure)) {
-      const std::optional<ColourAndRect> look = GroupColourAndRect(*child);
-      if (look && IsNearWhite(look->colour, look->rect, page)) {
+      const std::optional<ColorAndRect> look = GroupColorAndRect(*child);
+      if (look && IsNearWhite(look->color, look->rect, page)) {
         white.push_back(child);
         continue;
       }
@@ -42,7 +42,7 @@ void SetAsideWhiteGraphics(CJXQDFLR_StructureElement& root) {
     const ElementList below = GetContentElementsDeep(*child);
     content.insert(content.end(), below.begin(), below.end());
   }
-  if (white.empty() || content.size() > kMostContent) return;
+  if (white.empty() || content.size() > kMaxContent) return;
 
   std::erase_if(content, [&](const auto* element) { return !IsDarkContent(*element, page); });
   std::erase_if(white, [&](const CJXQDFLR_StructureElement* graphic) {

@@ -28,10 +28,10 @@ bool IsPaintedBefore(const CJXQDFLR_StructureElement& first, const CJXQDFLR_Stru
 std::optional<Panel> PanelOfSibling(CJXQDFLR_StructureElement& other,
                                     const CJXQDFLR_StructureElement& section) {
   const CJXQDFLR_Rect own_box = BoxOf(other), box = BoxOf(section);
-  if (IsBackgroundSection(other, own_box)) return PanelWithColour(other, own_box);
+  if (IsBackgroundSection(other, own_box)) return PanelWithColor(other, own_box);
   CJXQDFLR_StructureElement* const child = FindBackgroundChild(other, box);
   if (!child || !IsPaintedBefore(other, section)) return std::nullopt;
-  return PanelWithColour(*child, box);
+  return PanelWithColor(*child, box);
 }
 
 }  // namespace
@@ -78,15 +78,15 @@ bool CJXQDFLR_BackgroundProcessor::Link(CJXQDFLR_StructureElement& element, cons
 std::optional<Argb> CJXQDFLR_BackgroundProcessor::LinkToOwnPanel(CJXQDFLR_StructureElement& element,
                                                                  const Panel& panel) {
   if (!Link(element, panel)) return std::nullopt;
-  SetBackgroundColorAttr(element, panel.colour);
+  SetBackgroundColorAttr(element, panel.color);
   ClearSiblingBackgroundRef(*panel.element);
-  return panel.colour;
+  return panel.color;
 }
 
 std::optional<Argb> CJXQDFLR_BackgroundProcessor::FindElementBackground(CJXQDFLR_StructureElement& element) {
   if (const std::optional<Panel> known = GetBackgroundOf(element)) {
-    SetBackgroundColorAttr(element, known->colour);
-    return known->colour;
+    SetBackgroundColorAttr(element, known->color);
+    return known->color;
   }
   const bool is_page = &element == context().result_root;
   const CJXQDFLR_Rect area = is_page ? context().GetPageRect() : BoxInsideBorders(element);
@@ -95,7 +95,7 @@ std::optional<Argb> CJXQDFLR_BackgroundProcessor::FindElementBackground(CJXQDFLR
     CJXQDFLR_StructureElement* const panel =
         IsBackgroundSection(*child, area) ? child : FindBackgroundChild(*child, area);
     if (!panel || (is_page && panel != child && IsPanelOfTableIn(*child, *panel))) continue;
-    return LinkToOwnPanel(element, PanelWithColour(*panel, area));
+    return LinkToOwnPanel(element, PanelWithColor(*panel, area));
   }
   return std::nullopt;
 }
@@ -103,7 +103,7 @@ std::optional<Argb> CJXQDFLR_BackgroundProcessor::FindElementBackground(CJXQDFLR
 void CJXQDFLR_BackgroundProcessor::FindSiblingBackground(CJXQDFLR_StructureElement& section) {
   constexpr float kNearlyAll = 0.9f;
   if (const std::optional<Panel> known = GetBackgroundOf(section)) {
-    SetBackgroundColorAttr(section, known->colour);
+    SetBackgroundColorAttr(section, known->color);
     return;
   }
   const CJXQDFLR_StructureElement* const parent = section.GetOwner();
@@ -118,7 +118,7 @@ void CJXQDFLR_BackgroundProcessor::FindSiblingBackground(CJXQDFLR_StructureEleme
     // A panel much larger than the section says little about the section's own ground.
     if (!IsKnownAbove(*parent, *panel->element) && Link(section, *panel) &&
         box.NearlyContains(sibling_box, kNearlyAll)) {
-      SetBackgroundColorAttr(section, panel->colour);
+      SetBackgroundColorAttr(section, panel->color);
     }
     return;
   }

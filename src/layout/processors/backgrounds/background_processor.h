@@ -19,13 +19,13 @@ struct CJXQDFLR_BackgroundProcessorState : CJXQDFLR_ContextAggregateProcessorSta
 // attributes change.
 class CJXQDFLR_BackgroundProcessor final : public Step<CJXQDFLR_BackgroundProcessorState> {
  private:
-  struct ColouredCell {
+  struct ColoredCell {
     CJXQDFLR_StructureElement* cell;
-    Argb colour;
+    Argb color;
   };
   // What of a table lies on a panel.
   struct TableMatch {
-    std::vector<ColouredCell> cells;
+    std::vector<ColoredCell> cells;
     StructureList cells_on_others;  // they already refer to a panel, of which no colour is known
     bool is_whole_table = false;
   };

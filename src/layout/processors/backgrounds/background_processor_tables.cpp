@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -38,7 +38,7 @@ std::vector<Panel> CollectTableBackgroundCandidates(const CJXQDFLR_StructureElem
     if (element.Is(kDecoration)) {
       candidates.push_back({&element, 0});
     } else if (IsBackgroundSection(element, box)) {
-      candidates.push_back(PanelWithColour(element, box));
+      candidates.push_back(PanelWithColor(element, box));
     } else {
       return false;
     }
@@ -64,16 +64,16 @@ std::vector<Panel> CollectTableBackgroundCandidates(const CJXQDFLR_StructureElem
 }
 
 // Whether all that is painted of the text has about that colour.
-bool TextColourMatches(const CJXQDFLR_ContentElement& text, Argb colour) {
+bool TextColorMatches(const CJXQDFLR_ContentElement& text, Argb color) {
   const std::optional<Argb> fill = GetTextFillColor(*text.link()), stroke = GetTextStrokeColor(*text.link());
-  const auto matches = [&](std::optional<Argb> own) { return !own || !ColoursDiffer(*own, colour); };
+  const auto matches = [&](std::optional<Argb> own) { return !own || !ColorsDiffer(*own, color); };
   return (fill || stroke) && matches(fill) && matches(stroke);
 }
 
 // Text in the panel's own colour could only be read where it reaches beyond the panel, so it stands on none.
-bool HasTextInPanelColour(ElementSpan texts, const CJXQDFLR_Rect& panel, Argb colour) {
+bool HasTextInPanelColor(ElementSpan texts, const CJXQDFLR_Rect& panel, Argb color) {
   return std::ranges::any_of(texts, [&](const CJXQDFLR_ContentElement* text) {
-    return !panel.Contains(BoxOf(*text)) && TextColourMatches(*text, colour);
+    return !panel.Contains(BoxOf(*text)) && TextColorMatches(*text, color);
   });
 }
 
@@ -93,13 +93,13 @@ bool PiecesFillCell(ElementSpan pieces, const CJXQDFLR_Rect& cell) {
 }
 
 // The colour that most of a gradient has; 0 when none dominates.
-Argb DominantColour(ElementSpan pieces, const CJXQDFLR_Rect& rect) {
+Argb DominantColor(ElementSpan pieces, const CJXQDFLR_Rect& rect) {
   constexpr double kDominant = 0.72;
-  ColourCounts counts;
-  GetElementsColourByRendering(pieces, rect, /*test_edges=*/false, {.cluster_counts = &counts});
+  ColorCounts counts;
+  GetElementsColorByRendering(pieces, rect, /*test_edges=*/false, {.cluster_counts = &counts});
   const auto most = std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
   int64_t total = 0;
-  for (const auto& [colour, count] : counts) total += count;
+  for (const auto& [color, count] : counts) total += count;
   return most != counts.end() && most->second > kDominant * static_cast<double>(total) ? most->first : 0;
 }
 
@@ -115,7 +115,7 @@ std::optional<CJXQDFLR_BackgroundProcessor::TableMatch>
 CJXQDFLR_BackgroundProcessor::MatchTableCellsToBackground(const CJXQDFLR_StructureElement& table,
                                                           const Panel& panel) {
   constexpr float kMostOfCell = 0.85f, kNearlyAll = 0.9f;
-  constexpr size_t kMostGradientCells = 2;
+  constexpr size_t kMaxGradientCells = 2;
   const std::optional<StructureList> cells = CellsOfRows(table);
   if (!cells || cells->empty()) return std::nullopt;
 
@@ -123,8 +123,8 @@ CJXQDFLR_BackgroundProcessor::MatchTableCellsToBackground(const CJXQDFLR_Structu
   const CJXQDFLR_Rect ground = BoxOf(*panel.element);
   const bool has_gradient = std::ranges::any_of(pieces.all(), &CJXQDFLR_ContentElement::IsShading);
   TableMatch match;
-  match.is_whole_table = panel.colour != 0;
-  std::vector<ColouredCell> gradient_cells;
+  match.is_whole_table = panel.color != 0;
+  std::vector<ColoredCell> gradient_cells;
   std::vector<CJXQDFLR_Rect> matched_boxes;
   CJXQDFLR_Rect matched;
   ElementList matched_texts;
@@ -143,21 +143,21 @@ CJXQDFLR_BackgroundProcessor::MatchTableCellsToBackground(const CJXQDFLR_Structu
     }
 
     const ElementList texts = TextsIn(*cell);
-    Argb colour = panel.colour;
-    if (colour == 0) {
+    Argb color = panel.color;
+    if (color == 0) {
       const CJXQDFLR_Rect inside = BoxInsideBorders(*cell);
-      colour = GetElementsColourByRendering(behind, inside, /*test_edges=*/false).value_or(0);
-      if (colour == 0) {
-        const Argb dominant = has_gradient ? DominantColour(behind, inside) : 0;
+      color = GetElementsColorByRendering(behind, inside, /*test_edges=*/false).value_or(0);
+      if (color == 0) {
+        const Argb dominant = has_gradient ? DominantColor(behind, inside) : 0;
         if (dominant != 0) gradient_cells.push_back({cell, dominant});
         continue;
       }
     }
-    if (HasTextInPanelColour(texts, ground, colour)) {
+    if (HasTextInPanelColor(texts, ground, color)) {
       match.is_whole_table = false;
       continue;
     }
-    match.cells.push_back({cell, colour});
+    match.cells.push_back({cell, color});
     matched_boxes.push_back(box);
     matched.Union(box);
     matched_texts.insert(matched_texts.end(), texts.begin(), texts.end());
@@ -171,7 +171,7 @@ CJXQDFLR_BackgroundProcessor::MatchTableCellsToBackground(const CJXQDFLR_Structu
     return std::nullopt;
   }
   // One or two cells with a gradient may complete the table.
-  if (gradient_cells.size() <= kMostGradientCells &&
+  if (gradient_cells.size() <= kMaxGradientCells &&
       gradient_cells.size() + match.cells.size() == cells->size()) {
     match.cells.insert(match.cells.end(), gradient_cells.begin(), gradient_cells.end());
   }
@@ -179,16 +179,16 @@ CJXQDFLR_BackgroundProcessor::MatchTableCellsToBackground(const CJXQDFLR_Structu
 }
 
 void CJXQDFLR_BackgroundProcessor::LinkCells(const TableMatch& match, CJXQDFLR_StructureElement& panel) {
-  for (const auto& [cell, colour] : match.cells) {
-    if (Link(*cell, {&panel, colour})) SetBackgroundColorAttr(*cell, colour);
+  for (const auto& [cell, color] : match.cells) {
+    if (Link(*cell, {&panel, color})) SetBackgroundColorAttr(*cell, color);
   }
   ClearSiblingBackgroundRef(panel);
 }
 
 void CJXQDFLR_BackgroundProcessor::ProcessTableBackground(CJXQDFLR_StructureElement& table) {
   if (const std::optional<Panel> known = GetBackgroundOf(table)) {
-    if (known->colour != 0) {
-      SetBackgroundColorAttr(table, known->colour);
+    if (known->color != 0) {
+      SetBackgroundColorAttr(table, known->color);
       ProcessTableCellBackgrounds(table);
     } else if (const std::optional<TableMatch> match = MatchTableCellsToBackground(table, *known)) {
       LinkCells(*match, *known->element);
@@ -199,7 +199,7 @@ void CJXQDFLR_BackgroundProcessor::ProcessTableBackground(CJXQDFLR_StructureElem
     const std::optional<TableMatch> match = MatchTableCellsToBackground(table, panel);
     if (!match) continue;
     if (match->is_whole_table) {
-      if (Link(table, panel)) SetBackgroundColorAttr(table, panel.colour);
+      if (Link(table, panel)) SetBackgroundColorAttr(table, panel.color);
       continue;
     }
     for (CJXQDFLR_StructureElement* cell : match->cells_on_others) cell->RemoveAttr(attr::kBackgroundRef);
@@ -221,7 +221,7 @@ void CJXQDFLR_BackgroundProcessor::ProcessTableCellBackgrounds(const CJXQDFLR_St
         CJXQDFLR_StructureElement* const panel =
             IsBackgroundSection(*child, inside, fit) ? child : FindBackgroundChild(*child, inside);
         if (!panel) continue;
-        LinkToOwnPanel(*cell, PanelWithColour(*panel, inside));
+        LinkToOwnPanel(*cell, PanelWithColor(*panel, inside));
         break;
       }
     }

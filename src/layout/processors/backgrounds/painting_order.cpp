@@ -22,7 +22,8 @@ bool PieceHides(const CJXQDFLR_ContentElement& piece, const CJXQDFLR_ContentElem
   const CJXQDFLR_Rect box = BoxOf(content), common = box.Intersection(BoxOf(piece));
   if (common.IsInvalid() || !(common.Area() >= kLeastShare * box.Area())) return false;
   const CJXQDFLR_TextElement* text = AsTextElement(&content);
-  return (!text || text->FindCharRangeInRect(common, kShareOfCharacter)) && !piece.IsHiddenIn(box);
+  return (!text || text->FindCharRangeInRect(common, kShareOfCharacter)) &&
+         !piece.LetsContentShowThroughIn(box);
 }
 
 bool PanelHides(const PanelPieces& panel, const CJXQDFLR_ContentElement& content) {
@@ -40,8 +41,8 @@ bool PanelHides(const PanelPieces& panel, const CJXQDFLR_ContentElement& content
 // All of the content lies beneath the panel, within `hidden`.
 bool ShowsThrough(const PanelPieces& panel, const CJXQDFLR_Rect& hidden) {
   constexpr Argb kLeastCoveringAlpha = 210;
-  const Argb colour = panel.panel().GetAttr(attr::kColor);
-  if (colour != 0 && colour >> 24 < kLeastCoveringAlpha) return true;
+  const Argb color = panel.panel().GetAttr(attr::kColor);
+  if (color != 0 && color >> 24 < kLeastCoveringAlpha) return true;
   if (std::ranges::none_of(panel.all(), &CJXQDFLR_ContentElement::IsNormalBlend)) return true;
   if (hidden.IsInvalid()) return false;
 
@@ -87,7 +88,7 @@ Placement ClassifyBackgroundLink(const CJXQDFLR_StructureElement& element, const
 
   const CJXQDFLR_Rect hidden_box = BoxOf(hidden);
   if (all_hidden) return ShowsThrough(panel, hidden_box) ? Placement::kBackground : Placement::kForeground;
-  const auto is_clear = [&](const auto* piece) { return piece->IsHiddenIn(hidden_box); };
+  const auto is_clear = [&](const auto* piece) { return piece->LetsContentShowThroughIn(hidden_box); };
   return std::ranges::all_of(panel.all(), is_clear) ? Placement::kBackground : Placement::kNone;
 }
 

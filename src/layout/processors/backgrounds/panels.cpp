@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
@@ -25,11 +25,10 @@ CJXQDFLR_StructureElement* FindBackgroundChild(const CJXQDFLR_StructureElement& 
   return found == children.end() ? nullptr : *found;
 }
 
-Panel PanelWithColour(CJXQDFLR_StructureElement& panel, const CJXQDFLR_Rect& rect) {
+Panel PanelWithColor(CJXQDFLR_StructureElement& panel, const CJXQDFLR_Rect& rect) {
   if (const Argb own = panel.GetAttr(attr::kColor)) return {&panel, own};
-  return {
-      &panel,
-      GetElementsColourByRendering(GetContentElementsDeep(panel), rect, /*test_edges=*/false).value_or(0)};
+  return {&panel,
+          GetElementsColorByRendering(GetContentElementsDeep(panel), rect, /*test_edges=*/false).value_or(0)};
 }
 
 std::optional<Panel> GetBackgroundOf(const CJXQDFLR_StructureElement& element) {
@@ -58,8 +57,8 @@ bool SetBackgroundLink(CJXQDFLR_StructureElement& element, CJXQDFLR_StructureEle
   return true;
 }
 
-void SetBackgroundColorAttr(CJXQDFLR_StructureElement& element, Argb colour) {
-  if (colour != 0) element.SetAttr(attr::kBackgroundColor, colour);
+void SetBackgroundColorAttr(CJXQDFLR_StructureElement& element, Argb color) {
+  if (color != 0) element.SetAttr(attr::kBackgroundColor, color);
 }
 
 void ClearSiblingBackgroundRef(const CJXQDFLR_StructureElement& panel) {

@@ -20,11 +20,11 @@ CJXQDFLR_StructureElement* FindBackgroundChild(const CJXQDFLR_StructureElement& 
 // A panel, and the colour that it shows; 0 when that is not known.
 struct Panel {
   CJXQDFLR_StructureElement* element = nullptr;
-  Argb colour = 0;
+  Argb color = 0;
 };
 
 // The panel's own colour, or the one that it is seen to have in `rect`.
-Panel PanelWithColour(CJXQDFLR_StructureElement& panel, const CJXQDFLR_Rect& rect);
+Panel PanelWithColor(CJXQDFLR_StructureElement& panel, const CJXQDFLR_Rect& rect);
 
 // What the element already refers to. A table that nearly fills its parent shares the parent's panel.
 std::optional<Panel> GetBackgroundOf(const CJXQDFLR_StructureElement& element);
@@ -35,7 +35,7 @@ bool IsKnownAbove(const CJXQDFLR_StructureElement& parent, const CJXQDFLR_Struct
 bool SetBackgroundLink(CJXQDFLR_StructureElement& element, CJXQDFLR_StructureElement& panel,
                        Placement placement);
 // Colour 0 changes nothing.
-void SetBackgroundColorAttr(CJXQDFLR_StructureElement& element, Argb colour);
+void SetBackgroundColorAttr(CJXQDFLR_StructureElement& element, Argb color);
 // The first sibling that refers to the panel as its background does so no more.
 void ClearSiblingBackgroundRef(const CJXQDFLR_StructureElement& panel);
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "layout/basics/range_tests.h"
+#include "layout/basics/range_checks.h"
 #include "layout/processors/column_tables/stacked_blocks.h"
 
 namespace layout {
@@ -119,7 +119,7 @@ void AddFrameLines(const CJXQDFLR_StructureElement& frame, BlockPart& part) {
                         : CJXQDFLR_FloatRange{std::max(extent.hi - border.thickness, extent.lo), extent.hi};
     line.band = line.position.United(CJXQDFLR_FloatRange::At(part.block.region.Edge(side)))
                     .Inflated(kLineMargin, kLineMargin);
-    line.segments.push_back({border.thickness, border.colour, border.style, Across(box, axis)});
+    line.segments.push_back({border.thickness, border.color, border.style, Across(box, axis)});
     MergeGridLines(axis == Axis::X ? part.columns : part.rows, {.lines = {line}});
   }
 }
@@ -159,7 +159,7 @@ std::optional<SeparatorLines> MakeSeparatorLines(CJXQDFLR_StructureElement& sepa
   const CJXQDFLR_FloatRange extent = Across(BoxOf(separator), axis);
   CJXQDFLR_CPRule probe = RuleOf(separator, RuleSource::kProbe);
   if (ResolveBorderFromElements(probe, extent, axis))
-    lines.line.segments.push_back({probe.thickness, probe.colour, probe.style, extent});
+    lines.line.segments.push_back({probe.thickness, probe.color, probe.style, extent});
 
   const Axis other = Other(axis);
   const CJXQDFLR_FloatRange ends = Along(box, other), region = Along(block.region, other);

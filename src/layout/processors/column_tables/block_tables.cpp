@@ -25,7 +25,7 @@ bool IsSetOfColumns(CJXQDFLR_StructureElement& block) {
 
 bool HasTextInTwoColumns(const CJXQDFLR_StructureElement& block) {
   const auto has_text = [](CJXQDFLR_StructureElement* column) {
-    return column->Is(kSection) || !CollectChildrenOfKind(*column, kSection).empty();
+    return column->Is(kSection) || !CollectDescendants(*column, kSection).empty();
   };
   return std::ranges::count_if(Children(block), has_text) >= 2;
 }
@@ -71,9 +71,9 @@ bool ColumnsAreAligned(const GridCellList& cells, int column_count) {
 
 // False when two cells overlap.
 bool FillEmptyCells(GridCellList& cells, const GridEdges& edges) {
-  constexpr int64_t kMostCells = 1 << 16;
+  constexpr int64_t kMaxCells = 1 << 16;
   const int rows = edges.rows.GapCount(), columns = edges.columns.GapCount();
-  if (int64_t{rows} * columns > kMostCells) return false;
+  if (int64_t{rows} * columns > kMaxCells) return false;
   std::vector<char> is_taken(static_cast<size_t>(rows) * columns);
   for (const CJXQDFLR_CPGridCell& cell : cells) {
     for (int row = cell.rows.begin; row < cell.rows.end; ++row) {
@@ -188,7 +188,7 @@ CJXQDFLR_StructureElement& PutBeside(CJXQDFLR_StructureElement& holder, Structur
   CJXQDFLR_StructureElement& inner = NewStructure(holder.GetRecognizeContext(), kGroup);
   beside.push_back(&inner);
   holder.SetType(kGroup);
-  holder.GetContents().SetChildren2(std::move(beside), kind);
+  holder.GetContents().SetStructureChildren(std::move(beside), kind);
   return inner;
 }
 

@@ -59,11 +59,11 @@ class ColumnsPage {
     EXPECT_EQ(CheckTree(root), std::nullopt);
     EXPECT_EQ(GetContentElementsDeep(root).size(), count);
     std::string drawn;
-    for (const CJXQDFLR_StructureElement* table : CollectChildrenOfKind(root, kTable)) {
-      for (const CJXQDFLR_StructureElement* row : CollectChildrenOfKind(*table, kTableRow)) {
+    for (const CJXQDFLR_StructureElement* table : CollectDescendants(root, kTable)) {
+      for (const CJXQDFLR_StructureElement* row : CollectDescendants(*table, kTableRow)) {
         for (const CJXQDFLR_StructureElement* cell : Children(*row)) {
           if (cell != Children(*row).front()) drawn += '|';
-          for (const auto* line : CollectChildrenOfKind(*cell, kLine))
+          for (const auto* line : CollectDescendants(*cell, kLine))
             drawn += static_cast<char>(line->GetOutlineLevel());
         }
         drawn += '\n';

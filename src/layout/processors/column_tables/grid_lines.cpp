@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <tuple>
 
-#include "layout/basics/range_tests.h"
+#include "layout/basics/range_checks.h"
 #include "layout/processors/column_tables/block_tables.h"
 
 namespace layout {

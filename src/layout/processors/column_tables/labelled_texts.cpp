@@ -84,7 +84,8 @@ Visit StepReadLabelsWithTheirTexts(CJXQDFLR_StructureElement& element, ColumnWor
   NumberRows(rows);
   DestroyDetachedElements(TakeChildren(element));
   element.SetType(StructureType::kGroup);
-  element.GetContents().SetChildren2(std::move(rows), ContentsKind::kStacked, element.GetOrientation());
+  element.GetContents().SetStructureChildren(std::move(rows), ContentsKind::kStacked,
+                                             element.GetOrientation());
   NoteSubject(context, element);
   NoteDecision(context, "labels beside their texts");
   return Visit::kSkip;

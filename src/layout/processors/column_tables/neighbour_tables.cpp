@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "layout/basics/range_tests.h"
+#include "layout/basics/range_checks.h"
 #include "layout/framework/verdicts.h"
 #include "layout/processors/column_tables/stacked_blocks.h"
 #include "layout/processors/columns/column_table_rebuild.h"

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "layout/basics/range_tests.h"
+#include "layout/basics/range_checks.h"
 #include "layout/elements/element_boxes.h"
 #include "layout/elements/text/element_texts.h"
 #include "layout/elements/tree/section_neighbours.h"
@@ -211,7 +211,7 @@ bool CellHasNoStackedLabels(const StructureList& cell) {
                                        [](char16_t character) { return IsBasicColonChar(character); });
     if (!has_colon || !MatchesFieldLabelWord(text, WideStringStartsWith)) continue;
     const CJXQDFLR_FloatRange extent = BoxOf(*element).Horizontal();
-    if (previous && IntervalsWithinDistance(*previous, extent, kInLine, Align::Starts)) return false;
+    if (previous && RangesWithinDistance(*previous, extent, kInLine, Align::Starts)) return false;
     previous = extent;
   }
   return true;

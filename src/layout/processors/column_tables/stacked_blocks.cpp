@@ -96,7 +96,7 @@ void AssignBorderFromLine(CJXQDFLR_CPGridCell& cell, Side side, const CJXQDFLR_C
   }
   if (!longest) return;
   cell.borders[side].thickness = longest->thickness;
-  cell.borders[side].colour = longest->colour;
+  cell.borders[side].color = longest->color;
   cell.borders[side].style = longest->style;
 }
 

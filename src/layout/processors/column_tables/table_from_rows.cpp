@@ -72,9 +72,9 @@ StructureList GroupCellItems(CJXQDFLR_RecognizeContext& context, StructureList i
 
 CJXQDFLR_StructureElement* BuildTableFromGrid(CJXQDFLR_StructureElement& set, const RowGrid& grid,
                                               float line_height) {
-  constexpr size_t kMostCells = 1 << 16;
+  constexpr size_t kMaxCells = 1 << 16;
   const int column_count = grid.ColumnCount();
-  if (grid.rows.empty() || column_count < 1 || grid.rows.size() * column_count > kMostCells) return nullptr;
+  if (grid.rows.empty() || column_count < 1 || grid.rows.size() * column_count > kMaxCells) return nullptr;
 
   CJXQDFLR_RecognizeContext& context = set.GetRecognizeContext();
   const BlockOrientation orientation = set.GetOrientation();
@@ -111,11 +111,11 @@ CJXQDFLR_StructureElement* BuildTableFromGrid(CJXQDFLR_StructureElement& set, co
     parts.push_back(table);
     set.SetType(kGroup);
     set.SetAttr(attr::kPlacement, Placement::kUnordered);
-    set.GetContents().SetChildren2(std::move(parts), ContentsKind::kComposed, orientation);
+    set.GetContents().SetStructureChildren(std::move(parts), ContentsKind::kComposed, orientation);
   }
   table->SetType(kTable);
   table->SetAttr(attr::kDecoration, Decoration::kColumnTable);
-  table->GetContents().SetChildren2(std::move(rows), ContentsKind::kStacked, orientation);
+  table->GetContents().SetStructureChildren(std::move(rows), ContentsKind::kStacked, orientation);
   return table;
 }
 

@@ -65,7 +65,7 @@ std::vector<CJXQDFLR_CPGridLine> CollectBoundaryLines(const BlockPart& part, Axi
         line.flags |= kPartlyInvisible;
       } else {
         line.flags |= kHasSegments;
-        line.segments.push_back({border.thickness, border.colour, border.style, Across(cell.rect, axis)});
+        line.segments.push_back({border.thickness, border.color, border.style, Across(cell.rect, axis)});
       }
     }
   }
@@ -98,7 +98,7 @@ void JoinSegments(std::vector<CJXQDFLR_CPLineSegment>& segments) {
   std::vector<CJXQDFLR_CPLineSegment> joined;
   for (const CJXQDFLR_CPLineSegment& segment : segments) {
     if (joined.empty() || segment.extent.lo > joined.back().extent.hi ||
-        segment.colour != joined.back().colour || segment.style != joined.back().style) {
+        segment.color != joined.back().color || segment.style != joined.back().style) {
       joined.push_back(segment);
       continue;
     }

@@ -43,20 +43,20 @@ std::optional<SplitColumns> SplitWideTableColumnSet(CJXQDFLR_StructureElement& s
   const BlockOrientation orientation = set.GetOrientation();
   CJXQDFLR_StructureElement& inner = NewGroup(set.GetRecognizeContext(), StructureType::kColumnSet,
                                               std::move(others), ContentsKind::kSideBySide);
-  set.GetContents().SetChildren2({&inner}, kind, orientation);
+  set.GetContents().SetStructureChildren({&inner}, kind, orientation);
   std::optional<RowGrid> grid;
   if (IsTableLikeColumnSet({inner, WritingDirection::kLeftToRight, page, line_height}))
     grid = RecognizeRowGrid(inner, line_height);
   if (!grid) {
     TakeChildren(inner);
-    set.GetContents().SetChildren2(before, kind, orientation);
+    set.GetContents().SetStructureChildren(before, kind, orientation);
     Retire(inner);
     return std::nullopt;
   }
   StructureList pair{table, &inner};
   SortElementsByOrientation(pair, ReadingFrame(), kLineStart);
   NumberColumns(pair);
-  set.GetContents().SetChildren2(std::move(pair), kind, orientation);
+  set.GetContents().SetStructureChildren(std::move(pair), kind, orientation);
   inner.SetAttr(attr::kLRMode, LRMode::kColumn);
   return SplitColumns{&inner, std::move(*grid)};
 }

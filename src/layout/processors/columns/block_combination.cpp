@@ -96,8 +96,8 @@ class ColumnJoiner {
   }
 
   static bool HaveFewLines(const ColumnPiece& first, const ColumnPiece& second) {
-    constexpr size_t kMostLines = 100;
-    return first.lines.size() + second.lines.size() <= kMostLines;
+    constexpr size_t kMaxLines = 100;
+    return first.lines.size() + second.lines.size() <= kMaxLines;
   }
 
   bool AreInReadingOrder(const ColumnPiece& first, const ColumnPiece& second) const {
@@ -190,7 +190,7 @@ class ColumnJoiner {
     piece.joined.push_back(piece.element);
     DestroyDetachedElements(piece.joined);
     NumberRows(piece.lines);
-    column_.GetContents().SetChildren2(std::move(piece.lines), kind, orientation);
+    column_.GetContents().SetStructureChildren(std::move(piece.lines), kind, orientation);
     column_.SetType(kSection);
   }
 

@@ -6,8 +6,8 @@
 #include "layout/elements/tree/section_neighbours.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/verdicts.h"
+#include "layout/processors/columns/column_checks.h"
 #include "layout/processors/columns/column_passes.h"
-#include "layout/processors/columns/column_tests.h"
 
 namespace layout {
 namespace {

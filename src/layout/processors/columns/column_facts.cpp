@@ -273,7 +273,7 @@ float MeanLineThickness(StructureSpan lines) {
 }
 
 float AverageLineThickness(const CJXQDFLR_StructureElement& element) {
-  return MeanLineThickness(CollectChildrenOfKind(element, kLine));
+  return MeanLineThickness(CollectDescendants(element, kLine));
 }
 
 // ---- Painting order

@@ -51,12 +51,12 @@ bool PageReadsFromRight(const CJXQDFLR_StructureElement& element, ColumnWork& wo
 }
 
 bool StandOnTheirHeads(const StructureList& parts) {
-  constexpr int kMostAskew = 5;  // degrees
+  constexpr int kMaxAskew = 5;  // degrees
   bool has_text = false;
   for (const CJXQDFLR_StructureElement* part : parts) {
     for (const CJXQDFLR_ContentElement* content : CollectChildContentElementsFrom(*part)) {
       if (!content->IsText()) continue;
-      if (std::abs(MatrixQuarterTurnAngle(content->GetMatrix()) - 180) > kMostAskew) return false;
+      if (std::abs(MatrixQuarterTurnAngle(content->GetMatrix()) - 180) > kMaxAskew) return false;
       has_text = true;
     }
   }

@@ -69,7 +69,7 @@ TEST(ColumnTables, StayAsTheyAreWhenAPartHasNoPlace) {
   TableWithInnerColumns test(CJXQDFLR_Rect{});
   ColumnWork work;
   StepRebuildColumnTables(*test.table, work);
-  EXPECT_EQ(CollectChildrenOfKind(*test.table, kColumnSet).size(), 1u);
+  EXPECT_EQ(CollectDescendants(*test.table, kColumnSet).size(), 1u);
   EXPECT_EQ(CheckTree(*test.tree.context().result_root), std::nullopt);
 }
 
@@ -78,7 +78,7 @@ TEST(ColumnTables, TablesThatAnotherPassHasMadeAreLeftAlone) {
   ColumnWork work;
   work.marks[test.table] = kTableOfColumns;
   StepRebuildColumnTables(*test.table, work);
-  EXPECT_EQ(CollectChildrenOfKind(*test.table, kColumnSet).size(), 1u);
+  EXPECT_EQ(CollectDescendants(*test.table, kColumnSet).size(), 1u);
 }
 
 TEST(ColumnTables, ASetOfColumnsBecomesOneRow) {

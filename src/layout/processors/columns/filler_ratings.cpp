@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "layout/processors/columns/column_tests.h"
+#include "layout/processors/columns/column_checks.h"
 
 namespace layout {
 namespace {

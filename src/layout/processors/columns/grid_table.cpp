@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/tree/tree_edit.h"
@@ -15,8 +15,8 @@ using enum StructureType;
 
 constexpr float kThinnestBorder = 1e-6f;
 
-std::optional<Argb> GetElementColourArgb(const CJXQDFLR_ContentElement& element) {
-  if (element.IsText() || element.IsImage()) return GetElementColour(element);
+std::optional<Argb> GetElementColorArgb(const CJXQDFLR_ContentElement& element) {
+  if (element.IsText() || element.IsImage()) return GetElementColor(element);
   const CJXQDFLR_PathElement* path = ElementCast<CJXQDFLR_PathElement>(&element);
   if (!path || !path->link()) return std::nullopt;
   const std::optional<Argb> stroke = path->IsStrokedPath() ? GetPathStrokeColor(*path->link()) : std::nullopt;
@@ -64,7 +64,7 @@ CJXQDFLR_StructureElement& BuildGridCellElement(CJXQDFLR_RecognizeContext& conte
     if (border.thickness < kThinnestBorder) continue;
     element.GetOrCreateAttr(attr::kBorderThickness)[side] = border.thickness;
     element.GetOrCreateAttr(attr::kBorderStyle)[side] = BorderStyle::kSolid;
-    element.GetOrCreateAttr(attr::kBorderColor)[side] = border.colour;
+    element.GetOrCreateAttr(attr::kBorderColor)[side] = border.color;
   }
   return element;
 }
@@ -145,9 +145,9 @@ bool ResolveBorderFromElements(CJXQDFLR_CPRule& rule, const CJXQDFLR_FloatRange&
     longest = element;
     length = own_length;
   }
-  const std::optional<Argb> colour = longest ? GetElementColourArgb(*longest) : std::nullopt;
-  if (colour) rule.colour = *colour;
-  return colour.has_value();
+  const std::optional<Argb> color = longest ? GetElementColorArgb(*longest) : std::nullopt;
+  if (color) rule.color = *color;
+  return color.has_value();
 }
 
 void ResolveCellBorders(std::vector<CJXQDFLR_CPGridCell>& cells) {
@@ -160,13 +160,13 @@ void ResolveCellBorders(std::vector<CJXQDFLR_CPGridCell>& cells) {
 void ReadCellBorderAttrs(CJXQDFLR_CPGridCell& cell) {
   if (!cell.element) return;
   const auto* thickness = cell.element->FindAttr(attr::kBorderThickness);
-  const auto* colour = cell.element->FindAttr(attr::kBorderColor);
+  const auto* color = cell.element->FindAttr(attr::kBorderColor);
   const auto* style = cell.element->FindAttr(attr::kBorderStyle);
   for (const Side side : base::kSides) {
     if (thickness && (*thickness)[side] < kThinnestBorder) continue;
     CJXQDFLR_CPRule& border = cell.borders[side];
     if (thickness) border.thickness = (*thickness)[side];
-    if (colour) border.colour = (*colour)[side];
+    if (color) border.color = (*color)[side];
     if (style) border.style = (*style)[side];
   }
 }
@@ -196,7 +196,7 @@ void BuildGridTableStructure(std::vector<CJXQDFLR_CPGridCell>& cells,
   }
   table.SetAttr(attr::kDecoration, Decoration::kColumnTable);
   table.SetAttr(attr::kLRMode, LRMode::kColumn);
-  table.GetContents().SetChildren2(std::move(parts), ContentsKind::kStacked);
+  table.GetContents().SetStructureChildren(std::move(parts), ContentsKind::kStacked);
   table.SetType(kTable);
 }
 

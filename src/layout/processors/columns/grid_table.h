@@ -17,7 +17,7 @@ enum class RuleSource : uint8_t {
 // A rule of the table, or one border of a cell.
 struct CJXQDFLR_CPRule {
   float thickness = 0;
-  Argb colour = 0;
+  Argb color = 0;
   BorderStyle style = BorderStyle::kHidden;
   RuleSource source = RuleSource::kBlock;
   CJXQDFLR_StructureElement* element = nullptr;  // that draws it; may be null
@@ -45,7 +45,7 @@ struct CJXQDFLR_CPGridCell {
 // A visible stretch of a grid line.
 struct CJXQDFLR_CPLineSegment {
   float thickness = 0;
-  Argb colour = 0;
+  Argb color = 0;
   BorderStyle style = BorderStyle::kHidden;
   CJXQDFLR_FloatRange extent;
 };

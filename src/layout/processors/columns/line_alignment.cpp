@@ -121,7 +121,7 @@ bool FirstLinesFormHeaderRow(const StructureList& lines, CJXQDFLR_FontUtils* fon
 }  // namespace
 
 bool ColumnLinesAreAligned(CJXQDFLR_StructureElement& set, float line_height, CJXQDFLR_FontUtils* fonts) {
-  constexpr double kMostLines = 0.875, kAllLines = 1;  // that must be in line
+  constexpr double kMaxLines = 0.875, kAllLines = 1;  // that must be in line
   constexpr float kFewMisaligned = 0.33f + kEpsilon;
   const CJXQDFLR_StructureElement* section = ClimbToSectionLevel(set);
   const StructureSpan columns = Children(set);
@@ -137,7 +137,7 @@ bool ColumnLinesAreAligned(CJXQDFLR_StructureElement& set, float line_height, CJ
     if (lines.size() == 1) continue;
     const CJXQDFLR_FloatRange extent = ExtentOfColumn(*column);
     const EdgeFit fit(lines, extent, 0.8f * std::max(line_height, MeanLineThickness(lines)));
-    if (fit.IsAligned(narrow > extent.Length() ? kMostLines : kAllLines)) continue;
+    if (fit.IsAligned(narrow > extent.Length() ? kMaxLines : kAllLines)) continue;
     if (fit.OnlyFirstLineIsOut()) {
       has_heading = true;
     } else {

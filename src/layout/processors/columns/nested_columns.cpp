@@ -48,7 +48,7 @@ CJXQDFLR_FloatRange InnerColumnSetBand(const CJXQDFLR_StructureElement& outer,
 
 bool HasRotatedColumn(const CJXQDFLR_StructureElement& element) {
   return std::ranges::any_of(
-      CollectChildrenOfKind(element, kSection, Nested::kToo),
+      CollectDescendants(element, kSection, Nested::kToo),
       [](const CJXQDFLR_StructureElement* section) { return section->GetAttr(attr::kRotation) != 0; });
 }
 
@@ -129,7 +129,7 @@ void MergeNestedColumnSet(CJXQDFLR_StructureElement& outer, CJXQDFLR_StructureEl
   const ReadingFrame frame = ColumnFrame(direction);
   SortElementsByOrientation(columns, frame, kLineStart);
   NumberColumns(columns);
-  outer.GetContents().SetChildren2(std::move(columns), ContentsKind::kSideBySide);
+  outer.GetContents().SetStructureChildren(std::move(columns), ContentsKind::kSideBySide);
   SortElementsByOrientation(rows, frame, kHead);
   NumberRows(rows);
 
@@ -140,7 +140,7 @@ void MergeNestedColumnSet(CJXQDFLR_StructureElement& outer, CJXQDFLR_StructureEl
   stack.SetAttr(attr::kRowColSpan, outer.GetAttr(attr::kRowColSpan));
   if (outer.HasAttr(attr::kLRMode)) stack.SetAttr(attr::kLRMode, outer.GetAttr(attr::kLRMode));
   std::ranges::replace(siblings, &outer, &stack);
-  place.GetContents().SetChildren2(std::move(siblings), ContentsKind::kStacked);
+  place.GetContents().SetStructureChildren(std::move(siblings), ContentsKind::kStacked);
   for (CJXQDFLR_StructureElement* element : emptied) Retire(*element);
 }
 

@@ -33,7 +33,7 @@ void RunStep(test::TestPage& page) {
 }
 
 // A contents page of a document of two pages: a chapter, an entry over two lines, a section without a number.
-TEST(TocOutlines, EntriesBecomeBookmarks) {
+TEST(ContentsOutlines, EntriesBecomeBookmarks) {
   DocumentMemory memory = DocumentMemory::WithAllStores();
   test::TestPage page(400, 600);
   page.options.memory = &memory;
@@ -68,7 +68,7 @@ TEST(TocOutlines, EntriesBecomeBookmarks) {
   EXPECT_THAT(bookmarks, ElementsAre("1 ChapterOne 4 0-0", "1 A title that goes oninasecondline 8 0-0",
                                      "2 Section -1 8-12", "1 ChapterTwo 11 0-0"));
   EXPECT_EQ(memory.link_targets->destinations.size(), 4);
-  EXPECT_EQ(lines[1]->GetTocDestLinks()[0], lines[2]->GetTocDestLinks()[0]);
+  EXPECT_EQ(lines[1]->GetContentsDestLinks()[0], lines[2]->GetContentsDestLinks()[0]);
   EXPECT_EQ(memory.contents->levels.size(), 2);
 
   // The next page goes on with a section, which only its indent tells.
@@ -88,7 +88,7 @@ TEST(TocOutlines, EntriesBecomeBookmarks) {
   EXPECT_EQ(entry.GetAttr(attr::kTitleLevelOffset), 1);
 }
 
-TEST(TocOutlines, CollectsPageNumbers) {
+TEST(ContentsOutlines, CollectsPageNumbers) {
   DocumentMemory memory = DocumentMemory::WithAllStores();
   for (const char* text : {"-4-", "5", "Page 6", "5"}) {
     test::TestPage page(400, 600);

@@ -30,9 +30,9 @@ bool IsNoPlaceForTitles(const Element& element) {
 
 // The lines of a paragraph that may be a title; none for any other.
 StructureList TitleLinesOf(const Element& paragraph) {
-  constexpr size_t kMostLines = 2;
-  StructureList lines = CollectChildrenOfKind(paragraph, StructureType::kLine);
-  const bool is_title = lines.size() <= kMostLines && std::ranges::all_of(lines, [](const Element* line) {
+  constexpr size_t kMaxLines = 2;
+  StructureList lines = CollectDescendants(paragraph, StructureType::kLine);
+  const bool is_title = lines.size() <= kMaxLines && std::ranges::all_of(lines, [](const Element* line) {
                           const auto [is_emphasized, is_numbered] = line->GetAttr(attr::kTitleFlag);
                           return is_emphasized && is_numbered && line->GetOutlineLevel() <= 0;
                         });
@@ -73,7 +73,7 @@ void MakeHeading(Element& paragraph, const StructureList& lines, const DocumentM
 Status CJXQDFLR_TitleProcessor::Run(IJXQDFLR_CallBack*) {
   if (!context().result_root || context().options.reduced_analysis || HasBookmarks(context()))
     return kFinished;
-  for (Element* paragraph : CollectChildrenOfKind(*context().result_root, StructureType::kParagraph)) {
+  for (Element* paragraph : CollectDescendants(*context().result_root, StructureType::kParagraph)) {
     const StructureList lines = TitleLinesOf(*paragraph);
     if (!lines.empty()) MakeHeading(*paragraph, lines, context().options.memory);
   }

@@ -8,7 +8,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/numerals.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/framework/document_memory.h"
 #include "layout/processors/notes/link_names.h"
 #include "pdf/core/objects/document.h"
@@ -45,7 +45,7 @@ CJXQ_WideString TrimTitleAtLeader(const CJXQ_WideString& text) {
   return text;
 }
 
-int GetTocDepth(const Element& element) {
+int GetContentsDepth(const Element& element) {
   int depth = 0;
   for (const Element* owner = element.GetOwner(); owner; owner = owner->GetOwner())
     depth += owner->Is(StructureType::kContents);
@@ -73,15 +73,15 @@ LinePlace PlaceOf(const Element& element) {
 
 Status CJXQDFLR_TOCOutlinesProcessor::Run(IJXQDFLR_CallBack* callback) {
   if (!context().result_root || !context().options.memory) return kFinished;
-  return RunStages(
-      state_->cursor,
-      {[&] {
-         if (!MayHoldContents()) return;
-         const StructureSpan lines = PageLines(context());
-         state_->lines.assign(lines.begin(), lines.end());
-       },
-       [&] { return LinkTocLines(); }, [&] { CollectPageNumberTexts(); }, [&] { StoreTocPageRecord(); }},
-      callback);
+  return RunStages(state_->cursor,
+                   {[&] {
+                      if (!MayHoldContents()) return;
+                      const StructureSpan lines = PageLines(context());
+                      state_->lines.assign(lines.begin(), lines.end());
+                    },
+                    [&] { return LinkContentsLines(); }, [&] { CollectPageNumberTexts(); },
+                    [&] { StoreContentsPageRecord(); }},
+                   callback);
 }
 
 int CJXQDFLR_TOCOutlinesProcessor::PageCount() const {
@@ -102,13 +102,13 @@ bool CJXQDFLR_TOCOutlinesProcessor::MayHoldContents() const {
   return static_cast<float>(context().GetPageIndex()) <= pages * share;
 }
 
-StageResult CJXQDFLR_TOCOutlinesProcessor::LinkTocLines() {
+StageResult CJXQDFLR_TOCOutlinesProcessor::LinkContentsLines() {
   size_t& next = state_->cursor.item;
-  if (next < state_->lines.size()) LinkTocLine(static_cast<int>(next++));
+  if (next < state_->lines.size()) LinkContentsLine(static_cast<int>(next++));
   return next < state_->lines.size() ? kMore : kDone;
 }
 
-void CJXQDFLR_TOCOutlinesProcessor::LinkTocLine(int index) {
+void CJXQDFLR_TOCOutlinesProcessor::LinkContentsLine(int index) {
   Element& line = *state_->lines[index];
   Element* item = line.GetOwner();
   if (!item || !item->Is(StructureType::kContentsItem)) return;
@@ -120,7 +120,7 @@ void CJXQDFLR_TOCOutlinesProcessor::LinkTocLine(int index) {
                            .contents_page = page,
                            .possible_pages = {0, 0}};
   std::string name;
-  if (const std::optional<ContentsEntry> entry = MatchTocEntry(index)) {
+  if (const std::optional<ContentsEntry> entry = MatchContentsEntry(index)) {
     target.page_index = entry->page;
     target.title = entry->title;
     target.number_text = entry->number_text;
@@ -131,12 +131,12 @@ void CJXQDFLR_TOCOutlinesProcessor::LinkTocLine(int index) {
     target.possible_pages = PossiblePages(index);
     name = LinkName("TOCI", {page, index, target.possible_pages.begin, target.possible_pages.end});
   }
-  line.AppendTocLink({.name = name});
-  line.AppendTocOutlineLink({.name = name});
+  line.AppendContentsLink({.name = name});
+  line.AppendContentsOutlineLink({.name = name});
   // The lines of one entry share its name, and make one bookmark.
   if (!RememberLink(context(), name, target)) return;
 
-  const int offset = GetLevelOffset(line), level = GetTocDepth(line) + offset;
+  const int offset = GetLevelOffset(line), level = GetContentsDepth(line) + offset;
   const LinePlace place = PlaceOf(line);
   state_->record.AddLevelEntry(level, place.start, place.height, BoxOf(line));
   int& title_level = item->GetOrCreateAttr(attr::kTitleLevel);
@@ -151,7 +151,7 @@ void CJXQDFLR_TOCOutlinesProcessor::LinkTocLine(int index) {
 
 // ---- What an entry says
 
-std::optional<ContentsEntry> CJXQDFLR_TOCOutlinesProcessor::MatchTocEntry(int index) {
+std::optional<ContentsEntry> CJXQDFLR_TOCOutlinesProcessor::MatchContentsEntry(int index) {
   const Element& line = *state_->lines[index];
   if (state_->item != line.GetOwner()) ReadItem(*line.GetOwner());
   const TociInfo* info = InfoOf(&line);
@@ -164,7 +164,7 @@ void CJXQDFLR_TOCOutlinesProcessor::ReadItem(const Element& item) {
   state_->item = &item;
   state_->entry.reset();
   state_->reads_line_by_line = false;
-  const StructureList lines = CollectChildrenOfKind(item, StructureType::kLine);
+  const StructureList lines = CollectDescendants(item, StructureType::kLine);
   const auto place_of = [&](const Element* line) {
     const auto found = std::ranges::find(state_->lines, line);
     return found == state_->lines.end() ? -1 : static_cast<int>(found - state_->lines.begin());
@@ -249,10 +249,10 @@ int CJXQDFLR_TOCOutlinesProcessor::GetLevelOffset(const Element& line) const {
       std::fabs(nearest->second.height - place.height) > kSameHeight * place.height) {
     return 0;
   }
-  return std::max(nearest->first - GetTocDepth(line), 0);
+  return std::max(nearest->first - GetContentsDepth(line), 0);
 }
 
-void CJXQDFLR_TOCOutlinesProcessor::StoreTocPageRecord() {
+void CJXQDFLR_TOCOutlinesProcessor::StoreContentsPageRecord() {
   const auto& kept = context().options.memory->contents;
   if (state_->record.levels.empty() || !kept) return;
   state_->record.page_index = context().GetPageIndex();
@@ -277,17 +277,17 @@ void CJXQDFLR_TOCOutlinesProcessor::CollectPageNumberTexts() {
   }
 
   const Element *footer = nullptr, *header = nullptr;
-  for (const Element* band : CollectChildrenOfKind(*context().result_root, StructureType::kDecoration)) {
+  for (const Element* band : CollectDescendants(*context().result_root, StructureType::kDecoration)) {
     if (HasCode(*band, attr::kDecoration, Decoration::kFooter)) footer = band;
     if (HasCode(*band, attr::kDecoration, Decoration::kHeader)) header = band;
     if (footer && header) break;
   }
   for (const Element* band : {footer, header}) {
-    const StructureList lines = band ? CollectChildrenOfKind(*band, StructureType::kLine) : StructureList();
+    const StructureList lines = band ? CollectDescendants(*band, StructureType::kLine) : StructureList();
     if (lines.size() != 1) continue;
     const CJXQ_WideString text = GetStructureElementText(*lines[0]);
     const auto may_number = [](char32_t c) {
-      return GetUnicodeCharFlags(c) == base::CharClass::Digit || RomanNumeralDigitValue(c) || IsLeaderChar(c);
+      return GetCharClass(c) == base::CharClass::Digit || RomanNumeralDigitValue(c) || IsLeaderChar(c);
     };
     if (!AllCharsMatch(text, may_number)) continue;
     if (!is_contents) {

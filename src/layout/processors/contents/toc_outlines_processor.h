@@ -27,14 +27,14 @@ class CJXQDFLR_TOCOutlinesProcessor final : public Step<CJXQDFLR_TOCOutlinesProc
  private:
   Status Run(IJXQDFLR_CallBack* callback) override;
   bool MayHoldContents() const;
-  StageResult LinkTocLines();
-  void LinkTocLine(int index);
-  std::optional<ContentsEntry> MatchTocEntry(int index);
+  StageResult LinkContentsLines();
+  void LinkContentsLine(int index);
+  std::optional<ContentsEntry> MatchContentsEntry(int index);
   void ReadItem(const CJXQDFLR_StructureElement& item);
   CJXQDFLR_IntRange PossiblePages(int index) const;
   int GetLevelOffset(const CJXQDFLR_StructureElement& line) const;
   void CollectPageNumberTexts();
-  void StoreTocPageRecord();
+  void StoreContentsPageRecord();
 
   int PageCount() const;
 };

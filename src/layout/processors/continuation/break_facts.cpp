@@ -7,7 +7,7 @@
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
-#include "layout/processors/continuation/block_tests.h"
+#include "layout/processors/continuation/block_checks.h"
 #include "layout/processors/continuation/text_marks.h"
 #include "pdf/page/text_object.h"
 
@@ -61,7 +61,7 @@ char16_t GetLastCharNormalised(const CJXQ_WideString& text) {
   if (text.empty()) return 0;
   const char16_t last = text.back();
   // A Chinese full stop is often stored as a ring that is some other sign.
-  if (IsOneOf(last, U"Ooō◎") && text.size() >= 2 && IsScriptGroupA(GetUnicodeScript(text[text.size() - 2]))) {
+  if (IsOneOf(last, U"Ooō◎") && text.size() >= 2 && IsCjkScript(GetUnicodeScript(text[text.size() - 2]))) {
     return u'.';
   }
   return last == u'丶' ? u'、' : last;
@@ -80,7 +80,7 @@ std::optional<CharacterKind> GetDominantClassAndScript(const std::vector<const C
   for (const CJXQDFLR_ParaLine* line : lines) {
     bool has_any = false;
     for (const char16_t c : line->text) {
-      const CharClass kind = GetUnicodeCharFlags(c);
+      const CharClass kind = GetCharClass(c);
       if (IsPunctuationOrEnclosedNumberChar(c) || kind == CharClass::Space || kind == CharClass::Digit)
         continue;
       ++classes[kind];
@@ -100,7 +100,7 @@ std::optional<CharacterKind> GetDominantClassAndScript(const std::vector<const C
     }
     return best;
   };
-  const auto script = commonest(scripts, IsScriptGroupA);
+  const auto script = commonest(scripts, IsCjkScript);
   const auto kind = commonest(classes, [](CharClass c) { return c == CharClass::OtherLetter; });
   if (script == scripts.end() || kind == classes.end()) return std::nullopt;
   const bool is_ideographic = classes[CharClass::OtherLetter] >= kManyIdeographs;
@@ -151,8 +151,8 @@ BreakSide MeasureSide(const CJXQDFLR_ParaLineArray& paragraph, BreakEnd end) {
           .column_width = frame.Along(GetLineColumnRect(*line.element)).Length(),
           .first_weight = std::min(line.first_weight, kHeaviest),
           .last_weight = std::min(line.last_weight, kHeaviest),
-          .first_colour = line.first_colour ? line.first_colour : kBlack,
-          .last_colour = line.last_colour ? line.last_colour : kBlack,
+          .first_color = line.first_color ? line.first_color : kBlack,
+          .last_color = line.last_color ? line.last_color : kBlack,
           .last_character = last,
           .ends_paragraph = IsParagraphEndChar(last),
           .is_list_like = IsListLikeSect(*line.element)};
@@ -168,7 +168,7 @@ std::optional<CJXQDFLR_CrossPara_InPageFeatureData> CJXQDFLR_CrossPara_InPageFea
   if (!before.last_character || !after.last_character || after.line->text.empty()) return std::nullopt;
 
   const char16_t last = before.last_character, first = after.line->text[0];
-  const CharClass last_class = GetUnicodeCharFlags(last), first_class = GetUnicodeCharFlags(first);
+  const CharClass last_class = GetCharClass(last), first_class = GetCharClass(first);
   const base::Script last_script = GetUnicodeScript(last), first_script = GetUnicodeScript(first);
   const CharacterKind before_kind = GetDominantClassAndScript(LinesAtBreak(tail, BreakEnd::kTail))
                                         .value_or(CharacterKind{last_class, last_script});
@@ -193,7 +193,7 @@ std::optional<CJXQDFLR_CrossPara_InPageFeatureData> CJXQDFLR_CrossPara_InPageFea
 bool CJXQDFLR_CrossPara_InPageFeatureData::IsSameStyleBreak() const {
   return same_edge_font && dominant_class_match && dominant_script_match &&
          std::fabs(tail.size - head.size) < 0.1f && tail.last_weight == head.first_weight &&
-         tail.last_colour == head.first_colour;
+         tail.last_color == head.first_color;
 }
 
 std::array<float, CJXQDFLR_CrossPara_InPageFeatureData::kFeatureCount>
@@ -228,10 +228,10 @@ CJXQDFLR_CrossPara_InPageFeatureData::GetFeatureVector() const {
           number(tail.last_weight),
           number(head.first_weight),
           number(head.last_weight),
-          number(tail.first_colour),
-          number(tail.last_colour),
-          number(head.first_colour),
-          number(head.last_colour),
+          number(tail.first_color),
+          number(tail.last_color),
+          number(head.first_color),
+          number(head.last_color),
           number(last.type == first.type),
           number(is_linked),
           number(tail.ends_paragraph),

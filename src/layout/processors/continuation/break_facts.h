@@ -22,7 +22,7 @@ struct BreakSide {
   float next_start, next_end;  // how far the next line begins and ends from the line; 0 without one
   float length, paragraph_width, column_width;
   int first_weight, last_weight;
-  Argb first_colour, last_colour;
+  Argb first_color, last_color;
   char16_t last_character;  // of the paragraph
   bool ends_paragraph;
   bool is_list_like;  // the section has mostly paragraphs of one line

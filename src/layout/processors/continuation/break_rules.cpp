@@ -1,12 +1,12 @@
 #include "layout/processors/continuation/break_rules.h"
 
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/numerals.h"
 #include "layout/framework/characters/text_likeness.h"
 #include "layout/framework/verdicts.h"
-#include "layout/processors/continuation/block_tests.h"
+#include "layout/processors/continuation/block_checks.h"
 #include "layout/processors/continuation/text_marks.h"
 
 namespace layout {
@@ -37,12 +37,12 @@ bool HasOtherSize(const BreakFacts& facts) {
          (difference > 1 && !facts.is_linked);
 }
 
-bool HasOtherColour(const BreakFacts& facts) {
+bool HasOtherColor(const BreakFacts& facts) {
   const BreakSide &tail = facts.tail, &head = facts.head;
-  if (ColourDistance(tail.last_colour, head.first_colour) <= ColourDistanceThreshold) return false;
+  if (ColorDistance(tail.last_color, head.first_color) <= ColorDistanceThreshold) return false;
   const bool may_differ = facts.same_edge_font || (facts.is_linked && facts.ColumnWidthDifference() <=
                                                                           std::min(5 * tail.size, 40.0f));
-  return !may_differ || (tail.first_colour == tail.last_colour && head.first_colour == head.last_colour);
+  return !may_differ || (tail.first_color == tail.last_color && head.first_color == head.last_color);
 }
 
 bool HasPunctuation(const CJXQ_WideString& text) {
@@ -114,7 +114,7 @@ constexpr Rule<bool(const BreakFacts&)> kApartByLines[] = {
        return IsIrregularLine(facts.tail, /*is_tail=*/true) || IsIrregularLine(facts.head, /*is_tail=*/false);
      }},
     {"other sizes at the break", HasOtherSize},
-    {"other colours at the break", HasOtherColour},
+    {"other colours at the break", HasOtherColor},
     {"single lines at the break", AreSeparateLines},
     {"a short line at the break",
      [](const BreakFacts& facts) {
@@ -142,8 +142,7 @@ bool IsAlignedLongPair(const BreakFacts& facts) {
   const CJXQ_WideString &opening = tail.paragraph->First()->text, &text = head.line->text;
   if (!HasManyLines(facts, 8) || tail.ends_paragraph || !facts.edge_class_match ||
       !facts.dominant_class_match || std::min(opening.size(), text.size()) <= 9 ||
-      GetUnicodeCharFlags(opening[0]) != CharClass::UpperLetter ||
-      GetUnicodeCharFlags(text[0]) != CharClass::LowerLetter) {
+      GetCharClass(opening[0]) != CharClass::UpperLetter || GetCharClass(text[0]) != CharClass::LowerLetter) {
     return false;
   }
   const float slack = std::min(0.15f * tail.size, 1.5f);
@@ -166,8 +165,8 @@ MergeVerdict DecideByContent(const BreakFacts& facts) {
   // Both begin with the same word: entries of one kind.
   const CJXQ_WideString& opening = tail.paragraph->First()->text;
   const bool is_repeated = opening.size() >= 2 && first.size() >= 2 && opening[0] == first[0] &&
-                           opening[1] == first[1] && IsScriptGroupA(GetUnicodeScript(first[0])) &&
-                           IsScriptGroupA(GetUnicodeScript(first[1]));
+                           opening[1] == first[1] && IsCjkScript(GetUnicodeScript(first[0])) &&
+                           IsCjkScript(GetUnicodeScript(first[1]));
   return is_repeated ? MergeVerdict::kApart : MergeVerdict::kNone;
 }
 
@@ -202,7 +201,7 @@ bool IsPlainHeadLine(const BreakFacts& facts) {
   if (BeginsWithGraphic(*head.line->element)) return false;
   const bool has_hanging_number =
       head.next_start > std::max(head.size, 8.0f) && head.in_paragraph < std::max(0.5f * head.size, 40.0f) &&
-      head.line->text.size() > 6 && GetUnicodeCharFlags(head.line->text[0]) == CharClass::Digit;
+      head.line->text.size() > 6 && GetCharClass(head.line->text[0]) == CharClass::Digit;
   return !has_hanging_number;
 }
 
@@ -210,7 +209,7 @@ bool IsPlainHeadLine(const BreakFacts& facts) {
 int ParseLeadingNumber(const CJXQ_WideString& text) {
   int number = 0;
   for (const char16_t c : text) {
-    const CharClass kind = GetUnicodeCharFlags(c);
+    const CharClass kind = GetCharClass(c);
     if (kind == CharClass::Digit) {
       number = AppendDigit(number, IsAnyDigit(c) ? static_cast<int>(FullwidthDigitToAscii(c)) - '0' : 0);
     } else if (!IsOneOf(c, U"([（") && kind != CharClass::Space) {

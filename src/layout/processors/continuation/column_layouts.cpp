@@ -1,6 +1,6 @@
 #include "layout/processors/continuation/column_layouts.h"
 
-#include "layout/processors/continuation/block_tests.h"
+#include "layout/processors/continuation/block_checks.h"
 
 namespace layout {
 namespace {

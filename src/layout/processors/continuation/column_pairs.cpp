@@ -3,7 +3,7 @@
 #include <ranges>
 
 #include "layout/elements/tree/tree_walk.h"
-#include "layout/processors/continuation/block_tests.h"
+#include "layout/processors/continuation/block_checks.h"
 #include "layout/processors/continuation/para_line.h"
 #include "layout/processors/continuation/text_marks.h"
 
@@ -14,9 +14,7 @@ using Element = CJXQDFLR_StructureElement;
 
 constexpr float kUnknownSize = 10.5f;
 
-StructureList AllLines(const Element& element) {
-  return CollectChildrenOfKind(element, StructureType::kLine);
-}
+StructureList AllLines(const Element& element) { return CollectDescendants(element, StructureType::kLine); }
 
 // ---- Are they columns of one text?
 

@@ -14,9 +14,9 @@ float ScoreOfSizes(float difference) {
 // In ragged text a line is full if the next word would not have fitted on it, or if it is as long as others.
 bool HasNoRoomForNextWord(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& head, float size) {
   constexpr float kWordGap = 0.15f, kSpace = 0.3f;
-  if (head.text.empty() || IsScriptGroupA(GetUnicodeScript(head.text[0]))) return false;
+  if (head.text.empty() || IsCjkScript(GetUnicodeScript(head.text[0]))) return false;
   const bool goes_on =
-      !EndsParagraph(tail.text) || GetUnicodeCharFlags(head.text[0]) == base::CharClass::LowerLetter;
+      !EndsParagraph(tail.text) || GetCharClass(head.text[0]) == base::CharClass::LowerLetter;
   CJXQDFLR_RangeList words = head.char_ranges;
   words.MergeCloserThan(kWordGap * size);
   if (!goes_on || words.IsEmpty()) return false;
@@ -50,9 +50,9 @@ float TailHeadLineScore(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& 
   if (difference > 10) return 0;
   float score = ScoreOfSizes(difference);
   if (tail.last_weight == head.first_weight) score += 0.2f;
-  if (head.first_colour == tail.last_colour) {
+  if (head.first_color == tail.last_color) {
     score += 0.1f;
-  } else if (head.first_colour == head.last_colour) {
+  } else if (head.first_color == head.last_color) {
     score -= 0.1f;
   }
   if (head.type == StructureType::kParagraph) score += 0.1f;

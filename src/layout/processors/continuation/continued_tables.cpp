@@ -36,13 +36,13 @@ StructureList TablesOf(const CJXQDFLR_StructureElement& root) {
     if (child->Is(StructureType::kTable)) {
       tables.push_back(child);
     } else {
-      const StructureList below = CollectChildrenOfKind(*child, StructureType::kTable);
+      const StructureList below = CollectDescendants(*child, StructureType::kTable);
       tables.insert(tables.end(), below.begin(), below.end());
     }
   }
   // More than any page of tables has; sorting them takes too long.
-  constexpr size_t kMostTables = 1000;
-  if (tables.size() > kMostTables) tables.clear();
+  constexpr size_t kMaxTables = 1000;
+  if (tables.size() > kMaxTables) tables.clear();
   SortByPosition(tables);
   return tables;
 }

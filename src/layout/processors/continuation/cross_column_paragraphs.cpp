@@ -2,7 +2,7 @@
 
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/model_modules.h"
-#include "layout/processors/continuation/block_tests.h"
+#include "layout/processors/continuation/block_checks.h"
 #include "layout/processors/continuation/break_rules.h"
 #include "layout/processors/continuation/column_pairs.h"
 #include "layout/processors/continuation/text_marks.h"
@@ -54,7 +54,7 @@ class GridTest {
     for (const Element* child : Children(container)) {
       ColumnRow& row = rows.emplace_back();
       row.extent = orientation.SelectAxisPair(BoxOf(*child));
-      const StructureList lines = CollectChildrenOfKind(*child, StructureType::kLine);
+      const StructureList lines = CollectDescendants(*child, StructureType::kLine);
       if (lines.empty()) continue;
       row.first_painted = GetLineCharIndexRange(*lines.front());
       row.last_painted = GetLineCharIndexRange(*lines.back());

@@ -28,7 +28,7 @@ bool HasUnsuitableShape(const Element& root, const CJXQDFLR_Rect& page) {
 // The chain of a paragraph may already lead to the next column: all its parts on the page get the new key.
 void ReplaceKey(const Element& root, int old_key, int key) {
   for (const StructureType type : {StructureType::kParagraph, StructureType::kListItem}) {
-    for (Element* paragraph : CollectChildrenOfKind(root, type)) {
+    for (Element* paragraph : CollectDescendants(root, type)) {
       if (GetCrossKey(*paragraph) == old_key) SetCrossKey(*paragraph, key);
     }
   }
@@ -68,7 +68,7 @@ JXQDFLR_CrossPageParagraph Summarize(const CJXQDFLR_ParaLine& tail) {
           .weight = tail.last_weight,
           .indent = tail.end_indent,
           .ragged = RaggednessAbove(tail),
-          .colour = tail.last_colour};
+          .color = tail.last_color};
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ constexpr bool IsHeadingType(StructureType type) {
 }
 
 bool HasClass(char16_t c, std::initializer_list<CharClass> classes) {
-  return std::ranges::find(classes, GetUnicodeCharFlags(c)) != classes.end();
+  return std::ranges::find(classes, GetCharClass(c)) != classes.end();
 }
 
 // ---- Texts
@@ -263,13 +263,13 @@ float FormulaCoverage(const CJXQDFLR_StructureElement& line) {
 
 int CountSectLines(const CJXQDFLR_StructureElement& element) {
   const CJXQDFLR_StructureElement* section = SectionOf(element);
-  return section ? static_cast<int>(CollectChildrenOfKind(*section, StructureType::kLine).size()) : 0;
+  return section ? static_cast<int>(CollectDescendants(*section, StructureType::kLine).size()) : 0;
 }
 
 CJXQ_WideString GetParagraphText(const CJXQDFLR_StructureElement& paragraph) {
   CJXQ_WideString text;
   if (!paragraph.Is(StructureType::kParagraph) && !paragraph.Is(StructureType::kListItem)) return text;
-  for (const CJXQDFLR_StructureElement* line : CollectChildrenOfKind(paragraph, StructureType::kLine))
+  for (const CJXQDFLR_StructureElement* line : CollectDescendants(paragraph, StructureType::kLine))
     text += TextOfLine(*line);
   return text;
 }

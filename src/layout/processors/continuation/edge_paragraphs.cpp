@@ -35,7 +35,7 @@ bool IsFollowedByCaption(StructureSpan columns) {
   CJXQ_WideString text;
   int count = 0;
   for (const Element* column : columns.subspan(1)) {
-    const StructureList lines = CollectChildrenOfKind(*column, StructureType::kLine);
+    const StructureList lines = CollectDescendants(*column, StructureType::kLine);
     if (lines.size() != 1) break;
     text += TextOfLine(*lines[0]);
     ++count;
@@ -109,7 +109,7 @@ std::vector<SectPlacement> CollectSectPlacements(const Element& root) {
     if (child->Is(StructureType::kSection)) {
       sections.push_back(child);
     } else {
-      const StructureList below = CollectChildrenOfKind(*child, StructureType::kSection);
+      const StructureList below = CollectDescendants(*child, StructureType::kSection);
       sections.insert(sections.end(), below.begin(), below.end());
     }
   }
@@ -117,7 +117,7 @@ std::vector<SectPlacement> CollectSectPlacements(const Element& root) {
     return FindAncestor(*section, StructureType::kFrame) ||
            (FindAncestor(*section, StructureType::kTable) && !IsInTwoCellColumnTable(*section));
   });
-  if (sections.size() == 1 && CollectChildrenOfKind(*sections[0], StructureType::kLine).size() < 3) return {};
+  if (sections.size() == 1 && CollectDescendants(*sections[0], StructureType::kLine).size() < 3) return {};
 
   constexpr size_t kManySections = 5;
   std::vector<SectPlacement> placements;
@@ -152,7 +152,7 @@ StructureList CollectParagraphs(const Element& section) {
 }
 
 const Element* LineAt(const Element& element, bool last) {
-  const StructureList lines = CollectChildrenOfKind(element, StructureType::kLine);
+  const StructureList lines = CollectDescendants(element, StructureType::kLine);
   if (lines.empty()) return nullptr;
   return last ? lines.back() : lines.front();
 }
@@ -201,7 +201,7 @@ bool IsWideFirstBlock(const SectPlacement& placement, const Element& root) {
   const Axis axis = root.GetOrientation().LineAxis();
   return !placement.columns &&
          Along(BoxOf(*placement.section), axis).Length() >= 0.8f * Along(BoxOf(root), axis).Length() &&
-         CollectChildrenOfKind(*placement.section, StructureType::kLine).size() >= 6;
+         CollectDescendants(*placement.section, StructureType::kLine).size() >= 6;
 }
 
 StructureList HeadCandidates(const std::vector<SectPlacement>& placements, const Element& root,

@@ -28,14 +28,12 @@ StructureList ChildrenOfType(const Element& element, StructureType type) {
 }
 
 // Its lines stand in paragraphs and lists.
-size_t LineCount(const Element& section) {
-  return CollectChildrenOfKind(section, StructureType::kLine).size();
-}
+size_t LineCount(const Element& section) { return CollectDescendants(section, StructureType::kLine).size(); }
 
 bool BeginsWithinSentence(const Element& section) {
-  const StructureList lines = CollectChildrenOfKind(section, StructureType::kLine);
+  const StructureList lines = CollectDescendants(section, StructureType::kLine);
   const CJXQ_WideString text = lines.empty() ? CJXQ_WideString() : TextOfLine(*lines[0]);
-  return !text.empty() && GetUnicodeCharFlags(text[0]) == base::CharClass::LowerLetter;
+  return !text.empty() && GetCharClass(text[0]) == base::CharClass::LowerLetter;
 }
 
 CJXQDFLR_Rect PageBoxOf(const Element& element) { return element.GetRecognizeContext().GetPageRect(); }
@@ -73,7 +71,7 @@ bool IsTwoPageSpread(const Element& root, const CJXQDFLR_Rect& page) {
   const float middle = page.Horizontal().Center();
   CJXQDFLR_Rect left = page, right = page;
   left.right = right.left = middle;
-  const StructureList column_sets = CollectChildrenOfKind(root, StructureType::kColumnSet);
+  const StructureList column_sets = CollectDescendants(root, StructureType::kColumnSet);
   if (column_sets.size() == 1 && Children(*column_sets[0]).size() == 2) {
     const CJXQDFLR_Rect first = BoxOf(*Children(*column_sets[0])[0]),
                         second = BoxOf(*Children(*column_sets[0])[1]);
@@ -155,7 +153,7 @@ bool IsOverBackgroundFigure(const Element& element) {
 }
 
 bool IsDecorationOnlySect(const Element& section) {
-  const StructureList lines = CollectChildrenOfKind(section, StructureType::kLine);
+  const StructureList lines = CollectDescendants(section, StructureType::kLine);
   return !lines.empty() && std::ranges::all_of(lines, [](const Element* line) {
     return line->GetContents().Count() == 1 && !Children(*line).empty() &&
            Children(*line)[0]->Is(StructureType::kDecoration);
@@ -181,7 +179,7 @@ bool IsFigureCaptionBlock(const Element& element) {
   if (sections.size() != 1 || !is_short(*sections[0]) || figures.empty()) return false;
   return figures.size() == 1
              ? IsCaptionBelow(*sections[0], *figures[0])
-             : IsCaptionLabelText(TextOfLine(*CollectChildrenOfKind(*sections[0], StructureType::kLine)[0]));
+             : IsCaptionLabelText(TextOfLine(*CollectDescendants(*sections[0], StructureType::kLine)[0]));
 }
 
 bool IsInTwoCellColumnTable(const Element& section) {
@@ -191,11 +189,11 @@ bool IsInTwoCellColumnTable(const Element& section) {
       !group->GetOwner()->Is(StructureType::kColumnSet)) {
     return false;
   }
-  const StructureList rows = CollectChildrenOfKind(*table, StructureType::kTableRow);
+  const StructureList rows = CollectDescendants(*table, StructureType::kTableRow);
   const StructureList cells =
-      rows.size() == 1 ? CollectChildrenOfKind(*rows[0], StructureType::kTableCell) : StructureList();
+      rows.size() == 1 ? CollectDescendants(*rows[0], StructureType::kTableCell) : StructureList();
   return cells.size() == 2 && std::ranges::any_of(cells, [](const Element* cell) {
-           return CollectChildrenOfKind(*cell, StructureType::kLine).size() > 10;
+           return CollectDescendants(*cell, StructureType::kLine).size() > 10;
          });
 }
 

@@ -7,7 +7,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/input/text_element_walker.h"
-#include "layout/processors/continuation/block_tests.h"
+#include "layout/processors/continuation/block_checks.h"
 
 namespace layout {
 namespace {
@@ -54,9 +54,9 @@ void MeasureFonts(const Element& line, CJXQDFLR_ParaLine& facts) {
       weight = kBold;
     if (facts.first_weight == kNoIndex) facts.first_weight = weight;
     facts.last_weight = weight;
-    if (const std::optional<Argb> colour = GetTextFillColor(*element->link())) {
-      if (!facts.first_colour) facts.first_colour = *colour;
-      facts.last_colour = *colour;
+    if (const std::optional<Argb> color = GetTextFillColor(*element->link())) {
+      if (!facts.first_color) facts.first_color = *color;
+      facts.last_color = *color;
     }
   }
 
@@ -128,7 +128,7 @@ std::vector<CJXQDFLR_Rect> LargePicturesBeside(const Element& section, float lea
     if (child == &section) continue;
     const Element* figure = child;
     if (child->Is(StructureType::kGroup)) {
-      const StructureList figures = CollectChildrenOfKind(*child, StructureType::kFigure);
+      const StructureList figures = CollectDescendants(*child, StructureType::kFigure);
       if (figures.size() != 1) continue;
       figure = figures[0];
     }
@@ -144,7 +144,7 @@ std::vector<CJXQDFLR_Rect> LargePicturesBeside(const Element& section, float lea
 // Beside a picture the column is narrower: an indent counts from the picture on.
 void CorrectIndentsBesidePictures(const Element& section, const CJXQDFLR_Rect& column,
                                   CJXQDFLR_ParaLine& line) {
-  const StructureList lines = CollectChildrenOfKind(section, StructureType::kLine);
+  const StructureList lines = CollectDescendants(section, StructureType::kLine);
   if (lines.size() < 2) return;
   const ReadingFrame frame = line.Frame();
   const LineSpacing spacing = MeanSpacing(lines, ReadingFrame(section.GetOrientation()));
@@ -210,13 +210,13 @@ CJXQDFLR_ParaLine::CJXQDFLR_ParaLine(const JXQDFLR_CrossPageParagraph& summary)
       box(summary.box),
       font_end(summary.font_size),
       last_weight(summary.weight),
-      last_colour(summary.colour),
+      last_color(summary.color),
       end_indent(summary.indent),
       ragged(summary.ragged) {}
 
 CJXQDFLR_ParaLineArray::CJXQDFLR_ParaLineArray(Element& paragraph) : element(paragraph) {
   if (!FindAncestor(paragraph, StructureType::kSection)) return;
-  const StructureList found = CollectChildrenOfKind(paragraph, StructureType::kLine, Nested::kToo);
+  const StructureList found = CollectDescendants(paragraph, StructureType::kLine, Nested::kToo);
   lines.reserve(found.size());
   for (Element* line : found) lines.emplace_back(*line);
 }
@@ -278,7 +278,7 @@ CJXQDFLR_Rect GetLineColumnRect(const Element& line) {
   const Element* section = FindAncestor(line, StructureType::kSection);
   if (!section) return {};
   CJXQDFLR_Rect column = BoxOf(*section);
-  if (CollectChildrenOfKind(*section, StructureType::kLine).size() >= 4) return column;
+  if (CollectDescendants(*section, StructureType::kLine).size() >= 4) return column;
   const Element* below = section;
   const Element* above = section->GetOwner();
   for (; above; below = above, above = above->GetOwner()) {

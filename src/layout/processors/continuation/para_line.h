@@ -29,7 +29,7 @@ struct CJXQDFLR_ParaLine {
   // At its first and at its last characters. NaN, 0 and kNoIndex where that is not known.
   float font_start = kNaN, font_end = kNaN;
   int first_weight = kNoIndex, last_weight = kNoIndex;
-  Argb first_colour = 0, last_colour = 0;
+  Argb first_color = 0, last_color = 0;
 
   // Where its content begins and ends, and how far that lies inside its column.
   float line_start = kNaN, line_end = kNaN;

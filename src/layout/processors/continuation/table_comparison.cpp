@@ -128,9 +128,9 @@ bool IsRepeatedRow(const std::vector<CJXQ_WideString>& previous,
 
 // The last cell of the row that is not as high as those before it: cells that span rows. -1 without one.
 int LastSpanChangeCellIndex(const CJXQDFLR_StructureElement& table, int row) {
-  const StructureList rows = CollectChildrenOfKind(table, StructureType::kTableRow);
+  const StructureList rows = CollectDescendants(table, StructureType::kTableRow);
   if (row < 0 || row >= static_cast<int>(rows.size())) return -1;
-  const StructureList cells = CollectChildrenOfKind(*rows[row], StructureType::kTableCell);
+  const StructureList cells = CollectDescendants(*rows[row], StructureType::kTableCell);
   float height = BoxOf(*rows[row]).Height();
   int changed = -1;
   for (size_t i = 0; i < cells.size(); ++i) {
@@ -281,13 +281,13 @@ bool TableRowLabelsMatch(const TextRows& previous, const TextRows& current) {
 }
 
 int CountRepeatedHeaderRows(const CJXQ_TableAttribute& previous, const CJXQ_TableAttribute& current) {
-  constexpr size_t kMostHeaderRows = 5;
+  constexpr size_t kMaxHeaderRows = 5;
   const TextRows& before = previous.text_rows;
   const bool begins_with_title = !previous.title.empty() && current.title.empty() && !before.empty() &&
                                  before[0].size() == 1 && before[0][0] == previous.title;
   const size_t skipped = begins_with_title ? 1 : 0;
   if (before.size() <= skipped) return 0;
-  const size_t most = std::min({before.size() - skipped, current.text_rows.size(), kMostHeaderRows});
+  const size_t most = std::min({before.size() - skipped, current.text_rows.size(), kMaxHeaderRows});
   size_t rows = 0;
   while (rows < most && IsRepeatedRow(before[skipped + rows], current.text_rows[rows])) ++rows;
   return static_cast<int>(rows);

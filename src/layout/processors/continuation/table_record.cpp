@@ -1,6 +1,6 @@
 #include "layout/processors/continuation/table_record.h"
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/fonts/font_name.h"
 #include "layout/processors/continuation/para_line.h"
@@ -12,7 +12,7 @@ namespace {
 
 using Element = CJXQDFLR_StructureElement;
 
-StructureList CellsOf(const Element& row) { return CollectChildrenOfKind(row, StructureType::kTableCell); }
+StructureList CellsOf(const Element& row) { return CollectDescendants(row, StructureType::kTableCell); }
 
 // What a cell without text says. It begins with a character that no text has, and its number is the cell's
 // own, so it equals no other.
@@ -21,23 +21,23 @@ CJXQ_WideString NameOfWordlessCell(const Element& cell) {
 }
 
 CJXQ_WideString GetCellText(const Element& cell) {
-  const StructureList lines = CollectChildrenOfKind(cell, StructureType::kLine);
+  const StructureList lines = CollectDescendants(cell, StructureType::kLine);
   CJXQ_WideString text;
   for (const Element* line : lines) text += TextOfLine(*line);
   text = NormalizeFullwidthText(text);
   if (!text.empty()) return text;
   if (!lines.empty()) return NameOfWordlessCell(cell);
-  const StructureList figures = CollectChildrenOfKind(cell, StructureType::kFigure);
+  const StructureList figures = CollectDescendants(cell, StructureType::kFigure);
   if (figures.empty()) return {};
   const bool is_plain =
-      figures.size() == 1 && GetElementsColour(GetContentElementsDeep(*figures[0]), /*test_edges=*/true);
+      figures.size() == 1 && GetElementsColor(GetContentElementsDeep(*figures[0]), /*test_edges=*/true);
   return is_plain ? CJXQ_WideString() : NameOfWordlessCell(cell);
 }
 
 CJXQ_WideString GetTitleFromFirstRow(const Element& table, const Element& row) {
   const StructureList cells = CellsOf(row);
   if (cells.size() == 1) {
-    const StructureList lines = CollectChildrenOfKind(*cells[0], StructureType::kLine);
+    const StructureList lines = CollectDescendants(*cells[0], StructureType::kLine);
     const bool is_centred = lines.size() == 1 && std::fabs(BoxOf(table).Horizontal().Center() -
                                                            BoxOf(*lines[0]).Horizontal().Center()) <= 20;
     return is_centred ? TextOfLine(*lines[0]) : CJXQ_WideString();
@@ -83,7 +83,7 @@ StructureList BlocksAround(const Element& table) {
 }
 
 void AppendLines(const Element& section, StructureList& lines) {
-  const StructureList own = CollectChildrenOfKind(section, StructureType::kLine);
+  const StructureList own = CollectDescendants(section, StructureType::kLine);
   lines.insert(lines.end(), own.begin(), own.end());
 }
 
@@ -148,7 +148,7 @@ bool FollowsOtherContent(const Element& table, StructureSpan before) {
       return other.Width() > 0.5f * box.Width() && other.Width() < 0.8f * page_width && other.Height() > 60;
     }
     CJXQ_WideString text;
-    for (const Element* line : CollectChildrenOfKind(*block, StructureType::kLine)) text += TextOfLine(*line);
+    for (const Element* line : CollectDescendants(*block, StructureType::kLine)) text += TextOfLine(*line);
     text = NormalizeFullwidthText(text);
     return text.size() > 100 || (text.size() > 30 && text.ends_with(u'。'));
   });
@@ -171,7 +171,7 @@ bool HasManyLabels(const StructureList& lines) {
 }  // namespace
 
 CJXQDFLR_TableAttribute::CJXQDFLR_TableAttribute(Element& table) : element(table) {
-  const StructureList rows = CollectChildrenOfKind(table, StructureType::kTableRow);
+  const StructureList rows = CollectDescendants(table, StructureType::kTableRow);
   if (rows.empty()) return;
   const Axis axis = table.GetOrientation().LineAxis();
   for (const Element* row : rows) {

@@ -11,7 +11,7 @@ namespace {
 
 using Element = CJXQDFLR_StructureElement;
 
-constexpr size_t kMostTitleRows = 5;
+constexpr size_t kMaxTitleRows = 5;
 
 constexpr bool IsClauseEndChar(char32_t c) { return IsOneOf(c, U"。！？…；.!?;:"); }
 
@@ -61,7 +61,7 @@ struct TitleLine {
 // The single lines of the nearest rows.
 std::vector<std::optional<TitleLine>> NearestLines(const LineRows& rows, TitleSide side) {
   std::vector<std::optional<TitleLine>> nearest;
-  for (size_t i = 0; i < std::min(rows.size(), kMostTitleRows); ++i) {
+  for (size_t i = 0; i < std::min(rows.size(), kMaxTitleRows); ++i) {
     const StructureList& row = side == TitleSide::kAbove ? rows[i] : rows[rows.size() - 1 - i];
     auto& line = nearest.emplace_back();
     if (row.size() == 1) line = {row[0], TextOfLine(*row[0]), BoxOf(*row[0])};

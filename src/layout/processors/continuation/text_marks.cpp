@@ -61,7 +61,7 @@ bool IsSymmetricCommaPair(std::u16string_view text) {
   if (plain.size() < 5 || plain.size() > 20) return false;
   const size_t wide = plain.find(u'，'), comma = wide != plain.npos ? wide : plain.find(u',');
   if (comma == plain.npos || comma < 3) return false;
-  const auto is_cjk = [](char16_t c) { return IsScriptGroupA(GetUnicodeScript(c)); };
+  const auto is_cjk = [](char16_t c) { return IsCjkScript(GetUnicodeScript(c)); };
   size_t before = 0, after = 0;
   while (before < comma && is_cjk(plain[comma - 1 - before])) ++before;
   while (comma + 1 + after < plain.size() && is_cjk(plain[comma + 1 + after])) ++after;

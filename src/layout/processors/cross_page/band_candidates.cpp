@@ -20,8 +20,8 @@ bool IsInKeptFigure(const CJXQDFLR_ContentElement& path) {
   return kind == Decoration::kAxisChart || kind == Decoration::kFlowChart || kind == Decoration::kPieChart;
 }
 
-bool IsBrightColour(Argb colour) {
-  return (colour >> 16 & 0xFF) > 100 || (colour >> 8 & 0xFF) > 100 || (colour & 0xFF) > 100;
+bool IsBrightColor(Argb color) {
+  return (color >> 16 & 0xFF) > 100 || (color >> 8 & 0xFF) > 100 || (color & 0xFF) > 100;
 }
 
 bool CoversHalf(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
@@ -30,9 +30,9 @@ bool CoversHalf(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
 
 // Whether hardly ever a shape lies beside those before it, or has another colour.
 bool IsOnePainting(const ElementList& run) {
-  constexpr int kMostBreaks = 3;
-  std::optional<Argb> colour = GetPathFillColor(*run.front()->link());
-  if (!colour) return false;
+  constexpr int kMaxBreaks = 3;
+  std::optional<Argb> color = GetPathFillColor(*run.front()->link());
+  if (!color) return false;
   CJXQDFLR_Rect covered = BoxOf(*run.front());
   int breaks = 0;
   for (const CJXQDFLR_ContentElement* path : run) {
@@ -41,13 +41,13 @@ bool IsOnePainting(const ElementList& run) {
     const CJXQDFLR_Rect box = BoxOf(*path);
     if (!CoversHalf(covered, box)) {
       covered = box;
-    } else if (*own == *colour && IsBrightColour(*colour)) {
+    } else if (*own == *color && IsBrightColor(*color)) {
       covered.Union(box);
       continue;
     } else {
-      colour = own;
+      color = own;
     }
-    if (++breaks > kMostBreaks) return false;
+    if (++breaks > kMaxBreaks) return false;
   }
   return true;
 }

@@ -2,7 +2,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/generators/header_footer/band_lines.h"
 #include "layout/processors/cross_page/page_tree.h"
 
@@ -10,7 +10,7 @@ namespace layout {
 namespace {
 
 // More than any header or footer has.
-constexpr size_t kMostGraphics = 2000;
+constexpr size_t kMaxGraphics = 2000;
 
 bool IsBar(const CJXQDFLR_Rect& box) { return box.LongSide() > 25 * box.ShortSide() && box.ShortSide() > 6; }
 
@@ -18,14 +18,14 @@ bool IsBar(const CJXQDFLR_Rect& box) { return box.LongSide() > 25 * box.ShortSid
 bool IsBackdropPath(const CJXQDFLR_ContentElement& element, ElementSpan candidates) {
   const CJXQDFLR_Rect box = BoxOf(element);
   if (!element.IsPath() || box.IsRuleLike()) return false;
-  ColourCounts counts;
-  if (GetElementColour(element, {.cluster_counts = &counts})) {
+  ColorCounts counts;
+  if (GetElementColor(element, {.cluster_counts = &counts})) {
     return element.GetPageObjectIndex() >= 2 && std::ranges::any_of(candidates, [&](const auto* other) {
              return other != &element && box.Meets(BoxOf(*other));
            });
   }
   int64_t all = 0;
-  for (const auto& [colour, count] : counts) all += count;
+  for (const auto& [color, count] : counts) all += count;
   return !counts.empty() && counts.begin()->first == 0 && counts.begin()->second > all * 8 / 10;
 }
 
@@ -101,7 +101,7 @@ ElementList FindRepeated(const PageFrame& page, PageBand band, ElementSpan candi
 BandGraphicsMatch MatchBandGraphics(const PageFrame& page, PageBand band, ElementSpan candidates,
                                     const RepeatedContent& recorded) {
   using enum BandGraphicsMatch::Kind;
-  if (std::max(candidates.size(), recorded.items.size()) > kMostGraphics) return {};
+  if (std::max(candidates.size(), recorded.items.size()) > kMaxGraphics) return {};
   const ElementList repeated = FindRepeated(page, band, candidates, recorded);
   if (repeated.empty() || HasStackedAlignedBoxes(repeated)) return {};
 

@@ -5,7 +5,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/framework/verdicts.h"
@@ -103,10 +103,10 @@ float FindBoundary(const BoundaryFacts& facts) {
 
 // ---- What lies beyond that boundary
 
-bool IsColouredPageGround(const CJXQDFLR_ContentElement& element, const PageFrame& page, PageBand band) {
+bool IsColoredPageGround(const CJXQDFLR_ContentElement& element, const PageFrame& page, PageBand band) {
   const CJXQDFLR_Rect box = BoxOf(element);
   return element.IsPath() && std::fabs(box.Width() - page.page_box.Width()) < 1 && !box.IsRuleLike() &&
-         (!band.IsHeader() || GetElementColour(element));
+         (!band.IsHeader() || GetElementColor(element));
 }
 
 ElementList SelectBand(const PageFrame& page, PageBand band, const ElementList& candidates,
@@ -117,7 +117,7 @@ ElementList SelectBand(const PageFrame& page, PageBand band, const ElementList& 
   for (CJXQDFLR_ContentElement* element : candidates) {
     if ((element->IsAnnotation() && !IsLinkOrMarkupAnnotElement(*element)) ||
         !FloatRangesOverlapByRatio(heights, BoxOf(*element).Vertical(), 0.85f) ||
-        IsColouredPageGround(*element, page, band) || (element->IsText() && !IsUprightText(*element))) {
+        IsColoredPageGround(*element, page, band) || (element->IsText() && !IsUprightText(*element))) {
       continue;
     }
     indices.insert(element->GetPageObjectIndex());
@@ -241,7 +241,7 @@ void MarkBandElements(const PageFrame& page, const ElementList& selection, Decor
   }
   const bool after_first = !children.empty() && children[0]->Is(StructureType::kArtifacts);
   children.insert(kind == Decoration::kHeader ? children.begin() + after_first : children.end(), &band);
-  page.root.GetContents().SetChildren2(std::move(children), ContentsKind::kComposed);
+  page.root.GetContents().SetStructureChildren(std::move(children), ContentsKind::kComposed);
   TidyPage(page.root);
 }
 

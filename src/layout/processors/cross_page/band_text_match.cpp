@@ -21,11 +21,11 @@ constexpr bool IsBandDigit(char16_t c) {
 }
 
 bool HasLongNumber(std::u16string_view text) {
-  constexpr int kMostDigits = 15;
+  constexpr int kMaxDigits = 15;
   int digits = 0;
   for (const char16_t c : text) {
     digits = IsBandDigit(c) ? digits + 1 : 0;
-    if (digits > kMostDigits) return true;
+    if (digits > kMaxDigits) return true;
   }
   return false;
 }
@@ -41,7 +41,7 @@ bool HasNumberedCaption(std::u16string_view text) {
 
 bool IsCjkText(std::u16string_view text) {
   return !text.empty() &&
-         std::ranges::all_of(text, [](char16_t c) { return IsScriptGroupA(GetUnicodeScript(c)); });
+         std::ranges::all_of(text, [](char16_t c) { return IsCjkScript(GetUnicodeScript(c)); });
 }
 
 CJXQ_WideString WithoutPunctuation(const CJXQ_WideString& text) {
@@ -246,10 +246,10 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vec
                             const JXQDFLR_CrossPageRecord& record, const BodyRows& body) {
   using enum BandTextMatch::Verdict;
   // More than any header or footer has. Comparing each with each would take too long.
-  constexpr size_t kMostLines = 1000;
+  constexpr size_t kMaxLines = 1000;
   const std::vector<Line>& recorded = band.Of(record).lines;
   std::vector<Row> rows = GroupLinesIntoRows(lines);
-  if (recorded.empty() || rows.empty() || std::max(lines.size(), recorded.size()) > kMostLines) return {};
+  if (recorded.empty() || rows.empty() || std::max(lines.size(), recorded.size()) > kMaxLines) return {};
   if (band.IsHeader()) std::ranges::reverse(rows);  // from the page's edge inwards
 
   BandTextMatcher matcher(page, band, recorded, page.PageIndex() - record.page_index, body, rows.size());
@@ -325,8 +325,8 @@ bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorde
   const size_t shorter = std::min(text.size(), recorded.size());
   if (shorter == 0) return false;
   if (longer == 1) {
-    const bool are_digits = GetUnicodeCharFlags(text[0]) == base::CharClass::Digit &&
-                            GetUnicodeCharFlags(recorded[0]) == base::CharClass::Digit;
+    const bool are_digits = GetCharClass(text[0]) == base::CharClass::Digit &&
+                            GetCharClass(recorded[0]) == base::CharClass::Digit;
     return are_digits || (RomanNumeralDigitValue(text[0]) && RomanNumeralDigitValue(recorded[0]));
   }
 

@@ -147,7 +147,7 @@ TEST(CrossPage, FindsWhatRepeats) {
        {" |  | ", " |  | ", " |  | "}},
       {"a translucent stamp",
        [](TestPage& page, int) {
-         page.Text("COPY", {.x = 150, .y = 350, .size = 80, .colour = 0x808080, .opacity = 0.3f});
+         page.Text("COPY", {.x = 150, .y = 350, .size = 80, .color = 0x808080, .opacity = 0.3f});
        },
        {" |  | ", " |  | COPY", " |  | COPY"}},
   };

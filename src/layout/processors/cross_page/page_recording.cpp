@@ -3,7 +3,7 @@
 #include "base/digests.h"
 #include "layout/basics/turns.h"
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/colour_sampling.h"
+#include "layout/elements/ink/color_sampling.h"
 #include "layout/elements/ink/element_rendering.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -87,7 +87,8 @@ bool MayBeWatermark(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect&
       box.IsRuleLike() || !LiesMostlyIn(body, box) || box.Contains(body)) {
     return false;
   }
-  if (element.IsPath() ? !IsTranslucentPath(element) : !element.IsImage() && !element.IsHidden())
+  if (element.IsPath() ? !IsTranslucentPath(element)
+                       : !element.IsImage() && !element.LetsContentShowThrough())
     return false;
   return !(std::fabs(box.Width() - box.Height()) < 2 && IsRedStampElement(element));
 }
@@ -148,7 +149,7 @@ int CommonTextAngle(const CJXQDFLR_StructureElement& element) {
   return is_common ? angle : 0;
 }
 
-std::optional<InkMean> MeanInkColour(const CJXQ_DIBitmap& bitmap) {
+std::optional<InkMean> MeanInkColor(const CJXQ_DIBitmap& bitmap) {
   int64_t red = 0, green = 0, blue = 0, count = 0;
   for (int y = 0; y < bitmap.height(); ++y) {
     const auto* row = reinterpret_cast<const Argb*>(bitmap.RowAt(y));
@@ -166,7 +167,7 @@ std::optional<InkMean> MeanInkColour(const CJXQ_DIBitmap& bitmap) {
 }
 
 std::optional<int> ThumbnailInkGrayLevel(const CJXQ_DIBitmap& bitmap) {
-  const std::optional<InkMean> mean = MeanInkColour(bitmap);
+  const std::optional<InkMean> mean = MeanInkColor(bitmap);
   if (!mean) return std::nullopt;
   return (59 * mean->green + 11 * mean->blue + 30 * mean->red) / 100;
 }

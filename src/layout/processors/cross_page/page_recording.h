@@ -26,7 +26,7 @@ struct InkMean {
   int red = 0, green = 0, blue = 0;
 };
 // Of the pixels that are not wholly transparent; nothing without any.
-std::optional<InkMean> MeanInkColour(const CJXQ_DIBitmap& bitmap);
+std::optional<InkMean> MeanInkColor(const CJXQ_DIBitmap& bitmap);
 // The luminance of that colour.
 std::optional<int> ThumbnailInkGrayLevel(const CJXQ_DIBitmap& bitmap);
 

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/watermarks/watermark_output.h"
@@ -10,9 +10,9 @@
 namespace layout {
 namespace {
 
-constexpr int Red(Argb colour) { return colour >> 16 & 0xFF; }
-constexpr int Green(Argb colour) { return colour >> 8 & 0xFF; }
-constexpr int Blue(Argb colour) { return colour & 0xFF; }
+constexpr int Red(Argb color) { return color >> 16 & 0xFF; }
+constexpr int Green(Argb color) { return color >> 8 & 0xFF; }
+constexpr int Blue(Argb color) { return color & 0xFF; }
 
 bool IsLargeDrawing(const CJXQDFLR_StructureElement& element) {
   return element.Is(StructureType::kFigure) && element.GetContents().Count() > 1000 &&
@@ -122,16 +122,16 @@ void TidyPage(CJXQDFLR_StructureElement& root) {
 }
 
 bool IsRedStampElement(const CJXQDFLR_ContentElement& element) {
-  ColourCounts counts;
-  if (const std::optional<Argb> colour = GetElementColour(element, {.cluster_counts = &counts})) {
-    return Red(*colour) > 128 && (Green(*colour) < 100 || Blue(*colour) < 100);
+  ColorCounts counts;
+  if (const std::optional<Argb> color = GetElementColor(element, {.cluster_counts = &counts})) {
+    return Red(*color) > 128 && (Green(*color) < 100 || Blue(*color) < 100);
   }
   int64_t all = 0, red = 0;
-  for (const auto& [colour, count] : counts) {
-    if (colour == 0) continue;
+  for (const auto& [color, count] : counts) {
+    if (color == 0) continue;
     all += count;
-    const bool is_red = (Red(colour) > 50 && Green(colour) < 50 && Blue(colour) < 50) ||
-                        (Red(colour) > 20 && Green(colour) == 0 && Blue(colour) == 0);
+    const bool is_red = (Red(color) > 50 && Green(color) < 50 && Blue(color) < 50) ||
+                        (Red(color) > 20 && Green(color) == 0 && Blue(color) == 0);
     if (is_red) red += count;
   }
   return red * 10 > all * 9;

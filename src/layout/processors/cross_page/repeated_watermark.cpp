@@ -3,7 +3,7 @@
 #include <unordered_set>
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_rendering.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -28,13 +28,13 @@ struct WatermarkSearch {
 bool ShowsThrough(const CJXQDFLR_ContentElement& element) {
   if (element.IsPath()) return IsTranslucentPath(element);
   if (element.GetOpacity(Paint::kFill) < kTranslucentAlpha) return true;
-  ColourCounts counts;
-  if (const std::optional<Argb> colour = GetElementColour(element, {.cluster_counts = &counts}))
-    return static_cast<int>(*colour >> 24) < kTranslucentAlpha;
+  ColorCounts counts;
+  if (const std::optional<Argb> color = GetElementColor(element, {.cluster_counts = &counts}))
+    return static_cast<int>(*color >> 24) < kTranslucentAlpha;
   int64_t all = 0, faint = 0;
-  for (const auto& [colour, count] : counts) {
+  for (const auto& [color, count] : counts) {
     all += count;
-    if (static_cast<int>(colour >> 24) < kTranslucentAlpha) faint += count;
+    if (static_cast<int>(color >> 24) < kTranslucentAlpha) faint += count;
   }
   return faint * 10 > all * 8;
 }
@@ -63,7 +63,7 @@ bool RepeatsWatermark(const CJXQDFLR_ContentElement& element, const WatermarkSea
   constexpr int kFirstPainted = 20;
   constexpr float kSmall = 12, kSlender = 5;
   if (element.IsPath() ? !IsTranslucentPath(element)
-                       : !element.IsImage() && !element.IsShading() && !element.IsHidden()) {
+                       : !element.IsImage() && !element.IsShading() && !element.LetsContentShowThrough()) {
     return false;
   }
   const CJXQDFLR_Rect box = BoxOf(element);
@@ -107,7 +107,7 @@ ElementList CollectElementsInsideWatermarkBox(const CJXQDFLR_StructureElement& l
 }
 
 bool HasWatermarkGrey(const CJXQ_DIBitmap& picture, int watermark_grey) {
-  const std::optional<InkMean> mean = MeanInkColour(picture);
+  const std::optional<InkMean> mean = MeanInkColor(picture);
   if (!mean) return false;
   if (watermark_grey < 71 || watermark_grey > 234) return true;
   const int luminance = 30 * mean->red + 59 * mean->green + 11 * mean->blue;
@@ -174,7 +174,7 @@ void MoveIntoWatermarkGroup(WatermarkSearch& search, CJXQDFLR_StructureElement& 
     children.push_back(&NewLeaf(search.page.context, StructureType::kGroup, std::move(content)));
   }
   children.push_back(search.group);
-  root.GetContents().SetChildren2(std::move(children), ContentsKind::kComposed);
+  root.GetContents().SetStructureChildren(std::move(children), ContentsKind::kComposed);
 }
 
 bool HasLikeSize(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {

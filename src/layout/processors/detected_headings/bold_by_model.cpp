@@ -131,7 +131,7 @@ std::optional<Look> CompareLines(const HeadingCandidate& line, const HeadingCand
                                  CJXQDF_Siamese_Module& model) {
   const CJXQDFLR_StructureElement* shown = line.element;
   if (!shown->Is(StructureType::kLine)) {
-    const StructureList lines = CollectChildrenOfKind(*shown, StructureType::kLine);
+    const StructureList lines = CollectDescendants(*shown, StructureType::kLine);
     if (lines.empty()) return {};
     shown = lines.back();
   }

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <map>
 
-#include "layout/basics/range_tests.h"
+#include "layout/basics/range_checks.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/tree/structure_element.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -46,7 +46,7 @@ int CountLinesOfBlock(const CJXQDFLR_StructureElement& line) {
        owner = owner->GetOwner()) {
     block = owner;
   }
-  return static_cast<int>(CollectChildrenOfKind(*block, StructureType::kLine).size());
+  return static_cast<int>(CollectDescendants(*block, StructureType::kLine).size());
 }
 
 SizeStep StepBetween(const HeadingCandidate& line, float next_size, float reference) {
@@ -122,7 +122,7 @@ void ClassifyParagraphAlignment(const CJXQDFLR_StructureElement& block, const He
   if (!container || BoxOf(*container).IsInvalid() || BoxOf(block).IsInvalid()) return;
   const CJXQDFLR_Rect outer = BoxOf(*container);
   const ReadingFrame frame(block.GetOrientation());
-  const StructureList lines = CollectChildrenOfKind(block, StructureType::kLine);
+  const StructureList lines = CollectDescendants(block, StructureType::kLine);
   const auto indent_at = [&](const CJXQDFLR_StructureElement& line, LogicalEdge edge) {
     return frame.Inset(BoxOf(line), outer, edge);
   };
@@ -162,8 +162,7 @@ void ClassifyAlignments(const Section& section, const HeadingCandidates& candida
       continue;
     }
     for (const StructureType type : {StructureType::kListItem, StructureType::kCaption}) {
-      for (const auto* part : CollectChildrenOfKind(*block, type))
-        ClassifyParagraphAlignment(*part, candidates);
+      for (const auto* part : CollectDescendants(*block, type)) ClassifyParagraphAlignment(*part, candidates);
     }
   }
 }
@@ -204,7 +203,7 @@ bool LinesAreAdjacent(const CJXQDFLR_StructureElement& a, const CJXQDFLR_Structu
   }
   const ReadingFrame frame(a.GetOrientation()), other_frame(b.GetOrientation());
   const CJXQDFLR_FloatRange across = frame.Across(box), other_across = other_frame.Across(other);
-  if (IntervalsOverlap(across, other_across)) return false;
+  if (RangesOverlap(across, other_across)) return false;
   const float gap = FloatRangeGapBetween(across, other_across).Length();
   const float shift = std::fabs(frame.Edge(box, kLineStart) - other_frame.Edge(other, kLineStart));
   return shift <= 0.5f * std::min(frame.Along(box).Length(), other_frame.Along(other).Length()) &&

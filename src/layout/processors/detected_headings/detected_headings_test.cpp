@@ -47,7 +47,7 @@ std::string HeadingsIn(const CJXQDFLR_StructureElement& root) {
   std::string found;
   for (int level = 0; level <= 6; ++level) {
     const auto type = static_cast<StructureType>(static_cast<int>(StructureType::kHeading) + level);
-    for (const CJXQDFLR_StructureElement* heading : CollectChildrenOfKind(root, type)) {
+    for (const CJXQDFLR_StructureElement* heading : CollectDescendants(root, type)) {
       if (!found.empty()) found += ", ";
       found += TagOf(type);
       found += ' ';
@@ -181,7 +181,7 @@ TEST(DetectedHeadings, GetAParagraphOfTheirOwn) {
       shape += std::to_string(Children(*child).size());
     }
     EXPECT_EQ(shape, is_list ? "1111" : "112");
-    EXPECT_EQ(CollectChildrenOfKind(root, kLine), lines);
+    EXPECT_EQ(CollectDescendants(root, kLine), lines);
     EXPECT_EQ(CheckTree(root), std::nullopt);
   }
 }

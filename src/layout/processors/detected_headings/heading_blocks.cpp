@@ -91,7 +91,7 @@ void SeparateHeading(const HeadingCandidate& heading) {
 void AppendHeadingRecords(const std::vector<HeadingCandidate*>& headings,
                           const std::vector<HeadingCandidate*>& items, int page_index,
                           CJXQDFLR_OutlineData& outline) {
-  constexpr size_t kMostRecords = 6144;
+  constexpr size_t kMaxRecords = 6144;
   if (outline.has_too_many_headings) return;
   const auto note = [page_index](const HeadingCandidate& line, Element& element, int level, auto& records) {
     element.marks.recorded = true;
@@ -121,7 +121,7 @@ void AppendHeadingRecords(const std::vector<HeadingCandidate*>& headings,
     }
     note(*line, *element, 0, outline.numbered_items);
   }
-  if (outline.headings.size() + outline.numbered_items.size() <= kMostRecords) return;
+  if (outline.headings.size() + outline.numbered_items.size() <= kMaxRecords) return;
   outline.has_too_many_headings = true;
   outline.headings.clear();
   outline.numbered_items.clear();

@@ -85,8 +85,8 @@ StageResult CJXQDFLR_HeadingDetectionProcessor::FindSections() {
 
 void CJXQDFLR_HeadingDetectionProcessor::CollectCandidates() {
   state_->candidates = CollectHeadingCandidates(state_->sections);
-  StructureList objects = CollectChildrenOfKind(*context().result_root, StructureType::kTable);
-  const StructureList figures = CollectChildrenOfKind(*context().result_root, StructureType::kFigure);
+  StructureList objects = CollectDescendants(*context().result_root, StructureType::kTable);
+  const StructureList figures = CollectDescendants(*context().result_root, StructureType::kFigure);
   objects.insert(objects.end(), figures.begin(), figures.end());
   MarkCandidatesNearTablesAndFigures(state_->candidates, objects);
   MergeParagraphCandidates(state_->candidates);

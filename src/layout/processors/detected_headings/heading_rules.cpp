@@ -7,7 +7,7 @@
 #include "layout/elements/tree/structure_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/char_tables.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 
 namespace layout {
 namespace {

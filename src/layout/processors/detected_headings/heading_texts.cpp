@@ -4,7 +4,7 @@
 
 #include "layout/framework/characters/char_tables.h"
 #include "layout/framework/characters/characters.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/processors/detected_headings/heading_rules.h"
 
 namespace layout {

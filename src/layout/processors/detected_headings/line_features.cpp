@@ -12,7 +12,7 @@
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/structure_element.h"
 #include "layout/elements/tree/tree_walk.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/processors/detected_headings/heading_candidate.h"
 
@@ -69,9 +69,9 @@ class LineReader {
                          fonts.IsBoldFont(object, StyleBy::kFontData) || is_unified;
     (is_bold ? line_.some_bold : line_.all_bold) = is_bold;
 
-    const auto shines_through = [](const std::optional<Argb>& colour) {
+    const auto shines_through = [](const std::optional<Argb>& color) {
       constexpr Argb kNearlyOpaque = 200;
-      return colour && (*colour >> 24) < kNearlyOpaque;
+      return color && (*color >> 24) < kNearlyOpaque;
     };
     if (shines_through(GetTextFillColor(*text.link())) || shines_through(GetTextStrokeColor(*text.link()))) {
       line_.is_translucent = true;

@@ -116,7 +116,7 @@ std::optional<CJXQ_DIBitmap> RenderLineImage(const CJXQDFLR_StructureElement& li
 }
 
 std::vector<FontPicture> BuildGlyphGroupImages(const HeadingCandidate& candidate) {
-  constexpr size_t kMostFonts = 3;
+  constexpr size_t kMaxFonts = 3;
   struct Group {
     CJXQ_WideString font;  // drawn text has none
     ElementList elements;
@@ -135,7 +135,7 @@ std::vector<FontPicture> BuildGlyphGroupImages(const HeadingCandidate& candidate
     group->characters += text ? text->GetText().GetLength() : 0;
   }
   std::vector<FontPicture> pictures;
-  if (groups.size() > kMostFonts) return pictures;
+  if (groups.size() > kMaxFonts) return pictures;
   const ReadingFrame frame(candidate.element->GetOrientation());
   for (Group& group : groups) {
     SortElementsByOrientation(group.elements, frame, kLineStart);
@@ -165,7 +165,7 @@ std::optional<CJXQ_DIBitmap> BuildUnlabelledLineImage(const HeadingCandidate& ca
   if (!candidate.IsNumbered()) return {};
   const CJXQDFLR_StructureElement* line = candidate.element;
   if (!line->Is(StructureType::kLine)) {
-    const StructureList lines = CollectChildrenOfKind(*line, StructureType::kLine);
+    const StructureList lines = CollectDescendants(*line, StructureType::kLine);
     if (lines.empty()) return {};
     line = lines.front();
   }

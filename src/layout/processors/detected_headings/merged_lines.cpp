@@ -9,7 +9,7 @@
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/structure_element.h"
 #include "layout/elements/tree/tree_walk.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/processors/detected_headings/heading_candidate.h"
 
 namespace layout {

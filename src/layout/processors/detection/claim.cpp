@@ -1,6 +1,6 @@
 #include "layout/processors/detection/claim.h"
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/processors/detection/analyzer_raster.h"
 
 namespace layout {
@@ -14,8 +14,8 @@ bool IsPageBackground(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rec
   const bool is_wide = box.Width() > kMost * page.Width(), is_high = box.Height() > kMost * page.Height();
   if (is_wide && is_high) return true;
   if (!is_wide && !is_high) return false;
-  const std::optional<Argb> colour = GetElementColour(element);
-  return colour && *colour >> 24 > kBarelySeen;
+  const std::optional<Argb> color = GetElementColor(element);
+  return color && *color >> 24 > kBarelySeen;
 }
 
 }  // namespace layout

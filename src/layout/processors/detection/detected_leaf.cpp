@@ -55,7 +55,7 @@ bool DetectedLeaf::WriteTree() {
   }
   if (!loose.empty()) children.push_back(&NewLeaf(context, StructureType::kGroup, Joined(std::move(loose))));
   TakeContentElements(*leaf_);
-  leaf_->GetContents().SetChildren2(std::move(children), ContentsKind::kComposed);
+  leaf_->GetContents().SetStructureChildren(std::move(children), ContentsKind::kComposed);
   loose.clear();
   regions.clear();
   return true;

@@ -149,11 +149,11 @@ void ReplaceCellGraphic(CJXQDFLR_StructureElement& graphic, Characters character
     if (other != &graphic) children.push_back(other);
   }
   Retire(graphic);
-  cell.GetContents().SetChildren2(std::move(children), ContentsKind::kFlow, orientation);
+  cell.GetContents().SetStructureChildren(std::move(children), ContentsKind::kFlow, orientation);
 }
 
 void RecogniseTableCells(CJXQDFLR_StructureElement& root, const ModelModules& models) {
-  const StructureList tables = CollectChildrenOfKind(root, kTable, Nested::kToo);
+  const StructureList tables = CollectDescendants(root, kTable, Nested::kToo);
   CellGraphics graphics;
   for (const CJXQDFLR_StructureElement* table : tables) CountCells(*table, graphics);
   // Without any lone figure the decorations are left alone as well.

@@ -126,7 +126,7 @@ void BuildFigureElement(const FigureGroup& group) {
   const StructureSpan kept = MainChildren(*anchor);
   StructureList children(kept.begin(), kept.end());
   children.push_back(&figure);
-  anchor->GetContents().SetChildren2(std::move(children), ContentsKind::kComposed);
+  anchor->GetContents().SetStructureChildren(std::move(children), ContentsKind::kComposed);
   ReorderChildrenBySpan(*anchor);
 }
 
@@ -149,7 +149,7 @@ void MakeOneFigure(CJXQDFLR_StructureElement& group) {
   CJXQDFLR_StructureElement& figure = NewLeaf(group.GetRecognizeContext(), kFigure, std::move(content));
   figure.SetAttr(attr::kLRMode, LRMode::kDetected);
   figure.SetAttr(attr::kDecoration, Decoration::kFigure);
-  group.GetContents().SetChildren2({&figure}, ContentsKind::kBlocks);
+  group.GetContents().SetStructureChildren({&figure}, ContentsKind::kBlocks);
 }
 
 }  // namespace

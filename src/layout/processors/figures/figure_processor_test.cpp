@@ -153,7 +153,7 @@ TEST_F(Figures, CellsAmongDrawnTextAreReadToo) {
     ShapeAfter<CJXQDFLR_ActualTextPostProcessor>({&Group(kTable, {&Group(kTableRow, std::move(cells))})});
     ASSERT_EQ(ShapeOf(cell), each.is_read ? "TD(Sect(Line(ActualText)))" : "TD(Figure)");
     if (each.is_read) {
-      const CJXQDFLR_StructureElement& text = *CollectChildrenOfKind(cell, kActualText).front();
+      const CJXQDFLR_StructureElement& text = *CollectDescendants(cell, kActualText).front();
       EXPECT_EQ(text.FindPartList()->CollectEntryTexts(), u"111");
     }
   }

@@ -1,4 +1,4 @@
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/text/font_size.h"
@@ -44,7 +44,7 @@ bool IsEdgeOf(const CJXQDFLR_Rect& square, const CJXQDFLR_ContentElement& elemen
 bool IsOutline(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_PathElement* path = AsPathElement(&element);
   return path && path->IsStrokedPath() && path->GetPathObject().path.AsRect() &&
-         (!path->IsFilledPath() || !ColoursDiffer(GetPathFillColor(*path->link()).value_or(0), kWhite));
+         (!path->IsFilledPath() || !ColorsDiffer(GetPathFillColor(*path->link()).value_or(0), kWhite));
 }
 
 bool IsEmptySquare(const Element& element, float font_size) {
@@ -130,7 +130,7 @@ void MarkCheckBoxGlyphs(Element& lines) {
 }
 
 void MarkCheckBoxFigures(const Element& root, const StructureList& lines) {
-  const StructureList figures = CollectChildrenOfKind(root, StructureType::kFigure);
+  const StructureList figures = CollectDescendants(root, StructureType::kFigure);
   for (Element* figure : figures) {
     if (figure->HasAttr(attr::kFormType) || figure->HasAttr(attr::kDecoration)) continue;
     const CJXQDFLR_Rect box = BoxOf(*figure);

@@ -31,9 +31,8 @@ void ForEachTableCell(const Element& table, base::FunctionRef<void(Element&)> vi
 }
 
 StructureList CollectLineElements(Element& element) {
-  StructureList lines = element.Is(StructureType::kLine)
-                            ? StructureList{&element}
-                            : CollectChildrenOfKind(element, StructureType::kLine);
+  StructureList lines = element.Is(StructureType::kLine) ? StructureList{&element}
+                                                         : CollectDescendants(element, StructureType::kLine);
   std::erase_if(lines, [](const Element* line) { return line->IsLeaf(); });
   return lines;
 }

@@ -36,7 +36,7 @@ Status CJXQDFLR_FormProcessor::Run(IJXQDFLR_CallBack* callback) {
   return RunStages(state_->cursor,
                    {[&] {
                       const Element& root = *context().result_root;
-                      state_->tables = CollectChildrenOfKind(root, StructureType::kTable);
+                      state_->tables = CollectDescendants(root, StructureType::kTable);
                       CollectLines(root, state_->lines);
                     },
                     [&] {

@@ -27,12 +27,12 @@ bool IsNumbered(const CJXQDFLR_StructureElement& heading) {
 
 // Text that runs upright or nearly so, outside figures and decorations.
 void CollectSections(const CJXQDFLR_StructureElement& element, StructureList& sections) {
-  constexpr int kMostSlanted = 15;  // degrees
+  constexpr int kMaxSlanted = 15;  // degrees
   for (CJXQDFLR_StructureElement* child : Children(element)) {
     if (child->IsLeaf() || child->Is(kArtifacts) || child->Is(kFigure) || child->Is(kDecoration)) continue;
     if (!child->Is(kSection)) {
       CollectSections(*child, sections);
-    } else if (child->GetAttr(attr::kRotation) <= kMostSlanted) {
+    } else if (child->GetAttr(attr::kRotation) <= kMaxSlanted) {
       sections.push_back(child);
     }
   }

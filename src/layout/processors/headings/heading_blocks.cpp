@@ -96,7 +96,7 @@ const CJXQDFLR_DocHeadingTextMetrics& HeadingPage::MetricsOf(const CJXQDFLR_Stru
   CJXQDFLR_DocHeadingTextMetrics& metrics = known->second;
   if (!is_new) return metrics;
   float sum = 0;
-  for (const CJXQDFLR_StructureElement* line : CollectChildrenOfKind(element, StructureType::kLine)) {
+  for (const CJXQDFLR_StructureElement* line : CollectDescendants(element, StructureType::kLine)) {
     const float size = SizeOfLine(*line);
     if (size < kEpsilon) continue;
     sum += size;
@@ -109,7 +109,7 @@ const CJXQDFLR_DocHeadingTextMetrics& HeadingPage::MetricsOf(const CJXQDFLR_Stru
 
 CJXQ_WideString TextOfLines(const CJXQDFLR_StructureElement& element) {
   CJXQ_WideString text;
-  for (const CJXQDFLR_StructureElement* line : CollectChildrenOfKind(element, StructureType::kLine)) {
+  for (const CJXQDFLR_StructureElement* line : CollectDescendants(element, StructureType::kLine)) {
     text += GetStructureElementText(*line);
   }
   return text;

@@ -25,12 +25,12 @@ bool StandsFreely(const HeadingCandidate& title) {
 }
 
 int CountTitleLines(const HeadingCandidate& title) {
-  return static_cast<int>(CollectChildrenOfKind(*title.block().element, StructureType::kLine).size());
+  return static_cast<int>(CollectDescendants(*title.block().element, StructureType::kLine).size());
 }
 
 bool IsShort(const HeadingCandidate& title) {
-  constexpr int kMostLines = 4;
-  return CountTitleLines(title) <= kMostLines;
+  constexpr int kMaxLines = 4;
+  return CountTitleLines(title) <= kMaxLines;
 }
 
 // ---- Larger than the text, or else set apart in another way
@@ -47,11 +47,11 @@ bool IsIndentedAndCentred(const HeadingCandidate& title) {
 
 bool IsOnSparsePage(const HeadingCandidate& title) {
   constexpr float kSparse = 0.4f;
-  constexpr int kMostLines = 3;
+  constexpr int kMaxLines = 3;
   const int lines = CountTitleLines(title);
   return title.page.page_box.HasArea() &&
          title.page.SectionsProjection().TotalLength() < kSparse * title.page.page_box.Height() &&
-         lines >= 1 && lines <= kMostLines;
+         lines >= 1 && lines <= kMaxLines;
 }
 
 bool StandsOutBySize(const HeadingCandidate& title) {

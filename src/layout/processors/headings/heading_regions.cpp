@@ -169,9 +169,9 @@ void HeadingPage::ListSideColumns() {
     for (CJXQDFLR_StructureElement* column : columns) {
       if (column == widest) continue;
       const StructureList sections_in_column =
-          column->Is(kSection) ? StructureList{column} : CollectChildrenOfKind(*column, kSection);
+          column->Is(kSection) ? StructureList{column} : CollectDescendants(*column, kSection);
       for (const CJXQDFLR_StructureElement* section : sections_in_column) {
-        for (const auto* block : CollectChildrenOfKind(*section, kParagraph)) side_blocks_.insert(block);
+        for (const auto* block : CollectDescendants(*section, kParagraph)) side_blocks_.insert(block);
       }
     }
   }

@@ -47,7 +47,7 @@ float ScoreHeadingCandidate(const HeadingPage& page, int index, bool is_likely) 
   }
   if (block.HasBoldText()) score.Add(1, "bold");
   const bool has_formula = block.element->Is(StructureType::kFormula) ||
-                           !CollectChildrenOfKind(*block.element, StructureType::kFormula).empty();
+                           !CollectDescendants(*block.element, StructureType::kFormula).empty();
   if (has_formula) score.Add(-std::max(0.25f * score.value(), 3.0f), "holds a formula");
   if (HasCode(*block.element, attr::kLineAlignment, LineAlignment::kCentre)) score.Add(1.5f, "centred lines");
   if (!block.element->Is(StructureType::kParagraph) &&

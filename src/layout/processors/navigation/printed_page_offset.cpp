@@ -24,7 +24,7 @@ namespace {
 
 using Text = std::u16string;
 
-bool IsDecimalDigit(char32_t c) { return GetUnicodeCharFlags(c) == base::CharClass::Digit; }
+bool IsDecimalDigit(char32_t c) { return GetCharClass(c) == base::CharClass::Digit; }
 
 Text PlainTextOf(const CJXQDFLR_StructureElement& line) {
   Text text = GetStructureElementText(line);
@@ -74,7 +74,7 @@ struct PrintedContents {
   }
 
   bool GoesOnHere() {
-    if (!goes_on_here_) goes_on_here_ = IsTocLikePage(context);
+    if (!goes_on_here_) goes_on_here_ = IsContentsLikePage(context);
     return *goes_on_here_;
   }
   // The first target follows the contents at once, as it should, or nothing can be said.
@@ -149,7 +149,7 @@ CJXQDFLR_Rect MiddlePart(const CJXQDFLR_StructureElement& band, const CJXQDFLR_R
 struct RunningHeads {
   explicit RunningHeads(const CJXQDFLR_RecognizeContext& context) : page(BoxOf(*context.result_root)) {
     for (const CJXQDFLR_StructureElement* band :
-         CollectChildrenOfKind(*context.result_root, StructureType::kDecoration)) {
+         CollectDescendants(*context.result_root, StructureType::kDecoration)) {
       if (HasCode(*band, attr::kDecoration, Decoration::kFooter)) footer = band;
       if (HasCode(*band, attr::kDecoration, Decoration::kHeader)) header = band;
       if (footer && header) break;
@@ -161,7 +161,7 @@ struct RunningHeads {
     std::vector<Text> texts;
     for (const CJXQDFLR_StructureElement* band : {footer, header}) {
       if (!band) continue;
-      const StructureList lines = CollectChildrenOfKind(*band, StructureType::kLine);
+      const StructureList lines = CollectDescendants(*band, StructureType::kLine);
       if (lines.size() != 1) continue;
       texts.push_back(
           GetStructureElementText(*lines[0], only_middle ? MiddlePart(*band, page) : CJXQDFLR_Rect{}));
@@ -344,9 +344,9 @@ void CorrectPrintedPages(CJXQDFLR_RecognizeContext& context) {
   if (const auto shift = FirstAnswer(context, kWaysToTell, contents)) contents.Move(*shift);
 }
 
-bool IsTocLikePage(CJXQDFLR_RecognizeContext& context) {
+bool IsContentsLikePage(CJXQDFLR_RecognizeContext& context) {
   constexpr int kFewestLines = 4, kManyInARow = 5, kFewestDots = 5;
-  constexpr float kMostLines = 0.75f;
+  constexpr float kMaxLines = 0.75f;
   const auto has_leader = [](const Text& text) {
     int dots = 0;
     for (const char16_t c : text) {
@@ -369,7 +369,7 @@ bool IsTocLikePage(CJXQDFLR_RecognizeContext& context) {
     in_a_row = is_leader ? in_a_row + 1 : 0;
     most_in_a_row = std::max(most_in_a_row, in_a_row);
   }
-  return lines >= kFewestLines && (leaders >= kMostLines * lines || most_in_a_row >= kManyInARow);
+  return lines >= kFewestLines && (leaders >= kMaxLines * lines || most_in_a_row >= kManyInARow);
 }
 
 PageNumberRun ExtractPageNumberRun(std::u16string_view text) {

@@ -37,7 +37,7 @@ bool HasChart(const Element& element) {
     return kind == Decoration::kAxisChart || kind == Decoration::kFlowChart || kind == Decoration::kPieChart;
   };
   return (element.Is(StructureType::kFigure) && is_chart(&element)) ||
-         std::ranges::any_of(CollectChildrenOfKind(element, StructureType::kFigure), is_chart);
+         std::ranges::any_of(CollectDescendants(element, StructureType::kFigure), is_chart);
 }
 
 // For a caller who wants tables kept simple.

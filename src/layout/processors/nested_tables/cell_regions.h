@@ -50,7 +50,7 @@ class RegionCutter {
   struct Boundary {
     float position;
     BorderStyle style;
-    Argb colour;
+    Argb color;
     float thickness;
   };
   using Boundaries = std::vector<Boundary>;

@@ -94,7 +94,7 @@ Element& BuildCell(CJXQDFLR_RecognizeContext& context, CJXQDFLR_NestTableRegion&
   cell.CopyAttrsFrom(region.attributes);
   cell.SetRect(region.rect);
   cell.SetAttr(attr::kBorderStyle, region.borders.styles);
-  cell.SetAttr(attr::kBorderColor, region.borders.colours);
+  cell.SetAttr(attr::kBorderColor, region.borders.colors);
   cell.SetAttr(attr::kBorderThickness, region.borders.widths);
   return cell;
 }
@@ -132,7 +132,7 @@ StructureList RebuildTable(Element& table, std::vector<NewCell>& plan, std::span
   }
   AppendAll(children, others);
   table.SetType(StructureType::kTable);
-  table.GetContents().SetChildren2(std::move(children), ContentsKind::kStacked);
+  table.GetContents().SetStructureChildren(std::move(children), ContentsKind::kStacked);
   return dissolved;
 }
 

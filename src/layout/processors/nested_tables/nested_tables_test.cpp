@@ -47,7 +47,7 @@ TEST_P(NestedTables, ColumnsInACellBecomeCells) {
   page.Typewriter({"whether it", "is nobler", "in the mind", "to suffer", "slings"}, {.x = 400, .y = 685});
   const Element& root = *page.Recognize().root;
   EXPECT_EQ(CheckTree(root), std::nullopt);
-  const StructureList tables = CollectChildrenOfKind(root, StructureType::kTable);
+  const StructureList tables = CollectDescendants(root, StructureType::kTable);
   ASSERT_EQ(tables.size(), 1u);
   EXPECT_EQ(TableOf(*tables[0]),
             "[Name][tobeornottobethatisthequestion][whetheritisnoblerinthemindtosufferslings] / "

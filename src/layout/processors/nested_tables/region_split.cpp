@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/tables/cells/dotted_borders.h"
 #include "layout/processors/nested_tables/cell_regions.h"
@@ -164,7 +164,7 @@ RegionCutter::Boundary RegionCutter::DescribeRule(const Element& rule, float pos
   constexpr float kThinnest = 0.25f, kThickest = 6;
   const ElementList content = GetContentElementsDeep(rule);
   const CJXQDFLR_Rect box = BoxOf(rule);
-  Boundary boundary{position, BorderStyle::kSolid, InkColour(content).value_or(0),
+  Boundary boundary{position, BorderStyle::kSolid, InkColor(content).value_or(0),
                     std::clamp(box.ShortSide(), kThinnest, kThickest)};
   if (content.size() == 1) {
     const CJXQDFLR_ContentElement& element = *content.front();
@@ -207,7 +207,7 @@ std::optional<NestTableRegions> RegionCutter::SplitAtBoundaries(CJXQDFLR_NestTab
     Borders borders = region.borders;
     const auto set_border = [&](Side side, const Boundary& boundary) {
       borders.styles[side] = boundary.style;
-      borders.colours[side] = boundary.colour;
+      borders.colors[side] = boundary.color;
       borders.widths[side] = boundary.thickness;
     };
     if (i > 0) {

@@ -23,12 +23,12 @@ constexpr std::string_view kCitation = "EndNote";
 bool IsOpeningBracket(char32_t c) { return IsOneOf(c, U"[［"); }
 bool IsClosingBracket(char32_t c) { return IsOneOf(c, U"]］"); }
 bool IsSeparator(char32_t c) { return IsOneOf(c, U",，-‐‒–—―_＿~～"); }
-bool MayStandInCitation(char32_t c) { return IsCharClassGroup19(c) || IsSeparator(c); }
+bool MayStandInCitation(char32_t c) { return IsNumberChar(c) || IsSeparator(c); }
 
 // The number that a text consists of, in digits of any width.
 std::optional<int> NumberOf(std::u16string_view text) {
-  constexpr size_t kMostDigits = 9;
-  if (text.empty() || text.size() > kMostDigits) return std::nullopt;
+  constexpr size_t kMaxDigits = 9;
+  if (text.empty() || text.size() > kMaxDigits) return std::nullopt;
   int value = 0;
   for (const char16_t c : text) {
     const char32_t digit = FullwidthDigitToAscii(c);
@@ -196,7 +196,7 @@ void ResolveCitations(const CJXQDFLR_RecognizeContext& context, const EntriesByN
     const auto entry = entries.lower_bound(*number);
     if (entry == entries.end()) continue;  // a later page may have it
     if (entry->first == *number) {
-      const StructureList lines = CollectChildrenOfKind(*entry->second, StructureType::kLine);
+      const StructureList lines = CollectDescendants(*entry->second, StructureType::kLine);
       if (lines.empty()) continue;
       lines[0]->AppendLink({.name = link->first.name});
       link->second = DestinationAt(*lines[0]);
@@ -237,7 +237,7 @@ std::vector<SpanPiece> CitationPieces(std::u16string_view text) {
   std::vector<SpanPiece> pieces{{1}};
   bool in_number = false;
   for (const char16_t c : text.substr(1, text.size() - 2)) {
-    if (IsCharClassGroup19(c)) {
+    if (IsNumberChar(c)) {
       if (!std::exchange(in_number, true)) pieces.push_back({0, StructureType::kReference});
       ++pieces.back().length;
     } else {

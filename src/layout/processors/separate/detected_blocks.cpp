@@ -28,7 +28,7 @@ bool IsDetectedPicture(const Element& element) {
 StructureList CollectDetectedBlocks(const Element& root) {
   StructureList blocks;
   for (const StructureType type : {StructureType::kFigure, StructureType::kDecoration}) {
-    for (Element* found : CollectChildrenOfKind(root, type, Nested::kToo)) {
+    for (Element* found : CollectDescendants(root, type, Nested::kToo)) {
       if (IsDetectedNote(*found) || IsDetectedPicture(*found)) blocks.push_back(found);
     }
   }
@@ -69,7 +69,7 @@ Element* SplitPicture(Element& picture) {
 
 // A group that holds all texts of a block says nothing.
 void UnwrapDetectedBlocks(const Element& root) {
-  for (Element* block : CollectChildrenOfKind(root, StructureType::kDecoration, Nested::kToo)) {
+  for (Element* block : CollectDescendants(root, StructureType::kDecoration, Nested::kToo)) {
     if (block->IsLeaf() || (!IsDetectedNote(*block) && !IsDetectedPicture(*block))) continue;
     const auto is_group = [](const Element* child) { return child->Is(StructureType::kGroup); };
     const StructureSpan children = MainChildren(*block);

@@ -74,7 +74,7 @@ void TakeOver(CJXQDFLR_StructureElement& outer, CJXQDFLR_StructureElement& inner
     TakeChildren(outer);
     outer.GetContents().SetChildren(TakeContentElements(inner), kind, orientation);
   } else {
-    outer.GetContents().SetChildren2(TakeChildren(inner), kind, orientation);
+    outer.GetContents().SetStructureChildren(TakeChildren(inner), kind, orientation);
   }
   Retire(inner);
 }
@@ -127,7 +127,7 @@ void GroupRootFormulas(CJXQDFLR_StructureElement& root) {
     }
   }
   others.push_back(&NewLeaf(root.GetRecognizeContext(), StructureType::kGroup, std::move(formulas)));
-  root.GetContents().SetChildren2(std::move(others), ContentsKind::kBlocks);
+  root.GetContents().SetStructureChildren(std::move(others), ContentsKind::kBlocks);
 }
 
 namespace {
@@ -179,11 +179,11 @@ void RestoreDetectedObjects(CJXQDFLR_StructureElement& element) {
   CJXQDFLR_StructureElement* const owner = element.GetOwner();
   if (!owner) {
     const ContentsKind kind = element.GetContentsKind();
-    element.GetContents().SetChildren2(std::move(parts),
-                                       kind == ContentsKind::kSpareContent ? ContentsKind::kDecorated
-                                       : kind == ContentsKind::kTextRun    ? ContentsKind::kFlow
-                                                                           : ContentsKind::kBlocks,
-                                       element.GetOrientation());
+    element.GetContents().SetStructureChildren(std::move(parts),
+                                               kind == ContentsKind::kSpareContent ? ContentsKind::kDecorated
+                                               : kind == ContentsKind::kTextRun    ? ContentsKind::kFlow
+                                                                                   : ContentsKind::kBlocks,
+                                               element.GetOrientation());
     return;
   }
   ChildEdit siblings(*owner);

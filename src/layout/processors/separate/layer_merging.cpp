@@ -10,7 +10,7 @@ namespace layout {
 namespace {
 
 struct LayerFacts {
-  ThumbnailClass colour;
+  ThumbnailClass color;
   PixelRect box;
   bool is_ruled_frame;  // such a layer keeps to itself
 };
@@ -18,20 +18,20 @@ struct LayerFacts {
 // Nothing for a layer without paint.
 std::optional<LayerFacts> MeasureLayer(const CJXQDFLR_SectRecipeLayer& layer, Edition edition) {
   const KeyBitmap picture = layer.picture();
-  const ColourHistogram histogram = BuildColourHistogram(picture);
-  if (histogram.coloured == 0) return std::nullopt;
-  const ThumbnailClass colour = ClassifyThumbnailHistogram(histogram, picture, edition);
-  return LayerFacts{colour, layer.GetRectInSection(),
-                    colour == ThumbnailClass::kRules && BorderLinesMostlyBlue(picture, false)};
+  const ColorHistogram histogram = BuildColorHistogram(picture);
+  if (histogram.colored == 0) return std::nullopt;
+  const ThumbnailClass color = ClassifyThumbnailHistogram(histogram, picture, edition);
+  return LayerFacts{color, layer.GetRectInSection(),
+                    color == ThumbnailClass::kRules && IsBorderMostlyRuled(picture, false)};
 }
 
 bool MayMergeLayers(const std::vector<LayerFacts>& layers, size_t a, size_t b) {
-  if (layers[a].colour != layers[b].colour || layers[a].is_ruled_frame || layers[b].is_ruled_frame)
+  if (layers[a].color != layers[b].color || layers[a].is_ruled_frame || layers[b].is_ruled_frame)
     return false;
   PixelRect between = layers[a].box;
   between.Union(layers[b].box);
   return std::ranges::none_of(layers, [&](const LayerFacts& other) {
-    return other.colour != layers[a].colour && !other.box.Intersection(between).IsEmpty();
+    return other.color != layers[a].color && !other.box.Intersection(between).IsEmpty();
   });
 }
 

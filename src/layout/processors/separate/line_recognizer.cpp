@@ -99,7 +99,7 @@ bool CJXQDFLR_LineRecognizer::Recognize(CJXQDFLR_StructureElement& section) {
     ReorderMongolianLines(section, lines);
   }
 
-  section.GetContents().SetChildren2(lines, ContentsKind::kFlow, section.GetOrientation());
+  section.GetContents().SetStructureChildren(lines, ContentsKind::kFlow, section.GetOrientation());
   if (!others.empty()) {
     if (CJXQDFLR_StructureElement* wrapper = WrapWith(section, others)) {
       if (section.HasAttr(attr::kLRMode)) wrapper->SetAttr(attr::kLRMode, section.GetAttr(attr::kLRMode));

@@ -33,7 +33,7 @@ CJXQDFLR_StructureElement& ChooseContainer(CJXQDFLR_StructureElement& block,
     return block;
   }
   CJXQDFLR_StructureElement& container = NewStructure(block.GetRecognizeContext(), recipe.type);
-  block.GetContents().SetChildren2({&container}, ContentsKind::kBlocks);
+  block.GetContents().SetStructureChildren({&container}, ContentsKind::kBlocks);
   return container;
 }
 
@@ -54,14 +54,14 @@ class SectionBuilder {
     LinkGrounds();
     DissolveOnlySection();
     for (TextSection& section : sections_) {
-      section.element->GetContents().SetChildren2(std::move(section.children), section.kind,
-                                                  section.orientation);
+      section.element->GetContents().SetStructureChildren(std::move(section.children), section.kind,
+                                                          section.orientation);
     }
     if (!content_.IsEmpty()) children_.push_back(&NewLeaf(context_, StructureType::kGroup, content_.Rest()));
 
     CJXQDFLR_StructureElement& parent = HoistHeadersFooters();
     if (!IsRootStructureElement(parent)) MoveArtifactsToRoot();
-    parent.GetContents().SetChildren2(std::move(children_), kind_, orientation_);
+    parent.GetContents().SetStructureChildren(std::move(children_), kind_, orientation_);
     if (parent.Is(StructureType::kSection) || parent.Is(StructureType::kTable)) output_.push_back(&parent);
   }
 
@@ -188,7 +188,7 @@ class SectionBuilder {
     if (!is_below_group) return *owner;
     Hoist(*above, *owner, [&](StructureList rest) {
       const bool is_empty = rest.empty();
-      owner->GetContents().SetChildren2(std::move(rest), kind_, orientation_);
+      owner->GetContents().SetStructureChildren(std::move(rest), kind_, orientation_);
       if (is_empty) Retire(*owner);
       return is_empty ? StructureList{} : StructureList{owner};
     });

@@ -52,7 +52,7 @@ bool CJXQDFLR_TableRowRecognizer::Recognize(CJXQDFLR_StructureElement& table) {
   for (const StructureList& rest : {cells, others, is_alone ? placed : StructureList{}}) {
     children.insert(children.end(), rest.begin(), rest.end());
   }
-  table.GetContents().SetChildren2(std::move(children), ContentsKind::kStacked);
+  table.GetContents().SetStructureChildren(std::move(children), ContentsKind::kStacked);
   if (!is_alone) WrapWith(table, placed);
   return true;
 }

@@ -21,7 +21,7 @@ CJXQDFLR_StructureElement* WrapWith(CJXQDFLR_StructureElement& element, const St
     element.RemoveAttr(attr::kRowColSpan);
   }
   std::ranges::replace(siblings, &element, &wrapper);
-  owner->GetContents().SetChildren2(std::move(siblings), owner->GetContentsKind());
+  owner->GetContents().SetStructureChildren(std::move(siblings), owner->GetContentsKind());
   return &wrapper;
 }
 

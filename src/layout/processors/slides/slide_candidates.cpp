@@ -1,6 +1,6 @@
-#include "layout/elements/ink/element_colour.h"
-#include "layout/elements/layers/colour_histogram.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/ink/element_color.h"
+#include "layout/elements/layers/color_histogram.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/slides/slide_plan.h"
 
@@ -38,8 +38,8 @@ ElementList CollectWhiteBoxes(const CJXQDFLR_RecognizeContext& context, const CJ
         !HasSlideSize(box, page, kShortestSide)) {
       return true;
     }
-    const std::optional<Argb> colour = GetElementColour(*element);
-    return !colour || ColoursDiffer(*colour, kWhite);
+    const std::optional<Argb> color = GetElementColor(*element);
+    return !color || ColorsDiffer(*color, kWhite);
   });
   return boxes;
 }
@@ -73,8 +73,8 @@ bool IsInkCovered(const Element& element) {
   if (content.empty() || !box.HasArea()) return false;
   const CJXQDFLR_PixelGrid grid{box, PixelSizeFor(box, kCell)};
   const LayerBitmap bitmap = CreateLayerBitmap(grid);
-  if (!bitmap || !RenderThumbnailColour(*bitmap, grid, content)) return false;
-  const ColourHistogram histogram = BuildColourHistogram(*bitmap);
+  if (!bitmap || !RenderThumbnailColor(*bitmap, grid, content)) return false;
+  const ColorHistogram histogram = BuildColorHistogram(*bitmap);
   const bool is_figure =
       element.Is(StructureType::kDecoration) && HasCode(element, attr::kDecoration, Decoration::kFigure);
   return static_cast<float>(histogram.CountWithAny(kGraphicChannel)) >=

@@ -11,7 +11,7 @@ bool Holds(const StructureList& list, const Element* element) {
 
 // A thin wrapper around blocks of frames: what else is in it hardly counts.
 bool IsAbsorbable(const Element& parent, const SlidePlan& plan, const StructureList& free) {
-  constexpr size_t kMostLeftOver = 3;
+  constexpr size_t kMaxLeftOver = 3;
   constexpr float kLittle = 0.12f;
   if (!parent.Is(StructureType::kGroup) || parent.IsLeaf()) return false;
   size_t left_over = 0;
@@ -25,7 +25,7 @@ bool IsAbsorbable(const Element& parent, const SlidePlan& plan, const StructureL
       return false;
     }
   }
-  return left_over <= kMostLeftOver && area <= kLittle * plan.page_box.Area();
+  return left_over <= kMaxLeftOver && area <= kLittle * plan.page_box.Area();
 }
 
 // Null when the blocks stand too far apart in the tree.

@@ -14,10 +14,10 @@ constexpr float kLittle = 0.12f;
 // ---- Are they slides?
 
 bool AreLeftoversSmall(const SlidePlan& plan) {
-  constexpr size_t kMostOthers = 4;
+  constexpr size_t kMaxOthers = 4;
   float area = 0;
   for (const Element* other : plan.others) area += IsWatermarkBlock(*other) ? 0 : BoxOf(*other).Area();
-  return plan.others.size() <= kMostOthers && area <= kLittle * plan.page_box.Area();
+  return plan.others.size() <= kMaxOthers && area <= kLittle * plan.page_box.Area();
 }
 
 // The cells are all that the table has.
@@ -76,11 +76,11 @@ std::vector<CJXQDFLR_Rect> ContentBoxes(const SlidePlan& plan) {
 }
 
 bool AreSlidesConsistent(const SlidePlan& plan) {
-  constexpr size_t kMostSlides = 9;
+  constexpr size_t kMaxSlides = 9;
   constexpr float kAlike = 1.17f;
   if (plan.are_cells) return AreAllCellsOfOneTable(plan.slides);
   const std::vector<CJXQDFLR_Rect> boxes = ContentBoxes(plan);
-  if (boxes.size() > kMostSlides ||
+  if (boxes.size() > kMaxSlides ||
       !std::ranges::all_of(plan.slides, [](const Element* slide) { return IsSlideKind(*slide); })) {
     return false;
   }

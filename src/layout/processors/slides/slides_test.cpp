@@ -41,7 +41,7 @@ class Handout {
   }
 
   size_t CountSlides() {
-    return CollectChildrenOfKind(*page_.context().result_root, StructureType::kSlide).size();
+    return CollectDescendants(*page_.context().result_root, StructureType::kSlide).size();
   }
 
   SlideHost host;

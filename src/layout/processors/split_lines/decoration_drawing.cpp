@@ -1,7 +1,7 @@
 #include "layout/processors/split_lines/decoration_drawing.h"
 
 #include "graphics/bitmap/bitmap.h"
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/lookalike_characters.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/text_element.h"
@@ -159,15 +159,15 @@ bool DrawnOverText::IsEnclosingOutline() {
   CJXQDFLR_Rect text;
   for (const CJXQDFLR_ContentElement* element : covered_) text.Union(BoxOf(*element, Measure::kFontClipped));
   const CJXQDFLR_Rect box = BoxOf(paths_);
-  const bool any_colour = box.Width() > kWide * box.Height() || box.Contains(text);
+  const bool any_color = box.Width() > kWide * box.Height() || box.Contains(text);
   // Without the flat arcs at head and foot of a ring: they look different when they miss the pixels by a bit.
   const CJXQDFLR_Rect inner = box.Inflated(0, -kMargin * box.Height());
   const auto picture = RenderElementsToBitmap(paths_, inner, kHeight / inner.Height());
-  return picture && IsMirrorSymmetricShape(picture->bitmap, any_colour);
+  return picture && IsMirrorSymmetricShape(picture->bitmap, any_color);
 }
 
-bool IsMirrorSymmetricShape(const CJXQ_DIBitmap& picture, bool any_colour) {
-  constexpr int kLowPicture = 40, kMostBlankRows = 2, kFewPairs = 10;
+bool IsMirrorSymmetricShape(const CJXQ_DIBitmap& picture, bool any_color) {
+  constexpr int kLowPicture = 40, kMaxBlankRows = 2, kFewPairs = 10;
   constexpr float kMargin = 0.05f, kMostPairs = 0.9f;
   const int height = picture.height();
   const int margin = height > kLowPicture ? static_cast<int>(kMargin * height) : 0;
@@ -177,10 +177,10 @@ bool IsMirrorSymmetricShape(const CJXQ_DIBitmap& picture, bool any_colour) {
     CJXQDFLR_IntRangeSet runs;
     for (int x = 0; x < picture.width(); ++x) {
       const Argb pixel = picture.GetPixel(x, y);
-      if (pixel >> 24 >= 15 && (any_colour || ColoursDiffer(kWhite, pixel))) runs.Insert({x, x + 1});
+      if (pixel >> 24 >= 15 && (any_color || ColorsDiffer(kWhite, pixel))) runs.Insert({x, x + 1});
     }
     if (runs.IsEmpty()) continue;
-    if (runs.Count() > 2 || (!rows.empty() && y - last > kMostBlankRows)) return false;
+    if (runs.Count() > 2 || (!rows.empty() && y - last > kMaxBlankRows)) return false;
     rows.push_back(std::move(runs));
     last = y;
   }

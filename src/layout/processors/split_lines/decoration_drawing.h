@@ -39,6 +39,6 @@ class DrawnOverText {
 
 // Whether the rows of a picture are the same from its head and from its foot, as those of a closed outline
 // are.
-bool IsMirrorSymmetricShape(const CJXQ_DIBitmap& picture, bool any_colour);
+bool IsMirrorSymmetricShape(const CJXQ_DIBitmap& picture, bool any_color);
 
 }  // namespace layout

@@ -1,7 +1,7 @@
 #include "layout/processors/split_lines/line_decorations.h"
 
 #include "layout/elements/element_boxes.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/characters.h"
@@ -120,9 +120,9 @@ bool LiesOnBackgroundSection(const Element& mark) {
 // Whether the drawing has paint there that is not paper: a colour, or white on a coloured ground.
 enum class Paint : uint8_t { kNone, kPaper, kPainted };
 Paint PaintIn(const LineMark& mark, const CJXQDFLR_Rect& place, const StructureList& texts) {
-  const std::optional<Argb> colour = InkColour(mark.content, place);
-  if (!colour) return Paint::kNone;
-  const bool shows = ColoursDiffer(kWhite, *colour) ||
+  const std::optional<Argb> color = InkColor(mark.content, place);
+  if (!color) return Paint::kNone;
+  const bool shows = ColorsDiffer(kWhite, *color) ||
                      (IsDrawnBeforeCoveredText(mark, texts) && LiesOnBackgroundSection(mark.mark));
   return shows ? Paint::kPainted : Paint::kPaper;
 }
@@ -228,8 +228,8 @@ bool StandsApartFromText(const LineMark& mark) {
     return true;
   }
   if (box.ShortSide() < kPanel * text.ShortSide()) return false;
-  const std::optional<Argb> colour = InkColour(mark.content, CoreOf(box));
-  return colour && (ColoursDiffer(kWhite, *colour) || LiesOnBackgroundSection(mark.mark));
+  const std::optional<Argb> color = InkColor(mark.content, CoreOf(box));
+  return color && (ColorsDiffer(kWhite, *color) || LiesOnBackgroundSection(mark.mark));
 }
 
 // A mark of the size of the text or of its strokes.

@@ -93,7 +93,7 @@ void SplitLinesOfElement(Element& block) {
   Element& apart = NewHalf(block, std::move(new_lines), SplitLine::kNewLines);
   Element& kept = NewHalf(block, TakeChildren(block), SplitLine::kKeptLines);
   block.SetType(StructureType::kGroup);
-  block.GetContents().SetChildren2({&kept, &apart}, ContentsKind::kBlocks);
+  block.GetContents().SetStructureChildren({&kept, &apart}, ContentsKind::kBlocks);
   block.RemoveAttr(attr::kRotation);
   block.SetAttr(attr::kLRMode, LRMode::kSplitLine);
 }

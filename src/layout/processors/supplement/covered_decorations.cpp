@@ -1,4 +1,4 @@
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/fonts/code_text.h"
@@ -26,7 +26,7 @@ CJXQDFLR_Rect InkBoxOf(const CJXQDFLR_StructureElement& line) {
   return ink;
 }
 
-void MarkTocLeaderDots(Supplement&, CJXQDFLR_StructureElement& line) {
+void MarkContentsLeaderDots(Supplement&, CJXQDFLR_StructureElement& line) {
   StructureSpan children = MainChildren(line);
   if (children.size() == 1) {
     if (!children[0]->Is(StructureType::kLink) || children[0]->IsLeaf()) return;
@@ -42,15 +42,15 @@ void MarkTocLeaderDots(Supplement&, CJXQDFLR_StructureElement& line) {
 }
 
 bool FindWhitePaths(Supplement& supplement) {
-  constexpr size_t kMostElements = 3000;
+  constexpr size_t kMaxElements = 3000;
   const CJXQDFLR_StructureElement* artifacts = GetStructureSubtreeRoot(supplement.section);
   if (!artifacts) return false;
   const ElementList elements = GetContentElementsDeep(*artifacts);
-  if (elements.size() > kMostElements) return false;
+  if (elements.size() > kMaxElements) return false;
   const CJXQDFLR_Rect section = BoxOf(supplement.section);
   std::ranges::copy_if(
       elements, std::back_inserter(supplement.white_paths), [&](const CJXQDFLR_ContentElement* element) {
-        return element->IsPath() && BoxOf(*element).Meets(section) && GetElementColour(*element) == kWhite;
+        return element->IsPath() && BoxOf(*element).Meets(section) && GetElementColor(*element) == kWhite;
       });
   return !supplement.white_paths.empty();
 }

@@ -5,7 +5,7 @@
 // Neighbours without words above their gap are one underline, and a short row belongs to the text.
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -74,27 +74,27 @@ bool IsUnderline(const Element& mark) {
 }
 
 // Whether both are coloured, and not alike.
-bool HaveOtherColours(const Element& a, const Element& b) {
+bool HaveOtherColors(const Element& a, const Element& b) {
   const Argb *first = a.FindAttr(attr::kColor), *second = b.FindAttr(attr::kColor);
-  return first && second && ColoursDiffer(*first, *second);
+  return first && second && ColorsDiffer(*first, *second);
 }
 
 // ---- Rows cut out of their spans
 
-void SetDecorationColour(Element& underline) {
+void SetDecorationColor(Element& underline) {
   const ElementList content(Content(underline).begin(), Content(underline).end());
-  if (const std::optional<Argb> colour = GetElementsColour(content, /*test_edges=*/false)) {
-    underline.SetAttr(attr::kColor, *colour);
+  if (const std::optional<Argb> color = GetElementsColor(content, /*test_edges=*/false)) {
+    underline.SetAttr(attr::kColor, *color);
     return;
   }
-  std::vector<Argb> colours;
+  std::vector<Argb> colors;
   for (const CJXQDFLR_ContentElement* element : content) {
-    const std::optional<Argb> colour = GetElementColour(*element);
-    if (!colour) return;
-    colours.push_back(*colour);
+    const std::optional<Argb> color = GetElementColor(*element);
+    if (!color) return;
+    colors.push_back(*color);
   }
-  const auto [least, greatest] = std::ranges::minmax(colours);
-  if (!ColoursDiffer(least, greatest)) underline.SetAttr(attr::kColor, least);
+  const auto [least, greatest] = std::ranges::minmax(colors);
+  if (!ColorsDiffer(least, greatest)) underline.SetAttr(attr::kColor, least);
 }
 
 // Nothing for a row that is text all the same, such as a full stop or an ellipsis.
@@ -162,7 +162,7 @@ void SplitUnderlineLeaders(Element& span, LineEdit& line, std::optional<CJXQDFLR
     std::erase(line.children, piece);
     piece->SetType(StructureType::kDecoration);
     piece->SetAttr(attr::kDecoration, Decoration::kUnderline);
-    SetDecorationColour(*piece);
+    SetDecorationColor(*piece);
     if (row->second != LeaderClass::kDashes) {
       piece->SetAttr(
           attr::kUnderlineValues,
@@ -200,7 +200,7 @@ bool IsSoundRow(const Element& underline, const LineEdit& line) {
   return std::ranges::none_of(line.marks, [&](const Element* mark) {
     return mark->Is(StructureType::kAnnotation) && mark->IsLeaf() && !Content(*mark).empty() &&
            std::ranges::all_of(Content(*mark),
-                               [](const auto* element) { return IsLinkAnnotElementB(*element); }) &&
+                               [](const auto* element) { return IsLinkAnnotationItself(*element); }) &&
            BoxOf(*mark).Meets(box);
   });
 }
@@ -263,7 +263,7 @@ void MergeRows(StructureList& rows, bool are_tildes, const CJXQDFLR_RangeList& t
     }
     const UnderlineValues *first = a.FindAttr(attr::kUnderlineValues),
                           *second = b.FindAttr(attr::kUnderlineValues);
-    return !HaveOtherColours(a, b) && (are_tildes || !first || !second || first->kind == second->kind);
+    return !HaveOtherColors(a, b) && (are_tildes || !first || !second || first->kind == second->kind);
   };
   StructureList joined;
   for (Element* row : rows) {
@@ -306,8 +306,7 @@ void MergeUnderlines(LineEdit& line) {
   SortElementsByOrientation(underlines, line.frame, kLineStart);
   for (size_t i = 0; i + 1 < underlines.size();) {
     Element &a = *underlines[i], &b = *underlines[i + 1];
-    if (HaveOtherColours(a, b) || !BoxOf(a).Intersects(BoxOf(b)) ||
-        !line.Along(a).Intersects(line.Along(b))) {
+    if (HaveOtherColors(a, b) || !BoxOf(a).Intersects(BoxOf(b)) || !line.Along(a).Intersects(line.Along(b))) {
       ++i;
       continue;
     }

@@ -248,7 +248,7 @@ struct ScriptMeasures {
 
 // Such as "=" and "−". Their height says nothing about their size.
 bool IsFlatSign(char32_t c, const CJXQDFLR_Rect& glyph) {
-  return GetUnicodeCharFlags(c) == base::CharClass::MathSymbol && glyph.LongSide() > 2 * glyph.ShortSide();
+  return GetCharClass(c) == base::CharClass::MathSymbol && glyph.LongSide() > 2 * glyph.ShortSide();
 }
 
 // Its height across the line; of a lone numeral, that of the character alone, and of a flat sign that of its

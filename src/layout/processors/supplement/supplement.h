@@ -35,7 +35,7 @@ struct SupplementPass {
 void ReorganizeLineDecorations(Supplement& supplement, CJXQDFLR_StructureElement& line);
 
 // In printed contents: tells leader dots apart that stand where a line would be underlined or struck through.
-void MarkTocLeaderDots(Supplement& supplement, CJXQDFLR_StructureElement& line);
+void MarkContentsLeaderDots(Supplement& supplement, CJXQDFLR_StructureElement& line);
 
 // White paths that were painted over the section. False without any, and when so much has been set aside on
 // the page that looking would take long.

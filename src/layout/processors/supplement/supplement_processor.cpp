@@ -24,7 +24,7 @@ void FindCitations(Supplement&, CJXQDFLR_StructureElement& line) { LinkCitations
 
 constexpr SupplementPass kPasses[] = {
     {IsNoContents, Always, ReorganizeLineDecorations},
-    {IsContents, Always, MarkTocLeaderDots},
+    {IsContents, Always, MarkContentsLeaderDots},
     {IsAnything, FindWhitePaths, MarkCoveredDecorations},
     {IsParagraphOrList, HasLegends, ApplyAltTextIndex},
     {IsAnything, Always, ClassifyLineScripts},

@@ -72,13 +72,13 @@ bool NamesTaxForms(const CJXQDFLR_TextBlockProcessorState& block) {
                                             u"8233orW-4",
                                             u"W-8IMY",
                                             u"W-8Ben(Individual)/Form8233"};
-  constexpr int kMostElsewhere = 4;
-  if (block.StateGetItemCount() <= kMostElsewhere) return false;
+  constexpr int kMaxElsewhere = 4;
+  if (block.StateGetItemCount() <= kMaxElsewhere) return false;
   return std::ranges::count_if(block.lines, [&](const auto& line) {
            const CJXQ_WideString text = GetStructureElementText(*line->element, line->bbox);
            const size_t dot = text.rfind(u'.');
            return dot != text.npos && std::ranges::find(kForms, text.substr(dot + 1)) != std::end(kForms);
-         }) > kMostElsewhere;
+         }) > kMaxElsewhere;
 }
 
 // A slanted narrow strip, as of a label along an axis or a stamp, whose lines each reach further.
@@ -93,8 +93,8 @@ bool IsSlanted(const CJXQDFLR_TextBlockProcessorState& block) {
   }
   for (int i = 1; i < block.StateGetItemCount(); ++i) {
     const CJXQDFLR_StatisticLine &above = *block.lines[i - 1], &line = *block.lines[i];
-    const CJXQDFLR_Rect& box = block.edition() == Edition::Full ? line.uprightBox : line.bbox;
-    if (!(above.endIndent - line.endIndent >= kLeastStep) || box.Width() > 2 * thickness) return false;
+    const CJXQDFLR_Rect& box = block.edition() == Edition::Full ? line.upright_box : line.bbox;
+    if (!(above.end_indent - line.end_indent >= kLeastStep) || box.Width() > 2 * thickness) return false;
   }
   return true;
 }
@@ -141,9 +141,10 @@ bool BeginsContents(const CJXQDFLR_TextBlockProcessorState& block) {
   constexpr PerEdition<int> kFewestLines{.full = 8, .lite = 7};
   constexpr float kLeastIndent = 5;  // in line heights
   const CJXQDFLR_StatisticLine& first = *block.lines.front();
-  const bool is_title = block.edition() == Edition::Lite ? first.hasCaptionKeyword : first.isContentsTitle;
+  const bool is_title =
+      block.edition() == Edition::Lite ? first.has_caption_keyword : first.is_contents_title;
   return is_title && block.StateGetItemCount() >= kFewestLines[block.edition()] &&
-         first.startIndent > kLeastIndent * first.lineHeight;
+         first.start_indent > kLeastIndent * first.line_height;
 }
 
 }  // namespace
@@ -179,8 +180,8 @@ void MeasureBlock(CJXQDFLR_TextBlockProcessorState& block) {
   const CJXQDFLR_IntRange all{0, block.StateGetItemCount()};
   for (int i = 1; i < all.end; ++i) {
     CJXQDFLR_StatisticLine &above = *block.lines[i - 1], &line = *block.lines[i];
-    line.gapMeetsPrevStart = LineStartsAtGapOf(above, line);
-    above.gapMeetsNextStart = LineStartsAtGapOf(line, above);
+    line.gap_meets_prev_start = LineStartsAtGapOf(above, line);
+    above.gap_meets_next_start = LineStartsAtGapOf(line, above);
   }
 
   FindRomanPageNumbers(block);

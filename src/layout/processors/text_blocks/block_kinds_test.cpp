@@ -124,7 +124,7 @@ TEST_P(BlockKindsTest, FindsContents) {
   EXPECT_EQ(KindsOf(block), "TOC(TOCI:1 TOC(TOCI:1 TOCI:1) TOCI:1 TOCI:1 TOCI:1)");
 
   // The document has a single page, so the other numbers lead nowhere.
-  const StructureList numbers = CollectChildrenOfKind(*block->element, StructureType::kReference);
+  const StructureList numbers = CollectDescendants(*block->element, StructureType::kReference);
   ASSERT_EQ(numbers.size(), 1u);
   EXPECT_EQ(TextOf(*numbers.front()), u"1");
   ASSERT_EQ(numbers.front()->GetDestLinks().size(), 1u);

@@ -35,7 +35,7 @@ void NotePageWithContents(const CJXQDFLR_TextBlockProcessorState& block) {
 }  // namespace
 
 void ConvertListToContents(const CJXQDFLR_TextBlockProcessorState& block) {
-  constexpr int kMostOtherLines = 2;
+  constexpr int kMaxOtherLines = 2;
   if (!block.block_contents_mark || !IsLargeOnPage(block)) return;
   const StructureSpan children = Children(*block.element);
   const auto find = [&](StructureType type) {
@@ -45,11 +45,11 @@ void ConvertListToContents(const CJXQDFLR_TextBlockProcessorState& block) {
   const auto list = find(StructureType::kList);
   if (list == children.end()) return;
 
-  for (const CJXQDFLR_StructureElement* item : CollectChildrenOfKind(**list, StructureType::kListItem)) {
+  for (const CJXQDFLR_StructureElement* item : CollectDescendants(**list, StructureType::kListItem)) {
     if (item->GetContents().Count() > 1) return;
   }
-  const auto lines_in_list = static_cast<int>(CollectChildrenOfKind(**list, StructureType::kLine).size());
-  if (block.StateGetItemCount() - lines_in_list > kMostOtherLines) return;
+  const auto lines_in_list = static_cast<int>(CollectDescendants(**list, StructureType::kLine).size());
+  if (block.StateGetItemCount() - lines_in_list > kMaxOtherLines) return;
 
   MakeContentsOf(**list);
   NotePageWithContents(block);

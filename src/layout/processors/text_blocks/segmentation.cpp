@@ -84,7 +84,9 @@ std::vector<CJXQDFLR_IntRange> LeastResistance(const RecordTable& records) {
 
 CJXQDFLR_IntRange FontGroupFrom(const CJXQDFLR_TextBlockProcessorState& block, int first_line) {
   const auto may_follow = [&](int line) {
-    return block.lines[line - 1]->fontSizeRange.Intersection(block.lines[line]->fontSizeRange).HasLength();
+    return block.lines[line - 1]
+        ->font_size_range.Intersection(block.lines[line]->font_size_range)
+        .HasLength();
   };
   const int furthest = std::min(first_line + kLongestGroup, block.StateGetItemCount());
   int end = first_line + 1;

@@ -45,7 +45,7 @@ constexpr RecognizerRow kRecognizers[] = {
     {kRecognizer<CJXQDFLR_TBPDumbRecognizer>, &CJXQDFLR_TextBlockProcessorState::dumb_recognizer},
     {kRecognizer<CJXQDFLR_TBPParagraphRecognizer>, &CJXQDFLR_TextBlockProcessorState::paragraph_recognizer},
     {kRecognizer<CJXQDFLR_TBPTableRecognizer>, nullptr, kFullOnly},
-    {kRecognizer<CJXQDFLR_TBPTOCRecognizer>, &CJXQDFLR_TextBlockProcessorState::toc_recognizer},
+    {kRecognizer<CJXQDFLR_TBPTOCRecognizer>, &CJXQDFLR_TextBlockProcessorState::contents_recognizer},
     {kRecognizer<CJXQDFLR_TBPListRecognizer>},
     {kRecognizer<CJXQDFLR_TBPCodeRecognizer>, nullptr, kFullOnly},
     {kRecognizer<CJXQDFLR_TBPDialogueRecognizer>, nullptr, kFullOnly},
@@ -164,11 +164,11 @@ void CJXQDFLR_TextBlockProcessor::ApplyBestSegmentation() {
     }
     // Whatever a record has left out must not vanish from the page.
     for (int i = lines.begin; i < lines.end; ++i) {
-      if (!block.lines[i]->isUsed) elements.push_back(&ElementFromLines(block, {i, i + 1}));
+      if (!block.lines[i]->is_used) elements.push_back(&ElementFromLines(block, {i, i + 1}));
     }
   }
   CJXQDFLR_StructureContents& contents = block.element->GetContents();
-  contents.SetChildren2(std::move(elements), contents.kind(), block.frame.orientation());
+  contents.SetStructureChildren(std::move(elements), contents.kind(), block.frame.orientation());
 }
 
 }  // namespace layout

@@ -52,9 +52,9 @@ TEST_P(TextBlocksTest, LinesBecomeParagraphs) {
                 "one paragraph.", "  Here the next one begins, which will be as",
                 "long as the first, or nearly so, and then it", "stops."},
                {.x = 50, .y = y});
-    const StructureList lines = CollectChildrenOfKind(*block->element, StructureType::kLine);
+    const StructureList lines = CollectDescendants(*block->element, StructureType::kLine);
     EXPECT_EQ(ParagraphsOf(block, callback), (std::vector{1, 3, 3}));
-    EXPECT_EQ(CollectChildrenOfKind(*block->element, StructureType::kLine), lines);
+    EXPECT_EQ(CollectDescendants(*block->element, StructureType::kLine), lines);
     // A section can be visited again.
     EXPECT_EQ(ParagraphsOf(block, callback), (std::vector{1, 3, 3}));
   }
@@ -168,12 +168,12 @@ TEST(IndentClusters, NumberThePlacesWhereLinesStart) {
   block.Type({"a", "b", "c", "d"});
   const float indents[] = {0, 4, 20, 10};
   for (int i = 0; i < 4; ++i) {
-    block->lines[i]->startIndent = indents[i];
-    block->lines[i]->lineHeight = 12;  // lines may start 6 apart
+    block->lines[i]->start_indent = indents[i];
+    block->lines[i]->line_height = 12;  // lines may start 6 apart
   }
   ClusterLineStarts(*block);
   std::vector<int> levels;
-  for (const auto& line : block->lines) levels.push_back(line->indentLevel);
+  for (const auto& line : block->lines) levels.push_back(line->indent_level);
   EXPECT_EQ(levels, (std::vector{1, 1, 3, 2}));
 }
 

@@ -1,7 +1,7 @@
 // Images at the very beginning of a busy page: a picture behind the content, or its pieces.
 
-#include "layout/elements/ink/element_colour.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/ink/element_color.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/processors/watermarks/elements_by_place.h"
 #include "layout/processors/watermarks/watermark_output.h"
 #include "layout/processors/watermarks/watermark_rule.h"
@@ -35,12 +35,12 @@ ElementList FindLargeImages(const ExaminedLeaf& leaf) {
         !(box.Height() >= kLargeShare * leaf.page.Height()))
       continue;
     const auto is_under = [&](const auto* earlier) { return BoxOf(*earlier).Intersects(box); };
-    if (std::ranges::any_of(first.first(i), is_under) || GetElementColour(*first[i])) continue;
+    if (std::ranges::any_of(first.first(i), is_under) || GetElementColor(*first[i])) continue;
     const std::optional<PixelRect> pixels = ClipRectToGrid(leaf.grid, box);
     if (!pixels) continue;
     if (!picture) {
       picture = CreateLayerBitmap(leaf.grid);
-      if (!picture || !RenderThumbnailColour(*picture, leaf.grid, leaf.painted)) break;
+      if (!picture || !RenderThumbnailColor(*picture, leaf.grid, leaf.painted)) break;
     }
     if (IsPaintedOver(KeyBitmap(*picture), *pixels)) found.push_back(first[i]);
   }
@@ -49,13 +49,13 @@ ElementList FindLargeImages(const ExaminedLeaf& leaf) {
 
 // Images spread over a good part of the page, with gaps between them and text on them.
 ElementList FindLeadingImages(const ExaminedLeaf& leaf) {
-  constexpr size_t kMostImages = 50;
+  constexpr size_t kMaxImages = 50;
   constexpr float kMostCovered = 0.7f, kLeastSpread = 0.8f;
   ElementList run;
   float area = 0;
   for (CJXQDFLR_ContentElement* element : leaf.painted) {
-    if (run.size() == kMostImages || !element->IsImage()) break;
-    if (GetElementColour(*element)) return {};
+    if (run.size() == kMaxImages || !element->IsImage()) break;
+    if (GetElementColor(*element)) return {};
     run.push_back(element);
     area += BoxOf(*element).Area();
   }
@@ -68,7 +68,7 @@ ElementList FindLeadingImages(const ExaminedLeaf& leaf) {
   if (!(ProjectBoxes(run, Axis::X).CoverageRatio() >= kLeastSpread &&
         ProjectBoxes(run, Axis::Y).CoverageRatio() >= kLeastSpread))
     return {};
-  if (GetElementsColour(run, /*test_edges=*/true)) return {};
+  if (GetElementsColor(run, /*test_edges=*/true)) return {};
 
   ElementList texts = leaf.painted;
   std::erase_if(texts, [](const CJXQDFLR_ContentElement* element) { return !element->IsText(); });

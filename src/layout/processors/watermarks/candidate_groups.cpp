@@ -1,6 +1,6 @@
 #include "layout/processors/watermarks/candidate_groups.h"
 
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/processors/watermarks/watermark_helpers.h"
 
 namespace layout {
@@ -45,13 +45,13 @@ class RegionMap {
 
 bool PaintsPixel(const std::vector<KeyStroke>& strokes, PixelPoint pixel, Argb channel) {
   return std::ranges::any_of(strokes, [&](const KeyStroke& stroke) {
-    return (stroke.colour & channel) != 0 && stroke.box.Contains(pixel);
+    return (stroke.color & channel) != 0 && stroke.box.Contains(pixel);
   });
 }
 
 // One group for each patch of the channel.
-ElementGroups SplitGroupByColourChannel(const CJXQDFLR_ThumbnailColourOrigin& look,
-                                        const TrimmedBitmap& trimmed, ElementSpan group, Argb channel) {
+ElementGroups SplitGroupByColorChannel(const CJXQDFLR_ThumbnailColourOrigin& look,
+                                       const TrimmedBitmap& trimmed, ElementSpan group, Argb channel) {
   const KeyBitmap picture(*trimmed.bitmap);
   const std::vector<PixelRegion> regions = RegionsOfChannel(picture, channel);
   if (regions.empty()) return {};
@@ -81,14 +81,14 @@ ElementGroups SplitGroupByColourChannel(const CJXQDFLR_ThumbnailColourOrigin& lo
 
 }  // namespace
 
-std::optional<ElementGroups> SplitGroupByColourChannels(const CJXQDFLR_PixelGrid& grid, ElementSpan group,
-                                                        std::initializer_list<Argb> channels) {
+std::optional<ElementGroups> SplitGroupByColorChannels(const CJXQDFLR_PixelGrid& grid, ElementSpan group,
+                                                       std::initializer_list<Argb> channels) {
   CJXQDFLR_ThumbnailColourOrigin look(grid);
   const TrimmedBitmap trimmed = look.RenderTrimmed(group);
   if (!trimmed) return std::nullopt;
   ElementGroups groups;
   for (const Argb channel : channels) {
-    const ElementGroups found = SplitGroupByColourChannel(look, trimmed, group, channel);
+    const ElementGroups found = SplitGroupByColorChannel(look, trimmed, group, channel);
     groups.insert(groups.end(), found.begin(), found.end());
   }
   return groups;
@@ -103,7 +103,7 @@ std::vector<ElementGroups> GroupTextCandidatesIntoLines(const ExaminedLeaf& leaf
       sets.push_back({run});
       continue;
     }
-    const std::optional<ElementGroups> parts = SplitGroupByColourChannels(leaf.grid, run, {kTextChannel});
+    const std::optional<ElementGroups> parts = SplitGroupByColorChannels(leaf.grid, run, {kTextChannel});
     if (!parts) break;
     sets.push_back(MergeNearbyGroups(*parts));
   }

@@ -12,8 +12,8 @@ namespace layout {
 
 // One group for each patch of pixels that the elements paint in one of the channels of a key-colour picture,
 // such as kTextChannel. Nothing for a grid that gets no picture.
-std::optional<ElementGroups> SplitGroupByColourChannels(const CJXQDFLR_PixelGrid& grid, ElementSpan group,
-                                                        std::initializer_list<Argb> channels);
+std::optional<ElementGroups> SplitGroupByColorChannels(const CJXQDFLR_PixelGrid& grid, ElementSpan group,
+                                                       std::initializer_list<Argb> channels);
 
 // For each run of painting order the groups that it falls into. Of a page of many short runs, these stay
 // whole.

@@ -1,7 +1,7 @@
 // "Copyright ..." printed faintly over the text, before or after everything else.
 
-#include "layout/elements/layers/colour_histogram.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/color_histogram.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/watermarks/faint_line.h"
 #include "layout/processors/watermarks/watermark_helpers.h"
@@ -16,9 +16,9 @@ float ShareOnText(const ExaminedLeaf& leaf, const ElementList& line, const Eleme
   const LayerBitmap line_bitmap = CreateLayerBitmap(grid), text_bitmap = CreateLayerBitmap(grid);
   if (!line_bitmap || !text_bitmap) return 0;
   const KeyBitmap line_picture(*line_bitmap), text_picture(*text_bitmap);
-  if (!RenderThumbnailColour(line_picture, grid, line) || !RenderThumbnailColour(text_picture, grid, texts))
+  if (!RenderThumbnailColor(line_picture, grid, line) || !RenderThumbnailColor(text_picture, grid, texts))
     return 0;
-  const int ink = BuildColourHistogram(line_picture).coloured;
+  const int ink = BuildColorHistogram(line_picture).colored;
   int shared = 0;
   for (int y = 0; y < line_picture.height(); ++y) {
     for (int x = 0; x < line_picture.width(); ++x) {

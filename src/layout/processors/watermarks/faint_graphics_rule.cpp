@@ -1,6 +1,6 @@
 // Large images and drawings on a busy page that can hardly be seen.
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/processors/watermarks/elements_by_place.h"
@@ -25,11 +25,11 @@ bool IsLargeGraphic(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& page) {
 }
 
 template <class Test>
-double ShareWhere(const ColourCounts& counts, Test test) {
+double ShareWhere(const ColorCounts& counts, Test test) {
   int64_t passed = 0, total = 0;
-  for (const auto& [colour, count] : counts) {
+  for (const auto& [color, count] : counts) {
     total += count;
-    passed += test(colour) ? count : 0;
+    passed += test(color) ? count : 0;
   }
   return total > 0 ? static_cast<double>(passed) / static_cast<double>(total) : 0;
 }
@@ -37,10 +37,10 @@ double ShareWhere(const ColourCounts& counts, Test test) {
 bool IsFaintImage(const CJXQDFLR_ContentElement& image, const ElementsByPlace& all) {
   constexpr double kMostPixels = 0.8;
   if (HasFaintFill(image)) return true;
-  const auto is_faint = [](Argb colour) { return AlphaOf(colour) < kFaintAlpha; };
-  ColourCounts counts;
-  if (const std::optional<Argb> colour = GetElementColour(image, {.cluster_counts = &counts}))
-    return is_faint(*colour);
+  const auto is_faint = [](Argb color) { return AlphaOf(color) < kFaintAlpha; };
+  ColorCounts counts;
+  if (const std::optional<Argb> color = GetElementColor(image, {.cluster_counts = &counts}))
+    return is_faint(*color);
   return ShareWhere(counts, is_faint) > kMostPixels && all.Meeting(BoxOf(image)).size() > 1;
 }
 
@@ -66,9 +66,9 @@ ElementList FindFaintLargeImages(const ExaminedLeaf& leaf) {
 bool IsFaintDrawing(const CJXQDFLR_PathElement& path) {
   constexpr double kLeastBare = 0.55, kLeastLight = 0.9;
   constexpr float kLight = 0.75f;
-  ColourCounts counts;
-  const std::optional<Argb> colour = GetElementColourInRect(path, BoxOf(path), {.cluster_counts = &counts});
-  if (colour && AlphaOf(*colour) != 0) return false;
+  ColorCounts counts;
+  const std::optional<Argb> color = GetElementColorInRect(path, BoxOf(path), {.cluster_counts = &counts});
+  if (color && AlphaOf(*color) != 0) return false;
   const auto is_bare = [](Argb each) { return AlphaOf(each) == 0; };
   const double bare = ShareWhere(counts, is_bare);
   std::erase_if(counts, [&](const auto& entry) { return is_bare(entry.first); });

@@ -6,9 +6,9 @@
 namespace layout {
 namespace {
 
-constexpr bool IsGrey(Argb colour) {
-  const Argb blue = colour & 0xFF;
-  return blue > 0 && (colour >> 16 & 0xFF) == blue && (colour >> 8 & 0xFF) == blue;
+constexpr bool IsGrey(Argb color) {
+  const Argb blue = color & 0xFF;
+  return blue > 0 && (color >> 16 & 0xFF) == blue && (color >> 8 & 0xFF) == blue;
 }
 
 // Takes the first faint texts that follow each other, for as long as `is_near` holds.
@@ -28,14 +28,14 @@ ElementList TakeFaintTexts(const Elements& elements, Test is_near) {
 
 }  // namespace
 
-bool IsFaint(const PaintColours& colours) {
-  const auto [fill, stroke] = colours;
+bool IsFaint(const PaintColors& colors) {
+  const auto [fill, stroke] = colors;
   if (!fill && !stroke) return false;
   const Argb first = fill.value_or(stroke.value_or(0)), second = stroke.value_or(first);
   return (AlphaOf(first) < 255 && AlphaOf(second) < 255) || (IsGrey(first) && IsGrey(second));
 }
 
-bool IsFaintText(const CJXQDFLR_ContentElement& element) { return IsFaint(TextColoursOf(element)); }
+bool IsFaintText(const CJXQDFLR_ContentElement& element) { return IsFaint(TextColorsOf(element)); }
 
 std::optional<ElementList> FindFaintLine(const CJXQDFLR_Rect& page, ElementSpan painted,
                                          const PaintingReach& reach) {

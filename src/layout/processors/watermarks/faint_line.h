@@ -7,7 +7,7 @@
 namespace layout {
 
 // Translucent, or grey but not black.
-bool IsFaint(const PaintColours& colours);
+bool IsFaint(const PaintColors& colors);
 // False for what is no text.
 bool IsFaintText(const CJXQDFLR_ContentElement& element);
 

@@ -125,13 +125,13 @@ ElementList FindBannerOverNotice(const ExaminedLeaf& leaf, const ElementList& pa
 }
 
 // The regions that the group paints, together with what was set aside from among it.
-std::optional<ElementGroups> SplitByColour(const ExaminedLeaf& leaf, const SetAsidePaths& set_aside,
-                                           const ElementList& group) {
+std::optional<ElementGroups> SplitByColor(const ExaminedLeaf& leaf, const SetAsidePaths& set_aside,
+                                          const ElementList& group) {
   const ElementList others = set_aside.Within(group);
   ElementList all = group;
   all.insert(all.end(), others.begin(), others.end());
   std::optional<ElementGroups> parts =
-      SplitGroupByColourChannels(leaf.grid, all, {kTextChannel, kGraphicChannel, kRuleChannel});
+      SplitGroupByColorChannels(leaf.grid, all, {kTextChannel, kGraphicChannel, kRuleChannel});
   if (!parts) return std::nullopt;
   const CJXQDFLR_IntRangeSet indices = CollectElementIndexRanges(others);
   for (ElementList& part : *parts) {
@@ -221,7 +221,7 @@ std::optional<std::vector<ElementGroups>> GroupGlyphPathCandidates(ExaminedLeaf&
       sets.push_back({group});
       continue;
     }
-    std::optional<ElementGroups> parts = SplitByColour(leaf, set_aside, group);
+    std::optional<ElementGroups> parts = SplitByColor(leaf, set_aside, group);
     if (!parts) return std::nullopt;
     split.push_back(std::move(*parts));
   }

@@ -37,13 +37,13 @@ bool IsMuchLargerOrNarrower(const SizedGroup& previous, const SizedGroup& next) 
 
 // A triangle, a box or an arc rather than a letter.
 bool HasSimpleOutline(const CJXQDFLR_PathElement& path) {
-  constexpr int kMostCurves = 3, kMostLines = 7;
+  constexpr int kMaxCurves = 3, kMaxLines = 7;
   const CJXQDFLR_IntRange range = path.GetCharIntRange();
   const int straight = path.GetPartCounts().straight;
   const int curves = std::min(path.GetPartCounts().curved, range.Length() - straight);
   const int lines = std::max(0, straight - range.begin);
   if (range.Length() != curves + lines) return false;
-  return (lines == 0 && curves <= kMostCurves) || (curves == 0 && lines <= kMostLines);
+  return (lines == 0 && curves <= kMaxCurves) || (curves == 0 && lines <= kMaxLines);
 }
 
 bool IsLetterLike(const CJXQDFLR_ContentElement* element) {

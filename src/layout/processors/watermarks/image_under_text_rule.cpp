@@ -3,7 +3,7 @@
 #include <set>
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/processors/watermarks/elements_by_place.h"
 #include "layout/processors/watermarks/watermark_helpers.h"
@@ -19,20 +19,20 @@ bool IsPaintedBefore(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentEle
 
 // ---- Images that cannot be told from the paper
 
-bool IsNearlyTransparent(const ColourCounts& counts, int64_t total) {
+bool IsNearlyTransparent(const ColorCounts& counts, int64_t total) {
   const auto share_below = [&](int alpha) {
     int64_t sum = 0;
-    for (const auto& [colour, count] : counts) sum += AlphaOf(colour) < alpha ? count : 0;
+    for (const auto& [color, count] : counts) sum += AlphaOf(color) < alpha ? count : 0;
     return static_cast<double>(sum) / static_cast<double>(total);
   };
   const double clear = share_below(25);
   return clear > 0.95 || (clear > 0.93 && share_below(150) > 0.99);
 }
 
-bool IsNearlyWhite(const ColourCounts& counts, int64_t total, bool reduced_analysis) {
+bool IsNearlyWhite(const ColorCounts& counts, int64_t total, bool reduced_analysis) {
   int64_t white = 0;
-  for (const auto& [colour, count] : counts) {
-    const bool is_white = reduced_analysis ? (colour & 0xFFFFFF) == 0xFFFFFF : !ColoursDiffer(colour, kWhite);
+  for (const auto& [color, count] : counts) {
+    const bool is_white = reduced_analysis ? (color & 0xFFFFFF) == 0xFFFFFF : !ColorsDiffer(color, kWhite);
     white += is_white ? count : 0;
   }
   return static_cast<double>(white) >= (reduced_analysis ? 0.9 : 0.85) * static_cast<double>(total);
@@ -48,10 +48,10 @@ bool HidesEarlierContent(const CJXQDFLR_ContentElement& image, const ElementsByP
 }
 
 bool IsBlankOrTransparentImage(const CJXQDFLR_ContentElement& image, const ElementsByPlace& all) {
-  ColourCounts counts;
-  if (const std::optional<Argb> colour = GetElementColour(image, {.cluster_counts = &counts})) {
-    if (colour == kNoInk) return true;
-    if (ColoursDiffer(*colour, kWhite)) return false;
+  ColorCounts counts;
+  if (const std::optional<Argb> color = GetElementColor(image, {.cluster_counts = &counts})) {
+    if (color == kNoInk) return true;
+    if (ColorsDiffer(*color, kWhite)) return false;
   } else {
     int64_t total = 0;
     for (const auto& [each, count] : counts) total += count;

@@ -1,6 +1,6 @@
 // A journal's name across the page, whose letters are drawn as outlines.
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/path_element.h"
 #include "layout/processors/watermarks/faint_line.h"
 #include "layout/processors/watermarks/glyph_paths.h"
@@ -56,7 +56,7 @@ bool RecognizeJournalGlyphWatermark(ExaminedLeaf& leaf) {
                        [&](const auto* element) { return MayBeLetter(element, leaf.page); });
   if (letters.size() < kFewestLetters) return false;
   // A letter shows the paper between its strokes, so it has no single colour.
-  std::erase_if(letters, [](const auto* path) { return GetElementColour(*path).has_value(); });
+  std::erase_if(letters, [](const auto* path) { return GetElementColor(*path).has_value(); });
   if (letters.size() < kFewestLetters) return false;
 
   const std::optional<std::vector<ElementGroups>> sets = GroupGlyphPathCandidates(leaf, letters);

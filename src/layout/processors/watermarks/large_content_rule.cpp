@@ -4,7 +4,7 @@
 
 #include "layout/basics/typical_size.h"
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/processors/watermarks/candidate_groups.h"
 #include "layout/processors/watermarks/tilted_line.h"
@@ -23,9 +23,9 @@ bool IsTranslucentOrLightElement(const CJXQDFLR_ContentElement& element) {
   if (element.IsText()) return IsLightOrTranslucentText(element);
   bool has_ink = false;
   for (int index = 0; index < element.GetPartCount(); ++index) {
-    const Argb colour = element.GetPart(index)->colour;
-    if (AlphaOf(colour) == 255 && !IsPale(colour)) return false;
-    has_ink |= AlphaOf(colour) != 0;
+    const Argb color = element.GetPart(index)->color;
+    if (AlphaOf(color) == 255 && !IsPale(color)) return false;
+    has_ink |= AlphaOf(color) != 0;
   }
   return has_ink;
 }
@@ -127,12 +127,12 @@ bool IsLevelAndStraight(const LetterLine& line) {
 // ---- What it lies over
 
 // All colours of the group, if there is but one sort; nothing if it differs from any text.
-std::optional<PaintColours> CommonColours(const ElementList& group) {
-  const PaintColours colours = TextColoursOf(*group.front());
+std::optional<PaintColors> CommonColors(const ElementList& group) {
+  const PaintColors colors = TextColorsOf(*group.front());
   const bool is_common = std::ranges::all_of(group, [&](const CJXQDFLR_ContentElement* element) {
-    return element->IsText() && TextColoursOf(*element) == colours;
+    return element->IsText() && TextColorsOf(*element) == colors;
   });
-  return is_common ? std::optional(colours) : std::nullopt;
+  return is_common ? std::optional(colors) : std::nullopt;
 }
 
 // Text on the same line does not count.
@@ -142,19 +142,19 @@ bool OverlapsDifferentText(const ElementList& all, const ElementList& group) {
   if (!box.HasArea()) return false;
   ElementList members = group;
   std::ranges::sort(members);
-  const std::optional<PaintColours> colours = CommonColours(group);
+  const std::optional<PaintColors> colors = CommonColors(group);
   return std::ranges::any_of(all, [&](CJXQDFLR_ContentElement* element) {
     if (!element->IsText() || std::ranges::binary_search(members, element)) return false;
     const CJXQDFLR_Rect other = BoxOf(*element);
     if (!box.Intersects(other)) return false;
     const bool is_on_line = FloatRangesOverlapByRatio(box.Vertical(), other.Vertical(), kSameLine) &&
                             FloatRangesOverlapByRatio(other.Vertical(), box.Vertical(), kSameLine);
-    return !is_on_line && (!colours || *colours != TextColoursOf(*element));
+    return !is_on_line && (!colors || *colors != TextColorsOf(*element));
   });
 }
 
 bool IsWatermarkTextGroup(const ExaminedLeaf& leaf, const ElementList& group) {
-  constexpr size_t kMostLines = 2;
+  constexpr size_t kMaxLines = 2;
   const CJXQDFLR_Rect box = BoxOf(group);
   if (box.IsDotLike() || box.IsRuleLike()) return false;
   std::vector<GlyphBox> glyphs;
@@ -164,26 +164,26 @@ bool IsWatermarkTextGroup(const ExaminedLeaf& leaf, const ElementList& group) {
   }
   if (glyphs.size() < 2) return false;
   const std::optional<std::vector<LetterLine>> lines = SplitGroupIntoLines(glyphs, group);
-  return lines && lines->size() <= kMostLines && std::ranges::all_of(*lines, IsLevelAndStraight) &&
+  return lines && lines->size() <= kMaxLines && std::ranges::all_of(*lines, IsLevelAndStraight) &&
          OverlapsDifferentText(leaf.content, group);
 }
 
 // ---- Which groups?
 
-bool IsFaintColour(const PaintColours& colours) {
+bool IsFaintColor(const PaintColors& colors) {
   constexpr int kTranslucent = 210;
   constexpr float kNearWhite = 72;
-  const auto [fill, stroke] = colours;
+  const auto [fill, stroke] = colors;
   if (fill && AlphaOf(*fill) < kTranslucent && (!stroke || AlphaOf(*stroke) < kTranslucent)) return true;
   if (fill && IsPale(*fill) && (!stroke || IsPale(*stroke))) return true;
-  return ColourDistance(fill ? *fill : stroke.value_or(0), kWhite) <= kNearWhite;
+  return ColorDistance(fill ? *fill : stroke.value_or(0), kWhite) <= kNearWhite;
 }
 
 bool IsFaintGroup(const ElementList& group) {
   return std::ranges::all_of(group, [](const CJXQDFLR_ContentElement* element) {
-    const PaintColours colours = TextColoursOf(*element);
-    const bool has_two_colours = colours.fill && colours.stroke && *colours.fill != *colours.stroke;
-    return ShowsCharacters(*element) && !has_two_colours && IsFaintColour(colours);
+    const PaintColors colors = TextColorsOf(*element);
+    const bool has_two_colors = colors.fill && colors.stroke && *colors.fill != *colors.stroke;
+    return ShowsCharacters(*element) && !has_two_colors && IsFaintColor(colors);
   });
 }
 

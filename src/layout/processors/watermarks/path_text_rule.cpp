@@ -30,7 +30,7 @@ bool IsNoticeInMargin(const CJXQDFLR_Rect& page, const ElementList& group) {
 // The faint small paths, if there are not too many and they stand in one band.
 ElementList CollectFaintPaths(const ExaminedLeaf& leaf, const ElementList& all) {
   constexpr float kLetterHeight = 20, kBandHeight = 100;
-  constexpr size_t kMostLetters = 200;
+  constexpr size_t kMaxLetters = 200;
   const BlockOrientation orientation = leaf.element.GetOrientation();
   ElementList letters;
   for (CJXQDFLR_ContentElement* element : all) {
@@ -38,7 +38,7 @@ ElementList CollectFaintPaths(const ExaminedLeaf& leaf, const ElementList& all) 
     if (!path || orientation.GetBlockRange(BoxOf(*path)).Length() > kLetterHeight || !IsFaintPath(*path))
       continue;
     letters.push_back(element);
-    if (letters.size() > kMostLetters) return {};
+    if (letters.size() > kMaxLetters) return {};
   }
   return orientation.GetBlockRange(BoxOf(letters)).Length() > kBandHeight ? ElementList{} : letters;
 }

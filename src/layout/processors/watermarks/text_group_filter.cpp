@@ -99,7 +99,7 @@ float NeededShare(const ElementList& line) {
   return angle >= 30 && angle <= 75 ? std::min(share, kShareOfDiagonal) : share;
 }
 
-bool TextColoursMatch(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b) {
+bool TextColorsMatch(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b) {
   constexpr int kTolerance = 5;
   const auto match = [](std::optional<Argb> first, std::optional<Argb> second) {
     if (!first || !second) return first.has_value() == second.has_value();
@@ -110,7 +110,7 @@ bool TextColoursMatch(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentEl
     }
     return true;
   };
-  const PaintColours first = TextColoursOf(*a), second = TextColoursOf(*b);
+  const PaintColors first = TextColorsOf(*a), second = TextColorsOf(*b);
   return match(first.fill, second.fill) && match(first.stroke, second.stroke);
 }
 
@@ -124,7 +124,7 @@ std::optional<ElementList> SelectAngleGroupedLines(const ExaminedLeaf& leaf, con
     if (angle >= 11 && angle <= 349) by_angle[angle].push_back(element);
   }
   for (auto& [angle, texts] : by_angle) {
-    const auto differ = [](const auto* a, const auto* b) { return !TextColoursMatch(a, b); };
+    const auto differ = [](const auto* a, const auto* b) { return !TextColorsMatch(a, b); };
     if (std::ranges::adjacent_find(texts, differ) == texts.end() &&
         BoxOf(texts).Area() >= kMostOfPage * leaf.page.Area() &&
         PageObjectIndexGapsCovered(leaf.context(), texts))

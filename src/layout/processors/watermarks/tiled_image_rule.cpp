@@ -1,8 +1,8 @@
 // A watermark stamped as thousands of tiny images: a thin pattern over the text.
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/layers/colour_histogram.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/color_histogram.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/scans/bitmap_runs.h"
 #include "layout/processors/watermarks/watermark_output.h"
 #include "layout/processors/watermarks/watermark_rule.h"
@@ -29,8 +29,8 @@ bool LooksLikePattern(const CJXQDFLR_PixelGrid& grid, ElementSpan tiles) {
   const TrimmedBitmap trimmed = CJXQDFLR_ThumbnailColourOrigin(grid, kOptions).RenderTrimmed(tiles);
   if (!trimmed) return false;
   const KeyBitmap picture(*trimmed.bitmap);
-  const ColourHistogram histogram = BuildColourHistogram(picture);
-  if (static_cast<float>(histogram.coloured) > kMostInk * static_cast<float>(histogram.total)) return false;
+  const ColorHistogram histogram = BuildColorHistogram(picture);
+  if (static_cast<float>(histogram.colored) > kMostInk * static_cast<float>(histogram.total)) return false;
 
   const BitmapLineSet lines = FindBitmapLines(picture);
   if (lines.x.empty() && lines.y.empty()) return true;

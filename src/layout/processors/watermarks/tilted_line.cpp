@@ -69,8 +69,8 @@ bool CornersFitTiltedLine(std::span<const CJXQDFLR_Rect> boxes, bool rising) {
 }  // namespace
 
 std::optional<FittedLine> FitLineToPoints(std::span<const CJXQDFLR_Point> points) {
-  constexpr size_t kMostPoints = 120;
-  if (points.size() < 2 || points.size() > kMostPoints) return std::nullopt;
+  constexpr size_t kMaxPoints = 120;
+  if (points.size() < 2 || points.size() > kMaxPoints) return std::nullopt;
   const auto [first, last] = std::ranges::minmax(points, {}, &CJXQDFLR_Point::x);
   if (!(last.x - first.x >= 1)) return std::nullopt;
 

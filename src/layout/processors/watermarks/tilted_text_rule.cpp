@@ -1,6 +1,6 @@
 // Text watermarks: "DRAFT" across the page, or a name repeated all over it.
 
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/processors/watermarks/candidate_groups.h"
 #include "layout/processors/watermarks/text_group_filter.h"
@@ -22,18 +22,18 @@ bool IsStrikingText(const CJXQDFLR_ContentElement& text) {
 bool TiltedTextContrastsWithBody(const ElementList& tilted, const ElementList& upright) {
   constexpr float kClearlyDifferent = 300;
   if (tilted.empty()) return false;
-  const PaintColours colours = TextColoursOf(*tilted.front());
-  const std::optional<Argb> colour = colours.fill ? colours.fill : colours.stroke;
-  const auto has_these_colours = [&](const auto* text) { return TextColoursOf(*text) == colours; };
-  if (!colour || !std::ranges::all_of(tilted, has_these_colours)) return false;
+  const PaintColors colors = TextColorsOf(*tilted.front());
+  const std::optional<Argb> color = colors.fill ? colors.fill : colors.stroke;
+  const auto has_these_colors = [&](const auto* text) { return TextColorsOf(*text) == colors; };
+  if (!color || !std::ranges::all_of(tilted, has_these_colors)) return false;
 
   const CJXQDFLR_Rect box = BoxOf(tilted);
   bool lies_over_text = false;
   for (const CJXQDFLR_ContentElement* text : upright) {
     if (!box.Intersects(BoxOf(*text))) continue;
-    const PaintColours below = TextColoursOf(*text);
+    const PaintColors below = TextColorsOf(*text);
     if (!below.fill && !below.stroke) continue;
-    if (ColourDistance(*colour, below.fill ? *below.fill : *below.stroke) < kClearlyDifferent) return false;
+    if (ColorDistance(*color, below.fill ? *below.fill : *below.stroke) < kClearlyDifferent) return false;
     lies_over_text = true;
   }
   return lies_over_text;

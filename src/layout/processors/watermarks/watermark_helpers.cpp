@@ -10,7 +10,7 @@
 namespace layout {
 namespace {
 
-bool IsTranslucentOrPale(Argb colour) { return AlphaOf(colour) < 255 || IsPale(colour); }
+bool IsTranslucentOrPale(Argb color) { return AlphaOf(color) < 255 || IsPale(color); }
 
 struct GroupWithBox {
   ElementList elements;
@@ -29,18 +29,18 @@ bool StandClose(const GroupWithBox& a, const GroupWithBox& b) {
 
 }  // namespace
 
-PaintColours TextColoursOf(const CJXQDFLR_ContentElement& element) {
+PaintColors TextColorsOf(const CJXQDFLR_ContentElement& element) {
   if (!element.IsText()) return {};
   return {GetTextFillColor(*element.link()), GetTextStrokeColor(*element.link())};
 }
 
-float LightnessOf(Argb colour) {
-  const int red = colour >> 16 & 0xFF, green = colour >> 8 & 0xFF, blue = colour & 0xFF;
+float LightnessOf(Argb color) {
+  const int red = color >> 16 & 0xFF, green = color >> 8 & 0xFF, blue = color & 0xFF;
   return static_cast<float>((30 * red + 59 * green + 11 * blue) / 100) / 255;
 }
 
 std::optional<AlphaAndLightness> GetTextAlphaAndLightness(const CJXQDFLR_ContentElement& text) {
-  const auto [fill, stroke] = TextColoursOf(text);
+  const auto [fill, stroke] = TextColorsOf(text);
   if (!fill && !stroke) return std::nullopt;
   const Argb first = fill.value_or(stroke.value_or(0)), second = stroke.value_or(first);
   return AlphaAndLightness{std::max(AlphaOf(first), AlphaOf(second)),
@@ -48,11 +48,11 @@ std::optional<AlphaAndLightness> GetTextAlphaAndLightness(const CJXQDFLR_Content
 }
 
 bool IsLightOrTranslucentText(const CJXQDFLR_ContentElement& element) {
-  const auto [fill, stroke] = TextColoursOf(element);
+  const auto [fill, stroke] = TextColorsOf(element);
   if (!fill && !stroke) return false;
   if (!fill || !stroke) {
-    const Argb colour = fill ? *fill : *stroke;
-    return AlphaOf(colour) != 0 && IsTranslucentOrPale(colour);
+    const Argb color = fill ? *fill : *stroke;
+    return AlphaOf(color) != 0 && IsTranslucentOrPale(color);
   }
   const bool fill_passes = AlphaOf(*fill) == 0 ? AlphaOf(*stroke) != 0 : IsTranslucentOrPale(*fill);
   return fill_passes && IsTranslucentOrPale(*stroke);

@@ -13,18 +13,18 @@ namespace layout {
 
 // ---- How it is painted
 
-struct PaintColours {
-  bool operator==(const PaintColours&) const = default;
+struct PaintColors {
+  bool operator==(const PaintColors&) const = default;
 
   std::optional<Argb> fill, stroke;  // nothing where it is not painted so
 };
 // Of what is no text: neither.
-PaintColours TextColoursOf(const CJXQDFLR_ContentElement& element);
+PaintColors TextColorsOf(const CJXQDFLR_ContentElement& element);
 
-constexpr int AlphaOf(Argb colour) { return static_cast<int>(colour >> 24); }
-float LightnessOf(Argb colour);  // 0 to 1
+constexpr int AlphaOf(Argb color) { return static_cast<int>(color >> 24); }
+float LightnessOf(Argb color);  // 0 to 1
 // Anything but black, or as good as black.
-inline bool IsPale(Argb colour) { return LightnessOf(colour) > 0.05f; }
+inline bool IsPale(Argb color) { return LightnessOf(color) > 0.05f; }
 
 struct AlphaAndLightness {
   int alpha = 255;

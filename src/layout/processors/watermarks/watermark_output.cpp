@@ -45,7 +45,7 @@ void AppendToPage(CJXQDFLR_StructureElement& watermark) {
     children.push_back(&NewLeaf(context, StructureType::kGroup, std::move(content)));
   }
   children.push_back(&watermark);
-  root.GetContents().SetChildren2(std::move(children), ContentsKind::kComposed);
+  root.GetContents().SetStructureChildren(std::move(children), ContentsKind::kComposed);
   PruneEmptyStructureElements(root);  // never all of it: there is the watermark
   FlattenGroupElements(root);
 }
@@ -104,7 +104,8 @@ bool PruneEmptyStructureElements(CJXQDFLR_StructureElement& element) {
     return is_empty;
   });
   const bool is_empty = kept.empty();
-  if (kept.size() < before) element.GetContents().SetChildren2(std::move(kept), element.GetContentsKind());
+  if (kept.size() < before)
+    element.GetContents().SetStructureChildren(std::move(kept), element.GetContentsKind());
   return is_empty;
 }
 
@@ -121,7 +122,7 @@ void FlattenGroupElements(CJXQDFLR_StructureElement& element) {
     Retire(group);
     has_changed = true;
   }
-  if (has_changed) element.GetContents().SetChildren2(children, element.GetContentsKind());
+  if (has_changed) element.GetContents().SetStructureChildren(children, element.GetContentsKind());
   for (CJXQDFLR_StructureElement* child : children) FlattenGroupElements(*child);
 }
 

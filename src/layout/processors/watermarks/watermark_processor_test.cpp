@@ -88,18 +88,17 @@ TEST(WatermarkProcessor, SetsTextWatermarksApart) {
        "Page(Div40 Decoration150)"},
       {"one diagonal stamp",
        [](auto& page) {
-         page.Text("CONFIDENTIAL", {.x = 110, .y = 200, .size = 70, .angle = 50, .colour = 0xC0C0C0});
+         page.Text("CONFIDENTIAL", {.x = 110, .y = 200, .size = 70, .angle = 50, .color = 0xC0C0C0});
        },
        "Page(Div40 Decoration1)"},
       {"a large pale word across the text",
-       [](auto& page) { page.Text("SAMPLE", {.x = 60, .y = 400, .size = 130, .colour = 0xD0D0D0}); },
+       [](auto& page) { page.Text("SAMPLE", {.x = 60, .y = 400, .size = 130, .color = 0xD0D0D0}); },
        "Page(Div40 Decoration1)"},
       {"a large word in the colour of the text",
        [](auto& page) { page.Text("SAMPLE", {.x = 60, .y = 400, .size = 130}); }, "Page41"},
       {"a title", [](auto& page) { page.Text("Annual report", {.x = 60, .y = 790, .size = 40}); }, "Page41"},
       {"a pale title that crosses nothing",
-       [](auto& page) { page.Text("REPORT", {.x = 60, .y = 785, .size = 50, .colour = 0xD0D0D0}); },
-       "Page41"},
+       [](auto& page) { page.Text("REPORT", {.x = 60, .y = 785, .size = 50, .color = 0xD0D0D0}); }, "Page41"},
       {"slanted labels as small as the text", [](auto& page) { DrawTiles(page, {.size = 8, .angle = 45}); },
        "Page58"},
   };
@@ -298,17 +297,17 @@ TEST(WatermarkProcessor, SetsOutlinedLettersAndNoticesApart) {
       {"a level word drawn as outlines", [](auto& page) { DrawOutlinedWord(page, 0); }, "Page48"},
       {"a faint copyright line across the text",
        [](auto& page) {
-         page.Text("Copyright by the fox", {.x = 60, .y = 421, .size = 12, .colour = 0x808080});
+         page.Text("Copyright by the fox", {.x = 60, .y = 421, .size = 12, .color = 0x808080});
        },
        "Page(Div40 Decoration1)"},
       {"the same below the text",
        [](auto& page) {
-         page.Text("Copyright by the fox", {.x = 60, .y = 30, .size = 12, .colour = 0x808080});
+         page.Text("Copyright by the fox", {.x = 60, .y = 30, .size = 12, .color = 0x808080});
        },
        "Page41"},
       {"a faint line that says something else",
        [](auto& page) {
-         page.Text("Some notes by the fox", {.x = 60, .y = 421, .size = 12, .colour = 0x808080});
+         page.Text("Some notes by the fox", {.x = 60, .y = 421, .size = 12, .color = 0x808080});
        },
        "Page41"},
   };

@@ -66,9 +66,9 @@ bool RunsAcross(const LineEdit& line) {
 
 // A map or a plot, not text.
 bool IsDrawing(const LineEdit& line) {
-  constexpr int kMostGraphics = 500;
+  constexpr int kMaxGraphics = 500;
   return std::ranges::count_if(line.children, [](const Element* child) { return IsMark(*child); }) >
-         kMostGraphics;
+         kMaxGraphics;
 }
 
 bool ReadGraphics(LineEdit& line) {

@@ -62,8 +62,8 @@ struct DrawnLine : TestLine {
   }
 
   // As high as the capitals of the text at y = 50.
-  void Letter(float x, const char* colour = "1 0 0 rg") {
-    page().Draw("1 0 0 1 " + std::to_string(x) + " 50 cm " + colour +
+  void Letter(float x, const char* color = "1 0 0 rg") {
+    page().Draw("1 0 0 1 " + std::to_string(x) + " 50 cm " + color +
                 " 0 0 m 5 0 l 5 1.5 l 1.5 1.5 l 1.5 6 l 0 6 l h f");
   }
   void Word(std::string_view text, float x, float y = 50) { page().Text(text, {.x = x, .y = y}); }
@@ -156,10 +156,10 @@ TEST(ActualText, PartsHaveThePlaceAndTheLookOfTheCharacters) {
   line.Divide();
   ASSERT_EQ(line.Read(), "LONGWORDS|<AB>");
   const auto& parts = Children(*line)[1]->FindPartList()->parts();
-  for (const auto& [index, left, colour] : {std::tuple{0, 80, 0xFFFF0000}, {1, 90, 0xFF0000FF}}) {
+  for (const auto& [index, left, color] : {std::tuple{0, 80, 0xFFFF0000}, {1, 90, 0xFF0000FF}}) {
     EXPECT_NEAR(parts[index].box.left, left, 0.5);
     EXPECT_NEAR(parts[index].box.right, left + 5, 0.5);
-    EXPECT_EQ(parts[index].colour, colour);
+    EXPECT_EQ(parts[index].color, color);
     EXPECT_NEAR(parts[index].line_height, 6, 1);
   }
 }
@@ -293,7 +293,7 @@ TEST(ActualText, IsFoundOnWholePagesOfTheFullEdition) {
     line.Letter(310);
     line.Letter(316);
     const CJXQDFLR_StructureElement& root = *line.page().Recognize().root;
-    const StructureList read = CollectChildrenOfKind(root, StructureType::kActualText);
+    const StructureList read = CollectDescendants(root, StructureType::kActualText);
     EXPECT_EQ(std::ranges::count_if(GetContentElementsDeep(root), &CJXQDFLR_ContentElement::IsPath), 2);
     ASSERT_EQ(read.size(), edition == Edition::Full ? 1 : 0);
     if (read.empty()) continue;

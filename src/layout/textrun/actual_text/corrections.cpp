@@ -175,7 +175,7 @@ void RecheckRoundGlyphs(LineEdit& line) {
   if (!model) return;
   StructureList texts = line.Gather(IsActualText);
   for (const Element* child : line.children)
-    std::ranges::copy(CollectChildrenOfKind(*child, StructureType::kActualText), std::back_inserter(texts));
+    std::ranges::copy(CollectDescendants(*child, StructureType::kActualText), std::back_inserter(texts));
   for (Element* child : texts) {
     ElementParts parts(PartsOf(*child).begin(), PartsOf(*child).end());
     if (parts.size() != 1 || parts[0].text.size() != 1 || kRound.find(parts[0].text[0]) == kRound.npos)

@@ -4,8 +4,8 @@
 #include <numeric>
 #include <set>
 
-#include "layout/elements/ink/dominant_colour.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/dominant_color.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/lookalike_characters.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -69,11 +69,11 @@ bool AreConsecutivePaths(ElementSpan content) {
 }
 
 // What is of one colour throughout is a patch or a rule, not a character on its ground.
-bool HasSeveralColours(const LineEdit& line, const Element& graphic) {
+bool HasSeveralColors(const LineEdit& line, const Element& graphic) {
   constexpr float kPixelsHigh = 23;
   const float scale = kPixelsHigh / line.Height();
   const auto picture = RenderElementsToBitmap(Content(graphic), BoxOf(graphic), scale);
-  return picture && !EstimateBackgroundColour(picture->bitmap, {.scale = scale}, line.edition());
+  return picture && !EstimateBackgroundColor(picture->bitmap, {.scale = scale}, line.edition());
 }
 
 bool IsGlyphLikeGraphic(const LineEdit& line, const Element& graphic) {
@@ -89,13 +89,12 @@ bool IsGlyphLikeGraphic(const LineEdit& line, const Element& graphic) {
     return MayBeRead(line, *element) && !(element->IsImage() && IsNearPageEdge(line, box));
   });
   if (!may_be_read) return false;
-  if (content.size() == 1 && box.ShortSide() > kLeastPatch[line.edition()] && GetElementColour(*content[0]))
+  if (content.size() == 1 && box.ShortSide() > kLeastPatch[line.edition()] && GetElementColor(*content[0]))
     return false;
 
   const CJXQDFLR_Rect turned = line.frame.Turn(box);
   if (turned.Height() <= kFullHeight * line.Height() || turned.Width() <= kWide * line.Height()) return true;
-  return (line.edition() == Edition::Full && AreConsecutivePaths(content)) ||
-         HasSeveralColours(line, graphic);
+  return (line.edition() == Edition::Full && AreConsecutivePaths(content)) || HasSeveralColors(line, graphic);
 }
 
 // Whether the elements stand beside each other like letters.

@@ -48,7 +48,7 @@ PageDirection VoteDirection(CJXQDFLR_StructureElement& element) {
     element.GetContents().SetChildren(std::move(content), kind, orientation);
   } else {
     StructureList children(MainChildren(element).rbegin(), MainChildren(element).rend());
-    element.GetContents().SetChildren2(std::move(children), kind, orientation);
+    element.GetContents().SetStructureChildren(std::move(children), kind, orientation);
   }
   return direction;
 }

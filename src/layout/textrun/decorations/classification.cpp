@@ -1,4 +1,4 @@
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -41,7 +41,7 @@ bool BelongsToStrokeSign(const Candidate& mark) {
 
 // Boxes drawn side by side, and drawings of more than one area.
 bool IsOutlineOrDrawing(const Candidate& mark) {
-  constexpr int kMostCurves = 2;
+  constexpr int kMaxCurves = 2;
   const IJXQDFLR_Element* item = mark.element.GetContents().At(0);
   const auto* path = AsPathElement(item ? item->AsContentElement() : nullptr);
   if (!path) return false;
@@ -52,7 +52,7 @@ bool IsOutlineOrDrawing(const Candidate& mark) {
     if (objects.Count() == 1 && objects.Front().Length() == 1) return true;
   }
   const CJXQDFLR_IntRange range = path->GetCharIntRange();
-  return parts.curved > kMostCurves || std::min(range.end, parts.straight) - range.begin < 1 ||
+  return parts.curved > kMaxCurves || std::min(range.end, parts.straight) - range.begin < 1 ||
          parts.shapes > 1;
 }
 
@@ -121,31 +121,31 @@ Decoration CodeAmongRuns(const Candidate& mark) {
 
 // ---- Fills and their colours
 
-std::optional<Argb> ColourOfFill(const Candidate& mark) {
+std::optional<Argb> ColorOfFill(const Candidate& mark) {
   constexpr float kMargin = 0.12f;
-  if (const std::optional<Argb> colour = GetElementsColour(mark.content, /*test_edges=*/true)) return colour;
+  if (const std::optional<Argb> color = GetElementsColor(mark.content, /*test_edges=*/true)) return color;
   if (mark.content.size() != 1 || GetAnnotDecorationCode(mark.element).code != Decoration::kHighlight)
     return std::nullopt;
   const CJXQDFLR_Rect box = BoxOf(mark.content);
   if (!box.HasArea()) return std::nullopt;
-  return GetElementsColourByRendering(
+  return GetElementsColorByRendering(
       mark.content, box.Inflated(-kMargin * box.Width(), -kMargin * box.Height()), /*test_edges=*/true);
 }
 
 // Text in the colour of the fill can be read only if the fill is none: it lies on another ground.
-bool HidesText(const Candidate& mark, Argb colour) {
+bool HidesText(const Candidate& mark, Argb color) {
   const ReadingFrame& frame = mark.line().frame;
   for (const CJXQDFLR_StructureElement* run : mark.context.runs.runs) {
     for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*run)) {
       const auto* text = AsTextElement(element);
-      if (!text || GetTextFillColor(*text->link()) != colour ||
-          GetTextStrokeColor(*text->link()).value_or(colour) != colour) {
+      if (!text || GetTextFillColor(*text->link()) != color ||
+          GetTextStrokeColor(*text->link()).value_or(color) != color) {
         continue;
       }
       const CJXQDFLR_Rect box = BoxOf(*text, frame);
       if (!mark.box.NearlyContains(box, kNearlyAll) && !box.NearlyContains(mark.box, kNearlyAll)) continue;
-      if (!IsPaintedOverBetween(mark.content, *text, colour, mark.line().candidates) &&
-          IsOverOtherColouredBackground(mark.line().element(), colour)) {
+      if (!IsPaintedOverBetween(mark.content, *text, color, mark.line().candidates) &&
+          IsOverOtherColoredBackground(mark.line().element(), color)) {
         return true;
       }
     }
@@ -154,11 +154,11 @@ bool HidesText(const Candidate& mark, Argb colour) {
 }
 
 bool StoreFill(const Candidate& mark, Decoration code) {
-  const std::optional<Argb> colour = ColourOfFill(mark);
-  if (!colour || *colour == 0 || *colour == kNoInk) {
+  const std::optional<Argb> color = ColorOfFill(mark);
+  if (!color || *color == 0 || *color == kNoInk) {
     code = Decoration::kSolid;
-  } else if (!HidesText(mark, *colour)) {
-    mark.element.SetAttr(attr::kColor, *colour);
+  } else if (!HidesText(mark, *color)) {
+    mark.element.SetAttr(attr::kColor, *color);
   }
   mark.element.SetAttr(attr::kDecoration, code);
   return true;

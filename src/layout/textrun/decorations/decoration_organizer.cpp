@@ -3,7 +3,7 @@
 #include <ranges>
 #include <unordered_set>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/textrun/decorations/decoration_steps.h"
@@ -22,17 +22,14 @@ constexpr DecorationStep kCutText[] = {
 
 // Puts drawings together that were taken apart.
 constexpr DecorationStep kRestoreDrawings[] = {
-    MergeOverlinesWithArrowRuns,
-    MergeBoxesWithEnclosedRuns,
-    MergeFramesFromStrokes,
-    ReleaseStrayLineCandidates,
-    AbsorbSameColourBlocksIntoBackgrounds,
+    MergeOverlinesWithArrowRuns, MergeBoxesWithEnclosedRuns,           MergeFramesFromStrokes,
+    ReleaseStrayLineCandidates,  AbsorbSameColorBlocksIntoBackgrounds,
 };
 
 // Makes one decoration of what looks like one, and tells its kind and colour.
 constexpr DecorationStep kFinish[] = {
-    ShareColourOfOverlappingFills, GroupFillsByColour,      MergeStackedUnderlines,     PromotePlainStrokes,
-    SetDottedUnderlineValues,      SetWavyUnderlineValues,  AssignDecorationColours,    MergeNestedFills,
+    ShareColorOfOverlappingFills,  GroupFillsByColor,       MergeStackedUnderlines,     PromotePlainStrokes,
+    SetDottedUnderlineValues,      SetWavyUnderlineValues,  AssignDecorationColors,     MergeNestedFills,
     DefaultImageCandidatesToPlain, DemoteDashedStrikeLines, DemoteInvisibleDecorations,
 };
 
@@ -79,16 +76,16 @@ SortedChildren FindCandidates(DecoratedLine& line) {
 }
 
 // For lines that are hardly text: what has a code is a mark, and all else stays as it is.
-void KeepAsDrawing(DecoratedLine& line, bool with_colours) {
+void KeepAsDrawing(DecoratedLine& line, bool with_colors) {
   std::erase_if(line.children, [&](Element* child) {
     const ElementList content = GetContentElementsDeep(*child);
     if (content.empty()) {
       Retire(*child);
       return true;
     }
-    if (with_colours) {
-      if (const auto colour = GetElementsColour(content, /*test_edges=*/true))
-        child->SetAttr(attr::kColor, *colour);
+    if (with_colors) {
+      if (const auto color = GetElementsColor(content, /*test_edges=*/true))
+        child->SetAttr(attr::kColor, *color);
     }
     const bool is_mark =
         child->Is(StructureType::kEmphasisMarks) ||
@@ -114,8 +111,8 @@ void RecognizeDecorations(LineEdit& edit) {
   ReleaseMarks(edit);
   DecoratedLine line(edit);
   SortedChildren sorted = FindCandidates(line);
-  if (sorted.runs.empty()) return KeepAsDrawing(line, /*with_colours=*/true);
-  if (!CheckCandidateLoad(sorted.runs, line)) return KeepAsDrawing(line, /*with_colours=*/false);
+  if (sorted.runs.empty()) return KeepAsDrawing(line, /*with_colors=*/true);
+  if (!CheckCandidateLoad(sorted.runs, line)) return KeepAsDrawing(line, /*with_colors=*/false);
 
   if (!line.candidates.empty()) {
     const StructureList marks_of_characters = CollectDecorationsForLines(sorted.runs, line);

@@ -98,7 +98,7 @@ TEST(DecorationOrganizer, MarksLieOnTheirWords) {
 TEST(DecorationOrganizer, WhiteTextUnderWhitePaintGoesWithIt) {
   TestPage page;
   page.Text("ONE", {.x = 10, .y = 50});
-  page.Text("TWO", {.x = 34, .y = 50, .colour = 0xFFFFFF});
+  page.Text("TWO", {.x = 34, .y = 50, .color = 0xFFFFFF});
   page.Draw("1 g 33 46 20 14 re f");
   page.Text("THREE", {.x = 58, .y = 50});
   EXPECT_EQ(Decorate(page), "hilt(TWO) ONETHREE");

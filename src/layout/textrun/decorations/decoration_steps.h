@@ -48,28 +48,28 @@ int MatchActualTextToChars(const CJXQDFLR_StructureElement& drawing, const CJXQD
 
 // ---- Drawings that were taken apart
 
-void MergeOverlinesWithArrowRuns(DecoratedLine& line);            // brackets with an arrow
-void MergeBoxesWithEnclosedRuns(DecoratedLine& line);             // a digit in a box, a ticked box
-void MergeFramesFromStrokes(DecoratedLine& line);                 // four strokes around a word
-void ReleaseStrayLineCandidates(DecoratedLine& line);             // strokes beside all text
-void AbsorbSameColourBlocksIntoBackgrounds(DecoratedLine& line);  // a ground in several pieces
+void MergeOverlinesWithArrowRuns(DecoratedLine& line);           // brackets with an arrow
+void MergeBoxesWithEnclosedRuns(DecoratedLine& line);            // a digit in a box, a ticked box
+void MergeFramesFromStrokes(DecoratedLine& line);                // four strokes around a word
+void ReleaseStrayLineCandidates(DecoratedLine& line);            // strokes beside all text
+void AbsorbSameColorBlocksIntoBackgrounds(DecoratedLine& line);  // a ground in several pieces
 
 // ---- Merging decorations, their kinds and colours
 
-void ShareColourOfOverlappingFills(DecoratedLine& line);
-void GroupFillsByColour(DecoratedLine& line);
+void ShareColorOfOverlappingFills(DecoratedLine& line);
+void GroupFillsByColor(DecoratedLine& line);
 void MergeStackedUnderlines(DecoratedLine& line);  // double ones
 void PromotePlainStrokes(DecoratedLine& line);
 void SetDottedUnderlineValues(DecoratedLine& line);
 void SetWavyUnderlineValues(DecoratedLine& line);
-void AssignDecorationColours(DecoratedLine& line);
+void AssignDecorationColors(DecoratedLine& line);
 void MergeNestedFills(DecoratedLine& line);
 void DefaultImageCandidatesToPlain(DecoratedLine& line);
 void DemoteDashedStrikeLines(DecoratedLine& line);
 void DemoteInvisibleDecorations(DecoratedLine& line);  // white on white
 
 bool IsPlainStrokeUnderline(const CJXQDFLR_StructureElement& candidate, const DecoratedLine& line);
-void AssignDecorationColours(const StructureList& decorations);
+void AssignDecorationColors(const StructureList& decorations);
 
 // ---- Help for several steps
 

@@ -1,4 +1,4 @@
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/textrun/decorations/decoration_steps.h"
@@ -21,7 +21,7 @@ Decoration CommonCode(const StructureList& fills) {
 }
 
 // A highlight is often painted word by word. Pieces of one colour that stand side by side become one.
-StructureList MergeAdjacentColouredBlocks(StructureList blocks, DecoratedLine& line) {
+StructureList MergeAdjacentColoredBlocks(StructureList blocks, DecoratedLine& line) {
   constexpr float kLevel = 0.9f, kMostGap = 0.05f;
   line.Sort(blocks);
   StructureList merged;
@@ -34,7 +34,7 @@ StructureList MergeAdjacentColouredBlocks(StructureList blocks, DecoratedLine& l
     for (++i; box.HasArea() && i < blocks.size(); ++i) {
       const CJXQDFLR_Rect other = BoxOf(*blocks[i], line.frame);
       const float height = across.United(line.Across(other)).Length();
-      if (ColoursDiffer(first.GetAttr(attr::kColor), blocks[i]->GetAttr(attr::kColor)) ||
+      if (ColorsDiffer(first.GetAttr(attr::kColor), blocks[i]->GetAttr(attr::kColor)) ||
           !(across.Intersection(line.Across(other)).Length() >= kLevel * height) ||
           line.Along(other).lo - along.hi > kMostGap * height) {
         break;
@@ -77,34 +77,34 @@ void MergeLaterBlocks(StructureList& blocks, DecoratedLine& line, Test belongs) 
   std::erase(blocks, nullptr);
 }
 
-bool HaveOneColour(const Element& a, const Element& b) {
+bool HaveOneColor(const Element& a, const Element& b) {
   return a.HasAttr(attr::kColor) && b.HasAttr(attr::kColor) &&
-         !ColoursDiffer(a.GetAttr(attr::kColor), b.GetAttr(attr::kColor));
+         !ColorsDiffer(a.GetAttr(attr::kColor), b.GetAttr(attr::kColor));
 }
 
 }  // namespace
 
-void GroupFillsByColour(DecoratedLine& line) {
-  std::map<Argb, StructureList> by_colour;
+void GroupFillsByColor(DecoratedLine& line) {
+  std::map<Argb, StructureList> by_color;
   StructureList rest;
   for (Element* candidate : line.candidates) {
-    const bool is_coloured =
+    const bool is_colored =
         !candidate->Is(StructureType::kAnnotation) && IsFill(*candidate) && candidate->HasAttr(attr::kColor);
-    (is_coloured ? by_colour[candidate->GetAttr(attr::kColor)] : rest).push_back(candidate);
+    (is_colored ? by_color[candidate->GetAttr(attr::kColor)] : rest).push_back(candidate);
   }
-  if (by_colour.empty()) return;
+  if (by_color.empty()) return;
   line.candidates.clear();
-  for (auto group = by_colour.begin(); group != by_colour.end(); ++group) {
+  for (auto group = by_color.begin(); group != by_color.end(); ++group) {
     // Each is compared anew with all that follow, so colours chain only by way of the lowest one.
-    for (auto other = std::next(group); other != by_colour.end();) {
-      if (ColoursDiffer(group->first, other->first)) {
+    for (auto other = std::next(group); other != by_color.end();) {
+      if (ColorsDiffer(group->first, other->first)) {
         ++other;
         continue;
       }
       Append(group->second, other->second);
-      other = by_colour.erase(other);
+      other = by_color.erase(other);
     }
-    const StructureList merged = MergeAdjacentColouredBlocks(std::move(group->second), line);
+    const StructureList merged = MergeAdjacentColoredBlocks(std::move(group->second), line);
     Append(line.candidates, merged);
   }
   Append(line.candidates, rest);
@@ -131,7 +131,7 @@ void MergeNestedFills(DecoratedLine& line) {
   }
   using Box = CJXQDFLR_Rect;
   MergeLaterBlocks(grounds, line, [](const Box& outer, const Element& a, const Element& b, const Box& inner) {
-    return outer.Contains(inner) && HaveOneColour(a, b);
+    return outer.Contains(inner) && HaveOneColor(a, b);
   });
   const float most_gap = kMostGap * line.Across(BoxOf(line.element(), line.frame)).Length();
   MergeLaterBlocks(overlines, line, [&](const Box& first, const Element&, const Element&, const Box& next) {
@@ -147,11 +147,11 @@ void MergeNestedFills(DecoratedLine& line) {
   line.Sort(line.candidates);
 }
 
-void AbsorbSameColourBlocksIntoBackgrounds(DecoratedLine& line) {
+void AbsorbSameColorBlocksIntoBackgrounds(DecoratedLine& line) {
   constexpr float kLevel = 0.9f, kMostGap = 0.05f, kAlwaysNear = 2.5f;
   for (Element* ground : line.candidates) {
-    const Argb colour = ground->GetAttr(attr::kColor);
-    if (!HasCode(*ground, attr::kDecoration, Decoration::kBackground) || colour == 0 || !ground->IsLeaf())
+    const Argb color = ground->GetAttr(attr::kColor);
+    if (!HasCode(*ground, attr::kDecoration, Decoration::kBackground) || color == 0 || !ground->IsLeaf())
       continue;
     const CJXQDFLR_Rect box = BoxOf(*ground, line.frame);
     const CJXQDFLR_FloatRange along = line.Along(box), across = line.Across(box);
@@ -168,13 +168,13 @@ void AbsorbSameColourBlocksIntoBackgrounds(DecoratedLine& line) {
       const bool is_near =
           -along.Intersection(extent).Length() <= std::max(kMostGap * extent.Length(), kAlwaysNear);
       if (!is_level(other) || !is_near) continue;
-      const std::optional<Argb> own = GetElementsColour(GetContentElementsDeep(*child), /*test_edges=*/true);
-      if (!own || ColoursDiffer(colour, *own)) continue;
+      const std::optional<Argb> own = GetElementsColor(GetContentElementsDeep(*child), /*test_edges=*/true);
+      if (!own || ColorsDiffer(color, *own)) continue;
       members.push_back(child);
       lowest = std::min(lowest, *own);
       highest = std::max(highest, *own);
     }
-    if (members.empty() || ColoursDiffer(lowest, highest) || !is_level(BoxOf(members, line.frame))) continue;
+    if (members.empty() || ColorsDiffer(lowest, highest) || !is_level(BoxOf(members, line.frame))) continue;
     ElementList content = TakeContentElements(*ground);
     for (Element* member : members) {
       const ElementList part = DetachContentElementsDeep(*member);

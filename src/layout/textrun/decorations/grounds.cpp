@@ -1,6 +1,6 @@
 #include "layout/textrun/decorations/grounds.h"
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
 
@@ -29,7 +29,7 @@ const CJXQDFLR_StructureElement* FindBackgroundBlock(const CJXQDFLR_StructureEle
   return nullptr;
 }
 
-bool IsOverOtherColouredBackground(const CJXQDFLR_StructureElement& line, Argb colour) {
+bool IsOverOtherColoredBackground(const CJXQDFLR_StructureElement& line, Argb color) {
   constexpr float kMargin = 6, kNearlyAll = 0.9f;
   const CJXQDFLR_StructureElement* section = FindAncestor(line, StructureType::kSection);
   if (!section || !section->GetOwner()) return false;
@@ -38,11 +38,11 @@ bool IsOverOtherColouredBackground(const CJXQDFLR_StructureElement& line, Argb c
   return std::ranges::any_of(Children(*section->GetOwner()), [&](const CJXQDFLR_StructureElement* item) {
     if (item->Is(StructureType::kArtifacts) || item == &line || !IsGround(*item)) return false;
     const Argb* own = item->FindAttr(attr::kColor);
-    return own && ColoursDiffer(*own, colour) && BoxOf(*item).NearlyContains(box, ratio);
+    return own && ColorsDiffer(*own, color) && BoxOf(*item).NearlyContains(box, ratio);
   });
 }
 
-bool IsPaintedOverBetween(ElementSpan fill, const CJXQDFLR_TextElement& text, Argb colour,
+bool IsPaintedOverBetween(ElementSpan fill, const CJXQDFLR_TextElement& text, Argb color,
                           StructureSpan blocks) {
   if (fill.empty() || !std::ranges::all_of(fill, [](const auto* element) { return element->IsPath(); }))
     return false;
@@ -53,8 +53,8 @@ bool IsPaintedOverBetween(ElementSpan fill, const CJXQDFLR_TextElement& text, Ar
     if (!BoxOf(*block).Meets(common)) continue;
     for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*block)) {
       if (!between.ContainsValue(element->GetPageObjectIndex()) || !BoxOf(*element).Meets(common)) continue;
-      const std::optional<Argb> own = GetElementColour(*element);
-      if (own && ColoursDiffer(*own, colour)) return true;
+      const std::optional<Argb> own = GetElementColor(*element);
+      if (own && ColorsDiffer(*own, color)) return true;
     }
   }
   return false;

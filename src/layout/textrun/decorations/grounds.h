@@ -11,10 +11,10 @@ namespace layout {
 const CJXQDFLR_StructureElement* FindBackgroundBlock(const CJXQDFLR_StructureElement& element);
 
 // Whether the text block of a line stands on a ground of another colour.
-bool IsOverOtherColouredBackground(const CJXQDFLR_StructureElement& line, Argb colour);
+bool IsOverOtherColoredBackground(const CJXQDFLR_StructureElement& line, Argb color);
 
 // Whether any of the blocks shows another colour between the fill and the text, where these overlap.
-bool IsPaintedOverBetween(ElementSpan fill, const CJXQDFLR_TextElement& text, Argb colour,
+bool IsPaintedOverBetween(ElementSpan fill, const CJXQDFLR_TextElement& text, Argb color,
                           StructureSpan blocks);
 
 }  // namespace layout

@@ -1,4 +1,4 @@
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"
@@ -43,7 +43,7 @@ ElementList TextHiddenBy(const Element& fill, const CJXQDFLR_Rect& box, int pain
     if (element.GetPageObjectIndex() < painted && box.Contains(BoxOf(element)) && IsWhiteText(element))
       hidden.push_back(&element);
   });
-  if (!hidden.empty() && GetElementsColour(GetContentElementsDeep(fill), /*test_edges=*/true) != kWhite)
+  if (!hidden.empty() && GetElementsColor(GetContentElementsDeep(fill), /*test_edges=*/true) != kWhite)
     hidden.clear();
   return hidden;
 }

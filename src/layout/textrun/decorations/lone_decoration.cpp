@@ -1,7 +1,7 @@
 #include "layout/textrun/decorations/lone_decoration.h"
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/text/lone_underline.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -39,7 +39,7 @@ bool IsLoneRule(const LineEdit& line, const CJXQDFLR_ContentElement& mark) {
   const WritingDirection direction = orientation.GetWritingDirection();
   const CJXQDFLR_Rect box = BoxOf(mark);
   if ((direction != WritingDirection::kLeftToRight && direction != WritingDirection::kVerticalRightToLeft) ||
-      !box.IsRuleLike(-1) || GetRectLineDirection(box) != orientation.LineAxis() || !GetElementColour(mark)) {
+      !box.IsRuleLike(-1) || GetRectLineDirection(box) != orientation.LineAxis() || !GetElementColor(mark)) {
     return false;
   }
   const Element* cell = FindAncestorIf(line.element, [](const Element& above) {
@@ -64,7 +64,7 @@ bool MarkSingleDecorationContainer(LineEdit& line) {
       const BlockOrientation orientation = block.GetOrientation();
       Element& link = NewLeaf(line.context(), StructureType::kAnnotation, TakeContentElements(block),
                               ContentsKind::kTextRun, orientation);
-      block.GetContents().SetChildren2({&link}, ContentsKind::kDecorated, orientation);
+      block.GetContents().SetStructureChildren({&link}, ContentsKind::kDecorated, orientation);
       block.SetType(StructureType::kLink);
       return true;
     }
@@ -80,7 +80,7 @@ bool MarkSingleDecorationContainer(LineEdit& line) {
   block.SetType(StructureType::kDecoration);
   const std::optional<Axis> axis = GetRectLineDirection(BoxOf(block));
   if (code == Decoration::kUnderline && axis) {
-    AssignDecorationColours({&block});
+    AssignDecorationColors({&block});
     const BlockOrientation orientation = line.element.GetOrientation();
     if (axis == orientation.LineAxis()) FitLoneUnderlineBox(block, BoxOf(line.element), orientation);
   }

@@ -115,7 +115,7 @@ bool IsLinkBlock(const CJXQDFLR_StructureElement& element) {
   if (!element.Is(StructureType::kAnnotation)) return false;
   const ElementList content = GetContentElementsDeep(element);
   return std::ranges::all_of(
-      content, [](const auto* item) { return item->IsAnnotation() && IsLinkAnnotElementB(*item); });
+      content, [](const auto* item) { return item->IsAnnotation() && IsLinkAnnotationItself(*item); });
 }
 
 bool IsNoUnderline(const CJXQDFLR_StructureElement& cut, std::span<const CJXQDFLR_Rect> runs,
@@ -215,7 +215,7 @@ void PruneDetachedChildren(const StructureList& removed, StructureList& elements
       contents.SetChildren(TakeContentElements(only), only.GetContentsKind(), only.GetOrientation());
       Retire(only);
     } else {
-      contents.SetChildren2(TakeChildren(only), only.GetContentsKind(), only.GetOrientation());
+      contents.SetStructureChildren(TakeChildren(only), only.GetContentsKind(), only.GetOrientation());
       Retire(only);
     }
     return false;

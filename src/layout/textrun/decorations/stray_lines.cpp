@@ -1,4 +1,4 @@
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/rule_patterns.h"

@@ -137,8 +137,8 @@ std::optional<DecorationParts> CutTextUnderlines(CJXQDFLR_StructureElement& run,
   if (parts.decorations.empty()) return std::nullopt;
   TakeChildren(run);
   if (parts.runs.size() > 1) {  // rows of text, one of which ends in dots
-    run.GetContents().SetChildren2(std::exchange(parts.runs, {&run}), ContentsKind::kStacked,
-                                   run.GetOrientation());
+    run.GetContents().SetStructureChildren(std::exchange(parts.runs, {&run}), ContentsKind::kStacked,
+                                           run.GetOrientation());
   } else {
     Retire(run);
   }

@@ -132,10 +132,10 @@ class SignsBeside {
 
   // False for the third letter in a row, with which the walk ends.
   bool Take(CJXQDFLR_ContentElement& character) {
-    constexpr size_t kMostLetters = 2;
+    constexpr size_t kMaxLetters = 2;
     waiting_.push_back(&character);
     if (ClassifyElementChars(character, edition_) == CharsOfElement::kText)
-      return waiting_.size() <= kMostLetters;
+      return waiting_.size() <= kMaxLetters;
     taken_.insert(taken_.end(), waiting_.begin(), waiting_.end());
     waiting_.clear();
     return true;
@@ -256,8 +256,8 @@ bool IsOneFormula(const FormulaCandidates& line) {
 }
 
 void ConsolidateFormulas(FormulaCandidates& line) {
-  constexpr int kMostPasses = 11;
-  for (int pass = 0; pass < kMostPasses; ++pass) {
+  constexpr int kMaxPasses = 11;
+  for (int pass = 0; pass < kMaxPasses; ++pass) {
     bool changed = MergeFormulas(line, Overlap);
     changed = AbsorbOverlappingContent(line) || changed;
     changed = AbsorbNeighbourSymbols(line) || changed;

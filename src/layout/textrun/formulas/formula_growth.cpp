@@ -100,7 +100,7 @@ void TagSpanStackFormulas(LineEdit& line) {
     if (stack->GetContentsKind() != ContentsKind::kStacked || !stack->Is(StructureType::kSpan)) continue;
     const ElementList content = GetContentElementsDeep(*stack);
     const bool has_symbol = std::ranges::any_of(content, [](const auto* element) {
-      return element->IsText() && std::ranges::any_of(element->GetText(), CharHasClass21);
+      return element->IsText() && std::ranges::any_of(element->GetText(), IsMathSymbol);
     });
     if (has_symbol || HasBarInTheMiddle(line, content)) stack->SetType(StructureType::kFormula);
   }

@@ -146,7 +146,7 @@ bool HasNoVisibleCjk(StructureSpan elements) {
   return std::ranges::none_of(elements, [](const Element* element) {
     return std::ranges::any_of(GetContentElementsDeep(*element), [](const CJXQDFLR_ContentElement* content) {
       return content->IsText() && std::ranges::any_of(content->GetText(), [](char16_t c) {
-               return IsScriptGroupA(GetUnicodeScript(c));
+               return IsCjkScript(GetUnicodeScript(c));
              });
     });
   });

@@ -7,7 +7,7 @@
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/text/text_cuts.h"
 #include "layout/elements/text_element.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 
 namespace layout {
 namespace {
@@ -300,11 +300,11 @@ CharsOfElement ClassifyElementChars(const CJXQDFLR_ContentElement& element, Edit
 
 std::vector<FormulaRun> BuildCandidateRuns(ElementList content, const ReadingFrame& frame, Edition edition) {
   // Each run is compared with all that follow it.
-  constexpr size_t kMostRuns = 1000;
+  constexpr size_t kMaxRuns = 1000;
   const FormulaBoxes boxes(frame);
   boxes.Sort(content);
   FormulaRuns runs = GroupIntoRuns(content, boxes, edition);
-  if (runs.size() > kMostRuns) return {{.elements = std::move(content), .is_formula = true}};
+  if (runs.size() > kMaxRuns) return {{.elements = std::move(content), .is_formula = true}};
 
   std::vector<CJXQDFLR_Rect> run_boxes;
   for (const FormulaRun& run : runs) run_boxes.push_back(boxes.Of(run));

@@ -10,7 +10,7 @@ namespace {
 using test::TestLine;
 
 size_t CountFormulas(const CJXQDFLR_StructureElement& line) {
-  return CollectChildrenOfKind(line, StructureType::kFormula).size();
+  return CollectDescendants(line, StructureType::kFormula).size();
 }
 
 // Every object is a run of its own; a bar is a decoration.
@@ -102,7 +102,7 @@ TEST(Formulas, FractionsInBracketsAreReadRowByRow) {
     edit.Sort();
   });
   line.After(CJXQDFLR_TextRun_FormulaOrganizer::Process);
-  const StructureList formulas = CollectChildrenOfKind(*line, StructureType::kFormula);
+  const StructureList formulas = CollectDescendants(*line, StructureType::kFormula);
   ASSERT_EQ(formulas.size(), 1u);
   EXPECT_EQ(TextOf(*formulas[0]).UTF8Encode(), "a+b+cde+f");
 }

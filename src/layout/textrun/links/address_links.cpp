@@ -87,7 +87,7 @@ bool IsPathPart(std::u16string_view text) {
 }
 // A bracket, a quote or a full stop may follow an address, a dash belongs to the next words.
 bool IsLinkTailChar(char16_t c) {
-  const base::CharClass kind = GetUnicodeCharFlags(c);
+  const base::CharClass kind = GetCharClass(c);
   return base::MajorOf(kind) == base::MajorClass::Punctuation && kind != base::CharClass::Connector &&
          kind != base::CharClass::Dash;
 }

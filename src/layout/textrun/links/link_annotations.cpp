@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/tree/tree_edit.h"
@@ -20,7 +20,7 @@ constexpr float kNearlyAll = 0.9f;
 // An element with nothing in it but a link annotation.
 bool IsLinkAnnotation(const Element& element) {
   return element.Is(StructureType::kAnnotation) && element.IsLeaf() && Content(element).size() == 1 &&
-         IsLinkAnnotElementB(*Content(element)[0]);
+         IsLinkAnnotationItself(*Content(element)[0]);
 }
 
 // One that decorates the line without a look of its own.
@@ -72,7 +72,8 @@ void AddToLink(LineEdit& line, Element& link, const StructureList& annotations, 
   SortElementsByOrientation(members, line.frame, kLineStart);
   std::ranges::stable_partition(members,
                                 [](const Element* part) { return part->Is(StructureType::kAnnotation); });
-  link.GetContents().SetChildren2(std::move(members), ContentsKind::kDecorated, link.GetOrientation());
+  link.GetContents().SetStructureChildren(std::move(members), ContentsKind::kDecorated,
+                                          link.GetOrientation());
   link.SetRect({});
   Drop(line.children, parts);
   Drop(line.marks, annotations);
@@ -81,17 +82,17 @@ void AddToLink(LineEdit& line, Element& link, const StructureList& annotations, 
 // ---- Text that looks like a link
 
 // Blue text, which may follow other text but has none behind it.
-bool IsLinkColoured(const Element& span) {
+bool IsLinkColored(const Element& span) {
   constexpr Argb kMostlyOpaque = 210;
-  bool is_coloured = false;
+  bool is_colored = false;
   for (const CJXQDFLR_ContentElement* element : Content(span)) {
     if (!element->IsText() || !element->link()) continue;
-    const std::optional<Argb> colour = GetTextFillColor(*element->link());
-    const bool is_blue = colour && *colour >> 24 > kMostlyOpaque && (*colour & 0xFF) > 0;
-    if (is_coloured && !is_blue) return false;
-    is_coloured = is_blue;
+    const std::optional<Argb> color = GetTextFillColor(*element->link());
+    const bool is_blue = color && *color >> 24 > kMostlyOpaque && (*color & 0xFF) > 0;
+    if (is_colored && !is_blue) return false;
+    is_colored = is_blue;
   }
-  return is_coloured;
+  return is_colored;
 }
 
 CJXQDFLR_FloatRange Shrunk(const CJXQDFLR_FloatRange& range, float share) {
@@ -141,18 +142,18 @@ StructureList FindRunBelow(const LineEdit& line, const CJXQDFLR_Rect& annotation
 
 // ---- Three ways to find the text of an annotation. Each returns the children to be linked.
 
-StructureList FindColouredSpan(const LineEdit& line, const CJXQDFLR_Rect& annotation) {
+StructureList FindColoredSpan(const LineEdit& line, const CJXQDFLR_Rect& annotation) {
   for (Element* child : line.children) {
     if (!child->Is(StructureType::kLink) && child->IsLeaf() &&
-        BoxOf(*child, line.frame).NearlyContains(annotation, kNearlyAll) && IsLinkColoured(*child)) {
+        BoxOf(*child, line.frame).NearlyContains(annotation, kNearlyAll) && IsLinkColored(*child)) {
       return {child};
     }
   }
   return {};
 }
 
-StructureList FindColouredRun(const LineEdit& line, const CJXQDFLR_Rect& annotation) {
-  return FindRunBelow(line, annotation, IsLinkColoured);
+StructureList FindColoredRun(const LineEdit& line, const CJXQDFLR_Rect& annotation) {
+  return FindRunBelow(line, annotation, IsLinkColored);
 }
 
 StructureList FindUnderlinedRun(const LineEdit& line, const CJXQDFLR_Rect& annotation) {
@@ -250,8 +251,8 @@ void LinkPicturesBelow(LineEdit& line) {
 void SplitAnnotImagePairs(LineEdit& line) {
   for (Element* pair : line.children) {
     const ElementSpan content = Content(*pair);
-    if (!pair->Is(StructureType::kAnnotation) || content.size() != 2 || !IsLinkAnnotElementB(*content[0]) ||
-        !content[1]->IsImage()) {
+    if (!pair->Is(StructureType::kAnnotation) || content.size() != 2 ||
+        !IsLinkAnnotationItself(*content[0]) || !content[1]->IsImage()) {
       continue;
     }
     const ElementList parts = TakeContentElements(*pair);
@@ -260,7 +261,7 @@ void SplitAnnotImagePairs(LineEdit& line) {
         NewLeaf(line.context(), StructureType::kAnnotation, {parts[0]}, ContentsKind::kTextRun, orientation);
     Element& image =
         NewLeaf(line.context(), StructureType::kFigure, {parts[1]}, ContentsKind::kTextRun, orientation);
-    pair->GetContents().SetChildren2({&annotation, &image}, ContentsKind::kDecorated, orientation);
+    pair->GetContents().SetStructureChildren({&annotation, &image}, ContentsKind::kDecorated, orientation);
     pair->SetType(StructureType::kLink);
   }
 }
@@ -346,7 +347,7 @@ void AbsorbCoveredItems(LineEdit& line) {
 
 void LinkAnnotationsToText(LineEdit& line) {
   if (std::ranges::none_of(line.marks, [](const Element* mark) { return IsLinkDecoration(*mark); })) return;
-  for (FindText* find : {FindColouredSpan, FindColouredRun, FindUnderlinedRun}) {
+  for (FindText* find : {FindColoredSpan, FindColoredRun, FindUnderlinedRun}) {
     if (LinkWhatLooksLikeIt(line, find)) break;
   }
   LinkDecorationsByCover(line);
@@ -376,8 +377,8 @@ void MergeAdjacentLinks(LineEdit& line) {
     StructureList parts = TakeChildren(*previous);
     const StructureList more = TakeChildren(*child);
     parts.insert(parts.end(), more.begin(), more.end());
-    child->GetContents().SetChildren2(std::move(parts), previous->GetContentsKind(),
-                                      line.element.GetOrientation());
+    child->GetContents().SetStructureChildren(std::move(parts), previous->GetContentsKind(),
+                                              line.element.GetOrientation());
     child->SetRect({});
     Retire(*previous);
     kept.back() = child;
@@ -411,11 +412,11 @@ void LinkRemainingAnnotations(LineEdit& line) {
 
 void FillAnnotColors(CJXQDFLR_StructureElement& element) {
   if (element.Is(StructureType::kAnnotation) && element.GetAttr(attr::kColor) == 0) {
-    Argb& colour = element.GetOrCreateAttr(attr::kColor);
+    Argb& color = element.GetOrCreateAttr(attr::kColor);
     const ElementList content = GetContentElementsDeep(element);
-    colour = (content.size() == 1 ? GetElementColour(*content[0])
-                                  : GetElementsColour(content, /*test_edges=*/true))
-                 .value_or(0);
+    color =
+        (content.size() == 1 ? GetElementColor(*content[0]) : GetElementsColor(content, /*test_edges=*/true))
+            .value_or(0);
   }
   for (CJXQDFLR_StructureElement* child : Children(element)) FillAnnotColors(*child);
 }
@@ -428,9 +429,9 @@ void MarkLinkDecorations(const LineEdit& line) {
     const bool has_text = !std::ranges::all_of(Children(*link), is_annotation);
     for (Element* part : Children(*link)) {
       if (!is_annotation(part) || !HasCode(*part, attr::kDecoration, Decoration::kNone)) continue;
-      const Argb* colour = part->FindAttr(attr::kColor);
+      const Argb* color = part->FindAttr(attr::kColor);
       const ElementList content = GetContentElementsDeep(*part);
-      if (has_text || (colour && *colour >> 24 <= kInvisible) ||
+      if (has_text || (color && *color >> 24 <= kInvisible) ||
           std::ranges::all_of(content, [](const auto* element) {
             return element->IsAnnotation() && !ElementRendersVisiblePixels(*element);
           })) {

@@ -92,7 +92,7 @@ TEST(LinkOrganizer, AnnotationsTakeTheTextThatTheyCover) {
   struct Word {
     int column;
     std::string_view text;
-    uint32_t colour = 0;
+    uint32_t color = 0;
     std::string_view font = "Courier";
   };
   constexpr uint32_t kBlue = 0x0000FF;
@@ -128,10 +128,9 @@ TEST(LinkOrganizer, AnnotationsTakeTheTextThatTheyCover) {
       const auto place = [](int column) { return 20 + 6 * column; };
       test::TestPage page(300, 200, edition);
       for (const Word& word : c.words) {
-        page.Text(word.text, {.x = static_cast<float>(place(word.column)),
-                              .y = 100,
-                              .font = word.font,
-                              .colour = word.colour});
+        page.Text(
+            word.text,
+            {.x = static_cast<float>(place(word.column)), .y = 100, .font = word.font, .color = word.color});
       }
       page.page_entries = "/Annots[";
       for (const auto& [first, end] : c.annotations) {

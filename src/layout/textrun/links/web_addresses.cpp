@@ -291,16 +291,16 @@ bool MayHoldWebAddress(Text text) {
 bool IsWebAddressCandidate(Text text) { return IsAddressFrom(text, 0); }
 
 bool IsIPv4Address(Text text) {
-  constexpr int kParts = 4, kGreatest = 255, kMostDigits = 3;
+  constexpr int kParts = 4, kGreatest = 255, kMaxDigits = 3;
   int parts = 0;
   for (size_t begin = 0; begin <= text.size(); ++parts) {
     const size_t end = std::min(text.find('.', begin), text.size());
     int value = 0;
-    for (const char16_t c : text.substr(begin, std::min<size_t>(end - begin, kMostDigits + 1))) {
+    for (const char16_t c : text.substr(begin, std::min<size_t>(end - begin, kMaxDigits + 1))) {
       if (!IsAsciiDigit(c)) return false;
       value = value * 10 + (c - '0');
     }
-    if (end == begin || value > kGreatest || end - begin > kMostDigits) return false;
+    if (end == begin || value > kGreatest || end - begin > kMaxDigits) return false;
     begin = end + 1;
   }
   return parts == kParts;

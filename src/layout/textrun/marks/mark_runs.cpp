@@ -1,6 +1,6 @@
 #include "layout/textrun/marks/mark_runs.h"
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/textrun/marks/artifact_organizer.h"
@@ -69,8 +69,8 @@ StructureList MergeRunsIntoGroups(const LineEdit& line, const MarkGroups& runs) 
     }
     merged.push_back(&mark);
     if (mark.HasAttr(attr::kColor)) continue;
-    if (const auto colour = GetElementsColour(content, /*test_edges=*/false))
-      mark.SetAttr(attr::kColor, *colour);
+    if (const auto color = GetElementsColor(content, /*test_edges=*/false))
+      mark.SetAttr(attr::kColor, *color);
   }
   return merged;
 }

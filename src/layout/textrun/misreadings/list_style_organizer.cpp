@@ -2,7 +2,7 @@
 
 #include "layout/elements/ink/element_rendering.h"
 #include "layout/elements/tree/tree_walk.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/framework/model_modules.h"
 #include "layout/input/glyph_ocr/character_cells.h"
 #include "layout/input/glyph_ocr/glyph_recognition.h"

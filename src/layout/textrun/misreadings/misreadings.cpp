@@ -6,7 +6,7 @@
 #include "base/text/unicode_classes.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/textrun/misreadings/checked_line.h"
 
 namespace layout {

@@ -43,7 +43,7 @@ float ShareOfThinner(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b)
 bool IsMarkOrPiece(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_TextElement& text = *AsTextElement(&element);
   const char32_t c = text.GetCharCodePoint(text.GetCharIntRange().begin);
-  const base::MajorClass kind = base::MajorOf(GetUnicodeCharFlags(c));
+  const base::MajorClass kind = base::MajorOf(GetCharClass(c));
   return kind == base::MajorClass::Mark || kind == base::MajorClass::Other;
 }
 

@@ -11,7 +11,7 @@ namespace {
 using test::TestLine;
 using test::TextStyle;
 
-TEST(IntervalOrganizer, WideGapsAndPicturesEndRuns) {
+TEST(RangeOrganizer, WideGapsAndPicturesEndRuns) {
   TestLine line;
   line.page().Text("Name:", {.x = 10, .y = 50});
   line.page().Text("Smith", {.x = 44, .y = 50});  // 4 further on, where the run is some 8 high

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/textrun/line_edit.h"
 
 namespace layout {

@@ -12,8 +12,8 @@ namespace {
 constexpr CJXQDFLR_ShapeText kShapers[] = {
     {ShapedScript::kThai, IsThaiTextBlock, IsThaiElement, IsThaiChar},
     {ShapedScript::kTibetan, IsTibetanTextBlock, IsTibetanElement, IsTibetanChar},
-    {ShapedScript::kDevanagari, IsDevanagariTextBlock, IsMostlyScript9Element, IsScript9Char},
-    {ShapedScript::kMyanmar, IsMyanmarTextBlock, IsMostlyScript22Element, IsScript22Char, kFullOnly},
+    {ShapedScript::kDevanagari, IsDevanagariTextBlock, IsMostlyScript9Element, IsDevanagariChar},
+    {ShapedScript::kMyanmar, IsMyanmarTextBlock, IsMostlyScript22Element, IsMyanmarChar, kFullOnly},
 };
 
 bool HasScript(const LineEdit& line, const CJXQDFLR_ShapeText& shaper) {

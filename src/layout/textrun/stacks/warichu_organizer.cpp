@@ -18,7 +18,7 @@ bool IsPlainNote(const CJXQDFLR_StructureElement& stack) {
     const CJXQDFLR_IntRange range = text->GetCharIntRange();
     for (int i = range.begin; i < range.end; ++i) {
       if (text->GetCharCode(i) != -1 &&
-          GetUnicodeCharFlags(text->GetCharCodePoint(i)) == base::CharClass::MathSymbol) {
+          GetCharClass(text->GetCharCodePoint(i)) == base::CharClass::MathSymbol) {
         return false;
       }
     }
@@ -48,8 +48,8 @@ void MakeWarichu(const Stack& stack) {
       element.GetContents().SetChildren(TakeContentElements(element), ContentsKind::kTextRun,
                                         element.GetOrientation());
     } else {
-      element.GetContents().SetChildren2(TakeChildren(element), ContentsKind::kFlow,
-                                         element.GetOrientation());
+      element.GetContents().SetStructureChildren(TakeChildren(element), ContentsKind::kFlow,
+                                                 element.GetOrientation());
     }
   }
   stack.element.SetType(StructureType::kWarichu);

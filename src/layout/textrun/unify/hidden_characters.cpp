@@ -1,6 +1,6 @@
 #include <map>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/textrun/unify/character_units.h"
@@ -14,16 +14,16 @@ constexpr int kTransparent = 5;  // of 255
 
 // ---- What lies behind a run
 
-std::optional<Argb> ColourBehind(const Element& ground, const CJXQDFLR_Rect& box, int depth) {
+std::optional<Argb> ColorBehind(const Element& ground, const CJXQDFLR_Rect& box, int depth) {
   constexpr int kDeepestRendered = 5;
   if (!ground.IsLeaf()) return std::nullopt;
-  if (const Argb colour = ground.GetAttr(attr::kColor)) return colour;
+  if (const Argb color = ground.GetAttr(attr::kColor)) return color;
   if (depth > kDeepestRendered) return std::nullopt;
-  return GetElementsColourByRendering(Content(ground), box, /*test_edges=*/false);
+  return GetElementsColorByRendering(Content(ground), box, /*test_edges=*/false);
 }
 
 // The nearest ground that covers the box decides, even if it is white.
-std::optional<Argb> FindBackgroundColour(const Element& line, const CJXQDFLR_Rect& box) {
+std::optional<Argb> FindBackgroundColor(const Element& line, const CJXQDFLR_Rect& box) {
   constexpr float kNearlyAll = 0.9f;
   const auto covers = [&](const Element* ground) {
     return ground && BoxOf(*ground).NearlyContains(box, kNearlyAll);
@@ -42,8 +42,8 @@ std::optional<Argb> FindBackgroundColour(const Element& line, const CJXQDFLR_Rec
       if (found == siblings.end()) continue;
       ground = *found;
     }
-    const std::optional<Argb> colour = ColourBehind(*ground, box, depth);
-    return colour && !IsWhite(*colour) ? colour : std::nullopt;
+    const std::optional<Argb> color = ColorBehind(*ground, box, depth);
+    return color && !IsWhite(*color) ? color : std::nullopt;
   }
   return std::nullopt;
 }
@@ -58,7 +58,7 @@ struct CharPaint {
   bool IsHiddenOn(Argb ground) const {
     if (fill && stroke && *fill != *stroke) return false;
     const std::optional<Argb> ink = fill ? fill : stroke;
-    return !ink || static_cast<int>(*ink >> 24) < kTransparent || !ColoursDiffer(*ink, ground);
+    return !ink || static_cast<int>(*ink >> 24) < kTransparent || !ColorsDiffer(*ink, ground);
   }
 };
 
@@ -96,7 +96,7 @@ std::vector<RunChar> TakeHiddenCharacters(const LineEdit& line, const CJXQDFLR_R
   // Text that is painted alike is hidden as a whole or not at all, which changes nothing.
   const CharPaint first = paints.begin()->second;
   if (std::ranges::all_of(paints, [&](const auto& paint) { return paint.second == first; })) return {};
-  const std::optional<Argb> ground = FindBackgroundColour(line.element, run_box);
+  const std::optional<Argb> ground = FindBackgroundColor(line.element, run_box);
   if (!ground) return {};
   const auto hidden = std::ranges::stable_partition(
       characters, [&](const RunChar& c) { return !paints[c.object].IsHiddenOn(*ground); });

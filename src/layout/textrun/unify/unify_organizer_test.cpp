@@ -10,7 +10,7 @@ using test::TestLine;
 struct Print {
   const char* text;
   float x, y = 50;
-  uint32_t colour = 0;
+  uint32_t color = 0;
 };
 
 TEST(UnifyOrganizer, WhatIsPrintedTwiceIsOneCharacter) {
@@ -37,17 +37,17 @@ TEST(UnifyOrganizer, WhatIsPrintedTwiceIsOneCharacter) {
 }
 
 // White letters on a blue ground, and a copy in blue.
-TEST(UnifyOrganizer, CopiesInTheColourOfTheGroundBelongToWhatTheyCover) {
-  for (const uint32_t ground_colour : {0x0000FF, 0xFFFFFF}) {
+TEST(UnifyOrganizer, CopiesInTheColorOfTheGroundBelongToWhatTheyCover) {
+  for (const uint32_t ground_color : {0x0000FF, 0xFFFFFF}) {
     TestLine line;
-    line.page().Box({0, 100, 40, 70}, {.fill = ground_colour});
-    line.page().Text("ABCDE", {.x = 10, .y = 50, .colour = 0x00FF00});
-    line.page().Text("X", {.x = 23, .y = 50, .colour = ground_colour});
+    line.page().Box({0, 100, 40, 70}, {.fill = ground_color});
+    line.page().Text("ABCDE", {.x = 10, .y = 50, .color = 0x00FF00});
+    line.page().Text("X", {.x = 23, .y = 50, .color = ground_color});
     CJXQDFLR_StructureElement& ground =
         NewLeaf(line.page().context(), StructureType::kDecoration, {&line.page().Element(0)});
     line.SetRuns({{&line.page().Element(1), &line.page().Element(2)}});
     line->SetAttr(attr::kBackgroundRef, &ground);
-    const bool is_hidden = ground_colour != 0xFFFFFF;  // white paper is no ground
+    const bool is_hidden = ground_color != 0xFFFFFF;  // white paper is no ground
     EXPECT_EQ(line.After(CJXQDFLR_TextRun_UnifyOrganizer::Process), "AB|CX|DE");
     EXPECT_EQ(Children(*line)[1]->GetContentsKind(),
               is_hidden ? ContentsKind::kUnified : ContentsKind::kContent);

@@ -38,13 +38,15 @@ void Appearance::AddResource(std::string_view category, std::string_view name, O
   form->GetOrCreateDictFor("Resources")->GetOrCreateDictFor(category)->SetFor(name, std::move(resource));
 }
 
-float ClampedOpacityOf(const CJXQPDF_Annot& annot) { return std::clamp(GetAnnotOpacity(annot), 0.0f, 1.0f); }
-
-float OpacityOf(const CJXQPDF_Annot& annot) {
-  return ColourOf(annot, "C").empty() ? 0 : ClampedOpacityOf(annot);
+float ClampedOpacityOf(const CJXQPDF_Annot& annot) {
+  return std::clamp(AnnotOpacityFraction(annot), 0.0f, 1.0f);
 }
 
-std::vector<float> ColourOf(const CJXQPDF_Annot& annot, std::string_view key) {
+float OpacityOf(const CJXQPDF_Annot& annot) {
+  return ColorOf(annot, "C").empty() ? 0 : ClampedOpacityOf(annot);
+}
+
+std::vector<float> ColorOf(const CJXQPDF_Annot& annot, std::string_view key) {
   const DeviceColor color = ReadDeviceColor(annot.GetDict().GetArrayFor(key));
   return {ComponentsOf(color).begin(), ComponentsOf(color).end()};
 }
@@ -74,8 +76,8 @@ Appearance StartAppearance(const CJXQPDF_Annot& annot, std::string_view blend_mo
 
 Appearance StartShape(const CJXQPDF_Annot& annot, std::string_view blend_mode) {
   Appearance appearance = StartAppearance(annot, blend_mode);
-  WriteColourOrBlack(appearance.content, ColourOf(annot, "C"), Ink::Stroke);
-  appearance.content.Colour(ColourOf(annot, "IC"), Ink::Fill);
+  WriteColorOrBlack(appearance.content, ColorOf(annot, "C"), Ink::Stroke);
+  appearance.content.Color(ColorOf(annot, "IC"), Ink::Fill);
   return appearance;
 }
 
@@ -85,9 +87,9 @@ void RepairRect(CJXQPDF_Annot& annot, Appearance& appearance, const CJXQ_FloatRe
   appearance.SetBox(drawn);
 }
 
-void WriteColourOrBlack(ContentText& content, std::span<const float> components, Ink ink) {
+void WriteColorOrBlack(ContentText& content, std::span<const float> components, Ink ink) {
   constexpr float kBlack[] = {0};
-  content.Colour(components.empty() ? kBlack : components, ink);
+  content.Color(components.empty() ? kBlack : components, ink);
 }
 
 }  // namespace pdf

@@ -40,10 +40,10 @@ float ClampedOpacityOf(const CJXQPDF_Annot& annot);
 // The same for kinds that show nothing without a colour.
 float OpacityOf(const CJXQPDF_Annot& annot);
 // At most four components; none for no colour.
-std::vector<float> ColourOf(const CJXQPDF_Annot& annot, std::string_view key);
+std::vector<float> ColorOf(const CJXQPDF_Annot& annot, std::string_view key);
 // Those of an array of coordinates. A last one without a partner has y 0.
 std::vector<CJXQ_PointF> PointsOf(const CJXQPDF_Array* coordinates);
-inline bool HasInterior(const CJXQPDF_Annot& annot) { return !ColourOf(annot, "IC").empty(); }
+inline bool HasInterior(const CJXQPDF_Annot& annot) { return !ColorOf(annot, "IC").empty(); }
 // Nothing for a border of plain lines.
 std::optional<float> CloudRadiusOf(const CJXQPDF_Dictionary& annotation);
 
@@ -59,7 +59,7 @@ Appearance StartShape(const CJXQPDF_Annot& annot, std::string_view blend_mode = 
 // Some programs mix up the corners of "Rect". Where it misses all that is drawn, it moves there.
 void RepairRect(CJXQPDF_Annot& annot, Appearance& appearance, const CJXQ_FloatRect& drawn);
 // Black if there is no colour.
-void WriteColourOrBlack(ContentText& content, std::span<const float> components, Ink ink);
+void WriteColorOrBlack(ContentText& content, std::span<const float> components, Ink ink);
 
 }  // namespace pdf
 

@@ -16,14 +16,14 @@ MaybeAppearance AnnotBuildCheckBoxAppearance(CJXQPDF_Annot& annot) {
   if (!widget.KeyExist("CheckBoxesType")) return std::nullopt;
   const char mark = static_cast<char>(widget.GetIntegerFor("CheckBoxesType"));
   const int rgb = widget.GetIntegerFor("CheckBoxesColor");
-  const std::array<float, 3> colour{static_cast<float>(rgb >> 16 & 0xFF) / 255,
-                                    static_cast<float>(rgb >> 8 & 0xFF) / 255,
-                                    static_cast<float>(rgb & 0xFF) / 255};
+  const std::array<float, 3> color{static_cast<float>(rgb >> 16 & 0xFF) / 255,
+                                   static_cast<float>(rgb >> 8 & 0xFF) / 255,
+                                   static_cast<float>(rgb & 0xFF) / 255};
   widget.RemoveFor("CheckBoxesType");
   widget.RemoveFor("CheckBoxesColor");
 
   pdf::ContentText default_appearance(pdf::NumberFormat::Short);
-  default_appearance.Raw("/Zadb 0 Tf ").Numbers(colour).Raw("rg");
+  default_appearance.Raw("/Zadb 0 Tf ").Numbers(color).Raw("rg");
   widget.SetStringFor("DA", default_appearance.text());
   widget.SetNameFor("AS", "Yes");
   widget.SetNameFor("V", "Yes");
@@ -39,7 +39,7 @@ MaybeAppearance AnnotBuildCheckBoxAppearance(CJXQPDF_Annot& annot) {
   font->SetNameFor("BaseFont", "ZapfDingbats");
   font->SetNameFor("Name", "ZaDb");
   tick.AddResource("Font", "ZaDb", std::move(font));
-  tick.content.Operator("q").Colour(colour, pdf::Ink::Fill).Operator("BT").Name("ZaDb").Number(kFontSize);
+  tick.content.Operator("q").Color(color, pdf::Ink::Fill).Operator("BT").Name("ZaDb").Number(kFontSize);
   tick.content.Operator("Tf").Point(kMarkOrigin).Operator("Td").Raw(PdfEncodeString({&mark, 1}));
   tick.content.Operator(" Tj").Operator("ET").Operator("Q");
   return tick;

@@ -94,12 +94,12 @@ CJXQ_FloatRect WriteCaption(Appearance& appearance, const Caption& caption, CJXQ
   if (!caption.outlines.empty()) {
     CJXQ_PathData outlines = caption.outlines;
     outlines.Transform(placement);
-    appearance.content.Colour(kBlack, pdf::Ink::Fill).WritePath(outlines.points()).Operator("f");
+    appearance.content.Color(kBlack, pdf::Ink::Fill).WritePath(outlines.points()).Operator("f");
     return box;
   }
   appearance.AddResource("Font", "F", caption.font->GetFontDict()->ReferenceOrClone(document));
   appearance.content.Operator("BT")
-      .Colour(kBlack, pdf::Ink::Fill)
+      .Color(kBlack, pdf::Ink::Fill)
       .Name("F")
       .Number(font_size)
       .Operator("Tf")

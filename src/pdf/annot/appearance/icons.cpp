@@ -24,7 +24,7 @@ constexpr std::string_view kRed = "0.961 0.282 0.298 rg\n";
 
 struct FramedStamp {
   std::string_view name, language;
-  std::string_view colour;
+  std::string_view color;
   CJXQ_PointF origin;  // of the paths
   std::string_view frame, word;
 };
@@ -40,7 +40,7 @@ struct NoteIcon {
 
 struct AttachmentIcon {
   std::string_view name;
-  std::string_view content, content_in_colour;
+  std::string_view content, content_in_color;
 };
 
 #include "pdf/annot/appearance/artwork.inc"
@@ -75,7 +75,7 @@ void ClosePicture(Appearance& icon) { icon.content.Raw("Q\nEMC\n"); }
 
 // ---- Notes ----
 
-void DrawNote(Appearance& note, std::string_view name, std::span<const float> colour, bool is_large) {
+void DrawNote(Appearance& note, std::string_view name, std::span<const float> color, bool is_large) {
   constexpr std::string_view kGrey = "0.435 0.435 0.435 rg\n";
   const NoteIcon* icon = std::ranges::find(kNoteIcons, name, &NoteIcon::name);
   if (icon == std::end(kNoteIcons)) icon = kNoteIcons;
@@ -87,8 +87,8 @@ void DrawNote(Appearance& note, std::string_view name, std::span<const float> co
   ContentText& content = note.content;
   const bool turns_with_host = icon->name == "Help";
   if (turns_with_host) content.Raw(BuildIconMatrixPrefix(SquareBox(size), {}));
-  if (!colour.empty()) {
-    content.Colour(colour, Ink::Fill);
+  if (!color.empty()) {
+    content.Color(color, Ink::Fill);
     content.Rect({0, 0}, {size, size}).Operator("f");
   }
   content.Raw(kGrey);
@@ -128,11 +128,11 @@ MaybeAppearance AnnotBuildStampAppearance(CJXQPDF_Annot& annot) {
   stamp.form->SetMatrixFor("Matrix", turn);
   if (framed) {
     OpenPicture(stamp, kSize);
-    stamp.content.Raw(framed->colour).WriteMatrix({1, 0, 0, 1, framed->origin.x, framed->origin.y});
+    stamp.content.Raw(framed->color).WriteMatrix({1, 0, 0, 1, framed->origin.x, framed->origin.y});
     stamp.content.Raw(framed->frame).Raw(framed->word).Operator("f");
     ClosePicture(stamp);
   } else {
-    pdf::WriteColourOrBlack(stamp.content, pdf::ColourOf(annot, "C"), Ink::Fill);
+    pdf::WriteColorOrBlack(stamp.content, pdf::ColorOf(annot, "C"), Ink::Fill);
     stamp.content.Raw(mark).Operator("f");
   }
   return stamp;
@@ -141,7 +141,7 @@ MaybeAppearance AnnotBuildStampAppearance(CJXQPDF_Annot& annot) {
 MaybeAppearance AnnotBuildNoteAppearance(CJXQPDF_Annot& annot) {
   // Without a colour only the ground is clear: nobody would find an icon that can't be seen.
   Appearance note = pdf::StartAppearance(annot, "Normal", pdf::ClampedOpacityOf(annot));
-  DrawNote(note, annot.GetDict().GetConstStringFor("Name"), pdf::ColourOf(annot, "C"),
+  DrawNote(note, annot.GetDict().GetConstStringFor("Name"), pdf::ColorOf(annot, "C"),
            annot.GetDict().GetBooleanForOr("HighDpi", false));
   return note;
 }
@@ -160,8 +160,8 @@ MaybeAppearance AnnotBuildFileAttachmentAppearance(CJXQPDF_Annot& annot) {
                            AnnotCreateExtGState("Normal", kShades[i], kShades[i]));
   }
   attachment.content.Raw(icon->content);
-  pdf::WriteColourOrBlack(attachment.content, pdf::ColourOf(annot, "C"), Ink::Fill);
-  attachment.content.Raw(icon->content_in_colour);
+  pdf::WriteColorOrBlack(attachment.content, pdf::ColorOf(annot, "C"), Ink::Fill);
+  attachment.content.Raw(icon->content_in_color);
   return attachment;
 }
 

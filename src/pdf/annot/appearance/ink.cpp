@@ -147,7 +147,7 @@ MaybeAppearance AnnotBuildInkAppearance(CJXQPDF_Annot& annot) {
   const float border_width = AnnotGetBorderWidth(annot);
   AnnotWriteStrokeStyle(ink.content, dictionary, border_width, pdf::LineCap::Round, pdf::LineJoin::Round);
   if (is_brush && !pdf::HasInterior(annot))
-    pdf::WriteColourOrBlack(ink.content, pdf::ColourOf(annot, "C"), pdf::Ink::Fill);
+    pdf::WriteColorOrBlack(ink.content, pdf::ColorOf(annot, "C"), pdf::Ink::Fill);
 
   CJXQ_FloatRect rect = AnnotGetRectFromDict(annot);
   if (!annot.ink_path.empty()) {

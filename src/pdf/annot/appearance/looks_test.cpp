@@ -70,8 +70,8 @@ int CountDifferences(const CJXQ_DIBitmap& a, const CJXQ_DIBitmap& b) {
 
 std::string Annot(const std::string& entries) {
   const char* const rect = entries.find("/Rect") == entries.npos ? "/Rect[20 20 120 80]" : "";
-  const char* const colour = entries.find("/C[") == entries.npos ? "/C[1 0 0]" : "";
-  return "<<" + entries + rect + colour + ">>";
+  const char* const color = entries.find("/C[") == entries.npos ? "/C[1 0 0]" : "";
+  return "<<" + entries + rect + color + ">>";
 }
 
 struct Look {
@@ -165,11 +165,11 @@ TEST(Looks, AreNotStoredWhereThereIsNothingToShow) {
 TEST(Looks, OfFieldsAreNewIfTheirFormAsksForThem) {
   const struct {
     const char *needs, *value;
-    uint32_t colour;
+    uint32_t color;
   } cases[] = {{"true", "(new)", kRed},
                {"false", "(new)", kBlue},
                {"true", "<FEFF6771>", kBlue}};  // no font of the document shows it
-  for (const auto& [needs, value, colour] : cases) {
+  for (const auto& [needs, value, color] : cases) {
     SCOPED_TRACE(std::string(needs) + value);
     AnnotatedSheet sheet(
         "<</Subtype/Widget/FT/Tx/DA(/Helv 9 Tf)/MK<</BG[1 0 0]>>/Rect[20 20 120 80]/AP<</N 4 0 R>>/V" +
@@ -177,7 +177,7 @@ TEST(Looks, OfFieldsAreNewIfTheirFormAsksForThem) {
     sheet.document->GetRoot()->SetFor(
         "AcroForm", test::ParseDictionary("<</NeedAppearances " + std::string(needs) + ">>"));
     StandardAppearances().ShowMissingAppearances(*sheet.list);
-    EXPECT_TRUE(test::Shows(sheet.Draw(), {110, 70, colour}));
+    EXPECT_TRUE(test::Shows(sheet.Draw(), {110, 70, color}));
     AnnotClearAppearanceCache(*sheet.list->GetAnnots()[0]);  // somebody has stored a new one
     EXPECT_TRUE(test::Shows(sheet.Draw(), {110, 70, kBlue}));
   }

@@ -50,7 +50,7 @@ MaybeAppearance AnnotBuildCircleAppearance(CJXQPDF_Annot& annot) {
 MaybeAppearance AnnotBuildSquareAppearance(CJXQPDF_Annot& annot) {
   MakeRoomForClouds(annot.GetDict());
   return AnnotBuildRectangleAppearance(annot, annot.GetDict().GetRectFor("Rect"), AnnotGetBorderWidth(annot),
-                                       pdf::ColourOf(annot, "IC"), pdf::ColourOf(annot, "C"));
+                                       pdf::ColorOf(annot, "IC"), pdf::ColorOf(annot, "C"));
 }
 
 MaybeAppearance AnnotBuildRectangleAppearance(const CJXQPDF_Annot& annot, const CJXQ_FloatRect& rect,
@@ -66,8 +66,8 @@ MaybeAppearance AnnotBuildRectangleAppearance(const CJXQPDF_Annot& annot, const 
   const bool is_clear = fill.empty() && stroke.empty();
   Appearance frame = pdf::StartAppearance(annot, AnnotGetIntent(annot) == "AreaHighlight" ? "Multiply" : "",
                                           is_clear ? 0 : pdf::ClampedOpacityOf(annot));
-  pdf::WriteColourOrBlack(frame.content, stroke, Ink::Stroke);
-  frame.content.Colour(fill, Ink::Fill);
+  pdf::WriteColorOrBlack(frame.content, stroke, Ink::Stroke);
+  frame.content.Color(fill, Ink::Fill);
   if (is_dashed) {
     AnnotWriteStrokeStyle(frame.content, dictionary, border_width >= kNoWidth ? border_width : 1);
   } else {

@@ -57,7 +57,7 @@ void WriteRectPath(ContentText& content, const CJXQPDF_Annot& annot) {
 
 Appearance StartStrokes(const CJXQPDF_Annot& annot) {
   Appearance markup = pdf::StartAppearance(annot);
-  pdf::WriteColourOrBlack(markup.content, pdf::ColourOf(annot, "C"), Ink::Stroke);
+  pdf::WriteColorOrBlack(markup.content, pdf::ColorOf(annot, "C"), Ink::Stroke);
   return markup;
 }
 
@@ -143,7 +143,7 @@ MaybeAppearance AnnotBuildHighlightAppearance(CJXQPDF_Annot& annot) {
     group->SetNameFor("Type", "Group");
     return group;
   }());
-  pdf::WriteColourOrBlack(highlight.content, pdf::ColourOf(annot, "C"), Ink::Fill);
+  pdf::WriteColorOrBlack(highlight.content, pdf::ColorOf(annot, "C"), Ink::Fill);
   const std::vector<TextQuad> quads = QuadsOf(annot);
   for (const TextQuad& quad : quads) {
     highlight.content.Move(quad.upper_start).Line(quad.upper_end).Line(quad.base_end).Line(quad.base_start);

@@ -36,7 +36,7 @@ constexpr FamilyMetrics kOtherFamilies{"", 100, 0.92f, 1.15f};
 struct CharacterLook {
   std::string family;
   float size = 0;
-  uint32_t colour = 0xFF000000;
+  uint32_t color = 0xFF000000;
   bool bold = false, italic = false, underline = false, line_through = false;
 
   bool operator==(const CharacterLook&) const = default;
@@ -84,12 +84,12 @@ TextAlignment AlignmentOf(const CJXQPDF_Annot& annot, const DefaultStyle& style)
   return quadding == 2 || style.text_align == "right" ? TextAlignment::Right : TextAlignment::Left;
 }
 
-uint32_t ArgbOf(const DAColor& colour) {
-  const CPWL_Color rgb = ConvertColorType(colour, DAColorType::Rgb);
+uint32_t ArgbOf(const DAColor& color) {
+  const CPWL_Color rgb = ConvertColorType(color, DAColorType::Rgb);
   uint32_t argb = 0xFF;
   for (int i = 0; i < 3; ++i)
     argb = argb << 8 | static_cast<uint32_t>(std::clamp(rgb.components[i], 0.0f, 1.0f) * 255 + 0.5f);
-  return colour.type == DAColorType::None ? 0xFF000000 : argb;
+  return color.type == DAColorType::None ? 0xFF000000 : argb;
 }
 
 bool IsBlank(char16_t unit) { return unit <= u' ' || unit == 0xA0; }
@@ -106,7 +106,7 @@ StyledText StyledTextOf(const CJXQPDF_Annot& annot) {
       .size = style.font_size > 0 ? style.font_size
               : font.size > 0     ? font.size
                                   : kUsualFontSize,
-      .colour = style.color ? 0xFF000000 | *style.color : ArgbOf(appearance.DAStringGetColor(DAPaint::Fill))};
+      .color = style.color ? 0xFF000000 | *style.color : ArgbOf(appearance.DAStringGetColor(DAPaint::Fill))};
   StyledText styled{.text = FreeTextContentsOf(annot), .looks = {}, .alignment = AlignmentOf(annot, style)};
   styled.looks.assign(styled.text.size(), look);
 
@@ -121,7 +121,7 @@ StyledText StyledTextOf(const CJXQPDF_Annot& annot) {
     CharacterLook& own = looks[at++];
     if (!character.font_family.empty()) own.family = WideStringToUtf8(character.font_family);
     own.size = character.font_size;
-    if (character.color != 0) own.colour = character.color;
+    if (character.color != 0) own.color = character.color;
     own.bold = character.bold;
     own.italic = character.italic;
     own.underline = character.underline;
@@ -176,7 +176,7 @@ void DrawStyledText(ContentCanvas& canvas, const StyledText& styled, const CJXQ_
     CJXQPVT_WordProps props;
     props.font_index = FontIndexOf(fonts, look, default_key);
     props.font_size = look.size;
-    props.fill_color = look.colour;
+    props.fill_color = look.color;
     props.horz_scale = metrics.width;
     props.style_flags =
         (look.underline ? word_style::kUnderline : 0) | (look.line_through ? word_style::kStrikeOut : 0);
@@ -190,14 +190,14 @@ void DrawStyledText(ContentCanvas& canvas, const StyledText& styled, const CJXQ_
   const CJXQ_PointF offset{0, ascent - metrics.first_baseline * first.size};
   struct Stretch {
     CJXQPVT_WordRange range;
-    uint32_t colour;
+    uint32_t color;
   };
   std::vector<Stretch> stretches;
   CJXQPVT_WordPlace before = text.GetBeginWordPlace();
   for (auto it = text.GetIterator(); it.NextWord();) {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
     if (!word) continue;
-    if (stretches.empty() || stretches.back().colour != word->props.fill_color)
+    if (stretches.empty() || stretches.back().color != word->props.fill_color)
       stretches.push_back({{before, it.GetAt()}, word->props.fill_color});
     stretches.back().range.end = before = it.GetAt();
     const auto draw_line = [&](float height_above) {
@@ -211,9 +211,8 @@ void DrawStyledText(ContentCanvas& canvas, const StyledText& styled, const CJXQ_
     if (word->props.HasStyle(word_style::kStrikeOut)) draw_line(0.25f);
   }
   for (const Stretch& stretch : stretches) {
-    canvas.Text(
-        GetTextRuns(text, fonts, {.offset = offset, .range = stretch.range}), fonts,
-        ColorFromBytes(stretch.colour >> 16 & 0xFF, stretch.colour >> 8 & 0xFF, stretch.colour & 0xFF));
+    canvas.Text(GetTextRuns(text, fonts, {.offset = offset, .range = stretch.range}), fonts,
+                ColorFromBytes(stretch.color >> 16 & 0xFF, stretch.color >> 8 & 0xFF, stretch.color & 0xFF));
   }
 }
 
@@ -223,13 +222,13 @@ void AppendUnchanged(Appearance& to, const Appearance& part) {
 
 }  // namespace
 
-std::vector<float> FreeTextColourOf(const CJXQPDF_Annot& annot) {
-  const DAColor colour = CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetColor(DAPaint::Fill);
-  const size_t count = colour.type == DAColorType::Gray   ? 1
-                       : colour.type == DAColorType::Rgb  ? 3
-                       : colour.type == DAColorType::Cmyk ? 4
-                                                          : 0;
-  return {colour.components.begin(), colour.components.begin() + count};
+std::vector<float> FreeTextColorOf(const CJXQPDF_Annot& annot) {
+  const DAColor color = CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetColor(DAPaint::Fill);
+  const size_t count = color.type == DAColorType::Gray   ? 1
+                       : color.type == DAColorType::Rgb  ? 3
+                       : color.type == DAColorType::Cmyk ? 4
+                                                         : 0;
+  return {color.components.begin(), color.components.begin() + count};
 }
 
 std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot) {
@@ -259,26 +258,26 @@ MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot) {
   if (!AnnotIsFreeTextOrCallout(annot)) return std::nullopt;
   const CJXQPDF_Dictionary& dictionary = annot.GetDict();
   const float width = AnnotGetBorderWidth(annot);
-  const std::vector<float> colour = FreeTextColourOf(annot);
-  std::vector<float> ground = ColourOf(annot, "C");
+  const std::vector<float> color = FreeTextColorOf(annot);
+  std::vector<float> ground = ColorOf(annot, "C");
   if (ground.size() == 2 || std::ranges::any_of(ground, [](float component) { return component < 0; }))
     ground.clear();
   const bool is_callout = AnnotIsFreeTextCallout(annot);
-  const bool has_border = width >= kNoBorder && !colour.empty(), has_line = is_callout && !colour.empty();
+  const bool has_border = width >= kNoBorder && !color.empty(), has_line = is_callout && !color.empty();
   if (!has_border && !has_line && ground.empty()) return std::nullopt;
 
   Appearance frame = StartAppearance(annot, "", ClampedOpacityOf(annot));
   frame.content.Clear();
   if (has_line) {  // as thin as can be if the box has no border
     Appearance line = StartAppearance(annot, "", ClampedOpacityOf(annot));
-    line.content.Colour(colour, Ink::Stroke);
+    line.content.Color(color, Ink::Stroke);
     AnnotWriteStrokeStyle(line.content, dictionary, width);
     AnnotWriteCalloutLine(line.content, dictionary, width >= kNoBorder ? width : 1);
     AppendUnchanged(frame, line);
   }
   const CJXQ_FloatRect box = is_callout ? AnnotGetInnerRect(annot) : AnnotGetRectFromDict(annot);
   const MaybeAppearance rectangle =
-      AnnotBuildRectangleAppearance(annot, box, has_border ? width : 0, ground, colour);
+      AnnotBuildRectangleAppearance(annot, box, has_border ? width : 0, ground, color);
   if (rectangle) AppendUnchanged(frame, *rectangle);
   return frame;
 }

@@ -9,7 +9,7 @@
 namespace pdf {
 
 // The colour that "DA" gives the text, with one, three or four components. None for no colour.
-std::vector<float> FreeTextColourOf(const CJXQPDF_Annot& annot);
+std::vector<float> FreeTextColorOf(const CJXQPDF_Annot& annot);
 
 // The plain text: "Contents", else that of "RC". Its lines end with a line feed.
 std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot);

@@ -18,14 +18,14 @@ std::string FontName(int index) { return index == 0 ? "Liberation \"Sans\" & Co"
 
 TEST(RichContent, ReadsBackWhatItHasWritten) {
   std::vector<CJXQPVT_Word> words;
-  const auto add = [&](std::u16string_view text, int line, uint32_t colour, uint32_t style = 0) {
+  const auto add = [&](std::u16string_view text, int line, uint32_t color, uint32_t style = 0) {
     for (const char16_t character : text) {
       CJXQPVT_Word& word = words.emplace_back();
       word.character = character;
       word.place = {.section = 0, .line = line, .word = 0};
       word.props.font_index = line;
       word.props.font_size = 10.5f;
-      word.props.fill_color = colour;
+      word.props.fill_color = color;
       word.props.style_flags = style;
     }
   };
@@ -74,7 +74,7 @@ TEST(DefaultStyle, IsReadAsOtherProgramsWriteIt) {
     const char* font;
     float size;
     const char* alignment;
-    int colour;
+    int color;
   } cases[] = {
       {"font: Helvetica 12pt; text-align:left; color:#FF0000", "Helvetica", 12, "left", 0xFF0000},
       {"font: Times New Roman 12.5pt", "Times New Roman", 12.5f, "", -1},
@@ -88,7 +88,7 @@ TEST(DefaultStyle, IsReadAsOtherProgramsWriteIt) {
     EXPECT_EQ(style.font_name, c.font);
     EXPECT_EQ(style.font_size, c.size);
     EXPECT_EQ(style.text_align, c.alignment);
-    EXPECT_EQ(style.color ? static_cast<int>(*style.color) : -1, c.colour);
+    EXPECT_EQ(style.color ? static_cast<int>(*style.color) : -1, c.color);
   }
 }
 
@@ -139,7 +139,7 @@ std::vector<std::string> ShownTexts(const std::string& entries) {
     if (!text) continue;
     char place[64];
     std::snprintf(place, sizeof place, "%.0f %.0f %06x ", text->GetPosition().x, text->GetPosition().y,
-                  text->colour_state->fill_colour.GetRGB()->AsRgbWord());
+                  text->color_state->fill_color.GetRGB()->AsRgbWord());
     lines.push_back(place + std::string(WideStringToUtf8(text->GetUnicodeText())));
   }
   return lines;

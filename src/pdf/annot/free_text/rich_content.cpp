@@ -35,7 +35,7 @@ bool LooksTheSame(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
          a.props.font_index == b.props.font_index && a.props.fill_color == b.props.fill_color;
 }
 
-std::string HexColour(uint32_t argb) {
+std::string HexColor(uint32_t argb) {
   char digits[8];
   std::snprintf(digits, sizeof digits, "%06x", argb & 0xFFFFFF);
   return digits;
@@ -76,7 +76,7 @@ void WriteRichSpan(std::string& markup, std::span<const CJXQPVT_Word> run, pdf::
       props.HasStyle(pdf::word_style::kSyntheticItalic) || has_face("Italic") || has_face("Oblique");
   markup += "<span style=\"text-align:left;font-size:" + FloatToChars(props.font_size) +
             "pt;font-style:" + (is_italic ? "italic" : "normal") +
-            ";font-weight:" + (is_bold ? "bold" : "normal") + ";color:#" + HexColour(props.fill_color) +
+            ";font-weight:" + (is_bold ? "bold" : "normal") + ";color:#" + HexColor(props.fill_color) +
             ";font-family:";
   AppendEscaped(markup, font);
   markup += ";";
@@ -104,9 +104,9 @@ std::u16string StyleProperty(std::u16string_view style, std::u16string_view name
 }
 
 template <class Text>
-uint32_t ParseHexColour(const Text& text) {
-  constexpr size_t kMostDigits = 8;
-  if (text.size() > kMostDigits) return 0;
+uint32_t ParseHexColor(const Text& text) {
+  constexpr size_t kMaxDigits = 8;
+  if (text.size() > kMaxDigits) return 0;
   uint32_t value = 0;
   for (const auto c : text) {
     const int digit = c >= '0' && c <= '9'   ? c - '0'
@@ -189,7 +189,7 @@ std::optional<std::string> WriteDefaultStyle(std::span<const CJXQPVT_Word> words
   const std::string font = font_name(props.font_index);
   if (font.empty()) return "font:";
   return "font:" + font + " " + FloatToChars(props.font_size) +
-         "pt;font-stretch:Normal;text-align:left;color:#" + HexColour(props.fill_color);
+         "pt;font-stretch:Normal;text-align:left;color:#" + HexColor(props.fill_color);
 }
 
 void ParseRichTextStyle(std::u16string_view style, RichCharStyle& character) {
@@ -207,7 +207,7 @@ void ParseRichTextStyle(std::u16string_view style, RichCharStyle& character) {
   });
   apply(u"color", [&](const auto& value) {
     const std::u16string_view digits = value;
-    character.color = 0xFF000000 | ParseHexColour(digits.substr(digits[0] == u'#' ? 1 : 0));
+    character.color = 0xFF000000 | ParseHexColor(digits.substr(digits[0] == u'#' ? 1 : 0));
   });
   apply(u"text-decoration", [&](const auto& value) {
     character.underline = holds(value, u"underline") || holds(value, u"word");
@@ -279,7 +279,7 @@ pdf::DefaultStyle ParseDefaultStyle(std::string_view text) {
     if (name == "text-align") style.text_align = value;
     if (name == "color") {
       const std::string_view digits = value;
-      style.color = ParseHexColour(digits.substr(digits[0] == '#' ? 1 : 0)) & 0xFFFFFF;
+      style.color = ParseHexColor(digits.substr(digits[0] == '#' ? 1 : 0)) & 0xFFFFFF;
     }
   });
   return style;

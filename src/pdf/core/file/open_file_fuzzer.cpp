@@ -11,8 +11,8 @@
 #include "pdf/core/objects/object_writer.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  constexpr int kMostPages = 50;
-  constexpr uint32_t kMostObjects = 500;
+  constexpr int kMaxPages = 50;
+  constexpr uint32_t kMaxObjects = 500;
 
   host::InstallOwnHost();
   CJXQPDF_Parser parser;
@@ -20,13 +20,13 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (parser.StartParse(file) != pdf::ParseStatus::Success) return 0;
 
   CJXQPDF_Document& document = *parser.GetDocument();
-  for (int index = 0; index < std::min(document.GetPageCount(), kMostPages); ++index) {
+  for (int index = 0; index < std::min(document.GetPageCount(), kMaxPages); ++index) {
     if (const CJXQPDF_Dictionary* page = document.GetPage(index)) document.GetPageIndex(page->GetObjNum());
     PageLabelGetLabel(document, index);
   }
   DocLookupNamedDest(document, "name");
   document.GetRoot()->Clone(true)->Equals(document.GetRoot());
-  for (uint32_t number = 1; number <= std::min(document.GetLastObjNum(), kMostObjects); ++number) {
+  for (uint32_t number = 1; number <= std::min(document.GetLastObjNum(), kMaxObjects); ++number) {
     std::string text;
     WritePdfObject(text, document.GetIndirectObject(number), pdf::Reals::Exact);
   }

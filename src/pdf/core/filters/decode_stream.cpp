@@ -123,16 +123,16 @@ std::optional<Decoded> FlateOrLzwDecode(const CJXQPDF_Dictionary* parameters, bo
 base::Bytes FlateEncode(base::ByteSpan input) { return pdf::Deflate(input); }
 
 bool CheckDimensions(int colors, int bits_per_component, int columns) {
-  constexpr int32_t kMostBitsPerRow = 0x7FFFFFF8;
+  constexpr int32_t kMaxBitsPerRow = 0x7FFFFFF8;
   if (colors < 0 || bits_per_component < 0 || columns < 0) return false;
   const std::optional<int32_t> bits = (CheckedInt32(colors) * columns * bits_per_component).Value();
-  return bits && *bits <= kMostBitsPerRow;
+  return bits && *bits <= kMaxBitsPerRow;
 }
 
 host::ScanlineDecoderPtr CreateFaxDecoder(base::ByteSpan input, int width, int height,
                                           const CJXQPDF_Dictionary* parameters) {
   const pdf::FaxParameters fax = pdf::ReadFaxParameters(parameters);
-  const IJXQ_HostFaxCodec* codec = GetFaxModule(GetThreadEngineContextB());
+  const IJXQ_HostFaxCodec* codec = GetFaxModule(GetThreadHostModule());
   if (!codec || fax.columns < 1 || fax.columns > base::limits::kMaxFaxSide || fax.rows < 0) return nullptr;
   return codec->CreateDecoder(input, width, height, fax);
 }
@@ -140,7 +140,7 @@ host::ScanlineDecoderPtr CreateFaxDecoder(base::ByteSpan input, int width, int h
 host::ScanlineDecoderPtr CreateFlateDecoder(base::ByteSpan input, int width, int height, int components,
                                             int bits_per_component, const CJXQPDF_Dictionary* parameters) {
   const pdf::PredictorParameters prediction = pdf::ReadPredictorParameters(parameters);
-  const IJXQ_HostFlateCodec* codec = GetFlateModule(GetThreadEngineContextB());
+  const IJXQ_HostFlateCodec* codec = GetFlateModule(GetThreadHostModule());
   if (!codec || !CheckDimensions(prediction)) return nullptr;
   return codec->CreateDecoder(input, {width, height, components, bits_per_component}, prediction);
 }

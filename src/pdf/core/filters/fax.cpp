@@ -26,8 +26,8 @@ size_t FaxFindBit(base::ByteSpan bytes, size_t limit, size_t start, bool value) 
 
 // The first change to the other colour after a0; the change after it is b2.
 int FaxFindB1(base::ByteSpan reference, int columns, int a0, bool white) {
-  const size_t same_colour = a0 < 0 && white ? 0 : FaxFindBit(reference, columns, std::max(a0, 0), white);
-  return FaxFindBit(reference, columns, same_colour, !white);
+  const size_t same_color = a0 < 0 && white ? 0 : FaxFindBit(reference, columns, std::max(a0, 0), white);
+  return FaxFindBit(reference, columns, same_color, !white);
 }
 
 // Paints [start, end) black.

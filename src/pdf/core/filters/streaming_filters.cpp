@@ -50,7 +50,7 @@ void CJXQPDF_FaxFilter::DecodeRows(size_t least_bits, base::Bytes& output) {
 
 void CJXQPDF_JpegFilter::FilterFinish(base::Bytes& output) {
   const base::Bytes data = std::move(pending_);
-  const IJXQ_HostDctCodec* codec = GetJpegModule(GetThreadEngineContextB());
+  const IJXQ_HostDctCodec* codec = GetJpegModule(GetThreadHostModule());
   const host::ScanlineDecoderPtr decoder =
       codec ? codec->CreateDecoder(data, 0, 0, 0, /*color_transform=*/true) : nullptr;
   if (!decoder) return;

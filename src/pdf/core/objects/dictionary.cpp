@@ -7,8 +7,8 @@
 namespace {
 
 constexpr size_t kUsualKeyCount = 4;
-constexpr size_t kMostKeysWithoutIndex = 24;
-constexpr size_t kMostRetiredValues = 1000;
+constexpr size_t kMaxKeysWithoutIndex = 24;
+constexpr size_t kMaxRetiredValues = 1000;
 
 template <class T>
 T* SetNewContainer(CJXQPDF_Dictionary& dictionary, std::string_view key, CJXQPDF_IndirectObjects* holder) {
@@ -115,7 +115,7 @@ CJXQPDF_Dictionary::Extras& CJXQPDF_Dictionary::GetExtras() {
 void CJXQPDF_Dictionary::Retire(pdf::ObjectPtr object) {
   if (!object) return;
   std::vector<pdf::ObjectPtr>& retired = GetExtras().retired;
-  if (retired.size() > kMostRetiredValues) retired.clear();
+  if (retired.size() > kMaxRetiredValues) retired.clear();
   retired.push_back(std::move(object));
 }
 
@@ -127,7 +127,7 @@ void CJXQPDF_Dictionary::Store(std::string_view key, pdf::ObjectPtr object) {
   if (entries_.empty()) entries_.reserve(kUsualKeyCount);
   entries_.push_back({std::string(key), std::move(object)});
 
-  if (size() > kMostKeysWithoutIndex) {
+  if (size() > kMaxKeysWithoutIndex) {
     auto& index = GetExtras().index;
     for (size_t position = index.size(); position < size(); ++position) {
       index.emplace(entries_[position].key, position);
@@ -139,7 +139,7 @@ pdf::ObjectPtr CJXQPDF_Dictionary::RemoveFor(std::string_view key) {
   const size_t position = Find(key);
   if (position == size()) return nullptr;
 
-  if (extras_ && size() - 1 <= kMostKeysWithoutIndex) {
+  if (extras_ && size() - 1 <= kMaxKeysWithoutIndex) {
     extras_->index.clear();
   } else if (extras_) {
     extras_->index.erase(entries_[position].key);

@@ -11,7 +11,7 @@
 
 #include "base/private_data.h"
 #include "pdf/core/objects/indirect_objects.h"
-#include "pdf/page/colour/fwd.h"
+#include "pdf/page/color/fwd.h"
 
 class CJXQPDF_DocPageData;
 class CJXQPDF_DocRenderData;

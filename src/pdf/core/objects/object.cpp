@@ -23,7 +23,7 @@ const CJXQPDF_Object* FollowReferences(const CJXQPDF_Object* object) {
 }
 
 int TruncateReal(float value) {
-  constexpr float kBeyondInt = 2147483648.0F;
+  constexpr float kBeyondInt = 2147483648.0f;
   return std::fabs(value) < kBeyondInt ? static_cast<int>(value) : INT_MIN;
 }
 

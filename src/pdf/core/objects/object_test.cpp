@@ -32,10 +32,10 @@ TEST(Object, ReadersConvertOrGiveTheNeutralValue) {
     const char* string;
   };
   const Case cases[] = {
-      {"-2.9", -2, -2.9F, "-2.9"}, {"true", 1, 0, "true"},
+      {"-2.9", -2, -2.9f, "-2.9"}, {"true", 1, 0, "true"},
       {"/N", 0, 0, "N"},           {"[1]", 0, 0, ""},
       {"4 0 R", 7, 7, "7"},        {"5 0 R", 0, 0, ""},
-      {"99 0 R", 0, 0, ""},        {"4294967296.0", INT_MIN, 4294967296.0F, nullptr},
+      {"99 0 R", 0, 0, ""},        {"4294967296.0", INT_MIN, 4294967296.0f, nullptr},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.text);

@@ -48,7 +48,7 @@ std::u16string DecodeRtfText(std::string_view bytes, int charset, int document_c
   return std::u16string(std::u16string_view(CodePageDecode(code_page, bytes)));
 }
 
-int ColourComponent(int value) {
+int ColorComponent(int value) {
   value = std::max(value, 0);
   while (value > 0xFF) value >>= 8;
   return value;
@@ -76,11 +76,11 @@ const RtfReader::Word RtfReader::kWords[] = {
      [](RtfReader& r, int, bool) { r.SetFlag(rtf_flag::kSuperscript | rtf_flag::kSubscript, false); }},
     {"ulnone", false, [](RtfReader& r, int, bool) { r.SetFlag(rtf_flag::kUnderline, false); }},
     {"ul", false, [](RtfReader& r, int, bool on) { r.SetFlag(rtf_flag::kUnderline, on); }},
-    {"cf", true, [](RtfReader& r, int value, bool) { r.Looks().text_color = r.ColourAt(value); }},
+    {"cf", true, [](RtfReader& r, int value, bool) { r.Looks().text_color = r.ColorAt(value); }},
     {"highlight", true,
      [](RtfReader& r, int value, bool) {
-       r.Looks().highlight_color = value == 0 ? kNoRtfColour : r.ColourAt(value);
-       r.SetFlag(rtf_flag::kHighlight, r.Looks().highlight_color != kNoRtfColour);
+       r.Looks().highlight_color = value == 0 ? kNoRtfColor : r.ColorAt(value);
+       r.SetFlag(rtf_flag::kHighlight, r.Looks().highlight_color != kNoRtfColor);
      }},
     {"fs", true, [](RtfReader& r, int value, bool) { r.Looks().font_size = static_cast<float>(value) / 2; }},
     {"f", true, [](RtfReader& r, int value, bool) { r.SelectFont(value); }},
@@ -141,10 +141,10 @@ const RtfReader::Word RtfReader::kWords[] = {
     {"pca", false, [](RtfReader& r, int, bool) { r.document_code_page_ = 850; }},
     {"cbpat", true,
      [](RtfReader& r, int value, bool) {
-       r.result_.shading_color = value == 0 ? kNoRtfColour : r.ColourAt(value);
+       r.result_.shading_color = value == 0 ? kNoRtfColor : r.ColorAt(value);
      }},
     {"fonttbl", false, [](RtfReader& r, int, bool) { r.Now().destination = Destination::Fonts; }},
-    {"colortbl", false, [](RtfReader& r, int, bool) { r.Now().destination = Destination::Colours; }},
+    {"colortbl", false, [](RtfReader& r, int, bool) { r.Now().destination = Destination::Colors; }},
     {"stylesheet", false, [](RtfReader& r, int, bool) { r.Now().destination = Destination::Styles; }},
 };
 
@@ -170,8 +170,8 @@ const RtfReader::Word* RtfReader::FindWord(std::string_view name) {
   return word == std::end(kWords) ? nullptr : word;
 }
 
-uint32_t RtfReader::ColourAt(int index) const {
-  return index >= 0 && index < std::ssize(colours_) ? colours_[index] : 0;
+uint32_t RtfReader::ColorAt(int index) const {
+  return index >= 0 && index < std::ssize(colors_) ? colors_[index] : 0;
 }
 
 void RtfReader::SelectFont(int number) {
@@ -195,9 +195,9 @@ void RtfReader::ResetLook(const Look& look) { Looks() = look; }
 
 // The first indent is the measure of the others.
 void RtfReader::Indent(int value, bool is_first_line) {
-  constexpr int kMostTabs = 64;
+  constexpr int kMaxTabs = 64;
   if (value == 0) return;
-  const int tabs = is_first_line || indent_unit_ == 0 ? 1 : std::clamp(value / indent_unit_, 0, kMostTabs);
+  const int tabs = is_first_line || indent_unit_ == 0 ? 1 : std::clamp(value / indent_unit_, 0, kMaxTabs);
   if (is_first_line || indent_unit_ == 0) indent_unit_ = value;
   for (int i = 0; i < tabs; ++i) Append(u"    ");
 }
@@ -284,8 +284,8 @@ void RtfReader::ReadText(const std::string& bytes) {
         }
       }
       break;
-    case Destination::Colours:
-      ReadColours(bytes);
+    case Destination::Colors:
+      ReadColors(bytes);
       break;
     default:
       break;
@@ -302,7 +302,7 @@ void RtfReader::ReadTableWord(const RtfToken& token) {
       if (word == "f") font_number_ = value;
       if (word == "fcharset") font_charset_ = value;
       break;
-    case Destination::Colours:
+    case Destination::Colors:
       if (word == "red") red_ = value;
       if (word == "green") green_ = value;
       if (word == "blue") blue_ = value;
@@ -328,10 +328,10 @@ void RtfReader::FinishFont() {
   font_charset_ = 0;
 }
 
-void RtfReader::ReadColours(std::string_view bytes) {
+void RtfReader::ReadColors(std::string_view bytes) {
   for (const char byte : bytes) {
     if (byte != ';') continue;
-    colours_.push_back(ColourComponent(red_) << 16 | ColourComponent(green_) << 8 | ColourComponent(blue_));
+    colors_.push_back(ColorComponent(red_) << 16 | ColorComponent(green_) << 8 | ColorComponent(blue_));
     red_ = green_ = blue_ = 0;
   }
 }

@@ -15,7 +15,7 @@ class RtfReader {
 
  private:
   // What the text of a group is for.
-  enum class Destination : uint8_t { Document, Skipped, Fonts, Colours, Styles, StyleEntry };
+  enum class Destination : uint8_t { Document, Skipped, Fonts, Colors, Styles, StyleEntry };
 
   // How text looks; without its text, a run.
   using Look = JXQRTFTextRun;
@@ -49,7 +49,7 @@ class RtfReader {
   Group& Now() { return groups_.back(); }
   Look& Looks() { return groups_.back().look; }
   void SetFlag(uint32_t flag, bool on) { Looks().flags = on ? Looks().flags | flag : Looks().flags & ~flag; }
-  uint32_t ColourAt(int index) const;
+  uint32_t ColorAt(int index) const;
 
   void BeginGroup();
   void EndGroup();
@@ -57,7 +57,7 @@ class RtfReader {
   void ReadTableWord(const RtfToken& token);
   void ReadText(const std::string& bytes);
   void FinishFont();
-  void ReadColours(std::string_view bytes);
+  void ReadColors(std::string_view bytes);
 
   void SelectFont(int number);
   void ApplyStyle(StyleKind kind, int number);
@@ -72,7 +72,7 @@ class RtfReader {
   int groups_too_deep_ = 0;  // they share the state of the deepest that has one
 
   std::map<int, Font> fonts_;
-  std::vector<uint32_t> colours_;
+  std::vector<uint32_t> colors_;
   std::map<StyleKey, Style> styles_;
 
   // The table entry that is being read.

@@ -10,7 +10,7 @@
 
 namespace pdf {
 
-constexpr uint32_t kNoRtfColour = 0xFFFFFF;
+constexpr uint32_t kNoRtfColor = 0xFFFFFF;
 
 // Bits of JXQRTFTextRun::flags.
 namespace rtf_flag {
@@ -30,7 +30,7 @@ struct JXQRTFTextRun {
   std::u16string font_name;  // empty: none was chosen
   int charset = -1;          // of that font, as Windows counts them; -1: none
   uint32_t text_color = 0;   // RGB
-  uint32_t highlight_color = pdf::kNoRtfColour;
+  uint32_t highlight_color = pdf::kNoRtfColor;
   float font_size = 12;
   uint32_t flags = 0;
   std::u16string text;
@@ -40,7 +40,7 @@ namespace pdf {
 
 struct RtfText {
   std::vector<JXQRTFTextRun> runs;
-  uint32_t shading_color = kNoRtfColour;  // behind all that has no highlight of its own
+  uint32_t shading_color = kNoRtfColor;  // behind all that has no highlight of its own
 };
 
 }  // namespace pdf

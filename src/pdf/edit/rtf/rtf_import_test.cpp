@@ -19,7 +19,7 @@ std::string Describe(const pdf::RtfText& text) {
     }
     if (run.font_size != 12) look += std::to_string(run.font_size).substr(0, 4);
     if (run.text_color) look += CJXQ_ByteString::Format("#%06X", run.text_color);
-    if (run.highlight_color != pdf::kNoRtfColour)
+    if (run.highlight_color != pdf::kNoRtfColor)
       look += CJXQ_ByteString::Format("!%06X", run.highlight_color);
     if (!run.font_name.empty()) look += Utf16ToUtf8String(run.font_name);
     all += "[" + look + (look.empty() ? "" : ":") + Utf16ToUtf8String(run.text) + "]";

@@ -10,7 +10,7 @@ using namespace pdf::package;
 namespace {
 
 CJXQPDF_PackageBlob Inflate(base::ByteSpan stored) {
-  std::optional<pdf::Decoded> decoded = GetFlateModule(GetThreadEngineContextB())->DecodeBuffer(stored, 0);
+  std::optional<pdf::Decoded> decoded = GetFlateModule(GetThreadHostModule())->DecodeBuffer(stored, 0);
   if (!decoded) return {};
   const auto bytes = std::make_shared<const base::Bytes>(std::move(decoded->data));
   return {*bytes, bytes};

@@ -101,7 +101,7 @@ std::unique_ptr<CJXQPDF_Type3Glyph> CJXQPDF_Type3Font::ParseGlyph(uint32_t code,
   box.Transform(font_matrix_);
 
   auto glyph = std::make_unique<CJXQPDF_Type3Glyph>();
-  glyph->is_coloured = stated.coloured;
+  glyph->is_colored = stated.colored;
   glyph->width = Rounded(static_cast<float>(stated.width) * font_matrix_.GetXUnit());
   glyph->box = {Rounded(box.left * kPerEm), Rounded(box.top * kPerEm), Rounded(box.right * kPerEm),
                 Rounded(box.bottom * kPerEm)};

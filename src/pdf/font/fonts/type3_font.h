@@ -24,8 +24,8 @@ struct CJXQPDF_Type3Glyph {
   // content, which must be drawn from `form`. Defined beside the text renderer.
   bool TakeSingleImage(CJXQPDF_Document* document);
 
-  bool is_coloured = false;  // "d0": it sets its own colours
-  int width = 0;             // this and the box: in 1/1000 of text space
+  bool is_colored = false;  // "d0": it sets its own colours
+  int width = 0;            // this and the box: in 1/1000 of text space
   pdf::GlyphBox box;
 
   std::unique_ptr<CJXQPDF_Form> form;                // null if the glyph draws nothing

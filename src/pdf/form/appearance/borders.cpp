@@ -16,11 +16,11 @@ CJXQ_PathData Polygon(std::initializer_list<CJXQ_PointF> corners) {
   return path;
 }
 
-void DrawFrame(Canvas& canvas, const CJXQ_FloatRect& rect, float width, const CPWL_Color& colour) {
+void DrawFrame(Canvas& canvas, const CJXQ_FloatRect& rect, float width, const CPWL_Color& color) {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
   path.AppendRect(rect.left + width, rect.bottom + width, rect.right - width, rect.top - width);
-  canvas.Fill(path, colour, FillRule::EvenOdd);
+  canvas.Fill(path, color, FillRule::EvenOdd);
 }
 
 LineStyle LineOf(const WidgetBorder& border) {
@@ -55,7 +55,7 @@ void DrawBorder(Canvas& canvas, const CJXQ_FloatRect& rect, const WidgetBorder& 
                              {r - half, t - half},
                              {r - half, b + half},
                              {l + half, b + half}}),
-                    border.colour, LineOf(border));
+                    border.color, LineOf(border));
       return;
     case CPWL_BorderStyle::Beveled:
     case CPWL_BorderStyle::Inset: {
@@ -74,14 +74,14 @@ void DrawBorder(Canvas& canvas, const CJXQ_FloatRect& rect, const WidgetBorder& 
                            {r - full, b + full},
                            {r - full, t - full}}),
                   border.right_bottom);
-      DrawFrame(canvas, rect, half, border.colour);
+      DrawFrame(canvas, rect, half, border.color);
       return;
     }
     case CPWL_BorderStyle::Underline:
-      canvas.Stroke(Polygon({{l, b + half}, {r, b + half}}), border.colour, LineOf(border));
+      canvas.Stroke(Polygon({{l, b + half}, {r, b + half}}), border.color, LineOf(border));
       return;
     case CPWL_BorderStyle::Solid:
-      DrawFrame(canvas, rect, border.width, border.colour);
+      DrawFrame(canvas, rect, border.width, border.color);
       return;
   }
 }
@@ -89,7 +89,7 @@ void DrawBorder(Canvas& canvas, const CJXQ_FloatRect& rect, const WidgetBorder& 
 void DrawCircleBorder(Canvas& canvas, const CJXQ_FloatRect& rect, const WidgetBorder& border) {
   if (border.width <= 0) return;
   if (!border.HasBevel()) {
-    canvas.Stroke(BuildCirclePath(FloatRectDeflatedCopy(rect, border.width / 2)), border.colour,
+    canvas.Stroke(BuildCirclePath(FloatRectDeflatedCopy(rect, border.width / 2)), border.color,
                   LineOf(border));
     return;
   }
@@ -97,7 +97,7 @@ void DrawCircleBorder(Canvas& canvas, const CJXQ_FloatRect& rect, const WidgetBo
   constexpr float kBottomRight = kTopLeft + std::numbers::pi_v<float>;
   const LineStyle line{.width = border.width / 2};
   const CJXQ_FloatRect inner = FloatRectDeflatedCopy(rect, line.width * 0.75f);
-  canvas.Stroke(BuildCirclePath(rect), border.colour, line);
+  canvas.Stroke(BuildCirclePath(rect), border.color, line);
   canvas.Stroke(BuildHalfCirclePath(inner, kTopLeft), border.left_top, line);
   canvas.Stroke(BuildHalfCirclePath(inner, kBottomRight), border.right_bottom, line);
 }

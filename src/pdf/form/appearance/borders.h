@@ -16,7 +16,7 @@ namespace pdf {
 struct WidgetBorder {
   CPWL_BorderStyle style = CPWL_BorderStyle::Solid;
   float width = 1;  // with the bevel
-  CPWL_Color colour;
+  CPWL_Color color;
   CPWL_Color left_top, right_bottom;  // of the bevel
   CPWL_Dash dash;
 

@@ -159,7 +159,7 @@ void DrawFace(ContentCanvas& canvas, const CJXQ_FloatRect& rect, const Face& fac
   content = text.RearrangeAll();
   const float to_middle = (content.Height() - layout.caption.Height()) / 2;
   const auto clip = canvas.Clip(rect);
-  canvas.Text(GetTextRuns(text, fonts, {.offset = {0, to_middle}}), fonts, look.text_colour);
+  canvas.Text(GetTextRuns(text, fonts, {.offset = {0, to_middle}}), fonts, look.text_color);
 }
 
 }  // namespace
@@ -174,7 +174,7 @@ void DrawCheckable(ContentCanvas& canvas, const CJXQPDF_FormControl& control, bo
     canvas.FillRect(look.window, is_down ? ColorSubtract(look.background, kPressedShade) : look.background);
     DrawBorder(canvas, look.window, is_down ? look.border.Pressed() : look.border);
   }
-  if (is_checked) DrawMark(canvas, look.client, mark, look.text_colour, is_radio);
+  if (is_checked) DrawMark(canvas, look.client, mark, look.text_color, is_radio);
 }
 
 void DrawPushButton(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,

@@ -5,29 +5,29 @@
 
 namespace pdf {
 
-void Canvas::FillRect(const CJXQ_FloatRect& rect, const CPWL_Color& colour) {
+void Canvas::FillRect(const CJXQ_FloatRect& rect, const CPWL_Color& color) {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
-  Fill(path, colour);
+  Fill(path, color);
 }
 
-void ContentCanvas::Fill(const CJXQ_PathData& path, const CPWL_Color& colour, FillRule rule) {
-  if (colour.type == DAColorType::None || path.empty()) return;
-  content_.Raw("q\n").Colour(ComponentsOf(colour), Ink::Fill).WritePath(path.points()).Paint(rule, false);
+void ContentCanvas::Fill(const CJXQ_PathData& path, const CPWL_Color& color, FillRule rule) {
+  if (color.type == DAColorType::None || path.empty()) return;
+  content_.Raw("q\n").Color(ComponentsOf(color), Ink::Fill).WritePath(path.points()).Paint(rule, false);
   content_.Raw("Q\n");
 }
 
-void ContentCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& colour, const LineStyle& line) {
-  if (colour.type == DAColorType::None || path.empty()) return;
-  content_.Raw("q\n").Colour(ComponentsOf(colour), Ink::Stroke).Width(line.width);
+void ContentCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& color, const LineStyle& line) {
+  if (color.type == DAColorType::None || path.empty()) return;
+  content_.Raw("q\n").Color(ComponentsOf(color), Ink::Stroke).Width(line.width);
   if (line.dash != std::array<float, 2>{}) content_.Dash(line.dash, line.phase);
   if (line.is_round) content_.Raw("1 J 1 j\n");
   content_.WritePath(path.points()).Paint(FillRule::None, true).Raw("Q\n");
 }
 
-void ContentCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& colour) {
+void ContentCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& color) {
   if (runs.empty()) return;
-  content_.Operator("BT").Colour(ComponentsOf(colour), Ink::Fill);
+  content_.Operator("BT").Color(ComponentsOf(color), Ink::Fill);
   CJXQ_PointF last;
   const TextRun* before = nullptr;
   for (const TextRun& run : runs) {

@@ -101,31 +101,31 @@ CJXQ_PathData BuildHalfCirclePath(const CJXQ_FloatRect& rect, float radians) {
   return path;
 }
 
-void pdf::DrawMark(Canvas& canvas, const CJXQ_FloatRect& rect, CPWL_GlyphStyle style, CPWL_Color colour,
+void pdf::DrawMark(Canvas& canvas, const CJXQ_FloatRect& rect, CPWL_GlyphStyle style, CPWL_Color color,
                    bool is_radio_button) {
   constexpr float kSmallerMark = 2.0f / 3, kDot = 0.5f;
-  if (colour.type == DAColorType::None) colour = GrayColor(0);
+  if (color.type == DAColorType::None) color = GrayColor(0);
   const CJXQ_FloatRect square = FloatRectCenterSquare(rect);
   const CJXQ_FloatRect smaller = FloatRectScaledAboutCenter(square, kSmallerMark);
   switch (style) {
     case CPWL_GlyphStyle::Circle:
       canvas.Fill(BuildCirclePath(is_radio_button ? FloatRectScaledAboutCenter(square, kDot) : smaller),
-                  colour);
+                  color);
       return;
     case CPWL_GlyphStyle::Cross:
-      canvas.Stroke(BuildCrossPath(square), colour, {});
+      canvas.Stroke(BuildCrossPath(square), color, {});
       return;
     case CPWL_GlyphStyle::Diamond:
-      canvas.Fill(BuildDiamondPath(smaller), colour);
+      canvas.Fill(BuildDiamondPath(smaller), color);
       return;
     case CPWL_GlyphStyle::Square:
-      canvas.Fill(BuildSquarePath(smaller), colour);
+      canvas.Fill(BuildSquarePath(smaller), color);
       return;
     case CPWL_GlyphStyle::Star:
-      canvas.Fill(BuildStarPath(smaller), colour);
+      canvas.Fill(BuildStarPath(smaller), color);
       return;
     case CPWL_GlyphStyle::Check:
-      canvas.Fill(BuildCheckPath(square), colour);
+      canvas.Fill(BuildCheckPath(square), color);
       return;
   }
 }

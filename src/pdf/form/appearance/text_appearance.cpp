@@ -38,17 +38,17 @@ class FieldText {
   float Height() const { return content_.Height(); }
   CJXQ_PointF OffsetToMiddle() const { return {0, (content_.Height() - box_.Height()) / 2}; }
 
-  void Draw(ContentCanvas& canvas, const CPWL_Color& colour, const TextRunOptions& options = {}) {
-    canvas.Text(GetTextRuns(text, fonts_, options), fonts_, colour);
+  void Draw(ContentCanvas& canvas, const CPWL_Color& color, const TextRunOptions& options = {}) {
+    canvas.Text(GetTextRuns(text, fonts_, options), fonts_, color);
   }
 
   // With the marks of field text, and clipped if it does not fit.
-  void DrawField(ContentCanvas& canvas, const CPWL_Color& colour, const TextRunOptions& options) {
+  void DrawField(ContentCanvas& canvas, const CPWL_Color& color, const TextRunOptions& options) {
     const std::vector<TextRun> runs = GetTextRuns(text, fonts_, options);
     if (runs.empty()) return;
     const auto mark = canvas.MarkFieldText();
     const auto clip = canvas.Clip(box_);
-    canvas.Text(runs, fonts_, colour);
+    canvas.Text(runs, fonts_, color);
   }
 
   CJXQPDF_VariableText text;
@@ -83,7 +83,7 @@ void DrawCombLines(Canvas& canvas, const WidgetLook& look, int cells) {
   }
   LineStyle line{.width = look.border.width};
   if (look.border.style == CPWL_BorderStyle::Dashed) line.dash = {3, 3};
-  canvas.Stroke(lines, look.border.colour, line);
+  canvas.Stroke(lines, look.border.color, line);
 }
 
 }  // namespace
@@ -114,7 +114,7 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
   }
   shown.SetFontSize(font_size);
   shown.Set(own_value);
-  shown.DrawField(canvas, look.text_colour,
+  shown.DrawField(canvas, look.text_color,
                   {.offset = has_lines ? CJXQ_PointF{} : shown.OffsetToMiddle(), .word_by_word = is_comb});
 }
 
@@ -133,7 +133,7 @@ void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA
   shown.Set(value         ? CJXQ_WideString(*value)
             : option >= 0 ? field.FormFieldGetOptionLabel(option)
                           : field.FormFieldGetValue());
-  shown.DrawField(canvas, look.text_colour, {.offset = shown.OffsetToMiddle()});
+  shown.DrawField(canvas, look.text_color, {.offset = shown.OffsetToMiddle()});
 }
 
 int FirstShownOption(const CJXQPDF_FormControl& control, const std::vector<int>& selection, float height,
@@ -171,7 +171,7 @@ int DrawListBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_F
     row.Set(field.FormFieldGetOptionLabel(i));
     const bool is_selected = std::ranges::count(selection, i) > 0;
     if (is_selected) canvas.FillRect({look.client.left, look.client.right, y - row.Height(), y}, kSelected);
-    row.Draw(canvas, is_selected ? GrayColor(0) : look.text_colour, {.offset = {0, y}});
+    row.Draw(canvas, is_selected ? GrayColor(0) : look.text_color, {.offset = {0, y}});
     y -= row.Height();
   }
   return first;

@@ -193,7 +193,7 @@ TEST(FieldAppearance, SenselessNumbersEndSoon) {
   }
 }
 
-TEST(WidgetColour, ConvertsBetweenKinds) {
+TEST(WidgetColor, ConvertsBetweenKinds) {
   using enum DAColorType;
   const struct {
     CPWL_Color from;

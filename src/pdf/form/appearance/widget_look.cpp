@@ -83,11 +83,11 @@ WidgetLook ReadWidgetLook(const CJXQPDF_FormControl& control) {
   look.matrix = MatrixFor(rotation, rect.Width(), rect.Height());
   look.background = characteristics.GetColor("BG");
   look.border = ReadBorder(control.GetWidget(), look.background);
-  look.border.colour = characteristics.GetColor("BC");
+  look.border.color = characteristics.GetColor("BC");
   look.client = FloatRectDeflatedCopy(look.window, look.border.width);
 
   const CJXQPDF_DAString text = control.FormControlGetDefaultAppearance();
-  if (text.DAStringHasColor(DAPaint::Fill)) look.text_colour = text.DAStringGetColor(DAPaint::Fill);
+  if (text.DAStringHasColor(DAPaint::Fill)) look.text_color = text.DAStringGetColor(DAPaint::Fill);
   look.font_size = text.DAStringGetFont().size;
   if (!(std::abs(look.font_size) >= kAutomaticSize)) look.font_size = 0;
   const int alignment = control.FormControlGetAlignment();

@@ -14,7 +14,7 @@ struct WidgetLook {
   CPWL_Color background;
   WidgetBorder border;
 
-  CPWL_Color text_colour = GrayColor(0);
+  CPWL_Color text_color = GrayColor(0);
   float font_size = 0;  // 0: what fits
   TextAlignment alignment = TextAlignment::Left;
 };

@@ -16,9 +16,9 @@ constexpr float kDayCell = 25.2f;
 constexpr float kCalendarText = 9.8f;
 constexpr int kYearsEachWay = 150;
 constexpr pdf::Corners kDayCorners{.radius = 6, .scale = 0.7f};
-constexpr CPWL_Color kAccent = pdf::HexColour(0x1F69E0);
-constexpr CPWL_Color kCalendarGrey = pdf::HexColour(0x666666);
-constexpr CPWL_Color kHotGrey = pdf::HexColour(0xE0E0E0);
+constexpr CPWL_Color kAccent = pdf::HexColor(0x1F69E0);
+constexpr CPWL_Color kCalendarGrey = pdf::HexColor(0x666666);
+constexpr CPWL_Color kHotGrey = pdf::HexColor(0xE0E0E0);
 
 }  // namespace
 
@@ -212,14 +212,14 @@ void CPWL_Calendar::DrawDay(pdf::Canvas& canvas, Cell cell) {
   if (date == today_) pdf::StrokeRoundedRect(canvas, rect, kAccent, kDayCorners);
   const std::string digits = std::to_string(unsigned(date.day()));
   captions_.DrawCentred(canvas, std::u16string(digits.begin(), digits.end()), rect, kCalendarText,
-                        !IsShownMonth(date) ? pdf::HexColour(0xBDBDBD)
+                        !IsShownMonth(date) ? pdf::HexColor(0xBDBDBD)
                         : is_selected       ? pdf::GrayColor(1)
                                             : pdf::GrayColor(0));
 }
 
 void CPWL_Calendar::DrawButton(pdf::Canvas& canvas, Button button) {
   const CJXQ_FloatRect rect = GetButtonRect(button);
-  const CPWL_Color face = pressed_button_ == button ? pdf::HexColour(0xE8E8E8)
+  const CPWL_Color face = pressed_button_ == button ? pdf::HexColor(0xE8E8E8)
                           : hot_button_ == button   ? kHotGrey
                                                     : pdf::GrayColor(1);
   pdf::FillRoundedRect(canvas, rect, face, {.radius = 3});
@@ -232,7 +232,7 @@ void CPWL_Calendar::DrawButton(pdf::Canvas& canvas, Button button) {
       pdf::StrokeCirclePolygon(canvas, rect.Center(), kCalendarGrey, 4.5f, 0.7f);
       break;
     case Button::SelectToday:
-      captions_.DrawCentred(canvas, u"选择今天", rect, kCalendarText, pdf::HexColour(0x1E5FC7));
+      captions_.DrawCentred(canvas, u"选择今天", rect, kCalendarText, pdf::HexColor(0x1E5FC7));
       break;
   }
 }
@@ -243,7 +243,7 @@ void CPWL_Calendar::Draw(pdf::Canvas& canvas) {
   const CJXQ_FloatRect client = GetClientRect();
   if (client.IsEmpty()) return;
   canvas.FillRect(client, pdf::GrayColor(1));
-  pdf::StrokeRoundedRect(canvas, client, pdf::HexColour(0xE8E8E8), {});
+  pdf::StrokeRoundedRect(canvas, client, pdf::HexColor(0xE8E8E8), {});
   CJXQ_FloatRect shade = client;
   shade.Inflate(3, 3);
   canvas.alpha = 1;  // hardly to be seen
@@ -262,6 +262,6 @@ void CPWL_Calendar::Draw(pdf::Canvas& canvas) {
     for (int column = 0; column < kColumns; ++column) DrawDay(canvas, {row, column});
   }
   pdf::StrokeLine(canvas, {grid.left, grid.bottom}, {grid.left + kColumns * kDayCell, grid.bottom},
-                  pdf::HexColour(0xF2F2F2), 0.7f);
+                  pdf::HexColor(0xF2F2F2), 0.7f);
   for (int i = 0; i < kButtons; ++i) DrawButton(canvas, static_cast<Button>(i));
 }

@@ -11,10 +11,10 @@
 CPWL_CreateParams pdf::PopupButton::ParamsFrom(const CPWL_CreateParams& parent) {
   CPWL_CreateParams params = parent;
   params.style = PWL_STYLE_CHILD | PWL_STYLE_BORDER | PWL_STYLE_BACKGROUND | PWL_STYLE_VISIBLE;
-  params.background = HexColour(0xDCDCDC);
+  params.background = HexColor(0xDCDCDC);
   params.border_style = CPWL_BorderStyle::Beveled;
   params.border_width = 1;
-  params.border_colour = GrayColor(0);
+  params.border_color = GrayColor(0);
   params.cursor = cursor::kArrow;
   return params;
 }
@@ -44,7 +44,7 @@ class CPWL_CBButton final : public pdf::PopupButton {
       CJXQ_FloatRect face = rect;
       face.Inflate(0, -0.75f);
       const bool is_pressed = GetAppearanceState() == pdf::ControlState::Pressed;
-      canvas.FillRect(face, pdf::HexColour(is_pressed ? 0xE6E6E6 : 0xF2F2F2));
+      canvas.FillRect(face, pdf::HexColor(is_pressed ? 0xE6E6E6 : 0xF2F2F2));
     } else {
       CPWL_Wnd::Draw(canvas);
     }
@@ -56,7 +56,7 @@ class CPWL_CBButton final : public pdf::PopupButton {
     arrow.LineTo(centre.x, centre.y + tip);
     arrow.LineTo(centre.x + 3, centre.y - tip);
     if (canvas.IsScreen()) {
-      canvas.Stroke(arrow, pdf::HexColour(0x666666), {.width = 0.75f});
+      canvas.Stroke(arrow, pdf::HexColor(0x666666), {.width = 0.75f});
     } else {
       canvas.Fill(arrow, pdf::GrayColor(0));
     }
@@ -110,7 +110,7 @@ void CPWL_ComboBox::CreateChildren(const CPWL_CreateParams& params) {
   list.border_width = 1;
   list.cursor = pdf::cursor::kArrow;
   if (has_auto_size) list.font_size = kListFontSize;
-  if (list.border_colour.type == DAColorType::None) list.border_colour = pdf::GrayColor(0);
+  if (list.border_color.type == DAColorType::None) list.border_color = pdf::GrayColor(0);
   if (list.background.type == DAColorType::None) list.background = pdf::GrayColor(1);
   list_ = AddChild(std::make_unique<CPWL_CBListBox>(), list);
 }

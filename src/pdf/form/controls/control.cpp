@@ -340,7 +340,7 @@ void CPWL_Wnd::SetAppearanceState(ControlState state) {
 }
 
 CPWL_Color CPWL_Wnd::GetBorderColor() const {
-  return HasFlag(PWL_STYLE_BORDER) ? params_.border_colour : CPWL_Color{};
+  return HasFlag(PWL_STYLE_BORDER) ? params_.border_color : CPWL_Color{};
 }
 
 CPWL_Color CPWL_Wnd::GetBevelLightColor(CPWL_BorderStyle style) const {
@@ -356,7 +356,7 @@ CPWL_Color CPWL_Wnd::GetBevelShadowColor(CPWL_BorderStyle style) const {
 pdf::WidgetBorder CPWL_Wnd::GetBorder() const {
   return {.style = GetBorderStyle(),
           .width = static_cast<float>(GetBorderWidth()),
-          .colour = GetBorderColor(),
+          .color = GetBorderColor(),
           .left_top = GetBevelLightColor(GetBorderStyle()),
           .right_bottom = GetBevelShadowColor(GetBorderStyle()),
           .dash = GetBorderDash()};
@@ -435,7 +435,7 @@ void CPWL_Wnd::DrawBoundsHint(pdf::Canvas& canvas, const CJXQ_FloatRect& rect) {
   around.Inflate(kMargin, kMargin);
   pdf::WidgetBorder border;
   border.width = kMargin;
-  border.colour = pdf::GrayColor(screen.IsMirrored() ? 0.0f : 1.0f);
+  border.color = pdf::GrayColor(screen.IsMirrored() ? 0.0f : 1.0f);
   DrawBorder(canvas, around, border);
 }
 
@@ -457,24 +457,24 @@ bool CPWL_Wnd::HasStateColor(ControlState state) const {
 
 CPWL_Wnd::StateColor CPWL_Wnd::GetStateFillColor(ControlState state) const {
   if (HasStateFillColor(state)) {
-    const pdf::StateColour own = *GetAttachedData()->widget->GetBackgroundOverride(static_cast<int>(state));
-    return {own.colour, own.alpha};
+    const pdf::StateColor own = *GetAttachedData()->widget->GetBackgroundOverride(static_cast<int>(state));
+    return {own.color, own.alpha};
   }
   return state == ControlState::Normal ? StateColor{} : StateColor{pdf::RgbColor(1, 1, 1), UINT8_MAX};
 }
 
 CPWL_Wnd::StateColor CPWL_Wnd::GetStateBorderColor(ControlState state) const {
   if (HasStateBorderColor(state)) {
-    const pdf::StateColour own = *GetAttachedData()->widget->GetBorderOverride(static_cast<int>(state));
-    return {own.colour, own.alpha};
+    const pdf::StateColor own = *GetAttachedData()->widget->GetBorderOverride(static_cast<int>(state));
+    return {own.color, own.alpha};
   }
   switch (state) {
     case ControlState::Normal:
       return {pdf::RgbColor(0, 0, 0), 0};
     case ControlState::Hovered:
-      return {pdf::kHoverColour, UINT8_MAX};
+      return {pdf::kHoverColor, UINT8_MAX};
     case ControlState::Pressed:
       break;
   }
-  return {pdf::kPressedColour, UINT8_MAX};
+  return {pdf::kPressedColor, UINT8_MAX};
 }

@@ -79,9 +79,9 @@ struct CPWL_CreateParams {
   CPWL_Color background;
   CPWL_BorderStyle border_style = CPWL_BorderStyle::Solid;
   int border_width = 1;
-  CPWL_Color border_colour;
-  CPWL_Color text_colour;
-  CPWL_Color text_stroke_colour;
+  CPWL_Color border_color;
+  CPWL_Color text_color;
+  CPWL_Color text_stroke_color;
   uint8_t transparency = UINT8_MAX;  // 255: opaque
   float font_size = 9;
   CPWL_Dash dash;
@@ -157,12 +157,12 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   void InvalidateRect(const CJXQ_FloatRect* rect = nullptr);
   virtual void SetCursor();
 
-  virtual void SetTextColor(const CPWL_Color& colour) { params_.text_colour = colour; }
-  virtual void SetTextStrokeColor(const CPWL_Color& colour) { params_.text_stroke_colour = colour; }
+  virtual void SetTextColor(const CPWL_Color& color) { params_.text_color = color; }
+  virtual void SetTextStrokeColor(const CPWL_Color& color) { params_.text_stroke_color = color; }
   virtual CPWL_Color GetBackgroundColor() const { return params_.background; }
   virtual CPWL_Color GetBorderColor() const;
-  virtual CPWL_Color GetTextColor() const { return params_.text_colour; }
-  virtual CPWL_Color GetTextStrokeColor() const { return params_.text_stroke_colour; }
+  virtual CPWL_Color GetTextColor() const { return params_.text_color; }
+  virtual CPWL_Color GetTextStrokeColor() const { return params_.text_stroke_color; }
   virtual CPWL_Color GetBevelLightColor(CPWL_BorderStyle style) const;
   virtual CPWL_Color GetBevelShadowColor(CPWL_BorderStyle style) const;
   CPWL_BorderStyle GetBorderStyle() const { return params_.border_style; }
@@ -252,7 +252,7 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   bool HasStateBorderColor(pdf::ControlState state) const;
   bool HasStateColor(pdf::ControlState state) const;  // either
   struct StateColor {
-    CPWL_Color colour;
+    CPWL_Color color;
     uint8_t alpha = 0;
   };
   StateColor GetStateFillColor(pdf::ControlState state) const;

@@ -24,7 +24,7 @@ class CPWL_DEButton final : public pdf::PopupButton {
     pdf::FillPolygon(canvas,
                      std::array{centre + CJXQ_PointF{-kHalfWidth, -tip},
                                 centre + CJXQ_PointF{kHalfWidth, -tip}, centre + CJXQ_PointF{0, tip}},
-                     pdf::HexColour(0x666666));
+                     pdf::HexColor(0x666666));
   }
 };
 
@@ -49,7 +49,7 @@ void CPWL_DateEdit::CreateChildren(const CPWL_CreateParams& params) {
   calendar.style = PWL_STYLE_CHILD | PWL_STYLE_BORDER | PWL_STYLE_BACKGROUND | PWL_STYLE_NOREFRESHCLIP;
   calendar.background = pdf::GrayColor(1);
   calendar.border_width = 1;
-  calendar.border_colour = pdf::GrayColor(0);
+  calendar.border_color = pdf::GrayColor(0);
   calendar.cursor = pdf::cursor::kArrow;
   calendar_ = AddChild(std::make_unique<CPWL_Calendar>(), calendar);
 }

@@ -253,14 +253,14 @@ void CPWL_EditCtrl::Redo() {
 // ---- Where the text lies ----
 
 float CPWL_EditCtrl::GetCentringShift() {
-  constexpr float kMostLines = 3;
+  constexpr float kMaxLines = 3;
   if (!IsMultiLine() || edit_.GetTotalLines() != 1) return 0;
   CJXQ_Edit_Iterator it = edit_.GetIterator();
   const std::optional<CJXQPVT_Line> line = it.GetLine();
   if (!line) return 0;
   const CJXQ_FloatRect client = GetClientRect();
   const float line_height = line->ascent - line->descent;
-  if (client.Height() > kMostLines * line_height - kEditTolerance) return 0;
+  if (client.Height() > kMaxLines * line_height - kEditTolerance) return 0;
   return client.Center().y - (line->y + (line->ascent + line->descent) / 2);
 }
 

@@ -60,7 +60,7 @@ void CPWL_Edit::DrawThemedFrame(pdf::Canvas& canvas) {
   } else if (HasStateFillColor(state)) {
     const StateColor fill = GetStateFillColor(state);
     canvas.alpha = fill.alpha;
-    canvas.FillRect(face, fill.colour);
+    canvas.FillRect(face, fill.color);
   } else if (CoversInk(static_cast<const pdf::ScreenCanvas&>(canvas), face)) {
     canvas.alpha = GetTransparency();
     canvas.FillRect(face, GetBackgroundColor());
@@ -69,11 +69,11 @@ void CPWL_Edit::DrawThemedFrame(pdf::Canvas& canvas) {
   }
   pdf::WidgetBorder border;
   border.width = 0.7518797f;
-  border.colour = state == ControlState::Hovered ? pdf::kHoverColour : pdf::kPressedColour;
+  border.color = state == ControlState::Hovered ? pdf::kHoverColor : pdf::kPressedColor;
   canvas.alpha = UINT8_MAX;
   if (HasStateBorderColor(state)) {
     const StateColor own = GetStateBorderColor(state);
-    border.colour = own.colour;
+    border.color = own.color;
     canvas.alpha = own.alpha;
   }
   DrawBorder(canvas, frame, border);
@@ -96,18 +96,18 @@ void CPWL_Edit::DrawCombLines(pdf::Canvas& canvas, bool is_themed) {
     lines.LineTo(x, client.top);
   }
   const ControlState state = GetAppearanceState();
-  CPWL_Color colour = GetBorderColor();
+  CPWL_Color color = GetBorderColor();
   if (is_themed && HasStateBorderColor(state)) {
-    colour = GetStateBorderColor(state).colour;
+    color = GetStateBorderColor(state).color;
   } else if (is_themed && state != ControlState::Normal) {
-    colour = state == ControlState::Hovered ? pdf::kHoverColour : pdf::kPressedColour;
+    color = state == ControlState::Hovered ? pdf::kHoverColor : pdf::kPressedColor;
   }
   pdf::LineStyle line{.width = static_cast<float>(GetBorderWidth())};
   if (GetBorderStyle() == CPWL_BorderStyle::Dashed) {
     line.dash = {static_cast<float>(GetBorderDash().dash), static_cast<float>(GetBorderDash().gap)};
     line.phase = static_cast<float>(GetBorderDash().phase);
   }
-  canvas.Stroke(lines, colour, line);
+  canvas.Stroke(lines, color, line);
 }
 
 void CPWL_Edit::DrawText(pdf::Canvas& canvas, bool is_themed) {
@@ -115,7 +115,7 @@ void CPWL_Edit::DrawText(pdf::Canvas& canvas, bool is_themed) {
   const CJXQ_FloatRect clip = HasFlag(pdf::edit_style::kOverflow) ? CJXQ_FloatRect{} : GetClientRect();
   canvas.alpha = GetTransparency();
   pdf::DrawEditText(canvas, GetEdit(),
-                    {.colour = is_themed ? pdf::HexColour(0x666666) : GetTextColor(),
+                    {.color = is_themed ? pdf::HexColor(0x666666) : GetTextColor(),
                      .clip = clip,
                      .offset = lift,
                      .mark_selection = [this](const CJXQ_FloatRect& area) { return ReportSelection(area); }});

@@ -19,7 +19,7 @@ enum MenuCommand {
   kMenuWords
 };
 
-constexpr size_t kMostSuggestions = 5;
+constexpr size_t kMaxSuggestions = 5;
 
 }  // namespace
 
@@ -52,7 +52,7 @@ bool CPWL_Edit::OnRightUp(CJXQ_PointF point, Flags flags) {
   if (!IsReadOnly() && spelling_ && !spelled.empty() && !spelling_->IsCorrect(spelled)) {
     suggestions = spelling_->GetSuggestions(spelled);
   }
-  for (size_t i = 0; i < std::min(suggestions.size(), kMostSuggestions); ++i) {
+  for (size_t i = 0; i < std::min(suggestions.size(), kMaxSuggestions); ++i) {
     items.push_back({.command = kMenuWords + static_cast<int>(i), .label = suggestions[i]});
   }
   if (!items.empty()) items.emplace_back();
@@ -105,7 +105,7 @@ void CPWL_Edit::RunMenuCommand(int command, const CJXQ_Edit::Range& word,
       break;
   }
   const size_t suggestion = static_cast<size_t>(command) - kMenuWords;
-  if (command < kMenuWords || suggestion >= std::min(suggestions.size(), kMostSuggestions)) return;
+  if (command < kMenuWords || suggestion >= std::min(suggestions.size(), kMaxSuggestions)) return;
   GetEdit().SetSel(word.begin, word.end);
   ReplaceSelection(suggestions[suggestion]);
 }

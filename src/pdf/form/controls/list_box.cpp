@@ -163,12 +163,12 @@ bool CPWL_ListBox::IsThemed(const pdf::Canvas& canvas) const {
 void CPWL_ListBox::DrawStateBorder(pdf::Canvas& canvas) {
   pdf::WidgetBorder border;
   border.width = 0.75f;
-  border.colour = GetAppearanceState() == ControlState::Hovered ? pdf::kHoverColour : pdf::kPressedColour;
+  border.color = GetAppearanceState() == ControlState::Hovered ? pdf::kHoverColor : pdf::kPressedColor;
   DrawBorder(canvas, GetWindowRect(), border);
 }
 
 void CPWL_ListBox::DrawItem(pdf::Canvas& canvas, int index) {
-  constexpr CPWL_Color kHotRow = pdf::HexColour(0xF2F2F2), kSelectedRow = pdf::HexColour(0xE6E6E6);
+  constexpr CPWL_Color kHotRow = pdf::HexColor(0xF2F2F2), kSelectedRow = pdf::HexColor(0xE6E6E6);
   constexpr uint8_t kRowTextAlpha = 0xCC;
   const CJXQ_FloatRect rect = list_.GetItemRect(index).Intersected(GetClientRect());
   const bool is_hot = canvas.IsScreen() && index == list_.GetHotIndex();

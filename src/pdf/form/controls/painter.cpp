@@ -17,19 +17,19 @@ bool ScreenCanvas::IsMirrored() const {
   return options && options->ColorScheme == CJXQPDF_ColorScheme::MirroredLightness;
 }
 
-uint32_t ScreenCanvas::ToArgb(const CPWL_Color& colour) const {
-  const uint32_t argb = ColorToArgb(colour, alpha);
+uint32_t ScreenCanvas::ToArgb(const CPWL_Color& color) const {
+  const uint32_t argb = ColorToArgb(color, alpha);
   const CJXQPDF_RenderOptions* const options = device_.render_options();
   return options && argb != 0 ? options->TranslateColor(argb) : argb;
 }
 
-void ScreenCanvas::Fill(const CJXQ_PathData& path, const CPWL_Color& colour, FillRule rule) {
-  if (path.empty() || colour.type == DAColorType::None) return;
-  device_.DrawPath(path, &matrix_, nullptr, ToArgb(colour), 0, {.rule = rule});
+void ScreenCanvas::Fill(const CJXQ_PathData& path, const CPWL_Color& color, FillRule rule) {
+  if (path.empty() || color.type == DAColorType::None) return;
+  device_.DrawPath(path, &matrix_, nullptr, ToArgb(color), 0, {.rule = rule});
 }
 
-void ScreenCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& colour, const LineStyle& line) {
-  if (path.empty() || colour.type == DAColorType::None) return;
+void ScreenCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& color, const LineStyle& line) {
+  if (path.empty() || color.type == DAColorType::None) return;
   CJXQ_StrokeStyleData style;
   style.line_width = line.width;
   if (line.dash != std::array<float, 2>{}) {
@@ -40,11 +40,11 @@ void ScreenCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& colour, c
     style.line_cap = LineCap::Round;
     style.line_join = LineJoin::Round;
   }
-  device_.DrawPath(path, &matrix_, &style, 0, ToArgb(colour), {});
+  device_.DrawPath(path, &matrix_, &style, 0, ToArgb(color), {});
 }
 
-void ScreenCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& colour) {
-  const Argb fill = ToArgb(colour);
+void ScreenCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& color) {
+  const Argb fill = ToArgb(color);
   if (fill == 0) return;
   for (const TextRun& run : runs) {
     const FontPtr font = fonts.GetFontByIndex(run.font_index);
@@ -116,40 +116,37 @@ CJXQ_PathData PolygonPath(std::span<const CJXQ_PointF> corners) {
 
 }  // namespace
 
-void FillRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& colour, Corners corners) {
-  canvas.Fill(RoundedPath(rect, corners), colour);
+void FillRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color, Corners corners) {
+  canvas.Fill(RoundedPath(rect, corners), color);
 }
 
-void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& colour,
-                       Corners corners) {
-  canvas.Stroke(RoundedPath(rect, corners), colour, {.width = 1});
+void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color, Corners corners) {
+  canvas.Stroke(RoundedPath(rect, corners), color, {.width = 1});
 }
 
-void StrokeRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& colour, float line_width) {
+void StrokeRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color, float line_width) {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
-  canvas.Stroke(path, colour, {.width = line_width});
+  canvas.Stroke(path, color, {.width = line_width});
 }
 
-void StrokeLine(Canvas& canvas, CJXQ_PointF from, CJXQ_PointF to, const CPWL_Color& colour,
-                float line_width) {
-  canvas.Stroke(PolygonPath(std::array{from, to}), colour, {.width = line_width});
+void StrokeLine(Canvas& canvas, CJXQ_PointF from, CJXQ_PointF to, const CPWL_Color& color, float line_width) {
+  canvas.Stroke(PolygonPath(std::array{from, to}), color, {.width = line_width});
 }
 
-void FillPolygon(Canvas& canvas, std::span<const CJXQ_PointF> corners, const CPWL_Color& colour) {
-  canvas.Fill(PolygonPath(corners), colour, FillRule::EvenOdd);
+void FillPolygon(Canvas& canvas, std::span<const CJXQ_PointF> corners, const CPWL_Color& color) {
+  canvas.Fill(PolygonPath(corners), color, FillRule::EvenOdd);
 }
 
-void DrawChevron(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& colour, bool points_left,
-                 float scale) {
+void DrawChevron(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& color, bool points_left, float scale) {
   const float forward = points_left ? -scale : scale;
   const std::array corners{centre + CJXQ_PointF{-4 * forward, -4.75f * scale},
                            centre + CJXQ_PointF{0.75f * forward, 0},
                            centre + CJXQ_PointF{-4 * forward, 4.75f * scale}};
-  canvas.Stroke(PolygonPath(corners), colour, {.width = 1.5f * scale, .is_round = true});
+  canvas.Stroke(PolygonPath(corners), color, {.width = 1.5f * scale, .is_round = true});
 }
 
-void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& colour, float radius,
+void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& color, float radius,
                          float scale) {
   constexpr int kSides = 24;
   std::array<CJXQ_PointF, kSides + 1> corners;
@@ -157,13 +154,13 @@ void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& c
     const float angle = static_cast<float>(i) * 2 * std::numbers::pi_v<float> / kSides;
     corners[i] = centre + CJXQ_PointF{std::cos(angle), std::sin(angle)} * (radius * scale);
   }
-  canvas.Stroke(PolygonPath(corners), colour, {.width = 1.5f * scale});
+  canvas.Stroke(PolygonPath(corners), color, {.width = 1.5f * scale});
 }
 
 void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, int last) {
-  constexpr float kMostLines = 10'000;
+  constexpr float kMaxLines = 10'000;
   const float range = static_cast<float>(last - first) / rect.Height();
-  if (!(rect.Height() < kMostLines)) return;
+  if (!(rect.Height() < kMaxLines)) return;
   for (float y = rect.bottom + 0.5f; y <= rect.top - 0.5f; ++y) {
     const float gray = static_cast<float>(first) + std::trunc(range * (y - rect.bottom));
     StrokeLine(canvas, {rect.left, y}, {rect.right, y}, GrayColor(gray / 255), 1.5f);
@@ -201,7 +198,7 @@ std::vector<float> GaussianWeights(int radius) {
 
 }  // namespace
 
-void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& colour,
+void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color,
                  float blur_radius) {
   constexpr Argb kWhite = 0xFFFFFFFF;
   constexpr float kWidestBlur = 100;
@@ -219,11 +216,11 @@ void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Co
   covered.Clear(kWhite);
   device.ReadBitmap(covered, inside.left, inside.top);
   if (!shadow.Create(around.Width(), around.Height(), DIB_Argb32)) return;
-  shadow.Clear(canvas.ToArgb(colour) & 0xFFFFFF);  // what lies around shows through
+  shadow.Clear(canvas.ToArgb(color) & 0xFFFFFF);  // what lies around shows through
   CJXQ_IntRect core = inside;
   core.Offset(-around.left, -around.top);
   for (int y = core.top; y < core.bottom; ++y) {
-    for (int x = core.left; x < core.right; ++x) shadow.SetPixel(x, y, canvas.ToArgb(colour));
+    for (int x = core.left; x < core.right; ++x) shadow.SetPixel(x, y, canvas.ToArgb(color));
   }
   const std::vector<float> weights = GaussianWeights(radius);
   for (int y = 0; y < shadow.height(); ++y) BlurLine(shadow.RowAt(y), kArgbBytes, shadow.width(), weights);

@@ -5,8 +5,8 @@
 namespace pdf {
 namespace {
 
-constexpr CPWL_Color kSelectionOnLight = HexColour(0xC7C7C7);
-constexpr CPWL_Color kSelectionOnDark = HexColour(0x969696);
+constexpr CPWL_Color kSelectionOnLight = HexColor(0xC7C7C7);
+constexpr CPWL_Color kSelectionOnDark = HexColor(0x969696);
 constexpr float kSameRow = 0.001f;
 
 // All words of the lines that show, also where they begin outside.
@@ -48,7 +48,7 @@ void DrawEditText(Canvas& canvas, CJXQ_Edit& edit, const EditTextLook& look) {
                    .range = ShownLines(edit),
                    .word_by_word = edit.GetCharArray() > 0 || edit.GetCharSpace() > 0});
   DrawClipped(canvas, look.clip, [&] {
-    canvas.Text(runs, *fonts, look.colour);
+    canvas.Text(runs, *fonts, look.color);
     if (!canvas.IsScreen() || !edit.IsSelected()) return;
     const bool is_dark = static_cast<const ScreenCanvas&>(canvas).IsMirrored();
     for (CJXQ_FloatRect area : SelectedAreas(edit, offset)) {
@@ -85,7 +85,7 @@ CJXQ_FloatRect GetStrikeOutRect(const CJXQPVT_Word& word) {
 
 namespace {
 
-CPWL_Color ColourOf(uint32_t argb) { return HexColour(argb & 0xFFFFFF); }
+CPWL_Color ColorOf(uint32_t argb) { return HexColor(argb & 0xFFFFFF); }
 
 }  // namespace
 
@@ -96,7 +96,7 @@ void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, c
   const CJXQPVT_WordRange shown = ShownLines(edit);
   struct Mark {
     CJXQ_FloatRect rect;
-    CPWL_Color colour;
+    CPWL_Color color;
   };
   std::vector<Mark> backgrounds, lines;
 
@@ -105,24 +105,24 @@ void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, c
   while (it.NextWord() && it.GetAt() <= shown.end) {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
     if (!word) continue;
-    const CPWL_Color colour = ColourOf(word->props.fill_color);
+    const CPWL_Color color = ColorOf(word->props.fill_color);
     const auto has = [&](uint32_t style) { return word->props.HasStyle(style); };
     if (has(word_style::kHighlight)) {
-      backgrounds.push_back({GetHighlightRect(*word), ColourOf(word->props.highlight_color)});
+      backgrounds.push_back({GetHighlightRect(*word), ColorOf(word->props.highlight_color)});
     }
-    if (has(word_style::kUnderline)) lines.push_back({GetUnderlineRect(*word, kUnderline), colour});
-    if (has(word_style::kComposition)) lines.push_back({GetUnderlineRect(*word, kThinUnderline), colour});
-    if (has(word_style::kStrikeOut)) lines.push_back({GetStrikeOutRect(*word), colour});
+    if (has(word_style::kUnderline)) lines.push_back({GetUnderlineRect(*word, kUnderline), color});
+    if (has(word_style::kComposition)) lines.push_back({GetUnderlineRect(*word, kThinUnderline), color});
+    if (has(word_style::kStrikeOut)) lines.push_back({GetStrikeOutRect(*word), color});
   }
 
   const CJXQ_PointF offset = edit.TextToEditPoint({});
   DrawClipped(canvas, clip, [&] {
-    for (const Mark& mark : backgrounds) canvas.FillRect(mark.rect, mark.colour);
+    for (const Mark& mark : backgrounds) canvas.FillRect(mark.rect, mark.color);
     if (selection.type != DAColorType::None && edit.IsSelected()) {
       for (const CJXQ_FloatRect& area : SelectedAreas(edit, offset)) canvas.FillRect(area, selection);
     }
     draw_letters();
-    for (const Mark& mark : lines) canvas.FillRect(mark.rect, mark.colour);
+    for (const Mark& mark : lines) canvas.FillRect(mark.rect, mark.color);
   });
 }
 

@@ -11,7 +11,7 @@
 namespace pdf {
 
 struct EditTextLook {
-  CPWL_Color colour;
+  CPWL_Color color;
   CJXQ_FloatRect clip{};  // empty: all of the text shows
   CJXQ_PointF offset{};   // is added to where the engine has set it
   // Lets somebody else mark a selected area. False if nobody does.

@@ -34,18 +34,18 @@ float CaptionText::WidthOf(std::u16string_view text, float size) {
 }
 
 void CaptionText::Draw(Canvas& canvas, std::u16string_view text, CJXQ_PointF origin, float size,
-                       const CPWL_Color& colour) {
+                       const CPWL_Color& color) {
   float width = 0;
   std::vector<TextRun> runs = RunsOf(text, size, width);
   for (TextRun& run : runs) run.origin = run.origin + origin;
-  canvas.Text(runs, fonts_, colour);
+  canvas.Text(runs, fonts_, color);
 }
 
 void CaptionText::DrawCentred(Canvas& canvas, std::u16string_view text, const CJXQ_FloatRect& rect,
-                              float size, const CPWL_Color& colour) {
+                              float size, const CPWL_Color& color) {
   constexpr float kCapHeight = 0.7f;
   const CJXQ_PointF centre = rect.Center();
-  Draw(canvas, text, {centre.x - WidthOf(text, size) / 2, centre.y - size * kCapHeight / 2}, size, colour);
+  Draw(canvas, text, {centre.x - WidthOf(text, size) / 2, centre.y - size * kCapHeight / 2}, size, color);
 }
 
 }  // namespace pdf
@@ -190,7 +190,7 @@ bool CPWL_DropList::OnMouseWheel(int delta, CJXQ_PointF /*point*/, Flags /*flags
 // ---- Looks ----
 
 void CPWL_DropList::Draw(pdf::Canvas& canvas) {
-  constexpr CPWL_Color kLine = pdf::HexColour(0xCCCCCC);
+  constexpr CPWL_Color kLine = pdf::HexColor(0xCCCCCC);
   constexpr pdf::Corners kCorners{.radius = 4};
   constexpr float kArrowRight = 10, kArrowWidth = 2.1f, kArrowHeight = 1.05f;
   const CJXQ_FloatRect box = GetWindowRect();
@@ -204,13 +204,13 @@ void CPWL_DropList::Draw(pdf::Canvas& canvas) {
   pdf::FillPolygon(canvas,
                    std::array{arrow + CJXQ_PointF{-kArrowWidth, -tip}, arrow + CJXQ_PointF{kArrowWidth, -tip},
                               arrow + CJXQ_PointF{0, tip}},
-                   pdf::HexColour(0x666666));
+                   pdf::HexColor(0x666666));
   if (!open_) return;
   for (int row = 0; row < rows_; ++row) {
     const int value = first_ + offset_ + row;
     const CJXQ_FloatRect rect = RowRect(row);
-    canvas.FillRect(rect, value == value_   ? pdf::HexColour(0xE3F2FD)
-                          : row == hot_row_ ? pdf::HexColour(0xE0E0E0)
+    canvas.FillRect(rect, value == value_   ? pdf::HexColor(0xE3F2FD)
+                          : row == hot_row_ ? pdf::HexColor(0xE0E0E0)
                                             : pdf::GrayColor(1));
     captions_.Draw(canvas, TextOf(value), {rect.left + kListTextLeft, rect.bottom + 2}, kListTextSize, black);
   }

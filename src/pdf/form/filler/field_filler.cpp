@@ -124,8 +124,8 @@ CPWL_CreateParams CFFL_FormFiller::BuildCreateParams() {
   params.style = PWL_STYLE_BORDER | PWL_STYLE_BACKGROUND | PWL_STYLE_VISIBLE;
   if (IsWidgetReadOnly(widget_)) params.style |= PWL_STYLE_READONLY;
   params.background = widget_.GetFillPWLColor();
-  params.border_colour = widget_.GetBorderPWLColor();
-  params.text_colour = widget_.GetTextPWLColor();
+  params.border_color = widget_.GetBorderPWLColor();
+  params.text_color = widget_.GetTextPWLColor();
   params.border_style = widget_.SDKAnnotGetBorderStyle();
   params.border_width = widget_.SDKAnnotGetBorderWidth();
   if (params.border_style == CPWL_BorderStyle::Beveled || params.border_style == CPWL_BorderStyle::Inset)
@@ -386,7 +386,7 @@ void CFFL_Button::OnDraw(CPDFSDK_ViewPage& view, CJXQ_RenderDevice& device, cons
   constexpr float kShadow = 3.0075188f;
   widget.DrawButtonFrame(device, matrix);
   pdf::ScreenCanvas canvas(device, matrix);
-  pdf::PaintShadow(canvas, widget.GetRect(), pdf::HexColour(0xD4D4D4), kShadow);
+  pdf::PaintShadow(canvas, widget.GetRect(), pdf::HexColor(0xD4D4D4), kShadow);
 }
 
 void CFFL_Button::OnMouseEnter(CPDFSDK_ViewPage& view) {

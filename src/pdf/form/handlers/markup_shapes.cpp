@@ -12,7 +12,7 @@ namespace {
 
 constexpr size_t kNumbersPerQuad = 8;
 
-uint32_t ColourOfEntry(const CJXQPDF_Dictionary& annotation, std::string_view key, float opacity) {
+uint32_t ColorOfEntry(const CJXQPDF_Dictionary& annotation, std::string_view key, float opacity) {
   return ColorToArgb(ReadDeviceColor(annotation.GetArrayFor(key)),
                      static_cast<uint8_t>(std::clamp(opacity, 0.0f, 1.0f) * 255));
 }
@@ -178,17 +178,17 @@ std::optional<MarkupShape> MarkupShapeOf(const CJXQPDF_Dictionary& annotation,
   const auto row = std::ranges::find(kShapes, annotation.GetConstStringFor("Subtype"), &ShapeRow::subtype);
   if (row == std::end(kShapes)) return std::nullopt;
   const float opacity = annotation.GetNumberForOr("CA", 1) * row->opacity;
-  const uint32_t colour = ColourOfEntry(annotation, "C", opacity);
-  const uint32_t interior = row->paint == Paint::FillAndLine ? ColourOfEntry(annotation, "IC", opacity) : 0;
-  if (colour == 0 && interior == 0) return std::nullopt;
+  const uint32_t color = ColorOfEntry(annotation, "C", opacity);
+  const uint32_t interior = row->paint == Paint::FillAndLine ? ColorOfEntry(annotation, "IC", opacity) : 0;
+  if (color == 0 && interior == 0) return std::nullopt;
 
   MarkupShape shape;
   shape.path = row->build(annotation, visible);
   if (shape.path.empty()) return std::nullopt;
-  shape.fill = row->paint == Paint::Fill ? colour : interior;
-  if (row->paint != Paint::Fill && colour != 0) {
+  shape.fill = row->paint == Paint::Fill ? color : interior;
+  if (row->paint != Paint::Fill && color != 0) {
     shape.line = row->paint == Paint::ThinLine ? CJXQ_StrokeStyleData() : LineOf(annotation);
-    shape.stroke = colour;
+    shape.stroke = color;
   }
   return shape;
 }

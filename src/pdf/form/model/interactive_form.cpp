@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMostAncestors = 32;
+constexpr int kMaxAncestors = 32;
 
 bool IsWidgetDict(const CJXQPDF_Dictionary& dictionary) {
   return dictionary.GetConstStringFor("Subtype") == "Widget";
@@ -53,7 +53,7 @@ CJXQPDF_Dictionary& FieldDictFor(CJXQPDF_Dictionary& dictionary) {
 
 CJXQ_WideString FieldDictGetFullName(const CJXQPDF_Dictionary* field) {
   CJXQ_WideString name;
-  for (int depth = 0; field && depth <= kMostAncestors; ++depth, field = field->GetDictFor("Parent")) {
+  for (int depth = 0; field && depth <= kMaxAncestors; ++depth, field = field->GetDictFor("Parent")) {
     const CJXQ_WideString part = field->GetUnicodeTextFor("T");
     if (part.empty()) continue;
     if (!name.empty()) name.insert(0, 1, u'.');
@@ -140,7 +140,7 @@ void CJXQPDF_InterForm::LoadWidgetsOf(const CJXQPDF_Dictionary& page) {
 }
 
 void CJXQPDF_InterForm::LoadFieldTree(CJXQPDF_Dictionary* dictionary, int depth) {
-  if (!dictionary || depth > kMostAncestors || !visited_.insert(dictionary).second) return;
+  if (!dictionary || depth > kMaxAncestors || !visited_.insert(dictionary).second) return;
   const std::vector<CJXQPDF_Dictionary*> kids = DictionariesIn(dictionary->GetArrayFor("Kids"));
   if (std::ranges::any_of(kids, IsNamedNode)) {
     for (CJXQPDF_Dictionary* const kid : kids) LoadFieldTree(kid, depth + 1);

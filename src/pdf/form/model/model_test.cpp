@@ -8,7 +8,7 @@ namespace {
 
 using pdf::DAPaint;
 
-TEST(DefaultAppearance, ReadsFontAndFillColour) {
+TEST(DefaultAppearance, ReadsFontAndFillColor) {
   const struct {
     const char *text, *font;
     float size;

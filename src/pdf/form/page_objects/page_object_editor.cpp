@@ -5,7 +5,7 @@
 
 #include "pdf/form/page_objects/page_object_lists.h"
 #include "pdf/form/page_objects/shape_object.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
 #include "pdf/sdk/environment.h"
@@ -84,7 +84,7 @@ CPDFSDK_PageObject* PageObjectEditor::StartShape(CPDFSDK_ViewPage& view) {
   path->stroke_style.Emplace();
   path->general_state.Emplace();
   const float black[] = {0, 0, 0};
-  path->colour_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB), black);
+  path->color_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB), black);
   shape_ = std::make_shared<CPDFSDK_GeometryPageObject>(std::move(path), view);
   return shape_.get();
 }

@@ -7,7 +7,7 @@
 #include "pdf/form/page_objects/page_object_editor.h"
 #include "pdf/form/page_objects/shape_object.h"
 #include "pdf/form/page_objects/text_editing.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/shading_object.h"
 #include "pdf/page/text_object.h"

@@ -25,10 +25,10 @@ class PageObjectEditor;
 // What is not set stays as it is.
 struct TextAttributes {
   std::optional<std::u16string> family;
-  std::optional<float> size;            // in points, as it shows
-  std::optional<std::uint32_t> colour;  // 0xRRGGBB; kNoTextColour for text without one
+  std::optional<float> size;           // in points, as it shows
+  std::optional<std::uint32_t> color;  // 0xRRGGBB; kNoTextColor for text without one
 };
-inline constexpr std::uint32_t kNoTextColour = 0xFF000000;
+inline constexpr std::uint32_t kNoTextColor = 0xFF000000;
 
 }  // namespace pdf
 

@@ -10,7 +10,7 @@
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/page_objects/object_changes.h"
 #include "pdf/form/page_objects/page_object_editor.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/shading_object.h"

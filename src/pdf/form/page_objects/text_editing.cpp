@@ -10,7 +10,7 @@
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/form/page_objects/object_changes.h"
 #include "pdf/form/page_objects/page_object_editor.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/environment.h"
@@ -448,13 +448,13 @@ bool CPDFSDK_TextPageObject::SetTextAttributes(const pdf::TextAttributes& attrib
     if (std::abs(*attributes.size - GetFontSize()) < kSamePoint) return false;
     RecordUndo(std::make_unique<CPDFSDK_FontSize_UndoAction>(*this, GetFontSize(), *attributes.size));
   }
-  return !attributes.colour || SetTextColor(*attributes.colour, /*record_undo=*/true);
+  return !attributes.color || SetTextColor(*attributes.color, /*record_undo=*/true);
 }
 
 bool CPDFSDK_TextPageObject::GetTextAttributes(pdf::TextAttributes& attributes) {
   attributes = {.family = pdf::FindInstalledFamily(pdf::GetBaseFontName(GetFont().get())),
                 .size = GetFontSize(),
-                .colour = GetTextColor()};
+                .color = GetTextColor()};
   return true;
 }
 
@@ -490,7 +490,7 @@ bool CPDFSDK_TextPageObject::ApplyFontSize(float size) {
 }
 
 bool CPDFSDK_TextPageObject::SetTextColor(std::uint32_t rgb, bool record_undo) {
-  if (!GetText().colour_state) return false;
+  if (!GetText().color_state) return false;
   if (!record_undo) return ApplyTextColor(rgb);
   const std::uint32_t before = GetTextColor();
   ApplyTextColor(rgb);
@@ -502,16 +502,16 @@ bool CPDFSDK_TextPageObject::ApplyTextColor(std::uint32_t rgb) {
   const auto component = [&](int shift) { return static_cast<float>(rgb >> shift & 0xFF) / 255; };
   const float components[] = {component(16), component(8), component(0)};
   const pdf::ColorSpacePtr space = GetStockColorSpace(ColorSpaceFamily::DeviceRGB);
-  GetText().colour_state.SetFillColor(space, components);
-  GetText().colour_state.SetStrokeColor(space, components);
+  GetText().color_state.SetFillColor(space, components);
+  GetText().color_state.SetStrokeColor(space, components);
   MarkModified();
   return Refresh();
 }
 
 std::uint32_t CPDFSDK_TextPageObject::GetTextColor() const {
-  if (!GetText().colour_state) return pdf::kNoTextColour;
-  const auto rgb = GetText().colour_state->fill_colour.GetRGB();
-  return rgb ? rgb->AsRgbWord() : pdf::kNoTextColour;
+  if (!GetText().color_state) return pdf::kNoTextColor;
+  const auto rgb = GetText().color_state->fill_color.GetRGB();
+  return rgb ? rgb->AsRgbWord() : pdf::kNoTextColor;
 }
 
 // ---- The end ----

@@ -96,20 +96,20 @@ void CPDFSDK_InterForm::InvalidateField(const CJXQPDF_FormField& field) {
 
 // ---- Highlights ----
 
-void CPDFSDK_InterForm::SetColour(Colours& colours, uint32_t colour, FieldType type) {
+void CPDFSDK_InterForm::SetColor(Colors& colors, uint32_t color, FieldType type) {
   if (type == FieldType::Unknown) {
-    colours.fill(colour);
+    colors.fill(color);
   } else {
-    colours.at(static_cast<size_t>(type)) = colour;
+    colors.at(static_cast<size_t>(type)) = color;
   }
 }
 
 uint32_t CPDFSDK_InterForm::GetHighlightColor(FieldType type) const {
-  return colours_[type == FieldType::Unknown ? 1 : static_cast<size_t>(type)];
+  return colors_[type == FieldType::Unknown ? 1 : static_cast<size_t>(type)];
 }
 
 uint32_t CPDFSDK_InterForm::GetRequiredHighlightColor(FieldType type) const {
-  return required_colours_[type == FieldType::Unknown ? 1 : static_cast<size_t>(type)];
+  return required_colors_[type == FieldType::Unknown ? 1 : static_cast<size_t>(type)];
 }
 
 // ---- What the fields report ----

@@ -50,9 +50,9 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   bool IsHighlighted(pdf::FieldType type) const { return highlighted_[static_cast<size_t>(type)]; }
   void SetHighlightAlpha(uint8_t alpha) { highlight_alpha_ = alpha; }
   uint8_t GetHighlightAlpha() const { return highlight_alpha_; }
-  void SetFieldHighlightColor(uint32_t colour, pdf::FieldType type) { SetColour(colours_, colour, type); }
-  void SetRequiredHighlightColor(uint32_t colour, pdf::FieldType type) {
-    SetColour(required_colours_, colour, type);
+  void SetFieldHighlightColor(uint32_t color, pdf::FieldType type) { SetColor(colors_, color, type); }
+  void SetRequiredHighlightColor(uint32_t color, pdf::FieldType type) {
+    SetColor(required_colors_, color, type);
   }
   uint32_t GetHighlightColor(pdf::FieldType type) const;
   uint32_t GetRequiredHighlightColor(pdf::FieldType type) const;
@@ -97,9 +97,9 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
 
  private:
   static constexpr size_t kTypes = 8;
-  using Colours = std::array<uint32_t, kTypes>;
+  using Colors = std::array<uint32_t, kTypes>;
 
-  static void SetColour(Colours& colours, uint32_t colour, pdf::FieldType type);
+  static void SetColor(Colors& colors, uint32_t color, pdf::FieldType type);
   bool RunCommitScript(CJXQPDF_FormField& field, pdf::Trigger trigger, std::u16string_view value);
   bool Submit(std::u16string_view url, std::optional<std::string> fdf, SubmitAs format);
   void RenewAppearance(CJXQPDF_FormControl& control);
@@ -112,5 +112,5 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
 
   uint8_t highlight_alpha_ = 0;
   std::array<bool, kTypes> highlighted_{};
-  Colours colours_{}, required_colours_{};
+  Colors colors_{}, required_colors_{};
 };

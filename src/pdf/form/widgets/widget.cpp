@@ -21,7 +21,7 @@ using pdf::Trigger;
 
 namespace {
 
-constexpr int kMostAppearances = 1000000;
+constexpr int kMaxAppearances = 1000000;
 
 // Any of these rights lets the user fill in fields: to modify, to annotate, to fill in (ISO 32000-1, table
 // 22).
@@ -203,7 +203,7 @@ CPWL_Color CPDFSDK_Widget::GetFillPWLColor() const {
 
 CPWL_Color CPDFSDK_Widget::GetTextPWLColor() const {
   const CJXQPDF_FormControl* const control = GetFormControl();
-  return control ? pdf::ReadWidgetLook(*control).text_colour : pdf::GrayColor(0);
+  return control ? pdf::ReadWidgetLook(*control).text_color : pdf::GrayColor(0);
 }
 
 float CPDFSDK_Widget::GetFontSize() const {
@@ -232,7 +232,7 @@ CJXQ_FloatRect CPDFSDK_Widget::GetRotatedRect() const {
 // ---- Appearances ----
 
 void CPDFSDK_Widget::RegenerateAppearance(std::optional<std::u16string_view> text, bool value_changed) {
-  appearance_age_ = (appearance_age_ + 1) % kMostAppearances;
+  appearance_age_ = (appearance_age_ + 1) % kMaxAppearances;
   is_modified_ = true;
   if (value_changed) ++value_age_;
   if (CJXQPDF_FormControl* const control = GetFormControl()) pdf::RegenerateAppearance(*control, text);

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "pdf/form/appearance/widget_colour.h"
+#include "pdf/form/appearance/widget_color.h"
 #include "pdf/form/model/field_type.h"
 #include "pdf/form/model/fwd.h"
 #include "pdf/interaction/field_event.h"
@@ -24,8 +24,8 @@ struct AttachedWidget {
 };
 
 // A host's own colour for a widget while the mouse is over it, or presses it.
-struct StateColour {
-  CPWL_Color colour;
+struct StateColor {
+  CPWL_Color color;
   uint8_t alpha = UINT8_MAX;
 };
 
@@ -80,8 +80,8 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   CJXQ_FloatRect GetRotatedRect() const;
 
   // By state: 0 at rest, 1 under the mouse, 2 in use. Nothing unless a host sets them.
-  std::optional<pdf::StateColour> GetBackgroundOverride(int state) const { return At(backgrounds_, state); }
-  std::optional<pdf::StateColour> GetBorderOverride(int state) const { return At(borders_, state); }
+  std::optional<pdf::StateColor> GetBackgroundOverride(int state) const { return At(backgrounds_, state); }
+  std::optional<pdf::StateColor> GetBorderOverride(int state) const { return At(borders_, state); }
   bool HasColorOverride(int state) const { return At(backgrounds_, state) || At(borders_, state); }
 
   // ---- Appearances ----
@@ -112,16 +112,16 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   void DrawHighlight(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
 
  private:
-  using StateColours = std::array<std::optional<pdf::StateColour>, 3>;
-  static std::optional<pdf::StateColour> At(const StateColours& colours, int state) {
-    return state >= 0 && state < 3 ? colours[state] : std::nullopt;
+  using StateColors = std::array<std::optional<pdf::StateColor>, 3>;
+  static std::optional<pdf::StateColor> At(const StateColors& colors, int state) {
+    return state >= 0 && state < 3 ? colors[state] : std::nullopt;
   }
 
   CPDFSDK_InterForm& form_;
   int appearance_age_ = 0;
   int value_age_ = 0;
   bool is_modified_ = false;
-  StateColours backgrounds_, borders_;
+  StateColors backgrounds_, borders_;
 };
 
 // ---- What controls ask of a widget ----

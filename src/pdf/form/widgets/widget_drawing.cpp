@@ -53,10 +53,10 @@ void CPDFSDK_Widget::DrawHighlight(CJXQ_RenderDevice& device, const CJXQ_Matrix&
   const FieldType type = GetFieldType();
   if (type == FieldType::Unknown || type == FieldType::PushButton || !form_.IsHighlighted(type)) return;
   const bool is_required = (GetFieldFlags() & pdf::field_flag::kRequired) != 0;
-  const uint32_t colour = is_required ? form_.GetRequiredHighlightColor(type) : form_.GetHighlightColor(type);
+  const uint32_t color = is_required ? form_.GetRequiredHighlightColor(type) : form_.GetHighlightColor(type);
   const CJXQ_FloatRect area = matrix.TransformRect(FloatRectDeflatedCopy(GetRect(), kInset));
   const CJXQ_IntRect pixels{static_cast<int>(area.left), static_cast<int>(area.bottom),
                             static_cast<int>(area.right), static_cast<int>(area.top)};
   // Text that is already there stays as dark as it is.
-  device.FillRect(pixels, uint32_t{form_.GetHighlightAlpha()} << 24 | colour, BlendType::Multiply);
+  device.FillRect(pixels, uint32_t{form_.GetHighlightAlpha()} << 24 | color, BlendType::Multiply);
 }

@@ -9,8 +9,8 @@
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/cache/shared_table.h"
-#include "pdf/page/colour/colour_space.h"
-#include "pdf/page/colour/icc_profile.h"
+#include "pdf/page/color/color_space.h"
+#include "pdf/page/color/icc_profile.h"
 #include "pdf/page/images/image_resource.h"
 
 namespace {
@@ -18,7 +18,7 @@ namespace {
 // How many resources stay loaded for later pages although no page holds them.
 constexpr size_t kSpareFonts = 96;
 constexpr size_t kSparePatterns = 64;
-constexpr size_t kSpareColourSpaces = 32;
+constexpr size_t kSpareColorSpaces = 32;
 constexpr size_t kSpareProfiles = 8;
 
 // A form that is shown in two places gives its patterns two parent matrices.
@@ -87,7 +87,7 @@ struct CJXQPDF_DocPageData::Tables {
   pdf::SharedTable<const CJXQPDF_Dictionary*, CJXQPDF_Font> fonts{kSpareFonts};
   pdf::WeakTable<const CJXQPDF_Stream*, const base::Bytes> font_programs;
 
-  pdf::SharedTable<const CJXQPDF_Array*, const CJXQPDF_ColorSpace> numbered_spaces{kSpareColourSpaces};
+  pdf::SharedTable<const CJXQPDF_Array*, const CJXQPDF_ColorSpace> numbered_spaces{kSpareColorSpaces};
   // The array of an inline image goes with its page, and another may then get its address.
   pdf::WeakTable<const CJXQPDF_Array*, const CJXQPDF_ColorSpace> direct_spaces;
   base::ActivePath<const CJXQPDF_Array*> spaces_being_loaded;
@@ -124,7 +124,7 @@ void CJXQPDF_DocPageData::DropIdleSince(const Moment& moment) {
   const std::scoped_lock lock(document_.GetMutex());
   tables_->patterns.DropIdleSince(moment.patterns);
   tables_->fonts.DropIdleSince(moment.fonts);
-  tables_->numbered_spaces.DropIdleSince(moment.colour_spaces);
+  tables_->numbered_spaces.DropIdleSince(moment.color_spaces);
   tables_->profiles.DropIdleSince(moment.profiles);
 }
 
@@ -192,7 +192,7 @@ pdf::ColorSpacePtr CJXQPDF_DocPageData::GetColorSpace(const CJXQPDF_Object* obje
   const CJXQPDF_Array* array = object->AsArray();
   if (!array) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());
-  const auto visit = tables_->spaces_being_loaded.Enter(array, base::limits::kMaxColourSpaceDepth);
+  const auto visit = tables_->spaces_being_loaded.Enter(array, base::limits::kMaxColorSpaceDepth);
   if (!visit) return nullptr;
   if (array->size() == 1) return GetColorSpace(array->GetObjectAt(0), resources);
 

@@ -15,7 +15,7 @@
 #include "base/bytes.h"
 #include "pdf/core/objects/fwd.h"
 #include "pdf/font/fonts/font_types.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 
 class CJXQPDF_Font;
 class CJXQPDF_Image;
@@ -32,7 +32,7 @@ class CJXQPDF_DocPageData {
 
   // Forgets the resources that have been loaded since that moment and that nobody holds.
   struct Moment {
-    uint64_t patterns = 0, fonts = 0, colour_spaces = 0, profiles = 0;
+    uint64_t patterns = 0, fonts = 0, color_spaces = 0, profiles = 0;
   };
   Moment Now();
   void DropIdleSince(const Moment& moment);

@@ -4,14 +4,14 @@
 
 #include "pdf/font/fonts/encodings.h"
 #include "pdf/font/fonts/pdf_font.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "testing/test_document.h"
 
 namespace {
 
 constexpr pdf::PatternSource kPattern = pdf::PatternSource::Pattern;
 
-TEST(ResourceCache, ResolvesColourSpaceNames) {
+TEST(ResourceCache, ResolvesColorSpaceNames) {
   test::TestDocument document;
   const auto resources =
       test::ParseDictionary("<</ColorSpace<</DefaultRGB[/Lab<<>>]/DefaultGray/G/Ink/CMYK/Loop/Loop>>>>");

@@ -41,7 +41,7 @@ auto Fingerprints(const CJXQPDF_PageObjects& objects) {
   std::vector<std::tuple<pdf::PageObjectType, CJXQ_FloatRect, CJXQ_FloatRect, uint32_t, size_t>> all;
   for (const auto& object : objects.GetObjects()) {
     all.emplace_back(object->GetType(), object->GetPaintedBox(), object->clip_path.GetClipBox(),
-                     object->colour_state->fill_value, object->content_marks.GetItems().size());
+                     object->color_state->fill_value, object->content_marks.GetItems().size());
   }
   return all;
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-float ToAlpha(const CJXQPDF_Object& value) { return std::clamp(value.GetNumber(), 0.0F, 1.0F); }
+float ToAlpha(const CJXQPDF_Object& value) { return std::clamp(value.GetNumber(), 0.0f, 1.0f); }
 
 bool ToFlag(const CJXQPDF_Object& value) { return value.GetInteger() != 0; }
 
@@ -56,7 +56,7 @@ void ApplyToDeviceControls(CJXQPDF_ExtGStateData& general, std::string_view key,
   if (key == "OP" || key == "op") general.fill_overprint = ToFlag(*Preferred(all, "op", value));
   if (key == "OPM") general.overprint_mode = value.GetInteger();
   if (key == "BG" || key == "BG2") general.black_generation = Preferred(all, "BG2", value);
-  if (key == "UCR" || key == "UCR2") general.undercolour_removal = Preferred(all, "UCR2", value);
+  if (key == "UCR" || key == "UCR2") general.undercolor_removal = Preferred(all, "UCR2", value);
   if (key == "TR" || key == "TR2") {
     CJXQPDF_Object* function = Preferred(all, "TR2", value);
     general.transfer_function = function->IsName() ? nullptr : function;
@@ -81,7 +81,7 @@ void CJXQPDF_ContentState::BeginPage() {
   general_state.Emplace();
   stroke_style.Emplace();
   text_state.Emplace();
-  colour_state.ResetToDefault();
+  color_state.ResetToDefault();
 }
 
 void CJXQPDF_ContentState::BeginForm(const CJXQPDF_Form& form, const CJXQPDF_GraphicStates* parent) {
@@ -89,7 +89,7 @@ void CJXQPDF_ContentState::BeginForm(const CJXQPDF_Form& form, const CJXQPDF_Gra
   if (general_state.IsNull()) general_state.Emplace();
   if (stroke_style.IsNull()) stroke_style.Emplace();
   if (text_state.IsNull()) text_state.Emplace();
-  if (colour_state.IsNull()) colour_state.Emplace();
+  if (color_state.IsNull()) color_state.Emplace();
   if (form.GetTransparency().group) ResetTransparency(general_state.GetModify());
 }
 
@@ -110,7 +110,7 @@ void CJXQPDF_ContentState::ProcessExtGS(CJXQPDF_Dictionary& ext_gstate) {
 void CJXQPDF_ContentState::SetLineDash(std::vector<float> dashes, float phase) {
   float period = 0;
   for (float& length : dashes) {
-    length = std::max(length, 0.0F);
+    length = std::max(length, 0.0f);
     period += length;
   }
   const bool is_solid = period < FLT_EPSILON;
@@ -119,7 +119,7 @@ void CJXQPDF_ContentState::SetLineDash(std::vector<float> dashes, float phase) {
   CJXQ_StrokeStyleData& style = stroke_style.GetModify();
   style.dashes_from_graphic_state = true;
   style.dashes = std::move(dashes);
-  style.dash_phase = is_solid ? 0 : std::fmod(std::max(phase, 0.0F), period);
+  style.dash_phase = is_solid ? 0 : std::fmod(std::max(phase, 0.0f), period);
 }
 
 void CJXQPDF_ContentState::SetLineCap(int number) {

@@ -87,8 +87,8 @@ std::optional<pdf::Decoded> DecodeInlineImageData(base::ByteSpan data, const CJX
   const int height = image.GetIntegerFor("Height");
   if (name == "CCITTFaxDecode") return GatherScanlines(CreateFaxDecoder(data, width, height, parameters));
   if (name != "DCTDecode") return std::nullopt;
-  const bool colour_transform = !parameters || parameters->GetIntegerForOr("ColorTransform", 1) != 0;
-  return GatherScanlines(host::Codecs().dct.CreateDecoder(data, width, height, 0, colour_transform));
+  const bool color_transform = !parameters || parameters->GetIntegerForOr("ColorTransform", 1) != 0;
+  return GatherScanlines(host::Codecs().dct.CreateDecoder(data, width, height, 0, color_transform));
 }
 
 // Leaves the lexer behind "EI" unless it fails.

@@ -44,7 +44,7 @@ TEST(InlineImage, FaxDataEndWithTheLastRow) {
       "BI /W 8/H 2/IM true/F/CCF/DP<</K -1/Columns 8>> ID \xC0\x04\x00\x40 EI 0 0 1 1 re f"s);
   ASSERT_EQ(page.size(), 2);
   EXPECT_TRUE(page.Image(0).image->is_mask());
-  EXPECT_TRUE(page[0].colour_state);
+  EXPECT_TRUE(page[0].color_state);
 }
 
 TEST(InlineImage, ABrokenOneCostsOnlyItself) {

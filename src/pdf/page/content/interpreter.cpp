@@ -3,7 +3,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/cache/document_resource_cache.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/page/content/content_lexer.h"
 #include "pdf/page/content/content_session.h"
 #include "pdf/page/content/content_state.h"

@@ -137,10 +137,10 @@ TEST(TextOperators, ClippingTextClipsFromItsEnd) {
 TEST(TextOperators, LinesOfEqualTextShareTheirState) {
   const TestContent page("BT /M 9 Tf 0 g 2 0 0 2 0 0 Tm (a) Tj ET BT /M 9 Tf 0 g 2 0 0 2 0 9 Tm (b) Tj ET");
   EXPECT_EQ(page[0].text_state.Get(), page[1].text_state.Get());
-  EXPECT_EQ(page[0].colour_state.Get(), page[1].colour_state.Get());
+  EXPECT_EQ(page[0].color_state.Get(), page[1].color_state.Get());
 }
 
-TEST(ColourOperators, SetTheFillAndLeaveEarlierObjectsAlone) {
+TEST(ColorOperators, SetTheFillAndLeaveEarlierObjectsAlone) {
   test::PdfBuilder pdf;
   const std::string tiles = "/PatternType 1/BBox[0 0 1 1]/XStep 1/YStep 1/PaintType ";
   const std::string resources =
@@ -162,8 +162,8 @@ TEST(ColourOperators, SetTheFillAndLeaveEarlierObjectsAlone) {
   for (const auto& [operators, expected] : cases) {
     const TestContent page("0 1 0 rg 0 0 1 1 re f " + std::string(operators) + " 0 0 1 1 re f", resources,
                            pdf);
-    EXPECT_EQ(page[0].colour_state->fill_value, 0x00FF00) << operators;
-    EXPECT_EQ(page[1].colour_state->fill_value, expected) << operators;
+    EXPECT_EQ(page[0].color_state->fill_value, 0x00FF00) << operators;
+    EXPECT_EQ(page[1].color_state->fill_value, expected) << operators;
   }
 }
 
@@ -226,8 +226,8 @@ TEST(Forms, InheritStateAndResourcesSeparateOrInPlace) {
   const CJXQPDF_Form& inner = *separate.Form(0).form;
   EXPECT_EQ(separate[0].GetPaintedBox(), (CJXQ_FloatRect{100, 118, 0, 18}));
   EXPECT_EQ(inner.GetObjectAtIndex(0)->clip_path.GetClipBox(), (CJXQ_FloatRect{0, 10, 0, 10}));
-  EXPECT_EQ(inner.GetObjectAtIndex(0)->colour_state->fill_value, 0x0000FF);
-  EXPECT_EQ(inner.GetObjectAtIndex(1)->general_state->fill_alpha, 0.5F);
+  EXPECT_EQ(inner.GetObjectAtIndex(0)->color_state->fill_value, 0x0000FF);
+  EXPECT_EQ(inner.GetObjectAtIndex(1)->general_state->fill_alpha, 0.5f);
   EXPECT_TRUE(inner.IsCompletelyParsed());
 
   const TestContent in_place(content, resources, pdf, {.separate_forms = false});
@@ -235,7 +235,7 @@ TEST(Forms, InheritStateAndResourcesSeparateOrInPlace) {
   EXPECT_EQ(in_place[0].clip_path.GetClipBox(), (CJXQ_FloatRect{100, 110, 0, 10}));
   for (const CJXQPDF_PageObject* after : {&separate[1], &in_place[2]}) {
     EXPECT_EQ(after->GetPaintedBox(), (CJXQ_FloatRect{100, 101, 0, 1}));
-    EXPECT_EQ(after->colour_state->fill_value, 0x0000FF);
+    EXPECT_EQ(after->color_state->fill_value, 0x0000FF);
   }
 }
 
@@ -246,7 +246,7 @@ TEST(Forms, TheContentOfAGroupStartsOpaque) {
                          pdf);
   const CJXQPDF_Form& group = *page.Form(0).form;
   EXPECT_TRUE(group.GetTransparency().knockout);
-  EXPECT_EQ(page[0].general_state->fill_alpha, 0.5F);
+  EXPECT_EQ(page[0].general_state->fill_alpha, 0.5f);
   EXPECT_EQ(group.GetObjectAtIndex(0)->general_state->fill_alpha, 1);
   EXPECT_EQ(group.GetObjectAtIndex(0)->general_state->blend_mode, BlendType::Normal);
 }

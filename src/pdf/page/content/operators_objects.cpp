@@ -3,8 +3,8 @@
 #include "base/limits.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/page/cache/document_resource_cache.h"
-#include "pdf/page/colour/colour_space.h"
-#include "pdf/page/colour/mesh_reader.h"
+#include "pdf/page/color/color_space.h"
+#include "pdf/page/color/mesh_reader.h"
 #include "pdf/page/content/inline_image.h"
 #include "pdf/page/content/interpreter.h"
 #include "pdf/page/form_object.h"
@@ -67,7 +67,7 @@ void CJXQPDF_ContentInterpreter::ParseFormInPlace(const CJXQPDF_Stream& stream) 
 void CJXQPDF_ContentInterpreter::AddImage(std::shared_ptr<CJXQPDF_Image> image) {
   if (!image) return;
   auto object = std::make_unique<CJXQPDF_ImageObject>();
-  if (image->is_mask()) object->colour_state = state_.colour_state;
+  if (image->is_mask()) object->color_state = state_.color_state;
   SetGraphicStates(*object);
   object->image = std::move(image);
   object->matrix = CurrentToUser();
@@ -173,12 +173,12 @@ void CJXQPDF_ContentInterpreter::EndMarkedContent() {
 }
 
 void CJXQPDF_ContentInterpreter::SetCharWidth() {
-  glyph_.coloured = true;
+  glyph_.colored = true;
   glyph_.width = ToThousandths(operands_.GetNumber(1));
 }
 
 void CJXQPDF_ContentInterpreter::SetCachedDevice() {
-  glyph_.coloured = false;
+  glyph_.colored = false;
   glyph_.width = ToThousandths(operands_.GetNumber(5));
   glyph_.left = ToThousandths(operands_.GetNumber(3));
   glyph_.bottom = ToThousandths(operands_.GetNumber(2));

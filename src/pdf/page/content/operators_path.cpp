@@ -143,7 +143,7 @@ void CJXQPDF_ContentInterpreter::AddPathObject(FillRule fill_rule, bool stroke) 
     object->fill_rule = fill_rule;
     object->stroke = stroke;
     object->matrix = to_user;
-    object->colour_state = state_.colour_state;
+    object->color_state = state_.color_state;
     object->stroke_style = state_.stroke_style;
     SetGraphicStates(*object);
     object->CalcBoundingBox();

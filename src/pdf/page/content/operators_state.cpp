@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/limits.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/content/interpreter.h"
 
 using pdf::SetField;
@@ -90,18 +90,18 @@ void CJXQPDF_ContentInterpreter::SetColorSpace(Paint paint) {
   pdf::ColorSpacePtr space = options_.text_only ? nullptr : FindColorSpace(operands_.GetString(0));
   if (!space) return;
   if (paint == Paint::Fill) {
-    state_.colour_state.SetFillColorSpace(std::move(space));
+    state_.color_state.SetFillColorSpace(std::move(space));
   } else {
-    state_.colour_state.SetStrokeColorSpace(std::move(space));
+    state_.color_state.SetStrokeColorSpace(std::move(space));
   }
 }
 
 void CJXQPDF_ContentInterpreter::SetColor(Paint paint, pdf::ColorSpacePtr space,
                                           std::span<const float> components) {
   if (paint == Paint::Fill) {
-    state_.colour_state.SetFillColor(std::move(space), components);
+    state_.color_state.SetFillColor(std::move(space), components);
   } else {
-    state_.colour_state.SetStrokeColor(std::move(space), components);
+    state_.color_state.SetStrokeColor(std::move(space), components);
   }
 }
 
@@ -112,7 +112,7 @@ void CJXQPDF_ContentInterpreter::SetDeviceColor(Paint paint, ColorSpaceFamily fa
 
   const std::span<float> components = operands_.GetNumbers(count);
   if (family == ColorSpaceFamily::DeviceCMYK && paint == Paint::Fill) {
-    for (float& ink : components) ink = std::clamp(ink, 0.0F, 1.0F);
+    for (float& ink : components) ink = std::clamp(ink, 0.0f, 1.0f);
   }
   SetColor(paint, std::move(space), components);
 }
@@ -131,8 +131,8 @@ void CJXQPDF_ContentInterpreter::SetColorOrPattern(Paint paint) {
   if (!pattern) return;
   const std::span<const float> components = operands_.GetNumbers(operands_.size() - 1, 1);
   if (paint == Paint::Fill) {
-    state_.colour_state.SetFillPattern(std::move(pattern), components);
+    state_.color_state.SetFillPattern(std::move(pattern), components);
   } else {
-    state_.colour_state.SetStrokePattern(std::move(pattern), components);
+    state_.color_state.SetStrokePattern(std::move(pattern), components);
   }
 }

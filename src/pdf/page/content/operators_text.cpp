@@ -139,7 +139,7 @@ void CJXQPDF_ContentInterpreter::AddTextObject(std::span<const pdf::TextSegment>
   SetField(state_.text_state, &TextData::ctm, Strokes(mode) ? LinearMap::Of(state_.ctm) : LinearMap{});
 
   auto text = std::make_unique<CJXQPDF_TextObject>();
-  text->colour_state = state_.colour_state;
+  text->color_state = state_.color_state;
   text->stroke_style = state_.stroke_style;
   text->text_state = state_.text_state;
   SetGraphicStates(*text);
@@ -153,7 +153,7 @@ void CJXQPDF_ContentInterpreter::AddTextObject(std::span<const pdf::TextSegment>
   text->SetSegments(segments);
   text->SetPosition(position);
   const CJXQ_PointF advance = text->CalcPositions(state_.horizontal_scale);
-  state_.text_position = state_.text_position + advance * (runs_backwards ? -1.0F : 1.0F);
+  state_.text_position = state_.text_position + advance * (runs_backwards ? -1.0f : 1.0f);
   session_.SpendMemory(text->GetItems().size() * kMemoryPerGlyph);
 
   if (Clips(mode)) {

@@ -4,7 +4,7 @@
 #include "graphics/bitmap/bitmap.h"
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/images/image_dictionary.h"
 #include "pdf/page/images/image_resource.h"
 #include "services/host_module.h"
@@ -40,11 +40,11 @@ base::Bytes Encode(const CJXQ_DIBitmap& bitmap, ImageCompression compression, in
   return FlateEncode(PackSamples(bitmap));
 }
 
-void BlendWithMatte(CJXQ_DIBitmap& colours, const CJXQ_DIBitmap& alpha, pdf::Argb matte) {
+void BlendWithMatte(CJXQ_DIBitmap& colors, const CJXQ_DIBitmap& alpha, pdf::Argb matte) {
   const int matte_bgr[] = {pdf::BlueOf(matte), pdf::GreenOf(matte), pdf::RedOf(matte)};
-  for (int y = 0; y < colours.height(); ++y) {
-    uint8_t* channel = colours.RowAt(y);
-    for (const int opacity : alpha.GetScanline(y).first(colours.width())) {
+  for (int y = 0; y < colors.height(); ++y) {
+    uint8_t* channel = colors.RowAt(y);
+    for (const int opacity : alpha.GetScanline(y).first(colors.width())) {
       for (const int behind : matte_bgr) {
         *channel = static_cast<uint8_t>((*channel * opacity + behind * (255 - opacity) + 127) / 255);
         ++channel;
@@ -54,7 +54,7 @@ void BlendWithMatte(CJXQ_DIBitmap& colours, const CJXQ_DIBitmap& alpha, pdf::Arg
 }
 
 // JPEG would make nonsense of palette indices.
-std::unique_ptr<CJXQ_DIBitmap> CopyColours(const CJXQ_DIBSource& bitmap, ImageCompression compression) {
+std::unique_ptr<CJXQ_DIBitmap> CopyColors(const CJXQ_DIBSource& bitmap, ImageCompression compression) {
   const bool has_lossy_indices =
       compression == ImageCompression::Lossy && bitmap.bits_per_pixel() == 8 && !bitmap.palette().empty();
   if (bitmap.bits_per_pixel() <= 8 && !bitmap.IsCmyk() && !has_lossy_indices) return bitmap.Clone();
@@ -64,13 +64,13 @@ std::unique_ptr<CJXQ_DIBitmap> CopyColours(const CJXQ_DIBSource& bitmap, ImageCo
 base::Bytes PaletteTable(const CJXQ_DIBSource& bitmap) {
   base::Bytes table;
   for (int index = 0; index < 1 << bitmap.bits_per_pixel(); ++index) {
-    const pdf::Argb colour = bitmap.GetPaletteArgb(index);
-    table.insert(table.end(), {pdf::RedOf(colour), pdf::GreenOf(colour), pdf::BlueOf(colour)});
+    const pdf::Argb color = bitmap.GetPaletteArgb(index);
+    table.insert(table.end(), {pdf::RedOf(color), pdf::GreenOf(color), pdf::BlueOf(color)});
   }
   return table;
 }
 
-void DescribeBilevelColours(const CJXQ_DIBSource& bitmap, CJXQPDF_Dictionary& image) {
+void DescribeBilevelColors(const CJXQ_DIBSource& bitmap, CJXQPDF_Dictionary& image) {
   const bool paints_set_bits = bitmap.IsMask() || pdf::AlphaOf(bitmap.GetPaletteArgb(0)) == 0;
   if (paints_set_bits || pdf::AlphaOf(bitmap.GetPaletteArgb(1)) == 0) {
     image.SetBooleanFor("ImageMask", true);
@@ -81,8 +81,8 @@ void DescribeBilevelColours(const CJXQ_DIBSource& bitmap, CJXQPDF_Dictionary& im
   }
 }
 
-void DescribeColours(const CJXQ_DIBSource& bitmap, CJXQPDF_Document& document, CJXQPDF_Dictionary& image) {
-  if (bitmap.bits_per_pixel() == 1) return DescribeBilevelColours(bitmap, image);
+void DescribeColors(const CJXQ_DIBSource& bitmap, CJXQPDF_Document& document, CJXQPDF_Dictionary& image) {
+  if (bitmap.bits_per_pixel() == 1) return DescribeBilevelColors(bitmap, image);
   if (bitmap.bits_per_pixel() > 8) return image.SetNameFor("ColorSpace", "DeviceRGB");
   if (bitmap.IsMask()) return image.SetNameFor("ColorSpace", "DeviceGray");
 
@@ -99,7 +99,7 @@ std::unique_ptr<CJXQPDF_Stream> BuildSoftMask(const CJXQ_DIBitmap& mask,
   if (matte) {
     CJXQPDF_Array* components = image->SetFor("Matte", NewPdfArray());
     for (const uint8_t level : {pdf::RedOf(*matte), pdf::GreenOf(*matte), pdf::BlueOf(*matte)}) {
-      components->AddNumber(level / 255.0F);
+      components->AddNumber(level / 255.0f);
     }
   }
   const bool is_compressed = options.lossy_soft_mask || mask.bits_per_pixel() == 1;
@@ -112,22 +112,22 @@ std::unique_ptr<CJXQPDF_Stream> BuildSoftMask(const CJXQ_DIBitmap& mask,
 
 bool BuildImageXObject(CJXQPDF_Image& image, const CJXQ_DIBSource& bitmap,
                        const pdf::ImageWriteOptions& options) {
-  const std::unique_ptr<CJXQ_DIBitmap> colours = CopyColours(bitmap, options.compression);
+  const std::unique_ptr<CJXQ_DIBitmap> colors = CopyColors(bitmap, options.compression);
   std::unique_ptr<CJXQ_DIBitmap> mask;
   if (bitmap.HasAlpha() || (options.mask && options.mask->IsMask())) {
     mask = bitmap.HasAlpha() ? bitmap.CloneAlphaMask() : options.mask->Clone();
     if (!mask) return false;
   }
-  if (!colours) return false;
+  if (!colors) return false;
 
   const std::optional<pdf::Argb> matte = bitmap.format() == DIB_Argb32 ? options.matte : std::nullopt;
-  if (matte) BlendWithMatte(*colours, *mask, *matte);
-  auto dictionary = pdf::NewImageDictionary(colours->width(), colours->height(), BitsPerComponent(*colours));
-  base::Bytes data = Encode(*colours, options.compression, options.jpeg_quality, *dictionary);
+  if (matte) BlendWithMatte(*colors, *mask, *matte);
+  auto dictionary = pdf::NewImageDictionary(colors->width(), colors->height(), BitsPerComponent(*colors));
+  base::Bytes data = Encode(*colors, options.compression, options.jpeg_quality, *dictionary);
   if (options.store && !(options.store->WriteBlockAt(data, 0) && options.store->Flush())) return false;
 
   // Nothing can fail any more, so now the document may change.
-  DescribeColours(*colours, image.document(), *dictionary);
+  DescribeColors(*colors, image.document(), *dictionary);
   if (mask) pdf::AttachSoftMask(image.document(), *dictionary, BuildSoftMask(*mask, options, matte));
   if (options.store) {
     image.SetStream(options.store, std::move(dictionary));

@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "pdf/page/colour/fwd.h"
+#include "pdf/page/color/fwd.h"
 #include "pdf/page/images/fwd.h"
 
 class CJXQ_DIBSource;

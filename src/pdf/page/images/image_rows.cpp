@@ -15,7 +15,7 @@ constexpr int kByteValues = 256;
 int SignificantBits(int bits) { return std::min(bits, 8); }
 uint32_t SampleOfValue(uint32_t value, int bits) { return bits == 16 ? value * 0x101 : value; }
 
-bool IsGrey(Argb colour) { return RedOf(colour) == GreenOf(colour) && RedOf(colour) == BlueOf(colour); }
+bool IsGrey(Argb color) { return RedOf(color) == GreenOf(color) && RedOf(color) == BlueOf(color); }
 
 template <class Function>
 std::array<uint8_t, kByteValues> Tabulate(Function function) {
@@ -40,39 +40,39 @@ ImageRowConverter::ImageRowConverter(SampleFormat samples, int width, LinePurpos
     : samples_(std::move(samples)), width_(width), purpose_(purpose) {
   if (samples_.is_stencil()) {
     PrepareStencil();
-  } else if (HasFewColours()) {
-    PrepareFewColours();
+  } else if (HasFewColors()) {
+    PrepareFewColors();
   } else {
-    PrepareManyColours();
+    PrepareManyColors();
   }
   if (std::ranges::all_of(tables_, IsIdentity)) tables_.clear();
   values_.resize(static_cast<size_t>(width) * samples_.component_count());
   row_.resize(RowPitch(format_, width));
 }
 
-bool ImageRowConverter::HasFewColours() const {
-  if (samples_.bits == 16 && samples_.has_colour_key) return false;  // the key needs the low bytes
+bool ImageRowConverter::HasFewColors() const {
+  if (samples_.bits == 16 && samples_.has_color_key) return false;  // the key needs the low bytes
   return SignificantBits(samples_.bits) * samples_.component_count() <= 8;
 }
 
 // In an index the first component has the lowest bits.
-std::vector<Argb> ImageRowConverter::ListColours() const {
+std::vector<Argb> ImageRowConverter::ListColors() const {
   const int bits = SignificantBits(samples_.bits);
-  std::vector<Argb> colours(size_t{1} << bits * samples_.component_count());
+  std::vector<Argb> colors(size_t{1} << bits * samples_.component_count());
   ComponentScratch components(samples_.components.size());
-  Rgb8 colour;
-  for (uint32_t index = 0; index < colours.size(); ++index) {
-    bool keyed_out = samples_.has_colour_key;
+  Rgb8 color;
+  for (uint32_t index = 0; index < colors.size(); ++index) {
+    bool keyed_out = samples_.has_color_key;
     for (size_t i = 0; i < components.size(); ++i) {
       const uint32_t sample = SampleOfValue(index >> i * bits & MaxSample(bits), samples_.bits);
       components[i] = samples_.components[i].Decode(sample);
       keyed_out = keyed_out && samples_.components[i].IsInKey(sample);
     }
     // An index above the highest colour stands for that one (ISO 32000-1, 8.6.6.3).
-    if (const std::optional<Rgb> known = samples_.space->ComponentsToRGB(components)) colour = ToRgb8(*known);
-    colours[index] = WithAlpha(colour.AsRgbWord(), keyed_out ? 0 : 255);
+    if (const std::optional<Rgb> known = samples_.space->ComponentsToRGB(components)) color = ToRgb8(*known);
+    colors[index] = WithAlpha(color.AsRgbWord(), keyed_out ? 0 : 255);
   }
-  return colours;
+  return colors;
 }
 
 // JPEG and JPEG 2000 give even stencils eight bits.
@@ -81,28 +81,28 @@ void ImageRowConverter::PrepareStencil() {
   if (samples_.components[0].minimum != 0) tables_.push_back(Tabulate(std::bit_not()));
 }
 
-void ImageRowConverter::PrepareFewColours() {
-  std::vector<Argb> colours = ListColours();
-  if (samples_.has_colour_key) {
+void ImageRowConverter::PrepareFewColors() {
+  std::vector<Argb> colors = ListColors();
+  if (samples_.has_color_key) {
     format_ = DIB_Argb32;
-    keyed_colours_ = std::move(colours);
+    keyed_colors_ = std::move(colors);
   } else if (samples_.bits_per_pixel() == 1) {
     format_ = DIB_Pal1;
-    if (colours[0] != kOpaqueBlack || colours[1] != kOpaqueWhite) palette_ = std::move(colours);
+    if (colors[0] != kOpaqueBlack || colors[1] != kOpaqueWhite) palette_ = std::move(colors);
   } else {
     format_ = DIB_Pal8;
-    const bool all_grey = std::ranges::all_of(colours, IsGrey);
-    colours.resize(kByteValues, kOpaqueWhite);
+    const bool all_grey = std::ranges::all_of(colors, IsGrey);
+    colors.resize(kByteValues, kOpaqueWhite);
     if (all_grey) {  // plain grey scales three times as fast as a palette
-      tables_.push_back(Tabulate([&](uint32_t index) { return BlueOf(colours[index]); }));
+      tables_.push_back(Tabulate([&](uint32_t index) { return BlueOf(colors[index]); }));
     } else {
-      palette_ = std::move(colours);
+      palette_ = std::move(colors);
     }
   }
 }
 
-void ImageRowConverter::PrepareManyColours() {
-  format_ = samples_.has_colour_key ? DIB_Argb32 : DIB_Rgb24;
+void ImageRowConverter::PrepareManyColors() {
+  format_ = samples_.has_color_key ? DIB_Argb32 : DIB_Rgb24;
   bgr_.resize(RowPitch(DIB_Rgb24, width_));
   for (int i = 0; i < samples_.component_count(); ++i) {
     tables_.push_back(Tabulate([&](uint32_t value) {
@@ -117,13 +117,13 @@ base::ByteSpan ImageRowConverter::Convert(base::ByteSpan packed) {
   if (BitsPerPixel(format_) == 1) return ApplyTables(packed);
 
   const base::ByteSpan values = Unpack(packed);
-  if (HasFewColours()) {
+  if (HasFewColors()) {
     const base::ByteSpan indices = PackIndices(values);
-    return samples_.has_colour_key ? LookUpKeyedColours(indices) : ApplyTables(indices);
+    return samples_.has_color_key ? LookUpKeyedColors(indices) : ApplyTables(indices);
   }
   const base::MutableByteSpan bgr = std::span(bgr_).first(RowBytes(DIB_Rgb24, width_));
   samples_.space->ConvertImageLine(bgr, ApplyTables(values), purpose_);
-  return samples_.has_colour_key ? AddKeyAlpha(bgr, packed) : bgr;
+  return samples_.has_color_key ? AddKeyAlpha(bgr, packed) : bgr;
 }
 
 base::ByteSpan ImageRowConverter::BlankRow() {
@@ -175,8 +175,8 @@ base::ByteSpan ImageRowConverter::ApplyTables(base::ByteSpan values) {
   return {out, values.size()};
 }
 
-base::ByteSpan ImageRowConverter::LookUpKeyedColours(base::ByteSpan indices) {
-  for (size_t x = 0; x < indices.size(); ++x) std::memcpy(&row_[4 * x], &keyed_colours_[indices[x]], 4);
+base::ByteSpan ImageRowConverter::LookUpKeyedColors(base::ByteSpan indices) {
+  for (size_t x = 0; x < indices.size(); ++x) std::memcpy(&row_[4 * x], &keyed_colors_[indices[x]], 4);
   return row_;
 }
 

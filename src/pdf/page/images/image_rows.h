@@ -31,16 +31,16 @@ class ImageRowConverter {
   using ByteTable = std::array<uint8_t, 256>;
 
   // Pixels with at most 256 values go through a list of all their colours.
-  bool HasFewColours() const;
-  std::vector<Argb> ListColours() const;
+  bool HasFewColors() const;
+  std::vector<Argb> ListColors() const;
   void PrepareStencil();
-  void PrepareFewColours();
-  void PrepareManyColours();
+  void PrepareFewColors();
+  void PrepareManyColors();
 
   base::ByteSpan Unpack(base::ByteSpan packed);
   base::ByteSpan PackIndices(base::ByteSpan samples);
   base::ByteSpan ApplyTables(base::ByteSpan values);
-  base::ByteSpan LookUpKeyedColours(base::ByteSpan indices);
+  base::ByteSpan LookUpKeyedColors(base::ByteSpan indices);
   base::ByteSpan AddKeyAlpha(base::ByteSpan bgr, base::ByteSpan packed);
   bool IsKeyedOut(base::ByteSpan packed, size_t x) const;
 
@@ -49,7 +49,7 @@ class ImageRowConverter {
   LinePurpose purpose_;
   DIBFormat format_;
   std::vector<Argb> palette_;
-  std::vector<Argb> keyed_colours_;
+  std::vector<Argb> keyed_colors_;
   std::vector<ByteTable> tables_;  // for the bytes of a pixel in turn; none where nothing would change
   base::Bytes values_;
   base::Bytes bgr_;

@@ -88,8 +88,8 @@ LoadProgress CJXQPDF_DIBSource::ContinueLoad(IJXQ_Pause* pause) {
 bool CJXQPDF_DIBSource::LoadColorInfo(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form_resources,
                                       const CJXQPDF_Dictionary* page_resources) {
   const bool is_stencil = dictionary_->GetIntegerFor("ImageMask") != 0;
-  lacks_colour_space_ = !is_stencil && !dictionary_->KeyExist("ColorSpace");
-  if (is_stencil || lacks_colour_space_) {
+  lacks_color_space_ = !is_stencil && !dictionary_->KeyExist("ColorSpace");
+  if (is_stencil || lacks_color_space_) {
     samples_ = pdf::SampleFormat::Read(*dictionary_, nullptr, 1);
     return true;
   }

@@ -57,7 +57,7 @@ class CJXQPDF_DIBSource final : public CJXQ_DIBSource {
 
   const CJXQPDF_Dictionary* dictionary_ = nullptr;
   pdf::SampleFormat samples_;
-  bool lacks_colour_space_ = false;  // so that the codec's data has to tell
+  bool lacks_color_space_ = false;  // so that the codec's data has to tell
   bool wants_ink_amounts_ = false;
   bool is_reduced_ = false;
   bool is_too_large_ = false;

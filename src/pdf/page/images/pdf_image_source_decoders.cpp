@@ -21,7 +21,7 @@ int ScaleSide(int side, int to, int from) {
 }
 
 // Grey and RGB may be followed by alpha.
-int CountColourComponents(const host::JpxInfo& info) {
+int CountColorComponents(const host::JpxInfo& info) {
   if (info.color_components != 0 && info.color_components <= info.components) return info.color_components;
   return info.components == 2 ? 1 : std::min(info.components, 4);
 }
@@ -62,7 +62,7 @@ bool CJXQPDF_DIBSource::CreateDecoder(const pdf::ImageRequest& request) {
 
 bool CJXQPDF_DIBSource::AdoptSampleShape(int components, int bits) {
   pdf::ColorSpacePtr space = samples_.space;
-  if (components != samples_.component_count() || (lacks_colour_space_ && bits > 1)) {
+  if (components != samples_.component_count() || (lacks_color_space_ && bits > 1)) {
     if (space && space->family() == ColorSpaceFamily::Lab) return false;
     space = pdf::DeviceSpaceWithComponents(components);
     if (!space) return false;
@@ -134,8 +134,8 @@ bool CJXQPDF_DIBSource::LoadJpxBitmap(const pdf::ImageRequest& request) {
 
   // The declared space holds if the data has its components, perhaps with alpha behind them.
   const int surplus = info.components - samples_.component_count();
-  const bool fits_space = !lacks_colour_space_ && (surplus == 0 || surplus == 1);
-  const int count = fits_space ? samples_.component_count() : CountColourComponents(info);
+  const bool fits_space = !lacks_color_space_ && (surplus == 0 || surplus == 1);
+  const int count = fits_space ? samples_.component_count() : CountColorComponents(info);
   const int index_bits = fits_space && samples_.is_indexed() ? std::min(samples_.bits, 8) : 8;
   if (!AdoptSampleShape(count, index_bits)) return false;
   samples_.bits = 8;

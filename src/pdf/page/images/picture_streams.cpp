@@ -15,7 +15,7 @@
 
 namespace {
 
-using pdf::PngColourType;
+using pdf::PngColorType;
 
 constexpr int64_t kUsualJpegHeaderSize = 8192;
 constexpr int kPngPredictor = 10;
@@ -35,21 +35,19 @@ base::Bytes ReadStart(const IJXQ_FileRead& file, int64_t size) {
   return data;
 }
 
-bool HasAlpha(PngColourType type) {
-  return type == PngColourType::GreyAlpha || type == PngColourType::RgbAlpha;
-}
-bool IsGrey(PngColourType type) { return type == PngColourType::Grey || type == PngColourType::GreyAlpha; }
+bool HasAlpha(PngColorType type) { return type == PngColorType::GreyAlpha || type == PngColorType::RgbAlpha; }
+bool IsGrey(PngColorType type) { return type == PngColorType::Grey || type == PngColorType::GreyAlpha; }
 
-bool IsValidDepth(PngColourType type, int bits) {
+bool IsValidDepth(PngColorType type, int bits) {
   const bool is_narrow = bits == 1 || bits == 2 || bits == 4;
   switch (type) {
-    case PngColourType::Grey:
+    case PngColorType::Grey:
       return is_narrow || bits == 8 || bits == 16;
-    case PngColourType::Palette:
+    case PngColorType::Palette:
       return is_narrow || bits == 8;
-    case PngColourType::Rgb:
-    case PngColourType::GreyAlpha:
-    case PngColourType::RgbAlpha:
+    case PngColorType::Rgb:
+    case PngColorType::GreyAlpha:
+    case PngColorType::RgbAlpha:
       return bits == 8 || bits == 16;
   }
   return false;
@@ -61,13 +59,13 @@ bool ReadPngHeader(base::ByteSpan chunk, PngFile& png) {
   const uint64_t width = base::BigEndian(chunk.first(4));
   const uint64_t height = base::BigEndian(chunk.subspan(4, 4));
   if (std::min(width, height) == 0 || std::max(width, height) > base::limits::kMaxImageSide) return false;
-  png.picture = {static_cast<int>(width), static_cast<int>(height), PngColourType{chunk[9]}, chunk[8]};
+  png.picture = {static_cast<int>(width), static_cast<int>(height), PngColorType{chunk[9]}, chunk[8]};
   png.is_interlaced = chunk[12] != 0;
-  return IsValidDepth(png.picture.colour_type, png.picture.bits);
+  return IsValidDepth(png.picture.color_type, png.picture.bits);
 }
 
 bool ReadPngPalette(base::ByteSpan chunk, pdf::EncodedPicture& picture) {
-  if (picture.colour_type != PngColourType::Palette) return true;  // only a suggestion for poor displays
+  if (picture.color_type != PngColorType::Palette) return true;  // only a suggestion for poor displays
   const size_t full_size = size_t{3} << picture.bits;
   picture.palette = base::ToBytes(chunk);
   picture.palette.resize(full_size);
@@ -97,7 +95,7 @@ std::optional<PngFile> ReadPngChunks(base::ByteSpan rest) {
   return std::nullopt;
 }
 
-bool SplitPixels(int width, int height, base::ByteSpan pixels, PngColourType type, CJXQPDF_Image& image) {
+bool SplitPixels(int width, int height, base::ByteSpan pixels, PngColorType type, CJXQPDF_Image& image) {
   if (width < 1 || height < 1) return false;
   const size_t count = static_cast<size_t>(width) * height;
   if (pixels.size() / kBytesPerBgra < count) return false;
@@ -142,8 +140,8 @@ bool CJXQPDF_Image::SetJpegFile(std::shared_ptr<IJXQ_FileRead> file) {
 }
 
 bool CJXQPDF_Image::SetEncodedData(pdf::EncodedPicture picture) {
-  const PngColourType type = picture.colour_type;
-  const bool is_indexed = type == PngColourType::Palette;
+  const PngColorType type = picture.color_type;
+  const bool is_indexed = type == PngColorType::Palette;
   if (GetStream() || picture.data.empty() || !IsValidDepth(type, picture.bits) ||
       (is_indexed && picture.palette.empty())) {
     return false;
@@ -159,7 +157,7 @@ bool CJXQPDF_Image::SetEncodedData(pdf::EncodedPicture picture) {
     AddImageFilter(*image, "FlateDecode");
     CJXQPDF_Dictionary* parameters = image->SetFor("DecodeParms", NewPdfDictionary());
     parameters->SetIntegerFor("Predictor", kPngPredictor);
-    parameters->SetIntegerFor("Colors", type == PngColourType::Rgb ? 3 : 1);
+    parameters->SetIntegerFor("Colors", type == PngColorType::Rgb ? 3 : 1);
     parameters->SetIntegerFor("Columns", picture.width);
     parameters->SetIntegerFor("BitsPerComponent", picture.bits);
   }
@@ -175,7 +173,7 @@ bool CJXQPDF_Image::SetPngFile(const IJXQ_FileRead& file, base::ByteSpan decoded
   const base::Bytes data = ReadStart(file, file.GetSize());
   std::optional<PngFile> png = ReadPngChunks(data);
   if (!png || GetStream()) return false;
-  const PngColourType type = png->picture.colour_type;
+  const PngColorType type = png->picture.color_type;
   const bool is_transparent = HasAlpha(type) || png->has_transparency_chunk || !decoded_pixels.empty();
   if (!is_transparent && !png->is_interlaced) return SetEncodedData(std::move(png->picture));
 
@@ -188,9 +186,9 @@ bool CJXQPDF_Image::SetPngFile(const IJXQ_FileRead& file, base::ByteSpan decoded
     decoded_pixels = bitmap->GetBuffer();
   }
   return SplitPixels(png->picture.width, png->picture.height, decoded_pixels,
-                     IsGrey(type) ? PngColourType::GreyAlpha : PngColourType::RgbAlpha, *this);
+                     IsGrey(type) ? PngColorType::GreyAlpha : PngColorType::RgbAlpha, *this);
 }
 
 bool SplitBgraPixels(int width, int height, base::ByteSpan pixels, CJXQPDF_Image& image) {
-  return SplitPixels(width, height, pixels, PngColourType::RgbAlpha, image);
+  return SplitPixels(width, height, pixels, PngColorType::RgbAlpha, image);
 }

@@ -7,12 +7,12 @@
 
 namespace pdf {
 
-enum class PngColourType : uint8_t { Grey = 0, Rgb = 2, Palette = 3, GreyAlpha = 4, RgbAlpha = 6 };
+enum class PngColorType : uint8_t { Grey = 0, Rgb = 2, Palette = 3, GreyAlpha = 4, RgbAlpha = 6 };
 
 struct EncodedPicture {
   int width = 0;
   int height = 0;
-  PngColourType colour_type = PngColourType::Rgb;
+  PngColorType color_type = PngColorType::Rgb;
   int bits = 8;  // per component
   // Without alpha: compressed rows as a PNG file has them. With alpha: the plain colour samples.
   base::Bytes data = {};

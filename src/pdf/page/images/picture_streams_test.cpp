@@ -42,9 +42,9 @@ class PictureOnPage {
   // With the soft mask as alpha.
   Pixels ExtractPixels() {
     Extract("-png");
-    const auto colours = LoadBitmapFromFile(Path("i-000.png"));
+    const auto colors = LoadBitmapFromFile(Path("i-000.png"));
     const auto mask = LoadBitmapFromFile(Path("i-001.png"));
-    Pixels pixels = colours ? test::PixelsOf(*colours) : Pixels();
+    Pixels pixels = colors ? test::PixelsOf(*colors) : Pixels();
     for (size_t i = 0; mask && i < pixels.size(); ++i) {
       pixels[i] = pdf::WithAlpha(pixels[i], pdf::BlueOf(test::PixelsOf(*mask)[i]));
     }
@@ -145,7 +145,7 @@ TEST(PictureStreams, BitmapsComeBackWhole) {
   }
 }
 
-TEST(PictureStreams, BilevelBitmapsWithAClearColourBecomeStencils) {
+TEST(PictureStreams, BilevelBitmapsWithAClearColorBecomeStencils) {
   const std::pair<Pixels, Pixels> cases[] = {{{0, kFirst}, {0, 255}}, {{kFirst, 0}, {255, 0}}};
   for (const auto& [palette, alphas] : cases) {
     PictureOnPage picture;

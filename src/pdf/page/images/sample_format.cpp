@@ -33,7 +33,7 @@ SampleFormat SampleFormat::Read(const CJXQPDF_Dictionary& image, ColorSpacePtr s
   const CJXQPDF_Array* decode = image.GetArrayFor("Decode");
   const CJXQPDF_Array* key =
       format.is_stencil() || image.KeyExist("SMask") ? nullptr : image.GetArrayFor("Mask");
-  format.has_colour_key = key != nullptr;
+  format.has_color_key = key != nullptr;
   for (int i = 0; i < format.component_count(); ++i) {
     ComponentRecord& record = format.components[i];
     const Interval range = DecodeRange(format, decode, i);

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 
 class CJXQPDF_Dictionary;
 
@@ -32,12 +32,12 @@ struct SampleFormat {
   int component_count() const { return static_cast<int>(components.size()); }
   int bits_per_pixel() const { return bits * component_count(); }
   // Whether samples may be averaged before they are interpreted, as decoders do at a reduced size.
-  bool AllowsAveraging() const { return !is_indexed() && !has_colour_key; }
+  bool AllowsAveraging() const { return !is_indexed() && !has_color_key; }
 
   ColorSpacePtr space;
   int bits = 0;  // per component: 1, 2, 4, 8 or 16
   std::vector<ComponentRecord> components;
-  bool has_colour_key = false;
+  bool has_color_key = false;
 };
 
 }  // namespace pdf

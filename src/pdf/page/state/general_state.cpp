@@ -36,7 +36,7 @@ pdf::RenderIntent RenderIntentFromName(std::string_view name) {
 
 auto ComparedValues(const CJXQPDF_ExtGStateData& s) {
   return std::tie(s.transfer_function, s.soft_mask, s.stroke_alpha, s.fill_alpha, s.stroke_overprint,
-                  s.fill_overprint, s.overprint_mode, s.black_generation, s.undercolour_removal, s.halftone,
+                  s.fill_overprint, s.overprint_mode, s.black_generation, s.undercolor_removal, s.halftone,
                   s.smoothness, s.stroke_adjust, s.alpha_is_shape, s.text_knockout, s.blend_mode_name);
 }
 

@@ -44,7 +44,7 @@ struct CJXQPDF_ExtGStateData {
   bool fill_overprint = false;
   int overprint_mode = 0;
   CJXQPDF_Object* black_generation = nullptr;
-  CJXQPDF_Object* undercolour_removal = nullptr;
+  CJXQPDF_Object* undercolor_removal = nullptr;
   CJXQPDF_Object* halftone = nullptr;
   float flatness = 1;
   float smoothness = 0;
@@ -58,7 +58,7 @@ class CJXQPDF_GeneralState : public base::SharedRecord<CJXQPDF_ExtGStateData> {
   void SetRenderIntent(std::string_view name);
 
   // These answer the defaults when the handle is null.
-  float GetFillAlpha() const { return IsNull() ? 1.0F : (*this)->fill_alpha; }
-  float GetStrokeAlpha() const { return IsNull() ? 1.0F : (*this)->stroke_alpha; }
+  float GetFillAlpha() const { return IsNull() ? 1.0f : (*this)->fill_alpha; }
+  float GetStrokeAlpha() const { return IsNull() ? 1.0f : (*this)->stroke_alpha; }
   BlendType GetBlendMode() const { return IsNull() ? BlendType::Normal : (*this)->blend_mode; }
 };

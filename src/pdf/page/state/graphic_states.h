@@ -3,7 +3,7 @@
 #include "base/shared_record.h"
 #include "graphics/raster/stroke_style.h"
 #include "pdf/page/state/clip_path.h"
-#include "pdf/page/state/colour_state.h"
+#include "pdf/page/state/color_state.h"
 #include "pdf/page/state/general_state.h"
 #include "pdf/page/state/text_state.h"
 
@@ -16,7 +16,7 @@ struct CJXQPDF_GraphicStates {
 
   CJXQPDF_ClipPath clip_path;
   CJXQPDF_StrokeStyle stroke_style;
-  CJXQPDF_ColorState colour_state;
+  CJXQPDF_ColorState color_state;
   CJXQPDF_TextState text_state;
   CJXQPDF_GeneralState general_state;
 };

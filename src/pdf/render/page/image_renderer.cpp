@@ -6,7 +6,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/page/cache/document_resource_cache.h"
 #include "pdf/page/cache/page_image_cache.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/images/decoding_work.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/images/image_resource.h"
@@ -48,7 +48,7 @@ void RemoveMatte(CJXQ_DIBitmap& image, const CJXQ_DIBitmap& mask, pdf::Rgb8 matt
   }
 }
 
-bool RecoloursImages(CJXQPDF_ColorScheme scheme) {
+bool RecolorsImages(CJXQPDF_ColorScheme scheme) {
   return scheme == CJXQPDF_ColorScheme::Gray || scheme == CJXQPDF_ColorScheme::Inverted;
 }
 
@@ -131,11 +131,11 @@ void CJXQPDF_ImageRenderer::PrepareSource() {
     filtered->AttachSource(std::move(source_));
     source_ = std::move(filtered);
   }
-  if (!source_->IsMask() && RecoloursImages(status_.options().ColorScheme)) {
-    std::shared_ptr<CJXQ_DIBitmap> recoloured = source_->Clone();
-    if (!recoloured) return;
-    status_.ApplyColorScheme(*recoloured);
-    source_ = std::move(recoloured);
+  if (!source_->IsMask() && RecolorsImages(status_.options().ColorScheme)) {
+    std::shared_ptr<CJXQ_DIBitmap> recolored = source_->Clone();
+    if (!recolored) return;
+    status_.ApplyColorScheme(*recolored);
+    source_ = std::move(recolored);
   }
 
   if (source_->IsMask() && paint_.pattern) {
@@ -182,28 +182,28 @@ void CJXQPDF_ImageRenderer::DrawInto(CJXQPDF_ScaledRenderBuffer& buffer, const C
 
 // Image and mask have sizes of their own, so they meet at the size of the device.
 void CJXQPDF_ImageRenderer::DrawMaskedImage() {
-  CJXQPDF_ScaledRenderBuffer colours(status_.run());
+  CJXQPDF_ScaledRenderBuffer colors(status_.run());
   CJXQPDF_ScaledRenderBuffer mask(status_.run());
-  if (!colours.Setup(rect_, source_->HasAlpha() ? DIB_Argb32 : DIB_Rgb32) || !mask.Setup(rect_, DIB_Pal8))
+  if (!colors.Setup(rect_, source_->HasAlpha() ? DIB_Argb32 : DIB_Rgb32) || !mask.Setup(rect_, DIB_Pal8))
     return;
-  DrawInto(colours, *source_);
+  DrawInto(colors, *source_);
   DrawInto(mask, *loader_.result().mask);
   if (const std::optional<pdf::Rgb8>& matte = loader_.result().matte)
-    RemoveMatte(colours.bitmap(), mask.bitmap(), *matte);
+    RemoveMatte(colors.bitmap(), mask.bitmap(), *matte);
 
-  if (!mask.bitmap().ChangeFormat(DIB_Mask8) || !colours.bitmap().MultiplyAlphaMask(mask.bitmap())) return;
-  if (paint_.opacity < 1) colours.bitmap().MultiplyAlphaConst(pdf::ChannelToByte(paint_.opacity));
-  colours.PutToDevice(status_.device());
+  if (!mask.bitmap().ChangeFormat(DIB_Mask8) || !colors.bitmap().MultiplyAlphaMask(mask.bitmap())) return;
+  if (paint_.opacity < 1) colors.bitmap().MultiplyAlphaConst(pdf::ChannelToByte(paint_.opacity));
+  colors.PutToDevice(status_.device());
 }
 
 void CJXQPDF_ImageRenderer::DrawPatternMask() {
-  CJXQPDF_ScaledRenderBuffer colours(status_.run());
+  CJXQPDF_ScaledRenderBuffer colors(status_.run());
   CJXQPDF_ScaledRenderBuffer mask(status_.run());
-  if (!colours.Setup(rect_) || !mask.Setup(rect_, DIB_Mask8)) return;
+  if (!colors.Setup(rect_) || !mask.Setup(rect_, DIB_Mask8)) return;
   pdf::Paint paint = paint_;
-  paint.pattern_owner_to_device.Concat(colours.matrix());
-  CJXQPDF_RenderStatus(status_.run(), colours.device(), status_.setup().ChildMovedBy(colours.matrix()))
-      .DrawPatternColorObject(paint, colours.bitmap().bounds());
+  paint.pattern_owner_to_device.Concat(colors.matrix());
+  CJXQPDF_RenderStatus(status_.run(), colors.device(), status_.setup().ChildMovedBy(colors.matrix()))
+      .DrawPatternColorObject(paint, colors.bitmap().bounds());
   DrawInto(mask, *source_);
-  if (colours.bitmap().MultiplyAlphaMask(mask.bitmap())) colours.PutToDevice(status_.device());
+  if (colors.bitmap().MultiplyAlphaMask(mask.bitmap())) colors.PutToDevice(status_.device());
 }

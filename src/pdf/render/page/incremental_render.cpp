@@ -9,7 +9,7 @@
 namespace {
 
 int ObjectsBetweenPauses() {
-  IJXQ_HostModule* module = GetThreadEngineContextB();
+  IJXQ_HostModule* module = GetThreadHostModule();
   return (module ? module->render_module.GetRenderSettings() : host::RenderSettings{}).objects_between_pauses;
 }
 

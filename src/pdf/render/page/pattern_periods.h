@@ -6,7 +6,7 @@
 
 #include "graphics/bitmap/fwd.h"
 #include "pdf/core/objects/fwd.h"
-#include "pdf/page/colour/fwd.h"
+#include "pdf/page/color/fwd.h"
 #include "pdf/render/page/render_options.h"
 
 namespace pdf {
@@ -21,7 +21,7 @@ class PatternPeriods {
 
     const CJXQPDF_Object* pattern;
     int width, height;
-    uint32_t colour;
+    uint32_t color;
     float opacity;
     CJXQPDF_ColorScheme scheme;
     uint32_t flags;

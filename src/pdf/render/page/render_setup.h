@@ -10,7 +10,7 @@
 #include "graphics/bitmap/fwd.h"
 #include "graphics/device/fwd.h"
 #include "pdf/core/objects/fwd.h"
-#include "pdf/page/colour/fwd.h"
+#include "pdf/page/color/fwd.h"
 #include "pdf/page/fwd.h"
 #include "pdf/render/page/pattern_periods.h"
 #include "pdf/render/page/render_options.h"
@@ -67,7 +67,7 @@ enum class PaintUse : uint8_t { Fill, Stroke };
 
 // A colour or a pattern.
 struct Paint {
-  uint32_t value = 0;  // 0x00BBGGRR or kNoColourValue; of an uncoloured pattern, its colour
+  uint32_t value = 0;  // 0x00BBGGRR or kNoColorValue; of an uncoloured pattern, its colour
   float opacity = 1;
   CJXQPDF_Pattern* pattern = nullptr;
   CJXQ_Matrix pattern_owner_to_device;  // from the page or form that chose the pattern
@@ -92,8 +92,8 @@ struct RenderSetup {
 
   Paint fill;  // for objects that have none of their own
   Paint stroke;
-  bool uncoloured = false;  // own colours do not count
-  float opacity = 1;        // multiplies that of every object
+  bool uncolored = false;  // own colours do not count
+  float opacity = 1;       // multiplies that of every object
   bool in_glyph = false;
 
   const CJXQPDF_ExtGStateData* masked_form_state = nullptr;  // its soft mask is being applied further out

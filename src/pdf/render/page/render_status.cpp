@@ -3,7 +3,7 @@
 #include "base/limits.h"
 #include "graphics/device/render_device.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/path_object.h"
@@ -37,7 +37,7 @@ int64_t EstimateWork(const CJXQPDF_PageObject& object) {
 }
 
 pdf::Argb PlainColor(const pdf::Paint& paint) {
-  if (paint.value == pdf::kNoColourValue) return 0;
+  if (paint.value == pdf::kNoColorValue) return 0;
   return ArgbFromColorRef(std::clamp(base::ToIntClamped(paint.opacity * 255), 0, 255), paint.value);
 }
 
@@ -137,16 +137,16 @@ pdf::Paint CJXQPDF_RenderStatus::GetPaint(const CJXQPDF_PageObject& object, pdf:
                                           const CJXQ_Matrix& matrix) const {
   const bool fills = use == pdf::PaintUse::Fill;
   pdf::Paint paint = fills ? setup_.fill : setup_.stroke;
-  if (const CJXQPDF_ColorStateData* state = object.colour_state.Get(); state && !setup_.uncoloured) {
-    if (const CJXQPDF_Color& colour = fills ? state->fill_colour : state->stroke_colour; colour.space()) {
+  if (const CJXQPDF_ColorStateData* state = object.color_state.Get(); state && !setup_.uncolored) {
+    if (const CJXQPDF_Color& color = fills ? state->fill_color : state->stroke_color; color.space()) {
       paint.value = fills ? state->fill_value : state->stroke_value;
       // A pattern that a form has inherited stays where it was.
-      if (colour.GetPattern().get() != paint.pattern) paint.pattern_owner_to_device = matrix;
-      paint.pattern = colour.GetPattern().get();
-      if (colour.IsPattern() && !paint.pattern) paint.value = pdf::kNoColourValue;
+      if (color.GetPattern().get() != paint.pattern) paint.pattern_owner_to_device = matrix;
+      paint.pattern = color.GetPattern().get();
+      if (color.IsPattern() && !paint.pattern) paint.value = pdf::kNoColorValue;
     }
   }
-  if (const auto tables = GetTransferTables(object); tables && paint.value != pdf::kNoColourValue) {
+  if (const auto tables = GetTransferTables(object); tables && paint.value != pdf::kNoColorValue) {
     paint.value = tables->TranslateColor(paint.value);
   }
   const float own_opacity =

@@ -1,6 +1,6 @@
 #include "pdf/core/objects/object.h"
-#include "pdf/page/colour/colour_space.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/color_space.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/page/shading_object.h"
 #include "pdf/render/page/render_buffer.h"
 #include "pdf/render/page/render_status.h"
@@ -14,8 +14,8 @@ const CJXQPDF_Array* BackgroundOf(const CJXQPDF_ShadingPattern& shading,
                                   const CJXQPDF_Dictionary& dictionary) {
   const CJXQPDF_Array* background =
       shading.is_bare_shading() ? nullptr : dictionary.GetArrayFor("Background");
-  return background && std::ssize(*background) >= shading.colour_space()->component_count() ? background
-                                                                                            : nullptr;
+  return background && std::ssize(*background) >= shading.color_space()->component_count() ? background
+                                                                                           : nullptr;
 }
 
 }  // namespace
@@ -48,7 +48,7 @@ void CJXQPDF_RenderStatus::DrawShading(CJXQPDF_ShadingPattern& shading, const CJ
 
   const uint8_t alpha = pdf::ChannelToByte(opacity);
   if (const CJXQPDF_Array* background = BackgroundOf(shading, dictionary)) {
-    buffer.bitmap().Clear(pdf::WithAlpha(pdf::OpaqueColorOf(*shading.colour_space(), *background), alpha));
+    buffer.bitmap().Clear(pdf::WithAlpha(pdf::OpaqueColorOf(*shading.color_space(), *background), alpha));
   }
   pdf::PaintShading({buffer.bitmap(), shading_to_device * buffer.matrix(), alpha, parts, run_.budget},
                     shading);

@@ -3,7 +3,7 @@
 #include "pdf/core/functions/function.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/page/cache/document_resource_cache.h"
-#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/color/color_space.h"
 #include "pdf/page/form.h"
 #include "pdf/render/page/render_buffer.h"
 #include "pdf/render/page/render_context.h"

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/limits.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/page/form.h"
 #include "pdf/render/page/render_buffer.h"
 #include "pdf/render/page/render_status.h"
@@ -205,8 +205,8 @@ void CJXQPDF_RenderStatus::DrawTilingPattern(CJXQPDF_TilingPattern& pattern, con
   if (!visit || !to_pattern || !pattern.tile()) return;
 
   pdf::RenderSetup setup = setup_.ChildWithOwnState(*pattern.tile());
-  setup.uncoloured = !pattern.coloured();
-  if (setup.uncoloured) setup.fill.value = setup.stroke.value = paint.value;
+  setup.uncolored = !pattern.colored();
+  if (setup.uncolored) setup.fill.value = setup.stroke.value = paint.value;
   const Tiling tiling(run_, pattern, setup);
 
   const CJXQ_FloatRect region = to_pattern->TransformRect(CJXQ_FloatRect::FromIntRect(area));
@@ -224,7 +224,7 @@ void CJXQPDF_RenderStatus::DrawTilingPattern(CJXQPDF_TilingPattern& pattern, con
   const pdf::PatternPeriods::Look look{.pattern = pattern.pattern_object(),
                                        .width = width,
                                        .height = height,
-                                       .colour = paint.value,
+                                       .color = paint.value,
                                        .opacity = paint.opacity,
                                        .scheme = setup.options.ColorScheme,
                                        .flags = setup.options.flags,

@@ -5,7 +5,7 @@
 #include "pdf/core/functions/component_scratch.h"
 #include "pdf/core/functions/function.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/page/colour/fwd.h"
+#include "pdf/page/color/fwd.h"
 
 pdf::TransferTable pdf::IdentityTable() {
   TransferTable table;

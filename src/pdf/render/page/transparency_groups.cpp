@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "pdf/core/objects/object.h"
-#include "pdf/page/colour/fwd.h"
+#include "pdf/page/color/fwd.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/render/page/image_renderer.h"

@@ -51,7 +51,7 @@ bool CJXQPDF_Type3Glyph::TakeSingleImage(CJXQPDF_Document* document) {
   if (bitmap || !form) return true;
   const CJXQPDF_ImageObject* object =
       form->CountObjects() == 1 ? form->GetObjectAtIndex(0)->AsImage() : nullptr;
-  if (is_coloured || !object || !object->image || !object->image->is_mask()) return false;
+  if (is_colored || !object || !object->image || !object->image->is_mask()) return false;
 
   const pdf::DecodedImage decoded = object->image->LoadDIBSource();
   if (!decoded.bitmap || !decoded.bitmap->IsMask()) return false;

@@ -89,7 +89,7 @@ void CJXQPDF_RenderStatus::DrawType3Content(const CJXQPDF_Type3Glyph& glyph, con
   setup.options.flags &= ~pdf::render_flag::kCoarseImages;
   setup.options.flags |= pdf::render_flag::kSmoothRectangles;
   setup.fill = setup.stroke = paint;
-  setup.uncoloured = !glyph.is_coloured || setup_.uncoloured;
+  setup.uncolored = !glyph.is_colored || setup_.uncolored;
   setup.opacity = paint.opacity;
   setup.in_glyph = true;
   CJXQPDF_RenderStatus(run_, device_, setup).DrawObjectList(*glyph.form, matrix);

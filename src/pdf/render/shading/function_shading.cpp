@@ -8,7 +8,7 @@
 #include <optional>
 #include <vector>
 
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 
 namespace pdf {
 namespace {
@@ -44,7 +44,7 @@ struct Painter {
   Sample SampleAt(int x, int y) const {
     const CJXQ_PointF point = to_domain.Transform({x + 0.5f, y + 0.5f});
     if (!Covers(point) || !canvas.budget.Spend(kFunctionWork)) return std::nullopt;
-    return canvas.Pixel(shading.ColourAt(std::array{point.x, point.y}));
+    return canvas.Pixel(shading.ColorAt(std::array{point.x, point.y}));
   }
 
   std::vector<Sample> SampleCorners(int first_x, int last_x, int y) const {

@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "pdf/page/colour/mesh_reader.h"
+#include "pdf/page/color/mesh_reader.h"
 #include "pdf/render/shading/shading_painter.h"
 
 namespace pdf {

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <vector>
 
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/render/shading/mesh_shadings.h"
 
 namespace pdf {
@@ -21,7 +21,7 @@ constexpr size_t kBorderPoints = 12;
 // As a file has it: the border clockwise, then the inner points; a colour for every third border point.
 struct Patch {
   std::array<CJXQ_PointF, 16> points;
-  std::array<Rgb, 4> colours;
+  std::array<Rgb, 4> colors;
 };
 
 using Curve = std::array<CJXQ_PointF, 4>;
@@ -86,7 +86,7 @@ int CellsAlong(const Net& curves) {
 }
 
 // Where a patch folds over itself, the greater v is on top, and then the greater u.
-void DrawCoonsPatch(const ShadingCanvas& canvas, const Net& net, const std::array<Rgb, 4>& colours) {
+void DrawCoonsPatch(const ShadingCanvas& canvas, const Net& net, const std::array<Rgb, 4>& colors) {
   const int v_cells = CellsAlong(net);
   const int u_cells = CellsAlong(Transposed(net));
   std::vector<MeshVertex> previous(u_cells + 1);
@@ -94,8 +94,8 @@ void DrawCoonsPatch(const ShadingCanvas& canvas, const Net& net, const std::arra
   for (int j = 0; j <= v_cells; ++j) {
     const float v = static_cast<float>(j) / v_cells;
     const Curve across = {PointAt(net[0], v), PointAt(net[1], v), PointAt(net[2], v), PointAt(net[3], v)};
-    const Rgb first = Mix(colours[0], colours[1], v);
-    const Rgb last = Mix(colours[3], colours[2], v);
+    const Rgb first = Mix(colors[0], colors[1], v);
+    const Rgb last = Mix(colors[3], colors[2], v);
     for (int i = 0; i <= u_cells; ++i) {
       const float u = static_cast<float>(i) / u_cells;
       row[i] = {PointAt(across, u), Mix(first, last, u)};
@@ -109,14 +109,14 @@ void DrawCoonsPatch(const ShadingCanvas& canvas, const Net& net, const std::arra
 Patch ReadPatch(CJXQPDF_MeshStream& mesh, int flag, const Patch& previous, const CJXQ_Matrix& matrix) {
   Patch patch;
   size_t points = 0;
-  size_t colours = 0;
+  size_t colors = 0;
   if (flag != 0) {
     for (; points < 4; ++points) patch.points[points] = previous.points[(3 * flag + points) % kBorderPoints];
-    for (; colours < 2; ++colours) patch.colours[colours] = previous.colours[(flag + colours) % 4];
+    for (; colors < 2; ++colors) patch.colors[colors] = previous.colors[(flag + colors) % 4];
   }
   const PatchSize size = mesh.SizeOfPatch(flag);
   for (int i = 0; i < size.points; ++i) patch.points[points++] = matrix.Transform(mesh.ReadCoords());
-  for (int i = 0; i < size.colours; ++i) patch.colours[colours++] = mesh.ReadColor();
+  for (int i = 0; i < size.colors; ++i) patch.colors[colors++] = mesh.ReadColor();
   mesh.AlignToByte();
   return patch;
 }
@@ -132,7 +132,7 @@ void DrawPatchMesh(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& sh
     if (!flag) return;
     patch = ReadPatch(mesh, *flag, patch, canvas.matrix);
     const Net net = MakeNet(patch, shading.shading_type() == ShadingType::TensorPatchMesh);
-    if (Touches(net, canvas.bitmap)) DrawCoonsPatch(canvas, net, patch.colours);
+    if (Touches(net, canvas.bitmap)) DrawCoonsPatch(canvas, net, patch.colors);
   }
 }
 

@@ -6,7 +6,7 @@
 
 #include "pdf/core/functions/function.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/page/colour/pattern.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/render/shading/function_shading.h"
 #include "pdf/render/shading/mesh_shadings.h"
 
@@ -55,7 +55,7 @@ class Gradient {
     const Interval domain = DomainAt(dictionary, 0);
     for (int i = 0; i <= kLast; ++i) {
       const float t = domain.min + domain.Width() * i / kLast;
-      colours_[i] = canvas.Pixel(shading.ColourAt({&t, 1}));
+      colors_[i] = canvas.Pixel(shading.ColorAt({&t, 1}));
     }
     canvas.budget.Charge(kLast * kFunctionWork);
     if (const CJXQPDF_Array* extend = dictionary.GetArrayFor("Extend")) {
@@ -65,14 +65,12 @@ class Gradient {
   }
 
   bool Covers(double s) const { return s >= first_ && s <= last_; }
-  Argb At(double s) const {
-    return colours_[s <= 0 ? 0 : s >= 1 ? kLast : static_cast<int>(s * kLast + 0.5)];
-  }
+  Argb At(double s) const { return colors_[s <= 0 ? 0 : s >= 1 ? kLast : static_cast<int>(s * kLast + 0.5)]; }
 
  private:
   static constexpr int kLast = 255;
 
-  std::array<Argb, kLast + 1> colours_;
+  std::array<Argb, kLast + 1> colors_;
   double first_ = 0;
   double last_ = 1;
 };

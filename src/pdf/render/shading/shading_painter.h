@@ -9,7 +9,7 @@
 #include "base/geometry.h"
 #include "base/work_limits.h"
 #include "graphics/bitmap/bitmap.h"
-#include "pdf/page/colour/fwd.h"
+#include "pdf/page/color/fwd.h"
 
 namespace pdf {
 
@@ -17,7 +17,7 @@ namespace pdf {
 // also paint outside of the parts.
 struct ShadingCanvas {
   uint32_t* Row(int y) const { return reinterpret_cast<uint32_t*>(bitmap.RowAt(y)); }
-  Argb Pixel(const Rgb& colour) const { return WithAlpha(ToRgb8(colour).AsRgbWord(), alpha); }
+  Argb Pixel(const Rgb& color) const { return WithAlpha(ToRgb8(color).AsRgbWord(), alpha); }
 
   CJXQ_DIBitmap& bitmap;  // DIB_Argb32
   CJXQ_Matrix matrix;     // from the shading's space to pixels

@@ -15,13 +15,13 @@ constexpr int kPixelWork = 10;
 
 struct Crossing {
   float x;
-  Rgb colour;
+  Rgb color;
 };
 
 // `from` lies above `to`.
 Crossing CrossEdge(const MeshVertex& from, const MeshVertex& to, float y) {
   const float share = (y - from.position.y) / (to.position.y - from.position.y);
-  return {from.position.x + (to.position.x - from.position.x) * share, Mix(from.colour, to.colour, share)};
+  return {from.position.x + (to.position.x - from.position.x) * share, Mix(from.color, to.color, share)};
 }
 
 // Every pixel that the span touches is painted, so that no seam shows between two triangles.
@@ -35,7 +35,7 @@ void DrawSpan(const ShadingCanvas& canvas, int y, Crossing left, Crossing right)
   uint32_t* row = canvas.Row(y);
   for (int x = first; x < end; ++x) {
     const float share = std::clamp((x + 0.5f - left.x) * per_pixel, 0.0f, 1.0f);
-    row[x] = canvas.Pixel(Mix(left.colour, right.colour, share));
+    row[x] = canvas.Pixel(Mix(left.color, right.color, share));
   }
 }
 

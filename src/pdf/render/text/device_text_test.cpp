@@ -9,7 +9,7 @@ namespace {
 struct Ink {
   float amount = 0;  // in black pixels
   CJXQ_PointF centre;
-  bool is_coloured = false;
+  bool is_colored = false;
 };
 
 Ink MeasureInk(const CJXQ_DIBitmap& bitmap) {
@@ -20,7 +20,7 @@ Ink MeasureInk(const CJXQ_DIBitmap& bitmap) {
       const float darkness = 1 - pdf::GreenOf(pixel) / 255.0f;
       ink.amount += darkness;
       ink.centre = ink.centre + CJXQ_PointF{x + 0.5f, y + 0.5f} * darkness;
-      ink.is_coloured |= pdf::RedOf(pixel) != pdf::BlueOf(pixel);
+      ink.is_colored |= pdf::RedOf(pixel) != pdf::BlueOf(pixel);
     }
   }
   ink.centre = ink.centre * (1 / ink.amount);
@@ -63,7 +63,7 @@ TEST(DeviceText, GlyphImagesLieWhereTheOutlinesDo) {
       EXPECT_NEAR(image.amount / outline.amount, 1, 0.15);
       EXPECT_NEAR(image.centre.x, outline.centre.x, c.tolerance);
       EXPECT_NEAR(image.centre.y, outline.centre.y, c.tolerance);
-      EXPECT_EQ(image.is_coloured, c.smoothing.stripes);
+      EXPECT_EQ(image.is_colored, c.smoothing.stripes);
     }
   }
 }

@@ -12,13 +12,13 @@
 
 namespace {
 
-constexpr float kSameColumnOverlap = 0.5F;
-constexpr float kIntrudingOverlap = 0.2F;
+constexpr float kSameColumnOverlap = 0.5f;
+constexpr float kIntrudingOverlap = 0.2f;
 constexpr size_t kOutlierDivisor = 5;  // a fifth of the gaps at either end does not count
 
 // Some fonts claim so much height that each line reaches into the next ones. Then only its ink counts.
 CJXQ_FloatRect BodyOf(const TextBoxLine& line) {
-  constexpr float kTallest = 1.45F;  // in font sizes
+  constexpr float kTallest = 1.45f;  // in font sizes
   CJXQ_FloatRect body = line.rect;
   if (line.objects.empty() || body.Height() <= kTallest * line.average_font_size) return body;
   CJXQ_FloatRect ink;
@@ -91,7 +91,7 @@ pdf::LineSpacing MedianLineGap(std::span<const TextBoxLine> lines) {
   const size_t outliers = gaps.size() / kOutlierDivisor;
   const std::span<const float> usual = std::span(gaps).subspan(outliers, gaps.size() - 2 * outliers);
   spacing.gap_limit =
-      2 * std::accumulate(usual.begin(), usual.end(), 0.0F) / static_cast<float>(usual.size());
+      2 * std::accumulate(usual.begin(), usual.end(), 0.0f) / static_cast<float>(usual.size());
   return spacing;
 }
 

@@ -13,16 +13,16 @@ using pdf::Decoration;
 
 namespace {
 
-constexpr float kMatchingShare = 0.8F;   // of a width or height
-constexpr float kGreatestLength = 1.1F;  // in widths of the line
-constexpr float kThinPerFontSize = 0.2F;
-constexpr float kThinSlack = 0.1F;  // points
+constexpr float kMatchingShare = 0.8f;   // of a width or height
+constexpr float kGreatestLength = 1.1f;  // in widths of the line
+constexpr float kThinPerFontSize = 0.2f;
+constexpr float kThinSlack = 0.1f;  // points
 constexpr float kUnderlineSlack = 1;
 
 uint32_t FillArgb(const CJXQPDF_PageObject& object, int alpha) {
-  if (object.colour_state.IsNull()) return 0;
+  if (object.color_state.IsNull()) return 0;
   return static_cast<uint32_t>(alpha) << 24 |
-         object.colour_state->fill_colour.GetRGB().value_or(pdf::Rgb8{}).AsRgbWord();
+         object.color_state->fill_color.GetRGB().value_or(pdf::Rgb8{}).AsRgbWord();
 }
 
 bool RunsAlong(const CJXQ_FloatRect& path, const CJXQ_FloatRect& band) {
@@ -32,7 +32,7 @@ bool RunsAlong(const CJXQ_FloatRect& path, const CJXQ_FloatRect& band) {
 bool MayDecorate(const MergePathRect& record, const TextBoxLine& line) {
   const CJXQPDF_PathObject& path = *record.path;
   if (record.kind != Decoration::None || record.form || !RunsAlong(record.rect, line.rect)) return false;
-  if (record.rect.Width() / line.rect.Width() > kGreatestLength || path.colour_state.IsNull()) return false;
+  if (record.rect.Width() / line.rect.Width() > kGreatestLength || path.color_state.IsNull()) return false;
   if (!path.general_state.IsNull() && path.general_state->soft_mask) return false;
   return AnglesNearlyEqual(line.objects[0]->angle, VectorAngleDegrees({path.matrix.a, path.matrix.b}));
 }
@@ -50,12 +50,12 @@ bool MeetsCharacters(const CJXQ_FloatRect& path, const TextObjAttr& attr) {
 // None also where the line's objects disagree.
 Decoration DecorationOfLine(const MergePathRect& record, const TextBoxLine& line) {
   const CJXQPDF_PathObject& path = *record.path;
-  const uint32_t path_colour = FillArgb(path, base::RoundToInt(path.general_state.GetFillAlpha() * 255));
+  const uint32_t path_color = FillArgb(path, base::RoundToInt(path.general_state.GetFillAlpha() * 255));
   Decoration found = Decoration::None;
   for (const auto& attr : line.objects) {
     const int alpha = base::ToIntClamped(attr->object->general_state.GetFillAlpha() * 255);
     const Decoration kind =
-        ClassifyDecoration(path_colour, FillArgb(*attr->object, alpha), record.rect, attr->box,
+        ClassifyDecoration(path_color, FillArgb(*attr->object, alpha), record.rect, attr->box,
                            base::ToIntClamped(attr->font_size), path.IsFilled());
     if (kind == Decoration::None || !MeetsCharacters(record.rect, *attr)) continue;
     if (kind == Decoration::Highlight && !path.path.AsRect()) continue;
@@ -67,7 +67,7 @@ Decoration DecorationOfLine(const MergePathRect& record, const TextBoxLine& line
 
 }  // namespace
 
-Decoration ClassifyDecoration(uint32_t path_colour, uint32_t text_colour, const CJXQ_FloatRect& path,
+Decoration ClassifyDecoration(uint32_t path_color, uint32_t text_color, const CJXQ_FloatRect& path,
                               const CJXQ_FloatRect& text, int font_size, bool is_filled) {
   if (path.IsEmpty() || text.IsEmpty()) return Decoration::None;
   if (path.Height() >= static_cast<float>(font_size) * kThinPerFontSize + kThinSlack) {
@@ -76,7 +76,7 @@ Decoration ClassifyDecoration(uint32_t path_colour, uint32_t text_colour, const 
         is_filled && pdf::OverlapBothWays(path, text, kMatchingShare) && likeness > kMatchingShare;
     return highlights ? Decoration::Highlight : Decoration::None;
   }
-  if (path_colour != text_colour) return Decoration::None;
+  if (path_color != text_color) return Decoration::None;
 
   const float quarter = text.Height() / 4;
   if (RunsAlong(path, {text.left, text.right, text.bottom + quarter, text.top - quarter}))

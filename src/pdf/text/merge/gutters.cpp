@@ -6,7 +6,7 @@
 namespace {
 
 // In font sizes.
-constexpr float kLeastGutter = 0.6F;
+constexpr float kLeastGutter = 0.6f;
 constexpr float kLeastColumn = 8;
 constexpr float kNearRows = 8;
 

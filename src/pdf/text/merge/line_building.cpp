@@ -15,15 +15,15 @@
 namespace {
 
 // A superscript or subscript has between these shares of its base's font size.
-constexpr float kLeastScriptSize = 0.49F;
-constexpr float kGreatestScriptSize = 0.77F;
+constexpr float kLeastScriptSize = 0.49f;
+constexpr float kGreatestScriptSize = 0.77f;
 
 // How far it may stay inside the top or bottom of its base, in points.
 constexpr float kSuperscriptSlack = 1;
-constexpr float kSubscriptSlack = 0.01F;
+constexpr float kSubscriptSlack = 0.01f;
 
 // Baselines of two lines lie further apart than this, in font sizes; those of accents and scripts do not.
-constexpr float kLeastLineDistance = 0.5F;
+constexpr float kLeastLineDistance = 0.5f;
 
 bool IsScriptSize(float ratio) { return ratio > kLeastScriptSize && ratio < kGreatestScriptSize; }
 

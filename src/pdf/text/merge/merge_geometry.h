@@ -9,7 +9,7 @@
 #include "base/geometry.h"
 
 inline bool FloatPointsNearlyEqual(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
-  constexpr float kSameEdge = 1e-6F;
+  constexpr float kSameEdge = 1e-6f;
   return std::abs(a.left - b.left) < kSameEdge && std::abs(a.right - b.right) < kSameEdge &&
          std::abs(a.bottom - b.bottom) < kSameEdge && std::abs(a.top - b.top) < kSameEdge;
 }
@@ -19,16 +19,16 @@ inline bool PointsDiffer(CJXQ_PointF a, CJXQ_PointF b) {
 }
 
 // Less than a degree apart.
-inline bool AnglesNearlyEqual(float a, float b) { return std::abs(std::remainder(a - b, 360.0F)) < 1; }
+inline bool AnglesNearlyEqual(float a, float b) { return std::abs(std::remainder(a - b, 360.0f)) < 1; }
 
 namespace pdf {
 
-inline constexpr float kEdgeTolerance = 0.0001F;
+inline constexpr float kEdgeTolerance = 0.0001f;
 
 // Shares of the smaller box's height or width.
-inline constexpr float kSameRowOverlap = 0.4F;
-inline constexpr float kCoveringOverlap = 0.9F;
-inline constexpr float kLeastInkOverlap = 0.1F;  // of two texts in one row
+inline constexpr float kSameRowOverlap = 0.4f;
+inline constexpr float kCoveringOverlap = 0.9f;
+inline constexpr float kLeastInkOverlap = 0.1f;  // of two texts in one row
 
 inline bool AtMost(float a, float b) { return a - b < kEdgeTolerance; }
 
@@ -38,7 +38,7 @@ inline bool ShareRow(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
 
 // No further apart than the taller one is high.
 inline bool AreNeighbours(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
-  return a.HorizontalGapWithinRatio(b, 1.0F);
+  return a.HorizontalGapWithinRatio(b, 1.0f);
 }
 
 inline bool ContinuesRow(const CJXQ_FloatRect& row, const CJXQ_FloatRect& box) {

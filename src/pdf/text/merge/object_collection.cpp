@@ -18,10 +18,10 @@ namespace merge_mode = pdf::merge_mode;
 
 namespace {
 
-constexpr float kLeastTextSize = 0.01F;
+constexpr float kLeastTextSize = 0.01f;
 constexpr float kVerticalWritingTurn = 270;  // degrees from the text's x axis
-constexpr size_t kMostPathRecords = 1501;
-constexpr size_t kMostOrderedObjects = 40000;  // a larger horizontal group keeps its content order
+constexpr size_t kMaxPathRecords = 1501;
+constexpr size_t kMaxOrderedObjects = 40000;  // a larger horizontal group keeps its content order
 
 // Measuring a glyph may raise its font's ascent. With all glyphs seen first, boxes do not depend on the
 // order.
@@ -69,7 +69,7 @@ void LeaveOutLastBlanks(TextObjAttr& attr) {
 
 }  // namespace
 
-bool IsContextKindThree() {
+bool RunsInEditor() {
   constexpr uint32_t kEditorContext = 3;
   const CJXQ_EngineContext* context = GetThreadEngineContext();
   return context && context->GetOptionWord() == kEditorContext;
@@ -119,7 +119,7 @@ void CPDFSDK_TextObjMerge::CollectPageObjects(CJXQPDF_PageObjects& owner, uint32
   if (HasMode(merge_mode::kReading)) content_order_ = groups_;
 
   for (auto& [angle, group] : groups_.horizontal) {
-    if (group.size() > kMostOrderedObjects) continue;
+    if (group.size() > kMaxOrderedObjects) continue;
     OrderGroup(group);
     if (HasMode(merge_mode::kJoinObjects)) JoinAdjacentObjects(owner, group);
   }
@@ -204,13 +204,13 @@ bool CPDFSDK_TextObjMerge::MakeTextObjAttr(const CJXQPDF_PageObjects& owner, CJX
 
 void CPDFSDK_TextObjMerge::AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF_PathObject& path,
                                        const pdf::FormNesting& nesting) {
-  if (paths_.size() >= kMostPathRecords) return;
+  if (paths_.size() >= kMaxPathRecords) return;
   CJXQ_Matrix upright = UprightRotation(owner, VectorAngleDegrees({path.matrix.a, path.matrix.b}));
   if (nesting.form) upright.Concat(nesting.matrix);
   const CJXQ_FloatRect rect = pdf::BoxOfPathUnder(path, upright);
 
   const auto is_equal = [&](const MergePathRect& other) { return FloatPointsNearlyEqual(other.rect, rect); };
-  if (!IsContextKindThree() && std::ranges::any_of(paths_, is_equal)) return;
+  if (!RunsInEditor() && std::ranges::any_of(paths_, is_equal)) return;
   paths_.push_back({.rect = rect, .path = &path, .form = nesting.form});
 }
 

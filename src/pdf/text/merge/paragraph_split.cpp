@@ -15,7 +15,7 @@ using enum pdf::BlockAlignment;
 
 namespace {
 
-constexpr float kFontSizesPerTolerance = 7.5F;
+constexpr float kFontSizesPerTolerance = 7.5f;
 constexpr float kSameIndent = 1;  // points
 
 struct KindCounts {

@@ -14,10 +14,10 @@ namespace {
 
 // Beyond these the tests are left out: they ask every path for every pair of texts.
 constexpr size_t kCrowdedPageObjects = 1500;
-constexpr size_t kMostPaths = 1500;
-constexpr size_t kMostPathsOnCrowdedPage = 200;
-constexpr size_t kMostObjectsBetween = 50;
-constexpr size_t kMostBlockingRects = 50;
+constexpr size_t kMaxPaths = 1500;
+constexpr size_t kMaxPathsOnCrowdedPage = 200;
+constexpr size_t kMaxObjectsBetween = 50;
+constexpr size_t kMaxBlockingRects = 50;
 
 constexpr float kGrazingWidth = 1;  // how far a blocking rectangle may reach into a text
 
@@ -52,8 +52,7 @@ bool PathSeparates(const CJXQ_FloatRect& path, const CJXQ_FloatRect& a, const CJ
 
 bool CPDFSDK_TextObjMerge::SeparatorBetween(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) const {
   const bool is_crowded = page_ && page_->CountObjects() > kCrowdedPageObjects;
-  if (HasMode(pdf::merge_mode::kReading) ||
-      paths_.size() > (is_crowded ? kMostPathsOnCrowdedPage : kMostPaths))
+  if (HasMode(pdf::merge_mode::kReading) || paths_.size() > (is_crowded ? kMaxPathsOnCrowdedPage : kMaxPaths))
     return false;
   return std::ranges::any_of(paths_, [&](const MergePathRect& record) {
     return PathSeparates(record.rect, a, b) && !claimed_paths_.contains(record.path);
@@ -67,7 +66,7 @@ bool CPDFSDK_TextObjMerge::ObjectBetweenInContentOrder(const TextObjAttr& a, con
                               index_b = page_->GetObjectIndex(b.object);
   if (!index_a || !index_b) return false;
   const auto [first, last] = std::minmax(*index_a, *index_b);
-  if (last - first > kMostObjectsBetween) return false;
+  if (last - first > kMaxObjectsBetween) return false;
 
   const float text_height = std::max(a.box.Height(), b.box.Height());
   for (size_t i = first + 1; i < last; ++i) {
@@ -84,7 +83,7 @@ bool CPDFSDK_TextObjMerge::ObjectBetweenInContentOrder(const TextObjAttr& a, con
 }
 
 bool CPDFSDK_TextBoxMerge::RectListSeparates(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) const {
-  if (blocking_rects_.size() > kMostBlockingRects) return false;
+  if (blocking_rects_.size() > kMaxBlockingRects) return false;
   return std::ranges::any_of(blocking_rects_, [&](const CJXQ_FloatRect& rect) {
     return rect.Overlaps(pdf::United(a, b)) && pdf::AtMost(rect.Intersected(a).Width(), kGrazingWidth) &&
            pdf::AtMost(rect.Intersected(b).Width(), kGrazingWidth) &&

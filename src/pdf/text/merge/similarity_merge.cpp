@@ -13,8 +13,8 @@ namespace {
 
 constexpr int kGreatestSizeStep = 1;     // in whole points
 constexpr float kGreatestGap = 5;        // in the block's usual gaps
-constexpr float kClosingOverlap = 0.2F;  // a line of another style this much under the block ends it
-constexpr float kSameCentre = 0.1F;      // points
+constexpr float kClosingOverlap = 0.2f;  // a line of another style this much under the block ends it
+constexpr float kSameCentre = 0.1f;      // points
 
 pdf::TextLineStyle StyleOf(const TextBoxLine& line) {
   return {
@@ -102,7 +102,7 @@ std::vector<TextBoxBlock> CPDFSDK_SimilarityMerge::MergeLinesIntoBlocks(std::spa
           IntrudesOnAny(blocks, grown))
         break;
       free.Take(*next);
-      gap_sum += std::max(0.0F, block.lines.back().rect.bottom - line.rect.top);
+      gap_sum += std::max(0.0f, block.lines.back().rect.bottom - line.rect.top);
       block.AppendLine(line);
     }
     block.SetAlignment(AlignmentOf(block));

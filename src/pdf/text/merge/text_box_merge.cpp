@@ -15,7 +15,7 @@ namespace merge_mode = pdf::merge_mode;
 
 namespace {
 
-constexpr size_t kMostLinesForBlocks = 9999;  // of one horizontal group
+constexpr size_t kMaxLinesForBlocks = 9999;  // of one horizontal group
 
 bool HasBlocksSideBySide(std::span<const TextBoxBlock> blocks) {
   std::vector<CJXQ_FloatRect> rects;
@@ -51,7 +51,7 @@ bool CPDFSDK_TextBoxMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, cons
   CollectPageObjects(*owner, mode, matrix);
 
   if (HasMode(merge_mode::kLines | merge_mode::kBlocks)) {
-    for (const auto& [angle, group] : groups_.horizontal) MergeGroup(group, kMostLinesForBlocks);
+    for (const auto& [angle, group] : groups_.horizontal) MergeGroup(group, kMaxLinesForBlocks);
     for (const auto& [angle, group] : groups_.vertical) MergeGroup(group, SIZE_MAX);
   } else if (HasMode(merge_mode::kSimpleLines)) {
     for (const auto& [angle, group] : groups_.horizontal) AddAsOneBlock(MergeLinesSimple(group));

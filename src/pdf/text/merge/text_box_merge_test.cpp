@@ -156,7 +156,7 @@ TEST(TextBoxMerge, LiftsTextOutOfFormsWithoutChangingItsLook) {
   EXPECT_EQ(page.Form(1).form->CountObjects(), 1u);
   const CJXQPDF_TextObject& one = page.Text(2);
   EXPECT_EQ(one.GetPosition(), (CJXQ_PointF{25, 100}));
-  EXPECT_FLOAT_EQ(one.general_state.GetFillAlpha(), 0.2F);
+  EXPECT_FLOAT_EQ(one.general_state.GetFillAlpha(), 0.2f);
   EXPECT_TRUE(one.content_marks.HasMark("OC") && one.content_marks.HasMark("Span"));
 }
 

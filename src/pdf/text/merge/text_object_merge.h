@@ -32,7 +32,7 @@ struct FormNesting {
 
 }  // namespace pdf
 
-bool IsContextKindThree();
+bool RunsInEditor();
 
 // Collects the text objects of a page or form into groups and puts each into reading order. Unless the mode
 // keeps forms, this changes the page: text is lifted out of its forms. One thread at a time may use it.

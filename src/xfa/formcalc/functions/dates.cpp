@@ -95,11 +95,11 @@ int IsoTime2Num(CJXQ_WideString text) {
 }
 
 Value Num2Date(FormCalcRuntime& runtime, double number, OptionalText picture, OptionalText locale_name) {
-  constexpr int kMostDays = 2'958'464;  // 31 December 9999
+  constexpr int kMaxDays = 2'958'464;  // 31 December 9999
   const int day = base::ToIntClamped(number);
   if (day < 1) return nullptr;
   IJXQ_Locale* const locale = ChooseLocale(runtime, locale_name);
-  if (!locale || day > kMostDays) return u"";
+  if (!locale || day > kMaxDays) return u"";
   const CJXQ_CalendarTime date((kDayZero + day) * kMillisecondsOfDay);
   return CJXQ_FormatString(*runtime.GetHost().GetLocaleMgr(), locale)
       .FormatDateTimeValue(date, DatePicture(*locale, picture))

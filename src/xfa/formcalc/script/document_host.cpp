@@ -6,7 +6,7 @@
 namespace xfa {
 namespace {
 
-constexpr int64_t kMostDownloadedBytes = 16 << 20;
+constexpr int64_t kMaxDownloadedBytes = 16 << 20;
 
 pdf::WebRequest RequestOf(const FormCalcHost::Upload& upload) {
   return {.url = upload.url,
@@ -61,7 +61,7 @@ std::string_view DocumentFormCalcHost::LoadMessage(int id) {
 std::optional<CJXQ_ByteString> DocumentFormCalcHost::Download(CJXQ_WideView url) {
   IXFA_AppProvider* const application = document_.GetFormNotify()->GetAppProvider();
   const std::shared_ptr<IJXQ_FileRead> file = application ? application->DownloadURL(url) : nullptr;
-  if (!file || file->GetSize() < 0 || file->GetSize() > kMostDownloadedBytes) return std::nullopt;
+  if (!file || file->GetSize() < 0 || file->GetSize() > kMaxDownloadedBytes) return std::nullopt;
   CJXQ_ByteString content(std::string(static_cast<size_t>(file->GetSize()), '\0'));
   if (!file->ReadBlockAt({reinterpret_cast<uint8_t*>(content.data()), content.size()}, 0))
     return std::nullopt;

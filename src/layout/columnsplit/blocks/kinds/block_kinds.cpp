@@ -1,6 +1,6 @@
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -39,7 +39,7 @@ BlockTest* TestForKind(BlockKind kind) {
       return IsRowBetweenRules;
     case BlockKind::kAloneInItsBand:
       return IsInWideTextFlow;
-    case BlockKind::kFigure:          // asked by CEFigure_TestBlock alone
+    case BlockKind::kFigure:          // asked by IsFigureBand alone
     case BlockKind::kFigureFragment:  // depends on a range too: see IsFragFigureBlock
       break;
   }

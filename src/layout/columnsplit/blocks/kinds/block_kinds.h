@@ -43,7 +43,7 @@ inline bool IsSectTBHeaderBlock(const ColumnContext& context, ColumnBlock& block
 inline bool IsFormulaBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kFormula);
 }
-inline bool IsBorderTBBlock(const ColumnContext& context, ColumnBlock& block) {
+inline bool IsRuledTableBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kBorderedTable);
 }
 inline bool IsPureWhiteBlock(const ColumnContext& context, ColumnBlock& block) {

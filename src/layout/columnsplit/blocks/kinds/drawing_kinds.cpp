@@ -1,7 +1,7 @@
 // Kinds that show in how a block is drawn.
 
 #include "layout/basics/range_algebra.h"
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/elements/layers/element_class.h"
 #include "layout/elements/path_element.h"
 
@@ -17,7 +17,7 @@ ElementList StrokesOf(const ColumnBlock& block) {
   ElementList strokes = block.line_elements;
   for (CJXQDFLR_ContentElement* element : block.graphic_elements) {
     const CJXQDFLR_PathElement* path = AsPathElement(element);
-    if (path && path->GetCharIntRange().HasLength() && !ElementHasColour(*path)) strokes.push_back(element);
+    if (path && path->GetCharIntRange().HasLength() && !ElementHasColor(*path)) strokes.push_back(element);
   }
   return strokes;
 }
@@ -39,7 +39,7 @@ bool CoversNearly(const CJXQDFLR_FloatRange& drawing, const CJXQDFLR_FloatRange&
   if (drawing.Contains(block)) return true;
   const CJXQDFLR_FloatRange common = drawing.Intersection(block);
   return common.HasLength() &&
-         IntervalsWithinDistance(common, block, std::max(0.1f * block.Length(), 2.5f), Align::StartsAndEnds);
+         RangesWithinDistance(common, block, std::max(0.1f * block.Length(), 2.5f), Align::StartsAndEnds);
 }
 
 }  // namespace
@@ -48,7 +48,7 @@ bool IsWhiteOnly(const ColumnContext&, ColumnBlock& block) {
   constexpr float kNearlyWhite = 15;
   return !block.elements.empty() &&
          std::ranges::all_of(block.elements, [](const CJXQDFLR_ContentElement* element) {
-           return ElementColourNear(*element, kWhite, kNearlyWhite);
+           return ElementColorNear(*element, kWhite, kNearlyWhite);
          });
 }
 
@@ -110,7 +110,7 @@ bool IsLineDiagram(const ColumnContext& context, ColumnBlock& block) {
 
   // Labels that stand between the parts of a drawing.
   const CJXQDFLR_RangeList graphics = GraphicsAndRulesOf(block);
-  if (!IntervalListAnyGapNear(WithoutGapsBelow(block.text_profile, 0.5f * size), graphics, 0.25f * size)) {
+  if (!RangeListAnyGapNear(WithoutGapsBelow(block.text_profile, 0.5f * size), graphics, 0.25f * size)) {
     return false;
   }
   CJXQDFLR_RangeList drawing = ProjectElementsOnAxis(context, block.graphic_elements, block.axis);

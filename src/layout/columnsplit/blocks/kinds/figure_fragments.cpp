@@ -4,10 +4,10 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/context/element_runs.h"
 #include "layout/columnsplit/context/index_joins.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -71,32 +71,32 @@ bool IsStrokeFigure(const ColumnContext& context, const Fragments& figure) {
       (context.edition() == Edition::Lite || !IsConnectedPieceGroup(context, figure))) {
     return false;
   }
-  return IntervalListCoversAll(pieces, figure.along, figure.touching);
+  return RangeListCoversAll(pieces, figure.along, figure.touching);
 }
 
-bool IsColourPatchFigure(const ColumnContext& context, const Fragments& figure) {
-  constexpr float kAlikeColours = 50;
+bool IsColorPatchFigure(const ColumnContext& context, const Fragments& figure) {
+  constexpr float kAlikeColors = 50;
   if (figure.drawn.size() < 3) return false;
   CJXQDFLR_RangeList along, across;
-  size_t coloured = 0;
+  size_t colored = 0;
   int small = 0;
   Argb least = 0xFFFFFFFF, greatest = 0;
   for (const CJXQDFLR_ContentElement* element : figure.drawn) {
-    const std::optional<Argb> colour = GetElementColour(*element);
-    if (!colour || !IsGraphicClassElement(context, *element)) continue;
-    ++coloured;
-    least = std::min(least, *colour);
-    greatest = std::max(greatest, *colour);
+    const std::optional<Argb> color = GetElementColor(*element);
+    if (!color || !IsGraphicClassElement(context, *element)) continue;
+    ++colored;
+    least = std::min(least, *color);
+    greatest = std::max(greatest, *color);
     const CJXQDFLR_Rect box = BoxOf(context, *element);
     along.InsertRange(Along(box, figure.axis));
     across.InsertRange(Across(box, figure.axis));
     small += Along(box, figure.axis).Length() < 0.5f * figure.Length() ||
              Across(box, figure.axis).Length() < 0.5f * figure.Breadth();
   }
-  return small >= 2 && coloured >= 0.66f * figure.drawn.size() &&
-         ColourDistance(greatest, least) <= kAlikeColours &&
-         IntervalListCoversAll(along, figure.along, figure.touching) &&
-         IntervalListCoversAll(across, figure.across, figure.touching);
+  return small >= 2 && colored >= 0.66f * figure.drawn.size() &&
+         ColorDistance(greatest, least) <= kAlikeColors &&
+         RangeListCoversAll(along, figure.along, figure.touching) &&
+         RangeListCoversAll(across, figure.across, figure.touching);
 }
 
 bool AreFragmentsOfFigure(const ColumnContext& context, std::span<const ColumnBlock> blocks) {
@@ -113,10 +113,10 @@ bool AreFragmentsOfFigure(const ColumnContext& context, std::span<const ColumnBl
   }
   if (graphics.IsEmpty() || figure.along.TotalLength() < 1.25f * unit ||
       figure.along.ExtremeGap(Extreme::kLargest) > figure.touching ||
-      !IntervalListCoversAll(graphics, texts, figure.touching)) {
+      !RangeListCoversAll(graphics, texts, figure.touching)) {
     return false;
   }
-  return IsStrokeFigure(context, figure) || IsColourPatchFigure(context, figure);
+  return IsStrokeFigure(context, figure) || IsColorPatchFigure(context, figure);
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 // as a lone page number.
 
 #include "layout/basics/range_algebra.h"
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/context/neighbour_bands.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/lines/line_walks.h"
@@ -51,7 +51,7 @@ bool IsNearPageBottom(const ColumnContext& context, const ColumnBlock& block) {
 
 // One part of the line is a number, and no other.
 bool HasSinglePageNumber(const ColumnContext& context, const ColumnTextLine& line) {
-  CJXQDFLR_RangeList parts = GetLineInlineGaps(context, line);
+  CJXQDFLR_RangeList parts = GetLinePieces(context, line);
   if (parts.Count() < 2) parts = GetLinePhraseSegments(context, line);
   return std::ranges::count_if(parts, [&](const CJXQDFLR_FloatRange& part) {
            return IsDashWrappedDigits(CollectLineItemsInSpan(line, part));
@@ -62,15 +62,15 @@ bool HasSinglePageNumber(const ColumnContext& context, const ColumnTextLine& lin
 
 bool DoesTextReadOnInto(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& block) {
   const float size = block.font_size;
-  if (IsGroupRObjIdxRelation(context, FloatRangeGapBetween(above.extent, block.extent))) return true;
+  if (WereWrittenAsGroup(context, FloatRangeGapBetween(above.extent, block.extent))) return true;
   const float join_width =
       std::min(GetBlockProfileGapLimit(context, above), GetBlockProfileGapLimit(context, block));
-  if (IntervalListsMatchAll(WithoutGapsBelow(block.profile, join_width),
-                            WithoutGapsBelow(above.profile, join_width), 0.2f * size, Align::StartsOrEnds)) {
+  if (RangeListsMatchAll(WithoutGapsBelow(block.profile, join_width),
+                         WithoutGapsBelow(above.profile, join_width), 0.2f * size, Align::StartsOrEnds)) {
     return true;
   }
   const float distance = FloatRangeGapBetween(above.cross_extent, block.cross_extent).Length();
-  const bool are_near = IntervalsOverlap(above.cross_extent, block.cross_extent, Touching::Counts) ||
+  const bool are_near = RangesOverlap(above.cross_extent, block.cross_extent, Touching::Counts) ||
                         (distance >= 1.2f * size && distance <= 2.5f * size);
   return are_near && ApplyToLinesInSpan(context, above.extent.United(block.extent),
                                         above.cross_extent.United(block.cross_extent))
@@ -148,7 +148,7 @@ bool IsFooterAfterLargeGap(const ColumnContext& context, const ColumnBlock& abov
 bool IsPageFooter(const ColumnContext& context, ColumnBlock& block) {
   if (block.font_size < kEpsilon || !IsNearPageBottom(context, block)) return false;
   ColumnStrips& bands = GapContextStrips(context, block.axis);
-  const int index = IntervalListFindOverlapping(bands.ranges, block.extent);
+  const int index = RangeListFindOverlapping(bands.ranges, block.extent);
   if (index <= 0) return false;
   const ColumnBlock& above = bands.items[index - 1];
   return IsBottomLineFooter(context, above, block) || IsFooterAfterLargeGap(context, above, block);

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "layout/basics/range_algebra.h"
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/rules/element_bands.h"
@@ -73,7 +73,7 @@ bool IsBarEnclosedFormula(const ColumnContext& context, const ColumnBlock& block
   }
   if (!enclosed.HasLength() || enclosed.Length() < size) return false;
   const CJXQDFLR_RangeList texts = ProjectElementsOnAxis(context, block.text_elements, Axis::X);
-  if (!IntervalListAnyOverlaps(texts, enclosed, Touching::DoesNotCount) && bar_height.Length() < 3 * size) {
+  if (!RangeListAnyOverlaps(texts, enclosed, Touching::DoesNotCount) && bar_height.Length() < 3 * size) {
     return false;
   }
 
@@ -82,8 +82,8 @@ bool IsBarEnclosedFormula(const ColumnContext& context, const ColumnBlock& block
   CJXQDFLR_RangeList symbols;
   for (const CJXQDFLR_ContentElement* element : block.text_elements) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
-    if (box.Height() <= size && IntervalsOverlap(box.Vertical(), middle, Touching::Counts) &&
-        !IntervalsOverlap(box.Horizontal(), enclosed, Touching::DoesNotCount)) {
+    if (box.Height() <= size && RangesOverlap(box.Vertical(), middle, Touching::Counts) &&
+        !RangesOverlap(box.Horizontal(), enclosed, Touching::DoesNotCount)) {
       symbols.InsertRange(box.Horizontal());
     }
   }
@@ -111,22 +111,22 @@ bool IsFormulaFlowBlock(const ColumnContext& context, const ColumnBlock& block) 
 
 // "(12)", "(3.4)", "[2-1]"
 bool IsEquationNumber(const CJXQ_WideString& text) {
-  return text.size() > 2 && CharHasClass34(text.front()) && CharHasClass44(text.back()) &&
+  return text.size() > 2 && IsOpenPunctuation(text.front()) && IsClosePunctuation(text.back()) &&
          std::all_of(text.begin() + 1, text.end() - 1, [](char16_t c) {
-           return CharHasClass19(c) || IsDashOrTildeChar(c) || IsLeaderDotChar(c);
+           return IsUnicodeDigit(c) || IsDashOrTildeChar(c) || IsLeaderDotChar(c);
          });
 }
 
 struct EquationSigns {
   explicit EquationSigns(const CJXQ_WideString& text) {
     for (const char16_t c : text) {
-      if (CharHasClass21(c)) {
+      if (IsMathSymbol(c)) {
         ++operators;
         distinct_operators.insert(c);
         relates_or_adds |= IsEqualsSignChar(c) || IsPlusChar(c);
       } else if (CharHasClassInSet(c)) {
         ++operands;
-      } else if (CharHasClass34(c) || CharHasClass44(c)) {
+      } else if (IsOpenPunctuation(c) || IsClosePunctuation(c)) {
         ++brackets;
       }
     }
@@ -143,8 +143,8 @@ bool IsEquationLine(const ColumnContext& context, const ColumnBlock& block) {
   const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, ExtentAcrossLines(block));
   if (!line) return false;
   const CJXQDFLR_FloatRange along = ExtentAlongLines(block);
-  const CJXQDFLR_RangeList items = IntervalListClipTo(line->item_ranges, along);
-  const CJXQDFLR_FloatRange gap = IntervalListLargestGap(items, Extreme::kLargest);
+  const CJXQDFLR_RangeList items = RangesMeeting(line->item_ranges, along);
+  const CJXQDFLR_FloatRange gap = RangeListLargestGap(items, Extreme::kLargest);
   if (!gap.IsValid() || gap.Length() < 1.2f * GetContextMinUnit(context)) return false;
   const std::optional<LineItem> number = MergeLineItemsInSpan(*line, {gap.hi, items.Back().hi});
   if (!number || !IsEquationNumber(number->text)) return false;
@@ -154,7 +154,7 @@ bool IsEquationLine(const ColumnContext& context, const ColumnBlock& block) {
   const EquationSigns signs(equation->text);
   if (!signs.IsEquation()) return false;
   if (signs.operators + signs.operands + signs.brackets >= 0.66f * equation->text.size()) return true;
-  return std::ranges::any_of(GetLineInlineGaps(context, *line),
+  return std::ranges::any_of(GetLinePieces(context, *line),
                              [&](const CJXQDFLR_FloatRange& part) { return part.NearlyEqual(along); });
 }
 

@@ -2,7 +2,7 @@
 
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
 #include "layout/columnsplit/context/neighbour_bands.h"
 #include "layout/columnsplit/context/region_place.h"
@@ -30,7 +30,7 @@ bool IsWiderThanGapsAround(const ColumnContext& context, const ColumnBlock& bloc
 
 // Where the font size does not tell, the gaps must.
 bool StandsApartByGaps(const ColumnContext& context, const ColumnBlock& block) {
-  const auto gaps = IntervalListNeighbours(GapContextIntervalsForAxis(context, block.axis), block.extent);
+  const auto gaps = RangeListNeighbours(GapContextRangesForAxis(context, block.axis), block.extent);
   if (!gaps || !gaps->after.IsValid()) return false;
   const auto is_wide = [&](const CJXQDFLR_FloatRange& gap, GapSides side) {
     return gap.Length() > block.font_size &&
@@ -58,13 +58,13 @@ bool IsHeaderBeforeRows(const ColumnContext& context, const ColumnBlock& block,
   if (!rows) rows = ExtendGroupAcrossBands(context, block.extent, Neighbour::kAfter);
   if (!rows) return false;
   const CJXQDFLR_FloatRange column =
-      IntervalListSpanOverlapping(IntervalListSplitByGaps({region}, rows->gaps), block.cross_extent);
+      RangeListSpanOverlapping(RangeListSplitByGaps({region}, rows->gaps), block.cross_extent);
   return !ApplyToLinesInSpan(context, rows->extent, column).IsValid();
 }
 
 // The second of two bands begins with a larger line.
 bool IsLastBandHeader(const ColumnContext& context, const ColumnBlock& block) {
-  const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
+  const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context, Axis::Y);
   if (context.edition() == Edition::Lite || bands.Count() != 2 || !bands.At(1).Contains(block.extent) ||
       IsSameColorTextRelation(context, bands.GapAt(0))) {
     return false;
@@ -75,7 +75,7 @@ bool IsLastBandHeader(const ColumnContext& context, const ColumnBlock& block) {
   const std::optional<float> size_above = GetLineFontSize(context, *above);
   const std::optional<float> size_below = GetLineFontSize(context, *below);
   return size_above && size_below && *size_below >= *size_above + 1 &&
-         LineHasRObjSucInlineGap(context, *below) && !IsGroupRObjIdxRelation(context, bands.GapAt(0)) &&
+         LineHasRObjSucInlineGap(context, *below) && !WereWrittenAsGroup(context, bands.GapAt(0)) &&
          !ApplyToLinesInSpan(context, above->extent.United(below->extent), below->cross_extent).IsValid();
 }
 
@@ -90,11 +90,11 @@ bool IsBackgroundTitle(const ColumnContext& context, ColumnBlock& block) {
       block.extent.Length() > 2.5f * size || text.Length() > 6 * size ||
       block.graphic_profile.ExtremeGap(Extreme::kLargest) > hair ||
       block.profile.ExtremeGap(Extreme::kLargest) > hair ||
-      !IntervalListCoversAll(block.graphic_profile, block.text_profile, 0.2f * size)) {
+      !RangeListCoversAll(block.graphic_profile, block.text_profile, 0.2f * size)) {
     return false;
   }
 
-  const auto around = IntervalListNeighbourValues(GapContextIntervalsForAxis(context, Axis::Y), block.extent);
+  const auto around = RangeListNeighbourValues(GapContextRangesForAxis(context, Axis::Y), block.extent);
   if (!around || !around->after.IsValid()) return false;
   if (around->before.IsValid() && FloatRangeGapBetween(around->before, block.extent).Length() <
                                       GetScaledGapTolerance(size, GapTolerance::kNarrow)) {
@@ -102,8 +102,7 @@ bool IsBackgroundTitle(const ColumnContext& context, ColumnBlock& block) {
   }
   ColumnBlock* next = FindSingleBlockOverlapping(context, around->after, block.axis);
   if (!next || next->extent.Length() > kOneHeaderLine * next->font_size || !next->graphic_profile.IsEmpty() ||
-      next->text_profile.IsEmpty() ||
-      !IntervalsOverlap(next->text_profile.Extent(), text, Touching::Counts)) {
+      next->text_profile.IsEmpty() || !RangesOverlap(next->text_profile.Extent(), text, Touching::Counts)) {
     return false;
   }
   AnalyzeBlockContentOnce(context, *next);
@@ -118,7 +117,7 @@ bool IsBackgroundTitle(const ColumnContext& context, ColumnBlock& block) {
   if (context.edition() == Edition::Lite) return true;
   const std::optional<LineSegment> run =
       FindLineSegmentSpan(context, *line, line->cross_extent, Neighbour::kAfter, IndexJoin::kFlow);
-  return run && BuildLineIntervalsInSpan(context, run->extent).Count() < 2;
+  return run && BuildLineRangesInSpan(context, run->extent).Count() < 2;
 }
 
 // The head of a table, on a strip as wide as the region. Its columns are not those of the text below.
@@ -128,9 +127,9 @@ bool IsTableHeaderRow(const ColumnContext& context, ColumnBlock& block) {
   if (height < 0.5f * size || height > std::min(6 * size, 55.0f) || block.graphic_profile.IsEmpty() ||
       block.text_profile.IsEmpty() || block.profile.CoverageRatio() > 0.75f ||
       block.profile.ExtremeGap(Extreme::kLargest) < 3 * size ||
-      block.cross_extent.Length() < 0.85f * GetContextBoxExtent(context, block.axis) ||
-      !IntervalsWithinDistance(block.graphic_profile.Extent(), block.profile.Extent(), 0.3f * size,
-                               Align::StartsOrEnds)) {
+      block.cross_extent.Length() < 0.85f * RegionLengthAcross(context, block.axis) ||
+      !RangesWithinDistance(block.graphic_profile.Extent(), block.profile.Extent(), 0.3f * size,
+                            Align::StartsOrEnds)) {
     return false;
   }
   if (const ColumnBlock* before = FindBlockBesideBlock(context, block, Neighbour::kBefore)) {
@@ -148,28 +147,28 @@ bool IsTableHeaderRow(const ColumnContext& context, ColumnBlock& block) {
   const CJXQDFLR_RangeList rows = WithoutGapsBelow(next->profile, join_width);
   const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(block.extent, next->extent);
   if (head.GapCount() > 1 ||
-      (rows.GapCount() >= head.GapCount() && IntervalListsMatchAll(rows, head, unit, Align::Any) &&
+      (rows.GapCount() >= head.GapCount() && RangeListsMatchAll(rows, head, unit, Align::Any) &&
        !IsWiderThanGapsAround(context, block, gap, GapSides::kEither, /*fallback=*/false)) ||
-      (head.GapCount() == rows.GapCount() && IntervalListAnyGapWiderThan(head, rows, join_width)) ||
+      (head.GapCount() == rows.GapCount() && RangeListAnyGapWiderThan(head, rows, join_width)) ||
       (rows.GapCount() >= head.GapCount() &&
-       IntervalListsMatchAll(head, rows, 1.5f * unit, Align::StartsOrEnds))) {
+       RangeListsMatchAll(head, rows, 1.5f * unit, Align::StartsOrEnds))) {
     return false;
   }
 
-  CJXQDFLR_RangeList both = UniteIntervalLists(block.profile, next->profile);
+  CJXQDFLR_RangeList both = UniteRangeLists(block.profile, next->profile);
   both.MergeCloserThan(GetProfileGapLimit(context, both, block.axis));
   for (const RangeGap& shared : Gaps(both)) {
     if (block.cross_extent.Contains(shared.range) && next->cross_extent.Contains(shared.range) &&
         IsRowWiseReadingAcrossSpan(context, block, *next, shared.range)) {
       return false;
     }
-    if (IntervalListsAlignAt(head, rows, shared.range, 0.2f * unit) &&
+    if (RangeListsAlignAt(head, rows, shared.range, 0.2f * unit) &&
         (AreBlockPartsJoinableInSpan(context, block, *next, shared.before) ||
          AreBlockPartsJoinableInSpan(context, block, *next, shared.after))) {
       return false;
     }
   }
-  return !IsGroupRObjIdxRelation(context, gap) || IsLargeGapRelation(context, gap) ||
+  return !WereWrittenAsGroup(context, gap) || IsLargeGapRelation(context, gap) ||
          IsFontSizeDiffRelation(context, gap);
 }
 
@@ -178,18 +177,18 @@ bool IsSpreadContentsHeading(const ColumnContext& context, const ColumnBlock& bl
   const CJXQDFLR_FloatRange region = Across(context.box, block.axis);
   if (!region.HasLength()) return false;
   const float centre = region.Center();
-  if (IntervalList_IndexAtPosition(block.profile, centre) < 0) return false;
+  if (RangeListIndexAt(block.profile, centre) < 0) return false;
   const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
   if (!line) return false;
-  const int before = IntervalList_IndexAtPosition(line->item_ranges, centre);
+  const int before = RangeListIndexAt(line->item_ranges, centre);
   if (before < 0) return false;
   const char16_t title[] = {line->items[before].LastChar(), line->items[before + 1].FirstChar()};
-  if (!IsTocHeadingText({title, 2})) return false;
+  if (!IsContentsHeadingText({title, 2})) return false;
 
   const ColumnTextLine* entries = NeighbourLine(context, *line, Neighbour::kAfter);
-  if (entries && AreLineHalvesCatalogLines(context, *entries, CJXQDFLR_FloatRange::At(centre))) return true;
+  if (entries && AreLineHalvesContentsLines(context, *entries, CJXQDFLR_FloatRange::At(centre))) return true;
   entries = NeighbourLine(context, *line, Neighbour::kBefore);
-  return entries && AreLineHalvesCatalogLines(context, *entries, CJXQDFLR_FloatRange::At(centre));
+  return entries && AreLineHalvesContentsLines(context, *entries, CJXQDFLR_FloatRange::At(centre));
 }
 
 // Two texts at the ends of the page's first line, one of them short.
@@ -202,10 +201,10 @@ bool IsTopPageHeader(const ColumnContext& context, ColumnBlock& block) {
   // It is measured anew after each change of the tree, so only the few blocks at the top may ask.
   const CJXQDFLR_Rect content = context.frame.Turn(GetContextPageRect(context));
   if (content.top - centre > 0.6f * size ||
-      !IntervalsWithinDistance(block.cross_extent, content.Horizontal(), 1.5f * size, Align::StartsAndEnds)) {
+      !RangesWithinDistance(block.cross_extent, content.Horizontal(), 1.5f * size, Align::StartsAndEnds)) {
     return false;
   }
-  const auto gaps = IntervalListNeighbours(GapContextIntervalsForAxis(context, Axis::Y), block.extent);
+  const auto gaps = RangeListNeighbours(GapContextRangesForAxis(context, Axis::Y), block.extent);
   if (!gaps || gaps->before.IsValid() || !gaps->after.IsValid() ||
       gaps->after.Length() < GetLargeGapThreshold(context) ||
       !IsWiderThanGapsAround(context, block, gaps->after, GapSides::kBoth, /*fallback=*/true)) {
@@ -220,10 +219,10 @@ bool IsTopPageHeader(const ColumnContext& context, ColumnBlock& block) {
   const ColumnBlock* next = FindAdjacentBlock(context, block.extent, block.axis, Neighbour::kAfter);
   if (!next) return false;
   const CJXQDFLR_RangeList below = ProfileInWords(context, *next);
-  const CJXQDFLR_RangeList both = UniteIntervalLists(texts, below);
+  const CJXQDFLR_RangeList both = UniteRangeLists(texts, below);
   return std::ranges::none_of(Gaps(both), [&](const RangeGap& gap) {
     return block.cross_extent.Contains(gap.range) &&
-           IntervalListsAlignAt(texts, below, texts.GapAt(0), 0.2f * size, /*alike=*/true);
+           RangeListsAlignAt(texts, below, texts.GapAt(0), 0.2f * size, /*alike=*/true);
   });
 }
 
@@ -237,7 +236,7 @@ bool IsHeaderOfTableSection(const ColumnContext& context, ColumnBlock& block) {
     return false;
   }
   const CJXQDFLR_FloatRange region = Across(context.box, block.axis);
-  if (!IntervalsWithinDistance(block.cross_extent, region, 2 * size, Align::Starts) ||
+  if (!RangesWithinDistance(block.cross_extent, region, 2 * size, Align::Starts) ||
       block.cross_extent.Length() > std::max(5 * size, 0.6f * region.Length()) ||
       !Recognize(context, block, LocalQuestion::kTextReadsOn, block.cross_extent)) {
     return false;

@@ -16,9 +16,9 @@ std::optional<CJXQDFLR_RangeList> FindListColumns(const ColumnContext& context,
   CJXQDFLR_RangeList phrases, broken;
   for (const ColumnTextLine& line : lines) {
     phrases.AddAll(GetLinePhraseSegments(context, line));
-    if (!LineHasRObjSucInlineGap(context, line)) broken.AddAll(GetLineInlineGaps(context, line));
+    if (!LineHasRObjSucInlineGap(context, line)) broken.AddAll(GetLinePieces(context, line));
   }
-  CJXQDFLR_RangeList columns = UniteIntervalLists(phrases, broken);
+  CJXQDFLR_RangeList columns = UniteRangeLists(phrases, broken);
   if (columns.Count() < 2) columns = phrases;
   if (columns.Count() != 2 && columns.Count() != 3) return std::nullopt;
 
@@ -86,8 +86,8 @@ class ListTable {
 
   // The bands of the region, united from each labelled row down to the next.
   CJXQDFLR_RangeList GrowItems(const CJXQDFLR_FloatRange& band) {
-    const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context_, Axis::Y);
-    CJXQDFLR_RangeList items = IntervalListClipTo(bands, band);
+    const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context_, Axis::Y);
+    CJXQDFLR_RangeList items = RangesMeeting(bands, band);
     if (items.Count() < 2) return items;
     CJXQDFLR_FloatRange item;
     for (const Row& row : rows_) {
@@ -96,8 +96,8 @@ class ListTable {
         continue;
       }
       if (item.IsValid()) {
-        const CJXQDFLR_FloatRange next = IntervalListSpanOverlapping(bands, row.extent);
-        items.InsertRange(IntervalListSpanOverlapping(bands, item.United(FloatRangeGapBetween(item, next))));
+        const CJXQDFLR_FloatRange next = RangeListSpanOverlapping(bands, row.extent);
+        items.InsertRange(RangeListSpanOverlapping(bands, item.United(FloatRangeGapBetween(item, next))));
       }
       item = row.extent;
     }
@@ -125,9 +125,9 @@ class ListTable {
   void JoinGroupedItems(CJXQDFLR_RangeList& items) {
     std::vector<int> closed;
     for (int i = 0; i < items.GapCount(); ++i) {
-      if (IsGroupRObjIdxRelation(context_, items.GapAt(i))) closed.push_back(i);
+      if (WereWrittenAsGroup(context_, items.GapAt(i))) closed.push_back(i);
     }
-    IntervalListMergeAtGaps(items, closed);
+    RangeListMergeAtGaps(items, closed);
   }
 
   void AssignRows(const CJXQDFLR_RangeList& items) {

@@ -4,7 +4,7 @@
 
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/lines/text_line.h"
@@ -22,7 +22,7 @@ class ColumnConnection {
         unit_(GetContextMinUnit(context)) {}
 
   bool ConnectsAll(const CJXQDFLR_RangeList& columns, const CJXQDFLR_FloatRange& span) {
-    const CJXQDFLR_RangeList clipped = span.IsValid() ? IntervalListClipTo(columns, span) : columns;
+    const CJXQDFLR_RangeList clipped = span.IsValid() ? RangesMeeting(columns, span) : columns;
     if (clipped.Count() < 2 || lines_.empty()) return false;
     const float tenth = 0.1f * columns.ExtremeLength(Extreme::kLargest);
     const float few_characters = std::max(1.25f * unit_, 6.0f);
@@ -52,7 +52,7 @@ class ColumnConnection {
       if (rows.empty()) return false;
       for (const LineItem& row : std::views::reverse(rows)) {
         if (!tail) {
-          if (!IntervalsWithinDistance(row.extent, left, straight, Align::Ends)) return false;
+          if (!RangesWithinDistance(row.extent, left, straight, Align::Ends)) return false;
           tail = row;
         }
         has_indent |= GapWithinRange(row.extent, left, {1.2f * unit_, 2.5f * unit_}, Margin::Lower);
@@ -79,7 +79,7 @@ class ColumnConnection {
       const std::vector<LineItem> rows = BuildEdgeItems(context_, line, column);
       if (rows.empty()) return std::nullopt;
       for (const LineItem& row : rows) {
-        if (!IntervalsWithinDistance(row.extent, column, straight, Align::Starts)) return std::nullopt;
+        if (!RangesWithinDistance(row.extent, column, straight, Align::Starts)) return std::nullopt;
         if (!head) head = row;
         if (IsCjkClosingOrSeparatorText(row.text)) return head;
       }
@@ -123,10 +123,10 @@ class ColumnConnection {
     ColumnBlock* above =
         next ? FindBlockCoveringCrossSpan(context_, next->extent, Axis::Y, Neighbour::kBefore, gap) : nullptr;
     if (!above) return true;
-    CJXQDFLR_RangeList covered = UniteIntervalLists(above->profile, here.front().profile);
+    CJXQDFLR_RangeList covered = UniteRangeLists(above->profile, here.front().profile);
     covered.InsertRange(left);
     covered.InsertRange(right);
-    const int found = IntervalListFindOverlappingGap(covered, gap);
+    const int found = RangeListFindOverlappingGap(covered, gap);
     return found < 0 ||
            (!AreBlockPartsJoinableInSpan(context_, *above, here.front(), covered.At(found + 1)) &&
             !IsRowWiseReadingAcrossSpan(context_, *above, here.front(), covered.GapAt(found)));
@@ -144,19 +144,19 @@ bool DoColumnsConnect(const ColumnContext& context, const CJXQDFLR_FloatRange& b
                       const CJXQDFLR_FloatRange& span) {
   if (!band.IsValid()) return false;
   ColumnConnection connection(context, band);
-  const CJXQDFLR_RangeList joined = BuildLineIntervalsInSpan(context, band);
+  const CJXQDFLR_RangeList joined = BuildLineRangesInSpan(context, band);
   if (connection.ConnectsAll(joined, span)) return true;
   const CJXQDFLR_RangeList phrases = CollectSpanPhraseSegments(context, band);
-  return !IntervalListCoversAll(phrases, joined, 0.2f * GetContextMinUnit(context)) &&
+  return !RangeListCoversAll(phrases, joined, 0.2f * GetContextMinUnit(context)) &&
          connection.ConnectsAll(phrases, span);
 }
 
 bool HasParallelColumns(const ColumnContext& context, ColumnBlock& block) {
-  const CJXQDFLR_RangeList& gaps = BlockMergedIntervals(context, block);
+  const CJXQDFLR_RangeList& gaps = BlockMergedRanges(context, block);
   if (gaps.IsEmpty()) return false;
-  const CJXQDFLR_RangeList columns = IntervalListSplitByGaps({block.cross_extent}, gaps);
-  if (columns.Count() < 2 || IntervalListAnyGapNear(columns, BuildLineIntervalsInSpan(context, block.extent),
-                                                    0.2f * GetContextMinUnit(context))) {
+  const CJXQDFLR_RangeList columns = RangeListSplitByGaps({block.cross_extent}, gaps);
+  if (columns.Count() < 2 || RangeListAnyGapNear(columns, BuildLineRangesInSpan(context, block.extent),
+                                                 0.2f * GetContextMinUnit(context))) {
     return false;
   }
   for (int i = 0; i < columns.GapCount(); ++i) {

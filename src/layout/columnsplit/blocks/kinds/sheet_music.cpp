@@ -1,7 +1,7 @@
 // Music, printed as two staves, or as numbers with strokes under and between them.
 
 #include "layout/basics/range_algebra.h"
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/rules/element_bands.h"
 
 namespace layout::ColumnSplit {
@@ -45,10 +45,10 @@ bool IsNotatedTextBand(const ColumnContext& context, const ColumnBlock& block) {
   const CJXQDFLR_RangeList lines_x = ProjectElementsOnAxis(context, underlines, Axis::X);
   const CJXQDFLR_RangeList lines_y = ProjectElementsOnAxis(context, underlines, Axis::Y);
   const CJXQDFLR_FloatRange foot = {block.extent.lo, block.extent.lo + 0.3f * height};
-  return lines_y.Count() <= 3 && IntervalListAnyOverlaps(lines_y, foot, Touching::Counts) &&
+  return lines_y.Count() <= 3 && RangeListAnyOverlaps(lines_y, foot, Touching::Counts) &&
          lines_y.ExtremeGap(Extreme::kLargest) <= 0.25f * unit &&
-         IntersectIntervalLists(bars_x, lines_x).IsEmpty() &&
-         IntersectIntervalLists(lines_x, block.text_profile).Extent().Length() >=
+         IntersectRangeLists(bars_x, lines_x).IsEmpty() &&
+         IntersectRangeLists(lines_x, block.text_profile).Extent().Length() >=
              0.85f * lines_x.Extent().Length();
 }
 

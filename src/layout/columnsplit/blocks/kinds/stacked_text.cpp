@@ -17,8 +17,8 @@ struct GlyphRun {
   int char_count = 0;
 
   bool Takes(const CJXQDFLR_Rect& glyph, float size) const {
-    return char_count == 0 || (IntervalsOverlap(glyph.Horizontal(), across, Touching::DoesNotCount) &&
-                               !IntervalsOverlap(glyph.Vertical(), down, Touching::DoesNotCount) &&
+    return char_count == 0 || (RangesOverlap(glyph.Horizontal(), across, Touching::DoesNotCount) &&
+                               !RangesOverlap(glyph.Vertical(), down, Touching::DoesNotCount) &&
                                std::fabs(size - font_size) < 1);
   }
   void Add(const CJXQDFLR_Rect& glyph, float size) {

@@ -1,6 +1,6 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/rules/rule_band.h"
 
 namespace layout::ColumnSplit {
@@ -48,14 +48,14 @@ bool IsRowBetweenRules(const ColumnContext& context, ColumnBlock& block) {
   AnalyzeBlockContentOnce(context, block);
   const CellBorders borders = FindCellBorders(block, narrow);
   if (borders.count < 2 ||
-      !IntervalsWithinDistance(borders.shortest, borders.longest, 0.2f * size, Align::StartsAndEnds) ||
+      !RangesWithinDistance(borders.shortest, borders.longest, 0.2f * size, Align::StartsAndEnds) ||
       !borders.span.Contains(block.cross_extent)) {
     return false;
   }
   const auto is_ruled_towards = [&](Neighbour side) {
     const ColumnBlock* rule = FindAdjacentBlock(context, block.extent, block.axis, side);
     return rule && HoldsOnlyRules(*rule) &&
-           IntervalsWithinDistance(rule->cross_extent, borders.span, 0.5f * size, Align::StartsAndEnds) &&
+           RangesWithinDistance(rule->cross_extent, borders.span, 0.5f * size, Align::StartsAndEnds) &&
            rule->line_profile.ExtremeGap(Extreme::kLargest) < 0.2f * size;
   };
   return is_ruled_towards(Neighbour::kBefore) || is_ruled_towards(Neighbour::kAfter);
@@ -66,14 +66,14 @@ bool IsInRuledTable(const ColumnContext& context, ColumnBlock& block) {
   const float touching = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList drawn = GraphicsAndRulesOf(block);
   if (drawn.IsEmpty() || drawn.ExtremeGap(Extreme::kLargest) > touching ||
-      !IntervalListCoversAll(drawn, block.text_profile, touching)) {
+      !RangeListCoversAll(drawn, block.text_profile, touching)) {
     return false;
   }
 
   CJXQDFLR_RangeList across, along;
   for (const RuleBand& band : GetContextBlockList(context, base::Other(block.axis))) {
     const bool is_frame = band.kind == RuleBand::Kind::kFrameOpen || band.kind == RuleBand::Kind::kFrameClose;
-    if (!is_frame || !IntervalsOverlap(band.extent, block.cross_extent, Touching::Counts) ||
+    if (!is_frame || !RangesOverlap(band.extent, block.cross_extent, Touching::Counts) ||
         band.profile.TotalLength() < 0.85f * block.extent.Length()) {
       continue;
     }

@@ -1,4 +1,4 @@
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/lines/kinds/spaced_phrases.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/framework/characters/character_sets.h"
@@ -36,7 +36,7 @@ bool IsSpacedTitle(const ColumnContext& context, ColumnBlock& block) {
       block.profile.ExtremeLength(Extreme::kLargest) > one_character) {
     return false;
   }
-  const float usual_space = IntervalListAverageGap(block.profile, {0, one_character}).width;
+  const float usual_space = RangeListAverageGap(block.profile, {0, one_character}).width;
   if (block.profile.ExtremeGap(Extreme::kLargest) - usual_space > std::max(0.2f * block.font_size, 5.0f)) {
     return false;
   }

@@ -1,5 +1,5 @@
 #include "layout/columnsplit/blocks/block_queries.h"
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/blocks/kinds/stacked_text.h"
 #include "layout/columnsplit/context/element_runs.h"
 #include "layout/columnsplit/context/index_joins.h"
@@ -43,10 +43,10 @@ bool IsWrittenTheOtherWay(const ColumnContext& context, ColumnBlock& block) {
 bool IsInWideTextFlow(const ColumnContext& context, ColumnBlock& block) {
   constexpr BlockKind kKind = BlockKind::kAloneInItsBand;
   if (context.edition() == Edition::Lite) return false;
-  const CJXQDFLR_RangeList text = BuildLineIntervalsInSpan(context, ExtentAcrossLines(block));
+  const CJXQDFLR_RangeList text = BuildLineRangesInSpan(context, ExtentAcrossLines(block));
   if (text.Count() != 1) return false;
   const std::optional<CJXQDFLR_Rect> flow = FindGapFlowItem(context, ExtentAcrossLines(block), text.Front());
-  if (!flow || Across(*flow, block.axis).Length() < 0.85f * GetContextBoxExtent(context, block.axis)) {
+  if (!flow || Across(*flow, block.axis).Length() < 0.85f * RegionLengthAcross(context, block.axis)) {
     return false;
   }
 
@@ -60,7 +60,7 @@ bool IsInWideTextFlow(const ColumnContext& context, ColumnBlock& block) {
     }
   };
   for_others([](Answers<BlockKind>& kinds) { kinds.Set(kKind, false); });
-  const bool has_columns = !MergeBlocksIntervalsInto(context, blocks).IsEmpty();
+  const bool has_columns = !MergeBlocksRangesInto(context, blocks).IsEmpty();
   for_others([&](Answers<BlockKind>& kinds) { has_columns ? kinds.Forget(kKind) : kinds.Set(kKind, true); });
   return !has_columns;
 }

@@ -1,8 +1,8 @@
 // Figures among text: one that stands in a line like a word, and one that goes on across a blank.
 
 #include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/local/local_checks.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
-#include "layout/columnsplit/blocks/local/local_tests.h"
 #include "layout/columnsplit/blocks/row_contents.h"
 #include "layout/columnsplit/lines/kinds/option_lines.h"
 #include "layout/columnsplit/lines/text_line.h"
@@ -24,7 +24,7 @@ struct PlaceContent {
 PlaceContent ContentAt(const ColumnBlock& block, const CJXQDFLR_FloatRange& probe) {
   PlaceContent content{{}, {}, probe};
   for (const ColumnBlock& piece : block.sub_blocks) {
-    if (!IntervalsOverlap(piece.extent, probe, Touching::DoesNotCount)) continue;
+    if (!RangesOverlap(piece.extent, probe, Touching::DoesNotCount)) continue;
     content.figures.AddAll(piece.graphic_profile);
     content.figures.AddAll(piece.line_profile);
     content.texts.AddAll(piece.text_profile);
@@ -40,7 +40,7 @@ bool IsOptionStyleFigureLine(const ColumnContext& context, const ColumnBlock& bl
   const bool is_full = context.edition() == Edition::Full;
   if (lines.size() != 1 || (is_full ? content.texts : content.figures).Count() != 1 ||
       !IsOptionLine(context, lines.front()) ||
-      !IntervalListAnyOverlaps(block.graphic_profile, probe, Touching::DoesNotCount)) {
+      !RangeListAnyOverlaps(block.graphic_profile, probe, Touching::DoesNotCount)) {
     return false;
   }
   const CJXQDFLR_RangeList& labels = GetLinePhraseSegments(context, lines.front());
@@ -80,27 +80,27 @@ bool IsFramedCellLayout(const ColumnContext& context, const ColumnBlock& block, 
       figures.Front().Length() < 1.2f * unit || graphics.Count() < 2) {
     return false;
   }
-  const CJXQDFLR_RangeList behind_text = IntervalListKeepOverlapping(graphics, block.text_profile);
-  if (behind_text.IsEmpty() || !IntervalListCoversAll(behind_text, block.text_profile, touching) ||
+  const CJXQDFLR_RangeList behind_text = RangeListKeepOverlapping(graphics, block.text_profile);
+  if (behind_text.IsEmpty() || !RangeListCoversAll(behind_text, block.text_profile, touching) ||
       graphics.ExtremeGap(Extreme::kLargest) < touching) {
     return false;
   }
 
   CJXQDFLR_RangeList frames_across, frames_along;
   for (const CJXQDFLR_ContentElement* element : block.elements) {
-    if (element->GetKind() != ElementKind::kPath || !ElementHasColour(*element)) continue;
+    if (element->GetKind() != ElementKind::kPath || !ElementHasColor(*element)) continue;
     const CJXQDFLR_Rect box = BoxOf(context, *element);
     frames_across.InsertRange(box.Vertical());
     frames_along.InsertRange(box.Horizontal());
   }
   if (frames_along.IsEmpty() ||
-      !IntervalListsCorrespond(behind_text, frames_along, Counts::kMustBeEqual, 0.95f, Unmatched::kRefused) ||
-      !IntervalListCoversAll(frames_along, behind_text, touching) ||
-      !IntervalListCoversAll(frames_across, figures, touching)) {
+      !RangeListsCorrespond(behind_text, frames_along, Counts::kMustBeEqual, 0.95f, Unmatched::kRefused) ||
+      !RangeListCoversAll(frames_along, behind_text, touching) ||
+      !RangeListCoversAll(frames_across, figures, touching)) {
     return false;
   }
   return !(frames_along.ExtremeGap(Extreme::kLargest) < unit &&
-           IntervalListCoversAll(frames_along, graphics, touching));
+           RangeListCoversAll(frames_along, graphics, touching));
 }
 
 // ---- Figures that go on
@@ -117,21 +117,21 @@ bool IsFigureRunInRules(const ColumnContext& context, const ColumnBlock& block,
                         const CJXQDFLR_FloatRange& figures, const CJXQDFLR_RangeList& drawn) {
   const float unit = GetContextMinUnit(context);
   const float touching = std::clamp(0.1f * unit, 1.1f, 2.0f);
-  const CJXQDFLR_RangeList there = IntervalListClipTo(drawn, figures);
+  const CJXQDFLR_RangeList there = RangesMeeting(drawn, figures);
   if (there.IsEmpty() || there.ExtremeGap(Extreme::kLargest) > 1.25f * unit) return false;
   std::vector<const RuleBand*> bands;
   for (const RuleBand& band : GetContextBlockList(context, block.axis)) {
-    if (IntervalsOverlap(band.extent, block.extent, Touching::DoesNotCount)) bands.push_back(&band);
+    if (RangesOverlap(band.extent, block.extent, Touching::DoesNotCount)) bands.push_back(&band);
   }
   if (bands.empty()) return false;
-  const CJXQDFLR_FloatRange blanks = IntervalListGapEnvelope(there);
+  const CJXQDFLR_FloatRange blanks = RangeListGapEnvelope(there);
   return std::ranges::any_of(DrawnRuns(block), [&](const ElementList& run) {
     const CJXQDFLR_Rect box = BoxOf(context, run);
     return box.Horizontal().Contains(blanks) && std::ranges::any_of(bands, [&](const RuleBand* band) {
-             return IntervalsOverlap(band->element_extent, box.Vertical(), Touching::DoesNotCount) &&
-                    IntervalsWithinDistance(band->element_extent, box.Vertical(), touching,
-                                            Align::StartsAndEnds) &&
-                    IntervalListAnyOverlaps(band->profile, box.Horizontal(), Touching::DoesNotCount);
+             return RangesOverlap(band->element_extent, box.Vertical(), Touching::DoesNotCount) &&
+                    RangesWithinDistance(band->element_extent, box.Vertical(), touching,
+                                         Align::StartsAndEnds) &&
+                    RangeListAnyOverlaps(band->profile, box.Horizontal(), Touching::DoesNotCount);
            });
   });
 }
@@ -139,14 +139,14 @@ bool IsFigureRunInRules(const ColumnContext& context, const ColumnBlock& block,
 bool IsFigureBesideSingleLine(const ColumnContext& context, const ColumnBlock& block,
                               const CJXQDFLR_FloatRange& figures, const CJXQDFLR_RangeList& drawn,
                               const CJXQDFLR_FloatRange& probe) {
-  if (IntervalListSpanOverlapping(block.text_profile, figures).HasLength()) return false;
+  if (RangeListSpanOverlapping(block.text_profile, figures).HasLength()) return false;
   const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
   if (!line) return false;
   const bool is_in_line = line->cross_extent.Contains(probe);
-  if (is_in_line && !GetLineInlineGaps(context, *line).ContainsRange(probe)) return false;
+  if (is_in_line && !GetLinePieces(context, *line).ContainsRange(probe)) return false;
   if (!IsInlineFigureAcross(context, block.extent, probe)) return false;
   if (is_in_line) return true;
-  return IntervalListClipTo(drawn, figures).ExtremeGap(Extreme::kLargest) <= 1.25f * line->char_width &&
+  return RangesMeeting(drawn, figures).ExtremeGap(Extreme::kLargest) <= 1.25f * line->char_width &&
          std::ranges::any_of(DrawnRuns(block), [&](const ElementList& run) {
            return BoxOf(context, run).Horizontal().Contains(figures);
          });
@@ -169,9 +169,9 @@ LocalAnswer FindInlineFigureAt(const ColumnContext& context, ColumnBlock& block,
 
 LocalAnswer FindRunningFiguresAt(const ColumnContext& context, ColumnBlock& block,
                                  const CJXQDFLR_FloatRange& probe) {
-  const CJXQDFLR_RangeList drawn = UniteIntervalLists(block.graphic_profile, block.line_profile);
+  const CJXQDFLR_RangeList drawn = UniteRangeLists(block.graphic_profile, block.line_profile);
   if (drawn.ContainsRange(probe)) return {probe, true};
-  CJXQDFLR_FloatRange figures = IntervalListSpanOverlapping(drawn, probe);
+  CJXQDFLR_FloatRange figures = RangeListSpanOverlapping(drawn, probe);
   if (!figures.HasLength()) {
     const int gap = drawn.FlipGapIndex(drawn.FindContainingGap(probe));
     if (gap >= 0) figures = drawn.At(gap).United(drawn.At(gap + 1));

@@ -1,7 +1,7 @@
 #include "layout/basics/range_algebra.h"
-#include "layout/columnsplit/blocks/local/local_tests.h"
+#include "layout/columnsplit/blocks/local/local_checks.h"
 #include "layout/columnsplit/lines/text_line.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -21,21 +21,21 @@ bool HoldsRunningLines(const ColumnContext& context, const ColumnBlock& block) {
 
 bool IsOneStripForEachLine(const ColumnContext& context, const ColumnBlock& block, CJXQDFLR_RangeList strips,
                            float margin) {
-  const CJXQDFLR_RangeList lines = IntervalListClipTo(context.text_extents.y, block.extent);
+  const CJXQDFLR_RangeList lines = RangesMeeting(context.text_extents.y, block.extent);
   strips.forward = lines.forward;
-  if (IntervalListsCorrespond(lines, strips, Counts::kMustBeEqual, 0.55f, Unmatched::kRefused)) return true;
+  if (RangeListsCorrespond(lines, strips, Counts::kMustBeEqual, 0.55f, Unmatched::kRefused)) return true;
   CJXQDFLR_RangeList texts(lines.forward);
   for (const CJXQDFLR_ContentElement* element : block.text_elements) {
     texts.InsertRange(BoxOf(context, *element).Vertical().Deflate(margin, margin));
   }
-  return IntervalListsCorrespond(texts, strips, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused);
+  return RangeListsCorrespond(texts, strips, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused);
 }
 
 }  // namespace
 
 LocalAnswer FindHighlightAt(const ColumnContext& context, ColumnBlock& block,
                             const CJXQDFLR_FloatRange& probe) {
-  constexpr float kSameColour = 15;
+  constexpr float kSameColor = 15;
   const LocalAnswer no{probe, false};
   const bool is_full = context.edition() == Edition::Full;
   const float unit = GetContextMinUnit(context);
@@ -44,21 +44,21 @@ LocalAnswer FindHighlightAt(const ColumnContext& context, ColumnBlock& block,
     return no;
   }
 
-  std::optional<Argb> colour;
+  std::optional<Argb> color;
   CJXQDFLR_Rect all;
   CJXQDFLR_RangeList strips, covered;
   for (const CJXQDFLR_ContentElement* element : is_full ? block.graphic_elements : block.elements) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
-    if (!IntervalsOverlap(box.Horizontal(), probe, Touching::DoesNotCount)) continue;
-    const std::optional<Argb> own = GetElementColour(*element);
+    if (!RangesOverlap(box.Horizontal(), probe, Touching::DoesNotCount)) continue;
+    const std::optional<Argb> own = GetElementColor(*element);
     if (!own) continue;
-    if (!colour) colour = own;
-    if (ColourDistance(*colour, *own) > kSameColour) return no;
+    if (!color) color = own;
+    if (ColorDistance(*color, *own) > kSameColor) return no;
     all.Union(box);
     strips.InsertRange(box.Vertical().Deflate(margin, margin));
     covered.InsertRange(box.Horizontal());
   }
-  if (!colour || covered.ExtremeGap(Extreme::kLargest) > touching ||
+  if (!color || covered.ExtremeGap(Extreme::kLargest) > touching ||
       !covered.Extent().Inflated(touching, touching).Contains(probe)) {
     return no;
   }
@@ -70,7 +70,7 @@ LocalAnswer FindHighlightAt(const ColumnContext& context, ColumnBlock& block,
       !IsOneStripForEachLine(context, block, strips, margin)) {
     return no;
   }
-  block.local_answers.AddHighlight({all, *colour});
+  block.local_answers.AddHighlight({all, *color});
   return {probe, true};
 }
 

@@ -3,8 +3,8 @@
 
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
+#include "layout/columnsplit/blocks/local/local_checks.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
-#include "layout/columnsplit/blocks/local/local_tests.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/figures/figure_block.h"
 #include "layout/columnsplit/lines/text_line.h"
@@ -16,7 +16,7 @@ namespace {
 constexpr float kWidestIcon = 6.5f;  // in units of the region
 
 bool DoProfilesMatch(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float ratio) {
-  return IntervalListsCorrespond(a, b, Counts::kMustBeEqual, ratio, Unmatched::kRefused);
+  return RangeListsCorrespond(a, b, Counts::kMustBeEqual, ratio, Unmatched::kRefused);
 }
 
 class IconSearch {
@@ -64,8 +64,8 @@ class IconSearch {
     const Piece& marks = before.text_profile.IsEmpty() ? before : after;
     if (marks.graphic_profile.IsEmpty() || marks.elements.size() != lines.size()) return false;
 
-    const CJXQDFLR_RangeList texts = BuildLineIntervalsInSpan(context_, block_.extent);
-    CJXQDFLR_FloatRange span = IntervalListSpanOverlapping(texts, before.extent.United(after.extent));
+    const CJXQDFLR_RangeList texts = BuildLineRangesInSpan(context_, block_.extent);
+    CJXQDFLR_FloatRange span = RangeListSpanOverlapping(texts, before.extent.United(after.extent));
     if (!texts.ContainsRange(span)) return false;
     span.Union(marks.extent);
     if (!Recognize(context_, block_, LocalQuestion::kSharedBaselines, span)) return false;
@@ -76,10 +76,10 @@ class IconSearch {
   // ---- One line
 
   bool FindInLine(const CJXQDFLR_FloatRange& probe) {
-    judged = IntervalListSpanOverlapping(block_.profile, probe);
+    judged = RangeListSpanOverlapping(block_.profile, probe);
     if (!judged.IsValid()) return false;
     for (const CJXQDFLR_FloatRange& graphic :
-         WithoutGapsBelow(IntervalListClipTo(block_.graphic_profile, judged), speck_)) {
+         WithoutGapsBelow(RangesMeeting(block_.graphic_profile, judged), speck_)) {
       Add(FindIconPiece(graphic));
     }
     return !icons.IsEmpty() || Add(FindSquareMark(probe)) || Add(FindFigureIcon(probe));
@@ -116,7 +116,7 @@ class IconSearch {
     if (!IsBelowOneAndQuarterOf(unit_, height) || block_.extent.Length() > std::min(widest, 4.5f * height)) {
       return {};
     }
-    const CJXQDFLR_FloatRange icon = IntervalListSpanOverlapping(block_.graphic_profile, graphic);
+    const CJXQDFLR_FloatRange icon = RangeListSpanOverlapping(block_.graphic_profile, graphic);
     if (!icon.HasLength()) return {};
     CJXQDFLR_FloatRange span;
     CJXQDFLR_RangeList rows;
@@ -127,7 +127,7 @@ class IconSearch {
     const bool belongs_to_text =
         GetLinePhraseSegments(context_, *line_).ContainsRange(span) ||
         (LineHasRObjSucInlineGap(context_, *line_) &&
-         (IntervalsOverlap(line_->cross_extent, icon, Touching::Counts) || icon.Length() < widest));
+         (RangesOverlap(line_->cross_extent, icon, Touching::Counts) || icon.Length() < widest));
     const bool is_compact = rows.ExtremeGap(Extreme::kLargest) <= speck_ && rows.Extent().Length() <= widest;
     return belongs_to_text && is_compact ? icon : CJXQDFLR_FloatRange();
   }
@@ -139,7 +139,7 @@ class IconSearch {
     if ((!is_graphic_a && !is_graphic_b) || !DoProfilesMatch(a.profile, b.profile, 0.75f)) return {};
     const auto with_phrases = [&](const Piece& piece) {
       return piece.extent.United(
-          IntervalListSpanOverlapping(GetLinePhraseSegments(context_, *line_), piece.extent));
+          RangeListSpanOverlapping(GetLinePhraseSegments(context_, *line_), piece.extent));
     };
     const CJXQDFLR_FloatRange span_a = with_phrases(a), span_b = with_phrases(b);
     if (span_a.Length() > widest && span_b.Length() > widest) return {};
@@ -151,7 +151,7 @@ class IconSearch {
     const bool is_compact = icon.profile.ExtremeGap(Extreme::kLargest) < speck_ && height < widest;
     if (!is_compact && !HasRowsOfText(icon, is_a ? span_b : span_a)) return {};
     if (height < speck_ && width > 3 * height) return {};  // a rule
-    return IntervalListSpanOverlapping(block_.graphic_profile, icon.extent);
+    return RangeListSpanOverlapping(block_.graphic_profile, icon.extent);
   }
 
   // A picture in several parts, one for each row of the text beside it.
@@ -166,8 +166,8 @@ class IconSearch {
 
   // A check box, or a rule as short as it is thick.
   CJXQDFLR_FloatRange FindSquareMark(const CJXQDFLR_FloatRange& place) {
-    const CJXQDFLR_FloatRange content = IntervalListSpanOverlapping(block_.profile, place);
-    const CJXQDFLR_FloatRange mark = IntervalListSpanOverlapping(block_.line_profile, place);
+    const CJXQDFLR_FloatRange content = RangeListSpanOverlapping(block_.profile, place);
+    const CJXQDFLR_FloatRange mark = RangeListSpanOverlapping(block_.line_profile, place);
     if (!(content.Length() >= speck_) || !mark.HasLength() || mark.Length() < speck_) return {};
     const int index = block_.profile.FlipIndex(block_.profile.FindContainingRange(content));
     if (index < 0) return {};
@@ -181,19 +181,19 @@ class IconSearch {
         std::fabs(thickness - mark.Length()) < speck_) {
       return mark;
     }
-    const bool is_boxed = is_full_ && height < 2.1f * line_->font_size && IsBorderTBBlock(context_, piece);
+    const bool is_boxed = is_full_ && height < 2.1f * line_->font_size && IsRuledTableBlock(context_, piece);
     return is_boxed ? mark : CJXQDFLR_FloatRange();
   }
 
   // A figure as high as the line, with hardly any text in it.
   CJXQDFLR_FloatRange FindFigureIcon(const CJXQDFLR_FloatRange& place) {
-    if (!CEFigure_TestBlock(context_, block_)) return {};
+    if (!IsFigureBand(context_, block_)) return {};
     CJXQDFLR_RangeList rows;
     CJXQDFLR_FloatRange span;
     ElementList elements;
     for (const Piece& piece : PiecesOver(place, Touching::DoesNotCount)) {
       if (!rows.IsEmpty() &&
-          !IntervalListsCorrespond(rows, piece.profile, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed)) {
+          !RangeListsCorrespond(rows, piece.profile, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed)) {
         return {};
       }
       rows.AddAll(piece.profile);
@@ -206,15 +206,15 @@ class IconSearch {
     const CJXQDFLR_RangeList graphics = ProjectElementsOnAxis(
         context_, CollectInlineGraphicElements(elements, size, /*recognised_only=*/false), Axis::X);
     const bool fills_span = graphics.TotalLength() >= 0.66f * span.Length() &&
-                            IntervalListAnyOverlaps(graphics, place, Touching::DoesNotCount);
+                            RangeListAnyOverlaps(graphics, place, Touching::DoesNotCount);
     return fills_span ? span : CJXQDFLR_FloatRange();
   }
 
   // Paths no larger than a character or two.
   CJXQDFLR_FloatRange FindSmallFigure(const Piece& beside) {
     const float largest = 1.8f * line_->font_size;
-    const CJXQDFLR_FloatRange figure = IntervalListSpanOverlapping(
-        UniteIntervalLists(block_.graphic_profile, block_.line_profile), beside.extent);
+    const CJXQDFLR_FloatRange figure =
+        RangeListSpanOverlapping(UniteRangeLists(block_.graphic_profile, block_.line_profile), beside.extent);
     if (line_->font_size < kEpsilon || !figure.IsValid() || figure.Length() > kWidestIcon * unit_) return {};
 
     CJXQDFLR_FloatRange across, along;

@@ -35,7 +35,7 @@ struct LocalAnswer {
 
 struct Highlight {
   CJXQDFLR_Rect box;
-  Argb colour;
+  Argb color;
 };
 
 class LocalAnswers {
@@ -77,7 +77,7 @@ class LocalAnswers {
     for (auto found = std::ranges::find_if(highlights, meets); found != highlights.end();
          found = std::ranges::find_if(highlights, meets)) {
       added.box.Union(found->box);
-      added.colour |= found->colour;
+      added.color |= found->color;
       highlights.erase(found);
     }
     highlights.push_back(added);
@@ -100,7 +100,7 @@ class LocalAnswers {
 // what lies beside it. A question asked in a circle answers no.
 template <class Block, class Test>
 bool AskAt(Block& block, LocalQuestion question, const CJXQDFLR_FloatRange& range, Test test) {
-  if (!IntervalsOverlap(block.cross_extent, range, Touching::DoesNotCount)) return false;
+  if (!RangesOverlap(block.cross_extent, range, Touching::DoesNotCount)) return false;
   if (const std::optional<bool> known = block.local_answers.Find(question, range)) return *known;
   const auto bit = static_cast<uint8_t>(1 << static_cast<int>(question));
   if (block.local_answers.in_progress_ & bit) return false;

@@ -1,6 +1,6 @@
 #include "layout/columnsplit/blocks/local/local_contents.h"
 
-#include "layout/columnsplit/blocks/local/local_tests.h"
+#include "layout/columnsplit/blocks/local/local_checks.h"
 #include "layout/columnsplit/blocks/local/shared_baselines.h"
 
 namespace layout::ColumnSplit {

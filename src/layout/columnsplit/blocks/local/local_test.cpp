@@ -17,7 +17,7 @@ using test::TestRegion;
 bool HasAtWidestGap(CJXQDFLR_StructureElement& section, LocalQuestion question) {
   ColumnContext& region = Prepared(section);
   ColumnBlock& band = GapContextVectorForAxis(region, Axis::Y).front();
-  const CJXQDFLR_FloatRange gap = IntervalListLargestGap(band.profile, Extreme::kLargest);
+  const CJXQDFLR_FloatRange gap = RangeListLargestGap(band.profile, Extreme::kLargest);
   const bool answer = Recognize(region, band, question, gap);
   EXPECT_EQ(Recognize(region, band, question, gap), answer) << "asking twice changes nothing";
   return answer;
@@ -47,7 +47,7 @@ TEST(LocalContents, AreFoundAtAGap) {
   }
 }
 
-TEST(LocalContents, HighlightsHaveOneColour) {
+TEST(LocalContents, HighlightsHaveOneColor) {
   for (const Edition edition : kEditions) {
     for (const uint32_t second : {0xFFFF00u, 0x00FFFFu}) {
       TestPage page(200, 200, edition);

@@ -1,28 +1,28 @@
 #include "layout/basics/range_queries.h"
 #include "layout/columnsplit/blocks/block_merge.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
-#include "layout/columnsplit/blocks/kinds/kind_tests.h"
-#include "layout/columnsplit/blocks/local/local_tests.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/blocks/kinds/kind_checks.h"
+#include "layout/columnsplit/blocks/local/local_checks.h"
+#include "layout/columnsplit/lines/space_checks.h"
 
 namespace layout::ColumnSplit {
 
 LocalAnswer FindRunningTextAt(const ColumnContext& context, ColumnBlock& block,
                               const CJXQDFLR_FloatRange& probe) {
-  constexpr float kMostLines = 0.66f;
+  constexpr float kMaxLines = 0.66f;
   int lines = 0, reading_on = 0;
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, block.extent)) {
-    const CJXQDFLR_FloatRange part = IntervalListSpanOverlapping(GetLineInlineGaps(context, line), probe);
+    const CJXQDFLR_FloatRange part = RangeListSpanOverlapping(GetLinePieces(context, line), probe);
     if (!part.HasLength() || !part.Contains(probe)) continue;
     ++lines;
     bool reads_on = true;
     for (int i = 0; i < line.item_ranges.GapCount() && reads_on; ++i) {
-      reads_on = !IntervalsOverlap(line.item_ranges.GapAt(i), probe, Touching::DoesNotCount) ||
+      reads_on = !RangesOverlap(line.item_ranges.GapAt(i), probe, Touching::DoesNotCount) ||
                  IsSemanticSucInlineGapPair(context, {&line, i});
     }
     reading_on += reads_on;
   }
-  return {probe, reading_on > 0 && reading_on >= kMostLines * lines};
+  return {probe, reading_on > 0 && reading_on >= kMaxLines * lines};
 }
 
 LocalAnswer FindFormulaAt(const ColumnContext& context, ColumnBlock& block,
@@ -30,7 +30,7 @@ LocalAnswer FindFormulaAt(const ColumnContext& context, ColumnBlock& block,
   if (!block.cross_extent.Contains(probe)) return {};
   ColumnBlock there;
   for (const ColumnBlock& piece : block.sub_blocks) {
-    if (IntervalsOverlap(piece.extent, probe, Touching::Counts)) MergeColumnBlockInto(context, there, piece);
+    if (RangesOverlap(piece.extent, probe, Touching::Counts)) MergeColumnBlockInto(context, there, piece);
   }
   if (!there.extent.IsValid()) return {};
   const CJXQDFLR_FloatRange judged = there.extent;
@@ -43,7 +43,7 @@ LocalAnswer FindBarCodeAt(const ColumnContext& context, ColumnBlock& block,
   if (!block.cross_extent.Contains(probe)) return {};
   int first = block.profile.FlipIndex(block.profile.FindContainingRange(probe)), last = first;
   for (const RangeGap& gap : Gaps(block.profile)) {
-    if (!IntervalsOverlap(gap.range, probe, Touching::Counts)) continue;
+    if (!RangesOverlap(gap.range, probe, Touching::Counts)) continue;
     if (gap.Width() > unit) return {};
     first = gap.index;
     last = gap.index + 1;

@@ -14,7 +14,7 @@ namespace {
 constexpr float kMostChars = 0.75f;
 
 bool RowsCorrespond(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float ratio) {
-  return IntervalListsCorrespond(a, b, Counts::kMayDiffer, ratio, Unmatched::kAllowed);
+  return RangeListsCorrespond(a, b, Counts::kMayDiffer, ratio, Unmatched::kAllowed);
 }
 
 // ---- Full edition: neighbouring pieces are compared
@@ -54,7 +54,7 @@ class PieceRows {
     const CJXQDFLR_RangeList graphics = GraphicsAndRulesOf(other);
     if (rows.Count() == 1 && graphics.Count() == 1 &&
         graphics.TotalLength() < std::min(3.0f, 0.25f * unit_) &&
-        IntervalsOverlap(graphics.At(0), rows.At(0), Touching::Counts)) {
+        RangesOverlap(graphics.At(0), rows.At(0), Touching::Counts)) {
       return true;  // a thin rule beside a row
     }
     if (RowsCorrespond(rows, graphics, 0.5f)) return true;
@@ -91,7 +91,7 @@ class PieceRows {
     for (const CJXQDFLR_ContentElement* element : piece_.text_elements) {
       baselines.InsertRange(CJXQDFLR_FloatRange::At(BoxOf(context_, *element).bottom));
     }
-    IntervalListCloseGapsBelow(baselines, 0.6f * size);
+    RangeListCloseGapsBelow(baselines, 0.6f * size);
 
     std::vector<BaselineRow> rows(baselines.Count());
     CJXQDFLR_RangeList bands(/*forward=*/false);
@@ -114,7 +114,7 @@ class PieceRows {
     for (const CJXQDFLR_FloatRange& band : bands) {
       std::vector<BaselineRow*> in_band;
       for (int i = 0; i < baselines.Count(); ++i) {
-        if (IntervalsOverlap(baselines.At(i), band, Touching::Counts)) in_band.push_back(&rows[i]);
+        if (RangesOverlap(baselines.At(i), band, Touching::Counts)) in_band.push_back(&rows[i]);
       }
       if (in_band.empty()) return {};
       SelectRows(in_band, size, selected);
@@ -133,7 +133,7 @@ class PieceRows {
       if (row == main || IsScript(*row) || row->along.Intersection(main->along).Length() < 0.5f * size)
         continue;
       const CJXQDFLR_FloatRange widened = row->extent.Inflated(0.2f * size, 0.2f * size);
-      if (IntervalsOverlap(widened, main->extent, Touching::DoesNotCount)) continue;
+      if (RangesOverlap(widened, main->extent, Touching::DoesNotCount)) continue;
       row->reach = widened;
       selected.push_back(*row);
     }
@@ -182,7 +182,7 @@ bool DoTextRowsCorrespond(PieceRows& a, PieceRows& b) {
 
 bool AreSubBlocksBaselineAligned(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
   if (!a.extent.IsValid() || !b.extent.IsValid()) return false;
-  const bool a_has_text = !IsBlockProfileEmpty(a), b_has_text = !IsBlockProfileEmpty(b);
+  const bool a_has_text = !IsWithoutText(a), b_has_text = !IsWithoutText(b);
   if (!a_has_text && !b_has_text) return RowsCorrespond(GraphicsAndRulesOf(a), GraphicsAndRulesOf(b), 0.5f);
   PieceRows rows_a(context, a), rows_b(context, b);
   if (!b_has_text) return rows_a.StandsOnGraphicsOf(b);
@@ -196,7 +196,7 @@ LocalAnswer CompareNeighbours(const ColumnContext& context, ColumnBlock& band,
                               const CJXQDFLR_FloatRange& probe) {
   const int gap = band.profile.FlipGapIndex(band.profile.FindContainingGap(probe));
   const CJXQDFLR_IntRange pieces =
-      gap >= 0 ? CJXQDFLR_IntRange{gap, gap + 2} : IntervalListIndexRangeOverlapping(band.profile, probe);
+      gap >= 0 ? CJXQDFLR_IntRange{gap, gap + 2} : RangeListIndexRangeOverlapping(band.profile, probe);
   if (!pieces.HasLength()) return {};
   for (int i = pieces.begin; i + 1 < pieces.end; ++i) {
     if (AreSubBlocksBaselineAligned(context, band.sub_blocks[i], band.sub_blocks[i + 1])) continue;
@@ -219,7 +219,7 @@ bool DoElementsFollowPieces(const ColumnContext& context, ElementSpan elements,
     with_middles.InsertRange(extent.Deflate(margin, margin));
   }
   const auto follow = [&] {
-    return IntervalListsCorrespond(with_middles, rows, Counts::kMustBeEqual, 0.55f, Unmatched::kRefused);
+    return RangeListsCorrespond(with_middles, rows, Counts::kMustBeEqual, 0.55f, Unmatched::kRefused);
   };
   if (follow()) return true;
   for (const CJXQDFLR_FloatRange& range : whole) {
@@ -240,8 +240,8 @@ bool IsRowOfOneLine(const ColumnContext& context, std::span<const ColumnTextLine
   ElementList elements;
   float size = 0;
   for (const ColumnTextLine& line : lines) {
-    if (!IntervalsOverlap(line.extent, row, Touching::DoesNotCount) ||
-        !IntervalsOverlap(line.cross_extent, span, Touching::DoesNotCount)) {
+    if (!RangesOverlap(line.extent, row, Touching::DoesNotCount) ||
+        !RangesOverlap(line.cross_extent, span, Touching::DoesNotCount)) {
       continue;
     }
     const ElementList inside = ElementsOver(context, line.elements, span, Axis::X);
@@ -271,7 +271,7 @@ bool IsRowOfOneLine(const ColumnContext& context, std::span<const ColumnTextLine
 
 LocalAnswer CompareTogether(const ColumnContext& context, ColumnBlock& band,
                             const CJXQDFLR_FloatRange& probe) {
-  CJXQDFLR_FloatRange tested = IntervalListSpanOverlapping(band.profile, probe);
+  CJXQDFLR_FloatRange tested = RangeListSpanOverlapping(band.profile, probe);
   if (!tested.IsValid()) {
     const int gap = band.profile.FlipGapIndex(band.profile.FindContainingGap(probe));
     if (gap < 0) return {};
@@ -283,7 +283,7 @@ LocalAnswer CompareTogether(const ColumnContext& context, ColumnBlock& band,
   ElementList elements;
   bool are_aligned = true;
   for (const ColumnBlock& piece : band.sub_blocks) {
-    if (!IntervalsOverlap(piece.extent, tested, Touching::DoesNotCount)) continue;
+    if (!RangesOverlap(piece.extent, tested, Touching::DoesNotCount)) continue;
     are_aligned = are_aligned && (rows.IsEmpty() || RowsCorrespond(rows, piece.profile, 0.55f));
     if (are_aligned) rows.AddAll(piece.profile);
     across.Union(piece.cross_extent);
@@ -296,10 +296,10 @@ LocalAnswer CompareTogether(const ColumnContext& context, ColumnBlock& band,
 
   const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, across);
   const CJXQDFLR_RangeList line_rows = ItemRowsInRange(context, across, span);
-  return {tested, !line_rows.IsEmpty() &&
-                      IsRowOfOneLine(context, lines,
-                                     IntervalListExtremeInterval(line_rows, Extreme::kLargest), span) &&
-                      DoElementsFollowPieces(context, elements, line_rows)};
+  return {tested,
+          !line_rows.IsEmpty() &&
+              IsRowOfOneLine(context, lines, RangeListExtremeRange(line_rows, Extreme::kLargest), span) &&
+              DoElementsFollowPieces(context, elements, line_rows)};
 }
 
 }  // namespace

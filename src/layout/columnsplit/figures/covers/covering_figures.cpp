@@ -6,9 +6,9 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/figures/covers/cover_tests.h"
+#include "layout/columnsplit/figures/covers/cover_checks.h"
 #include "layout/columnsplit/relations/gap_limits.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/elements/content_element.h"
 #include "layout/elements/layers/element_groups.h"
 
@@ -34,8 +34,8 @@ bool IsOneDrawing(const ColumnContext& context, const FigureRecord& figure) {
   for (const ColumnBlock& band : CollectBlocksOverlapping(context, figure.extent, Axis::Y)) {
     for (const SharedElements* elements : {&band.text_elements, &band.line_elements}) {
       for (const CJXQDFLR_ContentElement* element : *elements) {
-        if (IntervalsOverlap(BoxOf(context, *element).Horizontal(), figure.cross_extent,
-                             Touching::DoesNotCount)) {
+        if (RangesOverlap(BoxOf(context, *element).Horizontal(), figure.cross_extent,
+                          Touching::DoesNotCount)) {
           painted.Union(PageObjectOf(*element));
         }
       }
@@ -60,7 +60,7 @@ std::vector<FigureRecord> MakeFigures(const ColumnContext& context) {
 bool IsRegionBlocked(const ColumnContext& context, const std::vector<FigureRecord>& figures) {
   const float narrow = GetClampedTenth(GetContextMinUnit(context));
   for (const Axis axis : base::kAxes) {
-    CJXQDFLR_RangeList covered = GapContextIntervalsForAxis(context, axis);
+    CJXQDFLR_RangeList covered = GapContextRangesForAxis(context, axis);
     if (covered.ExtremeGap(Extreme::kLargest) > narrow) return false;
     for (const FigureRecord& figure : figures) {
       covered.InsertRange(axis == Axis::Y ? figure.extent : figure.cross_extent);

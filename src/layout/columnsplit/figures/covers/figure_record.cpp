@@ -67,7 +67,7 @@ ElementGroups GroupNeighbouringGraphics(const ColumnContext& context, ElementSpa
     for (const CJXQDFLR_ContentElement* element : all) {
       ranges.InsertRange(Along(BoxOf(context, *element), axis));
     }
-    IntervalListCloseGapsBelow(ranges, tolerance);
+    RangeListCloseGapsBelow(ranges, tolerance);
     ElementGroups groups(ranges.Count());
     for (CJXQDFLR_ContentElement* element : all) {
       const int index = ranges.FlipIndex(ranges.FindContainingRange(Along(BoxOf(context, *element), axis)));

@@ -31,7 +31,7 @@ class CJXQDFLR_FloatRltspRExtractor {
     // A line that the figure only touches counts too.
     const ColumnTextLine *first = nullptr, *last = nullptr;
     for (const ColumnTextLine& line : context_.lines) {
-      if (!IntervalsOverlap(line.extent, figure_.extent)) continue;
+      if (!RangesOverlap(line.extent, figure_.extent)) continue;
       if (!first) first = &line;
       last = &line;
       if (auto pick = ExtractFromLine(line, Neighbour::kBefore)) picks_.push_back(std::move(*pick));
@@ -47,7 +47,7 @@ class CJXQDFLR_FloatRltspRExtractor {
   using Range = CJXQDFLR_FloatRange;
   using Pick = std::optional<LinePick>;
 
-  const CJXQDFLR_RangeList& Pieces(const ColumnTextLine& line) { return GetLineInlineGaps(context_, line); }
+  const CJXQDFLR_RangeList& Pieces(const ColumnTextLine& line) { return GetLinePieces(context_, line); }
 
   ElementList ElementsOfPicks(const std::vector<LinePick>& picks) const {
     ElementList elements;
@@ -72,7 +72,7 @@ class CJXQDFLR_FloatRltspRExtractor {
   }
 
   Pick ExtractFromLine(const ColumnTextLine& line, Neighbour direction) {
-    if (!IntervalsOverlap(line.cross_extent, figure_.cross_extent, kApart)) return {};
+    if (!RangesOverlap(line.cross_extent, figure_.cross_extent, kApart)) return {};
     if (IsWithinFigure(line)) return TakePieces(line, [](const Range&) { return true; });
     Pick pick = RunsIntoFigure(line) ? TakeCaptionPhrase(line, direction) : TakeLabels(line, direction);
     return pick ? std::move(pick) : TakeContinuations(line, direction);
@@ -82,26 +82,26 @@ class CJXQDFLR_FloatRltspRExtractor {
 
   bool IsWithinFigure(const ColumnTextLine& line) const {
     const float margin = std::max(0.2f * line.font_size, 0.35f * line.char_width);
-    return IntervalsOverlap(figure_.extent, line.extent) &&
+    return RangesOverlap(figure_.extent, line.extent) &&
            figure_.extent.Inflated(margin, margin).Contains(line.extent);
   }
 
   bool StandsBeside(const Range& piece) const {
-    return IntervalListAnyOverlaps(figure_.text_beside, piece, kApart);
+    return RangeListAnyOverlaps(figure_.text_beside, piece, kApart);
   }
 
   // Whether text from beside the figure takes up the figure's place too.
   bool RunsIntoFigure(const ColumnTextLine& line) {
     return std::ranges::any_of(Pieces(line), [&](const Range& piece) {
-      return StandsBeside(piece) && IntervalsOverlap(piece, figure_.cross_extent, kApart);
+      return StandsBeside(piece) && RangesOverlap(piece, figure_.cross_extent, kApart);
     });
   }
 
   // How far along the line the figure's own text may reach.
   Range ReachAlong(const ColumnTextLine& line) {
     const float width = line.char_width;
-    const Range own = IntervalListSpanOverlapping(
-        IntervalListKeepUnmatched(Pieces(line), figure_.text_beside), figure_.cross_extent);
+    const Range own = RangeListSpanOverlapping(RangeListKeepUnmatched(Pieces(line), figure_.text_beside),
+                                               figure_.cross_extent);
     float margin = 2.5f * width;
     if (own.IsValid()) {
       const float beyond =
@@ -127,9 +127,8 @@ class CJXQDFLR_FloatRltspRExtractor {
     const LinePick* next = FindExtractedNeighbour(line, direction);
     if (!next) return false;
     const Range band = next->line->extent.United(line.extent);
-    return !(context_.edition() == Edition::Lite
-                 ? ApplyToLinesInSpan(context_, band, piece, ClipToInlineGapRanges)
-                 : ApplyToLinesInSpan(context_, band, piece))
+    return !(context_.edition() == Edition::Lite ? ApplyToLinesInSpan(context_, band, piece, ClipToLinePieces)
+                                                 : ApplyToLinesInSpan(context_, band, piece))
                 .IsNull();
   }
 
@@ -143,7 +142,7 @@ class CJXQDFLR_FloatRltspRExtractor {
       return {};
     }
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context_, line);
-    const CJXQDFLR_IntRange met = IntervalListIndexRangeOverlapping(phrases, figure_.cross_extent);
+    const CJXQDFLR_IntRange met = RangeListIndexRangeOverlapping(phrases, figure_.cross_extent);
     if (!met.HasLength()) return {};
     const float apart = 1.25f * line.font_size;
     if ((met.begin > 0 && phrases.GapAt(met.begin - 1).Length() < apart) ||
@@ -152,7 +151,7 @@ class CJXQDFLR_FloatRltspRExtractor {
     }
     const Range caption = phrases.At(met.begin).United(phrases.At(met.end - 1));
     if (StandsBeside(caption) || !StartsWithCaptionWord(line, phrases.At(met.begin))) return {};
-    return LinePick{&line, IntervalListClipTo(phrases, caption)};
+    return LinePick{&line, RangesMeeting(phrases, caption)};
   }
 
   Pick TakeLabels(const ColumnTextLine& line, Neighbour direction) {
@@ -195,9 +194,8 @@ class CJXQDFLR_FloatRltspRExtractor {
   bool WasWrittenWithTextBeside(const ColumnTextLine& line, const Range& piece) {
     const CJXQDFLR_IntRange own = UniteLineItemIndexRangesInSpan(line, piece);
     return std::ranges::any_of(std::array{Neighbour::kBefore, Neighbour::kAfter}, [&](Neighbour side) {
-      const std::optional<Range> text =
-          IntervalListLocate(figure_.text_beside, Range::At(piece.Center()), side);
-      if (!text || IntervalListAnyOverlaps(Pieces(line), *text, kApart)) return false;
+      const std::optional<Range> text = RangeListLocate(figure_.text_beside, Range::At(piece.Center()), side);
+      if (!text || RangeListAnyOverlaps(Pieces(line), *text, kApart)) return false;
       return DoIndexRangesMeet(
           ApplyToLinesInSpan(context_, figure_.extent.United(line.extent), text->United(piece)), own);
     });
@@ -219,9 +217,9 @@ class CJXQDFLR_FloatRltspRExtractor {
     };
     const Range own = sizes_of(piece);
     if (!(own.Length() <= kDifference)) return false;
-    return std::ranges::any_of(IntervalListKeepOverlapping(figure_.text_beside, Pieces(line)),
+    return std::ranges::any_of(RangeListKeepOverlapping(figure_.text_beside, Pieces(line)),
                                [&](const Range& text) {
-                                 return !IntervalsOverlap(text, piece, kApart) &&
+                                 return !RangesOverlap(text, piece, kApart) &&
                                         FloatRangeGapBetween(sizes_of(text), own).Length() > kDifference;
                                });
   }
@@ -230,22 +228,22 @@ class CJXQDFLR_FloatRltspRExtractor {
 
   // A few lines that read on belong to it; more are a text of their own.
   void ExtendBeyond(const ColumnTextLine& from, Neighbour direction) {
-    constexpr size_t kMostLines = 3;
+    constexpr size_t kMaxLines = 3;
     pending_.clear();
     int visited = 0;
     for (const ColumnTextLine* line = NeighbourLine(context_, from, direction); line;
          line = NeighbourLine(context_, *line, direction)) {
       ++visited;
       if (Pick pick = ExtractFromLine(*line, direction)) {
-        if (pending_.size() == kMostLines) {
+        if (pending_.size() == kMaxLines) {
           pending_.clear();
           return;
         }
         pending_.push_back(std::move(*pick));
         continue;
       }
-      const bool is_far = visited > 3 && !IntervalsOverlap(line->extent, figure_.flow_extent);
-      const Range over = IntervalListSpanOverlapping(Pieces(*line), figure_.cross_extent);
+      const bool is_far = visited > 3 && !RangesOverlap(line->extent, figure_.flow_extent);
+      const Range over = RangeListSpanOverlapping(Pieces(*line), figure_.cross_extent);
       if (!pending_.empty() || is_far ||
           over.Length() > std::max(0.65f * line->char_width, 0.45f * line->font_size)) {
         break;

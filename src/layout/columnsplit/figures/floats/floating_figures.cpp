@@ -19,7 +19,7 @@ namespace {
 // ---- Figures in a notch of the text
 
 bool OverlapMoreThanEnds(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {
-  return IntervalsOverlap(a, b, Touching::DoesNotCount);
+  return RangesOverlap(a, b, Touching::DoesNotCount);
 }
 
 struct FiguresInNotch {
@@ -45,19 +45,18 @@ std::vector<FiguresInNotch> NotchesOf(const ColumnContext& context) {
 
 // The text beside the notch, seen from the figures in it. Null when there is none.
 CJXQDFLR_FloatRange TextBesideNotch(const ColumnContext& context, const FiguresInNotch& notch) {
-  const CJXQDFLR_RangeList text = BuildLineIntervalsInSpan(context, notch.box.Vertical());
+  const CJXQDFLR_RangeList text = BuildLineRangesInSpan(context, notch.box.Vertical());
   const CJXQDFLR_FloatRange columns = notch.Columns();
-  if (notch.sides & Notch::kEnd)
-    return text.At(IntervalListFindOverlapping(text, columns, /*first=*/true) - 1);
-  return text.At(IntervalListFindOverlapping(text, columns, /*first=*/false) + 1);
+  if (notch.sides & Notch::kEnd) return text.At(RangeListFindOverlapping(text, columns, /*first=*/true) - 1);
+  return text.At(RangeListFindOverlapping(text, columns, /*first=*/false) + 1);
 }
 
 // Where more of the figure may stand, between the notch and the next text: a stretch across the lines.
 CJXQDFLR_FloatRange ReachOfNotch(const ColumnContext& context, const FiguresInNotch& notch,
                                  const CJXQDFLR_FloatRange& text_beside) {
   const bool reaches_down = notch.sides & Notch::kBelow;
-  const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
-  const int band = IntervalListFindOverlapping(bands, notch.box.Vertical(), /*first=*/!reaches_down);
+  const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context, Axis::Y);
+  const int band = RangeListFindOverlapping(bands, notch.box.Vertical(), /*first=*/!reaches_down);
   const int gap = reaches_down ? band : band - 1;
   if (band < 0 || gap < 0 || gap >= bands.GapCount()) return {};
   const CJXQDFLR_FloatRange blank = GetNeighbourGapInSpan(context, bands.GapAt(gap), text_beside, Axis::Y);

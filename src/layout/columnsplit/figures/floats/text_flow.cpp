@@ -8,7 +8,7 @@
 #include "layout/columnsplit/flow/reading_flow.h"
 #include "layout/columnsplit/lines/kinds/option_lines.h"
 #include "layout/columnsplit/lines/line_walks.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/space_checks.h"
 #include "layout/columnsplit/relations/gap_questions.h"
 
 namespace layout::ColumnSplit {
@@ -29,7 +29,7 @@ TextAtFigure SortTextAtFigure(const ColumnContext& context, std::span<const Colu
   TextAtFigure text;
   for (const ColumnTextLine& line : lines) {
     text.lines.InsertRange(line.extent);
-    for (const CJXQDFLR_FloatRange& piece : GetLineInlineGaps(context, line)) {
+    for (const CJXQDFLR_FloatRange& piece : GetLinePieces(context, line)) {
       const CJXQDFLR_FloatRange common = piece.Intersection(figure.cross_extent);
       const float shorter = std::min(piece.Length(), figure.cross_extent.Length());
       const float limit = std::min(std::max(0.3f * unit, 0.45f * shorter), 3.5f * unit);
@@ -44,7 +44,7 @@ TextAtFigure SortTextAtFigure(const ColumnContext& context, std::span<const Colu
 bool HasBlankForFigure(const ColumnContext& context, std::span<const ColumnTextLine> lines,
                        const FigureRecord& figure, const TextAtFigure& text) {
   if (text.over.Count() != 1 || text.beside.Count() != 1 ||
-      !IntervalsOverlap(text.over.Front(), text.beside.Front())) {
+      !RangesOverlap(text.over.Front(), text.beside.Front())) {
     return false;
   }
   return !text.over.Front().Contains(figure.cross_extent) ||
@@ -59,10 +59,10 @@ bool HasTextBeside(const ColumnContext& context, std::span<const ColumnTextLine>
                    const FigureRecord& figure, CJXQDFLR_RangeList& beside) {
   const float unit = GetContextMinUnit(context);
   TextAtFigure text = SortTextAtFigure(context, lines, figure);
-  if (IntervalListKeepOverlapping(text.lines, figure.profile).IsEmpty() ||
+  if (RangeListKeepOverlapping(text.lines, figure.profile).IsEmpty() ||
       IsInlineFigureAcross(context, figure.extent, figure.cross_extent) || text.beside.IsEmpty() ||
-      IntervalListCoversAll(figure.cross_profile, text.beside, 0.2f * unit) ||
-      (!IntervalListCoversAll(figure.cross_profile, text.over, 0.5f * unit) &&
+      RangeListCoversAll(figure.cross_profile, text.beside, 0.2f * unit) ||
+      (!RangeListCoversAll(figure.cross_profile, text.over, 0.5f * unit) &&
        !HasBlankForFigure(context, lines, figure, text))) {
     return false;
   }
@@ -79,22 +79,22 @@ bool HasTextBesideLite(const ColumnContext& context, std::span<const ColumnTextL
   int lines_over = 0;
   for (const ColumnTextLine& line : lines) {
     text.lines.InsertRange(line.extent);
-    const CJXQDFLR_RangeList met = IntervalListClipTo(line.item_ranges, core);
-    const CJXQDFLR_RangeList& pieces = GetLineInlineGaps(context, line);
+    const CJXQDFLR_RangeList met = RangesMeeting(line.item_ranges, core);
+    const CJXQDFLR_RangeList& pieces = GetLinePieces(context, line);
     if (met.IsEmpty()) {
       text.beside.AddAll(pieces);
     } else {
-      const CJXQDFLR_RangeList over = IntervalListKeepOverlapping(pieces, met);
+      const CJXQDFLR_RangeList over = RangeListKeepOverlapping(pieces, met);
       text.over.AddAll(over);
-      text.beside.AddAll(IntervalListSplitByGaps(pieces, UniteIntervalLists(figure.cross_profile, over)));
+      text.beside.AddAll(RangeListSplitByGaps(pieces, UniteRangeLists(figure.cross_profile, over)));
     }
-    lines_over += IntervalListAnyOverlaps(line.profile, core, Touching::DoesNotCount);
+    lines_over += RangeListAnyOverlaps(line.profile, core, Touching::DoesNotCount);
   }
-  if (IntervalListKeepOverlapping(text.lines, figure.profile).IsEmpty() ||
+  if (RangeListKeepOverlapping(text.lines, figure.profile).IsEmpty() ||
       IsInlineFigureAcross(context, figure.extent, figure.cross_extent) || text.beside.IsEmpty() ||
       lines_over > 0.5f * lines.size() || text.lines.CoverageRatio() < 0.33f ||
-      IntervalListCoversAll(figure.cross_profile, text.beside, 0.2f * unit) ||
-      !IntervalListCoversAll(figure.cross_profile, text.over, 0.5f * unit)) {
+      RangeListCoversAll(figure.cross_profile, text.beside, 0.2f * unit) ||
+      !RangeListCoversAll(figure.cross_profile, text.over, 0.5f * unit)) {
     return false;
   }
   beside = std::move(text.beside);
@@ -116,16 +116,16 @@ class FlowPastFigure {
     const CJXQDFLR_FloatRange band = end->extent.United(start.extent);
     const Neighbour back = side == Neighbour::kBefore ? Neighbour::kAfter : Neighbour::kBefore;
     const ColumnTextLine* last = NeighbourLine(context_, *end, back);
-    if (!last || CountItemRowsInRange(context_, band, figure_.cross_extent) > kMostItems) return {};
+    if (!last || CountItemRowsInRange(context_, band, figure_.cross_extent) > kMaxItems) return {};
     const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(end->extent, last->extent);
     return context_.edition() == Edition::Lite ? JoinedTextLite(band, gap) : JoinedText(band, gap);
   }
 
  private:
-  static constexpr int kMostItems = 6, kMostLines = 6;
+  static constexpr int kMaxItems = 6, kMaxLines = 6;
 
   bool ReachesOverFigure(const CJXQDFLR_RangeList& ranges) const {
-    return IntervalListAnyOverlaps(ranges, figure_.cross_extent, Touching::DoesNotCount);
+    return RangeListAnyOverlaps(ranges, figure_.cross_extent, Touching::DoesNotCount);
   }
 
   // The line in which the text from beside the figure takes up the figure's place too.
@@ -133,15 +133,15 @@ class FlowPastFigure {
     const float least_text = std::max(0.25f * context_.box.Width(), 5 * GetContextMinUnit(context_));
     CJXQDFLR_RangeList text;
     const ColumnTextLine* line = &start;
-    for (int i = 0; i < kMostLines; ++i) {
+    for (int i = 0; i < kMaxLines; ++i) {
       const ColumnTextLine* next = NeighbourLine(context_, *line, side);
-      if (!next || IntervalsOverlap(next->extent, line->extent) ||
+      if (!next || RangesOverlap(next->extent, line->extent) ||
           IsLargeGapRelation(context_, FloatRangeGapBetween(next->extent, line->extent)) || IsSparse(*next)) {
         return nullptr;
       }
       line = next;
-      text.AddAll(GetLineInlineGaps(context_, *line));
-      if (text.TotalLength() >= least_text && ReachesOverFigure(IntervalListKeepOverlapping(text, beside_))) {
+      text.AddAll(GetLinePieces(context_, *line));
+      if (text.TotalLength() >= least_text && ReachesOverFigure(RangeListKeepOverlapping(text, beside_))) {
         return line;
       }
     }
@@ -160,7 +160,7 @@ class FlowPastFigure {
     for (const CJXQDFLR_FloatRange& text : beside_) {
       if (ApplyToLinesInSpan(context_, band, text).IsNull()) continue;
       const std::optional<CJXQDFLR_Rect> item = FindGapFlowItem(context_, gap, text);
-      if (item && IntervalsOverlap(item->Horizontal(), figure_.cross_extent, Touching::DoesNotCount)) {
+      if (item && RangesOverlap(item->Horizontal(), figure_.cross_extent, Touching::DoesNotCount)) {
         flow.Union(item->Vertical());
       }
     }
@@ -168,9 +168,9 @@ class FlowPastFigure {
   }
 
   CJXQDFLR_FloatRange JoinedTextLite(const CJXQDFLR_FloatRange& band, const CJXQDFLR_FloatRange& gap) {
-    const bool reads_on = IsGroupRObjIdxRelation(context_, gap) &&
+    const bool reads_on = WereWrittenAsGroup(context_, gap) &&
                           std::ranges::any_of(beside_, [&](const CJXQDFLR_FloatRange& text) {
-                            return !ApplyToLinesInSpan(context_, band, text, ClipToInlineGapRanges).IsNull();
+                            return !ApplyToLinesInSpan(context_, band, text, ClipToLinePieces).IsNull();
                           });
     return reads_on ? band : CJXQDFLR_FloatRange{};
   }

@@ -18,7 +18,7 @@ namespace {
 // The gaps of a list fall into clusters by their widths.
 struct GapWidths {
   GapWidths(const CJXQDFLR_RangeList& list, float tolerance) {
-    for (const auto& [number, widths] : IntervalListGapClusterRanges(list, tolerance)) {
+    for (const auto& [number, widths] : RangeListGapClusterRanges(list, tolerance)) {
       if (!(widths.lo >= narrow.lo)) narrow = widths;
       if (!(widths.hi <= wide.hi)) wide = widths;
     }
@@ -37,9 +37,8 @@ bool IsOptionListGap(const ColumnContext& region, const LineBreaks& breaks) {
                                const LineItem &left = pair.Left(), &right = pair.Right();
                                return left.profile.Count() == 1 && right.profile.Count() == 1 &&
                                       IsPairJoinedInFlow(region, pair) &&
-                                      IntervalListsCorrespond(left.profile, right.profile,
-                                                              Counts::kMustBeEqual, 0.75f,
-                                                              Unmatched::kRefused) &&
+                                      RangeListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual,
+                                                           0.75f, Unmatched::kRefused) &&
                                       (pair.Range().Length() <= 0.5f * pair.line->char_width ||
                                        IsSemanticSucInlineGapPair(region, pair));
                              }) &&
@@ -90,7 +89,7 @@ bool IsNestedInlineGap(const Gap& gap) {
     for (const RangeGap& other : Gaps(line.item_ranges)) {
       if (other.index == pair.index || widths.IsWide(other.Width())) continue;
       ++others;
-      covered += IntervalNearList(other.range, texts, near);
+      covered += RangeNearList(other.range, texts, near);
     }
     agreeing += covered >= 0.5f * others;
   }

@@ -27,11 +27,11 @@ class ContentsPage {
   bool IsFound() {
     const int columns = run_.Ranges().Count();
     if ((columns != 2 && columns != 3) || lines_.empty() ||
-        (!IsCatalogRegion() && !IsCatalogAcrossLastGap(run_.Ranges().GapAt(columns - 2)))) {
+        (!IsContentsRegion() && !IsContentsAcrossLastGap(run_.Ranges().GapAt(columns - 2)))) {
       return false;
     }
     for (const ColumnTextLine& line : lines_) {
-      if (!IsCatalogLine(region_, line)) continue;
+      if (!IsContentsLine(region_, line)) continue;
       entries_.Union(line.cross_extent);
       only_entry_ = ++entry_count_ == 1 ? &line : nullptr;
     }
@@ -54,24 +54,24 @@ class ContentsPage {
         !IsRObjSucInlineGapOver(region_, *only_entry_, range)) {
       return false;
     }
-    if (IsBlockProfileEmpty(a) || IsBlockProfileEmpty(b) || !IsGapCleanAcrossLines(region_, rows_, range)) {
+    if (IsWithoutText(a) || IsWithoutText(b) || !IsGapCleanAcrossLines(region_, rows_, range)) {
       return true;
     }
     // Entries side by side.
     return std::ranges::none_of(lines_, [&](const ColumnTextLine& line) {
-      return line.cross_extent.Contains(range) && (is_full || IsCatalogLine(region_, line)) &&
-             AreLineHalvesCatalogLines(region_, line, range);
+      return line.cross_extent.Contains(range) && (is_full || IsContentsLine(region_, line)) &&
+             AreLineHalvesContentsLines(region_, line, range);
     });
   }
 
  private:
   // Most lines that cross the gap have leaders, and the others are written through.
-  bool IsCatalogAcrossLastGap(const CJXQDFLR_FloatRange& gap) {
+  bool IsContentsAcrossLastGap(const CJXQDFLR_FloatRange& gap) {
     int across = 0, with_leaders = 0, written_on = 0;
     for (const ColumnTextLine& line : lines_) {
       if (line.cross_extent.Contains(gap)) {
         ++across;
-        with_leaders += IsCatalogLine(region_, line) && line.contents.leaders;
+        with_leaders += IsContentsLine(region_, line) && line.contents.leaders;
       } else {
         written_on += LineHasRObjSucInlineGap(region_, line);
       }
@@ -79,11 +79,11 @@ class ContentsPage {
     return with_leaders > 0.5f * across && across + written_on > 0.8f * lines_.size();
   }
 
-  bool IsCatalogRegion() {
-    if (!PassesCatalogRegionChecks()) return false;
+  bool IsContentsRegion() {
+    if (!PassesContentsRegionChecks()) return false;
     int entries = 0, numbers_first = 0, numbers_last = 0;
     for (const ColumnTextLine& line : lines_) {
-      if (!IsCatalogLine(region_, line)) continue;
+      if (!IsContentsLine(region_, line)) continue;
       ++entries;
       numbers_first += line.contents.number_first;
       numbers_last += line.contents.number_last;
@@ -97,16 +97,17 @@ class ContentsPage {
   bool IsNumberedTable() {
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(region_, lines_.front());
     return IsSerialNumberHeader(CollectLineItemsInSpan(lines_.front(), phrases.At(0))) &&
-           EvaluateNBTBLineParse(region_, lines_).share >= 0.66f;
+           ReadTableRows(region_, lines_).share >= 0.66f;
   }
 
   // A part of a page is a contents list only if the section around it was cut at one, or if it fills most of
   // the page's width and has no column beside it.
-  bool PassesCatalogRegionChecks() {
+  bool PassesContentsRegionChecks() {
     if (!IsContinuousColumnRegion(region_)) return true;
     if (std::ranges::none_of(lines_, HasMisalignedLineItems)) {
       const CJXQDFLR_FloatRange cut = ColumnContextAxisExtent(region_, Axis::X);
-      if (cut.IsValid() && (HasCatalogLinesInParentLine(cut) || HasCatalogLinesOverParentGraphicRows(cut))) {
+      if (cut.IsValid() &&
+          (HasContentsLinesInParentLine(cut) || HasContentsLinesOverParentGraphicRows(cut))) {
         return true;
       }
     }
@@ -125,7 +126,7 @@ class ContentsPage {
   }
 
   // `cut` is where the parent was cut. There one of its lines holds entries that stand in several rows.
-  bool HasCatalogLinesInParentLine(const CJXQDFLR_FloatRange& cut) {
+  bool HasContentsLinesInParentLine(const CJXQDFLR_FloatRange& cut) {
     const ColumnContext* parent = Parent();
     return parent && std::ranges::any_of(parent->lines, [&](const ColumnTextLine& whole) {
              if (!whole.cross_extent.Contains(cut) || !HasMisalignedLineItems(whole)) return false;
@@ -136,7 +137,7 @@ class ContentsPage {
   }
 
   bool IsNumberedEntry(const ColumnTextLine& line) {
-    return IsCatalogLine(region_, line) && (line.contents.number_first || line.contents.number_last);
+    return IsContentsLine(region_, line) && (line.contents.number_first || line.contents.number_last);
   }
   int CountNumberedEntries(std::span<const ColumnTextLine> lines) {
     return std::ranges::count_if(lines, [&](const ColumnTextLine& line) { return IsNumberedEntry(line); });
@@ -150,10 +151,10 @@ class ContentsPage {
       if (left.profile.Count() != 1 || right.profile.Count() != 1) return false;
       const CJXQDFLR_FloatRange a = left.profile.At(0), b = right.profile.At(0);
       const bool is_cut = cut.lo <= right.extent.lo - kEpsilon && cut.hi >= left.extent.lo + kEpsilon;
-      const bool start_alike = IntervalsWithinDistance(a, b, tolerance, Align::Starts);
+      const bool start_alike = RangesWithinDistance(a, b, tolerance, Align::Starts);
       const auto correspond = [&](float ratio) {
-        return IntervalListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual, ratio,
-                                       Unmatched::kRefused);
+        return RangeListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual, ratio,
+                                    Unmatched::kRefused);
       };
       if (is_cut ? a.Contains(b) || b.Contains(a) || start_alike || correspond(0.55f)
                  : !start_alike || !correspond(0.75f)) {
@@ -164,7 +165,7 @@ class ContentsPage {
   }
 
   // Before the cut the parent has nothing but frames or shades, each with several entries beside it.
-  bool HasCatalogLinesOverParentGraphicRows(const CJXQDFLR_FloatRange& cut) {
+  bool HasContentsLinesOverParentGraphicRows(const CJXQDFLR_FloatRange& cut) {
     const ColumnContext* parent = Parent();
     if (!parent) return false;
     ColumnStrips& columns = GapContextStrips(*parent, Axis::X);
@@ -172,8 +173,8 @@ class ContentsPage {
     const CJXQDFLR_FloatRange probe = gap < 0 ? cut : columns.ranges.At(gap);
     CJXQDFLR_RangeList frames;
     for (const ColumnBlock& column : columns.Over(probe, Touching::DoesNotCount)) {
-      if (!IsBlockProfileEmpty(column)) return false;
-      frames.AddAll(UniteIntervalLists(column.graphic_profile, column.line_profile));
+      if (!IsWithoutText(column)) return false;
+      frames.AddAll(UniteRangeLists(column.graphic_profile, column.line_profile));
     }
     return frames.TotalLength() >= 0.5f * parent->box.Height() &&
            std::ranges::any_of(frames, [&](const CJXQDFLR_FloatRange& frame) {
@@ -188,7 +189,7 @@ class ContentsPage {
                               other = region_.frame.Turn(sibling->GetBBox()).Vertical();
     const CJXQDFLR_FloatRange common = own.Intersection(other);
     return common.HasLength() && common.Length() >= 0.5f * std::max(own.Length(), other.Length()) &&
-           IntervalsWithinDistance(own, other, GetContextMinUnit(region_), Align::StartsOrEnds);
+           RangesWithinDistance(own, other, GetContextMinUnit(region_), Align::StartsOrEnds);
   }
 
   GapRun& run_;

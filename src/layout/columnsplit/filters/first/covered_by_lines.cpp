@@ -15,7 +15,7 @@
 namespace layout::ColumnSplit {
 namespace {
 
-constexpr float kSamePlace = 0.5f;  // see IntervalsMergeableWithGap
+constexpr float kSamePlace = 0.5f;  // see RangesMergeableWithGap
 
 // The break of a line that holds a place; nothing when it has none there.
 std::optional<LineGapPair> BreakAt(const ColumnTextLine& line, const CJXQDFLR_FloatRange& place) {
@@ -53,19 +53,19 @@ bool DoFiguresCoverGap(const Gap& gap, const LineGapPairs& pairs) {
   std::vector<ColumnBlock*> figures;
   CJXQDFLR_RangeList figure_rows;
   for (ColumnBlock& band : CollectBlocksOverlapping(region, rows, Axis::Y)) {
-    if (!CEFigure_TestBlock(region, band)) continue;
+    if (!IsFigureBand(region, band)) continue;
     figures.push_back(&band);
     figure_rows.InsertRange(band.extent);
   }
   if (figures.empty()) return false;
 
-  const CJXQDFLR_RangeList between = IntervalListSplitByGaps({rows.Inflated(unit, unit)}, figure_rows);
+  const CJXQDFLR_RangeList between = RangeListSplitByGaps({rows.Inflated(unit, unit)}, figure_rows);
   for (int i = 0; i < between.Count(); ++i) {
-    if (!IntervalsOverlap(between.At(i), rows, Touching::Counts)) continue;
+    if (!RangesOverlap(between.At(i), rows, Touching::Counts)) continue;
     LineGapPairs there;
     CJXQDFLR_FloatRange common;
     for (const LineGapPair& pair : pairs) {
-      if (!IntervalsOverlap(pair.line->extent, between.At(i), Touching::DoesNotCount)) continue;
+      if (!RangesOverlap(pair.line->extent, between.At(i), Touching::DoesNotCount)) continue;
       there.push_back(pair);
       if (region.edition() == Edition::Full || !common.IsValid()) {
         common.Union(pair.Range());
@@ -75,13 +75,13 @@ bool DoFiguresCoverGap(const Gap& gap, const LineGapPairs& pairs) {
     }
     if (!AreGapSidesApartInOrder(region, there)) continue;
     for (const ColumnBlock* figure : figures) {
-      if ((!IntervalsOverlap(figure->extent, between.GapAt(i - 1), Touching::Counts) &&
-           !IntervalsOverlap(figure->extent, between.GapAt(i), Touching::Counts)) ||
+      if ((!RangesOverlap(figure->extent, between.GapAt(i - 1), Touching::Counts) &&
+           !RangesOverlap(figure->extent, between.GapAt(i), Touching::Counts)) ||
           !figure->cross_extent.Contains(gap.Range())) {
         continue;
       }
       const int found = figure->profile.FlipGapIndex(figure->profile.FindContainingGap(gap.Range()));
-      if (found < 0 || !IntervalsMergeableWithGap(common, figure->profile.GapAt(found), unit, kSamePlace)) {
+      if (found < 0 || !RangesMergeableWithGap(common, figure->profile.GapAt(found), unit, kSamePlace)) {
         return true;
       }
     }
@@ -96,8 +96,7 @@ bool DoesBreakBelongToText(const ColumnContext& region, const ColumnTextLine& li
                            const LineGapPair& space) {
   const LineItem &left = space.Left(), &right = space.Right();
   const float width = space.Range().Length();
-  if (!IntervalListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual, 0.85f,
-                               Unmatched::kRefused)) {
+  if (!RangeListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused)) {
     return false;
   }
   const auto [smaller, larger] = std::minmax(left.last_font_size, right.first_font_size);
@@ -113,7 +112,7 @@ bool DoesBreakBelongToText(const ColumnContext& region, const ColumnTextLine& li
   const auto breaks_there_too = [&](Neighbour side) {
     const ColumnTextLine* neighbour = NeighbourLine(region, line, side);
     const auto other = neighbour ? BreakAt(*neighbour, space.Range()) : std::nullopt;
-    return other && IntervalsMergeableWithGap(space.Range(), other->Range(), line.font_size, kSamePlace);
+    return other && RangesMergeableWithGap(space.Range(), other->Range(), line.font_size, kSamePlace);
   };
   return !breaks_there_too(Neighbour::kBefore) && !breaks_there_too(Neighbour::kAfter);
 }
@@ -153,7 +152,7 @@ bool DoLinesCoverGap(const Gap& gap, std::span<const ColumnTextLine> lines) {
       }
     }
   }
-  return is_covered && !IntervalsMergeableWithGap(common, gap.Range(), GetContextMinUnit(region), kSamePlace);
+  return is_covered && !RangesMergeableWithGap(common, gap.Range(), GetContextMinUnit(region), kSamePlace);
 }
 
 // ---- A large line beside a smaller one
@@ -171,12 +170,12 @@ bool DoesLargeLineCoverGap(const ColumnContext& region, const ColumnTextLine& li
   const auto other = BreakAt(*neighbour, gap);
   if (!other) {
     return width > size && width < 2.5f * size && size - other_size > 1 &&
-           !IntervalsOverlap(gap, neighbour->cross_extent, Touching::DoesNotCount) &&
-           !IntervalsMergeableWithGap(gap, own->Range(), size, kSamePlace);
+           !RangesOverlap(gap, neighbour->cross_extent, Touching::DoesNotCount) &&
+           !RangesMergeableWithGap(gap, own->Range(), size, kSamePlace);
   }
   const auto [narrower, wider] = std::minmax({width, other->Range().Length()});
   if ((width < 0.5f * size || (narrower < 0.5f * size && wider > 1.5f * size)) &&
-      !IntervalsMergeableWithGap(own->Range(), other->Range(), size, kSamePlace)) {
+      !RangesMergeableWithGap(own->Range(), other->Range(), size, kSamePlace)) {
     return true;
   }
   return region.edition() == Edition::Full && own->Left().profile.Count() == 1 &&
@@ -193,7 +192,7 @@ bool IsRuledBetween(const ColumnContext& region, const ColumnTextLine& line, con
       FloatRangeGapBetween(line.extent, other.extent).Inflated(tolerance, tolerance);
   return std::ranges::any_of(GetContextBlockList(region, Axis::Y), [&](const RuleBand& rule) {
     return !rule.elements.empty() && between.Contains(rule.element_extent) &&
-           (IntervalListCoversAll(rule.profile, line.profile, tolerance) || DoesLineMatchProfile(line, rule));
+           (RangeListCoversAll(rule.profile, line.profile, tolerance) || DoesLineMatchProfile(line, rule));
   });
 }
 
@@ -201,17 +200,17 @@ bool IsRuledBetween(const ColumnContext& region, const ColumnTextLine& line, con
 bool AreBreaksOfGutter(const ColumnContext& region, const LineGapPair& a, const LineGapPair& b) {
   const ColumnTextLine &line = *a.line, &other = *b.line;
   const float size = line.font_size;
-  if (!IntervalsMergeableWithGap(a.Range(), b.Range(), size, kSamePlace)) return false;
+  if (!RangesMergeableWithGap(a.Range(), b.Range(), size, kSamePlace)) return false;
   const float left = a.Left().last_font_size, other_left = b.Left().last_font_size;
   const bool needs_evidence =
       std::fabs(size - other.font_size) > 1.5f || a.Range().Intersection(b.Range()).Length() >= size ||
-      !IntervalListsAlignAt(line.profile, other.profile, a.Range().Intersection(b.Range()), 0.2f * size) ||
+      !RangeListsAlignAt(line.profile, other.profile, a.Range().Intersection(b.Range()), 0.2f * size) ||
       std::fabs(left - a.Right().first_font_size) >= 0.5f || std::fabs(left - other_left) <= 1 ||
       std::fabs(other_left - b.Right().first_font_size) >= 0.5f || std::abs(line.index - other.index) == 1;
   return needs_evidence &&
          (!IsSemanticSucInlineGapPair(region, a) || TestInlineGap(region, b, SpaceKind::kReadsOn) ||
-          IntervalsWithinDistance(a.Range(), b.Range(), std::max(0.5f * line.char_width, 0.35f * size),
-                                  Align::StartsAndEnds));
+          RangesWithinDistance(a.Range(), b.Range(), std::max(0.5f * line.char_width, 0.35f * size),
+                               Align::StartsAndEnds));
 }
 
 // Whether the text of a line was written on across its break, while that of the line beside it was not.
@@ -223,8 +222,8 @@ bool IsLoneBreak(const ColumnContext& region, const LineGapPair& pair, const Lin
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(region, line);
     const CJXQDFLR_RangeList& others = GetLinePhraseSegments(region, other);
     if (IsRuledBetween(region, line, other) ||
-        (IntervalListsCorrespond(phrases, others, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused) &&
-         IntervalListsMatchAll(phrases, others, tolerance, Align::Any)) ||
+        (RangeListsCorrespond(phrases, others, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused) &&
+         RangeListsMatchAll(phrases, others, tolerance, Align::Any)) ||
         TestInlineGap(region, pair, SpaceKind::kDelimiter)) {
       return false;
     }
@@ -233,7 +232,7 @@ bool IsLoneBreak(const ColumnContext& region, const LineGapPair& pair, const Lin
 
   const CJXQDFLR_FloatRange both = line.extent.United(other.extent);
   const auto runs_down = [&](const LineItem& item) {
-    return ApplyToLinesInSpan(region, both, item.extent, ClipToInlineGapRanges).IsValid();
+    return ApplyToLinesInSpan(region, both, item.extent, ClipToLinePieces).IsValid();
   };
   if (!runs_down(pair.Left()) && !runs_down(pair.Right())) return true;
   const ColumnTextLine* neighbour = NeighbourLine(region, line, Neighbour::kBefore);
@@ -251,10 +250,10 @@ bool DoBreaksFollowRows(const ColumnContext& region, const LineGapPairs& pairs) 
     const LineGapPair& pair = pairs[i];
     const ColumnTextLine& line = *pair.line;
     if (!IsPairJoinedByKnownGap(region, pair) || LineIsOneLineThick(region, line)) continue;
-    const CJXQDFLR_RangeList rows = UniteIntervalLists(pair.Left().profile, pair.Right().profile);
+    const CJXQDFLR_RangeList rows = UniteRangeLists(pair.Left().profile, pair.Right().profile);
     if (rows.Count() != 1 || !IsBelowOneAndQuarterOf(line.font_size, rows.Front().Length())) continue;
     const ColumnBlock* band = FindSingleBlockOverlapping(region, line.extent, Axis::Y);
-    if (band && IntervalListCoversAll(band->text_profile, band->graphic_profile, 0.2f * line.font_size)) {
+    if (band && RangeListCoversAll(band->text_profile, band->graphic_profile, 0.2f * line.font_size)) {
       continue;
     }
     if ((i + 1 < pairs.size() && IsLoneBreak(region, pair, pairs[i + 1])) ||
@@ -302,7 +301,7 @@ class GraphicRows {
       if (lies_on_graphics(gap_.Before())) rows_before.Union(band.extent);
       if (lies_on_graphics(gap_.After())) rows_after.Union(band.extent);
       if (BlockIsOneLineThick(region_, band) ||
-          IntervalListAnyOverlaps(lines_, band.extent, Touching::DoesNotCount)) {
+          RangeListAnyOverlaps(lines_, band.extent, Touching::DoesNotCount)) {
         continue;
       }
       const std::optional<bool> fills = IsFilledBesideGap(band);
@@ -310,8 +309,8 @@ class GraphicRows {
       is_found |= *fills;
     }
     if (!is_found || !are_narrow_) return is_found;
-    return !IntervalListAnyOverlaps(lines_, rows_before, Touching::DoesNotCount) &&
-           !IntervalListAnyOverlaps(lines_, rows_after, Touching::DoesNotCount) && AreBreaksAlike();
+    return !RangeListAnyOverlaps(lines_, rows_before, Touching::DoesNotCount) &&
+           !RangeListAnyOverlaps(lines_, rows_after, Touching::DoesNotCount) && AreBreaksAlike();
   }
 
  private:
@@ -348,8 +347,8 @@ class GraphicRows {
     }
     for (size_t i = 1; i < reading_on_.size(); ++i) {
       const LineGapPair &previous = reading_on_[i - 1], &pair = reading_on_[i];
-      if (!IntervalsWithinDistance(previous.Range(), pair.Range(), 0.5f * pair.line->font_size,
-                                   Align::StartsOrEnds)) {
+      if (!RangesWithinDistance(previous.Range(), pair.Range(), 0.5f * pair.line->font_size,
+                                Align::StartsOrEnds)) {
         return false;
       }
     }

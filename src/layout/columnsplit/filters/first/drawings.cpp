@@ -16,7 +16,7 @@
 namespace layout::ColumnSplit {
 namespace {
 
-constexpr float kMostBands = 0.66f;
+constexpr float kMaxBands = 0.66f;
 
 std::span<ColumnBlock> BandsAcross(const Gap& gap) {
   return CollectBlocksOverlapping(gap.Region(), gap.RowsAcross(), Axis::Y);
@@ -27,7 +27,7 @@ std::span<ColumnBlock> BandsAcross(const Gap& gap) {
 // The text of a block lies on its picture.
 bool HasTextOnPicture(const ColumnBlock& block, const CJXQDFLR_FloatRange& picture, float unit) {
   return picture.Length() > 1.5f * std::max(block.text_profile.ExtremeLength(Extreme::kLargest), unit) &&
-         IntervalListCoversAll(block.graphic_profile, block.text_profile, 0.2f * unit);
+         RangeListCoversAll(block.graphic_profile, block.text_profile, 0.2f * unit);
 }
 
 // A picture as high as one of the columns stands beside content that does not line up with it.
@@ -36,8 +36,7 @@ bool HasPictureBesideText(const Gap& gap, const ColumnBlock& block, const Column
   if (!(picture.Length() > 1.5f * std::max(block.font_size, unit))) return false;
   const CJXQDFLR_FloatRange band = picture.Inflated(0.2f * unit, 0.2f * unit);
   return (band.Contains(gap.Before().cross_extent) || band.Contains(gap.After().cross_extent)) &&
-         !IntervalListsCorrespond(block.profile, other.profile, Counts::kMayDiffer, 0.75f,
-                                  Unmatched::kAllowed);
+         !RangeListsCorrespond(block.profile, other.profile, Counts::kMayDiffer, 0.75f, Unmatched::kAllowed);
 }
 
 // ---- Formulas
@@ -74,7 +73,7 @@ bool AreFormulaLineBreaks(const Gap& gap) {
     formula_breaks += TestInlineGap(region, pair, SpaceKind::kFormulaNumber);
   }
   return formula_breaks > 0 && (tails == gap.Spaces().size() ||
-                                (tails > kMostBands * gap.Spaces().size() && formula_breaks == tails));
+                                (tails > kMaxBands * gap.Spaces().size() && formula_breaks == tails));
 }
 
 }  // namespace
@@ -84,15 +83,15 @@ void CJXQDFLR_AltText_FOFilter(GapRun& run) {
   const float unit = GetContextMinUnit(region);
   const CJXQDFLR_FloatRange span = GetBlocksSpan(run.Blocks());
   const std::span<ColumnBlock> bands = CollectBlocksOverlapping(region, span, Axis::Y);
-  const auto is_figure = [&](ColumnBlock& band) { return CEFigure_TestBlock(region, band); };
+  const auto is_figure = [&](ColumnBlock& band) { return IsFigureBand(region, band); };
   if (bands.empty() || 2 * std::ranges::count_if(bands, is_figure) < std::ssize(bands)) return;
 
   const float widest = std::max(GetProfileGapLimit(region, run.Ranges(), Axis::X), unit);
   run.CloseIf([&](const Gap& gap) {
     const float width = gap.Width();
     const ColumnBlock &a = gap.Before(), &b = gap.After();
-    const CJXQDFLR_FloatRange picture_a = IntervalListExtremeInterval(a.graphic_profile, Extreme::kLargest);
-    const CJXQDFLR_FloatRange picture_b = IntervalListExtremeInterval(b.graphic_profile, Extreme::kLargest);
+    const CJXQDFLR_FloatRange picture_a = RangeListExtremeRange(a.graphic_profile, Extreme::kLargest);
+    const CJXQDFLR_FloatRange picture_b = RangeListExtremeRange(b.graphic_profile, Extreme::kLargest);
     if (width > widest ||
         (width > 0.67f * widest &&
          (HasTextOnPicture(a, picture_a, unit) || HasTextOnPicture(b, picture_b, unit))) ||
@@ -116,7 +115,7 @@ void CJXQDFLR_DotLine_FOFilter(GapRun& run) {
   const CJXQDFLR_FloatRange span = GetBlocksSpan(run.Blocks());
   run.CloseIf([&](const Gap& gap) {
     const bool is_crossed = std::ranges::any_of(rules, [&](const RuleBand& rule) {
-      return IntervalsOverlap(rule.extent, span, Touching::Counts) && rule.profile.ContainsRange(gap.Range());
+      return RangesOverlap(rule.extent, span, Touching::Counts) && rule.profile.ContainsRange(gap.Range());
     });
     if (is_crossed || region.building_secondary_gaps) return is_crossed;
     return std::ranges::any_of(CollectBlocksOverlapping(region, span, Axis::Y), [&](ColumnBlock& band) {
@@ -139,7 +138,7 @@ bool CJXQDFLR_SucFigureGapFilter(const Gap& gap) {
   const auto running_on = std::ranges::count_if(bands, [&](ColumnBlock& band) {
     return Recognize(gap.Region(), band, LocalQuestion::kFiguresRunOn, gap.Range());
   });
-  return running_on > std::floor(kMostBands * bands.size());
+  return running_on > std::floor(kMaxBands * bands.size());
 }
 
 void CJXQDFLR_FormulaGapFilter(GapRun& run) {

@@ -16,7 +16,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 bool DoRowsMatch(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
-  return IntervalListsCorrespond(a, b, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed);
+  return RangeListsCorrespond(a, b, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed);
 }
 
 struct IconColumn {
@@ -37,11 +37,11 @@ bool DoClosedRowsMatch(const IconColumn& column) {
     return false;
   }
   for (const RangeGap& gap : Gaps(column.rows)) {
-    if (!IntervalNearList(gap.range, lines, 0.2f * unit)) continue;
+    if (!RangeNearList(gap.range, lines, 0.2f * unit)) continue;
     const float tolerance =
         std::min(std::max(0.25f * unit, 0.5f * lines.ExtremeLength(Extreme::kSmallest)), 0.45f * unit);
     CJXQDFLR_RangeList closed = column.rows;
-    IntervalListMergeAtGaps(closed, IntervalListGapsInSameCluster(column.rows, tolerance, gap.index));
+    RangeListMergeAtGaps(closed, RangeListGapsInSameCluster(column.rows, tolerance, gap.index));
     return closed.ExtremeLength(Extreme::kLargest) < 3 * unit && DoRowsMatch(closed, lines);
   }
   return false;
@@ -50,15 +50,15 @@ bool DoClosedRowsMatch(const IconColumn& column) {
 // The block reaches into a corner of the page.
 bool IsInPageCorner(const IconColumn& column) {
   const float unit = column.Unit();
-  if (IntervalsWithinDistance(column.icons.cross_extent, column.text.cross_extent, 0.35f * unit,
-                              Align::StartsAndEnds)) {
+  if (RangesWithinDistance(column.icons.cross_extent, column.text.cross_extent, 0.35f * unit,
+                           Align::StartsAndEnds)) {
     return false;
   }
   const CJXQDFLR_Rect page = column.Region().frame.Turn(column.Region().job().GetPageRect());
   const auto reaches_edge = [&](const CJXQDFLR_FloatRange& of_page, const CJXQDFLR_FloatRange& extent) {
     const CJXQDFLR_FloatRange visible = of_page.Intersection(extent);
     return visible.IsValid() &&
-           IntervalsWithinDistance(visible, of_page, std::min(0.2f * unit, 4.5f), Align::StartsOrEnds);
+           RangesWithinDistance(visible, of_page, std::min(0.2f * unit, 4.5f), Align::StartsOrEnds);
   };
   return reaches_edge(page.Horizontal(), column.icons.extent) &&
          reaches_edge(page.Vertical(), column.icons.cross_extent);
@@ -67,8 +67,8 @@ bool IsInPageCorner(const IconColumn& column) {
 // A decoration that begins above the text and ends inside it, or the other way round.
 bool StraddlesText(const IconColumn& column) {
   const ColumnBlock &icons = column.icons, &text = column.text;
-  if (IntervalsWithinDistance(icons.cross_extent, text.cross_extent, 0.25f * column.Unit(),
-                              Align::StartsOrEnds) ||
+  if (RangesWithinDistance(icons.cross_extent, text.cross_extent, 0.25f * column.Unit(),
+                           Align::StartsOrEnds) ||
       icons.cross_extent.Contains(text.cross_extent) || text.cross_extent.Contains(icons.cross_extent) ||
       icons.graphic_elements.size() < 2 || icons.profile.Count() != 1 || text.profile.Count() != 1) {
     return false;
@@ -77,8 +77,7 @@ bool StraddlesText(const IconColumn& column) {
   for (const CJXQDFLR_ContentElement* element : icons.graphic_elements) {
     centres.AddValue(BoxOf(column.Region(), *element).Vertical().Center());
   }
-  return !text.cross_extent.Contains(centres) &&
-         IntervalsOverlap(centres, text.cross_extent, Touching::Counts);
+  return !text.cross_extent.Contains(centres) && RangesOverlap(centres, text.cross_extent, Touching::Counts);
 }
 
 // A single icon needs more: near text that was written next to it.
@@ -126,14 +125,14 @@ std::optional<IconPair> FindIconPair(const Gap& gap) {
   }
   const CJXQDFLR_FloatRange found =
       IconOrLinkGapAcross(region, gap.RowsAcross(), gap.Range(), gap.WithBlocks());
-  const bool meets_after = IntervalsOverlap(found, b.extent, Touching::Counts);
-  if (!found.HasLength() || (!IntervalsOverlap(found, a.extent, Touching::DoesNotCount) &&
-                             !IntervalsOverlap(found, b.extent, Touching::DoesNotCount))) {
+  const bool meets_after = RangesOverlap(found, b.extent, Touching::Counts);
+  if (!found.HasLength() || (!RangesOverlap(found, a.extent, Touching::DoesNotCount) &&
+                             !RangesOverlap(found, b.extent, Touching::DoesNotCount))) {
     return std::nullopt;
   }
 
   const ColumnBlock &icons = meets_after ? b : a, &text = meets_after ? a : b;
-  const IconColumn column{gap, icons, text, UniteIntervalLists(icons.graphic_profile, icons.line_profile)};
+  const IconColumn column{gap, icons, text, UniteRangeLists(icons.graphic_profile, icons.line_profile)};
   if (!DoRowsMatch(column.rows, text.profile) &&
       !AreRowsBaselineAlignedAcrossGap(region, gap.RowsAcross(), gap.WithBlocks()) &&
       !DoClosedRowsMatch(column)) {
@@ -145,7 +144,7 @@ std::optional<IconPair> FindIconPair(const Gap& gap) {
       highest < speck && icons.extent.Length() > std::max(3 * highest, is_full ? 1.25f * unit : 0);
   if ((is_rule &&
        (!is_full ||
-        UniteIntervalLists(text.text_profile, column.rows).ExtremeLength(Extreme::kLargest) < speck)) ||
+        UniteRangeLists(text.text_profile, column.rows).ExtremeLength(Extreme::kLargest) < speck)) ||
       IsLoneIconApart(column) || (is_full && HoldsSmallerText(column)) ||
       IsAttchFOGapRelation(region, gap.Range())) {
     return std::nullopt;

@@ -6,7 +6,7 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/blocks/row_contents.h"
-#include "layout/columnsplit/context/inline_gap_tests.h"
+#include "layout/columnsplit/context/inline_gap_checks.h"
 #include "layout/columnsplit/context/neighbour_bands.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/cuts/parent_columns.h"
@@ -38,7 +38,7 @@ class LabelColumns {
     if (width < 0.2f * unit_ || std::min(3 * width, 300.0f) > text_width || gap.Width() > 2.5f * unit_) {
       return false;
     }
-    const CJXQDFLR_RangeList facing = IntervalListKeepOverlapping(labels.profile, texts.profile);
+    const CJXQDFLR_RangeList facing = RangeListKeepOverlapping(labels.profile, texts.profile);
     const bool all_face = facing.Count() == labels.profile.Count();
     if ((width > 4 * unit_ && all_face) ||
         !AreRowsBaselineAlignedAcrossGap(region_, gap.RowsAcross(), gap.Range())) {
@@ -85,7 +85,7 @@ class LabelColumns {
   }
 
   bool StandInLinesOf(const ColumnBlock& labels, const ColumnBlock& texts) {
-    const float shared = IntersectIntervalLists(labels.profile, texts.profile).TotalLength();
+    const float shared = IntersectRangeLists(labels.profile, texts.profile).TotalLength();
     return shared > 0.85f * labels.profile.TotalLength() &&
            !(is_column_ && ColumnsAgreeWithAncestor(region_, run_.Ranges(), run_.Blocks()));
   }
@@ -168,7 +168,7 @@ bool IsListOfListLines(GapRun& run) {
   }
   const float count = static_cast<float>(lines.size());
   if (list_lines < std::ceil(0.5f * count)) return false;
-  const CJXQDFLR_FloatRange gaps = IntervalListGapEnvelope(run.Ranges());
+  const CJXQDFLR_FloatRange gaps = RangeListGapEnvelope(run.Ranges());
   if (with_several_labels > 0) return counted.Contains(gaps);
   return list_lines > std::ceil(0.66f * count) && list.Contains(gaps) &&
          std::max(longest_run, run_of_others) < kLongestBreak;
@@ -200,7 +200,7 @@ bool HasListSymbolColumn(const Gap& gap) {
   std::vector<const ColumnTextLine*> lines;
   int short_texts = 0;
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(gap.Region(), labels.cross_extent)) {
-    const CJXQDFLR_FloatRange text = IntervalListSpanOverlapping(line.profile, labels.extent);
+    const CJXQDFLR_FloatRange text = RangeListSpanOverlapping(line.profile, labels.extent);
     if (!text.IsValid()) continue;
     lines.push_back(&line);
     short_texts += 3 * line.font_size > text.Length();
@@ -216,7 +216,7 @@ bool HasLengthOfVerse(const ColumnTextLine& line, const CJXQDFLR_FloatRange& gap
   bool has_punctuation = false;
   for (const LineItem& item : line.items) count += item.text.GetLength();
   for (const RangeGap& blank : Gaps(line.item_ranges)) {
-    has_punctuation |= IntervalsOverlap(blank.range, gap, Touching::Counts) &&
+    has_punctuation |= RangesOverlap(blank.range, gap, Touching::Counts) &&
                        IsPunctuationOrEnclosedNumberChar(line.items[blank.index].LastChar());
   }
   if (length > 0 && count != length) return false;

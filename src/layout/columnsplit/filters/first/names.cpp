@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "layout/columnsplit/filters/filters.h"
-#include "layout/columnsplit/lines/line_tests.h"
+#include "layout/columnsplit/lines/line_checks.h"
 #include "layout/framework/characters/character_sets.h"
 
 namespace layout::ColumnSplit {
@@ -16,14 +16,14 @@ bool CJXQDFLR_TBSurnameFilter(const Gap& gap) {
   const float of_names = gap.Share(
       [](const ColumnContext& region, const LineGapPair& pair) { return IsSurnameLine(region, *pair.line); });
   if (of_names < 0.5f || of_names < kEpsilon) return false;
-  constexpr float kMostLines = 0.66f;
+  constexpr float kMaxLines = 0.66f;
   return gap.Share([](const ColumnContext&, const LineGapPair& pair) {
     return IsCommonSurnameChar(pair.Left().FirstChar());
-  }) >= kMostLines ||
+  }) >= kMaxLines ||
          gap.Share([](const ColumnContext&, const LineGapPair& pair) {
            return IsCommonSurnameChar(pair.Right().FirstChar());
-         }) >= kMostLines ||
-         gap.Share(IsPairJoinedByKnownGap) >= kMostLines;
+         }) >= kMaxLines ||
+         gap.Share(IsPairJoinedByKnownGap) >= kMaxLines;
 }
 
 }  // namespace layout::ColumnSplit

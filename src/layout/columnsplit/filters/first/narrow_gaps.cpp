@@ -17,7 +17,7 @@ bool CJXQDFLR_GroupRect_FOFilter(const Gap& gap) {
   return std::ranges::any_of(InLinePieceGroups(gap.Region()), [&](const CJXQDFLR_Rect& group) {
     const Axis axis = gap.Before().axis;
     return Along(group, axis).Contains(gap.Range()) &&
-           IntervalsOverlap(Across(group, axis), gap.RowsAcross(), Touching::DoesNotCount);
+           RangesOverlap(Across(group, axis), gap.RowsAcross(), Touching::DoesNotCount);
   });
 }
 

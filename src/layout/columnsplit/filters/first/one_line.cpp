@@ -5,7 +5,7 @@
 #include "layout/columnsplit/context/neighbour_bands.h"
 #include "layout/columnsplit/cuts/parent_columns.h"
 #include "layout/columnsplit/filters/filters.h"
-#include "layout/columnsplit/lines/line_tests.h"
+#include "layout/columnsplit/lines/line_checks.h"
 #include "layout/columnsplit/tables/header_keys.h"
 #include "layout/elements/tree/tree_walk.h"
 

@@ -54,8 +54,8 @@ bool BelongsToOptions(const Gap& gap, const CJXQDFLR_FloatRange& options, const 
                                 {.allow_unmatched = true, .profile = profile});
   };
   if (!align(Profile::kText)) return false;
-  const bool before = IntervalsOverlap(gap.Before().extent, options, Touching::Counts),
-             after = IntervalsOverlap(gap.After().extent, options, Touching::Counts);
+  const bool before = RangesOverlap(gap.Before().extent, options, Touching::Counts),
+             after = RangesOverlap(gap.After().extent, options, Touching::Counts);
   if (before == after || align(Profile::kAll)) return true;
   const CJXQDFLR_IntRange written = UniteItemIndexRangesInRange(gap.Region(), rows, options);
   const CJXQDFLR_IntRange beside =

@@ -8,7 +8,7 @@
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/filters/filters.h"
-#include "layout/columnsplit/lines/line_tests.h"
+#include "layout/columnsplit/lines/line_checks.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
@@ -30,12 +30,12 @@ bool IsGapClosedByAdjacentRow(const Gap& gap) {
   const Axis across = Other(gap.Before().axis);
   return std::ranges::any_of(std::array{Neighbour::kAfter, Neighbour::kBefore}, [&](Neighbour side) {
     const ColumnBlock* band = FindAdjacentBlock(region, gap.RowsAcross(), across, side);
-    if (!band || (band->extent.Length() < 0.3f * unit && IsBlockProfileEmpty(*band))) return false;
+    if (!band || (band->extent.Length() < 0.3f * unit && IsWithoutText(*band))) return false;
     const CJXQDFLR_FloatRange between = FloatRangeGapBetween(band->extent, gap.RowsAcross());
     return between.Length() <= GetWideGapThreshold(region) &&
            !TestSpanAgainstBlockProfile(region, across, between, GapSides::kEither, 1.5f,
                                         /*fallback=*/false) &&
-           !IntervalFitsInGap(band->profile, gap.Range(), least, BeyondEnds::kIsGap);
+           !RangeFitsInGap(band->profile, gap.Range(), least, BeyondEnds::kIsGap);
   });
 }
 
@@ -112,7 +112,7 @@ struct DetectedObjects {
 // A chart or a note lies over the line, and reaches across the gap.
 bool HasDetectedObjectInGap(const Gap& gap, const LineGapPair& pair) {
   return std::ranges::any_of(gap.Region().Keep<DetectedObjects>().boxes, [&](const CJXQDFLR_Rect& box) {
-    return IntervalsOverlap(Along(box, Axis::Y), pair.line->extent, Touching::DoesNotCount) &&
+    return RangesOverlap(Along(box, Axis::Y), pair.line->extent, Touching::DoesNotCount) &&
            Along(box, Axis::X).Contains(gap.Range());
   });
 }
@@ -144,7 +144,7 @@ bool DoesLineReadOn(const Gap& gap, const LineGapPair& pair) {
   // A single line has to give better evidence.
   if (!IsPairJoinedInFlow(region, pair) &&
       std::fabs(pair.Left().last_font_size - pair.Right().first_font_size) > 1 &&
-      !AllAdjacentIntervalsSatisfy(region, line.index_set, [&](const auto& a, const auto& b) {
+      !AllAdjacentRangesSatisfy(region, line.index_set, [&](const auto& a, const auto& b) {
         return AreRangesJoinedInFlow(region, a, b);
       })) {
     return false;
@@ -179,16 +179,16 @@ bool CJXQDFLR_ShallowMultLine_FOFilter(const Gap& gap) {
   const ColumnContext& region = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(region), few_lines = 2.5f * unit;
-  if (UniteIntervalLists(a.profile, b.profile).TotalLength() > few_lines &&
-      (IntersectIntervalLists(a.profile, b.profile).TotalLength() > few_lines || gap.Spaces().size() > 2 ||
+  if (UniteRangeLists(a.profile, b.profile).TotalLength() > few_lines &&
+      (IntersectRangeLists(a.profile, b.profile).TotalLength() > few_lines || gap.Spaces().size() > 2 ||
        gap.Share(IsPairInterleavedWithLine) <= 0)) {
     return false;
   }
   if (IsGapClosedByAdjacentRow(gap)) return true;
   if (gap.Width() <= unit && IsInColumnSection(region) &&
       AreBlocksLineAligned(a, b, 0.75f, {.check_sizes = true}) &&
-      !IntervalFitsInGap(GapContextIntervalsForAxis(region, Axis::X), gap.Range(),
-                         GetBlockPairGapTolerance(region, a, b, GapTolerance::kWide), BeyondEnds::kIsGap)) {
+      !RangeFitsInGap(GapContextRangesForAxis(region, Axis::X), gap.Range(),
+                      GetBlockPairGapTolerance(region, a, b, GapTolerance::kWide), BeyondEnds::kIsGap)) {
     return true;
   }
   return AreLinePairsJoinableAcrossGap(gap) || IsDropCapGap(gap);
@@ -198,9 +198,9 @@ bool CJXQDFLR_ShallowLoose_FOFilter(const Gap& gap) {
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(gap.Region());
   if (!AreBlocksLineAligned(a, b, 0.55f, {.allow_unmatched = true, .check_sizes = true})) return false;
-  const CJXQDFLR_RangeList facing = IntervalListKeepOverlapping(a.profile, b.profile);
+  const CJXQDFLR_RangeList facing = RangeListKeepOverlapping(a.profile, b.profile);
   if (facing.TotalLength() > 4.5f * unit) {
-    const CJXQDFLR_RangeList graphics = IntervalListKeepOverlapping(a.graphic_profile, b.graphic_profile);
+    const CJXQDFLR_RangeList graphics = RangeListKeepOverlapping(a.graphic_profile, b.graphic_profile);
     if (facing.Count() >= 5 || !IsBelowOneAndQuarterOf(unit, graphics.ExtremeLength(Extreme::kLargest))) {
       return false;
     }

@@ -24,7 +24,7 @@ void CJXQDFLR_UnIntersectedGapFilter(GapRun& run) {
     const ColumnBlock &a = gap.Before(), &b = gap.After();
     if (BlocksShareRows(a, b)) return false;
     if (a.text_profile.IsEmpty() == b.text_profile.IsEmpty()) return true;
-    return IntervalNearList(gap.Range(), GapContextIntervalsForAxis(region, Axis::X), 0.2f * unit) &&
+    return RangeNearList(gap.Range(), GapContextRangesForAxis(region, Axis::X), 0.2f * unit) &&
            (IsSpeck(a, 0.5f * unit) || IsSpeck(b, 0.5f * unit));
   });
 }
@@ -40,17 +40,17 @@ bool CJXQDFLR_InterlacedLine_UIGFilter(const Gap& gap) {
   const CJXQDFLR_FloatRange last = upper.text_profile.Stored().front();
   const CJXQDFLR_FloatRange first = lower.text_profile.Stored().back();
   return first.lo < last.lo && last.lo < first.hi && first.hi < last.hi &&
-         IntersectIntervalLists(upper.profile, lower.profile).Count() == 1 &&
-         !IntervalListsCorrespond(upper.text_profile, lower.text_profile, Counts::kMayDiffer,
-                                  kAlike[gap.Region().edition()], Unmatched::kAllowed) &&
-         !IntervalListAnyOverlaps(GetAlignedSpans(gap.Region()), gap.RowsAcross(), Touching::Counts);
+         IntersectRangeLists(upper.profile, lower.profile).Count() == 1 &&
+         !RangeListsCorrespond(upper.text_profile, lower.text_profile, Counts::kMayDiffer,
+                               kAlike[gap.Region().edition()], Unmatched::kAllowed) &&
+         !RangeListAnyOverlaps(GetAlignedSpans(gap.Region()), gap.RowsAcross(), Touching::Counts);
 }
 
 bool CJXQDFLR_UnIntersectedTLineGapFilter(const Gap& gap) {
   const ColumnContext& region = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   if (a.text_profile.IsEmpty() || b.text_profile.IsEmpty() ||
-      !IntervalListKeepOverlapping(b.text_profile, a.text_profile).IsEmpty()) {
+      !RangeListKeepOverlapping(b.text_profile, a.text_profile).IsEmpty()) {
     return false;
   }
   CJXQDFLR_IntRange previous;

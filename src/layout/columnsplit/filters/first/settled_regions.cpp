@@ -4,7 +4,7 @@
 #include "layout/basics/value_clusters.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/filters/filters.h"
-#include "layout/columnsplit/lines/line_tests.h"
+#include "layout/columnsplit/lines/line_checks.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/tables/found_tables.h"
@@ -30,7 +30,7 @@ int GapBeforePageWord(GapRun& run) {
   const CJXQDFLR_FloatRange page = region.frame.Turn(region.job().GetPageRect()).Vertical();
   const float margin = std::min(0.25f * page.Length(), 200.0f);
   if (!(row.lo > page.hi - margin) && !(row.hi < page.lo + margin)) return -1;
-  if (const std::optional<CJXQDFLR_FloatRange> usual = IntervalListDominantGapRange(ranges, 0.45f * unit)) {
+  if (const std::optional<CJXQDFLR_FloatRange> usual = RangeListDominantGapRange(ranges, 0.45f * unit)) {
     wide = std::max(usual->hi + 0.001f, wide);
   }
 
@@ -66,7 +66,7 @@ void CJXQDFLR_NBTBKey_FOFilter(GapRun& run) {
   const CJXQDFLR_RangeList columns = GetRegionBorderlessTableRanges(run.Region());
   if (columns.IsEmpty()) return;
   const float tolerance = 0.2f * GetContextMinUnit(run.Region());
-  run.CloseIf([&](const Gap& gap) { return IntervalNearList(gap.Range(), columns, tolerance); });
+  run.CloseIf([&](const Gap& gap) { return RangeNearList(gap.Range(), columns, tolerance); });
   run.Settle();
 }
 

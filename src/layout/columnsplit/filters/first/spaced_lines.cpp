@@ -7,7 +7,7 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/context/index_joins.h"
-#include "layout/columnsplit/context/inline_gap_tests.h"
+#include "layout/columnsplit/context/inline_gap_checks.h"
 #include "layout/columnsplit/cuts/parent_columns.h"
 #include "layout/columnsplit/filters/filters.h"
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
@@ -44,7 +44,7 @@ struct BreaksAtGap {
       }
       colons += IsBasicColonChar(pair.Left().LastChar());
       joined += IsPairJoinedByKnownGap(region, pair);
-      enclosures += CharHasClass44(pair.Left().LastChar()) || CharHasClass34(pair.Right().FirstChar());
+      enclosures += IsClosePunctuation(pair.Left().LastChar()) || IsOpenPunctuation(pair.Right().FirstChar());
     }
     near_share = PairsNearGapShare(pairs, gap.Range(), 0.3f * unit);
   }
@@ -90,12 +90,12 @@ bool IsInlineDigitBreakGap(const BreaksAtGap& breaks) {
     return false;
   }
   if (breaks.joined < 0.75f * breaks.Count() ||
-      !IntervalsMergeableWithGap(widest_digit, narrowest_other, breaks.unit, 0.5f)) {
+      !RangesMergeableWithGap(widest_digit, narrowest_other, breaks.unit, 0.5f)) {
     return true;
   }
   if (breaks.joined < 3) {
     const float near = IsContextHorizontal(region) ? 17 : 16;
-    return IntervalsWithinDistance(widest_digit, narrowest_other, near, Align::StartsOrEnds);
+    return RangesWithinDistance(widest_digit, narrowest_other, near, Align::StartsOrEnds);
   }
   const auto in_line = [&](const CJXQDFLR_FloatRange& texts, Align edge) {
     return LineEdgeAlignRatio(region, texts, rows, edge, 0.2f * breaks.unit).Share();
@@ -276,11 +276,11 @@ class SpacedLines {
         breaks.DelimiterShare() > 0) {
       return false;
     }
-    const TableRows rows = EvaluateNBTBLineParse(region_, breaks.lines);
+    const TableRows rows = ReadTableRows(region_, breaks.lines);
     if (rows.share <= 0.67f) return true;
-    return IntervalListAnyGapNear(
-        rows.columns, BuildOverlappingBlockProfile(region_, GetBlocksSpan(run_.Blocks()), Axis::Y),
-        std::max(0.1f * size, 0.5f));
+    return RangeListAnyGapNear(rows.columns,
+                               BuildOverlappingBlockProfile(region_, GetBlocksSpan(run_.Blocks()), Axis::Y),
+                               std::max(0.1f * size, 0.5f));
   }
 
   bool HasStrayLine(const BreaksAtGap& breaks, float size, float longest) {
@@ -301,7 +301,7 @@ class SpacedLines {
     const float clearance = GetScaledGapTolerance(region_.base_unit, GapTolerance::kWide);
     return std::ranges::any_of(Gaps(phrases), [&](const RangeGap& space) {
       if ((longest_here > word && space.before.Length() <= word && space.after.Length() <= word) ||
-          IntervalFitsInGap(run_.Ranges(), space.range, clearance, BeyondEnds::kIsGap)) {
+          RangeFitsInGap(run_.Ranges(), space.range, clearance, BeyondEnds::kIsGap)) {
         return false;
       }
       const int item = space.Width() < size ? line.item_ranges.FindContainingGap(space.range) : -1;
@@ -325,7 +325,7 @@ class SpacedLines {
                                         signs.ExtremeLength(Extreme::kLargest) <= 1.2f * size &&
                                         narrowest >= 0.45f * size &&
                                         widest - narrowest <= std::max(0.2f * size, 5.0f) &&
-                                        IntervalListAnyGapNear(signs, run_.Ranges(), 0.2f * size);
+                                        RangeListAnyGapNear(signs, run_.Ranges(), 0.2f * size);
                                });
   }
 
@@ -335,12 +335,12 @@ class SpacedLines {
     const ColumnBlock &narrower = breaks.Narrower(), &wider = breaks.Wider();
     if (breaks.line_share >= 0.6f || narrower.extent.Length() >= 3 * unit_ ||
         wider.extent.Length() <= 2 * narrower.extent.Length() || breaks.width >= unit_ ||
-        IsBlockProfileEmpty(narrower) || IsBlockProfileEmpty(wider)) {
+        IsWithoutText(narrower) || IsWithoutText(wider)) {
       return false;
     }
     CJXQDFLR_RangeList all = narrower.text_profile;
     all.AddAll(wider.text_profile);
-    return IntersectIntervalLists(narrower.text_profile, wider.text_profile).TotalLength() >
+    return IntersectRangeLists(narrower.text_profile, wider.text_profile).TotalLength() >
            0.75f * all.TotalLength();
   }
 
@@ -354,12 +354,12 @@ class SpacedLines {
   // In a cell of a table: whether the blocks are sections of their own where they are cut.
   bool DoesPartSections(const BreaksAtGap& breaks) {
     if (breaks.line_share > 0.5f && breaks.Narrower().extent.Length() < 4 * unit_ &&
-        CatalogLineShare(region_, breaks.lines) > 0.6f) {
+        ContentsLineShare(region_, breaks.lines) > 0.6f) {
       return true;
     }
     const ColumnBlock &a = breaks.gap.Before(), &b = breaks.gap.After();
     return breaks.width > 2.5f * unit_ && breaks.line_share < 0.6f &&
-           IntersectIntervalLists(a.profile, b.profile).TotalLength() <
+           IntersectRangeLists(a.profile, b.profile).TotalLength() <
                0.6f * std::max(a.covered_length, b.covered_length);
   }
 

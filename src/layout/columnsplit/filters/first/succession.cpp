@@ -8,7 +8,7 @@
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/filters/filters.h"
 #include "layout/columnsplit/lines/line_walks.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/space_checks.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 
@@ -19,7 +19,7 @@ constexpr float kSizeStep = 1;  // from which on two font sizes differ
 
 bool CoverTheSameRows(const ColumnBlock& a, const ColumnBlock& b) {
   const auto correspond = [](const CJXQDFLR_RangeList& text, const CJXQDFLR_RangeList& all) {
-    return IntervalListsCorrespond(text, all, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed);
+    return RangeListsCorrespond(text, all, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed);
   };
   return correspond(a.text_profile, b.profile) && correspond(a.profile, b.text_profile);
 }
@@ -37,7 +37,7 @@ bool ArePiecesOfDenseLines(const ColumnBlock& a, const ColumnBlock& b) {
 // Blocks that stand at different heights have no line in common, unless they were written in turns.
 bool MayShareLines(const ColumnBlock& a, const ColumnBlock& b) {
   return a.extent.Intersects(b.extent) || HaveCommonPart(a.profile, b.profile) ||
-         (IntervalsOverlap(a.cross_extent, b.cross_extent) && !a.index_range.Intersects(b.index_range));
+         (RangesOverlap(a.cross_extent, b.cross_extent) && !a.index_range.Intersects(b.index_range));
 }
 
 // Whether one line that was written across the gap is enough to close it.
@@ -54,7 +54,7 @@ bool IsLoneLineConvincing(const ColumnContext& context, const ColumnBlock& a, co
     return AreRangesJoinedInFlow(context, one, next);
   };
   return read_on(left.index_range, right.index_range) ||
-         AllAdjacentIntervalsSatisfy(context, pair.line->index_set, read_on);
+         AllAdjacentRangesSatisfy(context, pair.line->index_set, read_on);
 }
 
 // ---- When every gap of the region was written across
@@ -62,21 +62,21 @@ bool IsLoneLineConvincing(const ColumnContext& context, const ColumnBlock& a, co
 // Whether the lines beside this one have a gap inside one of its items. Then the line is a row of words, and
 // no row of a table.
 bool CoversGapOfNeighbours(const ColumnContext& context, const ColumnTextLine& line, Neighbour side) {
-  constexpr int kMostLines = 3;
+  constexpr int kMaxLines = 3;
   if (!LineHasRObjSucInlineGap(context, line)) return false;
   const ColumnTextLine* next = NeighbourLine(context, line, side);
   if (!next || CanJoinLinesAcrossGap(context, line, *next)) return false;
 
   CJXQDFLR_FloatRange band;
   CJXQDFLR_RangeList items;
-  for (int i = 0; i < kMostLines && next && !LineHasRObjSucInlineGap(context, *next); ++i) {
+  for (int i = 0; i < kMaxLines && next && !LineHasRObjSucInlineGap(context, *next); ++i) {
     band.Union(next->extent);
     items.AddAll(next->item_ranges);
     next = NeighbourLine(context, *next, side);
   }
   const float tolerance = 0.2f * GetContextMinUnit(context);
   return std::ranges::any_of(Gaps(items), [&](const RangeGap& gap) {
-    return IntervalNearList(gap.range, line.item_ranges, tolerance) &&
+    return RangeNearList(gap.range, line.item_ranges, tolerance) &&
            IsGapCleanAcrossLines(context, band, gap.range);
   });
 }
@@ -93,7 +93,7 @@ bool IsRowOfWords(const ColumnContext& context, const ColumnTextLine& line) {
 bool RObjIdxSuccessAcross(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           const CJXQDFLR_FloatRange& gap, bool strict) {
   constexpr PerEdition<float> kLineOverlap{.full = 0.55f, .lite = 0.75f};
-  if (IsBlockProfileEmpty(a) || IsBlockProfileEmpty(b) ||
+  if (IsWithoutText(a) || IsWithoutText(b) ||
       (!AreBlocksLineAligned(a, b, kLineOverlap[context.edition()],
                              {.allow_unmatched = true, .profile = Profile::kText}) &&
        !ArePiecesOfDenseLines(a, b))) {

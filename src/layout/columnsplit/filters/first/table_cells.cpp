@@ -30,9 +30,9 @@ class TableCells {
     const bool has_pattern = std::ranges::any_of(spaces, [&](const LineGapPair& space) {
       const CJXQDFLR_RangeList& cells = CellsOf(*space.line);
       return std::ranges::any_of(Gaps(cells), [&](const RangeGap& between) {
-        return !IntervalsOverlap(between.range, gap.Range(), Touching::DoesNotCount) &&
-               IntervalNearList(between.range, run_.Ranges(), tolerance_) &&
-               IntervalNearList(between.range, SpanningContent(), tolerance_);
+        return !RangesOverlap(between.range, gap.Range(), Touching::DoesNotCount) &&
+               RangeNearList(between.range, run_.Ranges(), tolerance_) &&
+               RangeNearList(between.range, SpanningContent(), tolerance_);
       });
     });
     return has_pattern && std::ranges::none_of(spaces, [&](const LineGapPair& space) {
@@ -59,11 +59,11 @@ class TableCells {
 
   CJXQDFLR_RangeList UniteIfAligned(const CJXQDFLR_RangeList& phrases,
                                     const CJXQDFLR_RangeList& others) const {
-    const int shared = IntervalListKeepOverlapping(phrases, others).Count();
+    const int shared = RangeListKeepOverlapping(phrases, others).Count();
     const bool are_aligned =
         shared >= 0.66f * phrases.Count() &&
-        IntervalListMatchRatio(phrases, others, 1.5f * tolerance_, Align::StartsOrEnds) >= 0.33f;
-    return are_aligned ? UniteIntervalLists(phrases, others) : CJXQDFLR_RangeList();
+        RangeListMatchRatio(phrases, others, 1.5f * tolerance_, Align::StartsOrEnds) >= 0.33f;
+    return are_aligned ? UniteRangeLists(phrases, others) : CJXQDFLR_RangeList();
   }
 
   // Lines that are a single phrase, and graphics beside which no text stands.
@@ -82,8 +82,8 @@ class TableCells {
     }
     for (const ColumnBlock& band :
          CollectBlocksOverlapping(region_, rows, Other(run_.Blocks().front().axis))) {
-      if (IntervalListAnyOverlaps(lines_in_pieces, band.extent, Touching::DoesNotCount)) continue;
-      spanning_->AddAll(UniteIntervalLists(band.graphic_profile, band.line_profile));
+      if (RangeListAnyOverlaps(lines_in_pieces, band.extent, Touching::DoesNotCount)) continue;
+      spanning_->AddAll(UniteRangeLists(band.graphic_profile, band.line_profile));
     }
     return *spanning_;
   }

@@ -34,9 +34,9 @@ class UnderlinedGap {
 
   bool FindUnderlines() {
     for (const RuleBand& rules : Rules()) {
-      const CJXQDFLR_FloatRange span = IntervalListSpanOverlapping(rules.profile, block_.extent);
+      const CJXQDFLR_FloatRange span = RangeListSpanOverlapping(rules.profile, block_.extent);
       if (rules.kind != Kind::kExcluded || !span.HasLength() ||
-          !IntervalsOverlap(rules.extent, block_.cross_extent, Touching::DoesNotCount)) {
+          !RangesOverlap(rules.extent, block_.cross_extent, Touching::DoesNotCount)) {
         continue;
       }
       ++rule_count_;
@@ -75,8 +75,8 @@ class UnderlinedGap {
   bool ReachGap() const {
     const Align edge = is_before_ ? Align::Ends : Align::Starts;
     const float near = std::max(0.5f * unit_, 5.0f);
-    return IntervalsWithinDistance(united_, common_, near, edge) &&
-           IntervalsWithinDistance(block_.extent, united_, near, edge);
+    return RangesWithinDistance(united_, common_, near, edge) &&
+           RangesWithinDistance(block_.extent, united_, near, edge);
   }
 
   MatchCount WrittenOn() const {
@@ -84,11 +84,11 @@ class UnderlinedGap {
   }
 
   bool IsUnderlineBeforeGap() const {
-    constexpr int kMostLinesForOneRule = 4;  // else one rule would close a gutter beside a whole page
+    constexpr int kMaxLinesForOneRule = 4;  // else one rule would close a gutter beside a whole page
     if (blank_.Length() > 0.75f * unit_ || !ReachGap()) return false;
     const MatchCount written_on = WrittenOn();
-    return written_on.Share() >= 0.75f || (written_on.matched == 0 && all_are_low_ &&
-                                           written_on.total <= kMostLinesForOneRule * rule_count_);
+    return written_on.Share() >= 0.75f ||
+           (written_on.matched == 0 && all_are_low_ && written_on.total <= kMaxLinesForOneRule * rule_count_);
   }
 
   bool IsUnderlineAfterGap() const {
@@ -107,8 +107,8 @@ class UnderlinedGap {
       return false;
     }
     return !region_.CutsSingleLines() || a.text_profile.IsEmpty() || b.text_profile.IsEmpty() ||
-           IntervalListsCorrespond(b.text_profile, a.text_profile, Counts::kMayDiffer, 0.55f,
-                                   Unmatched::kAllowed);
+           RangeListsCorrespond(b.text_profile, a.text_profile, Counts::kMayDiffer, 0.55f,
+                                Unmatched::kAllowed);
   }
 
   // The rules may part the rows of a table.
@@ -124,7 +124,7 @@ class UnderlinedGap {
     }
     return std::ranges::none_of(Gaps(rules), [&](const RangeGap& between) {
       const TableRows table =
-          EvaluateNBTBLineParse(region_, CollectLinesOverlappingSpan(region_, between.range), united_);
+          ReadTableRows(region_, CollectLinesOverlappingSpan(region_, between.range), united_);
       return table.share > 0.66f && table.columns.Count() >= 3;
     });
   }

@@ -30,7 +30,7 @@ bool IsTurned(const CJXQDFLR_ContentElement& element) {
 // By its first, middle and last text.
 bool IsMostlyRotatedTextBlock(const ColumnBlock& block) {
   const int count = static_cast<int>(block.text_elements.size());
-  if (IsBlockProfileEmpty(block) || count == 0) return false;
+  if (IsWithoutText(block) || count == 0) return false;
   int samples = 0, turned = 0, previous = -1;
   for (const int sample : {0, (count - 1) / 2, count - 1}) {
     if (sample == previous) continue;
@@ -48,7 +48,7 @@ bool IsBesideOtherWritingMode(const Gap& gap) {
   for (ColumnBlock& column : columns.Over(gap.WithBlocks(), Touching::DoesNotCount)) {
     ++total;
     if (!IsDiffWMBlock(region, column)) continue;
-    const bool is_before = IntervalsOverlap(column.extent, gap.Before().extent, Touching::DoesNotCount);
+    const bool is_before = RangesOverlap(column.extent, gap.Before().extent, Touching::DoesNotCount);
     ++(is_before ? before : after);
   }
   if (before > 0 && after > 0 && before + after > 0.66f * total) return true;
@@ -120,12 +120,12 @@ class GridBesideText {
         RowsOver({.graphics = true, .lines = true, .probe = grid, .covered = {}});
     CJXQDFLR_RangeList rows = RowsOver({.text = true, .probe = text, .covered = {}});
     if (cells.IsEmpty() || rows.Count() < 3) return false;
-    const std::optional<CJXQDFLR_FloatRange> usual = IntervalListDominantGapRange(rows, 2);
+    const std::optional<CJXQDFLR_FloatRange> usual = RangeListDominantGapRange(rows, 2);
     if (!usual || !MergeUnconfirmedNarrowGaps(rows, usual->hi)) return false;
     rows.AddAll(cells);
     if (rows.Count() < 2 || rows.Count() != cells.Count()) return false;
     for (int i = 0; i < rows.GapCount(); ++i) {
-      if (!IntervalsOverlap(rows.GapAt(i), cells.GapAt(i), Touching::Counts)) return false;
+      if (!RangesOverlap(rows.GapAt(i), cells.GapAt(i), Touching::Counts)) return false;
     }
     return true;
   }
@@ -140,7 +140,7 @@ class GridBesideText {
         inside.push_back(gap.index);
       }
     }
-    IntervalListMergeAtGaps(rows, std::move(inside));
+    RangeListMergeAtGaps(rows, std::move(inside));
     return rows.Count() >= 2;
   }
 
@@ -172,11 +172,11 @@ class HeadOverColumns {
     std::vector<ColumnBlock>& blocks = run_.Blocks();
     ColumnBlock &before = blocks[gap], &after = blocks[gap + 1];
     const CJXQDFLR_FloatRange a = before.cross_extent, b = after.cross_extent;
-    if (IntervalsWithinDistance(a, b, unit_, Align::Ends)) return;
+    if (RangesWithinDistance(a, b, unit_, Align::Ends)) return;
     const bool head_is_before = GapAtLeast(a, b, unit_, Margin::Upper);
     ColumnBlock &head = head_is_before ? before : after, &body = head_is_before ? after : before;
     if (!AreBlocksLineAligned(head, body, 0.75f, {.check_sizes = true}) ||
-        IntersectIntervalLists(body.profile, head.profile).TotalLength() <
+        IntersectRangeLists(body.profile, head.profile).TotalLength() <
             std::max(3 * unit_, 0.75f * head.covered_length) ||
         !AnalyzeBlockContentOnce(region_, body)) {
       return;
@@ -185,7 +185,7 @@ class HeadOverColumns {
     CJXQDFLR_RangeList beside, beyond;
     CJXQDFLR_FloatRange rows_beyond;
     for (const ColumnBlock& row : body.sub_blocks) {
-      if (IntervalsOverlap(row.extent, head.cross_extent, Touching::DoesNotCount)) {
+      if (RangesOverlap(row.extent, head.cross_extent, Touching::DoesNotCount)) {
         beside.AddAll(row.profile);
       } else {
         beyond.AddAll(row.profile);
@@ -193,13 +193,13 @@ class HeadOverColumns {
       }
     }
     const auto reaches_beyond = [&](const ColumnBlock& block) {
-      return &block != &before && IntervalsOverlap(block.cross_extent, rows_beyond, Touching::Counts);
+      return &block != &before && RangesOverlap(block.cross_extent, rows_beyond, Touching::Counts);
     };
     if (std::ranges::none_of(blocks, reaches_beyond)) return;
 
     const bool is_interleaved = IsInterleaved(run_.Ranges().GapAt(gap), head.cross_extent);
     const bool has_like_gap = std::ranges::any_of(Gaps(beside), [&](const RangeGap& inner) {
-      return inner.Width() >= 0.75f * unit_ && IntervalNearList(inner.range, beyond, 0.2f * unit_) &&
+      return inner.Width() >= 0.75f * unit_ && RangeNearList(inner.range, beyond, 0.2f * unit_) &&
              IsInterleaved(inner.range, head.cross_extent) == is_interleaved;
     });
     if (has_like_gap) Extend(gap, head_is_before ? -1 : 1, head.cross_extent, is_interleaved);
@@ -210,7 +210,7 @@ class HeadOverColumns {
     gaps_.push_back(gap);
     for (gap += step; gap >= 0 && gap < run_.Ranges().GapCount(); gap += step) {
       const ColumnBlock& next = run_.Blocks()[step > 0 ? gap + 1 : gap];
-      if (!IntervalsWithinDistance(head, next.cross_extent, 0.2f * unit_, Align::Ends) ||
+      if (!RangesWithinDistance(head, next.cross_extent, 0.2f * unit_, Align::Ends) ||
           IsInterleaved(run_.Ranges().GapAt(gap), head) != is_interleaved) {
         return;
       }
@@ -246,7 +246,7 @@ void CJXQDFLR_GridPriority_FOFilter(GapRun& run) {
 void CJXQDFLR_BaseLinePriority_FOFilter(GapRun& run) {
   if (run.Ranges().GapCount() < 2) return;
   const std::vector<int> gaps = run.Find([](const Gap& gap) {
-    return IntervalsOverlap(gap.Before().cross_extent, gap.After().cross_extent, Touching::Counts) &&
+    return RangesOverlap(gap.Before().cross_extent, gap.After().cross_extent, Touching::Counts) &&
            AreRowsBaselineAlignedAcrossGap(gap.Region(), gap.RowsAcross(), gap.WithBlocks());
   });
   if (!IsEveryGap(run, gaps)) run.Close(gaps);

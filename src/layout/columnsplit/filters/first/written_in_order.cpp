@@ -50,7 +50,7 @@ class WrittenInOrder {
   bool SucceedsAcrossGap(const Gap& gap) {
     if (SubBlockSuccessionRatio(region_, gap.Range(), rows_).Share() + kEpsilon > kMost) return true;
     const ColumnBlock &a = gap.Before(), &b = gap.After();
-    if (IsBlockProfileEmpty(a) || IsBlockProfileEmpty(b) || !gap.LinesAlign()) return false;
+    if (IsWithoutText(a) || IsWithoutText(b) || !gap.LinesAlign()) return false;
     const MatchCount joined = LineGapPredicateRatio(region_, gap.Range(), gap.WithBlocks(), gap.RowsAcross(),
                                                     IsPairJoinedByKnownGap);
     return joined.Share() + kEpsilon > kMost && joined.matched >= 2;
@@ -95,7 +95,7 @@ class WrittenInOrder {
   }
 
   float LabelLimit(float size, const ColumnBlock& block) const {
-    return std::max(kLabelWidth * size, 0.2f * GetContextBoxCrossExtent(region_, block.axis));
+    return std::max(kLabelWidth * size, 0.2f * RegionLengthAlong(region_, block.axis));
   }
 
   bool IsCaption(const ColumnBlock& narrow, const ColumnBlock& wide, bool is_after, bool is_label) {
@@ -122,7 +122,7 @@ class WrittenInOrder {
   // Whether the text reads on across another gutter of a table too.
   bool HasOtherSucceedingTableGap(const Gap& gap) {
     if (!table_columns_) {
-      table_columns_ = EvaluateNBTBLineParse(region_, CollectLinesOverlappingSpan(region_, rows_)).columns;
+      table_columns_ = ReadTableRows(region_, CollectLinesOverlappingSpan(region_, rows_)).columns;
     }
     for (int other = 0; other < run_.Ranges().GapCount(); ++other) {
       if (other != gap.Index() && table_columns_->FindContainingGap(run_.Ranges().GapAt(other)) >= 0 &&
@@ -220,8 +220,8 @@ class WrittenInOrder {
     return size > gap.Width() && size > marks.extent.Length() && marks.text_profile.IsEmpty() &&
            marks.graphic_profile.IsEmpty() && !text.text_profile.IsEmpty() &&
            0.8f * size > marks.profile.ExtremeLength(Extreme::kLargest) &&
-           IntervalListsCorrespond(marks.line_profile, text.text_profile, Counts::kMayDiffer, 0.7f,
-                                   Unmatched::kRefused);
+           RangeListsCorrespond(marks.line_profile, text.text_profile, Counts::kMayDiffer, 0.7f,
+                                Unmatched::kRefused);
   }
 
   bool IsOneLineRow(const Gap& gap) {
@@ -250,11 +250,10 @@ class WrittenInOrder {
     int first_breaks = 0, first_phrase_ends = 0, starts = 0, ends = 0, both = 0;
     CJXQDFLR_FloatRange previous;
     for (const LineGapPair& pair : breaks.pairs) {
-      const CJXQDFLR_FloatRange label =
-          IntervalListSpanOverlapping(pair.line->item_ranges, gap.Before().extent);
+      const CJXQDFLR_FloatRange label = RangeListSpanOverlapping(pair.line->item_ranges, gap.Before().extent);
       if (label.IsValid()) {
         const auto is_in_line = [&](Align edge) {
-          return IntervalsWithinDistance(previous, label, 0.2f * unit_, edge);
+          return RangesWithinDistance(previous, label, 0.2f * unit_, edge);
         };
         starts += is_in_line(Align::Starts);
         ends += is_in_line(Align::Ends);
@@ -276,8 +275,8 @@ class WrittenInOrder {
     int sentences = 0, lines_before = 0, lines_after = 0;
     for (const ColumnTextLine& line : lines) {
       sentences += LineHasRObjSucInlineGap(region_, line) && IsSentenceEndChar(line.items.back().LastChar());
-      lines_before += IntervalListAnyOverlaps(line.item_ranges, gap.Before().extent, Touching::DoesNotCount);
-      lines_after += IntervalListAnyOverlaps(line.item_ranges, gap.After().extent, Touching::DoesNotCount);
+      lines_before += RangeListAnyOverlaps(line.item_ranges, gap.Before().extent, Touching::DoesNotCount);
+      lines_after += RangeListAnyOverlaps(line.item_ranges, gap.After().extent, Touching::DoesNotCount);
     }
     return sentences > 0 && sentences > 0.5f * std::min(lines_before, lines_after);
   }
@@ -301,8 +300,8 @@ class WrittenInOrder {
     if (gap.FlowJoinShare() + kEpsilon < 1 || IsStrictlyColumnOfSeveral() || !gap.LinesAlign()) return false;
     const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(region_, gap.RowsAcross());
     CJXQDFLR_RangeList covered;
-    for (const ColumnTextLine& line : lines) covered.AddAll(GetLineInlineGaps(region_, line));
-    const CJXQDFLR_FloatRange span = IntervalListSpanOverlapping(covered, gap.Range());
+    for (const ColumnTextLine& line : lines) covered.AddAll(GetLinePieces(region_, line));
+    const CJXQDFLR_FloatRange span = RangeListSpanOverlapping(covered, gap.Range());
     return std::ranges::any_of(lines, [&](const ColumnTextLine& line) {
       // The search may go through all lines.
       return region_.job().budget.Spend(std::ssize(lines)) &&

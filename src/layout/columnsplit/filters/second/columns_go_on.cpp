@@ -59,8 +59,8 @@ bool DoPhrasesDisagree(const ColumnBlock& a, const ColumnBlock& b) {
     disagree = disagree || ArePhraseProfilesAligned(second, first, other_tolerance);
     tolerance = std::min(tolerance, other_tolerance);
   }
-  return disagree && !IntervalListsShareGap(first.phrase_profile, second.profile, tolerance,
-                                            0.2f * GetCommonFontSize(a, b), Align::StartsAndEnds);
+  return disagree && !RangeListsShareGap(first.phrase_profile, second.profile, tolerance,
+                                         0.2f * GetCommonFontSize(a, b), Align::StartsAndEnds);
 }
 
 bool IsCandidatePair(const Gap& gap) {
@@ -84,8 +84,8 @@ bool IsTextAlignedAcrossFOGap(const ColumnContext& context, ColumnBlock& a, Colu
   AnalyzeBlockContentOnce(context, b);
   bool found = false;
   for (const Beside side : {Beside::kBefore, Beside::kAfter}) {
-    const int in_a = IntervalListFindAdjacent(a.profile, gutter, side);
-    const int in_b = IntervalListFindAdjacent(b.profile, gutter, side);
+    const int in_a = RangeListFindAdjacent(a.profile, gutter, side);
+    const int in_b = RangeListFindAdjacent(b.profile, gutter, side);
     if (in_a < 0 || in_b < 0) continue;
     const ColumnBlock &above = a.sub_blocks[in_a], &below = b.sub_blocks[in_b];
     if (!AreRangesJoinableByGap(context, above.index_range, below.index_range) &&
@@ -118,7 +118,7 @@ bool AreFOGapsExplained(const Gap& gap, const CJXQDFLR_RangeList& gutters) {
   constexpr PerEdition<int> kMostColumns{.full = 4, .lite = 3};
   const ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
-  CJXQDFLR_RangeList columns = GapContextIntervalsForAxis(context, Axis::X);
+  CJXQDFLR_RangeList columns = GapContextRangesForAxis(context, Axis::X);
   float limit = GetProfileGapLimit(context, columns, a.axis);
   if (columns.ExtremeGap(Extreme::kLargest) < limit) {
     limit = std::min(limit, gutters.ExtremeLength(Extreme::kSmallest) - kEpsilon);
@@ -127,10 +127,10 @@ bool AreFOGapsExplained(const Gap& gap, const CJXQDFLR_RangeList& gutters) {
   if (columns.Count() < 2 || columns.Count() > kMostColumns[context.edition()]) return false;
 
   const float tolerance = std::clamp(0.2f * GetContextMinUnit(context), 0.5f, 5.0f);
-  const CJXQDFLR_RangeList pieces = IntervalListSplitByGaps({a.cross_extent.United(b.cross_extent)}, gutters);
+  const CJXQDFLR_RangeList pieces = RangeListSplitByGaps({a.cross_extent.United(b.cross_extent)}, gutters);
   bool found = false;
   for (const CJXQDFLR_FloatRange& gutter : gutters) {
-    if (IntervalNearList(gutter, columns, tolerance) ||
+    if (RangeNearList(gutter, columns, tolerance) ||
         (!a.cross_extent.Contains(gutter) && !b.cross_extent.Contains(gutter))) {
       continue;
     }
@@ -138,7 +138,7 @@ bool AreFOGapsExplained(const Gap& gap, const CJXQDFLR_RangeList& gutters) {
     if (!IsRowWiseReadingAcrossSpan(context, a, b, gutter) &&
         !(both_have_text && IsTextAlignedAcrossFOGap(context, a, b, gutter)) &&
         !IsFOGapReadAcrossColumns(context, pieces, gutter, GapBetween(a, b)) &&
-        !IsGroupRObjIdxRelation(context, GapBetween(a, b))) {
+        !WereWrittenAsGroup(context, GapBetween(a, b))) {
       return false;
     }
     found = true;
@@ -152,11 +152,11 @@ bool AreFOGapsExplained(const Gap& gap, const CJXQDFLR_RangeList& gutters) {
 bool AreBlocksEdgeAligned(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
   const CJXQDFLR_RangeList in_a = GetLineProfilesInSpan(context, a.extent);
   const CJXQDFLR_RangeList in_b = GetLineProfilesInSpan(context, b.extent);
-  const CJXQDFLR_RangeList both = UniteIntervalLists(in_a, in_b);
+  const CJXQDFLR_RangeList both = UniteRangeLists(in_a, in_b);
   if (both.IsEmpty()) return false;
   const float tolerance = std::clamp(0.3f * b.font_size, 0.5f, 3.0f);
   const auto align_at = [&](const CJXQDFLR_FloatRange& probe) {
-    return IntervalListsAlignAt(in_a, in_b, probe, tolerance);
+    return RangeListsAlignAt(in_a, in_b, probe, tolerance);
   };
   const CJXQDFLR_FloatRange extent = both.Extent();
   return std::ranges::any_of(Gaps(both), [&](const RangeGap& gap) { return align_at(gap.range); }) ||
@@ -169,14 +169,14 @@ bool HasUnsharedInnerGap(const ColumnContext& context, ColumnBlock& a, const Col
   const float tolerance = 0.2f * GetContextMinUnit(context);
   return std::ranges::any_of(
       MergedBlocksGaps(context, std::span(&a, 1)), [&](const CJXQDFLR_FloatRange& own) {
-        return IntervalNearList(own, b.profile, tolerance) || IntervalListFindOverlapping(gutters, own) < 0;
+        return RangeNearList(own, b.profile, tolerance) || RangeListFindOverlapping(gutters, own) < 0;
       });
 }
 
 bool WasWrittenApart(const ColumnContext& context, const Gap& gap) {
   return gap.Width() > GetWideGapThreshold(context) &&
          !gap.Before().index_range.Intersects(gap.After().index_range) &&
-         !IsGroupRObjIdxRelation(context, gap.Range());
+         !WereWrittenAsGroup(context, gap.Range());
 }
 
 // A gutter that lies in neither band: they stand side by side, as two ends of a staircase. The bands beyond
@@ -227,11 +227,11 @@ bool NeighbourGapTest(const Gap& gap, const CJXQDFLR_RangeList& common, const CJ
   const float wide = GetWideGapThreshold(context);
   const bool beyond_is_wide = beyond.Width() > kMarkedlyWider * gap.Width() || beyond.Width() > wide;
   const bool is_wide = gap.Width() > kMarkedlyWider * beyond.Width() || gap.Width() > wide;
-  const bool is_group = IsGroupRObjIdxRelation(context, gap.Range());
+  const bool is_group = WereWrittenAsGroup(context, gap.Range());
 
   if (common.IsEmpty()) {
     if (is_wide || (!beyond_is_wide && !AreBlocksEdgeAligned(context, a, b)) ||
-        (IsGroupRObjIdxRelation(context, beyond.Range()) && !is_group)) {
+        (WereWrittenAsGroup(context, beyond.Range()) && !is_group)) {
       return false;
     }
     return context.edition() == Edition::Full || DoLinesReadOnAround(context, gap.Range(), gutter);
@@ -255,17 +255,17 @@ bool NeighbourGapTest(const Gap& gap, const CJXQDFLR_RangeList& common, const CJ
     const int left = common.FlipGapIndex(common.FindContainingGap(gutter));
     if (left < 0) return true;
     const CJXQDFLR_FloatRange around = common.At(left).United(common.At(left + 1));
-    return !IntervalsOverlap(around, a.cross_extent, Touching::DoesNotCount) ||
-           !IntervalsOverlap(around, b.cross_extent, Touching::DoesNotCount) ||
-           IntervalListsAlignAt(a.profile, b.profile, gutter, 0.2f * size, /*alike=*/true);
+    return !RangesOverlap(around, a.cross_extent, Touching::DoesNotCount) ||
+           !RangesOverlap(around, b.cross_extent, Touching::DoesNotCount) ||
+           RangeListsAlignAt(a.profile, b.profile, gutter, 0.2f * size, /*alike=*/true);
   }
   if (beyond_is_wide) return true;
   if (HasUnsharedInnerGap(context, far, near, gutters)) return false;
   if (!third.cross_extent.Contains(gutters.Extent()) ||
-      !IntervalsWithinDistance(near.cross_extent, third.cross_extent, 0.2f * size, Align::Starts)) {
+      !RangesWithinDistance(near.cross_extent, third.cross_extent, 0.2f * size, Align::Starts)) {
     return true;
   }
-  return IntervalsWithinDistance(far.cross_extent, third.cross_extent, size, Align::Starts);
+  return RangesWithinDistance(far.cross_extent, third.cross_extent, size, Align::Starts);
 }
 
 // The same for the first and the last gap, where no band lies beyond.
@@ -344,12 +344,11 @@ bool DoColumnsGoOn(JoinedBands& joined, const Gap& gap) {
   ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(context);
   constexpr PerEdition<Extreme> kDeciding{.full = Extreme::kSmallest, .lite = Extreme::kLargest};
-  const CJXQDFLR_FloatRange in_a = IntervalListLargestGap(a.profile, kDeciding[context.edition()]);
-  const CJXQDFLR_FloatRange in_b = IntervalListLargestGap(b.profile, kDeciding[context.edition()]);
+  const CJXQDFLR_FloatRange in_a = RangeListLargestGap(a.profile, kDeciding[context.edition()]);
+  const CJXQDFLR_FloatRange in_b = RangeListLargestGap(b.profile, kDeciding[context.edition()]);
   const auto is_widest_of_both = [&](const CJXQDFLR_FloatRange& gutter) {
     return gutter.Length() >= GetScaledGapTolerance(unit, GapTolerance::kWide) && in_a.Contains(gutter) &&
-           IntervalsOverlap(in_b, gutter) &&
-           IntervalsWithinDistance(in_a, in_b, 0.5f * unit, Align::StartsOrEnds);
+           RangesOverlap(in_b, gutter) && RangesWithinDistance(in_a, in_b, 0.5f * unit, Align::StartsOrEnds);
   };
   const auto is_between_columns = [&](const CJXQDFLR_FloatRange& gutter) {
     return a.cross_extent.Contains(gutter) && b.cross_extent.Contains(gutter) &&
@@ -357,7 +356,7 @@ bool DoColumnsGoOn(JoinedBands& joined, const Gap& gap) {
   };
 
   // A trial takes long, and most lines of text have no gap that could become such a gutter.
-  const CJXQDFLR_RangeList both = UniteIntervalLists(a.profile, b.profile);
+  const CJXQDFLR_RangeList both = UniteRangeLists(a.profile, b.profile);
   if (std::ranges::none_of(Gaps(both), [&](const RangeGap& between) {
         return is_widest_of_both(between.range) || is_between_columns(between.range);
       })) {
@@ -365,7 +364,7 @@ bool DoColumnsGoOn(JoinedBands& joined, const Gap& gap) {
   }
   const CJXQDFLR_RangeList& gutters = joined.Gaps(a, b);
   if (gutters.IsEmpty() || !IsCandidatePair(gap)) return false;
-  if (is_widest_of_both(IntervalListExtremeInterval(gutters, Extreme::kLargest)) && gap.Range().IsValid() &&
+  if (is_widest_of_both(RangeListExtremeRange(gutters, Extreme::kLargest)) && gap.Range().IsValid() &&
       !TestSpanAgainstBlockProfile(context, Axis::Y, gap.Range(), GapSides::kEither, 1.5f,
                                    /*fallback=*/false)) {
     return true;
@@ -395,8 +394,7 @@ const CJXQDFLR_RangeList kNoGaps;
 }  // namespace
 
 const CJXQDFLR_RangeList& JoinedBands::Gaps(ColumnBlock& a, ColumnBlock& b) {
-  if (!a.extent.IsValid() || !b.extent.IsValid() ||
-      UniteIntervalLists(a.profile, b.profile).GapCount() == 0) {
+  if (!a.extent.IsValid() || !b.extent.IsValid() || UniteRangeLists(a.profile, b.profile).GapCount() == 0) {
     return kNoGaps;
   }
   const auto [found, is_new] = known_.try_emplace({a.extent.lo, a.extent.hi, b.extent.lo, b.extent.hi});

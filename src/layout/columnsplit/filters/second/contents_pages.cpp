@@ -15,7 +15,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // "目   录" above the entries.
-bool IsCatalogHeadingLine(const ColumnContext& context, const ColumnTextLine& line) {
+bool IsContentsHeadingLine(const ColumnContext& context, const ColumnTextLine& line) {
   ColumnBlock* block = FindSingleBlockOverlapping(context, line.extent, Axis::Y);
   if (!block || !IsSeperateHeaderBlock(context, *block)) return false;
   const CJXQDFLR_RangeList words = WithoutGapsBelow(
@@ -23,7 +23,7 @@ bool IsCatalogHeadingLine(const ColumnContext& context, const ColumnTextLine& li
   if (words.Count() != 2 || words.ExtremeLength(Extreme::kSmallest) > 2.5f * line.font_size) return false;
   const std::optional<LineItem> text =
       MergeLineItemsInSpan(line, words.At(words.ExtremeLengthIndex(Extreme::kLargest)));
-  return text && IsTocHeadingText(text->text);
+  return text && IsContentsHeadingText(text->text);
 }
 
 // Whether nearly all lines over a stretch are entries. `is_entry` has a place for each line of the region.
@@ -44,13 +44,13 @@ void CJXQDFLR_EntireCatalog_SOFilter(GapRun& run) {
   std::vector<bool> is_entry(context.lines.size());
   CJXQDFLR_RangeList entries;
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, run.Ranges().Extent())) {
-    is_entry[line.index] = IsCatalogLine(context, line) || IsCatalogHeadingLine(context, line);
+    is_entry[line.index] = IsContentsLine(context, line) || IsContentsHeadingLine(context, line);
     if (is_entry[line.index]) entries.InsertRange(line.extent);
   }
   if (entries.IsEmpty()) return;
 
   CJXQDFLR_RangeList stretches;
-  const CJXQDFLR_RangeList bands = IntervalListKeepOverlapping(run.Ranges(), entries);
+  const CJXQDFLR_RangeList bands = RangeListKeepOverlapping(run.Ranges(), entries);
   for (int i = 0; i < bands.GapCount(); ++i) {
     const CJXQDFLR_FloatRange stretch = bands.At(i).United(bands.At(i + 1));
     if (IsContentsStretch(CollectLinesOverlappingSpan(context, stretch), is_entry)) {

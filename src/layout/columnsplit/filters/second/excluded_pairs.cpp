@@ -31,14 +31,14 @@ CJXQDFLR_FloatRange GapAround(const CJXQDFLR_RangeList& profile, const CJXQDFLR_
 bool HasMisalignedProfileGap(const Gap& gap) {
   const ColumnContext& context = gap.Region();
   const float unit = GetContextMinUnit(context);
-  const CJXQDFLR_RangeList& columns = GapContextIntervalsForAxis(context, Axis::X);
+  const CJXQDFLR_RangeList& columns = GapContextRangesForAxis(context, Axis::X);
   if (columns.ExtremeGap(Extreme::kLargest) > 0.3f * unit) return false;
   return std::ranges::any_of(Gaps(columns), [&](const RangeGap& gutter) {
     const CJXQDFLR_FloatRange above = GapAround(gap.Before().profile, gutter.range);
     const CJXQDFLR_FloatRange below = GapAround(gap.After().profile, gutter.range);
     return std::max(above.Length(), below.Length()) >= 0.6f * unit &&
            std::min(above.Length(), below.Length()) <= 0.3f * unit &&
-           !IntervalsMergeableWithGap(above, below, unit, 0.5f) &&
+           !RangesMergeableWithGap(above, below, unit, 0.5f) &&
            !IsGapCleanAcrossLines(context, gap.WithBlocks(), gutter.range);
   });
 }
@@ -58,13 +58,13 @@ bool IsTallLineBlockPair(const Gap& gap) {
   bool crosses_text = false, lies_beside = false;
   for (const RangeGap& space : Gaps(line->item_ranges)) {
     if (space.Width() < 0.5f * line->font_size ||
-        IntervalListsCorrespond(line->items[space.index].profile, line->items[space.index + 1].profile,
-                                Counts::kMustBeEqual, 0.75f, Unmatched::kRefused)) {
+        RangeListsCorrespond(line->items[space.index].profile, line->items[space.index + 1].profile,
+                             Counts::kMustBeEqual, 0.75f, Unmatched::kRefused)) {
       continue;
     }
     crosses_text |= covered.Contains(space.range) &&
-                    !IntervalFitsInGap(thin.profile, space.range, thin.font_size, BeyondEnds::kIsNoGap);
-    lies_beside |= !IntervalsOverlap(covered, space.range);
+                    !RangeFitsInGap(thin.profile, space.range, thin.font_size, BeyondEnds::kIsNoGap);
+    lies_beside |= !RangesOverlap(covered, space.range);
   }
   return crosses_text && lies_beside;
 }
@@ -79,7 +79,7 @@ bool AreProfilesWeaklySeparated(const Gap& gap) {
   const CJXQDFLR_RangeList above = WithoutGapsBelow(a.profile, GetBlockProfileGapLimit(context, a));
   const CJXQDFLR_RangeList below = WithoutGapsBelow(b.profile, GetBlockProfileGapLimit(context, b));
   const bool text_lies_in_gutter =
-      IntervalListAnyGapNear(above, below, tolerance) || IntervalListAnyGapNear(below, above, tolerance);
+      RangeListAnyGapNear(above, below, tolerance) || RangeListAnyGapNear(below, above, tolerance);
   constexpr PerEdition<bool> kCoveredValuesPart{.full = true, .lite = false};
   if (text_lies_in_gutter && !BandPairPhrasesAligned(context, gap.Range()) &&
       IsValueCoverFOGapRelation(context, gap.Range()) == kCoveredValuesPart[context.edition()]) {
@@ -90,9 +90,9 @@ bool AreProfilesWeaklySeparated(const Gap& gap) {
     return gap.Width() <= GetWideGapThreshold(context);
   }
   if (IsRGapAlignedRelation(context, gap.Range())) return true;
-  const CJXQDFLR_RangeList both = UniteIntervalLists(above, below);
+  const CJXQDFLR_RangeList both = UniteRangeLists(above, below);
   return std::ranges::any_of(Gaps(both), [&](const RangeGap& gutter) {
-    return IntervalListsAlignAt(above, below, gutter.range, tolerance);
+    return RangeListsAlignAt(above, below, gutter.range, tolerance);
   });
 }
 
@@ -115,8 +115,8 @@ bool HasParallelItemPairAcrossGap(const Gap& gap, const CJXQDFLR_RangeList& both
   if (!lines) return false;
   return std::ranges::any_of(Gaps(both), [&](const RangeGap& gutter) {
     if (!a.cross_extent.Contains(gutter.range) || !b.cross_extent.Contains(gutter.range) ||
-        !IntervalsMergeableWithGap(GapAround(a.profile, gutter.range), GapAround(b.profile, gutter.range),
-                                   unit, 0.5f) ||
+        !RangesMergeableWithGap(GapAround(a.profile, gutter.range), GapAround(b.profile, gutter.range), unit,
+                                0.5f) ||
         !FlanksMatchProfile(gutter.before, gutter.after, a.profile, 0.2f * unit) ||
         !FlanksMatchProfile(gutter.before, gutter.after, b.profile, 0.2f * unit)) {
       return false;
@@ -139,12 +139,12 @@ bool IsStrongSeparatorPair(const Gap& gap) {
   const CJXQDFLR_FloatRange range = gap.Range();
   if (gap.Width() < 0.5f * GetContextMinUnit(context) ||
       (!IsLargeGapRelation(context, range) && !IsFontSizeDiffRelation(context, range)) ||
-      (IsGroupRObjIdxRelation(context, range) && !IsDelmGapRelation(context, range)) ||
+      (WereWrittenAsGroup(context, range) && !IsDelmGapRelation(context, range)) ||
       IsMergeableGapRelation(context, range) || AreProfilesWeaklySeparated(gap)) {
     return false;
   }
   ColumnBlock &a = gap.Before(), &b = gap.After();
-  const CJXQDFLR_RangeList both = UniteIntervalLists(a.profile, b.profile);
+  const CJXQDFLR_RangeList both = UniteRangeLists(a.profile, b.profile);
   const bool has_columns = std::ranges::any_of(Gaps(both), [&](const RangeGap& gutter) {
     return a.cross_extent.Contains(gutter.range) && b.cross_extent.Contains(gutter.range) &&
            IsRowWiseReadingAcrossSpan(context, a, b, gutter.range);
@@ -191,7 +191,7 @@ bool IsOneRowBlockApart(const OriginalGap& gap) {
     return false;
   }
   return text.profile.TotalLength() >= most_of_region &&
-         IntervalListCoversAll(text.profile, text.text_profile, 0.2f * unit) &&
+         RangeListCoversAll(text.profile, text.text_profile, 0.2f * unit) &&
          ExtendGroupAcrossBands(context, row.extent, above_is_row ? Neighbour::kBefore : Neighbour::kAfter);
 }
 
@@ -242,7 +242,7 @@ bool IsBesideCentredLine(const OriginalGap& gap) {
     if (cross_extent.Contains(extent) && band.Length() > 1.5f * size) break;
   }
   if (!cross_extent.Contains(extent) || !(band.Length() > 1.5f * size) ||
-      !IntervalsWithinDistance(extent, cross_extent, size, Align::Centres) ||
+      !RangesWithinDistance(extent, cross_extent, size, Align::Centres) ||
       !GapAtLeast(extent, cross_extent, margin, Margin::Both)) {
     return false;
   }
@@ -250,7 +250,7 @@ bool IsBesideCentredLine(const OriginalGap& gap) {
   covered.MergeCloserThan(std::max(GetScaledGapTolerance(size, GapTolerance::kWide),
                                    0.25f * covered.ExtremeGap(Extreme::kLargest)));
   return std::ranges::any_of(Gaps(covered), [&](const RangeGap& gutter) {
-    return IntervalsWithinDistance(gutter.range, extent, size, Align::Centres) ||
+    return RangesWithinDistance(gutter.range, extent, size, Align::Centres) ||
            gutter.range.Contains(extent) || extent.Contains(gutter.range);
   });
 }
@@ -270,12 +270,12 @@ bool IsBesideRuledCell(const OriginalGap& gap) {
   }
   const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, row.extent);
   if (!line || !LineHasRObjSucInlineGap(context, *line) ||
-      !IntervalsOverlap(rules, line->cross_extent, Touching::DoesNotCount) ||
+      !RangesOverlap(rules, line->cross_extent, Touching::DoesNotCount) ||
       !AnalyzeBlockContentOnce(context, other)) {
     return false;
   }
   const int piece = other.profile.FlipIndex(other.profile.FindContainingRange(rules));
-  if (piece < 0 || !IsBorderTBBlock(context, other.sub_blocks[piece])) return false;
+  if (piece < 0 || !IsRuledTableBlock(context, other.sub_blocks[piece])) return false;
 
   const CJXQDFLR_RangeList gutters = PairMergedGaps(context, other, row);
   if (!gutters.IsEmpty() && !line->cross_extent.Contains(gutters.Extent()) &&
@@ -308,11 +308,10 @@ constexpr Rule<bool(const OriginalGap&)> kOriginalPairsApart[] = {
 
 bool FlanksMatchProfile(const CJXQDFLR_FloatRange& before, const CJXQDFLR_FloatRange& after,
                         const CJXQDFLR_RangeList& profile, float tolerance) {
-  const CJXQDFLR_FloatRange left = IntervalListSpanOverlapping(profile, before);
-  const CJXQDFLR_FloatRange right = IntervalListSpanOverlapping(profile, after);
-  return IntervalsWithinDistance(left, before, tolerance, Align::StartsOrEnds) &&
-         IntervalsWithinDistance(right, after, tolerance, Align::StartsOrEnds) &&
-         !IntervalsOverlap(left, right);
+  const CJXQDFLR_FloatRange left = RangeListSpanOverlapping(profile, before);
+  const CJXQDFLR_FloatRange right = RangeListSpanOverlapping(profile, after);
+  return RangesWithinDistance(left, before, tolerance, Align::StartsOrEnds) &&
+         RangesWithinDistance(right, after, tolerance, Align::StartsOrEnds) && !RangesOverlap(left, right);
 }
 
 std::optional<LinesBeside> LinesBesideGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {

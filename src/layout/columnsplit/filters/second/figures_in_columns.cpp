@@ -5,7 +5,7 @@
 #include <array>
 
 #include "layout/columnsplit/context/merged_gaps.h"
-#include "layout/columnsplit/figures/covers/cover_tests.h"
+#include "layout/columnsplit/figures/covers/cover_checks.h"
 #include "layout/columnsplit/filters/filters.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
@@ -23,11 +23,10 @@ void ConfirmFloatsWithinBands(const GapRun& run, std::vector<FigureRecord>& figu
 
 bool DoesTextFlowAcross(const Gap& gap, const std::vector<FigureRecord>& figures) {
   const ColumnContext& context = gap.Region();
-  const bool reads_on =
-      IsGroupRObjIdxRelation(context, gap.Range()) && !IsDelmGapRelation(context, gap.Range());
+  const bool reads_on = WereWrittenAsGroup(context, gap.Range()) && !IsDelmGapRelation(context, gap.Range());
   const auto flows = [&](const FigureRecord& figure, const ColumnBlock& beside, const ColumnBlock& beyond) {
-    return IntervalsOverlap(figure.extent, beside.extent, kNoTouch) &&
-           (reads_on || IntervalsOverlap(figure.flow_extent, beyond.extent, kNoTouch));
+    return RangesOverlap(figure.extent, beside.extent, kNoTouch) &&
+           (reads_on || RangesOverlap(figure.flow_extent, beyond.extent, kNoTouch));
   };
   return std::ranges::any_of(figures, [&](const FigureRecord& figure) {
     return figure.is_confirmed && ((figure.flows_above && flows(figure, gap.After(), gap.Before())) ||
@@ -58,11 +57,11 @@ bool MatchCoverRecordsAcross(const Gap& gap, std::vector<FigureRecord>& covers) 
   if (index < 0 || sections.items[index].profile.Count() < 2) return false;
   ColumnBlock& section = sections.items[index];
   const float tolerance = std::clamp(0.2f * section.font_size, 0.5f, 5.0f);
-  const CJXQDFLR_RangeList columns = BlockMergedIntervals(context, section);
+  const CJXQDFLR_RangeList columns = BlockMergedRanges(context, section);
   return ConfirmCovers(covers, [&](const FigureRecord& cover) {
-    return cover.fills_column_gap && IntervalsOverlap(cover.extent, section.extent, kNoTouch) &&
+    return cover.fills_column_gap && RangesOverlap(cover.extent, section.extent, kNoTouch) &&
            std::ranges::any_of(columns, [&](const CJXQDFLR_FloatRange& column_gap) {
-             return IntervalNearList(column_gap, cover.cross_profile, tolerance);
+             return RangeNearList(column_gap, cover.cross_profile, tolerance);
            });
   });
 }
@@ -75,8 +74,7 @@ bool MatchCoverRecordsInPair(const Gap& gap, std::vector<FigureRecord>& covers) 
     const int index = sections.FindGap(gap.Range());
     if (index < 0) return false;
     const std::span<const ColumnBlock> pair = std::span(sections.items).subspan(index, 2);
-    if (!HasFOGapBetweenLines(context, pair[0], pair[1], MergeBlocksIntervalsInto(context, pair)))
-      return false;
+    if (!HasFOGapBetweenLines(context, pair[0], pair[1], MergeBlocksRangesInto(context, pair))) return false;
   }
   return ConfirmCovers(covers, [&](const FigureRecord& cover) {
     return cover.cuts_columns &&

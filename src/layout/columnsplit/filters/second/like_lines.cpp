@@ -55,7 +55,7 @@ bool HaveLittleTextBetween(const ColumnContext& context, const ColumnTextLine& a
   const float far = 3 * GetContextMinUnit(context);
   const Range gap = Between(a, b);
   if (gap.Length() < far + kEpsilon) return true;
-  const CJXQDFLR_RangeList lines = IntervalListClipTo(context.text_extents.y, gap);
+  const CJXQDFLR_RangeList lines = RangesMeeting(context.text_extents.y, gap);
   return lines.Count() <= 3 && lines.TotalLength() < far;
 }
 
@@ -86,7 +86,7 @@ std::optional<CJXQ_WideString> FirstSign(const ColumnContext& context, const Col
 
 bool HasDelimiter(const ColumnContext& context, const ColumnTextLine& line) {
   if (!LineHasRObjSucInlineGap(context, line)) return false;
-  const CJXQDFLR_RangeList both = UniteIntervalLists(GetLinePhraseSegments(context, line), line.item_ranges);
+  const CJXQDFLR_RangeList both = UniteRangeLists(GetLinePhraseSegments(context, line), line.item_ranges);
   return std::ranges::any_of(Gaps(both), [&](const RangeGap& gap) {
     return line.item_ranges.FindContainingGap(gap.range) >= 0 &&
            IsCompositeDelmInlineGapOver(context, line, gap.range);
@@ -101,7 +101,7 @@ bool LeavesBlanksFree(const ColumnContext& context, const ColumnTextLine& a, con
   const std::optional<LineSegment> text =
       FindLineSegmentSpan(context, from, from.cross_extent,
                           a_reads_on ? Neighbour::kAfter : Neighbour::kBefore, IndexJoin::kFlow);
-  return !text || !text->cross_extent.Contains(IntervalListGapEnvelope(GetLineInlineGaps(context, other)));
+  return !text || !text->cross_extent.Contains(RangeListGapEnvelope(GetLinePieces(context, other)));
 }
 
 bool AreLabelledLines(const ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b) {
@@ -142,13 +142,13 @@ bool DoFirstPhrasesReadOn(const ColumnContext& context, const ColumnTextLine& a,
   const float most = std::max(6 * unit, std::min(8 * unit, 0.15f * context.box.Width()));
   if (std::fabs(a.font_size - b.font_size) > 0.5f || !first.HasLength() || !second.HasLength() ||
       std::max(first.Length(), second.Length()) > most ||
-      !IntervalsWithinDistance(first, second, 0.2f * unit, Align::StartsOrEnds)) {
+      !RangesWithinDistance(first, second, 0.2f * unit, Align::StartsOrEnds)) {
     return false;
   }
   const std::span<const ColumnTextLine> lines =
       CollectLinesOverlappingSpan(context, a.extent.United(b.extent));
   return lines.size() <= 3 &&
-         !AreLinesJoinedInSpan(context, lines, first.United(second), ClipToInlineGapRanges).IsNull();
+         !AreLinesJoinedInSpan(context, lines, first.United(second), ClipToLinePieces).IsNull();
 }
 
 bool IsSomeText(std::u16string_view key) { return !key.empty(); }
@@ -195,8 +195,8 @@ std::optional<CJXQDFLR_RangeList> ValuesOf(const ColumnContext& context, const C
   if (values.ExtremeLength(Extreme::kLargest) > 0.3f * context.box.Width()) return {};
   const Neighbour side = context.edition() == Edition::Lite ? Neighbour::kBefore : Neighbour::kAfter;
   const ColumnTextLine* next = NeighbourLine(context, line, side);
-  if (next && !IntervalListsMatchAll(values, GetLinePhraseSegments(context, *next), 0.2f * line.font_size,
-                                     Align::Any)) {
+  if (next &&
+      !RangeListsMatchAll(values, GetLinePhraseSegments(context, *next), 0.2f * line.font_size, Align::Any)) {
     return {};
   }
   return values;
@@ -209,21 +209,21 @@ bool ContinuesRows(const ColumnContext& context, const ColumnTextLine& first, co
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const bool line_has_fewer = values.GapCount() < known.GapCount();
   const CJXQDFLR_RangeList &fewer = line_has_fewer ? values : known, &more = line_has_fewer ? known : values;
-  if (IntervalListMatchRatio(fewer, more, tolerance, Align::Any) < 0.75f) return false;
+  if (RangeListMatchRatio(fewer, more, tolerance, Align::Any) < 0.75f) return false;
   if (fewer.Count() >= 3) return true;
 
   // A row with one or two values counts only close to the others.
   const ColumnTextLine& short_row = line_has_fewer ? line : first;
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  if (const std::optional<RangeNeighbours> gaps = IntervalListNeighbours(lines, short_row.extent)) {
+  if (const std::optional<RangeNeighbours> gaps = RangeListNeighbours(lines, short_row.extent)) {
     const Range between = Between(first, line);
-    const Range gap = IntervalsOverlap(gaps->before, between) ? gaps->before : gaps->after;
+    const Range gap = RangesOverlap(gaps->before, between) ? gaps->before : gaps->after;
     if (gap.Length() > GetLargeGapThreshold(context) &&
         TestSpanAgainstProfile(lines, gap, GapSides::kBoth, 1.5f, /*fallback=*/true)) {
       return false;
     }
   }
-  return !LineHasRObjSucInlineGap(context, short_row) || !IntervalListAnyGapNear(more, fewer, tolerance);
+  return !LineHasRObjSucInlineGap(context, short_row) || !RangeListAnyGapNear(more, fewer, tolerance);
 }
 
 Range FollowRowsOfValues(const GapRun& run, const ColumnTextLine& first) {
@@ -240,11 +240,11 @@ Range FollowRowsOfValues(const GapRun& run, const ColumnTextLine& first) {
     ++count;
   }
   const std::span<const ColumnTextLine> rows = std::span(context.lines).subspan(first.index, count);
-  if (count < kLeastRows || EvaluateNBTBLineParse(context, rows).share < 0.66f) return {};
+  if (count < kLeastRows || ReadTableRows(context, rows).share < 0.66f) return {};
   const Range extent = rows.front().extent.United(rows.back().extent);
-  const Range bands = extent.United(IntervalListSpanOverlapping(run.Ranges(), extent));
+  const Range bands = extent.United(RangeListSpanOverlapping(run.Ranges(), extent));
   const bool has_columns =
-      !MergeBlocksIntervalsInto(context, CollectBlocksOverlapping(context, bands, Axis::Y)).IsEmpty();
+      !MergeBlocksRangesInto(context, CollectBlocksOverlapping(context, bands, Axis::Y)).IsEmpty();
   return has_columns ? extent : Range{};
 }
 

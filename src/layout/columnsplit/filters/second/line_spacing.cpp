@@ -17,7 +17,7 @@ namespace {
 void MarkBlocksWithWideInnerGaps(GapRun& run) {
   for (ColumnBlock& band : run.Blocks()) {
     if (band.has_wide_gaps || !AnalyzeBlockContentOnce(run.Region(), band)) continue;
-    const float reach = GetContextBoxExtent(run.Region(), band.axis);
+    const float reach = RegionLengthAcross(run.Region(), band.axis);
     band.has_wide_gaps = std::ranges::any_of(Gaps(band.profile), [&](const RangeGap& gap) {
       return gap.Width() >= GetAdjacentBlocksGapLimit(run.Region(), band, band.sub_blocks, gap.index, reach,
                                                       GapTolerance::kWide, /*by_line_height=*/true,
@@ -45,7 +45,7 @@ std::vector<float> UsualGapWidths(const GapRun& run) {
 }
 
 bool IsTextBand(const ColumnContext& context, ColumnBlock& band) {
-  return !band.has_wide_gaps && !IsMusicChordsBlock(context, band) && !IsBorderTBBlock(context, band);
+  return !band.has_wide_gaps && !IsMusicChordsBlock(context, band) && !IsRuledTableBlock(context, band);
 }
 
 }  // namespace
@@ -67,8 +67,8 @@ bool CJXQDFLR_NoSenceGap_SOFilter(const Gap& gap) {
   const float narrow = std::min(0.3f * unit, std::max(0.1f * unit, 0.3f * gap.Region().line_gap));
   if (gap.Width() >= narrow) return false;
   const CJXQDFLR_RangeList columns = GetRegionBorderlessTableRanges(gap.Region());
-  const CJXQDFLR_RangeList covered = UniteIntervalLists(gap.Before().profile, gap.After().profile);
-  return !IntervalListAnyGapNear(columns, covered, 0.1f * unit) &&
+  const CJXQDFLR_RangeList covered = UniteRangeLists(gap.Before().profile, gap.After().profile);
+  return !RangeListAnyGapNear(columns, covered, 0.1f * unit) &&
          !IsValueCoverFOGapRelation(gap.Region(), gap.Range());
 }
 

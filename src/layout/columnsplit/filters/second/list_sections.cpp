@@ -26,7 +26,7 @@ struct ListColumns {
 };
 
 bool BeginsAt(const Range& text, const Range& column, float tolerance) {
-  return IntervalsWithinDistance(text, column, tolerance, Align::Starts);
+  return RangesWithinDistance(text, column, tolerance, Align::Starts);
 }
 
 class ListSections {
@@ -89,7 +89,7 @@ class ListSections {
     }
     for (int i = head; i != last + step && i >= 0 && i < bands_.Count(); i += step) {
       if (i != head && i != last &&
-          IntervalsOverlap(bands_.items[i].cross_extent, labels, Touching::DoesNotCount)) {
+          RangesOverlap(bands_.items[i].cross_extent, labels, Touching::DoesNotCount)) {
         return {};
       }
       if (!KeepsToColumns(i, i == head ? i : i - step, texts, indented)) return {};
@@ -100,7 +100,7 @@ class ListSections {
   bool KeepsToColumns(int index, int previous, const Range& texts, Range& indented) {
     const float tolerance = std::min(0.6f * unit_, std::max(0.3f * unit_, 6.0f));
     ColumnBlock& band = bands_.items[index];
-    const Range text = IntervalListSpanOverlapping(band.profile, texts);
+    const Range text = RangeListSpanOverlapping(band.profile, texts);
     if (BeginsAt(text, texts, tolerance)) return true;
     if (indented.IsNull() && GapWithinRange(text, texts, {1.2f * unit_, 2.5f * unit_}, Margin::Lower)) {
       indented = {text.lo, texts.hi};
@@ -119,7 +119,7 @@ class ListSections {
         ColumnBlock& band = bands_.items[i];
         if (IsEndOfSection(bands_.ranges.GapAt(step > 0 ? i - 1 : i), first, band)) break;
         const Range text =
-            IntervalListSpanOverlapping(WithoutGapsBelow(band.profile, WordGapWidth()), columns.texts);
+            RangeListSpanOverlapping(WithoutGapsBelow(band.profile, WordGapWidth()), columns.texts);
         bool belongs =
             BeginsAt(text, columns.texts, tolerance) || BeginsAt(text, columns.indented, tolerance);
         if (!belongs) {
@@ -151,16 +151,16 @@ bool HasListColumns(const ColumnContext& context, const Range& rows,
                     const std::vector<ListSections::Section>& sections) {
   Range labels, texts;
   for (const ListSections::Section& section : sections) {
-    if (!IntervalsOverlap(section.extent, rows)) continue;
+    if (!RangesOverlap(section.extent, rows)) continue;
     labels.Union(section.columns.labels);
     texts.Union(section.columns.texts);
   }
-  if (!labels.IsValid() || !texts.IsValid() || IntervalsOverlap(labels, texts)) return false;
+  if (!labels.IsValid() || !texts.IsValid() || RangesOverlap(labels, texts)) return false;
   const std::span<ColumnBlock> bands = CollectBlocksOverlapping(context, rows, Axis::Y);
-  const CJXQDFLR_RangeList gutters = MergeBlocksIntervalsInto(context, bands);
+  const CJXQDFLR_RangeList gutters = MergeBlocksRangesInto(context, bands);
   if (gutters.IsEmpty()) return false;
   const Range behind{gutters.Back().hi, GetBlocksSpan(bands).hi};
-  return behind.IsValid() && !IntervalsOverlap(behind, labels) && behind.Contains(texts);
+  return behind.IsValid() && !RangesOverlap(behind, labels) && behind.Contains(texts);
 }
 
 }  // namespace

@@ -57,8 +57,8 @@ bool DoSignsStandInColumns(const ColumnTextLine& above, const ColumnTextLine& be
   }
   const bool above_has_more = above.item_ranges.Count() > below.item_ranges.Count();
   const ColumnTextLine &fewer = above_has_more ? below : above, &more = above_has_more ? above : below;
-  return IntervalListsCorrespond(fewer.item_ranges, more.item_ranges, Counts::kMayDiffer, 0.85f,
-                                 Unmatched::kRefused);
+  return RangeListsCorrespond(fewer.item_ranges, more.item_ranges, Counts::kMayDiffer, 0.85f,
+                              Unmatched::kRefused);
 }
 
 }  // namespace
@@ -94,7 +94,7 @@ void CJXQDFLR_MixWM_SOFilter(GapRun& run) {
 }
 
 bool CJXQDFLR_RotationOfDiffWM_SOFilter(const Gap& gap) {
-  constexpr int kLeastAngle = 30, kMostAngle = 330;
+  constexpr int kLeastAngle = 30, kMaxAngle = 330;
   const ColumnContext& context = gap.Region();
   const auto joins = [&](const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
     return AreRangesJoinedInFlow(context, a, b);
@@ -105,7 +105,7 @@ bool CJXQDFLR_RotationOfDiffWM_SOFilter(const Gap& gap) {
          GroupElementsByIndexRuns(ElementsOver(context, column.elements, gap.WithBlocks(), Axis::Y), joins)) {
       if (run.size() < 2 || !BoxOf(context, run).Vertical().Contains(gap.Range())) continue;
       const int angle = MatrixQuarterTurnAngle(run.front()->GetMatrix());
-      if (kLeastAngle <= angle && angle <= kMostAngle) return true;
+      if (kLeastAngle <= angle && angle <= kMaxAngle) return true;
     }
   }
   return false;

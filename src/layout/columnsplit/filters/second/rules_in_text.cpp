@@ -30,7 +30,7 @@ void CJXQDFLR_HalfTable_SOFilter(GapRun& run) {
   const ColumnContext& context = run.Region();
   CJXQDFLR_RangeList tables;
   for (const CJXQDFLR_FloatRange& span : CJXQDFLR_RangeList(GetEnclosingSpans(context))) {
-    if (!MergeBlocksIntervalsInto(context, CollectBlocksOverlapping(context, span, Axis::Y)).IsEmpty()) {
+    if (!MergeBlocksRangesInto(context, CollectBlocksOverlapping(context, span, Axis::Y)).IsEmpty()) {
       tables.InsertRange(span);
     }
   }

@@ -13,28 +13,28 @@ namespace layout::ColumnSplit {
 namespace {
 
 // Entries side by side are found by cutting a line in two, again and again.
-constexpr int kMostCuts = 4;
+constexpr int kMaxCuts = 4;
 
 bool ReadsAsPageNumber(std::u16string_view text) { return IsChapterLabelText(text); }
 
 // The number that ends a text, or begins it, with the bracket on either side.
 std::u16string_view TrailingNumber(std::u16string_view text) {
   if (text.size() == 1) {
-    const bool counts = CharHasClass34(text[0]) || IsNumberingChar(text[0]) || CharHasClass44(text[0]);
+    const bool counts = IsOpenPunctuation(text[0]) || IsNumberingChar(text[0]) || IsClosePunctuation(text[0]);
     return counts ? text : std::u16string_view();
   }
   size_t begin = text.size();
-  if (begin > 0 && CharHasClass44(text[begin - 1])) --begin;
+  if (begin > 0 && IsClosePunctuation(text[begin - 1])) --begin;
   while (begin > 0 && IsNumberingChar(text[begin - 1])) --begin;
-  if (begin > 0 && CharHasClass34(text[begin - 1])) --begin;
+  if (begin > 0 && IsOpenPunctuation(text[begin - 1])) --begin;
   return text.substr(begin);
 }
 std::u16string_view LeadingNumber(std::u16string_view text) {
   if (text.size() == 1) return TrailingNumber(text);
   size_t end = 0;
-  if (!text.empty() && CharHasClass34(text[0])) ++end;
+  if (!text.empty() && IsOpenPunctuation(text[0])) ++end;
   while (end < text.size() && IsNumberingChar(text[end])) ++end;
-  if (end < text.size() && CharHasClass44(text[end])) ++end;
+  if (end < text.size() && IsClosePunctuation(text[end])) ++end;
   return text.substr(0, end);
 }
 
@@ -74,7 +74,7 @@ class ContentsLineTest {
   bool operator()() {
     if (HasMisalignedLineItems(line_)) return false;
     leaders_ = FindLeaders(context_, line_);
-    return IsEntry() && !IsDoubleCatalogLine();
+    return IsEntry() && !IsDoubleContentsLine();
   }
 
  private:
@@ -132,7 +132,7 @@ class ContentsLineTest {
     CJXQ_WideString text;
     for (size_t i = line_.items.size(); i-- > 0;) {
       const LineItem& item = line_.items[i];
-      if (IntervalsOverlap(item.extent, leaders, Touching::Counts) || item.extent.hi < leaders.lo) break;
+      if (RangesOverlap(item.extent, leaders, Touching::Counts) || item.extent.hi < leaders.lo) break;
       tail.InsertRange(item.extent);
       text = item.text + text;
     }
@@ -165,7 +165,7 @@ class ContentsLineTest {
     const float gap_in_leaders = spans.ExtremeGap(Extreme::kLargest);
     if (!tail.HasLength() && gap_in_leaders > blank) return std::nullopt;
 
-    const CJXQDFLR_RangeList all = UniteIntervalLists(line_.item_ranges, spans);
+    const CJXQDFLR_RangeList all = UniteRangeLists(line_.item_ranges, spans);
     const float widest_gap = all.ExtremeGap(Extreme::kLargest);
     const CJXQ_WideString text = CollectLineItemsInSpan(line_, tail);
     const std::u16string_view number = TrailingNumber(text);
@@ -185,8 +185,7 @@ class ContentsLineTest {
     // The cells of a table, with a rule behind them.
     if (context_.edition() == Edition::Full && widest_gap > blank && !tail.HasLength() &&
         extent.Length() < 0.5f * all.Extent().Length() && pieces.Ranges().Count() >= 4) {
-      const CJXQDFLR_RangeList title =
-          IntervalListClipTo(pieces.Ranges(), {line_.cross_extent.lo, extent.lo});
+      const CJXQDFLR_RangeList title = RangesMeeting(pieces.Ranges(), {line_.cross_extent.lo, extent.lo});
       if (title.Count() >= 4 && title.ExtremeGap(Extreme::kLargest) > blank) return std::nullopt;
     }
     return false;
@@ -220,7 +219,7 @@ class ContentsLineTest {
     const float far = std::max(near, std::min(6 * size_, 0.25f * line_.cross_extent.Length()));
     if (length >= far || !IsCjkScriptChar(item.FirstChar())) return false;
     const CJXQDFLR_FloatRange gap =
-        IntervalListGapOverlapping(line_.item_ranges, item.extent, Extreme::kLargest);
+        RangeListGapOverlapping(line_.item_ranges, item.extent, Extreme::kLargest);
     return !gap.HasLength() || gap.Length() < std::min(size_, 1.2f * char_width_);
   }
 
@@ -284,8 +283,8 @@ class ContentsLineTest {
         return false;
       }
     }
-    return wide_gaps > 0 || line_.cross_extent.Length() >=
-                                std::max(6 * size_, 0.2f * GetContextBoxCrossExtent(context_, Axis::X));
+    return wide_gaps > 0 ||
+           line_.cross_extent.Length() >= std::max(6 * size_, 0.2f * RegionLengthAlong(context_, Axis::X));
   }
 
   // "目  录"
@@ -295,22 +294,22 @@ class ContentsLineTest {
         line_.covered_length > 4.5f * char_width_) {
       return false;
     }
-    line_.contents.is_heading = IsTocHeadingText(CollectLineItemsInSpan(line_, line_.cross_extent));
+    line_.contents.is_heading = IsContentsHeadingText(CollectLineItemsInSpan(line_, line_.cross_extent));
     return line_.contents.is_heading;
   }
 
   // ---- Entries side by side
 
-  bool IsDoubleCatalogLine() {
-    if (!leaders_ || LeaderSpans().IsEmpty() || cuts_ >= kMostCuts ||
+  bool IsDoubleContentsLine() {
+    if (!leaders_ || LeaderSpans().IsEmpty() || cuts_ >= kMaxCuts ||
         !FindSingleLineOverlappingSpan(context_, line_.extent)) {
       return false;
     }
-    const CJXQDFLR_FloatRange gap = FindCatalogSplitGap();
+    const CJXQDFLR_FloatRange gap = FindContentsSplitGap();
     const float middle = gap.Center();
     if (!gap.IsValid() || line_.item_ranges.FindContainingGap({middle, middle}) < 0) return false;
     line_.contents.two_entries = HoldsEntry({line_.cross_extent.lo, middle}) &&
-                                 HoldsEntry({middle, line_.cross_extent.hi}) && ConfirmCatalogSplit(gap);
+                                 HoldsEntry({middle, line_.cross_extent.hi}) && ConfirmContentsSplit(gap);
     return line_.contents.two_entries;
   }
 
@@ -320,12 +319,12 @@ class ContentsLineTest {
   }
 
   // Where two entries would part: best between leaders, and behind a number.
-  CJXQDFLR_FloatRange FindCatalogSplitGap() {
+  CJXQDFLR_FloatRange FindContentsSplitGap() {
     const CJXQDFLR_RangeList& spans = LeaderSpans();
-    CJXQDFLR_RangeList pieces = UniteIntervalLists(spans, GetLineInlineGaps(context_, line_));
+    CJXQDFLR_RangeList pieces = UniteRangeLists(spans, GetLinePieces(context_, line_));
     if (pieces.Count() == 2) return pieces.GapAt(0);
-    if (pieces.Count() < 2) pieces = UniteIntervalLists(line_.item_ranges, spans);
-    if (spans.Count() >= 2) pieces = IntervalListClipTo(pieces, spans.Extent());
+    if (pieces.Count() < 2) pieces = UniteRangeLists(line_.item_ranges, spans);
+    if (spans.Count() >= 2) pieces = RangesMeeting(pieces, spans.Extent());
 
     using Rank = std::tuple<bool, bool, float>;
     Rank best;
@@ -342,10 +341,10 @@ class ContentsLineTest {
 
   // One leader ends at the gap: then it leads to the number behind it, unless the title has its number in
   // front.
-  bool ConfirmCatalogSplit(const CJXQDFLR_FloatRange& gap) {
+  bool ConfirmContentsSplit(const CJXQDFLR_FloatRange& gap) {
     const CJXQDFLR_RangeList& spans = LeaderSpans();
     if (!line_.contents.leaders || !line_.contents.number_last || spans.Count() != 1 ||
-        !IntervalsTouch(gap, spans.At(0)) || gap.lo <= spans.At(0).lo) {
+        !RangesTouch(gap, spans.At(0)) || gap.lo <= spans.At(0).lo) {
       return true;
     }
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context_, line_);
@@ -372,21 +371,20 @@ bool HasMisalignedLineItems(const ColumnTextLine& line) {
     CJXQDFLR_RangeList rows = line.items.front().profile;
     for (size_t i = 1; i < line.items.size(); ++i) {
       const CJXQDFLR_RangeList& profile = line.items[i].profile;
-      if (!IntervalListsCorrespond(rows, profile, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed))
-        return true;
+      if (!RangeListsCorrespond(rows, profile, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed)) return true;
       rows.AddAll(profile);
     }
     return false;
   });
 }
 
-bool IsCatalogLine(const ColumnContext& context, const ColumnTextLine& line) {
+bool IsContentsLine(const ColumnContext& context, const ColumnTextLine& line) {
   return AskOnce(context, line.kinds, LineKind::kContentsEntry,
                  [&] { return ContentsLineTest(context, line, 0)(); });
 }
 
-float CatalogLineShare(const ColumnContext& context, std::span<const ColumnTextLine> lines) {
-  return ShareWhere(lines, [&](const ColumnTextLine& line) { return IsCatalogLine(context, line); });
+float ContentsLineShare(const ColumnContext& context, std::span<const ColumnTextLine> lines) {
+  return ShareWhere(lines, [&](const ColumnTextLine& line) { return IsContentsLine(context, line); });
 }
 
 }  // namespace layout::ColumnSplit

@@ -9,8 +9,8 @@ bool HasMisalignedLineItems(const ColumnTextLine& line);
 
 // An entry of a table of contents: a title with leaders and a page number, or only one of these; also the
 // heading "目录". Two entries side by side are none. `line.contents` says what was found.
-bool IsCatalogLine(const ColumnContext& context, const ColumnTextLine& line);
+bool IsContentsLine(const ColumnContext& context, const ColumnTextLine& line);
 
-float CatalogLineShare(const ColumnContext& context, std::span<const ColumnTextLine> lines);
+float ContentsLineShare(const ColumnContext& context, std::span<const ColumnTextLine> lines);
 
 }  // namespace layout::ColumnSplit

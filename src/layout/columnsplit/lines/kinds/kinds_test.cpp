@@ -122,18 +122,18 @@ TEST(LineKinds, AreToldFromTheLinesAround) {
       {"five options", IsOptionLine, {"A. pear    B. plum    C. fig    D. kiwi    E. lime"}, "x", "."},
       {"a table of words", IsOptionLine, {"pear    north    12", "plum    south    14"}, "..", ".."},
       {"entries with leaders",
-       IsCatalogLine,
+       IsContentsLine,
        {"Introduction ......................... 5", "How it was built ..................... 12",
         "This is the first sentence of the text."},
        "xx.",
        "xx."},
       {"entries with a wide blank",
-       IsCatalogLine,
+       IsContentsLine,
        {"Introduction                           5", "How it was built                       12"},
        "xx",
        "xx"},
       {"two entries side by side are none",
-       IsCatalogLine,
+       IsContentsLine,
        {"Preface ............. 5        Results ............ 45"},
        ".",
        "."},
@@ -146,10 +146,10 @@ TEST(LineKinds, AreToldFromTheLinesAround) {
 }
 
 // Each half is double itself, so the line is no entry either.
-TEST(CatalogLine, MayHoldFourEntries) {
+TEST(ContentsLine, MayHoldFourEntries) {
   TestRegion page({"One .........  5     Two .........  6     Three .......  7     Four ........  8"});
   ColumnContext& region = Prepared(page.section());
-  EXPECT_FALSE(IsCatalogLine(region, region.lines[0]));
+  EXPECT_FALSE(IsContentsLine(region, region.lines[0]));
   EXPECT_TRUE(region.lines[0].contents.two_entries);
 }
 
@@ -179,7 +179,7 @@ TEST(TableRows, ShareColumns) {
       SCOPED_TRACE(c.what);
       TestRegion page(c.drawing, {.edition = edition});
       ColumnContext& region = Prepared(page.section());
-      const TableRows rows = EvaluateNBTBLineParse(region, region.lines);
+      const TableRows rows = ReadTableRows(region, region.lines);
       EXPECT_EQ(rows.share, c.share);
       EXPECT_EQ(rows.columns.Count(), c.columns);
     }

@@ -10,7 +10,7 @@ constexpr size_t kLongestLabel = 8;  // with its marks
 
 std::u16string_view HeadOf(std::u16string_view text) { return text.substr(0, kLongestLabel); }
 
-bool IsMarkOfLabel(char32_t c) { return CharHasClass44(c) || IsLeaderDotChar(c) || IsBasicColonChar(c); }
+bool IsMarkOfLabel(char32_t c) { return IsClosePunctuation(c) || IsLeaderDotChar(c) || IsBasicColonChar(c); }
 
 // "十一" has no digit before its unit.
 std::optional<int> ValueOfLabel(const CJXQ_WideString& label) {
@@ -47,11 +47,11 @@ std::optional<Label> ReadBracketedLetter(std::u16string_view text) {
   size_t bracket = 0;
   const std::u16string_view head = HeadOf(text);
   for (size_t i = 0; i < head.size(); ++i) {
-    if (CharHasClass34(head[i])) {
+    if (IsOpenPunctuation(head[i])) {
       if (++opening > 1) return std::nullopt;
     } else if (IsListMarkerLeadChar(head[i])) {
       if (++letters > 1) return std::nullopt;
-    } else if (CharHasClass44(head[i])) {
+    } else if (IsClosePunctuation(head[i])) {
       if (bracket > 0 || i == 0) return std::nullopt;
       bracket = i;
     } else {
@@ -67,7 +67,7 @@ std::optional<Label> ReadMarkedLabel(std::u16string_view text) {
   int before = -1, mark = -1;
   const std::u16string_view head = HeadOf(text);
   for (int i = 0; i < std::ssize(head); ++i) {
-    if (IsMarkOfLabel(head[i]) || CharHasClass34(head[i])) {
+    if (IsMarkOfLabel(head[i]) || IsOpenPunctuation(head[i])) {
       before = std::exchange(mark, i);
     } else if (!IsDigitOrChineseNumeral(head[i]) && !IsListMarkerLeadChar(head[i])) {
       break;
@@ -88,7 +88,7 @@ std::optional<Label> ReadClosedLabel(std::u16string_view text) {
   const size_t length = std::ranges::find_if_not(head,
                                                  [](char32_t c) {
                                                    return IsDigitOrChineseNumeral(c) ||
-                                                          IsListMarkerLeadChar(c) || CharHasClass34(c);
+                                                          IsListMarkerLeadChar(c) || IsOpenPunctuation(c);
                                                  }) -
                         head.begin();
   if (length < 1 || length > 3 || length == head.size() || !IsMarkOfLabel(head[length])) return std::nullopt;
@@ -157,7 +157,8 @@ std::optional<CJXQ_WideString> ExtractListMarker(const ColumnTextLine& line,
   for (const LineItem& item : ItemsOver(line, span)) {
     text.append(item.text);
     const auto end = std::ranges::find_if_not(item.text, [](char32_t c) {
-      return IsDigitOrChineseNumeral(c) || IsLeaderDotChar(c) || CharHasClass34(c) || CharHasClass44(c);
+      return IsDigitOrChineseNumeral(c) || IsLeaderDotChar(c) || IsOpenPunctuation(c) ||
+             IsClosePunctuation(c);
     });
     marker.append(item.text.begin(), end);
     if (end != item.text.end()) break;
@@ -179,7 +180,7 @@ std::optional<CJXQ_WideString> ExtractListMarkerBeforeGap(const ColumnTextLine& 
   CJXQDFLR_FloatRange first;
   const CJXQDFLR_RangeList& items = line.item_ranges;
   for (int i = 0; i < items.Count(); ++i) {
-    if (!IntervalsOverlap(items.At(i), span, Touching::Counts)) {
+    if (!RangesOverlap(items.At(i), span, Touching::Counts)) {
       if (first.HasLength()) break;
       continue;
     }

@@ -190,8 +190,8 @@ CJXQDFLR_RangeList SpansOfLeaders(const LeaderMarks& leaders, const ColumnTextLi
   float closed = std::max(0.85f * size, 1.2f * line.char_width);
   CJXQDFLR_RangeList spans = leaders.extents;
   if (spans.GapCount() > 3) closed = std::min(std::max(closed, SteadyPitch(spans, size)), 1.5f * size);
-  IntervalListCloseGapsBelow(spans, closed);
-  IntervalListRemoveShorterThan(spans, 1.2f * size);
+  RangeListCloseGapsBelow(spans, closed);
+  RangeListRemoveShorterThan(spans, 1.2f * size);
   return spans;
 }
 

@@ -7,7 +7,7 @@ namespace layout::ColumnSplit {
 
 void RegroupLineItems(CJXQDFLR_RangeList& ranges, std::vector<LineItem>& items, float width) {
   if (ranges.Count() < 2) return;
-  IntervalListCloseGapsBelow(ranges, width);
+  RangeListCloseGapsBelow(ranges, width);
   std::vector<LineItem> pieces(ranges.Count());
   size_t next = 0;
   for (int i = 0; i < ranges.Count(); ++i) {
@@ -47,7 +47,7 @@ std::vector<TextSegment> SplitIntoTitles(const ColumnContext& context, const Col
   for (LineItem& piece : SplitAtWideGaps(line)) {
     using enum TextSegment::Placement;
     const auto is_near = [&](Align edge) {
-      return IntervalsWithinDistance(piece.extent, context.box.Horizontal(), near, edge);
+      return RangesWithinDistance(piece.extent, context.box.Horizontal(), near, edge);
     };
     titles.push_back({.extent = piece.extent,
                       .index_range = piece.index_range,

@@ -81,7 +81,7 @@ class ListLineTest {
     constexpr float kInLine = 16;
     const ColumnTextLine* other = NeighbourLine(context_, line_, side);
     for (int visited = 0; other && visited < kFarthestLine; ++visited) {
-      if (IntervalsWithinDistance(other->cross_extent, line_.cross_extent, kInLine, Align::StartsOrEnds)) {
+      if (RangesWithinDistance(other->cross_extent, line_.cross_extent, kInLine, Align::StartsOrEnds)) {
         return other;
       }
       other = NeighbourLine(context_, *other, side);
@@ -160,10 +160,10 @@ bool HasTableNumber(std::u16string_view text) {
 bool StartsWithListNumber(std::u16string_view text) {
   if (text.empty()) return false;
   if (IsChineseNumeralChar(text.front())) return true;
-  if (text.size() < 3 || !CharHasClass34(text.front())) return false;
+  if (text.size() < 3 || !IsOpenPunctuation(text.front())) return false;
   const auto end = std::ranges::find_if_not(
       text.substr(1), [](char32_t c) { return IsDigitOrChineseNumeral(c) || IsListMarkerLeadChar(c); });
-  return end != text.end() && CharHasClass44(*end);
+  return end != text.end() && IsClosePunctuation(*end);
 }
 
 bool IsTableTitle(const TextSegment& title) {
@@ -180,7 +180,7 @@ bool IsListLine(const ColumnContext& context, const ColumnTextLine& line) {
   return AskOnce(context, line.kinds, LineKind::kListItem, ListLineTest(context, line));
 }
 
-bool IsBLTBTitleLine(const ColumnContext& context, const ColumnTextLine& line) {
+bool IsTableTitleLine(const ColumnContext& context, const ColumnTextLine& line) {
   return AskOnce(context, line.kinds, LineKind::kTableTitle, [&] {
     const std::vector<TextSegment> titles = SplitIntoTitles(context, line);
     return titles.size() <= 2 && std::ranges::any_of(titles, IsTableTitle);

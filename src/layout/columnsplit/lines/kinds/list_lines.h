@@ -8,6 +8,6 @@ namespace layout::ColumnSplit {
 bool IsListLine(const ColumnContext& context, const ColumnTextLine& line);
 
 // It names the table below: "表3", "续表", "单位：元", or text larger than that around it.
-bool IsBLTBTitleLine(const ColumnContext& context, const ColumnTextLine& line);
+bool IsTableTitleLine(const ColumnContext& context, const ColumnTextLine& line);
 
 }  // namespace layout::ColumnSplit

@@ -41,11 +41,11 @@ class OptionReader {
   // there are many.
   Options Read(const ColumnTextLine& line) const {
     constexpr PerEdition<size_t> kLeastPieces{.full = 1, .lite = 2};
-    constexpr size_t kMostInRow = 4;
+    constexpr size_t kMaxInRow = 4;
     const std::vector<LineItem> pieces = SplitAtWideGaps(line);
     if (pieces.size() < kLeastPieces[context_.edition()]) return {};
     Options first = ReadLabels({pieces.data(), 1}, pattern_);
-    if (context_.edition() == Edition::Lite && pieces.size() > kMostInRow) return first;
+    if (context_.edition() == Edition::Lite && pieces.size() > kMaxInRow) return first;
     if (Options all = ReadLabels(pieces, pattern_); !all.empty()) return all;
     const bool has_another = std::any_of(pieces.begin() + 1, pieces.end(), [&](const LineItem& piece) {
       return pattern_(piece.text).has_value();
@@ -99,7 +99,7 @@ class OptionReader {
     return std::ranges::all_of(upper, [&](const TextSegment& option) {
       while (partner != lower.end() && partner->extent.hi < option.extent.lo) ++partner;
       return partner != lower.end() && partner->extent.lo <= option.extent.hi &&
-             IntervalsWithinDistance(partner->extent, option.extent, tolerance, Align::StartsOrEnds);
+             RangesWithinDistance(partner->extent, option.extent, tolerance, Align::StartsOrEnds);
     });
   }
 

@@ -54,7 +54,7 @@ class SpacedPhraseFinder {
   std::span<const ColumnTextLine> GroupAround(const ColumnTextLine& line) {
     CJXQDFLR_FloatRange band = line.extent;
     for (;;) {
-      pieces_ = BuildLineIntervalsInSpan(context_, band);
+      pieces_ = BuildLineRangesInSpan(context_, band);
       CJXQDFLR_FloatRange grown = band;
       for (const CJXQDFLR_FloatRange& piece : pieces_) {
         for (const Neighbour direction : {Neighbour::kBefore, Neighbour::kAfter}) {
@@ -90,13 +90,13 @@ class SpacedPhraseFinder {
     const float tolerance = std::min(0.2f * line.font_size, 0.35f * line.char_width);
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context_, line);
     int covered = 0;
-    for (const RangeGap& gap : Gaps(phrases)) covered += IntervalNearList(gap.range, pieces, tolerance);
+    for (const RangeGap& gap : Gaps(phrases)) covered += RangeNearList(gap.range, pieces, tolerance);
     return covered > 0.5f * phrases.GapCount();
   }
 
   // Columns of text have sentences in them.
   bool HasPunctuatedColumnBreak(const ColumnTextLine& line) {
-    const CJXQDFLR_RangeList own = GetLineInlineGaps(context_, line);
+    const CJXQDFLR_RangeList own = GetLinePieces(context_, line);
     if (own.Count() == 1) return false;
     if (context_.edition() == Edition::Lite && context_.job().options.lite_mode == 4) return true;
 
@@ -113,7 +113,7 @@ class SpacedPhraseFinder {
   }
 
   bool HasPunctuatedBreakIn(const CJXQDFLR_FloatRange& band) {
-    const CJXQDFLR_RangeList columns = BuildLineIntervalsInSpan(context_, band);
+    const CJXQDFLR_RangeList columns = BuildLineRangesInSpan(context_, band);
     const auto has_punctuation = [](const LineGapPair& pair) {
       return IsCjkClosingOrSeparatorText(pair.Left().text) || IsCjkClosingOrSeparatorText(pair.Right().text);
     };
@@ -135,7 +135,7 @@ class SpacedPhraseFinder {
   }
 
   bool HasSpacedPhrases(const ColumnTextLine& line) {
-    if (IsCatalogLine(context_, line)) return true;
+    if (IsContentsLine(context_, line)) return true;
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context_, line);
     return phrases.Count() >= 2 && (HasEvenPhraseLayout(line, phrases) || HasShortEvenPhrases(line, phrases));
   }
@@ -161,12 +161,12 @@ class SpacedPhraseFinder {
     if (!other || other->kinds.IsYes(LineKind::kSpacedPhrases)) return true;
     const CJXQDFLR_RangeList& others = GetLinePhraseSegments(context_, *other);
     if (others.ExtremeLength(Extreme::kSmallest) < short_text) return true;
-    if (IntervalListsMatchAll(others, phrases, 0.3f * line.font_size, Align::StartsOrEnds)) return false;
+    if (RangeListsMatchAll(others, phrases, 0.3f * line.font_size, Align::StartsOrEnds)) return false;
 
     ColumnBlock* band = FindSingleBlockOverlapping(context_, line.extent, Axis::Y);
     ColumnBlock* other_band = FindSingleBlockOverlapping(context_, other->extent, Axis::Y);
     if (!band || !other_band) return true;
-    const CJXQDFLR_RangeList both = UniteIntervalLists(others, phrases);
+    const CJXQDFLR_RangeList both = UniteRangeLists(others, phrases);
     return std::ranges::none_of(Gaps(both), [&](const RangeGap& gap) {
       return line.cross_extent.Contains(gap.range) && other->cross_extent.Contains(gap.range) &&
              IsRowWiseReadingAcrossSpan(context_, *band, *other_band, gap.range);
@@ -195,7 +195,7 @@ class SpacedPhraseFinder {
       if (HasSpacedPhrases(*other) &&
           !HasUnmatchedGap(other->item_ranges, phrases, GetSizeScaledGapLimit(size), 1.5f * size,
                            tolerance) &&
-          IntervalListsMatchAll(phrases, other->item_ranges, 0.3f * size, Align::StartsOrEnds)) {
+          RangeListsMatchAll(phrases, other->item_ranges, 0.3f * size, Align::StartsOrEnds)) {
         return true;
       }
     }

@@ -22,7 +22,7 @@ float EdgeOf(const CJXQDFLR_FloatRange& text, Align edge) {
 CJXQDFLR_RangeList TextsOf(const ColumnContext& context, const ColumnTextLine& line,
                            const CJXQDFLR_NBTBLineParse::Span& span) {
   const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context, line);
-  return span ? IntervalListClipTo(phrases, *span) : phrases;
+  return span ? RangesMeeting(phrases, *span) : phrases;
 }
 
 struct KnownTableRows {
@@ -66,7 +66,7 @@ bool CJXQDFLR_NBTBLineParse::BuildColumnModel(std::span<const ColumnTextLine> li
   std::vector<int> rows_by_column(columns.Count());
   for (const Row& row : lines_) {
     for (int i = 0; i < columns.Count(); ++i) {
-      rows_by_column[i] += IntervalListAnyOverlaps(row.texts, columns.At(i), Touching::DoesNotCount);
+      rows_by_column[i] += RangeListAnyOverlaps(row.texts, columns.At(i), Touching::DoesNotCount);
     }
   }
   for (size_t i = 0; i < std::size(kEdges); ++i) {
@@ -96,7 +96,7 @@ CJXQDFLR_RangeList CJXQDFLR_NBTBLineParse::RefineEdgeClusters(CJXQDFLR_RangeList
                                                               const CJXQDFLR_RangeList& columns,
                                                               std::span<const int> rows_by_column) const {
   const float near = 0.25f * GetContextMinUnit(context_);
-  IntervalListCloseGapsBelow(edges, near);
+  RangeListCloseGapsBelow(edges, near);
 
   std::vector<int> support(edges.Count());
   for (const Row& row : lines_) {
@@ -119,7 +119,7 @@ CJXQDFLR_RangeList CJXQDFLR_NBTBLineParse::RefineEdgeClusters(CJXQDFLR_RangeList
   for (int i = 0; i < edges.Count(); ++i) {
     const CJXQDFLR_FloatRange probe =
         edges.At(i).Inflated(edge == Align::Ends ? near : 0, edge == Align::Starts ? near : 0);
-    const int column = IntervalListFindOverlapping(columns, probe);
+    const int column = RangeListFindOverlapping(columns, probe);
     const int rows = column < 0 ? static_cast<int>(lines_.size()) : rows_by_column[column];
     if (support[i] >= std::max(2.0f, std::round(0.5f * rows))) shared.Append(edges.At(i));
   }
@@ -215,29 +215,28 @@ bool CJXQDFLR_NBTBLineParse::LineMatchesBestRow(const ColumnTextLine& line, cons
 
   const float tolerance = 0.2f * line.font_size;
   int crossed = 0;
-  for (const RangeGap& gap : Gaps(best_)) crossed += IntervalNearList(gap.range, texts, tolerance);
+  for (const RangeGap& gap : Gaps(best_)) crossed += RangeNearList(gap.range, texts, tolerance);
   if (crossed > 0.34f * best_.GapCount()) return false;
 
-  const float ratio = IntervalListMatchRatio(texts, best_, tolerance, Align::Any);
+  const float ratio = RangeListMatchRatio(texts, best_, tolerance, Align::Any);
   if (ratio + kEpsilon <= 1 &&
       (crossed > 0 || ratio + kEpsilon <= 0.75f || ratio * static_cast<float>(texts.Count()) <= 3)) {
     return false;
   }
   // Where the line breaks beside the row's texts, its own texts must belong together.
   for (const RangeGap& gap : Gaps(line.item_ranges)) {
-    if ((span && !span->Contains(gap.range)) || IntervalNearList(gap.range, best_, tolerance)) continue;
+    if ((span && !span->Contains(gap.range)) || RangeNearList(gap.range, best_, tolerance)) continue;
     const LineItem &left = line.items[gap.index], &right = line.items[gap.index + 1];
     if (!AreRangesJoinedByKnownGap(context_, left.index_range, right.index_range) &&
-        !IntervalListsCorrespond(left.profile, right.profile, Counts::kMayDiffer, 0.7f,
-                                 Unmatched::kAllowed)) {
+        !RangeListsCorrespond(left.profile, right.profile, Counts::kMayDiffer, 0.7f, Unmatched::kAllowed)) {
       return false;
     }
   }
   return true;
 }
 
-TableRows EvaluateNBTBLineParse(const ColumnContext& context, std::span<const ColumnTextLine> lines,
-                                const CJXQDFLR_NBTBLineParse::Span& span) {
+TableRows ReadTableRows(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+                        const CJXQDFLR_NBTBLineParse::Span& span) {
   if (lines.size() < 2 || (span && !span->IsValid())) return {};
   const std::tuple key(lines.front().index, lines.size(), span ? span->lo : 0, span ? span->hi : 0);
   const auto& known = context.Keep<KnownTableRows>().by_lines;

@@ -48,8 +48,8 @@ class CJXQDFLR_NBTBLineParse {
 };
 
 // Many rules ask about the same lines: the answer is kept.
-TableRows EvaluateNBTBLineParse(const ColumnContext& context, std::span<const ColumnTextLine> lines,
-                                const CJXQDFLR_NBTBLineParse::Span& span = {});
+TableRows ReadTableRows(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+                        const CJXQDFLR_NBTBLineParse::Span& span = {});
 // For when the phrases of a line have changed.
 void ForgetTableRows(ColumnContext& context);
 

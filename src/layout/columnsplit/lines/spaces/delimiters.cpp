@@ -8,7 +8,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/lines/line_walks.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/space_checks.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "layout/columnsplit/lines/spaces/space_parses.h"
@@ -29,14 +29,14 @@ bool IsGraphicSeparatedGap(const ColumnContext& context, const LineGapPair& spac
   const CJXQDFLR_RangeList& graphics = block->graphic_profile;
   const CJXQDFLR_FloatRange left = space.Left().extent, right = space.Right().extent;
   if (!graphics.ContainsRange(left) || !graphics.ContainsRange(right) ||
-      IntervalNearList(space.Range(), graphics, 0.2f * line.font_size)) {
+      RangeNearList(space.Range(), graphics, 0.2f * line.font_size)) {
     return false;
   }
   CJXQDFLR_RangeList heights;
   for (const CJXQDFLR_ContentElement* element : block->graphic_elements) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
-    if (IntervalsOverlap(box.Horizontal(), left.United(right), Touching::DoesNotCount) &&
-        IntervalsOverlap(box.Vertical(), line.extent, Touching::DoesNotCount)) {
+    if (RangesOverlap(box.Horizontal(), left.United(right), Touching::DoesNotCount) &&
+        RangesOverlap(box.Vertical(), line.extent, Touching::DoesNotCount)) {
       heights.InsertRange(box.Vertical());
     }
   }
@@ -49,11 +49,11 @@ bool IsRuleRecordSeparatedGap(const ColumnContext& context, const LineGapPair& s
   const ColumnTextLine& line = *space.line;
   const float unit = GetContextMinUnit(context);
   const auto covers_line = [&](const RuleBand& band) {
-    return IntervalListCoversAll(band.profile, line.profile, 0.35f * unit);
+    return RangeListCoversAll(band.profile, line.profile, 0.35f * unit);
   };
   const auto lies_above = [&](const RuleBand& band) {
     const float reach = GetLocalGapAllowance(context, band, unit);
-    return IntervalsOverlap(band.element_extent.Inflated(0, reach), line.extent, Touching::Counts);
+    return RangesOverlap(band.element_extent.Inflated(0, reach), line.extent, Touching::Counts);
   };
 
   bool is_found = false;
@@ -65,8 +65,8 @@ bool IsRuleRecordSeparatedGap(const ColumnContext& context, const LineGapPair& s
       is_found = true;
       continue;
     }
-    if (IntervalNearList(space.Range(), band.profile, 0.1f * unit)) continue;
-    if (IntervalsOverlap(ReachOfRuleBand(context, band, unit), line.extent, Touching::Counts) &&
+    if (RangeNearList(space.Range(), band.profile, 0.1f * unit)) continue;
+    if (RangesOverlap(ReachOfRuleBand(context, band, unit), line.extent, Touching::Counts) &&
         covers_line(band)) {
       return true;
     }
@@ -87,11 +87,11 @@ bool FallsIntoColumnsOf(const ColumnContext& context, const LineGapPair& space,
 
   CJXQDFLR_RangeList columns = neighbour.graphic_profile;
   if (IsTextInsideGraphicFrames(context, neighbour)) columns.AddAll(neighbour.line_profile);
-  if (!IntervalListCoversAll(columns, neighbour.text_profile, tolerance)) return false;
-  if (!IntervalListCoversAll(columns, line.profile, tolerance)) {
+  if (!RangeListCoversAll(columns, neighbour.text_profile, tolerance)) return false;
+  if (!RangeListCoversAll(columns, line.profile, tolerance)) {
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context, line);
     if (columns.Count() < 2 ||
-        !IntervalListsCorrespond(columns, phrases, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused)) {
+        !RangeListsCorrespond(columns, phrases, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused)) {
       return false;
     }
     columns.AddAll(phrases);
@@ -99,7 +99,7 @@ bool FallsIntoColumnsOf(const ColumnContext& context, const LineGapPair& space,
 
   const float narrowest = std::min(columns.ExtremeGap(Extreme::kSmallest), space.Range().Length());
   return std::ranges::none_of(Gaps(line.item_ranges), [&](const RangeGap& gap) {
-    return gap.Width() + kEpsilon > narrowest && IntervalNearList(gap.range, columns, tolerance);
+    return gap.Width() + kEpsilon > narrowest && RangeNearList(gap.range, columns, tolerance);
   });
 }
 
@@ -181,7 +181,7 @@ class TextDelimiter {
       if (const auto found = Follow(line_, small, direction)) band.Union(found->extent);
     }
     const CJXQDFLR_RangeList text = GetLineProfilesInSpan(context_, band);
-    if (IntervalNearList(gap_, text, tolerance)) return false;
+    if (RangeNearList(gap_, text, tolerance)) return false;
 
     const CJXQDFLR_RangeList left_rows = ItemRowsInRange(context_, band, left_.extent);
     const CJXQDFLR_RangeList right_rows = ItemRowsInRange(context_, band, right_.extent);
@@ -193,7 +193,7 @@ class TextDelimiter {
       if (right_rows.Count() == 1 && last >= 0 && last < left_rows.Count() - 1) return true;
     }
     if ((left_is_large ? left_rows : right_rows).Count() != 1) return false;
-    const CJXQDFLR_FloatRange piece = IntervalListSpanOverlapping(text, small.extent);
+    const CJXQDFLR_FloatRange piece = RangeListSpanOverlapping(text, small.extent);
     const Align edge = left_is_large ? Align::Starts : Align::Ends;
     const MatchCount aligned = LineEdgeAlignRatio(context_, piece, band, edge, tolerance);
     return (aligned.matched > 1 && aligned.Share() > 0.66f) ||
@@ -205,7 +205,7 @@ class TextDelimiter {
     const ColumnTextLine* neighbour = NeighbourLine(context_, line_, side);
     const auto found = neighbour ? Follow(*neighbour, item, side) : std::nullopt;
     if (!found || found->cross_extent.Contains(gap_) ||
-        !IntervalsOverlap(found->cross_extent, item.extent, Touching::DoesNotCount)) {
+        !RangesOverlap(found->cross_extent, item.extent, Touching::DoesNotCount)) {
       return false;
     }
     return ApplyToLinesInSpan(context_, line_.extent.United(neighbour->extent),
@@ -219,16 +219,16 @@ class TextDelimiter {
     const ColumnBlock* block =
         neighbour ? FindSingleBlockOverlapping(context_, neighbour->extent, Axis::Y) : nullptr;
     if (!block) return false;
-    const CJXQDFLR_RangeList graphics = IntervalListClipTo(GraphicsAndRulesOf(*block), item.extent);
+    const CJXQDFLR_RangeList graphics = RangesMeeting(GraphicsAndRulesOf(*block), item.extent);
     const CJXQDFLR_FloatRange extent = graphics.Extent();
     if (graphics.ExtremeGap(Extreme::kLargest) > 0.2f * unit_ || !(extent.Length() >= 1.25f * unit_) ||
         !extent.Inflated(0.65f * unit_, 0.65f * unit_).Contains(item.extent)) {
       return false;
     }
-    const int gap = IntervalListFindOverlappingGap(block->profile, gap_, /*first=*/true);
+    const int gap = RangeListFindOverlappingGap(block->profile, gap_, /*first=*/true);
     if (gap < 0) return false;
-    const bool is_beside = IntervalsOverlap(block->profile.At(gap), extent, Touching::DoesNotCount) ||
-                           IntervalsOverlap(block->profile.At(gap + 1), extent, Touching::DoesNotCount);
+    const bool is_beside = RangesOverlap(block->profile.At(gap), extent, Touching::DoesNotCount) ||
+                           RangesOverlap(block->profile.At(gap + 1), extent, Touching::DoesNotCount);
     return is_beside && !AreRowsBaselineAlignedAcrossGap(context_, block->extent, block->profile.GapAt(gap));
   }
 
@@ -257,9 +257,9 @@ class TextDelimiter {
   bool IsBreakAlignedAcrossBand(const CJXQDFLR_FloatRange& band) {
     if (!band.IsValid()) return false;
     const CJXQDFLR_RangeList phrases = CollectSpanPhraseSegments(context_, band);
-    const CJXQDFLR_RangeList pieces = BuildLineIntervalsInSpan(context_, band);
-    const CJXQDFLR_FloatRange wider = IntervalListGapOverlapping(phrases, gap_, Extreme::kLargest);
-    if (!wider.IsValid() && !IntervalListGapOverlapping(pieces, gap_, Extreme::kLargest).IsValid()) {
+    const CJXQDFLR_RangeList pieces = BuildLineRangesInSpan(context_, band);
+    const CJXQDFLR_FloatRange wider = RangeListGapOverlapping(phrases, gap_, Extreme::kLargest);
+    if (!wider.IsValid() && !RangeListGapOverlapping(pieces, gap_, Extreme::kLargest).IsValid()) {
       return false;  // other lines have text there
     }
     const CJXQDFLR_FloatRange probe = wider.IsValid() ? wider : gap_;
@@ -270,19 +270,19 @@ class TextDelimiter {
     }
     CJXQDFLR_FloatRange items;
     for (const LineGapPair& pair : pairs) items.Union(pair.Left().extent.United(pair.Right().extent));
-    return IsTwoColumnEdgeMatch(band, IntervalListClipTo(phrases, items)) ||
-           IsTwoColumnEdgeMatch(band, IntervalListClipTo(pieces, items));
+    return IsTwoColumnEdgeMatch(band, RangesMeeting(phrases, items)) ||
+           IsTwoColumnEdgeMatch(band, RangesMeeting(pieces, items));
   }
 
   // Two columns that part at the space, and in which the phrases on both sides begin.
   bool IsTwoColumnEdgeMatch(const CJXQDFLR_FloatRange& band, const CJXQDFLR_RangeList& columns) {
-    if (columns.Count() != 2 || !IntervalsMergeableWithGap(gap_, columns.GapAt(0), line_.font_size, 0.5f)) {
+    if (columns.Count() != 2 || !RangesMergeableWithGap(gap_, columns.GapAt(0), line_.font_size, 0.5f)) {
       return false;
     }
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context_, line_);
     const auto begins_with = [&](const LineItem& item, const CJXQDFLR_FloatRange& column) {
-      return IntervalsWithinDistance(IntervalListSpanOverlapping(phrases, item.extent), column, Tolerance(),
-                                     Align::Starts);
+      return RangesWithinDistance(RangeListSpanOverlapping(phrases, item.extent), column, Tolerance(),
+                                  Align::Starts);
     };
     const bool is_left_aligned = begins_with(left_, columns.At(0));
     const bool is_right_aligned = begins_with(right_, columns.At(1));
@@ -323,7 +323,7 @@ class TextDelimiter {
       CJXQDFLR_RangeList pictures = FindCaptionColumnProfile(*block, side);
       if (pictures.IsEmpty()) continue;
       pictures.AddAll(phrases);
-      const CJXQ_WideString other = LowerText(IntervalListSpanOverlapping(pictures, left_.extent));
+      const CJXQ_WideString other = LowerText(RangeListSpanOverlapping(pictures, left_.extent));
       if (!other.IsEmpty() && other.front() == caption.front()) return true;
     }
     return false;
@@ -344,9 +344,9 @@ class TextDelimiter {
     for (int i = 0; i < kNearestBlocks && next; ++i, next = FindBlockBesideBlock(context_, *next, side)) {
       passed.Union(next->extent);
       if (!IsGraphicDominatedBlock(context_, *next)) continue;
-      if (IntervalNearList(gap_, GraphicsAndRulesOf(*next), tolerance)) return {};
+      if (RangeNearList(gap_, GraphicsAndRulesOf(*next), tolerance)) return {};
       const CJXQDFLR_RangeList profile = BuildOverlappingBlockProfile(context_, passed, Axis::Y);
-      return IntervalNearList(gap_, profile, tolerance) ? CJXQDFLR_RangeList{} : profile;
+      return RangeNearList(gap_, profile, tolerance) ? CJXQDFLR_RangeList{} : profile;
     }
     return {};
   }
@@ -364,9 +364,9 @@ class TextDelimiter {
 // The line lies in a table without rules, whose columns leave the space free.
 bool IsHalfTableDelmGap(const ColumnContext& context, const LineGapPair& space) {
   for (const CJXQDFLR_FloatRange& band : GetTableLineSpans(context)) {
-    if (!IntervalsOverlap(band, space.line->extent, Touching::DoesNotCount)) return false;
+    if (!RangesOverlap(band, space.line->extent, Touching::DoesNotCount)) return false;
     const CJXQDFLR_RangeList columns = BuildOverlappingBlockProfile(context, band, Axis::Y);
-    if (!IntervalNearList(space.Range(), columns, 0.2f * space.line->font_size)) return true;
+    if (!RangeNearList(space.Range(), columns, 0.2f * space.line->font_size)) return true;
   }
   return false;
 }

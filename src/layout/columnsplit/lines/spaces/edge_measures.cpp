@@ -10,7 +10,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/region_place.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/space_checks.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
@@ -55,9 +55,9 @@ class KnownLineGaps {
  public:
   LineGapPairs Of(std::span<const ColumnTextLine> lines, const CJXQDFLR_FloatRange& probe,
                   const std::optional<CJXQDFLR_FloatRange>& item_span, bool first) {
-    constexpr size_t kMostProbes = 64;
+    constexpr size_t kMaxProbes = 64;
     const CJXQDFLR_FloatRange items = item_span.value_or(CJXQDFLR_FloatRange{kAnywhere, kAnywhere});
-    if (known_.size() >= kMostProbes) known_.clear();
+    if (known_.size() >= kMaxProbes) known_.clear();
     Breaks& breaks = known_[{probe.lo, probe.hi, items.lo, items.hi, first ? 1.0f : 0.0f}];
 
     const ColumnTextLine *begin = lines.data(), *end = begin + lines.size();
@@ -196,7 +196,7 @@ MatchCount LineEdgeAlignRatio(const ColumnContext& context, const CJXQDFLR_Float
 
   int starts = 0, ends = 0, centres = 0, both = 0, total = 0;
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
-    const CJXQDFLR_FloatRange text = IntervalListSpanOverlapping(line.item_ranges, probe);
+    const CJXQDFLR_FloatRange text = RangeListSpanOverlapping(line.item_ranges, probe);
     if (!text.HasLength()) continue;
     const bool at_start = IsWithin(start_window, text.lo), at_end = IsWithin(end_window, text.hi);
     ++total;

@@ -6,7 +6,7 @@
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/space_checks.h"
 #include "layout/columnsplit/lines/spaces/space_parses.h"
 #include "layout/elements/element_access.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/space_checks.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "testing/column_region.h"

@@ -7,7 +7,7 @@
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/phrase_segments.h"
-#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/space_checks.h"
 #include "layout/columnsplit/lines/spaces/space_parses.h"
 #include "layout/elements/element_access.h"
 #include "layout/framework/characters/character_sets.h"
@@ -28,7 +28,7 @@ bool IsPartOfLineThatReadsOn(const ColumnContext& context, const ColumnTextLine&
 bool IsWrittenInOrder(const ColumnContext& context, const ColumnTextLine& line) {
   return AskOnce(context, line.kinds, LineKind::kWrittenInOrder, [&] {
     if (IsPartOfLineThatReadsOn(context, line)) return true;
-    const bool reads_on = AllAdjacentIntervalsSatisfy(
+    const bool reads_on = AllAdjacentRangesSatisfy(
         context, line.index_set,
         [&](const auto& a, const auto& b) { return AreRangesJoinedInFlow(context, a, b); });
     if (!reads_on || !HasMisalignedLineItems(line)) return reads_on;
@@ -62,7 +62,7 @@ bool IsSpaceInsideRow(const ColumnContext& context, const LineGapPair& space) {
   CJXQDFLR_IntRangeSet indices;
   for (const CJXQDFLR_ContentElement* element : space.line->elements) {
     const CJXQDFLR_Rect box = context.frame.Turn(layout::BoxOf(*element, Measure::kGlyphs));
-    if (!IntervalsOverlap(box.Horizontal(), window, Touching::DoesNotCount)) continue;
+    if (!RangesOverlap(box.Horizontal(), window, Touching::DoesNotCount)) continue;
     const float margin = 0.25f * box.Height();
     pieces.push_back({box.Horizontal(), box.Vertical().Deflate(margin, margin), PageObjectOf(*element)});
     cores.InsertRange(pieces.back().core);
@@ -76,7 +76,7 @@ bool IsSpaceInsideRow(const ColumnContext& context, const LineGapPair& space) {
   for (const Piece& piece : pieces) {
     const int row = cores.FindContainingRange(piece.core);
     if (row < 0) continue;
-    const bool is_left = IntervalsOverlap(piece.along, left.extent, Touching::Counts);
+    const bool is_left = RangesOverlap(piece.along, left.extent, Touching::Counts);
     (is_left ? rows[row].left : rows[row].right).Union(piece.index);
   }
   return std::ranges::any_of(
@@ -103,12 +103,12 @@ bool IsNarrowAtSign(const LineGapPair& space, bool rows_correspond) {
 // "(a), (b)" is no text in brackets.
 bool IsTextInBracketsToEndOfLine(const LineGapPair& space) {
   const ColumnTextLine& line = *space.line;
-  if (!CharHasClass34(space.Right().FirstChar())) return false;
+  if (!IsOpenPunctuation(space.Right().FirstChar())) return false;
   CJXQ_WideString tail;
   for (size_t i = space.index + 1; i < line.items.size(); ++i) tail.append(line.items[i].text);
-  return CharHasClass44(tail.back()) &&
+  return IsClosePunctuation(tail.back()) &&
          (tail.GetLength() <= 2 || std::none_of(tail.begin() + 1, tail.end() - 1, [](char16_t c) {
-            return CharHasClass34(c) || IsEmDashChar(c);
+            return IsOpenPunctuation(c) || IsEmDashChar(c);
           }));
 }
 
@@ -144,7 +144,7 @@ bool IsEvenlySpacedCharRun(const LineGapPair& space) {
     if (!continues_run(i, i)) return false;
   }
   return std::ranges::all_of(line.items, [&](const LineItem& item) {
-    return IntervalsOverlap(item.extent, run, Touching::Counts) ||
+    return RangesOverlap(item.extent, run, Touching::Counts) ||
            (left.first_font_size - item.first_font_size >= 1 &&
             left.last_font_size - item.last_font_size >= 1);
   });
@@ -153,7 +153,7 @@ bool IsEvenlySpacedCharRun(const LineGapPair& space) {
 // What holds for one space of a paragraph's line holds for all.
 bool IsInsideParagraphRun(const ColumnContext& context, const LineGapPair& space) {
   const ColumnTextLine& line = *space.line;
-  const CJXQDFLR_RangeList& runs = GetLineInlineGaps(context, line);
+  const CJXQDFLR_RangeList& runs = GetLinePieces(context, line);
   const int run = runs.FindContainingRange(space.Left().extent.United(space.Right().extent));
   if (run < 0 || !FindParagraphAcrossGap(context, line, runs.At(run)).IsValid()) return false;
 
@@ -183,7 +183,7 @@ bool IsSemanticSucGap(const ColumnContext& context, const LineGapPair& space) {
   const ColumnTextLine& line = *space.line;
   const LineItem &left = space.Left(), &right = space.Right();
   const bool rows_correspond =
-      IntervalListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual, 0.75f, Unmatched::kRefused);
+      RangeListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual, 0.75f, Unmatched::kRefused);
   const bool is_narrow = space.Range().Length() < std::min(0.45f * line.font_size, 0.75f * line.char_width);
   if (is_narrow && rows_correspond && std::fabs(left.last_font_size - right.first_font_size) < 0.5f)
     return true;

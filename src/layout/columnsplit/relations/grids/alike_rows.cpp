@@ -65,7 +65,7 @@ std::optional<RowImages> ImagesOfRow(const ColumnContext& region, const GridRow&
     for (ColumnBlock& band : CollectBlocksOverlapping(region, cell.across_rows, Axis::Y)) {
       AnalyzeBlockContentOnce(region, band);
       for (const ColumnBlock& piece : band.sub_blocks) {
-        if (!IntervalsOverlap(piece.extent, cell.across_columns, Touching::DoesNotCount)) continue;
+        if (!RangesOverlap(piece.extent, cell.across_columns, Touching::DoesNotCount)) continue;
         std::ranges::copy_if(
             piece.graphic_elements, std::back_inserter(found),
             [](const CJXQDFLR_ContentElement* element) { return element->GetKind() == ElementKind::kImage; });
@@ -94,7 +94,7 @@ std::optional<CellText> TextOfCell(const ColumnContext& region, std::span<const 
   CellText text;
   int count = 0;
   for (const ColumnTextLine& line : lines) {
-    if (!IntervalsOverlap(line.cross_extent, column)) continue;
+    if (!RangesOverlap(line.cross_extent, column)) continue;
     std::optional<ColumnTextLine> part = ExtractSubLine(region, line, column);
     ++count;
     if (!part) continue;
@@ -116,7 +116,7 @@ bool HasMarksOnly(const ColumnContext& region, const ColumnBlock* band, const CJ
   return std::ranges::all_of(band->sub_blocks, [&](const ColumnBlock& piece) {
     if (!column.Contains(piece.extent)) return true;
     if (!piece.graphic_profile.IsEmpty() && !piece.text_profile.IsEmpty() &&
-        IntervalsOverlap(piece.graphic_profile.Extent(), piece.text_profile.Extent()) &&
+        RangesOverlap(piece.graphic_profile.Extent(), piece.text_profile.Extent()) &&
         !IsInlineGraphicsBlock(region, piece)) {
       return false;
     }
@@ -131,7 +131,7 @@ bool HasMarksOnly(const ColumnContext& region, const ColumnBlock* band, const CJ
 bool HaveFiguresAroundGap(const ColumnContext& region, const GridRow& above, const GridRow& below) {
   if (above.size() < 2 || above.size() != below.size()) return false;
   const CJXQDFLR_FloatRange gap = GridCellEnvelopeGap(above, below), rows = RowsOf(above, below);
-  if (IsGroupRObjIdxRelation(region, gap)) return false;
+  if (WereWrittenAsGroup(region, gap)) return false;
   const float unit = GetContextMinUnit(region);
   const auto passed = std::ranges::count_if(above, [&](const GridCellRecord& cell) {
     const auto figures = FiguresAt(region, rows, Axis::Y, cell.across_columns);
@@ -141,7 +141,7 @@ bool HaveFiguresAroundGap(const ColumnContext& region, const GridRow& above, con
     if (longer - shorter > 1.8f * unit || shorter < 1.8f * unit) return false;
     const CJXQDFLR_FloatRange there = GetNeighbourGapInSpan(region, gap, cell.across_columns, Axis::Y);
     return there.IsValid() &&
-           IntervalsWithinDistance(there, figures->GapAt(0), 0.2f * unit, Align::StartsAndEnds);
+           RangesWithinDistance(there, figures->GapAt(0), 0.2f * unit, Align::StartsAndEnds);
   });
   return passed > 0 && passed >= std::ssize(above) / 2;
 }
@@ -164,8 +164,7 @@ bool HaveFiguresInLine(const ColumnContext& region, const GridRow& above, const 
       return false;
     }
     for (int k = 0; k < in_upper->Count(); ++k) {
-      if (!IntervalsWithinDistance(in_upper->At(k), in_lower->At(k), unit, Align::StartsAndEnds))
-        return false;
+      if (!RangesWithinDistance(in_upper->At(k), in_lower->At(k), unit, Align::StartsAndEnds)) return false;
     }
   }
   return AreWrittenApart(region, above, below);
@@ -206,7 +205,7 @@ bool HaveTextsInLine(const ColumnContext& region, const GridRow& above, const Gr
                const auto upper = TextOfCell(region, upper_lines, column),
                           lower = TextOfCell(region, lower_lines, column);
                return upper && lower && std::fabs(upper->font_size - lower->font_size) <= 0.2f * unit &&
-                      IntervalsWithinDistance(upper->extent, lower->extent, unit, Align::StartsOrEnds) &&
+                      RangesWithinDistance(upper->extent, lower->extent, unit, Align::StartsOrEnds) &&
                       take(upper->indices) && take(lower->indices);
              }) &&
          (GridCellEnvelopeGap(above, below).Length() > kWiderThanParagraphs * unit ||

@@ -24,7 +24,7 @@ void DropRangesInsideOneLine(const ColumnContext& region, CJXQDFLR_RangeList& ro
 bool IsInlineGraphicsBlock(const ColumnContext& region, const ColumnBlock& column) {
   if (column.text_profile.IsEmpty() || column.graphic_profile.IsEmpty()) return false;
   return std::ranges::all_of(column.graphic_elements, [&](const CJXQDFLR_ContentElement* element) {
-    if (element->IsHidden()) return true;
+    if (element->LetsContentShowThrough()) return true;
     const CJXQDFLR_Rect box = BoxOf(region, *element);
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(region, box.Vertical());
     if (!line || !FloatRangesOverlapByRatio(box.Vertical(), line->extent, 0.9f)) return false;

@@ -10,7 +10,7 @@
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_questions.h"
 #include "layout/columnsplit/relations/grids/figure_ranges.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -30,7 +30,7 @@ void SortSeparators(std::vector<CJXQDFLR_FloatRange>& separators, bool forward) 
   if (forward) {
     std::ranges::stable_sort(separators, {}, &CJXQDFLR_FloatRange::lo);
   } else {
-    SortIntervalsWithComparator(separators);
+    SortRangesWithComparator(separators);
   }
 }
 
@@ -67,7 +67,7 @@ Ranges KeepGaps(Ranges ranges, Test test) {
   for (const RangeGap& gap : Gaps(ranges)) {
     if (!test(gap)) closed.push_back(gap.index);
   }
-  IntervalListMergeByIndexSet(ranges, std::move(closed));
+  RangeListMergeByIndexSet(ranges, std::move(closed));
   return ranges.Count() >= 2 ? ranges : Ranges(ranges.forward);
 }
 
@@ -80,14 +80,14 @@ Ranges LinesWithLargeGaps(const ColumnContext& region) {
 Ranges Paired(Ranges ranges) {
   std::vector<int> gaps;
   for (int i = 0; i < ranges.GapCount(); i += 2) gaps.push_back(i);
-  IntervalListMergeByIndexSet(ranges, std::move(gaps));
+  RangeListMergeByIndexSet(ranges, std::move(gaps));
   return ranges;
 }
 
 // The figures below each other; empty for fewer than two.
 Ranges FigureRows(const ColumnContext& region) {
   Ranges figures(false);
-  const auto found = FiguresOver(region, GapContextIntervalsForAxis(region, Axis::Y).Extent(), Axis::Y);
+  const auto found = FiguresOver(region, GapContextRangesForAxis(region, Axis::Y).Extent(), Axis::Y);
   if (found && found->Count() >= 2) figures.AddAll(*found);
   return figures;
 }
@@ -95,7 +95,7 @@ Ranges FigureRows(const ColumnContext& region) {
 bool AreGapsInLine(const Ranges& rows, const Ranges& figures) {
   if (rows.Count() != figures.Count()) return false;
   for (int i = 0; i < rows.GapCount(); ++i) {
-    if (!IntervalsOverlap(rows.GapAt(i), figures.GapAt(i))) return false;
+    if (!RangesOverlap(rows.GapAt(i), figures.GapAt(i))) return false;
   }
   return true;
 }
@@ -108,7 +108,7 @@ bool IsThinRule(const ColumnContext& region, const ColumnBlock& band) {
 
 // The lines, parted only where a thin rule runs between them.
 Ranges LinesBetweenRules(const ColumnContext& region) {
-  const Ranges& bands = GapContextIntervalsForAxis(region, Axis::Y);
+  const Ranges& bands = GapContextRangesForAxis(region, Axis::Y);
   int last_rule = -1;
   return KeepGaps(region.text_extents.y, [&](const RangeGap& gap) {
     const CJXQDFLR_IntRange over = IndicesOver(bands, gap.range);
@@ -144,11 +144,10 @@ bool PairRulesWithRows(const ColumnContext& region, Ranges& rows, int count) {
 
 // All content, and the texts of the lines.
 Ranges ContentColumns(const ColumnContext& region, bool by_phrases = false) {
-  const CJXQDFLR_FloatRange rows = GapContextIntervalsForAxis(region, Axis::Y).Extent();
+  const CJXQDFLR_FloatRange rows = GapContextRangesForAxis(region, Axis::Y).Extent();
   Ranges columns;
   columns.AddAll(BuildOverlappingBlockProfile(region, rows, Axis::Y));
-  columns.AddAll(by_phrases ? CollectSpanPhraseSegments(region, rows)
-                            : BuildLineIntervalsInSpan(region, rows));
+  columns.AddAll(by_phrases ? CollectSpanPhraseSegments(region, rows) : BuildLineRangesInSpan(region, rows));
   return columns;
 }
 
@@ -156,14 +155,14 @@ Ranges ContentColumns(const ColumnContext& region, bool by_phrases = false) {
 enum class Symbols : uint8_t { kCount, kAreText };
 Ranges FigureTextColumns(const ColumnContext& region, Symbols symbols) {
   std::optional<Ranges> figures =
-      FiguresOver(region, GapContextIntervalsForAxis(region, Axis::X).Extent(), Axis::X);
+      FiguresOver(region, GapContextRangesForAxis(region, Axis::X).Extent(), Axis::X);
   const Ranges& texts = region.text_extents.x;
   if (!figures || figures->IsEmpty() || texts.IsEmpty() ||
       (symbols == Symbols::kAreText && !DropInlineGraphicsRanges(region, *figures))) {
     return {};
   }
   for (const CJXQDFLR_FloatRange& text : texts) {
-    if (IntervalListAnyOverlaps(*figures, text, Touching::Counts)) return {};
+    if (RangeListAnyOverlaps(*figures, text, Touching::Counts)) return {};
   }
   Ranges columns = *figures;
   columns.AddAll(texts);
@@ -225,7 +224,7 @@ std::vector<CellGrid> FindFiguresInCells(const ColumnContext& region) {
   rows.AddAll(figures);
   // A row that has no figure of its own goes with the one before.
   for (int i = 0; i < rows.Count() && rows.Count() > std::max(figures.Count(), 1);) {
-    if (i < figures.Count() && IntervalsOverlap(rows.At(i), figures.At(i))) {
+    if (i < figures.Count() && RangesOverlap(rows.At(i), figures.At(i))) {
       ++i;
     } else {
       rows.MergeWithNext(std::max(i - 1, 0));
@@ -290,7 +289,7 @@ std::vector<CellGrid> FindTextsWithMarks(const ColumnContext& region) {
 std::vector<CellGrid> FindWrappedFigures(const ColumnContext& region) {
   const float unit = GetContextMinUnit(region);
   const float tolerance = std::max(0.65f * unit, 5.0f);
-  const Ranges& bands = GapContextIntervalsForAxis(region, Axis::Y);
+  const Ranges& bands = GapContextRangesForAxis(region, Axis::Y);
   const Ranges figures = FigureRows(region);
 
   // What the two figures beside a gap have in common, if they are built alike.
@@ -305,13 +304,12 @@ std::vector<CellGrid> FindWrappedFigures(const ColumnContext& region) {
     if (!upper || !lower) return {};
     const Ranges upper_parts = GraphicsAndRulesOf(*upper), lower_parts = GraphicsAndRulesOf(*lower);
     if (upper_parts.Count() < 2 ||
-        !IntervalListsCorrespond(upper_parts, lower_parts, Counts::kMustBeEqual, 0.85f,
-                                 Unmatched::kRefused) ||
-        !IntervalListCoversAll(upper_parts, upper->profile, 0.5f * unit) ||
-        !IntervalListCoversAll(lower_parts, lower->profile, 0.5f * unit)) {
+        !RangeListsCorrespond(upper_parts, lower_parts, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused) ||
+        !RangeListCoversAll(upper_parts, upper->profile, 0.5f * unit) ||
+        !RangeListCoversAll(lower_parts, lower->profile, 0.5f * unit)) {
       return {};
     }
-    return UniteIntervalLists(upper_parts, lower_parts);
+    return UniteRangeLists(upper_parts, lower_parts);
   };
 
   std::vector<CellGrid> grids;

@@ -7,7 +7,7 @@
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/grids/grid_finders.h"
-#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/relations/question_checks.h"
 #include "layout/framework/verdicts.h"
 
 namespace layout::ColumnSplit {
@@ -41,8 +41,8 @@ class KnownGrids {
     Found& found = found_[layout];
     if (!found.is_begun) {
       found.is_begun = true;  // the finders ask about gaps themselves
-      found.ranges = kLayouts[layout].between_lines ? region.text_extents.y
-                                                    : GapContextIntervalsForAxis(region, Axis::Y);
+      found.ranges =
+          kLayouts[layout].between_lines ? region.text_extents.y : GapContextRangesForAxis(region, Axis::Y);
       for (const CellGrid& grid : kLayouts[layout].finder.ask(region)) Mark(region, layout, grid);
     }
     if (found.is_between_rows.empty()) return false;
@@ -58,7 +58,7 @@ class KnownGrids {
   };
 
   void Mark(const ColumnContext& region, size_t layout, const CellGrid& grid) {
-    if (grid.rows.size() > base::limits::kMostGridRows) return;
+    if (grid.rows.size() > base::limits::kMaxGridRows) return;
     Found& found = found_[layout];
     std::vector<int> gaps;
     for (size_t i = 1; i < grid.rows.size(); ++i) {

@@ -7,8 +7,8 @@
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/lines/kinds/list_lines.h"
 #include "layout/columnsplit/tables/detected/row_fit.h"
+#include "layout/columnsplit/tables/row_checks.h"
 #include "layout/columnsplit/tables/row_measures.h"
-#include "layout/columnsplit/tables/row_tests.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -30,7 +30,7 @@ bool AddWhile(RowFit& fit, TableEdge edge, bool (*joins)(const RowPair& pair)) {
   return has_grown;
 }
 
-bool IsTitle(const RowPair& pair) { return IsBLTBTitleLine(pair.context, *pair.next.line); }
+bool IsTitle(const RowPair& pair) { return IsTableTitleLine(pair.context, *pair.next.line); }
 
 // ---- Several phrases
 
@@ -43,7 +43,7 @@ bool IsLineOfText(const RowPair& pair) {
 
 bool IsRowOfPhrases(const RowPair& pair) {
   if (pair.next.phrases.Count() < 4 && IsTitle(pair)) return false;
-  const int met = IntervalListKeepOverlapping(pair.edge.phrases, pair.next.phrases).Count();
+  const int met = RangeListKeepOverlapping(pair.edge.phrases, pair.next.phrases).Count();
   if (met >= 2) {
     return !IsLineOfText(pair) && (IsRowContinuation(pair) || HaveMatchingLeadPhrases(pair) ||
                                    (pair.side == TableEdge::kBottom && AreSingleBlockLinesJoined(pair)));
@@ -58,7 +58,7 @@ bool IsRowOfPhrases(const RowPair& pair) {
 // The rules under the phrase stand for the cells beside it.
 bool IsCompletedByRule(const RowPair& pair) {
   if (pair.edge.phrases.Count() < 2 || !pair.next.rule || pair.next.rule->profile.Count() < 2) return false;
-  const CJXQDFLR_RangeList cells = UniteIntervalLists(pair.next.phrases, pair.next.rule->profile);
+  const CJXQDFLR_RangeList cells = UniteRangeLists(pair.next.phrases, pair.next.rule->profile);
   return cells.Count() >= 2 && PhrasesAlignWithList(pair.edge.phrases, cells, 0.5f * TextSizeOf(pair.next));
 }
 
@@ -87,7 +87,7 @@ Heading FindHeadings(const RowFit& fit, const RowPair& pair) {
   const CJXQDFLR_RangeList& headings = pair.next.phrases;
   const float size = TextSizeOf(pair.next);
   const auto starts_over = [&](const CJXQDFLR_FloatRange& heading, const CJXQDFLR_FloatRange& column) {
-    return IntervalsWithinDistance(heading, column, std::min(0.25f * size, 2.0f), Align::Starts);
+    return RangesWithinDistance(heading, column, std::min(0.25f * size, 2.0f), Align::Starts);
   };
   if (pair.columns.Count() >= 3 && headings.Count() == 2 &&
       starts_over(headings.Front(), pair.columns.Front()) &&
@@ -133,10 +133,9 @@ bool IsOnePhraseOfOther(const TextTableRow& a, const TextTableRow& b) {
   const bool a_is_single = a.phrases.Count() == 1;
   if (!a_is_single && b.phrases.Count() != 1) return false;
   const TextTableRow &single = a_is_single ? a : b, &other = a_is_single ? b : a;
-  const CJXQDFLR_RangeList met = IntervalListClipTo(other.phrases, single.phrase_extent);
-  return !met.IsEmpty() &&
-         IntervalsWithinDistance(met.Extent(), single.phrase_extent, std::max(0.25f * TextSizeOf(a), 2.0f),
-                                 Align::StartsAndEnds);
+  const CJXQDFLR_RangeList met = RangesMeeting(other.phrases, single.phrase_extent);
+  return !met.IsEmpty() && RangesWithinDistance(met.Extent(), single.phrase_extent,
+                                                std::max(0.25f * TextSizeOf(a), 2.0f), Align::StartsAndEnds);
 }
 
 bool HaveLikeTexts(const TextTableRow& a, const TextTableRow& b) {
@@ -154,15 +153,15 @@ bool AreWrappedCellHalves(const RowFit& fit, TableEdge edge, const TextTableRow&
   const float widest = std::max(a.phrase_extent.Length(), b.phrase_extent.Length());
   const bool are_aligned = !are_single && widest >= std::min(4.5f * size, 40.0f);
   if ((are_aligned && !IsOnePhraseOfOther(a, b)) || BlankBetween(a, b) > std::min(2.25f * size, 20.0f) ||
-      !IntervalsOverlap(a.phrase_extent, b.phrase_extent, Touching::DoesNotCount)) {
+      !RangesOverlap(a.phrase_extent, b.phrase_extent, Touching::DoesNotCount)) {
     return false;
   }
   if (!are_aligned) {
     const CJXQDFLR_FloatRange both = a.phrase_extent.United(b.phrase_extent);
-    if (!IntervalListClipTo(between.phrases, both).IsEmpty()) return false;
+    if (!RangesMeeting(between.phrases, both).IsEmpty()) return false;
     if (edge == TableEdge::kBottom &&
-        IntervalsWithinDistance(a.phrase_extent, b.phrase_extent, std::min(0.45f * size, 4.5f),
-                                Align::StartsAndEnds)) {
+        RangesWithinDistance(a.phrase_extent, b.phrase_extent, std::min(0.45f * size, 4.5f),
+                             Align::StartsAndEnds)) {
       return true;
     }
   }
@@ -178,14 +177,14 @@ bool IsCentredLabelRow(const TextTableRow& above, const TextTableRow& row, const
   const float size = TextSizeOf(above), in_line = std::min(0.2f * size, 1.5f);
   if (row.phrases.Count() < 2 || above.phrases.Count() != 1 || below.phrases.Count() != 1 ||
       !(std::fabs(size - TextSizeOf(below)) <= 0.1f) ||
-      !IntervalsWithinDistance(above.phrase_extent, below.phrase_extent, in_line, Align::Starts) ||
+      !RangesWithinDistance(above.phrase_extent, below.phrase_extent, in_line, Align::Starts) ||
       !row.phrases.Front().Intersects(above.phrase_extent) ||
-      IntervalsWithinDistance(above.phrase_extent, row.phrases.Front(), std::max(0.4f * size, 4.8f),
-                              Align::Starts)) {
+      RangesWithinDistance(above.phrase_extent, row.phrases.Front(), std::max(0.4f * size, 4.8f),
+                           Align::Starts)) {
     return false;
   }
   const bool is_larger =
-      !IntervalsWithinDistance(above.phrase_extent, below.phrase_extent, in_line, Align::Ends);
+      !RangesWithinDistance(above.phrase_extent, below.phrase_extent, in_line, Align::Ends);
   if (is_larger && !(size - TextSizeOf(row) > 2.75f)) return false;
 
   const float gap_above = BlankBetween(row, above), gap_below = BlankBetween(row, below);
@@ -210,10 +209,10 @@ bool IsSpanningHeaderPair(const RowFit& fit, const TextTableRow& row, const Text
   }
   const CJXQDFLR_FloatRange rule = outer.rule->profile.Front(), heading = outer.phrases.Front();
   const float tolerance = std::min(0.5f * size, 4.0f);
-  const CJXQDFLR_RangeList pieces = IntervalListClipTo(row.rule->profile, rule);
-  return rule.HasLength() && IntervalsWithinDistance(heading, rule, tolerance, Align::Centres) &&
+  const CJXQDFLR_RangeList pieces = RangesMeeting(row.rule->profile, rule);
+  return rule.HasLength() && RangesWithinDistance(heading, rule, tolerance, Align::Centres) &&
          !heading.Contains(fit.width()) && !pieces.IsEmpty() &&
-         IntervalsWithinDistance(pieces.Extent(), rule, tolerance, Align::StartsAndEnds);
+         RangesWithinDistance(pieces.Extent(), rule, tolerance, Align::StartsAndEnds);
 }
 
 // ---- Rows below a blank
@@ -232,7 +231,7 @@ bool IsShortTrailingBlock(const RowFit& fit, std::span<const TextTableRow> tail)
          CountSingleSeparatorGaps(phrases, fit.table) == 1 &&
          std::ranges::any_of(phrases, [&](const CJXQDFLR_FloatRange& phrase) {
            return std::ranges::any_of(fit.columns(), [&](const CJXQDFLR_FloatRange& column) {
-             return IntervalsWithinDistance(phrase, column, tolerance, Align::Starts);
+             return RangesWithinDistance(phrase, column, tolerance, Align::Starts);
            });
          });
 }
@@ -258,7 +257,7 @@ bool AddCentredHeading(RowFit& fit, TableEdge edge) {
   const std::optional<RowPair> pair = NextTo(fit, edge);
   if (!pair || !IsPlainOnePhraseLine(pair->next) ||
       !(std::fabs(TextSizeOf(pair->edge) - TextSizeOf(pair->next)) <= 1.25f) ||
-      IntervalListFindOverlapping(fit.columns(), pair->next.phrases.Front()) == 0 || IsTitle(*pair)) {
+      RangeListFindOverlapping(fit.columns(), pair->next.phrases.Front()) == 0 || IsTitle(*pair)) {
     return false;
   }
   const Heading heading = FindCentredHeading(*pair);
@@ -289,7 +288,7 @@ bool AddShortTail(RowFit& fit) {
   const TextTable& table = fit.table;
   if (table.last_row - table.first_row < 10) return false;
   const CJXQDFLR_RangeList blocks = FindRowBlocks(fit.context, fit.rows);
-  const int index = IntervalListFindOverlapping(blocks, table.extent);
+  const int index = RangeListFindOverlapping(blocks, table.extent);
   const CJXQDFLR_FloatRange block = blocks.At(index);
   if (!block.Contains(table.extent) ||
       (table.first_row > 0 && block.Contains(fit.rows[table.first_row - 1].extent))) {

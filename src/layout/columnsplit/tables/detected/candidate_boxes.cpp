@@ -4,7 +4,7 @@
 
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/region_place.h"
-#include "layout/columnsplit/tables/detected/box_tests.h"
+#include "layout/columnsplit/tables/detected/box_checks.h"
 #include "layout/columnsplit/tables/look_alikes/look_alikes.h"
 #include "layout/elements/tree/structure_element.h"
 #include "layout/framework/detected_box.h"

@@ -8,8 +8,8 @@
 #include "layout/columnsplit/lines/kinds/list_lines.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "layout/columnsplit/tables/detected/row_fit.h"
+#include "layout/columnsplit/tables/row_checks.h"
 #include "layout/columnsplit/tables/row_measures.h"
-#include "layout/columnsplit/tables/row_tests.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -18,12 +18,12 @@ float FontSizeOf(const TextTableRow& row) { return row.line->font_size; }
 
 // Whether the text changes its font between the first two phrases of a row: a label and its value.
 bool ChangesFontAfterFirstPhrase(const RowFit& fit, const TextTableRow& row) {
-  const int space = IntervalListFindOverlappingGap(row.line->item_ranges, row.phrases.GapAt(0));
+  const int space = RangeListFindOverlappingGap(row.line->item_ranges, row.phrases.GapAt(0));
   return space >= 0 && IsFontDiffInlineGapAt(fit.context, *row.line, space);
 }
 
 bool AreCentresWithin(float tolerance, const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {
-  return IntervalsWithinDistance(a, b, tolerance, Align::Centres);
+  return RangesWithinDistance(a, b, tolerance, Align::Centres);
 }
 
 // ---- A form above or below a long table
@@ -56,7 +56,7 @@ bool HoldsKeysAndValues(const RowFit& fit, const CJXQDFLR_FloatRange& band) {
   for (const TextTableRow& row : rows) phrases.AddAll(row.phrases);
   int covered = 0;
   for (int gap = 0; gap < fit.columns().GapCount(); ++gap) {
-    covered += IntervalNearList(fit.columns().GapAt(gap), phrases, 2);
+    covered += RangeNearList(fit.columns().GapAt(gap), phrases, 2);
   }
   return covered >= std::max(3, fit.columns().Count() / 2) &&
          ShareOfLineItemsMatching(fit.context, band, fit.width(), HasBasicColonText) > 0.8f;
@@ -68,10 +68,9 @@ bool HoldsKeysAndValues(const RowFit& fit, const CJXQDFLR_FloatRange& band) {
 bool HeadsTwoGroups(const RowFit& fit, const TextTableRow& row) {
   const int columns = fit.columns().Count();
   if (row.phrases.Count() != 2 || columns < 3 || columns > 4) return false;
-  const CJXQDFLR_RangeList groups =
-      IntervalListCopyClosingGaps(fit.columns(), std::min(0.8f * fit.unit, 5.5f));
+  const CJXQDFLR_RangeList groups = RangeListCopyClosingGaps(fit.columns(), std::min(0.8f * fit.unit, 5.5f));
   return groups.Count() == 2 && groups.GapAt(0).Length() >= std::max(5 * fit.unit, 40.0f) &&
-         IntervalListsMatchAll(row.phrases, groups, std::min(0.5f * fit.unit, 4.0f), Align::Starts);
+         RangeListsMatchAll(row.phrases, groups, std::min(0.5f * fit.unit, 4.0f), Align::Starts);
 }
 
 // "Table 3      in thousands"
@@ -129,8 +128,8 @@ bool IsNoteLikeFirstLine(const RowFit& fit, const TextTableRow& row) {
     return false;
   }
   const auto reaches_both = [&](const CJXQDFLR_FloatRange& extent, bool reaches) {
-    return IntervalsOverlap(extent, columns.Front()) == reaches &&
-           IntervalsOverlap(extent, columns.Back()) == reaches;
+    return RangesOverlap(extent, columns.Front()) == reaches &&
+           RangesOverlap(extent, columns.Back()) == reaches;
   };
   return reaches_both(row.phrase_extent, false) && reaches_both(row.next->phrase_extent, true);
 }
@@ -171,8 +170,8 @@ bool DropStrayRowsAbove(RowFit& fit) {
 bool EndsStripOfFullRows(const RowFit& fit, const TextTableRow& row) {
   const int columns = fit.columns().Count();
   if (row.phrases.Count() < columns) return false;
-  const CJXQDFLR_RangeList& strips = GapContextIntervalsForAxis(fit.context, Axis::Y);
-  const int strip = IntervalListFindOverlapping(strips, row.extent, /*first=*/false);
+  const CJXQDFLR_RangeList& strips = GapContextRangesForAxis(fit.context, Axis::Y);
+  const int strip = RangeListFindOverlapping(strips, row.extent, /*first=*/false);
   if (strip < 0) return false;
   const auto is_in_strip = [&](const TextTableRow& other) {
     return other.extent.Intersects(strips.At(strip));
@@ -224,7 +223,7 @@ bool DropTitles(RowFit& fit, TableEdge) {
   for (int i = fit.table.first_row; i < fit.table.last_row; ++i, ++titles) {
     const TextTableRow& row = fit.rows[i];
     if (HeadsTwoGroups(fit, row) ||
-        (!IsTitleInTwoParts(fit, row) && !IsBLTBTitleLine(fit.context, *row.line))) {
+        (!IsTitleInTwoParts(fit, row) && !IsTableTitleLine(fit.context, *row.line))) {
       break;
     }
   }

@@ -55,7 +55,7 @@ Verdict MatchRuledTable(const LineToMatch& line) {
   if (!block) return Verdict::kStop;
   AnalyzeBlockContentOnce(context, *block);
   const bool is_ruled = std::ranges::any_of(
-      block->sub_blocks, [&](ColumnBlock& piece) { return IsBorderTBBlock(context, piece); });
+      block->sub_blocks, [&](ColumnBlock& piece) { return IsRuledTableBlock(context, piece); });
   return is_ruled ? Verdict::kStop : Verdict::kUndecided;
 }
 
@@ -85,9 +85,9 @@ Verdict MatchOnePhrase(const LineToMatch& line) {
   const ColumnContext& context = line.fit.context;
   const CJXQDFLR_RangeList& columns = line.fit.columns();
   const CJXQDFLR_FloatRange phrase = line.phrases().Front();
-  const int column = IntervalListFindOverlapping(columns, phrase);
+  const int column = RangeListFindOverlapping(columns, phrase);
   const int crossed = CountColumnGapsIn(line.phrases(), columns);
-  if (column < 0 || IsBLTBTitleLine(context, *line.row.line) ||
+  if (column < 0 || IsTableTitleLine(context, *line.row.line) ||
       crossed >= RoundedUp(kMostColumns, columns.GapCount()) ||
       (crossed > 0 && line.SizeChange() > 1 && IsLargeGapRelation(context, line.Gap())) ||
       EndsTable(line, CollectLineItemsInSpan(*line.row.line, phrase), crossed > 0)) {
@@ -96,7 +96,7 @@ Verdict MatchOnePhrase(const LineToMatch& line) {
   if (crossed > 0 || column == columns.Count() - 1 || !line.is_inner_row) return Verdict::kUndecided;
 
   // It goes on with the text of the cell next to it.
-  const CJXQDFLR_FloatRange span = IntervalListSpanOverlapping(columns, phrase).United(phrase);
+  const CJXQDFLR_FloatRange span = RangeListSpanOverlapping(columns, phrase).United(phrase);
   const CJXQDFLR_FloatRange band = line.inner.extent.United(line.row.extent);
   return ApplyToLinesInSpan(context, band, span).IsValid() ? Verdict::kRow : Verdict::kUndecided;
 }
@@ -114,10 +114,10 @@ bool IsListOrLeaderRow(const LineToMatch& line) {
 // Latin text whose words stand evenly apart, across the blanks between columns.
 bool IsSpacedText(const LineToMatch& line) {
   if (!line.row.line->is_latin) return false;
-  const auto usual = IntervalListDominantGapRange(line.phrases(), 0.25f * line.size());
+  const auto usual = RangeListDominantGapRange(line.phrases(), 0.25f * line.size());
   const float widest = usual ? usual->hi : 0;
   if (widest > 1.25f * line.size()) return false;
-  const CJXQDFLR_RangeList joined = IntervalListCopyClosingGaps(line.phrases(), widest);
+  const CJXQDFLR_RangeList joined = RangeListCopyClosingGaps(line.phrases(), widest);
   return CountColumnGapsIn(joined, line.fit.columns()) >= RoundedUp(0.5f, line.fit.columns().GapCount());
 }
 
@@ -126,7 +126,7 @@ Verdict MatchSeveralPhrases(const LineToMatch& line) {
   const CJXQDFLR_RangeList &phrases = line.phrases(), &columns = table.columns;
   if (!(line.SizeChange() <= 1.9f)) return Verdict::kStop;
   if (phrases.Count() < 2 || table.separators.size() < 3) return Verdict::kUndecided;
-  if (IsSpacedText(line) || IsListOrLeaderRow(line) || IsBLTBTitleLine(line.fit.context, *line.row.line)) {
+  if (IsSpacedText(line) || IsListOrLeaderRow(line) || IsTableTitleLine(line.fit.context, *line.row.line)) {
     return Verdict::kStop;
   }
   const int crossed = CountColumnGapsIn(phrases, columns);
@@ -141,8 +141,8 @@ Verdict MatchSeveralPhrases(const LineToMatch& line) {
   }
 
   const CJXQDFLR_RangeList aligned =
-      IntervalListKeepMatched(columns, phrases, 0.25f * line.fit.unit, Align::StartsOrEnds);
-  const CJXQDFLR_RangeList all = UniteIntervalLists(aligned, phrases);
+      RangeListKeepMatched(columns, phrases, 0.25f * line.fit.unit, Align::StartsOrEnds);
+  const CJXQDFLR_RangeList all = UniteRangeLists(aligned, phrases);
   const int least = RoundedUp(kMostColumns, all.Count());
   if (aligned.Count() < least) return Verdict::kUndecided;
   if (at_separators > 0 && least > 2) return Verdict::kRow;
@@ -183,7 +183,7 @@ bool IsBandFreeOfOtherRects(const RowFit& fit, TableEdge edge, int lines) {
   const float centre = fit.table.extent.Center();
   return std::ranges::none_of(GetAcceptedTableBoxes(fit.context), [&](const TableBox& found) {
     const CJXQDFLR_FloatRange other = Along(found.box, Axis::Y);
-    return !other.ContainsValue(centre) && IntervalsOverlap(other, band, Touching::DoesNotCount);
+    return !other.ContainsValue(centre) && RangesOverlap(other, band, Touching::DoesNotCount);
   });
 }
 

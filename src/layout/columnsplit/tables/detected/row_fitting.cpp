@@ -28,12 +28,12 @@ void GrowWhilePossible(RowFit& fit, TableEdge edge, std::span<FitStep* const> st
 CJXQDFLR_RangeList FindRowBlocks(const ColumnContext& context, std::span<const TextTableRow> rows) {
   CJXQDFLR_RangeList blocks(/*forward=*/false);
   for (const TextTableRow& row : rows) blocks.InsertRange(row.extent);
-  IntervalListCloseGapsBelow(blocks, std::max(GetContextMinUnit(context), 10.0f));
+  RangeListCloseGapsBelow(blocks, std::max(GetContextMinUnit(context), 10.0f));
   std::vector<int> narrow;
   for (int gap = 0; gap < blocks.GapCount(); ++gap) {
     if (!IsLargeGapRelation(context, blocks.GapAt(gap))) narrow.push_back(gap);
   }
-  IntervalListMergeAtGaps(blocks, std::move(narrow));
+  RangeListMergeAtGaps(blocks, std::move(narrow));
   return blocks;
 }
 

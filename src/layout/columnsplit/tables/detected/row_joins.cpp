@@ -7,9 +7,9 @@
 #include "layout/columnsplit/context/element_facts.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/relations/gap_limits.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
+#include "layout/columnsplit/tables/row_checks.h"
 #include "layout/columnsplit/tables/row_measures.h"
-#include "layout/columnsplit/tables/row_tests.h"
 #include "layout/framework/characters/character_sets.h"
 
 namespace layout::ColumnSplit {
@@ -25,7 +25,7 @@ CJXQ_WideString TextOver(const TextTableRow& row, const CJXQDFLR_FloatRange& spa
 }
 
 bool AreCentredWithin(float tolerance, const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {
-  return IntervalsWithinDistance(a, b, tolerance, Align::Centres);
+  return RangesWithinDistance(a, b, tolerance, Align::Centres);
 }
 
 float MeanGap(const CJXQDFLR_RangeList& list) {
@@ -63,7 +63,7 @@ float SizeOfTextOver(const ColumnContext& context, const TextTableRow& row, cons
   int count = 0;
   for (const CJXQDFLR_ContentElement* element : row.line->elements) {
     if (!IsContentClassElement(context, *element) ||
-        !IntervalsOverlap(Along(BoxOf(context, *element), Axis::X), span, Touching::DoesNotCount)) {
+        !RangesOverlap(Along(BoxOf(context, *element), Axis::X), span, Touching::DoesNotCount)) {
       continue;
     }
     const float size = GetElementCachedValue(context, *element);
@@ -87,9 +87,9 @@ bool HasSizeOfRow(const RowPair& pair, const CJXQDFLR_FloatRange& span) {
 bool PhraseItemsAdjacent(const RowPair& pair) {
   const CJXQDFLR_FloatRange phrase = pair.next.phrases.Front();
   const CJXQDFLR_RangeList& cells = pair.edge.phrases;
-  const CJXQDFLR_RangeList met = IntervalListClipTo(cells, phrase);
+  const CJXQDFLR_RangeList met = RangesMeeting(cells, phrase);
   const bool above = pair.side == TableEdge::kTop;
-  const int cell = IntervalListFindOverlapping(cells, phrase, /*first=*/above);
+  const int cell = RangeListFindOverlapping(cells, phrase, /*first=*/above);
   if (met.IsEmpty() || cell < 0 || cell == (above ? 0 : cells.Count() - 1)) return false;
   return AreTextsAdjacent(pair, met.Extent(), phrase);
 }
@@ -99,30 +99,30 @@ bool PhraseItemsAdjacent(const RowPair& pair) {
 bool FirstPhraseLinksToColumn(const RowPair& pair) {
   const float size = SizeOf(pair.next);
   const CJXQDFLR_FloatRange phrase = pair.next.phrase_extent;
-  const CJXQDFLR_RangeList met = IntervalListClipTo(pair.edge.phrases, phrase);
+  const CJXQDFLR_RangeList met = RangesMeeting(pair.edge.phrases, phrase);
   if (met.Count() != 1) return false;
   const CJXQDFLR_FloatRange cell = met.Front();
-  if (IntervalListFindOverlapping(pair.columns, phrase) != 0) {
-    return IntervalsWithinDistance(cell, phrase, std::max(0.75f * size, 7.5f), Align::Any);
+  if (RangeListFindOverlapping(pair.columns, phrase) != 0) {
+    return RangesWithinDistance(cell, phrase, std::max(0.75f * size, 7.5f), Align::Any);
   }
-  if (!IntervalsWithinDistance(cell, phrase, std::max(0.35f * size, 3.5f), Align::Starts)) return false;
+  if (!RangesWithinDistance(cell, phrase, std::max(0.35f * size, 3.5f), Align::Starts)) return false;
   const CJXQ_WideString text = TextOver(pair.edge, cell), more = TextOver(pair.next, phrase);
   if (text.IsEmpty() || more.IsEmpty()) return false;
   return (!IsLatinLetterOrFullwidth(text.front()) && !IsCjkScriptChar(text.front())) ||
-         !CharHasClass19(more.front());
+         !IsUnicodeDigit(more.front());
 }
 
 bool JoinsLoosely(const RowPair& pair) {
   const TextTableRow &edge = pair.edge, &next = pair.next;
   if (HasOnePieceOfRule(next) &&
-      IntervalListClipTo(pair.columns, next.rule->profile.Front()).Count() < pair.columns.Count() &&
+      RangesMeeting(pair.columns, next.rule->profile.Front()).Count() < pair.columns.Count() &&
       AreRulesParallel(pair, Counts::kMayDiffer)) {
     return true;
   }
   if (PhraseItemsAdjacent(pair)) return true;
   return IsPlainOnePhraseLine(edge) && IsPlainOnePhraseLine(next) && SizeDifference(edge, next) <= 1 &&
-         IntervalsWithinDistance(next.phrases.Front(), edge.phrases.Front(),
-                                 1.2f * GetContextMinUnit(pair.context), Align::Any) &&
+         RangesWithinDistance(next.phrases.Front(), edge.phrases.Front(),
+                              1.2f * GetContextMinUnit(pair.context), Align::Any) &&
          AreRangesJoinedByKnownGap(pair.context, edge.line->index_range, next.line->index_range) &&
          pair.Distance() <= std::max(1.5f * SizeOf(next), GetLargeGapThreshold(pair.context));
 }
@@ -137,7 +137,7 @@ bool JoinsInLine(const RowPair& pair, const CJXQDFLR_RangeList& cells) {
                                IsAreaCoveredByLikeElements(pair.context, next.extent, width);
   if (!is_shaded_title && !FirstPhraseLinksToColumn(pair)) return false;
 
-  const CJXQDFLR_RangeList columns = IntervalListClipTo(pair.columns, phrase);
+  const CJXQDFLR_RangeList columns = RangesMeeting(pair.columns, phrase);
   if (!above) {
     if (columns.Count() != 1 || !columns.Front().Inflated(0.25f * size, 0.25f * size).Contains(phrase)) {
       return false;
@@ -158,17 +158,17 @@ bool IsNoRow(const RowPair& pair) {
   const float size = SizeOf(next);
   const CJXQDFLR_FloatRange width = pair.columns.Extent(), extent = next.phrases.Extent();
   if (width.lo - extent.lo > 2 * size) return true;
-  const CJXQDFLR_RangeList joined = IntervalListCopyClosingGaps(next.phrases, 0.5f * size);
+  const CJXQDFLR_RangeList joined = RangeListCopyClosingGaps(next.phrases, 0.5f * size);
   return (next.phrases.CoverageRatio() > 0.9f || joined.Count() == 1) &&
-         IntervalsWithinDistance(extent, width, size, Align::Starts) &&
+         RangesWithinDistance(extent, width, size, Align::Starts) &&
          LineHasRObjSucInlineGap(pair.context, *next.line);
 }
 
 bool HaveLikeShape(const RowPair& pair, const CJXQDFLR_RangeList& own, const CJXQDFLR_RangeList& cells) {
   const float tolerance = 0.5f * SizeOf(pair.next);
   return (pair.edge.extent.lo < pair.next.extent.lo && PhrasesCoverListGroups(own, cells, tolerance)) ||
-         (IntervalListKeepOverlapping(cells, own).Count() >= 3 &&
-          IntervalListsCorrespond(own, cells, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed));
+         (RangeListKeepOverlapping(cells, own).Count() >= 3 &&
+          RangeListsCorrespond(own, cells, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed));
 }
 
 // Rules under a row stand for the cells that are empty.
@@ -263,7 +263,7 @@ bool HaveMatchingLeadPhrases(const RowPair& pair) {
   const float size = SizeOf(edge), least = std::max(2.5f * size, 30.0f);
   const CJXQDFLR_FloatRange a = edge.phrases.Front(), b = next.phrases.Front();
   if (a.Length() < least || b.Length() < least ||
-      !IntervalsWithinDistance(a, b, std::min(0.55f * size, 5.0f), Align::StartsAndEnds)) {
+      !RangesWithinDistance(a, b, std::min(0.55f * size, 5.0f), Align::StartsAndEnds)) {
     return false;
   }
   const CJXQ_WideString text = TextOver(edge, a), other = TextOver(next, b);
@@ -281,11 +281,11 @@ bool AreSingleBlockLinesJoined(const RowPair& pair) {
     return false;
   }
   const float size = SizeOf(edge), narrow = std::min(1.25f * size, 15.0f);
-  const CJXQDFLR_RangeList a = IntervalListCopyClosingGaps(edge.phrases, narrow);
-  const CJXQDFLR_RangeList b = IntervalListCopyClosingGaps(next.phrases, narrow);
+  const CJXQDFLR_RangeList a = RangeListCopyClosingGaps(edge.phrases, narrow);
+  const CJXQDFLR_RangeList b = RangeListCopyClosingGaps(next.phrases, narrow);
   const float least = std::max(6 * size, 50.0f);
   return a.Count() == 1 && b.Count() == 1 && a.Front().Length() >= least && b.Front().Length() >= least &&
-         IntervalsWithinDistance(a.Front(), b.Front(), narrow, Align::StartsAndEnds) &&
+         RangesWithinDistance(a.Front(), b.Front(), narrow, Align::StartsAndEnds) &&
          AreTextsAdjacent(pair, a.Front(), b.Front()) &&
          LineRecordGap(edge, next, MeasureFrom::kRules) <= narrow;
 }
@@ -297,10 +297,10 @@ bool IsSubtotalRow(const RowPair& pair) {
   }
   const float tolerance = std::min(0.35f * SizeOf(edge), 2.5f);
   const auto start_in_line = [tolerance](const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {
-    return IntervalsWithinDistance(a, b, tolerance, Align::Starts);
+    return RangesWithinDistance(a, b, tolerance, Align::Starts);
   };
   const CJXQDFLR_FloatRange first = next.phrases.Front(), second = next.phrases.At(1);
-  const CJXQDFLR_RangeList met = IntervalListClipTo(pair.columns, second);
+  const CJXQDFLR_RangeList met = RangesMeeting(pair.columns, second);
   return start_in_line(first, edge.phrase_extent) && start_in_line(first, pair.columns.Front()) &&
          met.Count() == 1 && start_in_line(met.Front(), second) &&
          std::u16string_view(TextOver(next, first)).find(u"小计") != std::u16string_view::npos;
@@ -309,7 +309,7 @@ bool IsSubtotalRow(const RowPair& pair) {
 // ---- A single phrase
 
 bool IsOnePhraseRowContinuation(const RowPair& pair) {
-  const CJXQDFLR_RangeList cells = IntervalListClipTo(pair.edge.phrases, pair.next.phrases.Front());
+  const CJXQDFLR_RangeList cells = RangesMeeting(pair.edge.phrases, pair.next.phrases.Front());
   if (cells.IsEmpty() || !HasSizeOfRow(pair, cells.Extent()) ||
       (pair.side == TableEdge::kBottom && cells.Count() >= 2)) {
     return false;
@@ -332,7 +332,7 @@ bool IsPointerCellContinuation(const RowPair& pair) {
     return place.Inflated(0.5f * size, 0.5f * size).Contains(phrase);
   };
   return sign.Length() <= 2 * size && TextOver(edge, sign) == u"指" &&
-         IntervalsWithinDistance(phrase, meaning, 16, Align::StartsOrEnds) &&
+         RangesWithinDistance(phrase, meaning, 16, Align::StartsOrEnds) &&
          (holds(meaning) || holds(pair.columns.At(2))) &&
          pair.Distance() <= std::max(1.5f * size, GetLargeGapThreshold(pair.context));
 }
@@ -347,21 +347,21 @@ bool IsBackgroundRowContinuation(const RowPair& pair) {
   const CJXQDFLR_FloatRange phrase = next.phrases.Front(), width = columns.Extent();
   const float size = SizeOf(next), loosely = 1.2f * size;
   const auto is_in_line = [&](const CJXQDFLR_FloatRange& range) {
-    return IntervalsWithinDistance(range, phrase, 0.25f * size, Align::Any);
+    return RangesWithinDistance(range, phrase, 0.25f * size, Align::Any);
   };
   const auto is_centred = [&](float tolerance, const CJXQDFLR_FloatRange& range) {
     return AreCentredWithin(tolerance, range, phrase);
   };
-  const bool is_in_first = IntervalListFindOverlapping(columns, phrase) == 0;
+  const bool is_in_first = RangeListFindOverlapping(columns, phrase) == 0;
 
   if (above && is_in_first) {
     const CJXQDFLR_FloatRange cell = edge.phrases.Front();
-    if (IntervalsWithinDistance(columns.Front(), cell, loosely, Align::Starts) ||
-        IntervalsWithinDistance(columns.Front(), phrase, loosely, Align::Starts) || !is_in_line(cell)) {
+    if (RangesWithinDistance(columns.Front(), cell, loosely, Align::Starts) ||
+        RangesWithinDistance(columns.Front(), phrase, loosely, Align::Starts) || !is_in_line(cell)) {
       return false;
     }
   }
-  const CJXQDFLR_RangeList cells = IntervalListKeepOverlapping(edge.phrases, next.phrases);
+  const CJXQDFLR_RangeList cells = RangeListKeepOverlapping(edge.phrases, next.phrases);
   if (cells.IsEmpty()) return false;
   const CJXQDFLR_FloatRange extent = cells.Extent();
   if (!above && (cells.Count() != 1 || phrase.Length() > 2 * extent.Length())) return false;
@@ -372,15 +372,14 @@ bool IsBackgroundRowContinuation(const RowPair& pair) {
   const bool may_read_on =
       is_part_of_row && above
           ? !is_in_first
-          : edge.phrases.Count() != 1 + IntervalListFindOverlapping(columns, phrase, /*first=*/false);
+          : edge.phrases.Count() != 1 + RangeListFindOverlapping(columns, phrase, /*first=*/false);
   if (may_read_on && AreTextsAdjacent(pair, extent, phrase)) return IsNearOnShading(pair, /*tight=*/false);
   if (cells.Count() == 1 && is_in_line(extent)) return IsNearOnShading(pair, /*tight=*/is_in_first);
   if (!above) return false;
 
   // A heading over some of the columns.
-  const bool is_over_rule =
-      HasOnePieceOfRule(next) && is_centred(loosely, next.rule->profile.Front()) &&
-      IntervalListKeepOverlapping(columns, next.rule->profile).Count() < columns.Count();
+  const bool is_over_rule = HasOnePieceOfRule(next) && is_centred(loosely, next.rule->profile.Front()) &&
+                            RangeListKeepOverlapping(columns, next.rule->profile).Count() < columns.Count();
   if (!is_over_rule) {
     if (is_centred_on_all || is_in_first) return false;
     const bool is_over_cells =
@@ -401,15 +400,15 @@ bool IsHeaderCentredOnBlockColumns(const RowPair& pair) {
   const TextTableRow &edge = pair.edge, &next = pair.next;
   if (!HasOnePieceOfRule(next)) return false;
   const CJXQDFLR_FloatRange rule = next.rule->profile.Front(), phrase = next.phrases.Front();
-  const CJXQDFLR_RangeList met = IntervalListClipTo(pair.columns, rule);
+  const CJXQDFLR_RangeList met = RangesMeeting(pair.columns, rule);
   if (met.IsEmpty() || met.Count() >= pair.columns.Count() ||
-      IntervalListFindOverlapping(pair.columns, rule) == 0) {
+      RangeListFindOverlapping(pair.columns, rule) == 0) {
     return false;
   }
   const float tolerance = std::max(1.25f * SizeOf(next), 10.5f);
   return AreCentredWithin(tolerance, rule, phrase) &&
          (met.Count() >= 4 || AreCentredWithin(tolerance, met.Extent(), phrase) ||
-          AreCentredWithin(tolerance, IntervalListClipTo(edge.phrases, rule).Extent(), phrase));
+          AreCentredWithin(tolerance, RangesMeeting(edge.phrases, rule).Extent(), phrase));
 }
 
 bool IsHeaderCentredOnPhrasesOrColumns(const RowPair& pair) {
@@ -417,8 +416,7 @@ bool IsHeaderCentredOnPhrasesOrColumns(const RowPair& pair) {
   const CJXQDFLR_RangeList &columns = pair.columns, &cells = pair.edge.phrases;
   const CJXQDFLR_FloatRange phrase = pair.next.phrases.Front();
   const float tolerance = std::max(1.5f * SizeOf(pair.next), 15.0f);
-  return (cells.Count() >= 2 &&
-          IntervalListClipTo(columns, pair.edge.phrase_extent).Count() < columns.Count() &&
+  return (cells.Count() >= 2 && RangesMeeting(columns, pair.edge.phrase_extent).Count() < columns.Count() &&
           AreCentredWithin(tolerance, ExtentWithLeadingGap(cells, kBehind), phrase)) ||
          (columns.Count() >= 3 && AreCentredWithin(tolerance, ExtentWithoutFirst(columns, 1), phrase)) ||
          (columns.Count() >= 6 && AreCentredWithin(tolerance, ExtentWithoutFirst(columns, 2), phrase));
@@ -427,8 +425,8 @@ bool IsHeaderCentredOnPhrasesOrColumns(const RowPair& pair) {
 bool IsPhraseCentredOnListPair(const TextTableRow& heading, const CJXQDFLR_RangeList& list) {
   constexpr float kBehind = 2.5f;
   const CJXQDFLR_FloatRange phrase = heading.phrases.Front();
-  const int gap = IntervalListFindOverlappingGap(list, phrase);
-  if (IntervalListClipTo(list, phrase).Count() > 2 || gap < 0) return false;
+  const int gap = RangeListFindOverlappingGap(list, phrase);
+  if (RangesMeeting(list, phrase).Count() > 2 || gap < 0) return false;
   const CJXQDFLR_FloatRange two = list.At(gap).United(list.At(gap + 1));
   const float size = SizeOf(heading);
   return two.Contains(phrase) && (AreCentredWithin(std::max(0.75f * size, 7.5f), two, phrase) ||
@@ -449,12 +447,12 @@ bool PhrasesSpanColumnPairs(const TextTableRow& headings, const CJXQDFLR_RangeLi
 bool IsTwoPhraseHeaderOverColumns(const RowPair& pair) {
   const CJXQDFLR_RangeList &headings = pair.next.phrases, &cells = pair.edge.phrases;
   if (headings.Count() != 2 || cells.Count() < 2 || pair.columns.Count() < 3 ||
-      !IntervalListClipTo(cells, headings.Front()).IsEmpty()) {
+      !RangesMeeting(cells, headings.Front()).IsEmpty()) {
     return false;
   }
   const float size = SizeOf(pair.next), tolerance = std::max(0.75f * size, 8.0f);
   return ListFirstsStartTogether(pair.columns, headings, tolerance) &&
-         !IntervalsWithinDistance(pair.columns.Back(), headings.Back(), tolerance, Align::Ends) &&
+         !RangesWithinDistance(pair.columns.Back(), headings.Back(), tolerance, Align::Ends) &&
          IsPhraseCentredOnColumnPair(pair.columns, headings.Back(), std::max(2 * size, 18.0f));
 }
 

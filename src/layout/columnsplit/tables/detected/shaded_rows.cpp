@@ -6,9 +6,9 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/context/element_facts.h"
 #include "layout/columnsplit/tables/detected/row_fit.h"
+#include "layout/columnsplit/tables/row_checks.h"
 #include "layout/columnsplit/tables/row_measures.h"
-#include "layout/columnsplit/tables/row_tests.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -18,17 +18,17 @@ namespace {
 struct Shading {
   CJXQDFLR_RangeList bands{false};  // across the lines, from the top down
   CJXQDFLR_RangeList columns;       // along them
-  std::optional<Argb> colour;
+  std::optional<Argb> color;
 };
 
 // Adds what shades a block. False when that has another colour.
 bool CollectFillBands(const ColumnContext& context, const ColumnBlock& block, Shading& shading) {
   constexpr float kLeastTint = 15;
   for (const CJXQDFLR_ContentElement* element : block.graphic_elements.WrittenOut()) {
-    const std::optional<Argb> colour = GetElementColour(*element);
-    if (!colour || colour == kNoInk || ColourDistance(*colour, kWhite) < kLeastTint) continue;
-    if (!shading.colour) shading.colour = colour;
-    if (ColourDistance(*colour, *shading.colour) > ColourDistanceThreshold) return false;
+    const std::optional<Argb> color = GetElementColor(*element);
+    if (!color || color == kNoInk || ColorDistance(*color, kWhite) < kLeastTint) continue;
+    if (!shading.color) shading.color = color;
+    if (ColorDistance(*color, *shading.color) > ColorDistanceThreshold) return false;
     const CJXQDFLR_Rect box = BoxOf(context, *element);
     shading.bands.InsertRange(Along(box, Axis::Y));
     shading.columns.InsertRange(Along(box, Axis::X));
@@ -55,7 +55,7 @@ std::optional<Shading> FindBackgroundBands(const RowFit& fit) {
   const auto follow = [&](int block, int step) {
     for (; block >= 0 && block < std::ssize(blocks); block += step) {
       Shading more;
-      more.colour = shading.colour;
+      more.color = shading.color;
       if (!CollectFillBands(fit.context, blocks[block], more) || more.bands.IsEmpty() ||
           FloatRangeGapBetween(more.bands.Extent(), shading.bands.Extent()).Length() > most_apart) {
         return;
@@ -90,7 +90,7 @@ std::optional<ShadedRows> FindRowsOnShadedColumn(const RowFit& fit, const Shadin
     if (!row.extent.Intersects(band)) continue;
     if (!band.Contains(row.extent)) return {};
     extent.Union(row.extent);
-    shaded_text.AddAll(IntervalListKeepOverlapping(row.phrases, shading.columns));
+    shaded_text.AddAll(RangeListKeepOverlapping(row.phrases, shading.columns));
     if (found.first < 0) found.first = i;
     found.last = i;
   }
@@ -130,11 +130,11 @@ bool FirstPhrasesAlign(const TextTableRow& a, const TextTableRow& b) {
   const float tolerance = std::min(0.25f * size, 3.0f);
   const CJXQDFLR_FloatRange first = a.phrases.Front(), second = b.phrases.Front();
   if (first.Length() < least) return false;
-  if (IntervalsWithinDistance(first, second, tolerance, Align::StartsAndEnds)) return true;
-  return IntervalsWithinDistance(first, second, tolerance, Align::Starts) && !a.line->items.empty() &&
+  if (RangesWithinDistance(first, second, tolerance, Align::StartsAndEnds)) return true;
+  return RangesWithinDistance(first, second, tolerance, Align::Starts) && !a.line->items.empty() &&
          !b.line->items.empty() && a.line->items.front().extent.Length() > least &&
-         IntervalsWithinDistance(a.line->items.front().extent, b.line->items.front().extent, tolerance,
-                                 Align::StartsAndEnds);
+         RangesWithinDistance(a.line->items.front().extent, b.line->items.front().extent, tolerance,
+                              Align::StartsAndEnds);
 }
 
 // Whether the row has two phrases, parted by a wide blank that the table has too.
@@ -147,10 +147,10 @@ bool PhraseGapMatchesTableGap(const RowFit& fit, const TextTableRow& row) {
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(fit.context, fit.table.extent)) {
     items.AddAll(line.item_ranges);
   }
-  const int gap = IntervalListFindOverlappingGap(items, blank, /*first=*/false);
+  const int gap = RangeListFindOverlappingGap(items, blank, /*first=*/false);
   return gap >= 0 && items.GapAt(gap).Length() >= least &&
-         IntervalsWithinDistance(items.At(gap + 1), row.phrases.At(1), std::min(0.25f * size, 3.0f),
-                                 Align::Starts);
+         RangesWithinDistance(items.At(gap + 1), row.phrases.At(1), std::min(0.25f * size, 3.0f),
+                              Align::Starts);
 }
 
 bool RowsRepeat(const RowFit& fit, const TextTableRow& a, const TextTableRow& b) {
@@ -166,8 +166,7 @@ void ExtendTableToRepeatedRows(const RowFit& fit, const CJXQDFLR_IntRange& strip
   if (!IsTableRow(fit, next) && CountSingleSeparatorGaps(fit.rows[next].phrases, fit.table) <= 3) return;
 
   const CJXQDFLR_RangeList blocks = FindRowBlocks(fit.context, fit.rows);
-  const CJXQDFLR_FloatRange block =
-      blocks.At(IntervalListFindOverlapping(blocks, fit.rows[found.first].extent));
+  const CJXQDFLR_FloatRange block = blocks.At(RangeListFindOverlapping(blocks, fit.rows[found.first].extent));
   int end = next;
   while (end < count && block.Contains(fit.rows[end].extent)) ++end;
 
@@ -193,8 +192,8 @@ std::optional<ShadedRows> FindRowsOnStripes(const RowFit& fit, const Shading& sh
   std::vector<CJXQDFLR_IntRange> stripes(shading.bands.Count());
   for (int i = 0; i < std::ssize(fit.rows); ++i) {
     const TextTableRow& row = fit.rows[i];
-    const int stripe = IntervalListFindOverlapping(shading.bands, row.extent);
-    if (stripe < 0 || !IntervalsOverlap(shading.bands.At(stripe), row.extent, Touching::DoesNotCount)) {
+    const int stripe = RangeListFindOverlapping(shading.bands, row.extent);
+    if (stripe < 0 || !RangesOverlap(shading.bands.At(stripe), row.extent, Touching::DoesNotCount)) {
       continue;
     }
     if (!shading.bands.At(stripe).Contains(row.extent) || !width.Contains(row.line->cross_extent)) return {};

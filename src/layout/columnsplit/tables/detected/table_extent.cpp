@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
-#include "layout/columnsplit/rules/band_tests.h"
+#include "layout/columnsplit/rules/band_checks.h"
 #include "layout/columnsplit/tables/detected/row_fit.h"
-#include "layout/columnsplit/tables/row_tests.h"
+#include "layout/columnsplit/tables/row_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -28,13 +28,13 @@ CJXQDFLR_FloatRange StripBelow(const RowFit& fit, const TextTableRow& last) {
 }
 
 bool MeetsWidth(const RowFit& fit, const CJXQDFLR_RangeList& pieces) {
-  return !IntervalListClipTo(pieces, fit.width()).IsEmpty();
+  return !RangesMeeting(pieces, fit.width()).IsEmpty();
 }
 
 bool BelongsToFirstRow(const RowFit& fit, std::span<const RuleBand> bands, size_t i,
                        const CJXQDFLR_RangeList& pieces) {
   const TextTableRow& first = fit.rows[fit.table.first_row];
-  if (pieces.Count() == 1 && IntervalListCoversAll(pieces, fit.columns(), std::min(fit.unit, 10.0f))) {
+  if (pieces.Count() == 1 && RangeListCoversAll(pieces, fit.columns(), std::min(fit.unit, 10.0f))) {
     return true;
   }
   if (!first.previous && pieces.Count() >= 3 && pieces.Count() == fit.columns().Count() &&
@@ -42,7 +42,7 @@ bool BelongsToFirstRow(const RowFit& fit, std::span<const RuleBand> bands, size_
     return true;
   }
   return i + 1 < bands.size() &&
-         IntervalsOverlap(bands[i + 1].extent, fit.table.extent, Touching::DoesNotCount) &&
+         RangesOverlap(bands[i + 1].extent, fit.table.extent, Touching::DoesNotCount) &&
          AreBlockRecordsParallel(fit.context, bands[i], bands[i + 1]);
 }
 
@@ -51,11 +51,11 @@ std::optional<float> ReachBelowLastRow(const RowFit& fit, const CJXQDFLR_RangeLi
   const CJXQDFLR_RangeList& phrases = fit.rows[fit.table.last_row].phrases;
   const float in_line = std::min(0.55f * fit.unit, 6.5f);
   const auto covers = [&](const CJXQDFLR_RangeList& list) {
-    return IntervalListCoversAll(pieces, list, in_line);
+    return RangeListCoversAll(pieces, list, in_line);
   };
   if (pieces.Count() == 1 && covers(phrases)) return std::max(0.5f * fit.unit, 5.0f);
-  if (covers(IntervalListKeepOverlapping(phrases, pieces)) ||
-      covers(IntervalListKeepOverlapping(fit.columns(), pieces))) {
+  if (covers(RangeListKeepOverlapping(phrases, pieces)) ||
+      covers(RangeListKeepOverlapping(fit.columns(), pieces))) {
     return std::max(0.55f * fit.unit, 6.5f);
   }
   return {};
@@ -84,10 +84,10 @@ void ExtendExtentOverBlockRecords(RowFit& fit) {
 }
 
 // The strips of the region in which the table begins and ends, unless they hold other lines.
-void ExtendExtentOverContentIntervals(RowFit& fit) {
-  const CJXQDFLR_RangeList& strips = GapContextIntervalsForAxis(fit.context, Axis::Y);
+void ExtendExtentOverContentRanges(RowFit& fit) {
+  const CJXQDFLR_RangeList& strips = GapContextRangesForAxis(fit.context, Axis::Y);
   const CJXQDFLR_FloatRange extent = fit.table.extent;
-  const CJXQDFLR_IntRange met = IntervalListIndexRangeOverlapping(strips, extent);
+  const CJXQDFLR_IntRange met = RangeListIndexRangeOverlapping(strips, extent);
   if (!met.HasLength()) return;
   const CJXQDFLR_FloatRange first = strips.At(met.begin), last = strips.At(met.end - 1);
   const auto holds = [](const CJXQDFLR_FloatRange& strip, const TextTableRow* row) {
@@ -112,10 +112,10 @@ void ExtendExtentOverBlocks(RowFit& fit) {
   CJXQDFLR_FloatRange added;
   for (size_t i = 0; i < bands.size(); ++i) {
     const CJXQDFLR_FloatRange& extent = bands[i].extent;
-    const bool is_above = above.HasLength() && IntervalsOverlap(extent, above);
-    const bool is_below = below.HasLength() && IntervalsOverlap(extent, below);
+    const bool is_above = above.HasLength() && RangesOverlap(extent, above);
+    const bool is_below = below.HasLength() && RangesOverlap(extent, below);
     if (!is_above && !is_below) continue;
-    const CJXQDFLR_RangeList pieces = IntervalListCopyClosingGaps(bands[i].profile, 0.1f);
+    const CJXQDFLR_RangeList pieces = RangeListCopyClosingGaps(bands[i].profile, 0.1f);
     if (!MeetsWidth(fit, pieces)) continue;
     if (is_above && BelongsToFirstRow(fit, bands, i, pieces)) added.Union(extent);
     if (!is_below) continue;
@@ -130,7 +130,7 @@ void ExtendExtentOverBlocks(RowFit& fit) {
 void WidenOverContent(RowFit& fit) {
   ExtendExtentOverBlocks(fit);
   ExtendExtentOverBlockRecords(fit);
-  ExtendExtentOverContentIntervals(fit);
+  ExtendExtentOverContentRanges(fit);
 }
 
 }  // namespace layout::ColumnSplit

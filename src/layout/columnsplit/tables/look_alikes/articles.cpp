@@ -8,7 +8,7 @@
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/relations/gap_questions.h"
 #include "layout/columnsplit/tables/look_alikes/candidate.h"
-#include "layout/columnsplit/tables/row_tests.h"
+#include "layout/columnsplit/tables/row_checks.h"
 #include "layout/framework/characters/character_sets.h"
 
 namespace layout::ColumnSplit {
@@ -79,7 +79,7 @@ bool IsTextWithBlanks(const Candidate& table, const TextTableRow& row) {
     return false;
   }
   CJXQDFLR_RangeList phrases = row.phrases;
-  for (const CJXQDFLR_FloatRange& blank : IntervalListKeepUnmatched(row.rule->profile, row.phrases)) {
+  for (const CJXQDFLR_FloatRange& blank : RangeListKeepUnmatched(row.rule->profile, row.phrases)) {
     phrases.MergeWithNext(phrases.FlipGapIndex(phrases.FindContainingGap(blank)));
   }
   return phrases.Count() == 1 && phrases.Front().Contains(table.inside);
@@ -196,20 +196,20 @@ CJXQDFLR_FloatRange LongestJoined(CJXQDFLR_RangeList lines, Test joins) {
   for (const RangeGap& gap : Gaps(lines)) {
     if (joins(gap.range)) joined.push_back(gap.index);
   }
-  IntervalListMergeByIndexSet(lines, std::move(joined));
-  return IntervalListExtremeInterval(lines, Extreme::kLargest);
+  RangeListMergeByIndexSet(lines, std::move(joined));
+  return RangeListExtremeRange(lines, Extreme::kLargest);
 }
 
 // The columns were written one after the other, with gaps that no line crosses.
 bool IsArticleColumnsByGaps(const Candidate& table) {
   const ColumnContext& context = table.context;
   const CJXQDFLR_FloatRange band =
-      LongestJoined(IntervalListClipTo(context.text_extents[Axis::Y], table.table.extent),
-                    [&](const CJXQDFLR_FloatRange& gap) { return IsGroupRObjIdxRelation(context, gap); });
+      LongestJoined(RangesMeeting(context.text_extents[Axis::Y], table.table.extent),
+                    [&](const CJXQDFLR_FloatRange& gap) { return WereWrittenAsGroup(context, gap); });
   if (!(band.Length() >= 0.66f * table.width.Length())) return false;
   if (CollectLinesOverlappingSpan(context, band).empty()) return true;
 
-  const CJXQDFLR_RangeList columns = BuildLineIntervalsInSpan(context, band);
+  const CJXQDFLR_RangeList columns = BuildLineRangesInSpan(context, band);
   if (columns.GapCount() == 0) return false;
   int open_gaps = 0;
   for (const RangeGap& gap : Gaps(columns)) {
@@ -234,10 +234,10 @@ bool IsArticleColumnsByFlow(const Candidate& table) {
     return is_turned ? context.frame.Turn(section->frame.Back(place)) : place;
   };
   const auto is_beside = [&](const CJXQDFLR_Rect& place) {
-    return IntervalsOverlap(place.Vertical(), table.table.extent, Touching::DoesNotCount);
+    return RangesOverlap(place.Vertical(), table.table.extent, Touching::DoesNotCount);
   };
 
-  const CJXQDFLR_RangeList lines = IntervalListClipTo(context.text_extents[Axis::Y], table.table.extent);
+  const CJXQDFLR_RangeList lines = RangesMeeting(context.text_extents[Axis::Y], table.table.extent);
   const auto half = static_cast<int>(std::ceil(0.5f * lines.Count()));
   const CJXQDFLR_FloatRange region =
       Along(context.box, Axis::X).Inflated(1.2f * table.unit, 1.2f * table.unit);
@@ -257,7 +257,7 @@ bool IsArticleColumnsByFlow(const Candidate& table) {
     texts.InsertRange(place.Vertical());
   }
   if (flowing_lines.IsEmpty() || columns.Count() < 2 ||
-      IntervalListKeepOverlapping(lines, flowing_lines).Count() < 0.66f * lines.Count() ||
+      RangeListKeepOverlapping(lines, flowing_lines).Count() < 0.66f * lines.Count() ||
       columns.Extent().Length() < 0.85f * table.width.Length() ||
       columns.TotalLength() < 0.85f * table.table.columns.TotalLength()) {
     return false;

@@ -9,7 +9,7 @@
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/tables/look_alikes/candidate.h"
 #include "layout/columnsplit/tables/look_alikes/look_alikes.h"
-#include "layout/columnsplit/tables/row_tests.h"
+#include "layout/columnsplit/tables/row_checks.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/tree/kinds_and_codes.h"
 #include "layout/framework/characters/keywords.h"
@@ -62,7 +62,7 @@ bool HasTitleInFirstRows(const Candidate& table) {
   if (row == first_rows.end()) return false;
   const float size = row->line->font_size;
   return row->phrases.ExtremeGap(Extreme::kSmallest) >= std::max(3 * size, 30.0f) && row->next &&
-         IntervalListClipTo(table.table.columns, row->phrase_extent).Count() == 1 &&
+         RangesMeeting(table.table.columns, row->phrase_extent).Count() == 1 &&
          LineRecordGap(*row, *row->next, MeasureFrom::kRules) >=
              std::max(2.5f * size, GetLargeGapThreshold(table.context));
 }
@@ -80,7 +80,7 @@ bool ConfirmSingleBlockTable(const Candidate& table) {
   if (table.table.separators.size() < 3) return false;
   const TextTableRule* only = nullptr;
   for (const TextTableRule& rule : AllRules(table)) {
-    if (!IntervalsOverlap(rule.extent, table.table.extent, Touching::DoesNotCount)) continue;
+    if (!RangesOverlap(rule.extent, table.table.extent, Touching::DoesNotCount)) continue;
     if (only) return false;
     only = &rule;
   }
@@ -94,7 +94,7 @@ bool ConfirmSingleBlockTable(const Candidate& table) {
   if (rows.empty() || rows.size() > 5) return false;
   CJXQDFLR_RangeList phrases;
   for (const TextTableRow& row : rows) phrases.AddAll(row.phrases);
-  return IntervalListCoversAll(only->profile, phrases, 0.5f * table.unit);
+  return RangeListCoversAll(only->profile, phrases, 0.5f * table.unit);
 }
 
 // A row of rules under heads or sums. Fields of a form have them too, but there the text stands between.
@@ -110,8 +110,8 @@ bool ConfirmBlockAlignedTable(const Candidate& table) {
     reach.hi += GetLocalGapAllowance(table.context, *rule.band, table.unit);
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(table.context, reach);
     if (!line || (IsListLine(table.context, *line) && line->labels.are_several)) return false;
-    const CJXQDFLR_RangeList& texts = GetLineInlineGaps(table.context, *line);
-    return IntervalListKeepUnmatched(rule.profile, texts).Count() != rule.profile.Count();
+    const CJXQDFLR_RangeList& texts = GetLinePieces(table.context, *line);
+    return RangeListKeepUnmatched(rule.profile, texts).Count() != rule.profile.Count();
   });
 }
 
@@ -122,7 +122,7 @@ bool ConfirmPhraseAlignedTable(const Candidate& table) {
   const CJXQDFLR_FloatRange span = FloatRangeVectorEnvelope(table.table.separators);
   const bool has_shaded_row = std::ranges::any_of(table.rows, [&](const TextTableRow& row) {
     return row.phrases.Count() >= 3 &&
-           IntervalsOverlap(row.extent, table.table.extent, Touching::DoesNotCount) &&
+           RangesOverlap(row.extent, table.table.extent, Touching::DoesNotCount) &&
            CountSingleSeparatorGaps(row.phrases, table.table) >= least &&
            IsAreaCoveredByLikeElements(table.context, row.extent, span);
   });
@@ -166,14 +166,14 @@ bool IsSingleBlockColumn(const Candidate& table) {
   if (table.ColumnCount() < 5 || table.rows.size() < 3) return false;
   const ColumnBlock* block = FindSingleBlockOverlapping(table.context, table.table.extent, Axis::Y);
   if (!block || block->graphic_profile.Count() != 1 ||
-      IntervalListIndexRangeOverlapping(table.table.columns, block->graphic_profile.Front()).Length() != 1) {
+      RangeListIndexRangeOverlapping(table.table.columns, block->graphic_profile.Front()).Length() != 1) {
     return false;
   }
   CJXQDFLR_RangeList covered;
   for (const CJXQDFLR_ContentElement* element : block->elements.WrittenOut()) {
     covered.InsertRange(Along(BoxOf(table.context, *element), Axis::Y));
   }
-  IntervalListCloseGapsBelow(covered, 5);
+  RangeListCloseGapsBelow(covered, 5);
   return covered.Count() == 1 && covered.Front().Contains(table.table.extent);
 }
 
@@ -213,13 +213,13 @@ bool HasStackedBlocks(const Candidate& table) {
   CJXQDFLR_RangeList shaded, plain;
   for (const ColumnBlock& block : GapContextVectorForAxis(table.context, Axis::Y)) {
     if (!block.extent.Intersects(table.table.extent)) continue;
-    const CJXQDFLR_RangeList shading = IntervalListClipTo(block.graphic_profile, table.width);
+    const CJXQDFLR_RangeList shading = RangesMeeting(block.graphic_profile, table.width);
     const bool is_shaded = shading.ExtremeGap(Extreme::kLargest) < std::min(0.2f * unit, 2.0f) &&
                            shading.Extent().Contains(table.width);
     (is_shaded ? shaded : plain).InsertRange(block.extent);
   }
   if (shaded.Count() < 3) return false;
-  IntervalListCloseGapsBelow(plain, std::max(unit, 10.0f));
+  RangeListCloseGapsBelow(plain, std::max(unit, 10.0f));
   const float highest = std::max(3.5f * unit, 40.0f);
   return shaded.ExtremeGap(Extreme::kLargest) <= highest &&
          shaded.ExtremeLength(Extreme::kLargest) <= highest &&
@@ -259,7 +259,7 @@ RowsSay AskRows(const Candidate& table) {
 // What stands behind the first row and the last one.
 enum class Ends : uint8_t { kInOneBlock, kSetOff, kPlain };
 Ends FindEnds(const Candidate& table, const EdgeRules& edges) {
-  const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(table.context, Axis::Y);
+  const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(table.context, Axis::Y);
   const std::vector<ColumnBlock>& blocks = GapContextVectorForAxis(table.context, Axis::Y);
   const int first = bands.FlipIndex(bands.FindContainingRange(table.rows.front().extent));
   const int last = bands.FlipIndex(bands.FindContainingRange(table.rows.back().extent));

@@ -6,7 +6,7 @@
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
 #include "layout/columnsplit/lines/kinds/list_lines.h"
 #include "layout/columnsplit/tables/look_alikes/candidate.h"
-#include "layout/columnsplit/tables/row_tests.h"
+#include "layout/columnsplit/tables/row_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -16,7 +16,7 @@ namespace {
 bool ContainsWord(std::u16string_view text, std::u16string_view word) { return text.find(word) != text.npos; }
 
 // "目录", also with a few characters around it.
-bool IsCatalogTitleRecord(const TextTableRow* row) {
+bool IsContentsTitleRecord(const TextTableRow* row) {
   if (!row) return false;
   constexpr std::u16string_view kTitles[] = {u"目录", u"目錄", u"前言"};
   const CJXQ_WideString text = CollectLineItemsInSpan(*row->line, row->phrase_extent);
@@ -30,7 +30,7 @@ struct EntryCounts {
 EntryCounts CountEntries(const Candidate& table) {
   EntryCounts counts;
   for (const TextTableRow& row : table.rows) {
-    if (!IsCatalogLine(table.context, *row.line)) continue;
+    if (!IsContentsLine(table.context, *row.line)) continue;
     const ContentsMarks& marks = row.line->contents;
     ++counts.entries;
     counts.with_leaders += marks.leaders;
@@ -55,7 +55,7 @@ bool HasTableHeader(const Candidate& table) {
   if (table.RowCount() < 8) return false;
   const TextTableRow& first = table.rows.front();
   return HasArticleAndPageHeads(first) ||
-         (!IsCatalogLine(table.context, *first.line) &&
+         (!IsContentsLine(table.context, *first.line) &&
           IsAreaCoveredByLikeElements(table.context, first.extent, table.width));
 }
 
@@ -63,7 +63,7 @@ bool HasTableHeader(const Candidate& table) {
 //
 //   1    Length of the    12
 //        first part
-bool HasWrappedCatalogCell(const Candidate& table) {
+bool HasWrappedContentsCell(const Candidate& table) {
   if (table.ColumnCount() != 3 && table.ColumnCount() != 4) return false;
   const float tolerance = std::max(0.5f * table.unit, 5.0f);
   for (int i = 1; i < table.RowCount(); ++i) {
@@ -72,10 +72,10 @@ bool HasWrappedCatalogCell(const Candidate& table) {
         !(above.line->contents.number_first || above.line->contents.number_last)) {
       continue;
     }
-    const CJXQDFLR_IntRange met = IntervalListIndexRangeOverlapping(above.phrases, row.phrase_extent);
+    const CJXQDFLR_IntRange met = RangeListIndexRangeOverlapping(above.phrases, row.phrase_extent);
     if (met.Length() != 1 || met.begin <= 0 || met.begin >= above.phrases.Count() - 1) continue;
     const CJXQDFLR_FloatRange cell = above.phrases.At(met.begin);
-    if (!IntervalsWithinDistance(cell, row.phrase_extent, tolerance, Align::Starts)) continue;
+    if (!RangesWithinDistance(cell, row.phrase_extent, tolerance, Align::Starts)) continue;
     const auto upper = MergeLineItemsInSpan(*above.line, cell);
     const auto lower = MergeLineItemsInSpan(*row.line, row.phrase_extent);
     if (upper && lower && AreRangesJoinedByKnownGap(table.context, upper->index_range, lower->index_range)) {
@@ -86,7 +86,7 @@ bool HasWrappedCatalogCell(const Candidate& table) {
 }
 
 // Whether most rows are entries that reach over most columns.
-bool HasCatalogRows(const Candidate& table) {
+bool HasContentsRows(const Candidate& table) {
   const int inner = table.InnerSeparatorCount();
   if (inner <= 0) return false;
   const int least = std::max(1, static_cast<int>(0.66f * inner));
@@ -95,7 +95,7 @@ bool HasCatalogRows(const Candidate& table) {
     const auto covered = std::ranges::count_if(separators, [&](const CJXQDFLR_FloatRange& separator) {
       return row.line->cross_extent.Contains(separator);
     });
-    return covered >= least && row.phrases.Count() <= 3 && IsCatalogLine(table.context, *row.line);
+    return covered >= least && row.phrases.Count() <= 3 && IsContentsLine(table.context, *row.line);
   });
   return entries > 0 && entries > table.RowShare(0.5f, 0);
 }
@@ -165,7 +165,7 @@ bool HasBulletPrefixLines(const Candidate& table) {
 bool IsContents(const Candidate& table) {
   if (table.rows.empty()) return false;
   const TextTableRow& first = table.rows.front();
-  if (IsCatalogTitleRecord(&first) || IsCatalogTitleRecord(first.previous)) return true;
+  if (IsContentsTitleRecord(&first) || IsContentsTitleRecord(first.previous)) return true;
 
   const EntryCounts counts = CountEntries(table);
   const bool has_few_columns = table.table.separators.size() < 5;
@@ -174,9 +174,9 @@ bool IsContents(const Candidate& table) {
   if (counts.entries <= half) return false;
 
   const bool has_numbers = counts.number_first > half || counts.number_last > half;
-  if (has_numbers && HasTableHeader(table) && HasWrappedCatalogCell(table)) return false;
+  if (has_numbers && HasTableHeader(table) && HasWrappedContentsCell(table)) return false;
   if (counts.with_leaders > half || counts.headings > 0) return true;
-  return has_numbers && (has_few_columns || HasCatalogRows(table)) && !HasShadedFullRow(table);
+  return has_numbers && (has_few_columns || HasContentsRows(table)) && !HasShadedFullRow(table);
 }
 
 bool IsList(const Candidate& table) {

@@ -3,7 +3,7 @@
 
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/tables/look_alikes/candidate.h"
-#include "layout/columnsplit/tables/row_tests.h"
+#include "layout/columnsplit/tables/row_checks.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/keywords.h"
 
@@ -54,11 +54,10 @@ std::vector<CJXQDFLR_FloatRange> LabelsBefore(const CJXQDFLR_RangeList& fields,
 bool IsLabelValueRecord(const TextTableRow& row) {
   if (!row.rule) return false;
   const CJXQDFLR_RangeList& rules = row.rule->profile;
-  const CJXQDFLR_RangeList fields =
-      UniteIntervalLists(IntervalListKeepOverlapping(row.phrases, rules), rules);
+  const CJXQDFLR_RangeList fields = UniteRangeLists(RangeListKeepOverlapping(row.phrases, rules), rules);
   if (fields.IsEmpty()) return false;
   const std::vector<CJXQDFLR_FloatRange> labels =
-      LabelsBefore(fields, IntervalListKeepUnmatched(row.phrases, rules));
+      LabelsBefore(fields, RangeListKeepUnmatched(row.phrases, rules));
   if (labels.size() >= 2 && std::ssize(labels) == fields.Count()) return true;
   return std::ranges::any_of(labels, [&](const CJXQDFLR_FloatRange& label) {
     constexpr std::u16string_view kLabels[] = {u"指导", u"作者"};

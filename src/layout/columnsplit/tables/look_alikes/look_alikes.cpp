@@ -56,7 +56,7 @@ bool RejectBox(const ColumnContext& context, const TextTable& table) {
 
 bool IsInBlockPairBand(const ColumnContext& context, const TextTable& table) {
   if (context.lines.empty()) return true;
-  const CJXQDFLR_RangeList& bands = GetSingleIntervalSpans(context);
+  const CJXQDFLR_RangeList& bands = GetSingleRangeSpans(context);
   const int band = bands.FlipIndex(bands.FindContainingRange(table.extent));
   if (band < 0) return false;
   // A single frame around all of the region says nothing about the table.

@@ -3,9 +3,9 @@
 #include "layout/basics/geometry.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/lines/kinds/option_lines.h"
-#include "layout/columnsplit/lines/line_tests.h"
+#include "layout/columnsplit/lines/line_checks.h"
 #include "layout/columnsplit/tables/look_alikes/candidate.h"
-#include "layout/columnsplit/tables/row_tests.h"
+#include "layout/columnsplit/tables/row_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {

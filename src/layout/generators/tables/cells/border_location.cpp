@@ -6,7 +6,7 @@
 #include "layout/generators/tables/cells/border_pieces.h"
 #include "layout/generators/tables/cells/dotted_borders.h"
 #include "layout/generators/tables/cells/table_cells.h"
-#include "layout/generators/tables/grid_tests.h"
+#include "layout/generators/tables/grid_checks.h"
 
 namespace layout {
 namespace {

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
@@ -11,42 +11,42 @@
 namespace layout {
 namespace {
 
-std::optional<Argb> GetFillColour(const CJXQDFLR_ContentElement& element) {
-  if (element.IsImage()) return GetElementColour(element);
+std::optional<Argb> GetFillColor(const CJXQDFLR_ContentElement& element) {
+  if (element.IsImage()) return GetElementColor(element);
   const CJXQDFLR_PathElement* path = AsPathElement(&element);
   return path && path->IsFilledPath() ? GetPathFillColor(*path->link()) : std::nullopt;
 }
 
 // The first element may be painted beneath all others.
-Argb ColourOfGround(const TableRegion& region) {
+Argb ColorOfGround(const TableRegion& region) {
   if (region.elements.empty() || !region.elements[0]->IsPath()) return kWhite;
   const std::span<const ElementMark> marks = region.marks.Of(*region.elements[0]);
   if (marks.empty() || marks[0].ink != InkClass::kGraphic) return kWhite;
-  return GetFillColour(*region.elements[0]).value_or(kWhite);
+  return GetFillColor(*region.elements[0]).value_or(kWhite);
 }
 
 }  // namespace
 
-std::vector<Argb> ComputeCellFillColours(const TableRegion& region, std::span<const CellPlace> places) {
+std::vector<Argb> ComputeCellFillColors(const TableRegion& region, std::span<const CellPlace> places) {
   constexpr float kNearlyAll = 0.9f;
   ElementList graphics;
   for (CJXQDFLR_ContentElement* element : region.elements) {
     if (element->IsImage() || element->IsPath()) graphics.push_back(element);
   }
   const BoxGrid boxes(BoxesOf(graphics));
-  std::vector<Argb> colours(places.size(), ColourOfGround(region));
+  std::vector<Argb> colors(places.size(), ColorOfGround(region));
   for (size_t i = 0; i < places.size(); ++i) {
     float largest = region.pixel_size() * region.pixel_size();
     for (const int index : boxes.Meeting(places[i].rect)) {
       const float area = boxes[index].Area();
       if (area < largest || !places[i].rect.NearlyContains(boxes[index], kNearlyAll)) continue;
-      if (const std::optional<Argb> colour = GetFillColour(*graphics[index])) {
-        colours[i] = *colour;
+      if (const std::optional<Argb> color = GetFillColor(*graphics[index])) {
+        colors[i] = *color;
         largest = area;
       }
     }
   }
-  return colours;
+  return colors;
 }
 
 // ---- Borders
@@ -68,7 +68,7 @@ const CellBorderChooser::Look& CellBorderChooser::LookOf(const BorderPiece& piec
   const auto [entry, is_new] = looks_.try_emplace(piece.element);
   if (is_new) {
     const CJXQDFLR_ContentElement& element = *piece.element;
-    entry->second = {GetRulingColour(element).value_or(kOpaqueBlack), MeasureRulingStyle(element)};
+    entry->second = {GetRulingColor(element).value_or(kOpaqueBlack), MeasureRulingStyle(element)};
     if (element.IsPath()) {
       // One that draws several borders is measured border by border.
       if (IsRuleOrDot(BoxOf(element))) entry->second.path_width = MeasureRulingWidth(element, BoxOf(element));
@@ -84,7 +84,7 @@ CellBorderChooser::BorderSample CellBorderChooser::Measure(const BorderPiece& pi
   const CJXQDFLR_Rect& rect = piece.place.rect;
   const std::optional<float> width =
       look.path_width ? look.path_width : MeasureRulingWidth(*piece.element, rect);
-  return {piece.element->IsPath() ? look.object_box : rect, Along(rect, Other(AxisOf(side))), look.colour,
+  return {piece.element->IsPath() ? look.object_box : rect, Along(rect, Other(AxisOf(side))), look.color,
           width.value_or(kUnknownWidth), look.style};
 }
 
@@ -103,18 +103,18 @@ std::optional<Side> CellBorderChooser::SideOf(const BorderPiece& piece, const Pi
   return std::nullopt;
 }
 
-SideColour CellBorderChooser::ChooseSample(const Samples& samples, const Question& question, Side side,
-                                           Argb last_colour, Borders& borders) const {
+SideColor CellBorderChooser::ChooseSample(const Samples& samples, const Question& question, Side side,
+                                          Argb last_color, Borders& borders) const {
   constexpr int kManyPieces = 20;  // the line is drawn dot by dot
   constexpr float kNearlyAll = 0.9f, kShortShare = 0.05f, kShort = 0.5f;
   if (samples.empty()) {
-    borders.colours[side] = question.fill;
-    return SideColour::kMissing;
+    borders.colors[side] = question.fill;
+    return SideColor::kMissing;
   }
-  const auto all_are = [&](Argb colour) {
-    return std::ranges::all_of(samples, [&](const BorderSample& sample) { return sample.colour == colour; });
+  const auto all_are = [&](Argb color) {
+    return std::ranges::all_of(samples, [&](const BorderSample& sample) { return sample.color == color; });
   };
-  const bool has_one_colour = all_are(samples[0].colour);
+  const bool has_one_color = all_are(samples[0].color);
   const CJXQDFLR_FloatRange border = Along(question.rect, Other(AxisOf(side)));
   const int line = side == Side::Left     ? question.pixels.x
                    : side == Side::Bottom ? question.pixels.Rows().end
@@ -124,18 +124,17 @@ SideColour CellBorderChooser::ChooseSample(const Samples& samples, const Questio
   const float alike = std::min(kShortShare * border.Length(), kShort);
 
   float best_length = 0, best_area = 0;
-  std::optional<Argb> first_colour;
-  bool is_chosen = false, colours_differ = false, last_was_fill = false;
+  std::optional<Argb> first_color;
+  bool is_chosen = false, colors_differ = false, last_was_fill = false;
   for (const BorderSample& sample : samples) {
     const float length = sample.extent.Intersection(border).Length();
     if (!(length >= shortest)) continue;
-    if (!has_one_colour &&
-        (sample.colour == question.fill || sample.colour == question.neighbour_fills[side])) {
-      last_was_fill = sample.colour == question.fill;
+    if (!has_one_color && (sample.color == question.fill || sample.color == question.neighbour_fills[side])) {
+      last_was_fill = sample.color == question.fill;
       continue;
     }
-    if (!first_colour) first_colour = sample.colour;
-    colours_differ |= sample.colour != *first_colour;
+    if (!first_color) first_color = sample.color;
+    colors_differ |= sample.color != *first_color;
 
     const float area = sample.rect.Intersection(question.rect).Area();
     if (length > best_length &&
@@ -143,21 +142,21 @@ SideColour CellBorderChooser::ChooseSample(const Samples& samples, const Questio
          FloatRangesOverlapByRatio(sample.extent, border, kNearlyAll) || length > 0.5f * border.Length())) {
       best_length = length;
     } else if (!(length != 0 && std::fabs(length - best_length) < alike &&
-                 (sample.colour == last_colour || area > best_area))) {
+                 (sample.color == last_color || area > best_area))) {
       continue;
     }
     best_area = area;
-    borders.colours[side] = sample.colour;
+    borders.colors[side] = sample.color;
     borders.widths[side] = sample.width;
     borders.styles[side] = sample.style;
     is_chosen = true;
   }
-  if (!first_colour && last_was_fill) {
-    borders.colours[side] = question.fill;
-    return SideColour::kCertain;
+  if (!first_color && last_was_fill) {
+    borders.colors[side] = question.fill;
+    return SideColor::kCertain;
   }
-  if (!is_chosen) return SideColour::kMissing;
-  return colours_differ ? SideColour::kUncertain : SideColour::kCertain;
+  if (!is_chosen) return SideColor::kMissing;
+  return colors_differ ? SideColor::kUncertain : SideColor::kCertain;
 }
 
 void CellBorderChooser::ChooseBorderSides(std::span<const BorderPiece* const> pieces,
@@ -166,14 +165,14 @@ void CellBorderChooser::ChooseBorderSides(std::span<const BorderPiece* const> pi
   for (const BorderPiece* piece : pieces) {
     if (const auto side = SideOf(*piece, question.pixels)) samples[*side].push_back(Measure(*piece, *side));
   }
-  PerSide<SideColour> known;
-  Argb last_colour = kOpaqueBlack;
+  PerSide<SideColor> known;
+  Argb last_color = kOpaqueBlack;
   for (const Side side : base::kSides) {
-    known[side] = ChooseSample(samples[side], question, side, last_colour, borders);
+    known[side] = ChooseSample(samples[side], question, side, last_color, borders);
     constexpr Editions kRemembersFills = kFullOnly;
-    if (!samples[side].empty() || kRemembersFills[region_.edition()]) last_colour = borders.colours[side];
+    if (!samples[side].empty() || kRemembersFills[region_.edition()]) last_color = borders.colors[side];
   }
-  HarmoniseSideColours(known, borders.widths, borders.colours);
+  HarmoniseSideColors(known, borders.widths, borders.colors);
 }
 
 Borders CellBorderChooser::ComputeCellBorders(int cell, const CellPlace& place) {
@@ -200,11 +199,11 @@ Borders CellBorderChooser::ComputeCellBorders(int cell, const CellPlace& place) 
   const auto has_no_width = [&](Side side) { return std::isnan(borders.widths[side]); };
   if (frames.empty() || std::ranges::none_of(base::kSides, has_no_width)) return borders;
   Borders framed = Borders::WithStyles(kAllSolid);
-  framed.colours = {};
+  framed.colors = {};
   ChooseBorderSides(frames, question, framed);
   for (const Side side : base::kSides) {
     if (!has_no_width(side) || std::isnan(framed.widths[side])) continue;
-    borders.colours[side] = framed.colours[side];
+    borders.colors[side] = framed.colors[side];
     borders.widths[side] = framed.widths[side];
     borders.styles[side] = framed.styles[side];
   }

@@ -13,7 +13,7 @@ namespace layout {
 
 // For each cell the colour of the largest image or filled path that lies in it. Without any it is that of the
 // ground, if the region begins with one, or white.
-std::vector<Argb> ComputeCellFillColours(const TableRegion& region, std::span<const CellPlace> places);
+std::vector<Argb> ComputeCellFillColors(const TableRegion& region, std::span<const CellPlace> places);
 
 // Chooses one ruling for each side of a cell. One in the colour of the cell, or of its neighbour, is only the
 // edge of a fill, and counts only where nothing else is drawn.
@@ -26,7 +26,7 @@ class CellBorderChooser {
 
  private:
   struct Look {
-    Argb colour;
+    Argb color;
     BorderStyle style;
     std::optional<float> path_width = std::nullopt;
     CJXQDFLR_Rect object_box = {};  // of a path
@@ -34,7 +34,7 @@ class CellBorderChooser {
   struct BorderSample {
     CJXQDFLR_Rect rect;
     CJXQDFLR_FloatRange extent;  // along the side
-    Argb colour;
+    Argb color;
     float width;
     BorderStyle style;
   };
@@ -46,8 +46,8 @@ class CellBorderChooser {
   std::optional<Side> SideOf(const BorderPiece& piece, const PixelRect& cell) const;
   void ChooseBorderSides(std::span<const BorderPiece* const> pieces, const Question& question,
                          Borders& borders);
-  SideColour ChooseSample(const Samples& samples, const Question& question, Side side, Argb last_colour,
-                          Borders& borders) const;
+  SideColor ChooseSample(const Samples& samples, const Question& question, Side side, Argb last_color,
+                         Borders& borders) const;
 
   const TableRegion& region_;
   const std::span<const Argb> fills_;

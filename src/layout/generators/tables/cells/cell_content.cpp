@@ -8,7 +8,7 @@
 #include "layout/elements/text/measured_chars.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/tables/cells/whole_words.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {

@@ -4,17 +4,17 @@
 #include <map>
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/paths/path_parts.h"
 #include "layout/elements/paths/ruling_pieces.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 #include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {
 
-constexpr int kMostSegmentsOfDiagonal = 30;
+constexpr int kMaxSegmentsOfDiagonal = 30;
 
 bool FillsCell(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& cell) {
   constexpr float kTolerance = 0.1f, kOverlap = 0.9f;
@@ -50,7 +50,7 @@ std::optional<CJXQDFLR_Segment> EndsOfSliver(const CJXQDFLR_PathElement& path, i
 
   constexpr float kMargin = 0.1f;
   const CJXQDFLR_Rect middle = cell.Inflated(-kMargin * cell.Width(), -kMargin * cell.Height());
-  if (GetElementColourInRect(path, middle)) return std::nullopt;
+  if (GetElementColorInRect(path, middle)) return std::nullopt;
   return CJXQDFLR_Segment{corners.begin()->second, corners.rbegin()->second};
 }
 
@@ -94,14 +94,14 @@ std::optional<CellDiagonal> MeasureCellDiagonal(const CJXQDFLR_PathElement& path
                                                 const TableRegion& region) {
   const CJXQDFLR_Rect box = path.GetClippedBBox();
   if (!box.HasArea() || IsRuleOrDot(box) || !FillsCell(box, cell) ||
-      path.GetSegmentRange().Length() > kMostSegmentsOfDiagonal || HasCurvedSegments(path)) {
+      path.GetSegmentRange().Length() > kMaxSegmentsOfDiagonal || HasCurvedSegments(path)) {
     return std::nullopt;
   }
   const std::optional<CJXQDFLR_Segment> line = EndsOfOnlyStroke(path, cell, region);
   if (!line) return std::nullopt;
   const bool rises = (line->start.y - line->end.y) * (line->start.x - line->end.x) > 0;
   if (!EndsAtCorners(*line, rises, cell)) return std::nullopt;
-  return CellDiagonal{rises, LineWidthOf(path.GetPathObject()), GetPathLineColour(path).value_or(0)};
+  return CellDiagonal{rises, LineWidthOf(path.GetPathObject()), GetPathLineColor(path).value_or(0)};
 }
 
 CellDiagonals ExtractCellDiagonals(const CJXQDFLR_Rect& cell, const TableRegion& region,
@@ -118,11 +118,11 @@ CellDiagonals ExtractCellDiagonals(const CJXQDFLR_Rect& cell, const TableRegion&
 }
 
 void WriteDiagonals(std::span<const CellDiagonal> diagonals, AttributeMap& attributes) {
-  const auto write = [&](bool rises, AttrKey<float> width, AttrKey<Argb> colour) {
+  const auto write = [&](bool rises, AttrKey<float> width, AttrKey<Argb> color) {
     const auto first = std::ranges::find(diagonals, rises, &CellDiagonal::rises);
     if (first == diagonals.end()) return;
     attributes.SetAttr(width, first->width);
-    attributes.SetAttr(colour, first->colour);
+    attributes.SetAttr(color, first->color);
   };
   write(true, attr::kTR2BL, attr::kTR2BLColor);
   write(false, attr::kTL2BR, attr::kTL2BRColor);

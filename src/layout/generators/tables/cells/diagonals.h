@@ -13,7 +13,7 @@ namespace layout {
 struct CellDiagonal {
   bool rises = false;  // from bottom left to top right
   float width = -1;    // -1 when it is not known
-  Argb colour = 0;     // 0 when it is not known
+  Argb color = 0;      // 0 when it is not known
 };
 
 // Nothing when the path is no diagonal of that cell.

@@ -7,7 +7,7 @@
 namespace layout {
 namespace {
 
-constexpr size_t kMostElements = 3000;
+constexpr size_t kMaxElements = 3000;
 
 // The thin paths that were painted on two neighbouring lines of pixels.
 ElementList CollectThinRules(const TableRegion& region, Axis axis, CJXQDFLR_IntRange band) {
@@ -55,7 +55,7 @@ bool IsDoubleRule(const std::array<ElementList, 2>& groups, Axis axis, float sec
 }  // namespace
 
 void FindDoubleRules(TableRegion& region) {
-  if (region.elements.size() > kMostElements) return;
+  if (region.elements.size() > kMaxElements) return;
   constexpr Editions kKnowsLostLines = kFullOnly;  // those that have left the grid since
   const BitmapLineSet& positions =
       kKnowsLostLines[region.edition()] ? region.rulings.extracted_positions : region.rulings.positions;

@@ -14,7 +14,7 @@ namespace {
 // ---- What is to be drawn
 
 struct LineLook {
-  uint32_t colour;
+  uint32_t color;
   float width;
   BorderStyle style;
 };
@@ -67,10 +67,10 @@ class Planner {
   int Pick(int count) { return static_cast<int>(random_() % count); }
 
   LineLook PickLook() {
-    constexpr uint32_t kColours[] = {0, 0xFF0000, 0x0000FF, 0x808080};
+    constexpr uint32_t kColors[] = {0, 0xFF0000, 0x0000FF, 0x808080};
     constexpr BorderStyle kStyles[] = {BorderStyle::kSolid, BorderStyle::kSolid, BorderStyle::kDashed,
                                        BorderStyle::kDotted};
-    return {kColours[Pick(4)], 0.5f * static_cast<float>(1 + Pick(4)), kStyles[Pick(4)]};
+    return {kColors[Pick(4)], 0.5f * static_cast<float>(1 + Pick(4)), kStyles[Pick(4)]};
   }
 
   // The first row and the first column are whole, so that every line is drawn somewhere.
@@ -135,7 +135,7 @@ std::vector<DrawnBorder> ListBorders(const PlannedTable& table, Drawn how) {
 void DrawStrokes(test::TestPage& page, std::span<const DrawnBorder> borders) {
   const LineLook& look = borders[0].look;
   std::ostringstream content;
-  for (const int shift : {16, 8, 0}) content << static_cast<float>(look.colour >> shift & 0xFF) / 255 << " ";
+  for (const int shift : {16, 8, 0}) content << static_cast<float>(look.color >> shift & 0xFF) / 255 << " ";
   content << "RG " << look.width << " w ";
   if (look.style == BorderStyle::kDashed) content << "[4 2] 0 d ";
   if (look.style == BorderStyle::kDotted) content << "[1 1] 0 d ";
@@ -150,7 +150,7 @@ void DrawDots(test::TestPage& page, const DrawnBorder& border) {
   const auto& [from, to, look] = border;
   const float half = look.width / 2;
   for (float x = from.x, y = from.y; x <= to.x && y >= to.y;) {
-    page.Box(CJXQDFLR_Rect{x, x, y, y}.Inflated(half, half), {.fill = look.colour});
+    page.Box(CJXQDFLR_Rect{x, x, y, y}.Inflated(half, half), {.fill = look.color});
     (from.x == to.x ? y : x) += (from.x == to.x ? -2 : 2) * look.width;
   }
 }
@@ -162,14 +162,14 @@ void DrawPlan(test::TestPage& page, const PlannedTable& table, Drawn how) {
   } else if (how == Drawn::kCellByCell) {
     const LineLook& look = borders[0].look;
     for (const PlannedCell& cell : table.cells) {
-      page.Box(table.BoxOf(cell), {.fill = std::nullopt, .stroke = look.colour, .line_width = look.width});
+      page.Box(table.BoxOf(cell), {.fill = std::nullopt, .stroke = look.color, .line_width = look.width});
     }
   } else {
     for (const DrawnBorder& border : borders) {
       const auto& [from, to, look] = border;
       if (how == Drawn::kAsThinFills) {
         const float half = look.width / 2;
-        page.Box(CJXQDFLR_Rect{from.x, to.x, to.y, from.y}.Inflated(half, half), {.fill = look.colour});
+        page.Box(CJXQDFLR_Rect{from.x, to.x, to.y, from.y}.Inflated(half, half), {.fill = look.color});
       } else if (how == Drawn::kDotByDot) {
         DrawDots(page, border);
       } else {
@@ -200,12 +200,12 @@ void ExpectCell(const CJXQDFLR_SectRecipeLayer& layer, const PlannedCell& cell, 
   const PerSide<const LineLook*> looks{&table.looks.y[cell.columns.begin], &table.looks.x[cell.rows.end],
                                        &table.looks.y[cell.columns.end], &table.looks.x[cell.rows.begin]};
   const auto styles = layer.attributes.GetAttr(attr::kBorderStyle);
-  const auto colours = layer.attributes.GetAttr(attr::kBorderColor);
+  const auto colors = layer.attributes.GetAttr(attr::kBorderColor);
   const auto widths = layer.attributes.GetAttr(attr::kBorderThickness);
   for (const Side side : base::kSides) {
     SCOPED_TRACE(static_cast<int>(side));
     EXPECT_EQ(styles[side], style.value_or(looks[side]->style));
-    EXPECT_EQ(colours[side], kOpaqueBlack | looks[side]->colour);
+    EXPECT_EQ(colors[side], kOpaqueBlack | looks[side]->color);
     EXPECT_NEAR(widths[side], looks[side]->width, 0.5f);
     EXPECT_NEAR(layer.aux_rect.Edge(side), table.BoxOf(cell).Edge(side), 1);
   }

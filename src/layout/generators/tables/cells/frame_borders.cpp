@@ -39,10 +39,10 @@ Side SideNearestTo(const CJXQDFLR_Rect& frame, Axis axis, float position) {
 // ---- Colours
 
 // All stay black when one ruling has no colour.
-PerSide<Argb> MeasureFrameColours(const TableRegion& region, ElementSpan rulings, PerSide<Argb> colours) {
+PerSide<Argb> MeasureFrameColors(const TableRegion& region, ElementSpan rulings, PerSide<Argb> colors) {
   struct Stroke {
     CJXQDFLR_Rect box;
-    Argb colour;
+    Argb color;
   };
   std::vector<Stroke> strokes;
   CJXQDFLR_Rect frame;
@@ -50,17 +50,17 @@ PerSide<Argb> MeasureFrameColours(const TableRegion& region, ElementSpan rulings
     const CJXQDFLR_Rect box = ruling->GetBBox();
     if (HasNoExtent(box)) continue;
     frame.Union(box);
-    const std::optional<Argb> colour = GetRulingColour(*ruling);
-    if (!colour) return colours;
+    const std::optional<Argb> color = GetRulingColor(*ruling);
+    if (!color) return colors;
     for (const CJXQDFLR_Rect& part : PartsOfRuling(region, *ruling).value_or(std::vector{box})) {
-      strokes.push_back({part, *colour});
+      strokes.push_back({part, *color});
     }
   }
-  if (!frame.HasArea()) return colours;
+  if (!frame.HasArea()) return colors;
 
   struct Longest {
     float length = -1;
-    Argb colour = 0;
+    Argb color = 0;
     int strokes = 0;
   };
   PerSide<Longest> sides;
@@ -69,17 +69,17 @@ PerSide<Argb> MeasureFrameColours(const TableRegion& region, ElementSpan rulings
     Longest& side = sides[SideNearestTo(frame, axis, Across(stroke.box, axis).Center())];
     ++side.strokes;
     const float length = Along(stroke.box, axis).Length();
-    if (length >= side.length) side = {length, stroke.colour, side.strokes};
+    if (length >= side.length) side = {length, stroke.color, side.strokes};
   }
-  PerSide<SideColour> known;
+  PerSide<SideColor> known;
   for (const Side side : base::kSides) {
-    colours[side] = sides[side].colour;
-    known[side] = sides[side].strokes == 0   ? SideColour::kMissing
-                  : sides[side].strokes == 1 ? SideColour::kCertain
-                                             : SideColour::kUncertain;
+    colors[side] = sides[side].color;
+    known[side] = sides[side].strokes == 0   ? SideColor::kMissing
+                  : sides[side].strokes == 1 ? SideColor::kCertain
+                                             : SideColor::kUncertain;
   }
-  HarmoniseSideColours(known, {kNaN, kNaN, kNaN, kNaN}, colours);
-  return colours;
+  HarmoniseSideColors(known, {kNaN, kNaN, kNaN, kNaN}, colors);
+  return colors;
 }
 
 // ---- Widths and styles
@@ -212,7 +212,7 @@ bool IsDoubleFrame(ElementSpan rulings) {
 
 Borders MeasureFrameBorders(const TableRegion& region, ElementSpan rulings) {
   Borders borders = Borders::WithStyles(kAllSolid);
-  borders.colours = MeasureFrameColours(region, rulings, borders.colours);
+  borders.colors = MeasureFrameColors(region, rulings, borders.colors);
   MeasureFrameWidthsAndStyles(region, rulings, borders);
   if (region.gutter_grid || IsDoubleFrame(rulings)) {
     borders.styles = {BorderStyle::kDouble, BorderStyle::kDouble, BorderStyle::kDouble, BorderStyle::kDouble};
@@ -222,7 +222,7 @@ Borders MeasureFrameBorders(const TableRegion& region, ElementSpan rulings) {
 
 void WriteBorders(const Borders& borders, AttributeMap& attributes) {
   attributes.SetAttr(attr::kBorderStyle, borders.styles);
-  attributes.SetAttr(attr::kBorderColor, borders.colours);
+  attributes.SetAttr(attr::kBorderColor, borders.colors);
   attributes.SetAttr(attr::kBorderThickness, borders.widths);
 }
 

@@ -3,14 +3,14 @@
 #include <cassert>
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/layers/section_layers.h"
 #include "layout/generators/tables/cells/cell_borders.h"
 #include "layout/generators/tables/cells/cell_content.h"
 #include "layout/generators/tables/cells/outside_groups.h"
 #include "layout/generators/tables/cells/ruling_elements.h"
-#include "layout/generators/tables/element_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/element_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -53,7 +53,7 @@ class TableBuilder {
     if (!AreCellsEnclosed()) return false;
 
     places_ = locate_cells(region_);
-    fills_ = ComputeCellFillColours(region_, places_);
+    fills_ = ComputeCellFillColors(region_, places_);
     if (!MayLackRulings()) KeepDrawingsAcrossCells();
     AddCells();
     return AddRulings() && AddOutsideGroups() && Install();
@@ -174,7 +174,7 @@ class TableBuilder {
     for (const Side side : base::kSides) {
       if (borders.styles[side] == BorderStyle::kSolid) borders.styles[side] = styles[side];
       if (borders.styles[side] != BorderStyle::kHidden) continue;
-      borders.colours[side] = 0;
+      borders.colors[side] = 0;
       borders.widths[side] = 0;
     }
     WriteBorders(borders, attributes);
@@ -217,11 +217,11 @@ class TableBuilder {
     for (const ElementList& group : groups) {
       const LayerRef layer = CJXQDFLR_SectRecipeLayerRef::CreateForRecipe(region_.recipe(), group);
       if (!layer) continue;
-      const auto [placement, known_colour] = FindGroupPlacement(group, cell_indices_, section);
+      const auto [placement, known_color] = FindGroupPlacement(group, cell_indices_, section);
       layer->attributes.SetAttr(attr::kPlacement, placement);
-      const Argb colour =
-          known_colour ? *known_colour : GetElementsColour(group, /*test_edges=*/false).value_or(0);
-      if (colour != 0) layer->attributes.SetAttr(attr::kColor, colour);
+      const Argb color =
+          known_color ? *known_color : GetElementsColor(group, /*test_edges=*/false).value_or(0);
+      if (color != 0) layer->attributes.SetAttr(attr::kColor, color);
       outside_layers_.push_back(layer);
     }
     return !outside_layers_.empty();

@@ -5,8 +5,8 @@
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/tables/cells/ruling_elements.h"
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -209,7 +209,7 @@ class LineRefiner {
     const CJXQDFLR_RangeList apart{Across(BoxOf(on_line), axis), Across(BoxOf(stragglers), axis)};
     if (apart.ExtremeGap(Extreme::kLargest) < kLeastGap) return;
     for (const CJXQDFLR_IntRange run :
-         CollectLightPixelIntervals(region_.picture(), axis, position, /*drop_short=*/true)) {
+         CollectLightPixelRanges(region_.picture(), axis, position, /*drop_short=*/true)) {
       if (!covered.ContainsRange(run)) return;
     }
     HandBack(members, [&](CJXQDFLR_ContentElement& element) {

@@ -4,7 +4,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 
 namespace layout {
 namespace {
@@ -109,7 +109,7 @@ bool GroupLiesInCellRect(const BoxGrid& cells, ElementSpan group, float unit) {
   });
 }
 
-Argb ComputeGroupColour(const ElementList& group) {
+Argb ComputeGroupColor(const ElementList& group) {
   constexpr float kNearlyAll = 0.9f;
   Argb mixed = 0;
   CJXQDFLR_Rect covered;
@@ -137,22 +137,22 @@ Argb ComputeGroupColour(const ElementList& group) {
       });
     };
     const auto both_are_opaque = [&](const CJXQDFLR_ContentElement& later) {
-      return !element.IsHiddenIn(BoxOf(later)) && !later.IsHiddenIn(box);
+      return !element.LetsContentShowThroughIn(BoxOf(later)) && !later.LetsContentShowThroughIn(box);
     };
-    if (!element.IsHidden() && is_painted_over(both_are_opaque)) continue;
+    if (!element.LetsContentShowThrough() && is_painted_over(both_are_opaque)) continue;
 
-    const std::optional<Argb> found = GetElementColour(element);
+    const std::optional<Argb> found = GetElementColor(element);
     if (!found) return 0;
-    Argb colour = *found;
-    if (colour >> 24 == 0 && is_painted_over([](const auto&) { return true; })) colour = 0;
+    Argb color = *found;
+    if (color >> 24 == 0 && is_painted_over([](const auto&) { return true; })) color = 0;
     if (mixed != 0) {
-      if (ColoursDiffer(mixed, colour)) return 0;
+      if (ColorsDiffer(mixed, color)) return 0;
       const auto mean = [&](int shift) {
-        return ((mixed >> shift & 0xFF) + (colour >> shift & 0xFF)) / 2 << shift;
+        return ((mixed >> shift & 0xFF) + (color >> shift & 0xFF)) / 2 << shift;
       };
-      colour = (mixed & 0xFF000000) | mean(16) | mean(8) | mean(0);
+      color = (mixed & 0xFF000000) | mean(16) | mean(8) | mean(0);
     }
-    mixed = colour;
+    mixed = color;
   }
   return mixed;
 }
@@ -167,12 +167,12 @@ GroupPlacement FindGroupPlacement(const ElementList& group, const CJXQDFLR_IntRa
       least_area > section.Intersection(BoxOf(group)).Area()) {
     return {};
   }
-  const Argb colour = ComputeGroupColour(group);
+  const Argb color = ComputeGroupColor(group);
   const CJXQDFLR_IntRange own = CollectElementIndexRanges(group).Extent(), cells = cell_indices.Extent();
-  const Placement placement = own.end <= cells.begin || colour >> 24 < kLeastOpaque ? Placement::kBackground
-                              : own.begin >= cells.end                              ? Placement::kForeground
-                                                                                    : Placement::kFlat;
-  return {placement, colour};
+  const Placement placement = own.end <= cells.begin || color >> 24 < kLeastOpaque ? Placement::kBackground
+                              : own.begin >= cells.end                             ? Placement::kForeground
+                                                                                   : Placement::kFlat;
+  return {placement, color};
 }
 
 }  // namespace layout

@@ -35,12 +35,12 @@ bool GroupLiesInCellRect(const BoxGrid& cells, ElementSpan group, float unit);
 
 struct GroupPlacement {
   Placement placement = Placement::kFlat;
-  std::optional<Argb> colour = std::nullopt;  // known for what covers the section; 0 for several colours
+  std::optional<Argb> color = std::nullopt;  // known for what covers the section; 0 for several colours
 };
 // `cell_indices` are the page objects that the table's cells and rulings consist of.
 GroupPlacement FindGroupPlacement(const ElementList& group, const CJXQDFLR_IntRangeSet& cell_indices,
                                   const CJXQDFLR_Rect& section);
 // The one colour that graphics over each other show, or 0.
-Argb ComputeGroupColour(const ElementList& group);
+Argb ComputeGroupColor(const ElementList& group);
 
 }  // namespace layout

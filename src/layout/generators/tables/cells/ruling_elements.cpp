@@ -4,7 +4,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/path_element.h"
 #include "layout/generators/tables/cells/border_pieces.h"
 #include "layout/generators/tables/grid/line_matching.h"
@@ -29,14 +29,14 @@ bool IsSmallSquareElement(const CJXQDFLR_ContentElement& element, const CJXQDFLR
 
 // A rounded corner of the frame, of a few pixels, in a corner of the picture.
 bool IsCornerArcPath(const CJXQDFLR_PathElement& path, const PixelRect& box, const PixelRect& picture) {
-  constexpr int kLargest = 3, kMostSegments = 30;
+  constexpr int kLargest = 3, kMaxSegments = 30;
   constexpr float kLeastRatio = 0.8f;
   const bool is_in_corner =
       (box.x == 0 || box.Columns().end == picture.width) && (box.y == 0 || box.Rows().end == picture.height);
   const CJXQDFLR_Rect rect = BoxOf(path);
   return is_in_corner && box.width <= kLargest && box.height <= kLargest && rect.HasArea() &&
          rect.ShortSide() >= kLeastRatio * rect.LongSide() &&
-         path.GetSegmentRange().Length() <= kMostSegments && path.GetPartCounts().curved > 0 &&
+         path.GetSegmentRange().Length() <= kMaxSegments && path.GetPartCounts().curved > 0 &&
          path.IsMarkerShape();
 }
 
@@ -297,7 +297,7 @@ bool IsPaintedArea(const TableRegion& region, ElementSpan rulings) {
   for (CJXQDFLR_ContentElement* element : region.elements) {
     if (is_plain_fill(*element) && is_whole(*element)) fills.push_back(element);
   }
-  if (!GetElementsColour(fills, /*test_edges=*/true)) return false;
+  if (!GetElementsColor(fills, /*test_edges=*/true)) return false;
   if (others > std::ssize(rulings) / 2 && size_of_others > 2 * BoxOf(region.section()).ShortSide())
     return false;
 

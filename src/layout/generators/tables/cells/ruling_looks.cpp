@@ -4,25 +4,25 @@
 #include <map>
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_parts.h"
 #include "layout/elements/paths/rule_patterns.h"
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/elements/text/measured_chars.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 
 namespace layout {
 namespace {
 
-std::optional<Argb> GetRulingTextColour(const CJXQDFLR_TextElement& text) {
+std::optional<Argb> GetRulingTextColor(const CJXQDFLR_TextElement& text) {
   const CJXQDFLR_PageObjectElement& link = *text.link();
   if (RenderModeOf(link) == pdf::TextRenderMode::Invisible) return kNoInk;
   const Argb fill = GetTextFillColor(link).value_or(0), stroke = GetTextStrokeColor(link).value_or(0);
   if (fill != 0 && (stroke == 0 || stroke == fill)) return fill;
   if (fill == 0 && stroke != 0) return stroke;
-  return GetElementColour(text);
+  return GetElementColor(text);
 }
 
 constexpr float kThinnestRuling = 0.25f, kThickestPathRuling = 6, kThickestTextRuling = 1.5f;
@@ -44,10 +44,10 @@ float MeasurePathRulingWidth(const CJXQDFLR_PathElement& path, const CJXQDFLR_Re
 
 }  // namespace
 
-std::optional<Argb> GetRulingColour(const CJXQDFLR_ContentElement& element) {
-  if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) return GetRulingTextColour(*text);
-  if (element.IsPath()) return GetPathLineColour(element);
-  return element.IsShading() ? GetElementColour(element) : std::nullopt;
+std::optional<Argb> GetRulingColor(const CJXQDFLR_ContentElement& element) {
+  if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) return GetRulingTextColor(*text);
+  if (element.IsPath()) return GetPathLineColor(element);
+  return element.IsShading() ? GetElementColor(element) : std::nullopt;
 }
 
 std::optional<float> MeasureRulingWidth(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
@@ -73,31 +73,31 @@ BorderStyle MeasureRulingStyle(const CJXQDFLR_ContentElement& element) {
                                  : BorderStyle::kSolid;
 }
 
-void HarmoniseSideColours(const PerSide<SideColour>& known, const PerSide<float>& widths,
-                          PerSide<Argb>& colours) {
+void HarmoniseSideColors(const PerSide<SideColor>& known, const PerSide<float>& widths,
+                         PerSide<Argb>& colors) {
   constexpr float kAlike = 0.2f;
   std::map<Argb, int> counts;
   bool has_uncertain = false;
   for (const Side side : base::kSides) {
-    if (known[side] == SideColour::kMissing) continue;
-    ++counts[colours[side]];
-    has_uncertain |= known[side] == SideColour::kUncertain;
+    if (known[side] == SideColor::kMissing) continue;
+    ++counts[colors[side]];
+    has_uncertain |= known[side] == SideColor::kUncertain;
   }
   if (!has_uncertain || (counts.size() != 2 && counts.size() != 3)) return;
 
-  const auto most = std::ranges::max_element(counts, {}, [](const auto& colour) { return colour.second; });
-  const auto is_as_frequent = [&](const auto& colour) { return colour.second == most->second; };
+  const auto most = std::ranges::max_element(counts, {}, [](const auto& color) { return color.second; });
+  const auto is_as_frequent = [&](const auto& color) { return color.second == most->second; };
   if (std::ranges::count_if(counts, is_as_frequent) != 1) return;
-  const Argb colour = most->first;
-  if (colour <= 0x00FFFFFF || colour == kWhite) return;
-  const PerSide<Argb> before = colours;
+  const Argb color = most->first;
+  if (color <= 0x00FFFFFF || color == kWhite) return;
+  const PerSide<Argb> before = colors;
   for (const Side side : base::kSides) {
     const auto is_model = [&](Side other) {
-      return known[other] != SideColour::kMissing && before[other] == colour &&
+      return known[other] != SideColor::kMissing && before[other] == color &&
              !(std::fabs(widths[other] - widths[side]) > kAlike);
     };
-    if (known[side] == SideColour::kUncertain && std::ranges::any_of(base::kSides, is_model))
-      colours[side] = colour;
+    if (known[side] == SideColor::kUncertain && std::ranges::any_of(base::kSides, is_model))
+      colors[side] = color;
   }
 }
 

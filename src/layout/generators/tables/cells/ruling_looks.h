@@ -16,10 +16,11 @@ inline constexpr Argb kOpaqueBlack = 0xFF000000;
 // The four borders of a cell or frame. A side that nothing draws may have no width.
 struct Borders {
   static Borders WithStyles(const PerSide<BorderStyle>& styles) {
-    return {{kOpaqueBlack, kOpaqueBlack, kOpaqueBlack, kOpaqueBlack}, {kNaN, kNaN, kNaN, kNaN}, styles};
+    return {
+        {kOpaqueBlack, kOpaqueBlack, kOpaqueBlack, kOpaqueBlack}, {kNaN, kNaN, kNaN, kNaN}, styles};
   }
 
-  PerSide<Argb> colours;
+  PerSide<Argb> colors;
   PerSide<float> widths;
   PerSide<BorderStyle> styles;
 };
@@ -27,21 +28,21 @@ inline constexpr PerSide<BorderStyle> kAllSolid{BorderStyle::kSolid, BorderStyle
                                                 BorderStyle::kSolid};
 
 // Nothing for an image, and where the element is no ruling.
-std::optional<Argb> GetRulingColour(const CJXQDFLR_ContentElement& element);
+std::optional<Argb> GetRulingColor(const CJXQDFLR_ContentElement& element);
 
 // `box` is the ruling's own; a path is measured by its segments. Nothing when it has no extent.
 std::optional<float> MeasureRulingWidth(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box);
 BorderStyle MeasureRulingStyle(const CJXQDFLR_ContentElement& element);
 
 // What is known of a side's colour.
-enum class SideColour : uint8_t {
+enum class SideColor : uint8_t {
   kMissing,    // nothing draws the side
   kUncertain,  // several rulings do, in different colours
   kCertain,
 };
 // Uncertain sides take the colour that most sides have, if one of these is as thick as they are, as far as
 // widths are known.
-void HarmoniseSideColours(const PerSide<SideColour>& known, const PerSide<float>& widths,
-                          PerSide<Argb>& colours);
+void HarmoniseSideColors(const PerSide<SideColor>& known, const PerSide<float>& widths,
+                         PerSide<Argb>& colors);
 
 }  // namespace layout

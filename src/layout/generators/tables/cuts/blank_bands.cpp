@@ -2,9 +2,9 @@
 
 #include "layout/elements/text_element.h"
 #include "layout/generators/tables/cuts/section_cut.h"
-#include "layout/generators/tables/element_tests.h"
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/element_checks.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/mark_profile.h"
 
 namespace layout {

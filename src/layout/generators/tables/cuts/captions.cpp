@@ -148,7 +148,7 @@ class CaptionSearch {
   static bool HaveSameColumns(const TableGridBand& a, const TableGridBand& b) {
     return CountClearGaps(a.cross_extents, a.char_height) > 0 &&
            CountClearGaps(b.cross_extents, b.char_height) > 0 &&
-           AreIntervalListsAligned(a.cross_extents, b.cross_extents, std::max(a.char_height, b.char_height));
+           AreRangeListsAligned(a.cross_extents, b.cross_extents, std::max(a.char_height, b.char_height));
   }
 
   const TableRegion& region_;

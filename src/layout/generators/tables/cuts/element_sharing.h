@@ -2,7 +2,7 @@
 
 // Which elements belong to which side of a cut?
 
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 
 namespace layout {
 

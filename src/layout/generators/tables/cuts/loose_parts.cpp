@@ -42,9 +42,9 @@ bool MayStraddle(const TableRegion& region, const CJXQDFLR_ContentElement& eleme
 bool SplitAtDetectedBlock(TableRegion& region, const PixelRect& block) { return SplitBeside(region, block); }
 
 bool SplitOffEdgeStrip(TableRegion& region) {
-  constexpr int kMostBeside = 2;
+  constexpr int kMaxBeside = 2;
   const PixelRect lines = MeasureGridExtent(region.picture(), region.rulings.positions);
-  return region.width() - lines.width <= kMostBeside && region.height() - lines.height <= kMostBeside &&
+  return region.width() - lines.width <= kMaxBeside && region.height() - lines.height <= kMaxBeside &&
          SplitBeside(region, lines);
 }
 

@@ -21,8 +21,8 @@ std::optional<SectionCut> FindNestedRuledTable(const TableRegion& region) {
 
   TableRegion inside(region.attempt, region.kind);
   inside.PreCheck({.elements = cut.second});
-  const bool is_ruled = inside.HasPicture() && (BorderLinesMostlyBlue(inside.picture(), false) ||
-                                                OppositeEdgesBlue(inside.picture(), /*lenient=*/true));
+  const bool is_ruled = inside.HasPicture() && (IsBorderMostlyRuled(inside.picture(), false) ||
+                                                FindRuledOppositeEdges(inside.picture(), /*lenient=*/true));
   return is_ruled ? std::optional(cut) : std::nullopt;
 }
 

@@ -3,7 +3,7 @@
 #include "layout/elements/layers/section_layers.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/recipe_layers.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 
 namespace layout {
 

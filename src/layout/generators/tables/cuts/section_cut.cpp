@@ -4,7 +4,7 @@
 
 #include "layout/generators/tables/cuts/element_sharing.h"
 #include "layout/generators/tables/cuts/part_layers.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {

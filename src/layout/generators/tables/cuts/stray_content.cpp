@@ -2,9 +2,9 @@
 
 #include <set>
 
-#include "layout/elements/layers/colour_histogram.h"
+#include "layout/elements/layers/color_histogram.h"
 #include "layout/elements/scans/ruled_table.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/region_queries.h"
 
 namespace layout {
@@ -113,7 +113,7 @@ bool DetectContentOutsideBox(const TableRegion& region) {
   const bool has_both = !region.rulings.rows().empty() && !region.rulings.columns().empty();
   if (has_both && !IsNearAnyEdge(region)) return false;
   const KeyBitmap table = region.picture().Part(lines);
-  if (!GridTestIfInked(BuildColourHistogram(table), table, region.context().options.reduced_analysis,
+  if (!GridTestIfInked(BuildColorHistogram(table), table, region.context().options.reduced_analysis,
                        region.edition()) ||
       !HasTextBeside(region, lines)) {
     return false;

@@ -1,7 +1,7 @@
 #include "layout/generators/tables/cuts/wide_gaps.h"
 
 #include "layout/generators/tables/cuts/blank_ranges.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/grid/area_groups.h"
 #include "layout/generators/tables/region_queries.h"
 

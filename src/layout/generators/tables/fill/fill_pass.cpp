@@ -92,7 +92,7 @@ void DivideHeaderRow(Fill& fill, const Area& part) {
 
 void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
   constexpr float kFirstLines = 0.2f;
-  constexpr int kMostRows = 3, kMostColumns = 2;
+  constexpr int kMaxRows = 3, kMaxColumns = 2;
   const auto count_lines = [&](Axis axis) { return fill.lines.Records(axis).size(); };
   const PerAxis<size_t> before{count_lines(Axis::X), count_lines(Axis::Y)};
   const auto has_new = [&](Axis axis) { return count_lines(axis) > before[axis]; };
@@ -109,7 +109,7 @@ void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
   }
 
   const std::vector<int> rows = part.Lines(kRowLines);
-  const int row_parts = std::min(base::CeilToInt(kFirstLines * Count(rows.size())) + 1, kMostRows);
+  const int row_parts = std::min(base::CeilToInt(kFirstLines * Count(rows.size())) + 1, kMaxRows);
   std::vector<CJXQDFLR_IntRange> parts =
       PartsFrom(rows, has_new(kColumnLines) ? 0 : 1, ChooseRowRerunCount(part, row_parts));
   const TableKind kind = fill.region().kind;
@@ -124,7 +124,7 @@ void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
 
   if (!whole) return;
   const std::vector<int> columns = part.Lines(kColumnLines);
-  const int column_parts = std::min(base::FloorToInt(kFirstLines * Count(columns.size())) + 1, kMostColumns);
+  const int column_parts = std::min(base::FloorToInt(kFirstLines * Count(columns.size())) + 1, kMaxColumns);
   parts = PartsFrom(columns, has_new(kRowLines) ? 0 : 1, column_parts);
   ForEachPart(part, Axis::X, parts, [&](const Area& right) { FillRows(fill, right); });
   if (column_parts + 1 < static_cast<int>(columns.size()))

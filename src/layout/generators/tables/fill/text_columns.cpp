@@ -101,13 +101,13 @@ std::optional<ColumnSplits> FindHeaderStripColumnSplits(Fill& fill, const TallBo
 // ---- Wide gaps in a box without rows
 
 std::optional<ColumnSplits> FindContentGapColumnSplits(Fill& fill, const TallBox& box) {
-  constexpr int kMostGaps = 5, kMostRows = 2;
+  constexpr int kMaxGaps = 5, kMaxRows = 2;
   constexpr float kWide = 15;  // characters
   const CJXQDFLR_RangeList& content = box.area.Content(Axis::X);
   const std::optional<CharSize> character = box.area.Characters();
   if (box.area.Lines(kRowLines).size() != 2 || content.Count() < 2 || !character ||
-      std::ranges::count_if(
-          Gaps(content), [&](const RangeGap& gap) { return gap.Width() > character->width; }) > kMostGaps) {
+      std::ranges::count_if(Gaps(content),
+                            [&](const RangeGap& gap) { return gap.Width() > character->width; }) > kMaxGaps) {
     return std::nullopt;
   }
   ColumnSplits splits;
@@ -119,7 +119,7 @@ std::optional<ColumnSplits> FindContentGapColumnSplits(Fill& fill, const TallBox
         CollectSpanRulings(fill.lines, kRowLines, {pixels->x + 1, pixels->Columns().end - 1});
     const CJXQDFLR_IntRange height = box.area.Span(Axis::Y);
     if (std::ranges::count_if(rows, [&](int row) { return row >= height.begin && row <= height.end; }) >
-        kMostRows)
+        kMaxRows)
       continue;
     if (const std::optional<float> place = PlaceInGap(fill, box, gap.range)) {
       splits.push_back({*place, gap.range});
@@ -207,7 +207,7 @@ std::optional<ColumnSplits> FindPartialRulingColumnSplits(Fill& fill, const Tall
   if (!start) return std::nullopt;
   const Area right = box.area.After(kColumnLines, *start);
   const std::optional<CJXQDFLR_Rect> page = right.PageBox();
-  const int gap = page ? IntervalList_IndexAtPosition(content, page->left) : -1;
+  const int gap = page ? RangeListIndexAt(content, page->left) : -1;
   if (gap < 0 || content.GapAt(gap).Length() < box.size ||
       IsSingleColumnCell(box.area.Before(kColumnLines, *start))) {
     return std::nullopt;

@@ -1,8 +1,7 @@
-#include "layout/generators/tables/frame/frame_tests.h"
-
 #include <gmock/gmock.h>
 
-#include "layout/generators/tables/frame/region_shape_tests.h"
+#include "layout/generators/tables/frame/frame_checks.h"
+#include "layout/generators/tables/frame/region_shape_checks.h"
 #include "layout/generators/tables/frame/section_detachment.h"
 #include "layout/generators/tables/frame/thick_bars.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
@@ -66,7 +65,7 @@ TEST(FrameTests, FourStraightSidesMakeAFrame) {
   }
 }
 
-TEST(FrameTests, ColouredRowsMayBeOpenAtTheSides) {
+TEST(FrameTests, ColoredRowsMayBeOpenAtTheSides) {
   const struct {
     bool has_sides;
     bool is_open;

@@ -1,9 +1,9 @@
 #include "layout/generators/tables/frame/framed_section.h"
 
 #include "layout/elements/scans/ruled_edges.h"
-#include "layout/generators/tables/frame/region_shape_tests.h"
+#include "layout/generators/tables/frame/region_shape_checks.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -76,7 +76,7 @@ bool IsWholePage(const TableRegion& region) {
 bool EdgesAreRuled(const TableRegion& region, const KeyBitmap& bitmap) {
   const bool is_text = std::ranges::all_of(region.elements, &CJXQDFLR_ContentElement::IsText);
   return region.seen.area || !is_text ? IsRectOutlineSet(bitmap)
-                                      : BorderLinesMostlyBlue(bitmap, /*skip_dark_border=*/true);
+                                      : IsBorderMostlyRuled(bitmap, /*skip_dark_border=*/true);
 }
 
 // More text than might stick out of the frame.
@@ -87,9 +87,9 @@ bool MarginHoldsText(const KeyBitmap& bitmap, const PixelRect& margin, float all
 
 // Between the rulings, the text ends just where they do; so what lies below the last one is its own descent.
 bool LastTextEndsAtLastRule(const TableRegion& region) {
-  constexpr size_t kMostElements = 9999;
+  constexpr size_t kMaxElements = 9999;
   constexpr float kNearlyAll = 0.9f;
-  if (region.elements.size() > kMostElements) return false;
+  if (region.elements.size() > kMaxElements) return false;
   CJXQDFLR_Rect text, rules;
   for (const CJXQDFLR_ContentElement* element : region.elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);

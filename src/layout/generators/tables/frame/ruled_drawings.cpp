@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/generators/tables/grid/area_groups.h"
@@ -116,10 +116,10 @@ bool ColumnLinesRiseFromBottom(const TableRegion& region) {
 }  // namespace
 
 bool DetectScatteredBoxes(const TableRegion& region) {
-  constexpr size_t kMostElements = 100;
-  constexpr int kFewestBoxes = 5, kMostOthersPerPath = 10;
+  constexpr size_t kMaxElements = 100;
+  constexpr int kFewestBoxes = 5, kMaxOthersPerPath = 10;
   constexpr float kMostCovered = 0.6f, kThickness = 0.25f;
-  if (region.elements.size() > kMostElements) return false;
+  if (region.elements.size() > kMaxElements) return false;
   int paths = 0, others = 0, boxes = 0;
   float covered = 0;
   CJXQDFLR_Rect around;
@@ -142,7 +142,7 @@ bool DetectScatteredBoxes(const TableRegion& region) {
       ++boxes;
     }
   }
-  if (boxes < kFewestBoxes || others > kMostOthersPerPath * paths || covered > kMostCovered * around.Area())
+  if (boxes < kFewestBoxes || others > kMaxOthersPerPath * paths || covered > kMostCovered * around.Area())
     return false;
   const float thickness = std::max(1.0f, kThickness * region.section_pixel_size());
   const auto rules = std::ranges::count_if(rest, [thickness](const CJXQDFLR_ContentElement* element) {
@@ -176,7 +176,7 @@ bool DetectSlantedPathFigure(const TableRegion& region) {
     if (points.size() < kFewestPoints) continue;
     bool counts = false;
     if (points.size() >= kManyPoints) {
-      if (path->IsFilledPath() && !path->IsStrokedPath() && GetElementColour(*path)) continue;
+      if (path->IsFilledPath() && !path->IsStrokedPath() && GetElementColor(*path)) continue;
       counts = IsRoundOutline(box, points);
     }
     if (!counts) {
@@ -196,10 +196,10 @@ bool DetectSlantedPathFigure(const TableRegion& region) {
 }
 
 bool DetectBarChartGrid(const TableRegion& region) {
-  constexpr size_t kFewestLines = 10, kMostElements = 10000;
+  constexpr size_t kFewestLines = 10, kMaxElements = 10000;
   constexpr int kTextPerColumn = 5;  // in pixels of the section's own picture
   const BitmapLineSet& lines = region.rulings.positions;
-  if (std::min(lines.x.size(), lines.y.size()) < kFewestLines || region.elements.size() > kMostElements)
+  if (std::min(lines.x.size(), lines.y.size()) < kFewestLines || region.elements.size() > kMaxElements)
     return false;
   const std::optional<BarHeights> bars = MeasureBars(region);
   if (!bars) return false;

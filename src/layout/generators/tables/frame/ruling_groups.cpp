@@ -6,9 +6,9 @@
 #include "layout/elements/scans/ruled_table.h"
 #include "layout/elements/scans/table_pretests.h"
 #include "layout/elements/tree/tree_walk.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/grid/area_groups.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -192,7 +192,7 @@ constexpr Verdict OneTableIf(bool condition) { return condition ? Verdict::kOneT
 
 bool IsShadedBand(const TableRegion& region, const PixelRect& box) {
   const KeyBitmap band = region.picture().Part(box);
-  const ColourHistogram histogram = BuildColourHistogram(band);
+  const ColorHistogram histogram = BuildColorHistogram(band);
   return HalfRuledTablePreTest(histogram, band, /*strict=*/false, region.edition()) ||
          TextInRuledCells(CollectElementsInPixelRect(region, box), histogram, band);
 }
@@ -207,7 +207,7 @@ Verdict JudgeTwoGroups(const TableRegion& region, const PixelRect& a, const Pixe
 
   const PixelRect band{0, a.Rows().end, picture.width(), b.y - a.Rows().end};
   const auto has_ruled_edges = [&](const PixelRect& box) {
-    return OppositeEdgesBlue(picture.Part(box), /*lenient=*/true).has_value();
+    return FindRuledOppositeEdges(picture.Part(box), /*lenient=*/true).has_value();
   };
   return OneTableIf(a.y == 0 && b.Rows().end == picture.height() && a.height < b.y &&
                     a.Intersection(b).IsEmpty() && !band.IsEmpty() && has_ruled_edges(a) &&

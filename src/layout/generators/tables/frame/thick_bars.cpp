@@ -5,7 +5,7 @@
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/path_element.h"
 #include "layout/generators/tables/frame/framed_section.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -36,7 +36,7 @@ std::optional<ElementList> RetryWithoutThickBars(TableRegion& region, ElementLis
   }
   const LayerBitmap copy = bars.empty() ? nullptr : CropBitmap(region.picture(), region.picture().Bounds());
   if (!copy) return std::nullopt;
-  for (const ElementMark* bar : bars) EncodeRectMarksByteB(*copy, bar->place.box);
+  for (const ElementMark* bar : bars) TurnRulingIntoArea(*copy, bar->place.box);
   RunMaps lines = FindRunMaps(*copy);
   if (AdjacentIndexRatios(LinesOf(lines))) return std::nullopt;
 

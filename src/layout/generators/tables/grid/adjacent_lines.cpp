@@ -1,7 +1,7 @@
 #include "layout/generators/tables/grid/adjacent_lines.h"
 
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {

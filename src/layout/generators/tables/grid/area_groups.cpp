@@ -1,6 +1,6 @@
 #include "layout/generators/tables/grid/area_groups.h"
 
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 
 namespace layout {
 namespace {
@@ -39,7 +39,7 @@ class MovingBoxes {
   }
 
  private:
-  static constexpr int kCell = 32, kMostCells = 16;
+  static constexpr int kCell = 32, kMaxCells = 16;
 
   template <class Visit>
   static void ForEachCell(const PixelRect& box, Visit visit) {
@@ -51,7 +51,7 @@ class MovingBoxes {
   }
   template <class Visit>
   void ForEachBucket(const PixelRect& box, Visit visit) {
-    if ((box.width / kCell + 1) * int64_t{box.height / kCell + 1} > kMostCells) return visit(large_);
+    if ((box.width / kCell + 1) * int64_t{box.height / kCell + 1} > kMaxCells) return visit(large_);
     ForEachCell(box, [&](std::pair<int, int> cell) { visit(cells_[cell]); });
   }
 

@@ -2,7 +2,7 @@
 
 #include "layout/generators/tables/grid/area_groups.h"
 #include "layout/generators/tables/grid/line_flags.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -131,14 +131,14 @@ class AxisCompletion {
   // Rows of a table without columns, whose rows are shaded from side to side.
   bool IsRowBetweenBars(int line, const CJXQDFLR_IntRangeSet& runs) {
     constexpr float kNearlyAll = 0.955f, kWideBar = 0.85f;
-    constexpr int kMostMissing = 3;
+    constexpr int kMaxMissing = 3;
     if (axis_ != Axis::X || line == 0 || !lines_across_.empty() || edge_runs_.TotalLength() != length_ ||
         runs.Count() != 1) {
       return false;
     }
     const CJXQDFLR_IntRange run = runs.Front();
-    if (!(run.Length() > kNearlyAll * length_) || run.begin > kMostMissing ||
-        run.end < length_ - kMostMissing) {
+    if (!(run.Length() > kNearlyAll * length_) || run.begin > kMaxMissing ||
+        run.end < length_ - kMaxMissing) {
       return false;
     }
     if (!wide_bars_) {
@@ -190,7 +190,7 @@ class AxisCompletion {
     std::map<int, int> ends;
     for (const int line : lines_across_) {
       for (const CJXQDFLR_IntRange run :
-           CollectLightPixelIntervals(bitmap_, Other(axis_), line, /*drop_short=*/true)) {
+           CollectLightPixelRanges(bitmap_, Other(axis_), line, /*drop_short=*/true)) {
         ++ends[run.begin];
         ++ends[run.end - 1];
       }

@@ -2,10 +2,10 @@
 
 #include <unordered_set>
 
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/frame/framed_section.h"
 #include "layout/generators/tables/grid/grid_review.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "pdf/page/path_object.h"
 
 namespace layout {
@@ -162,8 +162,8 @@ void ForEachPaintedBox(const ElementMark& mark, Change change) {
 }  // namespace
 
 ElementList CollectGridFramedBoxes(const TableRegion& region) {
-  constexpr size_t kMostElements = 300;
-  return region.elements.size() > kMostElements ? ElementList{} : BoxCollector(region).Run();
+  constexpr size_t kMaxElements = 300;
+  return region.elements.size() > kMaxElements ? ElementList{} : BoxCollector(region).Run();
 }
 
 bool RederiveGridWithoutBoxes(TableRegion& region, ElementSpan boxes) {
@@ -175,7 +175,7 @@ bool RederiveGridWithoutBoxes(TableRegion& region, ElementSpan boxes) {
     if (!objects.contains(entry.element->GetPageObjectIndex())) continue;
     for (ElementMark& mark : entry.marks) {
       if (!mark.IsRule() || (mark.HasSegments() && mark.segments.empty())) continue;
-      ForEachPaintedBox(mark, [&](const PixelRect& box) { EncodeRectMarksByteB(picture, box); });
+      ForEachPaintedBox(mark, [&](const PixelRect& box) { TurnRulingIntoArea(picture, box); });
       mark.ink = InkClass::kGraphic;
       hidden.push_back(&mark);
     }
@@ -187,7 +187,7 @@ bool RederiveGridWithoutBoxes(TableRegion& region, ElementSpan boxes) {
     return true;
   }
   for (ElementMark* mark : hidden) {
-    ForEachPaintedBox(*mark, [&](const PixelRect& box) { EncodeRectMarksByteA(picture, box); });
+    ForEachPaintedBox(*mark, [&](const PixelRect& box) { TurnAreaIntoRuling(picture, box); });
     mark->ink = InkClass::kRule;
   }
   return false;

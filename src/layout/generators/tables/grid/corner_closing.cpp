@@ -2,9 +2,9 @@
 
 #include <numeric>
 
-#include "layout/elements/ink/element_colour.h"
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/elements/ink/element_color.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -75,12 +75,12 @@ class AreasUnderLines {
   }
 
   // Nothing lies there, or all of it has one colour.
-  bool HaveOneColour(const PixelRect& segment) {
+  bool HaveOneColor(const PixelRect& segment) {
     ElementList under;
     for (const int index : boxes_->Meeting(PlaceOf(segment))) PushBackUnique(under, elements_[index]);
     if (under.empty()) return true;
     const auto [known, is_new] = answers_.try_emplace(under);
-    if (is_new) known->second = GetElementsColour(under, /*test_edges=*/true).has_value();
+    if (is_new) known->second = GetElementsColor(under, /*test_edges=*/true).has_value();
     return known->second;
   }
 
@@ -158,7 +158,7 @@ PixelPoint RuledPixelAt(const KeyBitmap& bitmap, PixelPoint corner, const PerSid
 // tried first.
 std::optional<Axis> AxisOfBrokenLine(const KeyBitmap& bitmap, PixelPoint corner) {
   const auto is_gap = [&](Axis axis, int line, int pixel) {
-    return CollectLightPixelIntervals(bitmap, axis, line, /*drop_short=*/true)
+    return CollectLightPixelRanges(bitmap, axis, line, /*drop_short=*/true)
                .FindIntGap(CJXQDFLR_IntRange::At(pixel)) >= 0;
   };
   const bool column = is_gap(Axis::Y, corner.x, corner.y - 1), row = is_gap(Axis::X, corner.y, corner.x + 1);
@@ -236,7 +236,7 @@ class CornerCloser {
   AreaCheck CheckFor(const PixelRect& segment) {
     if (!picture_.Any<IsGraphicPixel>(segment)) return AreaCheck::kMustNotBeCut;
     if (!areas_) areas_.emplace(region_);
-    return areas_->HaveOneColour(segment) ? AreaCheck::kMayBeCut : AreaCheck::kMustNotBeCut;
+    return areas_->HaveOneColor(segment) ? AreaCheck::kMayBeCut : AreaCheck::kMustNotBeCut;
   }
 
   bool Draw(const PixelRect& segment, AreaCheck areas) {

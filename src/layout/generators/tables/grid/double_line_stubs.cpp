@@ -5,8 +5,8 @@
 
 #include "layout/elements/paths/frames.h"
 #include "layout/generators/tables/grid/line_repair.h"
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "pdf/page/path_object.h"
 
 namespace layout {

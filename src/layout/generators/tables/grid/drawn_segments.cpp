@@ -1,8 +1,8 @@
 #include "layout/generators/tables/grid/drawn_segments.h"
 
 #include "layout/basics/grid_links.h"
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -121,7 +121,7 @@ PerAxis<int> CountSolidLines(const TableRegion& region) {
       const auto length = lengths.find(line);
       if (length == lengths.end()) return false;
       return length->second >= least ||
-             CollectLightPixelIntervals(pristine, axis, line, /*drop_short=*/true).TotalLength() >= least;
+             CollectLightPixelRanges(pristine, axis, line, /*drop_short=*/true).TotalLength() >= least;
     }));
   }
   return solid;

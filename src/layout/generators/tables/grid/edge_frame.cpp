@@ -1,8 +1,8 @@
 #include "layout/generators/tables/grid/edge_frame.h"
 
 #include "layout/generators/tables/grid/drawn_segments.h"
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -114,7 +114,7 @@ void EraseRulingMarksInRect(TableRegion& region, const PixelRect& box) {
     const CJXQDFLR_IntRange along = Along(inside, axis);
     const CJXQDFLR_IntRangeSet outside{{0, along.begin}, {along.end, LineLength(picture, axis)}};
     for (const int line : lines[axis]) {
-      if (!IntervalsFreeOfLineRuns(picture, outside, axis, line)) continue;
+      if (!RangesFreeOfLineRuns(picture, outside, axis, line)) continue;
       std::erase(region.rulings.positions[axis], line);
       region.rulings.lengths[axis].erase(line);
     }

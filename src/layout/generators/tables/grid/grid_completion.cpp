@@ -5,8 +5,8 @@
 #include "layout/generators/tables/grid/axis_completion.h"
 #include "layout/generators/tables/grid/corner_closing.h"
 #include "layout/generators/tables/grid/image_table_grid.h"
-#include "layout/generators/tables/grid/lattice_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/grid/lattice_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -91,7 +91,7 @@ void DrawMissingSegments(const KeyBitmap& picture, const BitmapLineSet& lines) {
 bool CompleteHalfTableLattice(const TableRegion& region) {
   constexpr float kWeak = 0.33f;
   const KeyBitmap picture = region.picture();
-  if (OppositeEdgesBlue(picture, /*lenient=*/true)) return false;
+  if (FindRuledOppositeEdges(picture, /*lenient=*/true)) return false;
   const std::optional<BitmapLineSet> open =
       LayerHasMostlyClosedFrame(picture, region.rulings.lengths, region.edition());
   if (!open) return false;

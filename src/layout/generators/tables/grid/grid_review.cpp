@@ -1,11 +1,11 @@
 #include "layout/generators/tables/grid/grid_review.h"
 
 #include "layout/elements/scans/bitmap_lines.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/grid/adjacent_lines.h"
 #include "layout/generators/tables/grid/boxed_graphics.h"
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -102,12 +102,12 @@ constexpr int kNarrowest = 60, kLowest = 80;  // of pictures in which it is look
 // The rows around a stretch of the left edge have nothing to do with it.
 bool RowsBesideSpanAreUnruled(const KeyBitmap& picture, const std::vector<int>& rows,
                               CJXQDFLR_IntRange stretch) {
-  constexpr int kMostRuled = 2;
+  constexpr int kMaxRuled = 2;
   const auto first = std::ranges::lower_bound(rows, stretch.begin - 1);
   const auto last = std::ranges::upper_bound(rows, stretch.end);
   if (first == rows.begin() || first == rows.end() || last == rows.end()) return false;
-  return CountOnLine<IsRulePixel>(picture, Axis::X, *std::prev(first) + 1) <= kMostRuled &&
-         CountOnLine<IsRulePixel>(picture, Axis::X, *last - 1) <= kMostRuled;
+  return CountOnLine<IsRulePixel>(picture, Axis::X, *std::prev(first) + 1) <= kMaxRuled &&
+         CountOnLine<IsRulePixel>(picture, Axis::X, *last - 1) <= kMaxRuled;
 }
 
 bool HasIsolatedLeftEdgeSegment(const TableRegion& region) {
@@ -205,10 +205,10 @@ std::optional<PerAxis<PathRules>> CollectPathRules(const TableRegion& region) {
 
 // Two rules run close beside each other, and the shorter is part of a frame that is smaller than all.
 bool HasInnerFramedTable(const TableRegion& region) {
-  constexpr size_t kMostElements = 3000, kMostCrossings = 300;
+  constexpr size_t kMaxElements = 3000, kMaxCrossings = 300;
   constexpr float kApart = 2, kMuchSmaller = 0.8f;
-  if (region.elements.size() > kMostElements ||
-      region.rulings.rows().size() * region.rulings.columns().size() > kMostCrossings) {
+  if (region.elements.size() > kMaxElements ||
+      region.rulings.rows().size() * region.rulings.columns().size() > kMaxCrossings) {
     return false;
   }
   const std::optional<PerAxis<PathRules>> rules = CollectPathRules(region);

@@ -1,7 +1,7 @@
 #include "layout/generators/tables/grid/grid_vetoes.h"
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 
@@ -46,9 +46,9 @@ bool HasFullWidthRules(ElementSpan rules, const CJXQDFLR_Rect& region, const CJX
 
 // One picture that fills the region, and a frame around it.
 bool IsFramedImage(const CJXQDFLR_Rect& region, ElementSpan elements) {
-  constexpr size_t kMostElements = 3;
+  constexpr size_t kMaxElements = 3;
   constexpr float kNearlyAll = 0.95f;
-  if (elements.size() > kMostElements) return false;
+  if (elements.size() > kMaxElements) return false;
   bool has_image = false, has_frame = false;
   for (const CJXQDFLR_ContentElement* element : elements) {
     if (element->IsText()) return false;
@@ -84,7 +84,7 @@ bool HasLaterGraphicOverRegion(const TableRegion& region) {
   const CJXQDFLR_Rect box = BoxOf(section);
   return std::ranges::any_of(GetContentElementsDeep(*set_aside), [&](const CJXQDFLR_ContentElement* element) {
     return (element->IsPath() || element->IsImage()) && element->GetPageObjectIndex() > last &&
-           BoxOf(*element).Contains(box) && GetElementColour(*element).value_or(0) != 0;
+           BoxOf(*element).Contains(box) && GetElementColor(*element).value_or(0) != 0;
   });
 }
 

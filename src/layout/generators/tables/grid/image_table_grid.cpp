@@ -2,9 +2,9 @@
 
 #include <unordered_set>
 
-#include "layout/elements/layers/thumbnail_colour.h"
-#include "layout/generators/tables/element_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/elements/layers/thumbnail_color.h"
+#include "layout/generators/tables/element_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -12,7 +12,7 @@ namespace {
 // The long lines and the edges of the picture are evenly spaced.
 bool HasEvenLongLines(const TableRegion& region, Axis axis) {
   constexpr float kLong = 0.95f;
-  constexpr int kMostUneven = 3;
+  constexpr int kMaxUneven = 3;
   const int length = LineLength(region.picture(), axis), line_count = LineCount(region.picture(), axis);
   std::vector<int> lines = LinesWhere(region.rulings.lengths[axis], [&](int run) {
     return static_cast<float>(run) > kLong * static_cast<float>(length);
@@ -22,7 +22,7 @@ bool HasEvenLongLines(const TableRegion& region, Axis axis) {
   int previous = 0;
   return std::ranges::all_of(lines, [&](int line) {
     const int distance = line - std::exchange(previous, line);
-    return std::abs(distance - spacing) <= kMostUneven;
+    return std::abs(distance - spacing) <= kMaxUneven;
   });
 }
 

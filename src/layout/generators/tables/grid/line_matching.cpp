@@ -1,7 +1,7 @@
 #include "layout/generators/tables/grid/line_matching.h"
 
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
@@ -123,11 +123,11 @@ const CJXQDFLR_IntRangeSet& GridLineMatcher::InkOfLine(Axis axis, int position) 
   if (is_new) {
     const KeyBitmap picture = region_.picture();
     const bool drop_short = !region_.text_only;
-    known->second = CollectLightPixelIntervals(picture, axis, position, drop_short);
+    known->second = CollectLightPixelRanges(picture, axis, position, drop_short);
     const std::optional<Side> side = FrameSideOf(picture, axis, position);
     if (const int inset = side ? region_.frame_insets[*side] : 0) {
       const int partner = position == 0 ? inset : position - inset;
-      known->second.AddAll(CollectLightPixelIntervals(picture, axis, partner, drop_short));
+      known->second.AddAll(CollectLightPixelRanges(picture, axis, partner, drop_short));
     }
   }
   return known->second;

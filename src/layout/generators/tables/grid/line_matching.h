@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 
 namespace layout {
 

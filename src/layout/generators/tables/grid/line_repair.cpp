@@ -3,7 +3,7 @@
 #include "layout/generators/tables/grid/corner_closing.h"
 #include "layout/generators/tables/grid/edge_frame.h"
 #include "layout/generators/tables/grid/line_flags.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/region_queries.h"
 
 namespace layout {
@@ -89,7 +89,7 @@ void CloseCrossings(TableRegion& region) {
 
 void CompleteColumnLines(TableRegion& region, float text_share) {
   constexpr float kNothingButText = 0.99f, kLongRun = 0.33f, kMostlyRuled = 0.9f, kMostColumns = 0.8f;
-  constexpr int kLowest = 34, kMostMissing = 2, kMostInOnePlace = 1;
+  constexpr int kLowest = 34, kMaxMissing = 2, kMaxInOnePlace = 1;
   constexpr size_t kLeastColumns = 5;
   const KeyBitmap bitmap = region.picture();
   const auto height = static_cast<float>(bitmap.height());
@@ -101,8 +101,8 @@ void CompleteColumnLines(TableRegion& region, float text_share) {
     if (static_cast<float>(run) < kLongRun * height) continue;
     const LineInk ink = MeasureInk(bitmap, Axis::Y, column);
     if (static_cast<float>(ink.pixels) > kMostlyRuled * height &&
-        bitmap.height() - ink.pixels <= kMostMissing &&
-        WidestUnruledGap(ink, bitmap.height()) <= kMostInOnePlace) {
+        bitmap.height() - ink.pixels <= kMaxMissing &&
+        WidestUnruledGap(ink, bitmap.height()) <= kMaxInOnePlace) {
       nearly_complete.push_back(column);
     }
   }

@@ -11,7 +11,7 @@
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/grid/grid_vetoes.h"
 #include "layout/generators/tables/grid/gutter_grid.h"
-#include "layout/generators/tables/grid/lattice_tests.h"
+#include "layout/generators/tables/grid/lattice_checks.h"
 #include "layout/generators/tables/grid/ruling_frame.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "layout/generators/tables/grid/ruling_spacing.h"

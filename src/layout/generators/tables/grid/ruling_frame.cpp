@@ -7,11 +7,11 @@
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/frame/thick_bars.h"
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/region_queries.h"
 
 namespace layout {

@@ -3,7 +3,7 @@
 #include "layout/elements/element_factory.h"
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
-#include "layout/generators/tables/grid_tests.h"
+#include "layout/generators/tables/grid_checks.h"
 
 namespace layout {
 namespace {

@@ -7,7 +7,7 @@
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "layout/generators/tables/grid/ruling_spacing.h"
 #include "layout/generators/tables/grid/thin_cells.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "testing/test_table.h"
 
 namespace layout {

@@ -3,7 +3,7 @@
 #include "layout/generators/tables/cells/table_cells.h"
 #include "layout/generators/tables/grid/adjacent_lines.h"
 #include "layout/generators/tables/grid/drawn_segments.h"
-#include "layout/generators/tables/grid_tests.h"
+#include "layout/generators/tables/grid_checks.h"
 
 namespace layout {
 namespace {

@@ -5,7 +5,7 @@
 #include "layout/generators/header_footer/thumbnail_rows.h"
 #include "layout/generators/layer_plan.h"
 #include "layout/generators/tables/kinds/drawn_kinds.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/table_region.h"
 
 namespace layout {

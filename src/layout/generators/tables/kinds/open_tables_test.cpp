@@ -63,7 +63,7 @@ void DrawOpenTable(test::TestPage& page, const OpenTable& table) {
 std::vector<std::string> ReadCells(test::TestPage& page) {
   std::vector<std::string> cells;
   for (const CJXQDFLR_StructureElement* cell :
-       CollectChildrenOfKind(*page.Recognize().root, StructureType::kTableCell)) {
+       CollectDescendants(*page.Recognize().root, StructureType::kTableCell)) {
     std::string text;
     for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*cell)) {
       if (!element->IsText()) continue;

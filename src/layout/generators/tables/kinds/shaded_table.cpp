@@ -1,5 +1,5 @@
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/tables/fill/half_ruled_fill.h"
@@ -9,7 +9,7 @@
 namespace layout {
 namespace {
 
-bool IsVisible(Argb colour) { return colour >> 24 > 15; }
+bool IsVisible(Argb color) { return color >> 24 > 15; }
 
 // What the texts cover, character by character, and other content.
 PerAxis<CJXQDFLR_RangeList> ProjectContent(const TableRegion& region) {
@@ -41,12 +41,12 @@ int CountWiderGaps(const CJXQDFLR_RangeList& covered, float width) {
 
 // A few coloured fills, none as large as the table, and text in at least three columns and rows.
 bool CheckFillLayout(TableRegion& region) {
-  constexpr size_t kMostElements = 10'000;
-  constexpr float kMostOfRegion = 0.8f, kMostColourless = 0.1f, kColumnGap = 1.5f, kRowGap = 0.35f;
-  if (region.elements.empty() || region.elements.size() > kMostElements) return false;
+  constexpr size_t kMaxElements = 10'000;
+  constexpr float kMostOfRegion = 0.8f, kMostColorless = 0.1f, kColumnGap = 1.5f, kRowGap = 0.35f;
+  if (region.elements.empty() || region.elements.size() > kMaxElements) return false;
   const auto whole = static_cast<float>(region.picture().Bounds().Area());
   int fills = 0;
-  float colourless = 0;
+  float colorless = 0;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     for (const ElementMark& mark : entry.marks) {
       const PixelRect& box = mark.place.box;
@@ -54,27 +54,27 @@ bool CheckFillLayout(TableRegion& region) {
         continue;
       const auto area = static_cast<float>(box.Area());
       if (area > kMostOfRegion * whole) return false;
-      if (IsVisible(GetElementColour(*entry.element).value_or(0))) {
+      if (IsVisible(GetElementColor(*entry.element).value_or(0))) {
         ++fills;
       } else {
-        colourless += area;
+        colorless += area;
       }
     }
   }
-  if (fills < 2 || colourless > kMostColourless * whole) return false;
+  if (fills < 2 || colorless > kMostColorless * whole) return false;
   const PerAxis<CJXQDFLR_RangeList> content = ProjectContent(region);
   return CountWiderGaps(content.x, kColumnGap * region.pixel_size()) >= 2 &&
          CountWiderGaps(content.y, std::max(1.0f, kRowGap * region.pixel_size())) >= 2;
 }
 
 // Graphics are painted in one piece, and in a colour. The full edition lets small ornaments pass.
-bool CheckUncolouredMarks(TableRegion& region) {
-  constexpr size_t kMostElements = 1000;
+bool CheckUncoloredMarks(TableRegion& region) {
+  constexpr size_t kMaxElements = 1000;
   constexpr float kSmall = 10.5f;
   constexpr Editions kAllowsOrnaments = kFullOnly;
-  if (region.elements.empty() || region.elements.size() > kMostElements || region.marks.entries().empty())
+  if (region.elements.empty() || region.elements.size() > kMaxElements || region.marks.entries().empty())
     return false;
-  int colourless = 0, content = 0;
+  int colorless = 0, content = 0;
   CJXQDFLR_Rect centred;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     if (std::ranges::all_of(entry.marks,
@@ -83,31 +83,31 @@ bool CheckUncolouredMarks(TableRegion& region) {
       continue;
     }
     if (entry.marks.size() > 1) return false;
-    if (GetElementColour(*entry.element)) continue;
-    ++colourless;
+    if (GetElementColor(*entry.element)) continue;
+    ++colorless;
     CJXQDFLR_Rect box = entry.marks.front().place.rect;
     box.RecentreAt(0, 0);
     centred.Union(box);
   }
-  if (colourless == 0) return true;
-  return kAllowsOrnaments[region.edition()] && 2 * colourless < content && centred.LongSide() < kSmall;
+  if (colorless == 0) return true;
+  return kAllowsOrnaments[region.edition()] && 2 * colorless < content && centred.LongSide() < kSmall;
 }
 
 // Most rulings have one colour: the others are areas.
-void DemoteOffColourRulings(TableRegion& region) {
+void DemoteOffColorRulings(TableRegion& region) {
   std::map<Argb, int> counts;
   int rulings = 0;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     const auto count = static_cast<int>(std::ranges::count_if(entry.marks, &ElementMark::IsRule));
     if (count == 0) continue;
     rulings += count;
-    if (const std::optional<Argb> colour = GetElementColour(*entry.element)) counts[*colour] += count;
+    if (const std::optional<Argb> color = GetElementColor(*entry.element)) counts[*color] += count;
   }
-  const auto most = std::ranges::max_element(counts, {}, [](const auto& colour) { return colour.second; });
+  const auto most = std::ranges::max_element(counts, {}, [](const auto& color) { return color.second; });
   if (most == counts.end() || rulings > 2 * most->second) return;
   for (ElementMarks::Entry& entry : region.marks.entries()) {
     for (ElementMark& mark : entry.marks) {
-      if (mark.IsRule() && GetElementColour(*entry.element).value_or(most->first) != most->first)
+      if (mark.IsRule() && GetElementColor(*entry.element).value_or(most->first) != most->first)
         region.Demote(mark);
     }
   }
@@ -115,10 +115,10 @@ void DemoteOffColourRulings(TableRegion& region) {
 
 // A section that only resembles a shaded table must have clean colours. Those that were sure to be one have
 // been looked at in a finer picture instead.
-bool HasCleanColours(TableRegion& region) {
+bool HasCleanColors(TableRegion& region) {
   if (!region.attempt.is_sure) return region.attempt.IsWorthFinerLook(region.picture());
-  if (!CheckUncolouredMarks(region)) return false;
-  DemoteOffColourRulings(region);
+  if (!CheckUncoloredMarks(region)) return false;
+  DemoteOffColorRulings(region);
   return true;
 }
 
@@ -131,7 +131,7 @@ bool BuildShadedCells(TableRegion& region) {
 constexpr Rule<bool(TableRegion&)> kIsShadedTable[] = {
     {"large enough to be looked at", [](TableRegion& region) { return region.EnsurePrepared(); }},
     {"coloured fills behind columns and rows", CheckFillLayout},
-    {"clean colours", HasCleanColours},
+    {"clean colours", HasCleanColors},
     {"cells of colour", BuildShadedCells},
 };
 

@@ -1,4 +1,4 @@
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/scans/bitmap_runs.h"
 #include "layout/generators/layer_plan.h"
 #include "layout/generators/tables/kinds/drawn_kinds.h"
@@ -6,9 +6,9 @@
 namespace layout {
 namespace {
 
-constexpr int kLinesOfTwoStaves = 10, kMostStaffRules = 17;
+constexpr int kLinesOfTwoStaves = 10, kMaxStaffRules = 17;
 
-bool IsStaffLineCount(int count) { return count >= kLinesOfTwoStaves && count <= kMostStaffRules; }
+bool IsStaffLineCount(int count) { return count >= kLinesOfTwoStaves && count <= kMaxStaffRules; }
 
 // The distance between the lines of a staff. Nothing unless there are just two staves over each other.
 std::optional<float> FindStaffSpacing(ElementSpan elements, float width) {
@@ -78,11 +78,11 @@ bool CheckStaffRaster(const KeyBitmap& picture) {
 }  // namespace
 
 bool CJXQDFLR_SheetMusicGenerator::Run(Attempt& attempt) {
-  constexpr size_t kMostElements = 1000;
+  constexpr size_t kMaxElements = 1000;
   constexpr int kHighestPicture = 75;
   constexpr float kSmallestCell = 2;
   const ElementSpan elements = attempt.elements();
-  if (elements.empty() || elements.size() > kMostElements) return false;
+  if (elements.empty() || elements.size() > kMaxElements) return false;
   const std::optional<float> spacing = FindStaffSpacing(elements, BoxOf(attempt.section).Width());
   if (!spacing || *spacing * 0.5f < kSmallestCell) return false;
 
@@ -92,7 +92,7 @@ bool CJXQDFLR_SheetMusicGenerator::Run(Attempt& attempt) {
   const CJXQDFLR_ThumbnailOptions options{
       .detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true};
   PixelPoint offset;
-  if (!bitmap || !RenderThumbnailColour(*bitmap, grid, elements, options) ||
+  if (!bitmap || !RenderThumbnailColor(*bitmap, grid, elements, options) ||
       !TrimBitmapMargins(bitmap, offset) || bitmap->height() > kHighestPicture ||
       !attempt.IsWorthFinerLook(*bitmap) || !CheckStaffRaster(*bitmap)) {
     return false;

@@ -39,7 +39,7 @@ bool HasTextColumns(const TableRegion& region) {
 
 // Shaded rows and others take turns, and in most of them the text leaves gaps.
 bool HasStripesWithColumns(const KeyBitmap& picture) {
-  constexpr float kFull = 0.95f, kMostShaded = 0.7f, kLeastShaded = 0.3f, kMostBands = 0.7f;
+  constexpr float kFull = 0.95f, kMostShaded = 0.7f, kLeastShaded = 0.3f, kMaxBands = 0.7f;
   constexpr int kNarrow = 2;
   const auto height = static_cast<float>(picture.height());
   int shaded = 0, bands = 0, with_gaps = 0;
@@ -57,13 +57,13 @@ bool HasStripesWithColumns(const KeyBitmap& picture) {
   }
   return static_cast<float>(shaded) <= kMostShaded * height &&
          static_cast<float>(shaded) >= kLeastShaded * height &&
-         static_cast<float>(with_gaps) > kMostBands * static_cast<float>(bands);
+         static_cast<float>(with_gaps) > kMaxBands * static_cast<float>(bands);
 }
 
 bool HasFillBands(TableRegion& region) {
-  constexpr size_t kMostElements = 10'000;
+  constexpr size_t kMaxElements = 10'000;
   constexpr float kFull = 0.95f, kLeastHeight = 0.333334f;
-  if (region.elements.empty() || region.elements.size() > kMostElements) return false;
+  if (region.elements.empty() || region.elements.size() > kMaxElements) return false;
   const std::vector<GridPlace> fills = GroupAreaElements(region, /*only_boxes=*/false);
   const auto width = static_cast<float>(region.width()), height = static_cast<float>(region.height());
   float filled = 0;

@@ -47,7 +47,7 @@ std::vector<CJXQDFLR_Rect> FindShadedRows(ElementSpan elements) {
 // The longest run of rows with the same sides and a white row between each two.
 std::vector<CJXQDFLR_Rect> FindStripes(std::span<const CJXQDFLR_Rect> rows) {
   constexpr float kLeastWhite = 0.6f, kMostWhite = 1.7f;  // of the lower of both
-  constexpr size_t kMostRuns = 50;                        // at once: beyond that it is a drawing
+  constexpr size_t kMaxRuns = 50;                         // at once: beyond that it is a drawing
   std::vector<std::vector<CJXQDFLR_Rect>> runs;
   for (const CJXQDFLR_Rect& row : rows) {
     const auto run = std::ranges::find_if(runs, [&](const std::vector<CJXQDFLR_Rect>& other) {
@@ -58,7 +58,7 @@ std::vector<CJXQDFLR_Rect> FindStripes(std::span<const CJXQDFLR_Rect> rows) {
     });
     if (run != runs.end()) {
       run->push_back(row);
-    } else if (runs.size() == kMostRuns) {
+    } else if (runs.size() == kMaxRuns) {
       return {};
     } else {
       runs.push_back({row});
@@ -77,7 +77,7 @@ class StripedRows {
   }
 
   std::optional<CJXQDFLR_Rect> Find() {
-    constexpr int kMostTitles = 3;
+    constexpr int kMaxTitles = 3;
     CJXQDFLR_Rect box = stripes_.front().United(stripes_.back());
     for (size_t i = 0; i < stripes_.size(); ++i) {
       if (!AddRow(box, stripes_[i].Vertical()) ||
@@ -87,7 +87,7 @@ class StripedRows {
     }
     if (columns_.Count() < 2) return std::nullopt;
     const float height = stripes_.back().Height();
-    for (int i = 0; i < kMostTitles; ++i) {
+    for (int i = 0; i < kMaxTitles; ++i) {
       if (!AddOuterRow(box, {box.top, box.top + height})) break;
     }
     AddOuterRow(box, {box.bottom - height, box.bottom});

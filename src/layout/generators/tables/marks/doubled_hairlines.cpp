@@ -6,7 +6,7 @@
 namespace layout {
 namespace {
 
-constexpr size_t kMostMarksWithImages = 2000;
+constexpr size_t kMaxMarksWithImages = 2000;
 
 // The hairlines on one line of pixels.
 struct HairlinesAt {
@@ -112,7 +112,7 @@ void MergeDoubledHairlines(TableRegion& region) {
 void DemoteLineImages(TableRegion& region) {
   constexpr size_t kFew = 2;
   constexpr Editions kNeedsRulesOfPaths = kFullOnly, kKnowsStripsOfPictures = kLiteOnly;
-  if (region.marks.Count() > kMostMarksWithImages) return;
+  if (region.marks.Count() > kMaxMarksWithImages) return;
   const ImageMarks marks = CountImageMarks(region);
   const int paths = kNeedsRulesOfPaths[region.edition()] ? marks.path_rules : marks.path_marks;
   ElementList images;

@@ -81,11 +81,11 @@ TEST(MarkPass, TellsRulingsByWhatLiesAroundThem) {
   }
 }
 
-TEST(MarkPass, StruckTextHasTheColourOfItsLine) {
+TEST(MarkPass, StruckTextHasTheColorOfItsLine) {
   const struct {
     const char* what;
     float begin, end, y, width;
-    uint32_t colour;
+    uint32_t color;
     bool is_struck;
   } cases[] = {
       {"from end to end", 100, 250, 203, 0.5f, 0, true},
@@ -99,7 +99,7 @@ TEST(MarkPass, StruckTextHasTheColourOfItsLine) {
     SCOPED_TRACE(c.what);
     TestPage page(400, 400);
     DrawFramedText(page);
-    page.Line({c.begin, c.y}, {c.end, c.y}, c.width, c.colour);
+    page.Line({c.begin, c.y}, {c.end, c.y}, c.width, c.color);
     PageTable drawn(page);
     ASSERT_TRUE(WhichAreRules(drawn.region).back());
     DemoteStrikeThroughHairlines(drawn.region);
@@ -130,7 +130,7 @@ TEST(MarkPass, AChainOfDotsIsARuling) {
 }
 
 // Cells of two colours, parted by white lines.
-TEST(MarkPass, WhiteLinesBetweenColouredCellsAreTheRulings) {
+TEST(MarkPass, WhiteLinesBetweenColoredCellsAreTheRulings) {
   for (const Edition edition : kEditions) {
     TestPage page(400, 400, edition);
     for (int row = 0; row < 4; ++row) {

@@ -14,7 +14,7 @@ ElementMark* FindHairline(TableRegion& region, const CJXQDFLR_ContentElement& el
 }
 
 // 0 when it has several.
-Argb TextElementColour(const CJXQDFLR_ContentElement& element) {
+Argb TextElementColor(const CJXQDFLR_ContentElement& element) {
   if (!element.IsText() || !element.link()) return 0;
   const CJXQDFLR_PageObjectElement& link = *element.link();
   if (RenderModeOf(link) == pdf::TextRenderMode::Invisible) return 0xFFFFFF;
@@ -28,10 +28,10 @@ class StruckTexts {
   explicit StruckTexts(ElementSpan elements) : texts_(TextsAmong(elements)), boxes_(BoxesOf(texts_)) {}
 
   // The line runs through the middle of text in its own colour, about from end to end.
-  bool IsStrikeThroughHairline(const CJXQDFLR_Rect& line, Argb colour) const {
+  bool IsStrikeThroughHairline(const CJXQDFLR_Rect& line, Argb color) const {
     constexpr Argb kLeastAlpha = 0xD2;
     constexpr float kThickest = 1.5f, kNearMiddle = 6, kMiddleBand = 0.33f, kMost = 0.8f;
-    if (colour >> 24 < kLeastAlpha || line.Height() > kThickest) return false;
+    if (color >> 24 < kLeastAlpha || line.Height() > kThickest) return false;
     CJXQDFLR_Rect crossed;
     const float middle = line.Vertical().Center();
     for (const int index : boxes_.Meeting(line)) {
@@ -40,7 +40,7 @@ class StruckTexts {
           !(std::fabs(middle - text.Vertical().Center()) < text.Height() / kNearMiddle)) {
         continue;
       }
-      if (TextElementColour(*texts_[index]) != colour) return false;
+      if (TextElementColor(*texts_[index]) != color) return false;
       crossed.Union(text);
     }
     const float margin = kMiddleBand * crossed.Height();
@@ -84,8 +84,8 @@ void DemoteStrikeThroughHairlines(TableRegion& region) {
   const StruckTexts texts(region.elements);
   for (const CJXQDFLR_ContentElement* element : region.elements) {
     ElementMark* const line = FindHairline(region, *element);
-    const std::optional<Argb> colour = line ? GetPathLineColour(*element) : std::nullopt;
-    if (colour && texts.IsStrikeThroughHairline(BoxOf(*element), *colour)) region.Demote(*line);
+    const std::optional<Argb> color = line ? GetPathLineColor(*element) : std::nullopt;
+    if (color && texts.IsStrikeThroughHairline(BoxOf(*element), *color)) region.Demote(*line);
   }
 }
 

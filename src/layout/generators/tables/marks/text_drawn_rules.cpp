@@ -1,4 +1,4 @@
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/mark_pass.h"
 
 namespace layout {
@@ -40,14 +40,14 @@ bool TryMergeAdjacentLines(TableRegion& region, Axis axis, int line, const CJXQD
 void MergeSplitEdgeLine(TableRegion& region, Axis axis, int line) {
   constexpr int kWidestGap = 2, kFewestRuns = 3;
   const KeyBitmap picture = region.picture();
-  const CJXQDFLR_IntRangeSet runs = CollectLightPixelIntervals(picture, axis, line);
+  const CJXQDFLR_IntRangeSet runs = CollectLightPixelRanges(picture, axis, line);
   if (runs.ExtremeIntGap(Extreme::kLargest) > kWidestGap || runs.Count() < kFewestRuns) return;
   if (line < LastLine(picture, axis) &&
-      TryMergeAdjacentLines(region, axis, line, runs, CollectLightPixelIntervals(picture, axis, line + 1))) {
+      TryMergeAdjacentLines(region, axis, line, runs, CollectLightPixelRanges(picture, axis, line + 1))) {
     return;
   }
   if (line > 0) {
-    TryMergeAdjacentLines(region, axis, line - 1, CollectLightPixelIntervals(picture, axis, line - 1), runs);
+    TryMergeAdjacentLines(region, axis, line - 1, CollectLightPixelRanges(picture, axis, line - 1), runs);
   }
 }
 

@@ -1,5 +1,5 @@
 #include "layout/elements/path_element.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/mark_pass.h"
 
 namespace layout {

@@ -205,7 +205,7 @@ void AttachAnnotationGroups(std::vector<AnnotationText>& texts, MarkLists& marks
 
 void RunDecorationPass(std::vector<CJXQDFLR_TextSection>& sections, SectionContent& content, MarkLists& marks,
                        MarkView view) {
-  constexpr size_t kMostNewLines = 100;
+  constexpr size_t kMaxNewLines = 100;
   if (sections.empty()) return;
   std::vector<LinesForMarks> lines;
   for (CJXQDFLR_TextSection& section : sections) lines.emplace_back(section, view.text_cell);
@@ -216,7 +216,7 @@ void RunDecorationPass(std::vector<CJXQDFLR_TextSection>& sections, SectionConte
     view.frame = section.frame;
     AttachMarks(section, lines[i], content, marks, view);
     std::vector<CJXQDFLR_TextLine>& new_lines = lines[i].new_lines;
-    if (new_lines.size() > kMostNewLines) {
+    if (new_lines.size() > kMaxNewLines) {
       for (CJXQDFLR_TextLine& line : new_lines)
         std::ranges::copy(line.TakeElements(), std::back_inserter(content.others));
     } else {

@@ -1,7 +1,7 @@
 #include "layout/generators/text/marks/formula_lines.h"
 
 #include "base/text/unicode_classes.h"
-#include "layout/basics/rect_tests.h"
+#include "layout/basics/rect_checks.h"
 #include "layout/generators/text/marks/mark.h"
 
 namespace layout {

@@ -1,6 +1,6 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_shapes.h"
-#include "layout/elements/layers/colour_histogram.h"
+#include "layout/elements/layers/color_histogram.h"
 #include "layout/elements/path_element.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/figures/figure_picture.h"
@@ -63,8 +63,8 @@ std::vector<Mark> CollectImageGroups(const MarkView& view, const CJXQDFLR_TextSe
     const FigurePicture drawing(view.FinerGrid(), group);
     const KeyBitmap picture = drawing.picture();
     if (std::min(picture.width(), picture.height()) < 2) return false;
-    const ColourHistogram histogram = BuildColourHistogram(picture);
-    return static_cast<float>(histogram.coloured) / static_cast<float>(histogram.total) >= kFull;
+    const ColorHistogram histogram = BuildColorHistogram(picture);
+    return static_cast<float>(histogram.colored) / static_cast<float>(histogram.total) >= kFull;
   };
   std::vector<Mark> marks;
   const ElementList images = TakeElementsIf(graphics, [](const auto& element) { return element.IsImage(); });
@@ -114,7 +114,7 @@ std::vector<Mark> CollectTallPathDecorations(const MarkView& view, const CJXQDFL
     const CJXQDFLR_PathElement* path = AsPathElement(&element);
     return path && !IsLinkOrMarkupAnnotElement(element) &&
            !PathElementIsRuleWithin(element, /*strict=*/true) &&
-           ((!path->IsFilledPath() && path->GetPartCounts().curved > 0) || element.IsHidden());
+           ((!path->IsFilledPath() && path->GetPartCounts().curved > 0) || element.LetsContentShowThrough());
   };
   const auto is_tall = [&](const ElementList& group) {
     if (group.size() < kLeastElements) return false;

@@ -12,8 +12,8 @@ constexpr bool IsDrawnPixel(Argb pixel) { return (pixel & kDrawnChannels) != 0; 
 
 // A dot, or one pixel thick along the lines.
 bool IsThin(const MarkView& view, const CJXQDFLR_ContentElement& element) {
-  constexpr PerEdition<bool> kNeedsColour{.full = false, .lite = true};
-  if (element.IsImage()) return IsRuleOrDotElement(element, kNeedsColour[view.edition]);
+  constexpr PerEdition<bool> kNeedsColor{.full = false, .lite = true};
+  if (element.IsImage()) return IsRuleOrDotElement(element, kNeedsColor[view.edition]);
   if (!element.IsPath() && !element.IsShading()) return false;
   const CJXQDFLR_Rect box = BoxOf(element);
   if (box.IsDotLike()) return true;

@@ -8,12 +8,12 @@
 //   And here the paragraph ends.
 //
 //   =============================   a thick bar clear of a lone line is a rule of the page
-#include "layout/basics/range_tests.h"
+#include "layout/basics/range_checks.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/layers/element_groups.h"
 #include "layout/framework/characters/element_scripts.h"
 #include "layout/generators/text/marks/mark_types.h"
-#include "layout/generators/text/text_tests.h"
+#include "layout/generators/text/text_checks.h"
 
 namespace layout {
 namespace {

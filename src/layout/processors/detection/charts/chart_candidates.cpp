@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "layout/elements/text/measured_chars.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/processors/detection/box_lists.h"
 #include "layout/processors/detection/charts/chart_parts.h"
 #include "layout/processors/detection/charts/charts.h"

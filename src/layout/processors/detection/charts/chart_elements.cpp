@@ -63,7 +63,7 @@ int UnitsWithin(const ElementList& elements, const CJXQDFLR_Rect& box, bool near
 
 // No graphics, too much text, or frames that all hold text, as those of a table do.
 bool MayBeAxisChart(const Box& box, const ElementList& elements) {
-  constexpr int kMostUnits = 475;
+  constexpr int kMaxUnits = 475;
   std::vector<CJXQDFLR_Rect> frames, texts;
   int units = 0;
   bool has_graphics = false;
@@ -75,7 +75,7 @@ bool MayBeAxisChart(const Box& box, const ElementList& elements) {
     if (element->IsText()) texts.push_back(own);
     if (element->IsPath() && !own.HasNaN() && !own.IsRuleLike()) frames.push_back(own);
   }
-  if (!has_graphics || units > kMostUnits) return false;
+  if (!has_graphics || units > kMaxUnits) return false;
   return frames.empty() || std::ranges::any_of(frames, [&](const CJXQDFLR_Rect& frame) {
            return std::ranges::none_of(
                texts, [&](const CJXQDFLR_Rect& text) { return frame.NearlyContains(text, kNearlyAll); });
@@ -83,8 +83,8 @@ bool MayBeAxisChart(const Box& box, const ElementList& elements) {
 }
 
 bool MayBeLiteAxisChart(const Box& box, const ElementList& elements) {
-  constexpr int kMostUnits = 405;
-  return UnitsWithin(elements, box.rect, /*nearly=*/false) <= kMostUnits;
+  constexpr int kMaxUnits = 405;
+  return UnitsWithin(elements, box.rect, /*nearly=*/false) <= kMaxUnits;
 }
 
 // A later box in an earlier one becomes part of it.
@@ -113,12 +113,12 @@ CJXQDFLR_Rect AreaWithLabels(CJXQDFLR_Rect area) {
 
 void CollectFlowCharts(Claim& claim) {
   constexpr float kLargerThanBoxes = 1.05f, kWholePage = 0.925f;
-  constexpr int kMostUnits = 2550;
+  constexpr int kMaxUnits = 2550;
   const bool is_full = IsFullEdition(claim);
   MergeMeetingBoxes(claim.boxes, /*enough=*/is_full);
   if (!is_full) {
     std::erase_if(claim.boxes, [&](const Box& box) {
-      return UnitsWithin(claim.leaf.loose, box.rect, /*nearly=*/false) > kMostUnits;
+      return UnitsWithin(claim.leaf.loose, box.rect, /*nearly=*/false) > kMaxUnits;
     });
   }
   float width = 0, height = 0;

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/processors/detection/analyzer_raster.h"
 #include "layout/processors/detection/charts/axis_charts.h"
 #include "layout/processors/detection/charts/charts.h"
@@ -24,8 +24,8 @@ void KeepGroups(Groups& groups, ElementList& left_over, auto test) {
   });
 }
 
-bool HasColour(const CJXQDFLR_ContentElement& element) {
-  return !GetElementBox(element).IsRuleLike() && GetElementColour(element);
+bool HasColor(const CJXQDFLR_ContentElement& element) {
+  return !GetElementBox(element).IsRuleLike() && GetElementColor(element);
 }
 
 // ---- Axis charts
@@ -42,14 +42,14 @@ bool AreCharts(const SplitGroup& parts) {
   const auto paths = [](const ElementList& part) {
     return std::ranges::count_if(part, &CJXQDFLR_ContentElement::IsPath);
   };
-  return paths(first) > 1 && paths(second) > 1 && HasColour(*second.front());
+  return paths(first) > 1 && paths(second) > 1 && HasColor(*second.front());
 }
 
 bool AreLiteCharts(const SplitGroup& parts) {
   const auto& [first, second] = parts;
   if (first.empty() || second.empty()) return false;
   if (first.size() > 1 && second.size() > 1) return true;
-  return HasColour(*(first.size() == 1 ? first : second).front());
+  return HasColor(*(first.size() == 1 ? first : second).front());
 }
 
 // Whether a detection of an axis chart stands for this one, alone or with others, and not for much more.
@@ -90,7 +90,7 @@ bool IsFlowChartGroup(const ElementList& group) {
   for (const CJXQDFLR_ContentElement* element : group) {
     const CJXQDFLR_Rect box = GetElementBox(*element);
     if ((element->IsPath() || element->IsImage()) && box.Width() >= kLeastNode &&
-        box.Height() >= kLeastNode && GetElementColour(*element)) {
+        box.Height() >= kLeastNode && GetElementColor(*element)) {
       nodes.push_back(box);
     }
   }

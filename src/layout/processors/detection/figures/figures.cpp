@@ -43,7 +43,7 @@ struct Place {
 
 Place FindFigure(const CJXQDFLR_ContentElement& graphic, const DetectedBoxes& figures) {
   constexpr float kHalf = 0.5f;
-  constexpr int kMostParts = 200;
+  constexpr int kMaxParts = 200;
   const CJXQDFLR_Rect own = BoxOf(graphic);
   int best = -1, near = -1, mostly_inside = 0, partly_inside = 0;
   float best_share = 0;
@@ -63,7 +63,7 @@ Place FindFigure(const CJXQDFLR_ContentElement& graphic, const DetectedBoxes& fi
   if (best < 0) return {near};
   if (!graphic.IsPath()) return {best_share >= kHalf ? best : -1};
   if (mostly_inside == 1 && partly_inside == 0) return {best};
-  return {-1, mostly_inside + partly_inside > 1 && graphic.GetCharIntRange().Length() <= kMostParts};
+  return {-1, mostly_inside + partly_inside > 1 && graphic.GetCharIntRange().Length() <= kMaxParts};
 }
 
 // ---- Paths that were drawn over several figures in one go
@@ -71,12 +71,12 @@ Place FindFigure(const CJXQDFLR_ContentElement& graphic, const DetectedBoxes& fi
 // Gives each segment of an outline to the figure that it lies in. Returns the segments that lie in none.
 ElementList SplitSharedPath(CJXQDFLR_PathElement& path, const DetectedBoxes& figures,
                             std::vector<ElementList>& pieces) {
-  constexpr int kMostParts = 100;
+  constexpr int kMaxParts = 100;
   const CJXQDFLR_Rect own = BoxOf(path);
   const CJXQDFLR_IntRange parts = path.GetCharIntRange();
   const auto meeting = std::ranges::count_if(
       figures, [&](const Box& figure) { return IntersectionArea(figure.rect, own) > kTouches; });
-  if (meeting < 2 || parts.Length() < 2 || parts.Length() > kMostParts || path.GetShapePartCount() > 0) {
+  if (meeting < 2 || parts.Length() < 2 || parts.Length() > kMaxParts || path.GetShapePartCount() > 0) {
     return {&path};
   }
   ElementList left;

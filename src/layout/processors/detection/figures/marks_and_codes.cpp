@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "layout/elements/ink/argb_pixels.h"
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/ink/element_rendering.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/text_element.h"
@@ -10,7 +10,7 @@
 #include "layout/processors/detection/box_lists.h"
 #include "layout/processors/detection/figures/figures.h"
 #include "layout/processors/detection/figures/marks.h"
-#include "layout/processors/detection/figures/stamp_colour.h"
+#include "layout/processors/detection/figures/stamp_color.h"
 
 namespace layout {
 namespace {
@@ -35,13 +35,13 @@ bool Takes(const Box& box, const CJXQDFLR_ContentElement& element, const CJXQDFL
 
 struct Member {
   CJXQDFLR_ContentElement* element;
-  StampColour colour;
+  StampColor color;
 };
 
-ColourVotes CountPixels(const CJXQDFLR_ContentElement& element, float scale, bool is_lite) {
+ColorVotes CountPixels(const CJXQDFLR_ContentElement& element, float scale, bool is_lite) {
   constexpr Argb kFaint = 10, kNearlyWhite = 250;
   constexpr float kPaper = 10;
-  ColourVotes votes;
+  ColorVotes votes;
   const std::optional<ElementPicture> picture =
       RenderElementToBitmap(element, element.GetCharIntRange(), GetElementBox(element), scale);
   if (!picture) return votes;
@@ -50,27 +50,27 @@ ColourVotes CountPixels(const CJXQDFLR_ContentElement& element, float scale, boo
     if (pdf::AlphaOf(pixel) < kFaint) return;
     const bool is_paper =
         is_lite ? std::min({pdf::RedOf(pixel), pdf::GreenOf(pixel), pdf::BlueOf(pixel)}) > kNearlyWhite
-                : ArgbColourDistance(pixel, (pixel & 0xFF000000) | 0xFFFFFF) < kPaper;
-    if (!is_paper) ++votes.Of(ClassifyStampColour(pixel));
+                : ArgbColorDistance(pixel, (pixel & 0xFF000000) | 0xFFFFFF) < kPaper;
+    if (!is_paper) ++votes.Of(ClassifyStampColor(pixel));
   });
   return votes;
 }
 
 // Keeps only members that show a colour of their own. Returns the colour of all together.
-StampColour KeepColoured(std::vector<Member>& members, const Box& box, bool is_lite, ElementList& refused) {
+StampColor KeepColored(std::vector<Member>& members, const Box& box, bool is_lite, ElementList& refused) {
   const float side = box.rect.ShortSide(), scale = side < 100 ? 80 / side : 0.8f;
-  ColourVotes all;
+  ColorVotes all;
   std::erase_if(members, [&](Member& member) {
-    const ColourVotes votes = CountPixels(*member.element, scale, is_lite);
-    member.colour = votes.ColourOfElement(is_lite);
-    if (member.colour == StampColour::kOther) {
+    const ColorVotes votes = CountPixels(*member.element, scale, is_lite);
+    member.color = votes.ColorOfElement(is_lite);
+    if (member.color == StampColor::kOther) {
       refused.push_back(member.element);
       return true;
     }
     all += votes;
     return false;
   });
-  return all.ColourOfMark(is_lite);
+  return all.ColorOfMark(is_lite);
 }
 
 // ---- Which members make a stamp or a code
@@ -120,10 +120,10 @@ void KeepCode(ElementList& members, int label, ElementList& refused) {
   }
 }
 
-void KeepLite(std::vector<Member>& members, StampColour colour, const Box& box, ElementList& refused) {
+void KeepLite(std::vector<Member>& members, StampColor color, const Box& box, ElementList& refused) {
   constexpr size_t kShortestText = 3, kLongestText = 60;
   std::erase_if(members, [&](const Member& member) {
-    if (member.colour == colour) return false;
+    if (member.color == color) return false;
     refused.push_back(member.element);
     return true;
   });
@@ -131,7 +131,7 @@ void KeepLite(std::vector<Member>& members, StampColour colour, const Box& box, 
   for (const Member& member : members) elements.push_back(member.element);
   const size_t length = TextLength(elements);
   if (box.label == Box::kStamp &&
-      ((colour == StampColour::kBlack && length < kShortestText) || length > kLongestText)) {
+      ((color == StampColor::kBlack && length < kShortestText) || length > kLongestText)) {
     AppendElements(refused, elements);
     members.clear();
   }
@@ -167,7 +167,7 @@ void CollectStampsAndCodes(Claim& claim) {
     const auto box = std::ranges::find_if(
         claim.boxes, [&](const Box& each) { return Takes(each, element, own, is_lite); });
     if (box == claim.boxes.end()) return false;
-    groups[box - claim.boxes.begin()].push_back({&element, StampColour::kOther});
+    groups[box - claim.boxes.begin()].push_back({&element, StampColor::kOther});
     return true;
   });
 
@@ -175,13 +175,13 @@ void CollectStampsAndCodes(Claim& claim) {
     std::vector<Member>& group = groups[i];
     const Box& box = claim.boxes[i];
     if (group.empty()) continue;
-    const StampColour colour = KeepColoured(group, box, is_lite, loose);
-    if (is_lite) KeepLite(group, colour, box, loose);
+    const StampColor color = KeepColored(group, box, is_lite, loose);
+    if (is_lite) KeepLite(group, color, box, loose);
 
     ElementList members;
     CJXQDFLR_Rect han;
     for (const Member& member : group) {
-      const bool fits = box.label != Box::kStamp || is_lite || member.colour == colour;
+      const bool fits = box.label != Box::kStamp || is_lite || member.color == color;
       (fits ? members : loose).push_back(member.element);
     }
     if (is_lite && box.label == Box::kBarCode) {

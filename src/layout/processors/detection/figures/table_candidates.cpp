@@ -2,7 +2,7 @@
 #include <deque>
 #include <numeric>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/processors/detection/figures/figures.h"
 #include "layout/processors/detection/figures/marks.h"
@@ -70,7 +70,7 @@ Content JudgeContent(const CJXQDFLR_Rect& region, ElementSpan elements) {
     const CJXQDFLR_Rect box = GetElementBox(*element);
     if (!region.NearlyContains(box, kNearlyAll)) continue;
     inside.push_back(element);
-    if (element->IsImage() && !GetElementColour(*element)) picture_area += box.Area();
+    if (element->IsImage() && !GetElementColor(*element)) picture_area += box.Area();
   }
   const CJXQDFLR_Rect box = BoxOf(inside);
   if (!(box.ShortSide() >= kShortestSide) || picture_area > kMostPictures * box.Area())

@@ -3,7 +3,7 @@
 #include "layout/basics/box_grid.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/text/measured_chars.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/processors/detection/analyzer_raster.h"
 #include "layout/processors/detection/box_lists.h"
 #include "layout/processors/detection/formulas/formula_marks.h"
@@ -26,10 +26,10 @@ bool IsDarkOpaqueText(const CJXQDFLR_TextElement& text) {
   constexpr float kLeastOpacity = 250.0f / 255, kPale = 196;
   const CJXQPDF_TextObject& object = text.GetTextObject();
   if (!object.general_state.IsNull() && object.general_state->fill_alpha < kLeastOpacity) return false;
-  if (object.colour_state.IsNull()) return true;
-  std::optional<pdf::Rgb8> colour = object.colour_state->fill_colour.GetRGB();
-  if (!colour) colour = object.colour_state->stroke_colour.GetRGB();
-  return colour && LumaOf(colour->AsRgbWord()) <= kPale;
+  if (object.color_state.IsNull()) return true;
+  std::optional<pdf::Rgb8> color = object.color_state->fill_color.GetRGB();
+  if (!color) color = object.color_state->stroke_color.GetRGB();
+  return color && LumaOf(color->AsRgbWord()) <= kPale;
 }
 
 bool ShowsText(const CJXQDFLR_TextElement& text) {
@@ -54,8 +54,8 @@ class PageTexts {
         return false;
       }
     }
-    const std::optional<Argb> colour = SmallPictureColour(element, box);
-    return colour && (*colour & 0xFFFFFF) != 0xFFFFFF;
+    const std::optional<Argb> color = SmallPictureColor(element, box);
+    return color && (*color & 0xFFFFFF) != 0xFFFFFF;
   }
 
  private:

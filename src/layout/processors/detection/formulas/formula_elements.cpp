@@ -3,7 +3,7 @@
 
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/text_element.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/processors/detection/box_lists.h"
 #include "layout/processors/detection/formulas/formula_marks.h"
 #include "layout/processors/detection/formulas/formulas.h"
@@ -69,9 +69,9 @@ bool HasOperatorBelowRule(const Group& group) {
 }
 
 bool IsChemicalFormula(const Counts& counts, const Group&, float score) {
-  constexpr int kLongestText = 211, kMostPaths = 15;
+  constexpr int kLongestText = 211, kMaxPaths = 15;
   if (counts.HanShare() > 0.4f || counts.characters > kLongestText) return false;
-  if (counts.dark_paths > 0) return counts.dark_paths <= kMostPaths || counts.characters > 0;
+  if (counts.dark_paths > 0) return counts.dark_paths <= kMaxPaths || counts.characters > 0;
   return counts.images > 0 || score >= 0.4999f;
 }
 

@@ -2,7 +2,7 @@
 #include <deque>
 
 #include "layout/elements/text_element.h"
-#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/processors/detection/formulas/formulas.h"
 #include "layout/processors/detection/frame_lines.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "layout/elements/content_element.h"
-#include "layout/elements/ink/dominant_colour.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/dominant_color.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/element_rendering.h"
 
 namespace layout {
@@ -21,26 +21,26 @@ bool HasFaintInk(ArgbPixels pixels) {
 
 }  // namespace
 
-float LumaOf(Argb colour) {
-  return 0.299f * static_cast<float>(pdf::RedOf(colour)) + 0.587f * static_cast<float>(pdf::GreenOf(colour)) +
-         0.114f * static_cast<float>(pdf::BlueOf(colour));
+float LumaOf(Argb color) {
+  return 0.299f * static_cast<float>(pdf::RedOf(color)) + 0.587f * static_cast<float>(pdf::GreenOf(color)) +
+         0.114f * static_cast<float>(pdf::BlueOf(color));
 }
 
-std::optional<Argb> SmallPictureColour(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
+std::optional<Argb> SmallPictureColor(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
   const float scale = std::min(kSmallPicture / box.LongSide(), 1.0f);
   const std::optional<ElementPicture> picture = RenderElementToBitmap(element, box, scale);
   if (!picture) return std::nullopt;
-  const Argb colour =
-      EstimateBackgroundColour(picture->bitmap, {.scale = scale}, element.GetVersion()).value_or(0);
-  return (colour & 0xFFFFFF) == 0xFFFFFF && HasFaintInk(picture->bitmap) ? 0 : colour;
+  const Argb color =
+      EstimateBackgroundColor(picture->bitmap, {.scale = scale}, element.GetVersion()).value_or(0);
+  return (color & 0xFFFFFF) == 0xFFFFFF && HasFaintInk(picture->bitmap) ? 0 : color;
 }
 
 bool IsDarkPath(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
   if (!element.IsPath()) return false;
   if (box.IsRuleLike() || box.IsDotLike()) return true;
-  if (box.LongSide() <= kSmallPicture) return LumaOf(GetElementColour(element).value_or(0)) <= kDark;
-  const std::optional<Argb> colour = SmallPictureColour(element, box);
-  return colour && LumaOf(*colour) <= kDark;
+  if (box.LongSide() <= kSmallPicture) return LumaOf(GetElementColor(element).value_or(0)) <= kDark;
+  const std::optional<Argb> color = SmallPictureColor(element, box);
+  return color && LumaOf(*color) <= kDark;
 }
 
 bool IsDarkOrSmallImage(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
@@ -48,8 +48,8 @@ bool IsDarkOrSmallImage(const CJXQDFLR_ContentElement& element, const CJXQDFLR_R
   if (!element.IsImage() || box.HasNaN()) return false;
   if (box.LongSide() < kSmall) return true;
   if (element.GetVersion() == Edition::Lite && 10 * box.Height() > box.Width()) return false;
-  const std::optional<Argb> colour = GetElementColour(element);
-  return !colour || LumaOf(*colour) <= kDark;
+  const std::optional<Argb> color = GetElementColor(element);
+  return !color || LumaOf(*color) <= kDark;
 }
 
 }  // namespace layout

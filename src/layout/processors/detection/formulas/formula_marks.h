@@ -10,9 +10,9 @@ namespace layout {
 bool IsDarkPath(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box);
 bool IsDarkOrSmallImage(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box);
 
-float LumaOf(Argb colour);  // 0 to 255
+float LumaOf(Argb color);  // 0 to 255
 
 // One colour for all of the element, pictured at most 15 pixels long; nothing where it shows several.
-std::optional<Argb> SmallPictureColour(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box);
+std::optional<Argb> SmallPictureColor(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box);
 
 }  // namespace layout

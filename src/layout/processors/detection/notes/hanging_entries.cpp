@@ -56,7 +56,7 @@ std::vector<ElementList> GroupColumnLines(const ElementList& texts, CJXQDFLR_Bas
 }  // namespace
 
 ElementList CollectHangingEntries(const ElementList& texts, CJXQDFLR_BaseAnalyzer& raster) {
-  constexpr float kIndent = 5, kSameEdge = 2, kMostLines = 0.8f;
+  constexpr float kIndent = 5, kSameEdge = 2, kMaxLines = 0.8f;
   const std::vector<ElementList> lines = GroupColumnLines(texts, raster);
   std::vector<float> edges;
   for (const ElementList& line : lines) edges.push_back(BoxOf(line).left);
@@ -76,7 +76,7 @@ ElementList CollectHangingEntries(const ElementList& texts, CJXQDFLR_BaseAnalyze
     }
   }
   const auto count = static_cast<float>(std::ranges::count(is_entry, true));
-  const bool takes_all = count > kMostLines * static_cast<float>(lines.size());
+  const bool takes_all = count > kMaxLines * static_cast<float>(lines.size());
   ElementList entries;
   for (size_t i = 0; i < lines.size(); ++i) {
     if (is_entry[i] || takes_all) AppendElements(entries, lines[i]);

@@ -105,14 +105,14 @@ bool IsZoneOver(const CJXQDFLR_RangeList& lines, int next) {
 }
 
 ElementList OutermostLines(Zone zone, const CJXQDFLR_Rect& page) {
-  constexpr int kMostLines = 4;
+  constexpr int kMaxLines = 4;
   constexpr float kInLine = 0.8f;
   std::ranges::stable_sort(zone.elements, {}, [](const auto* element) { return BoxOf(*element).left; });
   CJXQDFLR_RangeList lines(/*forward=*/!zone.is_head);
   for (const auto* element : zone.elements) lines.InsertRange(GetElementBox(*element).Vertical());
 
   ElementList found;
-  for (int i = 0; i < std::min(lines.Count(), kMostLines); ++i) {
+  for (int i = 0; i < std::min(lines.Count(), kMaxLines); ++i) {
     if (i > 0 && IsZoneOver(lines, i)) break;
     ElementList line;
     std::ranges::copy_if(zone.elements, std::back_inserter(line), [&](const auto* element) {

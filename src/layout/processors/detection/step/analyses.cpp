@@ -34,7 +34,7 @@ constexpr Analysis kAnalyses[] = {
 };
 
 // Pages with more elements are not filled up: the caps have emptied lists for a reason.
-constexpr size_t kMostToFillUp = 8000;
+constexpr size_t kMaxToFillUp = 8000;
 
 // ---- The detection level
 
@@ -70,7 +70,7 @@ Analyses RunAnalyses(AnalysedPage& page) {
     if (!graphics.empty()) texts.insert(graphics.begin(), graphics.end());
   }
   const size_t count = page.elements.size();
-  if (count <= kMostToFillUp && (count == graphics.size() || count == texts.size())) {
+  if (count <= kMaxToFillUp && (count == graphics.size() || count == texts.size())) {
     for (const Analysis& analysis : kAnalyses) {
       if (applies(analysis)) found.Add(analysis.kind, page.elements);
     }

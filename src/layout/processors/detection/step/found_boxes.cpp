@@ -44,14 +44,14 @@ bool IsSound(const ModelDetection& found) {
 
 DetectedBoxes RunDetectionModel(CJXQDF_Detection_Module& service, const PagePicture& picture,
                                 const DetectionCandidates& candidates, Edition edition) {
-  constexpr size_t kMostBoxes = 1000;
+  constexpr size_t kMaxBoxes = 1000;
   constexpr float kWidening = 0.05f;
   DetectedBoxes boxes;
   const bool is_lite = edition == Edition::Lite;
   for (const ModelDetection& found : service.Detect(picture).value_or(std::vector<ModelDetection>())) {
     const auto row =
         std::ranges::find(kLabels, found.label, is_lite ? &LabelRow::lite_label : &LabelRow::label);
-    if (boxes.size() == kMostBoxes) break;
+    if (boxes.size() == kMaxBoxes) break;
     if (row == std::end(kLabels) || !IsSound(found) || candidates.Of(row->candidates).empty() ||
         found.score < (is_lite ? row->lite_least_score : row->least_score)) {
       continue;

@@ -83,7 +83,7 @@ void DissolveSingleDiv(Element& root) {
   }
   SortElementsByOrientation(kept, ReadingFrame(root.GetOrientation()), kHead);
   AppendAll(artifacts, kept);
-  root.GetContents().SetChildren2(std::move(artifacts), ContentsKind::kComposed);
+  root.GetContents().SetStructureChildren(std::move(artifacts), ContentsKind::kComposed);
 }
 
 void PlaceBibliography(Element& root) {
@@ -106,7 +106,7 @@ void PlaceBibliography(Element& root) {
   }
   AppendAll(artifacts, OrderBibliographyElements(references));
   AppendAll(artifacts, below);
-  root.GetContents().SetChildren2(std::move(artifacts), ContentsKind::kComposed);
+  root.GetContents().SetStructureChildren(std::move(artifacts), ContentsKind::kComposed);
 }
 
 }  // namespace layout

@@ -209,8 +209,8 @@ void SplitFirstRowBelowWidestLine(BorderlessTable& table) {
   int free_groups = 0;
   for (int i = 0; i < groups.Count(); ++i) {
     const CJXQDFLR_FloatRange group = groups.At(i);
-    if (CountClearGaps(IntervalListClipTo(upper, group), size) > 0) return;
-    if (IntervalListClipTo(lower, group).IsEmpty()) {
+    if (CountClearGaps(RangesMeeting(upper, group), size) > 0) return;
+    if (RangesMeeting(lower, group).IsEmpty()) {
       ++free_groups;
       continue;
     }

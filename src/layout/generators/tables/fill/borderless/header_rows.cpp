@@ -76,8 +76,7 @@ TitleInColumn ClassifyColumnAtLine(const Area& cell, const Area& body, const Tab
     if (other.extent.Intersects(last.extent)) columns.AddAll(other.cross_extents);
   }
   const float tolerance = AreBandPiecesUnauditedLabels(*title) ? title->char_width / 2 : title->char_width;
-  return DoGapsCutIntervals(title->cross_extents, columns, tolerance) ? TitleInColumn::kSpansColumns
-                                                                      : by_itself;
+  return DoGapsCutRanges(title->cross_extents, columns, tolerance) ? TitleInColumn::kSpansColumns : by_itself;
 }
 
 TitlesInColumns ClassifyLine(const TopOfTable& top, const TableGridBand& line) {
@@ -95,8 +94,8 @@ bool SpanColumns(const TitlesInColumns& titles) {
 }
 
 bool StandApart(const TableGridBand& a, const TableGridBand& b) {
-  return AreIntervalListsMisaligned(a.cross_extents, b.cross_extents, a.char_width) ||
-         AreIntervalListsMisaligned(b.cross_extents, a.cross_extents, a.char_width);
+  return AreRangeListsMisaligned(a.cross_extents, b.cross_extents, a.char_width) ||
+         AreRangeListsMisaligned(b.cross_extents, a.cross_extents, a.char_width);
 }
 
 // "2021   2022", "Unaudited   Unaudited", or words beside a number.
@@ -175,7 +174,7 @@ bool SplitColumnHeaderBlock(BorderlessTable& table) {
 }
 
 bool SplitHeaderLines(BorderlessTable& table) {
-  constexpr size_t kMostLines = 3;
+  constexpr size_t kMaxLines = 3;
   constexpr float kMiddle = 0.6f;
   const TopOfTable top(table);
   if (top.row_lines < 2) return false;
@@ -207,7 +206,7 @@ bool SplitHeaderLines(BorderlessTable& table) {
     block.Union(line.cross_extents.Extent());
   }
   const bool is_whole_row = count == lines.size();
-  if ((!is_whole_row && count > kMostLines) || (is_whole_row && top.row_lines < 3)) return false;
+  if ((!is_whole_row && count > kMaxLines) || (is_whole_row && top.row_lines < 3)) return false;
   CJXQDFLR_RangeList body;
   if (is_whole_row) {
     const std::vector<int>& rows = top.whole.Lines(kRowLines);

@@ -94,10 +94,10 @@ CJXQDFLR_FloatRange FindWideUpperGap(const CJXQDFLR_RangeList& all, const CJXQDF
 
 CJXQDFLR_FloatRange FindWideGapNear(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& range,
                                     float size) {
-  constexpr int kMostGaps = 5;
+  constexpr int kMaxGaps = 5;
   if (!range.HasLength()) return {};
   const int last = list.GapCount() - 1;
-  for (int i = last, met = 0; i >= 0 && met < kMostGaps; --i) {
+  for (int i = last, met = 0; i >= 0 && met < kMaxGaps; --i) {
     const CJXQDFLR_FloatRange gap = list.GapAt(i);
     const float shared = gap.Intersection(range).Length();
     if (!(shared > 0)) continue;

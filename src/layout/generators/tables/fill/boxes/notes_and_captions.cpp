@@ -73,7 +73,7 @@ std::optional<CJXQ_WideString> ReadFirstLine(const Area& row) {
 
 int CountColumnGaps(CJXQDFLR_RangeList columns, const CJXQDFLR_RangeList& others, float size) {
   columns.AddAll(others);
-  MergeCloseIntervals(columns, size);
+  MergeCloseRanges(columns, size);
   return CountClearGaps(columns, size);
 }
 

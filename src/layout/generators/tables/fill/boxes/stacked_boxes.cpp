@@ -156,7 +156,7 @@ Boxes MergeAlternatingBands(Fill& fill, const Boxes& boxes) {
   if (thin.size() < third || boxes.size() - thin.size() < third) return boxes;
   for (const CJXQDFLR_RangeList& a : thin) {
     for (const CJXQDFLR_RangeList& b : thin) {
-      if (&a != &b && !AreIntervalListsAligned(a, b, fill.lines.section_pixel())) return boxes;
+      if (&a != &b && !AreRangeListsAligned(a, b, fill.lines.section_pixel())) return boxes;
     }
   }
   return {*all};

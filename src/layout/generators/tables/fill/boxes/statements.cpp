@@ -174,7 +174,7 @@ CJXQDFLR_RangeList MatchBodyColumns(const StatementHeader& header, const CJXQDFL
     }
   }
   CJXQDFLR_RangeList columns = body;
-  IntervalListMergeAtGaps(columns, std::move(closed));
+  RangeListMergeAtGaps(columns, std::move(closed));
   return columns;
 }
 

@@ -176,7 +176,7 @@ class HeaderedGrid {
     constexpr float kHairline = 2;
     const int line = column.FlipIndex(column.FindContainingRange(CJXQDFLR_FloatRange::At(row.Center())));
     if (line >= 0 && column.At(line).Subrange(0.75f).ContainsValue(row.Center())) return true;
-    const CJXQDFLR_IntRange near = IntervalListIndexRangeOverlapping(column, row);
+    const CJXQDFLR_IntRange near = RangeListIndexRangeOverlapping(column, row);
     for (int i = near.begin; i < near.end; ++i) {
       const CJXQDFLR_FloatRange inside = column.At(i);
       if (row.Contains(inside))
@@ -240,7 +240,7 @@ bool HasCentredLabelRows(const Area& part) {
     }
     const auto blocks = [&](const CJXQDFLR_RangeList& list) {
       CJXQDFLR_RangeList bridged;
-      CopyIntervalsBridgingGaps(list, 2 * lines.section_pixel(), bridged);
+      CopyRangesBridgingGaps(list, 2 * lines.section_pixel(), bridged);
       return bridged.Count();
     };
     count += blocks(label_lines) <= 1 && blocks(rest_lines) >= 2;

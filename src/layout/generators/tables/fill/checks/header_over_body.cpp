@@ -15,7 +15,7 @@ constexpr float kNarrowTitleGap = 2;  // characters
 void CloseSlits(CJXQDFLR_RangeList& columns, const CJXQDFLR_RangeList& title_gaps, float character) {
   constexpr float kSlit = 0.25f, kNarrow = 0.5f, kNearlyAll = 0.9f;
   const auto is_under_wide_gap = [&](const CJXQDFLR_FloatRange& gap) {
-    const CJXQDFLR_IntRange near = IntervalListIndexRangeOverlapping(title_gaps, gap);
+    const CJXQDFLR_IntRange near = RangeListIndexRangeOverlapping(title_gaps, gap);
     for (int i = near.begin; i < near.end; ++i) {
       const CJXQDFLR_FloatRange title_gap = title_gaps.At(i);
       if (FloatRangesOverlapByRatio(title_gap, gap, kNearlyAll))

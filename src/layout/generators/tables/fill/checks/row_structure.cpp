@@ -100,13 +100,13 @@ bool HasVaryingRowStructure(const Area& table) {
 }
 
 bool IsTwoBlockRowTable(const Area& table) {
-  constexpr size_t kMostLines = 10;
+  constexpr size_t kMaxLines = 10;
   const std::vector<int>&columns = table.Lines(kColumnLines), &lines = table.Lines(kRowLines);
   const auto is_measured = [&](Axis axis) {
     return [&, axis](int line) { return table.lines().Lengths(axis).contains(line); };
   };
   if (columns.size() != 2 || std::ranges::any_of(columns, is_measured(kColumnLines)) || lines.size() < 3 ||
-      lines.size() > kMostLines || !std::ranges::all_of(lines, is_measured(kRowLines))) {
+      lines.size() > kMaxLines || !std::ranges::all_of(lines, is_measured(kRowLines))) {
     return false;
   }
   std::vector<CJXQDFLR_RangeList> rows;
@@ -121,7 +121,7 @@ bool IsTwoBlockRowTable(const Area& table) {
   if (all.Count() != 2 || all.At(0).Length() > 0.5f * all.At(1).Length()) return false;
   return std::ranges::all_of(rows, [&](CJXQDFLR_RangeList row) {
     if (row.Count() == 3) row.MergeWithNext(1);
-    return AreIntervalListsAligned(all, row, character) && AreIntervalListsAligned(row, all, character);
+    return AreRangeListsAligned(all, row, character) && AreRangeListsAligned(row, all, character);
   });
 }
 

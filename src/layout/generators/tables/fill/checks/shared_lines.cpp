@@ -100,8 +100,7 @@ bool DoCellRowsShareColumns(std::span<const Area> cells) {
     for (const TableGridBand& line : cell.Text()) lines.push_back(WithoutGapsBelow(line.cross_extents, *gap));
   }
   return AllPairsPass(lines.size(), [&](size_t i, size_t k) {
-    return AreIntervalListsAligned(lines[k], lines[i], unit) &&
-           AreIntervalListsAligned(lines[i], lines[k], unit);
+    return AreRangeListsAligned(lines[k], lines[i], unit) && AreRangeListsAligned(lines[i], lines[k], unit);
   });
 }
 
@@ -113,8 +112,8 @@ bool AreListsAlignedPerStrip(const Area& part, const CJXQDFLR_RangeList& a, cons
     const CJXQDFLR_FloatRange span = column.PageBox().value_or(CJXQDFLR_Rect()).Horizontal();
     const CJXQDFLR_RangeList first = PiecesWithin(a, span, tolerance),
                              second = PiecesWithin(b, span, tolerance);
-    return (first.IsEmpty() && second.IsEmpty()) || (AreIntervalListsAligned(second, first, tolerance) &&
-                                                     AreIntervalListsAligned(first, second, tolerance));
+    return (first.IsEmpty() && second.IsEmpty()) ||
+           (AreRangeListsAligned(second, first, tolerance) && AreRangeListsAligned(first, second, tolerance));
   });
   // All of one or two columns, else half of the lines around them.
   const auto lines = std::ssize(columns) + 1;

@@ -73,8 +73,8 @@ void SearchStrips(Fill& fill, const Area& part) {
 }  // namespace
 
 void DetectColumnSeparators(Fill& fill, const Area& part) {
-  constexpr int kMostSearches = 32;  // inside each other: one for each level of a header
-  if (fill.column_searches >= kMostSearches || ResolveUnruledStrip(fill, part)) return;
+  constexpr int kMaxSearches = 32;  // inside each other: one for each level of a header
+  if (fill.column_searches >= kMaxSearches || ResolveUnruledStrip(fill, part)) return;
   ++fill.column_searches;
   SearchStrips(fill, part);
   --fill.column_searches;

@@ -84,7 +84,7 @@ class VoteOfRows {
     for (const CJXQDFLR_IntRange& run : row.lines) {
       for (int i = run.begin; i < run.end; ++i) {
         const CJXQDFLR_RangeList& line = strip_.ContentRows()[i].cross_extents;
-        const int index = IntervalList_IndexAtPosition(line, place);
+        const int index = RangeListIndexAt(line, place);
         if (index < 0) continue;
         if (HasDrawnLine(line.GapAt(index), row.page)) return std::nullopt;
         free.Insert(CJXQDFLR_IntRange::At(i));
@@ -126,7 +126,7 @@ class VoteOfRows {
 // When columns are sought again beside the first one, only a single clear gap counts.
 bool IsSingleClearGap(const CJXQDFLR_RangeList& content, std::span<const float> places, float width) {
   constexpr float kClear = 1.75f;
-  const int gap = IntervalList_IndexAtPosition(content, places.front());
+  const int gap = RangeListIndexAt(content, places.front());
   return places.size() == 1 && gap >= 0 && content.GapAt(gap).Length() > kClear * width;
 }
 
@@ -149,7 +149,7 @@ ColumnVote SelectColumnSeparators(const Fill& fill, const Area& strip, const CJX
 
   ColumnVote result;
   for (const float place : places) {
-    const int index = IntervalList_IndexAtPosition(content, place);
+    const int index = RangeListIndexAt(content, place);
     if (index < 0 || IsNarrowGapSharedByBands(content, text, place, width)) continue;
     if (vote.rows().size() == 1 && !HasNoLoneGapInLineRun(text, vote.rows().front().page, place)) continue;
     const CJXQDFLR_FloatRange gap = content.GapAt(index);

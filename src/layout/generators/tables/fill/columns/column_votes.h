@@ -27,7 +27,7 @@ void CloseGapsIf(CJXQDFLR_RangeList& list, Test test) {
 }
 // The first gap that holds the place, if there is one.
 inline bool CloseGapAt(CJXQDFLR_RangeList& list, float place) {
-  const int gap = IntervalList_IndexAtPosition(list, place);
+  const int gap = RangeListIndexAt(list, place);
   if (gap >= 0) list.MergeWithNext(gap);
   return gap >= 0;
 }

@@ -57,7 +57,7 @@ bool LeavesGap(const Fill& fill, const Area& cell) {
       content.AddAll(line.cross_extents);
       width = std::max(width, CharSize{line.char_width, line.char_height}.Gap());
     }
-    CopyIntervalsBridgingGaps(content, 2 * std::min(width, fill.lines.section_pixel()), bridged);
+    CopyRangesBridgingGaps(content, 2 * std::min(width, fill.lines.section_pixel()), bridged);
     if (bridged.Count() < 2) return false;
   }
   const std::vector<int>& columns = fill.lines.Separators(kColumnLines);

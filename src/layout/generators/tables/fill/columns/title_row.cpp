@@ -61,7 +61,7 @@ std::optional<TitleAndLabels> PartThreeLines(std::span<const TableGridBand> line
   const CJXQDFLR_RangeList &second = lines[1].cross_extents, &third = lines[2].cross_extents;
   const CJXQDFLR_RangeList& wider = second.Extent().Length() > third.Extent().Length() ? second : third;
   if (!DoesSecondLineGoOnTitle(lines, width) &&
-      AreIntervalListsAligned(Union(lines[1], lines[2]), wider, lines[0].char_width)) {
+      AreRangeListsAligned(Union(lines[1], lines[2]), wider, lines[0].char_width)) {
     return TitleAndLabels{lines[0], MergedLine(lines.subspan(1)), rows.GapAt(1), true};
   }
   if (CountClearGaps(lines[0].cross_extents, width) == 0 && CountClearGaps(second, width) > 0)

@@ -1,8 +1,8 @@
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/paths/ruling_pieces.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/fill/content/strokes.h"
 #include "layout/generators/tables/fill/proposals.h"
 #include "layout/generators/tables/fill/shading/fill_boxes.h"
@@ -62,7 +62,7 @@ bool IsSymbol(Fill& fill, const CJXQDFLR_PathElement& path, const PerAxis<std::v
   if (IsInsideLargeFill(fill, box)) {
     const CJXQDFLR_Rect page = BoxOf(path);
     const CJXQDFLR_Rect middle = page.Inflated(-kMargin * page.Width(), -kMargin * page.Height());
-    if (GetElementColourInRect(path, middle)) return IsDrawnFreely(path);
+    if (GetElementColorInRect(path, middle)) return IsDrawnFreely(path);
   }
   return path.GetShapeRange().HasLength() ? IsSymbolInCell(fill, path, box, rulings) : IsDrawnFreely(path);
 }

@@ -72,7 +72,7 @@ class ColumnGapChoice {
 
   // A wider gap was chosen at the same place.
   bool IsTaken(const RangeGap& other, float width) const {
-    const CJXQDFLR_IntRange near = IntervalListIndexRangeOverlapping(chosen_, other.range);
+    const CJXQDFLR_IntRange near = RangeListIndexRangeOverlapping(chosen_, other.range);
     for (int i = near.begin; i < near.end; ++i) {
       if (chosen_.At(i).Length() > width && chosen_.At(i).Intersects(other.range)) return true;
     }
@@ -190,7 +190,7 @@ std::optional<CJXQDFLR_RangeList> CollectIsolatedCandidateGaps(const GapRegion& 
     if (rows.empty()) continue;
     const CJXQDFLR_RangeList words = UniteExtents(rows);
     for (const CJXQDFLR_FloatRange& range : ranges) {
-      if (!IntervalListAnyOverlaps(taken, range, Touching::DoesNotCount) &&
+      if (!RangeListAnyOverlaps(taken, range, Touching::DoesNotCount) &&
           range.Length() >= std::max(region.character, region.size) &&
           IsIsolated(range, words, region.character)) {
         isolated.InsertRange(range);

@@ -58,7 +58,7 @@ bool RowsFollowFirstRowDivision(const CJXQDFLR_RangeList& whole, RangeLists rows
   if (width < kNearlyAll * whole.Extent().Length()) return false;
 
   CJXQDFLR_RangeList bridged;
-  CopyIntervalsBridgingGaps(first, 2 * first.GapAt(0).Length() + first.At(0).Length(), bridged);
+  CopyRangesBridgingGaps(first, 2 * first.GapAt(0).Length() + first.At(0).Length(), bridged);
   if (bridged.GapCount() >= 2 && bridged.GapCount() <= count / 2) return false;
 
   int in_a_row = 0;

@@ -132,8 +132,8 @@ TEST(GapPlaces, CellsAreCentredInTheirRow) {
 TEST(GapPlaces, TitlesLieOverGaps) {
   const auto rows = TypedLists({"Sales in years   Costs in years", "2020      2021   2020      2021",
                                 "2020   2021 2022 2023 2024 2025"});
-  EXPECT_TRUE(DoGapsCutIntervals(rows[0], rows[1], kTypedWidth));
-  EXPECT_FALSE(DoGapsCutIntervals(rows[1], rows[0], kTypedWidth));
+  EXPECT_TRUE(DoGapsCutRanges(rows[0], rows[1], kTypedWidth));
+  EXPECT_FALSE(DoGapsCutRanges(rows[1], rows[0], kTypedWidth));
   EXPECT_TRUE(AnyGapMidpointCovered(rows[0], rows[1], kTypedWidth, true));
   EXPECT_FALSE(AnyGapMidpointCovered(rows[0], {{0, 400}, {420, 500}}, kTypedWidth, false));
   const int cells[] = {0, 10, 20, 30}, one[] = {1};

@@ -9,7 +9,7 @@ namespace {
 // of a longer line may stick out.
 bool LeavesWhole(const CJXQDFLR_FloatRange& piece, const CJXQDFLR_RangeList& others) {
   constexpr float kNearlyAll = 0.8f, kHalf = 0.5f;
-  const CJXQDFLR_IntRange near = IntervalListIndexRangeOverlapping(others, piece);
+  const CJXQDFLR_IntRange near = RangeListIndexRangeOverlapping(others, piece);
   int index = near.begin;
   while (index < near.end && !others.At(index).Intersects(piece)) ++index;
   if (index == near.end) return true;
@@ -66,9 +66,9 @@ bool IsDivisionCompatible(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList&
   return std::ranges::none_of(Gaps(a), [&](const RangeGap& gap) { return IsBridged(gap, a.forward, b); });
 }
 
-bool AreIntervalListsAligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance) {
-  MergeCloseIntervals(a, tolerance);
-  MergeCloseIntervals(b, tolerance);
+bool AreRangeListsAligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance) {
+  MergeCloseRanges(a, tolerance);
+  MergeCloseRanges(b, tolerance);
   if (a.Count() == 1 && b.Count() == 1) {
     const CJXQDFLR_FloatRange first = a.Front(), second = b.Front();
     if (first.Intersects(second) &&
@@ -82,7 +82,7 @@ bool AreIntervalListsAligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float t
   int matched = 0;
   for (int i = 0; i < a.Count(); ++i) {
     const CJXQDFLR_FloatRange piece = a.At(i);
-    const CJXQDFLR_IntRange near = IntervalListIndexRangeOverlapping(b, piece);
+    const CJXQDFLR_IntRange near = RangeListIndexRangeOverlapping(b, piece);
     bool found = false;
     for (int j = near.begin; j < near.end; ++j) {
       if (!piece.Intersects(b.At(j))) continue;
@@ -97,16 +97,16 @@ bool AreIntervalListsAligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float t
   return 2 * matched > std::max(a.Count(), b.Count());
 }
 
-bool AreIntervalListsMisaligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance) {
-  MergeCloseIntervals(a, tolerance);
-  MergeCloseIntervals(b, tolerance);
-  if (a.Count() == 1 && b.Count() == 1) return !AreIntervalListsAligned(a, b, tolerance);
+bool AreRangeListsMisaligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance) {
+  MergeCloseRanges(a, tolerance);
+  MergeCloseRanges(b, tolerance);
+  if (a.Count() == 1 && b.Count() == 1) return !AreRangeListsAligned(a, b, tolerance);
   if (a.Count() == 2 && b.Count() == 2 && a.GapAt(0).Intersection(b.GapAt(0)).Length() < 0.25f * tolerance) {
     return true;
   }
   for (const RangeGap& gap : Gaps(a)) {
     if (b.ContainsRange(gap.range) || (b.Count() == 1 && gap.range.Contains(b.Front()))) return true;
-    const CJXQDFLR_IntRange near = IntervalListIndexRangeOverlapping(b, gap.range);
+    const CJXQDFLR_IntRange near = RangeListIndexRangeOverlapping(b, gap.range);
     for (int i = near.begin; i < near.end; ++i) {
       const bool covers_half = b.At(i).Intersection(gap.range).Length() > 0.5f * gap.Width();
       if (covers_half && IsMisplaced(gap, b, i, tolerance)) return true;

@@ -19,9 +19,9 @@ inline bool DivideAlike(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b
 
 // Their pieces stand below each other: inside one another, or in line by less than `tolerance`. Gaps below it
 // do not count.
-bool AreIntervalListsAligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance);
+bool AreRangeListsAligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance);
 // `b` cuts across the gaps of `a`, and no piece beside them explains it.
-bool AreIntervalListsMisaligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance);
+bool AreRangeListsMisaligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance);
 
 // One lies within the other as a whole, and has the same middle.
 bool AreExtentsCentred(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);

@@ -64,7 +64,7 @@ bool ExtendFirstList(std::span<List> bridged, int index, float margin, Beyond si
 // ---- Which line has more columns than the first, and the same ones?
 
 int CountMeeting(const List& list, const Gap& range) {
-  const CJXQDFLR_IntRange near = IntervalListIndexRangeOverlapping(list, range);
+  const CJXQDFLR_IntRange near = RangeListIndexRangeOverlapping(list, range);
   int count = 0;
   for (int i = near.begin; i < near.end; ++i) count += list.At(i).Intersects(range);
   return count;

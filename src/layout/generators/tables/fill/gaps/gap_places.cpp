@@ -7,7 +7,7 @@ namespace layout {
 
 bool IsGapNearListEnd(const CJXQDFLR_RangeList& row, std::span<const float> places, float size) {
   if (places.size() != 1) return false;
-  const int index = IntervalList_IndexAtPosition(row, places.front());
+  const int index = RangeListIndexAt(row, places.front());
   if (index < 0) return true;
   const CJXQDFLR_FloatRange gap = row.GapAt(index), extent = row.Extent();
   const auto in_characters = [size](float length) { return int64_t{base::CeilToInt(length / size)}; };
@@ -75,7 +75,7 @@ bool IsSparseIndexPattern(std::span<const int> columns, std::span<const int> bor
   return (!has(0) && all - first > 4 * first) || (!has(cells - 1) && all - last > 4 * last);
 }
 
-bool DoGapsCutIntervals(CJXQDFLR_RangeList row, CJXQDFLR_RangeList other, float tolerance) {
+bool DoGapsCutRanges(CJXQDFLR_RangeList row, CJXQDFLR_RangeList other, float tolerance) {
   if (row.IsEmpty() || other.Count() < 2) return false;
   row.MergeCloserThan(tolerance);
   other.MergeCloserThan(tolerance);

@@ -27,7 +27,7 @@ bool IsSparseIndexPattern(std::span<const int> columns, std::span<const int> bor
                           const CJXQDFLR_FloatRange& span, float size);
 
 // All but one piece of the row lie over gaps of the other: a title that spans several columns.
-bool DoGapsCutIntervals(CJXQDFLR_RangeList row, CJXQDFLR_RangeList other, float tolerance);
+bool DoGapsCutRanges(CJXQDFLR_RangeList row, CJXQDFLR_RangeList other, float tolerance);
 // A gap of the row has its middle in one of the other. `wide_only` sets how wide both must be.
 bool AnyGapMidpointCovered(const CJXQDFLR_RangeList& row, const CJXQDFLR_RangeList& other, float size,
                            bool wide_only);

@@ -50,8 +50,8 @@ TEST(Divisions, AlignedPiecesStandBelowEachOther) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     const CJXQDFLR_RangeList a = TypedRow(c.a).cross_extents, b = TypedRow(c.b).cross_extents;
-    EXPECT_EQ(AreIntervalListsAligned(a, b, 5), c.aligned);
-    EXPECT_EQ(AreIntervalListsMisaligned(a, b, 5), c.misaligned);
+    EXPECT_EQ(AreRangeListsAligned(a, b, 5), c.aligned);
+    EXPECT_EQ(AreRangeListsMisaligned(a, b, 5), c.misaligned);
   }
   EXPECT_TRUE(AreExtentsCentred({{0, 100}}, {{40, 45}, {55, 60}}));
   EXPECT_FALSE(AreExtentsCentred({{0, 100}}, {{30, 35}, {45, 50}}));

@@ -153,7 +153,7 @@ class SeparatorChoice {
       lines.InsertRange(gap.after);
     }
     CJXQDFLR_RangeList bridged;
-    CopyIntervalsBridgingGaps(lines, facts_.character, bridged);
+    CopyRangesBridgingGaps(lines, facts_.character, bridged);
     if (lines.GapCount() < 3 || lines.GapCount() % 2 == 0 || bridged.Count() != 1) return std::nullopt;
     const Gap middle = lines.GapAt(lines.GapCount() / 2);
     const bool is_centred = middle.ContainsValue(window_.Center()) &&

@@ -130,8 +130,8 @@ bool ReconcileRowGapsWithSeparators(const CJXQDFLR_RangeList& columns, std::vect
     return true;
   }
   return AllPairsPass(rows.size(), [&](size_t i, size_t k) {
-    return !AreIntervalListsMisaligned(rows[i], rows[k], size) ||
-           !AreIntervalListsMisaligned(rows[k], rows[i], size);
+    return !AreRangeListsMisaligned(rows[i], rows[k], size) ||
+           !AreRangeListsMisaligned(rows[k], rows[i], size);
   });
 }
 

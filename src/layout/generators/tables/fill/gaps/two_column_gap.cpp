@@ -175,7 +175,7 @@ bool IsFigureBeforeLabel(const TableGridBand& row, const CJXQDFLR_FloatRange& le
 
 std::optional<Gap> FindColumnGapByLines(std::span<const TableGridBand> rows,
                                         std::span<const TableGridBand> header) {
-  constexpr size_t kMostAcross = 2;
+  constexpr size_t kMaxAcross = 2;
   const std::optional<UnclearColumns> columns = FindUnclearColumns(rows);
   if (!columns) return std::nullopt;
   const std::optional<Gap> gap = FindOnlyGap(rows, header, columns->character);
@@ -185,7 +185,7 @@ std::optional<Gap> FindColumnGapByLines(std::span<const TableGridBand> rows,
   for (const TableGridBand& row : rows) {
     if (!IsLeftFreeBy(row, *gap)) across.push_back(&row);
   }
-  if (across.size() > kMostAcross ||
+  if (across.size() > kMaxAcross ||
       !AreBandsAlignedInColumn(rows, columns->After(gap->hi), columns->character, TextEnd::kStart)) {
     return std::nullopt;
   }

@@ -67,18 +67,18 @@ std::optional<CJXQDFLR_FloatRange> FindCrossedGap(Fill& fill, const CrossedCell&
   const std::vector<float> places = ProposeHeaderSeparators(
       fill, {lines, *header_page, columns, header_cover, body_cover, cell.character.width});
   if (places.empty()) return std::nullopt;
-  const int gap = IntervalList_IndexAtPosition(cover, places.front());
+  const int gap = RangeListIndexAt(cover, places.front());
   return gap < 0 ? std::nullopt : std::optional(cover.GapAt(gap));
 }
 
 bool CrossesGap(const CrossedCell& cell, const TableGridBand& line, const CJXQDFLR_FloatRange& gap) {
-  constexpr float kMostWidth = 0.75f;
+  constexpr float kMaxWidth = 0.75f;
   if (line.along_extents.Count() != 1 || line.cross_extents.IsEmpty()) return false;
   const CJXQDFLR_RangeList words = JoinWords(line);
   if (words.Count() != 1) return false;
   const CJXQDFLR_FloatRange text = words.At(0);
   return text.lo < gap.lo && text.hi > gap.Center() && text.lo >= cell.page.left &&
-         text.lo - cell.page.left <= 4 * line.char_width && text.Length() <= kMostWidth * cell.page.Width() &&
+         text.lo - cell.page.left <= 4 * line.char_width && text.Length() <= kMaxWidth * cell.page.Width() &&
          IsOfUsualHeight(line, cell.character.height) &&
          std::ranges::none_of(Gaps(line.cross_extents), [&](const RangeGap& blank) {
            return blank.range.Intersection(gap).Length() > line.char_width;

@@ -37,7 +37,7 @@ int64_t CountPieces(const std::vector<CoveredRows>& covered, const std::vector<i
 // Things that touch in a row count as one there, and are in the area together or not at all.
 CJXQDFLR_RangeList UniteByRows(std::vector<CoveredRows> covered, const CJXQDFLR_FloatRange& span) {
   // Beyond that, each piece is judged by itself. A table of a thousand rows has some ten thousand.
-  constexpr int64_t kMostPieces = 1'000'000;
+  constexpr int64_t kMaxPieces = 1'000'000;
   CJXQDFLR_RangeList all;
   const auto add = [&](const CJXQDFLR_RangeList& columns) {
     for (const CJXQDFLR_FloatRange& range : columns) {
@@ -52,7 +52,7 @@ CJXQDFLR_RangeList UniteByRows(std::vector<CoveredRows> covered, const CJXQDFLR_
   const bool sticks_out = std::ranges::any_of(covered, [&](const CoveredRows& item) {
     return std::ranges::any_of(item.columns, [&](const auto& range) { return !span.Contains(range); });
   });
-  if (!sticks_out || CountPieces(covered, edges) > kMostPieces) {
+  if (!sticks_out || CountPieces(covered, edges) > kMaxPieces) {
     for (const CoveredRows& item : covered) add(item.columns);
     return all;
   }

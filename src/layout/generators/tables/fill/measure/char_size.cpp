@@ -33,7 +33,7 @@ CJXQDFLR_Rect BlankBehind(const CJXQDFLR_TextElement& text) {
   while (next < object.CountItems() && fonts.IsBlank(object, next)) ++next;
   if (text.IsVertical() || next == last + 1 || next == object.CountItems()) return {};
   const auto is_digit = [&](int index) {
-    return IsCharClassGroup19(fonts.GetCharUnicode(text.GetFont(), object.GetItems()[index].code));
+    return IsNumberChar(fonts.GetCharUnicode(text.GetFont(), object.GetItems()[index].code));
   };
   if (is_digit(last) && is_digit(next)) return {};
   const CJXQDFLR_Rect before = fonts.GetCharRect(object, last, Measure::kFontClipped),

@@ -41,7 +41,7 @@ bool HasWideGapsBesideLabels(const Fill& fill, const CJXQDFLR_RangeList& labels,
   constexpr float kClear = 1.5f;
   if (texts.Count() < 3 * labels.Count()) return false;
   CJXQDFLR_RangeList blocks;
-  CopyIntervalsBridgingGaps(labels, 2 * fill.lines.section_pixel(), blocks);
+  CopyRangesBridgingGaps(labels, 2 * fill.lines.section_pixel(), blocks);
   if (2 * blocks.Count() < labels.Count()) return false;
   for (const RangeGap& gap : Gaps(blocks)) {
     std::vector<float> inside;

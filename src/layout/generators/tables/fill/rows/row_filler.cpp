@@ -57,7 +57,7 @@ std::optional<int> FindAlignedRowStart(const Area& part, const Area& strip) {
     if (shared == others.GapCount()) return true;
     if (index > 0 || shared == 0 || shared < lines.GapCount()) return false;
     CJXQDFLR_RangeList clear;
-    CopyIntervalsBridgingGaps(lines, part.lines().section_pixel(), clear);
+    CopyRangesBridgingGaps(lines, part.lines().section_pixel(), clear);
     return clear.Count() == lines.Count();
   };
   size_t first = cells.size();

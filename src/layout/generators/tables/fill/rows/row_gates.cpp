@@ -84,7 +84,7 @@ std::optional<StripAnswer> AnswerOfRules(const Fill& fill, const Area& strip) {
 bool IsWrittenDown(const TextRows& texts) {
   return std::ranges::all_of(texts, [](const TableGridBand& line) {
     const std::optional<CJXQ_WideString> text = CollectBandText(line);
-    return text && text->GetLength() == 1 && IsScriptGroupA(GetUnicodeScript((*text)[0]));
+    return text && text->GetLength() == 1 && IsCjkScript(GetUnicodeScript((*text)[0]));
   });
 }
 

@@ -59,7 +59,7 @@ std::optional<size_t> LineWith(const TextRows& lines, const TableGridBand& label
 // A text of the first column that runs on makes one line of all that stands beside it.
 void RegroupBandsByFirstColumn(const CJXQDFLR_BorderInfoData& table, const TextRows& labels,
                                StripLines& lines) {
-  constexpr PerEdition<size_t> kMostLines{.full = 3, .lite = 2};
+  constexpr PerEdition<size_t> kMaxLines{.full = 3, .lite = 2};
   const auto runs_on = [&](size_t i) {
     const TableGridBand &upper = labels[i], &lower = labels[i + 1];
     return upper.extent.lo - lower.extent.hi <= std::max(HeightOf(upper), HeightOf(lower)) &&
@@ -69,7 +69,7 @@ void RegroupBandsByFirstColumn(const CJXQDFLR_BorderInfoData& table, const TextR
     last = first;
     while (last + 1 < labels.size() && runs_on(last)) ++last;
     const size_t count = last - first + 1;
-    if (count < 2 || count > kMostLines[table.region().edition()] ||
+    if (count < 2 || count > kMaxLines[table.region().edition()] ||
         labels[first].along_extents.Count() != 1 || labels[last].along_extents.Count() != 1) {
       continue;
     }
@@ -196,7 +196,7 @@ class StartFinder {
            other.extent.hi + kBlank * line.char_width + own.first_word.Length() < LabelEnd();
   }
   static bool BeginsText(char32_t character) {
-    const base::CharClass kind = GetUnicodeCharFlags(character);
+    const base::CharClass kind = GetCharClass(character);
     return kind != base::CharClass::LowerLetter &&
            (base::MajorOf(kind) == base::MajorClass::Letter || kind == base::CharClass::Digit);
   }

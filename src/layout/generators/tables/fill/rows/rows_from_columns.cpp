@@ -119,7 +119,7 @@ bool BuildRowGridFromColumnBands(Fill& fill, const StripRows& rows) {
   const CJXQDFLR_RangeList& first_column = columns.spans.front();
   const float margin = rows.character.height + rows.line_gap;
   std::vector<CJXQDFLR_RangeList> blocks(columns.spans.size());
-  for (size_t i = 0; i < blocks.size(); ++i) CopyIntervalsBridgingGaps(columns.spans[i], margin, blocks[i]);
+  for (size_t i = 0; i < blocks.size(); ++i) CopyRangesBridgingGaps(columns.spans[i], margin, blocks[i]);
   CJXQDFLR_RangeList first = blocks.front();
   if (first.IsEmpty()) return false;
   const bool is_settled = SplitFirstListByDenserRow(lines, columns.spans, blocks, margin);
@@ -202,7 +202,7 @@ bool BuildRowsFromSubTable(Fill& fill, const StripRows& rows, float least_gap) {
     least = std::min(least, widest);
   }
   CJXQDFLR_RangeList coarse;
-  CopyIntervalsBridgingGaps(first, least - 1e-6f, coarse);
+  CopyRangesBridgingGaps(first, least - 1e-6f, coarse);
   if (std::ranges::any_of(others, [&](const CJXQDFLR_RangeList& list) {
         return list.Count() != coarse.Count() || !IsDivisionCompatible(list, coarse);
       })) {

@@ -3,9 +3,9 @@
 #include <numeric>
 
 #include "layout/basics/box_grid.h"
-#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/elements/page_object_readers.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 
 namespace layout {
 namespace {
@@ -212,8 +212,8 @@ const FillBoxes& GetFillBoxes(Fill& fill) {
     for (const ElementMarks::Entry& entry : fill.region().marks.entries()) {
       const CJXQDFLR_PathElement* const path = AsPathElement(entry.element);
       if (!path || !path->IsFilledPath() || !path->link()) continue;
-      const std::optional<Argb> colour = GetPathFillColor(*path->link());
-      if (colour && ColoursDiffer(*colour, kWhite)) fills.push_back(entry.element);
+      const std::optional<Argb> color = GetPathFillColor(*path->link());
+      if (color && ColorsDiffer(*color, kWhite)) fills.push_back(entry.element);
     }
     fill.fill_boxes = MergeFillBoxes(fill.lines, fills);
   }

@@ -120,7 +120,7 @@ FillBandMap FindFillColumns(const Fill& fill, std::optional<CJXQDFLR_IntRange> b
 
   std::optional<CJXQDFLR_RangeList> text_rows = CollectTextRows(region, slack);
   if (!text_rows) return {};
-  std::vector<ShadedFill> fills = CollectFillPathColours(region);
+  std::vector<ShadedFill> fills = CollectFillPathColors(region);
   std::erase_if(fills, [slack](const ShadedFill& area) { return area.is_rule || area.box.y < slack; });
   LineRuns shaded = BuildFillMaskRowMap(region, fills, band ? band->begin : 0);
   std::vector<int> rows;
@@ -205,8 +205,7 @@ bool CompleteHalfTableFillRulings(Fill& fill) {
                body = fill.At({0, rows[1], table.width, rows.back() - rows[1]});
     if (IsTableCaptionRow(header)) {
       lines.has_caption = true;
-    } else if (AreIntervalListsAligned(header.Content(Axis::X), body.Content(Axis::X),
-                                       lines.section_pixel())) {
+    } else if (AreRangeListsAligned(header.Content(Axis::X), body.Content(Axis::X), lines.section_pixel())) {
       reach = table.Rows();
     }
   }

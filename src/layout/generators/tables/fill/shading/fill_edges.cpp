@@ -22,13 +22,13 @@ void TallyEdges(Fill& fill, const CJXQDFLR_Rect& page, const PixelRect& pixels) 
 }
 
 bool IsShading(const CJXQDFLR_ContentElement& element) {
-  constexpr int kMostCurves = 4;
+  constexpr int kMaxCurves = 4;
   constexpr Argb kWhite = 0x00FFFFFF;
   const CJXQDFLR_PathElement* const path = AsPathElement(&element);
-  if (!path || !path->IsFilledPath() || path->GetPartCounts().curved > kMostCurves || !path->link())
+  if (!path || !path->IsFilledPath() || path->GetPartCounts().curved > kMaxCurves || !path->link())
     return false;
-  const std::optional<Argb> colour = GetPathFillColor(*path->link());
-  return colour && (*colour & kWhite) != kWhite;
+  const std::optional<Argb> color = GetPathFillColor(*path->link());
+  return color && (*color & kWhite) != kWhite;
 }
 
 }  // namespace

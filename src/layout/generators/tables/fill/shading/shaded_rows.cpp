@@ -4,7 +4,7 @@
 #include "layout/generators/tables/fill/line_passes.h"
 #include "layout/generators/tables/fill/shading/fill_boxes.h"
 #include "layout/generators/tables/fill/shading/shading_mask.h"
-#include "layout/generators/tables/grid_tests.h"
+#include "layout/generators/tables/grid_checks.h"
 
 namespace layout {
 namespace {

@@ -7,14 +7,14 @@
 
 namespace layout {
 
-std::vector<ShadedFill> CollectFillPathColours(const TableRegion& region) {
+std::vector<ShadedFill> CollectFillPathColors(const TableRegion& region) {
   std::vector<ShadedFill> fills;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     const CJXQDFLR_PathElement* const path = AsPathElement(entry.element);
     if (!path || !path->IsFilledPath() || !path->link()) continue;
-    const std::optional<Argb> colour = GetPathFillColor(*path->link());
+    const std::optional<Argb> color = GetPathFillColor(*path->link());
     for (const ElementMark& mark : entry.marks) {
-      if (colour) fills.push_back({*colour, mark.place.box, mark.IsRule()});
+      if (color) fills.push_back({*color, mark.place.box, mark.IsRule()});
     }
   }
   return fills;
@@ -26,7 +26,7 @@ FillMask::FillMask(const TableRegion& region, std::span<const ShadedFill> fills)
   if (!bitmap_) return;
   picture().Set(picture().Bounds(), kKeyBlank);
   for (const ShadedFill& fill : fills) {
-    if (fill.colour != 0) picture().Set(fill.box, (fill.colour & kWhite) == kWhite ? kKeyRule : kKeyGraphic);
+    if (fill.color != 0) picture().Set(fill.box, (fill.color & kWhite) == kWhite ? kKeyRule : kKeyGraphic);
   }
 }
 
@@ -81,7 +81,7 @@ void SmoothRowRunMap(LineRuns& rows) {
                 kSmallGap = 5;  // a gap is small when both runs beside it are so many times as long
   SpanTable<CJXQDFLR_IntRangeSet> rows_of_run;
   for (auto& [row, runs] : rows) {
-    MergeCloseIndexIntervals(runs, kSlit);
+    MergeCloseIndexRanges(runs, kSlit);
     for (int i = 0; i < runs.GapCount();) {
       const int gap = runs.GapAt(i).Length();
       if (runs.At(i).Length() > kSmallGap * gap && runs.At(i + 1).Length() > kSmallGap * gap) {

@@ -9,12 +9,12 @@ namespace layout {
 
 // A path that was filled, with its pixels in the region's picture.
 struct ShadedFill {
-  Argb colour;
+  Argb color;
   PixelRect box;
   bool is_rule = false;  // it draws a line
 };
 // In drawing order.
-std::vector<ShadedFill> CollectFillPathColours(const TableRegion& region);
+std::vector<ShadedFill> CollectFillPathColors(const TableRegion& region);
 
 // Green and not ruled: the pixels of a fill in a mask, of a drawing in a region's picture.
 constexpr bool IsShadedPixel(Argb pixel) { return IsGraphicPixel(pixel) && !IsRulePixel(pixel); }
@@ -22,7 +22,7 @@ constexpr bool IsShadedPixel(Argb pixel) { return IsGraphicPixel(pixel) && !IsRu
 // The fills alone. Later ones replace what they cover, so a white one clears the shading beneath.
 class FillMask {
  public:
-  explicit FillMask(const TableRegion& region) : FillMask(region, CollectFillPathColours(region)) {}
+  explicit FillMask(const TableRegion& region) : FillMask(region, CollectFillPathColors(region)) {}
   FillMask(const TableRegion& region, std::span<const ShadedFill> fills);
 
   bool IsEmpty() const { return !bitmap_; }  // there are no fills

@@ -14,7 +14,7 @@ bool IsNumberedCaptionText(std::u16string_view text) {
   compact.Remove(u' ');
   for (const std::u16string_view word : kWords) {
     if (!std::u16string_view(compact).starts_with(word)) continue;
-    return compact.size() > word.size() && IsCharClassGroup19(compact[word.size()]);
+    return compact.size() > word.size() && IsNumberChar(compact[word.size()]);
   }
   return false;
 }

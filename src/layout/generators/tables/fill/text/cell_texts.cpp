@@ -32,7 +32,7 @@ bool IsMostlyAsciiAlphanumeric(std::u16string_view text) {
   return digits < letters && AreMost(letters + digits, text);
 }
 
-bool IsAllNumberChars(std::u16string_view text) { return AllCharsMatch(text, IsCharClassGroup19); }
+bool IsAllNumberChars(std::u16string_view text) { return AllCharsMatch(text, IsNumberChar); }
 
 bool IsParenthesizedLabel(std::u16string_view text) {
   if (text.size() < 3 || !kOpeningBrackets(text.front()) || !kClosingBrackets(text.back())) return false;
@@ -64,7 +64,7 @@ bool IsGroupedNumberPair(std::u16string_view first, std::u16string_view second) 
     const bool wants_comma = digits > 0 && digits % 3 == 0 && number[i + 1] != ',';
     if (wants_comma != (number[i] == ',')) return false;
     if (wants_comma) continue;
-    if (!IsCharClassGroup19(number[i])) return false;
+    if (!IsNumberChar(number[i])) return false;
     ++digits;
   }
   return digits > 0;

@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 
 namespace layout {
 

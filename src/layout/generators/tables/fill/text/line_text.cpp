@@ -4,7 +4,7 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/element_parts.h"
 #include "layout/elements/text/measured_chars.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 
 namespace layout {
 

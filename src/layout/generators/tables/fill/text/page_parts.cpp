@@ -4,7 +4,7 @@
 #include "layout/basics/range_gaps.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/measured_chars.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/generators/tables/fill/gaps/edge_alignment.h"
 #include "layout/generators/tables/fill/gaps/shared_gaps.h"
 #include "layout/generators/tables/fill/text/line_text.h"

@@ -7,7 +7,7 @@
 namespace layout {
 namespace {
 
-constexpr int kMostDigits = 9;
+constexpr int kMaxDigits = 9;
 
 constexpr bool IsAsciiDigitPoint(char32_t c) { return c >= '0' && c <= '9'; }
 constexpr bool IsAsciiLetterPoint(char32_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
@@ -79,7 +79,7 @@ struct Number {
       if (!character.Box(Measure::kFontClipped).HasArea()) continue;
       has_ended = !IsAsciiDigitPoint(character.code_point);
       if (has_ended) return;
-      if (++digits <= kMostDigits) value = 10 * value + static_cast<int>(character.code_point - '0');
+      if (++digits <= kMaxDigits) value = 10 * value + static_cast<int>(character.code_point - '0');
     }
   }
 };
@@ -123,7 +123,7 @@ RowNumbers AreRowsDigitNumbered(std::span<const TableGridBand> lines) {
     failed = !text;
     Number number;
     if (text) number.Read(*text);
-    failed |= number.digits > kMostDigits;
+    failed |= number.digits > kMaxDigits;
     return number.digits > 0 ? std::optional(number.value) : std::nullopt;
   });
   if (!found || !search.AreSpreadOut(numbers)) return numbers;
@@ -133,7 +133,7 @@ RowNumbers AreRowsDigitNumbered(std::span<const TableGridBand> lines) {
   numbers = {};
   numbers.count_up = search.Collect(numbers, [](const TableGridBand& line, bool& failed) {
     const std::optional<Number> number = ReadAcrossTexts(line);
-    failed = !number || number->digits == 0 || number->digits > kMostDigits;
+    failed = !number || number->digits == 0 || number->digits > kMaxDigits;
     return number ? std::optional(number->value) : std::nullopt;
   }) && CountUp(numbers.values);
   return numbers;

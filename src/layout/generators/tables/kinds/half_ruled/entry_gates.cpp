@@ -1,9 +1,9 @@
 #include "layout/generators/tables/kinds/half_ruled/entry_gates.h"
 
 #include "layout/elements/element_factory.h"
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/scans/bitmap_lines.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/grid/grid_vetoes.h"
 
 namespace layout {
@@ -113,13 +113,13 @@ bool HasThinRulings(const TableRegion& region) {
   if (thinnest < kThin) return true;
   const auto thick = std::ranges::count_if(strips, [&](const ElementList& strip) {
     return strip.size() >= 2 && BoxOf(strip).ShortSide() > kThin &&
-           !GetElementsColour(strip, /*test_edges=*/true);
+           !GetElementsColor(strip, /*test_edges=*/true);
   });
   return kMostThick * static_cast<float>(lines.size()) > static_cast<float>(thick);
 }
 
 bool CheckThinStrip(const TableRegion& region) {
-  constexpr int kThin = 5, kMuchLonger = 10, kMostMissing = 2;
+  constexpr int kThin = 5, kMuchLonger = 10, kMaxMissing = 2;
   constexpr size_t kFewestLines = 3;
   constexpr PerAxis<float> kNarrowGap{1.2f, 1.0f};
   const int width = region.width(), height = region.height();
@@ -130,7 +130,7 @@ bool CheckThinStrip(const TableRegion& region) {
   if (length < kMuchLonger * thickness || lines.size() < kFewestLines) return true;
   const int shorter_edge =
       std::min(RunOf(region.rulings.lengths[along], 0), RunOf(region.rulings.lengths[along], thickness - 1));
-  if (IsNearlyWhole(shorter_edge, length) && length - shorter_edge <= kMostMissing) return true;
+  if (IsNearlyWhole(shorter_edge, length) && length - shorter_edge <= kMaxMissing) return true;
 
   CJXQDFLR_RangeList texts;
   for (const CJXQDFLR_ContentElement* element : region.elements) {

@@ -2,11 +2,11 @@
 
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/tables/cuts/band_scans.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/grid/area_groups.h"
 #include "layout/generators/tables/grid/drawn_segments.h"
-#include "layout/generators/tables/grid_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/grid_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/region_queries.h"
 
 namespace layout {
@@ -82,13 +82,13 @@ bool IsMarginFree(const TableRegion& region, Axis axis, int line) {
 
 bool IsAlternatingStripPattern(const TableRegion& region) {
   constexpr int kLeastSide = 3, kMuchLonger = 8;
-  constexpr size_t kMostLines = 4;
+  constexpr size_t kMaxLines = 4;
   const KeyBitmap picture = region.picture();
   if (std::min(picture.width(), picture.height()) < kLeastSide || CountOuterLinesOnEdges(region) < 4)
     return false;
   const Axis along = picture.width() > picture.height() ? Axis::X : Axis::Y;
   const int length = LineLength(picture, along), thickness = LineCount(picture, along);
-  if (length < kMuchLonger * thickness || region.rulings.positions[along].size() > kMostLines) return false;
+  if (length < kMuchLonger * thickness || region.rulings.positions[along].size() > kMaxLines) return false;
 
   const int edge = thickness > kLeastSide ? 2 : 1;
   const auto ruled = [&](int begin, int end) {

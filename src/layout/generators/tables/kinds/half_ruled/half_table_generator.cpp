@@ -12,11 +12,11 @@
 #include "layout/generators/tables/cuts/repeated_headers.h"
 #include "layout/generators/tables/cuts/stray_content.h"
 #include "layout/generators/tables/cuts/wide_gaps.h"
-#include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/fill/half_ruled_fill.h"
 #include "layout/generators/tables/frame/charts.h"
 #include "layout/generators/tables/frame/detached_rule.h"
-#include "layout/generators/tables/frame/region_shape_tests.h"
+#include "layout/generators/tables/frame/region_shape_checks.h"
 #include "layout/generators/tables/frame/ruled_drawings.h"
 #include "layout/generators/tables/frame/ruling_groups.h"
 #include "layout/generators/tables/frame/section_detachment.h"
@@ -24,19 +24,19 @@
 #include "layout/generators/tables/grid/grid_completion.h"
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/grid/grid_vetoes.h"
-#include "layout/generators/tables/grid/lattice_tests.h"
+#include "layout/generators/tables/grid/lattice_checks.h"
 #include "layout/generators/tables/grid/ruling_frame.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "layout/generators/tables/grid/ruling_spacing.h"
 #include "layout/generators/tables/grid/thin_cells.h"
-#include "layout/generators/tables/grid_tests.h"
+#include "layout/generators/tables/grid_checks.h"
 #include "layout/generators/tables/hidden_rules.h"
 #include "layout/generators/tables/kinds/half_ruled/entry_gates.h"
 #include "layout/generators/tables/kinds/half_ruled/frame_shapes.h"
 #include "layout/generators/tables/kinds/half_ruled/outer_frame.h"
 #include "layout/generators/tables/kinds/half_ruled/ruling_quality.h"
 #include "layout/generators/tables/kinds/half_ruled/surroundings.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/arrow_diagrams.h"
 #include "layout/generators/tables/marks/mark_pass.h"
 #include "layout/generators/tables/region_queries.h"
@@ -175,7 +175,7 @@ Answer SplitStackedBlocks(HalfTable& table) {
 }
 
 Answer SplitOffStraddlers(HalfTable& table) {
-  table.head = FindTopFullGreenBand(table.region.picture(), table.region.edition());
+  table.head = FindShadedHeadBand(table.region.picture(), table.region.edition());
   const StraddlingBoxes straddling = CollectStraddlingElements(table.region, table.head);
   if (straddling.boxes.empty()) return {};
   return SplitOffStraddlingElements(table.region, straddling) == StraddlerSplit::kDone;
@@ -344,7 +344,7 @@ bool HasSparseLines(const HalfTable& table, PerAxis<int> removed, PerAxis<int> s
 }
 
 Answer HasDrawnGrid(HalfTable& table) {
-  constexpr int kMostDoubled = 5;
+  constexpr int kMaxDoubled = 5;
   TableRegion& region = table.region;
   const BitmapLineSet& positions = region.rulings.positions;
   const BitmapLineSet before = positions;
@@ -359,7 +359,7 @@ Answer HasDrawnGrid(HalfTable& table) {
                  RulingRecordsOverlap(region.rulings.records[axis], line, line + 1);
     }
   }
-  if (doubled > kMostDoubled || !HasRowStructure(region)) return false;
+  if (doubled > kMaxDoubled || !HasRowStructure(region)) return false;
   const PerAxis<int> solid = CountSolidLines(region);
   if (!CheckThreeLineGrid(region, solid)) return false;
   const PerAxis<int> removed{static_cast<int>(before.x.size() - positions.x.size()),

@@ -44,7 +44,7 @@ Sides CompleteSides(TableRegion& region, Axis axis) {
 // The rulings reach the edges of the region but for a pixel, and make two sides of a frame or more.
 bool CloseLineBox(TableRegion& region) {
   constexpr float kNearlyFull = 0.95f;
-  constexpr int kMostMissing = 2;
+  constexpr int kMaxMissing = 2;
   const PixelRect lines = MeasureGridExtent(region.pristine(), region.rulings.positions);
   const PixelRect whole = region.picture().Bounds();
   const bool reaches_edges = std::ranges::all_of(base::kAxes, [&](Axis axis) {
@@ -63,7 +63,7 @@ bool CloseLineBox(TableRegion& region) {
       ++added;
     }
   }
-  return added <= kMostMissing;
+  return added <= kMaxMissing;
 }
 
 bool BandHitsContent(const TableRegion& region, const CJXQDFLR_Rect& band) {
@@ -149,7 +149,7 @@ bool RetryWithStrictRulings(TableRegion& region) {
     if (std::min(adjacent->x, adjacent->y) > kMostlyAdjacent) return true;
     ReviewRulingGrid(region, /*check_adjacency=*/false);
   }
-  if (const auto head = FindTopFullGreenBand(region.picture(), region.edition()))
+  if (const auto head = FindShadedHeadBand(region.picture(), region.edition()))
     AddBandEdgeRulings(region, *head);
   if (!IsBoxFullyFramed(region, MeasureGridExtent(region.picture(), region.rulings.positions)))
     CompleteGrid(region, Rulings::kPartial);

@@ -3,8 +3,8 @@
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/tables/cells/ruling_elements.h"
-#include "layout/generators/tables/element_tests.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/element_checks.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "pdf/page/path_object.h"
 
 namespace layout {
@@ -61,7 +61,7 @@ bool AreRulingsMostlyLinePaths(TableRegion& region) {
 }
 
 void CloseRulingBreaks(TableRegion& region) {
-  constexpr int kShort = 3, kLong = 4, kMostBlank = 2;
+  constexpr int kShort = 3, kLong = 4, kMaxBlank = 2;
   const KeyBitmap picture = region.picture();
   const RulingGrid& rulings = region.rulings;
   const auto is_full = [&](int row) { return RunOf(rulings.lengths.x, row) == picture.width(); };
@@ -70,7 +70,7 @@ void CloseRulingBreaks(TableRegion& region) {
   const auto is_closable = [&](const PixelRect& gap, int length) {
     if (length < kShort) return true;
     const int blank = picture.Count<IsBlankPixel>(gap);
-    return length <= kLong && blank <= kMostBlank && blank + picture.Count<IsGraphicPixel>(gap) == length;
+    return length <= kLong && blank <= kMaxBlank && blank + picture.Count<IsGraphicPixel>(gap) == length;
   };
   const auto close = [&](Axis axis, int line, bool also_longer) {
     const CJXQDFLR_IntRangeSet runs = picture.Runs<IsRulePixel>(axis, line);
@@ -89,7 +89,7 @@ void CloseRulingBreaks(TableRegion& region) {
 }
 
 bool CheckThreeLineGrid(const TableRegion& region, PerAxis<int> solid) {
-  constexpr int kLines = 3, kWideGap = 9, kMostMissing = 3;
+  constexpr int kLines = 3, kWideGap = 9, kMaxMissing = 3;
   constexpr float kMostOfPage = 0.8f, kMostOfWidth = 0.9f, kMostOfHeight = 0.8f;
   if (!(solid == PerAxis<int>{kLines, 0}) && !(solid == PerAxis<int>{0, kLines})) return true;
   const Axis axis = solid.x == kLines ? Axis::X : Axis::Y, across = Other(axis);
@@ -100,8 +100,8 @@ bool CheckThreeLineGrid(const TableRegion& region, PerAxis<int> solid) {
     const std::vector<RulingRecord>& records = region.rulings.records[across];
     bool is_divided = false;
     for (size_t i = 1; i + 1 < records.size(); ++i) {
-      is_divided |= records[i].segments.ExtremeIntLength(Extreme::kLargest) >
-                    LineLength(picture, across) - kMostMissing;
+      is_divided |=
+          records[i].segments.ExtremeIntLength(Extreme::kLargest) > LineLength(picture, across) - kMaxMissing;
     }
     const CJXQDFLR_Rect whole = BoxOf(*root), own = BoxOf(region.section());
     if (!is_divided && whole.Area() > kMostOfPage * region.context().GetPageRect().Area() &&

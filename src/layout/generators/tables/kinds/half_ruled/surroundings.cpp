@@ -1,7 +1,7 @@
 #include "layout/generators/tables/kinds/half_ruled/surroundings.h"
 
 #include "layout/generators/tables/kinds/half_ruled/frame_shapes.h"
-#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/mark_profile.h"
 #include "layout/generators/tables/region_queries.h"
 

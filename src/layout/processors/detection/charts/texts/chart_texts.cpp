@@ -124,7 +124,7 @@ float LabelSizeOf(const ElementList& group, const ChartTextRule& rule,
 
 ElementList CollectFramedLegend(const ElementList& chart, LooseContent& content) {
   constexpr float kBelow = 0.2f, kFlat = 14, kLargest = 0.2f, kMargin = 2;
-  constexpr ptrdiff_t kMostTexts = 20;
+  constexpr ptrdiff_t kMaxTexts = 20;
   CJXQDFLR_Rect area = BoxOf(chart);
   area.bottom = std::max(area.bottom - kBelow * area.Height(), 0.0f);
   ElementList rules;
@@ -141,7 +141,7 @@ ElementList CollectFramedLegend(const ElementList& chart, LooseContent& content)
   const auto has_text = [&](const auto* text) { return inside.Contains(BoxOf(*text)); };
   const bool has_samples =
       std::ranges::any_of(content.paths, [](const auto* path) { return !BoxOf(*path).IsRuleLike(); });
-  if (!has_samples || std::ranges::count_if(content.texts, has_text) >= kMostTexts) return {};
+  if (!has_samples || std::ranges::count_if(content.texts, has_text) >= kMaxTexts) return {};
   ElementList legend = TakeElements(content.texts, [&](const auto& text) { return has_text(&text); });
   AppendElements(legend, TakeElements(content.paths, [&](const auto& path) {
                    return inside.NearlyContains(BoxOf(path), kNearlyAll);

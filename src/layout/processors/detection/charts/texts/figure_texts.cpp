@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_color.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/processors/detection/box_lists.h"
 #include "layout/processors/detection/charts/texts/region_texts.h"
@@ -87,7 +87,7 @@ bool IsPictureFigure(const ElementList& elements) {
   CJXQDFLR_Rect pictures, paths;
   for (const CJXQDFLR_ContentElement* element : elements) {
     if (element->IsPath()) paths.Union(BoxOf(*element));
-    if (element->IsImage() && !GetElementColour(*element)) pictures.Union(BoxOf(*element));
+    if (element->IsImage() && !GetElementColor(*element)) pictures.Union(BoxOf(*element));
   }
   const CJXQDFLR_Rect whole = BoxOf(elements);
   return elements.size() <= kMost && !paths.IsNull() && pictures.Area() > 0 &&
