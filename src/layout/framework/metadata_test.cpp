@@ -17,13 +17,12 @@ std::string FileWithInfo(const std::string& entries, test::PdfBuilder pdf = {}) 
 
 TEST(Metadata, AsksXmpBeforeTheInfoDictionary) {
   test::PdfBuilder pdf;
-  pdf.AddToCatalog(
-      "/Metadata " +
-      pdf.AddStream("",
-                    "<x:xmpmeta xmlns:x='adobe:ns:meta/'>"
-                    "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
-                    "<rdf:Description xmlns:pdf='http://ns.adobe.com/pdf/1.3/'>"
-                    "<pdf:Producer>new</pdf:Producer></rdf:Description></rdf:RDF></x:xmpmeta>"));
+  pdf.AddToCatalog("/Metadata " +
+                   pdf.AddStream("",
+                                 "<x:xmpmeta xmlns:x='adobe:ns:meta/'>"
+                                 "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+                                 "<rdf:Description xmlns:pdf='http://ns.adobe.com/pdf/1.3/'>"
+                                 "<pdf:Producer>new</pdf:Producer></rdf:Description></rdf:RDF></x:xmpmeta>"));
   const test::TestDocument document(FileWithInfo("/Producer(old)/Author(me)/Title()", pdf));
   const CJXQDFLR_Metadata metadata(document.get());
   EXPECT_TRUE(metadata.GetProducer() == u"new");

@@ -18,7 +18,7 @@ class CJXQDFLR_TBPParagraphRecord final : public CJXQDFLR_TBPRecord {
   // Behind the last line of each paragraph, in order.
   std::vector<int> paragraph_ends;
   LineAlignment alignment = LineAlignment::kStart;
-  float indent_position = kNaN;                // where the lines that are indented start; NaN when none is
+  float indent_position = kNaN;              // where the lines that are indented start; NaN when none is
   float start_edge = kNaN, end_edge = kNaN;  // coordinates of the outermost lines
 };
 

@@ -10,7 +10,7 @@ namespace layout {
 // Lines without a large gap between them.
 struct CJXQDFLR_ListSegment {
   CJXQDFLR_IntRange lines;
-  int level = 0;                  // the `indent_level` of the first line
+  int level = 0;                // the `indent_level` of the first line
   float unit = kNaN;            // the smallest line height; thresholds are multiples of it
   float min_end_indent = kNaN;  // of the line that reaches furthest
   std::vector<CJXQDFLR_IntRange> items{};

@@ -83,8 +83,8 @@ TEST(ClassifyLineScripts, RaisedAndLoweredSpansAreTold) {
   } cases[] = {
       {"¹", 10, 0, kNaN, Script::kSuperscript},  // Unicode has it raised
       {"2", 5, 3, kNaN, Script::kNone},          // the line's height is not known
-      {"2", 5, 3.5f, 10, Script::kSuperscript},   {"x", 5, 1.5f, 10, Script::kNone},
-      {"2", 5, -1, 10, Script::kSubscript},       {",", 5, -1, 10, Script::kNone},
+      {"2", 5, 3.5f, 10, Script::kSuperscript}, {"x", 5, 1.5f, 10, Script::kNone},
+      {"2", 5, -1, 10, Script::kSubscript},     {",", 5, -1, 10, Script::kNone},
       {"WIDE", 10, 4, 7, Script::kNone},   // as high as the line: just another row
       {"=", 10, 1.9f, 10, Script::kNone},  // flat as it is, it stands with the letters
       {"=", 5, 3.5f, 10, Script::kSuperscript},

@@ -16,8 +16,7 @@ inline constexpr Argb kOpaqueBlack = 0xFF000000;
 // The four borders of a cell or frame. A side that nothing draws may have no width.
 struct Borders {
   static Borders WithStyles(const PerSide<BorderStyle>& styles) {
-    return {
-        {kOpaqueBlack, kOpaqueBlack, kOpaqueBlack, kOpaqueBlack}, {kNaN, kNaN, kNaN, kNaN}, styles};
+    return {{kOpaqueBlack, kOpaqueBlack, kOpaqueBlack, kOpaqueBlack}, {kNaN, kNaN, kNaN, kNaN}, styles};
   }
 
   PerSide<Argb> colors;
