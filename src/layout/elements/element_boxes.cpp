@@ -37,15 +37,6 @@ CJXQDFLR_Rect UniteElementBoxes(ElementSpan elements, BoxKind kind) {
 
 // ---- By their place along an axis
 
-ElementList CollectElementsInExtent(ElementSpan elements, const CJXQDFLR_FloatRange& range, Axis axis) {
-  ElementList found;
-  if (!range.HasLength()) return found;
-  std::ranges::copy_if(elements, std::back_inserter(found), [&](const CJXQDFLR_ContentElement* element) {
-    return ExtentOf(*element, axis).Intersects(range);
-  });
-  return found;
-}
-
 ElementList SplitElementsAtGap(ElementList& elements, const CJXQDFLR_FloatRange& range, Axis axis,
                                Centres centres) {
   constexpr float kSlack = 0.005f;
@@ -60,13 +51,6 @@ ElementList SplitElementsAtGap(ElementList& elements, const CJXQDFLR_FloatRange&
   const ElementList taken(first_taken, elements.end());
   elements.erase(first_taken, elements.end());
   return taken;
-}
-
-bool ElementCentreSpanUnsplit(ElementSpan elements, const CJXQDFLR_FloatRange& range, Axis axis) {
-  if (elements.empty()) return false;
-  CJXQDFLR_FloatRange centres;
-  for (const CJXQDFLR_ContentElement* element : elements) centres.AddValue(ExtentOf(*element, axis).Center());
-  return range.Contains(centres) || !range.Intersection(centres).IsValid();
 }
 
 bool ElementLeftLess(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b) {

@@ -29,14 +29,10 @@ constexpr CJXQDFLR_Rect CombineRectFromExtents(const CJXQDFLR_Rect& rect, CJXQDF
 
 // ---- By their place along an axis. Each goes by its font-clipped box.
 
-// Those that intersect `range`.
-ElementList CollectElementsInExtent(ElementSpan elements, const CJXQDFLR_FloatRange& range, Axis axis);
 // Takes those out of `elements` that lie within `range`; by their centres, too, if asked.
 enum class Centres : bool { kDoNotCount, kCount };
 ElementList SplitElementsAtGap(ElementList& elements, const CJXQDFLR_FloatRange& range, Axis axis,
                                Centres centres);
-// Whether the centres lie all within `range` or all outside it. False without elements.
-bool ElementCentreSpanUnsplit(ElementSpan elements, const CJXQDFLR_FloatRange& range, Axis axis);
 
 // For sorting: from the left, from the right, from the top.
 bool ElementLeftLess(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b);

@@ -14,7 +14,6 @@ TEST(ElementBoxes, ElementsAreSortedOutByTheirPlace) {
   auto &left = tree.Box({0, 10, 0, 5}), &across = tree.Box({5, 25, 0, 5}), &right = tree.Box({20, 30, 0, 5});
   auto& nowhere = tree.Box({});
   const ElementList all{&left, &across, &nowhere, &right};
-  EXPECT_THAT(CollectElementsInExtent(all, {10, 20}, Axis::X), ElementsAre(&across));
 
   for (const auto& [centres, taken_count] : {std::pair(Centres::kDoNotCount, 1), {Centres::kCount, 2}}) {
     ElementList rest = all;
@@ -23,9 +22,6 @@ TEST(ElementBoxes, ElementsAreSortedOutByTheirPlace) {
     EXPECT_EQ(taken.back(), &right);
     EXPECT_EQ(rest.size() + taken.size(), all.size());
   }
-  EXPECT_FALSE(ElementCentreSpanUnsplit(all, {0, 10}, Axis::X));
-  EXPECT_TRUE(ElementCentreSpanUnsplit(all, {0, 26}, Axis::X));
-  EXPECT_TRUE(ElementCentreSpanUnsplit(all, {50, 60}, Axis::X));
 
   const ReadingFrame from_right(BlockOrientation(BlockRotation::kUpright, WritingDirection::kRightToLeft));
   EXPECT_TRUE(

@@ -13,8 +13,6 @@ namespace layout {
 // A formula counts as "+".
 CJXQ_WideString GetElementText(const CJXQDFLR_ContentElement& element);
 
-// Font-clipped. Null for an index outside, and for a blank.
-CJXQDFLR_Rect GetElementItemBox(const CJXQDFLR_ContentElement& element, int index);
 // Without the kernings.
 int GetElementMappedCharCount(const CJXQDFLR_ContentElement& element);
 

@@ -42,8 +42,6 @@ TEST(ElementTexts, CountWhatPasses) {
   const CharShare digits = AverageOverElementsBy(page.Elements(), [](char32_t c) { return c < 'a'; });
   EXPECT_EQ(digits.share, 0.5f);
   EXPECT_EQ(digits.total, 4);
-  EXPECT_NEAR(GetElementItemBox(page.Element(0), 1).Center().x, 9, 0.1);
-  EXPECT_TRUE(GetElementItemBox(page.Element(0), 4).IsNull());
   EXPECT_EQ(AverageOverElementsBy({}, [](char32_t) { return true; }).share, 0);
 }
 

@@ -79,11 +79,10 @@ class CJXQDFLR_StatisticLine {
   float font_size = kNaN;                    // the usual size of its text; of a line without text, its height
   bool has_no_content = false;               // nothing but decorations
   float line_start = kNaN, line_end = kNaN;  // coordinates
-  float start_indent = kNaN, end_indent = kNaN;            // from the edges of the block
-  float cell_start_indent = kNaN, cell_end_indent = kNaN;  // from those of the table cell around it
-  float article_start_indent = kNaN,
-        article_end_indent = kNaN;  // from those of the page; lite edition only
-  int indent_level = -1;            // among the places where the lines of the block start, 1 the outermost
+  float start_indent = kNaN, end_indent = kNaN;                  // from the edges of the block
+  float cell_start_indent = kNaN, cell_end_indent = kNaN;        // from those of the table cell around it
+  float article_start_indent = kNaN, article_end_indent = kNaN;  // from those of the page; lite edition only
+  int indent_level = -1;  // among the places where the lines of the block start, 1 the outermost
 
   // ---- Style
 
