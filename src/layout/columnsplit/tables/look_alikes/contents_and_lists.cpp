@@ -7,6 +7,7 @@
 #include "layout/columnsplit/lines/kinds/list_lines.h"
 #include "layout/columnsplit/tables/look_alikes/candidate.h"
 #include "layout/columnsplit/tables/row_checks.h"
+#include "layout/framework/characters/character_sets.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -23,6 +24,19 @@ bool IsContentsTitleRecord(const TextTableRow* row) {
   return text.size() >= 2 && text.size() <= 8 && ContainsAny(text, kTitles);
 }
 
+// "12.5", "$1,250", "8 %"
+bool IsAmount(std::u16string_view text) {
+  return std::ranges::any_of(text, IsUnicodeDigit) && std::ranges::none_of(text, [](char32_t c) {
+           return IsLatinLetterOrFullwidth(c) || IsCjkScriptChar(c);
+         });
+}
+
+// "Bolt    12.5    340": an entry has its title next to the page number, and only a label before that.
+bool HasAmountBeforeLastCell(const TextTableRow& row) {
+  const int cells = row.phrases.Count();
+  return cells >= 3 && IsAmount(CollectLineItemsInSpan(*row.line, row.phrases.At(cells - 2)));
+}
+
 // What the entries of a table of contents are known by, counted over the rows.
 struct EntryCounts {
   int entries = 0, with_leaders = 0, number_first = 0, number_last = 0, headings = 0;
@@ -32,6 +46,7 @@ EntryCounts CountEntries(const Candidate& table) {
   for (const TextTableRow& row : table.rows) {
     if (!IsContentsLine(table.context, *row.line)) continue;
     const ContentsMarks& marks = row.line->contents;
+    if (!marks.leaders && HasAmountBeforeLastCell(row)) continue;
     ++counts.entries;
     counts.with_leaders += marks.leaders;
     counts.number_first += marks.number_first;
