@@ -86,13 +86,14 @@ std::optional<ColumnSplits> FindHeaderStripColumnSplits(Fill& fill, const TallBo
   for (int i = 0; i < titles.GapCount(); ++i) {
     const CJXQDFLR_FloatRange below{titles.At(i).lo, titles.At(i + 1).lo};
     int gap = content.GapCount() - 1;
-    while (gap > 0 && !below.Contains(content.GapAt(gap))) --gap;
-    if (gap <= 0) return std::nullopt;
+    while (gap >= 0 && !below.Contains(content.GapAt(gap))) --gap;
+    if (gap < 0) return std::nullopt;
     if (!AreBandsAlignedInColumn(lines, content.At(gap), box.size, TextEnd::kEnd) &&
         !AreBandsAlignedInColumn(lines, content.At(gap + 1), box.size, TextEnd::kStart)) {
       continue;
     }
     const CJXQDFLR_FloatRange blank = content.GapAt(gap);
+    // The titles are proof enough, whatever is drawn in the gap.
     splits.push_back({PlaceInGap(fill, box, blank).value_or(blank.Center()), blank});
   }
   return WithoutSplitsOfRows(fill, box, splits);

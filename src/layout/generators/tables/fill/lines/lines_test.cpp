@@ -191,5 +191,26 @@ TEST(TextColumns, RulesThatBreakOffPartABox) {
   }
 }
 
+// Below two titles that stand far apart, each column of text is a box with lines of its own.
+TEST(TextColumns, TitlesFarApartPartABox) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 300, edition);
+    DrawFrame(page, 280.5f, 20.5f);
+    page.Line({20, 270.5f}, {381, 270.5f});
+    for (const float x : {25.0f, 205.0f}) {
+      page.Text("Title", {.x = x, .y = 273, .size = 5});
+      for (int line = 0; line < 20; ++line) {
+        const float y =
+            x < 100 ? 260 - 6.0f * static_cast<float>(line) : 259 - 8.0f * static_cast<float>(line);
+        // Half a letter to the side, so that no blank runs down between the letters.
+        const float shift = line % 2 == 0 ? 0 : 1.5f;
+        page.Text("words-that-run-on-from-line-to-line-in-it", {.x = x + shift, .y = y, .size = 5});
+      }
+    }
+    PageFill drawn(page);
+    EXPECT_THAT(SplitTallCellColumns(*drawn.fill, drawn.All().box()), SizeIs(2));
+  }
+}
+
 }  // namespace
 }  // namespace layout
