@@ -55,11 +55,6 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
   void DrawNewNote(Page& page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device);
 
   // ---- Events ----
-  bool OnMouseMove(Page* page, Flags flags, Point point) override;
-  bool OnButtonDown(Page* page, Flags flags, Point point, bool left_button) override;
-  bool OnLButtonUp(Page* page, Flags flags, Point point) override;
-  bool OnLButtonDblClk(Page* page, Flags flags, Point point) override;
-  bool OnRButtonUp(Page* page, Flags flags, Point point) override;
   bool OnKeyDown(Page* page, int key, Flags flags, Point point) override;
   bool OnChar(Page* page, char32_t character, Flags flags) override;
   bool OnTextInput(Page* page, std::u16string_view text, bool composing, int caret) override;
@@ -101,6 +96,11 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
   Section* HitTestSections(Page* page, Point point) override;
 
  protected:
+  bool OnMouseMove(Page* page, Flags flags, Point point) override;
+  bool OnButtonDown(Page* page, Flags flags, Point point, bool left_button) override;
+  bool OnLButtonUp(Page* page, Flags flags, Point point) override;
+  bool OnLButtonDblClk(Page* page, Flags flags, Point point) override;
+  bool OnRButtonUp(Page* page, Flags flags, Point point) override;
   bool MayEdit() const override;  // that is, annotate
   std::optional<MenuOffer> OfferCommands(Page* page, Point point) override;
 

@@ -44,14 +44,11 @@ void Handler::OnDraw(View& view, Annot* annot, CJXQ_RenderDevice& device, const 
   controller_.DrawNewNote(view, device, matrix);
 }
 
-void Handler::OnMouseEnter(View& view, Annot& annot, Flags flags) {
-  controller_.OnMouseEnter(&view, flags);
-  controller_.RepaintFrame(annot);
-}
-
-void Handler::OnMouseExit(View& view, Annot& annot, Flags flags) {
-  controller_.OnMouseExit(&view, flags);
-  controller_.RepaintFrame(annot);
+bool Handler::OnPointer(View& view, Annot* annot, const pdf::PointerEvent& event) {
+  const bool is_used = controller_.OnPointer(&view, event);
+  if (annot && (event.kind == pdf::PointerKind::Enter || event.kind == pdf::PointerKind::Leave))
+    controller_.RepaintFrame(*annot);
+  return is_used;
 }
 
 bool Handler::OnKillFocus(Annot& annot, Flags) {

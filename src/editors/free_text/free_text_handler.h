@@ -28,27 +28,7 @@ class CJXQPDF_FreeTextAnnotHandler final : public CPDFSDK_AnnotBaseHandler {
   void OnDraw(View& view, Annot* annot, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix,
               const CJXQPDF_RenderOptions* options) override;
 
-  // ---- The mouse ----
-  void OnMouseEnter(View& view, Annot& annot, Flags flags) override;
-  void OnMouseExit(View& view, Annot& annot, Flags flags) override;
-  bool OnLButtonDown(View& view, Annot*, Flags flags, CJXQ_PointF point) override {
-    return controller_.OnLButtonDown(&view, flags, point);
-  }
-  bool OnLButtonUp(View& view, Annot*, Flags flags, CJXQ_PointF point) override {
-    return controller_.OnLButtonUp(&view, flags, point);
-  }
-  bool OnLButtonDblClk(View& view, Annot*, Flags flags, CJXQ_PointF point) override {
-    return controller_.OnLButtonDblClk(&view, flags, point);
-  }
-  bool OnMouseMove(View& view, Annot*, Flags flags, CJXQ_PointF point) override {
-    return controller_.OnMouseMove(&view, flags, point);
-  }
-  bool OnRButtonDown(View& view, Annot*, Flags flags, CJXQ_PointF point) override {
-    return controller_.OnRButtonDown(&view, flags, point);
-  }
-  bool OnRButtonUp(View& view, Annot*, Flags flags, CJXQ_PointF point) override {
-    return controller_.OnRButtonUp(&view, flags, point);
-  }
+  bool OnPointer(View& view, Annot* annot, const pdf::PointerEvent& event) override;
 
   // ---- The keyboard ----
   bool OnChar(View& view, Annot*, char32_t character, Flags flags) override {
@@ -97,9 +77,6 @@ class CJXQPDF_FreeTextAnnotHandler final : public CPDFSDK_AnnotBaseHandler {
     return controller_.CommitAnnotSection(&view, &annot);
   }
   int GetEditState(View&) override { return controller_.GetEditState(); }
-  int FreeTextAnnotOpA(View& view, Annot& annot) override {
-    return controller_.FocusAnnotSection(&view, &annot);
-  }
   bool GetCaretPos(View& view, Annot&, int& index) override;
   bool SetCaretPos(View&, Annot&, int index) override { return controller_.SetCaretIndex(index); }
   bool GetTextLength(View&, Annot&, int& length) override {

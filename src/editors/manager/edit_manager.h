@@ -175,24 +175,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
             const CJXQPDF_RenderOptions& options) override;
   void EndEditing(CPDFSDK_ViewPage& page) override;
   void OnToolChosen(CPDFSDK_ViewPage& page) override { OnToolChanged(&page); }
-  bool OnMouseMove(CPDFSDK_ViewPage& page, pdf::EventFlags flags, CJXQ_PointF point) override {
-    return OnPointerMove(&page, flags, point);
-  }
-  bool OnLButtonDown(CPDFSDK_ViewPage& page, pdf::EventFlags flags, CJXQ_PointF point) override {
-    return OnPointerDown(&page, flags, point);
-  }
-  bool OnLButtonUp(CPDFSDK_ViewPage& page, pdf::EventFlags flags, CJXQ_PointF point) override {
-    return OnPointerUp(&page, flags, point);
-  }
-  bool OnLButtonDblClk(CPDFSDK_ViewPage& page, pdf::EventFlags flags, CJXQ_PointF point) override {
-    return OnDoubleClick(&page, flags, point);
-  }
-  bool OnRButtonDown(CPDFSDK_ViewPage& page, pdf::EventFlags flags, CJXQ_PointF point) override {
-    return OnSecondaryDown(&page, flags, point);
-  }
-  bool OnRButtonUp(CPDFSDK_ViewPage& page, pdf::EventFlags flags, CJXQ_PointF point) override {
-    return OnSecondaryUp(&page, flags, point);
-  }
+  bool OnPointer(CPDFSDK_ViewPage& page, const pdf::PointerEvent& event) override;
   bool OnKeyDown(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags) override {
     return OnKeyDown(&page, key, flags);
   }

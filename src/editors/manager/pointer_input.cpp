@@ -508,6 +508,28 @@ bool CJXQPDF_EditManager::OnDoubleClick(CPDFSDK_ViewPage* page, pdf::EventFlags 
   return editor && editor->OnDoubleClick(focus, flags, point);
 }
 
+bool CJXQPDF_EditManager::OnPointer(CPDFSDK_ViewPage& page, const pdf::PointerEvent& event) {
+  const auto tell = [&](auto operation) { return (this->*operation)(&page, event.keys, event.point); };
+  switch (event.kind) {
+    case pdf::PointerKind::Move:
+      return tell(&CJXQPDF_EditManager::OnPointerMove);
+    case pdf::PointerKind::LeftDown:
+      return tell(&CJXQPDF_EditManager::OnPointerDown);
+    case pdf::PointerKind::LeftUp:
+      return tell(&CJXQPDF_EditManager::OnPointerUp);
+    case pdf::PointerKind::LeftDoubleClick:
+      return tell(&CJXQPDF_EditManager::OnDoubleClick);
+    case pdf::PointerKind::LeftTripleClick:
+      return tell(&CJXQPDF_EditManager::OnTripleClick);
+    case pdf::PointerKind::RightDown:
+      return tell(&CJXQPDF_EditManager::OnSecondaryDown);
+    case pdf::PointerKind::RightUp:
+      return tell(&CJXQPDF_EditManager::OnSecondaryUp);
+    default:
+      return false;
+  }
+}
+
 bool CJXQPDF_EditManager::OnTripleClick(CPDFSDK_ViewPage* page, pdf::EventFlags flags, CJXQ_PointF point) {
   if (const std::optional<bool> answer = AnswerAtOnce(page)) return *answer;
   const EditScope scope(*this);

@@ -12,6 +12,8 @@
 #include "pdf/text/merge/text_box_merge.h"
 #include "pdf/writing/editable_page.h"
 
+using pdf::PointerKind;
+
 namespace host {
 
 TextTool::TextTool(CPDFDoc_Environment& environment) : environment_(environment) {
@@ -88,31 +90,33 @@ std::vector<TextTool::Boxes> TextTool::Find(CPDFSDK_ViewPage& page, std::u16stri
 void TextTool::Click(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags flags, int times) {
   if (!OpenPage(page)) return;
   CJXQPDF_PageSectionEditCtrl& controller = Controller();
-  controller.OnMouseMove(&page, flags, at);
+  const auto tell = [&](pdf::PointerKind kind) { controller.OnPointer(&page, {kind, at, flags}); };
+  tell(PointerKind::Move);
   for (int i = 1; i <= times; ++i) {
-    i == 1   ? controller.OnLButtonDown(&page, flags, at)
-    : i == 2 ? controller.OnLButtonDblClk(&page, flags, at)
-             : controller.OnLButtonTripleClk(&page, flags, at);
-    controller.OnLButtonUp(&page, flags, at);
+    tell(i == 1   ? PointerKind::LeftDown
+         : i == 2 ? PointerKind::LeftDoubleClick
+                  : PointerKind::LeftTripleClick);
+    tell(PointerKind::LeftUp);
   }
 }
 
 void TextTool::RightClick(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags flags) {
   if (!OpenPage(page)) return;
   CJXQPDF_PageSectionEditCtrl& controller = Controller();
-  controller.OnRButtonDown(&page, flags, at);
-  controller.OnRButtonUp(&page, flags, at);
+  controller.OnPointer(&page, {PointerKind::RightDown, at, flags});
+  controller.OnPointer(&page, {PointerKind::RightUp, at, flags});
 }
 
 void TextTool::Drag(CPDFSDK_ViewPage& page, CJXQ_PointF from, CJXQ_PointF to, pdf::EventFlags flags) {
   constexpr int kSteps = 8;
   if (!OpenPage(page)) return;
   CJXQPDF_PageSectionEditCtrl& controller = Controller();
-  controller.OnLButtonDown(&page, flags, from);
+  controller.OnPointer(&page, {PointerKind::LeftDown, from, flags});
   for (int i = 1; i <= kSteps; ++i) {
-    controller.OnMouseMove(&page, flags, from + (to - from) * (static_cast<float>(i) / kSteps));
+    controller.OnPointer(&page,
+                         {PointerKind::Move, from + (to - from) * (static_cast<float>(i) / kSteps), flags});
   }
-  controller.OnLButtonUp(&page, flags, to);
+  controller.OnPointer(&page, {PointerKind::LeftUp, to, flags});
 }
 
 void TextTool::Press(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/geometry.h"
-#include "pdf/interaction/field_event.h"
+#include "pdf/interaction/pointer_event.h"
 #include "pdf/sdk/fwd.h"
 
 class CJXQ_RenderDevice;
@@ -23,12 +23,7 @@ class PageEditor {
 
   // Events of the mouse and the keyboard, in page coordinates, while the document is open for this editor.
   // All return whether the event was used.
-  virtual bool OnMouseMove(CPDFSDK_ViewPage&, EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnLButtonDown(CPDFSDK_ViewPage&, EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnLButtonUp(CPDFSDK_ViewPage&, EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnLButtonDblClk(CPDFSDK_ViewPage&, EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnRButtonDown(CPDFSDK_ViewPage&, EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnRButtonUp(CPDFSDK_ViewPage&, EventFlags, CJXQ_PointF) { return false; }
+  virtual bool OnPointer(CPDFSDK_ViewPage&, const PointerEvent&) { return false; }
   virtual bool OnKeyDown(CPDFSDK_ViewPage&, int /*key*/, EventFlags) { return false; }
   virtual bool OnChar(CPDFSDK_ViewPage&, char32_t, EventFlags) { return false; }
 };

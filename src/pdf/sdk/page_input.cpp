@@ -7,6 +7,7 @@
 #include "pdf/sdk/sdk_document.h"
 
 using Handler = IPDFSDK_AnnotHandler;
+using pdf::PointerKind;
 
 namespace {
 
@@ -52,82 +53,36 @@ CPDFSDK_Annot* CPDFSDK_ViewPage::FindInputTarget(CJXQ_PointF point) const {
 void CPDFSDK_ViewPage::Hover(CPDFSDK_Annot* annot, pdf::EventFlags flags) {
   if (annot == hovered_) return;
   CPDFSDK_AnnotHandlerMgr& handlers = GetEnvironment().GetAnnotHandlerMgr();
-  if (CPDFSDK_Annot* const left = std::exchange(hovered_, nullptr))
-    handlers.Forward(&Handler::OnMouseExit, *this, *left, flags);
+  const auto tell = [&](CPDFSDK_Annot& whom, PointerKind kind) {
+    handlers.Forward(&Handler::OnPointer, *this, &whom, pdf::PointerEvent{.kind = kind, .keys = flags});
+  };
+  if (CPDFSDK_Annot* const left = std::exchange(hovered_, nullptr)) tell(*left, PointerKind::Leave);
   if (!annot || annot->IsGone() || IsGone()) return;
   hovered_ = annot;
-  handlers.Forward(&Handler::OnMouseEnter, *this, *annot, flags);
+  tell(*annot, PointerKind::Enter);
 }
 
-bool CPDFSDK_ViewPage::OnMouseMove(CJXQ_PointF point, pdf::EventFlags flags) {
-  const InputEvent event(*this);
-  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
-    return editor->OnMouseMove(*this, flags, point);
-  if (IsNoteTool()) return event.handlers.Forward(&Handler::OnMouseMove, *this, nullptr, flags, point);
-  CPDFSDK_Annot* const target = FindInputTarget(point);
-  Hover(target, flags);
-  if (!target || target->IsGone() || IsGone()) return target != nullptr;
-  return event.handlers.Forward(&Handler::OnMouseMove, *this, target, flags, point);
-}
+bool CPDFSDK_ViewPage::OnPointer(const pdf::PointerEvent& event) {
+  using enum pdf::PointerKind;
+  const InputEvent input(*this);
+  const auto is = [&](auto... kinds) { return ((event.kind == kinds) || ...); };
+  pdf::PageEditor* const editor = is(Wheel) ? nullptr : document_.GetPageEditorInUse();
+  if (editor) return editor->OnPointer(*this, event);
+  if (is(Move, LeftDown, LeftUp) && IsNoteTool())
+    return input.handlers.Forward(&Handler::OnPointer, *this, nullptr, event);
 
-bool CPDFSDK_ViewPage::OnMouseWheel(CJXQ_PointF point, int delta, pdf::EventFlags flags) {
-  const InputEvent event(*this);
-  CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
-  return target && event.handlers.Forward(&Handler::OnMouseWheel, *this, target, flags, delta, point);
-}
-
-// A click beside a field commits what is being typed there.
-bool CPDFSDK_ViewPage::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags flags) {
-  const InputEvent event(*this);
-  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
-    return editor->OnLButtonDown(*this, flags, point);
-  if (IsNoteTool()) return event.handlers.Forward(&Handler::OnLButtonDown, *this, nullptr, flags, point);
-  CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
-  if (!target) {
-    document_.KillFocusAnnot(flags);
-    return PassToNotes(&Handler::OnLButtonDown, flags, point);
+  CPDFSDK_Annot* const target =
+      is(Move, LeftUp) ? FindInputTarget(event.point) : GetAnnotAtPoint(event.point);
+  if (is(LeftUp)) captured_ = nullptr;
+  if (is(Move) || (is(LeftDown) && target)) {
+    Hover(target, event.keys);
+    if (target && (target->IsGone() || IsGone())) return true;
   }
-  Hover(target, flags);
-  if (target->IsGone() || IsGone()) return true;
-  captured_ = target;
-  return event.handlers.Forward(&Handler::OnLButtonDown, *this, target, flags, point);
-}
-
-bool CPDFSDK_ViewPage::OnLButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
-  const InputEvent event(*this);
-  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
-    return editor->OnLButtonUp(*this, flags, point);
-  if (IsNoteTool()) return event.handlers.Forward(&Handler::OnLButtonUp, *this, nullptr, flags, point);
-  CPDFSDK_Annot* const target = FindInputTarget(point);
-  captured_ = nullptr;
-  if (!target) return PassToNotes(&Handler::OnLButtonUp, flags, point);
-  return event.handlers.Forward(&Handler::OnLButtonUp, *this, target, flags, point);
-}
-
-bool CPDFSDK_ViewPage::OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags flags) {
-  const InputEvent event(*this);
-  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
-    return editor->OnLButtonDblClk(*this, flags, point);
-  CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
-  return target && event.handlers.Forward(&Handler::OnLButtonDblClk, *this, target, flags, point);
-}
-
-bool CPDFSDK_ViewPage::OnRButtonDown(CJXQ_PointF point, pdf::EventFlags flags) {
-  const InputEvent event(*this);
-  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
-    return editor->OnRButtonDown(*this, flags, point);
-  CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
-  if (!target) return PassToNotes(&Handler::OnRButtonDown, flags, point);
-  return event.handlers.Forward(&Handler::OnRButtonDown, *this, target, flags, point);
-}
-
-bool CPDFSDK_ViewPage::OnRButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
-  const InputEvent event(*this);
-  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
-    return editor->OnRButtonUp(*this, flags, point);
-  CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
-  if (!target) return PassToNotes(&Handler::OnRButtonUp, flags, point);
-  return event.handlers.Forward(&Handler::OnRButtonUp, *this, target, flags, point);
+  if (is(LeftDown) && target) captured_ = target;
+  if (target) return input.handlers.Forward(&Handler::OnPointer, *this, target, event);
+  // A click beside a field commits what is being typed there.
+  if (is(LeftDown)) document_.KillFocusAnnot(event.keys);
+  return is(LeftDown, LeftUp, RightDown, RightUp) && PassToNotes(&Handler::OnPointer, event);
 }
 
 bool CPDFSDK_ViewPage::OnKeyDown(int key, pdf::EventFlags flags) {

@@ -8,7 +8,7 @@
 
 #include "pdf/annot/annotation_list.h"
 #include "pdf/interaction/event_scope.h"
-#include "pdf/interaction/field_event.h"
+#include "pdf/interaction/pointer_event.h"
 #include "pdf/interaction/system_handler.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/fwd.h"
@@ -71,13 +71,28 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   // They find the annotation that is meant. All return whether anybody has used the event.
   CPDFSDK_Annot* GetHoveredAnnot() const { return hovered_; }  // the mouse is over it
   CPDFSDK_Annot* GetAnnotAtPoint(CJXQ_PointF point) const;
-  bool OnMouseMove(CJXQ_PointF point, pdf::EventFlags flags);
-  bool OnMouseWheel(CJXQ_PointF point, int delta, pdf::EventFlags flags);
-  bool OnLButtonDown(CJXQ_PointF point, pdf::EventFlags flags);
-  bool OnLButtonUp(CJXQ_PointF point, pdf::EventFlags flags);
-  bool OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags flags);
-  bool OnRButtonDown(CJXQ_PointF point, pdf::EventFlags flags);
-  bool OnRButtonUp(CJXQ_PointF point, pdf::EventFlags flags);
+  bool OnPointer(const pdf::PointerEvent& event);
+  bool OnMouseMove(CJXQ_PointF point, pdf::EventFlags keys) {
+    return OnPointer({pdf::PointerKind::Move, point, keys});
+  }
+  bool OnMouseWheel(CJXQ_PointF point, int delta, pdf::EventFlags keys) {
+    return OnPointer({pdf::PointerKind::Wheel, point, keys, delta});
+  }
+  bool OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
+    return OnPointer({pdf::PointerKind::LeftDown, point, keys});
+  }
+  bool OnLButtonUp(CJXQ_PointF point, pdf::EventFlags keys) {
+    return OnPointer({pdf::PointerKind::LeftUp, point, keys});
+  }
+  bool OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags keys) {
+    return OnPointer({pdf::PointerKind::LeftDoubleClick, point, keys});
+  }
+  bool OnRButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
+    return OnPointer({pdf::PointerKind::RightDown, point, keys});
+  }
+  bool OnRButtonUp(CJXQ_PointF point, pdf::EventFlags keys) {
+    return OnPointer({pdf::PointerKind::RightUp, point, keys});
+  }
   bool OnKeyDown(int key, pdf::EventFlags flags);
   bool OnChar(char32_t character, pdf::EventFlags flags);
 

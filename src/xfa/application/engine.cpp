@@ -274,30 +274,31 @@ bool FormDocument::MayEdit(const CXFA_Node& node) const {
   return true;
 }
 
-void FormDocument::OnHover(IXFA_Widget& widget, bool entered) {
-  form_->GetEvents().RunEvent(NodeOf(widget), entered ? EventType::kMouseEnter : EventType::kMouseExit, false,
-                              nullptr);
-}
-
-bool FormDocument::OnPointer(IXFA_Widget& widget, pdf::PointerEvent event, unsigned keys, CJXQ_PointF point) {
+bool FormDocument::OnPointer(IXFA_Widget& widget, const pdf::PointerEvent& event) {
+  using enum pdf::PointerKind;
   CXFA_Node& node = NodeOf(widget);
-  if (!MayEdit(node)) return false;
-  if (event == pdf::PointerEvent::LeftDown) {
-    if (focus_ != &widget) provider_.FocusWidget(&widget);
-    if (focus_ == &widget) PointAtText(event, keys, point);
+  if (event.kind == Enter || event.kind == Leave) {
+    form_->GetEvents().RunEvent(node, event.kind == Enter ? EventType::kMouseEnter : EventType::kMouseExit,
+                                false, nullptr);
     return true;
   }
-  if (event == pdf::PointerEvent::RightUp && TakesText(KindOf(node))) {
+  if (event.kind == Wheel || !MayEdit(node)) return false;
+  if (event.kind == LeftDown) {
     if (focus_ != &widget) provider_.FocusWidget(&widget);
-    return focus_ == &widget && RunCommand(provider_.ShowWidgetMenu(widget, point));
+    if (focus_ == &widget) PointAtText(event);
+    return true;
   }
-  if (focus_ == &widget && PointAtText(event, keys, point) && event != pdf::PointerEvent::LeftUp) return true;
-  if (event != pdf::PointerEvent::LeftUp || !HitTest(widget, point)) return false;
+  if (event.kind == RightUp && TakesText(KindOf(node))) {
+    if (focus_ != &widget) provider_.FocusWidget(&widget);
+    return focus_ == &widget && RunCommand(provider_.ShowWidgetMenu(widget, event.point));
+  }
+  if (focus_ == &widget && PointAtText(event) && event.kind != LeftUp) return true;
+  if (event.kind != LeftUp || !HitTest(widget, event.point)) return false;
   form_->GetEvents().Click(node);
   if (KindOf(node) == kChoiceList && widget.GetWidgetPage()) {
     const pdf::XfaRect rect = widget.GetWidgetRect();
     CXFA_FieldData(node).IsListBoxMode()
-        ? ChooseInList(node, form_->FindListRow(node, {rect.width, rect.height}, point.y - rect.y))
+        ? ChooseInList(node, form_->FindListRow(node, {rect.width, rect.height}, event.point.y - rect.y))
         : OpenList(static_cast<FormWidget&>(widget));
   }
   return true;

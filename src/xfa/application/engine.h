@@ -104,9 +104,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   bool HitTest(IXFA_Widget& widget, CJXQ_PointF point) override;
   void Draw(IXFA_Widget& widget, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix,
             bool highlighted) override;
-  void OnHover(IXFA_Widget& widget, bool entered) override;
-  bool OnPointer(IXFA_Widget& widget, pdf::PointerEvent event, unsigned keys, CJXQ_PointF point) override;
-  bool OnWheel(IXFA_Widget&, unsigned, int, CJXQ_PointF) override { return false; }
+  bool OnPointer(IXFA_Widget& widget, const pdf::PointerEvent& event) override;
   bool OnChar(IXFA_Widget& widget, char32_t character, unsigned keys) override;
   bool OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down) override;
   bool SetFocus(IXFA_Widget* widget) override;
@@ -137,7 +135,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   bool ChangeInput(const TextInput& changed, const CJXQ_WideString& change);
   bool RunCommand(unsigned menu_item);
   unsigned GetMenuItems(const FormWidget& widget) const;
-  bool PointAtText(pdf::PointerEvent event, unsigned keys, CJXQ_PointF point);
+  bool PointAtText(const pdf::PointerEvent& event);
 
   IXFA_DocProvider& provider_;
   CJXQPDF_Document& pdf_;

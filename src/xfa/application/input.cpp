@@ -249,17 +249,17 @@ bool FormDocument::RunCommand(unsigned menu_item) {
 // ---- The mouse ----
 
 // Sets the caret, and selects what the pointer passes over.
-bool FormDocument::PointAtText(pdf::PointerEvent event, unsigned keys, CJXQ_PointF point) {
-  using enum pdf::PointerEvent;
+bool FormDocument::PointAtText(const pdf::PointerEvent& event) {
+  using enum pdf::PointerKind;
   const bool was_selecting = is_selecting_;
-  if (event == LeftDown || event == LeftUp) is_selecting_ = event == LeftDown;
-  if (event != LeftDown && event != LeftDoubleClick && !(event == Move && was_selecting))
+  if (event.kind == LeftDown || event.kind == LeftUp) is_selecting_ = event.kind == LeftDown;
+  if (event.kind != LeftDown && event.kind != LeftDoubleClick && !(event.kind == Move && was_selecting))
     return was_selecting;
   const std::optional<ShownInput> shown = LayOutInput();
   if (!shown) return false;
-  const CJXQ_PointF in_field = shown->to_page.InverseOrIdentity().Transform(point);
-  input_->MoveTo(shown->text.FindOffset(in_field), event == Move || (keys & kShift) != 0);
-  if (event == LeftDoubleClick) input_->SelectWord();
+  const CJXQ_PointF in_field = shown->to_page.InverseOrIdentity().Transform(event.point);
+  input_->MoveTo(shown->text.FindOffset(in_field), event.kind == Move || (event.keys & kShift) != 0);
+  if (event.kind == LeftDoubleClick) input_->SelectWord();
   ShowInput();
   return true;
 }

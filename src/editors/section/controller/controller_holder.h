@@ -3,7 +3,7 @@
 // The way in for everybody outside: makes the section controller when it is first needed.
 //
 //   auto holder = std::make_unique<SectionEditCtrlHolder>(environment);
-//   holder->GetOrCreateCtrl().OnLButtonDown(page, flags, point);
+//   holder->GetOrCreateCtrl().OnPointer(page, {pdf::PointerKind::LeftDown, point, flags});
 //   environment.SetPageEditor(pdf::PageEditorKind::Sections, std::move(holder));
 
 #include <memory>

@@ -115,21 +115,34 @@ bool Controller::OnMouseMove(Page* page, Flags flags, Point point) {
   return true;
 }
 
-void Controller::OnMouseExit(Page* page, Flags /*flags*/) {
-  const std::lock_guard lock(GetLock());
-  hover_rect_ = {};
-  RepaintPageArea(page, {}, 0);
+bool Controller::OnPointer(Page* page, const pdf::PointerEvent& event) {
+  const auto& [kind, point, keys, wheel] = event;
+  switch (kind) {
+    case pdf::PointerKind::Leave: {
+      const std::lock_guard lock(GetLock());
+      hover_rect_ = {};
+      RepaintPageArea(page, {}, 0);
+      return true;
+    }
+    case pdf::PointerKind::Move:
+      return OnMouseMove(page, keys, point);
+    case pdf::PointerKind::LeftDown:
+    case pdf::PointerKind::RightDown:
+      return OnButtonDown(page, keys, point, /*left_button=*/kind == pdf::PointerKind::LeftDown);
+    case pdf::PointerKind::LeftUp:
+      return OnLButtonUp(page, keys, point);
+    case pdf::PointerKind::LeftDoubleClick:
+      return OnLButtonDblClk(page, keys, point);
+    case pdf::PointerKind::LeftTripleClick:
+      return SelectInFocus(page, keys, point, &Section::OnLButtonTripleClk);
+    case pdf::PointerKind::RightUp:
+      return OnRButtonUp(page, keys, point);
+    default:
+      return false;
+  }
 }
 
 // ---- Clicks ----
-
-bool Controller::OnLButtonDown(Page* page, Flags flags, Point point) {
-  return OnButtonDown(page, flags, point, /*left_button=*/true);
-}
-
-bool Controller::OnRButtonDown(Page* page, Flags flags, Point point) {
-  return OnButtonDown(page, flags, point, /*left_button=*/false);
-}
 
 bool Controller::SelectInFocus(Page* page, Flags flags, Point point, bool (Section::*select)(Point, Flags)) {
   const std::lock_guard lock(GetLock());
@@ -144,10 +157,6 @@ bool Controller::SelectInFocus(Page* page, Flags flags, Point point, bool (Secti
 
 bool Controller::OnLButtonDblClk(Page* page, Flags flags, Point point) {
   return SelectInFocus(page, flags, point, &Section::OnLButtonDblClk);
-}
-
-bool Controller::OnLButtonTripleClk(Page* page, Flags flags, Point point) {
-  return SelectInFocus(page, flags, point, &Section::OnLButtonTripleClk);
 }
 
 bool Controller::OnRButtonUp(Page* page, Flags /*flags*/, Point point) {

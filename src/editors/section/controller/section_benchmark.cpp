@@ -29,8 +29,8 @@ void TypeIntoLongSection(benchmark::State& state) {
   SectionEditCtrlHolder holder(*session.environment);
   CJXQPDF_PageSectionEditCtrl& controller = holder.GetOrCreateCtrl();
   controller.SetPageTextBoxes(&view, merge.GetBlocks());
-  controller.OnLButtonDown(&view, 0, {70, 703});
-  controller.OnLButtonUp(&view, 0, {70, 703});
+  controller.OnPointer(&view, {pdf::PointerKind::LeftDown, {70, 703}});
+  controller.OnPointer(&view, {pdf::PointerKind::LeftUp, {70, 703}});
 
   constexpr int kWords = 20'000, kWordsInParagraph = 100;
   std::u16string text;

@@ -37,6 +37,7 @@
 #include "editors/section/fwd.h"
 #include "editors/section/section_edit.h"
 #include "pdf/interaction/change.h"
+#include "pdf/interaction/pointer_event.h"
 
 struct CJXQPDF_RenderOptions;
 
@@ -93,16 +94,8 @@ class CJXQPDF_PageSectionEditCtrl {
                       const CJXQPDF_RenderOptions& options);
   // Those that recognition has found on the page. None keeps the old ones.
   virtual void SetPageTextBoxes(Page* page, std::vector<TextBoxBlock> boxes);
-  virtual bool OnMouseMove(Page* page, Flags flags, Point point);
-  virtual void OnMouseEnter(Page* /*page*/, Flags) {}
-  virtual void OnMouseExit(Page* page, Flags flags);
+  bool OnPointer(Page* page, const pdf::PointerEvent& event);
   virtual bool CanHandle() const { return true; }
-  virtual bool OnLButtonDown(Page* page, Flags flags, Point point);
-  virtual bool OnLButtonDblClk(Page* page, Flags flags, Point point);
-  virtual bool OnLButtonTripleClk(Page* page, Flags flags, Point point);
-  virtual bool OnRButtonDown(Page* page, Flags flags, Point point);
-  virtual bool OnLButtonUp(Page* page, Flags flags, Point point);
-  virtual bool OnRButtonUp(Page* page, Flags flags, Point point);
   virtual bool OnKeyDown(Page* page, int key, Flags flags, Point point);
   virtual bool OnChar(Page* page, char32_t character, Flags flags);
   // With `composing`, what an input method shows until it is done; the caret stands so far from the text's
@@ -220,7 +213,6 @@ class CJXQPDF_PageSectionEditCtrl {
                                             bool /*is_plain*/) {
     return nullptr;
   }
-  virtual bool OnButtonDown(Page* page, Flags flags, Point point, bool left_button);
   virtual void ComputeHandleRects(const Rect& rect);
   virtual bool IsOnRotateHandle(Point point);
   virtual Section* CreateSectionAtPoint(Page* page, Point point);  // an empty one
@@ -280,6 +272,12 @@ class CJXQPDF_PageSectionEditCtrl {
   void ReportSnapGuides(Page* page, float dx, float dy, Rect& rect);
 
  protected:
+  // What OnPointer leads to.
+  virtual bool OnMouseMove(Page* page, Flags flags, Point point);
+  virtual bool OnButtonDown(Page* page, Flags flags, Point point, bool left_button);
+  virtual bool OnLButtonUp(Page* page, Flags flags, Point point);
+  virtual bool OnLButtonDblClk(Page* page, Flags flags, Point point);
+  virtual bool OnRButtonUp(Page* page, Flags flags, Point point);
   // The page keeps what the section has become, and it is a text box again.
   void CloseSection(Page& page, std::unique_ptr<Section> section);
   void CloseSections(Page& page);

@@ -40,14 +40,14 @@ struct SectionSession : test::FormSession {
   pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
   CJXQPDF_Page& page() { return *view.PageViewGetPDFPage(); }
   void Click(CJXQ_PointF at, pdf::EventFlags flags = 0) {
-    controller.OnLButtonDown(&view, flags, at);
-    controller.OnLButtonUp(&view, flags, at);
+    controller.OnPointer(&view, {pdf::PointerKind::LeftDown, at, flags});
+    controller.OnPointer(&view, {pdf::PointerKind::LeftUp, at, flags});
   }
   void Drag(CJXQ_PointF from, CJXQ_PointF by) {
-    controller.OnLButtonDown(&view, 0, from);
-    controller.OnMouseMove(&view, 0, from + by * 0.5f);
-    controller.OnMouseMove(&view, 0, from + by);
-    controller.OnLButtonUp(&view, 0, from + by);
+    controller.OnPointer(&view, {pdf::PointerKind::LeftDown, from});
+    controller.OnPointer(&view, {pdf::PointerKind::Move, from + by * 0.5f});
+    controller.OnPointer(&view, {pdf::PointerKind::Move, from + by});
+    controller.OnPointer(&view, {pdf::PointerKind::LeftUp, from + by});
   }
   void Leave() { Click({5, 195}); }  // where nothing is
   const CJXQ_FloatRect& FocusRect() { return controller.GetFocusEdit()->GetRect(); }

@@ -1,14 +1,14 @@
 #include "pdf/form/controls/buttons.h"
 
-bool CPWL_Button::OnLeftDown(CJXQ_PointF point, Flags flags) {
-  CPWL_Wnd::OnLeftDown(point, flags);
-  SetCapture();
-  return true;
-}
-
-bool CPWL_Button::OnLeftUp(CJXQ_PointF point, Flags flags) {
-  CPWL_Wnd::OnLeftUp(point, flags);
-  ReleaseCapture();
+bool CPWL_Button::OnPointer(const PointerEvent& event) {
+  const bool is_used = CPWL_Wnd::OnPointer(event);
+  if (event.kind == PointerKind::LeftDown) {
+    SetCapture();
+  } else if (event.kind == PointerKind::LeftUp) {
+    ReleaseCapture();
+  } else {
+    return is_used;
+  }
   return true;
 }
 
@@ -26,7 +26,8 @@ bool CPWL_CheckableButton::OnChar(char32_t /*character*/, Flags /*flags*/) {
   return true;
 }
 
-bool CPWL_CheckableButton::OnLeftUp(CJXQ_PointF /*point*/, Flags /*flags*/) {
+bool CPWL_CheckableButton::OnPointer(const PointerEvent& event) {
+  if (event.kind != PointerKind::LeftUp) return CPWL_Button::OnPointer(event);
   if (IsReadOnly()) return false;
   SetCheck(StateAfterPress());
   return true;

@@ -8,8 +8,7 @@
 class CPWL_Button : public CPWL_Wnd {
  public:
   const char* GetClassName() const override { return "CPWL_Button"; }
-  bool OnLeftDown(CJXQ_PointF point, Flags flags) override;
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override;
+  bool OnPointer(const PointerEvent& event) override;
 
  protected:
   void OnCreate(CPWL_CreateParams& params) override { params.cursor = pdf::cursor::kHand; }
@@ -28,7 +27,7 @@ class CPWL_CheckableButton : public CPWL_Button {
   void SetCheck(bool checked);  // counts as a change in any case
   bool IsModified() const override { return changed_; }
   bool OnChar(char32_t character, Flags flags) override;
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override;
+  bool OnPointer(const PointerEvent& event) override;
 
  private:
   virtual bool StateAfterPress() const = 0;

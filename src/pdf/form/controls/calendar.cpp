@@ -148,49 +148,51 @@ std::optional<CPWL_Calendar::Button> CPWL_Calendar::ButtonAt(CJXQ_PointF point) 
   return std::nullopt;
 }
 
-bool CPWL_Calendar::OnLeftDown(CJXQ_PointF point, Flags flags) {
-  if (CPWL_DropList* const open = OpenList()) {
-    if (open->TakesPoint(point)) return open->OnLeftDown(point, flags);
-    open->SetOpen(false);
+bool CPWL_Calendar::OnPointer(const PointerEvent& event) {
+  CPWL_DropList* const open = OpenList();
+  switch (event.kind) {
+    case PointerKind::LeftDown:
+      if (open && !open->TakesPoint(event.point)) open->SetOpen(false);
+      for (CPWL_DropList* const list : {open, year_list_, month_list_}) {
+        if (list && list->TakesPoint(event.point)) return list->OnPointer(event);
+      }
+      pressed_ = true;
+      pressed_button_ = ButtonAt(event.point);
+      break;
+    case PointerKind::LeftUp:
+      if (open) {
+        open->OnPointer(event);
+      } else if (std::exchange(pressed_, false)) {
+        Release(event.point);
+      }
+      return true;
+    case PointerKind::Move:
+      if (open) return open->OnPointer(event);
+      hot_cell_ = CellAtPoint(event.point);
+      hot_button_ = ButtonAt(event.point);
+      break;
+    case PointerKind::Wheel:
+      return open && open->OnPointer(event);
+    default:
+      return CPWL_Wnd::OnPointer(event);
   }
-  for (CPWL_DropList* const list : {year_list_, month_list_}) {
-    if (list->TakesPoint(point)) return list->OnLeftDown(point, flags);
-  }
-  pressed_ = true;
-  pressed_button_ = ButtonAt(point);
   InvalidateRect();
   return true;
 }
 
-bool CPWL_Calendar::OnLeftUp(CJXQ_PointF point, Flags flags) {
-  if (CPWL_DropList* const open = OpenList()) return open->OnLeftUp(point, flags) || true;
-  if (!std::exchange(pressed_, false)) return true;
+void CPWL_Calendar::Release(CJXQ_PointF point) {
   const std::optional<Button> button = std::exchange(pressed_button_, std::nullopt);
   InvalidateRect();
   if (button) {
     if (ButtonAt(point) == button) Navigate(*button);
-    return true;
+    return;
   }
   const std::optional<Cell> cell = CellAtPoint(point);
-  if (!cell) return true;
+  if (!cell) return;
   if (const Date date = GetDateOfCell(cell->row, cell->column); IsShownMonth(date)) {
     SetShownDate(date);
     CommitDate();
   }
-  return true;
-}
-
-bool CPWL_Calendar::OnMouseMove(CJXQ_PointF point, Flags flags) {
-  if (CPWL_DropList* const open = OpenList()) return open->OnMouseMove(point, flags);
-  hot_cell_ = CellAtPoint(point);
-  hot_button_ = ButtonAt(point);
-  InvalidateRect();
-  return true;
-}
-
-bool CPWL_Calendar::OnMouseWheel(int delta, CJXQ_PointF point, Flags flags) {
-  CPWL_DropList* const open = OpenList();
-  return open && open->OnMouseWheel(delta, point, flags);
 }
 
 void CPWL_Calendar::OnItemChosen(CPWL_Wnd& /*list*/) {

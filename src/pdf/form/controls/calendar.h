@@ -32,10 +32,7 @@ class CPWL_Calendar final : public CPWL_Wnd {
   CJXQ_FloatRect GetCellRect(Cell cell) const;
   CJXQ_FloatRect GetButtonRect(Button button) const;
 
-  bool OnLeftDown(CJXQ_PointF point, Flags flags) override;
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override;
-  bool OnMouseMove(CJXQ_PointF point, Flags flags) override;
-  bool OnMouseWheel(int delta, CJXQ_PointF point, Flags flags) override;
+  bool OnPointer(const PointerEvent& event) override;
   void OnItemChosen(CPWL_Wnd& list) override;
 
  protected:
@@ -45,6 +42,7 @@ class CPWL_Calendar final : public CPWL_Wnd {
   void Draw(pdf::Canvas& canvas) override;
 
  private:
+  void Release(CJXQ_PointF point);
   static constexpr int kRows = 6, kColumns = 7;
   static constexpr int kButtons = 4;
 

@@ -19,13 +19,13 @@ CPWL_CreateParams pdf::PopupButton::ParamsFrom(const CPWL_CreateParams& parent) 
   return params;
 }
 
-bool pdf::PopupButton::OnLeftDown(CJXQ_PointF /*point*/, Flags /*flags*/) {
-  SetCapture();
-  GetParentWindow()->OnButtonPressed(*this);
-  return true;
-}
-
-bool pdf::PopupButton::OnLeftUp(CJXQ_PointF /*point*/, Flags /*flags*/) {
+bool pdf::PopupButton::OnPointer(const PointerEvent& event) {
+  if (event.kind == PointerKind::LeftDown) {
+    SetCapture();
+    GetParentWindow()->OnButtonPressed(*this);
+    return true;
+  }
+  if (event.kind != PointerKind::LeftUp) return CPWL_Wnd::OnPointer(event);
   ReleaseCapture();
   return true;
 }
@@ -65,15 +65,13 @@ class CPWL_CBButton final : public pdf::PopupButton {
 
 class CPWL_CBListBox final : public CPWL_ListBox {
  public:
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override {
-    CPWL_Wnd::OnLeftUp(point, flags);
-    if (!EndPress() || !HitTestClient(point)) return true;
+  bool OnPointer(const PointerEvent& event) override {
+    if (event.kind == PointerKind::Wheel) return ScrollByWheel(event.wheel);
+    if (event.kind != PointerKind::LeftUp) return CPWL_ListBox::OnPointer(event);
+    CPWL_Wnd::OnPointer(event);
+    if (!EndPress() || !HitTestClient(event.point)) return true;
     GetParentWindow()->OnItemChosen(*this);
-    return !NotifySelectionChanged(/*key_down=*/false, flags);
-  }
-
-  bool OnMouseWheel(int delta, CJXQ_PointF /*point*/, Flags /*flags*/) override {
-    return ScrollByWheel(delta);
+    return !NotifySelectionChanged(/*key_down=*/false, event.keys);
   }
 };
 

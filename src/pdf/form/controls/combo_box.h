@@ -70,8 +70,7 @@ namespace pdf {
 class PopupButton : public CPWL_Wnd {
  public:
   static CPWL_CreateParams ParamsFrom(const CPWL_CreateParams& parent);
-  bool OnLeftDown(CJXQ_PointF point, Flags flags) override;
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override;
+  bool OnPointer(const PointerEvent& event) override;
 };
 
 }  // namespace pdf

@@ -183,59 +183,25 @@ void CPWL_Wnd::KillFocus() {
 
 // ---- Mouse ----
 
-bool CPWL_Wnd::RoutePoint(PointHandler handler, CJXQ_PointF point, Flags flags) {
+bool CPWL_Wnd::OnPointer(const PointerEvent& event) {
   if (!TakesInput()) return false;
+  if (event.kind == PointerKind::Wheel) {
+    SetCursor();
+    CPWL_Wnd* const next = NextForKeys();
+    return next && next->OnPointer(event.At(next->ParentToChild(event.point)));
+  }
   if (IsOnMousePath(this)) {
-    if (CPWL_Wnd* const child = ChildOn(router()->mouse)) {
-      return (child->*handler)(child->ParentToChild(point), flags);
-    }
+    if (CPWL_Wnd* const child = ChildOn(router()->mouse))
+      return child->OnPointer(event.At(child->ParentToChild(event.point)));
     SetCursor();
     return false;
   }
   for (const auto& child : children_) {
-    const CJXQ_PointF inside = child->ParentToChild(point);
-    if (child->HitTestWindow(inside)) return (child.get()->*handler)(inside, flags);
+    const CJXQ_PointF inside = child->ParentToChild(event.point);
+    if (child->HitTestWindow(inside)) return child->OnPointer(event.At(inside));
   }
-  if (HitTestWindow(point)) SetCursor();
+  if (HitTestWindow(event.point)) SetCursor();
   return false;
-}
-
-bool CPWL_Wnd::OnLeftDoubleClick(CJXQ_PointF point, Flags flags) {
-  return RoutePoint(&CPWL_Wnd::OnLeftDoubleClick, point, flags);
-}
-bool CPWL_Wnd::OnLeftDown(CJXQ_PointF point, Flags flags) {
-  return RoutePoint(&CPWL_Wnd::OnLeftDown, point, flags);
-}
-bool CPWL_Wnd::OnLeftUp(CJXQ_PointF point, Flags flags) {
-  return RoutePoint(&CPWL_Wnd::OnLeftUp, point, flags);
-}
-bool CPWL_Wnd::OnMiddleDoubleClick(CJXQ_PointF point, Flags flags) {
-  return RoutePoint(&CPWL_Wnd::OnMiddleDoubleClick, point, flags);
-}
-bool CPWL_Wnd::OnMiddleDown(CJXQ_PointF point, Flags flags) {
-  return RoutePoint(&CPWL_Wnd::OnMiddleDown, point, flags);
-}
-bool CPWL_Wnd::OnMiddleUp(CJXQ_PointF point, Flags flags) {
-  return RoutePoint(&CPWL_Wnd::OnMiddleUp, point, flags);
-}
-bool CPWL_Wnd::OnRightDoubleClick(CJXQ_PointF point, Flags flags) {
-  return RoutePoint(&CPWL_Wnd::OnRightDoubleClick, point, flags);
-}
-bool CPWL_Wnd::OnRightDown(CJXQ_PointF point, Flags flags) {
-  return RoutePoint(&CPWL_Wnd::OnRightDown, point, flags);
-}
-bool CPWL_Wnd::OnRightUp(CJXQ_PointF point, Flags flags) {
-  return RoutePoint(&CPWL_Wnd::OnRightUp, point, flags);
-}
-bool CPWL_Wnd::OnMouseMove(CJXQ_PointF point, Flags flags) {
-  return RoutePoint(&CPWL_Wnd::OnMouseMove, point, flags);
-}
-
-bool CPWL_Wnd::OnMouseWheel(int delta, CJXQ_PointF point, Flags flags) {
-  if (!TakesInput()) return false;
-  SetCursor();
-  CPWL_Wnd* const next = NextForKeys();
-  return next && next->OnMouseWheel(delta, next->ParentToChild(point), flags);
 }
 
 void CPWL_Wnd::SetCapture() {

@@ -27,6 +27,7 @@
 #include "pdf/form/controls/input_router.h"
 #include "pdf/form/widgets/control_owner.h"
 #include "pdf/interaction/event_scope.h"
+#include "pdf/interaction/pointer_event.h"
 
 class CJXQ_RenderDevice;
 class CPWL_ScrollBar;
@@ -96,6 +97,8 @@ struct CPWL_CreateParams {
 class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
  public:
   using Flags = pdf::EventFlags;
+  using PointerEvent = pdf::PointerEvent;
+  using PointerKind = pdf::PointerKind;
 
   CPWL_Wnd();
   ~CPWL_Wnd() override;
@@ -120,18 +123,9 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   virtual bool SetCompositionText(std::u16string_view /*text*/, int /*caret*/) { return false; }
   virtual bool ClearComposition() { return false; }
 
-  // ---- The mouse: events go to the control under it, or to the one that has captured it ----
-  virtual bool OnLeftDoubleClick(CJXQ_PointF point, Flags flags);
-  virtual bool OnLeftDown(CJXQ_PointF point, Flags flags);
-  virtual bool OnLeftUp(CJXQ_PointF point, Flags flags);
-  virtual bool OnMiddleDoubleClick(CJXQ_PointF point, Flags flags);
-  virtual bool OnMiddleDown(CJXQ_PointF point, Flags flags);
-  virtual bool OnMiddleUp(CJXQ_PointF point, Flags flags);
-  virtual bool OnRightDoubleClick(CJXQ_PointF point, Flags flags);
-  virtual bool OnRightDown(CJXQ_PointF point, Flags flags);
-  virtual bool OnRightUp(CJXQ_PointF point, Flags flags);
-  virtual bool OnMouseMove(CJXQ_PointF point, Flags flags);
-  virtual bool OnMouseWheel(int delta, CJXQ_PointF point, Flags flags);  // to the focused control
+  // The mouse: events go to the control under it, or to the one that has captured it; the wheel to the
+  // focused control.
+  virtual bool OnPointer(const PointerEvent& event);
 
   virtual void SetFocus();
   virtual void KillFocus();
@@ -259,13 +253,10 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   StateColor GetStateBorderColor(pdf::ControlState state) const;
 
  private:
-  using PointHandler = bool (CPWL_Wnd::*)(CJXQ_PointF, Flags);
-
   CPWL_InputRouter* router() const { return params_.router.get(); }
   bool TakesInput() const { return created_ && visible_; }
   CPWL_Wnd* ChildOn(const CPWL_InputRouter::Path& path) const;
   CPWL_Wnd* NextForKeys() const;
-  bool RoutePoint(PointHandler handler, CJXQ_PointF point, Flags flags);
   CPWL_InputRouter::Path PathToRoot();
 
   std::vector<std::unique_ptr<CPWL_Wnd>> children_;

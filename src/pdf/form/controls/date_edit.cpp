@@ -113,24 +113,23 @@ bool CPWL_DateEdit::TakesPoint(CJXQ_PointF point) const {
   return (button_ && button_->HitTestWindow(point)) || (open_ && calendar_->HitTestWindow(point));
 }
 
-bool CPWL_DateEdit::OnLeftDown(CJXQ_PointF point, Flags flags) {
-  if (open_ && calendar_->HitTestWindow(point)) return calendar_->OnLeftDown(point, flags);
-  return button_ && button_->HitTestWindow(point) && button_->OnLeftDown(point, flags);
-}
-
-bool CPWL_DateEdit::OnLeftUp(CJXQ_PointF point, Flags flags) {
-  if (button_ && button_->HoldsMouseCapture()) return button_->OnLeftUp(point, flags);
-  return open_ && calendar_->OnLeftUp(point, flags);
-}
-
-bool CPWL_DateEdit::OnMouseMove(CJXQ_PointF point, Flags flags) {
-  if (open_) calendar_->OnMouseMove(point, flags);
-  SetCursor();
-  return true;
-}
-
-bool CPWL_DateEdit::OnMouseWheel(int delta, CJXQ_PointF point, Flags flags) {
-  return open_ && calendar_->OnMouseWheel(delta, point, flags);
+bool CPWL_DateEdit::OnPointer(const PointerEvent& event) {
+  switch (event.kind) {
+    case PointerKind::LeftDown:
+      if (open_ && calendar_->HitTestWindow(event.point)) return calendar_->OnPointer(event);
+      return button_ && button_->HitTestWindow(event.point) && button_->OnPointer(event);
+    case PointerKind::LeftUp:
+      if (button_ && button_->HoldsMouseCapture()) return button_->OnPointer(event);
+      [[fallthrough]];
+    case PointerKind::Wheel:
+      return open_ && calendar_->OnPointer(event);
+    case PointerKind::Move:
+      if (open_) calendar_->OnPointer(event);
+      SetCursor();
+      return true;
+    default:
+      return CPWL_Wnd::OnPointer(event);
+  }
 }
 
 CJXQ_FloatRect CPWL_DateEdit::GetFocusRect() const {

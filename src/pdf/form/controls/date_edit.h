@@ -19,10 +19,7 @@ class CPWL_DateEdit final : public CPWL_Wnd {
   bool IsEditScrollBarShown() const override { return open_; }
 
   bool TakesPoint(CJXQ_PointF point) const;  // what lies beside them is for the text
-  bool OnLeftDown(CJXQ_PointF point, Flags flags) override;
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override;
-  bool OnMouseMove(CJXQ_PointF point, Flags flags) override;
-  bool OnMouseWheel(int delta, CJXQ_PointF point, Flags flags) override;
+  bool OnPointer(const PointerEvent& event) override;
   void OnButtonPressed(CPWL_Wnd&) override { SetPopup(!open_); }
   CJXQ_FloatRect GetFocusRect() const override;
 

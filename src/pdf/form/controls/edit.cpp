@@ -241,39 +241,39 @@ bool CPWL_Edit::IsInText(CJXQ_PointF point) const {
   return HasFlag(edit_style::kOverflow) || HitTestClient(point);
 }
 
-bool CPWL_Edit::OnLeftDoubleClick(CJXQ_PointF point, Flags flags) {
-  CPWL_Wnd::OnLeftDoubleClick(point, flags);
-  if (IsInText(point)) SelectAll();
-  return true;
-}
-
-bool CPWL_Edit::OnLeftDown(CJXQ_PointF point, Flags flags) {
+bool CPWL_Edit::OnPointer(const PointerEvent& event) {
   // The button and the calendar lie over the text.
-  if (date_edit_ && date_edit_->TakesPoint(point)) return date_edit_->OnLeftDown(point, flags);
-  CPWL_Wnd::OnLeftDown(point, flags);
-  if (IsInText(point)) PlaceCaretAt(point, flags);
-  return true;
-}
-
-bool CPWL_Edit::OnLeftUp(CJXQ_PointF point, Flags flags) {
-  if (date_edit_ && !IsPressed() && date_edit_->OnLeftUp(point, flags)) return true;
-  return CPWL_EditCtrl::OnLeftUp(point, flags);
-}
-
-bool CPWL_Edit::OnMouseMove(CJXQ_PointF point, Flags flags) {
-  if (date_edit_ && !IsPressed() && date_edit_->TakesPoint(point))
-    return date_edit_->OnMouseMove(point, flags);
-  return CPWL_EditCtrl::OnMouseMove(point, flags);
-}
-
-bool CPWL_Edit::OnMouseWheel(int delta, CJXQ_PointF point, Flags flags) {
-  if (date_edit_ && date_edit_->OnMouseWheel(delta, point, flags)) return true;
-  if (IsMultiLine()) {
-    CJXQ_PointF position = GetEdit().GetScrollPos();
-    position.y += delta > 0 ? GetFontSize() : -GetFontSize();
-    GetEdit().SetScrollPos(position);
+  const bool is_on_date = date_edit_ && date_edit_->TakesPoint(event.point);
+  switch (event.kind) {
+    case PointerKind::LeftDown:
+      if (is_on_date) return date_edit_->OnPointer(event);
+      CPWL_Wnd::OnPointer(event);
+      if (IsInText(event.point)) PlaceCaretAt(event.point, event.keys);
+      return true;
+    case PointerKind::LeftUp:
+      if (date_edit_ && !IsPressed() && date_edit_->OnPointer(event)) return true;
+      break;
+    case PointerKind::LeftDoubleClick:
+      CPWL_Wnd::OnPointer(event);
+      if (IsInText(event.point)) SelectAll();
+      return true;
+    case PointerKind::RightUp:
+      return ShowMenu(event);
+    case PointerKind::Move:
+      if (is_on_date && !IsPressed()) return date_edit_->OnPointer(event);
+      break;
+    case PointerKind::Wheel:
+      if (date_edit_ && date_edit_->OnPointer(event)) return true;
+      if (IsMultiLine()) {
+        CJXQ_PointF position = GetEdit().GetScrollPos();
+        position.y += event.wheel > 0 ? GetFontSize() : -GetFontSize();
+        GetEdit().SetScrollPos(position);
+      }
+      return true;
+    default:
+      break;
   }
-  return true;
+  return CPWL_EditCtrl::OnPointer(event);
 }
 
 void CPWL_Edit::OnSetFocus() {

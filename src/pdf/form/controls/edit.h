@@ -48,12 +48,7 @@ class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {
   // ---- Events ----
   bool OnKeyDown(int key, Flags flags) override;
   bool OnChar(char32_t character, Flags flags) override;
-  bool OnLeftDoubleClick(CJXQ_PointF point, Flags flags) override;
-  bool OnLeftDown(CJXQ_PointF point, Flags flags) override;
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override;
-  bool OnRightUp(CJXQ_PointF point, Flags flags) override;  // opens the menu
-  bool OnMouseMove(CJXQ_PointF point, Flags flags) override;
-  bool OnMouseWheel(int delta, CJXQ_PointF point, Flags flags) override;
+  bool OnPointer(const PointerEvent& event) override;
 
   // ---- Text ----
   void SetText(std::u16string_view text) override;
@@ -82,6 +77,7 @@ class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {
   void SetHScrollNeeded(bool needed) override { overflows_horizontally_ = needed; }
 
  private:
+  bool ShowMenu(const PointerEvent& event);
   void ApplyStyle();
   bool MayCopy() const { return !HasFlag(pdf::edit_style::kPassword | pdf::edit_style::kNoCopy); }
   bool IsInText(CJXQ_PointF point) const;

@@ -187,26 +187,25 @@ void CPWL_EditCtrl::PlaceCaretAt(CJXQ_PointF point, Flags flags) {
   edit_.OnMouseDown(point, IsShiftKeyDown(flags), IsCtrlKeyDown(flags));
 }
 
-bool CPWL_EditCtrl::OnLeftDown(CJXQ_PointF point, Flags flags) {
-  CPWL_Wnd::OnLeftDown(point, flags);
-  if (HitTestClient(point)) PlaceCaretAt(point, flags);
-  return true;
-}
-
-bool CPWL_EditCtrl::OnLeftUp(CJXQ_PointF point, Flags flags) {
-  ClearComposition();
-  CPWL_Wnd::OnLeftUp(point, flags);
-  if (!pressed_) return true;
-  if (HitTestClient(point) && !IsFocused()) SetFocus();
-  ReleaseCapture();
-  pressed_ = false;
-  return true;
-}
-
-bool CPWL_EditCtrl::OnMouseMove(CJXQ_PointF point, Flags flags) {
-  CPWL_Wnd::OnMouseMove(point, flags);
-  if (pressed_) edit_.OnMouseMove({point.x, point.y - GetCentringShift()});
-  return true;
+bool CPWL_EditCtrl::OnPointer(const PointerEvent& event) {
+  if (event.kind == PointerKind::LeftUp) ClearComposition();
+  const bool is_used = CPWL_Wnd::OnPointer(event);
+  switch (event.kind) {
+    case PointerKind::LeftDown:
+      if (HitTestClient(event.point)) PlaceCaretAt(event.point, event.keys);
+      return true;
+    case PointerKind::LeftUp:
+      if (!pressed_) return true;
+      if (HitTestClient(event.point) && !IsFocused()) SetFocus();
+      ReleaseCapture();
+      pressed_ = false;
+      return true;
+    case PointerKind::Move:
+      if (pressed_) edit_.OnMouseMove({event.point.x, event.point.y - GetCentringShift()});
+      return true;
+    default:
+      return is_used;
+  }
 }
 
 void CPWL_EditCtrl::SetCursor() {

@@ -18,9 +18,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   bool OnChar(char32_t character, Flags flags) override;
   bool SetCompositionText(std::u16string_view text, int caret) override;
   bool ClearComposition() override;
-  bool OnLeftDown(CJXQ_PointF point, Flags flags) override;
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override;
-  bool OnMouseMove(CJXQ_PointF point, Flags flags) override;
+  bool OnPointer(const PointerEvent& event) override;
   void OnScrolled(float y) override { edit_.SetScrollPos({edit_.GetScrollPos().x, y}); }
   void SetCursor() override;
 

@@ -36,9 +36,10 @@ CJXQ_Edit::Range CPWL_Edit::WordAt(CJXQ_PointF point) {
   return word;
 }
 
-bool CPWL_Edit::OnRightUp(CJXQ_PointF point, Flags flags) {
+bool CPWL_Edit::ShowMenu(const PointerEvent& event) {
+  const CJXQ_PointF point = event.point;
   if (IsComposing()) return false;
-  CPWL_Wnd::OnRightUp(point, flags);
+  CPWL_Wnd::OnPointer(event);
   const pdf::AttachedWidget* const attached = GetAttachedData();
   if (!IsInText(point) || !GetSystemHandler() || !attached || !attached->view) return false;
   SetFocus();

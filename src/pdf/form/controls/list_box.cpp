@@ -100,51 +100,55 @@ bool CPWL_ListBox::OnChar(char32_t character, Flags flags) {
   return true;
 }
 
-bool CPWL_ListBox::OnLeftDown(CJXQ_PointF point, Flags flags) {
-  if (CPWL_Wnd::OnLeftDown(point, flags)) return true;
+bool CPWL_ListBox::OnPointer(const PointerEvent& event) {
+  if (event.kind == PointerKind::Wheel) {
+    if (!ScrollByWheel(event.wheel)) return false;
+    NotifySelectionChanged(/*key_down=*/false, event.keys);
+    return true;
+  }
+  const bool is_used = CPWL_Wnd::OnPointer(event);
+  switch (event.kind) {
+    case PointerKind::LeftDown:
+      if (!is_used) Press(event);
+      return true;
+    case PointerKind::LeftUp:
+      if (EndPress()) NotifySelectionChanged(/*key_down=*/false, event.keys);
+      return true;
+    case PointerKind::Move:
+      if (pressed_) {
+        list_.PointerMove(event.point, IsShiftKeyDown(event.keys), IsCtrlKeyDown(event.keys));
+      } else {
+        const bool is_over_items = HitTestClient(event.point) && list_.GetItemCount() > 0;
+        list_.SetHotItem(is_over_items ? list_.HitTest(event.point) : -1);
+      }
+      return true;
+    default:
+      return is_used;
+  }
+}
+
+void CPWL_ListBox::Press(const PointerEvent& event) {
+  const CJXQ_PointF point = event.point;
   if (CPWL_ScrollBar* const bar = GetVScrollBar(); bar && bar->IsVisible()) {
     const CPWL_ScrollBar::Strip strip = bar->press_strip;
     const CJXQ_FloatRect area = bar->GetClientRect(), client = GetClientRect();
     if (point.x >= strip.left && point.x <= strip.right && point.y >= client.bottom &&
         point.y <= client.top) {
       const float share = (point.x - strip.left) / std::max(strip.right - strip.left, 0.0001f);
-      if (bar->OnLeftDown({area.left + share * area.Width(), point.y}, flags)) return true;
+      if (bar->OnPointer(event.At({area.left + share * area.Width(), point.y}))) return;
     }
   }
-  if (!HitTestClient(point)) return true;
+  if (!HitTestClient(point)) return;
   pressed_ = true;
   SetFocus();
   SetCapture();
-  list_.PointerDown(point, IsShiftKeyDown(flags), IsCtrlKeyDown(flags));
-  return true;
+  list_.PointerDown(point, IsShiftKeyDown(event.keys), IsCtrlKeyDown(event.keys));
 }
 
 bool CPWL_ListBox::EndPress() {
   if (!pressed_) return false;
   ReleaseCapture();
   pressed_ = false;
-  return true;
-}
-
-bool CPWL_ListBox::OnLeftUp(CJXQ_PointF point, Flags flags) {
-  CPWL_Wnd::OnLeftUp(point, flags);
-  if (EndPress()) NotifySelectionChanged(/*key_down=*/false, flags);
-  return true;
-}
-
-bool CPWL_ListBox::OnMouseMove(CJXQ_PointF point, Flags flags) {
-  CPWL_Wnd::OnMouseMove(point, flags);
-  if (pressed_) {
-    list_.PointerMove(point, IsShiftKeyDown(flags), IsCtrlKeyDown(flags));
-  } else {
-    list_.SetHotItem(HitTestClient(point) && list_.GetItemCount() > 0 ? list_.HitTest(point) : -1);
-  }
-  return true;
-}
-
-bool CPWL_ListBox::OnMouseWheel(int delta, CJXQ_PointF /*point*/, Flags flags) {
-  if (!ScrollByWheel(delta)) return false;
-  NotifySelectionChanged(/*key_down=*/false, flags);
   return true;
 }
 

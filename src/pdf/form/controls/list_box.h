@@ -36,10 +36,7 @@ class CPWL_ListBox : public CPWL_Wnd, private IJXQ_List_Notify {
   // ---- Events ----
   bool OnKeyDown(int key, Flags flags) override;
   bool OnChar(char32_t character, Flags flags) override;
-  bool OnLeftDown(CJXQ_PointF point, Flags flags) override;
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override;
-  bool OnMouseMove(CJXQ_PointF point, Flags flags) override;
-  bool OnMouseWheel(int delta, CJXQ_PointF point, Flags flags) override;
+  bool OnPointer(const PointerEvent& event) override;
   void OnScrolled(float y) override { list_.SetScrollOrigin(y); }
 
   CJXQ_FloatRect GetFocusRect() const override;
@@ -58,6 +55,7 @@ class CPWL_ListBox : public CPWL_Wnd, private IJXQ_List_Notify {
   bool ScrollByWheel(int delta);
 
  private:
+  void Press(const PointerEvent& event);
   void ScrollInfoYChanged() override;
   void ScrollPosYChanged(float y) override;
   void RectInvalidated(const CJXQ_FloatRect& rect) override { InvalidateRect(&rect); }

@@ -13,24 +13,23 @@ class CPWL_SBButton final : public CPWL_Wnd {
  public:
   const char* GetClassName() const override { return "CPWL_SBButton"; }
 
-  bool OnLeftDown(CJXQ_PointF point, Flags flags) override {
-    CPWL_Wnd::OnLeftDown(point, flags);
-    bar().BeginDrag(point);
-    SetCapture();
-    return true;
-  }
-
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override {
-    CPWL_Wnd::OnLeftUp(point, flags);
-    bar().EndDrag();
-    ReleaseCapture();
-    return true;
-  }
-
-  bool OnMouseMove(CJXQ_PointF point, Flags flags) override {
-    CPWL_Wnd::OnMouseMove(point, flags);
-    bar().Drag(point);
-    return true;
+  bool OnPointer(const PointerEvent& event) override {
+    const bool is_used = CPWL_Wnd::OnPointer(event);
+    switch (event.kind) {
+      case PointerKind::LeftDown:
+        bar().BeginDrag(event.point);
+        SetCapture();
+        return true;
+      case PointerKind::LeftUp:
+        bar().EndDrag();
+        ReleaseCapture();
+        return true;
+      case PointerKind::Move:
+        bar().Drag(event.point);
+        return true;
+      default:
+        return is_used;
+    }
   }
 
  protected:
@@ -146,27 +145,27 @@ void CPWL_ScrollBar::SetOpacity(uint8_t transparency) {
   InvalidateRect();
 }
 
-bool CPWL_ScrollBar::OnLeftDown(CJXQ_PointF point, Flags flags) {
-  const bool is_on_thumb = CPWL_Wnd::OnLeftDown(point, flags);
+bool CPWL_ScrollBar::OnPointer(const PointerEvent& event) {
+  const bool is_on_thumb = CPWL_Wnd::OnPointer(event);
+  if (event.kind == PointerKind::LeftUp) {
+    SetOpacity(kIdleTransparency);
+    EndTimer();
+    dragging_ = false;
+    return true;
+  }
+  if (event.kind != PointerKind::LeftDown) return is_on_thumb;
   SetOpacity(UINT8_MAX);
-  if (is_on_thumb || !thumb_ || !thumb_->IsVisible() || !GetClientRect().ContainsPoint(point.x, point.y))
+  if (is_on_thumb || !thumb_ || !thumb_->IsVisible() ||
+      !GetClientRect().ContainsPoint(event.point.x, event.point.y))
     return is_on_thumb;
   const CJXQ_FloatRect thumb = thumb_->GetWindowRect();
-  if (point.y > thumb.top) {
+  if (event.point.y > thumb.top) {
     if (!SetPosition(position_ - big_step_)) SetPosition(0);
-  } else if (point.y < thumb.bottom) {
+  } else if (event.point.y < thumb.bottom) {
     if (!SetPosition(position_ + big_step_)) SetPosition(maximum_);
   }
   PlaceThumb(/*repaint=*/true);
   NotifyOwnerOfPosition();
-  return true;
-}
-
-bool CPWL_ScrollBar::OnLeftUp(CJXQ_PointF point, Flags flags) {
-  CPWL_Wnd::OnLeftUp(point, flags);
-  SetOpacity(kIdleTransparency);
-  EndTimer();
-  dragging_ = false;
   return true;
 }
 

@@ -18,8 +18,7 @@ class CPWL_ScrollBar final : public CPWL_Wnd {
   static constexpr uint8_t kIdleTransparency = 150;
 
   const char* GetClassName() const override { return "CPWL_ScrollBar"; }
-  bool OnLeftDown(CJXQ_PointF point, Flags flags) override;
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override;
+  bool OnPointer(const PointerEvent& event) override;
 
   // From the owner; y counts upwards, as in the content.
   void SetScrollInfo(const CPWL_ScrollInfo& info);

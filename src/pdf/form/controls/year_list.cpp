@@ -140,7 +140,24 @@ void CPWL_DropList::SetOpen(bool open) {
   InvalidateRect(&rows);
 }
 
-bool CPWL_DropList::OnLeftDown(CJXQ_PointF point, Flags /*flags*/) {
+bool CPWL_DropList::OnPointer(const PointerEvent& event) {
+  switch (event.kind) {
+    case PointerKind::LeftDown:
+      return Press(event.point);
+    case PointerKind::LeftUp:
+      return std::exchange(dragging_, false);
+    case PointerKind::Move:
+      if (open_) MoveTo(event.point);
+      return open_;
+    case PointerKind::Wheel:
+      if (open_) ScrollTo(offset_ + (event.wheel > 0 ? -1 : 1));
+      return open_;
+    default:
+      return CPWL_Wnd::OnPointer(event);
+  }
+}
+
+bool CPWL_DropList::Press(CJXQ_PointF point) {
   if (HitTestWindow(point)) {
     SetOpen(!open_);
     return true;
@@ -162,12 +179,7 @@ bool CPWL_DropList::OnLeftDown(CJXQ_PointF point, Flags /*flags*/) {
   return true;
 }
 
-bool CPWL_DropList::OnLeftUp(CJXQ_PointF /*point*/, Flags /*flags*/) {
-  return std::exchange(dragging_, false);
-}
-
-bool CPWL_DropList::OnMouseMove(CJXQ_PointF point, Flags /*flags*/) {
-  if (!open_) return false;
+void CPWL_DropList::MoveTo(CJXQ_PointF point) {
   if (dragging_) {
     const CJXQ_FloatRect track = TrackRect();
     const float room = std::max(track.Height() - ThumbRect().Height(), 0.001f);
@@ -178,13 +190,6 @@ bool CPWL_DropList::OnMouseMove(CJXQ_PointF point, Flags /*flags*/) {
     const CJXQ_FloatRect rows = RowsRect();
     InvalidateRect(&rows);
   }
-  return true;
-}
-
-bool CPWL_DropList::OnMouseWheel(int delta, CJXQ_PointF /*point*/, Flags /*flags*/) {
-  if (!open_) return false;
-  ScrollTo(offset_ + (delta > 0 ? -1 : 1));
-  return true;
 }
 
 // ---- Looks ----

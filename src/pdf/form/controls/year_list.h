@@ -20,15 +20,14 @@ class CPWL_DropList final : public CPWL_Wnd {
   void SetOpen(bool open);
   bool TakesPoint(CJXQ_PointF point) const;  // the box, and the rows of an open list
 
-  bool OnLeftDown(CJXQ_PointF point, Flags flags) override;
-  bool OnLeftUp(CJXQ_PointF point, Flags flags) override;
-  bool OnMouseMove(CJXQ_PointF point, Flags flags) override;
-  bool OnMouseWheel(int delta, CJXQ_PointF point, Flags flags) override;
+  bool OnPointer(const PointerEvent& event) override;
 
  protected:
   void Draw(pdf::Canvas& canvas) override;
 
  private:
+  bool Press(CJXQ_PointF point);
+  void MoveTo(CJXQ_PointF point);
   int LastOffset() const { return last_ - first_ + 1 - rows_; }
   CJXQ_FloatRect RowsRect() const;
   CJXQ_FloatRect RowRect(int row) const;

@@ -31,11 +31,12 @@ bool pdf::CheckableFiller::Press(CPDFSDK_ViewPage& view, EventFlags flags) {
   return CommitValue(view, flags);
 }
 
-bool pdf::CheckableFiller::OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
+bool pdf::CheckableFiller::OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) {
   const bool was_pressed = IsMouseDown();
-  CFFL_Button::OnLButtonUp(view, flags, point);
-  if (!was_pressed || !GetWidget().GetRect().ContainsPoint(point.x, point.y)) return false;
-  return !IsValid() || IsWidgetReadOnly(GetWidget()) || Press(view, flags);
+  const bool is_used = CFFL_Button::OnPointer(view, event);
+  if (event.kind != PointerKind::LeftUp) return is_used;
+  if (!was_pressed || !GetWidget().GetRect().ContainsPoint(event.point.x, event.point.y)) return false;
+  return !IsValid() || IsWidgetReadOnly(GetWidget()) || Press(view, event.keys);
 }
 
 bool pdf::CheckableFiller::OnKeyDown(int key, EventFlags flags) {

@@ -11,7 +11,7 @@ class CheckableFiller : public CFFL_Button {
  public:
   using CFFL_Button::CFFL_Button;
 
-  bool OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) override;
+  bool OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) override;
   bool OnKeyDown(int key, EventFlags flags) override;
   bool OnChar(char32_t character, EventFlags flags) override;
 

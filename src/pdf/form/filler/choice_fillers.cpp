@@ -21,10 +21,10 @@ void pdf::ChoiceFiller::CommitOnSelect(CPDFSDK_ViewPage& view, EventFlags flags)
   if (!IsGone() && !view.IsGone()) InvalidateAndDrop(view, /*drop=*/true);
 }
 
-bool pdf::ChoiceFiller::OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
+bool pdf::ChoiceFiller::OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) {
   const EventScope scope;
-  const bool is_used = TypedFieldFiller::OnLButtonUp(view, flags, point);
-  CommitOnSelect(view, flags);
+  const bool is_used = TypedFieldFiller::OnPointer(view, event);
+  if (event.kind == PointerKind::LeftUp) CommitOnSelect(view, event.keys);
   return is_used;
 }
 

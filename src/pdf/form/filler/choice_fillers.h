@@ -14,7 +14,7 @@ class ChoiceFiller : public TypedFieldFiller {
  public:
   using TypedFieldFiller::TypedFieldFiller;
 
-  bool OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) override;
+  bool OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) override;
   bool OnKeyDown(int key, EventFlags flags) override;
   bool OnChar(char32_t character, EventFlags flags) override;
 

@@ -19,6 +19,8 @@ using pdf::AppearanceMode;
 using pdf::ControlState;
 using pdf::EventFlags;
 using pdf::FieldType;
+using pdf::PointerEvent;
+using pdf::PointerKind;
 
 // A control, and the record that it knows its widget by.
 struct CFFL_FormFiller::Window {
@@ -183,27 +185,21 @@ void CFFL_FormFiller::NotifyHostDataChanged() const {
 
 // ---- Events ----
 
-void CFFL_FormFiller::OnMouseEnter(CPDFSDK_ViewPage& view) {
+void CFFL_FormFiller::Hover(CPDFSDK_ViewPage& view, bool is_over) {
   CPWL_Wnd* const window = FindWindow(&view);
-  if (window && window->GetAppearanceState() != ControlState::Normal) return;
-  if (window) window->SetAppearanceState(ControlState::Hovered);
+  if (window && window->GetAppearanceState() != (is_over ? ControlState::Normal : ControlState::Hovered))
+    return;
+  if (window) window->SetAppearanceState(is_over ? ControlState::Hovered : ControlState::Normal);
   RepaintViewBox(view);
 }
 
-void CFFL_FormFiller::OnMouseExit(CPDFSDK_ViewPage& view) {
-  CPWL_Wnd* const window = FindWindow(&view);
-  if (window && window->GetAppearanceState() != ControlState::Hovered) return;
-  if (window) window->SetAppearanceState(ControlState::Normal);
-  RepaintViewBox(view);
-}
-
-bool CFFL_FormFiller::OnLButtonDown(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
+bool CFFL_FormFiller::Press(CPDFSDK_ViewPage& view, const PointerEvent& event) {
   CPWL_Wnd* const window = GetWindow(view);
   if (!window) return false;
   valid_ = true;
   RepaintViewBox(view);
-  if (!IsInBox(GetViewBBox(view), point)) return false;
-  const bool is_used = window->OnLeftDown(PageToWindowPoint(point), flags);
+  if (!IsInBox(GetViewBBox(view), event.point)) return false;
+  const bool is_used = window->OnPointer(event.At(PageToWindowPoint(event.point)));
   if (window->IsGone()) return true;
   if (window->GetAppearanceState() != ControlState::Pressed) {
     window->SetAppearanceState(ControlState::Pressed);
@@ -212,45 +208,31 @@ bool CFFL_FormFiller::OnLButtonDown(CPDFSDK_ViewPage& view, EventFlags flags, CJ
   return is_used;
 }
 
-bool CFFL_FormFiller::OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
-  RepaintViewBox(view);
+bool CFFL_FormFiller::OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) {
+  switch (event.kind) {
+    case PointerKind::Enter:
+    case PointerKind::Leave:
+      Hover(view, /*is_over=*/event.kind == PointerKind::Enter);
+      return true;
+    case PointerKind::LeftDown:
+      return Press(view, event);
+    case PointerKind::LeftUp:
+      RepaintViewBox(view);
+      break;
+    case PointerKind::Wheel:
+      if (!valid_) return false;
+      GetWindow(view);
+      break;
+    case PointerKind::RightDown:
+      GetWindow(view);
+      break;
+    default:
+      break;
+  }
   CPWL_Wnd* const window = FindWindow(&view);
-  if (window) window->OnLeftUp(PageToWindowPoint(point), flags);
-  return window != nullptr;
-}
-
-bool CFFL_FormFiller::OnLButtonDblClk(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
-  CPWL_Wnd* const window = FindWindow(&view);
-  if (window) window->OnLeftDoubleClick(PageToWindowPoint(point), flags);
-  return window != nullptr;
-}
-
-bool CFFL_FormFiller::OnMouseMove(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
-  CPWL_Wnd* const window = FindWindow(&view);
-  if (window) window->OnMouseMove(PageToWindowPoint(point), flags);
-  return window != nullptr;
-}
-
-bool CFFL_FormFiller::OnMouseWheel(CPDFSDK_ViewPage& view, EventFlags flags, int delta, CJXQ_PointF point) {
-  CPWL_Wnd* const window = valid_ ? GetWindow(view) : nullptr;
-  return window && window->OnMouseWheel(delta, PageToWindowPoint(point), flags);
-}
-
-bool CFFL_FormFiller::OnRButtonDown(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
-  CPWL_Wnd* const window = GetWindow(view);
-  if (window) window->OnRightDown(PageToWindowPoint(point), flags);
-  return window != nullptr;
-}
-
-bool CFFL_FormFiller::OnRButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
-  CPWL_Wnd* const window = FindWindow(&view);
-  return window && window->OnRightUp(PageToWindowPoint(point), flags);
-}
-
-bool CFFL_FormFiller::OnRButtonDblClk(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
-  CPWL_Wnd* const window = FindWindow(&view);
-  if (window) window->OnRightDoubleClick(PageToWindowPoint(point), flags);
-  return window != nullptr;
+  if (!window) return false;
+  const bool is_used = window->OnPointer(event.At(PageToWindowPoint(event.point)));
+  return is_used || (event.kind != PointerKind::Wheel && event.kind != PointerKind::RightUp);
 }
 
 // Enter in a combo box is the end of the edit.
@@ -389,26 +371,25 @@ void CFFL_Button::OnDraw(CPDFSDK_ViewPage& view, CJXQ_RenderDevice& device, cons
   pdf::PaintShadow(canvas, widget.GetRect(), pdf::HexColor(0xD4D4D4), kShadow);
 }
 
-void CFFL_Button::OnMouseEnter(CPDFSDK_ViewPage& view) {
-  mouse_inside_ = true;
-  RepaintViewBox(view);
-}
-
-void CFFL_Button::OnMouseExit(CPDFSDK_ViewPage& view) {
-  mouse_inside_ = false;
-  RepaintViewBox(view);
-}
-
-bool CFFL_Button::OnLButtonDown(CPDFSDK_ViewPage& view, EventFlags, CJXQ_PointF point) {
-  if (!GetWidget().GetRect().ContainsPoint(point.x, point.y)) return false;
-  mouse_down_ = true;
-  SetValid(true);
-  RepaintViewBox(view);
-  return true;
-}
-
-bool CFFL_Button::OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags, CJXQ_PointF) {
-  mouse_down_ = false;
+bool CFFL_Button::OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) {
+  switch (event.kind) {
+    case PointerKind::Enter:
+    case PointerKind::Leave:
+      mouse_inside_ = event.kind == PointerKind::Enter;
+      break;
+    case PointerKind::Move:
+      return true;
+    case PointerKind::LeftDown:
+      if (!GetWidget().GetRect().ContainsPoint(event.point.x, event.point.y)) return false;
+      mouse_down_ = true;
+      SetValid(true);
+      break;
+    case PointerKind::LeftUp:
+      mouse_down_ = false;
+      break;
+    default:
+      return CFFL_FormFiller::OnPointer(view, event);
+  }
   RepaintViewBox(view);
   return true;
 }

@@ -13,7 +13,7 @@
 #include "pdf/core/navigation/actions.h"
 #include "pdf/form/widgets/control_owner.h"
 #include "pdf/form/widgets/widget.h"
-#include "pdf/interaction/field_event.h"
+#include "pdf/interaction/pointer_event.h"
 #include "pdf/sdk/fwd.h"
 
 class CJXQ_RenderDevice;
@@ -56,16 +56,7 @@ class CFFL_FormFiller : public IPWL_Provider, public pdf::Removable {
   CJXQ_FloatRect GetFocusRect(CPDFSDK_ViewPage& view) const;
 
   // ---- Events, in page space ----
-  virtual void OnMouseEnter(CPDFSDK_ViewPage& view);
-  virtual void OnMouseExit(CPDFSDK_ViewPage& view);
-  virtual bool OnLButtonDown(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point);
-  virtual bool OnLButtonUp(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point);
-  virtual bool OnLButtonDblClk(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point);
-  virtual bool OnMouseMove(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point);
-  virtual bool OnMouseWheel(CPDFSDK_ViewPage& view, pdf::EventFlags flags, int delta, CJXQ_PointF point);
-  virtual bool OnRButtonDown(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point);
-  virtual bool OnRButtonUp(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point);
-  virtual bool OnRButtonDblClk(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point);
+  virtual bool OnPointer(CPDFSDK_ViewPage& view, const pdf::PointerEvent& event);
   virtual bool OnKeyDown(int key, pdf::EventFlags flags);
   virtual bool OnChar(char32_t character, pdf::EventFlags flags);
   virtual bool OnInsertText(std::u16string_view text, int caret);
@@ -138,6 +129,9 @@ class CFFL_FormFiller : public IPWL_Provider, public pdf::Removable {
  private:
   struct Window;
 
+  void Hover(CPDFSDK_ViewPage& view, bool is_over);
+  bool Press(CPDFSDK_ViewPage& view, const pdf::PointerEvent& event);
+
   CPDFDoc_Environment& environment_;
   CPDFSDK_Widget& widget_;
   bool valid_ = false;
@@ -153,11 +147,7 @@ class CFFL_Button : public CFFL_FormFiller {
   void OnDrawInactive(CPDFSDK_ViewPage& view, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix) override {
     OnDraw(view, device, matrix);
   }
-  void OnMouseEnter(CPDFSDK_ViewPage& view) override;
-  void OnMouseExit(CPDFSDK_ViewPage& view) override;
-  bool OnLButtonDown(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point) override;
-  bool OnLButtonUp(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point) override;
-  bool OnMouseMove(CPDFSDK_ViewPage&, pdf::EventFlags, CJXQ_PointF) override { return true; }
+  bool OnPointer(CPDFSDK_ViewPage& view, const pdf::PointerEvent& event) override;
 
  protected:
   bool IsMouseInside() const { return mouse_inside_; }

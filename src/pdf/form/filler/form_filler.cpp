@@ -18,6 +18,8 @@
 
 using pdf::EventFlags;
 using pdf::FieldType;
+using pdf::PointerEvent;
+using pdf::PointerKind;
 using pdf::Trigger;
 
 namespace {
@@ -273,71 +275,41 @@ void CFFL_IFormFiller::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJ
 
 // ---- Events ----
 
-void CFFL_IFormFiller::OnMouseEnter(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, EventFlags flags) {
-  if (!RunAction(Trigger::CursorEnter, widget, view, flags)) return;
-  if (CFFL_FormFiller* const filler = GetFormFiller(widget, /*create=*/true)) filler->OnMouseEnter(view);
+bool CFFL_IFormFiller::OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, const PointerEvent& event) {
+  std::optional<Trigger> trigger;
+  switch (event.kind) {
+    case PointerKind::Enter:
+      trigger = Trigger::CursorEnter;
+      break;
+    case PointerKind::Leave:
+      trigger = Trigger::CursorExit;
+      break;
+    case PointerKind::LeftDown:
+      if (HitTest(widget, event.point)) trigger = Trigger::ButtonDown;
+      break;
+    case PointerKind::LeftUp:
+      return OnLeftUp(view, widget, event);
+    default:
+      break;
+  }
+  if (trigger && !RunAction(*trigger, widget, view, event.keys)) return true;
+  const bool is_first = event.kind == PointerKind::Enter || event.kind == PointerKind::Move ||
+                        event.kind == PointerKind::LeftDown;
+  CFFL_FormFiller* const filler = GetFormFiller(widget, /*create=*/is_first);
+  return filler && filler->OnPointer(view, event);
 }
 
-void CFFL_IFormFiller::OnMouseExit(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, EventFlags flags) {
-  if (!RunAction(Trigger::CursorExit, widget, view, flags)) return;
-  if (CFFL_FormFiller* const filler = FindFiller(widget)) filler->OnMouseExit(view);
-}
-
-bool CFFL_IFormFiller::OnLButtonDown(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, EventFlags flags,
-                                     CJXQ_PointF point) {
-  if (HitTest(widget, point) && !RunAction(Trigger::ButtonDown, widget, view, flags)) return true;
-  CFFL_FormFiller* const filler = GetFormFiller(widget, /*create=*/true);
-  return filler && filler->OnLButtonDown(view, flags, point);
-}
-
-bool CFFL_IFormFiller::OnLButtonUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, EventFlags flags,
-                                   CJXQ_PointF point) {
+bool CFFL_IFormFiller::OnLeftUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, const PointerEvent& event) {
   const bool is_inside =
-      GetViewBBox(view, widget).Contains(static_cast<int>(point.x), static_cast<int>(point.y));
+      GetViewBBox(view, widget).Contains(static_cast<int>(event.point.x), static_cast<int>(event.point.y));
   if (is_inside || !IsPressed(widget.GetFieldType())) view.GetSDKDocument().FormFillEnvSetFocusAnnot(&widget);
   if (widget.IsGone() || view.IsGone()) return true;
   CFFL_FormFiller* const filler = FindFiller(widget);
-  const bool is_used = filler && filler->OnLButtonUp(view, flags, point);
+  const bool is_used = filler && filler->OnPointer(view, event);
   if (widget.IsGone() || view.IsGone()) return true;
-  if (view.GetFocusAnnotIfOnPage() == &widget && !RunAction(Trigger::ButtonUp, widget, view, flags))
+  if (view.GetFocusAnnotIfOnPage() == &widget && !RunAction(Trigger::ButtonUp, widget, view, event.keys))
     return true;
   return is_used;
-}
-
-bool CFFL_IFormFiller::OnLButtonDblClk(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, EventFlags flags,
-                                       CJXQ_PointF point) {
-  CFFL_FormFiller* const filler = FindFiller(widget);
-  return filler && filler->OnLButtonDblClk(view, flags, point);
-}
-
-bool CFFL_IFormFiller::OnMouseMove(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, EventFlags flags,
-                                   CJXQ_PointF point) {
-  CFFL_FormFiller* const filler = GetFormFiller(widget, /*create=*/true);
-  return filler && filler->OnMouseMove(view, flags, point);
-}
-
-bool CFFL_IFormFiller::OnMouseWheel(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, EventFlags flags,
-                                    int delta, CJXQ_PointF point) {
-  CFFL_FormFiller* const filler = FindFiller(widget);
-  return filler && filler->OnMouseWheel(view, flags, delta, point);
-}
-
-bool CFFL_IFormFiller::OnRButtonDown(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, EventFlags flags,
-                                     CJXQ_PointF point) {
-  CFFL_FormFiller* const filler = FindFiller(widget);
-  return filler && filler->OnRButtonDown(view, flags, point);
-}
-
-bool CFFL_IFormFiller::OnRButtonUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, EventFlags flags,
-                                   CJXQ_PointF point) {
-  CFFL_FormFiller* const filler = FindFiller(widget);
-  return filler && filler->OnRButtonUp(view, flags, point);
-}
-
-bool CFFL_IFormFiller::OnRButtonDblClk(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, EventFlags flags,
-                                       CJXQ_PointF point) {
-  CFFL_FormFiller* const filler = FindFiller(widget);
-  return filler && filler->OnRButtonDblClk(view, flags, point);
 }
 
 bool CFFL_IFormFiller::OnKeyDown(CPDFSDK_Widget& widget, int key, EventFlags flags) {

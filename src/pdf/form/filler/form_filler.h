@@ -12,7 +12,7 @@
 #include "base/wide_string.h"
 #include "pdf/core/navigation/actions.h"
 #include "pdf/form/widgets/control_owner.h"
-#include "pdf/interaction/field_event.h"
+#include "pdf/interaction/pointer_event.h"
 #include "pdf/sdk/fwd.h"
 
 class CFFL_FormFiller;
@@ -48,21 +48,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
               const CJXQ_Matrix& matrix);
 
   // ---- Events ----
-  void OnMouseEnter(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags);
-  void OnMouseExit(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags);
-  bool OnLButtonDown(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags,
-                     CJXQ_PointF point);
-  bool OnLButtonUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags, CJXQ_PointF point);
-  bool OnLButtonDblClk(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags,
-                       CJXQ_PointF point);
-  bool OnMouseMove(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags, CJXQ_PointF point);
-  bool OnMouseWheel(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags, int delta,
-                    CJXQ_PointF point);
-  bool OnRButtonDown(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags,
-                     CJXQ_PointF point);
-  bool OnRButtonUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags, CJXQ_PointF point);
-  bool OnRButtonDblClk(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags,
-                       CJXQ_PointF point);
+  bool OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, const pdf::PointerEvent& event);
   bool OnKeyDown(CPDFSDK_Widget& widget, int key, pdf::EventFlags flags);
   bool OnChar(CPDFSDK_Widget& widget, char32_t character, pdf::EventFlags flags);
   bool OnInsertText(CPDFSDK_Widget& widget, std::u16string_view text, int caret);
@@ -104,6 +90,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
   bool RunAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
   Verdict RunCommitAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view,
                           pdf::EventFlags flags);
+  bool OnLeftUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, const pdf::PointerEvent& event);
   CFFL_FormFiller* FocusedFiller(const CPDFSDK_Widget& widget) const;
   void DrawFocus(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CFFL_FormFiller& filler,
                  CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);

@@ -10,7 +10,7 @@
 
 #include "base/geometry.h"
 #include "pdf/annot/annotation_list.h"
-#include "pdf/interaction/field_event.h"
+#include "pdf/interaction/pointer_event.h"
 #include "pdf/sdk/sdk_annotation.h"
 
 class CJXQ_RenderDevice;
@@ -39,27 +39,8 @@ class IPDFSDK_AnnotHandler {
   virtual void OnDraw(CPDFSDK_ViewPage&, CPDFSDK_Annot*, CJXQ_RenderDevice&, const CJXQ_Matrix&,
                       const CJXQPDF_RenderOptions*) {}
 
-  // ---- The mouse ----
-  virtual void OnMouseEnter(CPDFSDK_ViewPage&, CPDFSDK_Annot&, pdf::EventFlags) {}
-  virtual void OnMouseExit(CPDFSDK_ViewPage&, CPDFSDK_Annot&, pdf::EventFlags) {}
-  virtual bool OnLButtonDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) {
-    return false;
-  }
-  virtual bool OnLButtonUp(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnLButtonDblClk(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) {
-    return false;
-  }
-  virtual bool OnMouseMove(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnMouseWheel(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, int /*delta*/, CJXQ_PointF) {
-    return false;
-  }
-  virtual bool OnRButtonDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) {
-    return false;
-  }
-  virtual bool OnRButtonUp(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnRButtonDblClk(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) {
-    return false;
-  }
+  // Of the mouse. Free text is also told without an annotation.
+  virtual bool OnPointer(CPDFSDK_ViewPage&, CPDFSDK_Annot*, const pdf::PointerEvent&) { return false; }
 
   // ---- The keyboard ----
   virtual bool OnChar(CPDFSDK_ViewPage&, CPDFSDK_Annot*, char32_t, pdf::EventFlags) { return false; }
@@ -102,8 +83,6 @@ class IPDFSDK_AnnotHandler {
   virtual bool CreateAnnotAtPoint(CPDFSDK_ViewPage&, CJXQ_PointF) { return false; }
   virtual void ReleaseAnnotEditor(CPDFSDK_Annot&) {}
   virtual bool GetEditorRect(CPDFSDK_ViewPage&, CPDFSDK_Annot&, CJXQ_FloatRect&) { return false; }
-  virtual int FreeTextQueryA(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int) { return 0; }
-  virtual int FreeTextQueryB(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int) { return 0; }
   virtual bool GetRichText(CPDFSDK_ViewPage&, CPDFSDK_Annot&, std::u16string&) { return false; }
   virtual bool FinishEditing(CPDFSDK_ViewPage&, CPDFSDK_Annot*) { return false; }
   virtual bool InvalidateEditors(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int) { return false; }
@@ -112,10 +91,6 @@ class IPDFSDK_AnnotHandler {
   virtual CJXQ_FloatRect GetCharRect(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int) { return {}; }
   virtual bool RefreshAnnotEditor(CPDFSDK_ViewPage&, CPDFSDK_Annot&) { return false; }
   virtual int GetEditState(CPDFSDK_ViewPage&) { return 0; }  // 1: editing, 2: a new editor
-  virtual int FreeTextAnnotOpA(CPDFSDK_ViewPage&, CPDFSDK_Annot&) { return 0; }
-  virtual int FreeTextAnnotOpB(CPDFSDK_ViewPage&, CPDFSDK_Annot&) { return 0; }
-  virtual int FreeTextAnnotOpC(CPDFSDK_ViewPage&, CPDFSDK_Annot&) { return 0; }
-  virtual int FreeTextAnnotOpD(CPDFSDK_ViewPage&, CPDFSDK_Annot&) { return 0; }
   virtual bool GetCaretPos(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int&) { return false; }
   virtual bool SetCaretPos(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int) { return false; }
   virtual bool GetTextLength(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int&) { return false; }

@@ -84,9 +84,9 @@ void CPDFSDK_LinkAnnotHandler::OnDraw(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot, C
   if (!box.Intersected(device.GetClipBox()).IsEmpty()) annot->DrawBorder(device, matrix, options);
 }
 
-bool CPDFSDK_LinkAnnotHandler::OnLButtonDown(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot, pdf::EventFlags,
-                                             CJXQ_PointF) {
-  if (!annot) return false;
+bool CPDFSDK_LinkAnnotHandler::OnPointer(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot,
+                                         const pdf::PointerEvent& event) {
+  if (!annot || event.kind != pdf::PointerKind::LeftDown) return false;
   CPDFSDK_ActionHandler& actions = environment_.EnvGetActionHandler();
   if (const CJXQPDF_Dictionary* const action = annot->GetAction()) return actions.DoActionLink(action);
   const CJXQPDF_Object* const destination = annot->GetAnnotDict()->GetDirectObjectFor("Dest");
@@ -114,15 +114,18 @@ void CPDFSDK_RedactAnnotHandler::OnDraw(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot,
   if (!annot->DrawAppearance(device, matrix, mode, options)) DrawShape(*annot, device, matrix);
 }
 
-void CPDFSDK_RedactAnnotHandler::OnMouseEnter(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, pdf::EventFlags) {
-  for (const CPDFSDK_Annot* const left : std::exchange(hovered_, {&annot}))
-    left->GetPageView().RepaintPageObject(*left);
-  view.RepaintPageObject(annot);
-}
-
-void CPDFSDK_RedactAnnotHandler::OnMouseExit(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, pdf::EventFlags) {
-  std::erase(hovered_, &annot);
-  view.RepaintPageObject(annot);
+bool CPDFSDK_RedactAnnotHandler::OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot,
+                                           const pdf::PointerEvent& event) {
+  if (event.kind == pdf::PointerKind::Enter) {
+    for (const CPDFSDK_Annot* const left : std::exchange(hovered_, {annot}))
+      left->GetPageView().RepaintPageObject(*left);
+  } else if (event.kind == pdf::PointerKind::Leave) {
+    std::erase(hovered_, annot);
+  } else {
+    return false;
+  }
+  view.RepaintPageObject(*annot);
+  return true;
 }
 
 // ---- The others ----

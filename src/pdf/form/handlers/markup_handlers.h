@@ -31,8 +31,7 @@ class CPDFSDK_LinkAnnotHandler final : public CPDFSDK_AnnotBaseHandler {
   bool HitTest(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, CJXQ_PointF point) override;
   void OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, CJXQ_RenderDevice& device,
               const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options) override;
-  bool OnLButtonDown(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, pdf::EventFlags flags,
-                     CJXQ_PointF point) override;
+  bool OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, const pdf::PointerEvent& event) override;
 
  private:
   CPDFDoc_Environment& environment_;
@@ -49,8 +48,7 @@ class CPDFSDK_RedactAnnotHandler final : public CPDFSDK_AnnotBaseHandler {
   bool HitTest(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, CJXQ_PointF point) override;
   void OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, CJXQ_RenderDevice& device,
               const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options) override;
-  void OnMouseEnter(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, pdf::EventFlags flags) override;
-  void OnMouseExit(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, pdf::EventFlags flags) override;
+  bool OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, const pdf::PointerEvent& event) override;
 
  private:
   std::vector<const CPDFSDK_Annot*> hovered_;

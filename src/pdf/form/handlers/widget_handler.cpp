@@ -80,54 +80,10 @@ void CPDFSDK_BFAnnotHandler::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot
 
 // ---- Events ----
 
-void CPDFSDK_BFAnnotHandler::OnMouseEnter(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, EventFlags flags) {
-  if (CPDFSDK_Widget* const widget = Fillable(&annot)) filler_->OnMouseEnter(view, *widget, flags);
-}
-
-void CPDFSDK_BFAnnotHandler::OnMouseExit(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, EventFlags flags) {
-  if (CPDFSDK_Widget* const widget = Fillable(&annot)) filler_->OnMouseExit(view, *widget, flags);
-}
-
-bool CPDFSDK_BFAnnotHandler::OnLButtonDown(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, EventFlags flags,
-                                           CJXQ_PointF point) {
+bool CPDFSDK_BFAnnotHandler::OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot,
+                                       const pdf::PointerEvent& event) {
   CPDFSDK_Widget* const widget = Fillable(annot);
-  return widget && filler_->OnLButtonDown(view, *widget, flags, point);
-}
-
-bool CPDFSDK_BFAnnotHandler::OnLButtonUp(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, EventFlags flags,
-                                         CJXQ_PointF point) {
-  CPDFSDK_Widget* const widget = Fillable(annot);
-  return widget && filler_->OnLButtonUp(view, *widget, flags, point);
-}
-
-bool CPDFSDK_BFAnnotHandler::OnLButtonDblClk(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, EventFlags flags,
-                                             CJXQ_PointF point) {
-  CPDFSDK_Widget* const widget = Fillable(annot);
-  return widget && filler_->OnLButtonDblClk(view, *widget, flags, point);
-}
-
-bool CPDFSDK_BFAnnotHandler::OnMouseMove(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, EventFlags flags,
-                                         CJXQ_PointF point) {
-  CPDFSDK_Widget* const widget = Fillable(annot);
-  return widget && filler_->OnMouseMove(view, *widget, flags, point);
-}
-
-bool CPDFSDK_BFAnnotHandler::OnMouseWheel(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, EventFlags flags,
-                                          int delta, CJXQ_PointF point) {
-  CPDFSDK_Widget* const widget = Fillable(annot);
-  return widget && filler_->OnMouseWheel(view, *widget, flags, delta, point);
-}
-
-bool CPDFSDK_BFAnnotHandler::OnRButtonDown(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, EventFlags flags,
-                                           CJXQ_PointF point) {
-  CPDFSDK_Widget* const widget = Fillable(annot);
-  return widget && filler_->OnRButtonDown(view, *widget, flags, point);
-}
-
-bool CPDFSDK_BFAnnotHandler::OnRButtonUp(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, EventFlags flags,
-                                         CJXQ_PointF point) {
-  CPDFSDK_Widget* const widget = Fillable(annot);
-  return widget && filler_->OnRButtonUp(view, *widget, flags, point);
+  return widget && filler_->OnPointer(view, *widget, event);
 }
 
 bool CPDFSDK_BFAnnotHandler::OnChar(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot, char32_t character,
@@ -228,16 +184,18 @@ CJXQ_FloatRect CPDFSDK_SignatureAnnotHandler::GetViewBBox(CPDFSDK_ViewPage&, CPD
   return annot.GetRect();
 }
 
-void CPDFSDK_SignatureAnnotHandler::OnMouseEnter(CPDFSDK_ViewPage&, CPDFSDK_Annot& annot, EventFlags) {
-  hovered_.insert(&annot);
-  const CJXQ_FloatRect tag = TagRect(annot);
-  RepaintAnnot(annot, &tag);
-}
-
-void CPDFSDK_SignatureAnnotHandler::OnMouseExit(CPDFSDK_ViewPage&, CPDFSDK_Annot& annot, EventFlags) {
-  hovered_.erase(&annot);
-  const CJXQ_FloatRect tag = TagRect(annot);
-  RepaintAnnot(annot, &tag);
+bool CPDFSDK_SignatureAnnotHandler::OnPointer(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot,
+                                              const pdf::PointerEvent& event) {
+  using enum pdf::PointerKind;
+  if (event.kind != Enter && event.kind != Leave) return event.kind == LeftDown || event.kind == RightDown;
+  if (event.kind == Enter) {
+    hovered_.insert(annot);
+  } else {
+    hovered_.erase(annot);
+  }
+  const CJXQ_FloatRect tag = TagRect(*annot);
+  RepaintAnnot(*annot, &tag);
+  return true;
 }
 
 void CPDFSDK_SignatureAnnotHandler::RepaintAnnot(const CPDFSDK_Annot& annot, const CJXQ_FloatRect* beside) {

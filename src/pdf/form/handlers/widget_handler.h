@@ -24,16 +24,7 @@ class CPDFSDK_BFAnnotHandler : public IPDFSDK_AnnotHandler {
   void OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, CJXQ_RenderDevice& device,
               const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options) override;
 
-  void OnMouseEnter(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, pdf::EventFlags flags) override;
-  void OnMouseExit(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, pdf::EventFlags flags) override;
-  bool OnLButtonDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnLButtonUp(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnLButtonDblClk(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnMouseMove(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnMouseWheel(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, int, CJXQ_PointF) override;
-  bool OnRButtonDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnRButtonUp(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-
+  bool OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, const pdf::PointerEvent& event) override;
   bool OnChar(CPDFSDK_ViewPage&, CPDFSDK_Annot*, char32_t, pdf::EventFlags) override;
   bool OnKeyDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, int, pdf::EventFlags) override;
   bool OnInsertText(CPDFSDK_ViewPage&, CPDFSDK_Annot*, std::u16string_view, int) override;
@@ -75,14 +66,7 @@ class CPDFSDK_SignatureAnnotHandler final : public CPDFSDK_BFAnnotHandler {
 
   CJXQ_FloatRect GetViewBBox(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot) override;
   void OnRelease(CPDFSDK_Annot& annot) override { hovered_.erase(&annot); }
-  void OnMouseEnter(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, pdf::EventFlags flags) override;
-  void OnMouseExit(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot, pdf::EventFlags flags) override;
-  bool OnLButtonDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override {
-    return true;
-  }
-  bool OnRButtonDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override {
-    return true;
-  }
+  bool OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, const pdf::PointerEvent& event) override;
 
   // And what lies beside it, such as a tag; null for nothing.
   void RepaintAnnot(const CPDFSDK_Annot& annot, const CJXQ_FloatRect* beside);

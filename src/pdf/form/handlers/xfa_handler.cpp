@@ -9,7 +9,6 @@
 #include "pdf/sdk/xfa_engine.h"
 
 using pdf::EventFlags;
-using pdf::PointerEvent;
 using pdf::XfaKeyFlags;
 using pdf::XfaWidgetHandler;
 
@@ -78,33 +77,10 @@ void CPDFSDK_XFAAnnotHandler::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Annot* anno
   });
 }
 
-void CPDFSDK_XFAAnnotHandler::Hover(const CPDFSDK_Annot& annot, bool entered) {
-  WithWidget(&annot, [=](XfaWidgetHandler& handler, IXFA_Widget& widget) {
-    handler.OnHover(widget, entered);
-    return true;
-  });
-}
-
-#define XFA_POINTER_EVENT(Operation, event)                                                          \
-  bool CPDFSDK_XFAAnnotHandler::Operation(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot, EventFlags flags, \
-                                          CJXQ_PointF point) {                                       \
-    return WithWidget(annot, [=](XfaWidgetHandler& handler, IXFA_Widget& widget) {                   \
-      return handler.OnPointer(widget, event, XfaKeyFlags(flags), point);                            \
-    });                                                                                              \
-  }
-XFA_POINTER_EVENT(OnLButtonDown, PointerEvent::LeftDown)
-XFA_POINTER_EVENT(OnLButtonUp, PointerEvent::LeftUp)
-XFA_POINTER_EVENT(OnLButtonDblClk, PointerEvent::LeftDoubleClick)
-XFA_POINTER_EVENT(OnMouseMove, PointerEvent::Move)
-XFA_POINTER_EVENT(OnRButtonDown, PointerEvent::RightDown)
-XFA_POINTER_EVENT(OnRButtonUp, PointerEvent::RightUp)
-XFA_POINTER_EVENT(OnRButtonDblClk, PointerEvent::RightDoubleClick)
-#undef XFA_POINTER_EVENT
-
-bool CPDFSDK_XFAAnnotHandler::OnMouseWheel(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot, EventFlags flags,
-                                           int delta, CJXQ_PointF point) {
-  return WithWidget(annot, [=](XfaWidgetHandler& handler, IXFA_Widget& widget) {
-    return handler.OnWheel(widget, XfaKeyFlags(flags), delta, point);
+bool CPDFSDK_XFAAnnotHandler::OnPointer(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot,
+                                        const pdf::PointerEvent& event) {
+  return WithWidget(annot, [&](XfaWidgetHandler& handler, IXFA_Widget& widget) {
+    return handler.OnPointer(widget, {event.kind, event.point, XfaKeyFlags(event.keys), event.wheel});
   });
 }
 

@@ -21,16 +21,7 @@ class CPDFSDK_XFAAnnotHandler final : public IPDFSDK_AnnotHandler {
   void OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, CJXQ_RenderDevice& device,
               const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options) override;
 
-  void OnMouseEnter(CPDFSDK_ViewPage&, CPDFSDK_Annot& annot, pdf::EventFlags) override { Hover(annot, true); }
-  void OnMouseExit(CPDFSDK_ViewPage&, CPDFSDK_Annot& annot, pdf::EventFlags) override { Hover(annot, false); }
-  bool OnLButtonDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnLButtonUp(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnLButtonDblClk(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnMouseMove(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnMouseWheel(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, int, CJXQ_PointF) override;
-  bool OnRButtonDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnRButtonUp(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
-  bool OnRButtonDblClk(CPDFSDK_ViewPage&, CPDFSDK_Annot*, pdf::EventFlags, CJXQ_PointF) override;
+  bool OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, const pdf::PointerEvent& event) override;
   bool OnChar(CPDFSDK_ViewPage&, CPDFSDK_Annot*, char32_t, pdf::EventFlags) override;
   bool OnKeyDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, int, pdf::EventFlags) override;
   bool OnKeyUp(CPDFSDK_ViewPage&, CPDFSDK_Annot*, int, pdf::EventFlags) override;
@@ -44,7 +35,6 @@ class CPDFSDK_XFAAnnotHandler final : public IPDFSDK_AnnotHandler {
   // Calls `use` with the engine's handler and the widget; false without either.
   template <class Use>
   bool WithWidget(const CPDFSDK_Annot* annot, Use use) const;
-  void Hover(const CPDFSDK_Annot& annot, bool entered);
 
   CPDFDoc_Environment& environment_;
 };

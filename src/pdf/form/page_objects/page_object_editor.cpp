@@ -89,57 +89,51 @@ CPDFSDK_PageObject* PageObjectEditor::StartShape(CPDFSDK_ViewPage& view) {
   return shape_.get();
 }
 
-bool PageObjectEditor::OnMouseMove(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
-  if (shape_) return shape_->OnMouseMove(flags, point);
-  CPDFSDK_PageObject* const object = FindAt(view, point);
-  if (const std::shared_ptr<CPDFSDK_PageObject> left = hovered_.lock(); left.get() != object) {
-    if (left) left->OnMouseExit(flags);
-    hovered_ = object ? object->weak_from_this() : std::weak_ptr<CPDFSDK_PageObject>();
-    if (object) object->OnMouseEnter(flags);
-  }
-  // A drag goes on outside the object.
-  CPDFSDK_PageObject* const focus = GetFocus();
-  return handlers_.Forward(&CPDFSDK_PageObject::OnMouseMove, focus ? focus : object, flags, point);
+void PageObjectEditor::Hover(CPDFSDK_ViewPage& view, CPDFSDK_PageObject* object, EventFlags keys) {
+  const std::shared_ptr<CPDFSDK_PageObject> left = hovered_.lock();
+  if (left.get() == object) return;
+  if (left) left->OnPointer(view, {.kind = PointerKind::Leave, .keys = keys});
+  hovered_ = object ? object->weak_from_this() : std::weak_ptr<CPDFSDK_PageObject>();
+  if (object) object->OnPointer(view, {.kind = PointerKind::Enter, .keys = keys});
 }
 
-bool PageObjectEditor::OnLButtonDown(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
-  if (shape_) return shape_->OnLButtonDown(flags, point);
-  if (ShapeOfTool(view.GetSDKDocument().GetEditTool()) != ShapeTool::None) {
+bool PageObjectEditor::OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) {
+  const bool is_press = event.kind == PointerKind::LeftDown, is_release = event.kind == PointerKind::LeftUp;
+  const bool is_menu = event.kind == PointerKind::RightUp;
+  if (!is_press && !is_release && !is_menu && event.kind != PointerKind::Move) return false;
+  if (is_press && !shape_ && ShapeOfTool(view.GetSDKDocument().GetEditTool()) != ShapeTool::None) {
     SetFocus(nullptr);
     if (!IsEditable(view)) return false;
-    return StartShape(view)->OnLButtonDown(flags, point);
+    StartShape(view);
   }
-  CPDFSDK_PageObject* const object = FindAt(view, point);
-  SetFocus(object);
-  if (!object) return false;
-  if (!object->GetPDFObject().IsText()) object->selected = true;
-  return handlers_.Forward(&CPDFSDK_PageObject::OnLButtonDown, object, flags, point);
-}
-
-bool PageObjectEditor::OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
-  const auto finish_shape = [&](bool used) {
-    auto& shape = static_cast<CPDFSDK_GeometryPageObject&>(*shape_);
-    if (shape.IsDrawing()) return used;
-    if (shape.IsOnPage()) {
-      PageObjects& objects = pages_[&view];
-      objects.known[&shape.GetPDFObject()] = shape_;
-      objects.mode = -1;
-    }
-    shape_.reset();
-    return used;
-  };
-  if (shape_) return finish_shape(shape_->OnLButtonUp(view, flags, point));
-  return handlers_.Forward(&CPDFSDK_PageObject::OnLButtonUp, GetFocus(), view, flags, point);
-}
-
-bool PageObjectEditor::OnRButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
   if (shape_) {
-    shape_->OnRButtonUp(flags, point);
-    return OnLButtonUp(view, flags, point);
+    bool is_used = shape_->OnPointer(view, event);
+    if (is_menu) is_used = shape_->OnPointer(view, {PointerKind::LeftUp, event.point, event.keys});
+    if (is_release || is_menu) FinishShape(view);
+    return is_used;
   }
-  CPDFSDK_PageObject* const object = FindAt(view, point);
-  SetFocus(object);
-  return handlers_.Forward(&CPDFSDK_PageObject::OnRButtonUp, object, flags, point);
+  if (is_release) return handlers_.Forward(&CPDFSDK_PageObject::OnPointer, GetFocus(), view, event);
+
+  CPDFSDK_PageObject* object = FindAt(view, event.point);
+  if (event.kind == PointerKind::Move) {
+    Hover(view, object, event.keys);
+    if (CPDFSDK_PageObject* const focus = GetFocus()) object = focus;  // a drag goes on outside the object
+  } else {
+    SetFocus(object);
+    if (is_press && object && !object->GetPDFObject().IsText()) object->selected = true;
+  }
+  return handlers_.Forward(&CPDFSDK_PageObject::OnPointer, object, view, event);
+}
+
+void PageObjectEditor::FinishShape(CPDFSDK_ViewPage& view) {
+  const auto& shape = static_cast<const CPDFSDK_GeometryPageObject&>(*shape_);
+  if (shape.IsDrawing()) return;
+  if (shape.IsOnPage()) {
+    PageObjects& objects = pages_[&view];
+    objects.known[&shape.GetPDFObject()] = shape_;
+    objects.mode = -1;
+  }
+  shape_.reset();
 }
 
 bool PageObjectEditor::OnKeyDown(CPDFSDK_ViewPage&, int key, EventFlags flags) {

@@ -31,10 +31,7 @@ class PageObjectEditor final : public PageEditor {
   void Forget(const CPDFSDK_PageObject& object);
   CPWL_FontMap& GetFontMap() { return fonts_; }
 
-  bool OnMouseMove(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) override;
-  bool OnLButtonDown(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) override;
-  bool OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) override;
-  bool OnRButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) override;
+  bool OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) override;
   bool OnKeyDown(CPDFSDK_ViewPage& view, int key, EventFlags flags) override;
   bool OnChar(CPDFSDK_ViewPage& view, char32_t character, EventFlags flags) override;
 
@@ -46,6 +43,7 @@ class PageObjectEditor final : public PageEditor {
   bool RouteEdit(CPDFSDK_ViewPage& view) override;
 
  private:
+  void Hover(CPDFSDK_ViewPage& view, CPDFSDK_PageObject* object, EventFlags keys);
   struct PageObjects {
     int mode = -1;  // that the list was made for
     CPDFSDK_PageObjectIterator::Objects listed;
@@ -53,6 +51,7 @@ class PageObjectEditor final : public PageEditor {
     std::map<const CJXQPDF_PageObject*, std::shared_ptr<CPDFSDK_PageObject>> known;
   };
   CPDFSDK_PageObject* FindAt(CPDFSDK_ViewPage& view, CJXQ_PointF point);
+  void FinishShape(CPDFSDK_ViewPage& view);
   CPDFSDK_PageObject* StartShape(CPDFSDK_ViewPage& view);
 
   CPDFSDK_PageObjectHandlerMgr handlers_;

@@ -11,7 +11,7 @@
 #include "base/geometry.h"
 #include "pdf/core/objects/fwd.h"
 #include "pdf/interaction/change.h"
-#include "pdf/interaction/field_event.h"
+#include "pdf/interaction/pointer_event.h"
 #include "pdf/page/fwd.h"
 #include "pdf/page/page_object.h"
 #include "pdf/sdk/fwd.h"
@@ -55,12 +55,7 @@ class CPDFSDK_PageObject : public std::enable_shared_from_this<CPDFSDK_PageObjec
   virtual bool IsRemoved() const { return false; }
 
   // They return whether the event was used.
-  virtual bool OnLButtonDown(pdf::EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnLButtonUp(CPDFSDK_ViewPage&, pdf::EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnRButtonUp(pdf::EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnMouseMove(pdf::EventFlags, CJXQ_PointF) { return false; }
-  virtual bool OnMouseEnter(pdf::EventFlags) { return false; }
-  virtual bool OnMouseExit(pdf::EventFlags) { return false; }
+  virtual bool OnPointer(CPDFSDK_ViewPage&, const pdf::PointerEvent&) { return false; }
   virtual bool OnKeyDown(int /*key*/, pdf::EventFlags) { return false; }
   virtual bool OnChar(char32_t, pdf::EventFlags) { return false; }
   virtual bool OnInsertText(std::u16string_view) { return false; }

@@ -159,8 +159,29 @@ bool CPDFSDK_GeometryPageObject::Refresh() {
 
 // ---- Events ----
 
-bool CPDFSDK_GeometryPageObject::OnLButtonDown(pdf::EventFlags, CJXQ_PointF point) {
-  if (IsRemoved()) return false;
+bool CPDFSDK_GeometryPageObject::OnPointer(CPDFSDK_ViewPage&, const pdf::PointerEvent& event) {
+  switch (event.kind) {
+    case pdf::PointerKind::Enter:
+      hovered_ = true;
+      return Refresh();
+    case pdf::PointerKind::Leave:
+      Refresh();
+      hovered_ = false;
+      return true;
+    case pdf::PointerKind::LeftDown:
+      return !IsRemoved() && Press(event.point);
+    case pdf::PointerKind::Move:
+      return !IsRemoved() && Drag(event.point);
+    case pdf::PointerKind::LeftUp:
+      return !IsRemoved() && Release();
+    case pdf::PointerKind::RightUp:
+      return EndClicks();
+    default:
+      return false;
+  }
+}
+
+bool CPDFSDK_GeometryPageObject::Press(CJXQ_PointF point) {
   pressed_ = true;
   const ShapeTool tool = pdf::ShapeOfTool(GetTool());
   current_point_ = point;
@@ -184,8 +205,7 @@ bool CPDFSDK_GeometryPageObject::OnLButtonDown(pdf::EventFlags, CJXQ_PointF poin
   return true;
 }
 
-bool CPDFSDK_GeometryPageObject::OnMouseMove(pdf::EventFlags, CJXQ_PointF point) {
-  if (IsRemoved()) return false;
+bool CPDFSDK_GeometryPageObject::Drag(CJXQ_PointF point) {
   const ShapeTool tool = pdf::ShapeOfTool(GetTool());
   if (tool == ShapeTool::None) {
     if (!IsEditMode() || !pressed_) return true;
@@ -204,8 +224,7 @@ bool CPDFSDK_GeometryPageObject::OnMouseMove(pdf::EventFlags, CJXQ_PointF point)
   return Refresh();
 }
 
-bool CPDFSDK_GeometryPageObject::OnLButtonUp(CPDFSDK_ViewPage&, pdf::EventFlags, CJXQ_PointF) {
-  if (IsRemoved()) return false;
+bool CPDFSDK_GeometryPageObject::Release() {
   const bool was_pressed = std::exchange(pressed_, false);
   handle_ = ShapeHandle::None;
   const ShapeTool tool = pdf::ShapeOfTool(GetTool());
@@ -217,7 +236,7 @@ bool CPDFSDK_GeometryPageObject::OnLButtonUp(CPDFSDK_ViewPage&, pdf::EventFlags,
   return true;
 }
 
-bool CPDFSDK_GeometryPageObject::OnRButtonUp(pdf::EventFlags, CJXQ_PointF) {
+bool CPDFSDK_GeometryPageObject::EndClicks() {
   const ShapeTool tool = pdf::ShapeOfTool(GetTool());
   if (!pdf::DrawsByClicks(tool) || !drawing_) return true;
   RebuildShape();
@@ -239,17 +258,6 @@ void CPDFSDK_GeometryPageObject::Finish() {
   if (path && path->path && path->path->size() > 1)
     RecordUndo(std::make_unique<CPDFSDK_GeomNew_UndoAction>(*this));
   Refresh();
-}
-
-bool CPDFSDK_GeometryPageObject::OnMouseEnter(pdf::EventFlags) {
-  hovered_ = true;
-  return Refresh();
-}
-
-bool CPDFSDK_GeometryPageObject::OnMouseExit(pdf::EventFlags) {
-  Refresh();
-  hovered_ = false;
-  return true;
 }
 
 bool CPDFSDK_GeometryPageObject::OnKeyDown(int key, pdf::EventFlags) {

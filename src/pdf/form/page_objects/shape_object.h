@@ -46,12 +46,7 @@ class CPDFSDK_GeometryPageObject final : public CPDFSDK_PageObject {
   bool IsRemoved() const override { return !IsOnPage() && !is_new_; }
   bool IsDrawing() const { return drawing_; }
 
-  bool OnLButtonDown(pdf::EventFlags flags, CJXQ_PointF point) override;
-  bool OnLButtonUp(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point) override;
-  bool OnRButtonUp(pdf::EventFlags flags, CJXQ_PointF point) override;
-  bool OnMouseMove(pdf::EventFlags flags, CJXQ_PointF point) override;
-  bool OnMouseEnter(pdf::EventFlags flags) override;
-  bool OnMouseExit(pdf::EventFlags flags) override;
+  bool OnPointer(CPDFSDK_ViewPage& view, const pdf::PointerEvent& event) override;
   bool OnKeyDown(int key, pdf::EventFlags flags) override;
   bool OnChar(char32_t, pdf::EventFlags) override { return true; }
   void OnTimer() override { Refresh(); }
@@ -64,6 +59,10 @@ class CPDFSDK_GeometryPageObject final : public CPDFSDK_PageObject {
   bool InsertIntoPage() override;
 
  private:
+  bool Press(CJXQ_PointF point);
+  bool Drag(CJXQ_PointF point);
+  bool Release();
+  bool EndClicks();  // of a shape that is drawn by clicks
   const CJXQ_Matrix& GetObjectMatrix() const { return *GetPDFObject().GetMatrix(); }
   int GetTool() const;
   bool IsEditMode() const;

@@ -89,8 +89,27 @@ void CPDFSDK_TextPageObject::DropSelection() { anchor_ = end_ = -1; }
 
 // ---- The mouse ----
 
-bool CPDFSDK_TextPageObject::OnLButtonDown(pdf::EventFlags, CJXQ_PointF point) {
-  if (IsRemoved() || !has_visible_text_) return false;
+bool CPDFSDK_TextPageObject::OnPointer(CPDFSDK_ViewPage& view, const pdf::PointerEvent& event) {
+  const bool is_there = !IsRemoved() && has_visible_text_;
+  switch (event.kind) {
+    case pdf::PointerKind::Enter:
+    case pdf::PointerKind::Leave:
+      hovered_ = event.kind == pdf::PointerKind::Enter;
+      return Refresh();
+    case pdf::PointerKind::LeftDown:
+      return is_there && Press(event.point);
+    case pdf::PointerKind::Move:
+      return is_there && Drag(event.point);
+    case pdf::PointerKind::LeftUp:
+      return is_there && std::exchange(pressed_, false) && Release(view, event.point);
+    case pdf::PointerKind::RightUp:
+      return OpenMenu(event.point);
+    default:
+      return false;
+  }
+}
+
+bool CPDFSDK_TextPageObject::Press(CJXQ_PointF point) {
   end_ = -1;
   pressed_ = true;
   press_point_ = point;
@@ -115,9 +134,7 @@ bool CPDFSDK_TextPageObject::OnLButtonDown(pdf::EventFlags, CJXQ_PointF point) {
   return Refresh();
 }
 
-bool CPDFSDK_TextPageObject::OnLButtonUp(CPDFSDK_ViewPage& view, pdf::EventFlags, CJXQ_PointF point) {
-  if (IsRemoved() || !has_visible_text_ || !pressed_) return false;
-  pressed_ = false;
+bool CPDFSDK_TextPageObject::Release(const CPDFSDK_ViewPage& view, CJXQ_PointF point) {
   const CJXQ_PointF travel = point - press_point_;
   if (std::abs(travel.x) < kSamePoint && std::abs(travel.y) < kSamePoint) {
     DropSelection();
@@ -130,8 +147,7 @@ bool CPDFSDK_TextPageObject::OnLButtonUp(CPDFSDK_ViewPage& view, pdf::EventFlags
   return true;
 }
 
-bool CPDFSDK_TextPageObject::OnMouseMove(pdf::EventFlags, CJXQ_PointF point) {
-  if (IsRemoved() || !has_visible_text_) return false;
+bool CPDFSDK_TextPageObject::Drag(CJXQ_PointF point) {
   CJXQ_SystemHandler& system = GetEnvironment().GetSystemHandler();
   const bool in_text = GetRect().ContainsPoint(point.x, point.y);
   if (!pressed_) {
@@ -148,17 +164,7 @@ bool CPDFSDK_TextPageObject::OnMouseMove(pdf::EventFlags, CJXQ_PointF point) {
   return Refresh();
 }
 
-bool CPDFSDK_TextPageObject::OnMouseEnter(pdf::EventFlags) {
-  hovered_ = true;
-  return Refresh();
-}
-
-bool CPDFSDK_TextPageObject::OnMouseExit(pdf::EventFlags) {
-  hovered_ = false;
-  return Refresh();
-}
-
-bool CPDFSDK_TextPageObject::OnRButtonUp(pdf::EventFlags, CJXQ_PointF point) {
+bool CPDFSDK_TextPageObject::OpenMenu(CJXQ_PointF point) {
   if (IsRemoved() || !HitTest(point)) return false;
   ReloadComposite();
   const std::optional<int> item = GetText().HitTestChar(point, GetRect());

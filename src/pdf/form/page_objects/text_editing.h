@@ -34,12 +34,7 @@ class CPDFSDK_TextPageObject final : public CPDFSDK_PageObject {
   bool IsRemoved() const override { return !IsOnPage(); }
 
   // A click into the text sets the caret. One on its border selects the object as a whole, to be moved.
-  bool OnLButtonDown(pdf::EventFlags flags, CJXQ_PointF point) override;
-  bool OnLButtonUp(CPDFSDK_ViewPage& view, pdf::EventFlags flags, CJXQ_PointF point) override;
-  bool OnRButtonUp(pdf::EventFlags flags, CJXQ_PointF point) override;
-  bool OnMouseMove(pdf::EventFlags flags, CJXQ_PointF point) override;
-  bool OnMouseEnter(pdf::EventFlags flags) override;
-  bool OnMouseExit(pdf::EventFlags flags) override;
+  bool OnPointer(CPDFSDK_ViewPage& view, const pdf::PointerEvent& event) override;
   bool OnKeyDown(int key, pdf::EventFlags flags) override;
   bool OnChar(char32_t character, pdf::EventFlags flags) override;
   bool OnInsertText(std::u16string_view text) override;
@@ -78,6 +73,10 @@ class CPDFSDK_TextPageObject final : public CPDFSDK_PageObject {
   bool ApplyFontSize(float size);
 
  private:
+  bool Press(CJXQ_PointF point);
+  bool Drag(CJXQ_PointF point);
+  bool Release(const CPDFSDK_ViewPage& view, CJXQ_PointF point);
+  bool OpenMenu(CJXQ_PointF point);
   CJXQPDF_TextObject& GetText() const;
   std::shared_ptr<CJXQPDF_Font> GetFont() const;
   bool HasSelection() const { return anchor_ >= 0 || end_ >= 0; }

@@ -8,7 +8,7 @@
 #include "base/wide_string.h"
 #include "pdf/core/navigation/actions.h"
 #include "pdf/form/model/fwd.h"
-#include "pdf/interaction/field_event.h"
+#include "pdf/interaction/pointer_event.h"
 #include "pdf/sdk/fwd.h"
 
 class CJXQ_RenderDevice;
@@ -27,16 +27,6 @@ class XfaWidget {
   virtual bool HandleEvent(Trigger trigger, CPDFSDK_FieldActionData& data) = 0;
 };
 
-enum class PointerEvent {
-  LeftDown,
-  LeftUp,
-  LeftDoubleClick,
-  Move,
-  RightDown,
-  RightUp,
-  RightDoubleClick,
-};
-
 // The keys of XFA events have bits of their own.
 unsigned XfaKeyFlags(EventFlags flags);
 
@@ -53,9 +43,7 @@ class XfaWidgetHandler {
   virtual bool HitTest(IXFA_Widget& widget, CJXQ_PointF point) = 0;
   virtual void Draw(IXFA_Widget& widget, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix,
                     bool highlighted) = 0;
-  virtual void OnHover(IXFA_Widget& widget, bool entered) = 0;
-  virtual bool OnPointer(IXFA_Widget& widget, PointerEvent event, unsigned keys, CJXQ_PointF point) = 0;
-  virtual bool OnWheel(IXFA_Widget& widget, unsigned keys, int delta, CJXQ_PointF point) = 0;
+  virtual bool OnPointer(IXFA_Widget& widget, const PointerEvent& event) = 0;  // with keys of XFA
   virtual bool OnChar(IXFA_Widget& widget, char32_t character, unsigned keys) = 0;
   virtual bool OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down) = 0;
   // Null takes the focus away.
