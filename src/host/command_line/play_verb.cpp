@@ -51,6 +51,8 @@
 
 #include "base/base64.h"
 #include "base/memory_stream.h"
+#include "editors/form_fields/field_attributes.h"
+#include "editors/page_objects/shape_object.h"
 #include "host/command_line/event_reader.h"
 #include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
@@ -62,10 +64,8 @@
 #include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "host/session/stamps.h"
-#include "officecomp/form_fields/field_attributes.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
-#include "pdf/form/page_objects/shape_object.h"
 
 namespace host {
 namespace {

@@ -4,10 +4,10 @@
 
 #include "editors/images/image_editor.h"
 #include "editors/manager/edit_manager.h"
+#include "editors/page_objects/shape_object.h"
 #include "editors/paths/clip_path_editor.h"
 #include "editors/paths/path_editor.h"
 #include "host/session/scripted_host.h"
-#include "pdf/form/page_objects/shape_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/writing/editable_page.h"

@@ -6,6 +6,7 @@
 #include "editors/free_text/free_text_handler.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/format_state.h"
+#include "editors/page_objects/page_object_editor.h"
 #include "editors/text/text_command.h"
 #include "graphics/device/render_device.h"
 #include "host/file_writer.h"
@@ -102,6 +103,7 @@ ScriptedHost::ScriptedHost(CJXQPDF_Document& document, std::function<void(const 
       environment_(std::make_shared<CPDFDoc_Environment>(document, xfa_document_.get(), *this)) {
   environment_->GetAnnotHandlerMgr().RegisterHandler(
       std::make_unique<CJXQPDF_FreeTextAnnotHandler>(*environment_));
+  pdf::PageObjectEditor::Of(*environment_);  // the first call registers it
 }
 
 ScriptedHost::~ScriptedHost() {

@@ -4,9 +4,9 @@
 
 #include <memory>
 
-#include "officecomp/page_elements/background_editor.h"
-#include "officecomp/page_elements/header_footer_editor.h"
-#include "officecomp/page_elements/watermark_editor.h"
+#include "editors/page_elements/background_editor.h"
+#include "editors/page_elements/header_footer_editor.h"
+#include "editors/page_elements/watermark_editor.h"
 
 namespace host {
 

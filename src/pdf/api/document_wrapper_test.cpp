@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "editors/page_elements/page_range.h"
 #include "editors/section/text_format.h"
-#include "officecomp/page_range.h"
 #include "pdf/api/document_helpers.h"
 #include "pdf/api/page_wrapper.h"
 #include "pdf/sdk/xfa_application.h"

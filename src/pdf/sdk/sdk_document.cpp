@@ -4,7 +4,6 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/form/handlers/handler_registry.h"
-#include "pdf/form/page_objects/page_object_editor.h"
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/form/widgets/widget.h"
 #include "pdf/page/page.h"
@@ -198,7 +197,7 @@ void CPDFSDK_FormFillDoc::SetEditTool(int tool) {
 
 pdf::PageEditor* CPDFSDK_FormFillDoc::GetPageEditorInUse() const {
   if (IsPageObjectTool() || edit_mode_ == EditMode::PageObjects)
-    return &pdf::PageObjectEditor::Of(environment_);
+    return environment_.GetPageEditor(PageEditorKind::PageObjects);
   if (edit_mode_ == EditMode::Sections) return environment_.GetPageEditor(PageEditorKind::Sections);
   if (edit_mode_ == EditMode::Content) return environment_.GetPageEditor(PageEditorKind::Content);
   return nullptr;

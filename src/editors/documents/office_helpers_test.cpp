@@ -1,0 +1,156 @@
+// The editors and forms of a document that an application has open.
+
+#include "editors/documents/office_helpers.h"
+
+#include <gmock/gmock.h>
+
+#include "editors/form_fields/field_attributes.h"
+#include "host/session/undo_stack.h"
+#include "pdf/api/annotation_handle.h"
+#include "pdf/api/page_wrapper.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/form/widgets/sdk_form.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+#include "pdf/text/link_extraction.h"
+#include "pdf/text/text_search.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+#include "testing/wrapped_document.h"
+
+namespace {
+
+std::string TwoPages() {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  for (int i = 0; i < 2; ++i) {
+    pdf.AddPage("BT /F 12 Tf 20 150 Td (see www.example.org for more) Tj ET",
+                "/Resources<</Font<</F " + font + ">>>>");
+  }
+  return pdf.Build();
+}
+
+TEST(OfficeHelpers, OpenPagesShowAndFindNewWatermarks) {
+  officecomp::OfficeHelpers helpers;
+  test::WrappedDocument document(TwoPages(), helpers);
+  host::UndoStack undo;
+  officecomp::FormOf(document).SetUndoRecorder(&undo);
+  std::vector<std::vector<int>> told;
+  document.SetHostCallbacks(
+      {.on_object_event = [&](const pdf::ObjectEvent& event) { told.push_back(event.page_indices); }});
+  const pdf::PageLoad page(document.GetPage(0));
+  const auto finds = [&](const char16_t* word) {
+    CJXQPDF_TextPageFind& find = *page->GetTextFind(true)->GetFinder();
+    return find.StartSearch(word) && find.SearchForward();
+  };
+  EXPECT_TRUE(finds(u"more"));
+  EXPECT_FALSE(finds(u"DRAFT"));
+  EXPECT_EQ(page->GetTextPage(true)->GetLinks()->GetLinkUrl(0), u"http://www.example.org");
+
+  ASSERT_TRUE(officecomp::WatermarksOf(document).AddPageElements({.text = u"DRAFT"}));
+  EXPECT_TRUE(finds(u"DRAFT"));
+  undo.Undo();
+  EXPECT_FALSE(finds(u"DRAFT"));
+  EXPECT_THAT(told, testing::ElementsAre(testing::ElementsAre(0, 1), testing::ElementsAre(0, 1)));
+}
+
+TEST(OfficeHelpers, NewWidgetsGetTheirFullNames) {
+  officecomp::OfficeHelpers helpers;
+  test::WrappedDocument document(TwoPages(), helpers);
+  const pdf::PageLoad page(document.GetPage(0));
+  const auto insert = [&](const std::string& entries) {
+    CVQZ_PDFAnnotHandle widget = CVQZ_PDFAnnotHandle::Create(
+        document,
+        test::ParseDictionary("<</Subtype/Widget/F 4/DA(/Helv 9 Tf)/Rect[10 10 90 30]" + entries + ">>"));
+    return widget.Insert(document.GetPage(0)) >= 0 ? widget : CVQZ_PDFAnnotHandle();
+  };
+  const CVQZ_PDFAnnotHandle first = insert("/FT/Tx/T(x)/FullNameT(order.date)");
+  ASSERT_TRUE(first.HasDictionary());
+  EXPECT_EQ(officecomp::MakeFieldAttribute(first)->GetFieldName(), u"order.date");
+  EXPECT_FALSE(first.GetDict()->KeyExist("FullNameT"));
+  EXPECT_FALSE(insert("/FT/Btn/T(y)/FullNameT(order.date)").HasDictionary()) << "a text field has the name";
+}
+
+TEST(OfficeHelpers, FieldsCalculateAndUseTheClipboardCursorAndMenus) {
+  test::PdfBuilder pdf;
+  const std::string field = "<</Subtype/Widget/FT/Tx/F 4/DA(/Helv 9 Tf 0 g)";
+  const std::string price = pdf.Add(field + "/Rect[10 10 110 30]/T(price)>>");
+  const std::string twice = pdf.Add(field +
+                                    "/Rect[10 50 110 70]/T(twice)/AA<</C<</S/JavaScript/JS(event.value = 2 * "
+                                    "getField('price').value)>>>>>>");
+  pdf.AddPage("", "/Annots[" + price + " " + twice + "<</Subtype/Movie/Rect[0 90 9 99]>>]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + price + " " + twice + "]/CO[" + twice + "]>>");
+
+  officecomp::OfficeHelpers helpers;
+  test::WrappedDocument document(pdf.Build(), helpers);
+  std::u16string clipboard = u"15";
+  std::string told;
+  document.SetHostCallbacks(
+      {.set_cursor = [&](int) { told += "cursor "; },
+       .get_clipboard_text = [&] { return clipboard; },
+       .set_clipboard_text = [&](std::u16string_view text) { return clipboard = text, true; },
+       .show_menu =
+           [&](const std::vector<pdf::MenuItem>& items, int page, CJXQ_PointF) {
+             told += items.empty() ? "empty" : "menu " + std::to_string(page);
+             return 0;
+           },
+       .on_media = [&](int, int, std::string_view subtype) { told += std::string(subtype) + " "; }});
+  FormFillEnvironment& form = officecomp::FormOf(document);
+  const pdf::PageLoad page(document.GetPage(0));
+  ASSERT_TRUE(form.EnsurePageView(*document.GetPage(0), /*create=*/true));
+  auto& sdk = dynamic_cast<CPDFDoc_Environment&>(*form.ShareEnvironment()).EnvGetSDKDocument();
+  CPDFSDK_ViewPage& view = *sdk.FormFillEnvGetPageView(page->GetSdkKey(), /*create=*/false);
+
+  const CJXQ_PointF at = {20, 20};
+  view.OnMouseMove(at, 0);
+  view.OnLButtonDown(at, 0);
+  view.OnLButtonUp(at, 0);
+  const auto press_with_ctrl = [&](char key) {
+    view.OnKeyDown(key, pdf::kCtrlKey);
+    view.OnChar(static_cast<char32_t>(key - 'A' + 1), pdf::kCtrlKey);
+  };
+  press_with_ctrl('V');
+  view.OnChar(U'0', 0);
+  press_with_ctrl('A');
+  press_with_ctrl('C');
+  EXPECT_EQ(clipboard, u"150");
+  view.OnRButtonDown(at, 0);
+  view.OnRButtonUp(at, 0);
+  sdk.KillFocusAnnot();
+  EXPECT_EQ(sdk.FormFillGetOrCreateInterForm().GetInterForm().GetFieldByName(u"twice")->FormFieldGetValue(),
+            u"300");
+  EXPECT_THAT(told, testing::MatchesRegex("Movie (cursor )+menu 0.*"));
+}
+
+TEST(FormFillEnvironment, AnswersFromTheDocumentAndTheCallbacks) {
+  officecomp::OfficeHelpers helpers;
+  test::WrappedDocument document(TwoPages(), helpers);
+  FormFillEnvironment& form = officecomp::FormOf(document);
+  const std::shared_ptr<pdf::FormEnvironment> environment = form.ShareEnvironment();
+  pdf::FormHost& host = environment->GetHost();
+  EXPECT_FALSE(host.SetTimer(10, [] {})) << "nobody keeps time";
+  EXPECT_EQ(host.GetShownPage(1), nullptr) << "not loaded";
+  EXPECT_GT(host.GetLocalTime().year, 2000);
+
+  const pdf::PageLoad page(document.GetPage(1));
+  IJXQ_Page* const shown = host.GetShownPage(1);
+  ASSERT_NE(shown, nullptr);
+  EXPECT_TRUE(form.EnsurePageView(*document.GetPage(1), /*create=*/true));
+  int repainted = -1, ticks = 0;
+  document.SetHostCallbacks({.on_area_changed = [&](int index, const CJXQ_FloatRect&) { repainted = index; },
+                             .start_timer =
+                                 [&](int, const std::function<void()>& on_tick) {
+                                   document.FreeHostCallbacks();  // as an application that is closing
+                                   on_tick();
+                                   return std::optional(7);
+                                 }});
+  host.RepaintRect(*shown, {0, 1, 0, 1});
+  EXPECT_EQ(repainted, 1);
+  EXPECT_EQ(host.SetTimer(10, [&] { ++ticks; }), 7);
+  EXPECT_EQ(ticks, 1);
+  EXPECT_FALSE(host.Permits(pdf::OutsideAccess::Upload, u"http://example.org"));
+}
+
+}  // namespace

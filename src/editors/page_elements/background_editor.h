@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+
+#include "editors/page_elements/element_session.h"
+#include "graphics/bitmap/fwd.h"
+
+namespace officecomp {
+
+enum class LengthUnit { Point = 0, Inch, Millimetre, Centimetre, Pica, PercentOfPage = 10 };
+
+struct BackgroundSettings {
+  PageRange pages = {};
+
+  // Fills the page with the colour unless there is a picture.
+  std::shared_ptr<const CJXQ_DIBSource> picture = {};
+  std::array<float, 3> color = {1, 1, 1};
+
+  // Of a picture: above 0 of its natural size, below of the size that fits the page. Of a colour: of the
+  // page.
+  float scale = 1;
+  int rotation = 0;  // degrees, counter-clockwise, on the page as seen
+  float opacity = 1;
+  Horizontal horizontal = Horizontal::Centre;
+  Vertical vertical = Vertical::Centre;
+  CJXQ_PointF offset = {};  // inwards from the edge
+  LengthUnit unit = LengthUnit::Point;
+  bool on_screen = true;
+  bool on_print = true;
+
+  // These only travel with the document: backgrounds lie behind all else.
+  std::u16string source_file = {};
+  std::u16string page_range_text = {};
+  bool on_top = false;
+};
+
+}  // namespace officecomp
+
+class CVQZ_PdfPageBackgroundEditor final : public officecomp::ElementEditor<officecomp::BackgroundSettings> {
+ public:
+  explicit CVQZ_PdfPageBackgroundEditor(std::shared_ptr<officecomp::PageSource> source)
+      : ElementEditor(std::move(source), officecomp::kBackgrounds) {}
+
+  int CheckSettings(const officecomp::BackgroundSettings& settings) override;
+  std::string WriteSettingsXml(const officecomp::BackgroundSettings& settings) const override;
+
+ private:
+  officecomp::UndoItem Build(const officecomp::BackgroundSettings& settings,
+                             OldElements old_elements) override;
+};
