@@ -52,16 +52,19 @@ bool AreColumnsComplete(const Fill& fill, const Area& table, std::span<const int
 }
 
 // Lines that divide the header and stop there, with their places on the page. Nothing when the content below
-// stands in the way of one.
+// stands in the way of one. In a ruled table all lines are drawn: one that is drawn below the header as well
+// is only interrupted by cells that span columns.
 std::optional<std::map<int, float>> FindHeaderOnlyColumns(const Fill& fill, const Area& table,
                                                           CJXQDFLR_IntRange header) {
   constexpr float kPoint = 1e-6f;
   const CJXQDFLR_IntRange sides = table.Span(Axis::X);
   const int foot = table.Span(Axis::Y).end;
+  const bool is_ruled = fill.region().kind == TableKind::kRuled;
   const CJXQDFLR_RangeList content = table.After(kRowLines, header.end).Content(Axis::X);
   std::map<int, float> found;
   for (const auto& [column, runs] : fill.lines.GetLinePixelSet(kColumnLines)) {
     if (column <= sides.begin || column >= sides.end) continue;
+    if (is_ruled && !runs.IsEmpty() && runs.Back().end > header.end + 1) continue;
     const bool ends_in_header = std::ranges::any_of(runs, [&](const CJXQDFLR_IntRange& run) {
       return IsAtRow(run.end, header.end) || (std::abs(run.end - foot) > 2 && run.Contains(header));
     });

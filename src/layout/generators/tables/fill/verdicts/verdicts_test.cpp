@@ -134,6 +134,32 @@ TEST(HeaderColumns, GoOnBetweenTexts) {
   }
 }
 
+//  A line that is drawn below the header too goes as far as it is drawn: a cell may lie across columns.
+TEST(HeaderColumns, EndWhereTheyAreDrawnInARuledTable) {
+  const float columns[] = {60, 120, 220, 265, 365, 445}, rows[] = {782, 760, 744, 728, 712};
+  const std::vector<std::vector<const char*>> texts = {{"total", "Peter", "screw", "item", "bolt"},
+                                                       {"Anna", "washer", "north", "Anna"},
+                                                       {"Anna", "amount", "north", "yes"},
+                                                       {"12 nut north", "", "item", "house"}};
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    for (const float y : rows) page.Line({60, y}, {y == 744 || y == 728 ? 365.f : 445.f, y}, 1.5f);
+    for (const float x : columns) page.Line({x, x == 120 ? 728.f : 712.f}, {x, 782}, 1.5f);
+    for (size_t row = 0; row < texts.size(); ++row) {
+      for (size_t i = 0; i < texts[row].size(); ++i) {
+        if (*texts[row][i])
+          page.Text(texts[row][i],
+                    {.x = columns[i] + 3, .y = rows[row] - 11.5f, .size = 10, .font = "Helvetica"});
+      }
+    }
+    test::PageTable table(page);
+    ASSERT_TRUE(ExtractRulingLines(table.region));
+    Fill fill(table.region);
+    ASSERT_TRUE(BuildElementRowMap(fill));
+    EXPECT_FALSE(CompleteHeaderColumnRulings(fill, fill.At(fill.lines.TableBox())));
+  }
+}
+
 TEST(PictureFrame, TakesUpThePage) {
   struct Case {
     const char* what;
