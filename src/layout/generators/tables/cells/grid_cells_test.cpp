@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "layout/generators/tables/grid/drawn_segments.h"
+#include "layout/generators/tables/grid/gutter_grid.h"
 #include "layout/generators/tables/grid/ruled_grid.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/drawn_table.h"
@@ -79,26 +80,35 @@ TEST(GridCells, CutTextAtTheirBorders) {
   }
 }
 
-// As web browsers print tables: each cell has its own frame.
+// As web browsers print tables: each cell has its own frame, and the table may have one too.
 TEST(GridCells, WithAGutterBetweenHaveDoubleBorders) {
-  test::TestPage page(300, 180);
-  page.Box({20, 280, 20, 144}, {.fill = std::nullopt, .stroke = 0});
-  for (int row = 0; row < 4; ++row) {
-    for (int column = 0; column < 3; ++column) {
-      const float left = 22 + 86.f * column, bottom = 113.5f - 30.5f * row;
-      page.Box({left, left + 84, bottom, bottom + 28.5f}, {.fill = std::nullopt, .stroke = 0});
-      page.Text(std::to_string(3 * row + column), {.x = left + 4, .y = bottom + 10});
+  struct Case {
+    float gutter;
+    bool has_frame;
+  };
+  for (const auto& [gutter, has_frame] : {Case{2, true}, Case{2, false}, Case{5, false}}) {
+    SCOPED_TRACE(gutter);
+    test::TestPage page(300, 180);
+    if (has_frame) page.Box({20, 280, 20, 144}, {.fill = std::nullopt, .stroke = 0});
+    for (int row = 0; row < 4; ++row) {
+      for (int column = 0; column < 3; ++column) {
+        const float left = 22 + (84 + gutter) * column, bottom = 113.5f - (28.5f + gutter) * row;
+        page.Box({left, left + 84, bottom, bottom + 28.5f}, {.fill = std::nullopt, .stroke = 0});
+        page.Text(std::to_string(3 * row + column), {.x = left + 4, .y = bottom + 10});
+      }
     }
-  }
-  test::DrawnTable table(page);
-  ASSERT_TRUE(BuildRuledGrid(table.region) && BuildGridCells(table.region));
-  EXPECT_THAT(CellsOf(table.region), ElementsAre("0,0 0", "0,1 1", "0,2 2", "1,0 3", "1,1 4", "1,2 5",
-                                                 "2,0 6", "2,1 7", "2,2 8", "3,0 9", "3,1 10", "3,2 11"));
-  constexpr BorderStyle kDouble = BorderStyle::kDouble;
-  for (const LayerRef& layer : table.region.recipe().layers) {
-    if (layer->type != StructureType::kTableCell) continue;
-    EXPECT_EQ(layer->attributes.GetAttr(attr::kBorderStyle),
-              (PerSide<BorderStyle>{kDouble, kDouble, kDouble, kDouble}));
+    test::DrawnTable table(page);
+    ASSERT_TRUE(ExtractRulingLines(table.region) && TryGutterGrid(table.region) &&
+                BuildGridCells(table.region));
+    EXPECT_THAT(CellsOf(table.region), ElementsAre("0,0 0", "0,1 1", "0,2 2", "1,0 3", "1,1 4", "1,2 5",
+                                                   "2,0 6", "2,1 7", "2,2 8", "3,0 9", "3,1 10", "3,2 11"));
+    if (!has_frame) continue;
+    constexpr BorderStyle kDouble = BorderStyle::kDouble;
+    for (const LayerRef& layer : table.region.recipe().layers) {
+      if (layer->type != StructureType::kTableCell) continue;
+      EXPECT_EQ(layer->attributes.GetAttr(attr::kBorderStyle),
+                (PerSide<BorderStyle>{kDouble, kDouble, kDouble, kDouble}));
+    }
   }
 }
 

@@ -50,7 +50,7 @@ using GutterLines = std::vector<GutterLine>;
 
 // Nothing when a gutter has no line, or they are of different width, or there are lines elsewhere.
 std::optional<GutterLines> FindGutterLines(const TableRegion& region, Axis axis) {
-  constexpr float kWidest = 3.05f, kUsual = 3, kMostUneven = 1.25f, kNarrowest = 0.05f;
+  constexpr float kWidest = 4.25f, kUsual = 3, kMostUneven = 1.25f, kNarrowest = 0.05f;
   const CJXQDFLR_RangeList rules = CollectRulePlaces(region, axis);
   const std::vector<int>& lines = region.rulings.positions[axis];
   GutterLines found;
