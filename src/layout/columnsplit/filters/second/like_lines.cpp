@@ -226,8 +226,10 @@ bool ContinuesRows(const ColumnContext& context, const ColumnTextLine& first, co
   return !LineHasRObjSucInlineGap(context, short_row) || !RangeListAnyGapNear(more, fewer, tolerance);
 }
 
-Range FollowRowsOfValues(const GapRun& run, const ColumnTextLine& first) {
-  constexpr size_t kLeastRows = 3;
+// `next_try` is the line from which another try is worth while: without its first lines, a long run of rows
+// looks the same, and a page may have thousands.
+Range FollowRowsOfValues(const GapRun& run, const ColumnTextLine& first, size_t& next_try) {
+  constexpr size_t kLeastRows = 3, kLongRun = 16;
   const ColumnContext& context = run.Region();
   std::optional<CJXQDFLR_RangeList> known = first.items.empty() ? std::nullopt : ValuesOf(context, first);
   if (!known || known->IsEmpty()) return {};
@@ -240,6 +242,7 @@ Range FollowRowsOfValues(const GapRun& run, const ColumnTextLine& first) {
     ++count;
   }
   const std::span<const ColumnTextLine> rows = std::span(context.lines).subspan(first.index, count);
+  next_try = first.index + std::max<size_t>(count / kLongRun, 1);
   if (count < kLeastRows || ReadTableRows(context, rows).share < 0.66f) return {};
   const Range extent = rows.front().extent.United(rows.back().extent);
   const Range bands = extent.United(RangeListSpanOverlapping(run.Ranges(), extent));
@@ -253,6 +256,7 @@ Range FollowRowsOfValues(const GapRun& run, const ColumnTextLine& first) {
 void CJXQDFLR_ParallelStruct_SOFilter(GapRun& run) {
   const ColumnContext& context = run.Region();
   CJXQDFLR_RangeList structures;
+  size_t next_try = 0;
   for (ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
     if (structures.ContainsRange(band.extent) ||
         (!BlockIsOneLineThick(context, band) && !IsFormulaBlock(context, band))) {
@@ -265,7 +269,9 @@ void CJXQDFLR_ParallelStruct_SOFilter(GapRun& run) {
       found = FollowPattern(context, *line, pattern);
       if (found.HasLength()) break;
     }
-    if (!found.HasLength()) found = FollowRowsOfValues(run, *line);
+    if (!found.HasLength() && static_cast<size_t>(line->index) >= next_try) {
+      found = FollowRowsOfValues(run, *line, next_try);
+    }
     if (found.HasLength()) structures.InsertRange(found);
   }
   if (!structures.IsEmpty()) {

@@ -361,11 +361,22 @@ class TextDelimiter {
   const bool is_full_;
 };
 
+// What the rows of a table without rules cover together. Every space of every row asks for it.
+const CJXQDFLR_RangeList& ColumnsOfTableLines(const ColumnContext& context, const CJXQDFLR_FloatRange& rows) {
+  struct Kept {
+    CJXQDFLR_FloatRange rows;
+    CJXQDFLR_RangeList columns;
+  };
+  Kept& kept = context.Keep<Kept>();
+  if (kept.rows != rows) kept = {rows, BuildOverlappingBlockProfile(context, rows, Axis::Y)};
+  return kept.columns;
+}
+
 // The line lies in a table without rules, whose columns leave the space free.
 bool IsHalfTableDelmGap(const ColumnContext& context, const LineGapPair& space) {
   for (const CJXQDFLR_FloatRange& band : GetTableLineSpans(context)) {
     if (!RangesOverlap(band, space.line->extent, Touching::DoesNotCount)) return false;
-    const CJXQDFLR_RangeList columns = BuildOverlappingBlockProfile(context, band, Axis::Y);
+    const CJXQDFLR_RangeList& columns = ColumnsOfTableLines(context, band);
     if (!RangeNearList(space.Range(), columns, 0.2f * space.line->font_size)) return true;
   }
   return false;
