@@ -78,6 +78,16 @@ ArtifactSplitKind ClassifyGroupPartners(const ColumnContext& context, const Band
   return goes_before ? ArtifactSplitKind::kOpenFromStart : ArtifactSplitKind::kOpenToEnd;
 }
 
+// An upright rule on the edge of a column outside the pair, such as the axis of a chart there, is no side of
+// what lies between the two.
+bool BelongsToColumnOutside(const ColumnContext& context, const RuleBand& first, const RuleBand& last) {
+  if (first.axis == Axis::Y) return false;
+  const CJXQDFLR_FloatRange between = first.extent.United(last.extent);
+  return std::ranges::any_of(context.text_extents.x, [&](const CJXQDFLR_FloatRange& column) {
+    return !between.ContainsValue(column.Center()) && RangesOverlap(column, between, Touching::DoesNotCount);
+  });
+}
+
 ArtifactSplitKind ClassifyArtifactSelection(const ColumnContext& context, const BandSelection& selection) {
   using enum ArtifactSplitKind;
   if (selection.empty()) return kNone;
@@ -98,6 +108,7 @@ ArtifactSplitKind ClassifyArtifactSelection(const ColumnContext& context, const 
   if (closes) return last.is_content ? kNone : kOpenFromStart;
   if (opens) return first.is_content ? kNone : kOpenToEnd;
   const bool are_plain = first.kind == Kind::kPlain && last.kind == Kind::kPlain;
+  if (are_plain && BelongsToColumnOutside(context, first, last)) return kNone;
   return are_plain && ((!first.is_content && !last.is_content) || IsTextRowPair(context, selection)) ? kPair
                                                                                                      : kNone;
 }
