@@ -1,3 +1,5 @@
+// The operations of matrices in geometry.h.
+
 #include <cmath>
 
 #include "base/geometry.h"

@@ -1,3 +1,5 @@
+// The operations of rectangles and ranges in geometry.h.
+
 #include <algorithm>
 #include <cmath>
 

@@ -1,3 +1,5 @@
+// Draws free-text notes, their frames, and the note that is being made.
+
 #include <algorithm>
 
 #include "editors/free_text/free_text_controller.h"

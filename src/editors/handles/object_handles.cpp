@@ -1,3 +1,5 @@
+// Handles through which single objects of a page, such as images and paths, are edited.
+
 #include <algorithm>
 #include <cmath>
 

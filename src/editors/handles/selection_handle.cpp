@@ -1,3 +1,5 @@
+// The handle of a selection that holds several objects of any kind.
+
 #include <algorithm>
 #include <cmath>
 

@@ -1,3 +1,5 @@
+// The handle through which text of a page is edited.
+
 #include <algorithm>
 #include <cmath>
 

@@ -1,3 +1,5 @@
+// Measures how long large pasted documents take to read.
+
 #include <benchmark/benchmark.h>
 
 #include <string>

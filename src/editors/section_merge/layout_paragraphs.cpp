@@ -1,3 +1,5 @@
+// Reads the paragraphs and lines of a recognised page.
+
 #include <cmath>
 
 #include "editors/section_merge/layout_structure.h"

@@ -1,3 +1,5 @@
+// Reads the tables of a recognised page, with the fills and margins of their cells.
+
 #include <algorithm>
 #include <cmath>
 #include <map>

@@ -1,3 +1,5 @@
+// Clears the content or the format of the selected cells.
+
 #include "editors/table/cells/cell_format.h"
 #include "editors/table/table_change.h"
 #include "editors/table/table_editor.h"

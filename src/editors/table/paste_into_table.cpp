@@ -1,3 +1,5 @@
+// Pastes a copied table into the cells of another one.
+
 #include <algorithm>
 
 #include "editors/manager/edit_manager.h"

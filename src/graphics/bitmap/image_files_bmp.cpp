@@ -1,3 +1,5 @@
+// Decodes BMP files; see image_files.h.
+
 #include <algorithm>
 #include <array>
 #include <optional>

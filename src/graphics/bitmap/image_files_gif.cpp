@@ -1,3 +1,5 @@
+// Decodes GIF files; see image_files.h.
+
 #include <algorithm>
 #include <array>
 #include <optional>

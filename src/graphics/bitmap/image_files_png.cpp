@@ -1,3 +1,5 @@
+// Decodes PNG files; see image_files.h.
+
 #include <png.h>
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Decodes TIFF files; see image_files.h.
+
 #include <tiffio.h>
 
 #include <algorithm>

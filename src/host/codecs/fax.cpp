@@ -1,3 +1,5 @@
+// The decoder of CCITTFaxDecode streams.
+
 #include "pdf/core/filters/fax.h"
 
 #include "base/limits.h"

@@ -1,3 +1,5 @@
+// The decoder of FlateDecode streams.
+
 #include "pdf/core/filters/flate.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Colour conversion by ICC profiles.
+
 #include <lcms2.h>
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Feeds the colour conversion with arbitrary ICC profiles.
+
 #include "host/codecs/own_codecs.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

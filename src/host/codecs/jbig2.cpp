@@ -1,3 +1,5 @@
+// The decoder of JBIG2Decode streams.
+
 #include <algorithm>
 
 #include "base/pause.h"

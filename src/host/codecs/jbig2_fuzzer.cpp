@@ -1,3 +1,5 @@
+// Feeds the JBIG2 decoder with arbitrary bytes.
+
 #include "host/codecs/own_codecs.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

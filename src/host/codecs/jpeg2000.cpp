@@ -1,3 +1,5 @@
+// The decoder of JPXDecode streams.
+
 #include <openjpeg.h>
 
 #include <algorithm>

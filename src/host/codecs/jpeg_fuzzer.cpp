@@ -1,3 +1,5 @@
+// Feeds the JPEG decoder with arbitrary bytes.
+
 #include "host/codecs/fuzzing.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

@@ -1,3 +1,5 @@
+// The decoder of RunLengthDecode streams.
+
 #include "pdf/core/filters/run_length.h"
 
 #include "host/codecs/own_codecs.h"

@@ -1,3 +1,5 @@
+// `pdfhost fields`: lists the fields of a form with their values.
+
 #include <algorithm>
 #include <cstdio>
 #include <string>

@@ -1,3 +1,5 @@
+// `pdfhost fill`: fills the fields of a form and saves the document.
+
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>

@@ -1,3 +1,5 @@
+// `pdfhost info`: tells what a document is and holds.
+
 #include <cstdio>
 #include <string>
 

@@ -1,3 +1,5 @@
+// The program `pdfhost`: finds the verb that was asked for, and runs it.
+
 #include <csignal>
 #include <string_view>
 #include <vector>

@@ -1,3 +1,5 @@
+// `pdfhost render`: draws pages into image files.
+
 #include <algorithm>
 #include <cerrno>
 #include <cstring>

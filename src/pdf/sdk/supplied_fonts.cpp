@@ -1,3 +1,5 @@
+// Adds fonts that the application has supplied to a document.
+
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/form/fonts/widget_font_map.h"

@@ -1,3 +1,5 @@
+// Writes an XML tree as text.
+
 #include "xfa/xml/xml_tree.h"
 
 namespace {

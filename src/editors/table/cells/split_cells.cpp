@@ -1,3 +1,5 @@
+// Splits cells of a table.
+
 #include <algorithm>
 #include <numeric>
 

@@ -1,3 +1,5 @@
+// Deletes rows and columns of a table.
+
 #include <algorithm>
 
 #include "editors/table/lines/edge_moves.h"

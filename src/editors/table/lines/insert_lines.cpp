@@ -1,3 +1,5 @@
+// Inserts rows and columns into a table.
+
 #include <algorithm>
 
 #include "editors/manager/grips.h"

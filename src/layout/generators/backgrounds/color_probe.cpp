@@ -1,3 +1,5 @@
+// Finds the one colour with which graphics fill a section behind its text.
+
 #include <algorithm>
 
 #include "layout/basics/box_grid.h"

@@ -1,3 +1,5 @@
+// Tells a line of text with its highlight or underline from text on a background.
+
 #include <algorithm>
 #include <cmath>
 

@@ -1,3 +1,5 @@
+// Gives charts and figures that a detection service has named layers of their own.
+
 #include <algorithm>
 
 #include "layout/generators/backgrounds/background2_generator.h"

@@ -1,3 +1,5 @@
+// Tells whether the graphics of a section fill it as a background or a pattern does.
+
 #include <algorithm>
 #include <cmath>
 

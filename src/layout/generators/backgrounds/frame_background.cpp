@@ -1,3 +1,5 @@
+// Finds a frame around the section, whose content then lies on it as on a background.
+
 #include <algorithm>
 
 #include "layout/elements/layers/element_groups.h"

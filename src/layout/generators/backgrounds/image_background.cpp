@@ -1,3 +1,5 @@
+// Finds a picture that lies behind the rest of a section.
+
 #include <algorithm>
 
 #include "layout/elements/ink/element_color.h"

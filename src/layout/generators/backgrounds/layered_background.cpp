@@ -1,3 +1,5 @@
+// Finds backgrounds by painting order: opaque things with more content painted on them.
+
 #include <algorithm>
 
 #include "layout/elements/order/reading_order.h"

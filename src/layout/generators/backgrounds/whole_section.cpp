@@ -1,3 +1,5 @@
+// Recognises graphics without text that are one compact thing.
+
 #include <algorithm>
 
 #include "layout/elements/element_factory.h"

@@ -1,3 +1,5 @@
+// Cuts a single line of text into columns at its widest gaps.
+
 #include <limits>
 
 #include "base/text/unicode_classes.h"

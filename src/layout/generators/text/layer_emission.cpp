@@ -1,3 +1,5 @@
+// Turns the lines and marks that were found in a section into the layers of its recipe.
+
 #include "layout/basics/typical_size.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_shapes.h"

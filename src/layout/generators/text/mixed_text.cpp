@@ -1,3 +1,5 @@
+// Makes the layers of a section in which text and other things are mixed.
+
 #include "layout/generators/recipe_layers.h"
 #include "layout/generators/text/text_section_generator.h"
 

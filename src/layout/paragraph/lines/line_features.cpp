@@ -1,3 +1,5 @@
+// Fills a line's statistics: the list of questions, in the order in which they build on each other.
+
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"

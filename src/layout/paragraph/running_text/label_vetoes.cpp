@@ -1,3 +1,5 @@
+// Vetoes on a paragraph's start that come from labels, and from a heading in the first line.
+
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/running_text/vetoes.h"

@@ -1,3 +1,5 @@
+// Vetoes on running text whose lines differ too much in size.
+
 #include "layout/paragraph/running_text/vetoes.h"
 
 namespace layout {

@@ -1,3 +1,5 @@
+// Recognises blocks of artifacts that are the header or footer of the page.
+
 #include "layout/processors/artifacts/artifact_rule.h"
 #include "layout/processors/artifacts/header_footer_check.h"
 #include "layout/processors/artifacts/marked_artifacts.h"

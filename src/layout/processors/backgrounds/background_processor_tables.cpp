@@ -1,3 +1,5 @@
+// Finds the panels that lie behind tables and their cells.
+
 #include <algorithm>
 
 #include "layout/elements/element_access.h"

@@ -1,3 +1,5 @@
+// The lines between the columns of a table that has none drawn: gaps, and separators in them.
+
 #include <algorithm>
 #include <tuple>
 

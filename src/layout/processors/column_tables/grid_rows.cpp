@@ -1,3 +1,5 @@
+// Finds rows of text that run across columns and can be read as cells.
+
 #include <algorithm>
 #include <tuple>
 

@@ -1,3 +1,5 @@
+// Visits each set of columns, and turns it into a table where its rows line up.
+
 #include <algorithm>
 
 #include "layout/framework/verdicts.h"

@@ -1,3 +1,5 @@
+// Joins lines that make up one row of a table, and judges the rows that result.
+
 #include <algorithm>
 
 #include "layout/basics/range_checks.h"

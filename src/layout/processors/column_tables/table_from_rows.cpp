@@ -1,3 +1,5 @@
+// Builds the table element from the rows and columns that were found.
+
 #include <algorithm>
 #include <unordered_set>
 

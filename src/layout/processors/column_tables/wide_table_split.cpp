@@ -1,3 +1,5 @@
+// Parts a wide table from the narrow columns beside it.
+
 #include <algorithm>
 
 #include "layout/elements/tree/section_neighbours.h"

@@ -1,3 +1,5 @@
+// Puts columns into reading order, also right to left and upside down.
+
 #include <algorithm>
 
 #include "base/text/unicode_records.h"

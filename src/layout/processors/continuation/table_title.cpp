@@ -1,3 +1,5 @@
+// Finds the line above or below a table that is its title.
+
 #include "layout/framework/characters/char_tables.h"
 #include "layout/framework/characters/list_labels.h"
 #include "layout/framework/fonts/font_name.h"

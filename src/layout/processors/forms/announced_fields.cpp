@@ -1,3 +1,5 @@
+// Finds fields by the label before them: "Name:" and room to write.
+
 #include <algorithm>
 #include <map>
 

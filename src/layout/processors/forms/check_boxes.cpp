@@ -1,3 +1,5 @@
+// Finds check boxes: characters that look like one, drawn squares, and frames.
+
 #include "layout/elements/ink/color_distance.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"

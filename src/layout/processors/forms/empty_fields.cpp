@@ -1,3 +1,5 @@
+// Finds text fields in empty cells and on rules that wait for an answer.
+
 #include <algorithm>
 #include <numeric>
 

@@ -1,3 +1,5 @@
+// Checks whether a line that may be the title of the document stands out as one.
+
 #include <algorithm>
 
 #include "layout/elements/element_access.h"

@@ -1,3 +1,5 @@
+// Cuts the content of a cell into the rows and columns of a nested table.
+
 #include <algorithm>
 
 #include "layout/elements/ink/element_color.h"

@@ -1,3 +1,5 @@
+// Finds frames and blocks on a page that may be slides.
+
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/layers/color_histogram.h"
 #include "layout/elements/layers/thumbnail_color.h"

@@ -1,3 +1,5 @@
+// Groups the blocks of each slide, with its frame.
+
 #include "layout/processors/slides/slide_plan.h"
 
 namespace layout {

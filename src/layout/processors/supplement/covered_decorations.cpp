@@ -1,3 +1,5 @@
+// Finds underlines and strokes that white paint covers, and dots that are leaders.
+
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"

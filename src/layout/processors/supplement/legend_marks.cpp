@@ -1,3 +1,5 @@
+// Looks up symbols at the start of lines in the document's legends.
+
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"

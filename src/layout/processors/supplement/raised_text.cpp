@@ -1,3 +1,5 @@
+// Tells raised and lowered text, such as note marks and indices, from the rest of its line.
+
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"

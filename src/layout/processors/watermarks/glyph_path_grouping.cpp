@@ -1,3 +1,5 @@
+// Groups letters that were drawn as paths into the words of a watermark.
+
 #include "layout/elements/path_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/watermarks/candidate_groups.h"

@@ -1,3 +1,5 @@
+// Decides which groups of drawn letters are a watermark.
+
 #include "layout/elements/element_factory.h"
 #include "layout/elements/path_element.h"
 #include "layout/framework/verdicts.h"

@@ -1,3 +1,5 @@
+// Cuts drawings that stand for text, and corrects what was read in them.
+
 #include <algorithm>
 
 #include "layout/elements/ink/element_rendering.h"

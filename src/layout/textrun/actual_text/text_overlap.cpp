@@ -1,3 +1,5 @@
+// Dissolves drawings that were read as text, but decorate other text.
+
 #include <algorithm>
 
 #include "layout/elements/element_boxes.h"

@@ -1,3 +1,5 @@
+// Turns pairs of brackets in a line that has become right-to-left.
+
 #include <ranges>
 
 #include "layout/elements/text/text_cuts.h"

@@ -1,3 +1,5 @@
+// Cuts runs where the direction of the text changes, and counts the characters of each.
+
 #include <ranges>
 
 #include "layout/elements/page_object_readers.h"

@@ -1,3 +1,5 @@
+// Decides by the counted characters which way the runs, and then the whole line, are read.
+
 #include <ranges>
 
 #include "layout/elements/text_element.h"

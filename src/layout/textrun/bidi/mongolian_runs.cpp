@@ -1,3 +1,5 @@
+// Marks the Mongolian text of vertical lines as read from the left.
+
 #include "layout/elements/text/text_cuts.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"

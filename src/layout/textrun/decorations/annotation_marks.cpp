@@ -1,3 +1,5 @@
+// Tells which decoration a markup annotation stands for.
+
 #include "layout/textrun/decorations/candidate.h"
 #include "pdf/annot/annotation_entries.h"
 

@@ -1,3 +1,5 @@
+// What can be asked of a graphic that may decorate text: is it small, a rule, an underline?
+
 #include "layout/elements/paths/rule_patterns.h"
 #include "layout/textrun/decorations/candidate.h"
 #include "layout/textrun/decorations/rule_position.h"

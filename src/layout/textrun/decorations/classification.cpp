@@ -1,3 +1,5 @@
+// Decides what a graphic on a line is: underline, stroke, highlight, ground, or no decoration.
+
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"

@@ -1,3 +1,5 @@
+// Finds the colours of decorations, and drops those that can't be seen.
+
 #include <unordered_set>
 
 #include "layout/elements/ink/element_color.h"

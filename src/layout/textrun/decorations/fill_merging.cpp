@@ -1,3 +1,5 @@
+// Joins highlights and grounds that were painted in several pieces.
+
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"

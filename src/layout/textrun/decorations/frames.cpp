@@ -1,3 +1,5 @@
+// Joins strokes around text into frames, boxes and arrows.
+
 #include <unordered_set>
 
 #include "base/text/unicode_classes.h"

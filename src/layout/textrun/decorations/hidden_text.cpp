@@ -1,3 +1,5 @@
+// Moves text that a fill hides into that fill.
+
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text_element.h"

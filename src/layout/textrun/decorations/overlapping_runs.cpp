@@ -1,3 +1,5 @@
+// Cuts runs that overlap along the line, and joins what they share.
+
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/textrun/decorations/decoration_steps.h"
 

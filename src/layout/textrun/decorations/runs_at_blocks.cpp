@@ -1,3 +1,5 @@
+// Cuts runs where highlights, grounds and strokes begin and end.
+
 #include "layout/elements/text/measured_chars.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"

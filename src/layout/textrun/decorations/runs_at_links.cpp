@@ -1,3 +1,5 @@
+// Cuts runs where links, and drawings that stand for text, begin and end.
+
 #include "layout/elements/lookalike_characters.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/elements/tree/tree_edit.h"

@@ -1,3 +1,5 @@
+// Keeps marks that belong to single characters, such as drawn accents, from decorating the line.
+
 #include <unordered_set>
 
 #include "layout/elements/element_factory.h"

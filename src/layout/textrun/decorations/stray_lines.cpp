@@ -1,3 +1,5 @@
+// Releases strokes that only seem to underline text or strike it through.
+
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"

@@ -1,3 +1,5 @@
+// Takes underlines that were typed, as in "____", out of the text above them.
+
 #include "layout/elements/text/measured_chars.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"

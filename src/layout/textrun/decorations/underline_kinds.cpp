@@ -1,3 +1,5 @@
+// Tells plain, double, dotted and wavy underlines apart.
+
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/rule_patterns.h"
 #include "layout/elements/tree/tree_edit.h"

@@ -1,3 +1,5 @@
+// Joins the rows of a line that are a system of equations or an equation by itself.
+
 #include <map>
 
 #include "layout/elements/text_element.h"

@@ -1,3 +1,5 @@
+// Extends formulas by the text that stands close to them.
+
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"

@@ -1,3 +1,5 @@
+// Joins what stands over and under a bar into a fraction.
+
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/textrun/formulas/formula_passes.h"
 

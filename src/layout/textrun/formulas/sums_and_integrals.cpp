@@ -1,3 +1,5 @@
+// Joins signs of sums and integrals with their limits.
+
 #include "layout/textrun/formulas/formula_passes.h"
 
 namespace layout {

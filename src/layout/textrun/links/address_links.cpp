@@ -1,3 +1,5 @@
+// Makes links of web addresses that are printed in the text.
+
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"

@@ -1,3 +1,5 @@
+// Makes rows of leader dots runs of their own.
+
 #include "layout/elements/text/text_cuts.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"

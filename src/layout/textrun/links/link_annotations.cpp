@@ -1,3 +1,5 @@
+// Puts link annotations around the text that they cover.
+
 #include <algorithm>
 
 #include "layout/elements/element_factory.h"

@@ -1,3 +1,5 @@
+// Groups graphics that stand in the gaps of a line.
+
 #include "layout/elements/element_factory.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/textrun/marks/artifact_organizer.h"

@@ -1,3 +1,5 @@
+// Groups graphics that stand over or under the words of a line.
+
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/textrun/decorations/rule_position.h"
 #include "layout/textrun/marks/mark_runs.h"

@@ -1,3 +1,5 @@
+// Groups the graphics of a line that come from one page object.
+
 #include <map>
 
 #include "layout/elements/tree/tree_edit.h"

@@ -1,3 +1,5 @@
+// Sorts text that overlaps into rows above each other.
+
 #include <numeric>
 
 #include "layout/elements/text/span_text.h"

@@ -1,3 +1,5 @@
+// Cuts texts where another one is printed over them.
+
 #include <ranges>
 
 #include "layout/elements/text_element.h"

@@ -1,3 +1,5 @@
+// Plans which pieces of text above each other make a run.
+
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/textrun/overlap/overlap_group.h"
 

@@ -1,3 +1,5 @@
+// Forms the clusters in which complex scripts are written, each with its characters in order.
+
 #include <map>
 #include <ranges>
 #include <unordered_map>

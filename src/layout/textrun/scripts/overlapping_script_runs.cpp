@@ -1,3 +1,5 @@
+// Joins runs of complex scripts whose signs reach over each other.
+
 #include <deque>
 
 #include "layout/elements/text/text_cuts.h"

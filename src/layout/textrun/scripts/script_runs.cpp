@@ -1,3 +1,5 @@
+// Cuts runs where a complex script begins or ends, and joins neighbours of the same script.
+
 #include "base/text/unicode_classes.h"
 #include "layout/elements/text/text_cuts.h"
 #include "layout/elements/text_element.h"

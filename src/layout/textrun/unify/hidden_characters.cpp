@@ -1,3 +1,5 @@
+// Finds characters that are hidden behind others, as in text that was printed twice.
+
 #include <map>
 
 #include "layout/elements/ink/element_color.h"

@@ -1,3 +1,5 @@
+// Joins text with the drawing that shows the same characters.
+
 #include "base/text/unicode_classes.h"
 #include "layout/elements/lookalike_characters.h"
 #include "layout/elements/tree/tree_edit.h"

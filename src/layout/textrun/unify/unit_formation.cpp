@@ -1,3 +1,5 @@
+// Decides which characters at one place are one character, printed several times.
+
 #include "base/text/han_variants.h"
 #include "base/text/unicode_classes.h"
 #include "layout/framework/characters/characters.h"

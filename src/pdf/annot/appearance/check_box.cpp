@@ -1,3 +1,5 @@
+// Builds the appearance of check boxes.
+
 #include <array>
 
 #include "pdf/annot/annotation.h"

@@ -1,3 +1,5 @@
+// Builds the appearance of line, polyline and polygon annotations.
+
 #include <algorithm>
 #include <span>
 #include <vector>

@@ -1,3 +1,5 @@
+// Builds the appearance of circle and square annotations.
+
 #include <cmath>
 
 #include "pdf/annot/annotation_entries.h"

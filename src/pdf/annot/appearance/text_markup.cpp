@@ -1,3 +1,5 @@
+// Builds the appearance of highlights, underlines, strikeouts, squiggly lines and carets.
+
 #include <algorithm>
 #include <array>
 #include <cmath>

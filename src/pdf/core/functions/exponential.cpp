@@ -1,3 +1,5 @@
+// Exponential interpolation functions (ISO 32000-1, 7.10.3).
+
 #include <cmath>
 
 #include "base/limits.h"

@@ -1,3 +1,5 @@
+// Sampled functions (ISO 32000-1, 7.10.2).
+
 #include <algorithm>
 #include <array>
 #include <bit>

@@ -1,3 +1,5 @@
+// Stitching functions (ISO 32000-1, 7.10.4).
+
 #include <algorithm>
 
 #include "pdf/core/functions/function_kinds.h"

@@ -1,3 +1,5 @@
+// The array among the basic objects of a PDF file; see object.h.
+
 #include <algorithm>
 #include <utility>
 

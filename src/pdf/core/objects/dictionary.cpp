@@ -1,3 +1,5 @@
+// The dictionary among the basic objects of a PDF file; see object.h.
+
 #include <unordered_map>
 #include <utility>
 

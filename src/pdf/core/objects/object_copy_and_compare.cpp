@@ -1,3 +1,5 @@
+// Copies and compares whole trees of objects.
+
 #include <algorithm>
 #include <set>
 #include <unordered_set>

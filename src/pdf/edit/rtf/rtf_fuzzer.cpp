@@ -1,3 +1,5 @@
+// Feeds the reader of pasted RTF with arbitrary bytes.
+
 #include <cstddef>
 #include <cstdint>
 

@@ -1,3 +1,5 @@
+// Turns image files into icons for buttons.
+
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/bitmap/image_files.h"
 #include "pdf/core/objects/document.h"

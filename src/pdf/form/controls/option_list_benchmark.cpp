@@ -1,3 +1,5 @@
+// Measures lists with very many options.
+
 #include <benchmark/benchmark.h>
 
 #include "host/own_host.h"

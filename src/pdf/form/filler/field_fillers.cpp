@@ -1,3 +1,5 @@
+// Makes the filler that fits the type of a field.
+
 #include "pdf/form/filler/check_fillers.h"
 #include "pdf/form/filler/choice_fillers.h"
 

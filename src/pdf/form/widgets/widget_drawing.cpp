@@ -1,3 +1,5 @@
+// Draws the widgets of a form, with their highlight.
+
 #include "graphics/device/render_device.h"
 #include "pdf/annot/annotation.h"
 #include "pdf/form/appearance/borders.h"

@@ -1,3 +1,5 @@
+// Gives a document its cache of fonts, images and colour spaces.
+
 #include "pdf/core/objects/document.h"
 #include "pdf/page/cache/document_resource_cache.h"
 

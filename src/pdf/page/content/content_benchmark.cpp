@@ -1,3 +1,5 @@
+// Measures the parser of page content on long streams.
+
 #include <benchmark/benchmark.h>
 
 #include <string>

@@ -1,3 +1,5 @@
+// Draws shadings, as objects and as patterns.
+
 #include "pdf/core/objects/object.h"
 #include "pdf/page/color/color_space.h"
 #include "pdf/page/color/pattern.h"

@@ -1,3 +1,5 @@
+// Draws shadings that are meshes of triangles (ISO 32000-1, 8.7.4.5.5 and 8.7.4.5.6).
+
 #include <algorithm>
 #include <array>
 #include <vector>

@@ -1,3 +1,5 @@
+// The arithmetic functions of FormCalc, such as Sum and Round.
+
 #include <algorithm>
 #include <cmath>
 

@@ -1,3 +1,5 @@
+// The functions of FormCalc that choose between values or test them.
+
 #include <algorithm>
 
 #include "base/ascii.h"

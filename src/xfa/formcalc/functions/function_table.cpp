@@ -1,3 +1,5 @@
+// All built-in functions of FormCalc, found by their names.
+
 #include <algorithm>
 
 #include "xfa/formcalc/functions/groups.h"

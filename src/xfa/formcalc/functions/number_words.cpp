@@ -1,3 +1,5 @@
+// Writes amounts in words, for the function WordNum.
+
 #include <string>
 
 #include "xfa/formcalc/functions/groups.h"

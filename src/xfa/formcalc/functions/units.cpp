@@ -1,3 +1,5 @@
+// The functions of FormCalc that convert units of length.
+
 #include <algorithm>
 
 #include "base/ascii.h"

@@ -1,3 +1,5 @@
+// Finds marks that consist of several graphics: small pictures, symbols and tall drawings.
+
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/layers/color_histogram.h"

@@ -1,3 +1,5 @@
+// Finds strokes one or two pixels thick beside lines of text.
+
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/layers/element_groups.h"

@@ -1,3 +1,5 @@
+// Decides which line a picture, a path or a joined graphic belongs to.
+
 #include "layout/generators/text/marks/mark_types.h"
 
 namespace layout {

@@ -1,3 +1,5 @@
+// Finds boxes, rings, check marks and zigzags by the path objects that they come from.
+
 #include "layout/elements/element_factory.h"
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/path_element.h"

@@ -1,3 +1,5 @@
+// Takes the rules of a table out of the graphics, so that they mark no text.
+
 #include <map>
 
 #include "layout/basics/box_grid.h"

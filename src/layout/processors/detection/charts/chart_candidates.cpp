@@ -1,3 +1,5 @@
+// Collects drawings that may be charts; areas full of text are left out.
+
 #include <algorithm>
 
 #include "layout/elements/text/measured_chars.h"

@@ -1,3 +1,5 @@
+// Decides which elements belong to the charts that a detection service has found.
+
 #include <algorithm>
 
 #include "layout/processors/detection/analyzer_raster.h"

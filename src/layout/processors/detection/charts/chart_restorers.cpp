@@ -1,3 +1,5 @@
+// Checks groups of elements that were taken for charts, and keeps the sound ones.
+
 #include <algorithm>
 
 #include "layout/elements/ink/element_color.h"

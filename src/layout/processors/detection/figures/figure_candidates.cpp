@@ -1,3 +1,5 @@
+// Collects the graphics that may be figures; ruled tables are left out.
+
 #include <algorithm>
 
 #include "layout/processors/detection/figures/figures.h"

@@ -1,3 +1,5 @@
+// Collects what may be a stamp, or a code set in a font of bars.
+
 #include <algorithm>
 
 #include "layout/elements/text/measured_chars.h"

@@ -1,3 +1,5 @@
+// Decides which elements belong to the stamps and codes that were detected.
+
 #include <algorithm>
 
 #include "layout/elements/ink/argb_pixels.h"

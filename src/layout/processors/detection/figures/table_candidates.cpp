@@ -1,3 +1,5 @@
+// Collects the content that may be a table without rules.
+
 #include <algorithm>
 #include <deque>
 #include <numeric>

@@ -1,3 +1,5 @@
+// Collects the parts of a page in which formulas may stand.
+
 #include <algorithm>
 
 #include "layout/basics/box_grid.h"

@@ -1,3 +1,5 @@
+// Decides which elements belong to the formulas that were detected.
+
 #include <algorithm>
 #include <unordered_set>
 

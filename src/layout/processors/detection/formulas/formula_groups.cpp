@@ -1,3 +1,5 @@
+// Frees detected formulas from words, numbers and rules that were caught at their edges.
+
 #include <algorithm>
 #include <deque>
 

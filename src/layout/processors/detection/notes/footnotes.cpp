@@ -1,3 +1,5 @@
+// Decides which lines belong to the footnotes that were detected.
+
 #include <algorithm>
 
 #include "layout/processors/detection/box_lists.h"

@@ -1,3 +1,5 @@
+// Collects the text that may be a list of references, by its heading and its entries.
+
 #include <algorithm>
 
 #include "layout/elements/text/span_text.h"

@@ -1,3 +1,5 @@
+// Decides which elements belong to the lists of references that were detected.
+
 #include <algorithm>
 #include <unordered_set>
 

@@ -1,3 +1,5 @@
+// Gives text that was caught by the box of a figure back to the page.
+
 #include <algorithm>
 
 #include "layout/elements/ink/element_color.h"
