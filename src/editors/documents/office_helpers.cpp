@@ -10,7 +10,7 @@
 #include "pdf/sdk/environment.h"
 #include "scripting/forms/form_scripts.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 // Also tells the document's application, and brings the text of changed pages up to date.
@@ -105,4 +105,4 @@ std::unique_ptr<CVQZ_PDFFormBaseAttribute> MakeFieldAttribute(const CVQZ_PDFAnno
   return MakeFieldAttribute(FieldWidget(environment, *widget.GetDict(), page->GetRotation()));
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -3,11 +3,11 @@
 // What documents need whose users fill in forms, search text, and put watermarks and headers on pages. The
 // application's clipboard, cursor and menus serve them once it has handed over pdf::HostCallbacks:
 //
-//   officecomp::OfficeHelpers helpers;
+//   editors::OfficeHelpers helpers;
 //   CVQZ_PDFDocument document(helpers);
 //   document.OpenFile(path);
 //   document.SetHostCallbacks({.get_clipboard_text = …, .set_clipboard_text = …});
-//   officecomp::WatermarksOf(document).AddPageElements({.text = u"DRAFT"});
+//   editors::WatermarksOf(document).AddPageElements({.text = u"DRAFT"});
 
 #include "editors/page_elements/background_editor.h"
 #include "editors/page_elements/header_footer_editor.h"
@@ -17,7 +17,7 @@
 
 class CVQZ_PDFFormBaseAttribute;
 
-namespace officecomp {
+namespace editors {
 
 class OfficeHelpers : public pdf::DocumentHelpers {
  public:
@@ -40,4 +40,4 @@ FormFillEnvironment& FormOf(CVQZ_PDFDocument& document);
 // For a widget on a loaded page; null for what has no such properties.
 std::unique_ptr<CVQZ_PDFFormBaseAttribute> MakeFieldAttribute(const CVQZ_PDFAnnotHandle& widget);
 
-}  // namespace officecomp
+}  // namespace editors

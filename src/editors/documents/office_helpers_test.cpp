@@ -33,10 +33,10 @@ std::string TwoPages() {
 }
 
 TEST(OfficeHelpers, OpenPagesShowAndFindNewWatermarks) {
-  officecomp::OfficeHelpers helpers;
+  editors::OfficeHelpers helpers;
   test::WrappedDocument document(TwoPages(), helpers);
   host::UndoStack undo;
-  officecomp::FormOf(document).SetUndoRecorder(&undo);
+  editors::FormOf(document).SetUndoRecorder(&undo);
   std::vector<std::vector<int>> told;
   document.SetHostCallbacks(
       {.on_object_event = [&](const pdf::ObjectEvent& event) { told.push_back(event.page_indices); }});
@@ -49,7 +49,7 @@ TEST(OfficeHelpers, OpenPagesShowAndFindNewWatermarks) {
   EXPECT_FALSE(finds(u"DRAFT"));
   EXPECT_EQ(page->GetTextPage(true)->GetLinks()->GetLinkUrl(0), u"http://www.example.org");
 
-  ASSERT_TRUE(officecomp::WatermarksOf(document).AddPageElements({.text = u"DRAFT"}));
+  ASSERT_TRUE(editors::WatermarksOf(document).AddPageElements({.text = u"DRAFT"}));
   EXPECT_TRUE(finds(u"DRAFT"));
   undo.Undo();
   EXPECT_FALSE(finds(u"DRAFT"));
@@ -57,7 +57,7 @@ TEST(OfficeHelpers, OpenPagesShowAndFindNewWatermarks) {
 }
 
 TEST(OfficeHelpers, NewWidgetsGetTheirFullNames) {
-  officecomp::OfficeHelpers helpers;
+  editors::OfficeHelpers helpers;
   test::WrappedDocument document(TwoPages(), helpers);
   const pdf::PageLoad page(document.GetPage(0));
   const auto insert = [&](const std::string& entries) {
@@ -68,7 +68,7 @@ TEST(OfficeHelpers, NewWidgetsGetTheirFullNames) {
   };
   const CVQZ_PDFAnnotHandle first = insert("/FT/Tx/T(x)/FullNameT(order.date)");
   ASSERT_TRUE(first.HasDictionary());
-  EXPECT_EQ(officecomp::MakeFieldAttribute(first)->GetFieldName(), u"order.date");
+  EXPECT_EQ(editors::MakeFieldAttribute(first)->GetFieldName(), u"order.date");
   EXPECT_FALSE(first.GetDict()->KeyExist("FullNameT"));
   EXPECT_FALSE(insert("/FT/Btn/T(y)/FullNameT(order.date)").HasDictionary()) << "a text field has the name";
 }
@@ -83,7 +83,7 @@ TEST(OfficeHelpers, FieldsCalculateAndUseTheClipboardCursorAndMenus) {
   pdf.AddPage("", "/Annots[" + price + " " + twice + "<</Subtype/Movie/Rect[0 90 9 99]>>]");
   pdf.AddToCatalog("/AcroForm<</Fields[" + price + " " + twice + "]/CO[" + twice + "]>>");
 
-  officecomp::OfficeHelpers helpers;
+  editors::OfficeHelpers helpers;
   test::WrappedDocument document(pdf.Build(), helpers);
   std::u16string clipboard = u"15";
   std::string told;
@@ -97,7 +97,7 @@ TEST(OfficeHelpers, FieldsCalculateAndUseTheClipboardCursorAndMenus) {
              return 0;
            },
        .on_media = [&](int, int, std::string_view subtype) { told += std::string(subtype) + " "; }});
-  FormFillEnvironment& form = officecomp::FormOf(document);
+  FormFillEnvironment& form = editors::FormOf(document);
   const pdf::PageLoad page(document.GetPage(0));
   ASSERT_TRUE(form.EnsurePageView(*document.GetPage(0), /*create=*/true));
   auto& sdk = dynamic_cast<CPDFDoc_Environment&>(*form.ShareEnvironment()).EnvGetSDKDocument();
@@ -125,9 +125,9 @@ TEST(OfficeHelpers, FieldsCalculateAndUseTheClipboardCursorAndMenus) {
 }
 
 TEST(FormFillEnvironment, AnswersFromTheDocumentAndTheCallbacks) {
-  officecomp::OfficeHelpers helpers;
+  editors::OfficeHelpers helpers;
   test::WrappedDocument document(TwoPages(), helpers);
-  FormFillEnvironment& form = officecomp::FormOf(document);
+  FormFillEnvironment& form = editors::FormOf(document);
   const std::shared_ptr<pdf::FormEnvironment> environment = form.ShareEnvironment();
   pdf::FormHost& host = environment->GetHost();
   EXPECT_FALSE(host.SetTimer(10, [] {})) << "nobody keeps time";

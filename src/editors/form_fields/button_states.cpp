@@ -7,7 +7,7 @@
 #include "pdf/form/model/field_type.h"
 #include "pdf/form/model/form_field.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 constexpr std::string_view kOff = "Off";
@@ -129,4 +129,4 @@ void StoreButtonStates(CJXQPDF_Dictionary& field, const std::vector<ButtonState>
   field.MarkChanged();
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -8,7 +8,7 @@
 
 #include "pdf/core/objects/fwd.h"
 
-namespace officecomp {
+namespace editors {
 
 struct ButtonState {
   CJXQPDF_Dictionary* widget = nullptr;
@@ -25,4 +25,4 @@ std::vector<ButtonState> ReadButtonStates(CJXQPDF_Dictionary& field);
 // with them, the names are numbers, and "Opt" has the values.
 void StoreButtonStates(CJXQPDF_Dictionary& field, const std::vector<ButtonState>& states);
 
-}  // namespace officecomp
+}  // namespace editors

@@ -7,8 +7,8 @@
 #include "pdf/form/model/form_field.h"
 #include "pdf/sdk/environment.h"
 
-using officecomp::FormatCategory;
-using officecomp::ScriptCall;
+using editors::FormatCategory;
+using editors::ScriptCall;
 
 namespace {
 
@@ -45,7 +45,7 @@ bool CVQZ_PDFFormFieldActionBaseAttribute::RemoveAction() {
   if (!field) return false;
   CJXQPDF_Dictionary& dictionary = field->GetDict();
   if (CJXQPDF_Dictionary* const actions = dictionary.GetDictFor("AA")) {
-    officecomp::MarkPartChanged(*actions, dictionary);
+    editors::MarkPartChanged(*actions, dictionary);
     actions->RemoveFor(KeyOf(trigger_));
   }
   return true;
@@ -66,7 +66,7 @@ bool CVQZ_PDFFormFieldActionBaseAttribute::SetActionScript(std::u16string_view s
   const CJXQPDF_Dictionary* const present = dictionary.GetDictFor("AA");
   CJXQPDF_Dictionary* action = present ? present->GetDictFor(KeyOf(trigger_)) : nullptr;
   if (action && action->GetConstStringFor("S") != "JavaScript") return false;
-  CJXQPDF_Dictionary& actions = officecomp::PartForChange(dictionary, "AA");
+  CJXQPDF_Dictionary& actions = editors::PartForChange(dictionary, "AA");
   if (!action) {
     action = document->AddIndirectObject(NewPdfDictionary());
     action->SetNameFor("S", "JavaScript");
@@ -79,9 +79,9 @@ bool CVQZ_PDFFormFieldActionBaseAttribute::SetActionScript(std::u16string_view s
 
 // ---- Validation ----
 
-std::optional<officecomp::ValidateCategory> CVQZ_PDFFormFieldActionValidateAttribute::ClassifyValidateScript()
+std::optional<editors::ValidateCategory> CVQZ_PDFFormFieldActionValidateAttribute::ClassifyValidateScript()
     const {
-  using enum officecomp::ValidateCategory;
+  using enum editors::ValidateCategory;
   if (!HasAction()) return None;
   const std::optional<std::u16string> script = GetScript();
   if (!script) return std::nullopt;
@@ -92,7 +92,7 @@ std::optional<officecomp::ValidateCategory> CVQZ_PDFFormFieldActionValidateAttri
 
 // ---- Formats ----
 
-CVQZ_PDFFormFieldActionFormatAttribute::CVQZ_PDFFormFieldActionFormatAttribute(officecomp::FieldWidget widget)
+CVQZ_PDFFormFieldActionFormatAttribute::CVQZ_PDFFormFieldActionFormatAttribute(editors::FieldWidget widget)
     : CVQZ_PDFFormFieldActionKFAttribute(std::move(widget), pdf::Trigger::Format, []() -> const Functions& {
         static constexpr Functions kFunctions{.number = "AFNumber_Format",
                                               .percent = "AFPercent_Format",
@@ -106,7 +106,7 @@ CVQZ_PDFFormFieldActionFormatAttribute::CVQZ_PDFFormFieldActionFormatAttribute(o
       }()) {}
 
 CVQZ_PDFFormFieldActionKeyStrokeAttribute::CVQZ_PDFFormFieldActionKeyStrokeAttribute(
-    officecomp::FieldWidget widget)
+    editors::FieldWidget widget)
     : CVQZ_PDFFormFieldActionKFAttribute(
           std::move(widget), pdf::Trigger::KeyStroke, []() -> const Functions& {
             static constexpr Functions kFunctions{.number = "AFNumber_Keystroke",
@@ -122,7 +122,7 @@ CVQZ_PDFFormFieldActionKeyStrokeAttribute::CVQZ_PDFFormFieldActionKeyStrokeAttri
 // Text of many lines, or with styles of its own, has no format.
 bool CVQZ_PDFFormFieldActionKFAttribute::AcceptsFormats() const {
   constexpr int kUnformatted = pdf::field_flag::kMultiLine | pdf::field_flag::kRichText;
-  const officecomp::FieldWidget& widget = GetFieldWidget();
+  const editors::FieldWidget& widget = GetFieldWidget();
   return widget.GetField() &&
          (widget.GetType() != pdf::FieldType::Text || (widget.GetFieldFlags() & kUnformatted) == 0);
 }
@@ -132,7 +132,7 @@ bool CVQZ_PDFFormFieldActionKFAttribute::DropRangeValidation() {
   CVQZ_PDFFormFieldActionValidateAttribute validation(GetFieldWidget());
   const auto category = validation.ClassifyValidateScript();
   if (!category) return false;
-  return *category != officecomp::ValidateCategory::Range || validation.RemoveAction();
+  return *category != editors::ValidateCategory::Range || validation.RemoveAction();
 }
 
 bool CVQZ_PDFFormFieldActionKFAttribute::RemoveAction() {
@@ -160,7 +160,7 @@ std::optional<FormatCategory> CVQZ_PDFFormFieldActionKFAttribute::GetCategory() 
   return FormatCategory::Script;
 }
 
-bool CVQZ_PDFFormFieldActionKFAttribute::SetNumber(const officecomp::NumberFormat& format) {
+bool CVQZ_PDFFormFieldActionKFAttribute::SetNumber(const editors::NumberFormat& format) {
   const auto place = static_cast<int>(format.place);
   if (!AcceptsFormats() || format.currency.size() > kLongestCurrency ||
       !IsWithin(format.decimals, kMaxDecimals) || !IsWithin(format.separator_style, kLastSeparator) ||
@@ -168,9 +168,9 @@ bool CVQZ_PDFFormFieldActionKFAttribute::SetNumber(const officecomp::NumberForma
     return false;
   }
   // Some readers know only a currency that is escaped as a whole. The blank beside it is not.
-  std::u16string currency = officecomp::EscapeUnicodeText(format.currency);
-  if (!currency.empty() && format.place == officecomp::CurrencyPlace::BeforeWithBlank) currency += u' ';
-  if (!currency.empty() && format.place == officecomp::CurrencyPlace::BehindWithBlank)
+  std::u16string currency = editors::EscapeUnicodeText(format.currency);
+  if (!currency.empty() && format.place == editors::CurrencyPlace::BeforeWithBlank) currency += u' ';
+  if (!currency.empty() && format.place == editors::CurrencyPlace::BehindWithBlank)
     currency = u' ' + currency;
   ScriptCall call(functions_.number);
   call.Add(format.decimals).Add(format.separator_style).Add(format.negative_style).Add(0);
@@ -178,7 +178,7 @@ bool CVQZ_PDFFormFieldActionKFAttribute::SetNumber(const officecomp::NumberForma
   return StoreFormat(call.GetText(), /*keeps_range=*/true);
 }
 
-std::optional<officecomp::NumberFormat> CVQZ_PDFFormFieldActionKFAttribute::GetNumber() const {
+std::optional<editors::NumberFormat> CVQZ_PDFFormFieldActionKFAttribute::GetNumber() const {
   const auto call = ScriptCall::Find(GetScript().value_or(u""), functions_.number);
   if (!call || call->size() != 6 || !call->GetNumber(3, 0)) return std::nullopt;
   const auto decimals = call->GetNumber(0, kMaxDecimals), separator = call->GetNumber(1, kLastSeparator),
@@ -194,11 +194,11 @@ std::optional<officecomp::NumberFormat> CVQZ_PDFFormFieldActionKFAttribute::GetN
   if (currency->size() > kLongestCurrency) return std::nullopt;
   const bool is_apart = currency->size() < size || currency->empty();
   const int place = (*is_before ? 0 : 2) + (is_apart ? 0 : 1);
-  return officecomp::NumberFormat{*decimals, *separator, *negative, *currency,
-                                  static_cast<officecomp::CurrencyPlace>(place)};
+  return editors::NumberFormat{*decimals, *separator, *negative, *currency,
+                               static_cast<editors::CurrencyPlace>(place)};
 }
 
-bool CVQZ_PDFFormFieldActionKFAttribute::SetPercent(const officecomp::PercentFormat& format) {
+bool CVQZ_PDFFormFieldActionKFAttribute::SetPercent(const editors::PercentFormat& format) {
   if (!AcceptsFormats() || !IsWithin(format.decimals, kMaxDecimals) ||
       !IsWithin(format.separator_style, kLastSeparator)) {
     return false;
@@ -208,12 +208,12 @@ bool CVQZ_PDFFormFieldActionKFAttribute::SetPercent(const officecomp::PercentFor
       /*keeps_range=*/true);
 }
 
-std::optional<officecomp::PercentFormat> CVQZ_PDFFormFieldActionKFAttribute::GetPercent() const {
+std::optional<editors::PercentFormat> CVQZ_PDFFormFieldActionKFAttribute::GetPercent() const {
   const auto call = ScriptCall::Find(GetScript().value_or(u""), functions_.percent);
   if (!call || call->size() != 2) return std::nullopt;
   const auto decimals = call->GetNumber(0, kMaxDecimals), separator = call->GetNumber(1, kLastSeparator);
   if (!decimals || !separator) return std::nullopt;
-  return officecomp::PercentFormat{*decimals, *separator};
+  return editors::PercentFormat{*decimals, *separator};
 }
 
 bool CVQZ_PDFFormFieldActionKFAttribute::SetDate(std::u16string_view picture) {
@@ -249,7 +249,7 @@ std::optional<std::u16string> CVQZ_PDFFormFieldActionKFAttribute::GetTime() cons
   return std::u16string(kUsualTimes[*number].begin(), kUsualTimes[*number].end());
 }
 
-bool CVQZ_PDFFormFieldActionKFAttribute::SetSpecial(const officecomp::SpecialFormat& format) {
+bool CVQZ_PDFFormFieldActionKFAttribute::SetSpecial(const editors::SpecialFormat& format) {
   if (!AcceptsFormats()) return false;
   if (format.kind == kMask && !functions_.mask.empty() && !format.mask.empty())
     return StoreFormat(ScriptCall(functions_.mask).Quote(format.mask).GetText(), /*keeps_range=*/false);
@@ -257,16 +257,16 @@ bool CVQZ_PDFFormFieldActionKFAttribute::SetSpecial(const officecomp::SpecialFor
   return StoreFormat(ScriptCall(functions_.special).Add(format.kind).GetText(), /*keeps_range=*/false);
 }
 
-std::optional<officecomp::SpecialFormat> CVQZ_PDFFormFieldActionKFAttribute::GetSpecial() const {
+std::optional<editors::SpecialFormat> CVQZ_PDFFormFieldActionKFAttribute::GetSpecial() const {
   const std::u16string script = GetScript().value_or(u"");
   if (const auto call = functions_.mask.empty() ? std::nullopt : ScriptCall::Find(script, functions_.mask)) {
     const auto mask = call->GetText(0);
     if (!mask || mask->empty()) return std::nullopt;
-    return officecomp::SpecialFormat{kMask, *mask};
+    return editors::SpecialFormat{kMask, *mask};
   }
   const auto call = ScriptCall::Find(script, functions_.special);
   const auto kind = call && call->size() == 1 ? call->GetNumber(0, kLastSpecial) : std::nullopt;
-  return kind ? std::optional(officecomp::SpecialFormat{*kind, {}}) : std::nullopt;
+  return kind ? std::optional(editors::SpecialFormat{*kind, {}}) : std::nullopt;
 }
 
 bool CVQZ_PDFFormFieldActionKFAttribute::SetScript(std::u16string_view script) {

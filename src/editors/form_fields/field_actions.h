@@ -11,7 +11,7 @@
 #include "editors/form_fields/field_widget.h"
 #include "pdf/core/navigation/actions.h"
 
-namespace officecomp {
+namespace editors {
 
 enum class FormatCategory { None = 0, Number, Percent, Date, Time, Special, Script };
 enum class ValidateCategory { None = 0, Range, Script };
@@ -42,11 +42,11 @@ struct SpecialFormat {
   bool operator==(const SpecialFormat&) const = default;
 };
 
-}  // namespace officecomp
+}  // namespace editors
 
 class CVQZ_PDFFormFieldActionBaseAttribute {
  public:
-  CVQZ_PDFFormFieldActionBaseAttribute(officecomp::FieldWidget widget, pdf::Trigger trigger)
+  CVQZ_PDFFormFieldActionBaseAttribute(editors::FieldWidget widget, pdf::Trigger trigger)
       : widget_(std::move(widget)), trigger_(trigger) {}
   virtual ~CVQZ_PDFFormFieldActionBaseAttribute() = default;
 
@@ -57,22 +57,22 @@ class CVQZ_PDFFormFieldActionBaseAttribute {
   std::optional<std::u16string> GetScript() const;
 
  protected:
-  const officecomp::FieldWidget& GetFieldWidget() const { return widget_; }
+  const editors::FieldWidget& GetFieldWidget() const { return widget_; }
   CJXQPDF_Dictionary* GetAction() const;
   // False, and nothing has changed, where the field has an action that is no script.
   bool SetActionScript(std::u16string_view script);
 
  private:
-  officecomp::FieldWidget widget_;
+  editors::FieldWidget widget_;
   pdf::Trigger trigger_;
 };
 
 class CVQZ_PDFFormFieldActionValidateAttribute final : public CVQZ_PDFFormFieldActionBaseAttribute {
  public:
-  explicit CVQZ_PDFFormFieldActionValidateAttribute(officecomp::FieldWidget widget)
+  explicit CVQZ_PDFFormFieldActionValidateAttribute(editors::FieldWidget widget)
       : CVQZ_PDFFormFieldActionBaseAttribute(std::move(widget), pdf::Trigger::Validate) {}
 
-  std::optional<officecomp::ValidateCategory> ClassifyValidateScript() const;
+  std::optional<editors::ValidateCategory> ClassifyValidateScript() const;
 };
 
 // Setters return false, and change nothing, for what the field cannot have; getters nothing for another
@@ -80,18 +80,18 @@ class CVQZ_PDFFormFieldActionValidateAttribute final : public CVQZ_PDFFormFieldA
 class CVQZ_PDFFormFieldActionKFAttribute : public CVQZ_PDFFormFieldActionBaseAttribute {
  public:
   bool RemoveAction() override;
-  std::optional<officecomp::FormatCategory> GetCategory() const;
+  std::optional<editors::FormatCategory> GetCategory() const;
 
-  bool SetNumber(const officecomp::NumberFormat& format);
-  std::optional<officecomp::NumberFormat> GetNumber() const;
-  bool SetPercent(const officecomp::PercentFormat& format);
-  std::optional<officecomp::PercentFormat> GetPercent() const;
+  bool SetNumber(const editors::NumberFormat& format);
+  std::optional<editors::NumberFormat> GetNumber() const;
+  bool SetPercent(const editors::PercentFormat& format);
+  std::optional<editors::PercentFormat> GetPercent() const;
   bool SetDate(std::u16string_view picture);
   std::optional<std::u16string> GetDate() const;
   bool SetTime(std::u16string_view picture);
   std::optional<std::u16string> GetTime() const;
-  bool SetSpecial(const officecomp::SpecialFormat& format);
-  std::optional<officecomp::SpecialFormat> GetSpecial() const;
+  bool SetSpecial(const editors::SpecialFormat& format);
+  std::optional<editors::SpecialFormat> GetSpecial() const;
   bool SetScript(std::u16string_view script);
 
  protected:
@@ -99,7 +99,7 @@ class CVQZ_PDFFormFieldActionKFAttribute : public CVQZ_PDFFormFieldActionBaseAtt
     std::string_view number, percent, date, time, picture_time, special, mask;
     bool has_numbered_times = false;  // `time` takes the number of a usual picture
   };
-  CVQZ_PDFFormFieldActionKFAttribute(officecomp::FieldWidget widget, pdf::Trigger trigger,
+  CVQZ_PDFFormFieldActionKFAttribute(editors::FieldWidget widget, pdf::Trigger trigger,
                                      const Functions& functions)
       : CVQZ_PDFFormFieldActionBaseAttribute(std::move(widget), trigger), functions_(functions) {}
 
@@ -113,10 +113,10 @@ class CVQZ_PDFFormFieldActionKFAttribute : public CVQZ_PDFFormFieldActionBaseAtt
 
 class CVQZ_PDFFormFieldActionFormatAttribute final : public CVQZ_PDFFormFieldActionKFAttribute {
  public:
-  explicit CVQZ_PDFFormFieldActionFormatAttribute(officecomp::FieldWidget widget);
+  explicit CVQZ_PDFFormFieldActionFormatAttribute(editors::FieldWidget widget);
 };
 
 class CVQZ_PDFFormFieldActionKeyStrokeAttribute final : public CVQZ_PDFFormFieldActionKFAttribute {
  public:
-  explicit CVQZ_PDFFormFieldActionKeyStrokeAttribute(officecomp::FieldWidget widget);
+  explicit CVQZ_PDFFormFieldActionKeyStrokeAttribute(editors::FieldWidget widget);
 };

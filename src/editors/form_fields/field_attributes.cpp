@@ -17,8 +17,8 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/sdk_document.h"
 
-using officecomp::DisplayMode;
-using officecomp::FieldBorder;
+using editors::DisplayMode;
+using editors::FieldBorder;
 using pdf::FieldType;
 
 namespace {
@@ -54,7 +54,7 @@ bool HasCaption(const CJXQPDF_WidgetCharacteristics& looks) {
 
 // ---- Reading ----
 
-CVQZ_PDFFormBaseAttribute::CVQZ_PDFFormBaseAttribute(officecomp::FieldWidget widget, FieldType type)
+CVQZ_PDFFormBaseAttribute::CVQZ_PDFFormBaseAttribute(editors::FieldWidget widget, FieldType type)
     : widget_(std::move(widget)), type_(type) {
   is_valid_ = Load();
 }
@@ -68,7 +68,7 @@ bool CVQZ_PDFFormBaseAttribute::Load() {
   if (!control || widget_.GetType() != type_) return false;
   const CJXQPDF_Dictionary& widget = control->GetWidget();
   name_ = control->GetField().FormFieldGetFullName();
-  if (officecomp::NormalizeFieldName(name_) != name_) return false;
+  if (editors::NormalizeFieldName(name_) != name_) return false;
   tool_tip_ = control->GetField().FormFieldGetAlternateName();
 
   annotation_flags_ = widget.GetIntegerFor("F");
@@ -122,17 +122,17 @@ bool CVQZ_PDFFormBaseAttribute::LoadTextLook() {
 
 bool CVQZ_PDFFormBaseAttribute::CheckFieldName(std::u16string_view name, bool& conflict) const {
   conflict = false;
-  const std::optional<std::u16string> wanted = officecomp::NormalizeFieldName(name);
+  const std::optional<std::u16string> wanted = editors::NormalizeFieldName(name);
   if (!IsValid() || !wanted) return false;
-  conflict = officecomp::CheckNewName(widget_, *wanted) == officecomp::NameCheck::Conflict;
+  conflict = editors::CheckNewName(widget_, *wanted) == editors::NameCheck::Conflict;
   return !conflict;
 }
 
 bool CVQZ_PDFFormBaseAttribute::SetFieldName(std::u16string_view name, bool& conflict, bool force) {
   if (!CheckFieldName(name, conflict)) return false;
-  const std::u16string wanted = *officecomp::NormalizeFieldName(name);
+  const std::u16string wanted = *editors::NormalizeFieldName(name);
   if (wanted == name_ && !force) return true;
-  if (!officecomp::RenameField(widget_, wanted)) return false;
+  if (!editors::RenameField(widget_, wanted)) return false;
   name_ = wanted;
   is_name_changed_ = true;
   is_valid_ = false;
@@ -197,7 +197,7 @@ bool CVQZ_PDFFormBaseAttribute::IsNoExport() const { return HasFlag(pdf::field_f
 bool CVQZ_PDFFormBaseAttribute::SetBorderWidth(float width) {
   if (!IsValid() || !(width >= 0) || !std::isfinite(width)) return false;
   if (width == border_width_) return true;
-  officecomp::PartForChange(*widget_.GetWidget(), "BS").SetNumberFor("W", width);
+  editors::PartForChange(*widget_.GetWidget(), "BS").SetNumberFor("W", width);
   border_width_ = width;
   widget_.RenewAppearance();
   return true;
@@ -206,8 +206,7 @@ bool CVQZ_PDFFormBaseAttribute::SetBorderWidth(float width) {
 bool CVQZ_PDFFormBaseAttribute::SetBorderStyle(FieldBorder style) {
   if (!IsValid() || static_cast<unsigned>(style) >= std::size(kBorderNames)) return false;
   if (style == border_style_) return true;
-  officecomp::PartForChange(*widget_.GetWidget(), "BS")
-      .SetNameFor("S", kBorderNames[static_cast<int>(style)]);
+  editors::PartForChange(*widget_.GetWidget(), "BS").SetNameFor("S", kBorderNames[static_cast<int>(style)]);
   border_style_ = style;
   widget_.RenewAppearance();
   return true;
@@ -217,7 +216,7 @@ bool CVQZ_PDFFormBaseAttribute::SetColor(std::string_view key, std::optional<uin
                                          std::optional<uint32_t>& held) {
   if (!IsValid()) return false;
   if (color == held) return true;
-  CJXQPDF_Dictionary& looks = officecomp::PartForChange(*widget_.GetWidget(), "MK");
+  CJXQPDF_Dictionary& looks = editors::PartForChange(*widget_.GetWidget(), "MK");
   if (color) {
     CJXQPDF_Array& parts = *looks.SetFor(key, NewPdfArray());
     for (const float part : PartsOf(*color)) parts.AddNumber(part);
@@ -269,7 +268,7 @@ bool CVQZ_PDFFormBaseAttribute::SetRotation(int degrees) {
   if (!IsValid() || degrees < 0 || degrees > 270 || degrees % 90 != 0) return false;
   if (degrees == GetRotation()) return true;
   rotation_ = (degrees + 90 * widget_.GetPageTurns()) % 360;
-  CJXQPDF_Dictionary& looks = officecomp::PartForChange(*widget_.GetWidget(), "MK");
+  CJXQPDF_Dictionary& looks = editors::PartForChange(*widget_.GetWidget(), "MK");
   if (rotation_ == 0) {
     looks.RemoveFor("R");
   } else {

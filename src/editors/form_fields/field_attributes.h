@@ -4,7 +4,7 @@
 // setter writes at once, and the widget gets its new look. Setters return false, and change nothing, for what
 // the field cannot have, and if somebody else has changed it meanwhile.
 //
-//   const auto attribute = officecomp::MakeFieldAttribute(widget);
+//   const auto attribute = editors::MakeFieldAttribute(widget);
 //   if (attribute && attribute->IsValid()) attribute->SetBorderWidth(2);
 
 #include <array>
@@ -19,17 +19,17 @@
 #include "graphics/bitmap/fwd.h"
 #include "pdf/form/model/form_control.h"
 
-namespace officecomp {
+namespace editors {
 
 enum class DisplayMode { Visible = 0, Hidden = 1, NotPrinted = 2, PrintedOnly = 3 };
 enum class FieldBorder { Solid = 0, Dashed, Beveled, Inset, Underline };
 
-}  // namespace officecomp
+}  // namespace editors
 
 // Colours are 0xRRGGBB.
 class CVQZ_PDFFormBaseAttribute {
  public:
-  CVQZ_PDFFormBaseAttribute(officecomp::FieldWidget widget, pdf::FieldType type);
+  CVQZ_PDFFormBaseAttribute(editors::FieldWidget widget, pdf::FieldType type);
   CVQZ_PDFFormBaseAttribute(const CVQZ_PDFFormBaseAttribute&) = delete;
   CVQZ_PDFFormBaseAttribute& operator=(const CVQZ_PDFFormBaseAttribute&) = delete;
   virtual ~CVQZ_PDFFormBaseAttribute() = default;
@@ -48,8 +48,8 @@ class CVQZ_PDFFormBaseAttribute {
 
   bool SetToolTip(std::u16string_view tip);
   const std::u16string& GetToolTip() const { return tool_tip_; }
-  bool SetDisplayMode(officecomp::DisplayMode mode);
-  officecomp::DisplayMode GetDisplayMode() const { return display_mode_; }
+  bool SetDisplayMode(editors::DisplayMode mode);
+  editors::DisplayMode GetDisplayMode() const { return display_mode_; }
   bool SetReadOnly(bool on);
   bool IsReadOnly() const;
   bool SetRequired(bool on);
@@ -59,8 +59,8 @@ class CVQZ_PDFFormBaseAttribute {
 
   bool SetBorderWidth(float width);
   float GetBorderWidth() const { return border_width_; }
-  bool SetBorderStyle(officecomp::FieldBorder style);
-  officecomp::FieldBorder GetBorderStyle() const { return border_style_; }
+  bool SetBorderStyle(editors::FieldBorder style);
+  editors::FieldBorder GetBorderStyle() const { return border_style_; }
   // Nothing stands for no colour.
   bool SetBorderColor(std::optional<uint32_t> color) { return SetColor("BC", color, border_color_); }
   std::optional<uint32_t> GetBorderColor() const { return border_color_; }
@@ -81,7 +81,7 @@ class CVQZ_PDFFormBaseAttribute {
   const std::u16string& GetFontName() const { return font_name_; }
 
  protected:
-  const officecomp::FieldWidget& GetFieldWidget() const { return widget_; }
+  const editors::FieldWidget& GetFieldWidget() const { return widget_; }
   bool HasFlag(int flag) const { return (field_flags_ & flag) != 0; }
   bool SetFieldFlag(int flag, bool on);
   void Invalidate() { is_valid_ = false; }
@@ -94,16 +94,16 @@ class CVQZ_PDFFormBaseAttribute {
   bool SetColor(std::string_view key, std::optional<uint32_t> color, std::optional<uint32_t>& held);
   bool StoreTextLook();
 
-  officecomp::FieldWidget widget_;
+  editors::FieldWidget widget_;
   const pdf::FieldType type_;
   bool is_valid_ = false;
   bool is_name_changed_ = false;
 
   std::u16string name_, tool_tip_;
   int annotation_flags_ = 0, field_flags_ = 0;
-  officecomp::DisplayMode display_mode_ = officecomp::DisplayMode::Visible;
+  editors::DisplayMode display_mode_ = editors::DisplayMode::Visible;
   float border_width_ = 1;
-  officecomp::FieldBorder border_style_ = officecomp::FieldBorder::Solid;
+  editors::FieldBorder border_style_ = editors::FieldBorder::Solid;
   std::optional<uint32_t> border_color_, fill_color_;
   uint32_t text_color_ = 0;
   int alignment_ = 0;
@@ -115,7 +115,7 @@ class CVQZ_PDFFormBaseAttribute {
 
 // The three actions of a field that is typed into.
 struct FieldActions {
-  explicit FieldActions(const officecomp::FieldWidget& widget)
+  explicit FieldActions(const editors::FieldWidget& widget)
       : keystroke(widget), format(widget), validate(widget) {}
 
   CVQZ_PDFFormFieldActionKeyStrokeAttribute keystroke;
@@ -125,7 +125,7 @@ struct FieldActions {
 
 class CVQZ_PDFFormTextFieldAttribute final : public CVQZ_PDFFormBaseAttribute {
  public:
-  explicit CVQZ_PDFFormTextFieldAttribute(const officecomp::FieldWidget& widget);
+  explicit CVQZ_PDFFormTextFieldAttribute(const editors::FieldWidget& widget);
 
   // A value that was the default goes with it.
   bool SetDefaultValue(std::u16string_view text);
@@ -160,7 +160,7 @@ enum class CheckStyle { Check = 0, Cross, Circle, Square, Diamond, Star };
 // Of check boxes and radio buttons.
 class CVQZ_PDFFormCheckCtrlAttribute : public CVQZ_PDFFormBaseAttribute {
  public:
-  CVQZ_PDFFormCheckCtrlAttribute(const officecomp::FieldWidget& widget, pdf::FieldType type);
+  CVQZ_PDFFormCheckCtrlAttribute(const editors::FieldWidget& widget, pdf::FieldType type);
 
   CheckStyle GetCheckStyle() const { return check_style_; }
   bool IsOnByDefault() const { return is_on_by_default_; }
@@ -174,13 +174,13 @@ class CVQZ_PDFFormCheckCtrlAttribute : public CVQZ_PDFFormBaseAttribute {
 
 class CVQZ_PDFFormCheckBoxAttribute final : public CVQZ_PDFFormCheckCtrlAttribute {
  public:
-  explicit CVQZ_PDFFormCheckBoxAttribute(const officecomp::FieldWidget& widget)
+  explicit CVQZ_PDFFormCheckBoxAttribute(const editors::FieldWidget& widget)
       : CVQZ_PDFFormCheckCtrlAttribute(widget, pdf::FieldType::CheckBox) {}
 };
 
 class CVQZ_PDFFormRadioButtonAttribute final : public CVQZ_PDFFormCheckCtrlAttribute {
  public:
-  explicit CVQZ_PDFFormRadioButtonAttribute(const officecomp::FieldWidget& widget)
+  explicit CVQZ_PDFFormRadioButtonAttribute(const editors::FieldWidget& widget)
       : CVQZ_PDFFormCheckCtrlAttribute(widget, pdf::FieldType::RadioButton) {}
 
   bool CannotBeToggledOff() const;
@@ -195,7 +195,7 @@ class CVQZ_PDFFormListCtrlAttribute : public CVQZ_PDFFormBaseAttribute {
     std::u16string label;
   };
 
-  CVQZ_PDFFormListCtrlAttribute(const officecomp::FieldWidget& widget, pdf::FieldType type);
+  CVQZ_PDFFormListCtrlAttribute(const editors::FieldWidget& widget, pdf::FieldType type);
 
   const std::vector<Option>& GetOptions() const { return options_; }
   int GetDefaultIndex() const { return default_index_; }  // -1: none
@@ -209,7 +209,7 @@ class CVQZ_PDFFormListCtrlAttribute : public CVQZ_PDFFormBaseAttribute {
 
 class CVQZ_PDFFormComboBoxAttribute final : public CVQZ_PDFFormListCtrlAttribute {
  public:
-  explicit CVQZ_PDFFormComboBoxAttribute(const officecomp::FieldWidget& widget)
+  explicit CVQZ_PDFFormComboBoxAttribute(const editors::FieldWidget& widget)
       : CVQZ_PDFFormListCtrlAttribute(widget, pdf::FieldType::ComboBox), actions(widget) {}
 
   bool IsEditable() const;
@@ -220,7 +220,7 @@ class CVQZ_PDFFormComboBoxAttribute final : public CVQZ_PDFFormListCtrlAttribute
 
 class CVQZ_PDFFormListBoxAttribute final : public CVQZ_PDFFormListCtrlAttribute {
  public:
-  explicit CVQZ_PDFFormListBoxAttribute(const officecomp::FieldWidget& widget)
+  explicit CVQZ_PDFFormListBoxAttribute(const editors::FieldWidget& widget)
       : CVQZ_PDFFormListCtrlAttribute(widget, pdf::FieldType::ListBox) {}
 
   bool AllowsMultipleSelection() const;
@@ -234,7 +234,7 @@ class CVQZ_PDFFormPushButtonAttribute final : public CVQZ_PDFFormBaseAttribute {
     std::shared_ptr<CJXQ_DIBitmap> icon;  // null without one; DIB_Argb32
   };
 
-  explicit CVQZ_PDFFormPushButtonAttribute(const officecomp::FieldWidget& widget);
+  explicit CVQZ_PDFFormPushButtonAttribute(const editors::FieldWidget& widget);
 
   int GetTextPosition() const { return text_position_; }  // "TP"
   HighlightingMode GetHighlightingMode() const { return highlighting_; }
@@ -250,9 +250,9 @@ class CVQZ_PDFFormPushButtonAttribute final : public CVQZ_PDFFormBaseAttribute {
   std::array<Face, 3> faces_;
 };
 
-namespace officecomp {
+namespace editors {
 
 // Null for a signature, and for what is no field. The object may be invalid.
 std::unique_ptr<CVQZ_PDFFormBaseAttribute> MakeFieldAttribute(const FieldWidget& widget);
 
-}  // namespace officecomp
+}  // namespace editors

@@ -37,7 +37,7 @@ std::shared_ptr<CJXQ_DIBitmap> LoadIcon(CJXQPDF_Document& document, const CJXQPD
 
 // ---- Text fields ----
 
-CVQZ_PDFFormTextFieldAttribute::CVQZ_PDFFormTextFieldAttribute(const officecomp::FieldWidget& widget)
+CVQZ_PDFFormTextFieldAttribute::CVQZ_PDFFormTextFieldAttribute(const editors::FieldWidget& widget)
     : CVQZ_PDFFormBaseAttribute(widget, FieldType::Text), actions(widget) {
   if (!IsValid()) return;
   default_value_ = widget.GetField()->FormFieldGetDefaultValue();
@@ -106,7 +106,7 @@ bool CVQZ_PDFFormTextFieldAttribute::IsRichText() const { return HasFlag(field_f
 
 // ---- Check boxes and radio buttons ----
 
-CVQZ_PDFFormCheckCtrlAttribute::CVQZ_PDFFormCheckCtrlAttribute(const officecomp::FieldWidget& widget,
+CVQZ_PDFFormCheckCtrlAttribute::CVQZ_PDFFormCheckCtrlAttribute(const editors::FieldWidget& widget,
                                                                FieldType type)
     : CVQZ_PDFFormBaseAttribute(widget, type),
       check_style_(type == FieldType::RadioButton ? CheckStyle::Circle : CheckStyle::Check) {
@@ -128,7 +128,7 @@ bool CVQZ_PDFFormRadioButtonAttribute::IsInUnison() const { return HasFlag(field
 
 // ---- Choices ----
 
-CVQZ_PDFFormListCtrlAttribute::CVQZ_PDFFormListCtrlAttribute(const officecomp::FieldWidget& widget,
+CVQZ_PDFFormListCtrlAttribute::CVQZ_PDFFormListCtrlAttribute(const editors::FieldWidget& widget,
                                                              FieldType type)
     : CVQZ_PDFFormBaseAttribute(widget, type) {
   const CJXQPDF_Array* const options = IsValid() ? ToArray(widget.GetInherited("Opt")) : nullptr;
@@ -159,7 +159,7 @@ bool CVQZ_PDFFormComboBoxAttribute::IsDoNotSpellCheck() const { return HasFlag(k
 
 // ---- Push buttons ----
 
-CVQZ_PDFFormPushButtonAttribute::CVQZ_PDFFormPushButtonAttribute(const officecomp::FieldWidget& widget)
+CVQZ_PDFFormPushButtonAttribute::CVQZ_PDFFormPushButtonAttribute(const editors::FieldWidget& widget)
     : CVQZ_PDFFormBaseAttribute(widget, FieldType::PushButton) {
   if (IsValid() && !LoadFaces()) Invalidate();
 }
@@ -188,7 +188,7 @@ bool CVQZ_PDFFormPushButtonAttribute::LoadFaces() {
   return true;
 }
 
-std::unique_ptr<CVQZ_PDFFormBaseAttribute> officecomp::MakeFieldAttribute(const FieldWidget& widget) {
+std::unique_ptr<CVQZ_PDFFormBaseAttribute> editors::MakeFieldAttribute(const FieldWidget& widget) {
   switch (widget.GetType()) {
     case FieldType::PushButton:
       return std::make_unique<CVQZ_PDFFormPushButtonAttribute>(widget);

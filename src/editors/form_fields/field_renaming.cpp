@@ -8,7 +8,7 @@
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/interaction/event_scope.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 using pdf::FieldType;
@@ -375,4 +375,4 @@ bool RenameField(const FieldWidget& widget, std::u16string_view name) {
   return true;
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -10,7 +10,7 @@
 
 #include "editors/form_fields/field_widget.h"
 
-namespace officecomp {
+namespace editors {
 
 // Without blanks and dots at either end, and without empty parts. Nothing if no name is left.
 std::optional<std::u16string> NormalizeFieldName(std::u16string_view name);
@@ -22,4 +22,4 @@ NameCheck CheckNewName(const FieldWidget& widget, std::u16string_view name);
 // False, and nothing has changed, if the name is taken by a field of another type or by a group of fields.
 bool RenameField(const FieldWidget& widget, std::u16string_view name);
 
-}  // namespace officecomp
+}  // namespace editors

@@ -8,7 +8,7 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/sdk_document.h"
 
-namespace officecomp {
+namespace editors {
 
 FieldWidget::FieldWidget(const std::shared_ptr<CPDFDoc_Environment>& environment,
                          const CJXQPDF_Dictionary& widget, int page_turns)
@@ -72,4 +72,4 @@ CJXQPDF_Dictionary& PartForChange(CJXQPDF_Dictionary& holder, std::string_view k
   return *part;
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -14,7 +14,7 @@
 class CPDFDoc_Environment;
 class CPDFSDK_Widget;
 
-namespace officecomp {
+namespace editors {
 
 class FieldWidget {
  public:
@@ -49,4 +49,4 @@ class FieldWidget {
 void MarkPartChanged(CJXQPDF_Object& part, CJXQPDF_Object& holder);
 CJXQPDF_Dictionary& PartForChange(CJXQPDF_Dictionary& holder, std::string_view key);
 
-}  // namespace officecomp
+}  // namespace editors

@@ -13,7 +13,7 @@
 
 namespace {
 
-using officecomp::FieldWidget;
+using editors::FieldWidget;
 
 // Field texts, without brackets; "%A" stands for an empty appearance. Widgets follow each other on one page.
 class Dialog : public test::FormSession {
@@ -41,7 +41,7 @@ class Dialog : public test::FormSession {
   }
   bool Rename(std::u16string_view from, std::u16string_view to, size_t nth = 0) {
     bool conflict = false;
-    return officecomp::MakeFieldAttribute(At(from, nth))->SetFieldName(to, conflict);
+    return editors::MakeFieldAttribute(At(from, nth))->SetFieldName(to, conflict);
   }
 
  private:
@@ -68,12 +68,12 @@ TEST(FieldAttributes, EverySetterWritesItsEntry) {
   };
   const Case cases[] = {
       {"/TU(Say it)", [](Text& a) { return a.SetToolTip(u"Say it"); }},
-      {"/F 6", [](Text& a) { return a.SetDisplayMode(officecomp::DisplayMode::Hidden); }},
-      {"/F 36", [](Text& a) { return a.SetDisplayMode(officecomp::DisplayMode::PrintedOnly); }},
+      {"/F 6", [](Text& a) { return a.SetDisplayMode(editors::DisplayMode::Hidden); }},
+      {"/F 36", [](Text& a) { return a.SetDisplayMode(editors::DisplayMode::PrintedOnly); }},
       {"/Ff 2", [](Text& a) { return a.SetRequired(true); }},
       {"/Ff 4096", [](Text& a) { return a.SetMultiline(true); }},
       {"/W 2.5", [](Text& a) { return a.SetBorderWidth(2.5f); }},
-      {"/S/I", [](Text& a) { return a.SetBorderStyle(officecomp::FieldBorder::Inset); }},
+      {"/S/I", [](Text& a) { return a.SetBorderStyle(editors::FieldBorder::Inset); }},
       {"/BC[0.2 0.4 0.6]", [](Text& a) { return a.SetBorderColor(0x336699); }},
       {"/BG[1 0 0]", [](Text& a) { return a.SetFillColor(0xFF0000); }},
       {"/DA(/F 12 Tf 1 0 0 rg)", [](Text& a) { return a.SetTextColor(0xFF0000); }},
@@ -108,7 +108,7 @@ TEST(FieldAttributes, SeparateFieldsOfOneNameAreJoinedOnlyWhenAsked) {
   for (const bool force : {false, true}) {
     Dialog dialog({"/T(a)/FT/Tx", "/T(a)/FT/Tx", "/T(b)/FT/Tx"});
     bool conflict = false;
-    EXPECT_TRUE(officecomp::MakeFieldAttribute(dialog.At(u"a", 1))->SetFieldName(u"a", conflict, force));
+    EXPECT_TRUE(editors::MakeFieldAttribute(dialog.At(u"a", 1))->SetFieldName(u"a", conflict, force));
     const CJXQPDF_Array& fields = *dialog.document().GetRoot()->GetDictFor("AcroForm")->GetArrayFor("Fields");
     EXPECT_EQ(fields.size(), force ? 2u : 3u);
     EXPECT_EQ(dialog.Field(u"a")->GetControls().size(), 2u);
@@ -119,14 +119,14 @@ TEST(FieldAttributes, SeparateFieldsOfOneNameAreJoinedOnlyWhenAsked) {
 TEST(FieldAttributes, RefuseWhatTheFieldCannotHave) {
   Dialog dialog({"/T(box)/FT/Btn/AP<</N<</Yes %A/Off %A>>>>", "/T(unseen)/FT/Tx/F 32", "/T(a.)/FT/Tx",
                  "/T(b)/FT/Tx", "/T(push)/FT/Btn/Ff 65536/MK<</TP 7>>"});
-  const auto box = officecomp::MakeFieldAttribute(dialog.At(u"box"));
+  const auto box = editors::MakeFieldAttribute(dialog.At(u"box"));
   EXPECT_TRUE(box->IsValid());
   EXPECT_FALSE(box->SetAlignment(1));
   EXPECT_FALSE(box->SetFontSize(3));
   EXPECT_FALSE(box->SetBorderWidth(-1));
   for (const char16_t* const name : {u"unseen", u"a.", u"push"})
-    EXPECT_FALSE(officecomp::MakeFieldAttribute(dialog.At(name))->IsValid());
-  const auto changed = officecomp::MakeFieldAttribute(dialog.At(u"b"));
+    EXPECT_FALSE(editors::MakeFieldAttribute(dialog.At(name))->IsValid());
+  const auto changed = editors::MakeFieldAttribute(dialog.At(u"b"));
   dialog.Field(u"b")->GetDict().SetIntegerFor("Ff", 1);
   EXPECT_FALSE(changed->SetRequired(true)) << "somebody else has changed the flags";
   EXPECT_EQ(dialog.Field(u"b")->GetDict().GetIntegerFor("Ff"), 1);
@@ -160,16 +160,15 @@ TEST(FieldAttributes, ReadWhatOnlyOneTypeHas) {
 TEST(FieldActions, FormatsReadBackTheSame) {
   Dialog dialog({"/T(a)/FT/Tx", "/T(lines)/FT/Tx/Ff 4096"});
   CVQZ_PDFFormTextFieldAttribute attribute(dialog.At(u"a"));
-  using officecomp::CurrencyPlace;
-  for (const officecomp::NumberFormat& format :
-       {officecomp::NumberFormat{2, 0, 0, u"€", CurrencyPlace::Before},
-        {0, 4, 3, u"kr", CurrencyPlace::BehindWithBlank},
-        {10, 1, 2, u"\",)", CurrencyPlace::BeforeWithBlank},
-        {2, 0, 0, u"S. F", CurrencyPlace::BehindWithBlank},
-        {1, 1, 1, u"$", CurrencyPlace::Behind}}) {
+  using editors::CurrencyPlace;
+  for (const editors::NumberFormat& format : {editors::NumberFormat{2, 0, 0, u"€", CurrencyPlace::Before},
+                                              {0, 4, 3, u"kr", CurrencyPlace::BehindWithBlank},
+                                              {10, 1, 2, u"\",)", CurrencyPlace::BeforeWithBlank},
+                                              {2, 0, 0, u"S. F", CurrencyPlace::BehindWithBlank},
+                                              {1, 1, 1, u"$", CurrencyPlace::Behind}}) {
     ASSERT_TRUE(attribute.actions.format.SetNumber(format));
     EXPECT_EQ(attribute.actions.format.GetNumber(), format);
-    EXPECT_EQ(attribute.actions.format.GetCategory(), officecomp::FormatCategory::Number);
+    EXPECT_EQ(attribute.actions.format.GetCategory(), editors::FormatCategory::Number);
   }
   EXPECT_EQ(attribute.actions.format.GetScript(), uR"(AFNumber_Format(1, 1, 1, 0, "\u0024", false);)");
   for (const std::u16string picture : {u"h:MM:ss tt", u"HH \"o'clock\"); app.alert(1); //"}) {
@@ -197,7 +196,7 @@ TEST(FieldActions, OnlyAnotherFormatDropsTheRange) {
   EXPECT_EQ(attribute.actions.keystroke.GetNumber()->currency, u"$");
   EXPECT_FALSE(attribute.actions.format.SetDate(u""));
   ASSERT_TRUE(attribute.actions.format.SetPercent({1, 1}));
-  EXPECT_EQ(attribute.actions.validate.ClassifyValidateScript(), officecomp::ValidateCategory::Range);
+  EXPECT_EQ(attribute.actions.validate.ClassifyValidateScript(), editors::ValidateCategory::Range);
   ASSERT_TRUE(attribute.actions.format.SetDate(u"yyyy"));
   EXPECT_FALSE(attribute.actions.validate.HasAction());
 }
@@ -274,7 +273,7 @@ TEST(FieldRenaming, NoWidgetIsEverLost) {
       name += std::u16string(depth == 0 ? u"" : u".") + static_cast<char16_t>(u'a' + random() % 3);
     const size_t which = random() % kWidgets;
     bool conflict = false;
-    const auto attribute = officecomp::MakeFieldAttribute(FieldWidget(dialog.environment, *widgets[which]));
+    const auto attribute = editors::MakeFieldAttribute(FieldWidget(dialog.environment, *widgets[which]));
     ASSERT_TRUE(attribute->IsValid());
     if (attribute->SetFieldName(name, conflict)) names[which] = name;
     for (int i = 0; i < kWidgets; ++i) {

@@ -4,7 +4,7 @@
 
 #include "base/number_text.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 std::u16string Widen(std::string_view ascii) { return {ascii.begin(), ascii.end()}; }
@@ -140,4 +140,4 @@ std::optional<std::u16string> ScriptCall::GetText(size_t index) const {
   return text;
 }
 
-}  // namespace officecomp
+}  // namespace editors

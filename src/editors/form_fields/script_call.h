@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-namespace officecomp {
+namespace editors {
 
 // Each UTF-16 unit as a script may write it: "\u20ac" for the euro sign.
 std::u16string EscapeUnicodeText(std::u16string_view text);
@@ -37,4 +37,4 @@ class ScriptCall {
   std::vector<std::u16string> arguments_;  // as they are written
 };
 
-}  // namespace officecomp
+}  // namespace editors

@@ -10,8 +10,8 @@
 #include "graphics/bitmap/bitmap.h"
 #include "pdf/writing/content_text.h"
 
-using officecomp::BackgroundSettings;
-using officecomp::LengthUnit;
+using editors::BackgroundSettings;
+using editors::LengthUnit;
 
 namespace {
 
@@ -30,7 +30,7 @@ float PointsIn(LengthUnit unit) {
   }
 }
 
-CJXQ_Matrix PlaceBackground(CJXQ_PointF size, const officecomp::PageFrame& page,
+CJXQ_Matrix PlaceBackground(CJXQ_PointF size, const editors::PageFrame& page,
                             const BackgroundSettings& settings) {
   const CJXQ_FloatRect box{0, size.x, 0, size.y};
   CJXQ_Matrix matrix;
@@ -42,10 +42,10 @@ CJXQ_Matrix PlaceBackground(CJXQ_PointF size, const officecomp::PageFrame& page,
   const float scale = is_natural_size ? settings.scale : std::abs(settings.scale) * fit;
   matrix.Scale(scale, scale);
 
-  officecomp::Placement placement{.horizontal = settings.horizontal,
-                                  .vertical = settings.vertical,
-                                  .offset = settings.offset * PointsIn(settings.unit),
-                                  .inwards = true};
+  editors::Placement placement{.horizontal = settings.horizontal,
+                               .vertical = settings.vertical,
+                               .offset = settings.offset * PointsIn(settings.unit),
+                               .inwards = true};
   if (settings.unit == LengthUnit::PercentOfPage)
     placement.offset = {settings.offset.x * page.width / 100, settings.offset.y * page.height / 100};
   const CJXQ_FloatRect placed = matrix.TransformRect(box);
@@ -61,19 +61,19 @@ int CVQZ_PdfPageBackgroundEditor::CheckSettings(const BackgroundSettings& settin
   return is_alignment(settings.horizontal) && is_alignment(settings.vertical) ? 0 : 1;
 }
 
-officecomp::UndoItem CVQZ_PdfPageBackgroundEditor::Build(const BackgroundSettings& settings,
-                                                         OldElements old_elements) {
-  officecomp::ElementForms forms(GetSource().GetDocument(), GetKind(),
-                                 {.settings_xml = WriteSettingsXml(settings),
-                                  .layer = officecomp::Layer{.name = "Background",
-                                                             .element = "BG",
-                                                             .on_print = settings.on_print,
-                                                             .on_screen = settings.on_screen},
-                                  .opacity = settings.opacity});
+editors::UndoItem CVQZ_PdfPageBackgroundEditor::Build(const BackgroundSettings& settings,
+                                                      OldElements old_elements) {
+  editors::ElementForms forms(GetSource().GetDocument(), GetKind(),
+                              {.settings_xml = WriteSettingsXml(settings),
+                               .layer = editors::Layer{.name = "Background",
+                                                       .element = "BG",
+                                                       .on_print = settings.on_print,
+                                                       .on_screen = settings.on_screen},
+                               .opacity = settings.opacity});
   std::map<std::pair<float, float>, const CJXQPDF_Stream*> by_size;
-  officecomp::UndoItem change = MakeChange(
+  editors::UndoItem change = MakeChange(
       settings.pages,
-      [&](const officecomp::PageFrame& page) -> std::vector<officecomp::PlacedForm> {
+      [&](const editors::PageFrame& page) -> std::vector<editors::PlacedForm> {
         const CJXQ_PointF size = settings.picture
                                      ? CJXQ_PointF{static_cast<float>(settings.picture->width()),
                                                    static_cast<float>(settings.picture->height())}
@@ -90,13 +90,13 @@ officecomp::UndoItem CVQZ_PdfPageBackgroundEditor::Build(const BackgroundSetting
         return {{form->second, PlaceBackground(size, page, settings)}};
       },
       old_elements);
-  return officecomp::JoinChanges(std::move(change), ListLayer(ShareSource(), forms.GetGroupToList()));
+  return editors::JoinChanges(std::move(change), ListLayer(ShareSource(), forms.GetGroupToList()));
 }
 
 std::string CVQZ_PdfPageBackgroundEditor::WriteSettingsXml(const BackgroundSettings& settings) const {
   const auto flag = [](bool value) { return static_cast<int>(value); };
   const float points = PointsIn(settings.unit);
-  officecomp::SettingsXml xml("BackgroundSettings");
+  editors::SettingsXml xml("BackgroundSettings");
   if (settings.picture)
     xml.Element("SourceFile").Attribute("name", CJXQ_WideString(settings.source_file).UTF8Encode());
   xml.Element("Scale").Attribute("value", settings.scale);

@@ -5,7 +5,7 @@
 #include "editors/page_elements/element_session.h"
 #include "graphics/bitmap/fwd.h"
 
-namespace officecomp {
+namespace editors {
 
 enum class LengthUnit { Point = 0, Inch, Millimetre, Centimetre, Pica, PercentOfPage = 10 };
 
@@ -34,17 +34,16 @@ struct BackgroundSettings {
   bool on_top = false;
 };
 
-}  // namespace officecomp
+}  // namespace editors
 
-class CVQZ_PdfPageBackgroundEditor final : public officecomp::ElementEditor<officecomp::BackgroundSettings> {
+class CVQZ_PdfPageBackgroundEditor final : public editors::ElementEditor<editors::BackgroundSettings> {
  public:
-  explicit CVQZ_PdfPageBackgroundEditor(std::shared_ptr<officecomp::PageSource> source)
-      : ElementEditor(std::move(source), officecomp::kBackgrounds) {}
+  explicit CVQZ_PdfPageBackgroundEditor(std::shared_ptr<editors::PageSource> source)
+      : ElementEditor(std::move(source), editors::kBackgrounds) {}
 
-  int CheckSettings(const officecomp::BackgroundSettings& settings) override;
-  std::string WriteSettingsXml(const officecomp::BackgroundSettings& settings) const override;
+  int CheckSettings(const editors::BackgroundSettings& settings) override;
+  std::string WriteSettingsXml(const editors::BackgroundSettings& settings) const override;
 
  private:
-  officecomp::UndoItem Build(const officecomp::BackgroundSettings& settings,
-                             OldElements old_elements) override;
+  editors::UndoItem Build(const editors::BackgroundSettings& settings, OldElements old_elements) override;
 };

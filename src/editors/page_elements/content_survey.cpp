@@ -7,7 +7,7 @@
 #include "pdf/core/objects/object.h"
 #include "pdf/page/content/content_lexer.h"
 
-namespace officecomp {
+namespace editors {
 
 bool ElementKind::IsOwnerOf(const CJXQPDF_Dictionary* form) const {
   const CJXQPDF_Dictionary* const pieces = form ? form->GetDictFor("PieceInfo") : nullptr;
@@ -177,4 +177,4 @@ ContentSurvey SurveyContent(std::string_view content, const CJXQPDF_Dictionary* 
   return Surveyor(content, resources, kind).Run();
 }
 
-}  // namespace officecomp
+}  // namespace editors

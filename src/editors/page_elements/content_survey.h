@@ -11,7 +11,7 @@
 
 #include "editors/page_elements/element_kind.h"
 
-namespace officecomp {
+namespace editors {
 
 struct TextRange {
   size_t start = 0, end = 0;
@@ -42,4 +42,4 @@ struct ContentSurvey {
 ContentSurvey SurveyContent(std::string_view content, const CJXQPDF_Dictionary* resources,
                             const ElementKind& kind);
 
-}  // namespace officecomp
+}  // namespace editors

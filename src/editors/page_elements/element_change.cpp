@@ -6,7 +6,7 @@
 #include "pdf/page/page.h"
 #include "pdf/writing/content_generator.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 CJXQPDF_Dictionary* FindPage(CJXQPDF_Document& document, uint32_t number, int& index) {
@@ -115,4 +115,4 @@ void ElementChange::ExchangeElements(PageSource& source, CJXQPDF_Page& page, con
   }
 }
 
-}  // namespace officecomp
+}  // namespace editors

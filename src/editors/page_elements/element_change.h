@@ -9,7 +9,7 @@
 #include "pdf/interaction/change.h"
 #include "pdf/page/page_objects.h"
 
-namespace officecomp {
+namespace editors {
 
 // Elements that come on pages and go from them, all in one step of the undo stack.
 class ElementChange final : public IJXQPDF_EditUndoRedo {
@@ -43,4 +43,4 @@ class ElementChange final : public IJXQPDF_EditUndoRedo {
 // Whether a page object is an element of this kind: marked as one, or a form with the note of one.
 bool IsElement(const CJXQPDF_PageObject& object, const ElementKind& kind);
 
-}  // namespace officecomp
+}  // namespace editors

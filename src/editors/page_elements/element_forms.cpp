@@ -5,7 +5,7 @@
 #include "pdf/writing/content_generator.h"
 #include "pdf/writing/content_text.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 std::unique_ptr<CJXQPDF_Dictionary> Usage(std::string_view key, bool on) {
@@ -91,4 +91,4 @@ const CJXQPDF_Stream* ElementForms::MakePictureForm(const CJXQ_DIBSource& pictur
   return MakeForm(content.text(), {0, width, 0, height}, std::move(resources));
 }
 
-}  // namespace officecomp
+}  // namespace editors

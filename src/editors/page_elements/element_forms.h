@@ -12,7 +12,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/page/images/bitmap_to_xobject.h"
 
-namespace officecomp {
+namespace editors {
 
 // An optional-content group.
 struct Layer {
@@ -55,4 +55,4 @@ class ElementForms {
   const CJXQPDF_Object* settings_ = nullptr;
 };
 
-}  // namespace officecomp
+}  // namespace editors

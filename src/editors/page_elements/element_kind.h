@@ -5,7 +5,7 @@
 
 #include "pdf/core/objects/fwd.h"
 
-namespace officecomp {
+namespace editors {
 
 // How the elements of one kind are known again: by the "Subtype" of the artifact that they are marked as,
 // else by the note that their form carries in "PieceInfo".
@@ -23,4 +23,4 @@ inline constexpr ElementKind kWatermarks{.subtypes = {"Watermark", "Watermark"},
 inline constexpr ElementKind kBackgrounds{
     .subtypes = {"Background", "Background"}, .owner = "Background", .lies_behind = true};
 
-}  // namespace officecomp
+}  // namespace editors

@@ -8,10 +8,10 @@
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
 
-using officecomp::ElementChange;
-using officecomp::UndoItem;
+using editors::ElementChange;
+using editors::UndoItem;
 
-namespace officecomp {
+namespace editors {
 
 bool ChangeSequence::Undo() {
   bool has_changed = false;
@@ -42,9 +42,9 @@ UndoItem JoinChanges(std::vector<UndoItem> changes) {
   return std::make_unique<ChangeSequence>(std::move(changes));
 }
 
-}  // namespace officecomp
+}  // namespace editors
 
-std::vector<int> CVQZ_PdfPageFormEditor::SelectPages(const officecomp::PageRange& range) const {
+std::vector<int> CVQZ_PdfPageFormEditor::SelectPages(const editors::PageRange& range) const {
   CJXQPDF_Document& document = source_->GetDocument();
   std::vector<int> pages;
   for (int i = 0; i < document.GetPageCount(); ++i) {
@@ -53,19 +53,19 @@ std::vector<int> CVQZ_PdfPageFormEditor::SelectPages(const officecomp::PageRange
   return pages;
 }
 
-UndoItem CVQZ_PdfPageFormEditor::MakeChange(const officecomp::PageRange& range,
+UndoItem CVQZ_PdfPageFormEditor::MakeChange(const editors::PageRange& range,
                                             const BuildPageElementsForPage& build, OldElements old_elements) {
   CJXQPDF_Document& document = source_->GetDocument();
-  officecomp::ElementWriter writer(document, kind_);
+  editors::ElementWriter writer(document, kind_);
   std::vector<ElementChange::ChangedPage> changed;
   for (int i = 0; i < document.GetPageCount(); ++i) {
     CJXQPDF_Dictionary* const page = document.GetPage(i);
     if (!page || page->GetObjNum() == 0) continue;
-    std::vector<officecomp::PlacedForm> elements;
+    std::vector<editors::PlacedForm> elements;
     if (build && PageRangeContains(range, i)) {
       CJXQPDF_Page geometry;
       geometry.Load(&document, page, /*create_render_cache=*/false);
-      officecomp::PageFrame frame = officecomp::PageFrame::Of(geometry);
+      editors::PageFrame frame = editors::PageFrame::Of(geometry);
       frame.index = i;
       elements = build(frame);
     }
@@ -75,8 +75,8 @@ UndoItem CVQZ_PdfPageFormEditor::MakeChange(const officecomp::PageRange& range,
       const uint32_t number = document.AddIndirectObject(page->RemoveFor("Resources"))->GetObjNum();
       page->SetReferenceFor("Resources", &document, number);
     }
-    officecomp::PageEntries before = officecomp::PageEntries::Of(*page);
-    officecomp::PageEntries after = writer.Write(*page, elements, old_elements == OldElements::Stay);
+    editors::PageEntries before = editors::PageEntries::Of(*page);
+    editors::PageEntries after = writer.Write(*page, elements, old_elements == OldElements::Stay);
     if (!after.HasSameContent(before))
       changed.push_back({page->GetObjNum(), std::move(before), std::move(after)});
   }
@@ -99,17 +99,17 @@ bool CVQZ_PdfPageFormEditor::MakeUnlessRefused(UndoItem change, Undoable undoabl
 }
 
 bool CVQZ_PdfPageFormEditor::RemoveAllPageElements() {
-  Make(officecomp::JoinChanges(MakeChange({}, {}, OldElements::Go), RemoveOtherElements()), Undoable::Yes);
+  Make(editors::JoinChanges(MakeChange({}, {}, OldElements::Go), RemoveOtherElements()), Undoable::Yes);
   return true;
 }
 
 bool CVQZ_PdfPageFormEditor::RemoveAllPageElementsWithoutUndo() {
-  Make(officecomp::JoinChanges(MakeChange({}, {}, OldElements::Go), RemoveOtherElements()), Undoable::No);
+  Make(editors::JoinChanges(MakeChange({}, {}, OldElements::Go), RemoveOtherElements()), Undoable::No);
   return true;
 }
 
 bool CVQZ_PdfPageFormEditor::IsPageElement(const CJXQPDF_PageObject& object) const {
-  return officecomp::IsElement(object, kind_);
+  return editors::IsElement(object, kind_);
 }
 
 bool CVQZ_PdfPageFormEditor::CommitChanges() {

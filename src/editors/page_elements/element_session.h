@@ -16,7 +16,7 @@
 #include "pdf/api/document_helpers.h"
 #include "pdf/interaction/change.h"
 
-namespace officecomp {
+namespace editors {
 
 using UndoItem = std::unique_ptr<IJXQPDF_EditUndoRedo>;
 
@@ -43,11 +43,11 @@ UndoItem JoinChanges(UndoItem first, Items... more) {
   return JoinChanges(std::move(changes));
 }
 
-}  // namespace officecomp
+}  // namespace editors
 
 class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
  public:
-  CVQZ_PdfPageFormEditor(std::shared_ptr<officecomp::PageSource> source, const officecomp::ElementKind& kind)
+  CVQZ_PdfPageFormEditor(std::shared_ptr<editors::PageSource> source, const editors::ElementKind& kind)
       : source_(std::move(source)), kind_(kind) {}
   CVQZ_PdfPageFormEditor(const CVQZ_PdfPageFormEditor&) = delete;
   CVQZ_PdfPageFormEditor& operator=(const CVQZ_PdfPageFormEditor&) = delete;
@@ -66,30 +66,30 @@ class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
   enum class Undoable : bool { No, Yes };
   enum class OldElements : bool { Go, Stay };
   using BuildPageElementsForPage =
-      std::function<std::vector<officecomp::PlacedForm>(const officecomp::PageFrame& page)>;
+      std::function<std::vector<editors::PlacedForm>(const editors::PageFrame& page)>;
 
-  officecomp::PageSource& GetSource() const { return *source_; }
-  const std::shared_ptr<officecomp::PageSource>& ShareSource() const { return source_; }
-  const officecomp::ElementKind& GetKind() const { return kind_; }
-  std::vector<int> SelectPages(const officecomp::PageRange& range) const;
+  editors::PageSource& GetSource() const { return *source_; }
+  const std::shared_ptr<editors::PageSource>& ShareSource() const { return source_; }
+  const editors::ElementKind& GetKind() const { return kind_; }
+  std::vector<int> SelectPages(const editors::PageRange& range) const;
 
   // Null if no page would change. With `build` empty, elements only go. Old ones go from all pages.
-  officecomp::UndoItem MakeChange(const officecomp::PageRange& range, const BuildPageElementsForPage& build,
-                                  OldElements old_elements);
+  editors::UndoItem MakeChange(const editors::PageRange& range, const BuildPageElementsForPage& build,
+                               OldElements old_elements);
   // What else goes with the elements; may be null.
-  virtual officecomp::UndoItem RemoveOtherElements() { return nullptr; }
+  virtual editors::UndoItem RemoveOtherElements() { return nullptr; }
   // Without an undo stack the change is made all the same.
-  void Make(officecomp::UndoItem change, Undoable undoable);
+  void Make(editors::UndoItem change, Undoable undoable);
   // False if a page was refused when the change was prepared: then nothing changes.
-  bool MakeUnlessRefused(officecomp::UndoItem change, Undoable undoable);
+  bool MakeUnlessRefused(editors::UndoItem change, Undoable undoable);
 
  private:
-  const std::shared_ptr<officecomp::PageSource> source_;
-  const officecomp::ElementKind& kind_;
+  const std::shared_ptr<editors::PageSource> source_;
+  const editors::ElementKind& kind_;
   bool has_refused_page_ = false;
 };
 
-namespace officecomp {
+namespace editors {
 
 // An editor whose elements follow from a record of settings.
 template <class Settings>
@@ -122,4 +122,4 @@ class ElementEditor : public CVQZ_PdfPageFormEditor {
   virtual UndoItem Build(const Settings& settings, OldElements old_elements) = 0;
 };
 
-}  // namespace officecomp
+}  // namespace editors

@@ -13,7 +13,7 @@
 #include "pdf/page/page.h"
 #include "pdf/writing/content_text.h"
 
-namespace officecomp {
+namespace editors {
 
 // The streams of a page, and all their text in one.
 struct ElementWriter::Content {
@@ -256,4 +256,4 @@ PageEntries ElementWriter::Write(CJXQPDF_Dictionary& page, const std::vector<Pla
   return entries;
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -16,7 +16,7 @@
 #include "editors/page_elements/page_entries.h"
 #include "pdf/core/objects/document.h"
 
-namespace officecomp {
+namespace editors {
 
 struct TextRange;
 
@@ -63,4 +63,4 @@ class ElementWriter {
   bool has_refused_ = false;
 };
 
-}  // namespace officecomp
+}  // namespace editors

@@ -8,7 +8,7 @@
 #include "pdf/page/page.h"
 #include "pdf/writing/content_generator.h"
 
-namespace officecomp {
+namespace editors {
 
 CJXQPDF_Dictionary* CreateFixedPrintAnnotation(const WatermarkForm& form, const CJXQ_Matrix& placement,
                                                const WatermarkSettings& settings, ElementForms& forms) {
@@ -116,4 +116,4 @@ std::vector<AnnotationChange::Entry> CollectWatermarkAnnotations(CJXQPDF_Documen
   return found;
 }
 
-}  // namespace officecomp
+}  // namespace editors

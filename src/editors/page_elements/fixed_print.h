@@ -8,7 +8,7 @@
 #include "editors/page_elements/element_session.h"
 #include "editors/page_elements/watermark_look.h"
 
-namespace officecomp {
+namespace editors {
 
 // Numbered, and on no page yet.
 CJXQPDF_Dictionary* CreateFixedPrintAnnotation(const WatermarkForm& form, const CJXQ_Matrix& placement,
@@ -41,4 +41,4 @@ class AnnotationChange final : public IJXQPDF_EditUndoRedo {
 // Those of all pages that show a form, as ours do.
 std::vector<AnnotationChange::Entry> CollectWatermarkAnnotations(CJXQPDF_Document& document);
 
-}  // namespace officecomp
+}  // namespace editors

@@ -10,8 +10,8 @@
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/widget_font_map.h"
 
-using officecomp::HeaderFooterSettings;
-using officecomp::PlacedForm;
+using editors::HeaderFooterSettings;
+using editors::PlacedForm;
 
 namespace {
 
@@ -23,9 +23,9 @@ struct SlotForm {
   CJXQ_PointF size;
 };
 
-SlotForm MakeSlotForm(officecomp::ElementForms& forms, const std::u16string& text,
-                      const officecomp::TextStyle& style, CPWL_FontMap& fonts) {
-  const officecomp::TextLook look(text, style, fonts);
+SlotForm MakeSlotForm(editors::ElementForms& forms, const std::u16string& text,
+                      const editors::TextStyle& style, CPWL_FontMap& fonts) {
+  const editors::TextLook look(text, style, fonts);
   if (!look.HasFont()) return {};
   const float pitch = style.size, margin = kLineMargin * style.size;
   const size_t count = look.GetLines().size();
@@ -47,7 +47,7 @@ SlotForm MakeSlotForm(officecomp::ElementForms& forms, const std::u16string& tex
           {width, top - bottom}};
 }
 
-CJXQ_PointF PlaceSlot(int slot, CJXQ_PointF size, const officecomp::PageFrame& page,
+CJXQ_PointF PlaceSlot(int slot, CJXQ_PointF size, const editors::PageFrame& page,
                       const HeaderFooterSettings& settings) {
   const float font_size = settings.style.size, margin = kLineMargin * font_size;
   const bool is_header = slot < HeaderFooterSettings::FooterLeft;
@@ -62,8 +62,8 @@ CJXQ_PointF PlaceSlot(int slot, CJXQ_PointF size, const officecomp::PageFrame& p
 
 int CVQZ_PdfPageHeaderFooterEditor::CheckSettings(const HeaderFooterSettings& settings) {
   CPWL_FontMap& fonts = GetSource().GetWidgetFontMap();
-  const officecomp::NumberedPages pages = NumberPages(settings.pages);
-  for (const officecomp::HeaderFooterSlot& slot : settings.slots) {
+  const editors::NumberedPages pages = NumberPages(settings.pages);
+  for (const editors::HeaderFooterSlot& slot : settings.slots) {
     if (slot.empty()) continue;
     const std::u16string text = ComposeSlotText(slot, /*page_index=*/1, pages, GetSource().GetLocalTime());
     const int font = fonts.FontIndexForCharName(settings.style.font_name, pdf::CharsetOfText(text).character);
@@ -77,26 +77,25 @@ int CVQZ_PdfPageHeaderFooterEditor::CheckSettings(const HeaderFooterSettings& se
   return 0;
 }
 
-officecomp::NumberedPages CVQZ_PdfPageHeaderFooterEditor::NumberPages(
-    const officecomp::PageRange& range) const {
+editors::NumberedPages CVQZ_PdfPageHeaderFooterEditor::NumberPages(const editors::PageRange& range) const {
   const std::vector<int> selected = SelectPages(range);
-  officecomp::NumberedPages pages{.start = range.first_number.value_or(0) - 1,
-                                  .end = range.last_number.value_or(0) - 1};
+  editors::NumberedPages pages{.start = range.first_number.value_or(0) - 1,
+                               .end = range.last_number.value_or(0) - 1};
   if (!selected.empty()) pages.first = selected.front(), pages.last = selected.back();
   return pages;
 }
 
-officecomp::UndoItem CVQZ_PdfPageHeaderFooterEditor::Build(const HeaderFooterSettings& settings,
-                                                           OldElements old_elements) {
-  officecomp::ElementForms::Options options{.settings_xml = WriteSettingsXml(settings)};
+editors::UndoItem CVQZ_PdfPageHeaderFooterEditor::Build(const HeaderFooterSettings& settings,
+                                                        OldElements old_elements) {
+  editors::ElementForms::Options options{.settings_xml = WriteSettingsXml(settings)};
   if (!settings.fixed_print) options.layer = {.name = "Headers/Footers", .element = "HF"};
-  officecomp::ElementForms forms(GetSource().GetDocument(), GetKind(), std::move(options));
-  const officecomp::NumberedPages pages = NumberPages(settings.pages);
+  editors::ElementForms forms(GetSource().GetDocument(), GetKind(), std::move(options));
+  const editors::NumberedPages pages = NumberPages(settings.pages);
   const pdf::LocalTime today = GetSource().GetLocalTime();
   std::map<std::u16string, SlotForm> by_text;
   return MakeChange(
       settings.pages,
-      [&](const officecomp::PageFrame& page) {
+      [&](const editors::PageFrame& page) {
         std::vector<PlacedForm> elements;
         for (int slot = 0; slot < std::ssize(settings.slots); ++slot) {
           if (settings.slots[slot].empty()) continue;
@@ -121,7 +120,7 @@ std::string CVQZ_PdfPageHeaderFooterEditor::WriteSettingsXml(const HeaderFooterS
   const pdf::FontPtr font =
       fonts.GetFontByIndex(fonts.FontIndexForName(settings.style.font_name, pdf::FontCharset::kDefault));
   const auto part = [&](int channel) { return static_cast<float>(settings.style.color[channel]) / 255; };
-  officecomp::SettingsXml xml("HeaderFooterSettings");
+  editors::SettingsXml xml("HeaderFooterSettings");
   xml.Element("Font").Attribute("name", font ? std::string_view(font->GetBaseFont()) : std::string_view());
   xml.Attribute("type", "Type0").Attribute("size", settings.style.size);
   xml.Element("Color").Attribute("r", part(0)).Attribute("g", part(1)).Attribute("b", part(2));
@@ -134,13 +133,13 @@ std::string CVQZ_PdfPageHeaderFooterEditor::WriteSettingsXml(const HeaderFooterS
   xml.Attribute("even", static_cast<int>(settings.pages.even_pages));
   xml.Attribute("odd", static_cast<int>(settings.pages.odd_pages));
   xml.Markup("<Page offset=\"" + std::to_string(settings.page_offset) + "\">" +
-             officecomp::GetNumberFormatXml(settings.page_number_format) + "</Page>");
-  xml.Markup(officecomp::GetDateFormatXml(settings.date_format));
+             editors::GetNumberFormatXml(settings.page_number_format) + "</Page>");
+  xml.Markup(editors::GetDateFormatXml(settings.date_format));
   constexpr const char* kPlaces[] = {"Left", "Center", "Right"};
   for (int slot = 0; slot < std::ssize(settings.slots); ++slot) {
     const std::string place = kPlaces[slot % 3], band = slot < 3 ? "Header" : "Footer";
     if (slot % 3 == 0) xml.Markup("<" + band + ">");
-    xml.Markup("<" + place + ">" + officecomp::WriteSlotXml(settings.slots[slot]) + "</" + place + ">");
+    xml.Markup("<" + place + ">" + editors::WriteSlotXml(settings.slots[slot]) + "</" + place + ">");
     if (slot % 3 == 2) xml.Markup("</" + band + ">");
   }
   return xml.Finish();

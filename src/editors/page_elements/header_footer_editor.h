@@ -6,7 +6,7 @@
 #include "editors/page_elements/slot_text.h"
 #include "editors/page_elements/text_look.h"
 
-namespace officecomp {
+namespace editors {
 
 struct HeaderFooterSettings {
   enum Slot { HeaderLeft = 0, HeaderCentre, HeaderRight, FooterLeft, FooterCentre, FooterRight };
@@ -24,20 +24,18 @@ struct HeaderFooterSettings {
   int date_format = 0;
 };
 
-}  // namespace officecomp
+}  // namespace editors
 
-class CVQZ_PdfPageHeaderFooterEditor final
-    : public officecomp::ElementEditor<officecomp::HeaderFooterSettings> {
+class CVQZ_PdfPageHeaderFooterEditor final : public editors::ElementEditor<editors::HeaderFooterSettings> {
  public:
-  explicit CVQZ_PdfPageHeaderFooterEditor(std::shared_ptr<officecomp::PageSource> source)
-      : ElementEditor(std::move(source), officecomp::kHeadersAndFooters) {}
+  explicit CVQZ_PdfPageHeaderFooterEditor(std::shared_ptr<editors::PageSource> source)
+      : ElementEditor(std::move(source), editors::kHeadersAndFooters) {}
 
   // 2 if no font can show some of the text.
-  int CheckSettings(const officecomp::HeaderFooterSettings& settings) override;
-  std::string WriteSettingsXml(const officecomp::HeaderFooterSettings& settings) const override;
+  int CheckSettings(const editors::HeaderFooterSettings& settings) override;
+  std::string WriteSettingsXml(const editors::HeaderFooterSettings& settings) const override;
 
  private:
-  officecomp::UndoItem Build(const officecomp::HeaderFooterSettings& settings,
-                             OldElements old_elements) override;
-  officecomp::NumberedPages NumberPages(const officecomp::PageRange& range) const;
+  editors::UndoItem Build(const editors::HeaderFooterSettings& settings, OldElements old_elements) override;
+  editors::NumberedPages NumberPages(const editors::PageRange& range) const;
 };

@@ -5,8 +5,8 @@
 
 namespace {
 
-using officecomp::ChineseDigits;
-using officecomp::HeaderFooterTextItem;
+using editors::ChineseDigits;
+using editors::HeaderFooterTextItem;
 
 TEST(HeaderText, NumbersInAllStyles) {
   struct Case {
@@ -48,15 +48,15 @@ TEST(HeaderText, CountsFromTheFirstPageOfTheRange) {
 }
 
 TEST(HeaderText, TextTabsAndDates) {
-  const officecomp::HeaderFooterSlot slot = {{.text = u"a\tb\r\nc\rd"},
-                                             {.kind = HeaderFooterTextItem::Date, .date_format = 3},
-                                             {.text = u" "},
-                                             {.kind = HeaderFooterTextItem::Date, .date_format = 22}};
+  const editors::HeaderFooterSlot slot = {{.text = u"a\tb\r\nc\rd"},
+                                          {.kind = HeaderFooterTextItem::Date, .date_format = 3},
+                                          {.text = u" "},
+                                          {.kind = HeaderFooterTextItem::Date, .date_format = 22}};
   EXPECT_EQ(ComposeSlotText(slot, 0, {}, {.year = 2024, .month = 3, .day = 12}),
             u"a       b\nc\nd03/12/24 2024-03-12");
-  EXPECT_EQ(officecomp::GetDateFormatXml(9),
+  EXPECT_EQ(editors::GetDateFormatXml(9),
             R"(<Date><Month format="2" />/<Year format="2" /><Day format="0" /></Date>)");
-  EXPECT_EQ(officecomp::GetDateFormatXml(23),
+  EXPECT_EQ(editors::GetDateFormatXml(23),
             R"(<Date><Month format="1" />/<Day format="1" /><Year format="0" /></Date>)");
 }
 

@@ -2,7 +2,7 @@
 
 #include "pdf/core/objects/document.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 bool IsOff(const CJXQPDF_Dictionary& group, std::string_view event) {
@@ -61,4 +61,4 @@ std::unique_ptr<IJXQPDF_EditUndoRedo> ListLayer(const std::shared_ptr<PageSource
   return std::make_unique<pdf::Change<Value>>(before, after, apply);
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 constexpr std::u16string_view kDigits[] = {u"零壹贰叁肆伍陆柒捌玖", u"零一二三四五六七八九"};
@@ -72,4 +72,4 @@ std::u16string FormatLetters(int number, bool lower_case) {
 std::u16string FormatRomanUpper(int number) { return RomanNumber(number, u"IVXLCDM"); }
 std::u16string FormatRomanLower(int number) { return RomanNumber(number, u"ivxlcdm"); }
 
-}  // namespace officecomp
+}  // namespace editors

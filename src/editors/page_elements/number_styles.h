@@ -4,7 +4,7 @@
 
 #include <string>
 
-namespace officecomp {
+namespace editors {
 
 enum class ChineseDigits { Financial = 0, Plain = 1 };
 
@@ -17,4 +17,4 @@ std::u16string FormatLetters(int number, bool lower_case);
 std::u16string FormatRomanUpper(int number);
 std::u16string FormatRomanLower(int number);
 
-}  // namespace officecomp
+}  // namespace editors

@@ -27,21 +27,21 @@ void AddToAllPages(benchmark::State& state, const Settings& settings) {
   for (auto _ : state) {
     state.PauseTiming();
     test::FormSession session(file);
-    Editor editor(std::make_shared<officecomp::PageSource>(*session.environment));
+    Editor editor(std::make_shared<editors::PageSource>(*session.environment));
     state.ResumeTiming();
     editor.AddPageElements(settings);
   }
 }
 
 void Watermark(benchmark::State& state) {
-  AddToAllPages<CVQZ_PdfPageWatermarkEditor>(state, officecomp::WatermarkSettings{.text = u"DRAFT"});
+  AddToAllPages<CVQZ_PdfPageWatermarkEditor>(state, editors::WatermarkSettings{.text = u"DRAFT"});
 }
 BENCHMARK(Watermark)->Unit(benchmark::kMillisecond);
 
 void PageNumbers(benchmark::State& state) {
-  officecomp::HeaderFooterSettings settings;
-  settings.slots[officecomp::HeaderFooterSettings::FooterCentre] = {
-      {.kind = officecomp::HeaderFooterTextItem::PageNumber, .number_format = 2}};
+  editors::HeaderFooterSettings settings;
+  settings.slots[editors::HeaderFooterSettings::FooterCentre] = {
+      {.kind = editors::HeaderFooterTextItem::PageNumber, .number_format = 2}};
   AddToAllPages<CVQZ_PdfPageHeaderFooterEditor>(state, settings);
 }
 BENCHMARK(PageNumbers)->Unit(benchmark::kMillisecond);

@@ -19,13 +19,13 @@
 
 namespace {
 
-using officecomp::WatermarkSettings;
+using editors::WatermarkSettings;
 
 class Office : public test::FormSession {
  public:
   explicit Office(const std::string& pdf)
       : FormSession(pdf),
-        source_(std::make_shared<officecomp::PageSource>(*environment)),
+        source_(std::make_shared<editors::PageSource>(*environment)),
         watermarks(source_),
         backgrounds(source_),
         headers(source_) {}
@@ -68,7 +68,7 @@ class Office : public test::FormSession {
 
  private:
   std::map<int, CJXQPDF_Page*> shown_;
-  std::shared_ptr<officecomp::PageSource> source_;
+  std::shared_ptr<editors::PageSource> source_;
 
  public:
   CVQZ_PdfPageWatermarkEditor watermarks;
@@ -97,8 +97,8 @@ TEST(PageElements, StandWhereTheReaderSeesThem) {
                   "/MediaBox[0 0 700 900]/CropBox[100 200 400 600]/Rotate " + std::to_string(90 * turns));
       Office office(pdf.Build());
       WatermarkSettings settings = Draft();
-      settings.horizontal = officecomp::Horizontal::Left;
-      settings.vertical = officecomp::Vertical::Top;
+      settings.horizontal = editors::Horizontal::Left;
+      settings.vertical = editors::Vertical::Top;
       ASSERT_TRUE(office.watermarks.AddPageElements(settings));
       ASSERT_TRUE(office.backgrounds.AddPageElements({.color = {1, 0, 0}}));
 
@@ -130,7 +130,7 @@ TEST(PageElements, UndoAndRedoKeepOpenPagesInStep) {
   std::mt19937 random(7);
   for (int step = 0; step < 300; ++step) {
     SCOPED_TRACE(step);
-    const officecomp::PageRange range{.first_number = 1 + static_cast<int>(random() % 4)};
+    const editors::PageRange range{.first_number = 1 + static_cast<int>(random() % 4)};
     WatermarkSettings watermark = Draft();
     watermark.pages = range;
     switch (random() % 9) {
@@ -222,7 +222,7 @@ TEST(PageElements, OnlyWhatShowsThemIsCutOut) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.content);
     std::string rest = c.content;
-    const auto cuts = SurveyContent(c.content, resources.get(), officecomp::kWatermarks).elements;
+    const auto cuts = SurveyContent(c.content, resources.get(), editors::kWatermarks).elements;
     for (auto cut = cuts.rbegin(); cut != cuts.rend(); ++cut) rest.erase(cut->start, cut->end - cut->start);
     EXPECT_EQ(rest, c.rest);
   }
@@ -291,7 +291,7 @@ TEST(PageElements, PicturesAndHiddenLayers) {
   office.undo.Undo();
   EXPECT_FALSE(root.KeyExist("OCProperties"));
 
-  settings.tiling = officecomp::Tiling::Grid;
+  settings.tiling = editors::Tiling::Grid;
   settings.is_relative = false;
   settings.scale = 10;
   settings.interval = {30, 40};
@@ -301,8 +301,8 @@ TEST(PageElements, PicturesAndHiddenLayers) {
   ASSERT_TRUE(office.watermarks.ReplacePageElements(settings))
       << "copies on top of each other come to an end";
 
-  settings.tiling = officecomp::Tiling::Rows;
-  settings.vertical = officecomp::Vertical::Bottom;
+  settings.tiling = editors::Tiling::Rows;
+  settings.vertical = editors::Vertical::Bottom;
   ASSERT_TRUE(office.watermarks.ReplacePageElements(settings));
   EXPECT_NEAR(office.Show(0).GetObjects().back()->GetPaintedBox().bottom, settings.style.size / 2, 0.1);
 }

@@ -1,6 +1,6 @@
 #include "editors/page_elements/page_entries.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 pdf::ObjectPtr CopyOf(const CJXQPDF_Object* value) { return value ? value->Clone() : nullptr; }
@@ -23,4 +23,4 @@ bool PageEntries::HasSameContent(const PageEntries& other) const {
   return contents ? contents->Equals(other.contents.get()) : !other.contents;
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -2,7 +2,7 @@
 
 #include "pdf/core/objects/object.h"
 
-namespace officecomp {
+namespace editors {
 
 // What an element changes in a page's dictionary. All other objects of the page stay as they are, so a page
 // gets its old look back with its old entries.
@@ -16,4 +16,4 @@ struct PageEntries {
   pdf::ObjectPtr contents, resources;
 };
 
-}  // namespace officecomp
+}  // namespace editors

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-namespace officecomp {
+namespace editors {
 
 // The pages that get a watermark, a background, or headers and footers.
 struct PageRange {
@@ -14,9 +14,9 @@ struct PageRange {
   std::vector<int> indices{};  // counted from 0; if there are any, they alone decide
 };
 
-}  // namespace officecomp
+}  // namespace editors
 
-inline bool PageRangeContains(const officecomp::PageRange& range, int page_index) {
+inline bool PageRangeContains(const editors::PageRange& range, int page_index) {
   if (!range.indices.empty()) return std::ranges::count(range.indices, page_index) > 0;
   const int number = page_index + 1;
   if (number < range.first_number.value_or(number) || number > range.last_number.value_or(number))

@@ -9,7 +9,7 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 
-namespace officecomp {
+namespace editors {
 
 CJXQPDF_Document& PageSource::GetDocument() const { return environment_.EnvGetPDFDocument(); }
 
@@ -57,4 +57,4 @@ void PageSource::OnPagesChanged(const std::vector<int>& indices) {
   }
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -10,7 +10,7 @@
 class CPDFDoc_Environment;
 class CPWL_FontMap;
 
-namespace officecomp {
+namespace editors {
 
 // A document whose pages get elements, and who uses it.
 class PageSource {
@@ -37,4 +37,4 @@ class PageSource {
   CPDFDoc_Environment& environment_;
 };
 
-}  // namespace officecomp
+}  // namespace editors

@@ -2,7 +2,7 @@
 
 #include "pdf/page/page.h"
 
-namespace officecomp {
+namespace editors {
 
 PageFrame PageFrame::Of(const CJXQPDF_Page& page) {
   return {.width = page.GetPageWidth(),
@@ -18,4 +18,4 @@ CJXQ_PointF Placement::Corner(CJXQ_PointF size, const PageFrame& page) const {
   return {share_of_width * (page.width - size.x) + right, share_of_height * (page.height - size.y) + up};
 }
 
-}  // namespace officecomp
+}  // namespace editors

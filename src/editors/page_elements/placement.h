@@ -6,7 +6,7 @@
 #include "base/geometry.h"
 #include "pdf/page/fwd.h"
 
-namespace officecomp {
+namespace editors {
 
 struct PageFrame {
   static PageFrame Of(const CJXQPDF_Page& page);
@@ -29,4 +29,4 @@ struct Placement {
   bool inwards = false;  // the offset counts from the edge instead
 };
 
-}  // namespace officecomp
+}  // namespace editors

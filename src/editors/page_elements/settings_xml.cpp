@@ -5,7 +5,7 @@
 #include "base/byte_string.h"
 #include "base/wide_string.h"
 
-namespace officecomp {
+namespace editors {
 
 std::string EscapeXmlText(std::string_view utf8) {
   std::string text;
@@ -79,4 +79,4 @@ std::string SettingsXml::Finish() {
   return text_ + "</" + root_ + ">";
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-namespace officecomp {
+namespace editors {
 
 std::string EscapeXmlText(std::string_view utf8);
 
@@ -34,4 +34,4 @@ class SettingsXml {
   bool is_open_ = false;
 };
 
-}  // namespace officecomp
+}  // namespace editors

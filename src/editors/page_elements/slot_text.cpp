@@ -7,7 +7,7 @@
 #include "editors/page_elements/number_styles.h"
 #include "editors/page_elements/settings_xml.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 // "M" and "D" as they are, "MM" and "DD" with two digits, "Y" for two digits of the year and "YYYY" for all.
@@ -179,4 +179,4 @@ std::string WriteSlotXml(const HeaderFooterSlot& slot) {
   return xml;
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -8,7 +8,7 @@
 
 #include "pdf/interaction/host_entries.h"
 
-namespace officecomp {
+namespace editors {
 
 struct HeaderFooterTextItem {
   enum Kind { Text = 0, PageNumber = 1, Date = 2 };
@@ -43,4 +43,4 @@ std::string GetDateFormatXml(int format);
 std::string WriteSlotXml(const HeaderFooterSlot& slot);
 std::string GetNumberFormatXml(int format);
 
-}  // namespace officecomp
+}  // namespace editors

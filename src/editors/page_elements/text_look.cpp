@@ -11,7 +11,7 @@
 #include "pdf/writing/text_shaper.h"
 #include "services/engine_context.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 constexpr float kPerEm = 1000;
@@ -191,4 +191,4 @@ std::unique_ptr<CJXQPDF_Dictionary> TextLook::MakeFontResources(CJXQPDF_Document
   return fonts;
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -15,7 +15,7 @@
 
 class CPWL_FontMap;
 
-namespace officecomp {
+namespace editors {
 
 using Rgb = std::array<uint8_t, 3>;
 
@@ -92,4 +92,4 @@ class TextLook {
 // The pieces up to each separator; nothing behind the last one is no piece.
 std::vector<std::u16string> SplitText(std::u16string_view text, char16_t separator);
 
-}  // namespace officecomp
+}  // namespace editors

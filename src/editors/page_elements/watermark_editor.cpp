@@ -8,9 +8,9 @@
 #include "editors/page_elements/watermark_look.h"
 #include "pdf/page/page.h"
 
-using officecomp::ElementForms;
-using officecomp::WatermarkForm;
-using officecomp::WatermarkSettings;
+using editors::ElementForms;
+using editors::WatermarkForm;
+using editors::WatermarkSettings;
 
 namespace {
 
@@ -29,8 +29,8 @@ class WatermarkForms {
   WatermarkForms(const WatermarkSettings& settings, ElementForms& forms, CPWL_FontMap& fonts)
       : settings_(settings), forms_(forms), fonts_(fonts) {}
 
-  const WatermarkForm& For(const officecomp::PageFrame& page) {
-    const bool depends_on_page = settings_.tiling == officecomp::Tiling::Grid && !settings_.picture;
+  const WatermarkForm& For(const editors::PageFrame& page) {
+    const bool depends_on_page = settings_.tiling == editors::Tiling::Grid && !settings_.picture;
     const std::pair size = depends_on_page ? std::pair(page.width, page.height) : std::pair(0.0f, 0.0f);
     const auto [form, is_new] = by_size_.try_emplace(size);
     if (is_new) form->second = MakeWatermarkForm(settings_, page, forms_, fonts_);
@@ -53,17 +53,17 @@ int CVQZ_PdfPageWatermarkEditor::CheckSettings(const WatermarkSettings& settings
 }
 
 float CVQZ_PdfPageWatermarkEditor::MeasureText(const WatermarkSettings& settings) {
-  return officecomp::TextLook(settings.text, settings.style, GetSource().GetWidgetFontMap()).GetWidth();
+  return editors::TextLook(settings.text, settings.style, GetSource().GetWidgetFontMap()).GetWidth();
 }
 
-officecomp::UndoItem CVQZ_PdfPageWatermarkEditor::Build(const WatermarkSettings& settings,
-                                                        OldElements old_elements) {
+editors::UndoItem CVQZ_PdfPageWatermarkEditor::Build(const WatermarkSettings& settings,
+                                                     OldElements old_elements) {
   ElementForms forms(GetSource().GetDocument(), GetKind(), OptionsFor(settings, WriteSettingsXml(settings)));
   WatermarkForms by_page(settings, forms, GetSource().GetWidgetFontMap());
-  officecomp::UndoItem change = MakeChange(
+  editors::UndoItem change = MakeChange(
       settings.pages,
-      [&](const officecomp::PageFrame& page) {
-        std::vector<officecomp::PlacedForm> elements;
+      [&](const editors::PageFrame& page) {
+        std::vector<editors::PlacedForm> elements;
         const WatermarkForm& form = by_page.For(page);
         if (!form.form) return elements;
         for (const CJXQ_Matrix& matrix : PlaceWatermark(form, page, settings))
@@ -71,7 +71,7 @@ officecomp::UndoItem CVQZ_PdfPageWatermarkEditor::Build(const WatermarkSettings&
         return elements;
       },
       old_elements);
-  return officecomp::JoinChanges(std::move(change), ListLayer(ShareSource(), forms.GetGroupToList()));
+  return editors::JoinChanges(std::move(change), ListLayer(ShareSource(), forms.GetGroupToList()));
 }
 
 bool CVQZ_PdfPageWatermarkEditor::AddPageElements(const WatermarkSettings& settings) {
@@ -80,29 +80,29 @@ bool CVQZ_PdfPageWatermarkEditor::AddPageElements(const WatermarkSettings& setti
   CJXQPDF_Document& document = GetSource().GetDocument();
   ElementForms forms(document, GetKind(), OptionsFor(settings, WriteSettingsXml(settings)));
   WatermarkForms by_page(settings, forms, GetSource().GetWidgetFontMap());
-  std::vector<officecomp::AnnotationChange::Entry> added;
+  std::vector<editors::AnnotationChange::Entry> added;
   for (const int index : SelectPages(settings.pages)) {
     CJXQPDF_Dictionary& dictionary = *document.GetPage(index);
     CJXQPDF_Page page;
     page.Load(&document, &dictionary, /*create_render_cache=*/false);
-    const officecomp::PageFrame frame = officecomp::PageFrame::Of(page);
+    const editors::PageFrame frame = editors::PageFrame::Of(page);
     const WatermarkForm& form = by_page.For(frame);
     if (!form.form || dictionary.GetObjNum() == 0) continue;
     const CJXQ_Matrix placement = PlaceWatermark(form, frame, settings).front();
     added.push_back(
         {dictionary.GetObjNum(), CreateFixedPrintAnnotation(form, placement, settings, forms)->GetObjNum()});
   }
-  using officecomp::AnnotationChange;
-  Make(officecomp::JoinChanges(
+  using editors::AnnotationChange;
+  Make(editors::JoinChanges(
            std::make_unique<AnnotationChange>(ShareSource(), AnnotationChange::Kind::Adds, std::move(added)),
            ListLayer(ShareSource(), forms.GetGroupToList())),
        Undoable::Yes);
   return true;
 }
 
-officecomp::UndoItem CVQZ_PdfPageWatermarkEditor::RemoveOtherElements() {
-  using officecomp::AnnotationChange;
-  auto found = officecomp::CollectWatermarkAnnotations(GetSource().GetDocument());
+editors::UndoItem CVQZ_PdfPageWatermarkEditor::RemoveOtherElements() {
+  using editors::AnnotationChange;
+  auto found = editors::CollectWatermarkAnnotations(GetSource().GetDocument());
   if (found.empty()) return nullptr;
   return std::make_unique<AnnotationChange>(ShareSource(), AnnotationChange::Kind::Removes, std::move(found));
 }
@@ -110,10 +110,10 @@ officecomp::UndoItem CVQZ_PdfPageWatermarkEditor::RemoveOtherElements() {
 std::string CVQZ_PdfPageWatermarkEditor::WriteSettingsXml(const WatermarkSettings& settings) const {
   constexpr size_t kLongestInfo = 10'240;
   constexpr int kPercent = 10;
-  const officecomp::TextStyle& style = settings.style;
+  const editors::TextStyle& style = settings.style;
   const auto part = [&](int channel) { return static_cast<float>(style.color[channel]) / 255; };
   const auto flag = [](bool value) { return static_cast<int>(value); };
-  officecomp::SettingsXml xml("WatermarkSettings");
+  editors::SettingsXml xml("WatermarkSettings");
   if (settings.picture) {
     xml.Element("SourceFile").Attribute("name", "CurrentImage").Attribute("type", "");
   } else {

@@ -6,7 +6,7 @@
 #include "editors/page_elements/text_look.h"
 #include "graphics/bitmap/fwd.h"
 
-namespace officecomp {
+namespace editors {
 
 class ElementForms;
 
@@ -43,21 +43,20 @@ struct WatermarkSettings {
   std::string custom_info = {};
 };
 
-}  // namespace officecomp
+}  // namespace editors
 
-class CVQZ_PdfPageWatermarkEditor final : public officecomp::ElementEditor<officecomp::WatermarkSettings> {
+class CVQZ_PdfPageWatermarkEditor final : public editors::ElementEditor<editors::WatermarkSettings> {
  public:
-  explicit CVQZ_PdfPageWatermarkEditor(std::shared_ptr<officecomp::PageSource> source)
-      : ElementEditor(std::move(source), officecomp::kWatermarks) {}
+  explicit CVQZ_PdfPageWatermarkEditor(std::shared_ptr<editors::PageSource> source)
+      : ElementEditor(std::move(source), editors::kWatermarks) {}
 
-  bool AddPageElements(const officecomp::WatermarkSettings& settings) override;
-  int CheckSettings(const officecomp::WatermarkSettings& settings) override;
+  bool AddPageElements(const editors::WatermarkSettings& settings) override;
+  int CheckSettings(const editors::WatermarkSettings& settings) override;
   // The width of the widest line of text in points, before it is scaled and turned.
-  float MeasureText(const officecomp::WatermarkSettings& settings);
-  std::string WriteSettingsXml(const officecomp::WatermarkSettings& settings) const override;
+  float MeasureText(const editors::WatermarkSettings& settings);
+  std::string WriteSettingsXml(const editors::WatermarkSettings& settings) const override;
 
  private:
-  officecomp::UndoItem Build(const officecomp::WatermarkSettings& settings,
-                             OldElements old_elements) override;
-  officecomp::UndoItem RemoveOtherElements() override;
+  editors::UndoItem Build(const editors::WatermarkSettings& settings, OldElements old_elements) override;
+  editors::UndoItem RemoveOtherElements() override;
 };

@@ -5,7 +5,7 @@
 
 #include "graphics/bitmap/bitmap.h"
 
-namespace officecomp {
+namespace editors {
 namespace {
 
 // Copies that fill the room on the sides that the alignment leaves free.
@@ -199,4 +199,4 @@ std::vector<CJXQ_Matrix> PlaceWatermark(const WatermarkForm& form, const PageFra
   return places;
 }
 
-}  // namespace officecomp
+}  // namespace editors

@@ -10,7 +10,7 @@
 
 class CPWL_FontMap;
 
-namespace officecomp {
+namespace editors {
 
 struct WatermarkForm {
   const CJXQPDF_Stream* form = nullptr;  // null if it cannot be made
@@ -26,4 +26,4 @@ WatermarkForm MakeWatermarkForm(const WatermarkSettings& settings, const PageFra
 std::vector<CJXQ_Matrix> PlaceWatermark(const WatermarkForm& form, const PageFrame& page,
                                         const WatermarkSettings& settings);
 
-}  // namespace officecomp
+}  // namespace editors

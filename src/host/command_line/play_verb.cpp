@@ -300,7 +300,7 @@ Step ReadField(EventReader& event) {
   return [=](ScriptedHost& host) {
     const CJXQPDF_Dictionary* const dictionary = host.FindWidget(name, widget);
     const auto attribute =
-        dictionary ? officecomp::MakeFieldAttribute({host.ShareEnvironment(), *dictionary}) : nullptr;
+        dictionary ? editors::MakeFieldAttribute({host.ShareEnvironment(), *dictionary}) : nullptr;
     if (!attribute || !attribute->IsValid()) throw Failure("the field cannot be changed, or is not there");
     for (const auto& [what, set] : changes) {
       if (!set(*attribute)) throw Failure("the field refuses its \"" + what + "\"");
@@ -309,9 +309,9 @@ Step ReadField(EventReader& event) {
 }
 
 struct StampLook {
-  officecomp::PageRange pages = {};
+  editors::PageRange pages = {};
   std::u16string text = {};
-  officecomp::TextStyle style = {};
+  editors::TextStyle style = {};
   float margin = 36, turn = 0, opacity = 1;
   int rows = 0;              // of copies that fill the page
   bool fixed = false;        // printed in one size whatever the paper
@@ -326,21 +326,21 @@ void AddStamp(ScriptedHost& host, const std::string& kind, const StampLook& look
     if (!is_done) throw Failure("no " + kind + " can be made of this");
   };
   if (kind == "watermark") {
-    officecomp::WatermarkSettings settings{.pages = look.pages, .text = look.text, .style = look.style};
+    editors::WatermarkSettings settings{.pages = look.pages, .text = look.text, .style = look.style};
     settings.rotation = look.turn;
     settings.fixed_print = look.fixed;
-    if (look.rows > 0) settings.tiling = officecomp::Tiling::Rows, settings.rows = look.rows;
-    if (look.gap) settings.tiling = officecomp::Tiling::Grid, settings.interval = {*look.gap, *look.gap};
+    if (look.rows > 0) settings.tiling = editors::Tiling::Rows, settings.rows = look.rows;
+    if (look.gap) settings.tiling = editors::Tiling::Grid, settings.interval = {*look.gap, *look.gap};
     settings.opacity = look.opacity;
     add(stamps.watermarks, settings);
   } else if (kind == "background") {
-    officecomp::BackgroundSettings settings{.pages = look.pages};
+    editors::BackgroundSettings settings{.pages = look.pages};
     for (int i = 0; i < 3; ++i) settings.color[i] = static_cast<float>(look.style.color[i]) / UINT8_MAX;
     settings.opacity = look.opacity;
     add(stamps.backgrounds, settings);
   } else {
-    officecomp::HeaderFooterSettings settings{.pages = look.pages, .style = look.style};
-    using Slot = officecomp::HeaderFooterSettings::Slot;
+    editors::HeaderFooterSettings settings{.pages = look.pages, .style = look.style};
+    using Slot = editors::HeaderFooterSettings::Slot;
     settings.slots[kind == "header" ? Slot::HeaderCentre : Slot::FooterCentre] = {{.text = look.text}};
     settings.margin_top = settings.margin_bottom = look.margin;
     add(stamps.headers, settings);

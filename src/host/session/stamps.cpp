@@ -3,6 +3,6 @@
 namespace host {
 
 Stamps::Stamps(CPDFDoc_Environment& environment)
-    : Stamps(std::make_shared<officecomp::PageSource>(environment)) {}
+    : Stamps(std::make_shared<editors::PageSource>(environment)) {}
 
 }  // namespace host

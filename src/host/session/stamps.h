@@ -18,7 +18,7 @@ struct Stamps {
   CVQZ_PdfPageHeaderFooterEditor headers;
 
  private:
-  explicit Stamps(const std::shared_ptr<officecomp::PageSource>& source)
+  explicit Stamps(const std::shared_ptr<editors::PageSource>& source)
       : watermarks(source), backgrounds(source), headers(source) {}
 };
 

@@ -185,7 +185,7 @@ TEST(SectionTextFormat, ResettingKeepsTheMask) {
 }
 
 TEST(PageRange, AListOverridesBoundsAndParity) {
-  const auto chosen = [](const officecomp::PageRange& range) {
+  const auto chosen = [](const editors::PageRange& range) {
     std::string marks;
     for (int index = 0; index < 6; ++index) marks += PageRangeContains(range, index) ? 'x' : '.';
     return marks;
