@@ -108,6 +108,7 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   WatchedPages pages_;                                   // by index
   WatchedPages unlisted_;                                // handed out, but at no index
   std::vector<std::shared_ptr<CPDFXFA_Page>> laid_out_;  // held from their coming to their going
+  std::u16string unsaved_title_;                         // what scripts called a file without "Info"
 };
 
 // What the catalog says, whether or not the form can be run.

@@ -215,11 +215,16 @@ uint32_t CPDFXFA_Document::GetFieldHighlightColor() const {
 }
 
 std::u16string CPDFXFA_Document::GetDocumentTitle() const {
-  return document_.GetInfo() ? document_.GetInfo()->GetUnicodeTextFor("Title") : CJXQ_WideString();
+  return document_.GetInfo() ? std::u16string(document_.GetInfo()->GetUnicodeTextFor("Title"))
+                             : unsaved_title_;
 }
 
 void CPDFXFA_Document::SetDocumentTitle(std::u16string_view title) {
-  if (document_.GetInfo()) document_.GetInfo()->SetUnicodeTextFor("Title", title);
+  if (document_.GetInfo()) {
+    document_.GetInfo()->SetUnicodeTextFor("Title", title);
+  } else {
+    unsaved_title_ = title;
+  }
 }
 
 std::u16string CPDFXFA_Document::GetDocumentURL() const {

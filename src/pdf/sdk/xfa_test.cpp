@@ -94,6 +94,12 @@ TEST(XfaDocument, CountsThePagesOfWhatCouldBeLoaded) {
   }
 }
 
+TEST(XfaDocument, KeepsTheTitleThatAScriptGives) {
+  Form form;  // its file has no "Info"
+  form.xfa->SetDocumentTitle(u"Order");
+  EXPECT_EQ(form.xfa->GetDocumentTitle(), u"Order");
+}
+
 TEST(XfaPage, IsSharedWhileHeldAndEmptyAfterItsDocument) {
   Form form({.loads = false});
   const auto page = form.xfa->GetPage(0);
