@@ -28,20 +28,25 @@ bool CJXQPDF_ImageEditor::ExecuteCommand(Handle* handle, const editors::EditComm
   using Editor = CJXQPDF_ImageEditor;
   using Record = ImageCommandRecord;
   constexpr editors::CommandStep<Editor, Record> kSteps[] = {
-      {step::kOpacity,
-       [](Editor& editor, Handle* h, const Record& r) { return editor.SetOpacity(h, r.opacity, true); }},
+      {step::kOpacity, [](Editor& editor, Handle* h,
+                          const Record& r) { return editor.SetOpacity(h, r.opacity, /*record=*/true); }},
       {step::kRotate,
        [](Editor& editor, Handle* h, const Record& r) {
          return editor.Rotate(h, r.clockwise ? -r.angle : r.angle, h->GetPageObject()->GetPaintedBox(), {},
-                              true, true);
+                              /*bind_to_table=*/true, /*record=*/true);
        }},
-      {step::kFlip,
-       [](Editor& editor, Handle* h, const Record& r) { return editor.Flip(h, r.flip_vertically, true); }},
-      {step::kDelete, [](Editor& editor, Handle* h, const Record&) { return editor.Delete(h, false, true); }},
+      {step::kFlip, [](Editor& editor, Handle* h,
+                       const Record& r) { return editor.Flip(h, r.flip_vertically, /*record=*/true); }},
+      {step::kDelete, [](Editor& editor, Handle* h,
+                         const Record&) { return editor.Delete(h, /*mark=*/false, /*record=*/true); }},
       {step::kReplace,
-       [](Editor& editor, Handle* h, const Record& r) { return editor.ReplaceImage(h, r, false, true); }},
+       [](Editor& editor, Handle* h, const Record& r) {
+         return editor.ReplaceImage(h, r, /*keep_opacity=*/false, /*record_undo=*/true);
+       }},
       {step::kReplaceKeepingOpacity,
-       [](Editor& editor, Handle* h, const Record& r) { return editor.ReplaceImage(h, r, true, true); }},
+       [](Editor& editor, Handle* h, const Record& r) {
+         return editor.ReplaceImage(h, r, /*keep_opacity=*/true, /*record_undo=*/true);
+       }},
       {step::kLayer,
        [](Editor& editor, Handle* h, const Record& r) { return editor.ChangeLayer(h, r.layer); }},
   };

@@ -77,7 +77,7 @@ std::optional<int> CJXQPDF_EditManager::CursorFor(CPDFSDK_ViewPage& page, Handle
     IJXQPDF_EditorBase* const tables = GetEditorOf(&handle);
     if (tables && tables->HitTestObject(&handle, point)) return cursor::kArrow;
     const auto& table = static_cast<const CJXQPDF_TableEditHandle&>(handle);
-    if (editors::TableControls(table, ViewScale()).has_markers()) return cursor::kInsertLine;
+    if (editors::TableControls(table, DrawnScale()).has_markers()) return cursor::kInsertLine;
     return band_ == editors::Band::Rows ? cursor::kRow : cursor::kColumn;
   }
   const bool is_focus = &handle == GetFocusHandle();
@@ -98,7 +98,7 @@ std::optional<int> CJXQPDF_EditManager::CursorFor(CPDFSDK_ViewPage& page, Handle
       return line_cursor(hit.border);
     case Part::TableZone:
       using enum editors::TableZone;
-      if (hit.zone == RowSelector || hit.zone == ColumnSelector) return cursor::kArrow;
+      if (hit.zone == BottomTab || hit.zone == RightTab) return cursor::kArrow;
       if (hit.zone == RowHeader) return cursor::kRow;
       return hit.zone == ColumnHeader ? cursor::kColumn : cursor::kInsertLine;
     case Part::TableCell:

@@ -427,7 +427,7 @@ void CJXQPDF_EditManager::Draw(CPDFSDK_ViewPage& page, CJXQ_RenderDevice& device
   const EditScope scope(*this);
   OpenPage(page);
   const float scale = GetViewScale();
-  StoreViewScale(scale);
+  StoreDrawnScale(scale);
   const editors::Painting painting{device, page_to_device, options};
   const auto focus = focus_.lock();
   for (const auto& handle : EditHandleRegistry::Handles(registry_.GetPageHandles(&page))) {

@@ -51,7 +51,7 @@ IJXQPDF_EditorBase::~IJXQPDF_EditorBase() = default;
 
 bool IJXQPDF_EditorBase::Draw(Handle*, CPDFSDK_ViewPage* page, const editors::Painting*, float scale) {
   if (!page) return false;
-  StoreViewScale(scale);
+  StoreDrawnScale(scale);
   return true;
 }
 
@@ -63,7 +63,7 @@ bool IJXQPDF_EditorBase::DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* han
 
 bool IJXQPDF_EditorBase::DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) {
   if (!page || !handle) return false;
-  DrawSelectionFrame(page, ViewScale(), handle->GetObjectRect(), 360 - handle->GetRotation());
+  DrawSelectionFrame(page, DrawnScale(), handle->GetObjectRect(), 360 - handle->GetRotation());
   return true;
 }
 

@@ -66,14 +66,14 @@ enum class AlignmentReference { Selection = 0, Page = 1, LastMember = 2 };
 
 // The controls around a table for its rows and columns.
 enum class TableZone {
-  RowSelector,
-  ColumnSelector,
+  BottomTab,
+  RightTab,
   RowStart,
   RowEnd,
   ColumnStart,
   ColumnEnd,
-  RowLine,
-  ColumnLine,
+  RowSelector,
+  ColumnSelector,
   RowHeader,
   ColumnHeader,
 };
@@ -87,6 +87,8 @@ struct Painting {
 
 }  // namespace editors
 
+// What all editors of objects do alike, and what they may do otherwise. The functions for drags, changes of
+// objects and shared resources are defined in editors/objects/, the others in editor_base.cpp.
 class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
  public:
   using Handle = CJXQPDF_EditHandle;
@@ -187,7 +189,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual CJXQ_PointF MapPointToObject(Handle*, CJXQ_PointF point) const { return point; }
 
   // ---- Tables; see the table editor ----
-  virtual bool SelectTableLines(Handle*, CJXQ_PointF, bool /*rows*/, bool /*first*/) { return false; }
+  virtual bool InsertTableLine(Handle*, CJXQ_PointF, bool /*rows*/, bool /*first*/) { return false; }
   // Select what belongs to a control, to a rectangle over the cells, or to a single cell.
   virtual bool SelectTableZone(Handle*, editors::TableZone, int /*index*/, bool /*extend*/) { return false; }
   virtual bool SelectTableCells(Handle*, const CJXQ_FloatRect& /*band*/) { return false; }
@@ -300,7 +302,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
 
   std::optional<CJXQ_PointF> press_point_;  // of the drag under way
   std::vector<editors::Outline> outlines_;
-  float rotation_ = 0;  // degrees of the drag under way
+  float rotation_ = 0;  // degrees of the drag under way, for all selected objects of this kind
   std::unique_ptr<CJXQPDF_EditAlignment> alignment_;
   // Whether several pages use a resource dictionary, by its object number. Valid while the document has
   // `shared_resources_pages_` pages.

@@ -35,7 +35,7 @@ std::optional<pdf::SelectionFrameRecord> CJXQPDF_EditDrawDevice::MakeSelectionFr
                                       .rotate_grip = *rotate_grip,
                                       .rotation = rotation,
                                       .page_index = page->PageViewGetPageIndex(),
-                                      .has_grips = !editors::IsNearZero(view_scale_),
+                                      .has_grips = !editors::IsNearZero(drawn_scale_),
                                       .line_color = editors::color::kOutline,
                                       .select_color = editors::color::kSelect,
                                       .frame_color = editors::color::kFrame};
@@ -105,9 +105,9 @@ void CJXQPDF_EditDrawDevice::InvalidateArea(const CPDFSDK_ViewPage* page, const 
   if (!pdf_page) return;
   CJXQ_FloatRect area = pdf_page->GetBBox();
   if (!rect.IsEmpty()) {
-    if (editors::IsNearZero(view_scale_)) view_scale_ = 1;
+    if (editors::IsNearZero(drawn_scale_)) drawn_scale_ = 1;
     CJXQ_FloatRect around = rect;
-    around.Inflate(kRoomForControls / view_scale_, kRoomForControls / view_scale_);
+    around.Inflate(kRoomForControls / drawn_scale_, kRoomForControls / drawn_scale_);
     if (!editors::IsNearZero(angle)) around.Transform(MakeRectCenterRotationMatrix(area, angle));
     area.Intersect(around);
   }

@@ -44,8 +44,8 @@ class CJXQPDF_EditDrawDevice {
   virtual ~CJXQPDF_EditDrawDevice() = default;
 
   CPDFDoc_Environment& GetEnvironment() const { return environment_; }
-  float ViewScale() const { return view_scale_; }
-  void StoreViewScale(float scale) { view_scale_ = scale; }
+  float DrawnScale() const { return drawn_scale_; }  // as it was when this was last painted
+  void StoreDrawnScale(float scale) { drawn_scale_ = scale; }
   float GetViewScale() const;  // device pixels per unit of the page, as the application says now
 
   // Shows the frame around a selected object, with its grips.
@@ -83,7 +83,7 @@ class CJXQPDF_EditDrawDevice {
 
  private:
   CPDFDoc_Environment& environment_;
-  float view_scale_ = 1;
+  float drawn_scale_ = 1;
 };
 
 namespace editors {

@@ -29,8 +29,8 @@ PageHit HitOn(const CJXQPDF_EditManager& manager, CJXQPDF_EditHandle* handle, CJ
     return found(Part::TableBorder);
   }
   using enum TableZone;
-  for (const TableZone zone : {RowSelector, ColumnSelector, RowStart, RowEnd, ColumnStart, ColumnEnd,
-                               RowHeader, ColumnHeader, RowLine, ColumnLine}) {
+  for (const TableZone zone : {BottomTab, RightTab, RowStart, RowEnd, ColumnStart, ColumnEnd, RowHeader,
+                               ColumnHeader, RowSelector, ColumnSelector}) {
     const std::optional<int> index = editor->HitTableZone(handle, point, zone);
     if (!index) continue;
     hit.zone = zone;

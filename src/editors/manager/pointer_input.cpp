@@ -77,23 +77,23 @@ CJXQPDF_EditManager::Handle* CJXQPDF_EditManager::HitHandleForTool(CPDFSDK_ViewP
 bool CJXQPDF_EditManager::BeginTableZone(Handle& handle, IJXQPDF_EditorBase& editor, CJXQ_PointF point) {
   const PageHit hit = HitOn(*this, &handle, point);
   switch (hit.zone) {
-    case TableZone::RowSelector:
-      return editor.SelectTableLines(&handle, point, /*rows=*/true, /*first=*/true);
-    case TableZone::ColumnSelector:
-      return editor.SelectTableLines(&handle, point, /*rows=*/false, /*first=*/false);
+    case TableZone::BottomTab:
+      return editor.InsertTableLine(&handle, point, /*rows=*/true, /*first=*/true);
+    case TableZone::RightTab:
+      return editor.InsertTableLine(&handle, point, /*rows=*/false, /*first=*/false);
     case TableZone::RowStart:
     case TableZone::RowEnd:
       is_table_line_pressed_ = true;
-      return editor.SelectTableLines(&handle, point, /*rows=*/true, hit.zone == TableZone::RowStart);
+      return editor.InsertTableLine(&handle, point, /*rows=*/true, hit.zone == TableZone::RowStart);
     case TableZone::ColumnStart:
     case TableZone::ColumnEnd:
       is_table_line_pressed_ = true;
-      return editor.SelectTableLines(&handle, point, /*rows=*/false, hit.zone == TableZone::ColumnStart);
+      return editor.InsertTableLine(&handle, point, /*rows=*/false, hit.zone == TableZone::ColumnStart);
     case TableZone::RowHeader:
     case TableZone::ColumnHeader:
       return true;  // the selection rectangle that begins now selects the row or column
-    case TableZone::RowLine:
-    case TableZone::ColumnLine:
+    case TableZone::RowSelector:
+    case TableZone::ColumnSelector:
       return editor.SelectTableZone(&handle, hit.zone, hit.index, /*extend=*/false);
   }
   return false;

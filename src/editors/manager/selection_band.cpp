@@ -31,8 +31,8 @@ bool CJXQPDF_EditManager::BeginBand(CJXQ_PointF point) {
     return true;
   };
   if (!begin(TableZone::RowHeader, Band::Rows) && !begin(TableZone::ColumnHeader, Band::Columns) &&
-      !begin(TableZone::RowLine, Band::Rows))
-    begin(TableZone::ColumnLine, Band::Columns);
+      !begin(TableZone::RowSelector, Band::Rows))
+    begin(TableZone::ColumnSelector, Band::Columns);
   return true;
 }
 

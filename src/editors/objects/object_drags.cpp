@@ -162,7 +162,7 @@ bool IJXQPDF_EditorBase::TrackRotateAngle(Handle* handle, float angle, const CJX
   if (editors::IsNearZero(turn)) return true;
   CJXQ_FloatRect centre = rect;
   if (handle->GetParentFormObject()) centre = handle->matrix.InverseOrIdentity().TransformRect(rect);
-  Rotate(handle, turn, centre, {}, true, true);
+  Rotate(handle, turn, centre, {}, /*bind_to_table=*/true, /*record=*/true);
   return true;
 }
 

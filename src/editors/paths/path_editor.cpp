@@ -28,37 +28,40 @@ bool CJXQPDF_PathEditor::ExecuteCommand(Handle* handle, const editors::EditComma
   using Record = PathCommandRecord;
   constexpr editors::CommandStep<Editor, Record> kSteps[] = {
       {step::kOpacity,
-       [](Editor& e, Handle* h, const Record& r) { return e.SetOpacity(h, r.opacity, true); }},
+       [](Editor& e, Handle* h, const Record& r) { return e.SetOpacity(h, r.opacity, /*record=*/true); }},
       {step::kRotate,
        [](Editor& e, Handle* h, const Record& r) {
-         return e.Rotate(h, r.clockwise ? -r.angle : r.angle, h->GetPageObject()->GetPaintedBox(), {}, true,
-                         true);
+         return e.Rotate(h, r.clockwise ? -r.angle : r.angle, h->GetPageObject()->GetPaintedBox(), {},
+                         /*bind_to_table=*/true, /*record=*/true);
        }},
       {step::kFlip,
        [](Editor& e, Handle* h, const Record& r) {
-         return (!r.flip_horizontally || e.Flip(h, false, true)) &&
-                (!r.flip_vertically || e.Flip(h, true, true));
+         return (!r.flip_horizontally || e.Flip(h, /*vertical=*/false, /*record=*/true)) &&
+                (!r.flip_vertically || e.Flip(h, /*vertical=*/true, /*record=*/true));
        }},
       {step::kRect,
        [](Editor& e, Handle* h, const Record& r) {
          CJXQ_FloatRect rect = r.rect;
          if (const auto& points = r.shape.points; rect.IsEmpty() && points.size() == 2)
            rect = {points[0].x, points[1].x, points[0].y, points[1].y};
-         return rect.IsEmpty() || e.Resize(h, h->GetObjectRect(), rect, true, true);
+         return rect.IsEmpty() ||
+                e.Resize(h, h->GetObjectRect(), rect, /*bind_to_table=*/true, /*record=*/true);
        }},
       {step::kLayer, [](Editor& e, Handle* h, const Record& r) { return e.ChangeLayer(h, r.layer); }},
       {step::kStrokeColor,
-       [](Editor& e, Handle* h, const Record& r) { return e.SetStrokeColor(h, r.stroke, true); }},
+       [](Editor& e, Handle* h, const Record& r) { return e.SetStrokeColor(h, r.stroke, /*record=*/true); }},
       {step::kFillColor,
-       [](Editor& e, Handle* h, const Record& r) { return e.SetFillColor(h, r.fill, true); }},
+       [](Editor& e, Handle* h, const Record& r) { return e.SetFillColor(h, r.fill, /*record=*/true); }},
       {step::kLineWidth,
-       [](Editor& e, Handle* h, const Record& r) { return e.SetLineWidth(h, r.line.line_width, true); }},
-      {step::kLineCap,
-       [](Editor& e, Handle* h, const Record& r) { return e.SetLineCap(h, r.line.line_cap, true); }},
-      {step::kLineJoin,
-       [](Editor& e, Handle* h, const Record& r) { return e.SetLineJoin(h, r.line.line_join, true); }},
-      {step::kDashes,
-       [](Editor& e, Handle* h, const Record& r) { return e.SetDashPattern(h, r.line.dashes, true); }},
+       [](Editor& e, Handle* h, const Record& r) {
+         return e.SetLineWidth(h, r.line.line_width, /*record=*/true);
+       }},
+      {step::kLineCap, [](Editor& e, Handle* h,
+                          const Record& r) { return e.SetLineCap(h, r.line.line_cap, /*record=*/true); }},
+      {step::kLineJoin, [](Editor& e, Handle* h,
+                           const Record& r) { return e.SetLineJoin(h, r.line.line_join, /*record=*/true); }},
+      {step::kDashes, [](Editor& e, Handle* h,
+                         const Record& r) { return e.SetDashPattern(h, r.line.dashes, /*record=*/true); }},
       {step::kControlPoints,
        [](Editor& e, Handle* h, const Record& r) { return e.SetControlPointMode(h, r.control_point_mode); }},
   };

@@ -246,9 +246,9 @@ bool CJXQPDF_MixedEditor::TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ
       if (!alignment_) {
         rect.Translate(moved.x, moved.y);
       } else if (snaps) {
-        alignment_->SnapMove(page, *handle, ViewScale(), moved.x, moved.y, rect);
+        alignment_->SnapMove(page, *handle, DrawnScale(), moved.x, moved.y, rect);
       } else {
-        alignment_->PostGuides(*handle, ViewScale(), moved.x, moved.y, rect);
+        alignment_->PostGuides(*handle, DrawnScale(), moved.x, moved.y, rect);
       }
       const CJXQ_PointF stuck{rect.left - old_rect.left, rect.bottom - old_rect.bottom};
       drag_point_ = snaps ? drag_point_.value_or(point) + stuck : point;

@@ -12,10 +12,10 @@ using editors::TableZone;
 bool CJXQPDF_TableEditor::HitMoveArea(Handle* handle, CJXQ_PointF point) {
   const Table* const table = AsTableHandle(handle);
   if (!table) return false;
-  const TableControls controls(*table, ViewScale());
-  constexpr TableZone kZones[] = {TableZone::RowSelector, TableZone::ColumnSelector, TableZone::RowStart,
+  const TableControls controls(*table, DrawnScale());
+  constexpr TableZone kZones[] = {TableZone::BottomTab,   TableZone::RightTab,       TableZone::RowStart,
                                   TableZone::RowEnd,      TableZone::ColumnStart,    TableZone::ColumnEnd,
-                                  TableZone::RowLine,     TableZone::ColumnLine,     TableZone::RowHeader,
+                                  TableZone::RowSelector, TableZone::ColumnSelector, TableZone::RowHeader,
                                   TableZone::ColumnHeader};
   return controls && (controls.HitsFrame(point) || controls.HitsResizeGrip(point) ||
                       std::ranges::any_of(
@@ -25,24 +25,25 @@ bool CJXQPDF_TableEditor::HitMoveArea(Handle* handle, CJXQ_PointF point) {
 
 bool CJXQPDF_TableEditor::HitMoveAreaAt(Handle* handle, CJXQ_PointF point) {
   const Table* const table = AsTableHandle(handle);
-  return table && TableControls(*table, ViewScale()).HitsFrame(point);
+  return table && TableControls(*table, DrawnScale()).HitsFrame(point);
 }
 
 std::optional<int> CJXQPDF_TableEditor::HitGrip(Handle* handle, CJXQ_PointF point) {
   constexpr int kLowerRightCorner = 2;
   const Table* const table = AsTableHandle(handle);
-  if (!table || !TableControls(*table, ViewScale()).HitsResizeGrip(point)) return {};
+  if (!table || !TableControls(*table, DrawnScale()).HitsResizeGrip(point)) return {};
   return kLowerRightCorner;
 }
 
 std::optional<int> CJXQPDF_TableEditor::HitTableZone(Handle* handle, CJXQ_PointF point, TableZone zone) {
   const Table* const table = AsTableHandle(handle);
-  const TableCellPtr cell = table ? TableControls(*table, ViewScale()).HitZone(point, zone) : nullptr;
+  const TableCellPtr cell = table ? TableControls(*table, DrawnScale()).HitZone(point, zone) : nullptr;
   if (!cell) return {};
   // A title over all columns stands between the bar and the column that is meant.
   if (zone == TableZone::ColumnHeader) return FindTableLine(handle, point, /*is_row=*/false);
-  const bool is_row = zone == TableZone::RowSelector || zone == TableZone::RowStart ||
-                      zone == TableZone::RowEnd || zone == TableZone::RowLine || zone == TableZone::RowHeader;
+  const bool is_row = zone == TableZone::BottomTab || zone == TableZone::RowStart ||
+                      zone == TableZone::RowEnd || zone == TableZone::RowSelector ||
+                      zone == TableZone::RowHeader;
   return is_row ? cell->row : cell->column;
 }
 
@@ -61,7 +62,7 @@ std::optional<int> CJXQPDF_TableEditor::FindTableLine(Handle* handle, CJXQ_Point
 std::optional<CJXQPDF_TableEditor::CellPlace> CJXQPDF_TableEditor::HitTableCell(Handle* handle,
                                                                                 CJXQ_PointF point) {
   const Table* const table = AsTableHandle(handle);
-  const TableCellPtr cell = table ? TableControls(*table, ViewScale()).HitCellStrip(point) : nullptr;
+  const TableCellPtr cell = table ? TableControls(*table, DrawnScale()).HitCellStrip(point) : nullptr;
   if (!cell) return {};
   return CellPlace{cell->row, cell->column};
 }
@@ -70,8 +71,8 @@ std::optional<CJXQPDF_TableEditor::CellPlace> CJXQPDF_TableEditor::HitTableCell(
 std::optional<editors::TableBorderHit> CJXQPDF_TableEditor::HitTableBorder(Handle* handle,
                                                                            CJXQ_PointF point) {
   const Table* const table = AsTableHandle(handle);
-  if (!table || editors::IsNearZero(ViewScale())) return {};
-  const float reach = 2 / ViewScale();
+  if (!table || editors::IsNearZero(DrawnScale())) return {};
+  const float reach = 2 / DrawnScale();
   for (const Table::Row& row : table->rows) {
     for (const TableCellPtr& cell : row) {
       const CJXQ_FloatRect rect = cell->GetRect().Normalized();

@@ -8,17 +8,17 @@
 
 using editors::TableZone;
 
-bool CJXQPDF_TableEditor::SelectTableLines(Handle* handle, CJXQ_PointF point, bool rows, bool first) {
+bool CJXQPDF_TableEditor::InsertTableLine(Handle* handle, CJXQ_PointF point, bool rows, bool first) {
   Table* const table = TableOf(handle);
   if (!table) return false;
-  const editors::TableControls controls(*table, ViewScale());
+  const editors::TableControls controls(*table, DrawnScale());
   Cells cells;
   struct Control {
     TableZone zone;
     bool rows, first;
   };
   for (const Control& control :
-       {Control{TableZone::ColumnSelector, false, false}, Control{TableZone::RowSelector, true, false},
+       {Control{TableZone::RightTab, false, false}, Control{TableZone::BottomTab, true, false},
         Control{TableZone::RowStart, true, true}, Control{TableZone::RowEnd, true, false},
         Control{TableZone::ColumnStart, false, true}, Control{TableZone::ColumnEnd, false, false}}) {
     TableCellPtr cell = controls.HitZone(point, control.zone);

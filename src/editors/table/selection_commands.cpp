@@ -109,7 +109,7 @@ bool CJXQPDF_TableEditor::FormatCellText(Handle* handle, CJXQPDF_SectionTextForm
 bool CJXQPDF_TableEditor::SelectTableZone(Handle* handle, TableZone zone, int index, bool extend) {
   Table* const table = AsTableHandle(handle);
   if (!table) return false;
-  const bool is_row = zone == TableZone::RowLine || zone == TableZone::RowHeader ||
+  const bool is_row = zone == TableZone::RowSelector || zone == TableZone::RowHeader ||
                       zone == TableZone::RowStart || zone == TableZone::RowEnd;
   table->SelectRowOrColumn(index, is_row, /*clear_first=*/!extend);
   return true;

@@ -39,7 +39,7 @@ bool InsertNewTable(const Target& on) {
   const CJXQPDF_Page* const pdf_page = on.page ? on.page->PageViewGetPDFPage() : nullptr;
   const TableCommandRecord& record = on.record;
   if (!pdf_page || record.row_count == 0 || record.column_count == 0) return false;
-  const float scale = on.editor.ViewScale();
+  const float scale = on.editor.DrawnScale();
   const float margin = std::min(editors::IsNearZero(scale) ? kMargin : kMargin / scale, kWidestMargin);
   const float room = pdf_page->GetBBox().right - record.position.x - margin - 1;
   const float width = std::max(room / static_cast<float>(record.column_count), kLeastWidth);
@@ -48,21 +48,25 @@ bool InsertNewTable(const Target& on) {
 }
 
 constexpr auto kInsertLine = [](const Target& on, bool row, bool before) {
-  return on.editor.SelectTableLines(on.handle, on.point, row, before);
+  return on.editor.InsertTableLine(on.handle, on.point, row, before);
 };
 
 // Only the first command that the mask contains is run.
 constexpr Command kCommands[] = {
     {command::kDeleteTable, nullptr,
-     [](const Target& on) { return on.editor.Delete(on.handle, false, true); }},
+     [](const Target& on) { return on.editor.Delete(on.handle, /*mark=*/false, /*record=*/true); }},
     {command::kDeleteRows, "DeleteRow",
      [](const Target& on) { return on.editor.lines().DeleteSelectedRows(on.handle); }},
     {command::kDeleteColumns, "DeleteCol",
      [](const Target& on) { return on.editor.lines().DeleteSelectedColumns(on.handle); }},
-    {command::kInsertRowAbove, nullptr, [](const Target& on) { return kInsertLine(on, true, true); }},
-    {command::kInsertRowBelow, nullptr, [](const Target& on) { return kInsertLine(on, true, false); }},
-    {command::kInsertColumnLeft, nullptr, [](const Target& on) { return kInsertLine(on, false, true); }},
-    {command::kInsertColumnRight, nullptr, [](const Target& on) { return kInsertLine(on, false, false); }},
+    {command::kInsertRowAbove, nullptr,
+     [](const Target& on) { return kInsertLine(on, /*row=*/true, /*before=*/true); }},
+    {command::kInsertRowBelow, nullptr,
+     [](const Target& on) { return kInsertLine(on, /*row=*/true, /*before=*/false); }},
+    {command::kInsertColumnLeft, nullptr,
+     [](const Target& on) { return kInsertLine(on, /*row=*/false, /*before=*/true); }},
+    {command::kInsertColumnRight, nullptr,
+     [](const Target& on) { return kInsertLine(on, /*row=*/false, /*before=*/false); }},
     {command::kBackground, "SetTableCellBackgroundColor",
      [](const Target& on) {
        return on.editor.background().SetTableCellBackgroundColor(on.handle, on.record.background);
@@ -70,9 +74,9 @@ constexpr Command kCommands[] = {
     {command::kBorders, nullptr,
      [](const Target& on) { return on.editor.borders().SetBorders(on.table, on.record.border_kind); }},
     {command::kMergeCells, "MergeCell",
-     [](const Target& on) { return on.editor.merging().MergeCell(on.table, true); }},
+     [](const Target& on) { return on.editor.merging().MergeCell(on.table, /*record=*/true); }},
     {command::kSplitCells, "SplitCell",
-     [](const Target& on) { return on.editor.merging().SplitCell(on.table, true); }},
+     [](const Target& on) { return on.editor.merging().SplitCell(on.table, /*record=*/true); }},
     {command::kTextStyle, nullptr,
      [](const Target& on) { return on.editor.FormatCellText(on.handle, on.record.text_format); }},
     {command::kClearContent, "ClearTableContent",

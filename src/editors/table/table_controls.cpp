@@ -9,8 +9,9 @@ using base::Side;
 namespace editors {
 namespace {
 
-constexpr TableZone kMarkerZones[] = {TableZone::RowStart,  TableZone::RowEnd,  TableZone::ColumnStart,
-                                      TableZone::ColumnEnd, TableZone::RowLine, TableZone::ColumnLine};
+constexpr TableZone kMarkerZones[] = {TableZone::RowStart,    TableZone::RowEnd,
+                                      TableZone::ColumnStart, TableZone::ColumnEnd,
+                                      TableZone::RowSelector, TableZone::ColumnSelector};
 
 bool Holds(const CJXQ_FloatRect& rect, CJXQ_PointF point) {
   return !rect.IsEmpty() && rect.ContainsPoint(point.x, point.y);
@@ -50,8 +51,7 @@ bool TableControls::HitsFrame(CJXQ_PointF point) const {
   inner.Inflate(free, free);
   outer.Inflate(free + band, free + band);
   if (!Holds(outer, point) || Holds(inner, point) || HitsResizeGrip(point)) return false;
-  if (!has_markers_)
-    return !HitZone(point, TableZone::RowSelector) && !HitZone(point, TableZone::ColumnSelector);
+  if (!has_markers_) return !HitZone(point, TableZone::BottomTab) && !HitZone(point, TableZone::RightTab);
   return std::ranges::none_of(kMarkerZones, [&](TableZone zone) { return HitZone(point, zone) != nullptr; });
 }
 
@@ -76,9 +76,9 @@ TableCellPtr TableControls::HitZone(CJXQ_PointF point, TableZone zone) const {
     return IsNearZero(base::EdgeOf(cell, side) - base::EdgeOf(cells, side));
   };
   switch (zone) {
-    case TableZone::RowSelector:
+    case TableZone::BottomTab:
       return !has_markers_ && Holds(grips_.BottomTab(), point) ? table_.rows.back().front() : nullptr;
-    case TableZone::ColumnSelector:
+    case TableZone::RightTab:
       return !has_markers_ && Holds(grips_.RightTab(), point) ? table_.rows.front().back() : nullptr;
     case TableZone::RowStart:
     case TableZone::RowEnd:
@@ -101,13 +101,13 @@ TableCellPtr TableControls::HitZone(CJXQ_PointF point, TableZone zone) const {
                      point);
       });
     }
-    case TableZone::RowLine:
+    case TableZone::RowSelector:
       if (!has_markers_) return nullptr;
       return FindCell([&](const CJXQPDF_TableDataCell& cell) {
         return touches(grips_.ToShown(cell.GetRect()), Side::Left) &&
                Holds(grips_.RowSelector(cell.GetRect()), point);
       });
-    case TableZone::ColumnLine:
+    case TableZone::ColumnSelector:
       if (!has_markers_) return nullptr;
       return FindCell([&](const CJXQPDF_TableDataCell& cell) {
         return touches(grips_.ToShown(cell.GetRect()), Side::Top) &&

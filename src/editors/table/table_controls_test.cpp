@@ -55,7 +55,7 @@ TEST_P(TableControlsTest, ThePointerHitsWhatIsDrawn) {
   for (const float scale : {0.25f, 1.0f, 8.0f}) {
     SCOPED_TRACE(scale);
     const editors::TableControls controls(session.table(), scale);
-    session.editor.StoreViewScale(scale);
+    session.editor.StoreDrawnScale(scale);
     const TableGrips& grips = controls.grips();
     const Rect cell = session.table().CellAt(1, 0)->GetRect();
     struct Control {
@@ -67,14 +67,14 @@ TEST_P(TableControlsTest, ThePointerHitsWhatIsDrawn) {
     const std::vector<Control> drawn =
         GetParam() ? std::vector<Control>{{"move", grips.MoveGrip(true), {}},
                                           {"resize", grips.ResizeGrip(true), {}},
-                                          {"row", grips.RowSelector(cell), TableZone::RowLine, 1},
+                                          {"row", grips.RowSelector(cell), TableZone::RowSelector, 1},
                                           {"last column",
                                            grips.ColumnSelector(session.table().CellAt(0, 2)->GetRect()),
-                                           TableZone::ColumnLine, 2}}
+                                           TableZone::ColumnSelector, 2}}
                    : std::vector<Control>{{"move", grips.MoveGrip(false), {}},
                                           {"resize", grips.ResizeGrip(false), {}},
-                                          {"right tab", grips.RightTab(), TableZone::ColumnSelector, 2},
-                                          {"bottom tab", grips.BottomTab(), TableZone::RowSelector, 1}};
+                                          {"right tab", grips.RightTab(), TableZone::RightTab, 2},
+                                          {"bottom tab", grips.BottomTab(), TableZone::BottomTab, 1}};
     for (const Control& control : drawn) {
       SCOPED_TRACE(control.what);
       const CJXQ_PointF at = control.rect.Center();

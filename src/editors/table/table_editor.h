@@ -157,7 +157,7 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // side.
   std::optional<editors::TableBorderHit> HitTableBorder(Handle* handle, CJXQ_PointF point) override;
   // Inserts a row or column at the marker under the point, or else beside the selected cells.
-  bool SelectTableLines(Handle* handle, CJXQ_PointF point, bool rows, bool first) override;
+  bool InsertTableLine(Handle* handle, CJXQ_PointF point, bool rows, bool first) override;
   bool DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) override;
   void AddSelectionFrames(Handle& handle, std::vector<pdf::EditFrameRecord>& frames) override;
   bool ShowTableHover(Handle* handle) override;

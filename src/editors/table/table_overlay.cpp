@@ -62,14 +62,14 @@ HoveredControl FindHovered(const TableControls& controls, CJXQ_PointF point) {
   if (controls.HitsFrame(point)) return {.control = TableControl::Frame};
   if (controls.HitsResizeGrip(point)) return {.control = TableControl::ResizeGrip};
   constexpr std::pair<TableZone, TableControl> kZones[] = {
-      {TableZone::RowSelector, TableControl::BottomTab},
-      {TableZone::ColumnSelector, TableControl::RightTab},
+      {TableZone::BottomTab, TableControl::BottomTab},
+      {TableZone::RightTab, TableControl::RightTab},
       {TableZone::RowStart, TableControl::RowAbove},
       {TableZone::RowEnd, TableControl::RowBelow},
       {TableZone::ColumnStart, TableControl::ColumnLeft},
       {TableZone::ColumnEnd, TableControl::ColumnRight},
-      {TableZone::RowLine, TableControl::RowSelector},
-      {TableZone::ColumnLine, TableControl::ColumnSelector}};
+      {TableZone::RowSelector, TableControl::RowSelector},
+      {TableZone::ColumnSelector, TableControl::ColumnSelector}};
   for (const auto& [zone, control] : kZones) {
     if (TableCellPtr cell = controls.HitZone(point, zone)) return {control, zone, std::move(cell)};
   }
@@ -99,7 +99,7 @@ bool CJXQPDF_TableEditor::DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) {
   const Table* const table = AsTableHandle(handle);
   if (!table || table->IsRemoved()) return table;
   if (table->page != page || table->GetObjectRect().IsEmpty()) return false;
-  const TableControls controls(*table, ViewScale());
+  const TableControls controls(*table, DrawnScale());
   pdf::TableOverlayRecord record = MakeOverlay(*table, controls);
   const CJXQ_PointF pointer = GetManager()->GetLastPointerPoint();
   if (GetManager()->IsPointerDown() && GetManager()->GetLastPointerPage() == page &&
@@ -123,8 +123,8 @@ bool CJXQPDF_TableEditor::DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) {
 void CJXQPDF_TableEditor::AddSelectionFrames(Handle& handle, std::vector<pdf::EditFrameRecord>& frames) {
   const Table* const table = AsTableHandle(&handle);
   if (!table) return;
-  const uint32_t color = TableControls(*table, ViewScale()).has_markers() ? editors::color::kSelectedCell
-                                                                          : editors::color::kHoverFill;
+  const uint32_t color = TableControls(*table, DrawnScale()).has_markers() ? editors::color::kSelectedCell
+                                                                           : editors::color::kHoverFill;
   for (const CJXQ_FloatRect& rect : table->SelectedCellRects())
     frames.push_back(editors::MakeFrameRecord(*table->page, rect, {}, color));
 }
@@ -136,7 +136,7 @@ bool CJXQPDF_TableEditor::ShowTableHover(Handle* handle) {
   if (focus && focus->IsMixedHandle() &&
       static_cast<const CJXQPDF_MixedEditHandle*>(focus)->HasMember(handle))
     return false;
-  const TableControls controls(*table, ViewScale());
+  const TableControls controls(*table, DrawnScale());
   pdf::TableOverlayRecord record = MakeOverlay(*table, controls);
   record.frame_margin = 0;
   const CJXQ_PointF pointer = GetManager()->GetLastPointerPoint();

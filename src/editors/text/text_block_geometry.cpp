@@ -47,10 +47,10 @@ CJXQ_PointF TextEditor::MapPointToObject(Handle* handle, CJXQ_PointF point) cons
 }
 
 bool TextEditor::HitTestObject(Handle* handle, CJXQ_PointF point) {
-  if (!AsTextHandle(handle) || IsNearZero(ViewScale())) return false;
+  if (!AsTextHandle(handle) || IsNearZero(DrawnScale())) return false;
   CJXQ_FloatRect rect = handle->GetObjectRect();
   if (rect.IsEmpty()) return false;
-  const float reach = std::min(8 / ViewScale(), 5.0f);
+  const float reach = std::min(8 / DrawnScale(), 5.0f);
   rect.Inflate(reach, reach);
   const CJXQ_PointF upright = MapPointToObject(handle, point);
   return rect.ContainsPoint(upright.x, upright.y);
@@ -60,7 +60,7 @@ bool TextEditor::HitTestObject(Handle* handle, CJXQ_PointF point) {
 bool TextEditor::HitRotateGrip(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point) {
   const TextHandle* const block = AsTextHandle(handle);
   if (!page || !block || IsInTableCell(handle)) return false;
-  const auto grip = RotateGripRect(*page, block->GetBoundingRect(/*with_owner=*/false), ViewScale());
+  const auto grip = RotateGripRect(*page, block->GetBoundingRect(/*with_owner=*/false), DrawnScale());
   return grip && grip->ContainsPoint(point.x, point.y);
 }
 
@@ -114,7 +114,7 @@ bool TextEditor::TrackResize(Handle* handle, CJXQ_PointF point, int grip, Phase 
     CJXQ_PointF dragged = MapPointToObject(handle, point);
     if (keep_ratio && grip % 2 == 0) ConstrainAspect(rect, grip, dragged);
     const CJXQ_PointF by = dragged - MapPointToObject(handle, *press_point_);
-    alignment_->TrackResizeRect(*block, ViewScale(), grip, by.x, by.y, rect);
+    alignment_->TrackResizeRect(*block, DrawnScale(), grip, by.x, by.y, rect);
     block->SetTrackRect(rect);
     PostOutline(block, {rect, TurnOf(*block)}, /*draw=*/true);
     return true;

@@ -269,7 +269,7 @@ bool TextEditor::DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) {
     return true;
   }
   if (ShowsFrame(handle)) {
-    DrawSelectionFrame(page, ViewScale(), block->GetBoundingRect(/*with_owner=*/false),
+    DrawSelectionFrame(page, DrawnScale(), block->GetBoundingRect(/*with_owner=*/false),
                        360 - block->GetRotation());
   }
   return true;
