@@ -55,7 +55,7 @@ bool HoldsBodyContent(const BandCandidate& candidate, bool if_empty) {
 }
 
 bool SectionEndsInPageNumber(const BandSearch& search) {
-  return IsPageNumberLineAtBottom(search.contents, search.Frame(), search.pixel_size()).has_value();
+  return FindPageNumberAtBottom(search.contents, search.Frame(), search.pixel_size()).has_value();
 }
 
 void MatchDetectedNumber(BandCandidate& candidate) {

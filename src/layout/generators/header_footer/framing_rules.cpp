@@ -194,7 +194,7 @@ bool OpensRuledBlock(const KeyBitmap& bitmap, int rule, const CJXQDFLR_IntRangeS
   const CJXQDFLR_IntRange body{margin, bitmap.height() - margin};
   if (FindCoveredRow(bitmap, body, kMostOfWidth, Scan::kDown) <= 0) return false;
   const CJXQDFLR_IntRangeSet below = CollectRuledRows(bitmap, {ruled.At(0).end, body.end});
-  return CountRulesBeforeBlock(bitmap, rule, below, Scan::kDown);
+  return HasThreeRulesBeforeBlock(bitmap, rule, below, Scan::kDown);
 }
 
 bool IsHeaderRule(const BandSearch& search, int rule, const CJXQDFLR_IntRangeSet& ruled) {
@@ -260,8 +260,8 @@ std::optional<Bands> TestFramingRules(BandSearch& search, int margin, const Rule
   if (FindCoveredRow(bitmap, {top + 1, bottom}, kMostOfWidth, Scan::kDown) < 1) return bands;
   const CJXQDFLR_IntRangeSet between =
       CollectRuledRows(bitmap, {top_ruled.Front().end, bottom_ruled.Back().begin});
-  const bool begins_table = CountRulesBeforeBlock(bitmap, top, between, Scan::kDown) ||
-                            CountRulesBeforeBlock(bitmap, bottom, between, Scan::kUp);
+  const bool begins_table = HasThreeRulesBeforeBlock(bitmap, top, between, Scan::kDown) ||
+                            HasThreeRulesBeforeBlock(bitmap, bottom, between, Scan::kUp);
   return begins_table ? std::nullopt : std::optional(bands);
 }
 
@@ -286,7 +286,7 @@ std::optional<Bands> TestTopRule(const BandSearch& search, int margin, const Rul
     return std::nullopt;
   }
   const std::optional<ElementList> number =
-      IsPageNumberLineAtBottom(search.contents, search.Frame(), search.pixel_size());
+      FindPageNumberAtBottom(search.contents, search.Frame(), search.pixel_size());
   if (!number) return std::nullopt;
   const std::optional<PixelRect> place = search.picture.PixelBox(BoxOf(*number));
   return Bands{.header = HeaderDownToRule(bitmap, rule, quarter, three_quarters),

@@ -112,7 +112,7 @@ bool EndsInLonePageNumber(const BandSearch& search) {
          static_cast<float>(runs.TotalLength()) <
              std::max(2.0f, kNarrow * static_cast<float>(bitmap.width())) &&
          !(kLooksAbove[search.edition()] && BottomRunsContinueAbove(bitmap, runs)) &&
-         IsPageNumberLineAtBottom(search.contents, search.Frame(), search.pixel_size());
+         FindPageNumberAtBottom(search.contents, search.Frame(), search.pixel_size());
 }
 
 void FindFooter(BandSearch& search, int margin) {

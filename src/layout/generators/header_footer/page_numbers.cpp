@@ -92,8 +92,8 @@ bool IsPageNumberText(std::u16string_view text) {
   return numbers.Count() == 1 || (!(numbers.CoverageRatio() < kLeastShare) && !EndsInPunctuation(text));
 }
 
-std::optional<ElementList> IsPageNumberLineAtBottom(ElementSpan elements, const CJXQDFLR_Rect& rect,
-                                                    float pixel_size) {
+std::optional<ElementList> FindPageNumberAtBottom(ElementSpan elements, const CJXQDFLR_Rect& rect,
+                                                  float pixel_size) {
   constexpr size_t kMaxOthers = 5;
   constexpr float kNearlyAll = 0.9f, kWideGap = 5, kMostOfWidth = 0.67f;
   ElementList texts, others;

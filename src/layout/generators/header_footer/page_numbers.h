@@ -14,8 +14,8 @@ bool IsPageNumberText(std::u16string_view text);
 
 // The texts, from left to right, that reach down to the bottom of `rect` if they read as a page number and
 // stand free. Nothing otherwise.
-std::optional<ElementList> IsPageNumberLineAtBottom(ElementSpan elements, const CJXQDFLR_Rect& rect,
-                                                    float pixel_size);
+std::optional<ElementList> FindPageNumberAtBottom(ElementSpan elements, const CJXQDFLR_Rect& rect,
+                                                  float pixel_size);
 
 // By their left edges; elements without a box come last.
 void SortElementsByLeft(ElementList& elements);

@@ -55,7 +55,8 @@ CJXQDFLR_IntRangeSet CollectRuledRows(const KeyBitmap& bitmap, CJXQDFLR_IntRange
   return bitmap.Project<IsRulePixel>({0, rows.begin, bitmap.width(), rows.Length()}, Axis::Y);
 }
 
-bool CountRulesBeforeBlock(const KeyBitmap& bitmap, int start, const CJXQDFLR_IntRangeSet& ruled, Scan scan) {
+bool HasThreeRulesBeforeBlock(const KeyBitmap& bitmap, int start, const CJXQDFLR_IntRangeSet& ruled,
+                              Scan scan) {
   constexpr int kBlock = 3, kManyRules = 3;
   constexpr float kRule = 0.9f;
   if (ruled.IsEmpty()) return false;

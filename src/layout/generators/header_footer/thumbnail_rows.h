@@ -26,7 +26,8 @@ CJXQDFLR_IntRangeSet CollectRuledRows(const KeyBitmap& bitmap, CJXQDFLR_IntRange
 
 // Whether three or more rules follow each other from `start` on, before the first of the `ruled` ranges that
 // is too thick for a rule.
-bool CountRulesBeforeBlock(const KeyBitmap& bitmap, int start, const CJXQDFLR_IntRangeSet& ruled, Scan scan);
+bool HasThreeRulesBeforeBlock(const KeyBitmap& bitmap, int start, const CJXQDFLR_IntRangeSet& ruled,
+                              Scan scan);
 
 // Whether `inner` sticks out of `outer` by no more than (1 - ratio) of its length, or 2.5 pixels.
 bool IntRangesNearlyOverlap(CJXQDFLR_IntRange outer, CJXQDFLR_IntRange inner, float ratio);

@@ -69,7 +69,7 @@ class CJXQDFLR_TextLine {
 
   const CJXQDFLR_Rect& text_box() const { return text_box_; }
   const CJXQDFLR_Rect& full_box() const { return full_box_; }  // of all that it holds
-  CJXQDFLR_Rect GetRowBox() const { return row_box_.Get(); }
+  CJXQDFLR_Rect GetRowBox() const { return row_box_.Get(); }   // of its text, without a tall first sign
   // The stretches of the line that its text covers.
   const CJXQDFLR_RangeList& GetReadingRanges() const;
   // The usual font size of its text; NaN when that is not known.

@@ -22,7 +22,8 @@ constexpr int64_t kMaxComparisons = 50'000'000;
 
 constexpr int AlphaIn(Argb color) { return static_cast<int>(color >> 24); }
 
-// From which alpha a shape counts as something that others can be seen on.
+// From which alpha a shape counts as something that others can be seen on. The two editions have opposite
+// limits, here and in kMostBelow. That is no slip.
 constexpr PerEdition<int> kSolidBeneath{.full = 15, .lite = 0xF0};
 constexpr PerEdition<int> kOpaqueWithin{.full = 0xF0, .lite = 15};
 

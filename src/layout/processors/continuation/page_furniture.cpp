@@ -53,13 +53,14 @@ bool IsCaptionBelow(const Element& section, const Element& figure) {
 
 // The figure on which the element is set, unless it fills the page.
 bool IsSetOnFigure(const CJXQDFLR_Rect& box, const Element& figure) {
+  constexpr float kPageMargin = 10, kOffCenter = 15;  // in points
   const CJXQDFLR_Rect ground = BoxOf(figure), page = PageBoxOf(figure);
-  if (!IsBackgroundBlock(figure) ||
-      (std::fabs(ground.Width() - page.Width()) <= 10 && std::fabs(ground.Height() - page.Height()) <= 10)) {
+  if (!IsBackgroundBlock(figure) || (std::fabs(ground.Width() - page.Width()) <= kPageMargin &&
+                                     std::fabs(ground.Height() - page.Height()) <= kPageMargin)) {
     return false;
   }
   if (!ground.Intersects(box) || !ground.Intersection(box).NearlyContains(box, 0.9f)) return false;
-  return std::fabs(ground.Vertical().Center() - box.Vertical().Center()) < 15 ||
+  return std::fabs(ground.Vertical().Center() - box.Vertical().Center()) < kOffCenter ||
          std::ranges::any_of(GetContentElementsDeep(figure), &CJXQDFLR_ContentElement::IsImage);
 }
 
@@ -90,6 +91,9 @@ bool IsTwoPageSpread(const Element& root, const CJXQDFLR_Rect& page) {
 }
 
 bool IsSectBesideRule(const Element& section) {
+  constexpr float kPointsAboveRule = 8, kPointsBelowRule = 9;  // the widest gaps between text and rule
+  // How far from the other end of the page the rule must be, in shares of its height.
+  constexpr float kRuleOfHeader = 0.75f, kRuleOfFooter = 0.7f;
   const Element* parent = section.GetOwner();
   if (!section.Is(StructureType::kSection) || FindAncestor(section, StructureType::kColumnSet) || !parent ||
       Children(*parent).size() < 2) {
@@ -102,8 +106,9 @@ bool IsSectBesideRule(const Element& section) {
   if (&section == siblings[0] && LineCount(section) < 3 && IsRuleDecoration(*siblings[1]) &&
       !BeginsWithinSentence(section)) {
     const CJXQDFLR_Rect rule = BoxOf(*siblings[1]);
-    if (frame.Along(box).Length() <= frame.Along(rule).Length() && frame.GapAcross(box, rule) <= 8 &&
-        frame.Inset(rule, page, kFoot) >= 0.75f * page_height) {
+    if (frame.Along(box).Length() <= frame.Along(rule).Length() &&
+        frame.GapAcross(box, rule) <= kPointsAboveRule &&
+        frame.Inset(rule, page, kFoot) >= kRuleOfHeader * page_height) {
       return true;
     }
   }
@@ -118,8 +123,9 @@ bool IsSectBesideRule(const Element& section) {
   }
   if (!IsRuleDecoration(*before)) return false;
   const CJXQDFLR_Rect rule = BoxOf(*before);
-  return frame.Along(rule).Length() <= 0.5f * frame.Along(page).Length() && frame.GapAcross(rule, box) <= 9 &&
-         frame.Inset(rule, page, kHead) >= 0.7f * page_height;
+  return frame.Along(rule).Length() <= 0.5f * frame.Along(page).Length() &&
+         frame.GapAcross(rule, box) <= kPointsBelowRule &&
+         frame.Inset(rule, page, kHead) >= kRuleOfFooter * page_height;
 }
 
 bool IsMidDivSect(const Element& section) {

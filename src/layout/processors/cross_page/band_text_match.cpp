@@ -132,7 +132,8 @@ class BandTextMatcher {
   }
 
  private:
-  // False ends the row.
+  // Counts the line in `facts`, where the answer on the whole row is found. False ends the row, also for a
+  // line that matched nothing; true goes on with the next line.
   bool CompareLine(const Line& line, bool is_first, RowFacts& facts) {
     if (line.text.empty()) {
       ++facts.empty;

@@ -15,7 +15,7 @@
 namespace layout {
 
 enum class CandidateKind : uint8_t {
-  kStamps,  // and QR codes
+  kStamps,
   kFormulas,
   kCharts,
   kBarCodes,

@@ -216,19 +216,22 @@ void ReadBibliography(const Element& block) {
   if (!entries.empty()) ResolveCitations(block.GetRecognizeContext(), entries);
 }
 
+const Element* FindDecorationAround(const Element& section, Decoration kind) {
+  return FindAncestorIf(section, [kind](const Element& element) {
+    return element.Is(StructureType::kDecoration) && HasCode(element, attr::kDecoration, kind);
+  });
+}
+
 }  // namespace
 
-bool MayHoldCitations(CJXQDFLR_StructureElement& section) {
-  const auto find_around = [&](Decoration kind) {
-    return FindAncestorIf(section, [kind](const Element& element) {
-      return element.Is(StructureType::kDecoration) && HasCode(element, attr::kDecoration, kind);
-    });
-  };
-  if (const Element* bibliography = find_around(Decoration::kBibliography)) {
+void ResolveCitationsFrom(const Element& section) {
+  if (const Element* bibliography = FindDecorationAround(section, Decoration::kBibliography))
     ReadBibliography(*bibliography);
-    return false;
-  }
-  return !find_around(Decoration::kFootNote);
+}
+
+bool MayHoldCitations(const Element& section) {
+  return !FindDecorationAround(section, Decoration::kBibliography) &&
+         !FindDecorationAround(section, Decoration::kFootNote);
 }
 
 std::vector<SpanPiece> CitationPieces(std::u16string_view text) {

@@ -133,6 +133,7 @@ TEST(Citations, BibliographyResolvesOpenOnes) {
   LinkCitations(page.Line(0));
   LinkCitations(page.Line(1));
   EXPECT_FALSE(MayHoldCitations(page.notes()));
+  ResolveCitationsFrom(page.notes());
 
   // The second entry is missing; the fourth may stand on a later page.
   std::vector<std::string> links;

@@ -19,7 +19,10 @@ bool Always(Supplement&) { return true; }
 
 bool HasFootnoteMarks(Supplement& supplement) { return HasFootnotes(supplement.section); }
 void FindFootnoteMarks(Supplement&, CJXQDFLR_StructureElement& line) { LinkFootnotes(line); }
-bool HasCitations(Supplement& supplement) { return MayHoldCitations(supplement.section); }
+bool PrepareCitations(Supplement& supplement) {
+  ResolveCitationsFrom(supplement.section);
+  return MayHoldCitations(supplement.section);
+}
 void FindCitations(Supplement&, CJXQDFLR_StructureElement& line) { LinkCitations(line); }
 
 constexpr SupplementPass kPasses[] = {
@@ -29,7 +32,7 @@ constexpr SupplementPass kPasses[] = {
     {IsParagraphOrList, HasLegends, ApplyAltTextIndex},
     {IsAnything, Always, ClassifyLineScripts},
     {IsAnything, HasFootnoteMarks, FindFootnoteMarks, kFullOnly},
-    {IsAnything, HasCitations, FindCitations, kFullOnly},
+    {IsAnything, PrepareCitations, FindCitations, kFullOnly},
 };
 
 void CollectLineBlocks(CJXQDFLR_StructureElement& element, StructureList& lines) {

@@ -22,6 +22,7 @@ struct ExaminedLeaf {
   CJXQDFLR_Rect page;
   CJXQDFLR_PixelGrid grid;  // for pictures of the leaf; a cell is about as large as a letter
   // The letters of a publisher's banner, which one rule finds and another marks.
+  // Found by the rule on drawn letters, and marked later, by the one on text in paths.
   ElementList banner_glyphs;
 };
 

@@ -209,7 +209,9 @@ bool StoreIfAlongText(const Candidate& mark) {
 
 // ---- The chain of answers. What it leaves open is judged by its place.
 
-using Answer = std::optional<bool>;  // whether it decorates text
+// Whether it decorates text; nothing leaves the question to the next one. Two of them also note what they
+// found.
+using Answer = std::optional<bool>;
 
 Answer IsEmptyBlock(const Candidate& mark) { return mark.content.empty() ? Answer(false) : std::nullopt; }
 
@@ -219,13 +221,13 @@ Answer IsTypedUnderline(const Candidate& mark) {
   return is_typed ? Answer(true) : std::nullopt;
 }
 
-Answer AreEmphasisMarks(const Candidate& mark) {
+Answer TakeEmphasisMarks(const Candidate& mark) {
   if (!mark.element.Is(StructureType::kEmphasisMarks)) return std::nullopt;
   mark.element.SetAttr(attr::kDecoration, Decoration::kEmphasis);
   return true;
 }
 
-Answer IsDotLeader(const Candidate& mark) {
+Answer SetAsideDotLeader(const Candidate& mark) {
   if (!IsDotLeaderPath(mark) && !IsDotLeaderPaths(mark)) return std::nullopt;
   mark.element.SetAttr(attr::kAltDot, LeaderDots::kPlain);
   return false;
@@ -276,8 +278,8 @@ bool JudgeByPlace(const Candidate& mark) {
 constexpr Rule<Answer(const Candidate&)> kAnswers[] = {
     {"an empty block", IsEmptyBlock},
     {"a typed underline", IsTypedUnderline},
-    {"emphasis marks", AreEmphasisMarks},
-    {"a dotted leader", IsDotLeader},
+    {"emphasis marks", TakeEmphasisMarks},
+    {"a dotted leader", SetAsideDotLeader},
     {"part of a formula in brackets", IsPartOfFormula},
     {"a drawing beside the text", MissesAllText},
 };
