@@ -22,7 +22,7 @@ SegmentMap FindSegments(const KeyBitmap& picture, Axis axis) {
 bool HasThinRulings(const KeyBitmap& picture) {
   constexpr float kManyAdjacent = 0.4f;
   const BitmapLineSet lines = FindBitmapLines(picture);
-  if (lines.x.size() < 2 || lines.y.size() < 2) return false;
+  if (RowLines(lines).size() < 2 || ColumnLines(lines).size() < 2) return false;
   const std::optional<PerAxis<float>> adjacent = AdjacentIndexRatios(lines);
   return !adjacent || (adjacent->x <= kManyAdjacent && adjacent->y <= kManyAdjacent);
 }
@@ -62,7 +62,7 @@ bool SegmentGridTest(const KeyBitmap& picture) {
 }
 
 bool IsGridBox(const KeyBitmap& picture, const PerAxis<RunMap>& runs) {
-  const RunMap &rows = runs.x, &columns = runs.y;
+  const RunMap &rows = RowLines(runs), &columns = ColumnLines(runs);
   if (rows.size() <= 2 || columns.size() <= 2) return false;
   const auto [top, top_run] = *rows.begin();
   const auto [bottom, bottom_run] = *rows.rbegin();

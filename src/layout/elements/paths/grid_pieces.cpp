@@ -116,7 +116,7 @@ bool ReadAsGrid(const RulingPieces& rulings, const CJXQDFLR_PixelGrid& grid) {
     bitmap.Mark(*cells, kKeyRule);
   }
   const BitmapLineSet lines = FindBitmapLines(bitmap, kLeastRun);
-  return !lines.x.empty() && !lines.y.empty() && !AdjacentIndexRatios(lines);
+  return !RowLines(lines).empty() && !ColumnLines(lines).empty() && !AdjacentIndexRatios(lines);
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 namespace layout {
 
-bool BitmapLineAllStrongBlue(const KeyBitmap& bitmap, Axis axis, int line) {
+bool IsLineAllRuled(const KeyBitmap& bitmap, Axis axis, int line) {
   return !bitmap.IsEmpty() && CountOnLine<IsRulePixel>(bitmap, axis, line) == LineLength(bitmap, axis);
 }
 
@@ -18,7 +18,7 @@ int CountGapsWiderThan(const CJXQDFLR_IntRangeSet& ranges, int width) {
   return count;
 }
 
-bool PixelRangeAllGreen(const KeyBitmap& bitmap, const PixelRect& box) {
+bool IsAllGraphics(const KeyBitmap& bitmap, const PixelRect& box) {
   return !box.IsEmpty() && box.Intersection(bitmap.Bounds()) == box && bitmap.AllMatch<IsGraphicPixel>(box);
 }
 

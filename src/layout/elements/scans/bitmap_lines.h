@@ -26,14 +26,14 @@ int CountOnLine(const KeyBitmap& bitmap, Axis axis, int line) {
   return bitmap.Count<kMark>(bitmap.Line(axis, line));
 }
 
-inline CJXQDFLR_IntRangeSet CollectStrongBlueRuns(const KeyBitmap& bitmap, Axis axis, int line) {
+inline CJXQDFLR_IntRangeSet CollectRuledRuns(const KeyBitmap& bitmap, Axis axis, int line) {
   return bitmap.Runs<IsRulePixel>(axis, line);
 }
-inline CJXQDFLR_IntRangeSet CollectStrongGreenOrBlueRuns(const KeyBitmap& bitmap, Axis axis, int line) {
+inline CJXQDFLR_IntRangeSet CollectGraphicOrRuledRuns(const KeyBitmap& bitmap, Axis axis, int line) {
   return bitmap.Runs<IsGraphicOrRulePixel>(axis, line);
 }
 
-bool BitmapLineAllStrongBlue(const KeyBitmap& bitmap, Axis axis, int line);
+bool IsLineAllRuled(const KeyBitmap& bitmap, Axis axis, int line);
 // More than four fifths of it have no mark.
 bool BitmapLineMostlyDarkRgb(const KeyBitmap& bitmap, Axis axis, int line);
 
@@ -54,7 +54,7 @@ PerAxis<CJXQDFLR_IntRangeSet> ProjectMark(const KeyBitmap& bitmap) {
 int CountGapsWiderThan(const CJXQDFLR_IntRangeSet& ranges, int width);
 
 // False for an empty box.
-bool PixelRangeAllGreen(const KeyBitmap& bitmap, const PixelRect& box);
+bool IsAllGraphics(const KeyBitmap& bitmap, const PixelRect& box);
 
 // The shading of a table's head: a few rows of graphics across the top. The full edition wants text on it.
 std::optional<PixelRect> FindShadedHeadBand(const KeyBitmap& bitmap, Edition edition);

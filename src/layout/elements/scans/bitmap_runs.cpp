@@ -125,7 +125,7 @@ BitmapLineSet FindBitmapLines(const KeyBitmap& bitmap, int least_length) {
 
 BitmapLineSet LinesOf(const RunMaps& runs) {
   const auto any = [](int) { return true; };
-  return {LinesWhere(runs.x, any), LinesWhere(runs.y, any)};
+  return {LinesWhere(RowLines(runs), any), LinesWhere(ColumnLines(runs), any)};
 }
 
 int RunOf(const RunMap& runs, int line) {
@@ -142,7 +142,7 @@ std::optional<PerAxis<float>> AdjacentLineOverlapRatios(const KeyBitmap& bitmap,
       lines, [&](Axis axis, int line) { return ShareAtLeast(kInkOverlap, bitmap, axis, line); });
 }
 
-bool AdjacentLinesBlueRunsDisjoint(const KeyBitmap& bitmap, const RunMaps& runs) {
+bool AreRulingsThin(const KeyBitmap& bitmap, const RunMaps& runs) {
   return !SharesOfJoinedLines(
       LinesOf(runs), [&](Axis axis, int line) { return ShareAtLeast(kInnerOverlap, bitmap, axis, line); });
 }

@@ -17,6 +17,16 @@ inline int LineLength(const KeyBitmap& bitmap, Axis axis) { return Along(bitmap.
 inline int LineCount(const KeyBitmap& bitmap, Axis axis) { return LineLength(bitmap, Other(axis)); }
 inline int LastLine(const KeyBitmap& bitmap, Axis axis) { return LineCount(bitmap, axis) - 1; }
 
+// What a PerAxis holds for lines is told by the way they run: in `x` it has the rows, in `y` the columns.
+template <class Lines>
+constexpr auto& RowLines(Lines& lines) {
+  return lines.x;
+}
+template <class Lines>
+constexpr auto& ColumnLines(Lines& lines) {
+  return lines.y;
+}
+
 // ---- One line
 
 struct LineInk {
@@ -35,7 +45,7 @@ inline LineInk MeasureInk(const KeyBitmap& bitmap, Axis axis, int line) {
   return MeasureInk(bitmap, axis, line, Along(bitmap.Bounds(), axis));
 }
 
-// Rows (x) and columns (y) in one pass.
+// Rows and columns in one pass.
 PerAxis<std::vector<LineInk>> MeasureAllLines(const KeyBitmap& bitmap);
 
 struct BitmapRun {
@@ -49,7 +59,7 @@ BitmapRun FindBitmapRunsInRange(const KeyBitmap& bitmap, Axis axis, int line, CJ
 
 // ---- All lines that have a run of some length, ascending
 
-using BitmapLineSet = PerAxis<std::vector<int>>;  // the indices of rows (x) and columns (y)
+using BitmapLineSet = PerAxis<std::vector<int>>;  // the indices of rows and columns
 using RunMaps = PerAxis<RunMap>;                  // the same with their lengths
 
 std::vector<BitmapRun> FindBitmapRuns(const KeyBitmap& bitmap, Axis axis, int least_length = kShortestRuling);
@@ -73,7 +83,7 @@ std::vector<int> LinesWhere(const RunMap& runs, Test length_passes) {
 // Whether there are that many each way.
 template <class Lines>
 bool BothHaveAtLeast(const PerAxis<Lines>& lines, size_t count) {
-  return lines.x.size() >= count && lines.y.size() >= count;
+  return RowLines(lines).size() >= count && ColumnLines(lines).size() >= count;
 }
 
 // ---- Thick rulings
@@ -84,7 +94,7 @@ std::optional<PerAxis<float>> AdjacentIndexRatios(const BitmapLineSet& lines);
 // The same, but their ink must lie side by side too.
 std::optional<PerAxis<float>> AdjacentLineOverlapRatios(const KeyBitmap& bitmap, const BitmapLineSet& lines);
 // Whether no two rulings have three pixels side by side.
-bool AdjacentLinesBlueRunsDisjoint(const KeyBitmap& bitmap, const RunMaps& runs);
+bool AreRulingsThin(const KeyBitmap& bitmap, const RunMaps& runs);
 
 // Whether a range of each have three positions in common.
 bool InnerRangesOverlap(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);

@@ -34,13 +34,13 @@ PerAxis<float> ThickShares(const BitmapLineSet& lines) {
 
 // The rulings that are at least that long.
 BitmapLineSet LongLines(const RunMaps& runs, PerAxis<int> least) {
-  return {LinesWhere(runs.x, [&](int run) { return run >= least.x; }),
-          LinesWhere(runs.y, [&](int run) { return run >= least.y; })};
+  return {LinesWhere(RowLines(runs), [&](int run) { return run >= least.x; }),
+          LinesWhere(ColumnLines(runs), [&](int run) { return run >= least.y; })};
 }
 
 bool WholeRulingsMakeCells(const KeyBitmap& picture, const RunMaps& runs) {
   const BitmapLineSet whole = LongLines(runs, {picture.width() - 1, picture.height() - 1});
-  return BothHaveAtLeast(whole, 1) && whole.x.size() + whole.y.size() >= 3;
+  return BothHaveAtLeast(whole, 1) && RowLines(whole).size() + ColumnLines(whole).size() >= 3;
 }
 
 // A map or a plot of thousands of strokes has runs of rule pixels on most lines. The more elements there are,
@@ -114,7 +114,8 @@ bool ElementsInsideRuledGrid(ElementSpan grid, ElementSpan inner) {
       LinesOf(FindRunMaps(*bitmap, {base::FloorToInt(kLongRuling * bitmap->width()),
                                     base::FloorToInt(kLongRuling * bitmap->height())}));
   const PerAxis<float> thick = ThickShares(lines);
-  if (lines.x.size() <= kTooFewRulings.x && lines.y.size() <= kTooFewRulings.y) return false;
+  if (RowLines(lines).size() <= kTooFewRulings.x && ColumnLines(lines).size() <= kTooFewRulings.y)
+    return false;
   if (std::max(thick.x, thick.y) >= kFewAreThick) return false;
 
   const PixelRect box = ClipRectToGrid(pixels, BoxOf(inner)).value_or(PixelRect{});

@@ -132,8 +132,8 @@ TEST(BitmapRuns, NeighboursAreOneThickRulingOnlyWhereTheirInkLiesSideBySide) {
     const Picture picture({"#####...", c.second_row, "........", "###....."});
     EXPECT_EQ(AdjacentIndexRatios(LinesOf(picture.runs)), (PerAxis<float>{0.5f, 0}));
     EXPECT_EQ(AdjacentLineOverlapRatios(picture, LinesOf(picture.runs)).has_value(), c.overlap);
-    EXPECT_EQ(AdjacentLinesBlueRunsDisjoint(picture, picture.runs), c.disjoint);
-    const CJXQDFLR_IntRangeSet first{{-9, -7}, {0, 5}}, second = CollectStrongBlueRuns(picture, Axis::X, 1);
+    EXPECT_EQ(AreRulingsThin(picture, picture.runs), c.disjoint);
+    const CJXQDFLR_IntRangeSet first{{-9, -7}, {0, 5}}, second = CollectRuledRuns(picture, Axis::X, 1);
     EXPECT_EQ(InnerRangesOverlap(second, first), !c.disjoint);
   }
 }
@@ -148,8 +148,8 @@ TEST(BitmapRuns, WhatOnlyCrossesThickRulingsIsNoRuling) {
 
 TEST(BitmapLines, BlocksAndRegions) {
   const Picture picture({".GG..#", ".GS.#.", "......", "...#.."});
-  EXPECT_TRUE(PixelRangeAllGreen(picture, {1, 0, 2, 2}));
-  EXPECT_FALSE(PixelRangeAllGreen(picture, {1, -1, 2, 2}));
+  EXPECT_TRUE(IsAllGraphics(picture, {1, 0, 2, 2}));
+  EXPECT_FALSE(IsAllGraphics(picture, {1, -1, 2, 2}));
 
   const LayerBitmap marks = CreateBitmapLike(picture);
   EXPECT_EQ(FloodFillRegion(picture, *marks, {5, 0}, BothStrongBlue).value().box, (PixelRect{4, 0, 2, 2}));

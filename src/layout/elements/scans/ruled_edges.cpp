@@ -98,7 +98,7 @@ std::optional<BitmapLineSet> OpenSidesOfFrame(const KeyBitmap& bitmap, const Fra
       not_in_one_piece += ink.runs != 1;
     }
   }
-  const size_t open_count = open.x.size() + open.y.size();
+  const size_t open_count = RowLines(open).size() + ColumnLines(open).size();
   if (open_count > 2 || (open_count == 2 && not_in_one_piece >= 2)) return std::nullopt;
   return open;
 }
@@ -156,7 +156,7 @@ bool LayerHasThinFrame(const ColorHistogram& histogram, const KeyBitmap& bitmap)
   }
   return std::ranges::any_of(base::kAxes, [&](Axis axis) {
     const auto is_drawn = [&](int line) {
-      return CollectStrongGreenOrBlueRuns(bitmap, axis, line).ExtremeLength(Extreme::kLargest) >
+      return CollectGraphicOrRuledRuns(bitmap, axis, line).ExtremeLength(Extreme::kLargest) >
              kAcross * LineLength(bitmap, axis);
     };
     return std::ranges::all_of(EdgesAlong(bitmap, axis),
@@ -188,7 +188,7 @@ bool ShadedLayerWithParallelRules(const ColorHistogram& histogram, const KeyBitm
     return false;
   }
   const RunMaps runs = FindRunMaps(bitmap);
-  const Axis axis = runs.x.empty() ? Axis::Y : Axis::X;
+  const Axis axis = RowLines(runs).empty() ? Axis::Y : Axis::X;
   if (runs[axis].size() < 2 || !runs[Other(axis)].empty() || AdjacentIndexRatios(LinesOf(runs))) return false;
 
   const int length = LineLength(bitmap, axis), lines = LineCount(bitmap, axis);

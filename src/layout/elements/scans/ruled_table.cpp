@@ -158,7 +158,7 @@ class RulingAnalysis {
     const std::optional<PixelRect> head = FindShadedHeadBand(bitmap_, edition_);
     if (IsStrayPair(Axis::Y) || (!head && IsStrayPair(Axis::X))) return false;
     return IsRuledFromEdgeToEdge() || (head && IsClosedBelow(*head)) ||
-           GreenlessContentSpansLines(bitmap_, runs_) || IsGridBox(bitmap_, runs_);
+           IsTableWithoutGround(bitmap_, runs_) || IsGridBox(bitmap_, runs_);
   }
 
   // Just two full rulings, which do not enclose the content.
@@ -173,8 +173,9 @@ class RulingAnalysis {
   }
 
   bool IsClosedBelow(const PixelRect& head) const {
-    const int shorter_side = std::min(RunOf(runs_.y, 0), RunOf(runs_.y, bitmap_.width() - 1));
-    return RunOf(runs_.x, bitmap_.height() - 1) > kFull * bitmap_.width() ||
+    const int shorter_side =
+        std::min(RunOf(ColumnLines(runs_), 0), RunOf(ColumnLines(runs_), bitmap_.width() - 1));
+    return RunOf(RowLines(runs_), bitmap_.height() - 1) > kFull * bitmap_.width() ||
            shorter_side >= bitmap_.height() - head.height;
   }
 
@@ -183,8 +184,8 @@ class RulingAnalysis {
   const Edition edition_;
   const std::optional<PerAxis<float>> thick_;
   PerAxis<Rulings> rulings_;
-  const Rulings& rows_ = rulings_.x;
-  const Rulings& columns_ = rulings_.y;
+  const Rulings& rows_ = RowLines(rulings_);
+  const Rulings& columns_ = ColumnLines(rulings_);
 };
 
 // `runs` has all of `lines`, or none.
@@ -197,11 +198,11 @@ RuledTableFinding JudgeRulings(const KeyBitmap& bitmap, BitmapLineSet lines, Run
     }
   }
 
-  if (HasOuterFrame(bitmap, lines) || LayerHasStripedRows(bitmap, runs.x)) return {true};
-  if (kFullOnly[edition] && LayerHasHeaderBandAndGreenColumn(bitmap, runs)) return {true};
-  if (lines.x.size() < 2 && lines.y.size() < 2) {
-    if (lines.y.empty()) return {LayerHasTopBandAndBottomRule(bitmap, runs.x, edition)};
-    if (lines.x.empty() || !CrossesInMiddleThird(bitmap, lines)) return {};
+  if (HasOuterFrame(bitmap, lines) || LayerHasStripedRows(bitmap, RowLines(runs))) return {true};
+  if (kFullOnly[edition] && LayerHasHeadAndShadedColumn(bitmap, runs)) return {true};
+  if (RowLines(lines).size() < 2 && ColumnLines(lines).size() < 2) {
+    if (ColumnLines(lines).empty()) return {LayerHasTopBandAndBottomRule(bitmap, RowLines(runs), edition)};
+    if (RowLines(lines).empty() || !CrossesInMiddleThird(bitmap, lines)) return {};
   }
 
   for (const Axis axis : base::kAxes) {
@@ -238,7 +239,7 @@ RuledTableFinding BitmapLooksRuledTable(const KeyBitmap& bitmap, BitmapLineSet l
   return JudgeRulings(bitmap, std::move(lines), {}, lenient, edition);
 }
 
-bool GreenlessContentSpansLines(const KeyBitmap& bitmap, const RunMaps& runs) {
+bool IsTableWithoutGround(const KeyBitmap& bitmap, const RunMaps& runs) {
   constexpr float kAcross = 0.9f;
   const KeyBitmap content = bitmap.Part(bitmap.BoxAround<IsMoreThanBackground>(bitmap.Bounds()));
   if (!FindRuledOppositeEdges(content, /*lenient=*/true)) return false;

@@ -30,6 +30,6 @@ RuledTableFinding BitmapLooksRuledTable(const KeyBitmap& bitmap, BitmapLineSet l
                                         Edition edition);
 
 // Whether it is a table once a background that juts out has been taken away.
-bool GreenlessContentSpansLines(const KeyBitmap& bitmap, const RunMaps& runs);
+bool IsTableWithoutGround(const KeyBitmap& bitmap, const RunMaps& runs);
 
 }  // namespace layout

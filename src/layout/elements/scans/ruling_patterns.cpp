@@ -63,9 +63,8 @@ std::optional<TableAndAnnex> SplitOffAnnex(const KeyBitmap& bitmap, const RunMap
 bool IsTableWithRuledAnnex(const TableAndAnnex& parts, Axis axis) {
   constexpr float kMostThick = 0.2f;
   const KeyBitmap annex = parts.annex.Part(parts.annex.BoxAround<IsPaintedPixel>(parts.annex.Bounds()));
-  if (!FindRuledOppositeEdges(parts.table, /*lenient=*/true) ||
-      !BitmapLineAllStrongBlue(annex, Other(axis), 0) ||
-      !BitmapLineAllStrongBlue(annex, Other(axis), LastLine(annex, Other(axis)))) {
+  if (!FindRuledOppositeEdges(parts.table, /*lenient=*/true) || !IsLineAllRuled(annex, Other(axis), 0) ||
+      !IsLineAllRuled(annex, Other(axis), LastLine(annex, Other(axis)))) {
     return false;
   }
   const auto thick = AdjacentLineOverlapRatios(parts.table, FindBitmapLines(parts.table));
@@ -127,18 +126,18 @@ bool LayerHasStripedRows(const KeyBitmap& bitmap, const RunMap& rows) {
          std::min(stripes.ExtremeLength(Extreme::kSmallest), stripes.ExtremeGap(Extreme::kSmallest)) >= 2;
 }
 
-bool LayerHasHeaderBandAndGreenColumn(const KeyBitmap& bitmap, const RunMaps& runs) {
+bool LayerHasHeadAndShadedColumn(const KeyBitmap& bitmap, const RunMaps& runs) {
   constexpr float kHighestHead = 0.3f;
-  if (runs.x.size() < 2) return false;
-  const int head_end = runs.x.rbegin()->first;
-  if (std::min(RunOf(runs.x, 0), RunOf(runs.x, head_end)) < bitmap.width() ||
+  if (RowLines(runs).size() < 2) return false;
+  const int head_end = RowLines(runs).rbegin()->first;
+  if (std::min(RunOf(RowLines(runs), 0), RunOf(RowLines(runs), head_end)) < bitmap.width() ||
       head_end > kHighestHead * bitmap.height()) {
     return false;
   }
   const auto crosses_head = [&](const auto& column) {
     return bitmap.AllMatch<IsRulePixel>({column.first, 0, 1, head_end});
   };
-  return std::ranges::any_of(runs.y, crosses_head) &&
+  return std::ranges::any_of(ColumnLines(runs), crosses_head) &&
          CountUnbrokenLines<IsGraphicPixel>(bitmap, bitmap.Bounds().Moved({0, 1}), Axis::Y) > 0;
 }
 
@@ -175,7 +174,7 @@ bool LayerHasSeparatedOuterBands(const KeyBitmap& bitmap, const RunMaps& runs) {
     whole[axis] =
         LinesWhere(runs[axis], [&](int run) { return run > kAlmostAll * LineLength(bitmap, axis); });
   }
-  const Axis axis = whole.x.empty() ? Axis::Y : Axis::X;
+  const Axis axis = RowLines(whole).empty() ? Axis::Y : Axis::X;
   if (whole[axis].size() < 2 || !whole[Other(axis)].empty()) return false;
 
   // The outer bands are about as deep as each other, and at most half as deep as the frame.
@@ -194,7 +193,7 @@ bool LayerHasSeparatedOuterBands(const KeyBitmap& bitmap, const RunMaps& runs) {
 bool LayerRulesConnected(const KeyBitmap& bitmap, const RunMaps& runs) {
   const auto [top, bottom] = RunsAtEdges(bitmap, runs, Axis::X);
   if (!BothHaveAtLeast(runs, 3) || std::min(top, bottom) == 0 || std::max(top, bottom) != bitmap.width() ||
-      !AdjacentLinesBlueRunsDisjoint(bitmap, runs)) {
+      !AreRulingsThin(bitmap, runs)) {
     return false;
   }
   const PixelPoint corner{0, bottom == bitmap.width() ? bitmap.height() - 1 : 0};

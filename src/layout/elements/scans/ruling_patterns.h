@@ -11,7 +11,7 @@ namespace layout {
 // Shaded stripes between a rule at the top and one at the bottom.
 bool LayerHasStripedRows(const KeyBitmap& bitmap, const RunMap& rows);
 // A ruled head, and below it no rule but a shaded column.
-bool LayerHasHeaderBandAndGreenColumn(const KeyBitmap& bitmap, const RunMaps& runs);
+bool LayerHasHeadAndShadedColumn(const KeyBitmap& bitmap, const RunMaps& runs);
 // A shaded head, and a single rule at the bottom.
 bool LayerHasTopBandAndBottomRule(const KeyBitmap& bitmap, const RunMap& rows, Edition edition);
 

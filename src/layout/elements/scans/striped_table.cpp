@@ -37,7 +37,7 @@ PerSide<int> ChooseSideLines(const KeyBitmap& bitmap) {
   PerSide<int> moved = edges;
   int ruled = 0, with_text = 0;
   for (const Side side : base::kSides) {
-    if (BitmapLineAllStrongBlue(bitmap, RunningAxis(side), edges[side])) {
+    if (IsLineAllRuled(bitmap, RunningAxis(side), edges[side])) {
       ++ruled;
     } else if (HoldsOnlySomeText(bitmap, RunningAxis(side), edges[side])) {
       ++with_text;

@@ -111,7 +111,7 @@ bool StripesAreSolid(const KeyBitmap& bitmap, const Projections& shading, Axis a
   if (along.Length() <= kAcross * LineLength(bitmap, axis)) return true;
   if (stripes.Count() == 1 && stripes.TotalLength() >= kBroad * LineCount(bitmap, axis)) return true;
   return std::ranges::all_of(stripes.Stored(), [&](CJXQDFLR_IntRange stripe) {
-    return PixelRangeAllGreen(bitmap, PixelRect::FromRanges(axis, along, stripe));
+    return IsAllGraphics(bitmap, PixelRect::FromRanges(axis, along, stripe));
   });
 }
 

@@ -33,7 +33,7 @@ bool LooksLikePattern(const CJXQDFLR_PixelGrid& grid, ElementSpan tiles) {
   if (static_cast<float>(histogram.colored) > kMostInk * static_cast<float>(histogram.total)) return false;
 
   const BitmapLineSet lines = FindBitmapLines(picture);
-  if (lines.x.empty() && lines.y.empty()) return true;
+  if (RowLines(lines).empty() && ColumnLines(lines).empty()) return true;
   const std::optional<PerAxis<float>> neighbours = AdjacentIndexRatios(lines);
   return neighbours && (neighbours->x >= kLeastNeighbours || neighbours->y >= kLeastNeighbours);
 }

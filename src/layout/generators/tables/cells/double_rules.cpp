@@ -67,8 +67,8 @@ void FindDoubleRules(TableRegion& region) {
     CJXQDFLR_IntRangeSet lines;
     for (const int position : positions[axis]) lines.Insert(CJXQDFLR_IntRange::At(position));
     for (const CJXQDFLR_IntRange band : lines) {
-      if (band.Length() != 2 || !BitmapLineAllStrongBlue(picture, axis, band.begin) ||
-          !BitmapLineAllStrongBlue(picture, axis, band.begin + 1)) {
+      if (band.Length() != 2 || !IsLineAllRuled(picture, axis, band.begin) ||
+          !IsLineAllRuled(picture, axis, band.begin + 1)) {
         continue;
       }
       std::array<ElementList, 2> groups = SplitAtMiddle(CollectThinRules(region, axis, band), axis);

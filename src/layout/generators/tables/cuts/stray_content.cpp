@@ -88,7 +88,7 @@ bool IsPartedFromTable(const TableRegion& region, const PixelRect& lines, const 
 StraddlingBoxes CollectStraddlingElements(const TableRegion& region, const std::optional<PixelRect>& head) {
   constexpr float kInside = 0.9f;
   StraddlingBoxes found;
-  if (!GreenlessContentSpansLines(region.picture(), region.rulings.lengths)) return found;
+  if (!IsTableWithoutGround(region.picture(), region.rulings.lengths)) return found;
   const CJXQDFLR_Rect lines = PixelsAsBox(LineBoxOf(region));
   bool all_annotations = true;
   std::set<std::array<int, 4>> known;

@@ -27,7 +27,7 @@ int CountFullyRuledLines(const KeyBitmap& picture, const std::vector<int>& lines
 std::vector<int> CollectFullyRuledLines(const KeyBitmap& picture, const std::vector<int>& lines, Axis axis) {
   std::vector<int> full;
   std::ranges::copy_if(lines, std::back_inserter(full),
-                       [&](int line) { return BitmapLineAllStrongBlue(picture, axis, line); });
+                       [&](int line) { return IsLineAllRuled(picture, axis, line); });
   return full;
 }
 

@@ -30,7 +30,7 @@ bool IsStrongFrameLine(const LineInk& ink, int run, int length, Rulings rulings)
 
 bool HasLineFromEdgeToEdge(const KeyBitmap& bitmap, Axis axis) {
   int line = 0;
-  while (line < LineCount(bitmap, axis) && !BitmapLineAllStrongBlue(bitmap, axis, line)) ++line;
+  while (line < LineCount(bitmap, axis) && !IsLineAllRuled(bitmap, axis, line)) ++line;
   return line < LineCount(bitmap, axis);
 }
 
