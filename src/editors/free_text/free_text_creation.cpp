@@ -60,16 +60,11 @@ CJXQ_FloatRect NewTypedLine(CJXQ_PointF at, int quarter_turns, float height, con
   }
 }
 
-pdf::AnnotColor ColorOfRgb(uint32_t rgb) {
-  const auto channel = [&](int shift) { return static_cast<float>(rgb >> shift & 0xFF) / 255; };
-  return {channel(16), channel(8), channel(0)};
-}
-
 void ApplyStyleToAnnot(CJXQPDF_Annot& annot, const CJXQPDF_FreeTextProps& style) {
   namespace prop = pdf::free_text_prop;
   const auto utf8 = [](const std::u16string& text) { return WideStringToUtf8(text); };
-  if (style.Has(prop::kTextColor)) AnnotSetDATextColor(annot, ColorOfRgb(style.text_color));
-  if (style.Has(prop::kFillColor)) AnnotSetColor(annot, ColorOfRgb(style.fill_color));
+  if (style.Has(prop::kTextColor)) AnnotSetDATextColor(annot, pdf::ColorFromRgb(style.text_color));
+  if (style.Has(prop::kFillColor)) AnnotSetColor(annot, pdf::ColorFromRgb(style.fill_color));
   if (style.Has(prop::kBorderWidth)) AnnotSetBorderWidth(annot, style.border_width);
   if (style.Has(prop::kFontName)) AnnotSetDAFontName(annot, utf8(style.font_name));
   if (style.Has(prop::kFontSize)) AnnotSetDAFontSize(annot, style.font_size);

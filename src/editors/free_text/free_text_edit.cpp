@@ -25,11 +25,6 @@ bool IsSamePoint(CJXQ_PointF a, CJXQ_PointF b) {
   return std::abs(a.x - b.x) < kSame && std::abs(a.y - b.y) < kSame;
 }
 
-uint32_t RgbOf(const pdf::AnnotColor& color) {
-  const auto channel = [](float value) { return static_cast<uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255); };
-  return channel(color.red) << 16 | channel(color.green) << 8 | channel(color.blue);
-}
-
 }  // namespace
 
 const void* GetFillInMarkerKey() {
@@ -210,13 +205,14 @@ void Note::GetFreeTextProps(CJXQPDF_FreeTextProps& props) const {
   namespace prop = pdf::free_text_prop;
   props = {};
   const CJXQPDF_Annot& annot = *shared_annot_;
-  if (const auto color = AnnotGetDATextColor(annot)) {
+  if (const pdf::DeviceColor color = AnnotGetDATextColor(annot); color.type != DAColorType::None) {
     props.flags |= prop::kTextColor;
-    props.text_color = RgbOf(*color);
+    props.text_color = ColorToArgb(color, /*alpha=*/0);
   }
-  if (const auto color = AnnotGetColor(annot)) {
+  if (const pdf::DeviceColor color = pdf::ReadDeviceColor(annot.GetDict().GetArrayFor("C"));
+      color.type != DAColorType::None) {
     props.flags |= prop::kFillColor;
-    props.fill_color = RgbOf(*color);
+    props.fill_color = ColorToArgb(color, /*alpha=*/0);
   }
   props.flags |= prop::kBorderWidth | prop::kFontName | prop::kFontSize | prop::kBorderEffect | prop::kDash |
                  prop::kOpacity;

@@ -34,7 +34,7 @@ bool HasControl(pdf::EventFlags keys) { return (keys & pdf::kCtrlKey) != 0; }
 
 // A selection is marked in a colour that lets the page shine through; behind text that is as well a lighter
 // one.
-CPWL_Color OnPaper(uint32_t argb) {
+pdf::DeviceColor OnPaper(uint32_t argb) {
   const auto channel = [&](int shift) { return static_cast<float>((argb >> shift) & 0xFF) / 255; };
   const float alpha = channel(24);
   return pdf::RgbColor(1 - alpha * (1 - channel(16)), 1 - alpha * (1 - channel(8)),
@@ -148,7 +148,7 @@ void Section::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
 void Section::DrawText(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
                        std::optional<uint32_t> selection_color, const CJXQ_FloatRect& clip, bool draw_caret) {
   pdf::ScreenCanvas canvas(device, turn * page_to_device);
-  pdf::DrawRichEdit(canvas, edit_, clip, selection_color ? OnPaper(*selection_color) : CPWL_Color{},
+  pdf::DrawRichEdit(canvas, edit_, clip, selection_color ? OnPaper(*selection_color) : pdf::DeviceColor{},
                     [&] { DrawLetters(device, page_to_device, turn); });
   if (draw_caret && has_focus_) ReportCaret();
 }

@@ -197,11 +197,6 @@ std::vector<Notice> Section::TakeFontNotices() { return std::exchange(font_notic
 
 // ---- The clipboard ----
 
-static pdf::AnnotColor AnnotColorOf(uint32_t rgb) {
-  const auto part = [&](int shift) { return static_cast<float>(rgb >> shift & 0xFF) / 255; };
-  return {part(16), part(8), part(0)};
-}
-
 bool Section::Paste(bool plain_only) {
   if (!environment_ || !fonts_) return false;
   const ClipboardData data = editors::ReadClipboard(environment_->GetHost());
@@ -226,6 +221,6 @@ Section::Words Section::ConvertRichPaste(std::u16string_view html, std::string_v
   if (text.format == editors::PasteFormat::None) return {};
   environment_->GetHost().OnScriptReport(editors::PasteReport(text.format));
   if (CPDFSDK_Annot* const annot = GetAnnot(); annot && annot->GetPDFAnnot() && text.ground)
-    AnnotSetColor(*annot->GetPDFAnnot(), AnnotColorOf(*text.ground));
+    AnnotSetColor(*annot->GetPDFAnnot(), pdf::ColorFromRgb(*text.ground));
   return editors::WordsOfRichText(text, word_props_, *fonts_);
 }

@@ -175,7 +175,7 @@ TEST(FreeTextEntries, ApplyToTheirKindsOnly) {
       "<</Subtype/FreeText/IT/FreeTextTypewriter/DA(/F 9 Tf)>>");
   for (size_t i : {0, 1}) {
     AnnotSetDAFontSize(page[i], 11);
-    AnnotSetDATextColor(page[i], {1, 0, 0});
+    AnnotSetDATextColor(page[i], pdf::RgbColor(1, 0, 0));
     AnnotSetCalloutSecondPoint(page[i], {9, 9});  // too early
     AnnotSetCalloutFirstPoint(page[i], {1, 2});
     AnnotSetCalloutSecondPoint(page[i], {3, 4});

@@ -6,8 +6,6 @@
 #include "pdf/core/objects/object.h"
 #include "pdf/form/model/default_appearance.h"
 
-using pdf::AnnotColor;
-
 namespace {
 
 bool HasFont(const CJXQPDF_Annot& annot) { return AnnotIsFreeTextOrCallout(annot) || AnnotIsRedact(annot); }
@@ -39,21 +37,13 @@ void SetCalloutPoint(CJXQPDF_Annot& annot, size_t index, CJXQ_PointF point) {
 
 }  // namespace
 
-std::optional<AnnotColor> AnnotGetColor(const CJXQPDF_Annot& annot) {
-  if (!AnnotIsFreeTextOrCallout(annot)) return std::nullopt;
-  const pdf::DeviceColor color = pdf::ReadDeviceColor(annot.GetDict().GetArrayFor("C"));
-  if (color.type == DAColorType::None) return std::nullopt;
-  const auto& [red, green, blue, unused] = ConvertColorType(color, DAColorType::Rgb).components;
-  return AnnotColor{red, green, blue};
-}
-
-void AnnotSetColor(CJXQPDF_Annot& annot, std::optional<AnnotColor> color) {
+void AnnotSetColor(CJXQPDF_Annot& annot, const pdf::DeviceColor& color) {
   if (!AnnotIsFreeTextOrCallout(annot)) return;
-  if (color && color->red >= 0 && color->green >= 0 && color->blue >= 0) {
-    CJXQPDF_Array* components = annot.GetDict().SetFor("C", NewPdfArray());
-    for (const float component : {color->red, color->green, color->blue}) components->AddNumber(component);
-  } else {
+  if (color.type == DAColorType::None) {
     annot.GetDict().RemoveFor("C");
+  } else {
+    CJXQPDF_Array* components = annot.GetDict().SetFor("C", NewPdfArray());
+    for (const float component : pdf::ComponentsOf(color)) components->AddNumber(component);
   }
 }
 
@@ -64,17 +54,17 @@ void AnnotSetDAFontName(CJXQPDF_Annot& annot, std::string_view name) {
 }
 void AnnotSetDAFontSize(CJXQPDF_Annot& annot, float size) { SetFont(annot, FontOf(annot).key, size); }
 
-std::optional<AnnotColor> AnnotGetDATextColor(const CJXQPDF_Annot& annot) {
-  if (!AnnotIsFreeTextOrCallout(annot)) return std::nullopt;
-  const auto [type, components] = DefaultAppearanceOf(annot).DAStringGetColor(pdf::DAPaint::Fill);
-  if (type != DAColorType::Rgb) return std::nullopt;
-  return AnnotColor{components[0], components[1], components[2]};
+pdf::DeviceColor AnnotGetDATextColor(const CJXQPDF_Annot& annot) {
+  if (!AnnotIsFreeTextOrCallout(annot)) return {};
+  const pdf::DeviceColor color = DefaultAppearanceOf(annot).DAStringGetColor(pdf::DAPaint::Fill);
+  return color.type == DAColorType::Rgb ? color : pdf::DeviceColor{};
 }
 
-void AnnotSetDATextColor(CJXQPDF_Annot& annot, const AnnotColor& color) {
+void AnnotSetDATextColor(CJXQPDF_Annot& annot, const pdf::DeviceColor& color) {
   if (!AnnotIsFreeTextOrCallout(annot)) return;
+  const auto& [red, green, blue, unused] = ConvertColorType(color, DAColorType::Rgb).components;
   CJXQPDF_DAString appearance = DefaultAppearanceOf(annot);
-  appearance.DAStringSetColorRGB(color.red, color.green, color.blue, pdf::DAPaint::Fill);
+  appearance.DAStringSetColorRGB(red, green, blue, pdf::DAPaint::Fill);
   annot.GetDict().SetStringFor("DA", appearance.DAStringGetText());
 }
 

@@ -14,34 +14,35 @@ class CJS_Color final : public CJS_EmbedObj {
  public:
   using CJS_EmbedObj::CJS_EmbedObj;
 
-  template <CPWL_Color CJS_Color::*kColor>
+  template <pdf::DeviceColor CJS_Color::*kColor>
   CJS_ScriptValue Get() {
     return scripting::WidgetColorToArray(this->*kColor);
   }
-  template <CPWL_Color CJS_Color::*kColor>
+  template <pdf::DeviceColor CJS_Color::*kColor>
   void Set(const CJS_ScriptValue& value) {
     if (!value.IsArrayObject()) throw scripting::ScriptError();
     scripting::ArrayToWidgetColor(value, this->*kColor);
   }
 
-  CPWL_Color transparent = {};
-  CPWL_Color black = pdf::GrayColor(0), white = pdf::GrayColor(1);
-  CPWL_Color red = pdf::RgbColor(1, 0, 0), green = pdf::RgbColor(0, 1, 0), blue = pdf::RgbColor(0, 0, 1);
-  CPWL_Color cyan = {DAColorType::Cmyk, {1, 0, 0, 0}}, magenta = {DAColorType::Cmyk, {0, 1, 0, 0}},
-             yellow = {DAColorType::Cmyk, {0, 0, 1, 0}};
-  CPWL_Color dark_gray = pdf::GrayColor(0.25f), gray = pdf::GrayColor(0.5f),
-             light_gray = pdf::GrayColor(0.75f);
+  pdf::DeviceColor transparent = {};
+  pdf::DeviceColor black = pdf::GrayColor(0), white = pdf::GrayColor(1);
+  pdf::DeviceColor red = pdf::RgbColor(1, 0, 0), green = pdf::RgbColor(0, 1, 0),
+                   blue = pdf::RgbColor(0, 0, 1);
+  pdf::DeviceColor cyan = {DAColorType::Cmyk, {1, 0, 0, 0}}, magenta = {DAColorType::Cmyk, {0, 1, 0, 0}},
+                   yellow = {DAColorType::Cmyk, {0, 0, 1, 0}};
+  pdf::DeviceColor dark_gray = pdf::GrayColor(0.25f), gray = pdf::GrayColor(0.5f),
+                   light_gray = pdf::GrayColor(0.75f);
 };
 
-CPWL_Color ColorOfArray(const CJS_ScriptValue& array) {
+pdf::DeviceColor ColorOfArray(const CJS_ScriptValue& array) {
   if (!array.IsArrayObject()) throw scripting::ScriptError();
-  CPWL_Color color;
+  pdf::DeviceColor color;
   scripting::ArrayToWidgetColor(array, color);
   return color;
 }
 
 CJS_ScriptValue ConvertColor(CJS_Runtime&, const Arguments& arguments) {
-  const CPWL_Color color = ColorOfArray(arguments[0]);
+  const pdf::DeviceColor color = ColorOfArray(arguments[0]);
   if (arguments.size() < 2) throw scripting::ScriptError();
   const CJXQ_WideString space = arguments[1].ToWideString();
   const DAColorType type = space == u"G"      ? DAColorType::Gray
@@ -53,14 +54,15 @@ CJS_ScriptValue ConvertColor(CJS_Runtime&, const Arguments& arguments) {
 
 int AreColorsEqual(CJS_Runtime&, const Arguments& arguments) {
   constexpr float kSame = 0.0001f;
-  const CPWL_Color b = ColorOfArray(arguments[1]), a = ConvertColorType(ColorOfArray(arguments[0]), b.type);
+  const pdf::DeviceColor b = ColorOfArray(arguments[1]),
+                         a = ConvertColorType(ColorOfArray(arguments[0]), b.type);
   for (size_t i = 0; i < a.components.size(); ++i) {
     if (!(std::abs(a.components[i] - b.components[i]) < kSame)) return 0;
   }
   return 1;
 }
 
-template <CPWL_Color CJS_Color::*kColor>
+template <pdf::DeviceColor CJS_Color::*kColor>
 constexpr scripting::ClassMember NamedColor(const char* name) {
   return scripting::Property<&CJS_Color::Get<kColor>, &CJS_Color::Set<kColor>>(name);
 }

@@ -7,7 +7,7 @@ namespace scripting {
 
 // Scripts write colours as ["T"], ["G", 0.5], ["RGB", 1, 0, 0] or ["CMYK", 0, 0, 0, 1]. Anything else leaves
 // the colour as it is.
-void ArrayToWidgetColor(const CJS_ScriptValue& array, CPWL_Color& color);
-CJS_ScriptValue WidgetColorToArray(const CPWL_Color& color);
+void ArrayToWidgetColor(const CJS_ScriptValue& array, pdf::DeviceColor& color);
+CJS_ScriptValue WidgetColorToArray(const pdf::DeviceColor& color);
 
 }  // namespace scripting

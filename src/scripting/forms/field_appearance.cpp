@@ -112,12 +112,12 @@ void CJS_Field::SetUnappliedColor(const CJS_ScriptValue& value) {
 CJS_ScriptValue CJS_Field::GetTextColor() {
   const CJXQPDF_DAString appearance = ChosenControl().FormControlGetDefaultAppearance();
   if (!appearance.DAStringHasColor(pdf::DAPaint::Fill)) return scripting::WidgetColorToArray({});
-  const uint32_t argb = appearance.DAStringGetColorARGB(pdf::DAPaint::Fill);
-  return scripting::WidgetColorToArray(ColorFromBytes(argb >> 16 & 0xFF, argb >> 8 & 0xFF, argb & 0xFF));
+  return scripting::WidgetColorToArray(
+      pdf::ColorFromRgb(appearance.DAStringGetColorARGB(pdf::DAPaint::Fill)));
 }
 void CJS_Field::SetTextColor(const CJS_ScriptValue& value) {
   SetUnappliedColor(value);
-  CPWL_Color color;
+  pdf::DeviceColor color;
   scripting::ArrayToWidgetColor(value, color);
   Change(&scripting::ApplyTextColor, color);
 }

@@ -117,12 +117,12 @@ void ApplyRect(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const CJX
   });
 }
 
-void ApplyTextColor(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const CPWL_Color& color) {
+void ApplyTextColor(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const pdf::DeviceColor& color) {
   const std::vector<CJXQPDF_FormField*> fields = CollectFormFields(document, place.name);
   if (fields.empty() || fields[0]->GetControls().empty()) return;
   CJXQPDF_FormControl& control = *fields[0]->GetControls()[0];
   CJXQPDF_DAString appearance = control.FormControlGetDefaultAppearance();
-  const CPWL_Color rgb =
+  const pdf::DeviceColor rgb =
       color.type == DAColorType::None ? pdf::RgbColor(0, 0, 0) : ConvertColorType(color, DAColorType::Rgb);
   appearance.DAStringSetColorRGB(rgb.components[0], rgb.components[1], rgb.components[2], pdf::DAPaint::Fill);
   control.FormControlSetDefaultAppearance(appearance.DAStringGetText());

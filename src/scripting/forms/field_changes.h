@@ -39,7 +39,7 @@ void ApplyHidden(CPDFSDK_FormFillDoc& document, const FieldPlace& place, bool hi
 void ApplyPrint(CPDFSDK_FormFillDoc& document, const FieldPlace& place, bool printed);
 void ApplyLineWidth(CPDFSDK_FormFillDoc& document, const FieldPlace& place, int width);
 void ApplyRect(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const CJXQ_FloatRect& rect);
-void ApplyTextColor(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const CPWL_Color& color);
+void ApplyTextColor(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const pdf::DeviceColor& color);
 
 // These work on all controls. The first is only for fields of exactly this name.
 void ApplyValue(CPDFSDK_FormFillDoc& document, const FieldPlace& place,

@@ -204,9 +204,7 @@ void DrawGround(pdf::Canvas& canvas, const CXFA_Node& border, const CJXQ_FloatRe
 
 }  // namespace
 
-CPWL_Color ToCanvasColor(Color color) {
-  return ColorFromBytes(color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF);
-}
+pdf::DeviceColor ToCanvasColor(Color color) { return pdf::ColorFromRgb(color); }
 
 void DrawBorder(pdf::Canvas& canvas, const CXFA_Node* border, const CJXQ_FloatRect& outer, bool is_round) {
   if (!border || !IsSeen(*border)) return;

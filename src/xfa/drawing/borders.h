@@ -8,7 +8,7 @@
 
 namespace xfa {
 
-CPWL_Color ToCanvasColor(Color color);
+pdf::DeviceColor ToCanvasColor(Color color);
 
 // Null draws nothing. `is_round` makes an ellipse of it.
 void DrawBorder(pdf::Canvas& canvas, const CXFA_Node* border, const CJXQ_FloatRect& box,

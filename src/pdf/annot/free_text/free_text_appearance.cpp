@@ -84,8 +84,8 @@ TextAlignment AlignmentOf(const CJXQPDF_Annot& annot, const DefaultStyle& style)
   return quadding == 2 || style.text_align == "right" ? TextAlignment::Right : TextAlignment::Left;
 }
 
-uint32_t ArgbOf(const DAColor& color) {
-  const CPWL_Color rgb = ConvertColorType(color, DAColorType::Rgb);
+uint32_t ArgbOf(const DeviceColor& color) {
+  const DeviceColor rgb = ConvertColorType(color, DAColorType::Rgb);
   uint32_t argb = 0xFF;
   for (int i = 0; i < 3; ++i)
     argb = argb << 8 | static_cast<uint32_t>(std::clamp(rgb.components[i], 0.0f, 1.0f) * 255 + 0.5f);
@@ -204,15 +204,14 @@ void DrawStyledText(ContentCanvas& canvas, const StyledText& styled, const CJXQ_
       constexpr float kThickness = 0.05f;
       const float y = word->y + offset.y + height_above * word->font_size;
       canvas.FillRect({word->x, word->x + word->width, y, y + kThickness * word->font_size},
-                      ColorFromBytes(word->props.fill_color >> 16 & 0xFF, word->props.fill_color >> 8 & 0xFF,
-                                     word->props.fill_color & 0xFF));
+                      ColorFromRgb(word->props.fill_color));
     };
     if (word->props.HasStyle(word_style::kUnderline)) draw_line(-0.15f);
     if (word->props.HasStyle(word_style::kStrikeOut)) draw_line(0.25f);
   }
   for (const Stretch& stretch : stretches) {
     canvas.Text(GetTextRuns(text, fonts, {.offset = offset, .range = stretch.range}), fonts,
-                ColorFromBytes(stretch.color >> 16 & 0xFF, stretch.color >> 8 & 0xFF, stretch.color & 0xFF));
+                ColorFromRgb(stretch.color));
   }
 }
 
@@ -223,12 +222,9 @@ void AppendUnchanged(Appearance& to, const Appearance& part) {
 }  // namespace
 
 std::vector<float> FreeTextColorOf(const CJXQPDF_Annot& annot) {
-  const DAColor color = CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetColor(DAPaint::Fill);
-  const size_t count = color.type == DAColorType::Gray   ? 1
-                       : color.type == DAColorType::Rgb  ? 3
-                       : color.type == DAColorType::Cmyk ? 4
-                                                         : 0;
-  return {color.components.begin(), color.components.begin() + count};
+  const DeviceColor color =
+      CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetColor(DAPaint::Fill);
+  return {ComponentsOf(color).begin(), ComponentsOf(color).end()};
 }
 
 std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot) {

@@ -22,6 +22,16 @@ struct DeviceColor {
 // another length, or none at all, is transparent.
 DeviceColor ReadDeviceColor(const CJXQPDF_Array* numbers);
 
+constexpr DeviceColor GrayColor(float gray) { return {DAColorType::Gray, {gray}}; }
+constexpr DeviceColor RgbColor(float red, float green, float blue) {
+  return {DAColorType::Rgb, {red, green, blue}};
+}
+// From 0xRRGGBB; what stands above is ignored.
+constexpr DeviceColor ColorFromRgb(uint32_t rgb) {
+  return RgbColor(static_cast<float>(rgb >> 16 & 0xFF) / 255, static_cast<float>(rgb >> 8 & 0xFF) / 255,
+                  static_cast<float>(rgb & 0xFF) / 255);
+}
+
 // As operands: one, three or four; none for a transparent colour.
 inline std::span<const float> ComponentsOf(const DeviceColor& color) {
   constexpr size_t kCounts[] = {0, 1, 3, 4};

@@ -16,7 +16,7 @@ CJXQ_PathData Polygon(std::initializer_list<CJXQ_PointF> corners) {
   return path;
 }
 
-void DrawFrame(Canvas& canvas, const CJXQ_FloatRect& rect, float width, const CPWL_Color& color) {
+void DrawFrame(Canvas& canvas, const CJXQ_FloatRect& rect, float width, const DeviceColor& color) {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
   path.AppendRect(rect.left + width, rect.bottom + width, rect.right - width, rect.top - width);

@@ -16,8 +16,8 @@ namespace pdf {
 struct WidgetBorder {
   CPWL_BorderStyle style = CPWL_BorderStyle::Solid;
   float width = 1;  // with the bevel
-  CPWL_Color color;
-  CPWL_Color left_top, right_bottom;  // of the bevel
+  DeviceColor color;
+  DeviceColor left_top, right_bottom;  // of the bevel
   CPWL_Dash dash;
 
   bool HasBevel() const { return style == CPWL_BorderStyle::Beveled || style == CPWL_BorderStyle::Inset; }

@@ -5,19 +5,19 @@
 
 namespace pdf {
 
-void Canvas::FillRect(const CJXQ_FloatRect& rect, const CPWL_Color& color) {
+void Canvas::FillRect(const CJXQ_FloatRect& rect, const DeviceColor& color) {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
   Fill(path, color);
 }
 
-void ContentCanvas::Fill(const CJXQ_PathData& path, const CPWL_Color& color, FillRule rule) {
+void ContentCanvas::Fill(const CJXQ_PathData& path, const DeviceColor& color, FillRule rule) {
   if (color.type == DAColorType::None || path.empty()) return;
   content_.Raw("q\n").Color(ComponentsOf(color), Ink::Fill).WritePath(path.points()).Paint(rule, false);
   content_.Raw("Q\n");
 }
 
-void ContentCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& color, const LineStyle& line) {
+void ContentCanvas::Stroke(const CJXQ_PathData& path, const DeviceColor& color, const LineStyle& line) {
   if (color.type == DAColorType::None || path.empty()) return;
   content_.Raw("q\n").Color(ComponentsOf(color), Ink::Stroke).Width(line.width);
   if (line.dash != std::array<float, 2>{}) content_.Dash(line.dash, line.phase);
@@ -25,7 +25,7 @@ void ContentCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& color, c
   content_.WritePath(path.points()).Paint(FillRule::None, true).Raw("Q\n");
 }
 
-void ContentCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& color) {
+void ContentCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const DeviceColor& color) {
   if (runs.empty()) return;
   content_.Operator("BT").Color(ComponentsOf(color), Ink::Fill);
   CJXQ_PointF last;

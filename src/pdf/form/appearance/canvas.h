@@ -32,10 +32,10 @@ class Canvas {
   virtual bool IsScreen() const = 0;
 
   // What is transparent draws nothing.
-  virtual void Fill(const CJXQ_PathData& path, const CPWL_Color& color,
+  virtual void Fill(const CJXQ_PathData& path, const DeviceColor& color,
                     FillRule rule = FillRule::Winding) = 0;
-  virtual void Stroke(const CJXQ_PathData& path, const CPWL_Color& color, const LineStyle& line) = 0;
-  virtual void Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& color) = 0;
+  virtual void Stroke(const CJXQ_PathData& path, const DeviceColor& color, const LineStyle& line) = 0;
+  virtual void Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const DeviceColor& color) = 0;
 
   // Until the returned object is destroyed, only what lies inside the rectangle shows.
   auto Clip(const CJXQ_FloatRect& rect) {
@@ -43,7 +43,7 @@ class Canvas {
     return base::ScopeExit([this] { PopClip(); });
   }
 
-  void FillRect(const CJXQ_FloatRect& rect, const CPWL_Color& color);
+  void FillRect(const CJXQ_FloatRect& rect, const DeviceColor& color);
 
   uint8_t alpha = UINT8_MAX;  // of what is drawn next, on the screen
 
@@ -56,9 +56,9 @@ class Canvas {
 class ContentCanvas final : public Canvas {
  public:
   bool IsScreen() const override { return false; }
-  void Fill(const CJXQ_PathData& path, const CPWL_Color& color, FillRule rule = FillRule::Winding) override;
-  void Stroke(const CJXQ_PathData& path, const CPWL_Color& color, const LineStyle& line) override;
-  void Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& color) override;
+  void Fill(const CJXQ_PathData& path, const DeviceColor& color, FillRule rule = FillRule::Winding) override;
+  void Stroke(const CJXQ_PathData& path, const DeviceColor& color, const LineStyle& line) override;
+  void Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const DeviceColor& color) override;
   void Form(std::string_view name, const CJXQPDF_Stream& form, const CJXQ_Matrix& placement);
 
   // Marks the text of a field, which other programs replace when they fill it (ISO 32000-1, 12.7.3.3).

@@ -101,7 +101,7 @@ CJXQ_PathData BuildHalfCirclePath(const CJXQ_FloatRect& rect, float radians) {
   return path;
 }
 
-void pdf::DrawMark(Canvas& canvas, const CJXQ_FloatRect& rect, CPWL_GlyphStyle style, CPWL_Color color,
+void pdf::DrawMark(Canvas& canvas, const CJXQ_FloatRect& rect, CPWL_GlyphStyle style, pdf::DeviceColor color,
                    bool is_radio_button) {
   constexpr float kSmallerMark = 2.0f / 3, kDot = 0.5f;
   if (color.type == DAColorType::None) color = GrayColor(0);

@@ -38,12 +38,12 @@ class FieldText {
   float Height() const { return content_.Height(); }
   CJXQ_PointF OffsetToMiddle() const { return {0, (content_.Height() - box_.Height()) / 2}; }
 
-  void Draw(ContentCanvas& canvas, const CPWL_Color& color, const TextRunOptions& options = {}) {
+  void Draw(ContentCanvas& canvas, const DeviceColor& color, const TextRunOptions& options = {}) {
     canvas.Text(GetTextRuns(text, fonts_, options), fonts_, color);
   }
 
   // With the marks of field text, and clipped if it does not fit.
-  void DrawField(ContentCanvas& canvas, const CPWL_Color& color, const TextRunOptions& options) {
+  void DrawField(ContentCanvas& canvas, const DeviceColor& color, const TextRunOptions& options) {
     const std::vector<TextRun> runs = GetTextRuns(text, fonts_, options);
     if (runs.empty()) return;
     const auto mark = canvas.MarkFieldText();
@@ -150,7 +150,7 @@ int FirstShownOption(const CJXQPDF_FormControl& control, const std::vector<int>&
 }
 
 int DrawListBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts) {
-  constexpr CPWL_Color kSelected = RgbColor(230.0f / 255, 230.0f / 255, 230.0f / 255);
+  constexpr DeviceColor kSelected = RgbColor(230.0f / 255, 230.0f / 255, 230.0f / 255);
   const CJXQPDF_FormField& field = control.GetField();
   const WidgetLook look = ReadWidgetLook(control);
   DrawFrame(canvas, look);

@@ -196,7 +196,7 @@ TEST(FieldAppearance, SenselessNumbersEndSoon) {
 TEST(WidgetColor, ConvertsBetweenKinds) {
   using enum DAColorType;
   const struct {
-    CPWL_Color from;
+    DeviceColor from;
     DAColorType to;
     uint32_t argb;
   } cases[] = {{GrayColor(0.5f), Rgb, 0xFF7F7F7F},

@@ -32,7 +32,7 @@ CPWL_Dash DashFromArray(const CJXQPDF_Array* lengths) {
   return dash + gap > 0 ? CPWL_Dash{dash, gap, 0} : CPWL_Dash{};
 }
 
-WidgetBorder ReadBorder(const CJXQPDF_Dictionary& widget, const CPWL_Color& background) {
+WidgetBorder ReadBorder(const CJXQPDF_Dictionary& widget, const DeviceColor& background) {
   WidgetBorder border;
   if (const CJXQPDF_Dictionary* const style = widget.GetDictFor("BS")) {
     border.width = style->GetNumberForOr("W", 1);

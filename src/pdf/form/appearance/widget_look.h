@@ -11,10 +11,10 @@ struct WidgetLook {
   CJXQ_FloatRect window;  // the widget as it is written in: at the origin, and upright
   CJXQ_Matrix matrix;     // turns that into the annotation's rectangle
   CJXQ_FloatRect client;  // without the border
-  CPWL_Color background;
+  DeviceColor background;
   WidgetBorder border;
 
-  CPWL_Color text_color = GrayColor(0);
+  DeviceColor text_color = GrayColor(0);
   float font_size = 0;  // 0: what fits
   TextAlignment alignment = TextAlignment::Left;
 };

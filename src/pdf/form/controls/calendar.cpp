@@ -16,9 +16,9 @@ constexpr float kDayCell = 25.2f;
 constexpr float kCalendarText = 9.8f;
 constexpr int kYearsEachWay = 150;
 constexpr pdf::Corners kDayCorners{.radius = 6, .scale = 0.7f};
-constexpr CPWL_Color kAccent = pdf::HexColor(0x1F69E0);
-constexpr CPWL_Color kCalendarGrey = pdf::HexColor(0x666666);
-constexpr CPWL_Color kHotGrey = pdf::HexColor(0xE0E0E0);
+constexpr pdf::DeviceColor kAccent = pdf::ColorFromRgb(0x1F69E0);
+constexpr pdf::DeviceColor kCalendarGrey = pdf::ColorFromRgb(0x666666);
+constexpr pdf::DeviceColor kHotGrey = pdf::ColorFromRgb(0xE0E0E0);
 
 }  // namespace
 
@@ -214,16 +214,16 @@ void CPWL_Calendar::DrawDay(pdf::Canvas& canvas, Cell cell) {
   if (date == today_) pdf::StrokeRoundedRect(canvas, rect, kAccent, kDayCorners);
   const std::string digits = std::to_string(unsigned(date.day()));
   captions_.DrawCentred(canvas, std::u16string(digits.begin(), digits.end()), rect, kCalendarText,
-                        !IsShownMonth(date) ? pdf::HexColor(0xBDBDBD)
+                        !IsShownMonth(date) ? pdf::ColorFromRgb(0xBDBDBD)
                         : is_selected       ? pdf::GrayColor(1)
                                             : pdf::GrayColor(0));
 }
 
 void CPWL_Calendar::DrawButton(pdf::Canvas& canvas, Button button) {
   const CJXQ_FloatRect rect = GetButtonRect(button);
-  const CPWL_Color face = pressed_button_ == button ? pdf::HexColor(0xE8E8E8)
-                          : hot_button_ == button   ? kHotGrey
-                                                    : pdf::GrayColor(1);
+  const pdf::DeviceColor face = pressed_button_ == button ? pdf::ColorFromRgb(0xE8E8E8)
+                                : hot_button_ == button   ? kHotGrey
+                                                          : pdf::GrayColor(1);
   pdf::FillRoundedRect(canvas, rect, face, {.radius = 3});
   switch (button) {
     case Button::PreviousMonth:
@@ -234,7 +234,7 @@ void CPWL_Calendar::DrawButton(pdf::Canvas& canvas, Button button) {
       pdf::StrokeCirclePolygon(canvas, rect.Center(), kCalendarGrey, 4.5f, 0.7f);
       break;
     case Button::SelectToday:
-      captions_.DrawCentred(canvas, u"选择今天", rect, kCalendarText, pdf::HexColor(0x1E5FC7));
+      captions_.DrawCentred(canvas, u"选择今天", rect, kCalendarText, pdf::ColorFromRgb(0x1E5FC7));
       break;
   }
 }
@@ -245,7 +245,7 @@ void CPWL_Calendar::Draw(pdf::Canvas& canvas) {
   const CJXQ_FloatRect client = GetClientRect();
   if (client.IsEmpty()) return;
   canvas.FillRect(client, pdf::GrayColor(1));
-  pdf::StrokeRoundedRect(canvas, client, pdf::HexColor(0xE8E8E8), {});
+  pdf::StrokeRoundedRect(canvas, client, pdf::ColorFromRgb(0xE8E8E8), {});
   CJXQ_FloatRect shade = client;
   shade.Inflate(3, 3);
   canvas.alpha = 1;  // hardly to be seen
@@ -264,6 +264,6 @@ void CPWL_Calendar::Draw(pdf::Canvas& canvas) {
     for (int column = 0; column < kColumns; ++column) DrawDay(canvas, {row, column});
   }
   pdf::StrokeLine(canvas, {grid.left, grid.bottom}, {grid.left + kColumns * kDayCell, grid.bottom},
-                  pdf::HexColor(0xF2F2F2), 0.7f);
+                  pdf::ColorFromRgb(0xF2F2F2), 0.7f);
   for (int i = 0; i < kButtons; ++i) DrawButton(canvas, static_cast<Button>(i));
 }

@@ -15,9 +15,9 @@ class CaptionText {
   float WidthOf(std::u16string_view text, float size);
   // `origin` is where the baseline begins.
   void Draw(Canvas& canvas, std::u16string_view text, CJXQ_PointF origin, float size,
-            const CPWL_Color& color);
+            const DeviceColor& color);
   void DrawCentred(Canvas& canvas, std::u16string_view text, const CJXQ_FloatRect& rect, float size,
-                   const CPWL_Color& color);
+                   const DeviceColor& color);
 
  private:
   std::vector<TextRun> RunsOf(std::u16string_view text, float size, float& width);

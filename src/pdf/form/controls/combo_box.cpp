@@ -11,7 +11,7 @@
 CPWL_CreateParams pdf::PopupButton::ParamsFrom(const CPWL_CreateParams& parent) {
   CPWL_CreateParams params = parent;
   params.style = PWL_STYLE_CHILD | PWL_STYLE_BORDER | PWL_STYLE_BACKGROUND | PWL_STYLE_VISIBLE;
-  params.background = HexColor(0xDCDCDC);
+  params.background = ColorFromRgb(0xDCDCDC);
   params.border_style = CPWL_BorderStyle::Beveled;
   params.border_width = 1;
   params.border_color = GrayColor(0);
@@ -44,7 +44,7 @@ class CPWL_CBButton final : public pdf::PopupButton {
       CJXQ_FloatRect face = rect;
       face.Inflate(0, -0.75f);
       const bool is_pressed = GetAppearanceState() == pdf::ControlState::Pressed;
-      canvas.FillRect(face, pdf::HexColor(is_pressed ? 0xE6E6E6 : 0xF2F2F2));
+      canvas.FillRect(face, pdf::ColorFromRgb(is_pressed ? 0xE6E6E6 : 0xF2F2F2));
     } else {
       CPWL_Wnd::Draw(canvas);
     }
@@ -56,7 +56,7 @@ class CPWL_CBButton final : public pdf::PopupButton {
     arrow.LineTo(centre.x, centre.y + tip);
     arrow.LineTo(centre.x + 3, centre.y - tip);
     if (canvas.IsScreen()) {
-      canvas.Stroke(arrow, pdf::HexColor(0x666666), {.width = 0.75f});
+      canvas.Stroke(arrow, pdf::ColorFromRgb(0x666666), {.width = 0.75f});
     } else {
       canvas.Fill(arrow, pdf::GrayColor(0));
     }

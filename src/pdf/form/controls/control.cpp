@@ -305,18 +305,18 @@ void CPWL_Wnd::SetAppearanceState(ControlState state) {
   for (const auto& child : children_) child->SetAppearanceState(state);
 }
 
-CPWL_Color CPWL_Wnd::GetBorderColor() const {
-  return HasFlag(PWL_STYLE_BORDER) ? params_.border_color : CPWL_Color{};
+pdf::DeviceColor CPWL_Wnd::GetBorderColor() const {
+  return HasFlag(PWL_STYLE_BORDER) ? params_.border_color : pdf::DeviceColor{};
 }
 
-CPWL_Color CPWL_Wnd::GetBevelLightColor(CPWL_BorderStyle style) const {
+pdf::DeviceColor CPWL_Wnd::GetBevelLightColor(CPWL_BorderStyle style) const {
   if (style == CPWL_BorderStyle::Beveled) return pdf::GrayColor(1);
-  return style == CPWL_BorderStyle::Inset ? pdf::GrayColor(0.5f) : CPWL_Color{};
+  return style == CPWL_BorderStyle::Inset ? pdf::GrayColor(0.5f) : pdf::DeviceColor{};
 }
 
-CPWL_Color CPWL_Wnd::GetBevelShadowColor(CPWL_BorderStyle style) const {
+pdf::DeviceColor CPWL_Wnd::GetBevelShadowColor(CPWL_BorderStyle style) const {
   if (style == CPWL_BorderStyle::Beveled) return ColorDivide(GetBackgroundColor(), 2);
-  return style == CPWL_BorderStyle::Inset ? pdf::GrayColor(0.75f) : CPWL_Color{};
+  return style == CPWL_BorderStyle::Inset ? pdf::GrayColor(0.75f) : pdf::DeviceColor{};
 }
 
 pdf::WidgetBorder CPWL_Wnd::GetBorder() const {

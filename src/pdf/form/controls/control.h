@@ -77,12 +77,12 @@ struct CPWL_CreateParams {
   IPWL_Provider* provider = nullptr;
   IPWL_FocusHandler* focus_handler = nullptr;
   uint32_t style = 0;
-  CPWL_Color background;
+  pdf::DeviceColor background;
   CPWL_BorderStyle border_style = CPWL_BorderStyle::Solid;
   int border_width = 1;
-  CPWL_Color border_color;
-  CPWL_Color text_color;
-  CPWL_Color text_stroke_color;
+  pdf::DeviceColor border_color;
+  pdf::DeviceColor text_color;
+  pdf::DeviceColor text_stroke_color;
   uint8_t transparency = UINT8_MAX;  // 255: opaque
   float font_size = 9;
   CPWL_Dash dash;
@@ -151,14 +151,14 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   void InvalidateRect(const CJXQ_FloatRect* rect = nullptr);
   virtual void SetCursor();
 
-  virtual void SetTextColor(const CPWL_Color& color) { params_.text_color = color; }
-  virtual void SetTextStrokeColor(const CPWL_Color& color) { params_.text_stroke_color = color; }
-  virtual CPWL_Color GetBackgroundColor() const { return params_.background; }
-  virtual CPWL_Color GetBorderColor() const;
-  virtual CPWL_Color GetTextColor() const { return params_.text_color; }
-  virtual CPWL_Color GetTextStrokeColor() const { return params_.text_stroke_color; }
-  virtual CPWL_Color GetBevelLightColor(CPWL_BorderStyle style) const;
-  virtual CPWL_Color GetBevelShadowColor(CPWL_BorderStyle style) const;
+  virtual void SetTextColor(const pdf::DeviceColor& color) { params_.text_color = color; }
+  virtual void SetTextStrokeColor(const pdf::DeviceColor& color) { params_.text_stroke_color = color; }
+  virtual pdf::DeviceColor GetBackgroundColor() const { return params_.background; }
+  virtual pdf::DeviceColor GetBorderColor() const;
+  virtual pdf::DeviceColor GetTextColor() const { return params_.text_color; }
+  virtual pdf::DeviceColor GetTextStrokeColor() const { return params_.text_stroke_color; }
+  virtual pdf::DeviceColor GetBevelLightColor(CPWL_BorderStyle style) const;
+  virtual pdf::DeviceColor GetBevelShadowColor(CPWL_BorderStyle style) const;
   CPWL_BorderStyle GetBorderStyle() const { return params_.border_style; }
   const CPWL_Dash& GetBorderDash() const { return params_.dash; }
   int GetBorderWidth() const { return HasFlag(PWL_STYLE_BORDER) ? params_.border_width : 0; }
@@ -246,7 +246,7 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   bool HasStateBorderColor(pdf::ControlState state) const;
   bool HasStateColor(pdf::ControlState state) const;  // either
   struct StateColor {
-    CPWL_Color color;
+    pdf::DeviceColor color;
     uint8_t alpha = 0;
   };
   StateColor GetStateFillColor(pdf::ControlState state) const;

@@ -24,7 +24,7 @@ class CPWL_DEButton final : public pdf::PopupButton {
     pdf::FillPolygon(canvas,
                      std::array{centre + CJXQ_PointF{-kHalfWidth, -tip},
                                 centre + CJXQ_PointF{kHalfWidth, -tip}, centre + CJXQ_PointF{0, tip}},
-                     pdf::HexColor(0x666666));
+                     pdf::ColorFromRgb(0x666666));
   }
 };
 

@@ -96,7 +96,7 @@ void CPWL_Edit::DrawCombLines(pdf::Canvas& canvas, bool is_themed) {
     lines.LineTo(x, client.top);
   }
   const ControlState state = GetAppearanceState();
-  CPWL_Color color = GetBorderColor();
+  pdf::DeviceColor color = GetBorderColor();
   if (is_themed && HasStateBorderColor(state)) {
     color = GetStateBorderColor(state).color;
   } else if (is_themed && state != ControlState::Normal) {
@@ -115,7 +115,7 @@ void CPWL_Edit::DrawText(pdf::Canvas& canvas, bool is_themed) {
   const CJXQ_FloatRect clip = HasFlag(pdf::edit_style::kOverflow) ? CJXQ_FloatRect{} : GetClientRect();
   canvas.alpha = GetTransparency();
   pdf::DrawEditText(canvas, GetEdit(),
-                    {.color = is_themed ? pdf::HexColor(0x666666) : GetTextColor(),
+                    {.color = is_themed ? pdf::ColorFromRgb(0x666666) : GetTextColor(),
                      .clip = clip,
                      .offset = lift,
                      .mark_selection = [this](const CJXQ_FloatRect& area) { return ReportSelection(area); }});

@@ -172,7 +172,8 @@ void CPWL_ListBox::DrawStateBorder(pdf::Canvas& canvas) {
 }
 
 void CPWL_ListBox::DrawItem(pdf::Canvas& canvas, int index) {
-  constexpr CPWL_Color kHotRow = pdf::HexColor(0xF2F2F2), kSelectedRow = pdf::HexColor(0xE6E6E6);
+  constexpr pdf::DeviceColor kHotRow = pdf::ColorFromRgb(0xF2F2F2),
+                             kSelectedRow = pdf::ColorFromRgb(0xE6E6E6);
   constexpr uint8_t kRowTextAlpha = 0xCC;
   const CJXQ_FloatRect rect = list_.GetItemRect(index).Intersected(GetClientRect());
   const bool is_hot = canvas.IsScreen() && index == list_.GetHotIndex();

@@ -17,18 +17,18 @@ bool ScreenCanvas::IsMirrored() const {
   return options && options->ColorScheme == CJXQPDF_ColorScheme::MirroredLightness;
 }
 
-uint32_t ScreenCanvas::ToArgb(const CPWL_Color& color) const {
+uint32_t ScreenCanvas::ToArgb(const DeviceColor& color) const {
   const uint32_t argb = ColorToArgb(color, alpha);
   const CJXQPDF_RenderOptions* const options = device_.render_options();
   return options && argb != 0 ? options->TranslateColor(argb) : argb;
 }
 
-void ScreenCanvas::Fill(const CJXQ_PathData& path, const CPWL_Color& color, FillRule rule) {
+void ScreenCanvas::Fill(const CJXQ_PathData& path, const DeviceColor& color, FillRule rule) {
   if (path.empty() || color.type == DAColorType::None) return;
   device_.DrawPath(path, &matrix_, nullptr, ToArgb(color), 0, {.rule = rule});
 }
 
-void ScreenCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& color, const LineStyle& line) {
+void ScreenCanvas::Stroke(const CJXQ_PathData& path, const DeviceColor& color, const LineStyle& line) {
   if (path.empty() || color.type == DAColorType::None) return;
   CJXQ_StrokeStyleData style;
   style.line_width = line.width;
@@ -43,7 +43,7 @@ void ScreenCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& color, co
   device_.DrawPath(path, &matrix_, &style, 0, ToArgb(color), {});
 }
 
-void ScreenCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& color) {
+void ScreenCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const DeviceColor& color) {
   const Argb fill = ToArgb(color);
   if (fill == 0) return;
   for (const TextRun& run : runs) {
@@ -116,29 +116,32 @@ CJXQ_PathData PolygonPath(std::span<const CJXQ_PointF> corners) {
 
 }  // namespace
 
-void FillRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color, Corners corners) {
+void FillRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, Corners corners) {
   canvas.Fill(RoundedPath(rect, corners), color);
 }
 
-void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color, Corners corners) {
+void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color,
+                       Corners corners) {
   canvas.Stroke(RoundedPath(rect, corners), color, {.width = 1});
 }
 
-void StrokeRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color, float line_width) {
+void StrokeRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, float line_width) {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
   canvas.Stroke(path, color, {.width = line_width});
 }
 
-void StrokeLine(Canvas& canvas, CJXQ_PointF from, CJXQ_PointF to, const CPWL_Color& color, float line_width) {
+void StrokeLine(Canvas& canvas, CJXQ_PointF from, CJXQ_PointF to, const DeviceColor& color,
+                float line_width) {
   canvas.Stroke(PolygonPath(std::array{from, to}), color, {.width = line_width});
 }
 
-void FillPolygon(Canvas& canvas, std::span<const CJXQ_PointF> corners, const CPWL_Color& color) {
+void FillPolygon(Canvas& canvas, std::span<const CJXQ_PointF> corners, const DeviceColor& color) {
   canvas.Fill(PolygonPath(corners), color, FillRule::EvenOdd);
 }
 
-void DrawChevron(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& color, bool points_left, float scale) {
+void DrawChevron(Canvas& canvas, CJXQ_PointF centre, const DeviceColor& color, bool points_left,
+                 float scale) {
   const float forward = points_left ? -scale : scale;
   const std::array corners{centre + CJXQ_PointF{-4 * forward, -4.75f * scale},
                            centre + CJXQ_PointF{0.75f * forward, 0},
@@ -146,7 +149,7 @@ void DrawChevron(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& color, bo
   canvas.Stroke(PolygonPath(corners), color, {.width = 1.5f * scale, .is_round = true});
 }
 
-void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& color, float radius,
+void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const DeviceColor& color, float radius,
                          float scale) {
   constexpr int kSides = 24;
   std::array<CJXQ_PointF, kSides + 1> corners;
@@ -198,7 +201,7 @@ std::vector<float> GaussianWeights(int radius) {
 
 }  // namespace
 
-void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color,
+void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color,
                  float blur_radius) {
   constexpr Argb kWhite = 0xFFFFFFFF;
   constexpr float kWidestBlur = 100;

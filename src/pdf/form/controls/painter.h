@@ -17,12 +17,12 @@ class ScreenCanvas final : public Canvas {
   CJXQ_RenderDevice& device() const { return device_; }
   const CJXQ_Matrix& matrix() const { return matrix_; }
   bool IsMirrored() const;  // light and dark have changed places
-  uint32_t ToArgb(const CPWL_Color& color) const;
+  uint32_t ToArgb(const DeviceColor& color) const;
 
   bool IsScreen() const override { return true; }
-  void Fill(const CJXQ_PathData& path, const CPWL_Color& color, FillRule rule = FillRule::Winding) override;
-  void Stroke(const CJXQ_PathData& path, const CPWL_Color& color, const LineStyle& line) override;
-  void Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& color) override;
+  void Fill(const CJXQ_PathData& path, const DeviceColor& color, FillRule rule = FillRule::Winding) override;
+  void Stroke(const CJXQ_PathData& path, const DeviceColor& color, const LineStyle& line) override;
+  void Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const DeviceColor& color) override;
 
  private:
   void PushClip(const CJXQ_FloatRect& rect) override;
@@ -35,13 +35,8 @@ class ScreenCanvas final : public Canvas {
 // The same screen for a child with a space of its own; null where none is needed.
 std::unique_ptr<ScreenCanvas> PlaceOnScreen(const Canvas& canvas, const CJXQ_Matrix& child_to_parent);
 
-// 0xRRGGBB
-constexpr CPWL_Color HexColor(uint32_t rgb) {
-  return RgbColor(static_cast<float>(rgb >> 16 & 0xFF) / 255, static_cast<float>(rgb >> 8 & 0xFF) / 255,
-                  static_cast<float>(rgb & 0xFF) / 255);
-}
-inline constexpr CPWL_Color kHoverColor = HexColor(0x3B7CEB);
-inline constexpr CPWL_Color kPressedColor = RgbColor(0.8f, 0.8f, 0.8f);
+inline constexpr DeviceColor kHoverColor = ColorFromRgb(0x3B7CEB);
+inline constexpr DeviceColor kPressedColor = RgbColor(0.8f, 0.8f, 0.8f);
 
 // A radius of 0 stands for 3. A scale applies about the rectangle's centre, and to the radius.
 struct Corners {
@@ -49,19 +44,19 @@ struct Corners {
   float scale = 1;
 };
 CJXQ_PathData BuildRoundedRectPath(const CJXQ_FloatRect& rect, float radius);
-void FillRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color, Corners corners);
-void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color, Corners corners);
+void FillRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, Corners corners);
+void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, Corners corners);
 
-void StrokeRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color, float line_width);
-void StrokeLine(Canvas& canvas, CJXQ_PointF from, CJXQ_PointF to, const CPWL_Color& color, float line_width);
-void FillPolygon(Canvas& canvas, std::span<const CJXQ_PointF> corners, const CPWL_Color& color);
-void DrawChevron(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& color, bool points_left, float scale);
-void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& color, float radius,
+void StrokeRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, float line_width);
+void StrokeLine(Canvas& canvas, CJXQ_PointF from, CJXQ_PointF to, const DeviceColor& color, float line_width);
+void FillPolygon(Canvas& canvas, std::span<const CJXQ_PointF> corners, const DeviceColor& color);
+void DrawChevron(Canvas& canvas, CJXQ_PointF centre, const DeviceColor& color, bool points_left, float scale);
+void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const DeviceColor& color, float radius,
                          float scale);
 // Horizontal lines from one grey, 0 to 255, to another, from the bottom up.
 void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, int last);
 // Around the rectangle only; what it covers stays as it is. The radius counts in pixels.
-void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& color,
+void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color,
                  float blur_radius);
 
 }  // namespace pdf

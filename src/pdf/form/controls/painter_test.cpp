@@ -35,7 +35,7 @@ TEST(Painter, BordersLieInsideTheirRectangleAndClip) {
     const auto clip = canvas.Clip({0, 20, 0, 40});
     pdf::WidgetBorder border;
     border.width = 2;
-    border.color = pdf::HexColor(0x0000FF);
+    border.color = pdf::ColorFromRgb(0x0000FF);
     DrawBorder(canvas, {10, 30, 10, 30}, border);
   }
   const auto is_blue = [&](int x, int y) { return (picture.GetPixel(x, y) & 0xFFFFFF) == 0xFF; };

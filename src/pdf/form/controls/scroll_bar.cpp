@@ -34,7 +34,7 @@ class CPWL_SBButton final : public CPWL_Wnd {
 
  protected:
   void Draw(pdf::Canvas& canvas) override {
-    constexpr CPWL_Color kThumb = pdf::HexColor(0xD9D9D9);
+    constexpr pdf::DeviceColor kThumb = pdf::ColorFromRgb(0xD9D9D9);
     constexpr float kRadius = CPWL_ScrollBar::kWidth / 2;
     const CJXQ_FloatRect rect = GetWindowRect();
     if (!canvas.IsScreen()) {

@@ -5,8 +5,8 @@
 namespace pdf {
 namespace {
 
-constexpr CPWL_Color kSelectionOnLight = HexColor(0xC7C7C7);
-constexpr CPWL_Color kSelectionOnDark = HexColor(0x969696);
+constexpr DeviceColor kSelectionOnLight = ColorFromRgb(0xC7C7C7);
+constexpr DeviceColor kSelectionOnDark = ColorFromRgb(0x969696);
 constexpr float kSameRow = 0.001f;
 
 // All words of the lines that show, also where they begin outside.
@@ -83,20 +83,14 @@ CJXQ_FloatRect GetStrikeOutRect(const CJXQPVT_Word& word) {
   return CJXQ_FloatRect{word.x, word.x + word.width, top - kThickness * word.font_size, top}.Normalized();
 }
 
-namespace {
-
-CPWL_Color ColorOf(uint32_t argb) { return HexColor(argb & 0xFFFFFF); }
-
-}  // namespace
-
-void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, const CPWL_Color& selection,
+void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, const DeviceColor& selection,
                   const std::function<void()>& draw_letters) {
   constexpr float kUnderline = 0.05f, kThinUnderline = 0.03f;
   if (!edit.IsReady()) return;
   const CJXQPVT_WordRange shown = ShownLines(edit);
   struct Mark {
     CJXQ_FloatRect rect;
-    CPWL_Color color;
+    DeviceColor color;
   };
   std::vector<Mark> backgrounds, lines;
 
@@ -105,10 +99,10 @@ void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, c
   while (it.NextWord() && it.GetAt() <= shown.end) {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
     if (!word) continue;
-    const CPWL_Color color = ColorOf(word->props.fill_color);
+    const DeviceColor color = ColorFromRgb(word->props.fill_color);
     const auto has = [&](uint32_t style) { return word->props.HasStyle(style); };
     if (has(word_style::kHighlight)) {
-      backgrounds.push_back({GetHighlightRect(*word), ColorOf(word->props.highlight_color)});
+      backgrounds.push_back({GetHighlightRect(*word), ColorFromRgb(word->props.highlight_color)});
     }
     if (has(word_style::kUnderline)) lines.push_back({GetUnderlineRect(*word, kUnderline), color});
     if (has(word_style::kComposition)) lines.push_back({GetUnderlineRect(*word, kThinUnderline), color});

@@ -11,7 +11,7 @@
 namespace pdf {
 
 struct EditTextLook {
-  CPWL_Color color;
+  DeviceColor color;
   CJXQ_FloatRect clip{};  // empty: all of the text shows
   CJXQ_PointF offset{};   // is added to where the engine has set it
   // Lets somebody else mark a selected area. False if nobody does.
@@ -23,7 +23,7 @@ void DrawEditText(Canvas& canvas, CJXQ_Edit& edit, const EditTextLook& look);
 
 // Rich text: what lies behind the words and through them. With a selection colour, selected words get that as
 // background. The letters are drawn in between by who knows how they will be saved.
-void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, const CPWL_Color& selection,
+void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, const DeviceColor& selection,
                   const std::function<void()>& draw_letters);
 
 // Where words of rich text are marked. `thickness` counts in font sizes.

@@ -34,7 +34,7 @@ float CaptionText::WidthOf(std::u16string_view text, float size) {
 }
 
 void CaptionText::Draw(Canvas& canvas, std::u16string_view text, CJXQ_PointF origin, float size,
-                       const CPWL_Color& color) {
+                       const DeviceColor& color) {
   float width = 0;
   std::vector<TextRun> runs = RunsOf(text, size, width);
   for (TextRun& run : runs) run.origin = run.origin + origin;
@@ -42,7 +42,7 @@ void CaptionText::Draw(Canvas& canvas, std::u16string_view text, CJXQ_PointF ori
 }
 
 void CaptionText::DrawCentred(Canvas& canvas, std::u16string_view text, const CJXQ_FloatRect& rect,
-                              float size, const CPWL_Color& color) {
+                              float size, const DeviceColor& color) {
   constexpr float kCapHeight = 0.7f;
   const CJXQ_PointF centre = rect.Center();
   Draw(canvas, text, {centre.x - WidthOf(text, size) / 2, centre.y - size * kCapHeight / 2}, size, color);
@@ -195,11 +195,11 @@ void CPWL_DropList::MoveTo(CJXQ_PointF point) {
 // ---- Looks ----
 
 void CPWL_DropList::Draw(pdf::Canvas& canvas) {
-  constexpr CPWL_Color kLine = pdf::HexColor(0xCCCCCC);
+  constexpr pdf::DeviceColor kLine = pdf::ColorFromRgb(0xCCCCCC);
   constexpr pdf::Corners kCorners{.radius = 4};
   constexpr float kArrowRight = 10, kArrowWidth = 2.1f, kArrowHeight = 1.05f;
   const CJXQ_FloatRect box = GetWindowRect();
-  const CPWL_Color black = pdf::GrayColor(0);
+  const pdf::DeviceColor black = pdf::GrayColor(0);
   pdf::FillRoundedRect(canvas, box, pdf::GrayColor(1), kCorners);
   pdf::StrokeRoundedRect(canvas, box, kLine, kCorners);
   const float baseline = box.Center().y - kListTextSize * 0.35f;
@@ -209,13 +209,13 @@ void CPWL_DropList::Draw(pdf::Canvas& canvas) {
   pdf::FillPolygon(canvas,
                    std::array{arrow + CJXQ_PointF{-kArrowWidth, -tip}, arrow + CJXQ_PointF{kArrowWidth, -tip},
                               arrow + CJXQ_PointF{0, tip}},
-                   pdf::HexColor(0x666666));
+                   pdf::ColorFromRgb(0x666666));
   if (!open_) return;
   for (int row = 0; row < rows_; ++row) {
     const int value = first_ + offset_ + row;
     const CJXQ_FloatRect rect = RowRect(row);
-    canvas.FillRect(rect, value == value_   ? pdf::HexColor(0xE3F2FD)
-                          : row == hot_row_ ? pdf::HexColor(0xE0E0E0)
+    canvas.FillRect(rect, value == value_   ? pdf::ColorFromRgb(0xE3F2FD)
+                          : row == hot_row_ ? pdf::ColorFromRgb(0xE0E0E0)
                                             : pdf::GrayColor(1));
     captions_.Draw(canvas, TextOf(value), {rect.left + kListTextLeft, rect.bottom + 2}, kListTextSize, black);
   }

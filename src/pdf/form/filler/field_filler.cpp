@@ -368,7 +368,7 @@ void CFFL_Button::OnDraw(CPDFSDK_ViewPage& view, CJXQ_RenderDevice& device, cons
   constexpr float kShadow = 3.0075188f;
   widget.DrawButtonFrame(device, matrix);
   pdf::ScreenCanvas canvas(device, matrix);
-  pdf::PaintShadow(canvas, widget.GetRect(), pdf::HexColor(0xD4D4D4), kShadow);
+  pdf::PaintShadow(canvas, widget.GetRect(), pdf::ColorFromRgb(0xD4D4D4), kShadow);
 }
 
 bool CFFL_Button::OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) {

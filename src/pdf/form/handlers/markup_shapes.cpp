@@ -12,11 +12,6 @@ namespace {
 
 constexpr size_t kNumbersPerQuad = 8;
 
-uint32_t ColorOfEntry(const CJXQPDF_Dictionary& annotation, std::string_view key, float opacity) {
-  return ColorToArgb(ReadDeviceColor(annotation.GetArrayFor(key)),
-                     static_cast<uint8_t>(std::clamp(opacity, 0.0f, 1.0f) * 255));
-}
-
 CJXQ_StrokeStyleData LineOf(const CJXQPDF_Dictionary& annotation) {
   CJXQ_StrokeStyleData line;
   const CJXQPDF_Dictionary* const border = annotation.GetDictFor("BS");
@@ -178,8 +173,11 @@ std::optional<MarkupShape> MarkupShapeOf(const CJXQPDF_Dictionary& annotation,
   const auto row = std::ranges::find(kShapes, annotation.GetConstStringFor("Subtype"), &ShapeRow::subtype);
   if (row == std::end(kShapes)) return std::nullopt;
   const float opacity = annotation.GetNumberForOr("CA", 1) * row->opacity;
-  const uint32_t color = ColorOfEntry(annotation, "C", opacity);
-  const uint32_t interior = row->paint == Paint::FillAndLine ? ColorOfEntry(annotation, "IC", opacity) : 0;
+  const auto alpha = static_cast<uint8_t>(std::clamp(opacity, 0.0f, 1.0f) * 255);
+  const uint32_t color = ColorToArgb(ReadDeviceColor(annotation.GetArrayFor("C")), alpha);
+  const uint32_t interior = row->paint == Paint::FillAndLine
+                                ? ColorToArgb(ReadDeviceColor(annotation.GetArrayFor("IC")), alpha)
+                                : 0;
   if (color == 0 && interior == 0) return std::nullopt;
 
   MarkupShape shape;

@@ -71,9 +71,9 @@ bool CJXQPDF_DAString::DAStringHasColor(DAPaint paint) const {
   return !FindColor(text_, paint).words.empty();
 }
 
-pdf::DAColor CJXQPDF_DAString::DAStringGetColor(DAPaint paint) const {
+pdf::DeviceColor CJXQPDF_DAString::DAStringGetColor(DAPaint paint) const {
   const auto [type, words] = FindColor(text_, paint);
-  pdf::DAColor color{.type = type};
+  pdf::DeviceColor color{.type = type};
   for (size_t i = 0; i + 1 < words.size(); ++i) color.components[i] = StringToFloat(words[i]);
   return color;
 }

@@ -25,8 +25,6 @@ struct DAFont {
   float size = 0;
 };
 
-using DAColor = DeviceColor;
-
 }  // namespace pdf
 
 class CJXQPDF_DAString {
@@ -40,7 +38,7 @@ class CJXQPDF_DAString {
 
   // Gray wins over RGB and that over CMYK, wherever they stand.
   bool DAStringHasColor(pdf::DAPaint paint) const;
-  pdf::DAColor DAStringGetColor(pdf::DAPaint paint) const;
+  pdf::DeviceColor DAStringGetColor(pdf::DAPaint paint) const;
   uint32_t DAStringGetColorARGB(pdf::DAPaint paint) const;  // 0 without a colour
   CJXQ_ByteString DAStringGetColorOperation(pdf::DAPaint paint) const;
 

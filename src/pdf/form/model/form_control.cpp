@@ -73,7 +73,7 @@ int CJXQPDF_WidgetCharacteristics::GetTextPosition() const {
   return dictionary_ ? dictionary_->GetIntegerFor("TP") : 0;
 }
 
-pdf::DAColor CJXQPDF_WidgetCharacteristics::GetColor(std::string_view key) const {
+pdf::DeviceColor CJXQPDF_WidgetCharacteristics::GetColor(std::string_view key) const {
   return pdf::ReadDeviceColor(dictionary_ ? dictionary_->GetArrayFor(key) : nullptr);
 }
 

@@ -47,7 +47,7 @@ class CJXQPDF_WidgetCharacteristics {
   CJXQPDF_IconFitDict GetIconFit() const;
   int WidgetCharacteristicsGetRotation() const;
   int GetTextPosition() const;
-  pdf::DAColor GetColor(std::string_view key) const;
+  pdf::DeviceColor GetColor(std::string_view key) const;
   uint32_t WidgetCharacteristicsGetColor(std::string_view key) const;  // ARGB; 0 without a colour
 
  private:

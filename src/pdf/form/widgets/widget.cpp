@@ -191,17 +191,17 @@ int CPDFSDK_Widget::GetAlignment() const {
   return control ? control->FormControlGetAlignment() : 0;
 }
 
-CPWL_Color CPDFSDK_Widget::GetBorderPWLColor() const {
+pdf::DeviceColor CPDFSDK_Widget::GetBorderPWLColor() const {
   const CJXQPDF_FormControl* const control = GetFormControl();
-  return control ? control->GetCharacteristics().GetColor("BC") : CPWL_Color();
+  return control ? control->GetCharacteristics().GetColor("BC") : pdf::DeviceColor();
 }
 
-CPWL_Color CPDFSDK_Widget::GetFillPWLColor() const {
+pdf::DeviceColor CPDFSDK_Widget::GetFillPWLColor() const {
   const CJXQPDF_FormControl* const control = GetFormControl();
-  return control ? control->GetCharacteristics().GetColor("BG") : CPWL_Color();
+  return control ? control->GetCharacteristics().GetColor("BG") : pdf::DeviceColor();
 }
 
-CPWL_Color CPDFSDK_Widget::GetTextPWLColor() const {
+pdf::DeviceColor CPDFSDK_Widget::GetTextPWLColor() const {
   const CJXQPDF_FormControl* const control = GetFormControl();
   return control ? pdf::ReadWidgetLook(*control).text_color : pdf::GrayColor(0);
 }

@@ -25,7 +25,7 @@ struct AttachedWidget {
 
 // A host's own colour for a widget while the mouse is over it, or presses it.
 struct StateColor {
-  CPWL_Color color;
+  DeviceColor color;
   uint8_t alpha = UINT8_MAX;
 };
 
@@ -71,12 +71,12 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
 
   // ---- Looks ----
   int GetAlignment() const;  // 0 left, 1 centre, 2 right
-  CPWL_Color GetBorderPWLColor() const;
-  CPWL_Color GetFillPWLColor() const;
-  CPWL_Color GetTextPWLColor() const;  // black unless the field says otherwise
-  float GetFontSize() const;           // 0: what fits
-  int GetRotate() const;               // 0, 90, 180 or 270
-  CJXQ_Matrix GetMatrix() const;       // turns the upright widget into its rectangle at the origin
+  pdf::DeviceColor GetBorderPWLColor() const;
+  pdf::DeviceColor GetFillPWLColor() const;
+  pdf::DeviceColor GetTextPWLColor() const;  // black unless the field says otherwise
+  float GetFontSize() const;                 // 0: what fits
+  int GetRotate() const;                     // 0, 90, 180 or 270
+  CJXQ_Matrix GetMatrix() const;             // turns the upright widget into its rectangle at the origin
   CJXQ_FloatRect GetRotatedRect() const;
 
   // By state: 0 at rest, 1 under the mouse, 2 in use. Nothing unless a host sets them.
