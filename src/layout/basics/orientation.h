@@ -36,7 +36,8 @@ enum class PageDirection : uint16_t {
 int DirectionCodeIndex(PageDirection direction);
 PageDirection DirectionCodeAt(int index);
 
-// How the content lies on the page; the turns are clockwise. Mirrored content has its lines in reverse order.
+// How the content lies on the page, whichever way its lines run; the turns are clockwise. Mirrored content
+// has its lines in reverse order.
 enum class BlockRotation : uint8_t {
   kNone = 0,
   kUpright = 1,

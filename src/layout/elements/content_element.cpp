@@ -126,6 +126,8 @@ bool CJXQDFLR_ContentElement::IsNormalBlend() const { return !link_ || BlendsNor
 
 bool CJXQDFLR_ContentElement::IsSaturationBlend() const { return link_ && UsesSaturationBlend(*link_); }
 
+bool CJXQDFLR_ContentElement::IsOrCarriesText() const { return IsText() || HasPathOrImageParts(*this); }
+
 bool CJXQDFLR_ContentElement::IsInkHidden(const CJXQDFLR_Rect& rect) const {
   return ElementShowsNoInk(*this, rect);
 }

@@ -27,6 +27,8 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   bool IsShading() const { return kind_ == ElementKind::kShading; }
   bool IsAnnotation() const { return kind_ == ElementKind::kAnnotation; }
   bool IsRegion() const { return IsRegionKind(kind_); }
+  // Text, or a path or image in which characters have been recognised.
+  bool IsOrCarriesText() const;
 
   // ---- What it covers
 
@@ -95,8 +97,8 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   int GetOpacity(Paint paint) const;  // 0 to 255
   bool IsNormalBlend() const;
   bool IsSaturationBlend() const;
-  // Hidden is what cannot cover other content: it is translucent, blended, or leaves no ink. The null box
-  // asks about the whole element.
+  // Whether it hides nothing that was painted before it: it is translucent, blended, or leaves no ink there.
+  // It may well be seen itself. The null box asks about the whole element.
   bool LetsContentShowThrough() const { return LetsContentShowThroughIn({}); }
   bool LetsContentShowThroughIn(const CJXQDFLR_Rect& rect) const;
   bool IsInkHidden(const CJXQDFLR_Rect& rect) const;

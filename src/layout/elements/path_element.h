@@ -33,8 +33,8 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   // What tests have found out about the element. All is forgotten when its range changes.
   struct Findings {
     std::optional<PieceKind> piece_kind;
-    std::optional<bool> is_marker_shape;
-    uint8_t marker_corner = 0;  // 1 to 4
+    std::optional<bool> only_rounds_corners;
+    uint8_t rounded_corner = 0;  // 1 to 4
   };
 
   // The null range stands for all parts. Parts at either end that the clip hides are left out.
@@ -78,7 +78,13 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   // ---- What it shows
 
   bool CarriesText() const;  // characters have been recognised in it
-  bool IsMarkerShape() const;
+  // Whether its curves only round off corners, as in a hollow frame or a single arc.
+  bool OnlyRoundsCorners() const;
+  // Which corner of a frame its arc is, as a RoundedCorner; 0 for none.
+  uint8_t GetRoundedCorner() const {
+    OnlyRoundsCorners();  // also finds the corner
+    return findings_.rounded_corner;
+  }
   std::optional<PieceKind> GetPieceKind() const { return findings_.piece_kind; }
   void SetPieceKind(PieceKind kind) const { findings_.piece_kind = kind; }
   Findings& findings() const { return findings_; }

@@ -35,7 +35,7 @@ class LineEdit {
   LineEdit& operator=(const LineEdit&) = delete;
   ~LineEdit() noexcept(false);
 
-  Element& element;
+  Element& element;  // holds the old children, and has their box, until the edit ends
   Element* const next;
   Element* const previous;
   const ReadingFrame frame;

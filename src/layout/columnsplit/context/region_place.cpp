@@ -7,8 +7,6 @@
 namespace layout::ColumnSplit {
 namespace {
 
-constexpr int kTableBlock = 3;  // the value of attr::kColumnBlockType
-
 bool IsTableBlock(const CJXQDFLR_StructureElement& section) {
   const int* type = section.FindAttr(attr::kColumnBlockType);
   return type && *type == kTableBlock;

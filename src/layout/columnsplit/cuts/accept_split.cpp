@@ -5,8 +5,6 @@
 namespace layout::ColumnSplit {
 namespace {
 
-constexpr int kBlockOfItsOwn = 1, kTableBlock = 3;  // values of attr::kColumnBlockType
-
 // Whether boxes overlap. A mere line or point does so where it touches.
 bool ShareGround(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   const CJXQDFLR_Rect common = a.Intersection(b);
@@ -61,7 +59,7 @@ bool CommitSplit(const ColumnContext& context, const ColumnCut& cut, const CutGr
   AssignRowColSpans(recipe.layers, cut.axis);
   if (cut.mark == kColumnBlocks) {
     for (const LayerRef& layer : recipe.layers)
-      layer->attributes.SetAttr(attr::kColumnBlockType, kBlockOfItsOwn);
+      layer->attributes.SetAttr(attr::kColumnBlockType, kColumnBlock);
   }
   if (cut.mark == kBorderlessTable) {
     AttributeMap& table = recipe.layers[sections.strips.front()]->attributes;

@@ -70,7 +70,6 @@ class HeaderKeys {
     }
     CJXQDFLR_RangeList extent({columns_.Extent()}, columns_.forward);
     gutters_ = RangeListSplitByGaps(extent, columns_);
-    constexpr int kHeaderBlock = 4;
     if (!gutters_.IsEmpty() &&
         (section_->edition() == Edition::Lite || head->HasAttr(attr::kColumnBlockType))) {
       head->SetAttr(attr::kColumnBlockType, kHeaderBlock);

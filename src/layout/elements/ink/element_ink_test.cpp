@@ -200,7 +200,7 @@ TEST_P(ElementInk, CurvesThatOnlyRoundOffCorners) {
   struct Case {
     const char* content;
     bool is_marker;
-    MarkerCorner corner;
+    RoundedCorner corner;
   };
   const Case cases[] = {
       {"0 w 20 20 m 20 25.5 24.5 30 30 30 c S", true, kTopLeft},
@@ -218,8 +218,8 @@ TEST_P(ElementInk, CurvesThatOnlyRoundOffCorners) {
     SCOPED_TRACE(c.content);
     Drawing page(c.content, GetParam());
     const CJXQDFLR_PathElement& path = *AsPathElement(&page.Element(0));
-    EXPECT_EQ(ClassifyPathMarkerShape(path), c.is_marker);
-    EXPECT_EQ(path.findings().marker_corner, c.corner);
+    EXPECT_EQ(FindRoundedCorners(path), c.is_marker);
+    EXPECT_EQ(path.findings().rounded_corner, c.corner);
   }
 }
 

@@ -121,7 +121,7 @@ bool PathElementRuleTest(const CJXQDFLR_ContentElement& element, float thickness
   if (box.IsRuleLike(thickness)) return true;
   if (box.IsDotLike(thickness)) return !IsArrowHead(*path);
   if (IsLinkOrMarkupAnnotElement(*path) || IsSmallFigure(*path, thickness)) return false;
-  if (HasCurve(*path)) return !strict && path->IsMarkerShape();
+  if (HasCurve(*path)) return !strict && path->OnlyRoundsCorners();
   return PartsAreRules(*path, thickness, strict) && !StrokedPathIsMostlySlanted(*path, thickness) &&
          !StrokedPathHasFewRules(*path, thickness);
 }

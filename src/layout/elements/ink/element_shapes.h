@@ -23,12 +23,12 @@ inline bool PathElementIsRuleWithin(const CJXQDFLR_ContentElement& element, bool
   return PathElementRuleTest(element, kDefaultFontSize, strict, use_default_thickness);
 }
 
-// The values of a path's `marker_corner`.
-enum MarkerCorner : uint8_t { kNoCorner, kTopLeft, kBottomLeft, kBottomRight, kTopRight };
+// The values of a path's `rounded_corner`.
+enum RoundedCorner : uint8_t { kNoCorner, kTopLeft, kBottomLeft, kBottomRight, kTopRight };
 
 // Whether its curves only round off corners: a hollow frame, arcs in the corners of its box, or one such arc.
-// For arcs it notes the corner in the path's findings. IsMarkerShape keeps the answer.
-bool ClassifyPathMarkerShape(const CJXQDFLR_PathElement& path);
+// For arcs it notes the corner in the path's findings. OnlyRoundsCorners keeps the answer.
+bool FindRoundedCorners(const CJXQDFLR_PathElement& path);
 
 // ---- Characters
 

@@ -64,7 +64,7 @@ bool IsOneSmallArc(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
 }
 
 // The corner towards which the path's one arc bulges.
-MarkerCorner BulgeOf(const CJXQDFLR_PathElement& path) {
+RoundedCorner BulgeOf(const CJXQDFLR_PathElement& path) {
   const PathPoints points = path.GetPathObject().path.GetPoints();
   if (points.size() != 3 && points.size() != 4) return kNoCorner;
   const CJXQDFLR_Point first = OnPage(path, PositionOf(points.front()));
@@ -78,7 +78,7 @@ MarkerCorner BulgeOf(const CJXQDFLR_PathElement& path) {
   return slope > 0 ? kBottomRight : kBottomLeft;
 }
 
-MarkerCorner CornerTouched(const CJXQDFLR_Rect& arc, const CJXQDFLR_Rect& box) {
+RoundedCorner CornerTouched(const CJXQDFLR_Rect& arc, const CJXQDFLR_Rect& box) {
   const auto near = [](float a, float b) { return FloatNearlyEqual(a, b, 1); };
   const bool top = near(arc.top, box.top), bottom = near(arc.bottom, box.bottom);
   if (!top && !bottom) return kNoCorner;
@@ -97,11 +97,11 @@ bool HasArcsOnlyInCorners(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect&
   for (int index = segments.begin; index < segments.end; ++index) {
     if (!path.PartIsCurve(index)) continue;
     const CJXQDFLR_Rect arc = path.GetSegmentRect(index);
-    const MarkerCorner corner = box.Contains(arc) ? CornerTouched(arc, box) : kNoCorner;
+    const RoundedCorner corner = box.Contains(arc) ? CornerTouched(arc, box) : kNoCorner;
     if (corner == kNoCorner || !(Along(arc, axis).Length() * kArcsToASide < Along(box, axis).Length())) {
       return false;
     }
-    path.findings().marker_corner = corner;
+    path.findings().rounded_corner = corner;
     has_arc = true;
   }
   return has_arc;
@@ -109,19 +109,19 @@ bool HasArcsOnlyInCorners(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect&
 
 }  // namespace
 
-bool ClassifyPathMarkerShape(const CJXQDFLR_PathElement& path) {
+bool FindRoundedCorners(const CJXQDFLR_PathElement& path) {
   if (path.GetPartCounts().curved <= 0 || ElementPartsHaveMarks(path)) return false;
   const CJXQDFLR_Rect box = path.link()->GetBBox(Space::kPage);
   if (HasFourLongSides(path, box) && LooksLikeAnOutline(path) && IsHollow(path, box)) return true;
   if (!IsOneSmallArc(path, box)) return HasArcsOnlyInCorners(path, box);
-  const MarkerCorner corner = BulgeOf(path);
-  if (corner != kNoCorner) path.findings().marker_corner = corner;
+  const RoundedCorner corner = BulgeOf(path);
+  if (corner != kNoCorner) path.findings().rounded_corner = corner;
   return corner != kNoCorner;
 }
 
-bool CJXQDFLR_PathElement::IsMarkerShape() const {
-  if (!findings_.is_marker_shape) findings_.is_marker_shape = ClassifyPathMarkerShape(*this);
-  return *findings_.is_marker_shape;
+bool CJXQDFLR_PathElement::OnlyRoundsCorners() const {
+  if (!findings_.only_rounds_corners) findings_.only_rounds_corners = FindRoundedCorners(*this);
+  return *findings_.only_rounds_corners;
 }
 
 }  // namespace layout

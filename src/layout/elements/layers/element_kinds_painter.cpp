@@ -65,13 +65,13 @@ class KindPainter {
       sketch_.Draw(path, InkClass::kText, place);
     } else if (!PathElementRuleTest(path, thickness_, /*strict=*/false)) {
       sketch_.Draw(path, IsLongAndFlat(place.rect) ? InkClass::kRule : InkClass::kGraphic, place);
-    } else if (!IsRuleOrDot(place.rect, thickness_) && !path.IsMarkerShape()) {
+    } else if (!IsRuleOrDot(place.rect, thickness_) && !path.OnlyRoundsCorners()) {
       ForEachPathPart(path, [&](int, const CJXQDFLR_Rect& rect) {
         if (const auto part = sketch_.BoxInside(rect)) PaintRuleOr(InkClass::kGraphic, path, *part);
       });
     } else if (std::min(place.box.width, place.box.height) <= kThickestRule) {
       PaintRule(path, place);
-    } else if (path.IsMarkerShape() && path.findings().marker_corner != kNoCorner) {
+    } else if (path.OnlyRoundsCorners() && path.GetRoundedCorner() != kNoCorner) {
       PaintCorner(path, place.rect);
     } else {
       sketch_.Draw(path, InkClass::kGraphic, place);
@@ -83,7 +83,7 @@ class KindPainter {
     const auto edge = [&](Side side) {
       return sketch_.BoxInside(EdgeStrip(rect, side, kCornerEdgeThickness));
     };
-    const uint8_t corner = path.findings().marker_corner;
+    const uint8_t corner = path.GetRoundedCorner();
     const auto level = edge(corner == kTopLeft || corner == kTopRight ? Side::Top : Side::Bottom);
     const auto upright = edge(corner == kTopLeft || corner == kBottomLeft ? Side::Left : Side::Right);
     if (!level || !upright) return;

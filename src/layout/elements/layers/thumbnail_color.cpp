@@ -23,7 +23,7 @@ void DrawPlainPath(const CJXQDFLR_PathElement& path, const GridPlace& place, Thu
 
 bool HoldsSeveralRules(const CJXQDFLR_PathElement& path) {
   return !IsRuleOrDot(BoxOf(path)) && PathElementIsRuleWithin(path, /*strict=*/false) &&
-         !path.IsMarkerShape();
+         !path.OnlyRoundsCorners();
 }
 
 // Nothing unless all of them are within the bounds.

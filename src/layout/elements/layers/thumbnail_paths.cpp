@@ -50,7 +50,7 @@ bool DrawRulingsOfFill(const CJXQDFLR_PathElement& path, const GridPlace& place,
 
 // The rounded corner of a frame counts among its rulings.
 void DrawShapeByCode(const CJXQDFLR_PathElement& path, const GridPlace& place, ThumbnailSketch& sketch) {
-  const bool is_corner = path.IsMarkerShape() && path.findings().marker_corner != kNoCorner;
+  const bool is_corner = path.OnlyRoundsCorners() && path.GetRoundedCorner() != kNoCorner;
   sketch.Draw(path, is_corner ? InkClass::kRule : InkClass::kGraphic, place);
 }
 
@@ -72,11 +72,11 @@ void ReportThinRule(const CJXQDFLR_Rect& rule, float tolerance, ThumbnailSketch&
 void DrawRule(const CJXQDFLR_PathElement& path, const GridPlace& place, float tolerance,
               ThumbnailSketch& sketch) {
   const int thickness = std::min(place.box.width, place.box.height);
-  if (!IsRuleOrDot(place.rect, tolerance) && !path.IsMarkerShape()) {
+  if (!IsRuleOrDot(place.rect, tolerance) && !path.OnlyRoundsCorners()) {
     DrawPathParts(path, tolerance, sketch);
   } else if (thickness > kDoubtfulThickness) {
     DrawShapeByCode(path, place, sketch);
-  } else if (thickness == kDoubtfulThickness && !path.IsMarkerShape() &&
+  } else if (thickness == kDoubtfulThickness && !path.OnlyRoundsCorners() &&
              IsLongButShorterThan(place.box, sketch.params().bounds)) {
     sketch.Draw(path, InkClass::kGraphic, place);
   } else {

@@ -17,7 +17,7 @@ enum class StructureType : uint16_t {
   kPart = 0x102,
   kGroup = 0x103,  // also a section whose kind is not known yet
   kColumnSet = 0x104,
-  kSection = 0x105,  // a text block, whose children are lines
+  kSection = 0x105,  // a text block; of lines, and from TextBlockProcessor on of paragraphs and lists
   kBlockQuote = 0x106,
   kCaption = 0x107,
   kContents = 0x108,

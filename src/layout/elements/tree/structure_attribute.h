@@ -58,6 +58,13 @@ struct UnderlineValues {
   Kind kind = Kind::kNone;
 };
 
+// What a block is to the columns around it.
+enum ColumnBlockType : int {
+  kColumnBlock = 1,  // a piece of columns that were found in one go
+  kTableBlock = 3,   // may be a table without rules
+  kHeaderBlock = 4,  // a head whose parts stand over columns, as those of a table do
+};
+
 // ---- Keys
 
 template <class T>
@@ -102,7 +109,7 @@ inline constexpr AttrKey<std::array<int, 3>> kCrossUKey{ToCode("cuky")};  // the
 
 // Columns and tables
 inline constexpr AttrKey<WritingMode> kColumnWritingMode{ToCode("cwmd")};
-inline constexpr AttrKey<int> kColumnBlockType{ToCode("cbtp"), 1};
+inline constexpr AttrKey<int> kColumnBlockType{ToCode("cbtp"), kColumnBlock};
 inline constexpr AttrKey<int> kGenerateByTBPTable{ToCode("rttb")};
 inline constexpr AttrKey<CellSpan> kRowColSpan{ToCode("rcsp")};
 inline constexpr AttrKey<BlockAlignment> kBlockAlignment{ToCode("bali")};

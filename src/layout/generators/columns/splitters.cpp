@@ -64,7 +64,6 @@ ColumnSplitProposal SplitOffPageCorner(const ColumnContext& context, Axis axis) 
 }
 
 ColumnSplitProposal SplitAtBorderlessTable(const ColumnContext& context) {
-  constexpr int kTableBlock = 3;
   if (IsContextInTableBlock(context)) return std::nullopt;
   const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context, Axis::Y);
   const CJXQDFLR_FloatRange extent = bands.Extent();

@@ -16,10 +16,6 @@
 namespace layout {
 namespace {
 
-bool HasText(const CJXQDFLR_ContentElement& element) {
-  return element.IsText() || HasPathOrImageParts(element);
-}
-
 struct BandText {
   const BandFacts& band;
   std::vector<ElementList> lines;
@@ -107,9 +103,9 @@ bool HasLargeOrMixedText(const BandText& text) {
 // Text on a coloured box may be bold and yet a running head.
 bool HasBoldLine(const BandText& text) {
   for (const CJXQDFLR_ContentElement* box : text.band.elements) {
-    if (HasText(*box) || !GetPathElementArgb(*box)) continue;
+    if (box->IsOrCarriesText() || !GetPathElementArgb(*box)) continue;
     for (const CJXQDFLR_ContentElement* element : text.band.elements) {
-      if (HasText(*element) && BoxOf(*box).Contains(BoxOf(*element))) return false;
+      if (element->IsOrCarriesText() && BoxOf(*box).Contains(BoxOf(*element))) return false;
     }
   }
   return std::ranges::any_of(text.lines, AllTextElementsBold);
@@ -181,7 +177,7 @@ std::vector<ElementList> GroupElementsIntoLines(ElementSpan elements, bool with_
   ElementList texts;
   CJXQDFLR_RangeList rows;
   for (CJXQDFLR_ContentElement* element : elements) {
-    if (!(with_graphics ? HasText(*element) : element->IsText())) continue;
+    if (!(with_graphics ? element->IsOrCarriesText() : element->IsText())) continue;
     texts.push_back(element);
     rows.InsertRange(BoxOf(*element, Measure::kFontClipped).Vertical());
   }

@@ -227,7 +227,7 @@ bool IsArcPathTouchingRect(const PixelRect& box, const CJXQDFLR_ContentElement& 
       return false;
   }
   const CJXQDFLR_IntRange parts = path->GetCharIntRange();
-  if (!parts.HasLength() || parts.Length() > kMaxParts || (only_markers && !path->IsMarkerShape()))
+  if (!parts.HasLength() || parts.Length() > kMaxParts || (only_markers && !path->OnlyRoundsCorners()))
     return false;
   for (int i = parts.begin; i < parts.end; ++i) {
     if (path->PartIsCurve(i)) return ShareEdgeOrOverlap(box, own_box);

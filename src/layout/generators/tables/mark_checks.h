@@ -37,8 +37,8 @@ void WeakenRulingMarks(const KeyBitmap& bitmap, const PixelRect& box);
 void TurnAreaIntoRuling(const KeyBitmap& bitmap, const PixelRect& box);  // an area becomes a ruling
 void TurnRulingIntoArea(const KeyBitmap& bitmap, const PixelRect& box);  // a ruling becomes an area
 void TurnRulingIntoText(const KeyBitmap& bitmap, const PixelRect& box);  // a ruling becomes text
-// Replaces the mark of a rounded corner by the two edges that it joins; see MarkerCorner. Changes nothing for
-// a box that sticks out of the picture.
+// Replaces the mark of a rounded corner by the two edges that it joins; see RoundedCorner. Changes nothing
+// for a box that sticks out of the picture.
 void DrawCornerEdges(const KeyBitmap& bitmap, const PixelRect& box, int corner);
 // Marks the same edges without removing what is there.
 void MarkCornerEdges(const KeyBitmap& bitmap, const PixelRect& box, int corner);

@@ -14,7 +14,7 @@ namespace {
 
 int CornerOf(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_PathElement* const path = AsPathElement(&element);
-  return path && path->IsMarkerShape() ? int{path->findings().marker_corner} : int{kNoCorner};
+  return path && path->OnlyRoundsCorners() ? int{path->GetRoundedCorner()} : int{kNoCorner};
 }
 
 const ElementMark* FindRuleMark(std::span<const ElementMark> marks) {

@@ -38,7 +38,7 @@ bool DrawsRules(const CJXQDFLR_ContentElement& element, float thickness) {
   const CJXQDFLR_Rect box = BoxOf(*path);
   return box.IsRuleLike(thickness) || box.IsDotLike() ||
          PathElementRuleTest(*path, thickness, /*strict=*/false) || PathElementIsFilledFrame(*path) ||
-         path->IsMarkerShape() || HasRulePart(*path, thickness);
+         path->OnlyRoundsCorners() || HasRulePart(*path, thickness);
 }
 
 // ---- Gaps

@@ -127,11 +127,10 @@ TextBlocks BuildNeighbourRun(CJXQDFLR_StructureElement& child, const StructureLi
 
 // A half-ruled table and columns right beside it.
 bool AreCloseParts(const TextBlocks& run) {
-  constexpr int kTableColumns = 4;  // a value of attr::kColumnBlockType
   if (run.size() != 2) return false;
   const auto tables = std::ranges::count_if(run, [](const auto& block) { return block.inner->Is(kTable); });
   const auto columns = std::ranges::count_if(
-      run, [](const auto& block) { return block.inner->GetAttr(attr::kColumnBlockType) == kTableColumns; });
+      run, [](const auto& block) { return block.inner->GetAttr(attr::kColumnBlockType) == kHeaderBlock; });
   const CJXQDFLR_Rect &upper = run[0].region, &lower = run[1].region;
   const float distance = std::min(std::fabs(upper.bottom - lower.top), std::fabs(lower.bottom - upper.top));
   return tables == 1 && columns == 1 &&

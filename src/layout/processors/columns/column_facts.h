@@ -13,10 +13,6 @@
 
 namespace layout {
 
-// Values of attr::kColumnBlockType.
-inline constexpr int kColumnBlock = 1;  // a piece of columns that were found in one go
-inline constexpr int kTableBlock = 3;   // may be a table without rules
-
 // ---- Direction
 
 // Horizontal or vertical, from the text below the element. Kept as an attribute until the step ends.

@@ -15,10 +15,6 @@
 namespace layout {
 namespace {
 
-bool ShowsCharacters(const CJXQDFLR_ContentElement& element) {
-  return element.IsText() || HasPathOrImageParts(element);
-}
-
 bool IsTranslucentOrLightElement(const CJXQDFLR_ContentElement& element) {
   if (element.IsText()) return IsLightOrTranslucentText(element);
   bool has_ink = false;
@@ -183,7 +179,7 @@ bool IsFaintGroup(const ElementList& group) {
   return std::ranges::all_of(group, [](const CJXQDFLR_ContentElement* element) {
     const PaintColors colors = TextColorsOf(*element);
     const bool has_two_colors = colors.fill && colors.stroke && *colors.fill != *colors.stroke;
-    return ShowsCharacters(*element) && !has_two_colors && IsFaintColor(colors);
+    return element->IsOrCarriesText() && !has_two_colors && IsFaintColor(colors);
   });
 }
 
@@ -219,7 +215,7 @@ bool RecognizeLargeContentWatermark(ExaminedLeaf& leaf) {
 
   ElementList candidates;
   for (CJXQDFLR_ContentElement* element : leaf.content) {
-    if (!ShowsCharacters(*element) || !IsTranslucentOrLightElement(*element)) continue;
+    if (!element->IsOrCarriesText() || !IsTranslucentOrLightElement(*element)) continue;
     const float size = GetElementFontSize(*element).value_or(kNaN);
     if (size > std::max(factor * reference, kLeastSize) &&
         (size > kHugeSize || size > kTimesReference * reference))

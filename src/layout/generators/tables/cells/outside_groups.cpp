@@ -65,19 +65,16 @@ void ExplodeSparseGroups(ElementGroups& groups, float least_coverage) {
 
 ElementGroups SeparateTextGroupsFromGraphics(ElementSpan elements) {
   ElementList graphics(elements.begin(), elements.end());
-  const ElementList text = TakeElementsIf(graphics, IsTextOrRecognisedText);
+  const ElementList text =
+      TakeElementsIf(graphics, [](const auto& element) { return element.IsOrCarriesText(); });
   ElementGroups groups = GroupElementsByExactIndexRuns(text);
   groups.push_back(std::move(graphics));
   return groups;
 }
 
-bool IsTextOrRecognisedText(const CJXQDFLR_ContentElement& element) {
-  return element.IsText() || HasPathOrImageParts(element);
-}
-
 bool AnyCellHoldsTextOrGraphic(const ElementGroups& groups) {
   return std::ranges::any_of(groups, [](const ElementList& group) {
-    return std::ranges::any_of(group, [](const auto* element) { return IsTextOrRecognisedText(*element); });
+    return std::ranges::any_of(group, [](const auto* element) { return element->IsOrCarriesText(); });
   });
 }
 
@@ -85,7 +82,7 @@ bool HasGraphicCoveringGroup(ElementSpan elements) {
   constexpr float kNearlyAll = 0.95f;
   const CJXQDFLR_Rect all = BoxOf(elements);
   return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {
-    return !IsTextOrRecognisedText(*element) && BoxOf(*element).NearlyContains(all, kNearlyAll);
+    return !element->IsOrCarriesText() && BoxOf(*element).NearlyContains(all, kNearlyAll);
   });
 }
 

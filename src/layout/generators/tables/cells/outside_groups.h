@@ -21,7 +21,6 @@ ElementGroups SeparateTextGroupsFromGraphics(ElementSpan elements);
 
 // ---- Questions
 
-bool IsTextOrRecognisedText(const CJXQDFLR_ContentElement& element);
 bool AnyCellHoldsTextOrGraphic(
     const ElementGroups& groups);  // text, or graphics in which some was recognised
 // A graphic is as large as all elements together.

@@ -24,7 +24,7 @@ bool IsSmallSquareElement(const CJXQDFLR_ContentElement& element, const CJXQDFLR
   const CJXQDFLR_PathElement* path = AsPathElement(&element);
   return rect.ShortSide() > kLeastShare * kCheckBox && rect.LongSide() < kCheckBox &&
          std::fabs(rect.Width() - rect.Height()) < kTolerance &&
-         !(path && path->findings().marker_corner != 0);
+         !(path && path->findings().rounded_corner != 0);
 }
 
 // A rounded corner of the frame, of a few pixels, in a corner of the picture.
@@ -37,7 +37,7 @@ bool IsCornerArcPath(const CJXQDFLR_PathElement& path, const PixelRect& box, con
   return is_in_corner && box.width <= kLargest && box.height <= kLargest && rect.HasArea() &&
          rect.ShortSide() >= kLeastRatio * rect.LongSide() &&
          path.GetSegmentRange().Length() <= kMaxSegments && path.GetPartCounts().curved > 0 &&
-         path.IsMarkerShape();
+         path.OnlyRoundsCorners();
 }
 
 class RulingCollector {

@@ -44,15 +44,14 @@ std::optional<float> DetectRoundedFrame(const TableRegion& region, ElementSpan r
   constexpr PerAxis<float> kLeastLength{0.5f, 0.3f};
   const CJXQDFLR_Rect section = BoxOf(region.section());
   PerSide<bool> has_side;
-  std::array<bool, 5> has_corner{};  // by MarkerCorner
+  std::array<bool, 5> has_corner{};  // by RoundedCorner
   float width = 0, height = 0;       // mean of all arcs
   for (const CJXQDFLR_ContentElement* ruling : rulings) {
     const CJXQDFLR_PathElement* path = AsPathElement(ruling);
     if (!path) return std::nullopt;
     const CJXQDFLR_Rect box = BoxOf(*path);
     if (!box.IsRuleLike(region.pixel_size())) {
-      path->IsMarkerShape();  // finds the corner
-      const uint8_t corner = path->findings().marker_corner;
+      const uint8_t corner = path->GetRoundedCorner();
       if (corner == kNoCorner) return std::nullopt;
       has_corner[corner] = true;
       width += box.Width() / 4;

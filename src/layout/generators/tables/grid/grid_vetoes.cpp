@@ -8,10 +8,6 @@
 namespace layout {
 namespace {
 
-bool IsContent(const CJXQDFLR_ContentElement& element) {
-  return element.IsText() || HasPathOrImageParts(element);
-}
-
 // Whether at least two rules run through the region lengthwise and enclose the content. A thick bar is no
 // rule.
 bool HasFullWidthRules(ElementSpan rules, const CJXQDFLR_Rect& region, const CJXQDFLR_Rect& content) {
@@ -93,7 +89,7 @@ bool HasEnclosingRules(const TableRegion& region) {
   if (2 * region.section_pixel_size() < section.ShortSide()) return true;
   ElementList content, rules;
   for (CJXQDFLR_ContentElement* element : region.elements) {
-    if (IsContent(*element)) {
+    if (element->IsOrCarriesText()) {
       content.push_back(element);
     } else if (region.marks.ElementHasLineRecord(*element)) {
       rules.push_back(element);

@@ -38,7 +38,7 @@ bool IsCompactMarker(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_PathElement* const path = AsPathElement(&element);
   if (!path) return false;
   const CJXQDFLR_Rect box = BoxOf(element);
-  return 2 * box.ShortSide() > box.LongSide() - box.ShortSide() && path->IsMarkerShape();
+  return 2 * box.ShortSide() > box.LongSide() - box.ShortSide() && path->OnlyRoundsCorners();
 }
 
 // Whether the element reaches the place on the page that is known for a line, if one is.

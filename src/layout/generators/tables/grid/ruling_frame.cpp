@@ -63,7 +63,7 @@ ElementList TakeConnectedFrame(const TableRegion& region, ElementList& candidate
     const CJXQDFLR_Rect box = boxes[pieces.front()];
     for (const int index : boxes.Meeting(box.Inflated(kTouching, kTouching))) {
       if (!taken[index] && RectsConnect(boxes[index], box, kTouching) &&
-          (is_rule(index) || paths[index]->IsMarkerShape())) {
+          (is_rule(index) || paths[index]->OnlyRoundsCorners())) {
         take(index);
       }
     }

@@ -8,10 +8,6 @@
 namespace layout {
 namespace {
 
-bool CarriesContent(const CJXQDFLR_ContentElement& element) {
-  return element.IsText() || HasPathOrImageParts(element);
-}
-
 // `pixel` is the size of one in the section's own picture.
 bool StandApart(CJXQDFLR_RangeList lines, float pixel) {
   constexpr float kThickness = 1, kLeastGap = 0.5f, kLeastUsualGap = 0.75f;
@@ -27,7 +23,7 @@ std::optional<ElementCoverage> MeasureElementCoverage(const TableRegion& region)
   CJXQDFLR_Rect all;
   for (const CJXQDFLR_ContentElement* element : region.elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);
-    if (CarriesContent(*element)) {
+    if (element->IsOrCarriesText()) {
       ++count;
       covered += box.Area();
     }

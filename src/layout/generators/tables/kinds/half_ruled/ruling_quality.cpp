@@ -32,10 +32,7 @@ bool IsLineLikePath(const CJXQDFLR_PathElement& path) {
          std::fabs(Across(before, axis).Length() - Across(behind, axis).Length()) < kAlike;
 }
 
-bool HasCornerMark(const CJXQDFLR_PathElement& path) {
-  path.IsMarkerShape();  // finds the corner
-  return path.findings().marker_corner != 0;
-}
+bool HasCornerMark(const CJXQDFLR_PathElement& path) { return path.GetRoundedCorner() != 0; }
 
 }  // namespace
 
