@@ -281,7 +281,7 @@ void CloseInLineBandGaps(const ColumnContext& context, ColumnBlock& column) {
 
 void JoinContinuedLineBands(const ColumnContext& context, ColumnBlock& column) {
   const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context, Axis::Y);
-  ColumnStrips& columns = GapContextStrips(context, Axis::X);
+  const ColumnStrips& columns = GapContextStrips(context, Axis::X);
   const auto is_mostly_graphic = [&](const ColumnTextLine& line) {
     return GraphicElementShare(line.elements, line.font_size, /*recognised_only=*/true) > 0.66f;
   };
@@ -300,7 +300,7 @@ void JoinContinuedLineBands(const ColumnContext& context, ColumnBlock& column) {
     if (!AreAllJoinedByKnownGaps(context, a->index_set) || !AreAllJoinedByKnownGaps(context, b->index_set)) {
       continue;
     }
-    const std::span<ColumnBlock> crossed =
+    const std::span<const ColumnBlock> crossed =
         columns.Over(a->cross_extent.United(b->cross_extent), Touching::DoesNotCount);
     const bool are_joined_there = std::ranges::any_of(
         crossed, [&](const ColumnBlock& other) { return other.profile.ContainsRange(gap.range); });

@@ -9,6 +9,7 @@ namespace {
 
 // What holds for whole blocks and for their pieces.
 void MergeContent(ColumnBlock& target, const ColumnBlock& source) {
+  target.divided.reset();
   target.profile.AddAll(source.profile);
   target.text_profile.AddAll(source.text_profile);
   target.main_text_profile.AddAll(source.main_text_profile);
@@ -97,11 +98,13 @@ ColumnBlock& MergeColumnBlockInto(const ColumnContext& context, ColumnBlock& tar
   if (!target.extent.IsValid()) return target = source;
 
   // The pieces are merged one by one, so both blocks need them or neither.
-  if (!target.sub_blocks.empty() && source.sub_blocks.empty()) {
-    ColumnBlock analysed = source;
-    if (AnalyzeBlockContentOnce(context, analysed)) return MergeColumnBlockInto(context, target, analysed);
+  if (IsDivided(target) || IsDivided(source)) {
+    DivideBlock(context, target);
+    const ColumnBlock& divided = Divided(context, source);
+    if (&divided != &source && !divided.sub_blocks.empty()) {
+      return MergeColumnBlockInto(context, target, divided);
+    }
   }
-  if (!source.sub_blocks.empty()) AnalyzeBlockContentOnce(context, target);
 
   MergeBlockPhraseProfiles(context, target, source);
   MergeContent(target, source);

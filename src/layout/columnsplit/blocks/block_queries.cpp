@@ -29,7 +29,7 @@ int FirstFrom(const CJXQDFLR_RangeList& ranges, const CJXQDFLR_FloatRange& from,
   return *std::ranges::partition_point(indices, starts_before_end) - 1;
 }
 
-ColumnBlock* BlockAt(ColumnStrips& strips, int index) {
+const ColumnBlock* BlockAt(const ColumnStrips& strips, int index) {
   return index >= 0 && index < strips.Count() ? &strips.items[index] : nullptr;
 }
 
@@ -39,7 +39,7 @@ int Step(Neighbour side) { return side == Neighbour::kAfter ? 1 : -1; }
 // ends.
 CJXQDFLR_FloatRange GetBlockEdgeInSpan(const ColumnContext& context, const ColumnBlock& block,
                                        const CJXQDFLR_FloatRange& cross_span, Neighbour side) {
-  ColumnBlock* found =
+  const ColumnBlock* found =
       FindBlockFromGapSide(context, block.extent, block.axis, side, [&](const ColumnBlock& candidate) {
         return RangesOverlap(candidate.cross_extent, cross_span, Touching::DoesNotCount);
       });
@@ -48,9 +48,9 @@ CJXQDFLR_FloatRange GetBlockEdgeInSpan(const ColumnContext& context, const Colum
     const bool is_forward = GapContextRangesForAxis(context, block.axis).forward;
     return CJXQDFLR_FloatRange::At(is_forward == (side == Neighbour::kAfter) ? region.hi : region.lo);
   }
-  AnalyzeBlockContentOnce(context, *found);
+  const ColumnBlock& divided = Divided(context, *found);
   CJXQDFLR_FloatRange content;
-  for (const ColumnBlock& piece : found->sub_blocks) {
+  for (const ColumnBlock& piece : divided.sub_blocks) {
     if (RangesOverlap(piece.extent, cross_span, Touching::DoesNotCount)) content.Union(piece.cross_extent);
   }
   return content;
@@ -70,23 +70,23 @@ bool AsksForSomething(const ProfileQuery& query) {
 
 // ---- Which blocks?
 
-std::span<ColumnBlock> CollectBlocksOverlapping(const ColumnContext& context,
-                                                const CJXQDFLR_FloatRange& range, Axis axis) {
+std::span<const ColumnBlock> CollectBlocksOverlapping(const ColumnContext& context,
+                                                      const CJXQDFLR_FloatRange& range, Axis axis) {
   return GapContextStrips(context, axis).Over(range);
 }
 
-ColumnBlock* FindSingleBlockOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
-                                        Axis axis) {
-  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
+const ColumnBlock* FindSingleBlockOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                              Axis axis) {
+  const std::span<const ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
   return blocks.size() == 1 ? blocks.data() : nullptr;
 }
 
 bool ForAllBlocksOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
-                             base::FunctionRef<bool(ColumnBlock&)> test) {
-  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
-  return !blocks.empty() && std::ranges::all_of(blocks, [&](ColumnBlock& block) {
-    AnalyzeBlockContentOnce(context, block);
-    return test(block);
+                             base::FunctionRef<bool(const ColumnBlock&)> test) {
+  const std::span<const ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
+  return !blocks.empty() && std::ranges::all_of(blocks, [&](const ColumnBlock& block) {
+    const ColumnBlock& divided = Divided(context, block);
+    return test(divided);
   });
 }
 
@@ -100,38 +100,41 @@ CJXQDFLR_RangeList BuildOverlappingBlockProfile(const ColumnContext& context,
   return covered;
 }
 
-ColumnBlock* FindAdjacentBlock(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
-                               Neighbour side) {
-  ColumnStrips& strips = GapContextStrips(context, axis);
+const ColumnBlock* FindAdjacentBlock(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                     Axis axis, Neighbour side) {
+  const ColumnStrips& strips = GapContextStrips(context, axis);
   const CJXQDFLR_IntRange met = IndicesOver(strips.ranges, range);
   if (!met.HasLength()) return nullptr;
   return BlockAt(strips, side == Neighbour::kAfter ? met.end : met.begin - 1);
 }
 
-ColumnBlock* FindBlockBesideProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
-                                  Neighbour side) {
-  ColumnStrips& strips = GapContextStrips(context, axis);
+const ColumnBlock* FindBlockBesideProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                        Axis axis, Neighbour side) {
+  const ColumnStrips& strips = GapContextStrips(context, axis);
   const int holder = strips.Find(range);
   return holder < 0 ? nullptr : BlockAt(strips, holder + Step(side));
 }
 
-ColumnBlock* FindBlockBesideBlock(const ColumnContext& context, const ColumnBlock& block, Neighbour side) {
+const ColumnBlock* FindBlockBesideBlock(const ColumnContext& context, const ColumnBlock& block,
+                                        Neighbour side) {
   return FindBlockBesideProbe(context, block.extent, block.axis, side);
 }
 
-ColumnBlock* FindBlockFromGapSide(const ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
-                                  Neighbour side, base::FunctionRef<bool(const ColumnBlock&)> test) {
+const ColumnBlock* FindBlockFromGapSide(const ColumnContext& context, const CJXQDFLR_FloatRange& from,
+                                        Axis axis, Neighbour side,
+                                        base::FunctionRef<bool(const ColumnBlock&)> test) {
   if (!from.IsValid()) return nullptr;
-  ColumnStrips& strips = GapContextStrips(context, axis);
-  for (int i = FirstFrom(strips.ranges, from, side); ColumnBlock* block = BlockAt(strips, i);
+  const ColumnStrips& strips = GapContextStrips(context, axis);
+  for (int i = FirstFrom(strips.ranges, from, side); const ColumnBlock* block = BlockAt(strips, i);
        i += Step(side)) {
     if (test(*block)) return block;
   }
   return nullptr;
 }
 
-ColumnBlock* FindBlockCoveringCrossSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& from,
-                                        Axis axis, Neighbour side, const CJXQDFLR_FloatRange& cross_span) {
+const ColumnBlock* FindBlockCoveringCrossSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& from,
+                                              Axis axis, Neighbour side,
+                                              const CJXQDFLR_FloatRange& cross_span) {
   return FindBlockFromGapSide(context, from, axis, side, [&](const ColumnBlock& block) {
     return block.cross_extent.Contains(cross_span);
   });
@@ -179,10 +182,10 @@ bool BlocksShareRows(const ColumnBlock& a, const ColumnBlock& b) {
           !a.index_range.Intersects(b.index_range));
 }
 
-bool SubBlocksLineAligned(const ColumnContext& context, ColumnBlock& block, float overlap) {
-  AnalyzeBlockContentOnce(context, block);
-  for (size_t i = 1; i < block.sub_blocks.size(); ++i) {
-    if (!AreBlocksLineAligned(block.sub_blocks[i - 1], block.sub_blocks[i], overlap,
+bool SubBlocksLineAligned(const ColumnContext& context, const ColumnBlock& block, float overlap) {
+  const ColumnBlock& divided = Divided(context, block);
+  for (size_t i = 1; i < divided.sub_blocks.size(); ++i) {
+    if (!AreBlocksLineAligned(divided.sub_blocks[i - 1], divided.sub_blocks[i], overlap,
                               {.allow_unmatched = true})) {
       return false;
     }
@@ -190,24 +193,24 @@ bool SubBlocksLineAligned(const ColumnContext& context, ColumnBlock& block, floa
   return true;
 }
 
-bool IsRowWiseReadingAcrossSpan(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+bool IsRowWiseReadingAcrossSpan(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                                 const CJXQDFLR_FloatRange& probe) {
   if (a.axis == Axis::X) return false;
-  AnalyzeBlockContentOnce(context, a);
-  AnalyzeBlockContentOnce(context, b);
+  const ColumnBlock& whole_a = Divided(context, a);
+  const ColumnBlock& whole_b = Divided(context, b);
 
   CJXQDFLR_IntRange sides[2];
   bool has_piece_a = false, has_piece_b = false;
   for (const Neighbour side : {Neighbour::kBefore, Neighbour::kAfter}) {
-    const int index_a = RangeListFindAdjacent(a.profile, probe, side);
-    const int index_b = RangeListFindAdjacent(b.profile, probe, side);
+    const int index_a = RangeListFindAdjacent(whole_a.profile, probe, side);
+    const int index_b = RangeListFindAdjacent(whole_b.profile, probe, side);
     CJXQDFLR_IntRange& indices = sides[side == Neighbour::kAfter];
-    if (index_a >= 0) indices.Union(a.sub_blocks[index_a].index_range);
-    if (index_b >= 0) indices.Union(b.sub_blocks[index_b].index_range);
+    if (index_a >= 0) indices.Union(whole_a.sub_blocks[index_a].index_range);
+    if (index_b >= 0) indices.Union(whole_b.sub_blocks[index_b].index_range);
     has_piece_a |= index_a >= 0;
     has_piece_b |= index_b >= 0;
     if (index_a >= 0 && index_b >= 0 &&
-        b.sub_blocks[index_b].index_range.begin < a.sub_blocks[index_a].index_range.end) {
+        whole_b.sub_blocks[index_b].index_range.begin < whole_a.sub_blocks[index_a].index_range.end) {
       return false;
     }
   }
@@ -215,14 +218,14 @@ bool IsRowWiseReadingAcrossSpan(const ColumnContext& context, ColumnBlock& a, Co
          !sides[0].Intersects(sides[1]);
 }
 
-bool AreBlockPartsJoinableInSpan(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+bool AreBlockPartsJoinableInSpan(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                                  const CJXQDFLR_FloatRange& probe) {
   if (a.axis == Axis::X) return false;
-  const auto indices_over_probe = [&](ColumnBlock& block) {
-    AnalyzeBlockContentOnce(context, block);
-    const CJXQDFLR_IntRange pieces = IndicesOver(block.profile, probe);
+  const auto indices_over_probe = [&](const ColumnBlock& block) {
+    const ColumnBlock& divided = Divided(context, block);
+    const CJXQDFLR_IntRange pieces = IndicesOver(divided.profile, probe);
     CJXQDFLR_IntRange indices;
-    for (int i = pieces.begin; i < pieces.end; ++i) indices.Union(block.sub_blocks[i].index_range);
+    for (int i = pieces.begin; i < pieces.end; ++i) indices.Union(divided.sub_blocks[i].index_range);
     return indices;
   };
   const CJXQDFLR_IntRange indices_a = indices_over_probe(a);
@@ -233,7 +236,7 @@ bool AreBlockPartsJoinableInSpan(const ColumnContext& context, ColumnBlock& a, C
 
 CJXQDFLR_FloatRange GetNeighbourGapInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                           const CJXQDFLR_FloatRange& cross_span, Axis axis) {
-  ColumnStrips& strips = GapContextStrips(context, axis);
+  const ColumnStrips& strips = GapContextStrips(context, axis);
   const int before = strips.FindGap(gap);
   if (before < 0) return {};
   const CJXQDFLR_FloatRange edge_before =
@@ -246,7 +249,7 @@ CJXQDFLR_FloatRange GetNeighbourGapInSpan(const ColumnContext& context, const CJ
 
 bool IsFontSizeChangeAtGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
                            float difference) {
-  ColumnStrips& strips = GapContextStrips(context, axis);
+  const ColumnStrips& strips = GapContextStrips(context, axis);
   const int before = gap.HasLength() ? strips.FindGap(gap) : -1;
   if (before < 0) return false;
   const ColumnBlock &a = strips.items[before], &b = strips.items[before + 1];
@@ -320,7 +323,7 @@ bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query
   return true;
 }
 
-bool IsBlockUnderlaidByGraphics(const ColumnContext& context, ColumnBlock& block) {
+bool IsBlockUnderlaidByGraphics(const ColumnContext& context, const ColumnBlock& block) {
   CJXQDFLR_RangeList along, across(block.profile.forward);
   for (const CJXQDFLR_ContentElement* element : block.graphic_elements) {
     if (!GetElementColor(*element)) continue;
@@ -336,7 +339,7 @@ bool IsBlockUnderlaidByGraphics(const ColumnContext& context, ColumnBlock& block
          RangeListCoversAll(across, block.profile, tolerance);
 }
 
-std::optional<Argb> GetHighlightColorInSpan(const ColumnContext& context, ColumnBlock& block,
+std::optional<Argb> GetHighlightColorInSpan(const ColumnContext& context, const ColumnBlock& block,
                                             const CJXQDFLR_FloatRange& probe) {
   if (!Recognize(context, block, LocalQuestion::kHighlight, probe)) return std::nullopt;
   for (const Highlight& highlight : block.local_answers.highlights) {
@@ -358,7 +361,7 @@ bool IsTextInsideGraphicFrames(const ColumnContext& context, const ColumnBlock& 
                              });
 }
 
-bool IsGraphicDominatedBlock(const ColumnContext& context, ColumnBlock& block) {
+bool IsGraphicDominatedBlock(const ColumnContext& context, const ColumnBlock& block) {
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList graphics = GraphicsAndRulesOf(block);
   if (graphics.IsEmpty() || IsBelowOneAndQuarterOf(unit, block.extent.Length()) ||
@@ -368,9 +371,9 @@ bool IsGraphicDominatedBlock(const ColumnContext& context, ColumnBlock& block) {
     return false;
   }
 
-  AnalyzeBlockContentOnce(context, block);
+  const ColumnBlock& divided = Divided(context, block);
   CJXQDFLR_RangeList graphics_along, all_along;
-  for (const ColumnBlock& piece : block.sub_blocks) {
+  for (const ColumnBlock& piece : divided.sub_blocks) {
     graphics_along.AddAll(GraphicsAndRulesOf(piece));
     all_along.AddAll(piece.profile);
   }

@@ -13,31 +13,34 @@ namespace layout::ColumnSplit {
 
 // ---- Which blocks? One that the range only touches counts too.
 
-std::span<ColumnBlock> CollectBlocksOverlapping(const ColumnContext& context,
-                                                const CJXQDFLR_FloatRange& range, Axis axis);
+std::span<const ColumnBlock> CollectBlocksOverlapping(const ColumnContext& context,
+                                                      const CJXQDFLR_FloatRange& range, Axis axis);
 // Null when there is none, or more than one.
-ColumnBlock* FindSingleBlockOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
-                                        Axis axis);
+const ColumnBlock* FindSingleBlockOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                              Axis axis);
 // The blocks have their sub-blocks. False when there is no block.
 bool ForAllBlocksOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
-                             base::FunctionRef<bool(ColumnBlock&)> test);
+                             base::FunctionRef<bool(const ColumnBlock&)> test);
 // What they cover across their axis.
 CJXQDFLR_RangeList BuildOverlappingBlockProfile(const ColumnContext& context,
                                                 const CJXQDFLR_FloatRange& range, Axis axis);
 
 // Next to all blocks that the range meets; null at the ends, and when it meets none.
-ColumnBlock* FindAdjacentBlock(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
-                               Neighbour side);
+const ColumnBlock* FindAdjacentBlock(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                     Axis axis, Neighbour side);
 // Next to the one block that holds the range.
-ColumnBlock* FindBlockBesideProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
-                                  Neighbour side);
-ColumnBlock* FindBlockBesideBlock(const ColumnContext& context, const ColumnBlock& block, Neighbour side);
+const ColumnBlock* FindBlockBesideProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                        Axis axis, Neighbour side);
+const ColumnBlock* FindBlockBesideBlock(const ColumnContext& context, const ColumnBlock& block,
+                                        Neighbour side);
 
 // From a range on, itself included, the first block that passes.
-ColumnBlock* FindBlockFromGapSide(const ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
-                                  Neighbour side, base::FunctionRef<bool(const ColumnBlock&)> test);
-ColumnBlock* FindBlockCoveringCrossSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& from,
-                                        Axis axis, Neighbour side, const CJXQDFLR_FloatRange& cross_span);
+const ColumnBlock* FindBlockFromGapSide(const ColumnContext& context, const CJXQDFLR_FloatRange& from,
+                                        Axis axis, Neighbour side,
+                                        base::FunctionRef<bool(const ColumnBlock&)> test);
+const ColumnBlock* FindBlockCoveringCrossSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& from,
+                                              Axis axis, Neighbour side,
+                                              const CJXQDFLR_FloatRange& cross_span);
 
 // How far the blocks reach across their axis.
 CJXQDFLR_FloatRange GetBlocksSpan(std::span<const ColumnBlock> blocks);
@@ -58,7 +61,7 @@ struct LineAlignment {
 bool AreBlocksLineAligned(const ColumnBlock& a, const ColumnBlock& b, float overlap,
                           const LineAlignment& how = {});
 // The same for all neighbours inside a block.
-bool SubBlocksLineAligned(const ColumnContext& context, ColumnBlock& block, float overlap);
+bool SubBlocksLineAligned(const ColumnContext& context, const ColumnBlock& block, float overlap);
 
 // Whether they stand side by side, or over each other with other things written between them.
 bool BlocksShareRows(const ColumnBlock& a, const ColumnBlock& b);
@@ -69,10 +72,10 @@ inline bool IsSecondBlockTaller(const ColumnBlock& a, const ColumnBlock& b) {
 
 // For two bands with a gap at `probe`: whether all that stands before it was written before all that follows
 // it, over both bands, as in two columns.
-bool IsRowWiseReadingAcrossSpan(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+bool IsRowWiseReadingAcrossSpan(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                                 const CJXQDFLR_FloatRange& probe);
 // For two bands: whether their parts over `probe` were written one after the other.
-bool AreBlockPartsJoinableInSpan(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+bool AreBlockPartsJoinableInSpan(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                                  const CJXQDFLR_FloatRange& probe);
 
 // ---- Gaps between blocks
@@ -104,14 +107,14 @@ bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& cover
 bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query);
 
 // Whether coloured graphics lie behind all of it.
-bool IsBlockUnderlaidByGraphics(const ColumnContext& context, ColumnBlock& block);
+bool IsBlockUnderlaidByGraphics(const ColumnContext& context, const ColumnBlock& block);
 // The colour of a highlight at `probe`, a place across the block's axis.
-std::optional<Argb> GetHighlightColorInSpan(const ColumnContext& context, ColumnBlock& block,
+std::optional<Argb> GetHighlightColorInSpan(const ColumnContext& context, const ColumnBlock& block,
                                             const CJXQDFLR_FloatRange& probe);
 // Frames or shades hold all of its text, in each of the columns that it crosses.
 bool IsTextInsideGraphicFrames(const ColumnContext& context, const ColumnBlock& block);
 // Rules and graphics stand apart in it, as in a row of pictures.
-bool IsGraphicDominatedBlock(const ColumnContext& context, ColumnBlock& block);
+bool IsGraphicDominatedBlock(const ColumnContext& context, const ColumnBlock& block);
 // A rule, with hardly anything beside it.
 bool IsNarrowRuleBlock(const ColumnContext& context, const ColumnBlock& block);
 

@@ -56,7 +56,7 @@ TEST(ColumnBands, FollowTheLinesOfText) {
 TEST(MergeColumnBlockInto, JoinsMeasuresKindsAndPieces) {
   TestRegion drawing({"ten signs  ten  signs", "ten signs  ten  signs"});
   ColumnContext& region = Prepared(drawing.section());
-  std::vector<ColumnBlock>& bands = GapContextVectorForAxis(region, Axis::Y);
+  const std::vector<ColumnBlock>& bands = GapContextVectorForAxis(region, Axis::Y);
   ASSERT_EQ(bands.size(), 2);
   ColumnBlock upper = bands[0], lower = bands[1];
   upper.font_size = 12;
@@ -65,7 +65,7 @@ TEST(MergeColumnBlockInto, JoinsMeasuresKindsAndPieces) {
   lower.char_count = 30;
   upper.kinds.Set(BlockKind::kSeparateHeader, true);
   upper.kinds.Set(BlockKind::kFormula, true);
-  AnalyzeBlockContentOnce(region, lower);
+  DivideBlock(region, lower);
 
   ColumnBlock both;
   MergeColumnBlockInto(region, both, upper);
@@ -126,7 +126,7 @@ TEST(BlockQueries, TellColumnsFromRowsByThePaintingOrder) {
   for (const PaintingOrder order : {PaintingOrder::kLineByLine, PaintingOrder::kColumnByColumn}) {
     TestRegion drawing({"one    two", "three  four"}, {.order = order});
     ColumnContext& region = Prepared(drawing.section());
-    std::vector<ColumnBlock>& bands = GapContextVectorForAxis(region, Axis::Y);
+    const std::vector<ColumnBlock>& bands = GapContextVectorForAxis(region, Axis::Y);
     const CJXQDFLR_FloatRange gutter = GapContextRangesForAxis(region, Axis::X).GapAt(0);
     EXPECT_EQ(IsRowWiseReadingAcrossSpan(region, bands[0], bands[1], gutter),
               order == PaintingOrder::kColumnByColumn);
@@ -151,7 +151,7 @@ TEST(BlockQueries, MeasureAGapWhereTheTextIs) {
 TEST(BlockQueries, FindWhatStandsBeside) {
   TestRegion drawing({"one  two  three  four"});
   ColumnContext& region = Prepared(drawing.section());
-  std::vector<ColumnBlock>& columns = GapContextVectorForAxis(region, Axis::X);
+  const std::vector<ColumnBlock>& columns = GapContextVectorForAxis(region, Axis::X);
   ASSERT_EQ(columns.size(), 4);
   const CJXQDFLR_FloatRange middle = columns[1].extent.United(columns[2].extent);
   EXPECT_EQ(FindAdjacentBlock(region, middle, Axis::X, Neighbour::kBefore), &columns[0]);

@@ -10,7 +10,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // What has to stand in a line with the figure: the probe, or the nearest text on one side with it.
-bool IsInlineFigureAt(const ColumnContext& context, ColumnBlock& band, const CJXQDFLR_FloatRange& gap) {
+bool IsInlineFigureAt(const ColumnContext& context, const ColumnBlock& band, const CJXQDFLR_FloatRange& gap) {
   const auto recognize = [&](const CJXQDFLR_FloatRange& probe) {
     return Recognize(context, band, LocalQuestion::kInlineFigure, probe);
   };
@@ -35,8 +35,8 @@ bool IsLight(Argb color) {
 
 bool AreRowsBaselineAlignedAcrossGap(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                      const CJXQDFLR_FloatRange& gap) {
-  const std::span<ColumnBlock> rows = CollectBlocksOverlapping(context, band, Axis::Y);
-  return !rows.empty() && std::ranges::all_of(rows, [&](ColumnBlock& row) {
+  const std::span<const ColumnBlock> rows = CollectBlocksOverlapping(context, band, Axis::Y);
+  return !rows.empty() && std::ranges::all_of(rows, [&](const ColumnBlock& row) {
     return !RangesOverlap(row.cross_extent, gap, Touching::DoesNotCount) ||
            Recognize(context, row, LocalQuestion::kSharedBaselines, gap);
   });
@@ -47,7 +47,7 @@ bool IsInlineFigureAcross(const ColumnContext& context, const CJXQDFLR_FloatRang
   const bool is_full = context.edition() == Edition::Full;
   const float unit = GetContextMinUnit(context);
   bool is_found = false;
-  for (ColumnBlock& row : CollectBlocksOverlapping(context, band, Axis::Y)) {
+  for (const ColumnBlock& row : CollectBlocksOverlapping(context, band, Axis::Y)) {
     const CJXQDFLR_RangeList& content = is_full ? row.graphic_profile : row.profile;
     if (!RangeListAnyOverlaps(content, gap, Touching::DoesNotCount) &&
         !RangeListAnyOverlaps(row.line_profile, gap, Touching::DoesNotCount)) {
@@ -69,7 +69,7 @@ CJXQDFLR_FloatRange IconOrLinkGapAcross(const ColumnContext& context, const CJXQ
   constexpr float kHair = 0.0001f;
   int rows = 0, rows_before = 0, rows_after = 0;
   CJXQDFLR_FloatRange all_before, all_after;
-  for (ColumnBlock& row : CollectBlocksOverlapping(context, band, Axis::Y)) {
+  for (const ColumnBlock& row : CollectBlocksOverlapping(context, band, Axis::Y)) {
     if (!row.cross_extent.Contains(gap)) continue;
     ++rows;
     if (!Recognize(context, row, LocalQuestion::kIconBesideText, gap)) continue;
@@ -99,10 +99,10 @@ bool IsLightHighlightBackgroundSpan(const ColumnContext& context, const CJXQDFLR
                                     Axis axis) {
   constexpr float kSameColor = 30;
   const bool is_full = context.edition() == Edition::Full;
-  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
+  const std::span<const ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
   std::optional<Argb> common;
   size_t count = 0;
-  for (ColumnBlock& block : blocks) {
+  for (const ColumnBlock& block : blocks) {
     const std::optional<Argb> color = GetHighlightColorInSpan(context, block, block.graphic_profile.Extent());
     if (!color) continue;
     if (!common) common = color;
@@ -112,9 +112,10 @@ bool IsLightHighlightBackgroundSpan(const ColumnContext& context, const CJXQDFLR
   if (!common || count < 0.66f * blocks.size() || !(is_full ? IsLight(*common) : IsYellow(*common)))
     return false;
 
-  ColumnStrips& bands = ColumnContextBuildSecondaryGaps(context);
-  return std::ranges::all_of(bands.Over(range, Touching::DoesNotCount),
-                             [&](ColumnBlock& block) { return BlockMergedRanges(context, block).IsEmpty(); });
+  const ColumnStrips& bands = ColumnContextBuildSecondaryGaps(context);
+  return std::ranges::all_of(bands.Over(range, Touching::DoesNotCount), [&](const ColumnBlock& block) {
+    return BlockMergedRanges(context, block).IsEmpty();
+  });
 }
 
 }  // namespace layout::ColumnSplit

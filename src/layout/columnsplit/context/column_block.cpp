@@ -93,9 +93,8 @@ const CJXQDFLR_RangeList& ColumnBlock::GetProfile(Profile which) const {
   return profile;
 }
 
-WritingDirection ColumnBlock::GetOrientation() {
-  if (!known_orientation) known_orientation = DetectGroupWritingDirection(elements);
-  return *known_orientation;
+WritingDirection ColumnBlock::GetOrientation() const {
+  return known_orientation.Get([&] { return DetectGroupWritingDirection(elements); });
 }
 
 std::vector<ColumnBlock> AnalyzeRanges(const ColumnContext& context, ElementSpan elements,
@@ -129,13 +128,27 @@ std::vector<ColumnBlock> AnalyzeRanges(const ColumnContext& context, ElementSpan
   return blocks;
 }
 
-bool AnalyzeBlockContentOnce(const ColumnContext& context, ColumnBlock& block) {
-  if (!block.sub_blocks.empty()) return true;
-  const Axis across = Other(block.axis);
+void DivideBlock(const ColumnContext& context, ColumnBlock& block) {
+  if (!block.sub_blocks.empty()) return;
+  if (block.divided) {
+    const std::shared_ptr<ColumnBlock> divided = std::move(block.divided);
+    block.profile = divided->profile;
+    block.sub_blocks = divided->sub_blocks;
+    return;
+  }
   // Pieces of one word, and of one line, belong together.
-  block.profile.MergeCloserThan(block.font_size * (across == Axis::X ? 0.2f : 0.1f));
-  block.sub_blocks = AnalyzeRanges(context, block.elements, block.profile, across);
-  return !block.sub_blocks.empty();
+  block.profile.MergeCloserThan(block.font_size * (block.axis == Axis::Y ? 0.2f : 0.1f));
+  block.sub_blocks = AnalyzeRanges(context, block.elements, block.profile, Other(block.axis));
+}
+
+const ColumnBlock& Divided(const ColumnContext& context, const ColumnBlock& block) {
+  if (!block.sub_blocks.empty()) return block;
+  if (!block.divided) {
+    auto divided = std::make_shared<ColumnBlock>(block);
+    DivideBlock(context, *divided);
+    block.divided = std::move(divided);
+  }
+  return *block.divided;
 }
 
 void ClearBlockElementLists(ColumnBlock& block) {
@@ -144,9 +157,10 @@ void ClearBlockElementLists(ColumnBlock& block) {
   block.graphic_elements.clear();
   block.line_elements.clear();
   for (ColumnBlock& inner : block.sub_blocks) ClearBlockElementLists(inner);
+  if (block.divided) ClearBlockElementLists(*block.divided);
 }
 
-ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis) {
+const ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis) {
   ColumnStrips& strips = context.strips_[axis];
   if (strips.IsEmpty()) strips.ranges = ProjectElementsOnAxis(context, context.elements, axis);
   if (strips.IsEmpty() || !strips.items.empty()) return strips;
@@ -180,6 +194,11 @@ ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis) {
     RecordInLinePieceGroups(context, strips.items[i - 1], strips.items[i]);
   }
   return strips;
+}
+
+void DivideBlocks(const ColumnContext& context, Axis axis) {
+  GapContextStrips(context, axis);
+  for (ColumnBlock& block : context.strips_[axis].items) DivideBlock(context, block);
 }
 
 }  // namespace layout::ColumnSplit

@@ -2,6 +2,7 @@
 
 // The content of one strip of a region: a column between two gutters, or a band of lines between two blanks.
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -73,25 +74,26 @@ struct ColumnBlock {
   SharedElements graphic_elements;
   SharedElements line_elements;
 
-  // The block divided across its axis, one for each range of `profile`: see AnalyzeBlockContentOnce.
+  // The block divided across its axis, one for each range of `profile`: see DivideBlock.
   std::vector<ColumnBlock> sub_blocks;
+  mutable std::shared_ptr<ColumnBlock> divided;  // see Divided
 
   // ---- What rules have found out
 
   Answers<BlockKind> kinds;
-  CJXQDFLR_FloatRange figure_range;  // for which kFigureFragment was answered
-  LocalAnswers local_answers;
-  std::optional<CJXQDFLR_RangeList> merged_gaps;  // see BlockMergedRanges
+  mutable CJXQDFLR_FloatRange figure_range;  // for which kFigureFragment was answered
+  mutable LocalAnswers local_answers;
+  mutable std::optional<CJXQDFLR_RangeList> merged_gaps;  // see BlockMergedRanges
   bool block_filters_done = false;
   bool has_wide_gaps = false;       // it holds gaps as wide as gutters, or was joined over one
   bool marks_section = false;       // where two such blocks are cut apart, the sections are marked
   bool joined_over_figure = false;  // the gap inside it belongs to a figure
 
-  std::optional<WritingDirection> known_orientation;
+  Kept<WritingDirection> known_orientation;
 
   const CJXQDFLR_RangeList& GetProfile(Profile which) const;
   // Returns how its text runs on the page; worked out on the first call.
-  WritingDirection GetOrientation();
+  WritingDirection GetOrientation() const;
 };
 
 // Returns what graphics and rules cover, across the block's axis.
@@ -114,8 +116,14 @@ inline bool IsWithoutText(const ColumnBlock& block) { return block.text_profile.
 std::vector<ColumnBlock> AnalyzeRanges(const ColumnContext& context, ElementSpan elements,
                                        const CJXQDFLR_RangeList& ranges, Axis axis);
 
-// Makes the block's sub-blocks on the first call. Returns false when it has none.
-bool AnalyzeBlockContentOnce(const ColumnContext& context, ColumnBlock& block);
+// Closes the gaps within words and lines in the block's profile, and makes its sub-blocks, unless it has
+// some.
+void DivideBlock(const ColumnContext& context, ColumnBlock& block);
+// Does so for all columns (X) or bands (Y) of the region.
+void DivideBlocks(const ColumnContext& context, Axis axis);
+// For questions: returns the block itself if it is divided, or else a divided copy that is kept with it.
+const ColumnBlock& Divided(const ColumnContext& context, const ColumnBlock& block);
+inline bool IsDivided(const ColumnBlock& block) { return !block.sub_blocks.empty() || block.divided; }
 
 // Empties the element lists of a block and its sub-blocks. The profiles stay.
 void ClearBlockElementLists(ColumnBlock& block);

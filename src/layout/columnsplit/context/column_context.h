@@ -83,8 +83,9 @@ class ColumnContext {
   }
 
  private:
-  friend ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis);
+  friend const ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis);
   friend void ResetColumnContext(ColumnContext& context);
+  friend void DivideBlocks(const ColumnContext& context, Axis axis);
   friend class ContentReader;
 
   mutable PerAxis<ColumnStrips> strips_;  // made on first use
@@ -122,18 +123,18 @@ inline float RegionLengthAcross(const ColumnContext& context, Axis axis) {
 
 // Returns the ranges that the region's content covers on an axis, with a block for each. They are made on
 // first use; narrow gaps are closed.
-ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis);
+const ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis);
 inline const CJXQDFLR_RangeList& GapContextRangesForAxis(const ColumnContext& context, Axis axis) {
   return GapContextStrips(context, axis).ranges;
 }
-inline std::vector<ColumnBlock>& GapContextVectorForAxis(const ColumnContext& context, Axis axis) {
+inline const std::vector<ColumnBlock>& GapContextVectorForAxis(const ColumnContext& context, Axis axis) {
   return GapContextStrips(context, axis).items;
 }
 
 // The bands that are left once filters have closed the gaps that part nothing: for all content, and for text
 // and rules alone.
 ColumnStrips& ColumnContextBuildGaps(const ColumnContext& context);
-ColumnStrips& ColumnContextBuildSecondaryGaps(const ColumnContext& context);
+const ColumnStrips& ColumnContextBuildSecondaryGaps(const ColumnContext& context);
 
 // Returns where the section around this one was cut, on an axis of this region: the strip that was cut out,
 // or the space between it and this region. Null when the section was not cut at a strip.

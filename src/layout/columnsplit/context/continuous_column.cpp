@@ -34,7 +34,7 @@ bool AreLinesUniformAroundStep(const ColumnContext& section, const CJXQDFLR_Floa
 
 // What the columns on one side of a gutter cover, as far as the text reads on from one to the next.
 CJXQDFLR_RangeList RowsBesideGap(const ColumnContext& section, int column, int step) {
-  ColumnStrips& columns = GapContextStrips(section, Axis::X);
+  const ColumnStrips& columns = GapContextStrips(section, Axis::X);
   CJXQDFLR_RangeList rows = columns.items[column].profile;
   for (int next = column + step; next >= 0 && next < columns.Count(); next += step) {
     const int gap = std::min(next, next - step);
@@ -50,7 +50,7 @@ CJXQDFLR_RangeList RowsBesideGap(const ColumnContext& section, int column, int s
 // Whether the rows on both sides of a gutter correspond. Yes when there is no gutter.
 bool AreGapSidesCorresponding(const ColumnContext& section, const CJXQDFLR_FloatRange& gutter) {
   constexpr float kOverlap = 0.7f;
-  ColumnStrips& columns = GapContextStrips(section, Axis::X);
+  const ColumnStrips& columns = GapContextStrips(section, Axis::X);
   const int gap = columns.FindGap(CJXQDFLR_FloatRange::At(gutter.Center()));
   if (gap < 0) return true;
   return AreBlocksLineAligned(columns.items[gap], columns.items[gap + 1], kOverlap,

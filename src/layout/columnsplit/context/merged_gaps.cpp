@@ -38,6 +38,18 @@ bool HaveCommonGap(std::span<const ColumnBlock> blocks) {
   return covered.GapCount() > 0;
 }
 
+CJXQDFLR_RangeList GapsLikeGutters(const ColumnContext& context, const ColumnBlock& block) {
+  CJXQDFLR_RangeList wide(block.profile.forward);
+  const float reach = RegionLengthAcross(context, block.axis);
+  for (const RangeGap& gap : Gaps(block.profile)) {
+    const float limit =
+        GetBlockPairGapLimit(context, block.sub_blocks[gap.index], block.sub_blocks[gap.index + 1], gap.range,
+                             reach, GapTolerance::kWide);
+    if (!(limit > gap.Width())) wide.InsertRange(gap.range);
+  }
+  return wide;
+}
+
 // The elements of the text flow and the rules in the region's columns.
 ElementList TextAndRules(const ColumnContext& context) {
   return CollectContextBlockElements(context, {.content = true, .rules = true});
@@ -54,7 +66,7 @@ ColumnStrips& ColumnContextBuildGaps(const ColumnContext& context) {
   return gaps;
 }
 
-ColumnStrips& ColumnContextBuildSecondaryGaps(const ColumnContext& context) {
+const ColumnStrips& ColumnContextBuildSecondaryGaps(const ColumnContext& context) {
   ColumnStrips& gaps = context.Keep<GapLists>().secondary;
   if (!gaps.IsEmpty() || context.building_secondary_gaps) return gaps;
 
@@ -87,20 +99,24 @@ ColumnStrips& ColumnContextBuildSecondaryGaps(const ColumnContext& context) {
 
 void ForgetGapLists(ColumnContext& context) { context.Forget<GapLists>(); }
 
-const CJXQDFLR_RangeList& BlockMergedRanges(const ColumnContext& context, ColumnBlock& block) {
+const CJXQDFLR_RangeList& BlockMergedRanges(const ColumnContext& context, const ColumnBlock& block) {
   if (block.merged_gaps) return *block.merged_gaps;
-  block.merged_gaps.emplace();
-  RunBlockFilters(context, block);
-
-  CJXQDFLR_RangeList wide(block.profile.forward);
-  const float reach = RegionLengthAcross(context, block.axis);
-  for (const RangeGap& gap : Gaps(block.profile)) {
-    const float limit =
-        GetBlockPairGapLimit(context, block.sub_blocks[gap.index], block.sub_blocks[gap.index + 1], gap.range,
-                             reach, GapTolerance::kWide);
-    if (!(limit > gap.Width())) wide.InsertRange(gap.range);
+  block.merged_gaps.emplace();  // for a filter that asks for them too
+  if (block.block_filters_done) {
+    *block.merged_gaps = GapsLikeGutters(context, block);
+  } else {
+    ColumnBlock filtered = block;
+    RunBlockFilters(context, filtered);
+    *block.merged_gaps = GapsLikeGutters(context, filtered);
   }
-  *block.merged_gaps = wide;
+  return *block.merged_gaps;
+}
+
+const CJXQDFLR_RangeList& CloseInnerGaps(const ColumnContext& context, ColumnBlock& block) {
+  const bool is_known = block.merged_gaps.has_value();
+  if (!is_known) block.merged_gaps.emplace();  // for a filter that asks for them too
+  RunBlockFilters(context, block);
+  if (!is_known) *block.merged_gaps = GapsLikeGutters(context, block);
   return *block.merged_gaps;
 }
 
@@ -111,26 +127,24 @@ CJXQDFLR_RangeList MergeBlocksRangesInto(const ColumnContext& context, std::span
   return BlockMergedRanges(context, all);
 }
 
-ColumnBlock JoinedForTrial(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
-  AnalyzeBlockContentOnce(context, a);
-  AnalyzeBlockContentOnce(context, b);
-  ColumnBlock joined = a;
-  MergeColumnBlockInto(context, joined, b);
+ColumnBlock JoinedForTrial(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
+  ColumnBlock joined = Divided(context, a);
+  MergeColumnBlockInto(context, joined, Divided(context, b));
   return joined;
 }
 
-CJXQDFLR_RangeList PairMergedGaps(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
-  AnalyzeBlockContentOnce(context, a);  // which closes the gaps within words
-  AnalyzeBlockContentOnce(context, b);
-  if (UniteRangeLists(a.profile, b.profile).GapCount() == 0) return {};
+CJXQDFLR_RangeList PairMergedGaps(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
+  const ColumnBlock &divided_a = Divided(context, a), &divided_b = Divided(context, b);
+  if (UniteRangeLists(divided_a.profile, divided_b.profile).GapCount() == 0) return {};
   return GapsAfterFirstLook(context, JoinedForTrial(context, a, b));
 }
 
-CJXQDFLR_RangeList MergedBlocksGaps(const ColumnContext& context, std::span<ColumnBlock> blocks) {
-  for (ColumnBlock& block : blocks) AnalyzeBlockContentOnce(context, block);
-  if (!HaveCommonGap(blocks)) return {};
+CJXQDFLR_RangeList MergedBlocksGaps(const ColumnContext& context, std::span<const ColumnBlock> blocks) {
+  CJXQDFLR_RangeList covered;
+  for (const ColumnBlock& block : blocks) covered.AddAll(Divided(context, block).profile);
+  if (covered.GapCount() == 0) return {};
   ColumnBlock all;
-  for (const ColumnBlock& block : blocks) MergeColumnBlockInto(context, all, block);
+  for (const ColumnBlock& block : blocks) MergeColumnBlockInto(context, all, Divided(context, block));
   return GapsAfterFirstLook(context, std::move(all));
 }
 

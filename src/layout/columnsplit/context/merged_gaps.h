@@ -9,14 +9,16 @@
 namespace layout::ColumnSplit {
 
 // The gaps between the block's pieces that part columns. Empty when there is none.
-const CJXQDFLR_RangeList& BlockMergedRanges(const ColumnContext& context, ColumnBlock& block);
-// The same for several blocks, joined in that order.
+const CJXQDFLR_RangeList& BlockMergedRanges(const ColumnContext& context, const ColumnBlock& block);
+// The same, and closes all other gaps between the pieces for the rules that follow.
+const CJXQDFLR_RangeList& CloseInnerGaps(const ColumnContext& context, ColumnBlock& block);
+// The same as the first for several blocks, joined in that order.
 CJXQDFLR_RangeList MergeBlocksRangesInto(const ColumnContext& context, std::span<const ColumnBlock> blocks);
 
-ColumnBlock JoinedForTrial(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
+ColumnBlock JoinedForTrial(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b);
 // The gaps that a first look at the joined blocks leaves open: fewer filters have tried to close them.
-CJXQDFLR_RangeList PairMergedGaps(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
-CJXQDFLR_RangeList MergedBlocksGaps(const ColumnContext& context, std::span<ColumnBlock> blocks);
+CJXQDFLR_RangeList PairMergedGaps(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b);
+CJXQDFLR_RangeList MergedBlocksGaps(const ColumnContext& context, std::span<const ColumnBlock> blocks);
 
 void ForgetGapLists(ColumnContext& context);
 

@@ -63,7 +63,7 @@ bool NeighbourColumnGapMatches(const ColumnContext& context, const CJXQDFLR_Rang
 CJXQDFLR_FloatRange BandBesideGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                   Neighbour side) {
   constexpr int kEnoughAlignedBands = 3;
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int above = bands.FindGap(gap);
   if (above < 0) return {};
 
@@ -144,7 +144,7 @@ std::optional<BandGroup> ExtendGroupAcrossBands(const ColumnContext& context,
                                                 const CJXQDFLR_FloatRange& start, Neighbour direction) {
   constexpr int kMaxBands = 5;
   constexpr int kEnoughBands = 3;
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const CJXQDFLR_IntRange over = IndicesOver(bands.ranges, start);
   if (!over.HasLength()) return {};
 
@@ -155,7 +155,7 @@ std::optional<BandGroup> ExtendGroupAcrossBands(const ColumnContext& context,
   CJXQDFLR_RangeList columns;
   int count = 0;
   for (int i = step < 0 ? over.begin : over.end - 1; i >= 0 && i < bands.Count(); i += step) {
-    ColumnBlock& band = bands.items[i];
+    const ColumnBlock& band = bands.items[i];
     reached.Union(band.extent);
     if (!SubBlocksLineAligned(context, band, 0.75f)) break;
     const float widest = band.profile.ExtremeGap(Extreme::kLargest);
@@ -171,13 +171,13 @@ std::optional<BandGroup> ExtendGroupAcrossBands(const ColumnContext& context,
 }
 
 bool ColumnsAgreeWithAncestor(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
-                              std::vector<ColumnBlock>& blocks) {
+                              const std::vector<ColumnBlock>& blocks) {
   return FollowsParentColumns(context, ranges, blocks, /*loose=*/true) &&
          AncestorSplitSuggestsColumns(context);
 }
 
 bool IsSeparableOneLineBand(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
-                            std::span<ColumnBlock> blocks, float font_size) {
+                            std::span<const ColumnBlock> blocks, float font_size) {
   const CJXQDFLR_FloatRange band = GetBlocksSpan(blocks);
   if (!IsBelowOneAndQuarterOf(font_size, band.Length()) ||
       FindAncestor(context.region, StructureType::kTable)) {

@@ -44,9 +44,9 @@ std::optional<BandGroup> ExtendGroupAcrossBands(const ColumnContext& context,
 
 // Whether the blocks continue the columns of the section around this one, and that looks like a table.
 bool ColumnsAgreeWithAncestor(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
-                              std::vector<ColumnBlock>& blocks);
+                              const std::vector<ColumnBlock>& blocks);
 // Whether a region that is a single line of that font size is cut at its gaps.
 bool IsSeparableOneLineBand(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
-                            std::span<ColumnBlock> blocks, float font_size);
+                            std::span<const ColumnBlock> blocks, float font_size);
 
 }  // namespace layout::ColumnSplit

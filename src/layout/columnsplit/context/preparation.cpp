@@ -109,7 +109,7 @@ void RefreshContent(ColumnContext& context) {
 bool AllBandsSingleLines(const ColumnContext& context) {
   if (context.base_unit < kEpsilon || IsContextInTableBlock(context)) return false;
 
-  for (ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
+  for (const ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
     constexpr float kSpeck = 3;  // in units of the page
     if (band.font_size < kEpsilon && band.extent.Length() < kSpeck) continue;
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band.extent);

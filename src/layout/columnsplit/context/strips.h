@@ -45,7 +45,7 @@ struct Strips {
     return ranges.FlipGapIndex(ranges.FindContainingGap(range));
   }
   // What lies in the strips that overlap `range`.
-  std::span<T> Over(const CJXQDFLR_FloatRange& range, Touching touching = Touching::Counts) {
+  std::span<const T> Over(const CJXQDFLR_FloatRange& range, Touching touching = Touching::Counts) const {
     const CJXQDFLR_IntRange indices = IndicesOver(ranges, range, touching);
     return std::span(items).subspan(indices.begin, indices.Length());
   }

@@ -94,7 +94,7 @@ bool ReadsOnBeside(const ColumnContext& context, const FigureBand& band, Neighbo
 
 // Whether the bands on that side are text in a single column.
 bool HasPlainTextBeside(const ColumnContext& context, const FigureBand& band, float width, Neighbour side) {
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const CJXQDFLR_IntRange met = IndicesOver(bands.ranges, band.extent);
   if (!met.HasLength()) return false;
   const int step = side == Neighbour::kBefore ? -1 : 1;
@@ -122,7 +122,7 @@ bool IsStandalone(const ColumnContext& context, const FigureBand& band) {
       MeetsCoveringFigure(context, band)) {
     return false;
   }
-  ColumnStrips& sections = ColumnContextBuildGaps(context);
+  const ColumnStrips& sections = ColumnContextBuildGaps(context);
   const int place = sections.Find(band.extent);
   if (place < 0 || sections.items[place].joined_over_figure ||
       !BlockMergedRanges(context, sections.items[place]).IsEmpty()) {
@@ -158,7 +158,7 @@ bool HasEnoughFigureContent(const ColumnContext& context, const FigureBand& band
       if (drawn.Count() == 1 && RangeListSpanOverlapping(bands, drawn.Front()).Contains(bands.Extent())) {
         covered = drawn.TotalLength();
       }
-    } else if (ColumnBlock* block = FindSingleBlockOverlapping(context, band.extent, Axis::Y);
+    } else if (const ColumnBlock* block = FindSingleBlockOverlapping(context, band.extent, Axis::Y);
                block && IsRuledTableBlock(context, *block)) {
       covered = drawn.TotalLength();
     }
@@ -251,15 +251,15 @@ bool IsContentInsideAnnotations(const ColumnContext& context, const FigureBand& 
 
 bool HasFigureBandMergedGaps(const ColumnContext& context, const FigureBand& band) {
   if (band.axis == Axis::X) return false;
-  ColumnStrips& sections = ColumnContextBuildGaps(context);
+  const ColumnStrips& sections = ColumnContextBuildGaps(context);
   const int place = sections.Find(band.extent);
   return place >= 0 && !BlockMergedRanges(context, sections.items[place]).IsEmpty();
 }
 
 bool AreFigureBandBlocksFigures(const ColumnContext& context, const FigureBand& band) {
   if (band.axis == Axis::X) return false;
-  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, band.extent, Axis::Y);
-  const auto is_figure = [&](ColumnBlock& block) { return IsFigureBand(context, block); };
+  const std::span<const ColumnBlock> blocks = CollectBlocksOverlapping(context, band.extent, Axis::Y);
+  const auto is_figure = [&](const ColumnBlock& block) { return IsFigureBand(context, block); };
   return !blocks.empty() && std::ranges::count_if(blocks, is_figure) >= 0.5f * blocks.size();
 }
 

@@ -124,9 +124,9 @@ bool IsNarrowFigureGap(const ColumnContext& context, const BandPair& pair, bool 
     if (shorter > unit && in_a > 5 * unit && shorter > 0.9f * longer && less > 0.9f * more) return false;
   }
   if (gap < narrow) {
-    ColumnBlock* before = FindAdjacentBlock(context, b.extent, pair.axis(), Neighbour::kBefore);
-    ColumnBlock* after = FindAdjacentBlock(context, a.extent, pair.axis(), Neighbour::kAfter);
-    for (ColumnBlock* block : {before, after}) {
+    const ColumnBlock* before = FindAdjacentBlock(context, b.extent, pair.axis(), Neighbour::kBefore);
+    const ColumnBlock* after = FindAdjacentBlock(context, a.extent, pair.axis(), Neighbour::kAfter);
+    for (const ColumnBlock* block : {before, after}) {
       if (block && block->extent.Length() + gap > narrow && IsPureWhiteBlock(context, *block)) return false;
     }
     const bool is_full = context.edition() == Edition::Full;
@@ -197,7 +197,7 @@ bool IsGapInsideIconRows(const ColumnContext& context, const BandPair& pair) {
   if (pair.axis() == Axis::Y || pair.gap.Length() > 2.5f * GetContextMinUnit(context)) return false;
   const CJXQDFLR_FloatRange rows = pair.before.AllAcross().Extent().United(pair.after.AllAcross().Extent());
   int met = 0, icons = 0;
-  for (ColumnBlock& block : CollectBlocksOverlapping(context, rows, Axis::Y)) {
+  for (const ColumnBlock& block : CollectBlocksOverlapping(context, rows, Axis::Y)) {
     if (!block.cross_extent.Contains(pair.gap)) continue;
     ++met;
     if (!IsFigureBand(context, block)) continue;
@@ -218,7 +218,7 @@ bool IsGapInsideBarCode(const ColumnContext& context, const BandPair& pair) {
     return false;
   }
   const CJXQDFLR_FloatRange rows = a.DrawnAcross().Extent().United(b.DrawnAcross().Extent());
-  return std::ranges::any_of(CollectBlocksOverlapping(context, rows, Axis::Y), [&](ColumnBlock& block) {
+  return std::ranges::any_of(CollectBlocksOverlapping(context, rows, Axis::Y), [&](const ColumnBlock& block) {
     return Recognize(context, block, LocalQuestion::kBarCode, gap);
   });
 }
@@ -246,7 +246,7 @@ bool IsGapOnCommonHighlight(const ColumnContext& context, const BandPair& pair) 
       return false;
     }
   }
-  const auto color = [&](ColumnBlock* block) {
+  const auto color = [&](const ColumnBlock* block) {
     return block ? GetHighlightColorInSpan(context, *block, block->graphic_profile.Extent()) : std::nullopt;
   };
   const auto first = color(FindAdjacentBlock(context, pair.after.extent, Axis::Y, Neighbour::kBefore));
@@ -256,10 +256,12 @@ bool IsGapOnCommonHighlight(const ColumnContext& context, const BandPair& pair) 
 
 bool IsGapBesideMusicChords(const ColumnContext& context, const BandPair& pair) {
   if (pair.gap.Length() > GetLargeGapThreshold(context)) return false;
-  const std::span<ColumnBlock> before = CollectBlocksOverlapping(context, pair.before.extent, pair.axis());
-  const std::span<ColumnBlock> after = CollectBlocksOverlapping(context, pair.after.extent, pair.axis());
+  const std::span<const ColumnBlock> before =
+      CollectBlocksOverlapping(context, pair.before.extent, pair.axis());
+  const std::span<const ColumnBlock> after =
+      CollectBlocksOverlapping(context, pair.after.extent, pair.axis());
   if (before.empty() || after.empty()) return false;
-  ColumnBlock *music = &before.back(), *other = &after.front();
+  const ColumnBlock *music = &before.back(), *other = &after.front();
   if (IsMusicChordsOnlyBlock(context, *music) == IsMusicChordsOnlyBlock(context, *other)) return false;
   if (!IsMusicChordsOnlyBlock(context, *music)) std::swap(music, other);
   const CJXQDFLR_Rect others = context.frame.Turn(UniteElementBoxes(other->elements, BoxKind::kGlyphs));

@@ -117,7 +117,7 @@ void MergeBandsAroundGraphicBlocks(const ColumnContext& context, FigureBands& ba
   for (int i = 0; i < bands.Count(); ++i) {
     const FigureBand& band = bands.items[i];
     if (figures.ContainsRange(band.extent)) continue;
-    ColumnBlock* block = nullptr;
+    const ColumnBlock* block = nullptr;
     const bool qualifies = IsTextInsideLargeGraphic(context, band) ||
                            ((block = FindSingleBlockOverlapping(context, band.extent, band.axis)) &&
                             IsDiscreteTBRowBlock(context, *block));

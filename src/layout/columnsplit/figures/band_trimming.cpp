@@ -137,7 +137,7 @@ std::optional<CJXQDFLR_FloatRange> FindFigureTextTrim(const ColumnContext& conte
 
 std::optional<CJXQDFLR_FloatRange> FindFigureInBand(const ColumnContext& context, const FigureBand& band) {
   if (band.graphics.across.IsEmpty() && band.rules.across.IsEmpty()) return {};
-  ColumnBlock* block = FindSingleBlockOverlapping(context, band.extent, band.axis);
+  const ColumnBlock* block = FindSingleBlockOverlapping(context, band.extent, band.axis);
   if (!block || IsFigureBand(context, *block)) return {};
   std::optional<CJXQDFLR_FloatRange> found = FindFramedTextSpan(context, band);
   if (!found) found = FindFigureTextTrim(context, band);

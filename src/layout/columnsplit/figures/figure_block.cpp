@@ -79,7 +79,7 @@ bool IsFigureBlock(const ColumnContext& context, const ColumnBlock& block) {
 
 }  // namespace
 
-bool IsFigureBand(const ColumnContext& context, ColumnBlock& block) {
+bool IsFigureBand(const ColumnContext& context, const ColumnBlock& block) {
   return AskOnce(context, block.kinds, BlockKind::kFigure, [&] { return IsFigureBlock(context, block); });
 }
 

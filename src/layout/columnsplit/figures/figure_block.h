@@ -5,6 +5,6 @@
 namespace layout::ColumnSplit {
 
 // Whether a band is a figure, with its labels if it has any.
-bool IsFigureBand(const ColumnContext& context, ColumnBlock& block);
+bool IsFigureBand(const ColumnContext& context, const ColumnBlock& block);
 
 }  // namespace layout::ColumnSplit

@@ -22,7 +22,7 @@ bool CutsCoveredColumns(const ColumnContext& context, const FigureBand& band) {
     if (band.extent.Contains(cover.extent)) covers.push_back(&cover);
   }
   if (covers.empty()) return false;
-  for (ColumnBlock& section : ColumnContextBuildSecondaryGaps(context).items) {
+  for (const ColumnBlock& section : ColumnContextBuildSecondaryGaps(context).items) {
     if (!RangesOverlap(section.extent, band.extent, Touching::DoesNotCount) ||
         section.extent.Contains(band.extent) || band.extent.Contains(section.extent) ||
         BlockMergedRanges(context, section).IsEmpty()) {
@@ -65,7 +65,7 @@ bool IsCrossedAtItsEdges(const ColumnContext& context, const FigureBand& column)
   const CJXQDFLR_FloatRange around = own.Inflated(margin, margin);
   const CJXQDFLR_FloatRange before{own.lo - 0.01f, own.lo}, after{own.hi, own.hi + 0.01f};
   return std::ranges::any_of(
-      CollectBlocksOverlapping(context, column.AllAcross().Extent(), Axis::Y), [&](ColumnBlock& block) {
+      CollectBlocksOverlapping(context, column.AllAcross().Extent(), Axis::Y), [&](const ColumnBlock& block) {
         const auto reads_on = [&](float end, float edge) {
           return !around.ContainsValue(end) &&
                  Recognize(context, block, LocalQuestion::kTextReadsOn, CJXQDFLR_FloatRange::At(edge));

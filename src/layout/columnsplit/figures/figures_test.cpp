@@ -35,7 +35,7 @@ TEST(FigureBlock, LabelsOnAFigureBelongToIt) {
         if (i < c.labels_beside) page.Text("MM", {.x = x + 15, .y = 102, .size = 10});
       }
       ColumnContext& region = Prepared(page);
-      ColumnBlock* band = FindSingleBlockOverlapping(region, region.box.Vertical(), Axis::Y);
+      const ColumnBlock* band = FindSingleBlockOverlapping(region, region.box.Vertical(), Axis::Y);
       ASSERT_TRUE(band);
       EXPECT_EQ(IsFigureBand(region, *band), c.is_figure);
     }

@@ -169,7 +169,7 @@ void RunBandFilters(const ColumnContext& context, CJXQDFLR_RangeList& ranges,
   ChainRunner runner({context, ranges, blocks, unit});
   for (const ChainRow& row : kSecondOrder) runner.Run(row);
   for (ColumnBlock& block : blocks) {
-    AnalyzeBlockContentOnce(context, block);
+    DivideBlock(context, block);
     RunGapFilters(context, block.profile, block.sub_blocks, unit, FirstOrderChain::kReduced);
   }
 }
@@ -177,7 +177,7 @@ void RunBandFilters(const ColumnContext& context, CJXQDFLR_RangeList& ranges,
 void RunBlockFilters(const ColumnContext& context, ColumnBlock& block) {
   if (block.block_filters_done) return;
   block.block_filters_done = true;
-  AnalyzeBlockContentOnce(context, block);
+  DivideBlock(context, block);
   RunGapFilters(context, block.profile, block.sub_blocks, block.font_size, FirstOrderChain::kBlock);
 }
 

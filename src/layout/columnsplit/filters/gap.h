@@ -20,7 +20,7 @@ namespace layout::ColumnSplit {
 class Gap {
  public:
   // Valid while ranges and blocks stay as they are.
-  Gap(const ColumnContext& region, const CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
+  Gap(const ColumnContext& region, const CJXQDFLR_RangeList& ranges, const std::vector<ColumnBlock>& blocks,
       int index)
       : region_(region), ranges_(ranges), blocks_(blocks), index_(index) {}
 
@@ -30,13 +30,13 @@ class Gap {
   bool IsLast() const { return index_ + 1 == ranges_.GapCount(); }
   // All gaps of the run, and the blocks between them.
   const CJXQDFLR_RangeList& Ranges() const { return ranges_; }
-  std::vector<ColumnBlock>& Blocks() const { return blocks_; }
+  const std::vector<ColumnBlock>& Blocks() const { return blocks_; }
   Gap Other(int index) const { return {region_, ranges_, blocks_, index}; }
 
   CJXQDFLR_FloatRange Range() const { return ranges_.GapAt(index_); }
   float Width() const { return Range().Length(); }
-  ColumnBlock& Before() const { return blocks_[index_]; }
-  ColumnBlock& After() const { return blocks_[index_ + 1]; }
+  const ColumnBlock& Before() const { return blocks_[index_]; }
+  const ColumnBlock& After() const { return blocks_[index_ + 1]; }
   // Both blocks with the gap.
   CJXQDFLR_FloatRange WithBlocks() const { return Before().extent.United(After().extent); }
   // How far both reach across: the lines over this band are those that may break at the gap.
@@ -85,7 +85,7 @@ class Gap {
 
   const ColumnContext& region_;
   const CJXQDFLR_RangeList& ranges_;
-  std::vector<ColumnBlock>& blocks_;
+  const std::vector<ColumnBlock>& blocks_;
   const int index_;
 
   mutable std::optional<bool> lines_align_, main_lines_align_;

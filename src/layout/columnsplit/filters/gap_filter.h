@@ -44,7 +44,9 @@ class GapRun {
   const ColumnContext& Region() const { return region_; }
   Edition edition() const { return region_.edition(); }
   const CJXQDFLR_RangeList& Ranges() const { return ranges_; }
-  std::vector<ColumnBlock>& Blocks() const { return blocks_; }
+  const std::vector<ColumnBlock>& Blocks() const { return blocks_; }
+  // For filters that note something about a block, for those that follow.
+  std::vector<ColumnBlock>& EditBlocks() { return blocks_; }
   float Unit() const { return unit_; }
   Gap GapAt(int index) const { return {region_, ranges_, blocks_, index}; }
 

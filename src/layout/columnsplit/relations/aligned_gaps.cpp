@@ -16,7 +16,7 @@ namespace {
 // Whether the first and the last band over a stretch have the same drawn columns, and all between them stays
 // within these.
 bool AreDrawnColumnsAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& range) {
-  const std::span<ColumnBlock> bands = CollectBlocksOverlapping(context, range, Axis::Y);
+  const std::span<const ColumnBlock> bands = CollectBlocksOverlapping(context, range, Axis::Y);
   if (bands.size() < 2) return false;
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList first = WithoutGapsBelow(GraphicsAndRulesOf(bands.front()), tolerance);

@@ -28,7 +28,7 @@ class CoveredValues {
         is_group_(WereWrittenAsGroup(context, gap)) {}
 
   // Whether the columns of `band` cover what stands beyond the gap, on that side of it.
-  bool CoveredBy(ColumnBlock& band, ColumnBlock& beyond, Neighbour side) {
+  bool CoveredBy(const ColumnBlock& band, const ColumnBlock& beyond, Neighbour side) {
     const CJXQDFLR_RangeList free = ColumnsNotSplitBeyond(band, side);
     CJXQDFLR_RangeList columns = UniteRangeLists(free, band.profile);
     if (is_group_) {
@@ -118,7 +118,7 @@ class CoveredValues {
 }  // namespace
 
 bool IsValueCover(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int above = bands.FindGap(gap);
   if (above < 0) return false;
   CoveredValues values(context, gap);

@@ -49,7 +49,7 @@ bool PartsTwinBands(const ColumnContext& context, const CJXQDFLR_FloatRange& gap
 }
 
 // Whether the band has a gutter that what `other` holds runs across.
-bool HasCoveredGutter(const ColumnContext& context, ColumnBlock& band, const ColumnBlock& other) {
+bool HasCoveredGutter(const ColumnContext& context, const ColumnBlock& band, const ColumnBlock& other) {
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList& gutters = WideGapsOfBands(context, band.extent);
   return std::ranges::any_of(gutters, [&](const CJXQDFLR_FloatRange& gutter) {
@@ -60,10 +60,10 @@ bool HasCoveredGutter(const ColumnContext& context, ColumnBlock& band, const Col
 
 // The columns on one side end under a text or a figure that covers them.
 bool EndsCoveredColumns(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.FindGap(gap);
   if (index < 0) return false;
-  ColumnBlock &above = bands.items[index], &below = bands.items[index + 1];
+  const ColumnBlock &above = bands.items[index], &below = bands.items[index + 1];
   const bool above_is_line = BlockIsOneLineThick(context, above);
   const bool below_is_line = BlockIsOneLineThick(context, below);
   return ((!above_is_line && HasCoveredGutter(context, above, below)) ||

@@ -22,11 +22,11 @@ struct QuestionJoinBudget {
   base::WorkBudget left{base::limits::kTrialJoinsPerPage};
 };
 
-int64_t CountPieces(const ColumnContext& context, std::span<ColumnBlock> bands) {
+int64_t CountPieces(const ColumnContext& context, std::span<const ColumnBlock> bands) {
   int64_t pieces = 0;
-  for (ColumnBlock& band : bands) {
-    AnalyzeBlockContentOnce(context, band);
-    for (const ColumnBlock& piece : band.sub_blocks) pieces += piece.profile.Count();
+  for (const ColumnBlock& band : bands) {
+    const ColumnBlock& divided = Divided(context, band);
+    for (const ColumnBlock& piece : divided.sub_blocks) pieces += piece.profile.Count();
   }
   return pieces;
 }
@@ -35,25 +35,25 @@ int64_t CountPieces(const ColumnContext& context, std::span<ColumnBlock> bands) 
 
 std::optional<CJXQDFLR_RangeList> FiguresOver(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                               Axis axis) {
-  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
+  const std::span<const ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
   if (blocks.empty()) return std::nullopt;
   CJXQDFLR_RangeList covered;
-  for (ColumnBlock& block : blocks) {
+  for (const ColumnBlock& block : blocks) {
     if (axis == Axis::Y && !HasGraphicsOrRules(block)) continue;  // most bands
-    AnalyzeBlockContentOnce(context, block);
-    CollectSubBlockProfiles(block, covered);
+    const ColumnBlock& divided = Divided(context, block);
+    CollectSubBlockProfiles(divided, covered);
   }
   return covered;
 }
 
 const CJXQDFLR_RangeList& WideGapsOfBands(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                           JoinedLook look) {
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const CJXQDFLR_IntRange over = IndicesOver(bands.ranges, range);
   auto& known = context.Keep<JoinedForQuestions>().gaps;
   const auto [found, is_new] = known.try_emplace({over.begin, over.end, look});
   if (is_new) {
-    const std::span<ColumnBlock> blocks = std::span(bands.items).subspan(over.begin, over.Length());
+    const std::span<const ColumnBlock> blocks = std::span(bands.items).subspan(over.begin, over.Length());
     if (SpendOnTrial<QuestionJoinBudget>(context, CountPieces(context, blocks))) {
       found->second = look == JoinedLook::kFirst ? MergedBlocksGaps(context, blocks)
                                                  : MergeBlocksRangesInto(context, blocks);

@@ -58,7 +58,7 @@ bool HasStackOfFigures(const ColumnContext& context, const ColumnBlock& column) 
   return false;
 }
 
-bool IsStripAtPageEdge(const ColumnContext& context, ColumnStrips& columns, int gap) {
+bool IsStripAtPageEdge(const ColumnContext& context, const ColumnStrips& columns, int gap) {
   if (gap != 0 && gap + 1 != columns.GapCount()) return false;
   const bool right_is_narrower = columns.items[gap].extent.Length() > columns.items[gap + 1].extent.Length();
   const int index = right_is_narrower ? gap + 1 : gap;
@@ -78,7 +78,7 @@ bool IsStripAtPageEdge(const ColumnContext& context, ColumnStrips& columns, int 
 }  // namespace
 
 bool IsEdgeFloat(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  ColumnStrips& columns = GapContextStrips(context, Axis::X);
+  const ColumnStrips& columns = GapContextStrips(context, Axis::X);
   const int index = columns.FindGap(gap);
   if (index < 0) return false;
   const CJXQDFLR_FloatRange all = columns.ranges.Extent();

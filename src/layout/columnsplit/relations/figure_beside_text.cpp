@@ -16,10 +16,10 @@ namespace layout::ColumnSplit {
 namespace {
 
 // All pieces of the figure are drawn without a break, and as high as each other.
-bool ArePiecesAlike(const ColumnContext& context, ColumnBlock& figure, float tolerance, float unit) {
-  AnalyzeBlockContentOnce(context, figure);
+bool ArePiecesAlike(const ColumnContext& context, const ColumnBlock& figure, float tolerance, float unit) {
+  const ColumnBlock& divided = Divided(context, figure);
   float lowest = std::numeric_limits<float>::max(), highest = 0;
-  for (const ColumnBlock& piece : figure.sub_blocks) {
+  for (const ColumnBlock& piece : divided.sub_blocks) {
     const CJXQDFLR_RangeList drawn = GraphicsAndRulesOf(piece);
     const CJXQDFLR_FloatRange extent = drawn.Extent();
     if (drawn.ExtremeGap(Extreme::kLargest) > tolerance ||
@@ -44,12 +44,12 @@ bool IsPaintedInOneGo(const ColumnContext& context, const ColumnBlock& figure,
 }  // namespace
 
 bool IsFigureEdge(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.FindGap(gap);
   if (index < 0) return false;
-  ColumnBlock &above = bands.items[index], &below = bands.items[index + 1];
+  const ColumnBlock &above = bands.items[index], &below = bands.items[index + 1];
   if (above.graphic_profile.IsEmpty() == below.graphic_profile.IsEmpty()) return false;
-  ColumnBlock& figure = above.graphic_profile.IsEmpty() ? below : above;
+  const ColumnBlock& figure = above.graphic_profile.IsEmpty() ? below : above;
   const ColumnBlock& text = above.graphic_profile.IsEmpty() ? above : below;
 
   const float unit = GetContextMinUnit(context), tolerance = 0.2f * unit;

@@ -173,7 +173,7 @@ bool IsSettledByWriting(const ColumnContext& context, const ColumnBlock& a, cons
   const MatchCount joined = FlowJoinedPairRatio(context, FloatRangeGapBetween(a.extent, b.extent),
                                                 shorter.cross_extent, /*or_mixed=*/true);
   if (joined.Share() < kEpsilon || (joined.matched == 1 && joined.Share() + kEpsilon >= 1)) return true;
-  ColumnBlock* band = FindSingleBlockOverlapping(context, shorter.cross_extent, Axis::Y);
+  const ColumnBlock* band = FindSingleBlockOverlapping(context, shorter.cross_extent, Axis::Y);
   return band && IsFigureBand(context, *band);
 }
 
@@ -300,7 +300,7 @@ bool IsStrictBlockPairGap(const ColumnContext& context, const ColumnBlock& a, co
   if ((line && IsOutlineHeaderLine(*line)) || HaveLinesOfTheirOwn(a, b, size)) return true;
 
   if (std::max(a.extent.Length(), b.extent.Length()) >= 1.2f * GetContextMinUnit(context)) {
-    ColumnStrips& columns = GapContextStrips(context, Axis::X);
+    const ColumnStrips& columns = GapContextStrips(context, Axis::X);
     if (IsSeparableOneLineBand(context, columns.ranges, columns.items, size)) return true;
   }
   return IsBlockBandCovered(context, a) || IsBlockBandCovered(context, b) ||

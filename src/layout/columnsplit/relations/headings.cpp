@@ -32,22 +32,22 @@ bool IsLineOfItsOwn(const ColumnContext& context, const ColumnBlock& band) {
 //   In the first year,    The second year
 //   all went well.        was different.
 bool IsBesideCentredLine(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.FindGap(gap);
   if (index < 0) return false;
   const float unit = GetContextMinUnit(context);
-  ColumnBlock &above = bands.items[index], &below = bands.items[index + 1];
+  const ColumnBlock &above = bands.items[index], &below = bands.items[index + 1];
   // A thin rule above belongs to what it stands over.
   const bool is_thin_rule =
       above.text_profile.IsEmpty() && above.extent.Length() < std::max(0.35f * unit, 3.0f);
-  ColumnBlock* over_rule =
+  const ColumnBlock* over_rule =
       is_thin_rule ? FindAdjacentBlock(context, above.extent, Axis::Y, Neighbour::kBefore) : nullptr;
   if (is_thin_rule && (!over_rule || FloatRangeGapBetween(over_rule->extent, above.extent).Length() >
                                          std::max(0.75f * unit, 5.0f))) {
     return false;
   }
-  ColumnBlock& upper = is_thin_rule ? *over_rule : above;
-  ColumnBlock& heading = upper.cross_extent.Length() < below.cross_extent.Length() ? upper : below;
+  const ColumnBlock& upper = is_thin_rule ? *over_rule : above;
+  const ColumnBlock& heading = upper.cross_extent.Length() < below.cross_extent.Length() ? upper : below;
   if (heading.text_profile.IsEmpty() || !BlockIsOneLineThick(context, heading)) return false;
 
   const CJXQDFLR_FloatRange width = context.box.Horizontal(), place = heading.cross_extent;
@@ -83,7 +83,7 @@ bool IsBesideCentredLine(const ColumnContext& context, const CJXQDFLR_FloatRange
 }
 
 bool IsBesideTableHeader(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.FindGap(gap);
   return index >= 0 && (IsSectTBHeaderBlock(context, bands.items[index]) ||
                         IsSectTBHeaderBlock(context, bands.items[index + 1]));
@@ -91,10 +91,10 @@ bool IsBesideTableHeader(const ColumnContext& context, const CJXQDFLR_FloatRange
 
 // Larger text between rules, but not in the cells of a table, beside a band that stands alone.
 bool IsBesideLargerText(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.FindGap(gap);
   if (index < 0 || !IsFontSizeDiffRelation(context, gap)) return false;
-  ColumnBlock *larger = &bands.items[index], *other = &bands.items[index + 1];
+  const ColumnBlock *larger = &bands.items[index], *other = &bands.items[index + 1];
   if (other->font_size > larger->font_size) std::swap(larger, other);
   if (larger->line_profile.IsEmpty()) return false;
 

@@ -16,26 +16,26 @@ namespace layout::ColumnSplit {
 namespace {
 
 // The bands are rows of a table, and the page's text flows down one of the columns that they have in common.
-bool FlowsThroughRows(const ColumnContext& context, ColumnBlock& above, const ColumnBlock& below) {
-  AnalyzeBlockContentOnce(context, above);
-  if (!std::ranges::all_of(above.sub_blocks,
-                           [&](ColumnBlock& piece) { return IsRuledTableBlock(context, piece); })) {
+bool FlowsThroughRows(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& below) {
+  const ColumnBlock& divided = Divided(context, above);
+  if (!std::ranges::all_of(divided.sub_blocks,
+                           [&](const ColumnBlock& piece) { return IsRuledTableBlock(context, piece); })) {
     return false;
   }
-  const CJXQDFLR_FloatRange gutters = WideGapsOfBands(context, above.extent.United(below.extent)).Extent();
+  const CJXQDFLR_FloatRange gutters = WideGapsOfBands(context, divided.extent.United(below.extent)).Extent();
   if (!gutters.IsValid()) return false;
-  const bool above_has = above.cross_extent.Contains(gutters);
+  const bool above_has = divided.cross_extent.Contains(gutters);
   if (above_has == below.cross_extent.Contains(gutters)) return false;
 
-  const CJXQDFLR_FloatRange& rows = above_has ? above.extent : below.extent;
+  const CJXQDFLR_FloatRange& rows = above_has ? divided.extent : below.extent;
   const int bands = RangesMeeting(GapContextRangesForAxis(context, Axis::Y), rows).Count();
   return HasLinkedFlowOver(context, rows, gutters, (bands + 1) / 2);
 }
 
 // A line of several texts, such as a title with a date, above or below a higher band with a ruled table.
-bool IsLineBesideTable(const ColumnContext& context, ColumnBlock& above, ColumnBlock& below) {
+bool IsLineBesideTable(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& below) {
   const bool below_is_higher = below.extent.Length() > above.extent.Length();
-  ColumnBlock &band = below_is_higher ? below : above, &row = below_is_higher ? above : below;
+  const ColumnBlock &band = below_is_higher ? below : above, &row = below_is_higher ? above : below;
   if (!BlockIsOneLineThick(context, row) || BlockIsOneLineThick(context, band) ||
       band.line_profile.IsEmpty()) {
     return false;
@@ -49,15 +49,15 @@ bool IsLineBesideTable(const ColumnContext& context, ColumnBlock& above, ColumnB
     return false;
   }
 
-  AnalyzeBlockContentOnce(context, band);
-  const int index = band.profile.FlipIndex(band.profile.FindContainingRange(table));
-  if (index < 0 || index >= std::ssize(band.sub_blocks)) return false;
-  ColumnBlock& piece = band.sub_blocks[index];
+  const ColumnBlock& divided = Divided(context, band);
+  const int index = divided.profile.FlipIndex(divided.profile.FindContainingRange(table));
+  if (index < 0 || index >= std::ssize(divided.sub_blocks)) return false;
+  const ColumnBlock& piece = divided.sub_blocks[index];
   if (!IsRuledTableBlock(context, piece)) return false;
 
   const CJXQDFLR_RangeList& gutters = WideGapsOfBands(context, above.extent.United(below.extent));
   if (gutters.IsEmpty() || (!line->cross_extent.Contains(gutters.Extent()) &&
-                            piece.extent.Length() < 0.85f * RegionLengthAcross(context, band.axis))) {
+                            piece.extent.Length() < 0.85f * RegionLengthAcross(context, divided.axis))) {
     return false;
   }
   return std::ranges::any_of(gutters, [&](const CJXQDFLR_FloatRange& gutter) {
@@ -68,10 +68,10 @@ bool IsLineBesideTable(const ColumnContext& context, ColumnBlock& above, ColumnB
 }  // namespace
 
 bool IsTableEdge(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = RangeListFindOverlappingGap(bands.ranges, gap);
   if (index < 0) return false;
-  ColumnBlock &above = bands.items[index], &below = bands.items[index + 1];
+  const ColumnBlock &above = bands.items[index], &below = bands.items[index + 1];
   return (!above.line_profile.IsEmpty() || !below.line_profile.IsEmpty()) &&
          (FlowsThroughRows(context, above, below) || IsLineBesideTable(context, above, below));
 }

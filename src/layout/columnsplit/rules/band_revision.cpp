@@ -182,7 +182,7 @@ void PromoteNarrowGapBands(const ColumnContext& context, Bands& bands) {
   const float unit = GetContextMinUnit(context);
   for (RuleBand& band : bands) {
     if (band.is_content || (band.kind != Kind::kFrameOpen && band.kind != Kind::kFrameClose)) continue;
-    ColumnBlock* block = FindSingleBlockOverlapping(context, band.element_extent, Axis::Y);
+    const ColumnBlock* block = FindSingleBlockOverlapping(context, band.element_extent, Axis::Y);
     if (!block || block->extent.Length() > 2.5f * unit) continue;
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block->extent);
     band.is_content = line && line->extent.Length() <= 1.8f * unit &&

@@ -76,7 +76,7 @@ bool AreGroupEndsApart(const ColumnContext& context, const BandSelection& select
   }
   const auto leaves_gap = [&](const RuleBand& band, const RuleBand& other) {
     CJXQDFLR_RangeList covered;
-    ForAllBlocksOverlapping(context, band.profile.Extent(), Axis::Y, [&](ColumnBlock& block) {
+    ForAllBlocksOverlapping(context, band.profile.Extent(), Axis::Y, [&](const ColumnBlock& block) {
       for (const ColumnBlock& piece : block.sub_blocks) {
         if (!RangesOverlap(piece.extent, band.extent, Touching::DoesNotCount)) continue;
         covered.AddAll(piece.text_profile);
@@ -193,7 +193,7 @@ bool HoldsMusic(const ColumnContext& context, const BandSelection& selection) {
                                                           ElementSpanOf(selection), Extreme::kLargest);
   if (GetLargeGapThreshold(context) > gap.Length()) return false;
   return std::ranges::any_of(RunsOf(selection), [&](const CJXQDFLR_FloatRange& run) {
-    ColumnBlock* block = FindSingleBlockOverlapping(context, run, Axis::Y);
+    const ColumnBlock* block = FindSingleBlockOverlapping(context, run, Axis::Y);
     return block && IsMusicChordsOnlyBlock(context, *block);
   });
 }

@@ -22,13 +22,12 @@ using Bands = std::vector<RuleBand>;
 
 // Rules in a part of the page that is to be cut into columns first.
 void RemoveRecordsInGapListBlocks(const ColumnContext& context, Bands& bands) {
-  ColumnStrips& sections = ColumnContextBuildGaps(context);
   const CJXQDFLR_RangeList related = GetEnclosingSpans(context);
-  for (ColumnBlock& section : sections.items) {
+  for (ColumnBlock& section : ColumnContextBuildGaps(context).items) {
     const auto sticks_out = [&](const CJXQDFLR_FloatRange& span) {
       return RangesOverlap(span, section.extent, Touching::DoesNotCount) && !section.extent.Contains(span);
     };
-    if (std::ranges::any_of(related, sticks_out) || BlockMergedRanges(context, section).IsEmpty()) continue;
+    if (std::ranges::any_of(related, sticks_out) || CloseInnerGaps(context, section).IsEmpty()) continue;
     std::erase_if(bands, [&](const RuleBand& band) { return section.extent.Contains(band.extent); });
   }
 }
@@ -41,7 +40,7 @@ void RemoveRecordsAtFigureRecords(const ColumnContext& context, Bands& bands) {
     }
   }
   if (figures.empty()) return;
-  ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
+  const ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
   const float tolerance = 0.2f * GetContextMinUnit(context);
   std::erase_if(bands, [&](const RuleBand& band) {
     const int index = sections.Find(band.extent);
@@ -64,7 +63,7 @@ void RemoveRecordsAtFigureRecords(const ColumnContext& context, Bands& bands) {
 
 // Rules between the pieces of one figure, such as the coloured cells of a table.
 void RemoveFragFigureStripRecords(const ColumnContext& context, Bands& bands) {
-  ColumnStrips& blocks = GapContextStrips(context, bands[0].axis);
+  const ColumnStrips& blocks = GapContextStrips(context, bands[0].axis);
   const CJXQDFLR_RangeList pieces =
       WithoutGapsBelow(blocks.ranges, GetClampedTenth(GetContextMinUnit(context)));
   const CJXQDFLR_RangeList figures = GetContextFigureBands(context, bands[0].axis).ranges;
@@ -121,17 +120,18 @@ bool LiesInBarCode(const ColumnContext& context, const RuleBand& band) {
       bar.Length() < 1.5f * size || bar.Length() > 5.5f * size) {
     return false;
   }
-  return std::ranges::any_of(CollectBlocksOverlapping(context, bar, Axis::Y), [&](ColumnBlock& block) {
+  return std::ranges::any_of(CollectBlocksOverlapping(context, bar, Axis::Y), [&](const ColumnBlock& block) {
     return Recognize(context, block, LocalQuestion::kBarCode, band.extent);
   });
 }
 
 bool LiesInIcons(const ColumnContext& context, const RuleBand& band) {
   if (band.profile.Count() < 2) return false;
-  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, band.profile.Extent(), Axis::Y);
+  const std::span<const ColumnBlock> blocks =
+      CollectBlocksOverlapping(context, band.profile.Extent(), Axis::Y);
   if (blocks.empty()) return false;
   int met = 0, icons = 0;
-  for (ColumnBlock& block : blocks) {
+  for (const ColumnBlock& block : blocks) {
     if (!RangeListAnyOverlaps(band.profile, block.extent, Touching::DoesNotCount)) continue;
     ++met;
     icons += Recognize(context, block, LocalQuestion::kIconBesideText, band.extent);
@@ -145,11 +145,9 @@ bool LiesInGraphicRow(const ColumnContext& context, const RuleBand& band) {
   if (band.is_content || band.profile.ExtremeGap(Extreme::kLargest) > 0.2f * GetContextMinUnit(context)) {
     return false;
   }
-  ColumnBlock* block = FindSingleBlockOverlapping(context, rows, Axis::Y);
-  if (!block || !block->graphic_profile.ContainsRange(band.element_extent) ||
-      !AnalyzeBlockContentOnce(context, *block)) {
-    return false;
-  }
+  const ColumnBlock* block = FindSingleBlockOverlapping(context, rows, Axis::Y);
+  if (!block || !block->graphic_profile.ContainsRange(band.element_extent)) return false;
+  block = &Divided(context, *block);
   const int place = block->profile.FlipIndex(block->profile.FindContainingRange(band.element_extent));
   if (place < 0 || !block->sub_blocks[place].graphic_profile.ContainsRange(rows)) return false;
   ElementList others;

@@ -61,7 +61,7 @@ bool IsProfileAlignedWithContent(const ColumnContext& context, const RuleBand& b
   if (corresponds(context.text_extents.y)) return true;
   CJXQDFLR_RangeList bands;
   ForAllBlocksOverlapping(context, pieces.Extent(), Axis::Y,
-                          [&](ColumnBlock& block) { return CollectSubBlockProfiles(block, bands); });
+                          [&](const ColumnBlock& block) { return CollectSubBlockProfiles(block, bands); });
   return !bands.IsEmpty() && corresponds(bands);
 }
 

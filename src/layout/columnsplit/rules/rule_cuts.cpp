@@ -235,7 +235,7 @@ class RuleCut {
     if (axis_ == Axis::X || kind_ == ArtifactSplitKind::kSingle || kind_ == ArtifactSplitKind::kPair) {
       return true;
     }
-    ColumnStrips& sections = ColumnContextBuildGaps(context_);
+    const ColumnStrips& sections = ColumnContextBuildGaps(context_);
     const int index = sections.Find(strip);
     const float margin = 0.2f * GetContextMinUnit(context_);
     return index < 0 || strip.Inflated(margin, margin).Contains(sections.ranges.At(index)) ||

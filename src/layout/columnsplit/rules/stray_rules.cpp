@@ -52,19 +52,19 @@ class NoiseTest {
 
     // At first look the region has no blocks yet: few bands are worth making them.
     const auto is_beside = [&](auto test) {
-      ColumnBlock* block = FindSingleBlockOverlapping(context_, band.profile.Extent(), Axis::Y);
+      const ColumnBlock* block = FindSingleBlockOverlapping(context_, band.profile.Extent(), Axis::Y);
       return block && test(*block);
     };
     if (axis_ == Axis::X) {
       if (band.kind == Kind::kPlain) {
         if (total < 0.6f * reach_ && longest < shortest_) return true;
-        if (total < 1.5f * unit_ && is_beside([&](ColumnBlock& block) {
+        if (total < 1.5f * unit_ && is_beside([&](const ColumnBlock& block) {
               return BlockIsOneLineThick(context_, block) && SubBlocksLineAligned(context_, block, 0.85f);
             })) {
           return true;
         }
       }
-      if ((!is_full_ || length <= 2.5f * unit_) && is_beside([&](ColumnBlock& block) {
+      if ((!is_full_ || length <= 2.5f * unit_) && is_beside([&](const ColumnBlock& block) {
             return length <= 1.8f * std::max(unit_, block.font_size) && IsFigureBand(context_, block);
           })) {
         return true;
@@ -75,7 +75,7 @@ class NoiseTest {
     }
     if (axis_ == Axis::X) {
       if (band.kind == Kind::kPlain && band.element_extent.HasLength() &&
-          is_beside([&](ColumnBlock& block) { return IsMusicChordsOnlyBlock(context_, block); })) {
+          is_beside([&](const ColumnBlock& block) { return IsMusicChordsOnlyBlock(context_, block); })) {
         return true;
       }
       return is_full_ ? !is_unset && IsProfileAlignedWithContent(context_, band, axis_)

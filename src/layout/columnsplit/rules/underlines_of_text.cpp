@@ -69,7 +69,7 @@ class UnderlineTest {
     const bool loose = IsMidPathPartShareHigh(context_);
     float sum = 0;
     int count = 0;
-    for (ColumnBlock& block : CollectBlocksOverlapping(context_, above_, Axis::Y)) {
+    for (const ColumnBlock& block : CollectBlocksOverlapping(context_, above_, Axis::Y)) {
       const bool is_figure = IsFigureBand(context_, block);
       for (CJXQDFLR_ContentElement* element : block.elements) {
         const CJXQDFLR_Rect box = BoxOf(context_, *element);

@@ -65,14 +65,14 @@ CJXQDFLR_FloatRange FilledSpan(const CJXQDFLR_RangeList& profile, const CJXQDFLR
   return fills ? extent : CJXQDFLR_FloatRange{};
 }
 
-bool IsThinBar(const ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& span,
+bool IsThinBar(const ColumnContext& context, const ColumnBlock& block, const CJXQDFLR_FloatRange& span,
                float unit) {
   const CJXQDFLR_FloatRange filled =
       FilledSpan(UniteRangeLists(block.graphic_profile, block.line_profile), span, unit);
   if (!filled.IsValid()) return false;
-  AnalyzeBlockContentOnce(context, block);
+  const ColumnBlock& divided = Divided(context, block);
   CJXQDFLR_FloatRange height;
-  for (const ColumnBlock& piece : block.sub_blocks) {
+  for (const ColumnBlock& piece : divided.sub_blocks) {
     height.Union(piece.graphic_profile.Extent());
     height.Union(piece.line_profile.Extent());
   }
@@ -202,7 +202,7 @@ bool AreBlocksAlignedInBand(const ColumnContext& context, const CJXQDFLR_FloatRa
            FilledSpan(rules.profile, span, unit).IsValid();
   });
   if (aligned >= 3) return true;
-  for (ColumnBlock& block : CollectBlocksOverlapping(context, band, Axis::Y)) {
+  for (const ColumnBlock& block : CollectBlocksOverlapping(context, band, Axis::Y)) {
     if (IsThinBar(context, block, span, unit)) ++aligned;
   }
   return aligned > 1;

@@ -88,7 +88,7 @@ bool HasClearColumnGap(const ColumnContext& context) {
       !HasGutter(context, LookupColumnContext(context.region.GetOwner()))) {
     return false;
   }
-  ColumnStrips& bands = ColumnContextBuildGaps(context);
+  const ColumnStrips& bands = ColumnContextBuildGaps(context);
   return std::ranges::none_of(Gaps(bands.ranges), [&](const RangeGap& gap) {
     return IsDelmGapRelation(context, gap.range) && !WereWrittenAsGroup(context, gap.range) &&
            (IsParalColumnBlock(context, bands.items[gap.index]) ||

@@ -105,7 +105,7 @@ bool GraphicBlockBeside(const ColumnContext& context, const BandPair& bands) {
       bands.gap.Length() < 0.5f * GetContextMinUnit(context)) {
     return false;
   }
-  ColumnBlock& band = has_graphics(bands.above) ? bands.above : bands.below;
+  const ColumnBlock& band = has_graphics(bands.above) ? bands.above : bands.below;
   CJXQDFLR_RangeList covered = ProjectElementsOnAxis(context, band.graphic_elements, band.axis);
   covered.AddAll(ProjectElementsOnAxis(context, band.line_elements, band.axis));
   return covered.TotalLength() >= 0.75f * band.extent.Length() &&
@@ -116,12 +116,12 @@ bool GraphicBlockBeside(const ColumnContext& context, const BandPair& bands) {
 bool FloatCoverSpansPair(const ColumnContext& context, const BandPair& bands) {
   const std::vector<const FigureRecord*> figures = FloatingFigures(context, /*only_confirmed=*/false);
   if (figures.empty()) return false;
-  ColumnStrips& around = ColumnContextBuildSecondaryGaps(context);
+  const ColumnStrips& around = ColumnContextBuildSecondaryGaps(context);
   const int index = around.FindGap(bands.gap);
   if (index < 0) return false;
 
   const float tolerance = 0.2f * GetContextMinUnit(context);
-  const auto continues = [&](const ColumnBlock& band, const ColumnBlock& other, ColumnBlock& beside) {
+  const auto continues = [&](const ColumnBlock& band, const ColumnBlock& other, const ColumnBlock& beside) {
     return RangesOverlap(other.extent, beside.extent, Touching::DoesNotCount) &&
            std::ranges::any_of(
                BlockMergedRanges(context, beside),
@@ -153,10 +153,10 @@ constexpr Rule<bool(const ColumnContext&, const BandPair&)> kDifferentThings[] =
 bool IsThin(const ColumnBlock& band) { return band.extent.Length() < 1.2f * band.font_size; }
 
 // Two lines that stand close, such as a name with an address.
-bool IsNarrowTwoLineBlock(const ColumnContext& context, ColumnBlock& band) {
+bool IsNarrowTwoLineBlock(const ColumnContext& context, const ColumnBlock& band) {
   return band.extent.Length() > 1.2f * band.font_size && band.extent.Length() < 2 * band.font_size &&
-         band.profile.Count() == 1 && AnalyzeBlockContentOnce(context, band) &&
-         band.sub_blocks.front().profile.Count() == 1;
+         band.profile.Count() == 1 && !Divided(context, band).sub_blocks.empty() &&
+         Divided(context, band).sub_blocks.front().profile.Count() == 1;
 }
 
 bool DifferInKind(const ColumnContext& context, const BandPair& bands) {

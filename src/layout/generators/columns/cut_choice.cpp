@@ -62,9 +62,9 @@ bool ChooseSplitResultSimple(const ColumnContext& context, ColumnSplitResult& ca
 // The bands over a stretch of the region as one, after a first look at its gaps.
 ColumnBlock MergeBands(const ColumnContext& context, const CJXQDFLR_FloatRange& stretch) {
   ColumnBlock all;
-  for (ColumnBlock& band : CollectBlocksOverlapping(context, stretch, Axis::Y)) {
-    AnalyzeBlockContentOnce(context, band);
-    MergeColumnBlockInto(context, all, band);
+  for (const ColumnBlock& band : CollectBlocksOverlapping(context, stretch, Axis::Y)) {
+    const ColumnBlock& divided = Divided(context, band);
+    MergeColumnBlockInto(context, all, divided);
   }
   if (!all.sub_blocks.empty()) {
     RunGapFilters(context, all.profile, all.sub_blocks, all.font_size, FirstOrderChain::kReduced);

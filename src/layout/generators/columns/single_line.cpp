@@ -33,7 +33,7 @@ std::vector<int> GapsBetweenWords(const ColumnContext& context, const ColumnStri
 
 // In a Latin line, those that are no blanks between words.
 std::vector<int> GapsWiderThanBlanks(const ColumnContext& context, const ColumnStrips& pieces) {
-  std::vector<ColumnBlock>& bands = GapContextVectorForAxis(context, Axis::Y);
+  const std::vector<ColumnBlock>& bands = GapContextVectorForAxis(context, Axis::Y);
   if (!context.lines.front().is_latin || (!bands.empty() && IsFigureBand(context, bands.front()))) return {};
   const CJXQDFLR_RangeList& texts = context.text_extents.x;
   float least = std::numeric_limits<float>::max();

@@ -62,7 +62,7 @@ CJXQDFLR_FloatRange FindKindChangeGap(const ColumnContext& context, const Column
   if (std::ssize(alike) < bands.GapCount()) ApplyCollectedGaps(context, bands.ranges, bands.items, alike);
 
   for (const RangeGap& gap : Gaps(bands.ranges)) {
-    ColumnBlock &a = bands.items[gap.index], &b = bands.items[gap.index + 1];
+    const ColumnBlock &a = bands.items[gap.index], &b = bands.items[gap.index + 1];
     const float size = GetCommonFontSize(a, b);
     const WritingDirection one = a.GetOrientation(), other = b.GetOrientation();
     if (one == WritingDirection::kUndetermined || other == WritingDirection::kUndetermined || one == other)

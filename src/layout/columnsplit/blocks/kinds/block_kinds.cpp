@@ -48,7 +48,7 @@ BlockTest* TestForKind(BlockKind kind) {
 
 }  // namespace
 
-bool TestBlockType(const ColumnContext& context, ColumnBlock& block, BlockKind kind) {
+bool TestBlockType(const ColumnContext& context, const ColumnBlock& block, BlockKind kind) {
   BlockTest* test = TestForKind(kind);
   return test && AskOnce(context, block.kinds, kind, [&] { return test(context, block); });
 }

@@ -44,7 +44,7 @@ bool CoversNearly(const CJXQDFLR_FloatRange& drawing, const CJXQDFLR_FloatRange&
 
 }  // namespace
 
-bool IsWhiteOnly(const ColumnContext&, ColumnBlock& block) {
+bool IsWhiteOnly(const ColumnContext&, const ColumnBlock& block) {
   constexpr float kNearlyWhite = 15;
   return !block.elements.empty() &&
          std::ranges::all_of(block.elements, [](const CJXQDFLR_ContentElement* element) {
@@ -73,7 +73,7 @@ bool AreBarsOfCode(const ColumnContext& context, ElementSpan elements) {
          bars.ExtremeGap(Extreme::kLargest) <= std::max(0.6f * unit, 6.0f);
 }
 
-bool IsBarCodeBand(const ColumnContext& context, ColumnBlock& block) {
+bool IsBarCodeBand(const ColumnContext& context, const ColumnBlock& block) {
   const float unit = GetContextMinUnit(context);
   const float height = block.extent.Length();
   if (!IsBandOfLines(block) || block.font_size > kEpsilon || block.profile.Count() < kLeastBars ||
@@ -86,7 +86,7 @@ bool IsBarCodeBand(const ColumnContext& context, ColumnBlock& block) {
   return !bars.empty() && AreBarsOfCode(context, bars);
 }
 
-bool IsLineDiagram(const ColumnContext& context, ColumnBlock& block) {
+bool IsLineDiagram(const ColumnContext& context, const ColumnBlock& block) {
   const float size = MeanSizeOfSized(context, block.elements);
   if (size < kEpsilon) return false;
   const float touching = std::clamp(0.1f * size, 1.1f, 2.0f);

@@ -121,7 +121,8 @@ bool AreFragmentsOfFigure(const ColumnContext& context, std::span<const ColumnBl
 
 }  // namespace
 
-bool IsFragFigureBlock(const ColumnContext& context, ColumnBlock& block, const CJXQDFLR_RangeList& figures) {
+bool IsFragFigureBlock(const ColumnContext& context, const ColumnBlock& block,
+                       const CJXQDFLR_RangeList& figures) {
   const int index = figures.FlipIndex(figures.FindContainingRange(block.extent));
   if (index < 0) return false;
   const CJXQDFLR_FloatRange range = figures.At(index);
@@ -129,9 +130,9 @@ bool IsFragFigureBlock(const ColumnContext& context, ColumnBlock& block, const C
     return block.kinds.IsYes(BlockKind::kFigureFragment);
   }
 
-  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, block.axis);
+  const std::span<const ColumnBlock> blocks = CollectBlocksOverlapping(context, range, block.axis);
   const bool answer = !blocks.empty() && AreFragmentsOfFigure(context, blocks);
-  const auto keep = [&](ColumnBlock& judged) {
+  const auto keep = [&](const ColumnBlock& judged) {
     judged.kinds.Set(BlockKind::kFigureFragment, answer);
     judged.figure_range = range;
   };

@@ -145,9 +145,9 @@ bool IsFooterAfterLargeGap(const ColumnContext& context, const ColumnBlock& abov
 
 }  // namespace
 
-bool IsPageFooter(const ColumnContext& context, ColumnBlock& block) {
+bool IsPageFooter(const ColumnContext& context, const ColumnBlock& block) {
   if (block.font_size < kEpsilon || !IsNearPageBottom(context, block)) return false;
-  ColumnStrips& bands = GapContextStrips(context, block.axis);
+  const ColumnStrips& bands = GapContextStrips(context, block.axis);
   const int index = RangeListFindOverlapping(bands.ranges, block.extent);
   if (index <= 0) return false;
   const ColumnBlock& above = bands.items[index - 1];

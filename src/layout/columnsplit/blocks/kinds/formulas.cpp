@@ -160,7 +160,7 @@ bool IsEquationLine(const ColumnContext& context, const ColumnBlock& block) {
 
 }  // namespace
 
-bool HoldsFormula(const ColumnContext& context, ColumnBlock& block) {
+bool HoldsFormula(const ColumnContext& context, const ColumnBlock& block) {
   if (block.font_size < kEpsilon && block.text_elements.empty()) return false;
   return IsFormulaFlowBlock(context, block) || IsEquationLine(context, block);
 }

@@ -82,7 +82,7 @@ bool IsLastBandHeader(const ColumnContext& context, const ColumnBlock& block) {
 // ---- Other headers
 
 // A title on a coloured strip, with one line below it.
-bool IsBackgroundTitle(const ColumnContext& context, ColumnBlock& block) {
+bool IsBackgroundTitle(const ColumnContext& context, const ColumnBlock& block) {
   const float size = block.font_size;
   const CJXQDFLR_FloatRange text = block.text_profile.Extent();
   const float hair = std::min(0.1f * size, 1.0f);
@@ -100,19 +100,19 @@ bool IsBackgroundTitle(const ColumnContext& context, ColumnBlock& block) {
                                       GetScaledGapTolerance(size, GapTolerance::kNarrow)) {
     return false;
   }
-  ColumnBlock* next = FindSingleBlockOverlapping(context, around->after, block.axis);
+  const ColumnBlock* next = FindSingleBlockOverlapping(context, around->after, block.axis);
   if (!next || next->extent.Length() > kOneHeaderLine * next->font_size || !next->graphic_profile.IsEmpty() ||
       next->text_profile.IsEmpty() || !RangesOverlap(next->text_profile.Extent(), text, Touching::Counts)) {
     return false;
   }
-  AnalyzeBlockContentOnce(context, *next);
-  for (size_t i = 1; i < next->sub_blocks.size(); ++i) {
-    if (!AreBlocksLineAligned(next->sub_blocks[i - 1], next->sub_blocks[i], 0.85f,
+  const ColumnBlock& divided = Divided(context, *next);
+  for (size_t i = 1; i < divided.sub_blocks.size(); ++i) {
+    if (!AreBlocksLineAligned(divided.sub_blocks[i - 1], divided.sub_blocks[i], 0.85f,
                               {.allow_unmatched = true})) {
       return false;
     }
   }
-  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, next->extent);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, divided.extent);
   if (!line || !LineHasRObjSucInlineGap(context, *line)) return false;
   if (context.edition() == Edition::Lite) return true;
   const std::optional<LineSegment> run =
@@ -121,7 +121,7 @@ bool IsBackgroundTitle(const ColumnContext& context, ColumnBlock& block) {
 }
 
 // The head of a table, on a strip as wide as the region. Its columns are not those of the text below.
-bool IsTableHeaderRow(const ColumnContext& context, ColumnBlock& block) {
+bool IsTableHeaderRow(const ColumnContext& context, const ColumnBlock& block) {
   const float size = block.font_size, unit = GetContextMinUnit(context);
   const float height = block.extent.Length();
   if (height < 0.5f * size || height > std::min(6 * size, 55.0f) || block.graphic_profile.IsEmpty() ||
@@ -139,7 +139,7 @@ bool IsTableHeaderRow(const ColumnContext& context, ColumnBlock& block) {
       return false;
     }
   }
-  ColumnBlock* next = FindBlockBesideBlock(context, block, Neighbour::kAfter);
+  const ColumnBlock* next = FindBlockBesideBlock(context, block, Neighbour::kAfter);
   if (!next) return false;
 
   const float join_width = GetBlockPairProfileGapLimit(context, block, *next);
@@ -192,7 +192,7 @@ bool IsSpreadContentsHeading(const ColumnContext& context, const ColumnBlock& bl
 }
 
 // Two texts at the ends of the page's first line, one of them short.
-bool IsTopPageHeader(const ColumnContext& context, ColumnBlock& block) {
+bool IsTopPageHeader(const ColumnContext& context, const ColumnBlock& block) {
   const float size = block.font_size;
   if (size < kEpsilon || !BlockIsOneLineThick(context, block) || !GetContextPageObject(context)) return false;
   const float centre = block.extent.Center();
@@ -228,7 +228,7 @@ bool IsTopPageHeader(const ColumnContext& context, ColumnBlock& block) {
 
 }  // namespace
 
-bool IsHeaderOfTableSection(const ColumnContext& context, ColumnBlock& block) {
+bool IsHeaderOfTableSection(const ColumnContext& context, const ColumnBlock& block) {
   const float size = block.font_size;
   if (IsInColumnSection(context) || block.text_profile.IsEmpty() ||
       block.extent.Length() > kOneHeaderLine * size ||
@@ -244,7 +244,7 @@ bool IsHeaderOfTableSection(const ColumnContext& context, ColumnBlock& block) {
   return IsHeaderBeforeRows(context, block, region) || IsLastBandHeader(context, block);
 }
 
-bool IsHeaderApart(const ColumnContext& context, ColumnBlock& block) {
+bool IsHeaderApart(const ColumnContext& context, const ColumnBlock& block) {
   return IsBandOfLines(block) && (IsBackgroundTitle(context, block) || IsTableHeaderRow(context, block) ||
                                   IsSpreadContentsHeading(context, block) || IsTopPageHeader(context, block));
 }

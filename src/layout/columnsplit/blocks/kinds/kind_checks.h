@@ -6,7 +6,7 @@
 
 namespace layout::ColumnSplit {
 
-using BlockTest = bool(const ColumnContext& context, ColumnBlock& block);
+using BlockTest = bool(const ColumnContext& context, const ColumnBlock& block);
 
 BlockTest IsDispersedPhrases;      // short phrases far apart, in all of its lines
 BlockTest IsNumberedLine;          // one line that begins with a number: "3. Results"

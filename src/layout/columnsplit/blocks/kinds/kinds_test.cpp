@@ -19,7 +19,7 @@ using Drawing = std::vector<std::string_view>;
 // One sign for each band of the region: 'x' where it is of the kind.
 std::string BandsOfKind(ColumnContext& region, BlockKind kind) {
   std::string answers;
-  for (ColumnBlock& band : GapContextVectorForAxis(region, Axis::Y)) {
+  for (const ColumnBlock& band : GapContextVectorForAxis(region, Axis::Y)) {
     answers += TestBlockType(region, band, kind) ? 'x' : '.';
   }
   return answers;

@@ -116,11 +116,11 @@ class ColumnConnection {
     }
 
     // The text above may have the same two columns: then these go on there.
-    const std::span<ColumnBlock> here = CollectBlocksOverlapping(context_, band_, Axis::Y);
+    const std::span<const ColumnBlock> here = CollectBlocksOverlapping(context_, band_, Axis::Y);
     if (here.empty()) return true;
     const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(left, right);
     const ColumnBlock* next = FindBlockBesideBlock(context_, here.front(), Neighbour::kBefore);
-    ColumnBlock* above =
+    const ColumnBlock* above =
         next ? FindBlockCoveringCrossSpan(context_, next->extent, Axis::Y, Neighbour::kBefore, gap) : nullptr;
     if (!above) return true;
     CJXQDFLR_RangeList covered = UniteRangeLists(above->profile, here.front().profile);
@@ -151,7 +151,7 @@ bool DoColumnsConnect(const ColumnContext& context, const CJXQDFLR_FloatRange& b
          connection.ConnectsAll(phrases, span);
 }
 
-bool HasParallelColumns(const ColumnContext& context, ColumnBlock& block) {
+bool HasParallelColumns(const ColumnContext& context, const ColumnBlock& block) {
   const CJXQDFLR_RangeList& gaps = BlockMergedRanges(context, block);
   if (gaps.IsEmpty()) return false;
   const CJXQDFLR_RangeList columns = RangeListSplitByGaps({block.cross_extent}, gaps);

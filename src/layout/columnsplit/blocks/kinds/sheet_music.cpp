@@ -93,7 +93,7 @@ bool IsStaffBand(const ColumnContext& context, const ColumnBlock& block) {
 
 }  // namespace
 
-bool IsSheetMusic(const ColumnContext& context, ColumnBlock& block) {
+bool IsSheetMusic(const ColumnContext& context, const ColumnBlock& block) {
   return IsBandOfLines(block) && (IsNotatedTextBand(context, block) || IsStaffBand(context, block));
 }
 

@@ -38,22 +38,22 @@ CellBorders FindCellBorders(const ColumnBlock& row, float narrow) {
 
 }  // namespace
 
-bool IsRowBetweenRules(const ColumnContext& context, ColumnBlock& block) {
+bool IsRowBetweenRules(const ColumnContext& context, const ColumnBlock& block) {
   const float size = block.font_size;
   const float narrow = std::max(0.45f * size, 2.0f);
   if (!IsBandOfLines(block) || block.text_profile.IsEmpty() || block.line_profile.Count() < 2 ||
       block.profile.ExtremeLength(Extreme::kSmallest) > narrow) {
     return false;
   }
-  AnalyzeBlockContentOnce(context, block);
-  const CellBorders borders = FindCellBorders(block, narrow);
+  const ColumnBlock& divided = Divided(context, block);
+  const CellBorders borders = FindCellBorders(divided, narrow);
   if (borders.count < 2 ||
       !RangesWithinDistance(borders.shortest, borders.longest, 0.2f * size, Align::StartsAndEnds) ||
-      !borders.span.Contains(block.cross_extent)) {
+      !borders.span.Contains(divided.cross_extent)) {
     return false;
   }
   const auto is_ruled_towards = [&](Neighbour side) {
-    const ColumnBlock* rule = FindAdjacentBlock(context, block.extent, block.axis, side);
+    const ColumnBlock* rule = FindAdjacentBlock(context, divided.extent, divided.axis, side);
     return rule && HoldsOnlyRules(*rule) &&
            RangesWithinDistance(rule->cross_extent, borders.span, 0.5f * size, Align::StartsAndEnds) &&
            rule->line_profile.ExtremeGap(Extreme::kLargest) < 0.2f * size;
@@ -61,7 +61,7 @@ bool IsRowBetweenRules(const ColumnContext& context, ColumnBlock& block) {
   return is_ruled_towards(Neighbour::kBefore) || is_ruled_towards(Neighbour::kAfter);
 }
 
-bool IsInRuledTable(const ColumnContext& context, ColumnBlock& block) {
+bool IsInRuledTable(const ColumnContext& context, const ColumnBlock& block) {
   if (IsBandOfLines(block) && BlockIsOneLineThick(context, block)) return false;
   const float touching = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList drawn = GraphicsAndRulesOf(block);

@@ -10,7 +10,7 @@ constexpr float kOneLineHigh = 1.2f;  // in font sizes
 
 }  // namespace
 
-bool IsDispersedPhrases(const ColumnContext& context, ColumnBlock& block) {
+bool IsDispersedPhrases(const ColumnContext& context, const ColumnBlock& block) {
   const std::span<const ColumnTextLine> lines =
       CollectLinesOverlappingSpan(context, ExtentAcrossLines(block));
   return !lines.empty() && std::ranges::all_of(lines, [&](const ColumnTextLine& line) {
@@ -18,7 +18,7 @@ bool IsDispersedPhrases(const ColumnContext& context, ColumnBlock& block) {
   });
 }
 
-bool IsNumberedLine(const ColumnContext& context, ColumnBlock& block) {
+bool IsNumberedLine(const ColumnContext& context, const ColumnBlock& block) {
   constexpr float kLeastCoverage = 0.7f;
   if (!IsBandOfLines(block) || block.extent.Length() > kOneLineHigh * block.font_size ||
       !(block.profile.CoverageRatio() >= kLeastCoverage) ||
@@ -29,7 +29,7 @@ bool IsNumberedLine(const ColumnContext& context, ColumnBlock& block) {
   return line && !line->items.empty() && IsNumberingChar(line->items.front().FirstChar());
 }
 
-bool IsSpacedTitle(const ColumnContext& context, ColumnBlock& block) {
+bool IsSpacedTitle(const ColumnContext& context, const ColumnBlock& block) {
   const float one_character = kOneLineHigh * block.font_size;
   if (!IsBandOfLines(block) || block.extent.Length() > one_character || !block.graphic_profile.IsEmpty() ||
       !block.line_profile.IsEmpty() || block.profile.Count() < 3 ||

@@ -10,7 +10,7 @@
 
 namespace layout::ColumnSplit {
 
-bool IsWrittenTheOtherWay(const ColumnContext& context, ColumnBlock& block) {
+bool IsWrittenTheOtherWay(const ColumnContext& context, const ColumnBlock& block) {
   constexpr float kMostCharacters = 0.66f;
   if (block.text_elements.empty() || !MayHoldStacks(context, block.text_elements)) return false;
   const ElementGroups runs = GroupElementsByIndexRuns(
@@ -40,7 +40,7 @@ bool IsWrittenTheOtherWay(const ColumnContext& context, ColumnBlock& block) {
          across.Extent().Length() >= filled * ExtentAlongLines(block).Length();
 }
 
-bool IsInWideTextFlow(const ColumnContext& context, ColumnBlock& block) {
+bool IsInWideTextFlow(const ColumnContext& context, const ColumnBlock& block) {
   constexpr BlockKind kKind = BlockKind::kAloneInItsBand;
   if (context.edition() == Edition::Lite) return false;
   const CJXQDFLR_RangeList text = BuildLineRangesInSpan(context, ExtentAcrossLines(block));
@@ -51,17 +51,18 @@ bool IsInWideTextFlow(const ColumnContext& context, ColumnBlock& block) {
   }
 
   // The other blocks of the text are what this one is. When it has columns, each is asked for itself.
-  const std::span<ColumnBlock> blocks =
+  const std::span<const ColumnBlock> blocks =
       CollectBlocksOverlapping(context, Along(*flow, block.axis), block.axis);
   if (blocks.empty()) return false;
   const auto for_others = [&](auto change) {
-    for (ColumnBlock& other : blocks) {
+    for (const ColumnBlock& other : blocks) {
       if (&other != &block) change(other.kinds);
     }
   };
-  for_others([](Answers<BlockKind>& kinds) { kinds.Set(kKind, false); });
+  for_others([](const Answers<BlockKind>& kinds) { kinds.Set(kKind, false); });
   const bool has_columns = !MergeBlocksRangesInto(context, blocks).IsEmpty();
-  for_others([&](Answers<BlockKind>& kinds) { has_columns ? kinds.Forget(kKind) : kinds.Set(kKind, true); });
+  for_others(
+      [&](const Answers<BlockKind>& kinds) { has_columns ? kinds.Forget(kKind) : kinds.Set(kKind, true); });
   return !has_columns;
 }
 

@@ -54,8 +54,8 @@ bool IsOptionStyleFigureLine(const ColumnContext& context, const ColumnBlock& bl
   return true;
 }
 
-bool IsInlineFigureInLines(const ColumnContext& context, ColumnBlock& block, const PlaceContent& content,
-                           const CJXQDFLR_FloatRange& probe) {
+bool IsInlineFigureInLines(const ColumnContext& context, const ColumnBlock& block,
+                           const PlaceContent& content, const CJXQDFLR_FloatRange& probe) {
   const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, block.extent);
   if (lines.empty()) return false;
   const float unit = GetContextMinUnit(context);
@@ -154,7 +154,7 @@ bool IsFigureBesideSingleLine(const ColumnContext& context, const ColumnBlock& b
 
 }  // namespace
 
-LocalAnswer FindInlineFigureAt(const ColumnContext& context, ColumnBlock& block,
+LocalAnswer FindInlineFigureAt(const ColumnContext& context, const ColumnBlock& block,
                                const CJXQDFLR_FloatRange& probe) {
   if ((block.graphic_profile.IsEmpty() && block.line_profile.IsEmpty()) || block.text_profile.IsEmpty()) {
     return {};
@@ -167,7 +167,7 @@ LocalAnswer FindInlineFigureAt(const ColumnContext& context, ColumnBlock& block,
   return {content.span, found};
 }
 
-LocalAnswer FindRunningFiguresAt(const ColumnContext& context, ColumnBlock& block,
+LocalAnswer FindRunningFiguresAt(const ColumnContext& context, const ColumnBlock& block,
                                  const CJXQDFLR_FloatRange& probe) {
   const CJXQDFLR_RangeList drawn = UniteRangeLists(block.graphic_profile, block.line_profile);
   if (drawn.ContainsRange(probe)) return {probe, true};

@@ -33,7 +33,7 @@ bool IsOneStripForEachLine(const ColumnContext& context, const ColumnBlock& bloc
 
 }  // namespace
 
-LocalAnswer FindHighlightAt(const ColumnContext& context, ColumnBlock& block,
+LocalAnswer FindHighlightAt(const ColumnContext& context, const ColumnBlock& block,
                             const CJXQDFLR_FloatRange& probe) {
   constexpr float kSameColor = 15;
   const LocalAnswer no{probe, false};

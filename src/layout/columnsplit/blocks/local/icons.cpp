@@ -21,7 +21,7 @@ bool DoProfilesMatch(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, f
 
 class IconSearch {
  public:
-  IconSearch(const ColumnContext& context, ColumnBlock& block)
+  IconSearch(const ColumnContext& context, const ColumnBlock& block)
       : context_(context),
         block_(block),
         is_full_(context.edition() == Edition::Full),
@@ -171,7 +171,7 @@ class IconSearch {
     if (!(content.Length() >= speck_) || !mark.HasLength() || mark.Length() < speck_) return {};
     const int index = block_.profile.FlipIndex(block_.profile.FindContainingRange(content));
     if (index < 0) return {};
-    ColumnBlock& piece = block_.sub_blocks[index];
+    const ColumnBlock& piece = block_.sub_blocks[index];
     const float height = piece.cross_extent.Length();
     if (height < speck_ || piece.line_profile.Count() != 1 || piece.profile.Count() != 1) return {};
 
@@ -243,7 +243,7 @@ class IconSearch {
   }
 
   const ColumnContext& context_;
-  ColumnBlock& block_;
+  const ColumnBlock& block_;
   const bool is_full_;
   const float unit_;
   const float speck_;  // what is smaller is no icon, and a gap that narrow lies inside one
@@ -252,7 +252,8 @@ class IconSearch {
 
 }  // namespace
 
-LocalAnswer FindIconsAt(const ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& probe) {
+LocalAnswer FindIconsAt(const ColumnContext& context, const ColumnBlock& block,
+                        const CJXQDFLR_FloatRange& probe) {
   IconSearch search(context, block);
   const bool found = search.Run(probe);
   if (found) block.local_answers.icons.AddAll(search.icons);

@@ -7,7 +7,7 @@
 
 namespace layout::ColumnSplit {
 
-using LocalTest = LocalAnswer(const ColumnContext& context, ColumnBlock& block,
+using LocalTest = LocalAnswer(const ColumnContext& context, const ColumnBlock& block,
                               const CJXQDFLR_FloatRange& probe);
 
 LocalTest FindBarCodeAt;

@@ -30,12 +30,17 @@ LocalTest* TestForQuestion(LocalQuestion question) {
 
 }  // namespace
 
-bool Recognize(const ColumnContext& context, ColumnBlock& block, LocalQuestion question,
+bool Recognize(const ColumnContext& context, const ColumnBlock& block, LocalQuestion question,
                const CJXQDFLR_FloatRange& range) {
   if (block.axis == Axis::X) return false;
   return AskAt(block, question, range, [&](const CJXQDFLR_FloatRange& probe) {
-    AnalyzeBlockContentOnce(context, block);
-    return TestForQuestion(question)(context, block, probe);
+    const ColumnBlock& divided = Divided(context, block);
+    const LocalAnswer answer = TestForQuestion(question)(context, divided, probe);
+    if (&divided != &block) {
+      block.local_answers.icons = divided.local_answers.icons;
+      block.local_answers.highlights = divided.local_answers.highlights;
+    }
+    return answer;
   });
 }
 

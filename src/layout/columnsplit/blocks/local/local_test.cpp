@@ -16,7 +16,7 @@ using test::TestRegion;
 // Whether the first band has that at its widest gap.
 bool HasAtWidestGap(CJXQDFLR_StructureElement& section, LocalQuestion question) {
   ColumnContext& region = Prepared(section);
-  ColumnBlock& band = GapContextVectorForAxis(region, Axis::Y).front();
+  const ColumnBlock& band = GapContextVectorForAxis(region, Axis::Y).front();
   const CJXQDFLR_FloatRange gap = RangeListLargestGap(band.profile, Extreme::kLargest);
   const bool answer = Recognize(region, band, question, gap);
   EXPECT_EQ(Recognize(region, band, question, gap), answer) << "asking twice changes nothing";
@@ -57,7 +57,7 @@ TEST(LocalContents, HighlightsHaveOneColor) {
       page.Text("on", {.x = 100, .y = 100});
       CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, page.Elements());
       ColumnContext& region = Prepared(section);
-      ColumnBlock& band = GapContextVectorForAxis(region, Axis::Y).front();
+      const ColumnBlock& band = GapContextVectorForAxis(region, Axis::Y).front();
       EXPECT_EQ(Recognize(region, band, LocalQuestion::kHighlight, {75, 95}), second == 0xFFFF00u);
       EXPECT_EQ(band.local_answers.highlights.size(), second == 0xFFFF00u ? 1 : 0);
     }

@@ -7,7 +7,7 @@
 
 namespace layout::ColumnSplit {
 
-LocalAnswer FindRunningTextAt(const ColumnContext& context, ColumnBlock& block,
+LocalAnswer FindRunningTextAt(const ColumnContext& context, const ColumnBlock& block,
                               const CJXQDFLR_FloatRange& probe) {
   constexpr float kMaxLines = 0.66f;
   int lines = 0, reading_on = 0;
@@ -25,7 +25,7 @@ LocalAnswer FindRunningTextAt(const ColumnContext& context, ColumnBlock& block,
   return {probe, reading_on > 0 && reading_on >= kMaxLines * lines};
 }
 
-LocalAnswer FindFormulaAt(const ColumnContext& context, ColumnBlock& block,
+LocalAnswer FindFormulaAt(const ColumnContext& context, const ColumnBlock& block,
                           const CJXQDFLR_FloatRange& probe) {
   if (!block.cross_extent.Contains(probe)) return {};
   ColumnBlock there;
@@ -37,7 +37,7 @@ LocalAnswer FindFormulaAt(const ColumnContext& context, ColumnBlock& block,
   return {judged, IsFormulaBlock(context, there)};
 }
 
-LocalAnswer FindBarCodeAt(const ColumnContext& context, ColumnBlock& block,
+LocalAnswer FindBarCodeAt(const ColumnContext& context, const ColumnBlock& block,
                           const CJXQDFLR_FloatRange& probe) {
   const float unit = GetContextMinUnit(context);
   if (!block.cross_extent.Contains(probe)) return {};

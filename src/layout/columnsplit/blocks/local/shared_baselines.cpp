@@ -192,7 +192,7 @@ bool AreSubBlocksBaselineAligned(const ColumnContext& context, const ColumnBlock
          (GraphicsAndRulesOf(b).IsEmpty() || rows_a.StandsOnGraphicsOf(b));
 }
 
-LocalAnswer CompareNeighbours(const ColumnContext& context, ColumnBlock& band,
+LocalAnswer CompareNeighbours(const ColumnContext& context, const ColumnBlock& band,
                               const CJXQDFLR_FloatRange& probe) {
   const int gap = band.profile.FlipGapIndex(band.profile.FindContainingGap(probe));
   const CJXQDFLR_IntRange pieces =
@@ -269,7 +269,7 @@ bool IsRowOfOneLine(const ColumnContext& context, std::span<const ColumnTextLine
            std::min({tops.Length(), bottoms.Length(), centres.Length()}) >= 0.3f * unit);
 }
 
-LocalAnswer CompareTogether(const ColumnContext& context, ColumnBlock& band,
+LocalAnswer CompareTogether(const ColumnContext& context, const ColumnBlock& band,
                             const CJXQDFLR_FloatRange& probe) {
   CJXQDFLR_FloatRange tested = RangeListSpanOverlapping(band.profile, probe);
   if (!tested.IsValid()) {
@@ -304,9 +304,9 @@ LocalAnswer CompareTogether(const ColumnContext& context, ColumnBlock& band,
 
 }  // namespace
 
-LocalAnswer FindSharedBaselines(const ColumnContext& context, ColumnBlock& band,
+LocalAnswer FindSharedBaselines(const ColumnContext& context, const ColumnBlock& band,
                                 const CJXQDFLR_FloatRange& probe) {
-  if (band.axis != Axis::Y || !AnalyzeBlockContentOnce(context, band)) return {};
+  if (band.axis != Axis::Y || Divided(context, band).sub_blocks.empty()) return {};
   return context.edition() == Edition::Full ? CompareNeighbours(context, band, probe)
                                             : CompareTogether(context, band, probe);
 }

@@ -44,7 +44,7 @@ bool HoldsFlankingPieces(const ColumnContext& context, const ColumnBlock& left, 
 
 // Whether it stands in the gap between two columns of a row of text.
 bool FillsColumnGap(const ColumnContext& context, const FigureRecord& figure) {
-  for (ColumnBlock& row : ColumnContextBuildSecondaryGaps(context).items) {
+  for (const ColumnBlock& row : ColumnContextBuildSecondaryGaps(context).items) {
     if (row.font_size < kEpsilon) continue;
     const float tolerance = std::clamp(0.2f * row.font_size, 0.5f, 5.0f);
     for (const CJXQDFLR_FloatRange& gap : CJXQDFLR_RangeList(BlockMergedRanges(context, row))) {
@@ -63,7 +63,7 @@ bool FillsColumnGap(const ColumnContext& context, const FigureRecord& figure) {
 }
 
 // Whether the columns of a row go on beyond the band that the figure holds together.
-bool GoesOnBeyond(const ColumnContext& context, ColumnBlock& row, const CJXQDFLR_FloatRange& band,
+bool GoesOnBeyond(const ColumnContext& context, const ColumnBlock& row, const CJXQDFLR_FloatRange& band,
                   const FigureRecord& figure) {
   constexpr float kBeyond = 0.001f;
   if (figure.extent.Contains(row.extent) ||
@@ -85,7 +85,7 @@ bool CutsNeighbourColumns(const ColumnContext& context, const FigureRecord& figu
   const int index = bands.Find(figure.extent);
   if (index < 0) return false;
   const CJXQDFLR_FloatRange band = bands.ranges.At(index);
-  ColumnStrips& rows = ColumnContextBuildSecondaryGaps(context);
+  const ColumnStrips& rows = ColumnContextBuildSecondaryGaps(context);
   for (int i = 0; i < rows.GapCount(); ++i) {
     const CJXQDFLR_FloatRange gap = rows.ranges.GapAt(i);
     if (band.Contains(gap) && figure.extent.Contains(gap) &&
@@ -102,7 +102,7 @@ bool CutsNeighbourColumns(const ColumnContext& context, const FigureRecord& figu
 bool SplitsStripContent(const ColumnContext& context, const FigureRecord& figure) {
   const float unit = GetContextMinUnit(context);
   if (figure.extent.Length() < unit) return false;
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.Find(figure.extent);
   if (index < 0 || bands.items[index].profile.ExtremeGap(Extreme::kLargest) > 0.2f * unit) return false;
 
@@ -178,7 +178,7 @@ void DropBlankUnderlays(const ColumnContext& context, std::vector<FigureRecord>&
 
 bool EnclosesBlock(const ColumnContext& context, const FigureRecord& figure) {
   const float unit = GetContextMinUnit(context);
-  ColumnBlock* block = FindSingleBlockOverlapping(context, figure.extent, Axis::Y);
+  const ColumnBlock* block = FindSingleBlockOverlapping(context, figure.extent, Axis::Y);
   if (!block) return false;
   if (figure.extent.Contains(block->extent) &&
       RangeListCoversAll(figure.cross_profile, block->text_profile, unit)) {
@@ -228,7 +228,7 @@ bool IsPlainFigure(const ColumnContext& context, const FigureRecord& figure) {
   if (GraphicElementShare(figure.elements, GetContextMinUnit(context), /*recognised_only=*/false) < kMostly) {
     return false;
   }
-  ColumnBlock* block = FindSingleBlockOverlapping(context, figure.extent, Axis::Y);
+  const ColumnBlock* block = FindSingleBlockOverlapping(context, figure.extent, Axis::Y);
   return block && IsFigureBand(context, *block);
 }
 

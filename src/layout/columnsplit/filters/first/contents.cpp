@@ -168,7 +168,7 @@ class ContentsPage {
   bool HasContentsLinesOverParentGraphicRows(const CJXQDFLR_FloatRange& cut) {
     const ColumnContext* parent = Parent();
     if (!parent) return false;
-    ColumnStrips& columns = GapContextStrips(*parent, Axis::X);
+    const ColumnStrips& columns = GapContextStrips(*parent, Axis::X);
     const int gap = columns.FindGap(cut);
     const CJXQDFLR_FloatRange probe = gap < 0 ? cut : columns.ranges.At(gap);
     CJXQDFLR_RangeList frames;

@@ -50,9 +50,9 @@ bool DoFiguresCoverGap(const Gap& gap, const LineGapPairs& pairs) {
   const float unit = GetContextMinUnit(region);
   const CJXQDFLR_FloatRange rows = gap.RowsAcross();
   if (gap.Width() > 0.5f * unit) return false;
-  std::vector<ColumnBlock*> figures;
+  std::vector<const ColumnBlock*> figures;
   CJXQDFLR_RangeList figure_rows;
-  for (ColumnBlock& band : CollectBlocksOverlapping(region, rows, Axis::Y)) {
+  for (const ColumnBlock& band : CollectBlocksOverlapping(region, rows, Axis::Y)) {
     if (!IsFigureBand(region, band)) continue;
     figures.push_back(&band);
     figure_rows.InsertRange(band.extent);
@@ -292,7 +292,7 @@ class GraphicRows {
     }
     bool is_found = false;
     CJXQDFLR_FloatRange rows_before, rows_after;
-    for (ColumnBlock& band : CollectBlocksOverlapping(region_, gap_.RowsAcross(), Axis::Y)) {
+    for (const ColumnBlock& band : CollectBlocksOverlapping(region_, gap_.RowsAcross(), Axis::Y)) {
       if (!HasGraphicsOrRules(band)) continue;
       const CJXQDFLR_RangeList graphics = GraphicsAndRulesOf(band);
       const auto lies_on_graphics = [&](const ColumnBlock& column) {
@@ -315,22 +315,22 @@ class GraphicRows {
 
  private:
   // Whether a graphic beside the gap is as high as the band; nothing where a low one stands in no line.
-  std::optional<bool> IsFilledBesideGap(ColumnBlock& band) {
-    AnalyzeBlockContentOnce(region_, band);
-    const int gap = band.profile.FlipGapIndex(band.profile.FindContainingGap(gap_.Range()));
+  std::optional<bool> IsFilledBesideGap(const ColumnBlock& band) {
+    const ColumnBlock& divided = Divided(region_, band);
+    const int gap = divided.profile.FlipGapIndex(divided.profile.FindContainingGap(gap_.Range()));
     if (gap < 0) return false;
-    const float height = band.extent.Length();
+    const float height = divided.extent.Length();
     const float margin = std::max(0.2f * unit_, std::min(0.1f * height, 0.65f * unit_));
     bool fills = false;
     for (const int index : {gap, gap + 1}) {
-      const ColumnBlock& piece = band.sub_blocks[index];
+      const ColumnBlock& piece = divided.sub_blocks[index];
       if (piece.profile.Count() != 1 || !HasGraphicsOrRules(piece)) continue;
       const CJXQDFLR_FloatRange drawn = GraphicsAndRulesOf(piece).Extent();
       if (region_.edition() == Edition::Full && drawn.Length() <= 0.75f * height &&
-          !IsInlineFigureAcross(region_, band.extent, gap_.Range())) {
+          !IsInlineFigureAcross(region_, divided.extent, gap_.Range())) {
         return std::nullopt;
       }
-      fills |= drawn.Inflated(margin, margin).Contains(band.extent);
+      fills |= drawn.Inflated(margin, margin).Contains(divided.extent);
     }
     return fills;
   }

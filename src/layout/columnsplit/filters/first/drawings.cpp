@@ -18,7 +18,7 @@ namespace {
 
 constexpr float kMaxBands = 0.66f;
 
-std::span<ColumnBlock> BandsAcross(const Gap& gap) {
+std::span<const ColumnBlock> BandsAcross(const Gap& gap) {
   return CollectBlocksOverlapping(gap.Region(), gap.RowsAcross(), Axis::Y);
 }
 
@@ -51,7 +51,7 @@ bool IsFormulaBlockBeside(const Gap& gap, float unit) {
   return gap.FontSize() >= gap.Width() && !IsOrdinaryColumn(gap.Region(), gap.Before(), unit) &&
          !IsOrdinaryColumn(gap.Region(), gap.After(), unit) &&
          std::ranges::any_of(BandsAcross(gap),
-                             [&](ColumnBlock& band) { return IsFormulaBlock(gap.Region(), band); });
+                             [&](const ColumnBlock& band) { return IsFormulaBlock(gap.Region(), band); });
 }
 
 // The region was cut off at a gap that a line of the section around it runs across.
@@ -82,8 +82,8 @@ void CJXQDFLR_AltText_FOFilter(GapRun& run) {
   const ColumnContext& region = run.Region();
   const float unit = GetContextMinUnit(region);
   const CJXQDFLR_FloatRange span = GetBlocksSpan(run.Blocks());
-  const std::span<ColumnBlock> bands = CollectBlocksOverlapping(region, span, Axis::Y);
-  const auto is_figure = [&](ColumnBlock& band) { return IsFigureBand(region, band); };
+  const std::span<const ColumnBlock> bands = CollectBlocksOverlapping(region, span, Axis::Y);
+  const auto is_figure = [&](const ColumnBlock& band) { return IsFigureBand(region, band); };
   if (bands.empty() || 2 * std::ranges::count_if(bands, is_figure) < std::ssize(bands)) return;
 
   const float widest = std::max(GetProfileGapLimit(region, run.Ranges(), Axis::X), unit);
@@ -100,7 +100,7 @@ void CJXQDFLR_AltText_FOFilter(GapRun& run) {
       return false;
     }
     return std::ranges::any_of(bands,
-                               [&](ColumnBlock& band) {
+                               [&](const ColumnBlock& band) {
                                  return band.cross_extent.Contains(gap.Range()) || is_figure(band);
                                }) &&
            (!IsGapCleanAcrossLines(region, span, gap.Range()) ||
@@ -118,7 +118,7 @@ void CJXQDFLR_DotLine_FOFilter(GapRun& run) {
       return RangesOverlap(rule.extent, span, Touching::Counts) && rule.profile.ContainsRange(gap.Range());
     });
     if (is_crossed || region.building_secondary_gaps) return is_crossed;
-    return std::ranges::any_of(CollectBlocksOverlapping(region, span, Axis::Y), [&](ColumnBlock& band) {
+    return std::ranges::any_of(CollectBlocksOverlapping(region, span, Axis::Y), [&](const ColumnBlock& band) {
       return Recognize(region, band, LocalQuestion::kFiguresRunOn, gap.Range());
     });
   });
@@ -127,15 +127,15 @@ void CJXQDFLR_DotLine_FOFilter(GapRun& run) {
 bool CJXQDFLR_BarCode_FOFilter(const Gap& gap) {
   return gap.Width() <= std::max(0.6f * GetContextMinUnit(gap.Region()), 6.0f) &&
          HasGraphicsOrRules(gap.Before()) && HasGraphicsOrRules(gap.After()) &&
-         std::ranges::any_of(BandsAcross(gap), [&](ColumnBlock& band) {
+         std::ranges::any_of(BandsAcross(gap), [&](const ColumnBlock& band) {
            return Recognize(gap.Region(), band, LocalQuestion::kBarCode, gap.Range());
          });
 }
 
 bool CJXQDFLR_SucFigureGapFilter(const Gap& gap) {
   if (!HasGraphicsOrRules(gap.Before()) || !HasGraphicsOrRules(gap.After())) return false;
-  const std::span<ColumnBlock> bands = BandsAcross(gap);
-  const auto running_on = std::ranges::count_if(bands, [&](ColumnBlock& band) {
+  const std::span<const ColumnBlock> bands = BandsAcross(gap);
+  const auto running_on = std::ranges::count_if(bands, [&](const ColumnBlock& band) {
     return Recognize(gap.Region(), band, LocalQuestion::kFiguresRunOn, gap.Range());
   });
   return running_on > std::floor(kMaxBands * bands.size());
@@ -154,7 +154,7 @@ void CJXQDFLR_FormulaGapFilter(GapRun& run) {
 void CJXQDFLR_UnsperateBlockGapFilter(GapRun& run) {
   const ColumnContext& region = run.Region();
   CJXQDFLR_FloatRange music;
-  for (ColumnBlock& band : GapContextVectorForAxis(region, Axis::Y)) {
+  for (const ColumnBlock& band : GapContextVectorForAxis(region, Axis::Y)) {
     if (IsMusicChordsBlock(region, band)) music.Union(band.cross_extent);
   }
   if (!music.HasLength()) return;

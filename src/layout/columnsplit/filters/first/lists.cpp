@@ -126,7 +126,7 @@ bool IsListOfItemBlocks(GapRun& run) {
   constexpr PerEdition<int> kFewestItems{.full = 1, .lite = 2};
   int items = 0, others = 0;
   CJXQDFLR_FloatRange starts, list, indented;
-  for (ColumnBlock& band :
+  for (const ColumnBlock& band :
        CollectBlocksOverlapping(region, GetBlocksSpan(run.Blocks()), Other(run.Blocks().front().axis))) {
     if (IsListItemBlock(region, band)) {
       ++items;

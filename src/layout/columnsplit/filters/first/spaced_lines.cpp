@@ -135,7 +135,7 @@ class SpacedLines {
     }
     if (AnyOf(region_.job(), kReasons, *this, breaks)) return true;
     if (region_.in_table_cell && DoesPartSections(breaks)) {
-      gap.Before().marks_section = gap.After().marks_section = true;
+      run_.EditBlocks()[gap.Index()].marks_section = run_.EditBlocks()[gap.Index() + 1].marks_section = true;
     }
     return false;
   }

@@ -43,9 +43,9 @@ bool IsMostlyRotatedTextBlock(const ColumnBlock& block) {
 
 bool IsBesideOtherWritingMode(const Gap& gap) {
   const ColumnContext& region = gap.Region();
-  ColumnStrips& columns = GapContextStrips(region, Axis::X);
+  const ColumnStrips& columns = GapContextStrips(region, Axis::X);
   int total = 0, before = 0, after = 0;
-  for (ColumnBlock& column : columns.Over(gap.WithBlocks(), Touching::DoesNotCount)) {
+  for (const ColumnBlock& column : columns.Over(gap.WithBlocks(), Touching::DoesNotCount)) {
     ++total;
     if (!IsDiffWMBlock(region, column)) continue;
     const bool is_before = RangesOverlap(column.extent, gap.Before().extent, Touching::DoesNotCount);
@@ -55,7 +55,7 @@ bool IsBesideOtherWritingMode(const Gap& gap) {
 
   const int found = columns.FindGap(gap.Range());
   if (found < 0) return false;
-  ColumnBlock &a = columns.items[found], &b = columns.items[found + 1];
+  const ColumnBlock &a = columns.items[found], &b = columns.items[found + 1];
   return (IsDiffWMBlock(region, a) && IsNarrowRuleBlock(region, b)) ||
          (IsNarrowRuleBlock(region, a) && IsDiffWMBlock(region, b));
 }
@@ -70,8 +70,9 @@ class GridBesideText {
   int FindGap() {
     const CJXQDFLR_RangeList& ranges = run_.Ranges();
     CJXQDFLR_RangeList grid;
+    DivideBlocks(region_, Axis::X);
     ForAllBlocksOverlapping(region_, region_.box.Horizontal(), Axis::X,
-                            [&](ColumnBlock& column) { return CollectSubBlockProfiles(column, grid); });
+                            [&](const ColumnBlock& column) { return CollectSubBlockProfiles(column, grid); });
     if (grid.IsEmpty()) return -1;
     const bool at_start = ranges.FindContainingRange(grid.Front()) == 0,
                at_end = ranges.FindContainingRange(grid.Back()) == ranges.Count() - 1;
@@ -111,7 +112,7 @@ class GridBesideText {
   CJXQDFLR_RangeList RowsOver(ProfileQuery query) {
     const bool is_read = ForAllBlocksOverlapping(
         region_, region_.box.Vertical(), Axis::Y,
-        [&](ColumnBlock& band) { return CollectSubBlockProfilesInSpan(band, query); });
+        [&](const ColumnBlock& band) { return CollectSubBlockProfilesInSpan(band, query); });
     return is_read ? query.covered : CJXQDFLR_RangeList();
   }
 
@@ -169,22 +170,23 @@ class HeadOverColumns {
 
   // Columns begin at their high ends.
   void Look(int gap) {
-    std::vector<ColumnBlock>& blocks = run_.Blocks();
-    ColumnBlock &before = blocks[gap], &after = blocks[gap + 1];
+    const std::vector<ColumnBlock>& blocks = run_.Blocks();
+    const ColumnBlock &before = blocks[gap], &after = blocks[gap + 1];
     const CJXQDFLR_FloatRange a = before.cross_extent, b = after.cross_extent;
     if (RangesWithinDistance(a, b, unit_, Align::Ends)) return;
     const bool head_is_before = GapAtLeast(a, b, unit_, Margin::Upper);
-    ColumnBlock &head = head_is_before ? before : after, &body = head_is_before ? after : before;
+    const ColumnBlock &head = head_is_before ? before : after, &body = head_is_before ? after : before;
     if (!AreBlocksLineAligned(head, body, 0.75f, {.check_sizes = true}) ||
         IntersectRangeLists(body.profile, head.profile).TotalLength() <
-            std::max(3 * unit_, 0.75f * head.covered_length) ||
-        !AnalyzeBlockContentOnce(region_, body)) {
+            std::max(3 * unit_, 0.75f * head.covered_length)) {
       return;
     }
+    const ColumnBlock& divided = Divided(region_, body);
+    if (divided.sub_blocks.empty()) return;
 
     CJXQDFLR_RangeList beside, beyond;
     CJXQDFLR_FloatRange rows_beyond;
-    for (const ColumnBlock& row : body.sub_blocks) {
+    for (const ColumnBlock& row : divided.sub_blocks) {
       if (RangesOverlap(row.extent, head.cross_extent, Touching::DoesNotCount)) {
         beside.AddAll(row.profile);
       } else {

@@ -65,7 +65,7 @@ bool DoPhrasesDisagree(const ColumnBlock& a, const ColumnBlock& b) {
 
 bool IsCandidatePair(const Gap& gap) {
   const ColumnContext& context = gap.Region();
-  ColumnBlock &a = gap.Before(), &b = gap.After();
+  const ColumnBlock &a = gap.Before(), &b = gap.After();
   return !IsBarCodeBlock(context, a) && !IsBarCodeBlock(context, b) && !IsFooterBlock(context, b) &&
          !IsMusicChordsBlock(context, a) && !IsMusicChordsBlock(context, b) && !DoPhrasesDisagree(a, b) &&
          !IsExcludedPair(gap);
@@ -78,16 +78,16 @@ CJXQDFLR_FloatRange GapBetween(const ColumnBlock& a, const ColumnBlock& b) {
 }
 
 // Whether the text beside a gutter reads on from one band to the next, on each side where both have text.
-bool IsTextAlignedAcrossFOGap(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+bool IsTextAlignedAcrossFOGap(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                               const CJXQDFLR_FloatRange& gutter) {
-  AnalyzeBlockContentOnce(context, a);
-  AnalyzeBlockContentOnce(context, b);
+  const ColumnBlock& whole_a = Divided(context, a);
+  const ColumnBlock& whole_b = Divided(context, b);
   bool found = false;
   for (const Beside side : {Beside::kBefore, Beside::kAfter}) {
-    const int in_a = RangeListFindAdjacent(a.profile, gutter, side);
-    const int in_b = RangeListFindAdjacent(b.profile, gutter, side);
+    const int in_a = RangeListFindAdjacent(whole_a.profile, gutter, side);
+    const int in_b = RangeListFindAdjacent(whole_b.profile, gutter, side);
     if (in_a < 0 || in_b < 0) continue;
-    const ColumnBlock &above = a.sub_blocks[in_a], &below = b.sub_blocks[in_b];
+    const ColumnBlock &above = whole_a.sub_blocks[in_a], &below = whole_b.sub_blocks[in_b];
     if (!AreRangesJoinableByGap(context, above.index_range, below.index_range) &&
         ApplyToLinesInSpan(context, above.cross_extent.United(below.cross_extent),
                            above.extent.United(below.extent))
@@ -117,7 +117,7 @@ bool IsFOGapReadAcrossColumns(const ColumnContext& context, const CJXQDFLR_Range
 bool AreFOGapsExplained(const Gap& gap, const CJXQDFLR_RangeList& gutters) {
   constexpr PerEdition<int> kMostColumns{.full = 4, .lite = 3};
   const ColumnContext& context = gap.Region();
-  ColumnBlock &a = gap.Before(), &b = gap.After();
+  const ColumnBlock &a = gap.Before(), &b = gap.After();
   CJXQDFLR_RangeList columns = GapContextRangesForAxis(context, Axis::X);
   float limit = GetProfileGapLimit(context, columns, a.axis);
   if (columns.ExtremeGap(Extreme::kLargest) < limit) {
@@ -164,7 +164,7 @@ bool AreBlocksEdgeAligned(const ColumnContext& context, const ColumnBlock& a, co
 }
 
 // Whether a band has a gutter that the other one fills, or that they don't have together.
-bool HasUnsharedInnerGap(const ColumnContext& context, ColumnBlock& a, const ColumnBlock& b,
+bool HasUnsharedInnerGap(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                          const CJXQDFLR_RangeList& gutters) {
   const float tolerance = 0.2f * GetContextMinUnit(context);
   return std::ranges::any_of(
@@ -219,11 +219,11 @@ bool NeighbourGapTest(const Gap& gap, const CJXQDFLR_RangeList& common, const CJ
                       const CJXQDFLR_FloatRange& gutter, Neighbour side) {
   constexpr float kMarkedlyWider = 1.6f;
   const ColumnContext& context = gap.Region();
-  ColumnBlock &a = gap.Before(), &b = gap.After();
+  const ColumnBlock &a = gap.Before(), &b = gap.After();
   const bool is_before = side == Neighbour::kBefore;
   const Gap beyond = gap.Other(is_before ? gap.Index() - 1 : gap.Index() + 1);
   const ColumnBlock& third = is_before ? beyond.Before() : beyond.After();
-  ColumnBlock &near = is_before ? a : b, &far = is_before ? b : a;  // from the third
+  const ColumnBlock &near = is_before ? a : b, &far = is_before ? b : a;  // from the third
   const float wide = GetWideGapThreshold(context);
   const bool beyond_is_wide = beyond.Width() > kMarkedlyWider * gap.Width() || beyond.Width() > wide;
   const bool is_wide = gap.Width() > kMarkedlyWider * beyond.Width() || gap.Width() > wide;
@@ -272,7 +272,7 @@ bool NeighbourGapTest(const Gap& gap, const CJXQDFLR_RangeList& common, const CJ
 bool EdgeGapTest(const Gap& gap, const CJXQDFLR_RangeList& gutters, Neighbour side) {
   const ColumnContext& context = gap.Region();
   const CJXQDFLR_FloatRange range = gap.Range();
-  ColumnBlock &a = gap.Before(), &b = gap.After();
+  const ColumnBlock &a = gap.Before(), &b = gap.After();
   const bool is_full = context.edition() == Edition::Full;
   if (IsFontSizeChangeAtGap(context, range, Axis::Y, 2)) {
     if (!AreBlocksEdgeAligned(context, a, b)) return false;
@@ -281,7 +281,7 @@ bool EdgeGapTest(const Gap& gap, const CJXQDFLR_RangeList& gutters, Neighbour si
       return false;
     }
   }
-  ColumnBlock &outer = side == Neighbour::kBefore ? b : a, &inner = side == Neighbour::kBefore ? a : b;
+  const ColumnBlock &outer = side == Neighbour::kBefore ? b : a, &inner = side == Neighbour::kBefore ? a : b;
   if (HasUnsharedInnerGap(context, outer, inner, gutters)) {
     if (gap.Width() > std::max(1.5f * context.line_gap, GetLargeGapThreshold(context))) return false;
     const CJXQDFLR_FloatRange text_in_a = a.text_profile.Extent(), text_in_b = b.text_profile.Extent();
@@ -304,14 +304,14 @@ bool CheckNeighbourSide(JoinedBands& joined, const Gap& gap, Neighbour side) {
   const Gap beyond = gap.Other(is_before ? gap.Index() - 1 : gap.Index() + 1);
   const float margin = std::max(0.2f * GetContextMinUnit(gap.Region()), 3.5f);
   if (gap.Width() < std::max(1.5f * beyond.Width(), beyond.Width() + margin) + kEpsilon) return true;
-  ColumnBlock& third = is_before ? beyond.Before() : beyond.After();
+  const ColumnBlock& third = is_before ? beyond.Before() : beyond.After();
   return joined.Gaps(gap.After(), third).IsEmpty() ||
          !joined.Gaps(gap.After(), third, gap.Before()).IsEmpty();
 }
 
 bool DoColumnsOfGroupGoOn(JoinedBands& joined, const Gap& gap) {
   const ColumnContext& context = gap.Region();
-  ColumnBlock &a = gap.Before(), &b = gap.After();
+  const ColumnBlock &a = gap.Before(), &b = gap.After();
   const CJXQDFLR_RangeList& gutters = joined.Gaps(a, b);
   if (gutters.IsEmpty() || !CheckNeighbourSide(joined, gap, Neighbour::kBefore) ||
       !CheckNeighbourSide(joined, gap, Neighbour::kAfter) || !IsCandidatePair(gap)) {
@@ -326,11 +326,11 @@ bool DoColumnsOfGroupGoOn(JoinedBands& joined, const Gap& gap) {
     if (!in_a && !in_b) return UncoveredGapTest(gap, gutter);
     if (in_a) {
       if (gap.IsLast()) return EdgeGapTest(gap, gutters, Neighbour::kAfter);
-      ColumnBlock& third = gap.Other(gap.Index() + 1).After();
+      const ColumnBlock& third = gap.Other(gap.Index() + 1).After();
       return NeighbourGapTest(gap, joined.Gaps(b, third, a), gutters, gutter, Neighbour::kAfter);
     }
     if (gap.IsFirst()) return EdgeGapTest(gap, gutters, Neighbour::kBefore);
-    ColumnBlock& third = gap.Other(gap.Index() - 1).Before();
+    const ColumnBlock& third = gap.Other(gap.Index() - 1).Before();
     const CJXQDFLR_RangeList& below = joined.Gaps(b, third);
     return NeighbourGapTest(gap, below.IsEmpty() ? below : joined.Gaps(b, third, a), gutters, gutter,
                             Neighbour::kBefore);
@@ -341,7 +341,7 @@ bool DoColumnsOfGroupGoOn(JoinedBands& joined, const Gap& gap) {
 // Both have the same wide gutter, or were written column by column.
 bool DoColumnsGoOn(JoinedBands& joined, const Gap& gap) {
   const ColumnContext& context = gap.Region();
-  ColumnBlock &a = gap.Before(), &b = gap.After();
+  const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(context);
   constexpr PerEdition<Extreme> kDeciding{.full = Extreme::kSmallest, .lite = Extreme::kLargest};
   const CJXQDFLR_FloatRange in_a = RangeListLargestGap(a.profile, kDeciding[context.edition()]);
@@ -380,11 +380,11 @@ struct TrialBudget {
   base::WorkBudget left{base::limits::kTrialJoinsPerPage};
 };
 
-bool MayTry(const ColumnContext& context, std::initializer_list<ColumnBlock*> bands) {
+bool MayTry(const ColumnContext& context, std::initializer_list<const ColumnBlock*> bands) {
   int64_t pieces = 0;
-  for (ColumnBlock* band : bands) {
-    AnalyzeBlockContentOnce(context, *band);
-    for (const ColumnBlock& piece : band->sub_blocks) pieces += piece.profile.Count();
+  for (const ColumnBlock* band : bands) {
+    const ColumnBlock& divided = Divided(context, *band);
+    for (const ColumnBlock& piece : divided.sub_blocks) pieces += piece.profile.Count();
   }
   return SpendOnTrial<TrialBudget>(context, pieces);
 }
@@ -393,7 +393,7 @@ const CJXQDFLR_RangeList kNoGaps;
 
 }  // namespace
 
-const CJXQDFLR_RangeList& JoinedBands::Gaps(ColumnBlock& a, ColumnBlock& b) {
+const CJXQDFLR_RangeList& JoinedBands::Gaps(const ColumnBlock& a, const ColumnBlock& b) {
   if (!a.extent.IsValid() || !b.extent.IsValid() || UniteRangeLists(a.profile, b.profile).GapCount() == 0) {
     return kNoGaps;
   }
@@ -402,7 +402,8 @@ const CJXQDFLR_RangeList& JoinedBands::Gaps(ColumnBlock& a, ColumnBlock& b) {
   return found->second;
 }
 
-const CJXQDFLR_RangeList& JoinedBands::Gaps(ColumnBlock& a, ColumnBlock& b, ColumnBlock& c) {
+const CJXQDFLR_RangeList& JoinedBands::Gaps(const ColumnBlock& a, const ColumnBlock& b,
+                                            const ColumnBlock& c) {
   if (!a.extent.IsValid() || !b.extent.IsValid() || !c.extent.IsValid()) return Gaps(a, b);
   const auto [found, is_new] =
       known_.try_emplace({a.extent.lo, a.extent.hi, b.extent.lo, b.extent.hi, c.extent.lo, c.extent.hi});

@@ -15,8 +15,8 @@ class JoinedBands {
  public:
   explicit JoinedBands(const ColumnContext& context) : context_(context) {}
 
-  const CJXQDFLR_RangeList& Gaps(ColumnBlock& a, ColumnBlock& b);
-  const CJXQDFLR_RangeList& Gaps(ColumnBlock& a, ColumnBlock& b, ColumnBlock& c);
+  const CJXQDFLR_RangeList& Gaps(const ColumnBlock& a, const ColumnBlock& b);
+  const CJXQDFLR_RangeList& Gaps(const ColumnBlock& a, const ColumnBlock& b, const ColumnBlock& c);
 
  private:
   using Key = std::array<float, 6>;  // the extents, which no other band has

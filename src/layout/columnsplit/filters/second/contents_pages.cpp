@@ -16,7 +16,7 @@ namespace {
 
 // "目   录" above the entries.
 bool IsContentsHeadingLine(const ColumnContext& context, const ColumnTextLine& line) {
-  ColumnBlock* block = FindSingleBlockOverlapping(context, line.extent, Axis::Y);
+  const ColumnBlock* block = FindSingleBlockOverlapping(context, line.extent, Axis::Y);
   if (!block || !IsSeperateHeaderBlock(context, *block)) return false;
   const CJXQDFLR_RangeList words = WithoutGapsBelow(
       line.profile, GetProfileGapLimitForSize(line.profile, line.font_size, /*of_line=*/false));

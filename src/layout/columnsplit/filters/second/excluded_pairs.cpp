@@ -143,7 +143,7 @@ bool IsStrongSeparatorPair(const Gap& gap) {
       IsMergeableGapRelation(context, range) || AreProfilesWeaklySeparated(gap)) {
     return false;
   }
-  ColumnBlock &a = gap.Before(), &b = gap.After();
+  const ColumnBlock &a = gap.Before(), &b = gap.After();
   const CJXQDFLR_RangeList both = UniteRangeLists(a.profile, b.profile);
   const bool has_columns = std::ranges::any_of(Gaps(both), [&](const RangeGap& gutter) {
     return a.cross_extent.Contains(gutter.range) && b.cross_extent.Contains(gutter.range) &&
@@ -156,12 +156,12 @@ bool IsStrongSeparatorPair(const Gap& gap) {
 
 struct OriginalGap {
   const ColumnContext& context;
-  ColumnStrips& bands;
+  const ColumnStrips& bands;
   int above;
 
   CJXQDFLR_FloatRange Range() const { return bands.ranges.GapAt(above); }
-  ColumnBlock& Above() const { return bands.items[above]; }
-  ColumnBlock& Below() const { return bands.items[above + 1]; }
+  const ColumnBlock& Above() const { return bands.items[above]; }
+  const ColumnBlock& Below() const { return bands.items[above + 1]; }
 };
 
 bool IsHeadingGap(const OriginalGap& gap) { return IsHeadingGapRelation(gap.context, gap.Range()); }
@@ -259,8 +259,8 @@ bool IsBesideCentredLine(const OriginalGap& gap) {
 bool IsBesideRuledCell(const OriginalGap& gap) {
   const ColumnContext& context = gap.context;
   const bool above_is_thinner = gap.Above().extent.Length() < gap.Below().extent.Length();
-  ColumnBlock& row = above_is_thinner ? gap.Above() : gap.Below();
-  ColumnBlock& other = above_is_thinner ? gap.Below() : gap.Above();
+  const ColumnBlock& row = above_is_thinner ? gap.Above() : gap.Below();
+  const ColumnBlock& other = above_is_thinner ? gap.Below() : gap.Above();
   if (!BlockIsOneLineThick(context, row) || BlockIsOneLineThick(context, other)) return false;
 
   const int longest = other.line_profile.ExtremeLengthIndex(Extreme::kLargest);
@@ -270,16 +270,16 @@ bool IsBesideRuledCell(const OriginalGap& gap) {
   }
   const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, row.extent);
   if (!line || !LineHasRObjSucInlineGap(context, *line) ||
-      !RangesOverlap(rules, line->cross_extent, Touching::DoesNotCount) ||
-      !AnalyzeBlockContentOnce(context, other)) {
+      !RangesOverlap(rules, line->cross_extent, Touching::DoesNotCount)) {
     return false;
   }
-  const int piece = other.profile.FlipIndex(other.profile.FindContainingRange(rules));
-  if (piece < 0 || !IsRuledTableBlock(context, other.sub_blocks[piece])) return false;
+  const ColumnBlock& divided = Divided(context, other);
+  const int piece = divided.profile.FlipIndex(divided.profile.FindContainingRange(rules));
+  if (piece < 0 || !IsRuledTableBlock(context, divided.sub_blocks[piece])) return false;
 
   const CJXQDFLR_RangeList gutters = PairMergedGaps(context, other, row);
   if (!gutters.IsEmpty() && !line->cross_extent.Contains(gutters.Extent()) &&
-      0.85f * context.box.Width() > other.sub_blocks[piece].extent.Length()) {
+      0.85f * context.box.Width() > divided.sub_blocks[piece].extent.Length()) {
     return false;
   }
   return std::ranges::any_of(gutters, [&](const CJXQDFLR_FloatRange& gutter) {
@@ -324,7 +324,7 @@ std::optional<LinesBeside> LinesBesideGap(const ColumnContext& context, const CJ
 bool IsExcludedPair(const Gap& gap) {
   const ColumnContext& context = gap.Region();
   if (AnyOf(context.job(), kPairsApart, gap)) return true;
-  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int above = bands.FindGap(gap.Range());
   return above >= 0 && AnyOf(context.job(), kOriginalPairsApart, OriginalGap{context, bands, above});
 }

@@ -52,10 +52,10 @@ bool ConfirmCovers(std::vector<FigureRecord>& covers, Test test) {
 bool MatchCoverRecordsAcross(const Gap& gap, std::vector<FigureRecord>& covers) {
   const ColumnContext& context = gap.Region();
   if (!IsCoverGapCandidate(context, gap.Range())) return false;
-  ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
+  const ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
   const int index = sections.Find(gap.Range());
   if (index < 0 || sections.items[index].profile.Count() < 2) return false;
-  ColumnBlock& section = sections.items[index];
+  const ColumnBlock& section = sections.items[index];
   const float tolerance = std::clamp(0.2f * section.font_size, 0.5f, 5.0f);
   const CJXQDFLR_RangeList columns = BlockMergedRanges(context, section);
   return ConfirmCovers(covers, [&](const FigureRecord& cover) {
@@ -70,7 +70,7 @@ bool MatchCoverRecordsAcross(const Gap& gap, std::vector<FigureRecord>& covers) 
 bool MatchCoverRecordsInPair(const Gap& gap, std::vector<FigureRecord>& covers) {
   const ColumnContext& context = gap.Region();
   if (!IsCoverGapCandidate(context, gap.Range())) {
-    ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
+    const ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
     const int index = sections.FindGap(gap.Range());
     if (index < 0) return false;
     const std::span<const ColumnBlock> pair = std::span(sections.items).subspan(index, 2);
@@ -114,7 +114,7 @@ void CJXQDFLR_Cover_SOFilter(GapRun& run) {
         (!MatchCoverRecordsAcross(gap, covers) && !MatchCoverRecordsInPair(gap, covers))) {
       return false;
     }
-    gap.Before().joined_over_figure = true;
+    run.EditBlocks()[gap.Index()].joined_over_figure = true;
     return true;
   });
 }

@@ -257,7 +257,7 @@ void CJXQDFLR_ParallelStruct_SOFilter(GapRun& run) {
   const ColumnContext& context = run.Region();
   CJXQDFLR_RangeList structures;
   size_t next_try = 0;
-  for (ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
+  for (const ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
     if (structures.ContainsRange(band.extent) ||
         (!BlockIsOneLineThick(context, band) && !IsFormulaBlock(context, band))) {
       continue;

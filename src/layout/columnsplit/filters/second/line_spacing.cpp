@@ -15,8 +15,9 @@ namespace {
 
 // A band that has columns of its own is no line of running text.
 void MarkBlocksWithWideInnerGaps(GapRun& run) {
-  for (ColumnBlock& band : run.Blocks()) {
-    if (band.has_wide_gaps || !AnalyzeBlockContentOnce(run.Region(), band)) continue;
+  for (ColumnBlock& band : run.EditBlocks()) {
+    if (band.has_wide_gaps) continue;
+    DivideBlock(run.Region(), band);
     const float reach = RegionLengthAcross(run.Region(), band.axis);
     band.has_wide_gaps = std::ranges::any_of(Gaps(band.profile), [&](const RangeGap& gap) {
       return gap.Width() >= GetAdjacentBlocksGapLimit(run.Region(), band, band.sub_blocks, gap.index, reach,
@@ -44,7 +45,7 @@ std::vector<float> UsualGapWidths(const GapRun& run) {
   return usual;
 }
 
-bool IsTextBand(const ColumnContext& context, ColumnBlock& band) {
+bool IsTextBand(const ColumnContext& context, const ColumnBlock& band) {
   return !band.has_wide_gaps && !IsMusicChordsBlock(context, band) && !IsRuledTableBlock(context, band);
 }
 
@@ -57,8 +58,9 @@ void CJXQDFLR_TLine_SOFilter(GapRun& run) {
   for (const ColumnTextLine& line : run.Region().lines) {
     const int band = run.Ranges().FlipIndex(run.Ranges().FindContainingRange(line.extent));
     if (band < 0) continue;
-    run.Blocks()[band].profile.AddAll(line.profile);
-    run.Blocks()[band].sub_blocks.clear();
+    run.EditBlocks()[band].profile.AddAll(line.profile);
+    run.EditBlocks()[band].sub_blocks.clear();
+    run.EditBlocks()[band].divided.reset();
   }
 }
 

@@ -99,7 +99,7 @@ class ListSections {
 
   bool KeepsToColumns(int index, int previous, const Range& texts, Range& indented) {
     const float tolerance = std::min(0.6f * unit_, std::max(0.3f * unit_, 6.0f));
-    ColumnBlock& band = bands_.items[index];
+    const ColumnBlock& band = bands_.items[index];
     const Range text = RangeListSpanOverlapping(band.profile, texts);
     if (BeginsAt(text, texts, tolerance)) return true;
     if (indented.IsNull() && GapWithinRange(text, texts, {1.2f * unit_, 2.5f * unit_}, Margin::Lower)) {
@@ -112,11 +112,11 @@ class ListSections {
 
   Range ExtentOfSection(int head, const ListColumns& columns) {
     const float tolerance = std::min(0.6f * unit_, std::max(0.3f * unit_, 8.0f));
-    ColumnBlock& first = bands_.items[head];
+    const ColumnBlock& first = bands_.items[head];
     Range extent;
     for (const int step : {1, -1}) {
       for (int i = head + step; i >= 0 && i < bands_.Count(); i += step) {
-        ColumnBlock& band = bands_.items[i];
+        const ColumnBlock& band = bands_.items[i];
         if (IsEndOfSection(bands_.ranges.GapAt(step > 0 ? i - 1 : i), first, band)) break;
         const Range text =
             RangeListSpanOverlapping(WithoutGapsBelow(band.profile, WordGapWidth()), columns.texts);
@@ -124,7 +124,7 @@ class ListSections {
             BeginsAt(text, columns.texts, tolerance) || BeginsAt(text, columns.indented, tolerance);
         if (!belongs) {
           if (!columns.texts.Contains(band.cross_extent)) break;
-          ColumnBlock& before = context_.edition() == Edition::Lite ? bands_.items[i - step] : first;
+          const ColumnBlock& before = context_.edition() == Edition::Lite ? bands_.items[i - step] : first;
           belongs = AreBlockPartsJoinableInSpan(context_, before, band, band.cross_extent);
         }
         if (belongs) extent.Union(first.extent.United(band.extent));
@@ -134,14 +134,14 @@ class ListSections {
   }
 
   // A wide gap that stands out, or behind which the lines are built otherwise.
-  bool IsEndOfSection(const Range& gap, ColumnBlock& first, ColumnBlock& band) {
+  bool IsEndOfSection(const Range& gap, const ColumnBlock& first, const ColumnBlock& band) {
     return gap.Length() > 1.5f * GetWideGapThreshold(context_) &&
            (TestSpanAgainstBlockProfile(context_, Axis::Y, gap, GapSides::kBoth, 1.5f, /*fallback=*/false) ||
             SubBlocksLineAligned(context_, band, 0.75f) != SubBlocksLineAligned(context_, first, 0.75f));
   }
 
   const ColumnContext& context_;
-  ColumnStrips& bands_;
+  const ColumnStrips& bands_;
   const float unit_;
 };
 
@@ -156,7 +156,7 @@ bool HasListColumns(const ColumnContext& context, const Range& rows,
     texts.Union(section.columns.texts);
   }
   if (!labels.IsValid() || !texts.IsValid() || RangesOverlap(labels, texts)) return false;
-  const std::span<ColumnBlock> bands = CollectBlocksOverlapping(context, rows, Axis::Y);
+  const std::span<const ColumnBlock> bands = CollectBlocksOverlapping(context, rows, Axis::Y);
   const CJXQDFLR_RangeList gutters = MergeBlocksRangesInto(context, bands);
   if (gutters.IsEmpty()) return false;
   const Range behind{gutters.Back().hi, GetBlocksSpan(bands).hi};

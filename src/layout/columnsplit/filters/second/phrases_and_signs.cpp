@@ -25,7 +25,7 @@ bool IsMarkedlyWide(const GapRun& run, const CJXQDFLR_FloatRange& gap) {
   return is_wide && TestSpanAgainstProfile(run.Ranges(), gap, GapSides::kEither, 2, /*fallback=*/true);
 }
 
-bool IsRowOfPhrases(const GapRun& run, ColumnBlock& band) {
+bool IsRowOfPhrases(const GapRun& run, const ColumnBlock& band) {
   const ColumnContext& context = run.Region();
   return band.extent.Length() <= 1.2f * run.Unit() && !IsMusicChordsBlock(context, band) &&
          IsPhraseBlock(context, band);
@@ -68,7 +68,7 @@ void CJXQDFLR_Phrase_SOFilter(GapRun& run) {
   if (!context.single_line_bands) return;
   CJXQDFLR_RangeList phrases, rows;
   for (const RangeGap& gap : Gaps(run.Ranges())) {
-    ColumnBlock &above = run.Blocks()[gap.index], &below = run.Blocks()[gap.index + 1];
+    ColumnBlock &above = run.EditBlocks()[gap.index], &below = run.EditBlocks()[gap.index + 1];
     if (IsMarkedlyWide(run, gap.range) || !IsRowOfPhrases(run, above) || !IsRowOfPhrases(run, below))
       continue;
     for (ColumnBlock* band : {&above, &below}) {
@@ -99,7 +99,7 @@ bool CJXQDFLR_RotationOfDiffWM_SOFilter(const Gap& gap) {
   const auto joins = [&](const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
     return AreRangesJoinedInFlow(context, a, b);
   };
-  for (ColumnBlock& column : CollectBlocksOverlapping(context, gap.RowsAcross(), Axis::X)) {
+  for (const ColumnBlock& column : CollectBlocksOverlapping(context, gap.RowsAcross(), Axis::X)) {
     if (!IsDiffWMBlock(context, column)) continue;
     for (const ElementList& run :
          GroupElementsByIndexRuns(ElementsOver(context, column.elements, gap.WithBlocks(), Axis::Y), joins)) {

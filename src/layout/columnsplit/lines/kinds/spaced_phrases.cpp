@@ -163,8 +163,8 @@ class SpacedPhraseFinder {
     if (others.ExtremeLength(Extreme::kSmallest) < short_text) return true;
     if (RangeListsMatchAll(others, phrases, 0.3f * line.font_size, Align::StartsOrEnds)) return false;
 
-    ColumnBlock* band = FindSingleBlockOverlapping(context_, line.extent, Axis::Y);
-    ColumnBlock* other_band = FindSingleBlockOverlapping(context_, other->extent, Axis::Y);
+    const ColumnBlock* band = FindSingleBlockOverlapping(context_, line.extent, Axis::Y);
+    const ColumnBlock* other_band = FindSingleBlockOverlapping(context_, other->extent, Axis::Y);
     if (!band || !other_band) return true;
     const CJXQDFLR_RangeList both = UniteRangeLists(others, phrases);
     return std::ranges::none_of(Gaps(both), [&](const RangeGap& gap) {

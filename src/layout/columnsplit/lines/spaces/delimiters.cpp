@@ -163,7 +163,7 @@ class TextDelimiter {
 
   bool IsNarrowTurnedColumn(const LineItem& item) {
     if (item.extent.Length() >= 1.5f * line_.font_size) return false;
-    ColumnBlock* column = FindSingleBlockOverlapping(context_, item.extent, Axis::X);
+    const ColumnBlock* column = FindSingleBlockOverlapping(context_, item.extent, Axis::X);
     return column && IsDiffWMBlock(context_, *column);
   }
 
@@ -340,7 +340,7 @@ class TextDelimiter {
     constexpr int kNearestBlocks = 4;
     const float tolerance = 0.2f * unit_;
     CJXQDFLR_FloatRange passed;
-    ColumnBlock* next = FindBlockBesideBlock(context_, block, side);
+    const ColumnBlock* next = FindBlockBesideBlock(context_, block, side);
     for (int i = 0; i < kNearestBlocks && next; ++i, next = FindBlockBesideBlock(context_, *next, side)) {
       passed.Union(next->extent);
       if (!IsGraphicDominatedBlock(context_, *next)) continue;

@@ -149,12 +149,12 @@ MatchCount ParentSectionFlowJoinedRatio(const ColumnContext& context) {
 MatchCount SubBlockSuccessionRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                    const CJXQDFLR_FloatRange& band) {
   MatchCount count;
-  for (ColumnBlock& block : CollectBlocksOverlapping(context, band, Axis::Y)) {
-    AnalyzeBlockContentOnce(context, block);
-    const int gap = block.profile.FlipGapIndex(block.profile.FindContainingGap(probe));
+  for (const ColumnBlock& block : CollectBlocksOverlapping(context, band, Axis::Y)) {
+    const ColumnBlock& divided = Divided(context, block);
+    const int gap = divided.profile.FlipGapIndex(divided.profile.FindContainingGap(probe));
     if (gap < 0) continue;
-    const CJXQDFLR_IntRange before = block.sub_blocks[gap].index_range;
-    const CJXQDFLR_IntRange after = block.sub_blocks[gap + 1].index_range;
+    const CJXQDFLR_IntRange before = divided.sub_blocks[gap].index_range;
+    const CJXQDFLR_IntRange after = divided.sub_blocks[gap + 1].index_range;
     ++count.total;
     count.matched += context.edition() == Edition::Full
                          ? SpanCoveredByContent(context.job(), before.end - 1, after.begin)

@@ -44,7 +44,7 @@ bool IsRotationDiffGap(const ColumnContext& context, const LineGapPair& space) {
 
 bool IsFormularGap(const ColumnContext& context, const LineGapPair& space) {
   if (!IsBracketedLineTail(context, space)) return false;
-  ColumnBlock* block = FindSingleBlockOverlapping(context, space.line->extent, Axis::Y);
+  const ColumnBlock* block = FindSingleBlockOverlapping(context, space.line->extent, Axis::Y);
   return block && (IsFormulaBlock(context, *block) ||
                    Recognize(context, *block, LocalQuestion::kFormula, space.Left().extent));
 }

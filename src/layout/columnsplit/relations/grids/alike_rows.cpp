@@ -62,9 +62,9 @@ std::optional<RowImages> ImagesOfRow(const ColumnContext& region, const GridRow&
   CJXQDFLR_IntRange last;
   for (const GridCellRecord& cell : row) {
     ElementList found;
-    for (ColumnBlock& band : CollectBlocksOverlapping(region, cell.across_rows, Axis::Y)) {
-      AnalyzeBlockContentOnce(region, band);
-      for (const ColumnBlock& piece : band.sub_blocks) {
+    for (const ColumnBlock& band : CollectBlocksOverlapping(region, cell.across_rows, Axis::Y)) {
+      const ColumnBlock& divided = Divided(region, band);
+      for (const ColumnBlock& piece : divided.sub_blocks) {
         if (!RangesOverlap(piece.extent, cell.across_columns, Touching::DoesNotCount)) continue;
         std::ranges::copy_if(
             piece.graphic_elements, std::back_inserter(found),

@@ -52,8 +52,9 @@ std::optional<CJXQDFLR_RangeList> FiguresAt(const ColumnContext& region, const C
   ProfileQuery query;
   query.graphics = query.lines = true;
   query.probe = cross_range;
-  const bool has_blocks = ForAllBlocksOverlapping(
-      region, range, axis, [&](ColumnBlock& block) { return CollectSubBlockProfilesInSpan(block, query); });
+  const bool has_blocks = ForAllBlocksOverlapping(region, range, axis, [&](const ColumnBlock& block) {
+    return CollectSubBlockProfilesInSpan(block, query);
+  });
   return has_blocks ? std::optional(std::move(query.covered)) : std::nullopt;
 }
 

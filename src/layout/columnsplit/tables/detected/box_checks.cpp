@@ -35,10 +35,10 @@ struct BoxInRegion {
 // ---- The content at the height of a box
 
 bool HasRuledTableBlock(const ColumnContext& context, const CJXQDFLR_Rect& box) {
-  ColumnBlock* block = FindSingleBlockOverlapping(context, Along(box, Axis::Y), Axis::Y);
+  const ColumnBlock* block = FindSingleBlockOverlapping(context, Along(box, Axis::Y), Axis::Y);
   if (!block) return false;
-  AnalyzeBlockContentOnce(context, *block);
-  return std::ranges::any_of(block->sub_blocks, [&](ColumnBlock& piece) {
+  const ColumnBlock& divided = Divided(context, *block);
+  return std::ranges::any_of(divided.sub_blocks, [&](const ColumnBlock& piece) {
     return piece.extent.Contains(Along(box, Axis::X)) && IsRuledTableBlock(context, piece);
   });
 }
@@ -78,7 +78,7 @@ bool HoldsAllContent(const ColumnContext& context, const CJXQDFLR_Rect& box) {
   const CJXQDFLR_FloatRange band{box.bottom - 1, box.top};
   if (!(span.Length() >= 2 * tolerance)) return false;
 
-  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, band, Axis::Y);
+  const std::span<const ColumnBlock> blocks = CollectBlocksOverlapping(context, band, Axis::Y);
   if (blocks.empty()) return false;
   CJXQDFLR_RangeList covered;
   CJXQDFLR_FloatRange extent;

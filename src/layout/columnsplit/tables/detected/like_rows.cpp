@@ -51,11 +51,11 @@ int CountColumnGapsIn(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_RangeLis
 
 Verdict MatchRuledTable(const LineToMatch& line) {
   const ColumnContext& context = line.fit.context;
-  ColumnBlock* block = FindSingleBlockOverlapping(context, line.row.extent, Axis::Y);
+  const ColumnBlock* block = FindSingleBlockOverlapping(context, line.row.extent, Axis::Y);
   if (!block) return Verdict::kStop;
-  AnalyzeBlockContentOnce(context, *block);
+  const ColumnBlock& divided = Divided(context, *block);
   const bool is_ruled = std::ranges::any_of(
-      block->sub_blocks, [&](ColumnBlock& piece) { return IsRuledTableBlock(context, piece); });
+      divided.sub_blocks, [&](const ColumnBlock& piece) { return IsRuledTableBlock(context, piece); });
   return is_ruled ? Verdict::kStop : Verdict::kUndecided;
 }
 

@@ -78,7 +78,7 @@ bool AreNumberedFormulas(const Candidate& table) {
       table.CountTexts(table.table.columns.Back(), EndsWithClass44Char) < 2) {
     return false;
   }
-  return std::ranges::any_of(GapContextVectorForAxis(table.context, Axis::Y), [&](ColumnBlock& block) {
+  return std::ranges::any_of(GapContextVectorForAxis(table.context, Axis::Y), [&](const ColumnBlock& block) {
     return table.table.extent.Contains(block.extent) && IsFormulaBlock(table.context, block);
   });
 }
