@@ -43,20 +43,3 @@ inline Sha1Context::Value Sha1Digest(base::ByteSpan data) { return Sha1Context::
 inline Sha256Context::Value Sha256Digest(base::ByteSpan data) { return Sha256Context::Of(data); }
 inline Sha384Context::Value Sha384Digest(base::ByteSpan data) { return Sha384Context::Of(data); }
 inline Sha512Context::Value Sha512Digest(base::ByteSpan data) { return Sha512Context::Of(data); }
-
-// Nothing for no data.
-inline std::optional<Md5Context::Value> Md5DigestBuffer(base::ByteSpan data) {
-  return data.empty() ? std::nullopt : std::optional(Md5Digest(data));
-}
-
-inline void Md5Start(Md5Context& context) { context.Start(); }
-inline void Md5Update(Md5Context& context, base::ByteSpan data) { context.Update(data); }
-inline Md5Context::Value Md5Finish(Md5Context& context) { return context.Finish(); }
-
-inline void Sha1Start(Sha1Context& context) { context.Start(); }
-inline void Sha1Update(Sha1Context& context, base::ByteSpan data) { context.Update(data); }
-inline Sha1Context::Value Sha1Finish(Sha1Context& context) { return context.Finish(); }
-
-inline void Sha256Start(Sha256Context& context) { context.Start(); }
-inline void Sha256Update(Sha256Context& context, base::ByteSpan data) { context.Update(data); }
-inline Sha256Context::Value Sha256Finish(Sha256Context& context) { return context.Finish(); }

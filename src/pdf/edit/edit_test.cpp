@@ -122,6 +122,9 @@ TEST(Edit, UndoAndRedoLeadThroughAllTexts) {
 
   std::mt19937 random(25);
   const auto below = [&](int end) { return static_cast<int>(random() % end); };
+  const auto change = [&](pdf::TextProperty property, const CJXQPVT_WordProps& props) {
+    edit.SetRichTextProp(property, nullptr, &props);
+  };
   const std::function<void()> edits[] = {
       [&] { edit.InsertText(kScripts[below(std::size(kScripts))]); },
       [&] { edit.InsertText(kScripts[below(std::size(kScripts))]); },
@@ -134,10 +137,12 @@ TEST(Edit, UndoAndRedoLeadThroughAllTexts) {
       [&] { edit.Delete(); },
       [&] { edit.Clear(); },
       [&] { edit.InsertWords(edit.GetSelectionWords()); },
-      [&] { edit.SetRichFontSize(static_cast<float>(6 + below(6))); },
-      [&] { edit.SetRichTextColor(random()); },
-      [&] { edit.SetRichBold(below(2)); },
-      [&] { edit.SetRichItalic(below(2)); },
+      [&] { change(pdf::TextProperty::kFontSize, {.font_size = static_cast<float>(6 + below(6))}); },
+      [&] { change(pdf::TextProperty::kColor, {.fill_color = static_cast<uint32_t>(random())}); },
+      [&] { change(pdf::TextProperty::kBold, {.style_flags = below(2) * pdf::word_style::kSyntheticBold}); },
+      [&] {
+        change(pdf::TextProperty::kItalic, {.style_flags = below(2) * pdf::word_style::kSyntheticItalic});
+      },
       [&] { edit.SetRichAlignment(static_cast<pdf::TextAlignment>(below(5))); },
       [&] { edit.SetIndent(static_cast<float>(below(20)), CJXQ_Edit::IndentMode::Set, below(2)); },
       [&] { edit.SetLineSpacing(1 + 0.1f * static_cast<float>(below(4))); },
@@ -277,7 +282,7 @@ TEST(Edit, ScrollsToTheCaretAndShrinksToFit) {
   EXPECT_EQ(note.GetFontSize(), 10);
 }
 
-TEST(Edit, FindsWordsAcrossLinesAndReplacesThem) {
+TEST(Edit, FindsWordsAcrossLines) {
   RichEdit edit({0, 60, 0, 400});
   edit.SetText(u"an exam-\nple, Example; examples");
   using namespace pdf::find_option;
@@ -286,13 +291,6 @@ TEST(Edit, FindsWordsAcrossLinesAndReplacesThem) {
   const auto words = edit.FindAll(u"example", kWholeWords);
   ASSERT_EQ(words.size(), 2u);
   EXPECT_EQ(words[0].rects.size(), 2u);
-
-  CJXQPVT_WordPlace start = edit.GetVariableText().GetBeginWordPlace();
-  while (edit.FindAndReplaceNext(start, {0, 60, 0, 400}, u"example", u"example 1", 0, nullptr)) {
-  }
-  EXPECT_EQ(edit.GetText(), u"an exam-\r\nple, example 1; example 1s");
-  edit.Undo();
-  EXPECT_EQ(edit.GetText(), u"an exam-\r\nple, example 1; examples");
 }
 
 // Somebody erased the second label by hand.

@@ -71,30 +71,6 @@ std::vector<pdf::TextMatch> CJXQ_Edit::FindAll(std::u16string_view pattern, int 
   return matches;
 }
 
-bool CJXQ_Edit::FindAndReplaceNext(Place& start, const CJXQ_FloatRect& area, std::u16string_view pattern,
-                                   std::u16string_view replacement, int options,
-                                   CJXQ_Edit_GroupUndoItem* group) {
-  if (!IsReady() || pattern.empty()) return false;
-  const std::vector<PlacedChar> text = CharactersBehind(text_, start);
-  for (size_t i = 0; i < text.size();) {
-    const size_t length = MatchLength(text, i, pattern, options, /*skip_hyphens=*/false);
-    const auto found = std::span(text).subspan(i, length);
-    const bool is_inside = std::ranges::all_of(
-        found, [&](const PlacedChar& word) { return area.ContainsRect(GetWordRect(word.place)); });
-    if (length == 0 || !is_inside) {
-      ++i;
-      continue;
-    }
-    if (IsWordIsolated(options, pattern, found.front().place, found.back().place)) {
-      const bool replaced = ReplaceRange(found.front().place, found.back().place, replacement, group);
-      start = GetSelectWordRange().end;
-      return replaced;
-    }
-    i += length;
-  }
-  return false;
-}
-
 bool CJXQ_Edit::ReplaceRange(const Place& first, const Place& last, std::u16string_view text,
                              CJXQ_Edit_GroupUndoItem* group) {
   IJXQ_Edit_FontMap* const fonts = GetFontMap();

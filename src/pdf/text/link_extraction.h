@@ -36,5 +36,3 @@ class CJXQPDF_LinkExtract {
 };
 
 using IJXQPDF_LinkExtract = CJXQPDF_LinkExtract;
-
-std::unique_ptr<IJXQPDF_LinkExtract> CJXQPDF_LinkExtractCreate();

@@ -22,8 +22,6 @@ size_t EstimateRecords(std::span<const pdf::PlacedText> texts) {
 bool CJXQPDF_TextPage::ExtractPage() {
   is_extracted_ = false;
   chars_ = {};
-  cached_rects_.clear();
-  cached_segments_.clear();
   if (!page_) return false;
   const CJXQPDF_Document* document = page_->GetDocument();
   base::PartialBudget work(base::limits::kContentWork +
@@ -37,28 +35,12 @@ bool CJXQPDF_TextPage::ExtractPage() {
   const auto flow = options_.compact_mode ? std::nullopt : pdf::DetectPageFlowDirection(*page_);
   const std::unique_ptr<pdf::CharacterMapper> mapper =
       use_missing_unicode_provider_ ? pdf::MakeCharacterMapper(*page_) : nullptr;
-  pdf::CharacterGenerator generator(
-      options_, flow, [this](const pdf::TextGap& gap) { return DecideGapInsert(gap); }, chars_, mapper.get());
+  const auto decide_gap = [this](const pdf::TextGap& gap) {
+    return pdf::DecideGapByGeometry(gap, box_table_.OnSameLine(gap.previous.object, gap.next.object));
+  };
+  pdf::CharacterGenerator generator(options_, flow, decide_gap, chars_, mapper.get());
   for (const pdf::PlacedText& text : texts.objects) generator.EmitTextObject(text);
   generator.Finish();
   is_extracted_ = true;
   return true;
-}
-
-pdf::GapInsert CJXQPDF_TextPage::DecideGapInsert(const pdf::TextGap& gap) const {
-  return pdf::DecideGapByGeometry(gap, box_table().OnSameLine(gap.previous.object, gap.next.object));
-}
-
-pdf::GapInsert CJXQPDF_TextPageFixed::DecideGapInsert(const pdf::TextGap& gap) const {
-  return pdf::DecideGapByLines(gap, box_table().OnSameLine(gap.previous.object, gap.next.object));
-}
-
-std::unique_ptr<IJXQPDF_TextPage> CJXQPDF_TextPageFactoryCreate(CJXQPDF_Page* page,
-                                                                const TextPageOptions& options) {
-  return std::make_unique<CJXQPDF_TextPage>(page, options);
-}
-
-std::unique_ptr<IJXQPDF_TextPage> CJXQPDF_TextPageFixedCreate(CJXQPDF_Page* page,
-                                                              const TextPageOptions& options) {
-  return std::make_unique<CJXQPDF_TextPageFixed>(page, options);
 }

@@ -16,8 +16,6 @@
 
 namespace {
 
-using testing::ElementsAre;
-
 // /M is Courier, 6 wide at size 10. So is /U, whose letters mean other things: a, b, c are Hebrew, L is the
 // Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é. /H claims to be
 // twice as high as it is.
@@ -115,12 +113,6 @@ TEST(TextPage, HeedsItsOptions) {
   EXPECT_EQ(TextOf(Extracted("(hy-) Tj 0 -12 Td (phen) Tj", {.keep_hyphens = true}).text), "hy-phen");
   EXPECT_EQ(TextOf(Extracted("(a   b) Tj", {.compact_mode = false}).text), "a   b");
   EXPECT_EQ(Extracted("(a) Tj", {.text_only = true}).text.HitTestChar(22, 152, 5, 5), pdf::kNotAvailable);
-
-  const Extracted plain("(on) Tj 16 0 Td (e) Tj 80 0 Td (far) Tj");
-  const auto fixed = CJXQPDF_TextPageFixedCreate(&*plain.page, {});
-  fixed->ExtractPage();
-  EXPECT_EQ(TextOf(plain.text), "on e far");
-  EXPECT_EQ(TextOf(*fixed), "one|far");
 }
 
 TEST(TextPage, AsksTheDocumentsProviderForMissingUnicode) {
@@ -168,7 +160,6 @@ TEST(TextPage, RangesCountCharactersAndKeepGlyphsWhole) {
   EXPECT_EQ(text.GetRangeText(0, 3), u"xfi");
   EXPECT_EQ(text.GetRangeText(3, 2), u"fin");
   EXPECT_EQ(Shown(text.GetRangeText(4, INT_MAX)), "n|no");
-  EXPECT_THAT(text.GetTextRuns(4, pdf::kToTheEnd), ElementsAre(u"n\r\n", u"no"));
 }
 
 TEST(TextPage, PointsAndSteps) {
@@ -183,41 +174,14 @@ TEST(TextPage, PointsAndSteps) {
   EXPECT_EQ(text.StepCharIndex(2, Down), 10);
   EXPECT_EQ(text.StepCharIndex(9, Up), 1);
   EXPECT_EQ(text.StepCharIndex(1, Up), pdf::kNoIndex);
-  EXPECT_EQ(text.GetAsciiWordEdge(0, Right), 2);
-  EXPECT_EQ(text.GetAsciiWordEdge(5, Left), 3);
 }
 
 TEST(TextPage, GoesBetweenRectanglesAndRanges) {
   Extracted extracted("(one) Tj 24 0 Td (two) Tj -24 -12 Td (three) Tj");
   CJXQPDF_TextPage& text = extracted.text;
-  const std::vector<pdf::SelectionRect> rects = text.GetRectsWithCharIndexes(2, 9);
-  ASSERT_EQ(rects.size(), 2u);
-  EXPECT_THAT(rects[0].char_indexes, ElementsAre(2, 3, 4, 5, 6));
-  EXPECT_THAT(rects[1].char_indexes, ElementsAre(9, 10));
-
+  EXPECT_EQ(text.GetRangeRects(2, 9).size(), 2u);
   const CJXQ_FloatRect first_letters{19, 32.2f, 130, 165};
   EXPECT_EQ(Shown(text.GetTextInRect(first_letters)), "on|th");
-  EXPECT_EQ(text.CountCharsInRect(first_letters), (pdf::CharRange{0, 11}));
-  EXPECT_EQ(text.ComputeRectSegments(first_letters, /*contain=*/true), 2);
-  EXPECT_EQ(text.GetRectSegment(1), (pdf::CharRange{9, 2}));
-  EXPECT_EQ(Extracted("0 1 -1 0 50 50 Tm (up) Tj").text.GetRectBaselineAngle({0, 200, 0, 200}), 270);
-}
-
-TEST(TextPage, TellsEditorsOfItsFonts) {
-  const Extracted extracted("(ab) Tj 1 0 0 rg /U 12 Tf (\\(a) Tj /M 10 Tf (c) Tj");
-  const pdf::GlyphUsage usage = extracted.text.CollectGlyphUsage(0, 1);
-  ASSERT_EQ(usage.placements.size(), 1u);
-  EXPECT_EQ(usage.placements.begin()->second.size(), 3u);
-
-  const std::vector<pdf::FontAndColor> styles = extracted.text.GetTextStyles();
-  ASSERT_EQ(styles.size(), 3u);
-  EXPECT_EQ(std::pair(styles[1].font_size, styles[1].red), (std::pair<float, uint8_t>(12, 255)));
-
-  pdf::FontSet fonts;
-  extracted.text.CollectFontUnicode(fonts);
-  EXPECT_EQ(fonts.size(), 2u);
-  EXPECT_THAT(extracted.page.Text(1).GetFont()->GetAddedUnicodes(),
-              ElementsAre(std::pair(u'(', u'('), std::pair(u'a', u'\u05D0')));
 }
 
 // Each is the worst case of some search: one column, one row, one heap, and beyond the merge.

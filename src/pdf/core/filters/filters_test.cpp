@@ -3,7 +3,6 @@
 #include <map>
 #include <random>
 
-#include "pdf/core/filters/data_filter.h"
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/filters/flate_writer.h"
 #include "services/host_codecs.h"
@@ -30,15 +29,6 @@ std::optional<std::string> DecodeWhole(const std::string& entries, std::string_v
   const auto decoded = DecodeStreamData(AsBytes(data), *test::ParseDictionary("<<" + entries + ">>"));
   if (!decoded) return std::nullopt;
   return std::string(decoded->data ? AsText(*decoded->data) : data);
-}
-
-std::string DecodeInPieces(const std::string& entries, std::string_view data, size_t piece_size) {
-  const auto chain = CreateFilterChain(*test::ParseDictionary("<<" + entries + ">>"));
-  base::Bytes output;
-  for (size_t at = 0; at < data.size(); at += piece_size)
-    chain->Input(AsBytes(data.substr(at, piece_size)), output);
-  chain->Finish(output);
-  return std::string(AsText(output));
 }
 
 std::string DecodeWithMutool(const std::string& entries, std::string_view data) {
@@ -150,7 +140,6 @@ TEST(Filters, LzwWidensItsCodesAtTheRightMoment) {
     const std::string data = EncodeLzw(text, early);
     ASSERT_TRUE(DecodeWithMutool(entries, data) == text);
     EXPECT_TRUE(DecodeWhole(entries, data) == text);
-    EXPECT_TRUE(DecodeInPieces(entries, data, 7) == text);
   }
 }
 
@@ -170,7 +159,6 @@ TEST(Filters, PredictorsAgreeWithMutoolOnEveryPath) {
 
       const std::string expected = DecodeWithMutool(entries, data);
       EXPECT_TRUE(DecodeWhole(entries, data) == expected);
-      EXPECT_TRUE(DecodeInPieces(entries, data, 5) == expected);
 
       // An image whose rows are not those of the predictor; data with a damaged end takes the slow way.
       const std::string longer = Deflated(stored + Noise(900, 256));
@@ -224,11 +212,10 @@ TEST(Filters, FaxReadsWhatGhostscriptWrites) {
     for (int y = 0; y < kFaxRows; ++y) image += AsText(rows->GetScanline(y));
     EXPECT_TRUE(image == picture);
     EXPECT_EQ(rows->GetConsumedSize(), data.size());
-    EXPECT_TRUE(DecodeInPieces("/Filter/CCITTFaxDecode/DecodeParms" + parameters, data, 33) == picture);
   }
 }
 
-TEST(Filters, WrittenPiecesAreReadBackInBlocks) {
+TEST(Filters, PiecesAreWrittenAsOneStream) {
   const std::string text = Noise(100'000, 200);
   CJXQPDF_FlateWriter writer;
   EXPECT_FALSE(writer.Write(AsBytes("too early")));
@@ -237,12 +224,7 @@ TEST(Filters, WrittenPiecesAreReadBackInBlocks) {
     ASSERT_TRUE(writer.Write(AsBytes(piece)));
   ASSERT_TRUE(writer.Finish());
 
-  const auto stream = test::ParseStream("<</Filter/FlateDecode>>", AsText(writer.TakeOutput()));
-  const auto filter = CreateStreamFilter(*stream, /*raw=*/false);
-  std::string read;
-  std::array<uint8_t, 999> block;
-  while (const size_t count = filter->ReadBlock(block)) read += AsText(std::span(block).first(count));
-  EXPECT_TRUE(read == text);
+  EXPECT_TRUE(DecodeWhole("/Filter/FlateDecode", AsText(writer.TakeOutput())) == text);
 }
 
 }  // namespace

@@ -53,11 +53,3 @@ void CTypeset::JustifyLine(TextAlignment alignment, int line_index) {
     for (const int i : shown) add_room(section_.words[i], free / static_cast<float>(shown.size() - 1));
   }
 }
-
-bool CJXQPDF_VariableText::JustifySection(TextAlignment alignment, int index) {
-  CSection* const section = SectionAt(index);
-  if (!section) return false;
-  if (section->info.sec_props) section->info.sec_props->alignment = alignment;
-  CTypeset(*this, index).SetLines(/*justify=*/true);
-  return true;
-}

@@ -78,12 +78,13 @@ struct CJXQPVT_WordProps {
   pdf::ScriptKind script_kind = pdf::ScriptKind::Normal;
   float script_scale = 1;  // of the font size, for raised and lowered words
   uint32_t style_flags = 0;
-  float char_space = 0;                   // before horizontal scaling
-  float extra_space = 0;                  // the same, beside what justification adds
-  int horz_scale = 100;                   // per cent
-  float extra_advance = 0;                // after horizontal scaling
-  uint32_t char_code = pdf::kNoCharCode;  // in the font; none: look it up from the character
-  float baseline_offset = 0;              // from the middle of the line, downwards; 0: on the line's baseline
+  float char_space = 0;     // before horizontal scaling
+  float extra_space = 0;    // the same, beside what justification adds
+  int horz_scale = 100;     // per cent
+  float extra_advance = 0;  // after horizontal scaling
+  uint32_t char_code =
+      pdf::kNoCharCode;       // in the font, as the page shows it; none: look it up from the character
+  float baseline_offset = 0;  // from the middle of the line, downwards; 0: on the line's baseline
   CJXQ_Matrix text_matrix{};
   CJXQ_Matrix style_matrix{};    // slants synthetic italics, and widens
   CJXQPVT_WordPlace laid_out{};  // section, line and word, when the text was last set

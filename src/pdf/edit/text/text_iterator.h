@@ -33,8 +33,7 @@ class CJXQPDF_VariableText_Iterator {
   std::optional<CJXQPVT_Line> GetLine() const;
   std::optional<CJXQPVT_Section> GetSection() const;
 
-  bool SetWord(const CJXQPVT_Word& word);      // character, font and properties
-  bool SetWordFull(const CJXQPVT_Word& word);  // and its shape
+  bool SetWord(const CJXQPVT_Word& word);  // character, font and properties
   bool SetGlyph(int font_index, uint32_t code, bool continues_cluster, CJXQ_PointF glyph_offset, bool shaped);
   bool SetStyleFlags(uint32_t flags, bool shaped);
   bool SetSection(const CJXQPVT_Section& section);  // its properties, if it has any

@@ -81,9 +81,8 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   void SetFontSize(float size) { Change(font_size_, size); }
   void SetLineLeading(float leading) { Change(line_leading_, leading); }  // of plain text, in line heights
   void SetRichText(bool rich) { Change(rich_text_, rich); }
-  void SetGlyphBoxMetrics(bool tight) { Change(glyph_box_metrics_, tight); }  // lower lines for small glyphs
-  void SetUserValue(int value) { user_value_ = value; }                       // for the owner
-  void SetUserFloat(float value) { user_float_ = value; }                     // for the owner
+  void SetUserValue(int value) { user_value_ = value; }    // for the owner
+  void SetUserFloat(float value) { user_float_ = value; }  // for the owner
 
   pdf::TextAlignment GetAlignment() const { return alignment_; }
   char16_t GetPasswordChar() const { return password_char_; }
@@ -94,7 +93,6 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   bool IsMultiLine() const { return multi_line_; }
   float GetFontSize() const { return font_size_; }
   bool IsRichText() const { return rich_text_; }
-  bool IsGlyphBoxMetrics() const { return glyph_box_metrics_; }
   int GetUserValue() const { return user_value_; }
 
   // ---- Life ----
@@ -102,14 +100,11 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // Makes the first, empty section; before this the text holds nothing.
   void Initialize();
   bool IsValid() const { return !sections_.empty(); }
-  void ResetAll() { sections_.clear(); }
 
   // ---- Typesetting; both return the content in page space ----
 
   CJXQ_FloatRect RearrangeAll();
-  CJXQ_FloatRect RearrangePart(const CJXQPVT_WordRange& range);
   CJXQ_FloatRect GetContentRect() const { return ToPageRect(GetInnerContentRect()); }
-  bool JustifySection(pdf::TextAlignment alignment, int section);
 
   // ---- Changing the text ----
   // Lines and positions stay those of the last typesetting. Insertions return the place behind what was
@@ -171,11 +166,8 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const;
   bool SetLineProps(int section, int line, const CJXQPVT_LineProps& props);
   void ClearAllLineProps();
-  void ClearSectionLines(int section);
-  bool IsSectionRightToLeft(int section) const;
   int SetReorderAll(bool enabled,
                     CJXQPDF_Text_Layout::Paragraph direction);  // returns the number of sections
-  void ReorderAll();
 
   // ---- Places ----
 
@@ -223,8 +215,6 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   float GetMeasureWidth(const CSection& section, int index, float size) const;
   pdf::LineMetrics GetWordMetrics(const CSection& section, int index, bool ignore_script) const;
   pdf::LineMetrics GetMeasureMetrics(const CSection& section, int index, float size) const;
-  pdf::LineMetrics TightenedMetrics(pdf::LineMetrics metrics, int font_index, char32_t character,
-                                    uint32_t code, float size) const;
 
   // ---- Changes ----
   int FontFor(char32_t character, pdf::FontCharset charset) const;
@@ -263,5 +253,4 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   bool auto_return_ = false;
   bool auto_font_size_ = false;
   bool rich_text_ = false;
-  bool glyph_box_metrics_ = false;
 };

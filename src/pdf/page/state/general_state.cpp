@@ -1,5 +1,7 @@
 #include "pdf/page/state/general_state.h"
 
+#include <algorithm>
+#include <iterator>
 #include <tuple>
 #include <utility>
 
@@ -9,22 +11,18 @@ namespace {
 
 constexpr size_t kLongestBlendModeName = 15;
 
-// Four letters and, for the three that begin with "Colo", the length tell the modes apart.
+// Normal for "Compatible" too, and for names that nobody knows.
 BlendType BlendTypeFromName(std::string_view name) {
   using enum BlendType;
-  constexpr std::pair<std::string_view, BlendType> kBeginnings[] = {
-      {"Mult", Multiply},  {"Scre", Screen},    {"Over", Overlay},    {"Dark", Darken},
-      {"Ligh", Lighten},   {"Hard", HardLight}, {"Soft", SoftLight},  {"Diff", Difference},
-      {"Excl", Exclusion}, {"Hue", Hue},        {"Satu", Saturation}, {"Lumi", Luminosity},
+  constexpr std::pair<std::string_view, BlendType> kModes[] = {
+      {"Multiply", Multiply},     {"Screen", Screen},       {"Overlay", Overlay},
+      {"Darken", Darken},         {"Lighten", Lighten},     {"ColorDodge", ColorDodge},
+      {"ColorBurn", ColorBurn},   {"HardLight", HardLight}, {"SoftLight", SoftLight},
+      {"Difference", Difference}, {"Exclusion", Exclusion}, {"Hue", Hue},
+      {"Saturation", Saturation}, {"Color", Color},         {"Luminosity", Luminosity},
   };
-  if (name.starts_with("Colo")) {
-    if (name.size() == std::string_view("ColorDodge").size()) return ColorDodge;
-    return name.size() == std::string_view("ColorBurn").size() ? ColorBurn : Color;
-  }
-  for (const auto& [beginning, type] : kBeginnings) {
-    if (name.substr(0, 4) == beginning) return type;
-  }
-  return Normal;
+  const auto* const mode = std::ranges::find(kModes, name, &std::pair<std::string_view, BlendType>::first);
+  return mode == std::end(kModes) ? Normal : mode->second;
 }
 
 pdf::RenderIntent RenderIntentFromName(std::string_view name) {

@@ -161,7 +161,7 @@ void CPDFSDK_TextObjMerge::WalkObjectList(CJXQPDF_PageObjects& owner, const pdf:
 }
 
 CJXQ_Matrix CPDFSDK_TextObjMerge::UprightRotation(const CJXQPDF_PageObjects& owner, float degrees) const {
-  return MakeRectCenterRotationMatrix((box_owner_ ? *box_owner_ : owner).GetBBox(), degrees,
+  return MakeRectCenterRotationMatrix(owner.GetBBox(), degrees,
                                       /*reverse=*/true);
 }
 

@@ -122,5 +122,3 @@ bool CPDFSDK_TextBoxMerge::HasThaiText() const {
            return GroupHasThai(entry.second);
          });
 }
-
-void CPDFSDK_TextBoxMerge::ClearBlockContents() { std::ranges::fill(blocks_, TextBoxBlock{}); }

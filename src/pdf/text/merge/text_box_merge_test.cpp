@@ -8,7 +8,6 @@
 #include "pdf/page/form_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
-#include "pdf/text/merge/similarity_merge.h"
 #include "testing/test_content.h"
 
 namespace {
@@ -109,13 +108,10 @@ TEST(TextBoxMerge, TellsAlignments) {
       {"0", BlockAlignment::Left}, {"3", BlockAlignment::Centred}, {"6", BlockAlignment::Right}};
   for (const auto& [indent, alignment] : cases) {
     const test::TestContent page(Typed(std::string("(aaaaa) Tj ") + indent + " 0 Td (bbbb) '"));
-    CPDFSDK_TextBoxMerge boxes;
-    CPDFSDK_SimilarityMerge similar;
-    for (CPDFSDK_TextBoxMerge* merge : {&boxes, static_cast<CPDFSDK_TextBoxMerge*>(&similar)}) {
-      merge->Merge(&*page, kBlocks);
-      ASSERT_EQ(merge->GetBlocks().size(), 1u);
-      EXPECT_EQ(merge->GetBlocks()[0].lines[1].alignment, alignment) << indent;
-    }
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kBlocks);
+    ASSERT_EQ(merge.GetBlocks().size(), 1u);
+    EXPECT_EQ(merge.GetBlocks()[0].lines[1].alignment, alignment) << indent;
   }
 }
 
@@ -158,14 +154,6 @@ TEST(TextBoxMerge, LiftsTextOutOfFormsWithoutChangingItsLook) {
   EXPECT_EQ(one.GetPosition(), (CJXQ_PointF{25, 100}));
   EXPECT_FLOAT_EQ(one.general_state.GetFillAlpha(), 0.2f);
   EXPECT_TRUE(one.content_marks.HasMark("OC") && one.content_marks.HasMark("Span"));
-}
-
-TEST(SimilarityMerge, StacksLinesOfOneSizeAndWeight) {
-  const test::TestContent page(
-      Typed("2 Tr (bold) Tj 0 Tr (a) ' 80 0 Td (x) Tj -80 0 Td /M 11.9 Tf (b) ' /M 12 Tf (c) '"));
-  CPDFSDK_SimilarityMerge merge;
-  merge.Merge(&*page, kBlocks);
-  EXPECT_EQ(Describe(merge), "[bold][a/b][x][c]");
 }
 
 TEST(BoxIndex, AgreesWithLookingAtEveryBox) {

@@ -41,8 +41,6 @@ class CPDFSDK_TextObjMerge {
   virtual ~CPDFSDK_TextObjMerge() = default;
 
   virtual void SetMergeOption(IJXQ_Page* page) { option_page_ = page; }
-  // Text is turned upright about the centre of this one's box instead of the collected list's; may be null.
-  void SetBoxOwner(const CJXQPDF_PageObjects* owner) { box_owner_ = owner; }
 
   // Empties the groups.
   virtual std::vector<CJXQPDF_PageObject*> TakeTextObjects();
@@ -85,7 +83,6 @@ class CPDFSDK_TextObjMerge {
   std::unordered_set<const CJXQPDF_PathObject*> claimed_paths_;  // decorations separate nothing
   CJXQPDF_PageObjects* page_ = nullptr;
   CJXQ_Matrix page_matrix_;
-  const CJXQPDF_PageObjects* box_owner_ = nullptr;
   IJXQ_Page* option_page_ = nullptr;
   uint32_t mode_ = 0;
 };
