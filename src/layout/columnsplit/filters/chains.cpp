@@ -113,6 +113,7 @@ constexpr ChainRow kSecondOrder[] = {
     {"table of contents", CJXQDFLR_EntireCatalog_SOFilter},
     {"list", CJXQDFLR_ListSection_SOFilter},
     {"like lines", CJXQDFLR_ParallelStruct_SOFilter},
+    {"longer column", CJXQDFLR_LongerColumn_SOFilter},
 };
 
 bool IsIn(const ChainRow& row, FirstOrderChain chain) {

@@ -71,5 +71,6 @@ GapFilter CJXQDFLR_Cover_SOFilter;           // the columns go on below a figure
 GapFilter CJXQDFLR_EntireCatalog_SOFilter;   // in a table of contents
 GapFilter CJXQDFLR_ListSection_SOFilter;     // in a list whose labels stand in a column of their own
 GapFilter CJXQDFLR_ParallelStruct_SOFilter;  // between lines that repeat one pattern
+GapFilter CJXQDFLR_LongerColumn_SOFilter;    // one column goes on where the others have ended
 
 }  // namespace layout::ColumnSplit

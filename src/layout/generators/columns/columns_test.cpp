@@ -85,6 +85,24 @@ TEST(Columns, AreCutWhereTheGuttersAreClear) {
   }
 }
 
+// The right column ends early; the left one goes on with a heading. Written line by line, as some programs
+// do.
+TEST(Columns, AHeadingInTheLongerOneDoesNotEndThem) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(420, 300, edition);
+    for (int line = 0; line < 8; ++line) {
+      const float y = 280 - 12 * static_cast<float>(line);
+      page.Text("WORDS THAT FILL THEIR LINE", {.x = 20, .y = y});
+      if (line < 5) page.Text("THOSE OF THE OTHER COLUMN", {.x = 210, .y = y - 6.5f});
+    }
+    page.Text("A HEADING", {.x = 20, .y = 172, .size = 13});
+    for (int line = 0; line < 5; ++line) {
+      page.Text("WORDS THAT FILL THEIR LINE", {.x = 20, .y = 156 - 12 * static_cast<float>(line)});
+    }
+    EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kSection).size(), 2u);
+  }
+}
+
 // They are neither the ends of lines nor cells beside them. A number is no note.
 TEST(Columns, SetNotesInTheMarginApart) {
   struct Case {

@@ -391,6 +391,49 @@ bool MayTry(const ColumnContext& context, std::initializer_list<const ColumnBloc
 
 const CJXQDFLR_RangeList kNoGaps;
 
+// ---- Does only one column go on?
+
+// One column ended far above, and all that follows up to the next wide blank fills another one:
+//
+//   text text text    text text text
+//   text text text    text text text.
+//   text text text
+//
+//   Heading
+//   text text text
+//
+// Returns the gaps from this one up to that blank, or none.
+CJXQDFLR_IntRange GapsInLongerColumn(const Gap& gap) {
+  constexpr int kLeastLines = 3;
+  const ColumnContext& context = gap.Region();
+  const float wide = GetWideGapThreshold(context), unit = GetContextMinUnit(context);
+  const ColumnBlock& above = gap.Before();
+  CJXQDFLR_FloatRange rest, rows;
+  int end = gap.Index();
+  for (; end < gap.Ranges().GapCount() && gap.Ranges().GapAt(end).Length() <= wide; ++end) {
+    rest.Union(gap.Blocks()[end + 1].cross_extent);
+    rows.Union(gap.Blocks()[end + 1].extent);
+  }
+  if (end == gap.Index() || rows.Length() < kLeastLines * unit ||
+      !above.cross_extent.Inflated(unit, unit).Contains(rest)) {
+    return {};
+  }
+  const CJXQDFLR_RangeList columns =
+      RangeListSplitByGaps({above.cross_extent}, MergedBlocksGaps(context, std::span(&above, 1)));
+  const int own = RangeListFindOverlapping(columns, rest);
+  if (columns.Count() < 2 || own < 0) return {};
+  const CJXQDFLR_FloatRange column = columns.At(own);
+  // The rows of a table may lack marks on the right, but these columns are narrow.
+  if (column.Length() > 0.6f * above.cross_extent.Length()) return {};
+  if (!column.Inflated(unit, unit).Contains(rest) || rest.Length() < 0.75f * column.Length() ||
+      !std::ranges::all_of(Divided(context, above).sub_blocks, [&](const ColumnBlock& piece) {
+        return RangesOverlap(piece.extent, column) || piece.cross_extent.lo > rows.hi + 2 * wide;
+      })) {
+    return {};
+  }
+  return {gap.Index(), end};
+}
+
 }  // namespace
 
 const CJXQDFLR_RangeList& JoinedBands::Gaps(const ColumnBlock& a, const ColumnBlock& b) {
@@ -427,6 +470,16 @@ void CJXQDFLR_StrictFOGap_SOFilter(GapRun& run) {
 void CJXQDFLR_GroupFOGap_SOFilter(GapRun& run) {
   JoinedBands joined(run.Region());
   run.CloseOneByOneIf([&](const Gap& gap) { return DoColumnsOfGroupGoOn(joined, gap); }, MarkJoined);
+}
+
+void CJXQDFLR_LongerColumn_SOFilter(GapRun& run) {
+  std::vector<int> inside;
+  for (int index = 0; index < run.Ranges().GapCount(); ++index) {
+    const CJXQDFLR_IntRange found = GapsInLongerColumn(run.GapAt(index));
+    for (int gap = found.begin; gap < found.end; ++gap) inside.push_back(gap);
+    index = std::max(index, found.end - 1);
+  }
+  run.Close(inside);
 }
 
 }  // namespace layout::ColumnSplit
