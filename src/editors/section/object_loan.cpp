@@ -265,6 +265,13 @@ void ObjectLoan::HideStandIns() {
   order_->Forget(hidden_stand_ins_);
 }
 
+std::vector<CJXQPDF_PageObject*> ObjectLoan::GetAll() const {
+  std::vector<CJXQPDF_PageObject*> all = stand_ins_;
+  all.insert(all.end(), shown_borrowed_.begin(), shown_borrowed_.end());
+  for (const auto& object : objects_) all.push_back(object.get());
+  return all;
+}
+
 ObjectLoan::Objects ObjectLoan::TakeStandIns() {
   HideStandIns();
   stand_ins_.clear();

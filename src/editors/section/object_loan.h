@@ -49,6 +49,8 @@ class ObjectLoan {
   Objects ShowStandInsElsewhere(CJXQPDF_Page& page);
   void HideStandIns();
   bool AreStandInsShown() const { return shown_; }
+  // The borrowed objects and the stand-ins, on the page or off it.
+  std::vector<CJXQPDF_PageObject*> GetAll() const;
   // Off the page, for somebody who puts them elsewhere.
   Objects TakeStandIns();
 

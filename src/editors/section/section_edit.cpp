@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cmath>
 
+#include "editors/section/controller/room_below.h"
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/section_undo.h"
 #include "editors/section/text_converter.h"
@@ -87,6 +88,31 @@ void Section::SetPlateRect(const CJXQ_FloatRect& rect, bool refresh) { edit_.Set
 void Section::MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
                           const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, bool record_undo) {
   edit_.MoveText(old_rect, new_rect, old_area, new_area, record_undo);
+}
+
+void Section::MoveBy(CJXQ_PointF by) {
+  CJXQPDF_Page* const page = GetPDFPage();
+  if (!page) return;
+  for (CJXQPDF_PageObject* const object : loan_.GetAll()) editors::MoveObject(*object, by);
+  editors::MoveRecord(source_section_, *page, by);
+  editors::MoveRecord(opened_from_, *page, by);
+  const CJXQ_Matrix turn = GetTurnedBox().FromPage();
+  const CJXQ_PointF way{turn.a * by.x + turn.c * by.y, turn.b * by.x + turn.d * by.y};
+  const auto moved = [way](CJXQ_FloatRect rect) {
+    rect.Translate(way.x, way.y);
+    return rect;
+  };
+  const CJXQ_FloatRect rect = moved(rect_);
+  saved_rect_ = moved(saved_rect_);
+  if (opening_) opening_->plate = moved(opening_->plate);
+  edit_.SetPlateRect(moved(edit_.GetPlateRect()), /*paint=*/true);
+  rect_ = rect;
+}
+
+float Section::GetOutgrowth() const {
+  constexpr float kRounding = 1;
+  const float growth = edit_.GetPlateRect().bottom - edit_.GetContentRect().bottom;
+  return !IsDeleted() && growth > kRounding ? growth : 0;
 }
 
 bool Section::TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, bool record_undo) {
@@ -421,6 +447,7 @@ void Section::OnAddUndo(IJXQ_Edit_UndoItem& /*item*/) {
   } else if (environment_ && controller_) {
     RecordSectionUndo(*environment_, std::make_unique<CSectionEditUndoAction>(*this));
   }
+  if (controller_) controller_->MakeRoomBelow(*this);
 }
 
 CJXQ_FloatRect Section::GetPageRect() {

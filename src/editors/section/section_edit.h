@@ -48,6 +48,14 @@ inline constexpr uint32_t kShownByPage = 0x20;  // objects made from the text st
 enum class EditCount : uint8_t { Inserted = 0, Deleted = 1, Replaced = 2 };
 enum class SelectionKind : uint8_t { None = 0, InOneLine = 1, WholeText = 2, SeveralLines = 3 };
 
+// Something on the page was moved down by so much to make room for a text. The key is the first text object
+// that a text was opened from, or else the section or object itself.
+struct Push {
+  const void* key;
+  float distance;
+};
+using Pushes = std::vector<Push>;
+
 struct CaretState {
   bool visible = false;
   CJXQ_PointF head, foot;  // on the page
@@ -115,6 +123,10 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
                    const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, bool record_undo);
   bool TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, bool record_undo);
+  // Takes everything along, also what the page gets back without a change. `by` is a way on the page.
+  void MoveBy(CJXQ_PointF by);
+  // By how much the text reaches beyond the bottom of its box.
+  float GetOutgrowth() const;
 
   // ---- Whole text ----
   // See CJXQ_Edit::SetRichContent.
@@ -211,6 +223,9 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
     if (!opening_) opening_ = Opening{edit_.GetPlateRect(), angle_};
   }
   void ForgetUndoneChanges();
+  // What the latest step of its text has pushed away on the page. The step's undo item shares it.
+  const std::shared_ptr<editors::Pushes>& GetPushes() const { return pushes_; }
+  std::shared_ptr<editors::Pushes> BeginPushes() { return pushes_ = std::make_shared<editors::Pushes>(); }
   void CountEdit(editors::EditCount kind, int amount);
   // Called when an event or an undo item has changed the section. Notes are written into their annotation
   // then. Of what an item does, the edit engine tells nobody.
@@ -321,6 +336,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
     float angle;
   };
   std::optional<Opening> opening_;
+  std::shared_ptr<editors::Pushes> pushes_;
   bool is_vertical_ = false;
   bool is_fill_in_ = false;
   int object_position_ = 0;

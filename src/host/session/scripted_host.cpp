@@ -564,6 +564,10 @@ void ScriptedHost::OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) {
   Tell({.what = "caret", .page = IndexOf(page), .box = caret});
 }
 
+void ScriptedHost::HostTextLacksRoom(int page_index) {
+  Tell({.what = "text lacks room", .page = page_index, .box = {}});
+}
+
 void ScriptedHost::OnFieldValueChanged(int page_index, int /*annotation_index*/) {
   Tell({.what = "value changed", .page = page_index, .box = {}});
 }

@@ -163,6 +163,47 @@ TEST(TextTool, TypedWordsStandInTheirLineAndCanBeUndone) {
   }
 }
 
+TEST(TextTool, TextThatGrowsMovesWhatFollowsInItsColumn) {
+  constexpr char kPage[] =
+      "BT /F 12 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) Tj ET "
+      "50 470 150 1 re f BT /F 12 Tf 50 455 Td (They sleep at night,) Tj 0 -14 Td (but not for long.) Tj ET "
+      "BT /F 12 Tf 250 486 Td (Another) Tj 0 -14 Td (column) Tj ET BT /F 12 Tf 50 100 Td (7) Tj ET";
+  test::TestDocument document(PageOfText(kPage).bytes);
+  int times_without_room = 0;
+  const test::ScratchFolder folder;
+  const std::string file = folder.Path("saved.pdf");
+  host::ScriptedHost host(
+      *document, [&](const host::HostCall& call) { times_without_room += call.what == "text lacks room"; });
+  const auto height_of = [&](char16_t letter) {  // of the first one on the saved page
+    EXPECT_TRUE(host.Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    const std::vector<ShownGlyph> glyphs = ReopenedPage(*saved).Glyphs();
+    const auto glyph = std::ranges::find(glyphs, letter, &ShownGlyph::letter);
+    return glyph == glyphs.end() ? 0 : glyph->at.y;
+  };
+  host.ChooseTextTool();
+  host.Click(0, {51, 503});
+  host.Type(u"Far, far away from here, ");
+  EXPECT_NEAR(height_of(u'T'), 441, 0.1);
+  EXPECT_NEAR(height_of(u'A'), 486, 0.1) << "the other column";
+  EXPECT_NEAR(height_of(u'7'), 100, 0.1) << "there is room above it";
+
+  // What was moved can be edited where it stands now.
+  host.Click(0, {51, 444});
+  host.Type(u"Q");
+  EXPECT_NEAR(height_of(u'Q'), 441, 0.1);
+  host.Click(0, {51, 503});
+  host.Type(u"And once more, far away, ");
+  EXPECT_NEAR(height_of(u'Q'), 427, 0.1);
+  EXPECT_EQ(times_without_room, 0);
+
+  host.Click(0, {51, 503});
+  for (int i = 0; i < 50; ++i) host.Type(u"And on and on it goes. ");
+  EXPECT_GT(times_without_room, 0);
+  while (host.Undo()) continue;
+  EXPECT_NEAR(height_of(u'T'), 455, 0.01);
+}
+
 TEST(TextTool, TellsWhichFontStandsIn) {
   test::TestDocument document(PageOfText(kTwoLines).bytes);
   std::vector<std::u16string> fonts;

@@ -107,6 +107,7 @@ void CJXQPDF_PageSectionEdit::ForgetUndoneChanges() {
 CSectionEditUndoAction::CSectionEditUndoAction(Section& section)
     : controller_(section.GetController()),
       section_(section.GetId()),
+      pushes_(section.BeginPushes()),
       deletion_(*section.GetController(), {section.GetId()}, /*as_group=*/false) {
   section.RememberOpening();
 }
@@ -133,6 +134,7 @@ bool CSectionEditUndoAction::Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Ed
     changed.ForgetUndoneChanges();
   });
   if (!stepped) return false;
+  controller_->RepeatPushes(*section, *pushes_, /*back=*/step == &CJXQ_Edit::Undo);
   controller_->SetFocusEdit(page, section);
   const CJXQ_FloatRect after = section->GetRect();
   constexpr float kSameAngle = 1e-6f;

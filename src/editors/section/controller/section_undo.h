@@ -71,6 +71,7 @@ class CSectionEditUndoAction final : public IJXQPDF_EditUndoRedo {
 
   CJXQPDF_PageSectionEditCtrl* const controller_;  // null: nothing can be undone
   const editors::SectionId section_;
+  const std::shared_ptr<const editors::Pushes> pushes_;
   bool was_undone_ = false;
   // A note that loses its last character disappears.
   CSectionDeleteUndoAction deletion_;

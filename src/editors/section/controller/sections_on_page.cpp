@@ -102,6 +102,7 @@ bool Controller::PlaceGeneratedObjects(Page* page, Section* section) {
 // ---- Closing ----
 
 void Controller::CloseSection(Page& page, std::unique_ptr<Section> section) {
+  pushed_.erase(section->GetId());
   if (focus_ == section.get()) {
     section->SetFocus(false);
     focus_ = nullptr;

@@ -1,0 +1,44 @@
+#include "editors/section/controller/room_below.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+// A text of two lines from 700 to 672 in a column from 50 to 250, which has grown by `growth`.
+TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
+  using Rects = std::vector<CJXQ_FloatRect>;
+  constexpr CJXQ_FloatRect kText{50, 250, 672, 700};
+  const struct {
+    const char* what;
+    float growth;
+    Rects neighbours;
+    std::vector<float> distances;
+    bool has_room = true;
+  } cases[] = {
+      {"paragraphs keep their distances", 14, {{50, 250, 600, 664}, {50, 200, 500, 590}}, {14, 14}},
+      {"white space gives way",
+       14,
+       {{50, 250, 600, 664}, {50, 250, 500, 580}, {50, 250, 400, 488}},
+       {14, 6, 6}},
+      {"nothing more moves behind it", 14, {{50, 250, 600, 640}, {50, 250, 500, 590}}, {0, 0}},
+      {"other columns stay", 14, {{50, 250, 600, 670}, {260, 450, 600, 670}}, {14, 0}},
+      {"a table across the page takes all below along",
+       14,
+       {{260, 450, 630, 700}, {50, 450, 600, 670}, {260, 450, 500, 595}},
+       {0, 14, 14}},
+      {"frames and grounds around the text stay", 14, {{40, 260, 600, 710}, {0, 600, 0, 800}}, {0, 0}},
+      {"what is above stays", 14, {{50, 250, 705, 740}}, {0}},
+      {"a line that is set tightly moves too", 14, {{50, 250, 661, 675}}, {14}},
+      {"at the bottom gaps get narrower", 14, {{50, 250, 70, 662}, {50, 250, 46, 60}}, {10, 6}},
+      {"no room", 60, {{50, 250, 50, 670}}, {10}, false},
+  };
+  constexpr float kFloor = 40;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const editors::PushedDown pushed = editors::PushDown(kText, c.growth, c.neighbours, kFloor);
+    EXPECT_THAT(pushed.distances, testing::Pointwise(testing::FloatNear(0.01f), c.distances));
+    EXPECT_EQ(pushed.has_room, c.has_room);
+  }
+}
+
+}  // namespace
