@@ -223,8 +223,10 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
     if (!opening_) opening_ = Opening{edit_.GetPlateRect(), angle_};
   }
   void ForgetUndoneChanges();
-  // What the latest step of its text has pushed away on the page. The step's undo item shares it.
+  // What the latest step of its text has pushed away on the page, shared with the step's undo item. Null once
+  // something else has changed the section: only the next step may push again.
   const std::shared_ptr<editors::Pushes>& GetPushes() const { return pushes_; }
+  void EndPushes() { pushes_.reset(); }
   std::shared_ptr<editors::Pushes> BeginPushes() { return pushes_ = std::make_shared<editors::Pushes>(); }
   void CountEdit(editors::EditCount kind, int amount);
   // Called when an event or an undo item has changed the section. Notes are written into their annotation
