@@ -343,6 +343,25 @@ TEST(ArtifactRules, HugeDrawingsAreCutIntoTiles) {
   }
 }
 
+TEST(ArtifactRules, LongSheetsOfTextStayWhole) {
+  for (const bool has_strokes : {false, true}) {
+    SCOPED_TRACE(has_strokes);
+    TestPage page(600, 9000);
+    for (int i = 0; i < 6600; ++i) {
+      const float x = 20 + static_cast<float>(i % 10) * 50, y = 10 + static_cast<float>(i / 10) * 13;
+      if (has_strokes && i % 5 == 0) {
+        page.Line({x, y}, {x + 40, y + 12}, 0.5f);
+      } else {
+        page.Text("word", {.x = x, .y = y, .size = 8});
+      }
+    }
+    auto& block = NewLeaf(page.context(), StructureType::kGroup, page.Elements());
+    Partition partition;
+    SplitLargeDrawing(block, partition);
+    EXPECT_EQ(partition.groups().empty(), !has_strokes);
+  }
+}
+
 TEST(ArtifactRules, ImagesWithGapsBetweenThemAreSeveralPictures) {
   struct Case {
     float gap;

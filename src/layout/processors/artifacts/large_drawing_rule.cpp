@@ -35,7 +35,9 @@ class RulePositions {
 struct SheetRules {
   explicit SheetRules(ElementSpan content) {
     for (const CJXQDFLR_ContentElement* element : content) {
-      if (!element->IsText()) Add(BoxOf(*element));
+      if (element->IsText()) continue;
+      ++graphics;
+      Add(BoxOf(*element));
     }
   }
 
@@ -49,7 +51,8 @@ struct SheetRules {
     if (is_dot || !lies) columns.Add(base::CeilToInt((box.left + box.right) * 0.5f));
   }
 
-  int count = 0;
+  int graphics = 0;
+  int count = 0;  // the rules among them
   CJXQDFLR_Rect area;
   RulePositions rows, columns;
 };
@@ -66,6 +69,9 @@ bool IsRuledSheet(ElementSpan content, const CJXQDFLR_Rect& sheet) {
   constexpr double kMostlyRules = 0.65, kManyRules = 0.6, kSomeRules = 0.55;
   constexpr size_t kTooManyForTable = 20'000;
   const SheetRules rules(content);
+  // Text, rules and some shading: a spreadsheet or a web page on one long sheet.
+  constexpr double kFewDrawings = 0.1;
+  if (rules.graphics - rules.count < kFewDrawings * content.size()) return true;
   if (!(rules.area.Area() > 0.9f * sheet.Area())) return false;
   const double share = static_cast<double>(rules.count) / content.size();
   if (share > kMostlyRules) return true;
