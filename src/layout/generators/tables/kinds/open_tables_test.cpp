@@ -266,6 +266,57 @@ TEST(OpenTables, ShadedCellsMayStandApart) {
   }
 }
 
+// Rows of one color that touch are one ground: below titles it holds a table, below nothing a list.
+TEST(OpenTables, GroundsTellWhatBelongsTogether) {
+  struct Case {
+    const char* what;
+    std::vector<std::vector<std::string>> rows;
+    std::vector<unsigned> colors;  // 0 where the ground above goes on
+    std::vector<std::string> cells;
+  };
+  const Case cases[] = {
+      {"text that wraps in its cell",
+       {{"Script", "Sample"},
+        {"Latin", "All human beings"},
+        {"", "are born free and"},
+        {"", "equal in rights."}},
+       {0xA6AFB4, 0xDCE5EB, 0, 0},
+       {"0 0 Script", "0 1 Sample", "1 0 Latin", "1 1 Allhumanbeingsarebornfreeandequalinrights."}},
+      {"an odd number of rows in two colors",
+       {{"Code", "Sign"}, {"U+20A8", "Rs"}, {"U+20AC", "E"}, {"U+20B9", "R"}},
+       {0xA6AFB4, 0xDCE5EB, 0xEDF2F5, 0xDCE5EB},
+       {"0 0 Code", "0 1 Sign", "1 0 U+20A8", "1 1 Rs", "2 0 U+20AC", "2 1 E", "3 0 U+20B9", "3 1 R"}},
+      {"a list whose lines were shaded one by one",
+       {{"-", "Planning"},
+        {"-", "Talking"},
+        {"-", "Knowledge of the budget"},
+        {"-", "Building"},
+        {"-", "Data"}},
+       {0xDACDED, 0xDACDED, 0xDACDED, 0xDACDED, 0xDACDED},
+       {}},
+  };
+  constexpr float kRow = 18;
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      test::TestPage page(595, 842, edition);
+      float top = 700;
+      for (size_t row = 0; row < c.rows.size(); ++row, top -= kRow) {
+        size_t end = row + 1;
+        while (end < c.rows.size() && c.colors[end] == 0) ++end;
+        const float foot = top - kRow * static_cast<float>(end - row);
+        if (c.colors[row] != 0) page.Box({60, 400, foot, top}, {.fill = c.colors[row]});
+        for (size_t column = 0; column < 2; ++column) {
+          const float x = column == 0 ? 66 : c.cells.empty() ? 84 : 200;
+          if (!c.rows[row][column].empty())
+            page.Text(c.rows[row][column], {.x = x, .y = top - 12, .size = 10, .font = "Helvetica"});
+        }
+      }
+      EXPECT_EQ(ReadCells(page), c.cells);
+    }
+  }
+}
+
 TEST(OpenTables, TitlesInTwoLanguagesAreOneRow) {
   const std::u16string_view chinese[] = {u"\u540D\u79F0", u"\u6570\u91CF", u"\u4EF7\u683C"};
   const char* const english[] = {"Name", "Stock", "Price"};

@@ -11,35 +11,73 @@ namespace {
 constexpr float kSameEdge = 2;  // on the page
 constexpr float kBlank = 0.7f;  // between columns, in heights of the text
 
-bool IsShading(const CJXQDFLR_ContentElement& element) {
-  constexpr float kLeastWidth = 10, kLeastHeight = 6, kMostHeight = 60;
+constexpr float kMostHeight = 60;  // of a shaded row
+
+// What a path shades, if it is large enough to have text on it.
+std::optional<Argb> ShadeOf(const CJXQDFLR_ContentElement& element) {
+  constexpr float kLeastWidth = 10, kLeastHeight = 6;
   constexpr Argb kRgb = 0xFFFFFF;
   const CJXQDFLR_PathElement* const path = AsPathElement(&element);
-  if (!path || !path->IsFilledPath()) return false;
+  if (!path || !path->IsFilledPath()) return std::nullopt;
   const CJXQDFLR_Rect box = BoxOf(element);
-  return box.Width() >= kLeastWidth && box.Height() >= kLeastHeight && box.Height() <= kMostHeight &&
-         (GetPathFillColor(*element.link()).value_or(kRgb) & kRgb) != kRgb;
+  const Argb color = GetPathFillColor(*element.link()).value_or(kRgb) & kRgb;
+  if (box.Width() < kLeastWidth || box.Height() < kLeastHeight || color == kRgb) return std::nullopt;
+  return color;
+}
+
+bool IsShading(const CJXQDFLR_ContentElement& element) {
+  return BoxOf(element).Height() <= kMostHeight && ShadeOf(element);
 }
 
 bool AreClose(float a, float b) { return std::fabs(a - b) < kSameEdge; }
 
-// Shaded rows from the top. Cells that were shaded one by one are united.
-std::vector<CJXQDFLR_Rect> FindShadedRows(ElementSpan elements) {
-  std::vector<CJXQDFLR_Rect> cells;
+bool HasSidesOf(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+  return AreClose(a.left, b.left) && AreClose(a.right, b.right);
+}
+
+struct Ground {
+  CJXQDFLR_Rect box;
+  Argb color;
+};
+
+// Shaded areas from the top. Cells that were shaded one by one are united, and so are rows of one color that
+// touch: lines of text that were shaded one by one lie on one ground.
+std::vector<Ground> FindGrounds(ElementSpan elements) {
+  constexpr float kTouching = 0.3f;
+  std::vector<Ground> cells;
   for (const CJXQDFLR_ContentElement* element : elements) {
-    if (IsShading(*element)) cells.push_back(BoxOf(*element));
+    if (const std::optional<Argb> color = ShadeOf(*element)) cells.push_back({BoxOf(*element), *color});
   }
-  std::ranges::stable_sort(cells, [](const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-    return a.top != b.top ? a.top > b.top : a.left < b.left;
+  std::ranges::stable_sort(cells, [](const Ground& a, const Ground& b) {
+    return a.box.top != b.box.top ? a.box.top > b.box.top : a.box.left < b.box.left;
   });
-  std::vector<CJXQDFLR_Rect> rows;
-  for (const CJXQDFLR_Rect& cell : cells) {
-    if (!rows.empty() && rows.back().top == cell.top && AreClose(rows.back().bottom, cell.bottom) &&
-        cell.left - rows.back().right < kSameEdge) {
-      rows.back().Union(cell);
+  std::vector<Ground> rows;
+  for (const Ground& cell : cells) {
+    if (!rows.empty() && rows.back().box.top == cell.box.top &&
+        AreClose(rows.back().box.bottom, cell.box.bottom) &&
+        cell.box.left - rows.back().box.right < kSameEdge) {
+      rows.back().box.Union(cell.box);
     } else {
       rows.push_back(cell);
     }
+  }
+  std::vector<Ground> grounds;
+  for (const Ground& row : rows) {
+    if (!grounds.empty() && grounds.back().color == row.color &&
+        std::fabs(grounds.back().box.bottom - row.box.top) < kTouching &&
+        HasSidesOf(grounds.back().box, row.box)) {
+      grounds.back().box.Union(row.box);
+    } else {
+      grounds.push_back(row);
+    }
+  }
+  return grounds;
+}
+
+std::vector<CJXQDFLR_Rect> FindShadedRows(std::span<const Ground> grounds) {
+  std::vector<CJXQDFLR_Rect> rows;
+  for (const Ground& ground : grounds) {
+    if (ground.box.Height() <= kMostHeight) rows.push_back(ground.box);
   }
   return rows;
 }
@@ -53,8 +91,7 @@ std::vector<CJXQDFLR_Rect> FindStripes(std::span<const CJXQDFLR_Rect> rows) {
     const auto run = std::ranges::find_if(runs, [&](const std::vector<CJXQDFLR_Rect>& other) {
       const CJXQDFLR_Rect& last = other.back();
       const float white = last.bottom - row.top, height = std::min(last.Height(), row.Height());
-      return AreClose(last.left, row.left) && AreClose(last.right, row.right) &&
-             white > kLeastWhite * height && white < kMostWhite * height;
+      return HasSidesOf(last, row) && white > kLeastWhite * height && white < kMostWhite * height;
     });
     if (run != runs.end()) {
       run->push_back(row);
@@ -164,8 +201,28 @@ std::vector<TextLine> ReadLinesBelow(ElementSpan elements, float top) {
 // A rule from side to side, not further away than that.
 bool IsFootOf(const CJXQDFLR_Rect& table, const CJXQDFLR_Rect& box, float farthest) {
   constexpr float kThickest = 3;
-  return box.Height() < kThickest && AreClose(box.left, table.left) && AreClose(box.right, table.right) &&
-         box.bottom < table.bottom + kSameEdge && table.bottom - box.top < farthest;
+  return box.Height() < kThickest && HasSidesOf(box, table) && box.bottom < table.bottom + kSameEdge &&
+         table.bottom - box.top < farthest;
+}
+
+// A table whose body lies on a ground of its own, which begins where its shaded titles end. It is as large as
+// that, and has one row or more:
+//
+//   ▓Script▓▓▓▓▓▓Sample▓▓▓▓▓▓▓▓▓
+//   ░Latin░░░░░░░All human beings
+//   ░░░░░░░░░░░░░are born free░░
+bool HasBodyOnGround(ElementSpan elements, const CJXQDFLR_Rect& head, const CJXQDFLR_Rect& body) {
+  const CJXQDFLR_FloatRange sides = head.Inflated(kSameEdge, 0).Horizontal();
+  CJXQDFLR_RangeList columns;
+  bool has_titles = false, has_row = false;
+  for (const TextLine& line : ReadLinesBelow(elements, head.top)) {
+    const float center = line.extent.Center();
+    if (center < body.bottom) break;
+    if (!sides.Contains(line.columns.Extent())) return false;
+    columns.AddAll(line.columns);
+    (center > head.bottom ? has_titles : has_row) |= line.columns.Count() >= 2;
+  }
+  return has_titles && has_row && columns.Count() >= 2;
 }
 
 // A table that has only its titles shaded ends with the last line that keeps to their columns.
@@ -213,7 +270,7 @@ std::optional<Parts> PartAt(const CJXQDFLR_Rect& table, ElementSpan elements) {
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (around.Contains(box)) {
-      if (!element->IsText() && !IsShading(*element) && !IsFootOf(table, box, kSameEdge)) return std::nullopt;
+      if (!element->IsText() && !ShadeOf(*element) && !IsFootOf(table, box, kSameEdge)) return std::nullopt;
       parts.inside.push_back(element);
     } else if (box.Vertical().Center() > table.top) {
       parts.above.push_back(element);
@@ -234,9 +291,28 @@ std::optional<Parts> FindParts(Attempt& attempt) {
 }  // namespace
 
 std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements) {
-  const std::vector<CJXQDFLR_Rect> shaded = FindShadedRows(elements), stripes = FindStripes(shaded);
-  if (!stripes.empty()) return StripedRows(elements, stripes).Find();
-  return shaded.size() == 1 ? FindTableBelowHead(elements, shaded.front()) : std::nullopt;
+  const std::vector<Ground> grounds = FindGrounds(elements);
+  const std::vector<CJXQDFLR_Rect> shaded = FindShadedRows(grounds), stripes = FindStripes(shaded);
+  if (!stripes.empty()) {
+    std::optional<CJXQDFLR_Rect> table = StripedRows(elements, stripes).Find();
+    // The row below the last stripe may have a ground of another color.
+    for (const Ground& ground : grounds) {
+      if (table && HasSidesOf(stripes.front(), ground.box) &&
+          ground.box.Vertical().ContainsValue(table->bottom))
+        table->Union(ground.box);
+    }
+    return table;
+  }
+  if (shaded.empty()) return std::nullopt;
+  const CJXQDFLR_Rect& head = shaded.front();
+  const auto body = std::ranges::find_if(grounds, [&](const Ground& ground) {
+    return AreClose(ground.box.top, head.bottom) && HasSidesOf(head, ground.box);
+  });
+  if (body != grounds.end()) {
+    if (!HasBodyOnGround(elements, head, body->box)) return std::nullopt;
+    return head.United(body->box);
+  }
+  return shaded.size() == 1 ? FindTableBelowHead(elements, head) : std::nullopt;
 }
 
 bool IsStripedTable(Attempt& attempt) {
@@ -246,7 +322,7 @@ bool IsStripedTable(Attempt& attempt) {
 
 bool IsGridBelowShadedHead(Attempt& attempt) {
   constexpr float kThickestRule = 3, kWhole = 0.95f;
-  const std::vector<CJXQDFLR_Rect> shaded = FindShadedRows(attempt.painted());
+  const std::vector<CJXQDFLR_Rect> shaded = FindShadedRows(FindGrounds(attempt.painted()));
   if (shaded.size() != 1) return false;
   const CJXQDFLR_Rect head = shaded.front(), whole = BoxOf(attempt.elements());
   if (!AreClose(head.left, whole.left) || !AreClose(head.right, whole.right) ||

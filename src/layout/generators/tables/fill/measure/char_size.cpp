@@ -22,16 +22,16 @@ bool BelongsTo(const CJXQDFLR_Rect& cell, const CJXQDFLR_Rect& box) {
 
 namespace {
 
-// What lies between the last word of a text and the next one that was written with it, when that is an
-// ordinary blank. Columns stand further apart, but for numbers, which may be set closely.
-CJXQDFLR_Rect BlankBehind(const CJXQDFLR_TextElement& text) {
+// What lies between a text and the next one that was written with it, when that is an ordinary blank, or the
+// slit between two letters. Columns stand further apart, but for numbers, which may be set closely.
+CJXQDFLR_Rect SpaceBehind(const CJXQDFLR_TextElement& text) {
   constexpr float kWidest = 0.5f;  // of the font size
   CJXQDFLR_FontUtils& fonts = text.GetFontUtils();
   const CJXQPDF_TextObject& object = text.GetTextObject();
   const int last = text.GetLastCharIndex();
   int next = last + 1;
   while (next < object.CountItems() && fonts.IsBlank(object, next)) ++next;
-  if (text.IsVertical() || next == last + 1 || next == object.CountItems()) return {};
+  if (text.IsVertical() || next == object.CountItems()) return {};
   const auto is_digit = [&](int index) {
     return IsNumberChar(fonts.GetCharUnicode(text.GetFont(), object.GetItems()[index].code));
   };
@@ -64,7 +64,7 @@ const TextMetricsProbe::Measured& TextMetricsProbe::MeasureOnce(const CJXQDFLR_T
     measured.characters.push_back({box, tells_width, tells_width && character.kind != CharKind::kLeaderDash});
     measured.box.Union(box);
   }
-  if (const CJXQDFLR_Rect blank = BlankBehind(text); blank.HasArea()) {
+  if (const CJXQDFLR_Rect blank = SpaceBehind(text); blank.HasArea()) {
     measured.characters.push_back({blank, false, false});
     measured.box.Union(blank);
   }
