@@ -107,11 +107,11 @@ RecipeRef MakeSectionRecipe(const CJXQDFLR_StructureElement& section) {
 
 // ---- Attempt
 
-ElementSpan Attempt::elements() {
+ElementSpan Attempt::elements() const {
   return elements_.Get(context(), [&] { return GetContentElementsDeep(section); });
 }
 
-ElementSpan Attempt::painted() {
+ElementSpan Attempt::painted() const {
   return painted_.Get(context(), [&] {
     ElementList sorted = GetContentElementsDeep(section);
     SortInPaintingOrder(sorted);
@@ -119,18 +119,18 @@ ElementSpan Attempt::painted() {
   });
 }
 
-const ColorHistogram& Attempt::histogram() {
+const ColorHistogram& Attempt::histogram() const {
   if (!histogram_) histogram_ = BuildColorHistogram(picture());
   return *histogram_;
 }
 
-const TrimmedBitmap& Attempt::close_look() {
+const TrimmedBitmap& Attempt::close_look() const {
   return close_look_.Get(context(), [&] {
     return CJXQDFLR_ThumbnailColourOrigin(recipe.canvas->grid, kCloseLook).RenderTrimmed(elements());
   });
 }
 
-KeyBitmap Attempt::drawing() {
+KeyBitmap Attempt::drawing() const {
   const LayerBitmap& bitmap = drawing_.Get(context(), [&] {
     ElementList drawn;
     CJXQDFLR_Rect plain_text;
@@ -152,7 +152,7 @@ KeyBitmap Attempt::drawing() {
   return bitmap ? KeyBitmap(*bitmap) : KeyBitmap();
 }
 
-bool Attempt::IsMostlyGraphics() {
+bool Attempt::IsMostlyGraphics() const {
   if (!is_mostly_graphics_) {
     const RecipeCanvas& canvas = *recipe.canvas;
     const std::optional<PixelRect> on_page =
@@ -165,7 +165,7 @@ bool Attempt::IsMostlyGraphics() {
   return *is_mostly_graphics_;
 }
 
-bool Attempt::IsWorthFinerLook(const KeyBitmap& finer_picture) {
+bool Attempt::IsWorthFinerLook(const KeyBitmap& finer_picture) const {
   return is_sure || !row_ || !row_->worth_finer_look ||
          row_->worth_finer_look(*this, BuildColorHistogram(finer_picture), finer_picture);
 }

@@ -47,29 +47,29 @@ class Attempt {
 
   // ---- Computed once, when first needed
 
-  ElementSpan elements();  // all content, in the order of the tree
-  ElementSpan painted();   // the same, in painting order
+  ElementSpan elements() const;  // all content, in the order of the tree
+  ElementSpan painted() const;   // the same, in painting order
   KeyBitmap picture() const { return *recipe.bitmap; }
-  const ColorHistogram& histogram();  // of the whole picture
+  const ColorHistogram& histogram() const;  // of the whole picture
   // The picture anew, with rules sought inside paths and text too; null when it would show nothing.
-  const TrimmedBitmap& close_look();
+  const TrimmedBitmap& close_look() const;
   // The same at little cost: all plain text is one red box, but for what a clip cuts. No closer look finds
   // rules or areas that are missing here, and its edges lie at most a pixel further out.
-  KeyBitmap drawing();
+  KeyBitmap drawing() const;
   // Whether graphics fill most of what lies on the page.
-  bool IsMostlyGraphics();
+  bool IsMostlyGraphics() const;
 
   // Whether the section still looks like the generator's kind in the finer picture that it has prepared.
-  bool IsWorthFinerLook(const KeyBitmap& finer_picture);
+  bool IsWorthFinerLook(const KeyBitmap& finer_picture) const;
 
  private:
   friend class CJXQDFLR_RecipeGenerator;
 
-  UntilEdited<ElementList> elements_, painted_;
-  UntilEdited<TrimmedBitmap> close_look_;
-  UntilEdited<LayerBitmap> drawing_;
-  std::optional<ColorHistogram> histogram_;
-  std::optional<bool> is_mostly_graphics_;
+  mutable UntilEdited<ElementList> elements_, painted_;
+  mutable UntilEdited<TrimmedBitmap> close_look_;
+  mutable UntilEdited<LayerBitmap> drawing_;
+  mutable std::optional<ColorHistogram> histogram_;
+  mutable std::optional<bool> is_mostly_graphics_;
   const GeneratorRow* row_ = nullptr;
 };
 

@@ -24,8 +24,8 @@ bool CutAndRefuse(Attempt& attempt) {
   return false;
 }
 
-Worth Try(Attempt&) { return Worth::kTry; }
-Worth Stop(Attempt&) { return Worth::kStop; }
+Worth Try(const Attempt&) { return Worth::kTry; }
+Worth Stop(const Attempt&) { return Worth::kStop; }
 
 bool TakeAll(Attempt& attempt) {
   LayerPlan plan(attempt);
@@ -33,7 +33,7 @@ bool TakeAll(Attempt& attempt) {
   return plan.Apply();
 }
 
-GeneratorRow Row(LRMode code, bool (*run)(Attempt&), Worth (*worth)(Attempt&) = Try) {
+GeneratorRow Row(LRMode code, bool (*run)(Attempt&), Worth (*worth)(const Attempt&) = Try) {
   return {"test", code, InFullEdition::kAlways, InLiteEdition::kAlways, worth, run};
 }
 

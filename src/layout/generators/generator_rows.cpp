@@ -28,7 +28,7 @@ namespace {
 
 Worth TryIf(bool condition) { return condition ? Worth::kTry : Worth::kSkip; }
 
-Worth MayHaveRunningHead(Attempt& attempt) {
+Worth MayHaveRunningHead(const Attempt& attempt) {
   return TryIf(HeaderFooterPreTest(attempt.section, attempt.histogram(), attempt.picture()));
 }
 
@@ -40,7 +40,7 @@ constexpr int kNearEdge = 2;  // pixels; a closer look may find the edge there
 
 // A frame runs along all four edges. Most of it is there, or every other dot; of a very short edge, nothing
 // need be.
-bool MayBeFramed(Attempt& attempt) {
+bool MayBeFramed(const Attempt& attempt) {
   constexpr float kLeastOfEdge = 0.25f;
   constexpr int kFewPixels = 4;
   const KeyBitmap drawing = attempt.drawing();
@@ -55,7 +55,7 @@ bool MayBeFramed(Attempt& attempt) {
 }
 
 // The boxes of a diagram, and what joins them, reach from edge to edge without a gap.
-bool MayBeJoinedBoxes(Attempt& attempt) {
+bool MayBeJoinedBoxes(const Attempt& attempt) {
   const KeyBitmap drawing = attempt.drawing();
   return std::ranges::all_of(base::kAxes, [&](Axis axis) {
     const CJXQDFLR_IntRangeSet drawn = drawing.Project<IsGraphicOrRulePixel>(drawing.Bounds(), axis);
@@ -68,7 +68,7 @@ bool MayBeJoinedBoxes(Attempt& attempt) {
 constexpr bool IsTextOrRulePixel(Argb pixel) { return IsTextPixel(pixel) || IsRulePixel(pixel); }
 
 // Some rule of a half-ruled table runs along most of its content. Only under a shaded head it may be shorter.
-bool MayHaveRulesOfTable(Attempt& attempt) {
+bool MayHaveRulesOfTable(const Attempt& attempt) {
   constexpr float kLeast = 0.25f, kLeastUnderHead = 0.125f;
   const KeyBitmap drawing = attempt.drawing();
   const PixelRect content = drawing.BoxAround<IsTextOrRulePixel>(drawing.Bounds());
@@ -94,7 +94,7 @@ bool IsThickFilledRule(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& bo
 }
 
 // A close look at the section, with thick rules and its frame closed.
-LayerBitmap RenderRulingProbeBitmap(Attempt& attempt) {
+LayerBitmap RenderRulingProbeBitmap(const Attempt& attempt) {
   constexpr int kLeastSideForThickRules = 50;
   const TrimmedBitmap& look = attempt.close_look();
   if (!look) return nullptr;
@@ -115,7 +115,7 @@ LayerBitmap RenderRulingProbeBitmap(Attempt& attempt) {
   return probe;
 }
 
-Worth MayBeRuledTable(Attempt& attempt) {
+Worth MayBeRuledTable(const Attempt& attempt) {
   if (IsBorderMostlyRuled(attempt.picture(), /*skip_dark_border=*/true)) return Worth::kTry;
   if (!MayBeFramed(attempt)) return Worth::kSkip;
   const LayerBitmap bitmap = RenderRulingProbeBitmap(attempt);
@@ -129,7 +129,7 @@ Worth MayBeRuledTable(Attempt& attempt) {
 
 // ---- Tables drawn by shading
 
-Worth MayBeShadedTable(Attempt& attempt) {
+Worth MayBeShadedTable(const Attempt& attempt) {
   const ColorHistogram& histogram = attempt.histogram();
   const KeyBitmap picture = attempt.picture();
   const Edition edition = attempt.edition();
@@ -140,13 +140,15 @@ Worth MayBeShadedTable(Attempt& attempt) {
                (kTakesThinFrames[edition] && LayerHasThinFrame(histogram, picture)));
 }
 
-bool StillLooksShaded(Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
+bool StillLooksShaded(const Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
   return ShadedTablePreTest(histogram, picture, /*strict=*/true, attempt.edition());
 }
 
-Worth MayHoldStripes(Attempt& attempt) { return TryIf(attempt.histogram().CountWhere(IsGraphicPixel) > 0); }
+Worth MayHoldStripes(const Attempt& attempt) {
+  return TryIf(attempt.histogram().CountWhere(IsGraphicPixel) > 0);
+}
 
-Worth MayBeHalfShadedTable(Attempt& attempt) {
+Worth MayBeHalfShadedTable(const Attempt& attempt) {
   if (MayHoldStripes(attempt) == Worth::kTry && (IsStripedTable(attempt) || IsGridBelowShadedHead(attempt))) {
     return Worth::kTry;
   }
@@ -157,18 +159,18 @@ Worth MayBeHalfShadedTable(Attempt& attempt) {
   return TryIf(SectionTextInRuledCells(attempt.section, histogram, attempt.picture()));
 }
 
-bool StillLooksHalfShaded(Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
+bool StillLooksHalfShaded(const Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
   return HalfRuledTablePreTest(histogram, picture, /*strict=*/true, attempt.edition());
 }
 
 // ---- Tables with few rules
 
-bool LooksHalfRuled(Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
+bool LooksHalfRuled(const Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
   return GridTestIfInked(histogram, picture, attempt.context().options.reduced_analysis, attempt.edition()) ||
          SectionLooksLikeStripedTable(attempt.section, histogram, picture);
 }
 
-Worth MayBeHalfRuledTable(Attempt& attempt) {
+Worth MayBeHalfRuledTable(const Attempt& attempt) {
   const KeyBitmap picture = attempt.picture();
   if (FindRuledOppositeEdges(picture, /*lenient=*/false)) return Worth::kTry;
   constexpr Editions kTrustsPlainPicture = kLiteOnly;
@@ -179,19 +181,19 @@ Worth MayBeHalfRuledTable(Attempt& attempt) {
   return MayHaveRulesOfTable(attempt) ? Worth::kLookFiner : Worth::kSkip;
 }
 
-bool StillLooksHalfRuled(Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
+bool StillLooksHalfRuled(const Attempt& attempt, const ColorHistogram& histogram, const KeyBitmap& picture) {
   return LooksHalfRuled(attempt, histogram, picture) ||
          CountRuledSidePairs(attempt.histogram(), picture, /*many_runs=*/true) > 0 ||
          ShadedLayerWithParallelRules(histogram, picture);
 }
 
-Worth MayBeSheetMusic(Attempt& attempt) {
+Worth MayBeSheetMusic(const Attempt& attempt) {
   constexpr Editions kLooksFiner = kFullOnly;
   if (kLooksFiner[attempt.edition()]) return Worth::kLookFiner;
   return TryIf(SheetMusicPreTest(attempt.histogram(), attempt.picture()));
 }
 
-bool StillLooksLikeMusic(Attempt&, const ColorHistogram& histogram, const KeyBitmap& picture) {
+bool StillLooksLikeMusic(const Attempt&, const ColorHistogram& histogram, const KeyBitmap& picture) {
   return SheetMusicPreTest(histogram, picture);
 }
 
@@ -215,11 +217,11 @@ bool IsMarkedBorderlessTable(const CJXQDFLR_StructureElement& section) {
   return false;
 }
 
-Worth IsNamedTable(Attempt& attempt) { return TryIf(IsMarkedBorderlessTable(attempt.section)); }
+Worth IsNamedTable(const Attempt& attempt) { return TryIf(IsMarkedBorderlessTable(attempt.section)); }
 
 // ---- The others
 
-Worth MayBeFlowDiagram(Attempt& attempt) {
+Worth MayBeFlowDiagram(const Attempt& attempt) {
   constexpr PerEdition<int> kLeastSide{.full = 0, .lite = 4};
   const KeyBitmap picture = attempt.picture();
   return TryIf(std::min(picture.width(), picture.height()) >= kLeastSide[attempt.edition()] &&
@@ -227,11 +229,11 @@ Worth MayBeFlowDiagram(Attempt& attempt) {
 }
 
 // These generators know best themselves when there is a ground.
-Worth AlwaysTry(Attempt&) { return Worth::kTry; }
+Worth AlwaysTry(const Attempt&) { return Worth::kTry; }
 
-Worth IsMostlyGraphics(Attempt& attempt) { return TryIf(attempt.IsMostlyGraphics()); }
+Worth IsMostlyGraphics(const Attempt& attempt) { return TryIf(attempt.IsMostlyGraphics()); }
 
-Worth MayHaveColumns(Attempt& attempt) {
+Worth MayHaveColumns(const Attempt& attempt) {
   constexpr Editions kKnowsBorderlessTables = kFullOnly;
   if (kKnowsBorderlessTables[attempt.edition()] && IsMarkedBorderlessTable(attempt.section))
     return Worth::kSkip;
@@ -240,7 +242,7 @@ Worth MayHaveColumns(Attempt& attempt) {
 }
 
 // Whether links and markup alone cover as much as the whole section, which has text.
-bool AnnotationsSpanTextRegion(Attempt& attempt) {
+bool AnnotationsSpanTextRegion(const Attempt& attempt) {
   ElementList annotations;
   bool has_text = false;
   for (CJXQDFLR_ContentElement* element : attempt.elements()) {
@@ -253,7 +255,7 @@ bool AnnotationsSpanTextRegion(Attempt& attempt) {
          covered.bitmap->height() == attempt.picture().height();
 }
 
-Worth MayBeText(Attempt& attempt) {
+Worth MayBeText(const Attempt& attempt) {
   const ElementSpan elements = attempt.elements();
   const auto has_parts = [](const CJXQDFLR_ContentElement* element) { return HasPathOrImageParts(*element); };
   const bool only_recognised_text = std::ranges::none_of(elements, &CJXQDFLR_ContentElement::IsText) &&
@@ -262,7 +264,9 @@ Worth MayBeText(Attempt& attempt) {
                TextSectionPreTest(attempt.histogram()));
 }
 
-Worth MayBeFigure(Attempt& attempt) { return TryIf(FigurePreTest(attempt.histogram(), /*lenient=*/true)); }
+Worth MayBeFigure(const Attempt& attempt) {
+  return TryIf(FigurePreTest(attempt.histogram(), /*lenient=*/true));
+}
 
 // ---- The cascade: from the most specific kind to the most general
 

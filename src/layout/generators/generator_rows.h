@@ -29,10 +29,10 @@ struct GeneratorRow {
   LRMode code;            // stored on a section that it takes; kNone stores nothing
   InFullEdition full;
   InLiteEdition lite;
-  Worth (*worth_trying)(Attempt&);  // cheap; looks at the section's picture
+  Worth (*worth_trying)(const Attempt&);  // cheap; looks at the section's picture
   bool (*run)(Attempt&);
   // After kLookFiner: whether the finer picture still looks right. The histogram is that of all of it.
-  bool (*worth_finer_look)(Attempt&, const ColorHistogram&, const KeyBitmap& finer_picture) = nullptr;
+  bool (*worth_finer_look)(const Attempt&, const ColorHistogram&, const KeyBitmap& finer_picture) = nullptr;
 };
 
 std::span<const GeneratorRow> GeneratorRows();

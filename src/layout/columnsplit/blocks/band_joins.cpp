@@ -9,10 +9,6 @@
 namespace layout::ColumnSplit {
 namespace {
 
-bool IsLatinLowercaseChar(char32_t c) {
-  return GetCharClass(c) == base::CharClass::LowerLetter && GetUnicodeScript(c) == base::Script::Latin;
-}
-
 CJXQDFLR_FloatRange Core(const CJXQDFLR_FloatRange& range) {
   return range.Deflate(0.25f * range.Length(), 0.25f * range.Length());
 }

@@ -155,7 +155,7 @@ bool IsDrawnThroughChildren(const CJXQDFLR_ContentElement& element) {
 std::optional<ElementPicture> RenderAlone(const CJXQDFLR_ContentElement& element, RenderObjects objects,
                                           const CJXQDFLR_Rect& rect, float scale, uint32_t flags) {
   Easel easel;
-  if (HasCostEnough(element.GetRecognizeContext()) || !easel.Setup(rect.NullIfZero(), scale, flags) ||
+  if (HasCostEnough(element) || !easel.Setup(rect.NullIfZero(), scale, flags) ||
       !easel.DrawElement(element, std::move(objects), rect)) {
     return std::nullopt;
   }
@@ -201,7 +201,8 @@ void ListDrawable(ElementSpan elements, const CJXQDFLR_Rect& region, std::vector
 
 }  // namespace
 
-bool HasCostEnough(CJXQDFLR_RecognizeContext& context) {
+bool HasCostEnough(const CJXQDFLR_ContentElement& element) {
+  CJXQDFLR_RecognizeContext& context = element.GetRecognizeContext();
   return context.budget.IsExhausted() || context.PerJob<PageRendering>().run.IsOutOfWork();
 }
 
@@ -254,7 +255,7 @@ std::optional<ElementPicture> RenderElementsToBitmap(ElementSpan elements, const
   for (const BoxedElement& entry : listed) all.Union(entry.box);
 
   Easel easel;
-  if (HasCostEnough(elements.front()->GetRecognizeContext()) || !easel.Setup(all, scale, flags)) {
+  if (HasCostEnough(*elements.front()) || !easel.Setup(all, scale, flags)) {
     return std::nullopt;
   }
   for (const auto& [element, box] : listed) {
@@ -270,7 +271,7 @@ std::optional<ElementPicture> RenderElementsToBitmap(ElementSpan elements, const
   std::vector<BoxedElement> listed;
   ListDrawable(elements, region, listed);
   Easel easel;
-  if (listed.empty() || HasCostEnough(elements.front()->GetRecognizeContext()) ||
+  if (listed.empty() || HasCostEnough(*elements.front()) ||
       !easel.Setup(region.NullIfZero(), scale, /*flags=*/0) || !easel.DrawTogether(listed, region)) {
     return std::nullopt;
   }

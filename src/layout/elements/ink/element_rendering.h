@@ -18,8 +18,9 @@ namespace layout {
 
 using ElementPicture = CJXQDFTR_BitmapMetric;
 
-// Whether the page's budget is spent. Then there are no more pictures, which says nothing about what is seen.
-bool HasCostEnough(CJXQDFLR_RecognizeContext& context);
+// Whether the budget of the element's page is spent. Then there are no more pictures, which says nothing
+// about what is seen.
+bool HasCostEnough(const CJXQDFLR_ContentElement& element);
 
 // The scale that a picture of `rect` really gets, and `rect` at that scale.
 float CappedScale(const CJXQDFLR_Rect& rect, float scale);

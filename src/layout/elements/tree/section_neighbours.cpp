@@ -9,6 +9,20 @@ bool IsColumnOfPage(const CJXQDFLR_StructureElement* element) {
   return element && HasCode(*element, attr::kLRMode, LRMode::kColumn);
 }
 
+// `Element` may be const.
+template <class Element>
+Element* SectionAround(Element& element) {
+  const auto is_artifact_group = [](const CJXQDFLR_StructureElement* child) {
+    return child->Is(StructureType::kArtifacts);
+  };
+  for (Element* at = &element; at; at = at->GetOwner()) {
+    if (at->Is(StructureType::kDocument) || at->Is(StructureType::kRoot)) return at;
+    const CJXQDFLR_StructureElement* owner = at->GetOwner();
+    if (owner && std::ranges::any_of(Children(*owner), is_artifact_group)) return at;
+  }
+  return nullptr;
+}
+
 }  // namespace
 
 CJXQDFLR_StructureElement* FindAdjacentColumnSection(const CJXQDFLR_StructureElement& element,
@@ -33,15 +47,10 @@ bool IsSpannedColumnSection(const CJXQDFLR_StructureElement& element) {
 }
 
 CJXQDFLR_StructureElement* ClimbToSectionLevel(CJXQDFLR_StructureElement& element) {
-  const auto is_artifact_group = [](const CJXQDFLR_StructureElement* child) {
-    return child->Is(StructureType::kArtifacts);
-  };
-  for (CJXQDFLR_StructureElement* at = &element; at; at = at->GetOwner()) {
-    if (at->Is(StructureType::kDocument) || at->Is(StructureType::kRoot)) return at;
-    const CJXQDFLR_StructureElement* owner = at->GetOwner();
-    if (owner && std::ranges::any_of(Children(*owner), is_artifact_group)) return at;
-  }
-  return nullptr;
+  return SectionAround(element);
+}
+const CJXQDFLR_StructureElement* ClimbToSectionLevel(const CJXQDFLR_StructureElement& element) {
+  return SectionAround(element);
 }
 
 }  // namespace layout

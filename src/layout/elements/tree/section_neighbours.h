@@ -16,6 +16,7 @@ CJXQDFLR_StructureElement* FindAdjacentColumnSection(const CJXQDFLR_StructureEle
 // The section of the page that holds the element, or is it: what stands beside the artifacts. Null when it
 // hangs in no page.
 CJXQDFLR_StructureElement* ClimbToSectionLevel(CJXQDFLR_StructureElement& element);
+const CJXQDFLR_StructureElement* ClimbToSectionLevel(const CJXQDFLR_StructureElement& element);
 
 // The rows, along Axis::Y, or the columns that a cell covers; null when it is none.
 CJXQDFLR_IntRange GetRowColSpanRange(const CJXQDFLR_StructureElement& element, Axis axis);

@@ -46,7 +46,7 @@ std::optional<ElementStack> TakeWholeSectionAsLayer(ElementSpan elements, float 
   return ElementStack{.under = {}, .ground = {elements.begin(), elements.end()}, .above = {}};
 }
 
-std::optional<ElementStack> SplitByOrder(Attempt& attempt) {
+std::optional<ElementStack> SplitByOrder(const Attempt& attempt) {
   const float cell = attempt.recipe.canvas->grid.cell;
   const bool order_matters = ContentOrderConflictsWithReadingOrder(attempt.elements());
   const ElementSpan source = order_matters ? attempt.painted() : attempt.elements();

@@ -39,7 +39,7 @@ Argb ColorIfSeen(const CJXQDFLR_StructureElement& section, ElementSpan ground) {
 }
 
 // Black that only takes the colours out of a white page beneath the section is white.
-bool IsWhiteBeneath(Attempt& attempt, const CJXQDFLR_ContentElement& ground) {
+bool IsWhiteBeneath(const Attempt& attempt, const CJXQDFLR_ContentElement& ground) {
   const auto is_page_content = [](const CJXQDFLR_ContentElement* element) {
     return !element->IsAnnotation() && !element->GetEnclosingAnnot();
   };

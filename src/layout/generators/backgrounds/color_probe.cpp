@@ -75,7 +75,7 @@ Argb DominantColor(const ColorCounts& counts) {
 
 }  // namespace
 
-Argb ProbeBackgroundColor(Attempt& attempt) {
+Argb ProbeBackgroundColor(const Attempt& attempt) {
   constexpr size_t kMaxElements = 2000;
   constexpr double kMostOfSection = 0.85f;
   constexpr float kLeastCell = 3.5f, kWidestGap = 1.39f;  // of a cell

@@ -72,7 +72,7 @@ bool IsSignificant(Argb color) {
 
 }  // namespace
 
-bool IsMerelyDecoratedLine(Attempt& attempt) {
+bool IsMerelyDecoratedLine(const Attempt& attempt) {
   constexpr int kThin = 2;  // pixels
   constexpr double kManyRules = 0.56f;
   if (std::min(attempt.picture().width(), attempt.picture().height()) > kThin) return false;

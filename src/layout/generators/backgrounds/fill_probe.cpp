@@ -111,7 +111,7 @@ bool IsFilledByRules(CJXQDFLR_PixelGrid grid, ElementSpan elements) {
 
 }  // namespace
 
-bool IsFilledBackgroundRegion(Attempt& attempt) {
+bool IsFilledBackgroundRegion(const Attempt& attempt) {
   constexpr size_t kManyElements = 1200;
   constexpr float kLeastRules = 0.5f;
   const ElementSpan elements = attempt.elements();

@@ -8,12 +8,12 @@ namespace layout {
 
 // The colour of a section that graphics of one colour fill without gaps, with all text in sight; 0 without
 // one.
-Argb ProbeBackgroundColor(Attempt& attempt);
+Argb ProbeBackgroundColor(const Attempt& attempt);
 // Whether graphics without text fill the section, or a dense pattern of rules does.
-bool IsFilledBackgroundRegion(Attempt& attempt);
+bool IsFilledBackgroundRegion(const Attempt& attempt);
 
 // For sections that are hardly higher or wider than a line of text: whether they hold nothing but that line
 // with its highlight or underline.
-bool IsMerelyDecoratedLine(Attempt& attempt);
+bool IsMerelyDecoratedLine(const Attempt& attempt);
 
 }  // namespace layout

@@ -14,7 +14,7 @@
 namespace layout::CJXQDFLR_Background2Generator {
 namespace {
 
-std::optional<ElementStack> FindLayers(Attempt& attempt) {
+std::optional<ElementStack> FindLayers(const Attempt& attempt) {
   const float cell = attempt.recipe.canvas->grid.cell;
   if (ContentOrderConflictsWithReadingOrder(attempt.elements())) {
     return SplitBackgroundRun(attempt.painted(), cell, /*sorted_by_kind=*/false);

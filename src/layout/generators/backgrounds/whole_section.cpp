@@ -62,7 +62,7 @@ ElementList ContentOfPage(const CJXQDFLR_StructureElement& root) {
 }
 
 // A unit of the page's content, and no fragment cut out of a larger drawing.
-bool SectionHoldsWholeContent(Attempt& attempt, ElementSpan elements, const CJXQDFLR_PixelGrid& grid) {
+bool SectionHoldsWholeContent(const Attempt& attempt, ElementSpan elements, const CJXQDFLR_PixelGrid& grid) {
   constexpr float kDense = 0.8f;
   const CJXQDFLR_StructureElement* const root = GetRootStructureElement(attempt.section);
   if (elements.size() == 1 || GapsCoveredByContent(attempt.context(), CollectElementIndexRanges(elements)))

@@ -34,7 +34,7 @@ bool StandsInLargeBlank(const ColumnContext& context, const CJXQDFLR_RangeList& 
 // ---- Bands that are different things, however narrow the gap
 
 struct BandPair {
-  ColumnBlock &above, &below;
+  const ColumnBlock &above, &below;
   const CJXQDFLR_FloatRange gap;
 };
 
@@ -43,9 +43,7 @@ bool IsEither(const ColumnContext& context, const BandPair& bands, Test test) {
   return test(context, bands.above) || test(context, bands.below);
 }
 
-bool HoldsColumns(const ColumnContext& context, ColumnBlock& band) {
-  if (band.profile.GapCount() == 0) return false;
-  RunBlockFilters(context, band);
+bool HoldsColumns(const ColumnContext& context, const ColumnBlock& band) {
   return std::ranges::any_of(Gaps(band.profile), [&](const RangeGap& gap) {
     const float limit =
         GetAdjacentBlocksGapLimit(context, band, band.sub_blocks, gap.index, context.box.Width(),
@@ -205,7 +203,7 @@ bool PairGapConfirmed(const ColumnContext& context, const ColumnBlock& a, const 
   return !is_among_specks;
 }
 
-bool DoesGapPartBands(const ColumnContext& context, ColumnBlock& above, ColumnBlock& below,
+bool DoesGapPartBands(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& below,
                       const CJXQDFLR_FloatRange& gap) {
   const BandPair bands{above, below, gap};
   if (AnyOf(context.job(), kDifferentThings, context, bands)) return true;

@@ -10,8 +10,8 @@ bool PairGapConfirmed(const ColumnSplit::ColumnContext& context, const ColumnSpl
                       const ColumnSplit::ColumnBlock& b);
 
 // Whether two bands of lines are different things: columns begin or end there, the type grows, a figure
-// stands beside text. Gaps inside the bands that part nothing are closed on the way.
-bool DoesGapPartBands(const ColumnSplit::ColumnContext& context, ColumnSplit::ColumnBlock& above,
-                      ColumnSplit::ColumnBlock& below, const CJXQDFLR_FloatRange& gap);
+// stands beside text. Gaps inside the bands that part nothing have been closed.
+bool DoesGapPartBands(const ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnBlock& above,
+                      const ColumnSplit::ColumnBlock& below, const CJXQDFLR_FloatRange& gap);
 
 }  // namespace layout

@@ -64,7 +64,11 @@ ColumnSplitProposal CutBetweenColumns(const ColumnContext& context, const Column
 ColumnSplitProposal CutBetweenBands(const ColumnContext& context, ColumnStrips& strips) {
   for (int index = 0; index < strips.GapCount(); ++index) {
     const CJXQDFLR_FloatRange gap = strips.ranges.GapAt(index);
-    if (!DoesGapPartBands(context, strips.items[index], strips.items[index + 1], gap)) continue;
+    ColumnBlock &above = strips.items[index], &below = strips.items[index + 1];
+    for (ColumnBlock* band : {&above, &below}) {
+      if (band->profile.GapCount() > 0) RunBlockFilters(context, *band);
+    }
+    if (!DoesGapPartBands(context, above, below, gap)) continue;
     if (auto cut = CutAtGap(context, gap, Axis::Y)) return cut;
   }
   const CJXQDFLR_FloatRange change = FindKindChangeGap(context, strips);

@@ -160,9 +160,9 @@ ItemsBeside ProjectItemsBeside(const CoverItems& items, const CJXQDFLR_FloatRang
   return beside;
 }
 
-bool HasWiderGap(CJXQDFLR_RangeList& ranges, float width) {
+int CloseNarrowGaps(CJXQDFLR_RangeList& ranges, float width) {
   constexpr float kLeastWidth = 5;
-  return RangeListCloseGapsBelow(ranges, std::max(width, kLeastWidth)) > 0;
+  return RangeListCloseGapsBelow(ranges, std::max(width, kLeastWidth));
 }
 
 }  // namespace layout::covers

@@ -76,7 +76,7 @@ struct ItemsBeside {
 };
 ItemsBeside ProjectItemsBeside(const CoverItems& items, const CJXQDFLR_FloatRange& secondary);
 
-// Closes gaps below `width`, or 5 units, and tells whether one is left.
-bool HasWiderGap(CJXQDFLR_RangeList& ranges, float width);
+// Closes gaps below `width`, or 5 units. Returns the number of those that are left.
+int CloseNarrowGaps(CJXQDFLR_RangeList& ranges, float width);
 
 }  // namespace layout::covers

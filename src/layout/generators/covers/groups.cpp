@@ -129,7 +129,7 @@ bool SitsAmidVerticalFlow(const CoverContext& context, const CoverItem& whole) {
   CJXQDFLR_RangeList flow = is_upright ? context.all_secondary : context.all_primary;
   const CJXQDFLR_FloatRange extent = is_upright ? whole.secondary : whole.primary;
   flow.InsertRange(extent);
-  if (!HasWiderGap(flow, 0.5f * context.text_size)) return false;
+  if (CloseNarrowGaps(flow, 0.5f * context.text_size) == 0) return false;
   const int index = flow.FindContainingRange(extent);
   return index > 0 && index < flow.Count() - 1;
 }

@@ -50,7 +50,7 @@ Verdict JudgeAtGap(const CoverContext& context, const CoverItem& item, const CJX
   filled.InsertRange(item.primary);
   if (filled.GapCount() == 0) return Verdict::kCover;
   if (IsInlineGraphic(context.content, item)) return Verdict::kContent;
-  if (HasWiderGap(filled, 0.5f * context.text_size) && common.Contains(item.primary))
+  if (CloseNarrowGaps(filled, 0.5f * context.text_size) > 0 && common.Contains(item.primary))
     return Verdict::kContent;
 
   // A flat graphic that reaches into a clear gap between high columns.
@@ -148,7 +148,7 @@ bool IsInlineGraphic(const CoverItems& content, const CoverItem& item) {
   if (!item.HasArea()) return false;
   ItemsBeside beside = ProjectItemsBeside(content, item.secondary);
   const float size = std::max(beside.text_size, kLeastTextSize);
-  if (beside.projection.IsEmpty() || !HasWiderGap(beside.projection, 0.5f * size)) return false;
+  if (beside.projection.IsEmpty() || CloseNarrowGaps(beside.projection, 0.5f * size) == 0) return false;
   for (const CJXQDFLR_FloatRange& piece : beside.projection) {
     const CJXQDFLR_FloatRange common = piece.Intersection(item.primary);
     if (!common.HasLength()) continue;

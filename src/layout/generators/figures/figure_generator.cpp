@@ -34,12 +34,12 @@ bool Settle(Attempt& attempt, const ElementGroups& groups, StructureType type) {
   return plan.Apply(LayerOrder::kPainted);
 }
 
-ElementGroups OneOfAll(Attempt& attempt) {
+ElementGroups OneOfAll(const Attempt& attempt) {
   return {ElementList(attempt.elements().begin(), attempt.elements().end())};
 }
 
 // Whether nothing else on the page was painted in between.
-bool WasPaintedInOneGo(Attempt& attempt) {
+bool WasPaintedInOneGo(const Attempt& attempt) {
   return GapsCoveredByContent(attempt.context(), CollectContentIndexRangesDeep(attempt.section));
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 // The picture in which the band is looked for: finer than the section's own, and with smaller text, so that
 // lines stand apart.
-RecipeRef DrawForSplit(Attempt& attempt) {
+RecipeRef DrawForSplit(const Attempt& attempt) {
   constexpr float kTextZoom = 0.8f;
   const RecipeRef drawn = MakeCounted<CJXQDFLR_SectRecipe>();
   RecipeCanvas& canvas = *drawn->canvas;

@@ -55,8 +55,10 @@ bool MakeTable(TableRegion& region) {
   if (!AllOf(region.context(), kIsOneTable, region)) return false;
   // Where each cell has a frame of its own, the gaps between them are no places to cut.
   if (ExtractRulingLines(region) && TryGutterGrid(region)) return BuildCells(region);
-  const std::optional<SplitGap> gap = FindSplitGap(region);
-  if (gap && SplitAtRange(region, *gap)) return region.split_result;
+  if (const std::optional<SplitGap> gap = FindSplitGap(region)) {
+    if (!HasRoomForCells(region)) return false;
+    if (SplitAtRange(region, *gap)) return true;
+  }
   return AllOf(region.context(), kHasCells, region);
 }
 

@@ -288,7 +288,7 @@ TEST(BorderGenerator, ARefusalAtTheLastMomentLeavesTheSectionAsItWas) {
     const CJXQDFLR_Rect grid = recipe->canvas->grid.rect;
 
     const GeneratorRow rows[] = {{"test", LRMode::kBordered, InFullEdition::kAlways, InLiteEdition::kAlways,
-                                  [](Attempt&) { return Worth::kTry; }, RunAndRefuse}};
+                                  [](const Attempt&) { return Worth::kTry; }, RunAndRefuse}};
     CJXQDFLR_RecipeGenerator::Run(attempt, rows);
     EXPECT_EQ(ElementList(Content(section).begin(), Content(section).end()), before);
     EXPECT_EQ(before.back()->GetCharIntRange(), range);

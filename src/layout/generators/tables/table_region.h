@@ -139,7 +139,6 @@ class TableRegion {
 
   bool rulings_extracted = false;  // clear it to extract them again
   bool gap_split_pending = false;  // the section comes apart at the first of `gap_bands`
-  bool split_result = true;        // what the run returns after a cut at a blank range
   bool text_only = false;          // the section's own picture shows neither rules nor areas
   bool single_cross = false;       // one line each way, through the middle
   bool single_bottom_rule = false;

@@ -45,7 +45,7 @@ bool ElementHasPartInRect(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect&
 }
 
 bool ElementLeavesVisibleInk(const CJXQDFLR_ContentElement& element) {
-  return ElementRendersVisiblePixels(element) || HasCostEnough(element.GetRecognizeContext());
+  return ElementRendersVisiblePixels(element) || HasCostEnough(element);
 }
 
 void LimitCells(CJXQDFLR_PixelGrid& grid, int side) {

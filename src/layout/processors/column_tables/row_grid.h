@@ -34,7 +34,7 @@ std::optional<RowGrid> RecognizeRowGrid(CJXQDFLR_StructureElement& set, float li
 void MergeContinuationRows(TableRows& rows, const StructureList& columns);
 void MergeSparseRows(TableRows& rows, const StructureList& columns, const std::vector<float>& column_bounds);
 
-bool IsPlausibleTableGrid(CJXQDFLR_StructureElement& set, const TableRows& rows, float line_height);
+bool IsPlausibleTableGrid(const CJXQDFLR_StructureElement& set, const TableRows& rows, float line_height);
 // No two lines that begin like the labels of a form, one below the other.
 bool CellHasNoStackedLabels(const StructureList& cell);
 

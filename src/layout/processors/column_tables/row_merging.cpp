@@ -182,7 +182,7 @@ void MergeSparseRows(TableRows& rows, const StructureList& columns, const std::v
   });
 }
 
-bool IsPlausibleTableGrid(CJXQDFLR_StructureElement& set, const TableRows& rows, float line_height) {
+bool IsPlausibleTableGrid(const CJXQDFLR_StructureElement& set, const TableRows& rows, float line_height) {
   constexpr float kMostRows = 0.66f;
   const CJXQDFLR_StructureElement* const section = ClimbToSectionLevel(set);
   if (rows.empty() || !section || !BoxOf(*section).HasArea() || !BoxOf(set).HasArea()) return false;

@@ -135,7 +135,7 @@ bool TableAdjoinsColumnSet(const CJXQDFLR_StructureElement& set, Axis along_line
 }
 
 // The same question for columns on a ground, which may be many.
-bool ColumnLineBalanceFailsPlain(CJXQDFLR_StructureElement& set, Axis along_lines, float line_height) {
+bool ColumnLineBalanceFailsPlain(const CJXQDFLR_StructureElement& set, Axis along_lines, float line_height) {
   const LineCounts lines = CountLines(set, along_lines, line_height);
   if (!lines.AreEnough()) return true;
   if (ColumnLinesAreAligned(set, line_height, nullptr)) return false;
@@ -195,7 +195,7 @@ bool IsOnBackgroundGroup(const CJXQDFLR_StructureElement& set, const CJXQDFLR_Re
   return false;
 }
 
-bool ColumnLineBalanceFails(CJXQDFLR_StructureElement& set, WritingDirection direction,
+bool ColumnLineBalanceFails(const CJXQDFLR_StructureElement& set, WritingDirection direction,
                             const CJXQDFLR_StructureElement& page, float line_height) {
   constexpr size_t kFewColumns = 3;
   if (Children(set).empty()) return true;
@@ -213,8 +213,9 @@ bool ColumnLineBalanceFails(CJXQDFLR_StructureElement& set, WritingDirection dir
   return !HasDenseInlineCoverage(set, along_lines);
 }
 
-bool ColumnSetOnBackground(CJXQDFLR_StructureElement& set, const CJXQDFLR_StructureElement& ground,
-                           const CJXQDFLR_StructureElement& page, float line_height) {
+bool ColumnSetOnBackground(const CJXQDFLR_StructureElement& set, WritingDirection direction,
+                           const CJXQDFLR_StructureElement& ground, const CJXQDFLR_StructureElement& page,
+                           float line_height) {
   if (Children(set).empty() || !HasCode(ground, attr::kLRMode, LRMode::kBackground)) return false;
   const auto is_drawing = [](const CJXQDFLR_StructureElement& element) {
     const Decoration kind = element.GetAttr(attr::kDecoration);
@@ -231,7 +232,7 @@ bool ColumnSetOnBackground(CJXQDFLR_StructureElement& set, const CJXQDFLR_Struct
   const ElementList picture = GetContentElementsDeep(**found);
   if (picture.empty() || GetElementsColor(picture, /*test_edges=*/true)) return false;
   if (!IsPureSectionTree(set) && HasEvenColumns(set, BoxOf(page).Width())) return false;
-  return ColumnLineBalanceFailsPlain(set, ColumnFrame(GetColumnWritingMode(set)).LineAxis(), line_height);
+  return ColumnLineBalanceFailsPlain(set, ColumnFrame(direction).LineAxis(), line_height);
 }
 
 }  // namespace layout

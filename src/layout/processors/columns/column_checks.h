@@ -14,11 +14,12 @@ bool IsOnBackgroundGroup(const CJXQDFLR_StructureElement& set, const CJXQDFLR_Re
 
 // Whether the columns of a small set hold too few lines, or one has far more than another, and the lines are
 // not aligned as those of columns are.
-bool ColumnLineBalanceFails(CJXQDFLR_StructureElement& set, WritingDirection direction,
+bool ColumnLineBalanceFails(const CJXQDFLR_StructureElement& set, WritingDirection direction,
                             const CJXQDFLR_StructureElement& page, float line_height);
 
 // Whether it lies on a chart or a picture. `ground` is the nearest group around it that has a ground.
-bool ColumnSetOnBackground(CJXQDFLR_StructureElement& set, const CJXQDFLR_StructureElement& ground,
-                           const CJXQDFLR_StructureElement& page, float line_height);
+bool ColumnSetOnBackground(const CJXQDFLR_StructureElement& set, WritingDirection direction,
+                           const CJXQDFLR_StructureElement& ground, const CJXQDFLR_StructureElement& page,
+                           float line_height);
 
 }  // namespace layout

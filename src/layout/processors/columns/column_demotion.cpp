@@ -81,8 +81,9 @@ bool IsNestedWithUnevenLines(JudgedSet& judged) { return judged.is_nested && Has
 bool LiesOnDrawing(JudgedSet& judged) {
   const CJXQDFLR_StructureElement* ground = FindAncestorIf(
       judged.set, [](const auto& above) { return HasCode(above, attr::kLRMode, LRMode::kBackground); });
-  return ground && ((!judged.is_nested && HasUnevenLines(judged)) ||
-                    ColumnSetOnBackground(judged.set, *ground, judged.page, judged.line_height));
+  return ground &&
+         ((!judged.is_nested && HasUnevenLines(judged)) ||
+          ColumnSetOnBackground(judged.set, judged.direction, *ground, judged.page, judged.line_height));
 }
 
 // ---- What its columns are

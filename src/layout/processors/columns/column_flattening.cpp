@@ -96,16 +96,18 @@ StructureList FlattenBelow(CJXQDFLR_StructureElement& top,
 
 }  // namespace
 
-bool IsColumnSetCandidate(CJXQDFLR_StructureElement& element) {
-  return !Children(element).empty() && (IsGroupType(element) || element.Is(kDecoration)) &&
-         ChildrenAllLackRowSpan(element) &&
-         !ChildrenOverlapAlongInline(element, GetColumnWritingMode(element));
+std::optional<WritingDirection> DirectionOfColumnsIn(CJXQDFLR_StructureElement& element) {
+  if (Children(element).empty() || !(IsGroupType(element) || element.Is(kDecoration)) ||
+      !ChildrenAllLackRowSpan(element)) {
+    return std::nullopt;
+  }
+  const WritingDirection direction = GetColumnWritingMode(element);
+  return ChildrenOverlapAlongInline(element, direction) ? std::nullopt : std::optional(direction);
 }
 
 void BuildColumnSet(CJXQDFLR_StructureElement& element, WritingDirection direction) {
-  StructureList columns = FlattenBelow(element, [&](CJXQDFLR_StructureElement& child) {
-    return IsColumnSetCandidate(child) && GetColumnWritingMode(child) == direction;
-  });
+  StructureList columns = FlattenBelow(
+      element, [&](CJXQDFLR_StructureElement& child) { return DirectionOfColumnsIn(child) == direction; });
   NumberColumns(columns);
   if (element.Is(kGroup)) {
     StoreChildren(element, std::move(columns));
@@ -142,7 +144,7 @@ Visit StepBuildColumnSets(CJXQDFLR_StructureElement& element, ColumnWork& work) 
     work.marks[&element] |= kKeptAsItIs;
     return Visit::kSkip;
   }
-  if (IsColumnSetCandidate(element)) BuildColumnSet(element, GetColumnWritingMode(element));
+  if (const auto direction = DirectionOfColumnsIn(element)) BuildColumnSet(element, *direction);
   return Visit::kDescend;
 }
 

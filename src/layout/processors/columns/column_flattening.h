@@ -4,8 +4,8 @@
 
 namespace layout {
 
-// Whether its children stand side by side.
-bool IsColumnSetCandidate(CJXQDFLR_StructureElement& element);
+// The direction in which its children are read, if they stand side by side.
+std::optional<WritingDirection> DirectionOfColumnsIn(CJXQDFLR_StructureElement& element);
 // Makes them the columns of a set: the element itself if it is a plain group, else a new one in it. Groups
 // among them that go on in the same way are dissolved, and their children take their place:
 //

@@ -120,7 +120,8 @@ bool FirstLinesFormHeaderRow(const StructureList& lines, CJXQDFLR_FontUtils* fon
 
 }  // namespace
 
-bool ColumnLinesAreAligned(CJXQDFLR_StructureElement& set, float line_height, CJXQDFLR_FontUtils* fonts) {
+bool ColumnLinesAreAligned(const CJXQDFLR_StructureElement& set, float line_height,
+                           CJXQDFLR_FontUtils* fonts) {
   constexpr double kMaxLines = 0.875, kAllLines = 1;  // that must be in line
   constexpr float kFewMisaligned = 0.33f + kEpsilon;
   const CJXQDFLR_StructureElement* section = ClimbToSectionLevel(set);

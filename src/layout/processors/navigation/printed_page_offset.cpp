@@ -74,7 +74,7 @@ struct PrintedContents {
   }
 
   bool GoesOnHere() {
-    if (!goes_on_here_) goes_on_here_ = IsContentsLikePage(context);
+    if (!goes_on_here_) goes_on_here_ = IsContentsLikePage(PageLines(context));
     return *goes_on_here_;
   }
   // The first target follows the contents at once, as it should, or nothing can be said.
@@ -344,7 +344,7 @@ void CorrectPrintedPages(CJXQDFLR_RecognizeContext& context) {
   if (const auto shift = FirstAnswer(context, kWaysToTell, contents)) contents.Move(*shift);
 }
 
-bool IsContentsLikePage(CJXQDFLR_RecognizeContext& context) {
+bool IsContentsLikePage(StructureSpan page_lines) {
   constexpr int kFewestLines = 4, kManyInARow = 5, kFewestDots = 5;
   constexpr float kMaxLines = 0.75f;
   const auto has_leader = [](const Text& text) {
@@ -358,7 +358,7 @@ bool IsContentsLikePage(CJXQDFLR_RecognizeContext& context) {
   };
 
   int lines = 0, leaders = 0, in_a_row = 0, most_in_a_row = 0;
-  for (const CJXQDFLR_StructureElement* line : PageLines(context)) {
+  for (const CJXQDFLR_StructureElement* line : page_lines) {
     if (HasAncestorOfType(*line, StructureType::kDecoration) ||
         HasAncestorOfType(*line, StructureType::kTable)) {
       continue;

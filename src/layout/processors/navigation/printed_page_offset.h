@@ -17,7 +17,7 @@ namespace layout {
 void CorrectPrintedPages(CJXQDFLR_RecognizeContext& context);
 
 // Whether most lines of a page, or five in a row, hold leaders.
-bool IsContentsLikePage(CJXQDFLR_RecognizeContext& context);
+bool IsContentsLikePage(StructureSpan lines);
 
 // ---- Page numbers in headers and footers
 

@@ -42,7 +42,7 @@ CJXQ_WideString TextOfFirst(const CJXQDFLR_StructureElement& span, const CJXQDFL
 
 }  // namespace
 
-bool HasLegends(Supplement& supplement) { return LegendsOf(supplement.context()); }
+bool HasLegends(const Supplement& supplement) { return LegendsOf(supplement.context()); }
 
 void ApplyAltTextIndex(Supplement& supplement, CJXQDFLR_StructureElement& line) {
   if (MainChildren(line).empty() || !MainChildren(line)[0]->IsLeaf()) return;

@@ -44,7 +44,7 @@ bool FindWhitePaths(Supplement& supplement);
 void MarkCoveredDecorations(Supplement& supplement, CJXQDFLR_StructureElement& line);
 
 // Whether the caller keeps legends.
-bool HasLegends(Supplement& supplement);
+bool HasLegends(const Supplement& supplement);
 // A line that begins with a symbol gets its place in the legends, on a span of its own.
 void ApplyAltTextIndex(Supplement& supplement, CJXQDFLR_StructureElement& line);
 

@@ -29,7 +29,7 @@ constexpr SupplementPass kPasses[] = {
     {IsNoContents, Always, ReorganizeLineDecorations},
     {IsContents, Always, MarkContentsLeaderDots},
     {IsAnything, FindWhitePaths, MarkCoveredDecorations},
-    {IsParagraphOrList, HasLegends, ApplyAltTextIndex},
+    {IsParagraphOrList, [](Supplement& supplement) { return HasLegends(supplement); }, ApplyAltTextIndex},
     {IsAnything, Always, ClassifyLineScripts},
     {IsAnything, HasFootnoteMarks, FindFootnoteMarks, kFullOnly},
     {IsAnything, PrepareCitations, FindCitations, kFullOnly},

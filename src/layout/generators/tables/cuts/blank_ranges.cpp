@@ -5,16 +5,13 @@
 
 namespace layout {
 
-bool CheckRegionSizeForCells(TableRegion& region) {
+bool HasRoomForCells(const TableRegion& region) {
   constexpr float kFewestPixels = 5;  // of the section's own picture, in which a letter takes one
-  const CJXQDFLR_Rect& whole = region.grid().rect;
-  region.split_result = !(kFewestPixels * region.section_pixel_size() > whole.ShortSide());
-  return region.split_result;
+  return !(kFewestPixels * region.section_pixel_size() > region.grid().rect.ShortSide());
 }
 
 bool SplitAtRange(TableRegion& region, const SplitGap& gap) {
-  if (!gap.range.HasLength()) return false;
-  if (!CheckRegionSizeForCells(region)) return true;
+  if (!gap.range.HasLength() || !HasRoomForCells(region)) return false;
 
   const CJXQDFLR_Rect& whole = region.grid().rect;
   const CJXQDFLR_Rect between = CJXQDFLR_Rect::FromRanges(gap.axis, Along(whole, gap.axis), gap.range);

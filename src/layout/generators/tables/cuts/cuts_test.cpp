@@ -138,8 +138,7 @@ TEST(BlankRanges, ASmallRegionIsNoTable) {
   page.Text("word", {.x = 20, .y = 300});
   page.Text("word", {.x = 20, .y = 20});
   PageTable drawn(page);
-  EXPECT_TRUE(SplitAtRange(drawn.region, {Axis::X, {100, 200}}));
-  EXPECT_FALSE(drawn.region.split_result);
+  EXPECT_FALSE(SplitAtRange(drawn.region, {Axis::X, {100, 200}}));
   EXPECT_THAT(TextsOfLayers(drawn.region), IsEmpty());
 }
 

@@ -29,7 +29,7 @@ struct GapSearch {
   std::optional<SectionCut> cut = {};
 };
 
-GapSearch SearchBetweenLongRulings(TableRegion& region) {
+GapSearch SearchBetweenLongRulings(const TableRegion& region) {
   constexpr float kLeastGap = 2;
   const GapSearch none{true}, too_small{true, SectionCut{}};
   const int width = region.width(), height = region.height();
@@ -48,7 +48,7 @@ GapSearch SearchBetweenLongRulings(TableRegion& region) {
     return covered.GapAt(covered.ExtremeGapIndex(Extreme::kLargest));
   };
   if (const CJXQDFLR_FloatRange gap = widest(region.Spans(Axis::X)); gap.Length() > kLeastGap) {
-    if (!CheckRegionSizeForCells(region)) return too_small;
+    if (!HasRoomForCells(region)) return too_small;
     CJXQDFLR_Rect left = whole, right = whole, between = whole;
     left.right = between.left = gap.lo;
     right.left = between.right = gap.hi;
@@ -64,7 +64,7 @@ GapSearch SearchBetweenLongRulings(TableRegion& region) {
   if (row >= width - 1 && column >= height - 1 &&
       !IsRectFramedOnTwoSides(region.elements, between, thickness))
     return none;
-  if (!CheckRegionSizeForCells(region)) return too_small;
+  if (!HasRoomForCells(region)) return too_small;
   if (upper.IsRuleLike(thickness) || lower.IsRuleLike(thickness)) return none;
   return {true, SectionCut{.axis = Axis::X, .line = between}};
 }
@@ -155,7 +155,7 @@ class BlankBandSearch {
 
 }  // namespace
 
-std::optional<SectionCut> FindGapSplit(TableRegion& region) {
+std::optional<SectionCut> FindGapSplit(const TableRegion& region) {
   const RulingGrid& rulings = region.rulings;
   const size_t rows = rulings.rows().size(), columns = rulings.columns().size();
   if (region.kind != TableKind::kHalfShaded && rows < 2 && columns < 2) return std::nullopt;

@@ -4,8 +4,8 @@
 
 namespace layout {
 
-// Two blocks with few rules, one below the other or side by side: where they part. A region too small for
-// cells gets a cut that cannot be made, and `region.split_result` is false then.
-std::optional<SectionCut> FindGapSplit(TableRegion& region);
+// Two blocks with few rules, one below the other or side by side: where they part. A region without
+// room for cells gets a cut that cannot be made.
+std::optional<SectionCut> FindGapSplit(const TableRegion& region);
 
 }  // namespace layout

@@ -123,7 +123,7 @@ class CJXQDFLR_BorderFillGenerator {
   // ---- Shading, measured once (see shading/)
 
   PerAxis<FillEdgeTally> fill_edges;
-  std::optional<FillBoxes> path_boxes, fill_boxes;
+  mutable std::optional<FillBoxes> path_boxes, fill_boxes;
   FillBandMap fill_bands;
 };
 

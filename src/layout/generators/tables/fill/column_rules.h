@@ -25,9 +25,9 @@ bool SplitLeftColumnAtSharedGap(Fill& fill, const Area& strip);
 bool SplitBelowSubdividedHeader(Fill& fill, const Area& strip, const Area& part);
 bool SplitSpanningHeaderLine(Fill& fill, const Area& strip);
 // "12a  Bolt, galvanised" is one column.
-bool IsNumberedItemStrip(Fill& fill, const Area& strip);
+bool SettleNumberedItems(Fill& fill, const Area& strip);
 // Whether its lines leave gaps at all.
-bool StripNeedsColumnSplit(Fill& fill, const Area& strip);
+bool StripNeedsColumnSplit(const Fill& fill, const Area& strip);
 // None of these: every gap is a proposal.
 void SplitStripColumns(Fill& fill, const Area& strip);
 // A part that no column line divides: a list is one column, "Name:  Miller" two.
@@ -59,6 +59,6 @@ std::vector<float> ProposeHeaderSeparators(const Fill& fill, const HeaderGaps& g
 RowContent RecordLineCut(Fill& fill, const Area& cell);
 
 // A cell of the part has a gap that runs through all its lines, along the axis of the missing line.
-bool HasSplittableCell(Fill& fill, const Area& part, Axis axis, bool is_top_level = true);
+bool HasSplittableCell(const Fill& fill, const Area& part, Axis axis, bool is_top_level = true);
 
 }  // namespace layout

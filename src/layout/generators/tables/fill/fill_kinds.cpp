@@ -17,7 +17,7 @@
 namespace layout {
 namespace {
 
-using TableRule = Rule<bool(Fill&, const Area&)>;
+using TableRule = Rule<bool(const Fill&, const Area&)>;
 
 bool HasTwoLinesEachWay(const Fill& fill) {
   return fill.lines.Separators(kRowLines).size() >= 2 && fill.lines.Separators(kColumnLines).size() >= 2;
@@ -34,11 +34,11 @@ constexpr LayoutRule kHasOtherLayout[] = {
 };
 
 template <bool (*kAsk)(const Area&)>
-bool AskArea(Fill&, const Area& table) {
+bool AskArea(const Fill&, const Area& table) {
   return kAsk(table);
 }
-bool IsImplausible(Fill&, const Area& table) { return !IsPlausibleRuledGrid(table); }
-bool HoldsBoxesOnShortRule(Fill& fill, const Area& table) {
+bool IsImplausible(const Fill&, const Area& table) { return !IsPlausibleRuledGrid(table); }
+bool HoldsBoxesOnShortRule(const Fill& fill, const Area& table) {
   return HasPartialRuleOverRegionRow(fill.lines, table.box(), GetFillBoxes(fill).pixels);
 }
 
@@ -90,10 +90,10 @@ constexpr BoxPass kBorderlessBoxes[] = {
 // ---- The way that both kinds go
 
 // Whether the table as a whole is one that is searched. Nothing when it is settled.
-std::optional<bool> AcceptsWholeTable(Fill& fill, const Area& table) {
+std::optional<bool> AcceptWholeTable(Fill& fill, const Area& table) {
   // Where something stands apart from the text, only the parts can tell.
   if (!fill.images.empty() || !fill.shaded_areas.empty()) return false;
-  if (TryStatementTable(fill, table) || !IsTableBox(fill, table)) return std::nullopt;
+  if (TryStatementTable(fill, table) || !AcceptTableBox(fill, table)) return std::nullopt;
   return true;
 }
 
@@ -107,8 +107,8 @@ Boxes WithoutUndividedBoxes(Fill& fill, Boxes boxes) {
   return boxes;
 }
 
-bool IsAccepted(Fill& fill, const Boxes& boxes, const PixelRect& box, bool whole_is_table) {
-  return (boxes.size() == 1 && box == fill.fill_box && whole_is_table) || IsTableBox(fill, fill.At(box));
+bool AcceptBox(Fill& fill, const Boxes& boxes, const PixelRect& box, bool whole_is_table) {
+  return (boxes.size() == 1 && box == fill.fill_box && whole_is_table) || AcceptTableBox(fill, fill.At(box));
 }
 
 // Lines that are missing in the table as a whole.
@@ -135,7 +135,7 @@ bool HasRowsAndColumns(const Fill& fill) {
 
 }  // namespace
 
-bool CheckInputs(Fill& fill) {
+bool AddShadedEdges(Fill& fill) {
   const CJXQDFLR_BorderInfoData& lines = fill.lines;
   if (lines.Separators(kRowLines).empty() || lines.Separators(kColumnLines).empty()) return false;
   if (!HasPlainLargeCell(lines)) {
@@ -145,7 +145,7 @@ bool CheckInputs(Fill& fill) {
   return true;
 }
 
-bool CheckHalfTableInputs(Fill& fill) {
+bool AddShadedEdgesOfHalfTable(Fill& fill) {
   const CJXQDFLR_BorderInfoData& lines = fill.lines;
   if (lines.Separators(kRowLines).empty() || lines.Separators(kColumnLines).empty()) return false;
   const size_t rows = CollectLinesInRect(lines, kRowLines, lines.TableBox()).size();
@@ -156,7 +156,7 @@ bool CheckHalfTableInputs(Fill& fill) {
     };
     if (std::ranges::adjacent_find(columns, other_rows) != columns.end()) return true;
   }
-  return CheckInputs(fill);
+  return AddShadedEdges(fill);
 }
 
 bool GenerateRuledTable(Fill& fill) {
@@ -168,7 +168,7 @@ bool GenerateRuledTable(Fill& fill) {
   if (AnyOf(context, kIsNoRuledTable, fill, fill.At(fill.table_box))) return true;
   TallyFillEdges(fill);
   MarkRotatedTextRows(fill, fill.At(fill.table_box));
-  const std::optional<bool> whole = AcceptsWholeTable(fill, fill.At(fill.table_box));
+  const std::optional<bool> whole = AcceptWholeTable(fill, fill.At(fill.table_box));
   if (!whole) return true;
   const PixelRect content = TrimCellEdgeSlices(fill.At(fill.table_box));
   if (!CheckFramedBox(fill, fill.At(content))) return true;
@@ -178,7 +178,7 @@ bool GenerateRuledTable(Fill& fill) {
   const Boxes boxes = WithoutUndividedBoxes(fill, parts);
   if (boxes.empty()) return parts.size() != 1;
   for (const PixelRect& box : boxes) {
-    if (IsAccepted(fill, boxes, box, *whole)) FillBox(fill, box);
+    if (AcceptBox(fill, boxes, box, *whole)) FillBox(fill, box);
   }
   return true;
 }
@@ -195,7 +195,7 @@ bool GenerateHalfRuledTable(Fill& fill) {
   }
   if (AnyOf(context, kIsNoHalfRuledTable, fill, fill.At(fill.table_box))) return true;
   CompleteHalfTableLines(fill);
-  const std::optional<bool> whole = AcceptsWholeTable(fill, fill.At(fill.table_box));
+  const std::optional<bool> whole = AcceptWholeTable(fill, fill.At(fill.table_box));
   if (!whole) return true;
 
   PixelRect content = CutContinuedTableCaption(fill, fill.At(fill.table_box));
@@ -218,7 +218,7 @@ bool GenerateHalfRuledTable(Fill& fill) {
       continue;
     }
     if (IsTwoBlockRowTable(area)) return true;
-    if (IsAccepted(fill, boxes, box, *whole)) FillBox(fill, box);
+    if (AcceptBox(fill, boxes, box, *whole)) FillBox(fill, box);
   }
   CommitLineCuts(fill, fill.fill_box);
   return true;
@@ -270,7 +270,7 @@ bool GenerateBorderlessTable(Fill& fill) {
 
 bool FillRuledTable(TableRegion& region) {
   Fill fill(region);
-  bool is_table = CheckInputs(fill);
+  bool is_table = AddShadedEdges(fill);
   if (is_table) {
     // Both add lines, so neither may be left out.
     const bool has_shaded_columns = RunGridPass(fill), needs_fill = CompleteRulings(fill);
@@ -288,7 +288,7 @@ void AddLinesOfShading(TableRegion& region) {
 
 bool FillHalfRuledTable(TableRegion& region) {
   Fill fill(region);
-  const bool is_table = CheckHalfTableInputs(fill) && CompleteHalfTableFillRulings(fill) &&
+  const bool is_table = AddShadedEdgesOfHalfTable(fill) && CompleteHalfTableFillRulings(fill) &&
                         GenerateHalfRuledTable(fill) && HasRowsAndColumns(fill);
   fill.lines.WriteBack();
   return is_table;
@@ -297,7 +297,7 @@ bool FillHalfRuledTable(TableRegion& region) {
 bool FillShadedTable(TableRegion& region) {
   Fill fill(region);
   RunGridPass(fill);
-  if (CheckInputs(fill)) GenerateHalfRuledTable(fill);
+  if (AddShadedEdges(fill)) GenerateHalfRuledTable(fill);
   fill.lines.WriteBack();
   return true;
 }
@@ -305,7 +305,7 @@ bool FillShadedTable(TableRegion& region) {
 bool FillBorderlessTable(TableRegion& region) {
   Fill fill(region);
   RunGridPass(fill);
-  if (CheckInputs(fill)) GenerateBorderlessTable(fill);
+  if (AddShadedEdges(fill)) GenerateBorderlessTable(fill);
   fill.lines.WriteBack();
   return true;
 }

@@ -7,10 +7,10 @@
 
 namespace layout {
 
-// Whether there are lines to work on. Adds the edges of shaded rows and columns.
-bool CheckInputs(Fill& fill);
+// Adds the edges of shaded rows and columns. Returns whether there are lines to work on.
+bool AddShadedEdges(Fill& fill);
 // The same for half-ruled tables, whose shaded columns may have rows of their own.
-bool CheckHalfTableInputs(Fill& fill);
+bool AddShadedEdgesOfHalfTable(Fill& fill);
 
 // Both answer no when it turns out to be no table; and yes, without filling anything, when it is none that
 // this stage knows. They are GenerateByKind of CJXQDFLR_TableBorderFillGenerator and

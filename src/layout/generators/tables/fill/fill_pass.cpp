@@ -101,7 +101,8 @@ void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
   DetectColumnSeparators(fill, part);
   if (has_new(kColumnLines)) SplitFirstColumn(fill, part);
   if (ruled == Ruled::kNotAtAll) DivideHeaderRow(fill, part);
-  const bool whole = ruled == Ruled::kNotAtAll || ShouldFillWholeTable(fill, part);
+  const bool whole = ruled == Ruled::kNotAtAll ||
+                     (!AddRowRulingsFromFirstColumn(fill, part) && ShouldFillWholeTable(fill, part));
   if (whole) {
     FillRows(fill, part);
   } else {

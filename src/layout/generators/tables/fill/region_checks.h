@@ -9,14 +9,15 @@ namespace layout {
 
 // ---- verdicts/
 
-bool IsTableBox(Fill& fill, const Area& box);
+// Whether the box is a table. Adds the columns that only the rules of its header show.
+bool AcceptTableBox(Fill& fill, const Area& box);
 // Whether a frame holds a table rather than a few lines of text.
-bool CheckFramedBox(Fill& fill, const Area& box);
+bool CheckFramedBox(const Fill& fill, const Area& box);
 // Adds the columns that the rules of the header show. Returns whether there are any.
 bool CompleteHeaderColumnRulings(Fill& fill, const Area& table);
 // Whether images and shaded areas, and not cells, divide the region.
-bool IsPictureFrameRegion(Fill& fill, const Area& table);
-bool HasAlignedColumnRows(Fill& fill, const Area& table);
+bool IsPictureFrameRegion(const Fill& fill, const Area& table);
+bool HasAlignedColumnRows(const Fill& fill, const Area& table);
 
 // An account statement, which is known by its titles. It is filled at once. (boxes/)
 bool TryStatementTable(Fill& fill, const Area& table);

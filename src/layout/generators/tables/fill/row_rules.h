@@ -19,7 +19,7 @@ void FillRecordedBands(Fill& fill, const Area& table, std::span<const CJXQDFLR_I
                        CJXQDFLR_IntRange rest);
 
 // Whether all columns have the same rows. Else the first column only heads them.
-bool ShouldFillWholeTable(Fill& fill, const Area& table);
+bool ShouldFillWholeTable(const Fill& fill, const Area& table);
 // Rows that are numbered 1, 2, 3 or a, b, c in the first column.
 bool AddRowRulingsFromFirstColumn(Fill& fill, const Area& table);
 

@@ -78,7 +78,7 @@ void SplitRowsOfRuledRegion(Fill& fill, const Area& table) {
     return;
   }
   if (IsFullGrid(fill.lines, table.box())) {
-    if (!IsPlausibleRuledGrid(table) || !IsTableBox(fill, table) || FillNumberedGrid(fill, table)) return;
+    if (!IsPlausibleRuledGrid(table) || !AcceptTableBox(fill, table) || FillNumberedGrid(fill, table)) return;
   }
   const std::vector<int> columns = table.Lines(kColumnLines);
   Area part = table;
@@ -210,7 +210,8 @@ namespace {
 
 constexpr Rule<bool(Fill&, const Area&)> kNeedsGeneralFill[] = {
     {"a header whose lines go no further", CompleteHeaderColumnRulings},
-    {"rows line up across the columns", HasAlignedColumnRows},
+    {"rows line up across the columns",
+     [](Fill& fill, const Area& table) { return HasAlignedColumnRows(fill, table); }},
     {"a frame of double lines", [](Fill&, const Area& table) { return IsDoubleLineFrame(table); }},
 };
 

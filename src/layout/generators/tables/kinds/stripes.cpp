@@ -283,7 +283,7 @@ std::optional<Parts> PartAt(const CJXQDFLR_Rect& table, ElementSpan elements) {
   return parts;
 }
 
-std::optional<Parts> FindParts(Attempt& attempt) {
+std::optional<Parts> FindParts(const Attempt& attempt) {
   const std::optional<CJXQDFLR_Rect> table = FindStripedTable(attempt.painted());
   return table ? PartAt(*table, attempt.elements()) : std::nullopt;
 }
@@ -315,12 +315,12 @@ std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements) {
   return shaded.size() == 1 ? FindTableBelowHead(elements, head) : std::nullopt;
 }
 
-bool IsStripedTable(Attempt& attempt) {
+bool IsStripedTable(const Attempt& attempt) {
   const std::optional<Parts> parts = FindParts(attempt);
   return parts && parts->above.empty() && parts->below.empty();
 }
 
-bool IsGridBelowShadedHead(Attempt& attempt) {
+bool IsGridBelowShadedHead(const Attempt& attempt) {
   constexpr float kThickestRule = 3, kWhole = 0.95f;
   const std::vector<CJXQDFLR_Rect> shaded = FindShadedRows(FindGrounds(attempt.painted()));
   if (shaded.size() != 1) return false;
@@ -350,7 +350,7 @@ bool IsGridBelowShadedHead(Attempt& attempt) {
   return rules >= 2 && has_foot && titles.Count() >= 2 && columns.Count() >= 2;
 }
 
-bool IsGridOfShadedCells(Attempt& attempt) {
+bool IsGridOfShadedCells(const Attempt& attempt) {
   constexpr int kFewestLines = 3;
   constexpr float kWidestGap = 6;
   PerAxis<CJXQDFLR_RangeList> lines;

@@ -19,18 +19,18 @@ namespace layout {
 std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements);
 
 // Whether such a table is all that the section holds.
-bool IsStripedTable(Attempt& attempt);
+bool IsStripedTable(const Attempt& attempt);
 
 // Whether the section is a table whose shaded titles stand above rules, or above a grid that begins below
 // them, with a rule at its foot.
-bool IsGridBelowShadedHead(Attempt& attempt);
+bool IsGridBelowShadedHead(const Attempt& attempt);
 
 // Whether the section is a full grid of shaded cells, with white between them or without:
 //
 //   ░Item░░ ░Price░ ░Stock░
 //   ░Bolt░░ ░12.5░░ ░340░░░
 //   ░Nut░░░ ░12.7░░ ░344░░░
-bool IsGridOfShadedCells(Attempt& attempt);
+bool IsGridOfShadedCells(const Attempt& attempt);
 
 // Cuts a section above and below such a table.
 namespace StripedTableCut {

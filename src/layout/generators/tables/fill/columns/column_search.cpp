@@ -11,29 +11,33 @@ namespace layout {
 namespace {
 
 using StripRule = Rule<bool(Fill&, const Area& strip, const Area& part)>;
-template <bool (*kAsk)(Fill&, const Area&)>
+template <bool (*kAsk)(const Fill&, const Area&)>
 bool AskStrip(Fill& fill, const Area& strip, const Area&) {
   return kAsk(fill, strip);
 }
+template <bool (*kDivide)(Fill&, const Area&)>
+bool DivideStrip(Fill& fill, const Area& strip, const Area&) {
+  return kDivide(fill, strip);
+}
 
-bool IsFinishedStrip(Fill& fill, const Area& strip) {
+bool IsFinishedStrip(const Fill& fill, const Area& strip) {
   return !IsStripUnfinished(fill, kColumnLines, strip.box());
 }
-bool IsTooNarrowStrip(Fill&, const Area& strip) {
+bool IsTooNarrowStrip(const Fill&, const Area& strip) {
   constexpr int kLeastHeight = 4, kNarrow = 10;
   return strip.Height() < kLeastHeight || (strip.Width() <= kNarrow && strip.Width() < strip.Height());
 }
-bool IsSettledStrip(Fill& fill, const Area& strip) { return !StripNeedsColumnSplit(fill, strip); }
+bool IsSettledStrip(const Fill& fill, const Area& strip) { return !StripNeedsColumnSplit(fill, strip); }
 
 // What a strip without inner lines may be. The first rule that knows it settles it.
 constexpr StripRule kStripRules[] = {
     {"its columns are known", AskStrip<IsFinishedStrip>},
-    {"every line of a tall column leaves the same gap", AskStrip<SplitTallColumnAtSharedGap>},
-    {"every line of the first column leaves the same gap", AskStrip<SplitLeftColumnAtSharedGap>},
+    {"every line of a tall column leaves the same gap", DivideStrip<SplitTallColumnAtSharedGap>},
+    {"every line of the first column leaves the same gap", DivideStrip<SplitLeftColumnAtSharedGap>},
     {"columns begin below group titles", SplitBelowSubdividedHeader},
-    {"columns begin below a title in the header", AskStrip<SplitSpanningHeaderLine>},
+    {"columns begin below a title in the header", DivideStrip<SplitSpanningHeaderLine>},
     {"too narrow for columns", AskStrip<IsTooNarrowStrip>},
-    {"numbered items", AskStrip<IsNumberedItemStrip>},
+    {"numbered items", DivideStrip<SettleNumberedItems>},
     {"its rows leave no common gap", AskStrip<IsSettledStrip>},
 };
 

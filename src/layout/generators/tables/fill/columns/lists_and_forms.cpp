@@ -184,7 +184,7 @@ int CountColumnGaps(const CJXQDFLR_RangeList& content, const CharSize& size) {
 
 }  // namespace
 
-bool IsNumberedItemStrip(Fill& fill, const Area& strip) {
+bool SettleNumberedItems(Fill& fill, const Area& strip) {
   constexpr float kWholeWidth = 0.95f;
   const std::vector<int>& columns = strip.Lines(kColumnLines);
   if (columns.size() != 2) return false;

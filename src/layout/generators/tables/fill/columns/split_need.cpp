@@ -83,7 +83,7 @@ bool DoLinesOfTextNeedColumns(const Fill& fill, const Area& strip, std::span<con
 
 }  // namespace
 
-bool StripNeedsColumnSplit(Fill& fill, const Area& strip) {
+bool StripNeedsColumnSplit(const Fill& fill, const Area& strip) {
   const std::vector<int> rows = RowLinesOf(fill, strip);
   if (rows.size() < 3 || fill.matched_band.HasLength()) return true;
   const auto ask_text = [&] { return DoLinesOfTextNeedColumns(fill, strip, rows); };

@@ -165,9 +165,8 @@ bool IsHeaderToSkip(const Fill& fill, const Area& row, size_t columns) {
 
 }  // namespace
 
-bool ShouldFillWholeTable(Fill& fill, const Area& table) {
+bool ShouldFillWholeTable(const Fill& fill, const Area& table) {
   constexpr size_t kFewRows = 3;
-  if (AddRowRulingsFromFirstColumn(fill, table)) return false;
   const SpanTable<std::vector<LineCut>>& cuts = fill.lines.share.line_cuts;
   if (cuts.size() == 1 && cuts.begin()->first == table.Span(Axis::X)) return true;
 

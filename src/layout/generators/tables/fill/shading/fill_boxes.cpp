@@ -197,7 +197,7 @@ FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes) {
   return boxes;
 }
 
-const FillBoxes& GetPathBoxes(Fill& fill, bool only_boxes) {
+const FillBoxes& GetPathBoxes(const Fill& fill, bool only_boxes) {
   if (!fill.path_boxes) {
     fill.path_boxes = MergeFillElementRects(fill.region(), only_boxes);
     SortBoxesByTop(*fill.path_boxes);
@@ -205,7 +205,7 @@ const FillBoxes& GetPathBoxes(Fill& fill, bool only_boxes) {
   return *fill.path_boxes;
 }
 
-const FillBoxes& GetFillBoxes(Fill& fill) {
+const FillBoxes& GetFillBoxes(const Fill& fill) {
   constexpr Argb kWhite = 0xFFFFFFFF;
   if (!fill.fill_boxes) {
     ElementList fills;
@@ -229,7 +229,7 @@ bool IsInsideLargeBox(std::span<const PixelRect> boxes, const PixelRect& table, 
   });
 }
 
-bool IsInsideLargeFill(Fill& fill, const PixelRect& box) {
+bool IsInsideLargeFill(const Fill& fill, const PixelRect& box) {
   constexpr float kWide = 0.75f, kHigh = 0.9f;
   return IsInsideLargeBox(GetFillBoxes(fill).pixels, fill.lines.TableBox(), box, kWide, kHigh);
 }

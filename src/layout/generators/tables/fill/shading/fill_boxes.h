@@ -8,9 +8,9 @@ namespace layout {
 
 // All paths and images that are no rules; from top to bottom. With `only_boxes`, paths must be rectangles.
 // The first caller decides that, since the boxes are kept.
-const FillBoxes& GetPathBoxes(Fill& fill, bool only_boxes);
+const FillBoxes& GetPathBoxes(const Fill& fill, bool only_boxes);
 // Coloured fills, but for white ones.
-const FillBoxes& GetFillBoxes(Fill& fill);
+const FillBoxes& GetFillBoxes(const Fill& fill);
 
 // The boxes of paths and images that were painted as areas; none when there are others among the elements.
 FillBoxes MergeFillBoxes(const CJXQDFLR_BorderInfoData& lines, ElementSpan elements);
@@ -23,6 +23,6 @@ void SortBoxesByTop(FillBoxes& boxes);
 bool IsInsideLargeBox(std::span<const PixelRect> boxes, const PixelRect& table, const PixelRect& box,
                       float width_share, float height_share);
 // Within shading that is the ground of several cells.
-bool IsInsideLargeFill(Fill& fill, const PixelRect& box);
+bool IsInsideLargeFill(const Fill& fill, const PixelRect& box);
 
 }  // namespace layout

@@ -138,7 +138,7 @@ bool DoColumnsDivideAlike(const Fill& fill, const Area& row) {
 //  | Bolt |    12 |
 //  | Nut  |     7 |
 //  +------+-------+
-bool HasAlignedColumnRows(Fill& fill, const Area& table) {
+bool HasAlignedColumnRows(const Fill& fill, const Area& table) {
   constexpr float kHighHeader = 0.125f;
   constexpr int kSeveralLines = 16;
   std::vector<int> rows = table.Lines(kRowLines);

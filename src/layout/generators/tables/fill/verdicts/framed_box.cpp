@@ -25,7 +25,7 @@ bool HasEvenInnerRules(const Area& box, CJXQDFLR_IntRange rows) {
 }
 
 // A shaded panel that is large, but no ground of the whole.
-bool HoldsLargePanel(Fill& fill, const PixelRect& frame) {
+bool HoldsLargePanel(const Fill& fill, const PixelRect& frame) {
   constexpr double kNearlyAll = 0.9f, kHalf = 0.5, kThird = 0.33f;
   return std::ranges::any_of(GetFillBoxes(fill).pixels, [&](const PixelRect& panel) {
     return frame.Contains(panel) && panel.height <= kNearlyAll * frame.height &&
@@ -127,7 +127,7 @@ bool AreEvenLines(std::span<const CJXQDFLR_IntRange> lines) {
 //  | Note: these values were    |   With one or two rows and a single column, only the text can tell.
 //  | measured before the break. |
 //  +----------------------------+
-bool CheckFramedBox(Fill& fill, const Area& box) {
+bool CheckFramedBox(const Fill& fill, const Area& box) {
   constexpr int kDoubleRow = 6, kDoubleColumn = 4, kLow = 10;
   const std::vector<int>&rows = box.Lines(kRowLines), &columns = box.Lines(kColumnLines);
   if (rows.size() != 2 && rows.size() != 3) return true;

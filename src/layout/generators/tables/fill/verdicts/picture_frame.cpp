@@ -45,7 +45,7 @@ bool IsPictureRow(const Fill& fill, const Area& row, bool is_below_picture) {
 //  +-----------+
 //  |  legend   |
 //  +-----------+
-bool IsPictureFrameRegion(Fill& fill, const Area& table) {
+bool IsPictureFrameRegion(const Fill& fill, const Area& table) {
   constexpr int kThinRow = 3;
   constexpr float kMostOfPage = 0.8f, kNearlyAllOfPage = 0.9f;
   if ((fill.images.empty() && fill.shaded_areas.empty()) || table.Height() < table.Width()) return false;

@@ -24,7 +24,7 @@ bool IsSettled(const Fill& fill, const PixelRect& box) {
 
 // More than a fifth of the rows have columns, at least one. It is over when those without take up most of the
 // height, but not before the lower half.
-bool HaveRowsColumns(Fill& fill, const Area& box) {
+bool HaveRowsColumns(const Fill& fill, const Area& box) {
   constexpr float kFifth = 0.2f, kMostHeight = 0.75f;
   const std::vector<Area> rows = box.Rows();
   const auto count = static_cast<float>(rows.size());
@@ -44,7 +44,7 @@ bool HaveRowsColumns(Fill& fill, const Area& box) {
 
 }  // namespace
 
-bool IsTableBox(Fill& fill, const Area& box) {
+bool AcceptTableBox(Fill& fill, const Area& box) {
   constexpr int kLeastSide = 4, kThinRow = 14;
   if (box.Width() < kLeastSide || box.Height() < kLeastSide || IsSettled(fill, box.box())) return false;
   if (AnyOf(fill.region().context(), kTableSigns, box)) return true;

@@ -31,7 +31,7 @@ struct VerdictCase {
   Drawing drawing;
   bool answer;
 };
-void ExpectVerdicts(bool (*ask)(Fill&, const Area&), const std::vector<VerdictCase>& cases) {
+void ExpectVerdicts(bool (*ask)(const Fill&, const Area&), const std::vector<VerdictCase>& cases) {
   for (const Edition edition : kEditions) {
     for (const VerdictCase& c : cases) {
       SCOPED_TRACE(c.what);
@@ -77,12 +77,12 @@ TEST(TableBox, FinishedOrTinyBoxesAreNotSearched) {
                    "| Bolt    | 12      |",  //
                    "+---------+---------+"});
   Fill& fill = *drawn.fill;
-  EXPECT_TRUE(IsTableBox(fill, drawn.All()));
-  EXPECT_FALSE(IsTableBox(fill, drawn.All().Part(Axis::X, {0, 3})));
+  EXPECT_TRUE(AcceptTableBox(fill, drawn.All()));
+  EXPECT_FALSE(AcceptTableBox(fill, drawn.All().Part(Axis::X, {0, 3})));
   Finish(fill, kRowLines, drawn.All());
-  EXPECT_TRUE(IsTableBox(fill, drawn.All())) << "columns may be missing";
+  EXPECT_TRUE(AcceptTableBox(fill, drawn.All())) << "columns may be missing";
   Finish(fill, kColumnLines, drawn.All());
-  EXPECT_FALSE(IsTableBox(fill, drawn.All()));
+  EXPECT_FALSE(AcceptTableBox(fill, drawn.All()));
 }
 
 TEST(AlignedRows, LinesOfTextStandBesideEachOther) {

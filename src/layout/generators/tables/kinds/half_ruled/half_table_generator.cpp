@@ -160,8 +160,7 @@ Answer SplitRulingGroups(HalfTable& table) {
 
 Answer SplitOffEdgeRule(HalfTable& table) {
   const std::optional<SplitGap> gap = FindDetachedEdgeRule(table.region);
-  if (!gap) return {};
-  return SplitAtRange(table.region, *gap) && table.region.split_result;
+  return gap ? Answer(SplitAtRange(table.region, *gap)) : Answer();
 }
 
 Answer SplitAtWideGap(HalfTable& table) {

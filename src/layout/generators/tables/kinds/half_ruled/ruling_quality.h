@@ -6,7 +6,8 @@
 
 namespace layout {
 
-// Whether most rulings are drawn as lines, and are not shapes whose edges happen to lie in a row.
+// Whether most rulings are drawn as lines, and are not shapes whose edges happen to lie in a row. Files them
+// under their lines to find out, and forgets that again.
 bool AreRulingsMostlyLinePaths(TableRegion& region);
 
 // Rules the few pixels at which a line breaks off, unless other lines bound the gap: then it is a cell that
