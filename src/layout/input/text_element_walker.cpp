@@ -23,6 +23,7 @@ class WalkedText {
         object_(text.GetTextObject()),
         fonts_(text.GetFontUtils()),
         vertical_(text.IsVertical() || direction == PageDirection::kDown || direction == PageDirection::kUp),
+        leftwards_(!vertical_ && direction == PageDirection::kLeft),
         line_height_(HeightOf(fonts_.GetFontBBox(object_).NullIfZero())) {}
 
   void AppendRuns(std::vector<Item>& items) {
@@ -47,6 +48,20 @@ class WalkedText {
   // Both have characters; like all text elements, they begin and end with visible ones.
   std::optional<Item> BreakBefore(const CJXQDFLR_TextElement& next) const {
     const int last = text_.GetLastCharIndex(), first = next.GetCharIntRange().begin;
+    if (leftwards_) {
+      // Each text may be painted from the left or from the right: the ends that face each other count.
+      const auto origin_of_next = [&](int index) {
+        return GetCharOriginInElement(text_, next, index, true).x;
+      };
+      const float from = std::min(GetCharOrigin(object_, text_.GetCharIntRange().begin, true).x,
+                                  GetCharOrigin(object_, last, true).x);
+      const int next_last = next.GetLastCharIndex();
+      const int facing = origin_of_next(first) > origin_of_next(next_last) ? first : next_last;
+      if (origin_of_next(facing) < from) {
+        return Judge(from - origin_of_next(facing), GetCharGapAdvance(next, facing), line_height_,
+                     kElementGap);
+      }
+    }
     const CJXQDFLR_Point from = GetCharOrigin(object_, last, true);
     const CJXQDFLR_Point to = GetCharOriginInElement(text_, next, first, true);
     const float dx = to.x - from.x, dy = to.y - from.y;
@@ -74,6 +89,9 @@ class WalkedText {
                          to = GetCharOrigin(object_, index, true);
     const float dx = to.x - from.x, dy = to.y - from.y;
     const float glyph_height = HeightOf(fonts_.GetCharBBox(text_.GetFont(), text_.GetCharCode(index)));
+    if (leftwards_ && dx < 0) {
+      return Judge(-dx, GetCharGapAdvance(text_, index), std::fmin(glyph_height, line_height_), kWordGap);
+    }
     return Judge(vertical_ ? dy - dx : dx - dy, GetCharGapAdvance(text_, previous),
                  std::fmin(glyph_height, line_height_), kWordGap);
   }
@@ -93,6 +111,7 @@ class WalkedText {
   const CJXQPDF_TextObject& object_;
   CJXQDFLR_FontUtils& fonts_;
   const bool vertical_;
+  const bool leftwards_;  // the line is read from the right
   const float line_height_;
 };
 

@@ -10,9 +10,9 @@ namespace {
 
 // Runs as their text, "#" for another element, "_" for a word gap, "|" between texts, "~" between boxes, "<"
 // for a back step.
-std::string Walk(const ElementList& elements) {
+std::string Walk(const ElementList& elements, PageDirection direction = PageDirection::kRight) {
   std::string told;
-  for (const auto& item : CreateTextElementWalker(elements, PageDirection::kRight).WalkToEnd()) {
+  for (const auto& item : CreateTextElementWalker(elements, direction).WalkToEnd()) {
     if (item.kind != WalkItemKind::kCharRun) {
       told += " #?_|~<"[static_cast<int>(item.kind)];
       continue;
@@ -41,6 +41,21 @@ TEST(TextElementWalker, FindsTheBreaksInText) {
     page.AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
     page.Draw(std::string("BT /F 10 Tf 50 50 Td ") + content + " ET");
     EXPECT_EQ(Walk(page.Elements()), expected) << content;
+  }
+}
+
+TEST(TextElementWalker, LinesReadFromTheRight) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"(a) Tj -6 0 Td (b) Tj -13 0 Td (c) Tj", "ab|c"},
+      {"(a) Tj -13 0 Td (bc) Tj -13 0 Td (d) Tj", "abc|d"},                      // "bc" is read from the left
+      {"(a) Tj -30 0 Td (bc) Tj 19 0 Td (de) Tj -26 0 Td (f) Tj", "a|bc|de|f"},  // "bc de" as well
+      {"[(a) 1200 (b) 1900 (c)] TJ", "ab_c"},                                    // painted from the right
+  };
+  for (const auto& [content, expected] : cases) {
+    test::TestPage page;
+    page.AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
+    page.Draw(std::string("BT /F 10 Tf 90 50 Td ") + content + " ET");
+    EXPECT_EQ(Walk(page.Elements(), PageDirection::kLeft), expected) << content;
   }
 }
 

@@ -140,6 +140,17 @@ TEST(StructureSplit, EachHalfTakesTheDirectionOfItsLinesAndKeepsItsPlace) {
   EXPECT_FALSE(tail.HasAttr(attr::kDropCap));
 }
 
+TEST(StructureSplit, BlocksAreReadAsMostOfTheirLines) {
+  for (const int from_right : {2, 3}) {
+    test::TestTree tree;
+    StructureList lines;
+    for (int i = 0; i < 5; ++i)
+      lines.push_back(&tree.Group(kLine, {}, i < from_right ? kFromRight : BlockOrientation()));
+    auto& paragraph = tree.Group(kParagraph, lines);
+    EXPECT_EQ(ReconcileInlineDirection(paragraph), from_right == 3);
+  }
+}
+
 TEST(PageLines, AreCountedAnewAfterAnEdit) {
   test::TestTree tree;
   auto &first = tree.Leaf(kLine), &inner = tree.Leaf(kLine), &last = tree.Leaf(kLine);

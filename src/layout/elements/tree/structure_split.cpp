@@ -6,7 +6,6 @@ namespace layout {
 namespace {
 
 bool MostChildrenRunAnotherWay(const CJXQDFLR_StructureElement& element) {
-  constexpr float kMost = 0.8f;
   const PageDirection own = element.GetOrientation().GetDirectionCode();
   const auto differing =
       std::ranges::count_if(Children(element), [own](const CJXQDFLR_StructureElement* child) {
@@ -14,7 +13,7 @@ bool MostChildrenRunAnotherWay(const CJXQDFLR_StructureElement& element) {
         return direction != own && direction != PageDirection::kUndetermined &&
                direction != PageDirection::kOblique;
       });
-  return differing > 0 && differing >= base::ToIntClamped(element.GetContents().Count() * kMost);
+  return 2 * differing > element.GetContents().Count();
 }
 
 // Text that stood flush left still does when the block is read from the right.

@@ -13,8 +13,8 @@ int GetSplitPartCount(const CJXQDFLR_StructureElement& element);
 // caller puts into the owner's list. Null when either half would be empty.
 CJXQDFLR_StructureElement* SplitStructureElementAt(CJXQDFLR_StructureElement& element, int index);
 
-// Turns an upright block from left-to-right to right-to-left, or back, when four fifths of its children run
-// another way than it does. True when it did.
+// Turns an upright block from left-to-right to right-to-left, or back, when most of its children run another
+// way than it does. True when it did.
 bool ReconcileInlineDirection(CJXQDFLR_StructureElement& element);
 
 }  // namespace layout

@@ -13,6 +13,10 @@ using base::MajorClass;
 
 bool Is(char32_t c, CharClass kind) { return GetCharClass(c) == kind; }
 bool IsLatin(char32_t c) { return GetUnicodeScript(c) == base::Script::Latin; }
+// Of a script that sets blanks between its words, as Latin, Cyrillic and Arabic do.
+bool IsWordLetter(char32_t c) {
+  return IsLatin(c) || (base::MajorClassOf(c) == MajorClass::Letter && !base::IsCjk(c));
+}
 
 bool MayStandInName(char32_t c) {
   const MajorClass major = base::MajorClassOf(c);
@@ -26,31 +30,31 @@ bool MayStandInName(char32_t c) {
 
 int CJXQDFLR_TxtRcgr_Wordbreak::Read(char32_t c) {
   using enum State;
-  const bool latin = IsLatin(c), cjk = base::IsCjk(c), space = Is(c, CharClass::Space);
+  const bool letter = IsWordLetter(c), cjk = base::IsCjk(c), space = Is(c, CharClass::Space);
   const bool separator = base::MajorClassOf(c) == MajorClass::Separator;
   const auto ends_if = [](bool ends) { return ends ? kWordEnded : kMore; };
 
   switch (state_) {
     case kStart:
-      return latin ? Enter(state_, kOneLetter) : ReadOpening(c);
+      return letter ? Enter(state_, kOneLetter) : ReadOpening(c);
     case kAfterBullet:
-      return separator ? kWordEnded : latin ? Enter(state_, kWord) : ReadOpening(c);
+      return separator ? kWordEnded : letter ? Enter(state_, kWord) : ReadOpening(c);
     case kAfterHyphen:
-      return ends_if(latin);
+      return ends_if(letter);
     case kIdeograph:
       if (Is(c, CharClass::OtherPunctuation)) return Enter(state_, kAfterPunctuation);
-      return ends_if(latin || cjk || space || Is(c, CharClass::OpenPunctuation));
+      return ends_if(letter || cjk || space || Is(c, CharClass::OpenPunctuation));
     case kAfterPunctuation:
       return Is(c, CharClass::FinalQuote) ? Enter(state_, kAfterClosingQuote)
-                                          : ends_if(latin || cjk || space);
+                                          : ends_if(letter || cjk || space);
     case kAfterClosingQuote:
-      return ends_if(latin || cjk || space);
+      return ends_if(letter || cjk || space);
     case kAfterCornerBracket:
       return cjk ? Enter(state_, kIdeograph) : kMore;
     case kAfterDash:
-      return Enter(state_, latin ? kWord : cjk ? kIdeograph : space ? kAfterDashAndSpace : kAfterDash);
+      return Enter(state_, letter ? kWord : cjk ? kIdeograph : space ? kAfterDashAndSpace : kAfterDash);
     case kAfterDashAndSpace:
-      return ends_if(latin || cjk);
+      return ends_if(letter || cjk);
     case kNumber:
       return c == '.' ? Enter(state_, kAfterNumberAndDot) : ends_if(separator);
     case kAfterNumberAndDot:
@@ -74,7 +78,7 @@ int CJXQDFLR_TxtRcgr_Wordbreak::ReadInWord(char32_t c) {
   using enum State;
   if (base::IsAsciiLower(c) && state_ == kOneLetter) return Enter(state_, kTwoLetters);
   if (base::IsAsciiLower(c) && state_ == kTwoLetters) return Enter(state_, kThreeLetters);
-  if (IsLatin(c)) return Enter(state_, kWord);
+  if (IsWordLetter(c)) return Enter(state_, kWord);
   if (Is(c, CharClass::OtherPunctuation)) return Enter(state_, kAfterPunctuation);
   if (Is(c, CharClass::Space))
     return state_ == kWord || state_ == kAfterShortWord ? kWordEnded : Enter(state_, kAfterShortWord);

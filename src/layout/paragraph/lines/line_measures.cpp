@@ -13,6 +13,20 @@
 #include "layout/paragraph/text_block_state.h"
 
 namespace layout {
+namespace {
+
+// Latin text in a block that is read from the right, or the other way round.
+bool RunsAgainst(const CJXQDFLR_StructureElement& line, const ReadingFrame& block) {
+  const BlockOrientation own = line.GetOrientation(), other = block.orientation();
+  const auto is_horizontal = [](BlockOrientation orientation) {
+    return orientation.GetWritingDirection() == WritingDirection::kLeftToRight ||
+           orientation.GetWritingDirection() == WritingDirection::kRightToLeft;
+  };
+  return own.GetRotation() == other.GetRotation() && is_horizontal(own) && is_horizontal(other) &&
+         own.GetWritingDirection() != other.GetWritingDirection();
+}
+
+}  // namespace
 
 // ---- Where it starts and ends
 
@@ -35,6 +49,8 @@ void CJXQDFLR_StatisticLine::ComputeLineExtents() {
   line_end = frame.Edge(box, kLineEnd);
   start_indent = (line_start - frame.Edge(block, kLineStart)) * sign;
   end_indent = (frame.Edge(block, kLineEnd) - line_end) * sign;
+  // It may stand at its own side of the block, or at that of the lines around it.
+  if (start_indent > line_height && RunsAgainst(*element, frame)) std::swap(start_indent, end_indent);
 }
 
 // ---- Its first word
@@ -74,7 +90,8 @@ void CJXQDFLR_StatisticLine::MeasureFirstToken() {
     first_token_size = GetElementFontSize(run).value_or(kNaN);
     box = run.GetRangeBBox(token.range);
   }
-  const ReadingFrame& frame = content_->frame();
+  const ReadingFrame frame =
+      RunsAgainst(*element, content_->frame()) ? ReadingFrame(element->GetOrientation()) : content_->frame();
   const float length = (frame.Edge(box, kLineEnd) - frame.Edge(bbox, kLineStart)) * frame.Sign(kLineStart);
   if (!std::isnan(length)) first_token_length = length;
 }

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "layout/elements/tree/tree_edit.h"
 #include "layout/paragraph/lines/line_content.h"
 #include "testing/test_block.h"
 
@@ -74,6 +75,20 @@ TEST_P(StatisticLineTest, DoesNotDependOnDirection) {
   EXPECT_NEAR(upright->lines[0]->lead_label_width, 24, 6);
   EXPECT_NEAR(upright->LineGapBefore(1), turned->LineGapBefore(1), 0.01);
   EXPECT_NEAR(upright->CentreDistance(1), turned->CentreDistance(1), 0.01);
+}
+
+// Latin lines of a block that is read from the right: at their own side, and flush with the others.
+TEST_P(StatisticLineTest, MeasuresLinesThatRunAgainstTheBlock) {
+  TestBlock block(GetParam(), {BlockRotation::kUpright, WritingDirection::kRightToLeft});
+  block.Type({"the widest line of all of them", "four five", "                three and four"});
+  for (const int i : {1, 2}) {
+    CJXQDFLR_StructureElement& element = *block->lines[i]->element;
+    ApplyBlockOrientation(element, {});
+    CJXQDFLR_StatisticLine line(&element);
+    line.ComputeFeatures(*block);
+    EXPECT_NEAR(line.start_indent, 0, 1) << i;
+    EXPECT_NEAR(line.first_token_length, (i == 1 ? 4 : 5) * 6, 1) << i;
+  }
 }
 
 TEST_P(StatisticLineTest, FindsRepeatedBeginnings) {

@@ -142,10 +142,22 @@ bool HasReasonForGaps(const Line& line, Edition edition) {
          (edition == Edition::Full && line.has_cover_field_label);
 }
 
+// The few words of a justified line in a narrow column.
+bool IsStretched(const LineBreak& b, const Line& line) {
+  constexpr float kNarrowBlock = 16, kEven = 0.5f;  // in font sizes
+  if (b.block.StateGetItemCount() < 3 || b.block.LengthOfBlock() > kNarrowBlock * line.font_size)
+    return false;
+  if (line.start_indent + line.end_indent > kEven * line.font_size || line.part_ranges.GapCount() == 0)
+    return false;
+  return line.part_ranges.ExtremeGap(Extreme::kLargest) - line.part_ranges.ExtremeGap(Extreme::kSmallest) <
+         kEven * line.font_size;
+}
+
 bool IsTableRow(const LineBreak& b) {
   constexpr float kShortLine = 100;
   const Line &above = b.above, &line = b.line;
   if (!above.has_column_gaps) return false;
+  if (!line.has_column_gaps && IsStretched(b, above)) return false;
   if (line.has_column_gaps && !above.answer_bracket_line && !line.answer_bracket_line &&
       !above.widest_gap_holds_region && !line.widest_gap_holds_region) {
     return true;

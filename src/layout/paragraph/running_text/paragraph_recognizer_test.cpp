@@ -55,6 +55,10 @@ TEST_P(ParagraphRecognizerTest, CutsTextIntoParagraphs) {
        {"The first sentence is nearly as wide as", "the next, and this one is short.",
         "Everything goes on, as one can see."},
        "3 star"},
+      {"a stretched line of a narrow column",
+       {"justified text of narrow", "columns        sometimes", "stretches the five words",
+        "it has on a line."},
+       "4 jstf"},
       {"centred",
        {"     A long title that takes two lines    ", "               on its page                "},
        "2 cnte"},
@@ -80,6 +84,39 @@ TEST_P(ParagraphRecognizerTest, MeasuresEvenLinesByTheirBaselines) {
     y -= 13;
   }
   EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 1u);
+}
+
+// Evenly set lines: only the room at the end of a line tells that the next word begins a paragraph.
+TEST_P(ParagraphRecognizerTest, CutsTextOfOtherScripts) {
+  const struct {
+    const char* what;
+    bool is_leftwards;
+    std::initializer_list<std::u16string_view> lines;
+  } cases[] = {
+      {"Russian",
+       false,
+       {u"Первые строки этого абзаца так", u"же длинны как и все другие на", u"странице.",
+        u"Здесь начинается новый абзац и", u"его нельзя присоединить."}},
+      {"Hebrew",
+       true,
+       {u"השורות הראשונות של הפסקה הזאת", u"ארוכות כמו כל האחרות בעמודים", u"האלה.",
+        u"כאן מתחילה פסקה חדשה ואי אפשר", u"לצרף אותה."}},
+  };
+  for (const auto& c : cases) {
+    constexpr float kSize = 8;
+    test::TestPage page(400, 300, GetParam());
+    float y = 250;
+    for (const std::u16string_view line : c.lines) {
+      std::u16string painted(line);
+      if (c.is_leftwards) std::ranges::reverse(painted);
+      page.Ideographs(painted, {.x = c.is_leftwards ? 350 - kSize * line.size() : 50, .y = y, .size = kSize});
+      y -= 12;
+    }
+    std::vector<size_t> lines;
+    for (const auto* paragraph : CollectDescendants(*page.Recognize().root, StructureType::kParagraph))
+      lines.push_back(Children(*paragraph).size());
+    EXPECT_EQ(lines, (std::vector<size_t>{3, 2})) << c.what;
+  }
 }
 
 TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {
