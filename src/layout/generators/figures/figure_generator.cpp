@@ -8,6 +8,7 @@
 #include "layout/generators/figures/merging.h"
 #include "layout/generators/figures/regrouping.h"
 #include "layout/generators/layer_plan.h"
+#include "layout/generators/tables/frame/charts.h"
 
 namespace layout {
 namespace {
@@ -120,9 +121,11 @@ bool CJXQDFLR_FigureGenerator::EmitFigureOnlyLayers() {
   return figures.size() > 1 ? HandOn(attempt, figures) : Settle(attempt, figures, StructureType::kFigure);
 }
 
-// Rules and frames without text.
+// Rules and frames without text, or the lines of a chart.
 bool CJXQDFLR_FigureGenerator::EmitRuledLayers() {
   Attempt& attempt = parts_->attempt;
+  if (IsPlotOfData(attempt.context(), BoxOf(attempt.elements())))
+    return Settle(attempt, OneOfAll(attempt), StructureType::kFigure);
   const ElementGroups groups = ElementsOf({&parts_->tables, &parts_->paths});
   if (parts_->tables.size() > 1 && parts_->paths.empty()) return HandOn(attempt, groups);
   if (WasPaintedInOneGo(attempt)) return Settle(attempt, OneOfAll(attempt), StructureType::kDecoration);

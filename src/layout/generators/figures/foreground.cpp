@@ -3,6 +3,7 @@
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/layer_plan.h"
+#include "layout/generators/tables/frame/charts.h"
 
 namespace layout {
 namespace {
@@ -64,8 +65,9 @@ bool SplitForegroundBackground(const FigureParts& parts, ElementSpan graphics) {
     CJXQDFLR_SectRecipeLayer& layer = plan.Add(under);
     if (over.empty()) layer.attributes.SetAttr(attr::kForegroundRef, {});
   }
+  const bool is_figure = !parts.figures.empty() || IsPlotOfData(parts.attempt.context(), BoxOf(graphics));
   CJXQDFLR_SectRecipeLayer& ground =
-      plan.AddSettled(graphics, parts.figures.empty() ? StructureType::kDecoration : StructureType::kFigure);
+      plan.AddSettled(graphics, is_figure ? StructureType::kFigure : StructureType::kDecoration);
   if (under.empty()) ground.attributes.SetAttr(attr::kPlacement, Placement::kBackground);
   if (over.empty()) ground.attributes.SetAttr(attr::kPlacement, Placement::kForeground);
   if (!over.empty()) {

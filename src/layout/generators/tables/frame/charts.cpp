@@ -212,9 +212,10 @@ bool IsUprightBox(const Stroke& stroke) {
 struct Plots {
   std::vector<CJXQDFLR_Rect> boxes;
 
-  bool CoverMostOf(const CJXQDFLR_Rect& part) const {
-    return std::ranges::any_of(
-        boxes, [&](const CJXQDFLR_Rect& plot) { return 2 * plot.Intersection(part).Area() > part.Area(); });
+  bool Cover(const CJXQDFLR_Rect& part, float share) const {
+    return std::ranges::any_of(boxes, [&](const CJXQDFLR_Rect& plot) {
+      return plot.Intersection(part).Area() > share * part.Area();
+    });
   }
 };
 
@@ -247,11 +248,16 @@ CJXQDFLR_Rect FindPlot(const TableRegion& region) {
 
 bool ShowsPlottedData(const TableRegion& region) {
   Plots& known = region.context().PerJob<Plots>();
-  if (known.CoverMostOf(region.content_rect)) return true;
+  if (known.Cover(region.content_rect, 0.5f)) return true;
   const CJXQDFLR_Rect plot = FindPlot(region);
   if (plot.IsEmpty()) return false;
   known.boxes.push_back(plot);
   return true;
+}
+
+bool IsPlotOfData(CJXQDFLR_RecognizeContext& context, const CJXQDFLR_Rect& part) {
+  constexpr float kLeast = 0.25f;  // beside the axes and a key
+  return context.PerJob<Plots>().Cover(part, kLeast);
 }
 
 }  // namespace layout

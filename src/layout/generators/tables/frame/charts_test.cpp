@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "layout/elements/tree/tree_walk.h"
 #include "testing/test_table.h"
 
 namespace layout {
@@ -88,6 +89,24 @@ TEST(Charts, FieldsBesideEachOtherAreNoBars) {
       y += 80;
     }
     EXPECT_EQ(ShowsPlottedData(PageTable(page).region), !are_fields);
+  }
+}
+
+// Their lines are as thin as rulings, but they are what the page shows.
+TEST(Charts, CurvesBehindAKeyAreAFigure) {
+  for (const Edition edition : kEditions) {
+    TestPage page(595, 842, edition);
+    page.Box({100, 460, 300, 600}, kLine);
+    for (const float y : {360.0f, 420.0f, 480.0f, 540.0f}) page.Line({100, y}, {108, y});
+    page.Path("110 320 m 170 500 l 240 390 l 310 570 l 380 450 l 450 540 l", kLine);
+    page.Line({250, 340}, {280, 340});
+    page.Text("Household income", {.x = 290, .y = 336, .size = 9, .font = "Helvetica"});
+    const CJXQDFLR_StructureElement& root = *page.Recognize().root;
+    size_t drawn = 0;
+    for (const CJXQDFLR_StructureElement* figure : CollectDescendants(root, StructureType::kFigure))
+      drawn += GetContentElementsDeep(*figure).size();
+    EXPECT_EQ(drawn, 10u);  // the frame has four sides
+    EXPECT_TRUE(CollectDescendants(root, StructureType::kTable).empty());
   }
 }
 
