@@ -214,7 +214,7 @@ TEST(GeometryPageObject, DrawsNewShapesOnTopAndUndoesThem) {
     ASSERT_EQ(session.Page().CountObjects(), 2U);
     const CJXQPDF_PageObject& made = *session.Page().GetObjectAtIndex(1);
     ASSERT_EQ(made.IsShading(), c.gradient);
-    const CJXQPDF_Path& path = c.gradient ? made.clip_path->paths.at(0).path : made.AsPath()->path;
+    const CJXQPDF_Path& path = c.gradient ? made.clip_path->paths.Top().path : made.AsPath()->path;
     EXPECT_EQ(path->size(), c.points);
     if (c.gradient) {
       const CJXQPDF_Dictionary* const shading = made.AsShading()->shading->shading_object()->GetDict();

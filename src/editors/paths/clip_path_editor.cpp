@@ -1,5 +1,7 @@
 #include "editors/paths/clip_path_editor.h"
 
+#include <algorithm>
+
 #include "editors/manager/edit_manager.h"
 #include "editors/objects/shared_resources.h"
 #include "pdf/page/form_object.h"
@@ -178,13 +180,15 @@ bool CJXQPDF_ClipPathEditor::ReplaceClip(editors::Shape shape, const editors::Sh
 bool CJXQPDF_ClipPathEditor::ApplyPointEdits(const ClipPoints& points) {
   for (const auto& [index, edited] : points) {
     if (index < 0 || index >= CountPaths()) return false;
-    if (working_->paths[index].path.GetPoints().size() < edited.size()) return false;
-    std::vector<CJXQ_PathPoint>& target = working_.GetModify().paths[index].path.GetModify().mutable_points();
+    CJXQPDF_Path path = Paths()[index]->path;
+    if (path.GetPoints().size() < edited.size()) return false;
+    std::vector<CJXQ_PathPoint>& target = path.GetModify().mutable_points();
     for (size_t i = 0; i < edited.size(); ++i) {
       changed_ = changed_ || target[i].position() != edited[i].position();
       target[i].x = edited[i].x;
       target[i].y = edited[i].y;
     }
+    working_.ReplacePath(static_cast<size_t>(index), path);
   }
   return true;
 }
@@ -229,19 +233,29 @@ bool CJXQPDF_ClipPathEditor::QueryProperties(Handle* handle, editors::EditProper
   if (!record->has_clip) return true;
   constexpr float kHardlyAnything = 0.001f;
   record->rect = clip.GetStrokeClipBox(kHardlyAnything, kHardlyAnything);
-  for (int i = 0; i < static_cast<int>(clip->paths.size()); ++i) {
-    const auto points = clip->paths[i].path.GetPoints();
-    record->points[i].assign(points.begin(), points.end());
+  int index = 0;
+  for (const CJXQPDF_ClipPathData::Entry* entry : clip->paths.FromBottom()) {
+    const auto points = entry->path.GetPoints();
+    record->points[index++].assign(points.begin(), points.end());
   }
   return true;
 }
 
 // ---- Dragging ----
 
-std::vector<CJXQ_PathPoint>* CJXQPDF_ClipPathEditor::SelectedPointsForChange() {
-  if (current_path_ < 0 || current_path_ >= CountPaths()) return nullptr;
+std::vector<const CJXQPDF_ClipPathData::Entry*> CJXQPDF_ClipPathEditor::Paths() const {
+  if (!working_) return {};
+  return working_->paths.FromBottom();
+}
+
+bool CJXQPDF_ClipPathEditor::ChangeSelectedPath(
+    base::FunctionRef<void(std::vector<CJXQ_PathPoint>&)> change) {
+  if (current_path_ < 0 || current_path_ >= CountPaths()) return false;
   changed_ = true;
-  return &working_.GetModify().paths[current_path_].path.GetModify().mutable_points();
+  CJXQPDF_Path path = Paths()[current_path_]->path;
+  change(path.GetModify().mutable_points());
+  working_.ReplacePath(static_cast<size_t>(current_path_), path);
+  return true;
 }
 
 bool CJXQPDF_ClipPathEditor::TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point, Phase phase,
@@ -273,13 +287,13 @@ bool CJXQPDF_ClipPathEditor::TrackMove(CPDFSDK_ViewPage* page, Handle* handle, C
   ResetDrag(handle);
   const CJXQ_PointF travel = point - press_origin_;
   if (!was_pressed || travel == CJXQ_PointF()) return true;
-  if (std::vector<CJXQ_PathPoint>* const points = SelectedPointsForChange()) {
-    for (CJXQ_PathPoint& each : *points) {
+  const auto move = [&](std::vector<CJXQ_PathPoint>& points) {
+    for (CJXQ_PathPoint& each : points) {
       each.x += travel.x;
       each.y += travel.y;
     }
-    RepaintHandle(*handle);
-  }
+  };
+  if (ChangeSelectedPath(move)) RepaintHandle(*handle);
   return true;
 }
 
@@ -295,12 +309,12 @@ bool CJXQPDF_ClipPathEditor::TrackControlPoint(Handle* handle, CJXQ_PointF point
   }
   const std::optional<CJXQ_PointF> target = press_point_;
   ResetDrag(handle);
-  std::vector<CJXQ_PathPoint>* const points = target ? SelectedPointsForChange() : nullptr;
-  if (points && index >= 0 && index < static_cast<int>(points->size())) {
-    (*points)[index].x = target->x;
-    (*points)[index].y = target->y;
-    RepaintHandle(*handle);
-  }
+  const auto move = [&](std::vector<CJXQ_PathPoint>& points) {
+    if (index < 0 || index >= static_cast<int>(points.size())) return;
+    points[index].x = target->x;
+    points[index].y = target->y;
+  };
+  if (target && ChangeSelectedPath(move)) RepaintHandle(*handle);
   return true;
 }
 
@@ -309,21 +323,22 @@ bool CJXQPDF_ClipPathEditor::TrackControlPoint(Handle* handle, CJXQ_PointF point
 bool CJXQPDF_ClipPathEditor::HitMoveArea(Handle* handle, CJXQ_PointF point) {
   if (!handle || !handle->IsValid() || !IsEditing(handle) || point_mode_) return false;
   if (handle->page->GetSDKDocument().GetEditTool() != 0) return false;
-  for (int i = 0; i < CountPaths(); ++i) {
-    if (!working_->paths[i].path.PointInFill(point, pdf::FillRule::EvenOdd)) continue;
-    current_path_ = i;
-    return true;
-  }
-  return false;
+  const auto paths = Paths();
+  const auto hit = std::ranges::find_if(
+      paths, [&](const auto* entry) { return entry->path.PointInFill(point, pdf::FillRule::EvenOdd); });
+  if (hit == paths.end()) return false;
+  current_path_ = static_cast<int>(hit - paths.begin());
+  return true;
 }
 
 std::optional<int> CJXQPDF_ClipPathEditor::HitControlPoint(Handle* handle, CJXQ_PointF point) {
   if (!handle || !handle->IsValid() || !point_mode_) return std::nullopt;
-  for (int i = 0; i < CountPaths(); ++i) {
-    const auto hit = editors::HitPathPoint(working_->paths[i].path.GetPoints(), {}, point, GetViewScale());
-    if (!hit) continue;
-    current_path_ = i;
-    return hit;
+  int index = 0;
+  for (const CJXQPDF_ClipPathData::Entry* entry : Paths()) {
+    const auto hit = editors::HitPathPoint(entry->path.GetPoints(), {}, point, GetViewScale());
+    if (hit) current_path_ = index;
+    if (hit) return hit;
+    ++index;
   }
   return std::nullopt;
 }

@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+#include "base/function_ref.h"
 #include "editors/manager/editor_base.h"
 #include "editors/paths/shapes.h"
 #include "editors/undo/undo_item.h"
@@ -93,8 +94,10 @@ class CJXQPDF_ClipPathEditor final : public IJXQPDF_EditorBase {
   void RecordChange(Handle& handle, const CJXQPDF_ClipPath& before, const CJXQPDF_ClipPath& after);
   bool DeleteSelectedPath(Handle* handle);
   int CountPaths() const { return working_ ? static_cast<int>(working_->paths.size()) : 0; }
-  // Marks the clip path as changed. Returns null if none of its paths is selected.
-  std::vector<CJXQ_PathPoint>* SelectedPointsForChange();
+  // The outermost first.
+  std::vector<const CJXQPDF_ClipPathData::Entry*> Paths() const;
+  // Returns false if no path is selected.
+  bool ChangeSelectedPath(base::FunctionRef<void(std::vector<CJXQ_PathPoint>&)> change);
   void RepaintHandle(Handle& handle) { InvalidateArea(handle.page, handle.GetObjectRect()); }
 
   std::weak_ptr<Handle> edited_;

@@ -34,16 +34,6 @@ bool IsBlank(const CJXQPDF_Font& font, const pdf::TextItem& item) {
   return item.IsKerning() || kBlanks.find(FirstUnitOf(font, item.code)) != std::u16string_view::npos;
 }
 
-// What the rectangles among the clip's paths leave; nothing if there is none.
-std::optional<CJXQ_FloatRect> IntersectClipRects(const CJXQPDF_ClipPath& clip) {
-  if (clip.IsNull()) return std::nullopt;
-  std::optional<CJXQ_FloatRect> common;
-  for (const auto& entry : clip->paths) {
-    if (const auto rect = entry.path.AsRect()) common = common ? common->Intersected(*rect) : *rect;
-  }
-  return common;
-}
-
 uint32_t FillArgb(const CJXQPDF_TextObject& text) {
   if (text.color_state.IsNull()) return 0;
   const auto alpha = static_cast<uint32_t>(base::ToIntClamped(text.general_state.GetFillAlpha() * 255));
@@ -106,6 +96,6 @@ bool CJXQPDF_TextObject::HasVisibleText(const CJXQ_FloatRect& rect) const {
   if (std::ranges::all_of(items_, [&](const pdf::TextItem& item) { return IsBlank(*font, item); }))
     return false;
 
-  const std::optional<CJXQ_FloatRect> window = IntersectClipRects(clip_path);
+  const std::optional<CJXQ_FloatRect> window = clip_path.GetWindow();
   return !window || (!window->IsEmpty() && window->Overlaps(rect.IsEmpty() ? CalcTextBox() : rect));
 }

@@ -23,7 +23,7 @@ using Mode = pdf::ResourceNames::Mode;
 constexpr size_t kBatchSize = 5 << 20;
 
 // Hands the owner's content to `take` in batches. False if that refuses one, or the text gets too long:
-// every object repeats its clip, so it can be far longer than what was parsed.
+// every object repeats its state, so it can be far longer than what was parsed.
 bool WriteObjects(CJXQPDF_PageObjects& owner, Mode mode, const std::function<bool(std::string_view)>& take) {
   pdf::ContentText content;
   pdf::PageObjectWriter writer(owner, mode, content);
@@ -38,7 +38,7 @@ bool WriteObjects(CJXQPDF_PageObjects& owner, Mode mode, const std::function<boo
     writer.Write(*object);
     if (content.text().size() >= kBatchSize && !flush()) return false;
   }
-  writer.CloseMarks();
+  writer.Finish();
   return flush();
 }
 

@@ -124,6 +124,25 @@ TEST(ContentGenerator, PagesLookTheSameToPopplerAndSettleAtOnce) {
   }
 }
 
+TEST(ContentGenerator, ObjectsShareAThousandClipsInEachOther) {
+  std::string content = "0 1 0 rg ";
+  for (int i = 0; i < 1000; ++i) content += "q 0 0 m 200 0 l 200 200 l 0 190 l W n 1 1 9 9 re f ";
+  content += "1 0 0 rg 0 0 m 200 0 l 0 200 l h W n 0 0 200 200 re f ";
+  for (int i = 0; i < 500; ++i) content += "Q ";
+  const TestContent page = RichPage(content + "0 0 1 rg 150 150 9 9 re f");
+  const auto expect_picture = [&] {
+    const CJXQ_DIBitmap picture = Render(*page);
+    for (const test::Probe probe :
+         {test::Probe{50, 50, 0xFF0000}, {120, 120, 0xFFFFFF}, {155, 155, 0x0000FF}})
+      EXPECT_TRUE(Shows(picture, probe));
+  };
+  expect_picture();
+  const std::string written = Regenerate(*page);
+  EXPECT_LT(written.size(), 5'000'000);  // 25 million if each repeated them all
+  expect_picture();
+  EXPECT_EQ(Regenerate(*page), written);
+}
+
 TEST(ContentGenerator, MarkedSequencesAreNeitherSplitNorJoined) {
   const std::string box = " 0 0 1 1 re f ";
   const std::string ligature = "/Span<</ActualText(ff)>>BDC" + box + "EMC";

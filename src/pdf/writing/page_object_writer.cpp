@@ -19,6 +19,9 @@ namespace {
 
 using ClipEntry = CJXQPDF_ClipPathData::Entry;
 
+// Objects repeat their clip paths. Beyond what ordinary pages have they share whole groups of them.
+constexpr size_t kClipPathsPerGroup = 16, kFewestShared = 64;
+
 // The objects of a form hold its "Matrix" and what it has inherited; its content must say neither again.
 CJXQPDF_ContentState StateAtStart(const CJXQPDF_PageObjects& owner) {
   CJXQPDF_ContentState state;
@@ -95,13 +98,19 @@ PageObjectWriter::PageObjectWriter(CJXQPDF_PageObjects& owner, ResourceNames::Mo
       names_(owner, mode),
       state_(*owner.GetDocument(), StateAtStart(owner), names_, content) {}
 
+void PageObjectWriter::Finish() {
+  ShareClipPaths({});
+  WriteMarks({});
+}
+
 void PageObjectWriter::Write(const CJXQPDF_PageObject& object) {
   if (owner_.IsObjectInIndex(&object) || !IsWritable(object) || IsWrittenAsClip(object)) return;
   CJXQPDF_ContentMarks around = object.content_marks;
   if (HasOwnActualText(object)) around.DeleteLastMark();
   WriteMarks(around);
+  ShareClipPaths(object.clip_path ? object.clip_path->paths : ClipPaths());
   state_.Save();
-  WriteClipPath(object);
+  WriteClip(object);
   state_.WriteGeneralState(object.general_state);
   if (object.IsText()) WriteTextObject(*object.AsText());
   if (object.IsPath()) WritePathObject(*object.AsPath());
@@ -207,16 +216,33 @@ void PageObjectWriter::WriteMark(const CJXQPDF_MarkedContentItem& mark) {
   content_.Operator(mark.GetProperties() ? "BDC" : "BMC");
 }
 
-// Without those that cut nothing off. Parsing would drop some of them, and other ones each time.
+// Leaves the whole groups among `paths` in force until an object comes that is not within them. Where
+// thousands of clips lie in each other, the text would else grow with the square of their number.
+void PageObjectWriter::ShareClipPaths(ClipPaths paths) {
+  if (paths.size() < kFewestShared) paths = {};
+  while (paths.size() % kClipPathsPerGroup != 0) paths.Pop();
+  const size_t shared = shared_clip_paths_.CountShared(paths) / kClipPathsPerGroup;
+  for (size_t i = shared_clip_paths_.size() / kClipPathsPerGroup; i > shared; --i) state_.Restore();
+  const std::vector<const ClipEntry*> added = paths.FromBottom(shared * kClipPathsPerGroup);
+  for (size_t i = 0; i < added.size(); i += kClipPathsPerGroup) {
+    state_.Save();
+    WriteClipPaths(std::span(added).subspan(i, kClipPathsPerGroup));
+  }
+  shared_clip_paths_ = std::move(paths);
+}
+
+// Without those that are in force and those that cut nothing off. Parsing would drop some of these, and other
+// ones each time.
 std::vector<const ClipEntry*> PageObjectWriter::EffectiveClipPaths(const CJXQPDF_PageObject& object) const {
   const CJXQPDF_ClipPathData& clip = *object.clip_path;
   const CJXQPDF_FormObject* form = object.AsForm();
   std::vector<const ClipEntry*> kept;
-  for (const ClipEntry& entry : std::views::reverse(clip.paths)) {
-    if (entry.path->empty() || IsBoxOfForm(entry.path, &owner_, {})) continue;
-    if (form && IsBoxOfForm(entry.path, form->form.get(), form->matrix)) continue;
-    if (kept.empty() || !IsRectAround(entry.path, kept.back()->path->GetBoundingBox()))
-      kept.push_back(&entry);
+  const std::vector<const ClipEntry*> own = clip.paths.FromBottom(shared_clip_paths_.size());
+  for (const ClipEntry* entry : std::views::reverse(own)) {
+    if (entry->path->empty() || IsBoxOfForm(entry->path, &owner_, {})) continue;
+    if (form && IsBoxOfForm(entry->path, form->form.get(), form->matrix)) continue;
+    if (kept.empty() || !IsRectAround(entry->path, kept.back()->path->GetBoundingBox()))
+      kept.push_back(entry);
   }
   const bool one_is_left = kept.size() == 1 && clip.paths.size() > 1 && clip.text_groups.empty();
   if (one_is_left && !object.IsShading() && IsRectAround(kept[0]->path, object.GetPaintedBox())) kept.clear();
@@ -224,16 +250,20 @@ std::vector<const ClipEntry*> PageObjectWriter::EffectiveClipPaths(const CJXQPDF
   return kept;
 }
 
-void PageObjectWriter::WriteClipPath(const CJXQPDF_PageObject& object) {
-  if (object.clip_path.IsNull()) return;
-  for (const ClipEntry* entry : EffectiveClipPaths(object)) {
+void PageObjectWriter::WriteClipPaths(std::span<const ClipEntry* const> paths) {
+  for (const ClipEntry* entry : paths) {
     CJXQPDF_Path path = entry->path;
     if (!state_.ctm().IsIdentity()) path.GetModify().Transform(state_.ctm().InverseOrIdentity());
     content_.WritePath(path.GetPoints()).Clip(entry->rule);
   }
-  for (const CJXQPDF_ClipPathData::TextGroup& group : object.clip_path->text_groups) {
+}
+
+void PageObjectWriter::WriteClip(const CJXQPDF_PageObject& object) {
+  if (object.clip_path.IsNull()) return;
+  WriteClipPaths(EffectiveClipPaths(object));
+  for (const CJXQPDF_ClipPathData::TextGroup* group : object.clip_path->text_groups.FromBottom()) {
     content_.Operator("BT");
-    for (const auto& text : group) {
+    for (const auto& text : *group) {
       if (!text->GetFont()) continue;
       state_.WriteTextState(text->text_state, TextRenderMode::Clip);
       WriteTextMatrix(*text);

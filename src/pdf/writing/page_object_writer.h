@@ -12,7 +12,8 @@
 namespace pdf {
 
 // Writes objects of one page or form as operators, each between a "q" and a "Q" of its own. Only marked
-// content reaches from one object to the next. Of a form object it writes the use, not the content.
+// content and great numbers of clips reach from one object to the next. Of a form object it writes the use,
+// not the content.
 class PageObjectWriter {
  public:
   // The owner has a document.
@@ -20,7 +21,7 @@ class PageObjectWriter {
 
   // Passes over what has nothing to show, and what the owner's index leaves out.
   void Write(const CJXQPDF_PageObject& object);
-  void CloseMarks() { WriteMarks({}); }
+  void Finish();
 
  private:
   bool IsWrittenAsClip(const CJXQPDF_PageObject& object);
@@ -33,7 +34,10 @@ class PageObjectWriter {
 
   void WriteMarks(const CJXQPDF_ContentMarks& marks);
   void WriteMark(const CJXQPDF_MarkedContentItem& mark);
-  void WriteClipPath(const CJXQPDF_PageObject& object);
+  using ClipPaths = base::SharedStack<CJXQPDF_ClipPathData::Entry>;
+  void ShareClipPaths(ClipPaths paths);
+  void WriteClip(const CJXQPDF_PageObject& object);
+  void WriteClipPaths(std::span<const CJXQPDF_ClipPathData::Entry* const> paths);
   std::vector<const CJXQPDF_ClipPathData::Entry*> EffectiveClipPaths(const CJXQPDF_PageObject& object) const;
   void WriteTextMatrix(const CJXQPDF_TextObject& text);
 
@@ -42,6 +46,7 @@ class PageObjectWriter {
   ResourceNames names_;
   StateWriter state_;
   CJXQPDF_ContentMarks open_marks_;
+  ClipPaths shared_clip_paths_;
   // Both are found on first use. The latter tells how many objects are marked with the same properties.
   std::optional<std::unordered_set<uint64_t>> clip_origins_;
   std::optional<std::unordered_map<const CJXQPDF_Dictionary*, int>> actual_texts_;

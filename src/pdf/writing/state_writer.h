@@ -14,7 +14,7 @@ class StateWriter {
   StateWriter(CJXQPDF_Document& document, const CJXQPDF_ContentState& start, ResourceNames& names,
               ContentText& content);
 
-  // "q" and "Q" around one object; they do not nest.
+  // "q" and "Q" around one object. An outer pair may hold nothing of the state but clips.
   void Save();
   void Restore();
 

@@ -13,7 +13,7 @@ constexpr size_t kObjectsPerStep = 100;
 // The rectangle, if that is all that the clip is.
 std::optional<CJXQ_FloatRect> AsPlainRect(const CJXQPDF_ClipPath& clip) {
   if (clip.IsNull() || clip->paths.size() != 1 || !clip->text_groups.empty()) return std::nullopt;
-  return clip->paths[0].path.AsRect();
+  return clip->paths.Top().path.AsRect();
 }
 
 // Many pages are wrapped in one rectangle that cuts nothing off. A shading keeps it: that is its shape.

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr size_t kMemoryPerObject = 512;  // with a state record or two of its own
+constexpr size_t kMemoryPerClip = 192;
 
 }  // namespace
 
@@ -147,8 +148,6 @@ void CJXQPDF_ContentInterpreter::AddObject(std::unique_ptr<CJXQPDF_PageObject> o
 }
 
 void CJXQPDF_ContentInterpreter::AddClipPath(CJXQPDF_Path path, pdf::FillRule rule) {
-  const CJXQPDF_ClipPathData* before = state_.clip_path.Get();
   state_.clip_path.AppendPath(std::move(path), rule, /*merge=*/true);
-  const bool was_copied = state_.clip_path.Get() != before;
-  if (was_copied) session_.SpendMemory(std::span(state_.clip_path->paths).size_bytes());
+  session_.SpendMemory(kMemoryPerClip);
 }

@@ -77,6 +77,14 @@ TEST(PathOperators, ClipWhatFollows) {
   }
 }
 
+TEST(PathOperators, ClipsInEachOtherTakeNoMoreMemoryThanTheirSum) {
+  std::string content;
+  for (int i = 0; i < 20'000; ++i) content += "q 0 0 m 90 0 l 0 90 l W n 0 0 1 1 re f ";
+  const TestContent page(content);
+  EXPECT_FALSE(page->HasLostContent());
+  EXPECT_EQ(page[19'999].clip_path->paths.size(), 20'000);
+}
+
 TEST(PathOperators, APathThatPaintsAndClipsIsTransformedOnlyInTheClip) {
   const TestContent page("2 0 0 2 0 0 cm 0 0 10 10 re W f 0 0 50 50 re f");
   EXPECT_EQ(page[0].GetPaintedBox(), (CJXQ_FloatRect{0, 20, 0, 20}));

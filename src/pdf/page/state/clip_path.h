@@ -2,10 +2,12 @@
 
 #include <cstddef>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "base/geometry.h"
 #include "base/shared_record.h"
+#include "base/shared_stack.h"
 #include "pdf/page/fwd.h"
 #include "pdf/page/path.h"
 
@@ -14,12 +16,16 @@ struct CJXQPDF_ClipPathData {
   struct Entry {
     CJXQPDF_Path path;  // in the user space of the page or form; never null
     pdf::FillRule rule;
+    // What this path and those around it leave: by their boxes, and by those alone that are rectangles.
+    CJXQ_FloatRect box;
+    std::optional<CJXQ_FloatRect> window;
   };
   // The texts of one BT ... ET. They clip with the union of their glyphs.
   using TextGroup = std::vector<std::shared_ptr<const CJXQPDF_TextObject>>;
 
-  std::vector<Entry> paths;
-  std::vector<TextGroup> text_groups;
+  // The innermost is on top.
+  base::SharedStack<Entry> paths;
+  base::SharedStack<TextGroup> text_groups;
 };
 
 class CJXQPDF_ClipPath : public base::SharedRecord<CJXQPDF_ClipPathData> {
@@ -28,7 +34,9 @@ class CJXQPDF_ClipPath : public base::SharedRecord<CJXQPDF_ClipPathData> {
   void AppendPath(CJXQPDF_Path path, pdf::FillRule rule, bool merge);
   // A group that would take the clip beyond about a thousand texts is dropped.
   void AppendTexts(CJXQPDF_ClipPathData::TextGroup texts);
+  // Paths count from the outermost.
   void DeletePath(std::size_t index);
+  void ReplacePath(std::size_t index, const CJXQPDF_Path& path);
   void Transform(const CJXQ_Matrix& matrix);
   // Widens every path that is a rectangle until it covers `rect`.
   void UniteRectClips(const CJXQ_FloatRect& rect);
@@ -36,4 +44,10 @@ class CJXQPDF_ClipPath : public base::SharedRecord<CJXQPDF_ClipPathData> {
   // All zero for a null or empty clip.
   CJXQ_FloatRect GetClipBox() const;
   CJXQ_FloatRect GetStrokeClipBox(float line_width, float miter_limit) const;
+  // What those paths leave that are rectangles; nothing if there is none.
+  std::optional<CJXQ_FloatRect> GetWindow() const;
+
+ private:
+  template <class Change>
+  void ChangePaths(Change change);
 };

@@ -1,6 +1,6 @@
 #include "pdf/render/page/applied_clip.h"
 
-#include <algorithm>
+#include <bit>
 
 #include "graphics/device/render_device.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -10,7 +10,7 @@
 namespace pdf {
 namespace {
 
-// Each saved state may hold a mask of the device's size. Paths beyond these share the last state.
+// Each may hold a mask of the device's size.
 constexpr size_t kMaxSavedStates = 16;
 
 CJXQ_PathData OutlinesOf(const CJXQPDF_ClipPathData::TextGroup& texts) {
@@ -25,42 +25,55 @@ CJXQ_PathData OutlinesOf(const CJXQPDF_ClipPathData::TextGroup& texts) {
 
 }  // namespace
 
+AppliedClip::~AppliedClip() { GoBackTo(0); }
+
 void AppliedClip::ApplyObjectClip(const CJXQPDF_ClipPath& clip, const CJXQ_Matrix& matrix,
                                   const CJXQPDF_RenderOptions& options) {
   if (clip == clip_ && matrix == matrix_) return;
-  const size_t kept = matrix == matrix_ ? std::min(CountPathsInCommon(clip), kMaxSavedStates - 1) : 0;
-  KeepStates(kept);
+  const size_t wanted = clip ? clip->paths.size() + clip->text_groups.size() : 0;
+  GoBackTo(clip && clip_ && matrix == matrix_ ? clip->paths.CountShared(clip_->paths) : 0);
+  // Begins further down where that costs little, to save states that are nearer to where they will be needed.
+  while (wanted - applied_ > CountFreeStates() && wanted - applied_ >= applied_ && applied_ > 0) {
+    GoBackTo(applied_ - 1);
+  }
   clip_ = clip;
   matrix_ = matrix;
   if (!clip) return;
 
   const auto narrow = [&](const CJXQ_PathData& path, FillRule rule, uint32_t aliasing_flag) {
-    PushState();
+    if (IsWorthAState(wanted - applied_)) SaveState();
+    ++applied_;
     if (path.empty() || !device_.MayDraw()) return device_.SetClipRect({});
     device_.ClipToFilledPath(path, &matrix, {.rule = rule, .aliased = options.Has(aliasing_flag)});
   };
-  for (const CJXQPDF_ClipPathData::Entry& entry : std::span(clip->paths).subspan(kept)) {
-    narrow(*entry.path, entry.rule, render_flag::kAliasedPaths);
+  for (const CJXQPDF_ClipPathData::Entry* entry : clip->paths.FromBottom(applied_)) {
+    narrow(*entry->path, entry->rule, render_flag::kAliasedPaths);
   }
-  for (const CJXQPDF_ClipPathData::TextGroup& texts : clip->text_groups) {
-    narrow(OutlinesOf(texts), FillRule::Winding, render_flag::kAliasedText);
+  for (const CJXQPDF_ClipPathData::TextGroup* texts : clip->text_groups.FromBottom()) {
+    narrow(OutlinesOf(*texts), FillRule::Winding, render_flag::kAliasedText);
   }
 }
 
-size_t AppliedClip::CountPathsInCommon(const CJXQPDF_ClipPath& clip) const {
-  if (!clip || !clip_) return 0;
-  const auto same = [](const auto& a, const auto& b) { return a.path == b.path && a.rule == b.rule; };
-  return std::ranges::mismatch(clip->paths, clip_->paths, same).in1 - clip->paths.begin();
+size_t AppliedClip::CountFreeStates() const { return kMaxSavedStates - saved_.size(); }
+
+// Of more clips than there are states, the last one gets a state, the second, fourth, eighth and so on from
+// the end: wherever the next object leaves them, few have to be applied again.
+bool AppliedClip::IsWorthAState(size_t left) const {
+  if (applied_ == 0 || left <= CountFreeStates()) return true;
+  return std::has_single_bit(left) && static_cast<size_t>(std::bit_width(left)) <= CountFreeStates();
 }
 
-void AppliedClip::KeepStates(size_t count) {
-  for (; saved_states_ > count; --saved_states_) device_.RestoreState();
-}
-
-void AppliedClip::PushState() {
-  if (saved_states_ == kMaxSavedStates) return;
+void AppliedClip::SaveState() {
   device_.SaveState();
-  ++saved_states_;
+  saved_.push_back(applied_);
+}
+
+void AppliedClip::GoBackTo(size_t count) {
+  while (applied_ > count) {
+    device_.RestoreState();
+    applied_ = saved_.back();
+    saved_.pop_back();
+  }
 }
 
 }  // namespace pdf
