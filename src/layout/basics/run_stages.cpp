@@ -8,7 +8,7 @@ Status RunStages(CJXQDFLR_ItemCursor& cursor, std::initializer_list<Stage> stage
       case kDone:
         cursor = {.stage = cursor.stage + 1};
         break;
-      case kStepDone:
+      case kSkipRest:
         cursor = {.stage = stages.size()};
         break;
       case kMore:

@@ -5,7 +5,7 @@
 //   return RunStages(state_->cursor,
 //                    {[&] { CollectBlocks(); },
 //                     [&] { return ForEachItem(state_->cursor, state_->blocks, JudgeBlock); },
-//                     [&] { return state_->found ? kDone : kStepDone; },
+//                     [&] { return state_->found ? kDone : kSkipRest; },
 //                     [&] { RewriteTree(); }},
 //                    callback);
 
@@ -22,7 +22,7 @@ enum StageResult {
   kDone,      // on to the next stage
   kMore,      // call this stage again
   kPaused,    // the same, but the stage has itself been told to pause
-  kStepDone,  // leave out the remaining stages
+  kSkipRest,  // the step is done: leave out the remaining stages
   kFailed,
 };
 

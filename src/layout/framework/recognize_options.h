@@ -24,7 +24,7 @@ struct CJXQDFLR_RecognizeOptions {
   void SetDefaults() { *this = {}; }
 
   Edition version = Edition::Full;  // any other number is refused
-  int lite_mode = 0;                // 1: stop after the watermarks, 2 or 3: after the sections
+  int lite_mode = 0;                // 1: stop after the watermarks, 2, 3: after the sections, 4: no tables
 
   // What needs a model: 0 turns it off. All are without effect unless there are `models`.
   GlyphTextSource glyph_text = GlyphTextSource::kUnicodeProvider;

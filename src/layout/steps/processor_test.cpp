@@ -48,7 +48,7 @@ class StagedStep final : public Step<> {
 };
 
 constexpr PipelineStep kWhole{"whole", Make<StagedStep<kDone>>};
-constexpr PipelineStep kShort{"short", Make<StagedStep<kStepDone>>};
+constexpr PipelineStep kShort{"short", Make<StagedStep<kSkipRest>>};
 constexpr PipelineStep kFailing{"failing", Make<StagedStep<kFailed>>};
 
 TEST(Pipeline, DoesEverythingOnceHoweverOftenItPauses) {

@@ -2,7 +2,8 @@
 
 // How wide is wide? Limits and tolerances for gaps, all relative to the size of the text.
 //
-// `reach` is how far the region extends along the axis on which two blocks are neighbours.
+// `reach` is how far the region extends along the axis on which two blocks are neighbours. `fallback` is the
+// font size that counts for blocks without text: 10.5 unless the caller takes that of the region.
 
 #include <vector>
 

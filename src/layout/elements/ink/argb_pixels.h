@@ -10,6 +10,9 @@
 namespace layout {
 
 // A view for reading the pixels of a 32-bit bitmap, cheap to copy. Positions must lie inside it.
+//
+// It shows real colours. In a KeyBitmap colours stand for kinds of content, and a PathPicture, which is read
+// through this view, shows one path alone.
 class ArgbPixels {
  public:
   ArgbPixels(const CJXQ_DIBitmap& bitmap)

@@ -60,11 +60,11 @@ class CJXQDFLR_SectRecipeLayer final : public CJXQDFLR_RefCounted<CJXQDFLR_SectR
   bool HasRanges() const { return !part_ranges_.empty(); }
   const CJXQDFLR_IntRangeSet& index_ranges() const { return index_ranges_; }
 
-  // By ranges if it has them, else by ink. A layer without a bitmap contains nothing.
+  // By ranges if it has them, else by ink. A layer without a bitmap contains nothing. Ask this; the two below
+  // are for CJXQDFLR_ThumbnailColour, which asks in the same way in a picture of its own.
   bool ContainsElement(const CJXQDFLR_ContentElement& element) const;
-  bool ContainsByRange(const CJXQDFLR_ContentElement& element) const;
-  bool InkCoveredByLayer(const CJXQDFLR_ContentElement& element, const PixelRect& box) const;
 
+  bool ContainsByRange(const CJXQDFLR_ContentElement& element) const;
   // Whether, within `box`, the picture has a channel in common with whatever the strokes paint there. Both
   // count in a grid that has the section's picture at `section_offset`.
   bool CoversStrokes(std::span<const KeyStroke> strokes, const PixelRect& box,
@@ -84,6 +84,8 @@ class CJXQDFLR_SectRecipeLayer final : public CJXQDFLR_RefCounted<CJXQDFLR_SectR
   CJXQDFLR_Rect aux_rect;
 
  private:
+  bool InkCoveredByLayer(const CJXQDFLR_ContentElement& element, const PixelRect& box) const;
+
   std::shared_ptr<const RecipeCanvas> canvas_;
   mutable LayerBitmap bitmap_;
   mutable std::vector<KeyStroke> strokes_;  // until they are painted

@@ -21,7 +21,7 @@ namespace {
 bool CoversSectionFrame(const CJXQDFLR_StructureElement& section, ElementSpan elements) {
   constexpr float kMargin = 0.1f, kWidestMargin = 3;
   const auto is_text = [](const CJXQDFLR_ContentElement* element) {
-    return IsForegroundKind(*element, GroundSearch::kAfterColumns) || HasPathOrImageParts(*element);
+    return IsTextOrFormula(*element) || HasPathOrImageParts(*element);
   };
   if (elements.size() < 2 || std::ranges::any_of(elements, is_text)) return false;
   const CJXQDFLR_Rect box = BoxOf(section);

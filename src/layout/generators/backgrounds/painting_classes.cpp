@@ -29,14 +29,16 @@ int ClassOf(const CJXQDFLR_ContentElement& element, GroundSearch search) {
 
 }  // namespace
 
-bool IsForegroundKind(const CJXQDFLR_ContentElement& element, GroundSearch search) {
+bool IsTextOrFormula(const CJXQDFLR_ContentElement& element) {
   const ElementKind kind = element.GetKind();
-  if (search == GroundSearch::kAfterColumns) {
-    return element.IsText() || kind == ElementKind::kFormula || kind == ElementKind::kChemFormula;
-  }
+  return element.IsText() || kind == ElementKind::kFormula || kind == ElementKind::kChemFormula;
+}
+
+bool IsForegroundKind(const CJXQDFLR_ContentElement& element, GroundSearch search) {
+  if (search == GroundSearch::kAfterColumns) return IsTextOrFormula(element);
   constexpr PerEdition<ElementKind> kLastRegion{.full = ElementKind::kBibliography,
                                                 .lite = ElementKind::kChemFormula};
-  return element.IsText() || (element.IsRegion() && kind <= kLastRegion[element.GetVersion()]);
+  return element.IsText() || (element.IsRegion() && element.GetKind() <= kLastRegion[element.GetVersion()]);
 }
 
 bool IsForeground(const CJXQDFLR_ContentElement& element, GroundSearch search) {

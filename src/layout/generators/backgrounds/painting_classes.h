@@ -8,6 +8,7 @@
 
 namespace layout {
 
+bool IsTextOrFormula(const CJXQDFLR_ContentElement& element);
 // Text, and regions that a detection step has named. The search after the columns counts charts and figures
 // as graphics.
 bool IsForegroundKind(const CJXQDFLR_ContentElement& element, GroundSearch search);

@@ -102,8 +102,13 @@ bool IsLogoOverRule(const BandCandidate& candidate) {
 
 // ---- A rule beyond the blank row at which the band ends
 
-enum class OuterRule : uint8_t { kJoins, kIsApart, kRefused };
+enum class OuterRule : uint8_t {
+  kJoins,    // the band has grown, and ends with the rule
+  kIsApart,  // the band stays as it was; the rule still shows where it ends
+  kRefused,  // the rule says nothing: the band is judged as one without
+};
 
+// The rule lies in `inner`, the next band.
 OuterRule JoinOuterRule(BandCandidate& candidate, CJXQDFLR_IntRange inner, int rule) {
   constexpr PerEdition<int> kLowBody{.full = 2, .lite = 1};
   const CJXQDFLR_IntRangeSet& bands = candidate.bands();
@@ -348,9 +353,8 @@ std::optional<CJXQDFLR_IntRange> FindOuterBand(const BandSearch& search, BandSid
   };
   if (rule < 0) rule = FindCoveredRow(bitmap, inner, ruled, scan);
   if (rule < 0) return find_plain();
-  if (!candidate.band.ContainsValue(rule) && JoinOuterRule(candidate, inner, rule) == OuterRule::kRefused) {
-    return find_plain();
-  }
+  const bool ends_before_rule = !candidate.band.ContainsValue(rule);
+  if (ends_before_rule && JoinOuterRule(candidate, inner, rule) == OuterRule::kRefused) return find_plain();
   if (IsRuledAcross(bitmap, rule) || rule == candidate.numbered.end) {
     candidate.band = is_header ? CJXQDFLR_IntRange{0, std::min(candidate.band.end, rule + 1)}
                                : CJXQDFLR_IntRange{rule, std::min(candidate.band.end, bitmap.height())};

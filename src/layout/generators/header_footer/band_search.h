@@ -56,7 +56,8 @@ struct BandSearch {
   float pixel_size() const { return picture.grid.cell; }
 };
 
-// A band with what lies in it, before it is decided whether it is set apart.
+// A band with what lies in it, before it is decided whether it is set apart. By then `search.contents` may be
+// without these elements: there it means the body.
 struct BandFacts {
   const BandSearch& search;
   BandSide side;

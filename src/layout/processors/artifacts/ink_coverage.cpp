@@ -81,7 +81,7 @@ bool IsDarkText(const CJXQDFLR_ContentElement& element) {
 bool IsAnnotationToKeep(const CJXQDFLR_ContentElement& element, const InkItem& item) {
   constexpr float kThinLine = 2;
   return IsLinkOrMarkupAnnotElement(element) &&
-         !(IsLinkAnnotElement(element) && item.IsRule() && item.box.ShortSide() <= kThinLine);
+         !(IsLinkAnnotElement(element) && item.IsRuleOrDot() && item.box.ShortSide() <= kThinLine);
 }
 
 }  // namespace
@@ -209,14 +209,15 @@ bool InkCoverage::CoversUnderImage(const InkItem& image, int below) {
   if (!image.box.Contains(item.box)) return false;
   const CJXQDFLR_PathElement* path = AsPathElement(item.element);
   const bool is_drawing = path && path->GetPathObject().path.GetPoints().size() >= kDrawingPoints;
-  return HasPathOrImageParts(*item.element) || is_drawing || !item.IsRule() || !IsLongOrJoinedRule(below);
+  return HasPathOrImageParts(*item.element) || is_drawing || !item.IsRuleOrDot() ||
+         !IsLongOrJoinedRule(below);
 }
 
 void InkCoverage::DropUnderImages() {
   constexpr float kLarge = 0.5f, kMostlyOpaque = 0.5f;
   for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
     const InkItem& image = items_[i];
-    if (image.is_gone || !image.element->IsImage() || !image.IsOpaque() || image.IsRule()) continue;
+    if (image.is_gone || !image.element->IsImage() || !image.IsOpaque() || image.IsRuleOrDot()) continue;
     if (!image.element->IsNormalBlend()) continue;
     const OpaqueShare opaque = OpaqueInkShare(image.colors);
     if (!opaque.all && (image.box.Area() > kLarge * page_.Area() || !(opaque.share > kMostlyOpaque)))
@@ -276,7 +277,8 @@ void InkCoverage::DropUnderShapes() {
 
   for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
     const InkItem& shape = items_[i];
-    if (shape.is_gone || !shape.IsOpaque() || shape.IsRule() || !shape.element->IsNormalBlend()) continue;
+    if (shape.is_gone || !shape.IsOpaque() || shape.IsRuleOrDot() || !shape.element->IsNormalBlend())
+      continue;
     if (kSparesWatermarks[context_.edition()] && shape.element->IsImage() &&
         IsMarkedWatermark(*shape.element)) {
       continue;
@@ -286,8 +288,8 @@ void InkCoverage::DropUnderShapes() {
     std::erase_if(covered, [&](int below) {
       const InkItem& item = items_[below];
       if (item.element->IsText()) return !shape.box.NearlyContains(item.box, kNearlyInside);
-      if (item.IsRule()) rules.push_back(below);
-      return item.IsRule() || !shape.box.Contains(item.box);
+      if (item.IsRuleOrDot()) rules.push_back(below);
+      return item.IsRuleOrDot() || !shape.box.Contains(item.box);
     });
     if ((covered.empty() && rules.empty()) || !Measured(i).IsOpaque()) continue;
     for (const int rule : rules) {
@@ -351,7 +353,7 @@ void InkCoverage::DropWhiteShapes() {
   for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
     const InkItem& item = items_[i];
     if (item.is_gone || item.color != 0 || !item.shows_only_white) continue;
-    if (!takes_rules && item.IsRule()) continue;
+    if (!takes_rules && item.IsRuleOrDot()) continue;
     if (white_rules_.prevail && !(white_rules_.thickness < item.box.ShortSide())) continue;
     if (!HidesAnything(i) && !HasCostEnough()) Drop(i);
   }
@@ -556,7 +558,8 @@ bool InkCoverage::IsRuleOverWhiteOnly(int i) {
     }
     if (length < kShort) return item.box.Contains(rule);
     const CJXQDFLR_Rect common = item.box.Intersection(rule);
-    return !item.IsRule() && common.HasArea() && common.LongSide() > std::min(0.15f * length, kMostCrossed);
+    return !item.IsRuleOrDot() && common.HasArea() &&
+           common.LongSide() > std::min(0.15f * length, kMostCrossed);
   });
 }
 
@@ -569,7 +572,7 @@ void InkCoverage::DropWhiteRules() {
   std::vector<int> white;
   for (int i = 0; i < std::ssize(items_); ++i) {
     const InkItem& item = items_[i];
-    if (item.is_gone || !item.element->IsPath() || !item.IsRule()) continue;
+    if (item.is_gone || !item.element->IsPath() || !item.IsRuleOrDot()) continue;
     ++count;
     area += item.box.Area();
     if (!(ColorDistance(item.color, kWhite) <= WhiteDistance(item.color, item.box, ColorDistanceThreshold))) {

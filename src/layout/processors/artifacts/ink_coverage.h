@@ -14,18 +14,21 @@
 namespace layout {
 
 // One element, with what it shows when it is rendered alone. Dark text is sure to be seen, and rendered only
-// for the sake of what lies over or under it.
+// for the sake of what lies over or under it: until then it counts as something of several colours. So a
+// stage that judges an element reads its record as it is; one that asks for the colour of what lies beneath
+// another calls `Measured`.
 struct InkItem {
   bool IsOpaque() const { return color == 0 || color >> 24 >= 0xF0; }
-  bool IsRule() const { return box.IsRuleLike() || box.IsDotLike(); }
+  bool IsRuleOrDot() const { return box.IsRuleLike() || box.IsDotLike(); }
   bool IsPaintedBefore(const InkItem& other) const { return index < other.index; }
 
   CJXQDFLR_ContentElement* element;
   CJXQDFLR_Rect box;
-  int index = -1;           // of its page object
-  Argb color = 0;           // 0 where it shows several
-  ColorCounts colors = {};  // the counts are kept only where a test reads them
-  ColorCounts pixels = {};
+  int index = -1;  // of its page object
+  Argb color = 0;  // 0 where it shows several, or has not been rendered
+  ColorCounts colors =
+      {};  // groups of like colours; only of images, and of what is transparent or of several
+  ColorCounts pixels = {};  // each colour; only of what is transparent or of several
   bool shows_only_white = false;
   bool is_measured = false;
   bool is_gone = false;

@@ -75,12 +75,22 @@ struct BoundaryFacts {
   CJXQDFLR_Rect recorded_box;
 };
 
+// Repeated text and repeated graphics may each tell where a band ends:
+//
+//   Annual report                 2021    <- text
+//   ----------------------------------    <- graphics
+//   Chapter 3: what became of the harbour
+//
+// NaN when neither does.
 float FindBoundary(const BoundaryFacts& facts) {
   const auto& [page, band, candidates, text, graphics, lines_box, recorded_box] = facts;
   const bool has_text = text.verdict == TextVerdict::kRepeat;
   const bool is_undecided = text.verdict == TextVerdict::kUndecided;
   const bool is_refused = text.verdict == TextVerdict::kNoRepeat;
   if (!graphics.HasMatched()) return has_text ? text.boundary : kNaN;
+
+  // Other words than on the earlier page, but with the same graphics: "Chapter 3" over the rule of "Chapter
+  // 2".
   if (is_undecided && (!band.IsHeader() || graphics.kind != GraphicsKind::kPlain)) return graphics.boundary;
   if (!band.IsHeader() && is_refused && graphics.kind != GraphicsKind::kTallBand) return graphics.boundary;
   if (band.IsHeader() && (is_undecided || is_refused) && !lines_box.IsInvalid() &&
@@ -89,11 +99,13 @@ float FindBoundary(const BoundaryFacts& facts) {
   }
   if (!has_text) return kNaN;
 
+  // Both repeat. A long rule that text passes is none of the band's.
   const float half_line = text.smallest_size / 2;
   const bool is_far = band.IsHeader() ? graphics.boundary > text.boundary + half_line
                                       : text.boundary > graphics.boundary + half_line;
   if (is_far && graphics.kind == GraphicsKind::kLongRule) return kNaN;
   if (std::fabs(band.Inner(recorded_box) - graphics.boundary) < 1) return graphics.boundary;
+  // A graphic far from the text is something else, such as the frame of a picture below.
   const float distance = std::fabs(text.boundary - graphics.boundary);
   const bool both_belong = distance < 1.2f * text.smallest_size || graphics.kind == GraphicsKind::kTallBand ||
                            GapBesideBoundary(candidates, graphics.boundary, band) > 2.5f * distance;

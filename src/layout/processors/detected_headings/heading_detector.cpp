@@ -72,15 +72,15 @@ CJXQDF_MachineLearning_Module* CJXQDFLR_HeadingDetectionProcessor::Model() const
 
 StageResult CJXQDFLR_HeadingDetectionProcessor::FindSections() {
   const int mode = context().options.heading_model;
-  if (mode == 0 || !Model() || !context().result_root) return kStepDone;
+  if (mode == 0 || !Model() || !context().result_root) return kSkipRest;
   if (mode != kSinglePage) {
     CJXQDFLR_OutlineData* outline = OutlineOf(context());
-    if (!outline) return kStepDone;
+    if (!outline) return kSkipRest;
     const std::scoped_lock lock(outline->mutex);
-    if (outline->HasOutlines()) return kStepDone;
+    if (outline->HasOutlines()) return kSkipRest;
   }
   CollectSections(*context().result_root, state_->sections);
-  return state_->sections.empty() ? kStepDone : kDone;
+  return state_->sections.empty() ? kSkipRest : kDone;
 }
 
 void CJXQDFLR_HeadingDetectionProcessor::CollectCandidates() {

@@ -90,7 +90,7 @@ std::optional<CJXQ_DIBitmap> CJXQDFLR_Rescaler::RenderCompacted(float scale) {
 }
 
 // A blank belongs to the band that it follows for the end of a range, else to the next.
-CJXQDFLR_FloatRange CJXQDFLR_Rescaler::MapPointBetweenRanges(CJXQDFLR_FloatRange compact_rows) const {
+CJXQDFLR_FloatRange CJXQDFLR_Rescaler::MapFromCompact(CJXQDFLR_FloatRange compact_rows) const {
   if (mapped_.empty()) return compact_rows;
   const MappedRows *first = &mapped_.back(), *last = &mapped_.front();
   for (auto rows = mapped_.rbegin(); rows != mapped_.rend(); ++rows) {
@@ -132,7 +132,7 @@ ModelDetection PagePicture::ToPicture(const CJXQDFLR_Rect& box) const {
 
 CJXQDFLR_Rect PagePicture::ToPage(const ModelDetection& found) const {
   CJXQDFLR_FloatRange rows{found.y0, found.y1};
-  if (rescaler) rows = rescaler->MapPointBetweenRanges(rows);
+  if (rescaler) rows = rescaler->MapFromCompact(rows);
   const auto x_origin = static_cast<float>(left), y_origin = static_cast<float>(top);
   return {std::floor((found.x0 + x_origin) / scale), std::ceil((found.x1 + x_origin) / scale),
           std::floor((y_origin - rows.hi) / scale), std::ceil((y_origin - rows.lo) / scale)};

@@ -21,8 +21,9 @@ class CJXQDFLR_Rescaler {
   bool ComputeCompactScale(ElementSpan elements, float& scale);
   std::optional<CJXQ_DIBitmap> RenderCompacted(float scale);
 
-  // From rows of the picture to those that a picture with all blanks would have, and back.
-  CJXQDFLR_FloatRange MapPointBetweenRanges(CJXQDFLR_FloatRange compact_rows) const;
+  // From rows of the picture to those that a picture with all blanks would have.
+  CJXQDFLR_FloatRange MapFromCompact(CJXQDFLR_FloatRange compact_rows) const;
+  // The way back. No step goes it; services for trials do, which are given their answers in page space.
   CJXQDFLR_FloatRange MapToCompact(CJXQDFLR_FloatRange rows) const;
 
  private:
@@ -42,9 +43,10 @@ class CJXQDFLR_Rescaler {
 };
 
 struct PagePicture {
-  // A box of the page in pixels of the picture, and the smallest box of whole units around such pixels.
-  ModelDetection ToPicture(const CJXQDFLR_Rect& box) const;
+  // The smallest box of whole units around pixels of the picture.
   CJXQDFLR_Rect ToPage(const ModelDetection& found) const;
+  // A box of the page in pixels of the picture, for services for trials.
+  ModelDetection ToPicture(const CJXQDFLR_Rect& box) const;
 
   CJXQ_DIBitmap bitmap;
   float scale = 1;        // pixels to a unit

@@ -60,7 +60,7 @@ Status CJXQDFLR_DocHeadingProcessor::Run(IJXQDFLR_CallBack* callback) {
          const HeadingPage& page = *state_->page;
          const bool is_title =
              state_->candidate >= 0 && VerifyHeadingCandidate(page, state_->candidate, MeanLineSize(page));
-         return is_title ? kDone : kStepDone;
+         return is_title ? kDone : kSkipRest;
        },
        [&] { ApplyDocumentHeading(); }},
       callback);
@@ -68,9 +68,9 @@ Status CJXQDFLR_DocHeadingProcessor::Run(IJXQDFLR_CallBack* callback) {
 
 StageResult CJXQDFLR_DocHeadingProcessor::MeasurePage() {
   StructureList sections;
-  if (context().GetPageIndex() != 0 || !context().result_root) return kStepDone;
+  if (context().GetPageIndex() != 0 || !context().result_root) return kSkipRest;
   CollectSections(*context().result_root, sections);
-  if (sections.empty()) return kStepDone;
+  if (sections.empty()) return kSkipRest;
   state_->page.emplace(context(), std::move(sections));
   return kDone;
 }
@@ -85,7 +85,7 @@ StageResult CJXQDFLR_DocHeadingProcessor::SelectLikelyBlocks() {
   const auto has_title = [](const HeadingBlock& block) {
     return block.element->Is(kHeading1) && !IsNumbered(*block.element);
   };
-  if (!band.HasArea() || std::ranges::any_of(page.blocks, has_title)) return kStepDone;
+  if (!band.HasArea() || std::ranges::any_of(page.blocks, has_title)) return kSkipRest;
 
   // Of what stands together, all up to the first text.
   const CJXQDFLR_StructureElement* parent = nullptr;
@@ -100,7 +100,7 @@ StageResult CJXQDFLR_DocHeadingProcessor::SelectLikelyBlocks() {
       state_->likely_blocks.push_back(i);
     }
   }
-  return state_->likely_blocks.empty() ? kStepDone : kDone;
+  return state_->likely_blocks.empty() ? kSkipRest : kDone;
 }
 
 void CJXQDFLR_DocHeadingProcessor::SelectHeadingCandidate() {

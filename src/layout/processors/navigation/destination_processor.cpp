@@ -10,7 +10,7 @@ Status CJXQDFLR_DestinationProcessor::Run(IJXQDFLR_CallBack* callback) {
   return RunStages(state_->cursor,
                    {[&] {
                       CollectPageDestinations();
-                      return state_->page_links.empty() ? kStepDone : kDone;
+                      return state_->page_links.empty() ? kSkipRest : kDone;
                     },
                     [&] { state_->targets.emplace(context()); },
                     [&] {

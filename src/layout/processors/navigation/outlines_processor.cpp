@@ -12,7 +12,7 @@ Status CJXQDFLR_OutlinesProcessor::Run(IJXQDFLR_CallBack* callback) {
                    {[&] { CorrectPrintedPages(context()); },
                     [&] {
                       CollectPageEntries();
-                      return state_->page_outlines.empty() ? kStepDone : kDone;
+                      return state_->page_outlines.empty() ? kSkipRest : kDone;
                     },
                     [&] { state_->targets.emplace(context()); },
                     [&] {

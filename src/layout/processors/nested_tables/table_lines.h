@@ -8,6 +8,7 @@
 
 namespace layout {
 
+// A cell of a table, or what a frame holds.
 struct PlacedCell {
   CJXQDFLR_StructureElement* element;
   CJXQDFLR_Rect box;

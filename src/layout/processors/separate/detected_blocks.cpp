@@ -93,7 +93,7 @@ Status CJXQDFLR_Separate2Processor::Run(IJXQDFLR_CallBack* callback) {
   return RunStages(state_->cursor,
                    {[&] {
                       state_->blocks = CollectDetectedBlocks(root);
-                      return state_->blocks.empty() ? kStepDone : kDone;
+                      return state_->blocks.empty() ? kSkipRest : kDone;
                     },
                     [&] {
                       for (Element* block : state_->blocks) {

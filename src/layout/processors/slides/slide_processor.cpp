@@ -8,7 +8,7 @@ Status CJXQDFLR_SlideProcessor::Run(IJXQDFLR_CallBack* callback) {
   SlidePlan& plan = state_->plan;
   return RunStages(
       state_->cursor,
-      {[&] { return CollectSlideCandidates(*root, plan, state_->white_boxes) ? kDone : kStepDone; },
+      {[&] { return CollectSlideCandidates(*root, plan, state_->white_boxes) ? kDone : kSkipRest; },
        [&] { GroupSlideFrames(plan, state_->white_boxes); },
        [&] {
          if (plan.IsEmpty() && plan.others.empty()) return;

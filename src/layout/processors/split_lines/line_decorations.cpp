@@ -32,7 +32,8 @@ bool IsWord(const Element& child) {
 }
 bool IsTextOrDrawnText(const Element& child) { return IsWord(child) || child.Is(StructureType::kActualText); }
 
-// A drawing on a line, and what of the line it covers or is covered by.
+// A drawing on a line, and what of the line it covers or is covered by. The other members follow from these
+// three.
 struct LineMark {
   const Element& mark;
   const Element& line;

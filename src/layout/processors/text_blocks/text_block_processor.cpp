@@ -88,7 +88,7 @@ Status CJXQDFLR_TextBlockProcessor::Run(IJXQDFLR_CallBack* callback) {
   return RunStages(block.cursor,
                    {[&] {
                       block.line_elements = LinesOf(*block.element);
-                      if (block.line_elements.empty()) return kStepDone;
+                      if (block.line_elements.empty()) return kSkipRest;
                       CreateSubProcessors();
                       SetUpBlock(block);
                       return kDone;

@@ -13,16 +13,13 @@ namespace layout {
 enum class MarkKind : int {
   kMember = 0,  // what a line holds like its text
   kNonText = 1,
-  kPath = 2,
   kUnderline = 3,  // also a line through words, or a fraction's bar
   kOverline = 4,
   kImage = 5,
-  kAnnotation = 6,
   kApart = 7,         // a layer of its own, whatever the lines are
   kUnified = 10,      // a symbol drawn from many strokes
   kBoxed = 11,        // a box, ring or check mark
   kParentAnnot = 13,  // the text of an annotation
-  kFormula = 14,
   kSuperscript = 15,  // ® ' "
   kDot = 17,          // . ~ …
   kGeometric = 18,    // ■

@@ -19,7 +19,7 @@ struct MarkView {
 
   // On the page, also for a block that stands on its side.
   Axis LineAxis() const;
-  // Two pixels where the thumbnail of the text has one.
+  // The place of the section's picture, with two pixels where the thumbnail of the text has one.
   CJXQDFLR_PixelGrid FinerGrid() const { return {grid.rect, text_cell * 0.5f}; }
 };
 

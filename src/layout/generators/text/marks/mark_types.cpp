@@ -127,24 +127,18 @@ std::span<const MarkType> MarkTypesOf(MarkKind kind) {
   switch (kind) {
     case MarkKind::kNonText:
       return {&kNonText, 1};
-    case MarkKind::kPath:
-      return {&kPath, 1};
     case MarkKind::kUnderline:
       return {&kUnderline, 1};
     case MarkKind::kOverline:
       return {&kOverline, 1};
     case MarkKind::kImage:
       return {&kImage, 1};
-    case MarkKind::kAnnotation:
-      return {&kAnnotation, 1};
     case MarkKind::kUnified:
       return {&kUnified, 1};
     case MarkKind::kBoxed:
       return kAnnotationTypes;
     case MarkKind::kParentAnnot:
       return {&kParentAnnot, 1};
-    case MarkKind::kFormula:
-      return kFormulaTypes;
     case MarkKind::kSuperscript:
       return kSuperscriptTypes;
     case MarkKind::kDot:

@@ -39,19 +39,19 @@ Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
                         state.leaves.emplace_back(*leaf);
                         AppendElements(state.page->elements, state.leaves.back().loose);
                       }
-                      return state.page->elements.empty() ? kStepDone : kDone;
+                      return state.page->elements.empty() ? kSkipRest : kDone;
                     },
                     [&] { state.analyses = RunAnalyses(*state.page); },
                     [&] {
                       state.picture = PrepareModelInput(state.analyses.candidates.Pictured(*state.page),
                                                         state.analyses.picture);
-                      return state.picture ? kDone : kStepDone;
+                      return state.picture ? kDone : kSkipRest;
                     },
                     [&] {
                       state.found = RunDetectionModel(*service, *state.picture, state.analyses.candidates,
                                                       context().edition());
                       AppendDetections(context(), state.found);
-                      return state.found.empty() ? kStepDone : kDone;
+                      return state.found.empty() ? kSkipRest : kDone;
                     },
                     [&] {
                       for (DetectedLeaf& leaf : state.leaves) {
@@ -72,6 +72,7 @@ Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
                         has_regions |= leaf.WriteTree();
                       }
                       if (!has_regions || root->IsLeaf()) return;
+                      // One group was the whole page, and is only a wrapper around what was detected.
                       if (groups == 1) DissolveSingleDiv(*root);
                       if (context().edition() == Edition::Full) PlaceBibliography(*root);
                     }},
