@@ -208,8 +208,13 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
   for (int i = 0; i < text.CountItems(); ++i) {
     const pdf::TextItem& item = text.GetItems()[i];
     if (item.IsKerning() || (!runs_down && i >= std::ssize(attr.char_origins))) continue;
-    const std::u16string letters = UnicodeForCode(font, item.code);
+    std::u16string letters = UnicodeForCode(font, item.code);
     CJXQPVT_Word word = model;
+    // The dots of a leader may be called " .".
+    if (const size_t letter = letters.find_first_not_of(u' '); letter != 0 && letter != letters.npos) {
+      letters.erase(0, letter);
+      word.props.style_flags |= word_style::kOtherText;
+    }
     const CJXQ_PointF origin = runs_down ? to_row.Transform({0, item.position}) : attr.char_origins[i];
     word.x = origin.x;
     word.y = origin.y;
@@ -392,7 +397,8 @@ Converter::Line Converter::AssembleLineWords(const Section& section, const TextB
     }
     result.words.insert(result.words.end(), words.begin(), words.end());
     last = words.back();
-    if (finds_spaces && HasMoreThanThaiMarks(*attr->object)) previous = attr->box;
+    const bool is_accent = attr->box.left >= previous.left && attr->box.right <= previous.right;
+    if (finds_spaces && !is_accent && HasMoreThanThaiMarks(*attr->object)) previous = attr->box;
   }
   OrderLineWords(result.words);
   if (!has_new_space) editors::RemoveOverlappingSpaces(result.words);

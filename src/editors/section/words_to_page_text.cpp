@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "editors/section/text_converter.h"
+#include "editors/section/width_fractions.h"
 #include "editors/section/word_runs.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/font/fonts/cid_font.h"
@@ -74,9 +75,15 @@ struct Inherited {
     object.content_marks = marks;
   }
 
+  static constexpr float kSamePlace = 0.02f;
+
+  bool HasTextAt(CJXQ_PointF point) const {
+    return std::ranges::any_of(origins, [&](CJXQ_PointF origin) {
+      return std::abs(origin.x - point.x) < kSamePlace && std::abs(origin.y - point.y) < kSamePlace;
+    });
+  }
   // Text that has not moved stands where it stood, to the last digit: the pixels depend on it.
   CJXQ_PointF SamePlace(CJXQ_PointF point) const {
-    constexpr float kSamePlace = 0.02f;
     const auto is_near = [&](float a, float b) { return std::abs(a - b) < kSamePlace; };
     CJXQ_PointF same = point;
     for (const CJXQ_PointF origin : origins) {
@@ -142,8 +149,11 @@ CJXQ_PointF OriginOnPage(const Section& section, const CJXQPDF_Font& font, const
   return MakeRectCenterRotationMatrix(section.GetPDFPage()->GetBBox(), section.GetAngle()).Transform(origin);
 }
 
+using FractionsOfFonts = std::map<const CJXQPDF_Font*, editors::WidthFractions>;
+
 std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& section, CPWL_FontMap& fonts,
-                                                            Run run) {
+                                                            FractionsOfFonts& fractions_of_fonts,
+                                                            const Inherited& inherited, Run run) {
   constexpr int kFillAndStroke = 2;
   const CJXQPVT_Word& first = run[0];
   const CJXQPVT_WordProps& props = first.props;
@@ -177,10 +187,13 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& secti
   std::vector<pdf::TextItem> items;
   for (const CJXQPVT_Word& word : run) items.push_back({word.props.char_code});
   const float correction = AverageWidthCorrection(*font, state.font_size, items);
+  constexpr float kLeastKerning = 0.05f;
   std::vector<uint32_t> codes;
   std::vector<float> kernings;  // kernings[i - 1] belongs to codes[i]
   std::vector<pdf::TextItemAdjustment> adjustments;
   bool is_adjusted = false;
+  const editors::WidthFractions& fractions = fractions_of_fonts.try_emplace(font.get(), *font).first->second;
+  float drift = 0;  // of what is shown against the places of the words, in thousandths
   for (size_t i = 0; i < run.size(); ++i) {
     const CJXQPVT_Word& word = run[i];
     codes.push_back(word.props.char_code);
@@ -192,8 +205,10 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& secti
     const float distance = (run[i + 1].x - word.x) / x_unit * (runs_down ? -1.0f : 1.0f);
     const float advance =
         CharWidth(*font, state.font_size, word.props.char_code, correction) + state.char_spacing;
-    const float kerning = (advance - distance) * 1000 / state.font_size;
-    constexpr float kLeastKerning = 0.05f;
+    float kerning = (advance - distance) * 1000 / state.font_size;
+    drift += fractions.Of(word.props.char_code);
+    if (drift > kLeastKerning && inherited.HasTextAt(OriginOnPage(section, *font, run[i + 1])))
+      kerning += std::exchange(drift, 0);
     if (std::abs(kerning) < kLeastKerning) continue;
     codes.push_back(pdf::kKerningCode);
     kernings.back() = kerning;
@@ -286,6 +301,7 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
   if (words.empty() || !section.GetPDFPage()) return false;
   const TextBoxBlock& source = section.GetOpenedFrom();
   const Inherited inherited = InheritedFrom(section.GetReplacedObjects());
+  FractionsOfFonts fractions;
   TextBoxLine line;
   const auto finish_line = [&](const CJXQPVT_WordPlace& place) {
     if (line.objects.empty()) return;
@@ -318,7 +334,8 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
       }
       std::erase_if(run, [](const CJXQPVT_Word& word) { return word.props.char_code == pdf::kNoCharCode; });
       if (run.empty()) continue;
-      std::unique_ptr<CJXQPDF_TextObject> text = CreateTextObjectFromRun(section, fonts_, run);
+      std::unique_ptr<CJXQPDF_TextObject> text =
+          CreateTextObjectFromRun(section, fonts_, fractions, inherited, run);
       if (!text) continue;
       inherited.GiveTo(*text);
       if (part[0].props.HasStyle(word_style::kOtherText)) MarkWithText(part, *text);

@@ -105,7 +105,7 @@ std::shared_ptr<TextHandle> TextEditor::ChooseTextEditor(CPDFSDK_ViewPage& page,
 
 // Omits text that has stayed in a form, such as a watermark.
 void TextEditor::AddTextHandles(CPDFSDK_ViewPage& page, std::vector<TextBoxBlock> blocks) {
-  SplitBlocksByLayer(blocks);
+  SplitBlocksByLayer(*page.PageViewGetPDFPage(), blocks);
   std::unordered_set<const CJXQPDF_PageObject*> on_page;
   for (const auto& object : page.PageViewGetPDFPage()->GetObjects()) on_page.insert(object.get());
   for (TextBoxBlock& block : blocks) {

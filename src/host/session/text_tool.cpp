@@ -38,7 +38,7 @@ CJXQPDF_PageSectionEditCtrl* TextTool::OpenPage(CPDFSDK_ViewPage& page) {
   if (pdf::OpenForEditing(*pdf_page) != pdf::Editable::Yes) return nullptr;
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(pdf_page, pdf::merge_mode::kBlocks);
-  SplitBlocksByLayer(merge.GetBlocks());
+  SplitBlocksByLayer(*pdf_page, merge.GetBlocks());
   SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
   controller.SetPageTextBoxes(&page, merge.GetBlocks());
   return &controller;

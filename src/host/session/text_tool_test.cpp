@@ -66,10 +66,15 @@ class ReopenedPage {
 };
 
 struct PageOfText {
-  explicit PageOfText(const std::string& content, const std::string& properties = "", int rotate = 0) {
+  explicit PageOfText(const std::string& content, const std::string& properties = "", int rotate = 0,
+                      const std::string& font_entries = "", const std::string& name_of_dot = "002E") {
     test::PdfBuilder pdf;
+    const std::string to_unicode =
+        pdf.AddStream("", "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <2E> <" +
+                              name_of_dot + "> endbfchar endcmap");
     const std::string font =
-        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding" + font_entries +
+                "/ToUnicode " + to_unicode + ">>");
     pdf.AddPage(content, "/MediaBox[0 0 400 600]/Rotate " + std::to_string(rotate) +
                              "/Resources<</Font<</F " + font + ">>" + properties + ">>");
     bytes = pdf.Build();
@@ -252,6 +257,95 @@ TEST(TextTool, RewrittenTextKeepsItsPlaces) {
       EXPECT_EQ(after[i].letter, before[i].letter);
       EXPECT_LT(std::hypot(after[i].at.x - before[i].at.x, after[i].at.y - before[i].at.y), 0.05f);
     }
+  }
+}
+
+// Each letter has its place, and the font's widths are no whole numbers.
+TEST(TextTool, RewrittenLettersDoNotDriftAlongTheirLine) {
+  std::string content = "BT /F 10 Tf 50 400 Td";
+  constexpr int kLetters = 60;
+  for (int i = 0; i < kLetters; ++i) content += " (A) Tj 5 0 Td";
+  const test::TestDocument document(PageOfText(content + " ET", "", 0, "/FirstChar 65/Widths[400.75]").bytes);
+  {
+    ScriptedHost host(*document);
+    host.RewriteText(0);
+  }
+  const std::string rewritten = ContentOf(*document);
+  float end = 50;  // as programs draw it that know the whole width
+  for (size_t at = rewritten.find("(A)"); at != rewritten.npos; at = rewritten.find("(A)", at + 3)) {
+    const char* const kerning = rewritten.c_str() + at + 3;
+    if (*kerning != ']') end += (400.75f - std::strtof(kerning, nullptr)) / 100;
+  }
+  EXPECT_NEAR(end, 50 + 5 * (kLetters - 1), 0.05);
+}
+
+// A later fill hides the end of the line, but not the words above it.
+TEST(TextTool, RewrittenTextStaysCovered) {
+  const test::TestDocument document(
+      PageOfText("BT /F 12 Tf 50 400 Td (Hidden) Tj ET 1 g 40 390 360 30 re f 0 g "
+                 "BT /F 12 Tf 95 400 Td (words) Tj ET")
+          .bytes);
+  {
+    ScriptedHost host(*document);
+    host.RewriteText(0);
+  }
+  const std::string rewritten = ContentOf(*document);
+  EXPECT_LT(rewritten.find("(Hidden)"), rewritten.find(" re"));
+  EXPECT_GT(rewritten.find("(words)"), rewritten.find(" re"));
+}
+
+// TeX draws accents as glyphs of their own, before the letter.
+TEST(TextTool, AccentsMoveWithTheirLetters) {
+  const test::TestDocument document(
+      PageOfText("BT /F 12 Tf 50 400 Td (Jo) Tj 13 .1 Td (\\230) Tj -.3 -.1 Td (ao Leit) Tj ET").bytes);
+  const auto way_to_letter = [&] {
+    const std::vector<ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
+    const auto accent = std::ranges::find(glyphs, u'\u02DC', &ShownGlyph::letter);
+    const auto letter = std::ranges::find(glyphs, u'a', &ShownGlyph::letter);
+    EXPECT_TRUE(accent != glyphs.end() && letter != glyphs.end());
+    return accent->at.x - letter->at.x;
+  };
+  const float before = way_to_letter();
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {50.5, 403});
+    host.Type(u"Mr ");
+    host.Commit();
+    host.ClosePage(0);
+  }
+  EXPECT_NEAR(way_to_letter(), before, 0.05);
+}
+
+// Some fonts call the dots of their leaders blanks.
+TEST(TextTool, DotsThatCountAsBlanksMoveWithTheirNumber) {
+  const auto place_of = [](const CJXQPDF_Page& page, uint32_t code) {
+    for (const auto& object : page.GetObjects()) {
+      const CJXQPDF_TextObject* const text = object->AsText();
+      for (int i = 0; text && i < text->CountItems(); ++i) {
+        const pdf::TextItemInfo item = text->GetItemInfo(i);
+        if (item.code == code) return text->GetTextMatrix().Transform(item.origin).x;
+      }
+    }
+    return 0.0f;
+  };
+  for (const std::string name : {"0020", "0020002E"}) {
+    SCOPED_TRACE(name);
+    const test::TestDocument document(
+        PageOfText("BT /F 12 Tf 50 400 Td (11) Tj (.) Tj (6) Tj ET", "", 0, "", name).bytes);
+    ReopenedPage before(*document);
+    const float distance = place_of(before.page, '6') - place_of(before.page, '.');
+    {
+      ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, {50.5, 403});
+      host.Type(u"2");
+      host.Commit();
+      host.ClosePage(0);
+    }
+    ReopenedPage after(*document);
+    EXPECT_GT(place_of(after.page, '6'), place_of(before.page, '6') + 5);
+    EXPECT_NEAR(place_of(after.page, '6') - place_of(after.page, '.'), distance, 0.05);
   }
 }
 

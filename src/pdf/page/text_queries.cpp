@@ -29,9 +29,13 @@ char16_t GuessUnitOf(const CJXQPDF_Font& font, uint32_t code) {
   return glyph >= 0 ? static_cast<char16_t>(font.GetFirstFaceCode(glyph)) : u'\0';
 }
 
+// Some fonts call the dots of leaders blanks.
 bool IsBlank(const CJXQPDF_Font& font, const pdf::TextItem& item) {
   constexpr std::u16string_view kBlanks = u" \t\n\f\r";
-  return item.IsKerning() || kBlanks.find(FirstUnitOf(font, item.code)) != std::u16string_view::npos;
+  if (item.IsKerning()) return true;
+  if (kBlanks.find(FirstUnitOf(font, item.code)) == std::u16string_view::npos) return false;
+  const pdf::GlyphBox ink = font.GetCharBox(item.code);
+  return ink.left == ink.right || ink.bottom == ink.top;
 }
 
 uint32_t FillArgb(const CJXQPDF_TextObject& text) {

@@ -1,19 +1,86 @@
 #include "pdf/text/merge/layer_split.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
 
+#include "pdf/page/page_objects.h"
+#include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 
 namespace {
 
-using Layers = std::vector<const CJXQPDF_Dictionary*>;  // from the outermost
+// Knows the rectangles with which a page covers what it has drawn before.
+class Covers {
+ public:
+  explicit Covers(const CJXQPDF_PageObjects& page) {
+    for (const auto& object : page.GetObjects()) {
+      if (object->IsText()) places_.emplace(object.get(), covers_.size());
+      if (const CJXQPDF_PathObject* path = object->AsPath(); path && IsOpaque(*path)) {
+        CJXQ_FloatRect box = path->matrix.TransformRect(*path->path.AsRect());
+        if (!path->clip_path.IsNull()) box.Intersect(path->clip_path.GetClipBox());
+        covers_.push_back(box);
+      }
+    }
+  }
 
-Layers LayersOf(const TextObjAttr& text) {
-  Layers layers;
+  // How many of them are drawn before the text; nothing for text of a form.
+  std::optional<size_t> CountBelow(const TextObjAttr& text) const {
+    const auto place = places_.find(text.object);
+    return place == places_.end() ? std::nullopt : std::optional(place->second);
+  }
+  bool IsCovered(const TextObjAttr& text, size_t begin, size_t end) const {
+    const CJXQ_FloatRect& box = text.object->GetPaintedBox();
+    return std::any_of(covers_.begin() + static_cast<ptrdiff_t>(begin),
+                       covers_.begin() + static_cast<ptrdiff_t>(end),
+                       [&](const CJXQ_FloatRect& cover) { return cover.ContainsRect(box); });
+  }
+
+ private:
+  static bool IsOpaque(const CJXQPDF_PathObject& path) {
+    const CJXQPDF_GeneralState& state = path.general_state;
+    const CJXQ_Matrix& matrix = path.matrix;
+    const bool is_upright = (matrix.b == 0 && matrix.c == 0) || (matrix.a == 0 && matrix.d == 0);
+    return path.IsFilled() && path.IsVisible() && is_upright && path.path.AsRect() &&
+           !path.color_state.IsNull() && !path.color_state->fill_color.IsPattern() &&
+           state.GetFillAlpha() == 1 && state.GetBlendMode() == BlendType::Normal &&
+           (state.IsNull() || !state->soft_mask);
+  }
+
+  std::vector<CJXQ_FloatRect> covers_;
+  std::unordered_map<const CJXQPDF_PageObject*, size_t> places_;
+};
+
+// The texts of a block that are covered by what stands between them and its uppermost text.
+std::vector<const TextObjAttr*> CoveredTexts(const Covers& covers, const TextBoxBlock& block) {
+  std::vector<std::pair<const TextObjAttr*, size_t>> texts;
+  size_t top = 0;
+  for (const TextBoxLine& line : block.lines) {
+    for (const auto& text : line.objects) {
+      const std::optional<size_t> below = covers.CountBelow(*text);
+      if (!below) continue;
+      texts.emplace_back(text.get(), *below);
+      top = std::max(top, *below);
+    }
+  }
+  std::vector<const TextObjAttr*> covered;
+  for (const auto& [text, below] : texts)
+    if (covers.IsCovered(*text, below, top)) covered.push_back(text);
+  return covered;
+}
+
+struct Layers {
+  bool is_covered = false;
+  std::vector<const CJXQPDF_Dictionary*> marks = {};  // from the outermost
+
+  bool operator==(const Layers&) const = default;
+};
+
+Layers LayersOf(const TextObjAttr& text, bool is_covered) {
+  Layers layers{.is_covered = is_covered};
   if (!text.object) return layers;
   for (const CJXQPDF_MarkedContentItem& mark : text.object->content_marks.GetItems()) {
-    if (mark.name == "OC") layers.push_back(mark.GetProperties());
+    if (mark.name == "OC") layers.marks.push_back(mark.GetProperties());
   }
   return layers;
 }
@@ -32,14 +99,16 @@ TextBoxLine PartOf(const TextBoxLine& line, pdf::TextGroup texts) {
 
 }  // namespace
 
-void SplitBlocksByLayer(std::vector<TextBoxBlock>& blocks) {
-  std::vector<TextBoxBlock> pieces;
+void SplitBlocksByLayer(const CJXQPDF_PageObjects& page, std::vector<TextBoxBlock>& blocks) {
+  const Covers covers(page);
+  std::vector<TextBoxBlock> pieces, covered_pieces;
   for (TextBoxBlock& block : blocks) {
+    const std::vector<const TextObjAttr*> covered = CoveredTexts(covers, block);
     std::vector<std::pair<Layers, TextBoxBlock>> by_layers;
     for (const TextBoxLine& line : block.lines) {
       std::vector<std::pair<Layers, pdf::TextGroup>> parts;
       for (const auto& text : line.objects) {
-        const Layers layers = LayersOf(*text);
+        const Layers layers = LayersOf(*text, std::ranges::find(covered, text.get()) != covered.end());
         auto part = std::ranges::find(parts, layers, &std::pair<Layers, pdf::TextGroup>::first);
         if (part == parts.end()) part = parts.insert(parts.end(), {layers, {}});
         part->second.push_back(text);
@@ -58,8 +127,10 @@ void SplitBlocksByLayer(std::vector<TextBoxBlock>& blocks) {
     if (by_layers.size() < 2) {
       pieces.push_back(std::move(block));
     } else {
-      for (auto& piece : by_layers) pieces.push_back(std::move(piece.second));
+      for (auto& [layers, piece] : by_layers)
+        (layers.is_covered ? covered_pieces : pieces).push_back(std::move(piece));
     }
   }
+  std::ranges::move(covered_pieces, std::back_inserter(pieces));
   blocks = std::move(pieces);
 }

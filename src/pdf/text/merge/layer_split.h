@@ -4,6 +4,7 @@
 
 #include "pdf/text/merge/merge_records.h"
 
-// Divides blocks whose text belongs to different layers. Who edits a block writes all of it anew, and what a
-// hidden layer holds must not be shown then, nor the other way round.
-void SplitBlocksByLayer(std::vector<TextBoxBlock>& blocks);
+// Divides blocks whose text belongs to different layers, or of which the page covers a part. Who edits a
+// block writes all of it anew, and what was hidden must not be shown then, nor the other way round. Covered
+// text comes last.
+void SplitBlocksByLayer(const CJXQPDF_PageObjects& page, std::vector<TextBoxBlock>& blocks);

@@ -31,6 +31,15 @@ bool IsLoneSpace(const TextObjAttr& attr) {
   return pdf::FirstUnitOf(attr) == u' ' && attr.object->CountItems() == 1;
 }
 
+// TeX draws an accent as a glyph of its own, over its letter.
+bool IsAccent(const TextObjAttr& attr) {
+  constexpr std::u16string_view kAccents = u"`^~\u00A8\u00AF\u00B4\u00B8";
+  const char16_t unit = pdf::FirstUnitOf(attr);
+  return attr.object->CountItems() == 1 &&
+         (kAccents.find(unit) != kAccents.npos || (unit >= 0x2C6 && unit <= 0x2DD) ||
+          (unit >= 0x300 && unit <= 0x36F));
+}
+
 // Some fonts claim a multiple of their height, and then the boxes of two lines overlap. Their ink does not.
 // Nor does that of a dash and a comma, but these have one baseline.
 bool StartsNextLine(const TextObjAttr& previous, const TextObjAttr& next, const CJXQ_FloatRect& ink) {
@@ -87,7 +96,8 @@ bool CPDFSDK_TextBoxMerge::CanJoinLine(const TextObjAttr& previous, const TextOb
   if (!FontSizeCompatible(previous, next) || !pdf::ContinuesRow(ink, next.box)) return false;
   if (StartsNextLine(previous, next, ink)) return false;
   // For an editor, text printed over the line is a line of its own.
-  return has_stacked_marks || KeepsForms() || !ink.HorizontalOverlapAtLeast(next.box, pdf::kCoveringOverlap);
+  return has_stacked_marks || IsAccent(previous) || IsAccent(next) || KeepsForms() ||
+         !ink.HorizontalOverlapAtLeast(next.box, pdf::kCoveringOverlap);
 }
 
 std::vector<TextBoxLine> CPDFSDK_TextBoxMerge::MergeObjectsIntoLines(const pdf::TextGroup& group) {
