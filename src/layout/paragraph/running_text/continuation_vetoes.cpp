@@ -94,15 +94,6 @@ bool AreShortLines(const LineBreak& b, const RangeFacts& range) {
          (b.room > 10 * height && above.HasLabels() && numbering() == 1);
 }
 
-// In the lite edition: two lines in the middle of the block, of which the second could have begun in the
-// first.
-bool AreApartFromBlock(const LineBreak& b, const RangeFacts& range) {
-  const float height = range.mean_height;
-  return b.room > 5 * height && b.line.end_indent > 5 * height && b.line.start_indent > 2.5f * height &&
-         !(b.line.lead_label_width >= b.room) && std::fabs(b.above.start_indent - b.room) > 1.5f * height &&
-         std::fabs(b.line.start_indent - b.line.end_indent) > 1.5f * height;
-}
-
 bool IsNumberAboveShortLine(const LineBreak& b, const RangeFacts& range) {
   constexpr size_t kLongNumber = 20;
   return b.above.is_bracketed_number_only && b.above.text.size() > kLongNumber &&
@@ -188,11 +179,6 @@ constexpr BreakInRangeVeto kGoesOnVetoes[] = {
      HasLoneSlash, kFullOnly},
     {"a date below", [](const LineBreak& b, float) { return b.line.start_indent > kMiddleOfPage; },
      IsAboveDate},
-    {"two lines apart from the block",
-     [](const LineBreak& b, float height) {
-       return b.room > 5 * height && b.line.end_indent > 5 * height && b.line.start_indent > 2.5f * height;
-     },
-     AreApartFromBlock, kLiteOnly},
     {"two short lines", [](const LineBreak& b, float height) { return b.room > 3.2f * height; },
      AreShortLines},
     {"two underlined links",
@@ -239,6 +225,27 @@ bool HoldsShortLineLikeNeighbour(const RangeFacts& range) {
   return false;
 }
 
+// Indented at both sides, as quotations are: each line but the last is filled up to an edge that the range
+// has for itself.
+bool IsSetNarrower(const RangeFacts& range) {
+  constexpr float kLongLine = 22, kBlank = 0.3f;  // in font sizes
+  constexpr float kFilled = 0.7f;                 // of the longest line
+  float longest = 0, least_room = kNaN;
+  for (const Line& line : range.Lines()) {
+    longest = std::max(longest, range.block.LengthOf(line));
+    if (!(least_room <= line.end_indent)) least_room = line.end_indent;
+  }
+  if (range.Count() < 3 || longest < kLongLine * range.First().font_size) return false;
+  for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    const LineBreak b(range.block, i);
+    if (b.room - least_room > b.line.first_token_length + kBlank * b.above.font_size ||
+        b.LengthAbove() < kFilled * longest) {
+      return false;
+    }
+  }
+  return true;
+}
+
 // Lines that all start further in: verses, addresses and the like.
 bool IsIndentedList(const RangeFacts& range) {
   const float height = range.mean_height;
@@ -250,6 +257,7 @@ bool IsIndentedList(const RangeFacts& range) {
       })) {
     return false;
   }
+  if (IsSetNarrower(range)) return false;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const LineBreak b(range.block, i);
     if (b.room > 1.5f * height && IsOneOf(b.last, U".;\\”。；")) return true;
@@ -259,9 +267,25 @@ bool IsIndentedList(const RangeFacts& range) {
   return false;
 }
 
+// In the lite edition: two lines in the middle of the block, of which the second could have begun in the
+// first.
+bool AreApartFromBlock(const LineBreak& b, float height) {
+  return b.room > 5 * height && b.line.end_indent > 5 * height && b.line.start_indent > 2.5f * height &&
+         !(b.line.lead_label_width >= b.room) && std::fabs(b.above.start_indent - b.room) > 1.5f * height &&
+         std::fabs(b.line.start_indent - b.line.end_indent) > 1.5f * height;
+}
+
+bool HoldsLinesApartFromBlock(const RangeFacts& range) {
+  for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    if (AreApartFromBlock(LineBreak(range.block, i), range.mean_height)) return !IsSetNarrower(range);
+  }
+  return false;
+}
+
 constexpr RangeVeto kStaggerVetoes[] = {
     {"a short line among its like", HoldsShortLineLikeNeighbour},
     {"indented lines that each end early", IsIndentedList},
+    {"two lines apart from the block", HoldsLinesApartFromBlock, kLiteOnly},
 };
 
 }  // namespace

@@ -127,6 +127,28 @@ TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {
   EXPECT_EQ(CutOf(block, {2, 6}), "2+2 star");
 }
 
+// A quotation fills lines of its own width; verses end where they like.
+TEST_P(ParagraphRecognizerTest, TakesTextIndentedAtBothSides) {
+  const struct {
+    Text lines;
+    const char* cut;
+  } cases[] = {
+      {{"      The words of another are set narrower than the",
+        "      text around them, so that each can see where",
+        "      they begin and where they end. They go on", "      as any other text does."},
+       "4 star"},
+      {{"      The rose that in the garden grew was white,", "      and nobody knew,",
+        "      what it had seen in all the night,", "      or who had brought it dew."},
+       ""},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    const float y = block.Type({"This line is as wide as the whole block, and so it reaches much further."});
+    block.Type(c.lines, {.x = 50, .y = y});
+    EXPECT_EQ(CutOf(block, {1, 5}), c.cut) << *c.lines.begin();
+  }
+}
+
 TEST_P(ParagraphRecognizerTest, RefusesLinesThatAreNoRunningText) {
   const Text kBody = {"The text of this paragraph goes on from", "line to line without a word that would",
                       "make anybody think of something else."};
