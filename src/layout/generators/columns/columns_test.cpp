@@ -103,6 +103,29 @@ TEST(Columns, AHeadingInTheLongerOneDoesNotEndThem) {
   }
 }
 
+// Paragraphs end side by side. Then the left column has a picture. Written line by line again.
+TEST(Columns, APictureOrAListInOneDoesNotEndThem) {
+  for (const bool has_bullets : {false, true}) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(has_bullets);
+      test::TestPage page(420, 350, edition);
+      page.Image({30, 177, 80, 221});
+      for (int line = 0; line < 7; ++line) {
+        const float y = 320 - 14 * static_cast<float>(line);
+        page.Text("its words fill the line", {.x = 30, .y = y, .size = 10});
+        page.Text("as do those beside them", {.x = 190, .y = y, .size = 10});
+      }
+      for (int line = 0; line < 9; ++line) {
+        const float y = 212 - 14 * static_cast<float>(line);
+        if (has_bullets && line % 3 == 0) page.Text("o", {.x = 190, .y = y, .size = 10});
+        page.Text(line == 8 ? "until its end" : "items of some words",
+                  {.x = has_bullets ? 215.0f : 190, .y = y, .size = 10});
+      }
+      EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kSection).size(), 2u);
+    }
+  }
+}
+
 // They are neither the ends of lines nor cells beside them. A number is no note.
 TEST(Columns, SetNotesInTheMarginApart) {
   struct Case {

@@ -269,7 +269,7 @@ bool DoBreaksFollowRows(const ColumnContext& region, const LineGapPairs& pairs) 
 class GraphicRows {
  public:
   GraphicRows(const Gap& gap, const LineGapPairs& pairs)
-      : gap_(gap), region_(gap.Region()), unit_(GetContextMinUnit(region_)) {
+      : gap_(gap), pairs_(pairs), region_(gap.Region()), unit_(GetContextMinUnit(region_)) {
     for (const LineGapPair& pair : pairs) {
       if (!TestInlineGap(region_, pair, SpaceKind::kReadsOn)) continue;
       reading_on_.push_back(pair);
@@ -286,7 +286,7 @@ class GraphicRows {
       return GraphicsAndRulesOf(block).ExtremeLength(Extreme::kLargest);
     };
     const bool is_full = region_.edition() == Edition::Full;
-    if (reading_on_.empty() || (is_full && !are_narrow_) ||
+    if (reading_on_.empty() || (!are_narrow_ && (is_full || HasTextOnBothSides())) ||
         std::max(longest(gap_.Before()), longest(gap_.After())) < 1.25f * unit_) {
       return false;
     }
@@ -335,6 +335,15 @@ class GraphicRows {
     return fills;
   }
 
+  // Line after line has much text on both sides: two columns that were written row by row.
+  bool HasTextOnBothSides() const {
+    constexpr int kSomeLines = 4;
+    return std::ranges::count_if(pairs_, [&](const LineGapPair& pair) {
+             const CJXQDFLR_FloatRange line = pair.line->cross_extent, blank = pair.Range();
+             return std::min(blank.lo - line.lo, line.hi - blank.hi) > 5 * unit_;
+           }) >= kSomeLines;
+  }
+
   bool AreBreaksAlike() const {
     if (region_.edition() == Edition::Lite) {
       float widest = 0;
@@ -356,6 +365,7 @@ class GraphicRows {
   }
 
   const Gap& gap_;
+  const LineGapPairs& pairs_;
   const ColumnContext& region_;
   const float unit_;
   LineGapPairs reading_on_;

@@ -78,8 +78,15 @@ bool AreProfilesWeaklySeparated(const Gap& gap) {
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList above = WithoutGapsBelow(a.profile, GetBlockProfileGapLimit(context, a));
   const CJXQDFLR_RangeList below = WithoutGapsBelow(b.profile, GetBlockProfileGapLimit(context, b));
-  const bool text_lies_in_gutter =
-      RangeListAnyGapNear(above, below, tolerance) || RangeListAnyGapNear(below, above, tolerance);
+  // A list may begin there. The blank beside its bullets is no gutter.
+  const float bullets = gap.Width() > GetWideGapThreshold(context) ? 0 : GetContextMinUnit(context);
+  const auto lies_in_gutter = [&](const CJXQDFLR_RangeList& text, const CJXQDFLR_RangeList& columns) {
+    return std::ranges::any_of(Gaps(columns), [&](const RangeGap& gutter) {
+      return std::min(gutter.before.Length(), gutter.after.Length()) > bullets &&
+             RangeNearList(gutter.range, text, tolerance);
+    });
+  };
+  const bool text_lies_in_gutter = lies_in_gutter(below, above) || lies_in_gutter(above, below);
   constexpr PerEdition<bool> kCoveredValuesPart{.full = true, .lite = false};
   if (text_lies_in_gutter && !BandPairPhrasesAligned(context, gap.Range()) &&
       IsValueCoverFOGapRelation(context, gap.Range()) == kCoveredValuesPart[context.edition()]) {
