@@ -133,6 +133,23 @@ bool HasRowsAndColumns(const Fill& fill) {
          fill.lines.Separators(kColumnLines).size() > kFrame;
 }
 
+// Listings stand between rules, and so do their titles and the text that explains them. That the words of one
+// of them leave a gap makes no columns: nothing is drawn there, and all other rows run on.
+bool IsTextBetweenRules(Fill& fill) {
+  constexpr size_t kFewLines = 3;
+  const std::vector<int>& columns = fill.lines.Separators(kColumnLines);
+  if (columns.size() != 3 || fill.lines.Lengths(kColumnLines).contains(columns[1])) return false;
+  const Area table = fill.At(fill.lines.TableBox());
+  const std::vector<Area> rows = table.Rows();
+  size_t rows_with_columns = 0, lines = 0;
+  for (const Area& row : rows) {
+    if (row.Columns().size() < 2) continue;
+    ++rows_with_columns;
+    lines += row.Text().size();
+  }
+  return rows.size() > 1 && rows_with_columns == 1 && lines <= kFewLines;
+}
+
 }  // namespace
 
 bool AddShadedEdges(Fill& fill) {
@@ -289,7 +306,7 @@ void AddLinesOfShading(TableRegion& region) {
 bool FillHalfRuledTable(TableRegion& region) {
   Fill fill(region);
   const bool is_table = AddShadedEdgesOfHalfTable(fill) && CompleteHalfTableFillRulings(fill) &&
-                        GenerateHalfRuledTable(fill) && HasRowsAndColumns(fill);
+                        GenerateHalfRuledTable(fill) && HasRowsAndColumns(fill) && !IsTextBetweenRules(fill);
   fill.lines.WriteBack();
   return is_table;
 }

@@ -266,6 +266,29 @@ TEST(OpenTables, ShadedCellsMayStandApart) {
   }
 }
 
+// The wide blanks of a justified line are no columns when all other rows are text that runs on.
+TEST(OpenTables, ListingsBetweenRulesAreNone) {
+  const char* const prose[] = {"A list head is defined before its first use, and points",
+                               "at the first of all nodes. In the next listing a pointer",
+                               "to it is passed on, together with the size of the array."};
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    const auto write = [&](const char* text, float x, float y) {
+      page.Text(text, {.x = x, .y = y, .size = 10, .font = "Helvetica"});
+    };
+    for (const float y : {700.0f, 686.0f, 670.0f, 614.0f, 600.0f, 572.0f}) page.Line({60, y}, {310, y}, 0.5f);
+    write("Listing 18", 60, 690);
+    write("LIST_HEAD(counters, flow_node);", 60, 675);
+    for (int i = 0; i < 3; ++i) write(prose[i], 60, 655 - 12 * static_cast<float>(i));
+    write("Listing 19", 60, 604);
+    write("counter_hash =", 60, 589);
+    write("hashinit(kMaxFlows,", 215, 589);
+    write("kTemporary,", 60, 577);
+    write("&flow_mask);", 215, 577);
+    EXPECT_THAT(ReadCells(page), testing::IsEmpty());
+  }
+}
+
 // Rows of one color that touch are one ground: below titles it holds a table, below nothing a list.
 TEST(OpenTables, GroundsTellWhatBelongsTogether) {
   struct Case {
