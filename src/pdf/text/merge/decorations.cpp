@@ -47,6 +47,15 @@ bool MeetsCharacters(const CJXQ_FloatRect& path, const TextObjAttr& attr) {
   return false;
 }
 
+// Some fonts claim a multiple of their height, and a rule above their text would seem to strike it out. The
+// corner of a frame is no line.
+bool IsLineOf(const CJXQ_FloatRect& path, Decoration kind, const TextObjAttr& attr) {
+  if (kind == Decoration::Highlight) return true;
+  const CJXQ_FloatRect& ink = attr.ink_box;
+  const bool misses = !ink.IsEmpty() && (path.bottom > ink.top || path.top < ink.bottom);
+  return path.Width() > 2 * path.Height() && (kind != Decoration::Strikeout || !misses);
+}
+
 // None also where the line's objects disagree.
 Decoration DecorationOfLine(const MergePathRect& record, const TextBoxLine& line) {
   const CJXQPDF_PathObject& path = *record.path;
@@ -58,6 +67,7 @@ Decoration DecorationOfLine(const MergePathRect& record, const TextBoxLine& line
         ClassifyDecoration(path_color, FillArgb(*attr->object, alpha), record.rect, attr->box,
                            base::ToIntClamped(attr->font_size), path.IsFilled());
     if (kind == Decoration::None || !MeetsCharacters(record.rect, *attr)) continue;
+    if (!IsLineOf(record.rect, kind, *attr)) continue;
     if (kind == Decoration::Highlight && !path.path.AsRect()) continue;
     if (found != Decoration::None && found != kind) return Decoration::None;
     found = kind;

@@ -42,6 +42,24 @@ BlockAlignment AlignmentIn(const CJXQ_FloatRect& block, const TextBoxLine& line)
   return GroupHasScript(line.objects, pdf::script_class::kArabic) ? Right : Left;
 }
 
+// The indented first lines of justified paragraphs end flush, but are not set to the right.
+bool AreIndentsOnly(const TextBoxBlock& block) {
+  constexpr float kMostIndent = 0.25f;  // of the width
+  const size_t count = block.lines.size();
+  const TextBoxLine* first = nullptr;
+  for (size_t i = 0; i < count; ++i) {
+    const TextBoxLine& line = block.lines[i];
+    const BlockAlignment kind = AlignmentIn(block.rect, line);
+    if (kind == Justified) continue;
+    const bool opens_paragraph =
+        kind == Right && i + 1 < count && AlignmentIn(block.rect, block.lines[i + 1]) == Justified;
+    if (!opens_paragraph || line.rect.left - block.rect.left > kMostIndent * block.rect.Width()) return false;
+    if (first && !IsFlush(line, line.rect.left, first->rect.left)) return false;
+    first = &line;
+  }
+  return first != nullptr;
+}
+
 LineAlignments DetectLineAlignment(const TextBoxBlock& block) {
   const std::vector<TextBoxLine>& lines = block.lines;
   LineAlignments found;
@@ -53,6 +71,10 @@ LineAlignments DetectLineAlignment(const TextBoxBlock& block) {
     if (!IsFlush(lines[i], lines[i].rect.left, lines[i + 1].rect.left)) continue;
     found.kinds[i] = found.kinds[i + 1] = Left;
     ++i;
+  }
+  if (AreIndentsOnly(block)) {
+    found.uniform = Left;
+    return found;
   }
   // A full line goes with every alignment.
   for (const BlockAlignment kind : {Left, Centred, Right, Justified}) {
@@ -87,7 +109,7 @@ std::vector<TextBoxBlock> SplitBlockByKinds(const TextBoxBlock& block,
   }
   for (TextBoxBlock& run : runs) {
     if (run.alignment == Justified) run.alignment = PrevailingAlignment(counts);
-    if (run.lines.size() == 1) run.alignment = Left;
+    if (run.lines.size() == 1 || AreIndentsOnly(run)) run.alignment = Left;
   }
   return runs;
 }

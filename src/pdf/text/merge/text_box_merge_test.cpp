@@ -8,6 +8,7 @@
 #include "pdf/page/form_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
+#include "pdf/text/merge/paragraph_split.h"
 #include "testing/test_content.h"
 
 namespace {
@@ -94,6 +95,7 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
 
 TEST(TextBoxMerge, StacksLinesWhoseFontClaimsMoreThanTheirHeight) {
   const test::TestContent page(
+      "20 161 18 .5 re f "
       "BT /H 10 Tf 14 TL 20 150 Td (aaa) Tj 100 0 Td (aaa) Tj -100 0 Td (bbb) ' (ccc) ' ET",
       "/Font<</H<</Type/Font/Subtype/TrueType/BaseFont/High/FirstChar 97/Widths[600 600 600]/FontDescriptor"
       "<</Type/FontDescriptor/FontName/High/Flags 32/Ascent 1841/Descent -431/FontBBox[0 -431 600 "
@@ -101,6 +103,7 @@ TEST(TextBoxMerge, StacksLinesWhoseFontClaimsMoreThanTheirHeight) {
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(&*page, kBlocks);
   EXPECT_EQ(Describe(merge), "[aaa/bbb/ccc][aaa]");
+  EXPECT_TRUE(merge.GetBlocks()[0].lines[0].decorations.empty()) << "the rule is above the letters";
 }
 
 TEST(TextBoxMerge, TellsAlignments) {
@@ -115,12 +118,24 @@ TEST(TextBoxMerge, TellsAlignments) {
   }
 }
 
+TEST(TextBoxMerge, IndentedLinesBelongToTheirParagraph) {
+  const test::TestContent page(
+      Typed("6 0 Td (aaaaaaaaa) Tj -6 0 Td (aaaaaaaaaa) ' (aaaaaaaaaa) ' "
+            "6 0 Td (bbbbbbbbb) ' -6 0 Td (bbbbbbbbbb) '"));
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&*page, kBlocks);
+  SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
+  EXPECT_EQ(Describe(merge), "[aaaaaaaaa/aaaaaaaaaa/aaaaaaaaaa][bbbbbbbbb/bbbbbbbbbb]");
+  for (const TextBoxBlock& block : merge.GetBlocks()) EXPECT_EQ(block.alignment, BlockAlignment::Left);
+}
+
 TEST(TextBoxMerge, ClaimsDecorations) {
   using enum pdf::Decoration;
   const std::pair<const char*, pdf::Decoration> cases[] = {
-      {"20 148 24 .5 re f", Underline},           {"20 152 24 .5 re f", Strikeout},
-      {"1 0 0 rg 20 148 24 .5 re f", None},       {"20 148 48 .5 re f", None},
-      {"1 1 0 rg 20 148 24 9.5 re f", Highlight}, {"1 1 0 rg 20 142 24 22 re f", None}};
+      {"20 148 24 .5 re f", Underline},     {"20 152 24 .5 re f", Strikeout},
+      {"1 0 0 rg 20 148 24 .5 re f", None}, {"20 148 48 .5 re f", None},
+      {"20.5 148 .7 .7 re f", None},        {"1 1 0 rg 20 148 24 9.5 re f", Highlight},
+      {"1 1 0 rg 20 142 24 22 re f", None}};
   for (const auto& [path, kind] : cases) {
     const test::TestContent page(std::string("q ") + path + " Q " + Typed("(word) Tj"));
     CPDFSDK_TextBoxMerge merge;
