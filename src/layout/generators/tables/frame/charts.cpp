@@ -207,6 +207,29 @@ bool IsUprightBox(const Stroke& stroke) {
   return stroke.size() >= 3 && stroke.size() <= 5 && std::ranges::none_of(stroke, IsSlanted);
 }
 
+// ---- Points
+
+// Small strokes that lie over each other: the crosses of a crowded plot. Dots and dashes that make a rule
+// stand apart.
+class Points {
+ public:
+  void Add(const CJXQDFLR_Rect& stroke) {
+    constexpr float kLargest = 6;
+    if (stroke.LongSide() > kLargest) return;
+    overlaps_ += last_.Inflated(kLevel, kLevel).Meets(stroke) && !(last_ == stroke);
+    last_ = stroke;
+    box_.Union(stroke);
+  }
+  CJXQDFLR_Rect Box() const {
+    constexpr int kMany = 200;
+    return overlaps_ > kMany ? box_ : CJXQDFLR_Rect();
+  }
+
+ private:
+  CJXQDFLR_Rect last_, box_;
+  int overlaps_ = 0;
+};
+
 // What is plotted on the page, as far as it has been found. When a chart comes apart, its pieces are no
 // tables either.
 struct Plots {
@@ -222,12 +245,14 @@ struct Plots {
 CJXQDFLR_Rect FindPlot(const TableRegion& region) {
   constexpr float kLeastWidth = 0.4f;
   Curves curves;
+  Points points;
   std::vector<CJXQDFLR_Rect> boxes, filled;
   std::unordered_set<int> seen;
   for (const CJXQDFLR_ContentElement* element : region.elements) {
     const CJXQDFLR_PathElement* const path = AsPathElement(element);
     if (!path || !seen.insert(path->GetPageObjectIndex()).second) continue;
     for (const Stroke& stroke : StrokesOf(*path)) {
+      if (!path->IsFilledPath()) points.Add(BoxAround(stroke));
       if (IsMostlySlanted(stroke)) {
         curves.Add(stroke);
       } else if (IsUprightBox(stroke)) {
@@ -238,7 +263,9 @@ CJXQDFLR_Rect FindPlot(const TableRegion& region) {
   }
   const CJXQDFLR_Rect& whole = region.content_rect;
   CJXQDFLR_Rect plot = BoxAroundBars(filled, std::move(boxes), whole);
-  for (const CJXQDFLR_Rect& curve : curves.Boxes()) {
+  std::vector<CJXQDFLR_Rect> drawn = curves.Boxes();
+  if (const CJXQDFLR_Rect box = points.Box(); !box.IsEmpty()) drawn.push_back(box);
+  for (const CJXQDFLR_Rect& curve : drawn) {
     if (curve.Width() > kLeastWidth * whole.Width() && !StaysInCell(region, curve)) plot.Union(curve);
   }
   return plot;

@@ -46,6 +46,22 @@ TEST(Charts, CurvesAcrossTheGridArePlotted) {
   }
 }
 
+TEST(Charts, CrowdedCrossesArePlottedAndDottedRulesAreNot) {
+  for (const bool are_crosses : {false, true}) {
+    SCOPED_TRACE(are_crosses);
+    TestPage page(400, 400);
+    DrawGrid(page, {}, {});
+    for (int i = 0; i < 250; ++i) {
+      const float x = 40 + 1.2f * static_cast<float>(i), y = 100 + 50 * static_cast<float>(i % 4);
+      page.Line({x, 200}, {x + 0.6f, 200});
+      if (!are_crosses) continue;
+      page.Line({x - 2, y}, {x + 2, y});
+      page.Line({x, y - 2}, {x, y + 2});
+    }
+    EXPECT_EQ(ShowsPlottedData(PageTable(page).region), are_crosses);
+  }
+}
+
 TEST(Charts, ALargeDrawingInACellLeavesTheTable) {
   TestPage page(400, 400);
   DrawGrid(page, {200}, {200});
