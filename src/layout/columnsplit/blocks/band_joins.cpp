@@ -97,10 +97,11 @@ bool AreOneRow(const ColumnContext& context, const LineRow& a, const LineRow& b)
 
 // A single larger row beside the bands, which it spans: "Σ" or a heading with two small lines behind it.
 bool StandsLargeItemBeside(const ColumnTextLine& line, const CJXQDFLR_RangeList& bands) {
+  constexpr float kLarger = 1.5f;  // by so many points
   const CJXQDFLR_FloatRange gaps = RangeListGapEnvelope(bands);
   for (size_t i = 1; i < line.items.size(); ++i) {
     const LineItem &left = line.items[i - 1], &right = line.items[i];
-    if (std::fabs(left.last_font_size - right.first_font_size) < 1.5f) continue;
+    if (std::fabs(left.last_font_size - right.first_font_size) < kLarger) continue;
     const bool left_is_larger = left.last_font_size > right.first_font_size;
     const LineItem& large = left_is_larger ? left : right;
     const float size = left_is_larger ? left.last_font_size : right.first_font_size;

@@ -64,13 +64,14 @@ std::optional<CJXQDFLR_FloatRange> GetItemTypicalGap(const FlowItem& item) {
 
 // Whether a gap is wider than the next one, though the lines go on as evenly as before.
 bool IsRegularGapStep(const CJXQDFLR_RangeList& profile, int gap, int step) {
+  constexpr float kWider = 3.5f, kSameHeight = 2.5f, kSameGap = 1.5f;  // points
   const auto exists = [&](int index) { return index >= 0 && index < profile.GapCount(); };
   const auto width = [&](int index) { return profile.GapAt(index).Length(); };
   const int next = gap + step, after_next = gap + 2 * step;
   if (!exists(gap) || !exists(next)) return false;
-  if (width(gap) < std::max(1.5f * width(next), width(next) + 3.5f)) return false;
-  if (std::fabs(profile.At(next).Length() - profile.At(next + 1).Length()) < 2.5f) return true;
-  return exists(after_next) && std::fabs(width(gap) - width(after_next)) < 1.5f;
+  if (width(gap) < std::max(1.5f * width(next), width(next) + kWider)) return false;
+  if (std::fabs(profile.At(next).Length() - profile.At(next + 1).Length()) < kSameHeight) return true;
+  return exists(after_next) && std::fabs(width(gap) - width(after_next)) < kSameGap;
 }
 
 // What the text covers, but for the blanks between its lines.

@@ -16,8 +16,9 @@ bool StartsWithSurname(const ColumnTextLine* line, const CJXQDFLR_FloatRange& sp
 }  // namespace
 
 bool IsFontSizeIsolatedLine(const ColumnContext& context, const ColumnTextLine& line) {
+  constexpr float kOtherSize = 2;  // points
   const auto differs_from = [&](const ColumnTextLine* other) {
-    return !other || std::fabs(line.font_size - other->font_size) > 2;
+    return !other || std::fabs(line.font_size - other->font_size) > kOtherSize;
   };
   return differs_from(NeighbourLine(context, line, Neighbour::kBefore)) &&
          differs_from(NeighbourLine(context, line, Neighbour::kAfter));
@@ -27,8 +28,9 @@ bool IsListHeadingOverIndentedLine(const ColumnContext& context, const ColumnTex
   return AskOnce(context, line.kinds, LineKind::kHeadingOverIndent, [&] {
     if (!IsListLine(context, line) || line.labels.are_several) return false;
     const ColumnTextLine* next = NeighbourLine(context, line, Neighbour::kAfter);
+    constexpr float kLarger = 1.5f;  // points
     const float size = line.font_size;
-    if (!next || size - next->font_size < 1.5f ||
+    if (!next || size - next->font_size < kLarger ||
         FloatRangeGapBetween(line.extent, next->extent).Length() < std::max(size, 9.0f)) {
       return false;
     }

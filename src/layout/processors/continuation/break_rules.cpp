@@ -23,18 +23,20 @@ bool HasManyLines(const BreakFacts& facts, size_t least) {
 // ---- What keeps them apart
 
 bool IsIrregularLine(const BreakSide& side, bool is_tail) {
+  constexpr float kLeastSize = 3;  // of type, in points
   const ParaLine& line = *side.line;
   const float height = line.Frame().Across(line.box).Length();
   const float least_length = is_tail ? std::min(30.0f, 4.5f * height) : std::min(8.0f, 1.25f * height);
-  return line.type == StructureType::kContentsItem || side.size < 3 || height > 1.75f * side.size ||
+  return line.type == StructureType::kContentsItem || side.size < kLeastSize || height > 1.75f * side.size ||
          line.Length() < least_length || line.text.size() < (is_tail ? 3u : 2u) ||
          std::fabs(side.next_start) > std::min(4.5f * side.size, 50.0f);
 }
 
 bool HasOtherSize(const BreakFacts& facts) {
+  constexpr float kLeastSize = 2.5f, kOther = 1, kClearlyOther = 1.5f;  // in points
   const float difference = std::fabs(facts.tail.size - facts.head.size);
-  return facts.tail.size < 2.5f || facts.head.size < 2.5f || difference > 1.5f ||
-         (difference > 1 && !facts.is_linked);
+  return facts.tail.size < kLeastSize || facts.head.size < kLeastSize || difference > kClearlyOther ||
+         (difference > kOther && !facts.is_linked);
 }
 
 bool HasOtherColor(const BreakFacts& facts) {
@@ -89,9 +91,10 @@ bool EndsAtFullStop(const BreakFacts& facts) {
   const BreakSide& tail = facts.tail;
   const CJXQ_WideString& text = tail.line->text;
   if (text.empty() || !IsOneOf(text.back(), U".。．")) return false;
+  constexpr float kSticksOut = 5;  // in points
   const float slack = std::min(0.5f * tail.size, 5.0f);
   if (!tail.IsOneLine()) {
-    if (tail.next_end < -5 || tail.next_end > std::min(tail.size, 12.0f)) return true;
+    if (tail.next_end < -kSticksOut || tail.next_end > std::min(tail.size, 12.0f)) return true;
     if (tail.paragraph->First()->start_indent >= slack) return false;
   }
   return !(tail.line->start_indent >= slack);
@@ -234,6 +237,7 @@ const Element* FindListOfLine(const Element& line) {
 
 // How far the further lines of an item are indented; nothing where the items are not so.
 std::optional<float> ListMarkerIndent(const Element& list) {
+  constexpr float kInLine = 5;  // points
   const ReadingFrame frame(list.GetOrientation());
   for (const Element* item : Children(list)) {
     if (!item->Is(StructureType::kListItem)) return std::nullopt;
@@ -241,7 +245,7 @@ std::optional<float> ListMarkerIndent(const Element& list) {
     if (lines.size() < 2) continue;
     const CJXQDFLR_Rect box = BoxOf(list), first = BoxOf(*lines.front()), last = BoxOf(*lines.back());
     if (!lines.front()->Is(StructureType::kLine) || !lines.back()->Is(StructureType::kLine) ||
-        !(std::fabs(frame.Inset(first, box, kLineStart)) <= 5)) {
+        !(std::fabs(frame.Inset(first, box, kLineStart)) <= kInLine)) {
       return std::nullopt;
     }
     return std::fabs(frame.Inset(last, box, kLineStart));
@@ -251,12 +255,13 @@ std::optional<float> ListMarkerIndent(const Element& list) {
 
 // Item 3 goes on in the next column, and there item 4 follows.
 bool IsNumberSequence(const BreakFacts& facts) {
+  constexpr float kSmallestText = 5, kLargestText = 15;  // in points
   const BreakSide &tail = facts.tail, &head = facts.head;
   const ParaLine& item = *tail.paragraph->First();
   const int number = item.type == StructureType::kListItem ? ParseLeadingNumber(item.text) : 0;
   const float slack = std::min(0.5f * tail.size, 2.5f);
-  if (number == 0 || head.line->type != StructureType::kParagraph || tail.size < 5 || tail.size > 15 ||
-      !(std::fabs(tail.size - head.size) <= 0.1f) || !facts.same_edge_font ||
+  if (number == 0 || head.line->type != StructureType::kParagraph || tail.size < kSmallestText ||
+      tail.size > kLargestText || !(std::fabs(tail.size - head.size) <= 0.1f) || !facts.same_edge_font ||
       !(tail.line->end_indent <= slack) ||
       !(facts.ColumnWidthDifference() <= std::min(1.5f * tail.size, 15.0f))) {
     return false;

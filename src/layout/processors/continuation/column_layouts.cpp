@@ -41,12 +41,13 @@ Element* FindSingleColumnChild(const Element& element) {
 
 // Blocks over each other, all about as wide as the column.
 bool IsNarrowColumnStack(const Element& element, float width) {
+  constexpr float kAlike = 25;  // points
   const StructureSpan children = Children(element);
   return children.size() >= 2 && children.size() <= 5 &&
          std::ranges::all_of(children, [&](const Element* child) {
            if (child->Is(StructureType::kDecoration)) return true;
            const CellSpan* span = child->FindAttr(attr::kRowColSpan);
-           return span && !span->rows.IsValid() && std::fabs(LengthOf(*child) - width) <= 25;
+           return span && !span->rows.IsValid() && std::fabs(LengthOf(*child) - width) <= kAlike;
          });
 }
 

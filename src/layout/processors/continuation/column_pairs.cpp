@@ -230,11 +230,12 @@ class EdgeSearch {
 
   // Whether the last line of the section is set as the other column is; nothing to compare gives false.
   std::optional<bool> GoesOnFrom(const Element& section) const {
+    constexpr float kLeastSize = 3, kSameSize = 0.25f;  // of type, in points
     const StructureList lines = AllLines(section);
     if (lines.empty() || first_lines_.empty()) return std::nullopt;
     const float size = GetLineMeanFontSize(*lines.back(), 0),
                 other = GetLineMeanFontSize(*first_lines_[0], 0);
-    return size >= 3 && std::fabs(size - other) <= 0.25f &&
+    return size >= kLeastSize && std::fabs(size - other) <= kSameSize &&
            AreLinked(GetLineCharIndexRange(*lines.back()), GetLineCharIndexRange(*first_lines_[0]));
   }
 

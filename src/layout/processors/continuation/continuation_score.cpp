@@ -28,6 +28,7 @@ bool HasNoRoomForNextWord(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine
 
 // Whether the column is full up to the break, and from its start behind it.
 float ScoreOfIndents(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& head) {
+  constexpr float kNoIndent = 4;  // points
   const float indents = tail.end_indent + head.start_indent;
   const float size = (head.font_start + tail.font_end) / 2;
   if (tail.type == StructureType::kListItem && indents < 5 * size) {
@@ -35,8 +36,8 @@ float ScoreOfIndents(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& hea
         std::fabs(2 * head.font_start - head.start_indent) < 1 && EndsParagraph(tail.text);
     return is_new_item ? 0 : 0.1f;
   }
-  if (head.start_indent < 4 && HasNoRoomForNextWord(tail, head, size)) return 0.15f;
-  return indents < 4 ? 0.15f : std::max(0.0f, (1 - indents / (2 * size)) * 0.15f);
+  if (head.start_indent < kNoIndent && HasNoRoomForNextWord(tail, head, size)) return 0.15f;
+  return indents < kNoIndent ? 0.15f : std::max(0.0f, (1 - indents / (2 * size)) * 0.15f);
 }
 
 bool IsQuoteAfterQuote(std::u16string_view tail, std::u16string_view head) {

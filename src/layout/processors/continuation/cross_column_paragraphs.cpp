@@ -82,19 +82,21 @@ class GridTest {
         !AreIntRangesLinked(texts_, upper[1].first_painted, lower[0].last_painted)) {
       return false;
     }
-    return (std::fabs(upper[0].extent.lo - lower[0].extent.lo) < 20 && FlowsInto(upper[0], lower[0])) ||
-           (std::fabs(upper[1].extent.hi - lower[1].extent.hi) < 20 && FlowsInto(upper[1], lower[1]));
+    return (std::fabs(upper[0].extent.lo - lower[0].extent.lo) < kSameEdge &&
+            FlowsInto(upper[0], lower[0])) ||
+           (std::fabs(upper[1].extent.hi - lower[1].extent.hi) < kSameEdge && FlowsInto(upper[1], lower[1]));
   }
 
   bool MatchOuter(const std::vector<ColumnRow>& upper, const std::vector<ColumnRow>& lower) const {
     const auto is_few = [](size_t count) { return count == 2 || count == 3; };
     return is_few(upper.size()) && is_few(lower.size()) && upper.size() + lower.size() > 4 &&
-           std::fabs(upper.front().extent.lo - lower.front().extent.lo) <= 20 &&
+           std::fabs(upper.front().extent.lo - lower.front().extent.lo) <= kSameEdge &&
            FlowsInto(upper.front(), lower.front()) &&
-           std::fabs(upper.back().extent.hi - lower.back().extent.hi) <= 20 &&
+           std::fabs(upper.back().extent.hi - lower.back().extent.hi) <= kSameEdge &&
            FlowsInto(upper.back(), lower.back());
   }
 
+  static constexpr float kSameEdge = 20;  // points
   const CJXQDFLR_IntRangeSet& texts_;
 };
 

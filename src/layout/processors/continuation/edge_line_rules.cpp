@@ -16,10 +16,6 @@ using base::CharClass;
 
 constexpr float kWideGap = 30;
 
-constexpr bool IsHeadingType(StructureType type) {
-  return type >= StructureType::kHeading && type <= StructureType::kHeading6;
-}
-
 bool HasClass(char16_t c, std::initializer_list<CharClass> classes) {
   return std::ranges::find(classes, GetCharClass(c)) != classes.end();
 }
@@ -76,6 +72,7 @@ bool IsSourceLabel(std::u16string_view text) {
 // ---- Lines
 
 bool StartsWithSectionNumber(const Line& line) {
+  constexpr float kRaised = 2;  // points
   if (line.text.size() <= 2) return false;
   if (const ListLabelCode label = ParseListLabel(line.text)) {
     if (label.kind == NumberingKind::kEnclosed) {
@@ -84,7 +81,8 @@ bool StartsWithSectionNumber(const Line& line) {
       if (content.empty()) return true;
       const ReadingFrame frame = line.Frame();
       const CJXQDFLR_FloatRange own = frame.Across(BoxOf(*content[0])), all = frame.Across(line.box);
-      return !(own.Intersection(all).Length() <= 0.75f * all.Length() && std::fabs(own.hi - all.hi) >= 2);
+      return !(own.Intersection(all).Length() <= 0.75f * all.Length() &&
+               std::fabs(own.hi - all.hi) >= kRaised);
     }
     if (label.kind != NumberingKind::kLowerLetter && label.kind != NumberingKind::kUpperLetter) return true;
   }
@@ -160,11 +158,12 @@ bool IsCompleteInNarrowColumn(const Line& line) {
 }
 
 bool FillsItsSection(const Line& line) {
+  constexpr float kSlack = 2;  // points
   const CJXQDFLR_StructureElement* section = SectionOf(*line.element);
   if (!section) return false;
   const Axis axis = line.Frame().LineAxis();
   const CJXQDFLR_FloatRange area = Along(BoxOf(*section), axis), own = Along(line.box, axis);
-  return std::fabs(area.lo - own.lo) <= 2 && std::fabs(area.hi - own.hi) <= 2;
+  return std::fabs(area.lo - own.lo) <= kSlack && std::fabs(area.hi - own.hi) <= kSlack;
 }
 
 float ColumnLength(const Line& line) { return line.Frame().Along(GetLineColumnRect(*line.element)).Length(); }

@@ -45,6 +45,7 @@ bool IsFollowedByCaption(StructureSpan columns) {
 
 // Text, then two pictures close to each other that stand off from it.
 bool IsFollowedByFigurePair(const Element& columns) {
+  constexpr float kClose = 20;  // points
   const StructureSpan children = Children(columns);
   if (children.size() != 4 || !children[1]->Is(StructureType::kFigure) ||
       !children[2]->Is(StructureType::kFigure)) {
@@ -54,7 +55,7 @@ bool IsFollowedByFigurePair(const Element& columns) {
   const CJXQDFLR_Rect text = BoxOf(*children[0]), first = BoxOf(*children[1]), second = BoxOf(*children[2]);
   if (text.IsInvalid() || first.IsInvalid() || second.IsInvalid()) return false;
   const float gap = frame.GapAlong(first, second);
-  return gap < 20 && 10 * gap < frame.GapAlong(text, first);
+  return gap < kClose && 10 * gap < frame.GapAlong(text, first);
 }
 
 void ResolveColumnPlacement(SectPlacement& placement) {
@@ -170,6 +171,7 @@ Element* PickFirstParagraph(const StructureList& paragraphs) {
 
 // Below the line there is a short rule, under which notes begin.
 bool EndsWithNoteRule(const Element& line) {
+  constexpr float kLeastGap = 5;  // points; an underline stands closer
   CJXQDFLR_Rect text;
   for (const Element* child : Children(line)) {
     if (!child->Is(StructureType::kDecoration)) text.Union(BoxOf(*child));
@@ -180,7 +182,7 @@ bool EndsWithNoteRule(const Element& line) {
     return child->Is(StructureType::kDecoration) &&
            HasCode(*child, attr::kDecoration, Decoration::kUnderline) && box.IsRuleLike() &&
            frame.Along(box).Length() <= frame.Along(BoxOf(line)).Length() / 2 &&
-           frame.GapAcross(text, box) >= 5;
+           frame.GapAcross(text, box) >= kLeastGap;
   });
 }
 
@@ -190,10 +192,6 @@ const Element* PickLastParagraph(const StructureList& paragraphs) {
   const Element* line = LineAt(*last_but_one, /*last=*/true);
   return (line && EndsWithNoteRule(*line)) || BoxOf(*paragraphs.back()).IsDotLike() ? last_but_one
                                                                                     : paragraphs.back();
-}
-
-constexpr bool IsHeadingBlock(StructureType type) {
-  return type >= StructureType::kHeading && type <= StructureType::kHeading6;
 }
 
 // The columns below a block of text across the page do not begin the page.
@@ -219,7 +217,7 @@ StructureList HeadCandidates(const std::vector<SectPlacement>& placements, const
       heads.push_back(first);
     const bool fills_page =
         frame.Across(BoxOf(*placement.section)).Length() > 0.4f * frame.Across(page).Length();
-    if (&placement == &placements.front() && (IsHeadingBlock(first->GetType()) || fills_page)) break;
+    if (&placement == &placements.front() && (IsHeadingType(first->GetType()) || fills_page)) break;
   }
   return heads;
 }

@@ -136,6 +136,7 @@ bool IsKeyValueBlock(const Element& table, const StructureList& lines) {
 
 // Running text, or a picture or table as wide as this one.
 bool FollowsOtherContent(const Element& table, StructureSpan before) {
+  constexpr float kHigh = 60;  // points
   if (std::ranges::count_if(before, [](const Element* block) { return block->Is(StructureType::kSection); }) >
       4)
     return true;
@@ -145,7 +146,8 @@ bool FollowsOtherContent(const Element& table, StructureSpan before) {
     const CJXQDFLR_Rect other = BoxOf(*block);
     if (box.Meets(other) || block->Is(StructureType::kDecoration)) return false;
     if (!block->Is(StructureType::kSection)) {
-      return other.Width() > 0.5f * box.Width() && other.Width() < 0.8f * page_width && other.Height() > 60;
+      return other.Width() > 0.5f * box.Width() && other.Width() < 0.8f * page_width &&
+             other.Height() > kHigh;
     }
     CJXQ_WideString text;
     for (const Element* line : CollectDescendants(*block, StructureType::kLine)) text += TextOfLine(*line);

@@ -17,10 +17,6 @@ constexpr size_t kMaxTitleRows = 5;
 
 constexpr bool IsClauseEndChar(char32_t c) { return IsOneOf(c, U"。！？…；.!?;:"); }
 
-bool IsHeadingOwner(const Element& owner) {
-  return owner.GetType() >= StructureType::kHeading && owner.GetType() <= StructureType::kHeading6;
-}
-
 // Where a remark in brackets at the end begins.
 size_t EndWithoutRemark(std::u16string_view text) {
   if (text.size() <= 2 || !IsOneOf(text.back(), U")）")) return text.size();
@@ -96,11 +92,12 @@ class NamedTitleSearch {
     const bool ends_clause = IsClauseEndChar(text.back());
     if (side_ == TitleSide::kAbove) {
       const bool is_title =
-          IsHeadingOwner(*owner) ? !ends_clause : ParseListLabel(text).form == LabelForm::kBracketed;
+          IsHeadingType(owner->GetType()) ? !ends_clause : ParseListLabel(text).form == LabelForm::kBracketed;
       return is_title ? text : none;
     }
-    if (IsHeadingOwner(*owner)) {
-      limit_ = table_.bottom - box.top > 5 ? 1 : 0;
+    if (IsHeadingType(owner->GetType())) {
+      constexpr float kApart = 5;  // points
+      limit_ = table_.bottom - box.top > kApart ? 1 : 0;
       if (!limit_) return none;
       if (!ends_clause) return text;
     }
@@ -117,11 +114,12 @@ class NamedTitleSearch {
 
 // Decides by its place.
 bool LooksLikeTitle(const TitleLine& line, const CJXQDFLR_Rect& table, TitleSide side, size_t index) {
+  constexpr float kLargeLine = 15.8f;  // its height in points
   const auto& [element, text, box] = line;
   if (text.empty() || (side == TitleSide::kBelow && IsNote(text))) return false;
   const ReadingFrame frame(element->GetOrientation());
   if (box.Height() > std::fabs(table.Horizontal().Center() - box.Horizontal().Center()))
-    return frame.Across(box).Length() > 15.8f;
+    return frame.Across(box).Length() > kLargeLine;
   if (ParseListLabel(text) || ClassifyNumberingChar(text[0]) == NumberingKind::kEnclosed) return true;
   return side == TitleSide::kAbove && index < 2 && !IsClauseEndChar(text.back()) &&
          frame.Inset(box, table, kLineEnd) >= 0.3f * table.Width();

@@ -78,9 +78,10 @@ bool DoesTextReadOnInto(const ColumnContext& context, const ColumnBlock& above, 
 }
 
 bool IsFooterApartFromFlow(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& block) {
+  constexpr float kSameSize = 2;  // points
   const float size = block.font_size;
   if (block.extent.Length() > kOneFooterLine * size) return false;
-  if (std::fabs(size - above.font_size) < 2 &&
+  if (std::fabs(size - above.font_size) < kSameSize &&
       std::fabs(block.extent.hi - above.extent.lo) < std::max(0.2f * context.line_gap, 2.0f) &&
       above.cross_extent.Intersects(block.cross_extent)) {
     return false;

@@ -185,7 +185,8 @@ bool IsCentredLabelRow(const TextTableRow& above, const TextTableRow& row, const
   }
   const bool is_larger =
       !RangesWithinDistance(above.phrase_extent, below.phrase_extent, in_line, Align::Ends);
-  if (is_larger && !(size - TextSizeOf(row) > 2.75f)) return false;
+  constexpr float kClearlyLarger = 2.75f;  // points
+  if (is_larger && !(size - TextSizeOf(row) > kClearlyLarger)) return false;
 
   const float gap_above = BlankBetween(row, above), gap_below = BlankBetween(row, below);
   const float difference = std::fabs(gap_above - gap_below), near = std::min(size, 10.0f);

@@ -135,6 +135,7 @@ bool IsNoteLikeFirstLine(const RowFit& fit, const TextTableRow& row) {
 }
 
 bool IsNoteLikeLastLine(const RowFit& fit, const TextTableRow& row) {
+  constexpr float kTouching = 1.5f;  // points
   if (row.phrases.Count() != 2) return false;
   const CJXQDFLR_RangeList& columns = fit.columns();
   const float size = FontSizeOf(row);
@@ -145,7 +146,7 @@ bool IsNoteLikeLastLine(const RowFit& fit, const TextTableRow& row) {
            row.line->items.front().FirstChar() == u'*';
   }
   if (columns.Count() < 4 || !row.previous || row.previous->phrases.Count() != 1 ||
-      !(LineRecordGap(row, *row.previous, MeasureFrom::kRules) < 1.5f)) {
+      !(LineRecordGap(row, *row.previous, MeasureFrom::kRules) < kTouching)) {
     return false;
   }
   const std::span<const LineItem> items = ItemsOver(*row.line, row.phrases.Front());
@@ -153,8 +154,9 @@ bool IsNoteLikeLastLine(const RowFit& fit, const TextTableRow& row) {
 }
 
 bool DropStrayRowsAbove(RowFit& fit) {
+  constexpr float kSmallestText = 5, kLargestText = 20;  // in points
   const std::optional<float> usual = DominantLineSize(fit);
-  const bool knows_size = usual && *usual >= 5 && *usual <= 20;
+  const bool knows_size = usual && *usual >= kSmallestText && *usual <= kLargestText;
   int dropped = 0, dropped_by_content = 0;
   for (int i = fit.table.first_row; i <= fit.table.last_row; ++i, ++dropped) {
     const TextTableRow& row = fit.rows[i];

@@ -80,7 +80,8 @@ bool EndsTable(const LineToMatch& line, std::u16string_view text, bool crosses_g
 }
 
 Verdict MatchOnePhrase(const LineToMatch& line) {
-  if (!(line.SizeChange() <= 3)) return Verdict::kStop;
+  constexpr float kMostChange = 3;  // points by which the type may change
+  if (!(line.SizeChange() <= kMostChange)) return Verdict::kStop;
   if (line.phrases().Count() != 1) return Verdict::kUndecided;
   const ColumnContext& context = line.fit.context;
   const CJXQDFLR_RangeList& columns = line.fit.columns();
@@ -124,7 +125,8 @@ bool IsSpacedText(const LineToMatch& line) {
 Verdict MatchSeveralPhrases(const LineToMatch& line) {
   const TextTable& table = line.fit.table;
   const CJXQDFLR_RangeList &phrases = line.phrases(), &columns = table.columns;
-  if (!(line.SizeChange() <= 1.9f)) return Verdict::kStop;
+  constexpr float kMostChange = 1.9f;  // points by which the type may change
+  if (!(line.SizeChange() <= kMostChange)) return Verdict::kStop;
   if (phrases.Count() < 2 || table.separators.size() < 3) return Verdict::kUndecided;
   if (IsSpacedText(line) || IsListOrLeaderRow(line) || IsTableTitleLine(line.fit.context, *line.row.line)) {
     return Verdict::kStop;

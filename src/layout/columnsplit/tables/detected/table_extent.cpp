@@ -64,8 +64,9 @@ std::optional<float> ReachBelowLastRow(const RowFit& fit, const CJXQDFLR_RangeLi
 // A rule over the whole width next to the first row, and those near it.
 void ExtendExtentOverBlockRecords(RowFit& fit) {
   const TextTableRow& first = fit.rows[fit.table.first_row];
+  constexpr float kSmallestText = 5.5f;  // in points
   const float size = first.line->font_size;
-  if (size < 5.5f) return;
+  if (size < kSmallestText) return;
   CJXQDFLR_FloatRange strip{first.extent.lo - std::min(2.25f * size, 20.0f), first.extent.lo - size};
   const auto belongs = [&](const TextTableRule& rule) {
     return rule.extent.Intersects(strip) && rule.profile.Count() == 1 &&

@@ -163,6 +163,7 @@ EdgeRules FindEdgeRules(const Candidate& table) {
 
 // One of many columns is shaded from top to bottom.
 bool IsSingleBlockColumn(const Candidate& table) {
+  constexpr float kGapBetweenShades = 5;  // points
   if (table.ColumnCount() < 5 || table.rows.size() < 3) return false;
   const ColumnBlock* block = FindSingleBlockOverlapping(table.context, table.table.extent, Axis::Y);
   if (!block || block->graphic_profile.Count() != 1 ||
@@ -173,7 +174,7 @@ bool IsSingleBlockColumn(const Candidate& table) {
   for (const CJXQDFLR_ContentElement* element : block->elements.WrittenOut()) {
     covered.InsertRange(Along(BoxOf(table.context, *element), Axis::Y));
   }
-  RangeListCloseGapsBelow(covered, 5);
+  RangeListCloseGapsBelow(covered, kGapBetweenShades);
   return covered.Count() == 1 && covered.Front().Contains(table.table.extent);
 }
 
