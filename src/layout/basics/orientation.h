@@ -188,7 +188,7 @@ bool CentresAcrossLinesClose(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, Blo
 inline bool SameRow(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, float ratio) {
   return OverlapAcrossLinesByRatio(a, b, {}, ratio);
 }
-inline bool SameRow(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+inline bool HaveMiddlesInRow(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   return CentresAcrossLinesClose(a, b, {});
 }
 

@@ -76,8 +76,8 @@ TEST(ReadingFrame, SameRowAtItsThresholds) {
   const CJXQDFLR_Rect word{0, 5, 0, 10};
   EXPECT_TRUE(SameRow(word, {9, 12, 9, 30}, 0.2f));
   EXPECT_FALSE(SameRow(word, {9, 12, 9, 30}, 0.21f));
-  EXPECT_TRUE(SameRow(word, {9, 12, 4.9f, 14.9f}));
-  EXPECT_FALSE(SameRow(word, {9, 12, 5, 15}));
+  EXPECT_TRUE(HaveMiddlesInRow(word, {9, 12, 4.9f, 14.9f}));
+  EXPECT_FALSE(HaveMiddlesInRow(word, {9, 12, 5, 15}));
   EXPECT_FALSE(SameRow(word, {}, 0));
 }
 

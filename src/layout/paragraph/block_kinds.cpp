@@ -9,6 +9,7 @@
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/element_texts.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/leader_chars.h"
 #include "layout/framework/characters/numerals.h"
 #include "layout/framework/characters/text_checks.h"
@@ -21,8 +22,6 @@ using Block = CJXQDFLR_TextBlockProcessorState;
 
 // How little one thing may stick out of another, along the lines, to stand over its full width.
 constexpr float kFullWidth = 0.9f;
-
-bool IsDigitChar(char32_t c) { return GetCharClass(c) == base::CharClass::Digit; }
 
 // ---- Listings
 
@@ -44,7 +43,7 @@ bool IsFramedByRules(const Block& block) {
 bool StartsWithListingNumber(std::u16string_view text) {
   constexpr size_t kMaxDigits = 3;
   const size_t colon = text.find(u':');
-  return colon <= kMaxDigits && std::ranges::all_of(text.substr(0, colon), IsDigitChar);
+  return colon <= kMaxDigits && std::ranges::all_of(text.substr(0, colon), IsUnicodeDigit);
 }
 
 // A table of two rows, of which the second holds just the lines of the block.
@@ -113,7 +112,7 @@ std::optional<CJXQDFLR_RangeList> DetectLeaderColumns(const Block& block) {
     const CJXQ_WideString text = GetStructureElementText(
         *line.element, block.frame.orientation().MakeOrientedRecord(numbers, block.frame.Across(line.bbox)));
     const bool is_number = std::ranges::all_of(
-        text, [](char32_t c) { return IsLeaderChar(c) || IsDigitChar(c) || RomanNumeralDigitValue(c); });
+        text, [](char32_t c) { return IsLeaderChar(c) || IsUnicodeDigit(c) || RomanNumeralDigitValue(c); });
     if (!is_number) return std::nullopt;
   }
   return columns;

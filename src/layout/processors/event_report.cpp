@@ -34,7 +34,7 @@ int FlagOfDetected(const Element& element, const Options& options) {
       IsDecoratedAs(element, {Decoration::kFootNote, Decoration::kBibliography})) {
     return event_flag::kNotes;
   }
-  const bool is_heading = type >= StructureType::kHeading && type <= StructureType::kHeading6;
+  const bool is_heading = IsHeadingType(type);
   return is_heading && options.heading_model != 0 ? event_flag::kHeading : 0;
 }
 

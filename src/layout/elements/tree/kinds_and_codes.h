@@ -82,6 +82,9 @@ enum class StructureType : uint16_t {
 };
 
 constexpr bool IsBlockType(StructureType type) { return static_cast<uint16_t>(type) & 0x200; }
+constexpr bool IsHeadingType(StructureType type) {
+  return type >= StructureType::kHeading && type <= StructureType::kHeading6;
+}
 
 // The name in tagged PDF, such as "P" or "TD", or one of ours where there is none.
 std::string_view TagOf(StructureType type);

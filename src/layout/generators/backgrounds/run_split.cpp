@@ -4,6 +4,7 @@
 
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
+#include "layout/elements/layers/element_groups.h"
 #include "layout/elements/scans/element_grids.h"
 #include "layout/generators/backgrounds/layer_geometry.h"
 #include "layout/generators/backgrounds/painting_classes.h"
@@ -12,11 +13,9 @@
 namespace layout {
 namespace {
 
-void AppendTo(ElementList& list, ElementSpan added) { list.insert(list.end(), added.begin(), added.end()); }
-
 ElementList Joined(ElementSpan first, ElementSpan second) {
   ElementList both(first.begin(), first.end());
-  AppendTo(both, second);
+  AppendElements(both, second);
   return both;
 }
 
@@ -139,7 +138,7 @@ class GroundSplitter {
       const ElementList all = Joined(Joined(stack_.under, stack_.ground), stack_.above);
       if (ElementsRenderAsTableBySize(all, drawings) || ElementsInsideRuledGrid(all, drawings)) return;
     }
-    AppendTo(stack_.ground, drawings);
+    AppendElements(stack_.ground, drawings);
     stack_.under = std::move(text_under);
     stack_.above = std::move(text_above);
   }

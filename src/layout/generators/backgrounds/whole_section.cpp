@@ -20,8 +20,6 @@ namespace {
 
 constexpr int kAlmostTransparent = 0x0F;
 
-int AlphaOf(Argb color) { return static_cast<int>(color >> 24); }
-
 // No text. Only in a watermark some graphics may have been read as text.
 bool HoldsOnlyGraphics(const CJXQDFLR_StructureElement& section, ElementSpan elements) {
   const auto is_text = [](const CJXQDFLR_ContentElement* element) {
@@ -93,10 +91,10 @@ bool EveryElementSmallOrRule(ElementSpan elements) {
 // 0 when there is none worth keeping.
 Argb CommonColor(ElementSpan elements) {
   const Argb color = GetElementsColor(elements, /*test_edges=*/true).value_or(0);
-  if (color == 0 || AlphaOf(color) != 0 || !EveryElementSmallOrRule(elements)) return color;
+  if (color == 0 || pdf::AlphaOf(color) != 0 || !EveryElementSmallOrRule(elements)) return color;
   const bool all_transparent = std::ranges::all_of(elements, [](const CJXQDFLR_ContentElement* element) {
     const std::optional<Argb> own = GetElementColor(*element);
-    return own && (*own == 0 || AlphaOf(*own) <= kAlmostTransparent);
+    return own && (*own == 0 || pdf::AlphaOf(*own) <= kAlmostTransparent);
   });
   return all_transparent ? color : 0;
 }

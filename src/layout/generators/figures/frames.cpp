@@ -120,6 +120,11 @@ bool IsLineDrawing(ElementSpan elements) {
          counts.straight == std::ssize(elements);
 }
 
+void TakeAsFrame(FigureParts& parts, ElementList elements) {
+  AppendElements(parts.frame_elements, elements);
+  parts.AddComponent(parts.tables, ComponentKind::kFrame, std::move(elements));
+}
+
 }  // namespace
 
 void ExtractPathRunFrames(FigureParts& parts) {
@@ -140,8 +145,7 @@ void ExtractPathRunFrames(FigureParts& parts) {
   std::unordered_set<const CJXQDFLR_ContentElement*> taken;
   for (ElementList& frame : frames) {
     taken.insert(frame.begin(), frame.end());
-    AppendElements(parts.frame_elements, frame);
-    parts.AddComponent(parts.tables, ComponentKind::kFrame, std::move(frame));
+    TakeAsFrame(parts, std::move(frame));
   }
   std::erase_if(others, [&](const auto* element) { return taken.contains(element); });
   parts.working = std::move(others);
@@ -153,8 +157,7 @@ void ExtractSinglePathFrames(FigureParts& parts) {
   for (auto& [index, elements] : TakePathsByObject(rest)) {
     if (IsSinglePathFrame(elements)) {
       found = true;
-      AppendElements(parts.frame_elements, elements);
-      parts.AddComponent(parts.tables, ComponentKind::kFrame, std::move(elements));
+      TakeAsFrame(parts, std::move(elements));
     } else {
       AppendElements(rest, elements);
     }
@@ -172,8 +175,7 @@ void ExtractPageObjectDrawings(FigureParts& parts) {
       parts.AddComponent(parts.figures, ComponentKind::kFigure, std::move(elements));
     } else if (IsLineBoxDrawing(parts.grid(), elements)) {
       found = true;
-      AppendElements(parts.frame_elements, elements);
-      parts.AddComponent(parts.tables, ComponentKind::kFrame, std::move(elements));
+      TakeAsFrame(parts, std::move(elements));
     } else {
       AppendElements(rest, elements);
     }

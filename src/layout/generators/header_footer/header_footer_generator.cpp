@@ -51,19 +51,15 @@ PagePlace LocateSection(const BandSearch& search, WantedBands& wanted) {
   return place;
 }
 
-bool IsWholePage(const CJXQDFLR_StructureElement& section) {
-  return !section.GetOwner() && section.Is(StructureType::kRoot);
-}
-
 bool IsTallOnPage(const BandSearch& search) {
   constexpr float kHalfOfPage = 0.55f;
-  return IsWholePage(search.section) ||
+  return IsRootStructureElement(search.section) ||
          BoxOf(search.section).Height() > kHalfOfPage * search.context().GetPageRect().Height();
 }
 
 bool BeginsNearTopOfPage(const BandSearch& search) {
   constexpr float kUpperPart = 0.775f;
-  return IsWholePage(search.section) ||
+  return IsRootStructureElement(search.section) ||
          BoxOf(search.section).top > kUpperPart * search.context().GetPageRect().Height();
 }
 

@@ -3,6 +3,7 @@
 #include "layout/basics/typical_size.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_shapes.h"
+#include "layout/elements/layers/element_groups.h"
 #include "layout/elements/layers/section_layers.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_edit.h"
@@ -14,10 +15,6 @@
 
 namespace layout {
 namespace {
-
-void ElementAppend(ElementList& target, const ElementList& elements) {
-  target.insert(target.end(), elements.begin(), elements.end());
-}
 
 void MarkAsSettled(CJXQDFLR_SectRecipeLayer& layer, StructureType type, ContentsKind kind) {
   layer.type = type;
@@ -114,7 +111,7 @@ bool CJXQDFLR_TextSectionGenerator::EmitDecorationLayers(LayerList& layers) {
     for (const Mark& mark : marks) AddLayer(layers, mark.elements);
   }
   ElementList rest = content_.CollectPendingElements();
-  for (CJXQDFLR_TextSection& section : sections_) ElementAppend(rest, section.TakeElements());
+  for (CJXQDFLR_TextSection& section : sections_) AppendElements(rest, section.TakeElements());
   AddLayer(layers, rest);
   AttachLayersToRecipe(recipe(), layers, /*sort_first=*/true);
   CommitSplitElements();

@@ -2,6 +2,7 @@
 
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text/font_size.h"
+#include "layout/elements/tree/section_neighbours.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/element_scripts.h"
 #include "layout/framework/characters/text_checks.h"
@@ -32,11 +33,6 @@ int CommonDegreesAskew(ElementSpan elements) {
 
 constexpr int FullCircle(int angle) { return (angle + 360) % 360; }
 
-bool IsWatermark(const CJXQDFLR_StructureElement& section) {
-  return section.Is(StructureType::kDecoration) &&
-         HasCode(section, attr::kDecoration, Decoration::kWatermark);
-}
-
 std::optional<TextSize> FindUnusualSize(const CJXQDFLR_ContentElement& text, float usual_size) {
   constexpr float kManyTimes = 6.5f;
   const float size = GetElementFontSize(text).value_or(kNaN);
@@ -51,7 +47,7 @@ std::optional<TextSize> FindUnusualSize(const CJXQDFLR_ContentElement& text, flo
 class ContentSorter {
  public:
   ContentSorter(const CJXQDFLR_StructureElement& section, float usual_size)
-      : edition_(section.GetVersion()), sizes_matter_(!IsWatermark(section)), usual_size_(usual_size) {}
+      : edition_(section.GetVersion()), sizes_matter_(!HasWtmhDecoration(section)), usual_size_(usual_size) {}
 
   void Add(CJXQDFLR_ContentElement& element) {
     if (element.IsText()) {

@@ -20,8 +20,6 @@ constexpr float kNearlyInside = 0.9f;
 // Pairs of elements, beyond which a block is taken as it is.
 constexpr int64_t kMaxComparisons = 50'000'000;
 
-constexpr int AlphaIn(Argb color) { return static_cast<int>(color >> 24); }
-
 // From which alpha a shape counts as something that others can be seen on. The two editions have opposite
 // limits, here and in kMostBelow. That is no slip.
 constexpr PerEdition<int> kSolidBeneath{.full = 15, .lite = 0xF0};
@@ -39,7 +37,7 @@ int CountPixels(const ColorCounts& colors) {
 bool HasOnlyWhiteOpaqueInk(const ColorCounts& colors) {
   constexpr int kSeen = 15;
   return !colors.empty() && std::ranges::all_of(colors, [](const auto& entry) {
-    return AlphaIn(entry.first) < kSeen || IsWhite(entry.first);
+    return pdf::AlphaOf(entry.first) < kSeen || IsWhite(entry.first);
   });
 }
 
@@ -50,7 +48,7 @@ struct OpaqueShare {
 OpaqueShare OpaqueInkShare(const ColorCounts& colors) {
   constexpr int kOpaque = 240;
   const int total = CountPixels(colors);
-  const int opaque = CountPixels(colors, [](Argb color) { return AlphaIn(color) >= kOpaque; });
+  const int opaque = CountPixels(colors, [](Argb color) { return pdf::AlphaOf(color) >= kOpaque; });
   if (total == 0) return {};
   return {opaque == total, static_cast<float>(opaque) / total};
 }
@@ -115,7 +113,7 @@ const InkItem& InkCoverage::Measured(int i) {
   if (std::exchange(item.is_measured, true)) return item;
   item.color = GetElementColor(*item.element, {&item.colors, &item.pixels}).value_or(0);
   item.shows_only_white = HasOnlyWhiteOpaqueInk(item.colors);
-  if (item.color != 0 && AlphaIn(item.color) >= 0x10) {
+  if (item.color != 0 && pdf::AlphaOf(item.color) >= 0x10) {
     item.pixels.clear();
     if (!item.element->IsImage()) item.colors.clear();
   }
@@ -152,15 +150,15 @@ bool InkCoverage::IsWhiteInkOnly(int i) {
   constexpr int kSeen = 3, kPainted = 16, kSparse = 20;
   const InkItem& item = items_[i];
   const ColorCounts& colors = item.pixels;  // groups of like colours would lose a thin frame
-  if (CountPixels(colors, [](Argb color) { return AlphaIn(color) >= kSeen && !IsWhite(color); }) > 0) {
+  if (CountPixels(colors, [](Argb color) { return pdf::AlphaOf(color) >= kSeen && !IsWhite(color); }) > 0) {
     return false;
   }
-  const int painted = CountPixels(colors, [](Argb color) { return AlphaIn(color) >= kPainted; });
+  const int painted = CountPixels(colors, [](Argb color) { return pdf::AlphaOf(color) >= kPainted; });
   if (CountPixels(colors) >= kSparse * painted) return true;
   return std::ranges::none_of(Beneath(i, item.box), [&](int below) {
     if (!items_[below].box.Contains(item.box)) return false;
     const Argb color = Measured(below).color;
-    return color != 0 && AlphaIn(color) >= kSolidBeneath[context_.edition()] && !IsWhite(color);
+    return color != 0 && pdf::AlphaOf(color) >= kSolidBeneath[context_.edition()] && !IsWhite(color);
   });
 }
 
@@ -168,7 +166,7 @@ void InkCoverage::DropTransparent() {
   constexpr int kTransparent = 0x10;
   for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
     const InkItem& item = items_[i];
-    if (item.is_gone || item.color == 0 || AlphaIn(item.color) >= kTransparent) continue;
+    if (item.is_gone || item.color == 0 || pdf::AlphaOf(item.color) >= kTransparent) continue;
     const CJXQDFLR_ContentElement& element = *item.element;
     if (IsAnnotationToKeep(element, item)) continue;
     // It would not have come so far if nothing were painted through it.
@@ -228,7 +226,7 @@ void InkCoverage::DropUnderImages() {
         ColorCounts colors;
         const Argb color =
             GetElementColorInRect(*image.element, items_[below].box, {.cluster_counts = &colors}).value_or(0);
-        if (AlphaIn(color) < 0xF0 && !OpaqueInkShare(colors).all) continue;
+        if (pdf::AlphaOf(color) < 0xF0 && !OpaqueInkShare(colors).all) continue;
       }
       Drop(below);
     }
@@ -260,7 +258,7 @@ bool InkCoverage::HidesRest(const InkItem& shape, int rule) {
   const Argb color = is_plain_box && shape.color != 0
                          ? shape.color
                          : GetElementColorInRect(*shape.element, common).value_or(0);
-  if (AlphaIn(color) < kSolid) return false;
+  if (pdf::AlphaOf(color) < kSolid) return false;
   CJXQDFLR_RangeList& hidden = hidden_[rule];
   hidden.InsertRange(Along(common, axis));
   return hidden.TotalLength() >= kNearlyAll * box.LongSide();
@@ -305,7 +303,7 @@ void InkCoverage::DropUnderShapes() {
                                                             : limits.much;
       if (covered.size() > most) continue;
       std::erase_if(covered, [&](int below) {
-        return AlphaIn(GetElementColorInRect(*shape.element, items_[below].box).value_or(0)) < 0xF0;
+        return pdf::AlphaOf(GetElementColorInRect(*shape.element, items_[below].box).value_or(0)) < 0xF0;
       });
     }
     for (const int below : covered) Drop(below);
@@ -323,7 +321,7 @@ bool InkCoverage::HidesAnything(int i) {
     if (!common.HasArea() || common.IsRuleLike() || common.IsDotLike()) continue;
     if (item.color != 0 && !ColorsDiffer(item.color, kWhite) && item.box.Contains(shape.box)) continue;
     const std::optional<Argb> color = GetElementColorInRect(*shape.element, common);
-    if (!color || AlphaIn(*color) >= kOpaqueWithin[context_.edition()]) return true;
+    if (!color || pdf::AlphaOf(*color) >= kOpaqueWithin[context_.edition()]) return true;
   }
   return false;
 }
@@ -365,11 +363,11 @@ float InkCoverage::WhiteDistance(Argb color, const CJXQDFLR_Rect& box, float usu
   constexpr int kAlike = 3, kMostlyOpaque = 225;
   const int red = color >> 16 & 0xFF, green = color >> 8 & 0xFF, blue = color & 0xFF;
   float distance = usual;
-  if (AlphaIn(color) == 0xFF && std::abs(red - green) <= kAlike && std::abs(red - blue) <= kAlike) {
+  if (pdf::AlphaOf(color) == 0xFF && std::abs(red - green) <= kAlike && std::abs(red - blue) <= kAlike) {
     distance = kOfGrey;
   }
   if (box.Area() > 0.8f * page_.Area()) distance = kOfPageGround;
-  if (AlphaIn(color) > kMostlyOpaque && std::min({red, green, blue}) >= 255 - kAlike) {
+  if (pdf::AlphaOf(color) > kMostlyOpaque && std::min({red, green, blue}) >= 255 - kAlike) {
     distance = kOfTranslucentWhite;
   }
   return distance;
@@ -410,9 +408,9 @@ Argb InkCoverage::TextColorFromRender(const InkItem& item) {
   if (!(GetElementFontSize(*item.element).value_or(0) > 0)) return 0;
   if (text->color_state && text->color_state->fill_color.IsPattern()) {
     if (item.colors.empty()) return 0;  // not drawn, so nothing tells what the pattern paints
-    const int seen = CountPixels(item.colors, [](Argb color) { return AlphaIn(color) > kSeen; });
+    const int seen = CountPixels(item.colors, [](Argb color) { return pdf::AlphaOf(color) > kSeen; });
     const int other = CountPixels(item.colors, [&](Argb color) {
-      return AlphaIn(color) > kSeen && ColorDistance(color, *fill) > kFarOff;
+      return pdf::AlphaOf(color) > kSeen && ColorDistance(color, *fill) > kFarOff;
     });
     if (3 * other > seen) return 0;
   }
@@ -422,10 +420,10 @@ Argb InkCoverage::TextColorFromRender(const InkItem& item) {
 Argb InkCoverage::TwoColorInkColor(const InkItem& item) {
   constexpr int kAnyInk = 5;
   if (item.colors.size() != 2 || !item.box.HasArea()) return 0;
-  const auto has_ink = [](const auto& entry) { return AlphaIn(entry.first) >= kAnyInk; };
+  const auto has_ink = [](const auto& entry) { return pdf::AlphaOf(entry.first) >= kAnyInk; };
   if (std::ranges::none_of(item.colors, has_ink)) return 0;
-  const auto ink =
-      std::ranges::find_if(item.colors, [](const auto& entry) { return AlphaIn(entry.first) > kAnyInk; });
+  const auto ink = std::ranges::find_if(
+      item.colors, [](const auto& entry) { return pdf::AlphaOf(entry.first) > kAnyInk; });
   const Argb color = ink == item.colors.end() ? kWhite : ink->first;
   const CJXQDFLR_Rect inner = WithoutMargins(item.box);
   if (!ColorsDiffer(color, kWhite)) return StandsOnWhite(inner) ? color : 0;
@@ -478,7 +476,7 @@ bool InkCoverage::IsWhiteThroughout(const InkItem& item) {
   const std::optional<Argb> color = GetElementsColorByRendering(beneath, item.box, /*test_edges=*/false);
   if (!color) return false;
   const bool is_tiny = item.box.LongSide() < kTinySide;
-  return AlphaIn(*color) < kOpaqueWithin[context_.edition()] ||
+  return pdf::AlphaOf(*color) < kOpaqueWithin[context_.edition()] ||
          ColorDistance(*color, kWhite) <= (is_tiny ? kForTiny : 1) * ColorDistanceThreshold;
 }
 
@@ -503,9 +501,9 @@ bool InkCoverage::IsNearWhiteElementInvisible(const InkItem& item, const ColorCo
   if (colors) {
     constexpr int kSeen = 16, kSolid = 51;
     constexpr double kSparseText = 0.84, kSparse = 0.75;
-    if (CountPixels(*colors, [](Argb color) { return AlphaIn(color) >= kSeen; }) == 0) return true;
+    if (CountPixels(*colors, [](Argb color) { return pdf::AlphaOf(color) >= kSeen; }) == 0) return true;
     const int faint =
-        CountPixels(*colors, [&](Argb color) { return AlphaIn(color) < (is_text ? kSeen : kSolid); });
+        CountPixels(*colors, [&](Argb color) { return pdf::AlphaOf(color) < (is_text ? kSeen : kSolid); });
     if (faint > (is_text ? kSparseText : kSparse) * CountPixels(*colors)) return false;
   } else if (context_.edition() == Edition::Lite) {
     return false;
@@ -553,7 +551,7 @@ bool InkCoverage::IsRuleOverWhiteOnly(int i) {
   return std::ranges::none_of(Beneath(i, rule), [&](int below) {
     const InkItem& item = Measured(below);
     if (item.color != 0 &&
-        (AlphaIn(item.color) < kSolidBeneath[context_.edition()] || !ColorsDiffer(item.color, kWhite))) {
+        (pdf::AlphaOf(item.color) < kSolidBeneath[context_.edition()] || !ColorsDiffer(item.color, kWhite))) {
       return false;
     }
     if (length < kShort) return item.box.Contains(rule);

@@ -22,10 +22,6 @@ bool IsTextBlock(const CJXQDFLR_StructureElement& element) {
          (element.GetType() >= StructureType::kParagraph && element.GetType() <= StructureType::kListItem);
 }
 
-bool IsHeadingType(StructureType type) {
-  return type >= StructureType::kHeading && type <= StructureType::kHeading6;
-}
-
 // Tables, figures and the like are passed over.
 void CollectLines(CJXQDFLR_StructureElement& element, StructureList& lines) {
   if (element.Is(StructureType::kLine)) {

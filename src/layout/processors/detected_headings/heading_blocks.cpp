@@ -15,9 +15,7 @@ bool IsListPart(const Element& element) {
   return element.Is(StructureType::kList) || element.Is(StructureType::kListItem) ||
          element.Is(StructureType::kCaption);
 }
-bool IsHeadingBlock(const Element& element) {
-  return element.GetType() >= StructureType::kHeading && element.GetType() <= StructureType::kHeading6;
-}
+bool IsHeadingBlock(const Element& element) { return IsHeadingType(element.GetType()); }
 
 template <class T>
 void CopyAttr(const Element& from, Element& to, AttrKey<T> key) {

@@ -34,7 +34,7 @@ void CollectSections(Element& element, StructureList& sections) {
 }
 
 void CollectHeadings(Element& element, StructureList& headings) {
-  if (element.GetType() >= StructureType::kHeading && element.GetType() <= StructureType::kHeading6) {
+  if (IsHeadingType(element.GetType())) {
     headings.push_back(&element);
   } else if (!element.IsLeaf() && (IsGroupOfBlocks(element) || element.Is(StructureType::kSection))) {
     for (Element* child : Children(element)) CollectHeadings(*child, headings);

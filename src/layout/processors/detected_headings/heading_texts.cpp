@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "layout/framework/characters/char_tables.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/text_checks.h"
@@ -10,16 +11,13 @@
 namespace layout {
 namespace {
 
-constexpr bool IsAsciiDigit(char16_t c) { return c >= '0' && c <= '9'; }
-constexpr bool IsNameStart(char16_t c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_';
-}
-constexpr bool IsNamePart(char16_t c) { return IsNameStart(c) || IsAsciiDigit(c); }
+constexpr bool IsNameStart(char16_t c) { return base::IsAsciiLetter(c) || c == '_'; }
+constexpr bool IsNamePart(char16_t c) { return IsNameStart(c) || base::IsAsciiDigit(c); }
 
 // In a shape, '0' stands for a digit and '-' for a hyphen or slash.
 bool HasShape(std::u16string_view text, std::u16string_view shape) {
   return std::ranges::equal(text, shape, [](char16_t c, char16_t wanted) {
-    if (wanted == '0') return IsAsciiDigit(c);
+    if (wanted == '0') return base::IsAsciiDigit(c);
     return c == wanted || (wanted == '-' && c == '/');
   });
 }
@@ -52,7 +50,7 @@ bool ContainsPageMarker(std::u16string_view text) {
   if (text.empty()) return true;
   for (size_t i = text.find(u'第'); i != text.npos; i = text.find(u'第', i + 1)) {
     size_t end = i + 1;
-    while (end < text.size() && IsAsciiDigit(text[end])) ++end;
+    while (end < text.size() && base::IsAsciiDigit(text[end])) ++end;
     if (end > i + 1 && end < text.size() && text[end] == u'页') return true;
   }
   return false;
@@ -68,7 +66,7 @@ bool LooksLikeNumberOrFormula(std::u16string_view text) {
       ++equals;
     } else if (kOperators(c)) {
       ++operators;
-    } else if (IsAsciiDigit(c) || c == '.') {
+    } else if (base::IsAsciiDigit(c) || c == '.') {
       ++digits;
     }
   }

@@ -15,9 +15,7 @@ namespace {
 
 using enum StructureType;
 
-bool IsHeading(const CJXQDFLR_StructureElement& element) {
-  return kHeading <= element.GetType() && element.GetType() <= kHeading6;
-}
+bool IsHeading(const CJXQDFLR_StructureElement& element) { return IsHeadingType(element.GetType()); }
 
 // "1. Introduction" is a heading of the first level, but not the title of the document.
 bool IsNumbered(const CJXQDFLR_StructureElement& heading) {

@@ -11,6 +11,7 @@
 #include "layout/elements/page_labels.h"
 #include "layout/elements/text/element_texts.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/leader_chars.h"
 #include "layout/framework/characters/numerals.h"
 #include "layout/framework/document_memory.h"
@@ -23,8 +24,6 @@ namespace layout {
 namespace {
 
 using Text = std::u16string;
-
-bool IsDecimalDigit(char32_t c) { return GetCharClass(c) == base::CharClass::Digit; }
 
 Text PlainTextOf(const CJXQDFLR_StructureElement& line) {
   Text text = GetStructureElementText(line);
@@ -377,7 +376,7 @@ PageNumberRun ExtractPageNumberRun(std::u16string_view text) {
   size_t end = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     if (IsLeaderChar(text[i])) continue;
-    const bool is_decimal = IsDecimalDigit(text[i]);
+    const bool is_decimal = IsUnicodeDigit(text[i]);
     const bool goes_on = run.text.empty() || (i == end && is_decimal == run.is_decimal);
     if (!goes_on || (!is_decimal && !RomanNumeralDigitValue(text[i]))) return {};
     run.text += text[i];
@@ -390,7 +389,7 @@ PageNumberRun ExtractPageNumberRun(std::u16string_view text) {
 bool EqualsIgnoringDigitWidth(std::u16string_view a, std::u16string_view b) {
   return !a.empty() && std::ranges::equal(a, b, [](char16_t x, char16_t y) {
     return x == y ||
-           (IsDecimalDigit(x) && IsDecimalDigit(y) && FullwidthDigitToAscii(x) == FullwidthDigitToAscii(y));
+           (IsUnicodeDigit(x) && IsUnicodeDigit(y) && FullwidthDigitToAscii(x) == FullwidthDigitToAscii(y));
   });
 }
 

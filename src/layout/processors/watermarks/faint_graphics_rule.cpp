@@ -37,7 +37,7 @@ double ShareWhere(const ColorCounts& counts, Test test) {
 bool IsFaintImage(const CJXQDFLR_ContentElement& image, const ElementsByPlace& all) {
   constexpr double kMostPixels = 0.8;
   if (HasFaintFill(image)) return true;
-  const auto is_faint = [](Argb color) { return AlphaOf(color) < kFaintAlpha; };
+  const auto is_faint = [](Argb color) { return pdf::AlphaOf(color) < kFaintAlpha; };
   ColorCounts counts;
   if (const std::optional<Argb> color = GetElementColor(image, {.cluster_counts = &counts}))
     return is_faint(*color);
@@ -68,8 +68,8 @@ bool IsFaintDrawing(const CJXQDFLR_PathElement& path) {
   constexpr float kLight = 0.75f;
   ColorCounts counts;
   const std::optional<Argb> color = GetElementColorInRect(path, BoxOf(path), {.cluster_counts = &counts});
-  if (color && AlphaOf(*color) != 0) return false;
-  const auto is_bare = [](Argb each) { return AlphaOf(each) == 0; };
+  if (color && pdf::AlphaOf(*color) != 0) return false;
+  const auto is_bare = [](Argb each) { return pdf::AlphaOf(each) == 0; };
   const double bare = ShareWhere(counts, is_bare);
   std::erase_if(counts, [&](const auto& entry) { return is_bare(entry.first); });
   return bare > kLeastBare &&

@@ -32,7 +32,7 @@ bool IsFaint(const PaintColors& colors) {
   const auto [fill, stroke] = colors;
   if (!fill && !stroke) return false;
   const Argb first = fill.value_or(stroke.value_or(0)), second = stroke.value_or(first);
-  return (AlphaOf(first) < 255 && AlphaOf(second) < 255) || (IsGrey(first) && IsGrey(second));
+  return (pdf::AlphaOf(first) < 255 && pdf::AlphaOf(second) < 255) || (IsGrey(first) && IsGrey(second));
 }
 
 bool IsFaintText(const CJXQDFLR_ContentElement& element) { return IsFaint(TextColorsOf(element)); }

@@ -22,7 +22,7 @@ bool IsPaintedBefore(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentEle
 bool IsNearlyTransparent(const ColorCounts& counts, int64_t total) {
   const auto share_below = [&](int alpha) {
     int64_t sum = 0;
-    for (const auto& [color, count] : counts) sum += AlphaOf(color) < alpha ? count : 0;
+    for (const auto& [color, count] : counts) sum += pdf::AlphaOf(color) < alpha ? count : 0;
     return static_cast<double>(sum) / static_cast<double>(total);
   };
   const double clear = share_below(25);

@@ -20,8 +20,8 @@ bool IsTranslucentOrLightElement(const CJXQDFLR_ContentElement& element) {
   bool has_ink = false;
   for (int index = 0; index < element.GetPartCount(); ++index) {
     const Argb color = element.GetPart(index)->color;
-    if (AlphaOf(color) == 255 && !IsPale(color)) return false;
-    has_ink |= AlphaOf(color) != 0;
+    if (pdf::AlphaOf(color) == 255 && !IsPale(color)) return false;
+    has_ink |= pdf::AlphaOf(color) != 0;
   }
   return has_ink;
 }
@@ -170,7 +170,8 @@ bool IsFaintColor(const PaintColors& colors) {
   constexpr int kTranslucent = 210;
   constexpr float kNearWhite = 72;
   const auto [fill, stroke] = colors;
-  if (fill && AlphaOf(*fill) < kTranslucent && (!stroke || AlphaOf(*stroke) < kTranslucent)) return true;
+  if (fill && pdf::AlphaOf(*fill) < kTranslucent && (!stroke || pdf::AlphaOf(*stroke) < kTranslucent))
+    return true;
   if (fill && IsPale(*fill) && (!stroke || IsPale(*stroke))) return true;
   return ColorDistance(fill ? *fill : stroke.value_or(0), kWhite) <= kNearWhite;
 }

@@ -10,7 +10,7 @@
 namespace layout {
 namespace {
 
-bool IsTranslucentOrPale(Argb color) { return AlphaOf(color) < 255 || IsPale(color); }
+bool IsTranslucentOrPale(Argb color) { return pdf::AlphaOf(color) < 255 || IsPale(color); }
 
 struct GroupWithBox {
   ElementList elements;
@@ -43,7 +43,7 @@ std::optional<AlphaAndLightness> GetTextAlphaAndLightness(const CJXQDFLR_Content
   const auto [fill, stroke] = TextColorsOf(text);
   if (!fill && !stroke) return std::nullopt;
   const Argb first = fill.value_or(stroke.value_or(0)), second = stroke.value_or(first);
-  return AlphaAndLightness{std::max(AlphaOf(first), AlphaOf(second)),
+  return AlphaAndLightness{std::max(pdf::AlphaOf(first), pdf::AlphaOf(second)),
                            std::min(LightnessOf(first), LightnessOf(second))};
 }
 
@@ -52,9 +52,9 @@ bool IsLightOrTranslucentText(const CJXQDFLR_ContentElement& element) {
   if (!fill && !stroke) return false;
   if (!fill || !stroke) {
     const Argb color = fill ? *fill : *stroke;
-    return AlphaOf(color) != 0 && IsTranslucentOrPale(color);
+    return pdf::AlphaOf(color) != 0 && IsTranslucentOrPale(color);
   }
-  const bool fill_passes = AlphaOf(*fill) == 0 ? AlphaOf(*stroke) != 0 : IsTranslucentOrPale(*fill);
+  const bool fill_passes = pdf::AlphaOf(*fill) == 0 ? pdf::AlphaOf(*stroke) != 0 : IsTranslucentOrPale(*fill);
   return fill_passes && IsTranslucentOrPale(*stroke);
 }
 

@@ -21,7 +21,6 @@ struct PaintColors {
 // Of what is no text: neither.
 PaintColors TextColorsOf(const CJXQDFLR_ContentElement& element);
 
-constexpr int AlphaOf(Argb color) { return static_cast<int>(color >> 24); }
 float LightnessOf(Argb color);  // 0 to 1
 // Anything but black, or as good as black.
 inline bool IsPale(Argb color) { return LightnessOf(color) > 0.05f; }

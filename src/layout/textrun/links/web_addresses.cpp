@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "layout/basics/range_list.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
@@ -20,13 +21,10 @@ constexpr size_t kLongestDomain = 24;
 static_assert(std::ranges::is_sorted(kTopLevelDomains));
 static_assert(std::ranges::all_of(kTopLevelDomains, [](Text name) { return name.size() <= kLongestDomain; }));
 
-constexpr bool IsAsciiLetter(char16_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-constexpr bool IsAsciiCapital(char16_t c) { return c >= 'A' && c <= 'Z'; }
-constexpr bool IsAsciiDigit(char16_t c) { return c >= '0' && c <= '9'; }
 // "fl" and its like stand for letters.
 constexpr bool IsLatinLigature(char16_t c) { return c >= 0xFB00 && c <= 0xFB06; }
 constexpr bool IsAlphanumeric(char16_t c) {
-  return IsAsciiLetter(c) || IsAsciiDigit(c) || IsLatinLigature(c);
+  return base::IsAsciiLetter(c) || base::IsAsciiDigit(c) || IsLatinLigature(c);
 }
 
 // The word "HTTP" alone is no address.
@@ -59,7 +57,7 @@ bool IsAddressFrom(Text text, size_t first) {
        dot = text.find('.', dot + 1)) {
     const Text behind = text.substr(dot + 1);
     if (AnyDomainAt(behind, [&](size_t length) {
-          return length == behind.size() || !IsAsciiLetter(behind[length]);
+          return length == behind.size() || !base::IsAsciiLetter(behind[length]);
         })) {
       return true;
     }
@@ -220,7 +218,7 @@ bool NumbersSection(Text number) {
   constexpr int kGreatest = 40;
   int value = 0;
   for (const char16_t c : number) {
-    value = IsAsciiDigit(c) ? 10 * value + (c - '0') : 0;
+    value = base::IsAsciiDigit(c) ? 10 * value + (c - '0') : 0;
     if (value > kGreatest) return false;
   }
   return !number.starts_with(u"10.0.");
@@ -228,7 +226,7 @@ bool NumbersSection(Text number) {
 
 void CollectIPv4Addresses(Text text, const VisibleBreaks& breaks, int begin, int end,
                           std::vector<CJXQDFLR_IntRange>& found) {
-  const auto is_part = [&](int i) { return IsAsciiDigit(text[i]) || text[i] == '.'; };
+  const auto is_part = [&](int i) { return base::IsAsciiDigit(text[i]) || text[i] == '.'; };
   for (int first = begin; first < end;) {
     int behind = first;
     while (behind < end && is_part(behind) && (behind == first || !breaks.BeginsWord(behind))) ++behind;
@@ -241,17 +239,17 @@ void CollectIPv4Addresses(Text text, const VisibleBreaks& breaks, int begin, int
 
 // ---- Addresses that go on in the next line
 
-bool IsWord(Text text) { return !text.empty() && std::ranges::all_of(text, IsAsciiLetter); }
+bool IsWord(Text text) { return !text.empty() && std::ranges::all_of(text, base::IsAsciiLetter); }
 
 // "ple.com/", "path/to/page.html" and "?id=5" can only be the rest of an address; "and/or", "e.g.", "2.5" and
 // "well-known" are words.
 bool LooksLikeRestOfAddress(Text text) {
   if (IsUrlPunctuation(text.front())) return text.size() > 1 && text.front() != '-';
-  if (std::ranges::none_of(text, IsAsciiLetter)) return false;
+  if (std::ranges::none_of(text, base::IsAsciiLetter)) return false;
   if (text.find_first_of(u"#%&=?@_~") != Text::npos) return true;
   const size_t dot = text.rfind('.');
   const size_t slash = text.find('/');
-  const bool has_extension = dot != Text::npos && text.size() > dot + 2 && !IsAsciiDigit(text[dot + 1]);
+  const bool has_extension = dot != Text::npos && text.size() > dot + 2 && !base::IsAsciiDigit(text[dot + 1]);
   return has_extension ||
          (slash != Text::npos && (slash + 1 == text.size() || text.find('/', slash + 1) != Text::npos));
 }
@@ -264,7 +262,7 @@ bool MayGoOnWith(Text above, Text word, Text behind) {
   const char16_t last = above.back();
   if (last != '/') return IsUrlPunctuation(last);
   const bool is_within_sentence = !behind.empty() && (behind[0] == ' ' || IsAlphanumeric(behind[0]));
-  return !IsWord(word) || !(is_within_sentence || IsAsciiCapital(word[0]));
+  return !IsWord(word) || !(is_within_sentence || base::IsAsciiUpper(word[0]));
 }
 
 }  // namespace
@@ -297,7 +295,7 @@ bool IsIPv4Address(Text text) {
     const size_t end = std::min(text.find('.', begin), text.size());
     int value = 0;
     for (const char16_t c : text.substr(begin, std::min<size_t>(end - begin, kMaxDigits + 1))) {
-      if (!IsAsciiDigit(c)) return false;
+      if (!base::IsAsciiDigit(c)) return false;
       value = value * 10 + (c - '0');
     }
     if (end == begin || value > kGreatest || end - begin > kMaxDigits) return false;

@@ -3,6 +3,7 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/layers/color_histogram.h"
+#include "layout/elements/layers/element_groups.h"
 #include "layout/elements/path_element.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/figures/figure_picture.h"
@@ -10,10 +11,6 @@
 
 namespace layout {
 namespace {
-
-void PutBack(ElementList& graphics, ElementSpan group) {
-  graphics.insert(graphics.end(), group.begin(), group.end());
-}
 
 // A rule along the lines underlines text, or parts it.
 bool IsRuleAlongLines(const MarkView& view, const CJXQDFLR_ContentElement& element) {
@@ -55,6 +52,19 @@ std::vector<Mark> FindDenseSymbols(const MarkView& view, const ElementList& grou
   return symbols;
 }
 
+// Of the candidates among the graphics, those painted in one go that pass as a group.
+std::vector<Mark> TakeGroups(ElementList& graphics, auto is_candidate, auto passes) {
+  std::vector<Mark> marks;
+  for (ElementList& group : GroupElementsByExactIndexRuns(TakeElementsIf(graphics, is_candidate))) {
+    if (passes(group)) {
+      marks.push_back({std::move(group)});
+    } else {
+      AppendElements(graphics, group);
+    }
+  }
+  return marks;
+}
+
 }  // namespace
 
 std::vector<Mark> CollectImageGroups(const MarkView& view, const CJXQDFLR_TextSection&,
@@ -68,16 +78,8 @@ std::vector<Mark> CollectImageGroups(const MarkView& view, const CJXQDFLR_TextSe
     const ColorHistogram histogram = BuildColorHistogram(picture);
     return static_cast<float>(histogram.colored) / static_cast<float>(histogram.total) >= kFull;
   };
-  std::vector<Mark> marks;
-  const ElementList images = TakeElementsIf(graphics, [](const auto& element) { return element.IsImage(); });
-  for (ElementList& group : GroupElementsByExactIndexRuns(images)) {
-    if (is_one_picture(group)) {
-      marks.push_back({std::move(group)});
-    } else {
-      PutBack(graphics, group);
-    }
-  }
-  return marks;
+  return TakeGroups(
+      graphics, [](const auto& element) { return element.IsImage(); }, is_one_picture);
 }
 
 std::vector<Mark> CollectUnifiedGraphics(const MarkView& view, const CJXQDFLR_TextSection&,
@@ -100,7 +102,7 @@ std::vector<Mark> CollectUnifiedGraphics(const MarkView& view, const CJXQDFLR_Te
   std::vector<Mark> marks;
   for (const ElementList& group : groups) {
     std::vector<Mark> symbols = FindDenseSymbols(view, group);
-    if (symbols.empty()) PutBack(rest, group);
+    if (symbols.empty()) AppendElements(rest, group);
     std::ranges::move(symbols, std::back_inserter(marks));
   }
   graphics = std::move(rest);
@@ -135,15 +137,7 @@ std::vector<Mark> CollectTallPathDecorations(const MarkView& view, const CJXQDFL
     return beside > kFewLines ||
            (last_height > 0 && extent.Length() > kTall * std::max(last_height, view.text_cell));
   };
-  std::vector<Mark> marks;
-  for (ElementList& group : GroupElementsByExactIndexRuns(TakeElementsIf(graphics, is_candidate))) {
-    if (is_tall(group)) {
-      marks.push_back({std::move(group)});
-    } else {
-      PutBack(graphics, group);
-    }
-  }
-  return marks;
+  return TakeGroups(graphics, is_candidate, is_tall);
 }
 
 }  // namespace layout

@@ -73,7 +73,7 @@ bool IsPathInLine(const Place& at) {
     return neighbour.Intersects(at.mark) ||
            (kMindsTallOnes[at.edition] && at.mark.Vertical().Contains(neighbour.Vertical()));
   };
-  return at.line.Intersects(at.mark) && SameRow(at.line, at.mark) && !is_also_in(at.above) &&
+  return at.line.Intersects(at.mark) && HaveMiddlesInRow(at.line, at.mark) && !is_also_in(at.above) &&
          !is_also_in(at.below);
 }
 

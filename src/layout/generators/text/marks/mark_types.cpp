@@ -21,9 +21,9 @@ bool IsTextDot(const Place& at) {
   constexpr Editions kLooksAround = kFullOnly;
   if (kLooksAround[at.edition]) {
     if (at.text.is_large_initial && !at.line.Intersects(at.mark)) return false;
-    if (SameRow(at.mark, at.below)) return false;
+    if (HaveMiddlesInRow(at.mark, at.below)) return false;
   }
-  if (at.line.Intersects(at.mark) || SameRow(at.line, at.mark)) return true;
+  if (at.line.Intersects(at.mark) || HaveMiddlesInRow(at.line, at.mark)) return true;
   if (!(at.line.top > at.mark.top) || SameRow(at.mark, at.below, 1.0f)) return false;
   return at.line.Vertical().Contains(at.mark.Vertical()) || IsJustBeside(at);
 }
@@ -39,7 +39,7 @@ bool IsTextSuperScript(const Place& at) {
 bool IsTextGeometric(const Place& at) {
   constexpr Editions kMayHangLow = kFullOnly;
   return at.line.Vertical().Contains(at.mark.Vertical()) ||
-         ((kMayHangLow[at.edition] || at.mark.top > at.line.top) && SameRow(at.line, at.mark));
+         ((kMayHangLow[at.edition] || at.mark.top > at.line.top) && HaveMiddlesInRow(at.line, at.mark));
 }
 
 // ---- Between lines
