@@ -1,3 +1,5 @@
+// Makes sections of what a cut has divided: AcceptSplit of cut_groups.h.
+
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/cuts/cut_groups.h"
 #include "layout/generators/layer_plan.h"

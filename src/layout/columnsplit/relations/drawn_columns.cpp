@@ -1,3 +1,5 @@
+// What the bands over a range hold, joined: the last part of question_checks.h.
+
 #include <map>
 #include <tuple>
 

@@ -1,3 +1,5 @@
+// Blocks that stand in a ruled table, or are a row of one: tests of kind_checks.h.
+
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/kind_checks.h"

@@ -1,3 +1,5 @@
+// Blocks known by their text, such as numbered lines and spaced titles: tests of kind_checks.h.
+
 #include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/lines/kinds/spaced_phrases.h"
 #include "layout/columnsplit/lines/text_line.h"

@@ -1,3 +1,5 @@
+// Blocks whose text runs unlike that of the region: tests of kind_checks.h.
+
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/blocks/kinds/stacked_text.h"

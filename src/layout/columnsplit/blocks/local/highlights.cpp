@@ -1,3 +1,5 @@
+// Whether one colour lies behind the lines at a place: a test of local_checks.h.
+
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/local/local_checks.h"
 #include "layout/columnsplit/lines/text_line.h"

@@ -1,3 +1,5 @@
+// Whether text, a formula or a bar code runs through a place: tests of local_checks.h.
+
 #include "layout/basics/range_queries.h"
 #include "layout/columnsplit/blocks/block_merge.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"

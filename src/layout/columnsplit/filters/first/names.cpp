@@ -1,3 +1,5 @@
+// Keeps Chinese names together that are set apart: a filter of filters.h.
+
 #include <algorithm>
 
 #include "layout/columnsplit/filters/filters.h"

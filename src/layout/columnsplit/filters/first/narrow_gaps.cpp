@@ -1,3 +1,5 @@
+// Closes gaps that are too narrow to mean anything: filters of filters.h.
+
 #include <algorithm>
 
 #include "layout/columnsplit/blocks/neighbour_joins.h"

@@ -1,3 +1,5 @@
+// Running text in columns, and pages of articles, that look like a table: see candidate.h.
+
 #include <algorithm>
 #include <cmath>
 

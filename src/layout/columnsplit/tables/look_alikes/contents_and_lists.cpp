@@ -1,3 +1,5 @@
+// Printed contents and lists that look like a table: see candidate.h.
+
 #include <algorithm>
 #include <cmath>
 

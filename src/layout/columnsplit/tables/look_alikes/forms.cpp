@@ -1,3 +1,5 @@
+// Forms that look like a table: see candidate.h.
+
 #include <algorithm>
 #include <cmath>
 

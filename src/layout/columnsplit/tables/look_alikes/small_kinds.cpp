@@ -1,3 +1,5 @@
+// Answers to choose from, names, formulas and titles that look like a table: see candidate.h.
+
 #include <algorithm>
 
 #include "layout/basics/geometry.h"

@@ -1,3 +1,5 @@
+// Pairs of thin rules that run side by side: FindDoubleRules of ruling_elements.h.
+
 #include <cmath>
 
 #include "layout/elements/element_access.h"

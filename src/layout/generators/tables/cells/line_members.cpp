@@ -1,3 +1,5 @@
+// A closer look at what draws each line of the grid: RefineLineMembers of ruling_elements.h.
+
 #include <unordered_set>
 
 #include "layout/elements/element_access.h"

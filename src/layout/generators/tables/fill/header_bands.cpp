@@ -1,3 +1,5 @@
+// Finds the header by how its lines meet the rule below it: the first part of table_layout.h.
+
 #include "layout/generators/tables/fill/line_queries.h"
 #include "layout/generators/tables/fill/table_layout.h"
 

@@ -1,3 +1,5 @@
+// Frames and drawings inside a table: the second part of table_layout.h.
+
 #include "layout/elements/element_access.h"
 #include "layout/generators/tables/fill/line_queries.h"
 #include "layout/generators/tables/fill/table_layout.h"

@@ -1,3 +1,5 @@
+// Lines by their place on the page: the last part of line_queries.h.
+
 #include "layout/elements/layers/pixel_grid.h"
 #include "layout/generators/tables/fill/line_queries.h"
 

@@ -1,3 +1,5 @@
+// Drawn lines that are rulings, and no part of a drawing: the last part of separator_placement.h.
+
 #include "layout/elements/scans/bitmap_lines.h"
 #include "layout/generators/tables/fill/separator_placement.h"
 

@@ -1,3 +1,5 @@
+// A table with hardly any lines, which a detection step has found: a generator of filled_tables.h.
+
 #include "layout/generators/tables/fill/half_ruled_fill.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "layout/generators/tables/kinds/filled_grid.h"

@@ -1,3 +1,5 @@
+// Boxes within a frame, each with something in it: a generator of drawn_kinds.h.
+
 #include <map>
 
 #include "layout/basics/box_grid.h"

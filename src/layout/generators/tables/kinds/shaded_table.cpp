@@ -1,3 +1,5 @@
+// A table drawn by the fills of its cells: a generator of filled_tables.h.
+
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/text_element.h"

@@ -1,3 +1,5 @@
+// Staves that bar lines join: a generator of drawn_kinds.h.
+
 #include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/scans/bitmap_runs.h"
 #include "layout/generators/layer_plan.h"

@@ -1,3 +1,5 @@
+// A table of which every other row or column is shaded, or the head alone: a generator of filled_tables.h.
+
 #include "layout/elements/layers/thumbnail_statistics.h"
 #include "layout/elements/scans/bitmap_lines.h"
 #include "layout/framework/verdicts.h"

@@ -1,3 +1,5 @@
+// Arrows, and the drawings that they make: see mark_pass.h and arrow_diagrams.h.
+
 #include <map>
 
 #include "layout/elements/element_factory.h"

@@ -1,3 +1,5 @@
+// Rulings that came out on two pixel lines, and thin pictures: stages of mark_pass.h.
+
 #include <map>
 #include <unordered_set>
 

@@ -1,3 +1,5 @@
+// Hairlines that underline text or strike it through: stages of mark_pass.h.
+
 #include "layout/elements/page_object_readers.h"
 #include "layout/generators/tables/marks/mark_pass.h"
 

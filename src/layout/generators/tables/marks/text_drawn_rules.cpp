@@ -1,3 +1,5 @@
+// Rules that were typed as rows of dashes: a stage of mark_pass.h.
+
 #include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/mark_pass.h"
 

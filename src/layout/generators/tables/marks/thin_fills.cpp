@@ -1,3 +1,5 @@
+// Fills so thin that they are rulings: stages of mark_pass.h.
+
 #include "layout/elements/path_element.h"
 #include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/mark_pass.h"

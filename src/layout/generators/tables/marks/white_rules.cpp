@@ -1,3 +1,5 @@
+// White lines between coloured cells: a stage of mark_pass.h.
+
 #include <set>
 
 #include "layout/elements/ink/element_color.h"

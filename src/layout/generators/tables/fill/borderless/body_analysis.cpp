@@ -1,3 +1,5 @@
+// The body of a table without lines: the last parts of borderless_table.h.
+
 #include <algorithm>
 
 #include "layout/basics/range_gaps.h"

@@ -1,3 +1,5 @@
+// The first row of a table without lines: see borderless_table.h.
+
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"

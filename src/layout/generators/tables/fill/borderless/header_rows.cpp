@@ -1,3 +1,5 @@
+// Cuts the header off a table without lines: see borderless_table.h.
+
 #include <algorithm>
 
 #include "layout/basics/range_gaps.h"

@@ -1,3 +1,5 @@
+// Columns that divide their height alike: tests of column_checks.h.
+
 #include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/gaps/divisions.h"
 #include "layout/generators/tables/fill/gaps/row_extents.h"

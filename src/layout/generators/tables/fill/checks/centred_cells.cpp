@@ -1,3 +1,5 @@
+// Text in the middle of its cells: tests of column_checks.h.
+
 #include "layout/basics/range_algebra.h"
 #include "layout/basics/range_queries.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"

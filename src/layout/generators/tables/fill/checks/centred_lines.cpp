@@ -1,3 +1,5 @@
+// Lines that are one paragraph, or stand in the middle: tests of line_checks.h.
+
 #include "layout/framework/model_modules.h"
 #include "layout/generators/tables/fill/checks/line_checks.h"
 #include "layout/generators/tables/fill/gaps/row_extents.h"

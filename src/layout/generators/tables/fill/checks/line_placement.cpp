@@ -1,3 +1,5 @@
+// How lines of text lie to each other and to a position: tests of line_checks.h.
+
 #include "layout/basics/range_gaps.h"
 #include "layout/basics/typical_size.h"
 #include "layout/elements/element_factory.h"

@@ -1,3 +1,5 @@
+// Lines of text that run on from column to column: tests of column_checks.h.
+
 #include "layout/basics/typical_size.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/gaps/divisions.h"

@@ -1,3 +1,5 @@
+// Which gap below a header gets the separator, and where in it: see header_strip.h.
+
 #include <set>
 
 #include "layout/generators/tables/fill/columns/header_strip.h"

@@ -1,3 +1,5 @@
+// Divides a strip by the titles above it: see header_strip.h.
+
 #include "layout/generators/tables/fill/columns/header_strip.h"
 #include "layout/generators/tables/fill/gaps/bridged_columns.h"
 #include "layout/generators/tables/fill/gaps/gap_places.h"

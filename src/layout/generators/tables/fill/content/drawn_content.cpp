@@ -1,3 +1,5 @@
+// Paths that are content, and draw no line of the table: see strokes.h.
+
 #include "layout/elements/element_access.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"

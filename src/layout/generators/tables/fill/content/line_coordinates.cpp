@@ -1,3 +1,5 @@
+// Where the drawn lines lie on the page: the last part of strokes.h.
+
 #include "layout/elements/element_access.h"
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/generators/tables/fill/content/strokes.h"

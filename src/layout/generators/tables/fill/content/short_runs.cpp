@@ -1,3 +1,5 @@
+// Short stretches of pixel lines that no crossing line explains: see strokes.h.
+
 #include "layout/elements/scans/bitmap_lines.h"
 #include "layout/generators/tables/fill/content/strokes.h"
 

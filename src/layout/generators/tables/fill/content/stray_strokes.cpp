@@ -1,3 +1,5 @@
+// Strokes within the height of a text, such as those of struck-out words: see strokes.h.
+
 #include "layout/basics/typical_size.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/paths/rule_patterns.h"

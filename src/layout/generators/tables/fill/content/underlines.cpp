@@ -1,3 +1,5 @@
+// Underlines, and blanks to be filled in: AddUnderlineRuns of strokes.h.
+
 #include "layout/elements/element_access.h"
 #include "layout/generators/tables/fill/content/strokes.h"
 

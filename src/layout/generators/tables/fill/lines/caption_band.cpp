@@ -1,3 +1,5 @@
+// A header below a caption: a pass of line_passes.h.
+
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/line_passes.h"
 #include "layout/generators/tables/fill/lines/drawn_lines.h"

@@ -1,3 +1,5 @@
+// Lines that stop short of the next one: a pass of line_passes.h.
+
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/line_passes.h"
 

@@ -1,3 +1,5 @@
+// Text that runs across columns gets a row of its own: passes of line_passes.h.
+
 #include "layout/basics/range_gaps.h"
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/column_rules.h"

@@ -1,3 +1,5 @@
+// A table whose text runs up the page: a pass of line_passes.h.
+
 #include "layout/basics/range_gaps.h"
 #include "layout/generators/tables/fill/gaps/divisions.h"
 #include "layout/generators/tables/fill/line_passes.h"

@@ -1,3 +1,5 @@
+// Rows that turned text covers: a pass of line_passes.h.
+
 #include "layout/generators/tables/fill/line_passes.h"
 
 namespace layout {

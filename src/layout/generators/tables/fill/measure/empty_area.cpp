@@ -1,3 +1,5 @@
+// Whether an area holds nothing: MeasureIsEmpty of area.h.
+
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/tables/fill/area.h"

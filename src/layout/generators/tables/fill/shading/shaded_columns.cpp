@@ -1,3 +1,5 @@
+// The edges of shaded columns become lines: a pass of line_passes.h.
+
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/line_passes.h"

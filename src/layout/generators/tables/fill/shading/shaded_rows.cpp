@@ -1,3 +1,5 @@
+// The edges of shaded rows become lines: a pass of line_passes.h.
+
 #include "layout/generators/tables/cuts/band_scans.h"
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/content/region_content.h"

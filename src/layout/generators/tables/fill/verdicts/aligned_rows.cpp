@@ -1,3 +1,5 @@
+// A table by rows that line up in all columns: a verdict of region_checks.h.
+
 #include "base/text/unicode_classes.h"
 #include "layout/basics/range_gaps.h"
 #include "layout/generators/tables/fill/checks/cell_checks.h"

@@ -1,3 +1,5 @@
+// A frame around a table, or around a few lines of text: a verdict of region_checks.h.
+
 #include "base/numbers.h"
 #include "layout/basics/typical_size.h"
 #include "layout/generators/tables/fill/gaps/row_extents.h"

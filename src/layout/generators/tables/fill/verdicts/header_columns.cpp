@@ -1,3 +1,5 @@
+// The columns that only the rules of a header show: a verdict of region_checks.h.
+
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/region_checks.h"
 #include "layout/generators/tables/fill/table_layout.h"

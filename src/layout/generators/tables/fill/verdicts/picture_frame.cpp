@@ -1,3 +1,5 @@
+// A frame that images and shading divide, not cells: a verdict of region_checks.h.
+
 #include "layout/generators/tables/fill/region_checks.h"
 #include "layout/generators/tables/fill/shading/fill_boxes.h"
 

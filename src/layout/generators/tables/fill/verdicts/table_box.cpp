@@ -1,3 +1,5 @@
+// Whether a box is a table, by all signs together: AcceptTableBox of region_checks.h.
+
 #include "base/numbers.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
