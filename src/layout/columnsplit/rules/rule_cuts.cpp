@@ -78,13 +78,23 @@ ArtifactSplitKind ClassifyGroupPartners(const ColumnContext& context, const Band
   return goes_before ? ArtifactSplitKind::kOpenFromStart : ArtifactSplitKind::kOpenToEnd;
 }
 
-// An upright rule on the edge of a column outside the pair, such as the axis of a chart there, is no side of
-// what lies between the two.
+// An upright rule at the edge of a column outside the pair, such as the axis of a chart there, is no side of
+// what lies between the two. A little blank may part it from its column, if there is more on the inside.
 bool BelongsToColumnOutside(const ColumnContext& context, const RuleBand& first, const RuleBand& last) {
   if (first.axis == Axis::Y) return false;
   const CJXQDFLR_FloatRange between = first.extent.United(last.extent);
+  CJXQDFLR_FloatRange inside;
+  for (const CJXQDFLR_FloatRange& column : context.text_extents.x) {
+    if (between.ContainsValue(column.Center())) inside.Union(column);
+  }
+  const float most = 0.5f * GetContextMinUnit(context);
   return std::ranges::any_of(context.text_extents.x, [&](const CJXQDFLR_FloatRange& column) {
-    return !between.ContainsValue(column.Center()) && RangesOverlap(column, between, Touching::DoesNotCount);
+    if (between.ContainsValue(column.Center())) return false;
+    if (RangesOverlap(column, between, Touching::DoesNotCount)) return true;
+    const bool is_behind = column.lo >= between.hi;
+    const float blank = is_behind ? column.lo - between.hi : between.lo - column.hi;
+    const float blank_inside = is_behind ? between.hi - inside.hi : inside.lo - between.lo;
+    return blank <= most && inside.IsValid() && blank_inside > 2 * blank;
   });
 }
 

@@ -98,20 +98,23 @@ TEST(RuleBands, BelongToTheHeadingThatTheyUnderline) {
 
 // Charts at the same height in two columns: the right axis is no side of the left column.
 TEST(RuleBands, OnTheEdgeOfAColumnDoNotFrameItsNeighbor) {
-  for (const Edition edition : kEditions) {
-    test::TestPage page(400, 300, edition);
-    for (const float x : {10.0f, 210.0f}) {
-      for (const float y : {260.0f, 248.0f, 236.0f, 224.0f, 70.0f, 58.0f, 46.0f, 34.0f}) {
-        page.Text("The text of a column", {.x = x, .y = y});
+  for (const float axis : {0.5f, -0.5f, -4.0f}) {  // from the edge of the text
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(axis);
+      test::TestPage page(400, 300, edition);
+      for (const float x : {10.0f, 210.0f}) {
+        for (const float y : {260.0f, 248.0f, 236.0f, 224.0f, 70.0f, 58.0f, 46.0f, 34.0f}) {
+          page.Text("The text of a column", {.x = x, .y = y});
+        }
+        page.Line({x + axis, 100}, {x + axis, 200});
       }
-      page.Line({x + 0.5f, 100}, {x + 0.5f, 200});
-    }
-    ColumnContext& region = Prepared(page);
-    const std::optional<ColumnCut> cut = SplitArtifactByPatterns(region, Axis::X);
-    const std::optional<ElementGroups> groups = cut ? cut->Groups(region, region.elements) : std::nullopt;
-    for (const ElementList& group : groups.value_or(ElementGroups())) {
-      const CJXQDFLR_FloatRange extent = BoxOf(region, group).Horizontal();
-      EXPECT_FALSE(extent.lo < 100 && extent.ContainsValue(210) && extent.hi < 220);
+      ColumnContext& region = Prepared(page);
+      const std::optional<ColumnCut> cut = SplitArtifactByPatterns(region, Axis::X);
+      const std::optional<ElementGroups> groups = cut ? cut->Groups(region, region.elements) : std::nullopt;
+      for (const ElementList& group : groups.value_or(ElementGroups())) {
+        const CJXQDFLR_FloatRange extent = BoxOf(region, group).Horizontal();
+        EXPECT_FALSE(extent.lo < 100 && extent.ContainsValue(210 + axis) && extent.hi < 220);
+      }
     }
   }
 }
