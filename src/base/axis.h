@@ -20,7 +20,7 @@ constexpr Side Opposite(Side side) { return kSides[(static_cast<size_t>(side) + 
 // The axis on which a side has its coordinate.
 constexpr Axis AxisOf(Side side) { return side == Side::Left || side == Side::Right ? Axis::X : Axis::Y; }
 
-// In user space, where y grows upwards.
+// The sides with the smaller and the greater coordinate in user space, where y grows upwards.
 constexpr Side LowSide(Axis axis) { return axis == Axis::X ? Side::Left : Side::Bottom; }
 constexpr Side HighSide(Axis axis) { return Opposite(LowSide(axis)); }
 

@@ -14,5 +14,3 @@ int CJXQ_ByteString::Find(std::string_view part, int start) const {
 uint32_t CJXQ_ByteString::ReadBigEndianU32(int offset) const {
   return offset < 0 ? 0 : ::ReadBigEndianU32(*this, offset);
 }
-
-CJXQ_WideString CJXQ_ByteString::UTF8Decode() const { return CJXQ_WideString::FromUTF8(*this); }

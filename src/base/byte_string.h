@@ -13,7 +13,7 @@ class CJXQ_ByteString : public base::EngineString<CJXQ_ByteString, char> {
  public:
   using EngineString::EngineString;
 
-  // In the system code page, which is UTF-8.
+  // Encodes text in the system code page, which is UTF-8.
   static CJXQ_ByteString FromUnicode(std::u16string_view text);
 
   // As printf, without "%n". A width or precision beyond all reason makes the whole result
@@ -24,7 +24,6 @@ class CJXQ_ByteString : public base::EngineString<CJXQ_ByteString, char> {
   // An empty `part` is found nowhere.
   int Find(std::string_view part, int start = 0) const;
   uint32_t ReadBigEndianU32(int offset = 0) const;
-  CJXQ_WideString UTF8Decode() const;
 };
 
 // The four bytes from `offset` on; those that are missing count as zero. Makes short words

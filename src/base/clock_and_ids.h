@@ -11,7 +11,8 @@
 // Never runs backwards; its zero means nothing.
 int64_t GetMillisecondClock();
 
-// From the system's generator: good enough for keys. Throws std::system_error if it has none.
+// Fills the bytes from the system's generator, which is good enough for keys. Throws std::system_error if it
+// has none.
 void FillRandomBytes(base::MutableByteSpan bytes);
 
 namespace base {

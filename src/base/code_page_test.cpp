@@ -20,7 +20,7 @@ TEST(Utf8, ReadsPairsWrittenAsTwoTriplesAndDropsStrayBytes) {
 TEST(Utf8, OutputForOthersHasNoLoneSurrogates) {
   const std::u16string text = {0xD800, 'a', 0xDC00, 0xD83D};
   EXPECT_EQ(Utf16ToUtf8String(text), "a");
-  EXPECT_EQ(WideStringToUtf8(text).UTF8Decode(), text);
+  EXPECT_EQ(CJXQ_WideString::FromUTF8(WideStringToUtf8(text)), text);
 }
 
 TEST(CodePage, ConvertsBothWays) {

@@ -53,8 +53,7 @@ TEST(EngineString, FourByteWordsArePaddedBehind) {
   EXPECT_EQ(CJXQ_ByteString("\1\2\3").ReadBigEndianU32(3), 0u);
 }
 
-TEST(EngineString, GoesToUtf16BytesAndBack) {
-  EXPECT_EQ(CJXQ_WideString(u"A中").UTF16LE_Encode(true), "A\0\x2D\x4E\0\0"sv);
+TEST(EngineString, ReadsUtf16Bytes) {
   EXPECT_EQ(CJXQ_WideString::FromUTF16LE("A\0\x2D\x4E!"sv), u"A中");
   EXPECT_EQ(CJXQ_WideString::FromUTF16BE("\0A\x4E\x2D"sv), u"A中");
 }

@@ -50,7 +50,7 @@ bool CJXQ_CRTFileStream::Open(const std::string& path, base::OpenMode mode) {
 
   struct stat status {};
   if (fstat(descriptor_, &status) != 0 || !S_ISREG(status.st_mode)) {
-    CloseKeepPosition();
+    Close();
     errno = S_ISDIR(status.st_mode) ? EISDIR : ESPIPE;
     return false;
   }
@@ -75,17 +75,12 @@ void CJXQ_CRTFileStream::TakeRightsOf(const struct stat& other) const {
   fchmod(descriptor_, other.st_mode & ACCESSPERMS);  // after fchown, which clears some of them
 }
 
-void CJXQ_CRTFileStream::CloseKeepPosition() {
+void CJXQ_CRTFileStream::Close() {
   if (descriptor_ >= 0) close(descriptor_);
   descriptor_ = -1;
   size_ = 0;
   written_at_open_.reset();
   has_failed_to_read_ = false;
-}
-
-bool CJXQ_CRTFileStream::SwitchPath(const std::string& path) {
-  CloseKeepPosition();
-  return ReopenPath(path);
 }
 
 bool CJXQ_CRTFileStream::Flush() { return fdatasync(descriptor_) == 0; }
@@ -112,16 +107,6 @@ bool CJXQ_CRTFileStream::IsAt(const std::string& path) const {
          here.st_ino == there.st_ino;
 }
 
-std::optional<base::FileTimes> CJXQ_CRTFileStream::GetFileTimes() const {
-  struct statx status {};
-  if (statx(descriptor_, "", AT_EMPTY_PATH, STATX_BTIME | STATX_ATIME | STATX_MTIME, &status) != 0)
-    return std::nullopt;
-  const bool knows_birth = status.stx_mask & STATX_BTIME;
-  return base::FileTimes{.created = (knows_birth ? status.stx_btime : status.stx_mtime).tv_sec,
-                         .accessed = status.stx_atime.tv_sec,
-                         .written = status.stx_mtime.tv_sec};
-}
-
 bool CJXQ_CRTFileStream::ReadSource(base::MutableByteSpan buffer, int64_t offset) const {
   if (TransferAll(pread, descriptor_, buffer, offset)) return true;
   has_failed_to_read_ = true;
@@ -143,16 +128,7 @@ std::shared_ptr<IJXQ_FileRead> CreateFileReadFromPath(const std::string& path) {
   return CreateFileStreamFromPath(path, base::OpenMode::Read);
 }
 
-std::shared_ptr<IJXQ_FileWrite> CreateFileWriteFromPath(const std::string& path) {
-  return CreateFileStreamFromPath(path, base::OpenMode::Replace);
-}
-
 bool DeleteFilePath(const std::string& path) { return IsUsablePath(path) && unlink(path.c_str()) == 0; }
-
-bool FileExistsW(const std::string& path) {
-  struct stat status {};
-  return IsUsablePath(path) && stat(path.c_str(), &status) == 0 && !S_ISDIR(status.st_mode);
-}
 
 namespace base {
 namespace {
@@ -242,7 +218,7 @@ ReplacingFile::~ReplacingFile() {
 bool ReplacingFile::Commit() {
   if (!is_open_) return false;
   is_named_ = is_named_ || stream_.GiveName(temporary_path_);
-  stream_.CloseKeepPosition();
+  stream_.Close();
   if (!is_named_ || std::rename(temporary_path_.c_str(), path_.c_str()) != 0) return false;
   is_open_ = is_named_ = false;
   return true;

@@ -26,11 +26,6 @@ enum class OpenMode {
   Replace,  // made or emptied
 };
 
-// Seconds since 1970.
-struct FileTimes {
-  int64_t created = 0, accessed = 0, written = 0;
-};
-
 }  // namespace base
 
 // A stream over an open file.
@@ -39,7 +34,7 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
   CJXQ_CRTFileStream() = default;
   CJXQ_CRTFileStream(const CJXQ_CRTFileStream&) = delete;
   CJXQ_CRTFileStream& operator=(const CJXQ_CRTFileStream&) = delete;
-  ~CJXQ_CRTFileStream() override { CloseKeepPosition(); }
+  ~CJXQ_CRTFileStream() override { Close(); }
 
   // False when a file is open already, or with errno telling why this one cannot be.
   bool Open(const std::string& path, base::OpenMode mode);
@@ -48,11 +43,7 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
   bool GiveName(const std::string& path) const;
   bool IsOpen() const { return descriptor_ >= 0; }
 
-  // A document that lives long need not hold its file: it closes it, and later reads on in the
-  // same file or a copy, at the same position and with the same window.
-  void CloseKeepPosition();
-  bool ReopenPath(const std::string& path) { return Open(path, base::OpenMode::Read); }
-  bool SwitchPath(const std::string& path);
+  void Close();
 
   bool Flush() override;
   bool Truncate(int64_t size);
@@ -62,7 +53,6 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
   bool IsAt(const std::string& path) const;
   // Its owner and permissions become those of another one, as far as this process may decide that.
   void TakeRightsOf(const struct stat& other) const;
-  std::optional<base::FileTimes> GetFileTimes() const;
 
  private:
   int64_t SourceSize() const override { return size_; }
@@ -78,10 +68,8 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
 // Null on failure, with errno telling why.
 std::shared_ptr<CJXQ_CRTFileStream> CreateFileStreamFromPath(const std::string& path, base::OpenMode mode);
 std::shared_ptr<IJXQ_FileRead> CreateFileReadFromPath(const std::string& path);
-std::shared_ptr<IJXQ_FileWrite> CreateFileWriteFromPath(const std::string& path);
 
 bool DeleteFilePath(const std::string& path);
-bool FileExistsW(const std::string& path);  // and is no folder
 
 namespace base {
 

@@ -127,10 +127,8 @@ struct CJXQ_Matrix {
   friend CJXQ_Matrix operator*(const CJXQ_Matrix& first, const CJXQ_Matrix& second);
 
   constexpr void Set(float a, float b, float c, float d, float e, float f) { *this = {a, b, c, d, e, f}; }
-  void SetConcat(const CJXQ_Matrix& first, const CJXQ_Matrix& second) { *this = first * second; }
   void Concat(const CJXQ_Matrix& m, bool prepend = false) { *this = prepend ? m * *this : *this * m; }
   void ConcatInverse(const CJXQ_Matrix& m, bool prepend = false) { Concat(m.InverseOrIdentity(), prepend); }
-  void SetReverse(const CJXQ_Matrix& m) { *this = m.Inverse().value_or(*this); }
 
   std::optional<CJXQ_Matrix> Inverse() const;  // nothing for a singular matrix
   CJXQ_Matrix InverseOrIdentity() const { return Inverse().value_or(CJXQ_Matrix{}); }
@@ -140,7 +138,6 @@ struct CJXQ_Matrix {
   void Rotate(float radians, bool prepend = false);  // counter-clockwise
   // Turns about (x, y) with `prepend`, but about (-x, -y) without.
   void RotateAt(float radians, float x, float y, bool prepend = false);
-  void Shear(float alpha_radians, float beta_radians, bool prepend = false);
   // Becomes the scaling and shift that lays `source` on `dest`.
   void MatchRect(const CJXQ_FloatRect& dest, const CJXQ_FloatRect& source);
 
@@ -162,7 +159,6 @@ struct CJXQ_Matrix {
   float GetYUnit() const;
   float TransformDistance(float t) const { return t * (GetXUnit() + GetYUnit()) * 0.5f; }
   float TransformXDistance(float t) const;
-  float TransformYDistance(float t) const;
 
   constexpr bool IsIdentity() const { return *this == CJXQ_Matrix{}; }
   bool IsDiagonalDominant() const;     // scales, and hardly turns

@@ -35,7 +35,6 @@ TEST(Matrix, InvertsUnlessSingular) {
   const CJXQ_Matrix matrix{2, 1, -1, 3, 5, 7}, singular{1, 2, 2, 4, 0, 0};
   ExpectNear(matrix.Inverse()->Transform(matrix.Transform({3, 4})), {3, 4});
   CJXQ_Matrix kept = matrix;
-  kept.SetReverse(singular);
   kept.ConcatInverse(singular);
   EXPECT_EQ(kept, matrix);
 

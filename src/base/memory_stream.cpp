@@ -6,11 +6,6 @@
 
 #include "base/limits.h"
 
-void CJXQ_MemoryStream::AttachBuffer(base::Bytes bytes) {
-  Rewind();
-  bytes_ = std::move(bytes);
-}
-
 base::Bytes CJXQ_MemoryStream::DetachBuffer() {
   Rewind();
   return std::exchange(bytes_, {});

@@ -11,10 +11,8 @@ class CJXQ_MemoryStream final : public IJXQ_FileStream {
   explicit CJXQ_MemoryStream(std::string_view text) : bytes_(text.begin(), text.end()) {}
 
   base::ByteSpan GetBuffer() const { return bytes_; }
-  void EstimateSize(size_t size) { bytes_.reserve(size); }
 
-  // Both start anew at position 0, without a window.
-  void AttachBuffer(base::Bytes bytes);
+  // The stream starts anew at position 0.
   base::Bytes DetachBuffer();
 
   bool Flush() override { return true; }

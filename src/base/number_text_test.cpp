@@ -12,9 +12,9 @@ namespace base {
 namespace {
 
 TEST(NumberText, IntegersStopBeforeTheyOverflow) {
-  EXPECT_EQ(ByteStringToInt("-12ab"), -12);
-  EXPECT_EQ(ByteStringToInt("+1"), 0);
-  EXPECT_EQ(ByteStringToInt("2147483639"), 2147483639);
+  EXPECT_EQ(WideStringToInt(u"-12ab"), -12);
+  EXPECT_EQ(WideStringToInt(u"+1"), 0);
+  EXPECT_EQ(WideStringToInt(u"2147483639"), 2147483639);
   EXPECT_EQ(WideStringToInt(u"2147483647"), 214748364);
   EXPECT_EQ(ByteStringToInt64("9223372036854775807"), 922337203685477580);
 }

@@ -7,7 +7,7 @@
 
 namespace base {
 
-// In lower case, with an "m" for every thousand. Empty for a number below 1.
+// The numeral is in lower case, with an "m" for every thousand. Empty for a number below 1.
 inline std::string RomanNumeral(int64_t number) {
   static constexpr std::pair<int, std::string_view> kSigns[] = {
       {1000, "m"}, {900, "cm"}, {500, "d"}, {400, "cd"}, {100, "c"}, {90, "xc"}, {50, "l"},

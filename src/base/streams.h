@@ -3,7 +3,6 @@
 // What the parser reads from and the writers write to. Streams are held by std::shared_ptr.
 
 #include <cstdint>
-#include <optional>
 
 #include "base/bytes.h"
 
@@ -19,15 +18,14 @@ class IJXQ_StreamRead {
 };
 
 // Bytes that can be read at any offset. A source supplies its size and one way of reading; the
-// position and the window are kept here.
+// position is kept here.
 class IJXQ_FileRead : public IJXQ_StreamRead {
  public:
   bool IsEOF() const final { return position_ >= GetSize(); }
   int64_t GetPosition() const final { return position_; }
   size_t ReadBlock(base::MutableByteSpan buffer) final;
-  int64_t SeekToEnd() { return position_ = GetSize(); }
 
-  int64_t GetSize() const { return window_ ? window_->size : SourceSize(); }
+  int64_t GetSize() const { return SourceSize(); }
 
   // False once another program has changed the source since it was opened, or bytes of it could not be read:
   // then what was read may not be what it held.
@@ -37,28 +35,14 @@ class IJXQ_FileRead : public IJXQ_StreamRead {
   // read at once.
   bool ReadBlockAt(base::MutableByteSpan buffer, int64_t offset) const;
 
-  // Shows only this part of the source: size, offsets and the position, which becomes 0, count from
-  // its start. False when it does not lie inside the source.
-  bool SetRange(int64_t offset, int64_t size);
-  void ClearRange();
-
  protected:
   virtual int64_t SourceSize() const = 0;
   // The bytes asked for lie inside SourceSize().
   virtual bool ReadSource(base::MutableByteSpan buffer, int64_t offset) const = 0;
 
-  int64_t WindowStart() const { return window_ ? window_->start : 0; }
-  void Rewind() {
-    window_.reset();
-    position_ = 0;
-  }
+  void Rewind() { position_ = 0; }
 
  private:
-  struct Window {
-    int64_t start, size;
-  };
-
-  std::optional<Window> window_;
   int64_t position_ = 0;
 };
 

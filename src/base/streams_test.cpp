@@ -32,30 +32,11 @@ TEST(Streams, FileAndMemoryBehaveAlike) {
     EXPECT_FALSE(stream->ReadBlockAt(three, -1));
     EXPECT_FALSE(stream->WriteBlockAt(three, INT64_MAX - 1));
 
-    EXPECT_FALSE(stream->SetRange(6, 5));
-    ASSERT_TRUE(stream->SetRange(6, 3));
-    EXPECT_TRUE(stream->WriteBlockAt(AsBytes("x"), 1));
-    EXPECT_EQ(ReadOn(*stream, 2), "6x");
-    EXPECT_EQ(ReadOn(*stream, 2), "8");
+    EXPECT_TRUE(stream->WriteBlockAt(AsBytes("x"), 7));
+    EXPECT_EQ(ReadOn(*stream, 8), "0123456x");
+    EXPECT_EQ(ReadOn(*stream, 8), "89");
     EXPECT_TRUE(stream->IsEOF());
-    stream->ClearRange();
-    EXPECT_EQ(ReadOn(*stream, 5), "9");
   }
-}
-
-TEST(FileStream, GoesOnInACopyOfItsFile) {
-  const test::ScratchFolder folder;
-  test::WriteFile(folder.Path("a"), "abcd");
-  test::WriteFile(folder.Path("b"), "ABCD");
-  const auto file = CreateFileStreamFromPath(folder.Path("a"), OpenMode::Read);
-  EXPECT_EQ(ReadOn(*file, 1), "a");
-  EXPECT_FALSE(file->WriteText("read only"));
-  file->CloseKeepPosition();
-  EXPECT_EQ(ReadOn(*file, 1), "");
-  ASSERT_TRUE(file->ReopenPath(folder.Path("a")));
-  EXPECT_EQ(ReadOn(*file, 1), "b");
-  ASSERT_TRUE(file->SwitchPath(folder.Path("b")));
-  EXPECT_EQ(ReadOn(*file, 1), "C");
 }
 
 TEST(FileStream, KnowsWhenItsFileIsNoLongerTheSame) {
@@ -66,10 +47,12 @@ TEST(FileStream, KnowsWhenItsFileIsNoLongerTheSame) {
   age();
   const auto file = CreateFileStreamFromPath(path, OpenMode::Read);
   EXPECT_TRUE(file->IsIntact());
+  EXPECT_FALSE(file->WriteText("read only"));
   test::WriteFile(path, "ABCD");
   EXPECT_FALSE(file->IsIntact());
 
-  ASSERT_TRUE(file->SwitchPath(path));
+  file->Close();
+  ASSERT_TRUE(file->Open(path, OpenMode::Read));
   EXPECT_TRUE(file->IsIntact());
   std::filesystem::resize_file(path, 2);
   EXPECT_EQ(ReadOn(*file, 4), "");

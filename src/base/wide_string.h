@@ -28,7 +28,6 @@ class CJXQ_WideString : public base::EngineString<CJXQ_WideString, char16_t> {
   int GetInteger() const;
   float GetFloat() const;
   CJXQ_ByteString UTF8Encode() const;
-  CJXQ_ByteString UTF16LE_Encode(bool terminate = false) const;
 };
 
 template <>

@@ -19,7 +19,6 @@ class CJXQ_XMLElement {
                                                 size_t* parsed_size = nullptr);
 
   const CJXQ_XMLElement* GetParent() const { return parent_; }
-  const CJXQ_ByteString& GetPrefix() const { return prefix_; }
   CJXQ_ByteString GetTagName(bool qualified = false) const;
 
   // The name may have a prefix, as in "xml:lang".
@@ -30,7 +29,6 @@ class CJXQ_XMLElement {
   int CountChildren() const { return static_cast<int>(children_.size()); }
   const CJXQ_XMLElement* GetElement(int index) const;  // null for text
   CJXQ_WideString GetContent(int index) const;         // empty for an element
-  void RemoveChildren() { children_.clear(); }
 
   int CountElements(std::string_view prefix, std::string_view tag) const;
   const CJXQ_XMLElement* GetElementByTag(std::string_view prefix, std::string_view tag, int nth = 0) const;
@@ -60,5 +58,5 @@ struct QualifiedName {
 
 }  // namespace base
 
-// At the first colon; without one the prefix is empty.
+// Splits a name at its first colon. Without one the prefix is empty.
 base::QualifiedName SplitQualifiedName(std::string_view name);

@@ -30,7 +30,7 @@ struct AnnotFontSettings {
 struct EngineOptions {
   int32_t image_cache_limit = kNoCacheLimit;  // bytes of decoded images per page
   uint16_t features = 0;
-  bool feature_switch = false;  // fonts try harder to find a character's Unicode
+  bool feature_switch = false;  // more Unicode from fonts; shaped Thai; spaces found in page text
   bool api_switch = false;
   bool object_editor_switch = false;
   bool render_switch = false;  // colours become 1-bit masks by their luminance
@@ -58,9 +58,6 @@ class CJXQ_EngineContext {
   bool GetRenderSwitch() const { return options_.render_switch; }
   uint32_t GetOptionWord() const { return options_.context_kind; }
   const host::AnnotFontSettings& GetOptionRecord() const { return options_.annot_font; }
-
-  // Null if the host has none.
-  const IJXQ_HostCodecs* GetCodecs() const { return codecs_; }
 
   // Held around all work on FreeType faces; taken before a font's own lock.
   std::recursive_mutex& TextLock() { return text_lock_; }

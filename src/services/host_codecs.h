@@ -112,7 +112,7 @@ class Jbig2Decoder {
   virtual Jbig2Status Continue(IJXQ_Pause* pause) = 0;
 };
 
-// From a profile's colours to sRGB. May be used by several threads at once.
+// Turns a profile's colours into sRGB. May be used by several threads at once.
 class IccTransform {
  public:
   virtual ~IccTransform() = default;

@@ -18,28 +18,8 @@ IJXQ_HostModule* GetThreadHostModule() {
   return getter ? getter() : nullptr;
 }
 
-const IJXQ_HostRunLengthCodec* GetRunLengthModule(const IJXQ_HostModule* module) {
-  return HasCodecs(module) ? &module->codecs->run_length : nullptr;
-}
-
 const IJXQ_HostFaxCodec* GetFaxModule(const IJXQ_HostModule* module) {
   return HasCodecs(module) ? &module->codecs->fax : nullptr;
-}
-
-const IJXQ_HostDctCodec* GetJpegModule(const IJXQ_HostModule* module) {
-  return HasCodecs(module) ? &module->codecs->dct : nullptr;
-}
-
-const IJXQ_HostJpxCodec* GetJpxModule(const IJXQ_HostModule* module) {
-  return HasCodecs(module) ? &module->codecs->jpx : nullptr;
-}
-
-const IJXQ_HostJbig2Codec* GetJbig2Module(const IJXQ_HostModule* module) {
-  return HasCodecs(module) ? &module->codecs->jbig2 : nullptr;
-}
-
-const IJXQ_HostIccCodec* GetIccModule(const IJXQ_HostModule* module) {
-  return HasCodecs(module) ? &module->codecs->icc : nullptr;
 }
 
 const IJXQ_HostFlateCodec* GetFlateModule(const IJXQ_HostModule* module) {

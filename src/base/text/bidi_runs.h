@@ -19,15 +19,11 @@ struct BidiRun {
 
 }  // namespace base
 
-// Cuts a stream of characters into runs of one direction.
+// Cuts a stream of characters into runs of one direction. Neutral characters are runs of their own.
 class CJXQ_BidiChar {
  public:
-  enum class Neutrals { JoinTheRun, StandAlone };
-
-  void SetPolicy(Neutrals policy) { policy_ = policy; }
-
-  // True when the character closes the run before it. While neutrals stand alone, a first character
-  // that has a direction closes an empty run.
+  // True when the character closes the run before it. A first character that has a direction closes an
+  // empty run.
   bool AppendChar(char32_t c);
 
   // Closes the open run; false if it is empty.
@@ -39,6 +35,5 @@ class CJXQ_BidiChar {
   void Reset() { open_ = closed_ = {}; }
 
  private:
-  Neutrals policy_ = Neutrals::StandAlone;
   base::BidiRun open_, closed_;
 };

@@ -38,9 +38,3 @@ base::ArabicMark ArabicMarkClass(char16_t c);
 
 // Whether it is an Arabic mark, or a presentation form of one.
 bool HasArabicMarkDecomposition(char16_t c);
-
-// The one character for a shadda with this vowel; any other stays as it is.
-constexpr char16_t ShaddaLigatureChar(char16_t vowel) {
-  constexpr char16_t kDammatan = 0x64C, kKasra = 0x650, kShaddaWithDammatan = 0xFC5E;
-  return base::InRange(vowel, kDammatan, kKasra) ? vowel - kDammatan + kShaddaWithDammatan : vowel;
-}

@@ -79,9 +79,8 @@ TEST(UnicodeProperties, FoldsToWhatPeopleType) {
   EXPECT_FALSE(HasArabicMarkDecomposition(0xFE8D));
 }
 
-std::vector<BidiRun> RunsOf(std::u16string_view text, CJXQ_BidiChar::Neutrals policy) {
+std::vector<BidiRun> RunsOf(std::u16string_view text) {
   CJXQ_BidiChar cutter;
-  cutter.SetPolicy(policy);
   std::vector<BidiRun> runs;
   for (const char16_t c : text) {
     if (cutter.AppendChar(c)) runs.push_back(cutter.GetBidiInfo());
@@ -90,15 +89,12 @@ std::vector<BidiRun> RunsOf(std::u16string_view text, CJXQ_BidiChar::Neutrals po
   return runs;
 }
 
-TEST(BidiRuns, NeutralsStandAloneOrJoinTheRunBefore) {
+TEST(BidiRuns, NeutralsStandAlone) {
   using enum BidiDirection;
   using Runs = std::vector<BidiRun>;
-  using Neutrals = CJXQ_BidiChar::Neutrals;
-  EXPECT_EQ(RunsOf(u"a1 \u05D0", Neutrals::StandAlone),
+  EXPECT_EQ(RunsOf(u"a1 \u05D0"),
             (Runs{{Neutral, 0, 0}, {LeftToRight, 0, 2}, {Neutral, 2, 1}, {RightToLeft, 3, 1}}));
-  EXPECT_EQ(RunsOf(u"a1 \u05D0", Neutrals::JoinTheRun), (Runs{{LeftToRight, 0, 3}, {RightToLeft, 3, 1}}));
-  EXPECT_EQ(RunsOf(u" a", Neutrals::JoinTheRun), (Runs{{Neutral, 0, 1}, {LeftToRight, 1, 1}}));
-  EXPECT_EQ(RunsOf(u"", Neutrals::StandAlone), Runs());
+  EXPECT_EQ(RunsOf(u""), Runs());
 }
 
 TEST(HanVariants, PairsFormsOfOneCharacterEitherWay) {

@@ -301,7 +301,8 @@ EditClipboard::HandlePtr EditClipboard::PasteCopy(const HeldCopy& copy, CPDFSDK_
   }
   const int turn = (static_cast<int>(page.PageViewGetRotationDegrees()) - copy.rotation + 360) % 360;
   if (pasted->IsImageHandle() && turn > 0 && SharedImageExportSettings().as_shown)
-    editor->Rotate(pasted.get(), static_cast<float>(turn), target, {}, false, false);
+    editor->Rotate(pasted.get(), static_cast<float>(turn), target, {}, /*bind_to_table=*/false,
+                   /*record=*/false);
   target = pasted->GetObjectRect();
   target.Translate(by.x, by.y);
   editor->Move(pasted.get(), target, /*bind_to_table=*/false, /*record=*/false);

@@ -154,7 +154,7 @@ TEST(EditClipboard, TextIsCutFromOneBlockAndGoesIntoAnother) {
   EXPECT_EQ(session.TextOf(session.first), "First words|Second|");
   for (const auto& object : session.first.PageViewGetPDFPage()->GetObjects()) {
     if (object->IsText() && object->AsText()->GetUnicodeText() == u"Second") {
-      EXPECT_EQ(object->AsText()->GetStyleInfo().color, 0xFFFF0000);
+      EXPECT_EQ(object->color_state->fill_color.GetRGB(), (pdf::Rgb8{255, 0, 0}));
     }
   }
   session.UndoAll();

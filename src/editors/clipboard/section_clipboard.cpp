@@ -11,6 +11,7 @@
 #include "editors/section/controller/section_undo.h"
 #include "editors/section/typing_properties.h"
 #include "pdf/annot/annotation_entries.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/edit/word_properties.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
@@ -28,10 +29,6 @@ using Words = std::vector<CJXQPVT_Word>;
 
 bool IsCopiedWhole(const CJXQPDF_PageSectionEdit& section) {
   return section.HasFlag(section_flag::kBoxSelected | section_flag::kMarked);
-}
-
-bool IsLineEnd(const CJXQPVT_Word& word) {
-  return (word.character == u'\n' || word.character == u'\r') && word.props.char_code == pdf::kNoCharCode;
 }
 
 // From the top of the page, and then from the left.
@@ -68,14 +65,9 @@ void AppendPlain(const Words& words, Words& all, std::u16string& text) {
 void AppendBox(const Words& box, Words& all, std::u16string& text) {
   int paragraphs_before = 0;
   if (!all.empty()) {
-    const CJXQPVT_Word last = all.back();
-    paragraphs_before = last.props.laid_out.section + 1;
-    for (const char16_t unit : {u'\r', u'\n'}) {
-      all.push_back(last);
-      all.back().character = all.back().code_point = unit;
-      all.back().props.char_code = pdf::kNoCharCode;
-      text += unit;
-    }
+    paragraphs_before = all.back().props.laid_out.section + 1;
+    pdf::AppendBreak(all, pdf::kParagraphEnd, all.back());
+    text += pdf::kParagraphEnd;
   }
   const size_t begin = all.size();
   AppendPlain(box, all, text);
@@ -95,16 +87,11 @@ editors::SectionContent ContentOf(CJXQPDF_PageSectionEdit& section, bool selecte
   const Words words = section.GetWords(selected_only, /*in_page_order=*/true);
   int paragraph = -1, line = -1;
   size_t ends = 0;  // of paragraphs
-  const auto end_line = [&](const CJXQPVT_Word& model) {
-    CJXQPVT_Word line_end = model;
-    line_end.props.char_code = pdf::kNoCharCode;
-    for (const char16_t unit : {u'\n', u'\r'}) {
-      line_end.character = line_end.code_point = unit;
-      content.words.push_back(line_end);
-    }
+  const auto end_line = [&](const CJXQPVT_Word& look) {
+    pdf::AppendBreak(content.words, pdf::kLineEnd, look);
   };
   for (const CJXQPVT_Word& word : words) {
-    if (!IsLineEnd(word)) {
+    if (!pdf::IsHalfBreak(word)) {
       if (word.place.section != paragraph) {
         paragraph = word.place.section;
         line = -1;
@@ -309,14 +296,12 @@ bool SectionClipboard::PasteSectionsIntoFocus(Page& /*page*/, Section& focus) {
   Words words;
   for (const SectionClipRecord& record : records_) {
     if (!words.empty()) {
-      words.push_back(words.back());
-      words.back().character = words.back().code_point = u'\r';
-      words.back().props.char_code = pdf::kNoCharCode;
+      pdf::AppendBreak(words, pdf::kParagraphEnd, words.back());
     }
     // Paragraphs stay, lines are set anew.
     for (size_t i = 0; i < record.content.words.size(); ++i) {
       CJXQPVT_Word word = record.content.words[i];
-      if (IsLineEnd(word) && word.character == u'\n') {
+      if (pdf::IsHalfBreak(word) && word.character == u'\n') {
         ++i;
         continue;
       }
@@ -324,7 +309,7 @@ bool SectionClipboard::PasteSectionsIntoFocus(Page& /*page*/, Section& focus) {
       word.props.style_matrix = typed.style_matrix;
       pdf::ApplySyntheticItalic(word.props, word.props.HasStyle(pdf::word_style::kSyntheticItalic));
       words.push_back(word);
-      if (IsLineEnd(word)) ++i;  // its other half
+      if (pdf::IsHalfBreak(word)) ++i;  // its other half
     }
   }
   return focus.InsertWords(std::move(words));

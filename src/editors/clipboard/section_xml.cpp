@@ -11,6 +11,7 @@
 #include "editors/clipboard/html_envelope.h"
 #include "editors/clipboard/rich_paste.h"
 #include "editors/html_paste/style_values.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/fonts/widget_font_map.h"
 
@@ -43,8 +44,6 @@ TiXmlElement& AddElement(TiXmlNode& parent, const char* name, std::string_view t
   return *element->ToElement();
 }
 
-bool IsBreakWord(const CJXQPVT_Word& word) { return word.character == u'\n' || word.character == u'\r'; }
-
 TiXmlElement& AddLine(TiXmlElement& lines, std::span<const CJXQPVT_Word> words, CPWL_FontMap& fonts) {
   TiXmlElement& line = AddElement(lines, "line");
   const auto runs = editors::RunsOf(words, [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
@@ -69,21 +68,20 @@ TiXmlElement& AddLine(TiXmlElement& lines, std::span<const CJXQPVT_Word> words, 
   return line;
 }
 
-// Lines end in two line ends, paragraphs in another two.
 void AddLines(TiXmlElement& parent, std::span<const CJXQPVT_Word> words, CPWL_FontMap& fonts) {
   if (words.empty()) return;
   TiXmlElement& lines = AddElement(parent, "lines");
   while (!words.empty()) {
     size_t end = 0;
-    while (end < words.size() && !IsBreakWord(words[end])) ++end;
+    while (end < words.size() && !pdf::IsBreakWord(words[end])) ++end;
     TiXmlElement& line = AddLine(lines, words.first(end), fonts);
-    const auto skip_break = [&](char16_t first) {
-      const bool is_there = end + 1 < words.size() && words[end].character == first;
+    const auto skip_break = [&](std::u16string_view units) {
+      const bool is_there = end + 1 < words.size() && words[end].character == units[0];
       if (is_there) end += 2;
       return is_there;
     };
-    skip_break(u'\n');
-    if (skip_break(u'\r')) SetInteger(line, kEndsParagraph, 1);
+    skip_break(pdf::kLineEnd);
+    if (skip_break(pdf::kParagraphEnd)) SetInteger(line, kEndsParagraph, 1);
     words = words.subspan(end);
   }
 }
@@ -213,10 +211,6 @@ void ReadProperties(const TiXmlElement& element, Reader& reader, CJXQPDF_FreeTex
   for (const NameRow& row : kNames) props.*row.text = Reader::Name(element, row.name);
 }
 
-void AppendBreaks(std::vector<CJXQPVT_Word>& words, std::u16string_view units) {
-  for (const char16_t unit : units) words.push_back({.character = unit, .code_point = unit});
-}
-
 int CountChildren(const TiXmlElement* parent, const char* name) {
   int count = 0;
   for (const TiXmlElement* child = parent ? parent->FirstChildElement(name) : nullptr; child;
@@ -245,9 +239,9 @@ void ReadLines(const TiXmlElement& lines, int paragraphs, Reader& reader, CPWL_F
     }
     const std::vector<CJXQPVT_Word> read = editors::WordsOfRichText(text, {}, fonts);
     words.insert(words.end(), read.begin(), read.end());
-    AppendBreaks(words, u"\n\r");
+    pdf::AppendBreak(words, pdf::kLineEnd);
     if (line->Attribute(kEndsParagraph) || (are_paragraphs && line->NextSiblingElement("line")))
-      AppendBreaks(words, u"\r\n");
+      pdf::AppendBreak(words, pdf::kParagraphEnd);
   }
 }
 
@@ -316,7 +310,8 @@ std::optional<SectionClipRecord> ReadSectionClipXml(std::string_view xml, CPWL_F
         note.rect = {0, reader.Number(*part, "width", 0, kMostCoordinate),
                      -reader.Number(*part, "height", 0, kMostCoordinate), 0};
       } else if (name == "lines") {
-        if (!content.words.empty()) AppendBreaks(content.words, u"\r\n");  // behind the note before
+        if (!content.words.empty())
+          pdf::AppendBreak(content.words, pdf::kParagraphEnd);  // behind the note before
         ReadLines(*part, CountChildren(annot->FirstChildElement("align"), "item"), reader, fonts,
                   content.words);
       } else if (name == "lineprop") {

@@ -74,7 +74,7 @@ class CVQZ_PDFFormBaseAttribute {
   bool SetRotation(int degrees);  // 0, 90, 180 or 270, as the reader sees it
   int GetRotation() const;
 
-  // Not of check boxes and radio buttons. The size 0 is what fits.
+  // Check boxes and radio buttons refuse it. The size 0 is what fits.
   bool SetFontSize(float size);
   float GetFontSize() const { return font_size_; }
   bool SetFontName(std::u16string_view name);
@@ -157,7 +157,7 @@ class CVQZ_PDFFormTextFieldAttribute final : public CVQZ_PDFFormBaseAttribute {
 
 enum class CheckStyle { Check = 0, Cross, Circle, Square, Diamond, Star };
 
-// Of check boxes and radio buttons.
+// The properties of check boxes and radio buttons.
 class CVQZ_PDFFormCheckCtrlAttribute : public CVQZ_PDFFormBaseAttribute {
  public:
   CVQZ_PDFFormCheckCtrlAttribute(const editors::FieldWidget& widget, pdf::FieldType type);
@@ -187,7 +187,7 @@ class CVQZ_PDFFormRadioButtonAttribute final : public CVQZ_PDFFormCheckCtrlAttri
   bool IsInUnison() const;
 };
 
-// Of combo boxes and list boxes.
+// The properties of combo boxes and list boxes.
 class CVQZ_PDFFormListCtrlAttribute : public CVQZ_PDFFormBaseAttribute {
  public:
   struct Option {

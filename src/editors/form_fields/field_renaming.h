@@ -12,7 +12,8 @@
 
 namespace editors {
 
-// Without blanks and dots at either end, and without empty parts. Nothing if no name is left.
+// Returns the name without blanks and dots at either end, and without empty parts. Nothing if no name is
+// left.
 std::optional<std::u16string> NormalizeFieldName(std::u16string_view name);
 
 // What stands in the way of a name.

@@ -36,7 +36,7 @@ class FieldWidget {
   int GetFieldFlags() const;
   int GetPageTurns() const { return page_turns_; }  // quarter turns clockwise
 
-  // After a change of how the field looks.
+  // To be called after a change of how the field looks.
   void RenewAppearance() const;
 
  private:

@@ -69,7 +69,8 @@ class EditHandleRegistry {
  private:
   // The bounding rectangles of a page's handles.
   const std::vector<CJXQ_FloatRect>& BoxesOf(const CPDFSDK_ViewPage* page) const;
-  // From the lowest to the topmost. Every object that moves asks for them, and there may be 100,000 objects.
+  // Returns the tables from the lowest to the topmost. Every object that moves asks for them, and there may
+  // be 100,000 objects.
   const std::vector<CJXQPDF_EditHandle*>& TablesOf(const CPDFSDK_ViewPage* page) const;
   void OnListChanged() {
     boxes_.clear();

@@ -46,10 +46,7 @@ bool editors::ListPlace::IsAsItWas(const CJXQPDF_PageObjects& list) const {
          above == list.GetObjectAtIndex(index);
 }
 
-CJXQPDF_ObjectEditHandle::~CJXQPDF_ObjectEditHandle() {
-  if (off_page) CJXQPDF_PageObject::Destroy(std::move(off_page));
-  if (form_off_page) CJXQPDF_PageObject::Destroy(std::move(form_off_page));
-}
+CJXQPDF_ObjectEditHandle::~CJXQPDF_ObjectEditHandle() = default;
 
 CJXQPDF_PageObjects* CJXQPDF_ObjectEditHandle::GetObjectList() const {
   if (form) return form->form.get();
@@ -76,7 +73,7 @@ bool CJXQPDF_ObjectEditHandle::PutObjectBack(size_t index) {
 
 void CJXQPDF_ObjectEditHandle::DestroyPageObject() {
   TakeObjectOff();
-  if (off_page) CJXQPDF_PageObject::Destroy(std::move(off_page));
+  off_page.reset();
   object = nullptr;
 }
 

@@ -96,5 +96,5 @@ struct HtmlTable {
   std::vector<float> column_widths, row_heights;  // that the HTML states; 0 where it does not
 };
 
-// In the order of the document.
+// What a page is made of, in the order of the document.
 using HtmlPasteItem = std::variant<HtmlRun, HtmlImage, HtmlTable>;

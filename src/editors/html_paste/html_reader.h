@@ -36,7 +36,7 @@ class CJXQPDF_HtmlPasteReader {
 
 namespace editors {
 
-// By its head, and by what stands in front of it.
+// Tells which program wrote the HTML, by its head and by what stands in front of it.
 HtmlSourceKind DetectHtmlSource(std::string_view html);
 
 }  // namespace editors

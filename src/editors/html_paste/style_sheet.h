@@ -43,7 +43,7 @@ class StyleSheet {
   // The text must outlive the sheet. Only rules for an element, a class, or an element with a class count.
   void Add(std::string_view css);
 
-  // Of an element within another one that looks like `parent`.
+  // Returns the style of an element within another one that looks like `parent`.
   ElementStyle StyleOf(const GumboElement& element, const ElementStyle& parent) const;
   // All that is said about an element itself, the strongest last.
   Declarations DeclarationsOf(const GumboElement& element) const;

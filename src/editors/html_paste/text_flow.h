@@ -21,7 +21,7 @@ class TextFlow {
   void Blank(const ElementStyle& style);  // unless there is one, or the line is empty
   // Something else than text stands here.
   void Object() { line_is_open_ = true; }
-  // In front of each paragraph, as blanks.
+  // Each paragraph begins with that many blanks.
   void SetIndent(int blanks) { indent_ = blanks; }
 
  private:

@@ -130,7 +130,6 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual bool QueryProperties(Handle* handle, editors::EditProperties& properties) = 0;
   virtual bool ExecuteCommand(Handle* handle, const editors::EditCommand& command,
                               CPDFSDK_ViewPage* page) = 0;
-  virtual bool ReleaseObjectResources(Handle*) { return true; }
 
   // ---- Drags ----
   virtual bool TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point, editors::Phase phase,
@@ -278,7 +277,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
 
   // ---- Resources that other pages or objects may use too ----
   bool IsResourcesShared(const CJXQPDF_PageObjects* holder);
-  bool IsResourceObjectShared(const CJXQPDF_Object* object, std::string_view category, bool any_use);
+  // Whether pages name it more than once.
+  bool IsResourceObjectShared(const CJXQPDF_Object* object, std::string_view category);
   void RemoveResourceEntry(CJXQPDF_PageObjects* holder, const CJXQPDF_Object* object,
                            std::string_view category);
   std::string AddPageResource(CJXQPDF_PageObjects& holder, const CJXQPDF_Object& object,

@@ -6,7 +6,6 @@
 #include "editors/objects/placement.h"
 #include "editors/objects/shared_resources.h"
 #include "editors/undo/object_undo.h"
-#include "pdf/api/removed_objects.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/images/image_object.h"
@@ -35,10 +34,6 @@ pdf::PageObjectType TypeOf(Kind kind) {
 float AlphaOfForm(float alpha) { return std::round(alpha * 255) / 255; }
 
 }  // namespace
-
-void SetReleased(CPDFDoc_Environment& environment, const CJXQPDF_Object* object, bool released) {
-  if (object) environment.EnvGetPDFDocument().GetService<pdf::RemovedObjects>().SetExcluded(object, released);
-}
 
 // Objects of nested forms can't be edited.
 void ObjectEditor::ForEachObject(
@@ -132,30 +127,13 @@ bool ObjectEditor::Delete(Handle* handle, bool mark, bool record, size_t* index)
   return IJXQPDF_EditorBase::Delete(handle, mark, record, index);
 }
 
-bool ReleaseImageStreams(CPDFDoc_Environment& environment, const CJXQPDF_PageObject& image) {
-  const CJXQPDF_Stream* const stream = image.IsImage() ? image.GetSourceStream() : nullptr;
-  if (!stream) return false;
-  SetReleased(environment, stream, true);
-  const CJXQPDF_Stream* const mask = stream->GetDict()->GetStreamFor("SMask");
-  if (mask && !IsImageUsedAsMask(environment.EnvGetPDFDocument(), *mask))
-    SetReleased(environment, mask, true);
-  return true;
-}
-
-bool ObjectEditor::ReleaseObjectResources(Handle* handle) {
-  const CJXQPDF_PageObject* const object = handle && handle->IsValid() ? handle->GetPageObject() : nullptr;
-  return object && (!object->IsImage() || ReleaseImageStreams(GetEnvironment(), *object));
-}
-
 bool ObjectEditor::CommitHandle(Handle* handle) {
   if (!handle || !handle->IsValid() || !handle->GetPDFPage()) return false;
   if (!handle->IsRemoved()) return true;
   CJXQPDF_Page& page = *handle->GetPDFPage();
   const CJXQPDF_Stream* const stream = handle->GetPageObject()->GetSourceStream();
-  if (stream && !IsShownOnPage(page, stream, handle->GetPageObject())) {
+  if (stream && !IsShownOnPage(page, stream, handle->GetPageObject()))
     RemoveResourceEntry(&page, stream, "XObject");
-    if (!IsResourceObjectShared(stream, "XObject", /*any_use=*/true)) ReleaseObjectResources(handle);
-  }
   handle->DestroyPageObject();
   return true;
 }

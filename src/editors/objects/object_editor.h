@@ -26,7 +26,6 @@ class ObjectEditor : public IJXQPDF_EditorBase {
   bool ApplyEdits(Handle* handle) override { return handle && handle->IsValid() && CommitHandle(handle); }
   bool CommitHandle(Handle* handle) override;
   // Marks the resources of the object as unused, so that they are not saved.
-  bool ReleaseObjectResources(Handle* handle) override;
   bool HasTextInput() const override { return false; }
 
  protected:
@@ -43,10 +42,5 @@ class ObjectEditor : public IJXQPDF_EditorBase {
                      const std::function<void(CJXQPDF_PageObject&, CJXQPDF_FormObject*)>& visit) const;
   HandlePtr HandleOf(CPDFSDK_ViewPage& page, CJXQPDF_PageObject& object, CJXQPDF_FormObject* form) const;
 };
-
-// Marks a stream or dictionary as unused after its last user was removed, or as used again.
-void SetReleased(CPDFDoc_Environment& environment, const CJXQPDF_Object* object, bool released);
-// Marks the stream of a removed image as unused, and its mask unless other images share it.
-bool ReleaseImageStreams(CPDFDoc_Environment& environment, const CJXQPDF_PageObject& image);
 
 }  // namespace editors

@@ -61,14 +61,14 @@ bool IJXQPDF_EditorBase::Move(Handle* handle, const CJXQ_FloatRect& target, bool
   object.RecalcBBox();
   editors::RefreshForm(*handle);
   if (!record) return true;
-  if (bind_to_table) UpdateTableBindingFor(handle, true);
+  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
   RecordUndo(handle->page,
              std::make_unique<editors::ExactUndo>(
                  *handle, before,
                  std::make_unique<CJXQPDF_ObjMoveUndoAction>(*this, *handle, change.OldRect(),
                                                              handle->GetObjectRect(), bind_to_table)),
              handle->kind);
-  if (bind_to_table) UpdateTableBindingFor(handle, true);
+  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
   return change.Finish(nullptr);
 }
 
@@ -79,18 +79,19 @@ bool IJXQPDF_EditorBase::Resize(Handle* handle, const CJXQ_FloatRect& from, cons
   const ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   if (!editors::TransformOnPage(*handle, ScaleOnto(handle->GetObjectRect(), to))) return false;
-  if (!IJXQPDF_EditorBase::Move(handle, to, false, false)) {  // a stroke or clip may have shifted its corner
+  if (!IJXQPDF_EditorBase::Move(handle, to, /*bind_to_table=*/false,
+                                /*record=*/false)) {  // a stroke or clip may have shifted its corner
     before.Restore(*handle);
     return false;
   }
   if (!record) return true;
-  if (bind_to_table) UpdateTableBindingFor(handle, true);
+  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
   RecordUndo(handle->page,
              std::make_unique<editors::ExactUndo>(
                  *handle, before,
                  std::make_unique<CJXQPDF_ObjResizeUndoAction>(*this, *handle, from, to, bind_to_table)),
              handle->kind);
-  if (bind_to_table) UpdateTableBindingFor(handle, true);
+  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
   return change.Finish(nullptr);
 }
 
@@ -106,13 +107,13 @@ bool IJXQPDF_EditorBase::Rotate(Handle* handle, float degrees, const CJXQ_FloatR
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix({pivot.x, pivot.x, pivot.y, pivot.y}, degrees);
   if (!editors::TransformOnPage(*handle, turn)) return false;
   if (!record) return true;
-  if (bind_to_table) UpdateTableBindingFor(handle, true);
+  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
   RecordUndo(handle->page,
              std::make_unique<editors::ExactUndo>(*handle, before,
                                                   std::make_unique<CJXQPDF_ObjRotateUndoAction>(
                                                       *this, *handle, degrees, centre, bind_to_table)),
              handle->kind);
-  if (bind_to_table) UpdateTableBindingFor(handle, true);
+  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
   return change.Finish(nullptr);
 }
 
@@ -188,7 +189,7 @@ IJXQPDF_EditorBase::HandlePtr IJXQPDF_EditorBase::MoveToPage(Handle* handle, con
   HandlePtr copy = editor ? editor->CreateEditHandle(handle) : nullptr;
   if (!copy) return nullptr;
   copy->SetPage(page);
-  editor->Move(copy.get(), target, false, false);
+  editor->Move(copy.get(), target, /*bind_to_table=*/false, /*record=*/false);
   if (copy->IsImageHandle() && copy->GetPageObject()->GetSourceStream())
     AddPageResource(*pdf_page, *copy->GetPageObject()->GetSourceStream(), "XObject");
   GetManager()->GetLayerOrder().InsertAtLayer(copy, /*keep_layer=*/IsBatchMode());

@@ -53,11 +53,10 @@ bool IJXQPDF_EditorBase::IsResourcesShared(const CJXQPDF_PageObjects* holder) {
   return answer->second = users >= 2;
 }
 
-bool IJXQPDF_EditorBase::IsResourceObjectShared(const CJXQPDF_Object* object, std::string_view category,
-                                                bool any_use) {
+bool IJXQPDF_EditorBase::IsResourceObjectShared(const CJXQPDF_Object* object, std::string_view category) {
   if (!object) return false;
   CJXQPDF_Document& document = GetEnvironment().EnvGetPDFDocument();
-  const int limit = any_use ? 1 : 2;
+  constexpr int kShared = 2;
   int uses = 0;
   for (int i = 0; i < document.GetPageCount(); ++i) {
     const CJXQPDF_Dictionary* const resources = ResourcesOfPage(document, i);
@@ -66,15 +65,15 @@ bool IJXQPDF_EditorBase::IsResourceObjectShared(const CJXQPDF_Object* object, st
     const CJXQPDF_Dictionary* const xobjects = resources->GetDictFor("XObject");
     if (!xobjects) continue;
     for (const auto& [key, value] : *xobjects) {
-      if (uses >= limit) break;
+      if (uses >= kShared) break;
       const CJXQPDF_Dictionary* const form = value->GetDict();
       if (!form || form->GetConstStringFor("Subtype") != "Form") continue;
       const CJXQPDF_Dictionary* const inner = form->GetDictFor("Resources");
       if (inner && inner != resources) uses += CountMatches(inner->GetDictFor(category), *object);
     }
-    if (uses >= limit) return true;
+    if (uses >= kShared) return true;
   }
-  return uses >= limit;
+  return uses >= kShared;
 }
 
 // ---- Entries ----
@@ -118,8 +117,7 @@ void GiveOwnForm(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle) {
   CJXQPDF_Page* const page = handle.GetPDFPage();
   CJXQPDF_Stream* const shared = object && page ? object->GetSourceStream() : nullptr;
   if (!shared || !page->GetDocument()) return;
-  if (!editor.IsResourceObjectShared(shared, "XObject", /*any_use=*/false) &&
-      !IsShownOnPage(*page, shared, object)) {
+  if (!editor.IsResourceObjectShared(shared, "XObject") && !IsShownOnPage(*page, shared, object)) {
     return;
   }
   pdf::ObjectPtr copy = shared->Clone();

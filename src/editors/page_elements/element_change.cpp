@@ -61,20 +61,23 @@ void ElementChange::ShowOn(PageSource& source, CJXQPDF_Dictionary& page, CJXQPDF
                            const PageEntries& from, const PageEntries& to) {
   if (page_in_use && page_in_use->GetParseState() == pdf::ParseState::Parsing) page_in_use->ContinueParse();
   const bool has_objects = page_in_use && page_in_use->GetParseState() == pdf::ParseState::Parsed;
-  if (PageEntries::Of(page).HasSameContent(from)) {
-    to.StoreIn(page);
-    if (!page_in_use) return;
-    page_in_use->SetResources(ResourcesOf(page));
-    if (has_objects) ExchangeElements(source, *page_in_use, to);
-    return;
-  }
-  // An editor has written the page anew meanwhile: only the elements may go back.
+  if (!PageEntries::Of(page).HasSameContent(from))
+    return ExchangeInNewContent(source, page, has_objects ? page_in_use : nullptr, to);
+  to.StoreIn(page);
+  if (!page_in_use) return;
+  page_in_use->SetResources(ResourcesOf(page));
+  if (has_objects) ExchangeElements(source, *page_in_use, to);
+}
+
+// An editor has written the page anew meanwhile: only the elements may go back.
+void ElementChange::ExchangeInNewContent(PageSource& source, CJXQPDF_Dictionary& page,
+                                         CJXQPDF_Page* page_in_use, const PageEntries& to) {
   CJXQPDF_Page own_page;
-  if (!has_objects) {
+  if (!page_in_use) {
     own_page.Load(&source.GetDocument(), &page, /*create_render_cache=*/false);
     own_page.ParseContent();
   }
-  CJXQPDF_Page& shown = has_objects ? *page_in_use : own_page;
+  CJXQPDF_Page& shown = page_in_use ? *page_in_use : own_page;
   ExchangeElements(source, shown, to);
   if (CJXQPDF_ContentGenerator(&shown).GenerateContent()) return;
   // Of an overlong page the objects are not all of its content.
@@ -90,7 +93,6 @@ void ElementChange::ShowOn(PageSource& source, CJXQPDF_Dictionary& page, CJXQPDF
 void ElementChange::ExchangeElements(PageSource& source, CJXQPDF_Page& page, const PageEntries& wanted) {
   for (size_t i = page.CountObjects(); i-- > 0;) {
     if (!IsFormElement(*page.GetObjectAtIndex(i), kind_)) continue;
-    page.UnregisterObject(page.GetObjectAtIndex(i));
     source.retired.push_back(page.RemoveObject(i));
   }
   const std::unique_ptr<CJXQPDF_Dictionary> dictionary = page.GetDict()->CloneDict();

@@ -33,6 +33,9 @@ class ElementChange final : public IJXQPDF_EditUndoRedo {
   bool Show(State from, State to);
   void ShowOn(PageSource& source, CJXQPDF_Dictionary& page, CJXQPDF_Page* page_in_use,
               const PageEntries& from, const PageEntries& to);
+  // `page_in_use` is null unless it has its objects.
+  void ExchangeInNewContent(PageSource& source, CJXQPDF_Dictionary& page, CJXQPDF_Page* page_in_use,
+                            const PageEntries& to);
   void ExchangeElements(PageSource& source, CJXQPDF_Page& page, const PageEntries& wanted);
 
   const std::weak_ptr<PageSource> source_;  // it goes with the document

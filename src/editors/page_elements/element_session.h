@@ -55,11 +55,11 @@ class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
   // Pages come with their elements, so there is nothing to add.
   void OnPageLoaded(CVQZ_PDFPage&) override {}
 
-  // Also those that the document brought with it. Always true.
+  // Removes those too that the document brought with it. Always true.
   bool RemoveAllPageElements();
   bool RemoveAllPageElementsWithoutUndo();
   bool IsPageElement(const CJXQPDF_PageObject& object) const;
-  // Before the document is saved: its new fonts get their glyphs.
+  // To be called before the document is saved: its new fonts get their glyphs.
   bool CommitChanges();
 
  protected:
@@ -103,13 +103,13 @@ class ElementEditor : public CVQZ_PdfPageFormEditor {
     return CheckSettings(settings) == 0 &&
            MakeUnlessRefused(Build(settings, OldElements::Stay), Undoable::Yes);
   }
-  // In place of all present ones; false also if there would be none.
+  // The new elements take the place of all present ones; false also if there would be none.
   bool ReplacePageElements(const Settings& settings) {
     if (CheckSettings(settings) != 0 || SelectPages(settings.pages).empty()) return false;
     return MakeUnlessRefused(JoinChanges(Build(settings, OldElements::Go), RemoveOtherElements()),
                              Undoable::Yes);
   }
-  // As AddPageElements, but for good.
+  // Adds elements as AddPageElements does, but for good.
   bool ApplyPageElements(const Settings& settings) {
     return CheckSettings(settings) == 0 &&
            MakeUnlessRefused(Build(settings, OldElements::Stay), Undoable::No);

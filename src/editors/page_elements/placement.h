@@ -20,7 +20,7 @@ enum class Horizontal { Left = 0, Centre = 1, Right = 2 };
 enum class Vertical { Top = 0, Centre = 1, Bottom = 2 };
 
 struct Placement {
-  // Of the lower left corner of something of this size.
+  // Returns where the lower left corner of something of this size comes.
   CJXQ_PointF Corner(CJXQ_PointF size, const PageFrame& page) const;
 
   Horizontal horizontal = Horizontal::Centre;

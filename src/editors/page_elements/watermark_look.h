@@ -22,7 +22,7 @@ struct WatermarkForm {
 WatermarkForm MakeWatermarkForm(const WatermarkSettings& settings, const PageFrame& page, ElementForms& forms,
                                 CPWL_FontMap& fonts);
 
-// From the form to the page; the first is the watermark itself.
+// Each matrix leads from the form to the page; the first is the watermark itself.
 std::vector<CJXQ_Matrix> PlaceWatermark(const WatermarkForm& form, const PageFrame& page,
                                         const WatermarkSettings& settings);
 

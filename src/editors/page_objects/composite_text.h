@@ -22,8 +22,8 @@ class CPDFSDK_CompositeText {
   void Load(CJXQPDF_TextObject& text);
   int Count() const { return static_cast<int>(entries_.size()); }
 
-  // Before the entry at the cursor, which stays. A kerning code makes a kerning of 0. Call Apply when all is
-  // in.
+  // Inserts a code before the entry at the cursor, which stays. A kerning code makes a kerning of 0. Call
+  // Apply when all is in.
   void InsertAt(std::uint32_t code);
   // These two write to the object. They also take the kernings that would be left over at the edges.
   // Returns how many entries went.

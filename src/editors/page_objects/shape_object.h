@@ -39,7 +39,7 @@ class CPDFSDK_GeometryPageObject final : public CPDFSDK_PageObject {
   // A new path, which comes to the page when it is finished.
   CPDFSDK_GeometryPageObject(std::unique_ptr<CJXQPDF_PageObject> path, CPDFSDK_ViewPage& view);
 
-  // In the path's own coordinates; of a shading, in page space.
+  // The box is in the path's own coordinates; that of a shading is in page space.
   CJXQ_FloatRect GetRect() override;
   CJXQ_FloatRect GetTransformedBox();
   bool HitTest(CJXQ_PointF point) override;

@@ -28,7 +28,7 @@ struct EditedCodes {
 // kNoCharCode if the font has none, or no glyph for it.
 std::uint32_t CodeInFont(CPWL_FontMap& fonts, const std::shared_ptr<CJXQPDF_Font>& font, char32_t character);
 bool NeedsOtherFont(CPWL_FontMap& fonts, const std::shared_ptr<CJXQPDF_Font>& font, std::u16string_view text);
-// Without the prefix of a subset.
+// Returns the name without the prefix of a subset.
 std::string GetBaseFontName(const CJXQPDF_Font* font);
 // A font that some documents name, but that nobody has, is known under another name.
 std::string MapSurrogateFontName(std::string_view name);
@@ -39,7 +39,8 @@ std::shared_ptr<CJXQPDF_Font> ChooseFontForName(CPWL_FontMap& fonts, std::string
 // Whether every character has the same code in both fonts.
 bool CodesUnchanged(CPWL_FontMap& fonts, const std::shared_ptr<CJXQPDF_Font>& target,
                     const CJXQPDF_Font& source, std::span<const TextItem> items);
-// The same characters for another font. Nothing if it lacks one of them. `caret`, an item, moves along.
+// Encodes the same characters for another font. Nothing if it lacks one of them. `caret`, an item, moves
+// along.
 std::optional<EditedCodes> ReencodeChars(CPWL_FontMap& fonts, const std::shared_ptr<CJXQPDF_Font>& target,
                                          const CJXQPDF_Font& source, std::span<const TextItem> items,
                                          int* caret = nullptr);

@@ -48,7 +48,7 @@ class CPDFSDK_TextPageObject final : public CPDFSDK_PageObject {
   bool SetTextColor(std::uint32_t rgb, bool record_undo);
   std::uint32_t GetTextColor() const;
 
-  // At the caret. False, and nothing changes, if no font has all characters of the text.
+  // Inserts the text at the caret. False, and nothing changes, if no font has all characters of the text.
   bool InsertText(std::u16string_view text);
   bool DeleteSelection(bool refresh);
   bool DeleteBackward();

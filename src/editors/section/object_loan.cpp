@@ -14,10 +14,6 @@ std::unordered_set<const CJXQPDF_PageObject*> AddressesOf(const ObjectLoan::Obje
   return addresses;
 }
 
-void DestroyAll(ObjectLoan::Objects& objects) {
-  for (auto& object : std::exchange(objects, {})) CJXQPDF_PageObject::Destroy(std::move(object));
-}
-
 }  // namespace
 
 // The objects of a page in drawing order, with those that are lent or deleted. It lasts as long as anything
@@ -45,7 +41,6 @@ class ObjectLoan::DrawingOrder {
       if (entry.state != State::Shown) continue;
       const auto found = taken.find(entry.object);
       if (found != taken.end()) {
-        page_->UnregisterObject(entry.object);
         found->second = page_->RemoveObject(index);
         entry.state = State::Lent;
       } else {
@@ -208,7 +203,7 @@ bool ObjectLoan::GiveBack() {
   if (has_page) {
     order_->Return(std::exchange(objects_, {}));
   } else {
-    DestroyAll(objects_);
+    objects_.clear();
   }
   order_.reset();
   return has_page;
@@ -223,7 +218,7 @@ void ObjectLoan::ShowBorrowed() {
 
 void ObjectLoan::SetStandIns(Objects stand_ins) {
   HideStandIns();
-  DestroyAll(hidden_stand_ins_);
+  hidden_stand_ins_.clear();
   stand_ins_.clear();
   for (const auto& object : stand_ins) stand_ins_.push_back(object.get());
   hidden_stand_ins_ = std::move(stand_ins);
@@ -258,7 +253,6 @@ void ObjectLoan::HideStandIns() {
   std::erase_if(stand_ins_, [&](const CJXQPDF_PageObject* object) {
     const std::optional<size_t> index = page.GetObjectIndex(object);
     if (!index) return true;
-    page.UnregisterObject(object);
     hidden_stand_ins_.push_back(page.RemoveObject(*index));
     return false;
   });
@@ -299,7 +293,7 @@ void ObjectLoan::Replace(CJXQPDF_Page& page) {
   shown_ = false;
   stand_ins_.clear();
   if (order_) order_->Forget(objects_);
-  DestroyAll(objects_);
+  objects_.clear();
   order_.reset();
 }
 

@@ -33,7 +33,7 @@ class ObjectLoan {
   // Those that the page does not list are passed over. All loans of one ObjectLoan are from one page.
   void Take(CJXQPDF_Page& page, std::span<CJXQPDF_PageObject* const> objects);
   std::span<const std::unique_ptr<CJXQPDF_PageObject>> GetObjects() const { return objects_; }
-  // To their places; stand-ins are destroyed. False if the page has gone.
+  // The borrowed objects go back to their places; stand-ins are destroyed. False if the page has gone.
   bool GiveBack();
   // They stand on the page themselves until HideStandIns takes them off again. Stand-ins are destroyed.
   void ShowBorrowed();
@@ -42,10 +42,10 @@ class ObjectLoan {
   // Destroys the present ones.
   void SetStandIns(Objects stand_ins);
   const std::vector<CJXQPDF_PageObject*>& GetStandIns() const { return stand_ins_; }  // on the page or off it
-  // In order, where the topmost borrowed object stood: lower down, the ground of a table's next row would
-  // hide them. On top of the page if nothing is borrowed.
+  // The stand-ins come, in order, where the topmost borrowed object stood: lower down, the ground of a
+  // table's next row would hide them. On top of the page if nothing is borrowed.
   void ShowStandIns(CJXQPDF_Page& page);
-  // The same for somebody who puts them elsewhere on the page.
+  // Hands the stand-ins to somebody who puts them elsewhere on the page.
   Objects ShowStandInsElsewhere(CJXQPDF_Page& page);
   void HideStandIns();
   bool AreStandInsShown() const { return shown_; }

@@ -15,6 +15,7 @@
 #include "pdf/core/objects/object.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/reading_order.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/form/fonts/widget_font_map.h"
@@ -189,8 +190,8 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
   pdf::ScriptKind script = pdf::ScriptKind::Normal;
   float ratio = 1;
   if (previous.font_size != 0) {
-    const bool is_line_end = previous.character == u'\n' || previous.character == u'\r';
-    if (previous.props.script_kind == pdf::ScriptKind::Normal && !is_line_end) last_word_ = previous;
+    if (previous.props.script_kind == pdf::ScriptKind::Normal && !pdf::IsBreakWord(previous))
+      last_word_ = previous;
     if (last_word_.font_size != 0) {
       ratio = model.font_size / last_word_.font_size;
       if (ratio > kSmallestScript && ratio < kLargestScript)

@@ -11,6 +11,7 @@
 #include "editors/section/word_runs.h"
 #include "pdf/edit/list_labels.h"
 #include "pdf/edit/text/line_breaking.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
@@ -82,46 +83,51 @@ LineBox MeasureLine(const CJXQPDF_PageSectionEdit& section, const Words& words) 
   return box;
 }
 
+// How far the next word would be set behind this one.
+float NaturalWidth(const CJXQPDF_VariableText& text, const Words& words, size_t index) {
+  CJXQPVT_Word measured = words[index];
+  const bool has_parts = index + 1 < words.size() &&
+                         (words[index + 1].continues_cluster || !editors::HasOwnGlyph(words[index + 1]));
+  if (has_parts) measured.props.char_space = 0;
+  return text.GetWordWidth(measured);
+}
+
 // The words keep their places on the page by what they have beyond their natural advance, and by their height
 // against the middle of the line. Returns where the line begins and ends.
 LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box, Words& words) {
   constexpr float kOffTheBaseline = 1e-6f;  // 0 would be the line's baseline
-  CJXQPVT_Word* before = nullptr;
-  float natural_width = 0, size_before_last = 0;
+  std::vector<size_t> drawn;
   for (size_t i = 0; i < words.size(); ++i) {
-    CJXQPVT_Word& word = words[i];
-    CJXQPVT_WordProps& props = word.props;
-    props.baseline_offset = box.top - box.Height() / 2 - word.y;
+    CJXQPVT_WordProps& props = words[i].props;
+    props.baseline_offset = box.top - box.Height() / 2 - words[i].y;
     if (std::abs(props.baseline_offset) < kOffTheBaseline) props.baseline_offset = kOffTheBaseline;
     props.extra_advance = 0;
-    if (!editors::HasOwnGlyph(word)) continue;
-    if (before) {
-      before->props.extra_advance = word.x - before->x - natural_width;
-      size_before_last = before->font_size;
-    }
-    before = &word;
-    CJXQPVT_Word measured = word;
-    const bool has_parts =
-        i + 1 < words.size() && (words[i + 1].continues_cluster || !editors::HasOwnGlyph(words[i + 1]));
-    if (has_parts) measured.props.char_space = 0;
-    natural_width = text.GetWordWidth(measured);
+    if (editors::HasOwnGlyph(words[i])) drawn.push_back(i);
   }
-  if (!before) return {};
-  // A blank without a glyph, or a small one that joins two lines, gets its width for the day when text
+  if (drawn.empty()) return {};
+  for (size_t i = 0; i + 1 < drawn.size(); ++i) {
+    CJXQPVT_Word& word = words[drawn[i]];
+    word.props.extra_advance = words[drawn[i + 1]].x - word.x - NaturalWidth(text, words, drawn[i]);
+  }
+
+  // A last blank without a glyph, or a small one that joins two lines, gets its width for the day when text
   // follows it on its line.
-  if (before->character == u' ') {
-    const float growth = before->font_size > 0 ? std::max(size_before_last / before->font_size, 1.0f) : 1;
-    before->props.extra_advance =
-        before->props.char_code == pdf::kNoCharCode ? before->width * growth : natural_width * (growth - 1);
+  CJXQPVT_Word& last = words[drawn.back()];
+  const float last_width = NaturalWidth(text, words, drawn.back());
+  if (last.character == u' ') {
+    const float size_before = drawn.size() > 1 ? words[drawn[drawn.size() - 2]].font_size : 0;
+    const float growth = last.font_size > 0 ? std::max(size_before / last.font_size, 1.0f) : 1;
+    last.props.extra_advance =
+        last.props.char_code == pdf::kNoCharCode ? last.width * growth : last_width * (growth - 1);
   }
   // Blanks at the end of a line hang over.
   const auto is_text = [](const CJXQPVT_Word& word) { return word.character != u' '; };
   const auto first = std::ranges::find_if(words, editors::HasOwnGlyph);
   const auto text_begin = std::ranges::find_if(words, is_text);
   if (text_begin == words.end()) return {first->x, first->x};
-  if (editors::RunsToTheLeft(words)) return {text_begin->x, before->x + natural_width};
+  if (editors::RunsToTheLeft(words)) return {text_begin->x, last.x + last_width};
   const auto behind_text = std::find_if(words.rbegin(), words.rend(), is_text).base();
-  return {first->x, behind_text == words.end() ? before->x + natural_width : behind_text->x};
+  return {first->x, behind_text == words.end() ? last.x + last_width : behind_text->x};
 }
 
 // The spacing that all lines of a paragraph have, or 0. Only the first line of a text has none by nature.
@@ -139,9 +145,12 @@ float CommonSpacing(const std::vector<float>& spacings, bool is_first_paragraph)
 
 // ---- Line ends that the edit engine would choose otherwise ----
 
-bool IsBreakAt(const Words& words, size_t index, std::u16string_view units) {
-  return index + 1 < words.size() && words[index].character == units[0] &&
-         words[index + 1].character == units[1] && words[index].props.char_code == pdf::kNoCharCode;
+// What is typed behind it looks like the text before, without its lines and marks.
+void AppendBreakLike(Words& words, std::u16string_view end) {
+  CJXQPVT_Word look;
+  if (!words.empty()) look.props = words.back().props;
+  look.props.style_flags = 0;
+  pdf::AppendBreak(words, end, look);
 }
 
 // For each paragraph, how many words have been read at the end of each line.
@@ -164,8 +173,8 @@ bool EndParagraphsAtWrongLines(const std::vector<std::vector<int>>& present, boo
   int read = 0;
   bool was_mended = false, changed = false;
   for (size_t i = 0; i < content.words.size(); ++i) {
-    const bool ends_line = IsBreakAt(content.words, i, u"\n\r");
-    if (!ends_line && !IsBreakAt(content.words, i, u"\r\n")) {
+    const bool ends_line = pdf::IsBreakAt(content.words, i, pdf::kLineEnd);
+    if (!ends_line && !pdf::IsBreakAt(content.words, i, pdf::kParagraphEnd)) {
       words.push_back(content.words[i]);
       ++read;
       continue;
@@ -180,10 +189,11 @@ bool EndParagraphsAtWrongLines(const std::vector<std::vector<int>>& present, boo
       continue;
     }
     const std::vector<int>* const ends = paragraph < present.size() ? &present[paragraph] : nullptr;
-    const bool is_last = i + 1 == content.words.size() || IsBreakAt(content.words, i + 1, u"\r\n");
+    const bool is_last =
+        i + 1 == content.words.size() || pdf::IsBreakAt(content.words, i + 1, pdf::kParagraphEnd);
     const bool differs = ends && (line >= ends->size() || (*ends)[line] != read);
     if (!is_last && (was_mended ? all_lines : differs)) {
-      editors::AppendBreak(words, u"\r\n");
+      AppendBreakLike(words, pdf::kParagraphEnd);
       paragraphs.push_back(content.paragraphs[paragraph]);
       was_mended = changed = true;
     }
@@ -209,7 +219,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     const CJXQPDF_TextObject* const text = block.lines[0].objects[0]->object;
     return !text || !text->GetFont() || text->GetFont()->HasFamilyMarker();
   };
-  if (is_note || (!RunsInEditor() && !comes_from_editor())) editors::SortLines(block);
+  if (is_note || (!pdf::RunsInEditor() && !comes_from_editor())) editors::SortLines(block);
   last_word_ = {};
 
   struct SetLine {
@@ -294,10 +304,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     }
 
     content.words.insert(content.words.end(), line.words.begin(), line.words.end());
-    editors::AppendBreak(content.words, u"\n\r");
+    AppendBreakLike(content.words, pdf::kLineEnd);
     const bool ends = i + 1 == lines.size() || lines[i + 1].paragraph != line.paragraph;
     if (!ends) continue;
-    if (i + 1 < lines.size()) editors::AppendBreak(content.words, u"\r\n");
+    if (i + 1 < lines.size()) AppendBreakLike(content.words, pdf::kParagraphEnd);
     paragraph.line_spacing = CommonSpacing(spacings, line.paragraph == 0);
     spacings.clear();
   }

@@ -1,7 +1,9 @@
 #pragma once
 
 // One block of text that is open for editing: text of a page, or of a note that was typed on it. It wraps an
-// edit engine, and stands on the page in place of the objects that had drawn the text.
+// edit engine, and stands on the page in place of the objects that had drawn the text. The editors call such
+// a block a section. To the edit engine a section is a paragraph, as in GetSectionCount, and a word is one
+// UTF-16 unit.
 //
 //   CJXQPDF_PageSectionEdit section(view, rect);
 //   section.Init(12, fonts);
@@ -201,7 +203,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // request: only the first word is looked at.
   bool GetTextFormat(CJXQPDF_SectionTextFormat& format);
   bool ApplyTextFormat(const CJXQPDF_SectionTextFormat& format, bool record_undo);
-  // Of what is typed next.
+  // Sets how that looks which is typed next.
   void SetWordFormat(const CJXQPDF_SectionTextFormat& format, const CJXQ_Matrix* text_matrix = nullptr,
                      const CJXQ_Matrix* italic_matrix = nullptr);
   int GetCurrentAlignment();
@@ -248,7 +250,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::span<const std::unique_ptr<CJXQPDF_PageObject>> GetReplacedObjects() const {
     return loan_.GetObjects();
   }
-  // To their places on the page.
+  // The objects that the section has replaced go back to their places on the page.
   void ReleaseReplacedObjects() { loan_.GiveBack(); }
   // Those made from the present text.
   const std::vector<CJXQPDF_PageObject*>& GetGeneratedObjects() const { return loan_.GetStandIns(); }

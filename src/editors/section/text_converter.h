@@ -65,8 +65,8 @@ class CJXQPDF_SectionTextConverter {
 
   // ---- To the page; words_to_page_text.cpp ----
 
-  // In drawing order. `layout` tells where the new objects stand, as if recognition had found them. False if
-  // there are no words.
+  // Makes page objects in drawing order. `layout` tells where the new objects stand, as if recognition had
+  // found them. False if there are no words.
   bool ConvertSectionToObjects(Section& section, TextBoxBlock& layout, Objects& objects,
                                bool set_plate = false);
   bool WordsToPageObjects(Section& section, const Words& words, TextBoxBlock& layout, Objects& objects,

@@ -31,7 +31,7 @@ class TurnedBox {
     return rect;
   }
 
-  // From the upright text to the page, and back.
+  // These lead from the upright text to the page, and back.
   const CJXQ_Matrix& ToPage() const { return turn_; }
   const CJXQ_Matrix& FromPage() const { return turn_back_; }
 

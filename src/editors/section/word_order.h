@@ -18,7 +18,7 @@ inline constexpr int kJoinedBlocks = 2;
 
 // Whether a line is read from right to left, by most of its letters.
 bool RunsToTheLeft(const std::vector<CJXQPVT_Word>& words);
-// From left to right. Arabic marks stay with their letters.
+// Sorts the words from left to right. Arabic marks stay with their letters.
 void OrderByClusters(std::vector<CJXQPVT_Word>& words);
 // The same for other text: what lies over each other, such as an accent and its letter, keeps its order.
 void OrderByPlace(std::vector<CJXQPVT_Word>& words);

@@ -2,6 +2,7 @@
 
 #include "base/utf8.h"
 #include "pdf/edit/text/reading_order.h"
+#include "pdf/edit/text/text_breaks.h"
 
 namespace editors {
 
@@ -30,8 +31,7 @@ std::vector<CJXQPVT_Word> WordsFrom(std::span<const StyledRun> runs, FontChoice 
       word.props.char_code = pdf::kNoCharCode;
       const size_t begin = index;
       word.code_point = base::NextCodePoint(run.text, index);
-      const bool is_line_end = word.code_point == '\r' || word.code_point == '\n';
-      if (!is_line_end && !choose_font(word.code_point, word.props)) continue;
+      if (!pdf::IsBreakUnit(word.code_point) && !choose_font(word.code_point, word.props)) continue;
       // Which way a bracket faces depends on the text around it.
       if (MirroredChar(word.code_point) != word.code_point) word.props.char_code = pdf::kNoCharCode;
       word.font_index = word.props.font_index;

@@ -14,7 +14,7 @@ struct TableBorderSide {
   static constexpr int kHidden = 0, kSolid = 1, kDashed = 2;
 
   bool operator==(const TableBorderSide&) const = default;
-  // Only such sides are drawn.
+  // Sides that are not present are not drawn.
   bool IsPresent() const { return shown && style != kHidden; }
 
   int color = 0;  // 0xRRGGBB

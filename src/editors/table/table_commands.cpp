@@ -80,7 +80,7 @@ constexpr Command kCommands[] = {
     {command::kTextStyle, nullptr,
      [](const Target& on) { return on.editor.FormatCellText(on.handle, on.record.text_format); }},
     {command::kClearContent, "ClearTableContent",
-     [](const Target& on) { return on.editor.ClearTableContent(on.table, true); }},
+     [](const Target& on) { return on.editor.ClearTableContent(on.table, /*record=*/true); }},
     {command::kClearFormat, "ClearTableFormat",
      [](const Target& on) { return on.editor.ClearTableFormat(on.handle); }},
     {command::kInsertTable, nullptr, InsertNewTable},

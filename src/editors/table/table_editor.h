@@ -56,7 +56,6 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   bool DeselectHandle(Handle* handle, bool flag) override;
   bool ApplyEdits(Handle* handle) override;
   bool CommitHandle(Handle* handle) override;
-  bool ReleaseObjectResources(Handle*) override { return true; }
   // Returns false if the page is turned; with `notify` the host is told why the table can't be edited.
   bool CheckPageIsUpright(const CPDFSDK_ViewPage* page, bool notify) const;
 

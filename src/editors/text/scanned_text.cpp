@@ -7,6 +7,7 @@
 #include "editors/text/text_undo.h"
 #include "graphics/device/render_device.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/typeface.h"
 #include "pdf/form/fonts/character_sets.h"
@@ -50,7 +51,6 @@ void ScannedTextEditor::RemoveBackgroundImage(ScannedHandle& handle) {
   if (!page || !handle.background) return;
   const std::optional<size_t> index = page->GetObjectIndex(handle.background);
   if (!index) return;
-  page->UnregisterObject(handle.background);
   handle.off_page_background = page->RemoveObject(*index);
 }
 
@@ -67,22 +67,13 @@ void ScannedTextEditor::DestroyBackground(ScannedHandle& handle) {
   CJXQPDF_Page* const page = handle.GetPDFPage();
   CJXQPDF_Stream* const stream = handle.background->GetSourceStream();
   if (!page || !stream) return;
-  ReleaseObjectResources(&handle);
-  if (!IsResourceObjectShared(stream, "XObject", /*any_use=*/false))
-    RemoveResourceEntry(page, stream, "XObject");
+  if (!IsResourceObjectShared(stream, "XObject")) RemoveResourceEntry(page, stream, "XObject");
   RemoveBackgroundImage(handle);
-  if (handle.off_page_background) CJXQPDF_PageObject::Destroy(std::move(handle.off_page_background));
+  handle.off_page_background.reset();
   handle.background = nullptr;
 }
 
 // ---- The life of an edit ----
-
-bool ScannedTextEditor::ReleaseObjectResources(Handle* handle) {
-  ScannedHandle* const block = AsScanned(handle);
-  if (!block) return false;
-  IJXQPDF_EditorBase* images = GetManager() ? GetManager()->GetEditorByKind(Kind::Image) : nullptr;
-  return !block->background || !images || images->ReleaseObjectResources(handle);
-}
 
 bool ScannedTextEditor::ApplyEdits(Handle* handle) {
   ScannedHandle* const block = AsScanned(handle);
@@ -206,7 +197,7 @@ bool ScannedTextEditor::RepairFallbackFonts(Handle* handle) {
   std::map<int, Characters> fallbacks;                      // by the font that they had before
   for (const CJXQPVT_Word& word : edit.GetAllWords()) {
     const pdf::FontPtr font = fonts().GetFontByIndex(word.font_index);
-    if (!font || word.character == u'\n' || word.character == u'\r') continue;
+    if (!font || pdf::IsBreakWord(word)) continue;
     if (font->GetFlags() & pdf::font_flag::kSymbolic) symbolic_words[word.font_index].push_back(word);
     if (word.props.HasStyle(pdf::word_style::kSubstitutedFont)) {
       fallbacks[word.props.requested_font_index].emplace(edit.WordPlaceToWordIndex(word.place), word);

@@ -15,7 +15,6 @@ class CJXQPDF_ScannedTextEditor final : public CJXQPDF_TextEditor {
 
   std::shared_ptr<CJXQPDF_TextEditHandle> NewTextHandle(CPDFSDK_ViewPage* page) override;
   bool ApplyEdits(Handle* handle) override;
-  bool ReleaseObjectResources(Handle* handle) override;
   bool ReleaseHandleEdits(Handle* handle) override;
   bool SelectHandle(Handle* handle, bool notify) override;
   // With `flag` the fonts of typed characters are not replaced.
@@ -30,7 +29,7 @@ class CJXQPDF_ScannedTextEditor final : public CJXQPDF_TextEditor {
   editors::Kind GetKind() const override { return editors::Kind::ScannedText; }
 
  private:
-  // By the index of the word.
+  // The key is the index of the word.
   using Characters = std::map<int, CJXQPVT_Word>;
 
   static CJXQPDF_ScannedTextEditHandle* AsScanned(Handle* handle);

@@ -11,6 +11,7 @@
 #include "editors/text/text_command.h"
 #include "editors/text/text_undo.h"
 #include "editors/undo/object_undo.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
@@ -49,8 +50,6 @@ std::optional<pdf::UnsupportedEdit> ReasonAgainstEditing(const TextBoxBlock& blo
   });
   return reason;
 }
-
-bool IsLineBreak(const CJXQPVT_Word& word) { return word.character == u'\n' || word.character == u'\r'; }
 
 // Returns the recognised text of the block, as it was before it was edited.
 TextBoxBlock OriginalRecord(TextHandle& handle) {
@@ -144,7 +143,7 @@ IJXQPDF_EditorBase::HandlePtr TextEditor::CreateEditHandle(Handle* handle) {
   for (const CJXQPVT_Word& word : words) {
     const CJXQPVT_WordPlace& place = word.place;
     if (word.character == u'\r' && paragraphs.size() == ends++) paragraphs.emplace_back();  // an empty one
-    if (IsLineBreak(word) || place.IsNone()) continue;
+    if (pdf::IsBreakWord(word) || place.IsNone()) continue;
     if (place.section != last_paragraph) {
       it.SetAt(place);
       const std::optional<CJXQPVT_Section> paragraph = it.GetSection();
@@ -263,7 +262,8 @@ bool TextEditor::DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) {
   if (handle && handle->IsRemoved()) return true;
   TextHandle* const block = AsTextHandle(handle);
   if (!page || !block || !block->GetPDFPage()) return false;
-  if (block->section && std::ranges::all_of(block->section->GetWords(/*selected_only=*/false), IsLineBreak)) {
+  if (block->section &&
+      std::ranges::all_of(block->section->GetWords(/*selected_only=*/false), pdf::IsBreakWord)) {
     PostNotice(pdf::EditNotice::HideSelection);
     PostNotice(pdf::EditNotice::FocusOverlayGone);
     return true;
@@ -395,7 +395,7 @@ bool TextEditor::ApplyEdits(Handle* handle) {
     if (!block->IsRemoved() || !page) return false;
     ForEachTextObject(block->GetTextBoxRecord(), [&](const CJXQPDF_TextObject& text) {
       const auto index = page->GetObjectIndex(&text);
-      if (index) CJXQPDF_PageObject::Destroy(page->RemoveObject(*index));
+      if (index) page->RemoveObject(*index);
     });
     block->SetTextBoxRecord({});
     return true;

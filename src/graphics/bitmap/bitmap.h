@@ -83,12 +83,12 @@ class CJXQ_DIBSource {
 
   // All rows, if they lie in one buffer.
   virtual base::ByteSpan GetBuffer() const { return {}; }
-  // At least pdf::RowBytes(format, width) bytes, or none if the row cannot be had. They may be valid
+  // Returns at least pdf::RowBytes(format, width) bytes, or none if the row cannot be had. They may be valid
   // only until the next call. Decoders are quickest when asked from top to bottom.
   virtual base::ByteSpan GetScanline(int row) const = 0;
   // Lets a decoder work its way to the row; true if it stopped to pause.
   virtual bool SkipToScanline(int /*row*/, IJXQ_Pause* /*pause*/) const { return false; }
-  // After SkipToScanline has stopped: whether asking again can get any further.
+  // For use after SkipToScanline has stopped: whether asking again can get any further.
   virtual bool CanResumeDecoding() const { return true; }
   // Writes 1-bit pixels as bytes of 0 or 255, palette entries as their 3 (CMYK: 4) bytes, others as they are.
   virtual void DownSampleScanline(int row, base::MutableByteSpan out, const pdf::RowSampling& sampling) const;
@@ -155,7 +155,7 @@ class CJXQ_DIBitmap final : public CJXQ_DIBSource {
   // Drops what the bitmap held. New pixels are zero and a new alpha plane is opaque; a given buffer is
   // borrowed as it is. Pitch 0 means pdf::RowPitch. Fails for empty sizes and beyond the size limit.
   bool Create(int width, int height, DIBFormat format, base::MutableByteSpan buffer = {}, size_t pitch = 0);
-  // Only into a bitmap that has no pixels yet.
+  // Copies the source into a bitmap that has no pixels yet.
   bool Copy(const CJXQ_DIBSource& source);
   void TakeOver(CJXQ_DIBitmap& other);
 
@@ -197,7 +197,8 @@ class CJXQ_DIBitmap final : public CJXQ_DIBSource {
   bool MultiplyAlphaConst(uint8_t alpha);
   bool MultiplyAlphaMask(const CJXQ_DIBSource& mask);
 
-  // Recolours by grey level. The colours are 0x00BBGGRR, or CMYK words for a CMYK bitmap.
+  // Recolours by grey level; black for white with white for black means plain grey. The colours are
+  // 0x00BBGGRR, or CMYK words for a CMYK bitmap.
   bool MapToColorRange(uint32_t for_white, uint32_t for_black);
 
   // These clip their rectangles; nothing left to do is a success.

@@ -6,6 +6,7 @@
 
 #include "graphics/bitmap/fwd.h"
 
+// pdf/page/state/general_state.cpp knows their names. Those from Hue on take all channels together.
 enum class BlendType : uint8_t {
   Normal = 0,
   Multiply,

@@ -9,7 +9,7 @@ struct CJXQ_FixedMatrix {
   int64_t a, b, c, d, e, f;
 };
 
-// With `bits` binary places. Terms are bounded, so that no pixel of a bitmap overflows under them.
+// The terms have `bits` binary places. They are bounded, so that no pixel of a bitmap overflows under them.
 CJXQ_FixedMatrix FixedMatrixFrom(const CJXQ_Matrix& matrix, int bits);
 
 namespace pdf {

@@ -29,7 +29,7 @@ using RowKernel = void (*)(const KernelRow& row);
 // Null for 1-bit targets.
 RowKernel ChooseRowKernel(DIBFormat target, BlendType blend, bool solid_color);
 
-// Around all bytes that are not zero. Empty if there are none.
+// The range around all bytes that are not zero. Empty if there are none.
 struct ByteRange {
   size_t begin, end;
 };

@@ -55,7 +55,7 @@ constexpr T Div255(T value) {
   return T(value + 1 + (value >> 8)) >> 8;
 }
 
-// From `from` at weight 0 to `to` at weight 255.
+// Mixes two colours: `from` at weight 0, `to` at weight 255.
 template <class T>
 constexpr T Mix(T from, T to, T weight) {
   return Div255(T(to * weight + from * (255 - weight)));

@@ -14,7 +14,6 @@ void CJXQ_RenderDevice::SetDeviceDriver(std::unique_ptr<CJXQ_BitmapDeviceDriver>
 }
 
 const CJXQ_DIBitmap* CJXQ_RenderDevice::GetBackdrop() const { return driver_->options().backdrop; }
-bool CJXQ_RenderDevice::IsRgbOrder() const { return driver_->options().rgb_order; }
 int CJXQ_RenderDevice::GetDrawCount() const { return driver_->GetDrawCount(); }
 void CJXQ_RenderDevice::ResetDrawCount() { driver_->ResetDrawCount(); }
 
@@ -83,12 +82,6 @@ bool CJXQ_RenderDevice::DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int le
                                             int height, pdf::PaintColor mask_color, pdf::ScaleOptions options,
                                             BlendType blend) {
   return driver_->DrawStretchedBitmap(bitmap, left, top, width, height, mask_color, options, blend);
-}
-
-bool CJXQ_RenderDevice::DrawStretchedBitmapWithBlend(const CJXQ_DIBSource& bitmap, int left, int top,
-                                                     int width, int height, pdf::ScaleOptions options,
-                                                     BlendType blend) {
-  return DrawStretchedBitmap(bitmap, left, top, width, height, {}, options, blend);
 }
 
 bool CJXQ_RenderDevice::DrawMasks(std::span<const pdf::PlacedMask> masks, pdf::PaintColor color,

@@ -56,7 +56,6 @@ class CJXQ_RenderDevice {
   bool HasAlpha() const { return bitmap_->HasAlpha(); }
   bool IsMask() const { return bitmap_->IsMask(); }
   bool IsCmyk() const { return bitmap_->IsCmyk(); }
-  bool IsRgbOrder() const;
   bool CreateCompatibleBitmap(CJXQ_DIBitmap& bitmap, int width, int height) const;
 
   // How many operations have reached the bitmap.
@@ -103,8 +102,6 @@ class CJXQ_RenderDevice {
   bool DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int left, int top, int width, int height,
                            pdf::PaintColor mask_color = {}, pdf::ScaleOptions options = {},
                            BlendType blend = BlendType::Normal);
-  bool DrawStretchedBitmapWithBlend(const CJXQ_DIBSource& bitmap, int left, int top, int width, int height,
-                                    pdf::ScaleOptions options, BlendType blend);
   // Many small masks in one colour, such as the glyphs of a text: the quickest way to draw them.
   bool DrawMasks(std::span<const pdf::PlacedMask> masks, pdf::PaintColor color,
                  BlendType blend = BlendType::Normal);
@@ -125,7 +122,6 @@ class CJXQ_RenderDevice {
                                                           pdf::ScaleOptions options = {},
                                                           BlendType blend = BlendType::Normal);
   bool ContinueTransformedBitmap(CJXQ_DIBDrawJob& job, IJXQ_Pause* pause);
-  static void CancelTransformedBitmap(std::shared_ptr<CJXQ_DIBDrawJob>& job) { job.reset(); }
 
  private:
   std::unique_ptr<CJXQ_BitmapDeviceDriver> driver_;
@@ -138,7 +134,7 @@ class CJXQ_GeDevice final : public CJXQ_RenderDevice {
  public:
   // The bitmap must outlive the device. False if it is null.
   bool Attach(CJXQ_DIBitmap* bitmap, const pdf::DeviceOptions& options = {});
-  // With a bitmap of its own, all zeros.
+  // Gives the device a bitmap of its own, all zeros.
   bool Create(int width, int height, DIBFormat format, const pdf::DeviceOptions& options = {});
 
  private:

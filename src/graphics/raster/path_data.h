@@ -28,9 +28,6 @@ struct CJXQ_PathPoint {
   bool close = false;  // the figure is closed after this point
 };
 
-// Appends a curve to (x2, y2) whose second control point lies on its end.
-void AppendBezierPoints(std::vector<CJXQ_PathPoint>& points, float x1, float y1, float x2, float y2);
-
 // The geometry of everything that is filled, stroked or clipped to: figures of lines and curves.
 // Wherever a matrix is passed by pointer, null stands for the identity.
 class CJXQ_PathData {
@@ -44,7 +41,6 @@ class CJXQ_PathData {
   size_t size() const { return points_.size(); }
   bool empty() const { return points_.empty(); }
   const CJXQ_PathPoint& GetPoint(size_t index) const { return points_.at(index); }
-  void SetPoint(size_t index, const CJXQ_PathPoint& point) { points_.at(index) = point; }
 
   void AppendPoint(const CJXQ_PathPoint& point) { points_.push_back(point); }
   void MoveTo(float x, float y) { points_.push_back({x, y, pdf::PointKind::Move}); }
@@ -60,8 +56,6 @@ class CJXQ_PathData {
   CJXQ_FloatRect GetBoundingBox() const;
   // A generous box around the stroke, caps and miters included.
   CJXQ_FloatRect GetStrokeBoundingBox(float line_width, float miter_limit) const;
-  // The box of the points where figures and curves start and end, grown by `width`.
-  CJXQ_FloatRect GetEndpointBoundingBox(float width) const;
 
   bool IsRect() const;
   // The rectangle that the path becomes under the matrix, if its sides then run along the axes.

@@ -20,7 +20,8 @@ class PathRasterizer {
  public:
   CJXQ_ScanConverter& RasterizeFill(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                     const CJXQ_IntRect& clip);
-  // To be swept by the winding rule. With `width_in_pixels` the matrix moves the path but not the pen.
+  // Returns outlines to be swept by the winding rule. With `width_in_pixels` the matrix moves the path but
+  // not the pen.
   CJXQ_ScanConverter& RasterizeStroke(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                       const CJXQ_StrokeStyleData& style, const CJXQ_IntRect& clip,
                                       ThinLines thin_lines = ThinLines::Widen, bool width_in_pixels = false);

@@ -51,7 +51,7 @@ class CJXQ_ScanConverter {
   // False if nothing is covered. Afterwards, sweep until no row is left.
   bool RewindScanlines(pdf::FillRule rule, pdf::EdgeMode edges);
   bool SweepScanline(CJXQ_Scanline& scanline);
-  // Around all covered pixels.
+  // Returns the box around all covered pixels.
   CJXQ_IntRect bounds() const;
 
  private:

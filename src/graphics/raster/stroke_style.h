@@ -14,7 +14,6 @@ enum class LineJoin : uint8_t { Miter = 0, Round = 1, Bevel = 2 };
 
 // How a path is stroked. Lengths are in user units.
 struct CJXQ_StrokeStyleData {
-  void SetDashCount(size_t count) { dashes.assign(count, 0.0f); }
   bool operator==(const CJXQ_StrokeStyleData&) const = default;
 
   float line_width = 1.0f;  // 0 is the thinnest line that the device can draw

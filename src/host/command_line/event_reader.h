@@ -81,7 +81,7 @@ class EventReader {
       throw Failure(std::string("\"") + name + "\" must be a colour, \"#rrggbb\"");
     return rgb;
   }
-  // Without a count, as many as there are.
+  // Reads `count` numbers or, without a count, as many as there are.
   std::vector<float> Numbers(const char* name, std::optional<size_t> count, const char* what) {
     const nlohmann::json& value = Get(name);
     const auto is_number = [](const nlohmann::json& each) { return each.is_number(); };

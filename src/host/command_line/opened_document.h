@@ -53,7 +53,7 @@ class OpenedDocument {
   std::unique_ptr<CJXQPDF_Parser> parser_;
 };
 
-// From "--password-file F", else from the terminal; nothing without either.
+// The password comes from "--password-file F", else from the terminal; nothing without either.
 std::optional<std::string> ObtainPassword(const std::string& path, const Arguments& arguments);
 
 }  // namespace host

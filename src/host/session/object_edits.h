@@ -28,7 +28,7 @@ struct ObjectEdit {
   std::optional<CJXQ_FloatRect> clip_to = {};
   bool remove_clip = false;
   std::string picture = {};  // a file that takes the place of an image
-  // Of paths only; images and shadings ignore them.
+  // The colours of paths; images and shadings ignore them.
   std::optional<std::uint32_t> fill = {}, stroke = {};  // 0xRRGGBB
   std::optional<float> line_width = {};
   std::optional<std::vector<float>> dashes = {};
@@ -58,7 +58,7 @@ bool AddPicture(ScriptedHost& host, int page, const std::string& path, const CJX
 // A line from the box's lower left corner to the upper right one, or a shape that fills the box.
 bool AddShape(ScriptedHost& host, int page, editors::Shape shape, const CJXQ_FloatRect& box);
 
-// Of what was selected with the mouse: aligned with each other, or on the page. False if too little is.
+// Aligns what was selected with the mouse, with each other or on the page. False if too little is.
 bool AlignSelection(ScriptedHost& host, editors::PageAlignment alignment, bool on_page);
 // The gaps between three or more, or across the whole page, become equal.
 bool SpaceSelection(ScriptedHost& host, bool across, bool on_page);

@@ -112,7 +112,7 @@ class ScriptedHost final : public pdf::FormHost {
   void ChooseNoteTool(int tool, bool fill_in = false);
   // Clicks and drags then draw on the page; the tools are those of pdf::ShapeTool.
   void ChooseDrawingTool(int tool);
-  // Of the text that is selected, with whichever tool. False if none is, or if it may not be changed.
+  // Formats the text that is selected, with whichever tool. False if none is, or if it may not be changed.
   bool SetTextFormat(const CJXQPDF_SectionTextFormat& format);
   // Opens every text box of a page and writes it back.
   void RewriteText(int page);
@@ -126,7 +126,7 @@ class ScriptedHost final : public pdf::FormHost {
     int page;
     CJXQ_PointF centre;
   };
-  // Of the nth widget of a field; nothing if there is none.
+  // Finds the place of a field's nth widget; nothing if there is none.
   std::optional<Place> FindField(std::u16string_view full_name, int nth = 0);
 
   const CJXQPDF_Dictionary* FindWidget(std::u16string_view full_name, int nth) const;

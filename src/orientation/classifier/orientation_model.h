@@ -55,7 +55,7 @@ class JXQDFAIMODEL_Rotate {
   std::vector<std::unique_ptr<Memory>> idle_memory_;
 };
 
-// With the stored model; null for lack of memory.
+// Makes a classifier with the stored model; null for lack of memory.
 std::unique_ptr<JXQDFAIMODEL_Rotate> NewRotateModel();
 
 // The one classifier of the process. The first run loads it.

@@ -38,7 +38,7 @@ std::vector<float> DashesOf(const CJXQPDF_Array* pattern) {
 std::optional<Border> ReadBorder(const CJXQPDF_Annot& annot, bool printing,
                                  const CJXQPDF_RenderOptions* options) {
   printing |= options && options->Has(pdf::render_flag::kPrinting);
-  if (AnnotGetSubtype(annot) == "Popup" || !pdf::FlagsLetShow(annot, printing)) return std::nullopt;
+  if (AnnotGetSubtype(annot) == "Popup" || !pdf::IsVisibleByFlags(annot, printing)) return std::nullopt;
   if (annot.appearances.unstored && annot.appearances.unstored->shows_nothing) return std::nullopt;
 
   const CJXQPDF_Dictionary& dictionary = annot.GetDict();
@@ -79,7 +79,7 @@ CJXQ_PathData OutlineOf(const CJXQPDF_Annot& annot, const Border& border, int qu
 
 }  // namespace
 
-bool pdf::FlagsLetShow(const CJXQPDF_Annot& annot, bool printing) {
+bool pdf::IsVisibleByFlags(const CJXQPDF_Annot& annot, bool printing) {
   const int flags = AnnotGetFlags(annot);
   if (flags & kAnnotHidden) return false;
   return printing ? (flags & kAnnotPrint) != 0 : (flags & kAnnotNoView) == 0;

@@ -13,13 +13,15 @@
 namespace pdf {
 
 // Whether the annotation's flags allow it on paper, or on the screen.
-bool FlagsLetShow(const CJXQPDF_Annot& annot, bool printing);
+bool IsVisibleByFlags(const CJXQPDF_Annot& annot, bool printing);
 
 }  // namespace pdf
 
-// For both, the options may be null, and may ask for printing too.
+// Draws the border of an annotation that has no appearance stream. `options` may be null; printing may also
+// be asked for there.
 void AnnotDrawBorder(const CJXQPDF_Annot& annot, CJXQ_RenderDevice& device, const CJXQ_Matrix& user_matrix,
                      const CJXQPDF_RenderOptions* options, bool printing = false);
-// In the space of the page, and built once. Null where there is no border, for widgets, and outside a list.
+// Returns the same border as page content, which is built once. Null where there is no border, for widgets,
+// and outside a list.
 std::shared_ptr<CJXQPDF_Form> AnnotGetBorderForm(CJXQPDF_Annot& annot, bool printing,
                                                  const CJXQPDF_RenderOptions* options);

@@ -26,7 +26,7 @@ bool IsReplyNote(const CJXQPDF_Annot& annot) {
 }
 
 bool IsShown(const CJXQPDF_Annot& annot, const AnnotDisplay& display) {
-  if (!pdf::FlagsLetShow(annot, display.printing) || IsReplyNote(annot)) return false;
+  if (!pdf::IsVisibleByFlags(annot, display.printing) || IsReplyNote(annot)) return false;
   IJXQPDF_OCContext* layers = display.options ? display.options->OptionalContent : nullptr;
   if (layers && !layers->IsGroupVisible(annot.GetDict().GetDictFor("OC"))) return false;
   if (!display.clip) return true;

@@ -65,7 +65,7 @@ pdf::PlacedAppearance AnnotGetAppearanceFormAndMatrix(const CJXQPDF_Page& page, 
 // One annotation, whatever its flags say. False if it has no appearance.
 bool AnnotRenderAppearance(CJXQPDF_Annot& annot, CJXQPDF_Page& page, CJXQ_RenderDevice& device,
                            pdf::AppearanceMode mode, const pdf::AnnotDisplay& display);
-// Without its texts, images and shadings, for an editor that draws the text itself.
+// Draws the appearance without its texts, images and shadings, for an editor that draws the text itself.
 bool AnnotRenderShapesOnly(CJXQPDF_Annot& annot, CJXQPDF_Page& page, CJXQ_RenderDevice& device,
                            pdf::AppearanceMode mode, const pdf::AnnotDisplay& display);
 // Adds the appearance as a layer, or else the border. False if there is neither.

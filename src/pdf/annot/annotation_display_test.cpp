@@ -163,16 +163,12 @@ TEST(AppearanceQueries, TextOutlivesDrawingWithoutIt) {
   EXPECT_EQ(AnnotGetAppearanceText(annot, page.page, AppearanceMode::Down).value().text, u"abc");
 }
 
-TEST(AppearanceQueries, PosterFillsTheMoviesBoxUntilItIsRemoved) {
+TEST(AppearanceQueries, PosterFillsTheMoviesBox) {
   DrawnPage page(Annot("/Subtype/Movie/Movie<</Poster 4 0 R>>"));
   CJXQPDF_Form owner(page.document.get(), nullptr);
-  std::vector<CJXQPDF_PageObject*> inserted;
-  AnnotInsertMoviePoster(*page.list->GetAnnots()[0], inserted, owner, {0, 40, 0, 30}, {2, 0, 0, 2, 0, 0},
-                         {4, 0, 0, 4, 9, 9});
-  ASSERT_EQ(inserted.size(), 1U);
-  EXPECT_EQ(inserted[0]->GetPaintedBox(), (CJXQ_FloatRect{0, 20, 0, 15}));
-  RemovePageObjects(inserted, owner);
-  EXPECT_EQ(owner.CountObjects(), 0U);
+  ASSERT_TRUE(AnnotInsertMoviePoster(*page.list->GetAnnots()[0], owner, {0, 40, 0, 30}, {2, 0, 0, 2, 0, 0},
+                                     {4, 0, 0, 4, 9, 9}));
+  EXPECT_EQ(owner.GetObjectAtIndex(0)->GetPaintedBox(), (CJXQ_FloatRect{0, 20, 0, 15}));
 }
 
 TEST(IconPlacement, TheHostTurnsIconsAboutTheirCentre) {

@@ -87,11 +87,6 @@ CJXQPDF_Annot* AnnotGetInReplyTo(const CJXQPDF_Annot& annot) {
   return target && annot.GetOwnerList() ? annot.GetOwnerList()->Find(target).get() : nullptr;
 }
 
-int AnnotGetPageRotate(const CJXQPDF_Annot& annot) {
-  const CJXQPDF_Dictionary* page = annot.GetOwnerList() ? annot.GetOwnerList()->GetPage().GetDict() : nullptr;
-  return page ? base::ToIntClamped(page->GetNumberFor("Rotate")) : 0;
-}
-
 bool AnnotHasNormalAppearance(const CJXQPDF_Annot& annot) {
   const CJXQPDF_Dictionary* appearances = annot.GetDict().GetDictFor("AP");
   return appearances && appearances->GetDictFor("N");

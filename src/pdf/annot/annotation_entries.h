@@ -32,8 +32,6 @@ CJXQ_ByteString AnnotGetIntent(const CJXQPDF_Annot& annot);
 CJXQ_ByteString AnnotGetName(const CJXQPDF_Annot& annot);
 // Null unless the annotation that this one replies to is in the same list.
 CJXQPDF_Annot* AnnotGetInReplyTo(const CJXQPDF_Annot& annot);
-// In degrees; the page's own entry, not an inherited one.
-int AnnotGetPageRotate(const CJXQPDF_Annot& annot);
 bool AnnotHasNormalAppearance(const CJXQPDF_Annot& annot);
 // Marks one more piece of text, and widens "Rect" to hold it.
 void AnnotAddQuadPoints(CJXQPDF_Annot& annot, const CJXQ_FloatRect& rect);
@@ -53,8 +51,6 @@ bool AnnotIsFreeTextOrCallout(const CJXQPDF_Annot& annot);
 bool AnnotIsCheckBoxWidget(const CJXQPDF_Annot& annot);
 // The widget of a button, choice or text field.
 bool AnnotIsFormControlWidget(const CJXQPDF_Annot& annot);
-// No host can ask for empty signature fields to be treated apart.
-inline bool AnnotIsUnsignedSignatureWidget(const CJXQPDF_Annot& /*annot*/) { return false; }
 
 float AnnotGetBorderWidth(const CJXQPDF_Annot& annot);
 void AnnotSetBorderWidth(CJXQPDF_Annot& annot, float width);

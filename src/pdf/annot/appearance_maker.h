@@ -13,7 +13,8 @@ class AppearanceMaker {
   // For a page that is only looked at: gives each annotation what it lacks, and fields new looks if their
   // form asks for them. The document stays as it is.
   virtual void ShowMissingAppearances(CJXQPDF_AnnotList& /*list*/) {}
-  // Stores a new appearance in the annotation. False if it then has none.
+  // For applications that change annotations: stores a new appearance in the annotation. False if it then has
+  // none.
   virtual bool GenerateAppearance(CJXQPDF_Annot& /*annot*/) { return false; }
 };
 

@@ -1,7 +1,5 @@
 #include "pdf/annot/appearance_queries.h"
 
-#include <utility>
-
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -41,12 +39,12 @@ std::optional<pdf::AppearanceText> AnnotGetAppearanceText(CJXQPDF_Annot& annot, 
   return found;
 }
 
-void AnnotInsertMoviePoster(const CJXQPDF_Annot& annot, std::vector<CJXQPDF_PageObject*>& inserted,
-                            CJXQPDF_PageObjects& owner, const CJXQ_FloatRect& own_box,
-                            const CJXQ_Matrix& matrix, const CJXQ_Matrix& placement) {
+bool AnnotInsertMoviePoster(const CJXQPDF_Annot& annot, CJXQPDF_PageObjects& owner,
+                            const CJXQ_FloatRect& own_box, const CJXQ_Matrix& matrix,
+                            const CJXQ_Matrix& placement) {
   const CJXQPDF_Dictionary* movie = annot.GetDict().GetDictFor("Movie");
   CJXQPDF_Stream* poster = movie ? movie->GetStreamFor("Poster") : nullptr;
-  if (!poster || AnnotGetSubtype(annot) != "Movie" || !annot.GetDocument()) return;
+  if (!poster || AnnotGetSubtype(annot) != "Movie" || !annot.GetDocument()) return false;
 
   CJXQ_FloatRect box = owner.CalcBoundingBox();
   if (box.IsEmpty()) box = own_box;
@@ -56,14 +54,6 @@ void AnnotInsertMoviePoster(const CJXQPDF_Annot& annot, std::vector<CJXQPDF_Page
   image->matrix.ConcatInverse(placement * matrix.InverseOrIdentity());
   image->matrix.e = image->matrix.f = 0;
   image->CalcBoundingBox();
-  inserted.push_back(&owner.AppendObject(std::move(image)));
-}
-
-void RemovePageObjects(std::vector<CJXQPDF_PageObject*>& objects, CJXQPDF_PageObjects& owner) {
-  for (const CJXQPDF_PageObject* object : std::exchange(objects, {})) {
-    const std::optional<size_t> index = owner.GetObjectIndex(object);
-    if (!index) continue;
-    owner.UnregisterObject(object);
-    CJXQPDF_PageObject::Destroy(owner.RemoveObject(*index));
-  }
+  owner.AppendObject(std::move(image));
+  return true;
 }

@@ -4,7 +4,6 @@
 
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "base/geometry.h"
 #include "base/wide_string.h"
@@ -21,18 +20,16 @@ struct AppearanceText {
 
 }  // namespace pdf
 
-// Of the first visible text that has a size, else of the first invisible one.
+// Returns the font size of the first visible text that has one, else of the first invisible one.
 std::optional<float> AnnotGetAppearanceFontSize(CJXQPDF_Annot& annot, const CJXQPDF_Page& page,
                                                 pdf::AppearanceMode mode = pdf::AppearanceMode::Normal);
-// Only of an appearance that shows text and nothing else.
+// Reads an appearance that shows text and nothing else.
 std::optional<pdf::AppearanceText> AnnotGetAppearanceText(
     CJXQPDF_Annot& annot, const CJXQPDF_Page& page, pdf::AppearanceMode mode = pdf::AppearanceMode::Normal);
 
-// Appends a movie's poster to `owner`, and notes it in `inserted`. It is as large as the owner's objects
+// Appends a movie's poster to `owner`; false if it has none. The poster is as large as the owner's objects
 // together or, without any, as `own_box`. `placement` leads from the owner to the device, `matrix` from the
 // page.
-void AnnotInsertMoviePoster(const CJXQPDF_Annot& annot, std::vector<CJXQPDF_PageObject*>& inserted,
-                            CJXQPDF_PageObjects& owner, const CJXQ_FloatRect& own_box,
-                            const CJXQ_Matrix& matrix, const CJXQ_Matrix& placement);
-// Destroys those of the objects that the owner holds, and empties the vector.
-void RemovePageObjects(std::vector<CJXQPDF_PageObject*>& objects, CJXQPDF_PageObjects& owner);
+bool AnnotInsertMoviePoster(const CJXQPDF_Annot& annot, CJXQPDF_PageObjects& owner,
+                            const CJXQ_FloatRect& own_box, const CJXQ_Matrix& matrix,
+                            const CJXQ_Matrix& placement);

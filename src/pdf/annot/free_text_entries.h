@@ -13,7 +13,7 @@
 // The colour of the box ("C"). A transparent one makes the box clear.
 void AnnotSetColor(CJXQPDF_Annot& annot, const pdf::DeviceColor& color);
 
-// Also of redactions. The name is that of a font resource.
+// Redactions have one too. The name is that of a font resource.
 CJXQ_ByteString AnnotGetDAFontName(const CJXQPDF_Annot& annot);
 float AnnotGetDAFontSize(const CJXQPDF_Annot& annot);
 void AnnotSetDAFontName(CJXQPDF_Annot& annot, std::string_view name);

@@ -14,16 +14,6 @@
 #include "pdf/api/fwd.h"
 #include "pdf/form/model/field_type.h"
 
-namespace pdf {
-
-enum class MediaSharing {
-  None,
-  WithOtherAnnotation,  // another annotation plays the same sound or rich media
-  AnnotationRepeated,   // the annotation itself stands in a further place
-};
-
-}  // namespace pdf
-
 class CVQZ_PDFAnnotHandle {
  public:
   CVQZ_PDFAnnotHandle() = default;
@@ -60,19 +50,14 @@ class CVQZ_PDFAnnotHandle {
   bool GenerateAppearance();
   bool RegenerateWidgetAppearance();
 
-  // In annotation_placement.cpp. An index that is negative or past the end appends. Returns the position, or
-  // -1 with the annotation on no page.
+  // Puts the annotation on a page. An index that is negative or past the end appends. Returns the position,
+  // or -1 with the annotation on no page.
   int Insert(const pdf::PagePtr& page, int index = -1);
   bool Detach(pdf::KeepRemoved keep = pdf::KeepRemoved::No);
   // For good, with its popup. What only it used, such as its icon, is no longer saved.
   bool Delete();
 
-  // In annotation_media.cpp; for an annotation on a page.
-  pdf::MediaSharing IsMediaShared() const;
-  void RegisterMediaObjects(bool excluded) const;
-
  private:
-  void RegisterAttachedObjects(bool excluded) const;
   bool TakeOffPage(pdf::KeepRemoved keep);
   bool ApplyPendingName();
 

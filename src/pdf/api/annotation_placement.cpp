@@ -135,7 +135,6 @@ int CVQZ_PDFAnnotHandle::Insert(const pdf::PagePtr& page, int index) {
     return -1;
   }
   document.GetService<pdf::RemovedObjects>().SetDetached(dictionary, false);
-  RegisterAttachedObjects(/*excluded=*/false);
   return position;
 }
 
@@ -174,7 +173,6 @@ bool CVQZ_PDFAnnotHandle::Detach(KeepRemoved keep) {
   dictionary.MarkChanged();
   if (dictionary.GetGenNum() < UINT16_MAX) dictionary.SetGenNum(dictionary.GetGenNum() + 1);
   GetOwnerDocument()->GetService<pdf::RemovedObjects>().SetDetached(dictionary, true);
-  RegisterAttachedObjects(/*excluded=*/true);
   page_.reset();
   return true;
 }

@@ -21,7 +21,7 @@
 
 namespace pdf {
 
-// In the order in which their editors learn of a page.
+// The elements of a page, in the order in which their editors learn of a page.
 enum class PageElement { Watermark, Background, HeaderFooter };
 
 class PageElementEditor {

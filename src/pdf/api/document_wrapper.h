@@ -63,7 +63,7 @@ struct SignatureState {
 
 class CVQZ_PDFDocument {
  public:
-  // Without editors, forms or XFA.
+  // Such a document has no editors, forms or XFA.
   CVQZ_PDFDocument();
   // The helpers must outlive the wrapper.
   explicit CVQZ_PDFDocument(pdf::DocumentHelpers& helpers);
@@ -93,8 +93,7 @@ class CVQZ_PDFDocument {
   bool ScanForSignatures(int edge_page_count);
   const pdf::SignatureState& GetSignatureState() const { return signature_state_; }
 
-  // In document_pages.cpp.
-  // The same wrapper for as long as its page is in the document, wherever it moves. Null if there is none.
+  // A page keeps its wrapper for as long as it is in the document, wherever it moves. Null if there is none.
   pdf::PagePtr GetPage(int index);
   // To be called after changing the page tree. Wrappers of pages that are gone become invalid.
   void ReloadPages();

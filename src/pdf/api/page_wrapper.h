@@ -70,14 +70,14 @@ class CVQZ_PDFPage : public std::enable_shared_from_this<CVQZ_PDFPage> {
   pdf::PageSize GetSize() const;  // as shown
   int GetRotation() const;        // quarter turns clockwise, 0 to 3
 
-  // Only starts the parsing. Every Load that does not fail wants one Unload, which returns NotLoaded if it
-  // was the last.
+  // Starts the parsing, and no more. Every Load that does not fail wants one Unload, which returns NotLoaded
+  // if it was the last.
   pdf::LoadState Load();
   pdf::LoadState ContinueLoad(int milliseconds);
   pdf::LoadState ContinueLoad(IJXQ_Pause* pause);
   pdf::LoadState Unload();
   pdf::LoadState GetLoadState() const;
-  // Between these two the last load cannot be undone.
+  // Between these two calls the last load cannot be undone.
   void BeginKeeping() { ++keep_count_; }
   void EndKeeping() { --keep_count_; }
 
@@ -87,7 +87,7 @@ class CVQZ_PDFPage : public std::enable_shared_from_this<CVQZ_PDFPage> {
   CJXQPDF_AnnotList* GetAnnotList() const;
   pdf::PageText* GetTextPage(bool create);
   pdf::PageTextFind* GetTextFind(bool create);
-  // After the content has been edited. The search starts afresh.
+  // To be called after the content has been edited. The search starts afresh.
   bool RefreshPageText();
 
   // What the form-fill environment knows this page by; null if it cannot know it now.

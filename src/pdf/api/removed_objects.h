@@ -2,7 +2,6 @@
 
 // What editing has taken out of a document. Reached as `document.GetService<pdf::RemovedObjects>()`.
 
-#include <cstdint>
 #include <set>
 #include <vector>
 
@@ -14,11 +13,7 @@ class RemovedObjects {
  public:
   explicit RemovedObjects(CJXQPDF_Document& document) : document_(document) {}
 
-  // The numbers of attached files and media whose annotations are on no page.
-  void SetExcluded(const CJXQPDF_Object* object, bool excluded);
-  bool IsExcluded(uint32_t number) const { return excluded_.contains(number); }
-
-  // Annotations that have been detached, and may come back.
+  // Annotations that have been detached, and may come back. Saving leaves them out (host/file_writer.cpp).
   void SetDetached(const CJXQPDF_Object& object, bool detached);
   bool IsDetached(const CJXQPDF_Object& object) const { return detached_.contains(&object); }
 
@@ -28,7 +23,6 @@ class RemovedObjects {
 
  private:
   CJXQPDF_Document& document_;
-  std::set<uint32_t> excluded_;
   std::set<const CJXQPDF_Object*> detached_;
   std::vector<ObjectPtr> deleted_;
 };

@@ -1,7 +1,8 @@
 #pragma once
 
 // The engine behind everything that people type into: form fields, notes and the text of pages. It keeps a
-// caret and a selection in a variable text, changes it, can undo that, and tells its owner what to show.
+// caret and a selection in a variable text, changes it, can undo that, and tells its owner what to show. A
+// "section" is a paragraph here, and a "word" one UTF-16 unit (see text/records.h).
 //
 //   CJXQ_Edit edit;
 //   edit.SetFontMap(&fonts);
@@ -250,13 +251,13 @@ class CJXQ_Edit {
 
   // ---- Properties of rich text ----
 
-  // Of the selection, and of what is typed where a selected section begins.
+  // Changes the selection, and what is typed where a selected section begins.
   bool SetRichTextProp(pdf::TextProperty property, const CJXQPVT_SecProps* section,
                        const CJXQPVT_WordProps* words);
   bool SetRichLineSpacing(float spacing);
   bool SetRichAlignment(pdf::TextAlignment alignment);
 
-  // Of the selected words only. Characters that the new font lacks get another, or keep theirs.
+  // Changes the selected words only. Characters that the new font lacks get another, or keep theirs.
   bool SetSelWordProps(pdf::TextProperty property, const CJXQPVT_WordProps& props);
   bool SetSelFontAndSize(int font_index, float size);  // index 0 changes the size only
   bool SetSelFontPair(int font_index, int vertical_font_index);
@@ -266,8 +267,8 @@ class CJXQ_Edit {
   void SetTextFormat(const CJXQPDF_SectionTextFormat& format, int vertical_font_index = -1);
   int FindPlainFontIndex(int font_index);  // of a bold or italic face; -1 if there is none
 
-  // Of the selected lines.
-  // AddWithinOthers: by no more than the lines behind the first are indented.
+  // How selected lines are indented. AddWithinOthers: by no more than the lines behind the first are
+  // indented.
   enum class IndentMode : uint8_t { Set, Add, AddWithinOthers };
   bool SetIndent(float value, IndentMode mode, bool first_lines_only, bool paint = true);
   bool SetLineSpacing(float spacing, bool paint = true);  // 1: line to line
@@ -292,7 +293,8 @@ class CJXQ_Edit {
   // ---- Searching ----
 
   std::vector<pdf::TextMatch> FindAll(std::u16string_view pattern, int options);
-  // From the first word to the last. The new text looks like the first word. With a group, undo goes there.
+  // Replaces the text from the first word to the last. The new text looks like the first word. With a group,
+  // undo goes there.
   bool ReplaceRange(const Place& first, const Place& last, std::u16string_view text,
                     CJXQ_Edit_GroupUndoItem* group = nullptr);
   static bool IsSameChar(int options, char16_t a, char16_t b);

@@ -6,6 +6,7 @@
 #include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/edit/thai_clusters.h"
 #include "pdf/font/fonts/thai_forms.h"
 
@@ -14,8 +15,6 @@ namespace {
 using Place = CJXQPVT_WordPlace;
 
 constexpr bool IsKangxiRadical(char32_t c) { return c >= 0x2F00 && c <= 0x2FD5; }
-
-constexpr bool IsBreakUnit(char16_t unit) { return unit == u'\n' || unit == u'\r'; }
 
 void AppendCharacter(std::vector<pdf::NewWord>& words, char32_t character, pdf::NewWord word) {
   std::u16string units;
@@ -201,10 +200,10 @@ Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset cha
 
   std::vector<pdf::NewWord> paragraph;
   for (size_t i = 0; i < text.size();) {
-    if (IsBreakUnit(text[i])) {
+    if (pdf::IsBreakUnit(text[i])) {
       place = text_.InsertWords(place, paragraph);
       paragraph.clear();
-      const bool is_pair = i + 1 < text.size() && IsBreakUnit(text[i + 1]) && text[i + 1] != text[i];
+      const bool is_pair = i + 1 < text.size() && pdf::IsBreakUnit(text[i + 1]) && text[i + 1] != text[i];
       i += is_pair ? 2 : 1;
       place = text_.InsertSection(place, {.section = section, .words = words});
       continue;
@@ -222,7 +221,7 @@ Place CJXQ_Edit::InsertRecords(Place place, const std::vector<CJXQPVT_Word>& wor
   std::vector<pdf::NewWord> paragraph;
   for (size_t i = 0; i < words.size(); ++i) {
     const CJXQPVT_Word& word = words[i];
-    if (!IsBreakUnit(word.character)) {
+    if (!pdf::IsBreakUnit(word.character)) {
       paragraph.push_back({.character = word.character == u'\t' ? u' ' : word.character,
                            .charset = CharsetOf(word.character, Charset::kDefault),
                            .props = &word.props});
@@ -231,7 +230,7 @@ Place CJXQ_Edit::InsertRecords(Place place, const std::vector<CJXQPVT_Word>& wor
     place = text_.InsertWords(place, paragraph);
     paragraph.clear();
     place = text_.InsertSection(place, {.words = &word.props}, /*carry_lines=*/true);
-    const bool is_pair = i + 1 < words.size() && IsBreakUnit(words[i + 1].character) &&
+    const bool is_pair = i + 1 < words.size() && pdf::IsBreakUnit(words[i + 1].character) &&
                          words[i + 1].character != word.character;
     if (is_pair) ++i;
   }

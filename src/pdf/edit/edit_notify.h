@@ -46,7 +46,7 @@ class IJXQ_Edit_Notify {
   // The caret is a line from `head` down to `foot`; it hides while text is selected.
   virtual void OnCaret(bool /*is_visible*/, CJXQ_PointF /*head*/, CJXQ_PointF /*foot*/,
                        const CJXQPVT_WordPlace& /*place*/) {}
-  // In rich text, when the caret has moved: what is typed there looks so.
+  // Called for rich text when the caret has moved: what is typed there looks so.
   virtual void OnCaretProps(const CJXQPVT_SecProps& /*section*/, const CJXQPVT_WordProps& /*words*/) {}
   virtual void OnContentRect(const CJXQ_FloatRect& /*content*/) {}  // not scrolled
   virtual void OnInvalidateRect(const CJXQ_FloatRect& /*rect*/) {}

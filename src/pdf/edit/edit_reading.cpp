@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "pdf/edit/edit.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 
@@ -13,7 +14,7 @@ namespace {
 constexpr float kIndentStep = 12;
 constexpr char16_t kZeroWidthSpace = 0x200B;
 
-// Words, with a CR and an LF between sections.
+// Words, with paragraph ends between sections.
 class WordCollector {
  public:
   WordCollector(int section, bool in_page_order) : section_(section), in_page_order_(in_page_order) {}
@@ -21,12 +22,7 @@ class WordCollector {
   void EnterSection(int section) {
     for (; section_ < section; ++section_) {
       FinishSection();
-      CJXQPVT_Word line_break = words_.empty() ? CJXQPVT_Word{} : words_.back();
-      line_break.props.char_code = pdf::kNoCharCode;
-      for (const char16_t unit : {u'\r', u'\n'}) {
-        line_break.character = line_break.code_point = unit;
-        words_.push_back(line_break);
-      }
+      pdf::AppendBreak(words_, pdf::kParagraphEnd, words_.empty() ? CJXQPVT_Word{} : words_.back());
       section_start_ = words_.size();
     }
   }

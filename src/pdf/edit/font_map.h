@@ -53,7 +53,7 @@ class IJXQ_Edit_FontMap {
   // Another font of the same family that has the character.
   virtual int GetAlternateFontIndex(char32_t /*character*/, int /*index*/) { return -1; }
 
-  // By family name. kDefault matches every charset.
+  // Finds a font by its family name. kDefault matches every charset.
   virtual int FontIndexForName(std::u16string_view /*name*/, pdf::FontCharset /*charset*/) { return -1; }
   virtual int FontIndexForCharName(std::u16string_view /*name*/, char32_t /*character*/) { return -1; }
   // For shaped text, whose glyphs no character names: a font written by glyph numbers.

@@ -3,13 +3,9 @@
 #include <algorithm>
 
 #include "pdf/edit/edit.h"
+#include "pdf/edit/text/text_breaks.h"
 
 namespace {
-
-bool IsBreak(const CJXQPVT_Word& first, const CJXQPVT_Word* second, std::u16string_view units) {
-  return second && first.character == units[0] && second->character == units[1] &&
-         first.props.char_code == pdf::kNoCharCode && second->props.char_code == pdf::kNoCharCode;
-}
 
 pdf::NewWord WithShape(const CJXQPVT_Word& word, pdf::FontCharset charset) {
   return {.character = word.character == u'\t' ? u' ' : word.character,
@@ -63,12 +59,11 @@ void CJXQ_Edit::SetRichContent(const std::vector<CJXQPVT_Word>& words,
   };
   for (size_t i = 0; i < words.size(); ++i) {
     const CJXQPVT_Word& word = words[i];
-    const CJXQPVT_Word* const next = i + 1 < words.size() ? &words[i + 1] : nullptr;
-    if (IsBreak(word, next, u"\n\r")) {
+    if (pdf::IsBreakAt(words, i, pdf::kLineEnd)) {
       finish_line();
       if (next_line < lines.size()) text_.AddLineProps({place.section, 0, -1}, lines[next_line++]);
       ++i;
-    } else if (IsBreak(word, next, u"\r\n")) {
+    } else if (pdf::IsBreakAt(words, i, pdf::kParagraphEnd)) {
       finish_line();
       if (next_section < sections.size()) {
         place = text_.InsertSection(place, {.section = &sections[next_section++], .words = &word.props});

@@ -13,7 +13,7 @@
 
 namespace pdf {
 
-// By character: black on white.
+// Pictures of characters, black on white.
 using GlyphSamples = std::map<char16_t, std::shared_ptr<const CJXQ_DIBitmap>>;
 
 struct FontRequest {

@@ -76,7 +76,7 @@ class HostEntries : public EditEvents {
   virtual bool UndoLastStep() { return false; }
   virtual bool RedoLastStep() { return false; }
 
-  // From the page to the application's window.
+  // The matrix leads from the page to the application's window.
   virtual std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page&) { return {}; }
   // Null for a page that the application does not show.
   virtual IJXQ_Page* GetShownPage(int /*index*/) { return nullptr; }

@@ -30,7 +30,7 @@ struct FormParseSetup {
   const CJXQ_Matrix* parent_matrix = nullptr;            // applied to all objects, after the form's own
   Type3GlyphMetrics* glyph = nullptr;                    // receives the metrics
   const CJXQPDF_ContentParseOptions* options = nullptr;
-  // Of the content that shows the form: nesting and budgets. Without one the document bears the cost.
+  // What the content that shows the form keeps: nesting and budgets. Without one the document bears the cost.
   ContentSession* session = nullptr;
 };
 

@@ -17,7 +17,6 @@ class IJXQ_Page {
   virtual CJXQPDF_Page* GetPDFPage() = 0;
   virtual IJXQ_Page* GetXFAPage() = 0;
   virtual bool IsPDFPage() const = 0;
-  bool IsXFAPage() const { return !IsPDFPage(); }
 };
 
 namespace pdf {
@@ -49,17 +48,16 @@ class CJXQPDF_Page : public CJXQPDF_PageObjects, public CJXQ_PrivateData, public
   CJXQPDF_Object* GetInheritableAttr(std::string_view key) const;
   // Quarter turns clockwise, 0 to 3.
   int GetRotation() const;
-  // "Rotate" and "MediaBox" as the file has them; zero when missing.
-  float GetRotateValue() const;
+  // "MediaBox" as the file has it; zero when missing.
   CJXQ_FloatRect GetMediaBox() const;
 
   // The page as it is shown, after rotation, in points.
   float GetPageWidth() const { return width_; }
   float GetPageHeight() const { return height_; }
-  // From user space to the shown page, whose lower left corner is the origin.
+  // The matrix leads from user space to the shown page, whose lower left corner is the origin.
   const CJXQ_Matrix& GetPageMatrix() const { return page_matrix_; }
-  // From user space to a box of a device whose y grows downwards, turned by `rotate` further quarter turns
-  // clockwise. The identity for a page without an area.
+  // The matrix leads from user space to a box of a device whose y grows downwards, turned by `rotate` further
+  // quarter turns clockwise. The identity for a page without an area.
   CJXQ_Matrix GetDisplayMatrix(int x, int y, int width, int height, int rotate = 0) const;
 
   // Null unless Load was asked to create it.

@@ -24,16 +24,7 @@ std::unique_ptr<CJXQPDF_PageObject> CJXQPDF_PageObject::CreatePageObject(PageObj
   return nullptr;
 }
 
-void CJXQPDF_PageObject::Destroy(std::unique_ptr<CJXQPDF_PageObject> object) {
-  if (!object) return;
-  if (const auto callback = std::move(object->destroy_callback_)) (*callback)(*object);
-}
-
 CJXQPDF_PageObject::~CJXQPDF_PageObject() = default;
-
-void CJXQPDF_PageObject::SetDestroyCallback(DestroyCallback callback) {
-  destroy_callback_ = callback ? std::make_unique<DestroyCallback>(std::move(callback)) : nullptr;
-}
 
 CJXQPDF_TextObject* CJXQPDF_PageObject::AsText() {
   return IsText() ? static_cast<CJXQPDF_TextObject*>(this) : nullptr;

@@ -21,11 +21,7 @@ enum class PageObjectType : std::uint8_t { Text = 1, Path = 2, Image = 3, Shadin
 // object other than by Transform calls RecalcBBox.
 class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
  public:
-  using DestroyCallback = std::function<void(CJXQPDF_PageObject&)>;
-
   static std::unique_ptr<CJXQPDF_PageObject> CreatePageObject(pdf::PageObjectType type);
-  // Tells the destroy callback, then deletes. Pages and forms end their objects this way.
-  static void Destroy(std::unique_ptr<CJXQPDF_PageObject> object);
 
   CJXQPDF_PageObject(const CJXQPDF_PageObject&) = delete;
   CJXQPDF_PageObject& operator=(const CJXQPDF_PageObject&) = delete;
@@ -80,7 +76,6 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
 
   bool IsVisible() const { return visible_; }
   void SetVisible(bool visible) { visible_ = visible; }
-  void SetDestroyCallback(DestroyCallback callback);
 
   // Decorations that their producer marked as no part of the reading content.
   bool IsBackgroundArtifact() const;
@@ -99,7 +94,6 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   virtual CJXQ_FloatRect MeasurePaintedBox() const { return {}; }
 
   mutable std::optional<CJXQ_FloatRect> painted_box_ = CJXQ_FloatRect();
-  std::unique_ptr<DestroyCallback> destroy_callback_;  // rare, so kept out of line
   const pdf::PageObjectType type_;
   bool visible_ = true;
 };

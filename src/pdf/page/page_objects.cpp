@@ -13,10 +13,8 @@ void CJXQPDF_PageObjects::ClearContent() {
   parser_.reset();
   parse_state_ = pdf::ParseState::NotParsed;
   completely_parsed_ = has_lost_content_ = false;
-  object_index_.clear();
   ForgetPlaces();
-  // A destroy callback that looks at the list finds it empty, not full of holes.
-  for (auto& object : std::exchange(objects_, {})) CJXQPDF_PageObject::Destroy(std::move(object));
+  objects_.clear();
 }
 
 void CJXQPDF_PageObjects::BeginParsing(std::unique_ptr<CJXQPDF_ContentParser> parser) {
@@ -88,6 +86,5 @@ std::unique_ptr<CJXQPDF_PageObject> CJXQPDF_PageObjects::RemoveObject(size_t ind
   ForgetPlaces();
   std::unique_ptr<CJXQPDF_PageObject> object = std::move(objects_[index]);
   objects_.erase(objects_.begin() + static_cast<std::ptrdiff_t>(index));
-  UnregisterObject(object.get());
   return object;
 }

@@ -5,7 +5,6 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "base/geometry.h"
@@ -28,7 +27,7 @@ namespace pdf {
 
 enum class ParseState : std::uint8_t { NotParsed = 0, Parsing = 1, Parsed = 2 };
 
-// From the "Group" of a page or form.
+// What the "Group" of a page or form says.
 struct Transparency {
   bool group = false;
   bool isolated = false;
@@ -92,12 +91,6 @@ class CJXQPDF_PageObjects {
   // Null beyond the end.
   std::unique_ptr<CJXQPDF_PageObject> RemoveObject(std::size_t index);
 
-  // The index names objects of the list that are left out when the content is written again.
-  void RegisterObject(const CJXQPDF_PageObject* object) { object_index_.insert(object); }
-  void UnregisterObject(const CJXQPDF_PageObject* object) { object_index_.erase(object); }
-  bool IsObjectInIndex(const CJXQPDF_PageObject* object) const { return object_index_.contains(object); }
-  void ClearObjectIndex() { object_index_.clear(); }
-
  protected:
   void LoadTransparencyInfo();
   void BeginParsing(std::unique_ptr<CJXQPDF_ContentParser> parser);
@@ -126,5 +119,4 @@ class CJXQPDF_PageObjects {
   mutable std::unordered_map<const CJXQPDF_PageObject*, std::size_t> places_;
   mutable std::size_t steps_of_search_ = 0;
   std::unique_ptr<CJXQPDF_ContentParser> parser_;  // while the state is Parsing
-  std::unordered_set<const CJXQPDF_PageObject*> object_index_;
 };

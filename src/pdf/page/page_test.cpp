@@ -48,17 +48,13 @@ TEST(Page, DisplayMatrixAddsItsTurnsToThoseOfThePage) {
   }
 }
 
-TEST(Page, ParsingAgainDestroysTheObjectsOnceAndInOrder) {
+TEST(Page, MakesItsObjectsAnewOnlyWhenAsked) {
   const test::TestContent page("0 0 1 1 re f 0 0 2 2 re f");
-  std::vector<float> destroyed;
-  for (const auto& object : page->GetObjects()) {
-    object->SetDestroyCallback(
-        [&](CJXQPDF_PageObject& going) { destroyed.push_back(going.GetPaintedBox().right); });
-  }
+  page[0].SetVisible(false);
   page->ParseContent();
-  EXPECT_TRUE(destroyed.empty());
+  EXPECT_FALSE(page[0].IsVisible());
   page->ParseContent({}, /*reparse=*/true);
-  EXPECT_EQ(destroyed, (std::vector<float>{1, 2}));
+  EXPECT_TRUE(page[0].IsVisible());
   EXPECT_EQ(page.size(), 2);
 }
 

@@ -14,8 +14,6 @@ class CJXQPDF_PathObject final : public CJXQPDF_PageObject {
 
   // Sets the painted box, with the stroke's width and miter tips. A hairline counts as one unit wide.
   void CalcBoundingBox();
-  // The same, but a stroke reaches a whole line width beyond the ends of its segments.
-  void CalcBoundingBoxByWidth();
 
   bool IsFilled() const { return fill_rule != pdf::FillRule::None; }
 

@@ -56,31 +56,30 @@ TEST(Path, KnowsWhichPointsItFills) {
   }
 }
 
-TEST(Path, KnowsWhetherItMeetsARectangle) {
+TEST(Path, KnowsWhetherItsOutlineCrossesARectangle) {
   const CJXQ_Matrix shift{1, 0, 0, 1, 100, 0};
   const CJXQ_FloatRect rect{110, 120, 10, 20};
   struct Case {
     const char* path;
-    bool crosses, touches;
+    bool crosses;
   };
   const Case cases[] = {
-      {"0 15 m 30 16 l", true, true},
-      {"15 0 m 15 30 l", true, true},
-      {"0 19 m 19 0 l", false, false},  // past a corner
-      {"12 12 m 18 18 l", false, true},
-      {"0 0 30 30 re", false, true},
-      {"0 12 m 10 18 20 18 30 12 c 30 -50 l 0 -50 l h", true, true},
-      {"0 0 m 0 12 30 12 30 0 c", false, false},  // only its control points reach up
+      {"0 15 m 30 16 l", true},
+      {"15 0 m 15 30 l", true},
+      {"0 19 m 19 0 l", false},  // past a corner
+      {"12 12 m 18 18 l", false},
+      {"0 0 30 30 re", false},
+      {"0 12 m 10 18 20 18 30 12 c 30 -50 l 0 -50 l h", true},
+      {"0 0 m 0 12 30 12 30 0 c", false},  // only its control points reach up
   };
   for (const Case& c : cases) {
     EXPECT_EQ(PathOf(c.path).OutlineIntersectsRect(rect, &shift), c.crosses) << c.path;
-    EXPECT_EQ(PathOf(c.path).IntersectsRect(rect, FillRule::Winding, &shift), c.touches) << c.path;
   }
 }
 
 TEST(Path, CurvesThatAreNoNumbersAreNotHalvedForEver) {
   const CJXQ_Matrix broken{NAN, 0, 0, NAN, 0, 0};
-  EXPECT_FALSE(PathOf("0 0 m 0 40 10 40 10 0 c").IntersectsRect({0, 9, 0, 9}, FillRule::Winding, &broken));
+  EXPECT_FALSE(PathOf("0 0 m 0 40 10 40 10 0 c").OutlineIntersectsRect({0, 9, 0, 9}, &broken));
 }
 
 }  // namespace

@@ -14,7 +14,7 @@
 // The correction for these characters; 0 where the stated widths hold.
 float AverageWidthCorrection(const CJXQPDF_Font& font, float font_size, std::span<const pdf::TextItem> items);
 
-// Without character and word spacing; negative in vertical writing.
+// Returns the width without character and word spacing; negative in vertical writing.
 float CharWidth(const CJXQPDF_Font& font, float font_size, uint32_t code, float correction = 0);
 
 namespace pdf {

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <set>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -31,16 +30,10 @@ struct BasicTextSegment {
   float kerning = 0;
 };
 using TextSegment = BasicTextSegment<std::string_view>;
-using WideTextSegment = BasicTextSegment<std::u16string_view>;
 
 struct TextItemInfo {
   std::uint32_t code = 0;
   CJXQ_PointF origin;  // where the glyph is drawn, in text space; of a kerning, x is its amount
-};
-
-struct CharAndKerning {
-  std::uint32_t code = 0;
-  float kerning = 0;  // after the character
 };
 
 // What an editor wants of single items when the content is written again.
@@ -63,19 +56,6 @@ enum class CharExtent : std::uint8_t {
 
 }  // namespace pdf
 
-struct CJXQPDF_CharPlacement {
-  std::uint32_t code = 0;
-  CJXQ_PointF origin;  // in user space
-};
-
-struct CJXQPDF_TextStyleInfo {
-  CJXQ_WideString font_name;
-  float font_size = 0;      // in user space
-  std::uint32_t color = 0;  // 0xAARRGGBB
-  bool bold = false;
-  bool italic = false;
-};
-
 // What one text operator shows: characters of one font along one line. An "item" index counts characters
 // and kernings, a "char" index characters only. Without a font, queries return nothing or zero.
 class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
@@ -87,7 +67,7 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
 
   CJXQPDF_Font* GetFont() const { return text_state.GetFont(); }
   float GetFontSize() const { return text_state.IsNull() ? 0 : text_state->font_size; }
-  // From text space, in which a glyph is as high as the font size, to user space.
+  // The matrix leads from text space, in which a glyph is as high as the font size, to user space.
   CJXQ_Matrix GetTextMatrix() const;
   CJXQ_PointF GetPosition() const { return position_; }
   // Moves the painted box along.
@@ -101,14 +81,10 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   // Code 0 at the origin when there is no such item or character.
   pdf::TextItemInfo GetItemInfo(int item_index) const;
   pdf::TextItemInfo GetCharInfo(int char_index) const;
-  pdf::CharAndKerning GetCharCodeAndKerning(int char_index) const;
   std::vector<std::uint32_t> GetCharCodes() const;
-  std::vector<pdf::CharAndKerning> GetCharCodesAndKernings() const;
 
   // The font cuts the strings into codes; the last segment's kerning is not kept. Call CalcPositions next.
   void SetSegments(std::span<const pdf::TextSegment> segments);
-  // The same, but every UTF-16 unit is a code.
-  void SetCharCodesFromWide(std::span<const pdf::WideTextSegment> segments);
   // kernings[i - 1] is the amount of codes[i], if that is kKerningCode. Runs CalcPositions.
   void SetCharCodes(std::span<const std::uint32_t> codes, std::span<const float> kernings = {});
   // The same, keeping the item adjustments.
@@ -120,7 +96,6 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   // One for each item; new codes drop them. Zero where there is none.
   void SetItemAdjustments(std::vector<pdf::TextItemAdjustment> adjustments);
   pdf::TextItemAdjustment GetItemAdjustment(int item_index) const;
-  pdf::TextItemAdjustment GetCharAdjustment(int char_index) const;
   bool HasItemOffsets() const;
 
   // ---- Geometry. A null matrix stands for the text matrix. ----
@@ -131,7 +106,7 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
                              pdf::CharExtent extent = pdf::CharExtent::Font) const;
   std::optional<pdf::TextCharBox> GetCharBox(int item_index, const CJXQ_Matrix* matrix = nullptr,
                                              pdf::CharExtent extent = pdf::CharExtent::Glyph) const;
-  // In text space; of a kerning, the gap between its neighbours.
+  // The box is in text space; that of a kerning is the gap between its neighbours.
   std::optional<CJXQ_FloatRect> GetCharRect(int item_index) const;
   std::optional<CJXQ_Quad> GetRangeQuad(int first_item, int item_count,
                                         const CJXQ_Matrix* matrix = nullptr) const;
@@ -140,34 +115,16 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   float GetCharAdvance(std::uint32_t code) const;
   // Only bottom and top: descent and ascent in text space.
   CJXQ_FloatRect GetFontExtentBox(const CJXQPDF_Font& font) const;
-  // Turns about the text's centre by its direction; the inverse makes the text level.
-  CJXQ_Matrix GetRotationMatrix(bool inverse) const;
 
-  // ---- Text and style ----
+  // ---- Text ----
 
   CJXQ_WideString GetUnicodeText() const;
-  // One unit for each character; `escape` writes "<" and ">" as XML entities.
-  CJXQ_WideString GetUnicodeTextEscaped(bool escape) const;
-  CJXQPDF_TextStyleInfo GetStyleInfo() const;
-  bool IsBold() const;
-  bool IsItalic() const;
   // Whether more than blanks is painted, and the clip leaves some of `rect` (empty: the text's box).
   bool HasVisibleText(const CJXQ_FloatRect& rect = {}) const;
 
-  // ---- Edits. They answer whether anything changed. ----
-
-  // Imitated by stroking and by shearing.
-  bool SetBold(bool bold);
-  bool SetItalic(bool italic);
-  void NormalizeHorizontalFactor();
-  bool SetCharsFromPositions(std::span<const CJXQPDF_CharPlacement> placements);
-  bool RemoveChars(const std::set<int>& item_indices);
   // Drops all items outside [first, end). The others stay where they are, and so does the painted box.
+  // Returns whether there were any.
   bool KeepItems(int first, int end);
-  // Only text of the same font, size, spacing and colour. Spacings up to `spacing_limit` refuse it too.
-  bool AppendTextObject(const CJXQPDF_TextObject& other, float spacing_limit);
-
-  float horizontal_factor = 0;  // on the text matrix's a; 0 for none. Copies do not take it over.
 
  private:
   void CopyFrom(const CJXQPDF_PageObject& other) override;

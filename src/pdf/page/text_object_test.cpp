@@ -6,7 +6,6 @@
 
 namespace {
 
-using testing::ElementsAre;
 using testing::FloatNear;
 using testing::Pointwise;
 
@@ -89,61 +88,19 @@ TEST(TextObject, QuadOfARangeTurnsWithTheText) {
   }
 }
 
-TEST(TextObject, TellsItalicsAndVisibility) {
+TEST(TextObject, TellsWhetherItCanBeSeen) {
   struct Case {
     const char* operators;
-    bool italic, visible;
+    bool visible;
   };
   const Case cases[] = {
-      {"10 0 3 10 0 0 Tm (a) Tj", true, true},
-      {"0 10 -10 3 0 0 Tm (a) Tj", true, true},
-      {"10 0 2 10 0 0 Tm (a) Tj", false, true},
-      {"10 0 4 10 0 0 Tm [( ) 5 ( )] TJ", false, false},
-      {"3 Tr (a) Tj", false, false},
-      {"0 0 3 3 re W n (a) Tj", false, true},
-      {"90 90 3 3 re W n (a) Tj", false, false},
+      {"10 0 3 10 0 0 Tm (a) Tj", true}, {"10 0 4 10 0 0 Tm [( ) 5 ( )] TJ", false}, {"3 Tr (a) Tj", false},
+      {"0 0 3 3 re W n (a) Tj", true},   {"90 90 3 3 re W n (a) Tj", false},
   };
   for (const Case& c : cases) {
     const test::TestContent page = Show(c.operators);
-    EXPECT_EQ(page.Text(0).IsItalic(), c.italic) << c.operators;
     EXPECT_EQ(page.Text(0).HasVisibleText(), c.visible) << c.operators;
   }
-}
-
-TEST(TextObject, ImitatedStylesComeAndGoWithoutTouchingNeighbours) {
-  const test::TestContent page = Show("1 0 .5 rg 2 0 0 2 0 0 Tm (a<&) Tj (b) Tj");
-  CJXQPDF_TextObject& text = page.Text(0);
-  EXPECT_TRUE(text.SetBold(true) && text.SetItalic(true));
-  EXPECT_FALSE(text.SetBold(true) || text.SetItalic(true));
-  const CJXQPDF_TextStyleInfo style = text.GetStyleInfo();
-  EXPECT_TRUE(style.bold && style.italic);
-  EXPECT_EQ(style.color, 0xFFFF0080);
-  EXPECT_FALSE(page.Text(1).IsBold() || page.Text(1).IsItalic());
-
-  EXPECT_TRUE(text.SetBold(false) && text.SetItalic(false));
-  EXPECT_EQ(text.text_state->matrix, page[1].text_state->matrix);
-  EXPECT_EQ(text.GetUnicodeTextEscaped(true), u"a&lt;&");
-}
-
-TEST(TextObject, RemovingCharactersLeavesTheOthersInPlace) {
-  for (const auto& [matrix, axis] : {std::pair("2 0 0 3", &CJXQ_PointF::x), {"0 2 -3 0", &CJXQ_PointF::y}}) {
-    const test::TestContent page = Show(std::string(matrix) + " 10 10 Tm 1 Tc 2 Tw (a b cd) Tj");
-    CJXQPDF_TextObject& text = page.Text(0);
-    const std::vector<float> before = Origins(text, axis);
-    ASSERT_TRUE(text.RemoveChars({0, 4}));  // the space that would lead goes too
-    EXPECT_EQ(text.GetUnicodeText(), u"b d");
-    EXPECT_THAT(Origins(text, axis), AreNear({before[2], before[3], before[5]}));
-  }
-  EXPECT_FALSE(Show("/M 0 Tf (abc) Tj").Text(0).RemoveChars({1}));
-}
-
-TEST(TextObject, AppendsOnlyTextThatLooksTheSame) {
-  const test::TestContent page = Show("2 0 0 2 0 0 Tm (ab) Tj 20 0 Td [(c) 100 (d)] TJ 1 g (e) Tj");
-  CJXQPDF_TextObject& text = page.Text(0);
-  EXPECT_TRUE(text.AppendTextObject(page.Text(1), 0));
-  EXPECT_FALSE(text.AppendTextObject(page.Text(2), 0));
-  EXPECT_THAT(text.GetCharCodes(), ElementsAre('a', 'b', 'c', 'd'));
-  EXPECT_THAT(Origins(text), AreNear({0, 12, 40, 50}));
 }
 
 }  // namespace

@@ -85,13 +85,6 @@ CPDFSDK_Annot* CPDFSDK_ViewPage::PageViewFindAnnotByDict(const CJXQPDF_Dictionar
   return found == by_dictionary_.end() ? nullptr : found->second;
 }
 
-CPDFSDK_Annot* CPDFSDK_ViewPage::FindRemovedAnnotByDict(const CJXQPDF_Dictionary* dictionary) const {
-  for (const RemovedAnnot& removed : removed_) {
-    if (&removed.annot->GetDict() == dictionary) return removed.sdk_annot.get();
-  }
-  return nullptr;
-}
-
 CPDFSDK_Annot* CPDFSDK_ViewPage::FindAnnotByAnnot(const CJXQPDF_Annot* annot) const {
   return annot ? PageViewFindAnnotByDict(&annot->GetDict()) : nullptr;
 }
@@ -302,7 +295,7 @@ void CPDFSDK_ViewPage::RepaintPageObject(const CPDFSDK_Annot& annot) const { Rep
 bool CPDFSDK_ViewPage::IsAnnotShown(const CPDFSDK_Annot& annot, const CJXQPDF_RenderOptions& options) const {
   if (!annot.GetPDFAnnot()) return true;
   const bool printing = options.Has(pdf::render_flag::kPrinting);
-  if (!pdf::FlagsLetShow(*annot.GetPDFAnnot(), printing)) return false;
+  if (!pdf::IsVisibleByFlags(*annot.GetPDFAnnot(), printing)) return false;
   const CJXQPDF_Dictionary& dictionary = *annot.GetAnnotDict();
   if (dictionary.GetDictFor("IRT") &&
       (dictionary.GetConstStringFor("RT") == "Group" || dictionary.GetConstStringFor("Subtype") == "Text")) {

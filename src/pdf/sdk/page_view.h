@@ -39,7 +39,6 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   int PageViewGetAnnotCount() const;
   CPDFSDK_Annot* PageViewGetAnnotByIndex(int index) const;
   CPDFSDK_Annot* PageViewFindAnnotByDict(const CJXQPDF_Dictionary* dictionary) const;
-  CPDFSDK_Annot* FindRemovedAnnotByDict(const CJXQPDF_Dictionary* dictionary) const;
   CPDFSDK_Annot* FindAnnotByAnnot(const CJXQPDF_Annot* annot) const;
   int PageViewGetAnnotIndex(const CPDFSDK_Annot* annot) const;  // -1 for null
   CPDFSDK_Annot* FindXFAWidgetAnnot(const IXFA_Widget* widget) const;

@@ -58,11 +58,6 @@ CJXQPDF_Dictionary* CPDFSDK_Annot::GetAction() const { return GetAnnotDict()->Ge
 CJXQ_WideString CPDFSDK_Annot::GetAnnotName() const { return GetAnnotDict()->GetUnicodeTextFor("NM"); }
 CJXQ_ByteString CPDFSDK_Annot::GetAppState() const { return GetAnnotDict()->GetStringFor("AS"); }
 
-void CPDFSDK_Annot::SetAppState(std::string_view name) {
-  GetAnnotDict()->SetFor("AS", name.empty() ? nullptr : NewPdfName(name));
-  GetAnnotDict()->MarkChanged();
-}
-
 CPWL_BorderStyle pdf::GetBorderStyle(const CJXQPDF_Dictionary& annotation) {
   if (const CJXQPDF_Dictionary* const style = annotation.GetDictFor("BS")) {
     const auto known = std::ranges::find(kBorderStyleNames, style->GetConstStringForOr("S", "S"));
@@ -112,19 +107,12 @@ bool CPDFSDK_Annot::SDKAnnotIsVisible() const {
   return (GetAnnotFlags() & (pdf::kAnnotInvisible | pdf::kAnnotHidden | pdf::kAnnotNoView)) == 0;
 }
 
-bool CPDFSDK_Annot::HasAppearance() const { return GetAnnotDict()->GetDictFor("AP") != nullptr; }
-
 void CPDFSDK_Annot::SetContents(std::u16string_view text) {
   if (text.empty()) {
     GetAnnotDict()->RemoveFor("Contents");
   } else {
     GetAnnotDict()->SetUnicodeTextFor("Contents", text);
   }
-  GetAnnotDict()->MarkChanged();
-}
-
-void CPDFSDK_Annot::SDKPageObjectSetRect(const CJXQ_FloatRect& rect) {
-  GetAnnotDict()->SetRectFor("Rect", rect);
   GetAnnotDict()->MarkChanged();
 }
 

@@ -16,7 +16,7 @@ struct CJXQPDF_RenderOptions;
 
 namespace pdf {
 
-// Of an annotation's dictionary.
+// These read and write the border in an annotation's dictionary.
 CPWL_BorderStyle GetBorderStyle(const CJXQPDF_Dictionary& annotation);
 void SetBorderStyle(CJXQPDF_Dictionary& annotation, CPWL_BorderStyle style);
 int GetBorderWidth(const CJXQPDF_Dictionary& annotation);
@@ -53,7 +53,6 @@ class CPDFSDK_Annot : public pdf::Removable {
   CJXQPDF_Dictionary* GetAction() const;
   CJXQ_WideString GetAnnotName() const;
   CJXQ_ByteString GetAppState() const;
-  void SetAppState(std::string_view name);  // empty: none
   CPWL_BorderStyle SDKAnnotGetBorderStyle() const { return pdf::GetBorderStyle(*GetAnnotDict()); }
   void SetBorderStyle(CPWL_BorderStyle style) { pdf::SetBorderStyle(*GetAnnotDict(), style); }
   int SDKAnnotGetBorderWidth() const { return pdf::GetBorderWidth(*GetAnnotDict()); }
@@ -61,9 +60,7 @@ class CPDFSDK_Annot : public pdf::Removable {
   int GetAnnotFlags() const;
   void SDKAnnotSetFlags(int flags);
   bool SDKAnnotIsVisible() const;
-  bool HasAppearance() const;
   void SetContents(std::u16string_view text);  // empty: none
-  void SDKPageObjectSetRect(const CJXQ_FloatRect& rect);
   void SDKAnnotSetModifiedDate(const pdf::LocalTime& time);
 
   // ---- Appearances ----

@@ -15,21 +15,6 @@ using pdf::AnnotationEvent;
 using pdf::EditMode;
 using pdf::PageEditorKind;
 
-bool IsImageUsedAsMask(CJXQPDF_Document& document, const CJXQPDF_Stream& image) {
-  for (int i = 0; i < document.GetPageCount(); ++i) {
-    const auto* const resources =
-        pdf::As<CJXQPDF_Dictionary>(CJXQPDF_Page::GetInheritableAttr(document.GetPage(i), "Resources"));
-    const CJXQPDF_Dictionary* const objects = resources ? resources->GetDictFor("XObject") : nullptr;
-    if (!objects) continue;
-    for (const auto& [name, object] : *objects) {
-      const CJXQPDF_Dictionary* const user = object->GetDict();
-      if (user && (user->GetDirectObjectFor("SMask") == &image || user->GetDirectObjectFor("Mask") == &image))
-        return true;
-    }
-  }
-  return false;
-}
-
 CPDFSDK_FormFillDoc::CPDFSDK_FormFillDoc(CPDFDoc_Environment& environment, CJXQPDF_Document& document,
                                          CPDFXFA_Document* xfa_document)
     : environment_(environment), document_(document), xfa_document_(xfa_document) {}
@@ -201,13 +186,6 @@ pdf::PageEditor* CPDFSDK_FormFillDoc::GetPageEditorInUse() const {
   if (edit_mode_ == EditMode::Sections) return environment_.GetPageEditor(PageEditorKind::Sections);
   if (edit_mode_ == EditMode::Content) return environment_.GetPageEditor(PageEditorKind::Content);
   return nullptr;
-}
-
-bool CPDFSDK_FormFillDoc::PageViewRouteEditTarget(CPDFSDK_ViewPage& view) {
-  if (pdf::PageEditor* const editor = GetPageEditorInUse()) return editor->RouteEdit(view);
-  CPDFSDK_Annot* const annot = edit_mode_ == EditMode::Boxes ? nullptr : view.GetFocusAnnotIfOnPage();
-  if (!annot && edit_mode_ != EditMode::Boxes) return false;
-  return environment_.GetAnnotHandlerMgr().Forward(&IPDFSDK_AnnotHandler::IsEditing, view, annot);
 }
 
 void CPDFSDK_FormFillDoc::EndEditing() {

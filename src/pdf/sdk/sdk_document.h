@@ -32,9 +32,6 @@ enum class EditMode {
 
 }  // namespace pdf
 
-// Whether another image of the document's pages has this one as its mask.
-bool IsImageUsedAsMask(CJXQPDF_Document& document, const CJXQPDF_Stream& image);
-
 class CPDFSDK_FormFillDoc {
  public:
   CPDFSDK_FormFillDoc(CPDFDoc_Environment& environment, CJXQPDF_Document& document,
@@ -46,7 +43,6 @@ class CPDFSDK_FormFillDoc {
   CPDFDoc_Environment& GetEnvironment() const { return environment_; }
   CJXQPDF_Document& GetPDFDocument() const { return document_; }
   CPDFXFA_Document* GetXFADocument() const { return xfa_document_; }
-  void DetachXFADocument() { xfa_document_ = nullptr; }
   bool IsFullXfa() const;    // an XFA form lays out its own pages
   bool IsMixedForm() const;  // an XFA form lies over PDF fields
 
@@ -100,7 +96,6 @@ class CPDFSDK_FormFillDoc {
     return edit_mode_ == pdf::EditMode::PathObjects || edit_mode_ == pdf::EditMode::ShadingObjects;
   }
   bool IsPageObjectTool() const { return IsPageObjectMode() || (edit_tool_ >= 5 && edit_tool_ <= 21); }
-  bool PageViewRouteEditTarget(CPDFSDK_ViewPage& view);
   // The editor that the document is open for: it gets the events. Null for annotations and forms.
   pdf::PageEditor* GetPageEditorInUse() const;
   void EndEditing();

@@ -56,7 +56,7 @@ CPDFXFA_App& GetXFAApp() {
 }
 
 XfaRuntimeState CPDFXFA_App::CheckXFARuntime() const {
-  if (!engine_ || !enabled_) return XfaRuntimeState::NoEngine;
+  if (!engine_) return XfaRuntimeState::NoEngine;
   switch (engine_->InitJSEngine()) {
     case pdf::ScriptEngineState::Ready:
       return XfaRuntimeState::Ready;

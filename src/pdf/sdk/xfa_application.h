@@ -18,11 +18,9 @@ enum class XfaRuntimeState { Ready, NoEngine, ScriptingUnavailable, ScriptingRef
 
 class CPDFXFA_App final : public IXFA_AppProvider {
  public:
-  // Before any document is opened.
+  // To be called before any document is opened.
   void SetXFAEngine(std::unique_ptr<IXFA_App> engine) { engine_ = std::move(engine); }
   IXFA_App* GetXFAEngine() const { return engine_.get(); }
-  void SetXFAEnabled(bool enabled) { enabled_ = enabled; }
-  bool IsXFAEnabled() const { return enabled_; }
   pdf::XfaRuntimeState CheckXFARuntime() const;
 
   // Environments are only watched. Both return whether they did anything.
@@ -55,7 +53,6 @@ class CPDFXFA_App final : public IXFA_AppProvider {
   mutable std::mutex mutex_;  // of the environments and the type
   std::vector<std::weak_ptr<pdf::FormEnvironment>> environments_;
   std::u16string type_ = u"Exchange";
-  std::atomic<bool> enabled_ = true;
   std::unique_ptr<IXFA_App> engine_;
 };
 

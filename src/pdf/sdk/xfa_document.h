@@ -34,9 +34,11 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   void CloseXFA();
 
   int GetPageCount() const;
-  // Not yet loaded; the same page for as long as anybody holds it. Null only for a negative index.
+  // Returns a page that need not be loaded yet; the same page for as long as anybody holds it. Null only for
+  // a negative index.
   std::shared_ptr<CPDFXFA_Page> GetPage(int index);
-  // After the page tree has changed: the pages that stay, at their new indices; null elsewhere.
+  // To be called after the page tree has changed, with the pages that stay, at their new indices; null
+  // elsewhere.
   void RearrangePages(const std::vector<std::shared_ptr<CPDFXFA_Page>>& pages);
   void RemovePage(const CPDFXFA_Page& page);
   bool ContainsPage(const CPDFXFA_Page* page) const;

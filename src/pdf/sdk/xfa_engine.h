@@ -14,7 +14,7 @@ class IXFA_DocProvider;
 
 namespace pdf {
 
-// In points; y grows downwards.
+// A rectangle in points; y grows downwards.
 struct XfaRect {
   float x = 0, y = 0, width = 0, height = 0;
 

@@ -35,8 +35,6 @@ class CPDFXFA_Page final : public IJXQ_Page {
   // Turns the shown page by quarter turns clockwise.
   void SetupDisplay(int rotation);
   int GetRotation() const { return rotation_; }  // 0 to 3
-  float GetDisplayWidth() const { return rotation_ % 2 ? GetPageHeight() : GetPageWidth(); }
-  float GetDisplayHeight() const { return rotation_ % 2 ? GetPageWidth() : GetPageHeight(); }
   CJXQ_Matrix GetDisplayMatrix() const;
 
  private:

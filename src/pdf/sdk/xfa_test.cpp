@@ -122,7 +122,6 @@ TEST(XfaPage, TurnsAndForgetsItsView) {
   Form form;
   const auto page = form.xfa->GetPage(2);
   page->SetupDisplay(1);
-  EXPECT_EQ(page->GetDisplayWidth(), 800);
   EXPECT_EQ(page->GetDisplayMatrix(), (CJXQ_Matrix{0, -1, 1, 0, 0, 600}));
 
   form.engine->last_form->SetPageCount(2);
@@ -294,8 +293,8 @@ TEST(HostFile, AsksOnlyForBytesThatExistAndReleasesOnce) {
                                      return true;
                                    }});
     base::Bytes buffer(100);
-    stream.SetRange(kSize - 30, 30);
-    EXPECT_EQ(stream.ReadBlock(buffer), 30);
+    EXPECT_FALSE(stream.ReadBlockAt(buffer, kSize - 30));
+    EXPECT_TRUE(stream.ReadBlockAt(base::MutableByteSpan(buffer).first(30), kSize - 30));
     EXPECT_THAT(asked, ElementsAre(kSize - 30, 30));
     EXPECT_FALSE(stream.WriteBlock(buffer));
   }

@@ -74,7 +74,7 @@ struct PageCharacters {
   std::vector<int> record_of_text;  // by position in `text`
 };
 
-// Of character indexes.
+// A range of character indexes.
 struct CharRange {
   int End() const { return start + count; }
   bool operator==(const CharRange&) const = default;

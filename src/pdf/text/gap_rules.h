@@ -21,7 +21,7 @@ struct TextGap {
   bool has_space_object = false;  // between the two, and left out
 };
 
-// By the geometry of the two objects. `on_one_line` is what the text-box merge has found.
+// Decides by the geometry of the two objects. `on_one_line` is what the text-box merge has found.
 GapInsert DecideGapByGeometry(const TextGap& gap, bool on_one_line);
 
 // Along which axis most lines of the page run; nothing if that is not clear.

@@ -28,7 +28,7 @@ class GlyphTable {
   GlyphTable(const CJXQPDF_Font& font, CharacterMapper* mapper) : font_(font), mapper_(mapper) {}
 
   const GlyphFacts& operator[](uint32_t code);
-  // In 1/1000 em; 0 if the font has no space.
+  // Returns the width in 1/1000 em; 0 if the font has no space.
   int SpaceWidth();
 
  private:

@@ -23,12 +23,12 @@ class PendingLine {
   void Append(const PageCharRecord& record) { records_.push_back(record); }
   size_t size() const { return records_.size(); }
   std::span<PageCharRecord> From(size_t index) { return std::span(records_).subspan(index); }
-  // Of this line or the one before; null at the start of the page.
+  // Returns the last record of this line or the one before; null at the start of the page.
   const PageCharRecord* LastRecord() const;
 
   // Whether the line ends in a hyphen that parts a word, which goes on with `next`.
   bool EndsWithJoinHyphen(char16_t next) const;
-  // Only after EndsWithJoinHyphen.
+  // To be called only after EndsWithJoinHyphen.
   void MarkHyphen();
 
   void FlushPendingLine();

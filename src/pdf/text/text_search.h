@@ -39,7 +39,7 @@ class CJXQPDF_TextPageFind {
   bool SearchForward();
   bool SearchBackward();
 
-  // Of the match that was found last; no rectangles after a search that failed.
+  // Returns the rectangles of the match that was found last; none after a search that failed.
   const std::vector<pdf::SelectionRect>& GetResultRects() const { return result_rects_; }
   int GetMatchCharStart() const { return text_page_.TextPosToCharIndex(match_.first); }
   int GetMatchCharCount() const;

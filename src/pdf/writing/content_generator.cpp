@@ -114,7 +114,7 @@ class FormUpdates {
 
   bool AddChangedFormsOf(const CJXQPDF_PageObjects& owner) {
     for (const auto& object : owner.GetObjects()) {
-      if (!object->IsForm() || !object->GetSourceStream() || owner.IsObjectInIndex(object.get())) continue;
+      if (!object->IsForm() || !object->GetSourceStream()) continue;
       CJXQPDF_FormObject& shown = *object->AsForm();
       if (!shown.form->GetDocument()) continue;
       if (!AddChangedFormsOf(*shown.form)) return false;

@@ -76,7 +76,4 @@ class ContentText {
   NumberFormat format_;
 };
 
-// The six numbers in the short format, with blanks between them.
-void AppendMatrixText(std::string& text, const CJXQ_Matrix& matrix);
-
 }  // namespace pdf

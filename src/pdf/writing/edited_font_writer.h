@@ -16,7 +16,7 @@
 std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromFontData(CJXQPDF_Document& document,
                                                            std::u16string_view name, base::ByteSpan program,
                                                            const pdf::CodeTexts& texts, bool vertical);
-// Of whatever installed face serves the request, such as one that has a certain character.
+// Takes whatever installed face serves the request, such as one that has a certain character.
 std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSubstitute(CJXQPDF_Document& document,
                                                              const pdf::SubstituteRequest& request);
 

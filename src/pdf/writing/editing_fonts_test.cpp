@@ -222,7 +222,7 @@ TEST(TextShaper, ArabicJoinsAndComesInReadingOrder) {
       EXPECT_EQ(cluster.x_advance, face.GetGlyphAdvance(cluster.glyph));
     }
     EXPECT_EQ(characters, expected);
-    EXPECT_NE(clusters[0].glyph, shaper.GlyphForChar(text[0]));
+    EXPECT_NE(clusters[0].glyph, face.GetServiceGlyph(text[0]));
   }
 }
 

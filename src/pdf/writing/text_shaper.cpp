@@ -53,11 +53,6 @@ CJXQ_FontShaper::CJXQ_FontShaper(const CJXQ_Font& face) : typeface_(face.ShareTy
   font_.reset(hb_font_create(opened.get()), hb_font_destroy);
 }
 
-int CJXQ_FontShaper::GlyphForChar(char32_t character) const {
-  hb_codepoint_t glyph = 0;
-  return hb_font_get_nominal_glyph(font_.get(), character, &glyph) ? static_cast<int>(glyph) : 0;
-}
-
 std::vector<CJXQ_ShapedGlyph> CJXQ_FontShaper::ShapePiece(std::u16string_view piece, Mode mode) const {
   const std::unique_ptr<hb_buffer_t, base::FreeWith<hb_buffer_destroy>> buffer(hb_buffer_create());
   const int length = static_cast<int>(piece.size());

@@ -11,7 +11,7 @@ struct hb_font_t;
 
 namespace pdf {
 
-// In 1/1000 em, like a PDF font's widths.
+// Where a glyph goes, in 1/1000 em like a PDF font's widths.
 struct GlyphPlacement {
   int x_advance = 0, y_advance = 0;
   int x_offset = 0, y_offset = 0;
@@ -40,9 +40,7 @@ class CJXQ_FontShaper {
   // Without a face, or with one that is no OpenType or TrueType, every glyph is 0.
   explicit CJXQ_FontShaper(const CJXQ_Font& face);
 
-  int GlyphForChar(char32_t character) const;
-
-  // In any script. Arabic comes out in reading order.
+  // Shapes text in any script. Arabic comes out in reading order.
   std::vector<CJXQ_ShapedCluster> ShapeText(std::u16string_view text) const;
 
   // Each mark is a cluster of its own.

@@ -65,11 +65,9 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   bool SetGlobalValue(std::string_view name, const pdf::ScriptValue& value) override;
   // False once scripts are switched off, or are about to be: the engine then makes no objects either.
   bool MayRun() const { return !is_switched_off_ && !limits_->IsOut(); }
-  // Only whether it can be compiled.
-  bool CheckScript(std::u16string_view script);
 
   pdf::FormEnvironment& GetEnvironment() const { return environment_; }
-  // Of the innermost script that is running. Null outside scripts.
+  // Returns the event of the innermost script that is running. Null outside scripts.
   CJS_EventHandler* GetEventHandler() const { return events_.empty() ? nullptr : events_.back(); }
 
   // Grows with each run.

@@ -66,7 +66,7 @@ class CJS_ScriptValue {
   // Undefined if there is no such property, or no object.
   CJS_ScriptValue GetProperty(std::u16string_view name) const;
   void PutValue(std::u16string_view name, const CJS_ScriptValue& value) const;
-  // Without prototypes, and without what native code provides.
+  // Does not count prototypes, nor what native code provides.
   bool HasOwnProperty(std::u16string_view name) const;
   void DeleteProperty(std::u16string_view name) const;
   bool IsFunction() const;

@@ -38,7 +38,7 @@ class XFAJSContext final : public pdf::ScriptContext {
   Outcome ExecuteScript(std::u16string_view script, const CJS_ScriptValue& this_value = {},
                         const std::function<void(const CJS_ScriptValue& value)>& use_value = {});
   CJS_ScriptValue GetGlobalObject() const;
-  // The same function each time. The callback gets `data` as a v8::External.
+  // Returns the same function each time. The callback gets `data` as a v8::External.
   CJS_ScriptValue GetFunction(v8::FunctionCallback callback, const void* data);
 
  private:

@@ -12,7 +12,7 @@ namespace scripting {
 
 // Any other operation gives `a`.
 double CombineSimple(std::u16string_view operation, double a, double b);
-// To six decimals. Any other operation gives 0.
+// The result has six decimals. Any other operation gives 0.
 double CalculateSimple(std::u16string_view operation, std::span<const double> numbers);
 
 // "a, b,c"

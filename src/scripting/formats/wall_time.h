@@ -17,7 +17,7 @@ DateParts ScriptDateParts(WallTime time);
 WallTime ScriptMakeDate(const DateParts& date);
 
 WallTime ScriptNow();
-// From and to the time values of scripts, which are in universal time.
+// Convert from and to the time values of scripts, which are in universal time.
 WallTime LocalTime(double script_time);
 double ScriptTimeOf(WallTime time);
 

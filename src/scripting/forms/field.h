@@ -115,7 +115,7 @@ class CJS_Field final : public CJS_EmbedObj {
   CJXQPDF_FormControl& ControlAt(CJXQPDF_FormField& field, int index) const;
   void RequireChangeable() const;
 
-  // At once, or when the delay ends.
+  // Changes the field at once, or when the delay ends.
   template <class Value>
   void Change(void (*apply)(CPDFSDK_FormFillDoc&, const scripting::FieldPlace&, Value),
               std::remove_cvref_t<Value> value) {

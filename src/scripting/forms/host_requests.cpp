@@ -68,6 +68,8 @@ void CJS_Document::MailForm(const Arguments& arguments) {
   scripting::SendMail(GetRuntime(), request);
 }
 
+// The arguments, in their order: with a dialog, first page, last page, silently, shrunk to fit, as an image,
+// in reverse, with annotations; or a ninth that holds them all.
 void CJS_Document::Print(const Arguments& arguments) {
   pdf::PrintJob job{.first_page = arguments[1].ToInt(),
                     .last_page = arguments[2].ToInt(),

@@ -11,7 +11,7 @@ struct NumberText {
   bool has_point = false, has_sign = false, has_exponent = false;
 };
 
-// As users type numbers: "1,5" is 1.5, "$7" is 7.
+// Reads numbers as users type them: "1,5" is 1.5, "$7" is 7.
 NumberText TextToNumber(std::u16string_view text);
 
 }  // namespace scripting

@@ -96,7 +96,7 @@ bool FormDocument::IsStatic() const { return DocHasXFAForm(pdf_) != pdf::XfaForm
 
 bool FormDocument::BeginLayout() {
   FormEvents& events = form_->GetEvents();
-  events.on_changed = [this](CXFA_Node& node) { Repaint(node); };
+  events.on_changed = [this](CXFA_Node& node) { OnNodeChanged(node); };
   events.on_settled = [this] {
     ShowLayout();
     if (counterparts_) counterparts_->OnSettled();
@@ -178,8 +178,7 @@ void FormDocument::ShowLayout() {
         if (!content->IsShown(kOnScreen)) continue;
         std::unique_ptr<FormWidget>& widget = widgets_[{&node, piece}];
         if (!widget) widget = std::make_unique<FormWidget>(node, piece);
-        const Box box = content->GetItemRect(/*relative=*/false);
-        widget->rect_ = {box.x, box.y, box.width, box.height};
+        widget->rect_ = content->GetItemRect(/*relative=*/false);
         FormPage* const former = std::exchange(widget->page_, &page);
         if (former != &page) arrivals.push_back({widget.get(), former});
         order_.push_back(widget.get());
@@ -209,7 +208,7 @@ void FormDocument::ShowLayout() {
   is_showing_layout_ = false;
 }
 
-void FormDocument::Repaint(CXFA_Node& node) {
+void FormDocument::OnNodeChanged(CXFA_Node& node) {
   if (IsStatic()) {  // the PDF fields show it, if it concerns them
     if (counterparts_) counterparts_->OnChanged(node);
     return;

@@ -116,7 +116,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   friend class FormWidget;
 
   void ShowLayout();  // tells the document what has come, gone and moved since the last time
-  void Repaint(CXFA_Node& node);
+  void OnNodeChanged(CXFA_Node& node);
   void DrawHighlight(const FormWidget& widget, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
   bool MayEdit(const CXFA_Node& node) const;
   FormWidget* FollowForm(const FormWidget& widget);  // to the next field; null if the form has no opinion

@@ -17,7 +17,7 @@ class FormEvents final : public ReadingHost {
 
   // To be called before anything else.
   void Attach(XfaDocument& form);
-  // Before the form goes.
+  // To be called before the form goes.
   void Detach() { view_.reset(); }
 
   // What a form does when it is opened. Its first layout lies in the middle of it.

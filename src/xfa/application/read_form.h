@@ -30,7 +30,7 @@ class ReadForm {
  public:
   // Null for a file without a form that can be read.
   static std::unique_ptr<ReadForm> Open(CJXQPDF_Document& document, FormOptions options = {});
-  // The same in two steps. Scripts run in the second one only.
+  // Reads the form in two steps. Scripts run in the second one only.
   static std::unique_ptr<ReadForm> Load(CJXQPDF_Document& document, FormOptions options = {});
   void LayOut();
   ~ReadForm();
@@ -43,7 +43,8 @@ class ReadForm {
   // A box without those in it. `matrix` leads from its page, whose y grows downwards, to the device.
   void DrawItem(CXFA_ContentLayoutItem& item, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
 
-  // By its path below the form, with every index: "form1[0].Row[2].Price[0]". Null if there is none.
+  // Finds a field by its path below the form, with every index: "form1[0].Row[2].Price[0]". Null if there is
+  // none.
   CXFA_Node* FindField(CJXQ_WideView full_name);
   // Empty for a node that stands alone in the form.
   CJXQ_WideString GetFullName(CXFA_Node& field);
@@ -52,10 +53,11 @@ class ReadForm {
     int page = 0;  // from 0
     Box box;       // of the value alone, from the page's upper left corner
   };
-  // Of a field that has been laid out; of a group, those of its members. Parts of a cut field stand one by
-  // one.
+  // Returns the widgets of a field that has been laid out; for a group, those of its members. Parts of a cut
+  // field stand one by one.
   std::vector<Widget> GetWidgets(CXFA_Node& field);
-  // From the field's own space, in which its text is upright, to its page, where it fills `place`.
+  // The matrix leads from the field's own space, in which its text is upright, to its page, where it fills
+  // `place`.
   static CJXQ_Matrix GetFieldMatrix(const CXFA_Node& field, const Box& place);
   // The item of a list that stands so far below the upper edge of the field.
   int FindListRow(CXFA_Node& field, Size size, float y);

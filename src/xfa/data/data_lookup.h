@@ -38,10 +38,10 @@ class DataLookup {
  public:
   explicit DataLookup(XfaDocument& document) : document_(&document) {}
 
-  // From where the walk stands, which it leaves at the container that has data. With `force`, also data that
-  // several fields share.
+  // Searches from where the walk stands, which it leaves at the container that has data. With `force`, also
+  // data that several fields share.
   DataMatch FindMatchingData(TemplateWalk& walk, CXFA_Node* scope, bool force, bool look_up);
-  // Of the container itself or, when it has none, of the first one below it that has.
+  // Returns the data of the container itself or, when it has none, of the first one below it that has.
   DataMatch FindMatchingData(CXFA_Node& template_node, CXFA_Node* scope, bool force, bool look_up) {
     TemplateWalk walk(template_node);
     return FindMatchingData(walk, scope, force, look_up);

@@ -10,5 +10,6 @@ enum class XfaTransfer { kDataToForm, kFormToData };
 
 void BindFormToData(CXFA_Node& form_node, CXFA_Node& data, XfaTransfer transfer);
 
-// Into the content of a "value"; `element` is made where there is none. Without an element nothing is made.
+// Writes the text into the content of a "value"; `element` is made where there is none. Without an element
+// nothing is made.
 void SetFormValueText(CXFA_Node& value, CJXQ_WideView text, std::optional<XfaElement> element);

@@ -19,7 +19,7 @@ class PictureStore {
  public:
   explicit PictureStore(CJXQPDF_Document& pdf) : pdf_(pdf) {}
 
-  // Of an "image" element.
+  // Returns the picture of an "image" element.
   Picture Get(CXFA_Node& image);
 
  private:

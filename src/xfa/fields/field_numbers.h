@@ -20,7 +20,7 @@ std::optional<CJXQ_WideString> LimitDigits(CJXQ_WideView value, int lead_digits,
 struct DateAndTime {
   CJXQ_WideString date, time;
 };
-// At a "T" or else a space. Nothing for a date or a time alone.
+// Splits the value at a "T" or else a space. Nothing for a date or a time alone.
 std::optional<DateAndTime> SplitDateTime(CJXQ_WideView value);
 
 }  // namespace xfa

@@ -6,9 +6,9 @@
 #include "xfa/fwd.h"
 #include "xfa/som/som_resolver.h"
 
-struct XfaScriptAttributeInfo;
-
 namespace xfa {
+
+struct Member;
 
 // What running FormCalc asks of the form and its application. A function that finds nothing behaves as its
 // own documentation says; nothing here needs a script engine.
@@ -28,7 +28,7 @@ class FormCalcHost {
     return {};
   }
   // The object that a resolved attribute holds; null when it holds plain data.
-  virtual CXFA_Object* ReadObjectAttribute(CXFA_Object&, const XfaScriptAttributeInfo&) { return nullptr; }
+  virtual CXFA_Object* ReadObjectAttribute(CXFA_Object&, const xfa::Member&) { return nullptr; }
   // "#subform" or "Name": how a SOM expression calls the object among its siblings.
   virtual CJXQ_WideString GetSomName(CXFA_Object&) { return {}; }
 

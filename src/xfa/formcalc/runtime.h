@@ -41,7 +41,7 @@ class FormCalcRuntime {
 
 namespace xfa {
 
-// To the 15 digits that a number surely has, so that 0.1 + 0.2 is 0.3.
+// Rounds to the 15 digits that a number surely has, so that 0.1 + 0.2 is 0.3.
 double RoundToSureDigits(double value);
 bool AreEqualNumbers(double a, double b);
 CJXQ_WideString NumberToText(double value);

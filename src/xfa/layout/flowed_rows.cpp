@@ -68,12 +68,12 @@ struct CXFA_NodeLayouter::Overflow {
   float trailer_height = 0;
 
   void DiscardTrailer() {
-    DiscardGeneratedNode(std::exchange(trailer, nullptr));
+    xfa::DiscardGeneratedNode(std::exchange(trailer, nullptr));
     trailer_item = nullptr;
     trailer_height = 0;
   }
   void Discard() {
-    DiscardGeneratedNode(std::exchange(leader, nullptr));
+    xfa::DiscardGeneratedNode(std::exchange(leader, nullptr));
     DiscardTrailer();
   }
 };
@@ -263,8 +263,8 @@ bool CXFA_NodeLayouter::ApplyBreakBefore(Flow& flow) {
   if (!flow.use_breaks || !pages_ || node_.Is(kForm)) return false;
   const xfa::BreakResult result = pages_->ExecuteBreak(*walk_.Current(), true);
   if (!result.happened || !result.starts_area) {
-    DiscardGeneratedNode(result.leader);
-    DiscardGeneratedNode(result.trailer);
+    xfa::DiscardGeneratedNode(result.leader);
+    xfa::DiscardGeneratedNode(result.trailer);
     return false;
   }
   // What must stay with the coming child goes along.
@@ -438,7 +438,7 @@ void CXFA_NodeLayouter::EndPiece(Overflow& overflow) {
   if (CountLeaderOrTrailer(overflow.leader)) {
     QueuePending(*overflow.leader, false);
   } else {
-    DiscardGeneratedNode(overflow.leader);
+    xfa::DiscardGeneratedNode(overflow.leader);
   }
 }
 

@@ -3,19 +3,14 @@
 // The boxes of a form that has been laid out. Lengths are points, y grows downwards.
 
 #include "base/geometry.h"
+#include "pdf/sdk/xfa_engine.h"
 #include "xfa/fwd.h"
 #include "xfa/model/host.h"
 #include "xfa/xml/tree_links.h"
 
 namespace xfa {
 
-struct Box {
-  float x = 0, y = 0, width = 0, height = 0;
-
-  bool operator==(const Box&) const = default;
-  float Right() const { return x + width; }
-  float Bottom() const { return y + height; }
-};
+using Box = pdf::XfaRect;
 
 }  // namespace xfa
 
@@ -76,7 +71,7 @@ class CXFA_ContentLayoutItem : public CXFA_LayoutItem {
   xfa::Box box;         // in the parent
   unsigned status = 0;  // bits of xfa::LayoutStatus, once it is on a page
 
-  // On the screen, or in print.
+  // Whether the item is seen on the screen, or in print.
   bool IsShown(xfa::LayoutStatus where) const { return (status & xfa::kVisible) && (status & where); }
 
   CXFA_ContentLayoutItem* GetPreviousPiece() const { return previous_piece_; }

@@ -6,7 +6,7 @@
 #include "xfa/layout/node_layouter.h"
 #include "xfa/model/document.h"
 
-void DiscardGeneratedNode(CXFA_Node* node) {
+void xfa::DiscardGeneratedNode(CXFA_Node* node) {
   if (!node) return;
   for (CXFA_Node* part = node; part; part = part->GetNextInOrder(*node)) {
     if (CXFA_Node* const data = part->GetBoundDataNode()) {

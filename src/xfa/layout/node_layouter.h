@@ -124,5 +124,9 @@ class CXFA_NodeLayouter {
   float last_row_width_ = 0, last_row_y_ = 0, last_row_room_ = 0;
 };
 
+namespace xfa {
+
 // Takes a leader or trailer that was not needed back out of the form.
 void DiscardGeneratedNode(CXFA_Node* node);
+
+}  // namespace xfa

@@ -14,7 +14,7 @@ class CJXQ_DecimalNumber {
   explicit CJXQ_DecimalNumber(int value);
   // Reads up to the first character that is not part of a number.
   explicit CJXQ_DecimalNumber(CJXQ_WideView text);
-  // With that many digits behind the point, the last one rounded.
+  // Makes a number with that many digits behind the point, the last one rounded.
   CJXQ_DecimalNumber(double value, int digits);
 
   CJXQ_WideString ToText() const;  // "0.50": zeros at the end stay

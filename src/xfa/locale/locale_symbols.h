@@ -23,7 +23,7 @@ class CXFA_GroupedLocale : public IJXQ_Locale {
  private:
   // An element like "datePattern", which stands in the group "datePatterns".
   virtual std::optional<CJXQ_WideString> FindEntry(std::string_view element, CJXQ_WideView name) const = 0;
-  // Of "monthNames" and the like, which stand there in full and abbreviated, in either order.
+  // Returns a name of "monthNames" and the like, which stand there in full and abbreviated, in either order.
   virtual CJXQ_WideString FindCalendarName(std::string_view group, int index, bool abbreviated) const = 0;
 };
 

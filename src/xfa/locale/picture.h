@@ -38,7 +38,7 @@ class CJXQ_FormatString {
 
   std::optional<CJXQ_WideString> FormatTextValue(CJXQ_WideView value, CJXQ_WideView picture) const;
   std::optional<CJXQ_WideString> FormatNumber(CJXQ_WideView value, CJXQ_WideView picture) const;
-  // With the symbols of the picture's locale only, for a number that is too long for the picture.
+  // Formats with the symbols of the picture's locale only, for a number that is too long for the picture.
   std::optional<CJXQ_WideString> FormatPlainNumber(CJXQ_WideView value, CJXQ_WideView picture) const;
   std::optional<CJXQ_WideString> FormatDateTimeValue(CJXQ_CalendarTime value, CJXQ_WideView picture) const;
   std::optional<CJXQ_WideString> FormatDateTimeTextAs(CJXQ_WideView value, CJXQ_WideView picture,

@@ -43,7 +43,7 @@ class XfaDocument {
   CXFA_Node* GetRoot() const { return root_; }
   void SetRoot(CXFA_Node* root) { root_ = root; }
 
-  // Without a parent. Null when there are too many: a bound that no honest form meets.
+  // The new node has no parent. Null when there are too many: a bound that no honest form meets.
   CXFA_Node* CreateNode(XfaPackets packet, XfaElement element);
   CFDE_XMLDoc& GetXml() { return xml_; }
   template <class T>
@@ -78,7 +78,7 @@ class XfaDocument {
   // Rises with every change of the tree, of names and of attributes: what was found before may then be wrong.
   uint64_t GetEditCount() const { return edit_count_; }
   void CountEdit() { ++edit_count_; }
-  // Only with those of the tree and of names, which decide what a SOM expression finds.
+  // Counts only edits of the tree and of names, which decide what a SOM expression finds.
   uint64_t GetTreeEditCount() const { return tree_edit_count_; }
   void CountTreeEdit() {
     ++tree_edit_count_;

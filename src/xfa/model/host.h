@@ -63,7 +63,7 @@ class XfaNotifyHandler {
   virtual void OnLayoutItemRemoved(CXFA_LayoutItem&) {}
   virtual void OnPageAdded(IXFA_LayoutPage&, int /*page_count*/) {}
   virtual void OnPageRemoved(IXFA_LayoutPage&) {}
-  // Of a field or draw. What is given is kept; what is not is found.
+  // Returns the size of a field or draw. What is given is kept; what is not is found.
   virtual xfa::Size MeasureField(CXFA_Node&, std::optional<float> width, std::optional<float> height) {
     return {width.value_or(0.0f), height.value_or(0.0f)};
   }

@@ -18,7 +18,7 @@ enum class XfaUnit : int {
   kMillipoint = 9
 };
 
-// Of a suffix as "mm", exactly; kNone for any other.
+// Returns the unit of a suffix as "mm", exactly; kNone for any other.
 XfaUnit XfaGetMeasurementUnit(CJXQ_WideView suffix);
 
 // A number with its unit, as in "12.7mm".

@@ -91,7 +91,7 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
   CXFA_Node* FindChildByNameHash(uint32_t hash) const;
   CXFA_Node* FindNextSiblingByNameHash(uint32_t hash) const;
 
-  // Without `element`, of any. With `only_content`, properties do not count.
+  // Counts children; without `element`, all of them. With `only_content`, properties do not count.
   int TallyChildren(std::optional<XfaElement> element = {}, bool only_content = false) const;
   CXFA_Node* GetChildAt(int index, std::optional<XfaElement> element = {}, bool only_content = false) const;
   // `depth` 1: only the children themselves.
@@ -121,7 +121,7 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
   CXFA_Node* DuplicateNode(bool recursive);  // in the same packet, bound to nothing
 
   CXFA_Node* GetTemplateNode() const { return IsIn(xfa::kDatasetsPacket) ? nullptr : template_; }
-  // Of a data node.
+  // Only data nodes have one.
   CXFA_Node* GetDataDescriptionLink() const { return IsIn(xfa::kDatasetsPacket) ? template_ : nullptr; }
   void SetTemplateLink(CXFA_Node* node) { template_ = node; }
 
@@ -179,12 +179,12 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
 
   // ---- Bindings between form and data ----
 
-  // Of a data node: the form nodes that show it. Both return how many there are afterwards.
+  // For a data node: the form nodes that show it. Both return how many there are afterwards.
   int AddBoundNode(CXFA_Node& form_node);
   int RemoveBoundNode(CXFA_Node& form_node);
   std::vector<CXFA_Node*> CollectBoundNodes() const { return bound_; }
   bool HasBoundNode() const { return IsIn(xfa::kDatasetsPacket) && !bound_.empty(); }
-  // Of a form node: the data that it shows, or null.
+  // For a form node: the data that it shows, or null.
   CXFA_Node* GetBoundDataNode() const;
   void SetBoundDataNode(CXFA_Node* data);
   void ClearBoundNodesInSubtree();
@@ -197,7 +197,7 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
 
   // ---- Repeated subforms ----
 
-  // Of an instance manager: the node "_Row" before the subforms "Row".
+  // For an instance manager: the node "_Row" before the subforms "Row".
   int CountInstances() const;
   CXFA_Node* GetInstance(int index) const;
   CXFA_Node* MakeInstance(bool merge);  // null, or without a parent
@@ -207,7 +207,7 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
   // Both throw xfa::ScriptError for numbers out of range.
   void ShiftInstance(int to, int from);
   void SetInstanceCount(int count);
-  // Of a subform.
+  // For a subform.
   int GetInstanceIndex() const;
   CXFA_Node* FindInstanceManager() const;
 

@@ -390,6 +390,13 @@ bool KeepsWith(const CXFA_Node* keep, XfaAttribute side) {
   return with == XfaEnum::kContentArea || with == XfaEnum::kPageArea;
 }
 
+bool IsKeptWithRowBefore(const CXFA_Node& row) {
+  const CXFA_Node* previous =
+      row.GetRelativeOfType(XfaRelative::kPreviousSibling, XfaObjectType::kFormContainerNode);
+  if (!previous || previous->GetEnumOrUnknown(XfaAttribute::kLayout) != XfaEnum::kRow) return false;
+  return KeepsWith(KeepOf(row), XfaAttribute::kPrevious) || KeepsWith(KeepOf(*previous), XfaAttribute::kNext);
+}
+
 }  // namespace
 
 XfaEnum CXFA_Node::ComputeKeepIntact() const {
@@ -397,17 +404,10 @@ XfaEnum CXFA_Node::ComputeKeepIntact() const {
   const bool is_old = GetDocument().GetTemplateVersion() < kRowsKeepTogetherFrom;
   const XfaEnum layout = GetEnumOrUnknown(XfaAttribute::kLayout);
   const CXFA_Node* keep = KeepOf(*this);
-  const std::optional<XfaEnum> stated =
-      keep ? keep->ReadEnumValue(XfaAttribute::kIntact, false) : std::nullopt;
-  if (stated) {
-    if (*stated != XfaEnum::kNone || layout != XfaEnum::kRow || !is_old) return *stated;
-    const CXFA_Node* previous =
-        GetRelativeOfType(XfaRelative::kPreviousSibling, XfaObjectType::kFormContainerNode);
-    if (!previous || previous->GetEnumOrUnknown(XfaAttribute::kLayout) != XfaEnum::kRow)
-      return XfaEnum::kNone;
-    const bool stays =
-        KeepsWith(keep, XfaAttribute::kPrevious) || KeepsWith(KeepOf(*previous), XfaAttribute::kNext);
-    return stays ? XfaEnum::kContentArea : XfaEnum::kNone;
+  if (const auto stated = keep ? keep->ReadEnumValue(XfaAttribute::kIntact, false) : std::nullopt) {
+    // In old forms a row that may be split is not, if it is kept with the row before it.
+    const bool is_split_old_row = is_old && layout == XfaEnum::kRow && *stated == XfaEnum::kNone;
+    return is_split_old_row && IsKeptWithRowBefore(*this) ? XfaEnum::kContentArea : *stated;
   }
   if (Is(XfaElement::kDraw)) return XfaEnum::kContentArea;
   if (Is(XfaElement::kSubform)) {

@@ -119,7 +119,7 @@ std::span<const XfaPropertyInfo> XfaGetElementChildren(XfaElement element);
 const XfaPropertyInfo* XfaGetElementChild(XfaElement element, XfaElement child,
                                           XfaPackets packets = xfa::kAnyPacket);
 
-// Of that type only; kPerElement asks for any. Null if there is none.
+// Finds a default of that type only; kPerElement asks for any. Null if there is none.
 const XfaDefault* XfaGetAttributeDefault(XfaElement element, XfaAttribute attribute, XfaAttributeType type,
                                          XfaPackets packets = xfa::kAnyPacket);
 const XfaDefault* XfaFindElementAttributeDefault(XfaElement element, XfaAttribute attribute,

@@ -131,7 +131,7 @@ CXFA_Node* CXFA_PageManager::Instantiate(CXFA_Node* form_template, CXFA_Node* pa
   // It shows data, but adds none: the next merge would take them for a subform of the user's.
   CXFA_Node* const instance = document_.GetMerge()->MergeContainer(
       *form_template, *parent, scope, {.one_instance = true, .bind_data = true, .look_up = true});
-  if (kept && kept != instance && kept->GetParent()) DiscardGeneratedNode(kept);
+  if (kept && kept != instance && kept->GetParent()) xfa::DiscardGeneratedNode(kept);
   if (!instance) return nullptr;
   instance->ChangeFlag(kNodeLayoutMade, true);
   instance->ChangeFlag(kNodeUnmerged, false);

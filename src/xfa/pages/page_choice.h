@@ -34,7 +34,7 @@ class PageChoice {
   // Pages that must exist although nothing is left to put on them.
   void FillUpMinima();
 
-  // Without a page when the set has none of its own for its end.
+  // The result has no page when the set has none of its own for its end.
   ClosingPage FindClosingPage(CXFA_Node& page_set, bool is_only_page) const;
 
   std::vector<PageStep> TakeSteps() { return std::exchange(steps_, {}); }
@@ -54,7 +54,7 @@ class PageChoice {
   bool IsOrdered() const;
   void AddPage(CXFA_Node& page_area, CXFA_Node* content_area, bool starts_page_set);
   bool Select(CXFA_Node& page_area, const Target& target, bool starts_page_set);
-  // Behind the child `after` of the page set, or all of it.
+  // Searches behind the child `after` of the page set, or all of it.
   bool Search(CXFA_Node& page_set, const CXFA_Node* after, Target& target);
   bool SearchOrdered(CXFA_Node& page_set, const CXFA_Node* after, Target& target);
   bool SearchPaginated(CXFA_Node& page_set, const CXFA_Node* after, Target& target, XfaEnum position);

@@ -72,7 +72,7 @@ bool CXFA_PageManager::PrepareLayout(CXFA_Node& root_subform) {
   ReleaseTree();
   for (auto& [place, nodes] : generated_) {
     for (CXFA_Node* const node : nodes.used) {
-      if (node->GetParent()) DiscardGeneratedNode(node);
+      if (node->GetParent()) xfa::DiscardGeneratedNode(node);
       nodes.kept.push_back(node);
     }
     nodes.used.clear();

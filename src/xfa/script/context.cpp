@@ -111,7 +111,7 @@ void FormValues::WriteProperty(CXFA_Object& object, CJXQ_WideView name, const Va
   member->set(object, *member, value);
 }
 
-CXFA_Object* FormValues::ReadObjectAttribute(CXFA_Object& object, const XfaScriptAttributeInfo& attribute) {
+CXFA_Object* FormValues::ReadObjectAttribute(CXFA_Object& object, const xfa::Member& attribute) {
   return attribute.is_object ? attribute.get(object, attribute).AsObject() : nullptr;
 }
 
@@ -223,13 +223,11 @@ void CXFA_ScriptContext::CopyRunScriptNodes(const std::vector<CXFA_Node*>& nodes
 
 // ---- For names in SOM expressions ----
 
-const XfaScriptAttributeInfo* CXFA_ScriptContext::FindScriptAttribute(CXFA_Object& object,
-                                                                      CJXQ_WideView name) {
+const xfa::Member* CXFA_ScriptContext::FindScriptAttribute(CXFA_Object& object, CJXQ_WideView name) {
   return XfaFindScriptAttribute(object.GetElementId(), name);
 }
 
-CXFA_Object* CXFA_ScriptContext::ReadObjectAttribute(CXFA_Object& object,
-                                                     const XfaScriptAttributeInfo& attribute) {
+CXFA_Object* CXFA_ScriptContext::ReadObjectAttribute(CXFA_Object& object, const xfa::Member& attribute) {
   return values_.ReadObjectAttribute(object, attribute);
 }
 

@@ -46,7 +46,7 @@ class FormValues final : public DocumentFormCalcHost {
   bool WriteDefaultValue(CXFA_Object& object, const Value& value) override;
   Value ReadProperty(CXFA_Object& object, CJXQ_WideView name) override;
   void WriteProperty(CXFA_Object& object, CJXQ_WideView name, const Value& value) override;
-  CXFA_Object* ReadObjectAttribute(CXFA_Object& object, const XfaScriptAttributeInfo& attribute) override;
+  CXFA_Object* ReadObjectAttribute(CXFA_Object& object, const xfa::Member& attribute) override;
 };
 
 }  // namespace xfa
@@ -72,8 +72,8 @@ class CXFA_ScriptContext final : public IXFA_ScriptContext,
   void CopyRunScriptNodes(const std::vector<CXFA_Node*>& nodes) override;
 
   // For names in SOM expressions.
-  const XfaScriptAttributeInfo* FindScriptAttribute(CXFA_Object& object, CJXQ_WideView name) override;
-  CXFA_Object* ReadObjectAttribute(CXFA_Object& object, const XfaScriptAttributeInfo& attribute) override;
+  const xfa::Member* FindScriptAttribute(CXFA_Object& object, CJXQ_WideView name) override;
+  CXFA_Object* ReadObjectAttribute(CXFA_Object& object, const xfa::Member& attribute) override;
   bool MeetsCondition(CXFA_Object& object, CJXQ_WideView script, bool is_formcalc) override;
   CXFA_Object* GetCurrentThis() override { return this_object_; }
 

@@ -91,7 +91,7 @@ const Member* FindScriptMember(XfaElement element, CJXQ_WideView name) {
 
 }  // namespace xfa
 
-const XfaScriptAttributeInfo* XfaFindScriptAttribute(XfaElement element, CJXQ_WideView name) {
+const xfa::Member* XfaFindScriptAttribute(XfaElement element, CJXQ_WideView name) {
   const xfa::Member* const member = xfa::FindScriptMember(element, name);
   return member && member->get ? member : nullptr;
 }

@@ -13,4 +13,4 @@ const Member* FindScriptMember(XfaElement element, CJXQ_WideView name);
 }  // namespace xfa
 
 // A property.
-const XfaScriptAttributeInfo* XfaFindScriptAttribute(XfaElement element, CJXQ_WideView name);
+const xfa::Member* XfaFindScriptAttribute(XfaElement element, CJXQ_WideView name);

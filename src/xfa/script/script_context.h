@@ -76,7 +76,7 @@ class IXFA_ScriptContext {
                                        CXFA_Object* /*this_object*/) {
     return {};
   }
-  // Without a reference, from the root. `bind_item` is the form node that looks for its data.
+  // Searches from the reference, or else from the root. `bind_item` is the form node that looks for its data.
   virtual SomResult ResolveSomExpression(CXFA_Object* /*reference*/, CJXQ_WideView /*expression*/,
                                          unsigned /*style*/, CXFA_Node* /*bind_item*/ = nullptr) {
     return {};

@@ -42,7 +42,7 @@ class SomNumbers {
 // "Price[0]", or "#font[0]" for a property or a node without a name. With the full path, from the root on.
 CJXQ_WideString BuildSomName(const CXFA_Node& node, bool full_path, SomNumbers* numbers = nullptr);
 
-// In document order, but the properties of a node before its other children. Null if there is none.
+// Searches in document order, but the properties of a node before its other children. Null if there is none.
 CXFA_Node* FindDescendantByName(const CXFA_Node& node, const SomName& name);
 
 }  // namespace xfa

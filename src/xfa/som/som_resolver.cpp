@@ -41,7 +41,7 @@ class SomResolver::Resolution {
  private:
   struct Found {
     std::vector<CXFA_Object*> objects = {};
-    const XfaScriptAttributeInfo* attribute = nullptr;
+    const xfa::Member* attribute = nullptr;
 
     bool IsEmpty() const { return objects.empty(); }
     void Add(const Found& other) {
@@ -107,7 +107,7 @@ SomResult SomResolver::ResolveSomExpression(CXFA_Object* reference, CJXQ_WideVie
 SomResult SomResolver::Resolution::Run(CXFA_Object* start, const CXFA_Node* bind_item) {
   SomResult result;
   Objects objects = {start};
-  const XfaScriptAttributeInfo* attribute = nullptr;
+  const xfa::Member* attribute = nullptr;
   const bool creates = style_ & xfa::kSomCreateNode;
   if (creates) creation_.missing.SetElementFor(bind_item);
   bool is_creating = false;
@@ -309,7 +309,7 @@ SomResolver::Resolution::Found SomResolver::Resolution::ResolveDescendant(CXFA_N
 
 SomResolver::Resolution::Found SomResolver::Resolution::FindAttribute(CXFA_Object& object, CJXQ_WideView name,
                                                                       unsigned style) {
-  const XfaScriptAttributeInfo* const attribute =
+  const xfa::Member* const attribute =
       style & xfa::kSomAttributes ? scripts_.FindScriptAttribute(object, name) : nullptr;
   return attribute ? Found{.objects = {&object}, .attribute = attribute} : Found();
 }

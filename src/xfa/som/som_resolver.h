@@ -9,9 +9,9 @@
 #include "xfa/model/schema_ids.h"
 #include "xfa/som/som_path.h"
 
-struct XfaScriptAttributeInfo;
-
 namespace xfa {
+
+struct Member;
 
 // Where a name is looked for, and what may come of it.
 enum SomStyle : unsigned {
@@ -36,7 +36,7 @@ struct SomResult {
   enum class Type {
     kObjects,
     kAttribute,     // of the single object
-    kCreatedOne,    // below the objects
+    kCreatedOne,    // below the objects; kSomBind makes nothing, but answers as if it had
     kCreatedAll,    // for "[*]"
     kCreatedInAll,  // below each of a "[*]"
     kExisting       // everything that was to be made was there
@@ -44,7 +44,7 @@ struct SomResult {
 
   std::vector<CXFA_Object*> objects;
   Type type = Type::kObjects;
-  const XfaScriptAttributeInfo* attribute = nullptr;
+  const xfa::Member* attribute = nullptr;
 };
 
 namespace xfa {
@@ -54,11 +54,9 @@ class SomScripts {
  public:
   virtual ~SomScripts() = default;
 
-  virtual const XfaScriptAttributeInfo* FindScriptAttribute(CXFA_Object&, CJXQ_WideView /*name*/) {
-    return nullptr;
-  }
+  virtual const xfa::Member* FindScriptAttribute(CXFA_Object&, CJXQ_WideView /*name*/) { return nullptr; }
   // The object that an attribute holds, through which an expression may go on. Null when it holds plain data.
-  virtual CXFA_Object* ReadObjectAttribute(CXFA_Object&, const XfaScriptAttributeInfo&) { return nullptr; }
+  virtual CXFA_Object* ReadObjectAttribute(CXFA_Object&, const xfa::Member&) { return nullptr; }
   // Runs a condition, with the object as "this".
   virtual bool MeetsCondition(CXFA_Object&, CJXQ_WideView /*script*/, bool /*is_formcalc*/) { return false; }
   virtual CXFA_Object* GetCurrentThis() { return nullptr; }
@@ -73,8 +71,9 @@ class SomResolver {
  public:
   SomResolver(XfaDocument& document, xfa::SomScripts& scripts) : document_(document), scripts_(scripts) {}
 
-  // Without a reference, from the root. `bind_item` is the form node that looks for its data. With
-  // `continues`, the expression goes on where the one before it ended, as FormCalc's "a.b" does in two steps.
+  // Searches from the reference, or else from the root. `bind_item` is the form node that looks for its data.
+  // With `continues`, the expression goes on where the one before it ended, as FormCalc's "a.b" does in two
+  // steps.
   SomResult ResolveSomExpression(CXFA_Object* reference, CJXQ_WideView expression, unsigned style,
                                  CXFA_Node* bind_item = nullptr, bool continues = false);
 
@@ -84,8 +83,8 @@ class SomResolver {
 
   XfaDocument& document_;
   xfa::SomScripts& scripts_;
-  // Of containers with many children, those that matter to a name, until the tree changes: scripts ask for
-  // one row of a long table after the other.
+  // The children that matter to a name, for containers with many, until the tree changes: scripts ask for one
+  // row of a long table after the other.
   struct ChildKey {
     const CXFA_Node* container;
     bool by_class;

@@ -39,12 +39,12 @@ TEST(SomPath, IsReadStepByStep) {
 // Fields have the attribute "rawValue"; "parent" leads to an object.
 class FakeScripts : public xfa::SomScripts {
  public:
-  const XfaScriptAttributeInfo* FindScriptAttribute(CXFA_Object&, CJXQ_WideView name) override {
-    if (name == u"rawValue") return reinterpret_cast<const XfaScriptAttributeInfo*>(&raw_value);
-    if (name == u"parent") return reinterpret_cast<const XfaScriptAttributeInfo*>(&parent);
+  const xfa::Member* FindScriptAttribute(CXFA_Object&, CJXQ_WideView name) override {
+    if (name == u"rawValue") return reinterpret_cast<const xfa::Member*>(&raw_value);
+    if (name == u"parent") return reinterpret_cast<const xfa::Member*>(&parent);
     return nullptr;
   }
-  CXFA_Object* ReadObjectAttribute(CXFA_Object& object, const XfaScriptAttributeInfo& attribute) override {
+  CXFA_Object* ReadObjectAttribute(CXFA_Object& object, const xfa::Member& attribute) override {
     return reinterpret_cast<const char*>(&attribute) == &parent ? object.AsNode()->GetParent() : nullptr;
   }
   bool MeetsCondition(CXFA_Object& object, CJXQ_WideView script, bool) override {

@@ -20,7 +20,7 @@ class FieldMeasure {
 
   // What is given is kept. The template's own sizes and limits come next, then what the text needs.
   Size MeasureField(CXFA_Node& field, std::optional<float> width, std::optional<float> height);
-  // In a box of that size, from its upper left corner.
+  // Returns the parts in a box of that size, from its upper left corner.
   FieldParts GetParts(CXFA_Node& field, Size size);
   // The last place at or above `height` that cuts no line and no picture. Both count from the piece, which
   // begins `above` points below the top of the field.

@@ -64,7 +64,7 @@ struct ShownText {
   bool IsEmpty() const;
 };
 
-// Of a field or caption, with the given text in its own look.
+// Makes the text of a field or caption, with the given text in its own look.
 ShownText MakeShownText(const CXFA_Node& owner, CJXQ_WideView text);
 
 // What the "value" of a caption or drawing holds, which may be rich text.

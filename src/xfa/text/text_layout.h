@@ -52,7 +52,7 @@ class TextLayout {
                  std::vector<CharacterPlace>* characters = nullptr);
 
  private:
-  // Of one face: those in the form's resources are the author's, but need not have all characters.
+  // The fonts of one face: those in the form's resources are the author's, but need not have all characters.
   struct FaceFonts {
     int in_form = -1;
     int installed = -1;

@@ -17,8 +17,8 @@ class TreeLinks {
     while (node && node != &ancestor) node = node->parent_;
     return node;
   }
-  // In document order, null behind the last one below `root`. Without `enter`, this node's own children are
-  // passed over.
+  // Returns the next node in document order, null behind the last one below `root`. Without `enter`, this
+  // node's own children are passed over.
   Node* GetNextInOrder(const Node& root, bool enter = true) const {
     if (enter && first_child_) return first_child_;
     for (const TreeLinks* node = this; node && node != &root; node = node->parent_) {

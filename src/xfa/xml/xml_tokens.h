@@ -27,7 +27,7 @@ class CFDE_XMLSyntaxParser {
   explicit CFDE_XMLSyntaxParser(CJXQ_WideView text) : text_(text) {}
 
   xfa::XmlToken ParseNext();
-  // Of the last token. Line ends are "\n".
+  // These tell of the last token. Line ends are "\n".
   const CJXQ_WideString& GetName() const { return name_; }
   const CJXQ_WideString& GetText() const { return value_; }
 

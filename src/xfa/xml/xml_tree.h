@@ -50,7 +50,7 @@ class CFDE_XMLNode : public xfa::TreeLinks<CFDE_XMLNode> {
   void RemoveChildNode(CFDE_XMLNode& node);
   void DeleteChildren();
 
-  // Without a parent, in the same document.
+  // The copy has no parent, and belongs to the same document.
   CFDE_XMLNode* Clone(bool recursive) const;
 
  private:

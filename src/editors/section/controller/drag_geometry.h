@@ -30,8 +30,8 @@ float TurnBetween(CJXQ_PointF from, CJXQ_PointF to, CJXQ_PointF centre);
 // A rectangle turned about its own centre, in the frame of a section that will stand turned by as much more.
 CJXQ_FloatRect TurnedFrame(const CJXQ_FloatRect& rect, float degrees, const CJXQ_FloatRect& page_box);
 
-// Into the axes of the page from those of a section that is turned by about a quarter, half or three
-// quarters.
+// Turns a move into the axes of the page from those of a section that is turned by about a quarter, half or
+// three quarters.
 CJXQ_PointF ToPageAxes(float section_angle, CJXQ_PointF move);
 CJXQ_PointF FromPageAxes(float section_angle, CJXQ_PointF move);
 

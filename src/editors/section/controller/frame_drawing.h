@@ -23,7 +23,7 @@ struct HandleSizes {
   float turn_radius;  // of the rotation handle
 };
 
-// Around a frame, by the numbers of drag_geometry.h.
+// The handles stand around a frame, by the numbers of drag_geometry.h.
 std::array<CJXQ_FloatRect, 8> HandleRectsOf(const CJXQ_FloatRect& frame, const HandleSizes& sizes);
 CJXQ_FloatRect RotateHandleRectOf(const CJXQ_FloatRect& frame, const HandleSizes& sizes);
 
@@ -35,7 +35,7 @@ class FramePainter {
   // An empty box has no frame.
   void DrawBoxFrame(const CJXQ_FloatRect& rect, pdf::Argb color) const;
   void DrawRect(const CJXQ_FloatRect& rect, pdf::Argb color) const;
-  // With its resize handles and the one that turns it.
+  // Draws the frame with its resize handles and the one that turns it.
   void DrawSelectionFrame(const CJXQ_FloatRect& rect, float scale, std::span<const CJXQ_FloatRect> handles,
                           pdf::Argb color) const;
 

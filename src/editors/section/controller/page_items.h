@@ -9,7 +9,7 @@
 namespace editors {
 
 struct PageItem {
-  // From a recognised text box, or from an open section.
+  // The item comes from a recognised text box, or from an open section.
   const TextBoxBlock* box = nullptr;
   CJXQPDF_PageSectionEdit* section = nullptr;
   CJXQ_FloatRect rect;  // upright
@@ -18,7 +18,7 @@ struct PageItem {
   TurnedBox Turned(const CJXQPDF_PageObjects& page) const { return {rect, angle, page}; }
 };
 
-// Of the first text in the box; 0 for a box without text.
+// Returns the angle of the first text in the box; 0 for a box without text.
 inline float AngleOfBox(const TextBoxBlock& box) {
   return box.lines.empty() || box.lines[0].objects.empty() ? 0 : box.lines[0].objects[0]->angle;
 }

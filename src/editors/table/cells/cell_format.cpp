@@ -25,8 +25,10 @@ bool FormatOperator::SetTableCellAlignment(CJXQPDF_TableEditHandle* table, int a
   TableChange change(editor_, table);
   if (!change) return false;
   for (const TableCellPtr& cell : editor_.GetSelectedCells(table)) {
-    if (is_known && horizontal) AlignCellHorizontally(*cell, alignment & cell_alignment::kHorizontal, true);
-    if (is_known && vertical) AlignCellVertically(*cell, alignment & cell_alignment::kVertical, true);
+    if (is_known && horizontal)
+      AlignCellHorizontally(*cell, alignment & cell_alignment::kHorizontal, /*record=*/true);
+    if (is_known && vertical)
+      AlignCellVertically(*cell, alignment & cell_alignment::kVertical, /*record=*/true);
   }
   return change.Done();
 }

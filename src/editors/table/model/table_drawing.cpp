@@ -47,10 +47,7 @@ PageObjects ContentsOf(const CJXQPDF_TableEditHandle& table) {
 void TakeOffPage(CJXQPDF_Page& page, const PageObjects& objects) {
   const std::unordered_set<const CJXQPDF_PageObject*> sought(objects.begin(), objects.end());
   for (size_t i = page.CountObjects(); !sought.empty() && i-- > 0;) {
-    const CJXQPDF_PageObject* const object = page.GetObjectAtIndex(i);
-    if (!sought.contains(object)) continue;
-    page.UnregisterObject(object);
-    CJXQPDF_PageObject::Destroy(page.RemoveObject(i));
+    if (sought.contains(page.GetObjectAtIndex(i))) page.RemoveObject(i);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "editors/images/object_pictures.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/table/table_editor.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/sdk_document.h"
@@ -54,8 +55,7 @@ void AppendText(std::u16string& html, const CJXQPDF_TableEditor& editor, CJXQPDF
                 int alignment) {
   std::vector<CJXQPVT_Word> words;
   editor.GetContentText(text, &words);
-  std::erase_if(words,
-                [](const CJXQPVT_Word& word) { return word.character == u'\r' || word.character == u'\n'; });
+  std::erase_if(words, pdf::IsBreakWord);
   const std::u16string_view align = alignment & cell_alignment::kRight    ? u"right"
                                     : alignment & cell_alignment::kCentre ? u"center"
                                                                           : u"left";

@@ -29,7 +29,7 @@ class Bitmap {
   }
   void SetBlack(int x, int y) { Row(y)[x >> 3] |= 0x80 >> (x & 7); }
 
-  // From RowSize() bytes, of which what lies behind the last pixel is ignored.
+  // Reads a row from RowSize() bytes, of which what lies behind the last pixel is ignored.
   void SetRow(int y, base::ByteSpan bytes, bool invert);
   void FillBlack();
 

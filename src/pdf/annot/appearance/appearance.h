@@ -35,11 +35,11 @@ inline constexpr float kLargeCloudRadius = 9.27704f;
 
 // ---- Entries ----
 
-// From 0 to 1, whatever "CA" says.
+// Returns an opacity from 0 to 1, whatever "CA" says.
 float ClampedOpacityOf(const CJXQPDF_Annot& annot);
 // The same for kinds that show nothing without a colour.
 float OpacityOf(const CJXQPDF_Annot& annot);
-// At most four components; none for no colour.
+// Returns up to four components; none for no colour.
 std::vector<float> ColorOf(const CJXQPDF_Annot& annot, std::string_view key);
 // Those of an array of coordinates. A last one without a partner has y 0.
 std::vector<CJXQ_PointF> PointsOf(const CJXQPDF_Array* coordinates);

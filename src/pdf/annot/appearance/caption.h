@@ -20,8 +20,8 @@ struct Caption {
   TextSize size;
   FontPtr font;
   std::string codes;
-  // In place of the text for an annotation outside a list, which has no document that a font could be added
-  // to. From the start of the baseline.
+  // These stand for the text of an annotation outside a list, which has no document that a font could be
+  // added to. They begin at the start of the baseline.
   CJXQ_PathData outlines;
 };
 

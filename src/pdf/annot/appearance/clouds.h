@@ -7,7 +7,8 @@
 #include "pdf/core/objects/fwd.h"
 #include "pdf/writing/content_text.h"
 
-// Around the rectangle, less the annotation's margins. `radius` is that of the clouds without margins.
+// The cloud goes around the rectangle, less the annotation's margins. `radius` is that of the clouds without
+// margins.
 void AnnotWriteRectangleCloud(pdf::ContentText& content, const CJXQPDF_Dictionary& annotation,
                               float border_width, float radius);
 void AnnotWriteEllipseCloud(pdf::ContentText& content, const CJXQPDF_Dictionary& annotation,

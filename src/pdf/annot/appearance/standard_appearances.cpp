@@ -160,7 +160,7 @@ pdf::UnstoredAppearance BuildNewer(const CJXQPDF_Annot& widget) {
         character < U' ' || fonts.GetCharFontIndex(character, pdf::FontCharset::kDefault, 0) >= 0;
     if (!is_shown) return {};
   }
-  return {BuildFieldAppearance(document, widget.GetDict()), /*replaces_stored=*/true,
+  return {pdf::BuildFieldAppearance(document, widget.GetDict()), /*replaces_stored=*/true,
           AnnotGetRectFromDict(widget)};
 }
 
@@ -171,7 +171,7 @@ pdf::UnstoredAppearance BuildUnstored(const CJXQPDF_Annot& annot, StampLooks& st
   }
   const Generator* const generator = FindGenerator(annot);
   if (AnnotIsWidget(annot) && !annot.GetDict().KeyExist("CheckBoxesType"))
-    return {BuildFieldAppearance(*annot.GetDocument(), annot.GetDict()), false, rect};
+    return {pdf::BuildFieldAppearance(*annot.GetDocument(), annot.GetDict()), false, rect};
   const bool is_free_text = annot.GetDict().GetConstStringFor("Subtype") == "FreeText";
   if (!generator && !is_free_text) return {};
 

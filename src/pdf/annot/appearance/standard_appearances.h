@@ -8,7 +8,7 @@ namespace pdf {
 class StandardAppearances : public AppearanceMaker {
  public:
   void ShowMissingAppearances(CJXQPDF_AnnotList& list) override;
-  // Only of what marks text: highlights, underlines and strokes through it.
+  // Does this only for what marks text: highlights, underlines and strokes through it.
   void ShowMissingTextMarkup(CJXQPDF_AnnotList& list);
   // Free text is left to its editor: the result only tells whether it has an appearance.
   bool GenerateAppearance(CJXQPDF_Annot& annot) override;

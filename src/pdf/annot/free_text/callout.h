@@ -9,7 +9,7 @@
 #include "graphics/raster/path_data.h"
 #include "pdf/annot/fwd.h"
 
-// In the coordinates in which the text is upright.
+// A callout in the coordinates in which the text is upright.
 struct CalloutGeometry {
   CJXQ_PointF arrow = {}, knee = {}, attach = {};
   CJXQ_FloatRect bounds = {};    // with the arrow head
@@ -51,5 +51,5 @@ void WriteCalloutLine(CJXQPDF_Annot& annot, const CJXQ_FloatRect& outer, const C
 CJXQ_PathData BuildCalloutPath(const CJXQPDF_Annot& annot);
 // The arrow head; empty without one.
 CJXQ_FloatRect AnnotGetCalloutEndingBox(const CJXQPDF_Annot& annot);
-// Around box, line and arrow head, with their strokes.
+// Returns the box around text, line and arrow head, with their strokes.
 CJXQ_FloatRect ComputeCalloutRect(const CJXQPDF_Annot& annot, CJXQ_FloatRect box);

@@ -8,6 +8,7 @@
 #include "base/number_text.h"
 #include "base/utf8.h"
 #include "base/xml_reader.h"
+#include "pdf/edit/text/text_breaks.h"
 
 namespace {
 
@@ -18,8 +19,6 @@ constexpr std::string_view kHead =
 constexpr std::string_view kUsualFont = "SimSun";
 
 // ---- Writing ----
-
-bool IsBreak(const CJXQPVT_Word& word) { return word.character == u'\r' || word.character == u'\n'; }
 
 bool IsOnSameLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
   return a.place.section == b.place.section && a.place.line == b.place.line;
@@ -163,15 +162,15 @@ RichCharStyle StyledBy(const CJXQ_XMLElement& element, RichCharStyle style) {
 std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name) {
   std::string markup(kHead);
   for (size_t begin = 0; begin < words.size();) {
-    if (IsBreak(words[begin])) {
+    if (pdf::IsBreakWord(words[begin])) {
       ++begin;
       continue;
     }
     const CJXQPVT_Word& first = words[begin];
     markup += "<p dir = \"ltr\">";
-    while (begin < words.size() && !IsBreak(words[begin]) && IsOnSameLine(first, words[begin])) {
+    while (begin < words.size() && !pdf::IsBreakWord(words[begin]) && IsOnSameLine(first, words[begin])) {
       size_t end = begin + 1;
-      while (end < words.size() && !IsBreak(words[end]) && IsOnSameLine(words[begin], words[end]) &&
+      while (end < words.size() && !pdf::IsBreakWord(words[end]) && IsOnSameLine(words[begin], words[end]) &&
              LooksTheSame(words[begin], words[end])) {
         ++end;
       }

@@ -37,7 +37,7 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   CJXQPDF_Parser();
   ~CJXQPDF_Parser() override;
 
-  // Before StartParse.
+  // To be set before StartParse.
   void SetPassword(std::string_view password) { credentials_.password = password; }
   pdf::Credentials& GetCredentials() { return credentials_; }
 
@@ -46,7 +46,6 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   void CloseParser(bool reparse = false);
 
   CJXQPDF_Document* GetDocument() const { return document_.get(); }
-  const CJXQPDF_Dictionary* GetTrailer() const { return trailer_.get(); }
   CJXQPDF_SecurityHandler* GetSecurityHandler() const { return security_handler_.get(); }
   bool WasRebuilt() const { return was_rebuilt_; }
 

@@ -57,11 +57,9 @@ class CJXQPDF_SyntaxParser {
   std::string ReadString();
   std::string ReadHexString();
 
-  // Where `tag` next starts, from `start` on.
+  // Finds where `tag` next starts, from `start` on.
   std::optional<int64_t> FindTag(std::string_view tag, int64_t start);
-  // Which of the words comes first, as a whole word, within `limit` bytes of the position; 0: of all.
-  std::optional<size_t> SearchMultiWord(std::span<const std::string_view> words, int64_t limit = 0);
-  // Where `word` last stands as a whole word within the final `limit` bytes.
+  // Finds where `word` last stands as a whole word within the final `limit` bytes.
   std::optional<int64_t> SearchWordFromEnd(std::string_view word, size_t limit);
   // The length of the line end at `position`: 0, 1 or 2.
   int CheckLineEnd(int64_t position);

@@ -49,22 +49,6 @@ std::optional<int64_t> CJXQPDF_SyntaxParser::SearchWordFromEnd(std::string_view 
   return std::nullopt;
 }
 
-std::optional<size_t> CJXQPDF_SyntaxParser::SearchMultiWord(std::span<const std::string_view> words,
-                                                            int64_t limit) {
-  std::optional<size_t> first;
-  int64_t end = limit > 0 ? std::min(position_ + limit, size_) : size_;
-  for (size_t i = 0; i < words.size(); ++i) {
-    std::optional<int64_t> found = FindTag(words[i], position_);
-    while (found && *found + std::ssize(words[i]) <= end && !IsWholeWord(*found, words[i])) {
-      found = FindTag(words[i], *found + 1);
-    }
-    if (!found || *found + std::ssize(words[i]) > end) continue;
-    end = *found + std::ssize(words[i]) - 1;  // another has to end before
-    first = i;
-  }
-  return first;
-}
-
 // Passes the line end behind "stream". Where there is none, the data begin at once.
 void CJXQPDF_SyntaxParser::SkipToStreamData() {
   int64_t line_end = position_;

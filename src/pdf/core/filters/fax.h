@@ -24,7 +24,7 @@ class FaxRowDecoder {
   // Unless the row is complete, `bits` stay where they were: it can be tried again with more data.
   // It counts as cut also if fewer than `least_bits_after` follow it.
   Result DecodeRow(BitCursor& bits, size_t least_bits_after = 0);
-  // In the polarity that the parameters ask for.
+  // Returns the row in the polarity that the parameters ask for.
   base::ByteSpan Row() const { return output_; }
 
   // Passes the end-of-line codes that close the data.

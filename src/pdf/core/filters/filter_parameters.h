@@ -17,7 +17,8 @@ struct NamedFilter {
   const CJXQPDF_Dictionary* parameters;
 };
 
-// In the order of decoding. Nothing if "Filter" is neither a name nor an array, or absurdly long.
+// Returns the filters in the order of decoding. Nothing if "Filter" is neither a name nor an array, or
+// absurdly long.
 std::optional<std::vector<NamedFilter>> ReadFilters(const CJXQPDF_Dictionary& stream_dictionary);
 
 PredictorParameters ReadPredictorParameters(const CJXQPDF_Dictionary* parameters);

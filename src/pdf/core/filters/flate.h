@@ -33,7 +33,6 @@ class Inflater {
   // Takes from the front of `input` and returns how much it wrote: less than fits only if the input is
   // used up or the data has ended.
   size_t Read(base::ByteSpan& input, base::MutableByteSpan output);
-  bool HasEnded() const { return ended_; }
 
  private:
   std::unique_ptr<z_stream_s> stream_;

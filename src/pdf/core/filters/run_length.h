@@ -12,7 +12,6 @@ class RunLengthDecoder {
   size_t Decode(base::ByteSpan input, base::Bytes& output, size_t enough = SIZE_MAX);
   // Completes a run that was cut short with zeros.
   void Finish(base::Bytes& output);
-  bool HasEnded() const { return ended_; }
 
  private:
   size_t missing_ = 0;  // bytes of the present run

@@ -29,7 +29,7 @@ class FunctionLoader {
   base::WorkBudget bytes_;
 };
 
-// Where `value` lands when `from` is laid on `to`. An interval without width lands on the start.
+// Returns where `value` lands when `from` is laid on `to`. An interval without width lands on the start.
 inline float MapInterval(float value, Interval from, Interval to) {
   return from.Width() == 0 ? to.min : to.min + (value - from.min) * to.Width() / from.Width();
 }

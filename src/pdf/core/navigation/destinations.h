@@ -16,7 +16,7 @@ CJXQPDF_Array* ResolveDestination(const CJXQPDF_Document& document, const CJXQPD
 
 }  // namespace pdf
 
-// From the "Dests" name tree, else from the catalog's "Dests" dictionary.
+// Looks into the "Dests" name tree, else into the catalog's "Dests" dictionary.
 CJXQPDF_Array* DocLookupNamedDest(const CJXQPDF_Document& document, std::string_view name);
 
 // -1 for a page that the document does not have; but 0 without a destination.

@@ -53,8 +53,8 @@ TEST(Navigation, TreesThatContainThemselvesEnd) {
       document.Add("<</Kids[3 0 R 3 0 R <</Names[(k)1]/Nums[4 2]>>]>>")->GetDict();
   EXPECT_TRUE(NameTreeSearchNode(root, "k").value);
   EXPECT_FALSE(NameTreeSearchNode(root, "other").value);
-  EXPECT_TRUE(CJXQPDF_NumberTree(root).LookupValue(4));
-  EXPECT_FALSE(CJXQPDF_NumberTree(root).LookupValue(5));
+  EXPECT_TRUE(CJXQPDF_NumberTree(root).LookupAtOrBelow(4));
+  EXPECT_FALSE(CJXQPDF_NumberTree(root).LookupAtOrBelow(3));
 }
 
 TEST(Navigation, PageLabels) {

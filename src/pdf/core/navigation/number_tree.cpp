@@ -42,12 +42,6 @@ struct RangeSearch {
 
 }  // namespace
 
-CJXQPDF_Object* CJXQPDF_NumberTree::LookupValue(int key) const {
-  RangeSearch search{.lowest = key, .highest = key};
-  search.Search(root_, 0);
-  return search.value ? search.value->GetDirect() : nullptr;
-}
-
 std::optional<CJXQPDF_NumberTree::Entry> CJXQPDF_NumberTree::LookupAtOrBelow(int key) const {
   RangeSearch search{.lowest = INT_MIN, .highest = key};
   search.Search(root_, 0);

@@ -64,7 +64,6 @@ bool CJXQPDF_Array::Contains(const CJXQPDF_Object* object, bool resolve) const {
 void CJXQPDF_Array::AddInteger(int value) { Add(std::make_unique<CJXQPDF_Number>(value)); }
 void CJXQPDF_Array::AddNumber(float value) { Add(std::make_unique<CJXQPDF_Number>(value)); }
 void CJXQPDF_Array::AddName(std::string_view name) { Add(NewPdfName(name)); }
-void CJXQPDF_Array::AddString(std::string_view bytes) { Add(NewPdfString(bytes)); }
 
 void CJXQPDF_Array::AddReference(CJXQPDF_IndirectObjects* holder, uint32_t number) {
   Add(NewPdfReference(holder, number));

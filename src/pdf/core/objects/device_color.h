@@ -26,13 +26,13 @@ constexpr DeviceColor GrayColor(float gray) { return {DAColorType::Gray, {gray}}
 constexpr DeviceColor RgbColor(float red, float green, float blue) {
   return {DAColorType::Rgb, {red, green, blue}};
 }
-// From 0xRRGGBB; what stands above is ignored.
+// Takes 0xRRGGBB; what stands above is ignored.
 constexpr DeviceColor ColorFromRgb(uint32_t rgb) {
   return RgbColor(static_cast<float>(rgb >> 16 & 0xFF) / 255, static_cast<float>(rgb >> 8 & 0xFF) / 255,
                   static_cast<float>(rgb & 0xFF) / 255);
 }
 
-// As operands: one, three or four; none for a transparent colour.
+// Returns the operands of a colour: one, three or four; none for a transparent colour.
 inline std::span<const float> ComponentsOf(const DeviceColor& color) {
   constexpr size_t kCounts[] = {0, 1, 3, 4};
   return std::span(color.components).first(kCounts[static_cast<int>(color.type)]);

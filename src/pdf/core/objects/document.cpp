@@ -77,15 +77,3 @@ uint32_t CJXQPDF_Document::GetUserPermissions(bool check_revision) const {
 }
 
 bool CJXQPDF_Document::IsOwner() const { return !GetParser() || GetParser()->IsOwner(); }
-
-bool CJXQPDF_Document::IsFormStream(uint32_t object_number) {
-  const auto* stream = pdf::As<CJXQPDF_Stream>(GetIndirectObject(object_number));
-  return stream && stream->GetDict()->GetConstStringFor("Subtype") == "Form";
-}
-
-std::vector<uint32_t> CJXQPDF_Document::CompareLoadedObjects() const {
-  std::vector<uint32_t> added;
-  if (snapshot_.empty()) return added;
-  std::ranges::set_difference(GetLoadedObjectNumbers(), snapshot_, std::back_inserter(added));
-  return added;
-}

@@ -49,16 +49,13 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
 
   uint32_t GetUserPermissions(bool check_revision = false) const;
   bool IsOwner() const;
-  bool IsFormStream(uint32_t object_number);
 
   // What a host may hang on documents of its own making; those made here have neither.
   bool GetDocumentFlag() const { return false; }
-  void* GetDocumentExtension() const { return nullptr; }
 
   // Fonts, colour spaces, patterns and images; and what the renderer keeps. Made on first use.
   CJXQPDF_DocPageData& GetDocPageData();
   CJXQPDF_DocRenderData& GetDocRenderData();
-  CJXQPDF_DocRenderData* GetDocRenderDataIfMade() const { return render_data_.get(); }
 
   // Short ways to GetDocPageData(), which tells what they do.
   std::shared_ptr<CJXQPDF_Font> LoadFont(CJXQPDF_Dictionary* dictionary);
@@ -92,10 +89,6 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
     return *made;
   }
 
-  // Notes which objects are loaded; and tells which have been loaded since.
-  void SnapshotLoadedObjects() { snapshot_ = GetLoadedObjectNumbers(); }
-  std::vector<uint32_t> CompareLoadedObjects() const;
-
  private:
   struct Service {
     const char* key;  // an address of its own for each type
@@ -108,7 +101,6 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
   CJXQPDF_Dictionary* info_ = nullptr;
   std::array<std::string, 2> identifiers_;
   std::unique_ptr<pdf::PageTree> pages_;
-  std::vector<uint32_t> snapshot_;
   std::shared_ptr<CJXQPDF_DocPageData> page_data_;
   std::shared_ptr<CJXQPDF_DocRenderData> render_data_;
   std::vector<Service> services_;

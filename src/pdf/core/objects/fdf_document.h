@@ -11,11 +11,10 @@ class CJXQPDF_SyntaxParser;
 
 class CJXQPDF_FDFDocument : public CJXQPDF_IndirectObjects {
  public:
-  // With an empty "FDF" dictionary in its root.
+  // The new document has an empty "FDF" dictionary in its root.
   static std::unique_ptr<CJXQPDF_FDFDocument> CreateNewFDF();
   // Null if no root is found.
   static std::unique_ptr<CJXQPDF_FDFDocument> ParseFDFMemory(base::ByteSpan data);
-  static std::unique_ptr<CJXQPDF_FDFDocument> ParseFDFFile(std::shared_ptr<IJXQ_FileRead> file);
 
   CJXQPDF_Dictionary* GetRoot() const { return root_; }
 

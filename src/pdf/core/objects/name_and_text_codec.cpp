@@ -55,8 +55,6 @@ CJXQ_WideString WithoutLanguageEscapes(std::u16string_view text) {
 
 }  // namespace
 
-char16_t pdf::PdfDocEncodingToUnicode(uint8_t code) { return kPdfDocEncoding[code]; }
-
 CJXQ_ByteString PdfNameDecode(std::string_view written) {
   if (written.find('#') == written.npos) return CJXQ_ByteString(written);
   const auto digit = [&](size_t at) { return std::max(base::HexDigitValue(written[at]), 0); };

@@ -12,16 +12,9 @@
 CJXQ_ByteString PdfNameDecode(std::string_view written);
 CJXQ_ByteString PdfNameEncode(std::string_view name);
 
-// With its brackets: "(a\)b)" or "<612962>".
+// Writes a string with its brackets: "(a\)b)" or "<612962>".
 CJXQ_ByteString PdfEncodeString(std::string_view bytes, bool as_hex = false);
 
 // UTF-16 after a byte-order mark, else PDFDocEncoding.
 CJXQ_WideString DecodePdfTextString(std::string_view bytes);
 CJXQ_ByteString EncodePdfTextString(std::u16string_view text, bool force_utf16 = false);
-
-namespace pdf {
-
-// 0 for the codes that PDFDocEncoding leaves undefined.
-char16_t PdfDocEncodingToUnicode(uint8_t code);
-
-}  // namespace pdf

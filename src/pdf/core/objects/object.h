@@ -175,7 +175,7 @@ class CJXQPDF_String final : public CJXQPDF_Object {
 class CJXQPDF_Name final : public CJXQPDF_Object {
  public:
   static constexpr pdf::ObjectType kType = pdf::ObjectType::Name;
-  // Without the slash, escapes decoded.
+  // Takes a name without its slash, with escapes decoded.
   explicit CJXQPDF_Name(std::string_view bytes) : CJXQPDF_Object(kType), bytes_(bytes) {}
 
  private:
@@ -237,7 +237,6 @@ class CJXQPDF_Array final : public CJXQPDF_Object {
   void AddInteger(int value);
   void AddNumber(float value);
   void AddName(std::string_view name);
-  void AddString(std::string_view bytes);
   void AddReference(CJXQPDF_IndirectObjects* holder, uint32_t number);
   void InsertAt(size_t index, pdf::ObjectPtr object);  // past the end: appends
   void SetAt(size_t index, pdf::ObjectPtr object);     // past the end: nothing

@@ -82,7 +82,7 @@ class Decryption {
   virtual void EndDecrypt(base::Bytes& output) = 0;
 };
 
-// The same the other way.
+// Encrypts in pieces, as Decryption decrypts.
 class Encryption {
  public:
   virtual ~Encryption() = default;
@@ -108,5 +108,4 @@ class CJXQPDF_CryptoHandler {
 
   base::Bytes EncryptObject(uint32_t object_number, uint32_t generation, base::ByteSpan source) const;
   base::Bytes DecryptObject(uint32_t object_number, uint32_t generation, base::ByteSpan source) const;
-  void DecryptString(uint32_t object_number, uint32_t generation, std::string& text) const;
 };

@@ -144,7 +144,7 @@ TEST_F(CertificateSecurity, OpensOnlyForRecipients) {
     encrypt->GetDictFor("CF")
         ->GetDictFor("DefaultCryptFilter")
         ->GetArrayFor("Recipients")
-        ->AddString(envelope);
+        ->Add(NewPdfString(envelope));
     hashed += envelope;
   }
   test::WriteFile(folder_.Path("hashed"), hashed + "\xFF\xFF\xFF\xFF");

@@ -9,7 +9,7 @@ class IJXQPDF_VariableText_Provider {
  public:
   virtual ~IJXQPDF_VariableText_Provider() = default;
 
-  // With kNoCharCode, the font's own code for the character.
+  // `code` may be kNoCharCode: then it is the font's own code for the character.
   virtual int GetCharWidth(int font_index, char32_t character, uint32_t code) = 0;
   virtual pdf::GlyphBox GetCharBBox(int font_index, char32_t character, uint32_t code) = 0;
 

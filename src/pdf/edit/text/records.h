@@ -91,7 +91,7 @@ struct CJXQPVT_WordProps {
 
   bool operator==(const CJXQPVT_WordProps&) const = default;
 
-  // With the scale of raised and lowered words.
+  // Returns the size with the scale of raised and lowered words.
   float EffectiveSize() const {
     return script_kind == pdf::ScriptKind::Normal ? font_size : font_size * script_scale;
   }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/edit/text/variable_text.h"
 
 using Place = CJXQPVT_WordPlace;
@@ -149,7 +150,7 @@ std::u16string CJXQPDF_VariableText::GetText(const CJXQPVT_WordRange& range, boo
   const Place text_end = GetEndWordPlace();
   std::u16string text;
   for (int i = std::max(begin.section, 0); i <= std::min(end.section, GetSectionCount() - 1); ++i) {
-    if (i > begin.section) text += u"\r\n";
+    if (i > begin.section) text += pdf::kParagraphEnd;
     const CSection& section = *sections_[i];
     const auto [first, last] = WordsIn(section, i, begin, end);
     for (int word = first; word < last; ++word) {

@@ -6,22 +6,21 @@
 #include <limits>
 
 #include "base/utf8.h"
+#include "pdf/edit/text/text_breaks.h"
 
 namespace {
 
 constexpr float kFirstRichSize = 18;
 constexpr float kNoSpacing = std::numeric_limits<float>::epsilon();
 
-constexpr bool IsLineBreak(char16_t unit) { return unit == u'\n' || unit == u'\r'; }
-
 // Cuts the next paragraph off the front of `text`. CR LF and LF CR are one break.
 std::u16string_view TakeParagraph(std::u16string_view& text, bool& has_break) {
-  const auto end = std::ranges::find_if(text, IsLineBreak);
+  const auto end = std::ranges::find_if(text, pdf::IsBreakUnit);
   const std::u16string_view paragraph(text.begin(), end);
   text.remove_prefix(paragraph.size());
   has_break = !text.empty();
   if (has_break) {
-    const bool is_pair = text.size() > 1 && IsLineBreak(text[1]) && text[1] != text[0];
+    const bool is_pair = text.size() > 1 && pdf::IsBreakUnit(text[1]) && text[1] != text[0];
     text.remove_prefix(is_pair ? 2 : 1);
   }
   return paragraph;
@@ -205,7 +204,7 @@ void CJXQPDF_VariableText::SetText(std::u16string_view text, pdf::FontCharset ch
     return;
   }
   std::u16string line;  // a single line swallows the breaks
-  std::ranges::copy_if(text, std::back_inserter(line), [](char16_t unit) { return !IsLineBreak(unit); });
+  std::ranges::copy_if(text, std::back_inserter(line), [](char16_t unit) { return !pdf::IsBreakUnit(unit); });
   InsertText(GetBeginWordPlace(), line, charset, style);
 }
 

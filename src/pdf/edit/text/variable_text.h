@@ -140,7 +140,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
 
   // ---- Reading the text ----
 
-  // At the beginning: NextWord leads to the first word.
+  // The iterator stands at the beginning: NextWord leads to the first word.
   CJXQPDF_VariableText_Iterator GetIterator() { return {*this, GetBeginWordPlace()}; }
   int GetSectionCount() const { return static_cast<int>(sections_.size()); }
   // Sections are parted by CR LF. Without `line_end_hyphens`, those that end a line or the range are left

@@ -39,7 +39,6 @@ class CJXQPDF_CMap {
   bool HasDirectMap() const { return !direct_map_.empty(); }
   CIDCharset GetCharset() const { return charset_; }
   CMapCoding GetCoding() const { return coding_; }
-  CMapCodeScheme GetCodeScheme() const { return scheme_; }
 
   uint16_t CIDFromCharCode(uint32_t code) const;
 

@@ -31,9 +31,6 @@ class CJXQ_FontMapper {
 
   // Nothing only if no face has the character that must be covered, or no font is installed at all.
   std::optional<pdf::Substitute> FindSubstitute(const pdf::SubstituteRequest& request) const;
-  std::optional<pdf::Substitute> FindFaceForChar(char32_t character, pdf::FontCharset charset) const;
-
-  static bool HasFontFace(std::u16string_view name);
 
  private:
   CJXQ_FontFaceManager& faces_;

@@ -66,7 +66,7 @@ TEST(FontMapper, FontsShareAFaceButNotItsCharacterMap) {
 TEST(FontMapper, MatchesInstalledNames) {
   EXPECT_EQ(MatchFontFaceByName(NormalizeFaceKey(u"Liberation Serif,Bold", true)), u"Liberation Serif");
   EXPECT_EQ(MatchFontFaceByName(u"nimbussansbolditalic"), u"Nimbus Sans");
-  EXPECT_FALSE(CJXQ_FontMapper::HasFontFace(u"HonMincho"));  // through two aliases
+  EXPECT_EQ(MatchFontFaceByName(NormalizeFaceKey(u"HonMincho", false)), u"");  // through two aliases
 }
 
 TEST(FaceNames, StandardNamesAndSubsetTags) {

@@ -14,7 +14,7 @@ namespace pdf {
 
 enum class Design { kSans, kSerif, kTypewriter };
 
-// By words in the name, else by the descriptor's flags.
+// Guesses by words in the name, else by the descriptor's flags.
 Design GuessDesign(std::u16string_view key, uint32_t flags);
 
 struct StandardFamily {

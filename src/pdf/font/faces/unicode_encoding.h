@@ -21,7 +21,6 @@ class CJXQ_UnicodeEncoding final : public IJXQ_FontEncoding {
   explicit CJXQ_UnicodeEncoding(const CJXQ_Font& face) : face_(face) {}
 
   int GlyphFromCharCode(uint32_t code) const override;
-  int GlyphFromCharCodeEx(uint32_t code, bool is_unicode) const;  // if not: in the face's first other map
   CJXQ_WideString UnicodeFromCharCode(uint32_t code) const override {
     return CJXQ_WideString(1, static_cast<char16_t>(code));
   }

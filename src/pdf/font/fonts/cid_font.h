@@ -52,7 +52,6 @@ class CJXQPDF_CIDFont final : public CJXQPDF_Font {
   // The own face's glyph for a code of its selected character map; index 0 if there is none.
   pdf::FontGlyph GetGlyphIndex(uint32_t face_code) const;
   const CJXQ_Font* GetFallbackFace(char32_t unicode) const;
-  pdf::GlyphBox GetCharBoxUncached(uint32_t code) const;
 
   bool IsVerticalWriting() const override { return vertical_; }
   uint32_t ReadNextCharCode(std::string_view bytes, size_t& offset) const override;

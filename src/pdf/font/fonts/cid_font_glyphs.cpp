@@ -206,8 +206,6 @@ GlyphBox CJXQPDF_CIDFont::GetCharBox(uint32_t code) const {
   return boxes_.Get(code, [=, this] { return MeasureChar(code, true); });
 }
 
-GlyphBox CJXQPDF_CIDFont::GetCharBoxUncached(uint32_t code) const { return MeasureChar(code, false); }
-
 GlyphBox CJXQPDF_CIDFont::MeasureChar(uint32_t code, bool clamp_tricky) const {
   const FontGlyph glyph = GlyphForCharCode(code);
   const std::optional<CJXQ_Font::GlyphMetrics> metrics = glyph.face->MeasureGlyph(glyph.index, clamp_tricky);

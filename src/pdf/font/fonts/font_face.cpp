@@ -69,8 +69,6 @@ bool CJXQ_Font::LoadFromSystemFace(const pdf::FaceLocation& location, bool verti
   return true;
 }
 
-void CJXQ_Font::ReleaseFace() { *this = CJXQ_Font(); }
-
 base::ByteSpan CJXQ_Font::GetFontData() const { return HasFace() ? typeface_->bytes() : base::ByteSpan(); }
 
 base::Bytes CJXQ_Font::LoadTable(std::string_view tag) const {
@@ -87,15 +85,6 @@ base::Bytes CJXQ_Font::LoadTable(std::string_view tag) const {
 CJXQ_WideString CJXQ_Font::GetFamilyName() const {
   if (HasFace()) return CJXQ_WideString::FromLocal(OrEmpty(handle()->family_name));
   return substitute_ ? substitute_->family : CJXQ_WideString();
-}
-
-CJXQ_WideString CJXQ_Font::GetDisplayName() const {
-  CJXQ_WideString name = GetFamilyName();
-  if (!HasFace()) return name;
-  if (name.empty()) name = u"Untitled";
-  const std::string_view style = OrEmpty(handle()->style_name);
-  if (!style.empty() && style != "Regular") name += u' ' + CJXQ_WideString::FromLocal(style);
-  return name;
 }
 
 CJXQ_ByteString CJXQ_Font::GetPsName() const {

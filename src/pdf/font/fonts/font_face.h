@@ -65,7 +65,6 @@ class CJXQ_Font {
   bool LoadFromMemory(pdf::FontData data);
   bool LoadSubstitute(const pdf::SubstituteRequest& request);
   bool LoadFromSystemFace(const pdf::FaceLocation& location, bool vertical);
-  void ReleaseFace();
 
   bool HasFace() const { return typeface_ != nullptr; }
   pdf::Typeface* GetTypeface() const { return typeface_.get(); }
@@ -77,7 +76,6 @@ class CJXQ_Font {
 
   // ---- Names and style ----
   CJXQ_WideString GetFamilyName() const;
-  CJXQ_WideString GetDisplayName() const;
   CJXQ_ByteString GetPsName() const;
   CJXQ_WideString GetNameTableString(int name_id, int language_id) const;
   bool IsBold(bool style_flag_only = false) const;
@@ -121,10 +119,10 @@ class CJXQ_Font {
   std::vector<int> GetMappedGlyphs(size_t most) const;  // of the selected map's first codes
   int GlyphOfName(const char* name) const;
   std::string NameOfGlyph(int glyph) const;
-  // By CID, for a CID-keyed CFF font inside an OpenType file; empty where CIDs select glyphs directly.
+  // Returns the glyphs by CID, for a CID-keyed CFF font inside an OpenType file; empty where CIDs select
+  // glyphs directly.
   std::vector<uint16_t> GetGlyphsOfCids() const;
   int GetServiceGlyph(char32_t unicode) const;
-  int GetServiceGlyphCount() const;
 
   // ---- Glyphs ----
   struct GlyphMetrics {

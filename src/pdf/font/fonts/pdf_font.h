@@ -32,9 +32,9 @@ struct FontGlyph {
 namespace font_state {
 constexpr uint32_t kWidthsFromFace = 0x1;  // a CID font without "W" asks its face
 constexpr uint32_t kBrokenProgram = 0x2;
-constexpr uint32_t kFamilyMarker = 0x4;  // the editors made this font
-constexpr uint32_t kCidIsGlyph = 0x10;   // also in a substitute face
-constexpr uint32_t kGlyphIdCodes = 0x20;
+constexpr uint32_t kFamilyMarker = 0x4;   // the editors made this font
+constexpr uint32_t kCidIsGlyph = 0x10;    // also in a substitute face
+constexpr uint32_t kGlyphIdCodes = 0x20;  // codes are glyph numbers, until the font is written anew
 }  // namespace font_state
 
 enum class FontNameVariant : uint8_t { kFamilyFirst = 0, kBaseNameFirst = 1 };
@@ -64,8 +64,6 @@ class CJXQPDF_Font {
   CJXQPDF_Dictionary* GetFontDict() const { return dictionary_; }
   const CJXQ_ByteString& GetBaseFont() const { return base_font_; }
   CJXQ_WideString GetDisplayFontName(pdf::FontNameVariant variant = pdf::FontNameVariant::kFamilyFirst) const;
-  const std::string& GetResourceName() const { return resource_name_; }
-  void SetResourceName(std::string_view name) { resource_name_ = name; }
 
   const CJXQ_Font& GetFace() const { return face_; }
   CJXQ_Font& GetFace() { return face_; }
@@ -122,7 +120,6 @@ class CJXQPDF_Font {
   uint32_t CharCodeFromUnicode(char16_t unit) const;
   CJXQ_WideString DecodeText(std::string_view bytes) const;  // a code without text stands for itself
   CJXQ_ByteString EncodeText(std::u16string_view text) const;
-  bool CanEncodeText(std::u16string_view text) const;
 
   virtual bool HasUnicodeMapping() const = 0;
   virtual bool HasUnicodeMappingForText() const { return HasUnicodeMapping(); }
@@ -183,7 +180,6 @@ class CJXQPDF_Font {
   int ascent_ = 0;
   int descent_ = 0;
   int italic_angle_ = 0;
-  std::string resource_name_;
   std::map<uint32_t, int> glyph_overrides_;
   std::map<uint32_t, char16_t> added_unicodes_;
   mutable std::unique_ptr<CJXQPDF_ToUnicodeMap> to_unicode_;

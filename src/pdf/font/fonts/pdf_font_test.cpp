@@ -97,7 +97,6 @@ TEST_F(Fonts, StockFontsEncodeWesternText) {
   const auto font = GetStockStandardFont("Arial");
   EXPECT_EQ(font->EncodeText(u"5 €"), "5 \x80");
   EXPECT_EQ(font->GetTextWidth("5 \x80"), 556 + 278 + 556);
-  EXPECT_FALSE(font->CanEncodeText(u"中"));
   EXPECT_FALSE(font->IsUnicodeMissing(u'é'));
   EXPECT_TRUE(font->IsUnicodeMissing(u'中'));
 }

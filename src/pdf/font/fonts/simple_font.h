@@ -11,10 +11,9 @@
 // A font whose character codes are single bytes.
 class CJXQPDF_SimpleFont : public CJXQPDF_Font {
  public:
-  const pdf::EncodingTable& GetEncodingTable() const { return unicodes_; }
   bool EncodingTableEquals(const pdf::EncodingTable& other) const { return unicodes_ == other; }
   pdf::BaseEncoding GetBaseEncoding() const { return base_encoding_; }
-  // From "Differences" or else the base encoding; null if neither names the code.
+  // The name comes from "Differences" or else the base encoding; null if neither names the code.
   const char* GetCodeGlyphName(uint32_t code) const { return GlyphNameIn(base_encoding_, code); }
 
   pdf::FontGlyph GlyphForCharCode(uint32_t code) const override;

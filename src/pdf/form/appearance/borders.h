@@ -21,12 +21,12 @@ struct WidgetBorder {
   CPWL_Dash dash;
 
   bool HasBevel() const { return style == CPWL_BorderStyle::Beveled || style == CPWL_BorderStyle::Inset; }
-  // While the mouse button is down.
+  // Returns the border while the mouse button is down.
   WidgetBorder Pressed() const;
 };
 
 void DrawBorder(Canvas& canvas, const CJXQ_FloatRect& rect, const WidgetBorder& border);
-// Of a round radio button.
+// Draws the border of a round radio button.
 void DrawCircleBorder(Canvas& canvas, const CJXQ_FloatRect& rect, const WidgetBorder& border);
 
 }  // namespace pdf

@@ -17,7 +17,8 @@ CJXQ_PathData BuildHalfCirclePath(const CJXQ_FloatRect& rect, float radians);
 
 namespace pdf {
 
-// Of a check box, or of a radio button, whose dot is smaller. A transparent colour counts as black.
+// Draws the mark of a check box, or of a radio button, whose dot is smaller. A transparent colour counts as
+// black.
 void DrawMark(Canvas& canvas, const CJXQ_FloatRect& rect, CPWL_GlyphStyle style, DeviceColor color,
               bool is_radio_button);
 

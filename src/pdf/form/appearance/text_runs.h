@@ -13,7 +13,7 @@
 
 namespace pdf {
 
-// From left to right.
+// Text of one look, which runs from left to right.
 struct TextRun {
   int font_index = -1;
   float font_size = 0;
@@ -29,7 +29,8 @@ struct TextRunOptions {
   bool word_by_word = false;                              // each word has a place of its own, as in a comb
 };
 
-// What no font can show is left out.
+// For text of one look: of the words' own properties only font and size count. What no font can show is left
+// out.
 std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts,
                                  const TextRunOptions& options = {});
 

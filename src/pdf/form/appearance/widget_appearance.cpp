@@ -148,31 +148,31 @@ void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value) {
   Store(control, look, canvas, "N");
 }
 
-}  // namespace pdf
-
 std::unique_ptr<CJXQPDF_Stream> BuildFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget) {
   if (widget.GetConstStringFor("Subtype") != "Widget") return nullptr;
   CJXQPDF_InterForm form(document);
   CJXQPDF_FormField field(form, widget);
   const CJXQPDF_FormControl control(field, widget);
-  const pdf::FieldType type = field.FormFieldGetPublicType();
-  if (type == pdf::FieldType::Unknown || type == pdf::FieldType::Signature) return nullptr;
+  const FieldType type = field.FormFieldGetPublicType();
+  if (type == FieldType::Unknown || type == FieldType::Signature) return nullptr;
 
-  CBA_FontMap fonts(document, widget, pdf::FontAccess::Read);
-  pdf::ContentCanvas canvas;
+  CBA_FontMap fonts(document, widget, FontAccess::Read);
+  ContentCanvas canvas;
   if (field.IsCheckable()) {
     const std::string_view state = widget.GetConstStringFor("AS");
-    pdf::DrawCheckable(canvas, control, !state.empty() && state != "Off", /*is_down=*/false);
-  } else if (type == pdf::FieldType::PushButton) {
-    pdf::DrawPushButton(canvas, control, fonts, pdf::ButtonState::Up);
-  } else if (type == pdf::FieldType::Text) {
-    pdf::DrawTextField(canvas, control, fonts);
-  } else if (type == pdf::FieldType::ComboBox) {
-    pdf::DrawComboBox(canvas, control, fonts);
+    DrawCheckable(canvas, control, !state.empty() && state != "Off", /*is_down=*/false);
+  } else if (type == FieldType::PushButton) {
+    DrawPushButton(canvas, control, fonts, ButtonState::Up);
+  } else if (type == FieldType::Text) {
+    DrawTextField(canvas, control, fonts);
+  } else if (type == FieldType::ComboBox) {
+    DrawComboBox(canvas, control, fonts);
   } else {
-    pdf::DrawListBox(canvas, control, fonts);
+    DrawListBox(canvas, control, fonts);
   }
   auto stream = NewPdfStream();
-  pdf::WriteAppearance(*stream, pdf::ReadWidgetLook(control), canvas, document, pdf::FontAccess::Read);
+  WriteAppearance(*stream, ReadWidgetLook(control), canvas, document, FontAccess::Read);
   return stream;
 }
+
+}  // namespace pdf

@@ -33,7 +33,14 @@ void DrawCheckable(ContentCanvas& canvas, const CJXQPDF_FormControl& control, bo
 
 // ---- Storing it ----
 
-// Makes all appearances of the widget new. Fonts that were added for them are only whole after
+// Makes all appearances of the widget new, with its field's value as it is stored or the value given here.
+// All others come here in the end:
+//
+//   CPDFSDK_Widget::ResetAppearance            runs the format script, and shows what it returns
+//   CPDFSDK_InterForm::ResetFieldAppearances   every widget of a field, with one text
+//   CJXQPDF_InterForm::GetRenewAppearance      after a change of the model; without a script
+//
+// Fonts that were added for them are only whole after
 // CPWL_FontMap::RefreshEmbeddedFonts, to be called once before the document is saved.
 void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value = {});
 
@@ -42,8 +49,8 @@ void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value = {});
 std::unique_ptr<CJXQPDF_Reference> ReferenceToFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary& font,
                                                    FontAccess access);
 
-}  // namespace pdf
-
 // The appearance that a widget would get now, of which only the dictionary is known. The document stays as it
 // is, so characters that its fonts lack are left out. Null for a signature, and for what is no widget.
 std::unique_ptr<CJXQPDF_Stream> BuildFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget);
+
+}  // namespace pdf

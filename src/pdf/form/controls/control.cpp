@@ -1,7 +1,5 @@
 #include "pdf/form/controls/control.h"
 
-#include <algorithm>
-
 #include "graphics/device/render_device.h"
 #include "pdf/form/controls/painter.h"
 #include "pdf/form/controls/scroll_bar.h"
@@ -10,34 +8,6 @@
 #include "pdf/sdk/page_view.h"
 
 using pdf::ControlState;
-
-// ---- Timers and routes ----
-
-void CPWL_TimerHandler::BeginTimer(int milliseconds) {
-  EndTimer();
-  timer_system_ = GetSystemHandler();
-  if (timer_system_) timer_ = timer_system_->SetTimer(milliseconds, [this] { TimerProc(); });
-}
-
-void CPWL_TimerHandler::EndTimer() {
-  if (timer_) timer_system_->KillTimer(*timer_);
-  timer_.reset();
-}
-
-bool CPWL_InputRouter::Contains(const Path& path, const CPWL_Wnd* control) {
-  return control && std::ranges::find(path, control) != path.end();
-}
-
-void CPWL_InputRouter::Forget(const CPWL_Wnd& control) {
-  if (Contains(keyboard, &control)) {
-    keyboard.clear();
-    focused = nullptr;
-  }
-  if (Contains(mouse, &control)) {
-    mouse.clear();
-    captured = nullptr;
-  }
-}
 
 // ---- Life ----
 
@@ -262,12 +232,6 @@ CJXQ_Matrix CPWL_Wnd::GetChildToRootMatrix() const {
 CJXQ_Matrix CPWL_Wnd::GetWindowMatrix() const {
   const CJXQ_Matrix to_root = GetChildToRootMatrix();
   return GetProvider() ? to_root * GetProvider()->GetWindowMatrix(GetAttachedData()) : to_root;
-}
-
-CJXQ_PointF CPWL_Wnd::WindowToHostPoint(CJXQ_PointF point) const {
-  const CJXQ_Matrix to_root = GetChildToRootMatrix();
-  return (GetProvider() ? to_root * GetProvider()->GetCursorMatrix(GetAttachedData()) : to_root)
-      .Transform(point);
 }
 
 bool CPWL_Wnd::HitTestWindow(CJXQ_PointF point) const {

@@ -110,7 +110,6 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   void Destroy(bool kill_focus = true);
   bool IsCreated() const { return created_; }
   bool IsVisible() const { return visible_; }
-  bool IsEnabled() const { return true; }
   virtual void SetVisible(bool visible);  // with its children
   virtual void SetOwnVisible(bool visible);
   void Move(const CJXQ_FloatRect& rect, bool reposition, bool repaint);
@@ -174,17 +173,12 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   virtual CJXQ_FloatRect GetFocusRect() const;
   const CJXQ_FloatRect& GetClipRect() const { return clip_; }
   void SetClipRect(const CJXQ_FloatRect& rect) { clip_ = rect.Normalized(); }
-  CJXQ_PointF GetCenterPoint() const { return GetClientRect().Center(); }
-  CJXQ_FloatRect ChildToParent(const CJXQ_FloatRect& rect) const {
-    return GetChildTransform().TransformRect(rect);
-  }
   CJXQ_PointF ChildToParent(CJXQ_PointF point) const { return GetChildTransform().Transform(point); }
   CJXQ_FloatRect ParentToChild(const CJXQ_FloatRect& rect) const;
   CJXQ_PointF ParentToChild(CJXQ_PointF point) const;
   CJXQ_Matrix GetChildTransform() const;
   CJXQ_Matrix GetChildToRootMatrix() const;
-  CJXQ_Matrix GetWindowMatrix() const;                     // to the device
-  CJXQ_PointF WindowToHostPoint(CJXQ_PointF point) const;  // in the application's window
+  CJXQ_Matrix GetWindowMatrix() const;  // to the device
   bool HitTestWindow(CJXQ_PointF point) const;
   bool HitTestClient(CJXQ_PointF point) const;
 
@@ -197,7 +191,6 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   // ---- The rest of the parameters ----
   const CPWL_CreateParams& GetCreationParams() const { return params_; }
   bool HasFlag(uint32_t flags) const { return (params_.style & flags) != 0; }
-  void AddFlag(uint32_t flags) { params_.style |= flags; }
   void RemoveFlag(uint32_t flags) { params_.style &= ~flags; }
   bool IsReadOnly() const { return HasFlag(PWL_STYLE_READONLY); }
   CJXQ_SystemHandler* GetSystemHandler() const override { return params_.system_handler; }

@@ -12,7 +12,7 @@ class CPWL_DateEdit final : public CPWL_Wnd {
 
   bool IsOpen() const { return open_; }
   void SetPopup(bool open);
-  // Into the text, as year.month.day.
+  // Writes a date into the text, as year.month.day.
   void EnterDate(std::chrono::year_month_day date);
   bool IsModified() const override { return modified_; }
   bool IsPopupShown() const override { return open_; }

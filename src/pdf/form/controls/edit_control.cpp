@@ -15,25 +15,6 @@ constexpr float kEditTolerance = 0.0001f;
 
 }  // namespace
 
-// ---- The caret ----
-
-void CPWL_Caret::SetCaret(bool visible, CJXQ_PointF head, CJXQ_PointF foot) {
-  if (!visible) {
-    head_ = foot_ = {};
-    SetOwnVisible(false);
-    return;
-  }
-  if (IsVisible() && head == head_ && foot == foot_) return;
-  moved_ = true;
-  head_ = head;
-  foot_ = foot;
-  SetOwnVisible(true);
-}
-
-CJXQ_FloatRect CPWL_Caret::GetCaretRect() const {
-  return CJXQ_FloatRect{foot_.x, head_.x + kLineWidth, foot_.y, head_.y}.Normalized();
-}
-
 // ---- Life ----
 
 void CPWL_EditCtrl::CreateChildren(const CPWL_CreateParams& params) {
@@ -338,10 +319,4 @@ void CPWL_EditCtrl::RefreshCaret() {
 CJXQ_FloatRect CPWL_EditCtrl::GetCaretRect() {
   const auto [head, foot] = edit_.GetCaretLine();
   return CJXQ_FloatRect{foot.x, head.x, foot.y, head.y}.Normalized();
-}
-
-pdf::FontPtr CPWL_EditCtrl::GetCaretFont() {
-  if (!GetFontMap()) return nullptr;
-  const std::optional<CJXQPVT_Word> word = edit_.GetCaretWord();
-  return GetFontMap()->GetFontByIndex(word ? word->font_index : GetFontMap()->DefaultFontIndex());
 }

@@ -28,7 +28,6 @@ class CPWL_ListBox : public CPWL_Wnd, private IJXQ_List_Notify {
   float GetFirstItemHeight() const { return list_.GetFirstItemHeight(); }
   void ScrollIntoView(int index) { list_.ScrollIntoView(index); }
   void ScrollItemToTop(int index) { list_.ScrollItemToTop(index); }
-  int ScrollToFirstSelected();  // returns the first option that shows
 
   // True if the control may be gone.
   bool NotifySelectionChanged(bool key_down, Flags flags);

@@ -39,7 +39,6 @@ class CJXQ_ListCtrl {
   void RemoveAll();
   int GetItemCount() const { return static_cast<int>(rows_.size()); }
   bool IsValidIndex(int index) const { return index >= 0 && index < GetItemCount(); }
-  const std::u16string& GetItemText(int index) const { return rows_[index].text; }
   CJXQ_FloatRect GetItemRect(int index) const;  // all zero for none
   float GetFirstItemHeight() const { return rows_.empty() ? 1 : rows_[0].height; }
   // Set anew with each call, and drawn halfway up its row.
@@ -79,7 +78,7 @@ class CJXQ_ListCtrl {
   void KeyEnd(bool shift, bool ctrl) { MoveTo(GetItemCount() - 1, shift, ctrl); }
   void HotPrevious() { SetHotItem(hot_ > 0 ? hot_ - 1 : GetItemCount() - 1); }
   void HotNext() { SetHotItem(hot_ < 0 || hot_ == GetItemCount() - 1 ? 0 : hot_ + 1); }
-  // To the next row that begins with the letter. False if there is no other.
+  // Selects the next row that begins with the letter. False if there is no other.
   bool TypeAhead(char32_t character, bool shift, bool ctrl);
   int FindNextByInitial(int index, char32_t character) const;
 

@@ -55,7 +55,7 @@ void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const DeviceColor& 
                          float scale);
 // Horizontal lines from one grey, 0 to 255, to another, from the bottom up.
 void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, int last);
-// Around the rectangle only; what it covers stays as it is. The radius counts in pixels.
+// The shadow lies around the rectangle only; what it covers stays as it is. The radius counts in pixels.
 void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color,
                  float blur_radius);
 

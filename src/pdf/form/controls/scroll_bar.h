@@ -20,7 +20,7 @@ class CPWL_ScrollBar final : public CPWL_Wnd {
   const char* GetClassName() const override { return "CPWL_ScrollBar"; }
   bool OnPointer(const PointerEvent& event) override;
 
-  // From the owner; y counts upwards, as in the content.
+  // The owner tells what there is to scroll; y counts upwards, as in the content.
   void SetScrollInfo(const CPWL_ScrollInfo& info);
   void SetScrollPosition(float y);
   float GetBarWidth() const { return IsVisible() ? kWidth : 0; }
@@ -32,7 +32,7 @@ class CPWL_ScrollBar final : public CPWL_Wnd {
   };
   Strip press_strip;
 
-  // From the thumb.
+  // Starts a drag of the thumb.
   void BeginDrag(CJXQ_PointF point);
   void Drag(CJXQ_PointF point);
   void EndDrag() { dragging_ = false; }

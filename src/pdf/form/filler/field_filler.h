@@ -30,7 +30,8 @@ class CFFL_FormFiller : public IPWL_Provider, public pdf::Removable {
 
   CPDFDoc_Environment& GetEnvironment() const { return environment_; }
   CPDFSDK_Widget& GetWidget() const { return widget_; }
-  // From the click or the focus until either is gone. Only then the control is drawn and takes keys.
+  // A filler is valid from the click or the focus until either is gone. Only then the control is drawn and
+  // takes keys.
   bool IsValid() const { return valid_; }
 
   // ---- For the controls ----
@@ -119,7 +120,7 @@ class CFFL_FormFiller : public IPWL_Provider, public pdf::Removable {
   virtual CPWL_CreateParams BuildCreateParams();
   virtual bool HasUnsavedChange(CPDFSDK_ViewPage&) { return false; }
   virtual bool NeedsQuietSave(CPDFSDK_ViewPage&) { return false; }  // no scripts are asked
-  // Only stores: the scripts have run. `page_closes`: no page view may be made.
+  // Stores the value, and no more: the scripts have run. `page_closes`: no page view may be made.
   virtual void StoreData(CPDFSDK_ViewPage&, bool /*page_closes*/) {}
 
   void RepaintViewBox(CPDFSDK_ViewPage& view);
@@ -150,7 +151,6 @@ class CFFL_Button : public CFFL_FormFiller {
   bool OnPointer(CPDFSDK_ViewPage& view, const pdf::PointerEvent& event) override;
 
  protected:
-  bool IsMouseInside() const { return mouse_inside_; }
   bool IsMouseDown() const { return mouse_down_; }
 
  private:

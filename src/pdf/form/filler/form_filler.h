@@ -88,6 +88,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
  private:
   // Returns whether the widget is still there. A control whose widget has changed is made anew.
   bool RunAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
+  // For typed values; CPDFSDK_InterForm::RunCommitScript does it for those that scripts and imports set.
   Verdict RunCommitAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view,
                           pdf::EventFlags flags);
   bool OnLeftUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, const pdf::PointerEvent& event);

@@ -39,7 +39,7 @@ class IPDFSDK_AnnotHandler {
   virtual void OnDraw(CPDFSDK_ViewPage&, CPDFSDK_Annot*, CJXQ_RenderDevice&, const CJXQ_Matrix&,
                       const CJXQPDF_RenderOptions*) {}
 
-  // Of the mouse. Free text is also told without an annotation.
+  // Told what the mouse does. Free text is also told without an annotation.
   virtual bool OnPointer(CPDFSDK_ViewPage&, CPDFSDK_Annot*, const pdf::PointerEvent&) { return false; }
 
   // ---- The keyboard ----

@@ -36,10 +36,8 @@ void DrawPoster(CPDFSDK_Annot& annot, CJXQ_RenderDevice& device, const CJXQ_Matr
   const CJXQ_FloatRect rect = annot.GetRect();
   const CJXQ_Matrix placement = CJXQ_Matrix{1, 0, 0, 1, rect.left, rect.bottom} * matrix;
   CJXQPDF_Form form(page->GetDocument(), nullptr);
-  std::vector<CJXQPDF_PageObject*> poster;
-  AnnotInsertMoviePoster(*annot.GetPDFAnnot(), poster, form, {0, rect.Width(), 0, rect.Height()}, matrix,
-                         placement);
-  if (poster.empty()) return;
+  const CJXQ_FloatRect own_box{0, rect.Width(), 0, rect.Height()};
+  if (!AnnotInsertMoviePoster(*annot.GetPDFAnnot(), form, own_box, matrix, placement)) return;
   CJXQPDF_RenderContext context(*page);
   context.AppendLayerAndRender(device, form, placement, options);
 }
@@ -77,7 +75,8 @@ bool CPDFSDK_LinkAnnotHandler::HitTest(CPDFSDK_ViewPage&, CPDFSDK_Annot& annot, 
 void CPDFSDK_LinkAnnotHandler::OnDraw(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot, CJXQ_RenderDevice& device,
                                       const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options) {
   if (!annot || !annot->GetPDFAnnot()) return;
-  if (!pdf::FlagsLetShow(*annot->GetPDFAnnot(), options && options->Has(pdf::render_flag::kPrinting))) return;
+  if (!pdf::IsVisibleByFlags(*annot->GetPDFAnnot(), options && options->Has(pdf::render_flag::kPrinting)))
+    return;
   IJXQPDF_OCContext* const layers = options ? options->OptionalContent : nullptr;
   if (layers && !layers->IsGroupVisible(annot->GetAnnotDict()->GetDictFor("OC"))) return;
   const CJXQ_IntRect box = matrix.TransformRect(annot->GetRect()).GetOuterRect();

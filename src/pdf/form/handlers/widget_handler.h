@@ -68,7 +68,7 @@ class CPDFSDK_SignatureAnnotHandler final : public CPDFSDK_BFAnnotHandler {
   void OnRelease(CPDFSDK_Annot& annot) override { hovered_.erase(&annot); }
   bool OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, const pdf::PointerEvent& event) override;
 
-  // And what lies beside it, such as a tag; null for nothing.
+  // Repaints the annotation and what lies beside it, such as a tag; null for nothing.
   void RepaintAnnot(const CPDFSDK_Annot& annot, const CJXQ_FloatRect* beside);
 
  private:

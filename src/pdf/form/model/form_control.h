@@ -71,14 +71,14 @@ class CJXQPDF_FormControl {
   CJXQ_WideString FormControlGetExportValue() const;
   bool FormControlIsChecked() const;
   bool FormControlIsDefaultChecked() const;
-  // Of this control alone. True if that changed it.
+  // Checks this control alone. True if that changed it.
   bool FormControlSetChecked(bool checked);
 
   // ---- Text ----
 
   int FormControlGetAlignment() const;  // 0 left, 1 centre, 2 right
   CJXQPDF_DAString FormControlGetDefaultAppearance() const;
-  // In memory only; until it is set to the empty text.
+  // Changes it in memory only, until it is set to the empty text.
   void FormControlSetDefaultAppearance(std::string_view text) { default_appearance_ = text; }
   std::shared_ptr<CJXQPDF_Font> FormControlGetDefaultFont() const;
 

@@ -72,8 +72,8 @@ class CJXQPDF_FormField {
 
   // ---- The value ----
 
-  // Of check boxes and radio buttons: the export value of the first one that is checked, or "Off". Of a
-  // choice of several: the first.
+  // The value of check boxes and radio buttons is the export value of the first one that is checked, or
+  // "Off"; that of a choice of several is the first.
   CJXQ_WideString FormFieldGetValue() const { return GetValueText(pdf::WhichValue::Present); }
   CJXQ_WideString FormFieldGetDefaultValue() const { return GetValueText(pdf::WhichValue::Default); }
   CJXQ_WideString FormFieldGetCheckedExportValue(pdf::WhichValue which = pdf::WhichValue::Present) const;

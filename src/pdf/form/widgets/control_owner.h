@@ -31,7 +31,8 @@ struct KeyStrokeVerdict {
 class IPWL_Provider {
  public:
   virtual ~IPWL_Provider() = default;
-  // From the control's space to the device on which its page was drawn, and to the application's window.
+  // These matrices lead from the control's space to the device on which its page was drawn, and to the
+  // application's window.
   virtual CJXQ_Matrix GetWindowMatrix(const pdf::AttachedWidget* attached) = 0;
   virtual CJXQ_Matrix GetCursorMatrix(const pdf::AttachedWidget* attached) = 0;
   virtual std::u16string LoadMenuString(int index) = 0;
@@ -42,8 +43,8 @@ class IPWL_Filler_Notify {
   virtual ~IPWL_Filler_Notify() = default;
   virtual pdf::PopupPlace PlacePopup(const pdf::AttachedWidget& attached, float min_height, float max_height,
                                      float width) = 0;
-  // Before a control applies what was typed or chosen. It fills in `change`, `change_ex`, `key_down` and the
-  // selection.
+  // Called before a control applies what was typed or chosen. It fills in `change`, `change_ex`, `key_down`
+  // and the selection.
   virtual pdf::KeyStrokeVerdict OnKeyStroke(const pdf::AttachedWidget* attached, CPDFSDK_FieldActionData data,
                                             pdf::EventFlags flags) = 0;
 };

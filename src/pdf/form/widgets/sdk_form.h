@@ -100,6 +100,7 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   using Colors = std::array<uint32_t, kTypes>;
 
   static void SetColor(Colors& colors, uint32_t color, pdf::FieldType type);
+  // For values that scripts and imports set; CFFL_IFormFiller::RunCommitAction does it for typed ones.
   bool RunCommitScript(CJXQPDF_FormField& field, pdf::Trigger trigger, std::u16string_view value);
   bool Submit(std::u16string_view url, std::optional<std::string> fdf, SubmitAs format);
   void RenewAppearance(CJXQPDF_FormControl& control);

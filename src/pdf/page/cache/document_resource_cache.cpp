@@ -164,11 +164,6 @@ std::vector<std::shared_ptr<CJXQPDF_Font>> CJXQPDF_DocPageData::GetLoadedFonts()
   return tables_->fonts.Values();
 }
 
-int CJXQPDF_DocPageData::CountFonts() {
-  const std::scoped_lock lock(document_.GetMutex());
-  return static_cast<int>(tables_->fonts.size());
-}
-
 std::shared_ptr<const base::Bytes> CJXQPDF_DocPageData::GetFontFileStreamAcc(const CJXQPDF_Stream* stream) {
   if (!stream) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());

@@ -40,7 +40,7 @@ class CJXQPDF_DocPageData {
   // ---- Fonts ----
 
   std::shared_ptr<CJXQPDF_Font> GetFont(CJXQPDF_Dictionary* dictionary);
-  // Only a font that is loaded already.
+  // Returns a font that is loaded already, else null.
   std::shared_ptr<CJXQPDF_Font> FindFont(const CJXQPDF_Dictionary* dictionary);
   // Forgets a font whose dictionary has changed or is about to be deleted. Its holders keep it.
   void DetachFont(const CJXQPDF_Dictionary* dictionary);
@@ -51,7 +51,6 @@ class CJXQPDF_DocPageData {
   // The loaded fonts that carry the family marker and have that name; all of them for an empty name.
   std::vector<std::shared_ptr<CJXQPDF_Font>> GetFontList(std::u16string_view name, FontName which_name);
   std::vector<std::shared_ptr<CJXQPDF_Font>> GetLoadedFonts();
-  int CountFonts();
 
   // The decoded data of an embedded font program.
   std::shared_ptr<const base::Bytes> GetFontFileStreamAcc(const CJXQPDF_Stream* stream);

@@ -36,10 +36,6 @@ std::optional<pdf::Rgb8> CJXQPDF_Color::GetRGB() const {
 
 bool CJXQPDF_Color::IsPattern() const { return space_ && space_->family() == ColorSpaceFamily::Pattern; }
 
-std::span<const float> CJXQPDF_Color::GetPatternComponents() const {
-  return IsPattern() ? components() : std::span<const float>();
-}
-
 bool CJXQPDF_Color::IsEqual(const CJXQPDF_Color& other) const {
   return space_ && space_ == other.space_ && pattern_ == other.pattern_ &&
          std::ranges::equal(components_, other.components_);

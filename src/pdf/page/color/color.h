@@ -22,16 +22,15 @@ class CJXQPDF_Color {
   void SetPatternValue(std::shared_ptr<CJXQPDF_Pattern> pattern, std::span<const float> components);
 
   const pdf::ColorSpacePtr& space() const { return space_; }
-  // Of a pattern colour: the components in the base space, often none.
+  // A pattern colour has the components in the base space, often none.
   std::span<const float> components() const { return components_; }
 
   std::optional<pdf::Rgb8> GetRGB() const;
 
   bool IsPattern() const;
   const std::shared_ptr<CJXQPDF_Pattern>& GetPattern() const { return pattern_; }
-  std::span<const float> GetPatternComponents() const;
 
-  // The same space object and the same value. An empty colour equals nothing.
+  // Whether both have the same space object and the same value. An empty colour equals nothing.
   bool IsEqual(const CJXQPDF_Color& other) const;
 
  private:

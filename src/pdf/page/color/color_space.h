@@ -61,7 +61,7 @@ class CJXQPDF_ColorSpace {
   // The byte that stands for this value of a component in such a line.
   virtual uint8_t ComponentToSample(int index, float value) const;
 
-  // Of Indexed spaces, and of Pattern spaces for uncoloured tiles.
+  // Indexed spaces have one, and Pattern spaces for uncoloured tiles.
   virtual const CJXQPDF_ColorSpace* GetBaseSpace() const { return nullptr; }
 
  protected:

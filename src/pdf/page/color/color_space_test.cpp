@@ -141,7 +141,7 @@ TEST(Color, KeepsItsValueUntilTheSpaceChanges) {
 
   color.SetColorSpace(document->LoadColorSpace(document.Add("[/Pattern /DeviceRGB]")));
   color.SetPatternValue(nullptr, std::array{1.0f});
-  EXPECT_THAT(color.GetPatternComponents(), ElementsAre(1));
+  EXPECT_THAT(color.components(), ElementsAre(1));
   EXPECT_EQ(color.GetRGB(), (pdf::Rgb8{255, 0, 0}));
   EXPECT_FALSE(color.IsEqual(orange));
 }

@@ -96,8 +96,6 @@ class CJXQPDF_ShadingPattern final : public CJXQPDF_Pattern {
 
   bool Load() override;
   void Clear() override;
-  // For editors that have changed the shading's dictionary.
-  bool Reload();
 
   bool is_bare_shading() const { return pattern_object() == nullptr; }
   // The shading's dictionary or stream; null when the pattern names none.
@@ -107,7 +105,7 @@ class CJXQPDF_ShadingPattern final : public CJXQPDF_Pattern {
   ShadingType shading_type() const { return shading_type_; }
   bool IsMesh() const { return shading_type_ >= ShadingType::FreeFormMesh; }
   const pdf::ColorSpacePtr& color_space() const { return color_space_; }
-  // At most four; null where a function is malformed.
+  // Returns up to four functions; null where a function is malformed.
   std::span<const std::unique_ptr<CJXQPDF_Function>> functions() const { return functions_; }
 
   // Calls the functions on `inputs`, strings their outputs together and converts these as components;

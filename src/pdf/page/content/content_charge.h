@@ -20,7 +20,7 @@ class ContentCharge {
 
   void AddContent(int64_t bytes);
   void AddMemory(int64_t bytes);
-  // By this charge and all others together.
+  // Whether this charge and all others together spend too much.
   bool IsAccountOverdrawn() const;
 
  private:

@@ -13,7 +13,7 @@ class [[nodiscard]] DecodingWork {
   DecodingWork& operator=(const DecodingWork&) = delete;
   ~DecodingWork() { total_ += base::ProcessorTime() - start_; }
 
-  // Of this thread so far.
+  // Returns the work of this thread so far.
   static int64_t Total() { return total_; }
 
  private:

@@ -13,7 +13,7 @@ class CJXQPDF_ImageObject final : public CJXQPDF_PageObject {
   void Transform(const CJXQ_Matrix& by) override;
   CJXQPDF_Stream* GetSourceStream() const override;
   const CJXQ_Matrix* GetMatrix() const override { return &matrix; }
-  // Only what the clip path leaves of the image; all zeros without a resource.
+  // Returns the box of what the clip path leaves of the image; all zeros without a resource.
   CJXQ_FloatRect GetBBox(const CJXQ_Matrix* to_target = nullptr) const override;
 
   // To be called after changing the matrix.

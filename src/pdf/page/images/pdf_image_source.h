@@ -19,7 +19,7 @@ class CJXQPDF_DIBSource final : public CJXQ_DIBSource {
 
   // A mask that cannot be loaded is left out.
   bool Load(CJXQPDF_Document& document, const CJXQPDF_Stream* stream, const pdf::ImageRequest& request = {});
-  // The same in steps. Only JBIG2 data needs more than the first.
+  // Loads in steps. Only JBIG2 data needs more than the first.
   pdf::LoadProgress StartLoad(CJXQPDF_Document& document, const CJXQPDF_Stream* stream,
                               const pdf::ImageRequest& request = {});
   pdf::LoadProgress ContinueLoad(IJXQ_Pause* pause);

@@ -188,7 +188,3 @@ bool CJXQPDF_Image::SetPngFile(const IJXQ_FileRead& file, base::ByteSpan decoded
   return SplitPixels(png->picture.width, png->picture.height, decoded_pixels,
                      IsGrey(type) ? PngColorType::GreyAlpha : PngColorType::RgbAlpha, *this);
 }
-
-bool SplitBgraPixels(int width, int height, base::ByteSpan pixels, CJXQPDF_Image& image) {
-  return SplitPixels(width, height, pixels, PngColorType::RgbAlpha, image);
-}

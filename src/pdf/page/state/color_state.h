@@ -9,7 +9,7 @@
 
 namespace pdf {
 
-// In place of a colour value, for a colour that has no RGB equivalent, such as a shading pattern.
+// Stands for a colour value of a colour that has no RGB equivalent, such as a shading pattern.
 inline constexpr std::uint32_t kNoColorValue = 0xFFFFFFFF;
 
 }  // namespace pdf

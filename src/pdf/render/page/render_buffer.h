@@ -27,7 +27,7 @@ class CJXQPDF_ScaledRenderBuffer {
   CJXQ_RenderDevice& device() { return device_; }
   CJXQ_DIBitmap& bitmap() { return device_.GetBitmap(); }
   const CJXQ_IntRect& rect() const { return rect_; }
-  // From the other device to this one.
+  // The matrix leads from the other device to this one.
   CJXQ_Matrix matrix() const {
     return {.e = -static_cast<float>(rect_.left), .f = -static_cast<float>(rect_.top)};
   }
@@ -39,7 +39,7 @@ class CJXQPDF_ScaledRenderBuffer {
       PutToDevice(target, pdf::OccupiedParts(bitmap()), blend);
     }
   }
-  // Only these parts of the buffer.
+  // Puts only these parts of the buffer onto the device.
   void PutToDevice(CJXQ_RenderDevice& target, const std::vector<CJXQ_IntRect>& parts,
                    BlendType blend = BlendType::Normal) {
     for (CJXQ_IntRect part : parts) {

@@ -24,11 +24,11 @@ class CJXQPDF_RenderStatus {
 
   // Every `matrix` in this class leads from the space of the objects to the device.
   void DrawObjectList(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix);
-  // With the object's optional content, clip and transparency.
+  // Draws an object with its optional content, clip and transparency.
   void DrawOneObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix);
   // The same, but an image may pause: true while the call must be repeated.
   bool ContinueObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix, IJXQ_Pause* pause);
-  // Without all that.
+  // Draws an object without all that.
   void DrawObjectByType(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix);
   void DrawType3Text(const std::shared_ptr<CJXQPDF_Font>& font, float font_size,
                      std::span<const pdf::TextItem> items, const CJXQ_Matrix& text_to_device,

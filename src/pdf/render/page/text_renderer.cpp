@@ -27,30 +27,6 @@ bool DrawGlyphRunOnDevice(CJXQ_RenderDevice& device, const pdf::GlyphRun& run,
                                SmoothingOf(options ? *options : CJXQPDF_RenderOptions{}));
 }
 
-bool DrawGlyphRunAsPath(CJXQ_RenderDevice& device, const pdf::GlyphRun& run, const CJXQ_Matrix& text_to_user,
-                        const CJXQ_Matrix& user_to_device, const pdf::GlyphPaint& paint) {
-  return device.DrawTextPath(CJXQPDF_GlyphPositions(run).glyphs(), run.font_size, text_to_user,
-                             user_to_device, paint);
-}
-
-void DrawTextString(CJXQ_RenderDevice& device, const CJXQPDF_Font& font, float font_size,
-                    std::string_view bytes, const CJXQ_Matrix& text_to_device, const pdf::GlyphPaint& paint,
-                    const CJXQPDF_RenderOptions* options) {
-  if (font.AsType3Font()) return;
-  std::vector<pdf::TextItem> items;
-  float position = 0;
-  for (size_t offset = 0; offset < bytes.size();) {
-    items.push_back({font.ReadNextCharCode(bytes, offset), position});
-    position += font.GetCharAdvance(items.back().code) * font_size / pdf::kGlyphUnitsPerEm;
-  }
-  const pdf::GlyphRun run{font, font_size, items};
-  if (paint.stroke == 0) {
-    DrawGlyphRunOnDevice(device, run, text_to_device, paint.fill, options);
-  } else {
-    DrawGlyphRunAsPath(device, run, text_to_device, {}, paint);
-  }
-}
-
 void CJXQPDF_RenderStatus::DrawTextObject(const CJXQPDF_TextObject& text, const CJXQ_Matrix& matrix) {
   if (!text.GetFont() || text.GetItems().empty()) return;
   const pdf::TextRenderMode mode = text.text_state->render_mode;

@@ -16,13 +16,13 @@ namespace pdf {
 using TransferTable = std::array<uint8_t, 256>;
 
 TransferTable IdentityTable();
-// Of the function's first output.
+// Samples the function's first output.
 TransferTable SampleTransferFunction(const CJXQPDF_Function& function);
 
 }  // namespace pdf
 
 struct CJXQPDF_TransferTables {
-  // From one function, or an array of one for each channel. Null if it is neither.
+  // Takes one function, or an array of one for each channel. Null if it is neither.
   static std::shared_ptr<const CJXQPDF_TransferTables> Load(const CJXQPDF_Object& object);
 
   // 0x00BBGGRR.

@@ -14,9 +14,9 @@ class CJXQ_Font;
 namespace pdf {
 
 struct PositionedGlyph {
-  // From the em square to text space.
+  // The matrix leads from the em square to text space.
   CJXQ_Matrix Placement(float font_size) const;
-  // In units of the em; null for a glyph without ink.
+  // The outline is in units of the em; null for a glyph without ink.
   std::shared_ptr<const CJXQ_PathData> Outline() const;
 
   const CJXQ_Font* face = nullptr;  // never null

@@ -57,7 +57,7 @@ class CJXQ_FaceCache {
   class Size {
    public:
     const CJXQ_GlyphBitmap* Load(int glyph, int width);
-    // In mode Stripes: the glyph moved right by `phase` stripes, with one grey level for each pixel.
+    // Returns, in mode Stripes, the glyph moved right by `phase` stripes, with one grey level for each pixel.
     const CJXQ_GlyphBitmap* LoadAveraged(int glyph, int width, int phase);
 
    private:
@@ -78,12 +78,8 @@ class CJXQ_FaceCache {
 
   // `matrix` leads from the em square to pixels, y upwards in both.
   Size& GetSize(const CJXQ_Font& font, const CJXQ_Matrix& matrix, pdf::GlyphMode mode);
-  const CJXQ_GlyphBitmap* LoadGlyphBitmap(const CJXQ_Font& font, int glyph, const CJXQ_Matrix& matrix,
-                                          int width = 0, pdf::GlyphMode mode = pdf::GlyphMode::Smooth) {
-    return GetSize(font, matrix, mode).Load(glyph, width);
-  }
 
-  // In units of the em; null for a glyph without ink.
+  // The path is in units of the em; null for a glyph without ink.
   std::shared_ptr<const CJXQ_PathData> GetGlyphPath(const CJXQ_Font& font, int glyph, int width = 0);
 
   // Starts afresh if the cache has grown large: installed faces live as long as their thread.

@@ -14,7 +14,7 @@ class TextBoxTable {
   void AddLine(std::vector<PlacedText> objects);
 
   bool OnSameLine(const CJXQPDF_TextObject* a, const CJXQPDF_TextObject* b) const;
-  // Around the object's whole line, on the page. Nothing for an object on no line.
+  // Returns the box around the object's whole line, on the page. Nothing for an object on no line.
   std::optional<CJXQ_Quad> GetLineQuad(const CJXQPDF_TextObject* object) const;
 
  private:

@@ -69,7 +69,7 @@ void LeaveOutLastBlanks(TextObjAttr& attr) {
 
 }  // namespace
 
-bool RunsInEditor() {
+bool pdf::RunsInEditor() {
   constexpr uint32_t kEditorContext = 3;
   const CJXQ_EngineContext* context = GetThreadEngineContext();
   return context && context->GetOptionWord() == kEditorContext;
@@ -119,21 +119,13 @@ void CPDFSDK_TextObjMerge::CollectPageObjects(CJXQPDF_PageObjects& owner, uint32
   if (HasMode(merge_mode::kReading)) content_order_ = groups_;
 
   for (auto& [angle, group] : groups_.horizontal) {
-    if (group.size() > kMaxOrderedObjects) continue;
-    OrderGroup(group);
-    if (HasMode(merge_mode::kJoinObjects)) JoinAdjacentObjects(owner, group);
+    if (group.size() <= kMaxOrderedObjects) OrderGroup(group);
   }
-  for (auto& [angle, group] : groups_.vertical) {
-    OrderGroup(group);
-    if (HasMode(merge_mode::kJoinObjects)) JoinAdjacentObjects(owner, group);
-  }
-  if (HasMode(merge_mode::kJoinObjects)) JoinAdjacentObjects(owner, groups_.contents);
+  for (auto& [angle, group] : groups_.vertical) OrderGroup(group);
 }
 
 bool CPDFSDK_TextObjMerge::IsFormContentTaken(const CJXQPDF_FormObject& form) const {
-  if (KeepsForms()) return true;
-  return !form.IsWatermarkArtifact() &&
-         (HasMode(merge_mode::kHeadersAndFooters) || !form.IsHeaderFooterArtifact());
+  return KeepsForms() || (!form.IsWatermarkArtifact() && !form.IsHeaderFooterArtifact());
 }
 
 void CPDFSDK_TextObjMerge::WalkObjectList(CJXQPDF_PageObjects& owner, const pdf::FormNesting& nesting) {
@@ -210,7 +202,7 @@ void CPDFSDK_TextObjMerge::AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF
   const CJXQ_FloatRect rect = pdf::BoxOfPathUnder(path, upright);
 
   const auto is_equal = [&](const MergePathRect& other) { return FloatPointsNearlyEqual(other.rect, rect); };
-  if (!RunsInEditor() && std::ranges::any_of(paths_, is_equal)) return;
+  if (!pdf::RunsInEditor() && std::ranges::any_of(paths_, is_equal)) return;
   paths_.push_back({.rect = rect, .path = &path, .form = nesting.form});
 }
 

@@ -25,7 +25,7 @@ CJXQ_FloatRect BoxOfPathUnder(const CJXQPDF_PathObject& path, const CJXQ_Matrix&
 // Gets an object, the form that holds it (or null) and the matrix from there to the page.
 using ObjectVisitor = base::FunctionRef<void(CJXQPDF_PageObject&, CJXQPDF_FormObject*, const CJXQ_Matrix&)>;
 
-// In drawing order; forms are entered instead of visited. The lists must not change meanwhile.
+// Visits objects in drawing order; forms are entered instead of visited. The lists must not change meanwhile.
 void VisitObjects(const CJXQPDF_PageObjects& objects, ObjectVisitor visit, const CJXQ_Matrix& to_page = {},
                   CJXQPDF_FormObject* form = nullptr);
 

@@ -43,7 +43,6 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
     const char* blocks;
   };
   const std::string ruled = Typed("(aa) Tj 0 -20 Td (bb) Tj") + "0 142 100 1 re f";
-  const std::string short_line = Typed("(aaaaa) Tj (bb) ' (ccccc) '");
   const std::string two_columns = Typed(
       "(aaaaaaaaaaaaaa) Tj 92 0 Td (xxxxxxxxxxxxxx) Tj -92 0 Td (bbbbbbbbbbbbbb) ' 92 0 Td (yyyyyyyyyyyyyy) "
       "Tj "
@@ -64,11 +63,10 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
       {"a superscript", Typed("(a) Tj /M 6 Tf 6 3.5 Td (2) Tj"), kBlocks, "[a+2]"},
       {"much smaller text", Typed("(a) Tj /M 4 Tf (2) Tj"), kBlocks, "[a][2]"},
       {"overprinted", Typed("(aaa) Tj 6 0 Td (b) Tj"), kBlocks, "[aaa][b]"},
-      {"overprinted, keeping forms", Typed("(aaa) Tj 6 0 Td (b) Tj"), kBlocks | kKeepForms, "[aaa+b]"},
+      {"overprinted, keeping forms", Typed("(aaa) Tj 6 0 Td (b) Tj"), kBlocks | kReading, "[aaa+b]"},
       {"an indent", Typed("(aaaaa) Tj (bb) ' 12 0 Td (ccc) ' -12 0 Td (ddddd) '"), kBlocks,
        "[aaaaa/bb][ccc/ddddd]"},
-      {"a short line", short_line, kBlocks, "[aaaaa/bb/ccccc]"},
-      {"a short line ends a paragraph", short_line, kBlocks | kReading | kParagraphs, "[aaaaa/bb][ccccc]"},
+      {"a short line", Typed("(aaaaa) Tj (bb) ' (ccccc) '"), kBlocks, "[aaaaa/bb/ccccc]"},
       {"bullets", Typed("(\\267 aaa) Tj 7 0 Td (bb) ' -7 0 Td (\\267 c) '"), kBlocks, "[• aaa/bb][• c]"},
       {"a centred title", Typed("18 0 Td (t) Tj -18 0 Td (aaaaaaa) ' (bb) '"), kBlocks, "[t][aaaaaaa/bb]"},
       {"simple lines", Typed("(a) Tj (b) Tj 80 0 Td (c) Tj 0 -90 Td (d) Tj"), kSimpleLines, "[a+b/c/d]"},
@@ -82,7 +80,6 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
              "0 Td (\\(3\\)) ' "
              "23 0 Td (cccccccccccccc) Tj"),
        kBlocks, "[(1)+aaaaaaaaaaaaaa/(2)+bbbbbbbbbbbbbb/(3)+cccccccccccccc]"},
-      {"joined", Typed("(a) Tj 7 0 Td (b) Tj 1 0 0 rg 7 0 Td (c) Tj"), kBlocks | kJoinObjects, "[ab+c]"},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
@@ -104,6 +101,14 @@ TEST(TextBoxMerge, StacksLinesWhoseFontClaimsMoreThanTheirHeight) {
   merge.Merge(&*page, kBlocks);
   EXPECT_EQ(Describe(merge), "[aaa/bbb/ccc][aaa]");
   EXPECT_TRUE(merge.GetBlocks()[0].lines[0].decorations.empty()) << "the rule is above the letters";
+}
+
+TEST(TextBoxMerge, ShortLinesEndParagraphsIfThatIsASign) {
+  const test::TestContent page(Typed("(aaaaa) Tj (bb) ' (ccccc) '"));
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&*page, kBlocks | kReading);
+  SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
+  EXPECT_EQ(Describe(merge), "[aaaaa/bb][ccccc]");
 }
 
 TEST(TextBoxMerge, TellsAlignments) {
@@ -139,7 +144,7 @@ TEST(TextBoxMerge, ClaimsDecorations) {
   for (const auto& [path, kind] : cases) {
     const test::TestContent page(std::string("q ") + path + " Q " + Typed("(word) Tj"));
     CPDFSDK_TextBoxMerge merge;
-    merge.Merge(&*page, kLines);
+    merge.Merge(&*page, kBlocks);
     const std::vector<MergePathRect>& found = merge.GetLines().at(0).decorations;
     EXPECT_EQ(found.empty() ? None : found[0].kind, kind) << path;
   }
@@ -154,12 +159,12 @@ TEST(TextBoxMerge, LiftsTextOutOfFormsWithoutChangingItsLook) {
   const test::TestContent page("/G gs 1 0 0 1 5 0 cm /X Do",
                                "/ExtGState<</G<</ca .2>>>>/XObject<</X " + form + ">>", pdf);
   CPDFSDK_TextBoxMerge merge;
-  merge.Merge(&*page, kLines | kReading);
+  merge.Merge(&*page, kBlocks | kReading);
   EXPECT_EQ(page.size(), 1u);
   EXPECT_EQ(merge.GetRects(pdf::MergeRects::Paths).size(), 1u);
 
   for (int run = 0; run < 2; ++run) {
-    merge.Merge(&*page, kLines);
+    merge.Merge(&*page, kBlocks);
     EXPECT_EQ(merge.GetLines().size(), 3u);
   }
   ASSERT_EQ(page.size(), 4u);

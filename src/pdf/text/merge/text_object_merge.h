@@ -30,9 +30,10 @@ struct FormNesting {
   float stroke_alpha = 1;
 };
 
-}  // namespace pdf
-
+// Whether the host has told the engine that it edits pages.
 bool RunsInEditor();
+
+}  // namespace pdf
 
 // Collects the text objects of a page or form into groups and puts each into reading order. Unless the mode
 // keeps forms, this changes the page: text is lifted out of its forms. One thread at a time may use it.
@@ -51,7 +52,7 @@ class CPDFSDK_TextObjMerge {
 
  protected:
   bool HasMode(uint32_t any_of) const { return (mode_ & any_of) != 0; }
-  bool KeepsForms() const { return HasMode(pdf::merge_mode::kKeepForms | pdf::merge_mode::kReading); }
+  bool KeepsForms() const { return HasMode(pdf::merge_mode::kReading); }
 
   // ---- object_collection.cpp ----
   void ResetMerge();
@@ -71,7 +72,6 @@ class CPDFSDK_TextObjMerge {
   // ---- reading_order.cpp ----
   // Rows from top to bottom, each from left to right; marks superscripts and subscripts as attached.
   void OrderGroup(pdf::TextGroup& group) const;
-  void JoinAdjacentObjects(CJXQPDF_PageObjects& owner, pdf::TextGroup& group) const;
 
   // ---- separators.cpp ----
   bool SeparatorBetween(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) const;

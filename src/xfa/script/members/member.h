@@ -27,8 +27,6 @@
 #include "xfa/model/node.h"
 #include "xfa/script/script_error.h"
 
-struct XfaScriptAttributeInfo;
-
 namespace xfa {
 
 using Arguments = std::span<const Value>;
@@ -37,23 +35,17 @@ using Arguments = std::span<const Value>;
 template <class T>
 T FromValue(const Value& value);
 
-using Member = ::XfaScriptAttributeInfo;
-
-}  // namespace xfa
-
-struct XfaScriptAttributeInfo {
+struct Member {
   std::u16string_view name;
-  // Of a method.
-  xfa::Value (*call)(CXFA_Object& object, const xfa::Member& member, xfa::Arguments arguments) = nullptr;
-  // Of a property; without `set` it is read only, and setting it gives the error.
-  xfa::Value (*get)(CXFA_Object& object, const xfa::Member& member) = nullptr;
-  void (*set)(CXFA_Object& object, const xfa::Member& member, const xfa::Value& value) = nullptr;
-  int set_error = xfa::kMessageReadOnly;
+  // A method has this.
+  Value (*call)(CXFA_Object& object, const Member& member, Arguments arguments) = nullptr;
+  // A property has these; without `set` it is read only, and setting it gives the error.
+  Value (*get)(CXFA_Object& object, const Member& member) = nullptr;
+  void (*set)(CXFA_Object& object, const Member& member, const Value& value) = nullptr;
+  int set_error = kMessageReadOnly;
   bool is_object = false;  // the property's value is an object, which a SOM expression may go through
   std::optional<XfaAttribute> attribute = {};
 };
-
-namespace xfa {
 
 // ---- How it works ----
 
