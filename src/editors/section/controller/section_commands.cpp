@@ -68,24 +68,8 @@ bool Controller::RunCommand(Page* page, SectionCommand command, CommandTarget ta
       return true;
     }
     case SectionCommand::Paste:
-    case SectionCommand::PasteAsText: {
-      const ClipboardData data = editors::ReadClipboard(environment_.GetHost());
-      const bool is_own = command == SectionCommand::Paste && !data.text.empty() &&
-                          clipboard_->ClipboardMatchesText(data.text);
-      if (target == CommandTarget::Text) {
-        return is_own ? clipboard_->PasteSectionsIntoFocus(*page, *focus_)
-                      : focus_->Paste(/*plain_only=*/command == SectionCommand::PasteAsText);
-      }
-      const auto note = data.formats.find(editors::kSectionFormat);
-      // Among notes, those that were copied here come back with all that they were.
-      const bool is_note_mode = GetActiveEditorKind(page) == static_cast<int>(pdf::EditMode::Boxes);
-      if (is_own && is_note_mode) return clipboard_->PasteSectionsAt(*page, point);
-      if (command == SectionCommand::Paste && target == CommandTarget::Page && note != data.formats.end()) {
-        return clipboard_->PasteAnnotXml(*page, point, note->second);
-      }
-      return is_own ? clipboard_->PasteSectionsAt(*page, point)
-                    : clipboard_->PasteTextAsSection(*page, point, data.text);
-    }
+    case SectionCommand::PasteAsText:
+      return PasteClipboard(*page, target, point, /*as_text=*/command == SectionCommand::PasteAsText);
     case SectionCommand::Delete:
       if (target == CommandTarget::Text) return focus_->OnDeleteKey();
       if (target != CommandTarget::Box) return DeleteSelectedSections(page);
@@ -104,6 +88,25 @@ bool Controller::RunCommand(Page* page, SectionCommand command, CommandTarget ta
       return MarkAllOnPage(page, true);
   }
   return false;
+}
+
+bool Controller::PasteClipboard(Page& page, CommandTarget target, Point point, bool as_text) {
+  const ClipboardData data = editors::ReadClipboard(environment_.GetHost());
+  const bool was_copied_here =
+      !as_text && !data.text.empty() && clipboard_->ClipboardMatchesText(data.text);
+  if (target == CommandTarget::Text) {
+    return was_copied_here ? clipboard_->PasteSectionsIntoFocus(page, *focus_)
+                           : focus_->Paste(/*plain_only=*/as_text);
+  }
+  // A note in the format for other programs lacks some of what it was. Where notes are edited, the one that
+  // was copied here is better.
+  const auto note = data.formats.find(editors::kSectionFormat);
+  const bool has_note = !as_text && target == CommandTarget::Page && note != data.formats.end();
+  const bool edits_notes = GetActiveEditorKind(&page) == static_cast<int>(pdf::EditMode::Boxes);
+  if (has_note && !(was_copied_here && edits_notes))
+    return clipboard_->PasteAnnotXml(page, point, note->second);
+  return was_copied_here ? clipboard_->PasteSectionsAt(page, point)
+                         : clipboard_->PasteTextAsSection(page, point, data.text);
 }
 
 bool Controller::DeleteSelectedSections(Page* page) {

@@ -90,6 +90,8 @@ class CJXQPDF_PageSectionEditCtrl {
   CJXQPDF_PageSectionEditCtrl& operator=(const CJXQPDF_PageSectionEditCtrl&) = delete;
   virtual ~CJXQPDF_PageSectionEditCtrl();
 
+  // ======== For applications. Some of these have no caller here. ========
+
   // ---- Drawing and events ----
   virtual void OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
                       const CJXQPDF_RenderOptions& options);
@@ -99,8 +101,8 @@ class CJXQPDF_PageSectionEditCtrl {
   virtual bool CanHandle() const { return true; }
   virtual bool OnKeyDown(Page* page, int key, Flags flags, Point point);
   virtual bool OnChar(Page* page, char32_t character, Flags flags);
-  // With `composing`, what an input method shows until it is done; the caret stands so far from the text's
-  // start.
+  // Types the text. With `composing` it is what an input method shows until it is done; the caret stands so far
+  // from the text's start.
   virtual bool OnTextInput(Page* page, std::u16string_view text, bool composing, int caret);
   // What CommitPage does with the sections of a page.
   enum class CommitMode { CloseUnwritten = 0, Write = 1 };
@@ -356,6 +358,7 @@ class CJXQPDF_PageSectionEditCtrl {
   bool PressKeyOnPage(Page* page, int key, std::optional<editors::SectionCommand> command, Point point);
   CJXQPDF_SectionTextFormat StyleOfNewText(Page* page) const;
   bool RunCommand(Page* page, editors::SectionCommand command, editors::CommandTarget target, Point point);
+  bool PasteClipboard(Page& page, editors::CommandTarget target, Point point, bool as_text);
   bool DeleteSelectedSections(Page* page);
   void NoteClipboardKind(Page* page);
   struct MenuOffer {
