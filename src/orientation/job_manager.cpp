@@ -80,7 +80,7 @@ class ZPdfAiRotateLiteMgr final : public IZPdfAiRotateLiteMgr {
   int32_t unread_pages_ = 0;
   const char* failure_ = "";
   IHostDocument* host_document_ = nullptr;
-  ZPdfAIRotateRecognizeCallBack page_callback_;
+  CJXQDFAIRoate_CallBack page_callback_;
 };
 
 void ZPdfAiRotateLiteMgr::Init(int32_t, IHostDocument* document, const HostHooks& hooks) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// Decides how one page must be turned. There are two witnesses: the layout engine, which follows the
+// Decides how one page must be turned. There are two signals: the layout engine, which follows the
 // direction of the text, and the classifier, which looks at a picture of the page.
 
 #include <atomic>
@@ -15,7 +15,7 @@ class CJXQPDF_Page;
 
 namespace orientation {
 
-// Which witnesses are asked; for any other number, none.
+// Which signals are used; for any other number, none.
 enum class Mode : int {
   kBoth = 0,
   kEither = 1,  // the classifier about a scanned page, the layout engine about any other
@@ -50,14 +50,12 @@ class CJXQDFAIRoate_CallBack final : public layout::IJXQDFLR_CallBack {
   std::atomic<bool> stopped_ = false;
 };
 
-using ZPdfAIRotateRecognizeCallBack = CJXQDFAIRoate_CallBack;
-
 // Serves one parsed page, which must outlive it.
 class CJXQDFAIRotate_Context {
  public:
   // Fails without a page. Without a mode it keeps the one that it has.
   layout::Status Start(CJXQPDF_Page* page, std::optional<Mode> mode = std::nullopt);
-  // Never pauses.
+  // Judges the page in one go: `callback` is never asked for a pause.
   layout::Status Continue(layout::IJXQDFLR_CallBack* callback);
   // The rotation that the page should have, in quarter turns; -1 without a page.
   int GetAngle() const;

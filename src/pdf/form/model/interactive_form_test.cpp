@@ -282,7 +282,7 @@ TEST(FormFonts, ANewFormGetsFontsForTheSystemsCharacters) {
     ASSERT_EQ(found.size(), keys.size());
     EXPECT_EQ(found[0], keys[0]);
     EXPECT_EQ(form->GetStringFor("DA"), "/" + found.back() + " 0 Tf 0 g");
-    const pdf::FontPtr font = FormFontGetByKey(*document, form, found.back());
+    const auto font = FormFontGetByKey(*document, form, found.back());
     EXPECT_EQ(FormFontAddToResources(*document, *font), found.back());
   }
 }
