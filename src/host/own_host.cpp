@@ -13,7 +13,7 @@ namespace {
 struct HostObjects {
   HostObjects() { module.codecs = &OwnCodecs(); }
 
-  CJXQ_EngineContext context{&OwnCodecs()};
+  CJXQ_EngineContext context;
   IJXQ_HostModule module;
 };
 

@@ -45,8 +45,6 @@ struct EngineOptions {
 
 class CJXQ_EngineContext {
  public:
-  explicit CJXQ_EngineContext(const IJXQ_HostCodecs* codecs) : codecs_(codecs) {}
-
   host::EngineOptions& Options() { return options_; }
   const host::EngineOptions& Options() const { return options_; }
 
@@ -67,7 +65,6 @@ class CJXQ_EngineContext {
 
  private:
   host::EngineOptions options_;
-  const IJXQ_HostCodecs* codecs_;
   std::recursive_mutex text_lock_;
   host::Lazy<CJXQ_FontFaceManager> font_faces_;
 };

@@ -24,12 +24,10 @@ struct TextItem {
 };
 
 // A string of a "TJ" array and the kerning after it.
-template <class Text>
-struct BasicTextSegment {
-  Text text;
+struct TextSegment {
+  std::string_view text;
   float kerning = 0;
 };
-using TextSegment = BasicTextSegment<std::string_view>;
 
 struct TextItemInfo {
   std::uint32_t code = 0;

@@ -92,8 +92,7 @@ bool Controller::RunCommand(Page* page, SectionCommand command, CommandTarget ta
 
 bool Controller::PasteClipboard(Page& page, CommandTarget target, Point point, bool as_text) {
   const ClipboardData data = editors::ReadClipboard(environment_.GetHost());
-  const bool was_copied_here =
-      !as_text && !data.text.empty() && clipboard_->ClipboardMatchesText(data.text);
+  const bool was_copied_here = !as_text && !data.text.empty() && clipboard_->ClipboardMatchesText(data.text);
   if (target == CommandTarget::Text) {
     return was_copied_here ? clipboard_->PasteSectionsIntoFocus(page, *focus_)
                            : focus_->Paste(/*plain_only=*/as_text);

@@ -101,8 +101,8 @@ class CJXQPDF_PageSectionEditCtrl {
   virtual bool CanHandle() const { return true; }
   virtual bool OnKeyDown(Page* page, int key, Flags flags, Point point);
   virtual bool OnChar(Page* page, char32_t character, Flags flags);
-  // Types the text. With `composing` it is what an input method shows until it is done; the caret stands so far
-  // from the text's start.
+  // Types the text. With `composing` it is what an input method shows until it is done; the caret stands so
+  // far from the text's start.
   virtual bool OnTextInput(Page* page, std::u16string_view text, bool composing, int caret);
   // What CommitPage does with the sections of a page.
   enum class CommitMode { CloseUnwritten = 0, Write = 1 };

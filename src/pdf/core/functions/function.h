@@ -37,8 +37,8 @@ class CJXQPDF_Function {
   bool Load(const CJXQPDF_Object& object, pdf::FunctionLoader& loader);
 
   // Clips the inputs to the domain, evaluates, and clips the outputs to the range. False, with nothing
-  // written, unless there are exactly input_count() inputs and room for output_count() outputs, and when
-  // the thread's budget (base::BudgetScope) is spent.
+  // written, unless there are as many inputs as the function takes and room for output_count() outputs, and
+  // when the thread's budget (base::BudgetScope) is spent.
   bool Call(std::span<const float> inputs, std::span<float> outputs) const;
 
   int output_count() const { return output_count_; }

@@ -173,7 +173,6 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   virtual CJXQ_FloatRect GetFocusRect() const;
   const CJXQ_FloatRect& GetClipRect() const { return clip_; }
   void SetClipRect(const CJXQ_FloatRect& rect) { clip_ = rect.Normalized(); }
-  CJXQ_PointF ChildToParent(CJXQ_PointF point) const { return GetChildTransform().Transform(point); }
   CJXQ_FloatRect ParentToChild(const CJXQ_FloatRect& rect) const;
   CJXQ_PointF ParentToChild(CJXQ_PointF point) const;
   CJXQ_Matrix GetChildTransform() const;

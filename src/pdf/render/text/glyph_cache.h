@@ -3,7 +3,8 @@
 // Glyph images and outlines of one face, made by FreeType when first asked for.
 //
 //   const auto lock = font.GetTypeface()->Lock();
-//   const CJXQ_GlyphBitmap* image = GetFaceCache(font).LoadGlyphBitmap(font, glyph, matrix);
+//   auto& size = GetFaceCache(font).GetSize(font, matrix, pdf::GlyphMode::Smooth);
+//   const CJXQ_GlyphBitmap* image = size.Load(glyph, /*width=*/0);
 
 #include <array>
 #include <cstdint>
