@@ -58,6 +58,34 @@ EntryCounts CountEntries(const Candidate& table) {
   return counts;
 }
 
+std::optional<int> NumberAtEnd(const TextTableRow& row) {
+  constexpr size_t kMaxDigits = 6;
+  if (row.phrases.IsEmpty()) return std::nullopt;
+  const CJXQ_WideString text = CollectLineItemsInSpan(*row.line, row.phrases.Back());
+  size_t begin = text.size();
+  while (begin > 0 && text[begin - 1] >= u'0' && text[begin - 1] <= u'9') --begin;
+  if (begin == text.size() || text.size() - begin > kMaxDigits) return std::nullopt;
+  int number = 0;
+  for (size_t i = begin; i < text.size(); ++i) number = 10 * number + (text[i] - u'0');
+  return number;
+}
+
+// Pages are numbered upwards, and only a second list begins anew; the numbers of a table go up and down.
+bool DoNumbersGoUpAndDown(const Candidate& table) {
+  int steps = 0, down = 0;
+  std::optional<int> last;
+  for (const TextTableRow& row : table.rows) {
+    const std::optional<int> number = NumberAtEnd(row);
+    if (!number) continue;
+    if (last) {
+      ++steps;
+      down += *number < *last;
+    }
+    last = number;
+  }
+  return 4 * down > steps;
+}
+
 // The heads of a register of law: "條次 … 頁次", number of the article and of the page.
 bool HasArticleAndPageHeads(const TextTableRow& row) {
   const auto is_head = [&](int phrase, std::u16string_view word) {
@@ -193,6 +221,7 @@ bool IsContents(const Candidate& table) {
   const bool has_numbers = counts.number_first > half || counts.number_last > half;
   if (has_numbers && HasTableHeader(table) && HasWrappedContentsCell(table)) return false;
   if (counts.with_leaders > half || counts.headings > 0) return true;
+  if (counts.number_last > half && DoNumbersGoUpAndDown(table)) return false;
   return has_numbers && (has_few_columns || HasContentsRows(table)) && !HasShadedFullRow(table);
 }
 
