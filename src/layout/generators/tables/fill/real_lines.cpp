@@ -2,6 +2,7 @@
 
 #include "layout/elements/scans/bitmap_lines.h"
 #include "layout/generators/tables/fill/separator_placement.h"
+#include "layout/generators/tables/fill/shading/fill_boxes.h"
 
 namespace layout {
 namespace {
@@ -76,7 +77,7 @@ bool IsTableRulingLine(const Fill& fill, Axis axis, CJXQDFLR_IntRange span, int 
 bool IsBoxEdgeLine(const Fill& fill, Axis axis, int position) {
   constexpr float kNearlyAll = 0.95f;
   const CJXQDFLR_IntRangeSet* const runs = FindDrawnLine(fill, axis, position);
-  if (axis != kColumnLines || !runs || !fill.fill_boxes) return false;
+  if (axis != kColumnLines || !runs) return false;
 
   const std::span<const RulingRecord> rows = fill.lines.Records(kRowLines);
   const auto lies_between_rows = [&](const PixelRect& box) {
@@ -90,7 +91,7 @@ bool IsBoxEdgeLine(const Fill& fill, Axis axis, int position) {
     return false;
   };
   return std::ranges::all_of(runs->Stored(), [&](CJXQDFLR_IntRange run) {
-    return std::ranges::any_of(fill.fill_boxes->pixels, [&](const PixelRect& box) {
+    return std::ranges::any_of(GetFillBoxes(fill).pixels, [&](const PixelRect& box) {
       return (run.Contains(box.Rows()) || box.Rows().Contains(run)) && AreClose(run.Length(), box.height) &&
              (box.width > static_cast<int>(kNearlyAll * static_cast<float>(fill.fill_box.width)) ||
               lies_between_rows(box));
