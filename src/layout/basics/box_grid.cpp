@@ -7,6 +7,8 @@ constexpr int kMaxCells = 1 << 16, kMaxCellsPerSide = 512;
 constexpr double kBoxesPerCell = 4;
 // A rule across the whole page still goes into cells; a background does not.
 constexpr int kMaxCellsPerBox = kMaxCellsPerSide;
+// On average. Where thousands of boxes lie on each other, small cells would only repeat the same ones.
+constexpr int kMostCellsFilled = 24, kFewBoxes = 1000;
 
 CJXQDFLR_Rect AreaOf(std::span<const CJXQDFLR_Rect> boxes) {
   CJXQDFLR_Rect area;
@@ -59,6 +61,22 @@ int BoxGrid::Add(const CJXQDFLR_Rect& box) {
       last = static_cast<int>(entries_.size()) - 1;
     }
   }
+  if (index < kFewBoxes || std::ssize(entries_) <= int64_t{kMostCellsFilled} * index) return index;
+
+  // Begin anew with cells twice as long, along the axis on which the boxes fill more of them.
+  int64_t columns = 0, rows = 0;
+  for (const CJXQDFLR_Rect& known : boxes_) {
+    const PixelRect filled = known.IsInvalid() ? PixelRect{} : CellsUnder(known);
+    columns += filled.Columns().Length();
+    rows += filled.Rows().Length();
+  }
+  BoxGrid coarser(area_, 0);
+  coarser.cell_count_ = cell_count_;
+  int& count = coarser.cell_count_[columns > rows ? Axis::X : Axis::Y];
+  count = (count + 1) / 2;
+  coarser.last_entries_.assign(static_cast<size_t>(coarser.cell_count_.x) * coarser.cell_count_.y, -1);
+  for (const CJXQDFLR_Rect& known : boxes_) coarser.Add(known);
+  *this = std::move(coarser);
   return index;
 }
 

@@ -137,25 +137,27 @@ TEST(Turns, ABoxTurnsClockwiseAndSlantedTextComesOutTight) {
 }
 
 TEST(BoxGrid, FindsWhatTryingAllPairsFinds) {
-  std::mt19937 random(1);
-  const auto up_to = [&](int limit) { return static_cast<float>(random() % limit); };
-  std::vector<Rect> boxes{{}, {5, 4, 0, 9}, {0, 500, 0, 500}, {-INFINITY, INFINITY, 7, 7}};
-  while (boxes.size() < 2500) {
-    const float x = up_to(500), y = up_to(500);
-    boxes.push_back({x, x + up_to(boxes.size() % 50 ? 12 : 400), y, y + up_to(12)});
-  }
+  for (const int size : {12, 150}) {  // the latter lie on each other in heaps
+    std::mt19937 random(1);
+    const auto up_to = [&](int limit) { return static_cast<float>(random() % limit); };
+    std::vector<Rect> boxes{{}, {5, 4, 0, 9}, {0, 500, 0, 500}, {-INFINITY, INFINITY, 7, 7}};
+    while (boxes.size() < 2500) {
+      const float x = up_to(500), y = up_to(500);
+      boxes.push_back({x, x + up_to(boxes.size() % 50 ? size : 400), y, y + up_to(size)});
+    }
 
-  const BoxGrid grid(boxes);
-  std::vector<std::pair<int, int>> found, expected;
-  for (int a = 0; a < std::ssize(boxes); ++a) {
-    for (const int b : grid.Meeting(boxes[a])) {
-      if (b > a) found.emplace_back(a, b);
+    const BoxGrid grid(boxes);
+    std::vector<std::pair<int, int>> found, expected;
+    for (int a = 0; a < std::ssize(boxes); ++a) {
+      for (const int b : grid.Meeting(boxes[a])) {
+        if (b > a) found.emplace_back(a, b);
+      }
+      for (int b = a + 1; b < std::ssize(boxes); ++b) {
+        if (boxes[a].Meets(boxes[b])) expected.emplace_back(a, b);
+      }
     }
-    for (int b = a + 1; b < std::ssize(boxes); ++b) {
-      if (boxes[a].Meets(boxes[b])) expected.emplace_back(a, b);
-    }
+    EXPECT_TRUE(found == expected);
   }
-  EXPECT_TRUE(found == expected);
 
   BoxGrid small({0, 10, 0, 10}, 100);
   small.Add({-50, -40, 900, 910});

@@ -86,6 +86,12 @@ void RebuildRunFromUnits(LineEdit& line, Element& run, const std::vector<CharUni
   Retire(run);
 }
 
+// Each character may become an element of its own, which takes as much memory as many visits take time.
+bool MayCutIntoCharacters(LineEdit& line, size_t count) {
+  constexpr int64_t kWorkPerCharacter = 200;
+  return line.context().budget.Spend(kWorkPerCharacter * static_cast<int64_t>(count));
+}
+
 void UnifyTextRun(LineEdit& line, Element& run) {
   const BlockOrientation orientation{line.element.GetOrientation().GetRotation(),
                                      run.GetOrientation().GetWritingDirection()};
@@ -104,7 +110,7 @@ void UnifyTextRun(LineEdit& line, Element& run) {
   }
   const auto has = [&](UnitKind kind) { return std::ranges::count(units, kind, &CharUnit::kind) > 0; };
   if (has(UnitKind::kUnify) || (has(UnitKind::kRawPacked) && has(UnitKind::kNormal))) {
-    RebuildRunFromUnits(line, run, units);
+    if (MayCutIntoCharacters(line, characters.size())) RebuildRunFromUnits(line, run, units);
   } else if (!has(UnitKind::kRawPacked) &&
              (run.GetContentsKind() != ContentsKind::kTextRun || run.GetOrientation() != orientation)) {
     run.GetContents().SetChildren(TakeContentElements(run), ContentsKind::kTextRun, orientation);

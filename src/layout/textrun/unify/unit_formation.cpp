@@ -1,5 +1,7 @@
 // Decides which characters at one place are one character, printed several times.
 
+#include <unordered_set>
+
 #include "base/text/han_variants.h"
 #include "base/text/unicode_classes.h"
 #include "layout/framework/characters/characters.h"
@@ -74,11 +76,20 @@ class GroupMeter {
     return IsSameCharacter(pair);
   }
 
-  Answer Judge(const RunChar& last, const RunChar& next, size_t index) const {
+  // Whether one of the first `count` characters belongs to that object. A page may print thousands at one
+  // place.
+  bool HoldsObject(int object, size_t count) {
+    constexpr size_t kFew = 16;
+    if (count > kFew) {
+      for (; known_ < count; ++known_) objects_.insert(characters_[known_].object);
+      return objects_.contains(object);
+    }
+    return std::ranges::count(characters_.first(count), object, &RunChar::object) > 0;
+  }
+
+  Answer Judge(const RunChar& last, const RunChar& next, size_t index) {
     constexpr float kPrintedOver = 0.75f, kBesideItsLike = 0.1f;
-    const bool shares_object =
-        std::ranges::count(characters_.first(index), next.object, &RunChar::object) > 0;
-    if (shares_object) {
+    if (HoldsObject(next.object, index)) {
       const bool is_over = next.box.Intersection(last.box).HasArea() &&
                            SharedPart(next.box.Horizontal(), last.box.Horizontal()) >= kPrintedOver &&
                            SharedPart(next.box.Vertical(), last.box.Vertical()) >= kPrintedOver;
@@ -117,6 +128,8 @@ class GroupMeter {
   const ReadingFrame& frame_;
   CJXQDFLR_Rect box_;
   const RunChar* anchor_ = nullptr;
+  std::unordered_set<int> objects_;  // of the first `known_` characters
+  size_t known_ = 0;
 };
 
 // ---- What they make
