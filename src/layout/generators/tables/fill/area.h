@@ -45,7 +45,8 @@ class Area {
   // Returns the positions of the lines that run through the area, its own sides included.
   const std::vector<int>& Lines(Axis axis) const&;
   std::vector<int> Lines(Axis axis) && { return Lines(axis); }
-  // Return the parts between these lines, from the top and from the left.
+  // Return the parts between these lines, from the top and from the left. Lines between rows run along X, so
+  // Between(kRowLines) cuts where Part(Axis::Y, …) does.
   std::vector<Area> Rows() const { return Between(kRowLines); }
   std::vector<Area> Columns() const { return Between(kColumnLines); }
   std::vector<Area> Between(Axis axis) const;
@@ -74,7 +75,8 @@ class Area {
   // Returns what the content covers along an axis: for Axis::X these are the columns of text.
   const CJXQDFLR_RangeList& Content(Axis axis) const&;
   CJXQDFLR_RangeList Content(Axis axis) && { return Content(axis); }
-  // Return the lines of text, and the lines of all content.
+  // Return the lines of text, and the lines of all content. The width of a character is measured in the
+  // first, and that of a pixel of the section in the second.
   const TextRows& Text() const&;
   const TextRows& ContentRows() const&;
   TextRows Text() && { return Text(); }

@@ -101,9 +101,11 @@ class CJXQDFLR_BorderFillGenerator {
   int pass_top_row = -1;
   int column_searches = 0;  // that run inside each other
 
-  CJXQDFLR_IntRange matched_band;  // rows of a header that its lines set apart; they are not divided
-  CJXQDFLR_IntRange header_band;   // rows of the header whose cells are being divided
-  PixelRect header_strip;          // the strip below it
+  // Columns are sought first, since they tell which lines of text are one row. What that search finds out
+  // about the header, the search for rows goes by: rows that its lines set apart, which stay whole, until the
+  // next search for columns; and the rows whose cells were divided last, with the strip below them.
+  CJXQDFLR_IntRange whole_header, divided_header;
+  PixelRect header_strip;
 
   // ---- What is settled
 
@@ -116,9 +118,9 @@ class CJXQDFLR_BorderFillGenerator {
   SpanTable<std::vector<CJXQDFLR_IntRange>> header_cells;
 
   PerAxis<std::vector<ProposedLine>> proposals;  // see proposals.h
-  // The places of added lines by what they span: those that shading shows, and those of text. The first also
-  // hold places where a row goes on, so that nobody puts a line there.
-  PerAxis<SpanTable<std::set<float>>> shading_lines, text_lines;
+  // Places by what a line there would span. Nobody adds one at the closed places: shading shows it already,
+  // or a row goes on there, or the columns were against it. The others have got lines from gaps in the text.
+  PerAxis<SpanTable<std::set<float>>> closed_places, text_lines;
 
   // ---- Shading, measured once (see shading/)
 

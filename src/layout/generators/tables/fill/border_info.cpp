@@ -116,6 +116,7 @@ std::optional<float> CJXQDFLR_BorderInfoData::PagePosition(Axis axis, int positi
 std::optional<CJXQDFLR_Rect> CJXQDFLR_BorderInfoData::GetCellEdgeValues(const PixelRect& box) const {
   CJXQDFLR_Rect page = region_.PageBox(box);
   if (page.IsNull()) return std::nullopt;
+  // A line without a known place lies at the edge of its pixel.
   page.left = PagePosition(kColumnLines, box.x).value_or(page.left);
   page.right = PagePosition(kColumnLines, box.Columns().end).value_or(page.right);
   page.top = PagePosition(kRowLines, box.y).value_or(page.top);

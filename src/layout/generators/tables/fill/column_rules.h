@@ -58,7 +58,12 @@ std::vector<float> ProposeHeaderSeparators(const Fill& fill, const HeaderGaps& g
 // stays when it overlaps another such cell of the same columns.
 RowContent RecordLineCut(Fill& fill, const Area& cell);
 
-// A cell of the part has a gap that runs through all its lines, along the axis of the missing line.
+// Whether a cell of the part has a gap that runs through all its lines. `axis` is that of the missing lines:
+//
+//   kColumnLines, row by row       kRowLines, column by column
+//   | Bolt     12 |                | Bolt |  12 |
+//   +-------------+                |      |     |
+//   | Nut       7 |                | Nut  |   7 |
 bool HasSplittableCell(const Fill& fill, const Area& part, Axis axis, bool is_top_level = true);
 
 }  // namespace layout

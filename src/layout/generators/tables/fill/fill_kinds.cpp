@@ -252,6 +252,7 @@ bool GenerateBorderlessTable(Fill& fill) {
   if (fill.images.empty() && fill.shaded_areas.empty() && TryStatementTable(fill, whole)) return true;
 
   BorderlessTable table(fill, CutContinuedTableCaption(fill, whole));
+  // The table stays one box: both are called for the lines that they add.
   if (!fill.images.empty()) SplitBoxAroundImageBlocks(fill, table.box);
   if (!fill.shaded_areas.empty()) SplitCellByFillBands(fill, table.box);
 

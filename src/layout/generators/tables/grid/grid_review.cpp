@@ -270,7 +270,7 @@ Verdict JudgeGrid(TableRegion& region, const BitmapLineSet& full,
     return Verdict::kSuspect;
   }
   if (HasIsolatedLeftEdgeSegment(region) || HasInnerFramedTable(region)) {
-    region.separators_accepted = true;
+    region.separators_accepted = true;  // however odd the grid is, no line is missing
     return Verdict::kSuspect;
   }
   if (full.x.size() < kSeveral && full.y.size() < kSeveral &&

@@ -185,7 +185,7 @@ void RecordBracketedNoteLines(BorderlessTable& table) {
 
 void SplitFirstRowBelowWidestLine(BorderlessTable& table) {
   constexpr size_t kFewestLines = 3;
-  constexpr float kMiddle = 0.55f;
+  constexpr float kMiddle = 0.1f;
   const Area whole = table.Whole();
   if (whole.Lines(kRowLines).size() < 3 || whole.Lines(kColumnLines).size() < 2) return;
   const Area first_row = FirstRow(whole);
@@ -223,7 +223,7 @@ void SplitFirstRowBelowWidestLine(BorderlessTable& table) {
         zone.InsertRange(piece);
     }
     if (zone.IsEmpty() || CountClearGaps(zone, size) == 0 ||
-        !group.Subrange(kMiddle).Intersects(zone.Extent().Subrange(kMiddle))) {
+        !Middle(group, kMiddle).Intersects(Middle(zone.Extent(), kMiddle))) {
       return;
     }
   }

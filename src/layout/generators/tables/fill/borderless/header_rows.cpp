@@ -177,7 +177,7 @@ bool SplitColumnHeaderBlock(BorderlessTable& table) {
 
 bool SplitHeaderLines(BorderlessTable& table) {
   constexpr size_t kMaxLines = 3;
-  constexpr float kMiddle = 0.6f;
+  constexpr float kMiddle = 0.2f;
   const TopOfTable top(table);
   if (top.row_lines < 2) return false;
   const TextRows& lines = top.row.ContentRows();
@@ -185,8 +185,9 @@ bool SplitHeaderLines(BorderlessTable& table) {
   const TableGridBand& first = lines[0];
   CJXQDFLR_FloatRange block = first.cross_extents.Extent();
   if (lines.size() == 3 &&
-      !block.Subrange(kMiddle).Intersects(
-          lines[1].cross_extents.Extent().United(lines[2].cross_extents.Extent()).Subrange(kMiddle))) {
+      !Middle(block, kMiddle)
+           .Intersects(
+               Middle(lines[1].cross_extents.Extent().United(lines[2].cross_extents.Extent()), kMiddle))) {
     return false;
   }
   if (CountClearGaps(first.cross_extents, first.char_width) > 0) return false;
@@ -202,7 +203,7 @@ bool SplitHeaderLines(BorderlessTable& table) {
   for (; count < lines.size(); ++count) {
     const TableGridBand& line = lines[count];
     if (line.cross_extents.IsEmpty() || CountClearGaps(line.cross_extents, line.char_width) > 0 ||
-        !block.Subrange(kMiddle).Contains(line.cross_extents.Extent().Subrange(0.5f))) {
+        !Middle(block, kMiddle).Contains(line.cross_extents.Extent().Subrange(0.5f))) {
       break;
     }
     block.Union(line.cross_extents.Extent());
@@ -222,7 +223,7 @@ bool SplitHeaderLines(BorderlessTable& table) {
   if (CountClearGaps(columns, is_label ? size->width / 2 : size->width) == 0) return false;
   if (!is_whole_row) return CutHeader(table, top.row, count - 1, FillHeader::kNo);
   table.MoveTop(top.rest.box().y);
-  return false;
+  return false;  // what is left begins with the columns, so there is no more to cut
 }
 
 bool DropTitleRow(BorderlessTable& table) {

@@ -64,9 +64,9 @@ void SearchStrips(Fill& fill, const Area& part) {
   std::vector<Area> strips = part.Columns();
   std::erase_if(strips, [](const Area& strip) { return strip.Width() <= kDoubleLine; });
 
-  fill.matched_band = {};
-  if (strips.size() == 1) fill.matched_band = FindHeaderRows(fill, part);
-  if (fill.matched_band.HasLength() && HasStrayLineBelow(fill, part, fill.matched_band.end)) return;
+  fill.whole_header = {};
+  if (strips.size() == 1) fill.whole_header = FindHeaderRows(fill, part);
+  if (fill.whole_header.HasLength() && HasStrayLineBelow(fill, part, fill.whole_header.end)) return;
 
   for (const Area& strip : strips) {
     if (!AnyOf(fill.region().context(), kStripRules, fill, strip, part)) SplitStripColumns(fill, strip);

@@ -27,7 +27,7 @@ std::optional<bool> AnswerForWholePart(const Fill& fill, const Area& part, Axis 
 
 // Sentences that no header stands above.
 bool IsProseWithoutHeader(const Fill& fill, const Area& cell) {
-  if (fill.lines.has_caption || fill.matched_band.HasLength() || fill.fill_box.IsEmpty()) return false;
+  if (fill.lines.has_caption || fill.whole_header.HasLength() || fill.fill_box.IsEmpty()) return false;
   const CJXQDFLR_IntRange table = fill.fill_box.Rows();
   std::vector<int> rows = CollectSpanRulings(fill.lines, kRowLines, cell.Span(Axis::X));
   std::erase_if(rows, [&](int row) { return row < table.begin || row > table.end; });

@@ -40,7 +40,7 @@ void SplitFirstColumn(Fill& fill, const Area& table) {
   const Area& first = columns.front();
   const std::vector<Area> rows = first.Rows();
   if (rows.size() < 2) return;
-  if (rows.front().Height() > kDoubleLine && !fill.header_band.HasLength()) return;
+  if (rows.front().Height() > kDoubleLine && !fill.divided_header.HasLength()) return;
   float width = 0;
   if (!IsSingleColumnCell(first) || !IsOneTitle(rows.front(), width)) return;
 

@@ -63,7 +63,7 @@ std::optional<CJXQDFLR_RangeList> SplitStripWithHeaderBand(Fill& fill, const Are
   content.all.AddAll(content.header);
   content.all.AddAll(content.body);
   if (content.header.IsEmpty() || content.body.IsEmpty()) return std::nullopt;
-  if (!fill.matched_band.HasLength()) {
+  if (!fill.whole_header.HasLength()) {
     if (header.Length() > kLowHeader) return content.all;
     if (!AnyGapMidpointCovered(content.all, content.header, width, /*wide_only=*/true) ||
         !AnyGapMidpointCovered(content.all, content.body, width, /*wide_only=*/false)) {
@@ -71,7 +71,7 @@ std::optional<CJXQDFLR_RangeList> SplitStripWithHeaderBand(Fill& fill, const Are
     }
   }
   if (ExtendHangingHeaderLines(fill, strip, header)) return std::nullopt;
-  if (fill.matched_band.HasLength() && fill.matched_band.Contains(header) &&
+  if (fill.whole_header.HasLength() && fill.whole_header.Contains(header) &&
       !IsSingleBox(fill.lines, top.box())) {
     return std::nullopt;
   }

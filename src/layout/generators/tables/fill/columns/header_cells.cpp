@@ -192,7 +192,7 @@ void SplitHeaderCells(Fill& fill, const Area& strip, const HeaderCells& cells, C
                gap.range.ContainsValue(box->right);
       });
     }
-    fill.header_band = header;
+    fill.divided_header = header;
     fill.header_strip = strip.box();
     SearchBelowCell(fill, strip, columns, cells.line, header, width);
   }

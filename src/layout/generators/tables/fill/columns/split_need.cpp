@@ -85,7 +85,7 @@ bool DoLinesOfTextNeedColumns(const Fill& fill, const Area& strip, std::span<con
 
 bool StripNeedsColumnSplit(const Fill& fill, const Area& strip) {
   const std::vector<int> rows = RowLinesOf(fill, strip);
-  if (rows.size() < 3 || fill.matched_band.HasLength()) return true;
+  if (rows.size() < 3 || fill.whole_header.HasLength()) return true;
   const auto ask_text = [&] { return DoLinesOfTextNeedColumns(fill, strip, rows); };
   if (!std::ranges::all_of(rows, [&](int row) { return IsMeasuredOrAtEdge(fill.lines, row); }))
     return ask_text();

@@ -120,7 +120,7 @@ void ProposePlaces(Fill& fill, const Area& strip, const CJXQDFLR_RangeList& colu
                    const ColumnPlaces& places, float width) {
   const CJXQDFLR_IntRange rows = strip.Span(Axis::Y);
   ColumnVote vote = SelectColumnSeparators(fill, strip, columns, places.in_text, width);
-  std::set<float>& tried = fill.shading_lines[kColumnLines][rows];
+  std::set<float>& tried = fill.closed_places[kColumnLines][rows];
   tried.insert(vote.rejected.begin(), vote.rejected.end());
   if (!places.on_lines.empty() && vote.accepted.empty()) Finish(fill, kColumnLines, strip);
   const auto propose = [&](std::span<const float> found, std::string_view rule) {
@@ -142,7 +142,7 @@ void SplitStripColumns(Fill& fill, const Area& strip) {
   if (!HasSplittableCell(fill, strip, kColumnLines) || strip.Lines(kRowLines).size() < 2) return;
   std::optional<CJXQDFLR_IntRange> header = FindStripHeader(fill, strip);
   if (!header) return;
-  if (fill.matched_band.HasLength()) header = fill.matched_band;
+  if (fill.whole_header.HasLength()) header = fill.whole_header;
 
   const CharSize size = CharactersOf(strip);
   float width = size.Gap();

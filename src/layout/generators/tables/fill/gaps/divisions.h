@@ -10,8 +10,8 @@
 
 namespace layout {
 
-// Nothing in `b` runs across a gap of `a`. It matters which of them is asked; ask both ways where neither is
-// the measure.
+// Both are columns of two lines, or lines of two columns, and as wide as their ink. Nothing in `b` runs
+// across a gap of `a`. It matters which of them is asked; ask both ways where neither is the measure.
 bool IsDivisionCompatible(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 inline bool DivideAlike(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   return IsDivisionCompatible(a, b) && IsDivisionCompatible(b, a);

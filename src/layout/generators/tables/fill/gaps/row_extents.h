@@ -16,7 +16,8 @@ CJXQDFLR_RangeList UniteExtents(std::span<const TableGridBand> rows,
 // Their usual characters. Nothing when none of them was measured.
 std::optional<CharSize> TypicalCharacters(std::span<const TableGridBand> rows);
 
-// The gaps of a projection that share a point with `range`, in walking order.
+// The gaps of a projection that share a point with `range`, in walking order. One that only touches it
+// counts; ask `Intersects` where it must not.
 std::vector<RangeGap> GapsMeeting(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& range);
 
 }  // namespace layout

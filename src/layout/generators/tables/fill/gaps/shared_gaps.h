@@ -8,6 +8,8 @@
 
 namespace layout {
 
+// Both say that there are no columns, as `IsSingleColumnCell` does of a cell.
+//
 // No gap runs through all of the lines that is clearly wider than a character. False also for lines that were
 // not measured.
 bool HasNoCommonClearGap(std::span<const TableGridBand> rows);

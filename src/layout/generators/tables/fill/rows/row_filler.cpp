@@ -118,14 +118,14 @@ void FillStrip(Fill& fill, const Area& part, Area strip, RestOfRows& rest) {
 void FillRowsOnce(Fill& fill, const Area& part, RestOfRows& rest) {
   const std::vector<int> rows = CollectSpanRulings(fill.lines, kRowLines, part.Span(Axis::X));
   if (rows.size() < 2) return;
-  if (!fill.matched_band.HasLength()) {
+  if (!fill.whole_header.HasLength()) {
     if (const auto header = MatchesAnyCellTest(fill.lines, part.box(), {rows[0], rows[1]}))
-      fill.matched_band = *header;
+      fill.whole_header = *header;
   }
   for (size_t i = 1; i < rows.size() && part.Width() > kLeastSize; ++i) {
     const CJXQDFLR_IntRange band{rows[i - 1], rows[i]};
     if (band.Length() < kLeastSize || !part.Span(Axis::Y).Contains(band)) continue;
-    if (fill.matched_band.HasLength() && fill.matched_band.Contains(band)) continue;
+    if (fill.whole_header.HasLength() && fill.whole_header.Contains(band)) continue;
     FillStrip(fill, part, part.Part(Axis::Y, band), rest);
   }
   CommitSeparators(fill);

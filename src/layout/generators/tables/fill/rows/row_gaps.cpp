@@ -94,7 +94,7 @@ class RowProposer {
   // No later step puts a line there.
   void Remember(float place) {
     if (!AnyValueWithinHalfWidth(places_, rows_.line_gap, place))
-      fill_.shading_lines[kRowLines][rows_.strip.Span(Axis::X)].insert(place);
+      fill_.closed_places[kRowLines][rows_.strip.Span(Axis::X)].insert(place);
   }
 
   Fill& fill_;

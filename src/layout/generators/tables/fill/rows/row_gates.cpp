@@ -29,8 +29,8 @@ bool IsLine(const CJXQDFLR_BorderInfoData& lines, Axis axis, int position) {
 // Below a header whose cells have been divided.
 bool IsUnderDividedHeader(const Fill& fill, const PixelRect& strip) {
   const PixelRect& below = fill.header_strip;
-  return fill.header_band.HasLength() && !below.IsEmpty() && below.Columns().Contains(strip.Columns()) &&
-         strip.y >= fill.header_band.end && strip.Rows().end <= below.Rows().end;
+  return fill.divided_header.HasLength() && !below.IsEmpty() && below.Columns().Contains(strip.Columns()) &&
+         strip.y >= fill.divided_header.end && strip.Rows().end <= below.Rows().end;
 }
 
 // The strip has the width of the table and one column, whose text leaves one or two gaps: columns first.

@@ -36,7 +36,7 @@ ColumnVote Vote(const CJXQDFLR_RangeList& texts, std::span<const float> places, 
 
 bool AreColumnsInFavour(const Fill& fill, const Area& strip, std::span<const ColumnVote> votes,
                         size_t columns) {
-  const CJXQDFLR_IntRange header = fill.matched_band;
+  const CJXQDFLR_IntRange header = fill.whole_header;
   if (header.HasLength() && std::abs(strip.box().y - header.end) <= 1 && votes.front().is_centred)
     return true;
   const auto count_centred = [&](size_t first) {

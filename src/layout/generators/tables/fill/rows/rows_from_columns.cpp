@@ -36,7 +36,7 @@ void AddRowPlace(const Fill& fill, const StripRows& rows, const CJXQDFLR_Rect& b
 }
 
 bool IsRowKnown(const Fill& fill, CJXQDFLR_IntRange span, float place, float width) {
-  return std::ranges::any_of(std::array{&fill.text_lines, &fill.shading_lines}, [&](const auto* lines) {
+  return std::ranges::any_of(std::array{&fill.text_lines, &fill.closed_places}, [&](const auto* lines) {
     const auto known = (*lines)[kRowLines].find(span);
     if (known == (*lines)[kRowLines].end()) return false;
     const auto next = known->second.upper_bound(place - 0.5f * width);

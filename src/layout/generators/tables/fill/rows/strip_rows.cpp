@@ -80,7 +80,7 @@ std::vector<CJXQDFLR_FloatRange> TakeRowStarts(Fill& fill, const RowStarts& star
     const CJXQDFLR_FloatRange extent = line.along_extents.Extent();
     if (extent.hi < foot) {
       const float between = extent.hi + (foot - extent.hi) / 2;
-      fill.shading_lines[kRowLines][rows.strip.Span(Axis::X)].insert(between);
+      fill.closed_places[kRowLines][rows.strip.Span(Axis::X)].insert(between);
       foot = extent.lo;
     } else {
       continuations.push_back(extent);

@@ -59,7 +59,7 @@ std::optional<CJXQDFLR_RangeList> CollectTextRows(const TableRegion& region, int
 }
 
 void NoteShadingLine(Fill& fill, Axis axis, int last_pixel, std::optional<float> place) {
-  if (place) fill.shading_lines[axis][{0, last_pixel}].insert(*place);
+  if (place) fill.closed_places[axis][{0, last_pixel}].insert(*place);
 }
 
 // A line at the edge of a column, unless there is one.

@@ -64,6 +64,8 @@ void AddWideFillRowRulings(Fill& fill, const Area& table) {
   const FillBandMap bands = CollectFillBands(fill, table);
   const std::vector<int>& rows = table.Lines(kRowLines);
   if (bands.empty() || rows.size() < 2) return;
+  // Only what was measured for the edges of shaded rows; where nobody asked for those, the bands alone
+  // decide.
   const FillBoxes paths = fill.path_boxes.value_or(FillBoxes());
   AddProposedRows(fill, table.box(), CollectFillBandBoundaries(table.box(), rows, paths.pixels, bands),
                   "a row shaded from side to side");
