@@ -1,6 +1,9 @@
 #include "layout/paragraph/organizers/contents_repair.h"
 
+#include "base/text/unicode_classes.h"
+#include "base/utf8.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/characters.h"
 #include "layout/paragraph/contents/contents_recognizer.h"
 #include "layout/paragraph/contents/entry_lines.h"
 #include "layout/paragraph/types/outline_level.h"
@@ -187,14 +190,30 @@ void RepairRun(Block& block, RecordTable& records, const EntryRun& run) {
 
 // ---- Single items
 
+// Bullets of symbol fonts often have no Unicode. So do all letters of some fonts, and signs such as a
+// telephone.
+bool BeginsWithUnknownBullet(std::u16string_view text) {
+  return base::IsHighSurrogate(text[0]) && base::MajorClassOf(text[2]) == base::MajorClass::Letter &&
+         std::ranges::count_if(text, base::IsHighSurrogate) == 1;
+}
+
+// One behind a bullet needs no others to show what it is. Dashes, ticks and the like have other uses.
+bool IsBulletedItem(const Block& block, const CJXQDFLR_TBPRecord& item) {
+  constexpr size_t kFewestLetters = 3;
+  const Line& line = *block.lines[item.lines.begin];
+  return item.TypeCode() == kList && line.HasLabels() && line.text.size() > kFewestLetters &&
+         (IsOneOf(line.text.front(), U"•●▪◦‣○") || BeginsWithUnknownBullet(line.text));
+}
+
 // Calls `visit` for all lists and parts of contents that hold a single item; it may replace them.
 template <class Visit>
-void ForEachSingleItem(const RecordTable& records, Visit visit) {
+void ForEachSingleItem(const Block& block, const RecordTable& records, Visit visit) {
   for (int i = 0; i < records.LineCount(); ++i) {
     std::vector<RecordRef> found;
     records.ForEachFrom(i, [&](int, CJXQDFLR_TBPRecord& record) {
       const bool has_items = record.TypeCode() == kList || record.TypeCode() == kContents;
-      if (has_items && static_cast<const ItemRecord&>(record).segments.front().items.size() == 1)
+      if (has_items && !IsBulletedItem(block, record) &&
+          static_cast<const ItemRecord&>(record).segments.front().items.size() == 1)
         found.emplace_back(&record);
     });
     for (const RecordRef& record : found) visit(*record);
@@ -245,7 +264,7 @@ void RepairContentsLines(Block& block, RecordTable& records) {
 
 void DemoteLoneEntries(Block& block, RecordTable& records) {
   if (IsContentsOfOneEntry(block, records)) return;
-  ForEachSingleItem(records, [&](const CJXQDFLR_TBPRecord& item) {
+  ForEachSingleItem(block, records, [&](const CJXQDFLR_TBPRecord& item) {
     const RecordType type = item.TypeCode();
     const CJXQDFLR_IntRange lines = item.lines;
     const auto is_alike = [type](const CJXQDFLR_TBPRecord& record) { return record.TypeCode() == type; };
@@ -263,7 +282,7 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
 }
 
 void DemoteSingleItemRecords(Block& block, RecordTable& records) {
-  ForEachSingleItem(records, [&](const CJXQDFLR_TBPRecord& item) {
+  ForEachSingleItem(block, records, [&](const CJXQDFLR_TBPRecord& item) {
     const bool is_title = item.lines.Length() == 1 && block.lines[item.lines.begin]->is_contents_title;
     if (item.TypeCode() == kContents && !is_title) return;
     const CJXQDFLR_IntRange lines = item.lines;

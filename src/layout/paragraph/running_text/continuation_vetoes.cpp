@@ -239,7 +239,7 @@ bool IsSetNarrower(const RangeFacts& range) {
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const LineBreak b(range.block, i);
     if (b.room - least_room > b.line.first_token_length + kBlank * b.above.font_size ||
-        b.LengthAbove() < kFilled * longest) {
+        b.LengthAbove() < kFilled * longest || std::fabs(b.Indent()) > 2 * range.mean_height) {
       return false;
     }
   }
