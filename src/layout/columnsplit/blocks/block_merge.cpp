@@ -81,7 +81,7 @@ std::vector<ColumnBlock> MergePieces(const CJXQDFLR_RangeList& profile, Axis axi
 // Pieces that were found to belong to one line, over both blocks.
 void AddGroupedPieces(const ColumnContext& context, ColumnBlock& block) {
   if (block.axis == Axis::Y) return;
-  for (const CJXQDFLR_Rect& group : InLinePieceGroups(context)) {
+  for (const CJXQDFLR_Rect& group : InLinePieceGroups(context, block.cross_extent)) {
     const CJXQDFLR_FloatRange across = Across(group, block.axis);
     if (!block.extent.Contains(Along(group, block.axis)) || !block.cross_extent.Contains(across)) continue;
     block.profile.InsertRange(across);

@@ -176,7 +176,7 @@ TEST(NeighbourColumns, NoteSmallPiecesInALineThatRunsAcross) {
   const auto columns = GapContextVectorForAxis(region, Axis::X);
   ASSERT_GE(columns.size(), 2);
   ASSERT_EQ(region.lines.size(), 1);
-  const std::vector<CJXQDFLR_Rect>& groups = InLinePieceGroups(region);
+  const std::span<const CJXQDFLR_Rect> groups = InLinePieceGroups(region, region.box.Vertical());
   ASSERT_EQ(groups.size(), 1) << "neighbouring groups are united";
   EXPECT_TRUE(groups[0].Horizontal().Contains(region.box.Horizontal()));
 }

@@ -12,7 +12,8 @@ namespace layout::ColumnSplit {
 namespace {
 
 struct PieceGroups {
-  std::vector<CJXQDFLR_Rect> boxes;
+  std::vector<CJXQDFLR_Rect> boxes;  // from the bottom up, by their lower edges
+  float greatest_height = 0;
 
   // Unites the box with all that it meets.
   void Add(CJXQDFLR_Rect box) {
@@ -23,8 +24,16 @@ struct PieceGroups {
     };
     while (std::erase_if(boxes, absorb) > 0) {
     }
-    boxes.push_back(box);
+    boxes.insert(std::ranges::upper_bound(boxes, box.bottom, {}, &CJXQDFLR_Rect::bottom), box);
+    greatest_height = std::max(greatest_height, box.Height());
   }
+
+  std::span<const CJXQDFLR_Rect> Near(const CJXQDFLR_FloatRange& rows) const {
+    const auto first =
+        std::ranges::lower_bound(boxes, rows.lo - greatest_height - kRounding, {}, &CJXQDFLR_Rect::bottom);
+    return {first, std::ranges::upper_bound(first, boxes.end(), rows.hi, {}, &CJXQDFLR_Rect::bottom)};
+  }
+  static constexpr float kRounding = 0.1f;
 };
 
 struct StaggeredPair {
@@ -91,8 +100,28 @@ void BridgeStaggeredBands(const ColumnContext& context, ColumnBlock& a, ColumnBl
   b.profile.AddAll(bridges);
 }
 
-void RecordInLinePieceGroups(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
-  if (context.lines.empty()) return;
+namespace {
+
+// Whether each line's text runs on without other objects between. Long lines cross many columns.
+class UnbrokenLines {
+ public:
+  explicit UnbrokenLines(const ColumnContext& context) : context_(context), known_(context.lines.size()) {}
+
+  bool Contains(const ColumnTextLine& line) {
+    const auto ask = [&] { return AreAllJoinedByKnownGaps(context_, line.index_set); };
+    if (line.index < 0) return ask();
+    std::optional<bool>& known = known_[line.index];
+    if (!known) known = ask();
+    return *known;
+  }
+
+ private:
+  const ColumnContext& context_;
+  std::vector<std::optional<bool>> known_;
+};
+
+void RecordPieceGroupsBetween(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+                              UnbrokenLines& unbroken) {
   const float unit = GetContextMinUnit(context);
   const auto [smaller, larger] = std::minmax(a.font_size, b.font_size);
   const float usual_size = PerEdition<float>{.full = smaller, .lite = larger}[context.edition()];
@@ -111,9 +140,7 @@ void RecordInLinePieceGroups(const ColumnContext& context, const ColumnBlock& a,
       }
     }
     const ColumnTextLine* line = LineAround(context, gap.range);
-    if (!line || !line->cross_extent.Contains(gutter) || !AreAllJoinedByKnownGaps(context, line->index_set)) {
-      continue;
-    }
+    if (!line || !line->cross_extent.Contains(gutter) || !unbroken.Contains(*line)) continue;
 
     if (!elements_a) {
       elements_a.emplace(context, a.elements);
@@ -129,8 +156,19 @@ void RecordInLinePieceGroups(const ColumnContext& context, const ColumnBlock& a,
   }
 }
 
-const std::vector<CJXQDFLR_Rect>& InLinePieceGroups(const ColumnContext& context) {
-  return context.Keep<PieceGroups>().boxes;
+}  // namespace
+
+void RecordInLinePieceGroups(const ColumnContext& context, std::span<const ColumnBlock> columns) {
+  if (context.lines.empty()) return;
+  UnbrokenLines unbroken(context);
+  for (size_t i = 1; i < columns.size(); ++i) {
+    RecordPieceGroupsBetween(context, columns[i - 1], columns[i], unbroken);
+  }
+}
+
+std::span<const CJXQDFLR_Rect> InLinePieceGroups(const ColumnContext& context,
+                                                 const CJXQDFLR_FloatRange& rows) {
+  return context.Keep<PieceGroups>().Near(rows);
 }
 
 }  // namespace layout::ColumnSplit

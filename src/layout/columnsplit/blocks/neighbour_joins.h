@@ -2,7 +2,7 @@
 
 // Two neighbouring columns, and the lines that run across the gap between them.
 
-#include <vector>
+#include <span>
 
 #include "layout/basics/geometry.h"
 #include "layout/columnsplit/context/column_block.h"
@@ -14,8 +14,10 @@ namespace layout::ColumnSplit {
 void BridgeStaggeredBands(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
 
 // Notes where small pieces stand above each other in such a line: a fraction, an exponent.
-void RecordInLinePieceGroups(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b);
-// Around each group so far, the lines and the columns with it. Gaps inside divide no columns.
-const std::vector<CJXQDFLR_Rect>& InLinePieceGroups(const ColumnContext& context);
+void RecordInLinePieceGroups(const ColumnContext& context, std::span<const ColumnBlock> columns);
+// Around each group so far that may reach into these rows, the lines and the columns with it. Gaps inside
+// divide no columns. Holds until the next group is noted.
+std::span<const CJXQDFLR_Rect> InLinePieceGroups(const ColumnContext& context,
+                                                 const CJXQDFLR_FloatRange& rows);
 
 }  // namespace layout::ColumnSplit

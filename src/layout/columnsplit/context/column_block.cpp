@@ -190,9 +190,7 @@ const ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis) {
       BridgeStaggeredBands(context, strips.items[i - 1], strips.items[i]);
     }
   }
-  for (size_t i = 1; i < strips.items.size(); ++i) {
-    RecordInLinePieceGroups(context, strips.items[i - 1], strips.items[i]);
-  }
+  RecordInLinePieceGroups(context, strips.items);
   return strips;
 }
 

@@ -16,11 +16,13 @@ void CJXQDFLR_NoSence_FOFilter(GapRun& run) {
 }
 
 bool CJXQDFLR_GroupRect_FOFilter(const Gap& gap) {
-  return std::ranges::any_of(InLinePieceGroups(gap.Region()), [&](const CJXQDFLR_Rect& group) {
-    const Axis axis = gap.Before().axis;
-    return Along(group, axis).Contains(gap.Range()) &&
-           RangesOverlap(Across(group, axis), gap.RowsAcross(), Touching::DoesNotCount);
-  });
+  const Axis axis = gap.Before().axis;
+  const CJXQDFLR_FloatRange along = gap.Range(), across = gap.RowsAcross();
+  const auto bridges = [&](const CJXQDFLR_Rect& group) {
+    return Along(group, axis).Contains(along) &&
+           RangesOverlap(Across(group, axis), across, Touching::DoesNotCount);
+  };
+  return std::ranges::any_of(InLinePieceGroups(gap.Region(), axis == Axis::X ? across : along), bridges);
 }
 
 }  // namespace layout::ColumnSplit
