@@ -33,6 +33,8 @@ bool LeavesRoom(TableRegion& region) {
   return !region.picture().AllMatch<IsRulePixel>(region.picture().Bounds());
 }
 
+bool HasFrameForEachCell(TableRegion& region) { return ExtractRulingLines(region) && TryGutterGrid(region); }
+
 bool BuildCells(TableRegion& region) {
   if (region.gap_split_pending) return SplitAtGapBand(region);
   const bool is_single = region.rulings.rows().size() <= 2 && region.rulings.columns().size() <= 2;
@@ -43,6 +45,8 @@ constexpr Rule<bool(TableRegion&)> kIsOneTable[] = {
     {"large enough to be looked at", [](TableRegion& region) { return region.EnsurePrepared(); }},
     {"no chart", [](TableRegion& region) { return !ShowsPlottedData(region); }},
     {"rulings are told from other strokes", [](TableRegion& region) { return CorrectMarks(region), true; }},
+};
+constexpr Rule<bool(TableRegion&)> kHasFrame[] = {
     {"rulings frame it", IsFramed},
     {"rulings leave room", LeavesRoom},
 };
@@ -53,8 +57,11 @@ constexpr Rule<bool(TableRegion&)> kHasCells[] = {
 
 bool MakeTable(TableRegion& region) {
   if (!AllOf(region.context(), kIsOneTable, region)) return false;
-  // Where each cell has a frame of its own, the gaps between them are no places to cut.
-  if (ExtractRulingLines(region) && TryGutterGrid(region)) return BuildCells(region);
+  // Where each cell has a frame of its own, the gaps between them are no places to cut, nor do they break the
+  // frame.
+  if (HasEdgesOfFramedCells(region) && HasFrameForEachCell(region)) return BuildCells(region);
+  if (!AllOf(region.context(), kHasFrame, region)) return false;
+  if (HasFrameForEachCell(region)) return BuildCells(region);
   if (const std::optional<SplitGap> gap = FindSplitGap(region)) {
     if (!HasRoomForCells(region)) return false;
     if (SplitAtRange(region, *gap)) return true;

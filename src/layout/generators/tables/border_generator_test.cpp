@@ -122,6 +122,29 @@ TEST(BorderGenerator, OneTableComesOutTheSameHoweverItIsDrawn) {
   }
 }
 
+// The gaps between such frames fall now on a pixel of their own, now not.
+TEST(BorderGenerator, AFrameForEachCellMakesOneTable) {
+  constexpr float kLefts[] = {60, 107.5f, 155}, kWidths[] = {45, 45, 80}, kHeight = 18, kGap = 2.5f;
+  for (const Edition edition : kEditions) {
+    for (const float top : {760.0f, 760.45f, 761.0f, 761.5f, 762.0f}) {
+      SCOPED_TRACE(top);
+      test::TestPage page(595, 842, edition);
+      for (int row = 0; row < 4; ++row) {
+        const float bottom = top - kHeight - (kHeight + kGap) * static_cast<float>(row);
+        for (int column = 0; column < 3; ++column) {
+          const float left = kLefts[column];
+          page.Box({left, left + kWidths[column], bottom, bottom + kHeight},
+                   {.fill = std::nullopt, .stroke = 0, .line_width = 0.75f});
+          page.Text("word", {.x = left + 4, .y = bottom + 5, .size = 9});
+        }
+      }
+      const auto cells = CellsOf(*page.Recognize().root);
+      EXPECT_EQ(cells.size(), 12);
+      EXPECT_EQ(std::ranges::count(cells, "3 2 1 1 word"), 1);
+    }
+  }
+}
+
 TEST(BorderGenerator, DrawingsWithRulesAreNoTables) {
   const struct {
     const char* what;

@@ -84,6 +84,15 @@ bool HasCompleteFrame(const TableRegion& region) {
   });
 }
 
+bool HasEdgesOfFramedCells(const TableRegion& region) {
+  return std::ranges::all_of(kSidesInTurn, [&](Side side) {
+    const PixelRect edge = EdgeStrip(region.picture(), side);
+    const Axis axis = AlongSide(side);
+    const CJXQDFLR_IntRangeSet ruled = region.picture().Project<IsRulePixel>(edge, axis);
+    return ruled.IntExtent() == Along(edge, axis) && ruled.ExtremeIntGap(Extreme::kLargest) <= 1;
+  });
+}
+
 bool CloseFrameGaps(TableRegion& region) {
   constexpr int kLeastSide = 10, kShort = 19, kAllowedShare = 20;
   constexpr size_t kMaxMarks = 10000;

@@ -12,6 +12,10 @@ bool IsOpenFramedFillTable(const TableRegion& region);
 // Whether the section's own, coarser picture shows four straight and unbroken edges.
 bool HasCompleteFrame(const TableRegion& region);
 
+// Whether all four edges are ruled but for single pixels, such as where the frames of two cells come
+// together.
+bool HasEdgesOfFramedCells(const TableRegion& region);
+
 // Closes a frame that lacks only a few pixels. Returns false when there is none, or when a ruling crosses the
 // whole inside.
 bool CloseFrameGaps(TableRegion& region);
