@@ -278,6 +278,8 @@ namespace Columns = CJXQDFLR_ColumnSectGenerator_Dispatcher;
 constexpr GeneratorRow kGenerators[] = {
     {"running heads", LRMode::kNone, kOutsideDrawings, Lite::kAlways, MayHaveRunningHead,
      CJXQDFLR_HeaderFooterGenerator::Run},
+    {"sheet music", LRMode::kSheetMusic, kOutsideDrawings, Lite::kInMode0, MayBeSheetMusic,
+     CJXQDFLR_SheetMusicGenerator::Run, StillLooksLikeMusic},
     {"ruled table", LRMode::kBordered, kOutsideDrawings, Lite::kInMode0, MayBeRuledTable,
      CJXQDFLR_BorderGenerator::Run},
     {"shaded table", LRMode::kBackgroundTable, kOutsideDrawings, Lite::kInMode0, MayBeShadedTable,
@@ -292,8 +294,6 @@ constexpr GeneratorRow kGenerators[] = {
      CJXQDFLR_BackgroundGenerator::Run},
     {"half-ruled table", LRMode::kHalfTable, kOutsideDrawings, Lite::kInMode0, MayBeHalfRuledTable,
      CJXQDFLR_BorderHalfTableGenerator::Run, StillLooksHalfRuled},
-    {"sheet music", LRMode::kSheetMusic, kOutsideDrawings, Lite::kInMode0, MayBeSheetMusic,
-     CJXQDFLR_SheetMusicGenerator::Run, StillLooksLikeMusic},
     {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, Columns::Run},
     {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns,
      CJXQDFLR_ColumnCoverGenerator::Run},

@@ -179,6 +179,19 @@ TEST(BorderGenerator, DrawingsWithRulesAreNoTables) {
            page.Text("Q" + std::to_string(i), {.x = x, .y = 45});
          }
        }},
+      {"piano music",
+       [](test::TestPage& page) {
+         for (const float top : {200.0f, 136.0f}) {
+           for (float y = top - 24; y <= top; y += 6) page.Line({50, y}, {250, y}, 0.5f);
+           for (int i = 0; i < 8; ++i) {
+             const float x = 62 + 24.0f * static_cast<float>(i), y = top - 3 * static_cast<float>(i * 5 % 8);
+             page.Text("o", {.x = x, .y = y - 3});
+             page.Line({x + 5, y}, {x + 5, y + 18}, 0.5f);
+           }
+           page.Box({67, 91, top + 15, top + 18});
+         }
+         for (const float x : {50.0f, 150.0f, 250.0f}) page.Line({x, 112}, {x, 200}, 0.5f);
+       }},
   };
   for (const Edition edition : kEditions) {
     for (const auto& c : cases) {
