@@ -12,11 +12,13 @@
 #include "pdf/edit/list_labels.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/text_breaks.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/text_object_merge.h"
 
 using Converter = CJXQPDF_SectionTextConverter;
 using editors::LineExtent;
