@@ -1,6 +1,7 @@
 #include "editors/section/word_order.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "base/function_ref.h"
@@ -9,6 +10,7 @@
 #include "pdf/edit/text/reading_order.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/paragraph_split.h"
 
 namespace editors {
 namespace {
@@ -59,15 +61,18 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index) {
   if (index + 1 >= block.lines.size()) return false;
   if (block.flags == kEndsAreListed || block.flags == kJoinedBlocks)
     return block.line_indices.contains(static_cast<int>(index));
+  constexpr float kIndent = 1;
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   if (line.alignment != next.alignment) return true;
   if (line.alignment == BlockAlignment::Centred || line.alignment == BlockAlignment::Right) {
-    constexpr float kIndent = 1;
     return line.rect.left - block.rect.left > kIndent || next.rect.left - block.rect.left > kIndent;
   }
+  // All lines beside a drop cap are indented.
   const float room = FirstCharWidth(line);
-  return IsAtLeast(block.rect.right - line.rect.right, room) ||
-         IsAtLeast(next.rect.left - block.rect.left, room);
+  const bool is_indented = IsAtLeast(next.rect.left - block.rect.left, room) &&
+                           std::abs(next.rect.left - line.rect.left) >= kIndent;
+  return is_indented ||
+         IsAtLeast(block.rect.right - line.rect.right, std::max(room, pdf::FirstWordWidth(next)));
 }
 
 void ApplyLineAlignment(pdf::TextAlignment alignment, LineExtent line, LineExtent block,

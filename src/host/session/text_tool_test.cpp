@@ -317,6 +317,34 @@ TEST(TextTool, AccentsMoveWithTheirLetters) {
   EXPECT_NEAR(way_to_letter(), before, 0.05);
 }
 
+// Lines that are not justified, and those beside a drop cap, belong to one text.
+TEST(TextTool, TypedWordsPushTheFollowingOnesToTheNextLines) {
+  const struct {
+    const char* what;
+    std::string content;
+  } cases[] = {{"ragged lines", "(aaaa aaaa aa) Tj T* (bb bbbb bb) Tj T* (ccccc cccc) Tj"},
+               {"beside a drop cap",
+                "/F 28 Tf 0 -12 Td (O) Tj /F 10 Tf 25 12 Td (aaaa aaaa) Tj T* (bb bbbb bb) Tj -25 -12 Td "
+                "(ccccc cccc cccc) Tj"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const test::TestDocument document(PageOfText("BT /F 10 Tf 12 TL 50 400 Td " + c.content + " ET").bytes);
+    {
+      ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, {ReopenedPage(*document).Glyphs()[0].at.x + 0.3f, 403});
+      host.Type(u"Gnu ");
+      host.Commit();
+      host.ClosePage(0);
+    }
+    const std::vector<ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
+    const auto last_a = std::ranges::find(glyphs.rbegin(), glyphs.rend(), u'a', &ShownGlyph::letter);
+    const auto first_b = std::ranges::find(glyphs, u'b', &ShownGlyph::letter);
+    EXPECT_NEAR(last_a->at.y, 388, 0.05);
+    EXPECT_NEAR(first_b->at.y, 388, 0.05) << "the line goes on with what stood there";
+  }
+}
+
 // Some fonts call the dots of their leaders blanks.
 TEST(TextTool, DotsThatCountAsBlanksMoveWithTheirNumber) {
   const auto place_of = [](const CJXQPDF_Page& page, uint32_t code) {

@@ -6,6 +6,7 @@
 #include <cfloat>
 #include <numeric>
 
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/text_box_merge.h"
@@ -27,6 +28,14 @@ CJXQ_FloatRect BodyOf(const TextBoxLine& line) {
   body.bottom = std::max(body.bottom, ink.bottom);
   body.top = std::min(body.top, ink.top);
   return body;
+}
+
+// A great letter above the line's beginning, with the text's first lines beside it.
+bool IsDropCap(const TextBoxLine& letter, const TextBoxLine& line) {
+  constexpr float kLeastSize = 1.5f, kSameEdge = 0.5f;  // in font sizes of the line
+  return letter.objects.size() == 1 && letter.objects[0]->object->CountItems() == 1 &&
+         letter.average_font_size > kLeastSize * line.average_font_size &&
+         std::abs(letter.rect.left - line.rect.left) < kSameEdge * line.average_font_size;
 }
 
 std::vector<CJXQ_FloatRect> RectsOf(std::span<const TextBoxLine> lines) {
@@ -72,7 +81,9 @@ void FreeLines::Take(size_t line) {
 
 bool FreeLines::IsAnyInTheWay(const CJXQ_FloatRect& block, size_t line) const {
   const CJXQ_FloatRect grown = United(block, bodies_[line]);
-  const auto intrudes = [&](size_t other) { return other != line && Intrudes(bodies_[other], grown); };
+  const auto intrudes = [&](size_t other) {
+    return other != line && Intrudes(bodies_[other], grown) && !IsDropCap(lines_[other], lines_[line]);
+  };
   return obstacles_.FindFirst(grown, 0, intrudes).has_value();
 }
 

@@ -74,6 +74,10 @@ pdf::ScriptPosition ScriptPositionOf(float ascent, float descent, float baseline
 bool CPDFSDK_TextBoxMerge::IsAttachedScript(const TextObjAttr& previous, const TextObjAttr& candidate) const {
   const CJXQPDF_Font* font = previous.object ? previous.object->GetFont() : nullptr;
   if (!font || !IsScriptSize(candidate.font_size / previous.font_size)) return false;
+  // The line beside a drop cap is none.
+  constexpr float kLongestScript = 5;  // in font sizes of its base
+  if (candidate.box.Width() > std::max(kLongestScript * previous.font_size, previous.box.Width()))
+    return false;
   const auto first = previous.object->GetCharBox(0, &previous.upright_matrix);
   if (!first) return false;
   const float scale = previous.object->GetFontSize() * previous.upright_matrix.a / pdf::kGlyphUnitsPerEm;

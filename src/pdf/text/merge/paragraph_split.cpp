@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"
@@ -142,10 +143,13 @@ bool StartsParagraph(const TextBoxBlock& block, size_t index, ParagraphSigns sig
   const float char_width = FirstCharWidth(line);
   const auto holds_a_char = [&](float room) { return room > 0 && room >= char_width; };
 
-  const bool is_indented = holds_a_char(Margin(block, line, starts_left));
-  const bool starts = signs == ParagraphSigns::Start
-                          ? is_indented && std::abs(previous.rect.left - line.rect.left) >= kSameIndent
-                          : is_indented || holds_a_char(Margin(block, previous, !starts_left));
+  // All lines beside a drop cap are indented.
+  const bool is_indented = holds_a_char(Margin(block, line, starts_left)) &&
+                           (!starts_left || std::abs(previous.rect.left - line.rect.left) >= kSameIndent);
+  // A line ends early if what follows would have fitted.
+  const float room = Margin(block, previous, !starts_left);
+  const bool had_room = holds_a_char(room) && (!starts_left || room > pdf::FirstWordWidth(line));
+  const bool starts = is_indented || (signs == ParagraphSigns::StartOrEnd && had_room);
   return starts && !LineOverlapsOtherLine(block, line.rect);
 }
 
@@ -165,6 +169,30 @@ void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::v
 }
 
 }  // namespace
+
+float pdf::FirstWordWidth(const TextBoxLine& line) {
+  constexpr float kLeastGap = 0.15f, kBlank = 0.2f;  // of the font size
+  const float blank = kBlank * line.average_font_size;
+  std::optional<CJXQ_FloatRect> word;
+  for (const auto& attr : line.objects) {
+    const std::span<const pdf::TextItem> items = attr->object->GetItems();
+    for (int i = 0; i < std::ssize(items); ++i) {
+      if (items[i].IsKerning()) continue;
+      const CJXQ_FloatRect box = attr->object->GetCharBox(i, &attr->upright_matrix)->box;
+      const CJXQ_WideString letter = attr->object->GetFont()->UnicodeFromCharCode(items[i].code);
+      const bool is_blank = !letter.empty() && letter[0] == u' ';
+      if (word && (is_blank || box.left - word->right > kLeastGap * line.average_font_size))
+        return word->Width() + blank;
+      if (is_blank) continue;
+      if (word) {
+        word->Union(box);
+      } else {
+        word = box;
+      }
+    }
+  }
+  return word ? word->Width() + blank : 0;
+}
 
 void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns signs) {
   std::vector<TextBoxBlock> pieces;

@@ -10,6 +10,9 @@ namespace pdf {
 // What tells a new paragraph: an indent or a bullet, or also a short line before it.
 enum class ParagraphSigns : uint8_t { Start = 0, StartOrEnd = 1 };
 
+// With the blank before it: a line ends a paragraph if the next one's first word would have fitted.
+float FirstWordWidth(const TextBoxLine& line);
+
 }  // namespace pdf
 
 // Cuts blocks where their alignment changes and where paragraphs begin, and sets all alignments.

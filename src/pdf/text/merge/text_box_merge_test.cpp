@@ -103,12 +103,16 @@ TEST(TextBoxMerge, StacksLinesWhoseFontClaimsMoreThanTheirHeight) {
   EXPECT_TRUE(merge.GetBlocks()[0].lines[0].decorations.empty()) << "the rule is above the letters";
 }
 
-TEST(TextBoxMerge, ShortLinesEndParagraphsIfThatIsASign) {
-  const test::TestContent page(Typed("(aaaaa) Tj (bb) ' (ccccc) '"));
-  CPDFSDK_TextBoxMerge merge;
-  merge.Merge(&*page, kBlocks | kReading);
-  SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
-  EXPECT_EQ(Describe(merge), "[aaaaa/bb][ccccc]");
+TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
+  const std::pair<const char*, const char*> cases[] = {{"(aaaaa) Tj (bb) ' (c ccc) '", "[aaaaa/bb][c ccc]"},
+                                                       {"(aaaaa) Tj (bb) ' (ccccc) '", "[aaaaa/bb/ccccc]"}};
+  for (const auto& [lines, blocks] : cases) {
+    const test::TestContent page(Typed(lines));
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kBlocks | kReading);
+    SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
+    EXPECT_EQ(Describe(merge), blocks);
+  }
 }
 
 TEST(TextBoxMerge, TellsAlignments) {
