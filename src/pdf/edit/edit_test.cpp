@@ -207,6 +207,17 @@ TEST(Edit, TextReadsBackAsItWasTyped) {
   RichEdit page({0, 400, 0, 400});
   page.SetRichContent(seen, std::vector<CJXQPVT_SecProps>(1), {});
   EXPECT_EQ(page.GetText(), u"שלום 12 עולם abc");
+
+  // A line that begins with an English word, at its right end.
+  std::vector<CJXQPVT_Word> mail;
+  for (const char16_t unit : std::u16string_view(u"-ל וא abc")) {
+    mail.push_back({.character = unit, .props = {.font_index = 0, .font_size = 10}});
+  }
+  mail.insert(mail.end(), seen.begin(), seen.end());
+  page.SetRichContent(mail, std::vector<CJXQPVT_SecProps>(1), {});
+  std::u16string shown;
+  for (const CJXQPVT_Word& word : page.GetAllWords(/*in_page_order=*/true)) shown += word.character;
+  EXPECT_EQ(shown.substr(0, mail.size()), u"-ל וא abcabc םלוע 12 םולש");
 }
 
 // What is typed in front of Hebrew stays in front of it.

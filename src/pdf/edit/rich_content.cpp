@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text/unicode_records.h"
 #include "pdf/edit/edit.h"
 #include "pdf/edit/text/text_breaks.h"
 
@@ -18,8 +19,20 @@ pdf::NewWord WithShape(const CJXQPVT_Word& word, pdf::FontCharset charset) {
           .shares_previous_metrics = word.shares_previous_metrics};
 }
 
+// Whether a text of a page is mostly Hebrew or Arabic. Then a line that begins with an English word runs to
+// the left too.
+bool IsSeenToRunLeft(const std::vector<CJXQPVT_Word>& words) {
+  std::ptrdiff_t to_the_left = 0;
+  for (const CJXQPVT_Word& word : words) {
+    if (word.place.word >= 0) return false;
+    to_the_left += IsRightToLeftChar(word.character);
+    to_the_left -= GetUnicodeBidiClass(word.character) == base::BidiClass::L;
+  }
+  return to_the_left > 0;
+}
+
 // Words of an edit engine know how they were read. Those of a page are only seen, from left to right.
-void SortIntoReadingOrder(std::vector<const CJXQPVT_Word*>& line) {
+void SortIntoReadingOrder(std::vector<const CJXQPVT_Word*>& line, CJXQPDF_Text_Layout::Paragraph direction) {
   const auto index_in_text = [](const CJXQPVT_Word* word) { return word->place.word; };
   if (std::ranges::all_of(
           line, [](int index) { return index >= 0; }, index_in_text)) {
@@ -29,7 +42,7 @@ void SortIntoReadingOrder(std::vector<const CJXQPVT_Word*>& line) {
   std::u16string text;
   for (const CJXQPVT_Word* const word : line) text += word->character;
   const std::vector<const CJXQPVT_Word*> displayed = line;
-  std::ranges::transform(CJXQPDF_Text_Layout::GetReadingOrder(text), line.begin(),
+  std::ranges::transform(CJXQPDF_Text_Layout::GetReadingOrder(text, direction), line.begin(),
                          [&](int index) { return displayed[index]; });
 }
 
@@ -45,11 +58,13 @@ void CJXQ_Edit::SetRichContent(const std::vector<CJXQPVT_Word>& words,
   text_.SetMultiLine(true);
   if (!sections.empty()) text_.SetSecProps(0, sections[0]);
 
+  using enum CJXQPDF_Text_Layout::Paragraph;
+  const CJXQPDF_Text_Layout::Paragraph direction = IsSeenToRunLeft(words) ? RightToLeft : ByFirstLetter;
   Place place{0, 0, -1};
   size_t next_section = 1, next_line = 0;
   std::vector<const CJXQPVT_Word*> line;
   const auto finish_line = [&] {
-    SortIntoReadingOrder(line);
+    SortIntoReadingOrder(line, direction);
     std::vector<pdf::NewWord> added;
     for (const CJXQPVT_Word* const word : line) {
       added.push_back(WithShape(*word, CharsetOf(word->character, Charset::kDefault)));
@@ -75,7 +90,7 @@ void CJXQ_Edit::SetRichContent(const std::vector<CJXQPVT_Word>& words,
     }
   }
   finish_line();
-  text_.SetReorderAll(true, CJXQPDF_Text_Layout::Paragraph::ByFirstLetter);
+  text_.SetReorderAll(true, direction);
   MoveCaretTo(place);
   Collapse();
   Paint();

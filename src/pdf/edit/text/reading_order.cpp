@@ -61,16 +61,17 @@ void CJXQPDF_Text_Layout::GetDisplayOrder(int first, int count, int blanks_at_en
   for (int& index : order) index += first;
 }
 
-std::vector<int> CJXQPDF_Text_Layout::GetReadingOrder(std::u16string_view displayed) {
+std::vector<int> CJXQPDF_Text_Layout::GetReadingOrder(std::u16string_view displayed, Paragraph paragraph) {
   const int length = static_cast<int>(displayed.size());
   std::vector<int> order(length);
   std::iota(order.begin(), order.end(), 0);
   if (std::ranges::none_of(displayed, IsRightToLeftChar)) return order;
 
-  // The paragraph's direction is not known. The right text is one that will be shown just so; if two are,
-  // that in the direction of most letters.
+  // By the first letter, which is not known, the paragraph may run either way. The right text is one that
+  // will be shown just so; if two are, that in the direction of most letters.
   const auto runs_right = [](char16_t unit) { return GetUnicodeBidiClass(unit) == base::BidiClass::L; };
   const bool is_mostly_left =
+      paragraph == Paragraph::RightToLeft ||
       std::ranges::count_if(displayed, IsRightToLeftChar) > std::ranges::count_if(displayed, runs_right);
   UErrorCode error = U_ZERO_ERROR;
   const std::unique_ptr<UBiDi, BidiDeleter> bidi(ubidi_openSized(length, 0, &error));
@@ -83,11 +84,11 @@ std::vector<int> CJXQPDF_Text_Layout::GetReadingOrder(std::u16string_view displa
     std::u16string read(length, u'\0'), shown(length, u'\0');
     std::ranges::transform(order, read.begin(), [&](int index) { return displayed[index]; });
     CJXQPDF_Text_Layout layout;
-    layout.Reorder(read, Paragraph::ByFirstLetter);
+    layout.Reorder(read, paragraph);
     std::vector<int> shown_order;
     layout.GetDisplayOrder(0, length, 0, shown_order);
     std::ranges::transform(shown_order, shown.begin(), [&](int index) { return read[index]; });
-    if (shown == displayed) break;
+    if (shown == displayed || paragraph == Paragraph::RightToLeft) break;
   }
   return order;
 }

@@ -28,9 +28,9 @@ class CJXQPDF_Text_Layout {
   bool IsIdentity() const { return levels_.empty(); }
   bool IsRightToLeft(int index) const;
 
-  // The reverse: the characters of a displayed line in the order in which they are read, if the paragraph's
-  // direction is that of its first letter.
-  static std::vector<int> GetReadingOrder(std::u16string_view displayed);
+  // The reverse: the characters of a displayed line in the order in which they are read.
+  static std::vector<int> GetReadingOrder(std::u16string_view displayed,
+                                          Paragraph paragraph = Paragraph::ByFirstLetter);
 
   // Fills `order` with the characters of a line from left to right; the line begins at `first`. The blanks at
   // its end stand where the paragraph ends its lines (Unicode Standard Annex 9, rule L1).
