@@ -33,7 +33,8 @@ struct ChainRow {
   Editions editions = kBothEditions;
   // For neighbouring rows with the same condition it is asked only once, before the first.
   bool (*only_if)(GapRun&) = nullptr;
-  // In the chain for blocks, those with a number follow all others.
+  // In the chain for blocks, those with a number follow all others, in turns: first all 1, then 2, then 3.
+  // So options, lists and formulas see only the gaps that the rest has left open.
   int late_in_blocks = 0;
 };
 

@@ -33,7 +33,7 @@ struct RuleBand {
   bool is_content = false;             // it lies where the region's text is, not in a gap
   bool underlines_text = false;        // excluded, as it belongs to the text above
   bool underlines_entry = false;       // ... to an entry of a table of contents
-  bool is_taken = false;               // see rule_patterns.h
+  bool is_taken = false;               // see band_selections.h
   CJXQDFLR_FloatRange extent;          // on the band's axis
   CJXQDFLR_FloatRange element_extent;  // of its elements alone
   ElementList elements;

@@ -1,5 +1,15 @@
 // A gap that lines of text cover: they run across it, or break there for reasons of their own, such as a
 // blank between two characters, in a number, or in a headline.
+//
+//   The quick brown fox jumps over the dog      <- runs across
+//   and 12 345 others           run after it    <- breaks there by chance
+//             ^ the gap
+//
+// Two long columns whose lines all break there are settled first: nothing covers their gutter. Then any of
+// these closes the gap, in this order: figures above or below it that run across, a single line that covers
+// it, a large line beside a smaller one, breaks that stand alone among those of the other lines, and graphics
+// as high as the band that they stand in. If what stands on the left was all written before what stands on
+// the right, only figures and single lines count.
 
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/row_contents.h"

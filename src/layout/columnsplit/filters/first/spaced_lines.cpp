@@ -1,5 +1,11 @@
 // Blanks inside lines of text that look like gutters: names and labels spread to one width, a label's colon,
 // dates, numbers, brackets, titles set wide.
+//
+//   Anna      Ben      Carla            Date:   3 May 2021
+//   Dorothea  Emil     Fay              Place:  Rome
+//
+// For each gap the breaks that lines have there are collected. The reasons in `kReasons` judge them all at
+// once.
 
 #include <algorithm>
 #include <set>

@@ -1,5 +1,10 @@
 // Two blocks whose content was written from one to the other, line by line, are not yet one text: tables are
 // written that way too. They are when they also look like something that is known to have such a gap.
+//
+// So a gap must pass two tests. First the evidence: the lines on both sides are in line, and two thirds of
+// them were written from one side to the other. Then one of the layouts in `kLayouts`, such as labels of a
+// form, a note in the margin, or a paragraph that begins with an indent. What is known of the whole run, such
+// as whether the region is one of several columns, is worked out once.
 
 #include <algorithm>
 

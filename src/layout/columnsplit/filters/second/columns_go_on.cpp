@@ -8,6 +8,9 @@
 //
 // So the bands are joined for a trial. The gutters that remain then must be there in both, or what lacks them
 // must be explained by the bands around.
+//
+// There are three filters: a strict one for bands with the same wide gutter, one that also weighs the bands
+// beyond, and one for a column that goes on alone after the others have ended.
 
 #include "layout/columnsplit/filters/second/columns_go_on.h"
 

@@ -1,4 +1,14 @@
 // Bands that stay apart although their columns would fit.
+//
+//   text text text    text text text
+//   text text text    text text text
+//
+//             Results                   <- a title, a ruled table, a figure or a grid begins something new
+//   text text text    text text text
+//
+// There are two lists of reasons. Those in `kPairsApart` look at the two bands as they are now, when some may
+// have been joined. Those in `kOriginalPairsApart` look at the bands that the region had before: a heading is
+// no longer seen once it is part of a larger band. Either edition leaves out some of the second list.
 
 #include <algorithm>
 
