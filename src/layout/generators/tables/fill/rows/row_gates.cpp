@@ -60,6 +60,20 @@ bool NeedsColumnsFirst(const Fill& fill, const Area& strip) {
   return gaps == 1 || gaps == 2;
 }
 
+// A cell with a list in it: most lines begin with a bullet, and have text behind it. Its items are no rows.
+bool HasBulletedList(const Area& strip) {
+  static constexpr std::u16string_view kBullets = u"\u2022\u2023\u25AA\u25CF\u25E6\uF0A7\uF0B7";
+  constexpr std::ptrdiff_t kFewestItems = 3;
+  return std::ranges::any_of(strip.Columns(), [&](const Area& column) {
+    const TextRows& lines = column.Text();
+    const std::ptrdiff_t items = std::ranges::count_if(lines, [&](const TableGridBand& line) {
+      const CJXQ_WideString text = GetBandText(line);
+      return text.size() > 2 && kBullets.find(text[0]) != kBullets.npos;
+    });
+    return items >= kFewestItems && 2 * items > std::ssize(lines);
+  });
+}
+
 // Rules between rows that are drawn in one column and not in another. Nothing when all have as many.
 std::optional<StripAnswer> AnswerOfRules(const Fill& fill, const Area& strip) {
   std::vector<int> drawn;
@@ -261,7 +275,8 @@ StripGate PreCheckStrip(const Fill& fill, const Area& strip) {
   const size_t lines = strip.Lines(kColumnLines).size();
   if (lines <= 3 && strip.Height() <= kLow && (lines < 3 || is_leftmost))
     return {kLowStrip[fill.edition()], {}};
-  if (IsRowOfCentredCells(strip)) return {StripAnswer::kFinished, {}};
+  if (IsRowOfCentredCells(strip) || (fill.region().kind == TableKind::kRuled && HasBulletedList(strip)))
+    return {StripAnswer::kFinished, {}};
   if (NeedsColumnsFirst(fill, strip)) return {StripAnswer::kLeft, {}};
   if (!strip.PageBox() || strip.Content(Axis::Y).IsEmpty()) return {StripAnswer::kFinished, {}};
   if (const std::optional<StripAnswer> answer = AnswerOfRules(fill, strip)) return {*answer, {}};

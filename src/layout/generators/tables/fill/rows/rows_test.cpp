@@ -2,6 +2,7 @@
 
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/row_rules.h"
+#include "layout/generators/tables/fill/ruled_fill.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/test_table.h"
 
@@ -155,6 +156,29 @@ TEST(CompleteRulings, TextsSideBySideShowTheRowsOfARuledTable) {
       CompleteRulings(*table.fill);
       EXPECT_EQ(table.All().Rows().size(), c.rows);
     }
+  }
+}
+
+// The lines of both cells stand side by side, but those of a list are no rows.
+TEST(CompleteRulings, AListStaysInItsCell) {
+  const char* const skills[] = {"• Planning", "• Thinking", "• Writing", "• Talking"};
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 300, edition);
+    for (const float y : {40.0f, 130.0f, 220.0f, 250.0f}) page.Line({50, y}, {350, y});
+    for (const float x : {50.0f, 200.0f, 350.0f}) page.Line({x, 40}, {x, 250});
+    page.Text("Role", {.x = 60, .y = 231, .size = 10});
+    page.Text("Skills", {.x = 210, .y = 231, .size = 10});
+    for (const float top : {205.0f, 115.0f}) {
+      for (int i = 0; i < 4; ++i) {
+        const float y = top - 20 * static_cast<float>(i);
+        page.Text("Identify needs", {.x = 60, .y = y, .size = 10});
+        page.Text(skills[i], {.x = 210, .y = y, .size = 10});
+      }
+    }
+    test::PageTable table(page);
+    ASSERT_TRUE(ExtractRulingLines(table.region));
+    FillRuledTable(table.region);
+    EXPECT_EQ(table.region.rulings.rows().size(), 4u);
   }
 }
 
