@@ -16,7 +16,8 @@ using Element = CJXQDFLR_StructureElement;
 
 // The characters of a text while it is searched for changes of direction. Words of the old direction are cut
 // off one by one, and each piece that is left counts its characters again up to the change. So a few letters
-// of another script weigh more when they stand behind many words.
+// of another script weigh more when they stand behind many words: "ab cd אב" has 8 characters, 3 of them from
+// right to left with the blank, and counts as 13 and 6.
 class DirectionChanges {
  public:
   DirectionChanges(const CJXQDFLR_TextElement& text, DirectionCounts& counts) : counts_(counts) {

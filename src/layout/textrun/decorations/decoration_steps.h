@@ -7,7 +7,7 @@
 
 namespace layout {
 
-// ---- Sorting the line's children
+// ---- Sorting the line's children (typed_underlines.cpp)
 
 // Whether the element can decorate text by itself.
 bool IsLeafDecorationBlock(const CJXQDFLR_StructureElement& element);
@@ -21,7 +21,7 @@ std::optional<DecorationParts> SeparateDecorationBlocks(CJXQDFLR_StructureElemen
 // is gone. Nothing, and nothing changes, when there are none.
 std::optional<DecorationParts> CutTextUnderlines(CJXQDFLR_StructureElement& run, DecoratedLine& line);
 
-// ---- Before the classification. Both take elements out of the candidates.
+// ---- Before the classification (small_marks.cpp). The first two take elements out of the candidates.
 
 // Dots and short strokes that belong to one character, such as an accent that was drawn.
 StructureList CollectDecorationsForLines(const StructureList& runs, DecoratedLine& line);
@@ -30,7 +30,8 @@ void ReturnCutCandidatesToRuns(const StructureList& cut, StructureList& runs, De
 // False for a drawing beside which there is hardly any text.
 bool CheckCandidateLoad(const StructureList& runs, const DecoratedLine& line);
 
-// ---- Breaking text where decorations begin and end
+// ---- Breaking text where decorations begin and end (overlapping_runs.cpp, runs_at_blocks.cpp,
+// runs_at_links.cpp, hidden_text.cpp)
 
 void ResolveOverlappingRuns(DecoratedLine& line);
 void SplitRunsAtDecorations(DecoratedLine& line);
@@ -46,7 +47,7 @@ int FindSplitIndexInRun(const CJXQDFLR_StructureElement* other, const CJXQDFLR_F
 // The first character of `text` for which the drawing stands; -1 when there is none.
 int MatchActualTextToChars(const CJXQDFLR_StructureElement& drawing, const CJXQDFLR_TextElement& text);
 
-// ---- Drawings that were taken apart
+// ---- Drawings that were taken apart (frames.cpp, stray_lines.cpp, fill_merging.cpp)
 
 void MergeOverlinesWithArrowRuns(DecoratedLine& line);           // brackets with an arrow
 void MergeBoxesWithEnclosedRuns(DecoratedLine& line);            // a digit in a box, a ticked box
@@ -54,7 +55,8 @@ void MergeFramesFromStrokes(DecoratedLine& line);                // four strokes
 void ReleaseStrayLineCandidates(DecoratedLine& line);            // strokes beside all text
 void AbsorbSameColorBlocksIntoBackgrounds(DecoratedLine& line);  // a ground in several pieces
 
-// ---- Merging decorations, their kinds and colours
+// ---- Merging decorations, their kinds and colours (fill_merging.cpp, underline_kinds.cpp,
+// decoration_colors.cpp; DemoteDashedStrikeLines in stray_lines.cpp)
 
 void ShareColorOfOverlappingFills(DecoratedLine& line);
 void GroupFillsByColor(DecoratedLine& line);
@@ -71,7 +73,7 @@ void DemoteInvisibleDecorations(DecoratedLine& line);  // white on white
 bool IsPlainStrokeUnderline(const CJXQDFLR_StructureElement& candidate, const DecoratedLine& line);
 void AssignDecorationColors(const StructureList& decorations);
 
-// ---- Help for several steps
+// ---- Help for several steps (small_marks.cpp)
 
 // Takes `removed` out of the list and out of the groups in it. A group that is left with one child becomes
 // that child.
