@@ -73,6 +73,17 @@ bool HasFramedDottedEdge(const KeyBitmap& picture, const BitmapLineSet& full) {
   });
 }
 
+// The first and the last rule lie as near to the frame as the stubs do: it stands around tables that are
+// whole without it.
+bool KeepsOffRows(const KeyBitmap& picture, const std::vector<int>& rows) {
+  constexpr int kNear = 2;
+  const auto is_near = [&](int edge) {
+    return std::ranges::any_of(rows,
+                               [edge](int row) { return row != edge && std::abs(row - edge) <= kNear; });
+  };
+  return is_near(0) && is_near(LastLine(picture, Axis::X));
+}
+
 bool LooksLikeBareFrame(const TableRegion& region, const BitmapLineSet& full) {
   return full.x.size() >= 2 && full.y.size() >= 2 &&
          (IsClosedGridBox(region.picture()) ||
@@ -261,8 +272,9 @@ Verdict JudgeGrid(TableRegion& region, const BitmapLineSet& full,
   constexpr size_t kSeveral = 3;
   constexpr int kLeastBoxes = 5;
   const bool is_half_ruled = region.kind == TableKind::kHalfRuled || region.kind == TableKind::kHalfShaded;
-  region.rows_stop_short =
-      (!adjacent || adjacent->x < kFewAdjacent) && HasFramedDottedEdge(region.picture(), full);
+  region.rows_stop_short = (!adjacent || adjacent->x < kFewAdjacent) &&
+                           HasFramedDottedEdge(region.picture(), full) &&
+                           !KeepsOffRows(region.picture(), region.rulings.positions.x);
   if (is_half_ruled || !adjacent) return Verdict::kCleanUp;
 
   if (!region.rows_stop_short && LooksLikeBareFrame(region, full) &&
