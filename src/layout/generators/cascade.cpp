@@ -220,16 +220,24 @@ bool CJXQDFLR_RecipeGenerator::Run(Attempt& attempt, std::span<const GeneratorRo
   RecognitionObserver* const observer = attempt.context().options.observer;
   NoteSubject(attempt.context(), attempt.section);
   SectionUndo undo(attempt);
+  std::string skipped;
+  const auto tell_skipped = [&] {
+    if (!skipped.empty()) NoteDecision(attempt.context(), skipped);
+  };
   for (const GeneratorRow& row : rows) {
     if (!TakesPart(row, attempt)) continue;
     const Worth worth = row.worth_trying(attempt);
     if (worth == Worth::kStop) return false;
-    if (worth == Worth::kSkip) continue;
+    if (worth == Worth::kSkip) {
+      if (observer) skipped.append(skipped.empty() ? "no sign of: " : ", ").append(row.name);
+      continue;
+    }
 
     attempt.row_ = &row;
     attempt.is_sure = worth == Worth::kTry;
     attempt.candidates.clear();
     if (row.run(attempt)) {
+      tell_skipped();
       if (row.code != LRMode::kNone) attempt.section.SetAttr(attr::kLRMode, row.code);
       NoteDecision(attempt.context(), row.name);
       return true;
@@ -239,6 +247,7 @@ bool CJXQDFLR_RecipeGenerator::Run(Attempt& attempt, std::span<const GeneratorRo
     // Only what the generator of figures has left over is of use to the caller.
     if (row.code != LRMode::kFigure) attempt.candidates.clear();
   }
+  tell_skipped();
   return attempt.elements().empty() || MakeOneLayerOfAll(attempt);
 }
 

@@ -51,7 +51,7 @@ struct HalfTable {
 
   std::optional<PixelRect> head = {};  // the shading across the top
   bool is_on_panel = false;            // which has the size of the section
-  PixelRect lines = {};                // the extent of the rulings
+  PixelRect lines = {};                // the extent of the rulings when MeasureLines was last called
   PixelRect lines_and_head = {};
   bool has_shaded_column = false;  // from the head to the bottom
   bool is_framed = false;          // the rulings are a closed frame, smaller than the region
