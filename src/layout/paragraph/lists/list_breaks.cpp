@@ -63,6 +63,7 @@ bool IsHeadingWithText(const ListBreak& b) {
   }
   float most_room = kMostRoom[b.block.edition()] * b.height;
   if (line.lead_label_width >= most_room) most_room = line.lead_label_width;
+  if (line.first_token_length >= most_room) most_room = line.first_token_length;  // a long word had no room
   if (b.room - line.end_indent > most_room) return true;
   if (above.has_column_gaps && !line.has_column_gaps && !above.answer_bracket_line && b.room > most_room)
     return true;
