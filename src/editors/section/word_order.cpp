@@ -71,8 +71,7 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index) {
   const float room = FirstCharWidth(line);
   const bool is_indented = IsAtLeast(next.rect.left - block.rect.left, room) &&
                            std::abs(next.rect.left - line.rect.left) >= kIndent;
-  return is_indented ||
-         IsAtLeast(block.rect.right - line.rect.right, std::max(room, pdf::FirstWordWidth(next)));
+  return is_indented || pdf::IsNextLineApart(block, index);
 }
 
 void ApplyLineAlignment(pdf::TextAlignment alignment, LineExtent line, LineExtent block,

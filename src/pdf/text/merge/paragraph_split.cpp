@@ -148,7 +148,7 @@ bool StartsParagraph(const TextBoxBlock& block, size_t index, ParagraphSigns sig
                            (!starts_left || std::abs(previous.rect.left - line.rect.left) >= kSameIndent);
   // A line ends early if what follows would have fitted.
   const float room = Margin(block, previous, !starts_left);
-  const bool had_room = holds_a_char(room) && (!starts_left || room > pdf::FirstWordWidth(line));
+  const bool had_room = starts_left ? pdf::IsNextLineApart(block, index - 1) : holds_a_char(room);
   const bool starts = is_indented || (signs == ParagraphSigns::StartOrEnd && had_room);
   return starts && !LineOverlapsOtherLine(block, line.rect);
 }
@@ -170,7 +170,10 @@ void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::v
 
 }  // namespace
 
-float pdf::FirstWordWidth(const TextBoxLine& line) {
+namespace {
+
+// With the blank before it.
+float FirstWordWidth(const TextBoxLine& line) {
   constexpr float kLeastGap = 0.15f, kBlank = 0.2f;  // of the font size
   const float blank = kBlank * line.average_font_size;
   std::optional<CJXQ_FloatRect> word;
@@ -192,6 +195,23 @@ float pdf::FirstWordWidth(const TextBoxLine& line) {
     }
   }
   return word ? word->Width() + blank : 0;
+}
+
+}  // namespace
+
+bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index) {
+  constexpr float kWider = 1.35f;
+  const auto distance_below = [&](size_t i) {
+    return block.lines[i].rect.bottom - block.lines[i + 1].rect.bottom;
+  };
+  const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
+  const float word = FirstWordWidth(next);
+  if (word > 0 && block.rect.right - line.rect.right > word) return true;
+  float usual = distance_below(index);
+  for (size_t i = 0; i + 1 < block.lines.size(); ++i) {
+    if (!ShareRow(block.lines[i].rect, block.lines[i + 1].rect)) usual = std::min(usual, distance_below(i));
+  }
+  return distance_below(index) > kWider * std::max(usual, line.average_font_size);
 }
 
 void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns signs) {

@@ -104,8 +104,10 @@ TEST(TextBoxMerge, StacksLinesWhoseFontClaimsMoreThanTheirHeight) {
 }
 
 TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
-  const std::pair<const char*, const char*> cases[] = {{"(aaaaa) Tj (bb) ' (c ccc) '", "[aaaaa/bb][c ccc]"},
-                                                       {"(aaaaa) Tj (bb) ' (ccccc) '", "[aaaaa/bb/ccccc]"}};
+  const std::pair<const char*, const char*> cases[] = {
+      {"(aaaaa) Tj (bb) ' (c ccc) '", "[aaaaa/bb][c ccc]"},
+      {"(aaaaa) Tj (bb) ' (ccccc) '", "[aaaaa/bb/ccccc]"},
+      {"(aaaaa) Tj (bbbbb) ' 20 TL (ccccc) '", "[aaaaa/bbbbb][ccccc]"}};
   for (const auto& [lines, blocks] : cases) {
     const test::TestContent page(Typed(lines));
     CPDFSDK_TextBoxMerge merge;
