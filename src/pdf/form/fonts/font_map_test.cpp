@@ -5,6 +5,7 @@
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/field_font_map.h"
+#include "pdf/page/cache/document_resource_cache.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
@@ -58,6 +59,26 @@ TEST(FontMap, KeepsTheFieldsFontAndAddsWhatItLacks) {
   // A document that is only read gets nothing.
   CBA_FontMap readers(*document, *widget, pdf::FontAccess::Read);
   EXPECT_EQ(readers.GetCharFontIndex(U'ź', FontCharset::kDefault, 0), -1);
+}
+
+TEST(FontMap, FontsOfOneNameAreNumbered) {
+  test::TestDocument document;
+  const auto widget = test::ParseDictionary("<</Subtype/Widget>>");
+  CBA_FontMap fonts(*document, *widget);
+  std::vector<std::unique_ptr<CJXQPDF_Dictionary>> dictionaries;
+  const auto add = [&] {
+    dictionaries.push_back(test::ParseDictionary("<</Type/Font/Subtype/Type1/BaseFont/Courier>>"));
+    return document->GetDocPageData().GetFont(dictionaries.back().get());
+  };
+  const auto alias_of = [&](const pdf::FontPtr& font) {
+    return fonts.GetFontAlias(fonts.GetOrAddFont(font));
+  };
+  const pdf::FontPtr first = add(), second = add(), third = add();
+  const std::string name = alias_of(first);
+  EXPECT_EQ(alias_of(second), name + "_1");
+  EXPECT_EQ(alias_of(third), name + "_2");
+  fonts.RemoveFont(*second);
+  EXPECT_EQ(alias_of(add()), name + "_1");
 }
 
 // The file's font names every letter in its encoding, but has the outlines of few.

@@ -1,6 +1,7 @@
 #include "pdf/form/fonts/widget_font_map.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
@@ -113,6 +114,25 @@ CJXQ_WideString FamilyOf(const CJXQPDF_Font& font) {
   return StripSubsetPrefix(CJXQ_WideString::FromLocal(font.GetBaseFont()));
 }
 
+// The name itself, or the first of "name_1", "name_2" and so on that no entry has. Thousands may want the
+// same.
+CJXQ_ByteString FreeAlias(const CJXQ_ByteString& name, const auto& entries) {
+  std::vector<bool> is_taken(entries.size() + 1);  // the name itself, and each number
+  for (const auto& entry : entries) {
+    std::string_view rest = entry.alias;
+    if (!rest.starts_with(name)) continue;
+    rest.remove_prefix(name.size());
+    if (rest.empty()) is_taken[0] = true;
+    if (rest.size() < 2 || rest[0] != '_' || rest[1] == '0') continue;
+    size_t number = 0;
+    const auto [end, error] = std::from_chars(rest.data() + 1, rest.data() + rest.size(), number);
+    if (error == std::errc() && end == rest.data() + rest.size() && number < is_taken.size())
+      is_taken[number] = true;
+  }
+  const auto number = std::ranges::find(is_taken, false) - is_taken.begin();
+  return number == 0 ? name : CJXQ_ByteString(name + "_" + std::to_string(number));
+}
+
 }  // namespace
 
 // ---- Entries ----
@@ -135,10 +155,7 @@ int CPWL_FontMap::AddEntry(const FontPtr& font, FontCharset charset, std::string
     name.Remove(' ');
     name += CJXQ_ByteString::Format("_%02X", static_cast<unsigned>(charset));
   }
-  const CJXQ_ByteString wanted = name;
-  for (int i = 1; std::ranges::find(entries_, name, &Entry::alias) != entries_.end(); ++i)
-    name = wanted + "_" + std::to_string(i);
-  entries_.push_back({font, charset, name, {}});
+  entries_.push_back({font, charset, FreeAlias(name, entries_), {}});
   return GetFontCount() - 1;
 }
 
