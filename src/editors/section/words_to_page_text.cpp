@@ -75,7 +75,7 @@ struct Inherited {
     object.content_marks = marks;
   }
 
-  static constexpr float kSamePlace = 0.02f;
+  static constexpr float kSamePlace = 0.06f;  // the spacing of lines is a mean
 
   bool HasTextAt(CJXQ_PointF point) const {
     return std::ranges::any_of(origins, [&](CJXQ_PointF origin) {
