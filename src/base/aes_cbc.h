@@ -22,7 +22,7 @@ struct RijndaelContext {
   std::unique_ptr<evp_cipher_ctx_st, void (*)(evp_cipher_ctx_st*)> state{nullptr, nullptr};
 };
 
-// For keys of 16, 24 and 32 bytes. The vector is all zeros until it is set.
+// Keys have 16, 24 or 32 bytes. The vector is all zeros until it is set.
 void AesSetKey(RijndaelContext& context, base::ByteSpan key, base::CipherDirection direction);
 void AesSetIV(RijndaelContext& context, std::span<const uint8_t, base::kAesBlockSize> vector);
 

@@ -23,7 +23,7 @@ constexpr Char ToAsciiUpper(Char c) {
   return IsAsciiLower(c) ? static_cast<Char>(c - 'a' + 'A') : c;
 }
 
-// 0 to 15, or -1 for what is no hexadecimal digit.
+// Returns 0 to 15, or -1 for what is no hexadecimal digit.
 constexpr int HexDigitValue(char32_t c) {
   if (IsAsciiDigit(c)) return static_cast<int>(c - '0');
   c = ToAsciiLower(c);

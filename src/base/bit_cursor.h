@@ -8,7 +8,7 @@
 
 namespace pdf {
 
-// Eight bytes as one number, the first byte on top.
+// Reads eight bytes as one number, the first byte on top.
 inline uint64_t LoadBigEndian64(const uint8_t* bytes) {
   uint64_t word;
   std::memcpy(&word, bytes, sizeof word);
@@ -27,7 +27,7 @@ class BitCursor {
  public:
   explicit BitCursor(base::ByteSpan bytes, size_t position = 0) : bytes_(bytes), position_(position) {}
 
-  // 0 to 32 bits.
+  // Takes 0 to 32 bits.
   uint32_t Peek(unsigned count) const {
     return LoadBigEndian64(bytes_, position_ / 8) << position_ % 8 >> 32 >> (32 - count);
   }

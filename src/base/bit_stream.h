@@ -11,7 +11,7 @@ class CJXQ_BitStream {
   explicit CJXQ_BitStream(base::ByteSpan data) : data_(data) {}
   void Init(base::ByteSpan data) { *this = CJXQ_BitStream(data); }
 
-  // Up to 32 bits. With fewer than `count` left it returns 0 and stays where it is, so loops ask
+  // Reads up to 32 bits. With fewer than `count` left it returns 0 and stays where it is, so loops ask
   // BitsLeft.
   uint32_t GetBits(unsigned count) {
     if (count == 0 || count > 32 || count > BitsLeft()) return 0;

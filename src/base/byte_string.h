@@ -16,7 +16,7 @@ class CJXQ_ByteString : public base::EngineString<CJXQ_ByteString, char> {
   // Encodes text in the system code page, which is UTF-8.
   static CJXQ_ByteString FromUnicode(std::u16string_view text);
 
-  // As printf, without "%n". A width or precision beyond all reason makes the whole result
+  // Works as printf, without "%n". A width or precision beyond all reason makes the whole result
   // "Bad width" or "Bad precision".
   [[nodiscard, gnu::format(printf, 1, 2)]] static CJXQ_ByteString Format(const char* format, ...);
   [[nodiscard]] static CJXQ_ByteString FormatV(const char* format, va_list arguments);

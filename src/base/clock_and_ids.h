@@ -8,7 +8,7 @@
 
 #include "base/bytes.h"
 
-// Never runs backwards; its zero means nothing.
+// The clock never runs backwards; its zero means nothing.
 int64_t GetMillisecondClock();
 
 // Fills the bytes from the system's generator, which is good enough for keys. Throws std::system_error if it

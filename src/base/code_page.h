@@ -19,10 +19,10 @@ inline constexpr int kWesternCodePage = 1252;
 inline constexpr int kJohabCodePage = 1361;  // Korean
 inline constexpr int kMacintoshCodePage = 10000;
 
-// Nothing when the code page is unknown or the bytes are not text in it.
+// Returns nothing when the code page is unknown or the bytes are not text in it.
 std::optional<CJXQ_WideString> DecodeExactly(int code_page, std::string_view bytes);
 
-// Nothing when the code page is unknown or lacks one of the characters.
+// Returns nothing when the code page is unknown or lacks one of the characters.
 std::optional<CJXQ_ByteString> EncodeExactly(int code_page, std::u16string_view text);
 
 }  // namespace base

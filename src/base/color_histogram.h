@@ -13,10 +13,10 @@ class CJXQ_ColorHistogramPalette {
   void AddRow(base::ByteSpan pixels, size_t bytes_per_pixel);
   void Build();
 
-  // 0xAARRGGBB, most frequent first; entries that no colour needs are opaque black.
+  // The colours are 0xAARRGGBB, most frequent first; entries that no colour needs are opaque black.
   const std::array<uint32_t, 256>& GetPalette() const { return palette_; }
 
-  // For a colour of the picture: its own entry, or the nearest one.
+  // Returns, for a colour of the picture, its own entry, or the nearest one.
   uint8_t IndexOf(uint8_t red, uint8_t green, uint8_t blue) const { return indices_[Code(red, green, blue)]; }
 
  private:

@@ -36,7 +36,7 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
   CJXQ_CRTFileStream& operator=(const CJXQ_CRTFileStream&) = delete;
   ~CJXQ_CRTFileStream() override { Close(); }
 
-  // False when a file is open already, or with errno telling why this one cannot be.
+  // Returns false when a file is open already, or with errno telling why this one cannot be.
   bool Open(const std::string& path, base::OpenMode mode);
   // Makes a file in a folder that has no name there, and so is gone with its process. Not every system can.
   bool OpenNameless(const std::string& folder);
@@ -48,8 +48,8 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
   bool Flush() override;
   bool Truncate(int64_t size);
   bool IsIntact() const override;
-  // Whether this path leads to the open file. Programs that save often put a new file in the place of the
-  // old.
+  // Returns whether this path leads to the open file. Programs that save often put a new file in the place of
+  // the old.
   bool IsAt(const std::string& path) const;
   // Its owner and permissions become those of another one, as far as this process may decide that.
   void TakeRightsOf(const struct stat& other) const;
@@ -65,7 +65,7 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
   mutable std::atomic<bool> has_failed_to_read_ = false;
 };
 
-// Null on failure, with errno telling why.
+// Returns null on failure, with errno telling why.
 std::shared_ptr<CJXQ_CRTFileStream> CreateFileStreamFromPath(const std::string& path, base::OpenMode mode);
 std::shared_ptr<IJXQ_FileRead> CreateFileReadFromPath(const std::string& path);
 
@@ -73,7 +73,7 @@ bool DeleteFilePath(const std::string& path);
 
 namespace base {
 
-// Nothing when the file cannot be read or has more than `max_size` bytes.
+// Returns nothing when the file cannot be read or has more than `max_size` bytes.
 std::optional<Bytes> ReadWholeFile(const std::string& path, int64_t max_size);
 
 // A file that appears whole or not at all: it is written without a name, or under another one beside its
@@ -86,7 +86,7 @@ class ReplacingFile {
   ReplacingFile& operator=(const ReplacingFile&) = delete;
   ~ReplacingFile();
 
-  // False if the file could not be made, or the one in its place is write-protected. Just after the
+  // Returns false if the file could not be made, or the one in its place is write-protected. Just after the
   // constructor errno tells why. Writes fail then.
   bool IsOpen() const { return is_open_; }
   // Flush before Commit what must survive a power cut.
@@ -101,7 +101,7 @@ class ReplacingFile {
   CJXQ_CRTFileStream stream_;
 };
 
-// Whole or not at all.
+// Writes the file whole or not at all.
 bool WriteWholeFile(const std::string& path, ByteSpan bytes);
 
 }  // namespace base

@@ -79,10 +79,10 @@ struct CJXQ_FloatRect {
   bool ContainsRect(const CJXQ_FloatRect& other) const;
   bool Overlaps(const CJXQ_FloatRect& other) const;
 
-  // Whether the two share at least `ratio` of the smaller one's height, or width.
+  // Returns whether the two share at least `ratio` of the smaller one's height, or width.
   bool VerticalOverlapAtLeast(const CJXQ_FloatRect& other, float ratio) const;
   bool HorizontalOverlapAtLeast(const CJXQ_FloatRect& other, float ratio) const;
-  // Whether the gap between the two is at most `ratio` of the greater height.
+  // Returns whether the gap between the two is at most `ratio` of the greater height.
   bool HorizontalGapWithinRatio(const CJXQ_FloatRect& other, float ratio) const;
 
   constexpr void Reset() { *this = {}; }
@@ -167,7 +167,7 @@ struct CJXQ_Matrix {
   struct Mirroring {
     bool x = false, y = false;
   };
-  // Which axis an unscaled, unturned matrix mirrors. A half turn mirrors neither.
+  // Returns which axis an unscaled, unturned matrix mirrors. A half turn mirrors neither.
   Mirroring DetectAxisMirroring() const;
 };
 
@@ -210,7 +210,7 @@ struct CJXQ_Matrix3x3 {
 // All zero without points.
 CJXQ_FloatRect BoundingRectOfPoints(std::span<const CJXQ_PointF> points);
 
-// Counter-clockwise from the positive x axis, 0 to 360.
+// The angle runs counter-clockwise from the positive x axis, 0 to 360.
 float VectorAngleDegrees(CJXQ_PointF vector);
 
 // A counter-clockwise turn about the rectangle's centre; clockwise with `reverse`.

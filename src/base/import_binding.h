@@ -18,8 +18,8 @@ struct Import {
 // Loads the library. Null if it cannot; dlerror() then says why.
 ImportedFunction FindImport(const Import& import);
 
-// Called for the first call of each function; fills in and returns `function`. Whoever uses the stubs defines
-// it, and says there what happens without the library.
+// This is called for the first call of each function; it fills in and returns `function`. Whoever uses the
+// stubs defines it, and says there what happens without the library.
 extern "C" ImportedFunction BindImport(Import& import);
 
 }  // namespace base

@@ -14,8 +14,8 @@ namespace base::limits {
 // file blows up gets no more than their fixed part.
 inline constexpr int64_t kWorkPerFileByte = 2'000;
 inline constexpr int64_t kObjectMemoryPerFileByte = 64;
-// For each byte that fonts, colour tables and functions keep in memory: a few bytes of a file can make a
-// million.
+// Each byte that fonts, colour tables and functions keep in memory costs this: a few bytes of a file can make
+// a million.
 inline constexpr int64_t kWorkPerKeptByte = 30;
 
 // ---- Text and XML ----
@@ -79,8 +79,8 @@ inline constexpr size_t kMaxOpenMarks = 256;
 inline constexpr size_t kMaxClipTexts = 1024;  // the end of a group counts as one
 inline constexpr int kMaxUndecodableInlineImages = 32;
 inline constexpr size_t kMaxGatheredImageSize = size_t{256} << 20;
-// For a page with all its forms: bytes of content, counted each time they are read; and bytes of memory
-// that its objects take, roughly. That is more than a million objects.
+// These are for a page with all its forms: bytes of content, counted each time they are read; and bytes of
+// memory that its objects take, roughly. That is more than a million objects.
 inline constexpr int64_t kContentBytesPerPage = int64_t{256} << 20;
 inline constexpr int64_t kObjectMemoryPerPage = int64_t{512} << 20;
 inline constexpr int64_t kContentWork = 1'000'000'000;  // computing the colours that operators set
@@ -122,7 +122,7 @@ inline constexpr int kMaxScaledLength = 1 << 20;
 // Device pixels; points beyond are drawn in to here.
 inline constexpr float kMaxPathCoordinate = 4e6f;
 inline constexpr size_t kMaxPathVertices = size_t{1} << 23;  // what goes beyond is not drawn
-// At a time: a path with more is drawn in bands.
+// So many are made at a time: a path with more is drawn in bands.
 inline constexpr size_t kMaxPathDashes = size_t{1} << 21;
 inline constexpr size_t kMaxPathCells = size_t{1} << 23;
 
@@ -132,13 +132,13 @@ inline constexpr int kMaxRenderLevel = 64;  // forms, groups, masks, glyphs and 
 inline constexpr size_t kMaxType3FontsInUse = 8;  // glyphs drawn within each other
 inline constexpr int kMaxVisibilityExpressionDepth = 32;
 
-// For one rendering at 72 dpi; a finer one gets more, unless its device is small. The work is for nested
-// content, groups and patterns; the layers' own objects get as much again.
+// This is for one rendering at 72 dpi; a finer one gets more, unless its device is small. The work is for
+// nested content, groups and patterns; the layers' own objects get as much again.
 inline constexpr int64_t kRenderWork = 2'000'000'000;
 inline constexpr int64_t kPixelsOfUsualPage = 500'000;
 inline constexpr int64_t kRenderWorkPerPixel = 200;  // of the device, for large sheets at 72 dpi
 inline constexpr int64_t kMaxRenderWorkForPixels = 4'000'000'000;
-// Of buffers for groups, masks and patterns at a time: this much, or several of the device's size.
+// Buffers for groups, masks and patterns take this much at a time, or several of the device's size.
 inline constexpr int64_t kRenderBufferBytes = 256 << 20;
 inline constexpr int64_t kMaxDeviceSizedBuffers = 6;
 
@@ -178,8 +178,8 @@ inline constexpr int kMaxXfaInstances = 100'000;  // that one request may add
 
 // ---- Orientation ----
 
-// For one page of a scan. Pages that use it up are followed by others like them, so each halves it for the
-// rest. When a small file has taken a minute, a page that is left gets no more than usual pages need.
+// This is for one page of a scan. Pages that use it up are followed by others like them, so each halves it
+// for the rest. When a small file has taken a minute, a page that is left gets no more than usual pages need.
 inline constexpr int64_t kPageScanWork = 5'000'000'000;
 inline constexpr int kMaxPageScanHalvings = 10;
 inline constexpr int64_t kUnhurriedScanTime = 60'000'000'000;

@@ -11,7 +11,7 @@ namespace base {
 // mapped ends the process.
 class MappedFile {
  public:
-  // Null if the file is missing, empty or not a regular file.
+  // Returns null if the file is missing, empty or not a regular file.
   static std::shared_ptr<const MappedFile> Open(const std::string& path);
 
   explicit MappedFile(ByteSpan mapping) : bytes_(mapping) {}

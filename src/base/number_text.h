@@ -35,11 +35,11 @@ base::ParsedNumber ParseNumber(std::string_view text);
 // trailing zeros. NaN and infinity are "0".
 std::string FloatToChars(float value);
 
-// Lower-case digits; empty for a radix outside 2 to 16.
+// Writes lower-case digits; returns an empty text for a radix outside 2 to 16.
 std::string IntToText(int64_t value, int radix = 10);
 std::u16string Int64ToWideText(int64_t value, int radix = 10);
 
-// Four upper-case hexadecimal digits.
+// Writes four upper-case hexadecimal digits.
 std::string FormatHex16(uint16_t value);
 
 // The hash by which XFA tables store names.

@@ -13,10 +13,11 @@ std::unique_ptr<T, Result (*)(T*)> Own(T* object, Result (*release)(T*)) {
   return {object, release};
 }
 
-// Our own set of algorithms, which neither the system's configuration nor the host's use of OpenSSL changes.
+// This is our own set of algorithms, which neither the system's configuration nor the host's use of OpenSSL
+// changes.
 ossl_lib_ctx_st* OpenSslContext();
 
-// For calls that only a lack of memory can make fail: throws std::runtime_error.
+// Throws std::runtime_error if a call has failed that only a lack of memory can make fail.
 void RequireOpenSslSuccess(bool succeeded);
 
 }  // namespace base

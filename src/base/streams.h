@@ -27,11 +27,11 @@ class IJXQ_FileRead : public IJXQ_StreamRead {
 
   int64_t GetSize() const { return SourceSize(); }
 
-  // False once another program has changed the source since it was opened, or bytes of it could not be read:
-  // then what was read may not be what it held.
+  // Returns false once another program has changed the source since it was opened, or bytes of it could not
+  // be read: then what was read may not be what it held.
   virtual bool IsIntact() const { return true; }
 
-  // True only when the whole buffer was filled. Leaves the position alone, so several threads may
+  // Returns true only when the whole buffer was filled. Leaves the position alone, so several threads may
   // read at once.
   bool ReadBlockAt(base::MutableByteSpan buffer, int64_t offset) const;
 
@@ -50,7 +50,7 @@ class IJXQ_StreamWrite {
  public:
   virtual ~IJXQ_StreamWrite() = default;
 
-  // Appends. True only when all bytes were written.
+  // Appends the bytes. Returns true only when all were written.
   virtual bool WriteBlock(base::ByteSpan bytes) = 0;
   bool WriteText(std::string_view text) { return WriteBlock(base::AsBytes(text)); }
 };

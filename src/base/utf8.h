@@ -39,7 +39,7 @@ void AppendUtf8CodePoint(std::string& text, char32_t code_point);
 // Loses nothing: a lone surrogate takes three bytes, which Utf8Decoder reads back.
 CJXQ_ByteString WideStringToUtf8(std::u16string_view text);
 
-// Well-formed UTF-8 for the world outside: lone surrogates are dropped.
+// Writes well-formed UTF-8 for the world outside: lone surrogates are dropped.
 std::string Utf16ToUtf8String(std::u16string_view text);
 
 // Decodes UTF-8 as it arrives, byte by byte. Stray bytes and unfinished sequences are dropped.

@@ -18,7 +18,8 @@ class CJXQ_WideString : public base::EngineString<CJXQ_WideString, char16_t> {
   static CJXQ_WideString FromUTF16LE(std::string_view bytes);
   static CJXQ_WideString FromUTF16BE(std::string_view bytes);
 
-  // As CJXQ_ByteString::Format, but "%s" takes wide text (const char16_t*) and "%S" or "%hs" 8-bit text.
+  // Works as CJXQ_ByteString::Format, but "%s" takes wide text (const char16_t*) and "%S" or "%hs" 8-bit
+  // text.
   [[nodiscard]] static CJXQ_WideString Format(const char16_t* format, ...);
   [[nodiscard]] static CJXQ_WideString FormatV(const char16_t* format, va_list arguments);
 

@@ -15,18 +15,19 @@ class WorkBudget {
  public:
   explicit constexpr WorkBudget(int64_t units) : left_(units) {}
 
-  // False when there is not that much left: then the work is not to be done.
+  // Returns false when there is not that much left: then the work is not to be done.
   constexpr bool Spend(int64_t units = 1) {
     Charge(units);
     has_refused_ |= IsExhausted();
     return !IsExhausted();
   }
-  // For work that is done in any case. It leaves less for what comes after.
+  // Pays for work that is done in any case. It leaves less for what comes after.
   constexpr void Charge(int64_t units) { left_ = units > left_ ? -1 : left_ - units; }
   constexpr bool IsExhausted() const { return left_ < 0; }
   constexpr int64_t left() const { return std::max<int64_t>(left_, 0); }
 
-  // Whether anything was left undone: for want of budget, or for another limit that its owner noted here.
+  // Returns whether anything was left undone: for want of budget, or for another limit that its owner noted
+  // here.
   constexpr bool HasRefused() const { return has_refused_; }
   constexpr void NoteRefusal() { has_refused_ = true; }
 
@@ -45,7 +46,7 @@ class [[nodiscard]] BudgetScope {
   BudgetScope& operator=(const BudgetScope&) = delete;
   ~BudgetScope() { current_ = outer_; }
 
-  // True outside of all scopes.
+  // Returns true outside of all scopes.
   static bool Spend(int64_t units) { return !current_ || current_->Spend(units); }
   static void Charge(int64_t units) {
     if (current_) current_->Charge(units);
@@ -78,7 +79,7 @@ class PartialBudget : public WorkBudget {
   const int64_t granted_;
 };
 
-// What the thread has taken so far, in nanoseconds.
+// Returns what the thread has taken so far, in nanoseconds.
 inline int64_t ProcessorTime() {
   timespec now = {};
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
@@ -136,7 +137,7 @@ class ActivePath {
     ActivePath* path_;
   };
 
-  // Refused for a key that is on the path already, and beyond `max_depth` keys.
+  // The visit is refused for a key that is on the path already, and beyond `max_depth` keys.
   Visit Enter(const Key& key, size_t max_depth = SIZE_MAX) {
     if (keys_.size() >= max_depth || Contains(key)) return Visit(nullptr);
     keys_.push_back(key);

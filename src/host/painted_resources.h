@@ -21,7 +21,7 @@ class PaintedResources {
  public:
   explicit PaintedResources(CJXQPDF_Document& document);
 
-  // To be called for each live dictionary or stream, before its entries.
+  // Must be called for each live dictionary or stream, before its entries.
   void Visit(const CJXQPDF_Object& object);
   bool Postpone(const CJXQPDF_Dictionary& dictionary, const CJXQPDF_Object& value);
   // Returns the postponed references that content visited so far names, each once. To be called when nothing

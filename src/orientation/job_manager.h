@@ -18,7 +18,8 @@ class IHostDocument {
  public:
   virtual ~IHostDocument() = default;
 
-  // Empty when it has no file. Bytes of a path that are no UTF-8 are lone surrogates, U+DC80 to U+DCFF.
+  // Returns an empty text when it has no file. Bytes of a path that are no UTF-8 are lone surrogates, U+DC80
+  // to U+DCFF.
   virtual std::u16string GetFilePath() = 0;
   virtual CVQZ_PDFDocument* GetOpenDocument() = 0;  // may be null; host/document/own_document.h has one
   virtual int32_t GetPageCount() = 0;               // of the open document
@@ -73,16 +74,17 @@ class IZPdfAiRotateLiteMgr {
   // The same as Cancel.
   virtual void CancelFileScan() = 0;
 
-  // How many pages the last scan has passed over because they are lost, damaged or ask for endless work.
+  // Returns how many pages the last scan has passed over because they are lost, damaged or ask for endless
+  // work.
   virtual int32_t CountUnreadPages() const = 0;
 
-  // Why the last scan has failed, in a few words that stay valid; empty when it has not.
+  // Tells why the last scan has failed, in a few words that stay valid; empty when it has not.
   virtual const char* ExplainFailure() const = 0;
 };
 
 extern "C" {
 
-// Null for lack of memory.
+// Returns null for lack of memory.
 [[gnu::visibility("default")]] IZPdfAiRotateLiteMgr* GetAiRotateLiteMgr();
 [[gnu::visibility("default")]] void DeleteAiRotateLiteMgr(IZPdfAiRotateLiteMgr* manager);
 }

@@ -57,10 +57,10 @@ class CJXQ_EngineContext {
   uint32_t GetOptionWord() const { return options_.context_kind; }
   const host::AnnotFontSettings& GetOptionRecord() const { return options_.annot_font; }
 
-  // Held around all work on FreeType faces; taken before a font's own lock.
+  // The lock is held around all work on FreeType faces; it is taken before a font's own lock.
   std::recursive_mutex& TextLock() { return text_lock_; }
 
-  // Used like pointers: `context.GetFontFaceManager()->...`.
+  // These are used like pointers: `context.GetFontFaceManager()->...`.
   host::Lazy<CJXQ_FontFaceManager>& GetFontFaceManager() { return font_faces_; }
 
  private:
@@ -77,12 +77,12 @@ void SetEngineContextGetter(EngineContextGetter getter);
 // The calling thread's context; null without a host.
 CJXQ_EngineContext* GetThreadEngineContext();
 
-// False without a context.
+// Returns false without a context.
 bool IsContextFeatureEnabled();
 
 namespace host {
 
-// For code that cannot run without a host.
+// Code that cannot run without a host calls this.
 inline CJXQ_EngineContext& Context() { return *GetThreadEngineContext(); }
 
 }  // namespace host

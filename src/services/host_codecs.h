@@ -42,7 +42,7 @@ class IJXQ_HostScanlineDecoder {
   // Decodes all that lies before `line`. True if it paused before it got there.
   virtual bool SkipToScanline(int line, IJXQ_Pause* pause) = 0;
 
-  // How many bytes of the input the image takes, end marker included. Ask after the last row.
+  // Returns how many bytes of the input the image takes, end marker included. Ask after the last row.
   virtual size_t GetConsumedSize() = 0;
 
   const host::SampleLayout& Layout() const { return layout_; }
@@ -165,8 +165,8 @@ class IJXQ_HostDctCodec {
 
 class IJXQ_HostJpxCodec {
  public:
-  // Null if the data cannot be decoded. The data is borrowed: large images are decoded when they are asked
-  // for.
+  // Returns null if the data cannot be decoded. The data is borrowed: large images are decoded when they are
+  // asked for.
   virtual std::unique_ptr<host::JpxImage> Open(base::ByteSpan data,
                                                const host::JpxOptions& options) const = 0;
 };
@@ -181,7 +181,7 @@ class IJXQ_HostJbig2Codec {
 
 class IJXQ_HostIccCodec {
  public:
-  // Null if the profile is unusable.
+  // Returns null if the profile is unusable.
   virtual std::unique_ptr<host::IccTransform> CreateTransform(base::ByteSpan profile) const = 0;
 };
 

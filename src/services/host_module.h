@@ -26,7 +26,7 @@ class ModuleData {
 
 class IJXQ_HostPageServices {
  public:
-  // Used like pointers: `services.GetCMapData()->...`.
+  // These are used like pointers: `services.GetCMapData()->...`.
   host::Lazy<CJXQPDF_CMapData>& GetCMapData() { return cmap_data_; }
 
  private:
@@ -66,7 +66,7 @@ host::ModuleData* GetModulePrivateData(const IJXQ_HostModule* module, int key);
 
 namespace host {
 
-// For code that cannot run without a host.
+// Code that cannot run without a host calls this.
 inline IJXQ_HostModule& Module() { return *GetThreadHostModule(); }
 inline const IJXQ_HostCodecs& Codecs() { return *Module().codecs; }
 

@@ -22,8 +22,8 @@ struct BidiRun {
 // Cuts a stream of characters into runs of one direction. Neutral characters are runs of their own.
 class CJXQ_BidiChar {
  public:
-  // True when the character closes the run before it. A first character that has a direction closes an
-  // empty run.
+  // Returns true when the character closes the run before it. A first character that has a direction closes
+  // an empty run.
   bool AppendChar(char32_t c);
 
   // Closes the open run; false if it is empty.

@@ -12,8 +12,8 @@ struct HanVariant {
 // All of a simplified ideograph; none for any other character.
 std::span<const HanVariant> CollectVariantEntries(char32_t simplified);
 
-// Whether two ideographs are forms of the same character. A character that has only one form is no pair with
-// itself.
+// Returns whether two ideographs are forms of the same character. A character that has only one form is no
+// pair with itself.
 bool IsVariantPair(char32_t a, char32_t b);
 
 }  // namespace base

@@ -36,5 +36,5 @@ enum class ArabicMark : uint8_t {
 constexpr bool IsArabicIndicDigit(char32_t c) { return base::InRange(c, 0x660, 0x669); }
 base::ArabicMark ArabicMarkClass(char16_t c);
 
-// Whether it is an Arabic mark, or a presentation form of one.
+// Returns whether it is an Arabic mark, or a presentation form of one.
 bool HasArabicMarkDecomposition(char16_t c);

@@ -40,7 +40,7 @@ class SectionClipboard {
   bool IsEmpty() const { return records_.empty(); }
   const std::vector<SectionClipRecord>& GetRecords() const { return records_; }
   void Clear() { records_.clear(); }
-  // Whether this is the text that was copied here.
+  // Returns whether this is the text that was copied here.
   bool ClipboardMatchesText(std::u16string_view text) const;
 
   // The marked sections, the one whose box is selected, or the selected text. Nothing is cut that the host's
@@ -62,7 +62,7 @@ class SectionClipboard {
   SectionClipRecord RecordOf(Section& section, bool selected_only) const;
   // An empty one, with the note that it belongs to if the page makes notes of what is pasted.
   Section* MakeSection(Page& page, CJXQ_PointF point, const CJXQ_FloatRect& rect, float angle, bool is_plain);
-  // Undone in one step; the last one gets the focus if it is to have it.
+  // The paste is undone in one step; the last section gets the focus if it is to have it.
   bool FinishPaste(Page& page, const std::vector<Section*>& pasted, bool takes_focus);
 
   CJXQPDF_PageSectionEditCtrl& controller_;

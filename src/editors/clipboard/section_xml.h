@@ -9,7 +9,7 @@
 
 #include "editors/clipboard/section_clipboard.h"
 
-// Only notes are written. Empty if there is nothing to write.
+// Writes only notes. Returns an empty text if there is nothing to write.
 std::string WriteSectionClipXml(std::span<const SectionClipRecord> records, CPWL_FontMap& fonts);
 
 // All notes of the document as one. Its rectangle hangs from the origin, and its words stand upright. Nothing

@@ -37,7 +37,7 @@ CVQZ_PdfPageWatermarkEditor& WatermarksOf(CVQZ_PDFDocument& document);
 CVQZ_PdfPageBackgroundEditor& BackgroundsOf(CVQZ_PDFDocument& document);
 CVQZ_PdfPageHeaderFooterEditor& HeadersOf(CVQZ_PDFDocument& document);
 FormFillEnvironment& FormOf(CVQZ_PDFDocument& document);
-// For a widget on a loaded page; null for what has no such properties.
+// Takes a widget on a loaded page; returns null for what has no such properties.
 std::unique_ptr<CVQZ_PDFFormBaseAttribute> MakeFieldAttribute(const CVQZ_PDFAnnotHandle& widget);
 
 }  // namespace editors

@@ -51,15 +51,15 @@ class CVQZ_PDFFormFieldActionBaseAttribute {
   virtual ~CVQZ_PDFFormFieldActionBaseAttribute() = default;
 
   bool HasAction() const { return GetAction() != nullptr; }
-  // True also if there is none.
+  // Returns true also if there is none.
   virtual bool RemoveAction();
-  // Nothing for an action without a script.
+  // Returns nothing for an action without a script.
   std::optional<std::u16string> GetScript() const;
 
  protected:
   const editors::FieldWidget& GetFieldWidget() const { return widget_; }
   CJXQPDF_Dictionary* GetAction() const;
-  // False, and nothing has changed, where the field has an action that is no script.
+  // Returns false, and changes nothing, where the field has an action that is no script.
   bool SetActionScript(std::u16string_view script);
 
  private:

@@ -35,7 +35,8 @@ class CVQZ_PDFFormBaseAttribute {
   virtual ~CVQZ_PDFFormBaseAttribute() = default;
 
   pdf::FieldType GetFieldType() const { return type_; }
-  // False for a field that cannot be edited so, and after its name has changed: then a new object is needed.
+  // Returns false for a field that cannot be edited so, and after its name has changed: then a new object is
+  // needed.
   bool IsValid() const { return is_valid_ && widget_.GetControl(); }
   bool IsNameChanged() const { return is_name_changed_; }
 
@@ -252,7 +253,7 @@ class CVQZ_PDFFormPushButtonAttribute final : public CVQZ_PDFFormBaseAttribute {
 
 namespace editors {
 
-// Null for a signature, and for what is no field. The object may be invalid.
+// Returns null for a signature, and for what is no field. The object may be invalid.
 std::unique_ptr<CVQZ_PDFFormBaseAttribute> MakeFieldAttribute(const FieldWidget& widget);
 
 }  // namespace editors

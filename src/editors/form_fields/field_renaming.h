@@ -20,7 +20,8 @@ std::optional<std::u16string> NormalizeFieldName(std::u16string_view name);
 enum class NameCheck { Free, SameField, JoinsField, Conflict };
 NameCheck CheckNewName(const FieldWidget& widget, std::u16string_view name);
 
-// False, and nothing has changed, if the name is taken by a field of another type or by a group of fields.
+// Returns false, and changes nothing, if the name is taken by a field of another type or by a group of
+// fields.
 bool RenameField(const FieldWidget& widget, std::u16string_view name);
 
 }  // namespace editors

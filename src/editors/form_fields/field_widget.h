@@ -28,7 +28,7 @@ class FieldWidget {
   CJXQPDF_Dictionary* GetWidget() const;
   CJXQPDF_FormControl* GetControl() const;
   CJXQPDF_FormField* GetField() const;
-  // Null unless it says itself of which type it is.
+  // Returns null unless it says itself of which type it is.
   CJXQPDF_Dictionary* GetFieldDict() const;
 
   pdf::FieldType GetType() const { return FieldTypeOfDictionary(GetWidget()); }
@@ -36,7 +36,7 @@ class FieldWidget {
   int GetFieldFlags() const;
   int GetPageTurns() const { return page_turns_; }  // quarter turns clockwise
 
-  // To be called after a change of how the field looks.
+  // Must be called after a change of how the field looks.
   void RenewAppearance() const;
 
  private:

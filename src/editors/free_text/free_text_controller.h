@@ -36,7 +36,7 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
 
   // ---- Notes and their editors ----
   Note* FindEditor(const CPDFSDK_Annot* annot) const;
-  // Null if the text cannot be edited.
+  // Returns null if the text cannot be edited.
   Note* OpenAnnotEditor(CPDFSDK_Annot& annot);
   // The topmost note that a press at this point would take hold of.
   CPDFSDK_Annot* FindNoteAt(Page& page, Point point);

@@ -13,7 +13,7 @@
 #include "pdf/core/objects/fwd.h"
 #include "pdf/sdk/sdk_annotation.h"
 
-// Where annotations remember that they were typed into the blanks of a printed form.
+// Returns the key under which annotations remember that they were typed into the blanks of a printed form.
 const void* GetFillInMarkerKey();
 
 namespace editors {

@@ -32,7 +32,7 @@ CalloutGeometry MoveBox(const CalloutGeometry& start, const NoteMove& move);    
 CalloutGeometry MoveWhole(const CalloutGeometry& start, const NoteMove& move);  // all of it
 CalloutGeometry ResizeBox(const CalloutGeometry& start, int grip, const NoteMove& move);
 CalloutGeometry MoveTip(const CalloutGeometry& start, const NoteMove& move);  // not into the box
-// Away from the box or towards it, and no further than to its edge.
+// The knee moves away from the box or towards it, and no further than to its edge.
 CalloutGeometry MoveKnee(const CalloutGeometry& start, const NoteMove& move);
 
 // A line that would end under its own box.

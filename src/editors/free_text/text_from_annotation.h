@@ -9,8 +9,8 @@
 #include "editors/section/text_converter.h"
 #include "pdf/page/page_objects.h"
 
-// Whether the objects, or those of forms among them, show any text. `has_image` tells of a picture that was
-// met on the way.
+// Returns whether the objects, or those of forms among them, show any text. `has_image` tells of a picture
+// that was met on the way.
 bool ContainsTextObject(const CJXQPDF_PageObjects& objects, bool* has_image = nullptr);
 
 // The text that the annotation's entries describe, as page objects. For one that shows a picture of its text,

@@ -141,7 +141,7 @@ namespace editors {
 // compared.
 struct ListPlace {
   static ListPlace Of(const CJXQPDF_PageObjects& list, size_t index);
-  // Whether both neighbours are still where they were, so that the object can return between them.
+  // Returns whether both neighbours are still where they were, so that the object can return between them.
   bool IsAsItWas(const CJXQPDF_PageObjects& list) const;
 
   size_t index = 0;
@@ -187,7 +187,7 @@ class CJXQPDF_ObjectEditHandle : public CJXQPDF_EditHandle {
 
  protected:
   using CJXQPDF_EditHandle::CJXQPDF_EditHandle;
-  // Whether the box of the object ends at its clip path.
+  // Returns whether the box of the object ends at its clip path.
   virtual bool IsClipped() const { return true; }
 };
 

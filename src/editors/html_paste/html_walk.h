@@ -14,7 +14,7 @@ class HtmlListener {
  public:
   virtual ~HtmlListener() = default;
   virtual void OnImage(HtmlImage) {}
-  // False: the table's text shall follow like any other.
+  // Returns false if the table's text shall follow like any other.
   virtual bool OnTable(const GumboElement&) { return false; }
 };
 
@@ -22,7 +22,7 @@ class HtmlListener {
 void WalkContent(const StyleSheet& sheet, const GumboElement& element, const ElementStyle& style,
                  TextFlow& flow, HtmlListener& listener);
 
-// Null for a node that is no element of HTML.
+// Returns null for a node that is no element of HTML.
 const GumboElement* AsElement(const GumboNode& node);
 
 template <class Visit>

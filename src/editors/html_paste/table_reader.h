@@ -16,7 +16,7 @@ struct HtmlTableContext {
   float page_width = 0;
 };
 
-// Nothing for a table without cells, or with too many.
+// Returns nothing for a table without cells, or with too many.
 std::optional<HtmlTable> ReadTable(const StyleSheet& sheet, const GumboElement& table,
                                    const HtmlTableContext& context);
 

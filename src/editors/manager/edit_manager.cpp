@@ -292,14 +292,6 @@ pdf::SelectionKind CJXQPDF_EditManager::GetSelectionKind() const {
   return common ? SelectionOf(*common, selection.CountMembers()) : pdf::SelectionKind::Mixed;
 }
 
-bool CJXQPDF_EditManager::PageViewRunEditCommand(const CPDFSDK_ViewPage& page) {
-  const EditScope scope(*this);
-  const Handle* const focus = GetFocusHandle();
-  if (!clip_editing_ || !focus || focus->page != &page) return false;
-  EndClipEditing();
-  return true;
-}
-
 // ---- The life of a page ----
 
 void CJXQPDF_EditManager::OpenPage(CPDFSDK_ViewPage& page) { session_->Open(page); }

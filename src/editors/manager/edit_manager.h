@@ -127,20 +127,19 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   void SetLastPointerPage(CPDFSDK_ViewPage* page) { last_page_ = page; }
   CJXQ_PointF GetLastPointerPoint() const { return last_point_; }
   bool IsPointerDown() const { return button_down_; }
-  // What the pointer selects now. Where tables have markers, rows and columns count until the next press.
+  // Returns what the pointer selects now. Where tables have markers, rows and columns count until the next
+  // press.
   editors::Band GetBand() const { return band_ == editors::Band::None ? last_lines_ : band_; }
 
   // ---- Clip paths. While one is edited, its editor handles the keys and sets the cursor. ----
   bool IsClipEditing() const { return clip_editing_; }
   void SetClipEditing(bool editing) { clip_editing_ = editing; }
   void EndClipEditing();
-  // Ends the editing of a clip path on this page. Returns false if there was none.
-  bool PageViewRunEditCommand(const CPDFSDK_ViewPage& page);
 
   // ---- The life of a page ----
   // Makes the handles of a page, unless they were made before. Every event of a page begins with this.
   void OpenPage(CPDFSDK_ViewPage& page);
-  // Whether a path is an underline or the like, which is edited with its text.
+  // Returns whether a path is an underline or the like, which is edited with its text.
   bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const;
   // Writes the content of all edited pages. Must be called before pages are saved, printed or read.
   bool WriteEditedPages();
@@ -182,7 +181,6 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // Ignores control characters, since OnKeyDown has handled their keys.
   bool OnChar(CPDFSDK_ViewPage& page, char32_t character, pdf::EventFlags flags) override;
   void OnViewClosing(CPDFSDK_ViewPage& page) override { ReleasePage(&page); }
-  bool RouteEdit(CPDFSDK_ViewPage& page) override { return PageViewRunEditCommand(page); }
 
  private:
   friend class editors::EditScope;

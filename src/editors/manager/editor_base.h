@@ -247,7 +247,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
 
   // ---- What editors share ----
   Handle* GetFocusHandle() const;
-  // Whether several objects are being changed at once. The caller repaints them all at the end then.
+  // Returns whether several objects are being changed at once. The caller repaints them all at the end then.
   bool IsBatchMode() const;
   void BeginUndoGroup();
   void EndUndoGroup(bool reverse_undo, bool last_item_last);
@@ -277,7 +277,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
 
   // ---- Resources that other pages or objects may use too ----
   bool IsResourcesShared(const CJXQPDF_PageObjects* holder);
-  // Whether pages name it more than once.
+  // Returns whether pages name it more than once.
   bool IsResourceObjectShared(const CJXQPDF_Object* object, std::string_view category);
   void RemoveResourceEntry(CJXQPDF_PageObjects* holder, const CJXQPDF_Object* object,
                            std::string_view category);

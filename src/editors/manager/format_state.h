@@ -40,7 +40,7 @@ class CJXQPDF_EditFormatState {
   // Runs a command on what is selected, or on the page if nothing is. `kind` is the kind of object it is
   // meant for.
   bool EditManagerRunCommand(const editors::EditCommand& command, CPDFSDK_ViewPage* page, editors::Kind kind);
-  // Whether a command for this kind of object may run on the handle, which may be null.
+  // Returns whether a command for this kind of object may run on the handle, which may be null.
   static bool EditHandleFitsKind(const CJXQPDF_EditHandle* handle, editors::Kind kind);
 
  private:

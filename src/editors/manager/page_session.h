@@ -27,8 +27,8 @@ class PageSession {
   bool Write(CPDFSDK_ViewPage& page);
   void Close(const CPDFSDK_ViewPage& page) { decorations_.erase(&page); }
 
-  // Whether the path is an underline or the like, or a ruling of a table. Such paths have no handles: they
-  // are edited with their text or table.
+  // Returns whether the path is an underline or the like, or a ruling of a table. Such paths have no handles:
+  // they are edited with their text or table.
   bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const;
 
  private:

@@ -43,7 +43,7 @@ struct ObjectState {
 // leaves rounding errors, and a changed colour may have lost its colour space.
 class ExactUndo final : public CJXQPDF_EditUndoRedo {
  public:
-  // To be created after the change.
+  // Must be created after the change.
   ExactUndo(CJXQPDF_EditHandle& handle, const ObjectState& before, std::unique_ptr<CJXQPDF_EditUndoRedo> item)
       : handle_(handle.weak_from_this()),
         before_(before),

@@ -10,7 +10,7 @@ class IJXQPDF_EditorBase;
 
 namespace editors {
 
-// Whether any object of the page other than `except` uses the stream. Objects within forms count.
+// Returns whether any object of the page other than `except` uses the stream. Objects within forms count.
 bool IsShownOnPage(const CJXQPDF_PageObjects& page, const CJXQPDF_Stream* stream,
                    const CJXQPDF_PageObject* except);
 

@@ -16,8 +16,8 @@ struct BackgroundSettings {
   std::shared_ptr<const CJXQ_DIBSource> picture = {};
   std::array<float, 3> color = {1, 1, 1};
 
-  // Of a picture: above 0 of its natural size, below of the size that fits the page. Of a colour: of the
-  // page.
+  // A positive scale starts from a picture's natural size, a negative one from the size that fits the page.
+  // For a colour it starts from the page.
   float scale = 1;
   int rotation = 0;  // degrees, counter-clockwise, on the page as seen
   float opacity = 1;

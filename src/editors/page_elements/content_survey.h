@@ -18,7 +18,7 @@ struct TextRange {
 };
 
 struct ContentSurvey {
-  // Whether content that follows starts out as if there had been none.
+  // Returns whether content that follows starts out as if there had been none.
   bool IsSelfContained() const {
     return !changes_state && missing_saves == 0 && open_saves == 0 && open_marks == 0 && !in_text;
   }

@@ -43,7 +43,7 @@ class ElementChange final : public IJXQPDF_EditUndoRedo {
   const std::vector<ChangedPage> pages_;
 };
 
-// Whether a page object is an element of this kind: marked as one, or a form with the note of one.
+// Returns whether a page object is an element of this kind: marked as one, or a form with the note of one.
 bool IsElement(const CJXQPDF_PageObject& object, const ElementKind& kind);
 
 }  // namespace editors

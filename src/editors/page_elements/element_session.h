@@ -33,7 +33,7 @@ class ChangeSequence final : public IJXQPDF_EditUndoRedo {
   const std::vector<UndoItem> changes_;
 };
 
-// Null if all are.
+// Returns null if all are.
 UndoItem JoinChanges(std::vector<UndoItem> changes);
 template <class... Items>
 UndoItem JoinChanges(UndoItem first, Items... more) {
@@ -59,7 +59,7 @@ class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
   bool RemoveAllPageElements();
   bool RemoveAllPageElementsWithoutUndo();
   bool IsPageElement(const CJXQPDF_PageObject& object) const;
-  // To be called before the document is saved: its new fonts get their glyphs.
+  // Must be called before the document is saved: its new fonts get their glyphs.
   bool CommitChanges();
 
  protected:
@@ -73,14 +73,14 @@ class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
   const editors::ElementKind& GetKind() const { return kind_; }
   std::vector<int> SelectPages(const editors::PageRange& range) const;
 
-  // Null if no page would change. With `build` empty, elements only go. Old ones go from all pages.
+  // Returns null if no page would change. With `build` empty, elements only go. Old ones go from all pages.
   editors::UndoItem MakeChange(const editors::PageRange& range, const BuildPageElementsForPage& build,
                                OldElements old_elements);
-  // What else goes with the elements; may be null.
+  // Returns the change that removes what else goes with the elements; may be null.
   virtual editors::UndoItem RemoveOtherElements() { return nullptr; }
   // Without an undo stack the change is made all the same.
   void Make(editors::UndoItem change, Undoable undoable);
-  // False if a page was refused when the change was prepared: then nothing changes.
+  // Returns false if a page was refused when the change was prepared: then nothing changes.
   bool MakeUnlessRefused(editors::UndoItem change, Undoable undoable);
 
  private:
@@ -97,8 +97,8 @@ class ElementEditor : public CVQZ_PdfPageFormEditor {
  public:
   using CVQZ_PdfPageFormEditor::CVQZ_PdfPageFormEditor;
 
-  // False, and nothing has changed, for settings that are refused, and when a page is beyond the limits of
-  // reading.
+  // Returns false, and changes nothing, for settings that are refused, and when a page is beyond the limits
+  // of reading.
   virtual bool AddPageElements(const Settings& settings) {
     return CheckSettings(settings) == 0 &&
            MakeUnlessRefused(Build(settings, OldElements::Stay), Undoable::Yes);

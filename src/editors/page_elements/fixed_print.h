@@ -10,7 +10,7 @@
 
 namespace editors {
 
-// Numbered, and on no page yet.
+// The annotation is numbered, and on no page yet.
 CJXQPDF_Dictionary* CreateFixedPrintAnnotation(const WatermarkForm& form, const CJXQ_Matrix& placement,
                                                const WatermarkSettings& settings, ElementForms& forms);
 
@@ -38,7 +38,7 @@ class AnnotationChange final : public IJXQPDF_EditUndoRedo {
   const std::vector<Entry> entries_;
 };
 
-// Those of all pages that show a form, as ours do.
+// Collects those of all pages that show a form, as ours do.
 std::vector<AnnotationChange::Entry> CollectWatermarkAnnotations(CJXQPDF_Document& document);
 
 }  // namespace editors

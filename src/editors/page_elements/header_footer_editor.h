@@ -31,7 +31,7 @@ class CVQZ_PdfPageHeaderFooterEditor final : public editors::ElementEditor<edito
   explicit CVQZ_PdfPageHeaderFooterEditor(std::shared_ptr<editors::PageSource> source)
       : ElementEditor(std::move(source), editors::kHeadersAndFooters) {}
 
-  // 2 if no font can show some of the text.
+  // Returns 2 if no font can show some of the text.
   int CheckSettings(const editors::HeaderFooterSettings& settings) override;
   std::string WriteSettingsXml(const editors::HeaderFooterSettings& settings) const override;
 

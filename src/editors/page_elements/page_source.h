@@ -23,7 +23,7 @@ class PageSource {
   pdf::UndoRecorder* GetUndoRecorder() const;
   pdf::LocalTime GetLocalTime() const;
 
-  // Null for a page that nobody has loaded.
+  // Returns null for a page that nobody has loaded.
   virtual CJXQPDF_Page* GetPageInUse(int index) const;
   virtual void OnPagesChanged(const std::vector<int>& indices);
 

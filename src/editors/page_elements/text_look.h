@@ -50,7 +50,7 @@ class TextLook {
   float GetWidth() const;
   float GetHeightBelow(size_t line) const;  // of all lines behind it
   float GetLineHeight() const;              // as the font has it; at least its size
-  // 0.5 of the size for a text without characters.
+  // Returns 0.5 of the size for a text without characters.
   float GetMeanAdvance() const;
 
   // One text object; `start` is where the baseline of a line begins.
@@ -61,13 +61,13 @@ class TextLook {
     for (size_t i = 0; i < lines_.size(); ++i) WriteLine(content, lines_[i], start(i));
     content.Operator("ET");
   }
-  // Under each line, if the style asks for that; with the same `start`.
+  // Draws a line under each line of text, if the style asks for that; with the same `start`.
   template <class StartOf>
   void WriteUnderlines(pdf::ContentText& content, StartOf start) const {
     for (size_t i = 0; style_.underline && i < lines_.size(); ++i)
       WriteUnderline(content, start(i), lines_[i].width);
   }
-  // Below the baseline of the last line, with its underline.
+  // Returns how far the text reaches below the baseline of the last line, with its underline.
   float GetDepth() const;
   // Slants the text.
   CJXQ_Matrix GetTextMatrix() const;

@@ -28,7 +28,7 @@ class CPDFSDK_CompositeText {
   // These two write to the object. They also take the kernings that would be left over at the edges.
   // Returns how many entries went.
   int DeleteAtCursor();
-  // False, and nothing happens, if fewer entries follow the cursor.
+  // Returns false, and changes nothing, if fewer entries follow the cursor.
   bool DeleteCount(int count);
   // Writes the entries to the object, which places its characters anew.
   void Apply();

@@ -61,7 +61,7 @@ class CPDFSDK_PageObjectIterator {
   void Rebuild(const Objects& objects, const CPDFSDK_PageObject* focus);
   const std::vector<CPDFSDK_PageObject*>& GetObjects() const { return objects_; }
   int Count() const { return static_cast<int>(objects_.size()); }
-  // Null past the end. From an object that is not in the list, or from null, they start anew.
+  // Returns null past the end. From an object that is not in the list, or from null, it starts anew.
   CPDFSDK_PageObject* NextAfter(const CPDFSDK_PageObject* object) const {
     return Step(object, !options_.backward);
   }

@@ -170,9 +170,4 @@ void PageObjectEditor::OnViewClosing(CPDFSDK_ViewPage& view) {
   pages_.erase(&view);
 }
 
-bool PageObjectEditor::RouteEdit(CPDFSDK_ViewPage& view) {
-  const CPDFSDK_PageObject* const focus = GetFocus();
-  return focus && &focus->GetView() == &view;
-}
-
 }  // namespace pdf

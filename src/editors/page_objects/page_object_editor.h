@@ -40,7 +40,6 @@ class PageObjectEditor final : public PageEditor {
   // What was changed is then part of the page's content.
   void EndEditing(CPDFSDK_ViewPage& view) override;
   void OnViewClosing(CPDFSDK_ViewPage& view) override;
-  bool RouteEdit(CPDFSDK_ViewPage& view) override;
 
  private:
   void Hover(CPDFSDK_ViewPage& view, CPDFSDK_PageObject* object, EventFlags keys);

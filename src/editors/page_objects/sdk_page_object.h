@@ -70,7 +70,8 @@ class CPDFSDK_PageObject : public std::enable_shared_from_this<CPDFSDK_PageObjec
   // Ends whatever is under way: typing, a drag, a selection.
   virtual void EndEditing() {}
 
-  // Off the page and back to its place in the painting order: steps of undo items. A new object comes on top.
+  // These take the object off the page and back to its place in the painting order: steps of undo items. A
+  // new object comes on top.
   bool RemoveFromPage();
   virtual bool InsertIntoPage();
   bool IsOnPage() const { return !off_page_; }

@@ -26,7 +26,7 @@ CJXQ_PointF GetRotationHandlePoint(const CJXQ_FloatRect& box, float angle);
 CJXQ_PointF GetRotationHandlePoint(const CJXQ_FloatRect& box, const CJXQ_Matrix& matrix);
 ShapeHandle HitTestHandles(const CJXQ_FloatRect& box, const CJXQ_Matrix& matrix, CJXQ_PointF point);
 
-// What the object, whose box is `box`, goes through while the pointer travels between the points.
+// Returns what the object, whose box is `box`, goes through while the pointer travels between the points.
 CJXQ_Matrix StepOfHandle(ShapeHandle handle, const CJXQ_FloatRect& box, CJXQ_PointF from, CJXQ_PointF to);
 
 }  // namespace pdf

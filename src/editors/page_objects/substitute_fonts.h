@@ -25,7 +25,7 @@ struct EditedCodes {
   bool operator==(const EditedCodes&) const = default;
 };
 
-// kNoCharCode if the font has none, or no glyph for it.
+// Returns kNoCharCode if the font has none, or no glyph for it.
 std::uint32_t CodeInFont(CPWL_FontMap& fonts, const std::shared_ptr<CJXQPDF_Font>& font, char32_t character);
 bool NeedsOtherFont(CPWL_FontMap& fonts, const std::shared_ptr<CJXQPDF_Font>& font, std::u16string_view text);
 // Returns the name without the prefix of a subset.
@@ -34,9 +34,9 @@ std::string GetBaseFontName(const CJXQPDF_Font* font);
 std::string MapSurrogateFontName(std::string_view name);
 // The family of the installed face of that name; empty if there is none.
 std::u16string FindInstalledFamily(std::string_view name);
-// For typing what the font of that name lacks. May be null.
+// Finds a font in which to type what the font of that name lacks. May return null.
 std::shared_ptr<CJXQPDF_Font> ChooseFontForName(CPWL_FontMap& fonts, std::string_view name);
-// Whether every character has the same code in both fonts.
+// Returns whether every character has the same code in both fonts.
 bool CodesUnchanged(CPWL_FontMap& fonts, const std::shared_ptr<CJXQPDF_Font>& target,
                     const CJXQPDF_Font& source, std::span<const TextItem> items);
 // Encodes the same characters for another font. Nothing if it lacks one of them. `caret`, an item, moves

@@ -51,11 +51,11 @@ class ObjectLoan {
   bool AreStandInsShown() const { return shown_; }
   // The borrowed objects and the stand-ins, on the page or off it.
   std::vector<CJXQPDF_PageObject*> GetAll() const;
-  // Off the page, for somebody who puts them elsewhere.
+  // Takes the stand-ins off the page, for somebody who puts them elsewhere.
   Objects TakeStandIns();
 
-  // For objects that somebody puts on the page while others are lent: right beneath, or above, all of
-  // `neighbours`, whether those are on the page or off it. On top of the page if it knows none of them.
+  // Puts objects on the page while others are lent: right beneath, or above, all of `neighbours`, whether
+  // those are on the page or off it. They come on top of the page if it knows none of them.
   static void PutBeside(CJXQPDF_Page& page, Objects objects,
                         std::span<const CJXQPDF_PageObject* const> neighbours, bool above);
   // To be called before an object is taken off that may be put back. As long as the result is kept, the page

@@ -100,7 +100,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // What the section has borrowed from the page and not replaced goes back.
   ~CJXQPDF_PageSectionEdit() override;
 
-  // To be called first. A size of 0 stands for 12. False without a page.
+  // Must be called first. A size of 0 stands for 12. Returns false without a page.
   bool Init(float default_font_size, CPWL_FontMap& fonts);
 
   editors::SectionId GetId() const { return id_; }
@@ -127,7 +127,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, bool record_undo);
   // Takes everything along, also what the page gets back without a change. `by` is a way on the page.
   void MoveBy(CJXQ_PointF by);
-  // By how much the text reaches beyond the bottom of its box.
+  // Returns by how much the text reaches beyond the bottom of its box.
   float GetOutgrowth() const;
 
   // ---- Whole text ----
@@ -164,7 +164,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool InsertText(std::u16string_view text);
   bool InsertTextWithFont(std::u16string_view font_name, std::u16string_view text);
   bool InsertWords(Words words);
-  // What an input method shows until it is done. The caret stands so far from the text's start.
+  // Shows what an input method writes until it is done. The caret stands so far from the text's start.
   bool SetCompositionText(std::u16string_view text, int caret);
   bool EndComposition(bool clear_composing);
   bool IsComposing() const { return composing_; }
@@ -177,7 +177,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   static bool IsLineBreakOrTab(char32_t character) {
     return character == '\t' || character == '\n' || character == '\r';
   }
-  // Those not yet taken.
+  // Returns those not yet taken.
   std::vector<CJXQPDF_SectionFontNotice> TakeFontNotices();
   // Finds words for the HTML or RTF on a clipboard; nothing if there is nothing to read.
   Words ConvertRichPaste(std::u16string_view html, std::string_view rtf);
@@ -225,8 +225,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
     if (!opening_) opening_ = Opening{edit_.GetPlateRect(), angle_};
   }
   void ForgetUndoneChanges();
-  // What the latest step of its text has pushed away on the page, shared with the step's undo item. Null once
-  // something else has changed the section: only the next step may push again.
+  // Returns what the latest step of its text has pushed away on the page, shared with the step's undo item.
+  // Null once something else has changed the section: only the next step may push again.
   const std::shared_ptr<editors::Pushes>& GetPushes() const { return pushes_; }
   void EndPushes() { pushes_.reset(); }
   std::shared_ptr<editors::Pushes> BeginPushes() { return pushes_ = std::make_shared<editors::Pushes>(); }
@@ -252,13 +252,13 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   }
   // The objects that the section has replaced go back to their places on the page.
   void ReleaseReplacedObjects() { loan_.GiveBack(); }
-  // Those made from the present text.
+  // Returns those made from the present text.
   const std::vector<CJXQPDF_PageObject*>& GetGeneratedObjects() const { return loan_.GetStandIns(); }
   void SetGeneratedObjects(Objects objects) { loan_.SetStandIns(std::move(objects)); }
   void DestroyGeneratedObjects() { loan_.SetStandIns({}); }
   editors::ObjectLoan& GetLoan() { return loan_; }
-  // Where its new objects go: with 0 to the place of the old ones, with -1 right below the topmost text that
-  // it overlaps, with -2 below the next one. See also editors::kBottomPosition.
+  // Returns where its new objects go: with 0 to the place of the old ones, with -1 right below the topmost
+  // text that it overlaps, with -2 below the next one. See also editors::kBottomPosition.
   int GetObjectPosition() const { return object_position_; }
   void SetObjectPosition(int position, bool initial);
   bool IsPositionChanged() const { return position_changed_; }
@@ -269,7 +269,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   virtual bool RestoreAnnot() { return false; }
   virtual bool DeleteAnnot() { return true; }
   virtual bool CommitToAnnot(CPDFSDK_ViewPage&, bool /*quiet*/) { return false; }
-  virtual bool IsOnAnnotFrame(CJXQ_PointF) const { return false; }
   // Gives a new section without text its place. The angle is known.
   virtual void SetBox(const CJXQ_FloatRect& box) { SetPlateRect(box, /*refresh=*/false); }
   bool IsFillIn() const { return is_fill_in_; }

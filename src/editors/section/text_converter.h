@@ -50,7 +50,7 @@ class CJXQPDF_SectionTextConverter {
   bool BuildFreeTextContent(TextBoxBlock& block, Section& section, editors::SectionContent& content) {
     return BuildContent(block, section, editors::TextSource::FreeText, content);
   }
-  // Null without a page.
+  // Returns null without a page.
   std::unique_ptr<Section> CreateSectionEdit(CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect);
   // The section keeps the block's layout; with `consume` the block is emptied instead. Null, and the text is
   // back on the page, if the section cannot be filled.

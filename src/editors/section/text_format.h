@@ -5,5 +5,5 @@
 
 #include "pdf/edit/text_format.h"
 
-// SimSun, by its Chinese name.
+// This is SimSun, by its Chinese name.
 constexpr std::u16string_view DefaultFontName() { return u"宋体"; }

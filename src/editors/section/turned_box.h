@@ -35,7 +35,7 @@ class TurnedBox {
   const CJXQ_Matrix& ToPage() const { return turn_; }
   const CJXQ_Matrix& FromPage() const { return turn_back_; }
 
-  // Whether the box, grown by the margin, holds a point of the page.
+  // Returns whether the box, grown by the margin, holds a point of the page.
   bool Holds(CJXQ_PointF point, Margin margin = {}) const {
     const CJXQ_PointF upright = turn_back_.Transform(point);
     return Rect(margin).ContainsPoint(upright.x, upright.y);

@@ -21,7 +21,7 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props);
 // The font at `preferred` if it has the character, else the most similar one that has; -1 if there is none.
 int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred);
 
-// Of the font size: a blank in fonts that have none.
+// Fonts that have no blank get one of this share of the font size.
 inline constexpr float kUsualBlank = 0.25f;
 
 // Subsets often lack the blank, since gaps do for it. Then a typed one becomes a gap too; else returns false.

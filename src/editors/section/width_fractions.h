@@ -12,7 +12,7 @@ class WidthFractions {
  public:
   explicit WidthFractions(const CJXQPDF_Font& font);
 
-  // In thousandths of the font size, 0 to 1.
+  // Returns what the engine drops of a glyph's width: 0 to 1, in thousandths of the font size.
   float Of(uint32_t code) const;
 
  private:

@@ -9,14 +9,14 @@
 
 namespace editors {
 
-// Top to bottom, and rows from left to right.
+// Sorts from top to bottom, and rows from left to right.
 void SortLines(TextBoxBlock& block);
-// Whether a paragraph ends with this line.
+// Returns whether a paragraph ends with this line.
 bool EndsParagraph(const TextBoxBlock& block, size_t line);
 // TextBoxBlock::flags of blocks that were joined: the indices are those of lines that end a paragraph.
 inline constexpr int kJoinedBlocks = 2;
 
-// Whether a line is read from right to left, by most of its letters.
+// Returns whether a line is read from right to left, by most of its letters.
 bool RunsToTheLeft(const std::vector<CJXQPVT_Word>& words);
 // Sorts the words from left to right. Arabic marks stay with their letters.
 void OrderByClusters(std::vector<CJXQPVT_Word>& words);

@@ -12,8 +12,8 @@
 
 namespace editors {
 
-// Whether a glyph is drawn for the word: not for the second half of a surrogate pair, nor for a letter that
-// the glyph before draws too.
+// Returns whether a glyph is drawn for the word: not for the second half of a surrogate pair, nor for a
+// letter that the glyph before draws too.
 bool HasOwnGlyph(const CJXQPVT_Word& word);
 
 // `same` compares neighbours.

@@ -28,7 +28,7 @@ class TableChange {
   ~TableChange();
 
   explicit operator bool() const { return table_ != nullptr; }
-  // To be passed on to operations on the contents of cells, which record their own undo items.
+  // Operations on the contents of cells are given this, since they record their own undo items.
   bool IsRecorded() const { return record_; }
 
   // Updates the rectangles of cells after a change of the grid, if the next step needs them.

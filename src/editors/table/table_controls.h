@@ -14,13 +14,13 @@ namespace editors {
 class TableControls {
  public:
   TableControls(const CJXQPDF_TableEditHandle& table, float scale);
-  // False if the table shows no controls.
+  // Returns false if the table shows no controls.
   explicit operator bool() const { return static_cast<bool>(grips_); }
 
   const TableGrips& grips() const { return grips_; }
   bool has_markers() const { return has_markers_; }
 
-  // Whether the point is on the frame, or on the grip that moves the table.
+  // Returns whether the point is on the frame, or on the grip that moves the table.
   bool HitsFrame(CJXQ_PointF point) const;
   bool HitsResizeGrip(CJXQ_PointF point) const;
   // Returns a cell of the row or column that the control belongs to; null if the point is not on such a

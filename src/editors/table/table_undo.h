@@ -77,7 +77,7 @@ class CJXQPDF_TableRefreshRedoUndo final : public TableUndoItem {
 // Changes only which cells are selected.
 class CJXQPDF_TableSelectRedoUndo final : public TableUndoItem {
  public:
-  // To be created after the change.
+  // Must be created after the change.
   CJXQPDF_TableSelectRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_TableEditHandle& table,
                               TableCellSelection before)
       : TableUndoItem(editor, table), before_(std::move(before)), after_(table.selection) {}

@@ -67,7 +67,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   bool DeselectHandle(Handle* handle, bool flag) override;
   bool ApplyEdits(Handle* handle) override;
   bool ReleaseHandleEdits(Handle* handle) override;
-  // Called when the page is closed. Writes what was typed.
+  // This is called when the page is closed. It writes what was typed.
   bool CommitHandle(Handle* handle) override { return ApplyEdits(handle); }
   bool SetEditing(Handle* handle, bool on) override;
   bool SetCaretVisible(Handle* handle, bool on) override;

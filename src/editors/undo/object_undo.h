@@ -69,7 +69,7 @@ class CJXQPDF_ObjResizeUndoAction : public ObjectUndoItem {
       : ObjectUndoItem(editor, handle), before_(before), after_(after), binds_to_table_(binds_to_table) {}
 
  protected:
-  // Called while the handle is selected.
+  // This is called while the handle is selected.
   virtual void Resize(CJXQPDF_EditHandle& handle, bool back);
 
  private:

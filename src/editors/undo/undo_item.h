@@ -21,7 +21,7 @@
 
 class CJXQPDF_EditUndoRedo : public IJXQPDF_EditUndoRedo {
  public:
-  // Called when the item becomes part of a group, which repaints for all of its items.
+  // This is called when the item becomes part of a group, which repaints for all of its items.
   virtual void MarkDone() { is_grouped_ = true; }
   bool IsGrouped() const { return is_grouped_; }
 
@@ -40,7 +40,7 @@ bool ApplyUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, bool is_g
                base::FunctionRef<void()> change);
 // Tells the host to render the page anew if it is not open for editing.
 void NotifyHostPageChanged(const CPDFSDK_ViewPage* page);
-// Whether an undone object keeps the focus. It does so only while content is being edited.
+// Returns whether an undone object keeps the focus. It does so only while content is being edited.
 bool KeepsFocus(const CPDFSDK_ViewPage* page);
 
 }  // namespace editors

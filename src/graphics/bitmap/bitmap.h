@@ -88,17 +88,17 @@ class CJXQ_DIBSource {
   virtual base::ByteSpan GetScanline(int row) const = 0;
   // Lets a decoder work its way to the row; true if it stopped to pause.
   virtual bool SkipToScanline(int /*row*/, IJXQ_Pause* /*pause*/) const { return false; }
-  // For use after SkipToScanline has stopped: whether asking again can get any further.
+  // Tells, once SkipToScanline has stopped, whether asking again can get any further.
   virtual bool CanResumeDecoding() const { return true; }
   // Writes 1-bit pixels as bytes of 0 or 255, palette entries as their 3 (CMYK: 4) bytes, others as they are.
   virtual void DownSampleScanline(int row, base::MutableByteSpan out, const pdf::RowSampling& sampling) const;
   // Tells a decoder that so many pixels will do. The source's size may shrink.
   virtual void SetDecodeSize(int /*width*/, int /*height*/) {}
 
-  // 0 for CMYK, and outside the row.
+  // Returns 0 for CMYK, and outside the row.
   pdf::Argb GetPixelInScanline(base::ByteSpan row, int x) const;
 
-  // Empty, or 1 << bits_per_pixel entries. Without one, indices run from black to white.
+  // The palette is empty, or has 1 << bits_per_pixel entries. Without one, indices run from black to white.
   std::span<const uint32_t> palette() const { return palette_; }
   void BuildPalette();
   void SetPalette(std::span<const uint32_t> entries);
@@ -166,7 +166,7 @@ class CJXQ_DIBitmap final : public CJXQ_DIBSource {
     return row >= 0 && row < height_ ? base::ByteSpan(RowAt(row), pitch_) : base::ByteSpan();
   }
   base::MutableByteSpan GetWritableScanline(int row) { return {RowAt(row), pitch_}; }
-  // For inner loops that have checked their bounds.
+  // These are for inner loops that have checked their bounds.
   const uint8_t* RowAt(int row) const {
     assert(row >= 0 && row < height_);
     return pixels_ + row * pitch_;
@@ -182,7 +182,7 @@ class CJXQ_DIBitmap final : public CJXQ_DIBSource {
   // Blends by the colour's alpha on DIB_Rgb24 and DIB_Rgb32, and stores on the others.
   void SetPixel(int x, int y, pdf::Argb color);
 
-  // What is left of a transfer within the source, this bitmap and the clip's box.
+  // Returns what is left of a transfer within the source, this bitmap and the clip's box.
   std::optional<pdf::Transfer> GetOverlapRect(const pdf::Transfer& transfer, int source_width,
                                               int source_height, const CJXQ_DeviceClip* clip = nullptr) const;
 

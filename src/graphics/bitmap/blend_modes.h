@@ -28,13 +28,13 @@ enum class BlendType : uint8_t {
 
 namespace pdf {
 
-// Whether the mode treats each channel by itself.
+// Returns whether the mode treats each channel by itself.
 constexpr bool IsSeparable(BlendType mode) { return mode < BlendType::Hue; }
 
 // Returns `source` for Normal and for modes that are not separable.
 int BlendChannel(BlendType mode, int backdrop, int source);
 
-// BlendChannel for `count` pairs of bytes.
+// Does what BlendChannel does, for `count` pairs of bytes.
 void BlendBytes(BlendType mode, uint8_t* out, const uint8_t* backdrop, const uint8_t* source, int count);
 
 // Alphas are ignored; the result's is 0.

@@ -12,12 +12,12 @@ pdf::Argb CmykToRgb(uint8_t cyan, uint8_t magenta, uint8_t yellow, uint8_t black
 
 namespace pdf {
 
-// Cyan in the top byte, black in the lowest.
+// Cyan is in the top byte, black in the lowest.
 inline Argb CmykWordToRgb(uint32_t inks) {
   return CmykToRgb(inks >> 24, inks >> 16 & 0xFF, inks >> 8 & 0xFF, inks & 0xFF);
 }
 
-// Four bytes in, three out (blue, green, red), for as many pixels as both hold.
+// Turns four bytes into three (blue, green, red), for as many pixels as both hold.
 void CmykRowToBgr(base::MutableByteSpan bgr, base::ByteSpan cmyk);
 
 }  // namespace pdf

@@ -11,7 +11,7 @@
 #include "base/bytes.h"
 #include "graphics/bitmap/fwd.h"
 
-// Only for paths that the user chose, never for one that a document names. Reads regular files only.
+// Takes only paths that the user chose, never one that a document names. Reads regular files only.
 std::unique_ptr<CJXQ_DIBitmap> LoadBitmapFromFile(const std::string& path);
 
 std::unique_ptr<CJXQ_DIBitmap> DecodeImage(base::ByteSpan file);

@@ -9,10 +9,10 @@
 // The source is first scaled to its size on the device, so that turning it only meets neighbours.
 class CJXQ_DIBTransformer {
  public:
-  // False if nothing of the picture lies in the clip. The source must live until Continue is done.
+  // Returns false if nothing of the picture lies in the clip. The source must live until Continue is done.
   bool Start(const CJXQ_DIBSource& source, const CJXQ_Matrix& matrix, pdf::ScaleOptions options,
              const CJXQ_IntRect* clip);
-  // True while work remains.
+  // Returns true while work remains.
   bool Continue(IJXQ_Pause* pause);
   // The bitmap is null after a failure.
   pdf::PlacedBitmap TakeResult() { return {storer_.Detach(), result_box_.left, result_box_.top}; }
@@ -31,12 +31,12 @@ class CJXQ_DIBTransformer {
   CJXQ_DIBScaler scaler_;
 };
 
-// Where a rectangle of a picture of `width` by `height` lies before the picture went through SwapXY.
+// Returns where a rectangle of a picture of `width` by `height` lies before the picture went through SwapXY.
 CJXQ_IntRect QuarterTurnRect(const CJXQ_IntRect& rect, int width, int height, bool flip_x, bool flip_y);
 
 namespace pdf {
 
-// Whether the matrix lays a picture's rows along the device's columns.
+// Returns whether the matrix lays a picture's rows along the device's columns.
 bool IsQuarterTurn(const CJXQ_Matrix& matrix);
 
 // The pixels that the unit square touches under the matrix. Far edges are drawn in, so that sizes fit an int.

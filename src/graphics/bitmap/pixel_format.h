@@ -76,7 +76,7 @@ constexpr int GrayOf(Argb color) { return GrayOf(RedOf(color), GreenOf(color), B
 // A colour to paint with: an ARGB word, which converts by itself, or inks with an alpha.
 struct PaintColor {
   constexpr PaintColor(Argb argb = 0) : word(argb), alpha(AlphaOf(argb)) {}
-  // Cyan in the top byte, black in the lowest.
+  // Cyan is in the top byte, black in the lowest.
   static constexpr PaintColor FromCmyk(uint32_t inks, uint8_t alpha) {
     PaintColor color(inks);
     color.alpha = alpha;

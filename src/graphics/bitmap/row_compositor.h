@@ -34,7 +34,7 @@ class CJXQ_RowCompositor {
   // CMYK targets unless the source is CMYK too or there is a transform.
   bool Init(DIBFormat target, DIBFormat source, std::span<const uint32_t> palette, pdf::PaintColor mask_color,
             const pdf::CompositeOptions& options, uint8_t alpha = 255);
-  // For painting a colour.
+  // Prepares for painting a colour.
   bool InitMaskColor(DIBFormat target, pdf::PaintColor color, const pdf::CompositeOptions& options);
 
   // Pixels from `first` on of a row in the source format, and of its alpha plane if it has one.
@@ -65,7 +65,7 @@ class CJXQ_RowCompositor {
     row_.width = width;
     kernel_(row_);
   }
-  // False if the clip leaves nothing.
+  // Returns false if the clip leaves nothing.
   bool SkipClippedEnds(pdf::TargetRow& target, int& width) const;
   const uint8_t* ClipCoverage(const uint8_t* coverage, const uint8_t* clip, int width);
 

@@ -24,12 +24,12 @@ std::optional<uint32_t> ConvertColor(PaintColor color, const ColorTarget& target
 // Turns rows of any format into such colours, without regard to alpha. Masks count as grey.
 class RowConverter {
  public:
-  // False if the colours cannot be converted.
+  // Returns false if the colours cannot be converted.
   bool Init(DIBFormat source, std::span<const uint32_t> palette, const ColorTarget& target);
 
   // Writes four bytes for each of `count` pixels from pixel `first` on. Except for inks, the fourth is 255.
   void Convert(uint8_t* out, const uint8_t* row, int first, int count);
-  // Whether source pixels are such colours already, but for their fourth byte.
+  // Returns whether source pixels are such colours already, but for their fourth byte.
   bool IsIdentity() const;
 
  private:

@@ -26,7 +26,7 @@ struct KernelRow {
 
 using RowKernel = void (*)(const KernelRow& row);
 
-// Null for 1-bit targets.
+// Returns null for 1-bit targets.
 RowKernel ChooseRowKernel(DIBFormat target, BlendType blend, bool solid_color);
 
 // The range around all bytes that are not zero. Empty if there are none.
@@ -35,11 +35,11 @@ struct ByteRange {
 };
 ByteRange FindOccupied(base::ByteSpan row);
 
-// out = first * second / 255; `out` may be `first`.
+// Computes out = first * second / 255; `out` may be `first`.
 void MultiplyRows(uint8_t* out, const uint8_t* first, const uint8_t* second, int count);
 // The fourth bytes of 32-bit pixels.
 void ExtractAlpha(uint8_t* out, const uint8_t* pixels, int count);
-// 255 for each set bit from bit `first` on, 0 for the others.
+// Writes 255 for each set bit from bit `first` on, 0 for the others.
 void ExpandBits(uint8_t* out, const uint8_t* bits, int first, int count);
 void FillBits(uint8_t* bits, int first, int count, bool set);
 void FillWords(uint8_t* out, uint32_t word, int count);

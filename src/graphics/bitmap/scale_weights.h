@@ -21,7 +21,7 @@ class CJXQ_ScaleWeights {
   // The source pixels that are needed at all.
   int source_begin() const { return source_begin_; }
   int source_count() const { return source_count_; }
-  // For each position its first tap, counted from source_begin.
+  // Returns for each position its first tap, counted from source_begin.
   std::span<const int> firsts() const { return firsts_; }
   const int32_t* weights(int position) const {
     return weights_.data() + static_cast<size_t>(position) * taps_;
@@ -40,7 +40,7 @@ class CJXQ_ScaleWeights {
 
 namespace pdf {
 
-// Cubic convolution with a slope of -1 at distance 1.
+// This is cubic convolution with a slope of -1 at distance 1.
 double CubicKernel(double distance);
 
 }  // namespace pdf

@@ -38,7 +38,7 @@ void Store(uint8_t* bytes, T value) {
   std::memcpy(bytes, &value, sizeof value);
 }
 
-// Eight bytes, each in a lane of its own.
+// Loads eight bytes, each into a lane of its own.
 inline U16x8 LoadWidened(const uint8_t* bytes) { return __builtin_convertvector(Load<U8x8>(bytes), U16x8); }
 
 // Each byte of the word in a lane of its own.

@@ -58,14 +58,14 @@ class CJXQ_RenderDevice {
   bool IsCmyk() const { return bitmap_->IsCmyk(); }
   bool CreateCompatibleBitmap(CJXQ_DIBitmap& bitmap, int width, int height) const;
 
-  // How many operations have reached the bitmap.
+  // Returns how many operations have reached the bitmap.
   int GetDrawCount() const;
   void ResetDrawCount();
 
   // Paths, clips, glyphs and blending are charged to the budget at about a unit for each nanosecond, and once
   // it is spent paths and glyphs are not drawn. Borrowed, may be null. Returns the one that it replaces.
   base::WorkBudget* ExchangeBudget(base::WorkBudget* budget);
-  // False once that is so: then what was to be drawn is lost, and the budget notes it.
+  // Returns false once that is so: then what was to be drawn is lost, and the budget notes it.
   bool MayDraw();
 
   // The options of whoever draws; borrowed, may be null.
@@ -102,11 +102,12 @@ class CJXQ_RenderDevice {
   bool DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int left, int top, int width, int height,
                            pdf::PaintColor mask_color = {}, pdf::ScaleOptions options = {},
                            BlendType blend = BlendType::Normal);
-  // Many small masks in one colour, such as the glyphs of a text: the quickest way to draw them.
+  // Draws many small masks in one colour, such as the glyphs of a text: the quickest way to draw them.
   bool DrawMasks(std::span<const pdf::PlacedMask> masks, pdf::PaintColor color,
                  BlendType blend = BlendType::Normal);
 
-  // Text, from cached images where it is small, and as outlines. Both are defined in pdf/render/text.
+  // Draws text from cached images where it is small, and else as outlines. Both are defined in
+  // pdf/render/text.
   bool DrawNormalText(std::span<const pdf::PositionedGlyph> glyphs, float font_size,
                       const CJXQ_Matrix& text_to_device, pdf::Argb color,
                       const pdf::TextSmoothing& smoothing);

@@ -25,7 +25,7 @@ class PathRasterizer {
   CJXQ_ScanConverter& RasterizeStroke(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                       const CJXQ_StrokeStyleData& style, const CJXQ_IntRect& clip,
                                       ThinLines thin_lines = ThinLines::Widen, bool width_in_pixels = false);
-  // Of the last path: its vertices, and whether there were more than can be had.
+  // These two tell of the last path: its vertices, and whether there were more than can be had.
   size_t vertex_count() const { return polylines_.vertex_count() + dashes_.vertex_count(); }
   bool HasLostPoints() const { return polylines_.HasLostPoints(); }
 

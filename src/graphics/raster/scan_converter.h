@@ -37,9 +37,10 @@ class CJXQ_ScanConverter {
  public:
   // Drops all polygons but keeps their memory. Only what lies in the box is converted.
   void SetClipBox(const CJXQ_IntRect& box);
-  // Whether the path crosses too many pixels to be converted at once; what is added from now on is ignored.
+  // Returns whether the path crosses too many pixels to be converted at once; what is added from now on is
+  // ignored.
   bool IsFull() const;
-  // For whoever cannot give it the whole path at once.
+  // Is called by whoever cannot give it the whole path at once.
   void MarkFull() { is_full_ = true; }
   size_t edge_count() const { return edge_count_; }
   size_t cell_count() const { return cells_.size(); }
@@ -48,7 +49,7 @@ class CJXQ_ScanConverter {
   void AddVertex(CJXQ_PointF point);
   void ClosePolygon();
 
-  // False if nothing is covered. Afterwards, sweep until no row is left.
+  // Returns false if nothing is covered. Afterwards, sweep until no row is left.
   bool RewindScanlines(pdf::FillRule rule, pdf::EdgeMode edges);
   bool SweepScanline(CJXQ_Scanline& scanline);
   // Returns the box around all covered pixels.

@@ -17,7 +17,7 @@ class CJXQ_VertexStore {
 
   void Clear();
   void AddPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix);
-  // Whether AddPath has left out points, because there were too many.
+  // Returns whether AddPath has left out points, because there were too many.
   bool HasLostPoints() const { return has_lost_points_; }
 
   void StartPolyline(CJXQ_PointF point);

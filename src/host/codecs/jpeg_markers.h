@@ -8,7 +8,7 @@
 
 namespace host {
 
-// Where the start marker stands, since some writers put bytes before it; 0 if there is none.
+// Returns where the start marker stands, since some writers put bytes before it; 0 if there is none.
 size_t FindJpegStart(base::ByteSpan data);
 
 // The place behind the end marker, or the size of the data.

@@ -13,9 +13,9 @@ class RowDecoder : public IJXQ_HostScanlineDecoder {
   bool SkipToScanline(int line, IJXQ_Pause* pause) final;
 
  protected:
-  // Called before the first row, and again whenever an earlier row is wanted.
+  // This is called before the first row, and again whenever an earlier row is wanted.
   virtual bool Rewind() = 0;
-  // Empty if there is none.
+  // Returns an empty span if there is none.
   virtual base::ByteSpan NextRow() = 0;
 
   void ForgetPosition() { next_line_ = kNotStarted; }

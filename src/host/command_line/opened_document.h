@@ -37,12 +37,12 @@ class OpenedDocument {
   PageRange Pages(std::string_view operand, int page_count) const;
   void FailIfLost(int page_index) const;
 
-  // To be called before the document is saved as `output`: a Failure if that is its own path, where another
-  // program has put a new file since.
+  // Must be called before the document is saved as `output`: throws a Failure if that is its own path, where
+  // another program has put a new file since.
   void FailIfReplaced(const std::string& output) const;
 
-  // To be called when all is printed or written: a Failure if a limit on hostile files has left part of these
-  // pages, counted from 0, out of it.
+  // Must be called when all is printed or written: throws a Failure if a limit on hostile files has left part
+  // of these pages, counted from 0, out of it.
   void FailIfIncomplete(std::span<const int> incomplete_pages) const;
 
  private:

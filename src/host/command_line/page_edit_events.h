@@ -6,7 +6,7 @@
 
 namespace host {
 
-// For events that change what pages show; null for any other name.
+// Finds events that change what pages show; returns null for any other name.
 ReadStep FindPageEditEvent(std::string_view name);
 
 // Failures that say why what the pages show can't be changed: nobody may, or no tool can.

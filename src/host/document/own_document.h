@@ -28,7 +28,7 @@ class [[gnu::visibility("default")]] OwnDocument final : public IHostDocument {
   // Both follow an Open that has asked for them. The certificate is a PKCS #12 file with its private key.
   Opening OpenWithPassword(const std::string& password);
   Opening OpenWithCertificate(const std::string& certificate_path, const std::string& password);
-  // What came of the last attempt, in a few words that stay valid, such as "not a PDF file".
+  // Returns what came of the last attempt, in a few words that stay valid, such as "not a PDF file".
   const char* Explain() const;
 
   std::u16string GetFilePath() override;

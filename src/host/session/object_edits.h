@@ -41,11 +41,11 @@ struct ObjectEdit {
 // Opens the document for editing the content of its pages, or for its forms again.
 void SetContentEditing(ScriptedHost& host, bool on);
 
-// Whether the document lets its reader change what the pages show. Else EditObjects changes nothing.
+// Returns whether the document lets its reader change what the pages show. Else EditObjects changes nothing.
 bool MayEditContent(ScriptedHost& host);
-// Whether clicks and drags now go to what the pages show, and not to fields and notes.
+// Returns whether clicks and drags now go to what the pages show, and not to fields and notes.
 bool IsEditingContent(ScriptedHost& host);
-// Why no tool can change what this page shows, whoever may; empty if one can.
+// Tells why no tool can change what this page shows, whoever may; returns an empty text if one can.
 std::string WhyUneditable(ScriptedHost& host, int page);
 
 // `which` is "image 2", counted from the lowest on the page, "path" for every path, or "object" for all.

@@ -63,7 +63,8 @@ class ScriptedHost final : public pdf::FormHost {
   explicit ScriptedHost(CJXQPDF_Document& document, std::function<void(const HostCall&)> listener = {});
   ~ScriptedHost() override;
 
-  // Who runs the document's scripts, if anybody shall. To be set before anything happens to the document.
+  // Makes what runs the document's scripts, if anybody shall. It must be set before anything happens to the
+  // document.
   std::function<std::unique_ptr<pdf::ScriptRuntime>(pdf::FormEnvironment&)> make_scripts;
 
   // Writes pictures for the clipboard, if anybody can: a PNG file in Base64.
@@ -131,7 +132,7 @@ class ScriptedHost final : public pdf::FormHost {
 
   const CJXQPDF_Dictionary* FindWidget(std::u16string_view full_name, int nth) const;
 
-  // What the window shows. Empty if it is too large.
+  // Returns what the window shows. Empty if it is too large.
   CJXQ_DIBitmap Draw(int page, float scale);
 
   std::deque<std::u16string> menu_choices;  // labels, with or without "&"; each answers one menu
@@ -188,7 +189,6 @@ class ScriptedHost final : public pdf::FormHost {
   pdf::UndoRecorder* GetUndoRecorder() override { return &undo_; }
   bool UndoLastStep() override { return undo_.Undo(); }
   bool RedoLastStep() override { return undo_.Redo(); }
-  std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page&) override { return CJXQ_Matrix{}; }
   IJXQ_Page* GetShownPage(int index) override;
   IJXQ_Page* GetCurrentPage() override { return current_page_; }
   void SetCurrentPage(IJXQ_Page* page) override { current_page_ = page; }

@@ -36,7 +36,7 @@ class TextTool {
   void Press(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags);
   void Type(CPDFSDK_ViewPage& page, char32_t character);
   void Compose(CPDFSDK_ViewPage& page, std::u16string_view text, int caret);
-  // What could not be set in the font around the caret, since the last call.
+  // Returns what could not be set in the font around the caret, since the last call.
   std::vector<CJXQPDF_SectionFontNotice> TakeFontNotices();
   bool SetFormat(const CJXQPDF_SectionTextFormat& format);
   void Commit();

@@ -13,7 +13,8 @@ namespace layout {
 class BoxGrid {
  public:
   explicit BoxGrid(std::span<const CJXQDFLR_Rect> boxes);
-  // Empty, for about `expected_count` boxes in `area`. Boxes outside it are found too, only more slowly.
+  // Makes an empty grid for about `expected_count` boxes in `area`. Boxes outside it are found too, only more
+  // slowly.
   BoxGrid(const CJXQDFLR_Rect& area, size_t expected_count);
 
   // Returns its index.

@@ -17,7 +17,7 @@ class IJXQDFLR_CallBack : public IJXQ_Pause {
   bool NeedToPauseNow() override { return false; }
   // The clockwise quarter turns that make the page upright, as soon as they are known.
   virtual void Report(int /*quarter_turns*/) {}
-  // At the end: what kinds of content the page has. See event_report.h.
+  // Tells at the end what kinds of content the page has. See event_report.h.
   virtual void ReportEventFlags(int /*flags*/) {}
 
   // Handouts: with this set, the slides of each page are set apart and reported, in page space. A page that

@@ -31,9 +31,9 @@ bool CellGridFillUncovered(CellGrid& grid);
 // the row is that of other cells.
 bool GridRowInsertCell(std::vector<GridCellRecord>& row, const GridCellRecord& cell);
 
-// Across the rows, without invalid cells; null when there is none.
+// Returns the range across the rows, without invalid cells; null when there is none.
 CJXQDFLR_FloatRange GridCellEnvelope(std::span<const GridCellRecord> cells);
-// Between the envelopes of two rows; null when either has none.
+// Returns the range between the envelopes of two rows; null when either has none.
 CJXQDFLR_FloatRange GridCellEnvelopeGap(std::span<const GridCellRecord> a, std::span<const GridCellRecord> b);
 
 }  // namespace layout

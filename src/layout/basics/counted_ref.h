@@ -24,7 +24,7 @@ class CJXQDFLR_RefCounted {
   friend class CJXQDFLR_RefCountRef;
 
   void Retain() const { ++count_; }
-  // Not inlined: in every holder it would be a copy of T's destructor.
+  // This is not inlined: in every holder it would be a copy of T's destructor.
   [[gnu::noinline]] void Release() const {
     if (--count_ == 0) delete static_cast<const T*>(this);
   }

@@ -36,7 +36,7 @@ struct CJXQDFLR_Segment {
   float Length() const;
   bool IsNearHorizontal(float max_sine, float min_length) const;
   bool IsNearVertical(float max_sine, float min_length) const;
-  // Long enough to have a direction, and within ten degrees of the axis.
+  // Such a line is long enough to have a direction, and within ten degrees of the axis.
   bool IsHorizontalLine() const;
   bool IsVerticalLine() const;
 };
@@ -99,7 +99,7 @@ struct CJXQDFLR_Rect {
   void AddPoint(float x, float y);
   void RecentreAt(float x, float y);
 
-  // Inverted when the two are apart, null when either is invalid.
+  // The result is inverted when the two are apart, null when either is invalid.
   [[nodiscard]] constexpr CJXQDFLR_Rect Intersection(const CJXQDFLR_Rect& other) const {
     if (IsInvalid() || other.IsInvalid()) return {};
     return {std::max(left, other.left), std::min(right, other.right), std::max(bottom, other.bottom),
@@ -132,17 +132,17 @@ struct CJXQDFLR_Rect {
     const CJXQDFLR_Rect common = Intersection(other);
     return common.HasArea() || (!common.IsInvalid() && !(HasArea() && other.HasArea()));
   }
-  // Whether they share any point.
+  // Returns whether they share any point.
   constexpr bool Meets(const CJXQDFLR_Rect& other) const { return !Intersection(other).IsInvalid(); }
-  // Whether `other` sticks out on no side by more than (1 - ratio) of its own size, or 2.5 units.
+  // Returns whether `other` sticks out on no side by more than (1 - ratio) of its own size, or 2.5 units.
   bool NearlyContains(const CJXQDFLR_Rect& other, float ratio) const;
-  // Whether the two overlap so little that they count as apart: lines that meet end to end or in a corner,
-  // boxes that share a narrow strip.
+  // Returns whether the two overlap so little that they count as apart: lines that meet end to end or in a
+  // corner, boxes that share a narrow strip.
   bool OverlapIsMarginal(const CJXQDFLR_Rect& other) const;
 
   // ---- Shapes. A negative size means the default.
 
-  // Thin and long enough to stand for a ruling line.
+  // Such a box is thin and long enough to stand for a ruling line.
   bool IsRuleLike(float max_thickness = kDefaultFontSize) const;
   // A compact mark, not a line, of less than half the font size.
   bool IsDotLike(float font_size = kDefaultFontSize) const;

@@ -57,7 +57,7 @@ enum LogicalEdge : uint8_t { kLineStart, kFoot, kLineEnd, kHead };
 
 class CJXQ_BlockOrientationData {
  public:
-  // Upright, left to right.
+  // Makes an upright block that is read from left to right.
   constexpr CJXQ_BlockOrientationData() = default;
   constexpr CJXQ_BlockOrientationData(BlockRotation rotation, WritingDirection direction)
       : direction_(direction), rotation_(rotation) {}
@@ -73,11 +73,11 @@ class CJXQ_BlockOrientationData {
   constexpr bool IsMirrored() const { return static_cast<int>(rotation_) & 8; }
   PageDirection GetDirectionCode() const;
 
-  // For boxes that have been turned upright already.
+  // Serves boxes that have been turned upright already.
   [[nodiscard]] constexpr CJXQ_BlockOrientationData Unturned() const {
     return {BlockRotation::kUpright, direction_};
   }
-  // Upright and left to right where it says nothing.
+  // Returns upright and left to right where it says nothing.
   [[nodiscard]] CJXQ_BlockOrientationData WithDefaults() const;
 
   // A direction that is none of the four maps like left to right.
@@ -96,7 +96,7 @@ class CJXQ_BlockOrientationData {
   }
   // The axis along which the lines run.
   constexpr Axis LineAxis() const { return AxisOf(MapEdge(kLineStart)); }
-  // +1 when coordinates grow from this edge into the block, else -1.
+  // Returns +1 when coordinates grow from this edge into the block, else -1.
   constexpr float Sign(LogicalEdge edge) const {
     return MapEdge(edge) == LowSide(AxisOf(MapEdge(edge))) ? 1 : -1;
   }
@@ -112,12 +112,12 @@ class CJXQ_BlockOrientationData {
     return CJXQDFLR_Rect::FromRanges(LineAxis(), along, across);
   }
 
-  // NaN for a box that is all zero.
+  // Returns NaN for a box that is all zero.
   float GetInlineStart(const CJXQDFLR_Rect& rect) const {
     return rect.NullIfZero().Edge(MapEdge(kLineStart));
   }
   float GetInlineEnd(const CJXQDFLR_Rect& rect) const { return rect.NullIfZero().Edge(MapEdge(kLineEnd)); }
-  // How far `a` lies beyond `b` in the direction of the line.
+  // Returns how far `a` lies beyond `b` in the direction of the line.
   constexpr float SignedDeltaAxis0(float a, float b) const { return (a - b) * Sign(kLineStart); }
 
  private:
@@ -143,15 +143,15 @@ class ReadingFrame {
 
   Axis LineAxis() const { return AxisOf(sides_[kLineStart]); }
   Side SideOf(LogicalEdge edge) const { return sides_[edge]; }
-  // +1 when coordinates grow from this edge into the block, else -1.
+  // Returns +1 when coordinates grow from this edge into the block, else -1.
   float Sign(LogicalEdge edge) const { return signs_[edge]; }
 
-  // In page coordinates; ranges ascend.
+  // Both take page coordinates; the ranges ascend.
   CJXQDFLR_FloatRange Along(const CJXQDFLR_Rect& rect) const { return layout::Along(rect, LineAxis()); }
   CJXQDFLR_FloatRange Across(const CJXQDFLR_Rect& rect) const { return layout::Across(rect, LineAxis()); }
   float Edge(const CJXQDFLR_Rect& rect, LogicalEdge edge) const { return rect.Edge(sides_[edge]); }
 
-  // How much further from `edge` of the block `a` begins than `b`: an indent, for kLineStart.
+  // Returns how much further from `edge` of the block `a` begins than `b`: an indent, for kLineStart.
   float Inset(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, LogicalEdge edge) const {
     return (Edge(a, edge) - Edge(b, edge)) * Sign(edge);
   }

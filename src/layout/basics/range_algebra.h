@@ -13,11 +13,11 @@ namespace layout {
 
 // If only one has ranges, it is walked like that one.
 CJXQDFLR_RangeList UniteRangeLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
-// What both cover. Ranges that only touch share nothing.
+// Returns what both cover. Ranges that only touch share nothing.
 CJXQDFLR_RangeList IntersectRangeLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
-// Whether that list would hold anything.
+// Returns whether that list would hold anything.
 bool HaveCommonPart(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
-// What `b` leaves of `a`.
+// Returns what `b` leaves of `a`.
 CJXQDFLR_RangeList RangeListSplitByGaps(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 
 // The ranges of `a`, each whole, that overlap one of `b`; those that overlap none; and those that are also in
@@ -57,8 +57,8 @@ inline void RangeListMergeAtGaps(CJXQDFLR_RangeList& list, std::vector<int> gaps
 }
 void RangeListRemoveByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> ranges);
 
-// For loops that look at the same index again after a merge, which both report. The first spares a gap wider
-// than `limit`.
+// These serve loops that look at the same index again after a merge, which both report. The first spares a
+// gap wider than `limit`.
 bool RangeListMergeNarrowGap(CJXQDFLR_RangeList& list, int gap, float limit);
 bool RangeListMergeAtGap(CJXQDFLR_RangeList& list, int gap);
 
@@ -67,33 +67,35 @@ bool RangeListNarrowOrAppend(std::vector<CJXQDFLR_FloatRange>& ranges, const CJX
 
 // ---- Integers
 
-// What `b` leaves of `a`, without pieces of a single unit. A range that `b` does not touch stays as it is.
+// Returns what `b` leaves of `a`, without pieces of a single unit. A range that `b` does not touch stays as
+// it is.
 CJXQDFLR_IntRangeSet IntRangeListSubtract(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
 
 // ---- Do two projections have the same columns?
 
-// Whether each range of `b` lies in one of `a`, give or take `tolerance`; gaps of `a` below it do not count.
+// Returns whether each range of `b` lies in one of `a`, give or take `tolerance`; gaps of `a` below it do not
+// count.
 bool RangeListCoversAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance);
 bool IntRangeListContainsAll(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
 
 enum class Counts : uint8_t { kMayDiffer, kMustBeEqual };
 enum class Unmatched : uint8_t { kRefused, kAllowed };
 
-// Whether the ranges pair up: none overlaps two, and each shares more than `ratio` of the shorter with its
-// partner. What of `b` lies between the ranges of `a` is never asked about.
+// Returns whether the ranges pair up: none overlaps two, and each shares more than `ratio` of the shorter
+// with its partner. What of `b` lies between the ranges of `a` is never asked about.
 bool RangeListsCorrespond(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, Counts counts,
                           float ratio, Unmatched unmatched);
 
-// Whether each range of `a` is in line with one of `b` that it overlaps; `unmatched` are those that overlap
-// none. False for an empty `a`.
+// Returns whether each range of `a` is in line with one of `b` that it overlaps; `unmatched` are those that
+// overlap none. False for an empty `a`.
 bool RangeListsMatchAll(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance,
                         Align align, Unmatched unmatched = Unmatched::kRefused);
-// How many such pairs there are for each range of `a`. One that has two partners counts twice.
+// Returns how many such pairs there are for each range of `a`. One that has two partners counts twice.
 float RangeListMatchRatio(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance,
                           Align align);
 
-// Whether the ranges before `probe` end in line, or those after it start in line. With `alike` the two must
-// also have nearly the same length.
+// Returns whether the ranges before `probe` end in line, or those after it start in line. With `alike` the
+// two must also have nearly the same length.
 bool RangeListsAlignAt(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b,
                        const CJXQDFLR_FloatRange& probe, float tolerance, bool alike = false);
 

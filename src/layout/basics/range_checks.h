@@ -30,29 +30,29 @@ constexpr bool RangesApart(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRan
   return !a.Intersects(b) && !RangesTouch(a, b);
 }
 
-// What lies between two ranges; inverted when they overlap.
+// Returns what lies between two ranges; inverted when they overlap.
 constexpr CJXQDFLR_FloatRange FloatRangeGapBetween(const CJXQDFLR_FloatRange& a,
                                                    const CJXQDFLR_FloatRange& b) {
   return {std::min(a.hi, b.hi), std::max(a.lo, b.lo)};
 }
 
-// Whether they are in line by less than `tolerance`.
+// Returns whether they are in line by less than `tolerance`.
 bool RangesWithinDistance(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b, float tolerance,
                           Align align);
 
-// Whether `outer` reaches at least `width` beyond `inner`.
+// Returns whether `outer` reaches at least `width` beyond `inner`.
 bool GapAtLeast(const CJXQDFLR_FloatRange& inner, const CJXQDFLR_FloatRange& outer, float width,
                 Margin margin);
-// Whether it does so by a width within `widths`.
+// Returns whether it does so by a width within `widths`.
 bool GapWithinRange(const CJXQDFLR_FloatRange& inner, const CJXQDFLR_FloatRange& outer,
                     const CJXQDFLR_FloatRange& widths, Margin margin);
 
-// Whether two gaps, or two columns, stand for the same thing: they share more than `ratio` of their union, or
-// one nearly covers the other and they are in line at one end. `size` is that of the text.
+// Returns whether two gaps, or two columns, stand for the same thing: they share more than `ratio` of their
+// union, or one nearly covers the other and they are in line at one end. `size` is that of the text.
 bool RangesMergeableWithGap(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b, float size,
                             float ratio);
 
-// By the high end, the greatest first, then by the low end likewise.
+// Sorts by the high end, the greatest first, then by the low end likewise.
 void SortRangesWithComparator(std::vector<CJXQDFLR_FloatRange>& ranges);
 
 }  // namespace layout

@@ -39,7 +39,8 @@ class BasicRangeList {
   Range At(int index) const { return index >= 0 && index < Count() ? items_[FlipIndex(index)] : Range{}; }
   Range Front() const { return At(0); }
   Range Back() const { return At(Count() - 1); }
-  // What lies between the ranges `index` and `index + 1`; it ascends whichever way the list is walked.
+  // Returns what lies between the ranges `index` and `index + 1`; it ascends whichever way the list is
+  // walked.
   Range GapAt(int index) const {
     return index >= 0 && index < GapCount() ? StoredGap(FlipGapIndex(index)) : Range{};
   }
@@ -51,7 +52,7 @@ class BasicRangeList {
   IndexIterator<BasicRangeList, Range> end() const { return {*this, Count()}; }
   std::span<const Range> Stored() const { return {items_.begin(), items_.size()}; }
 
-  // From a storage index to a walking index, and back; -1 stays -1.
+  // Leads from a storage index to a walking index, and back; -1 stays -1.
   int FlipIndex(int index) const { return forward || index < 0 ? index : Count() - 1 - index; }
   int FlipGapIndex(int index) const { return forward || index < 0 ? index : Count() - 2 - index; }
 
@@ -137,7 +138,7 @@ using CJXQDFLR_IntRangeSet = BasicRangeList<CJXQDFLR_IntRange>;
 extern template class BasicRangeList<CJXQDFLR_FloatRange>;
 extern template class BasicRangeList<CJXQDFLR_IntRange>;
 
-// Walked forward.
+// The union is walked forward.
 CJXQDFLR_RangeList UnionOf(std::span<const CJXQDFLR_RangeList> lists);
 
 }  // namespace layout

@@ -46,7 +46,7 @@ class OverlapWalk {
     ++cursor_;
     FindPartner();
   }
-  // How much further than the item the partner reaches, in walking direction.
+  // Returns how much further than the item the partner reaches, in walking direction.
   float Overhang() const { return EndOf(OtherAtCursor()) - EndOf(Item()); }
 
  private:
@@ -102,7 +102,7 @@ int RangeListFindOverlapping(const CJXQDFLR_RangeList& list, const CJXQDFLR_Floa
                              bool first = true);
 int RangeListFindOverlappingGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
                                 bool first = true);
-// From the first to the last of them; null when there is none.
+// Returns the indices from the first to the last of them; null when there is none.
 CJXQDFLR_IntRange RangeListIndexRangeOverlapping(const CJXQDFLR_RangeList& list,
                                                  const CJXQDFLR_FloatRange& probe);
 
@@ -110,12 +110,12 @@ CJXQDFLR_IntRange RangeListIndexRangeOverlapping(const CJXQDFLR_RangeList& list,
 
 CJXQDFLR_FloatRange RangeListExtremeRange(const CJXQDFLR_RangeList& list, Extreme which);
 CJXQDFLR_FloatRange RangeListLargestGap(const CJXQDFLR_RangeList& list, Extreme which);
-// Of the gaps that share more than an end with `probe`.
+// Looks only at the gaps that share more than an end with `probe`.
 CJXQDFLR_FloatRange RangeListGapOverlapping(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
                                             Extreme which);
 
 CJXQDFLR_FloatRange RangeListGapEnvelope(const CJXQDFLR_RangeList& list);
-// Around the ranges that share more than an end with `probe`.
+// Returns the range around all that share more than an end with `probe`.
 CJXQDFLR_FloatRange RangeListSpanOverlapping(const CJXQDFLR_RangeList& list,
                                              const CJXQDFLR_FloatRange& probe);
 
@@ -123,8 +123,8 @@ CJXQDFLR_FloatRange RangeListSpanOverlapping(const CJXQDFLR_RangeList& list,
 
 bool RangeListAnyOverlaps(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
                           Touching touching);
-// Whether one of the ranges, made longer by `tolerance` at both ends, contains it. The second is false for
-// a point.
+// Returns whether one of the ranges, made longer by `tolerance` at both ends, contains it. The second is
+// false for a point.
 bool LiesInOneOf(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& range, float tolerance);
 inline bool RangeNearList(const CJXQDFLR_FloatRange& range, const CJXQDFLR_RangeList& list, float tolerance) {
   return range.HasLength() && LiesInOneOf(list, range, tolerance);
@@ -136,11 +136,11 @@ bool RangeListAnyGapNear(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeLis
 enum class BeyondEnds : bool { kIsNoGap, kIsGap };
 bool RangeFitsInGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe, float width,
                     BeyondEnds beyond_ends);
-// Whether a gap of at least `width` fits in one of the other list; whether one does not.
+// Returns whether a gap of at least `width` fits in one of the other list; whether one does not.
 bool RangeListAnyGapWiderThan(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float width);
 bool RangeListAnyWideGapUnfit(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float width,
                               BeyondEnds beyond_ends);
-// Whether a gap of `a` that is at least `width` wide is in line with one of `b`.
+// Returns whether a gap of `a` that is at least `width` wide is in line with one of `b`.
 bool RangeListsShareGap(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float width,
                         float tolerance, Align align);
 

@@ -23,7 +23,7 @@ inline bool FloatNearlyEqual(float a, float b, float tolerance = kEpsilon) {
   return std::fabs(a - b) < tolerance;
 }
 
-// How many times the larger size holds the smaller; 1e10 when one of them is next to nothing.
+// Returns how many times the larger size holds the smaller; 1e10 when one of them is next to nothing.
 inline float FloatRatioMaxOverMin(float a, float b) {
   return a < 0.0001f || b < 0.0001f ? 1e10f : std::max(a, b) / std::min(a, b);
 }
@@ -48,7 +48,7 @@ struct CJXQDFLR_FloatRange {
   constexpr bool IsValid() const { return lo <= hi; }
   constexpr bool HasLength() const { return lo < hi; }
 
-  // By the low end, then by the high end. With its tolerance this is no strict weak order: sort with
+  // Orders by the low end, then by the high end. With its tolerance this is no strict weak order: sort with
   // std::stable_sort, and only valid ranges.
   bool Less(const CJXQDFLR_FloatRange& other) const {
     if (IsEmpty() || other.IsEmpty()) return false;
@@ -71,7 +71,7 @@ struct CJXQDFLR_FloatRange {
     return common.HasLength() || (common.IsValid() && !(HasLength() && other.HasLength()));
   }
 
-  // Inverted when the two are apart: its length is then minus their distance.
+  // The result is inverted when the two are apart: its length is then minus their distance.
   [[nodiscard]] constexpr CJXQDFLR_FloatRange Intersection(const CJXQDFLR_FloatRange& other) const {
     if (!IsValid() || !other.IsValid()) return {};
     return {std::max(lo, other.lo), std::min(hi, other.hi)};
@@ -90,7 +90,7 @@ struct CJXQDFLR_FloatRange {
   }
   void AddValue(float value) { Union(At(value)); }
 
-  // Shrunk at both ends, at most to a point.
+  // Returns the range shrunk at both ends, at most to a point.
   [[nodiscard]] CJXQDFLR_FloatRange Deflate(float at_low, float at_high) const {
     if (std::isnan(lo) || std::isnan(hi)) return *this;
     const CJXQDFLR_FloatRange shrunk{lo + at_low, hi - at_high};
@@ -129,7 +129,7 @@ struct CJXQDFLR_IntRange {
   constexpr bool IsValid() const { return end != kNoIndex && begin <= end; }
   constexpr bool HasLength() const { return end != kNoIndex && begin < end; }
 
-  // False when either is empty, hence no strict weak order among ranges that may be.
+  // Returns false when either is empty, hence no strict weak order among ranges that may be.
   constexpr bool Less(const CJXQDFLR_IntRange& other) const {
     if (IsEmpty() || other.IsEmpty()) return false;
     return begin != other.begin ? begin < other.begin : end < other.end;
@@ -142,10 +142,10 @@ struct CJXQDFLR_IntRange {
     return !IsEmpty() && !other.IsEmpty() && begin <= other.begin && other.end <= end;
   }
   constexpr bool ContainsValue(int index) const { return Contains(At(index)); }
-  // Whether the two share an index.
+  // Returns whether the two share an index.
   constexpr bool Intersects(const CJXQDFLR_IntRange& other) const { return Intersection(other).HasLength(); }
 
-  // Inverted when the two are apart.
+  // The result is inverted when the two are apart.
   [[nodiscard]] constexpr CJXQDFLR_IntRange Intersection(const CJXQDFLR_IntRange& other) const {
     if (!IsValid() || !other.IsValid()) return {};
     return {std::max(begin, other.begin), std::min(end, other.end)};

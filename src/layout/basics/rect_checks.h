@@ -4,7 +4,7 @@
 
 namespace layout {
 
-// Whether the boxes meet, or are at most a twentieth of the second one, or 2.5 units, apart.
+// Returns whether the boxes meet, or are at most a twentieth of the second one, or 2.5 units, apart.
 inline bool RectsNear(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   constexpr float kShare = 0.05f, kLeast = 2.5f;
   if (a.IsEmpty() || b.IsEmpty()) return false;

@@ -10,7 +10,7 @@
 
 namespace layout {
 
-// Where the x axis points, counter-clockwise, 0 to 359. A singular matrix gives 0.
+// Returns where the x axis points, counter-clockwise, 0 to 359. A singular matrix gives 0.
 int MatrixRotationAngle(const CJXQ_Matrix& matrix);
 
 // The same, but 0, 90, 180 or 270 for text within three degrees of an axis. Mirrored text counts as upright.
@@ -22,7 +22,7 @@ using pdf::UprightPageMatrix;
 
 inline constexpr int kMaxAskew = 5;  // degrees
 
-// By how much text misses an upright or a quarter turn; 0 for mirrored text.
+// Returns by how much text misses an upright or a quarter turn; 0 for mirrored text.
 float DegreesAskew(const CJXQ_Matrix& matrix);
 
 struct AskewText {

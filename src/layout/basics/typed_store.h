@@ -16,7 +16,7 @@ class TypedStore {
   TypedStore& operator=(const TypedStore&) = delete;
   ~TypedStore() { Clear(); }
 
-  // Made from the owner, if it takes one. Its making may ask for others.
+  // Makes the value from the owner, if it takes one. Its making may ask for others.
   template <class T, class Owner>
   T& Get(Owner& owner) {
     if (T* found = Find<T>()) return *found;

@@ -12,8 +12,8 @@
 
 namespace layout {
 
-// For each value the number of its cluster, counted from 1 in the order of their first values. Values up to
-// `tolerance` apart are linked. A value that is not finite is in none, and has 0.
+// Returns for each value the number of its cluster, counted from 1 in the order of their first values. Values
+// up to `tolerance` apart are linked. A value that is not finite is in none, and has 0.
 std::vector<int> ValueClusterAssign(std::span<const float> values, float tolerance);
 
 // The cluster with the most values, the first of equal ones; nothing when it has less than `share` of all.
@@ -21,10 +21,11 @@ std::optional<int> ValueClusterDominant(std::span<const int> clusters, float sha
 
 // ---- Gaps by their widths. Indices follow the walking order.
 
-// Those that are about as wide as the one with this index, itself included. Empty when there is no such gap.
+// Returns those that are about as wide as the one with this index, itself included. Empty when there is no
+// such gap.
 std::vector<int> RangeListGapsInSameCluster(const CJXQDFLR_RangeList& list, float tolerance, int gap);
 
-// From the least to the greatest width that 60 % of the gaps have.
+// Returns the least and the greatest width that 60 % of the gaps have.
 std::optional<CJXQDFLR_FloatRange> RangeListDominantGapRange(const CJXQDFLR_RangeList& list, float tolerance);
 // The same of each cluster, by its number.
 std::map<int, CJXQDFLR_FloatRange> RangeListGapClusterRanges(const CJXQDFLR_RangeList& list, float tolerance);

@@ -21,7 +21,8 @@ bool FormHasOnlyTextObjects(const CJXQPDF_PageObjects& form);
 // The annotation of the same page that the link's annotation names as its "Parent", or null.
 CJXQPDF_Annot* FindParentAnnot(const CJXQDFLR_PageObjectElement& link);
 
-// Whether the annotation has a pop-up on its page that is not hidden, and is open or has something to say.
+// Returns whether the annotation has a pop-up on its page that is not hidden, and is open or has something to
+// say.
 bool IsPopupShown(const CJXQPDF_Annot& annot);
 
 }  // namespace layout

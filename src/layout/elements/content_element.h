@@ -69,14 +69,14 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   // Without a centre, a half turn leaves the box as it is.
   CJXQDFLR_Rect GetTurnedBox(Measure measure, const ElementRectRotation& rotation) const final;
 
-  // To be called whenever the element comes to cover something else.
+  // Must be called whenever the element comes to cover something else.
   void ForgetMeasurements();
 
-  // How each kind measures itself; not cached.
+  // Measures as each kind does; the result is not cached.
   virtual CJXQDFLR_Rect CalcBBox(Space space) const;
   virtual CJXQDFLR_Rect CalcFontClippedBBox(Space space) const { return GetBBox(space); }
 
-  // To page space, from object space and from the space of the enclosing form.
+  // Leads to page space, from object space and from the space of the enclosing form.
   CJXQ_Matrix GetMatrix() const { return link_ ? link_->GetMatrix() : CJXQ_Matrix{}; }
   CJXQ_Matrix GetParentMatrix() const;
   // Stretches the box in object space onto the turned box.
@@ -89,7 +89,7 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   CJXQDFLR_Rect GetClippedBBox(Space space = Space::kPage) const;
   // Here a clip without area clips nothing.
   CJXQDFLR_Rect GetClippedFontClippedBBox(Space space = Space::kPage) const;
-  // What the clips of the forms around it leave; null when none clips.
+  // Returns what the clips of the forms around it leave; null when none clips.
   CJXQDFLR_Rect GetEnclosingFormsClipRect() const;
 
   // ---- How it is painted
@@ -97,8 +97,8 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   int GetOpacity(Paint paint) const;  // 0 to 255
   bool IsNormalBlend() const;
   bool IsSaturationBlend() const;
-  // Whether it hides nothing that was painted before it: it is translucent, blended, or leaves no ink there.
-  // It may well be seen itself. The null box asks about the whole element.
+  // Returns whether it hides nothing that was painted before it: it is translucent, blended, or leaves no ink
+  // there. It may well be seen itself. The null box asks about the whole element.
   bool LetsContentShowThrough() const { return LetsContentShowThroughIn({}); }
   bool LetsContentShowThroughIn(const CJXQDFLR_Rect& rect) const;
   bool IsInkHidden(const CJXQDFLR_Rect& rect) const;

@@ -30,7 +30,7 @@ struct CJXQDFLR_OutlineEntry {
 // Shared by the jobs of a document's pages.
 class CJXQDFLR_OutlineData {
  public:
-  // Whether the document itself says which lines are headings.
+  // Returns whether the document itself says which lines are headings.
   bool HasOutlines() const { return is_frozen && !entries.empty(); }
 
   std::mutex mutex;  // for all below
@@ -39,7 +39,8 @@ class CJXQDFLR_OutlineData {
   // Level by level. An item that leads to no page is left out, but not its children.
   std::vector<CJXQDFLR_OutlineEntry> entries;
 
-  // Of a document without bookmarks: the type sizes of its numbered headings, each with its level.
+  // These belong to a document without bookmarks: the type sizes of its numbered headings, each with its
+  // level.
   std::vector<std::pair<float, int>> heading_sizes;
 
   // Headings that a model has found by their look, on pages of such a document.

@@ -16,7 +16,7 @@ class IJXQDFLR_Element {
   IJXQDFLR_Element& operator=(const IJXQDFLR_Element&) = delete;
   virtual ~IJXQDFLR_Element() = default;
 
-  // Null for the other sort.
+  // Returns null for the other sort.
   virtual CJXQDFLR_ContentElement* AsContentElement() { return nullptr; }
   virtual const CJXQDFLR_ContentElement* AsContentElement() const { return nullptr; }
   virtual CJXQDFLR_StructureElement* AsStructureElement() { return nullptr; }
@@ -31,7 +31,7 @@ class IJXQDFLR_Element {
   // It has left the tree for good. It can still be read, but queues skip it and references to it find
   // nothing.
   bool IsRetired() const { return retired_; }
-  // Within the job. Order by this where nothing else decides, never by address.
+  // The index counts within the job. Order by this where nothing else decides, never by address.
   uint32_t GetCreationIndex() const { return creation_index_; }
 
   // The null box when there is nothing to measure. Boxes in page space are cached. Rules mostly want BoxOf.

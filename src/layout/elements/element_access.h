@@ -66,17 +66,17 @@ std::optional<ElementRectRotation> FindRotationAttr(const IJXQDFLR_Element& elem
 
 // ---- Painting order
 
-// By page object, then by the characters or parts within it. A strict weak order.
+// Orders by page object, then by the characters or parts within it. This is a strict weak order.
 bool ElementContentOrderLess(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b);
 void SortInPaintingOrder(ElementList& elements);
 
-// Of the element itself or of all below it; null when there is no content.
+// Looks at the element itself or at all below it; returns null when there is no content.
 const CJXQDFLR_ContentElement* FirstPainted(const IJXQDFLR_Element& element);
 const CJXQDFLR_ContentElement* LastPainted(const IJXQDFLR_Element& element);
 
 // ---- Reading order
 
-// Which way the element's text runs on the page.
+// Returns which way the element's text runs on the page.
 inline PageDirection TextDirection(const CJXQDFLR_StructureElement& element) {
   return element.GetOrientation().GetDirectionCode();
 }

@@ -18,7 +18,7 @@ enum class BoxKind : char {
 };
 
 CJXQDFLR_Rect ElementBoxByKind(const CJXQDFLR_ContentElement& element, BoxKind kind = BoxKind::kFontClipped);
-// Around all; null when none has a box.
+// Returns the box around all; null when none has a box.
 CJXQDFLR_Rect UniteElementBoxes(ElementSpan elements, BoxKind kind = BoxKind::kFontClipped);
 
 // The box with another extent along the axis.
@@ -34,7 +34,7 @@ enum class Centres : bool { kDoNotCount, kCount };
 ElementList SplitElementsAtGap(ElementList& elements, const CJXQDFLR_FloatRange& range, Axis axis,
                                Centres centres);
 
-// For sorting: from the left, from the right, from the top.
+// These serve sorting: from the left, from the right, from the top.
 bool ElementLeftLess(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b);
 
 // The stretches that the elements cover along a line (kLineStart) or from line to line (kHead), walked as
@@ -44,14 +44,14 @@ CJXQDFLR_RangeList BuildProjectionRangeList(ElementSpan elements, const ReadingF
 
 // ---- By page object
 
-// From the first to behind the last index; null without elements.
+// Returns the range from the first to behind the last index; null without elements.
 CJXQDFLR_IntRange ElementIndexRange(ElementSpan elements);
-// Those painted after the object `first` and before `last` that `excluded` does not list, up to the first
-// that comes later.
+// Returns those painted after the object `first` and before `last` that `excluded` does not list, up to the
+// first that comes later.
 ElementList CollectElementsBetweenIndices(ElementSpan elements, ElementSpan excluded, int first, int last);
 void RemoveElementsFoundIn(ElementList& elements, ElementSpan other);
 
-// Whether there are several content elements below it, all pieces of one page object.
+// Returns whether there are several content elements below it, all pieces of one page object.
 bool ContentFromSinglePageObject(const CJXQDFLR_StructureElement& element);
 
 }  // namespace layout

@@ -40,7 +40,7 @@ bool IsPathWithParts(const CJXQDFLR_ContentElement& element);
 
 // ---- Surroundings
 
-// Null for an element that is no text.
+// Returns null for an element that is no text.
 CJXQPDF_TextObject* GetElementTextObject(const CJXQDFLR_ContentElement& element);
 
 // The links of the forms around it, the innermost first, up to but without `stop`.
@@ -53,11 +53,12 @@ CJXQDFLR_Rect GetElementCoreBox(const CJXQDFLR_ContentElement& element,
 
 // ---- Painting order
 
-// Whether nothing was painted between the two but what `passed_over` holds, or what has been set aside.
+// Returns whether nothing was painted between the two but what `passed_over` holds, or what has been set
+// aside.
 bool ElementIndicesAdjacentInSet(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentElement& b,
                                  const CJXQDFLR_IntRangeSet& passed_over);
 bool AreIndicesContiguousInContent(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentElement& b);
-// Whether the element's index touches one of `ranges`, or `bridges` hold all between.
+// Returns whether the element's index touches one of `ranges`, or `bridges` hold all between.
 bool IndexJoinsRangeSet(const CJXQDFLR_ContentElement& element, const CJXQDFLR_IntRangeSet& ranges,
                         const CJXQDFLR_IntRangeSet& bridges);
 

@@ -45,7 +45,7 @@ class CJXQDFLR_ElementPartList {
   CJXQ_WideString CollectTextsInRect(const CJXQDFLR_Rect& rect) const;
   CJXQDFLR_Rect GetUnionRect() const;
 
-  // 0 without parts, 1 when they stand side by side, 2 when they are stacked.
+  // Returns 0 without parts, 1 when they stand side by side, 2 when they are stacked.
   int CountRows() const;
   bool IsSingleOrEmpty() const { return CountRows() < 2; }
 

@@ -23,7 +23,7 @@ struct SplitText {
 
   bool WasSplit() const { return !pieces.empty() || !others.empty(); }
 };
-// At spaces and wide gaps; the pieces are then split at leaders.
+// Cuts at spaces and wide gaps; the pieces are then split at leaders.
 SplitText SplitTextAtGaps(CJXQDFLR_TextElement& text);
 
 }  // namespace layout

@@ -22,7 +22,7 @@ struct CJXQDFLR_DestInfo {
   pdf::ZoomMode zoom_mode = pdf::ZoomMode::Unknown;
   std::array<float, 4> parameters{};  // as many as the mode takes; the rest are 0
 
-  // Whether it is on a page, for certain or perhaps.
+  // Returns whether it is on a page, for certain or perhaps.
   bool MayBeOnPage(int index) const {
     return page_index == index || (possible_pages.begin <= index && index < possible_pages.end);
   }
@@ -70,7 +70,8 @@ class CJXQDFLR_DestStore {
 
 CJXQDFLR_DestInfo ReadDestInfo(CJXQPDF_Document& document, const CJXQPDF_Array& destination);
 
-// Of an annotation or an outline item. A link into another file is read as if it led into this one.
+// Reads the destination of an annotation or an outline item. A link into another file is read as if it led
+// into this one.
 std::optional<LinkDestination> ReadLinkDestination(CJXQPDF_Document& document,
                                                    const CJXQPDF_Dictionary& link);
 

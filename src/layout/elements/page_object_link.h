@@ -63,7 +63,7 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
 
   // ---- Place
 
-  // From object space to page space.
+  // The matrix leads from object space to page space.
   const CJXQ_Matrix& GetMatrix() const { return Placed().matrix; }
   // The whole object, without regard to any clip.
   CJXQDFLR_Rect GetBBox(Space space) const { return BoxIn(space, Measure::kGlyphs); }
@@ -79,12 +79,13 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
     return Placed().char_boxes[static_cast<size_t>(measure)];  // in page space
   }
   std::vector<const CodeText*>& KeptCharTexts() const { return char_texts_; }
-  // Where all of its text lies.
+  // Returns where all of its text lies.
   std::optional<CharRangeExtent>& KeptTextExtent() const { return text_extent_; }
 
   // ---- Identity
 
-  // Of a form, an image that is not inline, an annotation or (without stream) the page; else null.
+  // Returns the dictionary of a form, an image that is not inline, an annotation or (without stream) the
+  // page; else null.
   virtual CJXQPDF_Dictionary* GetDictionary() const;
   virtual CJXQPDF_Stream* GetStream() const;
   uint32_t GetObjectNumber() const;  // 0 when it has none
@@ -169,7 +170,7 @@ LinkRef CreatePageObjectElement(LinkRef parent, CJXQPDF_PageObject& object, int 
 LinkRef CreateAnnotElement(LinkRef parent, const CJXQDFLR_PageObjectElement_Annot::Source& source, int index,
                            std::unique_ptr<CJXQPDF_PageObject> appearance);
 
-// From the object's own space to the space of the page or form that holds it.
+// The matrix leads from the object's own space to the space of the page or form that holds it.
 CJXQ_Matrix OwnMatrixOf(const CJXQPDF_PageObject& object);
 
 }  // namespace layout

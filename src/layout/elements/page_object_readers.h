@@ -12,29 +12,30 @@
 
 namespace layout {
 
-// Null for a link of another kind.
+// Returns null for a link of another kind.
 CJXQPDF_TextObject* GetTextObjectOfElement(const CJXQDFLR_PageObjectElement& link);
 CJXQPDF_PathObject* GetPathObjectOfElement(const CJXQDFLR_PageObjectElement& link);
 
 CJXQDFLR_FontUtils& GetElementFontUtils(const CJXQDFLR_PageObjectElement& link);
 
-// 1 for a form that stands on the page itself; -1 for what is no form.
+// Returns 1 for a form that stands on the page itself; -1 for what is no form.
 int GetFormNestingDepth(const CJXQDFLR_PageObjectElement& link);
 
-// From the first character to the last, in page space. Undetermined for a single character, and for no text.
+// Follows the text from the first character to the last, in page space. It is undetermined for a single
+// character, and for no text.
 PageDirection GetTextElementDirectionCode(const CJXQDFLR_PageObjectElement& link);
 
 // ---- Blending
 
-// False when the object, a transparency group around it or, for an annotation, anything in its appearance has
-// a blend mode other than Normal. It says nothing about ink.
+// Returns false when the object, a transparency group around it or, for an annotation, anything in its
+// appearance has a blend mode other than Normal. It says nothing about ink.
 bool BlendsNormally(const CJXQDFLR_PageObjectElement& link);
 // The same; nothing for the page and for an annotation without appearance.
 std::optional<bool> ProbePageObjectVisibility(const CJXQDFLR_PageObjectElement& link);
 bool HasOnlyNormalBlend(const CJXQPDF_PageObject& object);  // all within a form too
 bool UsesSaturationBlend(const CJXQDFLR_PageObjectElement& link);
 
-// 0 to 255. Nothing for a link without a page object.
+// Returns 0 to 255. Nothing for a link without a page object.
 std::optional<int> GetPageObjectAlpha(const CJXQDFLR_PageObjectElement& link, Paint paint);
 
 // ---- Colours, with that alpha. Nothing for a link of another kind, and for what is not painted so; but
@@ -57,7 +58,7 @@ LabColor RgbToLab(int red, int green, int blue);
 // ---- Clips
 
 bool HasClipPath(const CJXQDFLR_PageObjectElement& link);
-// Null without a clip.
+// Returns null without a clip.
 CJXQDFLR_Rect GetPageObjectClipBox(const CJXQDFLR_PageObjectElement& link, Space space);
 
 }  // namespace layout

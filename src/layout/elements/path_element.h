@@ -39,7 +39,7 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
 
   // The null range stands for all parts. Parts at either end that the clip hides are left out.
   CJXQDFLR_PathElement(LinkRef link, CJXQDFLR_IntRange range, CJXQDFLR_StructureElement* owner);
-  // For the pieces of a path that has been analysed already.
+  // Serves the pieces of a path that has been analysed already.
   CJXQDFLR_PathElement(LinkRef link, CJXQDFLR_IntRange range, CJXQDFLR_StructureElement* owner,
                        PartCounts counts);
 
@@ -58,7 +58,8 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   int GetShapePartCount() const;  // -1 when the element has none
   bool PartIsCurve(int index) const;
 
-  // In object space; see paths/path_shapes.h. Both take a part index, and give nothing for the other sort.
+  // These are in object space; see paths/path_shapes.h. Both take a part index, and give nothing for the
+  // other sort.
   std::shared_ptr<const PathAnatomy> GetAnatomy() const;
   PathPart GetPartPoint(int index) const;
   std::vector<CJXQDFLR_IntRange> GetShapeGroup(int index) const;  // the points of each subpath
@@ -78,9 +79,9 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   // ---- What it shows
 
   bool CarriesText() const;  // characters have been recognised in it
-  // Whether its curves only round off corners, as in a hollow frame or a single arc.
+  // Returns whether its curves only round off corners, as in a hollow frame or a single arc.
   bool OnlyRoundsCorners() const;
-  // Which corner of a frame its arc is, as a RoundedCorner; 0 for none.
+  // Returns which corner of a frame its arc is, as a RoundedCorner; 0 for none.
   uint8_t GetRoundedCorner() const {
     OnlyRoundsCorners();  // also finds the corner
     return findings_.rounded_corner;

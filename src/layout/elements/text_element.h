@@ -23,7 +23,7 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   CJXQDFLR_FontUtils& GetFontUtils() const { return fonts_; }
   CJXQPDF_Font* GetFont() const { return font_; }
   bool IsVertical() const { return is_vertical_; }
-  // From object space to the page's user space.
+  // Leads from object space to the page's user space.
   CJXQ_Matrix GetMatrixToPage() const;
 
   // ---- Characters
@@ -34,7 +34,7 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   int CountCodedChars() const;        // without the kernings
   int FindNthCodedChar(int n) const;  // among those that have a code point; -1 when there are too few
 
-  // -1 for a kerning, and outside the text object.
+  // Returns -1 for a kerning, and outside the text object.
   int GetCharCode(int index) const;
   // A character's text may be several letters; its code point is the one that stands for them, or 0.
   CJXQ_WideString GetCharText(int index) const;
@@ -42,11 +42,11 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
     const CodeText* text = FindCharText(index);
     return text ? text->code_point : 0;
   }
-  // Of each item of the range; null for a kerning.
+  // Returns one text for each item of the range; null for a kerning.
   std::span<const CodeText* const> GetCharTexts() const {
     return char_texts_.subspan(range_.begin, range_.Length());
   }
-  // Whether any character's code point passes.
+  // Returns whether any character's code point passes.
   template <class Test>
   bool HasChar(Test test) const {
     return std::ranges::any_of(GetCharTexts(),
@@ -62,13 +62,13 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
     return MeasureRange(Measure::kFontClipped, space);
   }
 
-  // Where the characters of the range lie in the text object.
+  // Returns where the characters of the range lie in the text object.
   const CharRangeExtent& GetExtent() const;
-  // In object space, where a blank has a left and a right edge but NaN for the others.
+  // The rectangle is in object space, where a blank has a left and a right edge but NaN for the others.
   CJXQDFLR_Rect GetCharRect(int index, Measure measure = Measure::kGlyphs) const;
   const CJXQDFLR_Rect& GetCoreRect() const;          // the middle tenth of the height
   const CJXQDFLR_Rect& GetCoreRectInObject() const;  // ... of the whole text object, along these characters
-  // In page space, where a blank has the null box.
+  // The box is in page space, where a blank has the null box.
   CJXQDFLR_Rect GetCharBBox(int index, Measure measure = Measure::kGlyphs) const {
     if (!range_.ContainsValue(index)) return {};
     std::optional<CJXQDFLR_Rect>& box = KeptCharBox(index, measure);
@@ -87,7 +87,7 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   // The font's own box at the size of the text.
   CJXQDFLR_Rect GetFontBoxOfTextObject(Space space) const;
 
-  // From the first to the last inked character of which `share` lies in `rect`.
+  // Returns the range from the first to the last inked character of which `share` lies in `rect`.
   std::optional<CJXQDFLR_IntRange> FindCharRangeInRect(
       const CJXQDFLR_Rect& rect, float share, const std::optional<ElementRectRotation>& rotation = {}) const;
   // The blanks on which `rect` falls, when it touches no ink.
@@ -129,7 +129,8 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
 
 inline auto* AsTextElement(auto* element) { return ElementCast<CJXQDFLR_TextElement>(element); }
 
-// GetCharOrigin of a character of `element`, in the glyph units of `frame`. (0, 0) unless both are text.
+// Returns GetCharOrigin of a character of `element`, in the glyph units of `frame`. It is (0, 0) unless both
+// are text.
 CJXQDFLR_Point GetCharOriginInElement(const CJXQDFLR_ContentElement& frame,
                                       const CJXQDFLR_ContentElement& element, int index,
                                       bool vertical_origin);

@@ -32,7 +32,7 @@ struct CJXQDFLR_DetectedBox {
   int label = 0;
 };
 
-// What the service has found on the page; empty without one.
+// Returns what the service has found on the page; empty without one.
 std::vector<CJXQDFLR_DetectedBox>& GetDetectionItems(CJXQDFLR_RecognizeContext& context);
 
 }  // namespace layout

@@ -47,7 +47,7 @@ class CJXQDFLR_Metadata {
 
 using IJXQDFLR_Metadata = CJXQDFLR_Metadata;
 
-// Null without a document.
+// Returns null without a document.
 inline std::unique_ptr<CJXQDFLR_Metadata> CreateMetadata(const CJXQPDF_Document* document) {
   return document ? std::make_unique<CJXQDFLR_Metadata>(document) : nullptr;
 }

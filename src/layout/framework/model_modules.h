@@ -58,7 +58,7 @@ class CJXQDF_ReadingOrderModel_Module {
 
   virtual ~CJXQDF_ReadingOrderModel_Module() = default;
   virtual std::optional<float> Similarity(std::u16string_view a, std::u16string_view b) = 0;  // -1 to 1
-  // kFollows, or another label where `second` does not go on from `first`.
+  // Returns kFollows, or another label where `second` does not go on from `first`.
   virtual std::optional<ModelVerdict> PairScore(std::u16string_view first, std::u16string_view second) = 0;
 };
 

@@ -14,7 +14,7 @@ class RecognitionObserver {
 
   // False ends the pipeline here, as finished.
   virtual bool StepFinished(std::string_view /*step*/, CJXQDFLR_RecognizeContext&) { return true; }
-  // What the following rules are about, until the next call or the end of the step.
+  // Tells what the following rules are about, until the next call or the end of the step.
   virtual void SubjectChanged(const IJXQDFLR_Element& /*subject*/) {}
   // A row of a list of rules has settled a question, or has added to a score.
   virtual void RuleDecided(std::string_view /*rule*/) {}

@@ -36,13 +36,14 @@ class CJXQDFLR_RecognizeContext final : public CJXQDFLR_RefCounted<CJXQDFLR_Reco
   std::vector<LinkRef> object_links;  // of the visible page objects and annotations, in painting order
   std::vector<LinkRef> form_links;
   CJXQDFLR_StructureElement* result_root = nullptr;
-  // For work that a crafted page could make endless; a unit is about one visit of an element. Who finds it
-  // used up leaves things as they are.
+  // This pays for work that a crafted page could make endless; a unit is about one visit of an element. Who
+  // finds it used up leaves things as they are.
   base::WorkBudget budget;
 
   Edition edition() const { return options.version; }
 
-  // From the page's user space to page space, and the page's box there: its lower left corner is the origin.
+  // Leads from the page's user space to page space, and gives the page's box there: its lower left corner is
+  // the origin.
   CJXQ_Matrix GetDisplayMatrix() const;
   // Its last part: from the page as it is to the levelled one.
   CJXQ_Matrix GetLevellingMatrix() const;
@@ -90,7 +91,7 @@ class UntilEdited {
     }
     return value_;
   }
-  // For answers that are added one by one: empty again after every change.
+  // Serves answers that are added one by one: they are empty again after every change.
   T& Current(const CJXQDFLR_RecognizeContext& context) {
     if (edit_count_ != context.edit_count()) value_ = {};
     edit_count_ = context.edit_count();

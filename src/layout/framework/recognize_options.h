@@ -47,7 +47,7 @@ struct CJXQDFLR_RecognizeOptions {
 
   CJXQ_FloatRect clip;  // only what lies in it is read. None, if it has no area.
 
-  // Borrowed for the length of the job; each may be null.
+  // These are borrowed for the length of the job; each may be null.
   IJXQPDF_OCContext* optional_content = nullptr;
   DocumentMemory* memory = nullptr;
   RecognitionObserver* observer = nullptr;

@@ -33,7 +33,7 @@ inline void NoteDecision(const CJXQDFLR_RecognizeContext& context, std::string_v
   if (context.options.observer) context.options.observer->RuleDecided(rule);
 }
 
-// For rules that answer with an optional or a pointer, and pass with an empty one.
+// Serves rules that answer with an optional or a pointer, and pass with an empty one.
 template <class Rules, class... Facts>
 auto FirstAnswer(const CJXQDFLR_RecognizeContext& context, const Rules& rules, Facts&&... facts) {
   using Answer = decltype(std::begin(rules)->ask(facts...));

@@ -56,10 +56,11 @@ class Attempt {
   // The same at little cost: all plain text is one red box, but for what a clip cuts. No closer look finds
   // rules or areas that are missing here, and its edges lie at most a pixel further out.
   KeyBitmap drawing() const;
-  // Whether graphics fill most of what lies on the page.
+  // Returns whether graphics fill most of what lies on the page.
   bool IsMostlyGraphics() const;
 
-  // Whether the section still looks like the generator's kind in the finer picture that it has prepared.
+  // Returns whether the section still looks like the generator's kind in the finer picture that it has
+  // prepared.
   bool IsWorthFinerLook(const KeyBitmap& finer_picture) const;
 
  private:

@@ -10,7 +10,7 @@ namespace layout {
 //   a framed table over a paragraph  ->  [table] [paragraph]
 class CJXQDFLR_ComponentExtractor {
  public:
-  // Nothing unless there are at least two components; they are listed as they were found.
+  // Returns nothing unless there are at least two components; they are listed as they were found.
   static std::optional<LayerList> Run(Attempt& attempt, const LayerRef& layer);
 };
 

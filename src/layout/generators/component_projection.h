@@ -8,7 +8,7 @@ namespace layout {
 // texts side by side, a picture and the legend beside it.
 class CJXQDFLR_ComponentProjection {
  public:
-  // False, and the list is as it was, when there is nothing to order.
+  // Returns false, and leaves the list as it was, when there is nothing to order.
   static bool Run(Attempt& attempt, LayerList& layers);
 };
 

@@ -31,7 +31,7 @@ struct GeneratorRow {
   InLiteEdition lite;
   Worth (*worth_trying)(const Attempt&);  // cheap; looks at the section's picture
   bool (*run)(Attempt&);
-  // After kLookFiner: whether the finer picture still looks right. The histogram is that of all of it.
+  // Tells after kLookFiner whether the finer picture still looks right. The histogram is that of all of it.
   bool (*worth_finer_look)(const Attempt&, const ColorHistogram&, const KeyBitmap& finer_picture) = nullptr;
 };
 

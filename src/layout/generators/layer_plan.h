@@ -28,11 +28,11 @@ class LayerPlan {
   // One that is known to be a ground, a frame, a picture: its element stays as it is.
   CJXQDFLR_SectRecipeLayer& AddSettled(ElementSpan elements, StructureType type = StructureType::kFigure);
 
-  // Whether each layer could be made. For those who have to move content before they apply the plan.
+  // Returns whether each layer could be made. For those who have to move content before they apply the plan.
   bool IsSound() const { return !failed_; }
 
-  // False, and the recipe is as it was, when there are no layers or one could not be made. Every element of
-  // the section must have found its layer.
+  // Returns false, and leaves the recipe as it was, when there are no layers or one could not be made. Every
+  // element of the section must have found its layer.
   bool Apply(LayerOrder order = LayerOrder::kPaintedIfWhole);
 
  private:

@@ -8,11 +8,11 @@ namespace layout {
 
 // Both are strict weak orders; where they see no difference, the sorts keep the list's order.
 
-// By the page objects that belong to them, in painting order; layers without any come last.
+// Orders by the page objects that belong to the layers, in painting order; layers without any come last.
 bool LayerPrecedesByIndexRanges(const LayerRef& a, const LayerRef& b);
-// By table row or line first; layers without one come last.
+// Orders by table row or line first; layers without one come last.
 bool LayerPrecedesByFirstRow(const LayerRef& a, const LayerRef& b);
-// -1 for a layer without a row.
+// Returns -1 for a layer without a row.
 int GetLayerFirstRow(const CJXQDFLR_SectRecipeLayer& layer);
 
 void SortLayersByIndexRanges(LayerList& layers);

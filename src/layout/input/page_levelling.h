@@ -6,7 +6,7 @@
 
 namespace layout {
 
-// To be called when the page has been turned upright, before its first element is made.
+// Must be called when the page has been turned upright, before its first element is made.
 void LevelPage(CJXQDFLR_RecognizeContext& context);
 
 // Ends it: the boxes of the tree become those of the page as it is.

@@ -15,7 +15,7 @@ class CJXQDFLR_PageObjectWalker {
   // its own content, so there are no circles.
   void PushList(LinkRef owner);
 
-  // Null at the end.
+  // Returns null at the end.
   CJXQPDF_PageObject* Next();
   // The page or form that holds the object that Next has just given.
   const LinkRef& owner() const { return frames_.back().owner; }

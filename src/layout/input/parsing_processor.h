@@ -35,14 +35,14 @@ class CJXQDFLR_ParsingProcessor final : public Step<CJXQDFLR_ParsingProcessorSta
   // Gives the object that the walker has come to its link, unless it lies outside the options' clip.
   void LinkObject(CJXQPDF_PageObject& object);
 
-  // In parsing_processor_annotations.cpp.
+  // These are defined in parsing_processor_annotations.cpp.
   bool ReadsAnnotations() const;
   StageResult ReadDocumentLinks();
   void ReadOutlineAndLabels();
   StageResult CollectAnnotations();
   void LinkAnnotation(CJXQPDF_Annot& annot);
 
-  // In parsing_processor_ocr.cpp.
+  // These are defined in parsing_processor_ocr.cpp.
   void RecoverMissingUnicode();
   StageResult DecideFonts();
   void RecognizeImageText();

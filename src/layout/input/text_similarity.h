@@ -9,10 +9,11 @@ namespace layout {
 
 class CJXQDF_ReadingOrderModel_Module;
 
-// More than eight ASCII letters in both together, or more than three in ten. False when either is empty.
+// Asks for more than eight ASCII letters in both together, or more than three in ten. Returns false when
+// either is empty.
 bool MostlyLatinLetters(std::u16string_view a, std::u16string_view b);
 
-// From -1 to 1. The model is not asked about Latin text.
+// Returns -1 to 1. The model is not asked about Latin text.
 std::optional<float> TextSimilarityByModel(std::u16string_view a, std::u16string_view b,
                                            CJXQDF_ReadingOrderModel_Module* model);
 
@@ -23,7 +24,7 @@ struct MeetingClauses {
 };
 MeetingClauses TrimForSimilarity(std::u16string_view first, std::u16string_view second);
 
-// How probable it is that `second` goes on from `first`, judged by those clauses.
+// Returns how probable it is that `second` goes on from `first`, judged by those clauses.
 std::optional<float> TextSimilarityByModelTrimmed(std::u16string_view first, std::u16string_view second,
                                                   CJXQDF_ReadingOrderModel_Module* model);
 

@@ -26,14 +26,15 @@ class IJXQDFLR_Context {
   virtual Status Start(CJXQPDF_Page* page, const CJXQDFLR_RecognizeOptions* options) = 0;
   // Without a callback it runs to the end.
   virtual Status Continue(IJXQDFLR_CallBack* callback) = 0;
-  // Between Start and the first Continue. Tasks run last, in the order in which they were added.
+  // May be called between Start and the first Continue. Tasks run last, in the order in which they were
+  // added.
   virtual void AddUserTask(std::unique_ptr<IJXQDFLR_UserTask> task) = 0;
 
   // The root of the structure tree, or null while there is none. It lives until the next Start.
   virtual CJXQDFLR_StructureElement* GetResult() const = 0;
   // The clockwise quarter turns that make the page upright, its "Rotate" included.
   virtual int GetOrientation() const = 0;
-  // From the page's user space to the page so turned, with its lower left corner at the origin.
+  // Leads from the page's user space to the page so turned, with its lower left corner at the origin.
   virtual CJXQ_Matrix GetRotationMatrix(int quarter_turns) const = 0;
 };
 

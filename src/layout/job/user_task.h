@@ -11,7 +11,7 @@ namespace layout {
 // What a task may do to the tree.
 class IJXQDFLR_SEOperation {
  public:
-  // Into how many parts the element can be split; 1 when it cannot.
+  // Returns into how many parts the element can be split; 1 when it cannot.
   virtual int GetSplitCount(const CJXQDFLR_StructureElement* element) = 0;
   // Moves the parts from `index` on into a new sibling right behind the element. Null when that cannot be
   // done.
@@ -25,7 +25,7 @@ class IJXQDFLR_UserTask {
  public:
   virtual ~IJXQDFLR_UserTask() = default;
 
-  // Called again at once for as long as it answers kToBeContinued: a task cannot pause the job.
+  // This is called again at once for as long as it answers kToBeContinued: a task cannot pause the job.
   virtual Status Run(CJXQDFLR_StructureElement* root, IJXQDFLR_SEOperation& operation,
                      IJXQDFLR_CallBack* callback) = 0;
 };

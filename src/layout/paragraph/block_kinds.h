@@ -18,7 +18,7 @@ bool DetectLabelColumn(const CJXQDFLR_TextBlockProcessorState& block);
 // A listing between two rules whose lines are numbered "1:", "2:", or one in a table titled "Algorithm".
 bool DetectAlgorithmListing(const CJXQDFLR_TextBlockProcessorState& block);
 
-// Whether the section before the block is nothing but the title of a table of contents.
+// Returns whether the section before the block is nothing but the title of a table of contents.
 bool DetectContentsHeading(const CJXQDFLR_TextBlockProcessorState& block);
 
 }  // namespace layout

@@ -7,12 +7,13 @@
 
 namespace layout {
 
-// Whether a line starts below or above the end of a wide gap in another one, as in a column of a table.
+// Returns whether a line starts below or above the end of a wide gap in another one, as in a column of a
+// table.
 bool LineStartsAtGapOf(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_StatisticLine& other);
 
 // Finds the figures around which the block's text flows: `region_boxes`. False when there is none.
 bool CollectObstacleRects(CJXQDFLR_TextBlockProcessorState& block);
-// What may be such a figure, below an element or the element itself.
+// Collects what may be such a figure, below an element or the element itself.
 void CollectFigureLikeElements(CJXQDFLR_StructureElement& element, StructureList& figures);
 
 // These change the indents of the lines. None makes one negative.

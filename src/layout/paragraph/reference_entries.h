@@ -22,7 +22,7 @@ enum class ReferenceMark : uint8_t {
 bool DetectReferenceEntries(CJXQDFLR_TextBlockProcessorState& block);
 
 bool IsReferencesHeading(std::u16string_view text);
-// Whether a line may begin an entry, as far as it tells by itself. Never true for kWideGap.
+// Returns whether a line may begin an entry, as far as it tells by itself. Never true for kWideGap.
 bool MatchesReferencePattern(std::u16string_view text, ReferenceMark mark);
 
 }  // namespace layout

@@ -55,12 +55,12 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   std::vector<std::unique_ptr<CJXQDFLR_StatisticLine>> lines;
   CJXQDFLR_IntRange segment_lines;  // those that are being recognised now
 
-  // Along the lines.
+  // Measures along the lines.
   float LengthOfBlock() const { return frame.Along(block_rect).Length(); }
   float LengthOf(const CJXQDFLR_StatisticLine& line) const { return frame.Along(line.bbox).Length(); }
 
   int StateGetItemCount() const { return static_cast<int>(lines.size()); }
-  // Null outside the block.
+  // Returns null outside the block.
   CJXQDFLR_StatisticLine* StateGetItem(int index) const {
     return index >= 0 && index < StateGetItemCount() ? lines[index].get() : nullptr;
   }
@@ -70,7 +70,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
 
   std::vector<std::unique_ptr<CJXQDFLR_TBPRecognizer>> recognizers;
   std::vector<std::unique_ptr<CJXQDFLR_TBPOrganizer>> organizers;
-  // Of `recognizers`, for those who want a record of that type.
+  // This is one of `recognizers`, for those who want a record of that type.
   CJXQDFLR_TBPRecognizer* dumb_recognizer = nullptr;
   CJXQDFLR_TBPRecognizer* paragraph_recognizer = nullptr;
   CJXQDFLR_TBPRecognizer* contents_recognizer = nullptr;

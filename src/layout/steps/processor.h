@@ -108,7 +108,7 @@ struct CJXQDFLR_CompositeProcessorState : CJXQDFLR_ContextAggregateProcessorStat
 // and without children it fails.
 class CJXQDFLR_CompositeProcessor : public Step<CJXQDFLR_CompositeProcessorState> {
  public:
-  // Between Start and the first Continue; at any other time the child is dropped.
+  // May be called between Start and the first Continue; at any other time the child is dropped.
   void Append(std::unique_ptr<CJXQDFLR_ContextAggregateProcessor> child);
 
  protected:

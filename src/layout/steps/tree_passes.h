@@ -25,7 +25,7 @@ class TreeWalk {
   // Visits one element. After kDone the walk is ready for another pass.
   StageResult Next(CJXQDFLR_StructureElement& root,
                    base::FunctionRef<Visit(CJXQDFLR_StructureElement&)> visit);
-  // For a visit that moves children to where the pass has already been: they are visited all the same.
+  // Serves a visit that moves children to where the pass has already been: they are visited all the same.
   void Add(CJXQDFLR_StructureElement& element) { queue_.push_back(&element); }
 
  private:

@@ -40,18 +40,18 @@ class LineEdit {
   Element* const previous;
   const ReadingFrame frame;
 
-  // To be changed at will, as long as each element stands in one of the two lists.
+  // These may be changed at will, as long as each element stands in one of the two lists.
   StructureList children;  // runs of text, and whatever stands among them
   StructureList marks;     // its decorations
 
   CJXQDFLR_RecognizeContext& context() const { return element.GetRecognizeContext(); }
   Edition edition() const { return context().edition(); }
-  // What was there when the edit began.
+  // Returns what was there when the edit began.
   LineTraits Traits() const {
     if (!traits_) traits_ = TraitsOf(element);
     return *traits_;
   }
-  // Those children that hold text along the line, as a copy that stays good while the line changes.
+  // Returns those children that hold text along the line, as a copy that stays good while the line changes.
   StructureList Runs() const;
 
   // ---- Places, in the direction of the line
@@ -59,23 +59,23 @@ class LineEdit {
   CJXQDFLR_FloatRange Along(const IJXQDFLR_Element& part) const { return frame.Along(BoxOf(part, frame)); }
   CJXQDFLR_FloatRange Across(const IJXQDFLR_Element& part) const { return frame.Across(BoxOf(part, frame)); }
   float Height() const { return Across(element).Length(); }
-  // From the end of `first` to the start of `next_part`; negative where they overlap.
+  // Measures from the end of `first` to the start of `next_part`; negative where they overlap.
   float Gap(const IJXQDFLR_Element& first, const IJXQDFLR_Element& next_part) const {
     return frame.GapAlong(BoxOf(first, frame), BoxOf(next_part, frame));
   }
   bool IsAfter(const IJXQDFLR_Element& part, const IJXQDFLR_Element& other) const {
     return frame.Inset(BoxOf(part, frame), BoxOf(other, frame), kLineStart) > 0;
   }
-  // Whether they overlap across the line by half of `share` (0 to 1) of the thinner one.
+  // Returns whether they overlap across the line by half of `share` (0 to 1) of the thinner one.
   bool SameRow(const IJXQDFLR_Element& a, const IJXQDFLR_Element& b, float share) const {
     return OverlapAcrossLinesByRatio(BoxOf(a, frame), BoxOf(b, frame), frame.orientation(), share);
   }
-  // By the direction of a run that may differ from that of the line, as of Hebrew words in English text.
+  // Follows the direction of a run that may differ from that of the line, as of Hebrew words in English text.
   ReadingFrame FrameOf(const Element& run) const;
 
   // ---- Changes
 
-  // Children into reading order.
+  // Brings the children into reading order.
   void Sort() { SortElementsByOrientation(children, frame, kLineStart); }
   // The content of a run into its own reading order.
   void SortContent(Element& run) const;
@@ -85,7 +85,7 @@ class LineEdit {
   //
   // Before these of its content elements; places outside it are passed over.
   StructureList CutAt(Element& run, std::span<const int> items);
-  // Before each content element for which `parts(elements since the last cut, element)` holds.
+  // Cuts before each content element for which `parts(elements since the last cut, element)` holds.
   template <std::predicate<ElementSpan, const CJXQDFLR_ContentElement&> Test>
   StructureList CutBetween(Element& run, Test parts) {
     const ElementSpan content = Content(run);
@@ -97,7 +97,7 @@ class LineEdit {
     }
     return CutAt(run, items);
   }
-  // Before these characters, counted in TextOf(run). Blanks at a cut are dropped, ink never is.
+  // Cuts before these characters, counted in TextOf(run). Blanks at a cut are dropped, ink never is.
   StructureList Cut(Element& run, std::span<const size_t> characters);
   // The same into pieces with types of their own. Empty, and nothing changes, if they don't make up the text.
   StructureList CutInto(Element& run, std::span<const SpanPiece> pieces);

@@ -36,7 +36,8 @@ constexpr LineTraits& operator|=(LineTraits& a, LineTraits b) { return a = a | b
 
 LineTraits TraitsOf(const CJXQDFLR_StructureElement& line);
 
-// Whether a character was read from a picture of its glyph. The zero 〇 counts as such: fonts confuse it too.
+// Returns whether a character was read from a picture of its glyph. The zero 〇 counts as such: fonts confuse
+// it too.
 bool MayBeMisread(const CJXQDFLR_TextElement& text, int index);
 
 }  // namespace layout

@@ -33,7 +33,7 @@ class Blob {
   float& At(int channel, int y, int x) { return Values()[Index(channel, y, x)]; }
   float At(int channel, int y, int x) const { return Values()[Index(channel, y, x)]; }
 
-  // Counted channel after channel, row after row.
+  // Values are counted channel after channel, row after row.
   float& InReadingOrder(size_t n) { return Values()[ReadingIndex(n)]; }
   float InReadingOrder(size_t n) const { return Values()[ReadingIndex(n)]; }
 

@@ -16,7 +16,8 @@ struct Convolution {
   bool depthwise = false;  // each output channel reads only the input channel of its number
   int input_channels = 0;
 
-  // At(output channel, tap, input channel); taps count row by row, and a depthwise one has one input.
+  // The weights lie At(output channel, tap, input channel); taps count row by row, and a depthwise one has
+  // one input.
   Blob weights;
   std::vector<float> bias;  // one for each output channel
   bool relu = false;

@@ -22,10 +22,10 @@ class Layer {
  public:
   virtual ~Layer() = default;
 
-  // False when the inputs do not have the shapes that the layer needs. The output is none of them.
+  // Returns false when the inputs do not have the shapes that the layer needs. The output is none of them.
   [[nodiscard]] virtual bool Forward(LayerInputs inputs, Blob& output) const = 0;
 
-  // Whether this layer will from now on do the hard swish that follows it, saving a pass.
+  // Returns whether this layer will from now on do the hard swish that follows it, saving a pass.
   virtual bool AbsorbHardSwish(HardGate) { return false; }
 };
 

@@ -15,7 +15,7 @@ class ModelImage {
     Argb32 = 4,  // blue, green, red, alpha
   };
 
-  // False, and empty, unless the pixels hold so many rows of such a length.
+  // Returns false, and is empty then, unless the pixels hold so many rows of such a length.
   bool Set(int width, int height, Format format, base::ByteSpan pixels, size_t stride);
   void Clear() { *this = {}; }
 
@@ -23,7 +23,7 @@ class ModelImage {
   int width() const { return width_; }
   int height() const { return height_; }
 
-  // 0xAARRGGBB; 0 outside the picture.
+  // Returns 0xAARRGGBB; 0 outside the picture.
   uint32_t GetPixel(int x, int y) const {
     if (x < 0 || x >= width_ || y < 0 || y >= height_ || format_ == Format::OneBit) return 0;
     const uint8_t* const row = pixels_.data() + y * stride_;

@@ -20,7 +20,7 @@ class Network {
     std::vector<Blob> buffers;
   };
 
-  // Nothing unless both files are sound, fit each other and are used up exactly.
+  // Returns nothing unless both files are sound, fit each other and are used up exactly.
   static std::optional<Network> Load(base::ByteSpan description, base::ByteSpan weights);
 
   // The output, which lies in the workspace; null when some layer cannot take the shape it gets.

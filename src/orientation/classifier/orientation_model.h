@@ -38,10 +38,10 @@ class JXQDFAIMODEL_Rotate {
   JXQDFAIMODEL_Rotate();
   ~JXQDFAIMODEL_Rotate();
 
-  // False for unsound files, and when a network is loaded already.
+  // Returns false for unsound files, and when a network is loaded already.
   bool Load(base::ByteSpan description, base::ByteSpan weights);
 
-  // Nothing for an empty picture, a network that does not end in four values, or lack of memory.
+  // Returns nothing for an empty picture, a network that does not end in four values, or lack of memory.
   std::optional<orientation::TurnScores> Run(const ModelImage& image,
                                              orientation::View view = orientation::View::AsItIs);
 

@@ -47,7 +47,7 @@ struct AppearanceCache {
 
 class CJXQPDF_Annot : public CJXQ_PrivateData {
  public:
-  // Both are borrowed.
+  // The page and the dictionary are borrowed.
   CJXQPDF_Annot(CJXQPDF_Page* page, CJXQPDF_Dictionary& dictionary) : dictionary_(dictionary), page_(page) {}
 
   CJXQPDF_Dictionary& GetDict() const { return dictionary_; }
@@ -56,7 +56,7 @@ class CJXQPDF_Annot : public CJXQ_PrivateData {
   CJXQPDF_AnnotList* GetOwnerList() const { return owner_; }
   CJXQPDF_Document* GetDocument() const;
 
-  // Taken after the list's mutex, never before.
+  // This mutex is taken after the list's, never before.
   std::recursive_mutex& GetMutex() const { return mutex_; }
 
   pdf::AppearanceCache appearances;
@@ -76,11 +76,11 @@ class CJXQPDF_Annot : public CJXQ_PrivateData {
 CJXQPDF_Stream* AnnotGetAppearanceStream(const CJXQPDF_Dictionary& annotation,
                                          pdf::AppearanceMode mode = pdf::AppearanceMode::Normal);
 
-// Where the appearance that shows at present lies on the page.
+// Returns where the appearance that shows at present lies on the page.
 CJXQ_FloatRect AnnotGetShownRect(const CJXQPDF_Annot& annot);
 
-// That appearance, parsed once. Keep the pointer for as long as the form or its objects are used: the cache
-// may be cleared at any time. Null also for an annotation outside a list.
+// Returns that appearance, parsed once. Keep the pointer for as long as the form or its objects are used: the
+// cache may be cleared at any time. Null also for an annotation outside a list.
 std::shared_ptr<CJXQPDF_Form> AnnotGetAppearanceForm(CJXQPDF_Annot& annot, const CJXQPDF_Page& page,
                                                      pdf::AppearanceMode mode = pdf::AppearanceMode::Normal);
 void AnnotClearAppearanceCache(CJXQPDF_Annot& annot);
@@ -96,5 +96,5 @@ std::optional<std::string> AnnotGetStampLook(const CJXQPDF_Annot& annot);
 // Lets a stamp use the appearance of another that looks alike. False if one must be generated.
 bool AnnotShareSiblingAppearance(CJXQPDF_Annot& annot);
 
-// What "Md5" of an ink-markup annotation holds while its appearance is still the generated `content`.
+// Returns what "Md5" of an ink-markup annotation holds while its appearance is still the generated `content`.
 std::string AnnotInkMLDigest(std::string_view content);

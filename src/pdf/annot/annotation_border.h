@@ -12,7 +12,7 @@
 
 namespace pdf {
 
-// Whether the annotation's flags allow it on paper, or on the screen.
+// Returns whether the annotation's flags allow it on paper, or on the screen.
 bool IsVisibleByFlags(const CJXQPDF_Annot& annot, bool printing);
 
 }  // namespace pdf

@@ -22,10 +22,10 @@ struct AnnotDisplay {
   CJXQ_Matrix user_matrix = {};  // from the page to the device
   bool printing = false;
   const CJXQPDF_RenderOptions* options = nullptr;
-  // Called after an annotation's appearance has been drawn, with its list's display context.
+  // This is called after an annotation's appearance has been drawn, with its list's display context.
   std::function<void(int display_context, CJXQPDF_Annot&, const CJXQ_Matrix& user_matrix)> on_drawn = {};
 
-  // For whole lists only.
+  // These three count for whole lists only.
   bool ordinary = true;
   bool widgets = true;
   std::optional<CJXQ_IntRect> clip = {};  // on the device

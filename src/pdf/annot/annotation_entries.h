@@ -24,13 +24,13 @@ inline constexpr int kAnnotNoView = 0x20;
 
 }  // namespace pdf
 
-// Normalised. A field that is no widget itself has the rectangle of its first widget.
+// The rectangle is normalised. A field that is no widget itself has that of its first widget.
 CJXQ_FloatRect AnnotGetRectFromDict(const CJXQPDF_Annot& annot);
 CJXQ_ByteString AnnotGetSubtype(const CJXQPDF_Annot& annot);
 int AnnotGetFlags(const CJXQPDF_Annot& annot);
 CJXQ_ByteString AnnotGetIntent(const CJXQPDF_Annot& annot);
 CJXQ_ByteString AnnotGetName(const CJXQPDF_Annot& annot);
-// Null unless the annotation that this one replies to is in the same list.
+// Returns null unless the annotation that this one replies to is in the same list.
 CJXQPDF_Annot* AnnotGetInReplyTo(const CJXQPDF_Annot& annot);
 bool AnnotHasNormalAppearance(const CJXQPDF_Annot& annot);
 // Marks one more piece of text, and widens "Rect" to hold it.
@@ -55,7 +55,7 @@ bool AnnotIsFormControlWidget(const CJXQPDF_Annot& annot);
 float AnnotGetBorderWidth(const CJXQPDF_Annot& annot);
 void AnnotSetBorderWidth(CJXQPDF_Annot& annot, float width);
 std::vector<int> AnnotGetBorderDash(const CJXQPDF_Annot& annot);
-// Solid without dashes; no longer cloudy either way.
+// The border is solid without dashes; it is no longer cloudy either way.
 void AnnotSetBorderStyle(CJXQPDF_Annot& annot, std::span<const int> dashes);
 // The intensity of a cloudy border, 1 or 2. Reading it brings the annotation's cloud inset up to date.
 std::optional<int> AnnotGetBorderEffect(CJXQPDF_Annot& annot);

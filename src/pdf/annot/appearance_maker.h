@@ -10,10 +10,10 @@ class AppearanceMaker {
  public:
   virtual ~AppearanceMaker() = default;
 
-  // For a page that is only looked at: gives each annotation what it lacks, and fields new looks if their
-  // form asks for them. The document stays as it is.
+  // Gives each annotation of a page that is only looked at what it lacks, and fields new looks if their form
+  // asks for them. The document stays as it is.
   virtual void ShowMissingAppearances(CJXQPDF_AnnotList& /*list*/) {}
-  // For applications that change annotations: stores a new appearance in the annotation. False if it then has
+  // Stores a new appearance in an annotation that an application has changed. Returns false if it then has
   // none.
   virtual bool GenerateAppearance(CJXQPDF_Annot& /*annot*/) { return false; }
 };

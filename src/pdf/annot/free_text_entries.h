@@ -19,7 +19,7 @@ float AnnotGetDAFontSize(const CJXQPDF_Annot& annot);
 void AnnotSetDAFontName(CJXQPDF_Annot& annot, std::string_view name);
 void AnnotSetDAFontSize(CJXQPDF_Annot& annot, float size);
 
-// Transparent unless it is written as red, green and blue.
+// The colour is transparent unless it is written as red, green and blue.
 pdf::DeviceColor AnnotGetDATextColor(const CJXQPDF_Annot& annot);
 void AnnotSetDATextColor(CJXQPDF_Annot& annot, const pdf::DeviceColor& color);
 

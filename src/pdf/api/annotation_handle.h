@@ -54,7 +54,7 @@ class CVQZ_PDFAnnotHandle {
   // or -1 with the annotation on no page.
   int Insert(const pdf::PagePtr& page, int index = -1);
   bool Detach(pdf::KeepRemoved keep = pdf::KeepRemoved::No);
-  // For good, with its popup. What only it used, such as its icon, is no longer saved.
+  // Removes the annotation for good, with its popup. What only it used, such as its icon, is no longer saved.
   bool Delete();
 
  private:

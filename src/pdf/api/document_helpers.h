@@ -55,9 +55,9 @@ class PageText {
   // Drops what it had read before.
   virtual bool Load(CJXQPDF_Page& page) = 0;
   virtual std::unique_ptr<PageTextFind> MakeFind() = 0;
-  // Null until a page is loaded.
+  // Returns null until a page is loaded.
   virtual const CJXQPDF_TextPage* GetTextPage() const { return nullptr; }
-  // Null for a page without text.
+  // Returns null for a page without text.
   virtual const CJXQPDF_LinkExtract* GetLinks() const { return nullptr; }
 };
 
@@ -69,11 +69,11 @@ class DocumentHelpers : public StandardAppearances {
   }
   virtual std::unique_ptr<PageElementEditor> MakeEditor(PageElement, CVQZ_PDFDocument&) { return nullptr; }
   virtual std::unique_ptr<PageText> MakePageText(CVQZ_PDFDocument&) { return nullptr; }
-  // False if the name is refused or taken.
+  // Returns false if the name is refused or taken.
   virtual bool SetFieldFullName(const CVQZ_PDFAnnotHandle& /*widget*/, std::u16string_view /*name*/) {
     return false;
   }
-  // For whatever is kept per document elsewhere. The document can still be read.
+  // Drops whatever is kept per document elsewhere. The document can still be read.
   virtual void OnDocumentClosing(CVQZ_PDFDocument&) {}
 };
 
@@ -89,7 +89,7 @@ struct HostCallbacks {
   std::function<void(int page_index)> on_content_changed{};
   std::function<void(const ObjectEvent& event)> on_object_event{};
 
-  // For forms; see FormHost, whose entries of the same sense they serve.
+  // Forms ask for these; see FormHost, whose entries of the same sense they serve.
   std::function<std::optional<int>(int milliseconds, std::function<void()> on_tick)> start_timer{};
   std::function<void(int id)> stop_timer{};
   std::function<void(int page_index, int annotation_index, AnnotationEvent event)> on_annotation_changed{};

@@ -15,7 +15,7 @@ class CVQZ_PDFDocLoader {
   explicit CVQZ_PDFDocLoader(CPDFXFA_App& app);
   ~CVQZ_PDFDocLoader();
 
-  // Null for a document that no loader has opened.
+  // Returns null for a document that no loader has opened.
   static CVQZ_PDFDocLoader* Of(CJXQPDF_Document& document);
 
   pdf::OpenResult OpenFile(const std::string& path);

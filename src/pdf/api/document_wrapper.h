@@ -43,7 +43,7 @@ enum class OpenResult {
   ScriptingRefused = -12,
 };
 
-// Whether the PDF pages can be used.
+// Returns whether the PDF pages can be used.
 constexpr bool HasOpenPages(OpenResult result) {
   return result == OpenResult::Opened || result == OpenResult::XfaUnavailable ||
          result == OpenResult::ScriptingUnavailable || result == OpenResult::ScriptingRefused;
@@ -76,7 +76,7 @@ class CVQZ_PDFDocument {
   // On a document that is open already, this changes between the user's and the owner's rights.
   pdf::OpenResult OpenWithPassword(std::string_view password);
   pdf::OpenResult OpenWithCertificate(const pdf::CertificateFile& certificate);
-  // 0, or 1 if nothing was open. Pages and annotation handles that others still hold become invalid.
+  // Returns 0, or 1 if nothing was open. Pages and annotation handles that others still hold become invalid.
   int Close();
 
   bool IsOpen() const { return loader_ != nullptr; }              // also while a password is awaited
@@ -89,18 +89,19 @@ class CVQZ_PDFDocument {
   bool IsFullXfa() const { return GetXfaFormType() == pdf::XfaFormType::Dynamic; }
   bool IsForegroundXfa() const { return GetXfaFormType() == pdf::XfaFormType::Static; }
 
-  // Of a long document, only so many pages at either end are searched.
+  // Searches only so many pages at either end of a long document.
   bool ScanForSignatures(int edge_page_count);
   const pdf::SignatureState& GetSignatureState() const { return signature_state_; }
 
   // A page keeps its wrapper for as long as it is in the document, wherever it moves. Null if there is none.
   pdf::PagePtr GetPage(int index);
-  // To be called after changing the page tree. Wrappers of pages that are gone become invalid.
+  // Must be called after changing the page tree. Wrappers of pages that are gone become invalid.
   void ReloadPages();
   // Keeps the page completely loaded until Close.
   void PinPage(const pdf::PagePtr& page);
 
-  // For the editors and forms; in document_services.cpp. What the helpers cannot make is null.
+  // These serve the editors and forms, and are defined in document_services.cpp. What the helpers cannot make
+  // is null.
   pdf::DocumentHelpers& GetHelpers() const { return helpers_; }
   pdf::PageElementEditor* GetEditor(pdf::PageElement element);
   pdf::PageElementEditor* GetWatermarkEditor();
@@ -112,7 +113,7 @@ class CVQZ_PDFDocument {
   // Each returns false or nothing if the host has no such callback.
   void SetHostCallbacks(pdf::HostCallbacks callbacks);
   void FreeHostCallbacks();
-  // Null without any.
+  // Returns null without any.
   std::shared_ptr<const pdf::HostCallbacks> ShareHostCallbacks();
   std::optional<CJXQ_Matrix> GetPageMatrix(int page_index);
   bool NotifyPageAreaChanged(int page_index, const CJXQ_FloatRect& area);

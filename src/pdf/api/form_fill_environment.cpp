@@ -77,10 +77,6 @@ void FormFillEnvironment::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& are
   document_.NotifyPageAreaChanged(IndexOf(page), area);
 }
 
-std::optional<CJXQ_Matrix> FormFillEnvironment::GetWindowMatrix(IJXQ_Page& page) {
-  return document_.GetPageMatrix(IndexOf(page));
-}
-
 void FormFillEnvironment::GoToPage(int index) { document_.NotifyPageContentChanged(index); }
 
 template <class Result, class... Parameters, class... Arguments>

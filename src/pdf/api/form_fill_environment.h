@@ -19,15 +19,15 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   explicit FormFillEnvironment(CVQZ_PDFDocument& document, pdf::ScriptMaker make_scripts = {});
 
   CPWL_FontMap& GetWidgetFontMap() const;
-  // Whether the page has a view afterwards. It must be loaded.
+  // Returns whether the page has a view afterwards. It must be loaded.
   bool EnsurePageView(CVQZ_PDFPage& page, bool create) const;
-  // Null if the annotation takes no part in forms and editing.
+  // Returns null if the annotation takes no part in forms and editing.
   CPDFSDK_Annot* PageViewQuery(CVQZ_PDFPage& page, CJXQPDF_Annot& annot) { return GetSdkAnnot(page, annot); }
   void ForgetPage(CVQZ_PDFPage& page) { OnPageUnloading(page); }
 
-  // Borrowed; null again when it goes.
+  // The recorder is borrowed. Null must be set before it goes.
   void SetUndoRecorder(pdf::UndoRecorder* recorder) { recorder_ = recorder; }
-  // False without a recorder. Then nothing has happened.
+  // Returns false without a recorder. Then nothing has happened.
   bool RecordUndoItem(std::unique_ptr<IJXQPDF_EditUndoRedo> item);
 
   std::shared_ptr<pdf::FormEnvironment> ShareEnvironment() override { return filling_.ShareEnvironment(); }
@@ -47,7 +47,6 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   void KillTimer(int id) override;
   pdf::LocalTime GetLocalTime() override;
   pdf::UndoRecorder* GetUndoRecorder() override { return recorder_; }
-  std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page& page) override;
   IJXQ_Page* GetShownPage(int index) override;
   IJXQ_Page* GetCurrentPage() override { return current_page_; }
   void SetCurrentPage(IJXQ_Page* page) override { current_page_ = page; }

@@ -87,10 +87,10 @@ class CVQZ_PDFPage : public std::enable_shared_from_this<CVQZ_PDFPage> {
   CJXQPDF_AnnotList* GetAnnotList() const;
   pdf::PageText* GetTextPage(bool create);
   pdf::PageTextFind* GetTextFind(bool create);
-  // To be called after the content has been edited. The search starts afresh.
+  // Must be called after the content has been edited. The search starts afresh.
   bool RefreshPageText();
 
-  // What the form-fill environment knows this page by; null if it cannot know it now.
+  // Returns what the form-fill environment knows this page by; null if it cannot know it now.
   IJXQ_Page* GetSdkKey() const;
   CPDFSDK_Annot* GetSdkAnnot(CJXQPDF_Annot& annot);
 

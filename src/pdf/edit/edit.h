@@ -63,7 +63,7 @@ class CJXQ_Edit {
 
   void SetFontMap(IJXQ_Edit_FontMap* fonts);
   IJXQ_Edit_FontMap* GetFontMap() const { return provider_ ? &provider_->GetFontMap() : nullptr; }
-  // Instead of a font map. Many small texts can share one. Returns the previous one.
+  // Takes the place of a font map. Many small texts can share one. Returns the previous one.
   IJXQPDF_VariableText_Provider* SetProvider(IJXQPDF_VariableText_Provider* provider);
   void SetNotify(IJXQ_Edit_Notify* notify) { notify_ = notify; }
   void SetOprNotify(IJXQ_Edit_OprNotify* notify) { operation_notify_ = notify; }
@@ -137,7 +137,7 @@ class CJXQ_Edit {
   // ---- Typing ----
   // Fonts come from the font map where no properties are given. Nothing goes in when the text is full.
 
-  // Beside the selection. Half a surrogate pair waits for the other half.
+  // Puts the character beside the selection. Half a surrogate pair waits for the other half.
   bool InsertWord(char32_t character, Charset charset = Charset::kDefault,
                   const CJXQPVT_WordProps* props = nullptr);
   // These replace the selection.
@@ -153,7 +153,7 @@ class CJXQ_Edit {
   bool Delete();  // a whole cluster
   bool Clear();   // the selection
 
-  // Whether the text has reached its limit or fills the plate.
+  // Returns whether the text has reached its limit or fills the plate.
   bool IsTextFull() const;
   bool IsOverflow() const;
 
@@ -275,7 +275,7 @@ class CJXQ_Edit {
   bool SetLineProps(int section, int line, const CJXQPVT_LineProps& props) {
     return text_.SetLineProps(section, line, props);
   }
-  // 2 to 10: bullets; 13 to 18: numbers; of all sections.
+  // The kinds 2 to 10 are bullets, 13 to 18 numbers. All sections get them.
   void SetBulletsOrList(int list_kind);
 
   // ---- The text box ----
@@ -299,7 +299,7 @@ class CJXQ_Edit {
                     CJXQ_Edit_GroupUndoItem* group = nullptr);
   static bool IsSameChar(int options, char16_t a, char16_t b);
   static bool IsHyphenChar(char16_t unit) { return unit == u'-' || unit == 0xFFFE; }
-  // Whether letters or digits adjoin a word that was found.
+  // Returns whether letters or digits adjoin a word that was found.
   bool IsWordIsolated(int options, std::u16string_view pattern, const Place& first, const Place& last);
 
   // ---- Undo ----

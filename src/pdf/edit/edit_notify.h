@@ -46,7 +46,7 @@ class IJXQ_Edit_Notify {
   // The caret is a line from `head` down to `foot`; it hides while text is selected.
   virtual void OnCaret(bool /*is_visible*/, CJXQ_PointF /*head*/, CJXQ_PointF /*foot*/,
                        const CJXQPVT_WordPlace& /*place*/) {}
-  // Called for rich text when the caret has moved: what is typed there looks so.
+  // This is called for rich text when the caret has moved: what is typed there looks so.
   virtual void OnCaretProps(const CJXQPVT_SecProps& /*section*/, const CJXQPVT_WordProps& /*words*/) {}
   virtual void OnContentRect(const CJXQ_FloatRect& /*content*/) {}  // not scrolled
   virtual void OnInvalidateRect(const CJXQ_FloatRect& /*rect*/) {}
@@ -72,6 +72,6 @@ class IJXQ_Edit_OprNotify {
   virtual void OnAddUndo(IJXQ_Edit_UndoItem& /*item*/) {}
   virtual CJXQ_FloatRect GetPageRect() { return {}; }
   virtual void OnFontFallback(const std::vector<pdf::FontFallback>& /*characters*/) {}
-  // Whether a replacement may take the font of the text that it replaces.
+  // Returns whether a replacement may take the font of the text that it replaces.
   virtual bool CanSubstituteFont() { return false; }
 };

@@ -33,7 +33,7 @@ class IJXQ_Edit_FontMap {
   virtual pdf::FontCharset GetFontCharset(int /*index*/) { return pdf::FontCharset::kDefault; }
   virtual int FindFontByDictionary(const CJXQPDF_Dictionary* /*font*/) { return -1; }
   virtual CJXQPDF_Document* OwnerDocument() { return nullptr; }
-  // kNoCharCode if the font cannot show the character.
+  // Returns kNoCharCode if the font cannot show the character.
   virtual uint32_t GetCharCodeInFont(int index, char32_t character) = 0;
 
   // ---- Which script is it? ----
@@ -44,19 +44,19 @@ class IJXQ_Edit_FontMap {
   // ---- Which font shows it? These may add fonts to the map and to the document. ----
 
   virtual int DefaultFontIndex() = 0;
-  // For a typed character; the font at `index` if that has it.
+  // Returns the font for a typed character: the one at `index` if that has it.
   virtual int GetCharFontIndex(char32_t character, pdf::FontCharset charset, int index) = 0;
-  // For a whole text.
+  // Returns the font for a whole text.
   virtual int GetTextFontIndex(std::u16string_view /*text*/, int index) { return index; }
-  // Whatever it takes.
+  // Returns the font that shows the character, whatever it takes.
   virtual int GetFallbackFontIndex(char32_t /*character*/) { return -1; }
-  // Another font of the same family that has the character.
+  // Returns another font of the same family that has the character.
   virtual int GetAlternateFontIndex(char32_t /*character*/, int /*index*/) { return -1; }
 
   // Finds a font by its family name. kDefault matches every charset.
   virtual int FontIndexForName(std::u16string_view /*name*/, pdf::FontCharset /*charset*/) { return -1; }
   virtual int FontIndexForCharName(std::u16string_view /*name*/, char32_t /*character*/) { return -1; }
-  // For shaped text, whose glyphs no character names: a font written by glyph numbers.
+  // Returns the font for shaped text, whose glyphs no character names: one written by glyph numbers.
   virtual int GetScriptFontIndex(std::u16string_view /*name*/, pdf::FontCharset /*charset*/) { return -1; }
   // One that pages of the document already use and that has the whole text.
   virtual int GetDocumentFontIndex(std::u16string_view /*name*/, std::u16string_view /*text*/) { return -1; }

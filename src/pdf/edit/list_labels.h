@@ -7,10 +7,10 @@
 constexpr bool IsBulletKind(int list_kind) { return list_kind >= 2 && list_kind <= 10; }
 constexpr bool IsNumberKind(int list_kind) { return list_kind >= 13 && list_kind <= 18; }
 
-// What can be the bullet of a kind, the best first: signs of Wingdings, then those of ordinary fonts for
-// machines without it. Empty for other kinds.
+// Returns what can be the bullet of a kind, the best first: signs of Wingdings, then those of ordinary fonts
+// for machines without it. Empty for other kinds.
 std::u16string GetBulletSigns(int list_kind);
 // The first has number 0: "0.", "a." or "A)".
 std::u16string GetNumberLabelText(int list_kind, int number);
-// How many characters at the start of a paragraph can be a label of the kind.
+// Returns how many characters at the start of a paragraph can be a label of the kind.
 size_t FindNumberLabel(int list_kind, std::u16string_view paragraph);

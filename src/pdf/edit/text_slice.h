@@ -32,7 +32,7 @@ struct TextSlice {
     return paragraphs.empty() || (paragraphs.size() == 1 && paragraphs[0].words.empty());
   }
   int GetLength() const;  // a break between paragraphs counts as one
-  // Where the slice ends when it begins at `begin`. The line is not known before the text is typeset.
+  // Returns where the slice ends when it begins at `begin`. The line is not known before the text is typeset.
   CJXQPVT_WordPlace EndFrom(const CJXQPVT_WordPlace& begin) const;
   bool HasSameText(const TextSlice& other) const;
 };

@@ -18,7 +18,7 @@ struct ThaiReplacement {
 
 class CJXQ_ThaiCluster {
  public:
-  // What typing the character behind `before` comes to; nothing if it is refused.
+  // Returns what typing the character behind `before` comes to; nothing if it is refused.
   static std::optional<pdf::ThaiReplacement> Compose(std::u16string_view before, char16_t typed);
 
  private:

@@ -25,7 +25,7 @@ class Drag {
     present_ = reshape_(start_, point - point_);
     return present_;
   }
-  // Nothing after a mere click.
+  // Returns nothing after a mere click.
   std::optional<Geometry> Finish(CJXQ_PointF point) {
     Step(point);
     return has_moved_ ? std::optional(present_) : std::nullopt;

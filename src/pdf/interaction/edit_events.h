@@ -51,7 +51,7 @@ class EditEvents {
  public:
   virtual ~EditEvents() = default;
 
-  // Both count from 0.
+  // Both indices count from 0.
   virtual void OnAnnotationChanged(int /*page_index*/, int /*annotation_index*/, AnnotationEvent) {}
   virtual void OnFieldValueChanged(int /*page_index*/, int /*annotation_index*/) {}
   // A page that is being opened has something to play.
@@ -79,7 +79,7 @@ class EditEvents {
   virtual void HostNotifyUnsupported(UnsupportedEdit) {}
   // A text has grown so much that it covers what follows it, or leaves the page.
   virtual void HostTextLacksRoom(int /*page_index*/) {}
-  // What an editing command was called and how it ended.
+  // Tells what an editing command was called and how it ended.
   virtual void OnScriptReport(const std::map<std::string, std::string>&) {}
 };
 

@@ -41,7 +41,7 @@ class HostEntries : public EditEvents {
   virtual void ReportControlRect(IJXQ_Page&, const CJXQ_FloatRect& /*area*/) {}
   virtual void SetCursor(int /*cursor*/) {}
 
-  // Nothing if there are no timers. The ids may be any number.
+  // Returns nothing if there are no timers. The ids may be any number.
   virtual std::optional<int> SetTimer(int /*milliseconds*/, std::function<void()> /*on_tick*/) { return {}; }
   virtual void KillTimer(int /*id*/) {}
   virtual LocalTime GetLocalTime() { return {}; }
@@ -57,12 +57,12 @@ class HostEntries : public EditEvents {
   // The label of a menu item in the user's language.
   virtual std::u16string GetMenuLabel(int /*index*/) { return {}; }
 
-  // Null if text isn't checked.
+  // Returns null if text isn't checked.
   virtual SpellChecker* GetSpellChecker() { return nullptr; }
 
   virtual std::u16string GetClipboardText() { return {}; }
   virtual bool SetClipboardText(std::u16string_view /*text*/) { return false; }
-  // Other formats, by the names under which applications register them, such as "HTML Format".
+  // These serve other formats, by the names under which applications register them, such as "HTML Format".
   virtual std::string GetClipboardFormat(std::string_view /*name*/) { return {}; }
   // Replaces all that the clipboard holds.
   virtual bool SetClipboardData(std::u16string_view text,
@@ -70,15 +70,14 @@ class HostEntries : public EditEvents {
     return SetClipboardText(text);
   }
 
-  // Null if changes cannot be undone.
+  // Returns null if changes cannot be undone.
   virtual UndoRecorder* GetUndoRecorder() { return nullptr; }
-  // Called for the menu of a text field. False if the application has done nothing: then the field does it.
+  // This is called for the menu of a text field. If the application has done nothing it returns false, and
+  // the field does it.
   virtual bool UndoLastStep() { return false; }
   virtual bool RedoLastStep() { return false; }
 
-  // The matrix leads from the page to the application's window.
-  virtual std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page&) { return {}; }
-  // Null for a page that the application does not show.
+  // Returns null for a page that the application does not show.
   virtual IJXQ_Page* GetShownPage(int /*index*/) { return nullptr; }
   virtual IJXQ_Page* GetCurrentPage() { return nullptr; }
   virtual void SetCurrentPage(IJXQ_Page* /*page, or null for none*/) {}
@@ -94,7 +93,7 @@ class HostEntries : public EditEvents {
   // HTML already: these objects of the page, which last for this call, in this area.
   virtual void OnTablesCopied(IJXQ_Page&, const CJXQ_FloatRect& /*area*/,
                               const std::set<CJXQPDF_PageObject*>&) {}
-  // For text in a font that was made from a scan; see font_request.h.
+  // Is asked for a font when one that was made from a scan lacks characters; see font_request.h.
   virtual std::optional<SuppliedFont> RequestFont(const FontRequest&);
 };
 

@@ -46,7 +46,7 @@ class CJXQPDF_Page : public CJXQPDF_PageObjects, public CJXQ_PrivateData, public
   // The entry of the dictionary or of its nearest ancestor in the page tree that has one.
   static CJXQPDF_Object* GetInheritableAttr(CJXQPDF_Dictionary* dictionary, std::string_view key);
   CJXQPDF_Object* GetInheritableAttr(std::string_view key) const;
-  // Quarter turns clockwise, 0 to 3.
+  // Returns quarter turns clockwise, 0 to 3.
   int GetRotation() const;
   // "MediaBox" as the file has it; zero when missing.
   CJXQ_FloatRect GetMediaBox() const;
@@ -60,7 +60,7 @@ class CJXQPDF_Page : public CJXQPDF_PageObjects, public CJXQ_PrivateData, public
   // quarter turns clockwise. The identity for a page without an area.
   CJXQ_Matrix GetDisplayMatrix(int x, int y, int width, int height, int rotate = 0) const;
 
-  // Null unless Load was asked to create it.
+  // Returns null unless Load was asked to create it.
   CJXQPDF_PageImageCache* GetRenderCache() const { return render_cache_.get(); }
 
   void SetKindEdited(pdf::EditedKind kind, bool edited);

@@ -34,7 +34,7 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   bool IsShading() const { return type_ == pdf::PageObjectType::Shading; }
   bool IsForm() const { return type_ == pdf::PageObjectType::Form; }
 
-  // Null for an object of another kind.
+  // Returns null for an object of another kind.
   CJXQPDF_TextObject* AsText();
   CJXQPDF_PathObject* AsPath();
   CJXQPDF_ImageObject* AsImage();
@@ -54,16 +54,17 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   virtual void Transform(const CJXQ_Matrix& matrix) = 0;
   // The stream of a form or an image.
   virtual CJXQPDF_Stream* GetSourceStream() const { return nullptr; }
-  // Width (x) and height (y) of what the object's matrix is applied to.
+  // Returns the width (x) and height (y) of what the object's matrix is applied to.
   virtual CJXQ_PointF GetScale() const { return {1, 1}; }
-  // Null for text, which has GetTextMatrix.
+  // Returns null for text, which has GetTextMatrix.
   virtual const CJXQ_Matrix* GetMatrix() const { return nullptr; }
 
-  // Mostly the painted box through the matrix; a text is measured by its font's ascent and descent instead.
+  // This is mostly the painted box through the matrix; a text is measured by its font's ascent and descent
+  // instead.
   virtual CJXQ_FloatRect GetBBox(const CJXQ_Matrix* matrix = nullptr) const;
   // The whole units around the painted box, for every kind.
   CJXQ_IntRect GetBBoxRect(const CJXQ_Matrix* matrix = nullptr) const;
-  // What the object can paint, without its clip, in the user space of the page or form that holds it.
+  // Returns what the object can paint, without its clip, in the user space of the page or form that holds it.
   // Texts and forms are measured when their box is first asked for.
   const CJXQ_FloatRect& GetPaintedBox() const {
     if (!painted_box_) painted_box_ = MeasurePaintedBox();

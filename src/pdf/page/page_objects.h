@@ -48,7 +48,7 @@ class CJXQPDF_PageObjects {
   CJXQPDF_PageObjects& operator=(const CJXQPDF_PageObjects&) = delete;
   virtual ~CJXQPDF_PageObjects();
 
-  // Borrowed; each may be null.
+  // These are borrowed; each may be null.
   CJXQPDF_Document* GetDocument() const { return document_; }
   CJXQPDF_Dictionary* GetDict() const { return dictionary_; }  // of the page, or of the form's stream
   CJXQPDF_Dictionary* GetResources() const { return resources_; }
@@ -58,22 +58,22 @@ class CJXQPDF_PageObjects {
   // A page's crop box within its media box; all zero for a form.
   const CJXQ_FloatRect& GetBBox() const { return bbox_; }
   const pdf::Transparency& GetTransparency() const { return transparency_; }
-  // Whether the content uses a blend mode that needs the alpha of what lies beneath.
+  // Returns whether the content uses a blend mode that needs the alpha of what lies beneath.
   bool IsBackgroundAlphaNeeded() const { return background_alpha_needed_; }
   void SetBackgroundAlphaNeeded() { background_alpha_needed_ = true; }
 
   // Parses until the content ends or `pause` asks for a break. Call again while the state is Parsing.
   void ContinueParse(IJXQ_Pause* pause = nullptr);
   pdf::ParseState GetParseState() const { return parse_state_; }
-  // False while the list lacks some of the content: not yet parsed, parsed for its text only, or cut short
-  // by a limit. Content written from such a list would lose the rest.
+  // Returns false while the list lacks some of the content: not yet parsed, parsed for its text only, or cut
+  // short by a limit. Content written from such a list would lose the rest.
   bool IsCompletelyParsed() const { return completely_parsed_; }
-  // Whether a limit on hostile content has cut anything off, here or in a form within.
+  // Returns whether a limit on hostile content has cut anything off, here or in a form within.
   bool HasLostContent() const { return has_lost_content_; }
 
   const ObjectList& GetObjects() const { return objects_; }
   std::size_t CountObjects() const { return objects_.size(); }
-  // Null beyond the end.
+  // Returns null beyond the end.
   CJXQPDF_PageObject* GetObjectAtIndex(std::size_t index) const;
   std::optional<std::size_t> GetObjectIndex(const CJXQPDF_PageObject* object) const;
   // The box around the boxes of all objects.
@@ -88,7 +88,7 @@ class CJXQPDF_PageObjects {
   }
   // The object gets this index: 0 is painted first, beyond the end appends.
   CJXQPDF_PageObject& InsertObject(std::size_t index, std::unique_ptr<CJXQPDF_PageObject> object);
-  // Null beyond the end.
+  // Returns null beyond the end.
   std::unique_ptr<CJXQPDF_PageObject> RemoveObject(std::size_t index);
 
  protected:

@@ -15,13 +15,13 @@ class CJXQPDF_Path : public base::SharedRecord<CJXQ_PathData> {
   static CJXQPDF_Path FromRect(const CJXQ_FloatRect& rect);
 
   std::span<const CJXQ_PathPoint> GetPoints() const;
-  // Outside the list: (-1, -1), whatever the matrix.
+  // Returns (-1, -1) outside the list, whatever the matrix.
   CJXQ_PathPoint GetPoint(int index, const CJXQ_Matrix* matrix = nullptr) const;
   // The rectangle that the path is, normalised; nothing for any other shape.
   std::optional<CJXQ_FloatRect> AsRect() const;
 
-  // How far the stroked path reaches, with miter tips and the true extremes of curves. All zero without
-  // a style.
+  // Returns how far the stroked path reaches, with miter tips and the true extremes of curves. All zero
+  // without a style.
   CJXQ_FloatRect GetStrokeBox(const CJXQ_Matrix* matrix, const CJXQ_StrokeStyleData* style) const;
   struct Pen {
     float line_width;
@@ -32,6 +32,6 @@ class CJXQPDF_Path : public base::SharedRecord<CJXQ_PathData> {
   CJXQ_FloatRect CalcStrokeBox(const CJXQ_Matrix* matrix, const Pen& pen) const;
 
   bool PointInFill(CJXQ_PointF point, pdf::FillRule rule, const CJXQ_Matrix* matrix = nullptr) const;
-  // Whether the outline passes through an edge of `rect`. The line width plays no part.
+  // Returns whether the outline passes through an edge of `rect`. The line width plays no part.
   bool OutlineIntersectsRect(const CJXQ_FloatRect& rect, const CJXQ_Matrix* matrix = nullptr) const;
 };

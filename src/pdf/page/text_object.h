@@ -76,14 +76,14 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   std::span<const pdf::TextItem> GetItems() const { return items_; }
   int CountItems() const { return static_cast<int>(items_.size()); }
   int CountChars() const;
-  // Code 0 at the origin when there is no such item or character.
+  // Returns code 0 at the origin when there is no such item or character.
   pdf::TextItemInfo GetItemInfo(int item_index) const;
   pdf::TextItemInfo GetCharInfo(int char_index) const;
   std::vector<std::uint32_t> GetCharCodes() const;
 
   // The font cuts the strings into codes; the last segment's kerning is not kept. Call CalcPositions next.
   void SetSegments(std::span<const pdf::TextSegment> segments);
-  // kernings[i - 1] is the amount of codes[i], if that is kKerningCode. Runs CalcPositions.
+  // The amount of codes[i] is kernings[i - 1], if that code is kKerningCode. Runs CalcPositions.
   void SetCharCodes(std::span<const std::uint32_t> codes, std::span<const float> kernings = {});
   // The same, keeping the item adjustments.
   void SetCharCodesFromVectors(std::span<const std::uint32_t> codes, std::span<const float> kernings = {});
@@ -111,13 +111,13 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   // The item at or next to `point`, on a line whose box is `line`.
   std::optional<int> HitTestChar(CJXQ_PointF point, const CJXQ_FloatRect& line) const;
   float GetCharAdvance(std::uint32_t code) const;
-  // Only bottom and top: descent and ascent in text space.
+  // Only bottom and top are set: descent and ascent in text space.
   CJXQ_FloatRect GetFontExtentBox(const CJXQPDF_Font& font) const;
 
   // ---- Text ----
 
   CJXQ_WideString GetUnicodeText() const;
-  // Whether more than blanks is painted, and the clip leaves some of `rect` (empty: the text's box).
+  // Returns whether more than blanks is painted, and the clip leaves some of `rect` (empty: the text's box).
   bool HasVisibleText(const CJXQ_FloatRect& rect = {}) const;
 
   // Drops all items outside [first, end). The others stay where they are, and so does the painted box.

@@ -32,7 +32,7 @@ class CPDFDoc_Environment final : public pdf::FormEnvironment {
   CPDFSDK_ActionHandler& EnvGetActionHandler();
   CFFL_IFormFiller& FormFillGetOrCreateFormFiller();
 
-  // Null until somebody brings one.
+  // Returns null until somebody brings one.
   pdf::PageEditor* GetPageEditor(pdf::PageEditorKind kind) const {
     return editors_[static_cast<size_t>(kind)].get();
   }
@@ -47,7 +47,7 @@ class CPDFDoc_Environment final : public pdf::FormEnvironment {
   // All ways in from the host hold it.
   std::recursive_mutex& GetMutex() const { return mutex_; }
 
-  // For the layers below; see FormEnvironment.
+  // These serve the layers below; see FormEnvironment.
   pdf::ScriptRuntime* GetJSRuntime() override;
   pdf::XfaFormSettings* GetXfaFormSettings() override;
   void DetachDocument() override;

@@ -26,17 +26,17 @@ struct FormDrawing {
 
 }  // namespace pdf
 
-// What the document wants done when it is opened: its scripts, by the order of their names, then its own
+// Does what the document wants done when it is opened: its scripts, by the order of their names, then its own
 // action. The host says whether scripts may run at all.
 void FormFillOpenDocument(const pdf::WeakEnvironment& environment);
-// What the document wants done when it is closed, and before and after it is saved or printed.
+// Does what the document wants done when it is closed, and before and after it is saved or printed.
 void FormFillRunDocumentAction(const pdf::WeakEnvironment& environment, pdf::Trigger trigger);
 // The actions that a page and its annotations have for being opened (OpenPage) or closed (ClosePage).
 void FormFillRunPageAction(const pdf::WeakEnvironment& environment, IJXQ_Page* page, pdf::Trigger trigger);
 // `bookmark` is an item of the document's outline. False if it leads nowhere.
 bool FormFillFollowBookmark(const pdf::WeakEnvironment& environment, const CJXQPDF_Dictionary& bookmark);
 
-// False if the page cannot have a view. Without a list the view makes its own.
+// Returns false if the page cannot have a view. Without a list the view makes its own.
 bool FormFillLoadPage(const pdf::WeakEnvironment& environment, IJXQ_Page* page,
                       CJXQPDF_AnnotList* annotations);
 // Commits what is being typed on the page.
@@ -56,6 +56,6 @@ void FormFillSetHighlightColor(const pdf::WeakEnvironment& environment, uint32_t
 void FormFillSetHighlightColor2(const pdf::WeakEnvironment& environment, uint32_t color, pdf::FieldType type);
 
 pdf::EditMode FormFillGetEditState(const pdf::WeakEnvironment& environment);
-// Null if the annotation takes no part in forms and editing.
+// Returns null if the annotation takes no part in forms and editing.
 CPDFSDK_Annot* FormFillAnnotQuery(const pdf::WeakEnvironment& environment, IJXQ_Page* page,
                                   CJXQPDF_AnnotList* annotations, const CJXQPDF_Annot& annot);

@@ -69,11 +69,11 @@ class FormHost : public HostEntries {
  public:
   void OnUsage(UsageEvent usage) override;  // goes to the thread's sink, if there is one; see usage_sink.h
 
-  // Asked before every access, with its target, which the user must be shown.
+  // This is asked before every access, with its target, which the user must be shown.
   virtual bool Permits(OutsideAccess, std::u16string_view /*target*/) { return false; }
   virtual void OpenUrl(std::u16string_view /*url*/, bool /*append*/) {}
   virtual std::optional<HostFileHandler> OpenFile(std::u16string_view /*path*/) { return {}; }
-  // For writing, and empty. Only asked for a path that the user has chosen.
+  // Opens an empty file for writing. Only asked for a path that the user has chosen.
   virtual std::optional<HostFileHandler> CreateFile(std::u16string_view /*path*/) { return {}; }
   virtual std::optional<HostFileHandler> Download(std::u16string_view /*url*/) { return {}; }
   virtual std::u16string Post(const WebRequest&) { return {}; }
@@ -105,7 +105,7 @@ class FormHost : public HostEntries {
   virtual void SubmitForm(base::ByteSpan /*data*/, std::u16string_view /*url*/) {}
   virtual std::u16string GetDocumentPath() { return {}; }
 
-  // Null if documents get no scripts.
+  // Returns null if documents get no scripts.
   virtual std::unique_ptr<ScriptRuntime> MakeScriptRuntime(FormEnvironment&) { return nullptr; }
 
   // The pages of a dynamic form.

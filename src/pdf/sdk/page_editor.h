@@ -19,7 +19,6 @@ class PageEditor {
   // The user has chosen another tool; see CPDFSDK_FormFillDoc::GetEditTool.
   virtual void OnToolChosen(CPDFSDK_ViewPage&) {}
   virtual void OnViewClosing(CPDFSDK_ViewPage&) {}
-  virtual bool RouteEdit(CPDFSDK_ViewPage&) { return false; }
 
   // Events of the mouse and the keyboard, in page coordinates, while the document is open for this editor.
   // All return whether the event was used.

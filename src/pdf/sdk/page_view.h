@@ -46,7 +46,7 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   bool PageViewHasAnnot(const CJXQPDF_Annot* annot) const;
   CPDFSDK_Annot* GetFocusAnnotIfOnPage() const;
 
-  // For an annotation that the page's list already has. A negative index appends.
+  // Makes one for an annotation that the page's list already has. A negative index appends.
   CPDFSDK_Annot* PageViewCreateAnnotWrapper(const pdf::AnnotPtr& annot, bool tell_handler = true,
                                             int index = -1);
   // Takes the annotation off the page. It can be restored, to its old place.
@@ -54,7 +54,7 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   bool PageViewRemoveAnnotWrapper(CJXQPDF_Annot& annot) { return TakeOff(annot, /*keep=*/false); }
   bool PageViewRestoreAnnot(const pdf::AnnotPtr& annot);
 
-  // For an annotation that somebody else takes off the page.
+  // Forgets an annotation that somebody else takes off the page.
   void ForgetAnnot(const CJXQPDF_Annot& annot);
 
   CPDFSDK_Annot* AddXFAWidgetAnnot(IXFA_Widget& widget);

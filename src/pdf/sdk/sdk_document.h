@@ -53,7 +53,7 @@ class CPDFSDK_FormFillDoc {
   int GetPageCount() const;
   void SetChanged();
   bool IsDocumentChanged() const;
-  // Whether the user may do any of this; see ISO 32000-1, table 22.
+  // Returns whether the user may do any of this; see ISO 32000-1, table 22.
   bool CheckPermission(uint32_t permissions) const;
 
   // ---- Page views ----
@@ -88,7 +88,7 @@ class CPDFSDK_FormFillDoc {
   // In this mode notes fill in the blanks of a printed form: each keeps its text in the middle of its box.
   bool IsFillInMode() const { return is_fill_in_mode_; }
   void SetFillInMode(bool is_on) { is_fill_in_mode_ = is_on; }
-  // How text looks that is typed with the present tool.
+  // Returns how text looks that is typed with the present tool.
   CJXQPDF_SectionTextFormat GetTextStyleFor() const;
   // Embeds the font. Null if it lacks anything, or is none.
   std::shared_ptr<CJXQPDF_Font> AddFontByDescriptor(const pdf::SuppliedFont& supplied);

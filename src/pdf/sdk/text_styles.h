@@ -45,7 +45,7 @@ struct CJXQPDF_FreeTextProps {
   float font_size = 12;
   std::u16string line_ending = {};
   std::u16string subject = {};
-  // Of a callout, as seen from the centre of its box.
+  // The points belong to a callout, as seen from the centre of its box.
   CJXQ_PointF arrow_point = {}, knee_point = {}, attach_point = {};
   float rotation = 0;  // degrees
   int ending_index = -1;

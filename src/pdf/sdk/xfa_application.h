@@ -18,7 +18,7 @@ enum class XfaRuntimeState { Ready, NoEngine, ScriptingUnavailable, ScriptingRef
 
 class CPDFXFA_App final : public IXFA_AppProvider {
  public:
-  // To be called before any document is opened.
+  // Must be called before any document is opened.
   void SetXFAEngine(std::unique_ptr<IXFA_App> engine) { engine_ = std::move(engine); }
   IXFA_App* GetXFAEngine() const { return engine_.get(); }
   pdf::XfaRuntimeState CheckXFARuntime() const;

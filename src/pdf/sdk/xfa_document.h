@@ -37,14 +37,14 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   // Returns a page that need not be loaded yet; the same page for as long as anybody holds it. Null only for
   // a negative index.
   std::shared_ptr<CPDFXFA_Page> GetPage(int index);
-  // To be called after the page tree has changed, with the pages that stay, at their new indices; null
+  // Must be called after the page tree has changed, with the pages that stay, at their new indices; null
   // elsewhere.
   void RearrangePages(const std::vector<std::shared_ptr<CPDFXFA_Page>>& pages);
   void RemovePage(const CPDFXFA_Page& page);
   bool ContainsPage(const CPDFXFA_Page* page) const;
   std::shared_ptr<CPDFXFA_Page> FindPageByView(const IXFA_PageView* view) const;
 
-  // In xfa_document_provider.cpp.
+  // These are defined in xfa_document_provider.cpp.
   void MarkDocumentChanged() override;
   bool IsDocumentChanged() const override;
   void RepaintViewRect(const IXFA_PageView& view, const pdf::XfaRect& rect) override;
@@ -113,5 +113,5 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   std::u16string unsaved_title_;                         // what scripts called a file without "Info"
 };
 
-// What the catalog says, whether or not the form can be run.
+// Returns what the catalog says, whether or not the form can be run.
 pdf::XfaFormType DocHasXFAForm(const CJXQPDF_Document& document);

@@ -63,10 +63,10 @@ class IXFA_DocView {
   virtual void EndLayout() = 0;
   virtual int CountViewPages() const = 0;
   virtual IXFA_PageView* GetViewPage(int index) const = 0;
-  // What all parts of the form do then. False if one of them wants what is to come cancelled.
+  // Does what all parts of the form do then. Returns false if one of them wants what is to come cancelled.
   virtual bool RunDocumentEvent(pdf::XfaDocumentEvent) { return true; }
   virtual bool HasEmptyRequiredField() { return false; }
-  // What its fields are used through. Only asked of a form that lays out its own pages.
+  // Returns what the form's fields are used through. Only asked of a form that lays out its own pages.
   virtual pdf::XfaWidgetHandler* GetWidgetHandler() { return nullptr; }
 };
 

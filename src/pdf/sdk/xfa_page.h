@@ -27,7 +27,7 @@ class CPDFXFA_Page final : public IJXQ_Page {
   bool LoadPage();
   int GetPageIndex() const;
 
-  // Zero until the page is loaded.
+  // Returns zero until the page is loaded.
   float GetPageWidth() const { return GetViewBox().Width(); }
   float GetPageHeight() const { return GetViewBox().Height(); }
   CJXQ_FloatRect GetViewBox() const;

@@ -46,7 +46,8 @@ class IXFA_DocProvider {
   virtual unsigned ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) = 0;
   virtual std::u16string GetClipboardText() const = 0;
   virtual void SetClipboardText(std::u16string_view text) = 0;
-  // Below a drop-down list. The index of what the user has chosen; nothing for no choice.
+  // Shows the choices below a drop-down list. Returns the index of what the user has chosen; nothing for no
+  // choice.
   virtual std::optional<int> ShowChoices(const IXFA_Widget& widget,
                                          std::span<const CJXQ_WideString> labels) = 0;
   virtual bool FocusWidget(IXFA_Widget* widget) = 0;
@@ -92,7 +93,7 @@ class IFWL_AdapterTimerMgr {
   // Returns a number for the timer, which no other one gets. Where the host keeps no time, the timer never
   // fires. Timers end with their manager at the latest.
   virtual std::optional<int> Start(int milliseconds, std::function<void()> on_tick) = 0;
-  // True also for a timer that has been stopped already.
+  // Returns true also for a timer that has been stopped already.
   virtual bool Stop(int timer) = 0;
 };
 

@@ -31,7 +31,7 @@ class CharacterGenerator {
   };
 
   std::optional<Replacement> CheckActualText(const CJXQPDF_TextObject& object);
-  // False if the object is a hyphen that repeats the one before it.
+  // Returns false if the object is a hyphen that repeats the one before it.
   bool BridgeGap(const MeasuredText& next);
   void BreakLine(const CJXQ_Matrix& form_matrix);
   std::optional<PageCharRecord> MakeGeneratedChar(char16_t unicode, const CJXQ_Matrix& form_matrix);

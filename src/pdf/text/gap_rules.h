@@ -24,7 +24,7 @@ struct TextGap {
 // Decides by the geometry of the two objects. `on_one_line` is what the text-box merge has found.
 GapInsert DecideGapByGeometry(const TextGap& gap, bool on_one_line);
 
-// Along which axis most lines of the page run; nothing if that is not clear.
+// Returns along which axis most lines of the page run; nothing if that is not clear.
 std::optional<base::Axis> DetectPageFlowDirection(const CJXQPDF_Page& page);
 
 }  // namespace pdf

@@ -14,12 +14,13 @@ struct CJXQPDF_LinkExt {
 // Finds the web and mail addresses that a page prints as plain text.
 class CJXQPDF_LinkExtract {
  public:
-  // False for a text page that is missing, not extracted or empty. It must outlive the use of the links.
+  // Returns false for a text page that is missing, not extracted or empty. It must outlive the use of the
+  // links.
   bool DetectLinks(const IJXQPDF_TextPage* text_page);
   bool IsDetected() const { return is_detected_; }
   static CJXQ_WideString GetLinkText(const IJXQPDF_TextPage* text_page);
 
-  // -1 before the first detection.
+  // Returns -1 before the first detection.
   int GetLinkCount() const { return is_detected_ ? static_cast<int>(links_.size()) : -1; }
   // These return nothing for an index without a link.
   CJXQ_WideString GetLinkUrl(int index) const;

@@ -16,7 +16,7 @@ struct BoundaryChar {
 
 // A text object with what the gap rules ask of it.
 struct MeasuredText {
-  // Nothing for an object without characters.
+  // Returns nothing for an object without characters.
   static std::optional<MeasuredText> Of(const PlacedText& text, GlyphTable& glyphs);
 
   bool IsOnlyMarks() const { return first.glyph->is_mark; }

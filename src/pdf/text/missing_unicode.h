@@ -19,7 +19,7 @@ namespace pdf {
 class CharacterMapper {
  public:
   virtual ~CharacterMapper() = default;
-  // Empty for a code without a meaning.
+  // Returns an empty text for a code without a meaning.
   virtual CJXQ_WideString GetUnicode(const CJXQPDF_Font& font, uint32_t code) = 0;
 };
 
@@ -29,7 +29,7 @@ using TextsByFont = std::map<const CJXQPDF_Font*, std::multimap<const CJXQPDF_Te
 class MissingUnicodeProvider {
  public:
   virtual ~MissingUnicodeProvider() = default;
-  // For one extraction of the page's text. Null leaves it to the fonts.
+  // Makes the mapper for one extraction of the page's text. Null leaves it to the fonts.
   virtual std::unique_ptr<CharacterMapper> MakeMapper(const CJXQPDF_Page& page, const TextsByFont& texts) = 0;
 };
 
@@ -37,7 +37,7 @@ struct MissingUnicodeService {
   std::shared_ptr<MissingUnicodeProvider> provider;
 };
 
-// Null if the document has no provider, or the page no text.
+// Returns null if the document has no provider, or the page no text.
 std::unique_ptr<CharacterMapper> MakeCharacterMapper(const CJXQPDF_Page& page);
 
 }  // namespace pdf

@@ -8,7 +8,7 @@
 
 namespace pdf {
 
-// Whether right-to-left runs are at least as many as left-to-right words.
+// Returns whether right-to-left runs are at least as many as left-to-right words.
 bool IsMostlyRightToLeft(std::span<const PageCharRecord> records);
 
 // Turns the order of the glyphs around; the units of each keep theirs.
@@ -26,13 +26,13 @@ class PendingLine {
   // Returns the last record of this line or the one before; null at the start of the page.
   const PageCharRecord* LastRecord() const;
 
-  // Whether the line ends in a hyphen that parts a word, which goes on with `next`.
+  // Returns whether the line ends in a hyphen that parts a word, which goes on with `next`.
   bool EndsWithJoinHyphen(char16_t next) const;
-  // To be called only after EndsWithJoinHyphen.
+  // May be called only after EndsWithJoinHyphen.
   void MarkHyphen();
 
   void FlushPendingLine();
-  // Straight into the page; the line must have been flushed.
+  // Puts the character straight into the page; the line must have been flushed.
   void AppendToPage(const PageCharRecord& record) { Commit(record); }
 
  private:

@@ -43,7 +43,7 @@ class CJXQPDF_TextPage {
   // See missing_unicode.h.
   void SetUseMissingUnicodeProvider(bool use) { use_missing_unicode_provider_ = use; }
 
-  // False without a page. It changes nothing in the page, and may be repeated.
+  // Returns false without a page. It changes nothing in the page, and may be repeated.
   bool ExtractPage();
   bool IsPageExtracted() const { return is_extracted_; }
 
@@ -61,7 +61,7 @@ class CJXQPDF_TextPage {
   // ---- Pointing and moving (text_navigation.cpp) ----
   // The character at the point, else the nearest within the tolerances, else kNoIndex.
   int HitTestChar(float x, float y, float x_tolerance, float y_tolerance) const;
-  // kNoIndex before the first character, kBeyondTheEnd after the last.
+  // Returns kNoIndex before the first character, kBeyondTheEnd after the last.
   int StepCharIndex(int index, pdf::StepDirection direction) const;
 
   // ---- Between rectangles and ranges (selection_rects.cpp) ----

@@ -29,7 +29,7 @@ class CJXQPDF_ContentGenerator {
 
   // ---- Resources. `type` is a key of "Resources", such as "Font". A direct object is copied. ----
 
-  // Empty if the owner's resources do not hold the object.
+  // Returns an empty text if the owner's resources do not hold the object.
   static std::string FindResourceName(const CJXQPDF_PageObjects* owner, std::string_view type,
                                       const CJXQPDF_Object& object);
   // Enters the object under a name that has never been given, whether or not it has one already.

@@ -57,7 +57,7 @@ class ContentText {
 
   // ---- State ----
   ContentText& WriteMatrix(const CJXQ_Matrix& matrix) { return Matrix(matrix).Operator("cm"); }
-  // Grey, RGB or CMYK, by the number of components; nothing for any other number.
+  // Writes grey, RGB or CMYK, by the number of components; nothing for any other number.
   ContentText& Color(std::span<const float> components, Ink ink);
   ContentText& Width(float width) { return Number(width).Operator("w"); }
   ContentText& Dash(std::span<const float> lengths, float phase);

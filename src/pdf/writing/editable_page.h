@@ -10,7 +10,8 @@ enum class Editable {
   TooMuch,  // so is what a limit cut off; or the fonts ask for too much work
 };
 
-// Whether an editor may open a page, whose content this reads. Editing has the limits that reading has.
+// Returns whether an editor may open a page, whose content this reads. Editing has the limits that reading
+// has.
 Editable OpenForEditing(CJXQPDF_Page& page);
 
 }  // namespace pdf

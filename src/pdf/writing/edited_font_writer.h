@@ -23,9 +23,9 @@ std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSubstitute(CJXQPDF_Document& d
 // Both write what the font has learnt since the last time: texts, widths, and a subset of the face if
 // its licence allows. False when the font's dictionaries cannot take it.
 
-// For a font whose codes are glyph numbers; with `force`, also if its state does not say so.
+// Serves a font whose codes are glyph numbers; with `force`, also if its state does not say so.
 bool UpdateEditedCIDFont(CJXQPDF_Font& font, bool force);
 
-// For any font. Unless its face is Type 1 it becomes a composite font. A simple font keeps its codes (see
+// Takes any font. Unless its face is Type 1 it becomes a composite font. A simple font keeps its codes (see
 // KeepsByteCodes); in all others they become glyph numbers, so their text must be taught and written anew.
 bool FinalizeEditedFont(CJXQPDF_Font& font);

@@ -34,6 +34,6 @@ std::unique_ptr<CJXQPDF_ImageObject> CreateImageObjectFromBitmap(CJXQPDF_Documen
 // Lays a new image on `rect`, turned counter-clockwise. Any angle but 0, 90, 180 and 360 counts as 270.
 void SetImageObjectRect(CJXQPDF_ImageObject& image, const CJXQ_FloatRect& rect, float degrees);
 
-// Filled in `rgb` (0xRRGGBB) by the even-odd rule, and not stroked.
+// The path is filled in `rgb` (0xRRGGBB) by the even-odd rule, and not stroked.
 std::unique_ptr<CJXQPDF_PathObject> CreatePathObject(std::span<const CJXQ_PathPoint> points, float line_width,
                                                      pdf::LineCap cap, pdf::LineJoin join, uint32_t rgb);

@@ -36,7 +36,7 @@ class ResourceNames {
 
   // The object outlives this.
   const std::string& NameOf(const CJXQPDF_Object& object, std::string_view type);
-  // For an object that was just made up. Equal ones share a name.
+  // Names an object that was just made up. Equal ones share a name.
   std::string NameOfValue(const CJXQPDF_Object& value, std::string_view type);
   // An inline image becomes an XObject.
   std::string NameOfImage(CJXQPDF_Image& image);

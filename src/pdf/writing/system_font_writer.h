@@ -26,7 +26,7 @@ struct LogicalFont {
 
 }  // namespace pdf
 
-// Null without a face. With `use_name_table` a CJK font is named by its PostScript name instead of
+// Returns null without a face. With `use_name_table` a CJK font is named by its PostScript name instead of
 // `font.face_name`.
 std::shared_ptr<CJXQPDF_Font> AddWindowsFont(CJXQPDF_Document& document, const pdf::LogicalFont& font,
                                              bool vertical, bool use_name_table);

@@ -103,7 +103,7 @@ std::unique_ptr<CJS_EmbedObj> Create(CJS_Runtime& runtime) {
 
 // ---- How scripts reach a native operation ----
 
-// Null for an object whose native half is gone.
+// Returns null for an object whose native half is gone.
 CJS_EmbedObj* FindNative(v8::Local<v8::Object> holder);
 CJS_Runtime& CurrentRuntime(v8::Isolate* isolate);
 void ThrowMemberError(v8::Isolate* isolate, v8::Local<v8::Value> member, std::u16string_view text);

@@ -26,7 +26,7 @@ class RunLimits {
   RunLimits(v8::Isolate* isolate, TimeLimits seconds, std::function<void()> on_stuck);
   ~RunLimits();
 
-  // To be called around the outermost script. What the thread does not spend computing, such as the time in
+  // Must be called around the outermost script. What the thread does not spend computing, such as the time in
   // which somebody reads a message, does not count. `event` tells which runs belong together.
   void Begin(uint64_t event);
   void End();

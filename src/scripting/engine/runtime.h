@@ -41,7 +41,7 @@ struct RuntimeOptions {
   size_t buffer_bytes = size_t{64} << 20;
 
   std::function<void(std::u16string_view message)> on_error = {};
-  // Told once when a document's scripts are switched off.
+  // This is told once when a document's scripts are switched off.
   std::function<void(std::u16string_view message)> on_switched_off = {};
   // Some operations of the engine can't be interrupted. Called, from any thread, when only the end of the
   // process helps. In a few cases the engine ends it without asking.
@@ -63,7 +63,7 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   std::shared_ptr<pdf::ScriptContext> CreateContext() override;  // an XFAJSContext
   bool AccessGlobalValue(std::string_view name, pdf::ScriptValue& value) override;
   bool SetGlobalValue(std::string_view name, const pdf::ScriptValue& value) override;
-  // False once scripts are switched off, or are about to be: the engine then makes no objects either.
+  // Returns false once scripts are switched off, or are about to be: the engine then makes no objects either.
   bool MayRun() const { return !is_switched_off_ && !limits_->IsOut(); }
 
   pdf::FormEnvironment& GetEnvironment() const { return environment_; }

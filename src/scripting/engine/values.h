@@ -55,7 +55,7 @@ class CJS_ScriptValue {
   double ToNumber() const;  // undefined is no number (NaN)
   bool ToBool() const;
   CJXQ_WideString ToWideString() const;
-  // Nothing unless the value is an array. Stops at `most` elements.
+  // Returns nothing unless the value is an array. Stops at `most` elements.
   std::vector<CJS_ScriptValue> ToArray(size_t most = 100'000) const;
   // The native half of an object; null if it has none, or one of another class.
   template <class T>
@@ -63,7 +63,7 @@ class CJS_ScriptValue {
     return dynamic_cast<T*>(FindNativeObject());
   }
 
-  // Undefined if there is no such property, or no object.
+  // Returns undefined if there is no such property, or no object.
   CJS_ScriptValue GetProperty(std::u16string_view name) const;
   void PutValue(std::u16string_view name, const CJS_ScriptValue& value) const;
   // Does not count prototypes, nor what native code provides.

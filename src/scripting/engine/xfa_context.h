@@ -22,19 +22,19 @@ class XFAJSContext final : public pdf::ScriptContext {
  public:
   explicit XFAJSContext(CJS_Runtime& runtime) : runtime_(&runtime) {}
 
-  // Null once the runtime has gone: nothing can be run then.
+  // Returns null once the runtime has gone: nothing can be run then.
   CJS_Runtime* GetRuntime() const { return runtime_; }
 
-  // First of all. One of the classes must be global.
+  // Must be called first of all. One of the classes must be global.
   void Start(std::span<const scripting::NativeClass* const> classes);
 
   struct Outcome {
     pdf::ScriptResult result = {};
     CJS_ScriptValue value = {};  // of the last statement
   };
-  // Both inside a ScriptScope of this context. With a `this_value`, variables that the script declares are
-  // its own; without one they are global. What may run further scripts, such as turning the value into a
-  // text, has to be done in `use_value`, to which the limits apply too.
+  // Both must be called inside a ScriptScope of this context. With a `this_value`, variables that the script
+  // declares are its own; without one they are global. What may run further scripts, such as turning the
+  // value into a text, has to be done in `use_value`, to which the limits apply too.
   Outcome ExecuteScript(std::u16string_view script, const CJS_ScriptValue& this_value = {},
                         const std::function<void(const CJS_ScriptValue& value)>& use_value = {});
   CJS_ScriptValue GetGlobalObject() const;

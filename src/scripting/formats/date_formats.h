@@ -14,8 +14,8 @@ namespace scripting {
 std::u16string_view BuiltInDateFormat(int number);
 std::u16string_view BuiltInTimeFormat(int number);
 
-// Nothing if the value is no date. What the format does not say is as `now`, and so is an empty value. A
-// value that does not fit the format may still be a date in one of the usual orders.
+// Returns nothing if the value is no date. What the format does not say is as `now`, and so is an empty
+// value. A value that does not fit the format may still be a date in one of the usual orders.
 std::optional<WallTime> ParseDateWithFormat(std::u16string_view value, std::u16string_view format,
                                             WallTime now);
 
@@ -24,8 +24,8 @@ std::optional<WallTime> ParseDateGmtText(std::u16string_view value);
 
 CJXQ_WideString FormatDateWithFormat(WallTime time, std::u16string_view format);
 
-// For util.printd, which has its own format: "mmm d, yyyy h:MM tt", also with directives such as "%j".
-// Empty if it has an unknown directive or becomes longer than 63 characters.
+// Formats for util.printd, which has its own format: "mmm d, yyyy h:MM tt", also with directives such as
+// "%j". Empty if it has an unknown directive or becomes longer than 63 characters.
 CJXQ_WideString PrintDate(WallTime time, std::u16string_view format);
 
 }  // namespace scripting

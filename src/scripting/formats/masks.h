@@ -22,8 +22,8 @@ std::u16string_view SpecialKeystrokeMask(int kind, size_t length);
 
 enum class MaskAnswer { Accepted, Refused, Invalid, TooLong };  // the user is told of the last two
 
-// What is being typed or committed. Characters that the mask prescribes replace those that are typed in their
-// place.
+// Checks what is being typed or committed. Characters that the mask prescribes replace those that are typed
+// in their place.
 MaskAnswer CheckAgainstMask(CPDFSDK_FieldActionData& event, std::u16string_view mask);
 
 }  // namespace scripting

@@ -40,13 +40,13 @@ struct FormattedNumber {
 // The number at the start of the text, 0 if there is none. A comma marks decimals. NaN if it is too large.
 double ReadDecimal(std::u16string_view text);
 
-// Nothing for a blank value, which stays as it is.
+// Returns nothing for a blank value, which stays as it is.
 std::optional<FormattedNumber> FormatNumber(std::u16string_view value, const NumberFormat& format);
 // "0.256" is "26%".
 std::optional<CJXQ_WideString> FormatPercent(std::u16string_view value, int decimals,
                                              SeparatorStyle separators);
 
-// Whether it may be committed as a number, with a point or a comma. An exponent needs its sign.
+// Returns whether it may be committed as a number, with a point or a comma. An exponent needs its sign.
 bool IsNumericText(std::u16string_view text);
 
 struct NumberKeystroke {
@@ -54,8 +54,8 @@ struct NumberKeystroke {
   bool turns_red = false;
 };
 
-// What is being typed or committed. Of accepted characters the event gets the new value. Without a style for
-// negative numbers nothing can be typed before a minus sign.
+// Checks what is being typed or committed. Of accepted characters the event gets the new value. Without a
+// style for negative numbers nothing can be typed before a minus sign.
 NumberKeystroke CheckNumberKeystroke(CPDFSDK_FieldActionData& event, SeparatorStyle separators,
                                      std::optional<NegativeStyle> negative);
 

@@ -22,7 +22,7 @@ class CJS_Field final : public CJS_EmbedObj {
 
   // "order.total", or "order.total.1" for its second widget. False if there is no such field.
   bool BindToFieldName(std::u16string_view name);
-  // Whether there is a field of the name, with that widget if one is meant.
+  // Returns whether there is a field of the name, with that widget if one is meant.
   bool HasFields() const;
 
   // ---- Members, in field.cpp ----
@@ -93,7 +93,7 @@ class CJS_Field final : public CJS_EmbedObj {
   void BrowseForFileToSubmit(const scripting::Arguments& arguments);
   int SignatureValidate(const scripting::Arguments& arguments);
 
-  // What is read of the first field, if it is of one of these types; no type stands for all.
+  // Returns what is read of the first field, if it is of one of these types; no type stands for all.
   template <int kFlag, pdf::FieldType... kTypes>
   bool GetFlag() {
     return FirstField({kTypes...}).HasFlag(kFlag);

@@ -33,7 +33,7 @@ struct DelayedFieldChange {
 std::vector<CJXQPDF_FormField*> CollectFormFields(CPDFSDK_FormFillDoc& document, std::u16string_view name);
 
 void ApplyBorderStyle(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const CJXQ_WideString& name);
-// 0 visible, 1 hidden, 2 not printed, 3 only printed
+// The values of `display` are 0 visible, 1 hidden, 2 not printed, 3 only printed.
 void ApplyDisplay(CPDFSDK_FormFillDoc& document, const FieldPlace& place, int display);
 void ApplyHidden(CPDFSDK_FormFillDoc& document, const FieldPlace& place, bool hidden);
 void ApplyPrint(CPDFSDK_FormFillDoc& document, const FieldPlace& place, bool printed);

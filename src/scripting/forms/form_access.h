@@ -20,7 +20,7 @@ CPDFSDK_InterForm& FormOf(const CJS_Runtime& runtime);
 // Rights that a document grants; see ISO 32000-1, table 22.
 inline constexpr unsigned kMayModify = 0x8, kMayAnnotate = 0x20, kMayFillForms = 0x100, kMayExtract = 0x200;
 
-// -1 if no page shows the widget.
+// Returns -1 if no page shows the widget.
 int FindPageOfWidget(CJXQPDF_Document& document, const CJXQPDF_Dictionary& widget);
 
 // A field after it has been changed: its widgets are drawn anew, with what the field's format makes of its

@@ -19,8 +19,8 @@ struct FormScriptListener {
   std::function<void()> on_stuck = {};
 };
 
-// For FormHost::MakeScriptRuntime. Null if this computer has no script engine; forms are then filled without
-// scripts.
+// Is meant for FormHost::MakeScriptRuntime. Returns null if this computer has no script engine; forms are
+// then filled without scripts.
 std::unique_ptr<pdf::ScriptRuntime> MakeFormScripts(pdf::FormEnvironment& environment,
                                                     FormScriptListener listener = {});
 

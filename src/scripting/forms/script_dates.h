@@ -10,7 +10,7 @@ class CJS_Runtime;
 
 namespace scripting {
 
-// What the script language itself makes of a text. Nothing if it is no date.
+// Returns what the script language itself makes of a text. Nothing if it is no date.
 std::optional<WallTime> ScriptDateParse(const CJS_Runtime& runtime, std::u16string_view text);
 
 // A date as scripts know it: a number. Null for nothing.

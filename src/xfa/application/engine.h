@@ -68,7 +68,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   ~FormDocument() override;
 
   ReadForm& GetForm() const { return *form_; }
-  // Whether the form has followed PDF fields that lie over it, or they the form, since it was opened.
+  // Returns whether the form has followed PDF fields that lie over it, or they the form, since it was opened.
   bool HasFollowedFields() const { return counterparts_ && counterparts_->HaveChanged(); }
   // See FieldCounterparts.
   void LeaveFilledField(std::u16string_view full_name) {

@@ -33,17 +33,17 @@ class FieldCounterpart final : public pdf::XfaWidget {
 
 class FieldCounterparts {
  public:
-  // For a form that is open. Its present values are not told: the PDF fields stay as they were saved.
+  // Takes a form that is open. Its present values are not told: the PDF fields stay as they were saved.
   FieldCounterparts(ReadForm& form, IXFA_DocProvider& document);
 
-  // Null if there is none. `mark` chooses one of a group, by what it stands for.
+  // Returns null if there is none. `mark` chooses one of a group, by what it stands for.
   FieldCounterpart* Find(CJXQ_WideView full_name, CJXQ_WideView mark);
   // The PDF field over it was filled in by a program, and keeps its value, unless the form puts that right
   // now.
   void LeaveFilled(CJXQ_WideView full_name);
   bool HaveChanged() const { return have_changed_; }  // since the form was opened
 
-  // What the form's events report.
+  // The form's events are reported to these.
   void OnChanged(CXFA_Node& node) { changed_.push_back(&node); }
   void OnSettled();
 

@@ -15,12 +15,12 @@ class FormEvents final : public ReadingHost {
   FormEvents(IJXQ_Edit_FontMap& fonts, IXFA_DocProvider* document, IXFA_AppProvider* application)
       : ReadingHost(fonts), document_(document), application_(application) {}
 
-  // To be called before anything else.
+  // Must be called before anything else.
   void Attach(XfaDocument& form);
-  // To be called before the form goes.
+  // Must be called before the form goes.
   void Detach() { view_.reset(); }
 
-  // What a form does when it is opened. Its first layout lies in the middle of it.
+  // Does what is due when a form is opened. Its first layout lies in the middle of it.
   void Open();
   // Commits what the user has entered. False if the form refuses the value. The form has followed what
   // `was_typed` key by key.
@@ -37,7 +37,7 @@ class FormEvents final : public ReadingHost {
   int RunEvent(CXFA_Node& node, Event& event, bool recursive = false);
   CXFA_FormDocView& GetView() { return *view_; }
 
-  // Called with a field or other container that looks different now.
+  // This is called with a field or other container that looks different now.
   std::function<void(CXFA_Node& node)> on_changed = {};
   std::function<void()> on_settled = {};  // calculations and layout have caught up
   std::function<void(CXFA_Node* node)> on_focus_wanted = {};

@@ -28,7 +28,7 @@ struct FormOptions {
 
 class ReadForm {
  public:
-  // Null for a file without a form that can be read.
+  // Returns null for a file without a form that can be read.
   static std::unique_ptr<ReadForm> Open(CJXQPDF_Document& document, FormOptions options = {});
   // Reads the form in two steps. Scripts run in the second one only.
   static std::unique_ptr<ReadForm> Load(CJXQPDF_Document& document, FormOptions options = {});
@@ -38,7 +38,7 @@ class ReadForm {
   XfaDocument& GetXfaDocument();
   FormEvents& GetEvents();
   const IXFA_DocLayout& GetLayout();
-  // Null if there is no such page.
+  // Returns null if there is no such page.
   std::unique_ptr<DrawnPage> DrawPage(int index);
   // A box without those in it. `matrix` leads from its page, whose y grows downwards, to the device.
   void DrawItem(CXFA_ContentLayoutItem& item, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
@@ -46,7 +46,7 @@ class ReadForm {
   // Finds a field by its path below the form, with every index: "form1[0].Row[2].Price[0]". Null if there is
   // none.
   CXFA_Node* FindField(CJXQ_WideView full_name);
-  // Empty for a node that stands alone in the form.
+  // Returns an empty text for a node that stands alone in the form.
   CJXQ_WideString GetFullName(CXFA_Node& field);
 
   struct Widget {

@@ -24,7 +24,7 @@ class CXFA_DataMerge final : public IXFA_DataMerge {
     bool below_reference = false;  // what lies below such a node waits for that pass too
   };
 
-  // What an earlier merge has left, else a new node; at the end of its parent either way.
+  // Returns what an earlier merge has left, else a new node; at the end of its parent either way.
   CXFA_Node* ReuseOrCopy(CXFA_Node& template_node, CXFA_Node& parent);
   CXFA_Node* Reuse(CXFA_Node& template_node, CXFA_Node& parent, CXFA_Node& form_node);
 

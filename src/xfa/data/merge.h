@@ -35,5 +35,5 @@ class IXFA_DataMerge {
   virtual void RebindFormNode(CXFA_Node& /*form_node*/, CXFA_Node* /*data_scope*/) {}
 };
 
-// For XfaDocument's parts: xfa::DocumentParts{.merge = MakeDataMerge}.
+// XfaDocument's parts take this: xfa::DocumentParts{.merge = MakeDataMerge}.
 std::unique_ptr<IXFA_DataMerge> MakeDataMerge(XfaDocument& document);

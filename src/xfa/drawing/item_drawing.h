@@ -39,7 +39,7 @@ class ItemDrawing {
   void DrawComb(const Box& box, int cells);
   void DrawTypedText(const TypedText& typed, const Box& box);
   void DrawPicture(CXFA_Node& image, const Box& box);
-  // Text of the form's own, which its author has seen fit.
+  // Draws text of the form's own, which its author has seen fit.
   void DrawFixedText(ShownText text, const Box& box);
   // Goes on in as many lines as it takes if it `wraps`.
   void DrawText(const ShownText& text, const Box& box, bool wraps);

@@ -29,7 +29,7 @@ class PageDrawing {
   PageDrawing(CJXQPDF_Document& pdf, IJXQ_Edit_FontMap& fonts, FieldMeasure& measure)
       : pdf_(pdf), fonts_(fonts), measure_(measure), pictures_(pdf) {}
 
-  // What shows on the screen, or in print.
+  // Returns what shows on the screen, or in print.
   std::unique_ptr<DrawnPage> DrawPage(CXFA_ContainerLayoutItem& page, LayoutStatus where = kOnScreen);
   // One box alone, without what lies in it, at its place on a page of that size.
   std::unique_ptr<DrawnPage> DrawItem(CXFA_ContentLayoutItem& item, CJXQ_PointF page_size);

@@ -28,10 +28,10 @@ class CXFA_FieldData {
 
   CJXQ_WideString GetRawValue() const;  // of a group, what the member that is on stands for
   CJXQ_WideString GetValue(xfa::ValueKind kind);
-  // Nothing when neither the form nor the locale has one.
+  // Returns nothing when neither the form nor the locale has one.
   std::optional<CJXQ_WideString> GetPictureFor(xfa::ValueKind kind);
-  // False when the text does not fit its picture, or has more digits than the field takes; a number is then
-  // not stored.
+  // Returns false when the text does not fit its picture, or has more digits than the field takes; a number
+  // is then not stored.
   bool SetValue(CJXQ_WideView value, xfa::ValueKind kind);
   void StoreValue(CJXQ_WideView value, XfaWrite how);
   CJXQ_WideString ApplyBindPicture(CJXQ_WideView value);

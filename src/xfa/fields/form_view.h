@@ -16,16 +16,17 @@ class CXFA_FormDocView {
   CXFA_FormDocView& operator=(const CXFA_FormDocView&) = delete;
 
   XfaDocument& GetDocument() const { return document_; }
-  // Made when first asked for. Scripts that ask for the field's data get it too.
+  // Makes the controller when first asked for it. Scripts that ask for the field's data get it too.
   CXFA_FieldController& GetController(CXFA_Node& node);
 
-  // Everything that a form does when it opens: initial scripts, calculations, events that say it is ready.
+  // Does everything that a form does when it opens: initial scripts, calculations, events that say it is
+  // ready.
   void OpenForm();
   bool IsOpen() const { return is_open_; }
   // All parts of the form have their places now: pages know their numbers.
   void OnLayoutReady();
 
-  // What the node, and with `recursive` all below it, does at this event; the innermost first. For
+  // Runs what the node, and with `recursive` all below it, does at this event; the innermost first. For
   // XfaNotifyHandler::RunEvent.
   int RunEvent(CXFA_Node& node, xfa::EventType type, bool recursive, const CXFA_Node* except = nullptr);
 

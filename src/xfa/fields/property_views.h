@@ -16,10 +16,10 @@ inline constexpr Color kBlack = 0xFF000000;
 // "255,0,0". Reading ends at the first thing that is no number.
 Color ParseColor(CJXQ_WideView text);
 
-// 0 to 3, clockwise or not as "rotate" has it.
+// Returns 0 to 3, clockwise or not as "rotate" has it.
 int QuarterTurns(const CXFA_Node& node);
 
-// Whether a node fills room on its page, seen or not.
+// Returns whether a node fills room on its page, seen or not.
 bool TakesSpace(const CXFA_Node& node);
 
 struct OccurLimits {

@@ -11,7 +11,7 @@ std::span<const FormCalcFunction> GetOperators();
 // "a.b[2]" and "a..b"; Translate.
 std::span<const FormCalcFunction> GetAccessors();
 
-// What "foreach" walks over: each object of a list, and every other value itself.
+// Returns what "foreach" walks over: each object of a list, and every other value itself.
 std::vector<Value> ConcatFormCalcObjects(FormCalcArguments arguments);
 
 }  // namespace xfa

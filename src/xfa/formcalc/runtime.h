@@ -22,7 +22,7 @@ class FormCalcRuntime {
 
   // Objects give way to their values: of a list, to that of the first object. An empty list is undefined.
   xfa::Value ResolveArgument(const xfa::Value& value) const;
-  // Whether it is null, or an object without a value. Undefined is not null.
+  // Returns whether it is null, or an object without a value. Undefined is not null.
   bool IsEmptyValue(const xfa::Value& value) const;
   // Text that is no number is 0, and so are null and undefined.
   double ToDoubleValue(const xfa::Value& value) const;
@@ -46,7 +46,7 @@ double RoundToSureDigits(double value);
 bool AreEqualNumbers(double a, double b);
 CJXQ_WideString NumberToText(double value);
 
-// Rounded by its decimal digits: 1.005 to two of them is "1.01". Zeros at the end stay.
+// Rounds by the decimal digits: 1.005 to two of them is "1.01". Zeros at the end stay.
 CJXQ_WideString RoundToText(double value, int digits);
 
 constexpr int kMaxTextLength = 1'000'000;  // that a function makes from numbers
@@ -70,7 +70,7 @@ struct FormCalcFunction {
 // Calls a function, or throws xfa::ScriptError.
 Value CallFormCalc(FormCalcRuntime& runtime, const FormCalcFunction& function, FormCalcArguments arguments);
 
-// What a script's exception says.
+// Returns what a script's exception says.
 CJXQ_WideString DescribeError(FormCalcHost& host, const ScriptError& error);
 
 // All that translated scripts call, in the order in which the runtime's object shows them.

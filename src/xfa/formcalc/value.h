@@ -18,7 +18,8 @@ namespace xfa {
 struct ObjectList {
   std::vector<CXFA_Object*> objects = {};
   CJXQ_WideString property = {};
-  // Made by the function Ref: a variable then keeps the object itself. Without objects it refers to nothing.
+  // The function Ref makes such lists: a variable then keeps the object itself. Without objects it refers to
+  // nothing.
   bool is_reference = false;
 
   bool operator==(const ObjectList&) const = default;
@@ -49,7 +50,7 @@ class Value {
   bool IsObject() const { return Is<CXFA_Object*>(); }
   bool IsList() const { return Is<ObjectList>(); }
 
-  // Null if the value is of another kind.
+  // Returns null if the value is of another kind.
   const bool* AsBoolean() const { return std::get_if<bool>(&value_); }
   const double* AsNumber() const { return std::get_if<double>(&value_); }
   const CJXQ_WideString* AsText() const { return std::get_if<CJXQ_WideString>(&value_); }

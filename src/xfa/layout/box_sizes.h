@@ -39,7 +39,7 @@ XfaEnum GetLayoutOf(const CXFA_Node& container);
 bool IsRowLayout(const CXFA_Node& node);
 float ShareBefore(const CXFA_Node& node, float free_width);  // left of a box, by its "hAlign"
 
-// Whether the node must stay with its neighbour.
+// Returns whether the node must stay with its neighbour.
 bool HasKeepWith(const CXFA_Node& node, XfaRelative side);
 
 CXFA_Node* NextContainerSibling(const CXFA_Node& node);

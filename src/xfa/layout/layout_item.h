@@ -71,7 +71,7 @@ class CXFA_ContentLayoutItem : public CXFA_LayoutItem {
   xfa::Box box;         // in the parent
   unsigned status = 0;  // bits of xfa::LayoutStatus, once it is on a page
 
-  // Whether the item is seen on the screen, or in print.
+  // Returns whether the item is seen on the screen, or in print.
   bool IsShown(xfa::LayoutStatus where) const { return (status & xfa::kVisible) && (status & where); }
 
   CXFA_ContentLayoutItem* GetPreviousPiece() const { return previous_piece_; }
@@ -81,7 +81,7 @@ class CXFA_ContentLayoutItem : public CXFA_LayoutItem {
   void LinkAfter(CXFA_ContentLayoutItem& other);  // `other` becomes the next piece
   void UnlinkPiece();
 
-  // Relative to the parent, or to the page.
+  // The rectangle is relative to the parent, or to the page.
   xfa::Box GetItemRect(bool relative) const;
 
  private:

@@ -120,7 +120,7 @@ class CXFA_NodeLayouter {
 
   std::vector<float> column_widths_;
 
-  // Of the last row, into which a trailer may still go.
+  // These measure the last row, into which a trailer may still go.
   float last_row_width_ = 0, last_row_y_ = 0, last_row_room_ = 0;
 };
 

@@ -14,7 +14,7 @@ struct CalendarDate {
 }  // namespace xfa
 
 bool IsLeapYear(int year);
-// 1 January of the year 1 is day 0; Gregorian throughout.
+// Day 0 is 1 January of the year 1; the calendar is Gregorian throughout.
 int64_t DaysFromDate(xfa::CalendarDate date);
 xfa::CalendarDate DateFromDays(int64_t days);
 

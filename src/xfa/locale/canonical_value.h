@@ -24,7 +24,7 @@ class CXFA_CanonicalValue {
  public:
   explicit CXFA_CanonicalValue(IJXQ_LocaleMgr& locales) : locales_(&locales) {}
   CXFA_CanonicalValue(XfaValueType type, CJXQ_WideView text, IJXQ_LocaleMgr& locales);
-  // What a user has typed, read with the first alternative of the clause that it fits. When it fits none, the
+  // Reads what a user has typed with the first alternative of the clause that it fits. When it fits none, the
   // value is not valid and holds the text as it was typed. `locale` holds for pictures that name none; null
   // is the manager's default.
   CXFA_CanonicalValue(XfaValueType type, CJXQ_WideView input, CJXQ_WideView clause, IJXQ_Locale* locale,
@@ -38,8 +38,8 @@ class CXFA_CanonicalValue {
   std::optional<CJXQ_CalendarTime> ToDate() const;
   std::optional<CJXQ_CalendarTime> ToTime() const;
 
-  // Nothing when no alternative can show the value: it is then shown as it is, but for a number that is only
-  // too long, for which see FormatForDisplay.
+  // Returns nothing when no alternative can show the value: it is then shown as it is, but for a number that
+  // is only too long, for which see FormatForDisplay.
   std::optional<CJXQ_WideString> FormatByClause(CJXQ_WideView clause, IJXQ_Locale* locale = nullptr) const;
   CJXQ_WideString FormatForDisplay(CJXQ_WideView clause, IJXQ_Locale* locale = nullptr) const;
 
@@ -61,5 +61,5 @@ bool IsValidCanonicalText(CJXQ_WideView text, XfaValueType type);
 bool IsCanonicalDate(CJXQ_WideView text);
 bool IsCanonicalTime(CJXQ_WideView text);
 
-// 0 for text that is no number; white space around it does not count. Never depends on a locale.
+// Returns 0 for text that is no number; white space around it does not count. Never depends on a locale.
 double NumberTextToDouble(CJXQ_WideView text);

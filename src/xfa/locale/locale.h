@@ -51,6 +51,6 @@ class IJXQ_LocaleMgr {
   virtual IJXQ_Locale* DefaultLocale() = 0;
   virtual IJXQ_Locale* LocaleForLanguage(uint16_t language_id) = 0;
   virtual IJXQ_Locale* FindLocale(CJXQ_WideView name) = 0;  // null if there is none
-  // What the form's own configuration says; empty without a word there.
+  // Returns what the form's own configuration says; empty without a word there.
   virtual CJXQ_WideString ConfiguredLocaleName(CXFA_Node* /*config*/) { return {}; }
 };

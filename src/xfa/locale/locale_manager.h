@@ -35,5 +35,5 @@ class CXFA_LocaleMgr final : public IJXQ_LocaleMgr {
 
 uint16_t GetLanguageId(CJXQ_WideView name);
 
-// For XfaDocument's parts: xfa::DocumentParts{.locales = MakeLocaleMgr}. The locale set may be null.
+// XfaDocument's parts take this: xfa::DocumentParts{.locales = MakeLocaleMgr}. The locale set may be null.
 std::unique_ptr<IJXQ_LocaleMgr> MakeLocaleMgr(CXFA_Node* locale_set, CJXQ_WideView language);

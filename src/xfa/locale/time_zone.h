@@ -11,13 +11,13 @@ inline constexpr int64_t kMillisecondsOfDay = 86'400'000;
 
 CJXQ_CalendarTime CurrentTime();  // UTC
 
-// What local clocks add to UTC at an instant.
+// Returns what local clocks add to UTC at an instant.
 ZoneOffset LocalOffset(CJXQ_CalendarTime utc);
 // The same for a time that such a clock shows. A time without a date is one of today.
 ZoneOffset OffsetOfLocalTime(CJXQ_CalendarTime local);
 
-// What local clocks show when it is `time` at that offset. A time without a date may come out negative, or at
-// a day and more.
+// Returns what local clocks show when it is `time` at that offset. A time without a date may come out
+// negative, or at a day and more.
 CJXQ_CalendarTime ToLocalTime(CJXQ_CalendarTime time, ZoneOffset offset);
 
 }  // namespace xfa

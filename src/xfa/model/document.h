@@ -25,7 +25,7 @@ struct DocumentParts {
   std::function<std::unique_ptr<IXFA_DataMerge>(XfaDocument&)> merge = {};
   // The locale set of the form may be null.
   std::function<std::unique_ptr<IJXQ_LocaleMgr>(CXFA_Node* locale_set, CJXQ_WideView language)> locales = {};
-  // For kHostPseudoModel and the like.
+  // Makes the objects for kHostPseudoModel and the like.
   std::function<std::unique_ptr<CXFA_Object>(XfaDocument&, XfaElement)> pseudo_model = {};
 };
 
@@ -39,7 +39,7 @@ class XfaDocument {
   XfaDocument(const XfaDocument&) = delete;
   XfaDocument& operator=(const XfaDocument&) = delete;
 
-  // Null before a load, and after one that has failed.
+  // Returns null before a load, and after one that has failed.
   CXFA_Node* GetRoot() const { return root_; }
   void SetRoot(CXFA_Node* root) { root_ = root; }
 
@@ -52,22 +52,23 @@ class XfaDocument {
     return static_cast<T&>(*kept_.back());
   }
 
-  // Never null.
+  // Never returns null.
   XfaNotifyHandler* GetFormNotify() const { return host_; }
   IXFA_ScriptContext* GetScriptContext();
   IXFA_DocLayout* EnsureLayoutProcessor();
   IXFA_DataMerge* GetMerge();
-  // Null without one.
+  // Returns null without one.
   IJXQ_LocaleMgr* GetLocaleMgr();
 
-  // What scripts reach by name: packets, "data", "record", and the models "host", "event", "layout", …
+  // Returns what scripts reach by name: packets, "data", "record", and the models "host", "event", "layout",
+  // …
   CXFA_Object* GetObjectByName(CJXQ_WideView name);
   CXFA_Object* GetObjectByHash(uint32_t name_hash);
   CXFA_Node* GetPacket(CJXQ_WideView name);  // null if it is no node
 
   static CXFA_Node* FindNodeById(CXFA_Node* start, CJXQ_WideView id);  // at or below it
 
-  // 303 for the namespace ".../xfa-template/3.3/"; 0 for any other than 2.0 to 4.0.
+  // Returns 303 for the namespace ".../xfa-template/3.3/"; 0 for any other than 2.0 to 4.0.
   int ReadTemplateVersion(CJXQ_WideView namespace_uri);
   int GetTemplateVersion() const { return template_version_; }
 

@@ -56,7 +56,7 @@ class XfaNotifyHandler {
 
   // ---- Layout ----
 
-  // Null for a node that has no box. Whoever asks deletes the item.
+  // Returns null for a node that has no box. Whoever asks deletes the item.
   virtual CXFA_ContentLayoutItem* CreateLayoutItem(CXFA_Node&) { return nullptr; }
   virtual CXFA_ContainerLayoutItem* CreatePageItem(CXFA_Node& /*page_area*/) { return nullptr; }
   virtual void OnLayoutItemPlaced(CXFA_LayoutItem&, int /*page*/, unsigned /*status*/) {}
@@ -67,7 +67,7 @@ class XfaNotifyHandler {
   virtual xfa::Size MeasureField(CXFA_Node&, std::optional<float> width, std::optional<float> height) {
     return {width.value_or(0.0f), height.value_or(0.0f)};
   }
-  // Where a piece of a field or draw may be cut, at or above `height`.
+  // Returns where a piece of a field or draw may be cut, at or above `height`.
   virtual xfa::SplitPosition FindSplitPosition(CXFA_Node&, int /*piece*/, float height) {
     return {.height = height};
   }
@@ -79,7 +79,7 @@ class XfaNotifyHandler {
   virtual void OpenDropDownList(CXFA_Node&) {}
   virtual void ResetData(CXFA_Node*) {}  // null: all fields
 
-  // Null without an application.
+  // Returns null without an application.
   virtual IXFA_DocProvider* GetDocProvider() const { return nullptr; }
   virtual IXFA_AppProvider* GetAppProvider() const { return nullptr; }
 };

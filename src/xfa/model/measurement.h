@@ -32,7 +32,7 @@ struct XfaMeasurement {
   static XfaMeasurement Parse(CJXQ_WideView text);
   CJXQ_WideString ToText() const;
 
-  // Nothing unless both are lengths, or the unit is the same.
+  // Returns nothing unless both are lengths, or the unit is the same.
   std::optional<float> ConvertTo(XfaUnit target) const;
   float ToPoints() const { return ConvertTo(XfaUnit::kPoint).value_or(0.0f); }
 };

@@ -97,16 +97,16 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
   // `depth` 1: only the children themselves.
   std::vector<CXFA_Node*> CollectChildren(unsigned kinds, std::optional<XfaElement> element = {},
                                           int depth = 1);
-  // Null if this element has no such property, or not that many. Made if `create`, unless another choice
-  // exists.
+  // Returns null if this element has no such property, or not that many. With `create` a missing one is made,
+  // unless another choice exists.
   CXFA_Node* GetOrCreateProperty(int index, XfaElement element, bool create = true);
   CXFA_Node* GetProperty(XfaElement element) { return GetOrCreateProperty(0, element); }
 
   // ---- Changes of the tree. A node is never put below itself, nor where it would lie too deep. ----
 
-  // Negative: at the end. False, and nothing changes, for an index beyond the end.
+  // A negative index means the end. Returns false, and changes nothing, for an index beyond the end.
   bool InsertChildAt(int index, CXFA_Node& node);
-  // Null: at the end. False if the node has a parent, or `before` is no child of this one.
+  // Null means the end. Returns false if the node has a parent, or `before` is no child of this one.
   bool InsertChildBefore(CXFA_Node& node, CXFA_Node* before = nullptr);
   bool AppendChild(CXFA_Node& node) { return InsertChildBefore(node); }
   bool UnlinkChild(CXFA_Node& node, bool notify);  // false if it is no child
@@ -146,7 +146,7 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
   CJXQ_WideString GetName() const;
   uint32_t GetNameHash() const { return name_hash_; }  // 0 without a name
   bool HasStoredAttribute(XfaAttribute attribute, bool use_template = false) const;
-  // Any attribute as it stands in a file.
+  // Returns any attribute as it stands in a file.
   std::optional<CJXQ_WideString> GetAttributeText(XfaAttribute attribute, bool use_default = true) const;
   CJXQ_WideString GetAttributeTextByName(CJXQ_WideView name, bool use_default = true) const;
 
@@ -179,17 +179,18 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
 
   // ---- Bindings between form and data ----
 
-  // For a data node: the form nodes that show it. Both return how many there are afterwards.
+  // These link a data node with the form nodes that show it. Both return how many there are afterwards.
   int AddBoundNode(CXFA_Node& form_node);
   int RemoveBoundNode(CXFA_Node& form_node);
   std::vector<CXFA_Node*> CollectBoundNodes() const { return bound_; }
   bool HasBoundNode() const { return IsIn(xfa::kDatasetsPacket) && !bound_.empty(); }
-  // For a form node: the data that it shows, or null.
+  // Returns the data that a form node shows, or null.
   CXFA_Node* GetBoundDataNode() const;
   void SetBoundDataNode(CXFA_Node* data);
   void ClearBoundNodesInSubtree();
 
-  // What fields/ keeps for a field or draw, and layout/ for each node that it has laid out. Not owned.
+  // Returns what fields/ keeps for a field or draw, and layout/ for each node that it has laid out. Not
+  // owned.
   CXFA_FieldData* GetWidgetDataLink() const { return field_data_; }
   void SetWidgetDataLink(CXFA_FieldData* data) { field_data_ = data; }
   CXFA_LayoutItem* GetLayoutItem() const { return layout_item_; }  // the first of its pieces
@@ -197,7 +198,7 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
 
   // ---- Repeated subforms ----
 
-  // For an instance manager: the node "_Row" before the subforms "Row".
+  // These serve an instance manager: the node "_Row" before the subforms "Row".
   int CountInstances() const;
   CXFA_Node* GetInstance(int index) const;
   CXFA_Node* MakeInstance(bool merge);  // null, or without a parent
@@ -207,7 +208,7 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
   // Both throw xfa::ScriptError for numbers out of range.
   void ShiftInstance(int to, int from);
   void SetInstanceCount(int count);
-  // For a subform.
+  // These serve a subform.
   int GetInstanceIndex() const;
   CXFA_Node* FindInstanceManager() const;
 
@@ -254,7 +255,7 @@ class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
   const XfaPackets packet_;
 };
 
-// Whether a field is a list of which several items may be chosen. Its value has a line for each.
+// Returns whether a field is a list of which several items may be chosen. Its value has a line for each.
 bool IsMultiSelectChoiceList(const CXFA_Node& field);
 
 inline CXFA_Node* CXFA_Object::AsNode() { return IsNode() ? static_cast<CXFA_Node*>(this) : nullptr; }

@@ -38,12 +38,12 @@ class CXFA_SimpleParser {
   std::unique_ptr<Reader> reader_;
 };
 
-// Text as XML of the document, below a node of its own; null when it is none.
+// Reads text as XML of the document, below a node of its own; returns null when it is none.
 CFDE_XMLElement* ParseXmlText(XfaDocument& document, CJXQ_WideView text);
 
 // Adds to a node the children that an XML node describes.
 void BuildNodeFromXml(CXFA_Node& node, CFDE_XMLNode& xml);
 
-// Whether an element is rich text; and how such text reads without its looks.
+// These tell whether an element is rich text, and how such text reads without its looks.
 bool IsXhtmlElement(const CFDE_XMLElement& element);
 CJXQ_WideString PlainTextOfRichText(const CFDE_XMLNode& xml);

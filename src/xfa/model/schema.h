@@ -101,7 +101,7 @@ inline constexpr uint8_t kOnlyOne = 8;  // in a document
 inline constexpr uint8_t kAnyNumber = 16;
 }  // namespace xfa
 
-// Null for an unknown name or number. Names are told apart by case.
+// Returns null for an unknown name or number. Names are told apart by case.
 const XfaElementInfo* XfaGetElementInfo(XfaElement element);
 const XfaElementInfo* XfaFindElementInfoByName(std::u16string_view name);
 const XfaAttributeInfo* XfaGetAttributeInfo(XfaAttribute attribute);
@@ -111,7 +111,7 @@ const XfaEnumInfo* XfaFindEnumInfoByName(std::u16string_view name);
 const XfaPacketInfo* XfaGetPacketInfo(XfaPackets packet);
 const XfaPacketInfo* XfaFindPacketInfoByName(std::u16string_view name);
 
-// Both in the order of their numbers. With `packets`, only what occurs in one of them is found.
+// Both lists are in the order of their numbers. With `packets`, only what occurs in one of them is found.
 std::span<const XfaAttribute> XfaGetElementAttributeIds(XfaElement element);
 const XfaAttributeInfo* XfaGetElementAttribute(XfaElement element, XfaAttribute attribute,
                                                XfaPackets packets = xfa::kAnyPacket);
@@ -128,5 +128,6 @@ bool XfaGetAttributeDefaultBoolean(XfaElement element, XfaAttribute attribute, X
 XfaEnum XfaGetAttributeDefaultEnum(XfaElement element, XfaAttribute attribute, XfaPackets packets);
 XfaMeasurement XfaGetAttributeDefaultMeasurement(XfaElement element, XfaAttribute attribute,
                                                  XfaPackets packets);
-// How the attribute is kept on this element: kPerElement is resolved, to text where nothing says more.
+// Returns how the attribute is kept on this element: kPerElement is resolved, to text where nothing says
+// more.
 XfaAttributeType XfaGetAttributeType(XfaElement element, XfaAttribute attribute);

@@ -16,7 +16,7 @@ class CXFA_PageManager final : public IXFA_PageManager {
   CXFA_PageManager(XfaDocument& document, LayoutItemStore& items) : document_(document), items_(items) {}
   ~CXFA_PageManager() override;
 
-  // Both false when the template has no page for any content.
+  // Both return false when the template has no page for any content.
   bool PrepareLayout(CXFA_Node& root_subform);
   bool OpenFirstPage(CXFA_Node& root_subform);
 

@@ -24,12 +24,12 @@ class IXFA_DocLayout {
   virtual CXFA_LayoutItem* GetLayoutItemOf(const CXFA_Node& /*node*/) const { return nullptr; }
   virtual bool IsLayoutPending() const { return false; }
 
-  // What the next layout has to do.
+  // These tell the next layout what it has to do.
   virtual void MarkContainerChanged(CXFA_Node& /*container*/) {}
   virtual void MarkAllChanged() {}
   // Changes of the form that scripts ask for while a layout runs wait for its end; otherwise done at once.
   virtual void RunWhenIdle(std::function<void()> change) { change(); }
 };
 
-// For XfaDocument's parts: xfa::DocumentParts{.layout = MakeLayoutProcessor}.
+// XfaDocument's parts take this: xfa::DocumentParts{.layout = MakeLayoutProcessor}.
 std::unique_ptr<IXFA_DocLayout> MakeLayoutProcessor(XfaDocument& document);

@@ -28,7 +28,7 @@ class PageChoice {
   PageChoice() = default;
   PageChoice(CXFA_Node& root_page_set, XfaEnum relation);
 
-  // Null targets leave the choice to the page sets. False when they allow no further page.
+  // Null targets leave the choice to the page sets. Returns false when they allow no further page.
   bool Advance(CXFA_Node* target_page = nullptr, CXFA_Node* target_content = nullptr, bool new_page = false);
 
   // Pages that must exist although nothing is left to put on them.

@@ -22,7 +22,7 @@ class IXFA_PageManager {
  public:
   virtual ~IXFA_PageManager() = default;
 
-  // Whether the area after this one is higher than that. True when nobody knows.
+  // Returns whether the area after this one is higher than that. True when nobody knows.
   virtual bool NextContentAreaFits(float /*height*/) const { return true; }
   virtual float GetContentAreaHeight() const { return 0; }  // of the one being filled
 

@@ -71,13 +71,13 @@ class CXFA_ScriptContext final : public IXFA_ScriptContext,
   void AddRunScriptNode(CXFA_Node& node) override;
   void CopyRunScriptNodes(const std::vector<CXFA_Node*>& nodes) override;
 
-  // For names in SOM expressions.
+  // These serve names in SOM expressions.
   const xfa::Member* FindScriptAttribute(CXFA_Object& object, CJXQ_WideView name) override;
   CXFA_Object* ReadObjectAttribute(CXFA_Object& object, const xfa::Member& attribute) override;
   bool MeetsCondition(CXFA_Object& object, CJXQ_WideView script, bool is_formcalc) override;
   CXFA_Object* GetCurrentThis() override { return this_object_; }
 
-  // Inside a script's scope.
+  // These may be called only inside a script's scope.
   CJS_ScriptValue GetScriptValue(CXFA_Object& object) override;
   CXFA_Object* FindObject(const CJS_ScriptValue& value) override;
 
@@ -99,7 +99,7 @@ class CXFA_ScriptContext final : public IXFA_ScriptContext,
 
   void StartOnce();
   void SetUpGlobal(XFAJSContext& context, CXFA_Object* object, CXFA_Node* variables_script);
-  // Null unless the node is a script of variables. It runs once, when it is first asked for.
+  // Returns null unless the node is a script of variables. It runs once, when it is first asked for.
   XFAJSContext* EnsureVariablesScriptRun(CXFA_Node& script);
   std::optional<CJS_ScriptValue> ReadVariable(CXFA_Object& script, CJXQ_WideView name);
 

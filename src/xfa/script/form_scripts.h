@@ -10,5 +10,6 @@
 #include "pdf/interaction/script_host.h"
 #include "xfa/script/script_context.h"
 
-// Null if the runtime has no engine. The runtime may end earlier than the form, which then has no scripts.
+// Returns null if the runtime has no engine. The runtime may end earlier than the form, which then has no
+// scripts.
 std::unique_ptr<IXFA_ScriptContext> CreateScriptContext(XfaDocument& document, pdf::ScriptRuntime& runtime);

@@ -15,7 +15,7 @@ struct MissingNodes {
   int count = 0;
   SomResult::Type outcome = SomResult::Type::kCreatedOne;
 
-  // Whether the form node needs a group or a value.
+  // Decides whether the form node needs a group or a value.
   void SetElementFor(const CXFA_Node* bind_item);
   void TakeCount(const SomStep& step);
   // Makes the nodes that the step names below the parent; the last one becomes the next step's parent. False

@@ -6,7 +6,7 @@
 
 namespace xfa {
 
-// For forms whose scripts do not run: names are resolved, and no node meets a condition.
+// Is meant for forms whose scripts do not run: names are resolved, and no node meets a condition.
 // DocumentParts{.scripts = MakeNamesOnlyContext}
 std::unique_ptr<IXFA_ScriptContext> MakeNamesOnlyContext(XfaDocument& document);
 

@@ -26,7 +26,7 @@ class FieldMeasure {
   // begins `above` points below the top of the field.
   SplitPosition FindSplitPosition(CXFA_Node& field, Size size, float above, float height);
 
-  // Whether a field of that size takes a text that is being typed. Most scroll or grow, and take any.
+  // Returns whether a field of that size takes a text that is being typed. Most scroll or grow, and take any.
   bool HasRoomFor(CXFA_Node& field, Size size, CJXQ_WideView text);
 
   // The field shows it in place of its value. Null: no field is typed into.

@@ -67,7 +67,7 @@ struct ShownText {
 // Makes the text of a field or caption, with the given text in its own look.
 ShownText MakeShownText(const CXFA_Node& owner, CJXQ_WideView text);
 
-// What the "value" of a caption or drawing holds, which may be rich text.
+// Returns what the "value" of a caption or drawing holds, which may be rich text.
 ShownText ReadShownText(const CXFA_Node& owner);
 
 }  // namespace xfa

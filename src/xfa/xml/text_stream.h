@@ -12,10 +12,10 @@ namespace xfa {
 
 enum class CodePage { kUtf16LittleEndian = 1200, kUtf16BigEndian = 1201, kUtf8 = 65001 };
 
-// Tab, line ends, and everything from U+0020 on but lone surrogates, U+FFFE and U+FFFF. No XML may hold
-// others, not even as references.
+// Valid are tab, line ends, and everything from U+0020 on but lone surrogates, U+FFFE and U+FFFF. No XML may
+// hold others, not even as references.
 bool IsValidXmlChar(char32_t code_point);
-// What is left of a text without those.
+// Returns what is left of a text without those.
 CJXQ_WideString KeepValidXmlChars(CJXQ_WideView text);
 
 }  // namespace xfa

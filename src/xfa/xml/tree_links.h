@@ -28,7 +28,7 @@ class TreeLinks {
   }
 
  protected:
-  // For a child without a parent. Null: at the end.
+  // Links a child that has no parent. Null means the end.
   void Link(Node& child, Node* before) {
     child.parent_ = static_cast<Node*>(this);
     child.next_ = before;

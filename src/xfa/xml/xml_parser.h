@@ -24,8 +24,8 @@ class CFDE_XMLSAXParser {
   // Both must outlive the parser.
   CFDE_XMLSAXParser(CJXQ_WideView text, XmlSaxHandler& handler) : tokens_(text), handler_(handler) {}
 
-  // Percent. Less than 100: paused, call again. -1: this is no XML. Then the handler was told of what stood
-  // before the error.
+  // Returns percent. Less than 100 means paused, call again; -1 that this is no XML. Then the handler was
+  // told of what stood before the error.
   int DoParser(IJXQ_Pause* pause = nullptr);
 
  private:

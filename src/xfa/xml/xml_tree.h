@@ -29,7 +29,7 @@ class CFDE_XMLNode : public xfa::TreeLinks<CFDE_XMLNode> {
 
   Type GetType() const { return type_; }
   CFDE_XMLDoc& GetDocument() const { return document_; }
-  // Null for other types.
+  // Returns null for other types.
   CFDE_XMLElement* AsElement();
   CFDE_XMLText* AsText();  // also CDATA
   CFDE_XMLInstruction* AsInstruction();
@@ -92,7 +92,7 @@ class CFDE_XMLElement final : public CFDE_XMLNode, public XmlAttributes {
   CJXQ_WideView GetLocalTagName() const;
   CJXQ_WideView GetNamespacePrefix() const;  // empty without one
   CJXQ_WideString GetNamespaceURI() const;
-  // Nothing for a prefix that is not declared; the empty prefix need not be.
+  // Returns nothing for a prefix that is not declared; the empty prefix need not be.
   std::optional<CJXQ_WideString> ResolveNamespacePrefix(CJXQ_WideView prefix) const;
 
   CJXQ_WideString GetTextData() const;   // of all text and CDATA children

@@ -19,7 +19,3 @@ void SectionEditCtrlHolder::EndEditing(CPDFSDK_ViewPage& /*page*/) {
 void SectionEditCtrlHolder::OnViewClosing(CPDFSDK_ViewPage& page) {
   if (controller_) controller_->ReleasePage(&page);
 }
-
-bool SectionEditCtrlHolder::RouteEdit(CPDFSDK_ViewPage& page) {
-  return controller_ && controller_->HasModifiedSections(&page);
-}

@@ -16,7 +16,7 @@ class SectionEditCtrlHolder final : public pdf::PageEditor {
   explicit SectionEditCtrlHolder(CPDFDoc_Environment& environment) : environment_(environment) {}
 
   CJXQPDF_PageSectionEditCtrl& GetOrCreateCtrl();
-  // For a derived controller; before the first call of the other.
+  // A derived controller calls this before the first call of the other.
   void SetCtrl(std::unique_ptr<CJXQPDF_PageSectionEditCtrl> controller) {
     controller_ = std::move(controller);
   }
@@ -26,7 +26,6 @@ class SectionEditCtrlHolder final : public pdf::PageEditor {
             const CJXQPDF_RenderOptions& options) override;
   void EndEditing(CPDFSDK_ViewPage& page) override;
   void OnViewClosing(CPDFSDK_ViewPage& page) override;
-  bool RouteEdit(CPDFSDK_ViewPage& page) override;
 
  private:
   CPDFDoc_Environment& environment_;

@@ -20,7 +20,7 @@ struct PushedDown {
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                     float floor);
 
-// With its clip, if that would cut it off at its new place.
+// Moves the object with its clip, if that would cut it off at its new place.
 void MoveObject(CJXQPDF_PageObject& object, CJXQ_PointF by);
 std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block);  // texts and decorations
 // The record alone, not its objects.

@@ -69,10 +69,10 @@ enum class SectionColor : uint8_t {
 };
 inline constexpr size_t kSectionColors = 13;
 
-// For CJXQPDF_PageSectionEdit::SetObjectPosition: below all else on the page.
+// CJXQPDF_PageSectionEdit::SetObjectPosition takes this: below all else on the page.
 inline constexpr int kBottomPosition = -102400;
 
-// Device pixels per unit of the page, as the view was drawn last; 1 before.
+// Returns device pixels per unit of the page, as the view was drawn last; 1 before.
 float ViewScale(const CPDFSDK_ViewPage& page);
 
 }  // namespace editors
@@ -95,10 +95,9 @@ class CJXQPDF_PageSectionEditCtrl {
   // ---- Drawing and events ----
   virtual void OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
                       const CJXQPDF_RenderOptions& options);
-  // Those that recognition has found on the page. None keeps the old ones.
+  // Takes those that recognition has found on the page. None keeps the old ones.
   virtual void SetPageTextBoxes(Page* page, std::vector<TextBoxBlock> boxes);
   bool OnPointer(Page* page, const pdf::PointerEvent& event);
-  virtual bool CanHandle() const { return true; }
   virtual bool OnKeyDown(Page* page, int key, Flags flags, Point point);
   virtual bool OnChar(Page* page, char32_t character, Flags flags);
   // Types the text. With `composing` it is what an input method shows until it is done; the caret stands so
@@ -133,7 +132,6 @@ class CJXQPDF_PageSectionEditCtrl {
   virtual bool WriteSectionsToContent(Page* page);
 
   // ---- Settings ----
-  virtual std::array<int, 3> GetViewParams() const { return {}; }
   virtual editors::SectionFrameMode GetFrameMode() const { return frame_mode_; }
   virtual void SetFrameMode(editors::SectionFrameMode mode) { frame_mode_ = mode; }
   virtual bool SetColor(size_t index, uint32_t argb);  // false beyond the table
@@ -201,7 +199,6 @@ class CJXQPDF_PageSectionEditCtrl {
   // ---- Making sections ----
   virtual bool CreateAndFocusSectionAt(Page* page, Point point);
   virtual Section* GetFocusEdit() const { return focus_; }
-  virtual bool UpdateFocusArea(Page*) { return false; }
   virtual void PurgeEmptySections() {}
   virtual void GetFreeTextProps(const Section*, CJXQPDF_FreeTextProps&) {}
   virtual void SetNewSectionProps(const CJXQPDF_FreeTextProps&, std::string_view /*intent*/) {}
@@ -242,7 +239,7 @@ class CJXQPDF_PageSectionEditCtrl {
 
   // Opens sections, oldest first, deleted ones too.
   std::vector<Section*> GetSections(const Page* page) const;
-  // Null once the section has been closed.
+  // Returns null once the section has been closed.
   Section* FindSection(editors::SectionId id) const;
   std::vector<TextBoxBlock>* GetTextBoxes(const Page* page);  // null: recognition has brought none
 
@@ -261,8 +258,8 @@ class CJXQPDF_PageSectionEditCtrl {
   // The same by what its sections are now: a page whose changes are all undone is left alone.
   void UpdatePageEditFlag(Page* page);
 
-  // After a change of the text: moves down what it would cover, as far as there is room, and back when it has
-  // shrunk again. Undo items move the same by themselves.
+  // Moves down, after a change of the text, what it would cover, as far as there is room, and back when it
+  // has shrunk again. Undo items move the same by themselves.
   void MakeRoomBelow(Section& text);
   void RepeatPushes(Section& text, const editors::Pushes& pushes, bool back);
 
@@ -280,7 +277,7 @@ class CJXQPDF_PageSectionEditCtrl {
   void ReportSnapGuides(Page* page, float dx, float dy, Rect& rect);
 
  protected:
-  // What OnPointer leads to.
+  // OnPointer leads to these.
   virtual bool OnMouseMove(Page* page, Flags flags, Point point);
   virtual bool OnButtonDown(Page* page, Flags flags, Point point, bool left_button);
   virtual bool OnLButtonUp(Page* page, Flags flags, Point point);
@@ -344,7 +341,7 @@ class CJXQPDF_PageSectionEditCtrl {
   enum class DragEnd { Move, Resize };
   bool RecordDrag(Page* page, DragEnd end);
   void SnapMovedRect(Page* page, Point by, Rect& rect);  // in the section's axes
-  // Of all text on the page that is not being moved.
+  // Returns the frames of all text on the page that is not being moved.
   std::vector<Rect> FramesAroundFocus(const Page& page);
   // Shows which of the frame's guides meet other frames; none hides the guides.
   void ShowMetGuides(Page& page, const Rect& frame);
@@ -419,7 +416,8 @@ class CJXQPDF_PageSectionEditCtrl {
 // An empty one stands for the page.
 void RepaintPageArea(CPDFSDK_ViewPage* page, const CJXQ_FloatRect& rect, float degrees);
 
-// Left, right and vertical middle; top, bottom and horizontal middle. None for an empty rectangle.
+// Returns left, right and vertical middle; top, bottom and horizontal middle. There are none for an empty
+// rectangle.
 std::vector<pdf::EditGuideLine> BuildGuideLines(const CJXQ_FloatRect& rect);
 
 // The host applies the item when it gets it. False if nothing can be undone.

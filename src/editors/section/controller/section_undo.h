@@ -98,7 +98,7 @@ class CSectionMoveUndoAction final : public IJXQPDF_EditUndoRedo {
 
 class CSectionRotateUndoAction final : public IJXQPDF_EditUndoRedo {
  public:
-  // Counter-clockwise, about a point of the page.
+  // The section is turned counter-clockwise, about a point of the page.
   CSectionRotateUndoAction(CJXQPDF_PageSectionEditCtrl& controller, editors::SectionIds sections,
                            float degrees, CJXQ_PointF centre, bool as_group)
       : controller_(controller),

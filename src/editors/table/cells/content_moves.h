@@ -10,8 +10,8 @@ namespace editors {
 
 // Returns null for anything but a text that is being edited.
 CJXQPDF_PageSectionEdit* SectionOfContent(const CJXQPDF_EditHandle& handle);
-// Whether a content is a text that is not turned. Its lines are broken at the width of the cell, while turned
-// texts are moved as pictures are.
+// Returns whether a content is a text that is not turned. Its lines are broken at the width of the cell,
+// while turned texts are moved as pictures are.
 bool IsUprightText(const CJXQPDF_EditHandle& handle);
 // Returns the box of a content on the page. An empty text has the height of a line.
 CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle);

@@ -13,7 +13,7 @@
 
 namespace editors {
 
-// 1 left, 2 bottom, 4 right, 8 top.
+// The bits are 1 left, 2 bottom, 4 right, 8 top.
 constexpr int MaskBit(base::Side side) { return 1 << static_cast<int>(side); }
 
 }  // namespace editors

@@ -44,7 +44,8 @@ class CJXQPDF_TableDataCell : public TableCellBase {
 
   // ---- Contents: texts, images, paths. The registry owns their handles. ----
   Handles GetContents() const;  // without deleted ones
-  // Whether there are lines or shapes, such as those of a nested table. The contents are then moved together.
+  // Returns whether there are lines or shapes, such as those of a nested table. The contents are then moved
+  // together.
   bool HasDrawings() const;
   void AddContent(Handle& handle);
   // Returns false if it was not in the cell.

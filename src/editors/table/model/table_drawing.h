@@ -26,7 +26,7 @@ class TableDrawing {
   void ShowOriginals(const CJXQPDF_TableEditHandle& table);
   // Destroys the originals.
   void Keep(const CJXQPDF_TableEditHandle& table);
-  // Called when the table is deleted or restored.
+  // This is called when the table is deleted or restored.
   void SetRemoved(const CJXQPDF_TableEditHandle& table, bool removed);
 
   // Returns the rulings and fills that are on the page now.

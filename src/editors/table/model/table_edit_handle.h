@@ -61,7 +61,7 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   // Copies the borders of a cell to the units of the grid that it covers. Units have no borders within the
   // cell.
   void CopyBordersToGrid(const Cell& cell);
-  // Whether exactly one cell covers each unit of the grid.
+  // Returns whether exactly one cell covers each unit of the grid.
   bool IsWhole() const;
 
   // ---- Finding cells, rows and columns. Null, or -1, if there is none. ----

@@ -19,7 +19,7 @@ class TableGrips {
   // `scale` is in device pixels per unit of the page, `rotation` is the rotation of the shown page in
   // degrees.
   TableGrips(const Rect& table, float scale, float rotation);
-  // False if there are no controls: for an empty table, and at scale 0.
+  // Returns false if there are no controls: for an empty table, and at scale 0.
   explicit operator bool() const { return has_controls_; }
 
   // The grips beyond the upper left and the lower right corner. With markers along the sides they are farther

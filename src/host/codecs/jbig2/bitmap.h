@@ -12,7 +12,7 @@ Combination ToCombination(unsigned code);
 // whole byte of them, so that inner loops may look ahead.
 class Bitmap {
  public:
-  // White. Pays for its memory, and for setting each pixel once.
+  // Makes a white bitmap. Pays for its memory, and for setting each pixel once.
   Bitmap(int64_t width, int64_t height, Budget& budget);
 
   int Width() const { return width_; }
@@ -23,7 +23,7 @@ class Bitmap {
   const uint8_t* Row(int y) const { return &bytes_[(y < 0 ? 0 : y + 1) * stride_]; }
   uint8_t* Row(int y) { return &bytes_[(y + 1) * stride_]; }
 
-  // White outside.
+  // Pixels outside are white.
   unsigned Pixel(int64_t x, int64_t y) const {
     return x >= 0 && x < width_ && y >= 0 && y < height_ ? Row(y)[x >> 3] >> (~x & 7) & 1 : 0;
   }

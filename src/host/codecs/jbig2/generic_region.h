@@ -36,7 +36,7 @@ void DecodeGenericRegion(ArithmeticDecoder& decoder, Contexts& contexts, const G
                          const GenericOptions& options, Bitmap& bitmap);
 void DecodeMmrRegion(pdf::BitCursor& bits, Bitmap& bitmap);
 
-// What follows the place and size in a generic region segment.
+// Decodes what follows the place and size in a generic region segment.
 void DecodeGenericSegment(ByteReader segment, Bitmap& bitmap);
 base::Bytes EncodeGenericSegment(const Bitmap& bitmap);
 

@@ -13,7 +13,7 @@ using Patterns = std::vector<Bitmap>;
 
 Patterns DecodePatternDictionary(ByteReader segment, Budget& budget);
 
-// What follows the place and size in a halftone region segment.
+// Decodes what follows the place and size in a halftone region segment.
 void DecodeHalftoneSegment(ByteReader segment, const Patterns& patterns, Bitmap& bitmap, Budget& budget);
 
 }  // namespace host::jbig2

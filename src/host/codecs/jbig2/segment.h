@@ -39,10 +39,10 @@ struct Segment {
   std::optional<uint32_t> row_count;  // of a region that was written before its height was known
 };
 
-// Nothing at the end of the stream. The data of a last segment may be cut short.
+// Returns nothing at the end of the stream. The data of a last segment may be cut short.
 std::optional<Segment> ReadSegment(ByteReader& stream);
 
-// For page 1, without references.
+// Writes a segment for page 1, without references.
 void WriteSegment(uint32_t number, SegmentType type, base::ByteSpan data, base::Bytes& stream);
 
 void AppendNumber(uint32_t value, base::Bytes& bytes);

@@ -42,9 +42,9 @@ class SymbolReader {
  public:
   virtual ~SymbolReader() = default;
 
-  // Nothing at the end of a list.
+  // Returns nothing at the end of a list.
   virtual std::optional<int64_t> ReadOrEnd(Field field) = 0;
-  // For fields that Huffman coding stores as plain bits.
+  // Reads fields that Huffman coding stores as plain bits.
   virtual int64_t ReadSmall(Field field, unsigned bits) = 0;
   virtual void ReadRefinement(const RefinementTemplate& neighbours, const Reference& reference,
                               Bitmap& bitmap) = 0;

@@ -21,7 +21,7 @@ struct TextLayout {
 void DecodeTextRegion(SymbolReader& reader, const TextLayout& layout, const Symbols& symbols, Bitmap& bitmap,
                       Budget& budget);
 
-// What follows the place and size in a text region segment.
+// Decodes what follows the place and size in a text region segment.
 void DecodeTextSegment(ByteReader segment, const Symbols& symbols,
                        std::span<const HuffmanTable* const> custom_tables, Bitmap& bitmap, Budget& budget);
 

@@ -14,10 +14,11 @@ void CloseInLineBandGaps(const ColumnContext& context, ColumnBlock& column);
 // Joins bands of two lines that go on beyond the column, where another column has them as one.
 void JoinContinuedLineBands(const ColumnContext& context, ColumnBlock& column);
 
-// Whether the last band is a line of text and those above it hold its reading aids. `bands` go down the page.
+// Returns whether the last band is a line of text and those above it hold its reading aids. `bands` go down
+// the page.
 bool IsRubyBandGroup(const ColumnContext& context, ElementSpan elements, const CJXQDFLR_RangeList& bands);
 
-// Whether the bands are a line with small pieces above or below it, such as digits and punctuation.
+// Returns whether the bands are a line with small pieces above or below it, such as digits and punctuation.
 bool AreLineWithSmallPieces(const ColumnContext& context, ElementSpan elements,
                             const CJXQDFLR_RangeList& bands);
 

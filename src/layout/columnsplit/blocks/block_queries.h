@@ -15,26 +15,26 @@ namespace layout::ColumnSplit {
 
 std::span<const ColumnBlock> CollectBlocksOverlapping(const ColumnContext& context,
                                                       const CJXQDFLR_FloatRange& range, Axis axis);
-// Null when there is none, or more than one.
+// Returns null when there is none, or more than one.
 const ColumnBlock* FindSingleBlockOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                               Axis axis);
 // The blocks have their sub-blocks. False when there is no block.
 bool ForAllBlocksOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
                              base::FunctionRef<bool(const ColumnBlock&)> test);
-// What they cover across their axis.
+// Returns what they cover across their axis.
 CJXQDFLR_RangeList BuildOverlappingBlockProfile(const ColumnContext& context,
                                                 const CJXQDFLR_FloatRange& range, Axis axis);
 
-// Next to all blocks that the range meets; null at the ends, and when it meets none.
+// Returns the block next to all blocks that the range meets; null at the ends, and when it meets none.
 const ColumnBlock* FindAdjacentBlock(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                      Axis axis, Neighbour side);
-// Next to the one block that holds the range.
+// Returns the block next to the one that holds the range.
 const ColumnBlock* FindBlockBesideProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                         Axis axis, Neighbour side);
 const ColumnBlock* FindBlockBesideBlock(const ColumnContext& context, const ColumnBlock& block,
                                         Neighbour side);
 
-// From a range on, itself included, the first block that passes.
+// Returns the first block that passes, from a range on, itself included.
 const ColumnBlock* FindBlockFromGapSide(const ColumnContext& context, const CJXQDFLR_FloatRange& from,
                                         Axis axis, Neighbour side,
                                         base::FunctionRef<bool(const ColumnBlock&)> test);
@@ -42,7 +42,7 @@ const ColumnBlock* FindBlockCoveringCrossSpan(const ColumnContext& context, cons
                                               Axis axis, Neighbour side,
                                               const CJXQDFLR_FloatRange& cross_span);
 
-// How far the blocks reach across their axis.
+// Returns how far the blocks reach across their axis.
 CJXQDFLR_FloatRange GetBlocksSpan(std::span<const ColumnBlock> blocks);
 
 // ---- Two blocks
@@ -56,25 +56,25 @@ struct LineAlignment {
   Profile profile = Profile::kAll;
   bool check_sizes = false;  // neither font size is more than twice the other
 };
-// Whether what the blocks cover across their axis falls into the same lines: each piece meets at most one of
-// the other block, by more than `overlap` of the shorter one.
+// Returns whether what the blocks cover across their axis falls into the same lines: each piece meets at most
+// one of the other block, by more than `overlap` of the shorter one.
 bool AreBlocksLineAligned(const ColumnBlock& a, const ColumnBlock& b, float overlap,
                           const LineAlignment& how = {});
 // The same for all neighbours inside a block.
 bool SubBlocksLineAligned(const ColumnContext& context, const ColumnBlock& block, float overlap);
 
-// Whether they stand side by side, or over each other with other things written between them.
+// Returns whether they stand side by side, or over each other with other things written between them.
 bool BlocksShareRows(const ColumnBlock& a, const ColumnBlock& b);
 
 inline bool IsSecondBlockTaller(const ColumnBlock& a, const ColumnBlock& b) {
   return b.cross_extent.Length() > a.cross_extent.Length();
 }
 
-// For two bands with a gap at `probe`: whether all that stands before it was written before all that follows
-// it, over both bands, as in two columns.
+// Tells of two bands with a gap at `probe` whether all that stands before it was written before all that
+// follows it, over both bands, as in two columns.
 bool IsRowWiseReadingAcrossSpan(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                                 const CJXQDFLR_FloatRange& probe);
-// For two bands: whether their parts over `probe` were written one after the other.
+// Tells of two bands whether their parts over `probe` were written one after the other.
 bool AreBlockPartsJoinableInSpan(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                                  const CJXQDFLR_FloatRange& probe);
 
@@ -83,12 +83,12 @@ bool AreBlockPartsJoinableInSpan(const ColumnContext& context, const ColumnBlock
 // The gap that holds `gap`, as wide as it is over a stretch of the two blocks. Null when there is none.
 CJXQDFLR_FloatRange GetNeighbourGapInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                           const CJXQDFLR_FloatRange& cross_span, Axis axis);
-// Whether the text on both sides differs in size by at least `difference`.
+// Returns whether the text on both sides differs in size by at least `difference`.
 bool IsFontSizeChangeAtGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
                            float difference);
 // The bands, joined wherever the gap between them is not markedly wide.
 CJXQDFLR_RangeList GetLargeGapRanges(const ColumnContext& context);
-// Whether two bands read on across a gap between columns, since the lines around stand out beyond it.
+// Returns whether two bands read on across a gap between columns, since the lines around stand out beyond it.
 bool HasFOGapBetweenLines(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           const CJXQDFLR_RangeList& column_gaps);
 
@@ -103,10 +103,10 @@ struct ProfileQuery {
 };
 // Graphics and rules of all pieces.
 bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& covered);
-// Of those over the probe. False when the query asks for nothing.
+// Collects those over the probe. Returns false when the query asks for nothing.
 bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query);
 
-// Whether coloured graphics lie behind all of it.
+// Returns whether coloured graphics lie behind all of it.
 bool IsBlockUnderlaidByGraphics(const ColumnContext& context, const ColumnBlock& block);
 // The colour of a highlight at `probe`, a place across the block's axis.
 std::optional<Argb> GetHighlightColorInSpan(const ColumnContext& context, const ColumnBlock& block,

@@ -13,8 +13,8 @@ bool AreRowsBaselineAlignedAcrossGap(const ColumnContext& context, const CJXQDFL
 // Figures stand in the lines there.
 bool IsInlineFigureAcross(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                           const CJXQDFLR_FloatRange& gap);
-// Where the icons stand that most of the bands have beside the gap, on one side of it and within `reach`.
-// Null when there are none.
+// Returns where the icons stand that most of the bands have beside the gap, on one side of it and within
+// `reach`. Null when there are none.
 CJXQDFLR_FloatRange IconOrLinkGapAcross(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                         const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& reach);
 // Most of the blocks over a range lie on one light highlight, and none of them has columns.

@@ -29,13 +29,13 @@ class Answers {
     yes_ &= ~Bit(question);
   }
 
-  // For two things that become one: what holds for either holds for both.
+  // Joins the answers for two things that become one: what holds for either holds for both.
   void Unite(const Answers& other) {
     known_ |= other.known_;
     yes_ |= other.yes_;
   }
 
-  // For a thing of which the other is a copy.
+  // Takes the answers of a thing of which the other is a copy.
   void Take(const Answers& of_copy) const {
     known_ = of_copy.known_;
     yes_ = of_copy.yes_;
@@ -85,10 +85,10 @@ class Kept {
     }
     return *value_;
   }
-  // Null when nobody has asked yet.
+  // Returns null when nobody has asked yet.
   const T* Find() const { return value_ ? &*value_ : nullptr; }
 
-  // For a thing of which the other is a copy.
+  // Takes the value of a thing of which the other is a copy.
   void Take(const Kept& of_copy) const { value_ = of_copy.value_; }
 
   T* Edit() { return value_ ? &*value_ : nullptr; }

@@ -121,7 +121,7 @@ std::vector<ColumnBlock> AnalyzeRanges(const ColumnContext& context, ElementSpan
 void DivideBlock(const ColumnContext& context, ColumnBlock& block);
 // Does so for all columns (X) or bands (Y) of the region.
 void DivideBlocks(const ColumnContext& context, Axis axis);
-// For questions: returns the block itself if it is divided, or else a divided copy that is kept with it.
+// Serves questions: returns the block itself if it is divided, or else a divided copy that is kept with it.
 const ColumnBlock& Divided(const ColumnContext& context, const ColumnBlock& block);
 inline bool IsDivided(const ColumnBlock& block) { return !block.sub_blocks.empty() || block.divided; }
 

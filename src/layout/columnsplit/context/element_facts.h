@@ -31,7 +31,7 @@ class ElementFactTable {
  public:
   explicit ElementFactTable(size_t count = 0);  // of the elements to be expected
 
-  // Good until the next call.
+  // The facts are good until the next call.
   ElementFacts& Of(const CJXQDFLR_ContentElement& element) {
     Entry& entry = Find(element);
     return (entry.element ? entry : Add(element)).facts;
@@ -60,9 +60,9 @@ class ElementFactTable {
 
 CJXQDFLR_Rect BoxOf(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 CJXQDFLR_Rect BoxOf(const ColumnContext& context, ElementSpan elements);
-// What the elements cover of an axis. The list walks as the text is read.
+// Returns what the elements cover of an axis. The list walks as the text is read.
 CJXQDFLR_RangeList ProjectElementsOnAxis(const ColumnContext& context, ElementSpan elements, Axis axis);
-// Those whose extent on `axis` overlaps `range`, in their order.
+// Returns those whose extent on `axis` overlaps `range`, in their order.
 ElementList ElementsOver(const ColumnContext& context, ElementSpan elements, const CJXQDFLR_FloatRange& range,
                          Axis axis);
 
@@ -80,15 +80,15 @@ bool IsGraphicClassElement(const ColumnContext& context, const CJXQDFLR_ContentE
 float GetElementCachedValue(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 // The characters that have a code, or the characters recognised in a path or image.
 int GetElementSourceInfo(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
-// Whether the element has a single character and no other element shares its page object.
+// Returns whether the element has a single character and no other element shares its page object.
 bool IsSoleElementOfPageObject(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 
 struct SizeRange {
   float smallest = 0, largest = 0;
 };
 
-// Whether all sizes lie close to each other and, on average, to `reference`. `sizes` gets their range, if any
-// element has a size.
+// Returns whether all sizes lie close to each other and, on average, to `reference`. `sizes` gets their
+// range, if any element has a size.
 bool AreElementSizesUniform(const ColumnContext& context, ElementSpan elements, float reference,
                             SizeRange* sizes = nullptr);
 // The size of nearly two thirds of the characters; 0 when there is no such size.
@@ -115,13 +115,13 @@ void ForgetElementFacts(ColumnContext& context, Overrides overrides);
 // Small enough to stand in a line of text of that size, or known to hold characters. `aspect` allows for
 // signs that are so many times wider than high; `loose` takes long thin ones too.
 bool IsInlineGraphicElement(const CJXQDFLR_ContentElement& element, float size, float aspect, bool loose);
-// Those elements; only the ones that hold characters if `recognised_only`.
+// Returns those elements; only the ones that hold characters if `recognised_only`.
 ElementList CollectInlineGraphicElements(ElementSpan elements, float size, bool recognised_only);
 // Their share, from 0 to 1.
 float GraphicElementShare(ElementSpan elements, float size, bool recognised_only);
 // The greatest ratio of long to short side among elements that hold characters, at least `least`.
 float MaxPartedElementAspect(ElementSpan elements, float least);
-// Among the page's paths that are as high as text, the share of those that hold characters.
+// Returns, among the page's paths that are as high as text, the share of those that hold characters.
 float ComputeMidPathPartShare(const CJXQDFLR_ContentElement& element, float size);
 bool IsMidPathPartShareHigh(const ColumnContext& context);
 

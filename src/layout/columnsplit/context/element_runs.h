@@ -21,8 +21,8 @@ ElementGroups GroupElementsByIndexRuns(
 // The page objects of the part that reads on without a break and has more than half of the characters. Null
 // when there is none.
 CJXQDFLR_IntRange DominantFlowIndexRange(const ColumnContext& context, ElementSpan elements);
-// Whether a cut around the span would tear a page object apart: some of its elements lie in it, others do
-// not.
+// Returns whether a cut around the span would tear a page object apart: some of its elements lie in it,
+// others do not.
 bool DoesPageObjectStraddleSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& span, Axis axis,
                                 ElementSpan elements);
 
@@ -50,7 +50,7 @@ struct ElementRuns {
 };
 ElementRuns GroupElementsIntoRuns(const ColumnContext& context, ElementSpan elements, Axis axis);
 
-// How much of the box around the elements they cover, from 0 to 1; -1 when there is no box.
+// Returns how much of the box around the elements they cover, from 0 to 1; -1 when there is no box.
 float ComputeRunCoverageRatio(const ColumnContext& context, ElementSpan elements);
 
 }  // namespace layout::ColumnSplit

@@ -9,18 +9,19 @@
 
 namespace layout::ColumnSplit {
 
-// Whether two ranges of page objects follow each other, with nothing between them but what is no text of the
-// region. Empty ranges join nothing.
+// Returns whether two ranges of page objects follow each other, with nothing between them but what is no text
+// of the region. Empty ranges join nothing.
 bool AreRangesJoinedByKnownGap(const ColumnContext& context, const CJXQDFLR_IntRange& a,
                                const CJXQDFLR_IntRange& b);
 // The same, and the page's reading flow leaves that gap too.
 bool AreRangesJoinedInFlow(const ColumnContext& context, const CJXQDFLR_IntRange& a,
                            const CJXQDFLR_IntRange& b);
-// Whether nothing lies between them but what has been set aside on the page.
+// Returns whether nothing lies between them but what has been set aside on the page.
 bool AreRangesJoinableByGap(const ColumnContext& context, const CJXQDFLR_IntRange& a,
                             const CJXQDFLR_IntRange& b);
 
-// Whether the test holds for all neighbours in the list. A single range passes, an empty list does not.
+// Returns whether the test holds for all neighbours in the list. A single range passes, an empty list does
+// not.
 bool AllAdjacentRangesSatisfy(
     const ColumnContext& context, const CJXQDFLR_IntRangeSet& ranges,
     base::FunctionRef<bool(const CJXQDFLR_IntRange&, const CJXQDFLR_IntRange&)> test);

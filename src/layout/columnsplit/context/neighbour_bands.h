@@ -12,20 +12,20 @@
 
 namespace layout::ColumnSplit {
 
-// What the section above covers along the lines, when both lie on one background. Else it is empty.
+// Returns what the section above covers along the lines, when both lie on one background. Else it is empty.
 const CJXQDFLR_RangeList& ColumnContextNeighbourExtents(const ColumnContext& context);
-// Whether a gap goes on as a gutter of that section.
+// Returns whether a gap goes on as a gutter of that section.
 bool NeighbourColumnGapMatches(const ColumnContext& context, const CJXQDFLR_RangeList& ranges, int gap);
 
-// How far the bands reach that stand together on one side of a gap between bands. Null when the range is no
-// gap.
+// Returns how far the bands reach that stand together on one side of a gap between bands. Null when the range
+// is no gap.
 CJXQDFLR_FloatRange BandBesideGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                   Neighbour side);
-// Whether the phrases on both sides of such a gap line up.
+// Returns whether the phrases on both sides of such a gap line up.
 bool BandPairPhrasesAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
-// Whether all pieces of text over a stretch of the lines in `band` pass. False when there is none. The second
-// test is given all texts at once.
+// Returns whether all pieces of text over a stretch of the lines in `band` pass. False when there is none.
+// The second test is given all texts at once.
 bool AllSpanWordsSatisfy(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                          const CJXQDFLR_FloatRange& span,
                          base::FunctionRef<bool(const CJXQ_WideString&)> test);
@@ -38,14 +38,16 @@ struct BandGroup {
   CJXQDFLR_FloatRange extent;
   CJXQDFLR_RangeList gaps;  // between its columns
 };
-// From a stretch of the region upwards or downwards: the bands whose columns go on. Nothing without columns.
+// Returns the bands whose columns go on from a stretch of the region upwards or downwards. Nothing without
+// columns.
 std::optional<BandGroup> ExtendGroupAcrossBands(const ColumnContext& context,
                                                 const CJXQDFLR_FloatRange& start, Neighbour direction);
 
-// Whether the blocks continue the columns of the section around this one, and that looks like a table.
+// Returns whether the blocks continue the columns of the section around this one, and that looks like a
+// table.
 bool ColumnsAgreeWithAncestor(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
                               const std::vector<ColumnBlock>& blocks);
-// Whether a region that is a single line of that font size is cut at its gaps.
+// Returns whether a region that is a single line of that font size is cut at its gaps.
 bool IsSeparableOneLineBand(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
                             std::span<const ColumnBlock> blocks, float font_size);
 

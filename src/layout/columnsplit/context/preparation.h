@@ -15,7 +15,7 @@ void ColumnContextPrepare(ColumnContext& context, Preparation preparation = Prep
 // Reads the elements and their box again, after text has been cut or joined.
 void RefreshContent(ColumnContext& context);
 
-// Whether every band is one line of text without wide blanks, apart from short phrases.
+// Returns whether every band is one line of text without wide blanks, apart from short phrases.
 bool AllBandsSingleLines(const ColumnContext& context);
 
 // Rules and graphics that belong to the text after all, such as dashes that were typed. They get that class.

@@ -12,7 +12,7 @@ namespace layout::ColumnSplit {
 CJXQDFLR_StructureElement* GetContextPageObject(const ColumnContext& context);
 CJXQDFLR_Rect GetContextPageRect(const ColumnContext& context);  // in page space
 
-// Whether the region is one of several columns.
+// Returns whether the region is one of several columns.
 bool IsInColumnSection(const ColumnContext& context);
 // The section that was divided into columns, or rows, of which the region is one. The region itself
 // otherwise.
@@ -20,15 +20,15 @@ CJXQDFLR_StructureElement& GetRegionAnchor(const ColumnContext& context);
 CJXQDFLR_StructureElement& GetSpannedRegionAnchor(const ColumnContext& context);
 // The nearest section around the region that is a row of several; null when something else lies between.
 CJXQDFLR_StructureElement* FindSpanAncestor(const ColumnContext& context);
-// What lies on the same background, or is that background; null for none.
+// Returns what lies on the same background, or is that background; null for none.
 CJXQDFLR_StructureElement* GetBackgroundCompanion(const CJXQDFLR_StructureElement& section);
 
 bool IsInFlowChart(const ColumnContext& context);
-// Whether the region, or a section around it, was found to be a table without rules.
+// Returns whether the region, or a section around it, was found to be a table without rules.
 bool IsContextInTableBlock(const ColumnContext& context);
 // The nearest such section; null when there is none.
 CJXQDFLR_StructureElement* GetTableBlock(const ColumnContext& context);
-// Whether the section is a cell of a table, or of a row of columns.
+// Returns whether the section is a cell of a table, or of a row of columns.
 bool IsInTableCell(const CJXQDFLR_StructureElement& section);
 
 }  // namespace layout::ColumnSplit

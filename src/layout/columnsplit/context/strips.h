@@ -17,8 +17,8 @@ namespace layout::ColumnSplit {
 CJXQDFLR_IntRange IndicesOver(const CJXQDFLR_RangeList& ranges, const CJXQDFLR_FloatRange& range,
                               Touching touching = Touching::Counts);
 
-// Whether `ranges` has a gap where `others` has none. Only those gaps count that lie within the extent of
-// `others`, are at least `least_gap` wide, and have a range of `least_length` on one side.
+// Returns whether `ranges` has a gap where `others` has none. Only those gaps count that lie within the
+// extent of `others`, are at least `least_gap` wide, and have a range of `least_length` on one side.
 bool HasUnmatchedGap(const CJXQDFLR_RangeList& ranges, const CJXQDFLR_RangeList& others, float least_gap,
                      float least_length, float tolerance);
 
@@ -44,7 +44,7 @@ struct Strips {
   int FindGap(const CJXQDFLR_FloatRange& range) const {
     return ranges.FlipGapIndex(ranges.FindContainingGap(range));
   }
-  // What lies in the strips that overlap `range`.
+  // Returns what lies in the strips that overlap `range`.
   std::span<const T> Over(const CJXQDFLR_FloatRange& range, Touching touching = Touching::Counts) const {
     const CJXQDFLR_IntRange indices = IndicesOver(ranges, range, touching);
     return std::span(items).subspan(indices.begin, indices.Length());

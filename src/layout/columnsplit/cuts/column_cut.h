@@ -32,8 +32,8 @@ struct ColumnCut {
   std::vector<CutStrip> strips;
   // All places at which the region would be cut in the same way, one after the other, if there are many.
   std::vector<CutStrip> alike;
-  // Instead of strips, where sections lie over each other: the page objects of each section but the first,
-  // which takes the others.
+  // These stand instead of strips, where sections lie over each other: the page objects of each section but
+  // the first, which takes the others.
   std::vector<CJXQDFLR_IntRangeSet> index_sets;
 
   // ---- For a single strip around artifacts
@@ -58,7 +58,7 @@ struct ColumnCut {
 
   // The sections in reading order, at least two; nothing when the cut divides nothing.
   std::optional<ElementGroups> Groups(const ColumnContext& context, ElementSpan elements) const;
-  // Whether an element, or anything of `parts`, lies on both sides of an edge.
+  // Returns whether an element, or anything of `parts`, lies on both sides of an edge.
   bool Cuts(const ColumnContext& context, const CJXQDFLR_ContentElement& element, ElementSpan parts) const;
 };
 
@@ -87,8 +87,8 @@ struct ColumnSplitResult {
   Kept<bool> is_supported;      // see SplitResultTest
 };
 
-// Where the cut divides the region, in its reading frame: around all strips. The null box for a cut by page
-// objects, and without a cut.
+// Returns where the cut divides the region, in its reading frame: around all strips. The null box for a cut
+// by page objects, and without a cut.
 CJXQDFLR_Rect GetSplitRegionRect(const ColumnContext& context, const ColumnSplitResult& result);
 CJXQDFLR_Rect GetSplitBoundsRect(const ColumnContext& context, const ColumnSplitResult& result);
 

@@ -11,7 +11,7 @@ struct CutGroups {
   ElementGroups groups;
   std::vector<int> strips;  // those that a strip of the cut has given
 };
-// Nothing when the cut divides nothing.
+// Returns nothing when the cut divides nothing.
 std::optional<CutGroups> DivideAtCut(const ColumnContext& context, const ColumnCut& cut,
                                      ElementSpan elements);
 

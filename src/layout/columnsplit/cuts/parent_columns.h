@@ -8,12 +8,12 @@
 
 namespace layout::ColumnSplit {
 
-// Whether the region is a column of several, and the blocks fill its whole height. Unless `loose`, the blocks
-// must not be rows of a table either, or else continue one.
+// Returns whether the region is a column of several, and the blocks fill its whole height. Unless `loose`,
+// the blocks must not be rows of a table either, or else continue one.
 bool FollowsParentColumns(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
                           const std::vector<ColumnBlock>& blocks, bool loose);
 
-// Whether the section around the region's columns reads like a table without rules.
+// Returns whether the section around the region's columns reads like a table without rules.
 bool AncestorSplitSuggestsColumns(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

@@ -16,7 +16,7 @@ class CJXQDFLR_TextEleSplitor {
 
   // These change the content of all sections below the region. Each leaves it in painting order.
   void SplitTextElements();
-  // By the context's split result; without a cut, all texts are whole again.
+  // Follows the context's split result; without a cut, all texts are whole again.
   void RestoreTextElements();
 
  private:

@@ -16,7 +16,7 @@ struct BandPair {
   CJXQDFLR_FloatRange Extent() const { return before.extent.United(after.extent); }
 };
 bool IsGapInsideFigure(const ColumnContext& context, const BandPair& pair, bool is_irregular);
-// Whether the bands are anything but a row of graphics with narrow gaps.
+// Returns whether the bands are anything but a row of graphics with narrow gaps.
 bool HasIrregularFigureGap(const ColumnContext& context, const FigureBands& bands);
 
 }  // namespace layout::ColumnSplit

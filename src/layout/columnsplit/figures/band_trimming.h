@@ -12,7 +12,7 @@ void TrimToFigures(const ColumnContext& context, FigureBands& bands);
 // The rules that underline the text at `place`, a stretch across the lines; null when there are none.
 CJXQDFLR_FloatRange GetTrailingRecordSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& place);
 
-// Smaller bands for one that holds all of the region; nothing when it is to stay whole.
+// Returns smaller bands for one that holds all of the region; nothing when it is to stay whole.
 std::optional<CJXQDFLR_RangeList> SplitSingleBand(const ColumnContext& context, const FigureBand& band);
 
 }  // namespace layout::ColumnSplit

@@ -35,7 +35,7 @@ struct FigureBand {
   ElementList AllElements() const;  // text first, then graphics and rules
   ElementList DrawnElements() const;
 
-  // What graphics and rules cover together; text and rules; all three.
+  // Returns what graphics and rules cover together; text and rules; all three.
   CJXQDFLR_RangeList DrawnOwn() const;
   CJXQDFLR_RangeList DrawnAcross() const;
   CJXQDFLR_RangeList TextAndRulesOwn() const;
@@ -56,7 +56,7 @@ void RemoveFigureBandsIf(FigureBands& bands, base::FunctionRef<bool(FigureBand&)
 void RebuildFigureBandToRange(const ColumnContext& context, FigureBand& band,
                               const CJXQDFLR_FloatRange& range);
 
-// Those of the region that hold a figure, worked out once.
+// Returns those of the region that hold a figure, worked out once.
 const FigureBands& GetContextFigureBands(const ColumnContext& context, Axis axis);
 
 }  // namespace layout::ColumnSplit

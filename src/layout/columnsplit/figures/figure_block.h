@@ -4,7 +4,7 @@
 
 namespace layout::ColumnSplit {
 
-// Whether a band is a figure, with its labels if it has any.
+// Returns whether a band is a figure, with its labels if it has any.
 bool IsFigureBand(const ColumnContext& context, const ColumnBlock& block);
 
 }  // namespace layout::ColumnSplit

@@ -18,10 +18,10 @@ enum class FirstOrderChain : uint8_t {
 // counts there.
 void RunGapFilters(const ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
                    float unit, FirstOrderChain chain);
-// Over the bands of a region; then a first look into each band.
+// Filters over the bands of a region; then takes a first look into each band.
 void RunBandFilters(const ColumnContext& context, CJXQDFLR_RangeList& ranges,
                     std::vector<ColumnBlock>& blocks, float unit);
-// Over the pieces of one block, which are made if need be. Once for each block.
+// Filters over the pieces of one block, which are made if need be. This is done once for each block.
 void RunBlockFilters(const ColumnContext& context, ColumnBlock& block);
 
 }  // namespace layout::ColumnSplit

@@ -19,7 +19,7 @@ namespace layout::ColumnSplit {
 
 class Gap {
  public:
-  // Valid while ranges and blocks stay as they are.
+  // The gap is valid while ranges and blocks stay as they are.
   Gap(const ColumnContext& region, const CJXQDFLR_RangeList& ranges, const std::vector<ColumnBlock>& blocks,
       int index)
       : region_(region), ranges_(ranges), blocks_(blocks), index_(index) {}
@@ -39,13 +39,13 @@ class Gap {
   const ColumnBlock& After() const { return blocks_[index_ + 1]; }
   // Both blocks with the gap.
   CJXQDFLR_FloatRange WithBlocks() const { return Before().extent.United(After().extent); }
-  // How far both reach across: the lines over this band are those that may break at the gap.
+  // Returns how far both reach across: the lines over this band are those that may break at the gap.
   CJXQDFLR_FloatRange RowsAcross() const { return Before().cross_extent.United(After().cross_extent); }
 
-  // That the two blocks have in common.
+  // Returns the font size that the two blocks have in common.
   float FontSize() const { return GetCommonFontSize(Before(), After()); }
 
-  // Whether the text on both sides stands in the same lines.
+  // Returns whether the text on both sides stands in the same lines.
   bool LinesAlign() const {
     return Once(lines_align_, [&] {
       return AreBlocksLineAligned(Before(), After(), kLineOverlap,
@@ -61,14 +61,14 @@ class Gap {
     });
   }
 
-  // Where the lines break at the gap: one blank for each line that does.
+  // Returns where the lines break at the gap: one blank for each line that does.
   const LineGapPairs& Spaces() const {
     if (!spaces_) spaces_ = CollectLinePairsAcrossGap(region_, Range(), RowsAcross());
     return *spaces_;
   }
-  // In which share of them the test holds.
+  // Returns in which share of them the test holds.
   float Share(LineGapTest test) const { return GetMatchingSegmentRatio(region_, Spaces(), test).Share(); }
-  // ... the text reads on.
+  // Returns in which share of them the text reads on.
   float FlowJoinShare() const {
     if (!flow_join_share_) flow_join_share_ = Share(IsPairJoinedInFlow);
     return *flow_join_share_;

@@ -45,7 +45,7 @@ class GapRun {
   Edition edition() const { return region_.edition(); }
   const CJXQDFLR_RangeList& Ranges() const { return ranges_; }
   const std::vector<ColumnBlock>& Blocks() const { return blocks_; }
-  // For filters that note something about a block, for those that follow.
+  // Serves filters that note something about a block, for those that follow.
   std::vector<ColumnBlock>& EditBlocks() { return blocks_; }
   float Unit() const { return unit_; }
   Gap GapAt(int index) const { return {region_, ranges_, blocks_, index}; }

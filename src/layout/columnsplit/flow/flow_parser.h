@@ -41,9 +41,9 @@ class CJXQDFLR_RObjIdxFlowParser {
   const CJXQDFLR_IntRangeSet& flow_ranges() const { return flow_ranges_; }
   std::vector<FlowText>& texts() { return texts_; }
 
-  // Whether a stretch across the lines is a mere hole in a text: nothing else is written beside it.
+  // Returns whether a stretch across the lines is a mere hole in a text: nothing else is written beside it.
   bool IsSpanInItemFlow(const FlowText& text, const CJXQDFLR_FloatRange& span) const;
-  // Whether that holds for a text that runs over part of `along`, but not over all of `excluded`.
+  // Returns whether that holds for a text that runs over part of `along`, but not over all of `excluded`.
   bool IsGapInFlow(const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& along,
                    const CJXQDFLR_FloatRange& excluded);
   // The only text that has this hole, cut to the lines that stand together there.
@@ -64,7 +64,8 @@ class CJXQDFLR_RObjIdxFlowParser {
   std::vector<float> reach_;     // the highest end of each and all before it
 };
 
-// That of the page's section around the region, with its context; null when the region hangs in no page.
+// Returns the parser of the page's section around the region, with its context; null when the region hangs in
+// no page.
 CJXQDFLR_RObjIdxFlowParser* GetOrCreateRObjIdxFlowParser(const ColumnContext& context);
 // The context of that section, which has been prepared before.
 const ColumnContext* GetPageSectionContext(const ColumnContext& context);

@@ -27,7 +27,7 @@ struct Notch {
   bool IsValid() const { return !box.IsInvalid() && !indices.IsEmpty(); }
 };
 
-// Those of the page's section around the region, worked out once.
+// Returns those of the page's section around the region, worked out once.
 std::span<const Notch> FindNotches(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

@@ -7,15 +7,15 @@
 
 namespace layout::ColumnSplit {
 
-// Whether the page's text flows past these page objects, none of which belongs to it.
+// Returns whether the page's text flows past these page objects, none of which belongs to it.
 bool IsGapInReadingFlow(const ColumnContext& context, const CJXQDFLR_IntRange& indices);
 
-// Whether the page's text flows on across a gap between lines, over a stretch of these. What flows over all
-// of `excluded` does not count.
+// Returns whether the page's text flows on across a gap between lines, over a stretch of these. What flows
+// over all of `excluded` does not count.
 bool IsGapInFlow(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                  const CJXQDFLR_FloatRange& span, const CJXQDFLR_FloatRange& excluded = {});
-// Whether something in the flow stands over `rows` and covers all of `columns`, and at least so many others
-// go on from it.
+// Returns whether something in the flow stands over `rows` and covers all of `columns`, and at least so many
+// others go on from it.
 bool HasLinkedFlowOver(const ColumnContext& context, const CJXQDFLR_FloatRange& rows,
                        const CJXQDFLR_FloatRange& columns, int least_links);
 

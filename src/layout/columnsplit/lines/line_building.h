@@ -18,7 +18,7 @@ void ForEachCharBox(const ColumnContext& context, const CJXQDFLR_ContentElement&
 bool AddElementToItem(const ColumnContext& context, const CJXQDFLR_ContentElement& element,
                       float formula_size, LineItem& item);
 
-// Of all characters at least `least` wide; 0 when there are none.
+// Measures all characters at least `least` wide; returns 0 when there are none.
 float MeasureCharWidth(const ColumnContext& context, ElementSpan elements, float least);
 
 }  // namespace layout::ColumnSplit

@@ -5,7 +5,7 @@
 
 namespace layout::ColumnSplit {
 
-// What the lines cover, unless the blank there parts two long columns: text that runs over a gutter.
+// Collects what the lines cover, unless the blank there parts two long columns: text that runs over a gutter.
 void CollectUnseparatedLineExtents(const ColumnContext& context, CJXQDFLR_RangeList& covered);
 
 }  // namespace layout::ColumnSplit

@@ -50,8 +50,8 @@ PlainLineBox FindFirstPlainLineBox(const ColumnContext& context, const ColumnTex
 CJXQDFLR_FloatRange ExtendLineRunToLargeGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                             Neighbour side);
 
-// Where the next line of the same size stands; null when there is none. For a row of several the lines of the
-// section around it are searched.
+// Returns where the next line of the same size stands; null when there is none. For a row of several the
+// lines of the section around it are searched.
 CJXQDFLR_FloatRange FindNextSameSizeLine(const ColumnContext& context, const ColumnTextLine& line,
                                          Neighbour direction);
 
@@ -62,7 +62,7 @@ CJXQDFLR_FloatRange FindParagraphAcrossGap(const ColumnContext& context, const C
 
 // ---- Do lines belong together?
 
-// Whether nothing parts two neighbouring lines, not even columns.
+// Returns whether nothing parts two neighbouring lines, not even columns.
 bool CanJoinLinesAcrossGap(const ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b);
 bool IsLineGapJoinable(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
@@ -79,8 +79,8 @@ inline CJXQDFLR_FloatRange WithoutClip(const ColumnContext&, const ColumnTextLin
   return span;
 }
 
-// Whether the parts of at least two lines over `span` were written as one text. Gives its page objects, or
-// null.
+// Returns whether the parts of at least two lines over `span` were written as one text. Gives its page
+// objects, or null.
 CJXQDFLR_IntRange AreLinesJoinedInSpan(const ColumnContext& context, std::span<const ColumnTextLine> lines,
                                        const CJXQDFLR_FloatRange& span, LineClip clip = WithoutClip);
 inline CJXQDFLR_IntRange ApplyToLinesInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band,

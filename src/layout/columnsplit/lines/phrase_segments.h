@@ -8,8 +8,8 @@ namespace layout::ColumnSplit {
 // decides. Rules ask GetLinePhraseSegments, which keeps the answer.
 CJXQDFLR_RangeList ParsePhraseSegments(const ColumnContext& context, const ColumnTextLine& line);
 
-// Whether characters tell that two items are one phrase, however far apart: 2021年 3月, "( )", a label's
-// colon.
+// Returns whether characters tell that two items are one phrase, however far apart: 2021年 3月, "( )", a
+// label's colon.
 bool IsJoinedCharPair(const LineItem& left, const LineItem& right);
 
 }  // namespace layout::ColumnSplit

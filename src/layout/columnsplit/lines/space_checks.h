@@ -31,8 +31,8 @@ bool IsBracketedTailWithoutDelmGap(const ColumnContext& context, const LineGapPa
 
 // ---- Of all lines
 
-// Whether all that stands left of the gap was written before all that stands right of it, or the reverse.
-// False for a single line.
+// Returns whether all that stands left of the gap was written before all that stands right of it, or the
+// reverse. False for a single line.
 bool AreGapSidesApartInOrder(const ColumnContext& context, const LineGapPairs& pairs);
 
 }  // namespace layout::ColumnSplit

@@ -134,7 +134,8 @@ struct LineGapPair {
 };
 using LineGapPairs = std::vector<LineGapPair>;
 
-// Whether two ranges have a page object in common. Ranges that only touch count if one of them is empty.
+// Returns whether two ranges have a page object in common. Ranges that only touch count if one of them is
+// empty.
 constexpr bool DoIndexRangesMeet(const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
   const CJXQDFLR_IntRange common = a.Intersection(b);
   return common.HasLength() || (common.IsValid() && !(a.HasLength() && b.HasLength()));
@@ -189,7 +190,7 @@ IndicesAtSpan SplitLineItemIndicesBySpan(const ColumnTextLine& line, const CJXQD
 // Returns the items that `span` overlaps or touches as a line of their own; nothing when there are none.
 std::optional<ColumnTextLine> ExtractSubLine(const ColumnContext& context, const ColumnTextLine& line,
                                              const CJXQDFLR_FloatRange& span);
-// Whether the line consists of two entries of a table of contents, parted at `gap`.
+// Returns whether the line consists of two entries of a table of contents, parted at `gap`.
 bool AreLineHalvesContentsLines(const ColumnContext& context, const ColumnTextLine& line,
                                 const CJXQDFLR_FloatRange& gap);
 
@@ -210,12 +211,12 @@ void JoinLinePhrases(ColumnContext& context, ColumnTextLine& line, std::vector<i
 // left may part columns.
 const CJXQDFLR_RangeList& GetLinePieces(const ColumnContext& context, const ColumnTextLine& line);
 
-// For all lines over `band` together: what their text covers, their phrases, and their joined items.
+// These take all lines over `band` together: what their text covers, their phrases, and their joined items.
 CJXQDFLR_RangeList GetLineProfilesInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
 CJXQDFLR_RangeList CollectSpanPhraseSegments(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
 CJXQDFLR_RangeList BuildLineRangesInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
 
-// Whether the line reads on across all of its gaps.
+// Returns whether the line reads on across all of its gaps.
 bool LineHasRObjSucInlineGap(const ColumnContext& context, const ColumnTextLine& line);
 
 // ---- Where do the lines break?
@@ -239,7 +240,8 @@ inline float LinePairsNearGapShare(const ColumnContext& context, const CJXQDFLR_
                                    const CJXQDFLR_FloatRange& band, float distance) {
   return PairsNearGapShare(CollectLinePairsAcrossGap(context, probe, band), probe, distance);
 }
-// Whether the text left of the probe was written apart from that on its right, and no line runs through.
+// Returns whether the text left of the probe was written apart from that on its right, and no line runs
+// through.
 bool IsGapCleanAcrossLines(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                            const CJXQDFLR_FloatRange& probe);
 

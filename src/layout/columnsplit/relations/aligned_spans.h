@@ -10,11 +10,11 @@ namespace layout::ColumnSplit {
 
 // All of them.
 const CJXQDFLR_RangeList& GetAlignedSpans(const ColumnContext& context);
-// Those whose rules reach over all content between them, or whose content stands in columns.
+// Returns those whose rules reach over all content between them, or whose content stands in columns.
 const CJXQDFLR_RangeList& GetEnclosingSpans(const ColumnContext& context);
-// Those whose lines are the rows of a table without rules.
+// Returns those whose lines are the rows of a table without rules.
 const CJXQDFLR_RangeList& GetTableLineSpans(const ColumnContext& context);
-// Those between two unbroken rules that reach over all content between them.
+// Returns those between two unbroken rules that reach over all content between them.
 const CJXQDFLR_RangeList& GetSingleRangeSpans(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

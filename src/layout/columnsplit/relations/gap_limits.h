@@ -26,7 +26,7 @@ float GetSizeScaledGapLimit(float size);
 enum class ShortText : uint8_t { kStrict, kUsual, kLoose };
 float GetGapLimitByType(float size, ShortText how);
 
-// How much things may be out of line that belong together.
+// Returns how much things may be out of line that belong together.
 float GetCappedSizeTolerance(float size, float fallback);
 inline float GetBlockPairSizeTolerance(const ColumnBlock& a, const ColumnBlock& b, float fallback) {
   return GetCappedSizeTolerance(std::max(a.font_size, b.font_size), fallback);
@@ -47,7 +47,7 @@ float GetProfileGapLimitForSize(const CJXQDFLR_RangeList& profile, float size, b
 inline float GetBlockProfileGapLimit(const ColumnContext& context, const ColumnBlock& block) {
   return GetProfileGapLimit(context, block.profile, block.axis);
 }
-// For two blocks; a gap at which both are in line counts, however narrow.
+// Returns the limit for two blocks; a gap at which both are in line counts, however narrow.
 float GetBlockPairProfileGapLimit(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b);
 
 // ---- Between two neighbouring blocks: a narrower gap does not part them
@@ -66,8 +66,8 @@ float GetAdjacentBlocksGapLimit(const ColumnContext& context, const ColumnBlock&
 
 // ---- What the limits ask
 
-// Whether the two belong so closely together, or are so clearly two columns, that nothing more is asked of
-// the gap than the plain tolerance.
+// Returns whether the two belong so closely together, or are so clearly two columns, that nothing more is
+// asked of the gap than the plain tolerance.
 bool IsStrictBlockPairGap(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           float size);
 // One is narrower than a few characters, and yet tall; the other is not.
@@ -82,7 +82,7 @@ bool IsBlockBandCovered(const ColumnContext& context, const ColumnBlock& block);
 enum class GapSides : uint8_t { kBefore, kAfter, kBoth, kEither };
 bool TestSpanAgainstProfile(const CJXQDFLR_RangeList& profile, const CJXQDFLR_FloatRange& gap, GapSides sides,
                             float factor, bool fallback);
-// Among all columns or bands of the region, without specks.
+// Looks among all columns or bands of the region, without specks.
 bool TestSpanAgainstBlockProfile(const ColumnContext& context, Axis axis, const CJXQDFLR_FloatRange& gap,
                                  GapSides sides, float factor, bool fallback);
 
@@ -97,7 +97,7 @@ struct ElementSelection {
 };
 ElementList CollectBlockElements(const ColumnContext& context, std::span<const ColumnBlock> blocks,
                                  ElementSelection which);
-// Of the region's columns.
+// Collects from the region's columns.
 ElementList CollectContextBlockElements(const ColumnContext& context, ElementSelection which);
 
 }  // namespace layout::ColumnSplit

@@ -32,7 +32,7 @@ enum class GapQuestion : uint8_t {
 
 // No for a range that lies in no gap.
 bool AskAboutGap(const ColumnContext& context, GapQuestion question, const CJXQDFLR_FloatRange& gap);
-// What has been answered about the gaps between lines, for a context that has the same lines.
+// Takes what has been answered about the gaps between lines, for a context that has the same lines.
 void TakeAnswersAboutLines(const ColumnContext& context, const ColumnContext& from);
 
 // Do the blocks on both sides differ in font size?
@@ -100,8 +100,8 @@ inline bool IsAttchFOGapRelation(const ColumnContext& context, const CJXQDFLR_Fl
   return AskAboutGap(context, GapQuestion::kAttchFOGap, gap);
 }
 
-// Whether a gap between the columns of a band lies within a key, or within an inner row, of a table without
-// rules.
+// Returns whether a gap between the columns of a band lies within a key, or within an inner row, of a table
+// without rules.
 bool IsGapInsideTableRows(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                           const CJXQDFLR_FloatRange& gap);
 

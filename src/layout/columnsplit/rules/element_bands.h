@@ -10,7 +10,7 @@ namespace layout::ColumnSplit {
 // size that counts there.
 float ComputeProfileMergeWidth(const ColumnContext& context, const RuleBand& band, Axis axis, float unit);
 
-// Whether the pieces stand where the lines of text do, like marks in front of them.
+// Returns whether the pieces stand where the lines of text do, like marks in front of them.
 bool IsProfileAlignedWithContent(const ColumnContext& context, const RuleBand& band, Axis axis);
 
 // The rules among the elements in bands on `axis`: for Y, each band holds the rules at one height.

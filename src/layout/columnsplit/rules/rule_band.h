@@ -49,18 +49,18 @@ struct RuleBand {
 // The rules that run across the axis, for X the upright ones, in reading order. Worked out once. While that
 // goes on, and for a region without text, there are none.
 std::span<const RuleBand> GetContextBlockList(const ColumnContext& context, Axis axis);
-// Those that run along it, which frame the others.
+// Returns those that run along it, which frame the others.
 std::span<const RuleBand> GetCrossBands(const ColumnContext& context, Axis axis);
 // A first look, before the lines are known: which of the elements in class kRule are rules? The context is a
 // scratch one.
 std::vector<RuleBand> FindRulesAtFirstLook(const ColumnContext& scratch, ElementSpan rules, Axis axis);
 
-// How far below a band text may stand that belongs to it.
+// Returns how far below a band text may stand that belongs to it.
 float GetLocalGapAllowance(const ColumnContext& context, const RuleBand& band, float unit);
 // The band with the space up to the lines around it.
 CJXQDFLR_FloatRange ReachOfRuleBand(const ColumnContext& context, const RuleBand& band, float unit);
 
-// Whether the texts over the band's rules fit into them, and one names a table: "Table 3".
+// Returns whether the texts over the band's rules fit into them, and one names a table: "Table 3".
 bool DoesLineMatchProfile(const ColumnTextLine& line, const RuleBand& band);
 
 }  // namespace layout::ColumnSplit

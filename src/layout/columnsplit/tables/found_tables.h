@@ -14,12 +14,12 @@ namespace layout::ColumnSplit {
 // The tables in boxes that a detection service named (detected/candidate_boxes.h), of the section that was
 // divided into columns of which the region is one. Looked for once.
 std::span<const TextTable> DetectBorderlessTables(const ColumnContext& context);
-// How far these reach across the lines of the region.
+// Returns how far these reach across the lines of the region.
 std::vector<CJXQDFLR_FloatRange> CENBTable_DetectTables(const ColumnContext& context);
 // The same without those that are none at a second look.
 std::vector<CJXQDFLR_FloatRange> TablesToCutOut(const ColumnContext& context);
 
-// What the tables over `band` have along the lines, but for the first and the last stretch of each.
+// Returns what the tables over `band` have along the lines, but for the first and the last stretch of each.
 std::vector<CJXQDFLR_FloatRange> InnerTableCellsOver(const ColumnContext& context,
                                                      const CJXQDFLR_FloatRange& band);
 

@@ -9,9 +9,9 @@ namespace layout::ColumnSplit {
 // its keys, along the lines; empty when there is no such head.
 CJXQDFLR_RangeList GetBlanksBetweenKeys(const ColumnContext& context);
 
-// Whether a band of the region holds the values of those keys.
+// Returns whether a band of the region holds the values of those keys.
 bool IsHeaderKeyBand(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
-// Whether a gap between the band's columns lies between two keys.
+// Returns whether a gap between the band's columns lies between two keys.
 bool IsInHeaderKeyRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                         const CJXQDFLR_FloatRange& gap);
 

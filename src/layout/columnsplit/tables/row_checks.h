@@ -10,37 +10,37 @@ namespace layout::ColumnSplit {
 
 // ---- One row. The answer is kept with it.
 
-// Whether it has the columns of the table.
+// Returns whether it has the columns of the table.
 bool IsLineTableRow(const TextTableRow& row, const CJXQDFLR_RangeList& columns, const TextTable& table);
 // A single phrase that neither names a table nor leads to something.
 bool IsPlainOnePhraseLine(const TextTableRow& row);
 
-// Those that `band` overlaps or touches.
+// Returns those that `band` overlaps or touches.
 std::span<const TextTableRow> CollectLineRecordsInSpan(const ColumnContext& context,
                                                        const CJXQDFLR_FloatRange& band);
 
 // ---- Phrases and columns
 
-// Whether they pair up, and all are in line at one place.
+// Returns whether they pair up, and all are in line at one place.
 bool PhrasesAlignWithList(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_RangeList& list, float tolerance);
-// Whether each phrase stands in line with, or centred over, those of the list that it meets.
+// Returns whether each phrase stands in line with, or centred over, those of the list that it meets.
 bool PhrasesCoverListGroups(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_RangeList& list,
                             float tolerance);
-// Whether each phrase reaches over those that it meets.
+// Returns whether each phrase reaches over those that it meets.
 bool PhraseGroupsFitList(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_RangeList& list, float tolerance);
 // A heading over two columns.
 bool IsPhraseCentredOnColumnPair(const CJXQDFLR_RangeList& columns, const CJXQDFLR_FloatRange& phrase,
                                  float tolerance);
-// Whether `inner` reaches out of `outer` by next to nothing, for text of a size.
+// Returns whether `inner` reaches out of `outer` by next to nothing, for text of a size.
 bool IsMostlyWithin(const CJXQDFLR_FloatRange& outer, const CJXQDFLR_FloatRange& inner, float size);
 bool ListFirstsStartTogether(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance);
 
 // ---- What is drawn there
 
-// Whether shading of one colour lies behind all of an area.
+// Returns whether shading of one colour lies behind all of an area.
 bool IsAreaCoveredByLikeElements(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                  const CJXQDFLR_FloatRange& span);
-// Whether at least two rules, or thin bars, over `band` reach from one end of `span` to the other.
+// Returns whether at least two rules, or thin bars, over `band` reach from one end of `span` to the other.
 bool AreBlocksAlignedInBand(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                             const CJXQDFLR_FloatRange& span);
 

@@ -17,7 +17,7 @@ enum class MeasureFrom : uint8_t {
   kRules,  // from the rule under the upper row, if it has one
 };
 float LineRecordGap(const TextTableRow& a, const TextTableRow& b, MeasureFrom from);
-// From `a` to the row on its other side, away from `b`; nothing at the ends.
+// Returns the gap from `a` to the row on its other side, away from `b`; nothing at the ends.
 std::optional<float> OuterNeighbourGap(const TextTableRow& a, const TextTableRow& b, MeasureFrom from);
 // Up to which distance does `b` count as a row next to `a`?
 float RowGapAllowance(const ColumnContext& context, const TextTableRow& a, const TextTableRow& b, bool strict,
@@ -27,7 +27,7 @@ CJXQDFLR_FloatRange RowProbeBeyond(const TextTableRow& row, Neighbour side);
 
 // ---- Rows and columns
 
-// How many gaps of the list meet exactly one separator. One that meets two gaps counts for the first.
+// Returns how many gaps of the list meet exactly one separator. One that meets two gaps counts for the first.
 int CountSingleSeparatorGaps(const CJXQDFLR_RangeList& list, const TextTable& table);
 // The same for rules, if they or the line above them fit the columns, and 0 if not. Nothing when hardly any
 // stands at a column.

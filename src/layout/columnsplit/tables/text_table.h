@@ -63,7 +63,7 @@ struct TextTable {
   std::vector<CJXQDFLR_FloatRange> separators;  // the blanks around the columns, both margins included
 };
 
-// What the lines over `band` have in common, if that makes a table of two columns or more.
+// Returns what the lines over `band` have in common, if that makes a table of two columns or more.
 std::optional<TextTable> BuildBorderlessTable(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
 
 }  // namespace layout::ColumnSplit

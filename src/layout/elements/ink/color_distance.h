@@ -25,8 +25,8 @@ constexpr int SquaredDistanceOfOpaque(Argb a, Argb b) {
                               pdf::BlueOf(a) - pdf::BlueOf(b));
 }
 
-// From 0 to 765, black against white. Translucent colours are compared on the ground that sets them apart
-// most.
+// Returns 0 to 765, which is black against white. Translucent colours are compared on the ground that sets
+// them apart most.
 float ArgbColorDistance(Argb a, Argb b);
 inline float ColorDistance(Argb a, Argb b) { return ArgbColorDistance(a, b); }
 bool IsFartherThanThreshold(Argb a, Argb b);
@@ -42,13 +42,13 @@ inline bool ColorsDiffer(Argb a, Argb b) {
   return IsFartherThanThreshold(a, b);
 }
 
-// Whatever its alpha; so kNoInk is white too.
+// The alpha does not count; so kNoInk is white too.
 inline bool IsWhite(Argb color) { return !ColorsDiffer(color | 0xFF000000, kWhite); }
 
-// Whether both pixels of a key picture are blue.
+// Returns whether both pixels of a key picture are blue.
 constexpr bool BothStrongBlue(Argb a, Argb b) { return (a & 0xFF) >= 0x7F && (b & 0xFF) >= 0x7F; }
 
-// 0 for few, 1 for some, 2 for many.
+// Returns 0 for few, 1 for some, 2 for many.
 constexpr int CountGrade(int count) { return count < 20 ? 0 : count <= 70 ? 1 : 2; }
 
 }  // namespace layout

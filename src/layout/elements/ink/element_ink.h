@@ -13,15 +13,15 @@ namespace layout {
 
 // ---- How much ink
 
-// Whether it paints next to nothing: ink on no more than 7.5 % of its box. What is blended counts as no ink,
-// and text as ink unless its state hides it.
+// Returns whether it paints next to nothing: ink on no more than 7.5 % of its box. What is blended counts as
+// no ink, and text as ink unless its state hides it.
 bool ElementShowsNoInk(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& clip = {});
-// Whether a single pixel of it can be seen.
+// Returns whether a single pixel of it can be seen.
 bool ElementRendersVisiblePixels(const CJXQDFLR_ContentElement& element);
-// Whether what lies beneath it shows through, its margins apart.
+// Returns whether what lies beneath it shows through, its margins apart.
 bool ElementInkIsSparse(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& clip = {});
 
-// Whether the object paints nothing in `region`; `matrix` leads there. A small region is never blank.
+// Returns whether the object paints nothing in `region`; `matrix` leads there. A small region is never blank.
 bool PageObjectRegionIsBlank(CJXQPDF_Page& page, CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix,
                              const CJXQDFLR_Rect& region, const CJXQDFLR_Rect& clip = {});
 
@@ -31,7 +31,7 @@ bool PageObjectRegionIsBlank(CJXQPDF_Page& page, CJXQPDF_PageObject& object, con
 std::optional<CJXQDFLR_Rect> InkBoxOfElements(ElementSpan elements, const CJXQDFLR_Rect& within);
 std::optional<CJXQDFLR_Rect> GetElementInkBoxWithin(const CJXQDFLR_ContentElement& element,
                                                     const CJXQDFLR_Rect& within);
-// Within their own boxes.
+// Looks for ink only within the elements' own boxes.
 std::optional<CJXQDFLR_Rect> GetElementInkBox(const CJXQDFLR_ContentElement& element);
 std::optional<CJXQDFLR_Rect> GetStructureElementInkBox(const CJXQDFLR_StructureElement& element);
 

@@ -18,8 +18,8 @@ namespace layout {
 
 using ElementPicture = CJXQDFTR_BitmapMetric;
 
-// Whether the budget of the element's page is spent. Then there are no more pictures, which says nothing
-// about what is seen.
+// Returns whether the budget of the element's page is spent. Then there are no more pictures, which says
+// nothing about what is seen.
 bool HasCostEnough(const CJXQDFLR_ContentElement& element);
 
 // The scale that a picture of `rect` really gets, and `rect` at that scale.
@@ -27,7 +27,7 @@ float CappedScale(const CJXQDFLR_Rect& rect, float scale);
 CJXQDFLR_Rect ScaleRectCapped(const CJXQDFLR_Rect& rect, float scale);
 CJXQDFLR_Rect RoundRectOutward(const CJXQDFLR_Rect& rect, bool keep_one_pixel);
 
-// Only the characters or path parts in `range`. A detected region is drawn as the list of its children;
+// Draws only the characters or path parts in `range`. A detected region is drawn as the list of its children;
 // footnotes and bibliographies have no picture. That of a hidden annotation is empty.
 std::optional<ElementPicture> RenderElementToBitmap(const CJXQDFLR_ContentElement& element,
                                                     CJXQDFLR_IntRange range, const CJXQDFLR_Rect& rect,
@@ -38,8 +38,8 @@ std::optional<ElementPicture> RenderElementToBitmap(const CJXQDFLR_ContentElemen
 std::optional<ElementPicture> RenderElementSilhouette(const CJXQDFLR_ContentElement& element,
                                                       const CJXQDFLR_Rect& rect, float scale);
 
-// In painting order, each cut to its box. The picture covers what the boxes take of `clip`; there is none
-// when they all miss it.
+// Draws in painting order, each element cut to its box. The picture covers what the boxes take of `clip`;
+// there is none when they all miss it.
 std::optional<ElementPicture> RenderElementsToBitmap(ElementSpan elements, const CJXQDFLR_Rect& clip,
                                                      float scale, uint32_t flags = 0);
 

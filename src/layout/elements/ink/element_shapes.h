@@ -9,13 +9,13 @@
 
 namespace layout {
 
-// By its box. With `need_color` a rule must also be of one colour.
+// Judges by the box. With `need_color` a rule must also be of one colour.
 bool IsRuleOrDotElement(const CJXQDFLR_ContentElement& element, bool need_color = false);
 
 // ---- Paths
 
-// Whether it draws rules or dots of at most that thickness: with some of its parts or, if `strict`, with all.
-// False for an element that is no path.
+// Returns whether it draws rules or dots of at most that thickness: with some of its parts or, if `strict`,
+// with all. False for an element that is no path.
 bool PathElementRuleTest(const CJXQDFLR_ContentElement& element, float thickness, bool strict,
                          bool use_default_thickness = false);
 inline bool PathElementIsRuleWithin(const CJXQDFLR_ContentElement& element, bool strict,
@@ -26,15 +26,15 @@ inline bool PathElementIsRuleWithin(const CJXQDFLR_ContentElement& element, bool
 // The values of a path's `rounded_corner`.
 enum RoundedCorner : uint8_t { kNoCorner, kTopLeft, kBottomLeft, kBottomRight, kTopRight };
 
-// Whether its curves only round off corners: a hollow frame, arcs in the corners of its box, or one such arc.
-// For arcs it notes the corner in the path's findings. OnlyRoundsCorners keeps the answer.
+// Returns whether its curves only round off corners: a hollow frame, arcs in the corners of its box, or one
+// such arc. For arcs it notes the corner in the path's findings. OnlyRoundsCorners keeps the answer.
 bool FindRoundedCorners(const CJXQDFLR_PathElement& path);
 
 // ---- Characters
 
 enum class RuleText : uint8_t { kNone, kRule, kBoxCorner };
 
-// By its first character alone. No other text is a rule or a corner.
+// Judges by the first character alone. No other text is a rule or a corner.
 bool MayBeRuleText(const CJXQDFLR_TextElement& text);
 
 // A thin row of dashes, dots or underscores, or a single corner or crossing of a box drawn in characters.
@@ -44,11 +44,11 @@ inline bool TextElementIsRuleText(const CJXQDFLR_TextElement& text, float thickn
   return found == RuleText::kRule || (allow_corner && found == RuleText::kBoxCorner);
 }
 
-// Whether characters have been recognised in a picture or drawing.
+// Returns whether characters have been recognised in a picture or drawing.
 bool ElementPartsHaveMarks(const CJXQDFLR_ContentElement& element, bool require_non_leader = false);
 
-// Whether a text, or what has been recognised in a path, has a character that runs from right to left.
-// Appends the characters up to and with that one to `read`.
+// Returns whether a text, or what has been recognised in a path, has a character that runs from right to
+// left. Appends the characters up to and with that one to `read`.
 bool ElementHasDirection300Char(const CJXQDFLR_ContentElement& element, std::u32string& read);
 
 }  // namespace layout

@@ -17,7 +17,7 @@ namespace layout {
 inline constexpr float kJudgedPixels = 1000;
 inline constexpr float kCoarsestScale = 0.1f;
 
-// At most 1.
+// Returns at most 1.
 float ScaleToJudgedPixels(const CJXQDFLR_Rect& rect);
 inline float UsualScale(const CJXQDFLR_Rect& rect) {
   return std::max(ScaleToJudgedPixels(rect), kCoarsestScale);

@@ -20,7 +20,7 @@ struct RenderObjects {
   CJXQ_Matrix to_page;                                      // from their space to page space
 };
 
-// For the characters or path parts in `range`. The element has a link.
+// Adds what draws the characters or path parts in `range`. The element has a link.
 RenderObjects AddElementRenderObjects(const CJXQDFLR_ContentElement& element, CJXQDFLR_IntRange range);
 
 // An image without a mask of any kind: it inks all of its square, whatever it shows.
@@ -35,7 +35,7 @@ void WrapInEnclosingForms(const CJXQDFLR_ContentElement& element, RenderObjects&
 // blended and faded together.
 class SharedForms {
  public:
-  // In painting order.
+  // Elements must be added in painting order.
   void Add(const CJXQDFLR_ContentElement& element, RenderObjects objects);
   const std::vector<RenderObjects>& drawn() const { return drawn_; }
 

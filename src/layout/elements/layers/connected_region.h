@@ -17,10 +17,10 @@ using PixelPairTest = bool(Argb candidate, Argb seed);
 
 class CJXQDFLR_PickoutConnectedRegion {
  public:
-  // False when the seed is not free or not accepted, and for a level that is not from 1 to 255.
+  // Returns false when the seed is not free or not accepted, and for a level that is not from 1 to 255.
   bool Extract(PixelPoint seed);
 
-  // Of the last region; the seed is the first, and nearer pixels come before further ones.
+  // Returns the points of the last region; the seed is the first, and nearer pixels come before further ones.
   const std::vector<PixelPoint>& points() const { return points_; }
   PixelRect GetRegionRect() const { return PixelRect::FromRanges(Axis::X, columns_, rows_); }
 
@@ -59,7 +59,7 @@ class CJXQDFLR_PickoutConnectedRegionDiff final : public CJXQDFLR_PickoutConnect
     std::vector<PixelPoint> points;
     PixelRect box;
   };
-  // For a single seed.
+  // Grows the region of a single seed.
   static std::optional<Region> Run(const KeyBitmap& source, const KeyBitmap& mask,
                                    const PixelRect& search_box, PixelPoint seed, PixelPairTest* accept,
                                    Connectivity connectivity = Connectivity::kByCornersToo, int level = 1);

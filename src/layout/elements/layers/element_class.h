@@ -13,7 +13,7 @@ namespace layout {
 // Text, also in pictures; a rule of at most that thickness; or a graphic. A white rule is a graphic.
 InkClass ElementClassColor(const CJXQDFLR_ContentElement& element, float thickness);
 
-// By the one colour that it shows; false when it shows several.
+// Judges by the one colour that the element shows; returns false when it shows several.
 bool ElementHasColor(const CJXQDFLR_ContentElement& element);
 bool ElementColorNear(const CJXQDFLR_ContentElement& element, Argb color, float distance);
 bool IsNearWhitePathElement(const CJXQDFLR_ContentElement& element);

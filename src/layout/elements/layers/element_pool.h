@@ -13,7 +13,7 @@ class ElementPool {
  public:
   explicit ElementPool(ElementSpan elements);
 
-  // What the layer contains, in the order of the elements.
+  // Returns what the layer contains, in the order of the elements.
   ElementList Take(const CJXQDFLR_SectRecipeLayer& layer);
 
   bool IsEmpty() const { return left_ == 0; }

@@ -73,11 +73,11 @@ class KeyBitmap {
   PixelRect Bounds() const { return {0, 0, width_, height_}; }
   bool IsEmpty() const { return Bounds().IsEmpty(); }
 
-  // 0 outside the picture.
+  // Returns 0 outside the picture.
   Argb At(int x, int y) const { return x >= 0 && x < width_ && y >= 0 && y < height_ ? Row(y)[x] : 0; }
-  // For inner loops: `y` is not checked.
+  // Serves inner loops: `y` is not checked.
   std::span<Argb> Row(int y) const { return {pixels_ + y * stride_, static_cast<size_t>(width_)}; }
-  // What lies in the box, as a picture that counts from the box's corner. Nothing is copied.
+  // Returns what lies in the box, as a picture that counts from the box's corner. Nothing is copied.
   KeyBitmap Part(const PixelRect& box) const;
 
   // The line of pixels that runs along `axis`: for X, the row `position`.

@@ -31,11 +31,11 @@ inline LayerBitmap CreateBitmapLike(const KeyBitmap& model) {
   return CreateLayerBitmap(model.width(), model.height());
 }
 
-// Null when the box sticks out. To look at a part, KeyBitmap::Part needs no copy.
+// Returns null when the box sticks out. To look at a part, KeyBitmap::Part needs no copy.
 LayerBitmap CropBitmap(const KeyBitmap& source, const PixelRect& box);
 
-// What trimming leaves of `whole` when `painted` is the box around the paint: of a blank picture, the last
-// pixel.
+// Returns what trimming leaves of `whole` when `painted` is the box around the paint: of a blank picture, the
+// last pixel.
 PixelRect TrimmedBox(const PixelRect& whole, const PixelRect& painted);
 // Adds what it cuts off at the left and at the top to `offset`. A failure changes nothing.
 bool TrimBitmapMargins(LayerBitmap& bitmap, PixelPoint& offset);

@@ -24,7 +24,7 @@ class GridCells {
  public:
   explicit GridCells(const CJXQDFLR_PixelGrid& grid);
 
-  // Nothing for a box that misses the grid.
+  // Returns nothing for a box that misses the grid.
   std::optional<PixelRect> Under(const CJXQDFLR_Rect& rect) const {
     const CJXQDFLR_Rect inside = rect.Intersection(rect_);
     if (!is_usable_ || inside.IsInvalid()) return std::nullopt;

@@ -12,14 +12,14 @@ namespace layout {
 using SegmentMap = std::map<int, CJXQDFLR_IntRangeSet>;
 using RunMap = std::map<int, int>;
 
-// Whether two row segments and two column segments all meet. One that begins in the picture's first pixel
-// meets nothing, so the frame around a trimmed picture is no grid by itself.
+// Returns whether two row segments and two column segments all meet. One that begins in the picture's first
+// pixel meets nothing, so the frame around a trimmed picture is no grid by itself.
 bool SegmentGridDecision(const SegmentMap& rows, const SegmentMap& columns);
 // The same for the picture's runs of at least two rule pixels.
 bool SegmentGridTest(const KeyBitmap& picture);
 
-// Whether the rulings make a grid of mostly thin lines whose top or bottom ruling alone juts out at the
-// sides.
+// Returns whether the rulings make a grid of mostly thin lines whose top or bottom ruling alone juts out at
+// the sides.
 bool IsGridBox(const KeyBitmap& picture, const PerAxis<RunMap>& runs);
 
 }  // namespace layout

@@ -17,7 +17,7 @@ LayerRef CreateForRecipe(const CJXQDFLR_SectRecipe& recipe, ElementSpan elements
 // These two have no recipe, and their offset counts in `source`. Null for a box that is empty, larger than
 // the source, or begins before it.
 LayerRef CreateFromBitmapRect(const KeyBitmap& source, const PixelRect& box);
-// Only the listed pixels, and of each only some bits. Null without any.
+// Takes only the listed pixels, and of each only some bits. Returns null without any.
 LayerRef CreateFromBitmap(const KeyBitmap& source, std::span<const PixelPoint> pixels, const PixelRect& box,
                           Argb kept_bits = 0xFFFFFFFF);
 
@@ -39,9 +39,10 @@ LayerList SplitBitmapIntoConnectedLayers(const KeyBitmap& source);
 // Takes what the layer contains out of `elements`. Both lists keep their order.
 ElementList MoveElementsContainedInLayer(const CJXQDFLR_SectRecipeLayer& layer, ElementList& elements);
 
-// By painting order; false unless each is one run of it.
+// Orders by painting order; returns false unless each is one run of it.
 bool ProjectionRefLess(const LayerRef& a, const LayerRef& b);
-// Into painting order. Of several layers each must be one run of it; else false, and nothing changes.
+// Brings the layers into painting order. Of several layers each must be one run of it; else it returns false,
+// and changes nothing.
 bool SortProjectionsBySingleRange(LayerList& layers);
 
 // Folds each layer that lies on a blank part of another into that one's picture. True when there was any.

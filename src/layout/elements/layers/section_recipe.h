@@ -39,20 +39,20 @@ class CJXQDFLR_SectRecipeLayer final : public CJXQDFLR_RefCounted<CJXQDFLR_SectR
   // ---- Its picture, which is blank where the layer is not
 
   bool HasBitmap() const { return bitmap_ || !sketched_box_.IsEmpty(); }
-  // Empty without one. A sketch is painted now.
+  // Returns an empty list without one. A sketch is painted now.
   KeyBitmap picture() const;
   void SetBitmap(LayerBitmap bitmap);
   // The picture will show that box of the strokes. Most layers are never asked for theirs.
   void SetSketch(std::vector<KeyStroke> strokes, const PixelRect& box);
 
-  // Where the picture lies in that of the section, and in the grid; all zero without one.
+  // Returns where the picture lies in that of the section, and in the grid; all zero without one.
   PixelRect GetRectInSection() const;
   PixelRect GetPixelRect() const;
   PixelPoint AddOffset(PixelPoint point) const { return point + offset; }
 
   // ---- What belongs to it
 
-  // Nothing unless the element lies within the picture.
+  // Returns nothing unless the element lies within the picture.
   std::optional<PixelRect> GetElementPixelBox(const CJXQDFLR_ContentElement& element) const;
 
   // From now on these elements, and pieces cut from them, belong to the layer, whatever its pixels say.
@@ -60,13 +60,13 @@ class CJXQDFLR_SectRecipeLayer final : public CJXQDFLR_RefCounted<CJXQDFLR_SectR
   bool HasRanges() const { return !part_ranges_.empty(); }
   const CJXQDFLR_IntRangeSet& index_ranges() const { return index_ranges_; }
 
-  // By ranges if it has them, else by ink. A layer without a bitmap contains nothing. Ask this; the two below
-  // are for CJXQDFLR_ThumbnailColour, which asks in the same way in a picture of its own.
+  // Judges by ranges if the layer has them, else by ink. A layer without a bitmap contains nothing. Ask this;
+  // the two below are for CJXQDFLR_ThumbnailColour, which asks in the same way in a picture of its own.
   bool ContainsElement(const CJXQDFLR_ContentElement& element) const;
 
   bool ContainsByRange(const CJXQDFLR_ContentElement& element) const;
-  // Whether, within `box`, the picture has a channel in common with whatever the strokes paint there. Both
-  // count in a grid that has the section's picture at `section_offset`.
+  // Returns whether, within `box`, the picture has a channel in common with whatever the strokes paint there.
+  // Both count in a grid that has the section's picture at `section_offset`.
   bool CoversStrokes(std::span<const KeyStroke> strokes, const PixelRect& box,
                      PixelPoint section_offset) const;
 
@@ -74,7 +74,7 @@ class CJXQDFLR_SectRecipeLayer final : public CJXQDFLR_RefCounted<CJXQDFLR_SectR
   bool ink_mode = false;  // whether an element that is tested by ink is drawn in detail
   ElementList elements;   // that it was made from; none for a layer that was cut from a picture
 
-  // For its structure element.
+  // The section's structure element gets these.
   StructureType type = StructureType::kGroup;
   ContentsKind sub_type = ContentsKind::kContent;
   BlockOrientation orientation;
@@ -96,7 +96,7 @@ class CJXQDFLR_SectRecipeLayer final : public CJXQDFLR_RefCounted<CJXQDFLR_SectR
 
 class CJXQDFLR_SectRecipe final : public CJXQDFLR_RefCounted<CJXQDFLR_SectRecipe> {
  public:
-  // From the section's picture to the grid.
+  // Leads from the section's picture to the grid.
   PixelPoint AddOffset(PixelPoint point) const { return point + canvas->offset; }
 
   const std::shared_ptr<RecipeCanvas> canvas = std::make_shared<RecipeCanvas>();
@@ -104,7 +104,7 @@ class CJXQDFLR_SectRecipe final : public CJXQDFLR_RefCounted<CJXQDFLR_SectRecipe
   LayerList layers;
   bool extract_components = true;  // from what the generators leave
 
-  // For the section's structure element.
+  // The section's structure element gets these.
   StructureType type = StructureType::kGroup;
   ContentsKind contents_kind = ContentsKind::kBlocks;
   BlockOrientation orientation;

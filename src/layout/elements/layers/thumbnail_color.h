@@ -27,9 +27,9 @@ class CJXQDFLR_ThumbnailColour {
   // Clears the picture first; its corner is that of the grid. False for an empty view.
   bool Render(const KeyBitmap& picture, ElementSpan elements,
               CJXQDFLR_ThumbnailColourProfile* profile = nullptr);
-  // Null without elements, and for a grid that gets no bitmap.
+  // Returns null without elements, and for a grid that gets no bitmap.
   TrimmedBitmap RenderTrimmed(ElementSpan elements, CJXQDFLR_ThumbnailColourProfile* profile = nullptr);
-  // What they would paint.
+  // Returns what they would paint.
   std::vector<KeyStroke> Sketch(ElementSpan elements,
                                 CJXQDFLR_ThumbnailColourProfile* profile = nullptr) const;
   // The same for one, whatever the bounds are. Nothing when it cannot be drawn.
@@ -39,15 +39,15 @@ class CJXQDFLR_ThumbnailColour {
   // The same box, but for a path of several rules the one around these.
   virtual std::optional<PixelRect> GetElementPixelBox(const CJXQDFLR_ContentElement& element) const;
 
-  // For a layer that has been cut from the picture: by its ranges if it has any, else by whether it shows the
-  // element's colour wherever the element paints.
+  // Judges a layer that has been cut from the picture by its ranges if it has any, else by whether it shows
+  // the element's colour wherever the element paints.
   bool LayerContainsElement(const CJXQDFLR_SectRecipeLayer& layer,
                             const CJXQDFLR_ContentElement& element) const;
   // Takes those out of `elements`. Both lists keep their order.
   ElementList SplitByLayer(const CJXQDFLR_SectRecipeLayer& layer, ElementList& elements) const;
 
  protected:
-  // False for an element that has no place in the sketch.
+  // Returns false for an element that has no place in the sketch.
   virtual bool Draw(const CJXQDFLR_ContentElement& element, ThumbnailSketch& sketch) const;
   // The box by which the element is drawn and found.
   virtual CJXQDFLR_Rect RectOf(const CJXQDFLR_ContentElement& element) const;
@@ -91,7 +91,7 @@ class CJXQDFLR_ThumbnailColourOrigin : public CJXQDFLR_ThumbnailColour {
   CJXQDFLR_ThumbnailOptions options_;
 };
 
-// About its centre. A factor that is not positive halves it.
+// Scales the rectangle about its centre. A factor that is not positive halves it.
 CJXQDFLR_Rect ZoomRect(float factor, const CJXQDFLR_Rect& rect);
 
 // ---- One picture, by the close look

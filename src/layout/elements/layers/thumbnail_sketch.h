@@ -16,7 +16,7 @@ struct CJXQDFLR_ThumbnailParams {
     return {grid, PixelsOfGrid(grid).value_or(PixelRect{})};
   }
 
-  // Nothing for a box that misses the grid, or that sticks out of the bounds within it.
+  // Returns nothing for a box that misses the grid, or that sticks out of the bounds within it.
   std::optional<GridPlace> BoxInside(const CJXQDFLR_Rect& rect) const {
     return BoxInside(rect, ClipRectToGrid(grid, rect));
   }
@@ -46,7 +46,7 @@ class ThumbnailSketch {
   // Tells the profile of the record's colour, and that `covered` has been drawn on.
   void Report(const CJXQDFLR_ContentElement& element, CJXQDFLR_ThumbnailColourRecord record,
               const CJXQDFLR_Rect& covered);
-  // Both, for what is one box.
+  // Does both, for what is one box.
   void Draw(const CJXQDFLR_ContentElement& element, InkClass ink, const GridPlace& place, int index = 0);
 
   const std::vector<KeyStroke>& strokes() const { return strokes_; }

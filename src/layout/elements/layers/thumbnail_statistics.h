@@ -26,8 +26,8 @@ enum class ThumbnailClass : Argb {
 ThumbnailClass ClassifyThumbnailHistogram(const ColorHistogram& histogram, const KeyBitmap& picture,
                                           Edition edition);
 
-// Whether a green bar crosses the lower half of the picture, with columns of text beneath it that close none
-// of the gaps between the columns above.
+// Returns whether a green bar crosses the lower half of the picture, with columns of text beneath it that
+// close none of the gaps between the columns above.
 bool TextColumnsBelowFullRule(const KeyBitmap& picture);
 
 }  // namespace layout

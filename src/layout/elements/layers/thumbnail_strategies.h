@@ -19,9 +19,9 @@ InkClass InkOfRect(const CJXQDFLR_Rect& rect, float tolerance = -1);
 // Characters that were recognised in a picture or a drawing.
 InkClass InkOfRecognisedText(const CJXQDFLR_ContentElement& element,
                              const CJXQDFLR_ThumbnailOptions& options);
-// For what is not looked at at all.
+// Returns the ink of what is not looked at at all.
 InkClass DefaultInk(const CJXQDFLR_ContentElement& element);
-// For what is neither text nor path.
+// Returns the ink of what is neither text nor path.
 InkClass InkOfKind(const CJXQDFLR_ContentElement& element, const CJXQDFLR_ThumbnailOptions& options,
                    const CJXQDFLR_PixelGrid& grid);
 
@@ -37,7 +37,7 @@ void DrawPathParts(const CJXQDFLR_PathElement& path, float tolerance, ThumbnailS
 
 // ---- The close look. `place` is that of the whole element.
 
-// False when a typed corner sticks out of the sketch.
+// Returns false when a typed corner sticks out of the sketch.
 bool DrawOriginText(const CJXQDFLR_TextElement& text, const GridPlace& place,
                     const CJXQDFLR_ThumbnailOptions& options, ThumbnailSketch& sketch);
 void DrawOriginPath(const CJXQDFLR_PathElement& path, const GridPlace& place,

@@ -14,7 +14,7 @@ struct StyleSummary {
 };
 StyleSummary ElementStyleSummary(const CJXQDFLR_StructureElement& element, bool collect_text = true);
 
-// Whether it lies within a header, a footer or a watermark.
+// Returns whether it lies within a header, a footer or a watermark.
 bool IsInPageDecoration(const CJXQDFLR_StructureElement& element);
 
 // The text blocks, tables and figures at or below the element, but for decorations and artifacts.

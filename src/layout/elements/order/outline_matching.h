@@ -19,7 +19,8 @@ struct StyleSummary;
 CJXQDFLR_Point DestinationTargetPoint(const CJXQDFLR_DestInfo& destination, const CJXQ_Matrix& matrix,
                                       const CJXQDFLR_Rect& page);
 
-// By nearness to the point; the title may be empty. No lines when the point rather means the next page.
+// Matches by nearness to the point; the title may be empty. Returns no lines when the point rather means the
+// next page.
 StructureList MatchOutlineEntryByPoint(StructureSpan candidates, std::u16string_view title,
                                        CJXQDFLR_Point point);
 

@@ -29,7 +29,7 @@ enum class BandPairs : uint8_t { kSimilar, kDistinct };
 void MergeSimilarBands(const KeyBitmap& bitmap, CJXQDFLR_IntRangeSet& bands, int line_thickness, Axis axis,
                        int breadth, BandPairs merged);
 
-// Whether the text stands in three or more blocks, side by side or over each other.
+// Returns whether the text stands in three or more blocks, side by side or over each other.
 bool TextSplitIntoBlocks(const KeyBitmap& bitmap);
 
 }  // namespace layout

@@ -20,10 +20,11 @@ struct TextCore {
 
 [[nodiscard]] CJXQDFLR_Rect NarrowRectAroundCentre(const CJXQDFLR_Rect& rect, float size, Axis axis);
 
-// Whether a matrix at that angle makes text run down the page.
+// Returns whether a matrix at that angle makes text run down the page.
 constexpr bool RunsDown(int angle) { return angle >= 265 && angle <= 270; }
 
-// Nothing without a character or an area. The second also takes graphics in which text has been recognised.
+// Returns nothing without a character or an area. The second also takes graphics in which text has been
+// recognised.
 std::optional<TextCore> TextCoreRect(const CJXQDFLR_TextElement& text,
                                      const std::optional<ElementRectRotation>& rotation = {});
 std::optional<TextCore> ElementTextCoreRect(const CJXQDFLR_ContentElement& element,
@@ -41,14 +42,14 @@ struct PlacedCore : TextCore {
   bool is_text = false;  // and no graphics
 };
 
-// Those that fall on the grid; none for a grid that gets no bitmap.
+// Returns those that fall on the grid; none for a grid that gets no bitmap.
 std::vector<PlacedCore> PlaceTextCores(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,
                                        const std::optional<ElementRectRotation>& rotation = {});
 
-// In kKeyText. No bitmap without a core.
+// Paints in kKeyText. There is no bitmap without a core.
 TrimmedBitmap PaintTextCoresToBitmap(std::span<const PlacedCore> cores);
 
-// Whether fewer than three texts reach into the columns, of which there must be two or more.
+// Returns whether fewer than three texts reach into the columns, of which there must be two or more.
 bool FewTextCoresInColumns(std::span<const PlacedCore> cores, CJXQDFLR_IntRange columns);
 
 // About the texts that lie wholly within a band.

@@ -14,11 +14,11 @@ std::u16string RemoveIdeographicCommas(std::u16string_view text);
 // The share of the places of `a` at which `b` has the same character.
 float PositionalMatchRatio(std::u16string_view a, std::u16string_view b);
 
-// How much of the shorter one is matched when the characters of `a` are sought in `b`, up to the first that
-// is missing. 0 unless that is most of both.
+// Returns how much of the shorter one is matched when the characters of `a` are sought in `b`, up to the
+// first that is missing. 0 unless that is most of both.
 float TextSimilarityInOrder(std::u16string_view a, std::u16string_view b);
 
-// Whether the longer one is the shorter, of five characters or more, with some put in between.
+// Returns whether the longer one is the shorter, of five characters or more, with some put in between.
 bool IsOrderedSubsequence(std::u16string_view a, std::u16string_view b);
 
 }  // namespace layout

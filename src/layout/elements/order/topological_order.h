@@ -18,13 +18,13 @@ class IJXQDFLR_TopologicalOrderAgent {
 
   virtual CJXQDFLR_Rect GetBBox(const T& item) const = 0;
   virtual int GetIndex(const T& item) const = 0;  // in painting order
-  // Whether it does not matter which comes first.
+  // Returns whether it does not matter which comes first.
   virtual bool IsPairUnordered(const T& a, const T& b) const = 0;
-  // Whether two with the same box were painted in one go.
+  // Returns whether two with the same box were painted in one go.
   virtual bool IsGapCovered(const T& a, const T& b) const = 0;
 };
 
-// Whether they share a fifth of the smaller one.
+// Returns whether they share a fifth of the smaller one.
 bool OverlapSubstantially(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b);
 
 // The head decides, then the start of the line; of two that begin in one corner, the outer one comes first.
@@ -42,7 +42,7 @@ class CJXQDFLR_TopologicalOrderContext {
                                    BlockOrientation orientation)
       : agent_(agent), frame_(orientation) {}
 
-  // Where `a` stands to `b`, if place and painting order agree.
+  // Returns where `a` stands to `b`, if place and painting order agree.
   Precedence Relate(const T& a, const T& b) const {
     if (agent_.IsPairUnordered(a, b)) return Precedence::kNone;
     const CJXQDFLR_Rect box_a = agent_.GetBBox(a), box_b = agent_.GetBBox(b);
@@ -52,7 +52,8 @@ class CJXQDFLR_TopologicalOrderContext {
     return PaintedBefore(a, b) ? Precedence::kConflict : Precedence::kAfter;
   }
 
-  // By place where that matters, else in painting order. No strict weak order: only for std::stable_sort.
+  // Orders by place where that matters, else in painting order. This is no strict weak order: only for
+  // std::stable_sort.
   bool Less(const T& a, const T& b) const {
     if (agent_.IsPairUnordered(a, b)) return PaintedBefore(a, b);
     const CJXQDFLR_Rect box_a = agent_.GetBBox(a), box_b = agent_.GetBBox(b);

@@ -27,8 +27,8 @@ inline WritingDirection DetectGroupWritingDirection(ElementSpan elements,
   return AnalyseElementsToBitmap(elements, rotation).direction;
 }
 
-// Whether the text of the group runs in vertical lines. Mostly it has nothing that such lines are made of:
-// then the answer is quick.
+// Returns whether the text of the group runs in vertical lines. Mostly it has nothing that such lines are
+// made of: then the answer is quick.
 bool RunsDown(ElementSpan elements);
 
 }  // namespace layout

@@ -11,7 +11,7 @@ namespace layout {
 
 using BezierCurve = std::array<CJXQDFLR_Point, 4>;
 
-// How far the curve strays from the line through its ends.
+// Returns how far the curve strays from the line through its ends.
 float BezierMaxDeviation(const BezierCurve& curve);
 
 class PathOutline {
@@ -23,9 +23,9 @@ class PathOutline {
 
   PathOutline(PathPoints points, PathParts parts);
 
-  // Whether the two cross or touch, or one lies in the other.
+  // Returns whether the two cross or touch, or one lies in the other.
   bool Meets(const PathOutline& other) const;
-  // About how many pairs of edges that may compare.
+  // Estimates how many pairs of edges that may compare.
   int64_t CostOfMeeting(const PathOutline& other) const;
 
  private:

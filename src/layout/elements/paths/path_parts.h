@@ -48,7 +48,7 @@ struct PathPart : CJXQDFLR_Segment {
 };
 using PathParts = std::span<const PathPart>;
 
-// In drawing order. Lines without length are no parts.
+// Lists the parts in drawing order. Lines without length are no parts.
 std::vector<PathPart> ListPathParts(PathPoints points);
 
 struct SegmentCounts {
@@ -60,8 +60,8 @@ SegmentCounts CountPathParts(PathParts parts);
 CJXQ_PathData ExtractPathParts(PathPoints points, PathParts parts);
 CJXQDFLR_Rect GetPathPartRangeRect(const CJXQPDF_PathObject& path, PathParts parts);
 
-// With a line of some width: the box of the outline, widened by it. Otherwise the box of all points, control
-// points included. Null when there is nothing to measure.
+// Returns, with a line of some width, the box of the outline, widened by it. Otherwise it is the box of all
+// points, control points included. Null when there is nothing to measure.
 CJXQDFLR_Rect GetPathStrokedBox(PathPoints points, const CJXQ_StrokeStyleData* style);
 
 }  // namespace layout

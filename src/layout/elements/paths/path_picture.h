@@ -15,10 +15,10 @@ inline constexpr int kFaintestInk = 16;  // the alpha below which a pixel counts
 
 class PathPicture {
  public:
-  // Nothing when the box has no extent.
+  // Returns nothing when the box has no extent.
   static std::optional<PathPicture> Render(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box,
                                            float scale);
-  // Of about a thousand pixels. Nothing when it is too narrow to have an inside.
+  // Draws about a thousand pixels. Returns nothing when the path is too narrow to have an inside.
   static std::optional<PathPicture> RenderThumbnail(const CJXQDFLR_PathElement& path,
                                                     const CJXQDFLR_Rect& box, bool enlarge_tiny);
   // The same; only a path that is all one shape is enlarged.

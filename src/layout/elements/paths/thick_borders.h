@@ -15,8 +15,8 @@ namespace layout {
 //   ====|====|====
 class ThickBorders {
  public:
-  // That of a piece is as thin as a rule of its length may be; any other box is returned as it is. `link` is
-  // the path that has this box on the page.
+  // Makes the box of a piece as thin as a rule of its length may be; returns any other box as it is. `link`
+  // is the path that has this box on the page.
   static CJXQDFLR_Rect BoxAsRule(const CJXQDFLR_PageObjectElement& link, const CJXQDFLR_Rect& box);
 
  private:

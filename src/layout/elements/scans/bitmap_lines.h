@@ -53,7 +53,7 @@ PerAxis<CJXQDFLR_IntRangeSet> ProjectMark(const KeyBitmap& bitmap) {
 }
 int CountGapsWiderThan(const CJXQDFLR_IntRangeSet& ranges, int width);
 
-// False for an empty box.
+// Returns false for an empty box.
 bool IsAllGraphics(const KeyBitmap& bitmap, const PixelRect& box);
 
 // The shading of a table's head: a few rows of graphics across the top. The full edition wants text on it.
@@ -61,7 +61,7 @@ std::optional<PixelRect> FindShadedHeadBand(const KeyBitmap& bitmap, Edition edi
 
 // ---- Regions; see connected_region.h for `marks` and `level`
 
-// Nothing for a seed that is blank, taken or not accepted, and for pictures of different sizes.
+// Returns nothing for a seed that is blank, taken or not accepted, and for pictures of different sizes.
 std::optional<CJXQDFLR_PickoutConnectedRegionDiff::Region> FloodFillRegion(const KeyBitmap& source,
                                                                            const KeyBitmap& marks,
                                                                            PixelPoint seed,

@@ -30,9 +30,9 @@ constexpr auto& ColumnLines(Lines& lines) {
 // ---- One line
 
 struct LineInk {
-  // In ascending order; what touches the run before lengthens it.
+  // Runs must be added in ascending order; what touches the run before lengthens it.
   void Add(CJXQDFLR_IntRange run);
-  // Whether dots, one pixel apart, run over most of a line of that length.
+  // Returns whether dots, one pixel apart, run over most of a line of that length.
   bool IsDotted(int length, int too_few_dots, float too_few_per_pixel) const;
 
   int pixels = 0, runs = 0;
@@ -68,7 +68,7 @@ RunMaps FindRunMaps(const KeyBitmap& bitmap, PerAxis<int> least_length = {kShort
 BitmapLineSet FindBitmapLines(const KeyBitmap& bitmap, int least_length = kShortestRuling);
 
 BitmapLineSet LinesOf(const RunMaps& runs);
-// 0 for a line that is no ruling.
+// Returns 0 for a line that is no ruling.
 int RunOf(const RunMap& runs, int line);
 
 template <class Test>
@@ -80,7 +80,7 @@ std::vector<int> LinesWhere(const RunMap& runs, Test length_passes) {
   return lines;
 }
 
-// Whether there are that many each way.
+// Returns whether there are that many each way.
 template <class Lines>
 bool BothHaveAtLeast(const PerAxis<Lines>& lines, size_t count) {
   return RowLines(lines).size() >= count && ColumnLines(lines).size() >= count;
@@ -88,15 +88,15 @@ bool BothHaveAtLeast(const PerAxis<Lines>& lines, size_t count) {
 
 // ---- Thick rulings
 
-// For rows and columns, the share of neighbours in the list that lie side by side. Nothing when there are no
-// such.
+// Returns, for rows and columns, the share of neighbours in the list that lie side by side. Nothing when
+// there are no such.
 std::optional<PerAxis<float>> AdjacentIndexRatios(const BitmapLineSet& lines);
 // The same, but their ink must lie side by side too.
 std::optional<PerAxis<float>> AdjacentLineOverlapRatios(const KeyBitmap& bitmap, const BitmapLineSet& lines);
-// Whether no two rulings have three pixels side by side.
+// Returns whether no two rulings have three pixels side by side.
 bool AreRulingsThin(const KeyBitmap& bitmap, const RunMaps& runs);
 
-// Whether a range of each have three positions in common.
+// Returns whether a range of each have three positions in common.
 bool InnerRangesOverlap(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
 
 // Every line that crosses a thick ruling seems a ruling itself. Removes those along `axis` that are no more.

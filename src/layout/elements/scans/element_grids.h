@@ -13,13 +13,13 @@ class CJXQDFLR_ThumbnailColourProfile;
 // is told how each element was painted, filled frames and grids are taken apart into their rulings.
 bool ElementsRenderAsTable(ElementSpan elements, float font_size,
                            CJXQDFLR_ThumbnailColourProfile* profile = nullptr);
-// At the mean font size of `measured`.
+// Draws the elements at the mean font size of `measured`.
 bool ElementsRenderAsTableBySize(ElementSpan measured, ElementSpan elements);
 inline bool ElementsRenderAsTableBySize(ElementSpan elements) {
   return ElementsRenderAsTableBySize(elements, elements);
 }
 
-// Whether `grid` draws many long thin rulings, and `inner` lies between the outermost.
+// Returns whether `grid` draws many long thin rulings, and `inner` lies between the outermost.
 bool ElementsInsideRuledGrid(ElementSpan grid, ElementSpan inner);
 
 }  // namespace layout

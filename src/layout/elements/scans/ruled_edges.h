@@ -21,8 +21,8 @@ inline bool HasRuledEdges(const KeyBitmap& bitmap) {
 // If so, closes the frame's corners and tints the picture, so that all within the frame hangs together.
 bool MarkFramedLayer(const KeyBitmap& bitmap);
 
-// Of the two pairs of opposite sides, how many are ruled, solid or dotted. The picture shows a section by a
-// closer look; none counts if the plain look, of which `histogram` is, has seen graphics or rules.
+// Counts how many of the two pairs of opposite sides are ruled, solid or dotted. The picture shows a section
+// by a closer look; none counts if the plain look, of which `histogram` is, has seen graphics or rules.
 int CountRuledSidePairs(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool many_runs);
 
 // Two opposite edges are lines of graphics or rules, one pixel thick.

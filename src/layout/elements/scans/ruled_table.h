@@ -23,13 +23,13 @@ struct RuledTableFinding {
   RunMaps runs = {};  // the rulings, if they had to be weighed one by one
 };
 
-// By how many rulings cross the whole picture, and where.
+// Judges by how many rulings cross the whole picture, and where.
 RuledTableFinding BitmapLooksRuledTable(const KeyBitmap& bitmap, bool lenient, Edition edition);
 // These lines are measured by all their ink, not by their longest runs.
 RuledTableFinding BitmapLooksRuledTable(const KeyBitmap& bitmap, BitmapLineSet lines, bool lenient,
                                         Edition edition);
 
-// Whether it is a table once a background that juts out has been taken away.
+// Returns whether it is a table once a background that juts out has been taken away.
 bool IsTableWithoutGround(const KeyBitmap& bitmap, const RunMaps& runs);
 
 }  // namespace layout

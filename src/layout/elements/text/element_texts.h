@@ -13,7 +13,7 @@ namespace layout {
 // A formula counts as "+".
 CJXQ_WideString GetElementText(const CJXQDFLR_ContentElement& element);
 
-// Without the kernings.
+// Does not count the kernings.
 int GetElementMappedCharCount(const CJXQDFLR_ContentElement& element);
 
 // The share of their characters that pass; 0 when they have none.
@@ -23,8 +23,8 @@ struct CharShare {
 };
 CharShare AverageOverElementsBy(ElementSpan elements, base::FunctionRef<bool(char32_t)> test);
 
-// What a line says, or the part of it within `rect`; the null box stands for all of it. Only its spans speak:
-// no decorations and no figures. Of characters printed over each other the last counts.
+// Returns what a line says, or the part of it within `rect`; the null box stands for all of it. Only its
+// spans speak: no decorations and no figures. Of characters printed over each other the last counts.
 CJXQ_WideString GetStructureElementText(const CJXQDFLR_StructureElement& line,
                                         const CJXQDFLR_Rect& rect = {});
 

@@ -10,10 +10,10 @@
 
 namespace layout {
 
-// Of text that has a font, and of a path or image in which characters have been recognised.
+// Measures text that has a font, and a path or image in which characters have been recognised.
 std::optional<float> GetElementFontSize(const CJXQDFLR_ContentElement& element);
 
-// Of those elements that have one.
+// Collects from those elements that have one.
 std::vector<float> CollectElementFontSizes(ElementSpan elements);
 
 // The plain mean of the same sizes below these elements, and of the lines recognised in graphics that stand

@@ -16,7 +16,8 @@ namespace layout {
 
 // A text element, or a drawing or picture in which characters were recognised.
 struct LinePart {
-  // Of the fill, else of the stroke, with its opacity; 0 for text that is not painted, and for graphics.
+  // Returns the colour of the fill, else of the stroke, with its opacity; 0 for text that is not painted, and
+  // for graphics.
   Argb Color() const;
 
   CJXQDFLR_ContentElement* element;
@@ -29,7 +30,7 @@ struct LinePart {
   int weight = 0;                      // of the font: 400 is regular, 700 bold
 };
 
-// In reading order, without decorations and blanks. Good until the tree changes.
+// Returns the parts in reading order, without decorations and blanks. They are good until the tree changes.
 std::span<const LinePart> LineParts(const CJXQDFLR_StructureElement& line);
 
 }  // namespace layout

@@ -20,7 +20,8 @@ enum class CharKind : uint8_t {
 };
 
 struct MeasuredChar {
-  // In page space; measured when first asked for. Null once a cut has taken the character from `text`.
+  // The box is in page space, and measured when first asked for. It is null once a cut has taken the
+  // character from `text`.
   CJXQDFLR_Rect Box(Measure measure = Measure::kGlyphs) const { return text->GetCharBBox(index, measure); }
 
   const CJXQDFLR_TextElement* text;
@@ -30,7 +31,7 @@ struct MeasuredChar {
   CharKind kind;
 };
 
-// Without the kernings. Of a list, those of its text elements.
+// The kernings are left out. Of a list, the characters of its text elements are returned.
 std::vector<MeasuredChar> MeasuredChars(const CJXQDFLR_TextElement& text);
 std::vector<MeasuredChar> MeasuredChars(ElementSpan elements);
 

@@ -43,8 +43,8 @@ struct TextPieces {
   CJXQDFLR_TextElement* after = nullptr;  // may be null
 };
 
-// New elements, which no owner lists yet; `text` stays as it is, and is `inside` if all of it is. A character
-// is inside with `share` of its length. Nothing when none is.
+// Makes new elements, which no owner lists yet; `text` stays as it is, and is `inside` if all of it is. A
+// character is inside with `share` of its length. Nothing when none is.
 std::optional<TextPieces> CutText(CJXQDFLR_TextElement& text, const CJXQDFLR_Rect& rect, float share = 0.5f);
 
 // Unites the pieces from CutText that follow each other in the list and in their text. Where they are

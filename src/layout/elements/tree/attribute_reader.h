@@ -32,7 +32,7 @@ struct AttrValues {
   std::vector<Value> values{};
 };
 
-// Of type kAbsent when the attribute is absent, or is one that steps keep for themselves.
+// The values have the type kAbsent when the attribute is absent, or is one that steps keep for themselves.
 AttrValues GetAttrInfo(const AttributeMap& element, Code key);
 
 // The fallback when there is no such value of that type.

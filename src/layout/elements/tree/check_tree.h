@@ -12,7 +12,7 @@ namespace layout {
 // or names another owner, or items of the wrong sort for their kind.
 std::optional<std::string> CheckTree(const CJXQDFLR_StructureElement& root);
 
-// In builds with assertions: ends the program when the tree is broken, and names the step that has just run.
+// Ends the program, in builds with assertions, when the tree is broken, and names the step that has just run.
 void AssertSoundTree(const CJXQDFLR_StructureElement* root, std::string_view step);
 
 }  // namespace layout

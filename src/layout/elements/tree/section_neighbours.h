@@ -27,7 +27,7 @@ inline bool HasNoColumnSpan(const CJXQDFLR_StructureElement& element) {
   return !GetRowColSpanRange(element, Axis::X).HasLength();
 }
 
-// Whether it is a piece of a column that was cut into rows.
+// Returns whether it is a piece of a column that was cut into rows.
 bool IsSpannedColumnSection(const CJXQDFLR_StructureElement& element);
 
 inline bool IsFlwtDecorationElement(const CJXQDFLR_StructureElement& element) {

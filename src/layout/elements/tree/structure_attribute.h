@@ -75,7 +75,7 @@ struct AttrKey {
 
 namespace attr {
 
-// What it is
+// Returns what it is
 inline constexpr AttrKey<Decoration> kDecoration{ToCode("dert")};
 inline constexpr AttrKey<LRMode> kLRMode{ToCode("lrme")};
 inline constexpr AttrKey<Placement> kPlacement{ToCode("pcmt")};
@@ -185,7 +185,7 @@ class AttributeMap {
     return FindAttr(key.code);
   }
 
-  // Null when it is absent.
+  // Returns null when it is absent.
   template <class T>
   T* FindAttr(AttrKey<T> key) {
     auto* found = static_cast<TypedAttr<T>*>(FindAttr(key.code));
@@ -218,7 +218,7 @@ class AttributeMap {
     Remove(key.code);
   }
 
-  // Whatever their types, in the order of their keys.
+  // Returns attributes of all types, in the order of their keys.
   const std::vector<std::unique_ptr<CJXQDFLR_StructureAttr>>& attributes() const { return attributes_; }
   CJXQDFLR_StructureAttr* FindAttr(Code key) const;
   // Those of this map that the other lacks stay.

@@ -20,7 +20,7 @@ class CJXQDFLR_StructureContents {
   bool IsLeafKind() const { return layout::IsLeafKind(kind_); }
   BlockOrientation orientation() const { return orientation_; }  // unset until children are stored
 
-  // Views, good until the next change of this element's children.
+  // These views are good until the next change of this element's children.
   ElementSpan content() const { return content_; }
   StructureSpan children() const { return children_; }  // the leading ones, then the main ones
   StructureSpan leading() const { return children().first(leading_count_); }
@@ -36,7 +36,7 @@ class CJXQDFLR_StructureContents {
   // and yet stays the kind.
   bool SetChildren(ElementList items, ContentsKind kind, BlockOrientation orientation = {});
   bool SetStructureChildren(StructureList items, ContentsKind kind, BlockOrientation orientation = {});
-  // Refused unless there are main structure elements to lead; emptying the list is always possible.
+  // The list is refused unless there are main structure elements to lead; emptying it is always possible.
   bool SetLeadingChildren(const StructureList& items);
   // Stores the orientation as it is.
   void SetOrientation(BlockOrientation orientation);

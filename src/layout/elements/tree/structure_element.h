@@ -38,8 +38,8 @@ class CJXQDFLR_StructureElement final : public IJXQDFLR_Element, public Attribut
   StructureType GetType() const { return type_; }
   bool Is(StructureType type) const { return type_ == type; }
   void SetType(StructureType type);
-  // Unique in the process, for records that outlive the page. It differs from run to run: let nothing else
-  // depend on it.
+  // The number is unique in the process, for records that outlive the page. It differs from run to run: let
+  // nothing else depend on it.
   int GetSerial() const { return serial_; }
 
   // ---- Children
@@ -79,7 +79,7 @@ class CJXQDFLR_StructureElement final : public IJXQDFLR_Element, public Attribut
   int GetPartCount() const;
   std::optional<CJXQDFLR_ElementPart> GetPart(int index) const;
 
-  // For callers of the engine to hang their own data on.
+  // Callers of the engine hang their own data on this.
   CJXQ_PrivateData& GetPrivateData();
 
   // What steps leave for each other. Unlike attributes, these are never copied or shown.
@@ -107,7 +107,8 @@ class CJXQDFLR_StructureElement final : public IJXQDFLR_Element, public Attribut
 
 using IJXQDFLR_StructureElement = CJXQDFLR_StructureElement;
 
-// Views, good until the element's children change: to change them in a loop, use a ChildEdit or a copy.
+// These views are good until the element's children change: to change them in a loop, use a ChildEdit or a
+// copy.
 inline StructureSpan Children(const CJXQDFLR_StructureElement& element) {
   return element.GetContents().children();
 }
@@ -117,7 +118,7 @@ inline StructureSpan MainChildren(const CJXQDFLR_StructureElement& element) {
 inline StructureSpan LeadingChildren(const CJXQDFLR_StructureElement& element) {
   return element.GetContents().leading();
 }
-// Of a leaf; for all the content below any element see tree_walk.h.
+// Returns the content of a leaf; for all the content below any element see tree_walk.h.
 inline ElementSpan Content(const CJXQDFLR_StructureElement& element) {
   return element.GetContents().content();
 }

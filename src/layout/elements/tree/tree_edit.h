@@ -104,12 +104,12 @@ using ContentEdit = ListEdit<CJXQDFLR_ContentElement>;
 bool ReplaceContentElement(CJXQDFLR_StructureElement& leaf, CJXQDFLR_ContentElement& old,
                            const ElementList& with);
 bool RemoveContentElement(CJXQDFLR_StructureElement& leaf, const CJXQDFLR_ContentElement& element);
-// Beside another piece of the same page object, on the side where its characters are.
+// Puts the piece beside another one of the same page object, on the side where its characters are.
 bool InsertContentElementByCharOrder(CJXQDFLR_StructureElement& leaf, const CJXQDFLR_ContentElement& place,
                                      CJXQDFLR_ContentElement& element);
 
-// Between the main children of an element and the leading ones, always to the end of the list. What leads no
-// more is no decoration either.
+// Moves the child between the main children of an element and the leading ones, always to the end of the
+// list. What leads no more is no decoration either.
 bool MoveChildToHead(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child);
 bool MoveHeadChildToMain(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child);
 bool RemoveHeadStructureElement(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child);

@@ -17,12 +17,12 @@ ElementList GetContentElementsDeep(const CJXQDFLR_StructureElement& element);
 ElementList CollectChildContentElementsFrom(const CJXQDFLR_StructureElement& element);
 
 enum class Formulas : uint8_t { kIncluded, kLeftOut };
-// For the text of a line: links without their own annotations. Formulas are left out if they are the element
-// itself or its children.
+// Collects for the text of a line: links without their own annotations. Formulas are left out if they are the
+// element itself or its children.
 ElementList CollectChildContentElementsNoForm(const CJXQDFLR_StructureElement& element,
                                               Formulas formulas = Formulas::kIncluded);
 
-// Whether the items are content elements; also true without any items.
+// Returns whether the items are content elements; also true without any items.
 inline bool ContentsAreAllContentElements(const CJXQDFLR_StructureElement& element) {
   return Children(element).empty();
 }
@@ -53,7 +53,7 @@ CJXQDFLR_StructureElement* FindEnclosingKind261Mode6(CJXQDFLR_StructureElement& 
 // The page's root if the element is in its tree; else null.
 CJXQDFLR_StructureElement* GetRootStructureElement(const CJXQDFLR_StructureElement& element);
 bool IsRootStructureElement(const CJXQDFLR_StructureElement& element);
-// 0 for an element without an owner.
+// Returns 0 for an element without an owner.
 int DepthOf(const IJXQDFLR_Element& element);
 // A rule that can nest without end, such as frames in frames, asks before it adds a level.
 bool MayNestBelow(const CJXQDFLR_StructureElement& element);
@@ -72,11 +72,11 @@ CJXQDFLR_StructureElement* GetStructureSubtreeRoot(const CJXQDFLR_StructureEleme
 // ---- Painting order, by the indices of page objects
 
 CJXQDFLR_IntRangeSet CollectContentIndexRangesDeep(const CJXQDFLR_StructureElement& element);
-// Of all content that has been set aside. Good until the tree changes.
+// Returns the indices of all content that has been set aside. They are good until the tree changes.
 const CJXQDFLR_IntRangeSet& ArtifactIndices(CJXQDFLR_RecognizeContext& context);
 
-// Whether only such content was painted in the gaps between the ranges; in a range; between two objects.
-// False for an empty set, and for an object without an index.
+// Returns whether only such content was painted in the gaps between the ranges; in a range; between two
+// objects. False for an empty set, and for an object without an index.
 bool GapsCoveredByContent(CJXQDFLR_RecognizeContext& context, const CJXQDFLR_IntRangeSet& indices);
 bool IndexSpanCoveredByContent(CJXQDFLR_RecognizeContext& context, CJXQDFLR_IntRange indices);
 bool SpanCoveredByContent(CJXQDFLR_RecognizeContext& context, int index, int other);

@@ -6,7 +6,8 @@
 
 namespace layout {
 
-// Which way upright text with this character runs; no direction for a character that fits in either way.
+// Returns which way upright text with this character runs; no direction for a character that fits in either
+// way.
 inline PageDirection CharOrientationCode(char32_t c) {
   using enum base::BidiClass;
   constexpr char32_t kArabicComma = 0x60C;

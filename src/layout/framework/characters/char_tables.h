@@ -22,7 +22,7 @@ enum class BracketKind : uint8_t {
 CharMap<BracketKind> GetOpenBracketMap();
 CharMap<BracketKind> GetCloseBracketMap();
 
-// To their values: 0 to 10, 100 and 1000.
+// Leads from numerals to their values: 0 to 10, 100 and 1000.
 CharMap<int> GetChineseNumeralMap();
 CharMap<int> GetFormalChineseNumeralMap();
 
@@ -45,7 +45,7 @@ constexpr CharSet GetLabelPunctuationSet() {
   return U",.\u00B7\u201A\u2024\u3001\u3002\uFE50\uFE51\uFE52\uFF0C\uFF0E\uFF64";
 }
 
-// In lower case.
+// The words are in lower case.
 WordList GetFigureCaptionWords();
 WordList GetTableCaptionWords();
 
@@ -53,7 +53,7 @@ WordList GetTableCaptionWords();
 bool StartsWithFigureCaption(std::u16string_view text);
 bool StartsWithTableCaption(std::u16string_view text);
 
-// Of one character, or of two.
+// Takes names of one character, or of two.
 bool IsChineseSurname(char16_t first, char16_t second = 0);
 
 // ---- Classes that consist of whole ranges

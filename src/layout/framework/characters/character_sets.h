@@ -55,7 +55,7 @@ constexpr bool IsLatinLetterOrFullwidth(char32_t c) {
   return InRange(c, 'a', 'z') || InRange(c, 'A', 'Z') || InRange(c, U'ａ', U'ｚ') || InRange(c, U'Ａ', U'Ｚ');
 }
 
-// Whether Chinese names often begin with it. IsChineseSurname knows the complete names.
+// Returns whether Chinese names often begin with it. IsChineseSurname knows the complete names.
 bool IsCommonSurnameChar(char32_t c);
 
 // ---- In texts

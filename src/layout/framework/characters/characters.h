@@ -11,7 +11,7 @@ namespace layout {
 
 constexpr int GetDotLeaderCount() { return static_cast<int>(kDotLeaders.size()); }
 
-// Whether `c` is in the literal. Asking for all of it, the compiler merges them into a few ranges.
+// Returns whether `c` is in the literal. Asking for all of it, the compiler merges them into a few ranges.
 template <size_t kSize>
 constexpr bool IsOneOf(char32_t c, const char32_t (&literal)[kSize]) {
   bool found = false;

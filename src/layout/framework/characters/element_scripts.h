@@ -23,7 +23,7 @@ bool IsMyanmarTextBlock(const CJXQDFLR_StructureElement& span);
 bool IsThaiTextBlock(const CJXQDFLR_StructureElement& span);
 bool IsTibetanTextBlock(const CJXQDFLR_StructureElement& span);
 
-// Whether there is a Chinese, Japanese or Korean character.
+// Returns whether there is a Chinese, Japanese or Korean character.
 bool TextElementHasCjkChar(const CJXQDFLR_ContentElement& element);
 
 // These hold when they do for every character, so also for a text without any.

@@ -24,13 +24,13 @@ bool WideStringStartsOrEndsWithLower(std::u16string_view text, std::u16string_vi
 
 // "目录" with up to two characters before it.
 bool IsContentsHeadingText(std::u16string_view text);
-// Of a form or an imprint, such as "姓名" or "Tel". Without a `test` the text must contain one.
+// Finds labels of a form or an imprint, such as "姓名" or "Tel". Without a `test` the text must contain one.
 bool MatchesFieldLabelWord(std::u16string_view text, WordTest test = nullptr);
 bool MatchesTableWord(std::u16string_view text, WordTest test);
 bool MatchesContinuedMark(std::u16string_view text, WordTest test);
-// Above a column of running numbers.
+// Such a header stands above a column of running numbers.
 bool IsSerialNumberHeader(std::u16string_view text);
-// Whether one has "因为" and the other "所以", which belong together as because and therefore do.
+// Returns whether one has "因为" and the other "所以", which belong together as because and therefore do.
 bool ContainsCausalPair(std::u16string_view a, std::u16string_view b);
 bool BothSingleColons(std::u16string_view a, std::u16string_view b);
 
@@ -48,12 +48,12 @@ inline bool IsListNumberText(std::u16string_view text) {
 
 // The value of digits in any script, or of a Chinese numeral in which a digit stands before each unit.
 std::optional<int> ParseNumberText(std::u16string_view text);
-// False for a single text.
+// Returns false for a single text.
 bool StringsAreConsecutiveNumbers(std::span<const CJXQ_WideString> texts);
 
 // ---- Characters
 
-// Whether there are several texts, and all begin, or all end, with the same character.
+// Returns whether there are several texts, and all begin, or all end, with the same character.
 bool LinesShareFirstLastChar(std::span<const CJXQ_WideString> texts);
 
 // The share of the items that pass; 0 when there are none.

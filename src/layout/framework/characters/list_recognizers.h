@@ -9,7 +9,7 @@
 
 namespace layout {
 
-// Also a code that has no text.
+// Holds also for a code that has no text.
 constexpr bool IsPrivateUseCodePoint(char32_t c) {
   return (c >= 0xE000 && c <= 0xF8FF) || (c >= 0xF0000 && c <= 0x10FFFF);
 }

@@ -15,17 +15,17 @@ constexpr int AppendDigit(int value, int digit) {
   return static_cast<int>(std::min<int64_t>(int64_t{value} * 10 + digit, std::numeric_limits<int>::max()));
 }
 
-// Of I, V, X, L, C, D and M in either case, and of Unicode's numerals such as Ⅻ.
+// Reads I, V, X, L, C, D and M in either case, and Unicode's numerals such as Ⅻ.
 std::optional<int> RomanNumeralDigitValue(char32_t c);
 // Lenient: takes all those digits, and some forms that are no proper numerals, such as "VV".
 std::optional<int> ParseRomanNumeral(std::u16string_view text);
 // Strict: Latin letters in either case that spell a number below 5000 in the one proper way.
 bool IsRomanNumeral(std::u16string_view text);
 
-// 0 for 一 to 9 for 十, then the four radicals that look like numerals. Not the value.
+// Returns 0 for 一 to 9 for 十, then the four radicals that look like numerals. Not the value.
 std::optional<int> ChineseDigitIndex(char32_t c);
-// Of common or formal numerals, with units (二十一) or digit by digit (二〇二一). 0 if there is anything
-// else.
+// Reads common or formal numerals, with units (二十一) or digit by digit (二〇二一). Returns 0 if there is
+// anything else.
 int ChineseNumeralValue(std::u16string_view text);
 
 }  // namespace layout

@@ -9,23 +9,23 @@
 
 namespace layout {
 
-// 95 % of the characters, blanks included.
+// Asks for 95 % of the characters, blanks included.
 bool IsMostlyArabicText(std::u16string_view text);
 bool IsMostlyHebrewText(std::u16string_view text);
 bool IsMostlyScript9Text(std::u16string_view text);   // Devanagari
 bool IsMostlyScript22Text(std::u16string_view text);  // Myanmar
-// More than 40 %.
+// Asks for more than 40 %.
 bool IsMostlyMongolianText(std::u16string_view text);
 
 // What may be a misread mark.
 constexpr bool IsRingChar(char32_t c) {
   return c == U'。' || c == 'o' || c == 'O' || c == '0' || c == 0xFFFE;
 }
-// Nothing but that script. A ring behind one of its letters is taken for a mark that has been misread.
+// Allows nothing but that script. A ring behind one of its letters is taken for a mark that has been misread.
 bool IsThaiText(std::u16string_view text);
 bool IsTibetanText(std::u16string_view text);
 
-// Whether it has a Chinese, Japanese or Korean character.
+// Returns whether it has a Chinese, Japanese or Korean character.
 bool StringHasNonSpaceMappedChar(std::u16string_view text);
 
 // Latin letters, digits and their punctuation; also an empty text.

@@ -52,12 +52,12 @@ class CharMap {
 
 using WordList = std::span<const std::u16string_view>;
 
-// 0 behind the end.
+// Returns 0 behind the end.
 constexpr char16_t CharAt(std::u16string_view text, size_t index) {
   return index < text.size() ? text[index] : u'\0';
 }
 
-// False for an empty text.
+// Returns false for an empty text.
 template <class Test>
 constexpr bool AllCharsMatch(std::u16string_view text, Test test) {
   return !text.empty() && std::ranges::all_of(text, test);
@@ -73,7 +73,7 @@ constexpr bool StartsWithAny(std::u16string_view text, WordList words) {
   return std::ranges::any_of(words, [text](auto word) { return text.starts_with(word); });
 }
 
-// Whether it starts with one of the words, and the character behind that passes `follows`.
+// Returns whether it starts with one of the words, and the character behind that passes `follows`.
 template <class Test>
 constexpr bool StartsWithAny(std::u16string_view text, WordList words, Test follows) {
   return std::ranges::any_of(words, [&](std::u16string_view word) {

@@ -6,11 +6,11 @@
 
 namespace layout {
 
-// How many characters differ, are missing or too many. What one of the texts has in front of the other counts
-// nothing.
+// Returns how many characters differ, are missing or too many. What one of the texts has in front of the
+// other counts nothing.
 int EditDistance(std::u16string_view a, std::u16string_view b);
 
-// More than seven dots in a row.
+// Asks for more than seven dots in a row.
 bool HasLeaderDots(std::u16string_view text);
 
 }  // namespace layout

@@ -25,7 +25,7 @@ class CJXQDFLR_TextRecognizer {
   virtual ~CJXQDFLR_TextRecognizer() = default;
 
   int FeedChar(char32_t c) { return settled_ ? *settled_ : Read(c); }
-  // Something in the line that is no text.
+  // Takes something in the line that is no text.
   virtual int FeedElement(const IJXQDFLR_Element&) { return Reject(); }
   // The line has ended.
   virtual int Finish() { return Reject(); }

@@ -45,7 +45,7 @@ FontText GetCodeTextFromFont(const CJXQPDF_Font& font, int code);
 // The standard font "Symbol", whose two forms of phi are exchanged.
 bool IsSymbolWithoutToUnicode(const CJXQPDF_Font& font);
 
-// Whether the font's codes cannot be found from Unicode.
+// Returns whether the font's codes cannot be found from Unicode.
 bool HasNoWayFromUnicode(const CJXQPDF_Font& font);
 
 }  // namespace layout

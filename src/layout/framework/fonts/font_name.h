@@ -69,7 +69,7 @@ class FamilyClass {
   uint16_t word_;
 };
 
-// Whether UTF-8 text ends like the name of a Chinese, Japanese or Korean font.
+// Returns whether UTF-8 text ends like the name of a Chinese, Japanese or Korean font.
 bool EndsWithCjkFontWord(std::string_view name);
 
 void RemoveSpaces(std::u16string& text);

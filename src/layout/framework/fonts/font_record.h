@@ -61,7 +61,7 @@ class FontRecord {
   const FontName name;
   const FamilyClass family_class;
 
-  // Kept here by the font utilities.
+  // The font utilities keep it here.
   std::optional<int> weight;
   std::optional<bool> is_bold_by_data;
   std::optional<int> space_code;

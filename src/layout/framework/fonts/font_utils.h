@@ -60,10 +60,10 @@ class CJXQDFLR_FontUtils {
   CJXQDFLR_Rect GetCharBBox(const CJXQPDF_Font* font, int code, bool from_origin = false);
   int GetCharWidthOfFont(const CJXQPDF_Font* font, int code);
   int GetCharWidth(const CJXQPDF_TextObject& text, int code);
-  // From which width on a gap separates words.
+  // Returns from which width on a gap separates words.
   int GetWordGapThreshold(const CJXQPDF_TextObject& text);
 
-  // PrivateCodeText where the font has no usable text.
+  // Returns PrivateCodeText where the font has no usable text.
   const CodeText& GetCodeTextSource(const CJXQPDF_Font* font, int code);
   const CJXQ_WideString& GetCodeText(const CJXQPDF_Font* font, int code) {
     return GetCodeTextSource(font, code).text;
@@ -71,7 +71,7 @@ class CJXQDFLR_FontUtils {
   char32_t GetCharUnicode(const CJXQPDF_Font* font, int code) {
     return GetCodeTextSource(font, code).code_point;
   }
-  // With `verify`, only a code that reads as that character again.
+  // Accepts, with `verify`, only a code that reads as that character again.
   std::optional<int> CharCodeFromUnicode(const CJXQPDF_Font* font, char32_t character, bool verify);
 
   // ---- Characters of a text object. Of the directions, kVerticalRightToLeft is vertical, kUndetermined is
@@ -79,10 +79,10 @@ class CJXQDFLR_FontUtils {
 
   static constexpr WritingDirection kOfFont = WritingDirection::kUndetermined;
 
-  // As high as the font where that is plausible, else as the glyphs.
+  // Takes the height of the font where that is plausible, else that of the glyphs.
   CharRangeExtent MeasureCharRange(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
                                    WritingDirection direction = kOfFont);
-  // By the ink of the first and the last glyph, within the font's box.
+  // Measures by the ink of the first and the last glyph, within the font's box.
   CharRangeExtent MeasureCharRangeFontClipped(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
                                               WritingDirection direction = kOfFont);
 
@@ -93,7 +93,8 @@ class CJXQDFLR_FontUtils {
   CJXQDFLR_Rect GetCharRangeRectFontClipped(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
                                             WritingDirection direction = kOfFont,
                                             TextUnits units = TextUnits::kTextSpace);
-  // As long as `range`, but across the line only the middle tenth of `height_from`, which may be other text.
+  // Returns a box as long as `range`, but across the line only the middle tenth of `height_from`, which may
+  // be other text.
   static CJXQDFLR_Rect GetCharRangeCoreRect(const CJXQPDF_TextObject& text, const CharRangeExtent& range,
                                             const CharRangeExtent& height_from,
                                             TextUnits units = TextUnits::kTextSpace);
@@ -101,7 +102,7 @@ class CJXQDFLR_FontUtils {
   // The box of one character, in text space.
   CJXQDFLR_Rect GetCharRect(const CJXQPDF_TextObject& text, int index, Measure measure);
 
-  // Whether an item is a kerning, a space or an inkless glyph.
+  // Returns whether an item is a kerning, a space or an inkless glyph.
   bool IsBlank(const CJXQPDF_TextObject& text, int index);
   // Without the blanks at both ends; has no length if there is nothing else.
   // Signs that say nothing, such as a bullet for which the font names a control character, stay unless asked
@@ -155,8 +156,8 @@ struct GlyphStats {
 GlyphStats CollectCharRangeGlyphStats(CJXQDFLR_FontUtils& fonts, const CJXQPDF_TextObject& text,
                                       CJXQDFLR_IntRange range);
 
-// In glyph units: x is the way along the line. With `vertical_origin`, in a vertical font, y is minus that
-// way, and both are moved by the glyph's vertical origin.
+// The origin is in glyph units: x is the way along the line. With `vertical_origin`, in a vertical font, y is
+// minus that way, and both are moved by the glyph's vertical origin.
 CJXQDFLR_Point GetCharOrigin(const CJXQPDF_TextObject& text, int index, bool vertical_origin);
 
 }  // namespace layout

@@ -32,7 +32,7 @@ class GlyphImager {
 
   virtual std::optional<GlyphReading> Recognize(const CJXQPDF_Font& font, int code,
                                                 const GlyphPose& pose) = 0;
-  // Whether recognition may take the one for the other.
+  // Returns whether recognition may take the one for the other.
   virtual bool LookAlike(char16_t a, char16_t b) const = 0;
 };
 

@@ -20,17 +20,17 @@ class CJXQDFLR_BackgroundRun {
   CJXQDFLR_IntRange positions() const { return positions_; }  // of its members in the list
   void Reset();
 
-  // Whether the element goes on with the run, which is open.
+  // Returns whether the element goes on with the run, which is open.
   bool Accepts(const CJXQDFLR_ContentElement& candidate) const;
   void Append(const CJXQDFLR_ContentElement& element, int position);
 
-  // Whether the candidate lies on members as something else. The two searches judge alike but for identical
-  // boxes and for rules without a colour.
+  // Returns whether the candidate lies on members as something else. The two searches judge alike but for
+  // identical boxes and for rules without a colour.
   bool ConflictsWith(const CJXQDFLR_ContentElement& candidate) const;
 
-  // Whether nothing was painted between the page object and the run but what has been set aside.
+  // Returns whether nothing was painted between the page object and the run but what has been set aside.
   bool AcceptsPageIndex(int index) const;
-  // Whether something opaque was painted over the candidate's place between the two.
+  // Returns whether something opaque was painted over the candidate's place between the two.
   bool IsHiddenBetween(const CJXQDFLR_ContentElement& member, const CJXQDFLR_ContentElement& candidate) const;
 
  private:

@@ -11,11 +11,11 @@ namespace layout {
 // area.
 std::optional<CJXQDFLR_PixelGrid> MakeThumbnailGrid(const CJXQDFLR_Rect& box, float cell);
 
-// Whether the elements stand in two to four blocks, side by side or one below the other.
+// Returns whether the elements stand in two to four blocks, side by side or one below the other.
 bool HasFewWideGaps(ElementSpan elements, float cell);
-// Whether most of their area belongs to paths that draw the frames and grids of tables.
+// Returns whether most of their area belongs to paths that draw the frames and grids of tables.
 bool IsMostlyGridMarked(ElementSpan elements, float cell);
-// Whether one of the elements that meet `box` stands by itself in a gap of what covers it.
+// Returns whether one of the elements that meet `box` stands by itself in a gap of what covers it.
 bool HasElementInGap(const PerAxis<CJXQDFLR_RangeList>& covered, const CJXQDFLR_Rect& box,
                      ElementSpan elements);
 

@@ -15,15 +15,16 @@ bool IsForegroundKind(const CJXQDFLR_ContentElement& element, GroundSearch searc
 // These, and graphics in which characters were recognised.
 bool IsForeground(const CJXQDFLR_ContentElement& element, GroundSearch search);
 
-// How far in front an element usually lies: 0 for areas, 2 for rules, 3 for links and markup, 4 for text.
+// Returns how far in front an element usually lies: 0 for areas, 2 for rules, 3 for links and markup, 4 for
+// text.
 int ElementOrderClass(const CJXQDFLR_ContentElement& element);  // for the search before the columns
 int ElementLayerClass(const CJXQDFLR_ContentElement& element);  // for the one after them
 
-// Whether there is nothing but notes that have a pop-up.
+// Returns whether there is nothing but notes that have a pop-up.
 bool AreAllNotesWithPopup(ElementSpan elements);
-// Whether an annotation is as large as the page.
+// Returns whether an annotation is as large as the page.
 bool IsPageSizedAnnotation(const CJXQDFLR_ContentElement& element);
-// Whether the elements are mostly a picture that comes in thin strips.
+// Returns whether the elements are mostly a picture that comes in thin strips.
 bool IsRuleImageDominated(ElementSpan elements);
 
 inline constexpr Argb kOpaqueBlack = 0xFF000000;

@@ -8,8 +8,8 @@ namespace layout {
 bool IsBetterCut(const ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnSplitResult& candidate,
                  const ColumnSplit::ColumnSplitResult& winner, Axis axis);
 
-// Whether the place of a cut at a figure or rule is filled by these from top to bottom, with no text beside
-// them in their column. Keeps its answer with the result.
+// Returns whether the place of a cut at a figure or rule is filled by these from top to bottom, with no text
+// beside them in their column. Keeps its answer with the result.
 bool SplitResultTest(const ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnSplitResult& result);
 
 }  // namespace layout

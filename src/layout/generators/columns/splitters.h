@@ -12,7 +12,7 @@ namespace layout {
 using ColumnSplitProposal = std::optional<ColumnSplit::ColumnSplitResult>;
 using Splitter = ColumnSplitProposal (*)(const ColumnSplit::ColumnContext&, Axis);
 
-// Nothing without a cut, and when it divides nothing.
+// Returns nothing without a cut, and when it divides nothing.
 ColumnSplitProposal ProposeCut(const ColumnSplit::ColumnContext& context, ColumnSplit::SplitKind kind,
                                std::optional<ColumnSplit::ColumnCut> cut);
 
@@ -26,10 +26,10 @@ ColumnSplitProposal SplitOffPageCorner(const ColumnSplit::ColumnContext& context
 
 // ---- On the whole region
 
-// At the wide gaps of a line that is all of the region, if the options ask for that.
+// Splits at the wide gaps of a line that is all of the region, if the options ask for that.
 ColumnSplitProposal SplitSingleLine(const ColumnSplit::ColumnContext& context);
 ColumnSplitProposal SplitAtBorderlessTable(const ColumnSplit::ColumnContext& context);
-// From the running text beside them.
+// Splits them from the running text beside them.
 ColumnSplitProposal SplitOffMarginNotes(const ColumnSplit::ColumnContext& context);
 // These two lift figures off the text, wherever they lie.
 ColumnSplitProposal SplitOffFloatingFigures(const ColumnSplit::ColumnContext& context);

@@ -43,7 +43,7 @@ struct CoverContext {
   // In visits of an item. When it runs out, what is left to decide counts as content.
   base::WorkBudget work{50'000'000};
 
-  // Whether columns would stand side by side; else blocks of lines follow each other.
+  // Returns whether columns would stand side by side; else blocks of lines follow each other.
   bool IsAlongLines() const { return (primary == Axis::X) != has_vertical_text; }
 
   // What the element covers counts as content from now on: the columns that it meets become one.
@@ -56,12 +56,12 @@ struct CoverContext {
   void GiveUpCovers();
 };
 
-// False when there are no columns.
+// Returns false when there are no columns.
 bool BuildColumns(CoverContext& context);
 CJXQDFLR_RangeList CollectRanges(const CoverBands& bands);
 CJXQDFLR_RangeList CollectSecondaryProjections(const CoverBands& bands);
 
-// Null when no band has this very interval.
+// Returns null when no band has this very interval.
 const CoverBand* FindBand(std::span<const CoverBand> bands, const CJXQDFLR_FloatRange& interval);
 // One band for each range, of all those that lie in it.
 void RegroupBands(CoverBands& bands, const CJXQDFLR_RangeList& ranges);

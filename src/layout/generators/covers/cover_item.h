@@ -27,24 +27,25 @@ using CoverItems = std::vector<const CoverItem*>;
 
 ElementList ElementsOf(const CoverItems& items);
 void SortByDrawingOrder(CoverItems& items);
-// By where they begin along the primary axis, then by where they end.
+// Sorts by where the items begin along the primary axis, then by where they end.
 void SortAlongPrimary(CoverItems& items);
 
-// Whether a graphic may be a cover: no rule, no mark, and not small beside text of that size.
+// Returns whether a graphic may be a cover: no rule, no mark, and not small beside text of that size.
 bool IsCoverCandidate(const CoverItem& item, float text_size);
 
 // ---- Two items
 
-// Whether the boxes fill more than that share of the box around both.
+// Returns whether the boxes fill more than that share of the box around both.
 bool RectOverlapShareExceeds(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, float share);
-// Whether two graphics are pieces of one: one lies in the other, or they were drawn one after the other and
-// side by side.
+// Returns whether two graphics are pieces of one: one lies in the other, or they were drawn one after the
+// other and side by side.
 bool ItemsConnect(const CoverItem& a, const CoverItem& b);
-// Whether what lies beneath `item` shows through in `rect`.
+// Returns whether what lies beneath `item` shows through in `rect`.
 bool ShowsWhatLiesBeneath(const CoverItem& item, const CJXQDFLR_Rect& rect);
-// Whether one of the two lets the other shine through.
+// Returns whether one of the two lets the other shine through.
 bool OneShowsThrough(const CoverItem& a, const CoverItem& b);
-// Whether a path has another colour than the cover beside which it was drawn, and neither holds the other.
+// Returns whether a path has another colour than the cover beside which it was drawn, and neither holds the
+// other.
 bool PathColorsClash(const CJXQDFLR_ContentElement& cover, const CJXQDFLR_ContentElement& candidate);
 
 }  // namespace layout::covers

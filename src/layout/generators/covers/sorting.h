@@ -21,7 +21,7 @@ bool SettleGraphicsByGapCount(CoverContext& context);
 // Gives the covers what was drawn just before or after them and right beside them. Whether there was any.
 bool AttachDrawingNeighbours(CoverContext& context);
 
-// Whether the item stands in a line of text, beside content that it only partly overlaps.
+// Returns whether the item stands in a line of text, beside content that it only partly overlaps.
 bool IsInlineGraphic(const CoverItems& content, const CoverItem& item);
 
 }  // namespace layout::covers

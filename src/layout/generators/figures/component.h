@@ -39,12 +39,12 @@ struct Component {
 };
 using ComponentList = std::vector<Component>;
 
-// Painting order, by all that belongs to a component. A strict weak order.
+// Compares the painting order of all that belongs to a component. This is a strict weak order.
 bool Precedes(const Component& a, const Component& b);
 void SortComponentsByLayerOrder(ComponentList& components);
 void AppendComponents(ComponentList& to, ComponentList&& from);
 
-// Whether nothing else was painted between what the two consist of.
+// Returns whether nothing else was painted between what the two consist of.
 bool RangeListsJoinWithoutNewGaps(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
 
 // ---- Whether one may take in another. "Nearly" allows a tenth of the part to stick out.
@@ -74,7 +74,7 @@ void MergeAll(ComponentList& components);
 void MergeWithinList(ComponentList& components, MergeRule* rule);
 // Each source goes to the first target that takes it.
 void MergeAcrossLists(ComponentList& targets, ComponentList& sources, MergeRule* rule);
-// True when it took any.
+// Returns true when it took any.
 bool MergeIntoComponent(Component& target, ComponentList& sources, MergeRule* rule);
 
 // ---- Which overlap, and which of these came first?

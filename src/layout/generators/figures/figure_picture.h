@@ -22,17 +22,17 @@ class FigurePicture {
  public:
   FigurePicture(const CJXQDFLR_PixelGrid& grid, ElementSpan elements, FigureLook look = FigureLook::kAsDrawn);
 
-  // False without elements, and for a grid that gets no bitmap.
+  // Returns false without elements, and for a grid that gets no bitmap.
   explicit operator bool() const { return bitmap_ != nullptr; }
-  // Trimmed to the paint.
+  // The picture is trimmed to the paint.
   KeyBitmap picture() const { return bitmap_ ? KeyBitmap(*bitmap_) : KeyBitmap(); }
 
-  // For each element the index of the region that all its ink in `channel` lies in, if there is no other ink;
-  // -1 for an element that lies in none or in several.
+  // Returns for each element the index of the region that all its ink in `channel` lies in, if there is no
+  // other ink; -1 for an element that lies in none or in several.
   std::vector<int> FindRegionOfEach(std::span<const PixelRegion> regions, Argb channel = ~kKeyBlank) const;
-  // What the element at `index` paints; empty when that is nothing.
+  // Returns what the element at `index` paints; empty when that is nothing.
   PixelRect PaintedBoxOf(size_t index) const { return BoxAround(StrokesOf(index)); }
-  // Whether the element at `index` paints something, and only within `box` of the picture.
+  // Returns whether the element at `index` paints something, and only within `box` of the picture.
   bool PaintsOnlyWithin(size_t index, const PixelRect& box) const;
 
  private:

@@ -6,7 +6,7 @@
 
 namespace layout {
 
-// Whether a box in page space lies in those rows, or nearly so.
+// Returns whether a box in page space lies in those rows, or nearly so.
 bool LiesInBand(const SectionThumbnail& picture, const CJXQDFLR_Rect& box, CJXQDFLR_IntRange rows);
 
 struct BandSplit {
@@ -34,11 +34,11 @@ enum class BandGaps : uint8_t { kAny, kNarrower };
 bool IsBandSeparated(const BandSearch& search, CJXQDFLR_IntRange upper, CJXQDFLR_IntRange lower,
                      CJXQDFLR_IntRange band, BandGaps gaps);
 
-// Whether a band ends at a blank row, or else far from the next rule. `boundary` is the row of its own rule,
-// or -1.
+// Returns whether a band ends at a blank row, or else far from the next rule. `boundary` is the row of its
+// own rule, or -1.
 bool TestCandidateEdge(const BandSearch& search, CJXQDFLR_IntRange band, BandSide side, int boundary);
 
-// By the size that the text states; -1 without text.
+// Takes the size that the text states; returns -1 without text.
 float MeanTextSize(ElementSpan elements);
 
 }  // namespace layout

@@ -9,7 +9,7 @@ namespace layout {
 // footer. False, and the section is as it was, when no band is left.
 bool EmitBandLayers(Attempt& attempt, BandSearch& search);
 
-// Whether the band in the search's rows would be set apart.
+// Returns whether the band in the search's rows would be set apart.
 bool MayBeSetApart(const BandSearch& search, BandSide side);
 
 }  // namespace layout

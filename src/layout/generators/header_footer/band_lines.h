@@ -18,7 +18,7 @@ CJXQDFLR_RangeList ProjectLinesToRangeList(const std::vector<JXQDFLR_CrossPageTe
 // The graphics that are small or stand for text, in runs along their rows.
 ElementGroups GroupGraphicsIntoRuns(ElementSpan elements);
 ElementGroups GroupTextIntoLines(ElementSpan elements);
-// Both, but for text that is not upright.
+// Does both, but for text that is not upright.
 ElementGroups GroupBandElementsIntoLines(ElementSpan elements);
 
 bool IsUprightText(const CJXQDFLR_ContentElement& element);

@@ -18,7 +18,8 @@ struct SectionThumbnail {
   int height() const { return bitmap.height(); }
   PixelRect Rows(CJXQDFLR_IntRange rows) const { return {0, rows.begin, width(), rows.Length()}; }
 
-  // Between page space and the pixels of the picture. Nothing, or the null box, for what misses the grid.
+  // Both lead between page space and the pixels of the picture. They return nothing, or the null box, for
+  // what misses the grid.
   std::optional<PixelRect> PixelBox(const CJXQDFLR_Rect& box) const {
     const std::optional<PixelRect> pixels = ClipRectToGrid(grid, box);
     return pixels ? std::optional(pixels->Moved(PixelPoint{} - offset)) : std::nullopt;
@@ -49,7 +50,7 @@ struct BandSearch {
   CJXQDFLR_Rect frame{};       // see Frame
   int rows_of_lower_rule = 0;  // at the end of the footer, below its text
 
-  // Without rules beyond the outermost text, if these have been left out.
+  // Leaves out rules beyond the outermost text, if these have been left out.
   CJXQDFLR_Rect Frame() const { return frame.IsInvalid() ? BoxOf(section) : frame; }
   CJXQDFLR_RecognizeContext& context() const { return section.GetRecognizeContext(); }
   Edition edition() const { return section.GetVersion(); }

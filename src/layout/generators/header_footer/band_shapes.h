@@ -10,10 +10,11 @@ namespace layout {
 // pixels of the page.
 bool IsThreeBandPage(const BandSearch& search, const PixelRect& page, const PixelRect& section, int margin);
 
-// Whether other parts of the page lie lower than the band.
+// Returns whether other parts of the page lie lower than the band.
 bool IsContentBelowFooter(const BandSearch& search, CJXQDFLR_IntRange band);
 
-// Whether the same short runs of text stand right above those of the last row: they are letters cut in two.
+// Returns whether the same short runs of text stand right above those of the last row: they are letters cut
+// in two.
 bool BottomRunsContinueAbove(const KeyBitmap& bitmap, const CJXQDFLR_IntRangeSet& runs);
 
 // A blank to fill in, between two texts: "Signed ________ Date".
@@ -22,7 +23,8 @@ bool IsTextRuleTextBand(const KeyBitmap& bitmap, CJXQDFLR_IntRange band, Edition
 // Small text over the width of the section, parted in the middle, with a number: "Annual report      12".
 bool HeaderSizeContrastTest(const BandSearch& search, CJXQDFLR_IntRange band, CJXQDFLR_IntRange below);
 
-// Whether the band ends in a rule that underlines its text. `side` tells how many rows may hold the text.
+// Returns whether the band ends in a rule that underlines its text. `side` tells how many rows may hold the
+// text.
 bool RuleUnderTextTest(const KeyBitmap& bitmap, CJXQDFLR_IntRange band, BandSide side, Edition edition);
 
 // A thin band that is an edge of a table, or of other content between rules.

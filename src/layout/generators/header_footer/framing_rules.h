@@ -27,10 +27,10 @@ std::optional<Bands> TestTopRule(const BandSearch& search, int margin, const Rul
 std::optional<CJXQDFLR_IntRange> TestHeaderRuleOnly(const BandSearch& search, int margin,
                                                     const RuleRows& rules);
 
-// False when the band ends in a rule and its last line but that is the caption of a table.
+// Returns false when the band ends in a rule and its last line but that is the caption of a table.
 bool ConfirmHeaderBand(const BandSearch& search, CJXQDFLR_IntRange band);
 
-// By its stroke, else by its fill. Nothing for what is no path.
+// Takes the colour of the stroke, else of the fill. Returns nothing for what is no path.
 std::optional<Argb> GetPathElementArgb(const CJXQDFLR_ContentElement& element);
 
 }  // namespace layout

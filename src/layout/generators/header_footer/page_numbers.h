@@ -17,7 +17,7 @@ bool IsPageNumberText(std::u16string_view text);
 std::optional<ElementList> FindPageNumberAtBottom(ElementSpan elements, const CJXQDFLR_Rect& rect,
                                                   float pixel_size);
 
-// By their left edges; elements without a box come last.
+// Sorts by the left edges; elements without a box come last.
 void SortElementsByLeft(ElementList& elements);
 
 }  // namespace layout

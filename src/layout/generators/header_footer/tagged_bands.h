@@ -10,8 +10,9 @@ struct WantedBands {
   bool header = true, footer = true;
 };
 
-// What is still to be sought on a page whose sections may have been marked already. One band that is marked
-// says that the other is not there, unless the page has it on other pages too or the document tags one.
+// Returns what is still to be sought on a page whose sections may have been marked already. One band that is
+// marked says that the other is not there, unless the page has it on other pages too or the document tags
+// one.
 WantedBands GetHeaderFooterSearchFlags(const CJXQDFLR_StructureElement& root);
 
 // Settles the bands by pagination artifacts that are attached to the top or to the bottom of the page, if

@@ -24,12 +24,12 @@ std::optional<CJXQDFLR_IntRangeSet> CollectOccupiedRows(const KeyBitmap& bitmap,
 // The rows that have a rule somewhere. None when `rows` reaches out of the picture.
 CJXQDFLR_IntRangeSet CollectRuledRows(const KeyBitmap& bitmap, CJXQDFLR_IntRange rows);
 
-// Whether three or more rules follow each other from `start` on, before the first of the `ruled` ranges that
-// is too thick for a rule.
+// Returns whether three or more rules follow each other from `start` on, before the first of the `ruled`
+// ranges that is too thick for a rule.
 bool HasThreeRulesBeforeBlock(const KeyBitmap& bitmap, int start, const CJXQDFLR_IntRangeSet& ruled,
                               Scan scan);
 
-// Whether `inner` sticks out of `outer` by no more than (1 - ratio) of its length, or 2.5 pixels.
+// Returns whether `inner` sticks out of `outer` by no more than (1 - ratio) of its length, or 2.5 pixels.
 bool IntRangesNearlyOverlap(CJXQDFLR_IntRange outer, CJXQDFLR_IntRange inner, float ratio);
 
 }  // namespace layout

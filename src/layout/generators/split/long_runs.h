@@ -22,7 +22,7 @@ LongRuns FindLongRuns(const KeyBitmap& picture, Axis axis, float share) {
   return long_runs;
 }
 
-// Neighbouring lines as one block.
+// Returns neighbouring lines as one block.
 inline CJXQDFLR_IntRangeSet BlocksOfLines(const LongRuns& long_runs) {
   CJXQDFLR_IntRangeSet blocks;
   for (const auto& [line, runs] : long_runs) blocks.InsertRange(CJXQDFLR_IntRange::At(line));

@@ -9,9 +9,9 @@
 
 namespace layout {
 
-// Whether an element is a path in which no characters were recognised.
+// Returns whether an element is a path in which no characters were recognised.
 bool IsPlainPathElement(const CJXQDFLR_ContentElement& element);
-// Whether a path is a rectangle, or two opposite sides of one.
+// Returns whether a path is a rectangle, or two opposite sides of one.
 bool IsBoxLikePathElement(const CJXQDFLR_PathElement& path);
 
 // Returns the colour of a path's stroke, or of its fill if it has no stroke.
@@ -19,7 +19,7 @@ std::optional<Argb> GetPathLineColor(const CJXQDFLR_ContentElement& element);
 // Returns the colour of a path whose stroke and fill don't differ.
 std::optional<Argb> GetPathPaintColor(const CJXQDFLR_ContentElement& element);
 
-// Whether two boxes meet, or continue each other, within `tolerance`.
+// Returns whether two boxes meet, or continue each other, within `tolerance`.
 bool RectsConnect(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, float tolerance);
 
 // Finds the neighbours of a path without trying all elements. It does not follow changes of the list, so each
@@ -28,15 +28,16 @@ class PathNeighbours {
  public:
   explicit PathNeighbours(ElementSpan elements);
 
-  // Whether no other rule or dot comes near a path: within half a unit along it, or `tolerance` across it.
+  // Returns whether no other rule or dot comes near a path: within half a unit along it, or `tolerance`
+  // across it.
   bool IsIsolatedRuleElement(const CJXQDFLR_ContentElement& element, float tolerance) const;
   // The same, and no path comes near that was painted as one rule.
   bool IsPathClearOfRulesAndLineMarks(const CJXQDFLR_ContentElement& element, const ElementMarks& marks,
                                       float tolerance) const;
-  // Whether the other rules, without those of links, are together about as long as the section is wide or
-  // high.
+  // Returns whether the other rules, without those of links, are together about as long as the section is
+  // wide or high.
   bool RuleLengthsCoverSection(const CJXQDFLR_ContentElement& element, float width, float height) const;
-  // Whether other rules, parallel to the element, lie along most of `box`.
+  // Returns whether other rules, parallel to the element, lie along most of `box`.
   bool IsRectCoveredByRules(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) const;
 
  private:
@@ -48,14 +49,14 @@ class PathNeighbours {
   mutable std::optional<PerAxis<float>> rule_lengths_;
 };
 
-// Whether rules run along both long sides of a box.
+// Returns whether rules run along both long sides of a box.
 bool IsRectFramedOnTwoSides(ElementSpan elements, const CJXQDFLR_Rect& box, float max_thickness);
-// Whether a path is an arc that rounds off the corner of a frame, and meets `box`. `own_box` is that of the
-// path.
+// Returns whether a path is an arc that rounds off the corner of a frame, and meets `box`. `own_box` is that
+// of the path.
 bool IsArcPathTouchingRect(const PixelRect& box, const CJXQDFLR_ContentElement& element,
                            const PixelRect& own_box, bool only_markers);
-// Whether the boxes of the elements cover their common box without noticeable gaps. False when that box is a
-// rule.
+// Returns whether the boxes of the elements cover their common box without noticeable gaps. False when that
+// box is a rule.
 bool ElementsTileTheirUnion(ElementSpan elements);
 
 // Runs of elements that follow each other in painting order. In a run all elements are graphics, or none is.
@@ -108,8 +109,8 @@ ElementList CollectSectionContentElements(const CJXQDFLR_StructureElement& secti
 // Returns the box around that content.
 CJXQDFLR_Rect StructureElementBBox(const CJXQDFLR_StructureElement& section);
 
-// Whether the outermost columns are ruled from top to bottom, the region is as large as the page's content,
-// and the records behind `index` are rules from top to bottom too.
+// Returns whether the outermost columns are ruled from top to bottom, the region is as large as the page's
+// content, and the records behind `index` are rules from top to bottom too.
 bool AreSideColumnsFullyRuled(const TableRegion& region, std::span<const PixelRect> records, size_t index);
 
 // Elements on the two sides of a cut, and those on neither.
@@ -119,7 +120,7 @@ struct SidedElements {
 // Moves text on neither side to the shorter one, if that is text too and both were painted together.
 void MergeLooseTextIntoShorterList(SidedElements& elements);
 
-// Whether the file's creator is the preprint server that makes PDFs from TeX.
+// Returns whether the file's creator is the preprint server that makes PDFs from TeX.
 bool HasArxivCreator(const CJXQDFLR_RecognizeContext& context);
 
 // ---- Order

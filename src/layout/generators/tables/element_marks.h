@@ -15,7 +15,7 @@ namespace layout {
 // the segments are pixels of the region's picture.
 struct ElementMark : CJXQDFLR_ThumbnailColourRecord {
   bool IsRule() const { return ink == InkClass::kRule; }
-  // Whether the element was taken apart: then its segments are rules, not its whole box.
+  // Returns whether the element was taken apart: then its segments are rules, not its whole box.
   bool HasSegments() const { return segment_source != SegmentSource::kNone; }
 
   bool was_promoted = false;  // from an area to a rule
@@ -30,7 +30,7 @@ class ElementMarks {
   };
 
   ElementMarks() = default;
-  // For the elements that the records tell of, in the same order.
+  // Takes the elements that the records tell of, in the same order.
   ElementMarks(ElementSpan elements, std::vector<CJXQDFLR_ThumbnailColourRecord> records);
   ElementMarks(ElementMarks&&) = default;
   ElementMarks& operator=(ElementMarks&&) = default;
@@ -43,10 +43,10 @@ class ElementMarks {
 
   size_t Count() const { return marks_.size(); }  // of all elements together
 
-  // Empty for an element that was not painted.
+  // Returns an empty span for an element that was not painted.
   std::span<ElementMark> Of(const CJXQDFLR_ContentElement& element);
   std::span<const ElementMark> Of(const CJXQDFLR_ContentElement& element) const;
-  // Null unless the element has exactly one.
+  // Returns null unless the element has exactly one.
   const ElementMark* OnlyOf(const CJXQDFLR_ContentElement& element) const;
   bool ElementHasLineRecord(const CJXQDFLR_ContentElement& element) const;
 

@@ -25,21 +25,23 @@ inline bool VectorContainsInt(std::span<const int> values, int value) {
 
 // Returns the first record of the line at that position, or null.
 const RulingRecord* FindRecord(std::span<const RulingRecord> records, int position);
-// Whether two lines have records that lie side by side for more than a pixel.
+// Returns whether two lines have records that lie side by side for more than a pixel.
 bool RulingRecordsOverlap(std::span<const RulingRecord> records, int position, int other);
 
-// Whether the box is part of one line of the grid. `bounds` are those of the picture.
+// Returns whether the box is part of one line of the grid. `bounds` are those of the picture.
 bool BoxLiesOnGridLine(const BitmapLineSet& positions, const PixelRect& bounds, const PixelRect& box);
-// Whether the box begins and ends on a row line, or one pixel below it.
+// Returns whether the box begins and ends on a row line, or one pixel below it.
 bool RowStartMatchesLine(const PixelRect& box, std::span<const int> rows);
 
-// Whether the only separators are the edges of the picture, while another line runs one pixel inside them.
+// Returns whether the only separators are the edges of the picture, while another line runs one pixel inside
+// them.
 bool IsOuterFrameOnly(const PixelRect& bounds, const BitmapLineSet& positions,
                       const BitmapLineSet& separators);
-// Whether two row lines, or a row line and the edge of a picture of that height, are more than eight pixels
-// apart.
+// Returns whether two row lines, or a row line and the edge of a picture of that height, are more than eight
+// pixels apart.
 bool HasWideRowGap(int height, std::vector<int> rows);
-// Whether the rulings inside the picture's edges have a closed frame that leaves part of the picture free.
+// Returns whether the rulings inside the picture's edges have a closed frame that leaves part of the picture
+// free.
 bool IsClosedGridBox(const KeyBitmap& bitmap);
 
 // Removes the lines of which nothing is drawn.

@@ -55,29 +55,30 @@ bool IsBlankRectInBitmap(const KeyBitmap& bitmap, const PixelRect& box);
 // Returns the key colours that occur in the box, which must lie in the picture.
 Argb ProbeBrightChannelsInRect(const KeyBitmap& bitmap, const PixelRect& box);
 
-// Whether the outline of the box is ruled; its corners don't count.
+// Returns whether the outline of the box is ruled; its corners don't count.
 bool IsRectOutlineSet(const KeyBitmap& bitmap, const PixelRect& box);
 inline bool IsRectOutlineSet(const KeyBitmap& bitmap) { return IsRectOutlineSet(bitmap, bitmap.Bounds()); }
 // The same for a box of at least three pixels each way.
 inline bool IsFilledRectInBitmap(const KeyBitmap& bitmap, const PixelRect& box) {
   return box.width >= 3 && box.height >= 3 && IsRectOutlineSet(bitmap, box);
 }
-// Whether the part of the picture beyond a band has a ruled outline, corners included. `side` tells which
-// part: the one before the band for left and top, the one behind it for right and bottom.
+// Returns whether the part of the picture beyond a band has a ruled outline, corners included. `side` tells
+// which part: the one before the band for left and top, the one behind it for right and bottom.
 bool IsSideRegionOutlineRuled(const KeyBitmap& bitmap, CJXQDFLR_IntRange band, Side side);
-// Whether two opposite edges of the box are ruled and a stretch of the content between them is framed.
+// Returns whether two opposite edges of the box are ruled and a stretch of the content between them is
+// framed.
 bool HasFramedBand(const KeyBitmap& bitmap, const PixelRect& box);
 
-// Whether the lines around a cell are mostly ruled. `cell` is the box inside these lines. Lines on the
-// picture's edge need not be ruled; with `lenient_at_edge` a cell that touches the edge always passes.
+// Returns whether the lines around a cell are mostly ruled. `cell` is the box inside these lines. Lines on
+// the picture's edge need not be ruled; with `lenient_at_edge` a cell that touches the edge always passes.
 bool CheckCellEdgesRuled(const KeyBitmap& bitmap, const PixelRect& cell, bool lenient_at_edge);
 
-// Whether there is neither text nor an area outside the box.
+// Returns whether there is neither text nor an area outside the box.
 bool IsRegionClearOutsideRect(const KeyBitmap& bitmap, const PixelRect& box);
 bool IsRectFreeOfAdjacentRulings(const KeyBitmap& bitmap, const PixelRect& box);
-// Whether the lines on both sides of a rule have the same few dots, where other rules cross it.
+// Returns whether the lines on both sides of a rule have the same few dots, where other rules cross it.
 bool HasMatchingRuleRowsAround(const KeyBitmap& bitmap, const PixelRect& rule);
-// Whether `rule` goes on where its neighbour, a rule beside it, has ended.
+// Returns whether `rule` goes on where its neighbour, a rule beside it, has ended.
 bool RuleSpanExceedsNeighbourLine(const KeyBitmap& bitmap, const PixelRect& rule, const PixelRect& neighbour);
 
 // ---- Lines
@@ -85,25 +86,25 @@ bool RuleSpanExceedsNeighbourLine(const KeyBitmap& bitmap, const PixelRect& rule
 // Returns the ruled stretches of a line, with `drop_short` without those of less than three pixels.
 CJXQDFLR_IntRangeSet CollectLightPixelRanges(const KeyBitmap& bitmap, Axis axis, int line,
                                              bool drop_short = false);
-// Whether no rule runs through any of these stretches of the line.
+// Returns whether no rule runs through any of these stretches of the line.
 bool RangesFreeOfLineRuns(const KeyBitmap& bitmap, const CJXQDFLR_IntRangeSet& stretches, Axis axis,
                           int line);
-// Whether most of a line is blank. In a short line, the blank pixels must be one stretch.
+// Returns whether most of a line is blank. In a short line, the blank pixels must be one stretch.
 bool IsBitmapLineBlank(const KeyBitmap& bitmap, Axis axis, int line);
-// Whether more than four fifths of a line have neither text nor a ruling. Areas don't matter.
+// Returns whether more than four fifths of a line have neither text nor a ruling. Areas don't matter.
 bool BitmapLineMostlyDark(const KeyBitmap& bitmap, Axis axis, int line);
-// Whether text stands along most of a horizontal rule, one or two pixels above it.
+// Returns whether text stands along most of a horizontal rule, one or two pixels above it.
 bool HasTextMarksAboveLine(const KeyBitmap& bitmap, const PixelRect& rule);
 
 // Returns the first blank band between two neighbouring lines that are both ruled nearly from end to end.
 std::optional<CJXQDFLR_IntRange> FindBlankBandBetweenFullLines(const KeyBitmap& bitmap, Axis axis,
                                                                std::span<const int> lines);
-// Whether some blank between the words of a table's head doesn't go on through its rows. The head lies around
-// `box`. True also when there is no head, or when it is higher than `limit`.
+// Returns whether some blank between the words of a table's head doesn't go on through its rows. The head
+// lies around `box`. True also when there is no head, or when it is higher than `limit`.
 bool CheckHeaderColumnGaps(const KeyBitmap& bitmap, std::span<const int> rows, const PixelRect& box,
                            int limit);
-// Whether there are a frame narrower than the picture and horizontal rules, or a frame lower than the picture
-// and vertical rules.
+// Returns whether there are a frame narrower than the picture and horizontal rules, or a frame lower than the
+// picture and vertical rules.
 bool CheckBoxAndRuleRecords(const KeyBitmap& bitmap, std::span<const PixelRect> records);
 
 }  // namespace layout

@@ -14,12 +14,12 @@ PixelRect MeasureGridExtent(const KeyBitmap& picture, const BitmapLineSet& posit
 // Returns where rulings lie on the page, as exactly as their elements tell. A row line lies at its middle, a
 // column line at the ends of row lines.
 PerAxis<std::map<int, float>> MapRulingPixelsToPage(const TableRegion& region);
-// Whether the region is a chart without text: its left edge and its bottom have tick marks.
+// Returns whether the region is a chart without text: its left edge and its bottom have tick marks.
 bool HasTickMarkedOuterLines(const TableRegion& region);
 
 enum class TextDecoration : uint8_t { kUnderline, kLinkUnderline };
-// Whether a rule underlines the text above it, so that it is no ruling. `paths` are those of the region,
-// `line` is the place of the rule in the picture.
+// Returns whether a rule underlines the text above it, so that it is no ruling. `paths` are those of the
+// region, `line` is the place of the rule in the picture.
 bool IsTextDecorationLine(const TableRegion& region, const PathNeighbours& paths,
                           const CJXQDFLR_ContentElement& element, const PixelRect& line,
                           TextDecoration decoration);

@@ -23,7 +23,7 @@ class SegmentGrid {
   int columns() const { return columns_; }
   bool IsEmpty() const { return drawn_.empty(); }
 
-  // Whether a ruling leaves the crossing along `axis`: to the right, or downwards.
+  // Returns whether a ruling leaves the crossing along `axis`: to the right, or downwards.
   bool IsDrawn(Axis axis, int row, int column) const { return At(row, column)[axis]; }
   void SetDrawn(Axis axis, int row, int column, bool drawn = true) { At(row, column)[axis] = drawn; }
 

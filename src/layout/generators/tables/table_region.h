@@ -88,7 +88,7 @@ class TableRegion {
 
   bool HasPicture() const { return bitmap_ != nullptr; }
   KeyBitmap picture() const { return bitmap_ ? KeyBitmap(*bitmap_) : KeyBitmap(); }
-  // As it was before any stage changed its marks. Not to be changed.
+  // Returns the picture as it was before any stage changed its marks. It must not be changed.
   KeyBitmap pristine() const { return pristine_ ? KeyBitmap(*pristine_) : KeyBitmap(); }
   int width() const { return picture().width(); }
   int height() const { return picture().height(); }

@@ -22,8 +22,8 @@ struct CJXQDFLR_CharData {
   bool is_tilde_like = false;  // also drawn over letters: it does not count for the height of a line
 };
 
-// In the order of the elements. Only those that gave any leave the list: blanks stay. `frame` is that of the
-// whole block.
+// Follows the order of the elements. Only those that gave any leave the list: blanks stay. `frame` is that of
+// the whole block.
 std::vector<CJXQDFLR_CharData> BuildCharData(ElementList& elements, const ReadingFrame& frame);
 
 }  // namespace layout

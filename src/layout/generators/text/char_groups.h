@@ -8,7 +8,7 @@ namespace layout {
 
 // What will be a line. Its boxes are turned by the frame of its lines, those of its characters too.
 struct CJXQDFLR_TextCharDataGroup {
-  // Of the characters that are not like tildes, or of those if there is nothing else.
+  // Returns the box of the characters that are not like tildes, or of those if there is nothing else.
   const CJXQDFLR_Rect& GetBox() const;
   CJXQDFLR_Rect GetRowBox() const { return has_only_tildes ? GetBox() : row_box_.Get(); }
   void Add(const CJXQDFLR_CharData& datum);

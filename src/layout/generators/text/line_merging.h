@@ -9,12 +9,12 @@ namespace layout {
 // Lines on one row become one, the first of them; a large initial stays apart from the text beside it, and is
 // marked.
 void MergeLinesWithin(std::vector<CJXQDFLR_TextLine>& lines);
-// True when a line of `others` has gone over into one of `lines`.
+// Returns true when a line of `others` has gone over into one of `lines`.
 bool MergeLinesBetween(std::vector<CJXQDFLR_TextLine>& lines, std::vector<CJXQDFLR_TextLine>& others);
-// By their boxes alone, large initials too; without their cells.
+// Judges by their boxes alone, large initials too; without their cells.
 void MergeOverlappingLines(std::vector<CJXQDFLR_TextLine>& lines);
 
-// By rows, then from top to bottom. A line without cells stands before the first that begins lower.
+// Sorts by rows, then from top to bottom. A line without cells stands before the first that begins lower.
 void SortSectionLines(CJXQDFLR_TextSection& section);
 
 // A large initial becomes part of the first line beside it: of the earliest one above it in the list, or else

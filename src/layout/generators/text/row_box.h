@@ -4,7 +4,8 @@
 
 namespace layout {
 
-// Whether `a` is so much taller than `b` that it may be an initial before it. Both as turned by a frame.
+// Returns whether `a` is so much taller than `b` that it may be an initial before it. Both as turned by a
+// frame.
 inline bool CrossExtentExceeds(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   return a.Height() > 1.5f * b.Height();
 }

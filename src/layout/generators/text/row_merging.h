@@ -35,7 +35,7 @@ class RowIndex {
   void Drop(int item) { dropped_[item] = true; }
   bool IsDropped(int item) const { return dropped_[item]; }
 
-  // In ascending order, the item itself too if it has been added.
+  // Returns the items in ascending order, the item itself too if it has been added.
   std::vector<int> Near(const CJXQDFLR_FloatRange& rows) {
     std::vector<int> found;
     const auto collect = [&](std::vector<int>& items) {
@@ -53,7 +53,7 @@ class RowIndex {
  private:
   static constexpr int kMaxBands = 4096, kTall = 16;
 
-  // All, for what has no extent. A range may be without end.
+  // Returns all for what has no extent. A range may be without end.
   CJXQDFLR_IntRange BandsOf(const CJXQDFLR_FloatRange& rows) const {
     const int last = static_cast<int>(bands_.size()) - 1;
     if (!rows.IsValid() || last == 0) return {0, last + 1};

@@ -18,7 +18,7 @@ struct SectionText {
   std::vector<SplitElement> splits;
 };
 
-// False when the text gives no lines. Text that finds none stays pending.
+// Returns false when the text gives no lines. Text that finds none stays pending.
 bool BuildSections(SectionText& block);
 
 }  // namespace layout

@@ -31,7 +31,7 @@ struct SectionContent {
 
   bool HasUprightText() const { return !text.empty() || !annotation_texts.empty(); }
   size_t CountTurnedAndOutsized() const { return by_angle.size() + by_size.size(); }
-  // What stands in no line.
+  // Returns what stands in no line.
   ElementList CollectPendingElements() const;
 };
 

@@ -10,7 +10,7 @@
 
 namespace layout {
 
-// Whether `test` holds for the code points of all characters, of which there must be one.
+// Returns whether `test` holds for the code points of all characters, of which there must be one.
 template <class Test>
 bool AllMappedCharsPass(const CJXQDFLR_TextElement& text, Test test) {
   bool any = false;
@@ -23,7 +23,7 @@ bool AllMappedCharsPass(const CJXQDFLR_TextElement& text, Test test) {
   return any;
 }
 
-// Whether every character has a text, and nothing in it fails the test. True without characters.
+// Returns whether every character has a text, and nothing in it fails the test. True without characters.
 template <class Test>
 bool AllUnicodeUnitsPass(const CJXQDFLR_TextElement& text, Test test) {
   const auto [begin, end] = text.GetCharIntRange();
@@ -50,7 +50,7 @@ bool IsOversizedGlyphElement(const CJXQDFLR_ContentElement& element);
 bool IsRotatedWesternText(const CJXQDFLR_ContentElement& element);
 bool IsRotatedMongolianText(const CJXQDFLR_ContentElement& element);
 
-// Whether its font writes these characters from top to bottom. False for a mark without advance.
+// Returns whether its font writes these characters from top to bottom. False for a mark without advance.
 bool RunsDown(const CJXQDFLR_TextElement& text, CJXQDFLR_IntRange characters);
 inline bool RunsDown(const CJXQDFLR_TextElement& text) { return RunsDown(text, text.GetCharIntRange()); }
 

@@ -15,7 +15,7 @@
 
 namespace layout {
 
-// In the terms of a line with that frame. Null for an element without extent.
+// Returns the box in the terms of a line with that frame. It is null for an element without extent.
 inline CJXQDFLR_Rect TurnedBoxOf(const IJXQDFLR_Element& element, const ReadingFrame& frame,
                                  Measure measure = Measure::kGlyphs) {
   return frame.Turn(BoxOf(element, frame, measure));
@@ -38,7 +38,7 @@ class CJXQDFLR_TextLine {
     CJXQDFLR_IntRangeSet runs;  // what the rows together cover along the line
   };
 
-  // Only those in the first row of the box.
+  // Adds only those in the first row of the box.
   void AddCells(const PixelRect& cells);
   bool HasCells() const { return !rows_.empty(); }
   bool HasRow(int row) const { return rows_.contains(row); }
@@ -52,7 +52,7 @@ class CJXQDFLR_TextLine {
   // Files it as text, if it is text or shows some, or as one of the other elements.
   void AddElement(CJXQDFLR_ContentElement& element);
   void AddElements(ElementSpan elements);
-  // Under the kind of mark that it is.
+  // Files the elements under the kind of mark that it is.
   void AttachDecoration(int kind, ElementList elements);
   void MergeFrom(CJXQDFLR_TextLine& other);
   // All of it, the decorations last. The cells stay.
@@ -92,7 +92,7 @@ class CJXQDFLR_TextLine {
   mutable std::optional<float> text_size_;
 };
 
-// With its cells, or its content alone. `line` is left empty.
+// Merges the line with its cells, or its content alone. `line` is left empty.
 inline void MergeLineInto(CJXQDFLR_TextLine& target, CJXQDFLR_TextLine& line) {
   target.TakeCellsOf(line);
   target.MergeFrom(line);

@@ -35,10 +35,10 @@ class CJXQDFLR_TextSectionGenerator final : public IJXQDFLR_RecipeGenerator {
   // One layer for each kind of text, if there are several.
   bool EmitMixedSectionLayers(LayerList& layers);
   void ResolveTextRotation();
-  // Not drawn yet.
+  // Returns a picture that is not drawn yet.
   TextThumbnail MakeThumbnail() const;
   GroupingFacts GatherFacts(const TextThumbnail& thumbnail, const CJXQDFLR_IntRangeSet& leaders) const;
-  // How marks are looked for beside lines of that frame.
+  // Returns how marks are looked for beside lines of that frame.
   MarkView ViewOfMarks(const ReadingFrame& frame = ReadingFrame()) const;
   void MakeParentAnnotDecorations();
 

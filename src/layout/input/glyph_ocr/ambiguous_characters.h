@@ -8,7 +8,7 @@ namespace layout {
 
 // The character is often taken to lie that way when it does not, such as a symmetrical one.
 bool IsOrientationAmbiguous(const GlyphReading& reading);
-// So plain that any drawing may look like it: a stroke, a ring, a box.
+// Such a character is so plain that any drawing may look like it: a stroke, a ring, a box.
 bool IsShapeAmbiguous(char32_t c);
 // What a piece of a rule is read as.
 bool IsLineLikeChar(char32_t c);

@@ -22,7 +22,7 @@ class CJXQDFLR_AutoOCR final : public UnicodeProvider {
   void ApplyPageDecision(PageVerdict verdict);
   void DecideFont(const CJXQPDF_Font& font);
 
-  // Nothing where the font's own text is all there is to go by.
+  // Returns nothing where the font's own text is all there is to go by.
   std::optional<CJXQ_WideString> GetUnicode(const CJXQPDF_Font& font, int code) override;
   // The same, whatever was decided for the glyph: from the alternative text, or as it was read.
   enum class Source : uint8_t { kAlternative, kReading };
@@ -44,11 +44,11 @@ class CJXQDFLR_AutoOCR final : public UnicodeProvider {
   CJXQDFLR_OcrCandidate* CreateCandidate(const CJXQPDF_Font& font, int code);
   CJXQDFLR_OcrCandidate* FindDecision(const CJXQPDF_Font& font, int code);
 
-  // In auto_ocr_fonts.cpp.
+  // These are defined in auto_ocr_fonts.cpp.
   Sources ClassifyFontCandidates(const CJXQPDF_Font& font, const FontEntry& entry);
   Sources VoteOnSamples(const CandidateList& candidates);
 
-  // In auto_ocr_text.cpp.
+  // These are defined in auto_ocr_text.cpp.
   std::optional<CJXQ_WideString> ResolvePerCharacter(CJXQDFLR_OcrCandidate& candidate);
 
   CJXQDFLR_FontUtils& fonts_;

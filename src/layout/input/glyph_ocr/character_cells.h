@@ -21,7 +21,7 @@ std::optional<std::vector<CJXQDFLR_IntRange>> AssignInkColumnsToCells(
 // `pixels` has rows counting downwards, and `bottom` is the last row within it.
 CJXQDFLR_Rect PixelRectToPageRect(const ElementPicture& picture, float scale, const CJXQDFLR_Rect& pixels);
 
-// Those cells in page space.
+// Returns those cells in page space.
 std::optional<std::vector<CJXQDFLR_Rect>> SplitGlyphBitmapIntoCells(
     const ElementPicture& picture, float scale, std::span<const CJXQDFLR_FloatRange> expected);
 

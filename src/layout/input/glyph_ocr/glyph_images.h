@@ -19,7 +19,7 @@ struct Mirroring {
   bool operator==(const Mirroring&) const = default;
 };
 
-// Which axes a matrix reverses. A half turn reverses both, any other turn none.
+// Returns which axes a matrix reverses. A half turn reverses both, any other turn none.
 Mirroring GetMatrixMirrorSigns(const CJXQ_Matrix& matrix);
 
 // The box that a font states for all its glyphs, unchecked, in glyph units.
@@ -36,7 +36,7 @@ class CJXQDFLR_OCR_MissingUnicodeDataHolder final : public GlyphImager {
   // `matrix` leads from the text's object space to page space. Only fonts that were met so can be drawn.
   void RegisterGlyphs(const CJXQPDF_TextObject& text, const CJXQ_Matrix& matrix);
 
-  // Nothing for a blank, and once the page's budget is spent.
+  // Returns nothing for a blank, and once the page's budget is spent.
   std::optional<CJXQ_DIBitmap> RenderGlyph(const CJXQPDF_Font& font, int code, const GlyphPose& pose);
 
   std::optional<GlyphReading> Recognize(const CJXQPDF_Font& font, int code, const GlyphPose& pose) override;

@@ -8,7 +8,7 @@
 
 namespace layout {
 
-// Nothing for a picture that is four times as long as wide. A large one is scaled down for the model.
+// Returns nothing for a picture that is four times as long as wide. A large one is scaled down for the model.
 std::optional<GlyphReading> RecognizeGlyphBitmap(const CJXQ_DIBitmap& bitmap, CJXQDF_OCRV2_Module& model);
 
 // A second opinion where the line model has found one character and is not sure of it. It may confirm the

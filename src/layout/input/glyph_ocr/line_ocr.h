@@ -24,7 +24,7 @@ struct PaddedLine {
   CJXQ_DIBitmap bitmap;
   int x = 0;  // where the source begins
 };
-// Nothing for a source that is too large for the model.
+// Returns nothing for a source that is too large for the model.
 std::optional<PaddedLine> PadLineBitmap(const CJXQ_DIBitmap& source, int extra);
 
 // A line that is too wide for the model is read in slices; nothing unless each of them has text.

@@ -43,11 +43,11 @@ struct CJXQDFLR_OcrCandidate {
 using CandidateList = std::vector<CJXQDFLR_OcrCandidate*>;
 using CandidateSpan = std::span<CJXQDFLR_OcrCandidate* const>;
 
-// In which a glyph that lies so comes out upright.
+// Returns the pose in which a glyph that lies so comes out upright.
 GlyphPose PoseFor(GlyphOrientation orientation);
 
-// Whether a text is of a script such as Arabic or Hangul, which the model does not read well enough to
-// overrule a font.
+// Returns whether a text is of a script such as Arabic or Hangul, which the model does not read well enough
+// to overrule a font.
 bool HasTrackedScript(std::u16string_view text);
 
 }  // namespace layout

@@ -20,7 +20,7 @@ inline std::optional<CJXQ_DIBitmap> ConvertSourceToBitmap(const CJXQ_DIBSource& 
 // `count_white` lets the paper count when that is judged.
 bool StretchLightBitmapContrast(CJXQ_DIBitmap& bitmap, bool count_white);
 
-// Whether much black lies within two pixels of one edge.
+// Returns whether much black lies within two pixels of one edge.
 bool GlyphBitmapTouchesBorder(const CJXQ_DIBitmap& bitmap);
 
 }  // namespace layout

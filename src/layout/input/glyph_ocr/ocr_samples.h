@@ -12,7 +12,7 @@ inline constexpr size_t kFullSample = 10;
 // A full sample of those that have text of their own, and others that have been read already.
 CandidateList SampleCandidates(CandidateList candidates, CJXQDFLR_FontUtils& fonts);
 
-// Up to fifteen; the more of the page the frequent glyphs make up, the more of those.
+// Returns up to fifteen; the more of the page the frequent glyphs make up, the more of those.
 CandidateList SamplePageCandidates(CandidateList all, CJXQDFLR_FontUtils& fonts);
 
 }  // namespace layout

@@ -6,13 +6,15 @@
 
 namespace layout {
 
-// Which text a sample bears out. Undecided for fewer than five.
+// Returns which text a sample bears out. Undecided for fewer than five.
 TextSource VoteOnSample(CandidateSpan sample);
 
-// Whether many were read with confidence, and yet none of their other texts agrees with that throughout.
+// Returns whether many were read with confidence, and yet none of their other texts agrees with that
+// throughout.
 bool SampleContradictsText(CandidateSpan sample);
 
-// How the glyphs of one font lie, by the first few. They keep what they were read as when drawn plainly.
+// Finds how the glyphs of one font lie, by the first few. They keep what they were read as when drawn
+// plainly.
 GlyphOrientation VoteOnOrientation(CandidateSpan candidates, CJXQDFLR_FontUtils& fonts);
 
 }  // namespace layout

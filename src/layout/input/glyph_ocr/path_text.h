@@ -29,10 +29,10 @@ class PathTextReader {
   size_t next_ = 0;
 };
 
-// How many pictures of these widths, from the first on, go through the model together.
+// Returns how many pictures of these widths, from the first on, go through the model together.
 size_t CountNextBatch(std::span<const int> widths);
 
-// Whether two boxes lie over each other like parts of one symbol, not side by side like letters.
+// Returns whether two boxes lie over each other like parts of one symbol, not side by side like letters.
 bool ArePathBoxesStacked(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b);
 
 // Removes those that are stacked with a path painted just before or after, unless one of those has the same

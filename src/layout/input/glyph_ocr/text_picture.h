@@ -12,7 +12,7 @@ namespace layout {
 
 // An element that may show a line of text, drawn for the line model.
 struct TextPicture {
-  // Nothing if it cannot be drawn.
+  // Returns nothing if it cannot be drawn.
   static std::optional<TextPicture> Of(CJXQDFLR_ContentElement& element, float pixels_high);
 
   // Gives `parts` the characters of a reading, unless they cannot be told apart in the picture.
@@ -36,7 +36,7 @@ struct ReadingDemands {
 };
 bool AcceptLineOcrResult(const LineReading& reading, ReadingDemands demands = {});
 
-// False for text that is mostly strokes, rings and boxes, such as a drawing is read as.
+// Returns false for text that is mostly strokes, rings and boxes, such as a drawing is read as.
 bool IsOcrTextPlausible(std::u16string_view text, bool lenient);
 
 }  // namespace layout

@@ -20,8 +20,8 @@ class CJXQDFLR_TBPTOCRecognizer final : public CJXQDFLR_TBPRecognizer {
       : CJXQDFLR_TBPRecognizer(block), facts_(block), is_contents_(block) {}
 
   RecordRef CreateRecord(CJXQDFLR_IntRange lines) override;
-  // For lines between entries, which then need not look like contents by themselves. Null unless there are as
-  // many lines.
+  // Serves lines between entries, which then need not look like contents by themselves. Returns null unless
+  // there are as many lines.
   RecordRef CreateSingleLineRecord(CJXQDFLR_IntRange lines);
   RecordRef CreateTwoLineRecord(CJXQDFLR_IntRange lines);
   // Refuses records that would swallow entries.

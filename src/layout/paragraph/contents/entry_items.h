@@ -9,7 +9,7 @@ namespace layout {
 // Who asks: the range may hold entries only, or lines between entries that are known.
 enum class ContentsRange : uint8_t { kFound, kOneLineBetween, kTwoLinesBetween };
 
-// Null when the lines are no entries, or begin at several indent levels.
+// Returns null when the lines are no entries, or begin at several indent levels.
 RecordRef BuildContentsRecord(const RangeFacts& range, float unit, ContentsRange kind,
                               CJXQDFLR_TBPTOCRecognizer& creator);
 

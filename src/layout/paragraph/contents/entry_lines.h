@@ -16,13 +16,13 @@ inline bool IsLeaderLine(const CJXQDFLR_TextBlockProcessorState& block, const CJ
   return line.has_leader && !block.is_form_instructions;
 }
 
-// Whether an entry ends with this line.
+// Returns whether an entry ends with this line.
 bool IsEntryLine(const CJXQDFLR_TextBlockProcessorState& block, int index);
 // The same for a line without a number between entries that have one.
 bool IsLooseEntryLine(const CJXQDFLR_TextBlockProcessorState& block, int index);
-// Whether the lines around it look like contents.
+// Returns whether the lines around it look like contents.
 bool IsContentsRegionLine(const CJXQDFLR_TextBlockProcessorState& block, int index);
-// Whether the line, alone or with its neighbours, ends in a column as narrow as one of page numbers.
+// Returns whether the line, alone or with its neighbours, ends in a column as narrow as one of page numbers.
 bool HasTrailingNumberColumn(const CJXQDFLR_TextBlockProcessorState& block, int index);
 // The same for columns that are known; `size` is that of the text.
 bool NarrowLastColumn(const CJXQDFLR_RangeList& columns, float size);

@@ -11,9 +11,10 @@ inline constexpr int kMaxLinesOfEntry = 3;
 // The smallest line height, by which all further tests measure; nothing for other lines.
 std::optional<float> EntryShapeTest(const RangeFacts& range);
 
-// Whether a title with its number is followed by the leader, on a line of its own.
+// Returns whether a title with its number is followed by the leader, on a line of its own.
 bool IsSplitPageReference(const CJXQDFLR_StatisticLine& first, const CJXQDFLR_StatisticLine& second);
-// Whether a title goes on for a line or two before its number comes. `height` is the smallest line height.
+// Returns whether a title goes on for a line or two before its number comes. `height` is the smallest line
+// height.
 bool IsWrappedEntry(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines, float height);
 
 }  // namespace layout

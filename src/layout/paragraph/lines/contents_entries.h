@@ -20,14 +20,15 @@ struct TrailingNumber {
   bool after_wide_gap = false, in_link = false, after_dash = false;
 };
 
-// Whether a line that ends like an entry is something else: a date, a quantity, code, a reference and so on.
+// Returns whether a line that ends like an entry is something else: a date, a quantity, code, a reference and
+// so on.
 bool IsNoContentsEntry(const CJXQDFLR_StatisticLine& line, const TrailingNumber& number);
 
 // Contents often begin with Roman numbers that have no leader: "Preface      iii". They count when they end
 // where the other numbers of the block do. To be called when all lines have been measured.
 void FindRomanPageNumbers(const CJXQDFLR_TextBlockProcessorState& block);
 
-// Whether two items of `text_runs` follow each other closely, or with a leader between them.
+// Returns whether two items of `text_runs` follow each other closely, or with a leader between them.
 bool IsLeaderGapBetweenParts(const CJXQDFLR_StatisticLine& line, int first, int second);
 
 // "return x = 3;"

@@ -20,7 +20,8 @@ ElementList CollectWalkElements(const CJXQDFLR_StructureElement& line);
 // The children that leave ink of the line's own: spans, those of its links, and lines drawn under, over or
 // through the text. Other decorations do not count.
 StructureList InkedChildren(const CJXQDFLR_StructureElement& line);
-// Whether something below the element is neither text nor a drawing whose characters have been recognised.
+// Returns whether something below the element is neither text nor a drawing whose characters have been
+// recognised.
 bool ContainsNonTextContent(const CJXQDFLR_StructureElement& element);
 // What the text of a line is read from: a text element, or the characters recognised in something drawn.
 struct LineTextSource {
@@ -53,7 +54,7 @@ struct LineChar {
 // come back as they are.
 char32_t AsLeader(const LineChar& c, float longest_hyphen = 5);
 
-// Whether a line consists of numbers and what joins them, as in "3, 12-14".
+// Returns whether a line consists of numbers and what joins them, as in "3, 12-14".
 bool IsDigitCommaDashLine(std::span<const CJXQDFLR_TextWalkItem> runs, std::span<const LineChar> characters);
 
 // Lives as long as its line. The line must not be edited meanwhile.
@@ -72,7 +73,7 @@ class LineContent {
   ElementSpan Elements() const { return elements_; }
   // The characters of `text_runs`, without those that have no code.
   std::span<const LineChar> Chars() const;
-  // Those before the first leader that is drawn, or the first very wide gap.
+  // Returns those before the first leader that is drawn, or the first very wide gap.
   std::span<const LineChar> CollectCharsFromRuns() const;
   // The same for a line in which graphics stand for text, child by child; empty for any other.
   std::vector<LineChar> CollectCharsFromChildren() const;
@@ -81,7 +82,7 @@ class LineContent {
   int Feed(
       CJXQDFLR_TextRecognizer& recognizer,
       base::FunctionRef<void(const LineChar*)> before = [](const LineChar*) {}) const;
-  // What stands in a part of the line, over its whole height.
+  // Returns what stands in a part of the line, over its whole height.
   CJXQ_WideString TextIn(CJXQDFLR_FloatRange along) const;
 
  private:

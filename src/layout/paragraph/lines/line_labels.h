@@ -47,8 +47,8 @@ struct HeadLabel {
 std::optional<HeadLabel> FindHeadLabel(const CJXQ_WideString& text, const CJXQ_WideString& run_text,
                                        Edition edition, bool is_footnote);
 
-// Whether the number or letter at the head begins a quantity, an equation or a sentence: "3 kg", "a=b",
-// "5个". `ordinal` is the line's ordinal label, if it has one.
+// Returns whether the number or letter at the head begins a quantity, an equation or a sentence: "3 kg",
+// "a=b", "5个". `ordinal` is the line's ordinal label, if it has one.
 bool OpensWithFalseLabel(std::u16string_view text, std::u16string_view run_text, ListLabelCode ordinal,
                          Edition edition);
 

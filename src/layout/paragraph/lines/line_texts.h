@@ -12,9 +12,9 @@ namespace layout {
 
 // ---- Leaders
 
-// How many dots of a leader the character stands for; 0 if it is none.
+// Returns how many dots of a leader the character stands for; 0 if it is none.
 int LeaderWeight(char32_t c);
-// Of the leader with which the text begins, or ends; -1 for an empty text.
+// Weighs the leader with which the text begins, or ends; returns -1 for an empty text.
 int CountLeaderWeight(std::u16string_view text, bool from_start);
 
 // ---- Characters and brackets
@@ -41,7 +41,7 @@ bool IsCheckboxPairText(std::u16string_view text);             // "☐ yes ☐ n
 bool IsOrderNoteText(std::u16string_view text);                // "（排名不分先后）"
 bool IsFramedText(std::u16string_view text, Edition edition);  // "---- 5 ----"; "/* … */"
 bool LooksLikeUrl(std::u16string_view text);
-// Of short words, of which one begins with a Chinese surname.
+// Such a text consists of short words, of which one begins with a Chinese surname.
 bool LooksLikePersonNames(std::u16string_view text, Edition edition);
 
 // ---- How it begins
@@ -70,7 +70,7 @@ bool IsContactText(const ContactText& line);  // a telephone number, an address 
 struct LabPoint {
   float l, a, b;
 };
-// With the weights of graphic arts. Below 3 is next to the same.
+// Uses the weights of graphic arts. Below 3 is next to the same.
 float ColorDifferenceCIE94(const LabPoint& reference, const LabPoint& sample);
 // The value with a sliver that single precision can hold beside it, so that equal values share a stretch.
 CJXQDFLR_FloatRange MakePointRange(float value);

@@ -43,8 +43,8 @@ class CJXQDFLR_StatisticLine {
   // Fills in all that one line tells, in the light of the line above it. To be called once, when the block
   // holds the lines above and not yet this one. A line without content gets its boxes only.
   void ComputeFeatures(const CJXQDFLR_TextBlockProcessorState& block);
-  // Whether the text flows around a figure that stands in the line. To be asked when the block has its
-  // figures.
+  // Finds out whether the text flows around a figure that stands in the line. To be asked when the block has
+  // its figures.
   void DetectRegionInGap();
 
   // Makes it an entry of a table of contents whose page number is the Roman number at its end. To be asked
@@ -56,7 +56,7 @@ class CJXQDFLR_StatisticLine {
 
   // The items of `text_runs` that lie in a part of the line.
   std::vector<CJXQDFLR_TextWalkItem> SelectRunsInRange(CJXQDFLR_FloatRange along) const;
-  // Whether a part of the line reads like a reference to a page: "12-14", "Index", "A3.1".
+  // Returns whether a part of the line reads like a reference to a page: "12-14", "Index", "A3.1".
   bool IsPageReferenceText(CJXQDFLR_FloatRange along) const;
   // Its title, if it is a line of a table of contents: what stands before the leader or the widest gap.
   CJXQ_WideString ExtractLeadingText() const;
@@ -64,7 +64,7 @@ class CJXQDFLR_StatisticLine {
   char16_t FirstChar() const { return text.empty() ? u'\0' : text.front(); }
   char16_t LastChar() const { return text.empty() ? u'\0' : text.back(); }
   bool HasLabels() const { return !labels.empty(); }
-  // Whether it belongs to a row of answers to choose from, such as "A. yes   B. no".
+  // Returns whether it belongs to a row of answers to choose from, such as "A. yes   B. no".
   bool HasOptions() const { return options_abc || options_ab || options_cd; }
 
   CJXQDFLR_StructureElement* const element;

@@ -8,21 +8,21 @@
 
 namespace layout {
 
-// Whether the lines are the entries of a bibliography, which are known beforehand.
+// Returns whether the lines are the entries of a bibliography, which are known beforehand.
 bool IsPresetListRange(std::span<const CJXQDFLR_IntRange> ranges, CJXQDFLR_IntRange lines);
 
 // Something refuses all longer ranges from the same line, too.
 bool HasLastingListVeto(const RangeFacts& range);
-// For lines that have passed the lasting vetoes.
+// Serves lines that have passed the lasting vetoes.
 bool IsListRange(const RangeFacts& range);
 
 // ---- What it asks about several lines
 
-// Whether neighbouring lines are of one kind: no heading with its text, no sentence with what does not belong
-// to it.
+// Returns whether neighbouring lines are of one kind: no heading with its text, no sentence with what does
+// not belong to it.
 bool ListLinesConsistent(const RangeFacts& range);
-// Whether each label begins an item, and is no number at the head of a line of running text. `unit` is the
-// smallest line height.
+// Returns whether each label begins an item, and is no number at the head of a line of running text. `unit`
+// is the smallest line height.
 bool ListItemStartsPlausible(const RangeFacts& range, float unit);
 
 }  // namespace layout

@@ -20,7 +20,7 @@ class CJXQDFLR_IndentLevelForest {
 
   // Every node before those that it contains.
   const std::vector<CJXQDFLR_IndentLevelNode>& nodes() const { return nodes_; }
-  // Where the roots begin.
+  // Returns where the roots begin.
   const std::vector<int>& roots() const { return roots_; }
 
  private:

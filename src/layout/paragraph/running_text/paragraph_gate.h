@@ -12,7 +12,7 @@ class ParagraphGate {
 
   // Judges the lines that `range` has been measured for.
   bool ParagraphRangeAcceptable();
-  // Whether the last refusal holds for all longer ranges from the same line.
+  // Returns whether the last refusal holds for all longer ranges from the same line.
   bool GivesUp() const { return gives_up_; }
 
  private:

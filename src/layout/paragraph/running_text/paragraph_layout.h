@@ -21,7 +21,8 @@ struct ParagraphLayout {
   float StartOffset(const CJXQDFLR_StatisticLine& line) const { return line.start_indent - min_start_indent; }
   float EndOffset(const CJXQDFLR_StatisticLine& line) const { return line.end_indent - min_end_indent; }
 
-  // What an offset may reach and still count as none. A quotation mark or a fullwidth bracket may hang out.
+  // Returns what an offset may reach and still count as none. A quotation mark or a fullwidth bracket may
+  // hang out.
   float Tolerance(const CJXQDFLR_StatisticLine& line) const {
     return line.starts_with_open_quote ? quote_tolerance : plain_tolerance;
   }

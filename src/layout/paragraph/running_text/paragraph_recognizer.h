@@ -15,7 +15,7 @@ class CJXQDFLR_TBPParagraphRecord final : public CJXQDFLR_TBPRecord {
   RecordType TypeCode() const override { return RecordType::kParagraph; }
   void CollectEvidence(std::vector<int>& levels) const override;  // for each line that of its paragraph
 
-  // Behind the last line of each paragraph, in order.
+  // These lie behind the last line of each paragraph, in order.
   std::vector<int> paragraph_ends;
   LineAlignment alignment = LineAlignment::kStart;
   float indent_position = kNaN;              // where the lines that are indented start; NaN when none is

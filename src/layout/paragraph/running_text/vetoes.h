@@ -26,10 +26,10 @@ struct BreakInRangeVeto {
 bool IsRefusedByLabels(const LineBreak& b);       // the lower line begins a list item or a section
 bool IsRefusedByLineEnds(const LineBreak& b);     // dialogues, captions, forms, choices, typed tables
 bool IsHeadingAboveText(const LineBreak& first);  // only of the first two lines
-// Whether the line ends with the leader of a table of contents.
+// Returns whether the line ends with the leader of a table of contents.
 bool IsContentsEntry(const CJXQDFLR_TextBlockProcessorState& block, const CJXQDFLR_StatisticLine& line);
-// Whether the gaps within the lines are none of a table. In the lite edition the line below the range counts
-// too, unless the range is long.
+// Returns whether the gaps within the lines are none of a table. In the lite edition the line below the range
+// counts too, unless the range is long.
 bool ParagraphNoTabBreak(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines);
 
 // ---- On a range of two lines or more

@@ -23,13 +23,13 @@ struct TextGrid {
 // Gaps up to `gap` part no columns. Nothing when the lines have no columns in common.
 std::optional<TextGrid> BuildTextTableGrid(const RangeFacts& range, float gap);
 
-// What a line covers, with the gaps up to `gap` closed.
+// Returns what a line covers, with the gaps up to `gap` closed.
 CJXQDFLR_RangeList CloseNarrowGaps(CJXQDFLR_RangeList extents, float gap);
 CJXQDFLR_Rect BoxOfLines(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines);
 // The bounds of the rows: in the middle between their lines.
 std::vector<float> ComputeRowCoordinates(const CJXQDFLR_TextBlockProcessorState& block,
                                          const CJXQDFLR_Rect& box, std::span<const int> row_lines);
-// Whether the line stands beside the one above or below it.
+// Returns whether the line stands beside the one above or below it.
 bool LineOverlapsNeighbour(const CJXQDFLR_TextBlockProcessorState& block, int index);
 
 // The texts of the cells that have one. Nothing when too many cells are empty, or rows and columns are

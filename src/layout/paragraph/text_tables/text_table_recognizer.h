@@ -30,7 +30,7 @@ class CJXQDFLR_TBPTableRecognizer final : public CJXQDFLR_TBPRecognizer {
   bool gives_up_ = false;
 };
 
-// Whether all lines but one, or all, consist of names of people.
+// Returns whether all lines but one, or all, consist of names of people.
 bool IsMostlyNameList(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines);
 
 }  // namespace layout

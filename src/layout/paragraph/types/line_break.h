@@ -25,7 +25,7 @@ struct LineBreak {
 
   float LengthAbove() const { return block.LengthOf(above); }
   float Length() const { return block.LengthOf(line); }
-  // How much further in the lower line starts.
+  // Returns how much further in the lower line starts.
   float Indent() const { return line.start_indent - above.start_indent; }
 };
 

@@ -12,7 +12,7 @@ CJXQDFLR_OutlineData* OutlineOf(const CJXQDFLR_TextBlockProcessorState& block);
 // The level in the outline, from 1, of the heading that these lines are as a whole; 0 when they are none.
 int GetRangeOutlineLevel(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines);
 
-// Whether one text is the other but for a few characters. Texts of four characters or less are not.
+// Returns whether one text is the other but for a few characters. Texts of four characters or less are not.
 bool IsTextNearlyEqual(std::u16string_view a, std::u16string_view b);
 
 }  // namespace layout

@@ -16,7 +16,7 @@ class RangeFacts {
 
   explicit RangeFacts(const CJXQDFLR_TextBlockProcessorState& block) : block(block) {}
 
-  // To be called before anything is asked.
+  // Must be called before anything is asked.
   void Measure(CJXQDFLR_IntRange range);
 
   const CJXQDFLR_TextBlockProcessorState& block;
@@ -35,7 +35,7 @@ class RangeFacts {
     return std::views::iota(lines.begin, lines.end) |
            std::views::transform([this](int index) -> const Line& { return At(index); });
   }
-  // What an item's score gains when its lines stand closer together than those of the block.
+  // Returns what an item's score gains when its lines stand closer together than those of the block.
   float BonusForCloseLines() const;
   // The mean line height of no range of the block is smaller.
   float LeastMeanHeight() const;

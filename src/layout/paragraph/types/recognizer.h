@@ -29,7 +29,7 @@ class CJXQDFLR_TBPRecognizer : public CJXQDFLR_TBPSubProcessor {
  public:
   using CJXQDFLR_TBPSubProcessor::CJXQDFLR_TBPSubProcessor;
 
-  // Null unless the lines, all of them, are what it looks for.
+  // Returns null unless the lines, all of them, are what it looks for.
   virtual RecordRef CreateRecord(CJXQDFLR_IntRange lines) = 0;
   // A veto on the record of another recogniser, single lines excepted.
   virtual bool AcceptRecord(const CJXQDFLR_TBPRecord& /*record*/) { return true; }

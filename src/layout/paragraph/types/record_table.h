@@ -15,7 +15,7 @@ class RecordTable {
 
   int LineCount() const { return static_cast<int>(by_first_line_.size()); }
 
-  // Null when there is none for exactly these lines.
+  // Returns null when there is none for exactly these lines.
   CJXQDFLR_TBPRecord* Find(CJXQDFLR_IntRange lines) const {
     if (lines.begin < 0 || lines.begin >= LineCount()) return nullptr;
     const std::vector<Entry>& entries = by_first_line_[lines.begin];

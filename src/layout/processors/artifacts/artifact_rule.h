@@ -41,14 +41,14 @@ void SeparateRepeatedTextBands(CJXQDFLR_StructureElement& block, Partition& part
 // Pictures alone on a page, and those put together from a thousand small images.
 void RecognizeImageMosaics(CJXQDFLR_StructureElement& block, Partition& partition);
 
-// What the producer has marked as a header, or as a footer.
+// Recognises what the producer has marked as a header, or as a footer.
 void RecognizeMarkedHeaderFooter(CJXQDFLR_StructureElement& block, GroupKind kind, Partition& partition);
-// Whether all that was found on the page is low enough for one.
+// Returns whether all that was found on the page is low enough for one.
 bool IsHeaderOrFooter(const CJXQDFLR_StructureElement& root, const Partition& partition);
 // Watermarks that are marked, or large, slanted and translucent.
 void RecognizeWatermark(CJXQDFLR_StructureElement& block, Partition& partition);
 
-// White drawings with nothing beneath them.
+// Sets white drawings aside that have nothing beneath them.
 void SetAsideWhiteGraphics(CJXQDFLR_StructureElement& root);
 
 // What is set aside comes first, then watermarks, the header, the content, and all else.

@@ -11,8 +11,8 @@
 
 namespace layout {
 
-// How much of their region the rules and frames among the elements paint, in a picture of half the `size`.
-// Nothing when there are none.
+// Returns how much of their region the rules and frames among the elements paint, in a picture of half the
+// `size`. Nothing when there are none.
 std::optional<float> MeasureInkShare(float size, ElementSpan elements);
 
 // Cuts along blank bands that no element crosses, at least a twentieth of the region wide. One list, if there

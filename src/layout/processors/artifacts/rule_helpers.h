@@ -13,7 +13,7 @@ namespace layout {
 // The usual size of text among the elements, or that of body text.
 float TypicalElementSize(ElementSpan elements);
 
-// Whether any of the box lies in `page`, be it a mere line.
+// Returns whether any of the box lies in `page`, be it a mere line.
 inline bool TouchesPage(const CJXQDFLR_Rect& page, const CJXQDFLR_Rect& box) {
   return page.Contains(box) || page.Intersects(box);
 }
@@ -22,10 +22,10 @@ struct ElementsByPage {
 };
 ElementsByPage SplitElementsByPage(ElementSpan elements, const CJXQDFLR_Rect& page);
 
-// Whether a part of the path shows in the box.
+// Returns whether a part of the path shows in the box.
 bool ElementHasPartInRect(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& rect);
 
-// True also when the page has cost so much that nothing more is rendered: what may be seen stays.
+// Returns true also when the page has cost so much that nothing more is rendered: what may be seen stays.
 bool ElementLeavesVisibleInk(const CJXQDFLR_ContentElement& element);
 
 // Makes the cells larger until the grid has about `side` times `side` of them.
@@ -39,14 +39,14 @@ struct ChildRecord {
   int first_painted = -1;
 };
 std::vector<ChildRecord> BuildChildRecords(const CJXQDFLR_StructureElement& root);
-// Whether the element was painted on such a child, which is not white.
+// Returns whether the element was painted on such a child, which is not white.
 bool IsUnderNonWhiteChild(const CJXQDFLR_ContentElement& element, const std::vector<ChildRecord>& records);
 
 struct ColorAndRect {
   Argb color;
   CJXQDFLR_Rect rect;
 };
-// Nothing for a group of several colours, even without what cannot be seen in it.
+// Returns nothing for a group of several colours, even without what cannot be seen in it.
 std::optional<ColorAndRect> GroupColorAndRect(const CJXQDFLR_StructureElement& group);
 
 }  // namespace layout

@@ -6,7 +6,7 @@
 
 namespace layout {
 
-// Whether the cells of a table and the pieces of a panel cover about the same pixels of the grid.
+// Returns whether the cells of a table and the pieces of a panel cover about the same pixels of the grid.
 bool RasterCoverageAgrees(std::span<const CJXQDFLR_Rect> cells, std::span<const CJXQDFLR_Rect> pieces,
                           const CJXQDFLR_PixelGrid& grid);
 

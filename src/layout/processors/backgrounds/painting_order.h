@@ -22,7 +22,7 @@ class PanelPieces {
   BoxGrid grid_;
 };
 
-// kBackground, kForeground, or kNone when the panel hides only some of the element's content.
+// Returns kBackground, kForeground, or kNone when the panel hides only some of the element's content.
 Placement ClassifyBackgroundLink(const CJXQDFLR_StructureElement& element, const PanelPieces& panel);
 
 }  // namespace layout

@@ -26,9 +26,9 @@ struct Panel {
 // The panel's own colour, or the one that it is seen to have in `rect`.
 Panel PanelWithColor(CJXQDFLR_StructureElement& panel, const CJXQDFLR_Rect& rect);
 
-// What the element already refers to. A table that nearly fills its parent shares the parent's panel.
+// Returns what the element already refers to. A table that nearly fills its parent shares the parent's panel.
 std::optional<Panel> GetBackgroundOf(const CJXQDFLR_StructureElement& element);
-// Whether `parent` or the element above it lies on the panel.
+// Returns whether `parent` or the element above it lies on the panel.
 bool IsKnownAbove(const CJXQDFLR_StructureElement& parent, const CJXQDFLR_StructureElement& panel);
 
 // Refers to the panel as kBackground or kForeground; false, and nothing changes, for any other placement.
@@ -39,7 +39,7 @@ void SetBackgroundColorAttr(CJXQDFLR_StructureElement& element, Argb color);
 // The first sibling that refers to the panel as its background does so no more.
 void ClearSiblingBackgroundRef(const CJXQDFLR_StructureElement& panel);
 
-// From the first page object below the element to behind the last; null without any.
+// Returns the range from the first page object below the element to behind the last; null without any.
 CJXQDFLR_IntRange GetContentOrderRange(const CJXQDFLR_StructureElement& element);
 
 // The cell without its borders.

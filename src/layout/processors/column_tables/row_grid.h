@@ -25,7 +25,7 @@ struct RowGrid {
   TableRows rows;
 };
 
-// Nothing when the lines don't stand in rows, or when they are those of running text.
+// Returns nothing when the lines don't stand in rows, or when they are those of running text.
 std::optional<RowGrid> RecognizeRowGrid(CJXQDFLR_StructureElement& set, float line_height);
 
 // ---- Its stages
@@ -38,10 +38,10 @@ bool IsPlausibleTableGrid(const CJXQDFLR_StructureElement& set, const TableRows&
 // No two lines that begin like the labels of a form, one below the other.
 bool CellHasNoStackedLabels(const StructureList& cell);
 
-// Of all page objects in a cell, and in a row.
+// Both return the range of all page objects, in a cell, and in a row.
 CJXQDFLR_IntRange ContentIndexRangeOfElements(StructureSpan elements);
 CJXQDFLR_IntRange ContentIndexRangeOfRow(const TableRow& row);
-// Whether the test holds for each list and the next one. False without lists, and for an empty one.
+// Returns whether the test holds for each list and the next one. False without lists, and for an empty one.
 bool CellListsFollowContentOrder(std::span<const StructureList> cells, PaintingTest& test);
 
 // ---- The table

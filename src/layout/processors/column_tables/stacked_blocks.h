@@ -43,14 +43,14 @@ struct CommonLines {
   GridEdges edges;
 };
 
-// Nothing when the block can't be part of a table.
+// Returns nothing when the block can't be part of a table.
 std::optional<BlockPart> ReadBlock(const TextBlock& block);
 // Gives each cell its box between the common lines.
 bool FitToCommonLines(BlockPart& part, const CommonLines& common);
 
 // ---- For the roles
 
-// Of a strip that is clearly longer than thick: Axis::X for an upright one, which parts columns.
+// Classifies a strip that is clearly longer than thick: Axis::X for an upright one, which parts columns.
 std::optional<Axis> ClassifySeparatorShape(const CJXQDFLR_StructureElement& element);
 
 // A separator, and the lines at its two ends, which nobody drew. `reach` is where else it may stand.

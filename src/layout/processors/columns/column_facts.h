@@ -15,12 +15,13 @@ namespace layout {
 
 // ---- Direction
 
-// Horizontal or vertical, from the text below the element. Kept as an attribute until the step ends.
+// Returns horizontal or vertical, from the text below the element. It is kept as an attribute until the step
+// ends.
 WritingDirection GetColumnWritingMode(CJXQDFLR_StructureElement& element);
 // The same, but kNone where nobody has asked yet.
 WritingDirection KnownColumnWritingMode(const CJXQDFLR_StructureElement& element);
 
-// In which columns follow each other from kLineStart on, and rows from kHead on.
+// Returns the frame in which columns follow each other from kLineStart on, and rows from kHead on.
 ReadingFrame ColumnFrame(WritingDirection direction);
 
 // ---- Rows and columns
@@ -29,12 +30,13 @@ ReadingFrame ColumnFrame(WritingDirection direction);
 void NumberRows(const StructureList& rows);
 void NumberColumns(const StructureList& columns);
 
-// Whether all children have a place, but none in a row (or in a column). Decorations do not count, and there
-// must be others.
+// Returns whether all children have a place, but none in a row (or in a column). Decorations do not count,
+// and there must be others.
 bool ChildrenAllLackRowSpan(const CJXQDFLR_StructureElement& element);
 bool ChildrenAllLackColumnSpan(const CJXQDFLR_StructureElement& element);
 
-// False when the children follow each other strictly, as columns do (along the line) or stacked blocks.
+// Returns false when the children follow each other strictly, as columns do (along the line) or stacked
+// blocks.
 bool ChildrenOverlapAlongInline(const CJXQDFLR_StructureElement& element, WritingDirection direction);
 bool ChildrenOverlapAlongBlock(const CJXQDFLR_StructureElement& element, WritingDirection direction);
 
@@ -46,11 +48,11 @@ bool IsNestedColumnSet(const CJXQDFLR_StructureElement& element, WritingDirectio
 bool IsSeparatorBlock(const CJXQDFLR_StructureElement& element, WritingDirection direction);
 // A watermark, note or running head, or a ground as wide as `span`, over which text may lie.
 bool IsNonBodyBlock(const CJXQDFLR_StructureElement& element, const CJXQDFLR_FloatRange& span);
-// Whether there is nothing in it but text blocks, in groups and columns.
+// Returns whether there is nothing in it but text blocks, in groups and columns.
 bool IsPureSectionTree(const CJXQDFLR_StructureElement& element);
 // The only thing that a group holds besides its ground; null when there is more, or less.
 CJXQDFLR_StructureElement* GetCellSoleBlock(const CJXQDFLR_StructureElement& element);
-// How many elements of a type there are from this one up to the root.
+// Returns how many elements of a type there are from this one up to the root.
 int CountTypeInChain(const CJXQDFLR_StructureElement& element, StructureType type);
 
 // ---- Lines
@@ -64,7 +66,7 @@ StructureList CollectTopmostStructureElementsIf(CJXQDFLR_StructureElement& root,
                                                 base::FunctionRef<bool(CJXQDFLR_StructureElement&)> test);
 StructureList CollectTopmostLineLikeElements(CJXQDFLR_StructureElement& root, float line_height);
 
-// Across the reading direction. The default font size when no line has a box.
+// Measures across the reading direction. Returns the default font size when no line has a box.
 float MeanLineThickness(StructureSpan lines);
 float AverageLineThickness(const CJXQDFLR_StructureElement& element);  // of all lines below it
 
@@ -81,7 +83,7 @@ using PaintingTest = bool(CJXQDFLR_RecognizeContext& context, CJXQDFLR_IntRange 
                           CJXQDFLR_IntRange next);
 PaintingTest RangeEndReaches, RangeEndSpanCovered, RangeEndReachesAndCovered;
 
-// Whether it holds for each element and the next one; false without elements.
+// Returns whether it holds for each element and the next one; false without elements.
 bool ItemsFollowContentOrder(StructureSpan elements, PaintingTest& test);
 
 // ---- Editing

@@ -13,12 +13,12 @@ class FillerRatings {
   // Small is what is small beside `page`. Without one, the first ground that is met takes its place.
   void RateColumnFiller(CJXQDFLR_StructureElement& element, WritingDirection direction,
                         const CJXQDFLR_StructureElement* page);
-  // Whether it is filler. Rates it first if that has not been done.
+  // Returns whether it is filler. Rates it first if that has not been done.
   bool GetColumnFiller(CJXQDFLR_StructureElement& element, WritingDirection direction,
                        const CJXQDFLR_StructureElement* page);
 
  private:
-  // Nothing when that depends on its children.
+  // Returns nothing when that depends on its children.
   std::optional<bool> RateByItself(CJXQDFLR_StructureElement& element, WritingDirection direction,
                                    const CJXQDFLR_StructureElement*& page, bool is_nested);
   bool RateCellFiller(CJXQDFLR_StructureElement& group, WritingDirection direction,

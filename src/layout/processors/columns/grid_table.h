@@ -73,9 +73,9 @@ const CJXQDFLR_CPGridLine* FindMatchingGridLine(const std::vector<CJXQDFLR_CPGri
 
 // ---- Rows and columns. Edges are slivers in a list, and what lies between two of them is a row or a column.
 
-// Those that the span covers entirely, in walking order; null without any.
+// Returns those that the span covers entirely, in walking order; null without any.
 CJXQDFLR_IntRange CoveredGapIndexRange(const CJXQDFLR_RangeList& edges, const CJXQDFLR_FloatRange& span);
-// From the first of them to the last; null without any.
+// Returns the range from the first of them to the last; null without any.
 CJXQDFLR_FloatRange SpanOfCoveredGaps(const CJXQDFLR_RangeList& edges, const CJXQDFLR_FloatRange& span);
 
 struct GridEdges {

@@ -6,9 +6,9 @@ namespace layout {
 
 class CJXQDFLR_FontUtils;
 
-// Whether the lines of each column start, end or are centred on one edge, as those of running text and of
-// tables are. Only the first line may be out of line, if the first lines of all columns are the head of a
-// table; without `fonts` nothing is.
+// Returns whether the lines of each column start, end or are centred on one edge, as those of running text
+// and of tables are. Only the first line may be out of line, if the first lines of all columns are the head
+// of a table; without `fonts` nothing is.
 bool ColumnLinesAreAligned(const CJXQDFLR_StructureElement& set, float line_height,
                            CJXQDFLR_FontUtils* fonts);
 

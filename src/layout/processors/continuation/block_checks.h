@@ -18,7 +18,7 @@ bool HasOverlappingSibling(const CJXQDFLR_StructureElement& parent, const CJXQDF
 struct Neighbours {
   CJXQDFLR_StructureElement *before = nullptr, *after = nullptr;
 };
-// Nothing unless the parent's children stand in a row along the axis.
+// Returns nothing unless the parent's children stand in a row along the axis.
 std::optional<Neighbours> GetNeighbourSiblings(const CJXQDFLR_StructureElement& element, SpanAxis axis);
 
 // The only section at or below it; null for several.
@@ -32,13 +32,13 @@ bool AreDisjointBibliographies(const CJXQDFLR_StructureElement& element);
 // All of its lines begin and end together, but for the end of the last.
 bool IsJustifiedBlock(const CJXQDFLR_StructureElement& element, float tolerance);
 
-// Weighted by length.
+// Weighs the sizes by length.
 float GetLineMeanFontSize(const CJXQDFLR_StructureElement& line, float fallback);
 
 // ---- Painting order. Ranges are of page objects; null for a line without text.
 
 CJXQDFLR_IntRange GetLineCharIndexRange(const CJXQDFLR_StructureElement& line);
-// Whether no other text was painted between the two.
+// Returns whether no other text was painted between the two.
 bool AreIntRangesLinked(const CJXQDFLR_IntRangeSet& texts, CJXQDFLR_IntRange a, CJXQDFLR_IntRange b);
 
 // ---- Searches through the document's order

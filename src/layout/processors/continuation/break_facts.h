@@ -33,14 +33,14 @@ struct BreakSide {
 struct CJXQDFLR_CrossPara_InPageFeatureData {
   static constexpr size_t kFeatureCount = 45;
 
-  // Nothing without text on both sides. `texts` are the indices of the page's text objects.
+  // Returns nothing without text on both sides. `texts` are the indices of the page's text objects.
   static std::optional<CJXQDFLR_CrossPara_InPageFeatureData> Of(const CJXQDFLR_ParaLineArray& tail,
                                                                 const CJXQDFLR_ParaLineArray& head,
                                                                 const CJXQDFLR_IntRangeSet& texts);
 
   bool IsSameStyleBreak() const;
   float ColumnWidthDifference() const { return std::fabs(tail.column_width - head.column_width); }
-  // For a trained model.
+  // Returns what a trained model takes.
   std::array<float, kFeatureCount> GetFeatureVector() const;
 
   BreakSide tail, head;

@@ -9,7 +9,7 @@ namespace layout {
 using BreakFacts = CJXQDFLR_CrossPara_InPageFeatureData;
 
 enum class MergeVerdict : uint8_t { kNone, kMerge, kApart };
-// Of the first rule that has one.
+// Returns the verdict of the first rule that has one.
 MergeVerdict DecideBreak(const BreakFacts& facts);
 
 }  // namespace layout

@@ -6,10 +6,10 @@
 
 namespace layout {
 
-// By font, indents and punctuation: from -0.1 to 0.8.
+// Judges by font, indents and punctuation: from -0.1 to 0.8.
 float TailHeadLineScore(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& head);
 
-// From page to page: -1 where the two can't be one paragraph.
+// Judges from page to page: -1 where the two can't be one paragraph.
 float ScoreAcrossPages(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLineArray& head);
 
 }  // namespace layout

@@ -18,7 +18,7 @@ bool IsFigureCaptionBlock(const CJXQDFLR_StructureElement& element);
 // Two columns that were found as a table of one row.
 bool IsInTwoCellColumnTable(const CJXQDFLR_StructureElement& section);
 
-// Right above or below it.
+// Looks right above or below it.
 bool HasAdjacentTableOrFigure(const CJXQDFLR_StructureElement& section, Beside side);
 
 }  // namespace layout

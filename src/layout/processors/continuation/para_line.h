@@ -26,7 +26,7 @@ struct CJXQDFLR_ParaLine {
   CJXQDFLR_Rect box;
   CJXQDFLR_RangeList char_ranges;  // along the line
 
-  // At its first and at its last characters. NaN, 0 and kNoIndex where that is not known.
+  // These hold at its first and at its last characters. NaN, 0 and kNoIndex where that is not known.
   float font_start = kNaN, font_end = kNaN;
   int first_weight = kNoIndex, last_weight = kNoIndex;
   Argb first_color = 0, last_color = 0;
@@ -38,7 +38,7 @@ struct CJXQDFLR_ParaLine {
 };
 
 struct CJXQDFLR_ParaLineArray {
-  // Without lines where the paragraph stands in no section.
+  // The array is without lines where the paragraph stands in no section.
   explicit CJXQDFLR_ParaLineArray(CJXQDFLR_StructureElement& paragraph);
 
   const CJXQDFLR_ParaLine* First() const { return lines.empty() ? nullptr : &lines.front(); }
@@ -61,7 +61,7 @@ CJXQDFLR_RangeList BuildLineCharRanges(const CJXQDFLR_StructureElement& line);
 // The null box for a line in no section.
 CJXQDFLR_Rect GetLineColumnRect(const CJXQDFLR_StructureElement& line);
 
-// How far the full lines of its section end before the column does; 0 in justified text.
+// Returns how far the full lines of its section end before the column does; 0 in justified text.
 float RaggednessAbove(const CJXQDFLR_ParaLine& line);
 
 // The nearest section, the element itself included; null without one.

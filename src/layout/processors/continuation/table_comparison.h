@@ -10,7 +10,8 @@
 
 namespace layout {
 
-// How many of its first rows repeat the head of the earlier table; nothing when it does not go on from it.
+// Returns how many of its first rows repeat the head of the earlier table; nothing when it does not go on
+// from it.
 std::optional<int> ContinuedHeaderRows(const CJXQ_TableAttribute& previous,
                                        const CJXQ_TableAttribute& current);
 

@@ -18,7 +18,7 @@ struct CJXQDFLR_TableAttribute : CJXQ_TableAttribute {
 // Begins what a cell without text says.
 inline constexpr char16_t kWordless = u'\uFFFF';
 
-// Narrow forms of wide letters, and no spaces.
+// Uses narrow forms of wide letters, and no spaces.
 CJXQ_WideString NormalizeFullwidthText(std::u16string_view text);
 
 // ---- What the lines around a table say

@@ -27,7 +27,7 @@ size_t FirstColonOf(std::u16string_view text);
 bool StartsWithCaptionLabel(std::u16string_view text);
 // A bracket that the head closes was opened in the tail.
 bool HasBracketOpenInTailClosedInHead(std::u16string_view tail, std::u16string_view head);
-// Such as the running titles of two pages.
+// Such texts are, for example, the running titles of two pages.
 bool AreTextsNearlyEqual(std::u16string_view a, std::u16string_view b);
 // Two Chinese names of one length around a comma.
 bool IsSymmetricCommaPair(std::u16string_view text);

@@ -4,7 +4,7 @@
 
 namespace layout {
 
-// What may belong to the page's header or footer, in the order of the tree.
+// Returns what may belong to the page's header or footer, in the order of the tree.
 ElementList CollectBandCandidates(const PageFrame& page, PageBand band);
 
 // Each leaves out some. They are steps of the above.

@@ -40,11 +40,11 @@ bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorde
 bool RepeatsLetterByLetter(std::u16string_view text, std::u16string_view recorded, int pages,
                            bool only_page_numbers);
 
-// Whether a heading says what one of the recorded lines said.
+// Returns whether a heading says what one of the recorded lines said.
 bool RepeatsRecordedLine(const JXQDFLR_CrossPageText& heading,
                          const std::vector<JXQDFLR_CrossPageText>& recorded, int pages);
 
-// Digits, which may stand between dots or dashes, or a Roman number.
+// Reads digits, which may stand between dots or dashes, or a Roman number.
 std::optional<int> ParsePageNumber(std::u16string_view text);
 
 bool LooksLikeSentence(std::u16string_view text, bool search_all);

@@ -10,12 +10,12 @@ class BodyRows {
  public:
   BodyRows(const PageFrame& page, PageBand band);
 
-  // Whether the row is further from the next one inwards than the rows there are from each other. The last
-  // row of a list is not, whatever the last page had there.
+  // Returns whether the row is further from the next one inwards than the rows there are from each other. The
+  // last row of a list is not, whatever the last page had there.
   bool StandsApart(const CJXQDFLR_Rect& row) const;
-  // Whether the rows there go on in it at just their distance, as lines of running text do.
+  // Returns whether the rows there go on in it at just their distance, as lines of running text do.
   bool GoesOn(const CJXQDFLR_Rect& row) const;
-  // Whether a line looks like a heading: it is larger or bolder than most text of the page.
+  // Returns whether a line looks like a heading: it is larger or bolder than most text of the page.
   bool StandsOut(const JXQDFLR_CrossPageText& line) const;
 
  private:

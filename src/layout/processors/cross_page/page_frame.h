@@ -10,7 +10,7 @@
 namespace layout {
 
 struct PageFrame {
-  // Nothing for a page without content or with an unusual shape, and without a history.
+  // Returns nothing for a page without content or with an unusual shape, and without a history.
   static std::optional<PageFrame> Of(CJXQDFLR_RecognizeContext& context);
 
   bool IsLandscape() const { return page_box.Width() > page_box.Height(); }
@@ -32,7 +32,7 @@ struct PageBand {
   float Inner(const CJXQDFLR_Rect& box) const { return IsHeader() ? box.bottom : box.top; }
   float Outer(const CJXQDFLR_Rect& box) const { return IsHeader() ? box.top : box.bottom; }
   float Inner(CJXQDFLR_FloatRange range) const { return IsHeader() ? range.lo : range.hi; }
-  // Whether `a` lies nearer to the body text than `b`.
+  // Returns whether `a` lies nearer to the body text than `b`.
   bool IsFurtherIn(float a, float b) const { return IsHeader() ? a < b : a > b; }
   const CJXQDFLR_Rect& Strip(const PageFrame& page) const {
     return IsHeader() ? page.header_band : page.footer_band;

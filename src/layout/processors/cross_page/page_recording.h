@@ -12,10 +12,11 @@ inline constexpr int kTranslucentAlpha = 240;
 // the last two pages.
 void RecordCurrentPage(const PageFrame& page);
 
-// Equal for images that show the same; nothing for all other content.
+// The digest is equal for images that show the same; there is none for all other content.
 std::optional<std::array<uint8_t, 20>> PictureDigest(const CJXQDFLR_ContentElement& element);
 
-// Whether other content shows through a path. Its box does not tell: a slanted line leaves most of it bare.
+// Returns whether other content shows through a path. Its box does not tell: a slanted line leaves most of it
+// bare.
 bool IsTranslucentPath(const CJXQDFLR_ContentElement& element);
 
 // The angle of all its text, from 5 to 85 degrees, or 0.
@@ -25,7 +26,7 @@ int TextAngleWithinQuarter(const CJXQDFLR_ContentElement& text);
 struct InkMean {
   int red = 0, green = 0, blue = 0;
 };
-// Of the pixels that are not wholly transparent; nothing without any.
+// Takes the mean of the pixels that are not wholly transparent; returns nothing without any.
 std::optional<InkMean> MeanInkColor(const CJXQ_DIBitmap& bitmap);
 // The luminance of that colour.
 std::optional<int> ThumbnailInkGrayLevel(const CJXQ_DIBitmap& bitmap);

@@ -21,19 +21,20 @@ int CountDecorationGroupElements(const CJXQDFLR_StructureElement& root, Decorati
 // The leaves with running text, tables and figures, in the order of the tree.
 StructureList QueueLeafStructureElements(CJXQDFLR_StructureElement& element);
 
-// After elements have been moved: content of leaves without a box is set aside, and what is empty goes.
+// Must be called after elements have been moved: content of leaves without a box is set aside, and what is
+// empty goes.
 void TidyPage(CJXQDFLR_StructureElement& root);
 void MoveInvalidLeavesToNonStruct(CJXQDFLR_StructureElement& root);
 
 bool IsRedStampElement(const CJXQDFLR_ContentElement& element);
 
-// Whether the box lies in the region but for a tenth of its size.
+// Returns whether the box lies in the region but for a tenth of its size.
 inline bool LiesMostlyIn(const CJXQDFLR_Rect& region, const CJXQDFLR_Rect& box) {
   return region.Intersects(box) && region.NearlyContains(box, 0.9f);
 }
 
-// Whether a box on this page stands where the recorded one stood. `is_recognised`: the record is of a header,
-// footer or watermark, not of a mere candidate; then rules may lie further apart.
+// Returns whether a box on this page stands where the recorded one stood. `is_recognised`: the record is of a
+// header, footer or watermark, not of a mere candidate; then rules may lie further apart.
 bool RectsMatchAcrossPages(const CJXQDFLR_Rect& recorded, const CJXQDFLR_Rect& box, bool is_recognised,
                            float tolerance);
 

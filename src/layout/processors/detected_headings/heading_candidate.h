@@ -77,7 +77,7 @@ class HeadingCandidates {
   std::unordered_map<const CJXQDFLR_StructureElement*, HeadingCandidate*> by_element_;
 };
 
-// Those of all lines in these sections.
+// Returns those of all lines in these sections.
 HeadingCandidates CollectHeadingCandidates(const StructureList& sections);
 // A caption stands beside a table or a figure.
 void MarkCandidatesNearTablesAndFigures(const HeadingCandidates& candidates, const StructureList& objects);

@@ -18,9 +18,9 @@ struct FontPicture {
 };
 // One for each font of a line; none where there are more than three.
 std::vector<FontPicture> BuildGlyphGroupImages(const HeadingCandidate& candidate);
-// That of the font with the most characters, the widest of equal ones.
+// Returns the picture of the font with the most characters, the widest of equal ones.
 std::optional<CJXQ_DIBitmap> PickRepresentativeImage(const HeadingCandidate& candidate);
-// Of a numbered line, what stands behind the number.
+// Draws, of a numbered line, what stands behind the number.
 std::optional<CJXQ_DIBitmap> BuildUnlabelledLineImage(const HeadingCandidate& candidate);
 
 }  // namespace layout

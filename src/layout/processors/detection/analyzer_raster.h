@@ -11,7 +11,7 @@
 
 namespace layout {
 
-// For NearlyContains: a tenth of the smaller box may stick out.
+// NearlyContains takes this: a tenth of the smaller box may stick out.
 inline constexpr float kNearlyAll = 0.9f;
 
 // The ink of a path, the box of anything else. Kept for the job.
@@ -43,12 +43,12 @@ class CJXQDFLR_BaseAnalyzer {
   PixelRect CellsUnder(const CJXQDFLR_Rect& box) const;  // all that it touches
   PixelRect CellsOf(const Component& component) const;
   int IndexOf(int column, int row) const { return row * columns_ + column; }
-  // With a margin of one cell.
+  // The boxes have a margin of one cell.
   std::vector<CJXQDFLR_Rect> GetComponentBoxes(std::span<const Component> components) const;
 
   // ---- Painting
 
-  // Text: never fills a cell by itself.
+  // Counts text, which never fills a cell by itself.
   void IncrementCellCounts(const PixelRect& cells);
   // Graphics. A weak mark fills only cells that have another mark, of either kind.
   enum class Mark : uint8_t { kStrong, kWeak };

@@ -11,7 +11,7 @@ namespace layout {
 enum class Reach : uint8_t { kHorizontal, kBoth };
 void MergeCloseSegments(std::vector<CJXQDFLR_Rect>& boxes, float distance, Reach reach = Reach::kBoth);
 
-// 0 for boxes that are apart.
+// Returns 0 for boxes that are apart.
 constexpr float IntersectionArea(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   const CJXQDFLR_Rect common = a.Intersection(b);
   return common.HasArea() ? common.Area() : 0;

@@ -31,7 +31,7 @@ inline constexpr size_t kCandidateKinds = 9;
 struct AnalysedPage {
   explicit AnalysedPage(CJXQDFLR_RecognizeContext& context) : context(context), box(context.GetPageRect()) {}
 
-  // Of all elements; found once.
+  // Finds them among all elements, once.
   std::span<const CJXQDFLR_Rect> RuledFrames();
 
   CJXQDFLR_RecognizeContext& context;
@@ -50,7 +50,7 @@ class DetectionCandidates {
 
   const Set& Of(CandidateKind kind) const { return sets_[static_cast<size_t>(kind)]; }
   bool IsEmpty() const;
-  // Of any kind, in the order of the page.
+  // Returns elements of any kind, in the order of the page.
   ElementList Pictured(const AnalysedPage& page) const;
 
   void Add(CandidateKind kind, ElementSpan elements) {

@@ -23,7 +23,7 @@ struct Claim {
   const AnalysedPage& page;
 };
 
-// Whether a path or an image lies behind most of the page, and so belongs to no region.
+// Returns whether a path or an image lies behind most of the page, and so belongs to no region.
 bool IsPageBackground(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& page);
 
 }  // namespace layout

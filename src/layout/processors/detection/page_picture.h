@@ -21,7 +21,7 @@ class CJXQDFLR_Rescaler {
   bool ComputeCompactScale(ElementSpan elements, float& scale);
   std::optional<CJXQ_DIBitmap> RenderCompacted(float scale);
 
-  // From rows of the picture to those that a picture with all blanks would have.
+  // Leads from rows of the picture to those that a picture with all blanks would have.
   CJXQDFLR_FloatRange MapFromCompact(CJXQDFLR_FloatRange compact_rows) const;
   // The way back. No step goes it; services for trials do, which are given their answers in page space.
   CJXQDFLR_FloatRange MapToCompact(CJXQDFLR_FloatRange rows) const;
@@ -59,7 +59,7 @@ struct PictureLimits {
   bool keeps_scale;    // small signs must stay legible, and in their places
   bool closes_blanks;
 };
-// Nothing where there is too little to see, or the page's budget is spent.
+// Returns nothing where there is too little to see, or the page's budget is spent.
 std::optional<PagePicture> PrepareModelInput(ElementSpan elements, const PictureLimits& limits);
 
 }  // namespace layout

@@ -13,7 +13,7 @@ ElementList GrowRegion(
     ElementList& pool, CJXQDFLR_Rect region,
     base::FunctionRef<bool(const CJXQDFLR_Rect& region, const CJXQDFLR_ContentElement& element)> joins);
 
-// Whether boxes share more than a sixth of what is around both.
+// Returns whether boxes share more than a sixth of what is around both.
 bool BoxesOverlapEnough(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b);
 // Unites boxes that meet, and with `enough` share that much.
 void MergeMeetingBoxes(DetectedBoxes& boxes, bool enough);

@@ -12,7 +12,7 @@ namespace layout {
 using FigureRegions = std::vector<CJXQDFLR_Rect>;
 using FigureGroup = StructureList;
 
-// Those on the page that are not mere strips.
+// Returns those on the page that are not mere strips.
 FigureRegions CollectFigureRegions(CJXQDFLR_RecognizeContext& context);
 
 std::vector<FigureGroup> CollectFigureGroups(CJXQDFLR_StructureElement& root, const FigureRegions& regions);

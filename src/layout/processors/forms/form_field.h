@@ -27,21 +27,21 @@ void MarkTextBox(CJXQDFLR_StructureElement& field, const CJXQDFLR_Rect& box, flo
 void ForEachTableCell(const CJXQDFLR_StructureElement& table,
                       base::FunctionRef<void(CJXQDFLR_StructureElement&)> visit);
 StructureList CollectLineElements(CJXQDFLR_StructureElement& element);
-// What the borders of a cell leave; null when that is nothing.
+// Returns what the borders of a cell leave; null when that is nothing.
 CJXQDFLR_Rect InsetByBorderThickness(const CJXQDFLR_StructureElement& cell);
 
 // ---- The kinds of fields
 
 void MarkEmptyCellTextBox(CJXQDFLR_StructureElement& cell);
-// Once all empty cells of the table are marked.
+// Must be called once all empty cells of the table are marked.
 void SizeEmptyCellTextBoxes(const CJXQDFLR_StructureElement& table);
 void MarkUnderlineTextBoxes(CJXQDFLR_StructureElement& lines);
-// After a colon, before the signs for year, month and day, and between brackets.
+// Finds fields after a colon, before the signs for year, month and day, and between brackets.
 void RecognizeLineFieldsIn(CJXQDFLR_StructureElement& lines);
 void MarkCheckBoxGlyphs(CJXQDFLR_StructureElement& lines);
-// Small squares that stand apart from the line behind them.
+// Marks small squares that stand apart from the line behind them.
 void MarkCheckBoxFigures(const CJXQDFLR_StructureElement& root, const StructureList& lines);
-// Small frames beside the lines of a cell.
+// Marks small frames beside the lines of a cell.
 void MarkCheckBoxFrames(CJXQDFLR_StructureElement& cell);
 
 // ---- Cutting fields out of text

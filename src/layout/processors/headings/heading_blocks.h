@@ -48,13 +48,13 @@ class HeadingPage {
   // heading_regions.cpp
 
   CJXQDFLR_Rect page_box, sections_box;
-  // How much of the page's height holds text.
+  // Returns how much of the page's height holds text.
   CJXQDFLR_RangeList SectionsProjection() const;
   // The part of the page in which a title may stand; null when there is none.
   CJXQDFLR_Rect HeadingBand() const;
   // What a banner takes up at the head of the page, or a table or figure there; null when there is none.
   CJXQDFLR_Rect head_exclusion_region;
-  // Whether a block stands beside the main column, or in that region. Such blocks don't compete.
+  // Returns whether a block stands beside the main column, or in that region. Such blocks don't compete.
   bool IsIgnored(const HeadingBlock& block) const;
 
  private:

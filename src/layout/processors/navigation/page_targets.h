@@ -14,8 +14,8 @@ class PageTargets {
  public:
   explicit PageTargets(CJXQDFLR_RecognizeContext& context);
 
-  // With the title of a bookmark, which may be empty; a line of a printed table of contents has its own. No
-  // lines when none fits, or when a crafted page has asked too often.
+  // Looks with the title of a bookmark, which may be empty; a line of a printed table of contents has its
+  // own. No lines when none fits, or when a crafted page has asked too often.
   TitleMatch Find(const CJXQDFLR_DestInfo& destination, std::u16string_view title = {});
 
  private:

@@ -16,7 +16,7 @@ namespace layout {
 // by how much. Each is moved once: later pages leave it alone.
 void CorrectPrintedPages(CJXQDFLR_RecognizeContext& context);
 
-// Whether most lines of a page, or five in a row, hold leaders.
+// Returns whether most lines of a page, or five in a row, hold leaders.
 bool IsContentsLikePage(StructureSpan lines);
 
 // ---- Page numbers in headers and footers
@@ -31,8 +31,8 @@ bool EqualsIgnoringDigitWidth(std::u16string_view a, std::u16string_view b);
 bool PageNumberPartEquals(std::u16string_view text, std::u16string_view number);
 bool TextMatchesLabel(std::u16string_view text, std::u16string_view label);
 
-// By how much the printed numbers of the first numbered page, in its footer and its header, are ahead of the
-// page's place in the file. -1 where they are not.
+// Returns by how much the printed numbers of the first numbered page, in its footer and its header, are ahead
+// of the page's place in the file. -1 where they are not.
 std::array<int, 2> PageNumberHintOffsets(const CJXQDFLR_PageNumberTexts& hint);
 
 }  // namespace layout

@@ -30,7 +30,7 @@ struct CutCell {
   StructureList backgrounds;              // figures behind them, which had no say
   PerAxis<std::vector<float>> positions;  // of all lines that were found, and the edges of the cell
 };
-// Nothing unless there are two pieces or more.
+// Returns nothing unless there are two pieces or more.
 std::optional<CutCell> SplitCellContent(const PlacedCell& cell, const TableAround& table);
 
 // ---- Cutting a region into pieces side by side (X) or one above the other (Y)
@@ -43,7 +43,7 @@ class RegionCutter {
   RegionCutter(CutCell& cut, const Carriers& carriers, const TableAround& table)
       : cut_(cut), carriers_(carriers), table_(table) {}
 
-  // Only where the content lies in bands that do not overlap. On failure the region stays as it is.
+  // Splits only where the content lies in bands that do not overlap. On failure the region stays as it is.
   std::optional<NestTableRegions> Split(CJXQDFLR_NestTableRegion& region, Axis axis);
 
  private:
@@ -59,7 +59,7 @@ class RegionCutter {
   float PlaceOnRule(const CJXQDFLR_FloatRange& rule, const CJXQDFLR_FloatRange& extent, Axis axis) const;
   std::optional<float> PlaceOnKnownLine(const CJXQDFLR_FloatRange& area, const CJXQDFLR_FloatRange& extent,
                                         Axis axis) const;
-  // What the other cells of the same columns (X) or rows (Y) cover.
+  // Returns what the other cells of the same columns (X) or rows (Y) cover.
   CJXQDFLR_RangeList ProjectNeighbours(Axis axis) const;
   Boundary DescribeRule(const CJXQDFLR_StructureElement& rule, float position, Axis axis) const;
   void FilterSplitBoundaries(Boundaries& boundaries, const CJXQDFLR_FloatRange& extent, Axis axis) const;
@@ -72,7 +72,7 @@ class RegionCutter {
   const TableAround& table_;
 };
 
-// Those of the element that holds all of them, without its borders and colours.
+// Returns those of the element that holds all of them, without its borders and colours.
 AttributeMap AttributesOfParent(const StructureList& elements);
 
 }  // namespace layout

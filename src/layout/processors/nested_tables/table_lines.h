@@ -22,14 +22,14 @@ struct TableLines {
   CJXQDFLR_RangeList columns, rows;  // from the left, and from the bottom
 };
 
-// Of a table, without those of tables within it. A frame has one.
+// Collects the cells of a table, without those of tables within it. A frame has one.
 std::vector<PlacedCell> CollectTableCells(const CJXQDFLR_StructureElement& table);
-// Nothing where lines lie less than a unit apart, or in the wrong order.
+// Returns nothing where lines lie less than a unit apart, or in the wrong order.
 std::optional<TableLines> BuildGridLines(std::span<const PlacedCell> cells);
 
-// -1 where there is none.
+// Returns -1 where there is none.
 int FindLineIndex(const CJXQDFLR_RangeList& lines, float position);
-// Nothing when an edge lies on no line. Rows count from the top.
+// Returns nothing when an edge lies on no line. Rows count from the top.
 std::optional<CellSpan> FindSpan(const CJXQDFLR_Rect& box, const TableLines& lines);
 
 }  // namespace layout

@@ -12,7 +12,7 @@ namespace layout {
 
 // Leads the citations that are still open to their entries, if the section belongs to a bibliography.
 void ResolveCitationsFrom(const CJXQDFLR_StructureElement& section);
-// Whether the section is running text: neither in a bibliography nor in a footnote.
+// Returns whether the section is running text: neither in a bibliography nor in a footnote.
 bool MayHoldCitations(const CJXQDFLR_StructureElement& section);
 // Each number of a citation becomes a reference of its own. The line says the same as before.
 void LinkCitations(CJXQDFLR_StructureElement& line);

@@ -6,7 +6,7 @@
 
 namespace layout {
 
-// Whether the page has notes with labels, and the section is no part of them.
+// Returns whether the page has notes with labels, and the section is no part of them.
 bool HasFootnotes(const CJXQDFLR_StructureElement& section);
 // The raised labels in a line become references of their own: "word¹" is cut into "word" and "¹".
 void LinkFootnotes(CJXQDFLR_StructureElement& line);

@@ -20,7 +20,8 @@ int LineNumberForNames(const CJXQDFLR_StructureElement& line);
 
 // The middle of an element of this page.
 CJXQDFLR_DestInfo DestinationAt(const CJXQDFLR_StructureElement& element);
-// False when the name is known already, which keeps its first target, or when the caller remembers no links.
+// Returns false when the name is known already, which keeps its first target, or when the caller remembers no
+// links.
 bool RememberLink(const CJXQDFLR_RecognizeContext& context, const std::string& name,
                   CJXQDFLR_DestInfo target);
 // Names the mark, whether or not the target is remembered.
@@ -28,7 +29,7 @@ void NameReference(CJXQDFLR_StructureElement& mark, const std::string& name, CJX
 
 // ---- Texts of what may be a mark or a note
 
-// Of a span that holds text and nothing else; empty for all other elements.
+// Returns the text of a span that holds text and nothing else; empty for all other elements.
 CJXQ_WideString PlainTextOf(const CJXQDFLR_StructureElement& span);
 // The first characters of a line that are of one sort: "12" of "12) text", "**" of "** text". Empty when the
 // line begins with anything but text.

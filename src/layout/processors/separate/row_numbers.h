@@ -6,14 +6,14 @@
 
 namespace layout {
 
-// Null where the element does not say.
+// Returns null where the element does not say.
 inline CJXQDFLR_IntRange RowsOf(const CJXQDFLR_StructureElement& element) {
   const CellSpan* span = element.FindAttr(attr::kRowColSpan);
   return span && span->rows.IsValid() ? span->rows : CJXQDFLR_IntRange{};
 }
 
-// How many rows there are, the first being 0. A number out of all proportion counts no more than the most
-// there may be.
+// Returns how many rows there are, the first being 0. A number out of all proportion counts no more than the
+// most there may be.
 int CountRows(const StructureList& elements);
 
 // Sorts the elements into rows, each into the first that it lies in. Those that lie in none stay in

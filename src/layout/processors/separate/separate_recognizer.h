@@ -13,12 +13,13 @@ class CJXQDFLR_SeparateRecognizer {
   explicit CJXQDFLR_SeparateRecognizer(CJXQDFLR_RecognizeContext& context) : context_(context) {}
   virtual ~CJXQDFLR_SeparateRecognizer() = default;
 
-  // Whether it takes the element. If not, the tree is as it was.
+  // Returns whether it takes the element. If not, the tree is as it was.
   virtual bool Recognize(CJXQDFLR_StructureElement& element) = 0;
-  // Called after each Recognize that took one. An element that it leaves without contents has left the tree.
+  // This is called after each Recognize that took one. An element that it leaves without contents has left
+  // the tree.
   virtual bool Build() { return true; }
 
-  // What Build has made for further recognition.
+  // Returns what Build has made for further recognition.
   StructureList TakeOutput() { return std::exchange(output_, {}); }
 
  protected:

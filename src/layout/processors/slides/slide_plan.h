@@ -31,13 +31,13 @@ struct SlidePlan {
 
 // ---- Steps
 
-// False for a page whose size or content rules slides out: it says nothing about the pages to come.
+// Returns false for a page whose size or content rules slides out: it says nothing about the pages to come.
 bool CollectSlideCandidates(CJXQDFLR_StructureElement& root, SlidePlan& plan, ElementList& white_boxes);
 // Lets the white frames take the blocks inside them.
 void GroupSlideFrames(SlidePlan& plan, ElementSpan white_boxes);
-// Whether there is little else on the page, and the slides are alike and in order.
+// Returns whether there is little else on the page, and the slides are alike and in order.
 bool IsSlidePage(const SlidePlan& plan);
-// False, and nothing changes, when a slide can't be set apart.
+// Returns false, and changes nothing, when a slide can't be set apart.
 bool ApplySlidePlan(const SlidePlan& plan);
 
 bool IsWatermarkBlock(const CJXQDFLR_StructureElement& element);

@@ -9,8 +9,8 @@
 
 namespace layout {
 
-// Whether the characters that were recognised in a drawing, which has one content element, are largely those
-// that it covers.
+// Returns whether the characters that were recognised in a drawing, which has one content element, are
+// largely those that it covers.
 bool RepeatsCoveredText(const CJXQDFLR_StructureElement& mark, const CJXQDFLR_ContentElement& content,
                         const ElementList& covered);
 
@@ -37,8 +37,8 @@ class DrawnOverText {
   std::optional<ElementPicture> picture_;  // of the paths alone
 };
 
-// Whether the rows of a picture are the same from its head and from its foot, as those of a closed outline
-// are.
+// Returns whether the rows of a picture are the same from its head and from its foot, as those of a closed
+// outline are.
 bool IsMirrorSymmetricShape(const CJXQ_DIBitmap& picture, bool any_color);
 
 }  // namespace layout

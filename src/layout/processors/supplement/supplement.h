@@ -21,7 +21,8 @@ struct Supplement {
 };
 
 struct SupplementPass {
-  // Of the section's children, those below which lines are visited. Lines directly in the section are not.
+  // Selects those of the section's children below which lines are visited. Lines directly in the section are
+  // not.
   bool (*looks_below)(const CJXQDFLR_StructureElement& child);
   bool (*prepare)(Supplement& supplement);  // false when there is nothing to do in this section
   void (*visit)(Supplement& supplement, CJXQDFLR_StructureElement& line);
@@ -34,21 +35,21 @@ struct SupplementPass {
 // one. Short ones are text.
 void ReorganizeLineDecorations(Supplement& supplement, CJXQDFLR_StructureElement& line);
 
-// In printed contents: tells leader dots apart that stand where a line would be underlined or struck through.
+// Tells leader dots in printed contents apart that stand where a line would be underlined or struck through.
 void MarkContentsLeaderDots(Supplement& supplement, CJXQDFLR_StructureElement& line);
 
-// White paths that were painted over the section. False without any, and when so much has been set aside on
-// the page that looking would take long.
+// Finds white paths that were painted over the section. False without any, and when so much has been set
+// aside on the page that looking would take long.
 bool FindWhitePaths(Supplement& supplement);
 // Rules that such paths cover decorate no text.
 void MarkCoveredDecorations(Supplement& supplement, CJXQDFLR_StructureElement& line);
 
-// Whether the caller keeps legends.
+// Returns whether the caller keeps legends.
 bool HasLegends(const Supplement& supplement);
 // A line that begins with a symbol gets its place in the legends, on a span of its own.
 void ApplyAltTextIndex(Supplement& supplement, CJXQDFLR_StructureElement& line);
 
-// Which spans are raised or lowered, as note marks and indices are?
+// Finds out which spans are raised or lowered, as note marks and indices are.
 void ClassifyLineScripts(Supplement& supplement, CJXQDFLR_StructureElement& line);
 
 }  // namespace layout

@@ -11,12 +11,12 @@ namespace layout {
 // before.
 StructureList LinesOf(const CJXQDFLR_StructureElement& section);
 
-// Before the first line is measured: where the block lies, in what, and how it is read.
+// Finds out, before the first line is measured, where the block lies, in what, and how it is read.
 void SetUpBlock(CJXQDFLR_TextBlockProcessorState& block);
-// When all lines are complete but for what they tell about each other.
+// Must be called when all lines are complete but for what they tell about each other.
 void MeasureBlock(CJXQDFLR_TextBlockProcessorState& block);
 
-// What the document remembers of a page; null when nothing is.
+// Returns what the document remembers of a page; null when nothing is.
 JXQDFLR_CrossPageRecord* RecordOfPage(const CJXQDFLR_RecognizeContext& context, int page_index);
 
 }  // namespace layout

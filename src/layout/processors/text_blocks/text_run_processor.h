@@ -26,7 +26,7 @@ class CJXQDFLR_TextRunProcessor final : public Step<CJXQDFLR_TextRunProcessorSta
 
   // Lets one pass work on one line of the section. kDone when all passes have seen all lines.
   StageResult OrganizeNextLine(CJXQDFLR_StructureElement& flow);
-  // False when it has no work there.
+  // Returns false when it has no work there.
   bool Organize(const CJXQDFLR_TextRunOrganizer& organizer, CJXQDFLR_StructureElement& flow, size_t index);
 };
 

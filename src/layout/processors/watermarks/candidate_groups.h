@@ -15,8 +15,8 @@ namespace layout {
 std::optional<ElementGroups> SplitGroupByColorChannels(const CJXQDFLR_PixelGrid& grid, ElementSpan group,
                                                        std::initializer_list<Argb> channels);
 
-// For each run of painting order the groups that it falls into. Of a page of many short runs, these stay
-// whole.
+// Returns for each run of painting order the groups that it falls into. Of a page of many short runs, these
+// stay whole.
 std::vector<ElementGroups> GroupTextCandidatesIntoLines(const ExaminedLeaf& leaf, ElementSpan candidates);
 
 // Runs are looked at closely if there are few of them, or if they are as long as this.

@@ -19,7 +19,7 @@ class ElementsByPlace {
     }
     return nullptr;
   }
-  // Whether the middle of one lies in the box.
+  // Returns whether the middle of one lies in the box.
   bool AnyCentredIn(const CJXQDFLR_Rect& box) const {
     for (int i = 0; i < grid_.Count(); ++i) {
       if (box.Horizontal().ContainsValue(grid_[i].Horizontal().Center()) &&

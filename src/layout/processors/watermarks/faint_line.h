@@ -8,7 +8,7 @@ namespace layout {
 
 // Translucent, or grey but not black.
 bool IsFaint(const PaintColors& colors);
-// False for what is no text.
+// Returns false for what is no text.
 bool IsFaintText(const CJXQDFLR_ContentElement& element);
 
 // How near to the beginning or the end of a page, in page objects, a notice is painted.

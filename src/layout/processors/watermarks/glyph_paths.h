@@ -17,17 +17,17 @@ const PublisherNotice& PublisherNoticeOf(const CJXQDFLR_RecognizeContext& contex
 // is something else than paths.
 std::string CollectPathGlyphText(ElementSpan elements);
 
-// How many of the words are in the text. Empty words are not.
+// Returns how many of the words are in the text. Empty words are not.
 int CountWordsIn(std::string_view text, std::span<const std::string_view> words);
 
 void SortByCentreX(ElementList& elements);
 
-// For each run of painting order the groups that it falls into. Nothing when there is no such run, and when
-// the paths turn out to be a publisher's banner: its letters are then kept in the leaf.
+// Returns for each run of painting order the groups that it falls into. Nothing when there is no such run,
+// and when the paths turn out to be a publisher's banner: its letters are then kept in the leaf.
 std::optional<std::vector<ElementGroups>> GroupGlyphPathCandidates(ExaminedLeaf& leaf,
                                                                    const ElementList& candidates);
 
-// Those that are a slanted word, or one that is repeated over most of the page.
+// Returns those that are a slanted word, or one that is repeated over most of the page.
 ElementGroups SelectGlyphPathGroups(const ExaminedLeaf& leaf, const std::vector<ElementGroups>& sets);
 
 // Paths that have been set aside, by their place in painting order.
@@ -35,7 +35,7 @@ class SetAsidePaths {
  public:
   explicit SetAsidePaths(const CJXQDFLR_RecognizeContext& context);
 
-  // Those painted between the first and the last element of the group. None if anything else was.
+  // Returns those painted between the first and the last element of the group. None if anything else was.
   ElementList Within(ElementSpan group) const;
 
  private:

@@ -7,11 +7,11 @@
 
 namespace layout {
 
-// Of candidate texts, those that are a watermark: a single stamp that is slanted and large, or one text that
-// is repeated all over the page.
+// Returns those candidate texts that are a watermark: a single stamp that is slanted and large, or one text
+// that is repeated all over the page.
 ElementGroups FilterTextWatermarkGroups(const ExaminedLeaf& leaf, const std::vector<ElementGroups>& sets);
 
-// In any case of its letters.
+// The case of the letters does not matter.
 bool ContainsWebAddressFragment(std::u32string_view text);
 
 }  // namespace layout

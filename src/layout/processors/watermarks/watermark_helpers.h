@@ -18,7 +18,7 @@ struct PaintColors {
 
   std::optional<Argb> fill, stroke;  // nothing where it is not painted so
 };
-// Of what is no text: neither.
+// Returns neither colour for what is no text.
 PaintColors TextColorsOf(const CJXQDFLR_ContentElement& element);
 
 float LightnessOf(Argb color);  // 0 to 1
@@ -29,14 +29,14 @@ struct AlphaAndLightness {
   int alpha = 255;
   float lightness = 0;
 };
-// Of text that is both filled and stroked, the higher alpha and the lower lightness.
+// Returns, for text that is both filled and stroked, the higher alpha and the lower lightness.
 std::optional<AlphaAndLightness> GetTextAlphaAndLightness(const CJXQDFLR_ContentElement& text);
-// False for what is no text.
+// Returns false for what is no text.
 bool IsLightOrTranslucentText(const CJXQDFLR_ContentElement& element);
 
 // ---- How it stands
 
-// Between 5 and 85 degrees off the axes.
+// Such text is between 5 and 85 degrees off the axes.
 bool IsTiltedText(const CJXQDFLR_TextElement& text);
 int AngleOffAxis(const CJXQDFLR_TextElement& text);  // 0 to 89
 // The one angle at which all tilted text among the elements stands; 0 if there are several, or there is
@@ -46,10 +46,10 @@ int CommonTiltAngle(ElementSpan elements);
 // A fifth of the page, or a twentieth around its centre.
 bool AcceptGlyphGroup(const CJXQDFLR_Rect& page, ElementSpan group);
 
-// Nothing but set-aside content was painted in between. False without elements.
+// Holds when nothing but set-aside content was painted in between. Returns false without elements.
 bool PageObjectIndexGapsCovered(CJXQDFLR_RecognizeContext& context, ElementSpan group);
 
-// Whether both are of one kind and size and, if they are text or paths, made of the same pieces.
+// Returns whether both are of one kind and size and, if they are text or paths, made of the same pieces.
 bool ElementsLookAlike(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentElement& b);
 
 // ---- Groups

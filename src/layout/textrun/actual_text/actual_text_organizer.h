@@ -10,7 +10,8 @@ namespace layout {
 struct CJXQDFLR_TextRun_ActualTextOrganizer {
   // The first pass of all.
   static void Process(LineEdit& line);
-  // Behind the one for links: joins what was read piece by piece, and files the legends of drawn symbols.
+  // Runs behind the one for links: joins what was read piece by piece, and files the legends of drawn
+  // symbols.
   static void MergeAndFileLegends(LineEdit& line);
 };
 

@@ -30,8 +30,8 @@ void SetParts(CJXQDFLR_StructureElement& child, ElementParts parts);
 
 CJXQDFLR_StructureElement& NewActualText(const LineEdit& line, ElementList graphics, ElementParts parts);
 
-// Whether `inner` lies within `outer`, but for a tenth (or `slack`) of its own length, or 2.5 units, at each
-// end.
+// Returns whether `inner` lies within `outer`, but for a tenth (or `slack`) of its own length, or 2.5 units,
+// at each end.
 inline bool FitsInto(CJXQDFLR_FloatRange inner, CJXQDFLR_FloatRange outer) {
   return FloatRangesOverlapByRatio(outer, inner, 0.9f);
 }
@@ -41,13 +41,13 @@ inline bool FitsInto(const CJXQDFLR_Rect& inner, const CJXQDFLR_Rect& outer, flo
 
 // ---- text_overlap.cpp: graphics that belong to text which is there already
 
-// Underlines, and graphics that repeat or overprint a character.
+// Collects underlines, and graphics that repeat or overprint a character.
 StructureList CollectDecorationGraphics(const LineEdit& line);
 void DissolveDecorationActualText(LineEdit& line, const StructureList& decorations);
 
 // ---- graphic_runs.cpp
 
-// Whether anything was read.
+// Returns whether anything was read.
 bool RecognizeGraphicText(LineEdit& line, const StructureList& decorations);
 
 // ---- dissolving.cpp: readings that their surroundings contradict become graphics again

@@ -22,7 +22,7 @@ inline BlockOrientation MakeBlockOrientation(BlockOrientation orientation, PageD
                                                                        : WritingDirection::kLeftToRight};
 }
 
-// Of its first character that has one; none for what is no text.
+// Returns the direction of the element's first character that has one; none for what is no text.
 PageDirection DirectionOf(const CJXQDFLR_ContentElement& element);
 
 // direction_runs.cpp

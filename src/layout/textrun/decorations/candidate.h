@@ -23,9 +23,9 @@ class DecorationContext {
   const RunGroup runs;
 
   std::span<const CJXQDFLR_Rect> run_boxes() const { return run_boxes_; }
-  // Those that the rectangle overlaps along the line by more than 3 units; null when there is none.
+  // Returns those that the rectangle overlaps along the line by more than 3 units; null when there is none.
   const RunGroup* FindRunsNear(const CJXQDFLR_Rect& rect);
-  // Of all brackets in the text; nothing where there is more than text, or one has no partner.
+  // Returns all brackets in the text; nothing where there is more than text, or one has no partner.
   std::span<const Bracket> Brackets();
   // The boxes of all blocks that only hold paths.
   std::span<const std::pair<const CJXQDFLR_StructureElement*, CJXQDFLR_Rect>> Drawings();
@@ -45,7 +45,7 @@ struct Candidate {
   const ElementList content;
   const CJXQDFLR_Rect box;
   const RunGroup* const near;  // null when the block stands beside all runs
-  // Of the runs near it.
+  // These belong to the runs near it.
   const DecoratedTextSpan marked;
   const CJXQDFLR_Rect text_box;
 
@@ -60,7 +60,7 @@ CJXQDFLR_IntRange FindRunsNearRect(std::span<const CJXQDFLR_Rect> runs, const CJ
 
 // ---- Tests by shape and place
 
-// Whether any part of the block lies along text, and not only in the gaps between words.
+// Returns whether any part of the block lies along text, and not only in the gaps between words.
 bool RunsAlongText(const RunGroup& runs, const Candidate& mark);
 // Next to nothing, or a compact mark, for the size of the text.
 bool IsSmallMark(const RunGroup& runs, const Candidate& mark);
@@ -74,7 +74,7 @@ bool IsInsideOtherGraphic(const Candidate& mark);
 // Rules of dots or dashes beside text: they lead to a page number.
 bool IsDotLeaderPath(const Candidate& mark);   // of one path
 bool IsDotLeaderPaths(const Candidate& mark);  // of several
-// Between brackets around text: part of a formula.
+// Such a mark stands between brackets around text: it is part of a formula.
 bool LiesBetweenBrackets(const Candidate& mark);
 
 // ---- Annotations
@@ -84,12 +84,13 @@ struct AnnotDecoration {
   bool is_link = false;
 };
 AnnotDecoration GetAnnotDecorationCode(const CJXQDFLR_StructureElement& element);
-// Of the element's first item, or of the appearance that this belongs to; null when there is none.
+// Returns the annotation of the element's first item, or of the appearance that this belongs to; null when
+// there is none.
 CJXQPDF_Annot* FindAnnotationOf(const CJXQDFLR_StructureElement& element);
 
 // ---- The verdict
 
-// What the block is to the runs near it, of which there are some.
+// Returns what the block is to the runs near it, of which there are some.
 Decoration ClassifyDecorationCandidate(const Candidate& mark);
 
 // Decides about one block. What decorates text gets its code and, if it is a fill, its colour. False when the

@@ -24,7 +24,7 @@ struct DecoratedLine {
 
   CJXQDFLR_FloatRange Along(const CJXQDFLR_Rect& box) const { return frame.Along(box); }
   CJXQDFLR_FloatRange Across(const CJXQDFLR_Rect& box) const { return frame.Across(box); }
-  // Null for a blank.
+  // Returns null for a blank.
   CJXQDFLR_Rect CharBox(const CJXQDFLR_TextElement& text, int index,
                         Measure measure = Measure::kGlyphs) const;
   // The line's text without blanks, and all other content.

@@ -42,10 +42,11 @@ DecoratedTextSpan CollectDecoratedText(const RunGroup& runs, const CJXQDFLR_Rect
 // The box that the mark is compared with: that of all runs where it decorates nothing.
 CJXQDFLR_Rect GetDecoratedTextBox(const DecoratedTextSpan& span, const RunGroup& runs);
 
-// Whether a box is a line, and which way it runs.
+// Returns whether a box is a line, and which way it runs.
 std::optional<Axis> GetRectLineDirection(const CJXQDFLR_Rect& rect);
 
-// What a stroke along the text is by its place. Nothing unless it is a stroke; `force` takes a thick one too.
+// Returns what a stroke along the text is by its place. Nothing unless it is a stroke; `force` takes a thick
+// one too.
 std::optional<Decoration> ClassifyLineAgainstText(const CJXQDFLR_Rect& stroke, const CJXQDFLR_Rect& text,
                                                   const ReadingFrame& frame, bool force);
 

@@ -9,7 +9,7 @@ namespace layout {
 
 // ---- Sorting the line's children (typed_underlines.cpp)
 
-// Whether the element can decorate text by itself.
+// Returns whether the element can decorate text by itself.
 bool IsLeafDecorationBlock(const CJXQDFLR_StructureElement& element);
 
 struct DecorationParts {
@@ -27,7 +27,7 @@ std::optional<DecorationParts> CutTextUnderlines(CJXQDFLR_StructureElement& run,
 StructureList CollectDecorationsForLines(const StructureList& runs, DecoratedLine& line);
 // Typed underlines that are leaders or stand alone become runs again.
 void ReturnCutCandidatesToRuns(const StructureList& cut, StructureList& runs, DecoratedLine& line);
-// False for a drawing beside which there is hardly any text.
+// Returns false for a drawing beside which there is hardly any text.
 bool CheckCandidateLoad(const StructureList& runs, const DecoratedLine& line);
 
 // ---- Breaking text where decorations begin and end (overlapping_runs.cpp, runs_at_blocks.cpp,
@@ -40,8 +40,8 @@ void MoveHiddenTextIntoFills(DecoratedLine& line);  // white text under white pa
 void SplitRunsAroundBlocks(DecoratedLine& line);
 void SplitRunsAtActualText(DecoratedLine& line);
 
-// Where a run is to be cut so that one part lies within `range` of the line; -1 when it need not be. `other`
-// may be null.
+// Returns where a run is to be cut so that one part lies within `range` of the line; -1 when it need not be.
+// `other` may be null.
 int FindSplitIndexInRun(const CJXQDFLR_StructureElement* other, const CJXQDFLR_FloatRange& range,
                         const CJXQDFLR_StructureElement& run, const ReadingFrame& frame);
 // The first character of `text` for which the drawing stands; -1 when there is none.

@@ -10,10 +10,10 @@ namespace layout {
 // when it stands on the paper.
 const CJXQDFLR_StructureElement* FindBackgroundBlock(const CJXQDFLR_StructureElement& element);
 
-// Whether the text block of a line stands on a ground of another colour.
+// Returns whether the text block of a line stands on a ground of another colour.
 bool IsOverOtherColoredBackground(const CJXQDFLR_StructureElement& line, Argb color);
 
-// Whether any of the blocks shows another colour between the fill and the text, where these overlap.
+// Returns whether any of the blocks shows another colour between the fill and the text, where these overlap.
 bool IsPaintedOverBetween(ElementSpan fill, const CJXQDFLR_TextElement& text, Argb color,
                           StructureSpan blocks);
 

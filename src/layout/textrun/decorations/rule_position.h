@@ -5,8 +5,8 @@
 
 namespace layout {
 
-// What a rule along a line of text would be by its height alone: kUnderline up to a third of the text,
-// kOverline in the upper quarter and above, else kLineThrough.
+// Returns what a rule along a line of text would be by its height alone: kUnderline up to a third of the
+// text, kOverline in the upper quarter and above, else kLineThrough.
 Decoration ClassifyRulePosition(const CJXQDFLR_Rect& rule, const CJXQDFLR_Rect& text,
                                 BlockOrientation orientation);
 

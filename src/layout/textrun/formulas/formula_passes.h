@@ -11,13 +11,13 @@ namespace layout {
 void IsolateMathOperators(LineEdit& line);
 // A rule that was kept as a decoration, with text above and below it.
 void BuildBarFractions(LineEdit& line);
-// ∑ with what stands above or below it.
+// Builds a formula of ∑ with what stands above or below it.
 void BuildSumFormulas(LineEdit& line);
-// ∫ with its limits, which stand beside it.
+// Builds a formula of ∫ with its limits, which stand beside it.
 void BuildIntegralFormulas(LineEdit& line);
 // Two rows of equations above and below the middle of the line.
 void BuildEquationBlocks(LineEdit& line);
-// Stacked rows with an operator in them, or with a bar between them.
+// Tags stacked rows with an operator in them, or with a bar between them.
 void TagSpanStackFormulas(LineEdit& line);
 // Formulas take in what is close to them, and the marks that lie within them.
 void GrowFormulas(LineEdit& line);
@@ -30,7 +30,7 @@ void FlattenFormulas(LineEdit& line);
 bool HasNoVisibleCjk(StructureSpan elements);
 // The element is a run of one text, all of whose characters pass.
 bool IsRunOf(const CJXQDFLR_StructureElement& run, base::FunctionRef<bool(char32_t)> test);
-// Shrunk at both ends by a share of its length; at most to a point.
+// Returns the range shrunk at both ends by a share of its length; at most to a point.
 CJXQDFLR_FloatRange Shrunk(CJXQDFLR_FloatRange range, float share);
 
 // A formula around these children: stacks among them fall apart into their rows.

@@ -8,17 +8,17 @@ namespace layout {
 
 // ---- What annotations cover. Each annotation that finds its text leaves the line's marks.
 
-// By blue words, alone or several, else by underlined words, and then by whatever lies below.
+// Finds the text by blue words, alone or several, else by underlined words, and then by whatever lies below.
 void LinkAnnotationsToText(LineEdit& line);
 void MergeAdjacentLinks(LineEdit& line);
 // Annotations within links that have been made otherwise.
 void AttachDecorationsToLinks(LineEdit& line);
-// Pictures, and annotations over nothing at all. Then links take what stands within them.
+// Links pictures, and annotations over nothing at all. Then links take what stands within them.
 void LinkRemainingAnnotations(LineEdit& line);
 
 // ---- Printed addresses
 
-// True when there was one.
+// Returns true when there was one.
 bool LinkPrintedAddresses(LineEdit& line);
 // An address goes on behind a gap: "example.org" "/help/".
 void ExtendUrlLinks(LineEdit& line);

@@ -14,9 +14,9 @@ namespace layout {
 
 // ---- Texts alone
 
-// Whether a dot is followed by a top-level domain, whatever comes behind that.
+// Returns whether a dot is followed by a top-level domain, whatever comes behind that.
 bool ContainsDomainName(std::u16string_view text);
-// Whether it may hold an address at all.
+// Returns whether it may hold an address at all.
 bool MayHoldWebAddress(std::u16string_view text);
 // "http...", "www...", or a host that ends in a top-level domain.
 bool IsWebAddressCandidate(std::u16string_view text);
@@ -26,10 +26,10 @@ bool IsUrlPunctuation(char16_t c);
 
 // ---- On the page. `direction` is that of the line; ranges count the units of the elements' joined text.
 
-// In order. Null when a dotted IPv4 address stands before a web address: its numbers may be those of
-// something else.
+// Returns them in order. Null when a dotted IPv4 address stands before a web address: its numbers may be
+// those of something else.
 std::optional<std::vector<CJXQDFLR_IntRange>> FindWebAddresses(ElementSpan texts, PageDirection direction);
-// How far the address `above` goes on that ends the line before; 0 when it does not.
+// Returns how far the address `above` goes on that ends the line before; 0 when it does not.
 int FindEndOfWrappedAddress(std::u16string_view above, ElementSpan texts, PageDirection direction);
 
 }  // namespace layout

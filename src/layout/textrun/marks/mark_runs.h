@@ -26,7 +26,7 @@ MarkGroups ClusterMarkRuns(const LineEdit& line, const MarkGroups& groups, float
 // nothing changes, when each run is a single one.
 StructureList MergeRunsIntoGroups(const LineEdit& line, const MarkGroups& runs);
 
-// Half the height of the tallest of these.
+// Returns half the height of the tallest of these.
 float HalfOfTallest(const LineEdit& line, const StructureList& children);
 
 // shared_page_objects.cpp

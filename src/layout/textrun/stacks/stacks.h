@@ -22,7 +22,7 @@ enum RowScripts : uint8_t {
 };
 
 struct StackRow {
-  // Nothing but text in the scripts given.
+  // Allows nothing but text in the scripts given.
   bool HasOnly(int scripts) const { return (content & ~scripts) == 0; }
 
   CJXQDFLR_StructureElement* element;
@@ -40,11 +40,11 @@ struct Stack {
 // types and the kinds of their rows, but must leave their children where they are.
 void ForEachStack(const LineEdit& line, base::FunctionRef<void(const Stack&)> visit);
 
-// Whether any of its rows has a Chinese or Japanese character. Only there are readings and notes of small
-// rows in use; other stacks are fractions, indices, accents or rows of text.
+// Returns whether any of its rows has a Chinese or Japanese character. Only there are readings and notes of
+// small rows in use; other stacks are fractions, indices, accents or rows of text.
 bool HoldsChineseOrJapanese(const Stack& stack);
 
-// Whether it is, or stands in, a word with its reading or a note of several rows.
+// Returns whether it is, or stands in, a word with its reading or a note of several rows.
 bool IsInsideRubyOrWarichu(const CJXQDFLR_StructureElement& element);
 
 }  // namespace layout

@@ -41,10 +41,10 @@ float ClampedOpacityOf(const CJXQPDF_Annot& annot);
 float OpacityOf(const CJXQPDF_Annot& annot);
 // Returns up to four components; none for no colour.
 std::vector<float> ColorOf(const CJXQPDF_Annot& annot, std::string_view key);
-// Those of an array of coordinates. A last one without a partner has y 0.
+// Returns the points of an array of coordinates. A last one without a partner has y 0.
 std::vector<CJXQ_PointF> PointsOf(const CJXQPDF_Array* coordinates);
 inline bool HasInterior(const CJXQPDF_Annot& annot) { return !ColorOf(annot, "IC").empty(); }
-// Nothing for a border of plain lines.
+// Returns nothing for a border of plain lines.
 std::optional<float> CloudRadiusOf(const CJXQPDF_Dictionary& annotation);
 
 // ---- The beginning of an appearance ----
@@ -58,7 +58,7 @@ inline Appearance StartAppearance(const CJXQPDF_Annot& annot, std::string_view b
 Appearance StartShape(const CJXQPDF_Annot& annot, std::string_view blend_mode = {});
 // Some programs mix up the corners of "Rect". Where it misses all that is drawn, it moves there.
 void RepairRect(CJXQPDF_Annot& annot, Appearance& appearance, const CJXQ_FloatRect& drawn);
-// Black if there is no colour.
+// Writes black if there is no colour.
 void WriteColorOrBlack(ContentText& content, std::span<const float> components, Ink ink);
 
 }  // namespace pdf
@@ -67,6 +67,6 @@ void WriteColorOrBlack(ContentText& content, std::span<const float> components, 
 std::unique_ptr<CJXQPDF_Dictionary> AnnotCreateExtGState(std::string_view blend_mode, float stroke_opacity,
                                                          float fill_opacity);
 
-// Line width, cap, join and the dashes that the annotation's border style asks for.
+// Writes the line width, cap, join and the dashes that the annotation's border style asks for.
 void AnnotWriteStrokeStyle(pdf::ContentText& content, const CJXQPDF_Dictionary& annotation, float width,
                            pdf::LineCap cap = pdf::LineCap::Butt, pdf::LineJoin join = pdf::LineJoin::Miter);

@@ -36,9 +36,9 @@ CJXQ_PointF EllipsePointAtAngle(const CJXQ_FloatRect& box, float angle);
 // The piece of the curve between two parameters, from 0 to 1.
 pdf::CubicCurve SplitBezierSegment(const pdf::CubicCurve& curve, float from, float to);
 
-// Twice the area of the triangle; positive if it runs counter-clockwise.
+// Returns twice the area of the triangle; it is positive if that runs counter-clockwise.
 float SignedArea(CJXQ_PointF a, CJXQ_PointF b, CJXQ_PointF c);
-// Nothing for segments that do not meet, and for parallel ones.
+// Returns nothing for segments that do not meet, and for parallel ones.
 std::optional<pdf::Crossing> SegmentIntersection(CJXQ_PointF first_start, CJXQ_PointF first_end,
                                                  CJXQ_PointF second_start, CJXQ_PointF second_end);
 // An arrow head that points to the right: its tip, then the corners of its base, which is twice `length`

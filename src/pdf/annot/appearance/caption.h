@@ -25,8 +25,8 @@ struct Caption {
   CJXQ_PathData outlines;
 };
 
-// Nothing if no font has any of the characters. A font that was added to the annotation's document is whole
-// once the document's AddedFonts are refreshed.
+// Returns nothing if no font has any of the characters. A font that was added to the annotation's document is
+// whole once the document's AddedFonts are refreshed.
 std::optional<Caption> SetCaption(const CJXQPDF_Annot& annot, std::u16string_view text, float font_size);
 
 }  // namespace pdf

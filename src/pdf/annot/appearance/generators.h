@@ -44,5 +44,5 @@ pdf::MaybeAppearance AnnotBuildNoteAppearance(CJXQPDF_Annot& annot);
 pdf::MaybeAppearance AnnotBuildStampAppearance(CJXQPDF_Annot& annot);
 pdf::MaybeAppearance AnnotBuildFileAttachmentAppearance(CJXQPDF_Annot& annot);
 pdf::MaybeAppearance AnnotBuildImageAppearance(CJXQPDF_Annot& annot);
-// For a check box that asks for a mark of its own: ticks it, and fulfils the wish.
+// Ticks a check box that asks for a mark of its own, and fulfils the wish.
 pdf::MaybeAppearance AnnotBuildCheckBoxAppearance(CJXQPDF_Annot& annot);

@@ -42,7 +42,8 @@ bool FitBoxIntoPage(const CJXQ_FloatRect& page, CJXQ_PointF tip, CJXQ_FloatRect&
 CJXQ_FloatRect AnnotGetInnerRect(const CJXQPDF_Annot& annot);
 void AnnotSetInnerRect(CJXQPDF_Annot& annot, const CJXQ_FloatRect& outer, const CJXQ_FloatRect& inner);
 
-// Tip, knee and, unless it is the same, where the line meets the box. Nothing for other annotations.
+// Returns the tip, the knee and, unless it is the same, where the line meets the box. Nothing for other
+// annotations.
 std::vector<CJXQ_PointF> AnnotGetCalloutLine(const CJXQPDF_Annot& annot);
 void AnnotSetCalloutLine(CJXQPDF_Annot& annot, CJXQ_PointF tip, CJXQ_PointF knee, CJXQ_PointF attach);
 // Lays the line out anew for a box, and stores both.

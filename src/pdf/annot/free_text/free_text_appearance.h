@@ -14,11 +14,12 @@ std::vector<float> FreeTextColorOf(const CJXQPDF_Annot& annot);
 // The plain text: "Contents", else that of "RC". Its lines end with a line feed.
 std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot);
 
-// Box and line. They leave the graphics state as it was. Nothing for text that was typed on the bare page.
+// Draws the box and the line. They leave the graphics state as it was. Returns nothing for text that was
+// typed on the bare page.
 MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot);
 
-// For an annotation without an appearance, on a page that is only looked at. The document gets no fonts, so
-// characters that none of its own has are left out.
+// Serves an annotation without an appearance, on a page that is only looked at. The document gets no fonts,
+// so characters that none of its own has are left out.
 MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document);
 
 }  // namespace pdf

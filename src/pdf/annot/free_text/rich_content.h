@@ -44,10 +44,10 @@ using FontNameOf = base::FunctionRef<std::string(int font_index)>;
 
 // Each line of the words becomes a paragraph.
 std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name);
-// Nothing if there are no words.
+// Returns nothing if there are no words.
 std::optional<std::string> WriteDefaultStyle(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name);
 
-// Nothing unless the text, in UTF-8, is a "body".
+// Returns nothing unless the text, in UTF-8, is a "body".
 std::optional<std::vector<RichCharStyle>> ReadRichContent(std::string_view text);
 // Puts what a "style" says on top of the present one.
 void ParseRichTextStyle(std::u16string_view style, RichCharStyle& character);

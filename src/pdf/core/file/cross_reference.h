@@ -35,7 +35,7 @@ class CrossReferenceTable {
   uint32_t GetLastObjNum() const { return last_number_; }
   uint32_t GetNumberLimit() const { return number_limit_; }
 
-  // False for a number that this file cannot have.
+  // Returns false for a number that this file cannot have.
   bool Set(int64_t number, const ObjectLocation& location);
   // Makes new objects start at this number or later.
   void ReserveNumbers(int64_t count);

@@ -37,7 +37,7 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   CJXQPDF_Parser();
   ~CJXQPDF_Parser() override;
 
-  // To be set before StartParse.
+  // The password must be set before StartParse.
   void SetPassword(std::string_view password) { credentials_.password = password; }
   pdf::Credentials& GetCredentials() { return credentials_; }
 
@@ -77,7 +77,7 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   pdf::ObjectPtr ParseIndirectObjectAt(CJXQPDF_IndirectObjects& holder, int64_t offset, uint32_t number);
   std::shared_ptr<const pdf::ObjectStream> GetObjectStream(uint32_t number);
 
-  // In file_parser_repair.cpp.
+  // This is defined in file_parser_repair.cpp.
   pdf::ParseStatus RebuildCrossRef();
   void MergeTrailers(const pdf::FileScan& scan);
   void ListCompressedObjects(const std::vector<uint32_t>& object_streams);

@@ -18,7 +18,7 @@ class ObjectStream {
 
   explicit ObjectStream(const CJXQPDF_Stream& stream);
 
-  // False if its data exceed a limit; then nothing is known of its objects.
+  // Returns false if its data exceed a limit; then nothing is known of its objects.
   bool IsDecoded() const { return is_decoded_; }
   const std::vector<Member>& GetMembers() const { return members_; }  // by number
   size_t GetMemorySize() const { return data_.size() + members_.size() * sizeof(Member); }

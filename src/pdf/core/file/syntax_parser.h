@@ -49,9 +49,9 @@ class CJXQPDF_SyntaxParser {
   std::optional<int64_t> GetNextInteger();
   std::optional<pdf::ObjectHeader> GetObjectHeader();
 
-  // Null if no object comes. References will resolve through `holder`.
+  // Returns null if no object comes. References will resolve through `holder`.
   pdf::ObjectPtr GetObject(CJXQPDF_IndirectObjects* holder);
-  // Also null for an array that is not closed, or a dictionary with a key that has no value.
+  // Returns null also for an array that is not closed, or a dictionary with a key that has no value.
   pdf::ObjectPtr GetObjectByStrict(CJXQPDF_IndirectObjects* holder);
   // The bodies of strings whose opening bracket has been read.
   std::string ReadString();

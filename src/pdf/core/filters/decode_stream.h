@@ -16,7 +16,7 @@ class IJXQ_HostScanlineDecoder;
 namespace pdf {
 
 struct DecodedStream {
-  // Nothing if no filter was applied: then the input is the data.
+  // Empty if no filter was applied: then the input is the data.
   std::optional<base::Bytes> data;
   // The full name of the filter at which decoding stopped, and its parameters; empty if there is none.
   std::string image_filter;
@@ -41,7 +41,7 @@ std::optional<pdf::Decoded> FlateOrLzwDecode(const CJXQPDF_Dictionary* parameter
 
 base::Bytes FlateEncode(base::ByteSpan input);
 
-// Whether a row of this shape has a size that we can work with.
+// Returns whether a row of this shape has a size that we can work with.
 bool CheckDimensions(int colors, int bits_per_component, int columns);
 
 // The host's row decoders, which borrow `input`; null if the parameters make no sense.

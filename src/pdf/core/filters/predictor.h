@@ -11,7 +11,7 @@ class Predictor {
  public:
   static bool IsAskedFor(const PredictorParameters& parameters) { return parameters.predictor > 1; }
 
-  // Nothing if rows would be empty or too long.
+  // Returns nothing if rows would be empty or too long.
   static std::optional<Predictor> Create(const PredictorParameters& parameters);
 
   size_t RowSize() const { return row_size_; }

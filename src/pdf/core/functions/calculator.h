@@ -41,7 +41,7 @@ class CJXQPDF_PSProgram {
  public:
   // Reads from behind the opening brace up to and including the closing one.
   bool Parse(CJXQPDF_TokenScanner& scanner);
-  // False when it stopped at an "if" or "ifelse" that lacks its blocks, or for want of budget.
+  // Returns false when it stopped at an "if" or "ifelse" that lacks its blocks, or for want of budget.
   bool Execute(CJXQPDF_PSCalculator& calculator) const;
 
  private:

@@ -55,5 +55,5 @@ class CJXQPDF_Function {
   int64_t call_work_ = 20;
 };
 
-// Null for anything that is no valid function, and for functions that contain themselves.
+// Returns null for anything that is no valid function, and for functions that contain themselves.
 std::unique_ptr<CJXQPDF_Function> CreatePdfFunction(const CJXQPDF_Object* object);

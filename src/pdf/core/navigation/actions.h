@@ -35,7 +35,7 @@ enum class ActionType {
 };
 
 enum class Trigger {
-  // Of an annotation.
+  // Annotations have these.
   CursorEnter,
   CursorExit,
   ButtonDown,
@@ -46,15 +46,15 @@ enum class Trigger {
   PageClose,
   PageVisible,
   PageInvisible,
-  // Of a page.
+  // Pages have these.
   OpenPage,
   ClosePage,
-  // Of a field.
+  // Fields have these.
   KeyStroke,
   Format,
   Validate,
   Calculate,
-  // Of the document.
+  // The document has these.
   CloseDocument,
   SaveDocument,
   DocumentSaved,

@@ -9,7 +9,8 @@
 #include "base/wide_string.h"
 #include "pdf/core/objects/fwd.h"
 
-// Nothing for null, or a dictionary that names no file. The name comes from the document: do not trust it.
+// Returns nothing for null, or a dictionary that names no file. The name comes from the document: do not
+// trust it.
 std::optional<CJXQ_WideString> FileSpecGetFileName(const CJXQPDF_Object* specification);
 
 void FileSpecSetFileName(CJXQPDF_Object& specification, std::u16string_view path, bool is_url = false);

@@ -24,7 +24,7 @@ class IJXQPDF_DocParser {
  public:
   virtual ~IJXQPDF_DocParser() = default;
 
-  // 0 where the trailer has no such reference.
+  // Returns 0 where the trailer has no such reference.
   virtual uint32_t GetRootObjNum() const = 0;
   virtual uint32_t GetInfoObjNum() const = 0;
   virtual uint32_t GetLastObjNum() const = 0;

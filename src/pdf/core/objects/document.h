@@ -26,25 +26,26 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
  public:
   // A new document: a catalog and no pages.
   CJXQPDF_Document();
-  // Empty until LoadDocument.
+  // Makes a document that is empty until LoadDocument.
   explicit CJXQPDF_Document(IJXQPDF_DocParser& parser);
   ~CJXQPDF_Document();
 
   // Finds the catalog and counts the pages; false without a catalog.
   bool LoadDocument();
-  // Back to the state before LoadDocument: no object, no page, no cache.
+  // Goes back to the state before LoadDocument: no object, no page, no cache.
   void Unload();
 
   CJXQPDF_Dictionary* GetRoot() const { return root_; }
   CJXQPDF_Dictionary* GetInfo() const { return info_; }  // may be null
   const std::array<std::string, 2>& GetFileIdentifiers() const { return identifiers_; }
-  // 0 for a document that was not read from a file. A large file may ask for more work than a tiny one.
+  // Returns 0 for a document that was not read from a file. A large file may ask for more work than a tiny
+  // one.
   int64_t GetFileSize() const;
 
   int GetPageCount() const;
   CJXQPDF_Dictionary* GetPage(int index);    // null if there is none
   int GetPageIndex(uint32_t object_number);  // -1 if that is no page
-  // To be called after changing the page tree.
+  // Must be called after changing the page tree.
   void ReloadPages();
 
   uint32_t GetUserPermissions(bool check_revision = false) const;
@@ -53,7 +54,8 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
   // What a host may hang on documents of its own making; those made here have neither.
   bool GetDocumentFlag() const { return false; }
 
-  // Fonts, colour spaces, patterns and images; and what the renderer keeps. Made on first use.
+  // These keep fonts, colour spaces, patterns and images; and what the renderer needs. They are made on first
+  // use.
   CJXQPDF_DocPageData& GetDocPageData();
   CJXQPDF_DocRenderData& GetDocRenderData();
 
@@ -61,7 +63,7 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
   std::shared_ptr<CJXQPDF_Font> LoadFont(CJXQPDF_Dictionary* dictionary);
   std::shared_ptr<CJXQPDF_Font> FindFont(const CJXQPDF_Dictionary* dictionary);
   void DetachFont(const CJXQPDF_Dictionary* dictionary);
-  // Null unless `name` is one of the fourteen standard fonts or an alias of one.
+  // Returns null unless `name` is one of the fourteen standard fonts or an alias of one.
   std::shared_ptr<CJXQPDF_Font> AddStandardFont(std::string_view name,
                                                 const std::array<char16_t, 256>* encoding);
   pdf::ColorSpacePtr LoadColorSpace(const CJXQPDF_Object* object,

@@ -13,7 +13,7 @@ class CJXQPDF_FDFDocument : public CJXQPDF_IndirectObjects {
  public:
   // The new document has an empty "FDF" dictionary in its root.
   static std::unique_ptr<CJXQPDF_FDFDocument> CreateNewFDF();
-  // Null if no root is found.
+  // Returns null if no root is found.
   static std::unique_ptr<CJXQPDF_FDFDocument> ParseFDFMemory(base::ByteSpan data);
 
   CJXQPDF_Dictionary* GetRoot() const { return root_; }

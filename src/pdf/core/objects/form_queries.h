@@ -2,6 +2,6 @@
 
 #include "pdf/core/objects/fwd.h"
 
-// Whether this is a signature field that has been signed. With `try_parent`, a mere widget stands for its
-// field.
+// Returns whether this is a signature field that has been signed. With `try_parent`, a mere widget stands for
+// its field.
 bool IsSignatureDict(const CJXQPDF_Dictionary* dictionary, bool try_parent = false);

@@ -19,9 +19,9 @@ class CJXQPDF_IndirectObjects {
   CJXQPDF_IndirectObjects& operator=(const CJXQPDF_IndirectObjects&) = delete;
   ~CJXQPDF_IndirectObjects();
 
-  // Null for a number that is free, unreadable, or just being loaded.
+  // Returns null for a number that is free, unreadable, or just being loaded.
   CJXQPDF_Object* GetIndirectObject(uint32_t number);
-  // Null also for what has not been loaded yet.
+  // Returns null also for what has not been loaded yet.
   CJXQPDF_Object* GetLoadedObject(uint32_t number) const;
 
   // Gives the object the next free number, and returns the object.
@@ -31,7 +31,8 @@ class CJXQPDF_IndirectObjects {
     Append(std::move(object));
     return added;
   }
-  // False, and the object goes, if one of the same or a higher generation is loaded under the number.
+  // Returns false, and drops the object, if one of the same or a higher generation is loaded under the
+  // number.
   bool ReplaceIndirectObject(uint32_t number, pdf::ObjectPtr object);
   // After these two, an object of the file can be loaded afresh. A detached object is direct.
   void DeleteIndirectObject(uint32_t number) { DetachIndirectObject(number); }

@@ -8,7 +8,7 @@
 #include "base/byte_string.h"
 #include "base/wide_string.h"
 
-// Both without the slash: "A#20B" is "A B".
+// Both take and give names without the slash: "A#20B" is "A B".
 CJXQ_ByteString PdfNameDecode(std::string_view written);
 CJXQ_ByteString PdfNameEncode(std::string_view name);
 

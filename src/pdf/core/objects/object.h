@@ -75,7 +75,7 @@ class CJXQPDF_Object {
   inline CJXQPDF_Stream* AsStream() const;
   inline CJXQPDF_String* AsString() const;
 
-  // What a reference names (null if nothing); any other object itself.
+  // Returns what a reference names (null if nothing); any other object itself.
   CJXQPDF_Object* GetDirect() const;
   bool IsReferenceLoop() const;
 
@@ -95,7 +95,8 @@ class CJXQPDF_Object {
   // A direct copy. With `follow_references` each numbered object is copied in where it is first met, and
   // what does not resolve is left out; the result is null if this object is such a reference.
   pdf::ObjectPtr Clone(bool follow_references = false) const;
-  // What to put into a container to have this value there: a reference if it is numbered, else a copy.
+  // Returns what to put into a container to have this value there: a reference if it is numbered, else a
+  // copy.
   pdf::ObjectPtr ReferenceOrClone(CJXQPDF_IndirectObjects* holder) const;
   bool Equals(const CJXQPDF_Object* other) const;
 
@@ -313,7 +314,7 @@ class CJXQPDF_Dictionary final : public CJXQPDF_Object {
   pdf::ObjectPtr RemoveFor(std::string_view key);
   void ReplaceKey(std::string_view old_key, std::string_view new_key);
 
-  // Null when a value of another kind is in the way. With a holder, a new container gets a number.
+  // Returns null when a value of another kind is in the way. With a holder, a new container gets a number.
   CJXQPDF_Array* GetOrCreateArrayFor(std::string_view key, CJXQPDF_IndirectObjects* holder = nullptr);
   CJXQPDF_Dictionary* GetOrCreateDictFor(std::string_view key, CJXQPDF_IndirectObjects* holder = nullptr);
 

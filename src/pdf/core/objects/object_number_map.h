@@ -12,7 +12,7 @@ namespace pdf {
 template <class T>
 class ObjectNumberMap {
  public:
-  // Null, or an entry that may still be T{}.
+  // Returns null, or an entry that may still be T{}.
   T* Find(uint32_t number) const {
     const size_t block = number / kBlockSize;
     return block < blocks_.size() && blocks_[block] ? &(*blocks_[block])[number % kBlockSize] : nullptr;

@@ -32,7 +32,7 @@ class PageTree {
   CJXQPDF_Document& document_;
   base::WorkBudget budget_;
   std::unordered_set<const CJXQPDF_Dictionary*> counted_;
-  // For the kids looked at so far: how many pages the node has up to and including each.
+  // Tells for the kids looked at so far how many pages the node has up to and including each.
   std::unordered_map<const CJXQPDF_Array*, std::vector<int>> running_counts_;
   std::vector<uint32_t> page_numbers_;  // 0 until found
 

@@ -19,8 +19,8 @@ struct StreamLoadOptions {
   bool raw = false;           // leave all filters undone
   size_t estimated_size = 0;  // of the decoded data, if known
   bool image_only = false;    // leave the last filter to an image decoder, even a general one like Flate
-  // For a font, a table or a function, which holds more than a few values over and over: what was compressed
-  // beyond reason is no data, and nothing is once the thread's budget is spent.
+  // This is set for a font, a table or a function, which holds more than a few values over and over: what was
+  // compressed beyond reason is no data, and nothing is once the thread's budget is spent.
   bool dense = false;
 };
 
@@ -46,7 +46,8 @@ class CJXQPDF_StreamReader {
   static bool CopyRawData(const CJXQPDF_Stream& stream, IJXQ_StreamWrite& output);
 
   const CJXQPDF_Stream* GetStream() const { return stream_; }
-  // Whether the data are still as they are stored, since a limit or senseless parameters forbid decoding.
+  // Returns whether the data are still as they are stored, since a limit or senseless parameters forbid
+  // decoding.
   bool HasFailedToDecode() const { return has_failed_to_decode_; }
   // The image filter that the data still need, or empty; and its parameters, or null.
   const std::string& GetImageFilter() const { return image_filter_; }

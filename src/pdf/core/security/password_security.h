@@ -15,7 +15,7 @@ class CJXQPDF_StandardSecurityHandler final : public CJXQPDF_SecurityHandler {
   bool EncryptsMetadata() const override { return lock_.encrypts_metadata; }
   CJXQPDF_StandardSecurityHandler* AsStandardHandler() override { return this; }
 
-  // Whether the password that the credentials hold by now opens the file.
+  // Returns whether the password that the credentials hold by now opens the file.
   bool RecheckPassword();
 
  private:

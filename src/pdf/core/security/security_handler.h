@@ -50,7 +50,7 @@ class CJXQPDF_SecurityHandler {
  public:
   virtual ~CJXQPDF_SecurityHandler() = default;
 
-  // Whether the credentials open the file. They must outlive the handler; the dictionary need not. It
+  // Returns whether the credentials open the file. They must outlive the handler; the dictionary need not. It
   // is changed only when a new envelope is made. `file_id` is the first string of the trailer's "ID".
   virtual bool Initialize(pdf::Credentials& credentials, CJXQPDF_Dictionary& encrypt,
                           std::string_view file_id) = 0;
@@ -63,11 +63,11 @@ class CJXQPDF_SecurityHandler {
   virtual CJXQPDF_StandardSecurityHandler* AsStandardHandler() { return nullptr; }
   virtual CJXQPDF_PubKeySecurityHandler* AsPubKeyHandler() { return nullptr; }
 
-  // Ready for use, with a copy of the key; null if the key does not suit the cipher.
+  // Returns one that is ready for use, with a copy of the key; null if the key does not suit the cipher.
   std::unique_ptr<CJXQPDF_CryptoHandler> CreateCryptoHandler() const;
 };
 
-// For the "Filter" names "Standard" and "Adobe.PubSec".
+// These make the handlers for the "Filter" names "Standard" and "Adobe.PubSec".
 std::unique_ptr<CJXQPDF_SecurityHandler> CreateStandardSecurityHandler();
 std::unique_ptr<CJXQPDF_SecurityHandler> CreatePubKeySecurityHandler();
 
@@ -102,7 +102,7 @@ class CJXQPDF_CryptoHandler {
   virtual std::unique_ptr<pdf::Encryption> BeginEncrypt(uint32_t object_number,
                                                         uint32_t generation) const = 0;
 
-  // Upper bounds.
+  // These return upper bounds.
   virtual size_t GetDecryptedSize(size_t source_size) const = 0;
   virtual size_t GetEncryptedSize(size_t source_size) const = 0;
 

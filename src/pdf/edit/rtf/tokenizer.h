@@ -20,8 +20,8 @@ class RtfTokenizer {
   explicit RtfTokenizer(std::string_view rtf) : rtf_(rtf) {}
 
   RtfToken Next();
-  // What follows a Unicode character for readers that know none. Each byte, escape or control word counts as
-  // one; a brace ends it.
+  // Skips what follows a Unicode character for readers that know none. Each byte, escape or control word
+  // counts as one; a brace ends it.
   void SkipFallback(int count);
   void SkipBytes(int count);
 

@@ -8,7 +8,7 @@ class CJXQPDF_EditContainer {
   void SetPlateRect(const CJXQ_FloatRect& rect) { plate_ = rect; }
   const CJXQ_FloatRect& GetPlateRect() const { return plate_; }
 
-  // Counted from the plate's top left corner.
+  // The rectangle counts from the plate's top left corner.
   void SetContentRect(const pdf::InnerRect& rect) { content_ = rect; }
   const pdf::InnerRect& GetInnerContentRect() const { return content_; }
 

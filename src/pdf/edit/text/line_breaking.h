@@ -7,7 +7,7 @@ bool IsOpeningPunctuation(char32_t c);
 bool IsLatinLetter(char32_t c);
 bool IsCJKChar(char32_t c);
 
-// Whether the script of the character parts its words by blanks.
+// Returns whether the script of the character parts its words by blanks.
 bool HasBlanksBetweenWords(char32_t c);
 
 bool CanBreakBetween(char32_t previous, char32_t current);

@@ -24,6 +24,6 @@ class IJXQPDF_VariableText_Provider {
 
   virtual bool IsLatinWord(char32_t character) = 0;  // a letter or hyphen
   virtual bool HasNoUnicodeMap(int font_index) = 0;  // of a composite font
-  // Whether the code shows the character; with kNoCharCode, whether any does.
+  // Returns whether the code shows the character; with kNoCharCode, whether any does.
   virtual bool IsCharSupported(int font_index, char32_t character, uint32_t code) = 0;
 };

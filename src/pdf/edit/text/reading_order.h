@@ -8,10 +8,10 @@
 #include <string_view>
 #include <vector>
 
-// Whether the character belongs to a right-to-left script.
+// Returns whether the character belongs to a right-to-left script.
 bool IsRightToLeftChar(char16_t unit);
 
-// How a character looks in text that runs to the left: brackets face the other way there.
+// Returns how a character looks in text that runs to the left: brackets face the other way there.
 char32_t MirroredChar(char32_t c);
 
 class CJXQPDF_Text_Layout {

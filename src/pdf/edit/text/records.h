@@ -30,7 +30,7 @@ struct CJXQPVT_WordRange {
   void Set(const CJXQPVT_WordPlace& a, const CJXQPVT_WordPlace& b) { *this = a < b ? Of(a, b) : Of(b, a); }
   void Reset() { *this = {}; }
   void Normalize() { Set(begin, end); }
-  // What two ranges share; all -1 when they are apart.
+  // Returns what two ranges share; all -1 when they are apart.
   static CJXQPVT_WordRange Intersect(const CJXQPVT_WordRange& a, const CJXQPVT_WordRange& b) {
     if (a.end < b.begin || b.end < a.begin) return {};
     return {a.begin < b.begin ? b.begin : a.begin, a.end < b.end ? a.end : b.end};

@@ -86,7 +86,7 @@ class CSection {
   int LineCount() const { return static_cast<int>(lines.size()); }
   int LastLine() const { return std::max(LineCount() - 1, 0); }
 
-  // Null outside.
+  // Returns null outside.
   const CJXQPVT_WordInfo* WordAt(int index) const {
     return index >= 0 && index < WordCount() ? &words[index] : nullptr;
   }
@@ -110,7 +110,7 @@ class CSection {
   int TextEndOf(const CJXQPVT_LineInfo& line) const;
   // The line's words from left to right.
   void GetDisplayOrder(const CJXQPVT_LineInfo& line, std::vector<int>& order) const;
-  // -1 if no line holds the word.
+  // Returns -1 if no line holds the word.
   int LineOfWord(int word) const;
 
   // The returned places are in the section of `place`.
@@ -124,6 +124,6 @@ class CSection {
 
   // `place` is where the first word goes; returns the place behind the last.
   CJXQPVT_WordPlace Insert(const CJXQPVT_WordPlace& place, std::vector<CJXQPVT_WordInfo> added);
-  // Those behind `from`, up to `to`.
+  // Erases the words behind `from`, up to `to`.
   void Erase(int from, int to);
 };

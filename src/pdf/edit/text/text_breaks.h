@@ -18,14 +18,14 @@ inline constexpr std::u16string_view kLineEnd = u"\n\r";
 inline constexpr std::u16string_view kParagraphEnd = u"\r\n";
 
 constexpr bool IsBreakUnit(char32_t unit) { return unit == '\n' || unit == '\r'; }
-// Whether the word is half of an end, or a glyph of a page whose font calls it a line end.
+// Returns whether the word is half of an end, or a glyph of a page whose font calls it a line end.
 inline bool IsBreakWord(const CJXQPVT_Word& word) { return IsBreakUnit(word.character); }
-// Whether the word is half of one of the two ends.
+// Returns whether the word is half of one of the two ends.
 inline bool IsHalfBreak(const CJXQPVT_Word& word) {
   return IsBreakWord(word) && word.props.char_code == kNoCharCode;
 }
 
-// Whether `end`, one of the two above, begins with this word.
+// Returns whether `end`, one of the two above, begins with this word.
 inline bool IsBreakAt(const std::vector<CJXQPVT_Word>& words, size_t index, std::u16string_view end) {
   return index + 1 < words.size() && IsHalfBreak(words[index]) && IsHalfBreak(words[index + 1]) &&
          words[index].character == end[0] && words[index + 1].character == end[1];

@@ -64,7 +64,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
 
   // ---- Settings; they take effect when the text is next typeset ----
 
-  // Borrowed. Returns the previous one.
+  // The provider is borrowed. Returns the previous one.
   IJXQPDF_VariableText_Provider* SetProvider(IJXQPDF_VariableText_Provider* provider);
   IJXQPDF_VariableText_Provider* GetProvider() const { return provider_; }
 
@@ -154,7 +154,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   float GetWordAscent(const CJXQPVT_Word& word) const;
   float GetWordDescent(const CJXQPVT_Word& word) const;
   pdf::LineMetrics GetWordAscentDescent(const CJXQPVT_Word& word) const;
-  // How far the next word would stand behind this one; with its extra advance.
+  // Returns how far the next word would stand behind this one; with its extra advance.
   float GetWordWidth(const CJXQPVT_Word& word) const;
   bool IsCharCodeValid(int font_index, char32_t character, uint32_t code) const;
 
@@ -181,7 +181,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   Place GetSectionEndPlace(const Place& place) const;
   // The head of a line other than the first is also the end of the line before, or stands before its word.
   Place AdjustLineHeader(const Place& place, bool prefer_previous) const;
-  // Inside the text, and on the line that shows the word.
+  // Moves the place inside the text, and to the line that shows the word.
   void UpdateWordPlace(Place& place) const;
   int WordPlaceToWordIndex(Place place) const;
   Place WordIndexToWordPlace(int index) const;

@@ -44,7 +44,7 @@ class CJXQPDF_CMapData {
 
 namespace pdf {
 
-// That of the calling thread.
+// Returns the data of the calling thread.
 CJXQPDF_CMapData& CMapData();
 
 }  // namespace pdf

@@ -20,7 +20,7 @@ class CJXQPDF_PackageBlob {
     return base::LittleEndian(Slice(position, size));
   }
 
-  // For an entry that holds a record per CID.
+  // These serve an entry that holds a record per CID.
   bool HasTable() const;
   base::ByteSpan GetRecord(uint32_t index) const;
 
@@ -33,7 +33,7 @@ class CJXQPDF_PackageBlob {
 class CJXQPDF_FontPackage {
  public:
   static CJXQPDF_FontPackage BuiltIn();
-  // Nothing if the file is missing or is no package.
+  // Returns nothing if the file is missing or is no package.
   static std::optional<CJXQPDF_FontPackage> Open(const std::string& path);
 
   std::optional<CJXQPDF_PackageBlob> ReadEntry(std::string_view name) const;  // in any letter case

@@ -33,7 +33,7 @@ class CJXQPDF_ToUnicodeMap {
   // Codes whose texts count on, as they stand in the file: a few bytes there may speak for all codes.
   struct Range {
     bool Contains(uint32_t code) const { return first <= code && code <= last; }
-    // Whether one of its codes stands for just this unit; then that is the code.
+    // Returns whether one of its codes stands for just this unit; then that is the code.
     std::optional<uint32_t> FindCode(char16_t unit) const;
 
     uint32_t first, last;

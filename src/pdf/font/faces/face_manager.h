@@ -30,7 +30,7 @@ class CJXQ_FontFaceManager {
 
 namespace pdf {
 
-// That of the calling thread's engine context.
+// Returns the manager of the calling thread's engine context.
 CJXQ_FontFaceManager& FaceManager();
 
 }  // namespace pdf

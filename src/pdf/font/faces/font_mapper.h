@@ -29,7 +29,7 @@ class CJXQ_FontMapper {
  public:
   explicit CJXQ_FontMapper(CJXQ_FontFaceManager& faces) : faces_(faces) {}
 
-  // Nothing only if no face has the character that must be covered, or no font is installed at all.
+  // Returns nothing only if no face has the character that must be covered, or no font is installed at all.
   std::optional<pdf::Substitute> FindSubstitute(const pdf::SubstituteRequest& request) const;
 
  private:

@@ -31,8 +31,8 @@ struct InstalledFace {
 // changes afterwards.
 std::span<const InstalledFace> InstalledFaces();
 
-// Where distributions keep the usual stand-ins for a standard font, the best first; they need not exist.
-// With `office_design`, look-alikes of Arial, Times New Roman and Courier New lead the list.
+// Returns where distributions keep the usual stand-ins for a standard font, the best first; they need not
+// exist. With `office_design`, look-alikes of Arial, Times New Roman and Courier New lead the list.
 std::vector<std::string> UsualPathsOf(StandardFont font, bool office_design);
 
 }  // namespace pdf

@@ -9,7 +9,7 @@
 // in its OpenType "GSUB" table.
 class CJXQ_CTTGSUBTable {
  public:
-  // False for an unknown version. What a damaged table lacks reads as zeros.
+  // Returns false for an unknown version. What a damaged table lacks reads as zeros.
   bool LoadGSUBTable(base::Bytes table);
   std::optional<int> GetVerticalGlyph(int glyph) const;
 

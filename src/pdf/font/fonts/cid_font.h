@@ -30,7 +30,7 @@ class CJXQPDF_CIDFont final : public CJXQPDF_Font {
   CJXQPDF_CIDFont(CJXQPDF_Document* document, CJXQPDF_Dictionary* dictionary);
   ~CJXQPDF_CIDFont() override;
 
-  // For fonts that the editors make: reads `dictionary`, which they built for the face already loaded.
+  // Reads `dictionary`, which the editors built for the face already loaded.
   bool LoadType0Dict(CJXQPDF_Dictionary& dictionary);
 
   const CJXQPDF_CMap& GetCMap() const { return *cmap_; }
@@ -45,8 +45,8 @@ class CJXQPDF_CIDFont final : public CJXQPDF_Font {
 
   pdf::VerticalOrigin GetVertOrigin(uint16_t cid) const;
   int GetVertWidth(uint16_t cid) const;  // negative: downwards
-  // For a substitute in a Japan1 font: the matrix that makes this CID's vertical form from the
-  // horizontal glyph, with e and f in em. Not to be applied to a glyph that is_vertical_form.
+  // Returns, for a substitute in a Japan1 font, the matrix that makes this CID's vertical form from the
+  // horizontal glyph, with e and f in em. It does not apply to a glyph that is_vertical_form.
   std::optional<CJXQ_Matrix> FindJapan1VerticalTransform(uint16_t cid) const;
 
   // The own face's glyph for a code of its selected character map; index 0 if there is none.

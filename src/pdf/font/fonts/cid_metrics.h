@@ -32,7 +32,7 @@ class CidMetrics {
   std::vector<Range> ranges_;  // sorted, disjoint
 };
 
-// What turns or shifts a horizontal glyph into the vertical form that a Japan1 CID stands for. The
+// Returns what turns or shifts a horizontal glyph into the vertical form that a Japan1 CID stands for. The
 // offsets e and f are in em.
 std::optional<CJXQ_Matrix> Japan1VerticalTransform(uint16_t cid);
 

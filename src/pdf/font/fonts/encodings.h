@@ -22,5 +22,5 @@ std::unique_ptr<CJXQPDF_Object> EncodingObjectForUnicodes(const pdf::EncodingTab
 // The code of a character in a face's character map; 0 where that is not known.
 uint32_t CodeFromUnicodeInCharmapEncoding(pdf::CharmapEncoding encoding, char32_t unicode);
 
-// Whether the font's "Encoding" names one of the common double-byte CMaps.
+// Returns whether the font's "Encoding" names one of the common double-byte CMaps.
 bool UsesCJKCMapName(const CJXQPDF_Dictionary* font);

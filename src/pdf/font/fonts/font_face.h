@@ -112,7 +112,7 @@ class CJXQ_Font {
   bool SelectCharmapByIds(pdf::CharmapIds ids);
   bool SelectNonUnicodeCharmap();
   int GlyphOfCode(uint32_t code) const;  // in the selected map
-  // Nothing if the face has no such map. These two leave the selection alone.
+  // Returns nothing if the face has no such map. These two leave the selection alone.
   std::optional<int> GlyphOfCode(uint32_t code, pdf::CharmapEncoding encoding) const;
   int GlyphOfCodeInCharmapAt(uint32_t code, size_t index) const;
   uint32_t FirstCodeOfGlyph(int glyph) const;           // in the selected map

@@ -4,7 +4,8 @@
 
 #include <string_view>
 
-// Also reads "uni20AC", "u1D400" and "f_i", and ignores a variant's suffix ("A.sc"). 0 for an unknown name.
+// Also reads "uni20AC", "u1D400" and "f_i", and ignores a variant's suffix ("A.sc"). Returns 0 for an unknown
+// name.
 char32_t GlyphNameToUnicode(std::string_view name);
 
 // The name that the standard fonts use, else the first in the list; empty if there is none.

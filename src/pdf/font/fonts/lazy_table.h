@@ -33,7 +33,7 @@ class LazyTable {
     return value;
   }
 
-  // To be called only while nobody reads: when an editor has changed the font.
+  // May be called only while nobody reads: when an editor has changed the font.
   void Clear() {
     for (std::atomic<Block*>& block : blocks_) {
       if (block.load(std::memory_order_relaxed)) std::unique_ptr<Block> owned(block.exchange(nullptr));

@@ -116,7 +116,7 @@ class CJXQPDF_Font {
 
   // ---- Unicode ----
   CJXQ_WideString UnicodeFromCharCode(uint32_t code) const;  // empty when the code has none
-  // kNoCharCode when there is none; CID fonts also answer 0 for that.
+  // Returns kNoCharCode when there is none; CID fonts also answer 0 for that.
   uint32_t CharCodeFromUnicode(char16_t unit) const;
   CJXQ_WideString DecodeText(std::string_view bytes) const;  // a code without text stands for itself
   CJXQ_ByteString EncodeText(std::u16string_view text) const;
@@ -187,7 +187,7 @@ class CJXQPDF_Font {
   mutable std::array<CJXQ_WideString, 2> display_names_;
 };
 
-// Null if the dictionary describes no usable font. Pages get their fonts from the document's cache.
+// Returns null if the dictionary describes no usable font. Pages get their fonts from the document's cache.
 std::shared_ptr<CJXQPDF_Font> CreatePdfFont(CJXQPDF_Document* document, CJXQPDF_Dictionary* dictionary);
 
 // One of the 14 standard fonts in WinAnsi, which belongs to no document; null for other names.

@@ -102,7 +102,7 @@ class CJXQPDF_TrueTypeFont final : public CJXQPDF_SimpleFont {
 
 namespace pdf {
 
-// Whether text in this font is written with the same bytes before and after FinalizeEditedFont.
+// Returns whether text in this font is written with the same bytes before and after FinalizeEditedFont.
 inline bool KeepsByteCodes(const CJXQPDF_Font& font) {
   return font.AsSimpleFont() && !font.UsesGlyphIdCodes() && !font.HasTwoByteCodes();
 }

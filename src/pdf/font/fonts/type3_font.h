@@ -45,7 +45,7 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
   // The resources of the content that uses the font, for a font without its own. Call EnsureFontBox next.
   void SetFallbackResources(CJXQPDF_Dictionary* resources);
 
-  // Null if the code has no glyph. The record lives as long as the font.
+  // Returns null if the code has no glyph. The record lives as long as the font.
   CJXQPDF_Type3Glyph* LoadGlyph(uint32_t code) const;
   // The box of what the glyph really draws, whatever its d1 claims, in 1/1000 of text space.
   std::optional<CJXQ_FloatRect> MeasureGlyphInkBox(uint32_t code) const;

@@ -45,7 +45,7 @@ class Typeface {
  public:
   static constexpr int kPixelsPerEm = 64;
 
-  // Null if FreeType cannot read the data or finds no glyphs in it.
+  // Returns null if FreeType cannot read the data or finds no glyphs in it.
   static std::shared_ptr<Typeface> Open(std::shared_ptr<FontLibrary> library, FontData data, int face_index);
 
   Typeface(std::shared_ptr<FontLibrary> library, FontData data, FT_FaceRec_* handle);
@@ -61,7 +61,7 @@ class Typeface {
   base::ByteSpan bytes() const { return data_.bytes; }
   bool Covers(char32_t character) const;
 
-  // Null until the text renderer, holding Lock(), makes it. It goes before the face does.
+  // Returns null until the text renderer, holding Lock(), makes it. It goes before the face does.
   std::shared_ptr<CJXQ_FaceCache>& glyph_cache() { return glyph_cache_; }
 
  private:

@@ -29,8 +29,8 @@ struct TextRunOptions {
   bool word_by_word = false;                              // each word has a place of its own, as in a comb
 };
 
-// For text of one look: of the words' own properties only font and size count. What no font can show is left
-// out.
+// Makes runs of one look: of the words' own properties only font and size count. What no font can show is
+// left out.
 std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts,
                                  const TextRunOptions& options = {});
 
@@ -40,13 +40,13 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
 std::vector<CJXQ_FloatRect> GetSelectionRects(CJXQPDF_VariableText& text, const CJXQPVT_WordRange& range,
                                               CJXQ_PointF offset);
 
-// Whether the character belongs to a word that can be checked.
+// Returns whether the character belongs to a word that can be checked.
 constexpr bool IsSpelled(char16_t unit) {
   return unit == u'-' || (unit >= u'A' && unit <= u'Z') || (unit >= u'a' && unit <= u'z') ||
          (unit >= 0xC0 && unit <= 0x2AF);
 }
 
-// Zigzag lines under the words that the checker rejects.
+// Returns zigzag lines under the words that the checker rejects.
 CJXQ_PathData GetSpellingMarks(CJXQPDF_VariableText& text, SpellChecker& checker,
                                const CJXQPVT_WordRange& range, CJXQ_PointF offset);
 

@@ -44,8 +44,8 @@ void DrawCheckable(ContentCanvas& canvas, const CJXQPDF_FormControl& control, bo
 // CPWL_FontMap::RefreshEmbeddedFonts, to be called once before the document is saved.
 void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value = {});
 
-// For the resources of an appearance. Fonts that are no numbered objects get a numbered copy: in the
-// document, or beside it if it must stay as it is.
+// Makes the reference for the resources of an appearance. Fonts that are no numbered objects get a numbered
+// copy: in the document, or beside it if it must stay as it is.
 std::unique_ptr<CJXQPDF_Reference> ReferenceToFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary& font,
                                                    FontAccess access);
 

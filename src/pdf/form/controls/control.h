@@ -82,7 +82,6 @@ struct CPWL_CreateParams {
   int border_width = 1;
   pdf::DeviceColor border_color;
   pdf::DeviceColor text_color;
-  pdf::DeviceColor text_stroke_color;
   uint8_t transparency = UINT8_MAX;  // 255: opaque
   float font_size = 9;
   CPWL_Dash dash;
@@ -118,7 +117,7 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   virtual bool OnKeyDown(int key, Flags flags);
   virtual bool OnKeyUp(int key, Flags flags);
   virtual bool OnChar(char32_t character, Flags flags);
-  // What an input method shows while it is at work. `caret` counts from the start of the text.
+  // Shows what an input method writes while it is at work. `caret` counts from the start of the text.
   virtual bool SetCompositionText(std::u16string_view /*text*/, int /*caret*/) { return false; }
   virtual bool ClearComposition() { return false; }
 
@@ -146,16 +145,14 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   void SetAppearanceState(pdf::ControlState state);  // with its children
   pdf::ControlState GetAppearanceState() const { return state_; }
   void SetChildrenFirst(bool first) { children_first_ = first; }
-  // Nothing: all of it.
+  // Without a rectangle all of the control is repainted.
   void InvalidateRect(const CJXQ_FloatRect* rect = nullptr);
   virtual void SetCursor();
 
   virtual void SetTextColor(const pdf::DeviceColor& color) { params_.text_color = color; }
-  virtual void SetTextStrokeColor(const pdf::DeviceColor& color) { params_.text_stroke_color = color; }
   virtual pdf::DeviceColor GetBackgroundColor() const { return params_.background; }
   virtual pdf::DeviceColor GetBorderColor() const;
   virtual pdf::DeviceColor GetTextColor() const { return params_.text_color; }
-  virtual pdf::DeviceColor GetTextStrokeColor() const { return params_.text_stroke_color; }
   virtual pdf::DeviceColor GetBevelLightColor(CPWL_BorderStyle style) const;
   virtual pdf::DeviceColor GetBevelShadowColor(CPWL_BorderStyle style) const;
   CPWL_BorderStyle GetBorderStyle() const { return params_.border_style; }
@@ -212,10 +209,10 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   virtual void RepositionChildren();
   virtual void OnSetFocus() {}
   virtual void OnKillFocus() {}
-  // What lies below the children.
+  // Draws what lies below the children.
   virtual void Draw(pdf::Canvas& canvas);
 
-  // Owned by this control. To be created after whatever it must know first.
+  // The child is owned by this control. It must be created after whatever it must know first.
   template <class T>
   T* AddChild(std::unique_ptr<T> child, CPWL_CreateParams params) {
     T* const added = child.get();

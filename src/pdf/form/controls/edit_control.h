@@ -36,7 +36,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   virtual void CopyText() {}
   virtual void CutText() {}
   virtual void PasteText() {}
-  // Only whether the text has filled the field. Limits to its length are the edit engine's own.
+  // Tells only whether the text has filled the field. Limits to its length are the edit engine's own.
   bool IsPlateFull() const { return !growth_lock_ && !scroll_lock_ && edit_.IsOverflow(); }
   bool IsModified() const override { return edit_.IsModified(); }
 
@@ -71,7 +71,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   float GetCentringShift();
   void ShrinkBack();
 
-  // Whether the text is higher than its field, while it is edited and otherwise.
+  // These tell whether the text is higher than its field, while it is edited and otherwise, or wider.
   virtual void SetVScrollNeeded(bool /*needed*/) {}
   virtual void SetVScrollNeededIdle(bool /*needed*/) {}
   virtual void SetHScrollNeeded(bool /*needed*/) {}

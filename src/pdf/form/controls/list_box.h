@@ -29,7 +29,7 @@ class CPWL_ListBox : public CPWL_Wnd, private IJXQ_List_Notify {
   void ScrollIntoView(int index) { list_.ScrollIntoView(index); }
   void ScrollItemToTop(int index) { list_.ScrollItemToTop(index); }
 
-  // True if the control may be gone.
+  // Returns true if the control may be gone.
   bool NotifySelectionChanged(bool key_down, Flags flags);
 
   // ---- Events ----

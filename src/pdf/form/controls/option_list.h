@@ -41,7 +41,7 @@ class CJXQ_ListCtrl {
   bool IsValidIndex(int index) const { return index >= 0 && index < GetItemCount(); }
   CJXQ_FloatRect GetItemRect(int index) const;  // all zero for none
   float GetFirstItemHeight() const { return rows_.empty() ? 1 : rows_[0].height; }
-  // Set anew with each call, and drawn halfway up its row.
+  // Sets the row anew with each call. The runs are drawn halfway up it.
   std::vector<pdf::TextRun> GetItemRuns(int index);
   CJXQ_FloatRect GetContentExtent() const;
   float GetContentHeight() const { return rows_.empty() ? 0 : rows_.back().top + rows_.back().height; }

@@ -53,7 +53,7 @@ void FillPolygon(Canvas& canvas, std::span<const CJXQ_PointF> corners, const Dev
 void DrawChevron(Canvas& canvas, CJXQ_PointF centre, const DeviceColor& color, bool points_left, float scale);
 void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const DeviceColor& color, float radius,
                          float scale);
-// Horizontal lines from one grey, 0 to 255, to another, from the bottom up.
+// Draws horizontal lines from one grey, 0 to 255, to another, from the bottom up.
 void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, int last);
 // The shadow lies around the rectangle only; what it covers stays as it is. The radius counts in pixels.
 void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color,

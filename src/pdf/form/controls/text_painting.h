@@ -18,7 +18,7 @@ struct EditTextLook {
   std::function<bool(const CJXQ_FloatRect&)> mark_selection = nullptr;
 };
 
-// Plain text, as in form fields: all in one colour. The selection shows on the screen only.
+// Draws plain text, as in form fields: all in one colour. The selection shows on the screen only.
 void DrawEditText(Canvas& canvas, CJXQ_Edit& edit, const EditTextLook& look);
 
 // Rich text: what lies behind the words and through them. With a selection colour, selected words get that as
@@ -26,7 +26,7 @@ void DrawEditText(Canvas& canvas, CJXQ_Edit& edit, const EditTextLook& look);
 void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, const DeviceColor& selection,
                   const std::function<void()>& draw_letters);
 
-// Where words of rich text are marked. `thickness` counts in font sizes.
+// Returns where words of rich text are marked. `thickness` counts in font sizes.
 CJXQ_FloatRect GetHighlightRect(const CJXQPVT_Word& word);
 CJXQ_FloatRect GetUnderlineRect(const CJXQPVT_Word& word, float thickness);
 CJXQ_FloatRect GetStrikeOutRect(const CJXQPVT_Word& word);

@@ -57,12 +57,6 @@ CJXQ_Matrix CFFL_FormFiller::GetWindowMatrix(const pdf::AttachedWidget* attached
   return GetWidgetMatrix() * attached->view->view_matrix;
 }
 
-CJXQ_Matrix CFFL_FormFiller::GetCursorMatrix(const pdf::AttachedWidget* attached) {
-  if (!attached || !attached->view) return {};
-  const auto to_window = environment_.GetHost().GetWindowMatrix(*attached->view->page);
-  return GetWidgetMatrix() * to_window.value_or(CJXQ_Matrix());
-}
-
 std::u16string CFFL_FormFiller::LoadMenuString(int index) {
   return environment_.GetHost().GetMenuLabel(index);
 }

@@ -36,13 +36,12 @@ class CFFL_FormFiller : public IPWL_Provider, public pdf::Removable {
 
   // ---- For the controls ----
   CJXQ_Matrix GetWindowMatrix(const pdf::AttachedWidget* attached) override;
-  CJXQ_Matrix GetCursorMatrix(const pdf::AttachedWidget* attached) override;
   std::u16string LoadMenuString(int index) override;
 
   // ---- The control; one for each page view ----
   CPWL_Wnd* FindWindow(const CPDFSDK_ViewPage* view) const;
-  // Made if it is missing, and made anew if the widget has changed behind its back. A font size above 0 is
-  // that of the present appearance, for text that chooses its own size.
+  // Makes the window if it is missing, and anew if the widget has changed behind its back. A font size above
+  // 0 is that of the present appearance, for text that chooses its own size.
   CPWL_Wnd* GetWindow(CPDFSDK_ViewPage& view, float font_size = -1);
   void DropWindow(const CPDFSDK_ViewPage& view);
   void ShowWindow(const CPDFSDK_ViewPage& view, bool visible);

@@ -29,7 +29,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
 
   CPDFDoc_Environment& GetEnvironment() const { return environment_; }
 
-  // Null for signatures.
+  // Returns null for signatures.
   CFFL_FormFiller* GetFormFiller(CPDFSDK_Widget& widget, bool create);
   CFFL_FormFiller* FindFiller(const CPDFSDK_Widget& widget) const;
   void ForgetWidget(const CPDFSDK_Widget& widget);
@@ -88,7 +88,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
  private:
   // Returns whether the widget is still there. A control whose widget has changed is made anew.
   bool RunAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
-  // For typed values; CPDFSDK_InterForm::RunCommitScript does it for those that scripts and imports set.
+  // Runs for typed values; CPDFSDK_InterForm::RunCommitScript does it for those that scripts and imports set.
   Verdict RunCommitAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view,
                           pdf::EventFlags flags);
   bool OnLeftUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, const pdf::PointerEvent& event);

@@ -20,8 +20,8 @@ TellingChar CharsetOfText(std::u16string_view text);
 
 }  // namespace pdf
 
-// Chinese for the usual Chinese families, else Western.
+// Returns the Chinese charset for the usual Chinese families, else the Western one.
 pdf::FontCharset CharsetOfFontName(std::u16string_view name);
 
-// Empty where any font will do.
+// Returns an empty text where any font will do.
 std::u16string_view DefaultFontNameForCharset(pdf::FontCharset charset);

@@ -55,7 +55,7 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   // An installed font that has the character and looks like the one at `index`; -1 if there is none.
   int GetLookalikeFontIndex(char32_t character, int index);
 
-  // Whether the font shows the character in every program.
+  // Returns whether the font shows the character in every program.
   bool CoversChar(int index, char32_t character);
   bool CoversText(int index, std::u16string_view text);
 

@@ -39,14 +39,14 @@ class IPDFSDK_AnnotHandler {
   virtual void OnDraw(CPDFSDK_ViewPage&, CPDFSDK_Annot*, CJXQ_RenderDevice&, const CJXQ_Matrix&,
                       const CJXQPDF_RenderOptions*) {}
 
-  // Told what the mouse does. Free text is also told without an annotation.
+  // The handler is told what the mouse does. Free text is also told without an annotation.
   virtual bool OnPointer(CPDFSDK_ViewPage&, CPDFSDK_Annot*, const pdf::PointerEvent&) { return false; }
 
   // ---- The keyboard ----
   virtual bool OnChar(CPDFSDK_ViewPage&, CPDFSDK_Annot*, char32_t, pdf::EventFlags) { return false; }
   virtual bool OnKeyDown(CPDFSDK_ViewPage&, CPDFSDK_Annot*, int /*key*/, pdf::EventFlags) { return false; }
   virtual bool OnKeyUp(CPDFSDK_ViewPage&, CPDFSDK_Annot*, int /*key*/, pdf::EventFlags) { return false; }
-  // What an input method shows until it is done. The caret stands so far from the text's start.
+  // Shows what an input method writes until it is done. The caret stands so far from the text's start.
   virtual bool OnInsertText(CPDFSDK_ViewPage&, CPDFSDK_Annot*, std::u16string_view /*text*/, int /*caret*/) {
     return false;
   }
@@ -85,7 +85,6 @@ class IPDFSDK_AnnotHandler {
   virtual bool GetEditorRect(CPDFSDK_ViewPage&, CPDFSDK_Annot&, CJXQ_FloatRect&) { return false; }
   virtual bool GetRichText(CPDFSDK_ViewPage&, CPDFSDK_Annot&, std::u16string&) { return false; }
   virtual bool FinishEditing(CPDFSDK_ViewPage&, CPDFSDK_Annot*) { return false; }
-  virtual bool InvalidateEditors(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int) { return false; }
   virtual int GetCharIndexAtPoint(CPDFSDK_ViewPage&, CPDFSDK_Annot&, const CJXQ_FloatRect&) { return -1; }
   virtual std::u16string GetTextInRange(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int, int) { return {}; }
   virtual CJXQ_FloatRect GetCharRect(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int) { return {}; }
@@ -94,7 +93,6 @@ class IPDFSDK_AnnotHandler {
   virtual bool GetCaretPos(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int&) { return false; }
   virtual bool SetCaretPos(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int) { return false; }
   virtual bool GetTextLength(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int&) { return false; }
-  virtual bool SetTextSelection(CPDFSDK_Annot&, int, int) { return false; }
   virtual std::vector<CJXQ_FloatRect> GetRangeRects(CPDFSDK_Annot&, int) { return {}; }
   virtual std::vector<CJXQ_FloatRect> GetSelectionRects(CPDFSDK_Annot&) { return {}; }
   virtual void CommitAllEditors() {}

@@ -23,7 +23,7 @@ class CPDFSDK_AnnotHandlerMgr {
   IPDFSDK_AnnotHandler* GetHandlerByAnnot(const CPDFSDK_Annot* annot) const;
 
   std::unique_ptr<CPDFSDK_Annot> NewXFAAnnot(IXFA_Widget& widget, CPDFSDK_ViewPage& view);
-  // Null for a widget that belongs to no field.
+  // Returns null for a widget that belongs to no field.
   std::unique_ptr<CPDFSDK_Annot> NewAnnot(const pdf::AnnotPtr& annot, CPDFSDK_ViewPage& view);
   void OnCreate(CPDFSDK_Annot& annot);  // also dates it
   void OnLoad(CPDFSDK_Annot& annot);

@@ -16,8 +16,8 @@ struct MarkupShape {
   uint32_t fill = 0, stroke = 0;             // ARGB
 };
 
-// Nothing for a kind that is not drawn so, and for an annotation without a colour or a place. Lines that
-// leave `visible`, the part of the page that is shown, may end there.
+// Returns nothing for a kind that is not drawn so, and for an annotation without a colour or a place. Lines
+// that leave `visible`, the part of the page that is shown, may end there.
 std::optional<MarkupShape> MarkupShapeOf(const CJXQPDF_Dictionary& annotation, const CJXQ_FloatRect& visible);
 
 // The groups of eight numbers of "QuadPoints": as a box around each.

@@ -13,7 +13,7 @@ class CBA_AnnotIterator {
   // The types of annotation that are visited, separated by blanks.
   CBA_AnnotIterator(const CPDFSDK_ViewPage& view, std::string_view types);
 
-  // Null if there is none. Past either end they go on at the other.
+  // Returns null if there is none. Past either end they go on at the other.
   CPDFSDK_Annot* GetFirstAnnot() const { return order_.empty() ? nullptr : order_.front(); }
   CPDFSDK_Annot* GetLastAnnot() const { return order_.empty() ? nullptr : order_.back(); }
   CPDFSDK_Annot* GetNextAnnot(const CPDFSDK_Annot* annot) const;

@@ -62,7 +62,7 @@ class CJXQPDF_FormField {
   }
   bool IsChoice() const { return type_ == pdf::FieldType::ComboBox || type_ == pdf::FieldType::ListBox; }
   bool IsPassword() const { return type_ == pdf::FieldType::Text && HasFlag(pdf::field_flag::kPassword); }
-  // Whether controls of the same export value are checked together.
+  // Returns whether controls of the same export value are checked together.
   bool FormFieldIsUnisonGroup() const;
 
   CJXQ_WideString FormFieldGetFullName() const;
@@ -78,9 +78,9 @@ class CJXQPDF_FormField {
   CJXQ_WideString FormFieldGetDefaultValue() const { return GetValueText(pdf::WhichValue::Default); }
   CJXQ_WideString FormFieldGetCheckedExportValue(pdf::WhichValue which = pdf::WhichValue::Present) const;
 
-  // False if the change was refused or the field cannot take the value: a list box takes only its options.
-  // `cause` is handed on to AfterValueChange. In a list box that allows it, `clear_first` false adds a
-  // choice.
+  // Returns false if the change was refused or the field cannot take the value: a list box takes only its
+  // options. `cause` is handed on to AfterValueChange. In a list box that allows it, `clear_first` false adds
+  // a choice.
   bool FormFieldSetValue(std::u16string_view value, pdf::Notify notify, int cause = 0,
                          bool clear_first = true);
   bool SetDefaultValue(std::u16string_view value, pdf::Notify notify);

@@ -96,7 +96,7 @@ class CJXQPDF_InterForm : public CJXQ_PrivateData {
   // ---- Actions ----
   // False if it was refused.
   bool InterFormResetFields(const pdf::FieldFilter& filter, pdf::Notify notify);
-  // Null if none is missing.
+  // Returns null if none is missing.
   CJXQPDF_FormField* InterFormFindMissingRequiredField(const pdf::FieldFilter& filter = {});
   // `document_path` may be empty; a simple reference is a string instead of a dictionary. Null when paused.
   std::unique_ptr<CJXQPDF_FDFDocument> InterFormExportFieldsToFdf(std::u16string_view document_path,

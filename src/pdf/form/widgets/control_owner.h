@@ -31,10 +31,8 @@ struct KeyStrokeVerdict {
 class IPWL_Provider {
  public:
   virtual ~IPWL_Provider() = default;
-  // These matrices lead from the control's space to the device on which its page was drawn, and to the
-  // application's window.
+  // The matrix leads from the control's space to the device on which its page was drawn.
   virtual CJXQ_Matrix GetWindowMatrix(const pdf::AttachedWidget* attached) = 0;
-  virtual CJXQ_Matrix GetCursorMatrix(const pdf::AttachedWidget* attached) = 0;
   virtual std::u16string LoadMenuString(int index) = 0;
 };
 

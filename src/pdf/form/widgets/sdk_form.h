@@ -82,7 +82,7 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   bool SubmitFields(std::u16string_view url, const std::vector<CJXQPDF_FormField*>& fields,
                     bool all_but_these, SubmitAs format);
   std::optional<std::string> ExportFormToFDFText();
-  // Nothing for an FDF without fields. What is no FDF comes back as it is.
+  // Returns nothing for an FDF without fields. What is no FDF comes back as it is.
   static std::optional<std::string> FDFToURLEncodedData(std::string_view data);
   // An icon for a button from a picture that the user has chosen; null if it cannot be read.
   CJXQPDF_Stream* CreateIconFromImageFile(const std::string& path);
@@ -100,7 +100,7 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   using Colors = std::array<uint32_t, kTypes>;
 
   static void SetColor(Colors& colors, uint32_t color, pdf::FieldType type);
-  // For values that scripts and imports set; CFFL_IFormFiller::RunCommitAction does it for typed ones.
+  // Runs for values that scripts and imports set; CFFL_IFormFiller::RunCommitAction does it for typed ones.
   bool RunCommitScript(CJXQPDF_FormField& field, pdf::Trigger trigger, std::u16string_view value);
   bool Submit(std::u16string_view url, std::optional<std::string> fdf, SubmitAs format);
   void RenewAppearance(CJXQPDF_FormControl& control);

@@ -123,5 +123,5 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
 
 bool IsWidgetReadOnly(const CPDFSDK_Widget& widget);
 bool IsWidgetVisible(const CPDFSDK_Widget& widget);
-// Whether the document lets the user fill it in. False for push buttons.
+// Returns whether the document lets the user fill it in. False for push buttons.
 bool IsWidgetFillable(const CPDFSDK_Widget& widget);

@@ -52,7 +52,7 @@ class XfaWidgetHandler {
   virtual IXFA_Widget* GetNextInTabOrder(IXFA_Widget& widget, bool forward) = 0;
 };
 
-// Null unless the document has an XFA form below its PDF fields.
+// Returns null unless the document has an XFA form below its PDF fields.
 XfaWidget* MixedXfaField(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField& field);
 XfaWidget* MixedXfaWidget(const CPDFSDK_Widget& widget);
 

@@ -19,11 +19,11 @@ class CJXQPDF_PageImageCache {
 
   CJXQPDF_Page& page() const { return page_; }
 
-  // Whether the image is here already or there is room for more under the engine context's limit.
+  // Returns whether the image is here already or there is room for more under the engine context's limit.
   bool IsUsable(const CJXQPDF_Stream* stream) const;
 
-  // Whether that many more bytes should be kept by one who wants no more than `limit` in all. An image that
-  // was refused before is admitted in any case: a page may show it any number of times.
+  // Returns whether that many more bytes should be kept by one who wants no more than `limit` in all. An
+  // image that was refused before is admitted in any case: a page may show it any number of times.
   bool Admits(const CJXQPDF_Stream* stream, size_t size, size_t limit);
 
   // The kept pixels, if they are fine enough for the request and were converted for the same purpose.

@@ -15,7 +15,7 @@ class CJXQPDF_Color {
 
   // Another space starts with its initial colour; the same space keeps the value.
   void SetColorSpace(pdf::ColorSpacePtr space);
-  // Ignored for pattern colours and when there are fewer values than the space has components.
+  // The call is ignored for pattern colours and when there are fewer values than the space has components.
   void SetComponents(std::span<const float> components);
   // Changes to the stock Pattern space unless the space is a Pattern space. Ignored with more than
   // sixteen components.
@@ -30,7 +30,7 @@ class CJXQPDF_Color {
   bool IsPattern() const;
   const std::shared_ptr<CJXQPDF_Pattern>& GetPattern() const { return pattern_; }
 
-  // Whether both have the same space object and the same value. An empty colour equals nothing.
+  // Returns whether both have the same space object and the same value. An empty colour equals nothing.
   bool IsEqual(const CJXQPDF_Color& other) const;
 
  private:

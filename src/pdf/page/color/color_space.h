@@ -39,7 +39,7 @@ class CJXQPDF_ColorSpace {
 
   ColorSpaceFamily family() const { return family_; }
   int component_count() const { return component_count_; }
-  // What the space was built from; null for the stock spaces.
+  // Returns what the space was built from; null for the stock spaces.
   const CJXQPDF_Array* array() const { return array_; }
 
   virtual pdf::ComponentRange DefaultComponent(int index) const;
@@ -83,7 +83,7 @@ class CJXQPDF_ColorSpace {
   const CJXQPDF_Array* array_ = nullptr;
 };
 
-// DeviceGray, DeviceRGB, DeviceCMYK or the Pattern space without a base; null for other families.
+// Returns DeviceGray, DeviceRGB, DeviceCMYK or the Pattern space without a base; null for other families.
 pdf::ColorSpacePtr GetStockColorSpace(ColorSpaceFamily family);
 
 // The stock space of that name or of its abbreviation in inline images, else null.
@@ -97,7 +97,7 @@ void ReverseRGBLine(base::MutableByteSpan destination, base::ByteSpan source);
 
 namespace pdf {
 
-// DeviceGray, DeviceRGB or DeviceCMYK for 1, 3 or 4 components, else null.
+// Returns DeviceGray, DeviceRGB or DeviceCMYK for 1, 3 or 4 components, else null.
 ColorSpacePtr DeviceSpaceWithComponents(int count);
 
 // Writes each grey level three times.

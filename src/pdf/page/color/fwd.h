@@ -51,7 +51,7 @@ struct Rgb8 {
   bool operator==(const Rgb8&) const = default;
 };
 
-// Clamped to 0..1 (NaN is 0) and rounded.
+// The value is clamped to 0..1 (NaN is 0) and rounded.
 constexpr uint8_t ChannelToByte(float channel) {
   return static_cast<uint8_t>(channel > 0 ? (channel < 1 ? channel * 255 + 0.5f : 255) : 0);
 }

@@ -17,12 +17,12 @@ class CJXQPDF_IccProfile {
   ~CJXQPDF_IccProfile();
 
   base::ByteSpan data() const { return data_; }
-  // 0 when the data is no profile.
+  // Returns 0 when the data is no profile.
   int component_count() const { return component_count_; }
   bool is_srgb() const { return is_srgb_; }
   bool is_lab() const;
 
-  // Null for sRGB, which needs none, and for an unusable profile.
+  // Returns null for sRGB, which needs none, and for an unusable profile.
   const host::IccTransform* GetTransform() const;
 
  private:

@@ -52,7 +52,7 @@ class CJXQPDF_MeshStream {
   pdf::Rgb ReadColor();
   void SkipColors(int count);
   void AlignToByte();
-  // Whether that many flags, points and colours are left.
+  // Returns whether that many flags, points and colours are left.
   bool Has(size_t flags, size_t points, size_t colors) const;
 
   // The ranges of x and y in "Decode".

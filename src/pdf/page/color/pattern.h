@@ -36,9 +36,9 @@ class CJXQPDF_Pattern {
  public:
   virtual ~CJXQPDF_Pattern() = default;
 
-  // True at once when loaded. A failure leaves the pattern unloaded.
+  // Returns true at once when loaded. A failure leaves the pattern unloaded.
   virtual bool Load() = 0;
-  // Back to the unloaded state.
+  // Returns the pattern to the unloaded state.
   virtual void Clear() = 0;
 
   pdf::PatternKind kind() const { return kind_; }
@@ -72,7 +72,7 @@ class CJXQPDF_TilingPattern final : public CJXQPDF_Pattern {
   bool Load() override;
   void Clear() override;
 
-  // Whether the tile brings its own colours. Known before Load.
+  // Returns whether the tile brings its own colours. Known before Load.
   bool colored() const { return colored_; }
   const CJXQ_FloatRect& tile_box() const { return tile_box_; }
   float x_step() const { return x_step_; }  // both steps are positive

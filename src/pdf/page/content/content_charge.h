@@ -20,7 +20,7 @@ class ContentCharge {
 
   void AddContent(int64_t bytes);
   void AddMemory(int64_t bytes);
-  // Whether this charge and all others together spend too much.
+  // Returns whether this charge and all others together spend too much.
   bool IsAccountOverdrawn() const;
 
  private:

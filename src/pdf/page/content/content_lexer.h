@@ -17,7 +17,7 @@ class CJXQPDF_ContentLexer {
 
   // A string, array or dictionary gives only its opening bracket.
   pdf::Token NextWord() { return pdf::ReadToken(cursor_); }
-  // Null for what is no object.
+  // Returns null for what is no object.
   pdf::ObjectPtr ReadObject();
   // Reads on to the keyword, over whole objects; returns where the element before it ended.
   size_t SkipPastKeyword(std::string_view keyword);

@@ -20,9 +20,9 @@ class CJXQPDF_ContentParser {
   void Continue(IJXQ_Pause* pause);
 
   Status GetStatus() const { return status_; }
-  // Whether the list stands for all of the content.
+  // Returns whether the list stands for all of the content.
   bool HasMadeAllObjects() const { return has_made_all_objects_; }
-  // Whether a limit on hostile content has cut anything off, here or in a form within.
+  // Returns whether a limit on hostile content has cut anything off, here or in a form within.
   bool HasLostContent() { return Session().HasLostContent(); }
 
  private:

@@ -25,12 +25,12 @@ class ContentSession {
   // The same for an entry of a page's "Contents". Honest pages repeat only tiny streams, such as a lone "q",
   // so others count for much more when they come again.
   std::optional<std::string_view> ReadPageContent(const CJXQPDF_Stream* stream);
-  // Refused for a form that is open already or lies too deep.
+  // The visit is refused for a form that is open already or lies too deep.
   FormVisit EnterForm(const CJXQPDF_Stream* stream);
 
-  // For what the operators compute.
+  // The operators' computing is paid from this.
   base::WorkBudget& work() { return work_; }
-  // Whether any of these limits has kept content from becoming objects.
+  // Returns whether any of these limits has kept content from becoming objects.
   bool HasLostContent() const { return has_lost_content_ || work_.HasRefused(); }
   void NoteLostContent() { has_lost_content_ = true; }
 

@@ -19,7 +19,7 @@ namespace pdf {
 // another operator comes first.
 std::unique_ptr<CJXQPDF_Dictionary> ReadInlineDictionary(CJXQPDF_ContentLexer& lexer);
 
-// Negative for a depth that no image has.
+// Returns a negative number for a depth that no image has.
 int BitsPerPixel(const CJXQPDF_Dictionary& image, int components);
 
 }  // namespace pdf

@@ -30,7 +30,7 @@ class CJXQPDF_ContentInterpreter {
   void PrepareForm(const CJXQPDF_Form& form, const pdf::FormParseSetup& setup);
   void ParseForm(const CJXQPDF_Stream& stream);
 
-  // Whether a limit has kept something from becoming an object.
+  // Returns whether a limit has kept something from becoming an object.
   bool HasLostContent() const { return has_lost_content_; }
   const pdf::Type3GlyphMetrics& GetGlyphMetrics() const { return glyph_; }
 

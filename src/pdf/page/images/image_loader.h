@@ -20,7 +20,8 @@ class CJXQPDF_ImageLoader {
              const pdf::ImageRequest& request, std::optional<size_t> cache_limit = std::nullopt);
   bool Continue(IJXQ_Pause* pause);
 
-  // Once finished. Without a bitmap when the image cannot be decoded. Use it while the loader lives.
+  // The result is complete once the loader has finished. It has no bitmap when the image cannot be decoded.
+  // Use it while the loader lives.
   const pdf::DecodedImage& result() const { return result_; }
 
  private:

@@ -16,7 +16,7 @@ class CJXQPDF_ImageObject final : public CJXQPDF_PageObject {
   // Returns the box of what the clip path leaves of the image; all zeros without a resource.
   CJXQ_FloatRect GetBBox(const CJXQ_Matrix* to_target = nullptr) const override;
 
-  // To be called after changing the matrix.
+  // Must be called after changing the matrix.
   void CalcBoundingBox();
 
   std::shared_ptr<CJXQPDF_Image> image;

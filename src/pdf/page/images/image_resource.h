@@ -29,7 +29,7 @@ class CJXQPDF_Image {
   std::shared_ptr<CJXQPDF_Image> Clone() const;
 
   CJXQPDF_Document& document() const { return document_; }
-  // What the document holds under the object number now. Null for an empty resource.
+  // Returns what the document holds under the object number now. Null for an empty resource.
   CJXQPDF_Stream* GetStream() const;
   CJXQPDF_Dictionary* GetDict() const;
   uint32_t object_number() const { return object_number_; }

@@ -18,13 +18,13 @@ class ImageRowConverter {
 
   // A mask for stencils, DIB_Argb32 with a colour key, else the smallest that holds the colours.
   DIBFormat format() const { return format_; }
-  // Empty for black and white, and for grey.
+  // Returns an empty span for black and white, and for grey.
   std::span<const Argb> palette() const { return palette_; }
   size_t packed_size() const { return PackedPitch(samples_.bits, samples_.component_count(), width_); }
 
   // `packed` has at least packed_size() bytes. The result is valid until the next call.
   base::ByteSpan Convert(base::ByteSpan packed);
-  // What stands in for a row that the data lacks: all bits set.
+  // Returns what stands in for a row that the data lacks: all bits set.
   base::ByteSpan BlankRow();
 
  private:

@@ -26,9 +26,9 @@ class CJXQPDF_DIBSource final : public CJXQ_DIBSource {
 
   std::unique_ptr<CJXQPDF_DIBSource> DetachMask() { return std::move(mask_); }
   const std::optional<pdf::Rgb8>& matte() const { return matte_; }
-  // Whether that is why loading has failed.
+  // Returns whether that is why loading has failed.
   bool is_too_large() const { return is_too_large_; }
-  // Whether it has fewer pixels than the file has samples.
+  // Returns whether it has fewer pixels than the file has samples.
   bool is_reduced() const { return is_reduced_; }
 
   // A row that the data lacks has all bits set.
@@ -82,7 +82,7 @@ enum class PixelStorage : uint8_t {
   Bitmap,   // decoded once into memory, unless the image is huge
 };
 
-// What a loaded source and its mask amount to.
+// Returns what a loaded source and its mask amount to.
 DecodedImage TakePixels(std::unique_ptr<CJXQPDF_DIBSource> source, PixelStorage storage);
 
 }  // namespace pdf

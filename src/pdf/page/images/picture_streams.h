@@ -14,7 +14,7 @@ struct EncodedPicture {
   int height = 0;
   PngColorType color_type = PngColorType::Rgb;
   int bits = 8;  // per component
-  // Without alpha: compressed rows as a PNG file has them. With alpha: the plain colour samples.
+  // These are compressed rows as a PNG file has them; with alpha, the plain colour samples.
   base::Bytes data = {};
   base::Bytes soft_mask = {};  // one byte per pixel, or empty
   base::Bytes palette = {};    // red, green and blue for every index

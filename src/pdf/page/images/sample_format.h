@@ -31,7 +31,7 @@ struct SampleFormat {
   bool is_indexed() const { return space && space->family() == ColorSpaceFamily::Indexed; }
   int component_count() const { return static_cast<int>(components.size()); }
   int bits_per_pixel() const { return bits * component_count(); }
-  // Whether samples may be averaged before they are interpreted, as decoders do at a reduced size.
+  // Returns whether samples may be averaged before they are interpreted, as decoders do at a reduced size.
   bool AllowsAveraging() const { return !is_indexed() && !has_color_key; }
 
   ColorSpacePtr space;

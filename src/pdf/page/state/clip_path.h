@@ -44,7 +44,7 @@ class CJXQPDF_ClipPath : public base::SharedRecord<CJXQPDF_ClipPathData> {
   // All zero for a null or empty clip.
   CJXQ_FloatRect GetClipBox() const;
   CJXQ_FloatRect GetStrokeClipBox(float line_width, float miter_limit) const;
-  // What those paths leave that are rectangles; nothing if there is none.
+  // Returns what those paths leave that are rectangles; nothing if there is none.
   std::optional<CJXQ_FloatRect> GetWindow() const;
 
  private:

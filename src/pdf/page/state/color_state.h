@@ -34,6 +34,6 @@ class CJXQPDF_ColorState : public base::SharedRecord<CJXQPDF_ColorStateData> {
   // The components colour an uncoloured tiling pattern.
   void SetFillPattern(std::shared_ptr<CJXQPDF_Pattern> pattern, std::span<const float> components);
   void SetStrokePattern(std::shared_ptr<CJXQPDF_Pattern> pattern, std::span<const float> components);
-  // Black in DeviceGray, for filling and stroking.
+  // Sets black in DeviceGray, for filling and stroking.
   void ResetToDefault();
 };

@@ -25,7 +25,7 @@ enum class RenderIntent : std::uint8_t {
 struct CJXQPDF_ExtGStateData {
   // Unknown names blend normally; absurdly long ones change nothing.
   void SetBlendMode(std::string_view name);
-  // Whether one ExtGState resource can stand for both.
+  // Returns whether one ExtGState resource can stand for both.
   bool IsEqual(const CJXQPDF_ExtGStateData& other) const;
 
   std::string blend_mode_name = "Normal";

@@ -59,7 +59,7 @@ struct CJXQPDF_TextStateData {
 class CJXQPDF_TextState : public base::SharedRecord<CJXQPDF_TextStateData> {
  public:
   void SetFont(std::shared_ptr<CJXQPDF_Font> font);
-  // Null also when the handle is.
+  // Returns null also when the handle is.
   CJXQPDF_Font* GetFont() const { return IsNull() ? nullptr : (*this)->font.get(); }
   // The font size in user space, along the text's x axis.
   float GetScaledFontSize() const;

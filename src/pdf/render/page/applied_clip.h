@@ -22,7 +22,7 @@ class AppliedClip {
 
  private:
   size_t CountFreeStates() const;
-  // Before the next clip is applied, with that many to go.
+  // Tells before the next clip is applied, with `left` to go, whether the device's state is saved for it.
   bool IsWorthAState(size_t left) const;
   void SaveState();
   // Leaves at most so many clips in force.

@@ -12,7 +12,7 @@ class CJXQPDF_Font;
 // What rendering keeps for as long as the document is open. Any thread may use it.
 class CJXQPDF_DocRenderData {
  public:
-  // Null if the object is no transfer function.
+  // Returns null if the object is no transfer function.
   std::shared_ptr<const CJXQPDF_TransferTables> GetTransferTables(const CJXQPDF_Object& function);
 
   // The cache is forgotten some time after its font has gone.

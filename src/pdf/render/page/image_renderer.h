@@ -18,7 +18,7 @@ class CJXQPDF_ImageRenderer {
                         const CJXQ_Matrix& matrix);
 
   void Start();
-  // True while there is more to do.
+  // Returns true while there is more to do.
   bool Continue(IJXQ_Pause* pause);
 
  private:
@@ -48,7 +48,7 @@ class CJXQPDF_ImageRenderer {
 
 namespace pdf {
 
-// Whether the image is in CMYK or in spot colours, which is when overprinting shows.
+// Returns whether the image is in CMYK or in spot colours, which is when overprinting shows.
 bool IsMadeOfInks(const CJXQPDF_ImageObject& object, const CJXQPDF_RenderContext& context);
 
 }  // namespace pdf

@@ -29,7 +29,7 @@ class CJXQPDF_IncrementalRender {
   void Continue(IJXQ_Pause* pause = nullptr);
   IncrementalRenderState state() const { return state_; }
 
-  // For whoever shows the page: to wait for an editor before each step, and to draw form fields after
+  // Whoever shows the page sets these: to wait for an editor before each step, and to draw form fields after
   // the last layer. Either may be empty.
   std::function<void()> before_step;
   std::function<void(CJXQ_RenderDevice&)> on_finished;

@@ -18,7 +18,7 @@ class LayerCanvas {
   CJXQPDF_RenderStatus& status() { return *status_; }
   const CJXQ_Matrix& matrix() const { return matrix_; }  // for the status
 
-  // To be called after the last object; the status is gone then.
+  // Must be called after the last object; the status is gone then.
   void Finish();
 
  private:

@@ -30,7 +30,7 @@ class PatternPeriods {
     bool in_luminosity_mask;
   };
 
-  // Null if `make` returns null.
+  // Returns null if `make` returns null.
   std::shared_ptr<const CJXQ_DIBitmap> FindOrMake(
       const Look& look, const std::function<std::unique_ptr<CJXQ_DIBitmap>()>& make);
 

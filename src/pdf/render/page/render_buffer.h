@@ -10,7 +10,7 @@ class CJXQPDF_ScaledRenderBuffer {
   explicit CJXQPDF_ScaledRenderBuffer(pdf::RenderRun& run) : run_(run) {}
   ~CJXQPDF_ScaledRenderBuffer() { run_.free_buffer_bytes += bytes_; }
 
-  // Once. Fails, too, when the rendering has its fill of buffers.
+  // Can be called once. Fails, too, when the rendering has its fill of buffers.
   bool Setup(const CJXQ_IntRect& rect, DIBFormat format = DIB_Argb32) {
     if (rect.IsEmpty()) return false;
     const int64_t bytes = int64_t{rect.Width()} * rect.Height() * pdf::BytesPerPixel(format);

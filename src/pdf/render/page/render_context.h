@@ -51,12 +51,13 @@ class CJXQPDF_RenderContext {
               const CJXQPDF_RenderOptions* options = nullptr, const CJXQ_Matrix* extra_matrix = nullptr);
   void AppendLayerAndRender(CJXQ_RenderDevice& device, CJXQPDF_PageObjects& objects,
                             const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options = nullptr);
-  // Like Render, into a bitmap that is made white first.
+  // Does what Render does, into a bitmap that is made white first.
   void RenderIntoBitmap(CJXQ_DIBitmap& bitmap, const CJXQPDF_PageObject* stop_object = nullptr,
                         const CJXQPDF_RenderOptions* options = nullptr,
                         const CJXQ_Matrix* extra_matrix = nullptr);
 
-  // Whether anything is missing from what was drawn so far, because it asked for too much work or memory.
+  // Returns whether anything is missing from what was drawn so far, because it asked for too much work or
+  // memory.
   bool HasLostContent() const { return has_lost_content_; }
 
   CJXQPDF_Document* document() const { return document_; }

@@ -27,7 +27,7 @@ struct RenderRun {
   // The budgets grow with the resolution and, less so, with the picture.
   RenderRun(CJXQPDF_RenderContext& context, const CJXQ_RenderDevice& device,
             const CJXQ_Matrix& page_to_device);
-  // For pictures of a usual page's size.
+  // Sets the limits for pictures of a usual page's size.
   explicit RenderRun(CJXQPDF_RenderContext& context);
   ~RenderRun();
 
@@ -38,7 +38,7 @@ struct RenderRun {
 
   base::WorkBudget& BudgetAt(int level) { return level == 0 ? top_level_budget : budget; }
   bool IsOutOfWork() const { return budget.IsExhausted() || top_level_budget.IsExhausted(); }
-  // Whether a limit, here or when the content was parsed, has kept anything from being drawn.
+  // Returns whether a limit, here or when the content was parsed, has kept anything from being drawn.
   bool HasLostContent() const { return budget.HasRefused() || top_level_budget.HasRefused(); }
   void NoteLostContent() { budget.NoteRefusal(); }
 
@@ -58,8 +58,8 @@ struct RenderRun {
   RenderRun(CJXQPDF_RenderContext& context, int64_t pixels, const CJXQ_Matrix& page_to_device);
 };
 
-// What one rendering may spend on both budgets together. Who draws a picture in several gives them this much
-// to share.
+// Returns what one rendering may spend on both budgets together. Who draws a picture in several gives them
+// this much to share.
 int64_t RenderWorkFor(const CJXQPDF_Document& document, const CJXQ_RenderDevice& device,
                       const CJXQ_Matrix& page_to_device);
 
@@ -74,7 +74,7 @@ struct Paint {
 };
 
 struct RenderSetup {
-  // For content one level further in.
+  // Returns the setup for content one level further in.
   RenderSetup Child() const {
     RenderSetup child = *this;
     ++child.level;
@@ -82,7 +82,7 @@ struct RenderSetup {
   }
   // The same, for content that inherits no colours or opacity: a mask, a pattern cell, a glyph.
   RenderSetup ChildWithOwnState(const CJXQPDF_Form& form) const;
-  // For a child on another device, to which `shift` leads.
+  // Returns the setup for a child on another device, to which `shift` leads.
   RenderSetup ChildMovedBy(const CJXQ_Matrix& shift) const;
 
   CJXQPDF_RenderOptions options;

@@ -37,16 +37,16 @@ class CJXQPDF_RenderStatus {
   // The device's clip box in the space of the objects.
   CJXQ_FloatRect VisibleArea(const CJXQ_Matrix& matrix) const;
 
-  // What the object is filled or stroked with, after inheritance.
+  // Returns what the object is filled or stroked with, after inheritance.
   pdf::Paint GetPaint(const CJXQPDF_PageObject& object, pdf::PaintUse use, const CJXQ_Matrix& matrix) const;
   // A plain paint as the colour scheme shows it on an object of that type.
   pdf::Argb GetFillColor(const pdf::Paint& paint, pdf::PageObjectType type) const;
   pdf::Argb GetStrokeColor(const pdf::Paint& paint, pdf::PageObjectType type) const;
   // Covers all of `area` that the clip leaves with the paint's pattern.
   void DrawPatternColorObject(const pdf::Paint& paint, const CJXQ_IntRect& area);
-  // Null without a transfer function, and for the identity.
+  // Returns null without a transfer function, and for the identity.
   std::shared_ptr<const CJXQPDF_TransferTables> GetTransferTables(const CJXQPDF_PageObject& object) const;
-  // What the colour schemes that have only two colours do to pictures.
+  // Does to a picture what the colour schemes with only two colours ask for.
   void ApplyColorScheme(CJXQ_DIBitmap& bitmap) const;
 
   pdf::RenderRun& run() const { return run_; }
@@ -71,7 +71,7 @@ class CJXQPDF_RenderStatus {
   bool IsTextScaledDown(const CJXQ_Matrix& matrix) const;
   void DrawType3Content(const CJXQPDF_Type3Glyph& glyph, const CJXQ_Matrix& matrix, const pdf::Paint& paint);
 
-  // False if the object needs no group and is yet to be drawn.
+  // Returns false if the object needs no group and is yet to be drawn.
   bool DrawWithGroup(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix);
   void KnockOut(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix, const CJXQ_DIBitmap& initial);
   std::unique_ptr<CJXQ_DIBitmap> BuildSoftMask(const CJXQPDF_Dictionary& dictionary, const CJXQ_IntRect& rect,
@@ -90,7 +90,7 @@ class CJXQPDF_RenderStatus {
   std::unique_ptr<CJXQPDF_ImageRenderer> unfinished_image_;
 };
 
-// False for a matrix that flattens everything.
+// Returns false for a matrix that flattens everything.
 inline bool IsMatrixDrawable(const CJXQ_Matrix& m) {
   return (m.a != 0 && m.d != 0) || (m.b != 0 && m.c != 0);
 }

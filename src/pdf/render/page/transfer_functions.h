@@ -25,7 +25,7 @@ struct CJXQPDF_TransferTables {
   // Takes one function, or an array of one for each channel. Null if it is neither.
   static std::shared_ptr<const CJXQPDF_TransferTables> Load(const CJXQPDF_Object& object);
 
-  // 0x00BBGGRR.
+  // The colour is 0x00BBGGRR.
   uint32_t TranslateColor(uint32_t color) const {
     return uint32_t{blue[color >> 16 & 0xFF]} << 16 | green[color >> 8 & 0xFF] << 8 | red[color & 0xFF];
   }

@@ -9,7 +9,7 @@
 
 namespace pdf {
 
-// Null for a glyph without ink, and for an oversized one. The caller holds the face's lock.
+// Returns null for a glyph without ink, and for an oversized one. The caller holds the face's lock.
 std::unique_ptr<CJXQ_GlyphBitmap> RenderGlyph(const CJXQ_Font& font, int glyph, int width,
                                               const CJXQ_Matrix& matrix, GlyphMode mode);
 

@@ -8,7 +8,7 @@
 
 namespace pdf {
 
-// Whether a block that has grown to `block` would swallow some of `other`.
+// Returns whether a block that has grown to `block` would swallow some of `other`.
 bool Intrudes(const CJXQ_FloatRect& other, const CJXQ_FloatRect& block);
 
 // The lines that no block has taken yet.
@@ -22,7 +22,7 @@ class FreeLines {
                                   base::FunctionRef<bool(size_t)> accept) const {
     return free_.FindFirst(region, from, accept);
   }
-  // Whether another free line is in the way of a block that takes `line`.
+  // Returns whether another free line is in the way of a block that takes `line`.
   bool IsAnyInTheWay(const CJXQ_FloatRect& block, size_t line) const;
 
  private:

@@ -9,7 +9,7 @@
 // Marks an object of the form as a member of the form's layer.
 void PropagateOptionalContent(CJXQPDF_PageObject& object, CJXQPDF_FormObject& form);
 
-// Whether an image or an opaque rectangle later in the list hides some of the text at `index`.
+// Returns whether an image or an opaque rectangle later in the list hides some of the text at `index`.
 bool TextCoveredLater(const CJXQPDF_PageObjects& content, size_t index);
 
 namespace pdf {

@@ -24,5 +24,5 @@ bool HasScript(const TextObjAttr& attr, uint32_t classes);
 }  // namespace pdf
 
 bool GroupHasScript(const pdf::TextGroup& group, uint32_t classes);
-// Always false unless the engine context's feature switch is on.
+// Returns false unless the engine context's feature switch is on.
 bool GroupHasThai(const pdf::TextGroup& group);

@@ -14,7 +14,7 @@ inline bool FloatPointsNearlyEqual(const CJXQ_FloatRect& a, const CJXQ_FloatRect
          std::abs(a.bottom - b.bottom) < kSameEdge && std::abs(a.top - b.top) < kSameEdge;
 }
 
-// Less than a degree apart.
+// Two such angles are less than a degree apart.
 inline bool AnglesNearlyEqual(float a, float b) { return std::abs(std::remainder(a - b, 360.0f)) < 1; }
 
 namespace pdf {
@@ -45,7 +45,7 @@ inline bool OverlapBothWays(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b, fl
   return a.HorizontalOverlapAtLeast(b, share) && a.VerticalOverlapAtLeast(b, share);
 }
 
-// Negative where they overlap.
+// The gap is negative where they overlap.
 inline float HorizontalGap(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
   return std::max(a.left, b.left) - std::min(a.right, b.right);
 }

@@ -10,8 +10,8 @@ namespace pdf {
 // What tells a new paragraph: an indent or a bullet, or also a short line before it.
 enum class ParagraphSigns : uint8_t { Start = 0, StartOrEnd = 1 };
 
-// Whether a line ends its paragraph: the next one's first word would have fitted, or that line stands further
-// below than others.
+// Returns whether a line ends its paragraph: the next one's first word would have fitted, or that line stands
+// further below than others.
 bool IsNextLineApart(const TextBoxBlock& block, size_t index);
 
 }  // namespace pdf

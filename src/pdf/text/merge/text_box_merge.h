@@ -15,7 +15,7 @@ enum class ScriptPosition : uint8_t { None = 0, Superscript = 1, Subscript = 2 }
 
 }  // namespace pdf
 
-// Where a box sits beside text whose ascent and (negative) descent count from `baseline`.
+// Returns where a box sits beside text whose ascent and (negative) descent count from `baseline`.
 pdf::ScriptPosition ScriptPositionOf(float ascent, float descent, float baseline, const CJXQ_FloatRect& box);
 
 // Groups the text of a page or form into lines and blocks, by geometry alone.
@@ -33,8 +33,8 @@ class CPDFSDK_TextBoxMerge : public CPDFSDK_TextObjMerge {
   const std::vector<TextBoxLine>& GetLines() const { return lines_; }
   // Blocking rectangles are handed out only once.
   virtual std::vector<CJXQ_FloatRect> GetRects(pdf::MergeRects kind);
-  // Row by row. Where blocks stand side by side, rows would run across the columns: then it is the content
-  // order, which only kReading remembers.
+  // Returns them row by row. Where blocks stand side by side, rows would run across the columns: then it is
+  // the content order, which only kReading remembers.
   virtual pdf::TextGroup GetOrderedTextObjects() const;
   pdf::TextBoxTable BuildTextPageBoxTable() const;
   bool HasThaiText() const;

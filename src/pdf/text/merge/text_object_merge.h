@@ -14,7 +14,7 @@ namespace pdf {
 
 // Text records by writing direction and by angle in whole degrees.
 struct TextGroups {
-  // Horizontal, vertical, then contents.
+  // Joins the horizontal texts, the vertical ones, then the contents.
   TextGroup Concatenated() const;
 
   std::map<int, TextGroup> horizontal;
@@ -30,7 +30,7 @@ struct FormNesting {
   float stroke_alpha = 1;
 };
 
-// Whether the host has told the engine that it edits pages.
+// Returns whether the host has told the engine that it edits pages.
 bool RunsInEditor();
 
 }  // namespace pdf
@@ -65,7 +65,7 @@ class CPDFSDK_TextObjMerge {
                        const pdf::FormNesting& nesting);
   void AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF_PathObject& path,
                    const pdf::FormNesting& nesting);
-  // For kReading, whose walk passes over paths.
+  // Collects the paths for kReading, whose walk passes over them.
   void CollectPathsLate();
   CJXQ_Matrix UprightRotation(const CJXQPDF_PageObjects& owner, float degrees) const;
 

@@ -23,7 +23,7 @@ const scripting::NativeClass& GetFormCalcClass();
 
 // Both must outlive the scripts. Until then the runtime's members throw.
 void ConnectFormCalc(CJS_Runtime& scripts, FormCalcRuntime& runtime, ScriptObjects& objects);
-// For scripts that run with another global object, inside their scope. Both may be null again.
+// Connects scripts that run with another global object, inside their scope. Both pointers may be null again.
 void ConnectFormCalc(const CJS_ScriptValue& global_object, FormCalcRuntime* runtime, ScriptObjects* objects);
 
 // Lists are arrays to scripts: a mark, the name of a property or null, and the objects.

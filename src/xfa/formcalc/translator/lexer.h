@@ -71,7 +71,7 @@ struct FormCalcErrorInfo {
   bool is_final = false;        // the text can't be read further
 };
 
-// How a token is written, for messages.
+// Returns how a token is written, for messages.
 std::u16string_view WrittenForm(FormCalcTokenKind kind);
 
 // Cuts a script into tokens, which are views of it. A copy continues from the same place. The first error

@@ -16,7 +16,7 @@ class FormCalcParser {
  public:
   FormCalcParser(CJXQ_WideView source, FormCalcErrorInfo& error);
 
-  // Up to the end of the text, or to a word such as "endif" that closes what was never opened.
+  // Reads up to the end of the text, or to a word such as "endif" that closes what was never opened.
   FormCalcStatements ParseStatementList();
 
  private:

@@ -17,7 +17,7 @@ class CXFA_FMSimpleExpression {
   // Its value has to be reduced before it can be the value of a script.
   virtual bool IsMemberAccess() const { return false; }
 
-  // How deeply nodes lie in each other: they are written and destroyed recursively.
+  // Returns how deeply nodes lie in each other: they are written and destroyed recursively.
   int Height() const { return height_; }
 
  protected:
@@ -104,7 +104,7 @@ class CXFA_FMAssignExpression final : public CXFA_FMSimpleExpression {
     Adopt(left_);
     Adopt(right_);
   }
-  // Inside another expression.
+  // Writes the expression as it stands inside another one.
   void EmitJavaScript(xfa::JavaScriptText& out) const override;
   void EmitStatement(xfa::JavaScriptText& out, bool wants_value) const;
 

@@ -49,7 +49,7 @@ struct Member {
 
 // ---- How it works ----
 
-// 0 for what is no number.
+// Returns 0 for what is no number.
 inline double TextToNumber(CJXQ_WideView text) {
   const CJXQ_ByteString bytes = CJXQ_WideString(text).UTF8Encode();
   double number = 0;
@@ -91,7 +91,7 @@ T FromValue(const Value& value) {
   }
 }
 
-// Called before a script loads or copies nodes. Throws once it has made too many.
+// Must be called before a script loads or copies nodes. Throws once it has made too many.
 void SpendScriptMemory(XfaDocument& document, int64_t nodes, size_t text_length = 0);
 
 namespace member_detail {

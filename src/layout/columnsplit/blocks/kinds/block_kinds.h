@@ -8,7 +8,8 @@ namespace layout::ColumnSplit {
 
 bool TestBlockType(const ColumnContext& context, const ColumnBlock& block, BlockKind kind);
 
-// Whether the blocks that share one of the `figures`, ranges on the block's axis, are pieces of one figure.
+// Returns whether the blocks that share one of the `figures`, ranges on the block's axis, are pieces of one
+// figure.
 bool IsFragFigureBlock(const ColumnContext& context, const ColumnBlock& block,
                        const CJXQDFLR_RangeList& figures);
 

@@ -37,7 +37,7 @@ inline CJXQDFLR_FloatRange ExtentAlongLines(const ColumnBlock& block) {
   return IsBandOfLines(block) ? block.cross_extent : block.extent;
 }
 
-// Whether these are the bars of a bar code: at least six, narrow, equally high and close together.
+// Returns whether these are the bars of a bar code: at least six, narrow, equally high and close together.
 bool AreBarsOfCode(const ColumnContext& context, ElementSpan elements);
 
 }  // namespace layout::ColumnSplit

@@ -12,7 +12,7 @@ struct ListSectionColumn {
   bool has_multi_cell_item = false;  // some item fills it in several rows
   bool has_punctuation = false;
 };
-// Empty unless the lines over `band` are such a list.
+// Returns an empty list unless the lines over `band` are such a list.
 std::vector<ListSectionColumn> ParseListSection(const ColumnContext& context,
                                                 const CJXQDFLR_FloatRange& band);
 

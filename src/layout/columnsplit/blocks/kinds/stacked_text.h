@@ -20,7 +20,7 @@ struct StackedText {
 // Words lie in lines: of their characters only the first and the last can have another above or below. So
 // text of long words holds no stacks.
 bool MayHoldStacks(const ColumnContext& context, ElementSpan elements);
-// Nothing unless most of the characters stand in narrow stacks.
+// Returns nothing unless most of the characters stand in narrow stacks.
 std::optional<StackedText> CollectStackedGlyphRuns(const ColumnContext& context, ElementSpan elements);
 
 }  // namespace layout::ColumnSplit

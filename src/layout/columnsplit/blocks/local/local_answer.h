@@ -54,7 +54,8 @@ class LocalAnswers {
     if (answer.tested.IsValid()) entries_.push_back({question, answer});
   }
 
-  // For two blocks that become one. Bars and icons stay what they are; all else may look different now.
+  // Joins the answers for two blocks that become one. Bars and icons stay what they are; all else may look
+  // different now.
   void Unite(const LocalAnswers& other) {
     entries_.insert(entries_.end(), other.entries_.begin(), other.entries_.end());
     std::erase_if(entries_, [](const Entry& entry) {

@@ -5,7 +5,7 @@
 
 namespace layout::ColumnSplit {
 
-// Whether that is what a band of lines has at `range`, a place along them. No for columns.
+// Returns whether that is what a band of lines has at `range`, a place along them. No for columns.
 bool Recognize(const ColumnContext& context, const ColumnBlock& block, LocalQuestion question,
                const CJXQDFLR_FloatRange& range);
 

@@ -5,8 +5,8 @@
 
 namespace layout::ColumnSplit {
 
-// Whether the pieces of a band that a gap parts, or those at a place, stand on the same rows: then it lies
-// inside lines of text.
+// Returns whether the pieces of a band that a gap parts, or those at a place, stand on the same rows: then it
+// lies inside lines of text.
 LocalAnswer FindSharedBaselines(const ColumnContext& context, const ColumnBlock& band,
                                 const CJXQDFLR_FloatRange& probe);
 

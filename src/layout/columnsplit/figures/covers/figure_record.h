@@ -42,7 +42,7 @@ struct FigureRecord {
 // Looks for both kinds, once for a region.
 void FindFigureCovers(const ColumnContext& context);
 void ForgetFigureRecords(ColumnContext& context);
-// Those of a kind that have been found, from the top down.
+// Returns those of a kind that have been found, from the top down.
 std::vector<FigureRecord>& FiguresOf(const ColumnContext& context, FigureKind kind);
 std::vector<const FigureRecord*> CollectFigureCoversByFlags(const ColumnContext& context, FigureKind kind,
                                                             bool only_confirmed);

@@ -4,8 +4,8 @@
 
 namespace layout::ColumnSplit {
 
-// Whether two blocks are pieces of the same lines: their lines break at the gap, and yet were written across
-// it. `strict` also asks whether one line alone is enough to tell.
+// Returns whether two blocks are pieces of the same lines: their lines break at the gap, and yet were written
+// across it. `strict` also asks whether one line alone is enough to tell.
 bool RObjIdxSuccessAcross(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           const CJXQDFLR_FloatRange& gap, bool strict);
 

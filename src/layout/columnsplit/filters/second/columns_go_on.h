@@ -25,11 +25,11 @@ class JoinedBands {
   std::map<Key, CJXQDFLR_RangeList> known_;
 };
 
-// Whether the bands beside a gap are different things for certain, whatever their columns: a line of text
-// between others, a head over its columns, the last row of a ruled table.
+// Returns whether the bands beside a gap are different things for certain, whatever their columns: a line of
+// text between others, a head over its columns, the last row of a ruled table.
 bool IsExcludedPair(const Gap& gap);
 
-// Whether what a gap parts in a profile stands where `before` and `after` do.
+// Returns whether what a gap parts in a profile stands where `before` and `after` do.
 bool FlanksMatchProfile(const CJXQDFLR_FloatRange& before, const CJXQDFLR_FloatRange& after,
                         const CJXQDFLR_RangeList& profile, float tolerance);
 

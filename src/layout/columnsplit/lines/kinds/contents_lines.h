@@ -4,7 +4,8 @@
 
 namespace layout::ColumnSplit {
 
-// Whether an item stands at another height than those before it: the line has several rows, side by side.
+// Returns whether an item stands at another height than those before it: the line has several rows, side by
+// side.
 bool HasMisalignedLineItems(const ColumnTextLine& line);
 
 // An entry of a table of contents: a title with leaders and a page number, or only one of these; also the

@@ -31,7 +31,7 @@ LabelPattern ReadBullet;            // "■ …"
 // The labels of all pieces; empty when one has none.
 std::vector<TextSegment> ReadLabels(std::span<const LineItem> pieces, LabelPattern* pattern);
 
-// Whether each label counts on from the one before: A, B, C or 九, 十, 十一. False for a single one.
+// Returns whether each label counts on from the one before: A, B, C or 九, 十, 十一. False for a single one.
 bool AreLabelsConsecutive(std::span<const TextSegment> segments, Edition edition);
 
 // ---- Numbers of list items, read from a stretch of a line

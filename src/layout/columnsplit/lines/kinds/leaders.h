@@ -15,9 +15,9 @@ struct LeaderMarks {
   CJXQDFLR_RangeList extents;  // along the line
 };
 
-// Nothing when the line does not lie in one band, or has no content.
+// Returns nothing when the line does not lie in one band, or has no content.
 std::optional<LeaderMarks> FindLeaders(const ColumnContext& context, const ColumnTextLine& line);
-// What they cover when marks that follow each other closely, or at a steady pitch, are one.
+// Returns what they cover when marks that follow each other closely, or at a steady pitch, are one.
 CJXQDFLR_RangeList SpansOfLeaders(const LeaderMarks& leaders, const ColumnTextLine& line);
 
 }  // namespace layout::ColumnSplit

@@ -12,7 +12,7 @@ namespace layout::ColumnSplit {
 // Joins items over all gaps narrower than `width`. `ranges` are those of the items.
 void RegroupLineItems(CJXQDFLR_RangeList& ranges, std::vector<LineItem>& items, float width);
 
-// Parted where the blanks are wide for the line.
+// Parts the line where the blanks are wide for it.
 std::vector<LineItem> SplitAtWideGaps(const ColumnTextLine& line);
 // The same, with what tells a title: where the piece stands, and how much larger the line is than those
 // around.

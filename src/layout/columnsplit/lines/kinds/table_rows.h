@@ -18,7 +18,7 @@ class CJXQDFLR_NBTBLineParse {
 
   explicit CJXQDFLR_NBTBLineParse(const ColumnContext& context) : context_(context) {}
 
-  // False when the lines are no rows; then there is no best one either.
+  // Returns false when the lines are no rows; then there is no best one either.
   bool Evaluate(std::span<const ColumnTextLine> lines, const Span& span = {});
   bool LineMatchesBestRow(const ColumnTextLine& line, const Span& span = {}) const;
 
@@ -50,7 +50,7 @@ class CJXQDFLR_NBTBLineParse {
 // Many rules ask about the same lines: the answer is kept.
 TableRows ReadTableRows(const ColumnContext& context, std::span<const ColumnTextLine> lines,
                         const CJXQDFLR_NBTBLineParse::Span& span = {});
-// For when the phrases of a line have changed.
+// Must be called when the phrases of a line have changed.
 void ForgetTableRows(ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

@@ -11,12 +11,12 @@ namespace layout::ColumnSplit {
 
 // ---- Breaks
 
-// For each line over `band`, its first (or last) break that `probe` meets. With an item span, both items
-// beside the break must meet that too.
+// Returns, for each line over `band`, its first (or last) break that `probe` meets. With an item span, both
+// items beside the break must meet that too.
 LineGapPairs CollectLineGapsAtProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                     const std::optional<CJXQDFLR_FloatRange>& item_span,
                                     const CJXQDFLR_FloatRange& band, bool first = true);
-// In how many of the first ones the test holds.
+// Counts in how many of the first ones the test holds.
 MatchCount LineGapPredicateRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                  const std::optional<CJXQDFLR_FloatRange>& item_span,
                                  const CJXQDFLR_FloatRange& band, LineGapTest test);
@@ -31,26 +31,26 @@ struct LineBreaks {
 LineBreaks CollectFirstLineGapsAtProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                        const CJXQDFLR_FloatRange& band);
 
-// At how many of those breaks the text was written on, one item after the other. With `or_mixed` it may have
-// been written in turns too.
+// Counts at how many of those breaks the text was written on, one item after the other. With `or_mixed` it
+// may have been written in turns too.
 MatchCount FlowJoinedPairRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                const CJXQDFLR_FloatRange& band, bool or_mixed);
 // The same over the whole section of which the region is a column.
 MatchCount ParentSectionFlowJoinedRatio(const ColumnContext& context);
-// In how many of the bands that have a gap there the content goes on behind it in painting order.
+// Counts in how many of the bands that have a gap there the content goes on behind it in painting order.
 MatchCount SubBlockSuccessionRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                    const CJXQDFLR_FloatRange& band);
 
-// Whether a gap of a line is one of many like it, in a line that is set wide.
+// Returns whether a gap of a line is one of many like it, in a line that is set wide.
 bool IsWordSpacingGap(const ColumnContext& context, const ColumnTextLine& line,
                       const CJXQDFLR_FloatRange& gap);
 
 // ---- Edges
 
-// How many of the lines that have text at `probe` begin or end with it.
+// Returns how many of the lines that have text at `probe` begin or end with it.
 MatchCount LineEdgeAlignRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                               const CJXQDFLR_FloatRange& band, Align edge, float tolerance);
-// Whether the parts of the lines that `clip` gives begin, end or are centred at one place in common.
+// Returns whether the parts of the lines that `clip` gives begin, end or are centred at one place in common.
 bool AreLineEdgesAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                          const CJXQDFLR_FloatRange& band, LineClip clip, Align edge = Align::Any);
 

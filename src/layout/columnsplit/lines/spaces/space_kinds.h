@@ -29,7 +29,7 @@ inline bool IsFontDiffInlineGapAt(const ColumnContext& context, const ColumnText
   return TestInlineGapAt(context, line, index, SpaceKind::kFontChange);
 }
 
-// For a copy of the line in a region with other content, which may have other delimiters.
+// Serves a copy of the line in a region with other content, which may have other delimiters.
 void ForgetDelimiters(const ColumnTextLine& line);
 
 }  // namespace layout::ColumnSplit

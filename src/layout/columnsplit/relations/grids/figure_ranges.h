@@ -16,8 +16,8 @@ bool IsInlineGraphicsBlock(const ColumnContext& region, const ColumnBlock& colum
 // Removes the columns for which that holds. False when a range is not in one column.
 bool DropInlineGraphicsRanges(const ColumnContext& region, CJXQDFLR_RangeList& columns);
 
-// What the figures and rules over `range` cover of that axis, as far as they stand at `cross_range`. Nothing
-// where there is no block.
+// Returns what the figures and rules over `range` cover of that axis, as far as they stand at `cross_range`.
+// Nothing where there is no block.
 std::optional<CJXQDFLR_RangeList> FiguresAt(const ColumnContext& region, const CJXQDFLR_FloatRange& range,
                                             Axis axis, const CJXQDFLR_FloatRange& cross_range);
 

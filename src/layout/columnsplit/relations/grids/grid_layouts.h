@@ -8,7 +8,7 @@
 
 namespace layout::ColumnSplit {
 
-// Whether a gap between bands lies between rows of a grid, of the region or of the section around it.
+// Returns whether a gap between bands lies between rows of a grid, of the region or of the section around it.
 bool IsGridLayoutGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 }  // namespace layout::ColumnSplit

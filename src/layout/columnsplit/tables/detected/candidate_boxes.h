@@ -15,8 +15,8 @@ struct TableBox {
   TextTable::Kind kind = TextTable::Kind::kDetected;
 };
 
-// Those in the section that was divided into columns of which the region is one, without those that hold
-// something else. Looked for once. What one region refuses is not offered to another.
+// Returns those in the section that was divided into columns of which the region is one, without those that
+// hold something else. Looked for once. What one region refuses is not offered to another.
 std::span<const TableBox> GetAcceptedTableBoxes(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

@@ -27,7 +27,8 @@ struct RowFit {
   CJXQDFLR_FloatRange width() const { return table.columns.Extent(); }
 
   int EdgeIndex(TableEdge edge) const { return edge == TableEdge::kTop ? table.first_row : table.last_row; }
-  // So many rows farther out than the outermost one, or farther in; null where the region ends.
+  // Returns the row so many rows farther out than the outermost one, or farther in; null where the region
+  // ends.
   const TextTableRow* RowFromEdge(TableEdge edge, int outwards) const {
     const int index = EdgeIndex(edge) + (edge == TableEdge::kTop ? -outwards : outwards);
     return index >= 0 && index < std::ssize(rows) ? &rows[index] : nullptr;
@@ -38,7 +39,7 @@ struct RowFit {
     table.last_row = last;
     table.extent = rows[first].extent.United(rows[last].extent);
   }
-  // False when that would leave no row.
+  // Returns false when that would leave no row.
   bool MoveEdge(TableEdge edge, int outwards) {
     const int first = table.first_row - (edge == TableEdge::kTop ? outwards : 0);
     const int last = table.last_row + (edge == TableEdge::kBottom ? outwards : 0);
@@ -80,7 +81,8 @@ void ExtendExtentOverBlocks(RowFit& fit);
 
 // ---- Blocks of rows
 
-// What the rows cover, joined wherever the blank between them is not markedly wide. It walks downwards.
+// Returns what the rows cover, joined wherever the blank between them is not markedly wide. It walks
+// downwards.
 CJXQDFLR_RangeList FindRowBlocks(const ColumnContext& context, std::span<const TextTableRow> rows);
 
 }  // namespace layout::ColumnSplit

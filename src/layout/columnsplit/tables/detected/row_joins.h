@@ -18,7 +18,7 @@ struct RowPair {
   TableEdge side;
 
   float Distance() const;
-  // Whether it stands as near as rows do. A strict answer allows less than a loose one.
+  // Returns whether it stands as near as rows do. A strict answer allows less than a loose one.
   bool IsNear(bool strict) const;
 };
 

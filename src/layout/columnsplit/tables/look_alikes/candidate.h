@@ -23,14 +23,14 @@ class Candidate {
 
   int RowCount() const { return static_cast<int>(rows.size()); }
   int ColumnCount() const { return table.columns.Count(); }
-  // Without the two margins.
+  // Does not count the two margins.
   int InnerSeparatorCount() const { return static_cast<int>(table.separators.size()) - 2; }
   // A share of the rows, rounded down, but at least so many.
   int RowShare(float share, int least) const {
     return std::max(least, static_cast<int>(share * static_cast<float>(rows.size())));
   }
 
-  // What the lines have over a stretch, one item for each. Collected once for each stretch.
+  // Returns what the lines have over a stretch, one item for each. Collected once for each stretch.
   std::span<const LineItem> TextsOver(const CJXQDFLR_FloatRange& span) const;
   int CountTexts(const CJXQDFLR_FloatRange& span, TextTest test) const {
     return CountLineItemsMatching(TextsOver(span), test);

@@ -6,14 +6,14 @@
 
 namespace layout::ColumnSplit {
 
-// Whether a table that was built from text alone is something else.
+// Returns whether a table that was built from text alone is something else.
 bool RejectTable(const ColumnContext& context, const TextTable& table);
 
 // The same for one that was built in a box which looks like a table. The looks count too, so that less is
 // asked of a table whose rows fit its rules or its shading, and more where the box may be a page's header.
 bool RejectBox(const ColumnContext& context, const TextTable& table);
 
-// Whether the table lies between two rules that frame a part of the region.
+// Returns whether the table lies between two rules that frame a part of the region.
 bool IsInBlockPairBand(const ColumnContext& context, const TextTable& table);
 
 }  // namespace layout::ColumnSplit

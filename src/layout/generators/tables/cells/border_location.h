@@ -14,7 +14,8 @@ struct CellPlace {
 // One for each cell of the region. Generators that know better than the lines where cells end have their own.
 using CellLocator = std::vector<CellPlace> (*)(const TableRegion& region);
 
-// From the middle of the lines that draw a cell's borders, or from the rulings that were found there.
+// Locates them from the middle of the lines that draw a cell's borders, or from the rulings that were found
+// there.
 std::vector<CellPlace> LocateCellBorders(const TableRegion& region);
 
 }  // namespace layout

@@ -10,13 +10,13 @@
 
 namespace layout {
 
-// From the first element to the last: those that draw columns from the left, then those that draw rows from
-// the bottom. Each once.
+// Returns the elements from the first to the last: those that draw columns from the left, then those that
+// draw rows from the bottom. Each comes once.
 ElementList ElementsOfLines(const LineMembers& members);
 
-// Of the lines around the cell, in the region's picture.
+// Looks at the lines around the cell, in the region's picture.
 int GetBorderLine(const RulingGrid& rulings, const CJXQDFLR_TableCell& cell, Side side);
-// Whether any element draws one of them.
+// Returns whether any element draws one of them.
 bool HasBorderElements(const TableRegion& region, const CJXQDFLR_TableCell& cell);
 
 // The rulings that one mark stands for. A large filled path is one only in parts, or because a stage of the
@@ -32,9 +32,10 @@ class BorderPieces {
  public:
   BorderPieces(const TableRegion& region, ElementSpan elements);
 
-  // Those that lie in the box or at most two pixels beside it, element by element.
+  // Returns those that lie in the box or at most two pixels beside it, element by element.
   std::vector<const BorderPiece*> Near(const PixelRect& box) const;
-  // How many pieces draw the line of pixels, or the ones beside it, from one end of the table to the other.
+  // Returns how many pieces draw the line of pixels, or the ones beside it, from one end of the table to the
+  // other.
   int CountOnLine(Axis axis, int line) const;
 
  private:

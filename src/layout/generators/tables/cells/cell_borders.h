@@ -11,8 +11,8 @@
 
 namespace layout {
 
-// For each cell the colour of the largest image or filled path that lies in it. Without any it is that of the
-// ground, if the region begins with one, or white.
+// Returns for each cell the colour of the largest image or filled path that lies in it. Without any it is
+// that of the ground, if the region begins with one, or white.
 std::vector<Argb> ComputeCellFillColors(const TableRegion& region, std::span<const CellPlace> places);
 
 // Chooses one ruling for each side of a cell. One in the colour of the cell, or of its neighbour, is only the

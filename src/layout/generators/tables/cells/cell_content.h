@@ -34,7 +34,7 @@ class CellContentCollector {
   explicit CellContentCollector(TableRegion& region);
 
   CellDiagonals TakeDiagonals(const CJXQDFLR_Rect& cell);
-  // After the diagonals, since what is left across the cell is cut.
+  // Must be called after the diagonals, since what is left across the cell is cut.
   ElementList CollectCellContent(const CJXQDFLR_Rect& cell);
 
   // What no cell has taken goes back to the region, and the pieces get their places in the section.
@@ -61,7 +61,7 @@ class CellContentCollector {
   LooseElements loose_;
   ElementList set_aside_;
   std::unordered_set<const CJXQDFLR_ContentElement*> dense_paths_;  // that have been found not to need a cut
-  // For what has been cut: the piece behind it, and for pieces what they were cut from.
+  // This leads from what has been cut to the piece behind it, and from pieces to what they were cut from.
   std::unordered_map<const CJXQDFLR_ContentElement*, CJXQDFLR_ContentElement*> next_piece_;
   std::unordered_map<const CJXQDFLR_ContentElement*, const CJXQDFLR_ContentElement*> cut_from_;
 };

@@ -16,7 +16,7 @@ struct CellDiagonal {
   Argb color = 0;      // 0 when it is not known
 };
 
-// Nothing when the path is no diagonal of that cell.
+// Returns nothing when the path is no diagonal of that cell.
 std::optional<CellDiagonal> MeasureCellDiagonal(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& cell,
                                                 const TableRegion& region);
 

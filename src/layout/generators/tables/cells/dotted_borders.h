@@ -14,7 +14,7 @@ class DottedBorders {
  public:
   explicit DottedBorders(const TableRegion& region) : region_(region) {}
 
-  // Nothing when the cell's lines are drawn otherwise. `about` is its place by the grid.
+  // Returns nothing when the cell's lines are drawn otherwise. `about` is its place by the grid.
   std::optional<CellPlace> Locate(const CJXQDFLR_TableCell& cell, const CJXQDFLR_Rect& about);
 
  private:

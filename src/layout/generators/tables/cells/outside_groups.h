@@ -11,12 +11,12 @@ namespace layout {
 
 // ---- Cutting groups
 
-// Wherever a blank wider than `gap` runs through all of a group, be it upright or level. The upper and the
-// right part come first.
+// Splits wherever a blank wider than `gap` runs through all of a group, be it upright or level. The upper and
+// the right part come first.
 void SplitGroupsAtGaps(ElementGroups& groups, float gap);
 // Groups that cover less than `least_coverage` of their box fall into single elements.
 void ExplodeSparseGroups(ElementGroups& groups, float least_coverage);
-// Text by runs of painting order, and all else as the last group, which may be empty.
+// Returns text by runs of painting order, and all else as the last group, which may be empty.
 ElementGroups SeparateTextGroupsFromGraphics(ElementSpan elements);
 
 // ---- Questions

@@ -25,7 +25,7 @@ void FindDoubleRules(TableRegion& region);
 // text leaves the grid altogether. `outlines` are paths whose parts draw several lines; they stay.
 ElementList RefineLineMembers(TableRegion& region, ElementList& rulings, const ElementList& outlines);
 
-// Whether the rulings, and fills of the same colour, paint the whole region. It is a picture then.
+// Returns whether the rulings, and fills of the same colour, paint the whole region. It is a picture then.
 bool IsPaintedArea(const TableRegion& region, ElementSpan rulings);
 
 }  // namespace layout

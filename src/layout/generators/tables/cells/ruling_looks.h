@@ -26,7 +26,7 @@ struct Borders {
 inline constexpr PerSide<BorderStyle> kAllSolid{BorderStyle::kSolid, BorderStyle::kSolid, BorderStyle::kSolid,
                                                 BorderStyle::kSolid};
 
-// Nothing for an image, and where the element is no ruling.
+// Returns nothing for an image, and where the element is no ruling.
 std::optional<Argb> GetRulingColor(const CJXQDFLR_ContentElement& element);
 
 // `box` is the ruling's own; a path is measured by its segments. Nothing when it has no extent.

@@ -16,8 +16,8 @@ std::optional<int> FindEmptyRow(const KeyBitmap& picture, int row, int end);
 CJXQDFLR_IntRangeSet CollectBandInkRuns(const KeyBitmap& picture, const MarkProfile& profile,
                                         const BitmapLineSet& lines, const PixelRect& band);
 
-// Whether the row between two neighbouring lines has another number of gaps than the one above and the one
-// below. False when there are no such rows.
+// Returns whether the row between two neighbouring lines has another number of gaps than the one above and
+// the one below. False when there are no such rows.
 bool IsMiddleBandDistinct(const KeyBitmap& picture, const BitmapLineSet& lines, int upper, int lower);
 
 // Where pixels that rulings stand on are on the page: see MapRulingPixelsToPage.

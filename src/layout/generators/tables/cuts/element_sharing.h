@@ -6,12 +6,12 @@
 
 namespace layout {
 
-// Those whose pixels lie in the first box, or in the second.
+// Returns those whose pixels lie in the first box, or in the second.
 SidedElements SortElementsIntoCellRects(const TableRegion& region, ElementSpan elements,
                                         const PixelRect& first, const PixelRect& second);
 
-// Those that lie wholly above the middle of the box, and below it; or, for a cut along Y, left and right of
-// it. Elements without a box are left out. Text counts as high as its font.
+// Returns those that lie wholly above the middle of the box, and below it; or, for a cut along Y, left and
+// right of it. Elements without a box are left out. Text counts as high as its font.
 SidedElements SplitElementsByMidline(ElementSpan elements, const CJXQDFLR_Rect& box, Axis axis);
 
 struct InsideOutside {

@@ -9,12 +9,12 @@ namespace layout {
 // Returns the areas that reach across the edge of the rulings, without that of the head.
 StraddlingBoxes CollectStraddlingElements(const TableRegion& region, const std::optional<PixelRect>& head);
 
-// Whether text stands beside the rulings, which are a table without it.
+// Returns whether text stands beside the rulings, which are a table without it.
 bool DetectContentOutsideBox(const TableRegion& region);
 
-// Whether nothing but a few rules lies beyond the first outer line that is not on the region's edge.
+// Returns whether nothing but a few rules lies beyond the first outer line that is not on the region's edge.
 bool IsOuterStripFree(const TableRegion& region);
-// Whether rulings reach far out of the frame that the outer lines make.
+// Returns whether rulings reach far out of the frame that the outer lines make.
 bool DetectOverhangingRulings(const TableRegion& region);
 
 }  // namespace layout

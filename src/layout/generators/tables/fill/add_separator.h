@@ -7,11 +7,11 @@
 
 namespace layout {
 
-// At a pixel line. Without a place on the page, it follows from the pixel. Returns whether there was no
-// separator yet.
+// Adds a separator at a pixel line. Without a place on the page, it follows from the pixel. Returns whether
+// there was no separator yet.
 bool AddLine(Fill& fill, Axis axis, int position, std::optional<float> page_position, CJXQDFLR_IntRange span,
              std::string_view rule);
-// At a place on the page. Returns its pixel line; nothing when it lies outside the picture.
+// Adds a separator at a place on the page. Returns its pixel line; nothing when it lies outside the picture.
 std::optional<int> AddLineAt(Fill& fill, Axis axis, float page_position, CJXQDFLR_IntRange span,
                              std::string_view rule);
 

@@ -70,7 +70,7 @@ class Area {
 
   // ---- Content, all in page space
 
-  // Whether nothing lies inside, except within a pixel of the sides.
+  // Returns whether nothing lies inside, except within a pixel of the sides.
   bool IsEmpty() const;
   // Returns what the content covers along an axis: for Axis::X these are the columns of text.
   const CJXQDFLR_RangeList& Content(Axis axis) const&;

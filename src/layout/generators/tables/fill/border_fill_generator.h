@@ -74,7 +74,7 @@ class CJXQDFLR_BorderFillGenerator {
   Edition edition() const { return region().edition(); }
   bool IsBorderless() const { return region().kind == TableKind::kBorderless; }
 
-  // Part of the table with all its content.
+  // Returns the part of the table with all its content.
   Area At(const PixelRect& box) const { return Area(lines, content, box); }
 
   CJXQDFLR_BorderInfoData lines;
@@ -109,12 +109,12 @@ class CJXQDFLR_BorderFillGenerator {
 
   // ---- What is settled
 
-  // For kRowLines, stretches of rows with the columns in them that need no more row lines; for kColumnLines
-  // the other way round.
+  // Holds, for kRowLines, stretches of rows with the columns in them that need no more row lines; for
+  // kColumnLines the other way round.
   PerAxis<SpanMap> finished;
   // Rows of a part that have been found from its columns, with the columns of that part.
   SpanTable<CJXQDFLR_IntRange> row_bands;
-  // Below a header cell, which spans these columns: the rows of the strips that were divided.
+  // Holds below a header cell, which spans these columns, the rows of the strips that were divided.
   SpanTable<std::vector<CJXQDFLR_IntRange>> header_cells;
 
   PerAxis<std::vector<ProposedLine>> proposals;  // see proposals.h

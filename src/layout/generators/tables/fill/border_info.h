@@ -56,7 +56,7 @@ class CJXQDFLR_BorderInfoData {
   int LineCount(Axis axis) const { return layout::LineCount(region_.picture(), axis); }
   // Measures the characters of its text.
   const TextMetricsProbe& probe() const { return probe_; }
-  // From the picture's corner to the last line each way.
+  // Reaches from the picture's corner to the last line each way.
   PixelRect TableBox() const;
 
   // ---- The lines
@@ -68,7 +68,7 @@ class CJXQDFLR_BorderInfoData {
   bool IsSeparator(Axis axis, int position) const { return rulings_.HasLine(axis, position); }
   // The position or one of its neighbours is.
   bool HasLineNear(Axis axis, int position) const;
-  // What is drawn of each measured line. Single pixels where another line crosses do not count.
+  // Returns what is drawn of each measured line. Single pixels where another line crosses do not count.
   const LineRuns& GetLinePixelSet(Axis axis) const;
 
   // Returns whether the position is a new separator. A known line goes on over `span` too, and keeps its
@@ -84,7 +84,7 @@ class CJXQDFLR_BorderInfoData {
 
   // ---- Where they lie on the page
 
-  // Exact places, as the strokes tell them.
+  // Returns exact places, as the strokes tell them.
   const std::map<int, float>& GetLineCoordinateMap(Axis axis) const { return coordinates_[axis]; }
   void SetLineCoordinate(Axis axis, int position, float page_position);
   // The exact place, or that of the record. Nothing when neither is known.

@@ -17,7 +17,7 @@ namespace layout {
 using Boxes = std::vector<PixelRect>;
 using BoxPass = Rule<Boxes(Fill&, const Boxes&)>;
 
-// For all boxes, one by one. Empty ones are dropped.
+// Takes all boxes, one by one. Empty ones are dropped.
 template <Boxes (*kCut)(Fill&, const PixelRect&)>
 Boxes Each(Fill& fill, const Boxes& boxes) {
   Boxes all;
@@ -28,7 +28,7 @@ Boxes Each(Fill& fill, const Boxes& boxes) {
   }
   return all;
 }
-// For a box that is the only one.
+// Takes a box that is the only one.
 template <Boxes (*kCut)(Fill&, const PixelRect&)>
 Boxes Only(Fill& fill, const Boxes& boxes) {
   return boxes.size() == 1 ? kCut(fill, boxes.front()) : boxes;
@@ -39,15 +39,15 @@ Boxes RunBoxPasses(Fill& fill, std::span<const BoxPass> passes, Boxes boxes);
 
 // ---- Cuts
 
-// At charts, figures and notes.
+// Splits at charts, figures and notes.
 Boxes SplitBoxAtSpecialBands(Fill& fill, const PixelRect& box);
 Boxes SplitOffSourceNote(Fill& fill, const PixelRect& box);
-// Around images, and at shaded rows.
+// Splits around images, and at shaded rows.
 Boxes SplitBoxAroundImageBlocks(Fill& fill, const PixelRect& box);
 Boxes SplitCellByFillBands(Fill& fill, const PixelRect& box);
-// At rows that lines set apart.
+// Splits at rows that lines set apart.
 Boxes SplitCellAtRuledBands(Fill& fill, const PixelRect& box);
-// Where column lines end, and below a header over even rows.
+// Splits where column lines end, and below a header over even rows.
 Boxes SplitCellBelowHangingColumns(Fill& fill, const PixelRect& box);
 Boxes SplitHeaderFromUniformRows(Fill& fill, const PixelRect& box);
 // A tall box without column lines, at its columns of text.
@@ -55,7 +55,7 @@ Boxes SplitTallCellColumns(Fill& fill, const PixelRect& box);
 
 // ---- Joins
 
-// Thin rows between tall ones of running text.
+// Merges thin rows between tall ones of running text.
 Boxes MergeAlternatingBands(Fill& fill, const Boxes& boxes);
 // All boxes that stand on each other have the same columns; then one box is left.
 Boxes MergeStackedBoxes(Fill& fill, const Boxes& boxes);

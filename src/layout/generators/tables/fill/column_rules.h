@@ -26,7 +26,7 @@ bool SplitBelowSubdividedHeader(Fill& fill, const Area& strip, const Area& part)
 bool SplitSpanningHeaderLine(Fill& fill, const Area& strip);
 // "12a  Bolt, galvanised" is one column.
 bool SettleNumberedItems(Fill& fill, const Area& strip);
-// Whether its lines leave gaps at all.
+// Returns whether its lines leave gaps at all.
 bool StripNeedsColumnSplit(const Fill& fill, const Area& strip);
 // None of these: every gap is a proposal.
 void SplitStripColumns(Fill& fill, const Area& strip);

@@ -17,7 +17,7 @@ bool AddShadedEdgesOfHalfTable(Fill& fill);
 // CJXQDFLR_HalftableBorderFillGenerator, as the third is of CJXQDFLR_BorderlessFillGenerator.
 bool GenerateRuledTable(Fill& fill);
 bool GenerateHalfRuledTable(Fill& fill);
-// False without two lines each way; it is a table in any case.
+// Returns false without two lines each way; it is a table in any case.
 bool GenerateBorderlessTable(Fill& fill);
 
 }  // namespace layout

@@ -12,7 +12,8 @@ void FillGrid(Fill& fill, const Area& part);
 // That search: it also parts the words of the header from the numbers below them.
 void FillBorderlessGrid(Fill& fill, const Area& part);
 
-// How many of the first rows are left out in turn, at most `count`: none or one where the grid is clear.
+// Returns how many of the first rows are left out in turn, at most `count`: none or one where the grid is
+// clear.
 int ChooseRowRerunCount(const Area& part, int count);
 
 }  // namespace layout

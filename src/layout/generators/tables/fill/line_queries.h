@@ -19,28 +19,29 @@ std::vector<int> CollectLinesInRect(const CJXQDFLR_BorderInfoData& lines, Axis a
 // The same as the first, with the edges of text that was cut out of the table.
 std::vector<int> CollectSpanRulings(const CJXQDFLR_BorderInfoData& lines, Axis axis, CJXQDFLR_IntRange span);
 
-// Whether all lines but those at the edges of the picture were measured, and are at least that long.
+// Returns whether all lines but those at the edges of the picture were measured, and are at least that long.
 bool AreLinesDrawn(const CJXQDFLR_BorderInfoData& lines, Axis axis, float least_length);
 
 // Returns the two neighbouring positions that have the box between them.
 std::optional<CJXQDFLR_IntRange> FindEnclosingPositions(std::vector<int> positions, Axis axis,
                                                         const PixelRect& box);
-// Whether a line at most one pixel away from `position` covers the span without a break.
+// Returns whether a line at most one pixel away from `position` covers the span without a break.
 bool LineCoversSpan(const LineRuns& runs, int position, CJXQDFLR_IntRange span);
-// Whether the pixel line lies within the range.
+// Returns whether the pixel line lies within the range.
 inline bool IsLineInside(CJXQDFLR_IntRange range, int position) { return range.ContainsValue(position); }
 
 // ---- Boxes
 
-// Whether no line divides the box.
+// Returns whether no line divides the box.
 bool IsSingleBox(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box);
-// Whether every column line runs through every row, with at least two rows and two columns.
+// Returns whether every column line runs through every row, with at least two rows and two columns.
 bool IsFullGrid(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box);
-// Whether something upright is drawn in a box that no line divides.
+// Returns whether something upright is drawn in a box that no line divides.
 bool HasLongVerticalRunInBox(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box);
-// Whether a rule lies inside the box. With `only_long`, strokes that begin and end well inside don't count.
+// Returns whether a rule lies inside the box. With `only_long`, strokes that begin and end well inside don't
+// count.
 bool HasRuleInsideRect(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box, bool only_long);
-// Whether the rules between rows, taken together, reach from side to side.
+// Returns whether the rules between rows, taken together, reach from side to side.
 bool InnerRulesCoverWidth(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box);
 // Removes the positions at which the outline of the box itself is drawn.
 void RemoveEdgeLinesSpanningRect(const CJXQDFLR_BorderInfoData& lines, Axis axis, const PixelRect& box,
@@ -56,13 +57,14 @@ std::vector<int> FindRuleBreakAroundRect(const CJXQDFLR_BorderInfoData& lines, c
 std::optional<int> FindLineInPageRect(const CJXQDFLR_BorderInfoData& lines, Axis axis,
                                       const CJXQDFLR_Rect& box,
                                       std::optional<CJXQDFLR_IntRange> restriction = std::nullopt);
-// Whether a rule lies between two lines of a cell's text, and doesn't merely end beside its columns.
+// Returns whether a rule lies between two lines of a cell's text, and doesn't merely end beside its columns.
 bool HasRuleInTextGap(const CJXQDFLR_BorderInfoData& lines, const PixelRect& cell,
                       const CJXQDFLR_RangeList& text_rows);
-// Whether a line over `span` may get this place on the page: neither it nor its neighbours know better.
+// Returns whether a line over `span` may get this place on the page: neither it nor its neighbours know
+// better.
 bool IsLineCoordinateConsistent(const CJXQDFLR_BorderInfoData& lines, Axis axis, CJXQDFLR_IntRange span,
                                 int position, float page_position);
-// Whether a row of pixels lies between lines of text, with some room.
+// Returns whether a row of pixels lies between lines of text, with some room.
 bool IsRowInWideGap(const CJXQDFLR_BorderInfoData& lines, const CJXQDFLR_RangeList& text_rows, int row);
 
 }  // namespace layout

@@ -9,13 +9,13 @@ namespace layout {
 
 // ---- verdicts/
 
-// Whether the box is a table. Adds the columns that only the rules of its header show.
+// Returns whether the box is a table. Adds the columns that only the rules of its header show.
 bool AcceptTableBox(Fill& fill, const Area& box);
-// Whether a frame holds a table rather than a few lines of text.
+// Returns whether a frame holds a table rather than a few lines of text.
 bool CheckFramedBox(const Fill& fill, const Area& box);
 // Adds the columns that the rules of the header show. Returns whether there are any.
 bool CompleteHeaderColumnRulings(Fill& fill, const Area& table);
-// Whether images and shaded areas, and not cells, divide the region.
+// Returns whether images and shaded areas, and not cells, divide the region.
 bool IsPictureFrameRegion(const Fill& fill, const Area& table);
 bool HasAlignedColumnRows(const Fill& fill, const Area& table);
 
@@ -24,17 +24,17 @@ bool TryStatementTable(Fill& fill, const Area& table);
 
 // ---- checks/ (more of them, on lines, columns and cells, stand in headers there)
 
-// Whether the lines may be those of one table.
+// Returns whether the lines may be those of one table.
 bool IsPlausibleRuledGrid(const Area& table);
-// Whether it is a list of terms: each row has a narrow block of text and a wide one beside it.
+// Returns whether it is a list of terms: each row has a narrow block of text and a wide one beside it.
 bool IsTwoBlockRowTable(const Area& table);
-// Whether the column lines change from row to row.
+// Returns whether the column lines change from row to row.
 bool HasVaryingRowStructure(const Area& table);
-// Whether the column lines lie in the gaps of the content, and break at each row.
+// Returns whether the column lines lie in the gaps of the content, and break at each row.
 bool AreColumnLinesInContentGaps(const Area& table);
-// Whether a caption stands between inner rows, so that there are two tables.
+// Returns whether a caption stands between inner rows, so that there are two tables.
 bool HasInnerCaptionRow(const Area& table);
-// Whether the box holds no table: it is empty, or has slanted text, or text in one column.
+// Returns whether the box holds no table: it is empty, or has slanted text, or text in one column.
 bool IsUndividedCell(const Area& box);
 bool HasContentsSlice(const Area& box);
 bool HasSliceWithCentredLargeRows(const Area& box);
@@ -42,31 +42,31 @@ bool HasSliceWithCentredLargeRows(const Area& box);
 // 0 when no row is left.
 PixelRect TrimCellEdgeSlices(const Area& table);
 
-// Whether the rows of the first column are numbered or lettered.
+// Returns whether the rows of the first column are numbered or lettered.
 bool IsFirstColumnNumbered(const Area& table);
 bool IsRegionTextMostlyLatin1(const Area& box);
-// Whether the box has no formula, or all its lines begin at the left edge.
+// Returns whether the box has no formula, or all its lines begin at the left edge.
 bool PassesFormulaRowCheck(const Area& box);
-// Whether the box begins neither like a chapter nor like a form.
+// Returns whether the box begins neither like a chapter nor like a form.
 bool IsNotChapterOrNameColumn(const Area& box);
-// Whether the lines of a cell are one number that was too long for it.
+// Returns whether the lines of a cell are one number that was too long for it.
 bool IsNumberWrappedInCell(std::span<const TableGridBand> lines, const Area& cell);
-// Whether the box holds sentences, not columns.
+// Returns whether the box holds sentences, not columns.
 bool IsPunctuatedTextBlock(const Area& box);
 
-// Whether the element stands in a table or a frame.
+// Returns whether the element stands in a table or a frame.
 bool HasTableStructureAncestor(const CJXQDFLR_StructureElement& element);
 
-// Whether a line along the axis is drawn over more than a quarter of the cell.
+// Returns whether a line along the axis is drawn over more than a quarter of the cell.
 bool IsRulingLineDrawn(const Area& cell, Axis axis, int position);
-// Whether the whole line is a caption with a number.
+// Returns whether the whole line is a caption with a number.
 bool IsSingleBlockCaptionBand(const TableGridBand& line);
-// Whether the row's only line of text is a caption with a number.
+// Returns whether the row's only line of text is a caption with a number.
 bool IsTableCaptionRow(const Area& row);
-// Whether all lines of text of these cells have the same columns.
+// Returns whether all lines of text of these cells have the same columns.
 bool DoCellRowsShareColumns(std::span<const Area> cells);
 
-// Whether the lines of text leave no gap that could divide columns.
+// Returns whether the lines of text leave no gap that could divide columns.
 bool IsSingleColumnCell(const Area& cell);
 
 }  // namespace layout

@@ -13,12 +13,12 @@ namespace layout {
 void FillRows(Fill& fill, const Area& part);
 // Leaves the first column out, when it holds the titles of rows.
 void FillBesideRowHeaderColumn(Fill& fill, const Area& table);
-// Only the parts whose rows are known already. `parts` are the columns that have been filled, `rest` all
-// others.
+// Fills only the parts whose rows are known already. `parts` are the columns that have been filled, `rest`
+// all others.
 void FillRecordedBands(Fill& fill, const Area& table, std::span<const CJXQDFLR_IntRange> parts,
                        CJXQDFLR_IntRange rest);
 
-// Whether all columns have the same rows. Else the first column only heads them.
+// Returns whether all columns have the same rows. Else the first column only heads them.
 bool ShouldFillWholeTable(const Fill& fill, const Area& table);
 // Rows that are numbered 1, 2, 3 or a, b, c in the first column.
 bool AddRowRulingsFromFirstColumn(Fill& fill, const Area& table);

@@ -9,15 +9,15 @@ namespace layout {
 
 // The place of the edge of shading that stands out among these pixel lines, or lies in their middle.
 std::optional<float> PickRulingPixelLine(const Fill& fill, Axis axis, CJXQDFLR_IntRange window);
-// That edge, if it lies within the gap; else `position`.
+// Returns that edge, if it lies within the gap; else `position`.
 float SnapSeparatorToRuling(const Fill& fill, Axis axis, const CJXQDFLR_FloatRange& gap, float position);
 // A line or a proposal that lies within the gap. Lines are looked for among the pixel lines of `window`.
 std::optional<float> PositionInGap(const Fill& fill, Axis axis, CJXQDFLR_IntRange window,
                                    const CJXQDFLR_FloatRange& gap);
 
-// Between two lines of text of a strip, whose columns of pixels are `columns`; the lower line comes first.
-// Nothing when a drawn line there is no ruling, or when `known` has it. Without `check`, any drawn line is
-// good.
+// Adds one between two lines of text of a strip, whose columns of pixels are `columns`; the lower line comes
+// first. Returns nothing when a drawn line there is no ruling, or when `known` has it. Without `check`, any
+// drawn line is good.
 std::optional<float> AddSeparatorBetweenBands(const Fill& fill, const CJXQDFLR_Rect& strip,
                                               CJXQDFLR_IntRange columns, const CJXQDFLR_FloatRange& lower,
                                               const CJXQDFLR_FloatRange& upper,

@@ -22,24 +22,24 @@ std::optional<CJXQDFLR_IntRange> MatchesAnyCellTest(const CJXQDFLR_BorderInfoDat
 
 // ---- Frames (inner_frames.cpp)
 
-// Whether there is a frame inside the cell, away from its sides.
+// Returns whether there is a frame inside the cell, away from its sides.
 bool HasInnerFrame(const CJXQDFLR_BorderInfoData& lines, const PixelRect& cell);
-// Whether a large cell of the table has such a frame.
+// Returns whether a large cell of the table has such a frame.
 bool HasPlainLargeCell(const CJXQDFLR_BorderInfoData& lines);
-// Whether a rectangle was painted into a box that no line divides.
+// Returns whether a rectangle was painted into a box that no line divides.
 bool HasInnerRectangleInBox(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box);
-// Whether a chart, a figure or notes fill most of the table.
+// Returns whether a chart, a figure or notes fill most of the table.
 bool HasLargeNestedElement(const CJXQDFLR_BorderInfoData& lines);
-// Whether boxes stand side by side on a rule that stops short of the table's sides.
+// Returns whether boxes stand side by side on a rule that stops short of the table's sides.
 bool HasPartialRuleOverRegionRow(const CJXQDFLR_BorderInfoData& lines, const PixelRect& table,
                                  std::span<const PixelRect> boxes);
-// Whether the only rules are a row and a column line that meet in a corner or a T. Only for half-ruled
-// tables.
+// Returns whether the only rules are a row and a column line that meet in a corner or a T. Only for
+// half-ruled tables.
 bool HasCornerRulePair(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box, bool full_length);
 
 // ---- The whole table (table_layout.cpp)
 
-// Whether there are only one row and one column line near the edges, like the axes of a chart.
+// Returns whether there are only one row and one column line near the edges, like the axes of a chart.
 bool IsFewRowLayout(const CJXQDFLR_BorderInfoData& lines);
 bool IsCoveredByRotatedText(const CJXQDFLR_BorderInfoData& lines);
 bool IsBottomRuleFullWidth(const CJXQDFLR_BorderInfoData& lines);

@@ -4,10 +4,10 @@
 
 namespace layout {
 
-// Whether a curve is plotted over the lines of a region, or bars rise from one base in it.
+// Returns whether a curve is plotted over the lines of a region, or bars rise from one base in it.
 bool ShowsPlottedData(const TableRegion& region);
 
-// Whether a part of the page belongs to a chart that was found in this way.
+// Returns whether a part of the page belongs to a chart that was found in this way.
 bool IsPlotOfData(CJXQDFLR_RecognizeContext& context, const CJXQDFLR_Rect& part);
 
 }  // namespace layout

@@ -6,13 +6,13 @@
 
 namespace layout {
 
-// Whether coloured cells have rulings along two opposite edges only.
+// Returns whether coloured cells have rulings along two opposite edges only.
 bool IsOpenFramedFillTable(const TableRegion& region);
 
-// Whether the section's own, coarser picture shows four straight and unbroken edges.
+// Returns whether the section's own, coarser picture shows four straight and unbroken edges.
 bool HasCompleteFrame(const TableRegion& region);
 
-// Whether all four edges are ruled but for single pixels, such as where the frames of two cells come
+// Returns whether all four edges are ruled but for single pixels, such as where the frames of two cells come
 // together.
 bool HasEdgesOfFramedCells(const TableRegion& region);
 

@@ -4,8 +4,8 @@
 
 namespace layout {
 
-// Whether the rulings of a region make no single table. Where blank bands part it, they are noted in its
-// `gap_bands`, and `gap_split_pending` is set; else the region is none at all.
+// Returns whether the rulings of a region make no single table. Where blank bands part it, they are noted in
+// its `gap_bands`, and `gap_split_pending` is set; else the region is none at all.
 bool DetectSeparateRulingGroups(TableRegion& region);
 
 }  // namespace layout

@@ -13,8 +13,8 @@ class DoubleLines {
  public:
   explicit DoubleLines(const TableRegion& region);
 
-  // Whether two thin paths, well apart on the page, draw the line and the next one, with text between them.
-  // Without text they are one double border.
+  // Returns whether two thin paths, well apart on the page, draw the line and the next one, with text between
+  // them. Without text they are one double border.
   bool IsTrueDoubleLine(Axis axis, int position) const;
 
  private:
@@ -29,7 +29,7 @@ void DropLinesBesideFullLines(RulingGrid& rulings, const DoubleLines& doubles, A
 // Leaves one of two neighbours, unless both are known to be lines of their own.
 void ResolveAdjacentLinePairs(TableRegion& region, const DoubleLines& doubles, Axis axis);
 
-// Whether both lines are ruled side by side for more than a few pixels.
+// Returns whether both lines are ruled side by side for more than a few pixels.
 bool AdjacentLinesShareRuns(const KeyBitmap& bitmap, Axis axis, int line, int other);
 
 }  // namespace layout

@@ -8,8 +8,8 @@ namespace layout {
 // a line is added where many lines across end side by side. What lies in `drawings` is left alone.
 void CompleteAxisLines(TableRegion& region, Axis axis, std::span<const PixelRect> drawings);
 
-// False for a gap from one line across to the next, if both of these go on through the line: it is meant to
-// be open.
+// Returns false for a gap from one line across to the next, if both of these go on through the line: it is
+// meant to be open.
 bool IsGapFillable(const KeyBitmap& bitmap, Axis axis, int line, CJXQDFLR_IntRange gap,
                    const std::vector<int>& lines_across);
 

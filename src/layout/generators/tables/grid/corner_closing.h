@@ -7,7 +7,7 @@
 
 namespace layout {
 
-// Which of the short arms around a crossing are ruled.
+// Returns which of the short arms around a crossing are ruled.
 PerSide<bool> GetCrossingArms(const KeyBitmap& bitmap, PixelPoint crossing);
 
 // Draws one of the two lines that would close each such corner. Rulings that hang together and touch no edge

@@ -20,7 +20,7 @@ void DropUnconnectedLines(TableRegion& region);
 // Draws what the records tell into the picture.
 void MarkRulingLinesInBitmap(TableRegion& region);
 
-// How many lines are long, or were in the first picture, dashes included.
+// Returns how many lines are long, or were in the first picture, dashes included.
 PerAxis<int> CountSolidLines(const TableRegion& region);
 
 }  // namespace layout

@@ -11,7 +11,7 @@ namespace layout {
 // Without `check_adjacency` it only cleans up, and the answer is always no.
 bool ReviewRulingGrid(TableRegion& region, bool check_adjacency);
 
-// Whether bars along its four sides make the box. A side without any is not looked at.
+// Returns whether bars along its four sides make the box. A side without any is not looked at.
 bool RectsFrameBox(const CJXQDFLR_Rect& box, std::span<const CJXQDFLR_Rect> bars);
 
 }  // namespace layout

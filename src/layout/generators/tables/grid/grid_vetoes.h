@@ -15,7 +15,7 @@ bool HasEnclosingRules(const TableRegion& region);
 // A framed picture; or thousands of elements that make an even pattern of lines and hold next to no text.
 bool IsTextureRegion(const TableRegion& region);
 
-// False for a dense grid that pictures draw, such as a chart or a pattern.
+// Returns false for a dense grid that pictures draw, such as a chart or a pattern.
 bool CheckImageGrid(const TableRegion& region);
 
 }  // namespace layout

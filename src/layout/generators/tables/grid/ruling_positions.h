@@ -15,7 +15,7 @@ struct RulingRequest {
   bool accept_single_lines = false;
 };
 
-// Whether there are enough rulings for a table. What it finds stands in `region.rulings`. As long as
+// Returns whether there are enough rulings for a table. What it finds stands in `region.rulings`. As long as
 // `region.rulings_extracted` holds, it only looks again at what is there.
 bool ExtractRulingLines(TableRegion& region, const RulingRequest& request = {});
 

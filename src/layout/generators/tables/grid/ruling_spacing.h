@@ -9,10 +9,10 @@ struct ElementCoverage {
   float count = 0;  // the share of its elements
   float area = 0;   // of the box around all of them; overlaps count twice
 };
-// Nothing when the elements make no area.
+// Returns nothing when the elements make no area.
 std::optional<ElementCoverage> MeasureElementCoverage(const TableRegion& region);
 
-// For regions in which many lines lie side by side: whether they are thick rules at a distance from each
+// Tells of regions in which many lines lie side by side whether they are thick rules at a distance from each
 // other. Dots and splinters are a drawing.
 bool HasRegularRulingSpacing(const TableRegion& region);
 

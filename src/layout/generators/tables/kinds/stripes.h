@@ -18,14 +18,14 @@ namespace layout {
 // picture a stripe is hardly higher than a pixel.
 std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements);
 
-// Whether such a table is all that the section holds.
+// Returns whether such a table is all that the section holds.
 bool IsStripedTable(const Attempt& attempt);
 
-// Whether the section is a table whose shaded titles stand above rules, or above a grid that begins below
-// them, with a rule at its foot.
+// Returns whether the section is a table whose shaded titles stand above rules, or above a grid that begins
+// below them, with a rule at its foot.
 bool IsGridBelowShadedHead(const Attempt& attempt);
 
-// Whether the section is a full grid of shaded cells, with white between them or without:
+// Returns whether the section is a full grid of shaded cells, with white between them or without:
 //
 //   ░Item░░ ░Price░ ░Stock░
 //   ░Bolt░░ ░12.5░░ ░340░░░

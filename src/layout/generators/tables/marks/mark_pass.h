@@ -24,9 +24,9 @@ void DemoteStrikeThroughHairlines(TableRegion& region);
 // pixels by turns is put on one.
 void ResolveTextDrawnRules(TableRegion& region);
 
-// Only for ruled tables: shafts whose heads are drawn as triangles, and the boxes that they join.
+// Serves only ruled tables: demotes shafts whose heads are drawn as triangles, and the boxes that they join.
 void DemoteArrows(TableRegion& region);
-// Only for half-ruled ones: a ruling whose pieces have come out on two neighbouring lines.
+// Serves only half-ruled ones: merges a ruling whose pieces have come out on two neighbouring lines.
 void MergeDoubledHairlines(TableRegion& region);
 // The same: pictures that are as thin as a rule, and strips of one picture.
 void DemoteLineImages(TableRegion& region);
@@ -36,7 +36,7 @@ void DemoteLineImages(TableRegion& region);
 // The box is part of one line of pixels, which has marks nearly throughout and no mere text.
 bool IsHairlineOnMarks(const KeyBitmap& bitmap, const PixelRect& box);
 
-// Where a triangle points, if two of its sides are equal and the third runs along an axis.
+// Returns where a triangle points, if two of its sides are equal and the third runs along an axis.
 std::optional<Side> ArrowheadDirection(const std::array<CJXQDFLR_Point, 3>& corners);
 
 }  // namespace layout

@@ -15,7 +15,7 @@ class MarkProfile {
   explicit MarkProfile(const KeyBitmap& picture)
       : picture_(picture), lines_{Slots(picture.height()), Slots(picture.width())} {}
 
-  // Of the line that runs along `axis`, which must be one of the picture.
+  // Returns the facts of the line that runs along `axis`, which must be one of the picture.
   const RowFacts& operator()(Axis axis, int line) const {
     std::optional<RowFacts>& facts = lines_[axis][line];
     if (!facts) facts = picture_.FactsOfLine(axis, line);

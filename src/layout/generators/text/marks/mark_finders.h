@@ -17,7 +17,7 @@ struct MarkView {
   float text_cell;          // of the thumbnail that lines are found in
   Edition edition;
 
-  // On the page, also for a block that stands on its side.
+  // The axis is that on the page, also for a block that stands on its side.
   Axis LineAxis() const;
   // The place of the section's picture, with two pixels where the thumbnail of the text has one.
   CJXQDFLR_PixelGrid FinerGrid() const { return {grid.rect, text_cell * 0.5f}; }

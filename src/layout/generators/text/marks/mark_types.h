@@ -14,23 +14,23 @@ struct MarkType {
   bool gets_own_line = false;  // it stands between lines
 };
 
-// In the order in which they are asked. None for a kind that no line takes.
+// Returns the types in the order in which they are asked. There are none for a kind that no line takes.
 std::span<const MarkType> MarkTypesOf(MarkKind kind);
 // The same for a graphic or an annotation that belongs to no group.
 std::span<const MarkType> MarkTypesOf(const CJXQDFLR_ContentElement& element);
 
 // ---- The questions
 
-// Under the line, or through it.
+// Such a mark lies under the line, or through it.
 bool IsUnderline(const Place& at);
-// Over a lone "C", or drawn on from a radical sign.
+// Such a mark lies over a lone "C", or is drawn on from a radical sign.
 bool IsOverline(const Place& at);
 
 bool IsImageOfLine(const Place& at);
 bool IsSingleImageOfLine(const Place& at);
-// Around words, or within the line.
+// Such a path runs around words, or within the line.
 bool IsPathOfLine(const Place& at);
-// In the middle of this line, and of no other.
+// Such a path lies in the middle of this line, and of no other.
 bool IsPathInLine(const Place& at);
 bool IsUnified(const Place& at);
 

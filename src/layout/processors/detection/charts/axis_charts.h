@@ -4,7 +4,7 @@
 
 namespace layout {
 
-// Whether graphics look like a chart on axes: bars along a line, a grid, a plot.
+// Returns whether graphics look like a chart on axes: bars along a line, a grid, a plot.
 bool IsAxisChartGroup(const ElementList& group);
 
 }  // namespace layout

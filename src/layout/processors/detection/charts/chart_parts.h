@@ -4,7 +4,8 @@
 
 namespace layout {
 
-// How much there is to read: characters, and the parts recognised in graphics. Charts have little of it.
+// Returns how much there is to read: characters, and the parts recognised in graphics. Charts have little of
+// it.
 int CountContentUnits(const CJXQDFLR_ContentElement& element);
 
 // An arrow or the like, alone: a connector between the boxes of a flow chart.

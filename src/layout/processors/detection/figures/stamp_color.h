@@ -18,7 +18,7 @@ struct ColorVotes {
     return *this;
   }
 
-  // kOther where none prevails. A whole mark needs less of it; in the full edition none is black.
+  // Returns kOther where none prevails. A whole mark needs less of it; in the full edition none is black.
   StampColor ColorOfElement(bool is_lite) const;
   StampColor ColorOfMark(bool is_lite) const;
 

@@ -8,7 +8,7 @@ constexpr bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 
 // "12", or "- 12 -" without its blanks, of at most `longest` characters.
 bool IsPageNumberText(std::u16string_view text, size_t longest);
-// Whether "3/12" or "3 of 12" stands in it.
+// Returns whether "3/12" or "3 of 12" stands in it.
 bool HasPageCount(std::u16string_view text);
 
 }  // namespace layout

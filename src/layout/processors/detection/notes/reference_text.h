@@ -7,7 +7,7 @@
 
 namespace layout {
 
-// Where "References" stands in the text, in either language that the rules know.
+// Returns where "References" stands in the text, in either language that the rules know.
 std::optional<CJXQDFLR_IntRange> FindReferenceHeading(std::u16string_view text, int from);
 
 // The next place from `from` on where a label may begin: a number, or a letter with a point. -1 when there is

@@ -5,11 +5,11 @@
 
 namespace layout {
 
-// What the service is sure enough of, on the page. Only of kinds that have candidates.
+// Returns what the service is sure enough of, on the page. Only of kinds that have candidates.
 DetectedBoxes RunDetectionModel(CJXQDF_Detection_Module& service, const PagePicture& picture,
                                 const DetectionCandidates& candidates, Edition edition);
 
-// For later steps: see GetDetectionItems.
+// Keeps what was found for later steps: see GetDetectionItems.
 void AppendDetections(CJXQDFLR_RecognizeContext& context, const DetectedBoxes& found);
 
 }  // namespace layout

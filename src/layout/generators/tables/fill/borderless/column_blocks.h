@@ -19,7 +19,7 @@ struct BorderEntries {
   SpanTable<CJXQDFLR_FloatRange> page_rows;  // likewise
   std::map<int, float> columns;              // where they begin and end on the page
 };
-// Nothing without any. Those in the first row of pixels don't count.
+// Returns nothing without any. Those in the first row of pixels don't count.
 std::optional<BorderEntries> CollectBorderEntries(std::span<const GridPlace> strokes,
                                                   const PixelRect& region);
 
@@ -39,7 +39,7 @@ struct BlockSurroundings {
   const std::map<int, float>& places;  // BorderEntries::columns
   float pixel;
 
-  // Null unless both ends are known.
+  // Returns null unless both ends are known.
   CJXQDFLR_FloatRange SpanToPageRange(CJXQDFLR_IntRange span) const;
 };
 

@@ -7,11 +7,12 @@
 
 namespace layout {
 
-// Above the first line that begins at the left edge, when the one above it is indented and its text stands
-// over gaps.
+// Finds the gap above the first line that begins at the left edge, when the one above it is indented and its
+// text stands over gaps.
 CJXQDFLR_FloatRange FindIndentedBandGap(const TextRows& lines);
 
-// From the lines of the first column, those of all others, and both together. `size` is the height of text.
+// Decides from the lines of the first column, those of all others, and both together. `size` is the height of
+// text.
 CJXQDFLR_FloatRange FindRowGapBelowUpperContent(const CJXQDFLR_RangeList& all,
                                                 const CJXQDFLR_RangeList& first,
                                                 const CJXQDFLR_RangeList& others, float size);

@@ -15,7 +15,7 @@ class CellContent {
   explicit CellContent(const Area& rows)
       : lines_(rows.lines()), entries_(rows.content().In(rows.Span(Axis::Y))) {}
 
-  // What lies in the box, from left to right. Its characters count from now on.
+  // Returns what lies in the box, from left to right. Its characters count from now on.
   CJXQDFLR_RangeList ColumnsIn(const CJXQDFLR_Rect& cell);
   // A pixel where there are none. Nothing when they have no size.
   std::optional<float> CharacterWidth() const;

@@ -47,7 +47,7 @@ bool AreTextBandsWrappedParagraph(const CJXQDFLR_BorderInfoData& table, std::spa
 // nothing.
 bool RowBandsClearOfPosition(std::span<const TableGridBand> lines, std::span<const float> separators,
                              float x);
-// Not only one line of several leaves a gap there. Of `rows` on the page.
+// Holds when not only one line of several leaves a gap there, of `rows` on the page.
 bool HasNoLoneGapInLineRun(std::span<const TableGridBand> lines, const CJXQDFLR_FloatRange& rows, float x);
 // The gap of `columns` at the place is narrow, but most lines leave it, or it lies between short words.
 bool IsNarrowGapSharedByBands(const CJXQDFLR_RangeList& columns, std::span<const TableGridBand> lines,

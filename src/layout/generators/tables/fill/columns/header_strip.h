@@ -53,9 +53,10 @@ struct DrawnColumn {
   float place;
 };
 std::optional<DrawnColumn> FindDrawnColumn(const Fill& fill, const Area& strip, const CJXQDFLR_Rect& gap);
-// Unless it is known already, or part of a drawing.
+// Adds the column unless it is known already, or part of a drawing.
 void AddDrawnColumn(const Fill& fill, const Area& strip, const DrawnColumn& drawn, ColumnPlaces& places);
-// Into a gap that is wide enough for a column line. `place` is where it goes if there is no better one.
+// Puts it into a gap that is wide enough for a column line. `place` is where it goes if there is no better
+// one.
 void PlaceSeparatorInWideGap(const Fill& fill, const Area& strip, const CJXQDFLR_Rect& gap, float place,
                              ColumnPlaces& places);
 

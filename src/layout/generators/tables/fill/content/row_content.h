@@ -21,25 +21,25 @@ class RowContent {
   };
 
   RowContent() = default;
-  // In drawing order. An element that covers touching rows more than once counts once.
+  // Takes the entries in drawing order. An element that covers touching rows more than once counts once.
   explicit RowContent(std::vector<Entry> entries);
 
   bool IsEmpty() const { return !data_; }
   std::span<const Entry> Entries() const;
   CJXQDFLR_IntRange Rows() const;
 
-  // What covers any of these rows, with the rows that it covers among them. An element weighs as many rows as
-  // it covers.
+  // Returns what covers any of these rows, with the rows that it covers among them. An element weighs as many
+  // rows as it covers.
   std::vector<Entry> In(CJXQDFLR_IntRange rows) const;
   // The same, each element once.
   ElementList ElementsIn(CJXQDFLR_IntRange rows) const;
 
-  // Without the other rows. What sticks in from above or below loses its place in the first or last row.
+  // Leaves out the other rows. What sticks in from above or below loses its place in the first or last row.
   RowContent Within(CJXQDFLR_IntRange rows) const;
   RowContent Without(ElementSpan elements) const;
   RowContent With(std::span<const Entry> more) const;
 
-  // Equal for copies only.
+  // The identity is equal for copies only.
   const void* identity() const { return data_.get(); }
 
  private:

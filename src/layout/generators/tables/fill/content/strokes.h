@@ -12,11 +12,11 @@ namespace layout {
 // Stretches of pixel lines that are strokes of the content.
 using StrokeRuns = PerAxis<LineRuns>;
 
-// Short stretches that no crossing line explains.
+// Collects short stretches that no crossing line explains.
 StrokeRuns CollectShortLineRuns(const Fill& fill);
 // Strokes within the height of a text: struck-out words, leaders.
 void AddInTextStrokeRuns(Fill& fill, LineRuns& rows);
-// Underlines, and blanks to be filled in after a label.
+// Adds underlines, and blanks to be filled in after a label.
 void AddUnderlineRuns(Fill& fill, LineRuns& rows);
 // Rows that may hold one of these, which `known` does not have yet.
 LineRuns CollectStrokeCandidateRows(Fill& fill, const LineRuns& known);

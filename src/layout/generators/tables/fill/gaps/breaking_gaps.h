@@ -24,8 +24,8 @@ struct GapRegion {
   float size;       // about that of a character, to measure them with
 };
 
-// Of the gaps of `columns`, those at which the rows break. Narrow gaps must go on in `reference`, the content
-// of another part.
+// Returns those of the gaps of `columns` at which the rows break. Narrow gaps must go on in `reference`, the
+// content of another part.
 CJXQDFLR_RangeList CollectRowBreakingColumnGaps(const GapRegion& region, const CJXQDFLR_RangeList& columns,
                                                 const CJXQDFLR_RangeList& reference);
 

@@ -21,8 +21,8 @@ bool IsExtentCentredInExtent(const CJXQDFLR_RangeList& row, const CJXQDFLR_Range
 // `index` of `count`. With `half_is_wide`, a run over half of the row counts too.
 bool IsIndexRangeCentredOrWide(const CJXQDFLR_IntRangeSet& row, const CJXQDFLR_IntRangeSet& cells, int index,
                                int count, bool half_is_wide);
-// Whether a line over `span` on the page may pass through these columns, which lie between `borders`: they
-// are many of them, or make up most of the row.
+// Returns whether a line over `span` on the page may pass through these columns, which lie between `borders`:
+// they are many of them, or make up most of the row.
 bool IsSparseIndexPattern(std::span<const int> columns, std::span<const int> borders,
                           const CJXQDFLR_FloatRange& span, float size);
 
@@ -32,7 +32,7 @@ bool DoGapsCutRanges(CJXQDFLR_RangeList row, CJXQDFLR_RangeList other, float tol
 bool AnyGapMidpointCovered(const CJXQDFLR_RangeList& row, const CJXQDFLR_RangeList& other, float size,
                            bool wide_only);
 
-// Whether one of the places is closer than half of the width.
+// Returns whether one of the places is closer than half of the width.
 template <class Places>
 bool AnyValueWithinHalfWidth(const Places& places, float width, float place) {
   return std::ranges::any_of(places, [&](float other) { return std::fabs(other - place) < 0.5f * width; });

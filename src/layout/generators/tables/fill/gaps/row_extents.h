@@ -9,7 +9,7 @@
 
 namespace layout {
 
-// What all of them cover, from left to right or, with `along_extents`, from bottom to top.
+// Returns what all of them cover, from left to right or, with `along_extents`, from bottom to top.
 CJXQDFLR_RangeList UniteExtents(std::span<const TableGridBand> rows,
                                 CJXQDFLR_RangeList TableGridBand::*extents = &TableGridBand::cross_extents);
 

@@ -4,8 +4,8 @@
 
 namespace layout {
 
-// Whether a test holds for every two of `count` items, the earlier one first. In a long list each is compared
-// with its neighbour and with the first only.
+// Returns whether a test holds for every two of `count` items, the earlier one first. In a long list each is
+// compared with its neighbour and with the first only.
 template <class Test>
 bool AllPairsPass(size_t count, Test test) {
   constexpr size_t kLong = 500;

@@ -14,10 +14,10 @@
 
 namespace layout {
 
-// From the lines alone. A header, which may be empty, only confirms a narrow gap.
+// Decides from the lines alone. A header, which may be empty, only confirms a narrow gap.
 std::optional<CJXQDFLR_FloatRange> FindColumnGapByLines(std::span<const TableGridBand> rows,
                                                         std::span<const TableGridBand> header);
-// From the header, while the lines agree.
+// Decides from the header, while the lines agree.
 std::optional<CJXQDFLR_FloatRange> FindColumnGapByHeader(std::span<const TableGridBand> rows,
                                                          std::span<const TableGridBand> header);
 

@@ -17,7 +17,7 @@ struct DrawnLine {
   int position;
   const CJXQDFLR_IntRangeSet& runs;
 };
-// Those between two lines that run along the same axis.
+// Returns those between two lines that run along the same axis.
 inline std::vector<DrawnLine> DrawnLinesBetween(const CJXQDFLR_BorderInfoData& lines, Axis axis, int first,
                                                 int last) {
   std::vector<DrawnLine> found;
@@ -51,7 +51,7 @@ inline std::vector<int> RowsBelowCaption(const Area& table) {
   return rows;
 }
 
-// Whether the place lies between two pieces of content.
+// Returns whether the place lies between two pieces of content.
 inline bool IsInGap(const CJXQDFLR_RangeList& content, float place) {
   return content.FindGapContainingValue(place) >= 0;
 }

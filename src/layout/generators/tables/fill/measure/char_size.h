@@ -21,9 +21,9 @@ struct CharMetrics {
   PerAxis<CJXQDFLR_RangeList> extents;  // of all
 };
 
-// Whether a box counts as content of a cell: it may stick out by a twentieth of its size, or by 2.5 units.
-// Boxes that are smaller than that turn inside out, so that a letter belongs to the cell that holds its
-// middle, and a hairline on the edge of the cell stays outside.
+// Returns whether a box counts as content of a cell: it may stick out by a twentieth of its size, or by 2.5
+// units. Boxes that are smaller than that turn inside out, so that a letter belongs to the cell that holds
+// its middle, and a hairline on the edge of the cell stays outside.
 bool BelongsTo(const CJXQDFLR_Rect& cell, const CJXQDFLR_Rect& box);
 
 class TextMetricsProbe {

@@ -22,7 +22,7 @@ inline ElementList ElementsAround(const Area& area) {
   return area.content().ElementsIn({rows.begin - kApart, rows.end + kApart});
 }
 
-// What the elements that belong to the cell cover along an axis.
+// Collects what the elements that belong to the cell cover along an axis.
 void CollectExtentsInRect(const CJXQDFLR_BorderInfoData& lines, ElementSpan elements,
                           const CJXQDFLR_Rect& cell, Axis axis, CJXQDFLR_RangeList& extents);
 

@@ -7,8 +7,8 @@
 
 namespace layout {
 
-// Of text, and of drawings in which characters were recognised. An element that is taller than usual does not
-// unite two lines that it only just reaches into.
+// Makes bands of text, and of drawings in which characters were recognised. An element that is taller than
+// usual does not unite two lines that it only just reaches into.
 std::vector<TableGridBand> BuildRowBandsFromElements(ElementSpan elements);
 // All must be text.
 std::vector<TableGridBand> BuildRowBandsFromTextElements(ElementSpan elements);

@@ -18,8 +18,8 @@ inline void TakeExtents(CharMetrics metrics, TableGridBand& band) {
   band.along_extents = std::move(metrics.extents[Axis::Y]);
 }
 
-// From the top. `fill` measures a line and answers whether there is anything in it; lines without content
-// leave a hole in the numbering.
+// Makes the bands from the top. `fill` measures a line and answers whether there is anything in it; lines
+// without content leave a hole in the numbering.
 template <class Fill>
 std::vector<TableGridBand> MakeBands(const CJXQDFLR_RangeList& lines, std::span<const ElementRow> elements,
                                      Fill fill) {

@@ -51,10 +51,10 @@ struct ColumnHints {
   bool have_all_rows = false;    // the lines of the columns are the rows
   bool has_finer_first = false;  // the first column has more lines than the others, which agree
 };
-// Nothing when the strip is not to be divided.
+// Returns nothing when the strip is not to be divided.
 std::optional<ColumnHints> AssessStripColumns(const StripRows& rows);
 
-// Whether the lines that are to be drawn run between the texts of the columns.
+// Returns whether the lines that are to be drawn run between the texts of the columns.
 bool AcceptStripRowSeparators(const Fill& fill, const Area& strip, std::span<const float> places);
 
 // ---- Rows from the lines of the columns (rows_from_columns.cpp). A strip that is done with answers yes.

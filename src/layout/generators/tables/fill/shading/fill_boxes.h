@@ -9,7 +9,7 @@ namespace layout {
 // All paths and images that are no rules; from top to bottom. With `only_boxes`, paths must be rectangles.
 // The first caller decides that, since the boxes are kept.
 const FillBoxes& GetPathBoxes(const Fill& fill, bool only_boxes);
-// Coloured fills, but for white ones.
+// Returns the boxes of coloured fills, but for white ones.
 const FillBoxes& GetFillBoxes(const Fill& fill);
 
 // The boxes of paths and images that were painted as areas; none when there are others among the elements.
@@ -22,7 +22,7 @@ void SortBoxesByTop(FillBoxes& boxes);
 // One of the boxes contains `box` and spans at least these shares of the table's width, or of its height.
 bool IsInsideLargeBox(std::span<const PixelRect> boxes, const PixelRect& table, const PixelRect& box,
                       float width_share, float height_share);
-// Within shading that is the ground of several cells.
+// Such a box lies within shading that is the ground of several cells.
 bool IsInsideLargeFill(const Fill& fill, const PixelRect& box);
 
 }  // namespace layout

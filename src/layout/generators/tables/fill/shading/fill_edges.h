@@ -6,11 +6,11 @@
 
 namespace layout {
 
-// Of filled paths without many curves; of the grounds behind the region when it has none.
+// Takes the edges of filled paths without many curves; of the grounds behind the region when it has none.
 void TallyFillEdges(Fill& fill);
 std::optional<float> PixelLineCoordinate(const Fill& fill, Axis axis, int line);
 
-// What lies on the grounds beside the section that contain it.
+// Returns what lies on the grounds beside the section that contain it.
 ElementList FindOverlappingBackgroundContent(const CJXQDFLR_StructureElement& section);
 
 }  // namespace layout

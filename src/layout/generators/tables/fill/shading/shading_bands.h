@@ -7,7 +7,7 @@
 
 namespace layout {
 
-// Shaded boxes within `bounds`, joined where their rows overlap.
+// Takes shaded boxes within `bounds`, joined where their rows overlap.
 FillBandMap MergeRectsIntoSpanMap(std::span<const PlacedElement> areas, const PixelRect& bounds);
 
 // ---- Rows at whose edges lines are missing. `rulings` are the lines that run through the box; `covers` are
@@ -34,7 +34,7 @@ std::optional<FullWidthRows> ExtractFullWidthFillRows(std::span<const int> rulin
 // Matches the shaded stretches of two rows of pixels, and notes for each what it is part of.
 void TagRangesOfLinePair(const CJXQDFLR_IntRangeSet& first, const CJXQDFLR_IntRangeSet& second, int row,
                          int next_row, FillBandMap& columns);
-// Whether they are one column or two side by side. A third over both is divided among them.
+// Returns whether they are one column or two side by side. A third over both is divided among them.
 bool ReduceSpanMap(FillBandMap& columns);
 
 }  // namespace layout

@@ -13,7 +13,7 @@ struct ShadedFill {
   PixelRect box;
   bool is_rule = false;  // it draws a line
 };
-// In drawing order.
+// Returns the fills in drawing order.
 std::vector<ShadedFill> CollectFillPathColors(const TableRegion& region);
 
 // Green and not ruled: the pixels of a fill in a mask, of a drawing in a region's picture.
@@ -45,7 +45,7 @@ LineSample CountPixelsOnThreeLines(const KeyBitmap& picture, Axis axis);
 
 // ---- Rows of pixels with their shaded stretches
 
-// None when less than half of the columns are shaded for a third of their height.
+// Returns none when less than half of the columns are shaded for a third of their height.
 LineRuns BuildFillMaskRowMap(const TableRegion& region, std::span<const ShadedFill> fills, int first_row);
 // Closes slits, and corrects rows that differ from both neighbours.
 void SmoothRowRunMap(LineRuns& rows);

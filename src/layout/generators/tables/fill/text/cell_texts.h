@@ -21,7 +21,7 @@ bool IsGroupedNumberPair(std::u16string_view first, std::u16string_view second);
 
 // "2021", "2021年".
 bool IsYearText(std::u16string_view text);
-// Also "2021年5月" and "2021年5月1日".
+// Accepts also "2021年5月" and "2021年5月1日".
 bool IsYearMonthDayText(std::u16string_view text);
 
 // "Audited" or "unaudited", above the columns of a Chinese account.

@@ -14,11 +14,11 @@ bool IsLeaderElement(const CJXQDFLR_ContentElement* element);
 bool IsChapterOrNameLabelBand(const TableGridBand& line);
 // (a)   (b)   (c)
 bool AreBandPiecesParenthesised(const TableGridBand& line);
-// Whether the columns below are audited.
+// Returns whether the columns below are audited.
 bool AreBandPiecesUnauditedLabels(const TableGridBand& line);
 // (in millions of dollars), in Chinese.
 bool AreBandPiecesMillionsNotes(const TableGridBand& line);
-// 2020 2021年 2022年12月31日.
+// Such a row reads 2020 2021年 2022年12月31日.
 bool IsBandDateRow(const TableGridBand& line);
 
 // The whole line is a number.

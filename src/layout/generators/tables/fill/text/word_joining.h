@@ -12,13 +12,13 @@ namespace layout {
 
 class CJXQDF_LM_Module;
 
-// Only lines that hold nothing but text.
+// Refines only lines that hold nothing but text.
 void RefineBandIfModelPresent(const CJXQDFLR_RecognizeContext& context, TableGridBand& line);
 void RefineLineBandWithLanguageModel(CJXQDF_LM_Module& model, TableGridBand& line);
 
 // The text is one word of two or more characters.
 bool IsModelWord(CJXQDF_LM_Module& model, std::u16string_view text);
-// Where its second and later words begin; nothing when the model does not know, or there is one word.
+// Returns where its second and later words begin; nothing when the model does not know, or there is one word.
 std::vector<int> SegmentTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text);
 // The text with blanks between its words. With `only_known`, a character that the model does not know leaves
 // it as it is.

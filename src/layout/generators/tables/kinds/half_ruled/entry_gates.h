@@ -6,17 +6,18 @@
 
 namespace layout {
 
-// Whether the rulings may be those of a table. Without any text they need a frame or full hairlines. Sets
-// `region.may_leave_tree` where other graphics lie over them.
+// Returns whether the rulings may be those of a table. Without any text they need a frame or full hairlines.
+// Sets `region.may_leave_tree` where other graphics lie over them.
 bool CheckRulingLayout(TableRegion& region);
 
-// Whether rulings in one direction alone are thin, and not the edges of bars.
+// Returns whether rulings in one direction alone are thin, and not the edges of bars.
 bool HasThinRulings(const TableRegion& region);
 
-// Whether in a strip a few pixels wide all gaps between the texts have a ruling. True for wider regions.
+// Returns whether in a strip a few pixels wide all gaps between the texts have a ruling. True for wider
+// regions.
 bool CheckThinStrip(const TableRegion& region);
 
-// Whether the section is a slice of a grid as large as the page's content.
+// Returns whether the section is a slice of a grid as large as the page's content.
 bool IsColumnOfWiderGrid(const TableRegion& region);
 
 // Only the first row runs from side to side, and it is drawn twice for the most part. Returns at which sides

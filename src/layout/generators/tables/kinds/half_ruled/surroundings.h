@@ -9,8 +9,8 @@ namespace layout {
 // Returns the box of the panel behind the section, if the rulings frame all of it.
 std::optional<CJXQDFLR_Rect> FindBackgroundFrame(const TableRegion& region);
 
-// Whether the longest lines of both directions make a closed frame around nearly all of the region. `lines`
-// is the extent of all rulings.
+// Returns whether the longest lines of both directions make a closed frame around nearly all of the region.
+// `lines` is the extent of all rulings.
 bool IsLineBoxFramed(const TableRegion& region, const PixelRect& lines);
 
 // Returns false when much text stands between the rulings and an edge of the region.

@@ -13,7 +13,7 @@ class CJXQDFLR_ChartTextCollector {
  public:
   explicit CJXQDFLR_ChartTextCollector(CJXQDFLR_RecognizeContext& context) : context_(context) {}
 
-  // Of the text around the charts.
+  // This is the size of the text around the charts.
   void SetBodySize(float size) { body_size_ = size; }
   float GetBodySize() const { return body_size_; }
   float GetElementSize(const CJXQDFLR_ContentElement& element);  // 0 when it has none
