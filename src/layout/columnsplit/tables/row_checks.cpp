@@ -228,6 +228,8 @@ bool IsClass34To44Text(std::u16string_view text) {
   return text.size() > 2 && IsOpenPunctuation(text.front()) && IsClosePunctuation(text.back());
 }
 
-bool MatchesFieldLabelText(std::u16string_view text) { return MatchesFieldLabelWord(text); }
+bool MatchesFieldLabelText(std::u16string_view text, Edition edition) {
+  return MatchesFieldLabelWord(text, edition);
+}
 
 }  // namespace layout::ColumnSplit

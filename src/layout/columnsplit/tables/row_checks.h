@@ -51,6 +51,6 @@ bool HasColonOrEqualsText(std::u16string_view text);
 bool EndsWithSentenceEndChar(std::u16string_view text);
 bool EndsWithClass44Char(std::u16string_view text);  // a closing bracket
 bool IsClass34To44Text(std::u16string_view text);    // something in brackets
-bool MatchesFieldLabelText(std::u16string_view text);
+bool MatchesFieldLabelText(std::u16string_view text, Edition edition);
 
 }  // namespace layout::ColumnSplit

@@ -51,13 +51,16 @@ bool IsContentsHeadingText(std::u16string_view text) {
   return text.size() <= kLongest && (text.ends_with(u"目次") || text.ends_with(u"目录"));
 }
 
-bool MatchesFieldLabelWord(std::u16string_view text, WordTest test) {
+bool MatchesFieldLabelWord(std::u16string_view text, Edition edition, WordTest test) {
   static constexpr std::u16string_view kWords[] = {
-      u"主编", u"主任", u"主办", u"顾问", u"版本", u"版次",     u"地址",     u"电话",    u"网址",
-      u"书号", u"编委", u"编辑", u"委员", u"印张", u"印刷",     u"邮箱",     u"传真",    u"班级",
-      u"姓名", u"专业", u"学号", u"学历", u"密级", u"年级",     u"题目",     u"籍贯",    u"民族",
-      u"组长", u"成果", u"住址", u"Tel",  u"Fax",  u"工作人员", u"类别代码", u"政治面貌"};
-  return MatchesAny(kWords, text, test ? test : ContainsWord);
+      u"主编", u"主任", u"主办", u"顾问", u"版本", u"版次", u"地址", u"电话", u"网址",     u"书号",
+      u"编委", u"编辑", u"委员", u"印张", u"印刷", u"邮箱", u"传真", u"班级", u"姓名",     u"专业",
+      u"学号", u"密级", u"年级", u"题目", u"组长", u"成果", u"Tel",  u"Fax",  u"工作人员", u"类别代码"};
+  // Of forms about a person.
+  static constexpr std::u16string_view kFullOnlyWords[] = {u"学历", u"籍贯", u"民族", u"住址", u"政治面貌"};
+  if (!test) test = ContainsWord;
+  return MatchesAny(kWords, text, test) ||
+         (edition == Edition::Full && MatchesAny(kFullOnlyWords, text, test));
 }
 
 bool MatchesTableWord(std::u16string_view text, WordTest test) {

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "base/wide_string.h"
+#include "layout/basics/edition.h"
 #include "layout/framework/characters/text_checks.h"
 
 namespace layout {
@@ -25,7 +26,7 @@ bool WideStringStartsOrEndsWithLower(std::u16string_view text, std::u16string_vi
 // "目录" with up to two characters before it.
 bool IsContentsHeadingText(std::u16string_view text);
 // Finds labels of a form or an imprint, such as "姓名" or "Tel". Without a `test` the text must contain one.
-bool MatchesFieldLabelWord(std::u16string_view text, WordTest test = nullptr);
+bool MatchesFieldLabelWord(std::u16string_view text, Edition edition, WordTest test = nullptr);
 bool MatchesTableWord(std::u16string_view text, WordTest test);
 bool MatchesContinuedMark(std::u16string_view text, WordTest test);
 // Such a header stands above a column of running numbers.

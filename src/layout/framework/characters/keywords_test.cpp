@@ -84,8 +84,11 @@ TEST(Keywords, ReadNumbers) {
 }
 
 TEST(Keywords, CompareWordsAsAsked) {
-  EXPECT_TRUE(MatchesFieldLabelWord(u"联系电话："));
-  EXPECT_FALSE(MatchesFieldLabelWord(u"联系电话：", WideStringStartsWith));
+  for (const Edition edition : kEditions) {
+    EXPECT_TRUE(MatchesFieldLabelWord(u"联系电话：", edition));
+    EXPECT_FALSE(MatchesFieldLabelWord(u"联系电话：", edition, WideStringStartsWith));
+    EXPECT_EQ(MatchesFieldLabelWord(u"籍贯：", edition), edition == Edition::Full);
+  }
   EXPECT_TRUE(MatchesTableWord(u"Statistical Table", WideStringStartsOrEndsWithLower));
   EXPECT_FALSE(MatchesTableWord(u"Table 1", WideStringStartsWith));
   EXPECT_TRUE(ContainsCausalPair(u"所以他来了", u"因为下雨"));

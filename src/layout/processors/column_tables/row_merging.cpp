@@ -211,7 +211,9 @@ bool CellHasNoStackedLabels(const StructureList& cell) {
     const bool has_colon =
         text.size() > 1 && std::any_of(text.begin() + 1, text.end(),
                                        [](char16_t character) { return IsBasicColonChar(character); });
-    if (!has_colon || !MatchesFieldLabelWord(text, WideStringStartsWith)) continue;
+    if (!has_colon ||
+        !MatchesFieldLabelWord(text, element->GetRecognizeContext().edition(), WideStringStartsWith))
+      continue;
     const CJXQDFLR_FloatRange extent = BoxOf(*element).Horizontal();
     if (previous && RangesWithinDistance(*previous, extent, kInLine, Align::Starts)) return false;
     previous = extent;

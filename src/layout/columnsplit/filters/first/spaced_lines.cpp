@@ -231,7 +231,8 @@ class SpacedLines {
       left_ends.AddValue(left.extent.hi);
       right_starts.AddValue(right.extent.lo);
       const char16_t characters[] = {left.LastChar(), right.FirstChar()};
-      labels += IsPairJoinedByKnownGap(region_, pair) && MatchesFieldLabelWord({characters, 2});
+      labels +=
+          IsPairJoinedByKnownGap(region_, pair) && MatchesFieldLabelWord({characters, 2}, run_.edition());
       surnames += IsCommonSurnameChar(left.LastChar());
       if (!is_narrow || left.extent.Length() > 1.2f * unit_) continue;
       colons += IsBasicColonChar(right.LastChar());

@@ -30,7 +30,7 @@ constexpr float kMost = 0.67f;
 constexpr float kLabelWidth = 5.5f;  // in font sizes, as that of the paragraph below
 constexpr float kLeastIndent = 1.2f, kWidestIndent = 2.8f;
 
-using TextsTest = bool(std::span<const CJXQ_WideString>);
+using TextsTest = base::FunctionRef<bool(std::span<const CJXQ_WideString>)>;
 
 // What holds for all gaps of a run is worked out once.
 class WrittenInOrder {
@@ -74,10 +74,10 @@ class WrittenInOrder {
   }
   bool HasTwoColumns() const { return run_.Ranges().Count() == 2; }
 
-  bool DoTextsPass(const ColumnBlock& block, TextsTest* test) {
+  bool DoTextsPass(const ColumnBlock& block, TextsTest test) {
     return DoTextsPass(block.cross_extent, block.extent, test);
   }
-  bool DoTextsPass(const CJXQDFLR_FloatRange& band, const CJXQDFLR_FloatRange& span, TextsTest* test) {
+  bool DoTextsPass(const CJXQDFLR_FloatRange& band, const CJXQDFLR_FloatRange& span, TextsTest test) {
     return AllSpanWordsSatisfy(
         region_, band, span, [](const CJXQ_WideString& text) { return !text.IsEmpty(); },
         [&](const std::vector<CJXQ_WideString>& texts) { return test(texts); });
@@ -177,10 +177,13 @@ class WrittenInOrder {
     };
     if (aligned(a, Align::StartsOrEnds) < kMost) return false;
     if (has_form_labels_ && b.extent.Length() < kLabelWidth * unit_) return true;
-    if (!DoTextsPass(gap.RowsAcross(), gap.WithBlocks(), HasFormLabelPrefixes)) return false;
+    const auto are_labels = [&](std::span<const CJXQ_WideString> texts) {
+      return HasFormLabelPrefixes(texts, region_.edition());
+    };
+    if (!DoTextsPass(gap.RowsAcross(), gap.WithBlocks(), are_labels)) return false;
     // Two columns of labels, each with its values.
-    if (aligned(b, Align::Starts) > kMost && aligned(a, Align::Ends) < kMost &&
-        DoTextsPass(b, HasFormLabelPrefixes) && DoTextsPass(a, HasFormLabelPrefixes)) {
+    if (aligned(b, Align::Starts) > kMost && aligned(a, Align::Ends) < kMost && DoTextsPass(b, are_labels) &&
+        DoTextsPass(a, are_labels)) {
       return false;
     }
     has_form_labels_ = true;

@@ -241,9 +241,9 @@ bool AreLineEdgesAligned(const ColumnContext& context, const CJXQDFLR_FloatRange
 
 // ---- Texts
 
-bool HasFormLabelTexts(std::span<const CJXQ_WideString> texts, WordTest test) {
+bool HasFormLabelTexts(std::span<const CJXQ_WideString> texts, Edition edition, WordTest test) {
   const auto labels = std::ranges::count_if(
-      texts, [test](const CJXQ_WideString& text) { return MatchesFieldLabelWord(text, test); });
+      texts, [&](const CJXQ_WideString& text) { return MatchesFieldLabelWord(text, edition, test); });
   return labels >= std::clamp<ptrdiff_t>(std::ssize(texts), 1, 2);
 }
 

@@ -58,9 +58,9 @@ bool AreLineEdgesAligned(const ColumnContext& context, const CJXQDFLR_FloatRange
 
 // Names of form fields, such as "Name:", "Address:". A single text must be one, of more at least two. The
 // test says how a text is compared with such a word.
-bool HasFormLabelTexts(std::span<const CJXQ_WideString> texts, WordTest test);
-inline bool HasFormLabelPrefixes(std::span<const CJXQ_WideString> texts) {
-  return HasFormLabelTexts(texts, WideStringStartsWith);
+bool HasFormLabelTexts(std::span<const CJXQ_WideString> texts, Edition edition, WordTest test);
+inline bool HasFormLabelPrefixes(std::span<const CJXQ_WideString> texts, Edition edition) {
+  return HasFormLabelTexts(texts, edition, WideStringStartsWith);
 }
 // All of at least two texts are captions: "Table 1", "图2".
 bool AreTableFigureCaptions(std::span<const CJXQ_WideString> texts);

@@ -207,8 +207,8 @@ TEST(SpaceTests, KnowTextsThatStandBesideAGap) {
   EXPECT_FALSE(AreTableFigureCaptions(one));
   EXPECT_FALSE(AreTableFigureCaptions(other));
   const std::vector<CJXQ_WideString> labels = {u"姓名：", u"电话：", u"x"}, too_few = {u"姓名：", u"x"};
-  EXPECT_TRUE(HasFormLabelPrefixes(labels));
-  EXPECT_FALSE(HasFormLabelPrefixes(too_few));
+  EXPECT_TRUE(HasFormLabelPrefixes(labels, Edition::Full));
+  EXPECT_FALSE(HasFormLabelPrefixes(too_few, Edition::Full));
 }
 
 }  // namespace

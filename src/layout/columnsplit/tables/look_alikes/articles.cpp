@@ -118,7 +118,10 @@ bool IsProseColumnInSpan(const Candidate& table, const CJXQDFLR_FloatRange& band
         ShareOfItemsMatching(texts, IsCjkClosingOrSeparatorText) > kMostOfThem) {
       return true;
     }
-    return CountLineItemsMatching(texts, MatchesFieldLabelText) > 1 ||
+    const auto is_label = [&](std::u16string_view text) {
+      return MatchesFieldLabelText(text, table.context.edition());
+    };
+    return CountLineItemsMatching(texts, is_label) > 1 ||
            (sentence_ends > kEpsilon && ApplyToLinesInSpan(table.context, band, column).IsValid());
   };
   return reads_as_prose() && DoTextsStartInLine(table, column, band);

@@ -53,7 +53,7 @@ std::vector<CJXQDFLR_FloatRange> LabelsBefore(const CJXQDFLR_RangeList& fields,
 // Labels, each with a rule behind it to write on:
 //
 //   Name ____________   Date _______
-bool IsLabelValueRecord(const TextTableRow& row) {
+bool IsLabelValueRecord(const TextTableRow& row, Edition edition) {
   if (!row.rule) return false;
   const CJXQDFLR_RangeList& rules = row.rule->profile;
   const CJXQDFLR_RangeList fields = UniteRangeLists(RangeListKeepOverlapping(row.phrases, rules), rules);
@@ -66,12 +66,14 @@ bool IsLabelValueRecord(const TextTableRow& row) {
     const CJXQ_WideString text = CollectLineItemsInSpan(*row.line, label);
     if (text.size() >= 2 && EndsWithColon(text)) return true;
     return text.size() < 10 &&
-           (MatchesFieldLabelWord(text) || (text.size() >= 2 && ContainsAny(text, kLabels)));
+           (MatchesFieldLabelWord(text, edition) || (text.size() >= 2 && ContainsAny(text, kLabels)));
   });
 }
 
 bool HasLabelValueRows(const Candidate& table) {
-  const auto count = std::ranges::count_if(table.rows, IsLabelValueRecord);
+  const Edition edition = table.context.edition();
+  const auto count = std::ranges::count_if(
+      table.rows, [edition](const TextTableRow& row) { return IsLabelValueRecord(row, edition); });
   return count >= 2 && static_cast<float>(count) >= 0.5f * static_cast<float>(table.rows.size());
 }
 
@@ -106,7 +108,10 @@ bool HasFieldLabelColumn(const Candidate& table) {
     if (first.Length() >= 2.25f * table.unit && column.Length() >= 1.5f * table.unit) break;
     first.Union(column);
   }
-  return first.Length() <= 10 * table.unit && table.CountTexts(first, MatchesFieldLabelText) >= 2;
+  const auto is_label = [&](std::u16string_view text) {
+    return MatchesFieldLabelText(text, table.context.edition());
+  };
+  return first.Length() <= 10 * table.unit && table.CountTexts(first, is_label) >= 2;
 }
 
 // A single label, and all lines below are indented to its value:
