@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "layout/elements/ink/element_rendering.h"
+#include "layout/processors/detection/analyzer_raster.h"
 
 namespace layout {
 namespace {
@@ -35,18 +36,19 @@ class Sheet {
 bool CJXQDFLR_Rescaler::ComputeCompactScale(ElementSpan elements, float& scale) {
   constexpr float kNoSize = 0.1f;
   CJXQDFLR_RangeList rows;
-  for (const CJXQDFLR_ContentElement* element : elements) rows.InsertRange(BoxOf(*element).Vertical());
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    rows.InsertRange(GetElementBox(*element).Vertical());
+  }
   rows.MergeCloserThan(std::nextafter(static_cast<float>(gap_cap_), HUGE_VALF));
   if (rows.Count() < 2) return false;
 
   std::vector<Band> bands(rows.Count());
   CJXQDFLR_FloatRange width;
   for (CJXQDFLR_ContentElement* element : elements) {
-    const CJXQDFLR_Rect box = BoxOf(*element);
-    const int row = rows.FindContainingRange(box.Vertical());
+    const int row = rows.FindContainingRange(GetElementBox(*element).Vertical());
     if (row < 0) continue;
     bands[row].elements.push_back(element);
-    width.Union(box.Horizontal());
+    width.Union(BoxOf(*element).Horizontal());
   }
   for (int i = 0; i < rows.Count(); ++i) bands[i].extent = rows.Stored()[i];
 
@@ -63,7 +65,6 @@ bool CJXQDFLR_Rescaler::ComputeCompactScale(ElementSpan elements, float& scale) 
 
 std::optional<CJXQ_DIBitmap> CJXQDFLR_Rescaler::RenderCompacted(float scale) {
   std::vector<CJXQ_DIBitmap> pictures;
-  std::optional<int> first_row;
   mapped_.clear();
   int end = 0;
   for (auto band = bands_.rbegin(); band != bands_.rend(); ++band) {
@@ -73,8 +74,8 @@ std::optional<CJXQ_DIBitmap> CJXQDFLR_Rescaler::RenderCompacted(float scale) {
         RenderElementsToBitmap(band->elements, strip, scale, Drawn::kTogether);
     if (!picture) return std::nullopt;
     const int height = picture->bitmap.height(), upper_edge = picture->y + height;
-    if (!first_row) first_row = upper_edge;
-    const int row = *first_row - upper_edge;
+    if (mapped_.empty()) top_ = upper_edge;
+    const int row = top_ - upper_edge;
     if (!mapped_.empty()) end += std::min(row - mapped_.back().plain - mapped_.back().count, gap_cap_);
     mapped_.push_back({end, row, height});
     end += height;
@@ -164,7 +165,7 @@ std::optional<PagePicture> PrepareModelInput(ElementSpan elements, const Picture
   if (picture.rescaler) {
     if (std::optional<CJXQ_DIBitmap> compacted = picture.rescaler->RenderCompacted(picture.scale)) {
       picture.left = base::FloorToInt(box.left * picture.scale);
-      picture.top = base::CeilToInt(box.top * picture.scale);
+      picture.top = picture.rescaler->top();
       picture.bitmap = std::move(*compacted);
       return picture;
     }

@@ -20,6 +20,7 @@ class CJXQDFLR_Rescaler {
   // Raises the scale where that is possible; else false, and RenderCompacted has no picture.
   bool ComputeCompactScale(ElementSpan elements, float& scale);
   std::optional<CJXQ_DIBitmap> RenderCompacted(float scale);
+  int top() const { return top_; }  // of that picture, in pixels from the foot of the page
 
   // Leads from rows of the picture to those that a picture with all blanks would have.
   CJXQDFLR_FloatRange MapFromCompact(CJXQDFLR_FloatRange compact_rows) const;
@@ -40,6 +41,7 @@ class CJXQDFLR_Rescaler {
   std::vector<Band> bands_;         // from the foot upwards; none unless there is something to close up
   CJXQDFLR_FloatRange width_;       // of all bands
   std::vector<MappedRows> mapped_;  // from the top down
+  int top_ = 0;
 };
 
 struct PagePicture {

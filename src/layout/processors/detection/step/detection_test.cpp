@@ -230,5 +230,20 @@ TEST(Detection, BoxesComeBackFromThePicture) {
   }
 }
 
+// The path has a point far above what it paints.
+TEST(Detection, BlanksAreClosedWhereOnlyTheBoxOfAPathReaches) {
+  TestPage page(595, 842);
+  page.Text("A line of running text above all", {.x = 60, .y = 600});
+  page.Path("150 800 m 150 800 l h 100 100 m 200 100 l 200 140 l 100 140 l h", {.fill = 0x336699});
+  const std::optional<PagePicture> picture =
+      PrepareModelInput(page.Elements(), {.longest_side = 500, .keeps_scale = false, .closes_blanks = true});
+  ASSERT_TRUE(picture);
+  ASSERT_TRUE(picture->rescaler);
+  const ModelDetection bar = picture->ToPicture({102, 198, 102, 138});
+  for (const float y : {bar.y0, bar.y1}) {
+    EXPECT_EQ(picture->bitmap.GetPixel(static_cast<int>(bar.x0), static_cast<int>(y)), 0xFF336699);
+  }
+}
+
 }  // namespace
 }  // namespace layout
