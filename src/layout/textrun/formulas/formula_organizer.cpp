@@ -57,6 +57,7 @@ void GroupGraphicsOnlyLine(LineEdit& line, bool only_paths) {
                             std::move(content)));
   }
   line.children = std::move(kept);
+  ApplyBlockOrientation(line.element, {});
 }
 
 }  // namespace

@@ -108,13 +108,14 @@ TEST(Formulas, FractionsInBracketsAreReadRowByRow) {
 }
 
 TEST(Formulas, LinesWithoutTextAreOneDrawing) {
-  TestLine line;
+  TestLine line(Edition::Full, {BlockRotation::kUpright, WritingDirection::kRightToLeft});
   line.page().Line({20, 50}, {40, 50});
   line.page().Line({60, 50}, {80, 60});
   line.SetRuns({{&line.page().Element(0)}, {&line.page().Element(1)}});
   line.After(CJXQDFLR_TextRun_FormulaOrganizer::Process);
   ASSERT_EQ(Children(*line).size(), 1);
   EXPECT_TRUE(Children(*line)[0]->Is(StructureType::kDecoration));
+  EXPECT_EQ(line->GetOrientation(), BlockOrientation());
 }
 
 }  // namespace
