@@ -15,6 +15,10 @@ using enum WalkItemKind;
 // In thousandths of the font size: about a space.
 constexpr int kUsualWordGap = 230;
 
+CJXQDFLR_TextElement* TextElementOf(IJXQDFLR_Element* element) {
+  return AsTextElement(element->AsContentElement());
+}
+
 // A text element as it lies in its line. Lengths are in thousandths of its font size.
 class WalkedText {
  public:
@@ -45,20 +49,16 @@ class WalkedText {
     if (!run.IsNull()) items.push_back({kCharRun, &text_, run});
   }
 
-  // Both have characters; like all text elements, they begin and end with visible ones.
-  std::optional<Item> BreakBefore(const CJXQDFLR_TextElement& next) const {
+  // To the text at `index`, the next of the line. Both have characters; like all text elements, they begin
+  // and end with visible ones.
+  std::optional<Item> BreakBefore(const std::vector<IJXQDFLR_Element*>& line, size_t index) const {
+    const CJXQDFLR_TextElement& next = *TextElementOf(line[index]);
     const int last = text_.GetLastCharIndex(), first = next.GetCharIntRange().begin;
-    if (leftwards_) {
-      // Each text may be painted from the left or from the right: the ends that face each other count.
-      const auto origin_of_next = [&](int index) {
-        return GetCharOriginInElement(text_, next, index, true).x;
-      };
-      const float from = std::min(GetCharOrigin(object_, text_.GetCharIntRange().begin, true).x,
-                                  GetCharOrigin(object_, last, true).x);
-      const int next_last = next.GetLastCharIndex();
-      const int facing = origin_of_next(first) > origin_of_next(next_last) ? first : next_last;
-      if (origin_of_next(facing) < from) {
-        return Judge(from - origin_of_next(facing), GetCharGapAdvance(next, facing), line_height_,
+    if (leftwards_ && RightmostChar(next).x < LeftmostChar(text_).x) {
+      const float from = WhereReadingFromLeftBegan(line, index);
+      const FacingChar facing = FindFacingChar(line, index, from);
+      if (facing.x < from) {
+        return Judge(from - facing.x, GetCharGapAdvance(*facing.text, facing.index), line_height_,
                      kElementGap);
       }
     }
@@ -73,6 +73,54 @@ class WalkedText {
 
  private:
   float HeightOf(const CJXQDFLR_Rect& box) const { return vertical_ ? box.Width() : box.Height(); }
+
+  // ---- Lines read from the right. Numbers and Latin words in them are read from the left, and may come as
+  // one text or as one for each letter: the ends that face each other count.
+
+  struct FacingChar {
+    const CJXQDFLR_TextElement* text;
+    int index;
+    float x;  // in the space of this text
+  };
+
+  FacingChar LeftmostChar(const CJXQDFLR_TextElement& text) const {
+    return std::min(CharAt(text, text.GetCharIntRange().begin), CharAt(text, text.GetLastCharIndex()),
+                    IsLeftOf);
+  }
+  FacingChar RightmostChar(const CJXQDFLR_TextElement& text) const {
+    return std::max(CharAt(text, text.GetCharIntRange().begin), CharAt(text, text.GetLastCharIndex()),
+                    IsLeftOf);
+  }
+  FacingChar CharAt(const CJXQDFLR_TextElement& text, int index) const {
+    return {&text, index, GetCharOriginInElement(text_, text, index, true).x};
+  }
+  static bool IsLeftOf(const FacingChar& a, const FacingChar& b) { return a.x < b.x; }
+
+  float WhereReadingFromLeftBegan(const std::vector<IJXQDFLR_Element*>& line, size_t next) const {
+    float x = LeftmostChar(text_).x;
+    for (size_t i = next; i-- > 0;) {
+      const CJXQDFLR_TextElement* text = TextElementOf(line[i]);
+      if (!text) break;
+      if (text == &text_ || text->GetCharCount() == 0) continue;
+      const float start = LeftmostChar(*text).x;
+      if (!(start < x)) break;
+      x = start;
+    }
+    return x;
+  }
+
+  FacingChar FindFacingChar(const std::vector<IJXQDFLR_Element*>& line, size_t next, float from) const {
+    FacingChar facing = RightmostChar(*TextElementOf(line[next]));
+    for (size_t i = next + 1; i < line.size(); ++i) {
+      const CJXQDFLR_TextElement* text = TextElementOf(line[i]);
+      if (!text) break;
+      if (text->GetCharCount() == 0) continue;
+      const FacingChar end = RightmostChar(*text);
+      if (!(end.x > facing.x && end.x < from)) break;
+      facing = end;
+    }
+    return facing;
+  }
 
   // The blank in the cell of a fullwidth form counts as gap.
   float GetCharGapAdvance(const CJXQDFLR_TextElement& text, int index) const {
@@ -129,10 +177,6 @@ std::optional<Item> BreakBetweenBoxes(const IJXQDFLR_Element& first, const IJXQD
   return std::nullopt;
 }
 
-CJXQDFLR_TextElement* TextElementOf(IJXQDFLR_Element* element) {
-  return AsTextElement(element->AsContentElement());
-}
-
 bool IsEmptyText(IJXQDFLR_Element* element) {
   return TextElementOf(element) && TextElementOf(element)->GetCharCount() == 0;
 }
@@ -157,7 +201,7 @@ Status CJXQDFLR_TextElementWalker::Next(std::vector<Item>& items) {
   if (!text || !TextElementOf(elements_[next_])) {
     gap = BreakBetweenBoxes(*element, *elements_[next_]);
   } else if (!IsEmptyText(element)) {
-    gap = text->BreakBefore(*TextElementOf(elements_[next_]));
+    gap = text->BreakBefore(elements_, next_);
   }
   if (gap) items.push_back(*gap);
   return kToBeContinued;

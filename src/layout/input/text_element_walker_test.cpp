@@ -48,8 +48,10 @@ TEST(TextElementWalker, LinesReadFromTheRight) {
   const std::pair<const char*, const char*> cases[] = {
       {"(a) Tj -6 0 Td (b) Tj -13 0 Td (c) Tj", "ab|c"},
       {"(a) Tj -13 0 Td (bc) Tj -13 0 Td (d) Tj", "abc|d"},                      // "bc" is read from the left
-      {"(a) Tj -30 0 Td (bc) Tj 19 0 Td (de) Tj -26 0 Td (f) Tj", "a|bc|de|f"},  // "bc de" as well
-      {"[(a) 1200 (b) 1900 (c)] TJ", "ab_c"},                                    // painted from the right
+      {"(a) Tj -37 0 Td (bc) Tj 19 0 Td (de) Tj -32 0 Td (f) Tj", "a|bc|de|f"},  // "bc de" as well
+      {"(a) Tj -18 0 Td (b) Tj 6 0 Td (c) Tj 6 0 Td (d) Tj -18 0 Td (e) Tj",
+       "abcde"},                               // "bcd", letter by letter
+      {"[(a) 1200 (b) 1900 (c)] TJ", "ab_c"},  // painted from the right
   };
   for (const auto& [content, expected] : cases) {
     test::TestPage page;

@@ -58,7 +58,9 @@ void CJXQDFLR_StatisticLine::ComputeLineExtents() {
 void CJXQDFLR_StatisticLine::MeasureFirstToken() {
   CJXQDFLR_TxtRcgr_Wordbreak recognizer;
   const auto ends_word = [](int answer) { return answer == CJXQDFLR_TxtRcgr_Wordbreak::kWordEnded; };
-  CJXQDFLR_TextWalkItem token;
+  // The last piece of the word may not lie furthest: a number in Hebrew text is read from the left.
+  CJXQDFLR_Rect box;
+  first_token_length = 0;
   for (const CJXQDFLR_TextWalkItem& item : text_runs) {
     bool has_ended = false;
     if (item.kind == WalkItemKind::kCharRun) {
@@ -70,11 +72,11 @@ void CJXQDFLR_StatisticLine::MeasureFirstToken() {
       }
       const int end = has_ended ? i - 1 : i;
       if (end > item.range.begin) {
-        token = item;
-        token.range.end = end;
+        first_token_size = GetElementFontSize(run).value_or(kNaN);
+        box.Union(run.GetRangeBBox({item.range.begin, end}));
       }
     } else if (item.kind == WalkItemKind::kWholeElement) {
-      token = item;
+      box.Union(BoxOf(*item.element));
       has_ended = ends_word(recognizer.FeedElement(*item.element));
     } else if (item.kind != WalkItemKind::kBackStep) {
       has_ended = ends_word(recognizer.FeedChar(' '));
@@ -82,14 +84,6 @@ void CJXQDFLR_StatisticLine::MeasureFirstToken() {
     if (has_ended) break;
   }
 
-  first_token_length = 0;
-  if (!token.element) return;
-  CJXQDFLR_Rect box = BoxOf(*token.element);
-  if (token.kind == WalkItemKind::kCharRun) {
-    const CJXQDFLR_TextElement& run = *AsTextElement(token.element->AsContentElement());
-    first_token_size = GetElementFontSize(run).value_or(kNaN);
-    box = run.GetRangeBBox(token.range);
-  }
   const ReadingFrame frame =
       RunsAgainst(*element, content_->frame()) ? ReadingFrame(element->GetOrientation()) : content_->frame();
   const float length = (frame.Edge(box, kLineEnd) - frame.Edge(bbox, kLineStart)) * frame.Sign(kLineStart);
