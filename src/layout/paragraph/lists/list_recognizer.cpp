@@ -1,5 +1,6 @@
 #include "layout/paragraph/lists/list_recognizer.h"
 
+#include "layout/basics/range_gaps.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/lists/list_range.h"
 #include "layout/paragraph/types/line_elements.h"
@@ -44,12 +45,32 @@ Segments SplitListSegments(const RangeFacts& range, float unit) {
 
 // ---- One item a segment
 
+// How far from the end of the block the text of an item may reach. What other columns have beside its first
+// line, behind a wide blank, lies further out than that.
+float TextEdge(const RangeFacts& range, const CJXQDFLR_ListSegment& segment) {
+  constexpr float kColumnGap = 2;  // in font sizes
+  const Line& first = range.At(segment.lines.begin);
+  if (segment.lines.Length() < 2 || !first.has_column_gaps) return segment.min_end_indent;
+  float below = kNaN;
+  for (int i = segment.lines.begin + 1; i < segment.lines.end; ++i) {
+    if (!(below <= range.At(i).end_indent)) below = range.At(i).end_indent;
+  }
+  const CJXQDFLR_RangeList parts = WithoutGapsBelow(first.part_ranges, kColumnGap * first.font_size);
+  for (const RangeGap& gap : Gaps(parts)) {
+    const auto [beyond, before] =
+        std::minmax({std::fabs(first.line_end - gap.range.lo), std::fabs(first.line_end - gap.range.hi)});
+    if (first.end_indent + beyond < below) return std::min(first.end_indent + before, below);
+  }
+  return segment.min_end_indent;
+}
+
 // Whether a line stops before the edge although the next word would have fitted on it.
 bool HasEarlyEnd(const RangeFacts& range, const CJXQDFLR_ListSegment& segment) {
   constexpr PerEdition<float> kEarly{.full = 1.77f, .lite = 1.75f};
+  const float edge = TextEdge(range, segment);
   for (int i = segment.lines.begin + 1; i < segment.lines.end; ++i) {
     const Line &above = range.At(i - 1), &line = range.At(i);
-    const float room = std::fabs(above.end_indent - segment.min_end_indent);
+    const float room = above.end_indent - edge;
     if (!(room > kEarly[range.edition()] * segment.unit) || !(room > 1.4f * line.first_token_length))
       continue;
     if (IsOneOf(above.LastChar(), U",，") || (above.starts_with_dash && line.starts_with_dash)) continue;
