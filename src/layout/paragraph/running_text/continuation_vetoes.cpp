@@ -1,5 +1,6 @@
 // Whether the text goes on from line to line, told by how the lines end, begin and fill the block.
 
+#include "base/text/unicode_classes.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/lines/line_texts.h"
 #include "layout/paragraph/running_text/vetoes.h"
@@ -225,6 +226,14 @@ bool HoldsShortLineLikeNeighbour(const RangeFacts& range) {
   return false;
 }
 
+// "Descriptors: auctions, online"
+bool BeginsWithLabel(const Line& line) {
+  constexpr int kLongestLabel = 16;
+  return line.is_dialogue && line.colon_index > 1 && line.colon_index <= kLongestLabel &&
+         std::ranges::all_of(line.text.substr(0, line.colon_index),
+                             [](char16_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; });
+}
+
 // Indented at both sides, as quotations are: each line but the last is filled up to an edge that the range
 // has for itself.
 bool IsSetNarrower(const RangeFacts& range) {
@@ -242,6 +251,7 @@ bool IsSetNarrower(const RangeFacts& range) {
         b.LengthAbove() < kFilled * longest || std::fabs(b.Indent()) > 2 * range.mean_height) {
       return false;
     }
+    if (b.above.ends_with_sentence_mark && BeginsWithLabel(b.line)) return false;
   }
   return true;
 }

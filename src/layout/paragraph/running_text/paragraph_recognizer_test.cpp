@@ -127,7 +127,7 @@ TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {
   EXPECT_EQ(CutOf(block, {2, 6}), "2+2 star");
 }
 
-// A quotation fills lines of its own width; verses end where they like.
+// A quotation fills lines of its own width; verses end where they like, and a label begins something new.
 TEST_P(ParagraphRecognizerTest, TakesTextIndentedAtBothSides) {
   const struct {
     Text lines;
@@ -139,6 +139,10 @@ TEST_P(ParagraphRecognizerTest, TakesTextIndentedAtBothSides) {
        "4 star"},
       {{"      The rose that in the garden grew was white,", "      and nobody knew,",
         "      what it had seen in all the night,", "      or who had brought it dew."},
+       ""},
+      {{"      An abstract is set narrower than all the text",
+        "      that comes after it, and so are the words that",
+        "      help others to find it, on lines of theirs.", "      Descriptors: quotations, abstracts"},
        ""},
   };
   for (const auto& c : cases) {
