@@ -88,12 +88,16 @@ bool AreProfilesWeaklySeparated(const Gap& gap) {
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList above = WithoutGapsBelow(a.profile, GetBlockProfileGapLimit(context, a));
   const CJXQDFLR_RangeList below = WithoutGapsBelow(b.profile, GetBlockProfileGapLimit(context, b));
-  // A list may begin there. The blank beside its bullets is no gutter.
-  const float bullets = gap.Width() > GetWideGapThreshold(context) ? 0 : GetContextMinUnit(context);
+  // A list may begin there. The blank beside its bullets is no gutter; one beside marks far off is.
+  const float unit = GetContextMinUnit(context);
+  const bool may_begin_list = gap.Width() <= GetWideGapThreshold(context);
+  const auto is_beside_bullets = [&](const RangeGap& gutter) {
+    return may_begin_list && std::min(gutter.before.Length(), gutter.after.Length()) <= unit &&
+           gutter.Width() <= 3 * unit;
+  };
   const auto lies_in_gutter = [&](const CJXQDFLR_RangeList& text, const CJXQDFLR_RangeList& columns) {
     return std::ranges::any_of(Gaps(columns), [&](const RangeGap& gutter) {
-      return std::min(gutter.before.Length(), gutter.after.Length()) > bullets &&
-             RangeNearList(gutter.range, text, tolerance);
+      return !is_beside_bullets(gutter) && RangeNearList(gutter.range, text, tolerance);
     });
   };
   const bool text_lies_in_gutter = lies_in_gutter(below, above) || lies_in_gutter(above, below);
