@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_gaps.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/region_place.h"
@@ -47,6 +48,13 @@ class HeaderKeys {
     for (const ColumnTextLine& line : over) matching += rows_->LineMatchesBestRow(line);
     return (RangesOverlap(lines_, band, Touching::DoesNotCount) && matching > 0) ||
            (!over.empty() && matching + kEpsilon > 0.5f * over.size());
+  }
+
+  bool HasCellsApart() {
+    if (Gutters().IsEmpty() || cells_.GapCount() == 0) return false;
+    return std::ranges::all_of(Gaps(cells_), [&](const RangeGap& gap) {
+      return RangeListAnyOverlaps(gutters_, gap.range, Touching::DoesNotCount);
+    });
   }
 
  private:
@@ -239,6 +247,7 @@ class HeaderKeys {
     if (is_table) columns.AddAll(keys.cells);
     if (columns.Count() < 4 && IsContentsHeading(head, lines.subspan(head.size()), columns)) return false;
 
+    if (is_table) cells_ = keys.cells;
     columns_ = std::move(columns);
     lines_ = lines.front().extent.United(lines.back().extent);
     return true;
@@ -261,6 +270,7 @@ class HeaderKeys {
   CJXQDFLR_FloatRange between_rules_;
   CJXQDFLR_FloatRange lines_;
   CJXQDFLR_RangeList columns_, gutters_;
+  CJXQDFLR_RangeList cells_;  // the texts of the head, if that is the last row of a table
   StructureList parts_;
   std::optional<CJXQDFLR_NBTBLineParse> rows_;
 };
@@ -284,6 +294,11 @@ CJXQDFLR_RangeList GetBlanksBetweenKeys(const ColumnContext& context) {
 bool IsHeaderKeyBand(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
   HeaderKeys* keys = KeysOfRow(context);
   return keys && keys->HoldsLines(band);
+}
+
+bool AreKeyCellGapsHeaderGaps(const ColumnContext& context) {
+  HeaderKeys* keys = KeysOfRow(context);
+  return keys && keys->HasCellsApart();
 }
 
 bool IsInHeaderKeyRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,

@@ -11,6 +11,8 @@ CJXQDFLR_RangeList GetBlanksBetweenKeys(const ColumnContext& context);
 
 // Returns whether a band of the region holds the values of those keys.
 bool IsHeaderKeyBand(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
+// Returns whether the head is the last row of a table, and its cells stay apart as keys.
+bool AreKeyCellGapsHeaderGaps(const ColumnContext& context);
 // Returns whether a gap between the band's columns lies between two keys.
 bool IsInHeaderKeyRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                         const CJXQDFLR_FloatRange& gap);

@@ -84,6 +84,52 @@ TEST(HeaderKeys, StandOverTheColumnsBelow) {
   }
 }
 
+TEST(HeaderKeys, TellWhetherTheHeadHasCellsOfItsOwn) {
+  struct Case {
+    const char* what;
+    bool is_table, are_apart;
+    std::vector<std::string_view> drawing;
+  };
+  const Case cases[] = {
+      {"a table",
+       true,
+       true,
+       {"Region     first     second", "---------------------------", "North      12        15",
+        "South      7         181", "West       31        24"}},
+      {"a plain row",
+       false,
+       false,
+       {"Region     first     second", "---------------------------", "North      12        15",
+        "South      7         181", "West       31        24"}},
+      {"a table with two cells over one column",
+       true,
+       false,
+       {"Region     first     second     third", "-------------------------------------",
+        "North      12        15         20", "South      7         181        3",
+        "West       31313131313131313    24"}},
+  };
+  for (const Case& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(std::string(c.what) + (edition == Edition::Lite ? ", lite" : ""));
+      test::TestRegion drawing(c.drawing, {.edition = edition});
+      ColumnContext& below = CutOffFirstLine(drawing);
+      if (c.is_table) {
+        CJXQDFLR_StructureElement& head = *Children(drawing.section()).front();
+        StructureList cells;
+        for (CJXQDFLR_ContentElement* text : TakeContentElements(head)) {
+          const int column = static_cast<int>(cells.size());
+          cells.push_back(&NewLeaf(drawing.context(), StructureType::kTableCell, {text}));
+          cells.back()->SetAttr(attr::kRowColSpan, {.rows = {0, 1}, .columns = {column, column + 1}});
+        }
+        head.SetType(StructureType::kTable);
+        StoreChildren(head, cells);
+      }
+      EXPECT_FALSE(GetBlanksBetweenKeys(below).IsEmpty());
+      EXPECT_EQ(AreKeyCellGapsHeaderGaps(below), c.are_apart);
+    }
+  }
+}
+
 TEST(HeaderKeys, MayStandOnTheUpperEdgeOfWhatFollows) {
   for (const Edition edition : kEditions) {
     for (const std::string_view rule : {"-----------------------------", "----------"}) {

@@ -51,11 +51,12 @@ void CJXQDFLR_OneLineMidPriority_FOFilter(GapRun& run) {
   run.Close(closed);
 }
 
-// In the head of a table only the gaps between its keys count.
+// In a line below the last row of a table, only the gaps between the cells of that row count.
 void CJXQDFLR_OneLineOfTBRow_FOFilter(GapRun& run) {
   const ColumnContext& region = run.Region();
   const CJXQDFLR_FloatRange row = GetBlocksSpan(run.Blocks());
   if (!IsBelowOneAndQuarterOf(run.Unit(), row.Length()) || !IsHeaderKeyBand(region, row) ||
+      !AreKeyCellGapsHeaderGaps(region) ||
       !IsSeparableOneLineBand(region, run.Ranges(), run.Blocks(), run.Unit())) {
     return;
   }
