@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "editors/section/section_edit.h"
+#include "editors/section/width_fractions.h"
 
 namespace editors {
 
@@ -92,5 +93,6 @@ class CJXQPDF_SectionTextConverter {
   void OrderLineWords(Words& words);
 
   CPWL_FontMap& fonts_;
+  editors::WidthFractions fractions_;
   CJXQPVT_Word last_word_;  // of regular size; raised and lowered text is told by it
 };

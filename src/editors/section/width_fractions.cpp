@@ -6,45 +6,55 @@
 #include "pdf/font/fonts/cid_font.h"
 
 namespace editors {
+namespace {
 
-WidthFractions::WidthFractions(const CJXQPDF_Font& font) : font_(font) {
+float FractionOf(float width) { return width > 0 ? width - std::floor(width) : 0; }
+
+float FractionInSimpleFont(const CJXQPDF_Dictionary& font, uint32_t code) {
+  const CJXQPDF_Array* const widths = font.GetArrayFor("Widths");
+  const int64_t index = int64_t{code} - font.GetIntegerFor("FirstChar");
+  return widths && index >= 0 && index < std::ssize(*widths) ? FractionOf(widths->GetNumberAt(index)) : 0;
+}
+
+}  // namespace
+
+float WidthFractions::Of(const CJXQPDF_Font& font, uint32_t code) {
   const CJXQPDF_Dictionary* const dictionary = font.GetFontDict();
-  if (!dictionary || font.GetKind() == FontKind::kType3 || font.IsVerticalCIDFont()) return;
-  const auto add = [this](int first, int last, float width) {
-    if (width > 0 && width != std::floor(width)) ranges_.try_emplace(first, last, width - std::floor(width));
-  };
-  const auto add_list = [&](const CJXQPDF_Array& widths, int first) {
-    for (size_t i = 0; i < widths.size(); ++i, ++first) add(first, first, widths.GetNumberAt(i));
-  };
-  if (!font.AsCIDFont()) {
-    if (const CJXQPDF_Array* widths = dictionary->GetArrayFor("Widths"))
-      add_list(*widths, dictionary->GetIntegerFor("FirstChar"));
-    return;
-  }
+  if (!dictionary || font.GetKind() == FontKind::kType3 || font.IsVerticalCIDFont()) return 0;
+  const CJXQPDF_CIDFont* const cid_font = font.AsCIDFont();
+  if (!cid_font) return FractionInSimpleFont(*dictionary, code);
+
   const CJXQPDF_Array* const descendants = dictionary->GetArrayFor("DescendantFonts");
   const CJXQPDF_Dictionary* const descendant = descendants ? descendants->GetDictAt(0) : nullptr;
   const CJXQPDF_Array* const widths = descendant ? descendant->GetArrayFor("W") : nullptr;
+  if (!widths) return 0;
+  const auto [entry, is_new] = by_list_.try_emplace(widths);
+  Ranges& ranges = entry->second;
+  if (is_new) ranges = ReadRanges(*widths);
+  const int cid = cid_font->CIDFromCharCode(code);
+  const auto behind = ranges.upper_bound(cid);
+  if (behind == ranges.begin()) return 0;
+  const Range& range = std::prev(behind)->second;
+  return cid <= range.last ? range.fraction : 0;
+}
+
+WidthFractions::Ranges WidthFractions::ReadRanges(const CJXQPDF_Array& widths) {
+  Ranges ranges;
+  const auto add = [&](int first, int last, float width) {
+    if (const float fraction = FractionOf(width); fraction > 0) ranges.try_emplace(first, last, fraction);
+  };
   // Either the first CID and a list of widths, or the first, the last and the width of all.
-  for (size_t i = 0; widths && i + 1 < widths->size();) {
-    const int first = widths->GetIntegerAt(i);
-    if (const CJXQPDF_Array* const list = widths->GetArrayAt(i + 1)) {
-      add_list(*list, first);
+  for (size_t i = 0; i + 1 < widths.size();) {
+    int first = widths.GetIntegerAt(i);
+    if (const CJXQPDF_Array* const list = widths.GetArrayAt(i + 1)) {
+      for (size_t at = 0; at < list->size(); ++at, ++first) add(first, first, list->GetNumberAt(at));
       i += 2;
     } else {
-      if (i + 2 < widths->size()) add(first, widths->GetIntegerAt(i + 1), widths->GetNumberAt(i + 2));
+      if (i + 2 < widths.size()) add(first, widths.GetIntegerAt(i + 1), widths.GetNumberAt(i + 2));
       i += 3;
     }
   }
-}
-
-float WidthFractions::Of(uint32_t code) const {
-  if (ranges_.empty()) return 0;
-  const CJXQPDF_CIDFont* const cid_font = font_.AsCIDFont();
-  const int key = cid_font ? cid_font->CIDFromCharCode(code) : static_cast<int>(code);
-  const auto behind = ranges_.upper_bound(key);
-  if (behind == ranges_.begin()) return 0;
-  const Range& range = std::prev(behind)->second;
-  return key <= range.last ? range.fraction : 0;
+  return ranges;
 }
 
 }  // namespace editors

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 
+#include "pdf/core/objects/fwd.h"
 #include "pdf/font/fonts/fwd.h"
 
 namespace editors {
@@ -10,19 +12,20 @@ namespace editors {
 // by letter, what is lost would add up along the line.
 class WidthFractions {
  public:
-  explicit WidthFractions(const CJXQPDF_Font& font);
-
-  // Returns what the engine drops of a glyph's width: 0 to 1, in thousandths of the font size.
-  float Of(uint32_t code) const;
+  // Returns thousandths of the font size, 0 to 1.
+  float Of(const CJXQPDF_Font& font, uint32_t code);
 
  private:
   struct Range {
     int last;
     float fraction;
   };
+  using Ranges = std::map<int, Range>;  // by their first CID
 
-  const CJXQPDF_Font& font_;
-  std::map<int, Range> ranges_;  // by their first code or CID
+  static Ranges ReadRanges(const CJXQPDF_Array& widths);
+
+  // Thousands of fonts may share one list of a million widths.
+  std::map<const CJXQPDF_Array*, Ranges> by_list_;
 };
 
 }  // namespace editors

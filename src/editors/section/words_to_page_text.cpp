@@ -7,7 +7,6 @@
 
 #include "base/numbers.h"
 #include "editors/section/text_converter.h"
-#include "editors/section/width_fractions.h"
 #include "editors/section/word_runs.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/font/fonts/cid_font.h"
@@ -149,10 +148,8 @@ CJXQ_PointF OriginOnPage(const Section& section, const CJXQPDF_Font& font, const
   return MakeRectCenterRotationMatrix(section.GetPDFPage()->GetBBox(), section.GetAngle()).Transform(origin);
 }
 
-using FractionsOfFonts = std::map<const CJXQPDF_Font*, editors::WidthFractions>;
-
 std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& section, CPWL_FontMap& fonts,
-                                                            FractionsOfFonts& fractions_of_fonts,
+                                                            editors::WidthFractions& fractions,
                                                             const Inherited& inherited, Run run) {
   constexpr int kFillAndStroke = 2;
   const CJXQPVT_Word& first = run[0];
@@ -192,7 +189,6 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& secti
   std::vector<float> kernings;  // kernings[i - 1] belongs to codes[i]
   std::vector<pdf::TextItemAdjustment> adjustments;
   bool is_adjusted = false;
-  const editors::WidthFractions& fractions = fractions_of_fonts.try_emplace(font.get(), *font).first->second;
   float drift = 0;  // of what is shown against the places of the words, in thousandths
   for (size_t i = 0; i < run.size(); ++i) {
     const CJXQPVT_Word& word = run[i];
@@ -206,7 +202,7 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& secti
     const float advance =
         CharWidth(*font, state.font_size, word.props.char_code, correction) + state.char_spacing;
     float kerning = (advance - distance) * 1000 / state.font_size;
-    drift += fractions.Of(word.props.char_code);
+    drift += fractions.Of(*font, word.props.char_code);
     if (drift > kLeastKerning && inherited.HasTextAt(OriginOnPage(section, *font, run[i + 1])))
       kerning += std::exchange(drift, 0);
     if (std::abs(kerning) < kLeastKerning) continue;
@@ -301,7 +297,6 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
   if (words.empty() || !section.GetPDFPage()) return false;
   const TextBoxBlock& source = section.GetOpenedFrom();
   const Inherited inherited = InheritedFrom(section.GetReplacedObjects());
-  FractionsOfFonts fractions;
   TextBoxLine line;
   const auto finish_line = [&](const CJXQPVT_WordPlace& place) {
     if (line.objects.empty()) return;
@@ -335,7 +330,7 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
       std::erase_if(run, [](const CJXQPVT_Word& word) { return word.props.char_code == pdf::kNoCharCode; });
       if (run.empty()) continue;
       std::unique_ptr<CJXQPDF_TextObject> text =
-          CreateTextObjectFromRun(section, fonts_, fractions, inherited, run);
+          CreateTextObjectFromRun(section, fonts_, fractions_, inherited, run);
       if (!text) continue;
       inherited.GiveTo(*text);
       if (part[0].props.HasStyle(word_style::kOtherText)) MarkWithText(part, *text);

@@ -168,10 +168,6 @@ void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::v
   }
 }
 
-}  // namespace
-
-namespace {
-
 // With the blank before it.
 float FirstWordWidth(const TextBoxLine& line) {
   constexpr float kLeastGap = 0.15f, kBlank = 0.2f;  // of the font size
