@@ -18,7 +18,7 @@ class RecognitionObserver {
   virtual void SubjectChanged(const IJXQDFLR_Element& /*subject*/) {}
   // A row of a list of rules has settled a question, or has added to a score.
   virtual void RuleDecided(std::string_view /*rule*/) {}
-  // A rule was worth trying, and yet did not take what it was offered.
+  // A rule did not take what it was offered, or does not hold where it must.
   virtual void RuleRefused(std::string_view /*rule*/) {}
   // A rule had to know its own answer to find it, and so was told "no" for now.
   virtual void QuestionReachedItself(std::string_view /*rule*/) {}

@@ -9,6 +9,7 @@
 //   };
 //   if (AnyOf(context, kReasonsToClose, gap)) ...
 
+#include <optional>
 #include <string_view>
 #include <type_traits>
 #include <vector>
@@ -33,14 +34,21 @@ inline void NoteDecision(const CJXQDFLR_RecognizeContext& context, std::string_v
   if (context.options.observer) context.options.observer->RuleDecided(rule);
 }
 
-// Serves rules that answer with an optional or a pointer, and pass with an empty one.
+inline void NoteRefusal(const CJXQDFLR_RecognizeContext& context, std::string_view rule) {
+  if (context.options.observer) context.options.observer->RuleRefused(rule);
+}
+
+// Serves rules that answer with an optional or a pointer, and pass with an empty one. An optional that holds
+// false refuses.
 template <class Rules, class... Facts>
 auto FirstAnswer(const CJXQDFLR_RecognizeContext& context, const Rules& rules, Facts&&... facts) {
   using Answer = decltype(std::begin(rules)->ask(facts...));
   for (const auto& rule : rules) {
     if (!rule.editions[context.edition()]) continue;
     if (Answer answer = rule.ask(facts...)) {
-      NoteDecision(context, rule.name);
+      bool refuses = false;
+      if constexpr (std::is_same_v<Answer, std::optional<bool>>) refuses = !*answer;
+      refuses ? NoteRefusal(context, rule.name) : NoteDecision(context, rule.name);
       return answer;
     }
   }
@@ -54,12 +62,12 @@ bool AnyOf(const CJXQDFLR_RecognizeContext& context, const Rules& rules, Facts&&
   return FirstAnswer(context, rules, facts...);
 }
 
-// A row of conditions; the first that does not hold decides.
+// A row of conditions, named by what must hold; the first that does not hold refuses.
 template <class Rules, class... Facts>
 bool AllOf(const CJXQDFLR_RecognizeContext& context, const Rules& rules, Facts&&... facts) {
   for (const auto& rule : rules) {
     if (rule.editions[context.edition()] && !rule.ask(facts...)) {
-      NoteDecision(context, rule.name);
+      NoteRefusal(context, rule.name);
       return false;
     }
   }

@@ -14,6 +14,7 @@ namespace {
 
 struct Decisions : RecognitionObserver {
   void RuleDecided(std::string_view rule) override { last = rule; }
+  void RuleRefused(std::string_view rule) override { last = "not: " + std::string(rule); }
 
   std::string last;
 };
@@ -31,8 +32,24 @@ TEST(Verdicts, TheFirstRuleOfTheEditionThatAnswersDecidesEvenWithNo) {
     options.observer = &decisions;
     const test::TestTree tree(options);
     EXPECT_EQ(FirstAnswer(tree.context(), kRules, 0), edition == Edition::Lite);
-    EXPECT_EQ(decisions.last, edition == Edition::Lite ? "accepts" : "refuses");
+    EXPECT_EQ(decisions.last, edition == Edition::Lite ? "accepts" : "not: refuses");
   }
+}
+
+TEST(Verdicts, TheFirstConditionThatDoesNotHoldIsToldAsARefusal) {
+  constexpr Rule<bool(int)> kConditions[] = {
+      {"positive", [](int number) { return number > 0; }},
+      {"even", [](int number) { return number % 2 == 0; }},
+      {"small", [](int number) { return number < 10; }},
+  };
+  Decisions decisions;
+  CJXQDFLR_RecognizeOptions options;
+  options.observer = &decisions;
+  const test::TestTree tree(options);
+  EXPECT_TRUE(AllOf(tree.context(), kConditions, 2));
+  EXPECT_EQ(decisions.last, "");
+  EXPECT_FALSE(AllOf(tree.context(), kConditions, 11));
+  EXPECT_EQ(decisions.last, "not: even");
 }
 
 // A rule whose outcome depends on the order of the joins: near enough, and not too long together.

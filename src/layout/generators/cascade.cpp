@@ -62,6 +62,14 @@ bool TakesPart(const GeneratorRow& row, const Attempt& attempt) {
          (row.lite == InLiteEdition::kInModes0And4 && (mode == 0 || mode == 4));
 }
 
+// A generator of tables that finds several things in the section makes no table yet: each part is looked at
+// anew.
+bool IsOnlyCut(const GeneratorRow& row, const CJXQDFLR_SectRecipe& recipe) {
+  constexpr LRMode kTables[] = {LRMode::kBordered, LRMode::kHalfTable, LRMode::kBackgroundTable,
+                                LRMode::kBackgroundHalfTable};
+  return std::ranges::count(kTables, row.code) > 0 && recipe.type == StructureType::kGroup;
+}
+
 // ---- What no generator takes
 
 // Formulas are replaced by the elements that they stand for.
@@ -166,7 +174,7 @@ bool Attempt::IsMostlyGraphics() const {
 }
 
 bool Attempt::IsWorthFinerLook(const KeyBitmap& finer_picture) const {
-  return is_sure || !row_ || !row_->worth_finer_look ||
+  return !needs_finer_look || !row_ || !row_->worth_finer_look ||
          row_->worth_finer_look(*this, BuildColorHistogram(finer_picture), finer_picture);
 }
 
@@ -234,12 +242,13 @@ bool CJXQDFLR_RecipeGenerator::Run(Attempt& attempt, std::span<const GeneratorRo
     }
 
     attempt.row_ = &row;
-    attempt.is_sure = worth == Worth::kTry;
+    attempt.needs_finer_look = worth == Worth::kLookFiner;
     attempt.candidates.clear();
     if (row.run(attempt)) {
       tell_skipped();
       if (row.code != LRMode::kNone) attempt.section.SetAttr(attr::kLRMode, row.code);
-      NoteDecision(attempt.context(), row.name);
+      NoteDecision(attempt.context(), IsOnlyCut(row, attempt.recipe) ? "cut by: " + std::string(row.name)
+                                                                     : std::string(row.name));
       return true;
     }
     if (observer) observer->RuleRefused(row.name);

@@ -38,9 +38,9 @@ class Attempt {
   CJXQDFLR_SectRecipe& recipe;
   // Empty when a generator begins. The layers that it leaves here are searched for smaller components.
   LayerList& candidates;
-  // Whether the pre-test was sure of the kind. If not, the generator calls IsWorthFinerLook before it goes
-  // on.
-  bool is_sure = true;
+  // The pre-test was undecided (Worth::kLookFiner): the generator calls IsWorthFinerLook before it goes on,
+  // which answers yes to all others.
+  bool needs_finer_look = false;
 
   CJXQDFLR_RecognizeContext& context() const { return section.GetRecognizeContext(); }
   Edition edition() const { return context().edition(); }

@@ -12,7 +12,7 @@ namespace layout {
 
 // Shorter runs are dots, or where other rulings cross.
 inline constexpr int kShortestRuling = 3;
-
+// Lines run along `axis`. The rows do so along X: each is width() long, and there are height() of them.
 inline int LineLength(const KeyBitmap& bitmap, Axis axis) { return Along(bitmap.Bounds(), axis).end; }
 inline int LineCount(const KeyBitmap& bitmap, Axis axis) { return LineLength(bitmap, Other(axis)); }
 inline int LastLine(const KeyBitmap& bitmap, Axis axis) { return LineCount(bitmap, axis) - 1; }

@@ -2,6 +2,15 @@
 
 // Do rules run along the edges of a key-colour picture? A histogram is that of the whole picture. An empty
 // picture passes no test.
+//
+// Which test tells that something has a frame?
+// - Any picture: IsBorderMostlyRuled. Only rules count, on all four edges.
+// - A section, before a generator is tried: LayerHasFullFrame, where shading may be drawn for rules; and
+//   LayerHasThinFrame, where two opposite edges are enough. Both refuse what is mostly ink.
+// - A frame that is yet to be closed: LayerHasMostlyClosedFrame, which tells the open sides.
+// - A TableRegion (layout/generators/tables/frame): DetectFramedSection. Its rulings may also lie a little
+//   inside the edges. HasCompleteFrame is a second chance for what that refuses, in the section's own
+//   picture.
 
 #include "layout/basics/edition.h"
 #include "layout/elements/layers/color_histogram.h"

@@ -43,7 +43,7 @@ bool BuildCells(TableRegion& region) {
 
 constexpr Rule<bool(TableRegion&)> kIsOneTable[] = {
     {"large enough to be looked at", [](TableRegion& region) { return region.EnsurePrepared(); }},
-    {"no chart", [](TableRegion& region) { return !ShowsPlottedData(region); }},
+    {"free of plotted data", [](TableRegion& region) { return !ShowsPlottedData(region); }},
     {"rulings are told from other strokes", [](TableRegion& region) { return CorrectMarks(region), true; }},
 };
 constexpr Rule<bool(TableRegion&)> kHasFrame[] = {

@@ -68,15 +68,14 @@ ElementList TakeHiddenRules(ElementList& elements) {
 }
 
 void CommitHeldOutElements(TableRegion& region) {
-  if (region.held_out_elements.empty()) return;
-  const LayerRef layer =
-      CJXQDFLR_SectRecipeLayerRef::CreateForRecipe(region.recipe(), region.held_out_elements);
+  if (region.hidden_rules.empty()) return;
+  const LayerRef layer = CJXQDFLR_SectRecipeLayerRef::CreateForRecipe(region.recipe(), region.hidden_rules);
   if (!layer) return;
   layer->type = StructureType::kArtifacts;
   layer->keep = false;
   LayerList& layers = region.attempt.candidates.empty() ? region.recipe().layers : region.attempt.candidates;
   layers.insert(layers.begin(), layer);
-  region.held_out_elements.clear();
+  region.hidden_rules.clear();
 }
 
 }  // namespace layout

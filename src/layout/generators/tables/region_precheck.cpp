@@ -132,7 +132,7 @@ bool TableRegion::PreCheck(const LookOptions& options) {
     const ElementSpan content = attempt.painted();
     elements.assign(content.begin(), content.end());
     if (elements.empty()) return false;
-    if (options.find_hidden_rules && colors.rules_meet_areas) held_out_elements = TakeHiddenRules(elements);
+    if (options.find_hidden_rules && colors.rules_meet_areas) hidden_rules = TakeHiddenRules(elements);
   }
   const ElementSpan shown = options.elements ? *options.elements : ElementSpan(elements);
 

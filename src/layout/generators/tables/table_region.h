@@ -77,10 +77,11 @@ class TableRegion {
 
   // In painting order. Stages remove the elements that they have placed.
   ElementList elements;
-  // Hidden rules. They stay in the section until it becomes a table; then CommitHeldOutElements sets them
-  // aside.
-  ElementList held_out_elements;
-  // The paths of a rounded frame, or of one that was found apart from the rulings.
+  // Rules that a later fill hides, taken out of `elements`. They stay in the section until it becomes a
+  // table; then CommitHeldOutElements sets them aside.
+  ElementList hidden_rules;
+  // Visible rules, taken out of `elements` too: the paths of a rounded frame, or those that
+  // IsolateRulingFrame has told from the drawings in the cells.
   ElementList frame_elements;
   CJXQDFLR_Rect content_rect;  // around `elements`, as far as they are on the page
 

@@ -45,11 +45,11 @@ TEST(TableRegion, HoldsOutRulesUnderALaterFill) {
     test::PageTable drawn(page);
     ASSERT_TRUE(drawn.region.HasPicture());
     const size_t hidden = edition == Edition::Full ? 1 : 0;
-    ASSERT_EQ(drawn.region.held_out_elements.size(), hidden);
+    ASSERT_EQ(drawn.region.hidden_rules.size(), hidden);
     EXPECT_EQ(drawn.region.elements.size(), 5 - hidden);
     EXPECT_EQ(Content(drawn.section).size(), 5u) << "until it is a table, the section stays as it is";
     if (hidden) {
-      EXPECT_NEAR(BoxOf(*drawn.region.held_out_elements[0]).Center().y, 60, 1e-3);
+      EXPECT_NEAR(BoxOf(*drawn.region.hidden_rules[0]).Center().y, 60, 1e-3);
     }
   }
 }

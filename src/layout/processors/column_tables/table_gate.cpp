@@ -165,14 +165,14 @@ bool AskAlignment(const ColumnSetFacts& facts) {
 
 // Cheap ones first; the last reads every line.
 constexpr Rule<bool(const ColumnSetFacts&)> kMayBeTable[] = {
-    {"no table: text runs in several directions", ChildrenRunLike},
-    {"no table: a column has no size", AskMeasurable},
-    {"no table: more than text in its columns", AskContent},
-    {"no table: within a table or a figure", AskOutside},
-    {"no table: columns of too few lines", HasEnoughColumnLines},
-    {"no table: proportions of running text", AskProportions},
-    {"no table: columns are not as high", AskBand},
-    {"no table: lines are not aligned", AskAlignment},
+    {"a table's columns: text runs one way", ChildrenRunLike},
+    {"a table's columns: each has a size", AskMeasurable},
+    {"a table's columns: they hold only text", AskContent},
+    {"a table's columns: outside tables and figures", AskOutside},
+    {"a table's columns: enough lines in each", HasEnoughColumnLines},
+    {"a table's columns: unlike running text in proportion", AskProportions},
+    {"a table's columns: equally high", AskBand},
+    {"a table's columns: aligned lines", AskAlignment},
 };
 
 }  // namespace

@@ -133,12 +133,12 @@ bool IsLargeEnoughForPage(const HeadingCandidate& title) {
 }
 
 constexpr Rule<bool(const HeadingCandidate&)> kConditions[] = {
-    {"the title would stand in a table", StandsFreely},
-    {"the title would have too many lines", IsShort},
-    {"the title would be as large as the text", StandsOutBySize},
-    {"the title would not stand out from its neighbours", NeighboursAllowHeading},
-    {"the title would have text beside it", IsAloneOnItsBand},
-    {"the title would be small for the page", IsLargeEnoughForPage},
+    {"the title stands outside tables", StandsFreely},
+    {"the title has few lines", IsShort},
+    {"the title is larger than the text", StandsOutBySize},
+    {"the title stands out from its neighbours", NeighboursAllowHeading},
+    {"the title stands alone on its band", IsAloneOnItsBand},
+    {"the title is large enough for the page", IsLargeEnoughForPage},
 };
 
 }  // namespace

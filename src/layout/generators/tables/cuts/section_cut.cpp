@@ -11,8 +11,8 @@ namespace {
 
 // Hidden rules are set aside in another way.
 ElementList ContentToShareOut(const TableRegion& region) {
-  const std::unordered_set<const CJXQDFLR_ContentElement*> hidden(region.held_out_elements.begin(),
-                                                                  region.held_out_elements.end());
+  const std::unordered_set<const CJXQDFLR_ContentElement*> hidden(region.hidden_rules.begin(),
+                                                                  region.hidden_rules.end());
   ElementList content;
   std::ranges::copy_if(region.attempt.elements(), std::back_inserter(content),
                        [&](const auto* element) { return !hidden.contains(element); });

@@ -210,6 +210,8 @@ void SplitRowsUnderHeaderStrip(Fill& fill, const Area& table) {
 
 namespace {
 
+// Each of these starts GenerateRuledTable, which searches the whole table for rows and columns. Without them
+// only the passes of CompleteRulings add lines. `--why` names the one that has answered.
 constexpr Rule<bool(Fill&, const Area&)> kNeedsGeneralFill[] = {
     {"a header whose lines go no further", CompleteHeaderColumnRulings},
     {"rows line up across the columns",

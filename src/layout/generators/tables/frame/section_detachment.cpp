@@ -22,7 +22,7 @@ bool DetachSectionFromParent(TableRegion& region) {
   const ElementList content = GetContentElementsDeep(section);
   if (!parent || !ReinsertHeldBackElements(region.context(), content)) return false;
   region.elements.clear();
-  region.held_out_elements.clear();
+  region.hidden_rules.clear();
   ChildEdit(*parent).Remove(section);
   Retire(section);
   DissolveGroup(*parent);

@@ -113,6 +113,8 @@ bool PassesReview(GridStage& stage) {
 
 // ---- Completion
 
+// Only a regular lattice, and lines that the review has accepted, are taken as they are. All other tables go
+// to FillRuledTable, even if no line is missing.
 bool CompletesGrid(GridStage& stage) {
   TableRegion& region = stage.region;
   CompleteGrid(region, Rulings::kComplete);
@@ -131,24 +133,24 @@ using GridRule = Rule<bool(GridStage&)>;
 // The order matters: many steps change marks that later ones read.
 constexpr GridRule kMakesGrid[] = {
     {"lines of a table, not of a drawing", HasLinesOfTable},
-    {"no later graphic over it", IsNotCoveredLater, kFullOnly},
+    {"free of later graphics", IsNotCoveredLater, kFullOnly},
     {"rules enclose the content", [](GridStage& stage) { return HasEnclosingRules(stage.region); },
      kFullOnly},
-    {"no texture", [](GridStage& stage) { return !IsTextureRegion(stage.region); }},
-    {"no scattered boxes", [](GridStage& stage) { return !DetectScatteredBoxes(stage.region); }},
+    {"more than a texture", [](GridStage& stage) { return !IsTextureRegion(stage.region); }},
+    {"free of scattered boxes", [](GridStage& stage) { return !DetectScatteredBoxes(stage.region); }},
     {"repair", RepairLines},
     {"the grid fills the region", [](GridStage& stage) { return CheckGridFillsBitmap(stage.region); }},
-    {"no slanted paths", [](GridStage& stage) { return !DetectSlantedPathFigure(stage.region); }},
-    {"no bar chart", [](GridStage& stage) { return !DetectBarChartGrid(stage.region); }},
+    {"free of slanted paths", [](GridStage& stage) { return !DetectSlantedPathFigure(stage.region); }},
+    {"other than a bar chart", [](GridStage& stage) { return !DetectBarChartGrid(stage.region); }},
     {"bars are areas", [](GridStage& stage) { return ConvertSolidBands(stage.region), true; }},
-    {"no grid of pictures", [](GridStage& stage) { return CheckImageGrid(stage.region); }},
+    {"other than a grid of pictures", [](GridStage& stage) { return CheckImageGrid(stage.region); }},
     {"review of the lines", PassesReview},
     {"two lines each way", HasLinesBothWays},
 };
 constexpr GridRule kCompletesGrid[] = {
     {"missing lines found", CompletesGrid},
     {"two connected lines each way", HasConnectedLines},
-    {"no cells without extent", [](GridStage& stage) { return MergeAdjacentSeparators(stage.region); }},
+    {"cells with some extent", [](GridStage& stage) { return MergeAdjacentSeparators(stage.region); }},
 };
 
 }  // namespace

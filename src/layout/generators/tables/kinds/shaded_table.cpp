@@ -115,10 +115,10 @@ void DemoteOffColorRulings(TableRegion& region) {
   }
 }
 
-// A section that only resembles a shaded table must have clean colours. Those that were sure to be one have
-// been looked at in a finer picture instead.
+// Where the plain picture left it open whether this is a shaded table, the finer one decides. All others must
+// have clean colours.
 bool HasCleanColors(TableRegion& region) {
-  if (!region.attempt.is_sure) return region.attempt.IsWorthFinerLook(region.picture());
+  if (region.attempt.needs_finer_look) return region.attempt.IsWorthFinerLook(region.picture());
   if (!CheckUncoloredMarks(region)) return false;
   DemoteOffColorRulings(region);
   return true;
