@@ -29,6 +29,8 @@ constexpr bool IsBoxCornerChar(char32_t c) { return c == '+' || base::InRange(c,
 constexpr bool IsSuperOrSubscriptChar(char32_t c) {
   return IsOneOf(c, U"¹²³") || base::InRange(c, 0x2070, 0x209F);
 }
+// Opens an item and has no other use, unlike a dash or a tick. The last two are those of symbol fonts.
+constexpr bool IsPlainBullet(char32_t c) { return IsOneOf(c, U"•‣▪●◦○\uF0A7\uF0B7"); }
 // An emoji or the like. Items are opened with them.
 inline bool IsPictograph(char32_t c) {
   return c >= 0x1F000 && GetCharClass(c) == base::CharClass::OtherSymbol;

@@ -197,12 +197,12 @@ bool BeginsWithUnknownBullet(std::u16string_view text) {
          std::ranges::count_if(text, base::IsHighSurrogate) == 1;
 }
 
-// One behind a bullet needs no others to show what it is. Dashes, ticks and the like have other uses.
+// One behind a bullet needs no others to show what it is.
 bool IsBulletedItem(const Block& block, const CJXQDFLR_TBPRecord& item) {
   constexpr size_t kFewestLetters = 3;
   const Line& line = *block.lines[item.lines.begin];
   return item.TypeCode() == kList && line.HasLabels() && line.text.size() > kFewestLetters &&
-         (IsOneOf(line.text.front(), U"•●▪◦‣○") || BeginsWithUnknownBullet(line.text));
+         (IsPlainBullet(line.text.front()) || BeginsWithUnknownBullet(line.text));
 }
 
 // Calls `visit` for all lists and parts of contents that hold a single item; it may replace them.

@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "base/text/unicode_classes.h"
+#include "layout/framework/characters/characters.h"
 #include "layout/generators/tables/fill/checks/cell_checks.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/checks/line_checks.h"
@@ -62,13 +63,12 @@ bool NeedsColumnsFirst(const Fill& fill, const Area& strip) {
 
 // A cell with a list in it: most lines begin with a bullet, and have text behind it. Its items are no rows.
 bool HasBulletedList(const Area& strip) {
-  static constexpr std::u16string_view kBullets = u"\u2022\u2023\u25AA\u25CF\u25E6\uF0A7\uF0B7";
   constexpr std::ptrdiff_t kFewestItems = 3;
   return std::ranges::any_of(strip.Columns(), [&](const Area& column) {
     const TextRows& lines = column.Text();
     const std::ptrdiff_t items = std::ranges::count_if(lines, [&](const TableGridBand& line) {
       const CJXQ_WideString text = GetBandText(line);
-      return text.size() > 2 && kBullets.find(text[0]) != kBullets.npos;
+      return text.size() > 2 && IsPlainBullet(text[0]);
     });
     return items >= kFewestItems && 2 * items > std::ssize(lines);
   });
