@@ -240,7 +240,7 @@ bool CJXQDFLR_TextBlockProcessorState::LineHeightsUniform(CJXQDFLR_IntRange rang
          !(FloatRatioMaxOverMin(smallest, largest) > (are_same ? 2 : 1.57f));
 }
 
-std::optional<int> StatisticLineFirstPositive(const CJXQDFLR_StatisticLine& line) {
+std::optional<int> StatisticLineFirstPositive(const LineHead& line) {
   for (const LineLabel& label : line.labels) {
     if (label.ordinal_label > 0) return label.ordinal_label;
   }

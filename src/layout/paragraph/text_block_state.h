@@ -144,6 +144,6 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
 };
 
 // The first packed ordinal label of a line that is not 0, such as that of 第三章.
-std::optional<int> StatisticLineFirstPositive(const CJXQDFLR_StatisticLine& line);
+std::optional<int> StatisticLineFirstPositive(const LineHead& line);
 
 }  // namespace layout

@@ -8,28 +8,12 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
-#include "layout/framework/fonts/font_utils.h"
 #include "layout/paragraph/lines/contents_entries.h"
 #include "layout/paragraph/lines/line_content.h"
 #include "layout/paragraph/lines/line_texts.h"
 #include "layout/paragraph/text_block_state.h"
 
 namespace layout {
-
-// "(see there," above "and below) and so on"
-void CJXQDFLR_StatisticLine::DetectBracketContinuation() {
-  const CJXQDFLR_StatisticLine* above = content_->Previous();
-  if (!above) return;
-  closes_open_bracket = std::ranges::any_of(GetBracketPairMap(), [&](BracketPair pair) {
-    const size_t opened = above->run_text.rfind(pair.opening);
-    if (opened == above->run_text.npos ||
-        above->run_text.find(pair.closing, opened) != above->run_text.npos) {
-      return false;
-    }
-    const size_t closed = run_text.find(pair.closing);
-    return closed != run_text.npos && run_text.rfind(pair.opening, closed) == run_text.npos;
-  });
-}
 
 // ---- Captions
 
@@ -88,7 +72,7 @@ class FirstWordReader final : public CJXQDFLR_TextRecognizer {
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectCaptionKeyword() {
+void LineHead::DetectCaptionKeyword() {
   constexpr size_t kLongestTitle = 9;
   constexpr float kWideGap = 3, kHalf = 0.5f;  // of the line's shorter and its longer side
   FirstWordReader head;
@@ -127,7 +111,7 @@ void CJXQDFLR_StatisticLine::DetectCaptionKeyword() {
 }
 
 // "Figure 3.1 Title", centred or far out.
-void CJXQDFLR_StatisticLine::DetectCaptionNumberLine() {
+void LineHead::DetectCaptionNumberLine() {
   constexpr float kFarIn = 5, kSameMargins = 2.5f, kWideMargin = 10;  // in line heights
   const auto number = std::ranges::find_if(run_text, IsDigitOfAnyWidth);
   if (run_text.size() <= 2 || number == run_text.end()) return;
@@ -157,7 +141,7 @@ struct TextGroup {
   size_t first, end;  // of `text_runs`
 };
 
-std::vector<TextGroup> GroupTextRuns(const CJXQDFLR_StatisticLine& line, const ReadingFrame& frame) {
+std::vector<TextGroup> GroupTextRuns(const LineWording& line, const ReadingFrame& frame) {
   std::vector<TextGroup> groups;
   bool goes_on = false;
   for (size_t i = 0; i < line.text_runs.size(); ++i) {
@@ -186,7 +170,7 @@ bool IsDrawnLeaderTo(const CJXQDFLR_ContentElement& content, CJXQDFLR_FloatRange
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectTrailingPageNumber() {
+void LineEntry::DetectTrailingPageNumber() {
   constexpr float kWordGap = 0.5f, kLongestNumber = 4;  // in line heights
   constexpr float kWideGap = 10.5f;                     // in lengths of the number
   constexpr float kLongLeader = 0.4f, kMostOfGap = 0.75f;
@@ -229,7 +213,7 @@ void CJXQDFLR_StatisticLine::DetectTrailingPageNumber() {
   });
 }
 
-bool IsLeaderGapBetweenParts(const CJXQDFLR_StatisticLine& line, int first, int second) {
+bool IsLeaderGapBetweenParts(const LineWording& line, int first, int second) {
   constexpr float kClearGap = 0.8f;    // of the second part's height
   constexpr float kLongLeader = 0.4f;  // of the line
   const auto element_of = [&](int run) {
@@ -253,63 +237,6 @@ bool IsLeaderGapBetweenParts(const CJXQDFLR_StatisticLine& line, int first, int 
     });
   }
   return !a->IsPath() || kLongLeader * frame.Along(line.bbox).Length() <= gap;
-}
-
-// ---- Emphasis
-
-namespace {
-
-// The text that a decoration repeats, where its characters have been recognised.
-CJXQ_WideString RecognizedTextOf(const CJXQDFLR_StructureElement& decoration) {
-  CJXQ_WideString text;
-  ForEachContentElement(decoration, [&](const CJXQDFLR_ContentElement& content) {
-    if (HasPathOrImageParts(content)) text += content.FindPartList()->CollectEntryTexts();
-  });
-  return text;
-}
-
-// Whether solid shapes lie behind nearly all of the line and say the same as its text: outlines drawn over
-// it.
-bool IsTracedByShapes(const CJXQDFLR_StructureElement& line, Axis axis) {
-  constexpr float kNearlyAll = 0.98f, kMost = 0.75f, kCovered = 0.9f;
-  StructureList shapes;
-  std::ranges::copy_if(LeadingChildren(line), std::back_inserter(shapes), [](const auto* child) {
-    return HasCode(*child, attr::kDecoration, Decoration::kSolid) && child->GetAttr(attr::kColor) == 0;
-  });
-  if (shapes.empty()) return false;
-  float total = 0, covered = 0, matched = 0;
-  for (const CJXQDFLR_StructureElement* child : MainChildren(line)) {
-    const CJXQDFLR_Rect box = BoxOf(*child);
-    const float length = Along(box, axis).Length();
-    if (!(length >= 0)) continue;
-    total += length;
-    const auto shape = std::ranges::find_if(
-        shapes, [&](const auto* each) { return BoxOf(*each).NearlyContains(box, kCovered); });
-    if (shape == shapes.end()) continue;
-    covered += length;
-    const CJXQ_WideString text = GetInlineElementText(*child);
-    if (!text.empty() && text == RecognizedTextOf(**shape)) matched += length;
-  }
-  return covered > kNearlyAll * total && matched > kMost * total;
-}
-
-}  // namespace
-
-void CJXQDFLR_StatisticLine::DetectEmphasis() {
-  CJXQDFLR_FontUtils& fonts = content_->fonts();
-  bool has_text = false, all_bold = true, all_overprinted = true;
-  for (const CJXQDFLR_ContentElement* content : content_->Elements()) {
-    const CJXQDFLR_TextElement* inked = AsTextElement(content);
-    if (!inked) continue;
-    has_text = true;
-    all_bold = all_bold && (fonts.IsBoldFont(inked->GetTextObject(), StyleBy::kName) ||
-                            fonts.IsBoldFont(inked->GetTextObject(), StyleBy::kFontData));
-    const CJXQDFLR_StructureElement* owner = inked->GetOwner();
-    all_overprinted &=
-        owner && owner->Is(StructureType::kSpan) && owner->GetContentsKind() == ContentsKind::kUnified;
-  }
-  is_emphasized =
-      has_text && (all_bold || all_overprinted || IsTracedByShapes(*element, content_->frame().LineAxis()));
 }
 
 }  // namespace layout

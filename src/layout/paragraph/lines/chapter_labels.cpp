@@ -97,7 +97,7 @@ std::optional<HeadLabel> FindHeadLabel(const CJXQ_WideString& text, const CJXQ_W
   return found;
 }
 
-void CJXQDFLR_StatisticLine::DetectChapterNumber() {
+void LineHead::DetectChapterNumber() {
   const CJXQDFLR_TextBlockProcessorState& block = content_->block();
   starts_with_numeral = !text.empty() && (IsNumberChar(text[0]) || GetChineseNumeralMap().Contains(text[0]) ||
                                           GetFormalChineseNumeralMap().Contains(text[0]));
@@ -154,7 +154,7 @@ bool OpensWithFalseLabel(std::u16string_view text, std::u16string_view run_text,
   return IsDigitOfAnyWidth(first) && IsQuantity(text);
 }
 
-void CJXQDFLR_StatisticLine::DetectFalseNumberLabel() {
+void LineHead::DetectFalseNumberLabel() {
   if (!HasLabels()) return;
   const int packed = StatisticLineFirstPositive(*this).value_or(0);
   const int deciding = packed > 0 ? 1 : 0;  // the ordinal label is the first

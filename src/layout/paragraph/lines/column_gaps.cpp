@@ -15,7 +15,7 @@ namespace {
 constexpr CharSet kOpeningAnswer = U"(（", kClosingAnswer = U")）";
 
 // By which gaps are judged, in a line that may mix sizes.
-float UsualSize(const CJXQDFLR_StatisticLine& line) {
+float UsualSize(const LineMeasures& line) {
   return line.font_size_range.HasLength() ? line.font_size_range.Center() : kDefaultFontSize;
 }
 
@@ -33,7 +33,7 @@ bool EndsWithLoneMark(const std::vector<CJXQDFLR_TextWalkItem>& runs) {
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectColumnGaps() {
+void LineMakeup::DetectColumnGaps() {
   constexpr float kWordGap = 0.6f, kWideGap = 2;                       // in usual sizes
   constexpr float kVeryWideGap = 5;                                    // in font sizes
   constexpr float kSingleGap = 7, kSameGaps = 1.39f, kNarrowGaps = 3;  // in line heights
@@ -68,7 +68,7 @@ bool AreAroundAnswer(std::u16string_view first, std::u16string_view next, std::u
 }
 
 // Whether a gap of that width stands between an opening and a closing bracket.
-bool HasBlankInBrackets(const CJXQDFLR_StatisticLine& line, float width) {
+bool HasBlankInBrackets(const LineWording& line, float width) {
   bool is_open = false, has_blank = false;
   const std::span<const LineChar> characters = line.content().Chars();
   auto next = characters.begin();
@@ -95,7 +95,7 @@ bool HasBlankInBrackets(const CJXQDFLR_StatisticLine& line, float width) {
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectAnswerBracket() {
+void LineMakeup::DetectAnswerBracket() {
   constexpr float kWideGap = 2;  // in usual sizes
   const float size = UsualSize(*this);
   const CJXQDFLR_RangeList parts = WithoutGapsBelow(part_ranges, kWideGap * size);
@@ -132,7 +132,7 @@ bool IsEquationNumber(std::u16string_view text) {
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectFormulaLine() {
+void LineMakeup::DetectFormulaLine() {
   constexpr float kLatinGap = 1.6f;  // in font sizes
   if (element->IsLeaf()) return;
   const StructureSpan children = MainChildren(*element);

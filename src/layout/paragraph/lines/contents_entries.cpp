@@ -68,7 +68,7 @@ class NamedPages {
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::MatchOutlineTitle() {
+void LineEntry::MatchOutlineTitle() {
   constexpr float kWideGap = 0.25f;  // of the line
   const bool has_parts = part_ranges.Count() >= 2;
   const CJXQ_WideString end = has_parts ? content_->TextIn(part_ranges.Back()) : text;
@@ -91,7 +91,7 @@ using Reader = CJXQDFLR_TxtRcgr_TOC_PageNumber;
 // Reads a line backwards until it is clear what stands before its number.
 class NumberScan {
  public:
-  explicit NumberScan(const CJXQDFLR_StatisticLine& line)
+  explicit NumberScan(const LineEntry& line)
       : line_(line), characters_(line.content().Chars()), next_(static_cast<int>(characters_.size()) - 1) {}
 
   TrailingNumber Read() {
@@ -169,7 +169,7 @@ class NumberScan {
     return answer != reader_.kMore;
   }
 
-  const CJXQDFLR_StatisticLine& line_;
+  const LineEntry& line_;
   const std::span<const LineChar> characters_;
   int next_;
   Reader reader_;
@@ -226,7 +226,7 @@ void TakeNumberBeforeDash(std::u16string_view text, TrailingNumber& number) {
 }
 
 // Roman page numbers count from the page itself on. False for one that can't be meant.
-bool ResolveRomanNumber(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_RecognizeContext& context,
+bool ResolveRomanNumber(const LineEntry& line, const CJXQDFLR_RecognizeContext& context,
                         TrailingNumber& number, bool& is_roman) {
   constexpr int kGreatestWithoutLeader = 99;
   if (number.roman.empty()) return true;
@@ -249,7 +249,7 @@ bool ResolveRomanNumber(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_Recog
 }
 
 // Whether the number is near enough to what stands before it, or far enough for a column of numbers.
-bool HasPageNumber(const CJXQDFLR_StatisticLine& line, const TrailingNumber& number) {
+bool HasPageNumber(const LineEntry& line, const TrailingNumber& number) {
   constexpr int kMaxDigits = 4;
   constexpr float kWideGap = 6.5f;  // in lengths of the last part
   if (number.verdict == Reader::kRejected || number.digit_count > kMaxDigits) return false;
@@ -284,7 +284,7 @@ bool HasPageNumber(const CJXQDFLR_StatisticLine& line, const TrailingNumber& num
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectContentsPageNumber() {
+void LineEntry::DetectContentsPageNumber() {
   constexpr std::u16string_view kBrokenReferences[] = {u"错误！未定义书签。", u"错误！未找到目录项。",
                                                        u"错误！未找到索引项。"};
   MatchOutlineTitle();
@@ -317,7 +317,7 @@ void CJXQDFLR_StatisticLine::DetectContentsPageNumber() {
   contents_info.is_roman = is_roman;
 }
 
-void CJXQDFLR_StatisticLine::TakeRomanPageNumber(const CJXQ_WideString& number) {
+void LineEntry::TakeRomanPageNumber(const CJXQ_WideString& number) {
   const CJXQDFLR_RecognizeContext& context = *content_->block().context;
   const CJXQPDF_Document* document = context.page.GetDocument();
   const int value = ParseRomanNumeral(number).value_or(0);
@@ -355,7 +355,7 @@ void FindRomanPageNumbers(const CJXQDFLR_TextBlockProcessorState& block) {
 
 // ---- Arabic and Hebrew contents, where the number comes first
 
-void CJXQDFLR_StatisticLine::MatchContentsEntry() {
+void LineEntry::MatchContentsEntry() {
   constexpr float kLeastShare = 0.45f, kFewestLetters = 5;
   if (!has_leader || is_contents_entry || text.empty()) return;
   std::u32string codes;

@@ -22,14 +22,14 @@ struct TrailingNumber {
 
 // Returns whether a line that ends like an entry is something else: a date, a quantity, code, a reference and
 // so on.
-bool IsNoContentsEntry(const CJXQDFLR_StatisticLine& line, const TrailingNumber& number);
+bool IsNoContentsEntry(const LineEntry& line, const TrailingNumber& number);
 
 // Contents often begin with Roman numbers that have no leader: "Preface      iii". They count when they end
 // where the other numbers of the block do. To be called when all lines have been measured.
 void FindRomanPageNumbers(const CJXQDFLR_TextBlockProcessorState& block);
 
 // Returns whether two items of `text_runs` follow each other closely, or with a leader between them.
-bool IsLeaderGapBetweenParts(const CJXQDFLR_StatisticLine& line, int first, int second);
+bool IsLeaderGapBetweenParts(const LineWording& line, int first, int second);
 
 // "return x = 3;"
 bool IsCodeText(std::u16string_view text);

@@ -19,7 +19,7 @@ using PageNumberReader = CJXQDFLR_TxtRcgr_TOC_PageNumber;
 
 // A line with what its reasons share.
 struct NumberedLine {
-  const CJXQDFLR_StatisticLine& line;
+  const LineEntry& line;
   const TrailingNumber& number;
   CJXQDFLR_RangeList words;  // the ink, without narrow gaps
 
@@ -264,7 +264,7 @@ constexpr EntryReason kOnPlainLines[] = {IsReference,    HasOnlyNumbers, LooksLi
 
 }  // namespace
 
-bool IsNoContentsEntry(const CJXQDFLR_StatisticLine& line, const TrailingNumber& number) {
+bool IsNoContentsEntry(const LineEntry& line, const TrailingNumber& number) {
   constexpr float kWordGap = 0.5f;  // of the line's height
   if (number.verdict <= PageNumberReader::kMore || line.has_leader) return false;
   const NumberedLine numbered{line, number, WithoutGapsBelow(line.ink_ranges, kWordGap * line.line_height)};
@@ -294,11 +294,9 @@ bool IsCodeText(std::u16string_view text) {
   return false;
 }
 
-void CJXQDFLR_StatisticLine::DetectCodeLine() {
-  is_code_line = is_contents_entry && !has_leader && IsCodeText(text);
-}
+void LineEntry::DetectCodeLine() { is_code_line = is_contents_entry && !has_leader && IsCodeText(text); }
 
-void CJXQDFLR_StatisticLine::DetectTrailingNumberAfterGap() {
+void LineEntry::DetectTrailingNumberAfterGap() {
   if (!is_contents_entry || has_leader) return;
   const ReadingFrame& frame = content_->frame();
   for (const CJXQDFLR_ContentElement* content : content_->Elements()) {

@@ -16,7 +16,7 @@ namespace layout {
 
 // ---- Dashes and brackets
 
-void CJXQDFLR_StatisticLine::DetectLeadingDash() {
+void LineHead::DetectLeadingDash() {
   const auto is_dash = [](char16_t c) { return base::InRange(c, U'‒', U'―') || c == u'一'; };
   CJXQ_WideString head = text;
   if (HasLabels()) {
@@ -36,7 +36,7 @@ void CJXQDFLR_StatisticLine::DetectLeadingDash() {
   starts_with_double_dash = CharAt(head, 1) == first && (is_dash(first) || first == u'-');
 }
 
-void CJXQDFLR_StatisticLine::DetectBracketNumber() {
+void LineHead::DetectBracketNumber() {
   using base::CharClass;
   constexpr size_t kMaxDigits = 3;
   if (text.empty() || text_runs.empty() || GetCharClass(text[0]) != CharClass::OpenPunctuation) return;
@@ -135,7 +135,7 @@ bool StartsWithPercentage(std::u16string_view text) {
   return IsPlainNumber(text.substr(has_sign, end - has_sign));
 }
 
-void CJXQDFLR_StatisticLine::DetectHeadingNumberByRuns() {
+void LineHead::DetectHeadingNumberByRuns() {
   constexpr size_t kHead = 10;
   bool begins_segment = true;
   for (auto item = text_runs.begin(); item != text_runs.end(); ++item) {
@@ -187,7 +187,7 @@ bool HasNumberBeforeTitle(std::u16string_view text) {
 }
 
 // "46 Annual Report" at the very head or foot of a page is a running head with its page number.
-bool StandsInMargin(const CJXQDFLR_StatisticLine& line) {
+bool StandsInMargin(const LineMeasures& line) {
   constexpr float kMargin = 0.08f;  // of the page
   const ReadingFrame& frame = line.content().frame();
   const CJXQDFLR_FloatRange page = frame.Across(line.content().block().context->GetPageRect());
@@ -197,7 +197,7 @@ bool StandsInMargin(const CJXQDFLR_StatisticLine& line) {
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectHeadingNumberByMarks() {
+void LineHead::DetectHeadingNumberByMarks() {
   constexpr float kNarrowestGap = 0.45f;  // of the line's height
   if (has_heading_number) return;
   has_heading_number = HasMarkedHeadingNumber(text) ||

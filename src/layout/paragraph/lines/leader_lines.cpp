@@ -156,7 +156,7 @@ bool HasRuleForLeader(const CJXQDFLR_StructureElement& line, const ReadingFrame&
   return long_underlines <= kMaxLongUnderlines && filled >= least && all.Length() >= least;
 }
 
-bool HasTypedLeader(const CJXQDFLR_StatisticLine& line) {
+bool HasTypedLeader(const LineWording& line) {
   LeaderCounter counter;
   const std::span<const LineChar> characters = line.content().Chars();
   size_t next = 0;
@@ -179,7 +179,7 @@ bool HasTypedLeader(const CJXQDFLR_StatisticLine& line) {
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectLeaderLine() {
+void LineEntry::DetectLeaderLine() {
   constexpr float kShortestDrawnLeader = 4.5f;  // in font sizes
   has_leader = HasTypedLeader(*this) || LengthOfDrawnDots(*element) >= kShortestDrawnLeader * font_size;
   if (has_leader) return;

@@ -116,7 +116,7 @@ CJXQ_WideString GetInlineElementText(const CJXQDFLR_StructureElement& element) {
 
 // ---- LineContent
 
-LineContent::LineContent(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_TextBlockProcessorState& block)
+LineContent::LineContent(const LineWording& line, const CJXQDFLR_TextBlockProcessorState& block)
     : line_(line),
       block_(block),
       previous_(block.lines.empty() ? nullptr : block.lines.back().get()),
@@ -142,18 +142,6 @@ std::span<const LineChar> LineContent::Chars() const {
     }
   }
   return *chars_;
-}
-
-std::span<const LineChar> LineContent::CollectCharsFromRuns() const {
-  constexpr float kWidestGap = 4170;  // in the units of the walk
-  const auto ends_text = [&](const CJXQDFLR_TextWalkItem& item) {
-    if (item.kind == WalkItemKind::kWholeElement) return line_.has_leader && IsDrawnLeader(item);
-    const bool is_gap = item.kind == WalkItemKind::kElementGap || item.kind == WalkItemKind::kBoxGap;
-    return is_gap && item.distance > kWidestGap;
-  };
-  const auto end = std::ranges::find_if(line_.text_runs, ends_text) - line_.text_runs.begin();
-  const std::span<const LineChar> all = Chars();
-  return {all.begin(), std::ranges::find_if(all, [end](const LineChar& c) { return c.run >= end; })};
 }
 
 std::vector<LineChar> LineContent::CollectCharsFromChildren() const {
@@ -197,6 +185,18 @@ CJXQ_WideString LineContent::TextIn(CJXQDFLR_FloatRange along) const {
   const CJXQDFLR_FloatRange across = frame().Across(line_.bbox);
   const CJXQDFLR_Rect rect = CJXQDFLR_Rect::FromRanges(frame().LineAxis(), along, across);
   return GetStructureElementText(*line_.element, rect);
+}
+
+std::span<const LineChar> LineEntry::CollectCharsFromRuns() const {
+  constexpr float kWidestGap = 4170;  // in the units of the walk
+  const auto ends_text = [&](const CJXQDFLR_TextWalkItem& item) {
+    if (item.kind == WalkItemKind::kWholeElement) return has_leader && IsDrawnLeader(item);
+    const bool is_gap = item.kind == WalkItemKind::kElementGap || item.kind == WalkItemKind::kBoxGap;
+    return is_gap && item.distance > kWidestGap;
+  };
+  const auto end = std::ranges::find_if(text_runs, ends_text) - text_runs.begin();
+  const std::span<const LineChar> all = content_->Chars();
+  return {all.begin(), std::ranges::find_if(all, [end](const LineChar& c) { return c.run >= end; })};
 }
 
 }  // namespace layout

@@ -61,7 +61,7 @@ bool IsDigitCommaDashLine(std::span<const CJXQDFLR_TextWalkItem> runs, std::span
 class LineContent {
  public:
   // The block holds the lines above, and not yet this one.
-  LineContent(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_TextBlockProcessorState& block);
+  LineContent(const LineWording& line, const CJXQDFLR_TextBlockProcessorState& block);
 
   const CJXQDFLR_TextBlockProcessorState& block() const { return block_; }
   const ReadingFrame& frame() const;  // of the block
@@ -73,9 +73,7 @@ class LineContent {
   ElementSpan Elements() const { return elements_; }
   // The characters of `text_runs`, without those that have no code.
   std::span<const LineChar> Chars() const;
-  // Returns those before the first leader that is drawn, or the first very wide gap.
-  std::span<const LineChar> CollectCharsFromRuns() const;
-  // The same for a line in which graphics stand for text, child by child; empty for any other.
+  // Returns those of a line in which graphics stand for text, child by child; empty for any other.
   std::vector<LineChar> CollectCharsFromChildren() const;
   // Feeds the line to a recogniser from its start until it answers, and returns the answer. `before` is told
   // of each character that comes next, and gets null before anything else.
@@ -86,7 +84,7 @@ class LineContent {
   CJXQ_WideString TextIn(CJXQDFLR_FloatRange along) const;
 
  private:
-  const CJXQDFLR_StatisticLine& line_;
+  const LineWording& line_;
   const CJXQDFLR_TextBlockProcessorState& block_;
   const CJXQDFLR_StatisticLine* previous_;
   ElementList elements_;

@@ -18,7 +18,7 @@ bool Meet(const Range& a, const Range& b) {
 }
 
 // Whether graphics that stand for text cover that share of the line.
-bool IsMostlyActualText(const CJXQDFLR_StatisticLine& line, const ReadingFrame& frame, float share) {
+bool IsMostlyActualText(const LineMeasures& line, const ReadingFrame& frame, float share) {
   const StructureList graphics = CollectDescendants(*line.element, StructureType::kActualText);
   float covered = 0;
   for (const CJXQDFLR_StructureElement* graphic : graphics) {
@@ -175,6 +175,38 @@ void CJXQDFLR_StatisticLine::DetectAfterTableRow() {
   if (is_contents_entry && contents_info.number < kSmallestYear) return;
   follows_table_row = WithoutGapsBelow(above->part_ranges, kColumnGap * font_size).Count() >= 3 &&
                       WithoutGapsBelow(part_ranges, kColumnGap * font_size).Count() <= 1;
+}
+
+// "(see there," above "and below) and so on"
+void CJXQDFLR_StatisticLine::DetectBracketContinuation() {
+  const CJXQDFLR_StatisticLine* above = content_->Previous();
+  if (!above) return;
+  closes_open_bracket = std::ranges::any_of(GetBracketPairMap(), [&](BracketPair pair) {
+    const size_t opened = above->run_text.rfind(pair.opening);
+    if (opened == above->run_text.npos ||
+        above->run_text.find(pair.closing, opened) != above->run_text.npos) {
+      return false;
+    }
+    const size_t closed = run_text.find(pair.closing);
+    return closed != run_text.npos && run_text.rfind(pair.opening, closed) == run_text.npos;
+  });
+}
+
+// "a) …;" goes on with "b) …". The marks that part the items are sought in the last two lines.
+void CJXQDFLR_StatisticLine::DetectSemicolonList() {
+  constexpr size_t kShortestLine = 5;
+  const auto& above = content_->block().lines;
+  if (above.empty() || !HasLabels()) return;
+  const char16_t mark = above.back()->LastChar(), first = FirstChar();
+  if (mark != u';' && mark != u'；') return;
+  for (size_t i = above.size(); i > 0 && i + 2 > above.size() && !continues_semicolon_list; --i) {
+    const CJXQ_WideString& item = above[i - 1]->text;
+    if (item.size() < kShortestLine) return;
+    for (size_t j = 0; j + 1 < item.size(); ++j) {
+      if (item[j] == mark && (item[j + 1] == first || item[j + 1] == first - 1))
+        continues_semicolon_list = true;
+    }
+  }
 }
 
 }  // namespace layout

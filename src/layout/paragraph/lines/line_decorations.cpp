@@ -3,13 +3,14 @@
 #include "layout/basics/range_gaps.h"
 #include "layout/elements/element_boxes.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/fonts/font_utils.h"
 #include "layout/paragraph/lines/line_content.h"
 #include "layout/paragraph/lines/line_texts.h"
 #include "layout/paragraph/text_block_state.h"
 
 namespace layout {
 
-void CJXQDFLR_StatisticLine::DetectBannerLine() {
+void LineMakeup::DetectBannerLine() {
   constexpr float kSameArea = 0.9f, kNarrower = 0.8f, kCentred = 0.05f;
   const float area = bbox.Area();
   const bool has_ground = std::ranges::any_of(LeadingChildren(*element), [&](const auto* child) {
@@ -52,7 +53,7 @@ DrawnLines FindDrawnLines(const CJXQDFLR_StructureElement& line, float length) {
 }
 
 // What looks like a leader may be a rule under the line.
-bool HasRuleAtFoot(const CJXQDFLR_StatisticLine& line) {
+bool HasRuleAtFoot(const LineMeasures& line) {
   constexpr float kShortestRule = 4;  // in line heights
   const ReadingFrame& frame = line.content().frame();
   const float foot = frame.Edge(line.bbox, kFoot), above = foot + frame.Sign(kFoot);
@@ -64,7 +65,7 @@ bool HasRuleAtFoot(const CJXQDFLR_StatisticLine& line) {
   return ranges.Count() == 1 && ranges.Front().Length() >= kShortestRule * line.line_height;
 }
 
-bool IsLeaderBeforeNumber(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_StructureElement& underline) {
+bool IsLeaderBeforeNumber(const LineWording& line, const CJXQDFLR_StructureElement& underline) {
   constexpr float kShortestLeader = 8;  // in line heights
   const CJXQDFLR_FloatRange along = line.content().frame().Along(BoxOf(underline));
   if (GetContentElementsDeep(underline).size() < 2 || !(along.Length() >= kShortestLeader * line.line_height))
@@ -80,7 +81,7 @@ bool IsLeaderBeforeNumber(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_Str
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectUnderlineFill() {
+void LineEntry::DetectUnderlineFill() {
   if (Children(*element).empty()) return;
   const DrawnLines drawn = FindDrawnLines(*element, content_->frame().Along(bbox).Length());
   has_full_underline = drawn.has_full;
@@ -88,6 +89,63 @@ void CJXQDFLR_StatisticLine::DetectUnderlineFill() {
   if (!has_leader && !is_contents_entry && drawn.lines.size() == 1 &&
       IsLeaderBeforeNumber(*this, *drawn.lines[0]))
     is_contents_entry = has_leader = true;
+}
+
+// ---- Emphasis
+
+namespace {
+
+// The text that a decoration repeats, where its characters have been recognised.
+CJXQ_WideString RecognizedTextOf(const CJXQDFLR_StructureElement& decoration) {
+  CJXQ_WideString text;
+  ForEachContentElement(decoration, [&](const CJXQDFLR_ContentElement& content) {
+    if (HasPathOrImageParts(content)) text += content.FindPartList()->CollectEntryTexts();
+  });
+  return text;
+}
+
+// Whether solid shapes lie behind nearly all of the line and say the same as its text: outlines drawn over
+// it.
+bool IsTracedByShapes(const CJXQDFLR_StructureElement& line, Axis axis) {
+  constexpr float kNearlyAll = 0.98f, kMost = 0.75f, kCovered = 0.9f;
+  StructureList shapes;
+  std::ranges::copy_if(LeadingChildren(line), std::back_inserter(shapes), [](const auto* child) {
+    return HasCode(*child, attr::kDecoration, Decoration::kSolid) && child->GetAttr(attr::kColor) == 0;
+  });
+  if (shapes.empty()) return false;
+  float total = 0, covered = 0, matched = 0;
+  for (const CJXQDFLR_StructureElement* child : MainChildren(line)) {
+    const CJXQDFLR_Rect box = BoxOf(*child);
+    const float length = Along(box, axis).Length();
+    if (!(length >= 0)) continue;
+    total += length;
+    const auto shape = std::ranges::find_if(
+        shapes, [&](const auto* each) { return BoxOf(*each).NearlyContains(box, kCovered); });
+    if (shape == shapes.end()) continue;
+    covered += length;
+    const CJXQ_WideString text = GetInlineElementText(*child);
+    if (!text.empty() && text == RecognizedTextOf(**shape)) matched += length;
+  }
+  return covered > kNearlyAll * total && matched > kMost * total;
+}
+
+}  // namespace
+
+void LineMeasures::DetectEmphasis() {
+  CJXQDFLR_FontUtils& fonts = content_->fonts();
+  bool has_text = false, all_bold = true, all_overprinted = true;
+  for (const CJXQDFLR_ContentElement* content : content_->Elements()) {
+    const CJXQDFLR_TextElement* inked = AsTextElement(content);
+    if (!inked) continue;
+    has_text = true;
+    all_bold = all_bold && (fonts.IsBoldFont(inked->GetTextObject(), StyleBy::kName) ||
+                            fonts.IsBoldFont(inked->GetTextObject(), StyleBy::kFontData));
+    const CJXQDFLR_StructureElement* owner = inked->GetOwner();
+    all_overprinted &=
+        owner && owner->Is(StructureType::kSpan) && owner->GetContentsKind() == ContentsKind::kUnified;
+  }
+  is_emphasized =
+      has_text && (all_bold || all_overprinted || IsTracedByShapes(*element, content_->frame().LineAxis()));
 }
 
 }  // namespace layout

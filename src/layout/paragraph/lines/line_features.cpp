@@ -14,108 +14,131 @@
 
 namespace layout {
 
-CJXQDFLR_StatisticLine::CJXQDFLR_StatisticLine(CJXQDFLR_StructureElement* element) : element(element) {}
-CJXQDFLR_StatisticLine::~CJXQDFLR_StatisticLine() = default;
+LineMeasures::LineMeasures(CJXQDFLR_StructureElement* element) : element(element) {}
+LineMeasures::~LineMeasures() = default;
 
 void CJXQDFLR_StatisticLine::ComputeFeatures(const CJXQDFLR_TextBlockProcessorState& block) {
-  using Line = CJXQDFLR_StatisticLine;
-  struct Question {
-    void (Line::*answer)();
-    Editions editions = kBothEditions;
-  };
-  // Most read what others before them have found.
-  static constexpr Question kQuestions[] = {
-      {&Line::CollectFontFacts},
-      {&Line::MeasureSize},
-      {&Line::ComputeLineExtents},
-      {&Line::CompareStyleWithPrevious},
-      {&Line::BuildRuns},
-      {&Line::BuildPartRanges},
-      {&Line::BuildLineText},
-      {&Line::BuildItemRanges},
-      {&Line::BuildInkRanges},
-      {&Line::DetectColumnGaps},
-      {&Line::DetectAnswerBracket},
-      {&Line::ReadFirstPart},
-      {&Line::BuildRunText},
-      {&Line::DetectLeaderLine},
-      {&Line::DetectLeaderRuns},
-      {&Line::DetectOpenQuote},
-      {&Line::DetectSentenceEnd},
-      {&Line::MeasureFirstToken},
-      {&Line::DetectLinkLine},
-      {&Line::DetectMostlyNonText},
-      {&Line::DetectBracketContinuation},
-      {&Line::DetectAlignedRowWithPrevious},
-      {&Line::DetectBulletLabel},
-      {&Line::DetectChapterNumber},
-      {&Line::DetectNumberedLabel},
-      {&Line::DetectSectionNumberLabel},
-      {&Line::LabelFirstChild},
-      {&Line::DetectDotBulletLabel},
-      {&Line::DetectPartLabel, kFullOnly},
-      {&Line::DetectContentsPageNumber},
-      {&Line::ClassifyNumbers},
-      {&Line::MatchContentsEntry},
-      {&Line::StoreContentsInfo},
-      {&Line::DetectTrailingPageNumber},
-      {&Line::DetectCaptionKeyword},
-      {&Line::DetectFixedPitch},
-      {&Line::ClassifyScripts},
-      {&Line::DetectDialogue},
-      {&Line::FindColon},
-      {&Line::DetectEmphasis},
-      {&Line::DetectHeadingNumberByRuns},
-      {&Line::DetectHeadingNumberByMarks},
-      {&Line::StoreTitleFlags},
-      {&Line::DetectNonTextLine},
-      {&Line::DetectTrailingNumberAfterGap},
-      {&Line::DetectFormulaLine},
-      {&Line::CompareWithPreviousText},
-      {&Line::DetectOptionMarkers},
-      {&Line::DetectOptionLabel},
-      {&Line::DetectContinuousLine},
-      {&Line::DetectUnderlineFill},
-      {&Line::DetectCodeLine},
-      {&Line::MeasureDotLineFirstWord},
-      {&Line::DetectLineEndMarks},
-      {&Line::DetectLetterSpacing},
-      {&Line::DetectChineseDate},
-      {&Line::DetectCheckboxPair},
-      {&Line::DetectCaptionNumberLine},
-      {&Line::DetectPercentageLine},
-      {&Line::DetectDictionaryEntry},
-      {&Line::DetectTwoWordLine, kFullOnly},
-      {&Line::DetectPersonNames},
-      {&Line::DetectContactLine},
-      {&Line::DetectRuleLine},
-      {&Line::DetectOrganisationName},
-      {&Line::DetectSpacedNumberRow, kFullOnly},
-      {&Line::MeasureLeadLabel},
-      {&Line::CountSmallLinks},
-      {&Line::ClassifyWholeText},
-      {&Line::DetectBannerLine},
-      {&Line::DetectCoverLabels},
-      {&Line::DetectBracketNumber},
-      {&Line::DetectFalseNumberLabel},
-      {&Line::DetectSemicolonList},
-      {&Line::DetectLeadingDash},
-      {&Line::DetectAfterTableRow},
-  };
-
   if (!element) return;
   content_ = std::make_unique<LineContent>(*this, block);
   bbox = BoxOf(*element);
   upright_box = BoxOf(*element, block.rotation);
   if (content_->Elements().empty()) return;
-  for (const Question& question : kQuestions) {
-    if (question.editions[block.edition()]) (this->*question.answer)();
-  }
+
+  Measure();
+  ReadText();
+  FindWhatStandsInIt();
+  FindPageNumber();
+  FindLabels();
+  Classify();
+  CompareWithPrevious();
+}
+
+void LineMeasures::Measure() {
+  CollectFontFacts();
+  MeasureSize();
+  ComputeLineExtents();
+  DetectFixedPitch();
+  DetectEmphasis();
+}
+
+void LineWording::ReadText() {
+  BuildRuns();
+  BuildPartRanges();
+  BuildLineText();
+  BuildItemRanges();
+  BuildInkRanges();
+  ReadFirstPart();
+  BuildRunText();
+  ClassifyScripts();
+}
+
+void LineMakeup::FindWhatStandsInIt() {
+  DetectColumnGaps();
+  DetectAnswerBracket();
+  DetectFormulaLine();
+  DetectLetterSpacing();
+  DetectLinkLine();
+  CountSmallLinks();
+  DetectNonTextLine();
+  DetectMostlyNonText();
+  DetectRuleLine();
+  DetectBannerLine();
+}
+
+// Here the order matters: `has_leader` and `is_contents_entry` are first thoughts, on which the later
+// questions improve.
+void LineEntry::FindPageNumber() {
+  DetectLeaderLine();
+  DetectLeaderRuns();
+  DetectContentsPageNumber();
+  DetectShortNumber();
+  MatchContentsEntry();
+  StoreContentsInfo();
+  DetectTrailingPageNumber();
+  DetectTrailingNumberAfterGap();
+  DetectContinuousLine();
+  DetectUnderlineFill();
+  DetectCodeLine();
+}
+
+void LineHead::FindLabels() {
+  DetectBulletLabel();
+  DetectChapterNumber();
+  DetectNumberedLabel();
+  DetectSectionNumberLabel();
+  LabelFirstChild();
+  DetectDotBulletLabel();
+  if (content_->block().edition() == Edition::Full) DetectPartLabel();
+  DetectBracketNumber();
+  DetectFalseNumberLabel();
+  DetectLeadingDash();
+
+  DetectOpenQuote();
+  MeasureFirstToken();
+  MeasureLeadLabel();
+  MeasureDotLineFirstWord();
+  DetectCaptionKeyword();
+  DetectCaptionNumberLine();
+  DetectHeadingNumberByRuns();
+  DetectHeadingNumberByMarks();
+  StoreTitleFlags();
+  DetectOptionMarkers();
+  DetectOptionLabel();
+  DetectCoverLabels();
+}
+
+void CJXQDFLR_StatisticLine::Classify() {
+  const bool is_full = content_->block().edition() == Edition::Full;
+  DetectSentenceEnd();
+  DetectLineEndMarks();
+  DetectOrganisationName();
+
+  DetectDialogue();
+  FindColon();
+  ClassifyNumbers();
+  DetectPercentageLine();
+  if (is_full) DetectSpacedNumberRow();
+  DetectPersonNames();
+  DetectContactLine();
+  DetectChineseDate();
+  DetectDictionaryEntry();
+  if (is_full) DetectTwoWordLine();
+  DetectCheckboxPair();
+  ClassifyWholeText();
+}
+
+void CJXQDFLR_StatisticLine::CompareWithPrevious() {
+  CompareStyleWithPrevious();
+  DetectBracketContinuation();
+  DetectAlignedRowWithPrevious();
+  CompareWithPreviousText();
+  DetectSemicolonList();
+  DetectAfterTableRow();
 }
 
 // ---- Fonts and sizes
 
-void CJXQDFLR_StatisticLine::CollectFontFacts() {
+void LineMeasures::CollectFontFacts() {
   constexpr int kUpright = 0, kSlanted = 5;
   constexpr float kSizeMargin = 0.5f, kTinySizeMargin = 0.1f;  // the second as a share of the size
   const auto add_color = [this](std::optional<Argb> color) {
@@ -149,7 +172,7 @@ void CJXQDFLR_StatisticLine::CollectFontFacts() {
   }
 }
 
-void CJXQDFLR_StatisticLine::MeasureSize() {
+void LineMeasures::MeasureSize() {
   const ReadingFrame& frame = content_->frame();
   line_height = frame.Across(bbox).Length();
 
@@ -168,11 +191,11 @@ void CJXQDFLR_StatisticLine::MeasureSize() {
 
 // ---- The text as a whole
 
-void CJXQDFLR_StatisticLine::ReadFirstPart() {
+void LineWording::ReadFirstPart() {
   first_part_text = part_ranges.Count() > 1 ? content_->TextIn(part_ranges.Front()) : text;
 }
 
-void CJXQDFLR_StatisticLine::DetectLeaderRuns() {
+void LineEntry::DetectLeaderRuns() {
   constexpr int kLongRun = 6, kNoticeableRun = 3;
   int run = 0;
   for (const char16_t c : text) {
@@ -187,38 +210,39 @@ void CJXQDFLR_StatisticLine::DetectLeaderRuns() {
   has_trailing_leaders = CountLeaderWeight(text, /*from_start=*/false) >= kNoticeableRun;
 }
 
-void CJXQDFLR_StatisticLine::DetectOpenQuote() {
+void LineHead::DetectOpenQuote() {
   const std::span<const LineChar> characters = content_->Chars();
   starts_with_open_quote = !characters.empty() && characters.front().run == 0 && characters.front().text &&
                            IsOneOf(characters.front().code_point, U"（“《");
 }
 
-void CJXQDFLR_StatisticLine::DetectMostlyNonText() {
+void LineMakeup::DetectMostlyNonText() {
   constexpr float kLeastLength = 50, kMostOfLine = 0.6f;
   const float children = child_ranges.TotalLength();
   is_mostly_non_text =
       children - char_ranges.TotalLength() > kMostOfLine * children && children > kLeastLength;
 }
 
-void CJXQDFLR_StatisticLine::LabelFirstChild() {
+void LineHead::LabelFirstChild() {
   const StructureSpan children = Children(*element);
   if (children.empty()) return;
   if (children.front()->Is(StructureType::kGroup)) labels.push_back({.code = label_code::kGroup});
   if (children.front()->Is(StructureType::kFigure)) labels.push_back({.code = label_code::kFigure});
 }
 
-void CJXQDFLR_StatisticLine::ClassifyNumbers() {
-  constexpr size_t kLongestShortNumber = 4;
-  is_short_number = !has_leader && !is_link && !is_contents_entry && text.size() <= kLongestShortNumber &&
+void LineEntry::DetectShortNumber() {
+  constexpr size_t kLongest = 4;
+  is_short_number = !has_leader && !is_link && !is_contents_entry && text.size() <= kLongest &&
                     AllCharsMatch(text, IsUnicodeDigit) && !ContainsNonTextContent(*element);
+}
+
+void CJXQDFLR_StatisticLine::ClassifyNumbers() {
   is_bracketed_number_only = AllCharsMatch(
       text, [](char32_t c) { return IsUnicodeDigit(c) || IsLeaderChar(c) || IsOneOf(c, U"()（）[]【】"); });
   is_digits_and_punct = std::ranges::all_of(run_text, [](char32_t c) {
     return IsColonChar(c) || IsLeaderChar(c) || IsSpaceChar(c) || IsCharClass4(c) || IsDigitOfAnyWidth(c);
   });
   is_number_list = IsDigitCommaDashLine(text_runs, content_->Chars());
-  is_ascii = content_->block().edition() == Edition::Full &&
-             std::ranges::all_of(run_text, [](char16_t c) { return c < 0x80; });
 }
 
 void CJXQDFLR_StatisticLine::FindColon() {
@@ -234,7 +258,7 @@ void CJXQDFLR_StatisticLine::FindColon() {
   colon_index = index_in(dense);
 }
 
-void CJXQDFLR_StatisticLine::DetectOptionLabel() {
+void LineHead::DetectOptionLabel() {
   is_option_label = !HasOptions() && text.size() >= 3 && IsOneOf(text[0], U"ABCDabcd") &&
                     (IsDotLeaderChar(text[1]) || IsOneOf(text[1], U")）"));
 }
@@ -258,26 +282,9 @@ void CJXQDFLR_StatisticLine::ClassifyWholeText() {
   is_order_note = edition == Edition::Full && IsOrderNoteText(text);
 }
 
-// "a) …;" goes on with "b) …". The marks that part the items are sought in the last two lines.
-void CJXQDFLR_StatisticLine::DetectSemicolonList() {
-  constexpr size_t kShortestLine = 5;
-  const auto& above = content_->block().lines;
-  if (above.empty() || !HasLabels()) return;
-  const char16_t mark = above.back()->LastChar(), first = FirstChar();
-  if (mark != u';' && mark != u'；') return;
-  for (size_t i = above.size(); i > 0 && i + 2 > above.size() && !continues_semicolon_list; --i) {
-    const CJXQ_WideString& item = above[i - 1]->text;
-    if (item.size() < kShortestLine) return;
-    for (size_t j = 0; j + 1 < item.size(); ++j) {
-      if (item[j] == mark && (item[j + 1] == first || item[j + 1] == first - 1))
-        continues_semicolon_list = true;
-    }
-  }
-}
-
 // ---- What stands in it
 
-void CJXQDFLR_StatisticLine::DetectFixedPitch() {
+void LineMeasures::DetectFixedPitch() {
   if (element->IsLeaf()) return;
   const IJXQDFLR_Element* first = element;
   while (first && !first->AsContentElement()) first = first->AsStructureElement()->GetContents().At(0);
@@ -285,7 +292,7 @@ void CJXQDFLR_StatisticLine::DetectFixedPitch() {
   first_font_fixed_pitch = inked && content_->fonts().IsFixedPitch(inked->GetTextObject());
 }
 
-void CJXQDFLR_StatisticLine::DetectRuleLine() {
+void LineMakeup::DetectRuleLine() {
   is_rule_line = std::ranges::all_of(content_->Elements(), [](const CJXQDFLR_ContentElement* content) {
     return content->IsPath() && BoxOf(*content).IsRuleLike();
   });
@@ -293,7 +300,7 @@ void CJXQDFLR_StatisticLine::DetectRuleLine() {
 
 // ---- What later steps read from the line itself
 
-void CJXQDFLR_StatisticLine::StoreContentsInfo() {
+void LineEntry::StoreContentsInfo() {
   if (contents_info.number < 0) return;
   element->SetAttr(attr::kTociInfo,
                    {.title = is_known_contents_entry ? contents_info.title : ExtractLeadingText(),
@@ -302,7 +309,7 @@ void CJXQDFLR_StatisticLine::StoreContentsInfo() {
                     .flags = contents_info.is_roman});
 }
 
-void CJXQDFLR_StatisticLine::StoreTitleFlags() {
+void LineHead::StoreTitleFlags() {
   const bool is_numbered = has_heading_number && !has_caption_number;
   if (is_emphasized || is_numbered) element->SetAttr(attr::kTitleFlag, {is_emphasized, is_numbered});
 }

@@ -11,7 +11,7 @@
 
 namespace layout {
 
-void CJXQDFLR_StatisticLine::ClassifyScripts() {
+void LineWording::ClassifyScripts() {
   using base::Script;
   bool has_text = false, has_latin = false, has_arabic = false, has_other = false;
   for (const CJXQDFLR_ContentElement* content : content_->Elements()) {
@@ -29,6 +29,8 @@ void CJXQDFLR_StatisticLine::ClassifyScripts() {
   }
   latin_only = has_text && !has_arabic && !has_other;
   arabic_only = has_text && !has_latin && !has_other;
+  is_ascii = content_->block().edition() == Edition::Full &&
+             std::ranges::all_of(run_text, [](char16_t c) { return c < 0x80; });
 }
 
 // ---- How it ends
@@ -98,7 +100,7 @@ void CJXQDFLR_StatisticLine::DetectDialogue() {
   is_dialogue = answer == CJXQDFLR_TxtRcgr_Dialogue::kSpeechBegins;
 }
 
-void CJXQDFLR_StatisticLine::DetectOptionMarkers() {
+void LineHead::DetectOptionMarkers() {
   const OptionMarkers markers = FindOptionMarkers(text);
   options_ab = markers.ab;
   options_cd = markers.cd;
@@ -152,7 +154,7 @@ void CJXQDFLR_StatisticLine::DetectChineseDate() {
   is_chinese_date = IsChineseDateText(text, part_ranges.Count(), ends_with_sentence_mark);
 }
 
-void CJXQDFLR_StatisticLine::DetectCoverLabels() {
+void LineHead::DetectCoverLabels() {
   const Edition edition = content_->block().edition();
   has_cover_field_label = HasCoverFieldLabel(text, edition);
   has_roman_choice_row = HasRomanChoiceRow(text);
@@ -217,7 +219,7 @@ bool IsDigitCommaDashLine(std::span<const CJXQDFLR_TextWalkItem> runs, std::span
          });
 }
 
-bool CJXQDFLR_StatisticLine::IsPageReferenceText(CJXQDFLR_FloatRange along) const {
+bool LineWording::IsPageReferenceText(CJXQDFLR_FloatRange along) const {
   TextParts parts(1);
   bool has_element = false;
   const std::vector<CJXQDFLR_TextWalkItem> selected = SelectRunsInRange(along);

@@ -13,7 +13,7 @@
 
 namespace layout {
 
-std::optional<SmallHead> FindSmallHead(const CJXQDFLR_StatisticLine& line) {
+std::optional<SmallHead> FindSmallHead(const LineWording& line) {
   constexpr float kSmall = 0.75f;
   if (line.text_runs.empty() || line.text_runs.front().kind != WalkItemKind::kCharRun) return std::nullopt;
   const ReadingFrame& frame = line.content().frame();
@@ -107,7 +107,7 @@ bool IsFollowedByDateWord(std::u16string_view text, std::u16string_view label) {
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectBulletLabel() {
+void LineHead::DetectBulletLabel() {
   constexpr size_t kShortestLine = 4;
   constexpr std::u16string_view kDirectives[] = {u"#define", u"#include", u"#undef", u"#if",     u"#elif",
                                                  u"#else",   u"#endif",   u"#ifdef", u"#ifndef", u"#pragma"};
@@ -126,8 +126,7 @@ namespace {
 
 // Whether the sort of label fits the lines above: a numbered line may follow one with a label further in, but
 // does not stick out from one without.
-bool FitsLinesAbove(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_TextBlockProcessorState& block,
-                    int group) {
+bool FitsLinesAbove(const LineMeasures& line, const CJXQDFLR_TextBlockProcessorState& block, int group) {
   constexpr int kLinesAbove = 3;
   constexpr float kLargeLine = 18, kClearGap = 6, kVeryClearGap = 3, kFurtherOut = 0.51f;
   const int count = block.StateGetItemCount();
@@ -148,7 +147,7 @@ bool FitsLinesAbove(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_TextBlock
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectNumberedLabel() {
+void LineHead::DetectNumberedLabel() {
   enum { kDot = 1, kWord = 2, kCircled = 6 };  // the forms that matter here
   constexpr int kChineseGroup = 0x10, kLatinLabel = 0x100;
   constexpr int kSmallestYear = 1001, kGreatestYear = 9998;
@@ -180,7 +179,7 @@ void CJXQDFLR_StatisticLine::DetectNumberedLabel() {
   labels.push_back({.code = answer & 0xFF00, .form = answer & 0xFF, .numbers = {recognizer.result_value}});
 }
 
-void CJXQDFLR_StatisticLine::DetectSectionNumberLabel() {
+void LineHead::DetectSectionNumberLabel() {
   constexpr size_t kShortestLine = 5;
   if (text.size() < kShortestLine) return;
   SectionNumberReader reader;
@@ -189,7 +188,7 @@ void CJXQDFLR_StatisticLine::DetectSectionNumberLabel() {
     labels.push_back({.code = label_code::kSectionNumber, .form = 1, .numbers = std::move(reader.numbers)});
 }
 
-void CJXQDFLR_StatisticLine::DetectDotBulletLabel() {
+void LineHead::DetectDotBulletLabel() {
   constexpr size_t kShortestLine = 5;
   constexpr float kWidestDot = 1.39f, kNarrowestGap = 0.65f;  // of the font size
   const bool is_rightwards =
@@ -221,7 +220,7 @@ std::optional<int> ReadPartNumber(std::u16string_view run_text) {
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::DetectPartLabel() {
+void LineHead::DetectPartLabel() {
   constexpr size_t kShortestLine = 6;
   if (run_text.size() < kShortestLine || HasLabels()) return;
   if (const std::optional<int> number = ReadPartNumber(run_text)) {

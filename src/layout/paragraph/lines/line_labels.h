@@ -34,7 +34,7 @@ constexpr ListLabelCode UnpackLabel(int packed) {
 struct SmallHead {
   float room_above, room_below;  // within the line
 };
-std::optional<SmallHead> FindSmallHead(const CJXQDFLR_StatisticLine& line);
+std::optional<SmallHead> FindSmallHead(const LineWording& line);
 
 // ---- Questions about the texts of a line
 

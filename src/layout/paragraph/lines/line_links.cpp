@@ -7,7 +7,7 @@
 
 namespace layout {
 
-void CJXQDFLR_StatisticLine::DetectNonTextLine() {
+void LineMakeup::DetectNonTextLine() {
   const auto is_text = [](const CJXQDFLR_ContentElement* content) { return content->IsText(); };
   if (element->IsLeaf()) {
     has_no_text = std::ranges::none_of(content_->Elements(), is_text);
@@ -28,7 +28,7 @@ void CJXQDFLR_StatisticLine::DetectNonTextLine() {
   });
 }
 
-void CJXQDFLR_StatisticLine::DetectLinkLine() {
+void LineMakeup::DetectLinkLine() {
   constexpr float kShortLink = 0.13f, kShortLinkInLongLine = 0.105f;  // of the line
   constexpr float kLongLine = 0.9f;                                   // of the block
   constexpr float kLongLink = 2.5f;                                   // in font sizes

@@ -30,7 +30,7 @@ bool RunsAgainst(const CJXQDFLR_StructureElement& line, const ReadingFrame& bloc
 
 // ---- Where it starts and ends
 
-void CJXQDFLR_StatisticLine::ComputeLineExtents() {
+void LineMeasures::ComputeLineExtents() {
   CJXQDFLR_Rect inked = BoxOf(Content(*element));
   inked.Union(BoxOf(InkedChildren(*element)));
   for (const CJXQDFLR_StructureElement* link : MainChildren(*element)) {
@@ -55,7 +55,7 @@ void CJXQDFLR_StatisticLine::ComputeLineExtents() {
 
 // ---- Its first word
 
-void CJXQDFLR_StatisticLine::MeasureFirstToken() {
+void LineHead::MeasureFirstToken() {
   CJXQDFLR_TxtRcgr_Wordbreak recognizer;
   const auto ends_word = [](int answer) { return answer == CJXQDFLR_TxtRcgr_Wordbreak::kWordEnded; };
   // The last piece of the word may not lie furthest: a number in Hebrew text is read from the left.
@@ -112,7 +112,7 @@ size_t BracketedLabelLength(std::u16string_view text) {
 
 }  // namespace
 
-void CJXQDFLR_StatisticLine::MeasureLeadLabel() {
+void LineHead::MeasureLeadLabel() {
   const ReadingFrame& frame = content_->frame();
   const StructureSpan children = MainChildren(*element);
   if (children.empty()) return;
@@ -125,7 +125,7 @@ void CJXQDFLR_StatisticLine::MeasureLeadLabel() {
   CJXQ_WideString dense = run_text;
   RemoveSpaces(dense);
   const size_t length = BracketedLabelLength(dense);
-  const std::span<const LineChar> characters = content_->CollectCharsFromRuns();
+  const std::span<const LineChar> characters = CollectCharsFromRuns();
   if (length == 0 || characters.size() < length) return;
   CJXQDFLR_Rect label;
   for (size_t i = 0; i < length; ++i) {
@@ -135,7 +135,7 @@ void CJXQDFLR_StatisticLine::MeasureLeadLabel() {
   lead_label_width = frame.Along(label).Length();
 }
 
-void CJXQDFLR_StatisticLine::MeasureDotLineFirstWord() {
+void LineHead::MeasureDotLineFirstWord() {
   constexpr size_t kLatestDot = 7;
   constexpr float kLetterGap = 0.5f;  // of the font size
   const size_t dot = text.find(u'·');
@@ -147,7 +147,7 @@ void CJXQDFLR_StatisticLine::MeasureDotLineFirstWord() {
 
 // ---- Spaces within it
 
-void CJXQDFLR_StatisticLine::DetectLetterSpacing() {
+void LineMakeup::DetectLetterSpacing() {
   constexpr float kNarrowestGap = 0.9f;  // of the line's height
   constexpr PerEdition<float> kUneven{.full = 3.1f, .lite = 0.8f};
   const Edition edition = content_->block().edition();
@@ -178,7 +178,7 @@ void CJXQDFLR_StatisticLine::DetectRegionInGap() {
 
 // ---- Links within it
 
-void CJXQDFLR_StatisticLine::CountSmallLinks() {
+void LineMakeup::CountSmallLinks() {
   constexpr float kSmall = 0.75f;  // of the line's height
   for (const CJXQDFLR_StructureElement* link : MainChildren(*element)) {
     if (!link->Is(StructureType::kLink)) continue;
@@ -191,7 +191,7 @@ void CJXQDFLR_StatisticLine::CountSmallLinks() {
   }
 }
 
-void CJXQDFLR_StatisticLine::DetectContinuousLine() {
+void LineEntry::DetectContinuousLine() {
   constexpr float kWordGap = 0.5f;  // of the line's height
   constexpr float kShortLink = 0.3f, kMostOfLine = 0.5f;
   if (!is_link || link_covers_line || has_leader) return;

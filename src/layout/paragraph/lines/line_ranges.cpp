@@ -36,7 +36,7 @@ StructureList InkedChildren(const CJXQDFLR_StructureElement& line) {
   return inked;
 }
 
-void CJXQDFLR_StatisticLine::BuildRuns() {
+void LineWording::BuildRuns() {
   ElementList walked = CollectWalkElements(*element);
   if (walked.empty()) {
     std::ranges::copy_if(content_->Elements(), std::back_inserter(walked),
@@ -47,7 +47,7 @@ void CJXQDFLR_StatisticLine::BuildRuns() {
   text_runs = CreateTextElementWalker(walked, direction).WalkToEnd();
 }
 
-CJXQDFLR_RangeList CJXQDFLR_StatisticLine::BuildWordRanges() const {
+CJXQDFLR_RangeList LineWording::BuildWordRanges() const {
   const ReadingFrame& frame = content_->frame();
   CJXQDFLR_RangeList words(frame.Sign(kLineStart) > 0);
   CJXQDFLR_FloatRange word;
@@ -66,12 +66,12 @@ CJXQDFLR_RangeList CJXQDFLR_StatisticLine::BuildWordRanges() const {
   return words;
 }
 
-void CJXQDFLR_StatisticLine::BuildPartRanges() {
+void LineWording::BuildPartRanges() {
   part_ranges = BuildProjectionRangeList(content_->Elements(), content_->frame(), kLineStart);
   part_ranges.AddAll(BuildWordRanges());
 }
 
-void CJXQDFLR_StatisticLine::BuildLineText() {
+void LineWording::BuildLineText() {
   const ReadingFrame& frame = content_->frame();
   char_ranges = CJXQDFLR_RangeList(frame.Sign(kLineStart) > 0);
   for (const LineTextSource& source : TextSourcesOf(*element, Overprints::kLeaveOut)) {
@@ -90,7 +90,7 @@ void CJXQDFLR_StatisticLine::BuildLineText() {
   if (!element->IsLeaf()) LowerCaseWithoutSpaces(text);
 }
 
-void CJXQDFLR_StatisticLine::BuildRunText() {
+void LineWording::BuildRunText() {
   const bool is_lite = content_->block().edition() == Edition::Lite;
   const std::span<const LineChar> characters = content_->Chars();
   size_t next = 0;
@@ -104,7 +104,7 @@ void CJXQDFLR_StatisticLine::BuildRunText() {
   }
 }
 
-void CJXQDFLR_StatisticLine::BuildItemRanges() {
+void LineWording::BuildItemRanges() {
   const ReadingFrame& frame = content_->frame();
   child_ranges = CJXQDFLR_RangeList(frame.Sign(kLineStart) > 0);
   for (const CJXQDFLR_StructureElement* child : Children(*element)) {
@@ -112,7 +112,7 @@ void CJXQDFLR_StatisticLine::BuildItemRanges() {
   }
 }
 
-void CJXQDFLR_StatisticLine::BuildInkRanges() {
+void LineWording::BuildInkRanges() {
   // Wider gaps than these part letters that are spaced out, and words.
   constexpr float kLetterGap = 0.25f;  // of the font size
   constexpr float kWordGap = 0.65f;    // of the line's height
@@ -137,8 +137,7 @@ void CJXQDFLR_StatisticLine::BuildInkRanges() {
   coarse_ranges = WithoutGapsBelow(ink_ranges, kWordGap * line_height);
 }
 
-std::vector<CJXQDFLR_TextWalkItem> CJXQDFLR_StatisticLine::SelectRunsInRange(
-    CJXQDFLR_FloatRange along) const {
+std::vector<CJXQDFLR_TextWalkItem> LineWording::SelectRunsInRange(CJXQDFLR_FloatRange along) const {
   std::vector<CJXQDFLR_TextWalkItem> selected;
   if (!along.IsValid()) return selected;
   std::ranges::copy_if(text_runs, std::back_inserter(selected), [&](const CJXQDFLR_TextWalkItem& item) {
@@ -148,12 +147,11 @@ std::vector<CJXQDFLR_TextWalkItem> CJXQDFLR_StatisticLine::SelectRunsInRange(
 }
 
 // A wide first gap parts the title from the page number; else the leader does.
-CJXQ_WideString CJXQDFLR_StatisticLine::ExtractLeadingText() const {
+CJXQ_WideString LineEntry::ExtractLeadingText() const {
   constexpr float kWidestGap = 0.25f;  // of the line
   constexpr float kSmallQuote = 5, kSmallDoubleQuote = 15;
   const std::vector<LineChar> of_children = content_->CollectCharsFromChildren();
-  const std::span<const LineChar> characters =
-      of_children.empty() ? content_->CollectCharsFromRuns() : of_children;
+  const std::span<const LineChar> characters = of_children.empty() ? CollectCharsFromRuns() : of_children;
   const auto code_at = [&](size_t i) { return i < characters.size() ? characters[i].code_point : 0; };
 
   CJXQ_WideString leading;
