@@ -46,69 +46,26 @@ char32_t DecidingCharOf(std::span<const PageCharRecord> glyph) {
   return c;
 }
 
-// No run ends within a glyph. Empty for a text without any right-to-left character.
-std::vector<BidiRun> FindRuns(std::span<const PageCharRecord> records) {
+// The line with the deciding character of its glyph for each record, so that no run ends within a glyph.
+// Empty for a text without any right-to-left character.
+std::u32string DecidingChars(std::span<const PageCharRecord> records) {
   const auto may_run_backwards = [](const PageCharRecord& record) {
     return record.unicode >= kFirstRightToLeft;
   };
-  if (std::ranges::none_of(records, may_run_backwards)) return {};
-
-  std::vector<BidiRun> runs;
-  CJXQ_BidiChar segmenter;
-  for (size_t i = 0; i < records.size();) {
+  std::u32string shown;
+  if (std::ranges::none_of(records, may_run_backwards)) return shown;
+  for (size_t i = 0; i < records.size(); i = shown.size()) {
     const size_t end = EndOfGlyph(records, i);
-    for (const char32_t c = DecidingCharOf(records.subspan(i, end - i)); i < end; ++i) {
-      if (segmenter.AppendChar(c) && segmenter.GetBidiInfo().length > 0)
-        runs.push_back(segmenter.GetBidiInfo());
-    }
+    shown.append(end - i, DecidingCharOf(records.subspan(i, end - i)));
   }
-  if (segmenter.EndChar()) runs.push_back(segmenter.GetBidiInfo());
-  if (std::ranges::count(runs, BidiDirection::RightToLeft, &BidiRun::direction) == 0) runs.clear();
-  return runs;
+  const auto runs_backwards = [](char32_t c) { return base::DirectionOf(c) == BidiDirection::RightToLeft; };
+  if (std::ranges::none_of(shown, runs_backwards)) shown.clear();
+  return shown;
 }
 
-// Numbers have no say: they run from left to right in every script.
-BidiDirection PrevailingDirection(std::span<const PageCharRecord> records, std::span<const BidiRun> runs) {
-  const auto is_word = [&](const BidiRun& run) {
-    return run.direction == BidiDirection::LeftToRight &&
-           std::ranges::any_of(records.subspan(run.start, run.length), [](const PageCharRecord& record) {
-             return GetUnicodeBidiClass(record.unicode) == base::BidiClass::L;
-           });
-  };
-  const auto backwards = std::ranges::count(runs, BidiDirection::RightToLeft, &BidiRun::direction);
-  return backwards > 0 && backwards >= std::ranges::count_if(runs, is_word) ? BidiDirection::RightToLeft
-                                                                            : BidiDirection::LeftToRight;
-}
-
-// Spaces and punctuation between two runs of one direction join them; elsewhere they go with the line.
-std::vector<BidiRun> ResolveNeutrals(std::span<const BidiRun> runs, BidiDirection line) {
-  std::vector<BidiRun> resolved;
-  for (size_t i = 0; i < runs.size(); ++i) {
-    BidiRun run = runs[i];
-    if (run.direction == BidiDirection::Neutral) {
-      const bool is_enclosed = i > 0 && i + 1 < runs.size() && runs[i - 1].direction == runs[i + 1].direction;
-      run.direction = is_enclosed ? runs[i - 1].direction : line;
-    }
-    if (!resolved.empty() && resolved.back().direction == run.direction) {
-      resolved.back().length += run.length;
-    } else {
-      resolved.push_back(run);
-    }
-  }
-  return resolved;
-}
-
-// A bracket in right-to-left text faces the other way, and most fonts name it by its looks. Some name it by
-// its meaning: then, seen from the left, the line's brackets close before they open.
-bool AreBracketsAsMeant(std::span<const PageCharRecord> records) {
-  const auto closes = [](const PageCharRecord& record) {
-    return GetCharClass(record.unicode) == base::CharClass::ClosePunctuation;
-  };
-  const auto opens = [](const PageCharRecord& record) {
-    return GetCharClass(record.unicode) == base::CharClass::OpenPunctuation;
-  };
-  return std::ranges::count_if(records, closes) == std::ranges::count_if(records, opens) &&
-         std::ranges::find_if(records, closes) < std::ranges::find_if(records, opens);
+BidiDirection PrevailingDirection(std::u32string_view shown) {
+  return !shown.empty() && base::CountLeftwardMajority(shown) >= 0 ? BidiDirection::RightToLeft
+                                                                   : BidiDirection::LeftToRight;
 }
 
 }  // namespace
@@ -116,7 +73,7 @@ bool AreBracketsAsMeant(std::span<const PageCharRecord> records) {
 bool IsHyphen(char16_t unit) { return unit == u'-' || unit == u'\u00AD'; }
 
 bool IsMostlyRightToLeft(std::span<const PageCharRecord> records) {
-  return PrevailingDirection(records, FindRuns(records)) == BidiDirection::RightToLeft;
+  return PrevailingDirection(DecidingChars(records)) == BidiDirection::RightToLeft;
 }
 
 void ReverseGlyphs(std::span<PageCharRecord> records) {
@@ -156,19 +113,19 @@ void PendingLine::FlushPendingLine() {
   }
   last_flushed_ = records_.back();
 
-  std::vector<BidiRun> runs = FindRuns(records_);
+  const std::u32string shown = DecidingChars(records_);
+  const BidiDirection direction = PrevailingDirection(shown);
+  std::vector<BidiRun> runs = base::FindDisplayedRuns(shown, direction);
   if (runs.empty()) runs = {{BidiDirection::LeftToRight, 0, static_cast<int>(records_.size())}};
-  const BidiDirection direction = PrevailingDirection(records_, runs);
-  runs = ResolveNeutrals(runs, direction);
   if (direction == BidiDirection::RightToLeft) std::ranges::reverse(runs);
 
-  const bool mirrors =
-      (runs.size() > 1 || direction == BidiDirection::RightToLeft) && !AreBracketsAsMeant(records_);
+  const std::vector<bool> named_as_meant = base::FindNamedAsMeant(shown);
   for (const BidiRun& run : runs) {
     const std::span<PageCharRecord> records = std::span(records_).subspan(run.start, run.length);
     if (run.direction == BidiDirection::RightToLeft) {
       ReverseGlyphs(records);
-      for (const PageCharRecord& record : records) AppendCharMirrored(record, mirrors);
+      auto as_meant = named_as_meant.begin() + run.start + run.length;
+      for (const PageCharRecord& record : records) AppendCharMirrored(record, !*--as_meant);
     } else {
       for (const PageCharRecord& record : records) AppendCharForward(record);
     }

@@ -96,6 +96,7 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"the units of a glyph keep their order", "/U 10 Tf (SLa) Tj", "\u05D0\u0644\u0627\U00010900"},
       {"brackets as they look", "/U 10 Tf (\\(b\\) a) Tj", "\u05D0 (\u05D1)"},
       {"brackets as they are meant", "/U 10 Tf (\\)b\\( a) Tj", "\u05D0 (\u05D1)"},
+      {"one bracket as it is meant, and one as it looks", "/U 10 Tf (b\\( \\(1) Tj", "1) (\u05D1"},
       {"right to left, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 (b) 1600 (c)] TJ", "אב ג"},
       {"cells from the right", "/U 10 Tf 100 0 Td (ba) Tj -100 0 Td (cc) Tj", "אב גג"},
   };
