@@ -5,8 +5,9 @@
 //   for (CJXQDFLR_StructureElement* run : line.Runs()) line.CutBetween(*run, StandsApart);
 //   line.Sort();
 //
-// The tree changes when the edit ends. Until then the line can be measured as it was; nothing in it is lost
-// or listed twice as long as rules go through the operations below.
+// The tree changes when the edit ends. Until then `children` and `marks` are what the line will hold, and
+// `AsItWas()` is what it held; its type, owner and orientation are those of `element`. Nothing is lost or
+// listed twice as long as rules go through the operations below.
 
 #include <concepts>
 #include <exception>
@@ -25,6 +26,11 @@ struct LineSurroundings {
   std::optional<LineTraits> traits{};             // if somebody knows them already
 };
 
+// Returns whether `a` ends where `b` does, or further along the line.
+inline bool EndsNoEarlier(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, const ReadingFrame& frame) {
+  return frame.Inset(a, b, kLineEnd) <= 0;
+}
+
 class LineEdit {
  public:
   using Element = CJXQDFLR_StructureElement;
@@ -35,7 +41,7 @@ class LineEdit {
   LineEdit& operator=(const LineEdit&) = delete;
   ~LineEdit() noexcept(false);
 
-  Element& element;  // holds the old children, and has their box, until the edit ends
+  Element& element;
   Element* const next;
   Element* const previous;
   const ReadingFrame frame;
@@ -46,9 +52,11 @@ class LineEdit {
 
   CJXQDFLR_RecognizeContext& context() const { return element.GetRecognizeContext(); }
   Edition edition() const { return context().edition(); }
-  // Returns what was there when the edit began.
-  LineTraits Traits() const {
-    if (!traits_) traits_ = TraitsOf(element);
+  // The line with the children, the text and the box that it had when the edit began.
+  const Element& AsItWas() const { return element; }
+  float OldHeight() const { return Across(AsItWas()).Length(); }
+  LineTraits OldTraits() const {
+    if (!traits_) traits_ = TraitsOf(AsItWas());
     return *traits_;
   }
   // Returns those children that hold text along the line, as a copy that stays good while the line changes.
@@ -58,7 +66,6 @@ class LineEdit {
 
   CJXQDFLR_FloatRange Along(const IJXQDFLR_Element& part) const { return frame.Along(BoxOf(part, frame)); }
   CJXQDFLR_FloatRange Across(const IJXQDFLR_Element& part) const { return frame.Across(BoxOf(part, frame)); }
-  float Height() const { return Across(element).Length(); }
   // Measures from the end of `first` to the start of `next_part`; negative where they overlap.
   float Gap(const IJXQDFLR_Element& first, const IJXQDFLR_Element& next_part) const {
     return frame.GapAlong(BoxOf(first, frame), BoxOf(next_part, frame));

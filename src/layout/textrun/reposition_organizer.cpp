@@ -93,7 +93,7 @@ void RepositionRun(LineEdit& line, Element& run) {
 
 void CJXQDFLR_TextRun_RepositionOrganizer::Process(LineEdit& line) {
   if (line.element.GetOrientation().GetRotation() == BlockRotation::kOblique) return;
-  const bool has_scripts = line.Traits() & (kClusterScripts | kRightToLeft);
+  const bool has_scripts = line.OldTraits() & (kClusterScripts | kRightToLeft);
   for (Element* run : StructureList(line.children)) {
     if (run->GetContentsKind() != ContentsKind::kTextRun || run->Is(StructureType::kCluster)) continue;
     if (has_scripts && (IsThaiTextBlock(*run) || IsArabicTextBlock(*run))) continue;

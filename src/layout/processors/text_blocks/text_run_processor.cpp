@@ -26,6 +26,9 @@
 namespace layout {
 namespace {
 
+// The third column is what a pass needs to have anything to do. What cuts at gaps or sorts needs several
+// elements in the line, what looks at decorations a mark, what reorders letters those of such a script. Any
+// other line would come out as it went in, and is passed over.
 constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     {.name = "ActualTextOrganizer",
      .Process = CJXQDFLR_TextRun_ActualTextOrganizer::Process,
@@ -43,11 +46,14 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     {"ShapeTextOrganizer", CJXQDFLR_TextRun_ShapeTextOrganizer::Process, kClusterScripts},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::Process, kRightToLeft | kMongolian | kPaintedBackwards},
     {"RepositionOrganizer", CJXQDFLR_TextRun_RepositionOrganizer::Process, kAnyLine, Organizes::kAnyGroup},
+    // The dots that stress a text are elements beside it.
     {"EmOrganizer", CJXQDFLR_TextRun_EmOrganizer::Process, kSeveralParts},
+    // Earlier decorations become runs again, to be looked for anew.
     {"OverlapOrganizer", CJXQDFLR_TextRun_OverlapOrganizer::Process, kSeveralParts | kDecorations},
     {"ArtifactOrganizer", CJXQDFLR_TextRun_ArtifactOrganizer::Process, kGraphics},
     {"DecorationOrganizer", CJXQDFLR_TextRun_DecorationOrganizer::Process},
     {"ArtifactOrganizer", CJXQDFLR_TextRun_ArtifactOrganizer::RegroupGapMarks, kGraphics | kLinksOrMarkup},
+    // One element may hold a raised number, and be underlined in part.
     {"HeightOrganizer", CJXQDFLR_TextRun_HeightOrganizer::Process,
      kSeveralParts | kRaisedCharacters | kDecorations},
     {"IntervalOrganizer", CJXQDFLR_TextRun_IntervalOrganizer::Process, kSeveralParts, Organizes::kAnyGroup},
@@ -58,6 +64,7 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     {"WarichuOrganizer", CJXQDFLR_TextRun_WarichuOrganizer::Process, kStackedRows},
     {"RowOrderOrganizer", CJXQDFLR_TextRun_RowOrderOrganizer::Process, kStackedRows},
     {"HyphenOrganizer", CJXQDFLR_TextRun_HyphenOrganizer::Process, kHyphenAtEnd},
+    // The bar of a fraction is a decoration. A line of graphics becomes one drawing.
     {"FormulaOrganizer", CJXQDFLR_TextRun_FormulaOrganizer::Process,
      kOperators | kStackedRows | kDecorations | kGraphics, Organizes::kLines, kFullOnly},
     {"LinkOrganizer", CJXQDFLR_TextRun_LinkOrganizer::Process},

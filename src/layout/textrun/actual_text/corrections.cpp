@@ -164,7 +164,7 @@ void SplitActualTextAtWideGaps(LineEdit& line) {
   if (!line.element.Is(StructureType::kLine)) return;
   for (Element* child : line.Gather(IsActualText)) {
     const auto is_wide = [&](const CJXQDFLR_ElementPart& part, const CJXQDFLR_ElementPart& next) {
-      return GapBetween(line, part, next).Length() > kWide * line.Height();
+      return GapBetween(line, part, next).Length() > kWide * line.OldHeight();
     };
     ReplaceByPieces(line, *child, CutBetweenParts(*child, is_wide));
   }
@@ -183,7 +183,7 @@ void RecheckRoundGlyphs(LineEdit& line) {
     if (parts.size() != 1 || parts[0].text.size() != 1 || kRound.find(parts[0].text[0]) == kRound.npos)
       continue;
     const CJXQDFLR_Rect box = BoxOf(*child);
-    const float height = std::max(box.Height(), line.Height());
+    const float height = std::max(box.Height(), line.OldHeight());
     const auto picture =
         RenderElementsToBitmap(Content(*child), box, height < kEpsilon ? 1 : kPixelsHigh / height);
     const auto on_white = picture ? ConvertSourceToBitmap(picture->bitmap) : std::nullopt;
@@ -207,16 +207,16 @@ void SetActualTextFontSize(LineEdit& line) {
     if (!IsActualText(*child)) continue;
     for (const CJXQDFLR_ElementPart& part : PartsOf(*child)) {
       const float height = TurnedBox(line, part).Height();
-      if (!(height >= kLeastHeight * line.Height())) continue;
+      if (!(height >= kLeastHeight * line.OldHeight())) continue;
       sum += height;
       ++count;
     }
   }
   std::optional<float> size = texts.size() >= kEnoughTexts ? MeanFontSize(texts) : std::nullopt;
   if (!size) {
-    float mean = count > 0 ? sum / count : kLeastHeight * line.Height();
-    if (count > 0 && mean < kLow * line.Height()) mean += kForDescent * line.Height();
-    size = std::min(mean, line.Height());
+    float mean = count > 0 ? sum / count : kLeastHeight * line.OldHeight();
+    if (count > 0 && mean < kLow * line.OldHeight()) mean += kForDescent * line.OldHeight();
+    size = std::min(mean, line.OldHeight());
   }
   for (Element* child : line.Gather(IsActualText)) {
     ElementParts parts(PartsOf(*child).begin(), PartsOf(*child).end());

@@ -71,7 +71,7 @@ bool AreConsecutivePaths(ElementSpan content) {
 // What is of one colour throughout is a patch or a rule, not a character on its ground.
 bool HasSeveralColors(const LineEdit& line, const Element& graphic) {
   constexpr float kPixelsHigh = 23;
-  const float scale = kPixelsHigh / line.Height();
+  const float scale = kPixelsHigh / line.OldHeight();
   const auto picture = RenderElementsToBitmap(Content(graphic), BoxOf(graphic), scale);
   return picture && !EstimateBackgroundColor(picture->bitmap, {.scale = scale}, line.edition());
 }
@@ -93,7 +93,8 @@ bool IsGlyphLikeGraphic(const LineEdit& line, const Element& graphic) {
     return false;
 
   const CJXQDFLR_Rect turned = line.frame.Turn(box);
-  if (turned.Height() <= kFullHeight * line.Height() || turned.Width() <= kWide * line.Height()) return true;
+  if (turned.Height() <= kFullHeight * line.OldHeight() || turned.Width() <= kWide * line.OldHeight())
+    return true;
   return (line.edition() == Edition::Full && AreConsecutivePaths(content)) || HasSeveralColors(line, graphic);
 }
 
@@ -153,8 +154,8 @@ GraphicRun GatherGraphicRun(const LineEdit& line, size_t anchor) {
   const CJXQDFLR_Rect anchor_box = TurnedBox(line, *line.children[anchor]);
   const auto belongs = [&](const Element& child) {
     const CJXQDFLR_Rect box = TurnedBox(line, child);
-    return IsRunMember(line, child) && std::fabs(box.left - anchor_box.left) <= kReach * line.Height() &&
-           std::fabs(box.right - anchor_box.right) <= kReach * line.Height();
+    return IsRunMember(line, child) && std::fabs(box.left - anchor_box.left) <= kReach * line.OldHeight() &&
+           std::fabs(box.right - anchor_box.right) <= kReach * line.OldHeight();
   };
   GraphicRun run;
   size_t begin = anchor, end = anchor + 1;
@@ -266,7 +267,7 @@ std::optional<ElementParts> ReadRun(const LineEdit& line, const GraphicRun& run,
   const ElementList content = run.Content();
   const bool only_images = std::ranges::all_of(content, &CJXQDFLR_ContentElement::IsImage);
   const CJXQDFLR_Rect box = BoxOf(content);
-  const float height = std::max(box.Height(), line.Height());
+  const float height = std::max(box.Height(), line.OldHeight());
   const float scale = CappedScale(box, height < kEpsilon ? 1 : kPixelsHigh / height);
   const std::optional<ElementPicture> picture = RenderElementsToBitmap(content, box, scale);
   std::optional<CJXQ_DIBitmap> on_white = picture ? ConvertSourceToBitmap(picture->bitmap) : std::nullopt;
@@ -286,7 +287,8 @@ std::optional<ElementParts> ReadRun(const LineEdit& line, const GraphicRun& run,
   if (only_images || is_whole_line) {
     float width = 0;
     for (const CJXQDFLR_Rect& character : *boxes) width += character.Width();
-    if (width > kWidestCharacter[line.edition()] * line.Height() * reading->text.size()) return std::nullopt;
+    if (width > kWidestCharacter[line.edition()] * line.OldHeight() * reading->text.size())
+      return std::nullopt;
   }
 
   const std::optional<CJXQDFLR_IntRange> own = FindOwnText(run, *reading, *boxes);
@@ -324,7 +326,7 @@ bool ReadOneByOne(LineEdit& line, const StructureList& candidates, CJXQDF_OCRV2_
     Element& child = *line.children[i];
     if (std::ranges::count(candidates, &child) == 0) continue;
     GraphicRun run{.graphics = {&child}};
-    if (TurnedBox(line, child).Width() < kOneLetter * line.Height()) run = GatherGraphicRun(line, i);
+    if (TurnedBox(line, child).Width() < kOneLetter * line.OldHeight()) run = GatherGraphicRun(line, i);
     const bool is_alone = run.graphics.size() == 1 && !run.HasWords();
     std::optional<ElementParts> parts =
         ReadRun(line, run, run.graphics.size() == line.children.size(), glyph_model_for_few);

@@ -119,7 +119,7 @@ void CaptureLegendLine(const LineEdit& line) {
     store->pages.push_back({.page_index = page_index, .lines = {}});
   }
   JXQDFLR_AltTextPage& page = store->pages[index];
-  if (page.FindLine(name) < 0) page.lines.push_back({name, BoxOf(line.element), std::move(legend)});
+  if (page.FindLine(name) < 0) page.lines.push_back({name, BoxOf(line.AsItWas()), std::move(legend)});
 }
 
 }  // namespace layout

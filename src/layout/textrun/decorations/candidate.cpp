@@ -64,9 +64,9 @@ Candidate::Candidate(CJXQDFLR_StructureElement& element, DecorationContext& cont
       context(context),
       content(GetContentElementsDeep(element)),
       box(BoxOf(element, context.line.frame)),
-      near(context.FindRunsNear(box)),
-      marked(near ? CollectDecoratedText(*near, box) : DecoratedTextSpan{}),
-      text_box(near ? GetDecoratedTextBox(marked, *near) : CJXQDFLR_Rect{}) {}
+      near_runs(context.FindRunsNear(box)),
+      covered(near_runs ? CollectDecoratedText(*near_runs, box) : DecoratedTextSpan{}),
+      text_box(near_runs ? GetDecoratedTextBox(covered, *near_runs) : CJXQDFLR_Rect{}) {}
 
 CJXQDFLR_IntRange FindRunsNearRect(std::span<const CJXQDFLR_Rect> runs, const CJXQDFLR_Rect& rect,
                                    const ReadingFrame& frame) {

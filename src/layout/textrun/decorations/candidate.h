@@ -37,6 +37,8 @@ class DecorationContext {
   std::optional<std::vector<std::pair<const CJXQDFLR_StructureElement*, CJXQDFLR_Rect>>> drawings_;
 };
 
+// A block, and the text that it is compared with, from far to near: `context.runs`, all of the line; those of
+// them beside the block; what the block covers of these.
 struct Candidate {
   Candidate(CJXQDFLR_StructureElement& element, DecorationContext& context);
 
@@ -44,10 +46,9 @@ struct Candidate {
   DecorationContext& context;
   const ElementList content;
   const CJXQDFLR_Rect box;
-  const RunGroup* const near;  // null when the block stands beside all runs
-  // These belong to the runs near it.
-  const DecoratedTextSpan marked;
-  const CJXQDFLR_Rect text_box;
+  const RunGroup* const near_runs;  // null when the block lies along none
+  const DecoratedTextSpan covered;
+  const CJXQDFLR_Rect text_box;  // around the covered text, or around the near runs if there is none
 
   const DecoratedLine& line() const { return context.line; }
   CJXQDFLR_FloatRange Along() const { return line().Along(box); }
@@ -93,8 +94,11 @@ CJXQPDF_Annot* FindAnnotationOf(const CJXQDFLR_StructureElement& element);
 // Returns what the block is to the runs near it, of which there are some.
 Decoration ClassifyDecorationCandidate(const Candidate& mark);
 
-// Decides about one block. What decorates text gets its code and, if it is a fill, its colour. False when the
-// block is none that decorates text.
-bool JudgeCandidate(const Candidate& mark);
+struct Judgement {
+  Decoration code = Decoration::kNone;  // none for a block that decorates no text
+  std::optional<Argb> color{};          // of a fill
+  bool is_dot_leader = false;
+};
+Judgement JudgeCandidate(const Candidate& mark);
 
 }  // namespace layout

@@ -73,7 +73,8 @@ bool IsUnderlineOfRuns(const Candidate& mark) {
   const CJXQDFLR_Rect& ink = mark.context.line.InkBox();
   const float height = mark.line().Across(ink).Length();
   return mark.box.IsRuleLike(height) && mark.Across().Length() <= mark.Along().Length() &&
-         mark.near->box.IsRuleLike(height) && mark.Across().Intersects(mark.line().Across(mark.near->box)) &&
+         mark.near_runs->box.IsRuleLike(height) &&
+         mark.Across().Intersects(mark.line().Across(mark.near_runs->box)) &&
          ClassifyRulePosition(mark.box, ink, mark.line().frame.orientation()) == Decoration::kUnderline;
 }
 

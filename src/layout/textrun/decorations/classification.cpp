@@ -19,16 +19,16 @@ constexpr float kNearlyAll = 0.9f;
 // ---- Strokes
 
 bool IsStrokeAlongText(const Candidate& mark) {
-  return (IsSmallRule(*mark.near, mark) && mark.Along().Length() > mark.Across().Length()) ||
-         IsSmallMark(*mark.near, mark);
+  return (IsSmallRule(*mark.near_runs, mark) && mark.Along().Length() > mark.Across().Length()) ||
+         IsSmallMark(*mark.near_runs, mark);
 }
 
 // Signs that are strokes themselves: a rule at their place is one of them, drawn.
 bool IsStrokeSign(char32_t c) { return IsDashLeaderChar(c) || c == U'二' || c == U'三'; }
 
 bool BelongsToStrokeSign(const Candidate& mark) {
-  if (mark.marked.texts.size() != 1) return false;
-  const CJXQDFLR_TextElement& text = *mark.marked.texts[0];
+  if (mark.covered.texts.size() != 1) return false;
+  const CJXQDFLR_TextElement& text = *mark.covered.texts[0];
   const CJXQ_WideString characters = text.GetText();
   if (characters.GetLength() == 1) return IsStrokeSign(characters[0]);
   if (!mark.box.IsRuleLike(-1)) return false;
@@ -75,9 +75,9 @@ Decoration FillByPaintingOrder(const Candidate& mark) {
   const auto add = [&](const CJXQDFLR_ContentElement* painted) {
     if (painted) first_text = std::min(first_text, painted->GetPageObjectIndex());
   };
-  for (const CJXQDFLR_TextElement* text : mark.marked.texts) add(text);
-  if (mark.marked.texts.empty()) {
-    for (const CJXQDFLR_StructureElement* run : mark.near->runs) add(FirstPainted(*run));
+  for (const CJXQDFLR_TextElement* text : mark.covered.texts) add(text);
+  if (mark.covered.texts.empty()) {
+    for (const CJXQDFLR_StructureElement* run : mark.near_runs->runs) add(FirstPainted(*run));
   }
   const CJXQDFLR_ContentElement* own = FirstPainted(mark.element);
   return own && first_text < own->GetPageObjectIndex() ? Decoration::kHighlight : Decoration::kBackground;
@@ -155,31 +155,25 @@ bool HidesText(const Candidate& mark, Argb color) {
   return false;
 }
 
-bool StoreFill(const Candidate& mark, Decoration code) {
+Judgement AsFill(const Candidate& mark, Decoration code) {
   const std::optional<Argb> color = ColorOfFill(mark);
-  if (!color || *color == 0 || *color == kNoInk) {
-    code = Decoration::kSolid;
-  } else if (!HidesText(mark, *color)) {
-    mark.element.SetAttr(attr::kColor, *color);
-  }
-  mark.element.SetAttr(attr::kDecoration, code);
-  return true;
+  if (!color || *color == 0 || *color == kNoInk) return {.code = Decoration::kSolid};
+  return {.code = code, .color = HidesText(mark, *color) ? std::nullopt : color};
 }
 
 // What is no stroke has a colour only if it is as high as the text.
-bool StoreSolid(const Candidate& mark) {
+Judgement AsSolid(const Candidate& mark) {
   constexpr float kMostOfHeight = 0.85f, kLeastHeight = 2;
-  const CJXQDFLR_FloatRange text = mark.line().Across(mark.near ? mark.near->box : mark.context.runs.box);
+  const CJXQDFLR_FloatRange text =
+      mark.line().Across(mark.near_runs ? mark.near_runs->box : mark.context.runs.box);
   const CJXQDFLR_FloatRange common = mark.Across().Intersection(text);
-  if (common.IsValid() && common.Length() >= std::max(kMostOfHeight * text.Length(), kLeastHeight)) {
-    return StoreFill(mark, Decoration::kSolid);
-  }
-  mark.element.SetAttr(attr::kDecoration, Decoration::kSolid);
-  return true;
+  const bool is_as_high =
+      common.IsValid() && common.Length() >= std::max(kMostOfHeight * text.Length(), kLeastHeight);
+  return is_as_high ? AsFill(mark, Decoration::kSolid) : Judgement{.code = Decoration::kSolid};
 }
 
-// A block without a code stays with the text if it lies along a good part of it.
-bool StoreIfAlongText(const Candidate& mark) {
+// A block that is no stroke and no fill decorates the text if it lies along a good part of it.
+Judgement AsSolidAlongText(const Candidate& mark) {
   constexpr float kWholeRun = 0.8f, kGoodPart = 0.53f, kGoodPartOfPicture = 0.45f, kMostOfElement = 0.75f;
   const DecoratedLine& line = mark.line();
   CJXQDFLR_RangeList covered;
@@ -192,8 +186,8 @@ bool StoreIfAlongText(const Candidate& mark) {
     covered.InsertRange(common);
   }
   const float share = covered.TotalLength() / mark.Along().Length();
-  if (holds_run || share > kGoodPart) return StoreSolid(mark);
-  if (covered.IsEmpty() || !mark.element.Is(StructureType::kFigure)) return false;
+  if (holds_run || share > kGoodPart) return AsSolid(mark);
+  if (covered.IsEmpty() || !mark.element.Is(StructureType::kFigure)) return {};
 
   const auto lies_in_picture = [&](const CJXQDFLR_ContentElement* element) {
     const CJXQDFLR_Rect box = BoxOf(*element, line.frame), common = mark.box.Intersection(box);
@@ -204,41 +198,39 @@ bool StoreIfAlongText(const Candidate& mark) {
   const bool holds_element = std::ranges::any_of(mark.context.runs.runs, [&](const auto* run) {
     return std::ranges::any_of(GetContentElementsDeep(*run), lies_in_picture);
   });
-  return (holds_element || share > kGoodPartOfPicture) && StoreSolid(mark);
+  return holds_element || share > kGoodPartOfPicture ? AsSolid(mark) : Judgement{};
 }
 
 // ---- The chain of answers. What it leaves open is judged by its place.
 
-// Whether it decorates text; nothing leaves the question to the next one. Two of them also note what they
-// found.
-using Answer = std::optional<bool>;
+// Nothing leaves the question to the next one.
+using Answer = std::optional<Judgement>;
 
-Answer IsEmptyBlock(const Candidate& mark) { return mark.content.empty() ? Answer(false) : std::nullopt; }
+Answer IsEmptyBlock(const Candidate& mark) {
+  return mark.content.empty() ? Answer(Judgement{}) : std::nullopt;
+}
 
 Answer IsTypedUnderline(const Candidate& mark) {
   const bool is_typed = mark.element.Is(StructureType::kDecoration) &&
                         HasCode(mark.element, attr::kDecoration, Decoration::kUnderline);
-  return is_typed ? Answer(true) : std::nullopt;
+  return is_typed ? Answer({.code = Decoration::kUnderline}) : std::nullopt;
 }
 
-Answer TakeEmphasisMarks(const Candidate& mark) {
-  if (!mark.element.Is(StructureType::kEmphasisMarks)) return std::nullopt;
-  mark.element.SetAttr(attr::kDecoration, Decoration::kEmphasis);
-  return true;
+Answer AreEmphasisMarks(const Candidate& mark) {
+  return mark.element.Is(StructureType::kEmphasisMarks) ? Answer({.code = Decoration::kEmphasis})
+                                                        : std::nullopt;
 }
 
-Answer SetAsideDotLeader(const Candidate& mark) {
-  if (!IsDotLeaderPath(mark) && !IsDotLeaderPaths(mark)) return std::nullopt;
-  mark.element.SetAttr(attr::kAltDot, LeaderDots::kPlain);
-  return false;
+Answer IsDotLeader(const Candidate& mark) {
+  return IsDotLeaderPath(mark) || IsDotLeaderPaths(mark) ? Answer({.is_dot_leader = true}) : std::nullopt;
 }
 
 Answer IsPartOfFormula(const Candidate& mark) {
-  return LiesBetweenBrackets(mark) ? Answer(false) : std::nullopt;
+  return LiesBetweenBrackets(mark) ? Answer(Judgement{}) : std::nullopt;
 }
 
 Answer MissesAllText(const Candidate& mark) {
-  return mark.near && !RunsAlongText(*mark.near, mark) ? Answer(false) : std::nullopt;
+  return mark.near_runs && !RunsAlongText(*mark.near_runs, mark) ? Answer(Judgement{}) : std::nullopt;
 }
 
 std::string_view NameOf(Decoration code) {
@@ -258,28 +250,27 @@ std::string_view NameOf(Decoration code) {
   }
 }
 
-bool JudgeByPlace(const Candidate& mark) {
-  const Decoration code = mark.near ? CodeAmongRuns(mark) : CodeBesideRuns(mark);
+Judgement JudgeByPlace(const Candidate& mark) {
+  const Decoration code = mark.near_runs ? CodeAmongRuns(mark) : CodeBesideRuns(mark);
   NoteDecision(mark.line().context(), NameOf(code));
   switch (code) {
     case Decoration::kNone:
-      return StoreIfAlongText(mark);
+      return AsSolidAlongText(mark);
     case Decoration::kSolid:
-      return StoreSolid(mark);
+      return AsSolid(mark);
     case Decoration::kHighlight:
     case Decoration::kBackground:
-      return StoreFill(mark, code);
+      return AsFill(mark, code);
     default:
-      mark.element.SetAttr(attr::kDecoration, code);
-      return true;
+      return {.code = code};
   }
 }
 
 constexpr Rule<Answer(const Candidate&)> kAnswers[] = {
     {"an empty block", IsEmptyBlock},
     {"a typed underline", IsTypedUnderline},
-    {"emphasis marks", TakeEmphasisMarks},
-    {"a dotted leader", SetAsideDotLeader},
+    {"emphasis marks", AreEmphasisMarks},
+    {"a dotted leader", IsDotLeader},
     {"part of a formula in brackets", IsPartOfFormula},
     {"a drawing beside the text", MissesAllText},
 };
@@ -308,9 +299,15 @@ Decoration ClassifyDecorationCandidate(const Candidate& mark) {
   return CoversMarkedText(mark) ? FillByPaintingOrder(mark) : Decoration::kSolid;
 }
 
-bool JudgeCandidate(const Candidate& mark) {
-  NoteSubject(mark.line().context(), mark.element);
-  if (const Answer answer = FirstAnswer(mark.line().context(), kAnswers, mark)) return *answer;
+Judgement JudgeCandidate(const Candidate& mark) {
+  const CJXQDFLR_RecognizeContext& context = mark.line().context();
+  NoteSubject(context, mark.element);
+  for (const auto& rule : kAnswers) {
+    const Answer answer = rule.ask(mark);
+    if (!answer) continue;
+    answer->code == Decoration::kNone ? NoteRefusal(context, rule.name) : NoteDecision(context, rule.name);
+    return *answer;
+  }
   return JudgeByPlace(mark);
 }
 

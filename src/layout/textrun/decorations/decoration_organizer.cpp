@@ -102,7 +102,14 @@ void Classify(DecoratedLine& line, StructureList runs) {
   const StructureList candidates = line.candidates;
   std::unordered_set<const Element*> dropped;
   for (Element* element : candidates | std::views::reverse) {
-    if (!JudgeCandidate(Candidate(*element, context))) dropped.insert(element);
+    const Judgement judgement = JudgeCandidate(Candidate(*element, context));
+    if (judgement.is_dot_leader) element->SetAttr(attr::kAltDot, LeaderDots::kPlain);
+    if (judgement.code == Decoration::kNone) {
+      dropped.insert(element);
+      continue;
+    }
+    if (judgement.color) element->SetAttr(attr::kColor, *judgement.color);
+    element->SetAttr(attr::kDecoration, judgement.code);
   }
   std::erase_if(line.candidates, [&](const Element* element) { return dropped.contains(element); });
 }

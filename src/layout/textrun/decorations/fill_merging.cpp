@@ -135,7 +135,7 @@ void MergeNestedFills(DecoratedLine& line) {
   MergeLaterBlocks(grounds, line, [](const Box& outer, const Element& a, const Element& b, const Box& inner) {
     return outer.Contains(inner) && HaveOneColor(a, b);
   });
-  const float most_gap = kMostGap * line.Across(BoxOf(line.element(), line.frame)).Length();
+  const float most_gap = kMostGap * line.line.OldHeight();
   MergeLaterBlocks(overlines, line, [&](const Box& first, const Element&, const Element&, const Box& next) {
     return line.frame.GapAlong(first, next) < most_gap;
   });

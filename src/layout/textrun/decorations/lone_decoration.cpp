@@ -82,7 +82,7 @@ bool MarkSingleDecorationContainer(LineEdit& line) {
   if (code == Decoration::kUnderline && axis) {
     AssignDecorationColors({&block});
     const BlockOrientation orientation = line.element.GetOrientation();
-    if (axis == orientation.LineAxis()) FitLoneUnderlineBox(block, BoxOf(line.element), orientation);
+    if (axis == orientation.LineAxis()) FitLoneUnderlineBox(block, BoxOf(line.AsItWas()), orientation);
   }
   return true;
 }

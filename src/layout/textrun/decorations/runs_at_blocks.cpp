@@ -18,7 +18,7 @@ int FindCutBehind(const CJXQDFLR_TextElement& text, const CJXQDFLR_Rect& rect, c
   for (const MeasuredChar& c : MeasuredChars(text)) {
     const CJXQDFLR_Rect box = line.CharBox(text, c.index);
     if (c.index == begin || !box.HasArea() || c.kind == CharKind::kBlank) continue;
-    if (-frame.Inset(box, rect, kLineEnd) >= 0) return c.index;
+    if (EndsNoEarlier(box, rect, frame)) return c.index;
   }
   return -1;
 }
@@ -98,7 +98,7 @@ void SplitRunsAroundBlocks(DecoratedLine& line) {
       if (!SplitRunAtDecorationRect(rect, *run, line)) continue;
       ElementList behind;
       for (CJXQDFLR_ContentElement* element : Content(*run)) {
-        if (line.frame.Inset(rect, BoxOf(*element, line.frame), kLineEnd) >= 0) behind.push_back(element);
+        if (EndsNoEarlier(BoxOf(*element, line.frame), rect, line.frame)) behind.push_back(element);
       }
       if (!behind.empty() && behind.size() < Content(*run).size()) line.SplitOff(*run, behind);
     }

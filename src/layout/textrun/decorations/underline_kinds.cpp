@@ -38,7 +38,7 @@ bool IsPlainStrokeUnderline(const Element& candidate, const DecoratedLine& line)
   const float length = line.Along(stroke).Length(), thickness = line.Across(stroke).Length();
   if (!(length > thickness)) return false;
   if (stroke.IsRuleLike(-1)) return true;
-  const CJXQDFLR_Rect text = BoxOf(line.element(), line.frame);
+  const CJXQDFLR_Rect text = BoxOf(line.line.AsItWas(), line.frame);
   const float height =
       -(line.frame.Edge(stroke, kHead) - line.frame.Edge(text, kFoot)) * line.frame.Sign(kHead);
   return line.Across(text).Length() / 3 > height && FloatRatioMaxOverMin(length, thickness) > kLeastRatio &&
@@ -89,7 +89,7 @@ void MergeStackedUnderlines(DecoratedLine& line) {
   for (Element* member : members) strokes.push_back({member, BoxOf(*member, line.frame)});
 
   // What a stroke must share with those before it along the line. It never grows again.
-  float least_overlap = kShareOfHeight * line.Across(BoxOf(line.element(), line.frame)).Length();
+  float least_overlap = kShareOfHeight * line.line.OldHeight();
   const auto find_stack = [&](size_t& begin, size_t& end) {
     for (begin = end = 0; end < strokes.size(); begin = end) {
       CJXQDFLR_FloatRange extent = line.Along(strokes[begin].box);

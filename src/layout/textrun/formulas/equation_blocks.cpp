@@ -105,7 +105,7 @@ void ExtendBlockBackwards(const LineEdit& line, size_t from, size_t start, Struc
 
 void BuildEquationBlocks(LineEdit& line) {
   if (std::ranges::none_of(line.children, [](const Element* child) { return IsPair(*child); })) return;
-  const float middle = line.Across(line.element).Center();
+  const float middle = line.Across(line.AsItWas()).Center();
   std::vector<StructureList> blocks;
   size_t last_end = 0;
   for (size_t start = 0; start < line.children.size();) {

@@ -6,7 +6,7 @@ namespace layout {
 
 void CJXQDFLR_TextRun_LinkOrganizer::Process(LineEdit& line) {
   if (line.children.empty()) return;
-  const bool has_annotations = line.Traits() & kLinksOrMarkup;
+  const bool has_annotations = line.OldTraits() & kLinksOrMarkup;
   if (has_annotations) LinkAnnotationsToText(line);
   if (LinkPrintedAddresses(line)) {
     if (has_annotations) AttachDecorationsToLinks(line);

@@ -110,7 +110,7 @@ void Report(const CheckedLine& line) {
 void CJXQDFLR_TextRun_CheckerOrganizer::Process(LineEdit& line) {
   if (!MayCheck(line)) return;
   CheckedLine checked{.characters = CollectCheckerChars(line),
-                      .box = line.frame.Turn(BoxOf(line.element, line.frame)),
+                      .box = line.frame.Turn(BoxOf(line.AsItWas(), line.frame)),
                       .edition = line.edition()};
   if (std::ranges::none_of(checked.characters, &CheckedChar::may_be_misread)) return;
   checked.words = FindWords(checked.characters);

@@ -50,7 +50,7 @@ void RecogniseBoxBullet(LineEdit& line, const ModelModules& models) {
   if (!bullet) return;
   const CJXQDFLR_Rect box = BoxOf(*bullet);
   if (box.IsInvalid()) return;
-  const float line_height = BoxOf(line.element).Height();
+  const float line_height = BoxOf(line.AsItWas()).Height();
   const float height = line_height > box.Height() ? line_height : box.Height();
   const float scale = height > kEpsilon ? kPixelsHigh / height : 1;
   const std::optional<ElementPicture> picture = RenderStructureElementToBitmap(*bullet, box, scale);

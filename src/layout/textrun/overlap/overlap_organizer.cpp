@@ -57,7 +57,8 @@ std::vector<RunPlan> PlanAnew(const Element& element, const LineEdit& line) {
         line.frame.rotation() ? group.orientation.Unturned() : group.orientation;
     std::ranges::move(TakeWholeRows(group.items, line.frame), std::back_inserter(runs));
     SplitOverlappedText(group.items, ReadingFrame(orientation, line.frame.rotation()));
-    std::ranges::move(PlanRuns(std::move(group.items), line.frame, line.Traits()), std::back_inserter(runs));
+    std::ranges::move(PlanRuns(std::move(group.items), line.frame, line.OldTraits()),
+                      std::back_inserter(runs));
   }
   return runs;
 }
@@ -123,7 +124,7 @@ void CJXQDFLR_TextRun_OverlapOrganizer::Process(LineEdit& line) {
       }
     }
   } else {
-    add(PlanAnew(line.element, line), orientation);
+    add(PlanAnew(line.AsItWas(), line), orientation);
   }
 
   for (Element* run : runs) run->SetOwner(&line.element);

@@ -116,7 +116,7 @@ std::optional<int> FindCharacterBeside(const CJXQDFLR_TextElement& text, const C
     const CJXQDFLR_Rect box =
         frame.rotation() ? text.GetCharRotatedBBox(i, *frame.rotation()) : text.GetCharBBox(i);
     if (!box.HasArea() || IsSpaceChar(text.GetCharCodePoint(i))) continue;
-    if (frame.Inset(box, cover, kLineEnd) <= 0) return i;
+    if (EndsNoEarlier(box, cover, frame)) return i;
   }
   return std::nullopt;
 }

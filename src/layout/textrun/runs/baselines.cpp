@@ -52,7 +52,7 @@ class TextBaseline {
 
 bool IsLineTooThin(const LineEdit& line) {
   constexpr float kThinnest = 2.5f;
-  return line.Height() < kThinnest;
+  return line.OldHeight() < kThinnest;
 }
 
 // More of its length is text than anything else.
@@ -68,11 +68,11 @@ bool IsTextLikeFormula(const LineEdit& line, const Element& element) {
 bool LineMixesTallLeafAndFormula(const LineEdit& line) {
   constexpr float kTall = 0.75f;  // of the line's height
   bool has_tall_text = false, has_formula = false;
-  for (const Element* child : Children(line.element)) {
+  for (const Element* child : Children(line.AsItWas())) {
     if (child->Is(StructureType::kFormula) && !IsTextLikeFormula(line, *child)) {
       has_formula = true;
     } else if (child->GetContentsKind() == ContentsKind::kTextRun) {
-      has_tall_text |= line.Across(*child).Length() > kTall * line.Height();
+      has_tall_text |= line.Across(*child).Length() > kTall * line.OldHeight();
     }
   }
   return has_tall_text && has_formula;
@@ -83,7 +83,7 @@ bool LineHasCentredPieces(const LineEdit& line) {
   constexpr float kMuch = 0.4f, kMuchLarger = 2.5f, kMargin = 0.2f;
   CJXQDFLR_Rect drawn, typed;
   float drawn_length = 0, typed_length = 0;
-  for (const Element* child : Children(line.element)) {
+  for (const Element* child : Children(line.AsItWas())) {
     const CJXQDFLR_Rect box = BoxOf(*child, line.frame);
     if (child->Is(StructureType::kActualText)) {
       drawn.Union(box);
@@ -110,7 +110,7 @@ class BaselineMeter {
   explicit BaselineMeter(const LineEdit& line)
       : line_(line),
         frame_(line.frame),
-        height_(line.Height()),
+        height_(line.OldHeight()),
         can_measure_(!IsLineTooThin(line) && !LineMixesTallLeafAndFormula(line) &&
                      !LineHasCentredPieces(line)) {}
 
@@ -199,8 +199,8 @@ void ComputeLineBaselines(LineEdit& line) {
 
   BaselineMeter meter(line);
   TextBaseline whole;
-  for (Element* child : Children(line.element)) whole.Add(line.frame, meter.Measure(*child));
-  const CJXQDFLR_Rect line_box = BoxOf(line.element, line.frame);
+  for (Element* child : Children(line.AsItWas())) whole.Add(line.frame, meter.Measure(*child));
+  const CJXQDFLR_Rect line_box = BoxOf(line.AsItWas(), line.frame);
   const float position = whole.Position(line.frame, line_box);
 
   const auto set_baseline = [](Element& element, const CJXQDFLR_Rect& segment) {
@@ -208,7 +208,7 @@ void ComputeLineBaselines(LineEdit& line) {
   };
   for (const auto& [element, baseline] : meter.measured()) {
     const CJXQDFLR_Rect box = BoxOf(*element, line.frame);
-    element->SetAttr(attr::kLineHeight, line.Height());
+    element->SetAttr(attr::kLineHeight, line.OldHeight());
     element->SetAttr(attr::kBaselineShift,
                      (position - baseline.Position(line.frame, box)) * line.frame.Sign(kHead));
     set_baseline(*element, baseline.Segment(line.frame, box));

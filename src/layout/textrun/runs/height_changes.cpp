@@ -40,7 +40,7 @@ Cut OfOneObject(const Neighbours& n) {
 }
 
 Cut InThai(const Neighbours& n) {
-  return (n.line.Traits() & kClusterScripts) && IsThaiElement(n.before) && IsThaiElement(n.next)
+  return (n.line.OldTraits() & kClusterScripts) && IsThaiElement(n.before) && IsThaiElement(n.next)
              ? Cut::kNo
              : Cut::kUndecided;
 }

@@ -101,10 +101,10 @@ void CJXQDFLR_TextRun_HeightOrganizer::Process(LineEdit& line) {
     return direction != PageDirection::kUndetermined && direction != PageDirection::kOblique;
   };
   const auto is_other_script = [&](const Element& run) {
-    return (line.Traits() & (kClusterScripts | kRightToLeft)) &&
+    return (line.OldTraits() & (kClusterScripts | kRightToLeft)) &&
            (IsThaiTextBlock(run) || IsArabicTextBlock(run));
   };
-  if (line.Traits() & kRaisedCharacters) {
+  if (line.OldTraits() & kRaisedCharacters) {
     for (Element* run : line.Runs()) {
       if (has_direction(*run) && !is_other_script(*run)) CutAtRaisedCharacters(line, *run);
     }

@@ -58,7 +58,7 @@ void CJXQDFLR_TextRun_HyphenOrganizer::Process(LineEdit& line) {
   if (!line.next || !line.next->Is(StructureType::kLine) || line.children.empty()) return;
   CJXQDFLR_StructureElement& run = *line.children.back();
   if (run.GetContentsKind() != ContentsKind::kTextRun || Content(run).empty() ||
-      !LineEndsWithHyphen(line.element) || !MayGoOnIn(*line.next) || EndsWithAddress(line)) {
+      !LineEndsWithHyphen(line.AsItWas()) || !MayGoOnIn(*line.next) || EndsWithAddress(line)) {
     return;
   }
   ElementList content(Content(run).begin(), Content(run).end());

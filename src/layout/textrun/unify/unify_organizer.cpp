@@ -122,7 +122,7 @@ void UnifyTextRun(LineEdit& line, Element& run) {
 void CJXQDFLR_TextRun_UnifyOrganizer::Process(LineEdit& line) {
   if (line.element.GetOrientation().GetRotation() == BlockRotation::kOblique) return;
   const size_t count = line.children.size();
-  const bool has_scripts = line.Traits() & (kClusterScripts | kRightToLeft);
+  const bool has_scripts = line.OldTraits() & (kClusterScripts | kRightToLeft);
   for (Element* run : StructureList(line.children)) {
     if (!run->IsLeaf() || run->Is(StructureType::kFormula) || run->Is(StructureType::kCluster)) continue;
     if (has_scripts && (IsThaiTextBlock(*run) || IsArabicTextBlock(*run))) continue;
