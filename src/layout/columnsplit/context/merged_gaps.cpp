@@ -44,7 +44,7 @@ CJXQDFLR_RangeList GapsLikeGutters(const ColumnContext& context, const ColumnBlo
   for (const RangeGap& gap : Gaps(block.profile)) {
     const float limit =
         GetBlockPairGapLimit(context, block.sub_blocks[gap.index], block.sub_blocks[gap.index + 1], gap.range,
-                             reach, GapTolerance::kWide);
+                             reach, GapTolerance::kWide, kDefaultFontSize);
     if (!(limit > gap.Width())) wide.InsertRange(gap.range);
   }
   return wide;

@@ -3,7 +3,7 @@
 // How wide is wide? Limits and tolerances for gaps, all relative to the size of the text.
 //
 // `reach` is how far the region extends along the axis on which two blocks are neighbours. `fallback` is the
-// font size that counts for blocks without text: 10.5 unless the caller takes that of the region.
+// font size that counts for blocks without text: that of the region, or kDefaultFontSize.
 
 #include <vector>
 
@@ -53,16 +53,15 @@ float GetBlockPairProfileGapLimit(const ColumnContext& context, const ColumnBloc
 // ---- Between two neighbouring blocks: a narrower gap does not part them
 
 float GetBlockPairGapTolerance(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
-                               GapTolerance tolerance, float fallback = kDefaultFontSize);
+                               GapTolerance tolerance, float fallback);
 // Small or thin blocks, and those that face each other over a short stretch only, need more.
 float GetBlockPairGapLimit(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                            const CJXQDFLR_FloatRange& gap, float reach, GapTolerance tolerance,
-                           float fallback = kDefaultFontSize);
+                           float fallback);
 // The same for the pieces of a block, around one of its gaps.
 float GetAdjacentBlocksGapLimit(const ColumnContext& context, const ColumnBlock& whole,
                                 const std::vector<ColumnBlock>& pieces, int gap, float reach,
-                                GapTolerance tolerance, bool by_line_height,
-                                float fallback = kDefaultFontSize);
+                                GapTolerance tolerance, bool by_line_height, float fallback);
 
 // ---- What the limits ask
 

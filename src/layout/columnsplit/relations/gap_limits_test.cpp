@@ -61,7 +61,7 @@ float LimitOf(const std::vector<std::string_view>& drawing, Edition edition) {
   const ColumnStrips& columns = GapContextStrips(region, Axis::X);
   if (columns.Count() != 2) return kNaN;
   return GetBlockPairGapLimit(region, columns.items[0], columns.items[1], columns.ranges.GapAt(0),
-                              region.box.Width(), GapTolerance::kWide);
+                              region.box.Width(), GapTolerance::kWide, kDefaultFontSize);
 }
 
 TEST(GapLimits, ShortTextsNeedMoreThanLongColumns) {

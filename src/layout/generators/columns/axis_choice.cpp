@@ -66,7 +66,7 @@ bool HasGutter(const ColumnContext& context, const ColumnContext* parent) {
     const ColumnBlock &a = columns.items[gap.index], &b = columns.items[gap.index + 1];
     const CJXQDFLR_FloatRange rows = a.cross_extent.United(b.cross_extent);
     if (!AreTallNeighbours(context, a, b, gap.range, rows) ||
-        gap.Width() < GetBlockPairGapTolerance(context, a, b, GapTolerance::kWide)) {
+        gap.Width() < GetBlockPairGapTolerance(context, a, b, GapTolerance::kWide, kDefaultFontSize)) {
       continue;
     }
     const bool is_supported = parent && SplitResultTest(*parent, parent->split_result);
@@ -107,7 +107,7 @@ bool HasWidePageGutter(const ColumnContext& context) {
   return std::ranges::any_of(Gaps(columns.ranges), [&](const RangeGap& gap) {
     const ColumnBlock &a = columns.items[gap.index], &b = columns.items[gap.index + 1];
     return std::fabs(gap.range.Center() - context.box.Horizontal().Center()) < unit &&
-           gap.Width() >= GetBlockPairGapTolerance(context, a, b, GapTolerance::kWide) &&
+           gap.Width() >= GetBlockPairGapTolerance(context, a, b, GapTolerance::kWide, kDefaultFontSize) &&
            !AreBlocksLineAligned(a, b, 0.75f, {.allow_unmatched = true, .check_sizes = true});
   });
 }

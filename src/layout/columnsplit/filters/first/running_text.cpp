@@ -188,7 +188,8 @@ bool CJXQDFLR_ShallowMultLine_FOFilter(const Gap& gap) {
   if (gap.Width() <= unit && IsInColumnSection(region) &&
       AreBlocksLineAligned(a, b, 0.75f, {.check_sizes = true}) &&
       !RangeFitsInGap(GapContextRangesForAxis(region, Axis::X), gap.Range(),
-                      GetBlockPairGapTolerance(region, a, b, GapTolerance::kWide), BeyondEnds::kIsGap)) {
+                      GetBlockPairGapTolerance(region, a, b, GapTolerance::kWide, kDefaultFontSize),
+                      BeyondEnds::kIsGap)) {
     return true;
   }
   return AreLinePairsJoinableAcrossGap(gap) || IsDropCapGap(gap);
