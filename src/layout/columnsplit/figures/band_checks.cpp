@@ -205,7 +205,8 @@ CJXQDFLR_RangeList CollectWideTextGaps(const ColumnContext& context, const Figur
   return wide;
 }
 
-bool IsFigureBandKept(const ColumnContext& context, FigureBand& band, const CJXQDFLR_RangeList& text_gaps) {
+bool IsFigureBandKept(const ColumnContext& context, const FigureBand& band,
+                      const CJXQDFLR_RangeList& text_gaps) {
   const float unit = GetContextMinUnit(context);
   if (band.is_grouped || IsFigureBandRuleDrawing(context, band) || IsFigureBandStandalone(context, band)) {
     return true;
@@ -267,7 +268,8 @@ void KeepFigures(const ColumnContext& context, FigureBands& bands) {
   if (bands.IsEmpty()) return;
   CJXQDFLR_RangeList text_gaps;
   if (bands.items[0].axis == Axis::X) text_gaps = CollectWideTextGaps(context, bands, Axis::X);
-  RemoveFigureBandsIf(bands, [&](FigureBand& band) { return !IsFigureBandKept(context, band, text_gaps); });
+  RemoveFigureBandsIf(bands,
+                      [&](const FigureBand& band) { return !IsFigureBandKept(context, band, text_gaps); });
 }
 
 }  // namespace layout::ColumnSplit

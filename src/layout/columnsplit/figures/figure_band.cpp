@@ -109,7 +109,7 @@ void MergeFigureBandsAcrossGaps(FigureBands& bands, std::span<const int> gaps) {
   }
 }
 
-void RemoveFigureBandsIf(FigureBands& bands, base::FunctionRef<bool(FigureBand&)> test) {
+void RemoveFigureBandsIf(FigureBands& bands, base::FunctionRef<bool(const FigureBand&)> test) {
   std::vector<int> removed;
   std::vector<FigureBand> kept;
   for (int i = 0; i < std::ssize(bands.items); ++i) {

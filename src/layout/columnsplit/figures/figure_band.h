@@ -51,7 +51,7 @@ FigureBands MakeFigureBands(const ColumnContext& context, ElementSpan elements,
                             const CJXQDFLR_RangeList& ranges, Axis axis);
 // Gaps are given by their indices.
 void MergeFigureBandsAcrossGaps(FigureBands& bands, std::span<const int> gaps);
-void RemoveFigureBandsIf(FigureBands& bands, base::FunctionRef<bool(FigureBand&)> test);
+void RemoveFigureBandsIf(FigureBands& bands, base::FunctionRef<bool(const FigureBand&)> test);
 // Leaves out what lies beside `range`, unless that holds all of the band.
 void RebuildFigureBandToRange(const ColumnContext& context, FigureBand& band,
                               const CJXQDFLR_FloatRange& range);

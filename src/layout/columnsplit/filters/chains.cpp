@@ -32,18 +32,18 @@ struct ChainRow {
   Chains chains = Chains::kAll;
   Editions editions = kBothEditions;
   // For neighbouring rows with the same condition it is asked only once, before the first.
-  bool (*only_if)(GapRun&) = nullptr;
+  bool (*only_if)(const GapRun&) = nullptr;
   // In the chain for blocks, those with a number follow all others, in turns: first all 1, then 2, then 3.
   // So options, lists and formulas see only the gaps that the rest has left open.
   int late_in_blocks = 0;
 };
 
 // A line of text as wide as the region may consist of phrases far apart. Then its gaps need stronger reasons.
-bool IsNoSpreadLine(GapRun& run) {
+bool IsNoSpreadLine(const GapRun& run) {
   return !IsSeparableOneLineBand(run.Region(), run.Ranges(), run.Blocks(), run.Unit());
 }
 
-bool MayBeLooseText(GapRun& run) {
+bool MayBeLooseText(const GapRun& run) {
   return IsNoSpreadLine(run) &&
          !FollowsParentColumns(run.Region(), run.Ranges(), run.Blocks(), /*loose=*/false);
 }
@@ -147,7 +147,7 @@ class ChainRunner {
 
  private:
   GapRun run_;
-  bool (*asked_)(GapRun&) = nullptr;
+  bool (*asked_)(const GapRun&) = nullptr;
   bool holds_ = true;
 };
 

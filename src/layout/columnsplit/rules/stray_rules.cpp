@@ -32,7 +32,7 @@ class NoiseTest {
                                 : std::min(short_, 1.5f * unit_);
   }
 
-  bool IsNoise(RuleBand& band) {
+  bool IsNoise(const RuleBand& band) const {
     if (band.elements.empty()) return true;
     const float total = band.profile.TotalLength(), longest = band.profile.ExtremeLength(Extreme::kLargest);
     const float length = band.profile.Extent().Length();
@@ -192,8 +192,8 @@ class NoiseTest {
 
 void RemoveNoiseRecords(const ColumnContext& context, std::vector<RuleBand>& bands) {
   if (bands.empty()) return;
-  NoiseTest test(context, bands[0].axis);
-  std::erase_if(bands, [&](RuleBand& band) { return test.IsNoise(band); });
+  const NoiseTest test(context, bands[0].axis);
+  std::erase_if(bands, [&](const RuleBand& band) { return test.IsNoise(band); });
 }
 
 }  // namespace layout::ColumnSplit

@@ -25,7 +25,7 @@ struct BaselineRow {
   CJXQDFLR_FloatRange reach;   // that counts when rows are compared
   CJXQDFLR_FloatRange along;
   ElementList elements;
-  std::optional<bool> is_script = {};
+  mutable std::optional<bool> is_script = {};  // see IsScript
 };
 
 class PieceRows {
@@ -40,12 +40,12 @@ class PieceRows {
   // Those of its lines; empty where they are higher than one line of text.
   const CJXQDFLR_RangeList& LineRows() const { return line_rows_; }
   // By the baselines of its elements, the highest first; empty where these say nothing.
-  std::vector<BaselineRow>& Rows() {
+  const std::vector<BaselineRow>& Rows() const {
     if (!rows_) rows_ = FindRows();
     return *rows_;
   }
 
-  bool StandsOnGraphicsOf(const ColumnBlock& other) {
+  bool StandsOnGraphicsOf(const ColumnBlock& other) const {
     CJXQDFLR_RangeList rows = line_rows_;
     if (rows.IsEmpty()) {
       for (const BaselineRow& row : Rows()) rows.InsertRange(row.reach);
@@ -70,7 +70,7 @@ class PieceRows {
   }
 
   // Raised or lowered digits and signs.
-  bool IsScript(BaselineRow& row) {
+  bool IsScript(const BaselineRow& row) const {
     if (!row.is_script) row.is_script = HasScriptPlace(row) && HasScriptChars(row);
     return *row.is_script;
   }
@@ -85,7 +85,7 @@ class PieceRows {
     return AverageOverElementsBy(row.elements, IsDigitMathLowerOrPunctChar).share >= kMostChars;
   }
 
-  std::vector<BaselineRow> FindRows() {
+  std::vector<BaselineRow> FindRows() const {
     const float size = piece_.font_size < 1 ? unit_ : piece_.font_size;
     CJXQDFLR_RangeList baselines(/*forward=*/false);
     for (const CJXQDFLR_ContentElement* element : piece_.text_elements) {
@@ -123,7 +123,8 @@ class PieceRows {
   }
 
   // The main row of a band, and those that clearly stand above or below it.
-  void SelectRows(std::span<BaselineRow* const> in_band, float size, std::vector<BaselineRow>& selected) {
+  void SelectRows(std::span<BaselineRow* const> in_band, float size,
+                  std::vector<BaselineRow>& selected) const {
     BaselineRow* main = in_band.front();
     for (BaselineRow* row : in_band.subspan(1)) {
       if (!IsScript(*row) && (IsScript(*main) || row->along.Length() >= main->along.Length())) main = row;
@@ -143,16 +144,16 @@ class PieceRows {
   const ColumnBlock& piece_;
   const float unit_;
   CJXQDFLR_RangeList line_rows_;
-  std::optional<std::vector<BaselineRow>> rows_;
+  mutable std::optional<std::vector<BaselineRow>> rows_;
 };
 
 // Whether each row of one piece meets at most one of the other, and then clearly.
-bool DoBaselineRowsPairUp(PieceRows& a, PieceRows& b) {
+bool DoBaselineRowsPairUp(const PieceRows& a, const PieceRows& b) {
   constexpr float kHair = 1.5f;
   auto other = b.Rows().begin();
   const auto end = b.Rows().end();
   int overlaps = 0, matches = 0;
-  for (BaselineRow& row : a.Rows()) {
+  for (const BaselineRow& row : a.Rows()) {
     for (; other != end; ++other) {
       if (row.reach.lo > other->reach.hi) {
         overlaps = matches = 0;
@@ -172,7 +173,7 @@ bool DoBaselineRowsPairUp(PieceRows& a, PieceRows& b) {
   return true;
 }
 
-bool DoTextRowsCorrespond(PieceRows& a, PieceRows& b) {
+bool DoTextRowsCorrespond(const PieceRows& a, const PieceRows& b) {
   if (!a.LineRows().IsEmpty() && !b.LineRows().IsEmpty() &&
       RowsCorrespond(a.LineRows(), b.LineRows(), 0.5f)) {
     return true;
@@ -184,7 +185,7 @@ bool AreSubBlocksBaselineAligned(const ColumnContext& context, const ColumnBlock
   if (!a.extent.IsValid() || !b.extent.IsValid()) return false;
   const bool a_has_text = !IsWithoutText(a), b_has_text = !IsWithoutText(b);
   if (!a_has_text && !b_has_text) return RowsCorrespond(GraphicsAndRulesOf(a), GraphicsAndRulesOf(b), 0.5f);
-  PieceRows rows_a(context, a), rows_b(context, b);
+  const PieceRows rows_a(context, a), rows_b(context, b);
   if (!b_has_text) return rows_a.StandsOnGraphicsOf(b);
   if (!a_has_text) return rows_b.StandsOnGraphicsOf(a);
   return DoTextRowsCorrespond(rows_a, rows_b) &&

@@ -55,8 +55,10 @@ bool HasBlankForFigure(const ColumnContext& context, std::span<const ColumnTextL
          });
 }
 
-bool HasTextBeside(const ColumnContext& context, std::span<const ColumnTextLine> lines,
-                   const FigureRecord& figure, CJXQDFLR_RangeList& beside) {
+// Where text stands beside the figure, across the lines; none when it does not belong to lines that leave
+// room for the figure.
+CJXQDFLR_RangeList FindTextBeside(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+                                  const FigureRecord& figure) {
   const float unit = GetContextMinUnit(context);
   TextAtFigure text = SortTextAtFigure(context, lines, figure);
   if (RangeListKeepOverlapping(text.lines, figure.profile).IsEmpty() ||
@@ -64,15 +66,14 @@ bool HasTextBeside(const ColumnContext& context, std::span<const ColumnTextLine>
       RangeListCoversAll(figure.cross_profile, text.beside, 0.2f * unit) ||
       (!RangeListCoversAll(figure.cross_profile, text.over, 0.5f * unit) &&
        !HasBlankForFigure(context, lines, figure, text))) {
-    return false;
+    return {};
   }
-  beside = std::move(text.beside);
-  return true;
+  return std::move(text.beside);
 }
 
 // The lite edition asks that half of the lines leave the figure free.
-bool HasTextBesideLite(const ColumnContext& context, std::span<const ColumnTextLine> lines,
-                       const FigureRecord& figure, CJXQDFLR_RangeList& beside) {
+CJXQDFLR_RangeList FindTextBesideLite(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+                                      const FigureRecord& figure) {
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_FloatRange core = figure.cross_extent.Deflate(0.3f * unit, 0.3f * unit);
   TextAtFigure text;
@@ -95,10 +96,9 @@ bool HasTextBesideLite(const ColumnContext& context, std::span<const ColumnTextL
       lines_over > 0.5f * lines.size() || text.lines.CoverageRatio() < 0.33f ||
       RangeListCoversAll(figure.cross_profile, text.beside, 0.2f * unit) ||
       !RangeListCoversAll(figure.cross_profile, text.over, 0.5f * unit)) {
-    return false;
+    return {};
   }
-  beside = std::move(text.beside);
-  return true;
+  return std::move(text.beside);
 }
 
 // ---- Does that text flow on above the figure, or below it?
@@ -189,11 +189,10 @@ void NoteTextFlow(const ColumnContext& context, FigureRecord& figure) {
     return;
   }
   const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, figure.extent);
-  CJXQDFLR_RangeList beside;
-  if (lines.empty() || !(context.edition() == Edition::Lite ? HasTextBesideLite : HasTextBeside)(
-                           context, lines, figure, beside)) {
-    return;
-  }
+  if (lines.empty()) return;
+  CJXQDFLR_RangeList beside = context.edition() == Edition::Lite ? FindTextBesideLite(context, lines, figure)
+                                                                 : FindTextBeside(context, lines, figure);
+  if (beside.IsEmpty()) return;
   FlowPastFigure flow(context, figure, beside);
   const CJXQDFLR_FloatRange above = flow.Find(lines.front(), Neighbour::kBefore);
   const CJXQDFLR_FloatRange below = flow.Find(lines.back(), Neighbour::kAfter);

@@ -25,7 +25,7 @@ namespace {
 
 class LabelColumns {
  public:
-  explicit LabelColumns(GapRun& run)
+  explicit LabelColumns(const GapRun& run)
       : run_(run),
         region_(run.Region()),
         unit_(GetContextMinUnit(region_)),
@@ -66,7 +66,7 @@ class LabelColumns {
   }
 
   // Those behind plain numbers, which may also be a column of a table.
-  std::vector<int> GapsBehindNumberLabels() {
+  std::vector<int> GapsBehindNumberLabels() const {
     const bool is_first = numbered_.size() == 1 && numbered_[0] == 0;
     if (run_.edition() == Edition::Lite) {
       return is_first && IsLeadingSpanCell(region_, /*fallback=*/true) ? std::vector<int>() : numbered_;
@@ -78,13 +78,13 @@ class LabelColumns {
   using TextsTest = bool(std::span<const CJXQ_WideString>);
 
   bool DoLabelsPass(const CJXQDFLR_FloatRange& rows, const ColumnBlock& labels,
-                    bool test(std::u16string_view), TextsTest* test_all = nullptr) {
+                    bool test(std::u16string_view), TextsTest* test_all = nullptr) const {
     return AllSpanWordsSatisfy(
         region_, rows, labels.extent, [&](const CJXQ_WideString& text) { return test(text); },
         [&](const std::vector<CJXQ_WideString>& texts) { return !test_all || test_all(texts); });
   }
 
-  bool StandInLinesOf(const ColumnBlock& labels, const ColumnBlock& texts) {
+  bool StandInLinesOf(const ColumnBlock& labels, const ColumnBlock& texts) const {
     const float shared = IntersectRangeLists(labels.profile, texts.profile).TotalLength();
     return shared > 0.85f * labels.profile.TotalLength() &&
            !(is_column_ && ColumnsAgreeWithAncestor(region_, run_.Ranges(), run_.Blocks()));
@@ -92,13 +92,13 @@ class LabelColumns {
 
   // One number a line, each with its text.
   bool IsColumnOfNumbers(const ColumnBlock& labels, const ColumnBlock& texts,
-                         const CJXQDFLR_FloatRange& rows) {
+                         const CJXQDFLR_FloatRange& rows) const {
     return labels.profile.ExtremeLength(Extreme::kLargest) < 1.2f * labels.font_size &&
            AreBlocksLineAligned(labels, texts, 0.85f, {.same_count = true, .check_sizes = true}) &&
            DoLabelsPass(rows, labels, IsAllDigitsText);
   }
 
-  bool AreFirstNumbersLabels() {
+  bool AreFirstNumbersLabels() const {
     if (!is_column_ || !FollowsParentColumns(region_, run_.Ranges(), run_.Blocks(), /*loose=*/false)) {
       return true;
     }
@@ -107,7 +107,7 @@ class LabelColumns {
            !IsGapInsideTableRows(region_, GetBlocksSpan(run_.Blocks()), run_.Ranges().GapAt(0));
   }
 
-  GapRun& run_;
+  const GapRun& run_;
   const ColumnContext& region_;
   const float unit_;
   const bool is_column_;       // of several
@@ -116,7 +116,7 @@ class LabelColumns {
 
 // ---- Items with indented lines
 
-bool IsListOfItemBlocks(GapRun& run) {
+bool IsListOfItemBlocks(const GapRun& run) {
   const ColumnContext& region = run.Region();
   const float unit = GetContextMinUnit(region);
   if (run.Blocks().empty() || IsInColumnSection(region) ||
@@ -142,7 +142,7 @@ bool IsListOfItemBlocks(GapRun& run) {
 }
 
 // Most lines are list lines, and the gaps lie within them.
-bool IsListOfListLines(GapRun& run) {
+bool IsListOfListLines(const GapRun& run) {
   constexpr int kLongestBreak = 3;  // lines that belong to the item above
   const ColumnContext& region = run.Region();
   if (run.Blocks().empty() || FollowsParentColumns(region, run.Ranges(), run.Blocks(), /*loose=*/false)) {
@@ -210,18 +210,33 @@ bool HasListSymbolColumn(const Gap& gap) {
 
 // ---- Verse
 
-// Chinese poems have lines of five or seven characters, printed in pairs.
-bool HasLengthOfVerse(const ColumnTextLine& line, const CJXQDFLR_FloatRange& gap, int& length) {
+int CountCharacters(const ColumnTextLine& line) {
   int count = 0;
-  bool has_punctuation = false;
   for (const LineItem& item : line.items) count += item.text.GetLength();
+  return count;
+}
+
+// Chinese poems have lines of five or seven characters, printed in pairs.
+bool HasLengthOfVerse(const ColumnTextLine& line, const CJXQDFLR_FloatRange& gap) {
+  bool has_punctuation = false;
   for (const RangeGap& blank : Gaps(line.item_ranges)) {
     has_punctuation |= RangesOverlap(blank.range, gap, Touching::Counts) &&
                        IsPunctuationOrEnclosedNumberChar(line.items[blank.index].LastChar());
   }
-  if (length > 0 && count != length) return false;
-  length = count;
+  const int count = CountCharacters(line);
   return has_punctuation ? count == 12 || count == 16 : count == 10 || count == 14;
+}
+
+// All its lines are equally long, and parted at the gap.
+bool IsVerse(std::span<const ColumnTextLine> lines, const CJXQDFLR_FloatRange& gap) {
+  int length = 0;
+  for (const ColumnTextLine& line : lines) {
+    if (line.items.empty()) continue;
+    const int count = CountCharacters(line);
+    if ((length > 0 && count != length) || !HasLengthOfVerse(line, gap)) return false;
+    length = count;
+  }
+  return true;
 }
 
 }  // namespace
@@ -263,11 +278,7 @@ void CJXQDFLR_Poem_FOFilter(GapRun& run) {
     if (LineEdgeAlignRatio(region, half, rows, Align::StartsAndEnds, straight).Share() + kEpsilon < 1) return;
   }
   if (FlowJoinedPairRatio(region, gap, rows, /*or_mixed=*/false).Share() + kEpsilon < 1) return;
-  int length = 0;
-  const bool is_verse = std::ranges::all_of(
-      CollectLinesOverlappingSpan(region, rows),
-      [&](const ColumnTextLine& line) { return line.items.empty() || HasLengthOfVerse(line, gap, length); });
-  if (is_verse) run.CloseAll();
+  if (IsVerse(CollectLinesOverlappingSpan(region, rows), gap)) run.CloseAll();
 }
 
 }  // namespace layout::ColumnSplit

@@ -64,7 +64,7 @@ bool BelongsToOptions(const Gap& gap, const CJXQDFLR_FloatRange& options, const 
          (gap.Region().edition() == Edition::Lite && (written.IsEmpty() || beside.IsEmpty()));
 }
 
-bool IsOptionRegion(GapRun& run) {
+bool IsOptionRegion(const GapRun& run) {
   const ColumnContext& region = run.Region();
   if (run.Ranges().GapCount() == 0 || IsContinuousColumnRegion(region)) return false;
 

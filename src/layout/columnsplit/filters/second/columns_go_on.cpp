@@ -301,7 +301,7 @@ bool EdgeGapTest(const Gap& gap, const CJXQDFLR_RangeList& gutters, Neighbour si
 
 // Whether a gap is no wider than the one beyond, if joining the band there leaves gutters and joining all
 // three does not.
-bool CheckNeighbourSide(JoinedBands& joined, const Gap& gap, Neighbour side) {
+bool CheckNeighbourSide(const JoinedBands& joined, const Gap& gap, Neighbour side) {
   const bool is_before = side == Neighbour::kBefore;
   if (is_before ? gap.IsFirst() : gap.IsLast()) return true;
   const Gap beyond = gap.Other(is_before ? gap.Index() - 1 : gap.Index() + 1);
@@ -312,7 +312,7 @@ bool CheckNeighbourSide(JoinedBands& joined, const Gap& gap, Neighbour side) {
          !joined.Gaps(gap.After(), third, gap.Before()).IsEmpty();
 }
 
-bool DoColumnsOfGroupGoOn(JoinedBands& joined, const Gap& gap) {
+bool DoColumnsOfGroupGoOn(const JoinedBands& joined, const Gap& gap) {
   const ColumnContext& context = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const CJXQDFLR_RangeList& gutters = joined.Gaps(a, b);
@@ -342,7 +342,7 @@ bool DoColumnsOfGroupGoOn(JoinedBands& joined, const Gap& gap) {
 }
 
 // Both have the same wide gutter, or were written column by column.
-bool DoColumnsGoOn(JoinedBands& joined, const Gap& gap) {
+bool DoColumnsGoOn(const JoinedBands& joined, const Gap& gap) {
   const ColumnContext& context = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(context);
@@ -439,7 +439,7 @@ CJXQDFLR_IntRange GapsInLongerColumn(const Gap& gap) {
 
 }  // namespace
 
-const CJXQDFLR_RangeList& JoinedBands::Gaps(const ColumnBlock& a, const ColumnBlock& b) {
+const CJXQDFLR_RangeList& JoinedBands::Gaps(const ColumnBlock& a, const ColumnBlock& b) const {
   if (!a.extent.IsValid() || !b.extent.IsValid() || UniteRangeLists(a.profile, b.profile).GapCount() == 0) {
     return kNoGaps;
   }
@@ -449,7 +449,7 @@ const CJXQDFLR_RangeList& JoinedBands::Gaps(const ColumnBlock& a, const ColumnBl
 }
 
 const CJXQDFLR_RangeList& JoinedBands::Gaps(const ColumnBlock& a, const ColumnBlock& b,
-                                            const ColumnBlock& c) {
+                                            const ColumnBlock& c) const {
   if (!a.extent.IsValid() || !b.extent.IsValid() || !c.extent.IsValid()) return Gaps(a, b);
   const auto [found, is_new] =
       known_.try_emplace({a.extent.lo, a.extent.hi, b.extent.lo, b.extent.hi, c.extent.lo, c.extent.hi});
@@ -461,7 +461,7 @@ const CJXQDFLR_RangeList& JoinedBands::Gaps(const ColumnBlock& a, const ColumnBl
 }
 
 void CJXQDFLR_StrictFOGap_SOFilter(GapRun& run) {
-  JoinedBands joined(run.Region());
+  const JoinedBands joined(run.Region());
   const auto test = [&](const Gap& gap) { return DoColumnsGoOn(joined, gap); };
   if (run.edition() == Edition::Full) {
     run.CloseOneByOneIf(test, MarkJoined);
@@ -471,7 +471,7 @@ void CJXQDFLR_StrictFOGap_SOFilter(GapRun& run) {
 }
 
 void CJXQDFLR_GroupFOGap_SOFilter(GapRun& run) {
-  JoinedBands joined(run.Region());
+  const JoinedBands joined(run.Region());
   run.CloseOneByOneIf([&](const Gap& gap) { return DoColumnsOfGroupGoOn(joined, gap); }, MarkJoined);
 }
 

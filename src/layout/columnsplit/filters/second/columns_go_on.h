@@ -15,14 +15,14 @@ class JoinedBands {
  public:
   explicit JoinedBands(const ColumnContext& context) : context_(context) {}
 
-  const CJXQDFLR_RangeList& Gaps(const ColumnBlock& a, const ColumnBlock& b);
-  const CJXQDFLR_RangeList& Gaps(const ColumnBlock& a, const ColumnBlock& b, const ColumnBlock& c);
+  const CJXQDFLR_RangeList& Gaps(const ColumnBlock& a, const ColumnBlock& b) const;
+  const CJXQDFLR_RangeList& Gaps(const ColumnBlock& a, const ColumnBlock& b, const ColumnBlock& c) const;
 
  private:
   using Key = std::array<float, 6>;  // the extents, which no other band has
 
   const ColumnContext& context_;
-  std::map<Key, CJXQDFLR_RangeList> known_;
+  mutable std::map<Key, CJXQDFLR_RangeList> known_;
 };
 
 // Returns whether the bands beside a gap are different things for certain, whatever their columns: a line of

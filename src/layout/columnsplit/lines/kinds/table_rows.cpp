@@ -179,18 +179,24 @@ bool CJXQDFLR_NBTBLineParse::HasNoProseRows() const {
       continue;
     }
     for (int i = 0; i < row.texts.Count(); ++i) {
-      if (HoldsSentences(row, i, visited)) return false;
+      if (SharesColumn(row, i)) continue;
+      const LineSegment text = TextAround(row, i);
+      visited.InsertRange(text.extent);
+      if (IsProseInColumn(text)) return false;
     }
   }
   return true;
 }
 
-// Whether a text of a row goes on in the lines around, within its column, and has sentences.
-bool CJXQDFLR_NBTBLineParse::HoldsSentences(const Row& row, int text, CJXQDFLR_RangeList& visited) const {
-  constexpr int kLines = 2;
-  const auto is_crossed = [&](int gap) { return rows_.columns.ContainsRange(row.texts.GapAt(gap)); };
-  if (is_crossed(text - 1) || is_crossed(text)) return false;
+// With another text of the row, so that the gap between them lies within the column.
+bool CJXQDFLR_NBTBLineParse::SharesColumn(const Row& row, int text) const {
+  const auto is_inside = [&](int gap) { return rows_.columns.ContainsRange(row.texts.GapAt(gap)); };
+  return is_inside(text - 1) || is_inside(text);
+}
 
+// A text of a row with what reads on from it in the lines around.
+LineSegment CJXQDFLR_NBTBLineParse::TextAround(const Row& row, int text) const {
+  constexpr int kLines = 2;
   LineSegment whole;
   for (const Neighbour direction : {Neighbour::kBefore, Neighbour::kAfter}) {
     if (const std::optional<LineSegment> segment = FindLineSegmentSpan(
@@ -199,11 +205,15 @@ bool CJXQDFLR_NBTBLineParse::HoldsSentences(const Row& row, int text, CJXQDFLR_R
       whole.cross_extent.Union(segment->cross_extent);
     }
   }
-  visited.InsertRange(whole.extent);
-  return rows_.columns.ContainsRange(whole.cross_extent) &&
+  return whole;
+}
+
+// It stays within a column, and has sentences.
+bool CJXQDFLR_NBTBLineParse::IsProseInColumn(const LineSegment& text) const {
+  return rows_.columns.ContainsRange(text.cross_extent) &&
          std::ranges::any_of(
-             CollectLinesOverlappingSpan(context_, whole.extent), [&](const ColumnTextLine& line) {
-               return IsCjkClosingOrSeparatorText(CollectLineItemsInSpan(line, whole.cross_extent));
+             CollectLinesOverlappingSpan(context_, text.extent), [&](const ColumnTextLine& line) {
+               return IsCjkClosingOrSeparatorText(CollectLineItemsInSpan(line, text.cross_extent));
              });
 }
 

@@ -4,6 +4,8 @@
 
 namespace layout::ColumnSplit {
 
+struct LineSegment;
+
 // How much lines read as the rows of a table without rules.
 struct TableRows {
   float share = 0;             // of the lines that have the table's columns
@@ -38,7 +40,9 @@ class CJXQDFLR_NBTBLineParse {
   bool CheckColumns() const;
   bool AreNarrowColumnsWrittenOn(float narrow) const;
   bool HasNoProseRows() const;
-  bool HoldsSentences(const Row& row, int text, CJXQDFLR_RangeList& visited) const;
+  bool SharesColumn(const Row& row, int text) const;
+  LineSegment TextAround(const Row& row, int text) const;
+  bool IsProseInColumn(const LineSegment& text) const;
   float GetColumnWidthLimit(float most) const;
 
   const ColumnContext& context_;
