@@ -102,14 +102,11 @@ bool IsLogoOverRule(const BandCandidate& candidate) {
 
 // ---- A rule beyond the blank row at which the band ends
 
-enum class OuterRule : uint8_t {
-  kJoins,    // the band has grown, and ends with the rule
-  kIsApart,  // the band stays as it was; the rule still shows where it ends
-  kRefused,  // the rule says nothing: the band is judged as one without
-};
-
-// The rule lies in `inner`, the next band.
-OuterRule JoinOuterRule(BandCandidate& candidate, CJXQDFLR_IntRange inner, int rule) {
+// Returns the band to go on with. Mostly that is the band with the rule, which lies in `inner`, the next one.
+// Above a low body the rule may stand apart: then it only shows where the band ends, which stays as it was.
+// Nothing when the rule tells nothing: the band is judged as one without.
+std::optional<CJXQDFLR_IntRange> EndAtOuterRule(const BandCandidate& candidate, CJXQDFLR_IntRange inner,
+                                                int rule) {
   constexpr PerEdition<int> kLowBody{.full = 2, .lite = 1};
   const CJXQDFLR_IntRangeSet& bands = candidate.bands();
   const int count = bands.Count();
@@ -117,7 +114,7 @@ OuterRule JoinOuterRule(BandCandidate& candidate, CJXQDFLR_IntRange inner, int r
   const bool may_be_apart = inner.Length() <= low &&
                             !(count > 2 && bands.GapAt(count - 3).Length() < bands.GapAt(count - 2).Length());
   const CJXQDFLR_IntRange with_rule = United(candidate.band, CJXQDFLR_IntRange::At(rule));
-  if (with_rule.Length() > candidate.limit) return OuterRule::kRefused;
+  if (with_rule.Length() > candidate.limit) return std::nullopt;
 
   const CJXQDFLR_IntRange beyond =
       candidate.IsHeader() ? CJXQDFLR_IntRange{rule + 1, rule + 3} : CJXQDFLR_IntRange{rule - 2, rule};
@@ -125,20 +122,14 @@ OuterRule JoinOuterRule(BandCandidate& candidate, CJXQDFLR_IntRange inner, int r
   for (int i = 0; i < bands.GapCount(); ++i) {
     const CJXQDFLR_IntRange near = bands.At(candidate.IsHeader() ? i + 1 : i);
     if (near.ContainsValue(beyond.end)) next = near;
-    if (bands.GapAt(i).Contains(beyond)) {
-      candidate.band = with_rule;
-      return OuterRule::kJoins;
-    }
+    if (bands.GapAt(i).Contains(beyond)) return with_rule;
   }
   if (next.HasLength()) {
     const auto [upper, lower] =
         candidate.IsHeader() ? std::pair(with_rule, next) : std::pair(next, with_rule);
-    if (IsBandSeparated(candidate.search, upper, lower, with_rule, BandGaps::kAny)) {
-      candidate.band = with_rule;
-      return OuterRule::kJoins;
-    }
+    if (IsBandSeparated(candidate.search, upper, lower, with_rule, BandGaps::kAny)) return with_rule;
   }
-  return may_be_apart ? OuterRule::kIsApart : OuterRule::kRefused;
+  return may_be_apart ? std::optional(candidate.band) : std::nullopt;
 }
 
 bool IsRuledAcross(const KeyBitmap& bitmap, int row) {
@@ -351,10 +342,13 @@ std::optional<CJXQDFLR_IntRange> FindOuterBand(const BandSearch& search, BandSid
   const auto find_plain = [&] {
     return is_header ? FindPlainHeader(candidate, inner) : FindPlainFooter(candidate);
   };
-  if (rule < 0) rule = FindCoveredRow(bitmap, inner, ruled, scan);
+  if (rule < 0) rule = FindCoveredRow(bitmap, inner, ruled, scan);  // beyond the band
   if (rule < 0) return find_plain();
-  const bool ends_before_rule = !candidate.band.ContainsValue(rule);
-  if (ends_before_rule && JoinOuterRule(candidate, inner, rule) == OuterRule::kRefused) return find_plain();
+  if (!candidate.band.ContainsValue(rule)) {
+    const std::optional<CJXQDFLR_IntRange> ended = EndAtOuterRule(candidate, inner, rule);
+    if (!ended) return find_plain();
+    candidate.band = *ended;
+  }
   if (IsRuledAcross(bitmap, rule) || rule == candidate.numbered.end) {
     candidate.band = is_header ? CJXQDFLR_IntRange{0, std::min(candidate.band.end, rule + 1)}
                                : CJXQDFLR_IntRange{rule, std::min(candidate.band.end, bitmap.height())};

@@ -120,10 +120,10 @@ bool CJXQDFLR_TextSectionGenerator::EmitDecorationLayers(LayerList& layers) {
 
 // Text that has only been drawn on by hand.
 bool CJXQDFLR_TextSectionGenerator::EmitInkAnnotationLayers(LayerList& layers) {
-  if (content_.annotations.empty() || !std::ranges::all_of(content_.annotations, IsInkAnnotation))
+  if (content_.links_and_markup.empty() || !std::ranges::all_of(content_.links_and_markup, IsInkAnnotation))
     return false;
   AddLayer(layers, sections_[0].TakeElements());
-  AddLayer(layers, content_.annotations);
+  AddLayer(layers, content_.links_and_markup);
   AttachLayersToRecipe(recipe(), layers, /*sort_first=*/true);
   CommitSplitElements();
   return true;
@@ -192,9 +192,9 @@ void CJXQDFLR_TextSectionGenerator::EmitAnnotationLayers(LayerList& layers) {
 }
 
 LayerList CJXQDFLR_TextSectionGenerator::MakeAnnotationLayers() {
-  LayerList layers = CreateRecipeLayersByIndexGroups(recipe(), content_.annotations);
+  LayerList layers = CreateRecipeLayersByIndexGroups(recipe(), content_.links_and_markup);
   for (const LayerRef& layer : layers) MarkAsSettled(*layer, StructureType::kFigure, ContentsKind::kContent);
-  content_.annotations.clear();
+  content_.links_and_markup.clear();
   return layers;
 }
 

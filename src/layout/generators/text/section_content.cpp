@@ -57,7 +57,7 @@ class ContentSorter {
     } else if (ShowsText(element)) {
       content_.text.push_back(&element);
     } else if (element.IsAnnotation() && (IsLinkOrMarkupAnnotElement(element) || HasPopupAnnot(element))) {
-      content_.annotations.push_back(&element);
+      content_.links_and_markup.push_back(&element);
     } else {
       content_.others.push_back(&element);
     }
@@ -240,9 +240,9 @@ std::optional<MarkKind> FindSignKind(const CJXQDFLR_ContentElement& element, Edi
 ElementList SectionContent::CollectPendingElements() const {
   ElementList pending = text;
   pending.insert(pending.end(), others.begin(), others.end());
-  pending.insert(pending.end(), annotations.begin(), annotations.end());
-  for (const AnnotationText& comment : annotation_texts) {
-    pending.insert(pending.end(), comment.elements.begin(), comment.elements.end());
+  pending.insert(pending.end(), links_and_markup.begin(), links_and_markup.end());
+  for (const AnnotationText& annotation : annotation_texts) {
+    pending.insert(pending.end(), annotation.elements.begin(), annotation.elements.end());
   }
   for (const auto& [kind, elements] : signs) pending.insert(pending.end(), elements.begin(), elements.end());
   return pending;

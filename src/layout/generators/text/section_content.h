@@ -11,7 +11,7 @@ class CJXQPDF_Annot;
 
 namespace layout {
 
-// Text of an annotation's appearance, such as a typed comment or the value of a field.
+// What one annotation shows as text: a typed comment, or the value of a field.
 struct AnnotationText {
   const CJXQPDF_Annot* annotation;
   ElementList elements;
@@ -22,8 +22,8 @@ enum class TextSize : uint8_t { kOversized, kUndersized };  // beside what is us
 struct SectionContent {
   // Upright text, and all text that is to be read with it.
   ElementList text;
-  ElementList others;                            // graphics without text, and other annotations
-  ElementList annotations;                       // links and markup
+  ElementList others;                            // graphics without text; stamps, fields and the like
+  ElementList links_and_markup;                  // such as a highlight; also notes with a pop-up
   std::map<int, ElementList> by_angle;           // turned text; in degrees
   std::vector<AnnotationText> annotation_texts;  // in painting order
   std::map<TextSize, ElementList> by_size;

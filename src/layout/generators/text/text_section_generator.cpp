@@ -24,7 +24,7 @@ bool CJXQDFLR_TextSectionGenerator::Run(Attempt& attempt) {
   const ElementSpan elements = attempt.elements();
   if (elements.empty()) return false;
   content_ = SortSectionElements(attempt.section, elements, recipe().canvas->grid.cell);
-  if (content_.annotations.size() == elements.size()) return EmitAnnotationSection(layers);
+  if (content_.links_and_markup.size() == elements.size()) return EmitAnnotationSection(layers);
 
   const bool is_all_upright = content_.CountTurnedAndOutsized() == 0;
   if (is_all_upright && !content_.HasUprightText()) return false;
@@ -64,10 +64,10 @@ bool CJXQDFLR_TextSectionGenerator::Run(Attempt& attempt) {
 // Each link or markup is a line, as far as they do not overlap.
 bool CJXQDFLR_TextSectionGenerator::EmitAnnotationSection(LayerList& layers) {
   CJXQDFLR_TextSection& section = sections_.emplace_back(FrameOfLines(Axis::X, std::nullopt));
-  for (CJXQDFLR_ContentElement* annotation : content_.annotations)
+  for (CJXQDFLR_ContentElement* annotation : content_.links_and_markup)
     section.AppendLine().AddElement(*annotation);
   MergeOverlappingLines(section.lines);
-  content_.annotations.clear();
+  content_.links_and_markup.clear();
   return EmitLayers(layers);
 }
 
@@ -113,7 +113,7 @@ MarkView CJXQDFLR_TextSectionGenerator::ViewOfMarks(const ReadingFrame& frame) c
 
 void CJXQDFLR_TextSectionGenerator::MakeParentAnnotDecorations() {
   for (AnnotationText& text : content_.annotation_texts) {
-    marks_[MarkKind::kParentAnnot].push_back({std::move(text.elements)});
+    marks_[MarkKind::kAnnotationText].push_back({std::move(text.elements)});
   }
   content_.annotation_texts.clear();
 }

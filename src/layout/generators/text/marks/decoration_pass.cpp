@@ -154,7 +154,7 @@ constexpr struct {
 
 bool StaysWithoutLine(MarkKind kind) {
   return kind == MarkKind::kApart || kind == MarkKind::kUnified || kind == MarkKind::kBoxed ||
-         kind == MarkKind::kParentAnnot;
+         kind == MarkKind::kAnnotationText;
 }
 
 void AttachMarks(CJXQDFLR_TextSection& section, LinesForMarks& lines, SectionContent& content,
@@ -165,7 +165,7 @@ void AttachMarks(CJXQDFLR_TextSection& section, LinesForMarks& lines, SectionCon
     std::ranges::move(find(view, section, content.others), std::back_inserter(marks[kind]));
   }
   ClassifyElements(lines, content.others);
-  ClassifyElements(lines, content.annotations);
+  ClassifyElements(lines, content.links_and_markup);
 
   lines.Offer(marks[MarkKind::kUnderline], MarkKind::kOverline, LinesForMarks::Order::kUp);
   std::vector<Mark> left;

@@ -10,7 +10,7 @@ void AttachAnnotationGroups(std::vector<AnnotationText>& texts, MarkLists& marks
 
 // Gives signs, marks, graphics and annotations to the lines that they belong to, or lines of their own
 // between those. What finds no line stays with the content; of the marks only those stay for which that says
-// something about the section: kApart, kUnified, kBoxed and kParentAnnot.
+// something about the section: kApart, kUnified, kBoxed and kAnnotationText.
 void RunDecorationPass(std::vector<CJXQDFLR_TextSection>& sections, SectionContent& content, MarkLists& marks,
                        MarkView view);
 

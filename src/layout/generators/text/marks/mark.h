@@ -16,14 +16,14 @@ enum class MarkKind : int {
   kUnderline = 3,  // also a line through words, or a fraction's bar
   kOverline = 4,
   kImage = 5,
-  kApart = 7,         // a layer of its own, whatever the lines are
-  kUnified = 10,      // a symbol drawn from many strokes
-  kBoxed = 11,        // a box, ring or check mark
-  kParentAnnot = 13,  // the text of an annotation
-  kSuperscript = 15,  // ® ' "
-  kDot = 17,          // . ~ …
-  kGeometric = 18,    // ■
-  kSetAside = 19,     // upright text beside vertical text
+  kApart = 7,            // a layer of its own, whatever the lines are
+  kUnified = 10,         // a symbol drawn from many strokes
+  kBoxed = 11,           // a box, ring or check mark
+  kAnnotationText = 13,  // a typed comment, or the value of a field
+  kSuperscript = 15,     // ® ' "
+  kDot = 17,             // . ~ …
+  kGeometric = 18,       // ■
+  kSetAside = 19,        // upright text beside vertical text
 };
 
 struct Mark {

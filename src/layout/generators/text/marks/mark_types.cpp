@@ -74,7 +74,7 @@ bool IsInlineFormula(const Place& at) {
          !SameRow(at.below, at.mark, 1.0f);
 }
 
-// ---- Annotations
+// ---- Boxes, links and markup; the text of annotations
 
 bool MatchLine(const CJXQDFLR_TextLine* line, const Place& at) {
   constexpr Editions kMindsInitials = kFullOnly;
@@ -89,12 +89,13 @@ bool MatchLine(const CJXQDFLR_TextLine* line, const Place& at) {
   return box.NearlyContains(at.mark, kWithin) || SameRow(box, at.mark, 1.0f);
 }
 
-bool IsAnnotation(const Place& at) {
+// On this line, and on none of its neighbours.
+bool IsOnThisLineOnly(const Place& at) {
   return MatchLine(&at.text, at) && !MatchLine(at.text_above, at) && !MatchLine(at.text_below, at);
 }
 
 // The value of a field, in a gap of its line or at the end.
-bool IsParentAnnot(const Place& at) {
+bool IsAnnotationText(const Place& at) {
   constexpr PerEdition<bool> kMayPassAbove{.full = true, .lite = false};
   if (!SameRow(at.line, at.mark, 1.0f) || RowsMeet(at.below, at.mark)) return false;
   if (kMayPassAbove[at.edition] ? at.above.Intersects(at.mark) : RowsMeet(at.above, at.mark)) return false;
@@ -105,11 +106,11 @@ bool IsParentAnnot(const Place& at) {
 // ---- Which are asked
 
 constexpr MarkType kNonText{IsNonText, MarkKind::kMember, /*gets_own_line=*/true};
-constexpr MarkType kImage{IsImageOfLine}, kPath{IsPathOfLine}, kAnnotation{IsAnnotation};
+constexpr MarkType kImage{IsImageOfLine}, kPath{IsPathOfLine}, kOnOneLine{IsOnThisLineOnly};
 constexpr MarkType kUnderline{IsUnderline, MarkKind::kUnderline}, kOverline{IsOverline};
-constexpr MarkType kUnified{IsUnified}, kParentAnnot{IsParentAnnot};
+constexpr MarkType kUnified{IsUnified}, kAnnotationText{IsAnnotationText};
 
-constexpr MarkType kAnnotationTypes[] = {kAnnotation, kNonText};
+constexpr MarkType kOnOneLineTypes[] = {kOnOneLine, kNonText};
 constexpr MarkType kFormulaTypes[] = {{IsInlineFormula},
                                       {IsFormulaBetweenLines, MarkKind::kMember, /*gets_own_line=*/true}};
 constexpr MarkType kSuperscriptTypes[] = {{IsTextSuperScript, MarkKind::kSuperscript}, kNonText};
@@ -136,9 +137,9 @@ std::span<const MarkType> MarkTypesOf(MarkKind kind) {
     case MarkKind::kUnified:
       return {&kUnified, 1};
     case MarkKind::kBoxed:
-      return kAnnotationTypes;
-    case MarkKind::kParentAnnot:
-      return {&kParentAnnot, 1};
+      return kOnOneLineTypes;
+    case MarkKind::kAnnotationText:
+      return {&kAnnotationText, 1};
     case MarkKind::kSuperscript:
       return kSuperscriptTypes;
     case MarkKind::kDot:
@@ -158,7 +159,7 @@ std::span<const MarkType> MarkTypesOf(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_Rect box = BoxOf(element);
   return IsLinkAnnotElement(element) && (box.IsDotLike() || box.IsRuleLike())
              ? std::span<const MarkType>(kSingleUnderlineTypes)
-             : kAnnotationTypes;
+             : kOnOneLineTypes;
 }
 
 }  // namespace layout
