@@ -122,11 +122,12 @@ class CJXQDFLR_BorderFillGenerator {
   // or a row goes on there, or the columns were against it. The others have got lines from gaps in the text.
   PerAxis<SpanTable<std::set<float>>> closed_places, text_lines;
 
-  // ---- Shading, measured once (see shading/)
+  // ---- Shading, each measured by one pass (see shading/)
 
-  PerAxis<FillEdgeTally> fill_edges;
-  mutable std::optional<FillBoxes> path_boxes, fill_boxes;
-  FillBandMap fill_bands;
+  PerAxis<FillEdgeTally> fill_edges;            // by TallyFillEdges
+  FillBandMap fill_bands;                       // by CollectFillBands
+  std::optional<FillBoxes> path_boxes;          // by AddShadedEdges, if a row or column may be shaded
+  mutable std::optional<FillBoxes> fill_boxes;  // see GetFillBoxes
 };
 
 using Fill = CJXQDFLR_BorderFillGenerator;

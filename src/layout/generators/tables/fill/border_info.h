@@ -97,9 +97,9 @@ class CJXQDFLR_BorderInfoData {
 
   // ---- What tests have found out
 
-  // Both stay once they are found; see table_layout.h.
-  mutable bool has_caption = false;     // it stands in the first rows of the table
-  mutable bool is_turned_text = false;  // all text runs up, or down, the page
+  // Both stay once a pass has set them.
+  bool has_caption = false;     // it stands in the first rows of the table
+  bool is_turned_text = false;  // all text runs up, or down, the page
 
   CJXQDFLR_BorderFillShareData share;
 

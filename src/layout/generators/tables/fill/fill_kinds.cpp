@@ -12,6 +12,7 @@
 #include "layout/generators/tables/fill/shading/fill_boxes.h"
 #include "layout/generators/tables/fill/shading/fill_columns.h"
 #include "layout/generators/tables/fill/shading/fill_edges.h"
+#include "layout/generators/tables/fill/shading/shading_lines.h"
 #include "layout/generators/tables/fill/table_layout.h"
 
 namespace layout {
@@ -115,6 +116,7 @@ bool AcceptBox(Fill& fill, const Boxes& boxes, const PixelRect& box, bool whole_
 void CompleteHalfTableLines(Fill& fill) {
   const Area table = fill.At(fill.table_box);
   if (!fill.shaded_areas.empty()) {
+    CollectFillBands(fill, table);
     AddWideFillRowRulings(fill, table);
     AddHalfFillRowRulings(fill, table);
     AddBoxFillRulings(fill, table);
@@ -167,6 +169,7 @@ bool AddShadedEdgesOfHalfTable(Fill& fill) {
   if (lines.Separators(kRowLines).empty() || lines.Separators(kColumnLines).empty()) return false;
   const size_t rows = CollectLinesInRect(lines, kRowLines, lines.TableBox()).size();
   if (rows >= 3 && rows == lines.Lengths(kRowLines).size()) {
+    NoteCaptionInTopRows(fill.lines);
     const FillBandMap columns = FindFillColumns(fill);
     const auto other_rows = [](const auto& left, const auto& right) {
       return right.first.begin - left.first.end <= 1 && !left.second.Equals(right.second);
@@ -206,7 +209,8 @@ bool GenerateHalfRuledTable(Fill& fill) {
   if (AnyOf(context, kHasOtherLayout, fill.lines) || !BuildElementRowMap(fill)) return true;
 
   fill.table_box = fill.lines.TableBox();
-  if (IsCoveredByRotatedText(fill.lines)) {
+  fill.lines.is_turned_text = IsCoveredByRotatedText(fill.lines);
+  if (fill.lines.is_turned_text) {
     BuildSeparatorsFromTextGaps(fill, fill.At(fill.table_box));
     return true;
   }
@@ -254,7 +258,10 @@ bool GenerateBorderlessTable(Fill& fill) {
   BorderlessTable table(fill, CutContinuedTableCaption(fill, whole));
   // The table stays one box: both are called for the lines that they add.
   if (!fill.images.empty()) SplitBoxAroundImageBlocks(fill, table.box);
-  if (!fill.shaded_areas.empty()) SplitCellByFillBands(fill, table.box);
+  if (!fill.shaded_areas.empty()) {
+    CollectFillBands(fill, table.Whole());
+    SplitCellByFillBands(fill, table.box);
+  }
 
   const auto count_lines = [&] {
     return fill.lines.Records(kRowLines).size() + fill.lines.Records(kColumnLines).size();

@@ -223,7 +223,7 @@ constexpr Rule<bool(Fill&, const Area&)> kNeedsGeneralFill[] = {
 
 bool CompleteRulings(Fill& fill) {
   if (HasPlainLargeCell(fill.lines) || !BuildElementRowMap(fill)) return false;
-  HasCaptionInTopRows(fill.lines);  // the lines remember it
+  NoteCaptionInTopRows(fill.lines);
   const Area table = fill.At(fill.lines.TableBox());
   CompleteThinHeaderBand(fill, table);
   if (AnyOf(fill.region().context(), kNeedsGeneralFill, fill, table)) return true;

@@ -83,7 +83,6 @@ bool IsFewRowLayout(const CJXQDFLR_BorderInfoData& lines) {
 
 bool IsCoveredByRotatedText(const CJXQDFLR_BorderInfoData& lines) {
   constexpr float kNearlyAll = 0.9f;
-  if (lines.is_turned_text) return true;
   std::optional<int> turns;  // of all texts, in quarters
   CJXQDFLR_Rect all;
   for (const ElementMarks::Entry& entry : lines.region().marks.entries()) {
@@ -98,8 +97,7 @@ bool IsCoveredByRotatedText(const CJXQDFLR_BorderInfoData& lines) {
     turns = quarters;
     all.Union(BoxOf(*entry.element));
   }
-  lines.is_turned_text = turns && all.Area() >= kNearlyAll * lines.region().grid().rect.Area();
-  return lines.is_turned_text;
+  return turns && all.Area() >= kNearlyAll * lines.region().grid().rect.Area();
 }
 
 bool IsBottomRuleFullWidth(const CJXQDFLR_BorderInfoData& lines) {
@@ -114,7 +112,6 @@ bool IsBottomRuleFullWidth(const CJXQDFLR_BorderInfoData& lines) {
 
 bool HasCaptionInTopRows(const CJXQDFLR_BorderInfoData& lines) {
   constexpr int kTopRows = 5;
-  if (lines.has_caption) return true;
   const TableRegion& region = lines.region();
   if (region.height() < kTopRows) return false;
   const ElementList texts =
@@ -122,9 +119,11 @@ bool HasCaptionInTopRows(const CJXQDFLR_BorderInfoData& lines) {
   std::vector<TableGridBand> rows = BuildRowBandsFromTextElements(texts);
   // What follows the caption may begin in these rows, too.
   if (rows.size() == 3) rows.pop_back();
-  if (rows.empty() || rows.size() > 2) return false;
-  lines.has_caption = IsTableCaptionBand(rows);
-  return lines.has_caption;
+  return !rows.empty() && rows.size() <= 2 && IsTableCaptionBand(rows);
+}
+
+void NoteCaptionInTopRows(CJXQDFLR_BorderInfoData& lines) {
+  lines.has_caption = lines.has_caption || HasCaptionInTopRows(lines);
 }
 
 std::optional<CJXQDFLR_IntRange> FindShadedHeaderBand(const CJXQDFLR_BorderInfoData& lines) {
@@ -137,7 +136,7 @@ std::optional<CJXQDFLR_IntRange> FindShadedHeaderBand(const CJXQDFLR_BorderInfoD
     return std::nullopt;
 
   int top = 0;
-  if (lines.has_caption || (rows.front() == 0 && HasCaptionInTopRows(lines))) {
+  if (lines.has_caption) {
     // The band follows below the caption.
     const CJXQDFLR_IntRangeSet shaded =
         CollectMarkedRows(region.picture(), {0, 0, width, kTopRows}, kNearlyAll);

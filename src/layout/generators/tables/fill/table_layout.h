@@ -1,7 +1,7 @@
 #pragma once
 
 // Tests of a whole region before any of it is filled: frames inside a frame, header bands, captions, text
-// that runs up the page. They change nothing but `has_caption` and `is_turned_text`.
+// that runs up the page.
 
 #include "layout/generators/tables/fill/border_info.h"
 
@@ -44,7 +44,9 @@ bool IsFewRowLayout(const CJXQDFLR_BorderInfoData& lines);
 bool IsCoveredByRotatedText(const CJXQDFLR_BorderInfoData& lines);
 bool IsBottomRuleFullWidth(const CJXQDFLR_BorderInfoData& lines);
 bool HasCaptionInTopRows(const CJXQDFLR_BorderInfoData& lines);
-// Returns the rows of pixels of a low shaded band below the top rule.
+// Sets `has_caption` if there is such a caption. The tests below go by it.
+void NoteCaptionInTopRows(CJXQDFLR_BorderInfoData& lines);
+// Returns the rows of pixels of a low shaded band below the top rule, or below the caption.
 std::optional<CJXQDFLR_IntRange> FindShadedHeaderBand(const CJXQDFLR_BorderInfoData& lines);
 
 // Returns the elements whose pixels overlap the box, in drawing order.

@@ -7,6 +7,7 @@
 #include "layout/generators/tables/fill/line_passes.h"
 #include "layout/generators/tables/fill/region_checks.h"
 #include "layout/generators/tables/fill/shading/fill_edges.h"
+#include "layout/generators/tables/fill/shading/shading_lines.h"
 #include "layout/generators/tables/fill/text/line_text.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "layout/generators/tables/kinds/half_ruled/outer_frame.h"
@@ -342,6 +343,7 @@ TEST(ShadedBands, PartTheTable) {
     }
     for (const float y : {652, 562}) page.Text(kTitle, {.x = 60, .y = y});
     PageOfTable table(page);
+    CollectFillBands(table.fill, table.fill.At(table.fill.table_box));
     EXPECT_THAT(table.TextsIn(SplitCellByFillBands(table.fill, table.fill.table_box)),
                 ElementsAre(kRow, kTitle, kRows, kTitle, kRows));
     EXPECT_THAT(table.fill.lines.Separators(kRowLines), ElementsAre(0, 6, 12, 24, 30, 42));

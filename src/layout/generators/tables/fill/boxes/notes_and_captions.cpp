@@ -98,7 +98,6 @@ bool IsNoteBelowRows(const CJXQDFLR_RangeList& header, std::span<const TableGrid
 
 // The row that heads the columns; below a caption it is the second one.
 std::optional<Area> FindHeaderRow(const Fill& fill, std::span<const Area> rows) {
-  if (!fill.lines.has_caption && IsTableCaptionRow(rows[0])) fill.lines.has_caption = true;
   if (fill.lines.has_caption) return rows.size() < 3 ? std::nullopt : std::optional(rows[1]);
   return rows[0].Height() > kLowHeader ? std::nullopt : std::optional(rows[0]);
 }
@@ -134,6 +133,7 @@ PixelRect CutTrailingNoteLine(Fill& fill, const Area& table) {
   const PixelRect& box = table.box();
   const std::vector<Area> rows = table.Rows();
   if (rows.size() < 2) return box;
+  fill.lines.has_caption = fill.lines.has_caption || IsTableCaptionRow(rows[0]);
   const std::optional<Area> header = FindHeaderRow(fill, rows);
   if (!header) return box;
   // Narrow columns stand closer than a line is high.

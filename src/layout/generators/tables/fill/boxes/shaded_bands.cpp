@@ -10,7 +10,6 @@
 #include "layout/generators/tables/fill/checks/cell_checks.h"
 #include "layout/generators/tables/fill/checks/cell_content.h"
 #include "layout/generators/tables/fill/shading/fill_edges.h"
-#include "layout/generators/tables/fill/shading/shading_lines.h"
 
 namespace layout {
 namespace {
@@ -22,9 +21,9 @@ struct ShadedBand {
   int covered;  // of the columns
 };
 
-std::vector<ShadedBand> CollectShadedBands(Fill& fill, const Area& cell) {
+std::vector<ShadedBand> CollectShadedBands(const Fill& fill, const Area& cell) {
   std::vector<ShadedBand> bands;
-  for (const auto& [rows, runs] : CollectFillBands(fill, cell)) {
+  for (const auto& [rows, runs] : fill.fill_bands) {
     if (cell.Span(Axis::Y).Contains(rows) && !runs.IsEmpty())
       bands.push_back({rows, runs.Extent(), runs.TotalLength()});
   }

@@ -117,7 +117,7 @@ bool DoesRuledHeaderMatchBody(const Area& header, const Area& body) {
       const CJXQDFLR_FloatRange shared = gap.range.Intersection(title_gap);
       return SharesEnough(title_gap, gap.range, *character) &&
              std::ranges::any_of(GapsMeeting(both, shared), [&](const RangeGap& common) {
-               return SharesEnough(title_gap, common.range, *character) && common.range.Intersects(shared);
+               return SharesEnough(title_gap, common.range, *character);
              });
     });
   }

@@ -66,7 +66,7 @@ class ColumnGapChoice {
   bool MayConfirm(const RangeGap& other, const RangeGap& gap) const {
     const float margin = 0.1f * size_;
     const bool may_stick_out = !IsTiny(gap) && other.Width() >= 2 * size_;
-    return other.range.Intersects(gap.range) && other.Padded(size_) >= (IsTiny(gap) ? 2 * size_ : size_) &&
+    return other.Padded(size_) >= (IsTiny(gap) ? 2 * size_ : size_) &&
            (may_stick_out || other.range.Inflated(margin, margin).Contains(gap.range));
   }
 
@@ -114,7 +114,6 @@ CJXQDFLR_RangeList HeightsOf(std::span<const TableGridBand> rows) {
 
 bool IsIsolated(const CJXQDFLR_FloatRange& gap, const CJXQDFLR_RangeList& words, float character) {
   for (const RangeGap& blank : GapsMeeting(words, gap)) {
-    if (!blank.range.Intersects(gap)) continue;
     const int i = blank.index;
     if (i == 0 || i + 1 == words.GapCount()) return false;
     const float narrow = std::min(gap.Length(), character);

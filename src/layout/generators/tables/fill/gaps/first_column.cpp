@@ -48,9 +48,8 @@ bool ExtendFirstList(std::span<List> bridged, int index, float margin, Beyond si
     for (int i = 0; i < pieces.GapCount(); ++i) {
       const Gap gap = pieces.GapAt(i);
       List shared;
-      for (const RangeGap& other : GapsMeeting(others, gap)) {
-        if (other.range.Intersects(gap)) shared.InsertRange(other.range.Intersection(gap));
-      }
+      for (const RangeGap& other : GapsMeeting(others, gap))
+        shared.InsertRange(other.range.Intersection(gap));
       if (shared.Count() != 1) return false;
       NarrowGap(pieces, i, shared.Front());
     }
@@ -68,10 +67,6 @@ int CountMeeting(const List& list, const Gap& range) {
   int count = 0;
   for (int i = near.begin; i < near.end; ++i) count += list.At(i).Intersects(range);
   return count;
-}
-int CountGapsMeeting(const List& list, const Gap& range) {
-  return static_cast<int>(std::ranges::count_if(
-      GapsMeeting(list, range), [&](const RangeGap& gap) { return gap.range.Intersects(range); }));
 }
 
 // The line is not broken up much more than its columns are.
@@ -96,7 +91,7 @@ int FindDenserRow(std::span<const List> raw, std::span<const List> bridged, floa
     }
     const bool is_plain =
         raw[k].Count() == line.Count() && std::ranges::all_of(Gaps(first), [&](const RangeGap& gap) {
-          return CountGapsMeeting(raw[k], gap.range) <= 1;
+          return GapsMeeting(raw[k], gap.range).size() <= 1;
         });
     const auto is_explained = [&](const RangeGap& gap) {
       return std::ranges::any_of(GapsMeeting(first, gap.range),
@@ -154,7 +149,7 @@ std::optional<List> NarrowByOthers(const List& first_raw, std::span<const List> 
       for (const RangeGap& column_gap : GapsMeeting(columns, gap.range)) {
         const Gap shared = column_gap.range.Intersection(gap.range);
         if (!shared.HasLength()) continue;
-        if (CountGapsMeeting(first_raw, shared) == 0) return std::nullopt;
+        if (GapsMeeting(first_raw, shared).empty()) return std::nullopt;
         NarrowGap(columns, column_gap.index, shared);
       }
     }

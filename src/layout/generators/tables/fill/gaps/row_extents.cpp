@@ -29,7 +29,8 @@ std::vector<RangeGap> GapsMeeting(const CJXQDFLR_RangeList& list, const CJXQDFLR
   const auto after = std::ranges::lower_bound(stored.subspan(1), range.lo, {}, &CJXQDFLR_FloatRange::lo);
   for (auto gap = static_cast<int>(after - stored.subspan(1).begin());
        gap < list.GapCount() && stored[gap].hi <= range.hi; ++gap) {
-    gaps.push_back(Gaps(list).At(list.FlipGapIndex(gap)));
+    const RangeGap each = Gaps(list).At(list.FlipGapIndex(gap));
+    if (each.range.Intersects(range)) gaps.push_back(each);
   }
   if (!list.forward) std::ranges::reverse(gaps);
   return gaps;

@@ -16,8 +16,7 @@ CJXQDFLR_RangeList UniteExtents(std::span<const TableGridBand> rows,
 // Their usual characters. Nothing when none of them was measured.
 std::optional<CharSize> TypicalCharacters(std::span<const TableGridBand> rows);
 
-// The gaps of a projection that share a point with `range`, in walking order. One that only touches it
-// counts; ask `Intersects` where it must not.
+// Returns the gaps of a projection that intersect `range`, in walking order. To touch it is not enough.
 std::vector<RangeGap> GapsMeeting(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& range);
 
 }  // namespace layout

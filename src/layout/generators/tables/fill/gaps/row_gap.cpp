@@ -148,7 +148,6 @@ class SeparatorChoice {
   std::optional<Gap> FindMiddleGap() const {
     CJXQDFLR_RangeList lines;
     for (const RangeGap& gap : GapsMeeting(facts_.table, narrowed_)) {
-      if (!gap.range.Intersects(narrowed_)) continue;
       lines.InsertRange(gap.before);
       lines.InsertRange(gap.after);
     }
@@ -188,7 +187,6 @@ class SeparatorChoice {
     if (column.Count() != std::ssize(lines)) return false;
     CJXQDFLR_RangeList around;
     for (const RangeGap& each : GapsMeeting(column, narrowed_)) {
-      if (!each.range.Intersects(narrowed_)) continue;
       around.InsertRange(each.before);
       around.InsertRange(each.after);
     }

@@ -194,15 +194,8 @@ FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes) {
   for (const FillBox& part : parts) merger.Add(part);
   FillBoxes boxes = merger.Take();
   KeepBoxes(boxes, FindFilledBoxes(boxes, parts));
+  SortBoxesByTop(boxes);
   return boxes;
-}
-
-const FillBoxes& GetPathBoxes(const Fill& fill, bool only_boxes) {
-  if (!fill.path_boxes) {
-    fill.path_boxes = MergeFillElementRects(fill.region(), only_boxes);
-    SortBoxesByTop(*fill.path_boxes);
-  }
-  return *fill.path_boxes;
 }
 
 const FillBoxes& GetFillBoxes(const Fill& fill) {

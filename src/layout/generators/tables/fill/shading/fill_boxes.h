@@ -6,15 +6,13 @@
 
 namespace layout {
 
-// All paths and images that are no rules; from top to bottom. With `only_boxes`, paths must be rectangles.
-// The first caller decides that, since the boxes are kept.
-const FillBoxes& GetPathBoxes(const Fill& fill, bool only_boxes);
 // Returns the boxes of coloured fills, but for white ones.
 const FillBoxes& GetFillBoxes(const Fill& fill);
 
 // The boxes of paths and images that were painted as areas; none when there are others among the elements.
 FillBoxes MergeFillBoxes(const CJXQDFLR_BorderInfoData& lines, ElementSpan elements);
-// The same for all of the region, but only where parts that touch fill their common box.
+// The same for all of the region, but only where parts that touch fill their common box; from top to bottom.
+// With `only_boxes`, paths must be rectangles.
 FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes);
 
 void SortBoxesByTop(FillBoxes& boxes);

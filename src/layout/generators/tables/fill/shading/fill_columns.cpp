@@ -22,7 +22,7 @@ constexpr std::string_view kShadedColumn = "a shaded column", kShadedRows = "row
 int CaptionSlack(const CJXQDFLR_BorderInfoData& lines) {
   constexpr int kMost = 4;
   const std::vector<int>& rows = lines.Separators(kRowLines);
-  return rows.size() > 1 && HasCaptionInTopRows(lines) ? std::min(rows[1], kMost) : 0;
+  return rows.size() > 1 && lines.has_caption ? std::min(rows[1], kMost) : 0;
 }
 
 bool IsRuledWithFewColumns(const CJXQDFLR_BorderInfoData& lines, int slack) {
@@ -148,6 +148,8 @@ FillBandMap FindFillColumns(const Fill& fill, std::optional<CJXQDFLR_IntRange> b
 bool RunGridPass(Fill& fill) {
   constexpr int kShortest = 2, kMargin = 4;
   const int width = fill.region().width(), height = fill.region().height();
+  if (fill.lines.Separators(kRowLines).size() < 2) return false;
+  NoteCaptionInTopRows(fill.lines);
   if (!IsRuledWithFewColumns(fill.lines, CaptionSlack(fill.lines))) return false;
   const std::optional<CJXQDFLR_IntRange> header = FindShadedHeaderBand(fill.lines);
   if (!header || header->Length() <= 1 || !IsBottomRuleFullWidth(fill.lines)) return false;
@@ -194,6 +196,7 @@ bool CompleteHalfTableFillRulings(Fill& fill) {
   const PixelRect table = lines.TableBox();
   const std::vector<int> rows = CollectLinesInRect(lines, kRowLines, table);
   if (rows.size() < 3 || rows.size() != lines.Lengths(kRowLines).size()) return true;
+  NoteCaptionInTopRows(fill.lines);
   const FillBandMap columns = FindFillColumns(fill);
   if (columns.empty()) return true;
 
@@ -204,7 +207,7 @@ bool CompleteHalfTableFillRulings(Fill& fill) {
     const Area header = fill.At({0, rows[0], table.width, rows[1] - rows[0]}),
                body = fill.At({0, rows[1], table.width, rows.back() - rows[1]});
     if (IsTableCaptionRow(header)) {
-      lines.has_caption = true;
+      fill.lines.has_caption = true;
     } else if (AreRangeListsAligned(header.Content(Axis::X), body.Content(Axis::X), lines.section_pixel())) {
       reach = table.Rows();
     }

@@ -74,9 +74,10 @@ void CompleteColumnBandRulings(Fill& fill) {
       sample.blank < static_cast<int>(kSome * width)) {
     return;
   }
+  // Where no row could be shaded, only rectangles count.
+  if (!fill.path_boxes) fill.path_boxes = MergeFillElementRects(region, /*only_boxes=*/true);
   const FillBoxes shaded =
-      FindShadedColumns(GetPathBoxes(fill, /*only_boxes=*/true),
-                        static_cast<int>(kNearlyAll * static_cast<float>(region.height())));
+      FindShadedColumns(*fill.path_boxes, static_cast<int>(kNearlyAll * static_cast<float>(region.height())));
   const auto is_free = [&](int begin, int end, CJXQDFLR_IntRange reach) {
     const PixelRect strip{begin, reach.begin, end - begin, reach.Length()};
     return strip.IsEmpty() || PaintedAt(fill, strip).IsEmpty();

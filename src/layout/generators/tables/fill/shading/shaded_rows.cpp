@@ -32,7 +32,8 @@ FillBoxes FindShadedRows(Fill& fill) {
   const LineSample sample = CountPixelsOnThreeLines(region.picture(), kColumnLines);
   const int most = PartOf(kMost, region.height());
   if (sample.painted < 3 || sample.blank < PartOf(kSome, region.height())) return {};
-  const FillBoxes& paths = GetPathBoxes(fill, /*only_boxes=*/false);
+  fill.path_boxes = MergeFillElementRects(region, /*only_boxes=*/false);
+  const FillBoxes& paths = *fill.path_boxes;
   if (sample.painted <= most) return paths;
   // A ground behind the whole table: its single shaded row lies on top of it.
   if (paths.pixels.size() != 1 || paths.pixels.front().height < most) return {};

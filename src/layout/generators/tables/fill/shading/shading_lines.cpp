@@ -45,34 +45,29 @@ void AddProposedRows(Fill& fill, const PixelRect& box, const std::set<int>& rows
 
 }  // namespace
 
-FillBandMap CollectFillBands(Fill& fill, const Area& part) {
+void CollectFillBands(Fill& fill, const Area& table) {
   constexpr float kNearlyAll = 0.95f;
   constexpr int kSlit = 2, kDoubleLine = 5;
-  if (!fill.fill_bands.empty()) return fill.fill_bands;
-  FillBandMap bands = MergeRectsIntoSpanMap(fill.shaded_areas, part.box());
-  for (auto& band : bands) band.second.MergeCloserThan(kSlit);
-  if (bands.empty()) return bands;
+  fill.fill_bands = MergeRectsIntoSpanMap(fill.shaded_areas, table.box());
+  for (auto& band : fill.fill_bands) band.second.MergeCloserThan(kSlit);
   const int least_cover = static_cast<int>(kNearlyAll * static_cast<float>(fill.table_box.width));
-  for (const Area& row : part.Rows()) {
-    if (row.Height() > kDoubleLine) DropShadedRow(row, least_cover, bands);
+  for (const Area& row : table.Rows()) {
+    if (row.Height() > kDoubleLine) DropShadedRow(row, least_cover, fill.fill_bands);
   }
-  fill.fill_bands = bands;
-  return bands;
 }
 
 void AddWideFillRowRulings(Fill& fill, const Area& table) {
-  const FillBandMap bands = CollectFillBands(fill, table);
+  const FillBandMap& bands = fill.fill_bands;
   const std::vector<int>& rows = table.Lines(kRowLines);
   if (bands.empty() || rows.size() < 2) return;
-  // Only what was measured for the edges of shaded rows; where nobody asked for those, the bands alone
-  // decide.
-  const FillBoxes paths = fill.path_boxes.value_or(FillBoxes());
-  AddProposedRows(fill, table.box(), CollectFillBandBoundaries(table.box(), rows, paths.pixels, bands),
+  // Where AddShadedEdges has found no need to look at them, the bands alone decide.
+  const std::vector<PixelRect> paths = fill.path_boxes ? fill.path_boxes->pixels : std::vector<PixelRect>();
+  AddProposedRows(fill, table.box(), CollectFillBandBoundaries(table.box(), rows, paths, bands),
                   "a row shaded from side to side");
 }
 
 void AddHalfFillRowRulings(Fill& fill, const Area& table) {
-  const FillBandMap bands = CollectFillBands(fill, table);
+  const FillBandMap& bands = fill.fill_bands;
   const std::vector<int>& rows = table.Lines(kRowLines);
   if (bands.empty() || rows.size() < 2) return;
   const std::vector<PixelRect>& fills = GetFillBoxes(fill).pixels;
@@ -83,7 +78,7 @@ void AddHalfFillRowRulings(Fill& fill, const Area& table) {
 void AddBoxFillRulings(Fill& fill, const Area& table) {
   constexpr int kLow = 6;
   constexpr std::string_view kRule = "a shaded box with rows of its own";
-  const FillBandMap bands = CollectFillBands(fill, table);
+  const FillBandMap& bands = fill.fill_bands;
   const std::vector<int> rows = table.Lines(kRowLines);
   if (bands.empty() || rows.size() < 2) return;
   const CJXQDFLR_IntRange sides = table.Span(Axis::X);

@@ -4,8 +4,8 @@
 
 namespace layout {
 
-// The shaded areas of the table, by their rows, without rows that are shaded from side to side and hold but
-// one block of text. What the first call finds holds for all parts of the table.
-FillBandMap CollectFillBands(Fill& fill, const Area& part);
+// Sorts the shaded areas of the table by their rows, as `fill_bands`: without rows that are shaded from side
+// to side and hold but one block of text.
+void CollectFillBands(Fill& fill, const Area& table);
 
 }  // namespace layout
