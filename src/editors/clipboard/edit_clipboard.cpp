@@ -287,25 +287,25 @@ EditClipboard::HandlePtr EditClipboard::PasteCopy(const HeldCopy& copy, CPDFSDK_
                                                              pasted->GetRotation(), /*reverse=*/true);
     const CJXQ_PointF corner = upright.Transform(CJXQ_PointF{copy.corner.x + by.x, copy.corner.y + by.y});
     target.Translate(corner.x - target.left, corner.y - target.top);
-    editor->Move(pasted.get(), target, /*bind_to_table=*/false, /*record=*/false);
+    editor->Move(pasted.get(), target, /*bind_to_table=*/false, editors::Undoable::No);
     return static_cast<CJXQPDF_TextEditor*>(editor)->AddNewBlock(pasted) ? pasted : nullptr;
   }
   if (pasted->IsTableHandle()) {
     if (table_corner) by = *table_corner - CJXQ_PointF{target.left, target.top};
     target.Translate(by.x, by.y);
-    editor->Move(pasted.get(), target, /*bind_to_table=*/false, /*record=*/false);
+    editor->Move(pasted.get(), target, /*bind_to_table=*/false, editors::Undoable::No);
     const bool placed =
-        static_cast<CJXQPDF_TableEditor*>(editor)->PlaceTableOnPage(pasted, &page, /*record=*/true);
+        static_cast<CJXQPDF_TableEditor*>(editor)->PlaceTableOnPage(pasted, &page, editors::Undoable::Yes);
     editor->ReportScriptResult("PasteTable", placed);
     return placed ? pasted : nullptr;
   }
   const int turn = (static_cast<int>(page.PageViewGetRotationDegrees()) - copy.rotation + 360) % 360;
   if (pasted->IsImageHandle() && turn > 0 && SharedImageExportSettings().as_shown)
     editor->Rotate(pasted.get(), static_cast<float>(turn), target, {}, /*bind_to_table=*/false,
-                   /*record=*/false);
+                   editors::Undoable::No);
   target = pasted->GetObjectRect();
   target.Translate(by.x, by.y);
-  editor->Move(pasted.get(), target, /*bind_to_table=*/false, /*record=*/false);
+  editor->Move(pasted.get(), target, /*bind_to_table=*/false, editors::Undoable::No);
   if (pasted->IsImageHandle() && pasted->GetPageObject()->GetSourceStream())
     editor->AddPageResource(*page.PageViewGetPDFPage(), *pasted->GetPageObject()->GetSourceStream(),
                             "XObject");

@@ -44,7 +44,7 @@ void MoveTo(CJXQPDF_TextEditor& editor, CJXQPDF_EditHandle& text, CJXQ_PointF po
   const CJXQ_PointF corner = editor.MapPointToObject(&text, point);
   CJXQ_FloatRect rect = text.GetObjectRect(/*expand=*/false);
   rect.Translate(corner.x - rect.left, corner.y - rect.top);
-  editor.Move(&text, rect, /*bind_to_table=*/false, /*record=*/false);
+  editor.Move(&text, rect, /*bind_to_table=*/false, editors::Undoable::No);
 }
 
 }  // namespace
@@ -81,9 +81,9 @@ bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u1
   const auto place_table = [&](HtmlTable& table) {
     if (!table_editor) return;
     if (!is_turned) {
-      return place(
-          editors::PasteTable(*table_editor, page, std::move(table), column.Next(), fonts, /*record=*/true),
-          kGapBelowTable);
+      return place(editors::PasteTable(*table_editor, page, std::move(table), column.Next(), fonts,
+                                       editors::Undoable::Yes),
+                   kGapBelowTable);
     }
     if (!std::exchange(was_refused, true))
       GetHost().HostNotifyUnsupported(pdf::UnsupportedEdit::TableOnTurnedPage);
@@ -96,7 +96,7 @@ bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u1
   if (target && table_editor && !is_turned) {
     const HandlePtr focus = manager_.GetFocusHandle()->shared_from_this();
     const auto source = editors::PasteTable(*table_editor, page, std::move(std::get<HtmlTable>(items[0])),
-                                            point, fonts, /*record=*/false);
+                                            point, fonts, editors::Undoable::No);
     if (!source) return false;
     manager_.SetFocusHandle(focus.get());
     const bool done = table_editor->PasteTableIntoTable(source.get(), target);

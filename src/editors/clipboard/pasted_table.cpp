@@ -87,7 +87,7 @@ MergeSectionRecord BuildTableModel(const HtmlTable& table, CJXQ_PointF corner) {
 
 std::shared_ptr<CJXQPDF_TableEditHandle> PasteTable(CJXQPDF_TableEditor& editor, CPDFSDK_ViewPage& page,
                                                     HtmlTable table, CJXQ_PointF corner, CPWL_FontMap& fonts,
-                                                    bool record) {
+                                                    Undoable undoable) {
   constexpr float kMargin = 10;
   CJXQPDF_EditManager* const manager = editor.GetManager();
   CellMeasure measure(fonts);
@@ -118,13 +118,13 @@ std::shared_ptr<CJXQPDF_TableEditHandle> PasteTable(CJXQPDF_TableEditor& editor,
       ClearFlagBits(block->flags, handle_flag::kNewText);
     }
   }
-  editor.PlaceAllCellContents(handle.get(), /*record=*/false);
+  editor.PlaceAllCellContents(handle.get(), Undoable::No);
   handle->SetModified(true);
   handle->drawing.Show(*handle);
   handle->drawing.Update(*handle);
   editor.MarkDirty(&page, Kind::Path);
   editor.SetPageModified(&page, true);
-  if (record)
+  if (undoable == Undoable::Yes)
     editor.RecordUndo(&page, std::make_unique<CJXQPDF_TablePasteRedoUndo>(editor, *handle), Kind::Table);
   return handle;
 }

@@ -15,6 +15,6 @@ MergeSectionRecord BuildTableModel(const HtmlTable& table, CJXQ_PointF corner);
 // Adds an HTML table with its text to the page. Returns null if that is not possible there.
 std::shared_ptr<CJXQPDF_TableEditHandle> PasteTable(CJXQPDF_TableEditor& editor, CPDFSDK_ViewPage& page,
                                                     HtmlTable table, CJXQ_PointF corner, CPWL_FontMap& fonts,
-                                                    bool record);
+                                                    Undoable undoable);
 
 }  // namespace editors

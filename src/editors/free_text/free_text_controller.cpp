@@ -247,7 +247,7 @@ bool Controller::ApplyTextCommand(const CJXQPDF_SectionTextFormat& format, const
   if (!note || !MayEdit()) return false;
   const bool takes_all = annot && (format.mask & pdf::text_format::kWholeText) && note->GetTotalWords() > 0;
   if (takes_all) note->SelectAll();
-  const bool applied = note->ApplyTextFormat(format, /*record_undo=*/true);
+  const bool applied = note->ApplyTextFormat(format, editors::Undoable::Yes);
   if (takes_all) note->SelectNone();
   note->MarkStale();
   note->StoreChanges();

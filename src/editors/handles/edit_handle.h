@@ -38,7 +38,8 @@ inline constexpr int kKindCount = 9;
 
 // Bits of CJXQPDF_EditHandle::flags.
 namespace handle_flag {
-inline constexpr uint32_t kActive = 0x1;   // being dragged, or one of several selected objects
+inline constexpr uint32_t kActive =
+    0x1;  // selected as a whole, by its frame or among others: keys don't type
 inline constexpr uint32_t kNewText = 0x2;  // an empty text that was just made, and goes if nothing is typed
 inline constexpr uint32_t kDeleted = 0x4;  // removed from its page, which may be undone
 inline constexpr uint32_t kFocus = 0x10;   // being edited

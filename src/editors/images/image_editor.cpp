@@ -29,23 +29,23 @@ bool CJXQPDF_ImageEditor::ExecuteCommand(Handle* handle, const editors::EditComm
   using Record = ImageCommandRecord;
   constexpr editors::CommandStep<Editor, Record> kSteps[] = {
       {step::kOpacity, [](Editor& editor, Handle* h,
-                          const Record& r) { return editor.SetOpacity(h, r.opacity, /*record=*/true); }},
+                          const Record& r) { return editor.SetOpacity(h, r.opacity, Undoable::Yes); }},
       {step::kRotate,
        [](Editor& editor, Handle* h, const Record& r) {
          return editor.Rotate(h, r.clockwise ? -r.angle : r.angle, h->GetPageObject()->GetPaintedBox(), {},
-                              /*bind_to_table=*/true, /*record=*/true);
+                              /*bind_to_table=*/true, Undoable::Yes);
        }},
       {step::kFlip, [](Editor& editor, Handle* h,
-                       const Record& r) { return editor.Flip(h, r.flip_vertically, /*record=*/true); }},
+                       const Record& r) { return editor.Flip(h, r.flip_vertically, Undoable::Yes); }},
       {step::kDelete, [](Editor& editor, Handle* h,
-                         const Record&) { return editor.Delete(h, /*mark=*/false, /*record=*/true); }},
+                         const Record&) { return editor.Delete(h, /*mark=*/false, Undoable::Yes); }},
       {step::kReplace,
        [](Editor& editor, Handle* h, const Record& r) {
-         return editor.ReplaceImage(h, r, /*keep_opacity=*/false, /*record_undo=*/true);
+         return editor.ReplaceImage(h, r, /*keep_opacity=*/false, Undoable::Yes);
        }},
       {step::kReplaceKeepingOpacity,
        [](Editor& editor, Handle* h, const Record& r) {
-         return editor.ReplaceImage(h, r, /*keep_opacity=*/true, /*record_undo=*/true);
+         return editor.ReplaceImage(h, r, /*keep_opacity=*/true, Undoable::Yes);
        }},
       {step::kLayer,
        [](Editor& editor, Handle* h, const Record& r) { return editor.ChangeLayer(h, r.layer); }},
@@ -78,8 +78,8 @@ bool CJXQPDF_ImageEditor::QueryProperties(Handle* handle, editors::EditPropertie
 
 // ---- Opacity ----
 
-bool CJXQPDF_ImageEditor::SetOpacity(Handle* handle, float opacity, bool record) {
-  editors::ObjectChange change(*this, handle, record);
+bool CJXQPDF_ImageEditor::SetOpacity(Handle* handle, float opacity, Undoable undoable) {
+  editors::ObjectChange change(*this, handle, undoable);
   auto* const image = change.Object<CJXQPDF_ImageObject>();
   if (!image || !(opacity >= 0 && opacity <= 1)) return false;
   const editors::ObjectState state_before = editors::ObjectState::Of(*handle);
@@ -87,7 +87,7 @@ bool CJXQPDF_ImageEditor::SetOpacity(Handle* handle, float opacity, bool record)
   const float before = image->general_state.GetStrokeAlpha();
   CJXQPDF_ExtGStateData& state = image->general_state.GetModify();  // other objects keep theirs
   state.stroke_alpha = state.fill_alpha = opacity;
-  return editors::DoneExactly<CJXQPDF_ObjOpacityUndoAction>(change, *this, *handle, record, state_before,
+  return editors::DoneExactly<CJXQPDF_ObjOpacityUndoAction>(change, *this, *handle, undoable, state_before,
                                                             before, opacity);
 }
 
@@ -135,8 +135,8 @@ bool CJXQPDF_ImageEditor::InsertImage(CPDFSDK_ViewPage* page, const PictureSourc
 }
 
 bool CJXQPDF_ImageEditor::ReplaceImage(Handle* handle, const ImageCommandRecord& record, bool keep_opacity,
-                                       bool record_undo) {
-  editors::ObjectChange change(*this, handle, record_undo);
+                                       Undoable undoable) {
+  editors::ObjectChange change(*this, handle, undoable);
   const auto* const old_image = change.Object<CJXQPDF_ImageObject>();
   if (!old_image || !GetManager()) return false;
   editors::GiveOwnForm(*this, *handle);
@@ -167,7 +167,7 @@ bool CJXQPDF_ImageEditor::ReplaceImage(Handle* handle, const ImageCommandRecord&
 
   const HandlePtr keep = handle->shared_from_this();
   size_t index = 0;
-  if (!Delete(handle, /*mark=*/true, /*record=*/false, &index)) return false;
+  if (!Delete(handle, /*mark=*/true, Undoable::No, &index)) return false;
   if (form) {
     replacement->PutObjectBack(index);
     editors::RefreshForm(*replacement);
@@ -183,7 +183,7 @@ bool CJXQPDF_ImageEditor::ReplaceImage(Handle* handle, const ImageCommandRecord&
   auto* const selection =
       focus && focus->IsMixedHandle() ? static_cast<CJXQPDF_MixedEditHandle*>(focus) : nullptr;
   if (selection && selection->RemoveMember(handle)) selection->AddMember(replacement.get());
-  if (!record_undo) return true;
+  if (undoable == Undoable::No) return true;
   RecordUndo(
       handle->page,
       std::make_unique<CJXQPDF_ObjReplaceUndoAction>(*this, *handle, *replacement, keep_opacity, selection),

@@ -69,7 +69,7 @@ class CJXQPDF_ImageEditor : public editors::ObjectEditor {
 
   bool ExecuteCommand(Handle* handle, const editors::EditCommand& command, CPDFSDK_ViewPage* page) override;
   bool QueryProperties(Handle* handle, editors::EditProperties& properties) override;
-  bool SetOpacity(Handle* handle, float opacity, bool record) override;
+  bool SetOpacity(Handle* handle, float opacity, Undoable undoable) override;
   std::optional<float> GetOpacity(Handle* handle) override;
   bool HitMoveArea(Handle* handle, CJXQ_PointF point) override;
 
@@ -78,7 +78,7 @@ class CJXQPDF_ImageEditor : public editors::ObjectEditor {
                                                    const std::optional<ImageExportOptions>& options = {});
 
   // The new image gets the layer of the old one, and its blend mode if that is "Multiply".
-  bool ReplaceImage(Handle* handle, const ImageCommandRecord& record, bool keep_opacity, bool record_undo);
+  bool ReplaceImage(Handle* handle, const ImageCommandRecord& record, bool keep_opacity, Undoable undoable);
   bool InsertImage(CPDFSDK_ViewPage* page, const editors::PictureSource& source, const CJXQ_FloatRect& rect);
 
   // `point` is the upper left corner as the page is shown. An image that would not fit on the page is made

@@ -81,7 +81,7 @@ bool IJXQPDF_EditorBase::CanEdit(Handle* handle) const {
   return (!object || object->IsVisible()) && (!form || form->IsVisible());
 }
 
-bool IJXQPDF_EditorBase::Delete(Handle* handle, bool mark, bool record, size_t* index) {
+bool IJXQPDF_EditorBase::Delete(Handle* handle, bool mark, Undoable undoable, size_t* index) {
   using namespace editors::handle_flag;
   auto* const object = dynamic_cast<CJXQPDF_ObjectEditHandle*>(handle);
   if (!handle || !handle->IsValid() || !handle->GetPDFPage() || !(object && object->GetObjectList()))
@@ -90,7 +90,7 @@ bool IJXQPDF_EditorBase::Delete(Handle* handle, bool mark, bool record, size_t* 
   const size_t place = object->TakeObjectOff().value_or(0);
   if (index) *index = place;
   SetEditDirtyFlags(*handle, mark ? kDeleted | kDeleteMark : kDeleted);
-  if (!record) return true;
+  if (undoable == Undoable::No) return true;
   RecordUndo(handle->page, std::make_unique<CJXQPDF_ObjDeleteUndoAction>(*this, *handle, place),
              handle->kind);
   if (IsBatchMode()) return true;
@@ -248,7 +248,7 @@ bool IJXQPDF_EditorBase::GetPageModified(const CPDFSDK_ViewPage* page) const {
 
 void IJXQPDF_EditorBase::ForgetPage(const CPDFSDK_ViewPage* page) { page_modified_.erase(page); }
 
-bool IJXQPDF_EditorBase::UpdateTableBindingFor(Handle* handle, bool record) {
+bool IJXQPDF_EditorBase::UpdateTableBindingFor(Handle* handle, Undoable undoable) {
   if (!handle || !manager_) return false;
   Handle* table = manager_->GetRegistry().FindTableContaining(handle->page, *handle);
   const bool is_contained = table != nullptr;
@@ -256,7 +256,7 @@ bool IJXQPDF_EditorBase::UpdateTableBindingFor(Handle* handle, bool record) {
   IJXQPDF_EditorBase* const table_editor = manager_->GetEditorByKind(editors::Kind::Table);
   if (!table || !table->IsTableHandle() || !table_editor) return true;
   table_editor->UpdateTableBinding(is_contained ? table : nullptr, handle);
-  if (record)
+  if (undoable == Undoable::Yes)
     RecordUndo(handle->page, table_editor->MakeTableBindUndo(*table, *handle, is_contained), handle->kind);
   return true;
 }

@@ -4,8 +4,7 @@
 // or a selection of several. The manager owns one of each kind. An editor overrides what differs for its
 // kind; the other operations are implemented here, or do nothing.
 //
-// Operations return whether they have done, or found, what they were asked for. With `record` a change
-// becomes one undo step; undoing calls the same operations without it.
+// Operations return whether they have done, or found, what they were asked for.
 
 #include <cstdint>
 #include <map>
@@ -19,6 +18,7 @@
 #include "editors/handles/edit_handle.h"
 #include "editors/manager/overlay.h"
 #include "editors/manager/snapping.h"
+#include "editors/undo/undoable.h"
 #include "pdf/interaction/change.h"
 #include "pdf/interaction/field_event.h"
 
@@ -93,6 +93,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
  public:
   using Handle = CJXQPDF_EditHandle;
   using HandlePtr = std::shared_ptr<CJXQPDF_EditHandle>;
+  using Undoable = editors::Undoable;
 
   // `manager` may be null. Dragged objects do not snap then, and nothing can be undone.
   IJXQPDF_EditorBase(CPDFDoc_Environment& environment, CJXQPDF_EditManager* manager);
@@ -149,19 +150,19 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   // ---- Changes of an object ----
   virtual bool ChangeLayer(Handle* handle, editors::LayerMove move);
   virtual bool Rotate(Handle* handle, float degrees, const CJXQ_FloatRect& centre,
-                      const CJXQ_FloatRect& text_rect, bool bind_to_table, bool record);
+                      const CJXQ_FloatRect& text_rect, bool bind_to_table, Undoable undoable);
   virtual bool Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to,
-                      bool bind_to_table, bool record);
-  virtual bool Flip(Handle* handle, bool vertical, bool record);
-  virtual bool SetOpacity(Handle*, float /*opacity*/, bool /*record*/) { return false; }
+                      bool bind_to_table, Undoable undoable);
+  virtual bool Flip(Handle* handle, bool vertical, Undoable undoable);
+  virtual bool SetOpacity(Handle*, float /*opacity*/, Undoable) { return false; }
   virtual std::optional<float> GetOpacity(Handle*) { return {}; }
   // Moves the object, without its clip. Returns by how much it has moved in the space of its form.
   virtual std::optional<CJXQ_PointF> MeasureOffset(Handle* handle, const CJXQ_FloatRect& target);
-  virtual bool Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, bool record);
+  virtual bool Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, Undoable undoable);
   // Returns the handle of the copy on the other page.
   virtual HandlePtr MoveToPage(Handle* handle, const CJXQ_FloatRect& target, CPDFSDK_ViewPage* page);
   // `index` receives the former index of the object in its list.
-  virtual bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr);
+  virtual bool Delete(Handle* handle, bool mark, Undoable undoable, size_t* index = nullptr);
   virtual bool RestoreObject(Handle* handle, size_t index, bool keep_layer);
   virtual bool DeleteObject(Handle* handle, bool flag = false);
   virtual bool AlignToPage(Handle* handle, editors::PageAlignment alignment, editors::AlignmentReference to);
@@ -229,9 +230,13 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   // ---- The life of an edit ----
   virtual bool CanEdit(Handle* handle) const;
   virtual bool CanRotate() const { return true; }
-  virtual bool SelectHandle(Handle*, bool /*flag*/) { return true; }
-  virtual bool BeginTrack(Handle*) { return true; }
+  // Texts and tables are drawn by their editor while they are edited. This begins it. With `notify` the user
+  // is told why something can't be edited.
+  virtual bool SelectHandle(Handle*, bool /*notify*/) { return true; }
+  // Writes the changes to the page, which draws the object from then on. They can still be undone.
   virtual bool DeselectHandle(Handle*, bool /*flag*/) { return true; }
+  // Takes an object back from the page after DeselectHandle.
+  virtual bool BeginTrack(Handle*) { return true; }
   virtual bool SetEditing(Handle*, bool) { return true; }
   // Returns the objects that were taken off the page for editing, unchanged.
   virtual bool ReleaseHandleEdits(Handle*) { return true; }
@@ -255,7 +260,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   bool GetPageModified(const CPDFSDK_ViewPage* page) const;
   void ForgetPage(const CPDFSDK_ViewPage* page);
   // Binds an object to the table that it lies on, so that it moves with the table, or frees it from one.
-  bool UpdateTableBindingFor(Handle* handle, bool record);
+  bool UpdateTableBindingFor(Handle* handle, Undoable undoable);
   std::optional<editors::Outline> GetLastOutline(const Handle* handle) const;
 
   void SetScriptReports(bool on) { script_reports_ = on; }

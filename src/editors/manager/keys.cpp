@@ -39,6 +39,7 @@ bool CJXQPDF_EditManager::OnKeyDown(CPDFSDK_ViewPage* page, int key_code, pdf::E
   const auto focus = focus_.lock();
   const IJXQPDF_EditorBase* const editor = GetEditorOf(focus.get());
   if (editor && focus->IsValid() && focus->page == page) {
+    // A text or a table that was selected by its frame is moved or deleted by keys as a whole.
     const bool is_text =
         !focus->Has(editors::handle_flag::kActive) && editor->HasTextInput() && !focus->IsMixedHandle();
     return is_text ? OnKeyInText(*page, *focus, key_code, flags)

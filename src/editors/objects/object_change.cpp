@@ -4,13 +4,13 @@
 
 namespace editors {
 
-ObjectChange::ObjectChange(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle* handle, bool record)
-    : editor_(editor), handle_(handle && handle->IsValid() ? handle : nullptr), record_(record) {
+ObjectChange::ObjectChange(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle* handle, Undoable undoable)
+    : editor_(editor), handle_(handle && handle->IsValid() ? handle : nullptr), undoable_(undoable) {
   if (handle_) old_rect_ = handle_->GetObjectRect();
 }
 
 bool ObjectChange::Finish(std::unique_ptr<IJXQPDF_EditUndoRedo> item) {
-  if (!record_ || !handle_) return true;
+  if (undoable_ == Undoable::No || !handle_) return true;
   if (item) editor_.RecordUndo(handle_->page, std::move(item), handle_->kind);
   if (editor_.IsBatchMode()) return true;
   {

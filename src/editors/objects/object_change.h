@@ -10,7 +10,7 @@ namespace editors {
 // A change of one page object by an editor. Done records the undo item, repaints the old and the new place of
 // the object, and keeps the focus:
 //
-//   ObjectChange change(*this, handle, record);
+//   ObjectChange change(*this, handle, undoable);
 //   auto* const path = change.Object<CJXQPDF_PathObject>();
 //   if (!path) return false;
 //   const float before = std::exchange(path->stroke_style.GetModify().line_width, width);
@@ -19,7 +19,7 @@ namespace editors {
 class ObjectChange {
  public:
   // The handle may be null or invalid. Object returns null then.
-  ObjectChange(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle* handle, bool record);
+  ObjectChange(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle* handle, Undoable undoable);
   ObjectChange(const ObjectChange&) = delete;
   ObjectChange& operator=(const ObjectChange&) = delete;
 
@@ -31,10 +31,10 @@ class ObjectChange {
   }
   const CJXQ_FloatRect& OldRect() const { return old_rect_; }
 
-  // Ends the change. Without `record` nothing is recorded or repainted. Returns true.
+  // Ends the change. If it can't be undone, nothing is recorded or repainted. Returns true.
   template <class UndoItem, class... States>
   bool Done(States&&... states) {
-    if (!record_) return Finish(nullptr);
+    if (undoable_ == Undoable::No) return Finish(nullptr);
     return Finish(std::make_unique<UndoItem>(editor_, *handle_, std::forward<States>(states)...));
   }
   // Does the same with an undo item that exists already, or is null.
@@ -43,7 +43,7 @@ class ObjectChange {
  private:
   IJXQPDF_EditorBase& editor_;
   CJXQPDF_EditHandle* const handle_;  // null if invalid
-  const bool record_;
+  const Undoable undoable_;
   CJXQ_FloatRect old_rect_;
 };
 

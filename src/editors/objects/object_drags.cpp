@@ -97,7 +97,7 @@ bool IJXQPDF_EditorBase::TrackMove(CPDFSDK_ViewPage*, Handle* handle, CJXQ_Point
   if (snaps && last && last != handle->page) {
     MoveToPage(handle, rect, last);
   } else {
-    Move(handle, rect, /*bind_to_table=*/handle == GetFocusHandle(), /*record=*/true);
+    Move(handle, rect, /*bind_to_table=*/handle == GetFocusHandle(), Undoable::Yes);
   }
   return true;
 }
@@ -116,7 +116,7 @@ bool IJXQPDF_EditorBase::TrackResize(Handle* handle, CJXQ_PointF point, int grip
   }
   const CJXQ_FloatRect rect = handle->track_rect.Normalized();
   ResetDrag(handle);
-  if (!rect.IsEmpty()) Resize(handle, handle->GetObjectRect(), rect, /*bind_to_table=*/true, /*record=*/true);
+  if (!rect.IsEmpty()) Resize(handle, handle->GetObjectRect(), rect, /*bind_to_table=*/true, Undoable::Yes);
   return true;
 }
 
@@ -162,7 +162,7 @@ bool IJXQPDF_EditorBase::TrackRotateAngle(Handle* handle, float angle, const CJX
   if (editors::IsNearZero(turn)) return true;
   CJXQ_FloatRect centre = rect;
   if (handle->GetParentFormObject()) centre = handle->matrix.InverseOrIdentity().TransformRect(rect);
-  Rotate(handle, turn, centre, {}, /*bind_to_table=*/true, /*record=*/true);
+  Rotate(handle, turn, centre, {}, /*bind_to_table=*/true, Undoable::Yes);
   return true;
 }
 

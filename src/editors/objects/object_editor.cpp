@@ -121,10 +121,10 @@ bool ObjectEditor::AddNewObject(const HandlePtr& handle) {
   return RecordUndo(handle->page, std::make_unique<CJXQPDF_ObjAddUndoAction>(*this, *handle), kind_);
 }
 
-bool ObjectEditor::Delete(Handle* handle, bool mark, bool record, size_t* index) {
+bool ObjectEditor::Delete(Handle* handle, bool mark, Undoable undoable, size_t* index) {
   if (!handle || !handle->IsValid()) return false;
   GiveOwnForm(*this, *handle);
-  return IJXQPDF_EditorBase::Delete(handle, mark, record, index);
+  return IJXQPDF_EditorBase::Delete(handle, mark, undoable, index);
 }
 
 bool ObjectEditor::CommitHandle(Handle* handle) {

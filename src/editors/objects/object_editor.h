@@ -21,7 +21,7 @@ class ObjectEditor : public IJXQPDF_EditorBase {
   HandlePtr CreateEditHandle(Handle* handle) override;
   HandlePtr MakeHandle(CPDFSDK_ViewPage* page) const;
 
-  bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr) override;
+  bool Delete(Handle* handle, bool mark, Undoable undoable, size_t* index = nullptr) override;
   // Both destroy a deleted object, and release the resources that only it used.
   bool ApplyEdits(Handle* handle) override { return handle && handle->IsValid() && CommitHandle(handle); }
   bool CommitHandle(Handle* handle) override;

@@ -49,8 +49,9 @@ std::optional<CJXQ_PointF> IJXQPDF_EditorBase::MeasureOffset(Handle* handle, con
   return CJXQ_PointF{step->e, step->f};
 }
 
-bool IJXQPDF_EditorBase::Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, bool record) {
-  ObjectChange change(*this, handle, record);
+bool IJXQPDF_EditorBase::Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table,
+                              Undoable undoable) {
+  ObjectChange change(*this, handle, undoable);
   if (!change) return false;
   const ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
@@ -60,45 +61,45 @@ bool IJXQPDF_EditorBase::Move(Handle* handle, const CJXQ_FloatRect& target, bool
   if (object.clip_path) object.clip_path.Transform({1, 0, 0, 1, offset->x, offset->y});
   object.RecalcBBox();
   editors::RefreshForm(*handle);
-  if (!record) return true;
-  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
+  if (undoable == Undoable::No) return true;
+  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
   RecordUndo(handle->page,
              std::make_unique<editors::ExactUndo>(
                  *handle, before,
                  std::make_unique<CJXQPDF_ObjMoveUndoAction>(*this, *handle, change.OldRect(),
                                                              handle->GetObjectRect(), bind_to_table)),
              handle->kind);
-  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
+  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
   return change.Finish(nullptr);
 }
 
 bool IJXQPDF_EditorBase::Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to,
-                                bool bind_to_table, bool record) {
-  ObjectChange change(*this, handle, record);
+                                bool bind_to_table, Undoable undoable) {
+  ObjectChange change(*this, handle, undoable);
   if (!change || from.IsEmpty() || !handle->GetPDFPage()) return false;
   const ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   if (!editors::TransformOnPage(*handle, ScaleOnto(handle->GetObjectRect(), to))) return false;
   if (!IJXQPDF_EditorBase::Move(handle, to, /*bind_to_table=*/false,
-                                /*record=*/false)) {  // a stroke or clip may have shifted its corner
+                                Undoable::No)) {  // a stroke or clip may have shifted its corner
     before.Restore(*handle);
     return false;
   }
-  if (!record) return true;
-  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
+  if (undoable == Undoable::No) return true;
+  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
   RecordUndo(handle->page,
              std::make_unique<editors::ExactUndo>(
                  *handle, before,
                  std::make_unique<CJXQPDF_ObjResizeUndoAction>(*this, *handle, from, to, bind_to_table)),
              handle->kind);
-  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
+  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
   return change.Finish(nullptr);
 }
 
 // The rectangle is in the space of the object's form.
 bool IJXQPDF_EditorBase::Rotate(Handle* handle, float degrees, const CJXQ_FloatRect& centre,
-                                const CJXQ_FloatRect&, bool bind_to_table, bool record) {
-  ObjectChange change(*this, handle, record);
+                                const CJXQ_FloatRect&, bool bind_to_table, Undoable undoable) {
+  ObjectChange change(*this, handle, undoable);
   if (!change || !handle->GetPDFPage()) return false;
   const ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
@@ -106,19 +107,19 @@ bool IJXQPDF_EditorBase::Rotate(Handle* handle, float degrees, const CJXQ_FloatR
       handle->GetParentFormObject() ? handle->matrix.Transform(centre.Center()) : centre.Center();
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix({pivot.x, pivot.x, pivot.y, pivot.y}, degrees);
   if (!editors::TransformOnPage(*handle, turn)) return false;
-  if (!record) return true;
-  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
+  if (undoable == Undoable::No) return true;
+  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
   RecordUndo(handle->page,
              std::make_unique<editors::ExactUndo>(*handle, before,
                                                   std::make_unique<CJXQPDF_ObjRotateUndoAction>(
                                                       *this, *handle, degrees, centre, bind_to_table)),
              handle->kind);
-  if (bind_to_table) UpdateTableBindingFor(handle, /*record=*/true);
+  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
   return change.Finish(nullptr);
 }
 
-bool IJXQPDF_EditorBase::Flip(Handle* handle, bool vertical, bool record) {
-  ObjectChange change(*this, handle, record);
+bool IJXQPDF_EditorBase::Flip(Handle* handle, bool vertical, Undoable undoable) {
+  ObjectChange change(*this, handle, undoable);
   if (!change || !handle->GetPDFPage() || !handle->GetPageObject()) return false;
   const ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
@@ -126,7 +127,8 @@ bool IJXQPDF_EditorBase::Flip(Handle* handle, bool vertical, bool record) {
   const CJXQ_Matrix mirror =
       vertical ? CJXQ_Matrix{1, 0, 0, -1, 0, 2 * centre.y} : CJXQ_Matrix{-1, 0, 0, 1, 2 * centre.x, 0};
   if (!editors::TransformOnPage(*handle, mirror)) return false;
-  return editors::DoneExactly<CJXQPDF_ObjReverseUndoAction>(change, *this, *handle, record, before, vertical);
+  return editors::DoneExactly<CJXQPDF_ObjReverseUndoAction>(change, *this, *handle, undoable, before,
+                                                            vertical);
 }
 
 // ---- Drawing order, deleting ----
@@ -161,7 +163,7 @@ bool IJXQPDF_EditorBase::ChangeLayer(Handle* handle, editors::LayerMove move) {
 }
 
 bool IJXQPDF_EditorBase::DeleteObject(Handle* handle, bool) {
-  return Delete(handle, /*mark=*/false, /*record=*/true);
+  return Delete(handle, /*mark=*/false, Undoable::Yes);
 }
 
 bool IJXQPDF_EditorBase::RestoreObject(Handle* handle, size_t index, bool keep_layer) {
@@ -189,7 +191,7 @@ IJXQPDF_EditorBase::HandlePtr IJXQPDF_EditorBase::MoveToPage(Handle* handle, con
   HandlePtr copy = editor ? editor->CreateEditHandle(handle) : nullptr;
   if (!copy) return nullptr;
   copy->SetPage(page);
-  editor->Move(copy.get(), target, /*bind_to_table=*/false, /*record=*/false);
+  editor->Move(copy.get(), target, /*bind_to_table=*/false, Undoable::No);
   if (copy->IsImageHandle() && copy->GetPageObject()->GetSourceStream())
     AddPageResource(*pdf_page, *copy->GetPageObject()->GetSourceStream(), "XObject");
   GetManager()->GetLayerOrder().InsertAtLayer(copy, /*keep_layer=*/IsBatchMode());

@@ -72,9 +72,9 @@ class ExactUndo final : public CJXQPDF_EditUndoRedo {
 
 // Ends a change and records ExactUndo with the item Item(editor, handle, states...).
 template <class Item, class... States>
-bool DoneExactly(ObjectChange& change, IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, bool record,
-                 const ObjectState& before, States&&... states) {
-  if (!record) return true;
+bool DoneExactly(ObjectChange& change, IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle,
+                 Undoable undoable, const ObjectState& before, States&&... states) {
+  if (undoable == Undoable::No) return true;
   return change.Finish(std::make_unique<ExactUndo>(
       handle, before, std::make_unique<Item>(editor, handle, std::forward<States>(states)...)));
 }

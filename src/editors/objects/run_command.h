@@ -4,7 +4,7 @@
 //
 //   constexpr CommandStep<CJXQPDF_PathEditor, PathCommandRecord> kSteps[] = {
 //       {0x1, [](auto& editor, auto* handle, const auto& record) { return editor.SetLineWidth(handle,
-//       record.width, true); }},
+//       record.width, Undoable::Yes); }},
 //       ...
 //   };
 //   return RunCommand(*this, handle, command, kSteps);

@@ -13,6 +13,7 @@
 #include "editors/page_elements/page_range.h"
 #include "editors/page_elements/page_source.h"
 #include "editors/page_elements/placement.h"
+#include "editors/undo/undoable.h"
 #include "pdf/api/document_helpers.h"
 #include "pdf/interaction/change.h"
 
@@ -63,7 +64,7 @@ class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
   bool CommitChanges();
 
  protected:
-  enum class Undoable : bool { No, Yes };
+  using Undoable = editors::Undoable;
   enum class OldElements : bool { Go, Stay };
   using BuildPageElementsForPage =
       std::function<std::vector<editors::PlacedForm>(const editors::PageFrame& page)>;

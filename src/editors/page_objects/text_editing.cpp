@@ -454,7 +454,7 @@ bool CPDFSDK_TextPageObject::SetTextAttributes(const pdf::TextAttributes& attrib
     if (std::abs(*attributes.size - GetFontSize()) < kSamePoint) return false;
     RecordUndo(std::make_unique<CPDFSDK_FontSize_UndoAction>(*this, GetFontSize(), *attributes.size));
   }
-  return !attributes.color || SetTextColor(*attributes.color, /*record_undo=*/true);
+  return !attributes.color || SetTextColor(*attributes.color, editors::Undoable::Yes);
 }
 
 bool CPDFSDK_TextPageObject::GetTextAttributes(pdf::TextAttributes& attributes) {
@@ -495,9 +495,9 @@ bool CPDFSDK_TextPageObject::ApplyFontSize(float size) {
   return true;
 }
 
-bool CPDFSDK_TextPageObject::SetTextColor(std::uint32_t rgb, bool record_undo) {
+bool CPDFSDK_TextPageObject::SetTextColor(std::uint32_t rgb, editors::Undoable undoable) {
   if (!GetText().color_state) return false;
-  if (!record_undo) return ApplyTextColor(rgb);
+  if (undoable == editors::Undoable::No) return ApplyTextColor(rgb);
   const std::uint32_t before = GetTextColor();
   ApplyTextColor(rgb);
   RecordUndo(std::make_unique<CPDFSDK_TextColor_UndoAction>(*this, before, rgb));

@@ -9,6 +9,7 @@
 #include "editors/page_objects/composite_text.h"
 #include "editors/page_objects/sdk_page_object.h"
 #include "editors/page_objects/substitute_fonts.h"
+#include "editors/undo/undoable.h"
 
 class CJXQPDF_Font;
 class CJXQPDF_TextObject;
@@ -45,7 +46,7 @@ class CPDFSDK_TextPageObject final : public CPDFSDK_PageObject {
   bool GetTextAttributes(pdf::TextAttributes& attributes) override;
   bool SetFontName(std::u16string_view name);
   float GetFontSize() const;  // as it shows
-  bool SetTextColor(std::uint32_t rgb, bool record_undo);
+  bool SetTextColor(std::uint32_t rgb, editors::Undoable undoable);
   std::uint32_t GetTextColor() const;
 
   // Inserts the text at the caret. False, and nothing changes, if no font has all characters of the text.

@@ -105,7 +105,7 @@ bool CJXQPDF_PathEditor::TrackControlPoint(Handle* handle, CJXQ_PointF point, in
   if (phase == Phase::Release) {
     const std::optional<CJXQ_PointF> target = press_point_;
     ResetDrag(handle);
-    if (target) MoveControlPoint(handle, {index, *target}, /*record=*/true);
+    if (target) MoveControlPoint(handle, {index, *target}, Undoable::Yes);
     return true;
   }
   if (phase == Phase::Press) ResetDrag(handle);
@@ -114,13 +114,13 @@ bool CJXQPDF_PathEditor::TrackControlPoint(Handle* handle, CJXQ_PointF point, in
   return true;
 }
 
-bool CJXQPDF_PathEditor::PutControlPoint(Handle* handle, ControlPoint to, bool record) {
+bool CJXQPDF_PathEditor::PutControlPoint(Handle* handle, ControlPoint to, Undoable undoable) {
   control_point_mode_ = 1;
-  return MoveControlPoint(handle, to, record);
+  return MoveControlPoint(handle, to, undoable);
 }
 
-bool CJXQPDF_PathEditor::MoveControlPoint(Handle* handle, ControlPoint to, bool record) {
-  editors::ObjectChange change(*this, handle, record);
+bool CJXQPDF_PathEditor::MoveControlPoint(Handle* handle, ControlPoint to, Undoable undoable) {
+  editors::ObjectChange change(*this, handle, undoable);
   auto* const path = change.Object<CJXQPDF_PathObject>();
   if (!path || !path->path || !IsControlPointMode()) return false;
   if (to.index < 0 || to.index >= static_cast<int>(path->path->size())) return false;
@@ -142,7 +142,8 @@ bool CJXQPDF_PathEditor::MoveControlPoint(Handle* handle, ControlPoint to, bool 
   path->RecalcBBox();
   if (path->clip_path) path->clip_path.UniteRectClips(CJXQ_FloatRect::FromIntRect(path->GetBBoxRect()));
   editors::RefreshForm(*handle);
-  editors::DoneExactly<CJXQPDF_PathControlPointUndoAction>(change, *this, *handle, record, state, before, to);
+  editors::DoneExactly<CJXQPDF_PathControlPointUndoAction>(change, *this, *handle, undoable, state, before,
+                                                           to);
   PostPathEditInfo(handle);
   return true;
 }
@@ -155,7 +156,7 @@ bool CJXQPDF_PathEditor::GetPathPoints(Handle* handle, std::vector<CJXQ_PathPoin
 }
 
 bool CJXQPDF_PathEditor::SetPathPoints(Handle* handle, const std::vector<CJXQ_PathPoint>& points,
-                                       bool record) {
+                                       Undoable undoable) {
   CJXQPDF_PathObject* const path = PathOfHandle(handle);
   if (!path) return false;
   editors::GiveOwnForm(*this, *handle);
@@ -164,7 +165,7 @@ bool CJXQPDF_PathEditor::SetPathPoints(Handle* handle, const std::vector<CJXQ_Pa
   path->path.Emplace(points);
   path->CalcBoundingBox();
   editors::RefreshForm(*handle);
-  if (record)
+  if (undoable == Undoable::Yes)
     RecordUndo(handle->page, std::make_unique<CJXQPDF_PathPointsUndoAction>(*this, *handle, before, points),
                kind_);
   return true;

@@ -16,6 +16,7 @@
 namespace {
 
 using editors::Kind;
+using editors::Undoable;
 
 // The same image, path and shading on the page or in a form; two more pages show the form too.
 constexpr std::string_view kObjects =
@@ -92,19 +93,19 @@ TEST(ObjectEditing, ObjectsFollowAsThePageShowsThem) {
 
       CJXQ_FloatRect moved = rect;
       moved.Translate(5, 7);
-      ASSERT_TRUE(editor.Move(&handle, moved, false, true));
+      ASSERT_TRUE(editor.Move(&handle, moved, false, Undoable::Yes));
       ExpectRect(handle.GetObjectRect(), moved);
 
       const CJXQ_FloatRect resized{20, 20 + 2 * rect.Width(), 30, 30 + 3 * rect.Height()};
-      ASSERT_TRUE(editor.Resize(&handle, moved, resized, false, true));
+      ASSERT_TRUE(editor.Resize(&handle, moved, resized, false, Undoable::Yes));
       ExpectRect(handle.GetObjectRect(), resized);
 
-      ASSERT_TRUE(editor.Flip(&handle, true, true));
+      ASSERT_TRUE(editor.Flip(&handle, true, Undoable::Yes));
       ExpectRect(handle.GetObjectRect(), resized, kind == Kind::Path ? 10 : 0.02f);
 
       CJXQ_FloatRect centre = resized;
       if (handle.form) centre = handle.matrix.InverseOrIdentity().TransformRect(resized);
-      ASSERT_TRUE(editor.Rotate(&handle, 90, centre, {}, false, true));
+      ASSERT_TRUE(editor.Rotate(&handle, 90, centre, {}, false, Undoable::Yes));
       const CJXQ_PointF middle = resized.Center();
       if (kind != Kind::Path) {
         ExpectRect(handle.GetObjectRect(), {middle.x - resized.Height() / 2, middle.x + resized.Height() / 2,
@@ -154,7 +155,7 @@ TEST(ObjectEditing, TheMouseMovesResizesAndTurns) {
     return VectorAngleDegrees({matrix.a, matrix.b});
   };
   EXPECT_NEAR(turn({0, 40}, {40, 0}, false), 270, 0.01);
-  ASSERT_TRUE(editor.Rotate(&image, 100.5f, image.GetObjectRect(), {}, false, true));  // 10.5 now
+  ASSERT_TRUE(editor.Rotate(&image, 100.5f, image.GetObjectRect(), {}, false, Undoable::Yes));  // 10.5 now
   EXPECT_NEAR(turn({40, 0}, {37.5f, 13.8f}, false), 30, 0.01);
   while (session.undo.Undo()) continue;
   EXPECT_EQ(session.Content(), untouched);
@@ -172,7 +173,7 @@ TEST(ObjectEditing, AFormThatOtherPagesShowIsLeftAlone) {
   };
   const auto before = stored();
   for (const Kind kind : {Kind::Image, Kind::Path, Kind::Shading})
-    ASSERT_TRUE(session.Editor(kind).Delete(&session.Handle(kind), false, true));
+    ASSERT_TRUE(session.Editor(kind).Delete(&session.Handle(kind), false, Undoable::Yes));
   ASSERT_TRUE(session.manager().WriteEditedPages());
   EXPECT_EQ(stored(), before);
   CJXQPDF_Page again;
@@ -184,7 +185,7 @@ TEST(ObjectEditing, AFormThatOtherPagesShowIsLeftAlone) {
 
 TEST(ImageEditing, DeletingOneOfTwoEqualImagesKeepsTheOther) {
   ContentSession session("q 30 0 0 20 10 10 cm /Im Do Q q 30 0 0 20 90 90 cm /Im Do Q");
-  ASSERT_TRUE(session.Editor(Kind::Image).Delete(&session.Handle(Kind::Image), false, true));
+  ASSERT_TRUE(session.Editor(Kind::Image).Delete(&session.Handle(Kind::Image), false, Undoable::Yes));
   session.sdk().RemoveAllPageViews();
   CJXQPDF_Page page;
   page.Load(&session.document(), session.document().GetPage(0));
@@ -200,7 +201,7 @@ TEST(ImageEditing, AReplacementTakesOverPlaceOpacityAndBlending) {
     const std::string untouched = session.Content();
     CJXQPDF_EditHandle& old = session.Handle(Kind::Image);
     const CJXQ_FloatRect rect = old.GetObjectRect();
-    ASSERT_TRUE(session.Editor(Kind::Image).SetOpacity(&old, 0.5f, true));
+    ASSERT_TRUE(session.Editor(Kind::Image).SetOpacity(&old, 0.5f, Undoable::Yes));
     old.GetPageObject()->general_state.GetModify().SetBlendMode("Multiply");
     ImageCommandRecord record(editors::image_step::kReplaceKeepingOpacity);
     record.source.bitmap = CJXQ_DIBitmap::Make(4, 4, DIB_Rgb24);

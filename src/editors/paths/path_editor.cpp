@@ -28,16 +28,16 @@ bool CJXQPDF_PathEditor::ExecuteCommand(Handle* handle, const editors::EditComma
   using Record = PathCommandRecord;
   constexpr editors::CommandStep<Editor, Record> kSteps[] = {
       {step::kOpacity,
-       [](Editor& e, Handle* h, const Record& r) { return e.SetOpacity(h, r.opacity, /*record=*/true); }},
+       [](Editor& e, Handle* h, const Record& r) { return e.SetOpacity(h, r.opacity, Undoable::Yes); }},
       {step::kRotate,
        [](Editor& e, Handle* h, const Record& r) {
          return e.Rotate(h, r.clockwise ? -r.angle : r.angle, h->GetPageObject()->GetPaintedBox(), {},
-                         /*bind_to_table=*/true, /*record=*/true);
+                         /*bind_to_table=*/true, Undoable::Yes);
        }},
       {step::kFlip,
        [](Editor& e, Handle* h, const Record& r) {
-         return (!r.flip_horizontally || e.Flip(h, /*vertical=*/false, /*record=*/true)) &&
-                (!r.flip_vertically || e.Flip(h, /*vertical=*/true, /*record=*/true));
+         return (!r.flip_horizontally || e.Flip(h, /*vertical=*/false, Undoable::Yes)) &&
+                (!r.flip_vertically || e.Flip(h, /*vertical=*/true, Undoable::Yes));
        }},
       {step::kRect,
        [](Editor& e, Handle* h, const Record& r) {
@@ -45,23 +45,21 @@ bool CJXQPDF_PathEditor::ExecuteCommand(Handle* handle, const editors::EditComma
          if (const auto& points = r.shape.points; rect.IsEmpty() && points.size() == 2)
            rect = {points[0].x, points[1].x, points[0].y, points[1].y};
          return rect.IsEmpty() ||
-                e.Resize(h, h->GetObjectRect(), rect, /*bind_to_table=*/true, /*record=*/true);
+                e.Resize(h, h->GetObjectRect(), rect, /*bind_to_table=*/true, Undoable::Yes);
        }},
       {step::kLayer, [](Editor& e, Handle* h, const Record& r) { return e.ChangeLayer(h, r.layer); }},
       {step::kStrokeColor,
-       [](Editor& e, Handle* h, const Record& r) { return e.SetStrokeColor(h, r.stroke, /*record=*/true); }},
+       [](Editor& e, Handle* h, const Record& r) { return e.SetStrokeColor(h, r.stroke, Undoable::Yes); }},
       {step::kFillColor,
-       [](Editor& e, Handle* h, const Record& r) { return e.SetFillColor(h, r.fill, /*record=*/true); }},
-      {step::kLineWidth,
-       [](Editor& e, Handle* h, const Record& r) {
-         return e.SetLineWidth(h, r.line.line_width, /*record=*/true);
-       }},
-      {step::kLineCap, [](Editor& e, Handle* h,
-                          const Record& r) { return e.SetLineCap(h, r.line.line_cap, /*record=*/true); }},
+       [](Editor& e, Handle* h, const Record& r) { return e.SetFillColor(h, r.fill, Undoable::Yes); }},
+      {step::kLineWidth, [](Editor& e, Handle* h,
+                            const Record& r) { return e.SetLineWidth(h, r.line.line_width, Undoable::Yes); }},
+      {step::kLineCap,
+       [](Editor& e, Handle* h, const Record& r) { return e.SetLineCap(h, r.line.line_cap, Undoable::Yes); }},
       {step::kLineJoin, [](Editor& e, Handle* h,
-                           const Record& r) { return e.SetLineJoin(h, r.line.line_join, /*record=*/true); }},
+                           const Record& r) { return e.SetLineJoin(h, r.line.line_join, Undoable::Yes); }},
       {step::kDashes, [](Editor& e, Handle* h,
-                         const Record& r) { return e.SetDashPattern(h, r.line.dashes, /*record=*/true); }},
+                         const Record& r) { return e.SetDashPattern(h, r.line.dashes, Undoable::Yes); }},
       {step::kControlPoints,
        [](Editor& e, Handle* h, const Record& r) { return e.SetControlPointMode(h, r.control_point_mode); }},
   };

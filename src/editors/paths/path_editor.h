@@ -87,13 +87,13 @@ class CJXQPDF_PathEditor final : public editors::ObjectEditor {
   // ---- Styles ----
   std::optional<editors::PathPaint> GetStrokeColor(Handle* handle) const;
   std::optional<editors::PathPaint> GetFillColor(Handle* handle) const;
-  bool SetStrokeColor(Handle* handle, editors::PathPaint paint, bool record);
-  bool SetFillColor(Handle* handle, editors::PathPaint paint, bool record);
-  bool SetLineWidth(Handle* handle, float width, bool record);
-  bool SetLineCap(Handle* handle, pdf::LineCap cap, bool record);
-  bool SetLineJoin(Handle* handle, pdf::LineJoin join, bool record);
-  bool SetDashPattern(Handle* handle, const std::vector<float>& dashes, bool record);
-  bool SetOpacity(Handle* handle, float opacity, bool record) override;
+  bool SetStrokeColor(Handle* handle, editors::PathPaint paint, Undoable undoable);
+  bool SetFillColor(Handle* handle, editors::PathPaint paint, Undoable undoable);
+  bool SetLineWidth(Handle* handle, float width, Undoable undoable);
+  bool SetLineCap(Handle* handle, pdf::LineCap cap, Undoable undoable);
+  bool SetLineJoin(Handle* handle, pdf::LineJoin join, Undoable undoable);
+  bool SetDashPattern(Handle* handle, const std::vector<float>& dashes, Undoable undoable);
+  bool SetOpacity(Handle* handle, float opacity, Undoable undoable) override;
   std::optional<float> GetOpacity(Handle* handle) override;
 
   // Returns the handle of the new path; null for a shape without extent.
@@ -102,11 +102,11 @@ class CJXQPDF_PathEditor final : public editors::ObjectEditor {
   // ---- Single points, in a mode that the application must have switched on ----
   bool SetControlPointMode(Handle* handle, int mode);
   bool IsControlPointMode() const override { return control_point_mode_ != 0; }
-  bool MoveControlPoint(Handle* handle, editors::ControlPoint to, bool record);
+  bool MoveControlPoint(Handle* handle, editors::ControlPoint to, Undoable undoable);
   // Does the same for undo items, and shows the points.
-  bool PutControlPoint(Handle* handle, editors::ControlPoint to, bool record);
+  bool PutControlPoint(Handle* handle, editors::ControlPoint to, Undoable undoable);
   bool GetPathPoints(Handle* handle, std::vector<CJXQ_PathPoint>& points) const;
-  bool SetPathPoints(Handle* handle, const std::vector<CJXQ_PathPoint>& points, bool record);
+  bool SetPathPoints(Handle* handle, const std::vector<CJXQ_PathPoint>& points, Undoable undoable);
   std::optional<int> HitControlPoint(Handle* handle, CJXQ_PointF point) override;
   bool TrackControlPoint(Handle* handle, CJXQ_PointF point, int index, editors::Phase phase) override;
   bool OnDoubleClick(Handle* handle, pdf::EventFlags flags, CJXQ_PointF point) override;
@@ -126,9 +126,9 @@ class CJXQPDF_PathEditor final : public editors::ObjectEditor {
 
  private:
   template <class Item, class Value>
-  bool ChangeLine(Handle* handle, Value CJXQ_StrokeStyleData::*member, const Value& value, bool record);
+  bool ChangeLine(Handle* handle, Value CJXQ_StrokeStyleData::*member, const Value& value, Undoable undoable);
   template <class Item>
-  bool ChangePaint(Handle* handle, const editors::PathPaint& paint, bool is_fill, bool record);
+  bool ChangePaint(Handle* handle, const editors::PathPaint& paint, bool is_fill, Undoable undoable);
   std::optional<editors::PathPaint> PaintOf(const Handle* handle, bool is_fill) const;
 
   int control_point_mode_ = 0;

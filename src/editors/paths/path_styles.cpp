@@ -14,8 +14,8 @@ using editors::PathPaint;
 // The width of a line also changes the box of the object.
 template <class Item, class Value>
 bool CJXQPDF_PathEditor::ChangeLine(Handle* handle, Value CJXQ_StrokeStyleData::*member, const Value& value,
-                                    bool record) {
-  ObjectChange change(*this, handle, record);
+                                    Undoable undoable) {
+  ObjectChange change(*this, handle, undoable);
   auto* const path = change.Object<CJXQPDF_PathObject>();
   if (!path || !path->stroke_style) return false;
   const ObjectState state = ObjectState::Of(*handle);
@@ -23,24 +23,25 @@ bool CJXQPDF_PathEditor::ChangeLine(Handle* handle, Value CJXQ_StrokeStyleData::
   const Value before = std::exchange(path->stroke_style.GetModify().*member, value);
   path->RecalcBBox();
   editors::RefreshForm(*handle);
-  return editors::DoneExactly<Item>(change, *this, *handle, record, state, before, value);
+  return editors::DoneExactly<Item>(change, *this, *handle, undoable, state, before, value);
 }
 
-bool CJXQPDF_PathEditor::SetLineWidth(Handle* handle, float width, bool record) {
+bool CJXQPDF_PathEditor::SetLineWidth(Handle* handle, float width, Undoable undoable) {
   return width >= 0 && ChangeLine<CJXQPDF_PathLineWidthUndoAction>(handle, &CJXQ_StrokeStyleData::line_width,
-                                                                   width, record);
+                                                                   width, undoable);
 }
 
-bool CJXQPDF_PathEditor::SetLineCap(Handle* handle, pdf::LineCap cap, bool record) {
-  return ChangeLine<CJXQPDF_PathLineCapUndoAction>(handle, &CJXQ_StrokeStyleData::line_cap, cap, record);
+bool CJXQPDF_PathEditor::SetLineCap(Handle* handle, pdf::LineCap cap, Undoable undoable) {
+  return ChangeLine<CJXQPDF_PathLineCapUndoAction>(handle, &CJXQ_StrokeStyleData::line_cap, cap, undoable);
 }
 
-bool CJXQPDF_PathEditor::SetLineJoin(Handle* handle, pdf::LineJoin join, bool record) {
-  return ChangeLine<CJXQPDF_PathLineJoinUndoAction>(handle, &CJXQ_StrokeStyleData::line_join, join, record);
+bool CJXQPDF_PathEditor::SetLineJoin(Handle* handle, pdf::LineJoin join, Undoable undoable) {
+  return ChangeLine<CJXQPDF_PathLineJoinUndoAction>(handle, &CJXQ_StrokeStyleData::line_join, join, undoable);
 }
 
-bool CJXQPDF_PathEditor::SetDashPattern(Handle* handle, const std::vector<float>& dashes, bool record) {
-  return ChangeLine<CJXQPDF_PathDashPatternUndoAction>(handle, &CJXQ_StrokeStyleData::dashes, dashes, record);
+bool CJXQPDF_PathEditor::SetDashPattern(Handle* handle, const std::vector<float>& dashes, Undoable undoable) {
+  return ChangeLine<CJXQPDF_PathDashPatternUndoAction>(handle, &CJXQ_StrokeStyleData::dashes, dashes,
+                                                       undoable);
 }
 
 // ---- Colours ----
@@ -62,8 +63,9 @@ std::optional<PathPaint> CJXQPDF_PathEditor::GetFillColor(Handle* handle) const 
 }
 
 template <class Item>
-bool CJXQPDF_PathEditor::ChangePaint(Handle* handle, const PathPaint& paint, bool is_fill, bool record) {
-  ObjectChange change(*this, handle, record);
+bool CJXQPDF_PathEditor::ChangePaint(Handle* handle, const PathPaint& paint, bool is_fill,
+                                     Undoable undoable) {
+  ObjectChange change(*this, handle, undoable);
   auto* const path = change.Object<CJXQPDF_PathObject>();
   const std::optional<PathPaint> before = PaintOf(handle, is_fill);
   if (!path || !before) return false;
@@ -84,15 +86,15 @@ bool CJXQPDF_PathEditor::ChangePaint(Handle* handle, const PathPaint& paint, boo
     path->stroke = !paint.none;
     if (path->stroke && !path->stroke_style) path->stroke_style.Emplace();
   }
-  return editors::DoneExactly<Item>(change, *this, *handle, record, state, *before, paint);
+  return editors::DoneExactly<Item>(change, *this, *handle, undoable, state, *before, paint);
 }
 
-bool CJXQPDF_PathEditor::SetStrokeColor(Handle* handle, PathPaint paint, bool record) {
-  return ChangePaint<CJXQPDF_PathStrokeColorUndoAction>(handle, paint, /*is_fill=*/false, record);
+bool CJXQPDF_PathEditor::SetStrokeColor(Handle* handle, PathPaint paint, Undoable undoable) {
+  return ChangePaint<CJXQPDF_PathStrokeColorUndoAction>(handle, paint, /*is_fill=*/false, undoable);
 }
 
-bool CJXQPDF_PathEditor::SetFillColor(Handle* handle, PathPaint paint, bool record) {
-  return ChangePaint<CJXQPDF_PathFillColorUndoAction>(handle, paint, /*is_fill=*/true, record);
+bool CJXQPDF_PathEditor::SetFillColor(Handle* handle, PathPaint paint, Undoable undoable) {
+  return ChangePaint<CJXQPDF_PathFillColorUndoAction>(handle, paint, /*is_fill=*/true, undoable);
 }
 
 // ---- Opacity ----
@@ -102,8 +104,8 @@ std::optional<float> CJXQPDF_PathEditor::GetOpacity(Handle* handle) {
   return handle->GetPageObject()->general_state.GetStrokeAlpha();
 }
 
-bool CJXQPDF_PathEditor::SetOpacity(Handle* handle, float opacity, bool record) {
-  ObjectChange change(*this, handle, record);
+bool CJXQPDF_PathEditor::SetOpacity(Handle* handle, float opacity, Undoable undoable) {
+  ObjectChange change(*this, handle, undoable);
   auto* const path = change.Object<CJXQPDF_PathObject>();
   if (!path || !(opacity >= 0 && opacity <= 1)) return false;
   const ObjectState state = ObjectState::Of(*handle);
@@ -111,6 +113,6 @@ bool CJXQPDF_PathEditor::SetOpacity(Handle* handle, float opacity, bool record) 
   const float before = path->general_state.GetStrokeAlpha();
   CJXQPDF_ExtGStateData& general = path->general_state.GetModify();  // other objects keep theirs
   general.stroke_alpha = general.fill_alpha = opacity;
-  return editors::DoneExactly<CJXQPDF_PathOpacityUndoAction>(change, *this, *handle, record, state, before,
+  return editors::DoneExactly<CJXQPDF_PathOpacityUndoAction>(change, *this, *handle, undoable, state, before,
                                                              opacity);
 }

@@ -86,8 +86,8 @@ CJXQ_FloatRect Section::GetContentRect() const { return edit_.GetContentRect(); 
 void Section::SetPlateRect(const CJXQ_FloatRect& rect, bool refresh) { edit_.SetPlateRect(rect, refresh); }
 
 void Section::MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
-                          const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, bool record_undo) {
-  edit_.MoveText(old_rect, new_rect, old_area, new_area, record_undo);
+                          const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, Undoable undoable) {
+  edit_.MoveText(old_rect, new_rect, old_area, new_area, undoable == Undoable::Yes);
 }
 
 void Section::MoveBy(CJXQ_PointF by) {
@@ -115,8 +115,8 @@ float Section::GetOutgrowth() const {
   return !IsDeleted() && growth > kRounding ? growth : 0;
 }
 
-bool Section::TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, bool record_undo) {
-  return edit_.RotateText(rect, matrix, record_undo);
+bool Section::TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, Undoable undoable) {
+  return edit_.RotateText(rect, matrix, undoable == Undoable::Yes);
 }
 
 void Section::SetVertical(bool vertical) {

@@ -25,6 +25,7 @@
 #include "editors/section/fwd.h"
 #include "editors/section/object_loan.h"
 #include "editors/section/turned_box.h"
+#include "editors/undo/undoable.h"
 #include "pdf/edit/edit.h"
 #include "pdf/interaction/field_event.h"
 #include "pdf/sdk/fwd.h"
@@ -92,6 +93,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
  public:
   using Place = CJXQPVT_WordPlace;
   using Words = std::vector<CJXQPVT_Word>;
+  using Undoable = editors::Undoable;
   using Objects = editors::ObjectLoan::Objects;
 
   CJXQPDF_PageSectionEdit(CPDFSDK_ViewPage& page_view, const CJXQ_FloatRect& rect);
@@ -123,8 +125,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   CJXQ_FloatRect GetContentRect() const;
   void SetPlateRect(const CJXQ_FloatRect& rect, bool refresh);
   void MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
-                   const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, bool record_undo);
-  bool TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, bool record_undo);
+                   const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, Undoable undoable);
+  bool TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, Undoable undoable);
   // Takes everything along, also what the page gets back without a change. `by` is a way on the page.
   void MoveBy(CJXQ_PointF by);
   // Returns by how much the text reaches beyond the bottom of its box.
@@ -202,7 +204,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // Fills in what the selection has in common, or what holds at the caret. Of the mask, kWholeText is a
   // request: only the first word is looked at.
   bool GetTextFormat(CJXQPDF_SectionTextFormat& format);
-  bool ApplyTextFormat(const CJXQPDF_SectionTextFormat& format, bool record_undo);
+  bool ApplyTextFormat(const CJXQPDF_SectionTextFormat& format, Undoable undoable);
   // Sets how that looks which is typed next.
   void SetWordFormat(const CJXQPDF_SectionTextFormat& format, const CJXQ_Matrix* text_matrix = nullptr,
                      const CJXQ_Matrix* italic_matrix = nullptr);

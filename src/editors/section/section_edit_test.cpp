@@ -33,7 +33,7 @@ struct TypedSection : test::FormSession {
   }
   void Apply(int begin, int end, const Format& format) {
     section.GetEdit().SetSelByIndex(begin, end);
-    EXPECT_TRUE(section.ApplyTextFormat(format, /*record_undo=*/true));
+    EXPECT_TRUE(section.ApplyTextFormat(format, editors::Undoable::Yes));
   }
   std::u16string Text() { return std::u16string(std::u16string_view(section.GetEdit().GetText())); }
 

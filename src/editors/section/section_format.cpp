@@ -175,7 +175,7 @@ bool Section::GetTextFormat(Format& format) {
   return true;
 }
 
-bool Section::ApplyTextFormat(const Format& wanted, bool record_undo) {
+bool Section::ApplyTextFormat(const Format& wanted, Undoable undoable) {
   Format format = wanted;
   const auto has = [&](uint32_t mask) { return (format.mask & mask) != 0; };
   if (has(bits::kFont) && format.font_index < 0) {
@@ -189,13 +189,14 @@ bool Section::ApplyTextFormat(const Format& wanted, bool record_undo) {
                                 : -1;
   const CJXQ_FloatRect before = rect_;
   RememberOpening();  // an alignment changes the box too
-  edit_.EnableUndo(record_undo);
+  edit_.EnableUndo(undoable == Undoable::Yes);
   const bool has_text = edit_.GetTotalWords() > 0;
   if (edit_.IsSelected() || (has_text && has(bits::kIndent | bits::kFirstLine)) ||
       has(bits::kLineSpacing | bits::kAlignment)) {
     const int steps = undo_steps_;
     edit_.SetTextFormat(format, vertical_font);
-    if (!record_undo || undo_steps_ != steps) NotifyChanged();  // it may have looked like that before
+    if (undoable == Undoable::No || undo_steps_ != steps)
+      NotifyChanged();  // it may have looked like that before
   }
   if (has(bits::kWholeText) && has(bits::kFont)) {
     for (const CJXQPVT_Word& word : selected) {

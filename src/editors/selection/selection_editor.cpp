@@ -390,7 +390,7 @@ void CJXQPDF_MixedEditor::MoveSelectionToPage(CJXQPDF_MixedEditHandle& selection
     handle->SetLayer(old_layer);
     handle->SetTrackRect({});
     member.editor->TrackMove(source, handle, point, Phase::Release, snaps);
-    member.editor->Delete(handle, /*mark=*/false, /*record=*/false);
+    member.editor->Delete(handle, /*mark=*/false, Undoable::No);
   }
   auto undo = std::make_unique<CJXQPDF_MoveSelectionCrossPageRedoUndo>(*this, selection, before,
                                                                        moved->TakeSnapshot());
@@ -415,7 +415,7 @@ bool CJXQPDF_MixedEditor::DeleteObject(Handle* handle, bool /*flag*/) {
     Change change(*this, *selection);
     const CJXQ_FloatRect rect = selection->GetObjectRect();
     for (const Member& member : members) {
-      member.editor->Delete(member.handle.get(), /*mark=*/false, /*record=*/true);
+      member.editor->Delete(member.handle.get(), /*mark=*/false, Undoable::Yes);
     }
     change.RestoreSelection();
     change.Record(rect, rect, SelectionChange::Removed);

@@ -18,7 +18,7 @@ bool CJXQPDF_TableEditor::SetContentShown(Handle& content, bool shown) const {
     return shown ? deletion.Undo() : deletion.Redo();
   }
   if (!editor) return false;
-  if (!shown) return editor->Delete(&content, /*mark=*/false, /*record=*/false);
+  if (!shown) return editor->Delete(&content, /*mark=*/false, Undoable::No);
   const auto* const object = dynamic_cast<const CJXQPDF_ObjectEditHandle*>(&content);
   const size_t index = object && object->last_place ? object->last_place->index : 0;
   return editor->RestoreObject(&content, index, /*keep_layer=*/true);

@@ -4,11 +4,11 @@
 #include "editors/table/table_change.h"
 #include "editors/table/table_editor.h"
 
-bool CJXQPDF_TableEditor::ClearTableContent(Table* table, bool record) {
+bool CJXQPDF_TableEditor::ClearTableContent(Table* table, Undoable undoable) {
   const Cells cells = GetSelectedCells(table);
   if (cells.empty()) return false;
   const bool has_caret = GetFocusHandle() != table;
-  TableChange change(*this, table, record);
+  TableChange change(*this, table, undoable);
   if (!change) return false;
   for (const TableCellPtr& cell : cells) cell->ClearObjects();
   change.Done();
@@ -33,8 +33,8 @@ bool CJXQPDF_TableEditor::ClearTableFormat(Handle* handle) {
   if (!change) return false;
   const Cells cells = is_typing ? Cells() : table->SelectedCells();
   for (const TableCellPtr& cell : cells) {
-    format().AlignCellHorizontally(*cell, alignment::kLeft, change.IsRecorded());
-    format().AlignCellVertically(*cell, alignment::kMiddle, change.IsRecorded());
+    format().AlignCellHorizontally(*cell, alignment::kLeft, change.GetUndoable());
+    format().AlignCellVertically(*cell, alignment::kMiddle, change.GetUndoable());
   }
   const CJXQPDF_SectionTextFormat plain = {.mask = kCharacters};
   FormatCellText(table, plain);

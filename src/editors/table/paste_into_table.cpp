@@ -36,7 +36,7 @@ bool CJXQPDF_TableEditor::PasteTableIntoTable(Handle* copied, Handle* target) {
     // Omits cells for which no single cell can be made here.
     const TableCellPtr cell =
         merging().PrepareCellBlock(*table, from->row + first_row, from->column + first_column, from->row_span,
-                                   from->column_span, change.IsRecorded());
+                                   from->column_span, change.GetUndoable());
     if (!cell) continue;
     cell->ClearObjects();  // TableChange removes the former contents from the page
     cell->background = from->background;
@@ -48,11 +48,11 @@ bool CJXQPDF_TableEditor::PasteTableIntoTable(Handle* copied, Handle* target) {
                             cell->GetRect().top - from->GetRect().top};
     for (const HandlePtr& content : CopyContents(*table, *cell, *from)) {
       content->SetPage(table->page);
-      MoveHandleBy(*content, by, /*record=*/false);
+      MoveHandleBy(*content, by, Undoable::No);
       PutOnPage(content);
     }
     change.Refresh();
-    PlaceCellContent(*cell, cell->GetContentRect(), /*record=*/false);
+    PlaceCellContent(*cell, cell->GetContentRect(), Undoable::No);
     pasted.AddUnique(*cell);
   }
   for (const SelectedTableCell& place : pasted.GetCells()) {
@@ -60,7 +60,7 @@ bool CJXQPDF_TableEditor::PasteTableIntoTable(Handle* copied, Handle* target) {
     if (!cell || cell->GetContents().empty()) continue;
     const float over = cell->GetContentBounds().bottom - cell->GetContentRect().bottom;
     if (over < -editors::kTolerance)
-      lines().ResizeRow(*table, cell->LastRow(), base::Side::Bottom, over, change.IsRecorded());
+      lines().ResizeRow(*table, cell->LastRow(), base::Side::Bottom, over, change.GetUndoable());
   }
   table->Reselect(pasted);
   return change.Done();

@@ -21,8 +21,8 @@ LiveHandles ContentsOfState(const editors::TableState& state) {
 
 }  // namespace
 
-TableChange::TableChange(CJXQPDF_TableEditor& editor, CJXQPDF_TableEditHandle* table, bool record)
-    : editor_(editor), record_(record) {
+TableChange::TableChange(CJXQPDF_TableEditor& editor, CJXQPDF_TableEditHandle* table, Undoable undoable)
+    : editor_(editor), undoable_(undoable) {
   if (!CJXQPDF_TableEditor::AsTableHandle(table) || table->IsRemoved() || !editor.SelectHandle(table, true))
     return;
   table_ = table;
@@ -30,7 +30,7 @@ TableChange::TableChange(CJXQPDF_TableEditor& editor, CJXQPDF_TableEditHandle* t
   is_outermost_ = true;
   before_ = editors::TableState::Of(*table);
   old_rect_ = table->GetObjectRect();
-  if (record) editor.BeginUndoGroup();
+  if (undoable == Undoable::Yes) editor.BeginUndoGroup();
   editor.BeginNoRefresh();
 }
 
@@ -45,14 +45,14 @@ void TableChange::Close() {
   editor_.EndNoRefresh();
   CJXQ_FloatRect area = table_->GetObjectRect();
   area.UnionNonEmpty(old_rect_);
-  if (record_ && is_done_) {
+  if (undoable_ == Undoable::Yes && is_done_) {
     const std::vector<CJXQ_FloatRect> cells = table_->SelectedCellRects();
     editor_.RecordUndo(table_->page,
                        std::make_unique<CJXQPDF_TableRefreshRedoUndo>(
                            editor_, *table_, area, cells.empty() ? table_->GetObjectRect() : cells.front()),
                        table_->kind);
   }
-  if (record_) editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/is_done_);
+  if (undoable_ == Undoable::Yes) editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/is_done_);
   editor_.InvalidateArea(table_->page, area);
 }
 
@@ -78,7 +78,7 @@ bool TableChange::Done() {
   table_->drawing.Show(*table_);
   table_->drawing.Update(*table_);
   editor_.MarkDirty(table_->page, editors::Kind::Path);
-  if (record_) {
+  if (undoable_ == Undoable::Yes) {
     CJXQPDF_TableChangeRedoUndo::States states = {.before = before_,
                                                   .after = editors::TableState::Of(*table_, &before_),
                                                   .removed = std::move(removed),

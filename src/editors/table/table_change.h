@@ -2,9 +2,9 @@
 
 // Every change of a table is made within a TableChange, which updates the page and records the undo item:
 //
-//   bool CJXQPDF_TableCellMergeOperator::MergeCell(CJXQPDF_TableEditHandle* table, bool record) {
+//   bool CJXQPDF_TableCellMergeOperator::MergeCell(CJXQPDF_TableEditHandle* table, Undoable undoable) {
 //     if (!table || !table->IsSelectionRectangular()) return false;
-//     TableChange change(editor_, table, record);
+//     TableChange change(editor_, table, undoable);
 //     if (!change) return false;       // the page is turned, and the host has been told
 //     ... cells, table->grid ...       // Done updates the objects of the page
 //     return change.Done({merged});    // selects the new cell
@@ -20,16 +20,17 @@
 class TableChange {
  public:
   using Cells = std::vector<TableCellPtr>;
+  using Undoable = editors::Undoable;
 
   // The table may be null.
-  TableChange(CJXQPDF_TableEditor& editor, CJXQPDF_TableEditHandle* table, bool record = true);
+  TableChange(CJXQPDF_TableEditor& editor, CJXQPDF_TableEditHandle* table, Undoable undoable = Undoable::Yes);
   TableChange(const TableChange&) = delete;
   TableChange& operator=(const TableChange&) = delete;
   ~TableChange();
 
   explicit operator bool() const { return table_ != nullptr; }
   // Operations on the contents of cells are given this, since they record their own undo items.
-  bool IsRecorded() const { return record_; }
+  Undoable GetUndoable() const { return undoable_; }
 
   // Updates the rectangles of cells after a change of the grid, if the next step needs them.
   void Refresh();
@@ -44,7 +45,7 @@ class TableChange {
 
   CJXQPDF_TableEditor& editor_;
   CJXQPDF_TableEditHandle* table_ = nullptr;
-  const bool record_;
+  const Undoable undoable_;
   bool is_outermost_ = false, is_done_ = false;
   editors::TableState before_;
   CJXQ_FloatRect old_rect_;

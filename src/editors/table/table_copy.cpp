@@ -74,8 +74,8 @@ IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::MoveToPage(Handle* handle, co
     return nullptr;
   const std::shared_ptr<Table> copy = CopyTable(*table, /*selected_only=*/false);
   copy->SetPage(page);
-  Move(copy.get(), target, /*bind_to_table=*/false, /*record=*/false);
-  if (!PlaceTableOnPage(copy, page, /*record=*/false)) return nullptr;
+  Move(copy.get(), target, /*bind_to_table=*/false, Undoable::No);
+  if (!PlaceTableOnPage(copy, page, Undoable::No)) return nullptr;
   SetPageModified(table->page, true);
   MarkDirty(table->page, table->kind);
   RecordUndo(page, std::make_unique<CJXQPDF_MoveObjCrossPageRedoUndo>(*this, *table, *copy), copy->kind);

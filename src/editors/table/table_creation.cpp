@@ -36,13 +36,14 @@ bool CJXQPDF_TableEditor::InsertTable(CPDFSDK_ViewPage* page, CJXQ_PointF corner
   }
   if (!table->BuildGrid()) return false;
   table->off_page_contents.emplace();
-  if (!PlaceTableOnPage(table, page, /*record=*/true)) return false;
+  if (!PlaceTableOnPage(table, page, Undoable::Yes)) return false;
   NotifyChanged(table.get());
   table->SelectCellsInRect(table->GetObjectRect());
   return true;
 }
 
-bool CJXQPDF_TableEditor::PlaceTableOnPage(const HandlePtr& handle, CPDFSDK_ViewPage* page, bool record) {
+bool CJXQPDF_TableEditor::PlaceTableOnPage(const HandlePtr& handle, CPDFSDK_ViewPage* page,
+                                           Undoable undoable) {
   if (!page || !handle || !GetManager() || !CheckPageIsUpright(page, /*notify=*/true)) return false;
   handle->SetPage(page);
   Table* const table = AsTableHandle(handle.get());
@@ -59,7 +60,8 @@ bool CJXQPDF_TableEditor::PlaceTableOnPage(const HandlePtr& handle, CPDFSDK_View
   table->drawing.Show(*table);
   MarkDirty(page, editors::Kind::Path);
   SetPageModified(page, true);
-  if (record) RecordUndo(page, std::make_unique<CJXQPDF_TablePasteRedoUndo>(*this, *table), table->kind);
+  if (undoable == Undoable::Yes)
+    RecordUndo(page, std::make_unique<CJXQPDF_TablePasteRedoUndo>(*this, *table), table->kind);
   return true;
 }
 
@@ -80,7 +82,7 @@ void CJXQPDF_TableEditor::PutOnPage(const HandlePtr& content) {
     editor->DeselectHandle(content.get(), true);
 }
 
-bool CJXQPDF_TableEditor::Delete(Handle* handle, bool /*mark*/, bool record, size_t* index) {
+bool CJXQPDF_TableEditor::Delete(Handle* handle, bool /*mark*/, Undoable undoable, size_t* index) {
   if (index) *index = 0;
   Table* const table = AsTableHandle(handle);
   if (!table || !GetManager() || !SelectHandle(table, /*notify=*/true)) return false;
@@ -88,7 +90,7 @@ bool CJXQPDF_TableEditor::Delete(Handle* handle, bool /*mark*/, bool record, siz
   const CJXQ_FloatRect area = table->GetObjectRect();
   if (!SetTableShown(*table, false)) return false;
   table->selection.Clear();
-  if (record) {
+  if (undoable == Undoable::Yes) {
     RecordUndo(table->page, std::make_unique<CJXQPDF_TableDeleteRedoUndo>(*this, *table), table->kind);
     ReportScriptResult("DeleteTable", true);
   }

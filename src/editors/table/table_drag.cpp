@@ -24,7 +24,7 @@ void ShiftGrid(CJXQPDF_TableEditHandle& table, CJXQ_PointF by) {
 }  // namespace
 
 bool CJXQPDF_TableEditor::Move(Handle* handle, const CJXQ_FloatRect& target, bool /*bind_to_table*/,
-                               bool record) {
+                               Undoable undoable) {
   Table* const table = AsTableHandle(handle);
   if (!table || target.IsEmpty()) return false;
   if (table->rows.empty()) return true;
@@ -32,14 +32,14 @@ bool CJXQPDF_TableEditor::Move(Handle* handle, const CJXQ_FloatRect& target, boo
   const CJXQ_PointF by = {target.left - old_rect.left, target.bottom - old_rect.bottom};
   const auto move_all = [&] {
     ShiftGrid(*table, by);
-    table->ForEachCell([&](const TableCellPtr& cell) { MoveHandlesBy(cell->GetContents(), by, record); });
+    table->ForEachCell([&](const TableCellPtr& cell) { MoveHandlesBy(cell->GetContents(), by, undoable); });
     table->RecomputeGeometry();
   };
   if (table->off_page_contents) {
     move_all();
     return true;
   }
-  TableChange change(*this, table, record);
+  TableChange change(*this, table, undoable);
   if (!change) return false;
   move_all();
   table->SelectCellsInRect(table->GetObjectRect());
@@ -47,10 +47,10 @@ bool CJXQPDF_TableEditor::Move(Handle* handle, const CJXQ_FloatRect& target, boo
 }
 
 bool CJXQPDF_TableEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to,
-                                 bool /*bind_to_table*/, bool record) {
+                                 bool /*bind_to_table*/, Undoable undoable) {
   Table* const table = AsTableHandle(handle);
   if (!table || from.IsEmpty() || to.IsEmpty()) return false;
-  TableChange change(*this, table, record);
+  TableChange change(*this, table, undoable);
   if (!change) return false;
   std::map<int, float> heights;
   const TableAxis rows(*table, Axis::Y);
@@ -58,8 +58,8 @@ bool CJXQPDF_TableEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, con
     const int first = row.front()->row, next = rows.NextStart(first);
     heights[first] = rows.GetEdge(next < 0 ? rows.Count() : next) - rows.GetEdge(first);
   }
-  lines().ScaleColumnWidths(*table, to.Width() / from.Width(), record);
-  lines().ScaleRowHeights(*table, heights, to.Height() / from.Height(), record);
+  lines().ScaleColumnWidths(*table, to.Width() / from.Width(), undoable);
+  lines().ScaleRowHeights(*table, heights, to.Height() / from.Height(), undoable);
   table->SelectCellsInRect(table->GetObjectRect());
   return change.Done();
 }
@@ -92,7 +92,7 @@ bool CJXQPDF_TableEditor::TrackResize(Handle* handle, CJXQ_PointF point, int gri
   ResetDrag(table);
   if (target.IsEmpty()) return true;
   BeginUndoGroup();
-  Resize(table, old_rect, target, /*bind_to_table=*/true, /*record=*/true);
+  Resize(table, old_rect, target, /*bind_to_table=*/true, Undoable::Yes);
   // Resize keeps the upper left corner, but the one opposite to the grip must stay where it is.
   const bool is_left = grip == 0 || grip == 6 || grip == 7, is_top = grip == 4 || grip == 5 || grip == 6;
   CJXQ_FloatRect rect = table->GetObjectRect();
@@ -100,7 +100,7 @@ bool CJXQPDF_TableEditor::TrackResize(Handle* handle, CJXQ_PointF point, int gri
                           is_top ? old_rect.bottom - rect.bottom : 0};
   if (!editors::IsNearZero(by.x) || !editors::IsNearZero(by.y)) {
     rect.Translate(by.x, by.y);
-    Move(table, rect, /*bind_to_table=*/false, /*record=*/true);
+    Move(table, rect, /*bind_to_table=*/false, Undoable::Yes);
   }
   EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/false);
   const Handle* const focus = GetFocusHandle();

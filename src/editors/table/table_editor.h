@@ -109,13 +109,13 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // Arranges the contents below each other in the rectangle, with the alignment of the cell. A short text may
   // be placed beside a picture. Contents that are too wide are made smaller. Returns false for an empty
   // rectangle.
-  bool PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, bool record, bool keep_order = false);
+  bool PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, Undoable undoable, bool keep_order = false);
   // Arranges the contents of all cells. Rows grow if necessary.
-  bool PlaceAllCellContents(Table* table, bool record);
-  bool MoveHandleBy(Handle& content, CJXQ_PointF by, bool record);
-  bool MoveHandlesBy(const std::vector<HandlePtr>& contents, CJXQ_PointF by, bool record);
+  bool PlaceAllCellContents(Table* table, Undoable undoable);
+  bool MoveHandleBy(Handle& content, CJXQ_PointF by, Undoable undoable);
+  bool MoveHandlesBy(const std::vector<HandlePtr>& contents, CJXQ_PointF by, Undoable undoable);
   // Lets the text use the whole width of its cell.
-  void FitTextBox(Handle& text, bool record);
+  void FitTextBox(Handle& text, Undoable undoable);
 
   // ---- The text in a cell; cells/cell_text.cpp ----
   // Makes a change of the text in a cell as one undo step. The row grows if necessary, and with `may_widen`
@@ -169,14 +169,14 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   HandlePtr CreateEditHandle(Handle* handle) override;
   std::u16string GetCopyHtml(Handle* handle) override;
   // Adds a copy to the page at its present place. Returns false on a turned page, and tells the host.
-  bool PlaceTableOnPage(const HandlePtr& table, CPDFSDK_ViewPage* page, bool record);
-  bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr) override;
+  bool PlaceTableOnPage(const HandlePtr& table, CPDFSDK_ViewPage* page, Undoable undoable);
+  bool Delete(Handle* handle, bool mark, Undoable undoable, size_t* index = nullptr) override;
   bool RestoreObject(Handle* handle, size_t index, bool keep_layer) override;
-  bool Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, bool record) override;
+  bool Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, Undoable undoable) override;
   HandlePtr MoveToPage(Handle* handle, const CJXQ_FloatRect& target, CPDFSDK_ViewPage* page) override;
   // Scales the columns and rows as far as their contents allow. The upper left corner stays where it is.
   bool Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to, bool bind_to_table,
-              bool record) override;
+              Undoable undoable) override;
   bool TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point, editors::Phase phase,
                  bool snaps) override;
   bool TrackResize(Handle* handle, CJXQ_PointF point, int grip, editors::Phase phase,
@@ -185,7 +185,7 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
                         editors::Phase phase, bool flag) override;
 
   // ---- clear_cells.cpp, paste_into_table.cpp ----
-  bool ClearTableContent(Table* table, bool record);
+  bool ClearTableContent(Table* table, Undoable undoable);
   bool ClearTableFormat(Handle* handle);
   // Replaces cells by those of a copied table, from the edited cell on, or from the one under the pointer.
   // The table gets more rows and columns if necessary.

@@ -98,7 +98,7 @@ bool TextEditor::TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF p
     if (drop_page && drop_page != block->page) {
       MoveToPage(handle, target, drop_page);
     } else {
-      Move(handle, target, /*bind_to_table=*/handle == GetFocusHandle(), /*record=*/true);
+      Move(handle, target, /*bind_to_table=*/handle == GetFocusHandle(), Undoable::Yes);
     }
   }
   ResetDrag(handle);
@@ -122,7 +122,7 @@ bool TextEditor::TrackResize(Handle* handle, CJXQ_PointF point, int grip, Phase 
   const CJXQ_FloatRect target = block->track_rect.Normalized();
   if (!target.IsEmpty() && SelectHandle(handle, /*notify=*/true)) {
     Resize(handle, block->section->GetEdit().GetPlateRect(), WithoutFrame(target), /*bind_to_table=*/true,
-           /*record=*/true);
+           Undoable::Yes);
   }
   ResetDrag(handle);
   return true;
@@ -160,7 +160,7 @@ bool TextEditor::TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_Float
   if (!IsNearZero(rotation_) && SelectHandle(handle, /*notify=*/true)) {
     ClearFlagBits(block->flags, editors::handle_flag::kNewText);
     Rotate(handle, rotation_, rect, WithoutFrame(block->GetObjectRect()), /*bind_to_table=*/true,
-           /*record=*/true);
+           Undoable::Yes);
   }
   ResetDrag(handle);  // keeps the angle, which other members of the selection need too
   return true;
@@ -185,18 +185,18 @@ bool TextEditor::TrackRotateAngle(Handle* handle, float angle, const CJXQ_FloatR
 
 void TextEditor::FinishChange(TextHandle& handle, const CJXQ_FloatRect& area, float angle,
                               std::unique_ptr<IJXQPDF_EditUndoRedo> item, Kind kind, bool bind_to_table,
-                              bool record) {
+                              Undoable undoable) {
   handle.section->NotifyChanged();
-  if (!record) handle.section->ForgetUndoneChanges();
-  if (record) {
-    if (bind_to_table) UpdateTableBindingFor(&handle, /*record=*/true);
+  if (undoable == Undoable::No) handle.section->ForgetUndoneChanges();
+  if (undoable == Undoable::Yes) {
+    if (bind_to_table) UpdateTableBindingFor(&handle, Undoable::Yes);
     RecordTextUndo(handle, handle.page, std::move(item), kind);
-    if (bind_to_table) UpdateTableBindingFor(&handle, /*record=*/true);
+    if (bind_to_table) UpdateTableBindingFor(&handle, Undoable::Yes);
   }
   if (!IsBatchMode()) InvalidateArea(handle.page, area, angle);
 }
 
-bool TextEditor::Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, bool record) {
+bool TextEditor::Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, Undoable undoable) {
   TextHandle* const block = WithSection(handle);
   if (!block) return false;
   Section& section = *block->section;
@@ -212,22 +212,23 @@ bool TextEditor::Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to
   }
   area.UnionNonEmpty(block->GetObjectRect());
   auto item = std::make_unique<CJXQPDF_ObjMoveUndoAction>(*this, *block, old_rect, target, bind_to_table);
-  FinishChange(*block, area, block->GetRotation(), std::move(item), block->kind, bind_to_table, record);
+  FinishChange(*block, area, block->GetRotation(), std::move(item), block->kind, bind_to_table, undoable);
   return true;
 }
 
 bool TextEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to,
-                        bool bind_to_table, bool record) {
+                        bool bind_to_table, Undoable undoable) {
   TextHandle* const block = WithSection(handle);
   if (!block) return false;
   Section& section = *block->section;
   CJXQ_FloatRect area = block->GetObjectRect();
   section.RememberOpening();
   pdf::TypesetState lines;
-  if (record) lines = section.GetEdit().GetTypesetState();
+  if (undoable == Undoable::Yes) lines = section.GetEdit().GetTypesetState();
   CJXQ_FloatRect plate = to;
   // Undo may restore the original box, which may be narrower.
-  if (record) plate.right = std::max(plate.right, plate.left + section.GetEdit().GetFontSize());
+  if (undoable == Undoable::Yes)
+    plate.right = std::max(plate.right, plate.left + section.GetEdit().GetFontSize());
   {
     const editors::NoRefresh no_refresh(*this);
     section.SetPlateRect(plate, /*refresh=*/true);
@@ -235,12 +236,12 @@ bool TextEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_F
   area.UnionNonEmpty(block->GetObjectRect());
   auto item = std::make_unique<CJXQPDF_TextResizeRedoUndo>(*this, *block, from, plate, bind_to_table,
                                                            std::move(lines));
-  FinishChange(*block, area, block->GetRotation(), std::move(item), block->kind, bind_to_table, record);
+  FinishChange(*block, area, block->GetRotation(), std::move(item), block->kind, bind_to_table, undoable);
   return true;
 }
 
 bool TextEditor::Rotate(Handle* handle, float degrees, const CJXQ_FloatRect& centre,
-                        const CJXQ_FloatRect& text_rect, bool bind_to_table, bool record) {
+                        const CJXQ_FloatRect& text_rect, bool bind_to_table, Undoable undoable) {
   TextHandle* const block = WithSection(handle);
   if (!block || !block->GetPDFPage()) return false;
   Section& section = *block->section;
@@ -249,7 +250,7 @@ bool TextEditor::Rotate(Handle* handle, float degrees, const CJXQ_FloatRect& cen
   const CJXQ_Matrix turn = TurnAboutPoint(centre.Center(), degrees);
   const float angle = std::fmod(section.GetAngle() + degrees + 360, 360.0f);
   CJXQ_FloatRect plate = text_rect;
-  if (record || text_rect.IsEmpty()) {
+  if (undoable == Undoable::Yes || text_rect.IsEmpty()) {
     // Where the box lies once it is turned, in the axes that it has then.
     const CJXQ_FloatRect& box = block->GetPDFPage()->GetBBox();
     plate = (TurnOf(*block) * turn * MakeRectCenterRotationMatrix(box, angle, /*reverse=*/true))
@@ -259,13 +260,13 @@ bool TextEditor::Rotate(Handle* handle, float degrees, const CJXQ_FloatRect& cen
   {
     const editors::NoRefresh no_refresh(*this);
     section.SetAngle(angle);
-    section.TransformTextBox(plate, turn, /*record_undo=*/false);
+    section.TransformTextBox(plate, turn, Undoable::No);
     section.SetAngle(angle);
   }
   area.UnionNonEmpty(block->GetBoundingRect());
   auto item =
       std::make_unique<CJXQPDF_ObjRotateUndoAction>(*this, *block, degrees, centre, bind_to_table, old_plate);
-  FinishChange(*block, area, 0, std::move(item), Kind::Text, bind_to_table, record);
+  FinishChange(*block, area, 0, std::move(item), Kind::Text, bind_to_table, undoable);
   return true;
 }
 
@@ -277,7 +278,7 @@ IJXQPDF_EditorBase::HandlePtr TextEditor::MoveToPage(Handle* handle, const CJXQ_
   TextHandle& block = static_cast<TextHandle&>(*copy);
   CPDFSDK_ViewPage* const source = handle->page;
   block.SetPage(page);
-  Move(copy.get(), target, /*bind_to_table=*/false, /*record=*/false);
+  Move(copy.get(), target, /*bind_to_table=*/false, Undoable::No);
   block.section->NotifyChanged();
   if (GetManager()) {
     EditHandleLayerOrder& order = GetManager()->GetLayerOrder();

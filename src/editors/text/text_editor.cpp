@@ -463,12 +463,11 @@ bool TextEditor::ExecuteCommand(Handle* handle, const editors::EditCommand& comm
   if (command.mask & editors::kChangeLayer) return ChangeLayer(handle, text_command->layer_move);
   if (!SelectHandle(handle, /*notify=*/true)) return false;
   Section& section = *block->section;
-  if (!block->Has(handle_flag::kActive))
-    return section.ApplyTextFormat(text_command->format, /*record_undo=*/true);
+  if (!block->Has(handle_flag::kActive)) return section.ApplyTextFormat(text_command->format, Undoable::Yes);
 
   const auto apply_to_all = [&] {
     section.SelectAll();
-    const bool applied = section.ApplyTextFormat(text_command->format, /*record_undo=*/true);
+    const bool applied = section.ApplyTextFormat(text_command->format, Undoable::Yes);
     section.SelectNone();
     return applied;
   };
@@ -488,17 +487,17 @@ bool TextEditor::ExecuteCommand(Handle* handle, const editors::EditCommand& comm
 bool TextEditor::DeleteObject(Handle* handle, bool whole_block) {
   TextHandle* const block = AsTextHandle(handle);
   if (!block) return false;
-  if (whole_block) return Delete(handle, /*mark=*/false, /*record=*/true);
+  if (whole_block) return Delete(handle, /*mark=*/false, Undoable::Yes);
   return block->section && block->section->OnDeleteKey();
 }
 
 // `index` is always 0, since the objects of a text return to their own places.
-bool TextEditor::Delete(Handle* handle, bool /*mark*/, bool record, size_t* index) {
+bool TextEditor::Delete(Handle* handle, bool /*mark*/, Undoable undoable, size_t* index) {
   if (index) *index = 0;
   if (!SelectHandle(handle, /*notify=*/true)) return false;
   CJXQPDF_TextDeleteRedoUndo::SetDeleted(*handle, true);
   ClearFlagBits(handle->flags, handle_flag::kNewText);
-  if (!record) return true;
+  if (undoable == Undoable::No) return true;
   if (!IsBatchMode()) NotifyChanged(nullptr);
   return RecordTextUndo(*handle, handle->page, std::make_unique<CJXQPDF_TextDeleteRedoUndo>(*this, *handle),
                         Kind::Text);

@@ -7,10 +7,10 @@
 // unchanged block gets its own objects back. The section stays, so that its changes can be undone.
 //
 //   block      section   kWrittenBack   who draws it
-//   idle       none      clear          the page
+//   idle       none      clear          the page: its own objects
 //   live       present   clear          this editor
-//   at rest    present   set            the page
-//   deleted    present   clear          nobody
+//   at rest    present   set            the page: new objects, or its own (`returned_`) if all changes were
+//   undone deleted    present   clear          nobody
 
 #include <map>
 #include <memory>
@@ -79,7 +79,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   bool ExecuteCommand(Handle* handle, const editors::EditCommand& command, CPDFSDK_ViewPage* page) override;
   // Deletes the whole block, or else what the Delete key deletes in it.
   bool DeleteObject(Handle* handle, bool whole_block = false) override;
-  bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr) override;
+  bool Delete(Handle* handle, bool mark, Undoable undoable, size_t* index = nullptr) override;
   bool RestoreObject(Handle* handle, size_t index, bool keep_layer) override;
 
   // ---- Keys and typing ----
@@ -127,11 +127,11 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
                    bool free) override;
   bool TrackRotateAngle(Handle* handle, float angle, const CJXQ_FloatRect& rect, editors::Phase phase,
                         bool free) override;
-  bool Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, bool record) override;
+  bool Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, Undoable undoable) override;
   bool Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to, bool bind_to_table,
-              bool record) override;
+              Undoable undoable) override;
   bool Rotate(Handle* handle, float degrees, const CJXQ_FloatRect& centre, const CJXQ_FloatRect& text_rect,
-              bool bind_to_table, bool record) override;
+              bool bind_to_table, Undoable undoable) override;
   HandlePtr MoveToPage(Handle* handle, const CJXQ_FloatRect& target, CPDFSDK_ViewPage* page) override;
   bool ChangeLayer(Handle* handle, editors::LayerMove move) override;
 
@@ -165,7 +165,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   void DragTurn(Handle& handle, const CJXQ_FloatRect& pivot, bool free, std::optional<CJXQ_PointF> pointer);
   void FinishChange(CJXQPDF_TextEditHandle& handle, const CJXQ_FloatRect& area, float angle,
                     std::unique_ptr<IJXQPDF_EditUndoRedo> item, editors::Kind kind, bool bind_to_table,
-                    bool record);
+                    Undoable undoable);
   uint32_t SelectionColor() const;
 
   CPWL_FontMap& fonts_;

@@ -27,7 +27,7 @@ void CJXQPDF_ObjDeleteUndoAction::PutBack(CJXQPDF_EditHandle& handle) {
 
 void CJXQPDF_ObjDeleteUndoAction::TakeOff(CJXQPDF_EditHandle& handle) {
   Apply(handle, [&] {
-    WhileSelected(editor(), handle, [&] { editor().Delete(&handle, /*mark=*/false, /*record=*/false); });
+    WhileSelected(editor(), handle, [&] { editor().Delete(&handle, /*mark=*/false, editors::Undoable::No); });
   });
   if (!is_grouped_) editor().NotifyChanged(nullptr);
 }
@@ -56,7 +56,7 @@ void CJXQPDF_ObjMoveUndoAction::MoveTo(CJXQPDF_EditHandle& handle, const CJXQ_Fl
   Apply(handle, [&] {
     WhileSelected(editor(), handle, [&] {
       if (is_grouped_) editor().SetCaretVisible(&handle, false);
-      editor().Move(&handle, rect, binds_to_table_, /*record=*/false);
+      editor().Move(&handle, rect, binds_to_table_, editors::Undoable::No);
       if (is_grouped_) editor().SetCaretVisible(&handle, true);
     });
   });
@@ -65,7 +65,7 @@ void CJXQPDF_ObjMoveUndoAction::MoveTo(CJXQPDF_EditHandle& handle, const CJXQ_Fl
 
 void CJXQPDF_ObjResizeUndoAction::Resize(CJXQPDF_EditHandle& handle, bool back) {
   editor().Resize(&handle, back ? after_ : before_, back ? before_ : after_, binds_to_table_,
-                  /*record=*/false);
+                  editors::Undoable::No);
 }
 
 void CJXQPDF_ObjResizeUndoAction::ResizeSelected(CJXQPDF_EditHandle& handle, bool back) {
@@ -83,7 +83,7 @@ void CJXQPDF_ObjRotateUndoAction::Rotate(CJXQPDF_EditHandle& handle, float degre
                                          const CJXQ_FloatRect& text_rect) const {
   Apply(handle, [&] {
     WhileSelected(editor(), handle, [&] {
-      editor().Rotate(&handle, degrees, centre_, text_rect, binds_to_table_, /*record=*/false);
+      editor().Rotate(&handle, degrees, centre_, text_rect, binds_to_table_, editors::Undoable::No);
     });
   });
   if (!is_grouped_ && handle.IsTextHandle()) editors::NotifyHostPageChanged(handle.page);
@@ -121,9 +121,10 @@ bool CJXQPDF_ObjReplaceUndoAction::Exchange(CJXQPDF_EditHandle& out, CJXQPDF_Edi
   const editors::EditScope scope(*editor().GetManager());
   const editors::NoRefresh no_refresh(editor());
   size_t index = 0;
-  editor().Delete(&out, /*mark=*/true, /*record=*/false, &index);
+  editor().Delete(&out, /*mark=*/true, editors::Undoable::No, &index);
   editor().RestoreObject(&in, index, /*keep_layer=*/false);
-  if (copies_opacity) editor().SetOpacity(&in, editor().GetOpacity(&out).value_or(1.0f), /*record=*/false);
+  if (copies_opacity)
+    editor().SetOpacity(&in, editor().GetOpacity(&out).value_or(1.0f), editors::Undoable::No);
   return true;
 }
 

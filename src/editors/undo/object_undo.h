@@ -111,7 +111,7 @@ class CJXQPDF_ObjReverseUndoAction final : public ObjectUndoItem {
 
  private:
   void RestoreBefore(CJXQPDF_EditHandle& handle) override {
-    Apply(handle, [&] { editor().Flip(&handle, vertical_, false); });
+    Apply(handle, [&] { editor().Flip(&handle, vertical_, editors::Undoable::No); });
   }
   void ApplyAfter(CJXQPDF_EditHandle& handle) override { RestoreBefore(handle); }
 

@@ -150,7 +150,7 @@ bool CJXQPDF_MoveObjCrossPageRedoUndo::Exchange(CJXQPDF_EditHandle& out, CJXQPDF
     const editors::EditScope scope(*editor_.GetManager());
     const CJXQ_FloatRect old_rect = out.GetBoundingRect();
     const bool keeps_focus = editors::KeepsFocus(out.page);
-    editor_.Delete(&out, /*mark=*/false, /*record=*/false, out_index);
+    editor_.Delete(&out, /*mark=*/false, editors::Undoable::No, out_index);
     editor_.RestoreObject(&in, in_index, /*keep_layer=*/true);
     if (keeps_focus) {
       editor_.SelectHandle(&in, false);

@@ -86,14 +86,14 @@ namespace editors {
 template <class>
 struct SetterTraits;
 template <class E, class Result, class Value>
-struct SetterTraits<Result (E::*)(CJXQPDF_EditHandle*, Value, bool)> {
+struct SetterTraits<Result (E::*)(CJXQPDF_EditHandle*, Value, Undoable)> {
   using Editor = E;
   using State = std::remove_cvref_t<Value>;
 };
 
 }  // namespace editors
 
-// The undo item of a setter `Result Editor::Set(CJXQPDF_EditHandle*, Value, bool record)`:
+// The undo item of a setter `Result Editor::Set(CJXQPDF_EditHandle*, Value, Undoable)`:
 //
 //   using CJXQPDF_PathLineWidthUndoAction = SetterUndo<&CJXQPDF_PathEditor::SetLineWidth>;
 template <auto Setter>
@@ -112,7 +112,7 @@ class SetterUndo final
   void RestoreBefore(CJXQPDF_EditHandle& handle) override { Set(handle, before_); }
   void ApplyAfter(CJXQPDF_EditHandle& handle) override { Set(handle, after_); }
   void Set(CJXQPDF_EditHandle& handle, const State& state) const {
-    this->Apply(handle, [&] { (this->editor().*Setter)(&handle, state, false); });
+    this->Apply(handle, [&] { (this->editor().*Setter)(&handle, state, editors::Undoable::No); });
   }
 
   const State before_, after_;

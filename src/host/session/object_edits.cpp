@@ -15,6 +15,8 @@
 namespace host {
 namespace {
 
+using editors::Undoable;
+
 std::vector<std::shared_ptr<CJXQPDF_EditHandle>> FindObjects(CJXQPDF_EditManager& manager,
                                                              CPDFSDK_ViewPage& page, std::string_view which) {
   const size_t blank = which.find(' ');
@@ -61,23 +63,25 @@ void EditObject(CJXQPDF_EditManager& manager, IJXQPDF_EditorBase& editor, CJXQPD
   if (edit.move_by) {
     CJXQ_FloatRect rect = handle.GetObjectRect();
     rect.Translate(edit.move_by->x, edit.move_by->y);
-    editor.Move(&handle, rect, true, true);
+    editor.Move(&handle, rect, /*bind_to_table=*/true, Undoable::Yes);
   }
-  if (edit.resize_to) editor.Resize(&handle, handle.GetObjectRect(), *edit.resize_to, true, true);
+  if (edit.resize_to)
+    editor.Resize(&handle, handle.GetObjectRect(), *edit.resize_to, /*bind_to_table=*/true, Undoable::Yes);
   if (edit.turn_by != 0)
-    editor.Rotate(&handle, edit.turn_by, handle.GetPageObject()->GetPaintedBox(), {}, true, true);
-  if (edit.mirror_horizontally) editor.Flip(&handle, false, true);
-  if (edit.mirror_vertically) editor.Flip(&handle, true, true);
+    editor.Rotate(&handle, edit.turn_by, handle.GetPageObject()->GetPaintedBox(), {}, /*bind_to_table=*/true,
+                  Undoable::Yes);
+  if (edit.mirror_horizontally) editor.Flip(&handle, /*vertical=*/false, Undoable::Yes);
+  if (edit.mirror_vertically) editor.Flip(&handle, /*vertical=*/true, Undoable::Yes);
   if (edit.align) editor.AlignToPage(&handle, *edit.align, editors::AlignmentReference::Page);
-  if (edit.opacity) editor.SetOpacity(&handle, *edit.opacity, true);
+  if (edit.opacity) editor.SetOpacity(&handle, *edit.opacity, Undoable::Yes);
   EditClip(manager, handle, edit);
   if (auto* const paths = dynamic_cast<CJXQPDF_PathEditor*>(&editor)) {
-    if (edit.fill) paths->SetFillColor(&handle, {*edit.fill, false}, true);
-    if (edit.stroke) paths->SetStrokeColor(&handle, {*edit.stroke, false}, true);
-    if (edit.line_width) paths->SetLineWidth(&handle, *edit.line_width, true);
-    if (edit.dashes) paths->SetDashPattern(&handle, *edit.dashes, true);
-    if (edit.line_cap) paths->SetLineCap(&handle, *edit.line_cap, true);
-    if (edit.line_join) paths->SetLineJoin(&handle, *edit.line_join, true);
+    if (edit.fill) paths->SetFillColor(&handle, {*edit.fill, false}, Undoable::Yes);
+    if (edit.stroke) paths->SetStrokeColor(&handle, {*edit.stroke, false}, Undoable::Yes);
+    if (edit.line_width) paths->SetLineWidth(&handle, *edit.line_width, Undoable::Yes);
+    if (edit.dashes) paths->SetDashPattern(&handle, *edit.dashes, Undoable::Yes);
+    if (edit.line_cap) paths->SetLineCap(&handle, *edit.line_cap, Undoable::Yes);
+    if (edit.line_join) paths->SetLineJoin(&handle, *edit.line_join, Undoable::Yes);
   }
   constexpr std::string_view kOrders[] = {"front", "back", "backward", "forward"};
   for (int i = 0; i < 4; ++i) {

@@ -306,7 +306,7 @@ bool Controller::SetFocusRect(const Rect& rect) {
   if (!focus_) return false;
   page_modified_ = true;
   const Rect old_rect = focus_->GetRect();
-  focus_->MoveTextBox(focus_->GetEdit().GetPlateRect(), rect, old_rect, rect, /*record_undo=*/true);
+  focus_->MoveTextBox(focus_->GetEdit().GetPlateRect(), rect, old_rect, rect, editors::Undoable::Yes);
   RepaintMove(*focus_, old_rect, rect);
   return false;
 }

@@ -197,7 +197,7 @@ bool Controller::OnTextInput(Page* page, std::u16string_view text, bool composin
 
 bool Controller::SetTextStyle(const CJXQPDF_SectionTextFormat& format) {
   const std::lock_guard lock(GetLock());
-  if (!focus_ || !MayEdit() || !focus_->ApplyTextFormat(format, /*record_undo=*/true)) return false;
+  if (!focus_ || !MayEdit() || !focus_->ApplyTextFormat(format, editors::Undoable::Yes)) return false;
   MakeRoomBelow(*focus_);
   return true;
 }

@@ -204,7 +204,7 @@ bool CSectionRotateUndoAction::Redo() {
     section.RememberOpening();
     section.NotifyChanged();
     section.SetAngle(angle);
-    section.TransformTextBox(moved.TransformRect(plate), turn, /*record_undo=*/false);
+    section.TransformTextBox(moved.TransformRect(plate), turn, editors::Undoable::No);
     section.SetAngle(angle);
   });
   return Show(controller_, changed, as_group_, changed.empty() ? nullptr : changed.front());
@@ -221,7 +221,7 @@ bool CSectionRotateUndoAction::Undo() {
     const Place& place = before_[index++];
     section.NotifyChanged();
     section.SetAngle(place.angle);
-    section.TransformTextBox(place.plate, turn_back, /*record_undo=*/false);
+    section.TransformTextBox(place.plate, turn_back, editors::Undoable::No);
     section.SetAngle(place.angle);
     section.ForgetUndoneChanges();
   });

@@ -26,9 +26,9 @@ bool FormatOperator::SetTableCellAlignment(CJXQPDF_TableEditHandle* table, int a
   if (!change) return false;
   for (const TableCellPtr& cell : editor_.GetSelectedCells(table)) {
     if (is_known && horizontal)
-      AlignCellHorizontally(*cell, alignment & cell_alignment::kHorizontal, /*record=*/true);
+      AlignCellHorizontally(*cell, alignment & cell_alignment::kHorizontal, Undoable::Yes);
     if (is_known && vertical)
-      AlignCellVertically(*cell, alignment & cell_alignment::kVertical, /*record=*/true);
+      AlignCellVertically(*cell, alignment & cell_alignment::kVertical, Undoable::Yes);
   }
   return change.Done();
 }
@@ -47,7 +47,7 @@ std::optional<int> FormatOperator::GetSelectionAlignment(CJXQPDF_EditHandle* han
 
 // Aligns the paragraphs of a text that has no neighbours in its line, and lets it use the full width. All
 // other contents are moved together.
-void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool record) {
+void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, Undoable undoable) {
   constexpr float kSameLine = 0.1f;  // of the smaller height
   cell.alignment = (cell.alignment & ~cell_alignment::kHorizontal) | alignment;
   const CJXQ_FloatRect area = cell.GetContentRect();
@@ -55,7 +55,7 @@ void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool recor
   const Cell::Handles contents = cell.GetContents();
   if (cell.HasDrawings()) {
     const float across = editors::ShiftForAlignment(cell.GetContentBounds(), area, alignment).x;
-    editor_.MoveHandlesBy(contents, {across, 0}, record);
+    editor_.MoveHandlesBy(contents, {across, 0}, undoable);
     return;
   }
   Cell::Handles block;
@@ -74,26 +74,26 @@ void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool recor
       continue;
     }
     if (is_text && editors::IsUprightText(*content)) {
-      editors::AlignParagraphs(*content, alignment, record);
-      editors::SetTextWidth(text_editor, *content, rect.left, rect.right, record);
+      editors::AlignParagraphs(*content, alignment, undoable);
+      editors::SetTextWidth(text_editor, *content, rect.left, rect.right, undoable);
     }
     block.push_back(content);
     block_rect.UnionNonEmpty(content->GetBoundingRect(/*with_owner=*/false));
   }
   const float by = block.empty() ? 0 : editors::ShiftForAlignment(block_rect, area, alignment).x;
-  editor_.MoveHandlesBy(block, {by, 0}, record);
+  editor_.MoveHandlesBy(block, {by, 0}, undoable);
   for (const auto& text : lone_texts) {
-    editors::AlignParagraphs(*text, alignment, record);
-    editors::SetTextWidth(*editor_.GetTextEditor(text.get()), *text, area.left, area.right, record);
+    editors::AlignParagraphs(*text, alignment, undoable);
+    editors::SetTextWidth(*editor_.GetTextEditor(text.get()), *text, area.left, area.right, undoable);
   }
 }
 
-void FormatOperator::AlignCellVertically(Cell& cell, int alignment, bool record) {
+void FormatOperator::AlignCellVertically(Cell& cell, int alignment, Undoable undoable) {
   cell.alignment = (cell.alignment & ~cell_alignment::kVertical) | alignment;
   const CJXQ_FloatRect bounds = cell.GetContentBounds(), area = cell.GetContentRect();
   // Contents that are higher than the cell start at its top.
   const int down = bounds.Height() - area.Height() >= kTolerance ? cell_alignment::kTop : alignment;
-  editor_.MoveHandlesBy(cell.GetContents(), {0, editors::ShiftForAlignment(bounds, area, down).y}, record);
+  editor_.MoveHandlesBy(cell.GetContents(), {0, editors::ShiftForAlignment(bounds, area, down).y}, undoable);
 }
 
 CJXQ_FloatRect FormatOperator::GetTextPlacementRect(const CJXQPDF_TableEditHandle& table,
@@ -123,7 +123,7 @@ CJXQ_FloatRect FormatOperator::GetTextPlacementRect(const CJXQPDF_TableEditHandl
 // ---- Paddings ----
 
 void FormatOperator::SetCellPadding(CJXQPDF_TableEditHandle& table, Cell& cell, const Padding& padding,
-                                    bool record) {
+                                    Undoable undoable) {
   for (const Side side : base::kSides) cell.SetPadding(side, padding[side]);
   const Padding& kept = cell.padding;
   const float across = kept.left + kept.right, down = kept.top + kept.bottom;
@@ -134,17 +134,17 @@ void FormatOperator::SetCellPadding(CJXQPDF_TableEditHandle& table, Cell& cell, 
   area.bottom = std::min(area.bottom, area.top - old_bounds.Height() - down);
   editor_.PlaceCellContent(
       cell, {area.left + kept.left, area.right - kept.right, area.bottom + kept.bottom, area.top - kept.top},
-      record);
+      undoable);
 
   const CJXQ_FloatRect bounds = cell.GetContentBounds();
   const int row = cell.row, column = cell.column;
   const float too_wide = bounds.Width() + across - cell.GetInnerRect().Width();
-  if (too_wide >= kTolerance) editor_.lines().ResizeColumn(table, column, Side::Right, too_wide, record);
+  if (too_wide >= kTolerance) editor_.lines().ResizeColumn(table, column, Side::Right, too_wide, undoable);
   const float too_high = bounds.Height() + down - cell.GetInnerRect().Height();
-  if (too_high >= kTolerance) editor_.lines().ResizeRow(table, row, Side::Bottom, -too_high, record);
+  if (too_high >= kTolerance) editor_.lines().ResizeRow(table, row, Side::Bottom, -too_high, undoable);
   // The contents may need less space than was reserved.
   if (too_wide < kTolerance && too_high < kTolerance && area != cell.GetInnerRect())
-    editor_.PlaceCellContent(cell, cell.GetContentRect(), record);
+    editor_.PlaceCellContent(cell, cell.GetContentRect(), undoable);
 }
 
 bool FormatOperator::SetTableCellPadding(CJXQPDF_TableEditHandle* table, const Padding& padding) {
@@ -152,7 +152,7 @@ bool FormatOperator::SetTableCellPadding(CJXQPDF_TableEditHandle* table, const P
   if (cells.empty()) return false;
   TableChange change(editor_, table);
   if (!change) return false;
-  for (const TableCellPtr& cell : cells) SetCellPadding(*table, *cell, padding, change.IsRecorded());
+  for (const TableCellPtr& cell : cells) SetCellPadding(*table, *cell, padding, change.GetUndoable());
   return change.Done();
 }
 

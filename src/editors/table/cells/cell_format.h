@@ -8,6 +8,7 @@
 class CJXQPDF_TableCellFormatOperator {
  public:
   using Cell = CJXQPDF_TableDataCell;
+  using Undoable = editors::Undoable;
   using Padding = base::PerSide<float>;
   explicit CJXQPDF_TableCellFormatOperator(CJXQPDF_TableEditor& editor) : editor_(editor) {}
 
@@ -17,8 +18,8 @@ class CJXQPDF_TableCellFormatOperator {
   std::optional<int> GetSelectionAlignment(CJXQPDF_EditHandle* handle) const;
   // These work on any cell, and must be called within a TableChange. The contents keep their places to each
   // other.
-  void AlignCellHorizontally(Cell& cell, int alignment, bool record);
-  void AlignCellVertically(Cell& cell, int alignment, bool record);
+  void AlignCellHorizontally(Cell& cell, int alignment, Undoable undoable);
+  void AlignCellVertically(Cell& cell, int alignment, Undoable undoable);
   // Returns the rectangle in which the lines of a text are broken. It reaches to the border of the cell on
   // the side towards which the paragraphs run.
   CJXQ_FloatRect GetTextPlacementRect(const CJXQPDF_TableEditHandle& table, CJXQPDF_EditHandle& text) const;
@@ -28,7 +29,7 @@ class CJXQPDF_TableCellFormatOperator {
   std::optional<Padding> GetSelectionPadding(CJXQPDF_EditHandle* handle) const;
 
  private:
-  void SetCellPadding(CJXQPDF_TableEditHandle& table, Cell& cell, const Padding& padding, bool record);
+  void SetCellPadding(CJXQPDF_TableEditHandle& table, Cell& cell, const Padding& padding, Undoable undoable);
 
   CJXQPDF_TableEditor& editor_;
 };

@@ -48,7 +48,7 @@ bool FitsInto(const CJXQ_FloatRect& room, const CJXQ_FloatRect& text) {
 
 }  // namespace
 
-bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, bool record,
+bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, Undoable undoable,
                                            bool keep_order) {
   if (area.IsEmpty() || !GetManager()) return false;
   if (!keep_order) cell.SortContentObjects();
@@ -57,7 +57,7 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     const CJXQ_FloatRect all = cell.GetContentBounds();
     const int across = all.Width() > area.Width() ? alignment::kLeft : cell.GetHorizontalAlignment();
     const int down = all.Height() > area.Height() ? alignment::kTop : cell.GetVerticalAlignment();
-    return MoveHandlesBy(cell.GetContents(), ShiftForAlignment(all, area, across | down), record);
+    return MoveHandlesBy(cell.GetContents(), ShiftForAlignment(all, area, across | down), undoable);
   }
   std::vector<PlacedContent> placed;
   float top = area.top;
@@ -66,10 +66,10 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(handle.get());
     if (!editor || !editor->SelectHandle(handle.get(), false)) continue;
     if (IsUprightText(*handle)) {
-      if (IsLoneLine(*handle)) editors::AlignParagraphs(*handle, cell.GetHorizontalAlignment(), record);
-      SetTextWidth(*editor, *handle, area.left, area.right, record);
+      if (IsLoneLine(*handle)) editors::AlignParagraphs(*handle, cell.GetHorizontalAlignment(), undoable);
+      SetTextWidth(*editor, *handle, area.left, area.right, undoable);
       const bool is_beside = FitsInto(room, RectOfContent(*handle));
-      if (is_beside) SetTextWidth(*editor, *handle, room.left, room.right, record);
+      if (is_beside) SetTextWidth(*editor, *handle, room.left, room.right, undoable);
       const CJXQ_FloatRect rect = WithTopAt(RectOfContent(*handle), is_beside ? room.top : top);
       room.top = rect.bottom;
       if (!is_beside) room = {};
@@ -81,7 +81,7 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     if (!handle->IsTextHandle() && rect.Width() - area.Width() >= kTolerance) {
       const float height = rect.Height() * area.Width() / rect.Width();
       editor->Resize(handle.get(), rect, {area.left, area.right, top - height, top}, /*bind_to_table=*/false,
-                     record);
+                     undoable);
       rect = RectOfContent(*handle);
     }
     rect = WithTopAt(rect, top);
@@ -104,21 +104,21 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     const CJXQ_FloatRect now = RectOfContent(*content.handle);
     const CJXQ_PointF by = {content.rect.left - now.left + (content.fills_width ? 0 : across),
                             content.rect.top - now.top + down};
-    MoveHandleBy(*content.handle, by, record);
+    MoveHandleBy(*content.handle, by, undoable);
   }
   return true;
 }
 
-bool CJXQPDF_TableEditor::PlaceAllCellContents(Table* table, bool record) {
+bool CJXQPDF_TableEditor::PlaceAllCellContents(Table* table, Undoable undoable) {
   if (!AsTableHandle(table)) return false;
   for (const Table::Row& row : std::vector<Table::Row>(table->rows)) {
-    for (const TableCellPtr& cell : row) PlaceCellContent(*cell, cell->GetContentRect(), record);
-    if (!row.empty()) lines().GrowRowToContent(*table, row.front()->row, record);
+    for (const TableCellPtr& cell : row) PlaceCellContent(*cell, cell->GetContentRect(), undoable);
+    if (!row.empty()) lines().GrowRowToContent(*table, row.front()->row, undoable);
   }
   return true;
 }
 
-bool CJXQPDF_TableEditor::MoveHandleBy(Handle& content, CJXQ_PointF by, bool record) {
+bool CJXQPDF_TableEditor::MoveHandleBy(Handle& content, CJXQ_PointF by, Undoable undoable) {
   IJXQPDF_EditorBase* const editor = GetManager() ? GetManager()->GetEditorOf(&content) : nullptr;
   if (!editor) return false;
   if (IsNearZero(by.x) && IsNearZero(by.y)) return true;
@@ -130,25 +130,26 @@ bool CJXQPDF_TableEditor::MoveHandleBy(Handle& content, CJXQ_PointF by, bool rec
   CJXQ_FloatRect target = content.GetObjectRect(false);
   target.Translate(in_object.x, in_object.y);
   // The undo history contains a new text only once something was typed into it.
-  record = record && !content.Has(editors::handle_flag::kNewText);
-  const bool moved = editor->Move(&content, target, /*bind_to_table=*/false, record);
+  if (content.Has(editors::handle_flag::kNewText)) undoable = Undoable::No;
+  const bool moved = editor->Move(&content, target, /*bind_to_table=*/false, undoable);
   content.SetTrackRect({});
   return moved;
 }
 
-bool CJXQPDF_TableEditor::MoveHandlesBy(const std::vector<HandlePtr>& contents, CJXQ_PointF by, bool record) {
+bool CJXQPDF_TableEditor::MoveHandlesBy(const std::vector<HandlePtr>& contents, CJXQ_PointF by,
+                                        Undoable undoable) {
   for (const HandlePtr& content : contents) {
-    if (content) MoveHandleBy(*content, by, record);
+    if (content) MoveHandleBy(*content, by, undoable);
   }
   return true;
 }
 
-void CJXQPDF_TableEditor::FitTextBox(Handle& text, bool record) {
+void CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable) {
   Table* const table = AsTableHandle(text.GetOwner());
   CJXQPDF_TextEditor* const editor = GetTextEditor(&text);
   if (!table || !editor || !editor->SelectHandle(&text, false) || !IsUprightText(text)) return;
   const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
   const editors::NoRefresh no_refresh(*this);
-  if (!place.IsEmpty()) SetTextWidth(*editor, text, place.left, place.right, record);
+  if (!place.IsEmpty()) SetTextWidth(*editor, text, place.left, place.right, undoable);
   text.SetTrackRect({});
 }

@@ -36,20 +36,20 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     // A new text is added to the undo history together with its first characters.
     if (text->Has(flag::kNewText))
       RecordUndo(table->page, MakeTableBindUndo(*table, *text, /*contained=*/true), text->kind);
-    FitTextBox(*text, /*record=*/true);
+    FitTextBox(*text, Undoable::Yes);
     const float old_bottom = text->GetObjectRect(false).bottom;
     change();
     if (!IsNearZero(text->GetObjectRect(false).bottom - old_bottom))
-      PlaceCellContent(*cell, cell->GetContentRect(), /*record=*/true);
-    lines().GrowCellToContent(*table, *cell, /*record=*/true);
+      PlaceCellContent(*cell, cell->GetContentRect(), Undoable::Yes);
+    lines().GrowCellToContent(*table, *cell, Undoable::Yes);
     // A cell that was too narrow for its paddings has them again after it has grown, and may need a second
     // step.
     for (int i = 0; may_widen && i < 2; ++i) {
       const TableCellPtr now = table->CellOf(*text);  // the cell may have been replaced
       const float over = now ? now->GetContentBounds().right - now->GetContentRect().right : 0;
       if (over <= 0) break;
-      lines().ResizeColumn(*table, now->column, base::Side::Right, over, /*record=*/true);
-      lines().GrowCellToContent(*table, *now, /*record=*/true);
+      lines().ResizeColumn(*table, now->column, base::Side::Right, over, Undoable::Yes);
+      lines().GrowCellToContent(*table, *now, Undoable::Yes);
     }
     area.UnionNonEmpty(table->GetObjectRect());
     RecordUndo(table->page,
@@ -75,7 +75,7 @@ bool CJXQPDF_TableEditor::InsertTextWithFont(Handle* text, std::u16string_view f
 // The cell is arranged again after the input method has finished.
 bool CJXQPDF_TableEditor::SetCompositionText(Handle* text, std::u16string_view characters, int cursor) {
   if (!text || !AsTableHandle(text->GetOwner()) || !GetTextEditor(text)) return false;
-  FitTextBox(*text, /*record=*/false);
+  FitTextBox(*text, Undoable::No);
   return GetTextEditor(text)->SetCompositionText(text, characters, cursor);
 }
 
@@ -100,12 +100,12 @@ bool CJXQPDF_TableEditor::DeleteCellSelection(Handle* handle, bool backwards) {
     return ChangeCellText(handle, delete_characters, /*may_widen=*/false);
   }
   if (!table->HasSelection() || table->Has(flag::kActive))
-    return Delete(table, /*mark=*/false, /*record=*/true);
+    return Delete(table, /*mark=*/false, Undoable::Yes);
   const auto covered = table->selection.CollectRowsAndColumns();
   const auto full = table->selection.CollectFullRowsAndColumns(table->GetRowCount(), table->GetColumnCount());
   if (!full.rows.empty() && full.rows == covered.rows) return lines().DeleteSelectedRows(table);
   if (!full.columns.empty() && full.columns == covered.columns) return lines().DeleteSelectedColumns(table);
-  return ClearTableContent(table, /*record=*/true);
+  return ClearTableContent(table, Undoable::Yes);
 }
 
 // ---- New texts ----
@@ -156,14 +156,14 @@ IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::CreateCellText(Table& table, 
   AddContent(table, cell, *text);
 
   const CJXQ_FloatRect area = cell.GetContentRect();
-  editors::AlignParagraphs(*text, cell.GetHorizontalAlignment(), /*record=*/false);
-  editors::SetTextWidth(*text_editor, *text, area.left, area.right, /*record=*/false);
+  editors::AlignParagraphs(*text, cell.GetHorizontalAlignment(), Undoable::No);
+  editors::SetTextWidth(*text_editor, *text, area.left, area.right, Undoable::No);
   if (cell.CountLiveContentObjects() == 1) {
-    PlaceCellContent(cell, area, /*record=*/false);
+    PlaceCellContent(cell, area, Undoable::No);
   } else {
     const CJXQ_FloatRect rect = editors::RectOfContent(*text);
     const float up = std::max(area.bottom - rect.bottom, 0.0f);
-    MoveHandleBy(*text, {0, std::min(up, area.top - rect.top)}, /*record=*/false);
+    MoveHandleBy(*text, {0, std::min(up, area.top - rect.top)}, Undoable::No);
   }
   section->ClearModified();
   return text;
@@ -213,8 +213,8 @@ bool CJXQPDF_TableEditor::PlaceCaretInTable(Handle* handle, CJXQ_PointF point) {
     section.GetEdit().SetFontSize(style->font_size);
   }
   SelectHandle(table, true);
-  if (cell->CountLiveContentObjects() == 1) PlaceCellContent(*cell, cell->GetContentRect(), /*record=*/false);
-  lines().GrowCellToContent(*table, *cell, /*record=*/true);
+  if (cell->CountLiveContentObjects() == 1) PlaceCellContent(*cell, cell->GetContentRect(), Undoable::No);
+  lines().GrowCellToContent(*table, *cell, Undoable::Yes);
   NotifyChanged(spare.get());
   return true;
 }

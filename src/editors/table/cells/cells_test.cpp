@@ -7,6 +7,7 @@
 
 namespace {
 
+using editors::Undoable;
 namespace command = editors::table_command;
 namespace cell_alignment = editors::cell_alignment;
 
@@ -90,7 +91,8 @@ TEST(TableCells, ACellThatWasTooNarrowForItsPaddingsGrowsAroundItsText) {
   test::TableSession session(test::TableSession::Texts{{"A", ""}});
   const TableCellPtr cell = session.table().CellAt(0, 1);
   cell->padding = {2, 2, 2, 2};
-  session.editor.lines().ResizeColumn(session.table(), 1, base::Side::Right, 4 - session.kWidth, true);
+  session.editor.lines().ResizeColumn(session.table(), 1, base::Side::Right, 4 - session.kWidth,
+                                      Undoable::Yes);
   session.editor.PlaceCaretInTable(&session.table(), cell->GetRect().Center());
   session.manager().OnText(&session.view, u"Zebu");
   EXPECT_TRUE(cell->GetRect().ContainsRect(cell->GetContentBounds()));

@@ -24,16 +24,16 @@ CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle) {
 }
 
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
-                  bool record) {
+                  Undoable undoable) {
   const CJXQ_Edit& edit = SectionOfContent(text)->GetEdit();
   const CJXQ_FloatRect box = edit.GetPlateRect();
   right = std::max(right, left + edit.GetFontSize());
   if (IsNearZero(box.left - left) && IsNearZero(box.right - right)) return;
-  record = record && !text.Has(handle_flag::kNewText);  // as with moves; see MoveHandleBy
-  text_editor.Resize(&text, box, {left, right, box.bottom, box.top}, /*bind_to_table=*/false, record);
+  if (text.Has(handle_flag::kNewText)) undoable = Undoable::No;  // as with moves; see MoveHandleBy
+  text_editor.Resize(&text, box, {left, right, box.bottom, box.top}, /*bind_to_table=*/false, undoable);
 }
 
-void AlignParagraphs(CJXQPDF_EditHandle& text, int code, bool record) {
+void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable) {
   CJXQPDF_PageSectionEdit* const section = SectionOfContent(text);
   if (!section) return;
   CJXQPDF_SectionTextFormat format;
@@ -41,7 +41,7 @@ void AlignParagraphs(CJXQPDF_EditHandle& text, int code, bool record) {
   format.alignment = code & cell_alignment::kCentre ? 1 : code & cell_alignment::kRight ? 2 : 0;
   const bool was_selected = section->GetEdit().IsSelected();
   if (!was_selected) section->SelectAll();
-  if (section->GetCurrentAlignment() != format.alignment) section->ApplyTextFormat(format, record);
+  if (section->GetCurrentAlignment() != format.alignment) section->ApplyTextFormat(format, undoable);
   if (!was_selected) section->SelectNone();
 }
 

@@ -17,9 +17,9 @@ bool IsUprightText(const CJXQPDF_EditHandle& handle);
 CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle);
 // Breaks the lines of an upright text at this width, unless it has that already.
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
-                  bool record);
+                  Undoable undoable);
 // Aligns all paragraphs of a text. Its box shrinks to the text, so set its width afterwards.
-void AlignParagraphs(CJXQPDF_EditHandle& text, int code, bool record);
+void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable);
 // Returns by how much a rectangle must move to be aligned in `area`.
 CJXQ_PointF ShiftForAlignment(const CJXQ_FloatRect& rect, const CJXQ_FloatRect& area, int code);
 

@@ -8,6 +8,7 @@
 namespace {
 
 using base::Side;
+using editors::Undoable;
 
 // The borders that show, unit by unit: 1 left, 2 bottom, 4 right, 8 top.
 std::vector<std::vector<int>> Borders(test::TableSession& session) {
@@ -60,31 +61,32 @@ TEST(TableBorders, ChangeOnBothSidesAndAreHiddenTheSecondTime) {
 TEST(TableCells, MergedCellsHaveOneTextAndSplitIntoUnits) {
   test::TableSession session({{"a long line", "5", "x"}, {"three", "", "y"}});
   session.Select(0, 0, 1, 1);
-  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), true));
+  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), Undoable::Yes));
   EXPECT_EQ(session.table().CellCount(), 3);
   EXPECT_EQ(session.TextAt(0, 0), "a long line\r\n5\r\nthree|");
   EXPECT_EQ(Borders(session), (std::vector<std::vector<int>>{{9, 12, 15}, {3, 6, 15}}));
-  ASSERT_TRUE(session.editor.merging().SplitCell(&session.table(), true));
+  ASSERT_TRUE(session.editor.merging().SplitCell(&session.table(), Undoable::Yes));
   EXPECT_EQ(session.table().CellCount(), 6);
   EXPECT_TRUE(session.table().IsWhole());
   EXPECT_EQ(session.TextAt(0, 0), "a long line\r\n5\r\nthree|");
   EXPECT_EQ(session.TextAt(1, 1), "");
   EXPECT_EQ(Borders(session), (std::vector<std::vector<int>>{{15, 15, 15}, {15, 15, 15}}));
   // A single unit cannot be split, nor can cells be merged that do not fill a rectangle.
-  EXPECT_FALSE(session.editor.merging().SplitCell(&session.table(), true));
+  EXPECT_FALSE(session.editor.merging().SplitCell(&session.table(), Undoable::Yes));
   session.Select(0, 0, 0, 0);
   session.table().SelectCellAt(1, 1);
-  EXPECT_FALSE(session.editor.merging().MergeCell(&session.table(), true));
+  EXPECT_FALSE(session.editor.merging().MergeCell(&session.table(), Undoable::Yes));
 }
 
 TEST(TableCells, ABlockIsCutOutOfTheCellsAroundIt) {
   test::TableSession session({{"A", "B", "C", "D"}, {"E", "F", "G", "H"}, {"I", "J", "K", "L"}});
   session.Select(0, 0, 0, 3);
-  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), true));
+  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), Undoable::Yes));
   session.Select(1, 2, 2, 2);
-  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), true));
+  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), Undoable::Yes));
   TableChange change(session.editor, &session.table());
-  const TableCellPtr block = session.editor.merging().PrepareCellBlock(session.table(), 0, 1, 2, 2, true);
+  const TableCellPtr block =
+      session.editor.merging().PrepareCellBlock(session.table(), 0, 1, 2, 2, Undoable::Yes);
   change.Done();
   ASSERT_TRUE(block);
   EXPECT_EQ((std::array{block->row, block->column, block->row_span, block->column_span}),
@@ -128,7 +130,7 @@ TEST(TableCells, ContentsLieBelowEachOtherOrBesideAPicture) {
     session.editor.AddContent(session.table(), cell, *picture);
     if (text) session.editor.AddContent(session.table(), cell, *text);
     cell.alignment = c.alignment;
-    ASSERT_TRUE(session.editor.PlaceCellContent(cell, c.area, /*record=*/false, /*keep_order=*/true));
+    ASSERT_TRUE(session.editor.PlaceCellContent(cell, c.area, Undoable::No, /*keep_order=*/true));
     const auto expect_near = [](const CJXQ_FloatRect& rect, const CJXQ_FloatRect& expected) {
       EXPECT_NEAR(rect.left, expected.left, 1);
       EXPECT_NEAR(rect.right, expected.right, 1.5);
@@ -146,7 +148,7 @@ TEST(TableCells, ASingleLineIsAlignedAsItsCell) {
   cell.alignment = editors::cell_alignment::kRight | editors::cell_alignment::kTop;
   CJXQ_FloatRect area = cell.GetRect();
   area.right += 50;
-  session.editor.PlaceCellContent(cell, area, /*record=*/false);
+  session.editor.PlaceCellContent(cell, area, Undoable::No);
   EXPECT_NEAR(cell.GetContentBounds().right, area.right, 0.1);
   EXPECT_NEAR(cell.GetContentBounds().top, area.top, 0.1);
 }
@@ -172,7 +174,7 @@ TEST(TableCells, ADrawingAndItsLabelsStayTogether) {
   };
   const CJXQ_PointF before = offset();
   cell.alignment = editors::cell_alignment::kRight | editors::cell_alignment::kTop;
-  session.editor.PlaceCellContent(cell, {50, 250, 500, 660}, /*record=*/false);
+  session.editor.PlaceCellContent(cell, {50, 250, 500, 660}, Undoable::No);
   EXPECT_NEAR(offset().x, before.x, 0.1);
   EXPECT_NEAR(offset().y, before.y, 0.1);
   EXPECT_NEAR(drawing->GetObjectRect(false).right, 250, 1);

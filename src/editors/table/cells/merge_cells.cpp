@@ -11,12 +11,12 @@
 using MergeOperator = CJXQPDF_TableCellMergeOperator;
 using base::Side;
 
-bool MergeOperator::MergeCell(Table* table, bool record) {
+bool MergeOperator::MergeCell(Table* table, Undoable undoable) {
   const Cells cells = editor_.GetSelectedCells(table);
   if (cells.size() < 2 || !table->IsSelectionRectangular()) return false;
-  TableChange change(editor_, table, record);
+  TableChange change(editor_, table, undoable);
   if (!change) return false;
-  const TableCellPtr merged = MergeCells(*table, cells, record);
+  const TableCellPtr merged = MergeCells(*table, cells, undoable);
   return merged && change.Done({merged});
 }
 
@@ -56,19 +56,19 @@ TableCellPtr MergeOperator::JoinCells(Table& table, const Cells& cells) {
   return joined;
 }
 
-TableCellPtr MergeOperator::MergeCells(Table& table, const Cells& cells, bool record) {
+TableCellPtr MergeOperator::MergeCells(Table& table, const Cells& cells, Undoable undoable) {
   const TableCellPtr merged = JoinCells(table, cells);
   if (!merged) return nullptr;
   // Texts can only be merged after they have been arranged below each other.
-  editor_.PlaceCellContent(*merged, merged->GetContentRect(), record, /*keep_order=*/true);
-  JoinCellTexts(table, *merged, record);
-  editor_.format().AlignCellHorizontally(*merged, merged->GetHorizontalAlignment(), record);
-  editor_.PlaceCellContent(*merged, merged->GetContentRect(), record, /*keep_order=*/true);
-  editor_.lines().GrowCellToContent(table, *merged, record);
+  editor_.PlaceCellContent(*merged, merged->GetContentRect(), undoable, /*keep_order=*/true);
+  JoinCellTexts(table, *merged, undoable);
+  editor_.format().AlignCellHorizontally(*merged, merged->GetHorizontalAlignment(), undoable);
+  editor_.PlaceCellContent(*merged, merged->GetContentRect(), undoable, /*keep_order=*/true);
+  editor_.lines().GrowCellToContent(table, *merged, undoable);
   return merged;
 }
 
-void MergeOperator::JoinCellTexts(Table& table, CJXQPDF_TableDataCell& cell, bool record) {
+void MergeOperator::JoinCellTexts(Table& table, CJXQPDF_TableDataCell& cell, Undoable undoable) {
   std::vector<CJXQPDF_TableDataCell::Handles> runs(1);
   for (const auto& content : cell.GetContents()) {
     if (content->IsTextHandle()) {
@@ -89,7 +89,7 @@ void MergeOperator::JoinCellTexts(Table& table, CJXQPDF_TableDataCell& cell, boo
     const auto place = std::ranges::find_if(
         cell.contents, [&](const auto& content) { return content.lock() == run.front(); });
     std::rotate(place, cell.contents.end() - 1, cell.contents.end());
-    if (!record) continue;
+    if (undoable == Undoable::No) continue;
     editor_.RecordUndo(
         table.page,
         std::make_unique<CJXQPDF_TextMergeSplitRedoUndo>(

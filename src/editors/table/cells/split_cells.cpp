@@ -12,25 +12,25 @@ using MergeOperator = CJXQPDF_TableCellMergeOperator;
 using base::Axis;
 using base::Side;
 
-bool MergeOperator::SplitCell(Table* table, bool record) {
+bool MergeOperator::SplitCell(Table* table, Undoable undoable) {
   const Cells cells = editor_.GetSelectedCells(table);
   if (cells.empty() || !editor_.GetSelectionState(*table).all_splittable) return false;
-  TableChange change(editor_, table, record);
+  TableChange change(editor_, table, undoable);
   if (!change) return false;
   Cells units;
   for (const TableCellPtr& cell : cells) {
     const std::vector<int> rows(cell->row_span, 1), columns(cell->column_span, 1);
-    for (const TableCellPtr& row : CutCell(*table, cell, Axis::Y, rows, record)) {
-      const Cells of_row = CutCell(*table, row, Axis::X, columns, record);
+    for (const TableCellPtr& row : CutCell(*table, cell, Axis::Y, rows, undoable)) {
+      const Cells of_row = CutCell(*table, row, Axis::X, columns, undoable);
       units.insert(units.end(), of_row.begin(), of_row.end());
     }
-    editor_.lines().GrowRowToContent(*table, cell->row, record);
+    editor_.lines().GrowRowToContent(*table, cell->row, undoable);
   }
   return change.Done(units);
 }
 
 MergeOperator::Cells MergeOperator::CutCell(Table& table, const TableCellPtr& cell, Axis axis,
-                                            const std::vector<int>& spans, bool record) {
+                                            const std::vector<int>& spans, Undoable undoable) {
   const TableAxis along(table, axis);
   const bool are_valid = std::ranges::all_of(spans, [](int span) { return span > 0; });
   if (!cell || !are_valid || std::accumulate(spans.begin(), spans.end(), 0) != along.Span(*cell)) return {};
@@ -64,7 +64,7 @@ MergeOperator::Cells MergeOperator::CutCell(Table& table, const TableCellPtr& ce
   table.RecomputeGeometry();
 
   const TableCellPtr& first = parts.front();
-  editor_.PlaceCellContent(*first, first->GetContentRect(), record);
+  editor_.PlaceCellContent(*first, first->GetContentRect(), undoable);
   if (axis == Axis::X) return parts;
   // A picture may not reach into the next part.
   for (const auto& content : first->GetContents()) {
@@ -73,7 +73,7 @@ MergeOperator::Cells MergeOperator::CutCell(Table& table, const TableCellPtr& ce
     cut.bottom = first->GetRect().bottom;
     if (content->IsTextHandle() || cut.bottom - rect.bottom < editors::kTolerance || cut.IsEmpty()) continue;
     if (IJXQPDF_EditorBase* const editor = editor_.GetManager()->GetEditorOf(content.get()))
-      editor->Resize(content.get(), rect, cut, /*bind_to_table=*/false, record);
+      editor->Resize(content.get(), rect, cut, /*bind_to_table=*/false, undoable);
   }
   return parts;
 }
@@ -91,7 +91,7 @@ std::vector<int> MergeOperator::ComputeCuts(const CJXQPDF_TableDataCell& cell, A
 }
 
 TableCellPtr MergeOperator::PrepareCellBlock(Table& table, int row, int column, int row_span, int column_span,
-                                             bool record) {
+                                             Undoable undoable) {
   const int last_row = row + row_span - 1, last_column = column + column_span - 1;
   const auto cells_in_block = [&] {
     Cells cells;
@@ -107,12 +107,12 @@ TableCellPtr MergeOperator::PrepareCellBlock(Table& table, int row, int column, 
     for (const TableCellPtr& cell : cells_in_block()) {
       const std::vector<int> cuts = ComputeCuts(*cell, axis, first, last);
       if (cuts.empty()) continue;
-      CutCell(table, cell, axis, cuts, record);
+      CutCell(table, cell, axis, cuts, undoable);
       // The contents may now be in a part outside of the block.
-      editor_.lines().GrowRowToContent(table, cell->row, record);
+      editor_.lines().GrowRowToContent(table, cell->row, undoable);
     }
   }
   const Cells cells = cells_in_block();
   if (cells.size() == 1) return cells.front();
-  return cells.empty() ? nullptr : MergeCells(table, cells, record);
+  return cells.empty() ? nullptr : MergeCells(table, cells, undoable);
 }

@@ -57,16 +57,17 @@ bool TableOperationContext::DeleteSelected(CJXQPDF_EditHandle* handle, Axis axis
   for (const TableCellPtr& cell : editor_.GetSelectedCells(table)) {
     for (int line = along.First(*cell); line <= along.Last(*cell); ++line) lines.insert(line);
   }
-  if (!DeleteLines(*table, axis, lines, /*record=*/true)) return false;
+  if (!DeleteLines(*table, axis, lines, Undoable::Yes)) return false;
   if (!table->IsRemoved()) editor_.NotifyChanged(table);
   return true;
 }
 
-bool TableOperationContext::DeleteLines(Table& table, Axis axis, const std::set<int>& lines, bool record) {
+bool TableOperationContext::DeleteLines(Table& table, Axis axis, const std::set<int>& lines,
+                                        Undoable undoable) {
   const TableAxis along(table, axis);
   if (lines.empty() || *lines.begin() < 0 || *lines.rbegin() >= along.Count()) return false;
-  if (std::ssize(lines) == along.Count()) return editor_.Delete(&table, /*mark=*/false, record);
-  TableChange change(editor_, &table, record);
+  if (std::ssize(lines) == along.Count()) return editor_.Delete(&table, /*mark=*/false, undoable);
+  TableChange change(editor_, &table, undoable);
   if (!change) return false;
   const editors::CellFollower contents(table);
   std::vector<TableCellPtr> cut;
@@ -78,9 +79,9 @@ bool TableOperationContext::DeleteLines(Table& table, Axis axis, const std::set<
     cut.insert(cut.end(), cells.begin(), cells.end());
   }
   change.Refresh();
-  contents.Follow(editor_, record);
+  contents.Follow(editor_, undoable);
   for (const TableCellPtr& cell : cut) {
-    if (table.CellAt(cell->row, cell->column) == cell) GrowRowToContent(table, cell->LastRow(), record);
+    if (table.CellAt(cell->row, cell->column) == cell) GrowRowToContent(table, cell->LastRow(), undoable);
   }
   return change.Done({});
 }

@@ -70,7 +70,7 @@ CellFollower::CellFollower(CJXQPDF_TableEditHandle& table) : table_(table) {
   table.ForEachCell([&](const TableCellPtr& cell) { rects_.emplace(cell, cell->GetRect()); });
 }
 
-void CellFollower::Follow(CJXQPDF_TableEditor& editor, bool record) const {
+void CellFollower::Follow(CJXQPDF_TableEditor& editor, Undoable undoable) const {
   std::vector<std::pair<TableCellPtr, CJXQ_FloatRect>>
       changed;  // with their former rectangles, in reading order
   table_.ForEachCell([&](const TableCellPtr& cell) {
@@ -80,9 +80,9 @@ void CellFollower::Follow(CJXQPDF_TableEditor& editor, bool record) const {
   for (const auto& [cell, old] : changed) {
     const CJXQ_FloatRect& now = cell->GetRect();
     if (IsNearZero(now.Width() - old.Width()) && IsNearZero(now.Height() - old.Height())) {
-      editor.MoveHandlesBy(cell->GetContents(), {now.left - old.left, now.top - old.top}, record);
+      editor.MoveHandlesBy(cell->GetContents(), {now.left - old.left, now.top - old.top}, undoable);
     } else {
-      editor.PlaceCellContent(*cell, cell->GetContentRect(), record);
+      editor.PlaceCellContent(*cell, cell->GetContentRect(), undoable);
     }
   }
 }
@@ -91,34 +91,35 @@ void CellFollower::Follow(CJXQPDF_TableEditor& editor, bool record) const {
 
 // ---- Operations ----
 
-bool TableOperationContext::MoveEdge(Table& table, Axis axis, int line, bool is_near, float by, bool record) {
+bool TableOperationContext::MoveEdge(Table& table, Axis axis, int line, bool is_near, float by,
+                                     Undoable undoable) {
   const TableAxis along(table, axis);
   if (IsNearZero(by) || line < 0 || line >= along.Count()) return false;
-  TableChange change(editor_, &table, record);
+  TableChange change(editor_, &table, undoable);
   if (!change) return false;
   const editors::CellFollower contents(table);
   editors::MoveGridEdge(along, line, is_near, by);
   change.Refresh();
-  contents.Follow(editor_, record);
+  contents.Follow(editor_, undoable);
   // Texts in a narrower column may have more lines.
   if (axis == Axis::X && (is_near ? by > 0 : by < 0)) {
-    for (int row = 0; row >= 0; row = table.NextRowStart(row)) GrowRowToContent(table, row, record);
+    for (int row = 0; row >= 0; row = table.NextRowStart(row)) GrowRowToContent(table, row, undoable);
   }
   return change.Done();
 }
 
-bool TableOperationContext::ResizeColumn(Table& table, int column, Side edge, float by, bool record) {
-  return MoveEdge(table, Axis::X, column, column == 0 && edge == Side::Left, by, record);
+bool TableOperationContext::ResizeColumn(Table& table, int column, Side edge, float by, Undoable undoable) {
+  return MoveEdge(table, Axis::X, column, column == 0 && edge == Side::Left, by, undoable);
 }
 
-bool TableOperationContext::ResizeRow(Table& table, int row, Side edge, float by, bool record) {
-  return MoveEdge(table, Axis::Y, row, row == 0 && edge == Side::Top, -by, record);
+bool TableOperationContext::ResizeRow(Table& table, int row, Side edge, float by, Undoable undoable) {
+  return MoveEdge(table, Axis::Y, row, row == 0 && edge == Side::Top, -by, undoable);
 }
 
-bool TableOperationContext::GrowRowToContent(Table& table, int row, bool record) {
+bool TableOperationContext::GrowRowToContent(Table& table, int row, Undoable undoable) {
   if (row < 0 || row >= table.GetRowCount()) return false;
   const int last = ShownLine::At({table, Axis::Y}, row).end - 1;
-  GrowRow(table, last, record, [&] {
+  GrowRow(table, last, undoable, [&] {
     float over = 0;
     table.ForEachCell([&](const TableCellPtr& cell) {
       if (cell->LastRow() != last || cell->GetContents().empty()) return;
@@ -129,17 +130,19 @@ bool TableOperationContext::GrowRowToContent(Table& table, int row, bool record)
   return true;
 }
 
-void TableOperationContext::GrowCellToContent(Table& table, const Cell& cell, bool record) {
-  GrowRow(table, cell.row, record, [&table, row = cell.row, column = cell.column] {
+void TableOperationContext::GrowCellToContent(Table& table, const Cell& cell, Undoable undoable) {
+  GrowRow(table, cell.row, undoable, [&table, row = cell.row, column = cell.column] {
     const TableCellPtr now = table.CellAt(row, column);
     return now ? now->GetContentBounds().bottom - now->GetContentRect().bottom : 0;
   });
 }
 
-void TableOperationContext::GrowRow(Table& table, int row, bool record, base::FunctionRef<float()> overflow) {
+void TableOperationContext::GrowRow(Table& table, int row, Undoable undoable,
+                                    base::FunctionRef<float()> overflow) {
   // A cell that was too low for its paddings has them again after it has grown, and may need a second step.
   for (int i = 0; i < 2; ++i) {
-    if (const float over = overflow(); over < -kTolerance) ResizeRow(table, row, Side::Bottom, over, record);
+    if (const float over = overflow(); over < -kTolerance)
+      ResizeRow(table, row, Side::Bottom, over, undoable);
   }
 }
 
@@ -158,7 +161,7 @@ bool TableOperationContext::ResizeByEdge(Table& table, const editors::TableBorde
     move = is_near ? limit : -limit;
   }
   if (IsNearZero(move)) return true;
-  const bool moved = MoveEdge(table, axis, line, is_near, move, /*record=*/true);
+  const bool moved = MoveEdge(table, axis, line, is_near, move, Undoable::Yes);
   editor_.ReportScriptResult(axis == Axis::X ? "SetColWidth" : "SetRowHeight", moved);
   return moved;
 }

@@ -24,7 +24,7 @@ class CellFollower {
  public:
   explicit CellFollower(CJXQPDF_TableEditHandle& table);
   // Moves the contents of cells that have moved, and arranges those of resized cells again.
-  void Follow(CJXQPDF_TableEditor& editor, bool record) const;
+  void Follow(CJXQPDF_TableEditor& editor, Undoable undoable) const;
 
  private:
   CJXQPDF_TableEditHandle& table_;

@@ -62,17 +62,17 @@ bool TableOperationContext::AddLine(Table& table, Axis axis, int line, bool befo
     selected.push_back(added);
   }
   change.Refresh();
-  contents.Follow(editor_, change.IsRecorded());
-  if (axis == Axis::X) KeepOnPage(table, old_rect, change.IsRecorded());
+  contents.Follow(editor_, change.GetUndoable());
+  if (axis == Axis::X) KeepOnPage(table, old_rect, change.GetUndoable());
   change.Done(selected);
   editor_.ReportScriptResult(axis == Axis::X ? "AddCol" : "AddRow", true);
   return true;
 }
 
-void TableOperationContext::KeepOnPage(Table& table, const CJXQ_FloatRect& old_rect, bool record) {
+void TableOperationContext::KeepOnPage(Table& table, const CJXQ_FloatRect& old_rect, Undoable undoable) {
   const CJXQ_FloatRect rect = table.GetObjectRect();
   if (rect.right - table.GetPDFPage()->GetBBox().right < editors::kTolerance) return;
   const float too_wide = rect.Width() - old_rect.Width();
   if (GetTotalColumnSlack(table) - too_wide < editors::kTolerance) return;
-  ScaleColumnWidths(table, old_rect.Width() / rect.Width(), record);
+  ScaleColumnWidths(table, old_rect.Width() / rect.Width(), undoable);
 }

@@ -59,10 +59,10 @@ bool TableOperationContext::SetSize(Table* table, Axis axis, float size) {
     changes[line] = std::max(size - ShownLine::At(along, line).SizeIn(along),
                              -GetShrinkLimit(*target->table, axis, line));
   }
-  if (target->is_text) return ChangeSizes(along, std::move(changes), /*record=*/true);
+  if (target->is_text) return ChangeSizes(along, std::move(changes), Undoable::Yes);
   TableChange change(editor_, target->table);
   if (!change) return false;
-  ChangeSizes(along, std::move(changes), /*record=*/true);
+  ChangeSizes(along, std::move(changes), Undoable::Yes);
   return change.Done();
 }
 
@@ -90,6 +90,6 @@ bool TableOperationContext::Distribute(Table* table, Axis axis) {
   for (auto& [line, size] : changes) size = wanted - size;
   TableChange change(editor_, table);
   if (!change) return false;
-  ChangeSizes(along, std::move(changes), /*record=*/true);
+  ChangeSizes(along, std::move(changes), Undoable::Yes);
   return change.Done();
 }

@@ -11,6 +11,7 @@ namespace {
 
 using base::Axis;
 using base::Side;
+using editors::Undoable;
 using test::TableSession;
 namespace command = editors::table_command;
 
@@ -56,7 +57,7 @@ TEST(TableLines, AnEdgeMovesAndTheOthersFollow) {
     SCOPED_TRACE(c.what);
     TableSession session(kFiveColumns);
     const std::string first = session.ContentAtRest();
-    ASSERT_TRUE(session.editor.lines().ResizeColumn(session.table(), c.column, c.edge, c.by, true));
+    ASSERT_TRUE(session.editor.lines().ResizeColumn(session.table(), c.column, c.edge, c.by, Undoable::Yes));
     EXPECT_EQ(SizesOf(session, Axis::X), c.widths);
     session.UndoAll();
     EXPECT_EQ(session.ContentAtRest(), first);
@@ -79,7 +80,7 @@ TEST(TableLines, ADraggedBorderStopsAtTheContents) {
 
 TEST(TableLines, ARowGrowsWithTheLinesOfANarrowerColumn) {
   TableSession session({{"one two three four", "B"}, {"C", "D"}});
-  session.editor.lines().ResizeColumn(session.table(), 0, Side::Right, -70, true);
+  session.editor.lines().ResizeColumn(session.table(), 0, Side::Right, -70, Undoable::Yes);
   const TableCellPtr cell = session.table().CellAt(0, 0);
   EXPECT_GT(SizesOf(session, Axis::Y)[0], 40);
   EXPECT_GE(cell->GetContentBounds().bottom, cell->GetRect().bottom - 0.01f);

@@ -25,20 +25,21 @@ class TableOperationContext {
  public:
   using Table = CJXQPDF_TableEditHandle;
   using Cell = CJXQPDF_TableDataCell;
+  using Undoable = editors::Undoable;
   explicit TableOperationContext(CJXQPDF_TableEditor& editor) : editor_(editor) {}
 
   // ---- Edges; edge_moves.cpp ----
   // Both move an edge of a row or column and all that lies beyond it: to the right or up if `by` is positive,
   // else to the left or down. Each edge belongs to the line before it, except for the left and the top edge
   // of the table. Lines that the edge would pass share the remaining space. Contents move with their cells.
-  bool ResizeRow(Table& table, int row, base::Side edge, float by, bool record);
-  bool ResizeColumn(Table& table, int column, base::Side edge, float by, bool record);
+  bool ResizeRow(Table& table, int row, base::Side edge, float by, Undoable undoable);
+  bool ResizeColumn(Table& table, int column, base::Side edge, float by, Undoable undoable);
   // Moves the border of a cell that the user has dragged, as far as the contents of cells allow.
   bool ResizeByEdge(Table& table, const editors::TableBorderHit& edge, CJXQ_PointF by);
   // Makes a row higher if the contents of its cells reach below it.
-  bool GrowRowToContent(Table& table, int row, bool record);
+  bool GrowRowToContent(Table& table, int row, Undoable undoable);
   // Makes the first row of a cell higher if its contents do not fit into it.
-  void GrowCellToContent(Table& table, const Cell& cell, bool record);
+  void GrowCellToContent(Table& table, const Cell& cell, Undoable undoable);
 
   // ---- By how much rows and columns can shrink before contents no longer fit; size_limits.cpp ----
   float GetColumnShrinkLimit(const Table& table, int column) const;
@@ -63,9 +64,10 @@ class TableOperationContext {
 
   // ---- All lines of a table; table_scaling.cpp ----
   // Shrinks the table less than asked if the contents need the space.
-  bool ScaleColumnWidths(Table& table, float factor, bool record);
+  bool ScaleColumnWidths(Table& table, float factor, Undoable undoable);
   // `old_heights` are the heights before the columns were scaled, which may have changed them.
-  bool ScaleRowHeights(Table& table, const std::map<int, float>& old_heights, float factor, bool record);
+  bool ScaleRowHeights(Table& table, const std::map<int, float>& old_heights, float factor,
+                       Undoable undoable);
 
   // ---- Inserting; insert_lines.cpp. New rows and columns have the format of the one beside them. ----
   bool AddRow(Table& table, int row, bool before) { return AddLine(table, base::Axis::Y, row, before); }
@@ -77,14 +79,14 @@ class TableOperationContext {
   // ---- Deleting; delete_lines.cpp. The table is deleted with its last row or column. ----
   bool DeleteSelectedRows(CJXQPDF_EditHandle* handle) { return DeleteSelected(handle, base::Axis::Y); }
   bool DeleteSelectedColumns(CJXQPDF_EditHandle* handle) { return DeleteSelected(handle, base::Axis::X); }
-  bool DeleteLines(Table& table, base::Axis axis, const std::set<int>& lines, bool record);
+  bool DeleteLines(Table& table, base::Axis axis, const std::set<int>& lines, Undoable undoable);
 
  private:
   // `overflow` returns how far something reaches below the row, as a negative number.
-  void GrowRow(Table& table, int row, bool record, base::FunctionRef<float()> overflow);
-  bool MoveEdge(Table& table, base::Axis axis, int line, bool is_near, float by, bool record);
+  void GrowRow(Table& table, int row, Undoable undoable, base::FunctionRef<float()> overflow);
+  bool MoveEdge(Table& table, base::Axis axis, int line, bool is_near, float by, Undoable undoable);
   // Moves the far edges of lines by these amounts. Returns false if there is nothing to change.
-  bool ChangeSizes(const TableAxis& along, std::map<int, float> changes, bool record);
+  bool ChangeSizes(const TableAxis& along, std::map<int, float> changes, Undoable undoable);
   float GetShrinkLimit(const Table& table, base::Axis axis, int line) const {
     return axis == base::Axis::X ? GetColumnShrinkLimit(table, line) : GetRowShrinkLimit(table, line);
   }
@@ -100,7 +102,7 @@ class TableOperationContext {
   std::optional<float> GetSize(CJXQPDF_EditHandle* handle, base::Axis axis) const;
 
   bool AddLine(Table& table, base::Axis axis, int line, bool before);
-  void KeepOnPage(Table& table, const CJXQ_FloatRect& old_rect, bool record);
+  void KeepOnPage(Table& table, const CJXQ_FloatRect& old_rect, Undoable undoable);
 
   bool DeleteSelected(CJXQPDF_EditHandle* handle, base::Axis axis);
 

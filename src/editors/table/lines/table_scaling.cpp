@@ -45,11 +45,12 @@ std::vector<ShownLine> ShownLines(const TableAxis& along) {
 
 }  // namespace
 
-bool TableOperationContext::ChangeSizes(const TableAxis& along, std::map<int, float> changes, bool record) {
+bool TableOperationContext::ChangeSizes(const TableAxis& along, std::map<int, float> changes,
+                                        Undoable undoable) {
   std::erase_if(changes, [](const auto& change) { return IsNearZero(change.second); });
   if (changes.empty()) return false;
   Table& table = along.table();
-  TableChange change(editor_, &table, record);
+  TableChange change(editor_, &table, undoable);
   if (!change) return false;
   const editors::CellFollower contents(table);
   std::set<int> low_rows;  // that may be too low for their contents now
@@ -63,12 +64,12 @@ bool TableOperationContext::ChangeSizes(const TableAxis& along, std::map<int, fl
     }
   }
   change.Refresh();
-  contents.Follow(editor_, record);
-  for (const int row : low_rows) GrowRowToContent(table, row, record);
+  contents.Follow(editor_, undoable);
+  for (const int row : low_rows) GrowRowToContent(table, row, undoable);
   return change.Done();
 }
 
-bool TableOperationContext::ScaleColumnWidths(Table& table, float factor, bool record) {
+bool TableOperationContext::ScaleColumnWidths(Table& table, float factor, Undoable undoable) {
   const TableAxis along(table, Axis::X);
   std::map<int, float> changes;
   Reduction reduction;
@@ -82,11 +83,11 @@ bool TableOperationContext::ScaleColumnWidths(Table& table, float factor, bool r
   }
   for (const auto& [column, by] : reduction.TakeAsked()) changes[column] -= by;
   for (const auto& [column, by] : reduction.TakeExcess()) changes[column] -= by;
-  return ChangeSizes(along, changes, record);
+  return ChangeSizes(along, changes, undoable);
 }
 
 bool TableOperationContext::ScaleRowHeights(Table& table, const std::map<int, float>& old_heights,
-                                            float factor, bool record) {
+                                            float factor, Undoable undoable) {
   const TableAxis along(table, Axis::Y);
   // Negative if the contents reach below the row.
   const auto room_below = [&](const ShownLine& row) {
@@ -103,16 +104,16 @@ bool TableOperationContext::ScaleRowHeights(Table& table, const std::map<int, fl
       reduction.Ask(row.first, std::min(height * (1 - factor), room), GetRowShrinkLimit(table, row.first));
     }
   }
-  if (factor - 1 >= kTolerance) return ChangeSizes(along, changes, record);
+  if (factor - 1 >= kTolerance) return ChangeSizes(along, changes, undoable);
 
-  TableChange change(editor_, &table, record);
+  TableChange change(editor_, &table, undoable);
   if (!change) return false;
   for (const auto& [row, by] : reduction.TakeAsked()) changes[row] = -by;
-  ChangeSizes(along, changes, record);
+  ChangeSizes(along, changes, undoable);
   // The contents have been arranged again, and may need more space now.
   changes.clear();
   for (const auto& [row, by] : reduction.TakeExcess())
     changes[row] = -std::min(by, GetRowShrinkLimit(table, row));
-  ChangeSizes(along, changes, record);
+  ChangeSizes(along, changes, undoable);
   return change.Done();
 }

@@ -86,6 +86,6 @@ bool CalcOperator::CalculateCells(CJXQPDF_TableEditHandle* table, int kind) {
     written.push_back(cell);
   }
   for (const TableCellPtr& cell : written)
-    editor_.lines().GrowRowToContent(*table, cell->row, /*record=*/true);
+    editor_.lines().GrowRowToContent(*table, cell->row, editors::Undoable::Yes);
   return change.Done(written);
 }
