@@ -6,6 +6,7 @@
 
 #include "base/ascii.h"
 #include "base/text/unicode_classes.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/leader_chars.h"
 #include "layout/framework/characters/text_checks.h"
 #include "layout/framework/fonts/font_name.h"
@@ -17,7 +18,6 @@ using Lines = std::vector<int>;
 
 // ---- How an entry begins
 
-bool IsDigitOfReference(char32_t c) { return base::IsAsciiDigit(FullwidthDigitToAscii(c)); }
 bool IsInitialOfReference(char32_t c) { return base::IsAsciiUpper(c) || base::InRange(c, 0x4E00, 0x9FFF); }
 bool IsKeyCharacter(char32_t c) {
   return base::IsAsciiLetter(c) || base::IsAsciiDigit(c) || c == '+' || IsSpaceChar(c);
@@ -48,7 +48,7 @@ bool StartsWithBracketedNumber(std::u16string_view text) {
     ReferenceReader reader{text};
     if (!reader.Take(pair[0])) return false;
     reader.SkipSpaces();
-    if (reader.Skip(IsDigitOfReference) == 0) return false;
+    if (reader.Skip(IsDigitOfAnyWidth) == 0) return false;
     reader.SkipSpaces();
     return reader.Take(pair[1]);
   });
@@ -68,7 +68,7 @@ bool StartsWithBracketedKey(std::u16string_view text) {
 std::optional<std::u16string_view> AfterItemNumber(std::u16string_view text) {
   constexpr size_t kMaxDigits = 3;
   ReferenceReader reader{text};
-  if (FullwidthDigitToAscii(CharAt(text, 0)) == '0' || reader.Skip(IsDigitOfReference, kMaxDigits) == 0) {
+  if (FullwidthDigitToAscii(CharAt(text, 0)) == '0' || reader.Skip(IsDigitOfAnyWidth, kMaxDigits) == 0) {
     return std::nullopt;
   }
   return reader.rest;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "base/text/unicode_classes.h"
 #include "pdf/edit/edit.h"
 #include "pdf/edit/text/line_breaking.h"
@@ -10,11 +11,8 @@ namespace {
 
 using Place = CJXQPVT_WordPlace;
 
-constexpr bool IsAsciiLetter(char16_t unit) {
-  return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z');
-}
 constexpr bool IsAsciiLetterOrDigit(char16_t unit) {
-  return IsAsciiLetter(unit) || (unit >= u'0' && unit <= u'9');
+  return base::IsAsciiLetter(unit) || base::IsAsciiDigit(unit);
 }
 
 // An ideograph is no letter of a longer word.
@@ -260,7 +258,7 @@ std::vector<Place> CJXQ_Edit::GetSelectedLinePlaces() {
 bool CJXQ_Edit::IsSameChar(int options, char16_t a, char16_t b) {
   if (a == b) return true;
   const bool ignores_case = !(options & pdf::find_option::kMatchCase);
-  return ignores_case && IsAsciiLetter(a) && IsAsciiLetter(b) && (a | 0x20) == (b | 0x20);
+  return ignores_case && base::IsAsciiLetter(a) && base::IsAsciiLetter(b) && (a | 0x20) == (b | 0x20);
 }
 
 bool CJXQ_Edit::IsWordIsolated(int options, std::u16string_view pattern, const Place& first,

@@ -2,15 +2,12 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "base/text/unicode_classes.h"
 #include "editors/table/texts/decimal_text.h"
 
 namespace editors {
-namespace {
-
-bool IsAsciiDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-
-}  // namespace
+namespace {}  // namespace
 
 std::vector<std::u16string_view> SplitWords(std::u16string_view text) {
   const auto is_space = [](char16_t c) { return IsSpaceChar(c); };
@@ -32,12 +29,12 @@ std::optional<std::string> FindNumber(std::u16string_view word) {
     if (c == u',' && !has_point) continue;
     const bool is_sign = i == 0 && (c == u'+' || c == u'-');
     const bool is_point = i > 0 && c == u'.' && !has_point;
-    if (!is_sign && !is_point && !IsAsciiDigit(c) && c != u'%') break;
+    if (!is_sign && !is_point && !base::IsAsciiDigit(c) && c != u'%') break;
     number += static_cast<char>(c);
     has_point = has_point || is_point;
     if (c == u'%') break;
   }
-  if (std::ranges::none_of(number, [](char c) { return IsAsciiDigit(static_cast<char16_t>(c)); })) return {};
+  if (std::ranges::none_of(number, base::IsAsciiDigit)) return {};
   return number;
 }
 

@@ -50,6 +50,9 @@ bool IsNumberingChar(char32_t c);
 // What the label of an option in a question begins with: "(", "A", "①".
 bool IsListMarkerLeadChar(char32_t c);
 
+constexpr bool IsDigitOfAnyWidth(char32_t c) {  // "7" or "７"
+  return base::InRange(c, '0', '9') || base::InRange(c, U'０', U'９');
+}
 constexpr bool IsLatinLetterOrFullwidth(char32_t c) {
   using base::InRange;
   return InRange(c, 'a', 'z') || InRange(c, 'A', 'Z') || InRange(c, U'ａ', U'ｚ') || InRange(c, U'Ａ', U'Ｚ');

@@ -4,6 +4,7 @@
 #include "base/roman_numerals.h"
 #include "layout/elements/element_access.h"
 #include "layout/framework/characters/char_tables.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/numerals.h"
 #include "layout/framework/fonts/font_utils.h"
@@ -20,7 +21,6 @@ constexpr CharSet kClosingParentheses = U")）";
 constexpr CharSet kWideStops = U"、，．";
 
 bool IsSpace(char32_t c) { return GetCharClass(c) == CharClass::Space; }
-bool IsDigit(char32_t c) { return GetCharClass(c) == CharClass::Digit; }
 bool IsDash(char32_t c) { return c == '-' || InRange(c, U'‐', U'―'); }
 bool IsCommonIdeograph(char32_t c) { return InRange(c, 0x4E00, 0x9FFF); }
 
@@ -132,9 +132,9 @@ int CJXQDFLR_TxtRcgr_ListLbl::Read(char32_t c) {
 
     case kAfterOrdinalPrefix:
       if (ChineseDigitIndex(c)) return Enter(state_, kChinese);
-      return IsDigit(c) ? Enter(state_, kOrdinalNumber) : IsSpace(c) ? kMore : Reject();
+      return IsUnicodeDigit(c) ? Enter(state_, kOrdinalNumber) : IsSpace(c) ? kMore : Reject();
     case kOrdinalNumber:
-      return IsDigit(c) ? kMore : IsSpace(c) || c == U'步' ? Settle(kOrdinal, kRejected) : Reject();
+      return IsUnicodeDigit(c) ? kMore : IsSpace(c) || c == U'步' ? Settle(kOrdinal, kRejected) : Reject();
     case kChinese:
       if (ChineseDigitIndex(c)) return kMore;
       return IsOneOf(c, U":、回，：") ? Accept(kChineseNumber, kNumberComma) : Reject();
@@ -259,7 +259,7 @@ int CJXQDFLR_TxtRcgr_ListBullet::Read(char32_t c) {
       return ReadFirst(c);
     case State::kAfterBullet:
       if (c == '*' || c == '-') return kMore;
-      return recognise_if(IsDigit(c) || IsSpace(c) || c == U'“' ||
+      return recognise_if(IsUnicodeDigit(c) || IsSpace(c) || c == U'“' ||
                           ClassifyScriptCode(GetUnicodeScript(c)) != base::ScriptGroup::None);
     case State::kAfterLetterO:
       return recognise_if(IsSpace(c) || GetCharClass(c) == CharClass::UpperLetter || IsArabicChar(c));

@@ -15,8 +15,6 @@ using Block = CJXQDFLR_TextBlockProcessorState;
 using Entry = CJXQDFLR_ListSegment;
 using Entries = std::vector<Entry>;
 
-bool IsDigit(char16_t c) { return IsUnicodeDigit(c); }
-
 // ---- Entries: lines without a large gap
 
 Entry NewEntry(const Block& block, int index, float unit) {
@@ -38,9 +36,10 @@ bool BeginsWithNumberColumn(const Line& line, float unit) {
   constexpr size_t kLongestNumber = 4;
   const CJXQ_WideString& number = line.first_part_text;
   return line.part_ranges.GapCount() > 0 && !(unit > line.part_ranges.GapAt(0).Length()) && !number.empty() &&
-         number.size() <= kLongestNumber && std::ranges::any_of(number, IsDigit) &&
-         std::ranges::all_of(
-             number, [](char16_t c) { return IsLeaderChar(c) || IsOneOf(c, U"()（）") || IsDigit(c); });
+         number.size() <= kLongestNumber && std::ranges::any_of(number, IsUnicodeDigit) &&
+         std::ranges::all_of(number, [](char16_t c) {
+           return IsLeaderChar(c) || IsOneOf(c, U"()（）") || IsUnicodeDigit(c);
+         });
 }
 
 bool JoinsAcrossLevels(const Line& above, const Line& line, int level, float unit) {
@@ -54,7 +53,7 @@ bool JoinsAcrossLevels(const Line& above, const Line& line, int level, float uni
 bool IsLeaderWithNumber(const Line& line) {
   constexpr size_t kShortest = 8;
   return line.text.size() >= kShortest && std::ranges::all_of(line.text, [](char16_t c) {
-           return IsDotLeaderChar(c) || IsDigit(c) || RomanNumeralDigitValue(c);
+           return IsDotLeaderChar(c) || IsUnicodeDigit(c) || RomanNumeralDigitValue(c);
          });
 }
 

@@ -3,6 +3,7 @@
 #include "base/utf8.h"
 #include "layout/elements/element_access.h"
 #include "layout/framework/characters/char_tables.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/numerals.h"
 #include "layout/framework/fonts/font_name.h"
 #include "layout/paragraph/lines/line_content.h"

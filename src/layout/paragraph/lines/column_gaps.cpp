@@ -2,6 +2,7 @@
 
 #include "layout/basics/range_gaps.h"
 #include "layout/elements/text/element_texts.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/lines/line_content.h"
 #include "layout/paragraph/lines/line_texts.h"

@@ -1,5 +1,6 @@
 // What kind of text a line holds, told from its characters.
 
+#include "base/ascii.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/char_tables.h"
 #include "layout/framework/characters/characters.h"
@@ -165,9 +166,6 @@ void LineHead::DetectCoverLabels() {
 
 namespace {
 
-constexpr bool IsCapital(char32_t c) { return base::InRange(c, 'A', 'Z'); }
-constexpr bool IsLatinLetter(char32_t c) { return IsCapital(c) || base::InRange(c, 'a', 'z'); }
-constexpr bool IsAsciiDigit(char32_t c) { return base::InRange(c, '0', '9'); }
 constexpr bool JoinsPages(char32_t c) { return c == ',' || c == '-'; }
 
 // The parts of a text, between which there is something else than text.
@@ -176,7 +174,7 @@ using TextParts = std::vector<std::u32string>;
 // "12-14"
 bool IsPageNumbers(const TextParts& parts) {
   return std::ranges::all_of(parts, [](const std::u32string& part) {
-    return std::ranges::all_of(part, [](char32_t c) { return JoinsPages(c) || IsAsciiDigit(c); });
+    return std::ranges::all_of(part, [](char32_t c) { return JoinsPages(c) || base::IsAsciiDigit(c); });
   });
 }
 
@@ -184,8 +182,8 @@ bool IsPageNumbers(const TextParts& parts) {
 bool IsCapitalisedWords(const TextParts& parts) {
   return std::ranges::all_of(parts, [](const std::u32string& part) {
     const auto first = std::ranges::find_if_not(part, JoinsPages);
-    return (first == part.end() || IsCapital(*first)) &&
-           std::all_of(first, part.end(), [](char32_t c) { return JoinsPages(c) || IsLatinLetter(c); });
+    return (first == part.end() || base::IsAsciiUpper(*first)) &&
+           std::all_of(first, part.end(), [](char32_t c) { return JoinsPages(c) || base::IsAsciiLetter(c); });
   });
 }
 
@@ -195,9 +193,9 @@ bool IsWordWithNumber(const TextParts& parts) {
   for (const std::u32string& part : parts) {
     for (const char32_t c : part) {
       if (JoinsPages(c)) continue;
-      if (state == kStart ? IsCapital(c) : state == kWord && IsLatinLetter(c)) {
+      if (state == kStart ? base::IsAsciiUpper(c) : state == kWord && base::IsAsciiLetter(c)) {
         state = kWord;
-      } else if (state != kStart && IsAsciiDigit(c)) {
+      } else if (state != kStart && base::IsAsciiDigit(c)) {
         state = kNumber;
       } else if (state == kNumber && c == '.') {
         state = kDot;
@@ -215,7 +213,7 @@ bool IsDigitCommaDashLine(std::span<const CJXQDFLR_TextWalkItem> runs, std::span
   const auto is_element = [](const auto& item) { return item.kind == WalkItemKind::kWholeElement; };
   return !runs.empty() && std::ranges::none_of(runs, is_element) &&
          std::ranges::all_of(characters, [](const LineChar& c) {
-           return JoinsPages(c.code_point) || IsAsciiDigit(c.code_point);
+           return JoinsPages(c.code_point) || base::IsAsciiDigit(c.code_point);
          });
 }
 

@@ -3,6 +3,7 @@
 #include "layout/paragraph/lines/line_labels.h"
 
 #include "base/ascii.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/list_recognizers.h"
 #include "layout/framework/characters/numerals.h"
 #include "layout/framework/characters/script_checks.h"

@@ -4,6 +4,7 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/text_recognizers.h"
 #include "layout/framework/fonts/code_text.h"

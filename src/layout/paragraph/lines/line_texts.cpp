@@ -96,8 +96,6 @@ std::span<const BracketPair> GetBracketPairMap() {
   return kPairs;
 }
 
-bool IsDigitOfAnyWidth(char32_t c) { return base::InRange(FullwidthDigitToAscii(c), '0', '9'); }
-
 int DecimalValue(char32_t digit) {
   // The digits of a script stand in a row, in some places several rows one after the other.
   int place = 0;

@@ -24,8 +24,7 @@ struct BracketPair {
 };
 std::span<const BracketPair> GetBracketPairMap();
 
-bool IsDigitOfAnyWidth(char32_t c);  // "7" or "７"
-int DecimalValue(char32_t digit);    // in any script
+int DecimalValue(char32_t digit);  // in any script
 bool AreAllCjk(std::u16string_view text);
 
 // ---- Whole texts. None of these holds for an empty text.

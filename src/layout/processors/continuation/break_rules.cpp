@@ -214,7 +214,8 @@ int ParseLeadingNumber(const CJXQ_WideString& text) {
   for (const char16_t c : text) {
     const CharClass kind = GetCharClass(c);
     if (kind == CharClass::Digit) {
-      number = AppendDigit(number, IsAnyDigit(c) ? static_cast<int>(FullwidthDigitToAscii(c)) - '0' : 0);
+      number =
+          AppendDigit(number, IsDigitOfAnyWidth(c) ? static_cast<int>(FullwidthDigitToAscii(c)) - '0' : 0);
     } else if (!IsOneOf(c, U"([（") && kind != CharClass::Space) {
       break;
     }

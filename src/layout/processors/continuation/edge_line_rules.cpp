@@ -49,7 +49,7 @@ bool EndsWithDate(std::u16string_view text) {
   }
   if (day != text.npos || month != text.npos || year == text.npos || !ends_at(year)) return false;
   size_t digits = 0;
-  while (digits < year && IsAnyDigit(text[year - 1 - digits])) ++digits;
+  while (digits < year && IsDigitOfAnyWidth(text[year - 1 - digits])) ++digits;
   return year - digits <= 1;
 }
 
@@ -89,7 +89,7 @@ bool StartsWithSectionNumber(const Line& line) {
   const size_t space = line.text.find(u' ');
   return space != line.text.npos && space > 0 &&
          std::ranges::all_of(std::u16string_view(line.text).substr(0, space),
-                             [](char16_t c) { return IsAnyDigit(c) || IsDotLeaderChar(c); });
+                             [](char16_t c) { return IsDigitOfAnyWidth(c) || IsDotLeaderChar(c); });
 }
 
 bool IsBoldCentredTitleLine(const Line& line) {
@@ -323,8 +323,8 @@ bool StartsWithQuantity(std::u16string_view text) {
   if (text.empty()) return false;
   if (base::InRange(text[0], 'a', 'z') || is_greek(text[0]))
     return text.size() > 1 && IsOneOf(text[1], U"=\u2A75\u2A76");
-  if (!IsAnyDigit(text[0])) return false;
-  while (!text.empty() && (IsAnyDigit(text[0]) || IsDotLeaderChar(text[0]) || text[0] == u' '))
+  if (!IsDigitOfAnyWidth(text[0])) return false;
+  while (!text.empty() && (IsDigitOfAnyWidth(text[0]) || IsDotLeaderChar(text[0]) || text[0] == u' '))
     text.remove_prefix(1);
   if (text.empty()) return false;
   const std::u16string_view next = text.substr(0, 3);

@@ -167,7 +167,9 @@ CJXQ_WideString FindTableTitleLine(const LineRows& rows, const CJXQDFLR_Rect& ta
 
 bool IsTableCaptionText(std::u16string_view text) {
   constexpr std::u16string_view kWords[] = {u"Tab", u"TABLE", u"tab", u"表", u"图表"};
-  const auto is_number = [](char16_t c) { return IsAnyDigit(c) || GetChineseNumeralMap().Contains(c); };
+  const auto is_number = [](char16_t c) {
+    return IsDigitOfAnyWidth(c) || GetChineseNumeralMap().Contains(c);
+  };
   const auto number = std::ranges::find_if(text, is_number);
   if (text.size() < 3 || number == text.end()) return false;
   const std::u16string_view label = text.substr(0, number - text.begin());

@@ -16,7 +16,7 @@ CJXQ_WideString WithoutSpaces(std::u16string_view text) {
 }
 
 size_t FirstDigit(std::u16string_view text) {
-  const auto digit = std::ranges::find_if(text, [](char16_t c) { return IsAnyDigit(c); });
+  const auto digit = std::ranges::find_if(text, [](char16_t c) { return IsDigitOfAnyWidth(c); });
   return digit == text.end() ? text.npos : digit - text.begin();
 }
 

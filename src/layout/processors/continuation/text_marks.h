@@ -6,6 +6,7 @@
 
 #include "base/text/unicode_classes.h"
 #include "base/wide_string.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 
 namespace layout {
@@ -13,7 +14,6 @@ namespace layout {
 constexpr bool IsParagraphEndChar(char32_t c) { return IsOneOf(c, U"!).:;?”□。！）．：；？｡"); }
 constexpr bool IsContinuationPunct(char32_t c) { return IsOneOf(c, U",–—（，"); }
 constexpr bool IsBulletChar(char32_t c) { return IsOneOf(c, U"*•‣‧■□▪▫▲▶▼◀○●◦"); }
-constexpr bool IsAnyDigit(char32_t c) { return base::InRange(c, '0', '9') || base::InRange(c, U'０', U'９'); }
 
 inline bool EndsParagraph(std::u16string_view text) {
   return !text.empty() && IsParagraphEndChar(text.back());

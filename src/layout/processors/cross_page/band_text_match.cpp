@@ -4,6 +4,7 @@
 
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/list_labels.h"
 #include "layout/framework/characters/numerals.h"
@@ -16,15 +17,11 @@ namespace {
 using Line = JXQDFLR_CrossPageText;
 using Row = std::vector<Line>;
 
-constexpr bool IsBandDigit(char16_t c) {
-  return base::InRange(c, '0', '9') || base::InRange(c, u'０', u'９');
-}
-
 bool HasLongNumber(std::u16string_view text) {
   constexpr int kMaxDigits = 15;
   int digits = 0;
   for (const char16_t c : text) {
-    digits = IsBandDigit(c) ? digits + 1 : 0;
+    digits = IsDigitOfAnyWidth(c) ? digits + 1 : 0;
     if (digits > kMaxDigits) return true;
   }
   return false;
@@ -33,7 +30,7 @@ bool HasLongNumber(std::u16string_view text) {
 // "Figure 3"
 bool HasNumberedCaption(std::u16string_view text) {
   constexpr std::u16string_view kWords[] = {u"Fig", u"fig", u"Tab", u"tab", u"TABLE", u"图", u"表"};
-  const auto digit = std::ranges::find_if(text, IsBandDigit);
+  const auto digit = std::ranges::find_if(text, IsDigitOfAnyWidth);
   if (digit == text.end()) return false;
   const std::u16string_view before = text.substr(0, digit - text.begin());
   return std::ranges::any_of(kWords, [&](auto word) { return before.find(word) != before.npos; });
@@ -364,12 +361,12 @@ bool RepeatsLetterByLetter(std::u16string_view text, std::u16string_view recorde
   // What differs must be one number.
   const size_t shorter = std::min(text.size(), recorded.size());
   size_t start = std::ranges::mismatch(text, recorded).in1 - text.begin(), end = 0;
-  while (start > 0 && IsBandDigit(text[start - 1])) --start;
+  while (start > 0 && IsDigitOfAnyWidth(text[start - 1])) --start;
   while (end < shorter - start && text[text.size() - 1 - end] == recorded[recorded.size() - 1 - end]) ++end;
-  while (end > 0 && IsBandDigit(text[text.size() - end])) --end;
+  while (end > 0 && IsDigitOfAnyWidth(text[text.size() - end])) --end;
   const auto number_in = [&](std::u16string_view whole) {
     const std::u16string_view digits = whole.substr(start, whole.size() - end - start);
-    return std::ranges::all_of(digits, IsBandDigit) ? ParsePageNumber(digits) : std::nullopt;
+    return std::ranges::all_of(digits, IsDigitOfAnyWidth) ? ParsePageNumber(digits) : std::nullopt;
   };
   const std::optional<int> part = number_in(text), part_before = number_in(recorded);
   if (!part || !part_before || *part - *part_before != pages) return false;
@@ -393,7 +390,7 @@ std::optional<int> ParsePageNumber(std::u16string_view text) {
   const auto digits_value = [](std::u16string_view digits) {
     int value = 0;
     for (const char16_t c : digits) {
-      if (!IsBandDigit(c)) return 0;
+      if (!IsDigitOfAnyWidth(c)) return 0;
       value = AppendDigit(value, static_cast<int>(FullwidthDigitToAscii(c)) - '0');
     }
     return value;

@@ -4,6 +4,7 @@
 #include <array>
 #include <span>
 
+#include "base/ascii.h"
 #include "base/text/unicode_classes.h"
 
 namespace {
@@ -56,9 +57,7 @@ bool IsInAny(std::span<const CharRange> ranges, char32_t c) {
   return range != ranges.end() && c >= range->first;
 }
 
-constexpr bool IsDigit(char32_t c) { return base::InRange(c, '0', '9'); }
-
-bool IsAsciiSign(char32_t c) { return c > ' ' && c < 0x7F && !IsDigit(c) && !IsLatinLetter(c); }
+bool IsAsciiSign(char32_t c) { return c > ' ' && c < 0x7F && !base::IsAsciiDigit(c) && !IsLatinLetter(c); }
 
 bool IsInScriptWithoutBlanks(char32_t c) {
   using enum base::Script;

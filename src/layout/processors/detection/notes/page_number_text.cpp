@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
+
 namespace layout {
 namespace {
 
@@ -18,17 +20,17 @@ bool TakeBlanks(std::u16string_view& text) {
 bool IsPageNumberText(std::u16string_view text, size_t longest) {
   if (text.empty() || text.size() > longest) return false;
   if (text.size() > 2 && IsMark(text.front()) && IsMark(text.back())) text = text.substr(1, text.size() - 2);
-  return std::ranges::all_of(text, IsDigit);
+  return std::ranges::all_of(text, base::IsAsciiDigit);
 }
 
 bool HasPageCount(std::u16string_view text) {
   for (size_t i = 1; i + 1 < text.size(); ++i) {
-    if (!IsDigit(text[i - 1])) continue;
+    if (!base::IsAsciiDigit(text[i - 1])) continue;
     std::u16string_view rest = text.substr(i);
-    if (rest[0] == u'/' && IsDigit(rest[1])) return true;
+    if (rest[0] == u'/' && base::IsAsciiDigit(rest[1])) return true;
     if (TakeBlanks(rest) && rest.starts_with(u"of")) {
       rest.remove_prefix(2);
-      if (TakeBlanks(rest) && !rest.empty() && IsDigit(rest[0])) return true;
+      if (TakeBlanks(rest) && !rest.empty() && base::IsAsciiDigit(rest[0])) return true;
     }
   }
   return false;

@@ -4,8 +4,6 @@
 
 namespace layout {
 
-constexpr bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-
 // "12", or "- 12 -" without its blanks, of at most `longest` characters.
 bool IsPageNumberText(std::u16string_view text, size_t longest);
 // Returns whether "3/12" or "3 of 12" stands in it.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "layout/processors/detection/notes/page_number_text.h"
 
 namespace layout {
@@ -30,7 +31,7 @@ std::optional<CJXQDFLR_IntRange> FindReferenceHeading(std::u16string_view text, 
 
 int FindNumber(std::u16string_view text, int from) {
   for (int i = from; i < static_cast<int>(text.size()); ++i) {
-    if (IsDigit(text[i]) && (i == 0 || !IsDigit(text[i - 1]))) return i;
+    if (base::IsAsciiDigit(text[i]) && (i == 0 || !base::IsAsciiDigit(text[i - 1]))) return i;
   }
   return -1;
 }

@@ -2,15 +2,13 @@
 
 #include <string>
 
+#include "base/ascii.h"
 #include "base/text/unicode_classes.h"
 
 namespace layout {
 namespace {
 
 constexpr CharSet kOpeningBrackets = U"(\uFF08", kClosingBrackets = U")\uFF09";
-
-constexpr bool IsAsciiDigitUnit(char16_t c) { return c >= '0' && c <= '9'; }
-constexpr bool IsAsciiLetterUnit(char16_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
 
 bool AreMost(std::ptrdiff_t count, std::u16string_view text) {
   constexpr float kMost = 0.8f;
@@ -22,13 +20,13 @@ bool AreMost(std::ptrdiff_t count, std::u16string_view text) {
 bool IsMostlyDigitsOrHan(std::u16string_view text) {
   const auto han =
       std::ranges::count_if(text, [](char16_t c) { return GetUnicodeScript(c) == base::Script::Han; });
-  return han > 0 && AreMost(han + std::ranges::count_if(text, IsAsciiDigitUnit), text);
+  return han > 0 && AreMost(han + std::ranges::count_if(text, base::IsAsciiDigit), text);
 }
 
 bool IsMostlyAsciiAlphanumeric(std::u16string_view text) {
   if (std::ranges::any_of(text, [](char16_t c) { return c > 0x7F; })) return false;
-  const auto digits = std::ranges::count_if(text, IsAsciiDigitUnit),
-             letters = std::ranges::count_if(text, IsAsciiLetterUnit);
+  const auto digits = std::ranges::count_if(text, base::IsAsciiDigit),
+             letters = std::ranges::count_if(text, base::IsAsciiLetter);
   return digits < letters && AreMost(letters + digits, text);
 }
 

@@ -1,5 +1,6 @@
 #include "layout/generators/tables/fill/text/row_numbers.h"
 
+#include "base/ascii.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/generators/tables/fill/text/line_text.h"
@@ -8,9 +9,6 @@ namespace layout {
 namespace {
 
 constexpr int kMaxDigits = 9;
-
-constexpr bool IsAsciiDigitPoint(char32_t c) { return c >= '0' && c <= '9'; }
-constexpr bool IsAsciiLetterPoint(char32_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
 
 class RowNumberSearch {
  public:
@@ -77,7 +75,7 @@ struct Number {
   void Read(const CJXQDFLR_TextElement& text) {
     for (const MeasuredChar& character : MeasuredChars(text)) {
       if (!character.Box(Measure::kFontClipped).HasArea()) continue;
-      has_ended = !IsAsciiDigitPoint(character.code_point);
+      has_ended = !base::IsAsciiDigit(character.code_point);
       if (has_ended) return;
       if (++digits <= kMaxDigits) value = 10 * value + static_cast<int>(character.code_point - '0');
     }
@@ -107,7 +105,7 @@ RowNumbers AreRowsLetterNumbered(std::span<const TableGridBand> lines) {
   const bool found = search.Collect(numbers, [](const TableGridBand& line, bool& failed) {
     const CJXQDFLR_TextElement* const text = FirstTextOf(line);
     const char32_t letter = text ? text->GetCharCodePoint(text->GetCharIntRange().begin) : 0;
-    failed = !text || text->GetCharCount() != 1 || !IsAsciiLetterPoint(letter);
+    failed = !text || text->GetCharCount() != 1 || !base::IsAsciiLetter(letter);
     return std::optional(static_cast<int>(letter));
   });
   numbers.count_up = found && search.AreSpreadOut(numbers) && CountUp(numbers.values);
