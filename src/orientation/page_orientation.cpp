@@ -23,11 +23,11 @@ constexpr float kConfirms = 0.5f;          // when it says the same of the half-
 constexpr float kConfirmsHalfTurn = 0.9f;  // and that is "upside down", which is easily mistaken
 
 bool AsksLayout(Mode mode, bool scanned) {
-  return mode == Mode::kBoth || mode == Mode::kLayoutOnly || (mode == Mode::kEither && !scanned);
+  return mode == Mode::Both || mode == Mode::LayoutOnly || (mode == Mode::Either && !scanned);
 }
 
 bool AsksClassifier(Mode mode, bool scanned) {
-  return mode == Mode::kBoth || mode == Mode::kClassifierOnly || (mode == Mode::kEither && scanned);
+  return mode == Mode::Both || mode == Mode::ClassifierOnly || (mode == Mode::Either && scanned);
 }
 
 // A doubtful answer is held against the one for the same picture upside down.
@@ -62,7 +62,7 @@ int TurnsByLayout(CJXQPDF_Page& page) {
 
 int DecideTurns(const PageEvidence& evidence, Classifier classify) {
   const auto leaves_unrotated = [&](int turns) { return (evidence.rotation + turns) % 4 == 0; };
-  const bool picture_leads = evidence.scanned || evidence.mode == Mode::kClassifierOnly;
+  const bool picture_leads = evidence.scanned || evidence.mode == Mode::ClassifierOnly;
   if (!AsksClassifier(evidence.mode, evidence.scanned)) return evidence.layout_turns;
   // Text that runs level in the page's own space is beyond doubt.
   if (!picture_leads && leaves_unrotated(evidence.layout_turns)) return evidence.layout_turns;
@@ -113,7 +113,7 @@ std::optional<int> CheckPage(CJXQPDF_Document& document, int index, CJXQDFAIRoat
 
   callback.Clear();
   CJXQDFAIRotate_Context context;
-  layout::Status status = context.Start(&page, Mode::kBoth);
+  layout::Status status = context.Start(&page, Mode::Both);
   while (status == layout::kToBeContinued && !callback.NeedToPauseNow()) {
     status = context.Continue(&callback);
   }

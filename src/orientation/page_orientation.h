@@ -17,14 +17,14 @@ namespace orientation {
 
 // Which signals are used; for any other number, none.
 enum class Mode : int {
-  kBoth = 0,
-  kEither = 1,  // the classifier about a scanned page, the layout engine about any other
-  kClassifierOnly = 2,
-  kLayoutOnly = 3,
+  Both = 0,
+  Either = 1,  // the classifier about a scanned page, the layout engine about any other
+  ClassifierOnly = 2,
+  LayoutOnly = 3,
 };
 
 struct PageEvidence {
-  Mode mode = Mode::kBoth;
+  Mode mode = Mode::Both;
   bool scanned = false;
   int rotation = 0;      // the page's own, in quarter turns
   int layout_turns = 0;  // what the layout engine would add to it
@@ -62,7 +62,7 @@ class CJXQDFAIRotate_Context {
 
  private:
   CJXQPDF_Page* page_ = nullptr;
-  Mode mode_ = Mode::kBoth;
+  Mode mode_ = Mode::Both;
   int turns_ = 0;
 };
 

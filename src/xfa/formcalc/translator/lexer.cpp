@@ -16,43 +16,43 @@ struct WrittenToken {
 };
 
 constexpr WrittenToken kWords[] = {
-    {u"and", Kind::And},         {u"break", Kind::Break},     {u"continue", Kind::Continue},
-    {u"do", Kind::Do},           {u"downto", Kind::Downto},   {u"else", Kind::Else},
-    {u"elseif", Kind::ElseIf},   {u"end", Kind::End},         {u"endfor", Kind::EndFor},
-    {u"endfunc", Kind::EndFunc}, {u"endif", Kind::EndIf},     {u"endwhile", Kind::EndWhile},
-    {u"eof", Kind::EndOfText},   {u"eq", Kind::Equal},        {u"exit", Kind::Unused},
-    {u"for", Kind::For},         {u"foreach", Kind::Foreach}, {u"func", Kind::Func},
-    {u"ge", Kind::GreaterEqual}, {u"gt", Kind::Greater},      {u"if", Kind::If},
-    {u"in", Kind::In},           {u"infinity", Kind::Unused}, {u"le", Kind::LessEqual},
-    {u"lt", Kind::Less},         {u"nan", Kind::Unused},      {u"ne", Kind::NotEqual},
-    {u"not", Kind::Not},         {u"null", Kind::Null},       {u"or", Kind::Or},
-    {u"return", Kind::Unused},   {u"step", Kind::Step},       {u"then", Kind::Then},
-    {u"throw", Kind::Unused},    {u"upto", Kind::Upto},       {u"var", Kind::Var},
-    {u"while", Kind::While}};
+    {u"and", Kind::kAnd},         {u"break", Kind::kBreak},     {u"continue", Kind::kContinue},
+    {u"do", Kind::kDo},           {u"downto", Kind::kDownto},   {u"else", Kind::kElse},
+    {u"elseif", Kind::kElseIf},   {u"end", Kind::kEnd},         {u"endfor", Kind::kEndFor},
+    {u"endfunc", Kind::kEndFunc}, {u"endif", Kind::kEndIf},     {u"endwhile", Kind::kEndWhile},
+    {u"eof", Kind::kEndOfText},   {u"eq", Kind::kEqual},        {u"exit", Kind::kUnused},
+    {u"for", Kind::kFor},         {u"foreach", Kind::kForeach}, {u"func", Kind::kFunc},
+    {u"ge", Kind::kGreaterEqual}, {u"gt", Kind::kGreater},      {u"if", Kind::kIf},
+    {u"in", Kind::kIn},           {u"infinity", Kind::kUnused}, {u"le", Kind::kLessEqual},
+    {u"lt", Kind::kLess},         {u"nan", Kind::kUnused},      {u"ne", Kind::kNotEqual},
+    {u"not", Kind::kNot},         {u"null", Kind::kNull},       {u"or", Kind::kOr},
+    {u"return", Kind::kUnused},   {u"step", Kind::kStep},       {u"then", Kind::kThen},
+    {u"throw", Kind::kUnused},    {u"upto", Kind::kUpto},       {u"var", Kind::kVar},
+    {u"while", Kind::kWhile}};
 
 // Longer ones first: ".." before ".".
-constexpr WrittenToken kOperators[] = {{u"..", Kind::DotDot},
-                                       {u".#", Kind::DotClass},
-                                       {u".*", Kind::DotAll},
-                                       {u"<=", Kind::LessEqual},
-                                       {u"<>", Kind::NotEqual},
-                                       {u"==", Kind::Equal},
-                                       {u">=", Kind::GreaterEqual},
-                                       {u"&", Kind::And},
-                                       {u"(", Kind::LeftParenthesis},
-                                       {u")", Kind::RightParenthesis},
-                                       {u"*", Kind::Times},
-                                       {u"+", Kind::Plus},
-                                       {u",", Kind::Comma},
-                                       {u"-", Kind::Minus},
-                                       {u".", Kind::Dot},
-                                       {u"/", Kind::Divide},
-                                       {u"<", Kind::Less},
-                                       {u"=", Kind::Assign},
-                                       {u">", Kind::Greater},
-                                       {u"[", Kind::LeftBracket},
-                                       {u"]", Kind::RightBracket},
-                                       {u"|", Kind::Or}};
+constexpr WrittenToken kOperators[] = {{u"..", Kind::kDotDot},
+                                       {u".#", Kind::kDotClass},
+                                       {u".*", Kind::kDotAll},
+                                       {u"<=", Kind::kLessEqual},
+                                       {u"<>", Kind::kNotEqual},
+                                       {u"==", Kind::kEqual},
+                                       {u">=", Kind::kGreaterEqual},
+                                       {u"&", Kind::kAnd},
+                                       {u"(", Kind::kLeftParenthesis},
+                                       {u")", Kind::kRightParenthesis},
+                                       {u"*", Kind::kTimes},
+                                       {u"+", Kind::kPlus},
+                                       {u",", Kind::kComma},
+                                       {u"-", Kind::kMinus},
+                                       {u".", Kind::kDot},
+                                       {u"/", Kind::kDivide},
+                                       {u"<", Kind::kLess},
+                                       {u"=", Kind::kAssign},
+                                       {u">", Kind::kGreater},
+                                       {u"[", Kind::kLeftBracket},
+                                       {u"]", Kind::kRightBracket},
+                                       {u"|", Kind::kOr}};
 
 constexpr std::u16string_view kWordEnds = u"\t\n\v\f\r .;\"=<>,()[]&|+-*/";
 
@@ -77,7 +77,7 @@ FormCalcLexer::FormCalcLexer(CJXQ_WideView source, FormCalcErrorInfo& error)
 
 FormCalcToken FormCalcLexer::Fail(FormCalcToken token, std::u16string message) {
   *error_ = {.line = line_, .message = std::move(message), .is_final = true};
-  token.kind = Kind::EndOfText;
+  token.kind = Kind::kEndOfText;
   return token;
 }
 
@@ -109,7 +109,7 @@ FormCalcToken FormCalcLexer::NextToken() {
   const bool has_more = !error_->is_final && SkipBlanksAndComments();
   FormCalcToken token{.line = line_};
   if (!has_more) {
-    token.kind = Kind::EndOfText;
+    token.kind = Kind::kEndOfText;
     return token;
   }
 
@@ -148,7 +148,7 @@ FormCalcToken FormCalcLexer::ScanNumber(FormCalcToken token) {
   }
   if (base::IsAsciiLetter(Peek())) return Fail(token, u"bad suffix on number");
   token.text = source_.substr(start, position_ - start);
-  token.kind = Kind::Number;
+  token.kind = Kind::kNumber;
   return token;
 }
 
@@ -165,7 +165,7 @@ FormCalcToken FormCalcLexer::ScanString(FormCalcToken token) {
     position_ += units;
   }
   token.text = source_.substr(start, position_ - start);
-  token.kind = Kind::String;
+  token.kind = Kind::kString;
   return token;
 }
 
@@ -179,6 +179,6 @@ FormCalcToken FormCalcLexer::ScanIdentifier(FormCalcToken token) {
   token.text = source_.substr(start, position_ - start);
   const auto* const word =
       std::ranges::find_if(kWords, [&](const WrittenToken& w) { return IsSameWord(token.text, w.text); });
-  token.kind = word == std::end(kWords) ? Kind::Identifier : word->kind;
+  token.kind = word == std::end(kWords) ? Kind::kIdentifier : word->kind;
   return token;
 }

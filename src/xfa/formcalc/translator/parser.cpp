@@ -21,8 +21,8 @@ constexpr int kLowestLevel = 0;
 constexpr int kUnaryLevel = 6;
 
 bool EndsStatementList(Kind kind) {
-  return kind == Kind::EndOfText || kind == Kind::Else || kind == Kind::EndFunc || kind == Kind::ElseIf ||
-         kind == Kind::EndIf;
+  return kind == Kind::kEndOfText || kind == Kind::kElse || kind == Kind::kEndFunc || kind == Kind::kElseIf ||
+         kind == Kind::kEndIf;
 }
 
 }  // namespace
@@ -80,7 +80,7 @@ void FormCalcParser::Check(Kind kind) {
 }
 
 std::optional<CJXQ_WideView> FormCalcParser::TakeIdentifier() {
-  if (token_.kind != Kind::Identifier) {
+  if (token_.kind != Kind::kIdentifier) {
     ReportUnexpected(u"identifier");
     return std::nullopt;
   }
@@ -104,8 +104,8 @@ FormCalcStatements FormCalcParser::ParseStatementList() {
 FormCalcStatement FormCalcParser::ParseBlock() {
   const Nesting nesting(*this, kNestingOfBlock);
   FormCalcStatements statements;
-  while (!EndsStatementList(token_.kind) && token_.kind != Kind::End && token_.kind != Kind::EndWhile &&
-         token_.kind != Kind::EndFor) {
+  while (!EndsStatementList(token_.kind) && token_.kind != Kind::kEnd && token_.kind != Kind::kEndWhile &&
+         token_.kind != Kind::kEndFor) {
     if (FormCalcStatement statement = ParseStatement()) statements.push_back(std::move(statement));
   }
   return Make<CXFA_FMBlockExpression>(std::move(statements));
@@ -113,38 +113,38 @@ FormCalcStatement FormCalcParser::ParseBlock() {
 
 FormCalcStatement FormCalcParser::ParseStatement() {
   switch (token_.kind) {
-    case Kind::LeftParenthesis:
-    case Kind::Plus:
-    case Kind::Minus:
-    case Kind::Null:
-    case Kind::Not:
-    case Kind::Identifier:
-    case Kind::String:
-    case Kind::Number:
+    case Kind::kLeftParenthesis:
+    case Kind::kPlus:
+    case Kind::kMinus:
+    case Kind::kNull:
+    case Kind::kNot:
+    case Kind::kIdentifier:
+    case Kind::kString:
+    case Kind::kNumber:
       return ParseExpressionStatement();
-    case Kind::Do: {
+    case Kind::kDo: {
       NextToken();
       FormCalcStatement body = ParseBlock();
-      Check(Kind::End);
+      Check(Kind::kEnd);
       return body;
     }
-    case Kind::Break:
+    case Kind::kBreak:
       NextToken();
       return Make<CXFA_FMBreakExpression>(u"break");
-    case Kind::Continue:
+    case Kind::kContinue:
       NextToken();
       return Make<CXFA_FMBreakExpression>(u"continue");
-    case Kind::If:
+    case Kind::kIf:
       return ParseIfStatement();
-    case Kind::For:
+    case Kind::kFor:
       return ParseForStatement();
-    case Kind::Foreach:
+    case Kind::kForeach:
       return ParseForeachStatement();
-    case Kind::Func:
+    case Kind::kFunc:
       return ParseFunctionDefinition();
-    case Kind::Var:
+    case Kind::kVar:
       return ParseVariable();
-    case Kind::While:
+    case Kind::kWhile:
       return ParseWhileStatement();
     default:
       ReportError(u"unexpected expression '" + std::u16string(token_.text) + u"'");
@@ -161,7 +161,7 @@ FormCalcStatement FormCalcParser::ParseExpressionStatement() {
 FormCalcStatement FormCalcParser::ParseVariable() {
   NextToken();
   const std::optional<CJXQ_WideView> name = TakeIdentifier();
-  FormCalcExpression value = Take(Kind::Assign) ? ParseAssignment() : nullptr;
+  FormCalcExpression value = Take(Kind::kAssign) ? ParseAssignment() : nullptr;
   return Make<CXFA_FMVarExpression>(name.value_or(u""), std::move(value));
 }
 
@@ -169,20 +169,20 @@ FormCalcStatement FormCalcParser::ParseFunctionDefinition() {
   const Nesting nesting(*this, kNestingOfBlock);
   NextToken();
   const std::optional<CJXQ_WideView> name = TakeIdentifier();
-  Check(Kind::LeftParenthesis);
+  Check(Kind::kLeftParenthesis);
   std::vector<CJXQ_WideView> parameters;
-  if (!Take(Kind::RightParenthesis)) {
+  if (!Take(Kind::kRightParenthesis)) {
     do {
       const std::optional<CJXQ_WideView> parameter = TakeIdentifier();
       if (!parameter) break;
       parameters.push_back(*parameter);
-    } while (Take(Kind::Comma));
-    Check(Kind::RightParenthesis);
+    } while (Take(Kind::kComma));
+    Check(Kind::kRightParenthesis);
   }
-  Check(Kind::Do);
+  Check(Kind::kDo);
   FormCalcStatements body;
-  if (token_.kind != Kind::EndFunc) body = ParseStatementList();
-  Check(Kind::EndFunc);
+  if (token_.kind != Kind::kEndFunc) body = ParseStatementList();
+  Check(Kind::kEndFunc);
   return Make<CXFA_FMFunctionDefinition>(name.value_or(u""), std::move(parameters), std::move(body));
 }
 
@@ -191,27 +191,27 @@ FormCalcStatement FormCalcParser::ParseIfStatement() {
   const FormCalcToken word = token_;
   const FormCalcLexer behind_word = lexer_;
   NextToken();
-  Check(Kind::LeftParenthesis);
+  Check(Kind::kLeftParenthesis);
   FormCalcExpression condition;
-  while (token_.kind != Kind::RightParenthesis) {
+  while (token_.kind != Kind::kRightParenthesis) {
     condition = ParseAssignment();  // of several, the last one counts
-    if (!Take(Kind::Comma)) break;
+    if (!Take(Kind::kComma)) break;
   }
-  Check(Kind::RightParenthesis);
+  Check(Kind::kRightParenthesis);
 
-  if (token_.kind != Kind::Then) {  // the function If(…) and not a statement
+  if (token_.kind != Kind::kThen) {  // the function If(…) and not a statement
     lexer_ = behind_word;
-    token_ = {.text = u"if", .kind = Kind::Identifier, .line = word.line};
+    token_ = {.text = u"if", .kind = Kind::kIdentifier, .line = word.line};
     return ParseExpressionStatement();
   }
   NextToken();
   FormCalcStatement then_branch = ParseBlock();
   FormCalcStatement else_branch;
-  if (token_.kind == Kind::ElseIf) {
+  if (token_.kind == Kind::kElseIf) {
     else_branch = ParseIfStatement();  // up to the one "endif"
   } else {
-    if (Take(Kind::Else)) else_branch = ParseBlock();
-    Check(Kind::EndIf);
+    if (Take(Kind::kElse)) else_branch = ParseBlock();
+    Check(Kind::kEndIf);
   }
   return Make<CXFA_FMIfExpression>(std::move(condition), std::move(then_branch), std::move(else_branch));
 }
@@ -219,54 +219,54 @@ FormCalcStatement FormCalcParser::ParseIfStatement() {
 FormCalcStatement FormCalcParser::ParseWhileStatement() {
   NextToken();
   FormCalcExpression condition = ParseParenthesized();
-  Check(Kind::Do);
+  Check(Kind::kDo);
   FormCalcStatement body = ParseBlock();
-  Check(Kind::EndWhile);
+  Check(Kind::kEndWhile);
   return Make<CXFA_FMWhileExpression>(std::move(condition), std::move(body));
 }
 
 FormCalcStatement FormCalcParser::ParseForStatement() {
   CXFA_FMForExpression::Parts parts;
   NextToken();
-  if (token_.kind != Kind::Identifier) ReportUnexpected(u"identifier");
+  if (token_.kind != Kind::kIdentifier) ReportUnexpected(u"identifier");
   parts.variable = token_.text;
   NextToken();
-  if (Take(Kind::Assign)) {
+  if (Take(Kind::kAssign)) {
     parts.start = ParseAssignment();
   } else {
     ReportUnexpected(u"'='");
   }
-  parts.goes_up = token_.kind == Kind::Upto;
-  if (!parts.goes_up && token_.kind != Kind::Downto) ReportUnexpected(u"'upto or downto'");
+  parts.goes_up = token_.kind == Kind::kUpto;
+  if (!parts.goes_up && token_.kind != Kind::kDownto) ReportUnexpected(u"'upto or downto'");
   NextToken();
   parts.end = ParseAssignment();
-  if (Take(Kind::Step)) parts.step = ParseAssignment();
-  Check(Kind::Do);
+  if (Take(Kind::kStep)) parts.step = ParseAssignment();
+  Check(Kind::kDo);
   parts.body = ParseBlock();
-  Check(Kind::EndFor);
+  Check(Kind::kEndFor);
   return Make<CXFA_FMForExpression>(std::move(parts));
 }
 
 FormCalcStatement FormCalcParser::ParseForeachStatement() {
   NextToken();
-  if (token_.kind != Kind::Identifier) ReportUnexpected(u"identifier");
+  if (token_.kind != Kind::kIdentifier) ReportUnexpected(u"identifier");
   const CJXQ_WideView variable = token_.text;
   NextToken();
-  Check(Kind::In);
-  Check(Kind::LeftParenthesis);
+  Check(Kind::kIn);
+  Check(Kind::kLeftParenthesis);
   FormCalcExpressions values;
-  if (token_.kind == Kind::RightParenthesis) {
+  if (token_.kind == Kind::kRightParenthesis) {
     ReportError(u"unexpected expression ''");
   } else {
     do {
-      if (token_.kind == Kind::RightParenthesis) break;
+      if (token_.kind == Kind::kRightParenthesis) break;
       if (FormCalcExpression value = ParseAssignment()) values.push_back(std::move(value));
-    } while (Take(Kind::Comma));
+    } while (Take(Kind::kComma));
   }
-  Check(Kind::RightParenthesis);
-  Check(Kind::Do);
+  Check(Kind::kRightParenthesis);
+  Check(Kind::kDo);
   FormCalcStatement body = ParseBlock();
-  Check(Kind::EndFor);
+  Check(Kind::kEndFor);
   return Make<CXFA_FMForeachExpression>(variable, std::move(values), std::move(body));
 }
 
@@ -275,7 +275,7 @@ FormCalcStatement FormCalcParser::ParseForeachStatement() {
 // All operators with two operands group from the left, "=" included.
 FormCalcExpression FormCalcParser::ParseAssignment() {
   FormCalcExpression left = ParseBinary(kLowestLevel);
-  while (Take(Kind::Assign)) {
+  while (Take(Kind::kAssign)) {
     FormCalcExpression right = ParseBinary(kLowestLevel);
     left = Make<CXFA_FMAssignExpression>(std::move(left), std::move(right));
     if (left && left->Height() > kMaxHeight) ReportError(u"too many nested expressions");
@@ -285,12 +285,12 @@ FormCalcExpression FormCalcParser::ParseAssignment() {
 
 FormCalcExpression FormCalcParser::ParseBinary(int level) {
   static constexpr BinaryOperator kOperators[] = {
-      {Kind::Or, 0, u"logical_or_operator"},       {Kind::And, 1, u"logical_and_operator"},
-      {Kind::Equal, 2, u"equality_operator"},      {Kind::NotEqual, 2, u"notequality_operator"},
-      {Kind::Less, 3, u"less_operator"},           {Kind::Greater, 3, u"greater_operator"},
-      {Kind::LessEqual, 3, u"lessequal_operator"}, {Kind::GreaterEqual, 3, u"greaterequal_operator"},
-      {Kind::Plus, 4, u"plus_operator"},           {Kind::Minus, 4, u"minus_operator"},
-      {Kind::Times, 5, u"multiple_operator"},      {Kind::Divide, 5, u"divide_operator"}};
+      {Kind::kOr, 0, u"logical_or_operator"},       {Kind::kAnd, 1, u"logical_and_operator"},
+      {Kind::kEqual, 2, u"equality_operator"},      {Kind::kNotEqual, 2, u"notequality_operator"},
+      {Kind::kLess, 3, u"less_operator"},           {Kind::kGreater, 3, u"greater_operator"},
+      {Kind::kLessEqual, 3, u"lessequal_operator"}, {Kind::kGreaterEqual, 3, u"greaterequal_operator"},
+      {Kind::kPlus, 4, u"plus_operator"},           {Kind::kMinus, 4, u"minus_operator"},
+      {Kind::kTimes, 5, u"multiple_operator"},      {Kind::kDivide, 5, u"divide_operator"}};
 
   if (level == kUnaryLevel) return ParseUnary();
   FormCalcExpression left = ParseBinary(level + 1);
@@ -306,19 +306,19 @@ FormCalcExpression FormCalcParser::ParseBinary(int level) {
 }
 
 FormCalcExpression FormCalcParser::ParseParenthesized() {
-  Check(Kind::LeftParenthesis);
-  if (Take(Kind::RightParenthesis)) return nullptr;
+  Check(Kind::kLeftParenthesis);
+  if (Take(Kind::kRightParenthesis)) return nullptr;
   FormCalcExpression expression = ParseAssignment();
-  Check(Kind::RightParenthesis);
+  Check(Kind::kRightParenthesis);
   return expression;
 }
 
 FormCalcExpression FormCalcParser::ParseUnary() {
   const Nesting nesting(*this, kNestingOfBlock);
-  const std::u16string_view member = token_.kind == Kind::Plus    ? u"positive_operator"
-                                     : token_.kind == Kind::Minus ? u"negative_operator"
-                                     : token_.kind == Kind::Not   ? u"logical_not_operator"
-                                                                  : u"";
+  const std::u16string_view member = token_.kind == Kind::kPlus    ? u"positive_operator"
+                                     : token_.kind == Kind::kMinus ? u"negative_operator"
+                                     : token_.kind == Kind::kNot   ? u"logical_not_operator"
+                                                                   : u"";
   if (member.empty()) return ParsePrimary();
   NextToken();
   FormCalcExpression operand = ParseUnary();
@@ -329,31 +329,31 @@ FormCalcExpression FormCalcParser::ParsePrimary() {
   const FormCalcToken first = token_;
   FormCalcExpression expression;
   switch (first.kind) {
-    case Kind::LeftParenthesis:
+    case Kind::kLeftParenthesis:
       expression = ParseParenthesized();
       if (!expression) ReportError(u"unexpected expression ''");
       break;
-    case Kind::If:
+    case Kind::kIf:
       NextToken();
       expression = Make<CXFA_FMIdentifierExpressionn>(first.text);
       break;
-    case Kind::Null:
+    case Kind::kNull:
       NextToken();
       expression = Make<CXFA_FMNullExpression>();
       break;
-    case Kind::String:
+    case Kind::kString:
       NextToken();
       expression = Make<CXFA_FMStringExpression>(first.text);
       break;
-    case Kind::Number:
+    case Kind::kNumber:
       NextToken();
       expression = Make<CXFA_FMNumberExpression>(first.text);
       break;
-    case Kind::Identifier:
+    case Kind::kIdentifier:
       NextToken();
-      if (token_.kind == Kind::LeftBracket) {
+      if (token_.kind == Kind::kLeftBracket) {
         auto index = ParseIndex();
-        expression = Make<CXFA_FMDotAccessorExpression>(Kind::Dot, nullptr, first.text, std::move(index));
+        expression = Make<CXFA_FMDotAccessorExpression>(Kind::kDot, nullptr, first.text, std::move(index));
       } else {
         expression = Make<CXFA_FMIdentifierExpressionn>(first.text);
       }
@@ -370,23 +370,23 @@ FormCalcExpression FormCalcParser::ParsePostfix(FormCalcExpression expression) {
   while (true) {
     const Kind access = token_.kind;
     switch (access) {
-      case Kind::LeftParenthesis: {
+      case Kind::kLeftParenthesis: {
         FormCalcExpressions arguments = ParseArguments();
         expression =
             ParseIndexOfResult(Make<CXFA_FMCallExpression>(std::move(expression), std::move(arguments)));
         break;
       }
-      case Kind::DotAll:
+      case Kind::kDotAll:
         NextToken();
         expression = Make<CXFA_FMDotAccessorExpression>(
             access, std::move(expression), u"*",
             std::make_unique<CXFA_FMIndexExpression>(CXFA_FMIndexExpression::kNone, nullptr));
         break;
-      case Kind::Dot:
-      case Kind::DotClass:
-      case Kind::DotDot:
+      case Kind::kDot:
+      case Kind::kDotClass:
+      case Kind::kDotDot:
         NextToken();
-        if (token_.kind != Kind::Identifier) {
+        if (token_.kind != Kind::kIdentifier) {
           ReportUnexpected(u"identifier");
           return expression;
         }
@@ -402,32 +402,32 @@ FormCalcExpression FormCalcParser::ParsePostfix(FormCalcExpression expression) {
 FormCalcExpression FormCalcParser::ParseMember(FormCalcExpression object, Kind access) {
   const CJXQ_WideView name = token_.text;
   NextToken();
-  if (access == Kind::Dot && token_.kind == Kind::LeftParenthesis) {
+  if (access == Kind::kDot && token_.kind == Kind::kLeftParenthesis) {
     FormCalcExpressions arguments = ParseArguments();
     return ParseIndexOfResult(
         Make<CXFA_FMMethodCallExpression>(std::move(object), name, std::move(arguments)));
   }
-  auto index = token_.kind == Kind::LeftBracket
+  auto index = token_.kind == Kind::kLeftBracket
                    ? ParseIndex()
                    : std::make_unique<CXFA_FMIndexExpression>(CXFA_FMIndexExpression::kNone, nullptr);
   return Make<CXFA_FMDotAccessorExpression>(access, std::move(object), name, std::move(index));
 }
 
 FormCalcExpression FormCalcParser::ParseIndexOfResult(FormCalcExpression result) {
-  if (token_.kind != Kind::LeftBracket) return result;
+  if (token_.kind != Kind::kLeftBracket) return result;
   auto index = ParseIndex();
-  return Make<CXFA_FMDotAccessorExpression>(Kind::Dot, std::move(result), u"", std::move(index));
+  return Make<CXFA_FMDotAccessorExpression>(Kind::kDot, std::move(result), u"", std::move(index));
 }
 
 // Commas may be missing.
 FormCalcExpressions FormCalcParser::ParseArguments() {
   FormCalcExpressions arguments;
   NextToken();
-  while (token_.kind != Kind::RightParenthesis && token_.kind != Kind::EndOfText) {
+  while (token_.kind != Kind::kRightParenthesis && token_.kind != Kind::kEndOfText) {
     if (FormCalcExpression argument = ParseAssignment()) arguments.push_back(std::move(argument));
-    Take(Kind::Comma);
+    Take(Kind::kComma);
   }
-  Check(Kind::RightParenthesis);
+  Check(Kind::kRightParenthesis);
   return arguments;
 }
 
@@ -436,17 +436,17 @@ std::unique_ptr<CXFA_FMIndexExpression> FormCalcParser::ParseIndex() {
   NextToken();
   Index::Kind kind = Index::kAbsolute;
   FormCalcExpression value;
-  if (Take(Kind::Times)) {
+  if (Take(Kind::kTimes)) {
     kind = Index::kAll;
   } else {
-    if (Take(Kind::Plus)) {
+    if (Take(Kind::kPlus)) {
       kind = Index::kForward;
-    } else if (Take(Kind::Minus)) {
+    } else if (Take(Kind::kMinus)) {
       kind = Index::kBackward;
     }
     value = ParseAssignment();
   }
-  Check(Kind::RightBracket);
+  Check(Kind::kRightBracket);
   return Make<Index>(kind, std::move(value));
 }
 

@@ -183,7 +183,7 @@ void CXFA_FMIndexExpression::EmitJavaScript(JavaScriptText& out) const {
 }
 
 void CXFA_FMDotAccessorExpression::EmitJavaScript(JavaScriptText& out) const {
-  const bool among_descendants = access_ == FormCalcTokenKind::DotDot;
+  const bool among_descendants = access_ == FormCalcTokenKind::kDotDot;
   out.Write(kRuntime, among_descendants ? u"dotdot_accessor(" : u"dot_accessor(");
   if (object_) {
     out.Write(*object_);
@@ -192,7 +192,7 @@ void CXFA_FMDotAccessorExpression::EmitJavaScript(JavaScriptText& out) const {
   }
   const auto* const object = dynamic_cast<const CXFA_FMIdentifierExpressionn*>(object_.get());
   const std::u16string member =
-      (access_ == FormCalcTokenKind::DotClass ? u"#" : u"") + std::u16string(member_);
+      (access_ == FormCalcTokenKind::kDotClass ? u"#" : u"") + std::u16string(member_);
   out.Write(u", ", xfa::QuoteForJavaScript(object ? object->NameForRuntime() : u""), u", ",
             xfa::QuoteForJavaScript(member), u", ", *index_, u")");
 }
