@@ -6,7 +6,7 @@
 
 #include "graphics/bitmap/fwd.h"
 
-// pdf/page/state/general_state.cpp knows their names. Those from Hue on take all channels together.
+// For their names see pdf/page/state/general_state.cpp. In render/page/transparency_groups.cpp some change.
 enum class BlendType : uint8_t {
   Normal = 0,
   Multiply,
@@ -19,8 +19,8 @@ enum class BlendType : uint8_t {
   HardLight,
   SoftLight,
   Difference,
-  Exclusion,
-  Hue = 21,
+  Exclusion,  // the numbers up to 20 are free for more modes that treat each channel by itself
+  Hue = 21,   // from here on, modes take all channels together
   Saturation,
   Color,
   Luminosity,

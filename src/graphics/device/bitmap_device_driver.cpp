@@ -142,7 +142,7 @@ bool CJXQ_BitmapDeviceDriver::FillPath(const CJXQ_PathData& path, const CJXQ_Mat
   const auto rasterize = [&](const CJXQ_IntRect& box) -> auto& {
     return rasterizer_.RasterizeFill(path, matrix, box);
   };
-  return Render(rasterize, mode, color, false, blend);
+  return Render(rasterize, mode, color, blend);
 }
 
 bool CJXQ_BitmapDeviceDriver::StrokePath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
@@ -153,18 +153,18 @@ bool CJXQ_BitmapDeviceDriver::StrokePath(const CJXQ_PathData& path, const CJXQ_M
   const auto rasterize = [&](const CJXQ_IntRect& box) -> auto& {
     return rasterizer_.RasterizeStroke(path, matrix, style, box, thin_lines, mode.device_space_stroke);
   };
-  return Render(rasterize, mode, color, options_.knockout, blend);
+  return Render(rasterize, mode, color, blend, options_.strokes_replace ? options_.backdrop : nullptr);
 }
 
 template <class Rasterize>
 bool CJXQ_BitmapDeviceDriver::Render(Rasterize rasterize, pdf::FillMode mode, pdf::PaintColor color,
-                                     bool knockout, BlendType blend) {
+                                     BlendType blend, const CJXQ_DIBitmap* backdrop) {
   const pdf::CompositeOptions options = BeginDrawing(blend);
   bool drawn = true;
   ConvertInBands(clip_.box(), rasterize, [&](CJXQ_ScanConverter& converter, const CJXQ_IntRect&) {
     if (!converter.RewindScanlines(mode.rule, EdgesOf(mode))) return;
     CJXQ_SolidSpanRenderer renderer;
-    drawn &= renderer.Init(target_, knockout ? options_.backdrop : nullptr, color, options);
+    drawn &= renderer.Init(target_, backdrop, color, options);
     if (!drawn) return;
     int64_t pixels = 0;
     for (CJXQ_Scanline scanline; converter.SweepScanline(scanline);) {

@@ -58,8 +58,10 @@ class CJXQ_BitmapDeviceDriver {
   // box, and for bands of it if that is too much at once; `use` gets each.
   template <class Rasterize, class Use>
   void ConvertInBands(const CJXQ_IntRect& box, Rasterize rasterize, Use use);
+  // With a backdrop, replaces what was drawn on top of it.
   template <class Rasterize>
-  bool Render(Rasterize rasterize, pdf::FillMode mode, pdf::PaintColor color, bool knockout, BlendType blend);
+  bool Render(Rasterize rasterize, pdf::FillMode mode, pdf::PaintColor color, BlendType blend,
+              const CJXQ_DIBitmap* backdrop = nullptr);
   template <class Rasterize>
   bool ClipTo(Rasterize rasterize, pdf::FillMode mode);
 

@@ -25,7 +25,7 @@ struct DeviceOptions {
   bool rgb_order = false;  // the bitmap stores red first
   // What lies under the transparency group that the device holds; of the device's size. Borrowed.
   const CJXQ_DIBitmap* backdrop = nullptr;
-  bool knockout = false;  // strokes are composed with the backdrop, not with what was drawn
+  bool strokes_replace = false;  // strokes are composed with the backdrop, not with what was drawn
   const ColorTransform* transform = nullptr;  // all colours and bitmaps that are drawn go through it
 };
 

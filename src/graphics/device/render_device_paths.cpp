@@ -61,7 +61,7 @@ bool FillAndStrokeAsGroup(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData& 
   CJXQ_DIBitmap group;
   if (!group.Create(box.Width(), box.Height(), DIB_Argb32)) return false;
   // The group starts empty, so it can stand in for its own backdrop.
-  CJXQ_BitmapDeviceDriver aside(group, {.backdrop = &group, .knockout = true});
+  CJXQ_BitmapDeviceDriver aside(group, {.backdrop = &group, .strokes_replace = true});
   aside.budget = driver.budget;
   matrix.Translate(static_cast<float>(-box.left), static_cast<float>(-box.top));
   return aside.FillPath(path, &matrix, fill_color, mode, BlendType::Normal) &&

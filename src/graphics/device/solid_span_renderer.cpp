@@ -16,17 +16,17 @@ void MixArgb(uint8_t* pixel, const uint8_t* other, int weight) {
 
 }  // namespace
 
-bool CJXQ_SolidSpanRenderer::Init(CJXQ_DIBitmap& target, const CJXQ_DIBitmap* knockout_backdrop,
-                                  pdf::PaintColor color, const pdf::CompositeOptions& options) {
+bool CJXQ_SolidSpanRenderer::Init(CJXQ_DIBitmap& target, const CJXQ_DIBitmap* backdrop, pdf::PaintColor color,
+                                  const pdf::CompositeOptions& options) {
   target_ = &target;
   clip_ = options.clip;
   if (target.bits_per_pixel() == 1) {
     bit_ = target.FindPalette(color.word) == 1;
     return true;
   }
-  const bool fits = knockout_backdrop && knockout_backdrop->bounds() == target.bounds() &&
-                    knockout_backdrop->bits_per_pixel() == target.bits_per_pixel() && !target.alpha_mask();
-  backdrop_ = fits ? knockout_backdrop : nullptr;
+  const bool fits = backdrop && backdrop->bounds() == target.bounds() &&
+                    backdrop->bits_per_pixel() == target.bits_per_pixel() && !target.alpha_mask();
+  backdrop_ = fits ? backdrop : nullptr;
   return compositor_.InitMaskColor(target.format(), color, options);
 }
 
@@ -35,7 +35,7 @@ void CJXQ_SolidSpanRenderer::RenderScanline(const CJXQ_Scanline& scanline) {
     if (bit_) {
       SetBits(scanline.y, span);
     } else if (backdrop_) {
-      KnockOut(scanline.y, span);
+      ReplaceOverBackdrop(scanline.y, span);
     } else if (span.covers) {
       compositor_.CompositeByteMaskRow({*target_, span.x, scanline.y, clip_}, span.covers, span.length);
     } else {
@@ -51,7 +51,7 @@ void CJXQ_SolidSpanRenderer::SetBits(int y, const pdf::Span& span) {
   }
 }
 
-void CJXQ_SolidSpanRenderer::KnockOut(int y, const pdf::Span& span) {
+void CJXQ_SolidSpanRenderer::ReplaceOverBackdrop(int y, const pdf::Span& span) {
   const size_t bytes = target_->bytes_per_pixel();
   const bool has_alpha = target_->HasAlpha();
   // A group with alpha holds nothing of its backdrop, so there the colour is composed with nothing.

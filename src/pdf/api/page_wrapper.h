@@ -33,6 +33,7 @@ struct PageSize {
   float width = 0, height = 0;
 };
 
+// A rectangle in points from its lower left corner; y grows upwards.
 struct PageRect {
   float x = 0, y = 0, width = 0, height = 0;
 };

@@ -26,7 +26,7 @@ void CJXQPDF_PageObjects::ContinueParse(IJXQ_Pause* pause) {
   if (!parser_) return;
   parser_->Continue(pause);
   if (parser_->GetStatus() != CJXQPDF_ContentParser::Status::Done) return;
-  completely_parsed_ = parser_->HasMadeAllObjects();
+  completely_parsed_ = parser_->IsCompletelyParsed();
   has_lost_content_ = parser_->HasLostContent();
   parse_state_ = pdf::ParseState::Parsed;
   parser_.reset();

@@ -36,7 +36,6 @@ class IXFA_DocProvider {
   virtual void MarkDocumentChanged() = 0;
   virtual bool IsDocumentChanged() const = 0;
 
-  virtual void RepaintViewRect(const IXFA_PageView& view, const pdf::XfaRect& rect) = 0;
   virtual void RepaintWidget(const IXFA_Widget& widget) = 0;
   virtual void ShowCaret(const IXFA_Widget& widget, bool visible, const pdf::XfaRect& anchor) = 0;
   // The popup, moved to the roomier side of its anchor; nothing if neither has room.
@@ -64,8 +63,6 @@ class IXFA_DocProvider {
   virtual int GetProviderPageCount() const = 0;
   virtual int GetCurrentPageIndex() const = 0;
   virtual void GoToPage(int index) = 0;
-  // Makes the nearest page that exists the current one, and returns its index.
-  virtual int ClampPageIndex(int index) = 0;
 
   virtual bool GetFormFlagA() const = 0;  // whether calculations run
   virtual void SetFormFlagA(bool calculates) = 0;
@@ -75,16 +72,21 @@ class IXFA_DocProvider {
 
   virtual std::u16string GetDocumentTitle() const = 0;
   virtual void SetDocumentTitle(std::u16string_view title) = 0;
-  virtual std::u16string GetDocumentURL() const = 0;
 
   virtual void ExportFormData(std::u16string_view path, bool as_xdp) = 0;
   virtual bool SubmitXFAData(const pdf::XfaSubmission& submission) = 0;
   virtual void OpenURL(std::u16string_view url, bool append) = 0;
-  virtual std::shared_ptr<IJXQ_FileRead> OpenReadStream(std::u16string_view path) = 0;
   virtual void PrintPages(const pdf::PrintJob& job) = 0;
 
   virtual bool AccessGlobalProperty(std::string_view name, pdf::ScriptValue& value) = 0;
   virtual bool SetGlobalProperty(std::string_view name, const pdf::ScriptValue& value) = 0;
+
+  // ---- Offered to any engine; the one in src/xfa does without ----
+  virtual void RepaintViewRect(const IXFA_PageView& view, const pdf::XfaRect& rect) = 0;
+  // Makes the nearest page that exists the current one, and returns its index.
+  virtual int ClampPageIndex(int index) = 0;
+  virtual std::u16string GetDocumentURL() const = 0;
+  virtual std::shared_ptr<IJXQ_FileRead> OpenReadStream(std::u16string_view path) = 0;
 };
 
 class IFWL_AdapterTimerMgr {

@@ -1,7 +1,7 @@
 #pragma once
 
-// Fonts for typing into a document. An editor makes one, teaches it characters as they are typed, and
-// has its dictionaries rewritten before the document is saved.
+// Makes fonts that learn characters as they are typed, and rewrites their dictionaries before the document is
+// saved. Forms and editors get such fonts from `pdf::AddedFonts` (pdf/form/fonts/added_fonts.h).
 
 #include <memory>
 #include <string_view>

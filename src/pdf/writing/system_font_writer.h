@@ -1,7 +1,9 @@
 #pragma once
 
 // Installed fonts added to a document by name, with their metrics and widths but without their program:
-// a simple TrueType font, or for Chinese, Japanese and Korean a composite one with a predefined CMap.
+// a simple TrueType font, or for Chinese, Japanese and Korean a composite one with a predefined CMap. The
+// default fonts of forms are made here; those for typed text are `pdf::AddedFonts`
+// (pdf/form/fonts/added_fonts.h).
 
 #include <memory>
 #include <string>

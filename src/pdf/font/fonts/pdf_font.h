@@ -29,11 +29,20 @@ struct FontGlyph {
 };
 
 // What is known of a font besides its dictionary: the bits of CJXQPDF_Font::AddFlags.
+//
+// What a character code means depends on who made the font:
+//
+//   an editor                 kGlyphIdCodes: its codes are glyph numbers
+//   the file                  the codes are those of the font's encoding or CMap
+//   the file, and the text    HasTwoByteCodes: the codes in use stay, but they are saved as the glyph numbers
+//   was edited since          that they stand for; simple fonts that can do without it "keep byte codes"
+//
+// kCidIsGlyph only concerns the step from a CID to the glyph that draws it.
 namespace font_state {
 constexpr uint32_t kWidthsFromFace = 0x1;  // a CID font without "W" asks its face
 constexpr uint32_t kBrokenProgram = 0x2;
 constexpr uint32_t kFamilyMarker = 0x4;   // the editors made this font
-constexpr uint32_t kCidIsGlyph = 0x10;    // also in a substitute face
+constexpr uint32_t kCidIsGlyph = 0x10;    // CIDs are glyph numbers in a substitute face too
 constexpr uint32_t kGlyphIdCodes = 0x20;  // codes are glyph numbers, until the font is written anew
 }  // namespace font_state
 

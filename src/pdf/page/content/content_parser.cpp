@@ -61,7 +61,7 @@ void CJXQPDF_ContentParser::Continue(IJXQ_Pause* pause) {
   } catch (const std::bad_alloc&) {
     Session().NoteLostContent();
     if (form_setup_.session) throw;  // the whole page ends, not just this form on it
-    has_made_all_objects_ = false;
+    completely_parsed_ = false;
   }
   Finish();
 }
@@ -78,7 +78,7 @@ pdf::ContentSession& CJXQPDF_ContentParser::Session() {
 
 // Streams are joined, since an operator may stand in another one than its operands.
 bool CJXQPDF_ContentParser::GatherNextStream() {
-  if (interpreter_ || !has_made_all_objects_) return false;
+  if (interpreter_ || !completely_parsed_) return false;
   const CJXQPDF_Object* contents = owner_->GetDict()->GetDirectObjectFor("Contents");
   const CJXQPDF_Array* parts = ToArray(contents);
   if (parts && next_stream_ >= parts->size()) return false;
@@ -86,7 +86,7 @@ bool CJXQPDF_ContentParser::GatherNextStream() {
   const CJXQPDF_Stream* stream =
       parts ? parts->GetStreamAt(next_stream_++) : pdf::As<CJXQPDF_Stream>(contents);
   const std::optional<std::string_view> text = Session().ReadPageContent(stream);
-  has_made_all_objects_ = text.has_value();
+  completely_parsed_ = text.has_value();
   if (!text) return false;
   if (!parts || parts->size() == 1) {
     content_ = *text;
@@ -113,7 +113,7 @@ void CJXQPDF_ContentParser::ParseForm() {
 }
 
 void CJXQPDF_ContentParser::Finish() {
-  if (options_.text_only || (interpreter_ && interpreter_->HasLostContent())) has_made_all_objects_ = false;
+  if (options_.text_only || (interpreter_ && !interpreter_->IsCompletelyParsed())) completely_parsed_ = false;
   DropIdleClips(*owner_);
   status_ = Status::Done;
 }

@@ -20,8 +20,8 @@ class CJXQPDF_ContentParser {
   void Continue(IJXQ_Pause* pause);
 
   Status GetStatus() const { return status_; }
-  // Returns whether the list stands for all of the content.
-  bool HasMadeAllObjects() const { return has_made_all_objects_; }
+  // Returns whether the list stands for all of the content, so that it may be written back.
+  bool IsCompletelyParsed() const { return completely_parsed_; }
   // Returns whether a limit on hostile content has cut anything off, here or in a form within.
   bool HasLostContent() { return Session().HasLostContent(); }
 
@@ -38,7 +38,7 @@ class CJXQPDF_ContentParser {
   CJXQPDF_ContentParseOptions options_;
   std::optional<pdf::ContentSession> own_session_;
   std::optional<CJXQPDF_ContentInterpreter> interpreter_;
-  bool has_made_all_objects_ = true;
+  bool completely_parsed_ = true;
 
   CJXQPDF_Form* form_ = nullptr;  // the owner, if that is one
   pdf::FormParseSetup form_setup_;

@@ -32,7 +32,7 @@ void CJXQPDF_ContentInterpreter::ParseForm(const CJXQPDF_Stream& stream) {
   const pdf::ContentSession::FormVisit visit = session_.EnterForm(&stream);
   const std::optional<std::string_view> content = visit ? session_.ReadContent(&stream) : std::nullopt;
   if (!content) {
-    has_lost_content_ = true;
+    completely_parsed_ = false;
     return;
   }
   EnterFormSpace(*stream.GetDict());
@@ -59,7 +59,7 @@ bool CJXQPDF_ContentInterpreter::Parse(size_t max_objects) {
     const std::string_view keyword = lexer_.ReadStatement(operands_);
     if (keyword.empty()) return false;
     if (session_.IsOutOfMemory()) {
-      has_lost_content_ = true;
+      completely_parsed_ = false;
       session_.NoteLostContent();
       return false;
     }

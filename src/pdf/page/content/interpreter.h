@@ -30,8 +30,8 @@ class CJXQPDF_ContentInterpreter {
   void PrepareForm(const CJXQPDF_Form& form, const pdf::FormParseSetup& setup);
   void ParseForm(const CJXQPDF_Stream& stream);
 
-  // Returns whether a limit has kept something from becoming an object.
-  bool HasLostContent() const { return has_lost_content_; }
+  // Returns false if a limit has kept something of this content from becoming an object.
+  bool IsCompletelyParsed() const { return completely_parsed_; }
   const pdf::Type3GlyphMetrics& GetGlyphMetrics() const { return glyph_; }
 
  private:
@@ -173,5 +173,5 @@ class CJXQPDF_ContentInterpreter {
   CJXQPDF_ClipPathData::TextGroup clip_texts_;
 
   pdf::Type3GlyphMetrics glyph_;
-  bool has_lost_content_ = false;
+  bool completely_parsed_ = true;
 };

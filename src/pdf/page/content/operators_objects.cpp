@@ -61,7 +61,7 @@ void CJXQPDF_ContentInterpreter::ParseFormInPlace(const CJXQPDF_Stream& stream) 
   inner.content_to_user_ = content_to_user_;
   inner.state_ = state_;
   inner.ParseForm(stream);
-  has_lost_content_ |= inner.has_lost_content_;
+  completely_parsed_ &= inner.completely_parsed_;
 }
 
 void CJXQPDF_ContentInterpreter::AddImage(std::shared_ptr<CJXQPDF_Image> image) {
@@ -85,7 +85,7 @@ void CJXQPDF_ContentInterpreter::BeginInlineImage() {
   if (!stream) {
     // An image that nobody can decode is no loss. Without an end, though, it has swallowed what follows it.
     const bool has_end = data.substr(0, data.size() - lexer_.GetRest().size()).ends_with("EI");
-    has_lost_content_ |= !has_end || session_.HasLostContent();
+    if (!has_end || session_.HasLostContent()) completely_parsed_ = false;
   }
   if (!stream || options_.text_only) return;
 
@@ -130,7 +130,7 @@ void CJXQPDF_ContentInterpreter::ShadeFill() {
     // Measuring reads the whole mesh, every time.
     const auto* mesh = pdf::As<CJXQPDF_Stream>(shading->shading_object());
     if (!session_.ReadContent(mesh)) {
-      has_lost_content_ = true;
+      completely_parsed_ = false;
       return;
     }
     object->SetPaintedBox(object->GetPaintedBox().Intersected(GetMeshShadingBBox(*shading, object->matrix)));

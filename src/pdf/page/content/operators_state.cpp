@@ -21,7 +21,7 @@ void CJXQPDF_ContentInterpreter::SaveState() {
     saved_states_.push_back(state_);
   } else {
     ++unsaved_states_;
-    has_lost_content_ = true;
+    completely_parsed_ = false;
   }
 }
 

@@ -177,6 +177,8 @@ std::shared_ptr<const CJXQPDF_TransferTables> CJXQPDF_RenderStatus::GetTransferT
   return tables && !tables->identity ? tables : nullptr;
 }
 
+// White paper takes the background colour and black ink that of the foreground; inverted, the other way
+// round.
 void CJXQPDF_RenderStatus::ApplyColorScheme(CJXQ_DIBitmap& bitmap) const {
   if (options().ColorScheme == CJXQPDF_ColorScheme::Gray) {
     bitmap.MapToColorRange(options().BackgroundColor, options().ForegroundColor);
