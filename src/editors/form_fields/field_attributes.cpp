@@ -59,9 +59,7 @@ CVQZ_PDFFormBaseAttribute::CVQZ_PDFFormBaseAttribute(editors::FieldWidget widget
   is_valid_ = Load();
 }
 
-bool CVQZ_PDFFormBaseAttribute::IsCheckable() const {
-  return type_ == FieldType::CheckBox || type_ == FieldType::RadioButton;
-}
+bool CVQZ_PDFFormBaseAttribute::IsCheckable() const { return pdf::IsCheckable(type_); }
 
 bool CVQZ_PDFFormBaseAttribute::Load() {
   const CJXQPDF_FormControl* const control = widget_.GetControl();

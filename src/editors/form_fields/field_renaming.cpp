@@ -20,9 +20,8 @@ constexpr const char* kFieldEntries[] = {"FT", "Ff", "TU", "TM",  "DA", "Q",  "D
 // Of "AA". All other events are those of one widget.
 bool IsFieldEvent(std::string_view key) { return key == "K" || key == "F" || key == "V" || key == "C"; }
 
-bool IsButton(const CJXQPDF_Dictionary& field) {
-  const FieldType type = FieldTypeOfDictionary(&field);
-  return type == FieldType::CheckBox || type == FieldType::RadioButton;
+bool IsCheckableField(const CJXQPDF_Dictionary& field) {
+  return pdf::IsCheckable(FieldTypeOfDictionary(&field));
 }
 
 std::vector<std::u16string> SplitName(std::u16string_view name) {
@@ -218,7 +217,7 @@ class Renaming {
         parent = &node;
       }
     }
-    std::vector<ButtonState> own = IsButton(field_) ? TakeOwnState() : std::vector<ButtonState>();
+    std::vector<ButtonState> own = IsCheckableField(field_) ? TakeOwnState() : std::vector<ButtonState>();
     Detach();
     if (destination.field) {
       Join(*destination.field, own);
@@ -264,7 +263,7 @@ class Renaming {
       tree_.Remove(widget_);
       return;
     }
-    const bool is_button = IsButton(field_);
+    const bool is_button = IsCheckableField(field_);
     std::vector<ButtonState> others = is_button ? ReadButtonStates(field_) : std::vector<ButtonState>();
     std::erase_if(others, [&](const ButtonState& state) { return state.widget == &widget_; });
     tree_.TakeAlong(field_, widget_);

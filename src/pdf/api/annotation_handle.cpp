@@ -91,9 +91,8 @@ bool CVQZ_PDFAnnotHandle::RegenerateWidgetAppearance() {
   if (!IsWidget() || !page_) return false;
   const auto environment = page_->GetOwner()->ShareFormFillEnvironment();
   if (!environment) return false;
-  const pdf::FieldType type = GetFieldType();
+  const bool has_typed_value = pdf::HasTypedValue(GetFieldType());
   const pdf::AnnotPtr annot = GetAnnot();
   const std::scoped_lock lock(annot->GetMutex());
-  return environment->RegenerateWidgetAppearance(
-      annot->GetDict(), type == pdf::FieldType::ComboBox || type == pdf::FieldType::Text);
+  return environment->RegenerateWidgetAppearance(annot->GetDict(), has_typed_value);
 }

@@ -139,8 +139,7 @@ bool CPDFSDK_FormFillDoc::KillFocusAnnot(pdf::EventFlags flags) {
   }
   pdf::FormHost& host = environment_.GetHost();
   if (const CPDFSDK_Widget* const widget = annot.AsWidget()) {
-    const pdf::FieldType type = widget->GetFieldType();
-    if (type == pdf::FieldType::ComboBox || type == pdf::FieldType::Text) host.OnFieldFocusLost();
+    if (pdf::HasTypedValue(widget->GetFieldType())) host.OnFieldFocusLost();
   } else if (annot.GetPDFAnnot() && AnnotIsFreeTextOrCallout(*annot.GetPDFAnnot()) && !annot.IsGone()) {
     const CPDFSDK_ViewPage& view = annot.GetPageView();
     host.OnAnnotationChanged(view.PageViewGetPageIndex(), view.PageViewGetAnnotIndex(&annot),

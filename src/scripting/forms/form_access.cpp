@@ -48,10 +48,9 @@ void RefreshFieldWidgets(CPDFSDK_FormFillDoc& document, CJXQPDF_FormField& field
   CPDFSDK_InterForm& form = document.FormFillGetOrCreateInterForm();
   document.SetChanged();
   if (regenerate) {
-    const pdf::FieldType type = field.FormFieldGetPublicType();
-    const bool is_typed = type == pdf::FieldType::Text || type == pdf::FieldType::ComboBox;
-    const CPDFSDK_InterForm::FormattedText shown =
-        is_typed ? form.RunFormatScript(field) : CPDFSDK_InterForm::FormattedText();
+    const CPDFSDK_InterForm::FormattedText shown = pdf::HasTypedValue(field.FormFieldGetPublicType())
+                                                       ? form.RunFormatScript(field)
+                                                       : CPDFSDK_InterForm::FormattedText();
     if (!form.GetInterForm().InterFormContainsField(&field)) return;  // its format has removed it
     form.ResetFieldAppearances(
         field, shown.is_formatted ? std::optional<std::u16string_view>(shown.text) : std::nullopt,

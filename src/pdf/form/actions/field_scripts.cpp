@@ -26,11 +26,6 @@ CJXQ_WideString FieldScriptFor(const CJXQPDF_FormField& field, Trigger trigger) 
                                                               : CJXQ_WideString();
 }
 
-bool IsCalculated(const CJXQPDF_FormField& field) {
-  const pdf::FieldType type = field.FormFieldGetPublicType();
-  return type == pdf::FieldType::Text || type == pdf::FieldType::ComboBox;
-}
-
 }  // namespace
 
 // One run goes through the whole order once. What it changes starts no other.
@@ -42,8 +37,9 @@ void CPDFSDK_InterForm::RunCalculateScripts(CJXQPDF_FormField* source) {
   const CJXQPDF_Dictionary* const source_dictionary = source ? &source->GetDict() : nullptr;
   for (int i = 0; i < form_->InterFormCountCalcOrderFields(); ++i) {
     CJXQPDF_FormField* const field = form_->InterFormGetCalcOrderField(i);
-    const CJXQ_WideString script =
-        field && IsCalculated(*field) ? FieldScriptFor(*field, Trigger::Calculate) : CJXQ_WideString();
+    const CJXQ_WideString script = field && pdf::HasTypedValue(field->FormFieldGetPublicType())
+                                       ? FieldScriptFor(*field, Trigger::Calculate)
+                                       : CJXQ_WideString();
     // The first script starts the engine.
     pdf::ScriptRuntime* const scripts = script.empty() ? nullptr : document_.GetEnvironment().GetJSRuntime();
     if (!scripts) continue;

@@ -37,10 +37,6 @@ bool IsInBox(const CJXQ_IntRect& box, CJXQ_PointF point) {
   return box.Contains(static_cast<int>(point.x), static_cast<int>(point.y));
 }
 
-bool IsButtonType(FieldType type) {
-  return type == FieldType::PushButton || type == FieldType::CheckBox || type == FieldType::RadioButton;
-}
-
 }  // namespace
 
 CFFL_FormFiller::CFFL_FormFiller(CPDFDoc_Environment& environment, CPDFSDK_Widget& widget)
@@ -273,7 +269,7 @@ bool CFFL_FormFiller::ReleaseFocus(EventFlags flags) {
     window->SetAppearanceState(ControlState::Normal);
     window->KillFocus();
   }
-  InvalidateAndDrop(*view, /*drop=*/IsButtonType(widget_.GetFieldType()));
+  InvalidateAndDrop(*view, /*drop=*/pdf::IsButton(widget_.GetFieldType()));
   return true;
 }
 

@@ -33,10 +33,6 @@ CPDFSDK_FieldActionData EventData(EventFlags flags) {
   return data;
 }
 
-bool IsPressed(FieldType type) {
-  return type == FieldType::PushButton || type == FieldType::CheckBox || type == FieldType::RadioButton;
-}
-
 bool ShowsOnState(const CPDFSDK_Widget& widget) {
   const CJXQPDF_FormControl* const control = widget.GetFormControl();
   return widget.GetFieldType() == FieldType::CheckBox && control && control->FormControlIsChecked() &&
@@ -240,7 +236,7 @@ void CFFL_IFormFiller::DrawFocus(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget,
                                  CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix) {
   constexpr pdf::Argb kBlack = 0xFF000000;
   const CJXQ_FloatRect rect = filler.GetFocusRect(view);
-  if (IsPressed(widget.GetFieldType()) && !rect.IsEmpty()) {
+  if (pdf::IsButton(widget.GetFieldType()) && !rect.IsEmpty()) {
     CJXQ_PathData frame;
     frame.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
     CJXQ_StrokeStyleData dashed;
@@ -269,7 +265,7 @@ void CFFL_IFormFiller::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJ
   if (!has_focus && ShowsOnState(widget)) widget.DrawCheckFallbackMark(device, matrix);
   if (IsWidgetReadOnly(widget) || !IsWidgetFillable(widget)) return;
   widget.DrawHighlight(device, matrix);
-  if (view.GetHoveredAnnot() == &widget && !IsPressed(widget.GetFieldType()))
+  if (view.GetHoveredAnnot() == &widget && !pdf::IsButton(widget.GetFieldType()))
     widget.DrawButtonFrame(device, matrix);  // buttons draw their own
 }
 
@@ -302,7 +298,8 @@ bool CFFL_IFormFiller::OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget,
 bool CFFL_IFormFiller::OnLeftUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, const PointerEvent& event) {
   const bool is_inside =
       GetViewBBox(view, widget).Contains(static_cast<int>(event.point.x), static_cast<int>(event.point.y));
-  if (is_inside || !IsPressed(widget.GetFieldType())) view.GetSDKDocument().FormFillEnvSetFocusAnnot(&widget);
+  if (is_inside || !pdf::IsButton(widget.GetFieldType()))
+    view.GetSDKDocument().FormFillEnvSetFocusAnnot(&widget);
   if (widget.IsGone() || view.IsGone()) return true;
   CFFL_FormFiller* const filler = FindFiller(widget);
   const bool is_used = filler && filler->OnPointer(view, event);

@@ -40,9 +40,8 @@ void CPDFSDK_BFAnnotHandler::OnLoad(CPDFSDK_Annot& annot) {
   CPDFSDK_Widget* const widget = Fillable(&annot);
   CJXQPDF_FormField* const field = widget ? widget->GetFormField() : nullptr;
   if (!field) return;
-  const FieldType type = field->FormFieldGetPublicType();
-  const bool is_typed = type == FieldType::Text || type == FieldType::ComboBox;
-  if (!is_typed || (widget->IsWidgetAppearanceValid() && !field->GetForm().InterFormNeedsAppearances()))
+  if (!pdf::HasTypedValue(field->FormFieldGetPublicType()) ||
+      (widget->IsWidgetAppearanceValid() && !field->GetForm().InterFormNeedsAppearances()))
     return;
   const CPDFSDK_InterForm::FormattedText shown = widget->GetForm().RunFormatScript(*field);
   if (shown.is_formatted && !widget->IsGone()) widget->RegenerateAppearance(shown.text);

@@ -17,6 +17,15 @@ enum class FieldType {
   Signature = 7,
 };
 
+// Returns whether scripts check, calculate and format the value, as of all that can be typed.
+constexpr bool HasTypedValue(FieldType type) {
+  return type == FieldType::Text || type == FieldType::ComboBox;
+}
+constexpr bool IsCheckable(FieldType type) {
+  return type == FieldType::CheckBox || type == FieldType::RadioButton;
+}
+constexpr bool IsButton(FieldType type) { return type == FieldType::PushButton || IsCheckable(type); }
+
 }  // namespace pdf
 
 // The entry of the field or of its nearest ancestor that has one, resolved; else null.

@@ -57,9 +57,7 @@ class CJXQPDF_FormField {
   pdf::FieldType FormFieldGetPublicType() const { return type_; }
   int FormFieldGetFlags() const { return flags_; }
   bool HasFlag(int field_flag) const { return (flags_ & field_flag) != 0; }
-  bool IsCheckable() const {
-    return type_ == pdf::FieldType::CheckBox || type_ == pdf::FieldType::RadioButton;
-  }
+  bool IsCheckable() const { return pdf::IsCheckable(type_); }
   bool IsChoice() const { return type_ == pdf::FieldType::ComboBox || type_ == pdf::FieldType::ListBox; }
   bool IsPassword() const { return type_ == pdf::FieldType::Text && HasFlag(pdf::field_flag::kPassword); }
   // Returns whether controls of the same export value are checked together.

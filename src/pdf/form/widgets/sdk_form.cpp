@@ -14,15 +14,6 @@
 
 using pdf::FieldType;
 
-namespace {
-
-bool HasTypedValue(const CJXQPDF_FormField& field) {
-  const FieldType type = field.FormFieldGetPublicType();
-  return type == FieldType::Text || type == FieldType::ComboBox;
-}
-
-}  // namespace
-
 CPDFSDK_InterForm::CPDFSDK_InterForm(CPDFSDK_FormFillDoc& document)
     : document_(document),
       form_(std::make_unique<CJXQPDF_InterForm>(
@@ -115,7 +106,8 @@ uint32_t CPDFSDK_InterForm::GetRequiredHighlightColor(FieldType type) const {
 // ---- What the fields report ----
 
 bool CPDFSDK_InterForm::BeforeValueChange(CJXQPDF_FormField& field, std::u16string_view value) {
-  return !HasTypedValue(field) || (RunKeystrokeScript(field, value) && RunValidateScript(field, value));
+  return !pdf::HasTypedValue(field.FormFieldGetPublicType()) ||
+         (RunKeystrokeScript(field, value) && RunValidateScript(field, value));
 }
 
 bool CPDFSDK_InterForm::BeforeSelectionChange(CJXQPDF_FormField& list, std::u16string_view value) {
@@ -130,7 +122,7 @@ void CPDFSDK_InterForm::SyncToXfa(const CJXQPDF_FormField& field) {
 void CPDFSDK_InterForm::AfterValueChange(CJXQPDF_FormField& field, int /*cause*/) {
   document_.SetChanged();
   SyncToXfa(field);
-  if (!HasTypedValue(field)) return;
+  if (!pdf::HasTypedValue(field.FormFieldGetPublicType())) return;
 
   const CJXQPDF_Dictionary* const dictionary = &field.GetDict();
   RunCalculateScripts(&field);

@@ -235,8 +235,7 @@ void CPDFSDK_Widget::RegenerateAppearance(std::optional<std::u16string_view> tex
 
 void CPDFSDK_Widget::ResetAppearance() {
   CJXQPDF_FormField* const field = GetFormField();
-  const bool is_typed = field && (GetFieldType() == FieldType::Text || GetFieldType() == FieldType::ComboBox);
-  if (!is_typed) {
+  if (!field || !pdf::HasTypedValue(GetFieldType())) {
     RegenerateAppearance();
     return;
   }

@@ -18,9 +18,9 @@ using pdf::FieldType;
 bool CPDFSDK_Widget::DrawWidgetAppearance(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix,
                                           AppearanceMode mode, const CJXQPDF_RenderOptions* options) {
   constexpr pdf::Argb kGreyFrame = 0xFFAAAAAA;
-  const bool is_checkable = GetFieldType() == FieldType::CheckBox || GetFieldType() == FieldType::RadioButton;
   const bool is_drawn = DrawAppearance(device, matrix, mode, options);
-  if (is_drawn || !is_checkable || mode != AppearanceMode::Normal || IsWidgetAppearanceValid())
+  if (is_drawn || !pdf::IsCheckable(GetFieldType()) || mode != AppearanceMode::Normal ||
+      IsWidgetAppearanceValid())
     return is_drawn;
   const CJXQ_StrokeStyleData line;
   return device.DrawPath(BuildSquarePath(GetRect()), &matrix, &line, {}, kGreyFrame, {});
