@@ -27,7 +27,8 @@ struct ScanThresholds {
   int characters = 200;
 };
 
-// Mostly pictures with little text on them; or without any visible text, even if it is a drawing.
+// Returns whether it is mostly pictures with little text on them; or is without any visible text, even if it
+// is a drawing.
 bool IsScannedImagePage(const CJXQPDF_Page& page, const ScanThresholds& thresholds = {});
 
 }  // namespace orientation

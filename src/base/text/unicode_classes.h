@@ -107,11 +107,11 @@ inline bool IsFullwidthChar(char32_t c) {
   return GetUnicodeEastAsianWidth(c) == base::EastAsianWidth::Fullwidth;
 }
 
-// Any kind of number: digits, Roman numerals, fractions.
+// Returns whether it is any kind of number: digits, Roman numerals, fractions.
 inline bool IsNumberChar(char32_t c) { return base::MajorOf(GetCharClass(c)) == base::MajorClass::Number; }
 
-// Separators, controls and format characters; with `unknown_too`, also surrogates and private or
-// unassigned codes.
+// Returns whether it is a separator, a control or a format character; with `unknown_too`, also surrogates and
+// private or unassigned codes.
 inline bool IsSpaceChar(char32_t c, bool unknown_too = false) {
   const base::CharClass kind = GetCharClass(c);
   if (base::MajorOf(kind) != base::MajorClass::Other)
@@ -138,7 +138,7 @@ constexpr bool IsThaiChar(char32_t c) { return base::InRange(c, 0xE00, 0xE7F); }
 constexpr bool IsTibetanChar(char32_t c) { return base::InRange(c, 0xF00, 0xFFF); }
 constexpr bool IsMongolianChar(char32_t c) { return base::InRange(c, 0x1800, 0x18AF); }
 
-// Chinese, Japanese or Korean.
+// Returns whether it is Chinese, Japanese or Korean.
 constexpr bool IsCjkScript(base::Script script) {
   using enum base::Script;
   return script == Hangul || script == Hiragana || script == Katakana || script == Han;

@@ -43,13 +43,13 @@ class SectionClipboard {
   // Returns whether this is the text that was copied here.
   bool ClipboardMatchesText(std::u16string_view text) const;
 
-  // The marked sections, the one whose box is selected, or the selected text. Nothing is cut that the host's
-  // clipboard has not taken.
+  // Copies the marked sections, the one whose box is selected, or the selected text. Nothing is cut that the
+  // host's clipboard has not taken.
   bool CopySections(Page& page) { return Copy(page, /*cuts=*/false); }
   bool CutSections(Page& page) { return Copy(page, /*cuts=*/true); }
 
-  // All sections as they stood to each other, the first one with its upper left corner at the point. On a
-  // page that is shown in another way they are turned with it.
+  // Pastes all sections as they stood to each other, the first one with its upper left corner at the point.
+  // On a page that is shown in another way they are turned with it.
   bool PasteSectionsAt(Page& page, CJXQ_PointF point);
   bool PasteSectionsIntoFocus(Page& page, Section& focus);
   bool PasteTextAsSection(Page& page, CJXQ_PointF point, std::u16string_view text);

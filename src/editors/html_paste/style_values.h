@@ -56,7 +56,7 @@ HtmlParaAlign ParseParaAlign(std::string_view value);
 HtmlTextTransform ParseTextTransform(std::string_view value);
 std::u16string ApplyTextTransform(std::u16string text, HtmlTextTransform transform);
 
-// "1px solid #808080", in any order. False for "none", and the border is as it was.
+// Reads "1px solid #808080", in any order. False for "none", and the border is as it was.
 bool ParseBorder(std::string_view value, HtmlBorder& border);
 
 }  // namespace editors

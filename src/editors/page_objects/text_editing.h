@@ -53,7 +53,7 @@ class CPDFSDK_TextPageObject final : public CPDFSDK_PageObject {
   bool InsertText(std::u16string_view text);
   bool DeleteSelection(bool refresh);
   bool DeleteBackward();
-  // The object itself, if it is selected as a whole.
+  // Deletes the object itself, if it is selected as a whole.
   bool DeleteForward();
   bool CopySelection();
   bool CutSelection();

@@ -33,7 +33,7 @@ class ObjectLoan {
   // Those that the page does not list are passed over. All loans of one ObjectLoan are from one page.
   void Take(CJXQPDF_Page& page, std::span<CJXQPDF_PageObject* const> objects);
   std::span<const std::unique_ptr<CJXQPDF_PageObject>> GetObjects() const { return objects_; }
-  // The borrowed objects go back to their places; stand-ins are destroyed. False if the page has gone.
+  // Gives the borrowed objects back to their places, and destroys the stand-ins. False if the page has gone.
   bool GiveBack();
   // They stand on the page themselves until HideStandIns takes them off again. Stand-ins are destroyed.
   void ShowBorrowed();

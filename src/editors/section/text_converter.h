@@ -42,8 +42,8 @@ class CJXQPDF_SectionTextConverter {
 
   // ---- From the page; page_text_to_words.cpp, section_content.cpp ----
 
-  // The text and its decorations leave the page for the section, whose plate is set around them. False, and
-  // nothing is changed, if the page has gone.
+  // Moves the text and its decorations from the page to the section, whose plate is set around them. False,
+  // and nothing is changed, if the page has gone.
   bool BuildSectionContent(TextBoxBlock& block, Section& section, editors::SectionContent& content) {
     return BuildContent(block, section, editors::TextSource::Page, content);
   }

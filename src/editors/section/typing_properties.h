@@ -24,7 +24,8 @@ int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred);
 // Fonts that have no blank get one of this share of the font size.
 inline constexpr float kUsualBlank = 0.25f;
 
-// Subsets often lack the blank, since gaps do for it. Then a typed one becomes a gap too; else returns false.
+// Makes a typed blank a gap if the font is a subset without one, since gaps do for it there; else returns
+// false.
 bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props);
 
 // Sets font and code. False if no font has the character.

@@ -52,15 +52,15 @@ std::string WhyUneditable(ScriptedHost& host, int page);
 // Returns how many there are; they are changed from the lowest to the topmost.
 int EditObjects(ScriptedHost& host, int page, std::string_view which, const ObjectEdit& edit);
 
-// A JPEG or PNG file. False if it cannot be read.
+// Adds a JPEG or PNG file. False if it cannot be read.
 bool AddPicture(ScriptedHost& host, int page, const std::string& path, const CJXQ_FloatRect& box);
 
-// A line from the box's lower left corner to the upper right one, or a shape that fills the box.
+// Adds a line from the box's lower left corner to the upper right one, or a shape that fills the box.
 bool AddShape(ScriptedHost& host, int page, editors::Shape shape, const CJXQ_FloatRect& box);
 
 // Aligns what was selected with the mouse, with each other or on the page. False if too little is.
 bool AlignSelection(ScriptedHost& host, editors::PageAlignment alignment, bool on_page);
-// The gaps between three or more, or across the whole page, become equal.
+// Makes the gaps between three or more equal, or those across the whole page.
 bool SpaceSelection(ScriptedHost& host, bool across, bool on_page);
 
 // For content editing: clicks make new texts, or choose nothing but paths.

@@ -40,7 +40,7 @@ class TextTool {
   std::vector<CJXQPDF_SectionFontNotice> TakeFontNotices();
   bool SetFormat(const CJXQPDF_SectionTextFormat& format);
   void Commit();
-  // The content of all pages whose text was changed. They stay open. False if one can't be written.
+  // Writes the content of all pages whose text was changed. They stay open. False if one can't be written.
   bool WriteEditedPages();
 
  private:

@@ -33,7 +33,7 @@ class UndoStack final : public pdf::UndoRecorder {
     return true;
   }
 
-  // One step; items whose target is gone are passed over. False if there is none left.
+  // Takes back one step; items whose target is gone are passed over. False if there is none left.
   bool Undo() {
     bool undone = false;
     while (done_ > 0 && (!undone || items_[done_ - 1].step == items_[done_].step)) {

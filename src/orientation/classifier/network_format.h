@@ -37,7 +37,8 @@ struct LayerDescription {
   int Int(int id, int fallback = 0) const;
   float Float(int id, float fallback) const;
 
-  // A layer that ignored a setting would compute something else than the network's author meant.
+  // Returns false if the layer has other settings. One that ignored a setting would compute something else
+  // than the network's author meant.
   bool HasOnlySettings(std::initializer_list<int> known_ids) const;
 };
 

@@ -62,7 +62,7 @@ pdf::PlacedAppearance AnnotGetAppearanceFormAndMatrix(const CJXQPDF_Page& page, 
                                                       pdf::AppearanceMode mode,
                                                       const CJXQ_Matrix& user_matrix, pdf::NoZoom no_zoom);
 
-// One annotation, whatever its flags say. False if it has no appearance.
+// Draws one annotation, whatever its flags say. False if it has no appearance.
 bool AnnotRenderAppearance(CJXQPDF_Annot& annot, CJXQPDF_Page& page, CJXQ_RenderDevice& device,
                            pdf::AppearanceMode mode, const pdf::AnnotDisplay& display);
 // Draws the appearance without its texts, images and shadings, for an editor that draws the text itself.

@@ -49,7 +49,7 @@ bool AnnotIsFreeTextCallout(const CJXQPDF_Annot& annot);
 bool AnnotIsFreeTextTypewriter(const CJXQPDF_Annot& annot);
 bool AnnotIsFreeTextOrCallout(const CJXQPDF_Annot& annot);
 bool AnnotIsCheckBoxWidget(const CJXQPDF_Annot& annot);
-// The widget of a button, choice or text field.
+// Returns whether it is the widget of a button, choice or text field.
 bool AnnotIsFormControlWidget(const CJXQPDF_Annot& annot);
 
 float AnnotGetBorderWidth(const CJXQPDF_Annot& annot);

@@ -8,8 +8,8 @@ namespace pdf {
 // Gives a word a property that no font has a say in. Returns whether that changed anything.
 bool AssignProperty(TextProperty property, const CJXQPVT_WordProps& wanted, CJXQPVT_WordProps& props);
 
-// A shear of fifteen degrees, if the word is not slanted yet, or none. It follows the direction in which the
-// text runs. False if the word was so already.
+// Shears by fifteen degrees, if the word is not slanted yet, or takes that back. It follows the direction in
+// which the text runs. False if the word was so already.
 bool ApplySyntheticItalic(CJXQPVT_WordProps& props, bool on);
 
 }  // namespace pdf

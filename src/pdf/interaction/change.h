@@ -13,7 +13,7 @@ class IJXQPDF_EditUndoRedo {
   // Both do nothing and return false once their target is gone.
   virtual bool Undo() = 0;
   virtual bool Redo() = 0;
-  // The pages that the change touches, from 0. False if that is not known.
+  // Finds the pages that the change touches, from 0. False if that is not known.
   virtual bool CollectPageIndices(std::set<int>& pages) {
     pages.clear();
     return true;

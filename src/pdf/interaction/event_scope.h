@@ -10,7 +10,7 @@ namespace pdf {
 
 class Removable {
  public:
-  // The question after every script.
+  // Returns whether the object is gone. This is asked after every script.
   bool IsGone() const { return is_gone_; }
   void MarkGone() { is_gone_ = true; }
 

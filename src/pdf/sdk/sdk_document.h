@@ -85,7 +85,7 @@ class CPDFSDK_FormFillDoc {
   int GetEditTool() const { return edit_tool_; }
   void SetEditTool(int tool);
   void ResetEditTool() { edit_tool_ = 0; }
-  // In this mode notes fill in the blanks of a printed form: each keeps its text in the middle of its box.
+  // Returns whether notes fill in the blanks of a printed form: each keeps its text in the middle of its box.
   bool IsFillInMode() const { return is_fill_in_mode_; }
   void SetFillInMode(bool is_on) { is_fill_in_mode_ = is_on; }
   // Returns how text looks that is typed with the present tool.

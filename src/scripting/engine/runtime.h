@@ -73,7 +73,7 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   // Grows with each run.
   int GetRunCount() const { return run_count_; }
 
-  // While the application asks the user something, timers pass over their scripts.
+  // Returns whether the application is asking the user something. Timers pass over their scripts meanwhile.
   bool IsBlocking() const { return is_blocking_; }
   void SetBlocking(bool blocking) { is_blocking_ = blocking; }
 

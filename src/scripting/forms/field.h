@@ -20,7 +20,7 @@ class CJS_Field final : public CJS_EmbedObj {
  public:
   explicit CJS_Field(CJS_Runtime& runtime);
 
-  // "order.total", or "order.total.1" for its second widget. False if there is no such field.
+  // Takes "order.total", or "order.total.1" for its second widget. False if there is no such field.
   bool BindToFieldName(std::u16string_view name);
   // Returns whether there is a field of the name, with that widget if one is meant.
   bool HasFields() const;

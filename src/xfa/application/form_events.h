@@ -25,10 +25,10 @@ class FormEvents final : public ReadingHost {
   // Commits what the user has entered. False if the form refuses the value. The form has followed what
   // `was_typed` key by key.
   bool EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind, bool was_typed = false);
-  // The PDF field that lies over this one has another value: a text as it is edited or shown, what a mark
-  // that is on stands for, or a line for each choice. False if the field has no use for it.
+  // Takes another value of the PDF field that lies over this one: a text as it is edited or shown, what a
+  // mark that is on stands for, or a line for each choice. False if the field has no use for it.
   bool TakePdfValue(CXFA_Node& field, CJXQ_WideView value);
-  // All that happens when the user goes to a field, gives it this raw value, and leaves it. False if the
+  // Does all that happens when the user goes to a field, gives it this raw value, and leaves it. False if the
   // field cannot have the value.
   bool Fill(CXFA_Node& field, CJXQ_WideView value);
   // A click of the user: on a button, or on a mark, which then changes its state.

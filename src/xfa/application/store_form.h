@@ -11,9 +11,9 @@
 
 namespace xfa {
 
-// The data, and the form's state: what the data do not hold, such as parts that scripts have hidden. The
-// state comes back as long as nobody else changes the data. False, and nothing changes, if the file has no
-// such form.
+// Stores the data, and the form's state: what the data do not hold, such as parts that scripts have hidden.
+// The state comes back as long as nobody else changes the data. False, and nothing changes, if the file has
+// no such form.
 bool StoreForm(XfaDocument& form, CJXQPDF_Document& pdf);
 
 // Replaces a packet, or adds it as the last. False without a form.

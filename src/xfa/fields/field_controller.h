@@ -26,7 +26,7 @@ class CXFA_FieldController final : public CXFA_FieldData {
 
   int RunValidate();
 
-  // The user wants this value, whatever calculations and warnings say.
+  // Returns whether the user wants this value, whatever calculations and warnings say.
   bool IsOverridden() const { return is_overridden_; }
   void SetOverridden(bool overridden) { is_overridden_ = overridden; }
 

@@ -5,7 +5,7 @@
 
 namespace xfa {
 
-// All that scripts may ask for. Files and other schemes are not even shown to the user.
+// Returns whether scripts may ask for it. Files and other schemes are not even shown to the user.
 inline bool IsWebAddress(CJXQ_WideView url) {
   const CJXQ_ByteString text = CJXQ_WideString(url.substr(0, 8)).UTF8Encode();
   return base::EqualsNoCase(text, "https://") ||

@@ -12,8 +12,8 @@ namespace xfa {
 
 enum class CodePage { kUtf16LittleEndian = 1200, kUtf16BigEndian = 1201, kUtf8 = 65001 };
 
-// Valid are tab, line ends, and everything from U+0020 on but lone surrogates, U+FFFE and U+FFFF. No XML may
-// hold others, not even as references.
+// Returns whether it is a tab, a line end, or anything from U+0020 on but lone surrogates, U+FFFE and U+FFFF.
+// No XML may hold others, not even as references.
 bool IsValidXmlChar(char32_t code_point);
 // Returns what is left of a text without those.
 CJXQ_WideString KeepValidXmlChars(CJXQ_WideView text);

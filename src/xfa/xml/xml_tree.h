@@ -147,11 +147,11 @@ class CFDE_XMLDoc {
   CFDE_XMLInstruction& CreateXmlInstruction(CJXQ_WideView target, CJXQ_WideView data = {});
   CFDE_XMLNode& CreateFragment();  // to hold what a parse gives
 
-  // The whole text below `parent`. False when it is no XML; what stood before the error is there.
+  // Reads the whole text below `parent`. False when it is no XML; what stood before the error is there.
   bool LoadXML(CJXQ_WideView text, CFDE_XMLNode& parent);
   bool LoadXML(CJXQ_WideView text) { return LoadXML(text, GetRoot()); }
 
-  // All below the root, with a declaration that names the encoding.
+  // Writes all below the root, with a declaration that names the encoding.
   bool SaveXML(IJXQ_StreamWrite& stream, xfa::CodePage code_page = xfa::CodePage::kUtf8,
                bool byte_order_mark = false);
 

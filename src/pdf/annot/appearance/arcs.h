@@ -29,7 +29,7 @@ struct Crossing {
 }  // namespace pdf
 
 pdf::ArcCurves ArcToBezierPoints(const CJXQ_FloatRect& box, float start, float sweep);
-// The arc becomes the whole path. False, and the path stays as it is, for an empty box.
+// Makes the arc the whole path. False, and the path stays as it is, for an empty box.
 bool AppendArcToPath(CJXQ_PathData& path, const CJXQ_FloatRect& box, float start, float sweep);
 CJXQ_PointF EllipsePointAtAngle(const CJXQ_FloatRect& box, float angle);
 

@@ -28,7 +28,7 @@ namespace pdf {
 constexpr bool IsWhiteSpace(uint8_t byte) { return PdfCharType[byte] == CharType::WhiteSpace; }
 constexpr bool IsDelimiter(uint8_t byte) { return PdfCharType[byte] == CharType::Delimiter; }
 constexpr bool IsNumeric(uint8_t byte) { return PdfCharType[byte] == CharType::Numeric; }
-// Regular or numeric: what a word or name goes on with.
+// Returns whether it is regular or numeric: what a word or name goes on with.
 constexpr bool IsWordByte(uint8_t byte) { return PdfCharType[byte] <= CharType::Numeric; }
 constexpr bool IsLineEnd(uint8_t byte) { return byte == '\r' || byte == '\n'; }
 

@@ -2,7 +2,7 @@
 
 // Where a line of text may end.
 
-// The next character never starts a line.
+// Returns whether the next character never starts a line.
 bool IsOpeningPunctuation(char32_t c);
 bool IsLatinLetter(char32_t c);
 bool IsCJKChar(char32_t c);

@@ -33,7 +33,8 @@ class CTypeset {
   CJXQPVT_LineProps& LinePropsAt(int line);
   bool IsCharMissing(int word) const;
 
-  // Blanks at the end of a line take no room. Where text does not wrap, somebody may yet type behind them.
+  // Returns whether blanks at the end of a line take no room. Where text does not wrap, somebody may yet type
+  // behind them.
   bool BlanksHangOver(bool is_last_line) const {
     return !is_last_line || (text_.rich_text_ && text_.auto_return_);
   }

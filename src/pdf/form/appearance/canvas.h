@@ -28,7 +28,7 @@ class Canvas {
  public:
   virtual ~Canvas() = default;
 
-  // Some things, such as the caret, show on the screen only.
+  // Returns whether it shows what only the screen does, such as the caret.
   virtual bool IsScreen() const = 0;
 
   // What is transparent draws nothing.

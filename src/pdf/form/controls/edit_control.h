@@ -44,7 +44,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   void SelectAll() { edit_.SelectAll(); }
   void SetSel(int start, int end) { edit_.SetSelByIndex(start, end); }
   CJXQ_Edit::IndexRange GetSel() const { return edit_.GetSel(); }
-  // Font and size of the selected text.
+  // Finds font and size of the selected text.
   bool QueryItem(int font_index, float size) { return edit_.SetSelFontAndSize(font_index, size); }
   CJXQ_FloatRect GetCaretRect();
   void RefreshCaret();

@@ -63,8 +63,8 @@ class CFFL_FormFiller : public IPWL_Provider, public pdf::Removable {
   virtual bool TakeFocus(pdf::EventFlags flags);
   virtual bool ReleaseFocus(pdf::EventFlags flags);
 
-  // The end of an edit: asks the scripts, stores the value, and calculates and formats what follows from it.
-  // A refused value is replaced by the stored one. True in either case.
+  // Ends an edit: asks the scripts, stores the value, and calculates and formats what follows from it. A
+  // refused value is replaced by the stored one. True in either case.
   bool CommitValue(CPDFSDK_ViewPage& view, pdf::EventFlags flags);
   bool ResetToDefault();
 

@@ -34,7 +34,7 @@ class TypedFieldFiller : public CFFL_FormFiller, private IPWL_FocusHandler {
   CBA_FontMap fonts_;
 };
 
-// A text field in which a script formats a date gets a calendar.
+// Returns whether it is a text field in which a script formats a date. Such a field gets a calendar.
 bool IsDateField(const CPDFSDK_Widget& widget);
 
 }  // namespace pdf

@@ -48,7 +48,7 @@ class CJXQPDF_ColorSpace {
   // colour leaves no mark or does not exist, as the colorant "None" or an index beyond the table.
   virtual std::optional<pdf::Rgb> ComponentsToRGB(std::span<const float> components) const = 0;
 
-  // The way back, where the space has one.
+  // Converts the other way, where the space can.
   virtual bool RGBToComponents(const pdf::Rgb& color, std::span<float> components) const;
 
   // The inks of a colour, where its space is made of these four.

@@ -29,7 +29,7 @@ struct ImageRequest {
 
   bool with_mask = true;
 
-  // A luminosity mask in CMYK goes by the amounts of ink, not by how they look.
+  // Returns whether the amounts of ink count and not their looks, as in a luminosity mask in CMYK.
   bool WantsInkAmounts() const { return in_luminosity_mask && group_family == ColorSpaceFamily::DeviceCMYK; }
 };
 

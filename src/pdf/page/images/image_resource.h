@@ -37,7 +37,7 @@ class CJXQPDF_Image {
 
   int width() const { return width_; }
   int height() const { return height_; }
-  // "ImageMask" is set, or there is no colour space.
+  // Returns whether "ImageMask" is set, or there is no colour space.
   bool is_mask() const { return is_mask_; }
   bool interpolate() const { return interpolate_; }
   // "OC", or null.

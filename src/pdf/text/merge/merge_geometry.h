@@ -14,7 +14,7 @@ inline bool FloatPointsNearlyEqual(const CJXQ_FloatRect& a, const CJXQ_FloatRect
          std::abs(a.bottom - b.bottom) < kSameEdge && std::abs(a.top - b.top) < kSameEdge;
 }
 
-// Two such angles are less than a degree apart.
+// Returns whether they are less than a degree apart.
 inline bool AnglesNearlyEqual(float a, float b) { return std::abs(std::remainder(a - b, 360.0f)) < 1; }
 
 namespace pdf {
@@ -32,7 +32,7 @@ inline bool ShareRow(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
   return a.VerticalOverlapAtLeast(b, kSameRowOverlap);
 }
 
-// No further apart than the taller one is high.
+// Returns whether they are no further apart than the taller one is high.
 inline bool AreNeighbours(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
   return a.HorizontalGapWithinRatio(b, 1.0f);
 }

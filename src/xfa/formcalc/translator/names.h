@@ -5,7 +5,7 @@
 
 namespace xfa {
 
-// Can the name stand in JavaScript as it is? "class" and "a#b" can't.
+// Returns whether the name can stand in JavaScript as it is. "class" and "a#b" can't.
 bool IsJavaScriptIdentifier(std::u16string_view name);
 
 // The JavaScript variable for a FormCalc name, which may be any word: a field called "new", "!data" or

@@ -14,7 +14,7 @@ class CXFA_FMSimpleExpression {
  public:
   virtual ~CXFA_FMSimpleExpression() = default;
   virtual void EmitJavaScript(xfa::JavaScriptText& out) const = 0;
-  // Its value has to be reduced before it can be the value of a script.
+  // Returns whether its value has to be reduced before it can be the value of a script.
   virtual bool IsMemberAccess() const { return false; }
 
   // Returns how deeply nodes lie in each other: they are written and destroyed recursively.
