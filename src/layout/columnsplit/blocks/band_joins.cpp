@@ -1,6 +1,7 @@
 #include "layout/columnsplit/blocks/band_joins.h"
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/elements/text/element_texts.h"
@@ -129,7 +130,7 @@ LineRows FindLineRows(const ColumnContext& context, const ColumnTextLine& line) 
   std::vector<LineRow> rows(clusters.Count());
   for (const CJXQDFLR_ContentElement* element : line.elements) {
     const float centre = BoxOf(context, *element).Vertical().Center();
-    const int row = clusters.FlipIndex(clusters.FindContainingRange({centre, centre}));
+    const int row = IndexOfRangeHolding(clusters, {centre, centre});
     if (row < 0) return {clusters};
     rows[row].Add(context, *element);
   }
@@ -154,7 +155,7 @@ bool AreRowsStaggered(const ColumnContext& context, const ColumnTextLine& line,
   ElementList between;
   for (CJXQDFLR_ContentElement* element : line.elements) {
     const float centre = BoxOf(context, *element).Vertical().Center();
-    const int row = bands.FlipIndex(bands.FindContainingRange({centre, centre}));
+    const int row = IndexOfRangeHolding(bands, {centre, centre});
     if (row < 0) {
       between.push_back(element);
     } else {
@@ -247,7 +248,7 @@ ElementsByLine::ElementsByLine(const ColumnContext& context, ElementSpan element
 
 const ColumnTextLine* LineAround(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  const int index = lines.FlipIndex(lines.FindContainingRange(gap));
+  const int index = IndexOfRangeHolding(lines, gap);
   return index < 0 ? nullptr : &context.lines[index];
 }
 
@@ -268,7 +269,7 @@ void CloseInLineBandGaps(const ColumnContext& context, ColumnBlock& column) {
     closed.push_back(gap.index);
     for (int i = 0; i < 2; ++i) {
       const CJXQDFLR_RangeList& profile = *text_profiles[i];
-      const int text_gap = profile.FlipGapIndex(profile.FindContainingGap(gap.range));
+      const int text_gap = IndexOfGapHolding(profile, gap.range);
       if (text_gap >= 0 && line->extent.Contains(profile.GapAt(text_gap))) closed_text[i].push_back(text_gap);
     }
   }

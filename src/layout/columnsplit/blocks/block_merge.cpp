@@ -1,5 +1,6 @@
 #include "layout/columnsplit/blocks/block_merge.h"
 
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/neighbour_joins.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/lines/text_line.h"
@@ -65,7 +66,7 @@ std::vector<ColumnBlock> MergePieces(const CJXQDFLR_RangeList& profile, Axis axi
   std::vector<ColumnBlock> merged(profile.Count());
   for (ColumnBlock& piece : merged) piece.axis = axis;
   const auto add = [&](auto& piece) {
-    const int index = profile.FlipIndex(profile.FindContainingRange(piece.extent));
+    const int index = IndexOfRangeHolding(profile, piece.extent);
     if (index < 0) return;
     if (merged[index].extent.IsValid()) {
       MergeContent(merged[index], piece);

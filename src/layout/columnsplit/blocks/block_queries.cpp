@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
@@ -287,7 +288,7 @@ bool HasFOGapBetweenLines(const ColumnContext& context, const ColumnBlock& a, co
                           const CJXQDFLR_RangeList& column_gaps) {
   const CJXQDFLR_FloatRange between = FloatRangeGapBetween(a.extent, b.extent);
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  const int above = lines.FlipGapIndex(lines.FindContainingGap(between));
+  const int above = IndexOfGapHolding(lines, between);
   if (above < 0) return false;
 
   const PlainLineBox upwards = FindFirstPlainLineBox(context, context.lines[above], Neighbour::kBefore);

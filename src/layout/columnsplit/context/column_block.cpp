@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/band_joins.h"
 #include "layout/columnsplit/blocks/neighbour_joins.h"
 #include "layout/columnsplit/context/column_context.h"
@@ -105,7 +106,7 @@ std::vector<ColumnBlock> AnalyzeRanges(const ColumnContext& context, ElementSpan
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
     const CJXQDFLR_FloatRange along = Along(box, axis);
-    if (!ranges.At(index).Contains(along)) index = ranges.FlipIndex(ranges.FindContainingRange(along));
+    if (!ranges.At(index).Contains(along)) index = IndexOfRangeHolding(ranges, along);
     if (index < 0) continue;
     const ElementSummary summary = SummariseElement(context, *element);
     fillers[index].Add(*element, Across(box, axis), summary);

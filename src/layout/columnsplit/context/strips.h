@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "layout/basics/range_gaps.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/range_queries.h"
 
 namespace layout::ColumnSplit {
@@ -37,13 +38,9 @@ struct Strips {
   bool IsEmpty() const { return ranges.IsEmpty(); }
 
   // The strip that holds all of `range`; -1 when none does.
-  int Find(const CJXQDFLR_FloatRange& range) const {
-    return ranges.FlipIndex(ranges.FindContainingRange(range));
-  }
+  int Find(const CJXQDFLR_FloatRange& range) const { return IndexOfRangeHolding(ranges, range); }
   // The gap that holds all of `range`, by the strip before it; -1 when none does.
-  int FindGap(const CJXQDFLR_FloatRange& range) const {
-    return ranges.FlipGapIndex(ranges.FindContainingGap(range));
-  }
+  int FindGap(const CJXQDFLR_FloatRange& range) const { return IndexOfGapHolding(ranges, range); }
   // Returns what lies in the strips that overlap `range`.
   std::span<const T> Over(const CJXQDFLR_FloatRange& range, Touching touching = Touching::Counts) const {
     const CJXQDFLR_IntRange indices = IndicesOver(ranges, range, touching);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/value_clusters.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
@@ -235,7 +236,7 @@ bool IsGapOnCommonHighlight(const ColumnContext& context, const BandPair& pair) 
     }
   } else {
     const CJXQDFLR_RangeList& lines = context.text_extents.y;
-    const int line_gap = lines.FlipGapIndex(lines.FindContainingGap(pair.gap));
+    const int line_gap = IndexOfGapHolding(lines, pair.gap);
     if (line_gap < 0 || pair.gap.Length() > std::min(std::max(narrow, 0.45f * lines.GapAt(line_gap).Length()),
                                                      0.35f * unit)) {
       return false;

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/value_clusters.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
@@ -38,7 +39,7 @@ ElementList ElementsOfFlow(const ColumnContext& section) {
 CJXQDFLR_FloatRange ItemSpanAround(const FlowItem& item, const CJXQDFLR_FloatRange& span) {
   if (!span.IsValid()) return span;
   const CJXQDFLR_RangeList& profile = item.profile;
-  const int gap = profile.FlipGapIndex(profile.FindContainingGap(span));
+  const int gap = IndexOfGapHolding(profile, span);
   return span.United(gap >= 0 ? profile.At(gap).United(profile.At(gap + 1))
                               : RangeListSpanOverlapping(profile, span));
 }
@@ -219,7 +220,7 @@ std::optional<FlowItem> CJXQDFLR_RObjIdxFlowParser::FindGapFlowItem(const CJXQDF
 
   FlowText& text = texts_[only - texts_.data()];
   const CJXQDFLR_RangeList& pieces = RefineItemProfile(text);
-  const int piece = pieces.FlipIndex(pieces.FindContainingRange(gap));
+  const int piece = IndexOfRangeHolding(pieces, gap);
   if (piece < 0) return {};
   return JoinLinkedItems(text, pieces.At(piece));
 }

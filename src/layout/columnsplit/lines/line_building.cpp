@@ -7,6 +7,7 @@
 #include "layout/columnsplit/lines/line_building.h"
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/band_joins.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
@@ -29,7 +30,7 @@ void FileElements(ColumnContext& context, ElementSpan elements) {
 
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
-    const int band = bands.FlipIndex(bands.FindContainingRange(box.Vertical()));
+    const int band = IndexOfRangeHolding(bands, box.Vertical());
     if (band < 0 || !box.Horizontal().IsValid()) continue;
 
     ColumnTextLine& line = lines[band];
@@ -190,7 +191,7 @@ void BuildItemsOfLine(const ColumnContext& context, ColumnTextLine& line) {
   const float formula_size = line.font_size < kEpsilon ? fallback_size : line.font_size;
   int64_t latin = 0, total = 0;
   for (const CJXQDFLR_ContentElement* element : line.elements) {
-    const int item = line.item_ranges.FindContainingRange(BoxOf(context, *element).Horizontal());
+    const int item = IndexOfRangeHolding(line.item_ranges, BoxOf(context, *element).Horizontal());
     if (item < 0) continue;
     const CJXQ_WideString& text = line.items[item].text;
     const size_t length = text.size();
@@ -281,7 +282,7 @@ void FindWords(const ColumnContext& context, ColumnTextLine& line) {
   for (int i = 0; i < line.profile.GapCount(); ++i) {
     const CJXQDFLR_FloatRange gap = line.profile.GapAt(i);
     if (gap.Length() > line.join_gap_limit) continue;
-    const int item_gap = line.item_ranges.FindContainingGap(gap);
+    const int item_gap = IndexOfGapHolding(line.item_ranges, gap);
     if (item_gap < 0 || !is_break[item_gap]) closed.push_back(i);
   }
   RangeListMergeAtGaps(line.profile, closed);

@@ -1,6 +1,7 @@
 #include "layout/columnsplit/lines/line_walks.h"
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/region_place.h"
@@ -262,7 +263,7 @@ PlainLineBox FindFirstPlainLineBox(const ColumnContext& context, const ColumnTex
 CJXQDFLR_FloatRange ExtendLineRunToLargeGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                             Neighbour side) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  const int start = lines.FlipGapIndex(lines.FindContainingGap(gap));
+  const int start = IndexOfGapHolding(lines, gap);
   if (start < 0) return {};
   const int step = side == Neighbour::kAfter ? 1 : -1;
   CJXQDFLR_FloatRange run = lines.At(side == Neighbour::kAfter ? start + 1 : start);
@@ -389,7 +390,7 @@ bool CanJoinLinesAcrossGap(const ColumnContext& context, const ColumnTextLine& a
 
 bool IsLineGapJoinable(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  const int above = lines.FlipGapIndex(lines.FindContainingGap(gap));
+  const int above = IndexOfGapHolding(lines, gap);
   return above >= 0 && CanJoinLinesAcrossGap(context, context.lines[above], context.lines[above + 1]);
 }
 

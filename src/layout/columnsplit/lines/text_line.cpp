@@ -1,6 +1,7 @@
 #include "layout/columnsplit/lines/text_line.h"
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
@@ -239,7 +240,7 @@ std::optional<ColumnTextLine> ExtractSubLine(const ColumnContext& context, const
 
 bool AreLineHalvesContentsLines(const ColumnContext& context, const ColumnTextLine& line,
                                 const CJXQDFLR_FloatRange& gap) {
-  const int break_index = line.item_ranges.FindContainingGap(gap);
+  const int break_index = IndexOfGapHolding(line.item_ranges, gap);
   if (break_index < 0) return false;
   const auto [end_of_left, start_of_right] = line.item_ranges.GapAt(break_index);
   std::optional<ColumnTextLine> left = ExtractSubLine(context, line, {line.cross_extent.lo, end_of_left});
@@ -258,7 +259,7 @@ std::vector<LineItem> BuildEdgeItems(const ColumnContext& context, const ColumnT
   std::vector<bool> is_filled(rows.Count());
   const float formula_size = line.font_size < kEpsilon ? kDefaultFontSize : line.font_size;
   for (const CJXQDFLR_ContentElement* element : line.elements) {
-    const int row = rows.FlipIndex(rows.FindContainingRange(BoxOf(context, *element).Vertical()));
+    const int row = IndexOfRangeHolding(rows, BoxOf(context, *element).Vertical());
     if (row < 0) continue;
     if (!AddElementToItem(context, *element, formula_size, items[row])) return {};
     is_filled[row] = true;

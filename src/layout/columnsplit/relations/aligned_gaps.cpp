@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/lines/line_walks.h"
@@ -70,7 +71,7 @@ bool IsValueAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& gap
   if (above < 0) return false;
   if (AreDrawnColumnsAligned(context, bands.ranges.At(above).United(bands.ranges.At(above + 1)))) return true;
   const CJXQDFLR_RangeList& spans = GetEnclosingSpans(context);
-  const int around = spans.FlipIndex(spans.FindContainingRange(gap));
+  const int around = IndexOfRangeHolding(spans, gap);
   return around >= 0 && AreDrawnColumnsAligned(context, spans.At(around));
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/kinds/parallel_columns.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/flow/reading_flow.h"
@@ -139,7 +140,7 @@ class BlanksAcross {
     if (ApplyToLinesInSpan(context_, lines.near.extent.United(rows), column).IsValid()) return true;
     if (!is_full_) return false;
     const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context_, Axis::Y);
-    const int here = bands.FlipGapIndex(bands.FindContainingGap(gap_));
+    const int here = IndexOfGapHolding(bands, gap_);
     if (here < 0) return false;
     const int next = lines.direction == Neighbour::kAfter ? here + 1 : here - 1;
     return next >= 0 && next < bands.GapCount() && !IsLargeGapRelation(context_, bands.GapAt(next)) &&

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/value_clusters.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
@@ -24,7 +25,7 @@ bool PartsTwinBands(const ColumnContext& context, const CJXQDFLR_FloatRange& gap
   if (GetWideGapThreshold(context) > gap.Length() || WereWrittenAsGroup(context, gap)) return false;
 
   CJXQDFLR_RangeList bands = GapContextRangesForAxis(context, Axis::Y);
-  const int index = bands.FlipGapIndex(bands.FindContainingGap(gap));
+  const int index = IndexOfGapHolding(bands, gap);
   if (index < 0) return false;
   float least = gap.Length();
   for (const int alike : RangeListGapsInSameCluster(bands, unit, index)) {

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "layout/basics/range_places.h"
 #include "layout/basics/range_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/region_place.h"
@@ -122,7 +123,7 @@ bool IsGapInsideTableRows(const ColumnContext& context, const CJXQDFLR_FloatRang
 // ---- What the tests share
 
 int GapNear(const CJXQDFLR_RangeList& ranges, const CJXQDFLR_FloatRange& range) {
-  const int around = ranges.FlipGapIndex(ranges.FindContainingGap(range));
+  const int around = IndexOfGapHolding(ranges, range);
   if (around >= 0) return around;
   const int first = RangeListFindOverlappingGap(ranges, range);
   return first == RangeListFindOverlappingGap(ranges, range, /*first=*/false) ? first : -1;
@@ -130,7 +131,7 @@ int GapNear(const CJXQDFLR_RangeList& ranges, const CJXQDFLR_FloatRange& range) 
 
 int LineAbove(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  const int above = lines.FlipGapIndex(lines.FindContainingGap(gap));
+  const int above = IndexOfGapHolding(lines, gap);
   return above + 1 < std::ssize(context.lines) ? above : -1;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/basics/range_places.h"
 #include "layout/basics/range_queries.h"
 #include "layout/basics/value_clusters.h"
 #include "layout/columnsplit/blocks/block_queries.h"
@@ -19,7 +20,7 @@ std::vector<CJXQDFLR_RangeList> RowsOfPieces(const ColumnContext& context, const
   std::vector<CJXQDFLR_RangeList> rows(band.profile.Count());
   for (const CJXQDFLR_ContentElement* element : band.elements) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
-    const int piece = band.profile.FindContainingRange(box.Horizontal());
+    const int piece = IndexOfRangeHolding(band.profile, box.Horizontal());
     if (piece >= 0) rows[piece].InsertRange(box.Vertical());
   }
   return rows;
@@ -60,7 +61,7 @@ bool IsLargeBetweenTwoBands(const ColumnContext& context, const CJXQDFLR_FloatRa
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   if (TestSpanAgainstProfile(lines, gap, GapSides::kEither, kClearlyLarger, false)) return true;
 
-  const CJXQDFLR_FloatRange between_lines = lines.GapAt(lines.FlipGapIndex(lines.FindContainingGap(gap)));
+  const CJXQDFLR_FloatRange between_lines = lines.GapAt(IndexOfGapHolding(lines, gap));
   if (!between_lines.IsValid()) return false;
   const float wide = GetWideGapThreshold(context);
   if (between_lines.Length() > wide) return true;

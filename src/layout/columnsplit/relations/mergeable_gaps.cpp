@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/lines/line_walks.h"
@@ -100,7 +101,7 @@ bool GoesOnInOtherFont(const ColumnContext& context, const CJXQDFLR_FloatRange& 
     return false;
   }
   const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(context, Axis::Y);
-  const int above = bands.FlipGapIndex(bands.FindContainingGap(gap));
+  const int above = IndexOfGapHolding(bands, gap);
   if (above < 0) return false;
   const ColumnTextLine* head = FindSingleLineOverlappingSpan(context, bands.At(above));
   if (!head || !LineHasRObjSucInlineGap(context, *head)) return false;

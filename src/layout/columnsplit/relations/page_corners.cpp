@@ -1,5 +1,6 @@
 #include "layout/columnsplit/relations/page_corners.h"
 
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/flow/corner_marks.h"
 
@@ -13,7 +14,7 @@ bool IsGapBetweenCornerMarks(const ColumnContext& context, const CJXQDFLR_FloatR
   const CJXQDFLR_RangeList corners = StripsOfPageCorners(context, axis);
   if (corners.Count() != 2 || !RangesOverlap(gap, corners.GapAt(0), Touching::DoesNotCount)) return false;
   const CJXQDFLR_RangeList& content = GapContextRangesForAxis(context, axis);
-  const int before = content.FlipGapIndex(content.FindContainingGap(gap));
+  const int before = IndexOfGapHolding(content, gap);
   return before >= 0 &&
          (corners.At(0).Contains(content.At(before)) || corners.At(1).Contains(content.At(before + 1)));
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/range_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/context/column_context.h"
@@ -50,7 +51,7 @@ bool IsLineBesideTable(const ColumnContext& context, const ColumnBlock& above, c
   }
 
   const ColumnBlock& divided = Divided(context, band);
-  const int index = divided.profile.FlipIndex(divided.profile.FindContainingRange(table));
+  const int index = IndexOfRangeHolding(divided.profile, table);
   if (index < 0 || index >= std::ssize(divided.sub_blocks)) return false;
   const ColumnBlock& piece = divided.sub_blocks[index];
   if (!IsRuledTableBlock(context, piece)) return false;

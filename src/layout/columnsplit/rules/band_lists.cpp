@@ -5,6 +5,7 @@
 //   ---------------------------     lies across them, and frames them if they meet.
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/region_place.h"
@@ -111,8 +112,7 @@ std::vector<RuleBand> SplitRecordByRanges(const ColumnContext& context, RuleBand
     parts[i].extent = parts[i].element_extent = places.At(i);
   }
   for (CJXQDFLR_ContentElement* element : band.elements) {
-    const int place =
-        places.FlipIndex(places.FindContainingRange(Along(BoxOf(context, *element), band.axis)));
+    const int place = IndexOfRangeHolding(places, Along(BoxOf(context, *element), band.axis));
     if (place >= 0) parts[place].elements.push_back(element);
   }
   for (RuleBand& part : parts) {
@@ -133,7 +133,7 @@ void UniteBands(RuleBand& into, const RuleBand& from) {
 bool AreTextsBesideGap(const ColumnContext& context, const RuleBand& a, const RuleBand& b,
                        const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& content = GapContextRangesForAxis(context, a.axis);
-  const int index = content.FlipGapIndex(content.FindContainingGap(gap));
+  const int index = IndexOfGapHolding(content, gap);
   if (index < 0) return false;
   const CJXQDFLR_FloatRange before = content.At(index), after = content.At(index + 1);
   const float least = 0.65f * context.base_unit;

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/value_clusters.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
@@ -109,12 +110,12 @@ void ApplyContentsRuns(const ColumnContext& context, Bands& bands) {
   const float unit = GetContextMinUnit(context);
   const float farthest = std::max(GetWideGapThreshold(context), 2.5f * unit);
   const auto run_of = [&](const RuleBand& band) {
-    int run = contents.runs.FindContainingRange(band.extent);
+    int run = IndexOfRangeHolding(contents.runs, band.extent);
     for (const Neighbour side : {Neighbour::kBefore, Neighbour::kAfter}) {
       if (run >= 0) break;
       const ColumnTextLine* line = FindLineAtPosition(context, band.extent, side);
       if (line && FloatRangeGapBetween(line->extent, band.extent).Length() < farthest) {
-        run = contents.runs.FindContainingRange(line->extent);
+        run = IndexOfRangeHolding(contents.runs, line->extent);
       }
     }
     return run;

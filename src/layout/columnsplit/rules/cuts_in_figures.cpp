@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
@@ -148,7 +149,7 @@ bool LiesInGraphicRow(const ColumnContext& context, const RuleBand& band) {
   const ColumnBlock* block = FindSingleBlockOverlapping(context, rows, Axis::Y);
   if (!block || !block->graphic_profile.ContainsRange(band.element_extent)) return false;
   block = &Divided(context, *block);
-  const int place = block->profile.FlipIndex(block->profile.FindContainingRange(band.element_extent));
+  const int place = IndexOfRangeHolding(block->profile, band.element_extent);
   if (place < 0 || !block->sub_blocks[place].graphic_profile.ContainsRange(rows)) return false;
   ElementList others;
   for (const SharedElements* elements :

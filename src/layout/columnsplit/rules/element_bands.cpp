@@ -1,6 +1,7 @@
 #include "layout/columnsplit/rules/element_bands.h"
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 
@@ -123,7 +124,7 @@ std::vector<RuleBand> BuildCrossBands(const ColumnContext& context, ElementSpan 
   }
   for (CJXQDFLR_ContentElement* element : rules) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
-    RuleBand& band = bands[places.FlipIndex(places.FindContainingRange(Along(box, axis)))];
+    RuleBand& band = bands[IndexOfRangeHolding(places, Along(box, axis))];
     band.profile.InsertRange(Across(box, axis));
     band.elements.push_back(element);
   }

@@ -13,6 +13,7 @@
 #include <map>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/rules/band_checks.h"
@@ -119,7 +120,7 @@ struct TablePhrases {
     for (const CJXQDFLR_RangeList& row : rows) {
       int last = -1;
       for (const CJXQDFLR_FloatRange& phrase : row) {
-        const int index = all.FindContainingRange(phrase);
+        const int index = IndexOfRangeHolding(all, phrase);
         if (index >= 0 && index != last) ++row_counts[index];
         last = index;
       }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "layout/basics/range_places.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/backgrounds/painting_classes.h"
@@ -109,7 +110,7 @@ bool CJXQDFLR_BackgroundRun::AcceptsPageIndex(int index) const {
   const CJXQDFLR_IntRange own = CJXQDFLR_IntRange::At(index);
   if (sorted_by_kind_ ? span.Contains(own) : indices_.ContainsRange(own)) return true;
   const auto reaches = [&](int other) { return SpanCoveredByContent(context_, index, other); };
-  const int gap = indices_.FindIntGap(own);
+  const int gap = IndexOfGapHolding(indices_, own);
   if (gap >= 0) return reaches(indices_.GapAt(gap).begin) || reaches(indices_.GapAt(gap).end);
   return (index < span.begin && reaches(span.begin)) || (index > span.end && reaches(span.end));
 }

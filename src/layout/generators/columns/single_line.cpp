@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "base/text/unicode_classes.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/value_clusters.h"
 #include "layout/columnsplit/figures/figure_block.h"
 #include "layout/columnsplit/lines/text_line.h"
@@ -43,7 +44,7 @@ std::vector<int> GapsWiderThanBlanks(const ColumnContext& context, const ColumnS
   std::vector<int> cuts;
   for (const RangeGap& gap : Gaps(pieces.ranges)) {
     const float margin = 0.01f * gap.Width();
-    const int blank = texts.FlipGapIndex(texts.FindContainingGap(gap.range.Deflate(margin, margin)));
+    const int blank = IndexOfGapHolding(texts, gap.range.Deflate(margin, margin));
     if (blank >= 0 && texts.GapAt(blank).Length() >= least) cuts.push_back(gap.index);
   }
   return cuts;

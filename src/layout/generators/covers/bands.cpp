@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 
 namespace layout::covers {
 namespace {
@@ -13,7 +14,7 @@ CoverBands BuildBands(const CoverItems& items, const CJXQDFLR_RangeList& ranges,
   CoverBands bands(ranges.Count());
   std::vector<int> text_counts(bands.size());
   for (const CoverItem* item : items) {
-    const int index = item->HasArea() ? ranges.FlipIndex(ranges.FindContainingRange(item->*extent)) : -1;
+    const int index = item->HasArea() ? IndexOfRangeHolding(ranges, item->*extent) : -1;
     if (index < 0) continue;
     bands[index].Add(*item);
     if (item->is_text) {
@@ -112,7 +113,7 @@ void RegroupBands(CoverBands& bands, const CJXQDFLR_RangeList& ranges) {
   if (bands.empty() || ranges.IsEmpty()) return;
   CoverBands regrouped(ranges.Count());
   for (CoverBand& band : bands) {
-    const int index = ranges.FlipIndex(ranges.FindContainingRange(band.interval));
+    const int index = IndexOfRangeHolding(ranges, band.interval);
     if (index < 0 || !band.IsUsable()) continue;
     if (regrouped[index].items.empty()) {
       regrouped[index] = std::move(band);

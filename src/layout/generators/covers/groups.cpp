@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/rect_checks.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_ink.h"
@@ -130,7 +131,7 @@ bool SitsAmidVerticalFlow(const CoverContext& context, const CoverItem& whole) {
   const CJXQDFLR_FloatRange extent = is_upright ? whole.secondary : whole.primary;
   flow.InsertRange(extent);
   if (CloseNarrowGaps(flow, 0.5f * context.text_size) == 0) return false;
-  const int index = flow.FindContainingRange(extent);
+  const int index = IndexOfRangeHolding(flow, extent);
   return index > 0 && index < flow.Count() - 1;
 }
 

@@ -1,5 +1,6 @@
 #include "layout/generators/header_footer/band_lines.h"
 
+#include "layout/basics/range_places.h"
 #include "layout/basics/turns.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
@@ -111,7 +112,7 @@ ElementGroups GroupGraphicsIntoRuns(ElementSpan elements) {
   const CJXQDFLR_RangeList rows = ProjectElementsToRangeList(graphics, 1, Axis::Y);
   std::vector<ElementList> members(rows.Count());
   for (CJXQDFLR_ContentElement* graphic : graphics) {
-    const int row = rows.FindContainingRange(BoxOf(*graphic).Vertical());
+    const int row = IndexOfRangeHolding(rows, BoxOf(*graphic).Vertical());
     if (row >= 0) members[row].push_back(graphic);
   }
   ElementGroups runs;

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "base/text/unicode_classes.h"
+#include "layout/basics/range_places.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text/span_text.h"
@@ -184,7 +185,7 @@ std::vector<ElementList> GroupElementsIntoLines(ElementSpan elements, bool with_
   std::map<int, ElementList> by_row;
   for (CJXQDFLR_ContentElement* element : texts) {
     const CJXQDFLR_FloatRange extent = BoxOf(*element, Measure::kFontClipped).Vertical();
-    const int row = rows.FindContainingRange(extent.Deflate(kSlack, kSlack));
+    const int row = IndexOfRangeHolding(rows, extent.Deflate(kSlack, kSlack));
     if (row >= 0) by_row[row].push_back(element);
   }
   std::vector<ElementList> lines;

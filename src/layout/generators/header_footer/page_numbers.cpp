@@ -1,6 +1,7 @@
 #include "layout/generators/header_footer/page_numbers.h"
 
 #include "base/text/unicode_classes.h"
+#include "layout/basics/range_places.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/framework/characters/leader_chars.h"
 
@@ -47,7 +48,7 @@ bool EndsColumnAbove(const CJXQDFLR_Rect& number, ElementSpan elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (element->IsText() && box.HasArea()) rows.InsertRange(middle_of(box));
   }
-  const int own = rows.FindContainingRange(CJXQDFLR_FloatRange::At(number.Vertical().Center()));
+  const int own = IndexOfRangeHolding(rows, CJXQDFLR_FloatRange::At(number.Vertical().Center()));
   if (own < 0 || own + 2 >= rows.Count()) return false;
   std::vector<float> gaps;
   const int last = std::min(own + kLinesAbove, rows.Count() - 1);

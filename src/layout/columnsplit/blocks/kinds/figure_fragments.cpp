@@ -2,6 +2,7 @@
 // patchwork of shapes in one colour.
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/blocks/kinds/kind_checks.h"
@@ -123,7 +124,7 @@ bool AreFragmentsOfFigure(const ColumnContext& context, std::span<const ColumnBl
 
 bool IsFragFigureBlock(const ColumnContext& context, const ColumnBlock& block,
                        const CJXQDFLR_RangeList& figures) {
-  const int index = figures.FlipIndex(figures.FindContainingRange(block.extent));
+  const int index = IndexOfRangeHolding(figures, block.extent);
   if (index < 0) return false;
   const CJXQDFLR_FloatRange range = figures.At(index);
   if (block.kinds.IsKnown(BlockKind::kFigureFragment) && block.figure_range == range) {

@@ -1,6 +1,7 @@
 // Lines that head what follows: a table, a contents page, a page, a section on a coloured strip.
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_gaps.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"

@@ -1,6 +1,7 @@
 // Figures among text: one that stands in a line like a word, and one that goes on across a blank.
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/local/local_checks.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
 #include "layout/columnsplit/blocks/row_contents.h"
@@ -173,7 +174,7 @@ LocalAnswer FindRunningFiguresAt(const ColumnContext& context, const ColumnBlock
   if (drawn.ContainsRange(probe)) return {probe, true};
   CJXQDFLR_FloatRange figures = RangeListSpanOverlapping(drawn, probe);
   if (!figures.HasLength()) {
-    const int gap = drawn.FlipGapIndex(drawn.FindContainingGap(probe));
+    const int gap = IndexOfGapHolding(drawn, probe);
     if (gap >= 0) figures = drawn.At(gap).United(drawn.At(gap + 1));
   }
   return {probe,

@@ -2,6 +2,7 @@
 // no columns.
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/blocks/local/local_checks.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
@@ -169,7 +170,7 @@ class IconSearch {
     const CJXQDFLR_FloatRange content = RangeListSpanOverlapping(block_.profile, place);
     const CJXQDFLR_FloatRange mark = RangeListSpanOverlapping(block_.line_profile, place);
     if (!(content.Length() >= speck_) || !mark.HasLength() || mark.Length() < speck_) return {};
-    const int index = block_.profile.FlipIndex(block_.profile.FindContainingRange(content));
+    const int index = IndexOfRangeHolding(block_.profile, content);
     if (index < 0) return {};
     const ColumnBlock& piece = block_.sub_blocks[index];
     const float height = piece.cross_extent.Length();
@@ -238,9 +239,7 @@ class IconSearch {
     return is_icon ? figure : CJXQDFLR_FloatRange();
   }
 
-  int GapHolding(const CJXQDFLR_FloatRange& place) const {
-    return block_.profile.FlipGapIndex(block_.profile.FindContainingGap(place));
-  }
+  int GapHolding(const CJXQDFLR_FloatRange& place) const { return IndexOfGapHolding(block_.profile, place); }
 
   const ColumnContext& context_;
   const ColumnBlock& block_;

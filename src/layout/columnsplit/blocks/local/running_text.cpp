@@ -1,5 +1,6 @@
 // Whether text, a formula or a bar code runs through a place: tests of local_checks.h.
 
+#include "layout/basics/range_places.h"
 #include "layout/basics/range_queries.h"
 #include "layout/columnsplit/blocks/block_merge.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
@@ -43,7 +44,7 @@ LocalAnswer FindBarCodeAt(const ColumnContext& context, const ColumnBlock& block
                           const CJXQDFLR_FloatRange& probe) {
   const float unit = GetContextMinUnit(context);
   if (!block.cross_extent.Contains(probe)) return {};
-  int first = block.profile.FlipIndex(block.profile.FindContainingRange(probe)), last = first;
+  int first = IndexOfRangeHolding(block.profile, probe), last = first;
   for (const RangeGap& gap : Gaps(block.profile)) {
     if (!RangesOverlap(gap.range, probe, Touching::Counts)) continue;
     if (gap.Width() > unit) return {};

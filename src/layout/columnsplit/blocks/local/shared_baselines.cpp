@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/elements/text/element_texts.h"
@@ -97,8 +98,7 @@ class PieceRows {
     CJXQDFLR_RangeList bands(/*forward=*/false);
     for (CJXQDFLR_ContentElement* element : piece_.text_elements) {
       const CJXQDFLR_Rect box = BoxOf(context_, *element);
-      const int found =
-          baselines.FlipIndex(baselines.FindContainingRange(CJXQDFLR_FloatRange::At(box.bottom)));
+      const int found = IndexOfRangeHolding(baselines, CJXQDFLR_FloatRange::At(box.bottom));
       if (found < 0) continue;
       BaselineRow& row = rows[found];
       row.extent.Union(box.Vertical());
@@ -195,7 +195,7 @@ bool AreSubBlocksBaselineAligned(const ColumnContext& context, const ColumnBlock
 
 LocalAnswer CompareNeighbours(const ColumnContext& context, const ColumnBlock& band,
                               const CJXQDFLR_FloatRange& probe) {
-  const int gap = band.profile.FlipGapIndex(band.profile.FindContainingGap(probe));
+  const int gap = IndexOfGapHolding(band.profile, probe);
   const CJXQDFLR_IntRange pieces =
       gap >= 0 ? CJXQDFLR_IntRange{gap, gap + 2} : RangeListIndexRangeOverlapping(band.profile, probe);
   if (!pieces.HasLength()) return {};
@@ -274,7 +274,7 @@ LocalAnswer CompareTogether(const ColumnContext& context, const ColumnBlock& ban
                             const CJXQDFLR_FloatRange& probe) {
   CJXQDFLR_FloatRange tested = RangeListSpanOverlapping(band.profile, probe);
   if (!tested.IsValid()) {
-    const int gap = band.profile.FlipGapIndex(band.profile.FindContainingGap(probe));
+    const int gap = IndexOfGapHolding(band.profile, probe);
     if (gap < 0) return {};
     tested = band.profile.At(gap).United(band.profile.At(gap + 1));
   }

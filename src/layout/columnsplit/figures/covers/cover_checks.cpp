@@ -4,6 +4,7 @@
 
 #include "layout/basics/box_grid.h"
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/context/column_context.h"
@@ -48,7 +49,7 @@ bool FillsColumnGap(const ColumnContext& context, const FigureRecord& figure) {
     if (row.font_size < kEpsilon) continue;
     const float tolerance = std::clamp(0.2f * row.font_size, 0.5f, 5.0f);
     for (const CJXQDFLR_FloatRange& gap : CJXQDFLR_RangeList(BlockMergedRanges(context, row))) {
-      const int before = row.profile.FlipGapIndex(row.profile.FindContainingGap(gap));
+      const int before = IndexOfGapHolding(row.profile, gap);
       if (before < 0 || before + 1 >= std::ssize(row.sub_blocks) ||
           !RangeNearList(gap, figure.cross_profile, tolerance)) {
         continue;
@@ -234,7 +235,7 @@ bool IsPlainFigure(const ColumnContext& context, const FigureRecord& figure) {
 
 bool IsCoverGapCandidate(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  const int index = lines.FlipGapIndex(lines.FindContainingGap(gap));
+  const int index = IndexOfGapHolding(lines, gap);
   if (!gap.IsValid() || index < 0) return false;
   const CJXQDFLR_FloatRange line_gap = lines.GapAt(index);
   if (line_gap.Length() > GetLargeGapThreshold(context) &&

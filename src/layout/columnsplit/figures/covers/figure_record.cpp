@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/figures/covers/covering_figures.h"
 #include "layout/columnsplit/figures/floats/floating_figures.h"
@@ -70,7 +71,7 @@ ElementGroups GroupNeighbouringGraphics(const ColumnContext& context, ElementSpa
     RangeListCloseGapsBelow(ranges, tolerance);
     ElementGroups groups(ranges.Count());
     for (CJXQDFLR_ContentElement* element : all) {
-      const int index = ranges.FlipIndex(ranges.FindContainingRange(Along(BoxOf(context, *element), axis)));
+      const int index = IndexOfRangeHolding(ranges, Along(BoxOf(context, *element), axis));
       if (index >= 0) groups[index].push_back(element);
     }
     return groups;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/row_contents.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/flow/reading_flow.h"
@@ -49,8 +50,7 @@ bool HasBlankForFigure(const ColumnContext& context, std::span<const ColumnTextL
   }
   return !text.over.Front().Contains(figure.cross_extent) ||
          std::ranges::any_of(lines, [&](const ColumnTextLine& line) {
-           const int gap =
-               line.item_ranges.FlipGapIndex(line.item_ranges.FindContainingGap(figure.cross_extent));
+           const int gap = IndexOfGapHolding(line.item_ranges, figure.cross_extent);
            return gap >= 0 && IsSemanticSucInlineGapPair(context, {&line, gap});
          });
 }

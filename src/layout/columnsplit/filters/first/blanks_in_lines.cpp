@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/value_clusters.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/cuts/parent_columns.h"
@@ -70,7 +71,7 @@ bool IsNestedInlineGap(const Gap& gap) {
   const float unit = GetContextMinUnit(*whole), near = 0.2f * unit;
   CJXQDFLR_RangeList texts;
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(*whole, rows)) texts.AddAll(line.item_ranges);
-  const int found = texts.FindContainingGap(gap.Range());
+  const int found = IndexOfGapHolding(texts, gap.Range());
   if (found < 0 ||
       !GapWidths(texts, std::min(1.2f * unit, gap.Width() + near)).IsNarrow(texts.GapAt(found).Length())) {
     return false;

@@ -12,6 +12,7 @@
 // the right, only figures and single lines count.
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/row_contents.h"
 #include "layout/columnsplit/figures/figure_block.h"
 #include "layout/columnsplit/filters/filters.h"
@@ -29,7 +30,7 @@ constexpr float kSamePlace = 0.5f;  // see RangesMergeableWithGap
 
 // The break of a line that holds a place; nothing when it has none there.
 std::optional<LineGapPair> BreakAt(const ColumnTextLine& line, const CJXQDFLR_FloatRange& place) {
-  const int index = line.item_ranges.FlipGapIndex(line.item_ranges.FindContainingGap(place));
+  const int index = IndexOfGapHolding(line.item_ranges, place);
   if (index < 0) return std::nullopt;
   return LineGapPair{&line, index};
 }
@@ -90,7 +91,7 @@ bool DoFiguresCoverGap(const Gap& gap, const LineGapPairs& pairs) {
           !figure->cross_extent.Contains(gap.Range())) {
         continue;
       }
-      const int found = figure->profile.FlipGapIndex(figure->profile.FindContainingGap(gap.Range()));
+      const int found = IndexOfGapHolding(figure->profile, gap.Range());
       if (found < 0 || !RangesMergeableWithGap(common, figure->profile.GapAt(found), unit, kSamePlace)) {
         return true;
       }
@@ -327,7 +328,7 @@ class GraphicRows {
   // Whether a graphic beside the gap is as high as the band; nothing where a low one stands in no line.
   std::optional<bool> IsFilledBesideGap(const ColumnBlock& band) {
     const ColumnBlock& divided = Divided(region_, band);
-    const int gap = divided.profile.FlipGapIndex(divided.profile.FindContainingGap(gap_.Range()));
+    const int gap = IndexOfGapHolding(divided.profile, gap_.Range());
     if (gap < 0) return false;
     const float height = divided.extent.Length();
     const float margin = std::max(0.2f * unit_, std::min(0.1f * height, 0.65f * unit_));

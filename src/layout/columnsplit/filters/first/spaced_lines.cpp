@@ -11,6 +11,7 @@
 #include <set>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/inline_gap_checks.h"
@@ -311,7 +312,7 @@ class SpacedLines {
           RangeFitsInGap(run_.Ranges(), space.range, clearance, BeyondEnds::kIsGap)) {
         return false;
       }
-      const int item = space.Width() < size ? line.item_ranges.FindContainingGap(space.range) : -1;
+      const int item = space.Width() < size ? IndexOfGapHolding(line.item_ranges, space.range) : -1;
       return item < 0 || !IsBracketOrDigitBreak(region_, {&line, item});
     });
   }

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/row_contents.h"
 #include "layout/columnsplit/cuts/parent_columns.h"
 #include "layout/columnsplit/filters/filters.h"
@@ -51,14 +52,14 @@ class UnderlinedGap {
     bool is_joined = false;
     CJXQDFLR_RangeList texts = line ? line->item_ranges : CJXQDFLR_RangeList();
     texts.InsertRange(span);
-    const int gap = line ? texts.FindContainingGap(gap_.Range()) : -1;
+    const int gap = line ? IndexOfGapHolding(texts, gap_.Range()) : -1;
     if (gap < 0) {
       all_are_low_ = false;
       return;
     }
     const CJXQDFLR_FloatRange blank = texts.GapAt(gap);
     if (!blank_.IsValid() || blank.Length() < blank_.Length()) blank_ = blank;
-    if (const int space = line->item_ranges.FindContainingGap(gap_.Range()); space >= 0) {
+    if (const int space = IndexOfGapHolding(line->item_ranges, gap_.Range()); space >= 0) {
       is_joined = IsPairJoinedByKnownGap(region_, {const_cast<const ColumnTextLine*>(line), space});
     }
     all_are_low_ &= rules.extent.hi <= line->extent.lo + 0.35f * line->extent.Length();

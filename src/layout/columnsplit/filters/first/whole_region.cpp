@@ -4,6 +4,7 @@
 #include <array>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/turns.h"
 #include "layout/basics/value_clusters.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
@@ -75,7 +76,7 @@ class GridBesideText {
                             [&](const ColumnBlock& column) { return CollectSubBlockProfiles(column, grid); });
     if (grid.IsEmpty()) return -1;
     const bool at_start = ranges.FindContainingRange(grid.Front()) == 0,
-               at_end = ranges.FindContainingRange(grid.Back()) == ranges.Count() - 1;
+               at_end = IndexOfRangeHolding(ranges, grid.Back()) == ranges.Count() - 1;
     if (at_start == at_end) return -1;
 
     std::vector<int> cuts;
@@ -90,7 +91,7 @@ class GridBesideText {
       groups.push_back(group);
     }
     for (const CJXQDFLR_FloatRange& group : groups) {
-      const int column = ranges.FindContainingRange(group);
+      const int column = IndexOfRangeHolding(ranges, group);
       if (at_start && column == 2 && AreTextRowsAlignedWithGrid(ranges.At(1), ranges.At(0))) return 0;
       if (column >= 2 && AreTextRowsAlignedWithGrid(ranges.At(column - 1), group)) return column - 1;
     }

@@ -19,6 +19,7 @@
 #include "base/limits.h"
 #include "base/work_limits.h"
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/context/column_context.h"
@@ -106,7 +107,7 @@ bool IsTextAlignedAcrossFOGap(const ColumnContext& context, const ColumnBlock& a
 bool IsFOGapReadAcrossColumns(const ColumnContext& context, const CJXQDFLR_RangeList& columns,
                               const CJXQDFLR_FloatRange& gutter, const CJXQDFLR_FloatRange& gap) {
   const std::optional<LinesBeside> lines = LinesBesideGap(context, gap);
-  const int left = columns.FlipGapIndex(columns.FindContainingGap(gutter));
+  const int left = IndexOfGapHolding(columns, gutter);
   if (!lines || left < 0 || IsRObjSucInlineGapOver(context, lines->above, gutter) ||
       IsRObjSucInlineGapOver(context, lines->below, gutter)) {
     return false;
@@ -255,7 +256,7 @@ bool NeighbourGapTest(const Gap& gap, const CJXQDFLR_RangeList& common, const CJ
           context.edition() == Edition::Lite || a.index_range.Intersection(b.index_range).Length() > 1;
       if (!IsRGapAlignedRelation(context, gap.Range()) || !share_objects) return false;
     }
-    const int left = common.FlipGapIndex(common.FindContainingGap(gutter));
+    const int left = IndexOfGapHolding(common, gutter);
     if (left < 0) return true;
     const CJXQDFLR_FloatRange around = common.At(left).United(common.At(left + 1));
     return !RangesOverlap(around, a.cross_extent, Touching::DoesNotCount) ||

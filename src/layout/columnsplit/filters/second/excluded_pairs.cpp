@@ -13,6 +13,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/context/column_context.h"
@@ -34,7 +35,7 @@ namespace {
 
 // The gap of a profile that holds a range; null for none.
 CJXQDFLR_FloatRange GapAround(const CJXQDFLR_RangeList& profile, const CJXQDFLR_FloatRange& range) {
-  return profile.GapAt(profile.FlipGapIndex(profile.FindContainingGap(range)));
+  return profile.GapAt(IndexOfGapHolding(profile, range));
 }
 
 // A gutter is wide in one band and a blank between words in the other, where text runs across it.
@@ -295,7 +296,7 @@ bool IsBesideRuledCell(const OriginalGap& gap) {
     return false;
   }
   const ColumnBlock& divided = Divided(context, other);
-  const int piece = divided.profile.FlipIndex(divided.profile.FindContainingRange(rules));
+  const int piece = IndexOfRangeHolding(divided.profile, rules);
   if (piece < 0 || !IsRuledTableBlock(context, divided.sub_blocks[piece])) return false;
 
   const CJXQDFLR_RangeList gutters = PairMergedGaps(context, other, row);
@@ -337,7 +338,7 @@ bool FlanksMatchProfile(const CJXQDFLR_FloatRange& before, const CJXQDFLR_FloatR
 
 std::optional<LinesBeside> LinesBesideGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  const int above = lines.FlipGapIndex(lines.FindContainingGap(gap));
+  const int above = IndexOfGapHolding(lines, gap);
   if (above < 0 || above + 1 >= static_cast<int>(context.lines.size())) return {};
   return LinesBeside{context.lines[above], context.lines[above + 1]};
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/filters/filters.h"
@@ -56,7 +57,7 @@ void CJXQDFLR_TLine_SOFilter(GapRun& run) {
   run.CloseIf([&](const Gap& gap) { return lines.ContainsRange(gap.Range()); });
   // From now on words count, and not letters.
   for (const ColumnTextLine& line : run.Region().lines) {
-    const int band = run.Ranges().FlipIndex(run.Ranges().FindContainingRange(line.extent));
+    const int band = IndexOfRangeHolding(run.Ranges(), line.extent);
     if (band < 0) continue;
     run.EditBlocks()[band].profile.AddAll(line.profile);
     run.EditBlocks()[band].sub_blocks.clear();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/filters/filters.h"
 #include "layout/columnsplit/filters/second/columns_go_on.h"
@@ -15,7 +16,7 @@ void CJXQDFLR_Underline_SOFilter(GapRun& run) {
   std::vector<int> gaps;
   for (const RuleBand& rules : GetContextBlockList(run.Region(), Axis::Y)) {
     if (rules.kind != RuleBand::Kind::kExcluded) continue;
-    const int band = run.Ranges().FlipIndex(run.Ranges().FindContainingRange(rules.element_extent));
+    const int band = IndexOfRangeHolding(run.Ranges(), rules.element_extent);
     if (band < 1) continue;
     const ColumnBlock& underline = run.Blocks()[band];
     if (underline.extent.Length() <= 0.3f * run.Unit() && underline.text_profile.IsEmpty() &&

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/region_place.h"
@@ -158,7 +159,7 @@ bool CJXQDFLR_NBTBLineParse::AreNarrowColumnsWrittenOn(float narrow) const {
   for (const RangeGap& gap : Gaps(rows_.columns)) {
     if (gap.before.Length() > narrow && gap.after.Length() > narrow) continue;
     for (const Row& row : lines_) {
-      const int space = row.line->item_ranges.FindContainingGap(gap.range);
+      const int space = IndexOfGapHolding(row.line->item_ranges, gap.range);
       if (space >= 0 && !AreRangesJoinedByKnownGap(context_, row.line->items[space].index_range,
                                                    row.line->items[space + 1].index_range)) {
         return false;

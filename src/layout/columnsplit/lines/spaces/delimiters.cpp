@@ -2,6 +2,7 @@
 // baseline.
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/blocks/row_contents.h"
@@ -309,7 +310,7 @@ class TextDelimiter {
   bool IsCaptionWordAfterGap() {
     constexpr std::u16string_view kCaptionWords[] = {u"图", u"figure", u"表"};
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context_, line_);
-    const int gap = phrases.FindContainingGap(gap_);
+    const int gap = IndexOfGapHolding(phrases, gap_);
     if (gap < 0) return false;
     const CJXQ_WideString caption = LowerText(phrases.At(gap + 1));
     const auto opens_caption = [&](std::u16string_view word) {

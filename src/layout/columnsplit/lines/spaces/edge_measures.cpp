@@ -6,6 +6,7 @@
 #include <map>
 #include <span>
 
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
@@ -95,7 +96,7 @@ bool IsEdgeSetAligned(const std::vector<float>& edges, float unit) {
 
   std::vector<int> counts(clusters.Count());
   for (const float edge : edges) {
-    if (const int cluster = clusters.FindContainingRange({edge, edge}); cluster >= 0) ++counts[cluster];
+    if (const int cluster = IndexOfRangeHolding(clusters, {edge, edge}); cluster >= 0) ++counts[cluster];
   }
   return std::ranges::max(counts) > 0.75f * edges.size();
 }
@@ -151,7 +152,7 @@ MatchCount SubBlockSuccessionRatio(const ColumnContext& context, const CJXQDFLR_
   MatchCount count;
   for (const ColumnBlock& block : CollectBlocksOverlapping(context, band, Axis::Y)) {
     const ColumnBlock& divided = Divided(context, block);
-    const int gap = divided.profile.FlipGapIndex(divided.profile.FindContainingGap(probe));
+    const int gap = IndexOfGapHolding(divided.profile, probe);
     if (gap < 0) continue;
     const CJXQDFLR_IntRange before = divided.sub_blocks[gap].index_range;
     const CJXQDFLR_IntRange after = divided.sub_blocks[gap + 1].index_range;

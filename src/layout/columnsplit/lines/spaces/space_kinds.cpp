@@ -1,5 +1,6 @@
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/lines/spaces/space_parses.h"
 
 namespace layout::ColumnSplit {
@@ -39,7 +40,7 @@ bool TestInlineGapAt(const ColumnContext& context, const ColumnTextLine& line, i
 
 bool TestInlineGapOver(const ColumnContext& context, const ColumnTextLine& line,
                        const CJXQDFLR_FloatRange& range, SpaceKind kind) {
-  return TestInlineGapAt(context, line, line.item_ranges.FindContainingGap(range), kind);
+  return TestInlineGapAt(context, line, IndexOfGapHolding(line.item_ranges, range), kind);
 }
 
 void ForgetDelimiters(const ColumnTextLine& line) {

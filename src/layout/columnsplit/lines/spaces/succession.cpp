@@ -1,6 +1,7 @@
 // Spaces inside one text: the page was written across them, or what stands on both sides belongs together.
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/region_place.h"
@@ -74,7 +75,7 @@ bool IsSpaceInsideRow(const ColumnContext& context, const LineGapPair& space) {
 
   std::vector<Row> rows(cores.Count());
   for (const Piece& piece : pieces) {
-    const int row = cores.FindContainingRange(piece.core);
+    const int row = IndexOfRangeHolding(cores, piece.core);
     if (row < 0) continue;
     const bool is_left = RangesOverlap(piece.along, left.extent, Touching::Counts);
     (is_left ? rows[row].left : rows[row].right).Union(piece.index);
@@ -154,7 +155,7 @@ bool IsEvenlySpacedCharRun(const LineGapPair& space) {
 bool IsInsideParagraphRun(const ColumnContext& context, const LineGapPair& space) {
   const ColumnTextLine& line = *space.line;
   const CJXQDFLR_RangeList& runs = GetLinePieces(context, line);
-  const int run = runs.FindContainingRange(space.Left().extent.United(space.Right().extent));
+  const int run = IndexOfRangeHolding(runs, space.Left().extent.United(space.Right().extent));
   if (run < 0 || !FindParagraphAcrossGap(context, line, runs.At(run)).IsValid()) return false;
 
   std::vector<int> inside;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/flow/flow_parser.h"
 #include "layout/columnsplit/lines/line_walks.h"
@@ -82,7 +83,7 @@ bool IsTextWithBlanks(const Candidate& table, const TextTableRow& row) {
   }
   CJXQDFLR_RangeList phrases = row.phrases;
   for (const CJXQDFLR_FloatRange& blank : RangeListKeepUnmatched(row.rule->profile, row.phrases)) {
-    phrases.MergeWithNext(phrases.FlipGapIndex(phrases.FindContainingGap(blank)));
+    phrases.MergeWithNext(IndexOfGapHolding(phrases, blank));
   }
   return phrases.Count() == 1 && phrases.Front().Contains(table.inside);
 }

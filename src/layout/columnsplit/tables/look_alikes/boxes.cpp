@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/lines/kinds/list_lines.h"
 #include "layout/columnsplit/relations/gap_limits.h"
@@ -262,8 +263,8 @@ enum class Ends : uint8_t { kInOneBlock, kSetOff, kPlain };
 Ends FindEnds(const Candidate& table, const EdgeRules& edges) {
   const CJXQDFLR_RangeList& bands = GapContextRangesForAxis(table.context, Axis::Y);
   const std::vector<ColumnBlock>& blocks = GapContextVectorForAxis(table.context, Axis::Y);
-  const int first = bands.FlipIndex(bands.FindContainingRange(table.rows.front().extent));
-  const int last = bands.FlipIndex(bands.FindContainingRange(table.rows.back().extent));
+  const int first = IndexOfRangeHolding(bands, table.rows.front().extent);
+  const int last = IndexOfRangeHolding(bands, table.rows.back().extent);
   if (std::ssize(blocks) != bands.Count() || first < 0 || last < 0) return Ends::kPlain;
   if (first == last) return Ends::kInOneBlock;
   const bool is_first_shaded = !blocks[first].graphic_profile.IsEmpty();

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "layout/basics/range_places.h"
 #include "layout/columnsplit/relations/aligned_spans.h"
 #include "layout/columnsplit/tables/look_alikes/candidate.h"
 #include "layout/framework/verdicts.h"
@@ -57,7 +58,7 @@ bool RejectBox(const ColumnContext& context, const TextTable& table) {
 bool IsInBlockPairBand(const ColumnContext& context, const TextTable& table) {
   if (context.lines.empty()) return true;
   const CJXQDFLR_RangeList& bands = GetSingleRangeSpans(context);
-  const int band = bands.FlipIndex(bands.FindContainingRange(table.extent));
+  const int band = IndexOfRangeHolding(bands, table.extent);
   if (band < 0) return false;
   // A single frame around all of the region says nothing about the table.
   return bands.Count() > 1 || std::fabs(Along(context.box, Axis::Y).Length() - bands.At(band).Length()) > 1;

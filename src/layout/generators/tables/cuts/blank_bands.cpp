@@ -1,5 +1,6 @@
 #include "layout/generators/tables/cuts/blank_bands.h"
 
+#include "layout/basics/range_places.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/tables/cuts/section_cut.h"
 #include "layout/generators/tables/element_checks.h"
@@ -107,7 +108,7 @@ class RowGapJudge {
     std::vector<CJXQDFLR_RangeList> columns(lines.Count());
     for (const CJXQDFLR_ContentElement* candidate : candidates) {
       const CJXQDFLR_FloatRange extent = BoxOf(*candidate).Vertical();
-      const int line = lines.FindContainingRange(extent.Deflate(kTolerance, kTolerance));
+      const int line = IndexOfRangeHolding(lines, extent.Deflate(kTolerance, kTolerance));
       if (line < 0) return false;
       AddCharacters(*AsTextElement(candidate), columns[line]);
     }

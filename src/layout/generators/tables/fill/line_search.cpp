@@ -1,5 +1,6 @@
 // Lines by their place on the page: the last part of line_queries.h.
 
+#include "layout/basics/range_gaps.h"
 #include "layout/elements/layers/pixel_grid.h"
 #include "layout/generators/tables/fill/line_queries.h"
 
@@ -95,8 +96,7 @@ bool IsRowInWideGap(const CJXQDFLR_BorderInfoData& lines, const CJXQDFLR_RangeLi
   const std::optional<CJXQDFLR_Point> point =
       PixelGridPixelToPoint(region.grid(), PixelPoint{columns.front(), row} + region.offset());
   if (!point) return false;
-  const CJXQDFLR_FloatRange gap =
-      text_rows.GapAt(text_rows.FlipGapIndex(text_rows.FindGapContainingValue(point->y)));
+  const CJXQDFLR_FloatRange gap = text_rows.GapAt(RangeListIndexAt(text_rows, point->y));
   return gap.Length() > 0.5f * lines.region_pixel();
 }
 

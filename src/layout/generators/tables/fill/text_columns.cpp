@@ -1,6 +1,7 @@
 // Cuts a tall box at its columns of text: a pass of box_passes.h.
 
 #include "base/numbers.h"
+#include "layout/basics/range_gaps.h"
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/box_passes.h"
 #include "layout/generators/tables/fill/gaps/divisions.h"

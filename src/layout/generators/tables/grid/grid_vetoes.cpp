@@ -1,5 +1,6 @@
 #include "layout/generators/tables/grid/grid_vetoes.h"
 
+#include "layout/basics/range_places.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -26,7 +27,7 @@ bool HasFullWidthRules(ElementSpan rules, const CJXQDFLR_Rect& region, const CJX
 
   std::vector<CJXQDFLR_RangeList> drawn(bands.Count());
   for (const CJXQDFLR_Rect& bar : bars) {
-    const int band = bands.FindContainingRange(Across(bar, axis));
+    const int band = IndexOfRangeHolding(bands, Across(bar, axis));
     if (band >= 0) drawn[band].InsertRange(Along(bar, axis));
   }
   CJXQDFLR_FloatRange enclosed;

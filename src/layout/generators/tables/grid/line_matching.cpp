@@ -1,5 +1,6 @@
 #include "layout/generators/tables/grid/line_matching.h"
 
+#include "layout/basics/range_places.h"
 #include "layout/generators/tables/grid_checks.h"
 #include "layout/generators/tables/mark_checks.h"
 
@@ -205,7 +206,7 @@ std::optional<GridLine> GridLineMatcher::FindGridLineContainingRect(const PixelR
   for (const int line : region_.rulings.extracted_positions[axis]) rules.Insert(CJXQDFLR_IntRange::At(line));
   const CJXQDFLR_IntRange length = Along(region_.picture().Bounds(), axis);
   for (const int position : region_.rulings.positions[axis]) {
-    const int rule = rules.FindContaining(CJXQDFLR_IntRange::At(position));
+    const int rule = IndexOfRangeHolding(rules, CJXQDFLR_IntRange::At(position));
     const PixelRect place = PixelRect::FromRanges(
         axis, length, rule >= 0 ? rules.Stored()[rule] : CJXQDFLR_IntRange::At(position));
     if (place.Contains(box) || box.Contains(place)) return GridLine{axis, position};

@@ -1,5 +1,6 @@
 // Fills so thin that they are rulings: stages of mark_pass.h.
 
+#include "layout/basics/range_places.h"
 #include "layout/elements/path_element.h"
 #include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/mark_pass.h"
@@ -140,7 +141,7 @@ void PromoteHairlineChains(TableRegion& region) {
       lines.InsertRange(place_of(*piece).Inflated(kTolerance, kTolerance));
     std::vector<HairlineChain> chains(lines.Count());
     for (ElementMarks::Entry* piece : pieces[axis]) {
-      const int line = lines.FindContainingRange(place_of(*piece));
+      const int line = IndexOfRangeHolding(lines, place_of(*piece));
       if (line >= 0) chains[line].Add(BoxOf(*piece->element), piece->marks.front(), axis);
     }
     for (const HairlineChain& chain : chains) {

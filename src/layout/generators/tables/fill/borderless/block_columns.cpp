@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/basics/range_gaps.h"
 #include "layout/generators/tables/fill/borderless/column_blocks.h"
 
 namespace layout {
@@ -92,7 +93,7 @@ class ColumnPlacer {
 
  private:
   int UsableGapAt(float place) const {
-    const int gap = text_.columns.FlipGapIndex(text_.columns.FindGapContainingValue(place));
+    const int gap = RangeListIndexAt(text_.columns, place);
     return gap >= 0 && text_.columns.GapAt(gap).Length() >= text_.pixel / 2 ? gap : -1;
   }
 
@@ -192,7 +193,7 @@ void SnapColumnSeparators(const CJXQDFLR_BorderInfoData& lines, const PixelRect&
       continue;
     }
     const std::optional<float> x = lines.PagePosition(kColumnLines, *line);
-    const int text_gap = x ? columns.FlipGapIndex(columns.FindGapContainingValue(*x)) : -1;
+    const int text_gap = x ? RangeListIndexAt(columns, *x) : -1;
     if (text_gap >= 0 && columns.GapAt(text_gap).Length() >= lines.section_pixel()) snapped.emplace(*line, x);
   }
   places = std::move(snapped);

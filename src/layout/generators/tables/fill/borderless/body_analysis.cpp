@@ -303,7 +303,7 @@ Outcome BodyAnalysis::PlaceColumnsFromGaps(const Part& part, const BorderlessBlo
   const auto common_gap = [&](float place) {
     CJXQDFLR_FloatRange common;
     for (const CJXQDFLR_RangeList* line : lines) {
-      const int index = line->FlipGapIndex(line->FindGapContainingValue(place));
+      const int index = RangeListIndexAt(*line, place);
       const CJXQDFLR_FloatRange gap = line->GapAt(index);
       if (index < 0 || gap.Length() < pixel()) continue;
       common = common.HasLength() ? common.Intersection(gap) : gap;

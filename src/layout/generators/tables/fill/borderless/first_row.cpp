@@ -4,6 +4,7 @@
 
 #include "layout/basics/range_algebra.h"
 #include "layout/basics/range_gaps.h"
+#include "layout/basics/range_places.h"
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/borderless/borderless_table.h"
 #include "layout/generators/tables/fill/borderless/row_gaps.h"
@@ -38,7 +39,7 @@ void FinishAbove(BorderlessTable& table, int row) {
 // Between the lines of text around a gap, of which `heights` are the projection.
 std::optional<int> AddRowInGap(BorderlessTable& table, const CJXQDFLR_Rect& strip,
                                const CJXQDFLR_RangeList& heights, const CJXQDFLR_FloatRange& gap) {
-  const int index = heights.FlipGapIndex(heights.FindContainingGap(gap));
+  const int index = IndexOfGapHolding(heights, gap);
   if (index < 0) return std::nullopt;
   return AddRowBetween(table, strip, heights.At(index), heights.At(index + 1), "a gap ends the first row");
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_gaps.h"
+#include "layout/basics/range_places.h"
 
 namespace layout {
 
@@ -57,7 +58,7 @@ CJXQDFLR_FloatRange FindRowGapBelowUpperContent(const CJXQDFLR_RangeList& all,
     if (!(gap.range.hi >= top)) continue;
     if (nearest.IsNull()) nearest = gap.range;
     if (gap.Width() < wide) {
-      const int other = others.FlipGapIndex(others.FindContainingGap(gap.range));
+      const int other = IndexOfGapHolding(others, gap.range);
       if (other < 0 || others.GapAt(other).Length() < wide) continue;
     }
     if (size > top - gap.range.lo) return gap.range;

@@ -1,6 +1,7 @@
 // Text in the middle of its cells: tests of column_checks.h.
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/basics/range_queries.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/gaps/row_extents.h"
@@ -176,7 +177,7 @@ class HeaderedGrid {
 
   static bool HasLineInRow(const CJXQDFLR_RangeList& column, const CJXQDFLR_FloatRange& row) {
     constexpr float kHairline = 2;
-    const int line = column.FlipIndex(column.FindContainingRange(CJXQDFLR_FloatRange::At(row.Center())));
+    const int line = IndexOfRangeHolding(column, CJXQDFLR_FloatRange::At(row.Center()));
     if (line >= 0 && column.At(line).Subrange(0.75f).ContainsValue(row.Center())) return true;
     const CJXQDFLR_IntRange near = RangeListIndexRangeOverlapping(column, row);
     for (int i = near.begin; i < near.end; ++i) {

@@ -144,13 +144,13 @@ bool HasNoLoneGapInLineRun(std::span<const TableGridBand> lines, const CJXQDFLR_
 
 bool IsNarrowGapSharedByBands(const CJXQDFLR_RangeList& columns, std::span<const TableGridBand> lines,
                               float x, float width) {
-  const int index = columns.FlipGapIndex(columns.FindGapContainingValue(x));
+  const int index = RangeListIndexAt(columns, x);
   if (index < 0) return true;
   const RangeGap gap = Gaps(columns).At(index);
   if (gap.Width() >= width) return false;
   if (gap.before.Length() < 2 * width && gap.after.Length() < 2 * width) return true;
   const auto count = std::ranges::count_if(lines, [&](const TableGridBand& line) {
-    const int blank = line.cross_extents.FlipGapIndex(line.cross_extents.FindGapContainingValue(x));
+    const int blank = RangeListIndexAt(line.cross_extents, x);
     return blank >= 0 && line.cross_extents.GapAt(blank).Length() < width;
   });
   return count > 2 && 4 * count > 3 * std::ssize(lines);

@@ -6,6 +6,7 @@
 
 #include "layout/generators/tables/fill/columns/column_votes.h"
 
+#include "layout/basics/range_gaps.h"
 #include "layout/generators/tables/fill/checks/line_checks.h"
 #include "layout/generators/tables/fill/gaps/gap_places.h"
 

@@ -4,6 +4,7 @@
 //              ----------     ----------     each piece is a cell of the header
 //              Jan    Jul     Jan    Jul
 
+#include "layout/basics/range_places.h"
 #include "layout/basics/typical_size.h"
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/columns/header_strip.h"
@@ -67,7 +68,7 @@ struct CellSide {
 std::optional<float> PlaceOfSide(const CellSide& side, float width, CJXQDFLR_RangeList& columns) {
   constexpr float kNear = 0.75f;
   if (CloseGapAt(columns, side.place)) return side.place;
-  const int index = columns.FlipIndex(columns.FindContainingRange(CJXQDFLR_FloatRange::At(side.place)));
+  const int index = IndexOfRangeHolding(columns, CJXQDFLR_FloatRange::At(side.place));
   if (index >= 0) {
     const CJXQDFLR_FloatRange text = columns.At(index);
     if (side.place - text.lo < kNear * width && index >= 2) return columns.GapAt(index - 1).Center();

@@ -5,6 +5,7 @@
 //     North and      12        1200       the gap before "Price" is wide above, and narrow below
 //     South           9           7
 
+#include "layout/basics/range_places.h"
 #include "layout/generators/tables/fill/column_rules.h"
 #include "layout/generators/tables/fill/columns/column_votes.h"
 #include "layout/generators/tables/fill/gaps/breaking_gaps.h"
@@ -61,7 +62,7 @@ class HeaderGapMatch {
   // A gap of both together is a column when one of the matched pairs holds it.
   bool IsColumn(const CJXQDFLR_FloatRange& gap) const {
     if (confirmed_.ContainsRange(gap)) return true;
-    const int above = above_.FindContainingRange(gap), below = accepted_.FindContainingRange(gap);
+    const int above = IndexOfRangeHolding(above_, gap), below = IndexOfRangeHolding(accepted_, gap);
     return above >= 0 && below >= 0 && HasNearlyEqual(below_[above], accepted_.At(below));
   }
 

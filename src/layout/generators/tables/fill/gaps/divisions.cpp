@@ -1,6 +1,7 @@
 #include "layout/generators/tables/fill/gaps/divisions.h"
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 
 namespace layout {
 namespace {
@@ -25,7 +26,7 @@ bool LeavesWhole(const CJXQDFLR_FloatRange& piece, const CJXQDFLR_RangeList& oth
 bool IsBridged(const RangeGap& gap, bool forward, const CJXQDFLR_RangeList& others) {
   const float start = forward ? gap.range.lo : gap.range.hi, end = forward ? gap.range.hi : gap.range.lo;
   const float first = 0.8f * start + 0.2f * end, last = 0.2f * start + 0.8f * end;
-  const int index = others.FlipIndex(others.FindContainingRange(CJXQDFLR_FloatRange::At(first)));
+  const int index = IndexOfRangeHolding(others, CJXQDFLR_FloatRange::At(first));
   return index >= 0 && others.At(index).ContainsValue(last) && others.At(index).Intersects(gap.before);
 }
 

@@ -1,5 +1,6 @@
 #include "layout/generators/tables/fill/gaps/first_column.h"
 
+#include "layout/basics/range_places.h"
 #include "layout/basics/range_queries.h"
 #include "layout/generators/tables/fill/gaps/row_extents.h"
 
@@ -127,7 +128,7 @@ void SplitBridgingPieces(const List& whole, std::span<const List> raw, std::span
       if (gap.range.Contains(separator.range)) known.InsertRange(separator.range);
     }
     for (size_t k = 1; k < bridged.size() && !known.IsEmpty(); ++k) {
-      const int piece = bridged[k].FlipIndex(bridged[k].FindContainingRange(gap.range));
+      const int piece = IndexOfRangeHolding(bridged[k], gap.range);
       if (piece < 0) continue;
       Gap widest;
       for (const RangeGap& free : GapsMeeting(raw[k], gap.range)) {

@@ -3,6 +3,7 @@
 // How lines of text are made of elements: each line is a stretch that their boxes cover from top to bottom,
 // and holds the elements that lie in it.
 
+#include "layout/basics/range_places.h"
 #include "layout/generators/tables/fill/measure/char_size.h"
 #include "layout/generators/tables/fill/measure/grid_band.h"
 
@@ -29,7 +30,7 @@ std::vector<TableGridBand> MakeBands(const CJXQDFLR_RangeList& lines, std::span<
     bands[i].extent = lines.Stored()[bands.size() - 1 - i];
   }
   for (const ElementRow& element : elements) {
-    const int line = lines.FindContainingRange(element.rows);
+    const int line = IndexOfRangeHolding(lines, element.rows);
     if (line >= 0) bands[bands.size() - 1 - line].elements.push_back(element.element);
   }
   std::erase_if(bands, [&](TableGridBand& band) { return band.elements.empty() || !fill(band); });

@@ -1,5 +1,6 @@
 // The columns of a strip have a say in its rows: before they are sought, and once they are found.
 
+#include "layout/basics/range_gaps.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/gaps/column_agreement.h"
 #include "layout/generators/tables/fill/gaps/edge_alignment.h"
@@ -117,7 +118,7 @@ bool AcceptStripRowSeparators(const Fill& fill, const Area& strip, std::span<con
     int fitting = 0, last_gap = -1;  // each gap takes one line
     bool first_fits = false;
     for (const float& place : places) {
-      const int gap = texts.FindGapContainingValue(place);
+      const int gap = RangeListIndexAt(texts, place);
       if (gap < 0 || gap == last_gap) continue;
       last_gap = gap;
       ++fitting;

@@ -8,6 +8,7 @@
 //                              and M12
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/range_places.h"
 #include "layout/generators/tables/fill/gaps/divisions.h"
 #include "layout/generators/tables/fill/gaps/first_column.h"
 #include "layout/generators/tables/fill/gaps/gap_places.h"
@@ -25,7 +26,7 @@ namespace {
 // A line for `place`, which lies in `gap`: between two lines of text, if one is above and one below it.
 void AddRowPlace(const Fill& fill, const StripRows& rows, const CJXQDFLR_Rect& box,
                  const CJXQDFLR_FloatRange& gap, float place, std::vector<float>& places) {
-  const int between = rows.lines.FindContainingGap(gap);
+  const int between = IndexOfGapHolding(rows.lines, gap);
   if (between < 0) {
     places.push_back(place);
   } else if (const std::optional<float> line =
