@@ -20,7 +20,7 @@
 namespace layout {
 namespace {
 
-bool IsFramed(TableRegion& region) {
+bool FindOrCloseFrame(TableRegion& region) {
   if (DetectFramedSection(region, region.picture())) return true;
   if (IsOpenFramedFillTable(region)) {
     CompleteMissingFrameAxis(region);
@@ -33,7 +33,8 @@ bool LeavesRoom(TableRegion& region) {
   return !region.picture().AllMatch<IsRulePixel>(region.picture().Bounds());
 }
 
-bool HasFrameForEachCell(TableRegion& region) { return ExtractRulingLines(region) && TryGutterGrid(region); }
+// Each cell has a frame of its own.
+bool TakeFramesOfCells(TableRegion& region) { return ExtractRulingLines(region) && TryGutterGrid(region); }
 
 bool BuildCells(TableRegion& region) {
   if (region.gap_split_pending) return SplitAtGapBand(region);
@@ -47,7 +48,7 @@ constexpr Rule<bool(TableRegion&)> kIsOneTable[] = {
     {"rulings are told from other strokes", [](TableRegion& region) { return CorrectMarks(region), true; }},
 };
 constexpr Rule<bool(TableRegion&)> kHasFrame[] = {
-    {"rulings frame it", IsFramed},
+    {"rulings frame it", FindOrCloseFrame},
     {"rulings leave room", LeavesRoom},
 };
 constexpr Rule<bool(TableRegion&)> kHasCells[] = {
@@ -59,9 +60,9 @@ bool MakeTable(TableRegion& region) {
   if (!AllOf(region.context(), kIsOneTable, region)) return false;
   // Where each cell has a frame of its own, the gaps between them are no places to cut, nor do they break the
   // frame.
-  if (HasEdgesOfFramedCells(region) && HasFrameForEachCell(region)) return BuildCells(region);
+  if (HasEdgesOfFramedCells(region) && TakeFramesOfCells(region)) return BuildCells(region);
   if (!AllOf(region.context(), kHasFrame, region)) return false;
-  if (HasFrameForEachCell(region)) return BuildCells(region);
+  if (TakeFramesOfCells(region)) return BuildCells(region);
   if (const std::optional<SplitGap> gap = FindSplitGap(region)) {
     if (!HasRoomForCells(region)) return false;
     if (SplitAtRange(region, *gap)) return true;

@@ -82,7 +82,7 @@ class CJXQDFLR_BorderFillGenerator {
   // ---- What the table holds, besides its lines (see content/region_content.h)
 
   RowContent content;
-  RowContent painted;                       // with all that draws its lines; see PaintedAt
+  mutable RowContent painted;               // with all that draws its lines; see PaintedAt
   std::vector<PlacedElement> images;        // that stand apart from the text
   std::vector<PlacedElement> shaded_areas;  // painted, and no content
   std::vector<PlacedElement> turned_texts;  // that run up or down the page

@@ -137,7 +137,7 @@ bool HasRowsAndColumns(const Fill& fill) {
 
 // Listings stand between rules, and so do their titles and the text that explains them. That the words of one
 // of them leave a gap makes no columns: nothing is drawn there, and all other rows run on.
-bool IsTextBetweenRules(Fill& fill) {
+bool IsTextBetweenRules(const Fill& fill) {
   constexpr size_t kFewLines = 3;
   const std::vector<int>& columns = fill.lines.Separators(kColumnLines);
   if (columns.size() != 3 || fill.lines.Lengths(kColumnLines).contains(columns[1])) return false;

@@ -44,7 +44,7 @@ std::vector<CJXQDFLR_IntRange> FindTextGaps(const KeyBitmap& picture, const Pixe
 //   ====================
 //   2022     120    101
 
-bool IsPartedByBlankBand(TableRegion& region) {
+bool FindBlankBand(TableRegion& region) {
   constexpr size_t kFewColumns = 3;
   const KeyBitmap picture = region.picture();
   if (const auto band = FindBlankBandBetweenFullLines(picture, Axis::X, region.rulings.rows())) {
@@ -383,7 +383,7 @@ Verdict JudgeStackedGroups(TableRegion& region, const Groups& groups) {
   return Verdict::kApart;
 }
 
-bool AreRulingGroupsApart(TableRegion& region) {
+bool FindBandsBetweenGroups(TableRegion& region) {
   const KeyBitmap picture = region.picture();
   const Groups found = FindRulingGroups(picture);
   if (found.size() < 2) return false;
@@ -406,10 +406,10 @@ bool DetectSeparateRulingGroups(TableRegion& region) {
   const size_t rows = region.rulings.rows().size(), columns = region.rulings.columns().size();
   if (rows < 2 && columns < 2) return false;
   if (region.seen.rule && !region.seen.text && !region.seen.area) return false;
-  if (IsPartedByBlankBand(region)) return true;
+  if (FindBlankBand(region)) return true;
   if (region.text_only || std::min(rows, columns) < 2 || std::max(rows, columns) < 3) return false;
   return !HasLabelledParts(region) && !(region.seen.area && IsShadedGrid(region)) &&
-         AreRulingGroupsApart(region);
+         FindBandsBetweenGroups(region);
 }
 
 }  // namespace layout

@@ -61,7 +61,8 @@ bool HasLinesOfTable(GridStage& stage) {
   return HasRegularRulingSpacing(region) && RecheckAtFineRaster(region, {0, 0});
 }
 
-bool IsNotCoveredLater(GridStage& stage) {
+// Those that cover a region without text. It may leave the tree then, and is no table.
+bool NoteLaterGraphics(GridStage& stage) {
   stage.region.may_leave_tree = stage.HasNoText() && HasLaterGraphicOverRegion(stage.region);
   return !stage.region.may_leave_tree;
 }
@@ -96,7 +97,7 @@ bool CanJudgeNeighbours(const TableRegion& region) {
          static_cast<float>(others) < kMostOthers * static_cast<float>(all);
 }
 
-bool PassesReview(GridStage& stage) {
+bool ReviewLines(GridStage& stage) {
   constexpr float kLittle = 0.1f, kMostAdjacent = 0.3f;
   TableRegion& region = stage.region;
   if (!ReviewRulingGrid(region, CanJudgeNeighbours(region))) return true;
@@ -115,13 +116,13 @@ bool PassesReview(GridStage& stage) {
 
 // Only a regular lattice, and lines that the review has accepted, are taken as they are. All other tables go
 // to FillRuledTable, even if no line is missing.
-bool CompletesGrid(GridStage& stage) {
+bool AddMissingLines(GridStage& stage) {
   TableRegion& region = stage.region;
   CompleteGrid(region, Rulings::kComplete);
   return IsRegularLattice(region) || region.separators_accepted || FillRuledTable(region);
 }
 
-bool HasConnectedLines(GridStage& stage) {
+bool ConnectLines(GridStage& stage) {
   MarkRulingLinesInBitmap(stage.region);
   RebuildSegments(stage.region);
   DropUnconnectedLines(stage.region);
@@ -133,7 +134,7 @@ using GridRule = Rule<bool(GridStage&)>;
 // The order matters: many steps change marks that later ones read.
 constexpr GridRule kMakesGrid[] = {
     {"lines of a table, not of a drawing", HasLinesOfTable},
-    {"free of later graphics", IsNotCoveredLater, kFullOnly},
+    {"free of later graphics", NoteLaterGraphics, kFullOnly},
     {"rules enclose the content", [](GridStage& stage) { return HasEnclosingRules(stage.region); },
      kFullOnly},
     {"more than a texture", [](GridStage& stage) { return !IsTextureRegion(stage.region); }},
@@ -144,12 +145,12 @@ constexpr GridRule kMakesGrid[] = {
     {"other than a bar chart", [](GridStage& stage) { return !DetectBarChartGrid(stage.region); }},
     {"bars are areas", [](GridStage& stage) { return ConvertSolidBands(stage.region), true; }},
     {"other than a grid of pictures", [](GridStage& stage) { return CheckImageGrid(stage.region); }},
-    {"review of the lines", PassesReview},
+    {"review of the lines", ReviewLines},
     {"two lines each way", HasLinesBothWays},
 };
 constexpr GridRule kCompletesGrid[] = {
-    {"missing lines found", CompletesGrid},
-    {"two connected lines each way", HasConnectedLines},
+    {"missing lines found", AddMissingLines},
+    {"two connected lines each way", ConnectLines},
     {"cells with some extent", [](GridStage& stage) { return MergeAdjacentSeparators(stage.region); }},
 };
 

@@ -70,7 +70,7 @@ bool CheckFillLayout(TableRegion& region) {
 }
 
 // Graphics are painted in one piece, and in a colour. The full edition lets small ornaments pass.
-bool CheckUncoloredMarks(TableRegion& region) {
+bool CheckUncoloredMarks(const TableRegion& region) {
   constexpr size_t kMaxElements = 1000;
   constexpr float kSmall = 10.5f;
   constexpr Editions kAllowsOrnaments = kFullOnly;
@@ -118,9 +118,11 @@ void DemoteOffColorRulings(TableRegion& region) {
 // Where the plain picture left it open whether this is a shaded table, the finer one decides. All others must
 // have clean colours.
 bool HasCleanColors(TableRegion& region) {
-  if (region.attempt.needs_finer_look) return region.attempt.IsWorthFinerLook(region.picture());
-  if (!CheckUncoloredMarks(region)) return false;
-  DemoteOffColorRulings(region);
+  return region.attempt.needs_finer_look ? region.attempt.IsWorthFinerLook(region.picture())
+                                         : CheckUncoloredMarks(region);
+}
+bool SortRulingsByColor(TableRegion& region) {
+  if (!region.attempt.needs_finer_look) DemoteOffColorRulings(region);
   return true;
 }
 
@@ -134,6 +136,7 @@ constexpr Rule<bool(TableRegion&)> kIsShadedTable[] = {
     {"large enough to be looked at", [](TableRegion& region) { return region.EnsurePrepared(); }},
     {"coloured fills behind columns and rows", CheckFillLayout},
     {"clean colours", HasCleanColors},
+    {"rulings of one colour", SortRulingsByColor},
     {"cells of colour", BuildShadedCells},
 };
 

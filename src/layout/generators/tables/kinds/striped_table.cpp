@@ -18,15 +18,15 @@ bool PixelShareExceeds(const KeyBitmap& picture, int row, float share) {
          share * static_cast<float>(picture.width());
 }
 
-// Below a lone band, such as a shaded head, the table must end with a rule. It may lie one pixel inside.
-bool HasBottomRule(TableRegion& region) {
+// How many pixels above the bottom edge a rule ends the picture: none or one.
+std::optional<int> FindBottomRule(const KeyBitmap& picture) {
   constexpr float kFull = 0.95f, kMostlyBlank = 0.8f;
-  const KeyBitmap picture = region.picture();
   const int last = picture.height() - 1;
-  const bool is_raised = last > 0 && PixelShareExceeds<IsRulePixel>(picture, last - 1, kFull) &&
-                         PixelShareExceeds<IsBlankPixel>(picture, last, kMostlyBlank);
-  if (is_raised) region.frame_insets.bottom = 1;
-  return is_raised || PixelShareExceeds<IsRulePixel>(picture, last, kFull);
+  if (last > 0 && PixelShareExceeds<IsRulePixel>(picture, last - 1, kFull) &&
+      PixelShareExceeds<IsBlankPixel>(picture, last, kMostlyBlank)) {
+    return 1;
+  }
+  return PixelShareExceeds<IsRulePixel>(picture, last, kFull) ? std::optional(0) : std::nullopt;
 }
 
 bool HasTextColumns(const TableRegion& region) {
@@ -62,7 +62,7 @@ bool HasStripesWithColumns(const KeyBitmap& picture) {
          static_cast<float>(with_gaps) > kMaxBands * static_cast<float>(bands);
 }
 
-bool HasFillBands(TableRegion& region) {
+bool FindFillBands(TableRegion& region) {
   constexpr size_t kMaxElements = 10'000;
   constexpr float kFull = 0.95f, kLeastHeight = 0.333334f;
   if (region.elements.empty() || region.elements.size() > kMaxElements) return false;
@@ -77,9 +77,15 @@ bool HasFillBands(TableRegion& region) {
     filled += static_cast<float>(fill.box.height);
     reaches_bottom |= fill.box.Rows().end == region.height();
   }
-  if (fills.empty() || (fills.size() == 1 && !HasBottomRule(region)) || filled < kLeastHeight * height)
-    return false;
   const KeyBitmap picture = region.picture();
+  if (fills.empty()) return false;
+  if (fills.size() == 1) {
+    // Below a lone band, such as a shaded head, the table must end with a rule.
+    const std::optional<int> inset = FindBottomRule(picture);
+    if (!inset) return false;
+    if (*inset > 0) region.frame_insets.bottom = *inset;
+  }
+  if (filled < kLeastHeight * height) return false;
   if (!reaches_bottom && FindBitmapRuns(picture, Axis::Y, region.height()).empty() &&
       !TextColumnsBelowFullRule(picture)) {
     return false;
@@ -99,7 +105,8 @@ constexpr Rule<bool(TableRegion&)> kIsStripedTable[] = {
      }},
     {"bands from side to side",
      [](TableRegion& region) {
-       return IsStripedTable(region.attempt) || IsGridBelowShadedHead(region.attempt) || HasFillBands(region);
+       return IsStripedTable(region.attempt) || IsGridBelowShadedHead(region.attempt) ||
+              FindFillBands(region);
      }},
     {"cells in bands", BuildStripedCells},
 };

@@ -39,38 +39,36 @@ bool IsDrawnFreely(const CJXQDFLR_PathElement& path) {
   return false;
 }
 
-// Stands free in its cell. What fills the cell is its ground, and the cell needs no lines.
-bool IsSymbolInCell(Fill& fill, const CJXQDFLR_PathElement& path, const PixelRect& box,
-                    const PerAxis<std::vector<int>>& rulings) {
-  const auto columns = FindEnclosingPositions(rulings[kColumnLines], kColumnLines, box);
-  const auto rows = FindEnclosingPositions(rulings[kRowLines], kRowLines, box);
-  if (!columns || !rows) return false;
-  if (columns->Length() / 2 < box.width && rows->Length() / 2 < box.height) {
-    const PixelRect cell = PixelRect::FromRanges(Axis::X, *columns, *rows);
-    for (const Axis axis : base::kAxes) Finish(fill, axis, cell);
-    return false;
-  }
-  const int free_sides = (std::abs(box.x - columns->begin) > 1) +
-                         (std::abs(box.Columns().end - columns->end) > 1) +
-                         (std::abs(box.y - rows->begin) > 1) + (std::abs(box.Rows().end - rows->end) > 1);
-  return free_sides == 4 || (free_sides == 3 && path.GetPartCounts().curved > kPlainCurves);
+enum class DrawnAs : uint8_t { kOther, kSymbol, kGroundOfCell };
+
+// A symbol stands free in its cell.
+DrawnAs KindInCell(const CJXQDFLR_PathElement& path, const PixelRect& box, const PixelRect& cell) {
+  if (cell.width / 2 < box.width && cell.height / 2 < box.height) return DrawnAs::kGroundOfCell;
+  const CJXQDFLR_IntRange columns = cell.Columns(), rows = cell.Rows();
+  const int free_sides = (std::abs(box.x - columns.begin) > 1) +
+                         (std::abs(box.Columns().end - columns.end) > 1) +
+                         (std::abs(box.y - rows.begin) > 1) + (std::abs(box.Rows().end - rows.end) > 1);
+  const bool is_free = free_sides == 4 || (free_sides == 3 && path.GetPartCounts().curved > kPlainCurves);
+  return is_free ? DrawnAs::kSymbol : DrawnAs::kOther;
 }
 
-bool IsSymbol(Fill& fill, const CJXQDFLR_PathElement& path, const PerAxis<std::vector<int>>& rulings) {
+DrawnAs KindOf(const Fill& fill, const CJXQDFLR_PathElement& path, const std::optional<PixelRect>& cell) {
   constexpr float kMargin = 0.15f;
   const ElementMark* const mark = FirstMark(fill, path);
-  if (!mark || mark->ink != InkClass::kGraphic || IsBoxLikePathElement(path)) return false;
+  if (!mark || mark->ink != InkClass::kGraphic || IsBoxLikePathElement(path)) return DrawnAs::kOther;
   const PixelRect& box = mark->place.box;
-  if (IsInsideLargeFill(fill, box)) {
+  bool may_lie_in_cell = path.GetShapeRange().HasLength();
+  if (may_lie_in_cell && IsInsideLargeFill(fill, box)) {
     const CJXQDFLR_Rect page = BoxOf(path);
     const CJXQDFLR_Rect middle = page.Inflated(-kMargin * page.Width(), -kMargin * page.Height());
-    if (GetElementColorInRect(path, middle)) return IsDrawnFreely(path);
+    may_lie_in_cell = !GetElementColorInRect(path, middle);
   }
-  return path.GetShapeRange().HasLength() ? IsSymbolInCell(fill, path, box, rulings) : IsDrawnFreely(path);
+  if (!may_lie_in_cell) return IsDrawnFreely(path) ? DrawnAs::kSymbol : DrawnAs::kOther;
+  return cell ? KindInCell(path, box, *cell) : DrawnAs::kOther;
 }
 
 // Several paths: none is a rule, or they are one drawing that was taken apart.
-bool IsDrawing(Fill& fill, const PathObject& object) {
+bool IsDrawing(const Fill& fill, const PathObject& object) {
   int others = 0;
   CJXQDFLR_IntRangeSet parts;
   for (const CJXQDFLR_PathElement* const path : object) {
@@ -104,10 +102,25 @@ std::set<int> CollectContentPathObjects(Fill& fill, const std::map<int, PathObje
   PerAxis<std::vector<int>> rulings;
   for (const Axis axis : base::kAxes)
     rulings[axis] = CollectSpanRulings(fill.lines, axis, Along(table, axis));
+  const auto cell_around = [&](const CJXQDFLR_PathElement& path) -> std::optional<PixelRect> {
+    const ElementMark* const mark = FirstMark(fill, path);
+    if (!mark) return std::nullopt;
+    const auto columns = FindEnclosingPositions(rulings[kColumnLines], kColumnLines, mark->place.box);
+    const auto rows = FindEnclosingPositions(rulings[kRowLines], kRowLines, mark->place.box);
+    if (!columns || !rows) return std::nullopt;
+    return PixelRect::FromRanges(Axis::X, *columns, *rows);
+  };
   std::set<int> content;
   for (const auto& [index, object] : objects) {
-    if (object.size() == 1 ? IsSymbol(fill, *object.front(), rulings) : IsDrawing(fill, object))
-      content.insert(index);
+    if (object.size() > 1) {
+      if (IsDrawing(fill, object)) content.insert(index);
+      continue;
+    }
+    const std::optional<PixelRect> cell = cell_around(*object.front());
+    const DrawnAs kind = KindOf(fill, *object.front(), cell);
+    if (kind == DrawnAs::kSymbol) content.insert(index);
+    if (kind != DrawnAs::kGroundOfCell) continue;
+    for (const Axis axis : base::kAxes) Finish(fill, axis, *cell);  // it needs no lines
   }
   return content;
 }

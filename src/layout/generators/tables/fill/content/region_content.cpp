@@ -143,7 +143,7 @@ bool BuildElementRowMap(Fill& fill, Images images) {
   return !fill.content.IsEmpty();
 }
 
-Area PaintedAt(Fill& fill, const PixelRect& box) {
+Area PaintedAt(const Fill& fill, const PixelRect& box) {
   if (fill.painted.IsEmpty()) {
     std::vector<RowContent::Entry> entries;
     for (const ElementMarks::Entry& entry : fill.region().marks.entries()) {

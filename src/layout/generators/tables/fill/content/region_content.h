@@ -14,6 +14,6 @@ enum class Images : uint8_t { kTaken, kLeftOut };
 bool BuildElementRowMap(Fill& fill, Images images = Images::kTaken);
 
 // A part of the region with all that was painted there, lines too. For questions before the content is known.
-Area PaintedAt(Fill& fill, const PixelRect& box);
+Area PaintedAt(const Fill& fill, const PixelRect& box);
 
 }  // namespace layout

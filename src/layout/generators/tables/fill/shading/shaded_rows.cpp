@@ -15,7 +15,7 @@ constexpr std::string_view kShadedRow = "the edge of a shaded row";
 
 int PartOf(float share, int whole) { return static_cast<int>(share * static_cast<float>(whole)); }
 
-bool IsFreeOfPaint(Fill& fill, const PixelRect& box) {
+bool IsFreeOfPaint(const Fill& fill, const PixelRect& box) {
   return box.IsEmpty() || PaintedAt(fill, box).IsEmpty();
 }
 
@@ -42,7 +42,7 @@ FillBoxes FindShadedRows(Fill& fill) {
 }
 
 // From side to side, or low in its row and alone there.
-bool IsShadedRow(Fill& fill, const PixelRect& box) {
+bool IsShadedRow(const Fill& fill, const PixelRect& box) {
   constexpr float kNearlyAll = 0.9f, kMost = 0.75f;
   constexpr int kLow = 8;
   const int width = fill.region().width();
