@@ -49,6 +49,8 @@ class ObjectLoan {
   Objects ShowStandInsElsewhere(CJXQPDF_Page& page);
   void HideStandIns();
   bool AreStandInsShown() const { return shown_; }
+  // Returns whether the page shows the stand-ins, which may be none, or the borrowed objects.
+  bool IsShown() const { return shown_ || !shown_borrowed_.empty(); }
   // The borrowed objects and the stand-ins, on the page or off it.
   std::vector<CJXQPDF_PageObject*> GetAll() const;
   // Takes the stand-ins off the page, for somebody who puts them elsewhere.

@@ -40,12 +40,11 @@ using SectionId = uint64_t;
 
 // Bits of CJXQPDF_PageSectionEdit::GetFlags.
 namespace section_flag {
-inline constexpr uint32_t kEmpty = 0x1;         // no text is left
-inline constexpr uint32_t kBoxSelected = 0x2;   // the box is selected, not the text: no caret, no typing
-inline constexpr uint32_t kFollowsText = 0x4;   // the rectangle is that of the content
-inline constexpr uint32_t kMarked = 0x8;        // one of several selected sections
-inline constexpr uint32_t kDeleted = 0x10;      // kept for undo
-inline constexpr uint32_t kShownByPage = 0x20;  // objects made from the text stand in the page's list
+inline constexpr uint32_t kEmpty = 0x1;        // no text is left
+inline constexpr uint32_t kBoxSelected = 0x2;  // the box is selected, not the text: no caret, no typing
+inline constexpr uint32_t kFollowsText = 0x4;  // the rectangle is that of the content
+inline constexpr uint32_t kMarked = 0x8;       // one of several selected sections
+inline constexpr uint32_t kDeleted = 0x10;     // kept for undo
 }  // namespace section_flag
 
 enum class EditCount : uint8_t { Inserted = 0, Deleted = 1, Replaced = 2 };
@@ -259,6 +258,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void SetGeneratedObjects(Objects objects) { loan_.SetStandIns(std::move(objects)); }
   void DestroyGeneratedObjects() { loan_.SetStandIns({}); }
   editors::ObjectLoan& GetLoan() { return loan_; }
+  // Returns whether the page draws the text, from objects in its list; else the section has to.
+  bool IsShownByPage() const { return loan_.IsShown(); }
   // Returns where its new objects go: with 0 to the place of the old ones, with -1 right below the topmost
   // text that it overlaps, with -2 below the next one. See also editors::kBottomPosition.
   int GetObjectPosition() const { return object_position_; }

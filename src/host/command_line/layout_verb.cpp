@@ -199,6 +199,8 @@ void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
   out.append("\", \"box\": ").append(RoundedBox(layout::BoxOf(element)));
 
   if (structure) out += AttributeFields(*structure) + GroundFields(*structure);
+  const bool is_overprinted = structure && structure->GetContentsKind() == layout::ContentsKind::kUnified;
+  if (dump.with_characters && is_overprinted) out += JsonField("overprinted", "true");
   if (structure && structure->IsLeaf()) {
     AppendChildren(layout::Content(*structure), depth, dump);
   } else if (structure) {

@@ -15,7 +15,7 @@ std::vector<CJXQPDF_PageSectionEdit*> ChangeSections(
     CJXQPDF_PageSectionEdit* const section = controller.FindSection(id);
     if (!section || !section->GetPDFPage()) continue;
     CPDFSDK_ViewPage* const page = section->GetPageView();
-    const bool was_shown_by_page = section->HasFlag(section_flag::kShownByPage);
+    const bool was_shown_by_page = section->IsShownByPage();
     controller.RemoveGeneratedObjects(page, section);
     change(*section);
     section->EndPushes();

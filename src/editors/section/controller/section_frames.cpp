@@ -88,7 +88,7 @@ void Controller::OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix
     editors::FramePainter(device, to_device).DrawBoxFrame(item.rect, color(which));
   };
   const auto draw_text = [&](Section& section, bool draw_caret) {
-    if (section.HasFlag(section_flag::kShownByPage)) return;
+    if (section.IsShownByPage()) return;
     section.Draw(device, page_to_device, section.GetTurnedBox().ToPage(), selection_color, section.GetRect(),
                  draw_caret);
   };

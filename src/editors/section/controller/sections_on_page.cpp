@@ -79,23 +79,24 @@ bool Controller::FillTextObjects(Section& section) {
 bool Controller::RemoveGeneratedObjects(Page* page, Section* section) {
   if (!page || !section || !page->PageViewGetPDFPage()) return false;
   section->GetLoan().HideStandIns();
-  section->SetFlag(section_flag::kShownByPage, false);
   return true;
 }
 
 bool Controller::PlaceGeneratedObjects(Page* page, Section* section) {
   if (!page || !section || !page->PageViewGetPDFPage()) return false;
-  if (section->HasFlag(section_flag::kShownByPage)) return true;
-  if (section->IsDeleted()) {
-    section->SetSourceSection({});
-  } else if (HasChanged(*section) || section->GetLoan().GetObjects().empty()) {
-    FillTextObjects(*section);
-    section->GetLoan().ShowStandIns(*page->PageViewGetPDFPage());
-  } else {
+  if (section->IsShownByPage()) return true;
+  editors::ObjectLoan& loan = section->GetLoan();
+  if (!section->IsDeleted() && !HasChanged(*section) && !loan.GetObjects().empty()) {
     section->RestoreSourceSection();
-    section->GetLoan().ShowBorrowed();
+    loan.ShowBorrowed();
+    return true;
   }
-  section->SetFlag(section_flag::kShownByPage, true);
+  if (section->IsDeleted()) {
+    section->SetSourceSection({});  // nothing stands in for it
+  } else {
+    FillTextObjects(*section);
+  }
+  loan.ShowStandIns(*page->PageViewGetPDFPage());
   return true;
 }
 
@@ -214,7 +215,7 @@ bool Controller::WriteSectionsToContent(Page* page) {
   if (!pdf_page || !pdf_page->IsKindEdited(pdf::EditedKind::Text)) return false;
   std::vector<Section*> placed;
   for (Section* const section : GetSections(page)) {
-    if (section->HasFlag(section_flag::kShownByPage)) continue;
+    if (section->IsShownByPage()) continue;
     PlaceGeneratedObjects(page, section);
     placed.push_back(section);
   }
