@@ -315,10 +315,10 @@ std::vector<layout::CJXQDFLR_DetectedBox> ReadDetections(const std::string& path
   return boxes;
 }
 
-int LiteMode(const Arguments& arguments) {
+layout::LiteMode ReadLiteMode(const Arguments& arguments) {
   const std::string mode = arguments.Value("--lite-mode").value_or("0");
   if (mode.size() != 1 || mode[0] < '0' || mode[0] > '4') throw Failure("--lite-mode takes 0, 1, 2, 3 or 4");
-  return mode[0] - '0';
+  return static_cast<layout::LiteMode>(mode[0] - '0');
 }
 
 std::string RecognizePage(CJXQPDF_Document& document, int index,
@@ -357,7 +357,7 @@ void RunLayout(const Arguments& arguments) {
   CJXQPDF_OCContext optional_content(opened.Document());
   layout::CJXQDFLR_RecognizeOptions options;
   options.version = arguments.Has("--lite") ? layout::Edition::Lite : layout::Edition::Full;
-  options.lite_mode = LiteMode(arguments);
+  options.lite_mode = ReadLiteMode(arguments);
   options.find_form_fields = arguments.Has("--fields");
   options.optional_content = &optional_content;
   options.memory = &memory;

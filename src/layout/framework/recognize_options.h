@@ -12,6 +12,16 @@ struct PublisherNotice;
 // Which outside source is asked first for the text of a character code.
 enum class GlyphTextSource : int { kNone = 0, kGlyphOcr = 1, kUnicodeProvider = 2 };
 
+// How much the lite edition does. Numbers that are not here count as kPage where a job chooses its steps.
+enum class LiteMode : int {
+  kPage = 0,
+  kArtifacts = 1,    // ends after the watermarks
+  kSections = 2,     // ends when the page is cut into sections
+  kSectionsToo = 3,  // the same
+  kTextOnly = 4,     // for the text of a page: no tables and no annotations, but also text that is faint or
+                     // invisible, as over a scan
+};
+
 // How a caller configures one page job. "@n" is a setting's byte offset where they are told as a block of
 // words.
 struct CJXQDFLR_RecognizeOptions {
@@ -24,7 +34,7 @@ struct CJXQDFLR_RecognizeOptions {
   void SetDefaults() { *this = {}; }
 
   Edition version = Edition::Full;  // any other number is refused
-  int lite_mode = 0;                // 1: stop after the watermarks, 2, 3: after the sections, 4: no tables
+  LiteMode lite_mode = LiteMode::kPage;
 
   // What needs a model: 0 turns it off. All are without effect unless there are `models`.
   GlyphTextSource glyph_text = GlyphTextSource::kUnicodeProvider;

@@ -57,9 +57,11 @@ bool TakesPart(const GeneratorRow& row, const Attempt& attempt) {
     return row.full == InFullEdition::kAlways ||
            (row.full == InFullEdition::kOutsideDrawings && !IsPartOfDrawing(attempt.section));
   }
-  const int mode = attempt.context().options.lite_mode;
-  return row.lite == InLiteEdition::kAlways || (row.lite == InLiteEdition::kInMode0 && mode == 0) ||
-         (row.lite == InLiteEdition::kInModes0And4 && (mode == 0 || mode == 4));
+  const LiteMode mode = attempt.context().options.lite_mode;
+  return row.lite == InLiteEdition::kAlways ||
+         (row.lite == InLiteEdition::kInMode0 && mode == LiteMode::kPage) ||
+         (row.lite == InLiteEdition::kInModes0And4 &&
+          (mode == LiteMode::kPage || mode == LiteMode::kTextOnly));
 }
 
 // A generator of tables that finds several things in the section makes no table yet: each part is looked at

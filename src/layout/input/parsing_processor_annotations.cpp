@@ -42,8 +42,7 @@ void ReadOnce(CJXQPDF_Document& document, const std::shared_ptr<Store>& store, R
 }  // namespace
 
 bool CJXQDFLR_ParsingProcessor::ReadsAnnotations() const {
-  constexpr int kLiteModeWithoutAnnotations = 4;
-  return context().edition() == Edition::Full || context().options.lite_mode != kLiteModeWithoutAnnotations;
+  return context().edition() == Edition::Full || context().options.lite_mode != LiteMode::kTextOnly;
 }
 
 // One page at a time, so that the lock is not held during a pause.

@@ -75,6 +75,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"EventTrackingProcessor", Make<CJXQDFLR_EventTrackingProcessor>},
 };
 
+// DetectionProcessor rests here: RestrictToLiteEdition turns its model off.
 constexpr PipelineStep kLiteSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
     {"ArtifactProcessor", Make<CJXQDFLR_ArtifactProcessor>},
@@ -120,8 +121,9 @@ void RestrictToLiteEdition(CJXQDFLR_RecognizeOptions& options) {
 
 std::span<const PipelineStep> StepsFor(const CJXQDFLR_RecognizeOptions& options) {
   if (options.version == Edition::Full) return kFullSteps;
-  if (options.lite_mode == 1) return kLiteArtifactSteps;
-  if (options.lite_mode == 2 || options.lite_mode == 3) return kLiteSectionSteps;
+  if (options.lite_mode == LiteMode::kArtifacts) return kLiteArtifactSteps;
+  if (options.lite_mode == LiteMode::kSections || options.lite_mode == LiteMode::kSectionsToo)
+    return kLiteSectionSteps;
   return kLiteSteps;
 }
 

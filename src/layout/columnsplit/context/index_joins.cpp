@@ -9,7 +9,7 @@ namespace {
 
 // A way to run the lite edition in which only what is the same page object belongs together.
 bool JoinsSingleObjectsOnly(const ColumnContext& context) {
-  return context.edition() == Edition::Lite && context.job().options.lite_mode == 4;
+  return context.edition() == Edition::Lite && context.job().options.lite_mode == LiteMode::kTextOnly;
 }
 
 bool AreSameSingleObject(const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {

@@ -106,7 +106,7 @@ TEST_P(LineDecorationsTest, BannerHasCentredTextOnItsOwnGround) {
 // The links of a page may stand in a figure beside the text over which they lie.
 TEST(LineLinks, LinksLieOverTheirLines) {
   test::TestPage page(400, 400, Edition::Lite);
-  page.options.lite_mode = 1;  // the text is only read
+  page.options.lite_mode = LiteMode::kArtifacts;  // the text is only read
   page.Typewriter({"The first line has some words,", "the second one is a link, and", "so is a word here."},
                   {.x = 50, .y = 300});
   page.page_entries = "/Annots[<</Subtype/Link/Rect[50 285 224 297]>><</Subtype/Link/Rect[50 273 90 285]>>]";

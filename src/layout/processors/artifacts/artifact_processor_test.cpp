@@ -255,7 +255,7 @@ TEST(ArtifactProcessor, PausingChangesNothing) {
 
 TEST(ArtifactProcessor, APopupHangsUnderItsAnnotation) {
   TestPage page(400, 400, Edition::Lite);
-  page.options.lite_mode = 1;
+  page.options.lite_mode = LiteMode::kArtifacts;
   page.Text("body", {.x = 50, .y = 300});
   const std::string icon =
       page.pdf.AddStream("/Type/XObject/Subtype/Form/BBox[0 0 20 20]", "1 0 0 rg 0 0 20 20 re f");

@@ -57,9 +57,8 @@ StageResult InvisibleContentSearch::SetAsideInvisibleContent(CJXQDFLR_StructureE
   if (!children_) children_ = BuildChildRecords(*context.result_root);
   if (!search_) search_ = std::make_unique<BlockSearch>(block, findings.has_too_many_paths);
 
-  constexpr int kModeWithFaintContent = 4;
   const bool is_full = context.edition() == Edition::Full;
-  const bool keeps_faint = !is_full && context.options.lite_mode == kModeWithFaintContent;
+  const bool keeps_faint = !is_full && context.options.lite_mode == LiteMode::kTextOnly;
   BlockSearch& search = *search_;
   std::optional<InkCoverage>& ink = search.ink;
   AfterEachStage pause;

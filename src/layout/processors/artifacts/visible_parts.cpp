@@ -161,7 +161,6 @@ void VisiblePartFinder::AddWords(CJXQDFLR_TextElement& text, bool is_sliver) {
 }
 
 void VisiblePartFinder::Add(CJXQDFLR_ContentElement& element) {
-  constexpr int kModeWithInvisibleText = 4;
   Verdict verdict = JudgePlace(element);
   CJXQDFLR_PathElement* const path = AsPathElement(&element);
   if (verdict == Verdict::kUndecided && element.IsAnnotation()) verdict = JudgeAnnotation(element);
@@ -187,8 +186,7 @@ void VisiblePartFinder::Add(CJXQDFLR_ContentElement& element) {
     return;
   }
   // The text layer of a scan.
-  const bool stays = text && edition_ == Edition::Lite &&
-                     context_.options.lite_mode == kModeWithInvisibleText &&
+  const bool stays = text && edition_ == Edition::Lite && context_.options.lite_mode == LiteMode::kTextOnly &&
                      RenderModeOf(*text->link()) == pdf::TextRenderMode::Invisible;
   (stays ? found_.visible : found_.aside).push_back(&element);
 }

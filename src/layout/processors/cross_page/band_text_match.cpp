@@ -122,43 +122,43 @@ class BandTextMatcher {
     facts.lines = static_cast<int>(row.size());
     facts.is_page_number = row.size() == 1 && ParsePageNumber(row[0].text);
     for (const Line& line : row) {
-      if (!CompareLine(line, &line == &row.front(), facts)) break;
+      if (CompareLine(line, &line == &row.front(), facts) == AfterLine::kEndRow) break;
     }
     if (facts.matched < facts.Counted()) facts.repeats_wholly = false;
     return facts;
   }
 
  private:
-  // Counts the line in `facts`, where the answer on the whole row is found. False ends the row, also for a
-  // line that matched nothing; true goes on with the next line.
-  bool CompareLine(const Line& line, bool is_first, RowFacts& facts) {
+  enum class AfterLine : uint8_t { kGoOn, kEndRow };
+
+  // Counts the line in `facts`, from which the row is judged when all its lines have been seen.
+  AfterLine CompareLine(const Line& line, bool is_first, RowFacts& facts) {
     if (line.text.empty()) {
       ++facts.empty;
-      return true;
+      return AfterLine::kGoOn;
     }
-    if (line.text.size() > 100) return false;
+    if (line.text.size() > 100) return AfterLine::kEndRow;
     if (line.size > 8.5f && LooksLikeSentence(line.text, page_.IsLandscape() && line.size > 14)) {
       facts.matched = 0;
-      return false;
+      return AfterLine::kEndRow;
     }
-    if (HasLeaderDots(line.text) || (line.text.size() > 14 && HasLongNumber(line.text))) {
-      return false;
-    }
+    if (HasLeaderDots(line.text) || (line.text.size() > 14 && HasLongNumber(line.text)))
+      return AfterLine::kEndRow;
     Line cleaned = line;
     cleaned.text = WithoutPunctuation(line.text);
     const bool is_title = IsCentredTitle(line, page_.page_box);
     if (cleaned.text.empty() || (is_title && page_.IsLandscape()) ||  // slides in a row may share a title
         (cleaned.text.size() < 3 && IsCjkText(cleaned.text))) {
-      return true;
+      return AfterLine::kGoOn;
     }
-    if (is_first && HasNumberedCaption(cleaned.text)) return false;
-    if (band_.IsHeader() && facts.is_page_number && row_count_ == 1) return false;
+    if (is_first && HasNumberedCaption(cleaned.text)) return AfterLine::kEndRow;
+    if (band_.IsHeader() && facts.is_page_number && row_count_ == 1) return AfterLine::kEndRow;
     if (TakeRecorded(cleaned, is_title || (band_.IsHeader() && body_.StandsOut(cleaned)), facts)) {
       ++facts.matched;
       facts.page_numbers += ParsePageNumber(cleaned.text).has_value();
       facts.matches.push_back(std::move(cleaned));
     }
-    return true;
+    return AfterLine::kGoOn;
   }
 
   // A heading must repeat letter by letter.

@@ -34,12 +34,14 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
      .Process = CJXQDFLR_TextRun_ActualTextOrganizer::Process,
      .acts_on = kGraphics,
      .organizes = Organizes::kAnyGroup,
+     .editions = kFullOnly,
      .in_reduced_analysis = false,
      .needs_models = true},
     {.name = "CheckerOrganizer",
      .Process = CJXQDFLR_TextRun_CheckerOrganizer::Process,
      .acts_on = kRecognizedText,
      .organizes = Organizes::kAnyGroup,
+     .editions = kFullOnly,
      .in_reduced_analysis = false},
     {"PreprocessingFormulaOrganizer", CJXQDFLR_TextRun_PreprocessingFormulaOrganizer::Process, kFormulas,
      Organizes::kAnyGroup},
@@ -71,6 +73,7 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     {.name = "ActualTextOrganizer",
      .Process = CJXQDFLR_TextRun_ActualTextOrganizer::MergeAndFileLegends,
      .organizes = Organizes::kAnyGroup,
+     .editions = kFullOnly,
      .in_reduced_analysis = false,
      .needs_models = true},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::MergeRightToLeftLines, kRightToLeft},
@@ -85,7 +88,8 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
 void CollectFlows(CJXQDFLR_StructureElement& element, StructureList& flows) {
   if (element.GetContentsKind() != ContentsKind::kFlow) return;
   for (CJXQDFLR_StructureElement* child : Children(element)) {
-    if (IsBlockType(child->GetType()) && !Children(*child).empty()) CollectFlows(*Children(*child)[0], flows);
+    const bool is_frame = child->Is(StructureType::kFrame) && !Children(*child).empty();
+    if (is_frame) CollectFlows(*Children(*child).front(), flows);  // before its rulings
   }
   flows.push_back(&element);
 }

@@ -21,8 +21,8 @@ struct ExaminedLeaf {
   ElementList painted;  // the same, in painting order
   CJXQDFLR_Rect page;
   CJXQDFLR_PixelGrid grid;  // for pictures of the leaf; a cell is about as large as a letter
-  // The letters of a publisher's banner, which one rule finds and another marks.
-  // Found by the rule on drawn letters, and marked later, by the one on text in paths.
+  // The letters of a publisher's banner. The rule on drawn letters finds them, and answers no: the one on
+  // text in paths marks them with the notice that belongs to them.
   ElementList banner_glyphs;
 };
 

@@ -138,13 +138,11 @@ TEST(ActualText, DrawnLettersBecomeTextAmongWords) {
        [](DrawnLine& l) { l.Word("LONGWORDS", 10), l.Letter(80); },
        "LONGWORDS|#"},
   };
-  for (const Edition edition : {Edition::Full, Edition::Lite}) {
-    for (const Case& c : cases) {
-      DrawnLine line(c.answers, edition);
-      c.draw(line);
-      line.Divide();
-      EXPECT_EQ(line.Read(), c.line) << c.what;
-    }
+  for (const Case& c : cases) {
+    DrawnLine line(c.answers);
+    c.draw(line);
+    line.Divide();
+    EXPECT_EQ(line.Read(), c.line) << c.what;
   }
 }
 
@@ -186,8 +184,7 @@ TEST(ActualText, SurroundingsSpeakAgainstAReading) {
     const char* what;
     std::vector<std::u16string> answers;
     void (*draw)(DrawnLine&);
-    const char* full;
-    const char* lite;
+    const char* line;
   };
   const Case cases[] = {
       {"most of a diagram is no text",
@@ -196,20 +193,17 @@ TEST(ActualText, SurroundingsSpeakAgainstAReading) {
          for (const float x : {30, 60, 90}) l.Letter(x);
          l.Word("X", 140);
        },
-       "#|#|#|X",
        "#|#|#|X"},
       {"a ring before a text is its bullet",
        {u"。"},
        [](DrawnLine& l) { l.Letter(10), l.Word("LONGWORDS", 40); },
-       "#|LONGWORDS",
-       "<。>|LONGWORDS"},
+       "#|LONGWORDS"},
       {"a picture much taller than the text",
        {u"1"},
        [](DrawnLine& l) {
          l.Word("LONGWORDS", 10);
          l.page().Image({80, 94, 48, 62}, {"#.#", ".#."});
        },
-       "LONGWORDS|#",
        "LONGWORDS|#"},
       {"and one that is not",
        {u"1"},
@@ -217,26 +211,21 @@ TEST(ActualText, SurroundingsSpeakAgainstAReading) {
          l.Word("LONGWORDS", 10);
          l.page().Image({80, 90, 48, 58}, {"#.#", ".#."});
        },
-       "LONGWORDS|<1>",
        "LONGWORDS|<1>"},
       {"one letter in a long line",
        {u"A"},
        [](DrawnLine& l) { l.Word("LONGER WORDS", 10), l.Letter(120); },
-       "LONGER WORDS|#",
-       "LONGER WORDS|<A>"},
+       "LONGER WORDS|#"},
       {"but a digit may be",
        {u"1"},
        [](DrawnLine& l) { l.Word("LONGER WORDS", 10), l.Letter(120); },
-       "LONGER WORDS|<1>",
        "LONGER WORDS|<1>"},
   };
-  for (const Edition edition : {Edition::Full, Edition::Lite}) {
-    for (const Case& c : cases) {
-      DrawnLine line(c.answers, edition);
-      c.draw(line);
-      line.Divide();
-      EXPECT_EQ(line.Read(), edition == Edition::Full ? c.full : c.lite) << c.what;
-    }
+  for (const Case& c : cases) {
+    DrawnLine line(c.answers);
+    c.draw(line);
+    line.Divide();
+    EXPECT_EQ(line.Read(), c.line) << c.what;
   }
 }
 

@@ -200,8 +200,7 @@ void CheckLatinActualText(LineEdit& line) {
     return std::ranges::any_of(read,
                                [&](const CJXQDFLR_FloatRange& range) { return FitsInto(graphic, range); });
   });
-  const bool is_stray_letter =
-      line.edition() == Edition::Full && text.size() == 1 && words.size() > kLongLine;
+  const bool is_stray_letter = text.size() == 1 && words.size() > kLongLine;
   if (!graphics.empty() && (matches <= kShareOfGraphics * graphics.size() || is_stray_letter))
     DissolveActualTextChildren(line);
 }
@@ -209,7 +208,7 @@ void CheckLatinActualText(LineEdit& line) {
 // A ring at the start of a line is a bullet.
 void DissolveLeadingFullStop(LineEdit& line) {
   constexpr std::u16string_view kFullStops = u"\u3002\uFE52\uFF0E";
-  if (line.edition() == Edition::Lite || !line.element.Is(StructureType::kLine) || line.children.size() < 2 ||
+  if (!line.element.Is(StructureType::kLine) || line.children.size() < 2 ||
       !IsActualText(*line.children[0]) || line.Gather(IsActualText).size() > 1) {
     return;
   }
@@ -244,8 +243,7 @@ void RejectActualTextAmongSpans(LineEdit& line) {
 void DissolveActualTextBesideFigureCells(LineEdit& line) {
   if (line.children.size() != 1 || !IsActualText(*line.children[0])) return;
   const ElementSpan content = Content(*line.children[0]);
-  const bool may_be_icon = content.size() == 1 && (content[0]->IsImage() ||
-                                                   (line.edition() == Edition::Full && content[0]->IsPath()));
+  const bool may_be_icon = content.size() == 1 && (content[0]->IsImage() || content[0]->IsPath());
   if (!may_be_icon || !StandsBesideFigureCell(line.element)) return;
   DissolveActualTextChildren(line);
   for (Element* child : line.children) child->SetType(StructureType::kFigure);

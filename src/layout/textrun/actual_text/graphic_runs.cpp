@@ -78,8 +78,7 @@ bool HasSeveralColors(const LineEdit& line, const Element& graphic) {
 
 bool IsGlyphLikeGraphic(const LineEdit& line, const Element& graphic) {
   constexpr float kMostOblong = 15, kThickestRule = 5, kFullHeight = 0.8f, kWide = 0.5f;
-  // Below this side length, a patch of one colour may be a dot of the text.
-  constexpr PerEdition<float> kLeastPatch{.full = 5, .lite = 0};
+  constexpr float kLeastPatch = 5;  // smaller ones of one colour may be dots of the text
   if (!IsMark(graphic)) return false;
   const CJXQDFLR_Rect box = BoxOf(graphic);
   const ElementSpan content = Content(graphic);
@@ -89,13 +88,12 @@ bool IsGlyphLikeGraphic(const LineEdit& line, const Element& graphic) {
     return MayBeRead(line, *element) && !(element->IsImage() && IsNearPageEdge(line, box));
   });
   if (!may_be_read) return false;
-  if (content.size() == 1 && box.ShortSide() > kLeastPatch[line.edition()] && GetElementColor(*content[0]))
-    return false;
+  if (content.size() == 1 && box.ShortSide() > kLeastPatch && GetElementColor(*content[0])) return false;
 
   const CJXQDFLR_Rect turned = line.frame.Turn(box);
   if (turned.Height() <= kFullHeight * line.OldHeight() || turned.Width() <= kWide * line.OldHeight())
     return true;
-  return (line.edition() == Edition::Full && AreConsecutivePaths(content)) || HasSeveralColors(line, graphic);
+  return AreConsecutivePaths(content) || HasSeveralColors(line, graphic);
 }
 
 // Whether the elements stand beside each other like letters.
@@ -263,7 +261,7 @@ std::optional<Boxes> CharacterBoxes(const LineEdit& line, ElementList content, c
 std::optional<ElementParts> ReadRun(const LineEdit& line, const GraphicRun& run, bool is_whole_line,
                                     CJXQDF_OCRV2_Module* glyph_model) {
   constexpr float kPixelsHigh = 25, kOblongForOne = 2.5f;
-  constexpr PerEdition<float> kWidestCharacter{.full = 4.8f, .lite = 5};  // in heights of the line
+  constexpr float kWidestCharacter = 4.8f;  // in heights of the line
   const ElementList content = run.Content();
   const bool only_images = std::ranges::all_of(content, &CJXQDFLR_ContentElement::IsImage);
   const CJXQDFLR_Rect box = BoxOf(content);
@@ -287,8 +285,7 @@ std::optional<ElementParts> ReadRun(const LineEdit& line, const GraphicRun& run,
   if (only_images || is_whole_line) {
     float width = 0;
     for (const CJXQDFLR_Rect& character : *boxes) width += character.Width();
-    if (width > kWidestCharacter[line.edition()] * line.OldHeight() * reading->text.size())
-      return std::nullopt;
+    if (width > kWidestCharacter * line.OldHeight() * reading->text.size()) return std::nullopt;
   }
 
   const std::optional<CJXQDFLR_IntRange> own = FindOwnText(run, *reading, *boxes);

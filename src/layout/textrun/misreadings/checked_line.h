@@ -23,7 +23,6 @@ struct CheckedLine {
   std::vector<CheckedChar> characters;
   std::vector<CJXQDFLR_IntRange> words{};  // all characters, in order
   CJXQDFLR_Rect box;
-  Edition edition;
 };
 
 // Runs all checks over the words of a line.

@@ -14,15 +14,13 @@ namespace {
 using Element = CJXQDFLR_StructureElement;
 
 bool MayCheck(const LineEdit& line) {
-  constexpr PerEdition<bool> kVerticalToo{.full = true, .lite = false};
   const BlockOrientation orientation = line.element.GetOrientation();
   if (orientation.GetRotation() == BlockRotation::kOblique) return false;
   switch (orientation.GetWritingDirection()) {
     case WritingDirection::kLeftToRight:
     case WritingDirection::kRightToLeft:
-      return true;
     case WritingDirection::kVerticalRightToLeft:
-      return kVerticalToo[line.edition()];
+      return true;
     default:
       return false;
   }
@@ -110,8 +108,7 @@ void Report(const CheckedLine& line) {
 void CJXQDFLR_TextRun_CheckerOrganizer::Process(LineEdit& line) {
   if (!MayCheck(line)) return;
   CheckedLine checked{.characters = CollectCheckerChars(line),
-                      .box = line.frame.Turn(BoxOf(line.AsItWas(), line.frame)),
-                      .edition = line.edition()};
+                      .box = line.frame.Turn(BoxOf(line.AsItWas(), line.frame))};
   if (std::ranges::none_of(checked.characters, &CheckedChar::may_be_misread)) return;
   checked.words = FindWords(checked.characters);
   CorrectMisreadings(checked);

@@ -37,13 +37,11 @@ CharKind KindOf(char32_t c) {
 
 enum class LetterCase : uint8_t { kNone, kUpper, kLower };
 
-LetterCase CaseOf(char32_t c, Edition edition) {
-  constexpr PerEdition<bool> kAccentsToo{.full = true, .lite = false};
+LetterCase CaseOf(char32_t c) {
   const char32_t plain = Plain(c);
   if (base::IsAsciiUpper(plain)) return LetterCase::kUpper;
   const bool is_accented = base::InRange(c, 0xC0, 0x17F) || base::InRange(c, 0x1CD, 0x1DC);
-  return base::IsAsciiLower(plain) || (is_accented && kAccentsToo[edition]) ? LetterCase::kLower
-                                                                            : LetterCase::kNone;
+  return base::IsAsciiLower(plain) || is_accented ? LetterCase::kLower : LetterCase::kNone;
 }
 
 // What each of some characters becomes; all others stay.
@@ -66,12 +64,11 @@ constexpr Replacements kDigitToLetter{u"09", u"og"};
 constexpr Replacements kLetterToDigit{u"Oog", u"009"};
 constexpr Replacements kRingToFullStop{u"0OoòóŌōŎŏŐőǒ◎", u"。。。。。。。。。。。。。"};
 constexpr Replacements kUnderscoreToOne{u"_", u"一"}, kOneToUnderscore{u"一", u"_"};
-constexpr PerEdition<Replacements> kHighInLine{
-    .full = {u",6n聂wĲ》乃刀刃刊力吶呐轱úūűα《妊绎轨轴辐、，", u"9‘\"\"”””””””””””““““““““““丶’"},
-    .lite = {u",6，", u"9‘’"}};
-constexpr PerEdition<Replacements> kLowInLine{.full = {u"9\\‘’丶", u",丶6，、"}, .lite = {u"9‘’", u",6，"}};
-constexpr PerEdition<Replacements> kToComma{.full = {u"_’●", u"-,·"}, .lite = {u"’", u","}};
-constexpr PerEdition<Replacements> kToApostrophe{.full = {u",，·", u"’’●"}, .lite = {u",，", u"’’"}};
+constexpr Replacements kHighInLine{u",6n聂wĲ》乃刀刃刊力吶呐轱úūűα《妊绎轨轴辐、，",
+                                   u"9‘\"\"”””””””””””““““““““““丶’"};
+constexpr Replacements kLowInLine{u"9\\‘’丶", u",丶6，、"};
+constexpr Replacements kToComma{u"_’●", u"-,·"};
+constexpr Replacements kToApostrophe{u",，·", u"’’●"};
 
 // ---- Going through the words
 
@@ -152,12 +149,11 @@ bool HasCandidate(const CheckedLine& line, CJXQDFLR_IntRange word, CharSet candi
 // "2o24", "w0rd", "9ood".
 void FixDigitLetterConfusions(CheckedLine& line) {
   using enum CharKind;
-  constexpr PerEdition<CharSet> kDoubtful{.full = U"019IO\\go|űſ〇丶几己巳", .lite = U"0Oo〇9g巳几"};
-  const bool is_full = line.edition == Edition::Full;
+  constexpr CharSet kDoubtful = U"019IO\\go|űſ〇丶几己巳";
   for (const CJXQDFLR_IntRange word : line.words) {
-    if (!HasCandidate(line, word, kDoubtful[line.edition])) continue;
-    const auto signals = FindSignals<CharKind>(line, word, kDoubtful[line.edition], KindOf);
-    CorrectWord(line, word, kDoubtful[line.edition], [&](const CharPlace& place) {
+    if (!HasCandidate(line, word, kDoubtful)) continue;
+    const auto signals = FindSignals<CharKind>(line, word, kDoubtful, KindOf);
+    CorrectWord(line, word, kDoubtful, [&](const CharPlace& place) {
       char16_t c = place.Get().character;
       const Signal before = signals.before[place.index - word.begin];
       const Signal after = signals.after[place.index - word.begin];
@@ -171,17 +167,16 @@ void FixDigitLetterConfusions(CheckedLine& line) {
         }
       }
       const bool is_beside_latin = before.kind == kLatin || after.kind == kLatin;
-      if (is_full && c == '|' && before && after && is_beside_latin && before.kind != kDigit &&
-          after.kind != kDigit) {
+      if (c == '|' && before && after && is_beside_latin && before.kind != kDigit && after.kind != kDigit) {
         c = 'I';
       }
-      if (is_full && c == u'己' && ((before && before.kind == kDigit) || (after && after.kind == kDigit))) {
+      if (c == u'己' && ((before && before.kind == kDigit) || (after && after.kind == kDigit))) {
         c = '2';
       }
-      if (!before && !after) return is_full && c == u'ſ' ? u'(' : c;
+      if (!before && !after) return c == u'ſ' ? u'(' : c;
       constexpr Replacements kToLatin{u"巳几", u"en"}, kToBracket{u"\\|ſ", u")l("};
       const char16_t latin = is_beside_latin ? kToLatin(c) : c;
-      return latin == c && is_full ? kToBracket(c) : latin;
+      return latin == c ? kToBracket(c) : latin;
     });
   }
 }
@@ -195,27 +190,24 @@ char16_t SetLetterCase(char16_t c, LetterCase letter_case) {
 // "CoMPANY". The first letter of a word follows the others, unless a sentence has ended before it.
 void FixLetterCase(CheckedLine& line) {
   using enum LetterCase;
-  constexpr PerEdition<CharSet> kAlikeInBothCases{.full = U"CKOPSUVWXYZckopsuvwxyzǎ",
-                                                  .lite = U"CKOPSUVWXYZckopsuvwxyz"};
+  constexpr CharSet kAlikeInBothCases = U"CKOPSUVWXYZckopsuvwxyzǎ";
   constexpr float kSameCase = 1.2f;  // how much taller a capital may be than another
-  const CharSet candidates = kAlikeInBothCases[line.edition];
-  const auto case_of = [&](char16_t c) { return CaseOf(c, line.edition); };
   const auto count = [&](LetterCase letter_case) {
     return std::ranges::count(line.characters, letter_case,
-                              [&](const CheckedChar& c) { return case_of(c.character); });
+                              [](const CheckedChar& c) { return CaseOf(c.character); });
   };
   const LetterCase usual = count(kLower) < count(kUpper) ? kUpper : kLower;
 
   for (const CJXQDFLR_IntRange word : line.words) {
-    if (!HasCandidate(line, word, candidates)) continue;
-    const auto signals = FindSignals<LetterCase>(line, word, candidates, case_of);
-    CorrectWord(line, word, candidates, [&](const CharPlace& place) {
+    if (!HasCandidate(line, word, kAlikeInBothCases)) continue;
+    const auto signals = FindSignals<LetterCase>(line, word, kAlikeInBothCases, CaseOf);
+    CorrectWord(line, word, kAlikeInBothCases, [&](const CharPlace& place) {
       const char16_t c = place.Get().character;
       const Signal before = signals.before[place.index - word.begin];
       const Signal after = signals.after[place.index - word.begin];
       if (place.IsFirstInWord()) {
         const char16_t last = place.Before();
-        if (last == '?' || last == '!' || case_of(last) == kUpper) return SetLetterCase(c, kUpper);
+        if (last == '?' || last == '!' || CaseOf(last) == kUpper) return SetLetterCase(c, kUpper);
         return after ? SetLetterCase(c, after.kind) : c;
       }
       if (before && before.kind == kLower) return SetLetterCase(c, kLower);
@@ -246,61 +238,34 @@ char16_t FixMark(const CharPlace& place) {
   const HeightInLine height(place);
   const CharKind before = place.KindBefore(), after = place.KindAfter();
   const auto is_beside = [&](CharKind kind) { return before == kind || after == kind; };
-  const auto &raise = kHighInLine.full, &lower = kLowInLine.full;
   char16_t c = place.Get().character;
   if (!(height.size < kSmallMark)) return c;
 
   if (is_beside(kHan)) {
     if (height.IsHigh()) {
-      for (const Replacements& replace : {raise, kOneToUnderscore, kRingToFullStop}) {
+      for (const Replacements& replace : {kHighInLine, kOneToUnderscore, kRingToFullStop}) {
         if (replace(c) == c) continue;
         c = replace(c);
         break;
       }
     } else {
-      c = height.IsLow() ? lower(c) : raise(kUnderscoreToOne(c));
+      c = height.IsLow() ? kLowInLine(c) : kHighInLine(kUnderscoreToOne(c));
     }
   }
   if (before == kHan || after == kNone) c = kRingToFullStop(c);
-  if (is_beside(kLatin) && height.IsHigh() && c != ',') c = raise(c);
-  if (is_beside(kDigit) && height.centre > 0.6f) c = kToComma.full(c);
+  if (is_beside(kLatin) && height.IsHigh() && c != ',') c = kHighInLine(c);
+  if (is_beside(kDigit) && height.centre > 0.6f) c = kToComma(c);
   if (before == kLatin && after == kLatin) {
-    if (height.IsHigh()) c = kToApostrophe.full(c);
-    if (height.IsLow()) c = kToComma.full(c);
+    if (height.IsHigh()) c = kToApostrophe(c);
+    if (height.IsLow()) c = kToComma(c);
   }
   return c;
 }
 
-char16_t FixMarkLite(const CharPlace& place) {
-  using enum CharKind;
-  constexpr float kLargestRing = 0.6f;
-  const HeightInLine height(place);
-  const CharKind before = place.KindBefore(), after = place.KindAfter();
-  char16_t c = place.Get().character;
-  if (height.size < kSmallMark) {
-    if (before == kHan || after == kHan) {
-      if (height.IsHigh()) c = kHighInLine.lite(c);
-      if (height.IsLow()) c = kLowInLine.lite(c);
-    }
-    if (before == kLatin) {
-      if (after != kLatin) return c;
-      if (height.IsHigh()) return kToApostrophe.lite(c);
-      return height.IsLow() ? kToComma.lite(c) : c;
-    }
-  }
-  const bool is_among_han =
-      (before == kHan && (after == kHan || after == kNone)) || (before == kNone && after == kHan);
-  const bool is_ring = c == '0' || c == 'o' || c == 'O';
-  return is_among_han && is_ring && height.size < kLargestRing ? u'。' : c;
-}
-
-constexpr PerEdition<CharSet> kMarks{
-    .full = U",-069O\\_nowòóúĲŌōŎŏŐőūűǒα‘’◎●《》一丶乃刀刃刊力吶呐妊绎聂轨轱轴辐，", .lite = U",069Oo‘’，"};
+constexpr CharSet kMarks = U",-069O\\_nowòóúĲŌōŎŏŐőūűǒα‘’◎●《》一丶乃刀刃刊力吶呐妊绎聂轨轱轴辐，";
 
 // Quotes, commas, dashes and full stops are told by how high they stand.
-void FixPunctuationByPosition(CheckedLine& line) {
-  CorrectWords(line, kMarks[line.edition], line.edition == Edition::Full ? FixMark : FixMarkLite);
-}
+void FixPunctuationByPosition(CheckedLine& line) { CorrectWords(line, kMarks, FixMark); }
 
 // 壬 is one of the stems by which years and months are counted: "辛丑年 王 月".
 void FixDateStem(CheckedLine& line) {
@@ -319,9 +284,7 @@ void FixDateStem(CheckedLine& line) {
 
 // The ring above Thai letters.
 void FixThaiNikhahit(CheckedLine& line) {
-  const auto may_be_ring = [&](char16_t c) {
-    return c == u'。' || c == 0xFFFE || kMarks[line.edition].Contains(c);
-  };
+  const auto may_be_ring = [](char16_t c) { return c == u'。' || c == 0xFFFE || kMarks.Contains(c); };
   CorrectWords(line, may_be_ring, [](const CharPlace& place) {
     const auto is_thai = [](char16_t c) { return base::InRange(c, 0xE00, 0xE7F); };
     return is_thai(place.Before()) || is_thai(place.After()) ? u'\u0E4D' : place.Get().character;
@@ -364,7 +327,7 @@ void CorrectMisreadings(CheckedLine& line) {
   FixDateStem(line);
   FixThaiNikhahit(line);
   FixSquareAsPeriod(line);
-  if (line.edition == Edition::Full) FixWordDictionary(line);
+  FixWordDictionary(line);
 }
 
 }  // namespace layout

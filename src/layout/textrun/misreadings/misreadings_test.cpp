@@ -16,8 +16,8 @@ using test::TestLine;
 
 // Characters in [] may be misread. A space parts words. Each is ten units high in a line of ten; a digit in
 // {} before a character puts a small one at that tenth of the line's height, from the top.
-std::string Corrected(std::u16string_view text, Edition edition) {
-  CheckedLine line{.characters = {}, .box = {0, 1000, 0, 10}, .edition = edition};
+std::string Corrected(std::u16string_view text) {
+  CheckedLine line{.characters = {}, .box = {0, 1000, 0, 10}};
   float x = 0, top = 10, size = 10;
   bool may_be_misread = false;
   line.words.push_back({0, 0});
@@ -51,41 +51,39 @@ std::string Corrected(std::u16string_view text, Edition edition) {
 TEST(Misreadings, AreSetRightByWhatStandsAround) {
   const struct {
     std::u16string_view text;
-    std::string_view full, lite;
+    std::string_view corrected;
   } cases[] = {
       // Digits and letters
-      {u"2[o]24", "2024", "2024"},
-      {u"2o24", "2o24", "2o24"},  // by a font
-      {u"2[〇]4 二[〇]二", "204 二〇二", "204 二〇二"},
-      {u"w[0]rd [0]nly d[9]t", "word only dgt", "word only dgt"},
-      {u"a[|]l 3[己]", "aIl 32", "a|l 3己"},
-      {u"a[巳]b [ſ]", "aeb (", "aeb ſ"},
-      {u"2[oo]3 a[00]b", "2003 aoob", "2003 aoob"},
+      {u"2[o]24", "2024"},
+      {u"2o24", "2o24"},  // by a font
+      {u"2[〇]4 二[〇]二", "204 二〇二"},
+      {u"w[0]rd [0]nly d[9]t", "word only dgt"},
+      {u"a[|]l 3[己]", "aIl 32"},
+      {u"a[巳]b [ſ]", "aeb ("},
+      {u"2[oo]3 a[00]b", "2003 aoob"},
       // Upper and lower case
-      {u"C[o]MPANY h[O]me", "COMPANY home", "COMPANY home"},
-      {u"END. [w]", "END. w", "END. w"},
-      {u"END! [w]e", "END! We", "END! We"},
+      {u"C[o]MPANY h[O]me", "COMPANY home"},
+      {u"END. [w]", "END. w"},
+      {u"END! [w]e", "END! We"},
       // Marks
-      {u"第{1}[,]页", "第9页", "第9页"},
-      {u"第{8}[,]页", "第,页", "第,页"},
-      {u"第{4}[_]页", "第一页", "第_页"},
-      {u"好{8}[o]", "好。", "好。"},
-      {u"好[o]", "好o", "好o"},  // as large as a letter
-      {u"don{1}[,]t 1{8}[’]5", "don’t 1,5", "don’t 1’5"},
+      {u"第{1}[,]页", "第9页"},
+      {u"第{8}[,]页", "第,页"},
+      {u"第{4}[_]页", "第一页"},
+      {u"好{8}[o]", "好。"},
+      {u"好[o]", "好o"},  // as large as a letter
+      {u"don{1}[,]t 1{8}[’]5", "don’t 1,5"},
       // Dates, Thai, known words
-      {u"年[王]月 年，[王]月", "年壬月 年，王月", "年壬月 年，王月"},
-      {u"ก[。]", "กํ", "กํ"},
-      {u"[陀文] [陀]文", "论文 陀文", "陀文 陀文"},
+      {u"年[王]月 年，[王]月", "年壬月 年，王月"},
+      {u"ก[。]", "กํ"},
+      {u"[陀文] [陀]文", "论文 陀文"},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(CJXQ_WideString(c.text).UTF8Encode());
-    EXPECT_EQ(Corrected(c.text, Edition::Full), c.full);
-    EXPECT_EQ(Corrected(c.text, Edition::Lite), c.lite);
+    EXPECT_EQ(Corrected(c.text), c.corrected) << CJXQ_WideString(c.text).UTF8Encode();
   }
 }
 
 TEST(Misreadings, LongWordsTakeNoLongerThanShortOnes) {
-  EXPECT_EQ(Corrected(u"[" + std::u16string(200'000, 'o') + u"]", Edition::Full), std::string(200'000, 'o'));
+  EXPECT_EQ(Corrected(u"[" + std::u16string(200'000, 'o') + u"]"), std::string(200'000, 'o'));
 }
 
 // Says that some codes were read from pictures.

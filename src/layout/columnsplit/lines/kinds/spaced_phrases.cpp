@@ -98,7 +98,8 @@ class SpacedPhraseFinder {
   bool HasPunctuatedColumnBreak(const ColumnTextLine& line) {
     const CJXQDFLR_RangeList own = GetLinePieces(context_, line);
     if (own.Count() == 1) return false;
-    if (context_.edition() == Edition::Lite && context_.job().options.lite_mode == 4) return true;
+    if (context_.edition() == Edition::Lite && context_.job().options.lite_mode == LiteMode::kTextOnly)
+      return true;
 
     CJXQDFLR_FloatRange band;
     for (const CJXQDFLR_FloatRange& piece : own) {

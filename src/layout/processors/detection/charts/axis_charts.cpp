@@ -18,16 +18,6 @@ CJXQDFLR_Rect Around(std::span<const CJXQDFLR_Rect> boxes) {
   return around;
 }
 
-struct ChartLimits {
-  float least_filled;       // by what is no rule, of the chart's area
-  CJXQDFLR_FloatRange bar;  // how long a side of a small bar is
-  float highest_bar;
-  float least_bars;                           // what they cover of the width
-  int most_paths, most_paths_of_clear_chart;  // without any text
-};
-constexpr ChartLimits kFullLimits{0.12f, {0.8f, 35}, 25.5f, 0.55f, 170, 260};
-constexpr ChartLimits kLiteLimits{0.05f, {1.55f, 15}, 15, 0.6f, INT_MAX, INT_MAX};
-
 // ---- Lines and bars
 
 struct Strokes {
@@ -90,32 +80,32 @@ bool HasAxisEvidence(const Boxes& paths, bool is_dense) {
 // ---- The look of the whole
 
 // Small bars side by side, or marks above a single line.
-bool HasBars(const Boxes& paths, const CJXQDFLR_Rect& whole, const ChartLimits& limits) {
+bool HasBars(const Boxes& paths, const CJXQDFLR_Rect& whole) {
   constexpr float kFullWidth = 0.95f, kThinRule = 3.5f, kThickRule = 3.55f;
+  constexpr float kThinnestBar = 0.8f, kWidestBar = 35, kHighestBar = 25.5f, kLeastCovered = 0.55f;
   CJXQDFLR_RangeList covered;
   int full_rules = 0;
   for (const CJXQDFLR_Rect& box : paths) {
     const float width = box.Width(), height = box.Height();
     if (!box.IsRuleLike()) {
-      const bool is_bar = width > limits.bar.lo && width < limits.bar.hi && height > limits.bar.lo &&
-                          height < limits.highest_bar;
+      const bool is_bar =
+          width > kThinnestBar && width < kWidestBar && height > kThinnestBar && height < kHighestBar;
       if (is_bar) covered.InsertRange(box.Horizontal());
     } else if (width > height) {
       full_rules += width > kFullWidth * whole.Width() && height < kThinRule;
       if (height > kThickRule) covered.InsertRange(box.Horizontal());
     }
   }
-  return covered.TotalLength() > limits.least_bars * whole.Width() || (!covered.IsEmpty() && full_rules == 1);
+  return covered.TotalLength() > kLeastCovered * whole.Width() || (!covered.IsEmpty() && full_rules == 1);
 }
 
 }  // namespace
 
 bool IsAxisChartGroup(const ElementList& group) {
-  constexpr float kSameArea = 0.1605f, kMostRules = 0.9f;
+  constexpr float kSameArea = 0.1605f, kLeastFilled = 0.12f, kMostRules = 0.9f;
   constexpr size_t kTextsAPath = 20;
+  constexpr int kMaxPaths = 170, kMaxPathsOfClearChart = 260;  // without any text
   if (group.empty()) return false;
-  const bool is_lite = group.front()->GetVersion() == Edition::Lite;
-  const ChartLimits& limits = is_lite ? kLiteLimits : kFullLimits;
   Boxes paths, shapes;  // shapes are more than marks and rules
   size_t texts = 0, images = 0;
   for (const CJXQDFLR_ContentElement* element : group) {
@@ -128,22 +118,21 @@ bool IsAxisChartGroup(const ElementList& group) {
     if (!box.IsDotLike() && !(box.IsRuleLike() && box.ShortSide() < kThin)) shapes.push_back(box);
   }
   if (paths.size() < 2 && images == 0) return false;
-  if (!is_lite && texts > kTextsAPath * paths.size()) return false;
+  if (texts > kTextsAPath * paths.size()) return false;
   if (paths.empty()) return true;
 
   const CJXQDFLR_Rect whole = Around(paths), plot = Around(shapes);
   const bool fills_axes =
-      shapes.empty() ? !is_lite
-                     : plot.Intersection(whole).Area() / (plot.United(whole).Area() + kEpsilon) > kSameArea;
+      shapes.empty() || plot.Intersection(whole).Area() / (plot.United(whole).Area() + kEpsilon) > kSameArea;
   float filled = 0;
   for (const CJXQDFLR_Rect& shape : shapes) filled += shape.Area();
-  const bool is_filled = filled > 0 ? filled / (whole.Area() + kEpsilon) > limits.least_filled
-                                    : !is_lite && static_cast<float>(paths.size() - shapes.size()) >
-                                                      kMostRules * static_cast<float>(paths.size());
-  const bool has_bars = HasBars(paths, whole, limits);
+  const bool is_filled = filled > 0 ? filled / (whole.Area() + kEpsilon) > kLeastFilled
+                                    : static_cast<float>(paths.size() - shapes.size()) >
+                                          kMostRules * static_cast<float>(paths.size());
+  const bool has_bars = HasBars(paths, whole);
   if (!(fills_axes && is_filled) && !has_bars) return false;
 
-  const int most = fills_axes && is_filled && has_bars ? limits.most_paths_of_clear_chart : limits.most_paths;
+  const int most = fills_axes && is_filled && has_bars ? kMaxPathsOfClearChart : kMaxPaths;
   const auto count = std::ranges::count_if(paths, [](const auto& box) { return !box.IsDotLike(); });
   return HasAxisEvidence(paths, count > most && texts == 0 && images == 0);
 }

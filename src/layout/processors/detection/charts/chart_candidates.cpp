@@ -47,10 +47,8 @@ std::vector<CJXQDFLR_Rect> FindDrawings(const CJXQDFLR_BaseAnalyzer& raster, con
 // How much text makes an area too busy for a chart.
 class BusyLimit {
  public:
-  BusyLimit(AnalysedPage& page, std::span<const CJXQDFLR_Rect> drawings, const CJXQDFLR_Rect& content)
-      : is_lite_(page.context.edition() == Edition::Lite) {
+  BusyLimit(AnalysedPage& page, std::span<const CJXQDFLR_Rect> drawings, const CJXQDFLR_Rect& content) {
     constexpr float kFillsPage = 0.88f, kFramesPage = 0.8f;
-    if (is_lite_) return;
     CJXQDFLR_Rect around;
     for (const CJXQDFLR_Rect& drawing : drawings) around.Union(drawing);
     fills_page_ = around.Area() > kFillsPage * content.Area();
@@ -59,13 +57,11 @@ class BusyLimit {
   }
 
   int For(size_t members) const {
-    if (is_lite_) return 235;
     if (fills_page_) return is_framed_ ? 280 : INT_MAX;
     return members > 720 ? 320 : 245;
   }
 
  private:
-  const bool is_lite_;
   bool fills_page_ = false, is_framed_ = false;
 };
 
@@ -124,9 +120,7 @@ ElementList CollectChartCandidates(AnalysedPage& page) {
     const Content& content = contents[index++];
     return !content.has_more_than_images || content.units > limit.For(content.members);
   });
-  if (page.context.edition() == Edition::Full) {
-    std::ranges::copy(FindStampRegions(page), std::back_inserter(drawings));
-  }
+  std::ranges::copy(FindStampRegions(page), std::back_inserter(drawings));
   const ElementList candidates = ElementsNear(drawings, marked);
   const CJXQDFLR_Rect around = BoxOf(candidates);
   const bool is_band = around.Width() > kFlat * around.Height() && around.Width() > kWide * page.box.Width();

@@ -43,22 +43,9 @@ void MakeRegions(Claim& claim, Decoration kind, std::vector<ElementList> groups,
 }
 
 ElementList TakePool(Claim& claim, auto test) {
-  const bool is_lite = claim.page.context.edition() == Edition::Lite;
   return TakeElements(claim.leaf.loose, [&](const CJXQDFLR_ContentElement& element) {
-    return (is_lite || claim.candidates.contains(&element)) && test(element);
+    return claim.candidates.contains(&element) && test(element);
   });
-}
-
-bool IsFullEdition(const Claim& claim) { return claim.page.context.edition() == Edition::Full; }
-
-int UnitsWithin(const ElementList& elements, const CJXQDFLR_Rect& box, bool nearly) {
-  int units = 0;
-  for (const CJXQDFLR_ContentElement* element : elements) {
-    const CJXQDFLR_Rect own = BoxOf(*element);
-    if (nearly ? box.NearlyContains(own, kNearlyAll) : box.Contains(own))
-      units += CountContentUnits(*element);
-  }
-  return units;
 }
 
 // ---- Axis charts
@@ -84,11 +71,6 @@ bool MayBeAxisChart(const Box& box, const ElementList& elements) {
          });
 }
 
-bool MayBeLiteAxisChart(const Box& box, const ElementList& elements) {
-  constexpr int kMaxUnits = 405;
-  return UnitsWithin(elements, box.rect, /*nearly=*/false) <= kMaxUnits;
-}
-
 // A later box in an earlier one becomes part of it.
 void MergeInnerBoxes(DetectedBoxes& boxes) {
   for (size_t i = 0; i < boxes.size(); ++i) {
@@ -103,26 +85,11 @@ void MergeInnerBoxes(DetectedBoxes& boxes) {
   }
 }
 
-// The labels of the lite edition are claimed with the chart, from a little further out.
-CJXQDFLR_Rect AreaWithLabels(CJXQDFLR_Rect area) {
-  constexpr float kLeft = 0.1f, kLeastHeight = 0.4f;
-  area.left -= kLeft * area.Width();
-  if (area.Height() < kLeastHeight * area.Width()) area.bottom = area.top - kLeastHeight * area.Width();
-  return area;
-}
-
 }  // namespace
 
 void CollectFlowCharts(Claim& claim) {
   constexpr float kLargerThanBoxes = 1.05f, kWholePage = 0.925f;
-  constexpr int kMaxUnits = 2550;
-  const bool is_full = IsFullEdition(claim);
-  MergeMeetingBoxes(claim.boxes, /*enough=*/is_full);
-  if (!is_full) {
-    std::erase_if(claim.boxes, [&](const Box& box) {
-      return UnitsWithin(claim.leaf.loose, box.rect, /*nearly=*/false) > kMaxUnits;
-    });
-  }
+  MergeMeetingBoxes(claim.boxes, /*enough=*/true);
   float width = 0, height = 0;
   for (const Box& box : claim.boxes) {
     width = std::max(width, box.rect.Width());
@@ -131,19 +98,16 @@ void CollectFlowCharts(Claim& claim) {
   ElementList pool = TakePool(claim, [&](const CJXQDFLR_ContentElement& element) {
     if (IsPageBackground(element, claim.page.box)) {
       const CJXQDFLR_Rect own = GetElementBox(element);
-      if (!is_full || own.Width() > kLargerThanBoxes * width || own.Height() > kLargerThanBoxes * height)
-        return false;
+      if (own.Width() > kLargerThanBoxes * width || own.Height() > kLargerThanBoxes * height) return false;
     }
-    return element.IsPath() || element.IsImage() || (is_full && element.IsShading()) ||
-           IsConnectorText(element);
+    return element.IsPath() || element.IsImage() || element.IsShading() || IsConnectorText(element);
   });
   std::vector<ElementList> groups;
   for (const Box& box : claim.boxes) {
     groups.push_back(GrowRegion(pool, box.rect, [&](const CJXQDFLR_Rect& region, const auto& element) {
-      return ((is_full && element.IsImage()) || IsOfSize(GetElementBox(element), region)) &&
-             JoinsDrawing(region, element);
+      return (element.IsImage() || IsOfSize(GetElementBox(element), region)) && JoinsDrawing(region, element);
     }));
-    if (is_full && BoxOf(groups.back()).Area() > kWholePage * claim.page.box.Area()) {
+    if (BoxOf(groups.back()).Area() > kWholePage * claim.page.box.Area()) {
       AppendElements(claim.leaf.loose, std::exchange(groups.back(), {}));
     }
   }
@@ -152,45 +116,35 @@ void CollectFlowCharts(Claim& claim) {
 }
 
 void CollectPieCharts(Claim& claim) {
-  const bool is_full = IsFullEdition(claim);
-  const bool takes_text = !is_full && claim.page.context.options.restore_charts;
   MergeMeetingBoxes(claim.boxes, /*enough=*/false);
   ElementList pool = TakePool(claim, [&](const CJXQDFLR_ContentElement& element) {
-    return (element.IsPath() || element.IsImage() || (takes_text && element.IsText())) &&
-           !IsPageBackground(element, claim.page.box);
+    return (element.IsPath() || element.IsImage()) && !IsPageBackground(element, claim.page.box);
   });
   std::vector<ElementList> groups;
   for (const Box& box : claim.boxes) {
     groups.push_back(GrowRegion(pool, box.rect, [&](const CJXQDFLR_Rect& region, const auto& element) {
       const CJXQDFLR_Rect own = GetElementBox(element);
-      return IsOfSize(own, region) &&
-             (is_full ? region.NearlyContains(Widened(own), kNearlyAll) : JoinsDrawing(region, element));
+      return IsOfSize(own, region) && region.NearlyContains(Widened(own), kNearlyAll);
     }));
   }
   MakeRegions(claim, Decoration::kPieChart, std::move(groups), std::move(pool), /*connectors_may_stay=*/true);
 }
 
 void CollectAxisCharts(Claim& claim) {
-  const bool is_full = IsFullEdition(claim);
-  const bool takes_text = !is_full && claim.page.context.options.restore_charts;
-  std::erase_if(claim.boxes, [&](const Box& box) {
-    return !(is_full ? MayBeAxisChart : MayBeLiteAxisChart)(box, claim.leaf.loose);
-  });
+  constexpr float kGrownTooFar = 1.58f;
+  std::erase_if(claim.boxes, [&](const Box& box) { return !MayBeAxisChart(box, claim.leaf.loose); });
   MergeInnerBoxes(claim.boxes);
   if (claim.boxes.empty()) return;
   ElementList pool = TakePool(claim, [&](const CJXQDFLR_ContentElement& element) {
-    return (element.IsPath() || element.IsImage() || (takes_text && element.IsText())) &&
-           !IsPageBackground(element, claim.page.box);
+    return (element.IsPath() || element.IsImage()) && !IsPageBackground(element, claim.page.box);
   });
   std::vector<ElementList> groups;
   for (const Box& box : claim.boxes) {
-    const CJXQDFLR_Rect start = takes_text ? AreaWithLabels(box.rect) : box.rect;
-    ElementList group = GrowRegion(pool, start, [&](const CJXQDFLR_Rect& region, const auto& element) {
-      const CJXQDFLR_Rect own = GetElementBox(element);
-      return IsOfSize(own, region) && (is_full ? JoinsDrawing(region, element) : region.Meets(Widened(own)));
+    ElementList group = GrowRegion(pool, box.rect, [&](const CJXQDFLR_Rect& region, const auto& element) {
+      return IsOfSize(GetElementBox(element), region) && JoinsDrawing(region, element);
     });
     // One that has grown far beyond its box takes only what lies inside.
-    if (BoxOf(group).Area() > (is_full ? 1.58f : 1.9f) * box.rect.Area()) {
+    if (BoxOf(group).Area() > kGrownTooFar * box.rect.Area()) {
       AppendElements(pool, group);
       group = TakeElements(pool, [&](const CJXQDFLR_ContentElement& element) {
         const CJXQDFLR_Rect own = GetElementBox(element);

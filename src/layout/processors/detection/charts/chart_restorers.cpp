@@ -15,8 +15,6 @@ namespace {
 
 using Groups = std::vector<ElementList>;
 
-bool IsLite(const Groups& groups) { return groups.front().front()->GetVersion() == Edition::Lite; }
-
 // Leaves the groups that pass.
 void KeepGroups(Groups& groups, ElementList& left_over, auto test) {
   std::erase_if(groups, [&](const ElementList& group) {
@@ -47,13 +45,6 @@ bool AreCharts(const SplitGroup& parts) {
   return paths(first) > 1 && paths(second) > 1 && HasColor(*second.front());
 }
 
-bool AreLiteCharts(const SplitGroup& parts) {
-  const auto& [first, second] = parts;
-  if (first.empty() || second.empty()) return false;
-  if (first.size() > 1 && second.size() > 1) return true;
-  return HasColor(*(first.size() == 1 ? first : second).front());
-}
-
 // Whether a detection of an axis chart stands for this one, alone or with others, and not for much more.
 bool IsDetectedChart(const ElementList& group, const Groups& groups, const DetectedBoxes& found) {
   constexpr float kMostlyInside = 0.6f, kLeastShare = 0.35f;
@@ -71,15 +62,13 @@ bool IsDetectedChart(const ElementList& group, const Groups& groups, const Detec
 }
 
 bool RestoreAxisCharts(Groups& groups, ElementList& left_over, const DetectedBoxes& found) {
-  const bool is_lite = IsLite(groups);
-  const GapLimits limits = is_lite ? GapLimits{0.05f, kAnyGap, 0.08f} : GapLimits{0.05f, 0.5f, 0.12f};
-  groups = SplitAtGaps(std::move(groups), limits, is_lite ? AreLiteCharts : AreCharts, left_over);
+  groups = SplitAtGaps(std::move(groups), {0.05f, 0.5f, 0.12f}, AreCharts, left_over);
   const bool was_cut = groups.size() > 1;
   const Groups all = groups;
   KeepGroups(groups, left_over, [&](const ElementList& group) {
-    return (is_lite || IsDetectedChart(group, all, found)) && IsAxisChartGroup(group);
+    return IsDetectedChart(group, all, found) && IsAxisChartGroup(group);
   });
-  return was_cut && !is_lite;
+  return was_cut;
 }
 
 // ---- Flow charts
@@ -112,15 +101,13 @@ bool IsFlowChartGroup(const ElementList& group) {
 void RestoreFlowCharts(Groups& groups, ElementList& left_over) {
   constexpr size_t kLeastPart = 6;
   constexpr float kLeastShare = 0.01f, kLeastCovered = 0.3f;
-  const bool is_lite = IsLite(groups);
   const float area = BoxOf(groups.front()).Area();
   FrameLines lines = SplitFrameLines(groups.front());
   AppendElements(left_over, lines.frame);
   const auto accept = [&](const SplitGroup& parts) {
-    return is_lite || (parts.first.size() >= kLeastPart && parts.second.size() >= kLeastPart);
+    return parts.first.size() >= kLeastPart && parts.second.size() >= kLeastPart;
   };
-  groups =
-      SplitAtGaps({std::move(lines.others)}, {0.1799f, is_lite ? kAnyGap : 0.5f, 0.08f}, accept, left_over);
+  groups = SplitAtGaps({std::move(lines.others)}, {0.1799f, 0.5f, 0.08f}, accept, left_over);
   float covered = 0;
   KeepGroups(groups, left_over, [&](const ElementList& group) {
     const float own = BoxOf(group).Area();
@@ -129,34 +116,27 @@ void RestoreFlowCharts(Groups& groups, ElementList& left_over) {
   });
   const bool is_sparse = kLeastCovered * area > covered;
   KeepGroups(groups, left_over,
-             [&](const ElementList& group) { return !is_sparse && (is_lite || IsFlowChartGroup(group)); });
+             [&](const ElementList& group) { return !is_sparse && IsFlowChartGroup(group); });
 }
 
 // ---- Pie charts and chemical formulas
 
 void RestorePieCharts(Groups& groups, ElementList& left_over) {
   constexpr float kMostRules = 0.77f;
-  const bool is_lite = IsLite(groups);
-  if (is_lite) {
-    groups = SplitAtGaps(
-        std::move(groups), {0.05f, kAnyGap, 0.08f}, [](const SplitGroup&) { return true; }, left_over);
-  }
   KeepGroups(groups, left_over, [&](const ElementList& group) {
     const auto paths = std::ranges::count_if(group, &CJXQDFLR_ContentElement::IsPath);
     const auto rules = std::ranges::count_if(
         group, [](const auto* element) { return element->IsPath() && BoxOf(*element).IsRuleLike(); });
-    return group.size() > 1 &&
-           (is_lite || static_cast<float>(rules) <= kMostRules * static_cast<float>(paths));
+    return group.size() > 1 && static_cast<float>(rules) <= kMostRules * static_cast<float>(paths);
   });
 }
 
 void RestoreChemicalFormulas(Groups& groups, ElementList& left_over) {
-  const bool is_lite = IsLite(groups);
   KeepGroups(groups, left_over, [&](const ElementList& group) {
     const auto texts = std::ranges::count_if(group, &CJXQDFLR_ContentElement::IsText);
     const auto paths = std::ranges::count_if(group, &CJXQDFLR_ContentElement::IsPath);
     const auto images = std::ranges::count_if(group, &CJXQDFLR_ContentElement::IsImage);
-    return std::max({texts, paths, images}) > 2 || (!is_lite && texts + paths == 0 && images == 1);
+    return std::max({texts, paths, images}) > 2 || (texts + paths == 0 && images == 1);
   });
 }
 

@@ -20,16 +20,12 @@ bool IsMarkGraphic(const CJXQDFLR_ContentElement& element) {
 
 // Nothing when the page is too small for a raster.
 ElementList MarkForStamps(const AnalysedPage& page, CJXQDFLR_BaseAnalyzer& raster) {
-  constexpr float kDot = 3.8f, kRule = 4;
+  constexpr float kDot = 3.8f;
   ElementList marked;
   if (!raster.PrepareRaster()) return marked;
-  const bool is_lite = page.context.edition() == Edition::Lite;
   for (CJXQDFLR_ContentElement* element : page.elements) {
     const CJXQDFLR_Rect box = GetElementBox(*element);
-    if (box.IsInvalid() || box.IsDotLike(kDot) || IsTooLargeForMark(box, page.box) ||
-        (is_lite && box.IsRuleLike(kRule) && box.Width() * 10 > box.Height())) {
-      continue;
-    }
+    if (box.IsInvalid() || box.IsDotLike(kDot) || IsTooLargeForMark(box, page.box)) continue;
     marked.push_back(element);
     if (IsMarkGraphic(*element)) {
       raster.MarkCells(raster.CellsOf(box), Mark::kWeak);

@@ -21,13 +21,8 @@ using Box = CJXQDFLR_DetectedBox;
 
 // ---- Which box an element belongs to
 
-bool Takes(const Box& box, const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& own, bool is_lite) {
+bool Takes(const Box& box, const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& own) {
   constexpr float kSameMiddle = 3;
-  if (is_lite) {
-    const bool is_wide = box.rect.Width() > 1.3f * box.rect.Height();
-    const bool is_rule = own.Width() > box.rect.Width() && is_wide && own.Width() > 10 * own.Height();
-    return !is_rule && box.rect.NearlyContains(own, kNearlyAll);
-  }
   if (box.label != Box::kBarCode) return box.rect.NearlyContains(own, kNearlyAll);
   return box.rect.Contains(own) || (element.IsText() && box.rect.Meets(own) &&
                                     std::abs(box.rect.Center().x - own.Center().x) < kSameMiddle);
@@ -40,8 +35,8 @@ struct Member {
   StampColor color;
 };
 
-ColorVotes CountPixels(const CJXQDFLR_ContentElement& element, float scale, bool is_lite) {
-  constexpr Argb kFaint = 10, kNearlyWhite = 250;
+ColorVotes CountPixels(const CJXQDFLR_ContentElement& element, float scale) {
+  constexpr Argb kFaint = 10;
   constexpr float kPaper = 10;
   ColorVotes votes;
   const std::optional<ElementPicture> picture =
@@ -50,21 +45,19 @@ ColorVotes CountPixels(const CJXQDFLR_ContentElement& element, float scale, bool
   const ArgbPixels pixels(picture->bitmap);
   pixels.ForEach(pixels.Bounds(), [&](Argb pixel) {
     if (pdf::AlphaOf(pixel) < kFaint) return;
-    const bool is_paper =
-        is_lite ? std::min({pdf::RedOf(pixel), pdf::GreenOf(pixel), pdf::BlueOf(pixel)}) > kNearlyWhite
-                : ArgbColorDistance(pixel, (pixel & 0xFF000000) | 0xFFFFFF) < kPaper;
+    const bool is_paper = ArgbColorDistance(pixel, (pixel & 0xFF000000) | 0xFFFFFF) < kPaper;
     if (!is_paper) ++votes.Of(ClassifyStampColor(pixel));
   });
   return votes;
 }
 
 // Keeps only members that show a colour of their own. Returns the colour of all together.
-StampColor KeepColored(std::vector<Member>& members, const Box& box, bool is_lite, ElementList& refused) {
+StampColor KeepColored(std::vector<Member>& members, const Box& box, ElementList& refused) {
   const float side = box.rect.ShortSide(), scale = side < 100 ? 80 / side : 0.8f;
   ColorVotes all;
   std::erase_if(members, [&](Member& member) {
-    const ColorVotes votes = CountPixels(*member.element, scale, is_lite);
-    member.color = votes.ColorOfElement(is_lite);
+    const ColorVotes votes = CountPixels(*member.element, scale);
+    member.color = votes.ColorOfElement();
     if (member.color == StampColor::kOther) {
       refused.push_back(member.element);
       return true;
@@ -72,7 +65,7 @@ StampColor KeepColored(std::vector<Member>& members, const Box& box, bool is_lit
     all += votes;
     return false;
   });
-  return all.ColorOfMark(is_lite);
+  return all.ColorOfMark();
 }
 
 // ---- Which members make a stamp or a code
@@ -122,32 +115,11 @@ void KeepCode(ElementList& members, int label, ElementList& refused) {
   }
 }
 
-void KeepLite(std::vector<Member>& members, StampColor color, const Box& box, ElementList& refused) {
-  constexpr size_t kShortestText = 3, kLongestText = 60;
-  std::erase_if(members, [&](const Member& member) {
-    if (member.color == color) return false;
-    refused.push_back(member.element);
-    return true;
-  });
-  ElementList elements;
-  for (const Member& member : members) elements.push_back(member.element);
-  const size_t length = TextLength(elements);
-  if (box.label == Box::kStamp &&
-      ((color == StampColor::kBlack && length < kShortestText) || length > kLongestText)) {
-    AppendElements(refused, elements);
-    members.clear();
-  }
-}
-
-// By its shape; in the lite edition by how well it fills its box.
-bool IsAccepted(const ElementList& members, const Box& box, CJXQDFLR_Rect han, bool is_lite) {
+// Stamps and QR codes are compact.
+bool HasShapeOf(int label, const ElementList& members) {
   constexpr float kLeastAspect = 0.4f;
   const CJXQDFLR_Rect around = BoxOf(members);
-  if (is_lite) {
-    if (box.label != Box::kBarCode) return SharedOfBoth(around, box.rect) > 0.8f;
-    return SharedOfBoth(around, box.rect) > 0.66f && SharedOfBoth(han, box.rect) < 0.4f;
-  }
-  return box.label == Box::kBarCode ||
+  return label == Box::kBarCode ||
          (around.HasArea() && around.ShortSide() >= kLeastAspect * around.LongSide());
 }
 
@@ -160,14 +132,13 @@ constexpr Decoration KindOf(int label) {
 }  // namespace
 
 void CollectStampsAndCodes(Claim& claim) {
-  const bool is_lite = claim.page.context.edition() == Edition::Lite;
   std::vector<std::vector<Member>> groups(claim.boxes.size());
   ElementList& loose = claim.leaf.loose;
   TakeElements(loose, [&](CJXQDFLR_ContentElement& element) {
     if (!claim.candidates.contains(&element) || element.IsShading() || element.IsRegion()) return false;
     const CJXQDFLR_Rect own = GetElementBox(element);
-    const auto box = std::ranges::find_if(
-        claim.boxes, [&](const Box& each) { return Takes(each, element, own, is_lite); });
+    const auto box =
+        std::ranges::find_if(claim.boxes, [&](const Box& each) { return Takes(each, element, own); });
     if (box == claim.boxes.end()) return false;
     groups[box - claim.boxes.begin()].push_back({&element, StampColor::kOther});
     return true;
@@ -177,36 +148,24 @@ void CollectStampsAndCodes(Claim& claim) {
     std::vector<Member>& group = groups[i];
     const Box& box = claim.boxes[i];
     if (group.empty()) continue;
-    const StampColor color = KeepColored(group, box, is_lite, loose);
-    if (is_lite) KeepLite(group, color, box, loose);
+    const StampColor color = KeepColored(group, box, loose);
 
     ElementList members;
-    CJXQDFLR_Rect han;
     for (const Member& member : group) {
-      const bool fits = box.label != Box::kStamp || is_lite || member.color == color;
+      const bool fits = box.label != Box::kStamp || member.color == color;
       (fits ? members : loose).push_back(member.element);
     }
-    if (is_lite && box.label == Box::kBarCode) {
-      AppendElements(loose, TakeElements(members, [&](const CJXQDFLR_ContentElement& element) {
-                       const CJXQ_WideString text = element.IsText() ? element.GetText() : CJXQ_WideString();
-                       const bool is_han = std::ranges::any_of(
-                           text, [](char16_t c) { return GetUnicodeScript(c) == base::Script::Han; });
-                       if (is_han) han.Union(GetElementBox(element));
-                       return is_han;
-                     }));
-    } else if (!is_lite) {
-      if (box.label == Box::kStamp) {
-        KeepStamp(members, loose);
-      } else {
-        KeepCode(members, box.label, loose);
-      }
+    if (box.label == Box::kStamp) {
+      KeepStamp(members, loose);
+    } else {
+      KeepCode(members, box.label, loose);
     }
     if (members.empty()) continue;
-    if (!IsAccepted(members, box, han, is_lite)) {
+    if (!HasShapeOf(box.label, members)) {
       AppendElements(loose, members);
       continue;
     }
-    if (!is_lite && box.label == Box::kBarCode) {
+    if (box.label == Box::kBarCode) {
       const CJXQDFLR_Rect around = BoxOf(members);
       AppendElements(members, TakeElements(loose, [&](const CJXQDFLR_ContentElement& element) {
                        return around.Contains(BoxOf(element));

@@ -28,30 +28,26 @@ StampColor ClassifyStampColor(Argb pixel) {
   return is_dark || is_grey ? StampColor::kBlack : StampColor::kOther;
 }
 
-StampColor ColorVotes::ColorOfElement(bool is_lite) const {
+StampColor ColorVotes::ColorOfElement() const {
   const int total = Total(), half = 1 + total / 2;
   const auto wanted = [&](int from, float share, int otherwise) {
     return total > from ? share * static_cast<float>(half) : static_cast<float>(otherwise);
   };
   const auto votes = [&](StampColor color) { return static_cast<float>(Of(color)); };
-  const bool is_red = is_lite ? votes(StampColor::kRed) >= wanted(450, 0.77f, half + 1)
-                              : votes(StampColor::kRed) + 1 >= wanted(450, 0.77f, half);
-  if (is_red) return StampColor::kRed;
-  if (votes(StampColor::kBlue) >= (is_lite ? static_cast<float>(half) : wanted(5000, 0.33f, half + 1))) {
-    return StampColor::kBlue;
-  }
+  if (votes(StampColor::kRed) + 1 >= wanted(450, 0.77f, half)) return StampColor::kRed;
+  if (votes(StampColor::kBlue) >= wanted(5000, 0.33f, half + 1)) return StampColor::kBlue;
   return Of(StampColor::kBlack) >= half ? StampColor::kBlack : StampColor::kOther;
 }
 
-StampColor ColorVotes::ColorOfMark(bool is_lite) const {
+StampColor ColorVotes::ColorOfMark() const {
   const int total = Total();
   const auto least = static_cast<float>(1 + static_cast<int>(0.4f * static_cast<float>(total)));
   const auto prevails = [&](StampColor color, int from, float share) {
     return static_cast<float>(Of(color)) >= (Of(color) > from ? share * least : least);
   };
-  if (prevails(StampColor::kRed, 1000, is_lite ? 0.65f : 0.61f)) return StampColor::kRed;
-  if (prevails(StampColor::kBlue, 2000, is_lite ? 1 : 0.65f)) return StampColor::kBlue;
-  return is_lite && prevails(StampColor::kBlack, 0, 1) ? StampColor::kBlack : StampColor::kOther;
+  if (prevails(StampColor::kRed, 1000, 0.61f)) return StampColor::kRed;
+  if (prevails(StampColor::kBlue, 2000, 0.65f)) return StampColor::kBlue;
+  return StampColor::kOther;
 }
 
 }  // namespace layout

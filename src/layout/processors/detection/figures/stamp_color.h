@@ -18,9 +18,10 @@ struct ColorVotes {
     return *this;
   }
 
-  // Returns kOther where none prevails. A whole mark needs less of it; in the full edition none is black.
-  StampColor ColorOfElement(bool is_lite) const;
-  StampColor ColorOfMark(bool is_lite) const;
+  // Return kOther where none prevails. A whole mark needs less of its colour than an element, and is never
+  // black.
+  StampColor ColorOfElement() const;
+  StampColor ColorOfMark() const;
 
   int counts[4] = {};
 };

@@ -87,14 +87,6 @@ bool IsFormula(const Counts& counts, const Group& group, float score) {
   return score >= 0.5f && !(may_be_underlined && HasOperatorBelowRule(group));
 }
 
-bool IsLiteFormula(const Counts& counts, const Group&, float score) {
-  if (counts.han > 10 || counts.HanShare() > 0.4f) return false;
-  if (counts.signs > 0) return score >= 0.4599f;
-  if (counts.characters > 80) return false;
-  if (counts.dark_paths >= 15) return score >= 0.55f;
-  return score >= (counts.dark_paths > 0 || counts.images > 0 ? 0.57f : 0.85f);
-}
-
 // ---- What differs between the two kinds
 
 struct FormulaRule {
@@ -103,7 +95,7 @@ struct FormulaRule {
   bool takes_any_image;
   bool must_fill_box;  // where there are several
   bool may_fall_back;  // a box that its members have stretched across the page counts as it was
-  bool (*accepts)(const Counts&, const Group&, float score);  // null: all
+  bool (*accepts)(const Counts&, const Group&, float score);
 };
 
 bool FitsBox(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& own, const FormulaRule& rule) {
@@ -211,7 +203,7 @@ class FormulaClaim {
         (SharedOfBoth(around, grown_[index]) < kOfGrown || SharedOfBoth(around, box.rect) < kOfOwn)) {
       return false;
     }
-    return (!rule_.accepts || rule_.accepts(CountGroup(group), group, box.confidence)) &&
+    return rule_.accepts(CountGroup(group), group, box.confidence) &&
            box.rect.Area() <= kLargestBox * BoxOf(elements).Area();
   }
 
@@ -240,25 +232,23 @@ void MergeTouchingBoxes(DetectedBoxes& boxes) {
 }  // namespace
 
 void CollectChemicalFormulas(Claim& claim) {
-  const bool is_lite = claim.page.context.edition() == Edition::Lite;
   MergeTouchingBoxes(claim.boxes);
   FormulaClaim(claim, {.kind = Decoration::kChemFormula,
                        .takes_smaller_only = true,
-                       .takes_any_image = !is_lite,
+                       .takes_any_image = true,
                        .must_fill_box = true,
                        .may_fall_back = false,
-                       .accepts = is_lite ? nullptr : IsChemicalFormula})
+                       .accepts = IsChemicalFormula})
       .Run();
 }
 
 void CollectFormulas(Claim& claim) {
-  const bool is_lite = claim.page.context.edition() == Edition::Lite;
   FormulaClaim(claim, {.kind = Decoration::kFormula,
-                       .takes_smaller_only = is_lite,
+                       .takes_smaller_only = false,
                        .takes_any_image = false,
                        .must_fill_box = false,
-                       .may_fall_back = !is_lite,
-                       .accepts = is_lite ? IsLiteFormula : IsFormula})
+                       .may_fall_back = true,
+                       .accepts = IsFormula})
       .Run();
 }
 

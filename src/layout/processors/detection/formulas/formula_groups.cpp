@@ -64,14 +64,13 @@ bool TrimUnderlines(ElementList& group, ElementList& removed) {
 }
 
 void TrimFormulaGroup(ElementList& group, ElementList& removed) {
-  const bool is_lite = !group.empty() && group.front()->GetVersion() == Edition::Lite;
   for (bool has_changed = true; has_changed && !group.empty();) {
     has_changed = false;
     for (const Side side : {Side::Left, Side::Right, Side::Bottom, Side::Top}) {
       has_changed |= TrimHanFromEdge(group, removed, side);
     }
     if (group.empty()) return;
-    if (!is_lite && IsRuledTable(group)) break;
+    if (IsRuledTable(group)) break;
     has_changed |= TrimUnderlines(group, removed);
     if (AllHorizontallyDisjoint(group)) break;
     if (!has_changed) return;
@@ -120,8 +119,7 @@ std::optional<FormulaParts> SplitFormulaGroup(ElementSpan group) {
   }
   const CJXQDFLR_Rect lower = BoxOf(parts.lower), upper = BoxOf(parts.upper), whole = BoxOf(group);
   const CJXQDFLR_FloatRange near{gap.lo - kNear * (gap.lo - all.lo), gap.hi + kNear * (all.hi - gap.hi)};
-  const bool has_small_part = group.front()->GetVersion() == Edition::Full &&
-                              std::min(lower.Area(), upper.Area()) < kLeastPart * whole.Area();
+  const bool has_small_part = std::min(lower.Area(), upper.Area()) < kLeastPart * whole.Area();
   const bool is_fraction = std::ranges::any_of(group, [&](const CJXQDFLR_ContentElement* element) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     return box.IsRuleLike() && near.Contains(box.Vertical()) &&
@@ -152,8 +150,7 @@ ElementList RestoreFormulaGroups(std::vector<ElementList>& groups) {
     TrimFormulaGroup(group, removed);
     if (group.empty()) continue;
     std::optional<FormulaParts> parts = SplitFormulaGroup(group);
-    const bool is_lite = group.front()->GetVersion() == Edition::Lite;
-    if (!parts || (!is_lite && (AllHorizontallyDisjoint(group) || HasBarInMiddle(group)))) {
+    if (!parts || AllHorizontallyDisjoint(group) || HasBarInMiddle(group)) {
       restored.push_back(std::move(group));
     } else {
       queue.push_back(std::move(parts->lower));

@@ -47,7 +47,6 @@ bool IsDarkOrSmallImage(const CJXQDFLR_ContentElement& element, const CJXQDFLR_R
   constexpr float kSmall = 30;
   if (!element.IsImage() || box.HasNaN()) return false;
   if (box.LongSide() < kSmall) return true;
-  if (element.GetVersion() == Edition::Lite && 10 * box.Height() > box.Width()) return false;
   const std::optional<Argb> color = GetElementColor(element);
   return !color || LumaOf(*color) <= kDark;
 }

@@ -15,22 +15,21 @@ constexpr size_t kNoCap = SIZE_MAX;
 struct Analysis {
   CandidateKind kind;
   ElementList (*collect)(AnalysedPage&);
-  size_t cap;       // with more, the page has none
-  size_t lite_cap;  // 0: not in the lite edition
+  size_t cap;  // with more, the page has none
   bool in_reduced_analysis;
   bool is_graphic;  // else mainly text
 };
 
 constexpr Analysis kAnalyses[] = {
-    {CandidateKind::kStamps, CollectStampCandidates, 2300, 1350, false, true},
-    {CandidateKind::kFormulas, CollectFormulaCandidates, 8000, 3000, true, true},
-    {CandidateKind::kCharts, CollectChartCandidates, 1650, 1650, true, true},
-    {CandidateKind::kBarCodes, CollectBarCodeCandidates, kNoCap, 0, true, true},
-    {CandidateKind::kFootnotes, CollectFootnoteCandidates, 2700, 0, false, false},
-    {CandidateKind::kTables, CollectTableCandidates, 3300, 0, false, false},
-    {CandidateKind::kReferences, CollectReferenceCandidates, kNoCap, 0, false, false},
-    {CandidateKind::kFigures, CollectFigureCandidates, 8000, 0, true, false},
-    {CandidateKind::kRunningHeads, CollectRunningHeadCandidates, 2000, 0, true, false},
+    {CandidateKind::kStamps, CollectStampCandidates, 2300, false, true},
+    {CandidateKind::kFormulas, CollectFormulaCandidates, 8000, true, true},
+    {CandidateKind::kCharts, CollectChartCandidates, 1650, true, true},
+    {CandidateKind::kBarCodes, CollectBarCodeCandidates, kNoCap, true, true},
+    {CandidateKind::kFootnotes, CollectFootnoteCandidates, 2700, false, false},
+    {CandidateKind::kTables, CollectTableCandidates, 3300, false, false},
+    {CandidateKind::kReferences, CollectReferenceCandidates, kNoCap, false, false},
+    {CandidateKind::kFigures, CollectFigureCandidates, 8000, true, false},
+    {CandidateKind::kRunningHeads, CollectRunningHeadCandidates, 2000, true, false},
 };
 
 // Pages with more elements are not filled up: the caps have emptied lists for a reason.
@@ -45,26 +44,22 @@ constexpr int kEverythingIsCandidate = 1, kAnalyse = 2;
 Analyses RunAnalyses(AnalysedPage& page) {
   Analyses result;
   DetectionCandidates& found = result.candidates;
-  const bool is_lite = page.context.edition() == Edition::Lite;
   const int level = page.context.options.detection_model;
   const auto applies = [&](const Analysis& analysis) {
-    return (!is_lite || analysis.lite_cap > 0) &&
-           (analysis.in_reduced_analysis || !page.context.options.reduced_analysis);
+    return analysis.in_reduced_analysis || !page.context.options.reduced_analysis;
   };
-  const bool takes_all = level == kEverythingIsCandidate || (is_lite && level != kAnalyse);
+  const bool takes_all = level == kEverythingIsCandidate;
 
   DetectionCandidates::Set graphics, texts;
   for (const Analysis& analysis : kAnalyses) {
     if (!applies(analysis) || (!takes_all && level != kAnalyse)) continue;
     const ElementList candidates = takes_all ? page.elements : analysis.collect(page);
-    if (!takes_all && candidates.size() > (is_lite ? analysis.lite_cap : analysis.cap)) continue;
+    if (!takes_all && candidates.size() > analysis.cap) continue;
     found.Add(analysis.kind, candidates);
     (analysis.is_graphic ? graphics : texts).insert(candidates.begin(), candidates.end());
   }
 
-  float side = is_lite             ? (level == kAnalyse ? 415.999f : 1535.999f)
-               : level == kAnalyse ? 447.999f
-                                   : 1535.999f;
+  float side = level == kAnalyse ? 447.999f : 1535.999f;
   if (!texts.empty()) {
     side = 639.999f;
     if (!graphics.empty()) texts.insert(graphics.begin(), graphics.end());
@@ -75,11 +70,9 @@ Analyses RunAnalyses(AnalysedPage& page) {
       if (applies(analysis)) found.Add(analysis.kind, page.elements);
     }
   }
-  // The lite edition looks for codes among all candidates.
-  if (is_lite) found.Add(CandidateKind::kBarCodes, found.Pictured(page));
   result.picture = {.longest_side = side,
                     .keeps_scale = page.has_small_signs,
-                    .closes_blanks = is_lite ? level == kAnalyse : level != kEverythingIsCandidate};
+                    .closes_blanks = level != kEverythingIsCandidate};
   return result;
 }
 

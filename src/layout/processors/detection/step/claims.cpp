@@ -20,8 +20,7 @@ struct ClaimRule {
   bool unites_nested_boxes = true;
 };
 
-// What one rule takes the next ones do not see. In the lite edition, which switches detection off, formulas
-// would come before chemical formulas.
+// What one rule takes the next ones do not see.
 constexpr ClaimRule kRules[] = {
     {{Box::kStamp, 0}, CandidateKind::kStamps, CollectStampsAndCodes},
     {{Box::kQrCode, Box::kBarCode}, CandidateKind::kBarCodes, CollectStampsAndCodes},

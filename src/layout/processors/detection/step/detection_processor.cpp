@@ -48,8 +48,7 @@ Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
                       return state.picture ? kDone : kSkipRest;
                     },
                     [&] {
-                      state.found = RunDetectionModel(*service, *state.picture, state.analyses.candidates,
-                                                      context().edition());
+                      state.found = RunDetectionModel(*service, *state.picture, state.analyses.candidates);
                       AppendDetections(context(), state.found);
                       return state.found.empty() ? kSkipRest : kDone;
                     },
@@ -74,7 +73,7 @@ Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
                       if (!has_regions || root->IsLeaf()) return;
                       // One group was the whole page, and is only a wrapper around what was detected.
                       if (groups == 1) DissolveSingleDiv(*root);
-                      if (context().edition() == Edition::Full) PlaceBibliography(*root);
+                      PlaceBibliography(*root);
                     }},
                    callback);
 }

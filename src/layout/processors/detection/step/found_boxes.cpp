@@ -7,31 +7,29 @@ namespace {
 
 using Box = CJXQDFLR_DetectedBox;
 
-// One kind of thing: its label in each edition, and from which score on it counts.
+// One kind of thing, and from which score on it counts.
 struct LabelRow {
   int label;
   float least_score;
-  int lite_label;  // -1: unknown there
-  float lite_least_score;
   CandidateKind candidates;
   bool is_widened = false;  // the service's boxes are a little too small
 };
 
 constexpr LabelRow kLabels[] = {
-    {Box::kRunningHead, 0, -1, 0, CandidateKind::kRunningHeads},
-    {Box::kFigure, 0.51499f, -1, 0, CandidateKind::kFigures},
-    {Box::kTable, 0, -1, 0, CandidateKind::kTables},
-    {Box::kRuledTable, 0, -1, 0, CandidateKind::kTables},
-    {Box::kFootnote, 0.42999f, -1, 0, CandidateKind::kFootnotes},
-    {Box::kReferences, 0.66599f, -1, 0, CandidateKind::kReferences},
-    {Box::kStamp, 0.7199f, 0, 0.7999f, CandidateKind::kStamps},
-    {Box::kQrCode, 0.7499f, 1, 0.7499f, CandidateKind::kBarCodes},
-    {Box::kFormula, 0.4599f, 2, 0.4599f, CandidateKind::kFormulas, true},
-    {Box::kAxisChart, 0.4899f, 3, 0.4899f, CandidateKind::kCharts},
-    {Box::kFlowChart, 0.4899f, 4, 0.4899f, CandidateKind::kCharts},
-    {Box::kPieChart, 0.5399f, 5, 0.6999f, CandidateKind::kCharts},
-    {Box::kChemicalFormula, 0.4999f, 6, 0.4999f, CandidateKind::kFormulas},
-    {Box::kBarCode, 0.4949f, 7, 0.4999f, CandidateKind::kBarCodes, true},
+    {Box::kRunningHead, 0, CandidateKind::kRunningHeads},
+    {Box::kFigure, 0.51499f, CandidateKind::kFigures},
+    {Box::kTable, 0, CandidateKind::kTables},
+    {Box::kRuledTable, 0, CandidateKind::kTables},
+    {Box::kFootnote, 0.42999f, CandidateKind::kFootnotes},
+    {Box::kReferences, 0.66599f, CandidateKind::kReferences},
+    {Box::kStamp, 0.7199f, CandidateKind::kStamps},
+    {Box::kQrCode, 0.7499f, CandidateKind::kBarCodes},
+    {Box::kFormula, 0.4599f, CandidateKind::kFormulas, true},
+    {Box::kAxisChart, 0.4899f, CandidateKind::kCharts},
+    {Box::kFlowChart, 0.4899f, CandidateKind::kCharts},
+    {Box::kPieChart, 0.5399f, CandidateKind::kCharts},
+    {Box::kChemicalFormula, 0.4999f, CandidateKind::kFormulas},
+    {Box::kBarCode, 0.4949f, CandidateKind::kBarCodes, true},
 };
 
 bool IsSound(const ModelDetection& found) {
@@ -43,17 +41,15 @@ bool IsSound(const ModelDetection& found) {
 }  // namespace
 
 DetectedBoxes RunDetectionModel(CJXQDF_Detection_Module& service, const PagePicture& picture,
-                                const DetectionCandidates& candidates, Edition edition) {
+                                const DetectionCandidates& candidates) {
   constexpr size_t kMaxBoxes = 1000;
   constexpr float kWidening = 0.05f;
   DetectedBoxes boxes;
-  const bool is_lite = edition == Edition::Lite;
   for (const ModelDetection& found : service.Detect(picture).value_or(std::vector<ModelDetection>())) {
-    const auto row =
-        std::ranges::find(kLabels, found.label, is_lite ? &LabelRow::lite_label : &LabelRow::label);
+    const auto row = std::ranges::find(kLabels, found.label, &LabelRow::label);
     if (boxes.size() == kMaxBoxes) break;
     if (row == std::end(kLabels) || !IsSound(found) || candidates.Of(row->candidates).empty() ||
-        found.score < (is_lite ? row->lite_least_score : row->least_score)) {
+        found.score < row->least_score) {
       continue;
     }
     CJXQDFLR_Rect box = picture.ToPage(found);

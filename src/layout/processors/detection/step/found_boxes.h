@@ -7,7 +7,7 @@ namespace layout {
 
 // Returns what the service is sure enough of, on the page. Only of kinds that have candidates.
 DetectedBoxes RunDetectionModel(CJXQDF_Detection_Module& service, const PagePicture& picture,
-                                const DetectionCandidates& candidates, Edition edition);
+                                const DetectionCandidates& candidates);
 
 // Keeps what was found for later steps: see GetDetectionItems.
 void AppendDetections(CJXQDFLR_RecognizeContext& context, const DetectedBoxes& found);

@@ -9,7 +9,7 @@ namespace {
 
 using Element = CJXQDFLR_StructureElement;
 
-bool IsGroupOfDetections(const Element& group, Edition edition) {
+bool IsGroupOfDetections(const Element& group) {
   constexpr Decoration kFigures[] = {Decoration::kFlowChart, Decoration::kAxisChart, Decoration::kPieChart,
                                      Decoration::kStamp,     Decoration::kQrCode,    Decoration::kFormula,
                                      Decoration::kBarCode};
@@ -17,7 +17,7 @@ bool IsGroupOfDetections(const Element& group, Edition edition) {
     const Decoration kind = child->GetAttr(attr::kDecoration);
     if (child->Is(StructureType::kFigure)) return std::ranges::find(kFigures, kind) != std::end(kFigures);
     if (!child->Is(StructureType::kDecoration)) return true;
-    return kind == Decoration::kFootNote || (kind == Decoration::kBibliography && edition == Edition::Full);
+    return kind == Decoration::kFootNote || kind == Decoration::kBibliography;
   });
 }
 
@@ -74,7 +74,7 @@ void DissolveSingleDiv(Element& root) {
   for (Element* child : TakeChildren(root)) {
     if (child->Is(StructureType::kArtifacts)) {
       artifacts.push_back(child);
-    } else if (child->Is(StructureType::kGroup) && IsGroupOfDetections(*child, root.GetVersion())) {
+    } else if (child->Is(StructureType::kGroup) && IsGroupOfDetections(*child)) {
       AppendAll(kept, TakeChildren(*child));
       Retire(*child);
     } else {

@@ -51,17 +51,11 @@ struct CJXQDFLR_ChartTextCollector::LabelSide {
   float widest;           // the same for its width
 };
 
-const CJXQDFLR_ChartTextCollector::LabelSide CJXQDFLR_ChartTextCollector::kFullSides[4] = {
+const CJXQDFLR_ChartTextCollector::LabelSide CJXQDFLR_ChartTextCollector::kSides[4] = {
     {Side::Left, 0.08f, 0.96f, 2.05f, 0.99f, 1.60f, HUGE_VALF},
     {Side::Top, 0.08f, 0.99f, 1.99f, 0.49f, 1.35f, HUGE_VALF},
     {Side::Right, 0.07f, 0.99f, 0.99f, 0.99f, 1.80f, HUGE_VALF},
     {Side::Bottom, 0.10f, 0.99f, 1.99f, 0.96f, 1.97f, 1.6f},
-};
-const CJXQDFLR_ChartTextCollector::LabelSide CJXQDFLR_ChartTextCollector::kLiteSides[4] = {
-    kFullSides[0],
-    {Side::Top, 0.05f, 0.99f, 0.99f, 0.49f, 1.15f, HUGE_VALF},
-    kFullSides[2],
-    {Side::Bottom, 0.10f, 0.99f, 1.99f, 0.96f, 1.97f, 1.4f},
 };
 
 // One side of one chart.
@@ -321,7 +315,7 @@ float CJXQDFLR_ChartTextCollector::GetElementSize(const CJXQDFLR_ContentElement&
 
 void CJXQDFLR_ChartTextCollector::CollectLabels(ElementList& chart, float label_size, LooseContent& content) {
   const CJXQDFLR_Rect box = BoxOf(chart);
-  for (const LabelSide& side : context_.edition() == Edition::Lite ? kLiteSides : kFullSides) {
+  for (const LabelSide& side : kSides) {
     const ElementList labels = Search(*this, side, box, label_size, content).Run(chart);
     AppendElements(chart, labels);
   }

@@ -22,8 +22,6 @@ struct ChartTextRule {
   float body_margin;  // text that differs less from that around is no label
   bool has_legend;    // in a flat frame below
 };
-// The lite edition switches detection off; else pies would have to overlap there, and texts be collected only
-// to restore charts.
 constexpr ChartTextRule kAxisRule{Decoration::kAxisChart, 0.2f, true, 0.96f, true};
 constexpr ChartTextRule kPieRule{Decoration::kPieChart, 0.3f, false, 0.99f, false};
 
@@ -156,8 +154,8 @@ float DistanceBetween(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
                     std::max({a.bottom - b.top, b.bottom - a.top, 0.0f}));
 }
 
-void CollectLabelsOfCharts(Groups& groups, const ChartTextRule& rule, Edition edition,
-                           CJXQDFLR_ChartTextCollector& collector, LooseContent& content) {
+void CollectLabelsOfCharts(Groups& groups, const ChartTextRule& rule, CJXQDFLR_ChartTextCollector& collector,
+                           LooseContent& content) {
   MeasureBodySize(groups, content.texts, collector);
   std::vector<float> sizes;
   std::vector<CJXQDFLR_Rect> charts;
@@ -178,12 +176,11 @@ void CollectLabelsOfCharts(Groups& groups, const ChartTextRule& rule, Edition ed
     collector.CollectLabels(group, sizes[i], content);
     AppendElements(content.texts, of_others);
     const CJXQDFLR_Rect box = BoxOf(group);
-    const bool takes_nearly = rule.has_legend && edition == Edition::Full;
     AppendElements(group, TakeElements(content.paths, [&](const CJXQDFLR_ContentElement& path) {
                      const CJXQDFLR_Rect own = GetElementBox(path);
-                     return takes_nearly ? box.NearlyContains(own, kNearlyAll) : box.Contains(own);
+                     return rule.has_legend ? box.NearlyContains(own, kNearlyAll) : box.Contains(own);
                    }));
-    if (takes_nearly) AppendElements(group, CollectFramedLegend(group, content));
+    if (rule.has_legend) AppendElements(group, CollectFramedLegend(group, content));
   }
 }
 
@@ -204,8 +201,8 @@ void GiveBackFringe(ElementList& group, LooseContent& content) {
   }
 }
 
-void CollectChartText(DetectedLeaf& leaf, const ChartTextRule& rule, Edition edition,
-                      CJXQDFLR_ChartTextCollector& collector, LooseContent& content) {
+void CollectChartText(DetectedLeaf& leaf, const ChartTextRule& rule, CJXQDFLR_ChartTextCollector& collector,
+                      LooseContent& content) {
   Groups groups;
   std::erase_if(leaf.regions, [&](DetectedRegion& region) {
     if (region.kind != rule.kind) return false;
@@ -225,14 +222,14 @@ void CollectChartText(DetectedLeaf& leaf, const ChartTextRule& rule, Edition edi
     goes_on = MergeOnePair(groups, rule);
     has_merged |= goes_on;
     for (ElementList& group : groups) TakeTextsInside(group, content.texts);
-    CollectLabelsOfCharts(groups, rule, edition, collector, content);
+    CollectLabelsOfCharts(groups, rule, collector, content);
   }
   if (has_merged) {
     groups = SplitAtGaps(
         std::move(groups), {0.08f, 0.5f, kAnyGap}, [](const SplitGroup&) { return true; }, content.texts);
   }
   for (ElementList& group : groups) {
-    if (rule.has_legend && edition == Edition::Full) GiveBackFringe(group, content);
+    if (rule.has_legend) GiveBackFringe(group, content);
     leaf.regions.push_back({rule.kind, std::move(group)});
   }
 }
@@ -250,7 +247,6 @@ std::vector<DetectedRegion*> RegionsOf(DetectedLeaf& leaf, Decoration kind) {
 void CollectTexts(DetectedLeaf& leaf, const DetectedBoxes& found, bool has_cut_charts) {
   if (leaf.regions.empty() || leaf.loose.empty()) return;
   CJXQDFLR_RecognizeContext& context = leaf.loose.front()->GetRecognizeContext();
-  const Edition edition = context.edition();
   const auto has_parts = [](const CJXQDFLR_ContentElement& element) {
     const CJXQDFLR_ElementPartList* parts = element.FindPartList();
     return parts && !parts->IsEmpty();
@@ -261,18 +257,16 @@ void CollectTexts(DetectedLeaf& leaf, const DetectedBoxes& found, bool has_cut_c
   });
   content.paths = TakeElements(leaf.loose, [](const auto& element) { return element.IsPath(); });
 
-  if (edition == Edition::Full) {
-    GrowRegionsByDetections(RegionsOf(leaf, Decoration::kFigure), found, content);
-    ReleaseFigureTexts(RegionsOf(leaf, Decoration::kFigure), content);
-  }
+  GrowRegionsByDetections(RegionsOf(leaf, Decoration::kFigure), found, content);
+  ReleaseFigureTexts(RegionsOf(leaf, Decoration::kFigure), content);
   CJXQDFLR_ChartTextCollector collector(context);
-  CollectFlowChartText(RegionsOf(leaf, Decoration::kFlowChart), content, edition);
-  if (edition == Edition::Lite || has_cut_charts) {
-    CollectChartText(leaf, kAxisRule, edition, collector, content);
+  CollectFlowChartText(RegionsOf(leaf, Decoration::kFlowChart), content);
+  if (has_cut_charts) {
+    CollectChartText(leaf, kAxisRule, collector, content);
   } else {
     GrowRegionsByDetections(RegionsOf(leaf, Decoration::kAxisChart), found, content);
   }
-  CollectChartText(leaf, kPieRule, edition, collector, content);
+  CollectChartText(leaf, kPieRule, collector, content);
   AppendElements(leaf.loose, content.texts);
   AppendElements(leaf.loose, content.paths);
 }

@@ -35,7 +35,7 @@ void GrowRegionsByDetections(std::vector<DetectedRegion*> regions, const Detecte
   }
 }
 
-void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& content, Edition edition) {
+void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& content) {
   constexpr float kSameSize = 0.1f, kReach = 0.01f, kFurthest = 2.5f;
   for (DetectedRegion* region : regions) {
     const CJXQDFLR_Rect box = BoxOf(region->elements);
@@ -43,7 +43,6 @@ void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& co
                      return box.Contains(GetElementBox(element));
                    }));
   }
-  if (edition == Edition::Lite) return;
   for (DetectedRegion* region : regions) {
     const std::vector<float> sizes = CollectElementFontSizes(region->elements);
     const std::set<float> distinct(sizes.begin(), sizes.end());

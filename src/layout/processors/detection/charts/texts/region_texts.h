@@ -14,7 +14,7 @@ struct LooseContent {
 void GrowRegionsByDetections(std::vector<DetectedRegion*> regions, const DetectedBoxes& found,
                              LooseContent& content);
 // The words in its boxes, then words of the same size that touch it.
-void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& content, Edition edition);
+void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& content);
 
 // Gives back paragraphs that a figure's box has cut into, and the words around a photograph.
 void ReleaseFigureTexts(std::vector<DetectedRegion*> figures, LooseContent& content);
