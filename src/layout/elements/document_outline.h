@@ -56,9 +56,10 @@ void ReadDocumentOutlines(CJXQPDF_Document& document, CJXQDFLR_OutlineData& outl
 // A heading without a level, from the seventh on.
 StructureType HeadingOfLevel(int level);
 
-// The type of a heading that no outline names. Headings of one type size have one level in the whole
-// document, whatever they say and wherever they stand, and smaller ones a deeper level. For a caller that
-// keeps no memory, the size alone decides.
+// The type of a heading that no outline names: others have its level (see GetRangeOutlineLevel), and the
+// title of the document always the first. Headings of one type size have one level in the whole document,
+// whatever they say and wherever they stand, and smaller ones a deeper level. For a caller that keeps no
+// memory, the size alone decides.
 StructureType HeadingOfSize(const DocumentMemory* memory, std::optional<float> size);
 
 }  // namespace layout

@@ -1,4 +1,4 @@
-// What the recognisers ask about ranges of lines.
+// What the recognisers ask a block about ranges of its lines: questions of CJXQDFLR_TextBlockProcessorState.
 //
 // They ask about every range of a segment, in the order of its first line. So an answer that holds for all
 // longer ranges too is worked out once for each first line.

@@ -36,8 +36,8 @@ void CJXQDFLR_TextRun_EmOrganizer::Process(LineEdit& line) {
           content.push_back(piece);
           continue;
         }
-        line.marks.push_back(&NewLeaf(line.context(), StructureType::kEmphasisMarks, {piece},
-                                      ContentsKind::kContent, run->GetOrientation()));
+        line.decorations.push_back(&NewLeaf(line.context(), StructureType::kEmphasisMarks, {piece},
+                                            ContentsKind::kContent, run->GetOrientation()));
       }
     }
     if (!has_changed) continue;

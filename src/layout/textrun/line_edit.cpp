@@ -21,17 +21,17 @@ LineEdit::LineEdit(Element& line, const LineSurroundings& surroundings)
       previous(surroundings.previous),
       frame(FrameFor(line.GetOrientation(), surroundings.rotation)),
       children(Copy(MainChildren(line))),
-      marks(Copy(LeadingChildren(line))),
+      decorations(Copy(LeadingChildren(line))),
       traits_(surroundings.traits) {}
 
 LineEdit::~LineEdit() noexcept(false) {
   if (std::uncaught_exceptions() > exceptions_) return;
   // Nothing can be marked where there is nothing else.
-  if (children.empty()) children = std::exchange(marks, {});
-  const bool has_new_marks = !std::ranges::equal(marks, LeadingChildren(element));
-  if (has_new_marks) element.GetContents().TakeLeading();
+  if (children.empty()) children = std::exchange(decorations, {});
+  const bool has_new_decorations = !std::ranges::equal(decorations, LeadingChildren(element));
+  if (has_new_decorations) element.GetContents().TakeLeading();
   if (!std::ranges::equal(children, MainChildren(element))) StoreChildren(element, std::move(children));
-  if (has_new_marks) element.GetContents().SetLeadingChildren(marks);
+  if (has_new_decorations) element.GetContents().SetLeadingChildren(decorations);
 }
 
 StructureList LineEdit::Runs() const {
@@ -121,7 +121,7 @@ CJXQDFLR_StructureElement& LineEdit::Fuse(StructureList members) {
   for (Element* member : members) {
     if (member == &first) continue;
     std::erase(children, member);
-    std::erase(marks, member);
+    std::erase(decorations, member);
     Retire(*member);
   }
   if (!first.IsLeaf()) {
@@ -134,10 +134,10 @@ CJXQDFLR_StructureElement& LineEdit::Fuse(StructureList members) {
 
 CJXQDFLR_StructureElement& LineEdit::Wrap(StructureList members, StructureType type, ContentsKind kind) {
   Element& group = NewGroup(context(), type, members, kind, element.GetOrientation());
-  for (StructureList* list : {&children, &marks}) std::ranges::replace(*list, members.front(), &group);
+  for (StructureList* list : {&children, &decorations}) std::ranges::replace(*list, members.front(), &group);
   for (Element* member : members) {
     std::erase(children, member);
-    std::erase(marks, member);
+    std::erase(decorations, member);
   }
   return group;
 }

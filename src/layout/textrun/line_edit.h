@@ -5,8 +5,8 @@
 //   for (CJXQDFLR_StructureElement* run : line.Runs()) line.CutBetween(*run, StandsApart);
 //   line.Sort();
 //
-// The tree changes when the edit ends. Until then `children` and `marks` are what the line will hold, and
-// `AsItWas()` is what it held; its type, owner and orientation are those of `element`. Nothing is lost or
+// The tree changes when the edit ends. Until then `children` and `decorations` are what the line will hold,
+// and `AsItWas()` is what it held; its type, owner and orientation are those of `element`. Nothing is lost or
 // listed twice as long as rules go through the operations below.
 
 #include <concepts>
@@ -47,8 +47,8 @@ class LineEdit {
   const ReadingFrame frame;
 
   // These may be changed at will, as long as each element stands in one of the two lists.
-  StructureList children;  // runs of text, and whatever stands among them
-  StructureList marks;     // its decorations
+  StructureList children;     // runs of text, and whatever stands among them
+  StructureList decorations;  // the leading children: underlines, highlights and the like
 
   CJXQDFLR_RecognizeContext& context() const { return element.GetRecognizeContext(); }
   Edition edition() const { return context().edition(); }

@@ -50,10 +50,10 @@ TEST(LineEdit, EveryChangeKeepsAllContent) {
          const StructureList runs = line.CutAt(*line.children[0], items);
          line.Wrap({runs[1], runs[2]}, StructureType::kFormula, ContentsKind::kStacked);
          std::erase(line.children, runs[3]);
-         line.marks.push_back(runs[3]);
+         line.decorations.push_back(runs[3]);
        },
        "{four}one|(two/three)"},
-      {"nothing left to mark", [](LineEdit& line) { std::swap(line.children, line.marks); },
+      {"nothing left to mark", [](LineEdit& line) { std::swap(line.children, line.decorations); },
        "onetwothreefour"},
   };
   for (const auto& c : cases) {

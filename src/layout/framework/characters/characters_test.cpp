@@ -21,10 +21,11 @@ using Label = CJXQDFLR_TxtRcgr_ListLbl;
 using Bullet = CJXQDFLR_TxtRcgr_ListBullet;
 using PageNumber = CJXQDFLR_TxtRcgr_TOC_PageNumber;
 
-// The first answer that is not `go_on`, and how many characters had been taken before it.
-std::pair<int, int> Feed(CJXQDFLR_TextRecognizer& recognizer, Text text, int go_on = 1) {
+// The first answer but kMore, and how many characters had been taken before it.
+std::pair<int, int> Feed(CJXQDFLR_TextRecognizer& recognizer, Text text) {
   for (size_t index = 0; index < text.size(); ++index) {
-    if (const int answer = recognizer.FeedChar(text[index]); answer != go_on) return {answer, index};
+    if (const int answer = recognizer.FeedChar(text[index]); answer != recognizer.kMore)
+      return {answer, index};
   }
   return {recognizer.Finish(), text.size()};
 }
@@ -269,7 +270,7 @@ TEST(TextRecognizers, Speaker) {
       {u"Why? a: b", {Dialogue::kRejected, 3}},   {u"Tom:", {Dialogue::kRejected, 4}}};
   for (const auto& [line, expected] : cases) {
     Dialogue recognizer;
-    EXPECT_EQ(Feed(recognizer, line, Dialogue::kInName), expected) << Utf16ToUtf8String(line);
+    EXPECT_EQ(Feed(recognizer, line), expected) << Utf16ToUtf8String(line);
   }
 }
 

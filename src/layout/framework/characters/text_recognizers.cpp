@@ -183,10 +183,10 @@ int CJXQDFLR_TxtRcgr_TOC_PageNumber::ReadInMonth(char32_t c) {
 
 int CJXQDFLR_TxtRcgr_Dialogue::Read(char32_t c) {
   if (state_ == State::kAfterColon)
-    return Is(c, CharClass::Space) ? Settle(kInName, kSpeechBegins) : kSpeechBegins;
-  if (state_ == State::kName && c == ':') return Enter(state_, State::kAfterColon, kInName);
-  if (state_ == State::kName && c == U'：') return Settle(kInName, kSpeechBegins);
-  return MayStandInName(c) ? Enter(state_, State::kName, kInName) : kRejected;
+    return Is(c, CharClass::Space) ? Settle(kMore, kSpeechBegins) : kSpeechBegins;
+  if (state_ == State::kName && c == ':') return Enter(state_, State::kAfterColon);
+  if (state_ == State::kName && c == U'：') return Settle(kMore, kSpeechBegins);
+  return MayStandInName(c) ? Enter(state_, State::kName) : kRejected;
 }
 
 }  // namespace layout

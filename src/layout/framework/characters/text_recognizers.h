@@ -131,13 +131,12 @@ class CJXQDFLR_TxtRcgr_TOC_PageNumber final : public CJXQDFLR_TextRecognizer {
   std::u32string month_ending_;
 };
 
-// Finds the "Name:" that opens a line of a dialogue. Unlike the others it is fed while it answers kInName.
+// Finds the "Name:" that opens a line of a dialogue.
 class CJXQDFLR_TxtRcgr_Dialogue final : public CJXQDFLR_TextRecognizer {
  public:
-  enum Answer { kSpeechBegins = 1, kInName = 2 };
+  static constexpr int kSpeechBegins = 2;
 
-  int FeedElement(const IJXQDFLR_Element&) override { return kInName; }
-  int Finish() override { return kRejected; }
+  int FeedElement(const IJXQDFLR_Element&) override { return kMore; }
 
  private:
   enum class State : uint8_t { kStart, kName, kAfterColon };

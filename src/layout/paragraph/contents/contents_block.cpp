@@ -1,6 +1,7 @@
 #include "layout/paragraph/contents/contents_block.h"
 
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/verdicts.h"
 #include "layout/paragraph/contents/entry_lines.h"
 #include "layout/paragraph/contents/entry_shape.h"
 #include "layout/paragraph/lines/line_labels.h"
@@ -170,8 +171,14 @@ bool ContentsBlockTest::operator()(const RangeFacts& range, float height) {
   const Line &first = range.First(), &last = range.Last();
   const int last_index = range.lines.end - 1;
   const bool is_single = range.Count() == 1;
-  if (is_single && ((first.is_code_line && !block_.block_contents_mark) || first.looks_like_url))
+  const auto needs = [&](std::string_view condition, bool holds) {
+    if (!holds) NoteRefusal(*block_.context, condition);
+    return holds;
+  };
+  if (is_single && !needs("contents: no code and no address",
+                          !(first.is_code_line && !block_.block_contents_mark) && !first.looks_like_url)) {
     return false;
+  }
 
   bool is_in_region = IsInRegion(range);
   bool is_entry = IsEntryLine(block_, last_index) || (is_single && IsLooseEntryLine(block_, last_index));
@@ -183,21 +190,26 @@ bool ContentsBlockTest::operator()(const RangeFacts& range, float height) {
       GoesOnInContents(range)) {
     return true;
   }
-  if (!is_in_region && HasShortNote(range)) return false;
-  if (!is_entry) return false;
+  if (!needs("contents: no short note in brackets", is_in_region || !HasShortNote(range)) ||
+      !needs("contents: a line that ends like an entry", is_entry)) {
+    return false;
+  }
   if (is_in_region) return true;
 
   std::optional<Columns> columns = FindColumns(range, height);
-  if (!columns) return false;
+  if (!needs("contents: a last line that is an entry by itself", columns.has_value())) return false;
   columns->ranges.MergeCloserThan(columns->closed_gap);
   if (columns->ranges.Count() >= 2) {
     const bool has_number_column = NarrowLastColumn(columns->ranges, height) ||
                                    (range.Count() < 3 && HasTrailingNumberColumn(block_, last_index));
-    return (has_number_column || IsChapter(range)) &&
-           !(first.is_contents_entry && first.end_indent > 10 * height);
+    return needs("contents: a column of numbers",
+                 (has_number_column || IsChapter(range)) &&
+                     !(first.is_contents_entry && first.end_indent > 10 * height));
   }
-  return range.Any(&Line::trailing_number_after_gap) || columns->has_leader_below ||
-         (is_single && block_.columns.Count() >= 2 && LiesInColumnOfTitles(range, columns->ranges.Extent()));
+  return needs("contents: a number behind a gap, or entries around",
+               range.Any(&Line::trailing_number_after_gap) || columns->has_leader_below ||
+                   (is_single && block_.columns.Count() >= 2 &&
+                    LiesInColumnOfTitles(range, columns->ranges.Extent())));
 }
 
 }  // namespace layout

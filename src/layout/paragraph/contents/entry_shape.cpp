@@ -182,6 +182,13 @@ bool HasUnderlinedLinks(const RangeFacts& range, float height) {
          second.end_indent > 3 * height;
 }
 
+constexpr Rule<bool(const RangeFacts&, float height)> kWrappedShapeVetoes[] = {
+    {"contents: underlined links", HasUnderlinedLinks},
+    {"contents: a second line that reaches further", SecondLineReachesFurther},
+    {"contents: narrow lines without a number",
+     [](const RangeFacts& range, float) { return IsNarrowWithoutNumber(range); }, kFullOnly},
+};
+
 // ---- What speaks for an entry of several lines
 
 bool NothingAboveIsContents(const RangeFacts& range) {
@@ -273,16 +280,15 @@ std::optional<float> EntryShapeTest(const RangeFacts& range) {
     if (AnyOf(context, kSingleEntryVetoes, range)) return std::nullopt;
     return height;
   }
-  if (AnyOf(context, kWrappedEntryVetoes, range) || HasUnderlinedLinks(range, height) ||
-      SecondLineReachesFurther(range, height) ||
-      (range.edition() == Edition::Full && IsNarrowWithoutNumber(range))) {
+  if (AnyOf(context, kWrappedEntryVetoes, range) || AnyOf(context, kWrappedShapeVetoes, range, height))
     return std::nullopt;
-  }
   const bool is_entry = NothingAboveIsContents(range) || IsWrappedEntry(range.block, range.lines, height) ||
                         (range.Count() == 2 &&
                          (HasNumberBehindDash(range) || IsSplitPageReference(range.First(), range.Last()))) ||
                         LinesEndAlike(range, height);
-  return is_entry ? std::optional(height) : std::nullopt;
+  if (is_entry) return height;
+  NoteRefusal(context, "contents: a number, a leader or an edge that holds the lines together");
+  return std::nullopt;
 }
 
 }  // namespace layout

@@ -159,7 +159,9 @@ void LineHead::DetectFalseNumberLabel() {
   if (!HasLabels()) return;
   const int packed = StatisticLineFirstPositive(*this).value_or(0);
   const int deciding = packed > 0 ? 1 : 0;  // the ordinal label is the first
-  if (deciding < std::ssize(labels) && !base::InRange(labels[deciding].form, 1, 2)) return;
+  if (deciding < std::ssize(labels) && labels[deciding].form != number_form::kDot &&
+      labels[deciding].form != number_form::kApart)
+    return;
   const ListLabelCode ordinal = UnpackLabel(packed);
   is_false_number_label = OpensWithFalseLabel(text, run_text, ordinal, content_->block().edition());
   // "(1): " counts something.

@@ -86,19 +86,7 @@ void CJXQDFLR_StatisticLine::DetectLineEndMarks() {
 
 void CJXQDFLR_StatisticLine::DetectDialogue() {
   CJXQDFLR_TxtRcgr_Dialogue recognizer;
-  int answer = CJXQDFLR_TxtRcgr_Dialogue::kInName;
-  const auto is_undecided = [&] { return answer == CJXQDFLR_TxtRcgr_Dialogue::kInName; };
-  const std::span<const LineChar> characters = content_->Chars();
-  size_t next = 0;
-  for (int run = 0; run < std::ssize(text_runs) && is_undecided(); ++run) {
-    const CJXQDFLR_TextWalkItem& item = text_runs[run];
-    if (item.kind == WalkItemKind::kWholeElement) answer = recognizer.FeedElement(*item.element);
-    if (IsGap(item)) answer = recognizer.FeedChar(' ');
-    for (; next < characters.size() && characters[next].run == run; ++next) {
-      if (characters[next].text && is_undecided()) answer = recognizer.FeedChar(characters[next].code_point);
-    }
-  }
-  is_dialogue = answer == CJXQDFLR_TxtRcgr_Dialogue::kSpeechBegins;
+  is_dialogue = content_->Feed(recognizer) == recognizer.kSpeechBegins;
 }
 
 void LineHead::DetectOptionMarkers() {

@@ -120,14 +120,14 @@ void LineHead::DetectBulletLabel() {
   CJXQDFLR_TxtRcgr_ListBullet recognizer(content_->fonts());
   const int answer = content_->Feed(
       recognizer, [&](const LineChar* next) { recognizer.font = next ? next->text->GetFont() : nullptr; });
-  if (answer != recognizer.kRejected) labels.push_back({.code = answer, .form = 2});
+  if (answer != recognizer.kRejected) labels.push_back({.code = answer, .form = number_form::kApart});
 }
 
 namespace {
 
-// Whether the sort of label fits the lines above: a numbered line may follow one with a label further in, but
-// does not stick out from one without.
-bool FitsLinesAbove(const LineMeasures& line, const CJXQDFLR_TextBlockProcessorState& block, int group) {
+// Whether a Chinese label fits the lines above: it may follow one of its like that stands further in, but
+// does not stick out from a line with another label.
+bool FitsLinesAbove(const LineMeasures& line, const CJXQDFLR_TextBlockProcessorState& block) {
   constexpr int kLinesAbove = 3;
   constexpr float kLargeLine = 18, kClearGap = 6, kVeryClearGap = 3, kFurtherOut = 0.51f;
   const int count = block.StateGetItemCount();
@@ -140,7 +140,7 @@ bool FitsLinesAbove(const LineMeasures& line, const CJXQDFLR_TextBlockProcessorS
     }
     if (!above.HasLabels()) continue;
     return std::ranges::any_of(above.labels,
-                               [&](const LineLabel& label) { return (label.form & 0xF0) == group; }) ||
+                               [](const LineLabel& label) { return IsChineseForm(label.form); }) ||
            !(block.frame.Inset(above.bbox, line.bbox, kLineStart) > kFurtherOut * line.line_height);
   }
   return true;
@@ -149,8 +149,6 @@ bool FitsLinesAbove(const LineMeasures& line, const CJXQDFLR_TextBlockProcessorS
 }  // namespace
 
 void LineHead::DetectNumberedLabel() {
-  enum { kDot = 1, kWord = 2, kCircled = 6 };  // the forms that matter here
-  constexpr int kChineseGroup = 0x10, kLatinLabel = 0x100;
   constexpr int kSmallestYear = 1001, kGreatestYear = 9998;
   const Edition edition = content_->block().edition();
   const char16_t first = FirstChar();
@@ -162,22 +160,21 @@ void LineHead::DetectNumberedLabel() {
   const int answer = content_->Feed(recognizer, [&](const LineChar* next) {
     if (next) base::AppendUtf16CodePoint(fed, next->code_point);
   });
-  const int form = answer & 0xF, group = answer & 0xF0;
   if (answer == recognizer.kRejected) return;
-  if (form != kCircled) {
-    if (group == kChineseGroup && !FitsLinesAbove(*this, content_->block(), group)) return;
-    if (form != kDot && ContainsAny(fed, kDateWords)) return;
-    if (answer & kLatinLabel) {
-      std::u16string_view letters = fed;
-      if (form == kDot && !letters.empty()) letters.remove_suffix(1);
-      const bool is_word = edition == Edition::Full ? IsWordForLabel(letters)
-                                                    : form == kWord && StartsWithWordOfRomanLetters(run_text);
-      const bool is_year = base::InRange(recognizer.result_value, kSmallestYear, kGreatestYear);
-      if (is_word || (is_year && !ContainsAny(fed, U"."))) return;
-    }
+  const int code = answer & 0xFF00, form = answer & 0xFF;
+  if (form != number_form::kCircled) {
+    if (IsChineseForm(form) && !FitsLinesAbove(*this, content_->block())) return;
+    if (form != number_form::kDot && ContainsAny(fed, kDateWords)) return;
+    std::u16string_view letters = fed;
+    if (form == number_form::kDot && !letters.empty()) letters.remove_suffix(1);
+    const bool is_word = edition == Edition::Full
+                             ? IsWordForLabel(letters)
+                             : form == number_form::kApart && StartsWithWordOfRomanLetters(run_text);
+    const bool is_year = base::InRange(recognizer.result_value, kSmallestYear, kGreatestYear);
+    if (is_word || (is_year && !ContainsAny(fed, U"."))) return;
     if (IsFollowedByDateWord(text, fed)) return;
   }
-  labels.push_back({.code = answer & 0xFF00, .form = answer & 0xFF, .numbers = {recognizer.result_value}});
+  labels.push_back({.code = code, .form = form, .numbers = {recognizer.result_value}});
 }
 
 void LineHead::DetectSectionNumberLabel() {
@@ -186,7 +183,9 @@ void LineHead::DetectSectionNumberLabel() {
   SectionNumberReader reader;
   content_->Feed(reader);
   if (reader.numbers.size() >= 2)
-    labels.push_back({.code = label_code::kSectionNumber, .form = 1, .numbers = std::move(reader.numbers)});
+    labels.push_back({.code = label_code::kSectionNumber,
+                      .form = number_form::kDot,
+                      .numbers = std::move(reader.numbers)});
 }
 
 void LineHead::DetectDotBulletLabel() {
@@ -201,7 +200,8 @@ void LineHead::DetectDotBulletLabel() {
   if (char_ranges.Front().Length() > kWidestDot * size ||
       char_ranges.GapAt(0).Length() < kNarrowestGap * size)
     return;
-  if (IsDotLeaderChar(FirstChar())) labels.push_back({.code = label_code::kDotOfLink, .form = 1});
+  if (IsDotLeaderChar(FirstChar()))
+    labels.push_back({.code = label_code::kDotOfLink, .form = number_form::kDot});
 }
 
 namespace {
@@ -225,7 +225,7 @@ void LineHead::DetectPartLabel() {
   constexpr size_t kShortestLine = 6;
   if (run_text.size() < kShortestLine || HasLabels()) return;
   if (const std::optional<int> number = ReadPartNumber(run_text)) {
-    labels.push_back({.code = label_code::kNumber, .form = 2, .numbers = {*number}});
+    labels.push_back({.code = label_code::kNumber, .form = number_form::kApart, .numbers = {*number}});
     return;
   }
   const bool is_note = IsUnicodeDigit(run_text[0]) && !IsUnicodeDigit(run_text[1]) &&

@@ -20,6 +20,23 @@ inline constexpr int kFigure = 0x2000;        // or with a figure
 inline constexpr int kBullet = 0x4000;        // plus the character behind the bullet
 }  // namespace label_code
 
+// Values of LineLabel::form: how the label is written. 0 for what is no number, letter or bullet.
+namespace number_form {
+inline constexpr int kDot = 0x01;            // "1. ", "a. ", "1.2.3 "
+inline constexpr int kApart = 0x02;          // "1 a", "Part IV a"; and all bullets
+inline constexpr int kDash = 0x03;           // "1 - "
+inline constexpr int kBracketed = 0x04;      // "(1)"
+inline constexpr int kBeforeBracket = 0x05;  // "1) "
+inline constexpr int kCircled = 0x06;        // "①"
+inline constexpr int kComma = 0x07;          // "1、"
+inline constexpr int kOrdinal = 0x10;        // "第1步"
+inline constexpr int kChinese = 0x17;        // "一、"
+}  // namespace number_form
+
+constexpr bool IsChineseForm(int form) {
+  return form == number_form::kOrdinal || form == number_form::kChinese;
+}
+
 // LineLabel::ordinal_label holds a ListLabelCode in one number, which is 0 for no label.
 constexpr int PackLabel(ListLabelCode label) {
   return label.length | static_cast<int>(label.form) << 8 | static_cast<int>(label.kind) << 16 |

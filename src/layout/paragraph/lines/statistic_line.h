@@ -94,7 +94,9 @@ class LineWording : public LineMeasures {
   char16_t LastChar() const { return text.empty() ? u'\0' : text.back(); }
 
   std::vector<CJXQDFLR_TextWalkItem> text_runs;
-  CJXQ_WideString text;              // without spaces and in small letters, unless the line is a leaf
+  // Without spaces and in small letters, unless the line is a leaf. What is printed over itself, to look
+  // bold, is left out: a line of nothing else has a `run_text`, but no `text`.
+  CJXQ_WideString text;
   CJXQ_WideString run_text;          // with one space for each gap
   CJXQ_WideString first_part_text;   // up to the first gap
   CJXQDFLR_RangeList part_ranges;    // words, and whatever touches them

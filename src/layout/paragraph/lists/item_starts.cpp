@@ -105,16 +105,15 @@ bool NumbersBeginAgain(const ItemStart& item) {
 
 // The line above is full, so that nothing but the label tells what the line is.
 bool IsPlausibleBelowFullLine(const ItemStart& item) {
-  constexpr int kBulletForm = 6;
   const bool is_full = item.block.edition() == Edition::Full;
   const Line &above = item.above, &line = item.line;
   if (is_full ? item.room >= 4.5f : item.room + line.start_indent >= 1.5f) return false;
   const int form = line.labels.front().form;
-  if (form == kBulletForm && line.indent_level < item.level_above) return true;
+  if (form == number_form::kCircled && line.indent_level < item.level_above) return true;
   if (is_full && !line.has_marked_number && item.list_start.has_marked_number) {
     const bool is_spaced =
         line.latin_only && line.text.size() > 30 && line.run_text.size() + 1 == 2 * line.text.size();
-    if (form == 1 || is_spaced) return true;
+    if (form == number_form::kDot || is_spaced) return true;
   }
   return (!above.ends_with_sentence_mark && line.closes_open_bracket) || (is_full && NumbersBeginAgain(item));
 }
@@ -123,7 +122,7 @@ bool IsPlausibleBelowFullLine(const ItemStart& item) {
 bool GoesOnWithNumbers(const ItemStart& item) {
   const auto is_letter = [](const Line& line) {
     return line.HasLabels() && line.labels.front().code == label_code::kLetter &&
-           line.labels.front().form == 1;
+           line.labels.front().form == number_form::kDot;
   };
   return (IsNumberSeparatorChar(item.last) || item.last == u'第') && 3 * item.unit > item.room &&
          !(is_letter(item.above) && is_letter(item.line));

@@ -31,16 +31,18 @@ int FormOfLabel(const Line& line) {
 
 // `first` opens the list, `next` is to go on with it, `gap` below the line before.
 bool LabelsDiffer(const Line& first, const Line& next, float gap) {
-  constexpr int kLetters = 4, kNumber = 1, kAnyNumber = 7, kRaised = 16;
   if (HasBullet(first) != HasBullet(next)) return true;
-  const auto is_number = [](int form) { return form == kNumber || (form & kAnyNumber) == kAnyNumber; };
+  const auto is_plain = [](int form) {
+    return form == number_form::kDot || form == number_form::kComma || form == number_form::kChinese;
+  };
   const int a = FormOfLabel(first), b = FormOfLabel(next);
-  if (a == kLetters) {
-    if (is_number(b) || (b & kRaised)) return true;
-  } else if ((is_number(a) && b == kLetters) || ((a & kRaised) != 0) != ((b & kRaised) != 0)) {
+  const bool are_chinese = IsChineseForm(a) && IsChineseForm(b);
+  if (a == number_form::kBracketed) {
+    if (is_plain(b) || IsChineseForm(b)) return true;
+  } else if ((is_plain(a) && b == number_form::kBracketed) || IsChineseForm(a) != IsChineseForm(b)) {
     return true;
   }
-  const bool are_headings = (a & kRaised) && (b & kRaised) && first.is_emphasized && next.is_emphasized;
+  const bool are_headings = are_chinese && first.is_emphasized && next.is_emphasized;
   return are_headings && (gap > 1.8f * next.line_height || (first.is_dialogue && next.is_dialogue));
 }
 

@@ -31,7 +31,7 @@ bool IsBrokenDate(const Line& above, const Line& line) {
 bool EndsWithLabel(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height;
   const bool is_apart = height < b.room || std::fabs(b.Indent()) > 2.5f * height;
-  if (!b.line.ends_with_colon || !is_apart) return false;
+  if (!is_apart) return false;
   if (b.index != range.lines.end - 1) return true;
   return IsOneOf(b.last, U"。；") ||
          (range.edition() == Edition::Full && b.last == u'О' && !b.above.latin_only);
@@ -39,7 +39,6 @@ bool EndsWithLabel(const LineBreak& b, const RangeFacts& range) {
 
 bool FollowsLabel(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height;
-  if (!b.above.ends_with_colon) return false;
   if (b.line.ends_with_colon && height < b.room) return true;
   return range.edition() == Edition::Full && !b.line.closes_open_bracket &&
          (b.room > 15 * height ||
@@ -50,7 +49,6 @@ bool FollowsLabel(const LineBreak& b, const RangeFacts& range) {
 
 bool HasHeadingAfterSentence(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height;
-  if (!EndsLatinOrChineseSentence(b.last)) return false;
   const bool ends_early = b.room > 1.4f * height, is_full = range.edition() == Edition::Full;
   const Line &above = b.above, &line = b.line;
   return (ends_early && line.indent_level > 1 && std::fabs(b.Indent()) > 1.5f * height) ||
@@ -66,8 +64,7 @@ bool AreSentences(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height, indent = b.Indent();
   const Line &above = b.above, &line = b.line;
   const bool is_full = range.edition() == Edition::Full;
-  if (!above.ends_with_sentence_mark || !line.ends_with_sentence_mark || line.is_digits_and_punct)
-    return false;
+  if (line.is_digits_and_punct) return false;
   const bool closes_bracket = b.last == u')' || b.last == u'）';
   const bool stops_short =
       is_full ? (!above.latin_only && b.room > height / 2) || b.room > 8 * height : !above.latin_only;
@@ -97,8 +94,8 @@ bool AreShortLines(const LineBreak& b, const RangeFacts& range) {
 
 bool IsNumberAboveShortLine(const LineBreak& b, const RangeFacts& range) {
   constexpr size_t kLongNumber = 20;
-  return b.above.is_bracketed_number_only && b.above.text.size() > kLongNumber &&
-         !b.above.closes_open_bracket && b.line.end_indent > 0.3f * b.block.LengthOfBlock() &&
+  return b.above.text.size() > kLongNumber && !b.above.closes_open_bracket &&
+         b.line.end_indent > 0.3f * b.block.LengthOfBlock() &&
          !StandsOffCentre(b.line, 1.5f * range.mean_height);
 }
 
@@ -130,8 +127,7 @@ constexpr float kFarIn = 95, kMiddleOfPage = 300;
 
 bool IsAboveDate(const LineBreak& b, const RangeFacts& range) {
   const Line* next = range.block.StateGetItem(b.index + 1);
-  return next && IsBrokenDate(b.line, *next) && FloatNearlyEqual(b.room, b.line.end_indent, 1) &&
-         b.line.start_indent > kMiddleOfPage;
+  return next && IsBrokenDate(b.line, *next) && FloatNearlyEqual(b.room, b.line.end_indent, 1);
 }
 
 bool StepsOutOrIn(const LineBreak& b, const RangeFacts& range) {

@@ -92,16 +92,24 @@ bool HasNumberedLabel(const LineBreak& b) {
   const Edition edition = b.block.edition();
   const int form = TraitsOf(b.line, edition).form;
   const bool may_be_label = !b.line.is_false_number_label;
-  if (form & 0xF0) {
-    if ((may_be_label && StopsShort(b, kShortLine[edition])) || ((form & 7) && (form & 0x10))) return true;
-    if (edition == Edition::Lite) return false;
+  const float narrowest = kNarrowestLabel * b.above.font_size;
+  const float width = b.line.lead_label_width > narrowest ? b.line.lead_label_width : narrowest;
+  switch (form) {
+    case number_form::kChinese:
+      return true;
+    case number_form::kOrdinal:
+      return may_be_label && StopsShort(b, kShortLine[edition]);
+    case number_form::kBracketed:
+    case number_form::kCircled:
+      return may_be_label && StopsShort(b, 4);
+    case number_form::kDot:
+    case number_form::kDash:
+    case number_form::kBeforeBracket:
+    case number_form::kComma:
+      return may_be_label || (b.above.ends_with_sentence_mark && width < b.room);
+    default:
+      return false;
   }
-  if (form & 1) {
-    const float narrowest = kNarrowestLabel * b.above.font_size;
-    const float width = b.line.lead_label_width > narrowest ? b.line.lead_label_width : narrowest;
-    return may_be_label || (b.above.ends_with_sentence_mark && width < b.room);
-  }
-  return (form & 4) && may_be_label && StopsShort(b, 4);
 }
 
 constexpr BreakVeto kItemVetoes[] = {

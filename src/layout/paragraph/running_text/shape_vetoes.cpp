@@ -117,7 +117,6 @@ struct SharedPlaces {
 
 bool AreOrganisations(const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
   const float height = range.mean_height;
-  if (!b.above.ends_with_organisation_word || !b.line.ends_with_organisation_word) return false;
   if (shared.centre) return !shared.start || !shared.end || b.line.end_indent > 5 * height;
   return range.edition() == Edition::Full && shared.start && !shared.end &&
          std::fabs(b.line.end_indent - b.room) > 1.5f * height;
@@ -126,10 +125,7 @@ bool AreOrganisations(const LineBreak& b, const RangeFacts& range, const SharedP
 bool AreShortLabels(const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
   const CJXQDFLR_TextBlockProcessorState& block = range.block;
   const size_t above = b.above.text.size(), below = b.line.text.size(), longer = std::max(above, below);
-  if (range.edition() == Edition::Lite) {
-    return range.block.LengthOfBlock() < 48 && block.region_kind != RegionKind::kTable && longer < 5;
-  }
-  if (!(range.block.LengthOfBlock() < 80)) return false;
+  if (range.edition() == Edition::Lite) return block.region_kind != RegionKind::kTable && longer < 5;
 
   // One ideograph a line is text that runs down; a number of two digits may stand in it.
   bool are_labels = above != 1 || below != 1;
@@ -152,75 +148,96 @@ bool BeginWithSameWord(const LineBreak& b, const RangeFacts& range, const Shared
   };
   return has_few_pieces(b.above) && has_few_pieces(b.line) &&
          FloatNearlyEqual(b.above.ink_ranges.Front().Length(), b.line.ink_ranges.Front().Length()) &&
-         b.first != 0 && b.above.FirstChar() == b.first && shared.start &&
+         shared.start &&
          (!shared.end ||
           (range.edition() == Edition::Full && shared.centre && b.above.text.size() == b.line.text.size()));
 }
 
-using AlikeVeto = Rule<bool(const LineBreak&, const RangeFacts&, const SharedPlaces&)>;
+// Two conditions as in BreakInRangeVeto.
+struct AlikeVeto {
+  std::string_view name;
+  bool (*concerns)(const LineBreak&, float height);
+  bool (*ask)(const LineBreak&, const RangeFacts&, const SharedPlaces&);
+  Editions editions = kBothEditions;
+};
+
+bool Always(const LineBreak&, const RangeFacts&, const SharedPlaces&) { return true; }
+
 constexpr AlikeVeto kAlikeVetoes[] = {
-    {"a row like the one above",
-     [](const LineBreak& b, const RangeFacts&, const SharedPlaces&) { return b.line.narrow_block_repeat; }},
-    {"a line like the one above",
+    {"a row like the one above", [](const LineBreak& b, float) { return b.line.narrow_block_repeat; },
+     Always},
+    {"a line like the one above", [](const LineBreak& b, float) { return b.line.repeats_previous_line; },
      [](const LineBreak& b, const RangeFacts&, const SharedPlaces& shared) {
-       return b.line.repeats_previous_line && !b.above.ends_with_hyphen && (shared.start || shared.centre);
+       return !b.above.ends_with_hyphen && (shared.start || shared.centre);
      }},
-    {"two organisations", AreOrganisations},
+    {"two organisations",
+     [](const LineBreak& b, float) {
+       return b.above.ends_with_organisation_word && b.line.ends_with_organisation_word;
+     },
+     AreOrganisations},
     {"two pairs of words",
-     [](const LineBreak& b, const RangeFacts& range, const SharedPlaces&) {
-       return b.above.is_two_word_line && b.line.is_two_word_line &&
-              range.block.frame.orientation().GetWritingDirection() == WritingDirection::kVerticalRightToLeft;
+     [](const LineBreak& b, float) { return b.above.is_two_word_line && b.line.is_two_word_line; },
+     [](const LineBreak&, const RangeFacts& range, const SharedPlaces&) {
+       return range.block.frame.orientation().GetWritingDirection() == WritingDirection::kVerticalRightToLeft;
      },
      kFullOnly},
     {"two entries of a dictionary",
-     [](const LineBreak& b, const RangeFacts&, const SharedPlaces&) {
-       return b.above.is_dictionary_entry && b.line.is_dictionary_entry;
-     }},
-    {"two short labels", AreShortLabels},
+     [](const LineBreak& b, float) { return b.above.is_dictionary_entry && b.line.is_dictionary_entry; },
+     Always},
+    {"two short labels",
+     [](const LineBreak& b, float) {
+       constexpr PerEdition<float> kNarrowBlock{.full = 80, .lite = 48};
+       return b.block.LengthOfBlock() < kNarrowBlock[b.block.edition()];
+     },
+     AreShortLabels},
     {"two short lines in the middle",
-     [](const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
-       const float wide = 8 * range.mean_height;
-       return b.above.latin_only && b.line.latin_only && shared.centre && b.above.start_indent > wide &&
-              b.room > wide && b.line.start_indent > wide && b.line.end_indent > wide;
+     [](const LineBreak& b, float height) {
+       const float wide = 8 * height;
+       return b.above.start_indent > wide && b.room > wide && b.line.start_indent > wide &&
+              b.line.end_indent > wide;
+     },
+     [](const LineBreak& b, const RangeFacts&, const SharedPlaces& shared) {
+       return b.above.latin_only && b.line.latin_only && shared.centre;
      }},
     {"two notes in brackets",
+     [](const LineBreak& b, float) { return b.above.is_bracket_enclosed && b.line.is_bracket_enclosed; },
      [](const LineBreak& b, const RangeFacts& range, const SharedPlaces&) {
        const float wide = 5 * range.mean_height;
-       return b.above.is_bracket_enclosed && b.line.is_bracket_enclosed &&
-              ((b.above.start_indent > wide && b.line.start_indent > wide) ||
-               (range.edition() == Edition::Full && b.above.FirstChar() == u'《' && b.first == u'《'));
+       return (b.above.start_indent > wide && b.line.start_indent > wide) ||
+              (range.edition() == Edition::Full && b.above.FirstChar() == u'《' && b.first == u'《');
      }},
     {"two sentences of one length",
-     [](const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
-       return shared.All() && b.above.text.size() == b.line.text.size() && b.above.ends_with_sentence_mark &&
-              b.line.ends_with_sentence_mark && range.Count() == 2;
+     [](const LineBreak& b, float) {
+       return b.above.ends_with_sentence_mark && b.line.ends_with_sentence_mark &&
+              b.above.text.size() == b.line.text.size();
+     },
+     [](const LineBreak&, const RangeFacts& range, const SharedPlaces& shared) {
+       return shared.All() && range.Count() == 2;
      }},
-    {"the same word begins both", BeginWithSameWord},
-    {"a note in brackets at the end",
+    {"the same word begins both",
+     [](const LineBreak& b, float) { return b.first != 0 && b.above.FirstChar() == b.first; },
+     BeginWithSameWord},
+    {"a note in brackets at the end", [](const LineBreak& b, float) { return b.line.is_bracket_enclosed; },
      [](const LineBreak& b, const RangeFacts& range, const SharedPlaces&) {
-       return b.index == range.lines.end - 1 && b.line.is_bracket_enclosed &&
-              b.line.start_indent > 5 * range.mean_height;
+       return b.index == range.lines.end - 1 && b.line.start_indent > 5 * range.mean_height;
      }},
 };
 
-bool AreAlike(const LineBreak& b, const RangeFacts& range) {
-  const SharedPlaces shared(b, range);
-  return shared.Any() && AnyOf(*range.block.context, kAlikeVetoes, b, range, shared);
+bool MayBeAlike(const LineBreak& b, float height) {
+  return std::ranges::any_of(kAlikeVetoes, [&](const AlikeVeto& veto) { return veto.concerns(b, height); });
 }
 
-// Whether one of the vetoes above may apply.
-bool MayBeAlike(const LineBreak& b, float height) {
-  constexpr float kNarrowBlock = 80;
-  const Line &above = b.above, &line = b.line;
-  const float wide = 8 * height;
-  return line.narrow_block_repeat || line.repeats_previous_line || line.is_bracket_enclosed ||
-         (above.ends_with_organisation_word && line.ends_with_organisation_word) ||
-         (above.is_two_word_line && line.is_two_word_line) ||
-         (above.is_dictionary_entry && line.is_dictionary_entry) ||
-         (above.ends_with_sentence_mark && line.ends_with_sentence_mark) ||
-         b.block.LengthOfBlock() < kNarrowBlock ||
-         (above.start_indent > wide && b.room > wide && line.start_indent > wide && line.end_indent > wide) ||
-         (above.FirstChar() == b.first && above.ink_ranges.Count() >= 2 && line.ink_ranges.Count() >= 2);
+bool AreAlike(const LineBreak& b, const RangeFacts& range) {
+  const SharedPlaces shared(b, range);
+  if (!shared.Any()) return false;
+  const auto refuses = [&](const AlikeVeto& veto) {
+    return veto.editions[range.edition()] && veto.concerns(b, range.mean_height) &&
+           veto.ask(b, range, shared);
+  };
+  const auto veto = std::ranges::find_if(kAlikeVetoes, refuses);
+  if (veto == std::end(kAlikeVetoes)) return false;
+  NoteDecision(*range.block.context, veto->name);
+  return true;
 }
 
 constexpr BreakInRangeVeto kNeighbourVetoes[] = {

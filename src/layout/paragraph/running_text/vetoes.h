@@ -11,12 +11,12 @@
 
 namespace layout {
 
-// A veto on a break that also measures by its range. Most breaks show by themselves that it can't apply in
-// any range, and blocks have many ranges: so `may_apply` is asked first, once for each break. `height` is the
-// smallest mean line height of a range.
+// A veto on a break that also measures by its range. Blocks have many ranges, so its condition has two parts,
+// and both must hold: `concerns` says which breaks it is about, and is asked once for each of them; `ask`
+// decides for one range. `height` is the smallest mean line height of a range.
 struct BreakInRangeVeto {
   std::string_view name;
-  bool (*may_apply)(const LineBreak&, float height);
+  bool (*concerns)(const LineBreak&, float height);
   bool (*ask)(const LineBreak&, const RangeFacts&);
   Editions editions = kBothEditions;
 };
@@ -43,7 +43,7 @@ bool IsRefusedAsPair(const RangeFacts& range);          // two lines, and no mor
 template <size_t kCount>
 bool AnyBreakRefused(const RangeFacts& range, const BreakInRangeVeto (&vetoes)[kCount]) {
   static_assert(kCount < 32);
-  std::vector<uint32_t>& open = range.NotesOf(vetoes);  // a bit for each veto that may apply
+  std::vector<uint32_t>& open = range.NotesOf(vetoes);  // a bit for each veto that concerns the break
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     if (open[i] == 0) continue;
     const LineBreak b(range.block, i);
@@ -51,7 +51,7 @@ bool AnyBreakRefused(const RangeFacts& range, const BreakInRangeVeto (&vetoes)[k
       open[i] = 0;
       for (size_t k = 0; k < kCount; ++k) {
         const bool is_open =
-            vetoes[k].editions[range.edition()] && vetoes[k].may_apply(b, range.LeastMeanHeight());
+            vetoes[k].editions[range.edition()] && vetoes[k].concerns(b, range.LeastMeanHeight());
         open[i] |= uint32_t{is_open} << k;
       }
     }

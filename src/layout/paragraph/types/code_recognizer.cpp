@@ -50,19 +50,31 @@ bool ReadsLikeSource(const Line& line) {
   return line.text.size() > 2 && (line.FirstChar() == u'@' || line.text.starts_with(u"//"));
 }
 
-// Nearly all lines end like source code, and half of them are coloured.
+// Whether the test holds for so many of the lines above the closing brace.
+bool HoldsForShare(const RangeFacts& range, float share, auto test) {
+  const auto above = range.Lines() | std::views::take(range.Count() - 1);
+  return std::ranges::count_if(above, test) >= RoundFloatToInt(static_cast<float>(range.Count()) * share);
+}
+
+constexpr Rule<bool(const RangeFacts&)> kBraceBlockNeeds[] = {
+    {"code in braces: Latin lines",
+     [](const RangeFacts& range) {
+       return std::ranges::all_of(range.Lines() | std::views::take(range.Count() - 1), &Line::latin_only);
+     }},
+    {"code in braces: colours in half of the lines",
+     [](const RangeFacts& range) {
+       return HoldsForShare(range, 0.5f, [&](const Line& line) {
+         return IsClosingBrace(line) || !HasColorOf(line, range.Last());
+       });
+     }},
+    {"code in braces: lines that end like source code",
+     [](const RangeFacts& range) { return HoldsForShare(range, 0.9f, ReadsLikeSource); }},
+};
+
 bool IsBraceBlock(const RangeFacts& range) {
   constexpr int kFewestLines = 10;
-  if (range.Count() < kFewestLines || !IsClosingBrace(range.Last())) return false;
-  int colored = 0, like_source = 0;
-  for (int i = range.lines.begin; i + 1 < range.lines.end; ++i) {
-    const Line& line = range.At(i);
-    if (!line.latin_only) return false;
-    colored += IsClosingBrace(line) || !HasColorOf(line, range.Last());
-    like_source += ReadsLikeSource(line);
-  }
-  const auto count = static_cast<float>(range.Count());
-  return colored >= RoundFloatToInt(count * 0.5f) && like_source >= RoundFloatToInt(count * 0.9f);
+  return range.Count() >= kFewestLines && IsClosingBrace(range.Last()) &&
+         AllOf(*range.block.context, kBraceBlockNeeds, range);
 }
 
 // ---- A typewriter font
@@ -70,7 +82,7 @@ bool IsBraceBlock(const RangeFacts& range) {
 // Lines that no listing holds.
 bool IsNoListingLine(const Line& line) {
   constexpr size_t kShortNote = 5;
-  return line.is_emphasized || !line.is_ascii || !line.first_font_fixed_pitch || !line.latin_only ||
+  return line.is_emphasized || !line.is_ascii || !line.latin_only ||
          (line.is_bracket_enclosed && line.text.size() < kShortNote) || line.LastChar() == u'.';
 }
 
@@ -88,23 +100,32 @@ bool ReadsLikeText(const RangeFacts& range) {
   return kOneIn * with_signs < range.Count() || 2 * sentences > range.Count();
 }
 
-bool IsListing(const RangeFacts& range) {
-  constexpr int kFewestLines = 5;
-  if (range.Count() < kFewestLines || !range.block.FontWeightContinuous(range.lines) ||
-      range.Any(IsNoListingLine))
-    return false;
+bool HasOneSize(const RangeFacts& range) {
   // The boxes of some typewriter fonts end at the ink: a lone brace is lower than its line.
   float smallest = kNaN, largest = kNaN;
   for (const Line& line : range.Lines()) {
     if (!(smallest <= line.font_size)) smallest = line.font_size;
     if (!(largest >= line.font_size)) largest = line.font_size;
   }
-  return FloatRatioMaxOverMin(smallest, largest) <= 1.39f && !ReadsLikeText(range);
+  return FloatRatioMaxOverMin(smallest, largest) <= 1.39f;
 }
 
-bool IsCodeLines(const RangeFacts& range) {
-  return (IsBraceBlock(range) || range.block.is_code_box || IsListing(range)) &&
-         range.block.SpacingConsistent(range.lines) && range.block.CellLayoutAllows(range.lines);
+constexpr Rule<bool(const RangeFacts&)> kListingNeeds[] = {
+    {"listing: one weight", Holds<&Block::FontWeightContinuous>},
+    {"listing: plain ASCII lines without full stops",
+     [](const RangeFacts& range) { return !range.Any(IsNoListingLine); }},
+    {"listing: one size", HasOneSize},
+    {"listing: signs that programs use", [](const RangeFacts& range) { return !ReadsLikeText(range); }},
+};
+
+bool IsListing(const RangeFacts& range) {
+  constexpr int kFewestLines = 5;
+  return range.Count() >= kFewestLines && range.All(&Line::first_font_fixed_pitch) &&
+         AllOf(*range.block.context, kListingNeeds, range);
+}
+
+bool IsCode(const RangeFacts& range) {
+  return IsBraceBlock(range) || range.block.is_code_box || IsListing(range);
 }
 
 // ---- Fonts
@@ -131,6 +152,12 @@ bool IsInOneFont(const RangeFacts& range) {
   });
 }
 
+constexpr Rule<bool(const RangeFacts&)> kCodeNeeds[] = {
+    {"code: even spacing", Holds<&Block::SpacingConsistent>},
+    {"code: lines that a table cell may hold", Holds<&Block::CellLayoutAllows>},
+    {"code: one font, and none of running text", IsInOneFont},
+};
+
 }  // namespace
 
 RecordRef CJXQDFLR_TBPCodeRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
@@ -140,7 +167,7 @@ RecordRef CJXQDFLR_TBPCodeRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
   const Line& last = facts_.Last();
   // A line that is in neither sort of code ends the search.
   gives_up_ = AnyOf(*block_.context, kLastingCodeVetoes, facts_) || (!last.latin_only && !block_.is_code_box);
-  if (gives_up_ || !IsCodeLines(facts_) || !IsInOneFont(facts_)) return nullptr;
+  if (gives_up_ || !IsCode(facts_) || !AllOf(*block_.context, kCodeNeeds, facts_)) return nullptr;
   RecordRef record = MakeCounted<CJXQDFLR_TBPCodeRecord>(*this, lines);
   record->score = CombineEvidenceScore(kLevels, lines.Length(), block_.StateGetItemCount());
   return record;

@@ -11,10 +11,14 @@ namespace layout {
 using BreakVeto = Rule<bool(const LineBreak&)>;
 using RangeVeto = Rule<bool(const RangeFacts&)>;
 
-// A question of the block as a veto.
+// A question of the block as a condition, and as a veto.
+template <bool (CJXQDFLR_TextBlockProcessorState::*Test)(CJXQDFLR_IntRange) const>
+bool Holds(const RangeFacts& range) {
+  return (range.block.*Test)(range.lines);
+}
 template <bool (CJXQDFLR_TextBlockProcessorState::*Test)(CJXQDFLR_IntRange) const>
 bool Fails(const RangeFacts& range) {
-  return !(range.block.*Test)(range.lines);
+  return !Holds<Test>(range);
 }
 
 inline bool HasOutlineLine(const RangeFacts& range) { return !range.block.NoOutlineLines(range.lines); }

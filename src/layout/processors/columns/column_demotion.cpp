@@ -14,6 +14,14 @@ namespace {
 
 using enum StructureType;
 
+// What the columns of text in a set are like.
+struct TextColumns {
+  int count = 0;
+  bool has_column_read_alike = false;            // like the set; counts columns without text too
+  CJXQDFLR_StructureElement* largest = nullptr;  // null without any
+  const CJXQDFLR_StructureElement* smallest = nullptr;
+};
+
 // What the rules ask about a set.
 struct JudgedSet {
   JudgedSet(CJXQDFLR_StructureElement& set, CJXQDFLR_StructureElement& page, FillerRatings& ratings)
@@ -31,13 +39,32 @@ struct JudgedSet {
   float line_height;
   bool is_nested;
 
-  // Its columns of text; known once they have been weighed.
-  int text_columns = 0;
-  bool has_column_read_alike = false;
-  CJXQDFLR_StructureElement* largest = nullptr;
-  const CJXQDFLR_StructureElement* smallest = nullptr;
-  const CJXQDFLR_StructureElement* section = nullptr;  // of the page, around the largest
+  const TextColumns& columns();  // measured when first asked for
+
+ private:
+  std::optional<TextColumns> columns_;
 };
+
+const TextColumns& JudgedSet::columns() {
+  if (columns_) return *columns_;
+  TextColumns& columns = columns_.emplace();
+  float largest_area = 0, smallest_area = std::numeric_limits<float>::max();
+  for (CJXQDFLR_StructureElement* column : Children(set)) {
+    columns.has_column_read_alike |= GetColumnWritingMode(*column) == direction;
+    if (ratings.GetColumnFiller(*column, direction, &page)) continue;
+    ++columns.count;
+    const float area = BoxOf(*column).Area();
+    if (area < smallest_area) {
+      smallest_area = area;
+      columns.smallest = column;
+    }
+    if (area > largest_area) {
+      largest_area = area;
+      columns.largest = column;
+    }
+  }
+  return columns;
+}
 
 // ---- Where it stands
 
@@ -97,25 +124,10 @@ bool IsThinColumn(const CJXQDFLR_StructureElement& column, const JudgedSet& judg
   return is_strip || IsSmallRelativeTo(column, &judged.page);
 }
 
-// Weighs the columns. True as soon as they speak against a set within another one.
 bool HasSmallColumnsInARow(JudgedSet& judged) {
-  float largest_area = 0, smallest_area = std::numeric_limits<float>::max();
+  if (!judged.is_nested) return false;
   bool was_thin = false;
-  for (CJXQDFLR_StructureElement* column : Children(judged.set)) {
-    if (!judged.ratings.GetColumnFiller(*column, judged.direction, &judged.page)) {
-      ++judged.text_columns;
-      const float area = BoxOf(*column).Area();
-      if (area < smallest_area) {
-        smallest_area = area;
-        judged.smallest = column;
-      }
-      if (area > largest_area) {
-        largest_area = area;
-        judged.largest = column;
-      }
-    }
-    judged.has_column_read_alike |= GetColumnWritingMode(*column) == judged.direction;
-    if (!judged.is_nested) continue;
+  for (const CJXQDFLR_StructureElement* column : Children(judged.set)) {
     if (column->GetAttr(attr::kColumnBlockType) == kColumnBlock) return true;
     const bool is_thin = IsThinColumn(*column, judged);
     if (is_thin && was_thin) return true;
@@ -125,10 +137,8 @@ bool HasSmallColumnsInARow(JudgedSet& judged) {
 }
 
 bool HasNoTwoColumnsOfText(JudgedSet& judged) {
-  if (judged.text_columns < 2 || !judged.has_column_read_alike || !judged.largest || !judged.smallest)
-    return true;
-  judged.section = ClimbToSectionLevel(*judged.largest);
-  return false;
+  const TextColumns& columns = judged.columns();
+  return columns.count < 2 || !columns.has_column_read_alike || !columns.largest || !columns.smallest;
 }
 
 // ---- One column is nearly all
@@ -151,35 +161,39 @@ bool SubtreeHasColumnSet(const CJXQDFLR_StructureElement& element) {
 }
 
 bool FillsPageWithColumnsOfItsOwn(JudgedSet& judged) {
-  if (judged.largest == judged.smallest) return false;
-  const CJXQDFLR_Rect page = BoxOf(*judged.section), box = BoxOf(*judged.largest);
+  const TextColumns& columns = judged.columns();
+  if (columns.largest == columns.smallest) return false;
+  const CJXQDFLR_Rect page = BoxOf(*ClimbToSectionLevel(*columns.largest)), box = BoxOf(*columns.largest);
   return box.Area() > 0.6f * page.Area() && box.Width() > 0.8f * page.Width() &&
-         box.Height() > 0.8f * page.Height() && SubtreeHasColumnSet(*judged.largest);
+         box.Height() > 0.8f * page.Height() && SubtreeHasColumnSet(*columns.largest);
 }
 
 bool StandsBesideTinyColumn(JudgedSet& judged) {
-  const CJXQDFLR_Rect large = BoxOf(*judged.largest), small = BoxOf(*judged.smallest);
-  return judged.text_columns == 2 && large.Width() > 4 * small.Width() && large.Height() > 4 * small.Height();
+  const TextColumns& columns = judged.columns();
+  const CJXQDFLR_Rect large = BoxOf(*columns.largest), small = BoxOf(*columns.smallest);
+  return columns.count == 2 && large.Width() > 4 * small.Width() && large.Height() > 4 * small.Height();
 }
 
 // The page is this set alone, and its widest column is a stack of sets.
 bool IsOnlyFrameOfInnerSets(JudgedSet& judged) {
-  if (judged.largest == judged.smallest) return false;
+  const TextColumns& columns = judged.columns();
+  if (columns.largest == columns.smallest) return false;
+  const CJXQDFLR_StructureElement* section = ClimbToSectionLevel(*columns.largest);
   const Axis along_lines = ColumnFrame(GetColumnWritingMode(judged.page)).LineAxis();
-  const float width = Along(BoxOf(*judged.largest), along_lines).Length();
-  if (!(width > 0.66f * Along(BoxOf(*judged.section), along_lines).Length()) ||
-      !ChildrenAllLackColumnSpan(*judged.largest)) {
+  const float width = Along(BoxOf(*columns.largest), along_lines).Length();
+  if (!(width > 0.66f * Along(BoxOf(*section), along_lines).Length()) ||
+      !ChildrenAllLackColumnSpan(*columns.largest)) {
     return false;
   }
   const CJXQDFLR_StructureElement* below = &judged.set;
   for (const CJXQDFLR_StructureElement* at = below->GetOwner(); at; below = at, at = at->GetOwner()) {
-    if (at == judged.section) return ContainsColumnSet(*judged.largest);
+    if (at == section) return ContainsColumnSet(*columns.largest);
     if (GetCellSoleBlock(*at) != below) return false;
   }
   return false;
 }
 
-// In this order: the columns are weighed before the last four rules.
+// The last three are for sets with two columns of text.
 constexpr Rule<bool(JudgedSet&)> kReasonsAgainstColumns[] = {
     {"columns in a header, a table or text of another direction", IsInHeaderTableOrOtherDirection},
     {"columns read unlike the page", IsReadUnlikePage},

@@ -102,7 +102,7 @@ bool AreDisjointBibliographies(const Element& element) {
 }
 
 bool IsJustifiedBlock(const Element& element, float tolerance) {
-  const StructureList lines = LinesIn(element);
+  const StructureList lines = ChildLines(element);
   if (lines.size() < 3) return false;
   const ReadingFrame frame(element.GetOrientation());
   const CJXQDFLR_Rect block = BoxOf(element);

@@ -121,7 +121,7 @@ bool IsListLikeSect(Element& line) {
   for (const Element* child : Children(*section)) {
     if (child->Is(StructureType::kList)) return false;
     if (child->GetType() < StructureType::kParagraph || child->GetType() > StructureType::kHeading6) continue;
-    const size_t lines = LinesIn(*child).size();
+    const size_t lines = ChildLines(*child).size();
     if (lines > 4) return false;
     ++paragraphs;
     single_lines += lines == 1;

@@ -300,7 +300,7 @@ float RaggednessAbove(const CJXQDFLR_ParaLine& line) {
   const ReadingFrame frame = line.Frame();
   float ragged = 0;
   for (const Element* paragraph : Children(*section)) {
-    const StructureList lines = LinesIn(*paragraph);
+    const StructureList lines = ChildLines(*paragraph);
     for (size_t i = 0; i + 1 < lines.size(); ++i)
       ragged = std::max(ragged, frame.Inset(BoxOf(*lines[i]), column, kLineEnd));
   }
@@ -312,7 +312,7 @@ Element* SectionOf(const Element& element) {
                                              : FindAncestor(element, StructureType::kSection);
 }
 
-StructureList LinesIn(const Element& element) {
+StructureList ChildLines(const Element& element) {
   StructureList lines;
   std::ranges::copy_if(Children(element), std::back_inserter(lines),
                        [](const Element* child) { return child->Is(StructureType::kLine); });

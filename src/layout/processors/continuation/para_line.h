@@ -67,6 +67,6 @@ float RaggednessAbove(const CJXQDFLR_ParaLine& line);
 // The nearest section, the element itself included; null without one.
 CJXQDFLR_StructureElement* SectionOf(const CJXQDFLR_StructureElement& element);
 // The children that are lines.
-StructureList LinesIn(const CJXQDFLR_StructureElement& element);
+StructureList ChildLines(const CJXQDFLR_StructureElement& element);
 
 }  // namespace layout

@@ -32,22 +32,8 @@ bool IsWord(const Element& child) {
 }
 bool IsTextOrDrawnText(const Element& child) { return IsWord(child) || child.Is(StructureType::kActualText); }
 
-// A drawing on a line, and what of the line it covers or is covered by. The other members follow from these
-// three.
-struct LineMark {
-  const Element& mark;
-  const Element& line;
-  const ReadingFrame frame{line.GetOrientation()};
-  const CJXQDFLR_Rect box = BoxOf(mark);
-  const ElementList content = GetContentElementsDeep(mark);
-  const StructureList covered;
-
-  bool HasOnly(ElementKind kind) const {
-    return !content.empty() &&
-           std::ranges::all_of(content, [kind](const auto* e) { return e->GetKind() == kind; });
-  }
-};
-
+// Those whose boxes lie in the mark's for the most part, or the mark's in theirs. Without any, those that a
+// decoration crosses.
 StructureList CollectCoveredLineChildren(const Element& line, const Element& mark) {
   constexpr float kLeastOverlap = 0.25f;
   const CJXQDFLR_Rect box = BoxOf(mark);
@@ -69,6 +55,23 @@ StructureList CollectCoveredLineChildren(const Element& line, const Element& mar
   }
   return covered;
 }
+
+// A drawing on a line. The other members follow from these two.
+struct LineMark {
+  const Element& mark;
+  const Element& line;
+
+  const ReadingFrame frame{line.GetOrientation()};
+  const CJXQDFLR_Rect box = BoxOf(mark);
+  const ElementList content = GetContentElementsDeep(mark);
+  // Children of the line that the mark covers, or that cover it.
+  const StructureList covered = CollectCoveredLineChildren(line, mark);
+
+  bool HasOnly(ElementKind kind) const {
+    return !content.empty() &&
+           std::ranges::all_of(content, [kind](const auto* e) { return e->GetKind() == kind; });
+  }
+};
 
 // ---- Painting order
 
@@ -373,7 +376,7 @@ bool IsPanelOfWords(const LineMark& mark) {
 }  // namespace
 
 bool KeepDecorationInLine(const Element& element, const Element& line) {
-  const LineMark mark{.mark = element, .line = line, .covered = CollectCoveredLineChildren(line, element)};
+  const LineMark mark{.mark = element, .line = line};
   if (mark.covered.empty()) return !StandsApartFromText(mark);
   if (IsPanelOfWords(mark) || CoversRecentredText(mark, mark.covered) || CoversAdjacentObjectText(mark) ||
       LiesBetweenDrawnTexts(mark)) {

@@ -197,7 +197,7 @@ bool IsSoundRow(const Element& underline, const LineEdit& line) {
   if (characters.TotalLength() < (is_dotted ? kLeastDotted : kLeastDrawn) * characters.Extent().Length())
     return false;
   const CJXQDFLR_Rect box = BoxOf(underline);
-  return std::ranges::none_of(line.marks, [&](const Element* mark) {
+  return std::ranges::none_of(line.decorations, [&](const Element* mark) {
     return mark->Is(StructureType::kAnnotation) && mark->IsLeaf() && !Content(*mark).empty() &&
            std::ranges::all_of(Content(*mark),
                                [](const auto* element) { return IsLinkAnnotationItself(*element); }) &&
@@ -283,7 +283,7 @@ void MergeRows(StructureList& rows, bool are_tildes, const CJXQDFLR_RangeList& t
 
 void MergeCharacterUnderlines(LineEdit& line, float widest_gap) {
   StructureList rows, tildes, rest;
-  for (Element* mark : line.marks) {
+  for (Element* mark : line.decorations) {
     const std::optional<LeaderClass> which = IsUnderline(*mark) && mark->IsLeaf() && !Content(*mark).empty()
                                                  ? CountLeaderChars(Content(*mark).first(1)).Single()
                                                  : std::nullopt;
@@ -293,14 +293,14 @@ void MergeCharacterUnderlines(LineEdit& line, float widest_gap) {
   const CJXQDFLR_RangeList text = CollectTextExtents(line);
   MergeRows(rows, /*are_tildes=*/false, text, widest_gap, line);
   MergeRows(tildes, /*are_tildes=*/true, text, widest_gap, line);
-  line.marks = std::move(rest);
-  line.marks.insert(line.marks.end(), rows.begin(), rows.end());
-  line.marks.insert(line.marks.end(), tildes.begin(), tildes.end());
+  line.decorations = std::move(rest);
+  line.decorations.insert(line.decorations.end(), rows.begin(), rows.end());
+  line.decorations.insert(line.decorations.end(), tildes.begin(), tildes.end());
 }
 
 // Rules drawn over each other. The one with a colour keeps it.
 void MergeUnderlines(LineEdit& line) {
-  StructureList underlines = line.marks;
+  StructureList underlines = line.decorations;
   std::erase_if(underlines, [](const Element* mark) { return !IsUnderline(*mark); });
   if (underlines.size() < 2) return;
   SortElementsByOrientation(underlines, line.frame, kLineStart);
@@ -313,7 +313,7 @@ void MergeUnderlines(LineEdit& line) {
     const bool keeps_first = a.HasAttr(attr::kColor);
     Element& gone = keeps_first ? b : a;
     MergeInto(keeps_first ? a : b, gone, line);
-    std::erase(line.marks, &gone);
+    std::erase(line.decorations, &gone);
     underlines.erase(underlines.begin() + i + (keeps_first ? 1 : 0));
     if (i > 0) --i;  // it may have come to touch the one before
   }
@@ -332,7 +332,7 @@ float WidestGap(const LineEdit& line) {
 
 void GiveShortRowsBack(LineEdit& line, float widest_gap) {
   constexpr float kShort = 1.2f;
-  const StructureList marks = std::exchange(line.marks, {});
+  const StructureList marks = std::exchange(line.decorations, {});
   for (Element* mark : marks) {
     const bool is_row = IsUnderline(*mark) && mark->IsLeaf() && !Content(*mark).empty() &&
                         std::ranges::all_of(Content(*mark), &CJXQDFLR_ContentElement::IsText) &&
@@ -340,7 +340,7 @@ void GiveShortRowsBack(LineEdit& line, float widest_gap) {
     if (is_row && line.Along(*mark).Length() <= kShort * widest_gap) {
       MakeSpan(*mark, line);
     } else {
-      line.marks.push_back(mark);
+      line.decorations.push_back(mark);
     }
   }
 }
@@ -360,13 +360,13 @@ void ReorganizeLineDecorations(Supplement& supplement, CJXQDFLR_StructureElement
   for (Element* span : spans) {
     if (MayHoldUnderline(*span, line)) SplitUnderlineLeaders(*span, line, ink, underlines);
   }
-  if (underlines.empty() && line.marks.empty()) return;
+  if (underlines.empty() && line.decorations.empty()) return;
 
   const float widest_gap = WidestGap(line);
   const bool has_text = !line.children.empty();
   for (Element* underline : underlines) {
     if (has_text && IsSoundRow(*underline, line)) {
-      line.marks.push_back(underline);
+      line.decorations.push_back(underline);
     } else {
       MakeSpan(*underline, line);
     }
@@ -375,7 +375,7 @@ void ReorganizeLineDecorations(Supplement& supplement, CJXQDFLR_StructureElement
   MergeUnderlines(line);
   GiveShortRowsBack(line, widest_gap);
   line.Sort();
-  SortElementsByOrientation(line.marks, line.frame, kLineStart);
+  SortElementsByOrientation(line.decorations, line.frame, kLineStart);
 }
 
 }  // namespace layout

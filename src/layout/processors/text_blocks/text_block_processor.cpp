@@ -61,6 +61,25 @@ constexpr MakeFor<CJXQDFLR_TBPOrganizer> kRecordOrganizers[] = {
     MakeOne<CJXQDFLR_TBPOrganizer, CJXQDFLR_TBPCaptionOrganizer>,
 };
 
+// For an observer.
+std::string_view NameOf(RecordType type) {
+  constexpr std::pair<RecordType, std::string_view> kNames[] = {
+      {RecordType::kSingleLine, "a line by itself"},
+      {RecordType::kParagraph, "a paragraph"},
+      {RecordType::kTextTable, "a table of text"},
+      {RecordType::kList, "a list"},
+      {RecordType::kCode, "code"},
+      {RecordType::kContents, "contents"},
+      {RecordType::kDialogue, "a dialogue"},
+      {RecordType::kDropCap, "a paragraph with a large initial"},
+      {RecordType::kTerms, "lines of numbers"},
+      {RecordType::kTitle, "a heading"},
+      {RecordType::kCaptioned, "something with its caption"},
+      {RecordType::kListInContents, "contents with a list"},
+  };
+  return std::ranges::find(kNames, type, &std::pair<RecordType, std::string_view>::first)->second;
+}
+
 bool KeepsEarlier(const CJXQDFLR_TBPRecord& earlier, const CJXQDFLR_TBPRecord& later) {
   using enum RecordType;
   switch (later.TypeCode()) {
@@ -141,6 +160,8 @@ void CJXQDFLR_TextBlockProcessor::RecognizeFrom(int first_line) {
     DropIf(asked, [&](CJXQDFLR_TBPRecognizer* recognizer) {
       RecordRef record = recognizer->CreateRecord({first_line, end});
       if (!record) return recognizer->GivesUp();
+      if (RecognitionObserver* observer = context().options.observer)
+        observer->RuleScored(NameOf(record->TypeCode()), record->score);
       // The vetoes cost more than the comparison, and both must be passed.
       if (Replaces(*record, best.Get()) && AcceptRecord(*record)) best = std::move(record);
       return false;
@@ -160,6 +181,8 @@ void CJXQDFLR_TextBlockProcessor::ApplyBestSegmentation() {
   StructureList elements;
   for (const CJXQDFLR_IntRange lines : ChooseBestSegmentation(block.records)) {
     if (const CJXQDFLR_TBPRecord* record = block.records.Find(lines)) {
+      NoteSubject(context(), *block.lines[lines.begin]->element);
+      NoteDecision(context(), NameOf(record->TypeCode()));
       record->creator.BuildElements(*record, elements);
     }
     // Whatever a record has left out must not vanish from the page.

@@ -104,7 +104,7 @@ char32_t BracketOfRun(const Element& run) {
 }  // namespace
 
 void ReorderRightToLeftContainer(LineEdit& line) {
-  if (line.children.size() + line.marks.size() < 3) return;
+  if (line.children.size() + line.decorations.size() < 3) return;
   for (Element* child : StructureList(line.children)) {
     if (child->Is(StructureType::kSpan) && child->IsLeaf()) SplitOutBrackets(line, *child);
   }

@@ -39,9 +39,9 @@ void Take(std::span<const DecorationStep> steps, DecoratedLine& line) {
 
 // What an earlier pass has marked is judged anew.
 void ReleaseMarks(LineEdit& line) {
-  for (Element* mark : line.marks) mark->SetAttr(attr::kDecoration, Decoration::kNone);
-  line.children.insert(line.children.begin(), line.marks.begin(), line.marks.end());
-  line.marks.clear();
+  for (Element* mark : line.decorations) mark->SetAttr(attr::kDecoration, Decoration::kNone);
+  line.children.insert(line.children.begin(), line.decorations.begin(), line.decorations.end());
+  line.decorations.clear();
 }
 
 struct SortedChildren {
@@ -90,7 +90,7 @@ void KeepAsDrawing(DecoratedLine& line, bool with_colors) {
     const bool is_mark =
         child->Is(StructureType::kEmphasisMarks) ||
         (child->Is(StructureType::kDecoration) && !HasCode(*child, attr::kDecoration, Decoration::kNone));
-    if (is_mark) line.line.marks.push_back(child);
+    if (is_mark) line.line.decorations.push_back(child);
     return is_mark;
   });
 }
@@ -139,7 +139,7 @@ void RecognizeDecorations(LineEdit& edit) {
     Take(kRestoreDrawings, line);
     Take(kFinish, line);
   }
-  edit.marks = std::move(line.candidates);
+  edit.decorations = std::move(line.candidates);
 }
 
 }  // namespace

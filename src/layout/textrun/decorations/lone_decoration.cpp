@@ -23,7 +23,8 @@ bool ReadsTheSameWay(const Element& a, const Element& b) {
 
 // The content of a line that has one element, unless that is text to be read.
 CJXQDFLR_ContentElement* FindLoneMark(const LineEdit& line) {
-  if (line.children.size() != 1 || !line.marks.empty() || line.children[0]->Is(StructureType::kActualText))
+  if (line.children.size() != 1 || !line.decorations.empty() ||
+      line.children[0]->Is(StructureType::kActualText))
     return nullptr;
   const ElementList content = GetContentElementsDeep(*line.children[0]);
   if (content.size() != 1) return nullptr;

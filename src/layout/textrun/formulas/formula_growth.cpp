@@ -115,9 +115,9 @@ void GrowFormulas(LineEdit& line) {
   for (const Element* formula : StructureList(line.children)) {
     if (!formula->Is(StructureType::kFormula)) continue;
     const CJXQDFLR_Rect box = BoxOf(*formula, line.frame);
-    for (Element* mark : StructureList(line.marks)) {
+    for (Element* mark : StructureList(line.decorations)) {
       if (!mark->Is(StructureType::kDecoration) || !box.Contains(BoxOf(*mark, line.frame))) continue;
-      std::erase(line.marks, mark);
+      std::erase(line.decorations, mark);
       mark->RemoveAttr(attr::kDecoration);
       line.children.push_back(mark);
     }

@@ -50,7 +50,7 @@ void GroupGraphicsOnlyLine(LineEdit& line, bool only_paths) {
     }
     children.clear();
   };
-  take(line.marks);
+  take(line.decorations);
   take(line.children);
   if (!content.empty()) {
     kept.push_back(&NewLeaf(line.context(), only_paths ? StructureType::kDecoration : StructureType::kFigure,

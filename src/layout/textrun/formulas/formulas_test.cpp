@@ -28,7 +28,7 @@ void SetRunsOf(TestLine& line) {
   line.After([](LineEdit& edit) { edit.Sort(); });
   if (bars.empty()) return;
   CJXQDFLR_StructureElement& bar = NewLeaf(line.page().context(), StructureType::kDecoration, bars);
-  LineEdit(*line).marks.push_back(&bar);
+  LineEdit(*line).decorations.push_back(&bar);
 }
 
 TEST(Formulas, AreToldFromText) {

@@ -58,13 +58,13 @@ void MakePlainRuns(const Element& formula) {
 
 void BuildBarFractions(LineEdit& line) {
   // Between brackets a bar is no decoration, but stands among the text.
-  StructureList marks = line.marks;
+  StructureList marks = line.decorations;
   marks.insert(marks.end(), line.children.begin(), line.children.end());
   for (Element* bar : marks) {
     if (!IsFractionBarCandidate(*bar)) continue;
     const StructureList covered = CoveredBy(line, *bar), rows = RowsOf(covered);
     if (rows.empty() || !HasNoVisibleCjk(rows) || !BarSeparatesBands(line, *bar, rows)) continue;
-    std::erase(line.marks, bar);
+    std::erase(line.decorations, bar);
     std::erase(line.children, bar);
     bar->RemoveAttr(attr::kDecoration);
     line.children.push_back(bar);

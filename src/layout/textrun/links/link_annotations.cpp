@@ -55,7 +55,7 @@ Element& MakeLink(LineEdit& line, StructureList annotations, StructureList parts
     line.children.push_back(&link);
   }
   Drop(line.children, members);
-  Drop(line.marks, members);
+  Drop(line.decorations, members);
   return link;
 }
 
@@ -78,7 +78,7 @@ void AddToLink(LineEdit& line, Element& link, const StructureList& annotations, 
                                           link.GetOrientation());
   link.SetRect({});
   Drop(line.children, parts);
-  Drop(line.marks, annotations);
+  Drop(line.decorations, annotations);
 }
 
 // ---- Text that looks like a link
@@ -110,7 +110,7 @@ bool IsUnderlinedInLink(const LineEdit& line, const Element& span, const CJXQDFL
   const CJXQDFLR_FloatRange covered = line.frame.Along(annotation);
   const CJXQDFLR_FloatRange text =
       Shrunk(line.frame.Along(BoxOf(span, line.frame, Measure::kFontClipped)), kAtEachEnd);
-  return std::ranges::any_of(line.marks, [&](const Element* mark) {
+  return std::ranges::any_of(line.decorations, [&](const Element* mark) {
     if (!mark->Is(StructureType::kDecoration) || mark->GetContents().Count() != 1 ||
         !HasCode(*mark, attr::kDecoration, Decoration::kUnderline)) {
       return false;
@@ -167,7 +167,7 @@ using FindText = StructureList(const LineEdit& line, const CJXQDFLR_Rect& annota
 
 bool LinkWhatLooksLikeIt(LineEdit& line, FindText* find) {
   bool any = false;
-  const StructureList marks = line.marks;
+  const StructureList marks = line.decorations;
   for (Element* mark : marks) {
     if (!IsLinkDecoration(*mark)) continue;
     const StructureList found = find(line, BoxOf(*mark, line.frame));
@@ -193,7 +193,7 @@ bool IsCovered(const LineEdit& line, const CJXQDFLR_Rect& text, const CJXQDFLR_R
 }
 
 void LinkDecorationsByCover(LineEdit& line) {
-  const StructureList marks = line.marks;
+  const StructureList marks = line.decorations;
   for (Element* mark : marks) {
     if (!IsLinkDecoration(*mark)) continue;
     const CJXQDFLR_Rect annotation = BoxOf(*mark, line.frame);
@@ -348,7 +348,8 @@ void AbsorbCoveredItems(LineEdit& line) {
 }  // namespace
 
 void LinkAnnotationsToText(LineEdit& line) {
-  if (std::ranges::none_of(line.marks, [](const Element* mark) { return IsLinkDecoration(*mark); })) return;
+  if (std::ranges::none_of(line.decorations, [](const Element* mark) { return IsLinkDecoration(*mark); }))
+    return;
   for (FindText* find : {FindColoredSpan, FindColoredRun, FindUnderlinedRun}) {
     if (LinkWhatLooksLikeIt(line, find)) break;
   }
@@ -394,7 +395,7 @@ void AttachDecorationsToLinks(LineEdit& line) {
     if (!link->Is(StructureType::kLink)) continue;
     const CJXQDFLR_Rect box = BoxOf(*link, line.frame);
     StructureList annotations;
-    std::ranges::copy_if(line.marks, std::back_inserter(annotations), [&](const Element* mark) {
+    std::ranges::copy_if(line.decorations, std::back_inserter(annotations), [&](const Element* mark) {
       return IsLinkDecoration(*mark) && box.NearlyContains(BoxOf(*mark, line.frame), kNearlyAll);
     });
     if (annotations.empty()) continue;

@@ -16,7 +16,7 @@ void CJXQDFLR_TextRun_LinkOrganizer::Process(LineEdit& line) {
   ContinueLinkFromPreviousLine(line);
   if (has_annotations) {
     for (CJXQDFLR_StructureElement* child : line.children) FillAnnotColors(*child);
-    for (CJXQDFLR_StructureElement* mark : line.marks) FillAnnotColors(*mark);
+    for (CJXQDFLR_StructureElement* mark : line.decorations) FillAnnotColors(*mark);
     MarkLinkDecorations(line);
   }
   IsolateDotLeaders(line);

@@ -91,17 +91,18 @@ std::optional<float> GapBetween(const CJXQDFLR_FloatRange& a, const CJXQDFLR_Flo
   return both.GapCount() == 1 ? std::optional(both.GapAt(0).Length()) : std::nullopt;
 }
 
-// Words that stand close behind an address.
-class VisibleBreaks {
+// Where a character stands too far from the one before it to belong to the same address.
+class AddressGaps {
  public:
-  VisibleBreaks(const SpanText& text, ElementSpan elements, PageDirection direction)
+  AddressGaps(const SpanText& text, ElementSpan elements, PageDirection direction)
       : text_(text), begins_word_(FindWords(text, elements, direction)) {}
 
+  // A word begins there for everyone who reads the text. No address goes on.
   bool BeginsWord(size_t index) const { return begins_word_[index]; }
 
-  // Whether the character at `index` stands clearly apart from the one before it. Lines run along either
-  // axis.
-  bool IsBefore(size_t index) const {
+  // The walk takes both for one word, but the gap is wide for the spacing of the address: the next word may
+  // only stand close. Lines run along either axis.
+  bool IsWideForAddress(size_t index) const {
     if (index < 2) return false;
     const CJXQDFLR_Rect before = BoxAt(index - 1), here = BoxAt(index);
     for (const Axis axis : base::kAxes) {
@@ -156,12 +157,12 @@ bool BelongsToSentence(Text text, size_t last) {
 
 class AddressReader {
  public:
-  AddressReader(Text text, const VisibleBreaks& breaks) : text_(text), breaks_(breaks) {}
+  AddressReader(Text text, const AddressGaps& gaps) : text_(text), gaps_(gaps) {}
 
   std::vector<CJXQDFLR_IntRange> Read() {
     for (size_t i = 0; i < text_.size(); ++i) {
       const char16_t c = text_[i];
-      if (breaks_.BeginsWord(i)) Close(i);
+      if (gaps_.BeginsWord(i)) Close(i);
       if (IsAlphanumeric(c)) {
         if (IsOpen() && EndsBefore(i)) Close(i);
         if (!IsOpen()) Open(i);
@@ -195,7 +196,7 @@ class AddressReader {
   bool EndsBefore(size_t i) const {
     if (BeginsWithScheme(text_.substr(i))) return true;
     if (last_slash_ != Text::npos && (!is_address_up_to_slash_ || last_slash_ + 1 == i)) return false;
-    return breaks_.IsBefore(i);
+    return gaps_.IsWideForAddress(i);
   }
 
   void Close(size_t end) {
@@ -207,7 +208,7 @@ class AddressReader {
   }
 
   const Text text_;
-  const VisibleBreaks& breaks_;
+  const AddressGaps& gaps_;
   std::vector<CJXQDFLR_IntRange> found_;
   size_t begin_ = Text::npos, last_slash_ = Text::npos;  // of the token that is being read
   bool is_address_up_to_slash_ = false;
@@ -224,12 +225,12 @@ bool NumbersSection(Text number) {
   return !number.starts_with(u"10.0.");
 }
 
-void CollectIPv4Addresses(Text text, const VisibleBreaks& breaks, int begin, int end,
+void CollectIPv4Addresses(Text text, const AddressGaps& gaps, int begin, int end,
                           std::vector<CJXQDFLR_IntRange>& found) {
   const auto is_part = [&](int i) { return base::IsAsciiDigit(text[i]) || text[i] == '.'; };
   for (int first = begin; first < end;) {
     int behind = first;
-    while (behind < end && is_part(behind) && (behind == first || !breaks.BeginsWord(behind))) ++behind;
+    while (behind < end && is_part(behind) && (behind == first || !gaps.BeginsWord(behind))) ++behind;
     const int last = behind > first && text[behind - 1] == '.' ? behind - 1 : behind;
     const Text number = text.substr(first, last - first);
     if (IsIPv4Address(number) && !NumbersSection(number)) found.push_back({first, last});
@@ -315,25 +316,25 @@ std::optional<std::vector<CJXQDFLR_IntRange>> FindWebAddresses(ElementSpan texts
   const bool may_hold_any = MayHoldWebAddress(characters);
   if (!may_hold_any && std::ranges::count(characters, u'.') < 3) return found;
   const SpanText text(texts);
-  const VisibleBreaks breaks(text, texts, direction);
-  if (may_hold_any) found = AddressReader(text.text, breaks).Read();
+  const AddressGaps gaps(text, texts, direction);
+  if (may_hold_any) found = AddressReader(text.text, gaps).Read();
   int begin = 0;
   for (const CJXQDFLR_IntRange& address : found) {
-    CollectIPv4Addresses(text.text, breaks, begin, address.begin, numbers);
+    CollectIPv4Addresses(text.text, gaps, begin, address.begin, numbers);
     begin = address.end;
   }
   if (!numbers.empty()) return std::nullopt;
-  CollectIPv4Addresses(text.text, breaks, begin, static_cast<int>(text.text.size()), found);
+  CollectIPv4Addresses(text.text, gaps, begin, static_cast<int>(text.text.size()), found);
   return found;
 }
 
 int FindEndOfWrappedAddress(Text above, ElementSpan texts, PageDirection direction) {
   const SpanText text(texts);
-  const VisibleBreaks breaks(text, texts, direction);
+  const AddressGaps gaps(text, texts, direction);
   const Text all = text.text;
   size_t end = 0;
   while (end < all.size() && (IsAlphanumeric(all[end]) || IsUrlPunctuation(all[end])) &&
-         (end == 0 || !(breaks.BeginsWord(end) || breaks.IsBefore(end)))) {
+         (end == 0 || !(gaps.BeginsWord(end) || gaps.IsWideForAddress(end)))) {
     ++end;
   }
   while (end > 0 && BelongsToSentence(all, end - 1)) --end;

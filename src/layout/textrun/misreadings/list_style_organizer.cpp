@@ -67,7 +67,7 @@ void RecogniseBoxBullet(LineEdit& line, const ModelModules& models) {
 }
 
 void NormaliseBoxBullet(const LineEdit& line) {
-  if (line.children.size() != 2 || !line.marks.empty()) return;
+  if (line.children.size() != 2 || !line.decorations.empty()) return;
   Element& bullet = *line.children[0];
   const bool is_one_drawing = bullet.Is(StructureType::kActualText) &&
                               bullet.GetContentsKind() == ContentsKind::kTextRun && bullet.FindPartList() &&

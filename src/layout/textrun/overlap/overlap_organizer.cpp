@@ -101,9 +101,9 @@ Element& RunFor(const RunPlan& plan, BlockOrientation orientation, CJXQDFLR_Reco
 
 void CJXQDFLR_TextRun_OverlapOrganizer::Process(LineEdit& line) {
   // The decorations are looked for anew once the runs are there.
-  for (Element* mark : line.marks) mark->SetAttr(attr::kDecoration, Decoration::kNone);
-  line.children.insert(line.children.begin(), line.marks.begin(), line.marks.end());
-  line.marks.clear();
+  for (Element* mark : line.decorations) mark->SetAttr(attr::kDecoration, Decoration::kNone);
+  line.children.insert(line.children.begin(), line.decorations.begin(), line.decorations.end());
+  line.decorations.clear();
 
   const BlockOrientation orientation = line.element.GetOrientation();
   const auto runs_otherwise = [&](const Element* child) {

@@ -219,7 +219,7 @@ void ComputeLineBaselines(LineEdit& line) {
 void CorrectBaselineUnderUnderlines(LineEdit& line) {
   constexpr float kLeastDifference = 0.05f;
   float correction = 0;
-  for (const Element* mark : line.marks) {
+  for (const Element* mark : line.decorations) {
     if (!HasCode(*mark, attr::kDecoration, Decoration::kUnderline)) continue;
     int covered = 0;
     float lowest = kNaN, highest = kNaN;

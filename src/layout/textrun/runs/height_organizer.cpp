@@ -48,7 +48,7 @@ void CutTextAtDecorations(const LineEdit& line, Element& run) {
     if (!text) continue;
     std::vector<int> places;
     const CJXQDFLR_Rect box = BoxOf(*text, line.frame);
-    for (const Element* mark : line.marks) {
+    for (const Element* mark : line.decorations) {
       const CJXQDFLR_Rect mark_box = BoxOf(*mark, line.frame);
       if (!box.Intersection(mark_box).HasArea()) continue;
       const CJXQDFLR_Rect above = CJXQDFLR_Rect::FromRanges(line.frame.LineAxis(), line.frame.Along(mark_box),
@@ -74,7 +74,7 @@ void CutAtDecorations(LineEdit& line, Element& run) {
   const ElementSpan content = Content(run);
   const float least_overlap = kLeastOverlap * line.Across(run).Length();
   std::vector<int> places;
-  for (const Element* mark : line.marks) {
+  for (const Element* mark : line.decorations) {
     const CJXQDFLR_Rect mark_box = BoxOf(*mark, line.frame);
     const bool is_plain_rule = HasCode(*mark, attr::kDecoration, Decoration::kSolid);
     CJXQDFLR_IntRange covered;
@@ -112,7 +112,7 @@ void CJXQDFLR_TextRun_HeightOrganizer::Process(LineEdit& line) {
   for (Element* run : line.Runs()) {
     if (has_direction(*run) && !is_other_script(*run)) CutAtHeightChanges(line, *run);
   }
-  if (!line.marks.empty()) {
+  if (!line.decorations.empty()) {
     for (Element* run : line.Runs()) CutAtDecorations(line, *run);
   }
   line.Sort();

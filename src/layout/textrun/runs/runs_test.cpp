@@ -73,7 +73,7 @@ TEST(HeightOrganizer, UnderlinedWordsStandApart) {
     runs[1]->SetType(StructureType::kDecoration);
     runs[1]->SetAttr(attr::kDecoration, Decoration::kUnderline);
     std::erase(edit.children, runs[1]);
-    edit.marks = {runs[1]};
+    edit.decorations = {runs[1]};
   };
   line.After(underline);
   EXPECT_EQ(line.After(CJXQDFLR_TextRun_HeightOrganizer::Process), "{#}some|pages|here");

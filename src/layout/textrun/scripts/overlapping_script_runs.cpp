@@ -132,7 +132,7 @@ class OverlappingPair {
 }  // namespace
 
 void CJXQDFLR_ShapeText::MergeOverlappingRuns(LineEdit& line) const {
-  if (line.children.size() + line.marks.size() < 2) return;
+  if (line.children.size() + line.decorations.size() < 2) return;
   struct Queued {
     Element* run;
     bool may_merge;

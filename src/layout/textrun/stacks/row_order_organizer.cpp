@@ -5,7 +5,7 @@
 namespace layout {
 
 void CJXQDFLR_TextRun_RowOrderOrganizer::Process(LineEdit& line) {
-  if (line.children.size() != 1 || !line.marks.empty() || !line.element.GetOwner()) return;
+  if (line.children.size() != 1 || !line.decorations.empty() || !line.element.GetOwner()) return;
   CJXQDFLR_StructureElement& stack = *line.children[0];
   if (stack.GetContentsKind() != ContentsKind::kStacked || Children(stack).size() != 2 ||
       stack.Is(StructureType::kRuby) || stack.Is(StructureType::kWarichu)) {
