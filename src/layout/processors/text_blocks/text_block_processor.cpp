@@ -181,8 +181,10 @@ void CJXQDFLR_TextBlockProcessor::ApplyBestSegmentation() {
   StructureList elements;
   for (const CJXQDFLR_IntRange lines : ChooseBestSegmentation(block.records)) {
     if (const CJXQDFLR_TBPRecord* record = block.records.Find(lines)) {
-      NoteSubject(context(), *block.lines[lines.begin]->element);
-      NoteDecision(context(), NameOf(record->TypeCode()));
+      if (context().options.observer) {
+        NoteSubject(context(), *block.lines[lines.begin]->element);
+        NoteDecision(context(), "taken for " + std::string(NameOf(record->TypeCode())));
+      }
       record->creator.BuildElements(*record, elements);
     }
     // Whatever a record has left out must not vanish from the page.
