@@ -14,7 +14,6 @@ class FormFillHolder;
 class PageElementEditor;
 class PageLoad;
 class PageText;
-class PageTextFind;
 enum class PageElement;
 struct HostCallbacks;
 struct ObjectEvent;

@@ -64,6 +64,8 @@ class DirectionChanges {
     counts_.right_to_left += characters;
   }
 
+  // What each word leaves counts anew, up to the change: of "ab cd אב" it is "cd א", with 2 of its 4 from
+  // right to left, and then "א".
   void CutWords(size_t change, PageDirection direction) {
     for (const auto [neutrals, next_word] : words_) {
       places_.push_back(characters_[neutrals].index);
