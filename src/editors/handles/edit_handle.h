@@ -259,6 +259,13 @@ class CJXQPDF_TextEditHandle : public CJXQPDF_EditHandle {
   TextBoxBlock record_;
 };
 
+namespace editors {
+
+// Returns null for anything but a text that is being edited.
+CJXQPDF_PageSectionEdit* SectionOf(const CJXQPDF_EditHandle& handle);
+
+}  // namespace editors
+
 // The handle of text that was recognised in a scan. The part of the scan behind it moves with it.
 class CJXQPDF_ScannedTextEditHandle final : public CJXQPDF_TextEditHandle {
  public:

@@ -21,6 +21,10 @@ CJXQ_FloatRect editors::WidenTextRect(CJXQ_FloatRect rect) {
   return rect;
 }
 
+CJXQPDF_PageSectionEdit* editors::SectionOf(const CJXQPDF_EditHandle& handle) {
+  return handle.IsTextHandle() ? static_cast<const CJXQPDF_TextEditHandle&>(handle).section.get() : nullptr;
+}
+
 CJXQPDF_TextEditHandle::~CJXQPDF_TextEditHandle() = default;
 
 const TextBoxBlock& CJXQPDF_TextEditHandle::GetTextBoxRecord() const {

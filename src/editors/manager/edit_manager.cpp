@@ -15,6 +15,7 @@ using editors::EditScope;
 using editors::Kind;
 using editors::NoRefresh;
 using editors::Phase;
+using editors::SectionOf;
 using pdf::EditNotice;
 namespace handle_flag = editors::handle_flag;
 
@@ -27,10 +28,6 @@ bool IsContentMode(const CPDFSDK_ViewPage& page) {
 bool IsTableOrInTable(const CJXQPDF_EditHandle& handle) {
   const CJXQPDF_EditHandle* const owner = handle.GetOwner();
   return handle.IsTableHandle() || (owner && owner->IsTableHandle());
-}
-
-CJXQPDF_PageSectionEdit* SectionOf(const CJXQPDF_EditHandle& handle) {
-  return handle.IsTextHandle() ? static_cast<const CJXQPDF_TextEditHandle&>(handle).section.get() : nullptr;
 }
 
 pdf::SelectionKind SelectionOf(Kind kind, size_t count) {

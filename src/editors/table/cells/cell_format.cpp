@@ -99,7 +99,7 @@ void FormatOperator::AlignCellVertically(Cell& cell, int alignment, Undoable und
 CJXQ_FloatRect FormatOperator::GetTextPlacementRect(const CJXQPDF_TableEditHandle& table,
                                                     CJXQPDF_EditHandle& text) const {
   CJXQ_FloatRect rect = text.GetObjectRect(false);
-  CJXQPDF_PageSectionEdit* const section = editors::SectionOfContent(text);
+  CJXQPDF_PageSectionEdit* const section = editors::SectionOf(text);
   const TableCellPtr cell = table.CellOf(text);
   if (!section || !cell) return rect;
   const CJXQ_FloatRect area = cell->GetContentRect();

@@ -29,7 +29,7 @@ struct PlacedContent {
 
 // The alignment of a single line can't be recognised. It gets that of the cell.
 bool IsLoneLine(const CJXQPDF_EditHandle& text) {
-  const CJXQPDF_PageSectionEdit& section = *editors::SectionOfContent(text);
+  const CJXQPDF_PageSectionEdit& section = *editors::SectionOf(text);
   const auto lines = section.GetSectionLineProps(0);
   return section.GetSectionCount() == 1 && lines && lines->size() == 1;
 }

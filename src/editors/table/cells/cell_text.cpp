@@ -17,7 +17,7 @@
 #include "pdf/sdk/page_view.h"
 
 using editors::IsNearZero;
-using editors::SectionOfContent;
+using editors::SectionOf;
 namespace flag = editors::handle_flag;
 
 // ---- Changes of a text ----
@@ -113,7 +113,7 @@ bool CJXQPDF_TableEditor::DeleteCellSelection(Handle* handle, bool backwards) {
 std::u16string CJXQPDF_TableEditor::GetContentText(Handle& content, std::vector<CJXQPVT_Word>* words) const {
   CJXQPDF_TextEditor* const text_editor = GetTextEditor(&content);
   if (!text_editor || !content.IsTextHandle()) return {};
-  const bool was_idle = !SectionOfContent(content);
+  const bool was_idle = !SectionOf(content);
   std::vector<CJXQPVT_Word> found;
   std::u16string text;
   text_editor->GetText(&content, words ? *words : found, text);
@@ -144,7 +144,7 @@ IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::CreateCellText(Table& table, 
   CJXQPDF_TextEditor* const text_editor = GetTextEditor();
   if (!text_editor || !table.GetPDFPage()) return nullptr;
   const HandlePtr text = text_editor->CreateTextBlockAt(*table.page, point);
-  CJXQPDF_PageSectionEdit* const section = text ? SectionOfContent(*text) : nullptr;
+  CJXQPDF_PageSectionEdit* const section = text ? SectionOf(*text) : nullptr;
   if (!section) return nullptr;
   if (style) {
     section->SetWordProps(*style);
@@ -208,7 +208,7 @@ bool CJXQPDF_TableEditor::PlaceCaretInTable(Handle* handle, CJXQ_PointF point) {
   if (!spare) spare = CreateCellText(*table, *cell, point, style ? &*style : nullptr);
   if (!spare || !GetTextEditor(spare.get())->SelectHandle(spare.get(), true)) return false;
   if (style) {
-    CJXQPDF_PageSectionEdit& section = *SectionOfContent(*spare);
+    CJXQPDF_PageSectionEdit& section = *SectionOf(*spare);
     section.SetWordProps(*style);
     section.GetEdit().SetFontSize(style->font_size);
   }
@@ -223,7 +223,7 @@ bool CJXQPDF_TableEditor::OnArrowKey(Handle* content, int key, pdf::EventFlags f
   Table* const table = content ? AsTableHandle(content->GetOwner()) : nullptr;
   IJXQPDF_EditorBase* const editor = table ? GetManager()->GetEditorOf(content) : nullptr;
   if (!editor) return false;
-  const CJXQPDF_PageSectionEdit* const section = SectionOfContent(*content);
+  const CJXQPDF_PageSectionEdit* const section = SectionOf(*content);
   if (!section) return !content->IsTextHandle() && editor->OnArrowKey(content, key, flags);
   const CJXQPVT_WordPlace caret = section->GetEdit().GetCaretWordPlace();
   editor->OnArrowKey(content, key, flags);

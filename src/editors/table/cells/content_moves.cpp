@@ -7,16 +7,12 @@
 
 namespace editors {
 
-CJXQPDF_PageSectionEdit* SectionOfContent(const CJXQPDF_EditHandle& handle) {
-  return handle.IsTextHandle() ? static_cast<const CJXQPDF_TextEditHandle&>(handle).section.get() : nullptr;
-}
-
 bool IsUprightText(const CJXQPDF_EditHandle& handle) {
-  return SectionOfContent(handle) && IsNearZero(handle.GetRotation());
+  return SectionOf(handle) && IsNearZero(handle.GetRotation());
 }
 
 CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle) {
-  const CJXQPDF_PageSectionEdit* const section = SectionOfContent(handle);
+  const CJXQPDF_PageSectionEdit* const section = SectionOf(handle);
   if (!section || !handle.IsEmpty()) return handle.GetBoundingRect(/*with_owner=*/false);
   CJXQ_FloatRect rect = section->GetEdit().GetPlateRect();
   rect.bottom = rect.top - section->GetEdit().GetFontSize();
@@ -25,7 +21,7 @@ CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle) {
 
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
                   Undoable undoable) {
-  const CJXQ_Edit& edit = SectionOfContent(text)->GetEdit();
+  const CJXQ_Edit& edit = SectionOf(text)->GetEdit();
   const CJXQ_FloatRect box = edit.GetPlateRect();
   right = std::max(right, left + edit.GetFontSize());
   if (IsNearZero(box.left - left) && IsNearZero(box.right - right)) return;
@@ -34,7 +30,7 @@ void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, flo
 }
 
 void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable) {
-  CJXQPDF_PageSectionEdit* const section = SectionOfContent(text);
+  CJXQPDF_PageSectionEdit* const section = SectionOf(text);
   if (!section) return;
   CJXQPDF_SectionTextFormat format;
   format.mask = pdf::text_format::kAlignment;

@@ -8,8 +8,6 @@ class CJXQPDF_PageSectionEdit;
 
 namespace editors {
 
-// Returns null for anything but a text that is being edited.
-CJXQPDF_PageSectionEdit* SectionOfContent(const CJXQPDF_EditHandle& handle);
 // Returns whether a content is a text that is not turned. Its lines are broken at the width of the cell,
 // while turned texts are moved as pictures are.
 bool IsUprightText(const CJXQPDF_EditHandle& handle);
