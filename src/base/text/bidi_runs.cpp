@@ -97,6 +97,8 @@ void ResolvePunctuation(std::u32string_view shown, std::vector<BidiDirection>& d
   std::vector<size_t> open;
   for (size_t i = 0; i < shown.size(); ++i) {
     if (IsCommaOfRightWord(shown, i)) directions[i] = BidiDirection::RightToLeft;
+    // These stand before Latin names.
+    if (shown[i] == U'@' || shown[i] == U'\\') directions[i] = BidiDirection::LeftToRight;
     const bool is_quote = OpensQuote(shown[i]) || ClosesQuote(shown[i]);
     if (!Opens(shown[i]) && !Closes(shown[i]) && !is_quote) continue;
     const std::optional<bool> faces_text = FacesItsText(shown, i);

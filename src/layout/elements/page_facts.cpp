@@ -1,6 +1,8 @@
 #include "layout/elements/page_facts.h"
 
+#include "base/text/unicode_records.h"
 #include "layout/elements/element_factory.h"
+#include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
@@ -18,6 +20,12 @@ ElementSpan PageFacts::LinkAnnotations(const CJXQDFLR_StructureElement& element)
   return found == sorted.end() ? ElementSpan() : ElementSpan(found->second);
 }
 
+bool PageFacts::ReadsFromRight() {
+  if (!reads_from_right_)
+    reads_from_right_ = context_.result_root && layout::ReadsFromRight(*context_.result_root, 1);
+  return *reads_from_right_;
+}
+
 PageFacts::LinksByAncestor PageFacts::SortLinks() const {
   LinksByAncestor sorted;
   for (CJXQDFLR_ContentElement* link : *links_) {
@@ -27,6 +35,21 @@ PageFacts::LinksByAncestor PageFacts::SortLinks() const {
     }
   }
   return sorted;
+}
+
+bool ReadsFromRight(const CJXQDFLR_StructureElement& element, int times) {
+  int from_left = 0, from_right = 0;
+  ForEachContentElement(element, [&](CJXQDFLR_ContentElement& content) {
+    const CJXQDFLR_TextElement* text = AsTextElement(&content);
+    if (!text) return;
+    const CJXQDFLR_IntRange range = text->GetCharIntRange();
+    for (int i = range.begin; i < range.end; ++i) {
+      const base::BidiClass direction = GetUnicodeBidiClass(text->GetCharCodePoint(i));
+      from_left += direction == base::BidiClass::L;
+      from_right += direction == base::BidiClass::R || direction == base::BidiClass::AL;
+    }
+  });
+  return from_right > times * from_left;
 }
 
 }  // namespace layout

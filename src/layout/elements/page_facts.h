@@ -20,6 +20,9 @@ class PageFacts {
   // until the tree changes.
   ElementSpan LinkAnnotations(const CJXQDFLR_StructureElement& element);
 
+  // Whether most of the page's letters are Hebrew, Arabic and the like.
+  bool ReadsFromRight();
+
  private:
   using LinksByAncestor = std::unordered_map<const CJXQDFLR_StructureElement*, ElementList>;
 
@@ -28,7 +31,11 @@ class PageFacts {
   CJXQDFLR_RecognizeContext& context_;
   std::optional<ElementList> links_;  // of the page: no step makes new ones
   UntilEdited<LinksByAncestor> links_below_;
+  std::optional<bool> reads_from_right_;
 };
+
+// Whether the text below the element has more than `times` as many letters that run to the left as others.
+bool ReadsFromRight(const CJXQDFLR_StructureElement& element, int times);
 
 inline PageFacts& FactsOf(CJXQDFLR_RecognizeContext& context) { return context.PerJob<PageFacts>(); }
 

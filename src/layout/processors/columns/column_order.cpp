@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "base/text/unicode_records.h"
 #include "layout/basics/turns.h"
-#include "layout/elements/text_element.h"
+#include "layout/elements/page_facts.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/columns/column_facts.h"
@@ -12,22 +11,6 @@
 
 namespace layout {
 namespace {
-
-// Whether the text has more than `times` as many Arabic and Hebrew letters as others.
-bool ReadsFromRight(const CJXQDFLR_StructureElement& element, int times) {
-  int from_left = 0, from_right = 0;
-  ForEachContentElement(element, [&](CJXQDFLR_ContentElement& content) {
-    const CJXQDFLR_TextElement* text = AsTextElement(&content);
-    if (!text) return;
-    const CJXQDFLR_IntRange range = text->GetCharIntRange();
-    for (int i = range.begin; i < range.end; ++i) {
-      const base::BidiClass direction = GetUnicodeBidiClass(text->GetCharCodePoint(i));
-      from_left += direction == base::BidiClass::L;
-      from_right += direction == base::BidiClass::R || direction == base::BidiClass::AL;
-    }
-  });
-  return from_right > times * from_left;
-}
 
 // Framed boxes and tables beside each other are no columns, and have no numbers.
 bool HoldsRowOfBoxes(const CJXQDFLR_StructureElement& element) {
@@ -45,13 +28,6 @@ bool HoldsRowOfBoxes(const CJXQDFLR_StructureElement& element) {
          std::ranges::adjacent_find(boxes, is_not_beside) == boxes.end();
 }
 
-// A box may hold nothing but links or program text, so all boxes are read as most of the page is.
-bool PageReadsFromRight(const CJXQDFLR_StructureElement& element, ColumnWork& work) {
-  if (!work.page_reads_from_right)
-    work.page_reads_from_right = ReadsFromRight(*element.GetRecognizeContext().result_root, 1);
-  return *work.page_reads_from_right;
-}
-
 bool StandOnTheirHeads(const StructureList& parts) {
   constexpr int kMaxAskew = 5;  // degrees
   bool has_text = false;
@@ -67,11 +43,14 @@ bool StandOnTheirHeads(const StructureList& parts) {
 
 }  // namespace
 
-Visit StepOrderColumns(CJXQDFLR_StructureElement& element, ColumnWork& work) {
+Visit StepOrderColumns(CJXQDFLR_StructureElement& element, ColumnWork&) {
   const bool has_columns = element.Is(StructureType::kColumnSet) ||
                            (element.Is(StructureType::kGroup) && ChildrenAllLackRowSpan(element));
-  const bool from_right = has_columns ? ReadsFromRight(element, 2)
-                                      : HoldsRowOfBoxes(element) && PageReadsFromRight(element, work);
+  const bool from_right =
+      has_columns ? ReadsFromRight(element, 2)
+                  // A box may hold nothing but links or program text, so all are read as
+                  // most of the page is.
+                  : HoldsRowOfBoxes(element) && FactsOf(element.GetRecognizeContext()).ReadsFromRight();
   if (!from_right || GetColumnWritingMode(element) != WritingDirection::kLeftToRight) return Visit::kDescend;
 
   StructureList columns = TakeChildren(element);

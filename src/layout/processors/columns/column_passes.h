@@ -32,8 +32,7 @@ struct ColumnWork {
   // Sections whose parts overlap, each with the one part in which columns are looked for. It may be null.
   std::unordered_map<const CJXQDFLR_StructureElement*, const CJXQDFLR_StructureElement*> main_parts;
   FillerRatings ratings;
-  StructureList false_sets;                   // column sets that will be plain groups
-  std::optional<bool> page_reads_from_right;  // once a pass has asked
+  StructureList false_sets;  // column sets that will be plain groups
 };
 
 // A group whose parts stand side by side becomes a set of columns, all on one level.

@@ -93,6 +93,7 @@ void CJXQDFLR_TextRun_BidiOrganizer::MergeRightToLeftLines(LineEdit& line) {
     }
   }
   line.Sort();
+  SortAsRead(line);
 }
 
 }  // namespace layout

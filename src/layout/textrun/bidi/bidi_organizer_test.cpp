@@ -26,6 +26,7 @@ TEST(BidiOrganizer, PutsALineIntoTheOrderInWhichItIsRead) {
       {"half of it, and the words before count again", u"abc גבא", "אבג|abc"},
       {"not quite half of it", u"abcde גבא", "abcde|אבג"},
       {"brackets", u"םולש (דחא) םינש", "שנים|)|אחד|(|שלום"},
+      {"most words, but fewer characters", u"םולש abcdefghijklmn - דחא", "אחד|-|abcdefghijklmn|שלום"},
       {"no such text", u"one two", "one two"},
   };
   const struct {
@@ -48,6 +49,26 @@ TEST(BidiOrganizer, LatinLineInAHebrewBlockIsReadFromTheLeft) {
   line.page().Text("12", {.x = 60, .y = 50});
   EXPECT_EQ(Organized(line), "page12");
   EXPECT_EQ(line->GetOrientation().GetWritingDirection(), WritingDirection::kLeftToRight);
+}
+
+TEST(BidiOrganizer, NeighbouringLatinRunsWithinHebrewTextAreReadFromTheLeft) {
+  const struct {
+    const char* what;
+    float second_word;
+    const char* read;
+  } cases[] = {{"words", 125, "שלוםאחד|one|two|שניםשלום"},
+               {"what stands apart", 165, "שלוםאחד|two|one|שניםשלום"}};
+  for (const auto& c : cases) {
+    TestLine line;
+    line.page().Ideographs(u"םולש םינש", {.x = 10, .y = 50, .size = 8});
+    line.page().Text("one", {.x = 100, .y = 50});
+    line.page().Text("two", {.x = c.second_word, .y = 50});
+    line.page().Ideographs(u"דחא םולש", {.x = 200, .y = 50, .size = 8});
+    std::vector<ElementList> runs;
+    for (size_t i = 0; i < 4; ++i) runs.push_back({&line.page().Element(i)});
+    line.SetRuns(runs);
+    EXPECT_EQ(Organized(line), c.read) << c.what;
+  }
 }
 
 TEST(BidiOrganizer, MongolianRunsOfAVerticalLine) {

@@ -3,6 +3,8 @@
 // The steps of the organizer. Directions are those of upright content: kRight, kLeft, or none for text that
 // fits in either way.
 
+#include <string>
+
 #include "layout/textrun/line_edit.h"
 
 namespace layout {
@@ -41,6 +43,14 @@ void DecideContainerDirection(LineEdit& line, const DirectionCounts& counts);
 // In a line that has just become right-to-left: each bracket gets a run, and pairs that enclose other runs
 // are turned.
 void ReorderRightToLeftContainer(LineEdit& line);
+
+// displayed_order.cpp
+//
+// Returns what the line shows, from left to right when it stands upright, with blanks for its gaps.
+std::u32string DisplayedTextOf(const LineEdit& line);
+// Puts the children in the order in which they are read: Latin words within Hebrew text from the left, Hebrew
+// words within Latin text from the right.
+void SortAsRead(LineEdit& line);
 
 // mongolian_runs.cpp
 //

@@ -1,7 +1,11 @@
 // Decides by the counted characters which way the runs, and then the whole line, are read.
 
+#include <algorithm>
 #include <ranges>
 
+#include "base/text/bidi_runs.h"
+#include "base/text/unicode_classes.h"
+#include "layout/elements/page_facts.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/framework/characters/char_direction.h"
@@ -9,6 +13,8 @@
 
 namespace layout {
 namespace {
+
+using base::BidiDirection;
 
 // Those of a run in the order of the page become those of its own order. None when nothing decides.
 PageDirection VoteDirection(CJXQDFLR_StructureElement& element) {
@@ -55,11 +61,43 @@ PageDirection VoteDirection(CJXQDFLR_StructureElement& element) {
   return direction;
 }
 
+// "A1 - אבג" and "A1: אבג" begin on the left, also on a page that is read from the right.
+bool BeginsWithLabel(std::u32string_view shown) {
+  const auto is_leftward = [](char32_t c) { return base::DirectionOf(c) == BidiDirection::RightToLeft; };
+  const auto is_rightward = [](char32_t c) { return base::DirectionOf(c) == BidiDirection::LeftToRight; };
+  const auto word = std::ranges::find_if(shown, is_leftward);
+  const auto label_end = std::find_if(std::reverse_iterator(word), shown.rend(), is_rightward).base();
+  const std::u32string_view between(label_end, word);
+  const auto is_dash = [](char32_t c) { return GetCharClass(c) == base::CharClass::Dash; };
+  return label_end != shown.begin() && (between.starts_with(U": ") || std::ranges::any_of(between, is_dash));
+}
+
+// Dots that lead to the right edge, or to a number there.
+bool LeadsToTheRight(std::u32string_view shown) {
+  const size_t dots = std::max(shown.rfind(U"..."), shown.rfind(U"……"));
+  const auto is_letter = [](char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; };
+  return dots != shown.npos && std::ranges::none_of(shown.substr(dots), is_letter);
+}
+
+// Long Latin names and numbers don't turn a line of Hebrew text. Where they are as many words as the others,
+// or more, the text around the line decides.
+bool HasMostWordsFromRight(const LineEdit& line, const DirectionCounts& counts) {
+  if (counts.right_to_left == 0) return false;
+  const std::u32string shown = DisplayedTextOf(line);
+  const int majority = base::CountLeftwardMajority(shown);
+  if (LeadsToTheRight(shown)) return false;
+  if (majority > 0) return true;
+  const bool continues = line.previous && IsReadLeftwards(*line.previous);
+  const bool is_on_such_page = FactsOf(line.context()).ReadsFromRight();
+  return majority == 0 ? continues || (is_on_such_page && !BeginsWithLabel(shown))
+                       : continues && is_on_such_page;
+}
+
 }  // namespace
 
 void DecideContainerDirection(LineEdit& line, const DirectionCounts& counts) {
   for (CJXQDFLR_StructureElement* child : line.children) VoteDirection(*child);
-  const bool is_leftwards = 2 * counts.right_to_left > counts.examined;
+  const bool is_leftwards = 2 * counts.right_to_left > counts.examined || HasMostWordsFromRight(line, counts);
   if (is_leftwards == IsReadLeftwards(line.element)) return;
 
   const BlockOrientation orientation = MakeBlockOrientation(
