@@ -135,7 +135,7 @@ void RecordPieceGroupsBetween(const ColumnContext& context, const ColumnBlock& a
     if (!IsBelowOneAndQuarterOf(unit, both.Length())) {
       const ColumnTextLine* single = FindSingleLineOverlappingSpan(context, both);
       if (!single || both.Length() >= 1.85f * unit ||
-          GetLineFontSize(context, *single).value_or(0) <= usual_size + 0.5f) {
+          GetLineFontSize(context, *single).value_or(0) <= usual_size + kSameFontSize) {
         continue;
       }
     }

@@ -41,7 +41,7 @@ ColumnContext::ColumnContext(const ColumnContext& whole, ElementList content)
       single_line_bands(whole.single_line_bands),
       split_result(whole.split_result),
       answers(whole.answers) {
-  std::ranges::for_each(lines, ForgetDelimiters);
+  std::ranges::for_each(lines, ForgetPartingSpaces);
 }
 
 ColumnContext::~ColumnContext() = default;

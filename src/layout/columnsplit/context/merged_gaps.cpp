@@ -83,7 +83,7 @@ const ColumnStrips& ColumnContextBuildSecondaryGaps(const ColumnContext& context
     for (ColumnBlock& band : bands.items) RunBlockFilters(reduced, band);
     // The lines are the same, and so is what has been found out about them.
     for (size_t i = 0; i < context.lines.size(); ++i) context.lines[i].TakeFindings(reduced.lines[i]);
-    std::ranges::for_each(context.lines, ForgetDelimiters);
+    std::ranges::for_each(context.lines, ForgetPartingSpaces);
     TakeAnswersAboutLines(context, reduced);
   } else {
     bands.ranges = ProjectElementsOnAxis(context, content, Axis::Y);

@@ -87,8 +87,9 @@ bool IsGapBetweenSmallItems(const ColumnContext& context, const BandPair& pair) 
 // Large type above a thinner strip that is as wide: they are two things, however close they stand.
 bool IsStripBelowLargeType(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& below,
                            float gap) {
+  constexpr float kLargeType = 25;  // points
   const float unit = GetContextMinUnit(context), narrow = GetClampedTenth(unit);
-  if (unit <= 25 || !below.text_profile.IsEmpty() || !above.graphic_profile.IsEmpty() ||
+  if (unit <= kLargeType || !below.text_profile.IsEmpty() || !above.graphic_profile.IsEmpty() ||
       !above.line_profile.IsEmpty()) {
     return false;
   }
@@ -252,7 +253,8 @@ bool IsGapOnCommonHighlight(const ColumnContext& context, const BandPair& pair) 
   };
   const auto first = color(FindAdjacentBlock(context, pair.after.extent, Axis::Y, Neighbour::kBefore));
   const auto second = color(FindAdjacentBlock(context, pair.before.extent, Axis::Y, Neighbour::kAfter));
-  return first && second && ColorDistance(*first, *second) <= 30;
+  constexpr float kAlike = 30;
+  return first && second && ColorDistance(*first, *second) <= kAlike;
 }
 
 bool IsGapBesideMusicChords(const ColumnContext& context, const BandPair& pair) {

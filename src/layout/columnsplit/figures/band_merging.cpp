@@ -140,7 +140,7 @@ void MergeBandsOverUnderlines(const ColumnContext& context, FigureBands& bands) 
   const float limit = 0.6f * GetContextMinUnit(context);
   std::vector<CJXQDFLR_FloatRange> underlines;  // from the top down
   for (const RuleBand& rule : GetContextBlockList(context, Axis::Y)) {
-    if (rule.kind == RuleBand::Kind::kExcluded && rule.element_extent.Length() <= limit) {
+    if (rule.kind == RuleBand::Kind::kOfText && rule.element_extent.Length() <= limit) {
       underlines.push_back(rule.element_extent);
     }
   }

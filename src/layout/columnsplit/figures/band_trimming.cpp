@@ -182,7 +182,7 @@ CJXQDFLR_FloatRange GetTrailingRecordSpan(const ColumnContext& context, const CJ
   if (last >= 0 && last + 1 < lines.Count()) reach.lo = std::max(reach.lo, lines.At(last + 1).Center());
   CJXQDFLR_FloatRange span;
   for (const RuleBand& rule : GetContextBlockList(context, Axis::Y)) {
-    if (rule.kind == RuleBand::Kind::kExcluded && RangesOverlap(rule.extent, reach, kOnlyMore)) {
+    if (rule.kind == RuleBand::Kind::kOfText && RangesOverlap(rule.extent, reach, kOnlyMore)) {
       span.Union(rule.extent);
     }
   }

@@ -289,7 +289,7 @@ CJXQDFLR_FloatRange FindNextSameSizeLine(const ColumnContext& context, const Col
   for (const ColumnTextLine* next = NeighbourLine(searched, *start, direction); next;
        next = NeighbourLine(searched, *next, direction)) {
     const std::optional<float> next_size = GetLineFontSize(searched, *next);
-    if (next_size && std::fabs(*next_size - *size) < 0.5f) {
+    if (next_size && std::fabs(*next_size - *size) < kSameFontSize) {
       const bool is_in_reach = !enclosing || !passed ||
                                RangesOverlap(passed->extent, context.box.Vertical(), Touching::DoesNotCount);
       return is_in_reach ? next->extent : CJXQDFLR_FloatRange{};

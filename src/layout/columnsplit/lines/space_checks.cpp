@@ -37,7 +37,8 @@ bool IsPairJoinedOrRObjSuc(const ColumnContext& context, const LineGapPair& pair
 
 bool IsContinuingTextPair(const ColumnContext& context, const LineGapPair& pair) {
   const LineItem &left = pair.Left(), &right = pair.Right();
-  if (!IsPairJoinedInFlow(context, pair) || std::fabs(left.last_font_size - right.first_font_size) > 0.5f ||
+  if (!IsPairJoinedInFlow(context, pair) ||
+      std::fabs(left.last_font_size - right.first_font_size) > kSameFontSize ||
       !RangeListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual, 0.75f, Unmatched::kRefused)) {
     return false;
   }
@@ -71,7 +72,7 @@ bool IsBracketedLineTail(const ColumnContext&, const LineGapPair& pair) {
 }
 
 bool IsBracketedTailWithoutDelmGap(const ColumnContext& context, const LineGapPair& pair) {
-  return IsBracketedLineTail(context, pair) && !TestInlineGap(context, pair, SpaceKind::kDelimiter);
+  return IsBracketedLineTail(context, pair) && !TestInlineGap(context, pair, SpaceKind::kPartsTexts);
 }
 
 bool AreGapSidesApartInOrder(const ColumnContext& context, const LineGapPairs& pairs) {

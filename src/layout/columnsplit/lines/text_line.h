@@ -54,8 +54,8 @@ enum class LineKind : uint8_t {
 
 // What the blank between two items of a line can be: see lines/spaces/space_kinds.h.
 enum class SpaceKind : uint8_t {
-  kReadsOn,    // the page objects on both sides follow each other
-  kDelimiter,  // it parts two cells, or a label and its value
+  kReadsOn,     // the page objects on both sides follow each other
+  kPartsTexts,  // it parts two cells, or a label and its value
   kFontChange,
   kTurnedText,
   kFormulaNumber,  // behind it stands the number of the formula
@@ -122,6 +122,9 @@ struct ColumnTextLine {
   // Takes over what has been found out about a copy of the line.
   void TakeFindings(const ColumnTextLine& copy) const;
 };
+
+// Font sizes that differ by less than that, in points, look the same.
+inline constexpr float kSameFontSize = 0.5f;
 
 // The blank of one line at a gap under test.
 struct LineGapPair {

@@ -67,9 +67,8 @@ CJXQDFLR_RangeList CollectSpans(const ColumnContext& context, PairTest* accepts)
   for (size_t i = 0; i < bands.size() && tests < kMaxTests; ++i) {
     const RuleBand& first = bands[i];
     int tests_of_one = 0;
-    const bool may_begin =
-        (first.kind == RuleBand::Kind::kPlain || first.kind == RuleBand::Kind::kExcluded) &&
-        first.run != RuleBand::Run::kMiddle && first.profile.Count() <= kMaxParts;
+    const bool may_begin = (first.kind == RuleBand::Kind::kPlain || first.kind == RuleBand::Kind::kOfText) &&
+                           first.run != RuleBand::Run::kMiddle && first.profile.Count() <= kMaxParts;
     if (!may_begin) continue;
     for (size_t j = bands.size() - 1; j > i && tests_of_one < kMaxTestsOfOne; --j) {
       const CJXQDFLR_FloatRange span = first.extent.United(bands[j].extent);

@@ -63,7 +63,7 @@ class CoveredValues {
   bool IsDelimiterInAllLines(const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& band) {
     const LineGapPairs breaks = CollectLinePairsAcrossGap(context_, gap, band);
     return !breaks.empty() && std::ranges::all_of(breaks, [&](const LineGapPair& pair) {
-      return TestInlineGap(context_, pair, SpaceKind::kDelimiter);
+      return TestInlineGap(context_, pair, SpaceKind::kPartsTexts);
     });
   }
 

@@ -19,8 +19,9 @@
 namespace layout::ColumnSplit {
 namespace {
 
-constexpr float kSmallSize = 10.5f;  // up to which print counts as small
-constexpr float kTextSize = 12;      // up to which it is running text
+constexpr float kSmallSize = 10.5f;                                 // up to which print counts as small
+constexpr float kTextSize = 12;                                     // up to which it is running text
+constexpr float kTitleSize = 18, kPosterSize = 36, kHugeSize = 60;  // up to which print has these sizes
 
 // The blank between two words, for its size.
 constexpr float WordGap(float size) { return size > kTextSize ? 0.4f : 0.45f; }
@@ -187,8 +188,8 @@ float GetScaledGapTolerance(float size, GapTolerance tolerance) {
 
 float GetSizeScaledGapLimit(float size) {
   if (size - kSmallSize < kEpsilon) return 1.2f * size;
-  if (size - 36 < kEpsilon) return std::max(0.75f * size, 12.6f);
-  return std::max(0.5f * size, size - 60 < kEpsilon ? 36.0f : 45.0f);
+  if (size - kPosterSize < kEpsilon) return std::max(0.75f * size, 12.6f);
+  return std::max(0.5f * size, size - kHugeSize < kEpsilon ? 36.0f : 45.0f);
 }
 
 float GetGapLimitByType(float size, ShortText how) {
@@ -199,8 +200,8 @@ float GetGapLimitByType(float size, ShortText how) {
 
 float GetCappedSizeTolerance(float size, float fallback) {
   if (size < kEpsilon) return fallback;
-  if (size > 36) return 0.2f * size;
-  return size > 18 ? std::min(0.3f * size, 7.2f) : std::min(0.4f * size, 5.4f);
+  if (size > kPosterSize) return 0.2f * size;
+  return size > kTitleSize ? std::min(0.3f * size, 7.2f) : std::min(0.4f * size, 5.4f);
 }
 
 // ---- By the region

@@ -32,7 +32,7 @@ constexpr QuestionRow kQuestions[] = {
     {GapQuestion::kValueCoverFOGap, Between::kBands, {"columns cover the values beyond", IsValueCover}},
     {GapQuestion::kGBValueAligned, Between::kBands, {"drawn columns go on", IsValueAligned}},
     {GapQuestion::kMergeableGap, Between::kBands, {"the bands read on", IsMergeable}},
-    {GapQuestion::kDelmGap, Between::kBands, {"the gap parts sections", IsDelimiter}},
+    {GapQuestion::kDelmGap, Between::kBands, {"the gap parts sections", PartsSections}},
     {GapQuestion::kBorderTBGap, Between::kBands, {"a ruled table ends", IsTableEdge, kFullOnly}},
     {GapQuestion::kHeadingGap, Between::kBands, {"a heading stands there", IsBesideHeading, kFullOnly}},
     {GapQuestion::kText2ExclusiveFigure,

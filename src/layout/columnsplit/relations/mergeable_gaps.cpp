@@ -64,7 +64,7 @@ FrameAnswer AskDrawnRow(const ColumnContext& context, const ColumnBlock& row, co
         const LineGapPairs breaks = CollectLinePairsAcrossGap(context, gutter, rows);
         return GetMatchingSegmentRatio(context, breaks,
                                        [](const ColumnContext& region, const LineGapPair& pair) {
-                                         return TestInlineGap(region, pair, SpaceKind::kDelimiter);
+                                         return TestInlineGap(region, pair, SpaceKind::kPartsTexts);
                                        })
                    .Share() > 0.5f;
       });

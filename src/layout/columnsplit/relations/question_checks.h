@@ -17,7 +17,7 @@ GapQuestionTest IsLargeGap, IsTextLargeGap;                                     
 GapQuestionTest IsValueAligned, AreBlanksAligned;                                // aligned_gaps.cpp
 GapQuestionTest IsValueCover;                                                    // covered_values.cpp
 GapQuestionTest IsMergeable;                                                     // mergeable_gaps.cpp
-GapQuestionTest IsDelimiter;                                                     // delimiters.cpp
+GapQuestionTest PartsSections;                                                   // section_gaps.cpp
 GapQuestionTest IsObjectGroup;                                                   // object_groups.cpp
 GapQuestionTest IsTableEdge;                                                     // ruled_tables.cpp
 GapQuestionTest IsBesideHeading;                                                 // headings.cpp
@@ -25,7 +25,7 @@ GapQuestionTest IsFigureEdge;                                                   
 GapQuestionTest IsEdgeFloat;                                                     // edge_floats.cpp
 
 // ---- Whether text reads on in columns across a gap between lines, which then parts sections
-// (delimiter_lines.cpp)
+// (columns_at_gaps.cpp)
 
 GapQuestionTest DoBlanksGoOnAcross, FacesLinesInColumns, ConnectsTailToHead;
 

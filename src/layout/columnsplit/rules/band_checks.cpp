@@ -99,7 +99,7 @@ class CrossingPieces {
 // The one long piece of the profile, when the others are specks beside lines of text.
 std::optional<CJXQDFLR_FloatRange> FindDominantContentRange(const ColumnContext& context,
                                                             const RuleBand& band) {
-  if (band.axis == Axis::Y) return std::nullopt;
+  if (!band.IsUpright()) return std::nullopt;
   const float unit = GetContextMinUnit(context);
   const int longest = band.profile.ExtremeLengthIndex(Extreme::kLargest);
   const CJXQDFLR_FloatRange rule = band.profile.At(longest);
@@ -133,7 +133,7 @@ bool AreBlockRecordsParallel(const ColumnContext& context, const RuleBand& a, co
 }
 
 bool HasParallelRecord(const ColumnContext& context, std::span<const RuleBand> bands, const RuleBand& band) {
-  if (band.axis == Axis::X) return false;
+  if (band.IsUpright()) return false;
   const auto is_parallel = [&](const RuleBand& other) {
     return &other != &band && AreBlockRecordsParallel(context, band, other);
   };

@@ -96,7 +96,7 @@ float GetRecordLocalTolerance(std::span<const RuleBand> bands, size_t index, flo
 
 // The lower side of a box around a word.
 bool IsFrameAroundOneLine(const ColumnContext& context, const RuleBand& band, float unit) {
-  if (band.kind != Kind::kFrameClose || band.axis == Axis::X || !band.leading || !band.trailing) return false;
+  if (band.kind != Kind::kFrameClose || band.IsUpright() || !band.leading || !band.trailing) return false;
   const CJXQDFLR_FloatRange a = band.leading->profile.Extent(), b = band.trailing->profile.Extent();
   if (a.Length() > 2 * unit || b.Length() > 2 * unit) return false;
   const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, a.United(b));
@@ -115,7 +115,7 @@ bool IsFrameAroundOneLine(const ColumnContext& context, const RuleBand& band, fl
 
 // Below a row of single signs: bullets, numbers in circles, the letter o.
 bool IsLineEndingBand(const ColumnContext& context, const RuleBand& band) {
-  if (band.kind != Kind::kPlain || band.axis == Axis::X) return false;
+  if (band.kind != Kind::kPlain || band.IsUpright()) return false;
   const float reach = GetLocalGapAllowance(context, band, GetContextMinUnit(context));
   const std::span<const ColumnTextLine> lines =
       CollectLinesOverlappingSpan(context, {band.extent.lo, band.extent.hi + reach});
@@ -134,7 +134,7 @@ void TestUnlinkedFrameClose(const ColumnContext& context, std::span<RuleBand> ba
                             std::span<const RuleBand> cross_bands, float unit) {
   for (size_t i = 0; i < bands.size(); ++i) {
     RuleBand& band = bands[i];
-    if (band.kind != Kind::kFrameClose || band.leading || band.trailing || band.axis == Axis::X ||
+    if (band.kind != Kind::kFrameClose || band.leading || band.trailing || band.IsUpright() ||
         std::ranges::any_of(bands.first(i), [&](const RuleBand& earlier) {
           return AreBlockRecordsParallel(context, earlier, band);
         })) {
@@ -157,7 +157,7 @@ void TestUnlinkedFrameClose(const ColumnContext& context, std::span<RuleBand> ba
     if (sides.Length() <= 2 * size && IsBelowOneAndQuarterOf(size, line->extent.Length()) &&
         FloatRangeGapBetween(line->extent, band.extent).Length() <= 0.3f * size &&
         std::ranges::all_of(band.profile, is_filled)) {
-      band.kind = Kind::kExcluded;
+      band.kind = Kind::kOfText;
     }
   }
 }
@@ -169,7 +169,7 @@ void RevertContentsBandKinds(const ColumnContext& context, std::span<RuleBand> b
   if (context.lines.size() < 2 || bands.size() < 2) return;
   const float unit = GetContextMinUnit(context);
   const auto underlines = [](const RuleBand& band) {
-    return band.kind == Kind::kExcluded && band.underlines_entry;
+    return band.kind == Kind::kOfText && band.underlines_entry;
   };
   for (size_t first = 0; first < bands.size(); ++first) {
     if (!underlines(bands[first])) continue;
@@ -203,7 +203,7 @@ bool IsHeaderSection(const CJXQDFLR_StructureElement& section) {
 
 // The rule below a page's header goes through all of it.
 void ResetSmallHeaderKinds(const ColumnContext& context, std::span<RuleBand> bands) {
-  if (bands.empty() || bands.size() > 2 || bands[0].axis == Axis::X) return;
+  if (bands.empty() || bands.size() > 2 || bands[0].IsUpright()) return;
   const CJXQDFLR_StructureElement* header = context.region.Is(StructureType::kDecoration)
                                                 ? &context.region
                                                 : FindAncestor(context.region, StructureType::kDecoration);
@@ -219,7 +219,7 @@ void ResetSmallHeaderKinds(const ColumnContext& context, std::span<RuleBand> ban
   const CJXQDFLR_RangeList& text = context.text_extents.y;
   const CJXQDFLR_Rect box = context.frame.Turn(header->GetBBox());
   const CJXQDFLR_FloatRange width = rules.Extent().Inflated(0.25f * unit, 0.25f * unit);
-  if (std::ranges::none_of(bands, [](const RuleBand& band) { return band.kind == Kind::kExcluded; }) ||
+  if (std::ranges::none_of(bands, [](const RuleBand& band) { return band.kind == Kind::kOfText; }) ||
       height.Length() > std::max(0.35f * unit, 4.5f) || rules.ExtremeGap(Extreme::kLargest) > 0.25f * unit ||
       text.Count() < 2 || text.Back().Center() < height.hi ||
       !width.Contains(context.text_extents.x.Extent()) || !width.Contains(Across(box, bands[0].axis)) ||
@@ -235,12 +235,12 @@ void ReconsiderExcludedKinds(const ColumnContext& context, std::span<RuleBand> b
   if (context.edition() == Edition::Full) ResetSmallHeaderKinds(context, bands);
 
   const auto is_like = [&](const RuleBand& band, const RuleBand& other) {
-    return (other.kind == Kind::kExcluded || other.kind == Kind::kPlain) &&
+    return (other.kind == Kind::kOfText || other.kind == Kind::kPlain) &&
            AreBlockRecordsParallel(context, band, other, Counts::kMayDiffer);
   };
   std::vector<std::pair<RuleBand*, CJXQDFLR_FloatRange>> groups;
   for (RuleBand& band : bands) {
-    if (band.kind != Kind::kExcluded) continue;
+    if (band.kind != Kind::kOfText) continue;
     CJXQDFLR_FloatRange group;
     for (const RuleBand& other : bands) {
       if (!other.extent.Contains(band.extent) && is_like(band, other)) group.Union(other.extent);
@@ -248,12 +248,12 @@ void ReconsiderExcludedKinds(const ColumnContext& context, std::span<RuleBand> b
     if (group.HasLength()) groups.emplace_back(&band, group.United(band.extent));
   }
   for (const auto& [band, group] : groups) {
-    int excluded = 0, plain = 0;
+    int of_text = 0, plain = 0;
     for (const RuleBand& other : bands) {
       if (&other == band || !group.Contains(other.extent) || !is_like(*band, other)) continue;
-      ++(other.kind == Kind::kExcluded ? excluded : plain);
+      ++(other.kind == Kind::kOfText ? of_text : plain);
     }
-    if (excluded < plain) band->kind = Kind::kPlain;
+    if (of_text < plain) band->kind = Kind::kPlain;
   }
 }
 
@@ -265,7 +265,7 @@ void ExtendRunBridges(const ColumnContext& context, std::span<const RuleBand> ba
   const float unit = GetContextMinUnit(context), margin = 0.5f * GetClampedTenth(unit);
   const bool is_full = context.edition() == Edition::Full;
   const auto is_framed = [](const RuleBand& band) {
-    return band.kind != Kind::kPlain && band.kind != Kind::kExcluded;
+    return band.kind != Kind::kPlain && band.kind != Kind::kOfText;
   };
   for (auto band = bands.begin(); band != bands.end(); ++band) {
     if (!is_framed(*band)) continue;
@@ -320,7 +320,7 @@ void AnalyseRecordKinds(const ColumnContext& context, std::span<RuleBand> bands,
     RelateRecordToBands(band, cross_bands, tolerance);
     if (is_table) continue;
     if (IsFrameAroundOneLine(context, band, unit) || IsLineEndingBand(context, band)) {
-      band.kind = Kind::kExcluded;
+      band.kind = Kind::kOfText;
     } else {
       TestRowBandSeparator(context, bands, band, unit);
     }

@@ -55,7 +55,7 @@ std::vector<RuleBand> BuildBlockRecords(const ColumnContext& context, const CJXQ
 RuleBand* FindBandFor(std::vector<RuleBand>& bands, bool of_text, const CJXQDFLR_FloatRange& rule,
                       float tolerance) {
   const float middle = rule.Center();
-  const bool is_forward = bands.front().axis == Axis::X;
+  const bool is_forward = bands.front().IsUpright();
   const auto wide = [&](int i) { return bands[i].extent.Inflated(tolerance, tolerance); };
   // Bands before the rule, by binary search.
   int low = 0, high = static_cast<int>(bands.size()) / 2 + !of_text;

@@ -32,7 +32,7 @@ using Bands = std::vector<RuleBand>;
 void RestoreLineGapBands(const ColumnContext& context, Bands& bands) {
   const float unit = GetContextMinUnit(context);
   for (RuleBand& band : bands) {
-    if (band.kind != Kind::kExcluded || !band.underlines_text) continue;
+    if (band.kind != Kind::kOfText || !band.underlines_text) continue;
     const CJXQDFLR_FloatRange place = band.extent.Inflated(0, 0.5f * unit);
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, place);
     if (!line || !LineHasRObjSucInlineGap(context, *line) ||
@@ -139,7 +139,7 @@ void ApplyContentsRuns(const ColumnContext& context, Bands& bands) {
   for (const auto& [index, group] : groups) {
     const CJXQDFLR_FloatRange run = contents.runs.Stored()[index];
     const auto has_longer_line = [&](RuleBand& band) {
-      if (!band.is_content || (band.kind != Kind::kPlain && band.kind != Kind::kExcluded) ||
+      if (!band.is_content || (band.kind != Kind::kPlain && band.kind != Kind::kOfText) ||
           !run.Contains(band.extent) || !IsTextDominatedRecord(context, band)) {
         return false;
       }
@@ -198,7 +198,7 @@ void RelateTextBandsToWidestBand(const ColumnContext& context, Bands& bands) {
   constexpr size_t kEnoughSigns = 4;
   std::vector<RuleBand*> typed;
   for (RuleBand& band : bands) {
-    if ((band.kind == Kind::kPlain || band.kind == Kind::kExcluded) && IsTextDominatedRecord(context, band)) {
+    if ((band.kind == Kind::kPlain || band.kind == Kind::kOfText) && IsTextDominatedRecord(context, band)) {
       typed.push_back(&band);
     }
   }
@@ -269,7 +269,7 @@ void ReviseGapBandsByLines(const ColumnContext& context, Bands& bands) {
 
 void ReviseBandsForCut(const ColumnContext& context, Bands& bands) {
   if (bands.empty()) return;
-  if (bands[0].axis == Axis::Y) {
+  if (!bands[0].IsUpright()) {
     const bool is_full = context.edition() == Edition::Full;
     RestoreLineGapBands(context, bands);
     FreeRulesInLines(context, bands);

@@ -63,10 +63,10 @@ bool IsGroupTailSeparate(const ColumnContext& context, const BandSelection& sele
          ReadTableRows(context, lines).share < kTable;
 }
 
-// False when the columns beside two upright rules leave a gap between the pieces of one of them.
+// False when what stands above and below two rules leaves a gap between the pieces of one of them.
 bool AreGroupEndsApart(const ColumnContext& context, const BandSelection& selection) {
   const RuleBand &first = *selection.front(), &last = *selection.back();
-  if (selection.size() < 2 || first.axis == Axis::X) return true;
+  if (selection.size() < 2 || first.IsUpright()) return true;
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_FloatRange first_rules = first.profile.Extent(), last_rules = last.profile.Extent();
   if ((first.kind != Kind::kPlain && last.kind != Kind::kPlain) ||
@@ -95,7 +95,7 @@ bool AreGroupEndsApart(const ColumnContext& context, const BandSelection& select
 // False when the selection ends inside a figure, and the rules that belong to that end do not hold it.
 bool IsGroupClearOfFigures(const ColumnContext& context, const BandSelection& selection) {
   const RuleBand &first = *selection.front(), &last = *selection.back();
-  if (selection.size() < 2 || first.axis == Axis::Y) return true;
+  if (selection.size() < 2 || !first.IsUpright()) return true;
   const CJXQDFLR_FloatRange span = first.element_extent.United(last.element_extent);
   for (const FigureBand& figure : GetContextFigureBands(context, first.axis).items) {
     if (!figure.is_grouped || figure.extent.Contains(span) || span.Contains(figure.extent)) continue;
@@ -116,7 +116,7 @@ bool IsGroupClearOfFigures(const ColumnContext& context, const BandSelection& se
 
 // Whether two rules far apart may frame what lies between them.
 bool DoRecordsFrameSameColumn(const ColumnContext& context, const RuleBand& first, const RuleBand& other) {
-  if (first.axis == Axis::X || first.run != Run::kSingle || other.run != Run::kSingle) return true;
+  if (first.IsUpright() || first.run != Run::kSingle || other.run != Run::kSingle) return true;
   const ColumnBlock* block = FindSingleBlockOverlapping(context, first.extent, Axis::Y);
   if (block && block->extent.Contains(other.extent)) return true;
 
@@ -216,7 +216,7 @@ class PatternScan {
       return {};
     }
     if (IsFor({BandPattern::kRun, BandPattern::kParallelRun}) && !IsWholeGroup()) return {};
-    if (selection_.size() > 1 && bands_[0].axis == Axis::Y &&
+    if (selection_.size() > 1 && !bands_[0].IsUpright() &&
         (EndsInFigure(context_, selection_) || HoldsMusic(context_, selection_))) {
       return {};
     }
@@ -244,8 +244,8 @@ class PatternScan {
     if (in_run_ && (band.run == RuleBand::Run::kMiddle || band.run == RuleBand::Run::kLast))
       return Take(band);
     if (!in_run_) {
-      if (band.kind == Kind::kExcluded) return Walk::kGoesOn;
-      const bool needs_gap = context_.edition() == Edition::Lite || band.axis == Axis::X ||
+      if (band.kind == Kind::kOfText) return Walk::kGoesOn;
+      const bool needs_gap = context_.edition() == Edition::Lite || band.IsUpright() ||
                              !IsFor({kParallelSelection, kParallelToEnd, kParallelOverText});
       if (band.kind == Kind::kPlain &&
           ((band.is_content && needs_gap) ||
@@ -285,7 +285,7 @@ class PatternScan {
         break;
       case Kind::kFrameClose:
         return Walk::kEnds;
-      case Kind::kExcluded:
+      case Kind::kOfText:
         return Walk::kGoesOn;
     }
     if (pattern_ == BandPattern::kParallelSelection && !IsParallel(band)) return Walk::kGoesOn;

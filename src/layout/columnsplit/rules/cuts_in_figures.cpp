@@ -48,7 +48,7 @@ void RemoveRecordsAtFigureRecords(const ColumnContext& context, Bands& bands) {
     return std::ranges::any_of(figures, [&](const auto& entry) {
       const auto& [figure, kind] = entry;
       const CJXQDFLR_FloatRange extent =
-          band.axis == Axis::Y ? figure->extent : BoxOf(context, figure->elements).Horizontal();
+          band.IsUpright() ? BoxOf(context, figure->elements).Horizontal() : figure->extent;
       if (RangesOverlap(extent, band.extent, Touching::Counts)) return true;
       if (index < 0 || !RangesOverlap(sections.ranges.At(index), figure->extent, Touching::DoesNotCount)) {
         return false;
@@ -183,7 +183,7 @@ void RemoveGraphicRowGapRecords(const ColumnContext& context, Bands& bands) {
 
 void RemoveBandsInFigures(const ColumnContext& context, Bands& bands) {
   if (bands.empty()) return;
-  const bool is_upright = bands[0].axis == Axis::X;
+  const bool is_upright = bands[0].IsUpright();
   if (!is_upright) RemoveRecordsInGapListBlocks(context, bands);
   RemoveRecordsAtFigureRecords(context, bands);
   if (!bands.empty()) RemoveFragFigureStripRecords(context, bands);

@@ -1,6 +1,7 @@
 #pragma once
 
-// The rules of a region, and what looks like one, in bands: what stands at one height, or in one column.
+// The rules of a region, and what looks like one, in bands: what stands at one height, or in one column. The
+// names of some functions call a band a record.
 
 #include <optional>
 #include <span>
@@ -21,18 +22,21 @@ struct RuleBand {
     kFrameOpen,  // the first side of a frame
     kFrameClose,
     kFrameInner,
-    kExcluded,  // belongs to a line of text
+    kOfText,  // belongs to a line of text: an underline, the bar of a fraction, a box around one line
   };
   // Its place among bands that rules across them tie together.
   enum class Run : uint8_t { kSingle, kFirst, kMiddle, kLast };
   enum class Question : uint8_t { kInsideLines, kAllWhite, kCrossed, kMostlyText };
 
+  // Upright rules stand beside each other on Axis::X, the others above each other on Axis::Y.
+  bool IsUpright() const { return axis == Axis::X; }
+
   Axis axis = Axis::X;
   Kind kind = Kind::kUnset;
   Run run = Run::kSingle;
   bool is_content = false;             // it lies where the region's text is, not in a gap
-  bool underlines_text = false;        // excluded, as it belongs to the text above
-  bool underlines_entry = false;       // ... to an entry of a table of contents
+  bool underlines_text = false;        // the text above it
+  bool underlines_entry = false;       // the same, of an entry of a table of contents
   bool is_taken = false;               // see band_selections.h
   CJXQDFLR_FloatRange extent;          // on the band's axis
   CJXQDFLR_FloatRange element_extent;  // of its elements alone

@@ -31,7 +31,7 @@ enum class ArtifactSplitKind : uint8_t {
 bool IsFramedBandRun(const ColumnContext& context, const BandSelection& selection) {
   const RuleBand &first = *selection.front(), &last = *selection.back();
   const float unit = GetContextMinUnit(context);
-  return first.axis == Axis::X && first.run == Run::kFirst && last.run == Run::kLast &&
+  return first.IsUpright() && first.run == Run::kFirst && last.run == Run::kLast &&
          std::all_of(selection.begin() + 1, selection.end() - 1,
                      [](const RuleBand* band) {
                        return band->kind == Kind::kFrameInner || band->run == Run::kMiddle;
@@ -45,10 +45,10 @@ bool IsFramedBandRun(const ColumnContext& context, const BandSelection& selectio
 bool IsTextRowPair(const ColumnContext& context, const BandSelection& selection) {
   constexpr float kTable = 0.66f;
   const RuleBand &first = *selection.front(), &last = *selection.back();
-  if (context.edition() == Edition::Lite || first.axis == Axis::X ||
+  if (context.edition() == Edition::Lite || first.IsUpright() ||
       !AreBlockRecordsParallel(context, first, last) ||
       !std::ranges::all_of(selection, [](const RuleBand* band) {
-        return band->kind == Kind::kPlain || band->kind == Kind::kExcluded;
+        return band->kind == Kind::kPlain || band->kind == Kind::kOfText;
       })) {
     return false;
   }
@@ -81,7 +81,7 @@ ArtifactSplitKind ClassifyGroupPartners(const ColumnContext& context, const Band
 // An upright rule at the edge of a column outside the pair, such as the axis of a chart there, is no side of
 // what lies between the two. A little blank may part it from its column, if there is more on the inside.
 bool BelongsToColumnOutside(const ColumnContext& context, const RuleBand& first, const RuleBand& last) {
-  if (first.axis == Axis::Y) return false;
+  if (!first.IsUpright()) return false;
   const CJXQDFLR_FloatRange between = first.extent.United(last.extent);
   CJXQDFLR_FloatRange inside;
   for (const CJXQDFLR_FloatRange& column : context.text_extents.x) {

@@ -48,7 +48,7 @@ class NoiseTest {
         return true;
       }
     }
-    if (axis_ == Axis::Y && !is_unset && band.kind != Kind::kExcluded && total < short_) return true;
+    if (axis_ == Axis::Y && !is_unset && band.kind != Kind::kOfText && total < short_) return true;
 
     // At first look the region has no blocks yet: few bands are worth making them.
     const auto is_beside = [&](auto test) {

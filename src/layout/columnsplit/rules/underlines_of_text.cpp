@@ -40,7 +40,7 @@ class UnderlineTest {
     CollectTextAbove();
     if (text_.IsEmpty()) {
       if (band_.profile.Count() <= 1 && (IsFollowedByColonLine() || IsRecordContinuedAbove(unit_))) {
-        band_.kind = Kind::kExcluded;
+        band_.kind = Kind::kOfText;
       }
       return;
     }
@@ -52,12 +52,12 @@ class UnderlineTest {
     // same: a cut there would take the formula apart.
     if (HasBlockingNeighbourRanges() ||
         std::ranges::any_of(rules_, [&](const auto& rule) { return LiesInOneOf(text_, rule, closing_); })) {
-      band_.kind = Kind::kExcluded;
+      band_.kind = Kind::kOfText;
       return;
     }
     if ((IsUnderMostOfText() || IsUnderline() || IsAsLongAsText()) && !IsTextSeparate()) {
       band_.underlines_text = true;
-      band_.kind = Kind::kExcluded;
+      band_.kind = Kind::kOfText;
     } else {
       MarkContentsLineBand();
     }
@@ -248,7 +248,7 @@ class UnderlineTest {
         !rules.Deflate(closing_, closing_).Contains(line->cross_extent) &&
         line->extent.Length() <= 1.2f * line->font_size && IsContentsLine(context_, *line)) {
       band_.underlines_entry = true;
-      band_.kind = Kind::kExcluded;
+      band_.kind = Kind::kOfText;
     }
   }
 
@@ -281,7 +281,7 @@ class UnderlineTest {
     while (index-- > 0) {
       const RuleBand& above = bands_[index];
       const CJXQDFLR_FloatRange other = above.profile.Extent();
-      if (above.kind == Kind::kExcluded && ContinuesExcluded(above, own, other, unit)) return true;
+      if (above.kind == Kind::kOfText && ContinuesUnderline(above, own, other, unit)) return true;
       if (!is_full_ || !above.is_content ||
           RangesWithinDistance(own, other, 1.2f * unit, Align::StartsAndEnds) ||
           !RangeListCoversAll(band_.profile, above.profile, 0.3f * unit)) {
@@ -291,8 +291,8 @@ class UnderlineTest {
     return true;
   }
 
-  bool ContinuesExcluded(const RuleBand& above, const CJXQDFLR_FloatRange& own,
-                         const CJXQDFLR_FloatRange& other, float unit) {
+  bool ContinuesUnderline(const RuleBand& above, const CJXQDFLR_FloatRange& own,
+                          const CJXQDFLR_FloatRange& other, float unit) {
     if (!is_full_ && above.underlines_entry) return false;
     const float tolerance = 0.3f * unit;
     const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(above.extent, band_.extent);
@@ -358,7 +358,7 @@ class UnderlineTest {
 
 void TestRowBandSeparator(const ColumnContext& context, std::span<RuleBand> bands, RuleBand& band,
                           float unit) {
-  if (band.kind == Kind::kPlain && band.axis == Axis::Y) UnderlineTest(context, bands, band, unit).Run();
+  if (band.kind == Kind::kPlain && !band.IsUpright()) UnderlineTest(context, bands, band, unit).Run();
 }
 
 }  // namespace layout::ColumnSplit

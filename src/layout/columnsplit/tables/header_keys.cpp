@@ -154,7 +154,7 @@ class HeaderKeys {
     int first = -1;
     for (int i = 0; i < std::ssize(rules); ++i) {
       const RuleBand& band = rules[i];
-      if ((band.kind != RuleBand::Kind::kPlain && band.kind != RuleBand::Kind::kExcluded) ||
+      if ((band.kind != RuleBand::Kind::kPlain && band.kind != RuleBand::Kind::kOfText) ||
           !RangesOverlap(band.element_extent, window, Touching::DoesNotCount)) {
         continue;
       }

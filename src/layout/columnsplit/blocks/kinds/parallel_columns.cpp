@@ -63,7 +63,7 @@ class ColumnConnection {
     if (!has_indent || !has_sentence) return false;
 
     const std::optional<LineItem> head = FindHead(right, straight);
-    if (!head || std::fabs(head->last_font_size - tail->first_font_size) > 0.5f) return false;
+    if (!head || std::fabs(head->last_font_size - tail->first_font_size) > kSameFontSize) return false;
     const bool head_is_sign = IsPunctuationOrEnclosedNumberChar(head->FirstChar());
     const bool tail_is_sign = IsPunctuationOrEnclosedNumberChar(tail->LastChar());
     if (head_is_sign && tail_is_sign) return false;

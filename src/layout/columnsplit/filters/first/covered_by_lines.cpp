@@ -117,7 +117,7 @@ bool DoesBreakBelongToText(const ColumnContext& region, const ColumnTextLine& li
     return true;
   }
   if (line.font_size <= width || !IsBracketOrDigitBreak(region, space) ||
-      !IsPairJoinedByKnownGap(region, space) || TestInlineGap(region, space, SpaceKind::kDelimiter)) {
+      !IsPairJoinedByKnownGap(region, space) || TestInlineGap(region, space, SpaceKind::kPartsTexts)) {
     return false;
   }
   const auto breaks_there_too = [&](Neighbour side) {
@@ -212,12 +212,14 @@ bool AreBreaksOfGutter(const ColumnContext& region, const LineGapPair& a, const 
   const ColumnTextLine &line = *a.line, &other = *b.line;
   const float size = line.font_size;
   if (!RangesMergeableWithGap(a.Range(), b.Range(), size, kSamePlace)) return false;
+  constexpr float kOtherSize = 1.5f;  // points between the sizes of two lines
   const float left = a.Left().last_font_size, other_left = b.Left().last_font_size;
   const bool needs_evidence =
-      std::fabs(size - other.font_size) > 1.5f || a.Range().Intersection(b.Range()).Length() >= size ||
+      std::fabs(size - other.font_size) > kOtherSize || a.Range().Intersection(b.Range()).Length() >= size ||
       !RangeListsAlignAt(line.profile, other.profile, a.Range().Intersection(b.Range()), 0.2f * size) ||
-      std::fabs(left - a.Right().first_font_size) >= 0.5f || std::fabs(left - other_left) <= 1 ||
-      std::fabs(other_left - b.Right().first_font_size) >= 0.5f || std::abs(line.index - other.index) == 1;
+      std::fabs(left - a.Right().first_font_size) >= kSameFontSize || std::fabs(left - other_left) <= 1 ||
+      std::fabs(other_left - b.Right().first_font_size) >= kSameFontSize ||
+      std::abs(line.index - other.index) == 1;
   return needs_evidence &&
          (!IsSemanticSucInlineGapPair(region, a) || TestInlineGap(region, b, SpaceKind::kReadsOn) ||
           RangesWithinDistance(a.Range(), b.Range(), std::max(0.5f * line.char_width, 0.35f * size),
@@ -235,7 +237,7 @@ bool IsLoneBreak(const ColumnContext& region, const LineGapPair& pair, const Lin
     if (IsRuledBetween(region, line, other) ||
         (RangeListsCorrespond(phrases, others, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused) &&
          RangeListsMatchAll(phrases, others, tolerance, Align::Any)) ||
-        TestInlineGap(region, pair, SpaceKind::kDelimiter)) {
+        TestInlineGap(region, pair, SpaceKind::kPartsTexts)) {
       return false;
     }
   }
@@ -361,7 +363,7 @@ class GraphicRows {
       bool has_delimiter = false;
       for (const LineGapPair& pair : reading_on_) {
         widest = std::max(widest, pair.Range().Length());
-        has_delimiter |= TestInlineGap(region_, pair, SpaceKind::kDelimiter);
+        has_delimiter |= TestInlineGap(region_, pair, SpaceKind::kPartsTexts);
       }
       return !has_delimiter || widest <= 0.65f * unit_;
     }

@@ -94,9 +94,10 @@ bool IsLoneIconApart(const IconColumn& column) {
 
 // The icon holds smaller text, whose lines are not those of the text beside it.
 bool HoldsSmallerText(const IconColumn& column) {
+  constexpr float kSmaller = 1.5f;  // points between font sizes
   const ColumnBlock &icons = column.icons, &text = column.text;
   if (column.rows.Count() != 1 || text.text_profile.IsEmpty() || icons.font_size <= 0 ||
-      text.font_size - icons.font_size <= 1.5f || icons.text_profile.Count() != 1 ||
+      text.font_size - icons.font_size <= kSmaller || icons.text_profile.Count() != 1 ||
       icons.text_profile.TotalLength() <= 1.5f * icons.font_size) {
     return false;
   }

@@ -33,7 +33,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 bool IsDelimitedPair(const ColumnContext& region, const LineGapPair& pair) {
-  return TestInlineGap(region, pair, SpaceKind::kDelimiter);
+  return TestInlineGap(region, pair, SpaceKind::kPartsTexts);
 }
 
 // What the lines have at the gap under test.

@@ -43,7 +43,7 @@ bool MayShareLines(const ColumnBlock& a, const ColumnBlock& b) {
 // Whether one line that was written across the gap is enough to close it.
 bool IsLoneLineConvincing(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           const LineGapPair& pair, const CJXQDFLR_FloatRange& gap) {
-  if (TestInlineGap(context, pair, SpaceKind::kDelimiter)) return false;
+  if (TestInlineGap(context, pair, SpaceKind::kPartsTexts)) return false;
   const LineItem &left = pair.Left(), &right = pair.Right();
   const float narrower = std::min(a.extent.Length(), b.extent.Length());
   if (std::fabs(left.last_font_size - right.first_font_size) <= kSizeStep ||

@@ -14,8 +14,8 @@
 namespace layout::ColumnSplit {
 namespace {
 
-bool IsDelimiter(const ColumnContext& region, const LineGapPair& space) {
-  return TestInlineGap(region, space, SpaceKind::kDelimiter);
+bool PartsTexts(const ColumnContext& region, const LineGapPair& space) {
+  return TestInlineGap(region, space, SpaceKind::kPartsTexts);
 }
 
 class TableCells {
@@ -36,7 +36,7 @@ class TableCells {
       });
     });
     return has_pattern && std::ranges::none_of(spaces, [&](const LineGapPair& space) {
-             return !CellsOf(*space.line).IsEmpty() && IsDelimiter(region_, space);
+             return !CellsOf(*space.line).IsEmpty() && PartsTexts(region_, space);
            });
   }
 
@@ -109,7 +109,7 @@ void CJXQDFLR_TBReadingOrderFilter(GapRun& run) {
     return AreBlocksLineAligned(gap.Before(), gap.After(), 0.55f,
                                 {.allow_unmatched = true, .check_sizes = true}) &&
            !gap.Spaces().empty() && gap.FlowJoinShare() + kEpsilon >= 1 && cells.ShowGapInsideCell(gap) &&
-           gap.Share(IsDelimiter) <= 0.33f;
+           gap.Share(PartsTexts) <= 0.33f;
   });
 }
 

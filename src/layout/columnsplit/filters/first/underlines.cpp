@@ -36,7 +36,7 @@ class UnderlinedGap {
   bool FindUnderlines() {
     for (const RuleBand& rules : Rules()) {
       const CJXQDFLR_FloatRange span = RangeListSpanOverlapping(rules.profile, block_.extent);
-      if (rules.kind != Kind::kExcluded || !span.HasLength() ||
+      if (rules.kind != Kind::kOfText || !span.HasLength() ||
           !RangesOverlap(rules.extent, block_.cross_extent, Touching::DoesNotCount)) {
         continue;
       }
@@ -118,7 +118,7 @@ class UnderlinedGap {
     const CJXQDFLR_FloatRange rows = gap_.RowsAcross();
     CJXQDFLR_RangeList rules;
     for (const RuleBand& band : Rules()) {
-      if ((band.kind == Kind::kExcluded || band.kind == Kind::kPlain) && rows.Contains(band.extent) &&
+      if ((band.kind == Kind::kOfText || band.kind == Kind::kPlain) && rows.Contains(band.extent) &&
           band.profile.ContainsRange(common_)) {
         rules.InsertRange(band.extent);
       }

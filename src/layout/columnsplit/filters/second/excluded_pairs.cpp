@@ -22,6 +22,7 @@
 #include "layout/columnsplit/filters/second/columns_go_on.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
+#include "layout/columnsplit/relations/centred_title.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
 #include "layout/columnsplit/relations/grids/grid_layouts.h"
@@ -217,64 +218,12 @@ bool IsOneRowBlockApart(const OriginalGap& gap) {
          ExtendGroupAcrossBands(context, row.extent, above_is_row ? Neighbour::kBefore : Neighbour::kAfter);
 }
 
-// A title in the middle, above or below two columns whose gutter it stands on.
-//
-//             Results
-//   text text text   text text text
-//   text text text   text text text
-bool IsBesideCentredLine(const OriginalGap& gap) {
-  const ColumnContext& context = gap.context;
-  const float unit = GetContextMinUnit(context);
-  const ColumnBlock* above = &gap.Above();
-  if (above->text_profile.IsEmpty() && above->extent.Length() < std::max(0.35f * unit, 3.0f)) {  // a rule
-    const ColumnBlock* rule = above;
-    above = FindAdjacentBlock(context, rule->extent, Axis::Y, Neighbour::kBefore);
-    if (!above || FloatRangeGapBetween(above->extent, rule->extent).Length() > std::max(0.75f * unit, 5.0f)) {
-      return false;
-    }
-  }
-  const bool title_is_above = gap.Below().cross_extent.Length() > above->cross_extent.Length();
-  const ColumnBlock& title = title_is_above ? *above : gap.Below();
-  if (title.text_profile.IsEmpty() || !BlockIsOneLineThick(context, title)) return false;
-
-  const CJXQDFLR_FloatRange region = context.box.Horizontal(), extent = title.cross_extent;
-  const float size = title.font_size, margin = std::max(1.5f * size, 0.2f * region.Length());
-  if (!GapAtLeast(extent, region, margin, Margin::Both) ||
-      extent.Length() > std::max(0.5f * region.Length(), 5 * size) ||
-      !extent.ContainsValue(region.Center()) ||
-      title.profile.ExtremeGap(Extreme::kLargest) > GetScaledGapTolerance(size, GapTolerance::kWide)) {
-    return false;
-  }
-  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, title.extent);
-  const auto goes_on = [&](Neighbour side) {
-    const ColumnTextLine* next = NeighbourLine(context, *line, side);
-    return next && CanJoinLinesAcrossGap(context, *line, *next);
-  };
-  if (!line || goes_on(Neighbour::kBefore) || goes_on(Neighbour::kAfter)) return false;
-
-  // The text on the other side, as far as it takes to be as wide as the title, and more than a line high.
-  CJXQDFLR_RangeList covered;
-  CJXQDFLR_FloatRange cross_extent, band;
-  const int step = title_is_above ? 1 : -1;
-  for (int i = title_is_above ? gap.above + 1 : gap.above - 1; i >= 0 && i < gap.bands.Count(); i += step) {
-    const ColumnBlock& text = gap.bands.items[i];
-    covered.AddAll(text.profile);
-    cross_extent.Union(text.cross_extent);
-    band.Union(text.extent);
-    if (cross_extent.Contains(extent) && band.Length() > 1.5f * size) break;
-  }
-  if (!cross_extent.Contains(extent) || !(band.Length() > 1.5f * size) ||
-      !RangesWithinDistance(extent, cross_extent, size, Align::Centres) ||
-      !GapAtLeast(extent, cross_extent, margin, Margin::Both)) {
-    return false;
-  }
-  if (!MergedBlocksGaps(context, gap.bands.Over(band, Touching::DoesNotCount)).IsEmpty()) return true;
-  covered.MergeCloserThan(std::max(GetScaledGapTolerance(size, GapTolerance::kWide),
-                                   0.25f * covered.ExtremeGap(Extreme::kLargest)));
-  return std::ranges::any_of(Gaps(covered), [&](const RangeGap& gutter) {
-    return RangesWithinDistance(gutter.range, extent, size, Align::Centres) ||
-           gutter.range.Contains(extent) || extent.Contains(gutter.range);
-  });
+// A title in the middle, with all columns below it (or above it) centred on it too.
+bool IsBesideCentredTitle(const OriginalGap& gap) {
+  const std::optional<CentredTitle> title = FindCentredTitle(gap.context, gap.bands, gap.above);
+  return title && title->is_centred &&
+         (!MergedBlocksGaps(gap.context, gap.bands.Over(title->rows, Touching::DoesNotCount)).IsEmpty() ||
+          title->StandsOverGutter());
 }
 
 // A line that runs over a ruled table and the columns beside it.
@@ -317,7 +266,7 @@ constexpr Rule<bool(const Gap&)> kPairsApart[] = {
 
 constexpr Rule<bool(const OriginalGap&)> kOriginalPairsApart[] = {
     {"bands apart: heading", IsHeadingGap, kFullOnly},
-    {"bands apart: centred title", IsBesideCentredLine, kLiteOnly},
+    {"bands apart: centred title", IsBesideCentredTitle, kLiteOnly},
     {"bands apart: head of a table", IsBesideTableHead, kLiteOnly},
     {"bands apart: single line", IsOneRowBlockApart},
     {"bands apart: ruled table", EndsRuledTable, kFullOnly},

@@ -140,7 +140,7 @@ bool DoFirstPhrasesReadOn(const ColumnContext& context, const ColumnTextLine& a,
   const Range first = GetLinePhraseSegments(context, a).Front(),
               second = GetLinePhraseSegments(context, b).Front();
   const float most = std::max(6 * unit, std::min(8 * unit, 0.15f * context.box.Width()));
-  if (std::fabs(a.font_size - b.font_size) > 0.5f || !first.HasLength() || !second.HasLength() ||
+  if (std::fabs(a.font_size - b.font_size) > kSameFontSize || !first.HasLength() || !second.HasLength() ||
       std::max(first.Length(), second.Length()) > most ||
       !RangesWithinDistance(first, second, 0.2f * unit, Align::StartsOrEnds)) {
     return false;

@@ -15,7 +15,7 @@ namespace layout::ColumnSplit {
 void CJXQDFLR_Underline_SOFilter(GapRun& run) {
   std::vector<int> gaps;
   for (const RuleBand& rules : GetContextBlockList(run.Region(), Axis::Y)) {
-    if (rules.kind != RuleBand::Kind::kExcluded) continue;
+    if (rules.kind != RuleBand::Kind::kOfText) continue;
     const int band = IndexOfRangeHolding(run.Ranges(), rules.element_extent);
     if (band < 1) continue;
     const ColumnBlock& underline = run.Blocks()[band];

@@ -37,9 +37,10 @@ bool IsRotationDiffGap(const ColumnContext& context, const LineGapPair& space) {
   const ElementList left = ElementsOf(context, *space.line, space.Left());
   const ElementList right = ElementsOf(context, *space.line, space.Right());
   if (left.empty() || right.empty()) return false;
+  constexpr int kLevel = 4;  // degrees
   const int turn = std::abs(MatrixQuarterTurnAngle(left.back()->GetMatrix()) -
                             MatrixQuarterTurnAngle(right.front()->GetMatrix()));
-  return std::min(turn, 360 - turn) > 4;
+  return std::min(turn, 360 - turn) > kLevel;
 }
 
 bool IsFormularGap(const ColumnContext& context, const LineGapPair& space) {

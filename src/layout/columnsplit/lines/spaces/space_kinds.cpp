@@ -12,7 +12,7 @@ SpaceTest* TestOf(SpaceKind kind) {
   switch (kind) {
     case SpaceKind::kReadsOn:
       return IsRObjSucGap;
-    case SpaceKind::kDelimiter:
+    case SpaceKind::kPartsTexts:
       return IsCompositeDelmGap;
     case SpaceKind::kFontChange:
       return IsFontDiffGap;
@@ -43,8 +43,8 @@ bool TestInlineGapOver(const ColumnContext& context, const ColumnTextLine& line,
   return TestInlineGapAt(context, line, IndexOfGapHolding(line.item_ranges, range), kind);
 }
 
-void ForgetDelimiters(const ColumnTextLine& line) {
-  for (Answers<SpaceKind>& space : line.spaces) space.Forget(SpaceKind::kDelimiter);
+void ForgetPartingSpaces(const ColumnTextLine& line) {
+  for (Answers<SpaceKind>& space : line.spaces) space.Forget(SpaceKind::kPartsTexts);
 }
 
 }  // namespace layout::ColumnSplit

@@ -23,13 +23,13 @@ inline bool IsRObjSucInlineGapOver(const ColumnContext& context, const ColumnTex
 }
 inline bool IsCompositeDelmInlineGapOver(const ColumnContext& context, const ColumnTextLine& line,
                                          const CJXQDFLR_FloatRange& range) {
-  return TestInlineGapOver(context, line, range, SpaceKind::kDelimiter);
+  return TestInlineGapOver(context, line, range, SpaceKind::kPartsTexts);
 }
 inline bool IsFontDiffInlineGapAt(const ColumnContext& context, const ColumnTextLine& line, int index) {
   return TestInlineGapAt(context, line, index, SpaceKind::kFontChange);
 }
 
 // Serves a copy of the line in a region with other content, which may have other delimiters.
-void ForgetDelimiters(const ColumnTextLine& line);
+void ForgetPartingSpaces(const ColumnTextLine& line);
 
 }  // namespace layout::ColumnSplit

@@ -92,7 +92,7 @@ TEST(InlineSpace, PartsShadedCells) {
     if (with_gap) page.Box({75, 150, 44, 64}, shade);
     page.Text("left", {.x = 10, .y = 50});
     page.Text("right", {.x = 80, .y = 50});
-    EXPECT_EQ(IsFirstSpace(SpaceKind::kDelimiter, page), with_gap);
+    EXPECT_EQ(IsFirstSpace(SpaceKind::kPartsTexts, page), with_gap);
   }
 }
 
@@ -108,7 +108,7 @@ TEST(InlineSpace, PartsTheNameOfATableFromItsUnit) {
       page.Box({10, 100, rule_y, rule_y + 0.5f}, {.fill = 0x000000});
       ColumnContext& region = Prepared(page);
       ASSERT_EQ(region.lines.size(), 2u);
-      EXPECT_EQ(TestInlineGapAt(region, region.lines[0], 0, SpaceKind::kDelimiter), rule_y < 100);
+      EXPECT_EQ(TestInlineGapAt(region, region.lines[0], 0, SpaceKind::kPartsTexts), rule_y < 100);
     }
   }
 }

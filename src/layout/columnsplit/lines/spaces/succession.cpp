@@ -186,7 +186,7 @@ bool IsSemanticSucGap(const ColumnContext& context, const LineGapPair& space) {
   const bool rows_correspond =
       RangeListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual, 0.75f, Unmatched::kRefused);
   const bool is_narrow = space.Range().Length() < std::min(0.45f * line.font_size, 0.75f * line.char_width);
-  if (is_narrow && rows_correspond && std::fabs(left.last_font_size - right.first_font_size) < 0.5f)
+  if (is_narrow && rows_correspond && std::fabs(left.last_font_size - right.first_font_size) < kSameFontSize)
     return true;
 
   return IsNarrowAtSign(space, rows_correspond) || IsJoinedCharPair(left, right) ||

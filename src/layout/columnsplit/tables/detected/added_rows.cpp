@@ -174,9 +174,10 @@ bool AreWrappedCellHalves(const RowFit& fit, TableEdge edge, const TextTableRow&
 
 // The name of a row in two lines, above and below the rest of it.
 bool IsCentredLabelRow(const TextTableRow& above, const TextTableRow& row, const TextTableRow& below) {
+  constexpr float kEqualSize = 0.1f, kClearlyLarger = 2.75f;  // points between font sizes
   const float size = TextSizeOf(above), in_line = std::min(0.2f * size, 1.5f);
   if (row.phrases.Count() < 2 || above.phrases.Count() != 1 || below.phrases.Count() != 1 ||
-      !(std::fabs(size - TextSizeOf(below)) <= 0.1f) ||
+      !(std::fabs(size - TextSizeOf(below)) <= kEqualSize) ||
       !RangesWithinDistance(above.phrase_extent, below.phrase_extent, in_line, Align::Starts) ||
       !row.phrases.Front().Intersects(above.phrase_extent) ||
       RangesWithinDistance(above.phrase_extent, row.phrases.Front(), std::max(0.4f * size, 4.8f),
@@ -185,7 +186,6 @@ bool IsCentredLabelRow(const TextTableRow& above, const TextTableRow& row, const
   }
   const bool is_larger =
       !RangesWithinDistance(above.phrase_extent, below.phrase_extent, in_line, Align::Ends);
-  constexpr float kClearlyLarger = 2.75f;  // points
   if (is_larger && !(size - TextSizeOf(row) > kClearlyLarger)) return false;
 
   const float gap_above = BlankBetween(row, above), gap_below = BlankBetween(row, below);
@@ -245,7 +245,7 @@ bool AddSinglePhrases(RowFit& fit, TableEdge edge) { return AddWhile(fit, edge, 
 bool AddHeadings(RowFit& fit, TableEdge edge) {
   const std::optional<RowPair> pair = NextTo(fit, edge);
   if (!pair || pair->next.phrases.Count() < 2 ||
-      !(std::fabs(TextSizeOf(pair->edge) - TextSizeOf(pair->next)) <= 1.25f) || IsTitle(*pair)) {
+      !(std::fabs(TextSizeOf(pair->edge) - TextSizeOf(pair->next)) <= kLikeFontSize) || IsTitle(*pair)) {
     return false;
   }
   const Heading heading = FindHeadings(fit, *pair);
@@ -257,7 +257,7 @@ bool AddHeadings(RowFit& fit, TableEdge edge) {
 bool AddCentredHeading(RowFit& fit, TableEdge edge) {
   const std::optional<RowPair> pair = NextTo(fit, edge);
   if (!pair || !IsPlainOnePhraseLine(pair->next) ||
-      !(std::fabs(TextSizeOf(pair->edge) - TextSizeOf(pair->next)) <= 1.25f) ||
+      !(std::fabs(TextSizeOf(pair->edge) - TextSizeOf(pair->next)) <= kLikeFontSize) ||
       RangeListFindOverlapping(fit.columns(), pair->next.phrases.Front()) == 0 || IsTitle(*pair)) {
     return false;
   }

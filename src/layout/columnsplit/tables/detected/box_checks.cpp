@@ -117,11 +117,12 @@ bool HoldsAllContentWith(const BoxInRegion& asked, const CJXQDFLR_FloatRange& ba
 //   Region          2021       2022
 //   -------------   --------   --------
 bool IsArtifactBlockOfBox(const BoxInRegion& asked, const TextTableRule& rule) {
+  constexpr float kWideBox = 200;  // points
   const CJXQDFLR_RangeList& pieces = rule.profile;
   const CJXQDFLR_FloatRange& extent = rule.profile_extent;
   if (asked.span.Contains(extent)) return false;
-  if (pieces.Count() == 2 && asked.span.Length() > 200 && asked.span.Length() < 0.55f * extent.Length() &&
-      RangesMeeting(pieces, asked.span).Count() == 1) {
+  if (pieces.Count() == 2 && asked.span.Length() > kWideBox &&
+      asked.span.Length() < 0.55f * extent.Length() && RangesMeeting(pieces, asked.span).Count() == 1) {
     return false;
   }
   const CJXQDFLR_FloatRange text = RangeListSpanOverlapping(asked.phrases, extent);

@@ -99,19 +99,20 @@ std::optional<float> DominantLineSize(const RowFit& fit) {
 
 // Whether the line is a headline, or small print, by its size.
 bool IsLineOfOtherSize(const RowFit& fit, const TextTableRow& row, float usual) {
+  constexpr float kOtherSize = 3, kLarger = 1.5f, kSmaller = 0.9f, kEqual = 0.1f;  // points
   const float larger = FontSizeOf(row) - usual;
-  if (std::fabs(larger) > 3) return true;
-  if (larger > 1.5f) {
+  if (std::fabs(larger) > kOtherSize) return true;
+  if (larger > kLarger) {
     // The next row of the usual size, or the fifth.
     const TextTableRow* next = row.next;
-    const auto is_usual = [&] { return std::fabs(FontSizeOf(*next) - usual) <= 0.1f; };
+    const auto is_usual = [&] { return std::fabs(FontSizeOf(*next) - usual) <= kEqual; };
     for (int passed = 0; next && passed < 4 && !is_usual(); ++passed) next = next->next;
     if (next && (!is_usual() || next->phrases.Count() >= 2) &&
         !row.phrase_extent.Intersects(next->phrase_extent)) {
       return true;
     }
   }
-  return larger < -0.9f && !IsLineTableRow(row, fit.columns(), fit.table) &&
+  return larger < -kSmaller && !IsLineTableRow(row, fit.columns(), fit.table) &&
          AreCentresWithin(std::min(usual, 10.0f), row.phrase_extent, fit.width());
 }
 

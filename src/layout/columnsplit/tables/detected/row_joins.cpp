@@ -77,10 +77,11 @@ float SizeOfTextOver(const ColumnContext& context, const TextTableRow& row, cons
 
 // A row may have larger or smaller text beside the phrase that goes on.
 bool HasSizeOfRow(const RowPair& pair, const CJXQDFLR_FloatRange& span) {
+  constexpr float kUnlikeFontSize = 1.5f;  // points
   const float difference = SizeDifference(pair.edge, pair.next);
-  if (pair.edge.extent.Length() < 1 || difference < 1.25f) return true;
-  return difference < 1.5f &&
-         std::fabs(SizeOfTextOver(pair.context, pair.edge, span) - SizeOf(pair.next)) < 0.5f;
+  if (pair.edge.extent.Length() < 1 || difference < kLikeFontSize) return true;
+  return difference < kUnlikeFontSize &&
+         std::fabs(SizeOfTextOver(pair.context, pair.edge, span) - SizeOf(pair.next)) < kSameFontSize;
 }
 
 // Whether the phrase reads on from a cell that is not the first on the side from which the text comes.
@@ -243,8 +244,8 @@ bool RowPair::IsNear(bool strict) const {
 
 bool IsRowContinuation(const RowPair& pair) {
   const TextTableRow &edge = pair.edge, &next = pair.next;
-  if (edge.phrases.Count() < 2 || next.phrases.Count() < 2 || !(SizeDifference(edge, next) <= 1.25f) ||
-      IsNoRow(pair) || !HaveRowsLikeShape(pair)) {
+  if (edge.phrases.Count() < 2 || next.phrases.Count() < 2 ||
+      !(SizeDifference(edge, next) <= kLikeFontSize) || IsNoRow(pair) || !HaveRowsLikeShape(pair)) {
     return false;
   }
   const float size = SizeOf(next), large = GetLargeGapThreshold(pair.context);
@@ -257,7 +258,8 @@ bool IsRowContinuation(const RowPair& pair) {
 
 bool HaveMatchingLeadPhrases(const RowPair& pair) {
   const TextTableRow &edge = pair.edge, &next = pair.next;
-  if (edge.phrases.Count() < 2 || next.phrases.Count() < 2 || !(SizeDifference(edge, next) <= 0.5f)) {
+  if (edge.phrases.Count() < 2 || next.phrases.Count() < 2 ||
+      !(SizeDifference(edge, next) <= kSameFontSize)) {
     return false;
   }
   const float size = SizeOf(edge), least = std::max(2.5f * size, 30.0f);
@@ -292,7 +294,8 @@ bool AreSingleBlockLinesJoined(const RowPair& pair) {
 
 bool IsSubtotalRow(const RowPair& pair) {
   const TextTableRow &edge = pair.edge, &next = pair.next;
-  if (next.phrases.Count() < 2 || pair.columns.Count() < 2 || !(SizeDifference(edge, next) <= 0.5f)) {
+  if (next.phrases.Count() < 2 || pair.columns.Count() < 2 ||
+      !(SizeDifference(edge, next) <= kSameFontSize)) {
     return false;
   }
   const float tolerance = std::min(0.35f * SizeOf(edge), 2.5f);
@@ -339,7 +342,8 @@ bool IsPointerCellContinuation(const RowPair& pair) {
 
 bool IsBackgroundRowContinuation(const RowPair& pair) {
   const TextTableRow &edge = pair.edge, &next = pair.next;
-  if (!IsPlainOnePhraseLine(next) || !(SizeDifference(edge, next) <= 1.25f) || edge.phrases.IsEmpty()) {
+  if (!IsPlainOnePhraseLine(next) || !(SizeDifference(edge, next) <= kLikeFontSize) ||
+      edge.phrases.IsEmpty()) {
     return false;
   }
   const bool above = pair.side == TableEdge::kTop;

@@ -7,6 +7,9 @@
 
 namespace layout::ColumnSplit {
 
+// The font sizes of rows of one table differ by no more than that, in points.
+inline constexpr float kLikeFontSize = 1.25f;
+
 enum class TableEdge : uint8_t { kTop, kBottom };
 
 // The outermost row of a table, and the line beyond it.

@@ -29,8 +29,9 @@ TitleKind TitleKindOf(const Candidate& table, const TextTableRow& row) {
   if (IsListHeadingOverIndentedLine(table.context, line) && line.cross_extent.Contains(table.inside)) {
     return TitleKind::kHeading;
   }
+  constexpr float kClearlyLarger = 2.75f;  // points between font sizes
   const ColumnTextLine* below = NeighbourLine(table.context, line, Neighbour::kAfter);
-  if (!below || line.font_size <= below->font_size + 2.75f) return TitleKind::kNone;
+  if (!below || line.font_size <= below->font_size + kClearlyLarger) return TitleKind::kNone;
   const float size = std::max(line.font_size, 10.0f);
   if (below->cross_extent.lo - line.cross_extent.lo >= size &&
       FloatRangeGapBetween(line.extent, below->extent).Length() > size) {

@@ -73,7 +73,7 @@ bool EndsCoveredColumns(const ColumnContext& context, const CJXQDFLR_FloatRange&
          WideGapsOfBands(context, above.extent.United(below.extent), JoinedLook::kThorough).IsEmpty();
 }
 
-constexpr Rule<GapQuestionTest> kDelimiters[] = {
+constexpr Rule<GapQuestionTest> kSignsOfSections[] = {
     {"between rows of a grid", IsGridLayoutGap},
     {"the blanks of a line go on in the lines beyond", DoBlanksGoOnAcross},
     {"a line faces lines in columns", FacesLinesInColumns},
@@ -86,8 +86,8 @@ constexpr Rule<GapQuestionTest> kDelimiters[] = {
 
 }  // namespace
 
-bool IsDelimiter(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  return AnyOf(context.job(), kDelimiters, context, gap);
+bool PartsSections(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AnyOf(context.job(), kSignsOfSections, context, gap);
 }
 
 }  // namespace layout::ColumnSplit

@@ -59,7 +59,7 @@ bool IsRuleRecordSeparatedGap(const ColumnContext& context, const LineGapPair& s
 
   bool is_found = false;
   for (const RuleBand& band : GetContextBlockList(context, Axis::Y)) {
-    if (band.kind != Kind::kPlain && band.kind != Kind::kFrameOpen && band.kind != Kind::kExcluded) continue;
+    if (band.kind != Kind::kPlain && band.kind != Kind::kFrameOpen && band.kind != Kind::kOfText) continue;
     if (context.edition() == Edition::Lite) {
       if (!lies_above(band)) continue;
       if (!covers_line(band) && !DoesLineMatchProfile(line, band)) return false;
@@ -129,7 +129,7 @@ class TextDelimiter {
         unit_(GetContextMinUnit(context)),
         is_full_(context.edition() == Edition::Full) {}
 
-  bool IsDelimiter() {
+  bool PartsTexts() {
     const float narrowest = is_full_ ? std::max(0.45f * line_.font_size, 0.65f * line_.char_width)
                                      : std::max(line_.font_size, 1.2f * line_.char_width);
     if (gap_.Length() < narrowest) return false;
@@ -387,7 +387,7 @@ bool IsHalfTableDelmGap(const ColumnContext& context, const LineGapPair& space) 
 
 bool IsCompositeDelmGap(const ColumnContext& context, const LineGapPair& space) {
   return IsGraphicSeparatedGap(context, space) || IsRuleRecordSeparatedGap(context, space) ||
-         IsGapUnderNeighbourColumns(context, space) || TextDelimiter(context, space).IsDelimiter() ||
+         IsGapUnderNeighbourColumns(context, space) || TextDelimiter(context, space).PartsTexts() ||
          IsHalfTableDelmGap(context, space);
 }
 
