@@ -4,7 +4,8 @@
 // region's picture shows of each line and where it lies on the page.
 //
 // As everywhere among the tables, what is per axis goes by the axis along which a line runs. Positions are
-// pixels of the region's picture; the lines that are asked about most lie in `line_queries.h`.
+// pixels of the region's picture, which are about half as large as a letter: a row with one line of text is
+// mostly 4 to 6 pixels high. The lines that are asked about most lie in `line_queries.h`.
 
 #include <map>
 #include <optional>

@@ -11,7 +11,7 @@
 namespace layout {
 namespace {
 
-constexpr int kLeastPart = 4;  // pixels: less has no room for a line of text, as the gap of a double line
+constexpr int kLeastPart = 4;  // pixels: less has no room for a line of text between two lines
 constexpr int kThinHeader = 14;
 
 // From each of the first lines to the last one, for as many as `count`.

@@ -11,7 +11,7 @@
 namespace layout {
 namespace {
 
-constexpr int kDoubleRule = 6;  // two lines that are no further apart enclose no row
+constexpr int kOneLine = 6;  // pixels: a row that is no higher holds one line of text
 
 // ---- Rows that stand apart
 
@@ -19,7 +19,7 @@ constexpr int kDoubleRule = 6;  // two lines that are no further apart enclose n
 bool IsHeaderAndBody(const Fill& fill, const PixelRect& box, std::span<const int> rows) {
   if (rows.size() != 3) return false;
   if (rows[0] == fill.fill_box.y && MatchesAnyCellTest(fill.lines, box, {rows[0], rows[1]})) return true;
-  return fill.lines.has_caption && rows[1] - rows[0] <= kDoubleRule;
+  return fill.lines.has_caption && rows[1] - rows[0] <= kOneLine;
 }
 
 // Blank rows at the top, and all rows to whose columns the rest does not hold.
@@ -112,7 +112,7 @@ bool AreRowsEvenBelowHeader(std::span<const Area> rows) {
   constexpr size_t kFewLines = 2, kManyLines = 8;
   if (rows.size() < 3) return false;
   const int first = rows[0].Height(), second = rows[1].Height(), third = rows[2].Height();
-  if (first > kDoubleRule || second < 8 * first || second < 4 * third || 4 * first < third ||
+  if (first > kOneLine || second < 8 * first || second < 4 * third || 4 * first < third ||
       rows[0].Text().size() > kFewLines || rows[1].Text().size() < kManyLines) {
     return false;
   }
