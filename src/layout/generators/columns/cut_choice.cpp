@@ -35,8 +35,8 @@ bool IsRuleBetweenColumns(const ColumnContext& context, const ColumnSplitResult&
   return at_rule.groups.size() == 3 && is_apart(at_rule.groups.front()) && is_apart(at_rule.groups.back());
 }
 
-bool ChooseSplitResultSimple(const ColumnContext& context, ColumnSplitResult& candidate,
-                             ColumnSplitResult& winner) {
+bool ChooseSplitResultSimple(const ColumnContext& context, const ColumnSplitResult& candidate,
+                             const ColumnSplitResult& winner) {
   const CutPlace mine(context, candidate, Axis::X), theirs(context, winner, Axis::X);
   if (theirs.region.Contains(mine.region)) return false;
   if (mine.region.Contains(theirs.region)) return true;
@@ -93,8 +93,8 @@ bool LeavesColumnsAbove(const ColumnContext& context, const ColumnSplitResult& l
   });
 }
 
-bool ChooseSplitResult(const ColumnContext& context, ColumnSplitResult& candidate,
-                       ColumnSplitResult& winner) {
+bool ChooseSplitResult(const ColumnContext& context, const ColumnSplitResult& candidate,
+                       const ColumnSplitResult& winner) {
   const CutPlace mine(context, candidate, Axis::Y), theirs(context, winner, Axis::Y);
   if (theirs.bounds.Contains(mine.bounds)) return false;
   if (mine.bounds.Contains(theirs.bounds)) return true;
@@ -111,8 +111,8 @@ bool ChooseSplitResult(const ColumnContext& context, ColumnSplitResult& candidat
 
 }  // namespace
 
-bool IsBetterCut(const ColumnContext& context, ColumnSplitResult& candidate, ColumnSplitResult& winner,
-                 Axis axis) {
+bool IsBetterCut(const ColumnContext& context, const ColumnSplitResult& candidate,
+                 const ColumnSplitResult& winner, Axis axis) {
   return axis == Axis::X ? ChooseSplitResultSimple(context, candidate, winner)
                          : ChooseSplitResult(context, candidate, winner);
 }

@@ -1,6 +1,7 @@
 #include "layout/processors/columns/column_facts.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "layout/elements/order/writing_direction.h"
 #include "layout/elements/tree/section_neighbours.h"
@@ -30,11 +31,16 @@ ElementList ContentForDirection(const CJXQDFLR_StructureElement& element) {
 }
 
 // Groups in groups would otherwise have the same text analysed at every level.
-CJXQDFLR_StructureElement* OnlyGroupIn(const CJXQDFLR_StructureElement& element) {
+const CJXQDFLR_StructureElement* OnlyGroupIn(const CJXQDFLR_StructureElement& element) {
   const StructureSpan children = Children(element);
   if (IsPageLevel(element) || children.size() != 1) return nullptr;
   return IsPageLevel(*children[0]) || Children(*children[0]).empty() ? nullptr : children[0];
 }
+
+// What has been worked out. To analyse text takes long, and its blocks are asked about again and again.
+struct ColumnDirections {
+  std::unordered_map<const CJXQDFLR_StructureElement*, WritingDirection> of;
+};
 
 bool ChildrenAllLack(const CJXQDFLR_StructureElement& element, CJXQDFLR_IntRange CellSpan::*numbers) {
   constexpr Editions kPassesOverDetectedFigures = kFullOnly;
@@ -120,15 +126,23 @@ WritingDirection KnownColumnWritingMode(const CJXQDFLR_StructureElement& element
   }
 }
 
-WritingDirection GetColumnWritingMode(CJXQDFLR_StructureElement& element) {
+WritingDirection GetColumnWritingMode(const CJXQDFLR_StructureElement& element) {
   if (const WritingDirection known = KnownColumnWritingMode(element); known != WritingDirection::kNone)
     return known;
-  CJXQDFLR_StructureElement* const group = OnlyGroupIn(element);
+  auto& directions = element.GetRecognizeContext().PerJob<ColumnDirections>().of;
+  if (const auto found = directions.find(&element); found != directions.end()) return found->second;
+  const CJXQDFLR_StructureElement* const group = OnlyGroupIn(element);
   const bool is_vertical = group ? GetColumnWritingMode(*group) == WritingDirection::kVerticalRightToLeft
                                  : RunsDown(ContentForDirection(element));
-  element.SetAttr(attr::kColumnWritingMode,
-                  is_vertical ? WritingMode::kVerticalRightToLeft : WritingMode::kLeftToRight);
-  return is_vertical ? WritingDirection::kVerticalRightToLeft : WritingDirection::kLeftToRight;
+  const WritingDirection direction =
+      is_vertical ? WritingDirection::kVerticalRightToLeft : WritingDirection::kLeftToRight;
+  directions.emplace(&element, direction);
+  return direction;
+}
+
+void ForgetColumnWritingMode(CJXQDFLR_StructureElement& element) {
+  element.GetRecognizeContext().PerJob<ColumnDirections>().of.erase(&element);
+  element.RemoveAttr(attr::kColumnWritingMode);
 }
 
 ReadingFrame ColumnFrame(WritingDirection direction) {

@@ -15,11 +15,12 @@ namespace layout {
 
 // ---- Direction
 
-// Returns horizontal or vertical, from the text below the element. It is kept as an attribute until the step
-// ends.
-WritingDirection GetColumnWritingMode(CJXQDFLR_StructureElement& element);
-// The same, but kNone where nobody has asked yet.
+// Returns horizontal or vertical: as the split has noted it, or else from the text below the element.
+WritingDirection GetColumnWritingMode(const CJXQDFLR_StructureElement& element);
+// Returns what the split, or who has made the element, has noted; kNone for all others.
 WritingDirection KnownColumnWritingMode(const CJXQDFLR_StructureElement& element);
+// From now on the text is looked at anew.
+void ForgetColumnWritingMode(CJXQDFLR_StructureElement& element);
 
 // Returns the frame in which columns follow each other from kLineStart on, and rows from kHead on.
 ReadingFrame ColumnFrame(WritingDirection direction);

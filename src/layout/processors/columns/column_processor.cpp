@@ -47,7 +47,7 @@ Visit StepDemoteNestedColumnSets(CJXQDFLR_StructureElement& element, ColumnWork&
 
 Visit StepClearWorkAttributes(CJXQDFLR_StructureElement& element, ColumnWork&) {
   if (element.HasAttr(attr::kColumnWritingMode)) ColumnSplit::RemoveColumnContext(element);
-  element.RemoveAttr(attr::kColumnWritingMode);
+  ForgetColumnWritingMode(element);
   element.RemoveAttr(attr::kColumnBlockType);
   if (element.Is(StructureType::kTable) && HasCode(element, attr::kDecoration, Decoration::kColumnTable))
     element.RemoveAttr(attr::kDecoration);

@@ -11,10 +11,11 @@
 namespace layout {
 namespace {
 
-bool IsOneTitle(const Area& cell, float& width) {
+// A line of text without gaps that are clearly wider than a character.
+bool IsOneTitle(const Area& cell) {
   const TextRows& text = cell.Text();
   if (text.size() != 1) return false;
-  width = text.front().char_width;
+  const float width = text.front().char_width;
   return std::ranges::none_of(Gaps(text.front().cross_extents),
                               [&](const RangeGap& gap) { return gap.Padded(width) > width; });
 }
@@ -41,8 +42,8 @@ void SplitFirstColumn(Fill& fill, const Area& table) {
   const std::vector<Area> rows = first.Rows();
   if (rows.size() < 2) return;
   if (rows.front().Height() > kDoubleLine && !fill.divided_header.HasLength()) return;
-  float width = 0;
-  if (!IsSingleColumnCell(first) || !IsOneTitle(rows.front(), width)) return;
+  if (!IsSingleColumnCell(first) || !IsOneTitle(rows.front())) return;
+  const float width = rows.front().Text().front().char_width;
 
   const Area body = first.Part(Axis::Y, {rows[1].box().y, rows.back().box().Rows().end});
   const std::vector<Area> body_rows = body.Rows();
