@@ -77,9 +77,18 @@ class ContentsLineTest {
     return IsEntry() && !IsDoubleContentsLine();
   }
 
+  // Asks no other line.
+  bool IsEntryWithLeaders() {
+    if (HasMisalignedLineItems(line_)) return false;
+    leaders_ = FindLeaders(context_, line_);
+    return TestLeaderLayout(Pieces(line_, NarrowGap()));
+  }
+
  private:
+  float NarrowGap() const { return std::max(line_.profile.ExtremeGap(Extreme::kSmallest), 0.5f * size_); }
+
   bool IsEntry() {
-    const float narrow = std::max(line_.profile.ExtremeGap(Extreme::kSmallest), 0.5f * size_);
+    const float narrow = NarrowGap();
     const Pieces pieces(line_, narrow);
     if (TestLeaderLayout(pieces) || IsNumberUnderEntry(pieces) || TestEndPageNumber(pieces) ||
         TestPageNumbersAtBothEnds(pieces) || IsContentsHeading()) {
@@ -196,9 +205,9 @@ class ContentsLineTest {
   // The number of a title that takes two lines.
   bool IsNumberUnderEntry(const Pieces& pieces) const {
     const ColumnTextLine* above = NeighbourLine(context_, line_, Neighbour::kBefore);
-    return pieces.Ranges().Count() == 1 && above &&
-           (above->contents.leaders || above->contents.leaders_to_end) &&
-           pieces.Items()[0].extent.Length() <= 3 * size_ && ReadsAsPageNumber(pieces.Items()[0].text);
+    return pieces.Ranges().Count() == 1 && above && pieces.Items()[0].extent.Length() <= 3 * size_ &&
+           ReadsAsPageNumber(pieces.Items()[0].text) &&
+           ContentsLineTest(context_, *above, cuts_).IsEntryWithLeaders();
   }
 
   bool TestEndPageNumber(const Pieces& pieces) {
