@@ -42,6 +42,7 @@ bool IsListHeadingOverIndentedLine(const ColumnContext& context, const ColumnTex
 bool IsOutlineHeaderLine(const ColumnTextLine& line) { return line.kinds.IsYes(LineKind::kOutlineHeaders); }
 
 bool IsSurnameLine(const ColumnContext& context, const ColumnTextLine& line) {
+  constexpr int kLongestName = 4, kShortText = 5;  // characters
   return AskOnce(context, line.kinds, LineKind::kNames, [&] {
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context, line);
     int names = 0, single_chars = 0, long_texts = 0, longest = 0;
@@ -51,7 +52,7 @@ bool IsSurnameLine(const ColumnContext& context, const ColumnTextLine& line) {
       const int length = text.GetLength();
       names += IsCommonSurnameChar(text.front());
       single_chars += length == 1;
-      long_texts += length > 5;
+      long_texts += length > kShortText;
       longest = std::max(longest, length);
     }
     const int count = phrases.Count();
@@ -60,7 +61,7 @@ bool IsSurnameLine(const ColumnContext& context, const ColumnTextLine& line) {
     const float needed = std::ceil(0.67f * (count - single_chars) + 0.5f * single_chars);
     if (names < std::max(needed, 1.0f)) return false;
     if (count > 1) return true;
-    return longest <= 4 &&
+    return longest <= kLongestName &&
            (StartsWithSurname(NeighbourLine(context, line, Neighbour::kBefore), line.cross_extent) ||
             StartsWithSurname(NeighbourLine(context, line, Neighbour::kAfter), line.cross_extent));
   });

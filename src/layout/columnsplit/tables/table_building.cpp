@@ -213,12 +213,13 @@ std::vector<CJXQDFLR_FloatRange> FindSeparators(const TablePhrases& phrases,
   }
   for (size_t i = 1; i + 1 < of_rules.size(); ++i) separators.Add(of_rules[i]);
 
+  constexpr float kHair = 0.1f;  // points
   // The margins stay, however narrow.
   std::vector<CJXQDFLR_FloatRange> sorted = separators.Sorted();
   if (sorted.size() > 2) {
     const auto narrow =
         std::remove_if(sorted.begin() + 1, sorted.end() - 1,
-                       [](const CJXQDFLR_FloatRange& range) { return range.Length() < 0.1f; });
+                       [](const CJXQDFLR_FloatRange& range) { return range.Length() < kHair; });
     sorted.erase(narrow, sorted.end() - 1);
   }
   return sorted;
@@ -227,6 +228,7 @@ std::vector<CJXQDFLR_FloatRange> FindSeparators(const TablePhrases& phrases,
 }  // namespace
 
 std::optional<TextTable> BuildBorderlessTable(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+  constexpr float kNarrowest = 10;  // points
   const CJXQDFLR_FloatRange region = Along(context.box, Axis::X);
   if (!band.IsValid() || !(region.Length() >= kEpsilon)) return std::nullopt;
   const float unit = GetContextMinUnit(context);
@@ -254,7 +256,7 @@ std::optional<TextTable> BuildBorderlessTable(const ColumnContext& context, cons
   table.separators = FindSeparators(phrases, region, of_rules, unit);
   if (table.separators.size() < 3) return std::nullopt;
   table.columns = ColumnsBetween(table.separators);
-  if (table.columns.Count() < 2 || !(table.columns.Extent().Length() >= 10)) return std::nullopt;
+  if (table.columns.Count() < 2 || !(table.columns.Extent().Length() >= kNarrowest)) return std::nullopt;
   table.number = ++all.table_count;
   return table;
 }

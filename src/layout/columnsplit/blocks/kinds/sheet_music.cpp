@@ -22,12 +22,13 @@ bool IsNotatedTextBand(const ColumnContext& context, const ColumnBlock& block) {
     return false;
   }
 
+  constexpr float kShortestStroke = 1.25f;  // points
   const CJXQDFLR_Rect text = BoxOf(context, block.text_elements);
   ElementList underlines, bars;
   for (CJXQDFLR_ContentElement* element : StrokesOf(context, block)) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
     const float diagonal = std::hypot(box.Width(), box.Height());
-    if (!(diagonal >= 1.25f)) continue;
+    if (!(diagonal >= kShortestStroke)) continue;
     if (box.Height() < kSinTenDegreesOfStroke * diagonal) {
       if (text.top > box.top) underlines.push_back(element);
     } else if (box.Width() < kSinTenDegreesOfStroke * diagonal) {

@@ -23,9 +23,10 @@ bool IsEveryGap(const GapRun& run, const std::vector<int>& gaps) {
 // ---- Text that runs otherwise
 
 bool IsTurned(const CJXQDFLR_ContentElement& element) {
+  constexpr int kAskew = 10;  // degrees
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
   const int angle = text ? MatrixQuarterTurnAngle(text->GetMatrixToPage()) : 0;
-  return std::abs(angle - 90) < 10 || std::abs(angle - 270) < 10;
+  return std::abs(angle - 90) < kAskew || std::abs(angle - 270) < kAskew;
 }
 
 // By its first, middle and last text.

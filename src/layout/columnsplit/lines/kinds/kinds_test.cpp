@@ -153,6 +153,14 @@ TEST(ContentsLine, MayHoldFourEntries) {
   EXPECT_TRUE(region.lines[0].contents.two_entries);
 }
 
+// Nobody has asked about the entry before.
+TEST(ContentsLine, MayBeTheNumberBelowAnEntry) {
+  TestRegion page({"Introduction ......................... 5", "12", "This is the first sentence."});
+  ColumnContext& region = Prepared(page.section());
+  EXPECT_TRUE(IsContentsLine(region, region.lines[1]));
+  EXPECT_FALSE(IsContentsLine(region, region.lines[2]));
+}
+
 TEST(TableRows, ShareColumns) {
   struct Case {
     const char* what;

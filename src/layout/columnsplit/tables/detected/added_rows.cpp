@@ -286,8 +286,9 @@ bool AddWrappedRows(RowFit& fit, TableEdge edge) {
 }
 
 bool AddShortTail(RowFit& fit) {
+  constexpr int kShort = 10;  // rows
   const TextTable& table = fit.table;
-  if (table.last_row - table.first_row < 10) return false;
+  if (table.last_row - table.first_row < kShort) return false;
   const CJXQDFLR_RangeList blocks = FindRowBlocks(fit.context, fit.rows);
   const int index = RangeListFindOverlapping(blocks, table.extent);
   const CJXQDFLR_FloatRange block = blocks.At(index);

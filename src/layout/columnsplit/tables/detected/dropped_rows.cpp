@@ -35,8 +35,9 @@ struct TableSpan {
 
 // The two blocks into which a long table falls apart; empty for any other table.
 std::vector<TableSpan> FindTableSpans(const RowFit& fit) {
+  constexpr int kLong = 20;  // rows
   const TextTable& table = fit.table;
-  if (table.last_row - table.first_row < 20) return {};
+  if (table.last_row - table.first_row < kLong) return {};
   const std::span rows = std::span(fit.rows).subspan(table.first_row, table.last_row - table.first_row + 1);
   const CJXQDFLR_RangeList blocks = FindRowBlocks(fit.context, rows);
   if (blocks.Count() != 2) return {};
@@ -87,8 +88,9 @@ bool IsTitleInTwoParts(const RowFit& fit, const TextTableRow& row) {
 
 // The font size of most rows, in a long table.
 std::optional<float> DominantLineSize(const RowFit& fit) {
+  constexpr int kLong = 18;  // rows
   const TextTable& table = fit.table;
-  if (table.last_row - table.first_row <= 18) return {};
+  if (table.last_row - table.first_row <= kLong) return {};
   std::vector<float> sizes;
   for (int i = table.first_row; i <= table.last_row; ++i) sizes.push_back(FontSizeOf(fit.rows[i]));
   const std::vector<int> clusters = ValueClusterAssign(sizes, 0.1f);
@@ -202,6 +204,7 @@ bool DropStrayRowsBelow(RowFit& fit) {
 }  // namespace
 
 bool DropKeyValueBlock(RowFit& fit, TableEdge) {
+  constexpr int kShort = 10;  // rows
   if (fit.columns().Count() < 6) return false;
   CJXQDFLR_FloatRange kept;
   for (const TableSpan& span : FindTableSpans(fit)) {
@@ -214,7 +217,7 @@ bool DropKeyValueBlock(RowFit& fit, TableEdge) {
     if (first < 0) first = i;
     last = i;
   }
-  if (last - first < 10 || (first == fit.table.first_row && last == fit.table.last_row)) return false;
+  if (last - first < kShort || (first == fit.table.first_row && last == fit.table.last_row)) return false;
   fit.SetRows(first, last);
   fit.table.extent = kept;
   return true;

@@ -192,7 +192,9 @@ bool IsBandFreeOfOtherRects(const RowFit& fit, TableEdge edge, int lines) {
 }  // namespace
 
 bool StretchToLikeRows(RowFit& fit) {
-  if (fit.table.kind == TextTable::Kind::kDetectedUnsure || fit.table.last_row - fit.table.first_row <= 4) {
+  constexpr int kFewRows = 4;
+  if (fit.table.kind == TextTable::Kind::kDetectedUnsure ||
+      fit.table.last_row - fit.table.first_row <= kFewRows) {
     return false;
   }
   // Both ends are judged by the table as it was found.

@@ -162,6 +162,7 @@ bool ArticleColumnsVerdict(const Candidate& table, const CJXQDFLR_FloatRange& ba
   const float widest = columns.ExtremeLength(Extreme::kLargest);
   const bool is_even = widest - narrowest < 2.5f * unit;
   const bool holds_table = band.Contains(table.table.extent);
+  // The more even they are, the narrower they may be.
   if (is_even && narrowest > std::max(10 * unit, 60.0f)) return true;
   if (widest - narrowest < 4.5f * unit && narrowest > std::max(16 * unit, 100.0f)) return true;
   if (is_even && holds_table && narrowest > std::max(8.5f * unit, 60.0f)) return true;

@@ -30,6 +30,7 @@ const std::vector<TextTableRule>& AllRules(const Candidate& table) {
 // ---- Regular rows
 
 bool HasIrregularRowGaps(const Candidate& table, const CJXQDFLR_RangeList& rows) {
+  constexpr int kManyRows = 16;
   const bool is_small = table.ColumnCount() == 2 && rows.Count() <= 3;
   if (!is_small && !(table.width.Length() > kWideTable)) return false;
   const int gaps = rows.GapCount();
@@ -40,7 +41,7 @@ bool HasIrregularRowGaps(const Candidate& table, const CJXQDFLR_RangeList& rows)
   }
   if (wide >= std::max(2, std::min(gaps, 4))) return true;
   const float widest_column = table.table.columns.ExtremeLength(Extreme::kLargest);
-  return narrow == gaps || (wide > 1 && narrow > 1 && !is_small && gaps > 16 &&
+  return narrow == gaps || (wide > 1 && narrow > 1 && !is_small && gaps > kManyRows &&
                             widest_column > std::max(12 * table.unit, 100.0f));
 }
 
@@ -181,6 +182,8 @@ bool IsSingleBlockColumn(const Candidate& table) {
 
 // Most rows have a rule under all columns, or follow below the last such row with cells in all columns.
 bool HasTrailingTableRows(const Candidate& table, const EdgeRules& edges) {
+  constexpr size_t kLongTable = 40;  // rows; there a few rules and many columns are enough
+  constexpr int kFewRules = 5, kManyColumns = 6;
   if (table.ColumnCount() <= 2) return false;
   int underlined = 0, partly = 0;
   CJXQDFLR_FloatRange reach;
@@ -193,7 +196,8 @@ bool HasTrailingTableRows(const Candidate& table, const EdgeRules& edges) {
       ++partly;
     }
   }
-  if (table.rows.size() > 40 && underlined > 5 && table.ColumnCount() > 6) return true;
+  if (table.rows.size() > kLongTable && underlined > kFewRules && table.ColumnCount() > kManyColumns)
+    return true;
   const int most = table.RowShare(0.8f, 3);
   if (underlined > most || (underlined > table.RowShare(0.6f, 3) && underlined + partly > most)) return true;
   if (!edges.above || !reach.IsValid()) return false;
@@ -203,7 +207,7 @@ bool HasTrailingTableRows(const Candidate& table, const EdgeRules& edges) {
   for (size_t i = table.rows.size(); i-- > 0 && !table.rows[i].extent.Intersects(reach);) {
     const int phrases = table.rows[i].phrases.Count();
     ++below;
-    full += phrases == table.ColumnCount() || phrases > 6;
+    full += phrases == table.ColumnCount() || phrases > kManyColumns;
   }
   return full >= std::max(2, static_cast<int>(0.6f * below));
 }
@@ -239,8 +243,9 @@ bool HasTableTitleAbove(const Candidate& table) {
 // say neither yes nor no.
 enum class RowsSay : uint8_t { kNoTable, kTable, kNothing };
 RowsSay AskRows(const Candidate& table) {
+  constexpr int kMaxColumns = 16;
   const int rows = table.RowCount(), columns = table.ColumnCount();
-  if (rows < 3 || columns < 2 || columns > 16) return RowsSay::kNoTable;
+  if (rows < 3 || columns < 2 || columns > kMaxColumns) return RowsSay::kNoTable;
   const int first = table.rows.front().phrases.Count(), last = table.rows.back().phrases.Count();
   const bool is_first_full = first == columns || first == columns - 1;
   const bool ends_match = last == columns && (first == last || (columns > 2 && first == columns - 1));

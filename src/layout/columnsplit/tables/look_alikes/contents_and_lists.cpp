@@ -156,6 +156,9 @@ bool HasShadedFullRow(const Candidate& table) {
 // ---- Lists
 
 bool HasListLines(const Candidate& table) {
+  // Lines that hold several items: so many are a list, however long the table is.
+  constexpr int kManyLists = 7;
+  constexpr size_t kFewSeparators = 4;
   int lists = 0, with_marks = 0, with_several_labels = 0, reading_on = 0;
   for (const TextTableRow& row : table.rows) {
     if (!IsListLine(table.context, *row.line)) continue;
@@ -165,9 +168,9 @@ bool HasListLines(const Candidate& table) {
     reading_on += LineHasRObjSucInlineGap(table.context, *row.line);
   }
   const float half = std::ceil(0.5f * static_cast<float>(table.rows.size()));
-  if (table.rows.empty() || (with_several_labels <= 7 && lists < half)) return false;
+  if (table.rows.empty() || (with_several_labels <= kManyLists && lists < half)) return false;
   if (with_several_labels > 2) return true;
-  if (lists < 2 || with_several_labels > 0 || table.table.separators.size() > 4) return false;
+  if (lists < 2 || with_several_labels > 0 || table.table.separators.size() > kFewSeparators) return false;
   return lists == with_marks || reading_on >= half;
 }
 
