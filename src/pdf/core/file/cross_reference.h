@@ -22,7 +22,7 @@ struct ObjectLocation {
   Kind kind = Kind::Unlisted;
   bool is_broken = false;  // a scan saw its header but could not read it
   uint32_t object_stream = 0;
-  int64_t offset = 0;  // in the file; after a repair also that of the object stream
+  int64_t offset = 0;  // in the file; repairs also note that of the object stream: the later one is newer
 };
 
 class CrossReferenceTable {
