@@ -36,7 +36,7 @@ struct CJXQDFLR_Segment {
   float Length() const;
   bool IsNearHorizontal(float max_sine, float min_length) const;
   bool IsNearVertical(float max_sine, float min_length) const;
-  // Such a line is long enough to have a direction, and within ten degrees of the axis.
+  // Returns whether it is long enough to have a direction, and within ten degrees of the axis.
   bool IsHorizontalLine() const;
   bool IsVerticalLine() const;
 };
@@ -142,9 +142,9 @@ struct CJXQDFLR_Rect {
 
   // ---- Shapes. A negative size means the default.
 
-  // Such a box is thin and long enough to stand for a ruling line.
+  // Returns whether it is thin and long enough to stand for a ruling line.
   bool IsRuleLike(float max_thickness = kDefaultFontSize) const;
-  // A compact mark, not a line, of less than half the font size.
+  // Returns whether it is a compact mark, not a line, of less than half the font size.
   bool IsDotLike(float font_size = kDefaultFontSize) const;
 };
 

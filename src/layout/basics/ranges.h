@@ -54,7 +54,7 @@ struct CJXQDFLR_FloatRange {
     if (IsEmpty() || other.IsEmpty()) return false;
     return FloatNearlyEqual(lo, other.lo) ? hi < other.hi - kEpsilon : lo <= other.lo;
   }
-  // All ranges that are not valid are alike.
+  // Returns whether their ends are. All ranges that are not valid are alike.
   bool NearlyEqual(const CJXQDFLR_FloatRange& other) const {
     if (!IsValid() || !other.IsValid()) return IsValid() == other.IsValid();
     return FloatNearlyEqual(lo, other.lo) && FloatNearlyEqual(hi, other.hi);

@@ -27,7 +27,7 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   bool IsShading() const { return kind_ == ElementKind::kShading; }
   bool IsAnnotation() const { return kind_ == ElementKind::kAnnotation; }
   bool IsRegion() const { return IsRegionKind(kind_); }
-  // Text, or a path or image in which characters have been recognised.
+  // Returns whether it is text, or a path or image in which characters have been recognised.
   bool IsOrCarriesText() const;
 
   // ---- What it covers

@@ -28,8 +28,8 @@ class IJXQDFLR_Element {
   // The element that last took this one among its children. Taking it out again does not change that.
   CJXQDFLR_StructureElement* GetOwner() const { return owner_; }
   void SetOwner(CJXQDFLR_StructureElement* owner) { owner_ = owner; }
-  // It has left the tree for good. It can still be read, but queues skip it and references to it find
-  // nothing.
+  // Returns whether it has left the tree for good. It can still be read, but queues skip it and references to
+  // it find nothing.
   bool IsRetired() const { return retired_; }
   // The index counts within the job. Order by this where nothing else decides, never by address.
   uint32_t GetCreationIndex() const { return creation_index_; }

@@ -110,7 +110,7 @@ class CJXQDF_LM_Module {
 
   virtual ~CJXQDF_LM_Module() = default;
   virtual bool KnowsChar(char16_t character) = 0;
-  // Of the known characters there are two sorts, and a text that mixes them is not segmented.
+  // Returns whether it is of the second of two sorts. A text that mixes them is not segmented.
   virtual bool IsOfSecondSort(char16_t character) = 0;
   virtual std::optional<Segmentation> Segment(std::u16string_view text) = 0;
 };

@@ -12,10 +12,11 @@ namespace layout {
 // column holds numbers and leaders only.
 std::optional<CJXQDFLR_RangeList> DetectLeaderColumns(const CJXQDFLR_TextBlockProcessorState& block);
 
-// A narrow column of labels beside a figure, indented as in a tree.
+// Returns whether it is a narrow column of labels beside a figure, indented as in a tree.
 bool DetectLabelColumn(const CJXQDFLR_TextBlockProcessorState& block);
 
-// A listing between two rules whose lines are numbered "1:", "2:", or one in a table titled "Algorithm".
+// Returns whether it is a listing between two rules whose lines are numbered "1:", "2:", or one in a table
+// titled "Algorithm".
 bool DetectAlgorithmListing(const CJXQDFLR_TextBlockProcessorState& block);
 
 // Returns whether the section before the block is nothing but the title of a table of contents.

@@ -99,8 +99,8 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   bool FontWeightContinuous(CJXQDFLR_IntRange range) const;
   bool NoEmptyLineBeforeLast(CJXQDFLR_IntRange range) const;
   bool MarkersOnlyOnFirstLine(CJXQDFLR_IntRange range) const;  // no list label further down
-  // No line that the document's outline names. With `skip_flagged`, lines that carry the outline flag do not
-  // count.
+  // Returns whether the document's outline names no line of them. With `skip_flagged`, lines that carry the
+  // outline flag do not count.
   bool NoOutlineLines(CJXQDFLR_IntRange range, bool skip_flagged = false) const;
   bool NoSpecialLines(CJXQDFLR_IntRange range) const;  // no date, address or the like
   bool SpacingConsistent(CJXQDFLR_IntRange range) const;

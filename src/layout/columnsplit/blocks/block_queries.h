@@ -101,7 +101,7 @@ struct ProfileQuery {
 
   CJXQDFLR_RangeList covered;
 };
-// Graphics and rules of all pieces.
+// Collects the graphics and rules of all pieces.
 bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& covered);
 // Collects those over the probe. Returns false when the query asks for nothing.
 bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query);
@@ -111,11 +111,11 @@ bool IsBlockUnderlaidByGraphics(const ColumnContext& context, const ColumnBlock&
 // The colour of a highlight at `probe`, a place across the block's axis.
 std::optional<Argb> GetHighlightColorInSpan(const ColumnContext& context, const ColumnBlock& block,
                                             const CJXQDFLR_FloatRange& probe);
-// Frames or shades hold all of its text, in each of the columns that it crosses.
+// Returns whether frames or shades hold all of its text, in each of the columns that it crosses.
 bool IsTextInsideGraphicFrames(const ColumnContext& context, const ColumnBlock& block);
-// Rules and graphics stand apart in it, as in a row of pictures.
+// Returns whether rules and graphics stand apart in it, as in a row of pictures.
 bool IsGraphicDominatedBlock(const ColumnContext& context, const ColumnBlock& block);
-// A rule, with hardly anything beside it.
+// Returns whether it is a rule, with hardly anything beside it.
 bool IsNarrowRuleBlock(const ColumnContext& context, const ColumnBlock& block);
 
 }  // namespace layout::ColumnSplit

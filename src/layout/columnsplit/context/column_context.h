@@ -145,7 +145,7 @@ CJXQDFLR_FloatRange ColumnContextAxisExtent(const ColumnContext& context, Axis a
 constexpr bool IsBelowOneAndQuarterOf(float font_size, float height) {
   return font_size >= kEpsilon && height < 1.25f * font_size;
 }
-// A line may be higher where it has raised or larger pieces that read on.
+// Returns whether it is as high as one line, or higher only for raised or larger pieces that read on.
 bool LineIsOneLineThick(const ColumnContext& context, const ColumnTextLine& line);
 bool BlockIsOneLineThick(const ColumnContext& context, const ColumnBlock& block);
 

@@ -72,7 +72,7 @@ CJXQDFLR_IntRange PageObjectOf(const CJXQDFLR_ContentElement& element);
 // ---- Class, size and length
 
 ElementClass GetElementCacheEntry(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
-// Text, paths, pictures and formulas of class kContent: what has a font size.
+// Returns whether it is text, a path, a picture or a formula of class kContent: what has a font size.
 bool IsContentClassElement(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 bool IsGraphicClassElement(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 
@@ -112,8 +112,8 @@ void ForgetElementFacts(ColumnContext& context, Overrides overrides);
 
 // ---- Paths and images that stand for characters
 
-// Small enough to stand in a line of text of that size, or known to hold characters. `aspect` allows for
-// signs that are so many times wider than high; `loose` takes long thin ones too.
+// Returns whether it is small enough to stand in a line of text of that size, or known to hold characters.
+// `aspect` allows for signs that are so many times wider than high; `loose` takes long thin ones too.
 bool IsInlineGraphicElement(const CJXQDFLR_ContentElement& element, float size, float aspect, bool loose);
 // Returns those elements; only the ones that hold characters if `recognised_only`.
 ElementList CollectInlineGraphicElements(ElementSpan elements, float size, bool recognised_only);

@@ -9,16 +9,16 @@ namespace layout::ColumnSplit {
 // Drops the bands that hold none.
 void KeepFigures(const ColumnContext& context, FigureBands& bands);
 
-// Graphics with rules that stick out of them, such as a chart: they fill the band, and their outline is
-// uneven.
+// Returns whether it is graphics with rules that stick out of them, such as a chart: they fill the band, and
+// their outline is uneven.
 bool IsFigureBandRuleDrawing(const ColumnContext& context, const FigureBand& band);
-// Graphics and rules hold all of its text.
+// Returns whether graphics and rules hold all of its text.
 bool IsContentInsideGraphics(const ColumnContext& context, const FigureBand& band, float unit);
-// The text around the graphics is no more than their labels: an annotation holds all of it.
+// Returns whether the text around the graphics is no more than their labels: an annotation holds all of it.
 bool IsContentInsideAnnotations(const ColumnContext& context, const FigureBand& band, float unit);
-// It lies in a part of the region that has columns of its own.
+// Returns whether it lies in a part of the region that has columns of its own.
 bool HasFigureBandMergedGaps(const ColumnContext& context, const FigureBand& band);
-// Most blocks there are figures already.
+// Returns whether most blocks there are figures already.
 bool AreFigureBandBlocksFigures(const ColumnContext& context, const FigureBand& band);
 
 }  // namespace layout::ColumnSplit

@@ -6,15 +6,15 @@
 
 namespace layout::ColumnSplit {
 
-// Its size differs by more than 2 from that of each line next to it.
+// Returns whether its size differs by more than 2 from that of each line next to it.
 bool IsFontSizeIsolatedLine(const ColumnContext& context, const ColumnTextLine& line);
-// A list item in larger text, above a smaller line that is indented.
+// Returns whether it is a list item in larger text, above a smaller line that is indented.
 bool IsListHeadingOverIndentedLine(const ColumnContext& context, const ColumnTextLine& line);
 
-// Several headings of the document's outline side by side: see JoinHeadingPhrases.
+// Returns whether it is several headings of the document's outline side by side: see JoinHeadingPhrases.
 bool IsOutlineHeaderLine(const ColumnTextLine& line);
 
-// A list of Chinese names, or a name in a column of such.
+// Returns whether it is a list of Chinese names, or a name in a column of such.
 bool IsSurnameLine(const ColumnContext& context, const ColumnTextLine& line);
 
 }  // namespace layout::ColumnSplit

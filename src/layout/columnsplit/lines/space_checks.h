@@ -19,13 +19,13 @@ bool IsPairJoinedOrRObjSuc(const ColumnContext& context, const LineGapPair& pair
 
 // ---- Does it belong together?
 
-// It reads on in the same size, and both texts begin or end alike: "1 km", "5 km".
+// Returns whether it reads on in the same size, and both texts begin or end alike: "1 km", "5 km".
 bool IsContinuingTextPair(const ColumnContext& context, const LineGapPair& pair);
 bool IsSemanticSucInlineGapPair(const ColumnContext& context, const LineGapPair& pair);
-// A bracket at the break, or a digit or sign that reads on or stands near.
+// Returns whether a bracket stands at the break, or a digit or sign that reads on or stands near.
 bool IsBracketOrDigitBreak(const ColumnContext& context, const LineGapPair& pair);
 
-// The line ends in a text in brackets, which begins at the break: "a + b = c        (12)".
+// Returns whether the line ends in a text in brackets, which begins at the break: "a + b = c        (12)".
 bool IsBracketedLineTail(const ColumnContext& context, const LineGapPair& pair);
 bool IsBracketedTailWithoutDelmGap(const ColumnContext& context, const LineGapPair& pair);
 

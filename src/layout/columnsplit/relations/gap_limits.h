@@ -69,11 +69,11 @@ float GetAdjacentBlocksGapLimit(const ColumnContext& context, const ColumnBlock&
 // asked of the gap than the plain tolerance.
 bool IsStrictBlockPairGap(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           float size);
-// One is narrower than a few characters, and yet tall; the other is not.
+// Returns whether one is narrower than a few characters, and yet tall, and the other is not.
 bool IsBlockPairWidthMismatch(const ColumnBlock& a, const ColumnBlock& b, float fallback);
-// A rule, or a row of dots.
+// Returns whether it is a rule, or a row of dots.
 bool IsThinSingleBlock(const ColumnContext& context, const ColumnBlock& block);
-// Rules and graphics lie behind all of its text.
+// Returns whether rules and graphics lie behind all of its text.
 bool IsBlockBandCovered(const ColumnContext& context, const ColumnBlock& block);
 
 // Whether a gap is wider than those beside it: `factor` times, and by 3.5 at least. Where there is none, the
@@ -87,7 +87,7 @@ bool TestSpanAgainstBlockProfile(const ColumnContext& context, Axis axis, const 
 
 // ---- Elements by their class
 
-// A path that draws rules. White ones do not count.
+// Returns whether it is a path that draws rules. White ones do not count.
 bool IsLinePathElement(const CJXQDFLR_ContentElement& element, float unit);
 
 // Paths that draw rules count as such, whatever their class.

@@ -12,7 +12,7 @@ namespace layout::ColumnSplit {
 
 // Returns whether it has the columns of the table.
 bool IsLineTableRow(const TextTableRow& row, const CJXQDFLR_RangeList& columns, const TextTable& table);
-// A single phrase that neither names a table nor leads to something.
+// Returns whether it is a single phrase that neither names a table nor leads to something.
 bool IsPlainOnePhraseLine(const TextTableRow& row);
 
 // Returns those that `band` overlaps or touches.
@@ -28,7 +28,7 @@ bool PhrasesCoverListGroups(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_Ra
                             float tolerance);
 // Returns whether each phrase reaches over those that it meets.
 bool PhraseGroupsFitList(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_RangeList& list, float tolerance);
-// A heading over two columns.
+// Returns whether it is a heading over two columns.
 bool IsPhraseCentredOnColumnPair(const CJXQDFLR_RangeList& columns, const CJXQDFLR_FloatRange& phrase,
                                  float tolerance);
 // Returns whether `inner` reaches out of `outer` by next to nothing, for text of a size.

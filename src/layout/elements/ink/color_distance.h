@@ -42,7 +42,7 @@ inline bool ColorsDiffer(Argb a, Argb b) {
   return IsFartherThanThreshold(a, b);
 }
 
-// The alpha does not count; so kNoInk is white too.
+// Returns whether it is white. The alpha does not count; so kNoInk is white too.
 inline bool IsWhite(Argb color) { return !ColorsDiffer(color | 0xFF000000, kWhite); }
 
 // Returns whether both pixels of a key picture are blue.

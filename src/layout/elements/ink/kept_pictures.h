@@ -28,11 +28,11 @@ inline float UsualScale(const CJXQDFLR_Rect& rect) {
 CJXQDFLR_Rect AreaToJudge(const CJXQDFLR_Rect& box, const CJXQDFLR_RecognizeContext& context,
                           const CJXQDFLR_Rect& clip = {});
 
-// What is known without rendering: invisible text, a path that is not painted, a hidden annotation, no
-// opacity.
+// Returns whether it is known without rendering that nothing shows: invisible text, a path that is not
+// painted, a hidden annotation, no opacity.
 bool IsUnpainted(const CJXQDFLR_ContentElement& element);
-// The reverse: opaque, legible text of one colour, all on the page and under no clip or mask. Elements have
-// no blank glyphs at their ends, so there is ink in it.
+// Returns whether it is known without rendering that all shows: opaque, legible text of one colour, all on
+// the page and under no clip or mask. Elements have no blank glyphs at their ends, so there is ink in it.
 bool IsPlainText(const CJXQDFLR_ContentElement& element);
 
 // The job's one renders what an element covers once for each view of it. Pictures belong to the page object

@@ -23,7 +23,7 @@ struct RenderObjects {
 // Adds what draws the characters or path parts in `range`. The element has a link.
 RenderObjects AddElementRenderObjects(const CJXQDFLR_ContentElement& element, CJXQDFLR_IntRange range);
 
-// An image without a mask of any kind: it inks all of its square, whatever it shows.
+// Returns whether it is an image without a mask of any kind: it inks all of its square, whatever it shows.
 bool IsOpaqueImage(const CJXQDFLR_ContentElement& element);
 // A black square in place of such an image, for questions that are not worth decoding it.
 RenderObjects SilhouetteOfImage(const CJXQDFLR_ContentElement& image);

@@ -20,8 +20,8 @@ bool IsInPageDecoration(const CJXQDFLR_StructureElement& element);
 // The text blocks, tables and figures at or below the element, but for decorations and artifacts.
 StructureList CollectBlockElements(CJXQDFLR_StructureElement& element);
 
-// The last line of a page, low on it and after a full line: the running text before a heading that only comes
-// on the next page.
+// Returns whether it is the last line of a page, low on it and after a full line: the running text before a
+// heading that only comes on the next page.
 bool IsTrailingLineAtPageBottom(const CJXQDFLR_StructureElement& line);
 
 }  // namespace layout

@@ -27,7 +27,8 @@ class IJXQDFLR_TopologicalOrderAgent {
 // Returns whether they share a fifth of the smaller one.
 bool OverlapSubstantially(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b);
 
-// The head decides, then the start of the line; of two that begin in one corner, the outer one comes first.
+// Returns which comes first. The head decides, then the start of the line; of two that begin in one corner,
+// the outer one comes first.
 bool IsBefore(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, const ReadingFrame& frame);
 // The same, but what the smaller one has outside the larger does not count.
 bool IsReadBefore(CJXQDFLR_Rect a, CJXQDFLR_Rect b, const ReadingFrame& frame);

@@ -12,7 +12,7 @@ namespace layout {
 
 bool RectsFormFrame(std::span<const CJXQDFLR_Rect> rects, float width_coverage, float height_coverage);
 bool ElementsFormFrame(ElementSpan elements, float width_coverage, float height_coverage);
-// A box with a curve in each corner, and perhaps a background.
+// Returns whether they make a box with a curve in each corner, and perhaps a background.
 bool ElementsFormCorneredFrame(ElementSpan elements, float width_coverage, float height_coverage);
 
 }  // namespace layout

@@ -15,7 +15,7 @@ namespace layout {
 
 using PathPoints = std::span<const CJXQ_PathPoint>;
 
-// Painted that way, and with a colour of its own.
+// Returns whether it is painted that way, and with a colour of its own.
 bool PathIsFilled(const CJXQPDF_PathObject& path);
 bool PathIsStroked(const CJXQPDF_PathObject& path);
 float LineWidthOf(const CJXQPDF_PathObject& path);  // 0 without a stroke style

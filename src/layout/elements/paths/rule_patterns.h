@@ -6,12 +6,12 @@
 
 namespace layout {
 
-// Rules that have a dash pattern, or are drawn dot by dot and dash by dash.
+// Returns whether it is a rule that has a dash pattern, or is drawn dot by dot and dash by dash.
 bool IsDottedRule(const CJXQDFLR_ContentElement& element);
 bool IsDashedRule(const CJXQDFLR_ContentElement& element);
-// A wavy underline of straight strokes.
+// Returns whether it is a wavy underline of straight strokes.
 bool IsZigzagRule(const CJXQDFLR_ContentElement& element);
-// One slanted stroke, as across the corner cell of a table.
+// Returns whether it is one slanted stroke, as across the corner cell of a table.
 bool IsDiagonalLine(const CJXQDFLR_ContentElement& element);
 
 // Drawings of many straight strokes, such as the curve of a chart, in which some look like rules by chance.
@@ -19,7 +19,7 @@ bool IsDiagonalLine(const CJXQDFLR_ContentElement& element);
 bool StrokedPathHasFewRules(const CJXQDFLR_PathElement& path, float thickness);
 bool StrokedPathIsMostlySlanted(const CJXQDFLR_PathElement& path, float thickness);
 
-// A single glyph that is a line and stands for no text.
+// Returns whether it is a single glyph that is a line and stands for no text.
 bool IsRuleLikeGlyphElement(const CJXQDFLR_ContentElement& element);
 
 }  // namespace layout

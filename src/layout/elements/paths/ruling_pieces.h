@@ -20,7 +20,7 @@ inline bool IsRuleOrDot(const CJXQDFLR_Rect& box, float thickness = -1) {
 
 inline Axis LongAxis(const CJXQDFLR_Rect& box) { return box.Width() > box.Height() ? Axis::X : Axis::Y; }
 
-// Four thin sides and nothing between them.
+// Returns whether it has four thin sides and nothing between them.
 bool PathElementIsFilledFrame(const CJXQDFLR_PathElement& path);
 
 // The box of any element that is itself a rule or a dot; else the edges of a sparse path, if all are such.

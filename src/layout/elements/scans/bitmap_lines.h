@@ -10,7 +10,7 @@
 namespace layout {
 
 constexpr bool IsGraphicOrRulePixel(Argb pixel) { return IsGraphicPixel(pixel) || IsRulePixel(pixel); }
-// Where no two graphics overlap.
+// Returns whether no two graphics overlap there.
 constexpr bool IsSingleGraphicPixel(Argb pixel) {
   return (pixel & kGraphicChannel) == (kKeyGraphic & kGraphicChannel);
 }
@@ -34,7 +34,7 @@ inline CJXQDFLR_IntRangeSet CollectGraphicOrRuledRuns(const KeyBitmap& bitmap, A
 }
 
 bool IsLineAllRuled(const KeyBitmap& bitmap, Axis axis, int line);
-// More than four fifths of it have no mark.
+// Returns whether more than four fifths of it have no mark.
 bool BitmapLineMostlyDarkRgb(const KeyBitmap& bitmap, Axis axis, int line);
 
 // ---- Blocks

@@ -18,7 +18,8 @@
 
 namespace layout {
 
-// All four edges are ruled, but for a few pixels. With `skip_dark_border` a rule may lie one line inside.
+// Returns whether all four edges are ruled, but for a few pixels. With `skip_dark_border` a rule may lie one
+// line inside.
 bool IsBorderMostlyRuled(const KeyBitmap& bitmap, bool skip_dark_border);
 
 // The axis along which two opposite edges are ruled, solid or dotted; the rows are tried first.
@@ -34,12 +35,12 @@ bool MarkFramedLayer(const KeyBitmap& bitmap);
 // by a closer look; none counts if the plain look, of which `histogram` is, has seen graphics or rules.
 int CountRuledSidePairs(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool many_runs);
 
-// Two opposite edges are lines of graphics or rules, one pixel thick.
+// Returns whether two opposite edges are lines of graphics or rules, one pixel thick.
 bool LayerHasThinFrame(const ColorHistogram& histogram, const KeyBitmap& bitmap);
-// All four are such lines, of any thickness, around a sparse inside.
+// Returns whether all four edges are such lines, of any thickness, around a sparse inside.
 bool LayerHasFullFrame(const ColorHistogram& histogram, const KeyBitmap& bitmap);
 
-// A shaded area that thin rules cross in one direction only.
+// Returns whether it is a shaded area that thin rules cross in one direction only.
 bool ShadedLayerWithParallelRules(const ColorHistogram& histogram, const KeyBitmap& bitmap);
 
 // Three sides are unbroken rules, or two are and the others are begun. Returns the sides that are open.

@@ -8,20 +8,22 @@
 
 namespace layout {
 
-// Shaded stripes between a rule at the top and one at the bottom.
+// Returns whether shaded stripes lie between a rule at the top and one at the bottom.
 bool LayerHasStripedRows(const KeyBitmap& bitmap, const RunMap& rows);
-// A ruled head, and below it no rule but a shaded column.
+// Returns whether there is a ruled head, and below it no rule but a shaded column.
 bool LayerHasHeadAndShadedColumn(const KeyBitmap& bitmap, const RunMaps& runs);
-// A shaded head, and a single rule at the bottom.
+// Returns whether the head is shaded, and a single rule lies at the bottom.
 bool LayerHasTopBandAndBottomRule(const KeyBitmap& bitmap, const RunMap& rows, Edition edition);
 
-// Evenly spaced rulings in both directions, of which many may be partial.
+// Returns whether the rulings are evenly spaced in both directions. Many of them may be partial.
 bool LayerIsRegularRuledGrid(const KeyBitmap& bitmap, const RunMaps& runs);
-// Thin rulings with text between each two; or a ruled table with a narrower box attached to one side.
+// Returns whether there is text between each two thin rulings. A ruled table counts too when a narrower box
+// is attached to one of its sides.
 bool LayerIsRuledTextTable(const KeyBitmap& bitmap, const RunMaps& runs);
-// A frame between two combs, as in a form whose boxes for digits are open to the outside.
+// Returns whether a frame stands between two combs, as in a form whose boxes for digits are open to the
+// outside.
 bool LayerHasSeparatedOuterBands(const KeyBitmap& bitmap, const RunMaps& runs);
-// Thin rulings that hang together from a full one at the top or bottom to all four edges.
+// Returns whether thin rulings hang together from a full one at the top or bottom to all four edges.
 bool LayerRulesConnected(const KeyBitmap& bitmap, const RunMaps& runs);
 
 }  // namespace layout

@@ -8,24 +8,24 @@
 
 namespace layout {
 
-// The section stands for the whole page, and has text.
+// Returns whether the section stands for the whole page, and has text.
 bool HeaderFooterPreTest(const CJXQDFLR_StructureElement& section, const ColorHistogram& histogram,
                          const KeyBitmap& bitmap);
 
-// Text and rules, with room between them.
+// Returns whether there are text and rules, with room between them.
 bool DiagramPreTest(const ColorHistogram& histogram, Edition edition);
-// Mostly graphics.
+// Returns whether the section is mostly graphics.
 bool BackgroundPreTest(const ColorHistogram& histogram, Edition edition);
 bool SheetMusicPreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap);
 bool TextSectionPreTest(const ColorHistogram& histogram);
-// With `lenient` any graphic or rule will do.
+// Returns whether enough of the section is graphics for a figure. With `lenient` any graphic or rule will do.
 bool FigurePreTest(const ColorHistogram& histogram, bool lenient);
 
-// The two questions for columns.
+// Returns whether there are graphics, or text and rules. This and the next are the two questions for columns.
 bool HistogramHasLineArtOrMix(const ColorHistogram& histogram);
 bool TextHeavyNonGrid(const ColorHistogram& histogram, const KeyBitmap& bitmap);
 
-// Every pixel is ruled or tinted.
+// Returns whether every pixel is ruled or tinted.
 bool IsAllRuledOrTinted(const ColorHistogram& histogram);
 bool HasAllThreeMarks(const ColorHistogram& histogram);
 

@@ -4,8 +4,8 @@
 
 namespace layout {
 
-// A large table without a frame: shaded stripes run one way, thin rules the other. The picture is that of the
-// section, the histogram that of the picture.
+// Returns whether it is a large table without a frame: shaded stripes run one way, thin rules the other. The
+// picture is that of the section, the histogram that of the picture.
 bool SectionLooksLikeStripedTable(const CJXQDFLR_StructureElement& section, const ColorHistogram& histogram,
                                   const KeyBitmap& bitmap);
 

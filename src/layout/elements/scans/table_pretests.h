@@ -8,16 +8,17 @@
 
 namespace layout {
 
-// All cells are shaded, with at most hairlines between them, and the text comes near an edge.
+// Returns whether all cells are shaded, with at most hairlines between them, and the text comes near an edge.
 bool ShadedTablePreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool strict,
                         Edition edition);
-// Its second chance: all is shaded, much is ruled, and the text is in columns.
+// Gives a table a second chance: returns whether all is shaded, much is ruled, and the text is in columns.
 bool ShadedTableRowsPreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap, Edition edition);
 
-// The first row is shaded and about half of the others.
+// Returns whether the first row is shaded, and about half of the others.
 bool HalfRuledTablePreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap, bool strict,
                            Edition edition);
-// Its second chance: half is shaded, in stripes, and no text crosses the edge of a stripe.
+// Gives a table a second chance: returns whether half is shaded, in stripes, and no text crosses the edge of
+// a stripe.
 bool TextInRuledCells(ElementSpan elements, const ColorHistogram& histogram, const KeyBitmap& bitmap);
 bool SectionTextInRuledCells(const CJXQDFLR_StructureElement& section, const ColorHistogram& histogram,
                              const KeyBitmap& bitmap);

@@ -55,7 +55,7 @@ CJXQDFLR_StructureElement* GetRootStructureElement(const CJXQDFLR_StructureEleme
 bool IsRootStructureElement(const CJXQDFLR_StructureElement& element);
 // Returns 0 for an element without an owner.
 int DepthOf(const IJXQDFLR_Element& element);
-// A rule that can nest without end, such as frames in frames, asks before it adds a level.
+// Returns whether another level may be added. Rules that could nest without end ask it: frames in frames.
 bool MayNestBelow(const CJXQDFLR_StructureElement& element);
 
 // The lines of the page in the order of the tree, without those inside other lines. Good until the tree

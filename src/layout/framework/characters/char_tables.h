@@ -49,11 +49,12 @@ constexpr CharSet GetLabelPunctuationSet() {
 WordList GetFigureCaptionWords();
 WordList GetTableCaptionWords();
 
-// The number must follow the word at once, as in "Fig.3" or "图1": callers take the blanks out first.
+// Returns whether it begins as "Fig.3" or "图1" do. The number must follow the word at once: callers take the
+// blanks out first.
 bool StartsWithFigureCaption(std::u16string_view text);
 bool StartsWithTableCaption(std::u16string_view text);
 
-// Takes names of one character, or of two.
+// Returns whether it is one. It may have one character, or two.
 bool IsChineseSurname(char16_t first, char16_t second = 0);
 
 // ---- Classes that consist of whole ranges

@@ -25,12 +25,12 @@ inline bool IsCjkScriptChar(char32_t c) { return IsCjkScript(GetUnicodeScript(c)
 
 // ---- By the character
 
-// Where a sentence or a clause ends: full stops, colons, commas and semicolons.
+// Returns whether a sentence or a clause ends there: full stops, colons, commas and semicolons.
 constexpr bool IsSentenceEndChar(char32_t c) {
   return IsOneOf(c, U".:,;\u2024\u3002\uFE10\uFE12\uFE13\uFE14\uFE50\uFE54\uFE55\uFF0C\uFF1A\uFF1B\uFF61");
 }
 constexpr bool IsBasicColonChar(char32_t c) { return IsOneOf(c, U":\uFE13\uFE55\uFF1A"); }
-// What stands behind a number in a list, or leads to one.
+// Returns whether it stands behind a number in a list, or leads to one.
 constexpr bool IsLeaderDotChar(char32_t c) {
   return IsOneOf(
       c,
@@ -45,9 +45,9 @@ constexpr bool IsPlusChar(char32_t c) { return c == '+'; }
 constexpr bool IsChineseNumeralChar(char32_t c) { return IsOneOf(c, U"零一二三四五六七八九十百千"); }
 inline bool IsDigitOrChineseNumeral(char32_t c) { return IsUnicodeDigit(c) || IsChineseNumeralChar(c); }
 
-// What a number in a list is made of, the marks between its parts included.
+// Returns whether numbers in lists are made of it, the marks between their parts included.
 bool IsNumberingChar(char32_t c);
-// What the label of an option in a question begins with: "(", "A", "①".
+// Returns whether the label of an option in a question can begin with it: "(", "A", "①".
 bool IsListMarkerLeadChar(char32_t c);
 
 constexpr bool IsDigitOfAnyWidth(char32_t c) {  // "7" or "７"

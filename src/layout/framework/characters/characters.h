@@ -24,18 +24,18 @@ constexpr bool IsColonChar(char32_t c) {
   return IsOneOf(c, U":\u0589\u05C3\u0703\u0704\u1361\u16EC\u1804\u205A\uFE13\uFE30\uFE55\uFF1A");
 }
 constexpr bool IsNumberSeparatorChar(char32_t c) { return IsOneOf(c, U",-=\u2A75\u2A76\u3001\uFF0C"); }
-// Where the lines of a typed table meet.
+// Returns whether the lines of a typed table meet in it.
 constexpr bool IsBoxCornerChar(char32_t c) { return c == '+' || base::InRange(c, U'┌', U'╋'); }
 constexpr bool IsSuperOrSubscriptChar(char32_t c) {
   return IsOneOf(c, U"¹²³") || base::InRange(c, 0x2070, 0x209F);
 }
-// Opens an item and has no other use, unlike a dash or a tick. The last two are those of symbol fonts.
+// Returns whether it can only open an item, unlike a dash or a tick. The last two are in symbol fonts.
 constexpr bool IsPlainBullet(char32_t c) { return IsOneOf(c, U"•‣▪●◦○\uF0A7\uF0B7"); }
-// An emoji or the like. Items are opened with them.
+// Returns whether it is an emoji or the like. Items are opened with them.
 inline bool IsPictograph(char32_t c) {
   return c >= 0x1F000 && GetCharClass(c) == base::CharClass::OtherSymbol;
 }
-// Any punctuation.
+// Returns whether it is any punctuation.
 inline bool IsCharClass4(char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Punctuation; }
 
 // ---- What numbers an item

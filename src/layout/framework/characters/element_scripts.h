@@ -30,8 +30,8 @@ bool TextElementHasCjkChar(const CJXQDFLR_ContentElement& element);
 bool TextElementIsWestern(const CJXQDFLR_ContentElement& element);
 bool TextElementIsRadicalSign(const CJXQDFLR_ContentElement& element);
 
-// A number of up to four digits or some letters, with little punctuation and at most two pictures; or a
-// picture alone.
+// Returns whether it is a number of up to four digits or some letters, with little punctuation and at most
+// two pictures; or a picture alone.
 bool ElementGroupLooksLikeLabel(ElementSpan elements);
 bool IsLabelLikeContentBlock(const CJXQDFLR_StructureElement& leaf);
 

@@ -23,13 +23,13 @@ bool WideStringStartsOrEndsWithLower(std::u16string_view text, std::u16string_vi
 
 // ---- Words
 
-// "目录" with up to two characters before it.
+// Returns whether it is "目录" with up to two characters before it.
 bool IsContentsHeadingText(std::u16string_view text);
 // Finds labels of a form or an imprint, such as "姓名" or "Tel". Without a `test` the text must contain one.
 bool MatchesFieldLabelWord(std::u16string_view text, Edition edition, WordTest test = nullptr);
 bool MatchesTableWord(std::u16string_view text, WordTest test);
 bool MatchesContinuedMark(std::u16string_view text, WordTest test);
-// Such a header stands above a column of running numbers.
+// Returns whether it stands above a column of running numbers.
 bool IsSerialNumberHeader(std::u16string_view text);
 // Returns whether one has "因为" and the other "所以", which belong together as because and therefore do.
 bool ContainsCausalPair(std::u16string_view a, std::u16string_view b);

@@ -43,7 +43,7 @@ int EvalBracketedLabelNumber(std::u16string_view text);
 // A level that is not numbered like the first is 0. Empty unless the text starts with a number.
 std::vector<int> EvalMultiLevelLabelNumbers(std::u16string_view text);
 
-// "(0)" and "1.0" are rather figures than labels; a lone "0." passes.
+// Returns false for "(0)" and "1.0", which are rather figures than labels; a lone "0." passes.
 bool LabelNumberIsNonZero(std::u16string_view text, ListLabelCode code);
 
 }  // namespace layout

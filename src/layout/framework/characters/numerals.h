@@ -19,7 +19,7 @@ constexpr int AppendDigit(int value, int digit) {
 std::optional<int> RomanNumeralDigitValue(char32_t c);
 // Lenient: takes all those digits, and some forms that are no proper numerals, such as "VV".
 std::optional<int> ParseRomanNumeral(std::u16string_view text);
-// Strict: Latin letters in either case that spell a number below 5000 in the one proper way.
+// Returns whether it is Latin letters in either case that spell a number below 5000 in the one proper way.
 bool IsRomanNumeral(std::u16string_view text);
 
 // Returns 0 for 一 to 9 for 十, then the four radicals that look like numerals. Not the value.

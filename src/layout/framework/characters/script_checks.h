@@ -17,7 +17,7 @@ bool IsMostlyScript22Text(std::u16string_view text);  // Myanmar
 // Asks for more than 40 %.
 bool IsMostlyMongolianText(std::u16string_view text);
 
-// What may be a misread mark.
+// Returns whether it may be a misread mark.
 constexpr bool IsRingChar(char32_t c) {
   return c == U'。' || c == 'o' || c == 'O' || c == '0' || c == 0xFFFE;
 }
@@ -28,10 +28,10 @@ bool IsTibetanText(std::u16string_view text);
 // Returns whether it has a Chinese, Japanese or Korean character.
 bool StringHasNonSpaceMappedChar(std::u16string_view text);
 
-// Latin letters, digits and their punctuation; also an empty text.
+// Returns whether it is Latin letters, digits and their punctuation; also for an empty text.
 bool IsWesternText(std::u16string_view text, Edition edition);
 
-// Dot and dash leaders only; false for an empty text.
+// Returns whether it is dot and dash leaders only; false for an empty text.
 bool StringAllCharsInTables(std::u16string_view text);
 
 // ---- Formulas
@@ -41,7 +41,7 @@ bool IsFormulaDelimiterChar(char32_t c);  // brackets and their pieces, radicals
 inline bool IsFormulaChar(char32_t c) { return IsLargeOperatorChar(c) || IsFormulaDelimiterChar(c); }
 bool IsOperatorChar(char32_t c);
 bool IsArrowOrComparisonChar(char32_t c);
-// A Chinese character that cannot be mistaken for an operator, as 一 can.
+// Returns whether it is a Chinese character that cannot be mistaken for an operator, as 一 can.
 bool IsPlainScript35Char(char32_t c);
 
 }  // namespace layout

@@ -19,7 +19,7 @@ struct CodeText {
   int source = 0;           // not 0 when it comes from a picture of the glyph
 };
 
-// Controls and private characters.
+// Returns whether it is a control or a private character.
 constexpr bool IsNonTextCode(char32_t c) {
   constexpr char32_t kFirstPrivatePlane = 0xF0000;
   return c <= 30 || (c >= 127 && c <= 159) || (c >= 0xD800 && c <= 0xF8FF) || (c >= 0xFFF0 && c < 0xFFFF) ||
@@ -42,7 +42,7 @@ struct FontText {
 };
 FontText GetCodeTextFromFont(const CJXQPDF_Font& font, int code);
 
-// The standard font "Symbol", whose two forms of phi are exchanged.
+// Returns whether it is the standard font "Symbol", whose two forms of phi are exchanged.
 bool IsSymbolWithoutToUnicode(const CJXQPDF_Font& font);
 
 // Returns whether the font's codes cannot be found from Unicode.

@@ -119,8 +119,8 @@ class CJXQDFLR_FontUtils {
 
   std::optional<GlyphReading> RecognizeGlyphText(const CJXQPDF_Font* font, int code,
                                                  const GlyphPose& pose = {});
-  // A vote for what a code says. The second gives each code whose text has been asked for the character with
-  // the most votes; false when nobody has voted.
+  // Counts a vote for what a code says. The second gives each code whose text has been asked for the
+  // character with the most votes; false when nobody has voted.
   bool CountCharUse(const CJXQPDF_Font* font, int code, char16_t character);
   bool ApplyMajorityCharText();
 

@@ -7,15 +7,15 @@
 
 namespace layout::CJXQDFLR_Background2Generator {
 
-// Charts and figures that a detection step has named, each on its own, and the rest.
+// Takes charts and figures that a detection step has named, each on its own, and the rest.
 bool TrySplitDetectedObjects(Attempt& attempt);
-// Graphics without any text that are one compact thing.
+// Takes graphics without any text that are one compact thing.
 bool TryWholeBackground(Attempt& attempt);
-// A run of graphics that fills most of the section, with content on it or under it.
+// Takes a run of graphics that fills most of the section, with content on it or under it.
 bool TryLayeredBackground(Attempt& attempt);
-// A large picture of nearly one colour, painted beneath all that lies on it.
+// Takes a large picture of nearly one colour, painted beneath all that lies on it.
 bool TryImageBackground(Attempt& attempt);
-// A panel within four rules.
+// Takes a panel within four rules.
 bool TryFrameBackground(Attempt& attempt);
 
 }  // namespace layout::CJXQDFLR_Background2Generator

@@ -26,7 +26,7 @@ struct Coverage {
     all.Union(box);
     area += box.Area();
   }
-  // A drawing of thousands of small things that leave hardly a gap, such as a map.
+  // Returns whether it is a drawing of thousands of small things that leave hardly a gap, such as a map.
   bool IsCrowded() const { return count > 1000 && area > 0.75 * all.Area(); }
 
   int count = 0;

@@ -9,10 +9,10 @@
 namespace layout {
 
 bool IsTextOrFormula(const CJXQDFLR_ContentElement& element);
-// Text, and regions that a detection step has named. The search after the columns counts charts and figures
-// as graphics.
+// Returns whether it is text, or a region that a detection step has named. The search after the columns
+// counts charts and figures as graphics.
 bool IsForegroundKind(const CJXQDFLR_ContentElement& element, GroundSearch search);
-// These, and graphics in which characters were recognised.
+// Returns whether it is such an element, or graphics in which characters were recognised.
 bool IsForeground(const CJXQDFLR_ContentElement& element, GroundSearch search);
 
 // Returns how far in front an element usually lies: 0 for areas, 2 for rules, 3 for links and markup, 4 for
@@ -29,11 +29,11 @@ bool IsRuleImageDominated(ElementSpan elements);
 
 inline constexpr Argb kOpaqueBlack = 0xFF000000;
 
-// All of it but for a margin.
+// Returns whether it covers all of the other but for a margin.
 inline bool NearlyCovers(const CJXQDFLR_Rect& outer, const CJXQDFLR_Rect& inner) {
   return outer.NearlyContains(inner, 0.9f);
 }
-// A thin rule or a mere mark, in proportion to the box that it is compared with.
+// Returns whether it is a thin rule or a mere mark, in proportion to the box that it is compared with.
 bool IsLineAgainst(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& whole);
 
 }  // namespace layout

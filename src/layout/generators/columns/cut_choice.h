@@ -4,7 +4,8 @@
 
 namespace layout {
 
-// Of two cuts on one axis, which is made now? The other comes when its part of the region is looked at again.
+// Returns whether, of two cuts on one axis, the candidate is made now and not the winner so far. The other
+// comes when its part of the region is looked at again.
 bool IsBetterCut(const ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnSplitResult& candidate,
                  const ColumnSplit::ColumnSplitResult& winner, Axis axis);
 

@@ -9,7 +9,7 @@ namespace layout {
 ColumnSplitProposal SplitAtPlainGaps(const ColumnSplit::ColumnContext& context,
                                      ColumnSplit::ColumnStrips& strips, Axis axis);
 
-// Thin rules all over the region and no text: a drawing of which a cut would make pieces.
+// Returns whether thin rules lie all over the region and no text: a drawing of which a cut would make pieces.
 bool IsRuledDrawingSection(const ColumnSplit::ColumnContext& context);
 
 }  // namespace layout

@@ -8,8 +8,8 @@ namespace layout::covers {
 // no other graphic and over no rules. False when none is left, or no columns are.
 bool VerifyCovers(CoverContext& context);
 
-// A cover that holds the text painted after it is a panel or a frame, hence content. It does so for one run
-// of text only. Whether there was one.
+// Gives up a cover that holds the text painted after it: it is a panel or a frame, hence content. Does so for
+// one run of text only, and returns whether there was one.
 bool ReleaseTextBoxCovers(CoverContext& context);
 
 }  // namespace layout::covers

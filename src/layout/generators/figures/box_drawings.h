@@ -8,15 +8,15 @@
 
 namespace layout {
 
-// Rules run along all four edges.
+// Returns whether rules run along all four edges.
 bool IsFramed(const KeyBitmap& picture);
 
-// Four straight sides, and perhaps one thing within them.
+// Returns whether there are four straight sides, and perhaps one thing within them.
 bool IsBoxOfFourLines(ElementSpan elements);
 // The same, where each corner may have a curve.
 bool IsSinglePathFrame(ElementSpan elements);
-// Seven or eight pieces whose picture is a frame, or one outline around at least that share of it. `grid` is
-// that of the section's picture.
+// Returns whether it is seven or eight pieces whose picture is a frame, or one outline around at least that
+// share of it. `grid` is that of the section's picture.
 bool IsLineBoxDrawing(const CJXQDFLR_PixelGrid& grid, ElementSpan elements, float least_share = 0.7f);
 
 }  // namespace layout

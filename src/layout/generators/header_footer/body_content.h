@@ -18,7 +18,7 @@ bool TopLineIsNotTableCaption(ElementSpan elements, Edition edition);
 // Returns false without any text.
 bool AllTextElementsBold(ElementSpan elements);
 
-// A question, a list, a footnote, a heading and the like.
+// Returns whether it is a question, a list, a footnote, a heading or the like.
 bool IsBodyContentBand(const BandFacts& band);
 
 }  // namespace layout

@@ -7,16 +7,18 @@
 
 namespace layout {
 
-// Its text fills no more than half the width, in one line. A thin band passes whatever it holds.
+// Returns whether its text fills no more than half the width, in one line. A thin band passes whatever it
+// holds.
 bool IsSingleTextLineBand(const BandFacts& band);
 
-// A page number and not much else.
+// Returns whether it is a page number and not much else.
 bool IsPageLabelFooterBand(const BandFacts& band);
 
-// "A", "b." and the like, where the text before it has all of A to D: a choice of answers.
+// Returns whether it is "A", "b." or the like, and the text before it has all of A to D: a choice of answers.
 bool IsChoiceOptionText(const CJXQDFLR_TextElement& text);
 
-// Dozens of light grey strokes that were painted one after the other, about `line_height` high.
+// Returns whether it is dozens of light grey strokes that were painted one after the other, about
+// `line_height` high.
 bool IsGreyPatternFooterBand(ElementSpan elements, float line_height);
 
 // Moves such a pattern from the contents to the footer's elements.

@@ -9,16 +9,18 @@ namespace layout {
 // The usual size among the elements; that of body text when none has any.
 float TypicalFontSize(ElementSpan elements);
 
-// Clearly larger than the text below. Low bands are never titles, unless `low_too`.
+// Returns whether it is clearly larger than the text below. Low bands are never titles, unless `low_too`.
 bool IsHeaderTitleLike(const BandFacts& band, bool low_too);
 
-// The red name of an authority over a red rule.
+// Returns whether it is the red name of an authority over a red rule.
 bool IsRedMastheadBand(const BandFacts& band);
 
-// The end of a paragraph over a rule: several lines as large as the body's, and full ones among them.
+// Returns whether it is the end of a paragraph over a rule: several lines as large as the body's, and full
+// ones among them.
 bool IsRunningTextBand(const BandFacts& band);
 
-// Words spread over a rule like the column heads of a table, with the columns going on below.
+// Returns whether its words are spread over a rule like the column heads of a table, with the columns going
+// on below.
 bool IsSpreadTextBand(const BandFacts& band);
 
 }  // namespace layout

@@ -9,7 +9,8 @@
 
 namespace layout {
 
-// Arabic or Roman, with a few words around it: "- 5 -", "xiv", "Page 5 of 12", "第5页".
+// Returns whether it is a number, Arabic or Roman, with a few words around it: "- 5 -", "xiv", "Page 5 of
+// 12", "第5页".
 bool IsPageNumberText(std::u16string_view text);
 
 // The texts, from left to right, that reach down to the bottom of `rect` if they read as a page number and

@@ -9,7 +9,7 @@ namespace layout {
 struct CJXQDFLR_CharData {
   static constexpr int kWholeElement = -1;
 
-  // A row of dashes, dots or underscores.
+  // Returns whether it is a row of dashes, dots or underscores.
   bool IsLeaderRule() const;
 
   CJXQDFLR_ContentElement* element;

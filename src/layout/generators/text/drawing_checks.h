@@ -8,13 +8,13 @@
 
 namespace layout {
 
-// Labels at many angles that drawn paths join.
+// Returns whether there are labels at many angles that drawn paths join.
 bool HasConnectedRotatedLabels(const SectionContent& content, const CJXQDFLR_PixelGrid& grid);
-// A path painted over the text covers most of it, such as a panel with a title of its own.
+// Returns whether a path painted over the text covers most of it, such as a panel with a title of its own.
 bool IsTextCoveredByFrame(const SectionContent& content);
-// Rulings that hang together take about half of the section.
+// Returns whether rulings that hang together take about half of the section.
 bool HasDominantGraphic(const SectionContent& content, const CJXQDFLR_PixelGrid& grid);
-// Rulings make a frame around the section, or a grid in a good part of it.
+// Returns whether rulings make a frame around the section, or a grid in a good part of it.
 bool HasTableLikeGraphic(const SectionContent& content, const CJXQDFLR_PixelGrid& grid);
 
 }  // namespace layout

@@ -35,18 +35,19 @@ bool AllUnicodeUnitsPass(const CJXQDFLR_TextElement& text, Test test) {
   return true;
 }
 
-// "____"
+// Returns whether it is a blank such as "____".
 inline bool IsBlankToWriteOn(const CJXQDFLR_TextElement& text) {
   return AllMappedCharsPass(text, [](char32_t c) { return c == '_'; });
 }
 
-// Text, a formula, or graphics in which text has been recognised.
+// Returns whether it is text, a formula, or graphics in which text has been recognised.
 bool ShowsText(const CJXQDFLR_ContentElement& element);
 
-// A Chinese, Japanese or Korean character whose glyph is far from filling its font's height, such as a dash.
+// Returns whether it is a Chinese, Japanese or Korean character whose glyph is far from filling its font's
+// height, such as a dash.
 bool IsOversizedGlyphElement(const CJXQDFLR_ContentElement& element);
 
-// Text that lies on its side within vertical lines.
+// Returns whether it is text that lies on its side within vertical lines.
 bool IsRotatedWesternText(const CJXQDFLR_ContentElement& element);
 bool IsRotatedMongolianText(const CJXQDFLR_ContentElement& element);
 
@@ -54,12 +55,13 @@ bool IsRotatedMongolianText(const CJXQDFLR_ContentElement& element);
 bool RunsDown(const CJXQDFLR_TextElement& text, CJXQDFLR_IntRange characters);
 inline bool RunsDown(const CJXQDFLR_TextElement& text) { return RunsDown(text, text.GetCharIntRange()); }
 
-// Among the texts with Chinese, Japanese or Korean characters: whether there is one and all run down, or
-// whether any does.
+// Asks the texts with Chinese, Japanese or Korean characters: returns whether there is one and all run down,
+// or whether any does.
 bool AllVerticalUnityText(ElementSpan elements);
 bool HasVerticalUnityText(ElementSpan elements);
 
-// Chinese, Japanese, Korean or Mongolian text, also when recognised in graphics: it can stand in columns.
+// Returns whether it is Chinese, Japanese, Korean or Mongolian text, which can stand in columns. Text
+// recognised in graphics counts too.
 bool MayRunVertically(const CJXQDFLR_ContentElement& element);
 
 }  // namespace layout

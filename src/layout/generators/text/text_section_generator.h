@@ -32,7 +32,7 @@ class CJXQDFLR_TextSectionGenerator final : public IJXQDFLR_RecipeGenerator {
   // ---- The road of a section
 
   bool EmitAnnotationSection(LayerList& layers);
-  // One layer for each kind of text, if there are several.
+  // Makes one layer for each kind of text, if there are several.
   bool EmitMixedSectionLayers(LayerList& layers);
   void ResolveTextRotation();
   // Returns a picture that is not drawn yet.

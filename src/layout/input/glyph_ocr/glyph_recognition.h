@@ -11,8 +11,8 @@ namespace layout {
 // Returns nothing for a picture that is four times as long as wide. A large one is scaled down for the model.
 std::optional<GlyphReading> RecognizeGlyphBitmap(const CJXQ_DIBitmap& bitmap, CJXQDF_OCRV2_Module& model);
 
-// A second opinion where the line model has found one character and is not sure of it. It may confirm the
-// reading, improve it, or refuse it. All other readings pass as they are.
+// Asks for a second opinion where the line model has found one character and is not sure of it. That may
+// confirm the reading, improve it, or refuse it. All other readings pass as they are.
 bool AcceptSingleGlyphOcr(const CJXQ_DIBitmap& bitmap, LineReading& reading, CJXQDF_OCRV2_Module& model);
 
 bool IsConfidentLineLikeChar(const LineReading& reading);

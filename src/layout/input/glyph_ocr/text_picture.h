@@ -24,7 +24,7 @@ struct TextPicture {
   ElementPicture on_white;
 };
 
-// Neither a rule nor a large part of the page.
+// Returns whether it is neither a rule nor a large part of the page.
 bool IsOcrCandidateImageBox(const CJXQDFLR_Rect& box, float page_area);
 
 // The one colour of a path or an image, at the size at which it would be read. Text has none.

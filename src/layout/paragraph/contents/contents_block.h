@@ -14,7 +14,7 @@ class ContentsBlockTest {
   bool operator()(const RangeFacts& range, float height);
 
  private:
-  // Many lines have labels, and there are no leaders.
+  // Returns whether many lines have labels, and there are no leaders.
   bool IsReferenceList();
   bool IsInRegion(const RangeFacts& range);
 

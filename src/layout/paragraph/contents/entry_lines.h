@@ -7,11 +7,11 @@
 
 namespace layout {
 
-// It ends with the number of a page.
+// Returns whether it ends with the number of a page.
 inline bool HasPageReference(const CJXQDFLR_StatisticLine& line) {
   return line.is_contents_entry || line.is_known_contents_entry;
 }
-// It has a leader, as contents do and forms don't.
+// Returns whether it has a leader, as contents do and forms don't.
 inline bool IsLeaderLine(const CJXQDFLR_TextBlockProcessorState& block, const CJXQDFLR_StatisticLine& line) {
   return line.has_leader && !block.is_form_instructions;
 }

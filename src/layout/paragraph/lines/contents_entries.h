@@ -31,7 +31,7 @@ void FindRomanPageNumbers(const CJXQDFLR_TextBlockProcessorState& block);
 // Returns whether two items of `text_runs` follow each other closely, or with a leader between them.
 bool IsLeaderGapBetweenParts(const LineWording& line, int first, int second);
 
-// "return x = 3;"
+// Returns whether it is a line of a program, such as "return x = 3;".
 bool IsCodeText(std::u16string_view text);
 
 }  // namespace layout

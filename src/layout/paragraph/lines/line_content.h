@@ -33,7 +33,7 @@ std::vector<LineTextSource> TextSourcesOf(const CJXQDFLR_StructureElement& line,
 // The text of a span that holds nothing else, or of graphics that stand for text. Empty for all else.
 CJXQ_WideString GetInlineElementText(const CJXQDFLR_StructureElement& element);
 
-// A break between two words, or between a word and something that is no text.
+// Returns whether it is a break between two words, or between a word and something that is no text.
 inline bool IsGap(const CJXQDFLR_TextWalkItem& item) {
   return item.kind >= WalkItemKind::kSpace && item.kind <= WalkItemKind::kBoxGap;
 }

@@ -69,9 +69,9 @@ std::optional<HeadLabel> FindHeadLabel(const CJXQ_WideString& text, const CJXQ_W
 bool OpensWithFalseLabel(std::u16string_view text, std::u16string_view run_text, ListLabelCode ordinal,
                          Edition edition);
 
-// "三、", "第3章", "（二）", "(12)"
+// Returns whether it begins as a numbered heading does: "三、", "第3章", "（二）", "(12)".
 bool HasMarkedHeadingNumber(std::u16string_view text);
-// "12.5% of the votes"
+// Returns whether it begins as "12.5% of the votes" does.
 bool StartsWithPercentage(std::u16string_view text);
 
 }  // namespace layout

@@ -40,7 +40,7 @@ bool IsCheckboxPairText(std::u16string_view text);             // "☐ yes ☐ n
 bool IsOrderNoteText(std::u16string_view text);                // "（排名不分先后）"
 bool IsFramedText(std::u16string_view text, Edition edition);  // "---- 5 ----"; "/* … */"
 bool LooksLikeUrl(std::u16string_view text);
-// Such a text consists of short words, of which one begins with a Chinese surname.
+// Returns whether it consists of short words, of which one begins with a Chinese surname.
 bool LooksLikePersonNames(std::u16string_view text, Edition edition);
 
 // ---- How it begins

@@ -11,7 +11,7 @@ namespace layout {
 // Returns whether the lines are the entries of a bibliography, which are known beforehand.
 bool IsPresetListRange(std::span<const CJXQDFLR_IntRange> ranges, CJXQDFLR_IntRange lines);
 
-// Something refuses all longer ranges from the same line, too.
+// Returns whether something refuses all longer ranges from the same line, too.
 bool HasLastingListVeto(const RangeFacts& range);
 // Serves lines that have passed the lasting vetoes.
 bool IsListRange(const RangeFacts& range);

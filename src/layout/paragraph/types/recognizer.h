@@ -31,10 +31,10 @@ class CJXQDFLR_TBPRecognizer : public CJXQDFLR_TBPSubProcessor {
 
   // Returns null unless the lines, all of them, are what it looks for.
   virtual RecordRef CreateRecord(CJXQDFLR_IntRange lines) = 0;
-  // A veto on the record of another recogniser, single lines excepted.
+  // Returns whether another recogniser's record may stand. Single lines are not asked about.
   virtual bool AcceptRecord(const CJXQDFLR_TBPRecord& /*record*/) { return true; }
-  // Asked after CreateRecord has answered null: whether no longer range from the same first line can give a
-  // record either.
+  // Returns whether no longer range from the same first line can give a record either. Asked after
+  // CreateRecord has answered null.
   virtual bool GivesUp() const { return false; }
 };
 

@@ -11,7 +11,7 @@ class CJXQDFLR_TBPTermsRecognizer final : public CJXQDFLR_TBPRecognizer {
       : CJXQDFLR_TBPRecognizer(block), facts_(block) {}
 
   RecordRef CreateRecord(CJXQDFLR_IntRange lines) override;
-  // All that it refuses, longer ranges have too.
+  // Returns true, since longer ranges have all that it refuses, too.
   bool GivesUp() const override { return true; }
   void BuildElements(const CJXQDFLR_TBPRecord& record, StructureList& elements) override;
 

@@ -19,7 +19,7 @@ bool PageObjectHasArtifactMark(const CJXQPDF_PageObject* object, ArtifactMark ma
 // Takes them out of `elements`: one group for each form, and for each object outside of such forms.
 ElementGroups CollectMarkedArtifactGroups(ElementList& elements, ArtifactMark mark);
 
-// Text painted in nothing but pale or translucent colours; false for what is no text.
+// Returns whether it is text painted in nothing but pale or translucent colours.
 bool IsFaintTextColor(const CJXQDFLR_ContentElement& element);
 
 // The degrees, 0 to 89, by which a text is turned off the page's axes.

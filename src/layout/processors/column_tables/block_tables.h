@@ -28,9 +28,9 @@ bool BuildTableOfBlock(CJXQDFLR_StructureElement& block, ColumnWork& work);
 
 // Lines between columns, from the left.
 std::optional<CJXQDFLR_RangeList> FindColumnSeparators(const TextBlocks& blocks);
-// Lines between rows, and a cell for the text in each row of a column, or of several.
+// Makes lines between rows, and a cell for the text in each row of a column, or of several.
 bool FindRowsOfText(const TextBlocks& blocks, BlockGrid& grid);
-// Each cell finds its place, and what is left of the grid gets empty ones.
+// Finds each cell its place, and fills what is left of the grid with empty ones.
 bool CompleteGrid(BlockGrid& grid);
 // Rebuilds the blocks as one table. What else they held stays beside it.
 bool BuildTableOfBlocks(const TextBlocks& blocks, BlockGrid grid, ColumnWork& work);

@@ -35,7 +35,7 @@ void MergeContinuationRows(TableRows& rows, const StructureList& columns);
 void MergeSparseRows(TableRows& rows, const StructureList& columns, const std::vector<float>& column_bounds);
 
 bool IsPlausibleTableGrid(const CJXQDFLR_StructureElement& set, const TableRows& rows, float line_height);
-// No two lines that begin like the labels of a form, one below the other.
+// Returns false if two lines that begin like the labels of a form stand one below the other.
 bool CellHasNoStackedLabels(const StructureList& cell);
 
 // Both return the range of all page objects, in a cell, and in a row.

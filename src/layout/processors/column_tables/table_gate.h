@@ -14,17 +14,17 @@ struct ColumnSetFacts {
   float line_height;
 };
 
-// All of them, and the lines of each column are aligned.
+// Returns whether all that is asked below speaks for a table, and the lines of each column are aligned.
 bool IsTableLikeColumnSet(const ColumnSetFacts& facts);
 
-// Separators apart, each child has a size.
+// Returns whether each child, separators apart, has a size.
 bool HasMeasurableColumns(const CJXQDFLR_StructureElement& element, WritingDirection direction);
-// Running text with notes in its margin, which are set in smaller type.
+// Returns whether it is running text with notes in its margin, which are set in smaller type.
 bool IsTextWithNotes(const CJXQDFLR_StructureElement& set);
-// Groups and columns of text, on grounds at most.
+// Returns whether there are only groups and columns of text, on grounds at most.
 bool HasOnlyColumnContent(const CJXQDFLR_StructureElement& element, float line_height);
 bool IsOutsideTableOrFigure(const CJXQDFLR_StructureElement& element);
-// All columns are about as high, and stand beside each other.
+// Returns whether all columns are about as high, and stand beside each other.
 bool ColumnsShareVerticalBand(const CJXQDFLR_StructureElement& element);
 
 // Columns of running text are wide, few and alike, and fill their region; those of a table are narrow, often

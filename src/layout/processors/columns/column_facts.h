@@ -43,11 +43,12 @@ bool ChildrenOverlapAlongBlock(const CJXQDFLR_StructureElement& element, Writing
 
 // ---- What an element is
 
-// A set of columns within another one, and in no table.
+// Returns whether it is a set of columns within another one, and in no table.
 bool IsNestedColumnSet(const CJXQDFLR_StructureElement& element, WritingDirection direction);
-// A rule or a thin strip that only parts its neighbours.
+// Returns whether it is a rule or a thin strip that only parts its neighbours.
 bool IsSeparatorBlock(const CJXQDFLR_StructureElement& element, WritingDirection direction);
-// A watermark, note or running head, or a ground as wide as `span`, over which text may lie.
+// Returns whether it is a watermark, note or running head, or a ground as wide as `span`, over which text may
+// lie.
 bool IsNonBodyBlock(const CJXQDFLR_StructureElement& element, const CJXQDFLR_FloatRange& span);
 // Returns whether there is nothing in it but text blocks, in groups and columns.
 bool IsPureSectionTree(const CJXQDFLR_StructureElement& element);
@@ -58,7 +59,7 @@ int CountTypeInChain(const CJXQDFLR_StructureElement& element, StructureType typ
 
 // ---- Lines
 
-// Decorations and figures no higher than a line of text stand for one.
+// Returns whether it is a decoration or figure no higher than a line of text, and so stands for one.
 bool IsSmallInlineItem(const CJXQDFLR_StructureElement& element, float line_height);
 bool IsLineItem(const CJXQDFLR_StructureElement& element, float line_height);
 

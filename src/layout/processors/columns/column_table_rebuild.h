@@ -5,9 +5,9 @@
 
 namespace layout {
 
-// A table made of columns that no later pass has dealt with.
+// Returns whether it is a table made of columns that no later pass has dealt with.
 bool IsOpenColumnTable(const CJXQDFLR_StructureElement& element, const ColumnWork& work);
-// Besides rulings there is one thing in it.
+// Returns whether there is one thing in it besides rulings.
 bool HasSingleNonRuleChild(const CJXQDFLR_StructureElement& element);
 
 // Makes a set of columns that lies within another one a table, by columns or by rows. Leaves it alone when a

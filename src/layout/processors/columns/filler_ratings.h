@@ -27,7 +27,8 @@ class FillerRatings {
   std::unordered_map<const CJXQDFLR_StructureElement*, bool> ratings_;
 };
 
-// Narrower than a tenth of the page, or lower than a twelfth, and in the other direction half of that.
+// Returns whether it is narrower than a tenth of the page, or lower than a twelfth, and in the other
+// direction half of that.
 bool IsSmallRelativeTo(const CJXQDFLR_StructureElement& element, const CJXQDFLR_StructureElement* page);
 
 }  // namespace layout

@@ -88,8 +88,8 @@ bool AssignCellGridSpans(std::vector<CJXQDFLR_CPGridCell>& cells, const GridEdge
 
 // ---- Borders
 
-// Thickness and colour of a rule from the element that draws it, along which it has the extent `span`. False
-// when it shows no colour.
+// Takes thickness and colour of a rule from the element that draws it, along which it has the extent `span`.
+// False when it shows no colour.
 bool ResolveBorderFromElements(CJXQDFLR_CPRule& rule, const CJXQDFLR_FloatRange& span, Axis across);
 void ResolveCellBorders(std::vector<CJXQDFLR_CPGridCell>& cells);
 // Takes over the borders that the cell's element has as attributes.

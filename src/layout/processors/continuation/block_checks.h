@@ -23,13 +23,13 @@ std::optional<Neighbours> GetNeighbourSiblings(const CJXQDFLR_StructureElement& 
 
 // The only section at or below it; null for several.
 CJXQDFLR_StructureElement* FindSingleSect(CJXQDFLR_StructureElement& element);
-// It is nearly all that the element holds.
+// Returns whether it is nearly all that the element holds.
 bool IsDominantSingleSect(const CJXQDFLR_StructureElement& element);
 bool IsOnlyChild(const CJXQDFLR_StructureElement& element);
-// A table, a figure, or a detected drawing.
+// Returns whether it is a table, a figure, or a detected drawing.
 bool IsFigureLikeElement(const CJXQDFLR_StructureElement& element);
 bool AreDisjointBibliographies(const CJXQDFLR_StructureElement& element);
-// All of its lines begin and end together, but for the end of the last.
+// Returns whether all of its lines begin and end together, but for the end of the last.
 bool IsJustifiedBlock(const CJXQDFLR_StructureElement& element, float tolerance);
 
 // Weighs the sizes by length.

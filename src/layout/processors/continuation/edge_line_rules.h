@@ -18,7 +18,7 @@ float FormulaCoverage(const CJXQDFLR_StructureElement& line);  // the share of i
 int CountSectLines(const CJXQDFLR_StructureElement& element);
 CJXQ_WideString GetParagraphText(const CJXQDFLR_StructureElement& paragraph);  // of an item too
 
-// "Figure 3: ...", but not "图3所示"
+// Returns whether it is a label such as "Figure 3: ...", but not "图3所示".
 bool IsCaptionLabelText(std::u16string_view text);
 bool StartsWithNoteLabel(std::u16string_view text);
 bool StartsWithQuantity(std::u16string_view text);  // "3 kg", "x = "

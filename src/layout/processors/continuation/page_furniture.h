@@ -7,7 +7,7 @@
 
 namespace layout {
 
-// A landscape page that shows two pages side by side.
+// Returns whether it is a landscape page that shows two pages side by side.
 bool IsTwoPageSpread(const CJXQDFLR_StructureElement& root, const CJXQDFLR_Rect& page);
 
 bool IsSectBesideRule(const CJXQDFLR_StructureElement& section);  // a running head, or notes under a rule
@@ -15,7 +15,7 @@ bool IsMidDivSect(const CJXQDFLR_StructureElement& section);
 bool IsOverBackgroundFigure(const CJXQDFLR_StructureElement& element);
 bool IsDecorationOnlySect(const CJXQDFLR_StructureElement& section);
 bool IsFigureCaptionBlock(const CJXQDFLR_StructureElement& element);
-// Two columns that were found as a table of one row.
+// Returns whether it stands in one of two columns that were found as a table of one row.
 bool IsInTwoCellColumnTable(const CJXQDFLR_StructureElement& section);
 
 // Looks right above or below it.

@@ -15,7 +15,7 @@ namespace layout {
 std::optional<int> ContinuedHeaderRows(const CJXQ_TableAttribute& previous,
                                        const CJXQ_TableAttribute& current);
 
-// "表 2 (续)"
+// Returns whether it says so itself, as "表 2 (续)" does.
 bool HasContinuationMarker(std::u16string_view text);
 
 // ---- Parts of the above
@@ -27,7 +27,7 @@ using TextRows = std::vector<std::vector<CJXQ_WideString>>;
 // The same labels again: then it is another table of the same kind.
 bool TableRowLabelsMatch(const TextRows& previous, const TextRows& current);
 int CountRepeatedHeaderRows(const CJXQ_TableAttribute& previous, const CJXQ_TableAttribute& current);
-// Where the rows have numbers, they go on.
+// Returns whether the numbers of the rows go on. True for rows without numbers.
 bool SerialNumbersContinue(int header_rows, const TextRows& previous, const TextRows& current);
 
 // Whether the first row goes on from the last row of the earlier page, by what the texts mean.

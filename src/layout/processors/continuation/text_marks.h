@@ -23,13 +23,13 @@ CJXQ_WideString WithoutSpaces(std::u16string_view text);
 size_t FirstDigit(std::u16string_view text);  // npos without one
 size_t FirstColonOf(std::u16string_view text);
 
-// "Figure 12"
+// Returns whether it begins as "Figure 12" does.
 bool StartsWithCaptionLabel(std::u16string_view text);
-// A bracket that the head closes was opened in the tail.
+// Returns whether the head closes a bracket that was opened in the tail.
 bool HasBracketOpenInTailClosedInHead(std::u16string_view tail, std::u16string_view head);
-// Such texts are, for example, the running titles of two pages.
+// Returns whether they are as like as, for example, the running titles of two pages.
 bool AreTextsNearlyEqual(std::u16string_view a, std::u16string_view b);
-// Two Chinese names of one length around a comma.
+// Returns whether they are two Chinese names of one length around a comma.
 bool IsSymmetricCommaPair(std::u16string_view text);
 
 // A new key for the parts of one table or paragraph. Never 0, which stands for none.

@@ -17,7 +17,7 @@ struct BandGraphicsMatch {
 BandGraphicsMatch MatchBandGraphics(const PageFrame& page, PageBand band, ElementSpan candidates,
                                     const RepeatedContent& recorded);
 
-// Three boxes of one width over each other: rather rows of a table or a form.
+// Returns whether three boxes of one width lie over each other: rather rows of a table or a form.
 bool HasStackedAlignedBoxes(ElementSpan elements);
 
 }  // namespace layout

@@ -32,7 +32,8 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band,
 std::vector<std::vector<JXQDFLR_CrossPageText>> GroupLinesIntoRows(
     const std::vector<JXQDFLR_CrossPageText>& lines);
 
-// Page numbers may have gone on, and a few letters may differ.
+// Returns whether they are the same text on two pages. Page numbers may have gone on, and a few letters may
+// differ.
 bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorded);
 
 // The same letters. One number may have gone on by `pages`; with `only_page_numbers`, one that stands free or

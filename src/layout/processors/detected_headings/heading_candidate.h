@@ -45,7 +45,7 @@ struct HeadingCandidate : JXQDFLR_HeadingCandidate {
   bool IsNumbered() const { return static_cast<bool>(numbering); }
   int LabelLength() const { return numbering.length; }
   bool IsShort() const { return body_length <= 50 || word_count <= 50; }
-  // What else may not be a heading, whatever it looks like.
+  // Returns false for what else may not be a heading, whatever it looks like.
   bool IsWorthAsking() const {
     return !in_heading && line_count >= 1 && line_count <= 3 && is_pure && is_text_only && !is_translucent;
   }
@@ -84,7 +84,7 @@ void MarkCandidatesNearTablesAndFigures(const HeadingCandidates& candidates, con
 // A heading may run over two or three lines that look alike.
 void MergeParagraphCandidates(HeadingCandidates& candidates);
 
-// What a line shows by itself; false when it has no text.
+// Measures what a line shows by itself. False when it has no text.
 bool ComputeLineFeatures(HeadingCandidate& candidate);
 
 }  // namespace layout

@@ -26,7 +26,7 @@ class DrawnOverText {
   DrawnOverText(const ElementList& paths, const ElementList& covered) : paths_(paths), covered_(covered) {}
 
   Reading Read();
-  // A ring, a box or an oval around what is covered.
+  // Returns whether it is a ring, a box or an oval around what is covered.
   bool IsEnclosingOutline();
 
  private:

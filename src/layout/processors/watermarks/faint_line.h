@@ -6,7 +6,7 @@
 
 namespace layout {
 
-// Translucent, or grey but not black.
+// Returns whether it is translucent, or grey but not black.
 bool IsFaint(const PaintColors& colors);
 // Returns false for what is no text.
 bool IsFaintText(const CJXQDFLR_ContentElement& element);

@@ -11,7 +11,7 @@ namespace layout {
 // that is repeated all over the page.
 ElementGroups FilterTextWatermarkGroups(const ExaminedLeaf& leaf, const std::vector<ElementGroups>& sets);
 
-// The case of the letters does not matter.
+// Returns whether a web address stands in it. The case of the letters does not matter.
 bool ContainsWebAddressFragment(std::u32string_view text);
 
 }  // namespace layout

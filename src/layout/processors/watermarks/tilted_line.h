@@ -27,7 +27,7 @@ std::vector<CJXQDFLR_Point> CentresOf(std::span<const CJXQDFLR_Rect> boxes);
 // need only be near the line of the others.
 bool RectsLieOnTiltedLine(std::span<const CJXQDFLR_Rect> boxes);
 
-// Neither a rule nor a dot, nor smaller than any letter.
+// Returns whether it is neither a rule nor a dot, nor smaller than any letter.
 bool IsBoxShapedRect(const CJXQDFLR_Rect& rect);
 
 }  // namespace layout

@@ -22,7 +22,7 @@ struct PaintColors {
 PaintColors TextColorsOf(const CJXQDFLR_ContentElement& element);
 
 float LightnessOf(Argb color);  // 0 to 1
-// Anything but black, or as good as black.
+// Returns whether it is neither black nor as good as black.
 inline bool IsPale(Argb color) { return LightnessOf(color) > 0.05f; }
 
 struct AlphaAndLightness {
@@ -36,14 +36,14 @@ bool IsLightOrTranslucentText(const CJXQDFLR_ContentElement& element);
 
 // ---- How it stands
 
-// Such text is between 5 and 85 degrees off the axes.
+// Returns whether it is between 5 and 85 degrees off the axes.
 bool IsTiltedText(const CJXQDFLR_TextElement& text);
 int AngleOffAxis(const CJXQDFLR_TextElement& text);  // 0 to 89
 // The one angle at which all tilted text among the elements stands; 0 if there are several, or there is
 // something else than text.
 int CommonTiltAngle(ElementSpan elements);
 
-// A fifth of the page, or a twentieth around its centre.
+// Returns whether the group covers a fifth of the page, or a twentieth around its centre.
 bool AcceptGlyphGroup(const CJXQDFLR_Rect& page, ElementSpan group);
 
 // Holds when nothing but set-aside content was painted in between. Returns false without elements.

@@ -29,27 +29,27 @@ struct ExaminedLeaf {
 // The grid keeps pictures of `element` below some 40,000 pixels.
 CJXQDFLR_PixelGrid MeasureElement(const CJXQDFLR_StructureElement& element, ElementSpan content);
 
-// Text that is translucent, pale, very large or slanted: one stamp, or one text many times.
+// Finds text that is translucent, pale, very large or slanted: one stamp, or one text many times.
 bool RecognizeTiltedTextWatermark(ExaminedLeaf& leaf);
-// Level text much larger than the rest, pale or translucent, across text of another colour.
+// Finds level text much larger than the rest, pale or translucent, across text of another colour.
 bool RecognizeLargeContentWatermark(ExaminedLeaf& leaf);
-// A word, or a pattern of words, whose letters are drawn as paths.
+// Finds a word, or a pattern of words, whose letters are drawn as paths.
 bool RecognizeJournalGlyphWatermark(ExaminedLeaf& leaf);
-// Thousands of tiny images that form a pattern over the text.
+// Finds thousands of tiny images that form a pattern over the text.
 bool RecognizeTiledImageWatermark(ExaminedLeaf& leaf);
-// A few objects that are painted together again and again, over half the page.
+// Finds a few objects that are painted together again and again, over half the page.
 bool RecognizeRepeatedSequenceWatermark(ExaminedLeaf& leaf);
-// A faint line with "Copyright" in it that is printed over the text.
+// Finds a faint line with "Copyright" in it that is printed over the text.
 bool RecognizeCopyrightOverlay(ExaminedLeaf& leaf);
-// A publisher's notice in the margin, drawn as paths in which characters have been recognised.
+// Finds a publisher's notice in the margin, drawn as paths in which characters have been recognised.
 bool RecognizePathTextWatermark(ExaminedLeaf& leaf);
-// Images as large as the page, and smaller ones across which the text runs on.
+// Finds images as large as the page, and smaller ones across which the text runs on.
 bool RecognizeImageWatermark(ExaminedLeaf& leaf);
-// Images painted before everything else on a busy page.
+// Finds images painted before everything else on a busy page.
 bool RecognizeBackgroundImageWatermark(ExaminedLeaf& leaf);
-// Images and drawings that can hardly be seen.
+// Finds images and drawings that can hardly be seen.
 bool RecognizeFaintLargeGraphics(ExaminedLeaf& leaf);
-// What the producer has marked as an artifact attached to all edges of the page.
+// Finds what the producer has marked as an artifact attached to all edges of the page.
 bool RecognizePaginationArtifactWatermark(ExaminedLeaf& leaf);
 
 }  // namespace layout

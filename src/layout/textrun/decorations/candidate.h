@@ -63,19 +63,19 @@ CJXQDFLR_IntRange FindRunsNearRect(std::span<const CJXQDFLR_Rect> runs, const CJ
 
 // Returns whether any part of the block lies along text, and not only in the gaps between words.
 bool RunsAlongText(const RunGroup& runs, const Candidate& mark);
-// Next to nothing, or a compact mark, for the size of the text.
+// Returns whether it is next to nothing, or a compact mark, for the size of the text.
 bool IsSmallMark(const RunGroup& runs, const Candidate& mark);
-// Thin and long, for the size of the text.
+// Returns whether it is thin and long, for the size of the text.
 bool IsSmallRule(const RunGroup& runs, const Candidate& mark);
-// A rule at the foot of the line, among runs that are as thin, such as dashes.
+// Returns whether it is a rule at the foot of the line, among runs that are as thin, such as dashes.
 bool IsUnderlineOfRuns(const Candidate& mark);
-// Part of a larger drawing in the line.
+// Returns whether it is part of a larger drawing in the line.
 bool IsInsideOtherGraphic(const Candidate& mark);
 
-// Rules of dots or dashes beside text: they lead to a page number.
+// Returns whether it is rules of dots or dashes beside text: they lead to a page number.
 bool IsDotLeaderPath(const Candidate& mark);   // of one path
 bool IsDotLeaderPaths(const Candidate& mark);  // of several
-// Such a mark stands between brackets around text: it is part of a formula.
+// Returns whether it stands between brackets around text: it is part of a formula.
 bool LiesBetweenBrackets(const Candidate& mark);
 
 // ---- Annotations

@@ -37,8 +37,8 @@ struct DecoratedLine {
   Element& SplitOff(Element& run, const ElementList& content);
   // A new block with the content of all members, which are gone. The caller puts it into one of the lists.
   Element& FuseIntoBlock(const StructureList& members, StructureType type = StructureType::kDecoration);
-  // All content of `source`, which is gone, into `target`. False, and nothing changes, unless both are
-  // leaves.
+  // Moves all content of `source`, which is gone then, into `target`. False, and nothing changes, unless both
+  // are leaves.
   bool MergeBlockContents(Element& target, Element& source);
   void StoreSorted(Element& leaf, ElementList content, ContentsKind kind) const;
 
@@ -58,7 +58,7 @@ void Append(std::vector<Item*>& list, const std::vector<Item*>& added) {
 inline bool IsAnyOf(const CJXQDFLR_StructureElement& element, std::initializer_list<StructureType> types) {
   return std::ranges::find(types, element.GetType()) != types.end();
 }
-// A plain run of text along the line.
+// Returns whether it is a plain run of text along the line.
 inline bool IsTextRun(const CJXQDFLR_StructureElement& element) {
   return element.Is(StructureType::kSpan) && element.GetContentsKind() == ContentsKind::kTextRun;
 }

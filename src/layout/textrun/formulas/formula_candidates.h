@@ -18,7 +18,7 @@ struct FormulaCandidates {
   void Sort(StructureList& elements) const { SortElementsByOrientation(elements, frame, kLineStart); }
 };
 
-// A line that is formulas for the most part, with no Chinese text in it, is one formula.
+// Returns whether the line is formulas for the most part, with no Chinese text in it. Then it is one formula.
 bool IsOneFormula(const FormulaCandidates& line);
 
 // Joins formulas that overlap or nearly touch, and gives them what lies over them and the signs right beside

@@ -26,9 +26,9 @@ void FlattenFormulas(LineEdit& line);
 
 // ---- Questions
 
-// Chinese, Japanese or Korean writing that can be seen is never part of a formula.
+// Returns false if Chinese, Japanese or Korean writing can be seen, which is never part of a formula.
 bool HasNoVisibleCjk(StructureSpan elements);
-// The element is a run of one text, all of whose characters pass.
+// Returns whether the element is a run of one text, all of whose characters pass.
 bool IsRunOf(const CJXQDFLR_StructureElement& run, base::FunctionRef<bool(char32_t)> test);
 // Returns the range shrunk at both ends by a share of its length; at most to a point.
 CJXQDFLR_FloatRange Shrunk(CJXQDFLR_FloatRange range, float share);

@@ -31,7 +31,7 @@ inline bool IsMusicChordsOnlyBlock(const ColumnContext& context, const ColumnBlo
 inline bool IsSeperateHeaderBlock(const ColumnContext& context, const ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kSeparateHeader);
 }
-// Lines of music, and the lines of text and headers that belong to them.
+// Returns whether it is lines of music, or the lines of text and headers that belong to them.
 inline bool IsMusicChordsBlock(const ColumnContext& context, const ColumnBlock& block) {
   return IsMusicChordsOnlyBlock(context, block) || IsSeperateHeaderBlock(context, block) ||
          TestBlockType(context, block, BlockKind::kSpacedTextLine);

@@ -17,8 +17,8 @@ struct StackedText {
 
   float Share() const { return static_cast<float>(stacked_chars) / char_count; }
 };
-// Words lie in lines: of their characters only the first and the last can have another above or below. So
-// text of long words holds no stacks.
+// Returns false for text of long words. Words lie in lines: of their characters only the first and the last
+// can have another above or below.
 bool MayHoldStacks(const ColumnContext& context, ElementSpan elements);
 // Returns nothing unless most of the characters stand in narrow stacks.
 std::optional<StackedText> CollectStackedGlyphRuns(const ColumnContext& context, ElementSpan elements);

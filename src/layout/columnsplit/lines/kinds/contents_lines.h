@@ -8,8 +8,8 @@ namespace layout::ColumnSplit {
 // side.
 bool HasMisalignedLineItems(const ColumnTextLine& line);
 
-// An entry of a table of contents: a title with leaders and a page number, or only one of these; also the
-// heading "目录". Two entries side by side are none. `line.contents` says what was found.
+// Returns whether it is an entry of a table of contents: a title with leaders and a page number, or only one
+// of these; also the heading "目录". Two entries side by side are none. `line.contents` says what was found.
 bool IsContentsLine(const ColumnContext& context, const ColumnTextLine& line);
 
 float ContentsLineShare(const ColumnContext& context, std::span<const ColumnTextLine> lines);

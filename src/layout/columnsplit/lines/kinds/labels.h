@@ -41,7 +41,7 @@ std::optional<CJXQ_WideString> ExtractListMarker(const ColumnTextLine& line, con
 // The same, but no farther than to the first blank that is wider than a character.
 std::optional<CJXQ_WideString> ExtractListMarkerBeforeGap(const ColumnTextLine& line,
                                                           const CJXQDFLR_FloatRange& span);
-// "3.2" and "3.3", in either order.
+// Returns whether they are like "3.2" and "3.3", in either order.
 bool MarkersFollow(std::u16string_view a, std::u16string_view b);
 
 }  // namespace layout::ColumnSplit

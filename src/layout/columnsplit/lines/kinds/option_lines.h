@@ -4,7 +4,8 @@
 
 namespace layout::ColumnSplit {
 
-// Options of a question side by side, "A. 12   B. 15   C. 18", or one of them in a stack.
+// Returns whether it has options of a question side by side, "A. 12   B. 15   C. 18", or is one of them in a
+// stack.
 bool IsOptionLine(const ColumnContext& context, const ColumnTextLine& line);
 
 MatchCount CountOptionLines(const ColumnContext& context, std::span<const ColumnTextLine> lines);

@@ -4,8 +4,8 @@
 
 namespace layout::ColumnSplit {
 
-// A line of short phrases far apart, which is one text all the same: names, options, entries of a contents
-// page.
+// Returns whether it has short phrases far apart, and is one text all the same: names, options, entries of a
+// contents page.
 bool IsDispersePhraseLine(const ColumnContext& context, const ColumnTextLine& line);
 // Asks anew for all lines.
 void ForgetDispersePhraseLines(const ColumnContext& context);

@@ -56,13 +56,13 @@ bool AreLineEdgesAligned(const ColumnContext& context, const CJXQDFLR_FloatRange
 
 // ---- Texts beside a gap
 
-// Names of form fields, such as "Name:", "Address:". A single text must be one, of more at least two. The
-// test says how a text is compared with such a word.
+// Returns whether the texts are names of form fields, such as "Name:", "Address:". A single text must be one,
+// of more at least two. The test says how a text is compared with such a word.
 bool HasFormLabelTexts(std::span<const CJXQ_WideString> texts, Edition edition, WordTest test);
 inline bool HasFormLabelPrefixes(std::span<const CJXQ_WideString> texts, Edition edition) {
   return HasFormLabelTexts(texts, edition, WideStringStartsWith);
 }
-// All of at least two texts are captions: "Table 1", "图2".
+// Returns whether all of at least two texts are captions: "Table 1", "图2".
 bool AreTableFigureCaptions(std::span<const CJXQ_WideString> texts);
 bool IsShortSurnameText(const CJXQ_WideString& text);
 

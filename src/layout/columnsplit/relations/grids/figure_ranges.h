@@ -11,7 +11,7 @@ namespace layout::ColumnSplit {
 
 // Removes what lies inside one line of text, such as symbols.
 void DropRangesInsideOneLine(const ColumnContext& region, CJXQDFLR_RangeList& rows);
-// All graphics of the column are symbols within its text.
+// Returns whether all graphics of the column are symbols within its text.
 bool IsInlineGraphicsBlock(const ColumnContext& region, const ColumnBlock& column);
 // Removes the columns for which that holds. False when a range is not in one column.
 bool DropInlineGraphicsRanges(const ColumnContext& region, CJXQDFLR_RangeList& columns);

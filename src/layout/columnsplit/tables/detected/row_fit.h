@@ -63,7 +63,7 @@ FitStep DropStrayRows;
 
 // Takes in the farthest line that is a row for certain, with all up to it.
 bool StretchToLikeRows(RowFit& fit);
-// Where shading shows how far the table goes, it is followed, and no other rule is asked.
+// Follows shading where that shows how far the table goes. Then no other rule is asked.
 bool FollowShading(RowFit& fit);
 
 FitStep AddRowsOfPhrases;
@@ -71,7 +71,7 @@ FitStep AddSinglePhrases;
 FitStep AddWrappedRows;
 FitStep AddHeadings;
 FitStep AddCentredHeading;
-// A few rows below a blank that is no wider than others in the table.
+// Adds a few rows below a blank that is no wider than others in the table.
 bool AddShortTail(RowFit& fit);
 
 // Rules and shading around the table belong to it. The rows stay.

@@ -27,34 +27,34 @@ struct RowPair {
 
 // ---- A row of several phrases
 
-// Its phrases stand in line with those of the row, or are centred over them.
+// Returns whether its phrases stand in line with those of the row, or are centred over them.
 bool IsRowContinuation(const RowPair& pair);
-// Both begin with a long text of the same kind: "Loans to banks:", "Loans to others:".
+// Returns whether both begin with a long text of the same kind: "Loans to banks:", "Loans to others:".
 bool HaveMatchingLeadPhrases(const RowPair& pair);
-// Both are one text of the same width, written in one go.
+// Returns whether both are one text of the same width, written in one go.
 bool AreSingleBlockLinesJoined(const RowPair& pair);
 bool IsSubtotalRow(const RowPair& pair);
 
 // ---- A single phrase
 
-// The second line of a cell, or a cell that stands alone in its row.
+// Returns whether it is the second line of a cell, or a cell that stands alone in its row.
 bool IsOnePhraseRowContinuation(const RowPair& pair);
-// "指" between a term and what it means, which goes on in the next line.
+// Returns whether "指" stands between a term and what it means, which goes on in the next line.
 bool IsPointerCellContinuation(const RowPair& pair);
-// A cell on shading that goes on there.
+// Returns whether a cell on shading goes on there.
 bool IsBackgroundRowContinuation(const RowPair& pair);
 
 // ---- A heading above
 
-// It is centred over the rules under it, and these over columns.
+// Returns whether it is centred over the rules under it, and these over columns.
 bool IsHeaderCentredOnBlockColumns(const RowPair& pair);
-// It is centred over all columns but those with the names of the rows.
+// Returns whether it is centred over all columns but those with the names of the rows.
 bool IsHeaderCentredOnPhrasesOrColumns(const RowPair& pair);
-// It is centred over two neighbours in the list.
+// Returns whether it is centred over two neighbours in the list.
 bool IsPhraseCentredOnListPair(const TextTableRow& heading, const CJXQDFLR_RangeList& list);
-// Several headings, each over two neighbours.
+// Returns whether there are several headings, each over two neighbours.
 bool PhrasesSpanColumnPairs(const TextTableRow& headings, const CJXQDFLR_RangeList& list);
-// One over the names of the rows, and one over the last two columns.
+// Returns whether one heading stands over the names of the rows, and one over the last two columns.
 bool IsTwoPhraseHeaderOverColumns(const RowPair& pair);
 
 }  // namespace layout::ColumnSplit

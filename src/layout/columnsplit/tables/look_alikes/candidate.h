@@ -64,7 +64,7 @@ bool AreTitles(const Candidate& table);
 
 bool HasNoRegularRows(const Candidate& table);
 bool IsPageHeader(const Candidate& table);
-// Its rules or its shading show that it is a table.
+// Returns whether its rules or its shading show that it is a table.
 bool IsConfirmedByDrawing(const Candidate& table);
 
 }  // namespace layout::ColumnSplit

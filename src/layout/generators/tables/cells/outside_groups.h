@@ -23,11 +23,11 @@ ElementGroups SeparateTextGroupsFromGraphics(ElementSpan elements);
 
 bool AnyCellHoldsTextOrGraphic(
     const ElementGroups& groups);  // text, or graphics in which some was recognised
-// A graphic is as large as all elements together.
+// Returns whether a graphic is as large as all elements together.
 bool HasGraphicCoveringGroup(ElementSpan elements);
 // The sum of the boxes, as a share of the box around all.
 float ElementAreaCoverage(ElementSpan elements);
-// The group lies in a cell, give or take `unit`.
+// Returns whether the group lies in a cell, give or take `unit`.
 bool GroupLiesInCellRect(const BoxGrid& cells, ElementSpan group, float unit);
 
 // ---- Above, below or beside the cells

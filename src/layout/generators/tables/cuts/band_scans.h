@@ -7,7 +7,7 @@
 
 namespace layout {
 
-// No mark at all. False for a row outside the picture.
+// Returns whether the row has no mark at all. False for a row outside the picture.
 bool IsRowEmpty(const KeyBitmap& picture, int row);
 // The first such row from `row` on, before `end`; `end` may lie above it.
 std::optional<int> FindEmptyRow(const KeyBitmap& picture, int row, int end);

@@ -7,16 +7,16 @@
 
 namespace layout {
 
-// A block across the whole region, at one of its edges.
+// Splits off a block across the whole region, at one of its edges.
 bool SplitAtDetectedBlock(TableRegion& region, const PixelRect& block);
 
-// One or two lines of pixels beside the rulings.
+// Splits off one or two lines of pixels beside the rulings.
 bool SplitOffEdgeStrip(TableRegion& region);
 
-// Of several framed blocks the first one that touches the top or the bottom.
+// Splits off the first of several framed blocks that touches the top or the bottom.
 bool SplitOffRuledEdgeBlock(TableRegion& region, std::span<const PixelRect> blocks);
 
-// What lies outside the rulings.
+// Splits off what lies outside the rulings.
 bool SplitOffOutsideElements(TableRegion& region);
 
 // The drawings in some boxes that stick out of the table.
@@ -31,7 +31,7 @@ enum class StraddlerSplit : uint8_t {
 };
 StraddlerSplit SplitOffStraddlingElements(TableRegion& region, const StraddlingBoxes& straddling);
 
-// Two lists that a rule has made.
+// Makes layers of two lists that a rule has made.
 bool InstallTwoLayers(TableRegion& region, ElementList first, ElementList second);
 
 }  // namespace layout

@@ -67,7 +67,7 @@ class CJXQDFLR_BorderInfoData {
   const RunMap& Lengths(Axis axis) const { return rulings_.lengths[axis]; }  // only lines that were measured
   std::span<const RulingRecord> Records(Axis axis) const { return rulings_.records[axis]; }
   bool IsSeparator(Axis axis, int position) const { return rulings_.HasLine(axis, position); }
-  // The position or one of its neighbours is.
+  // Returns whether there is a line at the position or right beside it.
   bool HasLineNear(Axis axis, int position) const;
   // Returns what is drawn of each measured line. Single pixels where another line crosses do not count.
   const LineRuns& GetLinePixelSet(Axis axis) const;

@@ -19,7 +19,7 @@ void CommitSeparators(Fill& fill);
 bool Finish(Fill& fill, Axis axis, const PixelRect& box);
 inline bool Finish(Fill& fill, Axis axis, const Area& area) { return Finish(fill, axis, area.box()); }
 bool IsStripUnfinished(const Fill& fill, Axis axis, const PixelRect& box);
-// Its rows have not been found from columns that begin where it does.
+// Returns whether no rows have been found from columns that begin where the strip does.
 bool IsStripStartUnmarked(const Fill& fill, const PixelRect& box);
 
 }  // namespace layout

@@ -38,7 +38,7 @@ std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip);
 
 // ---- Tables that are ruled both ways but for some rows
 
-// Yes when the general fill is still needed.
+// Returns whether the general fill is still needed.
 bool CompleteRulings(Fill& fill);
 // Rows from lines of text that stand side by side in all columns. With `guard`, only where that is plausible.
 bool InsertRowSeparatorsByTextLines(Fill& fill, const Area& part, bool guard);

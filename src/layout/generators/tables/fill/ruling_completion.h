@@ -19,7 +19,7 @@ void SplitInvoiceItemRows(Fill& fill, const Area& table);
 // there is none. (rows_from_text.cpp)
 bool AddRowsBetweenLines(Fill& fill, const Area& part, const CJXQDFLR_RangeList& lines);
 
-// A line has been added strictly inside.
+// Returns whether a line has been added strictly inside.
 bool HasAddedLineInside(const Fill& fill, Axis axis, const PixelRect& box);
 
 }  // namespace layout

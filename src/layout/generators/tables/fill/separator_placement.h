@@ -27,7 +27,7 @@ std::optional<float> AddSeparatorBetweenBands(const Fill& fill, const CJXQDFLR_R
 
 // `span` are the pixels along the line that it is wanted for.
 bool IsTableRulingLine(const Fill& fill, Axis axis, CJXQDFLR_IntRange span, int position);
-// It consists of nothing but the sides of shaded boxes. Only columns can.
+// Returns whether it consists of nothing but the sides of shaded boxes. Only columns can.
 bool IsBoxEdgeLine(const Fill& fill, Axis axis, int position);
 
 }  // namespace layout

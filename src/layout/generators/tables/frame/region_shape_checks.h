@@ -6,14 +6,14 @@
 
 namespace layout {
 
-// A lone rule stands outside the grid, which has a closed frame of its own.
+// Returns whether a lone rule stands outside the grid, which has a closed frame of its own.
 bool HasFramedInnerTable(const TableRegion& region);
 
-// At most crossings within the grid rulings go on, as in a table. Where they end in corners instead, and many
-// of them are the sides of boxes, the region is a drawing.
+// Returns whether rulings go on at most crossings within the grid, as in a table. Where they end in corners
+// instead, and many of them are the sides of boxes, the region is a drawing.
 bool HasFewLooseEnds(const TableRegion& region);
 
-// The rulings that were there from the first make more than two rows.
+// Returns whether the rulings that were there from the first make more than two rows.
 bool HasRowStructure(const TableRegion& region);
 
 }  // namespace layout

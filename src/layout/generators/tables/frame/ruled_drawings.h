@@ -6,14 +6,15 @@
 
 namespace layout {
 
-// Frames here and there, with few other rules between them.
+// Returns whether there are frames here and there, with few other rules between them.
 bool DetectScatteredBoxes(const TableRegion& region);
 
-// A few open lines, mostly slanted, reach over nearly all of the region: curves in a diagram. Of a half-ruled
-// one they need not reach as far.
+// Returns whether a few open lines, mostly slanted, reach over nearly all of the region: curves in a diagram.
+// Of a half-ruled one they need not reach as far.
 bool DetectSlantedPathFigure(const TableRegion& region);
 
-// In a close net of lines, bars of different heights stand on the bottom, or lines that end anywhere.
+// Returns whether, in a close net of lines, bars of different heights stand on the bottom, or lines that end
+// anywhere.
 bool DetectBarChartGrid(const TableRegion& region);
 
 }  // namespace layout

@@ -6,13 +6,14 @@
 
 namespace layout {
 
-// A graphic that was set aside lies over the whole section, and was painted after it.
+// Returns whether a graphic that was set aside lies over the whole section, and was painted after it.
 bool HasLaterGraphicOverRegion(const TableRegion& region);
 
-// Of a very small section: two rules, nearly as long as it is, enclose the content.
+// Returns whether two rules, nearly as long as a very small section, enclose its content.
 bool HasEnclosingRules(const TableRegion& region);
 
-// A framed picture; or thousands of elements that make an even pattern of lines and hold next to no text.
+// Returns whether it is a framed picture, or thousands of elements that make an even pattern of lines and
+// hold next to no text.
 bool IsTextureRegion(const TableRegion& region);
 
 // Returns false for a dense grid that pictures draw, such as a chart or a pattern.

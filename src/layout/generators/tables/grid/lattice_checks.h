@@ -4,7 +4,8 @@
 
 namespace layout {
 
-// Two to four lines each way, from edge to edge and evenly spaced. Such a grid lacks nothing.
+// Returns whether there are two to four lines each way, from edge to edge and evenly spaced. Such a grid
+// lacks nothing.
 bool IsRegularLattice(const TableRegion& region);
 
 // The rows of a staff: evenly spaced inside a frame, and all ending just before it. Nothing unless the region

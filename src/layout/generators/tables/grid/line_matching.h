@@ -23,8 +23,8 @@ class GridLineMatcher {
   explicit GridLineMatcher(TableRegion& region, const PathNeighbours* paths = nullptr)
       : region_(region), paths_(paths) {}
 
-  // The lines of all four sides, from the left one on against the clock. False as soon as one has none; the
-  // sides before it have been added then.
+  // Adds the lines of all four sides, from the left one on against the clock. False as soon as one has none;
+  // the sides before it have been added then.
   bool MatchBoxSidesToGridLines(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box,
                                 std::vector<GridLine>& lines) const;
   // Adds the line of each edge that has one. False while there is none in `lines`.

@@ -4,7 +4,8 @@
 
 namespace layout {
 
-// All arrowheads of the region sit on thin rules, and hardly any other rule runs through it: a drawing.
+// Returns whether it is a drawing: all arrowheads of the region sit on thin rules, and hardly any other rule
+// runs through it.
 bool DetectArrowDiagram(const TableRegion& region);
 
 }  // namespace layout

@@ -33,7 +33,7 @@ void DemoteLineImages(TableRegion& region);
 
 // ---- What they ask
 
-// The box is part of one line of pixels, which has marks nearly throughout and no mere text.
+// Returns whether the box is part of one line of pixels, which has marks nearly throughout and no mere text.
 bool IsHairlineOnMarks(const KeyBitmap& bitmap, const PixelRect& box);
 
 // Returns where a triangle points, if two of its sides are equal and the third runs along an axis.

@@ -21,20 +21,20 @@ std::span<const MarkType> MarkTypesOf(const CJXQDFLR_ContentElement& element);
 
 // ---- The questions
 
-// Such a mark lies under the line, or through it.
+// Returns whether it lies under the line, or through it.
 bool IsUnderline(const Place& at);
-// Such a mark lies over a lone "C", or is drawn on from a radical sign.
+// Returns whether it lies over a lone "C", or is drawn on from a radical sign.
 bool IsOverline(const Place& at);
 
 bool IsImageOfLine(const Place& at);
 bool IsSingleImageOfLine(const Place& at);
-// Such a path runs around words, or within the line.
+// Returns whether it runs around words, or within the line.
 bool IsPathOfLine(const Place& at);
-// Such a path lies in the middle of this line, and of no other.
+// Returns whether it lies in the middle of this line, and of no other.
 bool IsPathInLine(const Place& at);
 bool IsUnified(const Place& at);
 
-// Where two boxes have rows in common.
+// Returns whether two boxes have rows in common.
 inline bool RowsMeet(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   return a.Vertical().Intersects(b.Vertical());
 }

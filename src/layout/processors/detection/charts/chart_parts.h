@@ -8,7 +8,7 @@ namespace layout {
 // it.
 int CountContentUnits(const CJXQDFLR_ContentElement& element);
 
-// An arrow or the like, alone: a connector between the boxes of a flow chart.
+// Returns whether it is an arrow or the like, alone: a connector between the boxes of a flow chart.
 bool IsConnectorText(const CJXQDFLR_ContentElement& element);
 
 }  // namespace layout

@@ -5,8 +5,8 @@
 
 namespace layout {
 
-// What formulas are drawn with: rules, dots and signs that are dark. False for what is no path, or no image.
-// `box` is where the element's ink is.
+// Returns whether it is what formulas are drawn with: rules, dots and signs that are dark. False for what is
+// no path, or no image. `box` is where the element's ink is.
 bool IsDarkPath(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box);
 bool IsDarkOrSmallImage(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box);
 

@@ -16,7 +16,7 @@ struct ObjectPieces {
 // The elements of each page object, in painting order; those without an object stand together.
 std::vector<ObjectPieces> GroupByPageObject(ElementSpan elements);
 
-// A rule or a dot, of graphics or of thin characters.
+// Returns whether it is a rule or a dot, of graphics or of thin characters.
 bool MayBeStroke(const ObjectPieces& pieces);
 
 // Paints the elements on the raster and returns the boxes of what is flat and long there.

@@ -56,7 +56,7 @@ void AnalyseRegion(BorderlessTable& table);
 std::optional<int> AddRowBetween(BorderlessTable& table, const CJXQDFLR_Rect& strip,
                                  const CJXQDFLR_FloatRange& lower, const CJXQDFLR_FloatRange& upper,
                                  std::string_view rule);
-// Strokes run below an eighth of the box, at this height on the page.
+// Returns whether strokes run below an eighth of the box, at this height on the page.
 bool HasBorderRowAcross(const BorderlessTable& table, const CJXQDFLR_FloatRange& rows);
 
 }  // namespace layout

@@ -20,7 +20,7 @@ inline void AppendIfAny(Boxes& boxes, const PixelRect& box) {
 // The box around all, if each begins where the one above it ends.
 std::optional<PixelRect> UnionOfStack(const Boxes& boxes);
 
-// The upper box is the header of the lower one.
+// Returns whether the upper box is the header of the lower one.
 bool IsHeaderOf(const Fill& fill, const Area& upper, const Area& lower);
 
 // Goes down a stack and joins each box with what was joined before it, where `join(upper, lower, both)` says

@@ -25,7 +25,7 @@ void CloseGapsIf(CJXQDFLR_RangeList& list, Test test) {
     }
   }
 }
-// The first gap that holds the place, if there is one.
+// Closes the first gap that holds the place, if there is one.
 inline bool CloseGapAt(CJXQDFLR_RangeList& list, float place) {
   const int gap = RangeListIndexAt(list, place);
   if (gap >= 0) list.MergeWithNext(gap);

@@ -44,8 +44,8 @@ std::set<int> CollectContentPathObjects(
 // ---- Where lines lie on the page
 
 void RecordRulingCoordinates(Fill& fill, const StrokeRuns& strokes, const DrawnObjects& drawn);
-// A thin path that is neither a known line nor beside one tells the place of a new one, and counts as
-// content.
+// Takes the place of a new line from a thin path that is neither a known line nor beside one. The path counts
+// as content.
 bool RecordThinPathRuling(Fill& fill, Axis axis, const CJXQDFLR_Rect& rect, const PixelRect& box);
 
 }  // namespace layout

@@ -15,14 +15,17 @@ using RangeLists = std::span<const CJXQDFLR_RangeList>;
 
 // ---- Against the columns of the whole table. `is_complete` tells of each row whether it has them all.
 
-// Two rows that follow each other continue the first one, or the first third of the rows is complete.
+// Returns whether two rows that follow each other continue the first one, or the first third of the rows is
+// complete.
 bool RowsFollowFirstRowDivision(const CJXQDFLR_RangeList& whole, RangeLists rows,
                                 const std::vector<bool>& is_complete);
-// The first and the last row have the same few columns, and each row has something in the middle of them.
+// Returns whether the first and the last row have the same few columns, and each row has something in the
+// middle of them.
 bool RowsMatchFirstAndLastRowColumns(const CJXQDFLR_RangeList& whole, RangeLists rows);
-// Only the first row has fewer columns than the table.
+// Returns whether only the first row has fewer columns than the table.
 bool InnerRowsUnionMatchesDivision(const CJXQDFLR_RangeList& whole, RangeLists rows);
-// All rows but the first have the same columns, once slivers in front of a piece belong to it.
+// Returns whether all rows but the first have the same columns, once slivers in front of a piece belong to
+// it.
 bool RowsShareDivisionAfterMerge(RangeLists rows, const std::vector<bool>& is_complete, float size);
 
 // ---- Among each other

@@ -18,7 +18,8 @@ bool AreBandsAlignedAtTableEdge(std::span<const TableGridBand> rows, TextEnd end
 bool AreBandsAlignedInColumn(std::span<const TableGridBand> rows, const CJXQDFLR_FloatRange& column,
                              float size, TextEnd end);
 
-// Nearly all of the flags are set, but for clear ones at both ends: of `count`, and in one run.
+// Returns whether nearly all of the flags are set, but for clear ones at both ends: of `count`, and in one
+// run.
 bool IsFlagRunMostlySet(const std::vector<bool>& flags, int count);
 
 }  // namespace layout

@@ -9,8 +9,8 @@
 
 namespace layout {
 
-// All divide as the first one does, but for a quarter of its pieces. There must be at least so many lists,
-// with at least so many pieces in the first.
+// Returns whether all divide as the first one does, but for a quarter of its pieces. There must be at least
+// so many lists, with at least so many pieces in the first.
 bool AreRowListsConsistent(std::span<const CJXQDFLR_RangeList> lists, int least_lists = 2,
                            int least_pieces = 2);
 // The same for the lines of several cells that stand side by side.

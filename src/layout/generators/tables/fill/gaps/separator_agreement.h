@@ -13,15 +13,15 @@ namespace layout {
 bool ReconcileRowGapsWithSeparators(const CJXQDFLR_RangeList& columns, std::vector<CJXQDFLR_RangeList>& rows,
                                     float size);
 
-// The first list has few pieces for the width of the widest one.
+// Returns whether the first list has few pieces for the width of the widest one.
 bool IsFirstListSparse(std::span<const CJXQDFLR_RangeList> lists, float size);
 
-// In the widest column, and left of it, `content` covers twice as much as the pieces of `others` do. True
-// where there are no such pieces, or many columns.
+// Returns whether `content` covers twice as much as the pieces of `others` do, in the widest column and left
+// of it. True where there are no such pieces, or many columns.
 bool HasDominantContentInWidestColumn(const CJXQDFLR_RangeList& content, const CJXQDFLR_RangeList& others,
                                       const CJXQDFLR_RangeList& columns, float size);
 
-// The first column stands where the first column of a table can stand under `header`.
+// Returns whether the first column stands where the first column of a table can stand under `header`.
 bool CheckFirstColumnPlacement(const CJXQDFLR_RangeList& header, std::span<const CJXQDFLR_RangeList> rows,
                                const CJXQDFLR_RangeList& body, const CJXQDFLR_RangeList& columns, float size);
 

@@ -14,7 +14,7 @@ namespace layout {
 // not measured.
 bool HasNoCommonClearGap(std::span<const TableGridBand> rows);
 
-// The gaps of `a` that are at least `width` wide do not go on in `b`, or there are none.
+// Returns whether the gaps of `a` that are at least `width` wide do not go on in `b`, or there are none.
 bool LacksSharedWideGaps(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float width);
 
 // Where several gaps fall just short of a threshold, the threshold that lets them pass; else the same.

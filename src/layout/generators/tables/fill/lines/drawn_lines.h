@@ -27,14 +27,14 @@ inline std::vector<DrawnLine> DrawnLinesBetween(const CJXQDFLR_BorderInfoData& l
   return found;
 }
 
-// A line at exactly this position passes the pixel.
+// Returns whether a line at exactly this position passes the pixel.
 inline bool IsPassedBy(const CJXQDFLR_BorderInfoData& lines, Axis axis, int position, int pixel) {
   const LineRuns& all = lines.GetLinePixelSet(axis);
   const auto line = all.find(position);
   return line != all.end() && line->second.ContainsRange(CJXQDFLR_IntRange::At(pixel));
 }
 
-// A rule between two rows of a header ends on a line between columns: its cells are complete.
+// Returns whether a rule between two rows of a header ends on a line between columns: its cells are complete.
 inline bool HasJoinedRule(const CJXQDFLR_BorderInfoData& lines, CJXQDFLR_IntRange header) {
   return std::ranges::any_of(DrawnLinesBetween(lines, kRowLines, header.begin, header.end),
                              [&](const DrawnLine& rule) {

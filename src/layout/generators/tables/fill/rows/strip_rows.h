@@ -42,7 +42,8 @@ struct StripGate {
 };
 StripGate PreCheckStrip(const Fill& fill, const Area& strip);
 
-// Other strips have got their rows from their columns. This one has the same columns, or lines of its own.
+// Returns whether other strips have got their rows from their columns, and this one has the same columns, or
+// lines of its own.
 bool CheckStripAgainstRuledStrips(const Fill& fill, const Area& strip);
 
 // ---- What do its columns tell? (row_votes.cpp)

@@ -17,10 +17,11 @@ FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes);
 
 void SortBoxesByTop(FillBoxes& boxes);
 
-// One of the boxes contains `box` and spans at least these shares of the table's width, or of its height.
+// Returns whether one of the boxes contains `box` and spans at least these shares of the table's width, or of
+// its height.
 bool IsInsideLargeBox(std::span<const PixelRect> boxes, const PixelRect& table, const PixelRect& box,
                       float width_share, float height_share);
-// Such a box lies within shading that is the ground of several cells.
+// Returns whether it lies within shading that is the ground of several cells.
 bool IsInsideLargeFill(const Fill& fill, const PixelRect& box);
 
 }  // namespace layout

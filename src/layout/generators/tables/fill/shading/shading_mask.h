@@ -16,7 +16,8 @@ struct ShadedFill {
 // Returns the fills in drawing order.
 std::vector<ShadedFill> CollectFillPathColors(const TableRegion& region);
 
-// Green and not ruled: the pixels of a fill in a mask, of a drawing in a region's picture.
+// Returns whether it is green and not ruled: the pixels of a fill in a mask, of a drawing in a region's
+// picture.
 constexpr bool IsShadedPixel(Argb pixel) { return IsGraphicPixel(pixel) && !IsRulePixel(pixel); }
 
 // The fills alone. Later ones replace what they cover, so a white one clears the shading beneath.
@@ -34,7 +35,7 @@ class FillMask {
 
 // The rows of a box of which more than `share` is shaded.
 CJXQDFLR_IntRangeSet CollectMarkedRows(const KeyBitmap& picture, const PixelRect& box, float share);
-// Nearly every line along the axis is graphics or rules from end to end.
+// Returns whether nearly every line along the axis is graphics or rules from end to end.
 bool IsRectMostlyLight(const KeyBitmap& picture, const PixelRect& box, Axis axis);
 
 // How much of a line is graphics, and how much is not: the mean of three lines along the axis.
@@ -49,7 +50,7 @@ LineSample CountPixelsOnThreeLines(const KeyBitmap& picture, Axis axis);
 LineRuns BuildFillMaskRowMap(const TableRegion& region, std::span<const ShadedFill> fills, int first_row);
 // Closes slits, and corrects rows that differ from both neighbours.
 void SmoothRowRunMap(LineRuns& rows);
-// Between neighbouring lines there is shading in one unbroken series of rows of the table.
+// Returns whether there is shading between neighbouring lines in one unbroken series of rows of the table.
 bool AreFilledRowBandsContiguous(int picture_width, const LineRuns& rows, std::span<const int> positions);
 
 }  // namespace layout

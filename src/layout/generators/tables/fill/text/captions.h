@@ -6,7 +6,8 @@
 
 namespace layout {
 
-// "Table 3: Results", "图表12". A keyword further inside does not count: "续表1" is no caption.
+// Returns whether it is a caption with a number: "Table 3: Results", "图表12". A keyword further inside does
+// not count: "续表1" is no caption.
 bool IsNumberedCaptionText(std::u16string_view text);
 // The same for the first of some lines.
 bool IsTableCaptionBand(std::span<const TableGridBand> lines);

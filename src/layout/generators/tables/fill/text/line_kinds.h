@@ -10,18 +10,18 @@ namespace layout {
 // Fills the room between a label and its value: dots, dashes, a dotted line. Also text without characters.
 bool IsLeaderElement(const CJXQDFLR_ContentElement* element);
 
-// "第三章" or "姓名": a heading and not a row.
+// Returns whether it is a heading such as "第三章" or "姓名", and not a row.
 bool IsChapterOrNameLabelBand(const TableGridBand& line);
-// (a)   (b)   (c)
+// Returns whether the pieces are labels such as (a)   (b)   (c).
 bool AreBandPiecesParenthesised(const TableGridBand& line);
 // Returns whether the columns below are audited.
 bool AreBandPiecesUnauditedLabels(const TableGridBand& line);
-// (in millions of dollars), in Chinese.
+// Returns whether the pieces say "(in millions of dollars)", in Chinese.
 bool AreBandPiecesMillionsNotes(const TableGridBand& line);
-// Such a row reads 2020 2021年 2022年12月31日.
+// Returns whether it reads like 2020 2021年 2022年12月31日.
 bool IsBandDateRow(const TableGridBand& line);
 
-// The whole line is a number.
+// Returns whether the whole line is a number.
 bool IsBandTextAllDigits(const TableGridBand& line);
 bool IsBandTextSingleChar(const TableGridBand& line);
 

@@ -48,10 +48,10 @@ void SortBandTextElements(BlockOrientation orientation, TableGridBand& line);
 
 // ---- Several lines
 
-// Both say the same, in the same columns, as a header does that is repeated.
+// Returns whether both say the same, in the same columns, as a header does that is repeated.
 bool AreBandsTextEqual(const TableGridBand& a, const TableGridBand& b);
 
-// Every third line has a comma or a full stop: these are sentences.
+// Returns whether every third line has a comma or a full stop: these are sentences.
 bool ManyBandsHaveCjkPunctuation(std::span<const TableGridBand> lines);
 
 }  // namespace layout

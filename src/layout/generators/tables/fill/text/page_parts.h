@@ -8,10 +8,11 @@
 
 namespace layout {
 
-// Lines that end in dots, up to a common edge; or the first line says so.
+// Returns whether it is a table of contents: its lines end in dots, up to a common edge, or the first one
+// says so.
 bool IsTableOfContentsRegion(std::span<const TableGridBand> lines);
 
-// Titles among text: centred, in clearly larger type, and set apart.
+// Returns whether there are titles among text: centred, in clearly larger type, and set apart.
 bool HasCentredLargeTextRows(std::span<const TableGridBand> lines);
 
 }  // namespace layout

@@ -11,7 +11,7 @@ namespace layout {
 
 class CJXQDFLR_BorderInfoData;
 
-// The first text stops within a sentence, and the second one ends it.
+// Returns whether the first text stops within a sentence, and the second one ends it.
 bool IsSentenceContinued(std::u16string_view first, std::u16string_view second);
 inline bool AreTextsContinuous(std::u16string_view first, std::u16string_view second) {
   return IsSentenceContinued(first, second);

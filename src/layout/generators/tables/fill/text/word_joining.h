@@ -16,7 +16,7 @@ class CJXQDF_LM_Module;
 void RefineBandIfModelPresent(const CJXQDFLR_RecognizeContext& context, TableGridBand& line);
 void RefineLineBandWithLanguageModel(CJXQDF_LM_Module& model, TableGridBand& line);
 
-// The text is one word of two or more characters.
+// Returns whether the text is one word of two or more characters.
 bool IsModelWord(CJXQDF_LM_Module& model, std::u16string_view text);
 // Returns where its second and later words begin; nothing when the model does not know, or there is one word.
 std::vector<int> SegmentTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text);
