@@ -14,7 +14,6 @@ struct DetectedKind {
   Decoration decoration;
   StructureType type;
   ElementKind element;
-  Editions editions = kBothEditions;
 };
 
 // In the order in which they follow the text that they are taken from.
@@ -24,15 +23,14 @@ constexpr DetectedKind kDetectedKinds[] = {
     {Decoration::kFlowChart, StructureType::kFigure, ElementKind::kFlowChart},
     {Decoration::kPieChart, StructureType::kFigure, ElementKind::kPieChart},
     {Decoration::kChemFormula, StructureType::kFigure, ElementKind::kChemFormula},
-    {Decoration::kFigure, StructureType::kFigure, ElementKind::kFigure, kFullOnly},
-    {Decoration::kFootNote, StructureType::kDecoration, ElementKind::kFootNote, kFullOnly},
-    {Decoration::kBibliography, StructureType::kDecoration, ElementKind::kBibliography, kFullOnly},
+    {Decoration::kFigure, StructureType::kFigure, ElementKind::kFigure},
+    {Decoration::kFootNote, StructureType::kDecoration, ElementKind::kFootNote},
+    {Decoration::kBibliography, StructureType::kDecoration, ElementKind::kBibliography},
 };
 
 bool IsDetectedObject(const CJXQDFLR_StructureElement& element) {
   return std::ranges::any_of(kDetectedKinds, [&](const DetectedKind& kind) {
-    return kind.editions[element.GetVersion()] && element.Is(kind.type) &&
-           HasCode(element, attr::kDecoration, kind.decoration);
+    return element.Is(kind.type) && HasCode(element, attr::kDecoration, kind.decoration);
   });
 }
 
@@ -43,10 +41,9 @@ bool IsFormulaFigure(const CJXQDFLR_StructureElement& element) {
 }
 
 void CollectFloatingObjects(CJXQDFLR_StructureElement& element, StructureList& found) {
-  constexpr Editions kLooksIntoNotes = kLiteOnly;
   if (IsDetectedObject(element)) found.push_back(&element);
   if (element.Is(StructureType::kArtifacts) || element.Is(StructureType::kFigure) ||
-      (element.Is(StructureType::kDecoration) && !kLooksIntoNotes[element.GetVersion()])) {
+      element.Is(StructureType::kDecoration)) {
     return;
   }
   for (CJXQDFLR_StructureElement* child : Children(element)) CollectFloatingObjects(*child, found);
@@ -138,7 +135,6 @@ StructureList SeparateObjects(CJXQDFLR_StructureElement& block) {
   ElementList rest = TakeContentElements(block);
   StructureList parts;
   for (const DetectedKind& kind : kDetectedKinds) {
-    if (!kind.editions[context.edition()]) continue;
     for (CJXQDFLR_ContentElement* object : rest) {
       if (object->GetKind() != kind.element) continue;
       ElementList members = AsAIContentElement(object)->TakeChildren();
@@ -160,9 +156,8 @@ StructureList SeparateObjects(CJXQDFLR_StructureElement& block) {
 }
 
 bool IsObjectInText(const CJXQDFLR_ContentElement& element) {
-  return std::ranges::any_of(kDetectedKinds, [&](const DetectedKind& kind) {
-    return kind.editions[element.GetVersion()] && element.GetKind() == kind.element;
-  });
+  return std::ranges::any_of(kDetectedKinds,
+                             [&](const DetectedKind& kind) { return element.GetKind() == kind.element; });
 }
 
 }  // namespace

@@ -44,7 +44,7 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
      .editions = kFullOnly,
      .in_reduced_analysis = false},
     {"PreprocessingFormulaOrganizer", CJXQDFLR_TextRun_PreprocessingFormulaOrganizer::Process, kFormulas,
-     Organizes::kAnyGroup},
+     Organizes::kAnyGroup, kFullOnly},
     {"ShapeTextOrganizer", CJXQDFLR_TextRun_ShapeTextOrganizer::Process, kClusterScripts},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::Process, kRightToLeft | kMongolian | kPaintedBackwards},
     {"RepositionOrganizer", CJXQDFLR_TextRun_RepositionOrganizer::Process, kAnyLine, Organizes::kAnyGroup},

@@ -128,14 +128,11 @@ bool AbsorbOverlappingContent(FormulaCandidates& line) {
 // Walks from the formula outwards, and takes signs along with up to two letters before each.
 class SignsBeside {
  public:
-  explicit SignsBeside(Edition edition) : edition_(edition) {}
-
   // False for the third letter in a row, with which the walk ends.
   bool Take(CJXQDFLR_ContentElement& character) {
     constexpr size_t kMaxLetters = 2;
     waiting_.push_back(&character);
-    if (ClassifyElementChars(character, edition_) == CharsOfElement::kText)
-      return waiting_.size() <= kMaxLetters;
+    if (ClassifyElementChars(character) == CharsOfElement::kText) return waiting_.size() <= kMaxLetters;
     taken_.insert(taken_.end(), waiting_.begin(), waiting_.end());
     waiting_.clear();
     return true;
@@ -146,7 +143,6 @@ class SignsBeside {
   const ElementList& waiting() const { return waiting_; }
 
  private:
-  const Edition edition_;
   ElementList taken_, waiting_;
 };
 
@@ -173,7 +169,7 @@ bool AbsorbFromNeighbour(FormulaCandidates& line, Element& neighbour, Element& f
   const LogicalEdge near_edge = is_after ? kLineStart : kLineEnd;
   ElementList content(Content(neighbour).begin(), Content(neighbour).end()), rest;
   SortElementsByOrientation(content, line.frame, near_edge);
-  SignsBeside signs(line.edition);
+  SignsBeside signs;
   float reach = *first_reach;
   bool goes_on = true;
   for (CJXQDFLR_ContentElement* element : content) {
@@ -233,7 +229,7 @@ bool AbsorbNeighbourSymbols(FormulaCandidates& line) {
 }  // namespace
 
 bool IsOneFormula(const FormulaCandidates& line) {
-  constexpr PerEdition<float> kLeastExtent{.full = 0.8f, .lite = 0.9f};
+  constexpr float kLeastExtent = 0.8f;
   constexpr float kMostOther = 0.1f;  // of the elements
   CJXQDFLR_RangeList formulas, all;
   size_t formula_elements = 0, other_elements = 0;
@@ -252,7 +248,7 @@ bool IsOneFormula(const FormulaCandidates& line) {
   }
   const float extent = formulas.TotalLength() / (all.TotalLength() + kEpsilon);
   const float others = static_cast<float>(other_elements) / (formula_elements + other_elements);
-  return extent >= kLeastExtent[line.edition] || (others > 0 && others < kMostOther);
+  return extent >= kLeastExtent || (others > 0 && others < kMostOther);
 }
 
 void ConsolidateFormulas(FormulaCandidates& line) {

@@ -9,7 +9,6 @@ namespace layout {
 struct FormulaCandidates {
   // In which formulas read from left to right, however the line around them is turned or written.
   ReadingFrame frame;
-  Edition edition;
   StructureList formulas{}, others{};
 
   CJXQDFLR_Rect BoxOf(const CJXQDFLR_StructureElement& element) const {

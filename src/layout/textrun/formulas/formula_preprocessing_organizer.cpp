@@ -48,7 +48,7 @@ void CJXQDFLR_TextRun_PreprocessingFormulaOrganizer::Process(LineEdit& line) {
   const BlockOrientation orientation = line.element.GetOrientation();
   if (!IsHorizontallyWritten(orientation)) return;
   const BlockOrientation left_to_right(orientation.GetRotation(), WritingDirection::kLeftToRight);
-  FormulaCandidates candidates{.frame = ReadingFrame(left_to_right), .edition = line.edition()};
+  FormulaCandidates candidates{.frame = ReadingFrame(left_to_right)};
   StructureList children;
   for (Element* child : line.children) {
     // A link over a formula stays a link.
@@ -75,7 +75,7 @@ void CJXQDFLR_TextRun_PreprocessingFormulaOrganizer::Process(LineEdit& line) {
         children.push_back(&MakeElement(line, candidates, {std::move(content), /*is_formula=*/true}));
         continue;
       }
-      for (FormulaRun& run : BuildCandidateRuns(std::move(content), candidates.frame, line.edition()))
+      for (FormulaRun& run : BuildCandidateRuns(std::move(content), candidates.frame))
         children.push_back(&MakeElement(line, candidates, std::move(run)));
     }
   }

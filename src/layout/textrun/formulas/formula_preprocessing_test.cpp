@@ -31,7 +31,6 @@ struct Word {
   std::string text;
 };
 struct Options {
-  Edition edition = Edition::Full;
   WritingDirection direction = WritingDirection::kLeftToRight;
   bool runs_up = false;  // the page
   bool keep_whole = true;
@@ -40,7 +39,7 @@ struct Options {
 std::string AfterPreprocessing(const std::vector<Word>& words, const Options& options = {}) {
   const BlockRotation rotation =
       options.runs_up ? BlockRotation::kThreeQuarterTurns : BlockRotation::kUpright;
-  TestLine line(options.edition, {rotation, options.direction});
+  TestLine line(Edition::Full, {rotation, options.direction});
   const auto is_formula = [](const Word& word) { return word.text.front() == '<'; };
   for (const Word& word : words) {
     const std::string text = is_formula(word) ? word.text.substr(1, word.text.size() - 2) : word.text;
@@ -68,42 +67,25 @@ TEST(FormulaPreprocessing, FormulasTakeInWhatBelongsToThem) {
   const struct {
     const char* what;
     std::vector<Word> words;
-    std::string_view full, lite;
+    std::string_view line;
   } cases[] = {
-      {"no formula", {{20, "12"}, {33, "+"}}, "12|+", "12|+"},
+      {"no formula", {{20, "12"}, {33, "+"}}, "12|+"},
       {"signs take letters along",
        {{20, "some more words"}, {150, "<12>"}, {163, "=ab5"}},
-       "some more words|<12=ab5>",
        "some more words|<12=ab5>"},
       {"but not three",
        {{20, "some more words"}, {150, "<12>"}, {163, "=abc+"}},
-       "some more words|<12=>|abc+",
-       "some more words|<12=abc+>"},
-      {"signs before it",
-       {{20, "some more words"}, {140, "a+"}, {153, "<12>"}},
-       "some more words|a|<+12>",
-       "some more words|<a+12>"},
-      {"signs far away",
-       {{20, "some more words"}, {150, "<12>"}, {170, "+"}},
-       "some more words|<12>|+",
-       "some more words|<12>|+"},
-      {"characters under it",
-       {{20, "some more words"}, {106, "<12>"}},
-       "some more word|<s12>",
-       "<some more words12>"},
+       "some more words|<12=>|abc+"},
+      {"signs before it", {{20, "some more words"}, {140, "a+"}, {153, "<12>"}}, "some more words|a|<+12>"},
+      {"signs far away", {{20, "some more words"}, {150, "<12>"}, {170, "+"}}, "some more words|<12>|+"},
+      {"characters under it", {{20, "some more words"}, {106, "<12>"}}, "some more word|<s12>"},
       {"formulas that nearly touch",
        {{20, "some more words"}, {150, "<12>"}, {163, "<34>"}, {185, "<56>"}},
-       "some more words|<1234>|<56>",
        "some more words|<1234>|<56>"},
-      {"a line that is mostly formula",
-       {{20, "so"}, {50, "<1234567890123>"}},
-       "<so1234567890123>",
-       "so|<1234567890123>"},
+      {"a line that is mostly formula", {{20, "so"}, {50, "<1234567890123>"}}, "<so1234567890123>"},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.what);
-    EXPECT_EQ(AfterPreprocessing(c.words), c.full);
-    EXPECT_EQ(AfterPreprocessing(c.words, {.edition = Edition::Lite}), c.lite);
+    EXPECT_EQ(AfterPreprocessing(c.words), c.line) << c.what;
   }
 }
 
@@ -122,11 +104,11 @@ TEST(FormulaPreprocessing, TextComesOutOfFormulas) {
 }
 
 // The runs in the content of a page; formulas in angle brackets.
-std::string RunsOf(const std::function<void(test::TestPage&)>& draw, Edition edition) {
-  test::TestPage page(200, 200, edition);
+std::string RunsOf(const std::function<void(test::TestPage&)>& draw) {
+  test::TestPage page(200, 200);
   draw(page);
   std::string text;
-  for (FormulaRun& run : BuildCandidateRuns(page.Elements(), ReadingFrame(), edition)) {
+  for (FormulaRun& run : BuildCandidateRuns(page.Elements(), ReadingFrame())) {
     SortInPaintingOrder(run.elements);
     std::string own;
     for (const CJXQDFLR_ContentElement* element : run.elements)
@@ -140,13 +122,13 @@ TEST(FormulaPreprocessing, TellsFormulasFromText) {
   const struct {
     const char* what;
     std::function<void(test::TestPage&)> draw;
-    std::string_view full, lite;
+    std::string_view runs;
   } cases[] = {
-      {"plain text", [](test::TestPage& page) { page.Text("abc", {.x = 20, .y = 100}); }, "abc", "abc"},
-      {"brackets", [](test::TestPage& page) { page.Text("so (a+b) is", {.x = 20, .y = 100}); }, "so<(a+b)>is",
-       "<so(a+b)is>"},
+      {"plain text", [](test::TestPage& page) { page.Text("abc", {.x = 20, .y = 100}); }, "abc"},
+      {"brackets", [](test::TestPage& page) { page.Text("so (a+b) is", {.x = 20, .y = 100}); },
+       "so<(a+b)>is"},
       {"a list in brackets", [](test::TestPage& page) { page.Text("so (a,b) is", {.x = 20, .y = 100}); },
-       "so(a,b)is", "so(a,b)is"},
+       "so(a,b)is"},
       {"a fraction",
        [](test::TestPage& page) {
          page.Text("words", {.x = 20, .y = 100});
@@ -154,26 +136,24 @@ TEST(FormulaPreprocessing, TellsFormulasFromText) {
          page.Line({58, 103}, {68, 103});
          page.Text("b", {.x = 60, .y = 93});
        },
-       "words<a#b>", "<wordsa#b>"},
+       "words<a#b>"},
       {"a Greek letter with an exponent",
        [](test::TestPage& page) {
          page.Text("words", {.x = 20, .y = 100});
          page.Ideographs(u"α", {.x = 60, .y = 100});
          page.Ideographs(u"n", {.x = 71, .y = 105, .size = 6});
        },
-       "words<αn>", "words<αn>"},
+       "words<αn>"},
       {"a Latin letter with an exponent",
        [](test::TestPage& page) {
          page.Text("words", {.x = 20, .y = 100});
          page.Text("x", {.x = 60, .y = 100});
          page.Text("n", {.x = 67, .y = 106, .size = 6});
        },
-       "wordsxn", "wordsxn"},
+       "wordsxn"},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.what);
-    EXPECT_EQ(RunsOf(c.draw, Edition::Full), c.full);
-    EXPECT_EQ(RunsOf(c.draw, Edition::Lite), c.lite);
+    EXPECT_EQ(RunsOf(c.draw), c.runs) << c.what;
   }
 }
 

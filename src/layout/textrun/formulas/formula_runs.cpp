@@ -21,9 +21,8 @@ bool IsMathCharacter(char32_t c) {
 }
 
 // Digits, punctuation, signs.
-bool IsSignCharacter(char32_t c, Edition edition) {
-  constexpr PerEdition<bool> kLettersToo{.full = false, .lite = true};
-  if (base::InRange(c, 0x21, 0x7E)) return kLettersToo[edition] || !base::IsAsciiLetter(c);
+bool IsSignCharacter(char32_t c) {
+  if (base::InRange(c, 0x21, 0x7E)) return !base::IsAsciiLetter(c);
   constexpr std::pair<char32_t, char32_t> kSigns[] = {
       {0xA1, 0xFF},     {0x2010, 0x205E}, {0x2100, 0x214F}, {0x2234, 0x22FF},
       {0x2460, 0x24FF}, {0x3001, 0x303F}, {0xFF01, 0xFFEE},
@@ -31,24 +30,24 @@ bool IsSignCharacter(char32_t c, Edition edition) {
   return std::ranges::any_of(kSigns, [c](auto range) { return base::InRange(c, range.first, range.second); });
 }
 
-CharsOfElement ClassifyChars(const CJXQDFLR_TextElement& text, Edition edition) {
+CharsOfElement ClassifyChars(const CJXQDFLR_TextElement& text) {
   int signs = 0, others = 0;
   const CJXQDFLR_IntRange range = text.GetCharIntRange();
   for (int i = range.begin; i < range.end; ++i) {
     if (text.GetCharCode(i) == -1) continue;
     const char32_t c = text.GetCharCodePoint(i);
     if (IsMathCharacter(c)) return CharsOfElement::kMath;
-    ++(IsSignCharacter(c, edition) ? signs : others);
+    ++(IsSignCharacter(c) ? signs : others);
   }
   return signs < others ? CharsOfElement::kText : CharsOfElement::kSymbols;
 }
 
 // More than half of the elements are symbols, or one is mathematical.
-bool IsMostlySymbols(const ElementList& elements, Edition edition) {
+bool IsMostlySymbols(const ElementList& elements) {
   size_t symbols = 0;
   for (const CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_TextElement* text = AsTextElement(element);
-    const CharsOfElement kind = text ? ClassifyChars(*text, edition) : CharsOfElement::kText;
+    const CharsOfElement kind = text ? ClassifyChars(*text) : CharsOfElement::kText;
     if (kind == CharsOfElement::kMath) return true;
     if (kind == CharsOfElement::kSymbols) ++symbols;
   }
@@ -113,12 +112,12 @@ bool IsSubOrSuperscriptOf(const CJXQDFLR_Rect& base, const CJXQDFLR_Rect& other)
 // ---- Runs
 
 // A run of one element that is a sign belongs to the formula beside it.
-void AttachLoneSymbols(FormulaRuns& runs, Edition edition) {
+void AttachLoneSymbols(FormulaRuns& runs) {
   for (size_t i = 0; i + 1 < runs.size();) {
     const bool text_is_first = runs[i + 1].is_formula;
     FormulaRun &text = runs[text_is_first ? i : i + 1], &formula = runs[text_is_first ? i + 1 : i];
     if (text.is_formula == formula.is_formula || text.elements.size() != 1 ||
-        ClassifyElementChars(*text.elements[0], edition) == CharsOfElement::kText) {
+        ClassifyElementChars(*text.elements[0]) == CharsOfElement::kText) {
       ++i;
       continue;
     }
@@ -129,7 +128,7 @@ void AttachLoneSymbols(FormulaRuns& runs, Edition edition) {
 }
 
 // What stands above each other, such as a fraction, is a formula.
-FormulaRuns GroupIntoRuns(const ElementList& content, const FormulaBoxes& boxes, Edition edition) {
+FormulaRuns GroupIntoRuns(const ElementList& content, const FormulaBoxes& boxes) {
   constexpr float kLeastOverlap = 0.2f;  // of the narrower one
   ElementList elements;
   for (CJXQDFLR_ContentElement* element : content) {
@@ -150,34 +149,34 @@ FormulaRuns GroupIntoRuns(const ElementList& content, const FormulaBoxes& boxes,
     runs.back().is_formula = joins;
     if (!joins || box.right > reference.right) reference = box;
   }
-  AttachLoneSymbols(runs, edition);
+  AttachLoneSymbols(runs);
   return runs;
 }
 
 // The last element of a formula that holds a mathematical character.
-const CJXQDFLR_ContentElement* LastMathElement(const FormulaRun& run, Edition edition) {
+const CJXQDFLR_ContentElement* LastMathElement(const FormulaRun& run) {
   const auto found = std::find_if(run.elements.rbegin(), run.elements.rend(), [&](const auto* element) {
-    return ClassifyElementChars(*element, edition) == CharsOfElement::kMath;
+    return ClassifyElementChars(*element) == CharsOfElement::kMath;
   });
   return found == run.elements.rend() ? nullptr : *found;
 }
 
 // Looks for what is raised or lowered beside the mathematical character of one run, from the next run on.
 void FindScriptsOf(FormulaRuns& runs, size_t base, const std::vector<CJXQDFLR_Rect>& run_boxes,
-                   const FormulaBoxes& boxes, Edition edition) {
+                   const FormulaBoxes& boxes) {
   constexpr float kOneLevel = 0.2f;  // of the base's height
   FormulaRun& run = runs[base];
-  if (!run.is_formula && ClassifyElementChars(*run.elements.front(), edition) != CharsOfElement::kMath) {
+  if (!run.is_formula && ClassifyElementChars(*run.elements.front()) != CharsOfElement::kMath) {
     return;
   }
   const CJXQDFLR_Rect& box = run_boxes[base];
-  const CJXQDFLR_ContentElement* marker = run.is_formula ? LastMathElement(run, edition) : nullptr;
+  const CJXQDFLR_ContentElement* marker = run.is_formula ? LastMathElement(run) : nullptr;
   if (run.is_formula && !marker) return;
   for (size_t i = base + 1; i < runs.size(); ++i) {
     FormulaRun& other = runs[i];
     if (run.is_formula && other.is_formula) continue;
     if (run.is_formula) {
-      if (!marker) marker = LastMathElement(run, edition);
+      if (!marker) marker = LastMathElement(run);
       if (std::abs(box.Center().y - run_boxes[i].Center().y) < kOneLevel * box.Height() ||
           !IsSubOrSuperscriptOf(boxes.Of(*marker, Measure::kFontClipped), run_boxes[i])) {
         return;
@@ -260,23 +259,21 @@ void MergeSameKindRuns(FormulaRuns& runs) {
 }
 
 // The runs are of alternating kinds.
-void AttachShortSymbolRuns(FormulaRuns& runs, Edition edition) {
-  constexpr PerEdition<bool> kAnyCharacterBetweenFormulas{.full = true, .lite = false};
+void AttachShortSymbolRuns(FormulaRuns& runs) {
   constexpr size_t kLongest = 3;
-  if (kAnyCharacterBetweenFormulas[edition]) {
-    for (size_t i = 1; i + 1 < runs.size();) {
-      if (runs[i].is_formula || runs[i].elements.size() != 1 || !runs[i - 1].is_formula ||
-          !runs[i + 1].is_formula) {
-        ++i;
-        continue;
-      }
-      AppendElements(runs[i - 1], runs[i]);
-      runs.erase(runs.begin() + i);
+  // Between two formulas any character will do.
+  for (size_t i = 1; i + 1 < runs.size();) {
+    if (runs[i].is_formula || runs[i].elements.size() != 1 || !runs[i - 1].is_formula ||
+        !runs[i + 1].is_formula) {
+      ++i;
+      continue;
     }
+    AppendElements(runs[i - 1], runs[i]);
+    runs.erase(runs.begin() + i);
   }
-  const auto is_attached = [edition](const FormulaRun& text, const FormulaRun& formula) {
+  const auto is_attached = [](const FormulaRun& text, const FormulaRun& formula) {
     return !text.is_formula && formula.is_formula && text.elements.size() <= kLongest &&
-           IsMostlySymbols(text.elements, edition);
+           IsMostlySymbols(text.elements);
   };
   for (size_t i = 0; i + 1 < runs.size();) {
     if (is_attached(runs[i + 1], runs[i])) {
@@ -293,22 +290,22 @@ void AttachShortSymbolRuns(FormulaRuns& runs, Edition edition) {
 
 }  // namespace
 
-CharsOfElement ClassifyElementChars(const CJXQDFLR_ContentElement& element, Edition edition) {
-  if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) return ClassifyChars(*text, edition);
+CharsOfElement ClassifyElementChars(const CJXQDFLR_ContentElement& element) {
+  if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) return ClassifyChars(*text);
   return element.IsPath() ? CharsOfElement::kSymbols : CharsOfElement::kText;
 }
 
-std::vector<FormulaRun> BuildCandidateRuns(ElementList content, const ReadingFrame& frame, Edition edition) {
+std::vector<FormulaRun> BuildCandidateRuns(ElementList content, const ReadingFrame& frame) {
   // Each run is compared with all that follow it.
   constexpr size_t kMaxRuns = 1000;
   const FormulaBoxes boxes(frame);
   boxes.Sort(content);
-  FormulaRuns runs = GroupIntoRuns(content, boxes, edition);
+  FormulaRuns runs = GroupIntoRuns(content, boxes);
   if (runs.size() > kMaxRuns) return {{.elements = std::move(content), .is_formula = true}};
 
   std::vector<CJXQDFLR_Rect> run_boxes;
   for (const FormulaRun& run : runs) run_boxes.push_back(boxes.Of(run));
-  for (size_t i = 0; i + 1 < runs.size(); ++i) FindScriptsOf(runs, i, run_boxes, boxes, edition);
+  for (size_t i = 0; i + 1 < runs.size(); ++i) FindScriptsOf(runs, i, run_boxes, boxes);
   SplitSingleSourceFormulaRuns(runs);
   for (FormulaRun& run : runs) {
     run.is_formula = run.is_formula || (run.elements.size() == 1 && !run.elements[0]->IsText());
@@ -316,7 +313,7 @@ std::vector<FormulaRun> BuildCandidateRuns(ElementList content, const ReadingFra
   boxes.Sort(runs);
   MarkBracketedRuns(runs);
   MergeSameKindRuns(runs);
-  AttachShortSymbolRuns(runs, edition);
+  AttachShortSymbolRuns(runs);
   MergeSameKindRuns(runs);
   return runs;
 }

@@ -4,7 +4,6 @@
 // text, mathematical characters with what is raised beside them, and what stands between brackets. Boxes are
 // turned, so that the text runs right.
 
-#include "layout/basics/edition.h"
 #include "layout/elements/element_access.h"
 
 namespace layout {
@@ -15,13 +14,13 @@ struct FormulaRun {
 };
 
 // The content of one formula from left to right, its texts cut into characters (see JoinPieces).
-std::vector<FormulaRun> BuildCandidateRuns(ElementList content, const ReadingFrame& frame, Edition edition);
+std::vector<FormulaRun> BuildCandidateRuns(ElementList content, const ReadingFrame& frame);
 
 enum class CharsOfElement : uint8_t {
   kSymbols,  // digits, signs and brackets, or a drawn stroke
   kMath,     // at least one Greek letter or operator
   kText,     // mostly letters; also what is neither text nor stroke
 };
-CharsOfElement ClassifyElementChars(const CJXQDFLR_ContentElement& element, Edition edition);
+CharsOfElement ClassifyElementChars(const CJXQDFLR_ContentElement& element);
 
 }  // namespace layout
