@@ -59,8 +59,8 @@ bool TakesPart(const GeneratorRow& row, const Attempt& attempt) {
   }
   const LiteMode mode = attempt.context().options.lite_mode;
   return row.lite == InLiteEdition::kAlways ||
-         (row.lite == InLiteEdition::kInMode0 && mode == LiteMode::kPage) ||
-         (row.lite == InLiteEdition::kInModes0And4 &&
+         (row.lite == InLiteEdition::kForPage && mode == LiteMode::kPage) ||
+         (row.lite == InLiteEdition::kForPageAndText &&
           (mode == LiteMode::kPage || mode == LiteMode::kTextOnly));
 }
 

@@ -22,7 +22,8 @@ enum class InFullEdition : uint8_t {
   kAlways,
 };
 
-enum class InLiteEdition : uint8_t { kNever, kInMode0, kInModes0And4, kAlways };
+// By the mode in which that edition runs: see LiteMode.
+enum class InLiteEdition : uint8_t { kNever, kForPage, kForPageAndText, kAlways };
 
 struct GeneratorRow {
   std::string_view name;  // for observers
