@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/text/bidi_runs.h"
+#include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/text/merge/group_scripts.h"
@@ -29,12 +30,23 @@ const GlyphFacts& GlyphTable::operator[](uint32_t code) {
 
   glyph.text = mapper_ ? mapper_->GetUnicode(font_, code) : font_.UnicodeFromCharCode(code);
   glyph.has_unicode = !glyph.text.empty() && glyph.text[0] != 0;
-  if (!glyph.has_unicode) glyph.text.assign(1, static_cast<char16_t>(code));
+  if (!glyph.has_unicode) {
+    constexpr char16_t kUnreadable = 0xFFFD;
+    glyph.text.assign(1, code >= ' ' && HasGlyphNumbers() ? kUnreadable : static_cast<char16_t>(code));
+  }
   glyph.is_mark = glyph.has_unicode && (IsThaiCombiningChar(glyph.text[0]) || IsArabicMark(glyph.text[0]));
   glyph.is_right_to_left = base::DirectionOf(glyph.text[0]) == base::BidiDirection::RightToLeft;
   glyph.box = font_.GetCharBox(code);
   glyph.advance = GetCodeAdvance(font_, code, glyph.box);
   return glyph;
+}
+
+bool GlyphTable::HasGlyphNumbers() {
+  if (!has_glyph_numbers_) {
+    const CJXQPDF_ToUnicodeMap* map = font_.AsCIDFont() && !mapper_ ? font_.GetToUnicodeMap() : nullptr;
+    has_glyph_numbers_ = map && !map->GetCodes().empty();
+  }
+  return *has_glyph_numbers_;
 }
 
 int GlyphTable::SpaceWidth() {

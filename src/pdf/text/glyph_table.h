@@ -14,7 +14,7 @@ class CharacterMapper;
 
 // What text extraction asks of a character code again and again.
 struct GlyphFacts {
-  CJXQ_WideString text;  // never empty: without Unicode it is the code itself
+  CJXQ_WideString text;  // never empty: without Unicode it is the code itself, or U+FFFD
   bool has_unicode = false;
   bool is_right_to_left = false;
   bool is_mark = false;  // stands above or below a letter
@@ -32,10 +32,15 @@ class GlyphTable {
   int SpaceWidth();
 
  private:
+  // Whether the codes number the glyphs of a composite font: it knows the letters of some, and the others are
+  // no letters at all.
+  bool HasGlyphNumbers();
+
   const CJXQPDF_Font& font_;
   CharacterMapper* const mapper_;
   std::unordered_map<uint32_t, GlyphFacts> glyphs_;
   std::optional<int> space_width_;
+  std::optional<bool> has_glyph_numbers_;
 };
 
 class GlyphTables {

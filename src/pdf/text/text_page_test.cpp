@@ -18,7 +18,7 @@ namespace {
 
 // /M is Courier, 6 wide at size 10. So is /U, whose letters mean other things: a, b, c are Hebrew, L is the
 // Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é. /H claims to be
-// twice as high as it is.
+// twice as high as it is. /G is a composite font that knows the letter of one of its glyphs: B.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
@@ -30,8 +30,15 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
   const std::string high =
       "/Type/Font/Subtype/TrueType/BaseFont/Marks/FirstChar 42/Widths[600]/FontDescriptor"
       "<</Type/FontDescriptor/FontName/Marks/Flags 32/Ascent 1841/Descent -431/FontBBox[0 -431 600 1841]>>";
-  const std::string fonts =
-      "/Font<</M<<" + courier + ">>/U<<" + courier + "/ToUnicode " + map + ">>/H<<" + high + ">>>>";
+  const std::string few_letters = pdf.AddStream("", "1 beginbfchar <0041> <0042> endbfchar");
+  const std::string composite =
+      "/Type/Font/Subtype/Type0/BaseFont/Glyphs/Encoding/Identity-H/DescendantFonts[<</Type/Font/Subtype"
+      "/CIDFontType2/BaseFont/Glyphs/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/DW "
+      "600>>]"
+      "/ToUnicode " +
+      few_letters;
+  const std::string fonts = "/Font<</M<<" + courier + ">>/U<<" + courier + "/ToUnicode " + map + ">>/H<<" +
+                            high + ">>/G<<" + composite + ">>>>";
   const std::string x = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", form);
   return test::TestContent(content, fonts + "/XObject<</X " + x + ">>", pdf);
 }
@@ -90,6 +97,7 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "/Span<</ActualText<FEFF0009>>>BDC -60 -12 Td ( ) Tj EMC 60 0 Td (two) Tj",
        "To:|one|two"},
       {"a ligature", "/U 10 Tf (Fn) Tj", "fin"},
+      {"a glyph without a letter", "/G 10 Tf <004102C6> Tj", "B\uFFFD"},
       {"right to left", "/U 10 Tf (c 12 ba) Tj", "אב 12 ג"},
       {"a date does not turn the line", "/U 10 Tf (1/2/93 :ba) Tj", "\u05D0\u05D1: 1/2/93"},
       {"right to left within a line", "/U 10 Tf (i j c ba k) Tj", "i j אב ג k"},

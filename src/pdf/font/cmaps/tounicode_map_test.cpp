@@ -28,6 +28,7 @@ TEST(ToUnicodeMap, ReadsWhatProducersWrite) {
       {"surrogates carry", "beginbfrange <00> <ffff> <D83DDFFF> endbfrange", 0x10001 - 0xDFFF,
        u"\xD83E\x0001"},
       {"endless range", "beginbfrange <00> <FFFFFFFF> <0041>", 1, u"B"},
+      {"text as a number", "begincidrange <4e00> <4eff> 19968 endcidrange", 0x4E2D, u"中"},
       {"collection", "/Adobe-Japan1-UCS2 usecmap", 1125, u"亜"},
   };
   for (const Case& c : cases) {

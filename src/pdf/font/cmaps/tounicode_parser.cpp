@@ -51,6 +51,8 @@ class CJXQPDF_ToUnicodeParser {
         ReadCharacters();
       } else if (word == "beginbfrange") {
         ReadRanges();
+      } else if (word == "begincidrange") {
+        ReadNumberedRanges();
       } else if (const CIDCharset charset = CollectionNamedBy(word); charset != CIDCharset::kUnknown) {
         map_.fallback_ = pdf::CMapData().registry.GetCIDToUnicodeMap(charset);
       }
@@ -93,6 +95,16 @@ class CJXQPDF_ToUnicodeParser {
       } else if (low <= high) {
         Add(low, high, ParseCMapUnicode(destination));
       }
+    }
+  }
+
+  // Some producers write text as if it were a CID: "<0200> <02ff> 512".
+  void ReadNumberedRanges() {
+    for (std::string_view low_word; !(low_word = NextBefore("endcidrange")).empty();) {
+      const uint32_t low = ParseCMapCode(low_word), high = ParseCMapCode(scanner_.GetWord());
+      const uint32_t unit = ParseCMapCode(scanner_.GetWord());
+      if (low <= high && high - low < kLongestRange && unit <= UINT16_MAX)
+        Add(low, high, std::u16string(1, static_cast<char16_t>(unit)));
     }
   }
 
