@@ -18,6 +18,7 @@
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/thai_forms.h"
+#include "pdf/font/fonts/type3_font.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
@@ -133,11 +134,20 @@ void SetLetters(std::u16string_view letters, std::vector<CJXQPVT_Word>& words) {
   }
 }
 
-// What all words of a text object have in common.
-CJXQPVT_Word WordLike(const TextObjAttr& attr, int font_index) {
+// From text space, which is upside down in some Type 3 fonts.
+CJXQ_Matrix Upright(CJXQ_Matrix matrix, float size) {
+  if (size < 0) {
+    matrix.c = -matrix.c;
+    matrix.d = -matrix.d;
+  }
+  return matrix;
+}
+
+// What all words of a text object have in common. `size` is that of the font in ems.
+CJXQPVT_Word WordLike(const TextObjAttr& attr, int font_index, float size) {
   const CJXQPDF_TextObject& text = *attr.object;
   const CJXQPDF_TextStateData& state = *text.text_state;
-  const CJXQ_Matrix& matrix = attr.upright_matrix;
+  const CJXQ_Matrix matrix = Upright(attr.upright_matrix, size);
   CJXQPVT_Word word;
   CJXQPVT_WordProps& props = word.props;
   props.horz_scale = base::ToIntClamped(state.horizontal_scale);
@@ -151,10 +161,10 @@ CJXQPVT_Word WordLike(const TextObjAttr& attr, int font_index) {
   // The line width of stroked text counts in a space of its own.
   const float pen = std::sqrt(std::abs(state.ctm.a * state.ctm.d - state.ctm.b * state.ctm.c));
   props.stroke_width = text.stroke_style.IsNull() ? 0 : text.stroke_style->line_width * (pen > 0 ? pen : 1);
-  props.text_matrix = pdf::LinearMap::Of(text.GetTextMatrix()).ToMatrix();
+  props.text_matrix = pdf::LinearMap::Of(Upright(text.GetTextMatrix(), size)).ToMatrix();
   props.style_matrix = pdf::LinearMap::Of(matrix).ToMatrix();
   const float height = std::abs(std::abs(matrix.d) < FLT_EPSILON ? matrix.b : matrix.d);
-  word.font_size = props.font_size = height * state.font_size;
+  word.font_size = props.font_size = height * state.font_size * std::abs(size);
   return word;
 }
 
@@ -173,6 +183,13 @@ pdf::ScriptKind Converter::ScriptKindAgainst(const Section& section, const CJXQP
   }
 }
 
+const pdf::FontInEms& Converter::InEms(const pdf::FontPtr& font) {
+  const auto [entry, is_new] = in_ems_.try_emplace(font);
+  CJXQPDF_Document* const document = fonts_.OwnerDocument();
+  if (is_new) entry->second = document ? pdf::MeasureInEms(*document, font) : pdf::FontInEms{font};
+  return entry->second;
+}
+
 Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQPVT_Word& previous,
                                               const TextObjAttr& attr,
                                               const std::vector<MergePathRect>& decorations,
@@ -180,8 +197,9 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
   constexpr float kSmallestScript = 0.49f, kLargestScript = 0.77f;  // of the regular size
   if (!attr.object || !attr.object->GetFont()) return {};
   const CJXQPDF_TextObject& text = *attr.object;
-  const CJXQPDF_Font& font = *text.GetFont();
-  const CJXQPVT_Word model = WordLike(attr, fonts_.GetOrAddFont(text.text_state->font));
+  const pdf::FontInEms& in_ems = InEms(text.text_state->font);
+  const CJXQPDF_Font& font = *in_ems.font;
+  const CJXQPVT_Word model = WordLike(attr, fonts_.GetOrAddFont(in_ems.font), in_ems.size);
   const CJXQ_Matrix& matrix = attr.upright_matrix;
   const float horizontal_size = std::abs(matrix.d) > FLT_EPSILON
                                     ? std::abs(matrix.a) * model.font_size / std::abs(matrix.d)
@@ -189,12 +207,13 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
 
   pdf::ScriptKind script = pdf::ScriptKind::Normal;
   float ratio = 1;
+  const bool has_size = !font.AsType3Font() || font.AsType3Font()->IsEmSizeKnown();
   if (previous.font_size != 0) {
     if (previous.props.script_kind == pdf::ScriptKind::Normal && !pdf::IsBreakWord(previous))
       last_word_ = previous;
     if (last_word_.font_size != 0) {
       ratio = model.font_size / last_word_.font_size;
-      if (ratio > kSmallestScript && ratio < kLargestScript)
+      if (has_size && ratio > kSmallestScript && ratio < kLargestScript)
         script = ScriptKindAgainst(section, last_word_, attr.box);
     }
   }

@@ -12,12 +12,14 @@
 // On the way in, words stand where they are seen, and each line ends with an LF and a CR, each paragraph also
 // with a CR and an LF.
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
 
 #include "editors/section/section_edit.h"
 #include "editors/section/width_fractions.h"
+#include "pdf/writing/type3_in_ems.h"
 
 namespace editors {
 
@@ -91,8 +93,10 @@ class CJXQPDF_SectionTextConverter {
   pdf::ScriptKind ScriptKindAgainst(const Section& section, const CJXQPVT_Word& reference,
                                     const CJXQ_FloatRect& rect) const;
   void OrderLineWords(Words& words);
+  const pdf::FontInEms& InEms(const pdf::FontPtr& font);
 
   CPWL_FontMap& fonts_;
+  std::map<pdf::FontPtr, pdf::FontInEms> in_ems_;
   editors::WidthFractions fractions_;
   CJXQPVT_Word last_word_;  // of regular size; raised and lowered text is told by it
 };

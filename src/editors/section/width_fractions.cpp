@@ -4,25 +4,31 @@
 
 #include "pdf/core/objects/object.h"
 #include "pdf/font/fonts/cid_font.h"
+#include "pdf/font/fonts/type3_font.h"
 
 namespace editors {
 namespace {
 
 float FractionOf(float width) { return width > 0 ? width - std::floor(width) : 0; }
 
-float FractionInSimpleFont(const CJXQPDF_Dictionary& font, uint32_t code) {
-  const CJXQPDF_Array* const widths = font.GetArrayFor("Widths");
-  const int64_t index = int64_t{code} - font.GetIntegerFor("FirstChar");
-  return widths && index >= 0 && index < std::ssize(*widths) ? FractionOf(widths->GetNumberAt(index)) : 0;
+float StatedWidth(const CJXQPDF_Dictionary& simple_font, uint32_t code) {
+  const CJXQPDF_Array* const widths = simple_font.GetArrayFor("Widths");
+  const int64_t index = int64_t{code} - simple_font.GetIntegerFor("FirstChar");
+  return widths && index >= 0 && index < std::ssize(*widths) ? widths->GetNumberAt(index) : 0;
 }
 
 }  // namespace
 
 float WidthFractions::Of(const CJXQPDF_Font& font, uint32_t code) {
   const CJXQPDF_Dictionary* const dictionary = font.GetFontDict();
-  if (!dictionary || font.GetKind() == FontKind::kType3 || font.IsVerticalCIDFont()) return 0;
+  if (!dictionary || font.IsVerticalCIDFont()) return 0;
+  if (const CJXQPDF_Type3Font* const type3_font = font.AsType3Font()) {
+    const float unit = type3_font->GetFontMatrix().a * pdf::kGlyphUnitsPerEm;
+    const float width = StatedWidth(*dictionary, code) * unit;
+    return width > 0 ? width - static_cast<float>(font.GetCharAdvance(code)) : 0;
+  }
   const CJXQPDF_CIDFont* const cid_font = font.AsCIDFont();
-  if (!cid_font) return FractionInSimpleFont(*dictionary, code);
+  if (!cid_font) return FractionOf(StatedWidth(*dictionary, code));
 
   const CJXQPDF_Array* const descendants = dictionary->GetArrayFor("DescendantFonts");
   const CJXQPDF_Dictionary* const descendant = descendants ? descendants->GetDictAt(0) : nullptr;

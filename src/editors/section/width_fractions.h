@@ -12,7 +12,7 @@ namespace editors {
 // by letter, what is lost would add up along the line.
 class WidthFractions {
  public:
-  // Returns thousandths of the font size, 0 to 1.
+  // Returns thousandths of the font size, -1 to 1.
   float Of(const CJXQPDF_Font& font, uint32_t code);
 
  private:

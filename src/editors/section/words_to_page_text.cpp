@@ -203,7 +203,7 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& secti
         CharWidth(*font, state.font_size, word.props.char_code, correction) + state.char_spacing;
     float kerning = (advance - distance) * 1000 / state.font_size;
     drift += fractions.Of(*font, word.props.char_code);
-    if (drift > kLeastKerning && inherited.HasTextAt(OriginOnPage(section, *font, run[i + 1])))
+    if (std::abs(drift) > kLeastKerning && inherited.HasTextAt(OriginOnPage(section, *font, run[i + 1])))
       kerning += std::exchange(drift, 0);
     if (std::abs(kerning) < kLeastKerning) continue;
     codes.push_back(pdf::kKerningCode);

@@ -6,6 +6,7 @@
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/format_state.h"
 #include "editors/section/controller/text_picking.h"
+#include "editors/section/editable_text.h"
 #include "editors/section/text_converter.h"
 #include "editors/table/model/table_edit_handle.h"
 #include "editors/text/text_command.h"
@@ -37,18 +38,6 @@ void ForEachTextObject(const TextBoxBlock& block, Visit visit) {
       if (text && text->object) visit(*text->object);
     }
   }
-}
-
-// Returns why a text can't be edited, if the edit engine would lose its glyphs or its direction.
-std::optional<pdf::UnsupportedEdit> ReasonAgainstEditing(const TextBoxBlock& block) {
-  std::optional<pdf::UnsupportedEdit> reason;
-  ForEachTextObject(block, [&](const CJXQPDF_TextObject& text) {
-    const CJXQPDF_Font* font = text.GetFont();
-    if (reason || !font) return;
-    if (font->GetKind() == FontKind::kType3) reason = pdf::UnsupportedEdit::Type3Font;
-    if (font->IsVerticalCIDFont()) reason = pdf::UnsupportedEdit::VerticalFont;
-  });
-  return reason;
 }
 
 // Returns the recognised text of the block, as it was before it was edited.
@@ -314,7 +303,7 @@ bool TextEditor::SelectHandle(Handle* handle, bool notify) {
   }
   if (block->section) return BeginTrack(handle);
   TextBoxBlock record = block->GetTextBoxRecord();
-  if (const auto reason = ReasonAgainstEditing(record)) return notify && refuse(*reason);
+  if (const auto reason = editors::ReasonAgainstEditing(record)) return notify && refuse(*reason);
 
   block->section = converter_->CreateSectionEditForBlock(*block->page, record, block->GetTextRect(),
                                                          /*consume=*/false);

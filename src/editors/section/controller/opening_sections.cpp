@@ -3,9 +3,8 @@
 #include <algorithm>
 
 #include "editors/section/controller/section_controller.h"
+#include "editors/section/editable_text.h"
 #include "editors/section/text_converter.h"
-#include "pdf/font/fonts/pdf_font.h"
-#include "pdf/page/text_object.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
@@ -16,18 +15,6 @@ namespace section_flag = editors::section_flag;
 namespace {
 
 constexpr int kTextCursor = 208;
-
-// Text that a font draws by itself, or that runs down, cannot be typed into.
-std::optional<pdf::UnsupportedEdit> ReasonToRefuse(const TextBoxBlock& box) {
-  for (const TextBoxLine& line : box.lines) {
-    for (const auto& attr : line.objects) {
-      const CJXQPDF_Font* const font = attr->object ? attr->object->GetFont() : nullptr;
-      if (font && font->GetKind() == FontKind::kType3) return pdf::UnsupportedEdit::Type3Font;
-      if (font && font->IsVerticalCIDFont()) return pdf::UnsupportedEdit::VerticalFont;
-    }
-  }
-  return std::nullopt;
-}
 
 }  // namespace
 
@@ -82,7 +69,7 @@ Controller::OpenedBox Controller::CreateSectionFromTextBoxAt(Page* page, Point p
   if (!hit) return {};
   std::vector<TextBoxBlock>* const boxes = GetTextBoxes(page);
   const auto box = boxes->begin() + (hit->box - boxes->data());
-  if (const auto reason = ReasonToRefuse(*box)) {
+  if (const auto reason = editors::ReasonAgainstEditing(*box)) {
     environment_.GetHost().HostNotifyUnsupported(*reason);
     return {.refused = true};
   }

@@ -4,6 +4,7 @@
 
 #include "editors/section/controller/controller_holder.h"
 #include "host/session/undo_stack.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
@@ -13,11 +14,14 @@
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
 
+using namespace std::string_view_literals;
+
 namespace {
 
 struct SectionSession : test::FormSession {
-  explicit SectionSession(int rotate = 0)
-      : test::FormSession(Build(rotate)),
+  explicit SectionSession(int rotate = 0) : SectionSession(Build(rotate)) {}
+  explicit SectionSession(const std::string& document)
+      : test::FormSession(document),
         view(Open(0)),
         holder(*environment),
         controller(holder.GetOrCreateCtrl()) {
@@ -150,6 +154,52 @@ TEST(SectionController, AWordIsPickedWithoutItsNeighbours) {
   ASSERT_EQ(rects.size(), 1u);
   EXPECT_NEAR(rects[0].right, session.FocusRect().right, 0.1);
   EXPECT_GT(rects[0].left, 30);
+}
+
+// Some programs draw the glyphs in pixels, and text from the top down.
+TEST(SectionController, Type3FontsAreTypedInWithTheirOwnGlyphs) {
+  const struct {
+    const char* what;
+    const char* names;
+    const char* font_matrix;
+    const char* show;
+    bool can_type;
+  } cases[] = {
+      {"in ems", "/H/I", ".01 0 0 .01", "/T 10 Tf 1 0 0 1", true},
+      {"in pixels", "/H/I", "1 0 0 1", "/T 1 Tf .1 0 0 .1", true},
+      {"upside down", "/H/I", "1 0 0 -1", "/T 1 Tf .1 0 0 -.1", true},
+      {"letters that nobody knows", "/a0/a1", "1 0 0 1", "/T 1 Tf .1 0 0 .1", false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    const std::string glyph = pdf.AddStream("", "60 0 5 0 55 69 d1 5 0 50 69 re f");
+    const std::string second = std::string(c.names).substr(std::string(c.names).rfind('/'));
+    const std::string first = std::string(c.names).substr(0, std::string(c.names).rfind('/'));
+    const std::string font = pdf.Add(
+        "<</Type/Font/Subtype/Type3/FontBBox[0 0 60 69]/FirstChar 72/LastChar 73/Widths[60 60]/FontMatrix[" +
+        std::string(c.font_matrix) + " 0 0]/Encoding<</Differences[72" + c.names + "]>>/CharProcs<<" + first +
+        " " + glyph + second + " " + glyph + ">>>>");
+    pdf.AddPage("BT " + std::string(c.show) + " 20 100 Tm (HIH) Tj ET",
+                "/Resources<</Font<</T " + font + ">>>>");
+    SectionSession session(pdf.Build());
+    session.Click({21, 103});
+    ASSERT_EQ(session.controller.GetFocusEdit() != nullptr, c.can_type);
+    if (!c.can_type) continue;
+
+    session.controller.OnKeyDown(&session.view, pdf::key::kHome, 0, {});
+    for (const char32_t letter : U"Ix"sv) session.controller.OnChar(&session.view, letter, 0);
+    session.Leave();
+    EXPECT_EQ(session.Text(), u"I|x|HIH|");
+    const auto text_at = [&](size_t i) -> const CJXQPDF_TextObject& {
+      return *session.page().GetObjectAtIndex(i)->AsText();
+    };
+    EXPECT_TRUE(text_at(0).GetFont()->AsType3Font());
+    EXPECT_NEAR(text_at(1).GetPosition().x, 26, 0.01);
+    EXPECT_FALSE(text_at(1).GetFont()->AsType3Font());
+    EXPECT_NEAR(text_at(1).GetFontSize() * text_at(1).GetTextMatrix().d, 10, 0.01)
+        << "upright, as large as the others";
+  }
 }
 
 }  // namespace

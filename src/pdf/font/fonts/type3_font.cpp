@@ -1,5 +1,9 @@
 #include "pdf/font/fonts/type3_font.h"
 
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
 #include "base/limits.h"
 #include "base/work_limits.h"
 #include "pdf/core/objects/document.h"
@@ -115,6 +119,59 @@ std::optional<CJXQ_FloatRect> CJXQPDF_Type3Font::MeasureGlyphInkBox(uint32_t cod
   const std::unique_ptr<CJXQPDF_Type3Glyph> glyph = ParseGlyph(code, false);
   if (!glyph) return std::nullopt;
   return CJXQ_FloatRect::FromIntRect({glyph->box.left, glyph->box.bottom, glyph->box.right, glyph->box.top});
+}
+
+float CJXQPDF_Type3Font::GetEmSize() const {
+  const std::lock_guard lock(document_->GetMutex());
+  if (em_size_ == 0) em_size_ = MeasureEmSize();
+  return em_size_;
+}
+
+bool CJXQPDF_Type3Font::IsEmSizeKnown() const {
+  GetEmSize();
+  return is_em_size_known_;
+}
+
+float CJXQPDF_Type3Font::MeasureEmSize() const {
+  constexpr std::u16string_view kTall = u"HEITLdhklbBDFMNPRAKUVWXYZ1452";
+  constexpr float kTallLetter = 0.69f, kUsualSign = 0.65f;  // of an em
+  constexpr size_t kEnough = 5;
+  std::vector<int> heights;  // below 0 for letters that hang from their baseline
+  const auto add = [&](const pdf::GlyphBox& box) {
+    heights.push_back(std::abs(box.top) < std::abs(box.bottom) ? box.bottom : box.top);
+  };
+  for (const char16_t letter : kTall) {
+    const uint32_t code = CharCodeFromUnicode(letter);
+    const pdf::GlyphBox box = code == pdf::kNoCharCode ? pdf::GlyphBox{} : GetCharBox(code);
+    if (box.top != box.bottom) add(box);
+    if (heights.size() == kEnough) break;
+  }
+  const bool has_letters = !heights.empty();
+  is_em_size_known_ = has_letters;
+  for (uint32_t code = 0; !has_letters && code < kByteCodeCount; ++code) {
+    const pdf::GlyphBox box = GetCharBox(code);
+    const bool is_flat = 2 * std::abs(box.top - box.bottom) <= box.right - box.left;
+    if (!is_flat) add(box);
+  }
+  if (heights.empty()) return 1;
+  std::ranges::sort(heights);
+  const float em =
+      static_cast<float>(heights[heights.size() / 2]) / kPerEm / (has_letters ? kTallLetter : kUsualSign);
+  // Letters may be large or small on their em, and a few signs even more so.
+  const float most_usual = has_letters ? 2 : 8;
+  const bool is_usual = std::abs(em) < most_usual && std::abs(em) > 1 / most_usual;
+  return em == 0 || is_usual ? std::copysign(1.0f, em) : em;
+}
+
+bool CJXQPDF_Type3Font::HasSerifs() const {
+  constexpr float kWide = 0.28f;  // for its height, if it were only a stroke
+  for (const char16_t letter : std::u16string_view(u"Ili")) {
+    const uint32_t code = CharCodeFromUnicode(letter);
+    const pdf::GlyphBox box = code == pdf::kNoCharCode ? pdf::GlyphBox{} : GetCharBox(code);
+    const int height = std::abs(box.top - box.bottom);
+    if (height > 0) return static_cast<float>(box.right - box.left) > kWide * static_cast<float>(height);
+  }
+  return false;
 }
 
 void CJXQPDF_Type3Font::ReleaseGlyphs() {

@@ -41,9 +41,18 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
   ~CJXQPDF_Type3Font() override;
 
   const CJXQ_Matrix& GetFontMatrix() const { return font_matrix_; }
+  // The size that the letters have at a font size of 1, which is 1 in ordinary fonts. Many programs draw
+  // glyphs in pixels instead, and show text of 11 points at a size of 1. Below 0: the letters stand on their
+  // heads in text space, and the text matrix turns them upright.
+  float GetEmSize() const;
+  // Without letters that can be measured, the size is a guess.
+  bool IsEmSizeKnown() const;
+  bool HasSerifs() const;  // as far as its glyphs tell
 
   // The resources of the content that uses the font, for a font without its own. Call EnsureFontBox next.
   void SetFallbackResources(CJXQPDF_Dictionary* resources);
+
+  CJXQPDF_Dictionary* GetResources() const { return resources_ ? resources_ : fallback_resources_; }
 
   // Returns null if the code has no glyph. The record lives as long as the font.
   CJXQPDF_Type3Glyph* LoadGlyph(uint32_t code) const;
@@ -68,13 +77,15 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
 
   bool LoadKind() override;
   void LoadScaledWidths();
-  CJXQPDF_Dictionary* GetResources() const { return resources_ ? resources_ : fallback_resources_; }
+  float MeasureEmSize() const;
   std::unique_ptr<CJXQPDF_Type3Glyph> ParseGlyph(uint32_t code, bool trust_stated_box) const;
 
   CJXQ_Matrix font_matrix_;
   CJXQPDF_Dictionary* glyph_streams_ = nullptr;
   CJXQPDF_Dictionary* resources_ = nullptr;
   CJXQPDF_Dictionary* fallback_resources_ = nullptr;
+  mutable float em_size_ = 0;  // 0 until it is measured
+  mutable bool is_em_size_known_ = false;
   mutable std::array<CachedGlyph, pdf::kByteCodeCount> cache_;
   mutable std::vector<std::unique_ptr<CJXQPDF_Type3Glyph>> records_;
 };

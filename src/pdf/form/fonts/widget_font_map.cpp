@@ -12,6 +12,7 @@
 #include "pdf/font/faces/standard_names.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/encodings.h"
+#include "pdf/font/fonts/type3_font.h"
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/interaction/system_handler.h"
@@ -326,6 +327,7 @@ int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
   const Entry* const present = At(index);
   if (!present) return -1;
   const CJXQ_WideString name = present->font->GetDisplayFontName();
+  if (name.empty()) return -1;  // many Type 3 fonts, of any look
   for (int i = 0; i < GetFontCount(); ++i) {
     if (i != index && entries_[i].font->GetDisplayFontName() == name && CoversChar(i, character)) return i;
   }
@@ -339,10 +341,11 @@ int CPWL_FontMap::GetLookalikeFontIndex(char32_t character, int index) {
   const Entry* const present = At(index);
   if (!present) return -1;
   const CJXQPDF_Font& font = *present->font;
+  const bool has_serifs = font.AsType3Font() && font.AsType3Font()->HasSerifs();
   const FontCharset charset = CharsetOfChar(character, FontCharset::kDefault);
   const int found =
       AddEntry(AddInstalledFont({.name = FamilyOf(font),
-                                 .flags = font.GetFlags(),
+                                 .flags = font.GetFlags() | (has_serifs ? pdf::font_flag::kSerif : 0),
                                  .weight = font.GetFace().IsBold() ? kBoldWeight : kRegularWeight,
                                  .italic_angle = font.GetItalicAngle(),
                                  .charset = charset,

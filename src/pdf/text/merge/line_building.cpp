@@ -80,10 +80,11 @@ bool CPDFSDK_TextBoxMerge::IsAttachedScript(const TextObjAttr& previous, const T
     return false;
   const auto first = previous.object->GetCharBox(0, &previous.upright_matrix);
   if (!first) return false;
-  const float scale = previous.object->GetFontSize() * previous.upright_matrix.a / pdf::kGlyphUnitsPerEm;
-  return ScriptPositionOf(scale * static_cast<float>(font->GetAscent()),
-                          scale * static_cast<float>(font->GetDescent()), first->origin.y,
-                          candidate.box) != pdf::ScriptPosition::None;
+  // Letters of Type 3 fonts may stand on their heads in text space.
+  const float scale = previous.object->GetFontSize() * previous.upright_matrix.d / pdf::kGlyphUnitsPerEm;
+  const auto [descent, ascent] = std::minmax(
+      {scale * static_cast<float>(font->GetAscent()), scale * static_cast<float>(font->GetDescent())});
+  return ScriptPositionOf(ascent, descent, first->origin.y, candidate.box) != pdf::ScriptPosition::None;
 }
 
 bool CPDFSDK_TextBoxMerge::FontSizeCompatible(const TextObjAttr& a, const TextObjAttr& b) const {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "pdf/core/objects/object.h"
-#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
@@ -33,6 +33,11 @@ void SettleFontExtents(const CJXQPDF_PageObjects& owner) {
       if (!item.IsKerning()) font->WidenAscentAndDescent(font->GetCharBox(item.code));
     }
   });
+}
+
+float EmSizeOf(const CJXQPDF_Font& font) {
+  const CJXQPDF_Type3Font* const type3_font = font.AsType3Font();
+  return type3_font ? std::abs(type3_font->GetEmSize()) : 1;
 }
 
 float RoundToByte(float alpha) { return static_cast<float>(base::RoundToInt(alpha * 255)) / 255; }
@@ -169,6 +174,7 @@ bool CPDFSDK_TextObjMerge::MakeTextObjAttr(const CJXQPDF_PageObjects& owner, CJX
   attr->angle = VectorAngleDegrees({to_page.a, to_page.b});
   attr->upright_matrix = to_page * UprightRotation(owner, attr->angle);
   attr->font_size = std::abs(attr->upright_matrix.d * text.GetFontSize());
+  if (!KeepsForms()) attr->font_size *= EmSizeOf(*text.GetFont());
 
   CJXQ_Matrix to_row = attr->upright_matrix;
   if (attr->vertical) {

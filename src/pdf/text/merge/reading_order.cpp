@@ -5,7 +5,7 @@
 #include <cmath>
 #include <iterator>
 
-#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/page_objects.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
@@ -88,7 +88,24 @@ bool BelongsToRow(const TextBoxLine& row, const TextObjAttr& attr) {
          (pdf::HasScript(attr, pdf::script_class::kIndic | pdf::script_class::kThai) && IsLoneMark(attr));
 }
 
-std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjMerge& merge) {
+// The signs of a Type 3 font may be of any size.
+bool IsSizeKnown(const TextObjAttr& attr) {
+  const CJXQPDF_Font* const font = attr.object->GetFont();
+  return !font || !font->AsType3Font() || font->AsType3Font()->IsEmSizeKnown();
+}
+
+// Such signs count as large as the text before them, or else behind them. `size` is that of the row, 0 as
+// long as there are only signs.
+void ShareFontSize(const TextBoxLine& row, TextObjAttr& attr, float size) {
+  if (!IsSizeKnown(attr)) {
+    if (size > 0) attr.font_size = size;
+  } else if (size == 0) {
+    for (const auto& sign : row.objects) sign->font_size = attr.font_size;
+  }
+}
+
+std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjMerge& merge,
+                                  bool shares_font_sizes) {
   std::vector<CJXQ_FloatRect> reaches;
   for (const auto& attr : group) reaches.push_back(ReachOf(attr->box, attr->ink_box));
   pdf::BoxIndex waiting(std::move(reaches));
@@ -103,12 +120,15 @@ std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjM
     row.ink_rect = base->ink_box;
     row.objects = {group[first]};
     if (row.ink_rect.IsEmpty()) continue;
+    float size = IsSizeKnown(*base) ? base->font_size : 0;
 
     const auto belongs = [&](size_t number) { return BelongsToRow(row, *group[number]); };
     for (std::optional next = first;
          (next = waiting.FindFirst(ReachOf(row.rect, row.ink_rect), *next, belongs));) {
       waiting.Remove(*next);
-      TextObjAttr& attr = *row.objects.emplace_back(group[*next]);
+      TextObjAttr& attr = *group[*next];
+      if (shares_font_sizes) ShareFontSize(row, attr, size);
+      row.objects.push_back(group[*next]);
       if (merge.IsAttachedScript(*base, attr)) {
         attr.attached = true;  // and must not make the row reach into its neighbours above and below
         row.rect.right = std::max(row.rect.right, attr.box.right);
@@ -117,6 +137,7 @@ std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjM
         row.rect.Union(attr.box);
         row.ink_rect.Union(attr.ink_box);
         base = &attr;
+        if (IsSizeKnown(attr)) size = attr.font_size;
       }
     }
   }
@@ -152,7 +173,7 @@ void CPDFSDK_TextObjMerge::OrderGroup(TextGroup& group) const {
   } else {
     SortBy(group.begin(), group.end(), [](const auto& attr) { return LeftThenTop(attr->box); });
   }
-  std::vector<TextBoxLine> rows = FormRows(group, *this);
+  std::vector<TextBoxLine> rows = FormRows(group, *this, /*shares_font_sizes=*/!KeepsForms());
   SortRows(rows);
   group.clear();
   for (TextBoxLine& row : rows) std::ranges::move(row.objects, std::back_inserter(group));

@@ -103,6 +103,25 @@ TEST(TextBoxMerge, StacksLinesWhoseFontClaimsMoreThanTheirHeight) {
   EXPECT_TRUE(merge.GetBlocks()[0].lines[0].decorations.empty()) << "the rule is above the letters";
 }
 
+TEST(TextBoxMerge, SignsOfType3FontsStayInTheirLine) {
+  for (const std::string name : {"H", "plus"}) {
+    test::PdfBuilder pdf;
+    const std::string font =
+        "/Font<</T<</Type/Font/Subtype/Type3/FontBBox[0 0 60 69]/FontMatrix[1 0 0 -1 0 0]"
+        "/FirstChar 72/LastChar 72/Widths[60]/Encoding<</Differences[72/" +
+        name + "]>>/CharProcs<</" + name + " " + pdf.AddStream("", "60 0 5 0 55 69 d1 5 0 50 69 re f") +
+        ">>>>>>";
+    const test::TestContent page(
+        Typed("(aa) Tj") + "BT /T 1 Tf .1 0 0 -.1 34 150 Tm (H) Tj ET BT /M 6 Tf 40 153.5 Td (2) Tj ET " +
+            "BT /M 10 Tf 46 150 Td (bb) Tj ET",
+        font, pdf);
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kBlocks);
+    EXPECT_EQ(merge.GetBlocks().size(), 1u) << Describe(merge);
+    EXPECT_EQ(merge.GetLines().size(), 1u) << Describe(merge);
+  }
+}
+
 TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
   const std::pair<const char*, const char*> cases[] = {
       {"(aaaaa) Tj (bb) ' (c ccc) '", "[aaaaa/bb][c ccc]"},
