@@ -5,8 +5,8 @@
     tools/compare/typed_words.py [--keep FOLDER] [--jobs 4] CORPUS [NAME...]
 
 On the first page of every sound file with text, `pdfhost play` types a word before the first one of the longest
-paragraph that can be edited. As pdftotext reads the saved page, every other word must then stand where it stood, or follow the typed one
-in its old order. Prints what fails, and then exits with 1.
+paragraph that can be edited. As pdftotext reads the saved page, every other word must then stand where it stood, or further down with
+all around it, or follow the typed one in its old order. Prints what fails, and then exits with 1.
 """
 
 import argparse
@@ -80,15 +80,30 @@ def in_place(word, words):
     return whole or (pieces if "".join(w.text for w in pieces) == word.text else [])
 
 
+def ways_down(before, after):
+    """How far the text has moved that makes room for the typed word, the most frequent way first."""
+    def alone(lines):
+        words = [word for line in lines for word in line]
+        counts = collections.Counter(word.text for word in words)
+        return {word.text: word for word in words if counts[word.text] == 1}
+    old, new = alone(before), alone(after)
+    ways = collections.Counter(round(new[text].bottom - word.bottom, 1) for text, word in old.items()
+                               if text in new and abs(new[text].left - word.left) < SAME_PLACE)
+    return [way for way, count in ways.most_common(4) if count > 2] or [0]
+
+
 def compare(before, after):
     """What is wrong with the lines after typing, or an empty text."""
     left, moved = [word for line in after for word in line], []
-    for line in before:
-        same = [in_place(word, left) for word in line]
-        if [] in same:
-            moved += line
+    ways = ways_down(before, after)
+    for line in sorted(before, key=lambda line: -sum(len(word.text) for word in line)):  # a digit may be mistaken
+        for way in ways:
+            same = [in_place(word._replace(top=word.top + way, bottom=word.bottom + way), left) for word in line]
+            if [] not in same:
+                left = [w for w in left if not any(w in pieces for pieces in same)]
+                break
         else:
-            left = [w for w in left if not any(w in pieces for pieces in same)]
+            moved += line
     if sum(w.text.count(TYPED) for w in left) != 1:
         return "the typed word is not there once"
     old, new = in_reading_order(moved), [w for w in in_reading_order(left) if w != TYPED]

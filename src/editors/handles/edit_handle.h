@@ -108,6 +108,11 @@ class CJXQPDF_EditHandle : public std::enable_shared_from_this<CJXQPDF_EditHandl
   virtual CJXQ_FloatRect GetBoundingRect(bool with_owner = true) const = 0;
   virtual void Reset() = 0;
 
+  // Returns all objects that a text or table consists of, on the page or off it.
+  virtual std::vector<CJXQPDF_PageObject*> GetObjects() const { return {}; }
+  // Moves it with its objects and with all that it remembers. `by` is a way on the page.
+  virtual void MoveBy(CJXQ_PointF /*by*/) {}
+
   virtual CJXQPDF_FormObject* GetParentFormObject() const { return nullptr; }
   virtual CJXQPDF_PageObject* GetPageObject() const { return nullptr; }
   // Returns the index of its lowest or of its topmost object in the page's list; -1 if the page has none of
@@ -181,6 +186,8 @@ class CJXQPDF_ObjectEditHandle : public CJXQPDF_EditHandle {
   CJXQ_FloatRect GetObjectRect(bool expand = true) const override;
   CJXQ_FloatRect GetBoundingRect(bool with_owner = true) const override;
   void Reset() override { layer = 0; }
+  std::vector<CJXQPDF_PageObject*> GetObjects() const override;
+  void MoveBy(CJXQ_PointF by) override;
   CJXQPDF_FormObject* GetParentFormObject() const override { return form; }
   CJXQPDF_PageObject* GetPageObject() const override { return object; }
   // Destroys the object, wherever it is. This can't be undone.
@@ -246,6 +253,8 @@ class CJXQPDF_TextEditHandle : public CJXQPDF_EditHandle {
   CJXQ_FloatRect GetObjectRect(bool expand = true) const override;
   CJXQ_FloatRect GetBoundingRect(bool with_owner = true) const override;
   void Reset() override;
+  std::vector<CJXQPDF_PageObject*> GetObjects() const override;
+  void MoveBy(CJXQ_PointF by) override;
   int GetObjectIndex(bool lowest) const override;
   bool IsTextHandle() const override { return true; }
   void SetModified(bool modified) override;

@@ -7,6 +7,7 @@
 #include "editors/handles/path_hit.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/section/object_loan.h"
+#include "editors/section/room_below.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/form_object.h"
@@ -92,6 +93,15 @@ CJXQ_FloatRect CJXQPDF_ObjectEditHandle::GetBoundingRect(bool with_owner) const 
   const auto table = with_owner ? owner.lock() : nullptr;
   if (table) rect.UnionNonEmpty(table->GetBoundingRect());
   return rect;
+}
+
+std::vector<CJXQPDF_PageObject*> CJXQPDF_ObjectEditHandle::GetObjects() const {
+  if (!IsValid()) return {};
+  return {form ? form : object};
+}
+
+void CJXQPDF_ObjectEditHandle::MoveBy(CJXQ_PointF by) {
+  for (CJXQPDF_PageObject* const moved : GetObjects()) editors::MoveObject(*moved, by);
 }
 
 int CJXQPDF_ImageEditHandle::GetImageObjNum() const {

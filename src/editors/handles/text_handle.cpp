@@ -84,6 +84,32 @@ CJXQ_FloatRect CJXQPDF_TextEditHandle::GetBoundingRect(bool with_owner) const {
 
 void CJXQPDF_TextEditHandle::Reset() { record_ = {}; }
 
+// With the part of a scan that lies behind them.
+std::vector<CJXQPDF_PageObject*> CJXQPDF_TextEditHandle::GetObjects() const {
+  std::vector<CJXQPDF_PageObject*> objects = editors::ObjectsOf(record_);
+  if (section) {
+    const std::vector<CJXQPDF_PageObject*> lent = section->GetLoan().GetAll();
+    objects.insert(objects.end(), lent.begin(), lent.end());
+  }
+  if (CJXQPDF_PageObject* const behind = GetPageObject()) objects.push_back(behind);
+  std::ranges::sort(objects);
+  objects.erase(std::ranges::unique(objects).begin(), objects.end());
+  return objects;
+}
+
+void CJXQPDF_TextEditHandle::MoveBy(CJXQ_PointF by) {
+  const CJXQPDF_Page* const pdf_page = GetPDFPage();
+  if (!pdf_page) return;
+  const std::vector<CJXQPDF_PageObject*> lent =
+      section ? section->GetLoan().GetAll() : std::vector<CJXQPDF_PageObject*>{};
+  for (CJXQPDF_PageObject* const object : GetObjects()) {
+    if (pdf_page->GetObjectIndex(object) && !std::ranges::count(lent, object))
+      editors::MoveObject(*object, by);
+  }
+  if (section) section->MoveBy(by);
+  editors::MoveRecord(record_, *pdf_page, by);
+}
+
 // Where none is left on the page the lowest is -1, and the highest 0.
 int CJXQPDF_TextEditHandle::GetObjectIndex(bool lowest) const {
   const CJXQPDF_Page* const pdf_page = GetPDFPage();

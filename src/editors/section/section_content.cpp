@@ -264,14 +264,15 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     plate.start = std::min(plate.start, line.extent.start);
     plate.end = std::max(plate.end, line.extent.end);
   }
-  if (lines.size() == 1 && content.paragraphs[0].alignment == pdf::TextAlignment::Left && !is_note) {
+  const bool runs_on =
+      lines.size() == 1 && content.paragraphs[0].alignment == pdf::TextAlignment::Left && !is_note;
+  if (runs_on) {
     constexpr float kPageMargin = 3;  // a single line may be typed on to the edge of the page
     const CJXQ_Matrix upright =
         MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
     plate.end = std::max(plate.end, upright.TransformRect(page->GetBBox()).right - kPageMargin);
   }
-  constexpr float kRounding = 0.05f;  // of the places of many words
-  plate.end += kRounding;
+  plate.end += editors::kRoundedPlaces;
 
   // Full lines of a block that counts as centred or set to the right: what is typed there goes on from the
   // left.
@@ -316,6 +317,9 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
 
   section.SetPlateRect({plate.start, plate.end, lines.back().box.Bottom(), lines[0].box.top},
                        /*refresh=*/false);
+  if (runs_on) section.SetRunsOn();
+  constexpr float kNarrow = 8;  // line heights; in a cell words rather reach over its edge than being cut
+  if (plate.end - plate.start < kNarrow * lines[0].box.Height()) section.GetEdit().SetKeepsWords(true);
   section.AddReplacedObjects(highlights);
   section.AddReplacedObjects(objects);
   return true;

@@ -4,7 +4,6 @@
 #include <atomic>
 #include <cmath>
 
-#include "editors/section/controller/room_below.h"
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/section_undo.h"
 #include "editors/section/text_converter.h"
@@ -83,7 +82,15 @@ void Section::SetRect(const CJXQ_FloatRect& rect, bool notify) {
 
 CJXQ_FloatRect Section::GetContentRect() const { return edit_.GetContentRect(); }
 
-void Section::SetPlateRect(const CJXQ_FloatRect& rect, bool refresh) { edit_.SetPlateRect(rect, refresh); }
+void Section::SetPlateRect(const CJXQ_FloatRect& rect, bool refresh) {
+  runs_on_ = false;
+  edit_.SetPlateRect(rect, refresh);
+}
+
+void Section::SetRunsOn() {
+  runs_on_ = true;
+  edit_.SetKeepsWords(true);
+}
 
 void Section::MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
                           const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, Undoable undoable) {
@@ -289,6 +296,7 @@ bool Section::OnEndKey(pdf::EventFlags keys) {
 void Section::SetFocus(bool on) {
   has_focus_ = on;
   if (on) {
+    EndLineBeforeNeighbours();
     const CJXQ_Edit::CaretLine line = edit_.GetCaretLine();
     OnCaret(!edit_.IsSelected(), line.head, line.foot, edit_.GetCaretWordPlace());
   } else {
@@ -372,6 +380,7 @@ std::vector<pdf::TextMatch> Section::FindAll(std::u16string_view text, int optio
 
 bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string_view text,
                            CJXQ_Edit_GroupUndoItem* group) {
+  EndLineBeforeNeighbours();
   return edit_.ReplaceRange(first, last, text, group);
 }
 
@@ -447,7 +456,7 @@ void Section::OnAddUndo(IJXQ_Edit_UndoItem& /*item*/) {
   } else if (environment_ && controller_) {
     RecordSectionUndo(*environment_, std::make_unique<CSectionEditUndoAction>(*this));
   }
-  if (controller_) controller_->MakeRoomBelow(*this);
+  MakeRoomBelow();
 }
 
 CJXQ_FloatRect Section::GetPageRect() {

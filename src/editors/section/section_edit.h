@@ -24,6 +24,7 @@
 
 #include "editors/section/fwd.h"
 #include "editors/section/object_loan.h"
+#include "editors/section/room_below.h"
 #include "editors/section/turned_box.h"
 #include "editors/undo/undoable.h"
 #include "pdf/edit/edit.h"
@@ -49,14 +50,6 @@ inline constexpr uint32_t kDeleted = 0x10;     // kept for undo
 
 enum class EditCount : uint8_t { Inserted = 0, Deleted = 1, Replaced = 2 };
 enum class SelectionKind : uint8_t { None = 0, InOneLine = 1, WholeText = 2, SeveralLines = 3 };
-
-// Something on the page was moved down by so much to make room for a text. The key is the first text object
-// that a text was opened from, or else the section or object itself.
-struct Push {
-  const void* key;
-  float distance;
-};
-using Pushes = std::vector<Push>;
 
 struct CaretState {
   bool visible = false;
@@ -86,6 +79,7 @@ class IJXQPDF_SectionEditObserver {
   virtual void RecordUndo(CJXQPDF_PageSectionEdit& section) = 0;  // one step of the section's edit engine
   virtual void CountEdit(editors::EditCount, int /*amount*/) {}
   virtual CJXQ_FloatRect GetBoundsRect(const CJXQPDF_PageSectionEdit& section) = 0;
+  virtual editors::TextsAround GetTextsAround(const CJXQPDF_PageSectionEdit& section) = 0;
 };
 
 class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNotify {
@@ -123,13 +117,20 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   editors::TurnedBox GetTurnedBox() const;  // of the rectangle; the section has a page
   CJXQ_FloatRect GetContentRect() const;
   void SetPlateRect(const CJXQ_FloatRect& rect, bool refresh);
+  // The text is a single line, and its plate reaches to the edge of the page. Once somebody is about to
+  // change it, the plate ends before what stands beside it.
+  void SetRunsOn();
   void MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
                    const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, Undoable undoable);
   bool TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, Undoable undoable);
   // Takes everything along, also what the page gets back without a change. `by` is a way on the page.
   void MoveBy(CJXQ_PointF by);
-  // Returns by how much the text reaches beyond the bottom of its box.
-  float GetOutgrowth() const;
+
+  // ---- Room on the page; see room_below.cpp ----
+  // Moves down, after a change of the text, what it would cover, as far as there is room, and back when it
+  // has shrunk again. Undo items move the same by themselves.
+  void MakeRoomBelow();
+  void RepeatPushes(const editors::Pushes& pushes, bool back);
 
   // ---- Whole text ----
   // See CJXQ_Edit::SetRichContent.
@@ -314,6 +315,14 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void CountBetween(editors::EditCount kind, const Place& a, const Place& b, int least = 0);
   void NoteRemoval();
 
+  // ---- room_below.cpp ----
+  float GetOutgrowth() const;  // by how much the text reaches beyond the bottom of its box
+  std::vector<editors::Neighbour> GetNeighbours();
+  struct RoomBelow;
+  RoomBelow FindRoomBelow(float growth);
+  void Push(const editors::Neighbour& neighbour, float distance);
+  void EndLineBeforeNeighbours();
+
   // ---- section_input.cpp ----
   bool AcceptsText() const;  // a selected box only takes text that replaces a selection
   bool InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props);
@@ -343,6 +352,11 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   };
   std::optional<Opening> opening_;
   std::shared_ptr<editors::Pushes> pushes_;
+  struct {
+    float growth = 0;
+    std::map<const void*, float> distances;  // by the keys of neighbours
+  } pushed_;
+  bool runs_on_ = false;
   bool is_vertical_ = false;
   bool is_fill_in_ = false;
   int object_position_ = 0;

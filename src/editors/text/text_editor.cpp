@@ -180,6 +180,7 @@ IJXQPDF_EditorBase::HandlePtr TextEditor::CreateTextBlockAt(CPDFSDK_ViewPage& pa
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(box, rotation), not_slanted;
   section.SetWordFormat(style, &turn, &not_slanted);
   section.SetObserver(this);
+  section.SetRunsOn();
   section.SetFocus(true);
   handle->flags |= handle_flag::kNewText;
   SetCursor(kTextCursor);
@@ -477,7 +478,9 @@ bool TextEditor::DeleteObject(Handle* handle, bool whole_block) {
   TextHandle* const block = AsTextHandle(handle);
   if (!block) return false;
   if (whole_block) return Delete(handle, /*mark=*/false, Undoable::Yes);
-  return block->section && block->section->OnDeleteKey();
+  const bool deleted = block->section && block->section->OnDeleteKey();
+  if (deleted) block->section->MakeRoomBelow();
+  return deleted;
 }
 
 // `index` is always 0, since the objects of a text return to their own places.
@@ -506,6 +509,15 @@ bool InSection(CJXQPDF_EditHandle* handle, Use use) {
   return block && block->section && use(*block->section);
 }
 
+template <class Change>
+bool ChangeSection(CJXQPDF_EditHandle* handle, Change change) {
+  return InSection(handle, [&](CJXQPDF_PageSectionEdit& section) {
+    const bool changed = change(section);
+    section.MakeRoomBelow();
+    return changed;
+  });
+}
+
 }  // namespace
 
 bool TextEditor::OnHomeKey(Handle* handle, pdf::EventFlags flags) {
@@ -518,7 +530,7 @@ bool TextEditor::OnArrowKey(Handle* handle, int key, pdf::EventFlags flags) {
   return InSection(handle, [&](Section& section) { return section.OnArrowKey(key, flags); });
 }
 bool TextEditor::OnBackDelete(Handle* handle) {
-  return InSection(handle, [&](Section& section) { return section.OnBackDeleteKey(); });
+  return ChangeSection(handle, [&](Section& section) { return section.OnBackDeleteKey(); });
 }
 bool TextEditor::SelectAll(Handle* handle) {
   if (!InSection(handle, [&](Section& section) { return section.SelectAll(); })) return false;
@@ -526,13 +538,13 @@ bool TextEditor::SelectAll(Handle* handle) {
   return true;
 }
 bool TextEditor::InsertText(Handle* handle, std::u16string_view text) {
-  return InSection(handle, [&](Section& section) { return section.InsertText(text); });
+  return ChangeSection(handle, [&](Section& section) { return section.InsertText(text); });
 }
 bool TextEditor::InsertTextWithFont(Handle* handle, std::u16string_view font, std::u16string_view text) {
-  return InSection(handle, [&](Section& section) { return section.InsertTextWithFont(font, text); });
+  return ChangeSection(handle, [&](Section& section) { return section.InsertTextWithFont(font, text); });
 }
 bool TextEditor::SetCompositionText(Handle* handle, std::u16string_view text, int cursor) {
-  return InSection(handle, [&](Section& section) { return section.SetCompositionText(text, cursor); });
+  return ChangeSection(handle, [&](Section& section) { return section.SetCompositionText(text, cursor); });
 }
 
 // ---- The pointer inside a block ----
@@ -586,8 +598,33 @@ void TextEditor::OnSectionChanged(Section& section) {
   section.RememberOpening();
   section.NotifyChanged();
   ClearFlagBits(handle->flags, handle_flag::kNewText);
-  RecordTextUndo(*handle, handle->page, std::make_unique<CJXQPDF_TextEditRedoUndo>(*this, *handle),
-                 GetKind());
+  // The rows of tables grow by themselves.
+  std::shared_ptr<editors::Pushes> pushes = IsInTableCell(handle) ? nullptr : section.BeginPushes();
+  RecordTextUndo(*handle, handle->page,
+                 std::make_unique<CJXQPDF_TextEditRedoUndo>(*this, *handle, std::move(pushes)), GetKind());
+}
+
+editors::TextsAround TextEditor::GetTextsAround(const Section& section) {
+  editors::TextsAround around;
+  if (!GetManager()) return around;
+  for (const HandlePtr& handle : GetManager()->GetRegistry().GetPageHandles(section.GetPageView())) {
+    if (!handle->IsTextHandle() && !handle->IsTableHandle()) continue;
+    for (const CJXQPDF_PageObject* const object : handle->GetObjects()) around.objects.insert(object);
+    const bool is_edited =
+        handle->IsTextHandle() && static_cast<TextHandle&>(*handle).section.get() == &section;
+    if (is_edited || handle->IsRemoved() || handle->GetOwner() || handle->Has(handle_flag::kNewText))
+      continue;
+    const CJXQ_FloatRect box = handle->IsTableHandle()
+                                   ? handle->GetBoundingRect()
+                                   : editors::TurnedBox(handle->GetObjectRect(/*expand=*/false),
+                                                        handle->GetRotation(), *handle->GetPDFPage())
+                                         .OnPage();
+    around.texts.push_back({.key = handle.get(),
+                            .on_page = box,
+                            .move = [moved = handle.get()](CJXQ_PointF by) { moved->MoveBy(by); },
+                            .is_text = true});
+  }
+  return around;
 }
 
 void TextEditor::CountEdit(editors::EditCount kind, int amount) {

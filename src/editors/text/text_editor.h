@@ -144,6 +144,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   void RecordUndo(Section& section) override { OnSectionChanged(section); }
   void CountEdit(editors::EditCount kind, int amount) override;
   CJXQ_FloatRect GetBoundsRect(const Section& section) override;
+  editors::TextsAround GetTextsAround(const Section& section) override;
 
  protected:
   using IJXQPDF_EditorBase::RecordUndo;

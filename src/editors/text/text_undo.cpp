@@ -26,8 +26,9 @@ CJXQ_FloatRect RectAround(CJXQ_FloatRect rect, const Handle& handle) {
 
 }  // namespace
 
-CJXQPDF_TextEditRedoUndo::CJXQPDF_TextEditRedoUndo(CJXQPDF_TextEditor& editor, Handle& handle)
-    : editor_(editor), handle_(handle.weak_from_this()) {}
+CJXQPDF_TextEditRedoUndo::CJXQPDF_TextEditRedoUndo(CJXQPDF_TextEditor& editor, Handle& handle,
+                                                   std::shared_ptr<const editors::Pushes> pushes)
+    : editor_(editor), handle_(handle.weak_from_this()), pushes_(std::move(pushes)) {}
 
 std::shared_ptr<Handle> CJXQPDF_TextEditRedoUndo::GetHandle() const {
   std::shared_ptr<Handle> handle = handle_.lock();
@@ -55,6 +56,8 @@ bool CJXQPDF_TextEditRedoUndo::Step(bool redo) {
   }
   section.NotifyChanged();
   section.ForgetUndoneChanges();
+  section.EndPushes();
+  if (stepped && pushes_) section.RepeatPushes(*pushes_, /*back=*/!redo);
   const CJXQ_FloatRect area = RectAround(before, *handle);
   const bool keeps_focus = KeepsFocus(handle->page);
   if (was_at_rest || (!is_grouped_ && !keeps_focus)) editor_.DeselectHandle(handle.get(), /*flag=*/true);

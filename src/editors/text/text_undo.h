@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "editors/handles/layer_order.h"
+#include "editors/section/room_below.h"
 #include "editors/undo/object_undo.h"
 #include "pdf/edit/text_slice.h"
 
@@ -14,7 +15,9 @@ class CJXQPDF_TextEditor;
 // Undoes one step of the edit engine that belongs to a block.
 class CJXQPDF_TextEditRedoUndo : public CJXQPDF_EditUndoRedo {
  public:
-  CJXQPDF_TextEditRedoUndo(CJXQPDF_TextEditor& editor, CJXQPDF_EditHandle& handle);
+  // `pushes` is what the step moves on the page; it may be null.
+  CJXQPDF_TextEditRedoUndo(CJXQPDF_TextEditor& editor, CJXQPDF_EditHandle& handle,
+                           std::shared_ptr<const editors::Pushes> pushes = {});
   bool Undo() override;
   bool Redo() override;
 
@@ -28,6 +31,7 @@ class CJXQPDF_TextEditRedoUndo : public CJXQPDF_EditUndoRedo {
 
   CJXQPDF_TextEditor& editor_;
   const std::weak_ptr<CJXQPDF_EditHandle> handle_;
+  const std::shared_ptr<const editors::Pushes> pushes_;
 };
 
 class CJXQPDF_TextDeleteRedoUndo : public CJXQPDF_TextEditRedoUndo {

@@ -168,45 +168,100 @@ TEST(TextTool, TypedWordsStandInTheirLineAndCanBeUndone) {
   }
 }
 
-TEST(TextTool, TextThatGrowsMovesWhatFollowsInItsColumn) {
-  constexpr char kPage[] =
-      "BT /F 12 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) Tj ET "
-      "50 470 150 1 re f BT /F 12 Tf 50 455 Td (They sleep at night,) Tj 0 -14 Td (but not for long.) Tj ET "
-      "BT /F 12 Tf 250 486 Td (Another) Tj 0 -14 Td (column) Tj ET BT /F 12 Tf 50 100 Td (7) Tj ET";
-  test::TestDocument document(PageOfText(kPage).bytes);
-  int times_without_room = 0;
-  const test::ScratchFolder folder;
-  const std::string file = folder.Path("saved.pdf");
-  host::ScriptedHost host(
-      *document, [&](const host::HostCall& call) { times_without_room += call.what == "text lacks room"; });
-  const auto height_of = [&](char16_t letter) {  // of the first one on the saved page
-    EXPECT_TRUE(host.Save(file));
+class GrowingText : public testing::TestWithParam<bool> {
+ protected:
+  // With the text tool, or with the one that edits all that pages show.
+  void Open(const std::string& content, const std::string& annotations = "") {
+    test::PdfBuilder pdf;
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>" + annotations);
+    document.emplace(pdf.Build());
+    host.emplace(**document,
+                 [&](const host::HostCall& call) { times_without_room += call.what == "text lacks room"; });
+    GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+  }
+
+  // Of the first such letter on the saved page.
+  CJXQ_PointF PlaceOf(char16_t letter) {
+    EXPECT_TRUE(host->Save(file));
     const test::TestDocument saved(test::ReadFile(file));
     const std::vector<ShownGlyph> glyphs = ReopenedPage(*saved).Glyphs();
     const auto glyph = std::ranges::find(glyphs, letter, &ShownGlyph::letter);
-    return glyph == glyphs.end() ? 0 : glyph->at.y;
-  };
-  host.ChooseTextTool();
-  host.Click(0, {51, 503});
-  host.Type(u"Far, far away from here, ");
-  EXPECT_NEAR(height_of(u'T'), 441, 0.1);
-  EXPECT_NEAR(height_of(u'A'), 486, 0.1) << "the other column";
-  EXPECT_NEAR(height_of(u'7'), 100, 0.1) << "there is room above it";
+    return glyph == glyphs.end() ? CJXQ_PointF{} : glyph->at;
+  }
+  float HeightOf(char16_t letter) { return PlaceOf(letter).y; }
+
+  const test::ScratchFolder folder;
+  const std::string file = folder.Path("saved.pdf");
+  std::optional<test::TestDocument> document;
+  std::optional<host::ScriptedHost> host;
+  int times_without_room = 0;
+};
+
+INSTANTIATE_TEST_SUITE_P(BothTools, GrowingText, testing::Bool());
+
+TEST_P(GrowingText, MovesWhatFollowsInItsColumn) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) Tj ET "
+      "50 470 150 1 re f BT /F 12 Tf 50 455 Td (They sleep at night,) Tj 0 -14 Td (but not for long.) Tj ET "
+      "BT /F 12 Tf 250 486 Td (Another) Tj 0 -14 Td (column) Tj ET BT /F 12 Tf 50 100 Td (7) Tj ET");
+  host->Click(0, {51, 503});
+  host->Type(u"Far, far away from here, ");
+  EXPECT_NEAR(HeightOf(u'T'), 441, 0.1);
+  EXPECT_NEAR(HeightOf(u'A'), 486, 0.1) << "the other column";
+  EXPECT_NEAR(HeightOf(u'7'), 100, 0.1) << "there is room above it";
 
   // What was moved can be edited where it stands now.
-  host.Click(0, {51, 444});
-  host.Type(u"Q");
-  EXPECT_NEAR(height_of(u'Q'), 441, 0.1);
-  host.Click(0, {51, 503});
-  host.Type(u"And once more, far away, ");
-  EXPECT_NEAR(height_of(u'Q'), 427, 0.1);
+  host->Click(0, {51, 444});
+  host->Type(u"Q");
+  EXPECT_NEAR(HeightOf(u'Q'), 441, 0.1);
+  host->Click(0, {51, 503});
+  host->Type(u"And once more, far away, ");
+  EXPECT_NEAR(HeightOf(u'Q'), 427, 0.1);
   EXPECT_EQ(times_without_room, 0);
 
-  host.Click(0, {51, 503});
-  for (int i = 0; i < 50; ++i) host.Type(u"And on and on it goes. ");
+  host->Click(0, {51, 503});
+  for (int i = 0; i < 50; ++i) host->Type(u"And on and on it goes. ");
   EXPECT_GT(times_without_room, 0);
-  while (host.Undo()) continue;
-  EXPECT_NEAR(height_of(u'T'), 455, 0.01);
+  while (host->Undo()) continue;
+  EXPECT_NEAR(HeightOf(u'T'), 455, 0.01);
+}
+
+TEST_P(GrowingText, TakesLinksAndNotesAlong) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze.) Tj ET "
+      "BT /F 12 Tf 50 455 Td (They sleep at night,) Tj 0 -14 Td (but not for long.) Tj ET",
+      "/Annots[<</Subtype/Link/Rect[50 452 90 466]>>"
+      "<</Subtype/Highlight/Rect[50 438 90 452]/QuadPoints[50 452 90 452 50 438 90 438]>>"
+      "<</Subtype/Text/Rect[20 440 38 458]>><</Subtype/Link/Rect[50 497 90 510]>>]");
+  const auto bottoms = [&] {
+    std::vector<float> all;
+    const CJXQPDF_Array& annotations = *(**document).GetPage(0)->GetArrayFor("Annots");
+    for (size_t i = 0; i < annotations.size(); ++i)
+      all.push_back(annotations.GetDictAt(i)->GetRectFor("Rect").bottom);
+    const CJXQPDF_Array& marked = *annotations.GetDictAt(1)->GetArrayFor("QuadPoints");
+    all.push_back(marked.GetNumberAt(5));
+    return all;
+  };
+  host->Click(0, {51, 503});
+  host->Type(u"Far away from here, and far ");
+  const float moved = 455 - HeightOf(u'T');
+  EXPECT_GT(moved, 5);
+  EXPECT_THAT(bottoms(), testing::Pointwise(testing::FloatNear(0.1f),
+                                            {452 - moved, 438 - moved, 440 - moved, 497.f, 438 - moved}));
+  while (host->Undo()) continue;
+  EXPECT_THAT(bottoms(), testing::Pointwise(testing::FloatNear(0.01f), {452.f, 438.f, 440.f, 497.f, 438.f}));
+}
+
+TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
+  Open("BT /F 12 Tf 50 500 Td (Name) Tj ET 150 480 2 40 re f BT /F 12 Tf 50 300 Td (12) Tj ET");
+  host->Click(0, {80, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" of the old Zebu");
+  EXPECT_NEAR(HeightOf(u'N'), 500, 0.1);
+  EXPECT_NEAR(PlaceOf(u'Z').x, 50, 0.1);
+  EXPECT_NEAR(HeightOf(u'Z'), 488, 1);
 }
 
 TEST(TextTool, TellsWhichFontStandsIn) {

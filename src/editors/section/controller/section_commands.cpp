@@ -173,7 +173,7 @@ bool Controller::ShowHostContextMenu(Page* page, Point point) {
   const auto chosen = std::ranges::find_if(
       kCommands, [&](const CommandRow& row) { return (answer & mask & row.host_bit) != 0; });
   if (chosen != std::end(kCommands)) RunCommand(page, chosen->command, offer->target, offer->place);
-  if (focus_) MakeRoomBelow(*focus_);
+  if (focus_) focus_->MakeRoomBelow();
   return true;
 }
 
@@ -195,7 +195,7 @@ bool Controller::ShowContextMenu(Page* page, Point point) {
       kCommands, [&](const CommandRow& row) { return answer != 0 && row.menu_id == answer; });
   if (chosen != std::end(kCommands) && Has(offer->commands, chosen->command)) {
     RunCommand(page, chosen->command, offer->target, offer->place);
-    if (focus_) MakeRoomBelow(*focus_);
+    if (focus_) focus_->MakeRoomBelow();
   }
   return true;
 }

@@ -11,7 +11,6 @@
 //   section_controller.cpp    its making, settings and small questions
 //   opening_sections.cpp      from a text box or an empty place to an open section
 //   sections_on_page.cpp      on and off the page, closing, writing back
-//   room_below.cpp            what follows a text moves down when that grows
 //   marked_sections.cpp       several sections at once
 //   section_frames.cpp        frames, handles, focus
 //   pointer_input.cpp         the mouse
@@ -258,10 +257,7 @@ class CJXQPDF_PageSectionEditCtrl {
   // The same by what its sections are now: a page whose changes are all undone is left alone.
   void UpdatePageEditFlag(Page* page);
 
-  // Moves down, after a change of the text, what it would cover, as far as there is room, and back when it
-  // has shrunk again. Undo items move the same by themselves.
-  void MakeRoomBelow(Section& text);
-  void RepeatPushes(Section& text, const editors::Pushes& pushes, bool back);
+  editors::TextsAround GetTextsAround(const Section& text);
 
   // ---- Several sections; marked_sections.cpp ----
   bool MarkAllOnPage(Page* page, bool on);
@@ -378,14 +374,6 @@ class CJXQPDF_PageSectionEditCtrl {
   bool page_modified_ = false;             // until it is committed
   std::set<const Page*> untouched_pages_;  // whose content is as it was when the first section was opened
   std::array<int, 3> edit_counts_{};
-  struct PushedBy {
-    float growth = 0;
-    std::map<const void*, float> distances;  // by the keys of editors::Push
-  };
-  std::map<editors::SectionId, PushedBy> pushed_;
-  struct Neighbour;
-  std::vector<Neighbour> NeighboursOf(const Section& text);
-  void Push(const Neighbour& neighbour, const Section& text, float distance);
 
   editors::SectionFrameMode frame_mode_ = editors::SectionFrameMode::All;
   std::array<uint32_t, editors::kSectionColors> colors_{0xFFB3B3B3, 0xFF366DCC, 0xFF808080,

@@ -65,7 +65,7 @@ bool Controller::OnKeyDown(Page* page, int key, Flags flags, Point point) {
     const float angle = section.GetAngle();
     const bool is_box_selected = section.HasFlag(section_flag::kBoxSelected);
     const bool used = is_box_selected ? PressKeyOnBox(page, key, flags) : PressKeyInText(page, key, flags);
-    if (focus_) MakeRoomBelow(*focus_);
+    if (focus_) focus_->MakeRoomBelow();
     if (used || is_box_selected) {
       Rect both = before;
       if (focus_) both.UnionNonEmpty(focus_->GetRect());
@@ -165,7 +165,7 @@ bool Controller::OnChar(Page* page, char32_t character, Flags /*flags*/) {
   const Rect before = focus_->GetRect();
   if (!focus_->OnChar(character, StyleOfNewText(page))) return false;
   if (!focus_->HasFocus()) focus_->SetFocus(true);
-  MakeRoomBelow(*focus_);
+  focus_->MakeRoomBelow();
   Rect both = before;
   both.UnionNonEmpty(focus_->GetRect());
   RepaintPageArea(page, both, focus_->GetAngle());
@@ -179,7 +179,7 @@ bool Controller::OnTextInput(Page* page, std::u16string_view text, bool composin
   Rect area = focus_->GetRect();
   if (!(composing ? focus_->SetCompositionText(text, caret) : focus_->InsertText(text))) return false;
   if (!focus_->HasFocus()) focus_->SetFocus(true);
-  MakeRoomBelow(*focus_);
+  focus_->MakeRoomBelow();
 
   const CPDFSDK_Annot* annot = focus_->GetAnnot();
   const bool is_callout = annot && annot->GetPDFAnnot() && AnnotIsFreeTextCallout(*annot->GetPDFAnnot());
@@ -198,6 +198,6 @@ bool Controller::OnTextInput(Page* page, std::u16string_view text, bool composin
 bool Controller::SetTextStyle(const CJXQPDF_SectionTextFormat& format) {
   const std::lock_guard lock(GetLock());
   if (!focus_ || !MayEdit() || !focus_->ApplyTextFormat(format, editors::Undoable::Yes)) return false;
-  MakeRoomBelow(*focus_);
+  focus_->MakeRoomBelow();
   return true;
 }

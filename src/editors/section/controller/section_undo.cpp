@@ -134,7 +134,7 @@ bool CSectionEditUndoAction::Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Ed
     changed.ForgetUndoneChanges();
   });
   if (!stepped) return false;
-  controller_->RepeatPushes(*section, *pushes_, /*back=*/step == &CJXQ_Edit::Undo);
+  section->RepeatPushes(*pushes_, /*back=*/step == &CJXQ_Edit::Undo);
   controller_->SetFocusEdit(page, section);
   const CJXQ_FloatRect after = section->GetRect();
   constexpr float kSameAngle = 1e-6f;

@@ -2,6 +2,7 @@
 // objects if the text is as it was, else with new ones. What has not changed leaves no trace in the document.
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/text_converter.h"
@@ -65,6 +66,46 @@ void Controller::InsertSectionObjects(CJXQPDF_PageObjects& page, SectionObjectsI
   item.objects.clear();
 }
 
+// ---- Other texts ----
+
+editors::TextsAround Controller::GetTextsAround(const Section& text) {
+  CJXQPDF_Page& page = *text.GetPDFPage();
+  std::unordered_set<const CJXQPDF_PageObject*> on_page;
+  for (const auto& object : page.GetObjects()) on_page.insert(object.get());
+  // A text is known by what it was opened from, or else by itself.
+  const auto key_of = [](const TextBoxBlock& box) -> const void* {
+    return box.lines.empty() || box.lines[0].objects.empty() ? nullptr : box.lines[0].objects[0]->object;
+  };
+  editors::TextsAround around;
+  for (Section* const section : GetSections(text.GetPageView())) {
+    for (const CJXQPDF_PageObject* const object : section->GetLoan().GetAll()) around.objects.insert(object);
+    if (section == &text || section->IsDeleted() || section->GetAnnot()) continue;
+    const void* const key = key_of(section->GetOpenedFrom());
+    around.texts.push_back({.key = key ? key : section,
+                            .on_page = section->GetTurnedBox().OnPage(),
+                            .move = [section](Point by) { section->MoveBy(by); },
+                            .is_text = true});
+  }
+  std::vector<TextBoxBlock>* const boxes = GetTextBoxes(text.GetPageView());
+  if (!boxes) return around;
+  for (TextBoxBlock& box : *boxes) {
+    const std::vector<CJXQPDF_PageObject*> objects = editors::ObjectsOf(box);
+    around.objects.insert(objects.begin(), objects.end());
+    const bool is_in_form = !std::ranges::all_of(
+        objects, [&](const CJXQPDF_PageObject* object) { return on_page.contains(object); });
+    if (is_in_form || !key_of(box)) continue;
+    const auto move = [&box, &page](Point by) {
+      for (CJXQPDF_PageObject* const object : editors::ObjectsOf(box)) editors::MoveObject(*object, by);
+      editors::MoveRecord(box, page, by);
+    };
+    around.texts.push_back({.key = key_of(box),
+                            .on_page = editors::TurnedBox(box.rect, editors::AngleOfBox(box), page).OnPage(),
+                            .move = move,
+                            .is_text = true});
+  }
+  return around;
+}
+
 // ---- Shown by the page, or by the section ----
 
 bool Controller::FillTextObjects(Section& section) {
@@ -103,7 +144,6 @@ bool Controller::PlaceGeneratedObjects(Page* page, Section* section) {
 // ---- Closing ----
 
 void Controller::CloseSection(Page& page, std::unique_ptr<Section> section) {
-  pushed_.erase(section->GetId());
   if (focus_ == section.get()) {
     section->SetFocus(false);
     focus_ = nullptr;

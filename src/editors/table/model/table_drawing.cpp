@@ -212,6 +212,18 @@ void TableDrawing::Keep(const CJXQPDF_TableEditHandle& table) {
   originals_.clear();
 }
 
+void TableDrawing::MoveBy(CJXQ_PointF by) {
+  for (CJXQPDF_PageObject* const original : shown_ ? loan_.GetAll() : originals_)
+    editors::MoveObject(*original, by);
+  for (Layer* const layer : {&fills_, &rulings_}) {
+    for (CJXQPDF_PageObject* const object : layer->objects) editors::MoveObject(*object, by);
+    for (Shape& shape : layer->shapes) {
+      shape.from = shape.from + by;
+      shape.to = shape.to + by;
+    }
+  }
+}
+
 void TableDrawing::SetRemoved(const CJXQPDF_TableEditHandle& table, bool removed) {
   if (removed) removed_with_originals_ = !shown_;
   removed_ = removed;

@@ -26,6 +26,8 @@ class TableDrawing {
   void ShowOriginals(const CJXQPDF_TableEditHandle& table);
   // Destroys the originals.
   void Keep(const CJXQPDF_TableEditHandle& table);
+  // The table moves without any change.
+  void MoveBy(CJXQ_PointF by);
   // This is called when the table is deleted or restored.
   void SetRemoved(const CJXQPDF_TableEditHandle& table, bool removed);
 

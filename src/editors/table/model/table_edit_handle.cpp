@@ -341,6 +341,31 @@ void CJXQPDF_TableEditHandle::Reselect(const TableCellSelection& places) {
   for (const SelectedTableCell& place : places.GetCells()) SelectCellAt(place.row, place.column);
 }
 
+std::vector<CJXQPDF_PageObject*> CJXQPDF_TableEditHandle::GetObjects() const {
+  std::vector<CJXQPDF_PageObject*> objects = drawing.GetObjects();
+  ForEachCell([&](const CellPtr& cell) {
+    for (const auto& content : cell->GetContents()) {
+      const std::vector<CJXQPDF_PageObject*> own = content->GetObjects();
+      objects.insert(objects.end(), own.begin(), own.end());
+    }
+  });
+  return objects;
+}
+
+void CJXQPDF_TableEditHandle::MoveBy(CJXQ_PointF by) {
+  for (float& x : grid.xs) x += by.x;
+  for (float& y : grid.ys) y += by.y;
+  drawing.MoveBy(by);
+  std::set<const CJXQPDF_FormObject*> moved_forms;  // several contents may lie in one
+  ForEachCell([&](const CellPtr& cell) {
+    for (const auto& content : cell->contents) {
+      const auto handle = content.lock();
+      if (handle && (!handle->form || moved_forms.insert(handle->form).second)) handle->MoveBy(by);
+    }
+  });
+  RecomputeGeometry();
+}
+
 std::set<CJXQPDF_PageObject*> CJXQPDF_TableEditHandle::CollectPageObjects() const {
   std::set<CJXQPDF_PageObject*> objects;
   const auto add_contents = [&](const CellPtr& cell) {

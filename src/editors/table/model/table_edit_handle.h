@@ -36,6 +36,8 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   CJXQ_FloatRect GetObjectRect(bool expand = true) const override;
   CJXQ_FloatRect GetBoundingRect(bool with_owner = true) const override { return GetObjectRect(with_owner); }
   void Reset() override { selection.Clear(); }
+  std::vector<CJXQPDF_PageObject*> GetObjects() const override;
+  void MoveBy(CJXQ_PointF by) override;
   int GetObjectIndex(bool lowest) const override;
   int GetHighestObjectIndex() const override;  // with the contents of the cells
   bool IsTableHandle() const override { return true; }

@@ -55,9 +55,10 @@ int CTypeset::BreakLines(const Rules& rules) const {
       breaker.breaks_anywhere = breaker.breaks_anywhere || IsCharMissing(i);
     }
     const bool fits = !wraps || !rules.IsTooWide(end, room);
+    const bool runs_on = text_.keeps_words_ && breaker.opportunity <= breaker.line_begin;
     // A blank at the end of a full line hangs over it instead of starting the next.
-    if (fits || (section_.words[i].character == u' ' && i > breaker.line_begin)) {
-      if (fits) breaker.pen = end;
+    if (fits || runs_on || (section_.words[i].character == u' ' && i > breaker.line_begin)) {
+      if (fits || runs_on) breaker.pen = end;
       if (section_.words[i].character != u' ') breaker.text_end = end;
       ++i;
       continue;

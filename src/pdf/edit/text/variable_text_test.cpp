@@ -88,6 +88,12 @@ TEST(VariableText, LinesEndBetweenWords) {
   }
 }
 
+TEST(VariableText, KeepsWordsWholeIfAsked) {
+  TypewriterText text(25);
+  text.SetKeepsWords(true);
+  EXPECT_EQ(text.Set(u"abcdefgh ij klm").Lines(), u"abcdefgh |ij |klm");
+}
+
 TEST(VariableText, StandsWhereAlignmentPutsIt) {
   const std::pair<TextAlignment, std::pair<float, float>> cases[] = {
       {TextAlignment::Left, {7, 7}}, {TextAlignment::Centre, {57, 62}}, {TextAlignment::Right, {107, 117}}};

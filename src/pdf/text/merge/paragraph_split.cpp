@@ -196,7 +196,7 @@ float FirstWordWidth(const TextBoxLine& line) {
 }  // namespace
 
 bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index) {
-  constexpr float kWider = 1.35f;
+  constexpr float kWider = 1.35f, kFarApart = 2.6f;  // the latter are font sizes; drafts are set with two
   const auto distance_below = [&](size_t i) {
     return block.lines[i].rect.bottom - block.lines[i + 1].rect.bottom;
   };
@@ -207,7 +207,8 @@ bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index) {
   for (size_t i = 0; i + 1 < block.lines.size(); ++i) {
     if (!ShareRow(block.lines[i].rect, block.lines[i + 1].rect)) usual = std::min(usual, distance_below(i));
   }
-  return distance_below(index) > kWider * std::max(usual, line.average_font_size);
+  return distance_below(index) > kWider * std::max(usual, line.average_font_size) ||
+         distance_below(index) > kFarApart * line.average_font_size;
 }
 
 void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns signs) {

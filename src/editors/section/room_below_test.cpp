@@ -1,4 +1,4 @@
-#include "editors/section/controller/room_below.h"
+#include "editors/section/room_below.h"
 
 #include <gmock/gmock.h>
 
@@ -14,6 +14,7 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
     Rects neighbours;
     std::vector<float> distances;
     bool has_room = true;
+    std::vector<editors::FixedRule> rules = {};
   } cases[] = {
       {"paragraphs keep their distances", 14, {{50, 250, 600, 664}, {50, 200, 500, 590}}, {14, 14}},
       {"white space gives way",
@@ -30,12 +31,25 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
       {"what is above stays", 14, {{50, 250, 705, 740}}, {0}},
       {"a line that is set tightly moves too", 14, {{50, 250, 661, 675}}, {14}},
       {"at the bottom gaps get narrower", 14, {{50, 250, 70, 662}, {50, 250, 46, 60}}, {10, 6}},
-      {"no room", 60, {{50, 250, 50, 670}}, {10}, false},
+      {"no room", 60, {{50, 250, 50, 670}}, {20}, false},
+      {"rows stay together",
+       14,
+       {{260, 450, 672, 700}, {260, 300, 640, 668}, {50, 250, 640, 668}, {310, 450, 640, 668}},
+       {0, 14, 14, 14}},
+      {"in a drawn cell, down to its rule",
+       14,
+       {{50, 250, 642, 664}, {50, 250, 600, 630}},
+       {2, 0},
+       false,
+       {{40, 260, 640}}},
+      {"not out of other cells", 14, {{50, 250, 650, 664}}, {0}, false, {{40, 260, 668}}},
+      {"beside a drawing", 14, {{50, 250, 650, 664}}, {14}, true, {{260, 400, 668}}},
   };
-  constexpr float kFloor = 40;
+  constexpr float kFloor = 40, kLowest = 30;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    const editors::PushedDown pushed = editors::PushDown(kText, c.growth, c.neighbours, kFloor);
+    const editors::PushedDown pushed =
+        editors::PushDown(kText, c.growth, c.neighbours, c.neighbours.size(), c.rules, {kFloor, kLowest});
     EXPECT_THAT(pushed.distances, testing::Pointwise(testing::FloatNear(0.01f), c.distances));
     EXPECT_EQ(pushed.has_room, c.has_room);
   }

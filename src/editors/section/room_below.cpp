@@ -1,0 +1,413 @@
+#include "editors/section/room_below.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editors/section/controller/page_items.h"
+#include "editors/section/controller/section_controller.h"
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/annot/annotation_moving.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+
+using Section = CJXQPDF_PageSectionEdit;
+using editors::FixedRule;
+using editors::Neighbour;
+
+namespace editors {
+namespace {
+
+constexpr float kTightLines = 6;     // how far the boxes of two lines may overlap
+constexpr float kSharedWidth = 1;    // neighbouring columns may touch
+constexpr float kSameHeight = 1.5f;  // of the cells in a row
+
+float SharedWidth(const CJXQ_FloatRect& rect, float left, float right) {
+  return std::min(rect.right, right) - std::max(rect.left, left);
+}
+
+bool IsBelow(const CJXQ_FloatRect& next, const CJXQ_FloatRect& text) {
+  return next.top <= std::min(text.bottom + kTightLines, text.Center().y) && next.Center().y < text.bottom;
+}
+
+// Whether one of the rules lies under `rect`, and above `y`.
+bool IsRuleBetween(const CJXQ_FloatRect& rect, float y, std::span<const FixedRule> rules) {
+  constexpr float kDescent = 2;  // letters may touch the rule below them
+  return std::ranges::any_of(rules, [&](const FixedRule& rule) {
+    return SharedWidth(rect, rule.left, rule.right) > kSharedWidth && rule.y < rect.bottom + kDescent &&
+           rule.y > y;
+  });
+}
+
+// How far down the box may reach.
+float FloorOf(const CJXQ_FloatRect& rect, std::span<const FixedRule> rules, float floor) {
+  for (const FixedRule& rule : rules) {
+    if (SharedWidth(rect, rule.left, rule.right) > kSharedWidth && rule.y < rect.Center().y)
+      floor = std::max(floor, std::min(rule.y, rect.bottom));
+  }
+  return floor;
+}
+
+class Pushing {
+ public:
+  Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count)
+      : text_(text), neighbours_(neighbours), text_count_(text_count) {
+    const auto is_beside = [&](const CJXQ_FloatRect& next) {
+      return std::abs(next.top - text.top) < kSameHeight && std::abs(next.bottom - text.bottom) < kSameHeight;
+    };
+    is_in_row_ = std::ranges::any_of(neighbours.first(text_count), is_beside);
+  }
+
+  // Pushes those in `order`, which goes from top to bottom. Wider gaps than `least_gap` shrink to that.
+  std::vector<float> Push(float growth, std::span<const size_t> order, float least_gap) const {
+    std::vector<float> distances(neighbours_.size());
+    float push = growth, left = text_.left, right = text_.right, bottom = text_.bottom;
+    for (size_t k = 0; k < order.size(); ++k) {
+      const size_t i = order[k];
+      const CJXQ_FloatRect& next = neighbours_[i];
+      const auto is_in_the_way = [&](size_t other) {
+        const CJXQ_FloatRect& rect = neighbours_[other];
+        return SharedWidth(rect, left, right) >= std::min(kSharedWidth, rect.Width() / 2);
+      };
+      if (!is_in_the_way(i) && !(is_in_row_ && std::ranges::any_of(RowOf(order, k), is_in_the_way))) continue;
+      push -= std::max(bottom - next.top - least_gap, 0.0f);
+      if (push <= 0) break;
+      distances[i] = push;
+      // What follows a wide table or picture has to make room for all of that.
+      left = std::min(left, next.left);
+      right = std::max(right, next.right);
+      bottom = std::min(bottom, next.bottom);
+    }
+    return distances;
+  }
+
+ private:
+  // The texts that stand beside this one at the same height.
+  std::vector<size_t> RowOf(std::span<const size_t> order, size_t k) const {
+    std::vector<size_t> row;
+    if (order[k] >= text_count_) return row;
+    const float top = neighbours_[order[k]].top;
+    const auto is_in_row = [&](size_t other) {
+      return std::abs(neighbours_[order[other]].top - top) < kSameHeight;
+    };
+    for (size_t i = k; i > 0 && is_in_row(i - 1); --i) row.push_back(order[i - 1]);
+    for (size_t i = k + 1; i < order.size() && is_in_row(i); ++i) row.push_back(order[i]);
+    std::erase_if(row, [&](size_t other) { return other >= text_count_; });
+    return row;
+  }
+
+  const CJXQ_FloatRect text_;
+  const std::span<const CJXQ_FloatRect> neighbours_;
+  const size_t text_count_;
+  bool is_in_row_ = false;  // then rows stay together
+};
+
+}  // namespace
+
+PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
+                    size_t text_count, std::span<const FixedRule> rules, Floors floors) {
+  std::vector<size_t> below;
+  for (size_t i = 0; i < neighbours.size(); ++i) {
+    const CJXQ_FloatRect& next = neighbours[i];
+    const bool is_in_other_cell = IsRuleBetween(
+        {std::max(text.left, next.left), std::min(text.right, next.right), text.bottom, text.top},
+        next.Center().y, rules);
+    if (IsBelow(next, text) && !is_in_other_cell) below.push_back(i);
+  }
+  std::ranges::sort(below, std::greater(), [&](size_t i) { return neighbours[i].top; });
+
+  const Pushing pushing(text, neighbours, text_count);
+  const bool stays_in_cell = growth <= 0 || !IsRuleBetween(text, text.bottom - growth, rules);
+  PushedDown pushed{.distances = std::vector<float>(neighbours.size())};
+  const std::pair<float, float> attempts[] = {
+      {12.0f, floors.usual}, {6.0f, floors.usual}, {2.0f, floors.usual}, {2.0f, floors.lowest}};
+  for (const auto& [least_gap, floor] : attempts) {
+    pushed.distances = pushing.Push(growth, below, least_gap);
+    float missing = 0;
+    for (const size_t i : below) {
+      if (pushed.distances[i] > 0)
+        missing = std::max(
+            missing, FloorOf(neighbours[i], rules, floor) - (neighbours[i].bottom - pushed.distances[i]));
+    }
+    pushed.has_room = missing <= 0 && stays_in_cell;
+    if (missing <= 0) return pushed;
+    for (float& distance : pushed.distances) distance = std::max(distance - missing, 0.0f);
+  }
+  return pushed;
+}
+
+void MoveObject(CJXQPDF_PageObject& object, CJXQ_PointF by) {
+  const CJXQ_Matrix move{1, 0, 0, 1, by.x, by.y};
+  if (!object.IsShading() && !object.clip_path.IsNull()) {
+    const CJXQ_FloatRect clip = object.clip_path.GetClipBox(), old_box = object.GetPaintedBox();
+    const bool cuts = !object.clip_path->text_groups.empty() || !clip.ContainsRect(old_box) ||
+                      !clip.ContainsRect(move.TransformRect(old_box));
+    if (cuts) object.clip_path.Transform(move);
+  }
+  object.Transform(move);
+}
+
+std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block) {
+  std::vector<CJXQPDF_PageObject*> objects;
+  for (const TextBoxLine& line : block.lines) {
+    for (const auto& text : line.objects) {
+      if (text->object) objects.push_back(text->object);
+    }
+    for (const MergePathRect& decoration : line.decorations) {
+      if (decoration.path) objects.push_back(decoration.path);
+    }
+  }
+  std::ranges::sort(objects);  // lines may share a decoration
+  objects.erase(std::ranges::unique(objects).begin(), objects.end());
+  return objects;
+}
+
+void MoveRecord(TextBoxBlock& block, const CJXQPDF_PageObjects& page, CJXQ_PointF by) {
+  const auto upright = [&](float degrees) {
+    const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(page.GetBBox(), degrees, /*reverse=*/true);
+    return CJXQ_PointF{turn.a * by.x + turn.c * by.y, turn.b * by.x + turn.d * by.y};
+  };
+  const auto move = [](CJXQ_FloatRect& rect, CJXQ_PointF way) { rect.Translate(way.x, way.y); };
+  const CJXQ_PointF along = upright(AngleOfBox(block));
+  move(block.rect, along);
+  for (TextBoxLine& line : block.lines) {
+    move(line.rect, along);
+    move(line.ink_rect, along);
+    for (MergePathRect& decoration : line.decorations) move(decoration.rect, along);
+    for (auto& text : line.objects) {
+      const CJXQ_PointF way = upright(text->angle);
+      text = std::make_shared<TextObjAttr>(*text);
+      move(text->box, way);
+      move(text->ink_box, way);
+      text->upright_matrix.e += way.x;
+      text->upright_matrix.f += way.y;
+      for (CJXQ_PointF& origin : text->char_origins) origin = origin + way;
+    }
+  }
+}
+
+}  // namespace editors
+
+// ---- What else is on the page ----
+
+namespace {
+
+template <class Use>
+void ForEachEdge(const CJXQPDF_PathObject& path, const CJXQ_Matrix& from_page, Use use) {
+  const CJXQ_Matrix matrix = path.matrix * from_page;
+  CJXQ_PointF start, last;
+  for (const CJXQ_PathPoint& point : path.path.GetPoints()) {
+    const CJXQ_PointF here = matrix.Transform(point.position());
+    if (point.kind == pdf::PointKind::Move) start = here;
+    if (point.kind == pdf::PointKind::Line) use(last, here);
+    if (point.close) use(here, start);
+    last = here;
+  }
+}
+
+// The rules of a form or table that are drawn as one path. A frame, or lines under words, are none.
+void AddRulesOf(const CJXQPDF_PathObject& path, const CJXQ_Matrix& from_page, std::vector<FixedRule>& rules) {
+  constexpr float kLevel = 0.5f, kLeastLength = 10, kLeastRow = 6;
+  constexpr int kLeastRows = 3;
+  std::vector<FixedRule> own;
+  ForEachEdge(path, from_page, [&](CJXQ_PointF a, CJXQ_PointF b) {
+    if (std::abs(a.y - b.y) < kLevel && std::abs(a.x - b.x) > kLeastLength)
+      own.push_back({std::min(a.x, b.x), std::max(a.x, b.x), a.y});
+  });
+  std::ranges::sort(own, {}, &FixedRule::y);
+  int rows = 0;
+  float last = -std::numeric_limits<float>::infinity();
+  for (const FixedRule& rule : own) {
+    if (rule.y - last < kLeastRow) continue;
+    last = rule.y;
+    ++rows;
+  }
+  if (rows >= kLeastRows) rules.insert(rules.end(), own.begin(), own.end());
+}
+
+float AreaOf(const CJXQ_FloatRect& rect) { return rect.Width() * rect.Height(); }
+
+// Returns the key of the text that an object or note lies on, or null.
+const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> texts) {
+  constexpr float kReach = 1, kMuchLarger = 2;
+  const CJXQ_PointF centre = box.Center();
+  for (const Neighbour& text : texts) {
+    CJXQ_FloatRect around = text.on_page;
+    around.Inflate(kReach, kReach);
+    if (around.ContainsPoint(centre.x, centre.y) && AreaOf(box) < kMuchLarger * AreaOf(around))
+      return text.key;
+  }
+  return nullptr;
+}
+
+// Returns the key of the text in whose margin a comment stands, or null.
+const void* TextBeside(const CJXQ_FloatRect& comment, std::span<const Neighbour> texts) {
+  constexpr float kMargin = 40;
+  const CJXQ_PointF centre = comment.Center();
+  for (const Neighbour& text : texts) {
+    CJXQ_FloatRect around = text.on_page;
+    around.Inflate(kMargin, 0);
+    if (around.ContainsPoint(centre.x, centre.y)) return text.key;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+// Texts come first, and what follows another neighbour last.
+std::vector<Neighbour> Section::GetNeighbours() {
+  editors::TextsAround around = controller_ ? controller_->GetTextsAround(*this)
+                                : observer_ ? observer_->GetTextsAround(*this)
+                                            : editors::TextsAround{};
+  for (const CJXQPDF_PageObject* const object : loan_.GetAll()) around.objects.insert(object);
+  std::vector<Neighbour> neighbours = std::move(around.texts);
+  const size_t text_count = neighbours.size();
+  const auto texts = [&] { return std::span(neighbours).first(text_count); };
+
+  for (const auto& object : GetPDFPage()->GetObjects()) {
+    if (around.objects.contains(object.get())) continue;
+    CJXQ_FloatRect shown = object->GetPaintedBox();
+    if (!object->clip_path.IsNull()) shown.Intersect(object->clip_path.GetClipBox());
+    neighbours.push_back({.key = object.get(),
+                          .on_page = shown,
+                          .move = [moved = object.get()](CJXQ_PointF by) { editors::MoveObject(*moved, by); },
+                          .path = object->AsPath(),
+                          .follows = TextUnder(shown, texts())});
+  }
+
+  const CJXQPDF_AnnotList* const annotations = page_view_->GetAnnotList();
+  for (const pdf::AnnotPtr& annot : annotations ? annotations->GetAnnots() : std::vector<pdf::AnnotPtr>{}) {
+    const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
+    if (kind == "Popup") continue;  // it moves with what it belongs to
+    const CJXQ_FloatRect box = AnnotGetRectFromDict(*annot);
+    const void* text = kind == "Widget" ? nullptr : TextUnder(box, texts());
+    if (!text && kind == "Text") text = TextBeside(box, texts());
+    neighbours.push_back({.key = &annot->GetDict(),
+                          .on_page = box,
+                          .move =
+                              [this, annot](CJXQ_PointF by) {
+                                AnnotMoveBy(*annot, by);
+                                const int index = page_view_->PageViewGetAnnotIndex(
+                                    page_view_->FindAnnotByAnnot(annot.get()));
+                                environment_->GetHost().OnAnnotationChanged(
+                                    page_view_->PageViewGetPageIndex(), index, pdf::AnnotationEvent::Moved);
+                              },
+                          .follows = text});
+  }
+  std::ranges::stable_partition(neighbours, [](const Neighbour& neighbour) { return !neighbour.follows; });
+  return neighbours;
+}
+
+// ---- Room below ----
+
+void Section::Push(const Neighbour& neighbour, float distance) {
+  const CJXQ_Matrix turn = GetTurnedBox().ToPage();
+  neighbour.move(CJXQ_PointF{turn.c, turn.d} * -distance);
+  pushed_.distances[neighbour.key] += distance;
+}
+
+struct Section::RoomBelow {
+  std::vector<Neighbour> neighbours;
+  editors::PushedDown pushed;
+};
+
+// What has to move if the text outgrows its box by so much.
+Section::RoomBelow Section::FindRoomBelow(float growth) {
+  RoomBelow room{.neighbours = GetNeighbours(), .pushed = {}};
+  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
+  const CJXQ_FloatRect paper = from_page.TransformRect(GetPDFPage()->GetBBox());
+  const CJXQ_FloatRect content = GetContentRect(), plate = edit_.GetPlateRect();
+  const CJXQ_FloatRect box{content.left, content.right, plate.bottom, plate.top};
+  std::vector<CJXQ_FloatRect> rects;  // where they would be without this text
+  std::vector<FixedRule> rules;
+  size_t text_count = 0;
+  float lowest_text = plate.bottom;
+  for (const Neighbour& neighbour : room.neighbours) {
+    if (neighbour.follows) break;
+    CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
+    const auto pushed = pushed_.distances.find(neighbour.key);
+    if (pushed != pushed_.distances.end()) rect.Translate(0, pushed->second);
+    rects.push_back(rect);
+    if (neighbour.path && !editors::IsBelow(rect, box)) AddRulesOf(*neighbour.path, from_page, rules);
+    if (!neighbour.is_text) continue;
+    ++text_count;
+    if (rect.bottom > paper.bottom) lowest_text = std::min(lowest_text, rect.bottom);
+  }
+  constexpr float kUsualMargin = 36, kLeastMargin = 14;
+  room.pushed = editors::PushDown(box, growth, rects, text_count, rules,
+                                  {.usual = std::min(lowest_text, paper.bottom + kUsualMargin),
+                                   .lowest = std::min(lowest_text, paper.bottom + kLeastMargin)});
+  return room;
+}
+
+void Section::MakeRoomBelow() {
+  const CJXQPDF_Page* const page = GetPDFPage();
+  if (!page || GetAnnot() || IsComposing() || !pushes_) return;
+  const float growth = GetOutgrowth();
+  const float old_growth = std::exchange(pushed_.growth, growth);
+  if (growth == old_growth) return;
+
+  const auto [neighbours, down] = FindRoomBelow(growth);
+  bool has_moved = false;
+  for (size_t i = 0; i < neighbours.size(); ++i) {
+    const Neighbour& neighbour = neighbours[i];
+    float distance = 0;
+    if (neighbour.follows) {
+      distance = pushed_.distances[neighbour.follows];
+    } else {
+      constexpr float kSteps = 64;  // of a unit: such sums are exact, and all comes back to where it was
+      distance = std::round(down.distances[i] * kSteps) / kSteps;
+    }
+    const float way = distance - pushed_.distances[neighbour.key];
+    if (way == 0) continue;
+    has_moved = true;
+    Push(neighbour, way);
+    pushes_->push_back({neighbour.key, way});
+  }
+  if (has_moved) RepaintPageArea(page_view_, {}, 0);
+  const float paper_bottom = GetTurnedBox().FromPage().TransformRect(page->GetBBox()).bottom;
+  if (growth > old_growth && (!down.has_room || GetContentRect().bottom < paper_bottom))
+    environment_->GetHost().HostTextLacksRoom(page_view_->PageViewGetPageIndex());
+}
+
+void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
+  pushed_.growth = GetOutgrowth();
+  if (pushes.empty() || !GetPDFPage()) return;
+  const std::vector<Neighbour> neighbours = GetNeighbours();
+  for (const editors::Push& push : pushes) {
+    const auto neighbour = std::ranges::find(neighbours, push.key, &Neighbour::key);
+    if (neighbour != neighbours.end()) Push(*neighbour, back ? -push.distance : push.distance);
+  }
+}
+
+// ---- Room beside ----
+
+void Section::EndLineBeforeNeighbours() {
+  if (!std::exchange(runs_on_, false) || opening_ || is_vertical_ || GetAnnot() || !GetPDFPage()) return;
+  constexpr float kBlank = 0.25f, kLeastNewLine = 4;  // of the line's height
+  const CJXQ_FloatRect plate = edit_.GetPlateRect();
+  const bool is_new = edit_.GetTotalWords() <= 0;
+  const CJXQ_FloatRect line =
+      is_new ? CJXQ_FloatRect{plate.left, plate.left, plate.bottom, plate.top} : edit_.GetContentRect();
+  const float height = line.Height(), middle = line.Center().y;
+  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
+  float end = plate.right;
+  const auto stop_at = [&](float x) {
+    if (x > line.right - 1) end = std::min(end, x - kBlank * height);
+  };
+  for (const Neighbour& neighbour : GetNeighbours()) {
+    if (neighbour.follows) break;
+    const CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
+    if (rect.bottom > middle + height / 4 || rect.top < middle - height / 4) continue;
+    stop_at(rect.left);
+    if (!neighbour.path) continue;
+    ForEachEdge(*neighbour.path, from_page, [&](CJXQ_PointF a, CJXQ_PointF b) {
+      if (std::abs(a.x - b.x) < 1 && (a.y > middle) != (b.y > middle)) stop_at(a.x);
+    });
+  }
+  // Where no second line fits either, the first one may as well run on.
+  if (end == plate.right || !FindRoomBelow(height).pushed.has_room) return;
+  end = std::max(end, is_new ? line.left + kLeastNewLine * height : line.right + editors::kRoundedPlaces);
+  if (end < plate.right) edit_.SetPlateRect({plate.left, end, plate.bottom, plate.top}, /*paint=*/true);
+}
