@@ -6,7 +6,7 @@
 
 namespace layout {
 
-// Unites boxes that overlap, or are no further apart than `distance` both across and down. Without kVertical
+// Unites boxes that overlap, or are no further apart than `distance` both across and down; with kHorizontal
 // they must meet vertically.
 enum class Reach : uint8_t { kHorizontal, kBoth };
 void MergeCloseSegments(std::vector<CJXQDFLR_Rect>& boxes, float distance, Reach reach = Reach::kBoth);
