@@ -103,6 +103,22 @@ PathShape CJXQDFLR_PathElement::GetShapeGroup(int index) const {
 
 // ---- Boxes
 
+namespace {
+
+// On a page that was laid askew a rule may slant by its own points. Its box in its own space would be that of
+// a large rectangle; the turned points give the rule's.
+CJXQDFLR_Rect BoxOfTurnedPath(const CJXQ_PathData& part, const CJXQPDF_PathObject& path,
+                              const CJXQ_Matrix& matrix) {
+  std::vector<CJXQ_PathPoint> points(part.points().begin(), part.points().end());
+  for (CJXQ_PathPoint& point : points) matrix.TransformPoint(point.x, point.y);
+  if (!path.stroke_style) return GetPathStrokedBox(points, nullptr);
+  CJXQ_StrokeStyleData style = *path.stroke_style;
+  style.line_width = matrix.TransformDistance(style.line_width);
+  return GetPathStrokedBox(points, &style);
+}
+
+}  // namespace
+
 CJXQDFLR_Rect CJXQDFLR_PathElement::PlaceAndClip(const CJXQDFLR_Rect& rect, Space space) const {
   std::optional<CJXQDFLR_Rect>& clip = clips_[static_cast<size_t>(space)];
   if (!clip) {
@@ -114,17 +130,30 @@ CJXQDFLR_Rect CJXQDFLR_PathElement::PlaceAndClip(const CJXQDFLR_Rect& rect, Spac
 
 CJXQDFLR_Rect CJXQDFLR_PathElement::CalcBBox(Space space) const {
   if (!range_.HasLength()) return {};
-  const auto anatomy = GetAnatomy();
-  CJXQDFLR_Rect box = anatomy->GetPathPartRangeRect(GetSegmentRange());
-  for (int shape = GetShapeRange().begin; shape < GetShapeRange().end; ++shape) {
-    box.Union(anatomy->GetPathShapeRect(shape));
+  CJXQDFLR_Rect placed;
+  if (GetRecognizeContext().askew != 0 && space == Space::kPage) {
+    for (int index = range_.begin; index < range_.end; ++index) placed.Union(CalcPartRect(index, space));
+  } else {
+    const auto anatomy = GetAnatomy();
+    CJXQDFLR_Rect box = anatomy->GetPathPartRangeRect(GetSegmentRange());
+    for (int shape = GetShapeRange().begin; shape < GetShapeRange().end; ++shape) {
+      box.Union(anatomy->GetPathShapeRect(shape));
+    }
+    placed = PlaceAndClip(box, space);
   }
-  const CJXQDFLR_Rect placed = PlaceAndClip(box, space);
   return space == Space::kPage ? ThickBorders::BoxAsRule(*link(), placed) : placed;
 }
 
 CJXQDFLR_Rect CJXQDFLR_PathElement::CalcPartRect(int index, Space space) const {
   const auto anatomy = GetAnatomy();
+  if (GetRecognizeContext().askew != 0 && space == Space::kPage) {
+    const CJXQ_PathData part = index < counts_.Segments()
+                                   ? anatomy->ExtractPathParts(CJXQDFLR_IntRange::At(index))
+                                   : anatomy->ExtractPathShape(index - counts_.Segments());
+    const CJXQDFLR_Rect visible = link()->GetVisibleBBox(space);
+    return BoxOfTurnedPath(part, GetPathObject(), GetMatrix())
+        .Intersection(visible.IsEmpty() ? GetClipRect(space) : visible);
+  }
   return PlaceAndClip(index < counts_.Segments() ? anatomy->GetPathPartRangeRect({index, index + 1})
                                                  : anatomy->GetPathShapeRect(index - counts_.Segments()),
                       space);

@@ -106,6 +106,17 @@ TEST(PathElement, BoxFollowsTheStroke) {
   }
 }
 
+TEST(PathElement, ARuleThatSlantsWithItsPageIsThinOnceThatIsLevelled) {
+  // One degree: 100 units to the right, 1.75 up.
+  for (const char* content : {"50 50 m 150 51.75 l S", "50 50 m 90 50.7 l 110 51.05 m 150 51.75 l S"}) {
+    SCOPED_TRACE(content);
+    Drawing drawing(content);
+    drawing.page.context().askew = 1;
+    EXPECT_NEAR(drawing.Path().GetBBox().Height(), 1, 0.1f);
+    EXPECT_NEAR(drawing.Path().GetBBox().Width(), 100, 1.1f);
+  }
+}
+
 TEST(PathElement, CountsSegmentsAndShapes) {
   const struct {
     const char* what;
