@@ -150,12 +150,13 @@ CJXQDFLR_FloatRange GetBlocksSpan(std::span<const ColumnBlock> blocks) {
 // ---- Two blocks
 
 float GetCommonFontSize(const ColumnBlock& a, const ColumnBlock& b, float fallback) {
+  constexpr float kClearlyLarger = 2;  // points
   const auto [smaller, larger] = std::minmax(a.font_size, b.font_size);
   const auto is_mostly_graphic = [](const ColumnBlock& block) {
     return GraphicElementShare(block.elements, block.font_size, /*recognised_only=*/false) > 0.67f;
   };
-  const bool take_larger =
-      smaller <= kEpsilon || (larger - smaller > 2 && (is_mostly_graphic(a) || is_mostly_graphic(b)));
+  const bool take_larger = smaller <= kEpsilon || (larger - smaller > kClearlyLarger &&
+                                                   (is_mostly_graphic(a) || is_mostly_graphic(b)));
   const float size = take_larger ? larger : smaller;
   return size > kEpsilon ? size : fallback;
 }

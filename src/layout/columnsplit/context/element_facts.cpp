@@ -234,6 +234,7 @@ bool IsSoleElementOfPageObject(const ColumnContext& context, const CJXQDFLR_Cont
 
 bool AreElementSizesUniform(const ColumnContext& context, ElementSpan elements, float reference,
                             SizeRange* sizes) {
+  constexpr float kSpread = 1.5f, kMeanDeviation = 0.5f;  // points
   if (reference < kEpsilon) return false;
   int count = 0;
   float smallest = std::numeric_limits<float>::max(), largest = 0, deviation = 0;
@@ -247,7 +248,7 @@ bool AreElementSizesUniform(const ColumnContext& context, ElementSpan elements, 
   }
   if (count == 0) return false;
   if (sizes) *sizes = {smallest, largest};
-  return largest - smallest <= 1.5f && deviation / count <= 0.5f;
+  return largest - smallest <= kSpread && deviation / count <= kMeanDeviation;
 }
 
 float ComputeDominantElementSize(const ColumnContext& context, ElementSpan elements) {

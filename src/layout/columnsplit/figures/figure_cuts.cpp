@@ -60,10 +60,11 @@ void ResplitSingleFigureBand(const ColumnContext& context, FigureBands& bands) {
 
 // Text, or a row of figures, that runs on across an edge of the column: it is no section of its own.
 bool IsCrossedAtItsEdges(const ColumnContext& context, const FigureBand& column) {
+  constexpr float kHair = 0.01f;  // points
   const CJXQDFLR_FloatRange& own = column.extent;
   const float margin = 0.75f * GetContextMinUnit(context);
   const CJXQDFLR_FloatRange around = own.Inflated(margin, margin);
-  const CJXQDFLR_FloatRange before{own.lo - 0.01f, own.lo}, after{own.hi, own.hi + 0.01f};
+  const CJXQDFLR_FloatRange before{own.lo - kHair, own.lo}, after{own.hi, own.hi + kHair};
   return std::ranges::any_of(
       CollectBlocksOverlapping(context, column.AllAcross().Extent(), Axis::Y), [&](const ColumnBlock& block) {
         const auto reads_on = [&](float end, float edge) {

@@ -151,12 +151,13 @@ class OutlineOfBand {
   }
 
   bool IsStraightBetween(Side side, float tolerance) const {
+    constexpr float kTouching = 0.5f;  // points
     Range earlier;
     int next = 0;
     for (const int step : steps_[side]) {
       Range edge;
       for (; next < step; ++next) {
-        if (runs_.ContentOf(runs_.runs[next]).cross_profile.ExtremeGap(Extreme::kLargest) > 0.5f)
+        if (runs_.ContentOf(runs_.runs[next]).cross_profile.ExtremeGap(Extreme::kLargest) > kTouching)
           return false;
         edge.AddValue(EdgeOf(next, side));
       }

@@ -36,8 +36,9 @@ class UnusualRowGaps {
       if (most_rows != rows.end()) rows_.AddAll(*most_rows);
     }
     if (rows_.GapCount() < 2) return;
+    constexpr float kHair = 0.01f;  // points
     const float tolerance = std::max(0.45f * GetContextMinUnit(context), 3.0f);
-    if (const auto usual = RangeListDominantGapRange(rows_, tolerance)) least_ = usual->hi + 0.01f;
+    if (const auto usual = RangeListDominantGapRange(rows_, tolerance)) least_ = usual->hi + kHair;
   }
 
   bool Has(const CJXQDFLR_FloatRange& gap) const {

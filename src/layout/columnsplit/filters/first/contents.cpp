@@ -18,7 +18,7 @@ namespace {
 
 class ContentsPage {
  public:
-  explicit ContentsPage(GapRun& run)
+  explicit ContentsPage(const GapRun& run)
       : run_(run),
         region_(run.Region()),
         rows_(GetBlocksSpan(run.Blocks())),
@@ -192,7 +192,7 @@ class ContentsPage {
            RangesWithinDistance(own, other, GetContextMinUnit(region_), Align::StartsOrEnds);
   }
 
-  GapRun& run_;
+  const GapRun& run_;
   const ColumnContext& region_;
   const CJXQDFLR_FloatRange rows_;  // that all blocks cover
   const std::span<const ColumnTextLine> lines_;

@@ -19,7 +19,8 @@ bool IsPageWord(std::u16string_view text) {
 }
 
 // The gap before a page number at the end of the row; -1 when there is none.
-int GapBeforePageWord(GapRun& run) {
+int GapBeforePageWord(const GapRun& run) {
+  constexpr float kHair = 0.001f;  // points
   const ColumnContext& region = run.Region();
   const CJXQDFLR_RangeList& ranges = run.Ranges();
   const float unit = GetContextMinUnit(region), widest = ranges.ExtremeGap(Extreme::kLargest);
@@ -31,7 +32,7 @@ int GapBeforePageWord(GapRun& run) {
   const float margin = std::min(0.25f * page.Length(), 200.0f);
   if (!(row.lo > page.hi - margin) && !(row.hi < page.lo + margin)) return -1;
   if (const std::optional<CJXQDFLR_FloatRange> usual = RangeListDominantGapRange(ranges, 0.45f * unit)) {
-    wide = std::max(usual->hi + 0.001f, wide);
+    wide = std::max(usual->hi + kHair, wide);
   }
 
   CJXQDFLR_RangeList rows;

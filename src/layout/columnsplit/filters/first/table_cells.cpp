@@ -20,7 +20,7 @@ bool PartsTexts(const ColumnContext& region, const LineGapPair& space) {
 
 class TableCells {
  public:
-  explicit TableCells(GapRun& run)
+  explicit TableCells(const GapRun& run)
       : run_(run), region_(run.Region()), tolerance_(0.2f * GetContextMinUnit(region_)) {}
 
   // Whether some line has a break elsewhere that runs through text or graphics of the whole region: the
@@ -88,7 +88,7 @@ class TableCells {
     return *spanning_;
   }
 
-  GapRun& run_;
+  const GapRun& run_;
   const ColumnContext& region_;
   const float tolerance_;
   std::unordered_map<int, CJXQDFLR_RangeList> cells_;  // by line; only looked up

@@ -66,7 +66,7 @@ bool IsBesideOtherWritingMode(const Gap& gap) {
 
 class GridBesideText {
  public:
-  explicit GridBesideText(GapRun& run) : run_(run), region_(run.Region()) {}
+  explicit GridBesideText(const GapRun& run) : run_(run), region_(run.Region()) {}
 
   // The one gap between both; -1 when there is no such grid.
   int FindGap() {
@@ -147,7 +147,7 @@ class GridBesideText {
     return rows.Count() >= 2;
   }
 
-  GapRun& run_;
+  const GapRun& run_;
   const ColumnContext& region_;
 };
 
@@ -155,7 +155,7 @@ class GridBesideText {
 
 class HeadOverColumns {
  public:
-  explicit HeadOverColumns(GapRun& run)
+  explicit HeadOverColumns(const GapRun& run)
       : run_(run), region_(run.Region()), unit_(GetContextMinUnit(region_)) {}
 
   std::vector<int> Find() {
@@ -222,7 +222,7 @@ class HeadOverColumns {
     }
   }
 
-  GapRun& run_;
+  const GapRun& run_;
   const ColumnContext& region_;
   const float unit_;
   std::vector<int> gaps_;

@@ -35,7 +35,7 @@ using TextsTest = base::FunctionRef<bool(std::span<const CJXQ_WideString>)>;
 // What holds for all gaps of a run is worked out once.
 class WrittenInOrder {
  public:
-  explicit WrittenInOrder(GapRun& run)
+  explicit WrittenInOrder(const GapRun& run)
       : run_(run),
         region_(run.Region()),
         unit_(GetContextMinUnit(region_)),
@@ -317,7 +317,7 @@ class WrittenInOrder {
     });
   }
 
-  GapRun& run_;
+  const GapRun& run_;
   const ColumnContext& region_;
   const float unit_;
   const CJXQDFLR_FloatRange rows_;  // that all blocks cover

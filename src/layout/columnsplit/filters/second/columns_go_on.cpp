@@ -162,9 +162,10 @@ bool AreBlocksEdgeAligned(const ColumnContext& context, const ColumnBlock& a, co
   const auto align_at = [&](const CJXQDFLR_FloatRange& probe) {
     return RangeListsAlignAt(in_a, in_b, probe, tolerance);
   };
+  constexpr float kHair = 0.1f;  // points
   const CJXQDFLR_FloatRange extent = both.Extent();
   return std::ranges::any_of(Gaps(both), [&](const RangeGap& gap) { return align_at(gap.range); }) ||
-         align_at({extent.lo - 0.1f, extent.lo}) || align_at({extent.hi, extent.hi + 0.1f});
+         align_at({extent.lo - kHair, extent.lo}) || align_at({extent.hi, extent.hi + kHair});
 }
 
 // Whether a band has a gutter that the other one fills, or that they don't have together.
