@@ -49,10 +49,36 @@ float FloorOf(const CJXQ_FloatRect& rect, std::span<const FixedRule> rules, floa
   return floor;
 }
 
+// Pieces of one line across the page move together: each gets the width of them all.
+std::vector<CJXQ_FloatRect> JoinPiecesOfLines(std::span<const CJXQ_FloatRect> neighbours) {
+  constexpr float kThickness = 3, kSameLevel = 0.5f, kGap = 2;
+  std::vector<CJXQ_FloatRect> joined(neighbours.begin(), neighbours.end());
+  std::vector<size_t> pieces;
+  for (size_t i = 0; i < neighbours.size(); ++i) {
+    if (neighbours[i].Height() < kThickness && neighbours[i].Width() > kThickness) pieces.push_back(i);
+  }
+  std::ranges::sort(pieces, {}, [&](size_t i) {
+    return std::pair(std::round(neighbours[i].Center().y), neighbours[i].left);
+  });
+  for (size_t begin = 0, end = 0; begin < pieces.size(); begin = end) {
+    CJXQ_FloatRect line = neighbours[pieces[begin]];
+    for (end = begin + 1; end < pieces.size(); ++end) {
+      const CJXQ_FloatRect& next = neighbours[pieces[end]];
+      if (std::abs(next.Center().y - line.Center().y) > kSameLevel || next.left > line.right + kGap) break;
+      line.right = std::max(line.right, next.right);
+    }
+    for (size_t k = begin; k < end; ++k) {
+      joined[pieces[k]].left = line.left;
+      joined[pieces[k]].right = line.right;
+    }
+  }
+  return joined;
+}
+
 class Pushing {
  public:
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count)
-      : text_(text), neighbours_(neighbours), text_count_(text_count) {
+      : text_(text), neighbours_(JoinPiecesOfLines(neighbours)), text_count_(text_count) {
     const auto is_beside = [&](const CJXQ_FloatRect& next) {
       return std::abs(next.top - text.top) < kSameHeight && std::abs(next.bottom - text.bottom) < kSameHeight;
     };
@@ -98,7 +124,7 @@ class Pushing {
   }
 
   const CJXQ_FloatRect text_;
-  const std::span<const CJXQ_FloatRect> neighbours_;
+  const std::vector<CJXQ_FloatRect> neighbours_;
   const size_t text_count_;
   bool is_in_row_ = false;  // then rows stay together
 };

@@ -318,8 +318,6 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   section.SetPlateRect({plate.start, plate.end, lines.back().box.Bottom(), lines[0].box.top},
                        /*refresh=*/false);
   if (runs_on) section.SetRunsOn();
-  constexpr float kNarrow = 8;  // line heights; in a cell words rather reach over its edge than being cut
-  if (plate.end - plate.start < kNarrow * lines[0].box.Height()) section.GetEdit().SetKeepsWords(true);
   section.AddReplacedObjects(highlights);
   section.AddReplacedObjects(objects);
   return true;

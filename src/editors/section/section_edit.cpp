@@ -88,7 +88,7 @@ void Section::SetPlateRect(const CJXQ_FloatRect& rect, bool refresh) {
 }
 
 void Section::SetRunsOn() {
-  runs_on_ = true;
+  is_single_line_ = runs_on_ = true;
   edit_.SetKeepsWords(true);
 }
 

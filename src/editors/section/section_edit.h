@@ -356,7 +356,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
     float growth = 0;
     std::map<const void*, float> distances;  // by the keys of neighbours
   } pushed_;
-  bool runs_on_ = false;
+  bool is_single_line_ = false;  // at first, with room behind it
+  bool runs_on_ = false;         // to the edge of the page
   bool is_vertical_ = false;
   bool is_fill_in_ = false;
   int object_position_ = 0;
