@@ -198,6 +198,10 @@ FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes) {
   return boxes;
 }
 
+std::span<const PixelRect> GetPathBoxes(const Fill& fill) {
+  return fill.path_boxes ? std::span<const PixelRect>(fill.path_boxes->pixels) : std::span<const PixelRect>();
+}
+
 const FillBoxes& GetFillBoxes(const Fill& fill) {
   constexpr Argb kWhite = 0xFFFFFFFF;
   if (!fill.fill_boxes) {

@@ -6,6 +6,8 @@
 
 namespace layout {
 
+// Returns the paths and images that AddShadedEdges has looked at; none where it had no need to.
+std::span<const PixelRect> GetPathBoxes(const Fill& fill);
 // Returns the boxes of coloured fills, but for white ones.
 const FillBoxes& GetFillBoxes(const Fill& fill);
 

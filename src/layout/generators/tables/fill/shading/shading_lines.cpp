@@ -60,9 +60,7 @@ void AddWideFillRowRulings(Fill& fill, const Area& table) {
   const FillBandMap& bands = fill.fill_bands;
   const std::vector<int>& rows = table.Lines(kRowLines);
   if (bands.empty() || rows.size() < 2) return;
-  // Where AddShadedEdges has found no need to look at them, the bands alone decide.
-  const std::vector<PixelRect> paths = fill.path_boxes ? fill.path_boxes->pixels : std::vector<PixelRect>();
-  AddProposedRows(fill, table.box(), CollectFillBandBoundaries(table.box(), rows, paths, bands),
+  AddProposedRows(fill, table.box(), CollectFillBandBoundaries(table.box(), rows, GetPathBoxes(fill), bands),
                   "a row shaded from side to side");
 }
 
