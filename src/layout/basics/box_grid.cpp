@@ -38,25 +38,23 @@ BoxGrid::BoxGrid(std::span<const CJXQDFLR_Rect> boxes) : BoxGrid(AreaOf(boxes), 
 BoxGrid::BoxGrid(const CJXQDFLR_Rect& area, size_t expected_count)
     : area_(area),
       cell_count_(CountCells(area, expected_count)),
-      last_entries_(static_cast<size_t>(cell_count_.x) * cell_count_.y, -1) {
+      last_entries_(ChainAt(0, cell_count_.y, false, false), -1) {
   boxes_.reserve(expected_count);
-  first_cells_.reserve(expected_count);
 }
 
 int BoxGrid::Add(const CJXQDFLR_Rect& box) {
   const int index = Count();
   boxes_.push_back(box);
-  const PixelRect cells = box.IsInvalid() ? PixelRect{} : CellsUnder(box);
-  first_cells_.push_back({cells.x, cells.y});
   if (box.IsInvalid()) return index;
 
+  const PixelRect cells = CellsUnder(box);
   if (cells.Area() > kMaxCellsPerBox) {
     large_boxes_.push_back(index);
     return index;
   }
   for (int row = cells.y; row < cells.Rows().end; ++row) {
     for (int column = cells.x; column < cells.Columns().end; ++column) {
-      int& last = last_entries_[row * cell_count_.x + column];
+      int& last = last_entries_[ChainAt(column, row, column == cells.x, row == cells.y)];
       entries_.push_back({index, last});
       last = static_cast<int>(entries_.size()) - 1;
     }
@@ -74,7 +72,7 @@ int BoxGrid::Add(const CJXQDFLR_Rect& box) {
   coarser.cell_count_ = cell_count_;
   int& count = coarser.cell_count_[columns > rows ? Axis::X : Axis::Y];
   count = (count + 1) / 2;
-  coarser.last_entries_.assign(static_cast<size_t>(coarser.cell_count_.x) * coarser.cell_count_.y, -1);
+  coarser.last_entries_.assign(coarser.ChainAt(0, coarser.cell_count_.y, false, false), -1);
   for (const CJXQDFLR_Rect& known : boxes_) coarser.Add(known);
   *this = std::move(coarser);
   return index;
@@ -89,13 +87,15 @@ std::vector<int> BoxGrid::Meeting(const CJXQDFLR_Rect& box) const {
   const PixelRect cells = CellsUnder(box);
   for (int row = cells.y; row < cells.Rows().end; ++row) {
     for (int column = cells.x; column < cells.Columns().end; ++column) {
-      for (int entry = last_entries_[row * cell_count_.x + column]; entry >= 0;
-           entry = entries_[entry].previous) {
-        const int index = entries_[entry].box;
-        // Two boxes may share many cells; the first of these counts.
-        const PixelPoint first = first_cells_[index];
-        const bool is_first = std::max(first.x, cells.x) == column && std::max(first.y, cells.y) == row;
-        if (is_first && boxes_[index].Meets(box)) found.push_back(index);
+      // Two boxes may share many cells; the first of these counts.
+      for (int first_column = column != cells.x; first_column <= 1; ++first_column) {
+        for (int first_row = row != cells.y; first_row <= 1; ++first_row) {
+          for (int entry = last_entries_[ChainAt(column, row, first_column, first_row)]; entry >= 0;
+               entry = entries_[entry].previous) {
+            const int index = entries_[entry].box;
+            if (boxes_[index].Meets(box)) found.push_back(index);
+          }
+        }
       }
     }
   }

@@ -26,17 +26,21 @@ class BoxGrid {
 
  private:
   PixelRect CellsUnder(const CJXQDFLR_Rect& box) const;
+  size_t ChainAt(int column, int row, bool is_first_column, bool is_first_row) const {
+    const size_t cell = static_cast<size_t>(row) * cell_count_.x + column;
+    return 4 * cell + 2 * is_first_column + is_first_row;
+  }
 
   CJXQDFLR_Rect area_;
   PerAxis<int> cell_count_;  // of columns (x) and of rows (y)
   std::vector<CJXQDFLR_Rect> boxes_;
-  std::vector<PixelPoint> first_cells_;  // the column and row of each box's lower left corner
-  // The boxes of a cell are a chain of entries that begins with its last one; -1 ends it.
+  // The boxes of a cell are four chains of entries: those for which it is in the first column of their cells
+  // are apart from others, and so for rows. A chain begins with its last entry; -1 ends it.
   struct Entry {
     int box, previous;
   };
   std::vector<Entry> entries_;
-  std::vector<int> last_entries_;  // of the cells, row by row
+  std::vector<int> last_entries_;  // of the chains
   std::vector<int> large_boxes_;   // they would fill too many cells, and are tried for every question
 };
 

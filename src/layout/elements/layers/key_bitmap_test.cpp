@@ -96,6 +96,20 @@ TEST(LayerBitmap, PaintAddsUpAndMarginsAreTrimmed) {
   EXPECT_EQ(std::tuple(offset, bitmap->width(), bitmap->height()), std::tuple(PixelPoint{19, 9}, 1, 1));
 }
 
+// Strokes that would change nothing are passed over.
+TEST(LayerBitmap, StrokesPaintAsFillsOneByOne) {
+  constexpr PixelRect kWhole{10, 10, 4, 1}, kPart{11, 10, 2, 1};
+  std::vector<KeyStroke> strokes;
+  const auto add = [&](int count, const KeyStroke& stroke) { strokes.insert(strokes.end(), count, stroke); };
+  add(12, {kPart, kKeyText});
+  add(1, {kPart, kKeyRule});
+  add(2, {kWhole, kKeyText});
+  const LayerBitmap painted = PaintStrokes(kWhole, strokes), expected = CreateLayerBitmap(4, 1);
+  for (const KeyStroke& stroke : strokes)
+    FillPixelRect(*expected, stroke.color, stroke.box.Moved({-10, -10}));
+  for (int x = 0; x < 4; ++x) EXPECT_EQ(KeyBitmap(*painted).At(x, 0), KeyBitmap(*expected).At(x, 0)) << x;
+}
+
 TEST(SectionLayers, CutFromAPictureAndFoldedTogether) {
   const PictureRows rows = {"#####..",  //
                             "#...#..",  //

@@ -20,6 +20,22 @@ Argb Screen(Argb backdrop, Argb source) {
   return blended;
 }
 
+// Returns whether that changed a pixel.
+bool Lighten(const KeyBitmap& bitmap, Argb color, const PixelRect& box) {
+  // Neighbours are mostly alike, so the last blend is kept.
+  Argb before = kKeyBlank, after = color;
+  bool has_changed = false;
+  bitmap.ForEach(box, [&](Argb& pixel) {
+    if (pixel != before) {
+      before = pixel;
+      after = Screen(pixel, color);
+    }
+    has_changed |= pixel != after;
+    pixel = after;
+  });
+  return has_changed;
+}
+
 }  // namespace
 
 std::optional<PixelRect> PixelsOfGrid(const CJXQDFLR_PixelGrid& grid) {
@@ -61,17 +77,7 @@ bool TrimBitmapMargins(LayerBitmap& bitmap, PixelPoint& offset) {
   return true;
 }
 
-void FillPixelRect(const KeyBitmap& bitmap, Argb color, const PixelRect& box) {
-  // Neighbours are mostly alike, so the last blend is kept.
-  Argb before = kKeyBlank, after = color;
-  bitmap.ForEach(box, [&](Argb& pixel) {
-    if (pixel != before) {
-      before = pixel;
-      after = Screen(pixel, color);
-    }
-    pixel = after;
-  });
-}
+void FillPixelRect(const KeyBitmap& bitmap, Argb color, const PixelRect& box) { Lighten(bitmap, color, box); }
 
 PixelRect BoxAround(std::span<const KeyStroke> strokes) {
   PixelRect around;
@@ -81,7 +87,12 @@ PixelRect BoxAround(std::span<const KeyStroke> strokes) {
 
 void PaintStrokes(const KeyBitmap& bitmap, PixelPoint offset, std::span<const KeyStroke> strokes) {
   const PixelPoint to_bitmap = PixelPoint{} - offset;
-  for (const KeyStroke& stroke : strokes) FillPixelRect(bitmap, stroke.color, stroke.box.Moved(to_bitmap));
+  // Thousands of fills on each other soon leave nothing to lighten there, and nothing darkens again.
+  const KeyStroke* useless = nullptr;
+  for (const KeyStroke& stroke : strokes) {
+    if (useless && stroke.color == useless->color && useless->box.Contains(stroke.box)) continue;
+    if (!Lighten(bitmap, stroke.color, stroke.box.Moved(to_bitmap))) useless = &stroke;
+  }
 }
 
 LayerBitmap PaintStrokes(const PixelRect& box, std::span<const KeyStroke> strokes) {
