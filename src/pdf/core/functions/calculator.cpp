@@ -145,7 +145,17 @@ float ApplyBinary(Op op, float a, float b) {
 int CJXQPDF_PSCalculator::PopInteger() { return ToIntClamped(Pop()); }
 
 void CJXQPDF_PSCalculator::Apply(Op op) {
-  if (op < Op::Add) return Push(ApplyUnary(op, Pop()));
+  // Shadings run millions of these; writing in place spares most of the stack's work.
+  if (op < Op::Add && size_ > 0) {
+    stack_[size_ - 1] = ApplyUnary(op, stack_[size_ - 1]);
+    return;
+  }
+  if (op >= Op::Add && op < Op::Cvr && size_ > 1) {
+    --size_;
+    stack_[size_ - 1] = ApplyBinary(op, stack_[size_ - 1], stack_[size_]);
+    return;
+  }
+  if (op < Op::Add) return Push(ApplyUnary(op, 0));
   if (op < Op::Cvr) {
     const float b = Pop();
     return Push(ApplyBinary(op, Pop(), b));
