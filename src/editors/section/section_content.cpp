@@ -18,6 +18,7 @@
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/text_object_merge.h"
 
 using Converter = CJXQPDF_SectionTextConverter;
@@ -235,6 +236,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   std::vector<CJXQPDF_PageObject*> highlights, objects;
   content = {};
   bool ended = true;
+  const float least_distance = pdf::LeastLineDistance(block);
   for (size_t i = 0; i < block.lines.size(); ++i) {
     const TextBoxLine& line = block.lines[i];
     Line assembled = AssembleLineWords(section, line, source, /*always_spaces=*/false);
@@ -246,7 +248,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     if (assembled.words.empty()) continue;
 
     const bool is_last = i + 1 == block.lines.size();
-    if (std::exchange(ended, is_note || editors::EndsParagraph(block, i) ||
+    if (std::exchange(ended, is_note || editors::EndsParagraph(block, i, least_distance) ||
                                  IsOpeningPunctuation(assembled.words.back().character))) {
       content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(line.alignment)});
     }

@@ -56,7 +56,7 @@ void SortLines(TextBoxBlock& block) {
   }
 }
 
-bool EndsParagraph(const TextBoxBlock& block, size_t index) {
+bool EndsParagraph(const TextBoxBlock& block, size_t index, float least_distance) {
   constexpr int kEndsAreListed = 1;
   if (index + 1 >= block.lines.size()) return false;
   if (block.flags == kEndsAreListed || block.flags == kJoinedBlocks)
@@ -71,7 +71,7 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index) {
   const float room = FirstCharWidth(line);
   const bool is_indented = IsAtLeast(next.rect.left - block.rect.left, room) &&
                            std::abs(next.rect.left - line.rect.left) >= kIndent;
-  return is_indented || pdf::IsNextLineApart(block, index);
+  return is_indented || pdf::IsNextLineApart(block, index, least_distance);
 }
 
 void ApplyLineAlignment(pdf::TextAlignment alignment, LineExtent line, LineExtent block,

@@ -11,8 +11,8 @@ namespace editors {
 
 // Sorts from top to bottom, and rows from left to right.
 void SortLines(TextBoxBlock& block);
-// Returns whether a paragraph ends with this line.
-bool EndsParagraph(const TextBoxBlock& block, size_t line);
+// Returns whether a paragraph ends with this line. `least_distance` is the block's pdf::LeastLineDistance.
+bool EndsParagraph(const TextBoxBlock& block, size_t line, float least_distance);
 // TextBoxBlock::flags of blocks that were joined: the indices are those of lines that end a paragraph.
 inline constexpr int kJoinedBlocks = 2;
 

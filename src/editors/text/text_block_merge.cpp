@@ -9,6 +9,7 @@
 #include "editors/text/text_editor.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
+#include "pdf/text/merge/paragraph_split.h"
 
 using TextEditor = CJXQPDF_TextEditor;
 using TextHandle = CJXQPDF_TextEditHandle;
@@ -67,8 +68,9 @@ TextEditor::MergeResult TextEditor::MergeTextBlocks(std::vector<HandlePtr> handl
     if (keep_order) {
       // The next block begins a new paragraph, even after a full line.
       record.flags = editors::kJoinedBlocks;
+      const float least_distance = pdf::LeastLineDistance(part_record);
       for (size_t i = 0; i < part_record.lines.size(); ++i) {
-        if (i + 1 == part_record.lines.size() || editors::EndsParagraph(part_record, i))
+        if (i + 1 == part_record.lines.size() || editors::EndsParagraph(part_record, i, least_distance))
           record.line_indices.insert(static_cast<int>(record.lines.size() + i));
       }
     }

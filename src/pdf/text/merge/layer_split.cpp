@@ -1,12 +1,15 @@
 #include "pdf/text/merge/layer_split.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "pdf/page/page_objects.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/box_index.h"
 
 namespace {
 
@@ -22,6 +25,7 @@ class Covers {
         covers_.push_back(box);
       }
     }
+    index_.emplace(covers_);
   }
 
   // How many of them are drawn before the text; nothing for text of a form.
@@ -31,9 +35,10 @@ class Covers {
   }
   bool IsCovered(const TextObjAttr& text, size_t begin, size_t end) const {
     const CJXQ_FloatRect& box = text.object->GetPaintedBox();
-    return std::any_of(covers_.begin() + static_cast<ptrdiff_t>(begin),
-                       covers_.begin() + static_cast<ptrdiff_t>(end),
-                       [&](const CJXQ_FloatRect& cover) { return cover.ContainsRect(box); });
+    const CJXQ_FloatRect corner{box.left, box.left, box.bottom, box.bottom};
+    const std::optional<size_t> first =
+        index_->FindFirst(corner, begin, [&](size_t cover) { return covers_[cover].ContainsRect(box); });
+    return first && *first < end;
   }
 
  private:
@@ -48,11 +53,12 @@ class Covers {
   }
 
   std::vector<CJXQ_FloatRect> covers_;
+  std::optional<pdf::BoxIndex> index_;
   std::unordered_map<const CJXQPDF_PageObject*, size_t> places_;
 };
 
 // The texts of a block that are covered by what stands between them and its uppermost text.
-std::vector<const TextObjAttr*> CoveredTexts(const Covers& covers, const TextBoxBlock& block) {
+std::unordered_set<const TextObjAttr*> CoveredTexts(const Covers& covers, const TextBoxBlock& block) {
   std::vector<std::pair<const TextObjAttr*, size_t>> texts;
   size_t top = 0;
   for (const TextBoxLine& line : block.lines) {
@@ -63,9 +69,9 @@ std::vector<const TextObjAttr*> CoveredTexts(const Covers& covers, const TextBox
       top = std::max(top, *below);
     }
   }
-  std::vector<const TextObjAttr*> covered;
+  std::unordered_set<const TextObjAttr*> covered;
   for (const auto& [text, below] : texts)
-    if (covers.IsCovered(*text, below, top)) covered.push_back(text);
+    if (covers.IsCovered(*text, below, top)) covered.insert(text);
   return covered;
 }
 
@@ -103,12 +109,12 @@ void SplitBlocksByLayer(const CJXQPDF_PageObjects& page, std::vector<TextBoxBloc
   const Covers covers(page);
   std::vector<TextBoxBlock> pieces, covered_pieces;
   for (TextBoxBlock& block : blocks) {
-    const std::vector<const TextObjAttr*> covered = CoveredTexts(covers, block);
+    const std::unordered_set<const TextObjAttr*> covered = CoveredTexts(covers, block);
     std::vector<std::pair<Layers, TextBoxBlock>> by_layers;
     for (const TextBoxLine& line : block.lines) {
       std::vector<std::pair<Layers, pdf::TextGroup>> parts;
       for (const auto& text : line.objects) {
-        const Layers layers = LayersOf(*text, std::ranges::find(covered, text.get()) != covered.end());
+        const Layers layers = LayersOf(*text, covered.contains(text.get()));
         auto part = std::ranges::find(parts, layers, &std::pair<Layers, pdf::TextGroup>::first);
         if (part == parts.end()) part = parts.insert(parts.end(), {layers, {}});
         part->second.push_back(text);

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <cfloat>
 #include <cmath>
 #include <optional>
+#include <span>
 
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"
 
@@ -115,10 +118,26 @@ std::vector<TextBoxBlock> SplitBlockByKinds(const TextBoxBlock& block,
   return runs;
 }
 
-bool LineOverlapsOtherLine(const TextBoxBlock& block, const CJXQ_FloatRect& rect) {
-  return std::ranges::any_of(block.lines, [&](const TextBoxLine& other) {
-    return pdf::ShareRow(rect, other.rect) && !FloatPointsNearlyEqual(rect, other.rect);
-  });
+std::vector<CJXQ_FloatRect> BoxesOf(std::span<const TextBoxLine> lines) {
+  std::vector<CJXQ_FloatRect> boxes;
+  for (const TextBoxLine& line : lines) boxes.push_back(line.rect);
+  return boxes;
+}
+
+// What is asked of a block for each of its lines.
+struct BlockMeasures {
+  pdf::BoxIndex lines;
+  float least_distance;
+};
+
+bool LineOverlapsOtherLine(const TextBoxBlock& block, const BlockMeasures& measures,
+                           const CJXQ_FloatRect& rect) {
+  const CJXQ_FloatRect row{-FLT_MAX, FLT_MAX, rect.bottom, rect.top};
+  const auto overlaps = [&](size_t other) {
+    const CJXQ_FloatRect& box = block.lines[other].rect;
+    return pdf::ShareRow(rect, box) && !FloatPointsNearlyEqual(rect, box);
+  };
+  return measures.lines.FindFirst(row, 0, overlaps).has_value();
 }
 
 float FirstCharWidth(const TextBoxLine& line) {
@@ -137,7 +156,8 @@ float Margin(const TextBoxBlock& block, const TextBoxLine& line, bool on_the_lef
 }
 
 // `index` is above 0.
-bool StartsParagraph(const TextBoxBlock& block, size_t index, ParagraphSigns signs) {
+bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, size_t index,
+                     ParagraphSigns signs) {
   const TextBoxLine &line = block.lines[index], &previous = block.lines[index - 1];
   const bool starts_left = block.alignment == Left;
   const float char_width = FirstCharWidth(line);
@@ -148,9 +168,10 @@ bool StartsParagraph(const TextBoxBlock& block, size_t index, ParagraphSigns sig
                            (!starts_left || std::abs(previous.rect.left - line.rect.left) >= kSameIndent);
   // A line ends early if what follows would have fitted.
   const float room = Margin(block, previous, !starts_left);
-  const bool had_room = starts_left ? pdf::IsNextLineApart(block, index - 1) : holds_a_char(room);
+  const bool had_room =
+      starts_left ? pdf::IsNextLineApart(block, index - 1, measures.least_distance) : holds_a_char(room);
   const bool starts = is_indented || (signs == ParagraphSigns::StartOrEnd && had_room);
-  return starts && !LineOverlapsOtherLine(block, line.rect);
+  return starts && !LineOverlapsOtherLine(block, measures, line.rect);
 }
 
 void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::vector<TextBoxBlock>& out) {
@@ -158,11 +179,12 @@ void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::v
       block.alignment == Left || (block.alignment == Right && signs == ParagraphSigns::StartOrEnd);
   if (!can_tell) return out.push_back(block);
 
+  const BlockMeasures measures{pdf::BoxIndex(BoxesOf(block.lines)), pdf::LeastLineDistance(block)};
   bool is_list = false;  // its continuation lines are indented
   for (size_t i = 0; i < block.lines.size(); ++i) {
     const bool has_bullet = StartsWithBullet(block.lines[i]);
     is_list |= has_bullet;
-    if (i == 0 || has_bullet || (!is_list && StartsParagraph(block, i, signs)))
+    if (i == 0 || has_bullet || (!is_list && StartsParagraph(block, measures, i, signs)))
       out.emplace_back().alignment = block.alignment;
     out.back().AppendLine(block.lines[i]);
   }
@@ -193,22 +215,30 @@ float FirstWordWidth(const TextBoxLine& line) {
   return word ? word->Width() + blank : 0;
 }
 
+// From a line to the next one.
+float DistanceBelow(const TextBoxBlock& block, size_t index) {
+  return block.lines[index].rect.bottom - block.lines[index + 1].rect.bottom;
+}
+
 }  // namespace
 
-bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index) {
+float pdf::LeastLineDistance(const TextBoxBlock& block) {
+  float least = FLT_MAX;
+  for (size_t i = 0; i + 1 < block.lines.size(); ++i) {
+    if (!ShareRow(block.lines[i].rect, block.lines[i + 1].rect))
+      least = std::min(least, DistanceBelow(block, i));
+  }
+  return least;
+}
+
+bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index, float least_distance) {
   constexpr float kWider = 1.35f, kFarApart = 2.6f;  // the latter are font sizes; drafts are set with two
-  const auto distance_below = [&](size_t i) {
-    return block.lines[i].rect.bottom - block.lines[i + 1].rect.bottom;
-  };
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   const float word = FirstWordWidth(next);
   if (word > 0 && block.rect.right - line.rect.right > word) return true;
-  float usual = distance_below(index);
-  for (size_t i = 0; i + 1 < block.lines.size(); ++i) {
-    if (!ShareRow(block.lines[i].rect, block.lines[i + 1].rect)) usual = std::min(usual, distance_below(i));
-  }
-  return distance_below(index) > kWider * std::max(usual, line.average_font_size) ||
-         distance_below(index) > kFarApart * line.average_font_size;
+  const float distance = DistanceBelow(block, index);
+  return distance > kWider * std::max(std::min(distance, least_distance), line.average_font_size) ||
+         distance > kFarApart * line.average_font_size;
 }
 
 void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns signs) {

@@ -11,8 +11,10 @@ namespace pdf {
 enum class ParagraphSigns : uint8_t { Start = 0, StartOrEnd = 1 };
 
 // Returns whether a line ends its paragraph: the next one's first word would have fitted, or that line stands
-// further below than others.
-bool IsNextLineApart(const TextBoxBlock& block, size_t index);
+// further below than others. `least_distance` is the block's LeastLineDistance.
+bool IsNextLineApart(const TextBoxBlock& block, size_t index, float least_distance);
+// Returns how far lines stand below each other where they stand closest, leaving aside those in one row.
+float LeastLineDistance(const TextBoxBlock& block);
 
 }  // namespace pdf
 
