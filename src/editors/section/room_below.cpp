@@ -327,9 +327,8 @@ std::vector<Neighbour> Section::GetNeighbours() {
 
 // ---- Room below ----
 
-void Section::Push(const Neighbour& neighbour, float distance) {
-  const CJXQ_Matrix turn = GetTurnedBox().ToPage();
-  neighbour.move(CJXQ_PointF{turn.c, turn.d} * -distance);
+void Section::Push(const Neighbour& neighbour, float distance, CJXQ_PointF way) {
+  neighbour.move(way);
   pushed_.distances[neighbour.key] += distance;
 }
 
@@ -375,6 +374,7 @@ void Section::MakeRoomBelow() {
   if (growth == old_growth) return;
 
   const auto [neighbours, down] = FindRoomBelow(growth);
+  const CJXQ_Matrix turn = GetTurnedBox().ToPage();
   bool has_moved = false;
   for (size_t i = 0; i < neighbours.size(); ++i) {
     const Neighbour& neighbour = neighbours[i];
@@ -385,11 +385,11 @@ void Section::MakeRoomBelow() {
       constexpr float kSteps = 64;  // of a unit: such sums are exact, and all comes back to where it was
       distance = std::round(down.distances[i] * kSteps) / kSteps;
     }
-    const float way = distance - pushed_.distances[neighbour.key];
-    if (way == 0) continue;
+    const float more = distance - pushed_.distances[neighbour.key];
+    if (more == 0) continue;
     has_moved = true;
-    Push(neighbour, way);
-    pushes_->push_back({neighbour.key, way});
+    pushes_->push_back({neighbour.key, more, CJXQ_PointF{turn.c, turn.d} * -more});
+    Push(neighbour, more, pushes_->back().way);
   }
   if (has_moved) RepaintPageArea(page_view_, {}, 0);
   const float paper_bottom = GetTurnedBox().FromPage().TransformRect(page->GetBBox()).bottom;
@@ -403,7 +403,9 @@ void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
   const std::vector<Neighbour> neighbours = GetNeighbours();
   for (const editors::Push& push : pushes) {
     const auto neighbour = std::ranges::find(neighbours, push.key, &Neighbour::key);
-    if (neighbour != neighbours.end()) Push(*neighbour, back ? -push.distance : push.distance);
+    if (neighbour == neighbours.end()) continue;
+    const float sign = back ? -1.0f : 1.0f;
+    Push(*neighbour, push.distance * sign, push.way * sign);
   }
 }
 

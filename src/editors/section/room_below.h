@@ -21,6 +21,7 @@ inline constexpr float kRoundedPlaces = 0.05f;
 struct Push {
   const void* key;
   float distance;
+  CJXQ_PointF way;  // on the page
 };
 using Pushes = std::vector<Push>;
 

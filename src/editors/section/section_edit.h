@@ -320,7 +320,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::vector<editors::Neighbour> GetNeighbours();
   struct RoomBelow;
   RoomBelow FindRoomBelow(float growth);
-  void Push(const editors::Neighbour& neighbour, float distance);
+  void Push(const editors::Neighbour& neighbour, float distance, CJXQ_PointF way);
   void EndLineBeforeNeighbours();
 
   // ---- section_input.cpp ----
