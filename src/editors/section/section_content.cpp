@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <numeric>
 
 #include "base/ascii.h"
+#include "base/numbers.h"
 #include "editors/section/block_lines.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
@@ -70,19 +72,32 @@ struct LineBox {
   float Bottom() const { return top - Height(); }
 };
 
-// Raised and lowered words count with the height of those around them.
+// The height on which most words stand. Raised and lowered ones do not make their line another one.
+float BaselineOf(const Words& words) {
+  constexpr float kSame = 0.1f;
+  float baseline = 0;
+  size_t most = 0;
+  std::map<int, size_t> counts;  // by tenths of a unit
+  for (const CJXQPVT_Word& word : words) {
+    if (!editors::HasOwnGlyph(word)) continue;
+    const size_t count = ++counts[base::RoundToInt(word.y / kSame)];
+    if (count <= most) continue;
+    most = count;
+    baseline = word.y;
+  }
+  return baseline;
+}
+
 LineBox MeasureLine(const CJXQPDF_PageSectionEdit& section, const Words& words) {
   LineBox box;
-  bool is_first = true;
   for (CJXQPVT_Word word : words) {
     if (!editors::HasOwnGlyph(word)) continue;
     word.props.script_kind = pdf::ScriptKind::Normal;
     const auto [ascent, descent] = section.GetWordAscentDescent(word);
-    box.top = is_first ? word.y + ascent : std::max(box.top, word.y + ascent);
     box.ascent = std::max(box.ascent, ascent);
     box.descent = std::min(box.descent, descent);
-    is_first = false;
   }
+  box.top = BaselineOf(words) + box.ascent;
   return box;
 }
 

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
+#include "base/utf8.h"
 #include "editors/section/controller/controller_holder.h"
 #include "host/session/undo_stack.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -154,6 +157,35 @@ TEST(SectionController, AWordIsPickedWithoutItsNeighbours) {
   ASSERT_EQ(rects.size(), 1u);
   EXPECT_NEAR(rects[0].right, session.FocusRect().right, 0.1);
   EXPECT_GT(rects[0].left, 30);
+}
+
+TEST(SectionController, RaisedAndLoweredLettersKeepTheirHeightOnOtherLines) {
+  for (const char* const size : {"7.2", "9.6"}) {  // of the text: three fifths, and too much for an index
+    SCOPED_TRACE(size);
+    const auto digit = [size](const char* rise, const char* shown) {
+      return std::string("/F ") + size + " Tf " + rise + " Ts " + shown + " Tj 0 Ts /F 12 Tf ";
+    };
+    test::PdfBuilder pdf;
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>");
+    pdf.AddPage("BT /F 12 Tf 14 TL 10 150 Td (The hall has 20 m) Tj " + digit("4", "(3)") + "T* (and H) Tj " +
+                    digit("-2", "(5)") + "(O, as we know) Tj ET",
+                "/Resources<</Font<</F " + font + ">>>>");
+    SectionSession session(pdf.Build());
+    session.Click({11, 153});
+    ASSERT_TRUE(session.controller.GetFocusEdit());
+    session.controller.OnKeyDown(&session.view, pdf::key::kHome, 0, {});
+    for (const char32_t letter : U"All "sv) session.controller.OnChar(&session.view, letter, 0);
+    session.Leave();
+    std::map<std::u16string, float> heights;
+    for (const auto& object : session.page().GetObjects()) {
+      const CJXQPDF_TextObject& text = *object->AsText();
+      heights[std::u16string(text.GetUnicodeText())] = text.GetPosition().y;
+    }
+    ASSERT_TRUE(heights.contains(u"3") && heights.contains(u"5")) << Utf16ToUtf8String(session.Text());
+    EXPECT_LT(heights[u"3"], 145) << "it has come to the second line";
+    EXPECT_NEAR(heights[u"3"] - heights[u"5"], 6, 0.1);
+  }
 }
 
 // Some programs draw the glyphs in pixels, and text from the top down.

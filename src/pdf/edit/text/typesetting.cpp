@@ -158,13 +158,28 @@ void CTypeset::AdjustLineOffsets(int line_index, float growth) {
     word.props = text_.Share(props);
   };
 
+  // Raised and lowered words keep their distance to the baseline.
+  constexpr float kOffTheBaseline = 0.08f;  // in font sizes
+  const auto distance_before = [&](const CJXQPVT_WordInfo& word) {
+    const int from = word.laid_out.line;
+    const bool was_here = word.laid_out.section == index_ && from >= 0 && from < section_.LineCount();
+    if (!was_here || IsZero(word.BaselineOffset())) return 0.0f;
+    const CJXQPVT_LineInfo& old_line = section_.lines[from];
+    return word.BaselineOffset() - (old_line.previous_ascent + old_line.previous_descent) / 2;
+  };
+  const float baseline = (line.ascent + line.descent) / 2;
+
   std::vector<int> newcomers;
   const CJXQPVT_WordInfo* before = nullptr;
   for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
     CJXQPVT_WordInfo& word = section_.words[i];
     if (!word.props || word.laid_out.line == CJXQPVT_WordInfo::kPutBack) continue;
     const bool is_script = word.props->script_kind != pdf::ScriptKind::Normal;
-    if (word.laid_out.line != line_index && !is_script) {
+    const bool is_newcomer = word.laid_out.line != line_index;
+    const float distance = is_script || is_newcomer ? distance_before(word) : 0;
+    if (std::abs(distance) > kOffTheBaseline * word.props->font_size) {
+      set_offset(word, baseline + distance);
+    } else if (is_newcomer && !is_script) {
       newcomers.push_back(i);
     } else if (!is_script) {
       const bool joined =
