@@ -78,11 +78,15 @@ bool CJXQPDF_TableEditor::UpdateTableBinding(Handle* handle, Handle* object) {
   if (!table) return false;
   const CJXQ_FloatRect rect = editors::RectOfContent(*object);
   const TableCellPtr cell = table->CellAtPoint({rect.left, rect.top});
-  if (!cell) return true;
-  AddContent(*table, *cell, *object);
-  if (is_empty_text) ClearFlagBits(object->flags, editors::handle_flag::kDeleted);
-  NotifyChanged(is_empty_text ? object : table);
+  if (cell) PutIntoCell(*table, *cell, *object);
   return true;
+}
+
+void CJXQPDF_TableEditor::PutIntoCell(Table& table, Cell& cell, Handle& content) {
+  const bool is_empty_text = content.IsTextHandle() && content.IsEmpty();
+  AddContent(table, cell, content);
+  if (is_empty_text) ClearFlagBits(content.flags, editors::handle_flag::kDeleted);
+  NotifyChanged(is_empty_text ? &content : &table);
 }
 
 std::unique_ptr<IJXQPDF_EditUndoRedo> CJXQPDF_TableEditor::MakeTableBindUndo(Handle& table, Handle& object,

@@ -81,6 +81,8 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   bool SetTableShown(Table& table, bool shown);
   // Adds an object of the page to the contents of a cell.
   void AddContent(Table& table, Cell& cell, Handle& content) const;
+  // The same, and tells about it. An empty text that had been taken out comes back.
+  void PutIntoCell(Table& table, Cell& cell, Handle& content);
 
   // ---- Commands; table_commands.cpp, working_cells.cpp, selection_commands.cpp ----
   bool ExecuteCommand(Handle* handle, const editors::EditCommand& command, CPDFSDK_ViewPage* page) override;

@@ -219,6 +219,8 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
   // Joins texts that need not move for that, and types into an empty cell that grows.
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/1235, /*step_count=*/20);
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/1578, /*step_count=*/36);
+  // Types into a cell that is narrower than its paddings.
+  if (!HasFatalFailure()) EditAtRandom(/*seed=*/7841, /*step_count=*/62);
 }
 
 TEST(TableEditor, WhatIsTakenBackIsShown) {

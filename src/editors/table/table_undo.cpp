@@ -117,10 +117,20 @@ void CJXQPDF_TableSelectRedoUndo::Select(CJXQPDF_EditHandle& handle,
 
 CJXQPDF_TableBindRedoUndo::CJXQPDF_TableBindRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& table,
                                                      CJXQPDF_EditHandle& object, bool bound)
-    : TableUndoItem(editor, table), object_(object.weak_from_this()), bound_(bound) {}
+    : TableUndoItem(editor, table),
+      object_(object.weak_from_this()),
+      row_(object.cell_row),
+      column_(object.cell_column),
+      bound_(bound) {}
 
-void CJXQPDF_TableBindRedoUndo::Bind(CJXQPDF_EditHandle& table, bool bind) const {
-  if (const auto object = object_.lock()) editor().UpdateTableBinding(bind ? &table : nullptr, object.get());
+void CJXQPDF_TableBindRedoUndo::Bind(CJXQPDF_EditHandle& handle, bool bind) const {
+  const auto object = object_.lock();
+  if (!object) return;
+  // A text may stand beside its cell, if that is narrower than its paddings.
+  auto& table = static_cast<CJXQPDF_TableEditHandle&>(handle);
+  const TableCellPtr cell = bind ? table.CellAt(row_, column_) : nullptr;
+  if (!editor().UpdateTableBinding(bind && !cell ? &table : nullptr, object.get())) return;
+  if (cell) editor().PutIntoCell(table, *cell, *object);
 }
 
 void CJXQPDF_TableDeleteRedoUndo::Show(CJXQPDF_EditHandle& handle, bool shown) const {

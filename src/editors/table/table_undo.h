@@ -102,6 +102,7 @@ class CJXQPDF_TableBindRedoUndo final : public TableUndoItem {
   void Bind(CJXQPDF_EditHandle& table, bool bind) const;
 
   const std::weak_ptr<CJXQPDF_EditHandle> object_;
+  const int row_, column_;  // of its cell; -1 if it has none
   const bool bound_;
 };
 

@@ -113,6 +113,18 @@ TEST(TableLines, SelectedLinesGetTheirSize) {
   EXPECT_NEAR(properties.row_height, 40, 0.1);
 }
 
+TEST(TableLines, MergedCellsStayHighEnoughWhenSeveralOfTheirRowsGetLower) {
+  TableSession session({{"A", "B", "C"}, {"D", "E", "F"}, {"G", "H", "I"}});
+  session.Select(0, 0, 2, 1);
+  ASSERT_TRUE(Do(session, TableCommandRecord(command::kMergeCells)));
+  session.Select(0, 2, 1, 2);
+  TableCommandRecord height(command::kRowHeight);
+  height.row_height = 10;
+  ASSERT_TRUE(Do(session, height));
+  const TableCellPtr merged = session.table().CellAt(0, 0);
+  EXPECT_GE(merged->GetContentBounds().bottom, merged->GetRect().bottom - 0.1f);
+}
+
 TEST(TableLines, ColumnsWithAGapBetweenThemAreDeleted) {
   TableSession session(kFiveColumns);
   const std::string first = session.ContentAtRest();

@@ -58,7 +58,10 @@ bool TableOperationContext::ChangeSizes(const TableAxis& along, std::map<int, fl
     editors::MoveGridEdge(along, ShownLine::At(along, line).end - 1, /*is_near=*/false, by);
     if (by > 0) continue;
     if (!along.IsColumns()) {
-      low_rows.insert(line);
+      // A merged cell may reach further down.
+      table.ForEachCell([&, row = line](const TableCellPtr& cell) {
+        if (along.Covers(*cell, row)) low_rows.insert(cell->LastRow());
+      });
     } else if (low_rows.empty()) {
       for (const ShownLine& row : ShownLines(along.Across())) low_rows.insert(row.first);
     }
