@@ -221,6 +221,8 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/1578, /*step_count=*/36);
   // Types into a cell that is narrower than its paddings.
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/7841, /*step_count=*/62);
+  // Splits a cell with a word that is wider than the parts.
+  if (!HasFatalFailure()) EditAtRandom(/*seed=*/7937, /*step_count=*/53);
 }
 
 TEST(TableEditor, WhatIsTakenBackIsShown) {
