@@ -43,7 +43,6 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
   bool IsOnNote(CPDFSDK_Annot& annot, Point point);
   void ForgetAnnot(const CPDFSDK_Annot& annot);  // somebody else has removed it
   Note* GetFocusNote() const { return static_cast<Note*>(GetFocusEdit()); }
-  bool IsTextEditing() const { return text_editing_; }
   bool DeleteNotes(Page& page, const std::vector<CPDFSDK_Annot*>& annots);  // can be undone
   // Changes the text of a note, or of the focused one.
   bool ApplyTextCommand(const CJXQPDF_SectionTextFormat& format, const CPDFSDK_Annot* annot);

@@ -13,30 +13,8 @@ namespace {
 constexpr size_t kMaxObjects = 9999;  // there are no guides on pages with more objects
 constexpr float kSnapReach = 6.5f;    // pixels
 constexpr float kGuideReach = 0.8f;
-constexpr float kReleaseSlack = 0.01f;
 
 constexpr bool IsVerticalLine(int index) { return index < 3; }
-
-// These convert a movement to the axes of an object that is turned by a number of quarter turns, and back.
-CJXQ_PointF ToObjectAxes(int quarters, CJXQ_PointF by) {
-  switch (quarters) {
-    case 1:
-      return {-by.y, by.x};
-    case 2:
-      return {-by.x, -by.y};
-    case 3:
-      return {by.y, -by.x};
-    default:
-      return by;
-  }
-}
-CJXQ_PointF FromObjectAxes(int quarters, CJXQ_PointF by) { return ToObjectAxes((4 - quarters) % 4, by); }
-
-int QuartersOf(float degrees) {
-  if (degrees > 45 && degrees <= 135) return 1;
-  if (degrees > 135 && degrees <= 225) return 2;
-  return degrees > 225 && degrees <= 315 ? 3 : 0;
-}
 
 float PlaceOf(const pdf::EditGuideLine& guide, int index) {
   return IsVerticalLine(index) ? guide.from.x : guide.from.y;
@@ -54,17 +32,6 @@ std::optional<float> DistanceToNearest(const std::vector<float>& places, float p
 }
 
 }  // namespace
-
-std::vector<pdf::EditGuideLine> RectGuideLines(const CJXQ_FloatRect& rect) {
-  if (rect.IsEmpty()) return {};
-  const CJXQ_PointF middle = rect.Center();
-  std::vector<pdf::EditGuideLine> lines;
-  for (const float x : {rect.left, rect.right, middle.x})
-    lines.push_back({.from = {x, rect.top}, .to = {x, rect.bottom}});
-  for (const float y : {rect.top, rect.bottom, middle.y})
-    lines.push_back({.from = {rect.left, y}, .to = {rect.right, y}});
-  return lines;
-}
 
 void CJXQPDF_EditAlignment::Reset() {
   snaps_ = {};
@@ -134,27 +101,20 @@ void CJXQPDF_EditAlignment::SnapMove(const CPDFSDK_ViewPage* page, const CJXQPDF
     snaps_ = {};
     return;
   }
-  const int quarters = QuartersOf(handle.GetRotation());
-  const auto move = [&](CJXQ_PointF by_axes) {
-    const CJXQ_PointF by = FromObjectAxes(quarters, by_axes);
+  const float angle = handle.GetRotation();
+  const auto move = [&](CJXQ_PointF on_page) {
+    const CJXQ_PointF by = editors::FromPageAxes(angle, on_page);
     rect.Translate(by.x, by.y);
   };
-  const CJXQ_PointF step = ToObjectAxes(quarters, {dx, dy});
+  const CJXQ_PointF step = editors::ToPageAxes(angle, {dx, dy});
   const auto along = [](int axis, float by) { return axis == 0 ? CJXQ_PointF{by, 0} : CJXQ_PointF{0, by}; };
 
   // An object that has snapped stays there until the pointer has moved far enough. Then it returns to the
   // pointer.
   for (const int axis : {0, 1}) {
-    Snap& snap = snaps_[static_cast<size_t>(axis)];
+    bool came_loose = false;
     const float by = axis == 0 ? step.x : step.y;
-    if (!snap.stuck) {
-      move(along(axis, by));
-      continue;
-    }
-    snap.accumulated += by;
-    if (std::abs(snap.accumulated) - kSnapReach / scale - std::abs(snap.offset) <= kReleaseSlack) continue;
-    move(along(axis, snap.accumulated + snap.offset));
-    snap = {};
+    move(along(axis, snaps_[static_cast<size_t>(axis)].Follow(by, kSnapReach / scale, came_loose)));
   }
 
   const std::vector<pdf::EditGuideLine> lines = RectGuideLines(rect);
@@ -164,14 +124,12 @@ void CJXQPDF_EditAlignment::SnapMove(const CPDFSDK_ViewPage* page, const CJXQPDF
     const std::optional<float> distance = NearestSnap(page, handle, scale, lines[static_cast<size_t>(i)], i);
     if (distance && (!of_axis || std::abs(*distance) < std::abs(*of_axis))) of_axis = distance;
   }
-  const CJXQ_PointF to_nearest = ToObjectAxes(quarters, {-best[0].value_or(0), -best[1].value_or(0)});
+  const CJXQ_PointF distance = editors::ToPageAxes(angle, {best[0].value_or(0), best[1].value_or(0)});
+  const bool lies_on_its_side = editors::QuarterTurns(angle) % 2 == 1;
   for (const int axis : {0, 1}) {
-    Snap& snap = snaps_[static_cast<size_t>(axis)];
-    const bool runs_along_page_axis = quarters % 2 == 0;
-    if (snap.stuck || !best[static_cast<size_t>(runs_along_page_axis ? axis : 1 - axis)]) continue;
-    const float by = axis == 0 ? to_nearest.x : to_nearest.y;
-    move(along(axis, by));
-    snap = {.stuck = true, .accumulated = 0, .offset = -by};
+    editors::SnapAxis& snap = snaps_[static_cast<size_t>(axis)];
+    if (snap.held || !best[static_cast<size_t>(lies_on_its_side ? 1 - axis : axis)]) continue;
+    move(along(axis, snap.Hold(axis == 0 ? distance.x : distance.y)));
   }
   PostMetGuides(page, handle, scale, rect);
 }

@@ -8,10 +8,7 @@
 
 #include "editors/fwd.h"
 #include "editors/manager/overlay.h"
-
-// Returns the lines along which a rectangle can be aligned: left, right and vertical centre line; top, bottom
-// and horizontal centre line. An empty rectangle has none.
-std::vector<pdf::EditGuideLine> RectGuideLines(const CJXQ_FloatRect& rect);
+#include "editors/section/controller/drag_geometry.h"
 
 class CJXQPDF_EditAlignment final : public CJXQPDF_EditDrawDevice {
  public:
@@ -58,11 +55,5 @@ class CJXQPDF_EditAlignment final : public CJXQPDF_EditDrawDevice {
 
   const EditHandleRegistry& registry_;
   Targets targets_;
-  // For each axis of the object: how far the pointer has moved since the object snapped, and by how much the
-  // object was shifted when it did.
-  struct Snap {
-    bool stuck = false;
-    float accumulated = 0, offset = 0;
-  };
-  std::array<Snap, 2> snaps_;
+  std::array<editors::SnapAxis, 2> snaps_;  // x, y
 };

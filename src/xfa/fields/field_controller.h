@@ -26,8 +26,7 @@ class CXFA_FieldController final : public CXFA_FieldData {
 
   int RunValidate();
 
-  // Returns whether the user wants this value, whatever calculations and warnings say.
-  bool IsOverridden() const { return is_overridden_; }
+  // The user wants this value, whatever calculations and warnings say.
   void SetOverridden(bool overridden) { is_overridden_ = overridden; }
 
   CJXQ_WideString GetCaptionOrName(bool only_name = false);

@@ -20,7 +20,6 @@ class CJXQ_DecimalNumber {
   CJXQ_WideString ToText() const;  // "0.50": zeros at the end stay
   double ToDouble() const;
   int GetScale() const { return scale_; }
-  bool IsNegative() const { return is_negative_; }
   bool IsZero() const { return magnitude_ == 0; }
 
   int CompareTo(const CJXQ_DecimalNumber& other) const;  // -1, 0 or 1

@@ -38,7 +38,6 @@ class PageChoice {
   ClosingPage FindClosingPage(CXFA_Node& page_set, bool is_only_page) const;
 
   std::vector<PageStep> TakeSteps() { return std::exchange(steps_, {}); }
-  const std::vector<PageStep>& GetSteps() const { return steps_; }
 
   CXFA_Node* GetPageArea() const { return page_area_; }
   CXFA_Node* GetContentArea() const { return content_area_; }

@@ -5,18 +5,22 @@
 #include <numbers>
 
 #include "pdf/form/controls/keys.h"
+#include "pdf/interaction/edit_overlay.h"
+
+std::vector<pdf::EditGuideLine> RectGuideLines(const CJXQ_FloatRect& rect) {
+  if (rect.IsEmpty()) return {};
+  std::vector<pdf::EditGuideLine> lines;
+  for (const float x : editors::LinesAcross(rect))
+    lines.push_back({.from = {x, rect.top}, .to = {x, rect.bottom}});
+  for (const float y : editors::LinesUp(rect))
+    lines.push_back({.from = {rect.left, y}, .to = {rect.right, y}});
+  return lines;
+}
 
 namespace editors {
 namespace {
 
 constexpr float kFullTurn = 360;
-
-// Quarter turns, with 45 degrees counting as none.
-int QuarterTurns(float degrees) {
-  if (degrees > 45 && degrees <= 135) return 1;
-  if (degrees > 135 && degrees <= 225) return 2;
-  return degrees > 225 && degrees <= 315 ? 3 : 0;
-}
 
 float SumOfAngles(float a, float b) {
   const float sum = a + b;
@@ -29,6 +33,12 @@ CJXQ_PointF QuarterTurned(int quarters, CJXQ_PointF move) {
 }
 
 }  // namespace
+
+int QuarterTurns(float degrees) {
+  if (degrees > 45 && degrees <= 135) return 1;
+  if (degrees > 135 && degrees <= 225) return 2;
+  return degrees > 225 && degrees <= 315 ? 3 : 0;
+}
 
 int MapArrowKey(float section_angle, float view_angle, int key) {
   constexpr std::array kClockwise = {pdf::key::kLeft, pdf::key::kUp, pdf::key::kRight, pdf::key::kDown};

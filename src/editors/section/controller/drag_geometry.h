@@ -6,8 +6,17 @@
 #include <array>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "base/geometry.h"
+
+namespace pdf {
+struct EditGuideLine;
+}  // namespace pdf
+
+// Returns the lines along which a rectangle can be aligned: left, right and vertical centre line; top, bottom
+// and horizontal centre line. An empty rectangle has none.
+std::vector<pdf::EditGuideLine> RectGuideLines(const CJXQ_FloatRect& rect);
 
 namespace editors {
 
@@ -15,6 +24,8 @@ namespace editors {
 constexpr int kNoHandle = -1;
 constexpr int kHandleCount = 8;
 
+// Quarter turns, with 45 degrees counting as none.
+int QuarterTurns(float degrees);
 // The arrow key that moves a turned section the way the pressed one points on the screen.
 int MapArrowKey(float section_angle, float view_angle, int key);
 // The handle whose cursor suits the place where this one shows. Angles are degrees.
@@ -30,8 +41,8 @@ float TurnBetween(CJXQ_PointF from, CJXQ_PointF to, CJXQ_PointF centre);
 // A rectangle turned about its own centre, in the frame of a section that will stand turned by as much more.
 CJXQ_FloatRect TurnedFrame(const CJXQ_FloatRect& rect, float degrees, const CJXQ_FloatRect& page_box);
 
-// Turns a move into the axes of the page from those of a section that is turned by about a quarter, half or
-// three quarters.
+// Turns a move into the axes of the page from those of a section or an object that is turned by about a
+// quarter, half or three quarters.
 CJXQ_PointF ToPageAxes(float section_angle, CJXQ_PointF move);
 CJXQ_PointF FromPageAxes(float section_angle, CJXQ_PointF move);
 

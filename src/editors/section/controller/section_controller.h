@@ -230,7 +230,6 @@ class CJXQPDF_PageSectionEditCtrl {
 
   CPDFDoc_Environment& GetEnvironment() const { return environment_; }
   CPWL_FontMap& GetFontMap() const { return fonts_; }
-  CJXQPDF_SectionTextConverter& GetTextConverter() const { return *text_converter_; }
   SectionClipboard& GetClipboard() const { return *clipboard_; }
   Page* GetCurrentPageView() const { return current_page_; }
   bool IsMultiSelect() const { return multi_select_; }
@@ -267,7 +266,7 @@ class CJXQPDF_PageSectionEditCtrl {
   std::vector<Section*> CollectMarkedSections(Page* page) const;
 
   // ---- Guides; snap_guides.cpp ----
-  // Whether one of the six lines of BuildGuideLines meets an edge or middle of another box.
+  // Whether one of the six lines of RectGuideLines meets an edge or middle of another box.
   bool IsGuideAligned(Page* page, const pdf::EditGuideLine& guide, int index);
   // Moves the rectangle of the focused section, and shows what it lines up with.
   void ReportSnapGuides(Page* page, float dx, float dy, Rect& rect);
@@ -403,10 +402,6 @@ class CJXQPDF_PageSectionEditCtrl {
 // Asks the host to repaint a rectangle that is turned about the page's centre, and what is drawn around it.
 // An empty one stands for the page.
 void RepaintPageArea(CPDFSDK_ViewPage* page, const CJXQ_FloatRect& rect, float degrees);
-
-// Returns left, right and vertical middle; top, bottom and horizontal middle. There are none for an empty
-// rectangle.
-std::vector<pdf::EditGuideLine> BuildGuideLines(const CJXQ_FloatRect& rect);
 
 // The host applies the item when it gets it. False if nothing can be undone.
 bool RecordSectionUndo(CPDFDoc_Environment& environment, std::unique_ptr<IJXQPDF_EditUndoRedo> item);

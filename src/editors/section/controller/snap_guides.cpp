@@ -16,15 +16,6 @@ using editors::kFrameMargin;
 using editors::TurnedBox;
 namespace section_flag = editors::section_flag;
 
-std::vector<pdf::EditGuideLine> BuildGuideLines(const CJXQ_FloatRect& rect) {
-  if (rect.IsEmpty()) return {};
-  const CJXQ_PointF middle = rect.Center();
-  std::vector<pdf::EditGuideLine> lines;
-  for (const float x : {rect.left, rect.right, middle.x}) lines.push_back({{x, rect.top}, {x, rect.bottom}});
-  for (const float y : {rect.top, rect.bottom, middle.y}) lines.push_back({{rect.left, y}, {rect.right, y}});
-  return lines;
-}
-
 std::vector<CJXQ_FloatRect> Controller::FramesAroundFocus(const Page& page) {
   std::vector<Rect> frames;
   for (const editors::PageItem& item : ItemsOf(&page)) {
@@ -51,7 +42,7 @@ bool Controller::IsGuideAligned(Page* page, const pdf::EditGuideLine& guide, int
 
 void Controller::ShowMetGuides(Page& page, const Rect& frame) {
   std::vector<pdf::EditGuideLine> met;
-  const std::vector<pdf::EditGuideLine> guides = BuildGuideLines(frame);
+  const std::vector<pdf::EditGuideLine> guides = RectGuideLines(frame);
   for (size_t i = 0; i < guides.size(); ++i) {
     if (!IsGuideAligned(&page, guides[i], static_cast<int>(i))) continue;
     met.push_back(guides[i]);
