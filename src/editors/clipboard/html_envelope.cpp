@@ -99,6 +99,12 @@ std::u16string editors::PictureHtml(int width, int height, std::string_view png)
          u"pt' src=\"data:image/png;base64," + std::u16string(png.begin(), png.end()) + u"\"/>";
 }
 
+std::u16string editors::HexRgb(uint32_t rgb) {
+  std::u16string digits;
+  for (int shift = 20; shift >= 0; shift -= 4) digits += u"0123456789abcdef"[rgb >> shift & 0xF];
+  return digits;
+}
+
 std::u16string editors::StyleFontName(std::u16string_view name) {
   constexpr std::u16string_view kEndValues = u"\"'\\;:{}()<>,/";
   std::u16string safe;

@@ -20,6 +20,8 @@ namespace editors {
 std::u16string FixedText(double value, int decimals);
 // Returns a colour in the form "1,2,3".
 std::u16string RgbText(uint32_t rgb);
+// Returns a colour in the form "0a80ff".
+std::u16string HexRgb(uint32_t rgb);
 // Escapes a font name for "font-family" in a style attribute. Names come from the document, and must not be
 // able to end the value or the attribute.
 std::u16string StyleFontName(std::u16string_view name);

@@ -70,12 +70,6 @@ std::u16string WriteRuns(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div, 
   return html;
 }
 
-std::u16string HexRgb(uint32_t rgb) {
-  std::u16string digits;
-  for (int shift = 20; shift >= 0; shift -= 4) digits += u"0123456789abcdef"[rgb >> shift & 0xF];
-  return digits;
-}
-
 }  // namespace
 
 std::u16string BuildCopyHtml(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div) {

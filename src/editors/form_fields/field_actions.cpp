@@ -4,6 +4,7 @@
 
 #include "editors/form_fields/script_call.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/part_changes.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/sdk/environment.h"
 
@@ -45,7 +46,7 @@ bool CVQZ_PDFFormFieldActionBaseAttribute::RemoveAction() {
   if (!field) return false;
   CJXQPDF_Dictionary& dictionary = field->GetDict();
   if (CJXQPDF_Dictionary* const actions = dictionary.GetDictFor("AA")) {
-    editors::MarkPartChanged(*actions, dictionary);
+    pdf::MarkPartChanged(*actions, dictionary);
     actions->RemoveFor(KeyOf(trigger_));
   }
   return true;

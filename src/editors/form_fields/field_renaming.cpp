@@ -5,6 +5,7 @@
 #include "base/limits.h"
 #include "editors/form_fields/button_states.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/part_changes.h"
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/interaction/event_scope.h"
 
@@ -52,7 +53,7 @@ class FieldTree {
     const char* const key = node ? "Kids" : "Fields";
     CJXQPDF_Array* list = holder.GetArrayFor(key);
     if (!list) list = holder.SetFor(key, NewPdfArray());
-    MarkPartChanged(*list, holder);
+    pdf::MarkPartChanged(*list, holder);
     return *list;
   }
   const CJXQPDF_Array* ReadListOf(const CJXQPDF_Dictionary* node) const {
@@ -98,7 +99,7 @@ class FieldTree {
   void ReplaceInCalculationOrder(const CJXQPDF_Dictionary& old, const CJXQPDF_Dictionary& by) {
     if (CJXQPDF_Array* const order = form_.GetArrayFor("CO")) {
       ReplaceIn(*order, old, by);
-      MarkPartChanged(*order, form_);
+      pdf::MarkPartChanged(*order, form_);
     }
   }
   void AddToCalculationOrderOf(const CJXQPDF_Dictionary& model, const CJXQPDF_Dictionary& node) {
@@ -106,14 +107,14 @@ class FieldTree {
     const size_t place = order ? PlaceIn(*order, model) : 0;
     if (!order || place == order->size()) return;
     order->InsertAt(place + 1, NewPdfReference(&document_, node.GetObjNum()));
-    MarkPartChanged(*order, form_);
+    pdf::MarkPartChanged(*order, form_);
   }
   void RemoveFromCalculationOrder(const CJXQPDF_Dictionary& node) {
     CJXQPDF_Array* const order = form_.GetArrayFor("CO");
     const size_t place = order ? PlaceIn(*order, node) : 0;
     if (!order || place == order->size()) return;
     order->RemoveAt(place);
-    MarkPartChanged(*order, form_);
+    pdf::MarkPartChanged(*order, form_);
   }
 
   CJXQPDF_Dictionary& MakeNode(std::u16string_view name) {

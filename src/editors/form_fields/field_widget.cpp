@@ -1,6 +1,7 @@
 #include "editors/form_fields/field_widget.h"
 
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/part_changes.h"
 #include "pdf/form/model/form_control.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
@@ -60,15 +61,10 @@ void FieldWidget::RenewAppearance() const {
   if (environment && widget) environment->RegenerateWidgetAppearance(*widget, /*shows_value=*/true);
 }
 
-void MarkPartChanged(CJXQPDF_Object& part, CJXQPDF_Object& holder) {
-  part.MarkChanged();
-  if (part.GetObjNum() == 0) holder.MarkChanged();
-}
-
 CJXQPDF_Dictionary& PartForChange(CJXQPDF_Dictionary& holder, std::string_view key) {
   CJXQPDF_Dictionary* part = holder.GetDictFor(key);
   if (!part) part = holder.SetFor(key, NewPdfDictionary());
-  MarkPartChanged(*part, holder);
+  pdf::MarkPartChanged(*part, holder);
   return *part;
 }
 

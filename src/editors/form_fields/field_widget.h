@@ -45,8 +45,7 @@ class FieldWidget {
   int page_turns_;
 };
 
-// Marks what is saved: a direct object changes with its holder.
-void MarkPartChanged(CJXQPDF_Object& part, CJXQPDF_Object& holder);
+// Returns a dictionary that the holder has under the key, new if there is none, and marks it for saving.
 CJXQPDF_Dictionary& PartForChange(CJXQPDF_Dictionary& holder, std::string_view key);
 
 }  // namespace editors

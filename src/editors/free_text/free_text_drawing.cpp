@@ -4,10 +4,8 @@
 
 #include "editors/free_text/free_text_controller.h"
 #include "editors/section/controller/frame_drawing.h"
-#include "graphics/device/fill_mode.h"
 #include "graphics/device/render_device.h"
 #include "graphics/raster/path_data.h"
-#include "graphics/raster/stroke_style.h"
 #include "pdf/annot/appearance/arcs.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -19,14 +17,6 @@ namespace section_flag = editors::section_flag;
 namespace {
 
 constexpr float kOutsideText = 3;
-
-void StrokeOn(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, const CJXQ_PathData& path, float width,
-              pdf::Argb color, pdf::Argb fill = 0) {
-  CJXQ_StrokeStyleData style;
-  style.line_width = width;
-  device.DrawPath(path, &matrix, &style, fill, color,
-                  {.rule = fill ? pdf::FillRule::Winding : pdf::FillRule::None});
-}
 
 }  // namespace
 
@@ -48,17 +38,17 @@ void Controller::DrawNote(Note& note, CJXQ_RenderDevice& device, const CJXQ_Matr
   if (is_outside) outline.Inflate(kOutsideText, kOutsideText);
   CJXQ_PathData frame;
   frame.AppendRect(outline.left, outline.bottom, outline.right, outline.top);
-  StrokeOn(device, to_device, frame,
-           note.IsTypewriter() || note.IsCallout() ? kThinOnScreen / scale : kFrameWidth, color);
+  editors::StrokePath(device, to_device, frame, color,
+                      note.IsTypewriter() || note.IsCallout() ? kThinOnScreen / scale : kFrameWidth);
   if (note.IsCallout())
-    StrokeOn(device, page_to_device, BuildCalloutPath(note.GetPDFAnnot()), kLineWidth, color);
+    editors::StrokePath(device, page_to_device, BuildCalloutPath(note.GetPDFAnnot()), color, kLineWidth);
   if (text_editing_ || note_drag_) return;
   ComputeHandleRects(note.GetRect());
   const auto draw_grip = [&](const Rect& grip) {
     if (grip.IsEmpty()) return;
     CJXQ_PathData circle;
     AppendArcToPath(circle, grip, 0, 360);
-    StrokeOn(device, to_device, circle, kFrameWidth, colors_[1], pdf::kOpaqueWhite);
+    editors::StrokePath(device, to_device, circle, colors_[1], kFrameWidth, pdf::kOpaqueWhite);
   };
   std::ranges::for_each(handle_rects_, draw_grip);
   std::ranges::for_each(line_grips_, draw_grip);

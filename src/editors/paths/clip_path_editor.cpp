@@ -10,17 +10,11 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/writing/form_rebinding.h"
-#include "services/engine_context.h"
 
 using editors::ClipPoints;
 using editors::Phase;
 
 namespace {
-
-bool IsClipDraggingOn() {
-  const CJXQ_EngineContext* const context = GetThreadEngineContext();
-  return context && context->Options().object_editor_switch;
-}
 
 bool HasPaths(const CJXQPDF_ClipPath& clip) { return clip && !clip->paths.empty(); }
 
@@ -260,7 +254,7 @@ bool CJXQPDF_ClipPathEditor::ChangeSelectedPath(
 
 bool CJXQPDF_ClipPathEditor::TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point, Phase phase,
                                        bool snaps) {
-  if (!IsClipDraggingOn()) return false;
+  if (!editors::IsPointEditingOn()) return false;
   if (!handle || !handle->IsValid() || phase == Phase::Cancel || !active_ || point_mode_) {
     ResetDrag(handle);
     return false;
@@ -298,7 +292,7 @@ bool CJXQPDF_ClipPathEditor::TrackMove(CPDFSDK_ViewPage* page, Handle* handle, C
 }
 
 bool CJXQPDF_ClipPathEditor::TrackControlPoint(Handle* handle, CJXQ_PointF point, int index, Phase phase) {
-  if (!IsClipDraggingOn()) return false;
+  if (!editors::IsPointEditingOn()) return false;
   if (!handle || !handle->IsValid() || phase == Phase::Cancel || !active_ || !point_mode_) {
     ResetDrag(handle);
     return false;

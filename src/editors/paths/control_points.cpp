@@ -9,17 +9,11 @@
 #include "pdf/page/form_object.h"
 #include "pdf/page/path_object.h"
 #include "pdf/sdk/page_view.h"
-#include "services/engine_context.h"
 
 using editors::ControlPoint;
 using editors::Phase;
 
 namespace {
-
-bool IsPointEditingOn() {
-  const CJXQ_EngineContext* const context = GetThreadEngineContext();
-  return context && context->Options().object_editor_switch;
-}
 
 CJXQPDF_PathObject* PathOfHandle(const CJXQPDF_EditHandle* handle) {
   CJXQPDF_PageObject* const object = handle && handle->IsValid() ? handle->GetPageObject() : nullptr;
@@ -62,7 +56,7 @@ void CJXQPDF_PathEditor::PostPathEditInfo(const Handle* handle, int point_index,
 }
 
 bool CJXQPDF_PathEditor::SetControlPointMode(Handle* handle, int mode) {
-  if (!IsPointEditingOn()) return false;
+  if (!editors::IsPointEditingOn()) return false;
   control_point_mode_ = mode;
   PostPathEditInfo(handle);
   if (handle) InvalidateArea(handle->page, handle->GetObjectRect());
@@ -75,7 +69,7 @@ bool CJXQPDF_PathEditor::OnDoubleClick(Handle* handle, pdf::EventFlags, CJXQ_Poi
 }
 
 bool CJXQPDF_PathEditor::SetEditing(Handle*, bool on) {
-  if (!on && IsPointEditingOn()) {
+  if (!on && editors::IsPointEditingOn()) {
     control_point_mode_ = 0;
     PostPathEditInfo(nullptr);
   }
@@ -96,7 +90,7 @@ std::optional<int> CJXQPDF_PathEditor::HitControlPoint(Handle* handle, CJXQ_Poin
 }
 
 bool CJXQPDF_PathEditor::TrackControlPoint(Handle* handle, CJXQ_PointF point, int index, Phase phase) {
-  if (!IsPointEditingOn()) return false;
+  if (!editors::IsPointEditingOn()) return false;
   if (!handle || !handle->IsValid() || phase == Phase::Cancel || !IsControlPointMode()) {
     PostPathEditInfo(nullptr);
     ResetDrag(handle);

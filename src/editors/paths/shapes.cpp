@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editors/manager/grips.h"
+#include "services/engine_context.h"
 
 namespace editors {
 namespace {
@@ -81,6 +82,11 @@ std::optional<int> HitPathPoint(std::span<const CJXQ_PathPoint> points, const CJ
     if (std::abs(away.x) <= reach && std::abs(away.y) <= reach) return static_cast<int>(i);
   }
   return std::nullopt;
+}
+
+bool IsPointEditingOn() {
+  const CJXQ_EngineContext* const context = GetThreadEngineContext();
+  return context && context->Options().object_editor_switch;
 }
 
 }  // namespace editors

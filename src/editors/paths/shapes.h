@@ -24,6 +24,8 @@ enum class Corner { OfPath, OfClip };
 // Returns nothing for a shape without extent, or with a wrong number of points.
 std::optional<std::vector<CJXQ_PathPoint>> BuildShape(Shape shape, const ShapeSpec& spec, Corner corner);
 
+// Returns whether the application lets users drag single points.
+bool IsPointEditingOn();
 // Returns the index of the first point that lies near `point` on the screen. `to_page` maps the points to the
 // page.
 std::optional<int> HitPathPoint(std::span<const CJXQ_PathPoint> points, const CJXQ_Matrix& to_page,

@@ -12,6 +12,7 @@
 #include "host/command_line/png_writer.h"
 #include "host/command_line/shown_pages.h"
 #include "host/command_line/verbs.h"
+#include "host/picture_size.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/annot/appearance/standard_appearances.h"
@@ -25,11 +26,6 @@ namespace host {
 namespace {
 
 constexpr std::string_view kEnding = ".png";
-
-int PixelsFor(float points, float scale) {
-  constexpr float kRoundingNoise = 0.001f;
-  return std::max(base::CeilToInt(points * scale - kRoundingNoise), 1);
-}
 
 // The picture is a whole number of pixels large; the page keeps its scale and lies at the top left.
 CJXQ_Matrix PageToPicture(const CJXQPDF_Page& page, float scale) {

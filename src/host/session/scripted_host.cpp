@@ -10,6 +10,7 @@
 #include "editors/text/text_command.h"
 #include "graphics/device/render_device.h"
 #include "host/file_writer.h"
+#include "host/picture_size.h"
 #include "host/session/stamps.h"
 #include "host/session/text_tool.h"
 #include "pdf/core/objects/document.h"
@@ -50,11 +51,6 @@ std::u16string WithoutMnemonic(std::u16string label) {
 std::unique_ptr<CPDFXFA_Document> MakeXfaDocument(CJXQPDF_Document& document) {
   if (DocHasXFAForm(document) == pdf::XfaFormType::None) return nullptr;
   return std::make_unique<CPDFXFA_Document>(document, GetXFAApp());
-}
-
-int PixelsFor(float points, float scale) {
-  constexpr float kRoundingNoise = 0.001f;
-  return std::max(base::CeilToInt(points * scale - kRoundingNoise), 1);
 }
 
 // Forms count from the top of their pages.

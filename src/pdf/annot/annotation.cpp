@@ -7,6 +7,7 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/part_changes.h"
 #include "pdf/page/form.h"
 #include "pdf/page/page.h"
 
@@ -25,13 +26,6 @@ CJXQ_ByteString PresentState(const CJXQPDF_Dictionary& annotation, const CJXQPDF
   CJXQ_ByteString value = annotation.GetStringFor("V");
   if (value.empty() && parent) value = parent->GetStringFor("V");
   return !value.empty() && states.KeyExist(value) ? value : CJXQ_ByteString("Off");
-}
-
-// A numbered dictionary may belong to other annotations as well, so it is replaced by a copy.
-CJXQPDF_Dictionary& OwnDictionary(CJXQPDF_Dictionary& parent, std::string_view key) {
-  CJXQPDF_Dictionary* present = parent.GetDictObjectFor(key);
-  if (present && present->GetObjNum() == 0) return *present;
-  return *parent.SetFor(key, present ? present->CloneDict() : NewPdfDictionary());
 }
 
 std::shared_ptr<CJXQPDF_Form> NewForm(CJXQPDF_Annot& annot, const CJXQPDF_Page& page,
@@ -112,8 +106,8 @@ CJXQPDF_Stream* AnnotOwnAppearanceStream(CJXQPDF_Annot& annot, AppearanceMode mo
   if (!document) return nullptr;
 
   const bool is_state = mode == AppearanceMode::Checked;
-  CJXQPDF_Dictionary& appearances = OwnDictionary(annot.GetDict(), "AP");
-  CJXQPDF_Dictionary& holder = is_state ? OwnDictionary(appearances, "N") : appearances;
+  CJXQPDF_Dictionary& appearances = pdf::OwnDictionary(annot.GetDict(), "AP");
+  CJXQPDF_Dictionary& holder = is_state ? pdf::OwnDictionary(appearances, "N") : appearances;
   const std::string_view key = is_state ? "Yes" : KeyOf(mode);
 
   CJXQPDF_Stream* present = holder.GetStreamFor(key);
@@ -159,7 +153,7 @@ bool AnnotShareSiblingAppearance(CJXQPDF_Annot& annot) {
   for (const std::string_view key : {"N", "D"}) {
     const CJXQPDF_Stream* stream = source.GetStreamFor(key);
     if (!stream) continue;
-    OwnDictionary(annot.GetDict(), "AP").SetFor(key, stream->ReferenceOrClone(annot.GetDocument()));
+    pdf::OwnDictionary(annot.GetDict(), "AP").SetFor(key, stream->ReferenceOrClone(annot.GetDocument()));
     std::erase(sibling->appearances.own_streams, stream);
     has_shared = true;
   }

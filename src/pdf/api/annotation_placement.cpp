@@ -9,9 +9,11 @@
 #include "pdf/api/page_wrapper.h"
 #include "pdf/api/removed_objects.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/part_changes.h"
 #include "pdf/sdk/form_environment.h"
 
 using pdf::KeepRemoved;
+using pdf::MarkPartChanged;
 
 namespace {
 
@@ -21,12 +23,6 @@ constexpr int kAppendOnly = 2;
 
 // Holds the name that a widget's field is to get when it comes on a page.
 constexpr std::string_view kPendingName = "FullNameT";
-
-// What is saved as changed is a numbered object: a direct part changes with its holder.
-void MarkPartChanged(CJXQPDF_Object& part, CJXQPDF_Object& holder) {
-  part.MarkChanged();
-  if (part.GetObjNum() == 0) holder.MarkChanged();
-}
 
 bool Lists(const CJXQPDF_Dictionary* holder, std::string_view key, const CJXQPDF_Dictionary& entry) {
   const CJXQPDF_Array* list = holder ? holder->GetArrayFor(key) : nullptr;

@@ -6,15 +6,23 @@
 #include "xfa/layout/node_layouter.h"
 #include "xfa/model/document.h"
 
+CXFA_ContentLayoutItem* xfa::FirstContent(const CXFA_LayoutItem& parent) {
+  return parent.GetFirstChild() ? parent.GetFirstChild()->AsContent() : nullptr;
+}
+
+void xfa::ReleaseFromData(CXFA_Node& top) {
+  for (CXFA_Node* node = &top; node; node = node->GetNextInOrder(top)) {
+    if (CXFA_Node* const data = node->GetBoundDataNode()) {
+      data->RemoveBoundNode(*node);
+      node->SetBoundDataNode(nullptr);
+    }
+    node->ChangeFlag(kNodeUnmerged, true);
+  }
+}
+
 void xfa::DiscardGeneratedNode(CXFA_Node* node) {
   if (!node) return;
-  for (CXFA_Node* part = node; part; part = part->GetNextInOrder(*node)) {
-    if (CXFA_Node* const data = part->GetBoundDataNode()) {
-      data->RemoveBoundNode(*part);
-      part->SetBoundDataNode(nullptr);
-    }
-    part->ChangeFlag(kNodeUnmerged, true);
-  }
+  ReleaseFromData(*node);
   if (node->GetParent()) node->GetParent()->UnlinkChild(*node, true);
 }
 

@@ -126,6 +126,10 @@ class CXFA_NodeLayouter {
 
 namespace xfa {
 
+// Returns the parent's first item, unless that is a container of a page.
+CXFA_ContentLayoutItem* FirstContent(const CXFA_LayoutItem& parent);
+// Takes the nodes of a tree off their data, as if they had not been merged.
+void ReleaseFromData(CXFA_Node& top);
 // Takes a leader or trailer that was not needed back out of the form.
 void DiscardGeneratedNode(CXFA_Node* node);
 

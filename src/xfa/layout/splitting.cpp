@@ -10,10 +10,6 @@
 
 namespace {
 
-CXFA_ContentLayoutItem* FirstPart(const CXFA_LayoutItem& parent) {
-  return parent.GetFirstChild() ? parent.GetFirstChild()->AsContent() : nullptr;
-}
-
 std::vector<CXFA_ContentLayoutItem*> PartsOf(const CXFA_LayoutItem& parent) {
   std::vector<CXFA_ContentLayoutItem*> parts;
   for (CXFA_LayoutItem* item = parent.GetFirstChild(); item; item = item->GetNextSibling()) {
@@ -155,7 +151,7 @@ void CXFA_NodeLayouter::SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLa
   // A text that nobody can change goes on in the box that already shows its end.
   CXFA_ContentLayoutItem* second = nullptr;
   if (second_parent && item.GetParent() == second_parent->GetPreviousPiece() && IsReadOnlyText(node)) {
-    CXFA_ContentLayoutItem* const first = FirstPart(*second_parent);
+    CXFA_ContentLayoutItem* const first = xfa::FirstContent(*second_parent);
     if (first && &first->GetFormNode() == &node) second = first;
   }
   const bool is_reused = second;

@@ -7,12 +7,10 @@
 #include "xfa/model/document.h"
 
 using enum XfaElement;
+using xfa::FirstContent;
 
 namespace {
 
-CXFA_ContentLayoutItem* FirstContent(const CXFA_LayoutItem& parent) {
-  return parent.GetFirstChild() ? parent.GetFirstChild()->AsContent() : nullptr;
-}
 CXFA_ContentLayoutItem* NextContent(const CXFA_LayoutItem& item) {
   return item.GetNextSibling() ? item.GetNextSibling()->AsContent() : nullptr;
 }

@@ -4,6 +4,7 @@
 
 #include "xfa/data/merge.h"
 #include "xfa/fields/property_views.h"
+#include "xfa/layout/node_layouter.h"
 #include "xfa/model/document.h"
 #include "xfa/pages/form_pages.h"
 
@@ -37,16 +38,6 @@ const CXFA_Node* FirstContentOf(const CXFA_LayoutItem& page) {
     }
   }
   return nullptr;
-}
-
-void MarkUnused(CXFA_Node& page_set) {
-  for (CXFA_Node* node = &page_set; node; node = node->GetNextInOrder(page_set)) {
-    if (CXFA_Node* const data = node->GetBoundDataNode()) {
-      data->RemoveBoundNode(*node);
-      node->SetBoundDataNode(nullptr);
-    }
-    node->ChangeFlag(kNodeUnmerged, true);
-  }
 }
 
 // On screen, in print or both.
@@ -107,7 +98,7 @@ void CXFA_PageManager::FinishPaginated(CXFA_ContainerLayoutItem& page_set) {
 
 void CXFA_PageManager::MergePageSetsIntoForm() {
   const std::vector<CXFA_Node*> kept = std::exchange(document_.pending_page_sets, {});
-  for (CXFA_Node* const page_set : kept) MarkUnused(*page_set);
+  for (CXFA_Node* const page_set : kept) xfa::ReleaseFromData(*page_set);
   const CXFA_Node* const form = document_.GetPacket(u"form");
   CXFA_Node* const top = form ? form->FindChildByElement(kSubform) : nullptr;
   if (!top) return;

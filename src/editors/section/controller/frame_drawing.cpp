@@ -19,15 +19,15 @@ CJXQ_FloatRect SquareAround(CJXQ_PointF centre, float half) {
   return {centre.x - half, centre.x + half, centre.y - half, centre.y + half};
 }
 
-void Stroke(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, const CJXQ_PathData& path, pdf::Argb color,
-            float width = 0, pdf::Argb fill = 0) {
+}  // namespace
+
+void StrokePath(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, const CJXQ_PathData& path,
+                pdf::Argb color, float width, pdf::Argb fill) {
   CJXQ_StrokeStyleData style;
   style.line_width = width;
   device.DrawPath(path, &matrix, &style, fill, color,
                   {.rule = fill ? pdf::FillRule::Winding : pdf::FillRule::None});
 }
-
-}  // namespace
 
 HandleSizes::HandleSizes(float scale)
     : grab(std::min(8 / scale, 5.0f)),
@@ -56,7 +56,7 @@ CJXQ_FloatRect RotateHandleRectOf(const CJXQ_FloatRect& frame, const HandleSizes
 void FramePainter::DrawRect(const CJXQ_FloatRect& rect, pdf::Argb color) const {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
-  Stroke(device_, matrix_, path, color);
+  StrokePath(device_, matrix_, path, color);
 }
 
 void FramePainter::DrawBoxFrame(const CJXQ_FloatRect& rect, pdf::Argb color) const {
@@ -77,7 +77,7 @@ void FramePainter::DrawSelectionFrame(const CJXQ_FloatRect& rect, float scale,
   const float x = frame.Center().x, foot = frame.top + sizes.stalk_gap;
   stalk.MoveTo(x, foot);
   stalk.LineTo(x, foot + sizes.stalk);
-  Stroke(device_, matrix_, stalk, color);
+  StrokePath(device_, matrix_, stalk, color);
   DrawRect(frame, color);
 
   const auto circle = [](const CJXQ_FloatRect& box) {
@@ -87,7 +87,7 @@ void FramePainter::DrawSelectionFrame(const CJXQ_FloatRect& rect, float scale,
   };
   for (const CJXQ_FloatRect& handle : handles) {
     const CJXQ_FloatRect box = SquareAround(handle.Center(), handle.Height() / 2);
-    Stroke(device_, matrix_, circle(box), color, 0, pdf::kOpaqueWhite);
+    StrokePath(device_, matrix_, circle(box), color, 0, pdf::kOpaqueWhite);
   }
 
   CJXQ_FloatRect turn = RotateHandleRectOf(frame, sizes);
@@ -99,7 +99,7 @@ void FramePainter::DrawSelectionFrame(const CJXQ_FloatRect& rect, float scale,
   arc_box.Inflate(-sizes.stalk_gap, -sizes.stalk_gap);
   CJXQ_PathData arc;
   if (!AppendArcToPath(arc, arc_box, 75, 285) || arc.empty()) return;
-  Stroke(device_, matrix_, arc, pdf::kOpaqueWhite, 1.8f / scale);
+  StrokePath(device_, matrix_, arc, pdf::kOpaqueWhite, 1.8f / scale);
   const CJXQ_PointF end = arc.points().back().position();
   const float half = 2 / scale;
   CJXQ_PathData head;
@@ -107,7 +107,7 @@ void FramePainter::DrawSelectionFrame(const CJXQ_FloatRect& rect, float scale,
   head.LineTo(end.x + half, end.y);
   head.LineTo(end.x, end.y - half);
   head.CloseFigure();
-  Stroke(device_, matrix_, head, pdf::kOpaqueWhite, 0, pdf::kOpaqueWhite);
+  StrokePath(device_, matrix_, head, pdf::kOpaqueWhite, 0, pdf::kOpaqueWhite);
 }
 
 }  // namespace editors

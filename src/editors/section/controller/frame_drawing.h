@@ -8,6 +8,7 @@
 #include "base/geometry.h"
 #include "graphics/bitmap/pixel_format.h"
 
+class CJXQ_PathData;
 class CJXQ_RenderDevice;
 
 namespace editors {
@@ -26,6 +27,10 @@ struct HandleSizes {
 // The handles stand around a frame, by the numbers of drag_geometry.h.
 std::array<CJXQ_FloatRect, 8> HandleRectsOf(const CJXQ_FloatRect& frame, const HandleSizes& sizes);
 CJXQ_FloatRect RotateHandleRectOf(const CJXQ_FloatRect& frame, const HandleSizes& sizes);
+
+// Draws a solid line of this width, and fills what it surrounds unless `fill` is 0.
+void StrokePath(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, const CJXQ_PathData& path,
+                pdf::Argb color, float width = 0, pdf::Argb fill = 0);
 
 class FramePainter {
  public:

@@ -31,17 +31,11 @@ std::u16string SizeText(float points) {
   return {text, end};
 }
 
-std::u16string HexColor(int color) {
-  std::u16string text = u"#";
-  for (int shift = 20; shift >= 0; shift -= 4) text += u"0123456789abcdef"[color >> shift & 0xF];
-  return text;
-}
-
 std::u16string BorderStyle(std::u16string_view side, const TableBorderSide& border) {
   std::u16string style = u"border-" + std::u16string(side);
   if (!border.shown) return style + u"-style:none";
   return style + u"-width:" + FixedText(border.width, 6) + u"pt;border-" + std::u16string(side) +
-         u"-style:solid;border-" + std::u16string(side) + u"-color:" + HexColor(border.color);
+         u"-style:solid;border-" + std::u16string(side) + u"-color:#" + editors::HexRgb(border.color);
 }
 
 // The application encodes the picture.
@@ -76,9 +70,9 @@ void AppendCell(std::u16string& html, const CJXQPDF_TableEditor& editor, const C
   html += u"<td width=" + SizeText(rect.Width()) + u" height=" + SizeText(rect.Height()) + u" rowspan=" +
           FromAscii(std::to_string(cell.row_span)) + u" colspan=" +
           FromAscii(std::to_string(cell.column_span)) + u" style='vertical-align:" + std::u16string(align) +
-          u";background:" + HexColor(cell.background) + u";" + BorderStyle(u"left", cell.sides.left) + u";" +
-          BorderStyle(u"bottom", cell.sides.bottom) + u";" + BorderStyle(u"right", cell.sides.right) + u";" +
-          BorderStyle(u"top", cell.sides.top) + u"'>\r\n";
+          u";background:#" + editors::HexRgb(cell.background) + u";" + BorderStyle(u"left", cell.sides.left) +
+          u";" + BorderStyle(u"bottom", cell.sides.bottom) + u";" + BorderStyle(u"right", cell.sides.right) +
+          u";" + BorderStyle(u"top", cell.sides.top) + u"'>\r\n";
   std::vector<CJXQPDF_EditHandle*> paths;
   const auto contents = cell.GetContents();
   for (const auto& content : contents) {

@@ -8,14 +8,6 @@
 namespace pdf {
 namespace {
 
-CJXQ_PathData Polygon(std::initializer_list<CJXQ_PointF> corners) {
-  CJXQ_PathData path;
-  for (const CJXQ_PointF& corner : corners) {
-    path.empty() ? path.MoveTo(corner.x, corner.y) : path.LineTo(corner.x, corner.y);
-  }
-  return path;
-}
-
 void DrawFrame(Canvas& canvas, const CJXQ_FloatRect& rect, float width, const DeviceColor& color) {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
@@ -50,35 +42,35 @@ void DrawBorder(Canvas& canvas, const CJXQ_FloatRect& rect, const WidgetBorder& 
   const auto [l, r, b, t] = rect;
   switch (border.style) {
     case CPWL_BorderStyle::Dashed:
-      canvas.Stroke(Polygon({{l + half, b + half},
-                             {l + half, t - half},
-                             {r - half, t - half},
-                             {r - half, b + half},
-                             {l + half, b + half}}),
+      canvas.Stroke(PolygonPath({{l + half, b + half},
+                                 {l + half, t - half},
+                                 {r - half, t - half},
+                                 {r - half, b + half},
+                                 {l + half, b + half}}),
                     border.color, LineOf(border));
       return;
     case CPWL_BorderStyle::Beveled:
     case CPWL_BorderStyle::Inset: {
       const float full = border.width;
-      canvas.Fill(Polygon({{l + half, b + half},
-                           {l + half, t - half},
-                           {r - half, t - half},
-                           {r - full, t - full},
-                           {l + full, t - full},
-                           {l + full, b + full}}),
+      canvas.Fill(PolygonPath({{l + half, b + half},
+                               {l + half, t - half},
+                               {r - half, t - half},
+                               {r - full, t - full},
+                               {l + full, t - full},
+                               {l + full, b + full}}),
                   border.left_top);
-      canvas.Fill(Polygon({{r - half, t - half},
-                           {r - half, b + half},
-                           {l + half, b + half},
-                           {l + full, b + full},
-                           {r - full, b + full},
-                           {r - full, t - full}}),
+      canvas.Fill(PolygonPath({{r - half, t - half},
+                               {r - half, b + half},
+                               {l + half, b + half},
+                               {l + full, b + full},
+                               {r - full, b + full},
+                               {r - full, t - full}}),
                   border.right_bottom);
       DrawFrame(canvas, rect, half, border.color);
       return;
     }
     case CPWL_BorderStyle::Underline:
-      canvas.Stroke(Polygon({{l, b + half}, {r, b + half}}), border.color, LineOf(border));
+      canvas.Stroke(PolygonPath({{l, b + half}, {r, b + half}}), border.color, LineOf(border));
       return;
     case CPWL_BorderStyle::Solid:
       DrawFrame(canvas, rect, border.width, border.color);

@@ -5,6 +5,14 @@
 
 namespace pdf {
 
+CJXQ_PathData PolygonPath(std::span<const CJXQ_PointF> corners) {
+  CJXQ_PathData path;
+  for (const CJXQ_PointF& corner : corners) {
+    path.empty() ? path.MoveTo(corner.x, corner.y) : path.LineTo(corner.x, corner.y);
+  }
+  return path;
+}
+
 void Canvas::FillRect(const CJXQ_FloatRect& rect, const DeviceColor& color) {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);

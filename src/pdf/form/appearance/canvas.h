@@ -17,6 +17,12 @@
 
 namespace pdf {
 
+// Returns a line through the corners, which is closed where a fill needs it.
+CJXQ_PathData PolygonPath(std::span<const CJXQ_PointF> corners);
+inline CJXQ_PathData PolygonPath(std::initializer_list<CJXQ_PointF> corners) {
+  return PolygonPath(std::span(corners.begin(), corners.size()));
+}
+
 struct LineStyle {
   float width = 1;
   std::array<float, 2> dash{};  // dash and gap; all zero: a solid line

@@ -60,16 +60,6 @@ class FieldText {
   CJXQ_FloatRect content_;
 };
 
-// The largest size at which every glyph of the font fits a cell.
-float CombFontSize(const FontPtr& font, const CJXQ_FloatRect& rect, int cells) {
-  const GlyphBox box = font ? font->GetFontBBox() : GlyphBox{};
-  const auto width = static_cast<float>(box.right - box.left),
-             height = static_cast<float>(box.top - box.bottom);
-  if (width <= 0 || height <= 0) return 0;
-  return std::min(rect.Height() / height, rect.Width() / static_cast<float>(cells) / width) *
-         kGlyphUnitsPerEm;
-}
-
 void DrawCombLines(Canvas& canvas, const WidgetLook& look, int cells) {
   const bool has_lines =
       look.border.style == CPWL_BorderStyle::Solid || look.border.style == CPWL_BorderStyle::Dashed;
@@ -107,7 +97,7 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
   const bool is_comb = most_chars > 0 && field.HasFlag(field_flag::kComb);
   if (is_comb) {
     shown.text.SetCharArray(most_chars);
-    if (font_size == 0) font_size = CombFontSize(fonts.GetFontByIndex(0), look.client, most_chars);
+    if (font_size == 0) font_size = CombFontSize(fonts.GetFontByIndex(0).get(), look.client, most_chars);
     DrawCombLines(canvas, look, most_chars);
   } else if (most_chars > 0) {  // a formatted value may be longer than what can be typed
     shown.text.SetLimitChar(value ? std::max<int>(own_value.GetLength(), 1) : most_chars);

@@ -159,6 +159,15 @@ CJXQ_PathData GetSpellingMarks(CJXQPDF_VariableText& text, SpellChecker& checker
   return marks;
 }
 
+float CombFontSize(const CJXQPDF_Font* font, const CJXQ_FloatRect& rect, int cells) {
+  const GlyphBox box = font ? font->GetFontBBox() : GlyphBox{};
+  const auto width = static_cast<float>(box.right - box.left),
+             height = static_cast<float>(box.top - box.bottom);
+  if (width <= 0 || height <= 0 || cells <= 0) return 0;
+  return std::min(rect.Height() / height, rect.Width() / static_cast<float>(cells) / width) *
+         kGlyphUnitsPerEm;
+}
+
 TextSize TextExtent(std::string_view codes, const CJXQPDF_Font& font, float font_size) {
   if (codes.empty()) return {};
   return {static_cast<float>(font.GetTextWidth(codes)) * font_size / kGlyphUnitsPerEm, font_size};

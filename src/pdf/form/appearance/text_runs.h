@@ -55,6 +55,8 @@ CJXQ_PathData GetSpellingMarks(CJXQPDF_VariableText& text, SpellChecker& checker
 struct TextSize {
   float width = 0, height = 0;
 };
+// Returns the largest size at which every glyph of the font fits a cell of a comb; 0 if that cannot be told.
+float CombFontSize(const CJXQPDF_Font* font, const CJXQ_FloatRect& rect, int cells);
 TextSize TextExtent(std::string_view codes, const CJXQPDF_Font& font, float font_size);
 
 }  // namespace pdf

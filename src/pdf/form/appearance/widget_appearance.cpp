@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/part_changes.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
@@ -25,13 +26,6 @@ struct FontCopies {
   CJXQPDF_IndirectObjects unstored;
   std::unordered_map<const CJXQPDF_Object*, uint32_t> stored_numbers, unstored_numbers;
 };
-
-// A numbered dictionary may belong to others as well, so it is replaced by a copy.
-CJXQPDF_Dictionary& OwnDictionaryFor(CJXQPDF_Dictionary& parent, std::string_view key) {
-  CJXQPDF_Dictionary* const present = parent.GetDictObjectFor(key);
-  if (present && present->GetObjNum() == 0) return *present;
-  return *parent.SetFor(key, present ? present->CloneDict() : NewPdfDictionary());
-}
 
 CJXQPDF_Stream& OwnStreamFor(CJXQPDF_Document& document, CJXQPDF_Dictionary& holder, std::string_view key) {
   std::unordered_set<const CJXQPDF_Object*>& own = document.GetService<OwnAppearances>().streams;
@@ -73,8 +67,8 @@ void WriteAppearance(CJXQPDF_Stream& stream, const WidgetLook& look, const Conte
 void Store(CJXQPDF_FormControl& control, const WidgetLook& look, const ContentCanvas& canvas,
            std::string_view mode, std::string_view state = {}) {
   CJXQPDF_Document& document = control.GetField().GetForm().GetDocument();
-  CJXQPDF_Dictionary& appearances = OwnDictionaryFor(control.GetWidget(), "AP");
-  CJXQPDF_Dictionary& holder = state.empty() ? appearances : OwnDictionaryFor(appearances, mode);
+  CJXQPDF_Dictionary& appearances = OwnDictionary(control.GetWidget(), "AP");
+  CJXQPDF_Dictionary& holder = state.empty() ? appearances : OwnDictionary(appearances, mode);
   WriteAppearance(OwnStreamFor(document, holder, state.empty() ? mode : state), look, canvas, document,
                   FontAccess::MayAdd);
   control.GetWidget().MarkChanged();
@@ -101,7 +95,7 @@ void RegeneratePushButton(CJXQPDF_FormControl& control, const WidgetLook& look, 
       {ButtonState::Up, "N"}, {ButtonState::Rollover, "R"}, {ButtonState::Down, "D"}};
   for (const auto& [state, mode] : kStates) {
     if (state != ButtonState::Up && !shows_states) {
-      OwnDictionaryFor(control.GetWidget(), "AP").RemoveFor(mode);
+      OwnDictionary(control.GetWidget(), "AP").RemoveFor(mode);
       continue;
     }
     ContentCanvas canvas;

@@ -38,15 +38,6 @@ class CPWL_Edit_UndoAction final : public IJXQPDF_EditUndoRedo {
   bool is_new_ = true;
 };
 
-float pdf::CombFontSize(CJXQPDF_Font* font, const CJXQ_FloatRect& rect, int cells) {
-  const GlyphBox box = font ? font->GetFontBBox() : GlyphBox{};
-  const auto width = static_cast<float>(box.right - box.left),
-             height = static_cast<float>(box.top - box.bottom);
-  if (width <= 0 || height <= 0 || cells <= 0) return 0;
-  return std::min(rect.Height() / height, rect.Width() / static_cast<float>(cells) / width) *
-         kGlyphUnitsPerEm;
-}
-
 namespace {
 
 // The paragraphs of XHTML, one a line. What is no XML is taken as it stands.

@@ -29,9 +29,6 @@ inline constexpr uint32_t kOverflow = 0x4000;  // text may leave the field
 inline constexpr uint32_t kNoCopy = 0x8000;
 }  // namespace edit_style
 
-// The largest size at which every glyph of the font fits a cell; 0 if that cannot be told.
-float CombFontSize(CJXQPDF_Font* font, const CJXQ_FloatRect& rect, int cells);
-
 }  // namespace pdf
 
 class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {

@@ -106,14 +106,6 @@ CJXQ_PathData RoundedPath(const CJXQ_FloatRect& rect, Corners corners) {
   return BuildRoundedRectPath(FloatRectScaledAboutCenter(rect, corners.scale), radius * corners.scale);
 }
 
-CJXQ_PathData PolygonPath(std::span<const CJXQ_PointF> corners) {
-  CJXQ_PathData path;
-  for (const CJXQ_PointF& corner : corners) {
-    path.empty() ? path.MoveTo(corner.x, corner.y) : path.LineTo(corner.x, corner.y);
-  }
-  return path;
-}
-
 }  // namespace
 
 void FillRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, Corners corners) {
@@ -133,7 +125,7 @@ void StrokeRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& c
 
 void StrokeLine(Canvas& canvas, CJXQ_PointF from, CJXQ_PointF to, const DeviceColor& color,
                 float line_width) {
-  canvas.Stroke(PolygonPath(std::array{from, to}), color, {.width = line_width});
+  canvas.Stroke(PolygonPath({from, to}), color, {.width = line_width});
 }
 
 void FillPolygon(Canvas& canvas, std::span<const CJXQ_PointF> corners, const DeviceColor& color) {
