@@ -29,6 +29,12 @@ CJXQDFLR_Rect ElementBoxByKind(const CJXQDFLR_ContentElement& element, BoxKind k
   return BoxOf(element, Measure::kFontClipped);
 }
 
+CJXQDFLR_Rect BoxAround(std::span<const CJXQDFLR_Rect> boxes) {
+  CJXQDFLR_Rect around;
+  for (const CJXQDFLR_Rect& box : boxes) around.Union(box);
+  return around;
+}
+
 CJXQDFLR_Rect UniteElementBoxes(ElementSpan elements, BoxKind kind) {
   CJXQDFLR_Rect all;
   for (const CJXQDFLR_ContentElement* element : elements) all.Union(ElementBoxByKind(*element, kind));

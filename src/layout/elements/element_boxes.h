@@ -21,6 +21,8 @@ CJXQDFLR_Rect ElementBoxByKind(const CJXQDFLR_ContentElement& element, BoxKind k
 // Returns the box around all; null when none has a box.
 CJXQDFLR_Rect UniteElementBoxes(ElementSpan elements, BoxKind kind = BoxKind::kFontClipped);
 
+// Returns the box around all boxes; null when there are none.
+CJXQDFLR_Rect BoxAround(std::span<const CJXQDFLR_Rect> boxes);
 // The box with another extent along the axis.
 constexpr CJXQDFLR_Rect CombineRectFromExtents(const CJXQDFLR_Rect& rect, CJXQDFLR_FloatRange along,
                                                Axis axis) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "layout/elements/element_access.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
@@ -60,17 +61,13 @@ void AlignDataCell(CJXQDFLR_StructureElement& cell) {
   cell.SetAttr(attr::kBlockAlignment, AlignmentAcrossLines(misfit.y));
 }
 
-bool IsCell(const CJXQDFLR_StructureElement* element) {
-  return element->Is(StructureType::kTableCell) || element->Is(StructureType::kTableHeaderCell);
-}
-
 // Ends at the first row that is none.
 void AlignTable(const CJXQDFLR_StructureElement& table) {
   for (const CJXQDFLR_StructureElement* row : Children(table)) {
     if (!row->Is(StructureType::kTableRow)) continue;
     if (Children(*row).empty()) return;
     for (CJXQDFLR_StructureElement* cell : Children(*row)) {
-      if (!IsCell(cell)) return;
+      if (!IsTableCell(*cell)) return;
       AlignDataCell(*cell);
     }
   }

@@ -3,6 +3,7 @@
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text_element.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/document_memory.h"
 #include "layout/framework/fonts/font_utils.h"
@@ -14,10 +15,6 @@ namespace {
 
 using Element = CJXQDFLR_StructureElement;
 using Options = CJXQDFLR_RecognizeOptions;
-
-bool IsDecoratedAs(const Element& element, std::initializer_list<Decoration> kinds) {
-  return std::ranges::find(kinds, element.GetAttr(attr::kDecoration)) != kinds.end();
-}
 
 int FlagOfDetected(const Element& element, const Options& options) {
   const StructureType type = element.GetType();

@@ -1,6 +1,7 @@
 #include "layout/textrun/line_edit.h"
 
 #include "layout/elements/text/span_text.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/tree_edit.h"
 
 namespace layout {
@@ -34,10 +35,12 @@ LineEdit::~LineEdit() noexcept(false) {
   if (has_new_decorations) element.GetContents().SetLeadingChildren(decorations);
 }
 
-StructureList LineEdit::Runs() const {
-  return Gather([](const Element& child) {
-    return child.Is(StructureType::kSpan) && child.GetContentsKind() == ContentsKind::kTextRun;
-  });
+StructureList LineEdit::Runs() const { return Gather(IsTextRun); }
+
+void LineEdit::ReleaseDecorations() {
+  for (Element* mark : decorations) mark->SetAttr(attr::kDecoration, Decoration::kNone);
+  children.insert(children.begin(), decorations.begin(), decorations.end());
+  decorations.clear();
 }
 
 ReadingFrame LineEdit::FrameOf(const Element& run) const {

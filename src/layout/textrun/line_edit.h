@@ -111,6 +111,8 @@ class LineEdit {
 
   // Puts other elements into the place of a child. False when it is none.
   bool Replace(const Element& child, const StructureList& with);
+  // Makes the decorations plain children, in front of the others, to be judged anew.
+  void ReleaseDecorations();
   // One run with the content of all, also of their decorations, in the place of the first. It keeps the type
   // and the attributes of the first; the others are gone.
   Element& Fuse(StructureList members);

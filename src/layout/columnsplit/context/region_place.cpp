@@ -12,10 +12,6 @@ bool IsTableBlock(const CJXQDFLR_StructureElement& section) {
   return type && *type == kTableBlock;
 }
 
-bool HoldsBackground(const CJXQDFLR_StructureElement* section) {
-  return section && HasCode(*section, attr::kLRMode, LRMode::kBackground);
-}
-
 // Whether several such sections stand side by side.
 bool IsColumnOfSeveral(const CJXQDFLR_StructureElement& section) {
   return GetRowColSpanRange(section, Axis::X).HasLength();
@@ -58,6 +54,10 @@ CJXQDFLR_StructureElement* FindSpanAncestor(const ColumnContext& context) {
     if (!is_wrapper) return nullptr;
   }
   return nullptr;
+}
+
+bool HoldsBackground(const CJXQDFLR_StructureElement* section) {
+  return section && HasCode(*section, attr::kLRMode, LRMode::kBackground);
 }
 
 CJXQDFLR_StructureElement* GetBackgroundCompanion(const CJXQDFLR_StructureElement& section) {

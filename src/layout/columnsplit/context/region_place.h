@@ -20,6 +20,8 @@ CJXQDFLR_StructureElement& GetRegionAnchor(const ColumnContext& context);
 CJXQDFLR_StructureElement& GetSpannedRegionAnchor(const ColumnContext& context);
 // The nearest section around the region that is a row of several; null when something else lies between.
 CJXQDFLR_StructureElement* FindSpanAncestor(const ColumnContext& context);
+// Returns whether the section was divided by a background. It may be null.
+bool HoldsBackground(const CJXQDFLR_StructureElement* section);
 // Returns what lies on the same background, or is that background; null for none.
 CJXQDFLR_StructureElement* GetBackgroundCompanion(const CJXQDFLR_StructureElement& section);
 

@@ -4,6 +4,7 @@
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
+#include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/rules/band_kinds.h"
 #include "layout/elements/element_boxes.h"
@@ -33,16 +34,12 @@ std::optional<Argb> GetWidestElementColor(const ColumnContext& context, const Ru
   return widest ? GetElementColor(*widest) : std::nullopt;
 }
 
-bool IsRowOfBackground(const CJXQDFLR_StructureElement* section) {
-  return section && HasCode(*section, attr::kLRMode, LRMode::kBackground);
-}
-
 // The section that a table row lies in which holds the region; null when it lies in none.
 const ColumnContext* ContextAroundRow(const ColumnContext& context) {
   CJXQDFLR_StructureElement* row = &context.region;
   while (HasNoRowSpan(*row)) {
     row = row->GetOwner();
-    if (!IsRowOfBackground(row)) return nullptr;
+    if (!HoldsBackground(row)) return nullptr;
   }
   return LookupColumnContext(FindAncestorIf(*row, HasNoRowSpan));
 }

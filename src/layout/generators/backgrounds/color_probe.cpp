@@ -5,6 +5,7 @@
 #include "layout/basics/box_grid.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/generators/backgrounds/ground_probes.h"
 #include "layout/generators/backgrounds/painting_classes.h"
 
@@ -43,8 +44,7 @@ bool MustShowAlongEdges(const CJXQDFLR_StructureElement& section) {
   using enum StructureType;
   constexpr float kAllOfSection = 0.95f;
   const auto has_edges = [](const CJXQDFLR_StructureElement& element) {
-    return element.Is(kFrame) || element.Is(kTableRow) || element.Is(kTableCell) ||
-           element.Is(kTableHeaderCell);
+    return element.Is(kFrame) || element.Is(kTableRow) || IsTableCell(element);
   };
   for (const CJXQDFLR_StructureElement* at = &section; at; at = at->GetOwner()) {
     if (has_edges(*at)) return false;

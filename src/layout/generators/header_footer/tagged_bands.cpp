@@ -1,23 +1,17 @@
 #include "layout/generators/header_footer/tagged_bands.h"
 
+#include "layout/elements/artifact_marks.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/page/page_object.h"
 
 namespace layout {
 namespace {
 
 constexpr float kMostOfHeight = 0.3f, kEdgeOfHeight = 0.2f;
 
-const CJXQPDF_Dictionary* ArtifactProperties(const CJXQDFLR_ContentElement& element) {
-  const CJXQPDF_PageObject* object = element.GetPageObject();
-  const CJXQPDF_MarkedContentItem* mark = object ? object->content_marks.LookupMark("Artifact") : nullptr;
-  return mark ? mark->GetProperties() : nullptr;
-}
-
 bool ContainsArtifactOfKind(const ElementList& elements, std::string_view subtype) {
   return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {
-    const CJXQPDF_Dictionary* properties = ArtifactProperties(*element);
+    const CJXQPDF_Dictionary* properties = GetArtifactProperties(element->GetPageObject());
     return properties && properties->GetConstStringFor("Subtype") == subtype;
   });
 }
@@ -29,7 +23,7 @@ std::string_view NameIn(const CJXQPDF_Dictionary& dictionary, std::string_view k
 
 // "Top" or "Bottom", as it is written; other steps see to artifacts that are named as headers or footers.
 std::string_view AttachmentOf(const CJXQDFLR_ContentElement& element) {
-  const CJXQPDF_Dictionary* properties = ArtifactProperties(element);
+  const CJXQPDF_Dictionary* properties = GetArtifactProperties(element.GetPageObject());
   if (!properties || NameIn(*properties, "Type") != "Pagination") return {};
   const std::string_view subtype = NameIn(*properties, "Subtype");
   const CJXQPDF_Array* attached = properties->GetArrayFor("Attached");

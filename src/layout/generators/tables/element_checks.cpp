@@ -31,8 +31,6 @@ CJXQDFLR_Rect Surroundings(const CJXQDFLR_Rect& box, float tolerance) {
   return *axis == Axis::X ? box.Inflated(kBeyondEnds, tolerance) : box.Inflated(tolerance, kBeyondEnds);
 }
 
-Axis DirectionOf(const CJXQDFLR_Rect& box) { return box.Width() > box.Height() ? Axis::X : Axis::Y; }
-
 bool LastFigureIsClosed(const CJXQDFLR_PathElement& path) {
   const std::span<const CJXQ_PathPoint> points = path.GetPathObject().path.GetPoints();
   return !points.empty() && points.back().close;
@@ -107,7 +105,7 @@ bool RectsConnect(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, float toleranc
   const CJXQDFLR_Rect common = a.Intersection(b);
   if (common.Width() >= -tolerance && common.Height() >= -tolerance) return true;
 
-  const Axis axis = DirectionOf(a);
+  const Axis axis = LongAxis(a);
   const CJXQDFLR_FloatRange a_across = Across(a, axis), b_across = Across(b, axis);
   const CJXQDFLR_FloatRange a_along = Along(a, axis), b_along = Along(b, axis);
   return a.Width() != a.Height() && FloatNearlyEqual(a_across.lo, b_across.lo, tolerance) &&
@@ -162,12 +160,12 @@ bool PathNeighbours::RuleLengthsCoverSection(const CJXQDFLR_ContentElement& elem
     rule_lengths_.emplace();
     for (size_t i = 0; i < paths_.size(); ++i) {
       const CJXQDFLR_Rect& box = boxes_[static_cast<int>(i)];
-      if (is_counted(*paths_[i], box)) (*rule_lengths_)[DirectionOf(box)] += box.LongSide();
+      if (is_counted(*paths_[i], box)) (*rule_lengths_)[LongAxis(box)] += box.LongSide();
     }
   }
   PerAxis<float> others = *rule_lengths_;
   const CJXQDFLR_Rect own_box = BoxOf(element);
-  if (is_counted(element, own_box)) others[DirectionOf(own_box)] -= own_box.LongSide();
+  if (is_counted(element, own_box)) others[LongAxis(own_box)] -= own_box.LongSide();
   return others.x > kMost * width || others.y > kMost * height;
 }
 
@@ -176,7 +174,7 @@ bool PathNeighbours::IsRectCoveredByRules(const CJXQDFLR_ContentElement& element
   constexpr float kNearlySquare = 0.1f, kLeastShare = 0.33f, kMost = 0.8f;
   const CJXQDFLR_Rect own_box = BoxOf(element);
   if (!element.IsPath() || !(std::fabs(own_box.Width() - own_box.Height()) >= kNearlySquare)) return false;
-  const Axis axis = DirectionOf(own_box);
+  const Axis axis = LongAxis(own_box);
   const float length = Along(box, axis).Length();
   CJXQDFLR_RangeList covered;
   for (const int index : boxes_.Meeting(box)) {
@@ -190,7 +188,7 @@ bool PathNeighbours::IsRectCoveredByRules(const CJXQDFLR_ContentElement& element
 bool IsRectFramedOnTwoSides(ElementSpan elements, const CJXQDFLR_Rect& box, float max_thickness) {
   constexpr float kMost = 0.85f;
   if (!box.HasArea() || box.NullIfZero().IsNull()) return false;
-  const Axis axis = DirectionOf(box);
+  const Axis axis = LongAxis(box);
   const auto strip = [&](float from) {
     return CJXQDFLR_Rect::FromRanges(axis, Along(box, axis), {from, from + 1});
   };
@@ -201,7 +199,7 @@ bool IsRectFramedOnTwoSides(ElementSpan elements, const CJXQDFLR_Rect& box, floa
   CJXQDFLR_RangeList at_first, at_second;
   for (const CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect rule = BoxOf(*element);
-    if (!element->IsPath() || DirectionOf(rule) != axis || !rule.IsRuleLike(max_thickness)) continue;
+    if (!element->IsPath() || LongAxis(rule) != axis || !rule.IsRuleLike(max_thickness)) continue;
     if (rule.Intersects(before)) {
       at_first.InsertRange(Along(rule, axis));
     } else if (rule.Intersects(behind)) {

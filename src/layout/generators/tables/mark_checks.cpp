@@ -107,6 +107,10 @@ void DrawCornerEdges(const KeyBitmap& bitmap, const PixelRect& box, int corner) 
 
 // ---- All of a box, or around it
 
+bool TouchesEdge(const KeyBitmap& bitmap, const PixelRect& box) {
+  return box.x == 0 || box.y == 0 || box.Columns().end == bitmap.width() || box.Rows().end == bitmap.height();
+}
+
 bool IsBlankRectInBitmap(const KeyBitmap& bitmap, const PixelRect& box) {
   return !bitmap.IsEmpty() && bitmap.Bounds().Contains(box) && bitmap.AllMatch<IsBlankPixel>(box);
 }

@@ -50,6 +50,8 @@ template <PixelTest kMark>
 bool AllPixelsInRectMatch(const KeyBitmap& bitmap, const PixelRect& box) {
   return !box.IsEmpty() && bitmap.Bounds().Contains(box) && bitmap.AllMatch<kMark>(box);
 }
+// Returns whether one of the box's sides is one of the picture's.
+bool TouchesEdge(const KeyBitmap& bitmap, const PixelRect& box);
 // The box must lie in the picture, but may be empty.
 bool IsBlankRectInBitmap(const KeyBitmap& bitmap, const PixelRect& box);
 // Returns the key colours that occur in the box, which must lie in the picture.

@@ -7,16 +7,12 @@
 #include "layout/framework/characters/element_scripts.h"
 #include "layout/framework/characters/text_checks.h"
 #include "layout/generators/text/text_checks.h"
+#include "layout/generators/text/text_line.h"
 
 namespace layout {
 namespace {
 
 constexpr int kOnItsSide = 270;
-
-void MoveBehind(ElementList& target, ElementList& source) {
-  target.insert(target.end(), source.begin(), source.end());
-  source.clear();
-}
 
 bool IsUprightAngle(int angle) { return angle <= 5 || angle >= 355; }
 bool IsSmallAngle(int angle) { return base::InRange(angle, 6, 15) || base::InRange(angle, 345, 354); }

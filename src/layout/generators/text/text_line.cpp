@@ -6,14 +6,11 @@
 #include "layout/generators/text/text_checks.h"
 
 namespace layout {
-namespace {
 
-void MoveAppend(ElementList& target, ElementList& source) {
+void MoveBehind(ElementList& target, ElementList& source) {
   target.insert(target.end(), source.begin(), source.end());
   source.clear();
 }
-
-}  // namespace
 
 // ---- Cells
 
@@ -80,8 +77,8 @@ void CJXQDFLR_TextLine::AttachDecoration(int kind, ElementList elements) {
 }
 
 void CJXQDFLR_TextLine::MergeFrom(CJXQDFLR_TextLine& other) {
-  MoveAppend(text_, other.text_);
-  MoveAppend(others_, other.others_);
+  MoveBehind(text_, other.text_);
+  MoveBehind(others_, other.others_);
   for (auto& [kind, lists] : other.decorations_) {
     std::ranges::move(lists, std::back_inserter(decorations_[kind]));
   }
@@ -96,9 +93,9 @@ void CJXQDFLR_TextLine::MergeFrom(CJXQDFLR_TextLine& other) {
 
 ElementList CJXQDFLR_TextLine::TakeElements() {
   ElementList all = std::move(text_);
-  MoveAppend(all, others_);
+  MoveBehind(all, others_);
   for (auto& [kind, lists] : decorations_) {
-    for (ElementList& list : lists) MoveAppend(all, list);
+    for (ElementList& list : lists) MoveBehind(all, list);
   }
   text_.clear();
   decorations_.clear();
@@ -115,7 +112,7 @@ ElementList CJXQDFLR_TextSection::TakeElements() {
   ElementList all;
   for (CJXQDFLR_TextLine& line : lines) {
     ElementList own = line.TakeElements();
-    MoveAppend(all, own);
+    MoveBehind(all, own);
   }
   return all;
 }

@@ -21,6 +21,9 @@ inline CJXQDFLR_Rect TurnedBoxOf(const IJXQDFLR_Element& element, const ReadingF
   return frame.Turn(BoxOf(element, frame, measure));
 }
 
+// Moves the elements of `source` behind those of `target`.
+void MoveBehind(ElementList& target, ElementList& source);
+
 class CJXQDFLR_TextLine {
  public:
   explicit CJXQDFLR_TextLine(const ReadingFrame& frame) : frame_(frame) {}

@@ -97,7 +97,7 @@ bool HasWideGapBetweenChildren(const RangeFacts& range) {
 
 bool AreItems(const RangeFacts& range) {
   constexpr float kSmallestHeight = 8;
-  const ListLabelCode first = UnpackLabel(StatisticLineFirstPositive(range.First()).value_or(0));
+  const ListLabelCode first = OrdinalLabelOf(range.First());
   if (range.First().HasLabels() && first.form == LabelForm::kBracketed && first.kind == NumberingKind::kDigit)
     return true;  // "[1]", a reference
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {

@@ -1,6 +1,7 @@
 // Leaders: the rows of dots and the rules that join an entry of a table of contents to its page number.
 
 #include "layout/basics/range_gaps.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/leader_chars.h"
@@ -85,10 +86,6 @@ bool EndsWithShortLeader(std::u16string_view text, size_t dots) {
   return std::ranges::all_of(rest.substr(rest.size() - dots - digits, dots), IsDotLeaderChar);
 }
 
-bool IsRowOfDots(const CJXQDFLR_StructureElement& element) {
-  return element.Is(StructureType::kDecoration) && HasCode(element, attr::kAltDot, LeaderDots::kPlain);
-}
-
 // The length of the longest leader that is drawn dot by dot. Several groups of dots may follow each other.
 float LengthOfDrawnDots(const CJXQDFLR_StructureElement& line) {
   const BlockOrientation orientation = line.GetOrientation().WithDefaults();
@@ -99,8 +96,9 @@ float LengthOfDrawnDots(const CJXQDFLR_StructureElement& line) {
   float longest = 0, row = 0;
   bool has_row = false;
   for (const CJXQDFLR_StructureElement* child : children) {
-    const CJXQDFLR_ContentElement* first = IsRowOfDots(*child) ? GetFirstLeafContentElement(*child) : nullptr;
-    if (IsRowOfDots(*child) && !first) continue;
+    const CJXQDFLR_ContentElement* first =
+        IsDottedLeader(*child) ? GetFirstLeafContentElement(*child) : nullptr;
+    if (IsDottedLeader(*child) && !first) continue;
     const bool is_drawn = first && first->IsPath();
     row = is_drawn ? row + length_of(*child) : 0;
     has_row |= is_drawn;
@@ -108,7 +106,7 @@ float LengthOfDrawnDots(const CJXQDFLR_StructureElement& line) {
   }
   if (has_row || children.size() != 1 || !children[0]->Is(StructureType::kLink)) return longest;
   const StructureSpan of_link = Children(*children[0]);
-  const auto dots = std::ranges::find_if(of_link, [](const auto* child) { return IsRowOfDots(*child); });
+  const auto dots = std::ranges::find_if(of_link, [](const auto* child) { return IsDottedLeader(*child); });
   return dots == of_link.end() ? 0 : length_of(**dots);
 }
 

@@ -235,4 +235,8 @@ void LineHead::DetectPartLabel() {
   if (head && head->room_above <= 1 && head->room_below >= 1) labels.push_back({.code = label_code::kNumber});
 }
 
+ListLabelCode OrdinalLabelOf(const LineHead& line) {
+  return UnpackLabel(StatisticLineFirstPositive(line).value_or(0));
+}
+
 }  // namespace layout

@@ -47,6 +47,9 @@ constexpr ListLabelCode UnpackLabel(int packed) {
           static_cast<NumberingKind>(packed >> 16 & 0xFF), static_cast<uint8_t>(packed >> 24 & 0xFF)};
 }
 
+// Returns the first of the line's ordinal labels, such as that of 第三章; an empty one for none.
+ListLabelCode OrdinalLabelOf(const LineHead& line);
+
 // The text with which a line begins, where it is set smaller than the line is high, as a raised number is.
 struct SmallHead {
   float room_above, room_below;  // within the line

@@ -11,8 +11,6 @@ namespace {
 
 using Line = CJXQDFLR_StatisticLine;
 
-ListLabelCode CodeOf(const Line& line) { return UnpackLabel(StatisticLineFirstPositive(line).value_or(0)); }
-
 // ---- References
 
 // "[1] … [J]", "[2]: …": the entries of a bibliography go on with the type of a work, or with a number and a
@@ -21,7 +19,7 @@ bool IsReferenceTypeLabelPair(const Line& first, const Line& line) {
   constexpr char32_t kReferenceTypeLetters[] = U"JBCDRPSMAZＪＢＣＤＲＰＳＭＡＺ";
   constexpr int kSquare = 4, kFullwidthSquare = 5;
   if (&first == &line || !first.HasLabels() || !line.HasLabels()) return false;
-  const ListLabelCode entry = CodeOf(first), label = CodeOf(line);
+  const ListLabelCode entry = OrdinalLabelOf(first), label = OrdinalLabelOf(line);
   if (entry.form != LabelForm::kBracketed || entry.kind != NumberingKind::kDigit ||
       (entry.detail != kSquare && entry.detail != kFullwidthSquare)) {
     return false;
@@ -95,7 +93,7 @@ bool IsInsideFullText(const ItemStart& item) {
 
 // The numbers begin again, as on another level.
 bool NumbersBeginAgain(const ItemStart& item) {
-  const ListLabelCode first = CodeOf(item.list_start), label = CodeOf(item.line);
+  const ListLabelCode first = OrdinalLabelOf(item.list_start), label = OrdinalLabelOf(item.line);
   if (first.kind != label.kind) return item.block.region_kind == RegionKind::kFootnote;
   const auto number = [](const Line& line, ListLabelCode code) {
     return CJXQ_WideString(line.text.substr(0, code.length)).GetInteger();

@@ -209,7 +209,7 @@ bool GoesOnFromAbove(const ListBreak& b) {
 
 // "3 kg" below a short line.
 bool BeginsWithQuantity(const ListBreak& b) {
-  const ListLabelCode label = UnpackLabel(StatisticLineFirstPositive(b.line).value_or(0));
+  const ListLabelCode label = OrdinalLabelOf(b.line);
   // A single number or capital; three levels count as well.
   const bool may_be_figure =
       label.form == LabelForm::kMultiLevel && static_cast<int>(label.kind) % 2 == 1 && label.detail % 2 == 1;

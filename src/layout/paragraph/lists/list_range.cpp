@@ -40,7 +40,7 @@ bool ChangesIndent(const RangeFacts& range) {
 
 // "(1)" on a line that goes on below.
 bool HasBracketedNumber(const Line& line) {
-  const ListLabelCode label = UnpackLabel(StatisticLineFirstPositive(line).value_or(0));
+  const ListLabelCode label = OrdinalLabelOf(line);
   return label.form == LabelForm::kBracketed && label.kind == NumberingKind::kDigit;
 }
 

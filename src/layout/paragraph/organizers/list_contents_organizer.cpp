@@ -83,12 +83,10 @@ bool ListMarkersBreakChain(const Block& block, const CJXQDFLR_TBPRecord& first_r
 
 // ---- Lists whose items hold lists of another sort: bullets below numbers, "a)" below "1."
 
-ListLabelCode LabelOf(const Line& line) { return UnpackLabel(StatisticLineFirstPositive(line).value_or(0)); }
-
 // "1.", "1.1", "a)" or a bullet. "2 Results" and "08 October" begin no such item, nor does a full stop.
 bool HasSoundLabel(const Line& line) {
   if (!line.HasLabels() || line.is_false_number_label || IsOneOf(line.FirstChar(), U".。")) return false;
-  const ListLabelCode label = LabelOf(line);
+  const ListLabelCode label = OrdinalLabelOf(line);
   const bool is_section = label.form == LabelForm::kMultiLevel && label.detail > 1;
   return HasBullet(line) || is_section || label.length == 0 ||
          base::MajorClassOf(CharAt(line.text, label.length - 1)) == base::MajorClass::Punctuation;
@@ -102,7 +100,7 @@ bool MayHoldOtherList(const Line& item, const Line& inner) {
 // The numbers of "2.3". Letters and Roman numbers are easily mixed up: they have none.
 std::span<const int> NumbersOf(const Line& line) {
   std::span<const int> numbers;
-  if (LabelOf(line).kind != NumberingKind::kDigit) return numbers;
+  if (OrdinalLabelOf(line).kind != NumberingKind::kDigit) return numbers;
   for (const LineLabel& label : line.labels) {
     if (label.numbers.size() > numbers.size() && label.numbers.back() > 0) numbers = label.numbers;
   }
@@ -119,7 +117,7 @@ bool CountsOn(const Line& line, const Line& next) {
 
 // "a)" below "1)", "(i)" below "(2)", "1.2.1" below "1.2"
 bool IsLabelledAsPartOf(const Line& item, const Line& inner) {
-  const ListLabelCode a = LabelOf(item), b = LabelOf(inner);
+  const ListLabelCode a = OrdinalLabelOf(item), b = OrdinalLabelOf(inner);
   if (a.form == LabelForm::kBeforeBracket || a.form == LabelForm::kBracketed)
     return a.form == b.form && a.detail == b.detail;
   const std::span<const int> whole = NumbersOf(item), part = NumbersOf(inner);

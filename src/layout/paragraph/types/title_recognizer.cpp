@@ -2,6 +2,7 @@
 
 #include "layout/elements/document_outline.h"
 #include "layout/elements/text/font_size.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/paragraph/types/line_elements.h"
 #include "layout/paragraph/types/outline_level.h"
@@ -55,8 +56,7 @@ bool IsNoLineWithTail(const RangeFacts& range) {
 
 bool IsInCellOrDecoration(const RangeFacts& range) {
   return FindAncestorIf(*range.First().element, [](const CJXQDFLR_StructureElement& element) {
-    return element.Is(StructureType::kDecoration) || element.Is(StructureType::kTableCell) ||
-           element.Is(StructureType::kTableHeaderCell);
+    return element.Is(StructureType::kDecoration) || IsTableCell(element);
   });
 }
 

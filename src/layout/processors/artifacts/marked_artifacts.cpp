@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "layout/basics/turns.h"
+#include "layout/elements/artifact_marks.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/text_element.h"
@@ -34,8 +35,7 @@ bool IsFaint(Argb color) {
 }  // namespace
 
 bool PageObjectHasArtifactMark(const CJXQPDF_PageObject* object, ArtifactMark mark) {
-  const CJXQPDF_MarkedContentItem* item = object ? object->content_marks.LookupMark("Artifact") : nullptr;
-  const CJXQPDF_Dictionary* properties = item ? item->GetProperties() : nullptr;
+  const CJXQPDF_Dictionary* properties = GetArtifactProperties(object);
   if (!properties) return false;
   const std::string_view kind = properties->GetConstStringFor("Subtype");
   return mark == ArtifactMark::kWatermark ? kind == "Watermark" : kind == "Header" || kind == "Footer";

@@ -6,6 +6,7 @@
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text/font_size.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/backgrounds/background_processor.h"
 #include "layout/processors/backgrounds/coverage_agreement.h"
@@ -13,17 +14,13 @@
 namespace layout {
 namespace {
 
-bool IsCell(const CJXQDFLR_StructureElement& element) {
-  return element.Is(StructureType::kTableCell) || element.Is(StructureType::kTableHeaderCell);
-}
-
 // The cells of all rows; nothing when a row is empty or holds anything else.
 std::optional<StructureList> CellsOfRows(const CJXQDFLR_StructureElement& table) {
   StructureList cells;
   for (const CJXQDFLR_StructureElement* row : Children(table)) {
     if (!row->Is(StructureType::kTableRow)) continue;
     const StructureSpan own = Children(*row);
-    if (own.empty() || !std::ranges::all_of(own, [](const auto* cell) { return IsCell(*cell); })) {
+    if (own.empty() || !std::ranges::all_of(own, [](const auto* cell) { return IsTableCell(*cell); })) {
       return std::nullopt;
     }
     cells.insert(cells.end(), own.begin(), own.end());

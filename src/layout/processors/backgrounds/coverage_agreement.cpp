@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/layers/layer_bitmap.h"
 
 namespace layout {
@@ -58,12 +59,6 @@ class Footprint {
   std::vector<int> counts_;
 };
 
-CJXQDFLR_Rect UnionOfRects(std::span<const CJXQDFLR_Rect> boxes) {
-  CJXQDFLR_Rect all;
-  for (const CJXQDFLR_Rect& box : boxes) all.Union(box);
-  return all;
-}
-
 float SumOfAreas(std::span<const CJXQDFLR_Rect> boxes) {
   double sum = 0;
   for (const CJXQDFLR_Rect& box : boxes) sum += box.Area();
@@ -91,7 +86,7 @@ bool RasterCoverageAgrees(std::span<const CJXQDFLR_Rect> cells, std::span<const 
     return true;
 
   if (!first.IsFullRectangle()) return false;
-  if (second.IsFullRectangle()) return UnionOfRects(cells).NearlyContains(UnionOfRects(pieces), kNearlyAll);
+  if (second.IsFullRectangle()) return BoxAround(cells).NearlyContains(BoxAround(pieces), kNearlyAll);
   // Pieces that leave small gaps between them, such as the grounds of single cells.
   const float cell_area = SumOfAreas(cells), piece_area = SumOfAreas(pieces);
   return !second.overlaps && !second.bounds.IsEmpty() && first.bounds.Contains(second.bounds) &&

@@ -4,6 +4,7 @@
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/input/text_element_walker.h"
@@ -71,16 +72,11 @@ void MeasureFonts(const Element& line, CJXQDFLR_ParaLine& facts) {
 
 // ---- Place in the column
 
-bool IsLineMark(const Element& element) {
-  const Decoration kind = element.GetAttr(attr::kDecoration);
-  return kind == Decoration::kLineThrough || kind == Decoration::kOverline || kind == Decoration::kUnderline;
-}
-
 // Without figures and annotations that only happen to be in the line.
 CJXQDFLR_Rect ContentBoxOf(const Element& line) {
   CJXQDFLR_Rect box = BoxOf(Content(line));
   for (const Element* mark : LeadingChildren(line)) {
-    if (IsLineMark(*mark)) box.Union(BoxOf(*mark));
+    if (IsLineDecoration(*mark)) box.Union(BoxOf(*mark));
   }
   for (const Element* child : MainChildren(line)) {
     if (!child->Is(StructureType::kLink)) {

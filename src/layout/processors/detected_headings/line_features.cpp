@@ -10,6 +10,7 @@
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/structure_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/text_checks.h"
@@ -29,11 +30,6 @@ constexpr CharSet kHeadingPunctuation =
 constexpr CharSet kHeadingSymbols =
     U"#$&'*+-/<=>@\\^|~\uFE58\uFE5F\uFE60\uFE61\uFE62\uFE63\uFE64\uFE65\uFE66\uFE68\uFE69\uFE6A\uFE6B\uFF03"
     U"\uFF04\uFF05\uFF06\uFF0A\uFF0B\uFF0D\uFF0F\uFF1C\uFF1D\uFF1E\uFF20\uFF3C\uFF3E\uFF3F\uFF5C\uFF5E\u3002";
-
-bool IsMarked(const CJXQDFLR_StructureElement& decoration) {
-  const Decoration kind = decoration.GetAttr(attr::kDecoration);
-  return kind == Decoration::kLineThrough || kind == Decoration::kOverline || kind == Decoration::kUnderline;
-}
 
 class LineReader {
  public:
@@ -151,7 +147,7 @@ bool ComputeLineFeatures(HeadingCandidate& candidate) {
   const CJXQDFLR_StructureElement& line = *candidate.element;
   if (line.IsLeaf()) return false;
   candidate.is_decorated =
-      std::ranges::any_of(LeadingChildren(line), [](const auto* child) { return IsMarked(*child); });
+      std::ranges::any_of(LeadingChildren(line), [](const auto* child) { return IsLineDecoration(*child); });
   LineReader reader(candidate);
   for (const CJXQDFLR_ContentElement* element : CollectChildContentElementsNoForm(line))
     reader.Read(*element);

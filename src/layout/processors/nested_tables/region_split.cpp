@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/tables/cells/dotted_borders.h"
@@ -35,10 +36,6 @@ void MergeBandsWithoutCarriers(CJXQDFLR_RangeList& bands, const CJXQDFLR_RangeLi
       bands.MergeWithNext(i);
     }
   }
-}
-
-CJXQDFLR_Rect WithExtent(const CJXQDFLR_Rect& rect, Axis axis, CJXQDFLR_FloatRange extent) {
-  return CJXQDFLR_Rect::FromRanges(axis, extent, Across(rect, axis));
 }
 
 }  // namespace
@@ -221,8 +218,8 @@ std::optional<NestTableRegions> RegionCutter::SplitAtBoundaries(CJXQDFLR_NestTab
       set_border(high, boundaries[i]);
     }
     AttributeMap attributes = AttributesOfParent(bands[i]);
-    pieces.push_back(
-        {WithExtent(region.rect, axis, own), std::move(bands[i]), borders, std::move(attributes)});
+    pieces.push_back({CombineRectFromExtents(region.rect, own, axis), std::move(bands[i]), borders,
+                      std::move(attributes)});
   }
   return pieces;
 }

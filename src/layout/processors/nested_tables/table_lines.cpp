@@ -2,18 +2,16 @@
 
 #include <map>
 
+#include "layout/elements/tree/structure_checks.h"
+
 namespace layout {
 namespace {
 
 using Element = CJXQDFLR_StructureElement;
 
-bool IsCell(const Element& element) {
-  return element.Is(StructureType::kTableCell) || element.Is(StructureType::kTableHeaderCell);
-}
-
 void CollectCells(const Element& element, std::vector<PlacedCell>& cells) {
   for (Element* child : Children(element)) {
-    if (IsCell(*child)) {
+    if (IsTableCell(*child)) {
       cells.push_back({child, BoxOf(*child), child->GetAttr(attr::kRowColSpan)});
     } else if (!child->Is(StructureType::kRulings) && !child->Is(StructureType::kTable)) {
       CollectCells(*child, cells);

@@ -2,6 +2,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/element_texts.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/structure_split.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/document_memory.h"
@@ -104,8 +105,7 @@ bool IsNarrowOrDecorated(const CJXQDFLR_TextBlockProcessorState& block) {
   constexpr float kWideCell = 0.65f;  // of the page
   constexpr float kLowCell = 3;       // lines
   const CJXQDFLR_StructureElement* around = FindAncestorIf(*block.element, [](const auto& element) {
-    return IsRunningHeadOrWatermark(element) || element.Is(StructureType::kTableCell) ||
-           element.Is(StructureType::kTableHeaderCell);
+    return IsRunningHeadOrWatermark(element) || IsTableCell(element);
   });
   if (!around) return false;
   if (around->Is(StructureType::kDecoration)) return true;

@@ -1,9 +1,9 @@
 // Marked content that its producer calls an artifact of the whole page (ISO 32000-1, 14.8.2.2).
 
+#include "layout/elements/artifact_marks.h"
 #include "layout/processors/watermarks/watermark_output.h"
 #include "layout/processors/watermarks/watermark_rule.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/page/page_object.h"
 
 namespace layout {
 namespace {
@@ -26,9 +26,7 @@ bool IsAttachedToAllEdges(const CJXQPDF_Dictionary& properties) {
 }
 
 bool IsPageArtifact(const CJXQDFLR_ContentElement& element) {
-  const CJXQPDF_PageObject* object = element.GetPageObject();
-  const CJXQPDF_MarkedContentItem* mark = object ? object->content_marks.LookupMark("Artifact") : nullptr;
-  const CJXQPDF_Dictionary* properties = mark ? mark->GetProperties() : nullptr;
+  const CJXQPDF_Dictionary* properties = GetArtifactProperties(element.GetPageObject());
   return properties && IsNamed(*properties, "Type", "Pagination") &&
          !IsNamed(*properties, "Subtype", "Header") && !IsNamed(*properties, "Subtype", "Footer") &&
          IsAttachedToAllEdges(*properties);

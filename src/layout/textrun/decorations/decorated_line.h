@@ -3,6 +3,7 @@
 // A line while its decorations are told from its text. They are blocks of graphics and annotations beside,
 // under or over the runs of text: underlines, strokes through the text, highlights, grounds.
 
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/textrun/line_edit.h"
 
 namespace layout {
@@ -57,16 +58,6 @@ void Append(std::vector<Item*>& list, const std::vector<Item*>& added) {
 
 inline bool IsAnyOf(const CJXQDFLR_StructureElement& element, std::initializer_list<StructureType> types) {
   return std::ranges::find(types, element.GetType()) != types.end();
-}
-// Returns whether it is a plain run of text along the line.
-inline bool IsTextRun(const CJXQDFLR_StructureElement& element) {
-  return element.Is(StructureType::kSpan) && element.GetContentsKind() == ContentsKind::kTextRun;
-}
-inline bool IsDecoratedAs(const CJXQDFLR_StructureElement& element, std::initializer_list<Decoration> codes) {
-  return std::ranges::find(codes, element.GetAttr(attr::kDecoration)) != codes.end();
-}
-inline bool IsLineDecoration(const CJXQDFLR_StructureElement& element) {
-  return IsDecoratedAs(element, {Decoration::kUnderline, Decoration::kOverline, Decoration::kLineThrough});
 }
 inline bool IsFill(const CJXQDFLR_StructureElement& element) {
   return IsDecoratedAs(element, {Decoration::kBackground, Decoration::kHighlight, Decoration::kSolid});

@@ -37,13 +37,6 @@ void Take(std::span<const DecorationStep> steps, DecoratedLine& line) {
   for (const DecorationStep step : steps) step(line);
 }
 
-// What an earlier pass has marked is judged anew.
-void ReleaseMarks(LineEdit& line) {
-  for (Element* mark : line.decorations) mark->SetAttr(attr::kDecoration, Decoration::kNone);
-  line.children.insert(line.children.begin(), line.decorations.begin(), line.decorations.end());
-  line.decorations.clear();
-}
-
 struct SortedChildren {
   StructureList runs;
   StructureList typed_underlines;  // they stand among the candidates, too
@@ -115,7 +108,7 @@ void Classify(DecoratedLine& line, StructureList runs) {
 }
 
 void RecognizeDecorations(LineEdit& edit) {
-  ReleaseMarks(edit);
+  edit.ReleaseDecorations();
   DecoratedLine line(edit);
   SortedChildren sorted = FindCandidates(line);
   if (sorted.runs.empty()) return KeepAsDrawing(line, /*with_colors=*/true);

@@ -3,6 +3,7 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/text/lone_underline.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/characters.h"
@@ -43,9 +44,7 @@ bool IsLoneRule(const LineEdit& line, const CJXQDFLR_ContentElement& mark) {
       !box.IsRuleLike(-1) || GetRectLineDirection(box) != orientation.LineAxis() || !GetElementColor(mark)) {
     return false;
   }
-  const Element* cell = FindAncestorIf(line.element, [](const Element& above) {
-    return above.Is(StructureType::kTableCell) || above.Is(StructureType::kTableHeaderCell);
-  });
+  const Element* cell = FindAncestorIf(line.element, IsTableCell);
   return !mark.IsText() || !cell ||
          (ClassifyRulePosition(BoxOf(*cell), box, orientation) == Decoration::kUnderline &&
           mark.GetText() != u"-");

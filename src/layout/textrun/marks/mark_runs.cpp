@@ -1,6 +1,7 @@
 #include "layout/textrun/marks/mark_runs.h"
 
 #include "layout/elements/ink/element_color.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/textrun/marks/artifact_organizer.h"
@@ -9,10 +10,6 @@ namespace layout {
 namespace {
 
 using Element = CJXQDFLR_StructureElement;
-
-bool IsDottedLeader(const Element& mark) {
-  return mark.Is(StructureType::kDecoration) && HasCode(mark, attr::kAltDot, LeaderDots::kPlain);
-}
 
 Element& MergeRun(const LineEdit& line, const StructureList& run) {
   ElementList content;

@@ -100,10 +100,7 @@ Element& RunFor(const RunPlan& plan, BlockOrientation orientation, CJXQDFLR_Reco
 }  // namespace
 
 void CJXQDFLR_TextRun_OverlapOrganizer::Process(LineEdit& line) {
-  // The decorations are looked for anew once the runs are there.
-  for (Element* mark : line.decorations) mark->SetAttr(attr::kDecoration, Decoration::kNone);
-  line.children.insert(line.children.begin(), line.decorations.begin(), line.decorations.end());
-  line.decorations.clear();
+  line.ReleaseDecorations();
 
   const BlockOrientation orientation = line.element.GetOrientation();
   const auto runs_otherwise = [&](const Element* child) {

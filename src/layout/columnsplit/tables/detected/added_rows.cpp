@@ -125,7 +125,7 @@ Heading FindCentredHeading(const RowPair& pair) {
 //   the islands                    <- the other
 
 float BlankBetween(const TextTableRow& a, const TextTableRow& b) {
-  return FloatRangeGapBetween(a.extent, b.extent).Length();
+  return LineRecordGap(a, b, MeasureFrom::kText);
 }
 
 // Whether one of the two is a single phrase, and the other has it at the same place, among others.

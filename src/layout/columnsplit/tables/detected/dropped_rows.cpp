@@ -22,10 +22,6 @@ bool ChangesFontAfterFirstPhrase(const RowFit& fit, const TextTableRow& row) {
   return space >= 0 && IsFontDiffInlineGapAt(fit.context, *row.line, space);
 }
 
-bool AreCentresWithin(float tolerance, const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {
-  return RangesWithinDistance(a, b, tolerance, Align::Centres);
-}
-
 // ---- A form above or below a long table
 
 struct TableSpan {
@@ -115,7 +111,7 @@ bool IsLineOfOtherSize(const RowFit& fit, const TextTableRow& row, float usual) 
     }
   }
   return larger < -kSmaller && !IsLineTableRow(row, fit.columns(), fit.table) &&
-         AreCentresWithin(std::min(usual, 10.0f), row.phrase_extent, fit.width());
+         RangesWithinDistance(row.phrase_extent, fit.width(), std::min(usual, 10.0f), Align::Centres);
 }
 
 bool IsNoteLikeFirstLine(const RowFit& fit, const TextTableRow& row) {
@@ -127,7 +123,8 @@ bool IsNoteLikeFirstLine(const RowFit& fit, const TextTableRow& row) {
   }
   // A title in the middle, above a row that has the outer columns.
   if (columns.Count() < 6 || !row.next ||
-      !AreCentresWithin(std::min(2 * FontSizeOf(row), 13.0f), fit.width(), row.phrase_extent)) {
+      !RangesWithinDistance(fit.width(), row.phrase_extent, std::min(2 * FontSizeOf(row), 13.0f),
+                            Align::Centres)) {
     return false;
   }
   const auto reaches_both = [&](const CJXQDFLR_FloatRange& extent, bool reaches) {

@@ -5,6 +5,7 @@
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
+#include "layout/elements/layers/element_groups.h"
 #include "layout/elements/path_element.h"
 #include "layout/generators/tables/cells/border_pieces.h"
 #include "layout/generators/tables/grid/line_matching.h"
@@ -57,8 +58,8 @@ class RulingCollector {
       if (!region_.marks.ElementHasLineRecord(*element) || !Place(*element)) content.push_back(element);
     }
     if (has_frame_) AddPartsOfFrame();
-    if (how.refine) Append(content, RefineLineMembers(region_, rulings_, outlines_));
-    if (how.drop_strays) Append(content, TakeStrays());
+    if (how.refine) AppendElements(content, RefineLineMembers(region_, rulings_, outlines_));
+    if (how.drop_strays) AppendElements(content, TakeStrays());
     if (!how.keep_content) ReturnContent(std::move(content));
     return std::move(rulings_);
   }
@@ -74,10 +75,6 @@ class RulingCollector {
   }
 
  private:
-  static void Append(ElementList& list, const ElementList& more) {
-    list.insert(list.end(), more.begin(), more.end());
-  }
-
   void File(CJXQDFLR_ContentElement& element, const GridLine& line) {
     ElementList& members = region_.line_members.lines[line.axis][line.position];
     if (members.empty() || members.back() != &element) members.push_back(&element);
@@ -236,7 +233,8 @@ class RulingCollector {
     if (groups.size() < 2) return {};
     const float least_area = kNearlyAll * BoxOf(rulings_).Area();
     ElementList frame, strays;
-    for (const ElementList& group : groups) Append(BoxOf(group).Area() >= least_area ? frame : strays, group);
+    for (const ElementList& group : groups)
+      AppendElements(BoxOf(group).Area() >= least_area ? frame : strays, group);
     if (frame.empty()) std::swap(frame, strays);
     rulings_ = std::move(frame);
     return strays;
@@ -244,7 +242,7 @@ class RulingCollector {
 
   void ReturnContent(ElementList content) {
     if (has_frame_) {
-      Append(region_.elements, content);
+      AppendElements(region_.elements, content);
       region_.frame_elements.clear();
     } else {
       region_.elements = std::move(content);

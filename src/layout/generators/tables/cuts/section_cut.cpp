@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "layout/elements/layers/element_groups.h"
 #include "layout/generators/tables/cuts/element_sharing.h"
 #include "layout/generators/tables/cuts/part_layers.h"
 #include "layout/generators/tables/mark_checks.h"
@@ -18,8 +19,6 @@ ElementList ContentToShareOut(const TableRegion& region) {
                        [&](const auto* element) { return !hidden.contains(element); });
   return content;
 }
-
-void Append(ElementList& list, const ElementList& more) { list.insert(list.end(), more.begin(), more.end()); }
 
 // Shares out elements between what lies before a cut and what lies behind it.
 class CutSharing {
@@ -131,8 +130,8 @@ bool SplitSectionIntoLayers(TableRegion& region, const SectionCut& cut) {
   if ((sharing.HasLine() || kCutsTextAtBlankBands[region.edition()]) && AreAllTexts(sides.rest)) {
     cuts = SplitTextElementsAtRect(sides.rest, sharing.PlaceOfFirst(sides));
     const SidedElements pieces = sharing.ShareOut(ReplaceByPieces(sides.rest, cuts));
-    Append(sides.first, pieces.first);
-    Append(sides.second, pieces.second);
+    AppendElements(sides.first, pieces.first);
+    AppendElements(sides.second, pieces.second);
     sides.rest = pieces.rest;
   }
   return ReplaceSectionByParts(region, std::array{sides.first, sides.second, sides.rest}, cuts);

@@ -28,15 +28,13 @@ bool IsInner(const PixelRect& box, int column) {
   return column >= box.x + 2 && column <= box.Columns().end - 2;
 }
 
-bool IsOneOff(int a, int b) { return std::abs(a - b) <= 1; }
-
 // The known band is still closed by column lines that end with it.
 bool IsConfirmed(const LineRuns& columns, const PixelRect& box, CJXQDFLR_IntRange known) {
   if (!known.IsValid()) return false;
   size_t ends_there = 0, meets = 0;
   for (const auto& [column, runs] : columns) {
     if (column < box.x - 1 || column > box.Columns().end + 1) continue;
-    const bool ends = IsOneOff(runs.Extent().end, known.end);
+    const bool ends = AreBeside(runs.Extent().end, known.end);
     ends_there += ends;
     meets += ends || runs.ContainsRange(CJXQDFLR_IntRange::At(known.end));
   }
@@ -61,11 +59,11 @@ std::optional<CJXQDFLR_IntRange> TestVerticalsEndAtRule(const CJXQDFLR_BorderInf
     if (runs.Count() != 1) return std::nullopt;
     const int end = runs.At(0).end;
     if (!row) {
-      const auto rule = std::ranges::find_if(rules, [&](int other) { return IsOneOff(end, other); });
+      const auto rule = std::ranges::find_if(rules, [&](int other) { return AreBeside(end, other); });
       if (rule == rules.end()) return std::nullopt;
       row = *rule;
     }
-    if (!IsOneOff(end, *row)) return std::nullopt;
+    if (!AreBeside(end, *row)) return std::nullopt;
   }
   return row && IsHeaderRow(box, *row) ? std::optional(CJXQDFLR_IntRange{box.y, *row}) : std::nullopt;
 }
@@ -94,7 +92,7 @@ std::optional<CJXQDFLR_IntRange> TestVerticalsMeetRule(const CJXQDFLR_BorderInfo
     if (inner_rule == rules.end()) return std::nullopt;
     const CJXQDFLR_IntRange run = runs.At(0);
     const bool meets =
-        (run.end > *inner_rule && *inner_rule - run.begin >= 2) || IsOneOff(*inner_rule, run.end);
+        (run.end > *inner_rule && *inner_rule - run.begin >= 2) || AreBeside(*inner_rule, run.end);
     if (!meets) return std::nullopt;
     row = *inner_rule;
     meeting.push_back(column);
@@ -112,7 +110,7 @@ std::optional<CJXQDFLR_IntRange> TestVerticalsMeetRule(const CJXQDFLR_BorderInfo
   }
   const bool all_meet = std::ranges::all_of(columns, [&](const auto& line) {
     const bool is_side = std::abs(line.first - box.x) < 2 || std::abs(box.Columns().end - line.first) < 2;
-    return is_side || std::ranges::any_of(meeting, [&](int column) { return IsOneOff(column, line.first); });
+    return is_side || std::ranges::any_of(meeting, [&](int column) { return AreBeside(column, line.first); });
   });
   return all_meet ? std::optional(header.Rows()) : std::nullopt;
 }
@@ -122,8 +120,8 @@ std::optional<CJXQDFLR_IntRange> TestColumnStrips(const CJXQDFLR_BorderInfoData&
   constexpr int kThinHeader = 14;
   std::vector<int> columns;
   for (const auto& [column, runs] : lines.GetLinePixelSet(kColumnLines)) {
-    if (IsOneOff(column, box.x) || IsOneOff(column, box.Columns().end) ||
-        (IsOneOff(runs.At(0).begin, box.y) && IsOneOff(runs.At(0).end, box.Rows().end))) {
+    if (AreBeside(column, box.x) || AreBeside(column, box.Columns().end) ||
+        (AreBeside(runs.At(0).begin, box.y) && AreBeside(runs.At(0).end, box.Rows().end))) {
       columns.push_back(column);
     }
   }

@@ -7,7 +7,6 @@
 namespace layout {
 namespace {
 
-bool AreBeside(int a, int b) { return std::abs(a - b) <= 1; }
 bool AreAtOnePlace(int a, int b) { return std::abs(a - b) <= 2; }
 
 // Lines by their position, with the stretch from where each begins to where it ends.

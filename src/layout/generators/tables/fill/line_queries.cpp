@@ -47,8 +47,6 @@ bool AnyLineInside(const LineRuns& runs, CJXQDFLR_IntRange between, Visit visit)
   return false;
 }
 
-bool IsNear(int a, int b) { return std::abs(a - b) <= 1; }
-
 // Only those within a stretch across them.
 std::vector<int> CollectRulingsBetween(const CJXQDFLR_BorderInfoData& lines, Axis axis,
                                        CJXQDFLR_IntRange span, int first, int last) {
@@ -191,10 +189,10 @@ void RemoveEdgeLinesSpanningRect(const CJXQDFLR_BorderInfoData& lines, Axis axis
                                  std::vector<int>& positions) {
   const CJXQDFLR_IntRange along = Along(box, axis), across = Along(box, Other(axis));
   std::erase_if(positions, [&](int position) {
-    if (!IsNear(position, across.begin) && !IsNear(position, across.end)) return false;
+    if (!AreBeside(position, across.begin) && !AreBeside(position, across.end)) return false;
     const CJXQDFLR_IntRangeSet* const runs = FindRuns(lines.GetLinePixelSet(axis), position);
     return runs && std::ranges::any_of(runs->Stored(), [&](CJXQDFLR_IntRange run) {
-             return IsNear(run.begin, along.begin) && IsNear(run.end, along.end);
+             return AreBeside(run.begin, along.begin) && AreBeside(run.end, along.end);
            });
   });
 }

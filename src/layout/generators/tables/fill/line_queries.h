@@ -4,6 +4,8 @@
 //
 //   CollectLinesInRect(lines, kColumnLines, header).size() == 2   // nothing divides it
 
+#include <cstdlib>
+
 #include "layout/generators/tables/fill/border_info.h"
 
 namespace layout {
@@ -27,6 +29,8 @@ std::optional<CJXQDFLR_IntRange> FindEnclosingPositions(std::vector<int> positio
                                                         const PixelRect& box);
 // Returns whether a line at most one pixel away from `position` covers the span without a break.
 bool LineCoversSpan(const LineRuns& runs, int position, CJXQDFLR_IntRange span);
+// Returns whether two positions are the same, or next to each other.
+inline bool AreBeside(int a, int b) { return std::abs(a - b) <= 1; }
 // Returns whether the pixel line lies within the range.
 inline bool IsLineInside(CJXQDFLR_IntRange range, int position) { return range.ContainsValue(position); }
 

@@ -4,6 +4,7 @@
 #include "layout/basics/range_gaps.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/scans/bitmap_lines.h"
+#include "layout/generators/tables/fill/gaps/row_extents.h"
 #include "layout/generators/tables/fill/half_ruled_fill.h"
 #include "layout/generators/tables/fill/line_queries.h"
 #include "layout/generators/tables/fill/shading/shading_mask.h"
@@ -30,12 +31,6 @@ std::optional<int> FindOnlyEdgeLine(const CJXQDFLR_BorderInfoData& lines, Axis a
 // The margin that a line near an edge cuts off.
 CJXQDFLR_IntRange CutOffCorner(int position, int size) {
   return 2 * position < size ? CJXQDFLR_IntRange{0, position} : CJXQDFLR_IntRange{position, size};
-}
-
-CJXQDFLR_RangeList ExtentsOf(std::span<const TableGridBand> rows) {
-  CJXQDFLR_RangeList all;
-  for (const TableGridBand& row : rows) all.AddAll(row.cross_extents);
-  return all;
 }
 
 }  // namespace
@@ -68,7 +63,7 @@ bool IsFewRowLayout(const CJXQDFLR_BorderInfoData& lines) {
   const std::vector<TableGridBand> rows =
       BuildRowBandsFromElements(CollectElementsInRect(lines.region(), inside));
   const float unit = lines.section_pixel();
-  const CJXQDFLR_RangeList all = ExtentsOf(rows);
+  const CJXQDFLR_RangeList all = UniteExtents(rows);
   if (rows.size() < 2 || CountClearGaps(all, unit) < 2) return true;
 
   const CJXQDFLR_FloatRange extent = all.Extent();
@@ -160,7 +155,7 @@ std::optional<CJXQDFLR_IntRange> FindShadedHeaderBand(const CJXQDFLR_BorderInfoD
   if (CollectMarkedRows(mask.picture(), {0, band.end, width, 2}, kThird).IsEmpty()) return band;
   const ElementList texts =
       CollectElementsInRect(region, {0, band.begin, width, band.Length()}, /*only_text=*/true);
-  const CJXQDFLR_RangeList columns = ExtentsOf(BuildRowBandsFromTextElements(texts));
+  const CJXQDFLR_RangeList columns = UniteExtents(BuildRowBandsFromTextElements(texts));
   const bool has_columns = std::ranges::any_of(
       Gaps(columns), [&](const RangeGap& gap) { return gap.Width() > lines.section_pixel(); });
   return has_columns ? std::optional(band) : std::nullopt;

@@ -239,11 +239,6 @@ bool IsTableWithinSideRules(const TableRegion& region, std::span<const PixelRect
          AreSideColumnsFullyRuled(region, groups, 0);
 }
 
-bool TouchesEdge(const KeyBitmap& picture, const PixelRect& box) {
-  return box.x == 0 || box.y == 0 || box.Columns().end == picture.width() ||
-         box.Rows().end == picture.height();
-}
-
 // Also settles the matter where one group alone can.
 Verdict TakeCensus(const TableRegion& region, const Groups& groups, Census& census) {
   constexpr int kShortRule = 3, kTiny = 5, kHighestHead = 14;

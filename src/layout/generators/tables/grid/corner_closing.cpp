@@ -143,10 +143,6 @@ bool IsBitmapCorner(const KeyBitmap& bitmap, PixelPoint pixel) {
   return (pixel.x == 0 || pixel.x == bitmap.width() - 1) && (pixel.y == 0 || pixel.y == bitmap.height() - 1);
 }
 
-bool TouchesEdge(const KeyBitmap& bitmap, const PixelRect& box) {
-  return box.x == 0 || box.y == 0 || box.Columns().end == bitmap.width() || box.Rows().end == bitmap.height();
-}
-
 // A pixel of the rulings that make the corner.
 PixelPoint RuledPixelAt(const KeyBitmap& bitmap, PixelPoint corner, const PerSide<bool>& arms) {
   if (IsRulePixel(bitmap.At(corner.x, corner.y))) return corner;

@@ -1,5 +1,6 @@
 #include "layout/generators/tables/grid/grid_review.h"
 
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/scans/bitmap_lines.h"
 #include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/grid/adjacent_lines.h"
@@ -180,12 +181,6 @@ class TouchingRules {
   std::vector<int> group_;
   std::vector<std::vector<int>> groups_;
 };
-
-CJXQDFLR_Rect BoxAround(std::span<const CJXQDFLR_Rect> rects) {
-  CJXQDFLR_Rect all;
-  for (const CJXQDFLR_Rect& rect : rects) all.Union(rect);
-  return all;
-}
 
 struct PathRules {
   std::vector<CJXQDFLR_Rect> boxes;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/elements/element_boxes.h"
 #include "layout/processors/detection/analyzer_raster.h"
 #include "layout/processors/detection/box_lists.h"
 
@@ -11,12 +12,6 @@ namespace {
 using Boxes = std::vector<CJXQDFLR_Rect>;
 
 constexpr float kThin = 3;
-
-CJXQDFLR_Rect Around(std::span<const CJXQDFLR_Rect> boxes) {
-  CJXQDFLR_Rect around;
-  for (const CJXQDFLR_Rect& box : boxes) around.Union(box);
-  return around;
-}
 
 // ---- Lines and bars
 
@@ -36,7 +31,7 @@ struct Strokes {
         high_bars.push_back(box);
       }
     }
-    const CJXQDFLR_Rect whole = Around(paths);
+    const CJXQDFLR_Rect whole = BoxAround(paths);
     MergeCloseSegments(across, kReach * whole.Width());
     MergeCloseSegments(upright, kReach * whole.Height());
     MergeCloseSegments(wide_bars, kBarReach);
@@ -121,7 +116,7 @@ bool IsAxisChartGroup(const ElementList& group) {
   if (texts > kTextsAPath * paths.size()) return false;
   if (paths.empty()) return true;
 
-  const CJXQDFLR_Rect whole = Around(paths), plot = Around(shapes);
+  const CJXQDFLR_Rect whole = BoxAround(paths), plot = BoxAround(shapes);
   const bool fills_axes =
       shapes.empty() || plot.Intersection(whole).Area() / (plot.United(whole).Area() + kEpsilon) > kSameArea;
   float filled = 0;

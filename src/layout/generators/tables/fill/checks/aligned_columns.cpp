@@ -15,12 +15,6 @@ std::vector<CJXQDFLR_RangeList> LinesOfColumns(const Area& part) {
   return lines;
 }
 
-bool NeighboursDivideAlike(std::span<const CJXQDFLR_RangeList> columns) {
-  return std::ranges::adjacent_find(columns, [](const auto& left, const auto& right) {
-           return !DivideAlike(left, right);
-         }) == columns.end();
-}
-
 // Whether rows with one line each show a gap that runs through the table.
 class SingleLineRows {
  public:

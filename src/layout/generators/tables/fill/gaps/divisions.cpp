@@ -67,6 +67,11 @@ bool IsDivisionCompatible(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList&
   return std::ranges::none_of(Gaps(a), [&](const RangeGap& gap) { return IsBridged(gap, a.forward, b); });
 }
 
+bool NeighboursDivideAlike(std::span<const CJXQDFLR_RangeList> lists) {
+  return std::ranges::adjacent_find(lists, [](const auto& a, const auto& b) { return !DivideAlike(a, b); }) ==
+         lists.end();
+}
+
 bool AreRangeListsAligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance) {
   MergeCloseRanges(a, tolerance);
   MergeCloseRanges(b, tolerance);

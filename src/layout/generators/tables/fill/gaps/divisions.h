@@ -17,6 +17,8 @@ bool IsDivisionCompatible(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList&
 inline bool DivideAlike(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   return IsDivisionCompatible(a, b) && IsDivisionCompatible(b, a);
 }
+// Returns whether each of them divides like the next.
+bool NeighboursDivideAlike(std::span<const CJXQDFLR_RangeList> lists);
 
 // Returns whether their pieces stand below each other: inside one another, or in line by less than
 // `tolerance`. Gaps below it do not count.

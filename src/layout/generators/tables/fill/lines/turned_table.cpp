@@ -19,11 +19,6 @@ CJXQDFLR_RangeList ExtentsIn(const Fill& fill, ElementSpan texts, const CJXQDFLR
   return extents;
 }
 
-bool DoNeighboursDivideAlike(std::span<const CJXQDFLR_RangeList> lists) {
-  return std::ranges::adjacent_find(lists, [](const auto& a, const auto& b) { return !DivideAlike(a, b); }) ==
-         lists.end();
-}
-
 void ProposeRowsBetweenTexts(Fill& fill, ElementSpan texts, const Area& table) {
   const std::vector<Area> rows = table.Rows();
   const std::vector<int>& columns = table.Lines(kColumnLines);
@@ -53,7 +48,7 @@ void ProposeRowsBetweenTexts(Fill& fill, ElementSpan texts, const Area& table) {
     divisions.push_back(
         ExtentsIn(fill, texts, {inner_page->left, inner_page->right, edges[i - 1], edges[i]}, Axis::X));
   }
-  if (!DoNeighboursDivideAlike(divisions)) return;
+  if (!NeighboursDivideAlike(divisions)) return;
   for (size_t i = 1; i + 1 < edges.size(); ++i)
     Propose(fill, kRowLines, edges[i], table.Span(Axis::X), kTurnedText);
   CommitSeparators(fill);
@@ -70,7 +65,7 @@ void ProposeColumnsBetweenTexts(Fill& fill, ElementSpan texts, const Area& table
       if (cell.Lines(kColumnLines).size() != 2 || !page) break;
       divisions.push_back(ExtentsIn(fill, texts, *page, Axis::X));
     }
-    if (divisions.size() + 1 != rows.size() || !DoNeighboursDivideAlike(divisions)) continue;
+    if (divisions.size() + 1 != rows.size() || !NeighboursDivideAlike(divisions)) continue;
     const CJXQDFLR_RangeList all = UnionOf(divisions);
     for (const RangeGap& gap : Gaps(all))
       Propose(fill, kColumnLines, gap.range.Center(), table.Span(Axis::Y), kTurnedText);

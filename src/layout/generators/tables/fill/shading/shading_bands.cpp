@@ -1,6 +1,7 @@
 #include "layout/generators/tables/fill/shading/shading_bands.h"
 
 #include "layout/basics/range_algebra.h"
+#include "layout/generators/tables/fill/line_queries.h"
 
 namespace layout {
 namespace {
@@ -8,11 +9,10 @@ namespace {
 using FillBand = FillBandMap::value_type;
 
 bool MeetAtEdge(const FillBand& upper, const FillBand& lower) { return upper.first.end == lower.first.begin; }
-bool IsNextTo(int a, int b) { return std::abs(a - b) <= 1; }
 
 bool SpansBox(const CJXQDFLR_IntRangeSet& runs, const PixelRect& box) {
-  return runs.Count() == 1 && IsNextTo(runs.At(0).begin, box.x) &&
-         IsNextTo(runs.At(0).end, box.Columns().end);
+  return runs.Count() == 1 && AreBeside(runs.At(0).begin, box.x) &&
+         AreBeside(runs.At(0).end, box.Columns().end);
 }
 
 // The pieces of stretches that two rows of pixels have in common, or not. Ends that differ a little are one.
@@ -134,8 +134,8 @@ std::set<int> CollectMergedFillBandBoundaries(const PixelRect& box, std::span<co
     if (lower == bands.end() || !MeetAtEdge(*upper, *lower)) continue;
     const CJXQDFLR_IntRangeSet &above = upper->second, &below = lower->second;
     if (!above.Equals(below) &&
-        !(above.Count() == 1 && below.Count() == 1 && IsNextTo(above.At(0).begin, below.At(0).begin) &&
-          IsNextTo(above.At(0).end, below.At(0).end))) {
+        !(above.Count() == 1 && below.Count() == 1 && AreBeside(above.At(0).begin, below.At(0).begin) &&
+          AreBeside(above.At(0).end, below.At(0).end))) {
       continue;
     }
     for (size_t i = 1; i < rulings.size(); ++i) {
@@ -156,8 +156,8 @@ std::optional<FullWidthRows> ExtractFullWidthFillRows(std::span<const int> rulin
   FullWidthRows found;
   std::optional<int> top, bottom;
   for (const int position : rulings) {
-    if (IsNextTo(position, box.y)) top = position;
-    if (IsNextTo(position, box.Rows().end)) bottom = position;
+    if (AreBeside(position, box.y)) top = position;
+    if (AreBeside(position, box.Rows().end)) bottom = position;
   }
   if (!top || !bottom) return std::nullopt;
   found.lines = {*top, *bottom};
@@ -182,7 +182,7 @@ std::optional<FullWidthRows> ExtractFullWidthFillRows(std::span<const int> rulin
   CJXQDFLR_IntRangeSet all = divided;
   all.AppendAll(found.rows);
   const bool fills_box =
-      all.Count() == 1 && IsNextTo(all.At(0).begin, box.y) && IsNextTo(all.At(0).end, box.Rows().end);
+      all.Count() == 1 && AreBeside(all.At(0).begin, box.y) && AreBeside(all.At(0).end, box.Rows().end);
   return fills_box ? std::optional(found) : std::nullopt;
 }
 

@@ -6,17 +6,12 @@
 #include "layout/elements/text/measured_chars.h"
 #include "layout/framework/characters/text_checks.h"
 #include "layout/generators/tables/fill/gaps/edge_alignment.h"
+#include "layout/generators/tables/fill/gaps/row_extents.h"
 #include "layout/generators/tables/fill/gaps/shared_gaps.h"
 #include "layout/generators/tables/fill/text/line_text.h"
 
 namespace layout {
 namespace {
-
-CJXQDFLR_RangeList ExtentOfLines(std::span<const TableGridBand> lines) {
-  CJXQDFLR_RangeList all;
-  for (const TableGridBand& line : lines) all.AddAll(line.cross_extents);
-  return all;
-}
 
 // The last run of dots in a line. The page number behind it does not count.
 CJXQDFLR_FloatRange TrailingLeaders(const TableGridBand& line) {
@@ -84,7 +79,7 @@ bool IsTableOfContentsRegion(std::span<const TableGridBand> lines) {
   title.MakeLower();
   if (title == u"tableofcontents") return true;
 
-  const CJXQDFLR_RangeList all = ExtentOfLines(lines);
+  const CJXQDFLR_RangeList all = UniteExtents(lines);
   if (lines.size() < 2 || all.IsEmpty()) return false;
   const CJXQDFLR_FloatRange extent = all.Extent();
   const float width = std::ranges::max(lines, {}, &TableGridBand::char_width).char_width;
@@ -115,7 +110,7 @@ bool HasCentredLargeTextRows(std::span<const TableGridBand> lines) {
       })) {
     return false;
   }
-  const CJXQDFLR_RangeList all = ExtentOfLines(lines);
+  const CJXQDFLR_RangeList all = UniteExtents(lines);
   const std::optional<TypeSizes> sizes = FindTypeSizes(lines);
   if (all.IsEmpty() || !sizes) return false;
   const CJXQDFLR_FloatRange middle = Middle(all.Extent(), 0.2f);
