@@ -62,4 +62,15 @@ class TestTree {
   int painted_ = 0;
 };
 
+// Returns "Page(Div24 Decoration18)": the types, and of leaves the number of their elements.
+inline std::string ShapeOf(const layout::CJXQDFLR_StructureElement& element) {
+  std::string shape(layout::TagOf(element.GetType()));
+  if (element.IsLeaf()) return shape + std::to_string(layout::Content(element).size());
+  shape += '(';
+  for (const layout::CJXQDFLR_StructureElement* child : layout::Children(element))
+    shape += ShapeOf(*child) + ' ';
+  shape.back() = ')';
+  return shape;
+}
+
 }  // namespace test

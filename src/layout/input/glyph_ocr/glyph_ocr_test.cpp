@@ -14,6 +14,7 @@
 #include "layout/input/glyph_ocr/ocr_result_cache.h"
 #include "layout/input/glyph_ocr/path_text.h"
 #include "layout/job/page_context.h"
+#include "testing/line_model.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -55,7 +56,7 @@ struct GlyphModel : CJXQDF_OCRV2_Module {
 };
 
 // A tall bar is "T", a short one "n".
-struct LineModel : CJXQDF_LineOCR_Module {
+struct LineModel : test::LineModel {
   bool Recognize(const CJXQ_DIBitmap& line, std::span<Guess> strips) override {
     ++calls;
     EXPECT_EQ(line.height(), kHeight);
@@ -72,15 +73,6 @@ struct LineModel : CJXQDF_LineOCR_Module {
     for (const CJXQDFLR_FloatRange span : *spans)
       characters.push_back(strips[span.Length() / 8 + span.lo / 4]);
     return characters;
-  }
-  std::optional<std::vector<CJXQDFLR_FloatRange>> GetCharSpans(std::span<const Guess> strips) override {
-    std::vector<CJXQDFLR_FloatRange> spans;
-    for (size_t i = 0; i < strips.size(); ++i) {
-      if (!strips[i].character) continue;
-      if (i == 0 || !strips[i - 1].character) spans.push_back({4.0f * i, 0});
-      spans.back().hi = 4.0f * (i + 1);
-    }
-    return spans;
   }
 
   std::u16string_view letters = u"Tn";

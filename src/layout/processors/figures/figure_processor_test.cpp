@@ -9,6 +9,7 @@
 #include "layout/framework/detected_box.h"
 #include "layout/framework/model_modules.h"
 #include "layout/processors/figures/cell_graphics.h"
+#include "testing/line_model.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -102,7 +103,7 @@ TEST_F(Figures, WhatLiesInADetectedPlaceIsOneFigure) {
 }
 
 // Reads each bar of ink as a "1".
-struct BarModel final : CJXQDF_LineOCR_Module {
+struct BarModel final : test::LineModel {
   bool Recognize(const CJXQ_DIBitmap& line, std::span<Guess> strips) override {
     for (size_t i = 0; i < strips.size(); ++i) {
       const int x = static_cast<int>(i) * kStripWidth + kStripWidth / 2;
@@ -112,15 +113,6 @@ struct BarModel final : CJXQDF_LineOCR_Module {
   }
   std::vector<Guess> Decode(std::span<const Guess> strips) override {
     return std::vector<Guess>(GetCharSpans(strips)->size(), {u'1', confidence});
-  }
-  std::optional<std::vector<CJXQDFLR_FloatRange>> GetCharSpans(std::span<const Guess> strips) override {
-    std::vector<CJXQDFLR_FloatRange> spans;
-    for (size_t i = 0; i < strips.size(); ++i) {
-      if (!strips[i].character) continue;
-      if (i == 0 || !strips[i - 1].character) spans.push_back({4.0f * i, 0});
-      spans.back().hi = 4.0f * (i + 1);
-    }
-    return spans;
   }
 
   float confidence = 0.9f;

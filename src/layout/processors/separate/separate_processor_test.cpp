@@ -15,15 +15,6 @@
 namespace layout {
 namespace {
 
-std::string Shape(const CJXQDFLR_StructureElement& element) {
-  std::string shape(TagOf(element.GetType()));
-  if (element.IsLeaf()) return shape + std::to_string(Content(element).size());
-  shape += '(';
-  for (const CJXQDFLR_StructureElement* child : Children(element)) shape += Shape(*child) + ' ';
-  shape.back() = ')';
-  return shape;
-}
-
 CJXQDFLR_StructureElement& Named(CJXQDFLR_StructureElement& element, Decoration kind) {
   element.SetAttr(attr::kDecoration, kind);
   return element;
@@ -41,9 +32,9 @@ TEST(FloatingObjects, JoinTheOnlyTextBlockBesideThemAndComeBack) {
     auto& part = tree.Group(StructureType::kPart, {&text, &chart});
     auto& root = tree.Root({&part});
     InlineFloatingObjects(root);
-    EXPECT_EQ(Shape(root), "Page(Part(Div3))");
+    EXPECT_EQ(test::ShapeOf(root), "Page(Part(Div3))");
     RestoreDetectedObjects(root);
-    EXPECT_EQ(Shape(root), "Page(Part(Figure2 Figure1))");
+    EXPECT_EQ(test::ShapeOf(root), "Page(Part(Figure2 Figure1))");
     EXPECT_TRUE(HasCode(*Children(part)[1], attr::kDecoration, Decoration::kPieChart));
     EXPECT_TRUE(Children(part)[1]->marks.detected);
     EXPECT_EQ(CheckTree(root), std::nullopt);
@@ -55,10 +46,10 @@ TEST(FloatingObjects, StayWhereTheyAreBesideTwoTextBlocks) {
   auto& chart = Named(tree.Leaf(StructureType::kFigure, {&tree.Box()}), Decoration::kPieChart);
   auto& root = tree.Root({&tree.Leaf(StructureType::kGroup, {&tree.Box()}), &chart,
                           &tree.Leaf(StructureType::kGroup, {&tree.Box()})});
-  const std::string before = Shape(root);
+  const std::string before = test::ShapeOf(root);
   InlineFloatingObjects(root);
   GroupRootFormulas(root);
-  EXPECT_EQ(Shape(root), before);
+  EXPECT_EQ(test::ShapeOf(root), before);
 }
 
 TEST(FloatingObjects, FormulasOfAPageWithoutTextMakeABlock) {
@@ -68,7 +59,7 @@ TEST(FloatingObjects, FormulasOfAPageWithoutTextMakeABlock) {
                  &tree.Leaf(StructureType::kFigure, {&tree.Box()}),
                  &Named(tree.Leaf(StructureType::kFigure, {&tree.Box()}), Decoration::kChemFormula)});
   GroupRootFormulas(root);
-  EXPECT_EQ(Shape(root), "Page(Figure1 Div2)");
+  EXPECT_EQ(test::ShapeOf(root), "Page(Figure1 Div2)");
   EXPECT_EQ(CheckTree(root), std::nullopt);
 }
 
@@ -77,7 +68,7 @@ TEST(FloatingObjects, AChainOfGroupsCollapsesIntoTheRoot) {
   auto& leaf = tree.Leaf(StructureType::kGroup, {&tree.Box()});
   auto& root = tree.Root({&tree.Group(StructureType::kGroup, {&tree.Group(StructureType::kGroup, {&leaf})})});
   InlineFloatingObjects(root);
-  EXPECT_EQ(Shape(root), "Page1");
+  EXPECT_EQ(test::ShapeOf(root), "Page1");
 }
 
 // ---- Layers into elements
@@ -116,7 +107,7 @@ TEST(SectionBuilding, RunningHeadsMoveUpToThePage) {
   layers.Add(StructureType::kGroup, {2});
   layers.Add(StructureType::kDecoration, {3}).attributes.SetAttr(attr::kDecoration, Decoration::kFooter);
   EXPECT_EQ(layers.Build().size(), 4u);
-  EXPECT_EQ(Shape(root), "Page(Figure1 Decoration1 Div1 Div1 Decoration1)");
+  EXPECT_EQ(test::ShapeOf(root), "Page(Figure1 Decoration1 Div1 Div1 Decoration1)");
   EXPECT_EQ(block.GetContents().Count(), 0);
   EXPECT_EQ(CheckTree(root), std::nullopt);
 }
@@ -132,7 +123,7 @@ TEST(SectionBuilding, AnOnlyTextSectionTakesThePlaceOfItsBlock) {
     layers.Add(StructureType::kSpan, {1});
     if (with_figure) layers.Add(StructureType::kFigure, {2});
     layers.Build();
-    EXPECT_EQ(Shape(root),
+    EXPECT_EQ(test::ShapeOf(root),
               with_figure ? "Page(Div(Sect(Span1 Span1) Figure1))" : "Page(Sect(Span1 Span1 Div1))");
     EXPECT_EQ(CheckTree(root), std::nullopt);
   }
@@ -147,7 +138,7 @@ TEST(SectionBuilding, ATableInACellGetsAnElementOfItsOwnAndKnowsItsGround) {
   layers.Add(StructureType::kTableCell, {1}).attributes.SetAttr(attr::kBackgroundRef, {});
   layers.Add(StructureType::kFigure, {0}).attributes.SetAttr(attr::kPlacement, Placement::kBackground);
   const StructureList output = layers.Build();
-  EXPECT_EQ(Shape(root), "Page(TD(Table(TD1 Figure1)))");
+  EXPECT_EQ(test::ShapeOf(root), "Page(TD(Table(TD1 Figure1)))");
   const CJXQDFLR_StructureElement* table = Children(cell)[0];
   EXPECT_EQ(Children(*table)[0]->GetAttr(attr::kBackgroundRef).Get(), Children(*table)[1]);
   EXPECT_EQ(std::ranges::count(output, table), 1);
@@ -162,7 +153,7 @@ TEST(SeparateProcessor, APageFallsIntoItsPartsAndNothingIsLost) {
     page.Image({40, 200, 120, 250}, {"rrgg", "bb##"});
     page.Typewriter({"text below the picture"}, {.x = 40, .y = 40});
     const test::TestPage::Result result = page.Recognize();
-    EXPECT_GE(result.root->GetContents().Count(), 2) << Shape(*result.root);
+    EXPECT_GE(result.root->GetContents().Count(), 2) << test::ShapeOf(*result.root);
     EXPECT_EQ(CollectContentIndexRangesDeep(*result.root).TotalLength(), 4);
   }
 }
@@ -205,7 +196,7 @@ TEST(DetectedBlocks, HaveLinesInTheirText) {
     CJXQDFLR_Separate2Processor step;
     step.Start(ContextRef(&page.context()));
     EXPECT_EQ(step.Continue(nullptr), kFinished);
-    EXPECT_EQ(Shape(root), c.shape);
+    EXPECT_EQ(test::ShapeOf(root), c.shape);
     EXPECT_EQ(CheckTree(root), std::nullopt);
     EXPECT_EQ(GetContentElementsDeep(root).size(), c.has_text ? 3 : 1);
   }

@@ -32,16 +32,6 @@ CJXQDFLR_StructureElement& SetWatermarksApart(test::TestPage& page, IJXQDFLR_Cal
   return *context.result_root;
 }
 
-// "Page(Div24 Decoration18)": types, and of leaves the number of their elements.
-std::string ShapeOf(const CJXQDFLR_StructureElement& element) {
-  std::string shape(TagOf(element.GetType()));
-  if (element.IsLeaf()) return shape + std::to_string(Content(element).size());
-  shape += '(';
-  for (const CJXQDFLR_StructureElement* child : Children(element)) shape += ShapeOf(*child) + ' ';
-  shape.back() = ')';
-  return shape;
-}
-
 // 40 lines of black text.
 void DrawBody(test::TestPage& page) {
   for (int line = 0; line < 40; ++line) {
@@ -108,7 +98,7 @@ TEST(WatermarkProcessor, SetsTextWatermarksApart) {
       test::TestPage page(kPageWidth, kPageHeight, edition);
       DrawBody(page);
       c.draw(page);
-      EXPECT_EQ(ShapeOf(SetWatermarksApart(page)), c.shape);
+      EXPECT_EQ(test::ShapeOf(SetWatermarksApart(page)), c.shape);
     }
   }
 }
@@ -262,7 +252,7 @@ TEST(WatermarkProcessor, SetsGraphicsApart) {
       SCOPED_TRACE(c.what);
       test::TestPage page(kPageWidth, kPageHeight, edition);
       c.draw(page);
-      EXPECT_EQ(ShapeOf(SetWatermarksApart(page)), edition == Edition::Full ? c.full : c.lite);
+      EXPECT_EQ(test::ShapeOf(SetWatermarksApart(page)), edition == Edition::Full ? c.full : c.lite);
     }
   }
 }
@@ -317,7 +307,7 @@ TEST(WatermarkProcessor, SetsOutlinedLettersAndNoticesApart) {
       test::TestPage page(kPageWidth, kPageHeight, edition);
       c.draw(page);
       DrawBody(page);
-      EXPECT_EQ(ShapeOf(SetWatermarksApart(page)), c.shape);
+      EXPECT_EQ(test::ShapeOf(SetWatermarksApart(page)), c.shape);
     }
   }
 }
@@ -329,7 +319,7 @@ TEST(WatermarkProcessor, GivesTheSameTreeWhenPausedAtEveryQuestion) {
   struct : IJXQDFLR_CallBack {
     bool NeedToPauseNow() override { return true; }
   } callback;
-  EXPECT_EQ(ShapeOf(SetWatermarksApart(page, &callback)), "Page(Div40 Decoration18)");
+  EXPECT_EQ(test::ShapeOf(SetWatermarksApart(page, &callback)), "Page(Div40 Decoration18)");
 }
 
 CJXQDFLR_StructureElement& Marked(CJXQDFLR_StructureElement& element) {
@@ -348,7 +338,7 @@ TEST(WatermarkProcessor, MergesWhatIsMarkedAlready) {
   CJXQDFLR_WatermarkProcessor step;
   step.Start(tree.context_ref());
   EXPECT_EQ(step.Continue(nullptr), kFinished);
-  EXPECT_EQ(ShapeOf(root), "Page(Div1 Decoration3)");
+  EXPECT_EQ(test::ShapeOf(root), "Page(Div1 Decoration3)");
   EXPECT_TRUE(first.IsRetired());
   EXPECT_EQ(CheckTree(root), std::nullopt);
 }
@@ -360,7 +350,7 @@ TEST(MarkWatermark, TidiesTheTreeAndTakesNothingTwice) {
   auto& other = tree.Leaf(StructureType::kGroup, {&elsewhere});
   auto& root = tree.Root({&tree.Group(StructureType::kGroup, {&leaf, &other})});
   MarkWatermark(leaf, {{&b, &a}, {&elsewhere, &a}});
-  EXPECT_EQ(ShapeOf(root), "Page(Div1 Decoration2)");
+  EXPECT_EQ(test::ShapeOf(root), "Page(Div1 Decoration2)");
   EXPECT_TRUE(leaf.IsRetired());
   EXPECT_EQ(Content(other).front(), &elsewhere);
   EXPECT_EQ(CheckTree(root), std::nullopt);
@@ -372,7 +362,7 @@ TEST(MarkWatermark, SaysOfEachGroupWhereItLies) {
   auto& leaf = tree.Leaf(StructureType::kGroup, {&front, &behind, &tree.Box()});
   auto& root = tree.Root({&leaf});
   MarkWatermarkGroups(leaf, /*weak=*/true, {{{&front}, false}, {{&behind}, true}});
-  ASSERT_EQ(ShapeOf(root), "Page(Div1 Decoration(Figure1 Figure1))");
+  ASSERT_EQ(test::ShapeOf(root), "Page(Div1 Decoration(Figure1 Figure1))");
   const CJXQDFLR_StructureElement& watermark = *Children(root).back();
   EXPECT_EQ(watermark.GetAttr(attr::kWeakWatermark), 1);
   EXPECT_TRUE(HasCode(*Children(watermark)[0], attr::kPlacement, Placement::kForeground));

@@ -6,7 +6,7 @@
 #include "layout/generators/tables/cells/grid_cells.h"
 #include "layout/generators/tables/cells/ruling_looks.h"
 #include "layout/generators/tables/grid/ruled_grid.h"
-#include "testing/drawn_table.h"
+#include "testing/test_table.h"
 
 namespace layout {
 namespace {
@@ -238,7 +238,7 @@ TEST(DrawnTables, ComeOutAsTheyWerePlanned) {
       }
       test::TestPage page(595, 842, seed % 2 ? Edition::Lite : Edition::Full);
       DrawPlan(page, plan, c.how);
-      test::DrawnTable table(page);
+      test::PageTable table(page);
       ASSERT_TRUE(BuildRuledGrid(table.region) && BuildGridCells(table.region));
 
       LayerList cells = table.region.recipe().layers;

@@ -8,7 +8,6 @@
 #include "layout/generators/tables/grid/gutter_grid.h"
 #include "layout/generators/tables/grid/ruled_grid.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
-#include "testing/drawn_table.h"
 #include "testing/test_table.h"
 
 namespace layout {
@@ -73,7 +72,7 @@ TEST(GridCells, CutTextAtTheirBorders) {
     test::TestPage page(240, 80, edition);
     DrawGrid(page, 2, 3);
     page.Text("one       two      three", {.x = 30, .y = 45});
-    test::DrawnTable table(page);
+    test::PageTable table(page);
     ASSERT_TRUE(BuildTable(table.region));
     EXPECT_THAT(CellsOf(table.region), ElementsAre("0,0 one", "0,1 two", "0,2 three", "1,0", "1,1", "1,2"));
     EXPECT_EQ(Content(table.region.section()).size(), 7 + 3u);
@@ -97,7 +96,7 @@ TEST(GridCells, WithAGutterBetweenHaveDoubleBorders) {
         page.Text(std::to_string(3 * row + column), {.x = left + 4, .y = bottom + 10});
       }
     }
-    test::DrawnTable table(page);
+    test::PageTable table(page);
     ASSERT_TRUE(ExtractRulingLines(table.region) && TryGutterGrid(table.region) &&
                 BuildGridCells(table.region));
     EXPECT_THAT(CellsOf(table.region), ElementsAre("0,0 0", "0,1 1", "0,2 2", "1,0 3", "1,1 4", "1,2 5",
@@ -118,7 +117,7 @@ TEST(GridCells, LieOnTheirGround) {
   page.Box({15, 205, 15, 65}, {.fill = 0xDDEEFF});
   DrawGrid(page, 2, 3);
   page.Text("word", {.x = 30, .y = 45});
-  test::DrawnTable table(page);
+  test::PageTable table(page);
   ASSERT_TRUE(BuildTable(table.region));
   const CJXQDFLR_SectRecipeLayer& last = *table.region.recipe().layers.back();
   EXPECT_EQ(last.type, StructureType::kGroup);
@@ -131,7 +130,7 @@ TEST(GridCells, CutScatteredPathsAtTheirBorders) {
   test::TestPage page(240, 80);
   DrawGrid(page, 2, 3);
   page.Path("30 45 30 10 re 90 45 30 10 re 150 45 30 10 re 150 25 30 10 re");
-  test::DrawnTable table(page, TableKind::kShaded);
+  test::PageTable table(page, TableKind::kShaded);
   ASSERT_TRUE(BuildTable(table.region));
   EXPECT_THAT(CellsOf(table.region), ElementsAre("0,0 ?", "0,1 ?", "0,2 ?", "1,0", "1,1", "1,2 ?"));
   // The outlines of the pieces are parts as well, which nobody sees.
@@ -146,7 +145,7 @@ TEST(GridCells, KnowTheirDiagonals) {
   page.Line({20, 60}, {80, 40}, 0.5f, 0xFF0000);  // falls through the first cell
   page.Line({80, 20}, {140, 40}, 2);              // rises through the middle one below
   page.Line({140, 30}, {200, 40}, 2);             // does not begin in a corner
-  test::DrawnTable table(page);
+  test::PageTable table(page);
   ASSERT_TRUE(BuildTable(table.region));
   LayerList cells = table.region.recipe().layers;
   std::erase_if(cells, [](const LayerRef& layer) { return layer->type != StructureType::kTableCell; });

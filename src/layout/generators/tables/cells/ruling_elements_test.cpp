@@ -4,7 +4,7 @@
 
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
-#include "testing/drawn_table.h"
+#include "testing/test_table.h"
 
 namespace layout {
 namespace {
@@ -49,7 +49,7 @@ TEST(RulingElements, AreThoseThatDrawALine) {
     test::TestPage page(240, 160, Edition::Lite);
     DrawFourCells(page);
     c.draw(page);
-    test::DrawnTable table(page);
+    test::PageTable table(page);
     TableRegion& region = table.region;
     ASSERT_TRUE(ExtractRulingLines(region));
     CJXQDFLR_ContentElement* extra = region.elements.back();
@@ -70,7 +70,7 @@ TEST(RulingElements, AColumnOfFullStopsLeavesTheGrid) {
   test::TestPage page(240, 160);
   DrawFourCells(page);
   for (const float y : {30.f, 50.f, 100.f}) page.Text(".", {.x = 70, .y = y});
-  test::DrawnTable table(page);
+  test::PageTable table(page);
   TableRegion& region = table.region;
   ASSERT_TRUE(ExtractRulingLines(region));
   RebuildSegments(region);

@@ -4,7 +4,7 @@
 
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
-#include "testing/drawn_table.h"
+#include "testing/test_table.h"
 
 namespace layout {
 namespace {
@@ -45,7 +45,7 @@ TEST(SingleCell, IsAFrameWithItsBorders) {
       test::TestPage page(200, 120, edition);
       c.draw(page);
       page.Text("Please note", {.x = 40, .y = 60});
-      test::DrawnTable table(page);
+      test::PageTable table(page);
       ASSERT_TRUE(BuildFrame(table.region));
       const CJXQDFLR_SectRecipe& recipe = table.region.recipe();
       EXPECT_EQ(recipe.type, StructureType::kFrame);
@@ -72,7 +72,7 @@ TEST(SingleCell, MayHaveRoundedCorners) {
   page.Path("180 92 m 180 96.4 176.4 100 172 100 c", line);
   page.Path("28 100 m 23.6 100 20 96.4 20 92 c", line);
   page.Text("word", {.x = 40, .y = 60});
-  test::DrawnTable table(page);
+  test::PageTable table(page);
   ASSERT_TRUE(BuildFrame(table.region));
   const AttributeMap& attributes = table.region.recipe().attributes;
   EXPECT_EQ(attributes.GetAttr(attr::kRoundedCorner), 1);
@@ -85,7 +85,7 @@ TEST(SingleCell, IsNoFilledArea) {
   page.Box({23, 177, 23, 97}, {.fill = 0x336699});
   for (const float y : {20.f, 97.f}) page.Box({20, 180, y, y + 3}, {.fill = 0x336699});
   for (const float x : {20.f, 177.f}) page.Box({x, x + 3, 20, 100}, {.fill = 0x336699});
-  test::DrawnTable table(page);
+  test::PageTable table(page);
   EXPECT_FALSE(BuildFrame(table.region));
 }
 

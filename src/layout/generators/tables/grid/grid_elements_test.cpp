@@ -8,7 +8,7 @@
 #include "layout/generators/tables/grid/line_matching.h"
 #include "layout/generators/tables/grid/ruled_grid.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
-#include "testing/drawn_table.h"
+#include "testing/test_table.h"
 
 namespace layout {
 namespace {
@@ -48,7 +48,7 @@ TEST(GridReview, LeavesOneLineOfAThickRule) {
         const float y = 203.25f + c.distance / 2 - distance;
         page.Line({50, y}, {350, y}, c.width);
       }
-      test::DrawnTable table(page);
+      test::PageTable table(page);
       ASSERT_TRUE(ExtractRulingLines(table.region));
       EXPECT_THAT(table.region.rulings.rows(), SizeIs(4));
       EXPECT_FALSE(ReviewRulingGrid(table.region, /*check_adjacency=*/true));
@@ -68,7 +68,7 @@ TEST(GridReview, TakesFramedPicturesForNoLines) {
         page.Box({x, x + 50, y, y + 50}, {.fill = std::nullopt, .stroke = 0});
       }
     }
-    test::DrawnTable table(page);
+    test::PageTable table(page);
     ASSERT_TRUE(ExtractRulingLines(table.region));
     EXPECT_GT(table.region.rulings.rows().size(), 4u);
     EXPECT_FALSE(ReviewRulingGrid(table.region, /*check_adjacency=*/true));
@@ -84,7 +84,7 @@ TEST(LineRepair, ErasesSmallSquaresBesideARule) {
     DrawGrid(page, {50, 150, 250, 350}, {50, 200, 350});
     for (const float side : {195, 179}) page.Line({100, side}, {117, side}, 0.5f);
     for (const float side : {100, 117}) page.Line({side, 179}, {side, 195}, 0.5f);
-    test::DrawnTable table(page);
+    test::PageTable table(page);
     ASSERT_TRUE(ExtractRulingLines(table.region));
     ASSERT_THAT(table.region.rulings.rows(), ElementsAre(0, 28, 29, 32, 57));
     const KeyBitmap picture = table.region.picture();
@@ -104,7 +104,7 @@ TEST(GridCompletion, TakesOnlyLongRulesOfAnOpenGrid) {
       page.Line({at, 50}, {at, 350}, 0.5f);
     }
     page.Line({140, 160}, {180, 160}, 0.5f);
-    test::DrawnTable table(page);
+    test::PageTable table(page);
     ASSERT_TRUE(ExtractRulingLines(table.region));
     EXPECT_THAT(table.region.rulings.rows(), ElementsAre(14, 28, 36, 42));
     CompleteGrid(table.region, Rulings::kPartial);
@@ -119,7 +119,7 @@ TEST(GridLineMatcher, FindsTheLinesAroundABox) {
     page.Box({150, 250, 170, 250}, {.fill = std::nullopt, .stroke = 0, .line_width = 0.5f});
     page.Box({170, 230, 190, 230}, {.fill = std::nullopt, .stroke = 0, .line_width = 0.5f});
     DrawGrid(page, {50, 150, 250, 350}, {50, 170, 250, 350});
-    test::DrawnTable table(page);
+    test::PageTable table(page);
     TableRegion& region = table.region;
     ASSERT_TRUE(ExtractRulingLines(region));
     region.rulings.positions = {{0, 19, 34, 57}, {0, 19, 38, 57}};
@@ -141,7 +141,7 @@ TEST(AreaGroups, JoinWhatTouches) {
       {50, 100, 300, 350},  {102, 150, 300, 350},  // with less than a pixel between
       {250, 350, 300, 350}, {50, 350, 50, 80},    {50, 350, 220, 250}, {50, 80, 80, 220}};
   for (const CJXQDFLR_Rect& area : areas) page.Box(area, {.fill = 0xDDDDDD});
-  test::DrawnTable table(page);
+  test::PageTable table(page);
   const std::vector<GridPlace> groups = GroupAreaElements(table.region, /*only_boxes=*/true);
   ASSERT_THAT(groups, SizeIs(3));
   EXPECT_EQ(groups[0].rect, (CJXQDFLR_Rect{50, 150, 300, 350}));
@@ -154,7 +154,7 @@ TEST(RuledGrid, IsNotMadeOfAFramedPicture) {
     test::TestPage page(400, 400, edition);
     page.Image({52, 348, 52, 348}, {"#.#.", ".#.#", "##..", "..##"});
     page.Path("50 50 300 300 re 51 51 298 298 re f*");
-    test::DrawnTable table(page);
+    test::PageTable table(page);
     EXPECT_FALSE(BuildRuledGrid(table.region));
   }
 }

@@ -5,7 +5,7 @@
 #include "host/own_host.h"
 #include "layout/generators/tables/cells/grid_cells.h"
 #include "layout/generators/tables/grid/ruled_grid.h"
-#include "testing/drawn_table.h"
+#include "testing/test_table.h"
 
 namespace layout {
 namespace {
@@ -26,7 +26,7 @@ void RuledTable(benchmark::State& state) {
   for (const float x : kColumns) page.Line({x, 50}, {x, top}, 0.5f);
 
   for (auto _ : state) {
-    test::DrawnTable table(page);
+    test::PageTable table(page);
     if (!BuildRuledGrid(table.region) || !BuildGridCells(table.region)) state.SkipWithError("no table");
   }
   state.SetComplexityN(rows);

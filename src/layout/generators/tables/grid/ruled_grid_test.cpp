@@ -4,7 +4,6 @@
 
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
-#include "testing/drawn_table.h"
 #include "testing/test_table.h"
 
 namespace layout {
@@ -100,7 +99,7 @@ TEST(RuledGrid, IsTheSameHoweverRulesAreDrawn) {
             page.Text("cell", {.x = column * scale, .y = row * scale, .size = 10 * scale});
           }
         }
-        test::DrawnTable table(page);
+        test::PageTable table(page);
         ASSERT_TRUE(BuildRuledGrid(table.region));
         EXPECT_THAT(DrawingOf(table.region.segments),
                     ElementsAre("+-+-+-+", "| | | |", "+-+-+-+", "| | | |", "+-+-+-+", "| | | |", "+-+-+-+",
