@@ -9,6 +9,7 @@
 #include "editors/section/text_converter.h"
 #include "editors/section/word_runs.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/form/controls/text_painting.h"
 #include "pdf/form/fonts/widget_font_map.h"
@@ -129,7 +130,9 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
 
 void MarkWithText(Run run, CJXQPDF_TextObject& text) {
   std::u16string letters;
-  for (const CJXQPVT_Word& word : run) letters += word.character;
+  for (const CJXQPVT_Word& word : run) {
+    if (!pdf::IsBreakUnit(word.character)) letters += word.character;
+  }
   const std::shared_ptr<CJXQPDF_Dictionary> properties = NewPdfDictionary();
   properties->SetUnicodeTextFor("ActualText", letters);
   text.content_marks.AddMark({.name = "Span", .direct = properties});

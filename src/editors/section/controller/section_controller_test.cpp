@@ -7,6 +7,7 @@
 #include "base/utf8.h"
 #include "editors/section/controller/controller_holder.h"
 #include "host/session/undo_stack.h"
+#include "pdf/core/objects/object.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/page.h"
@@ -186,6 +187,27 @@ TEST(SectionController, RaisedAndLoweredLettersKeepTheirHeightOnOtherLines) {
     EXPECT_LT(heights[u"3"], 145) << "it has come to the second line";
     EXPECT_NEAR(heights[u"3"] - heights[u"5"], 6, 0.1);
   }
+}
+
+TEST(SectionController, WhatALastLetterStandsForDoesNotTakeInTheLineEnd) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>");
+  pdf.AddPage(
+      "BT /F 12 Tf 14 TL 10 150 Td (aaaaa) Tj /Span<</ActualText(z)>>BDC (c) Tj EMC T* (b bbbbbbbbbbbb) Tj "
+      "ET",
+      "/Resources<</Font<</F " + font + ">>>>");
+  SectionSession session(pdf.Build());
+  session.Click({11, 139});
+  ASSERT_TRUE(session.controller.GetFocusEdit());
+  session.controller.OnKeyDown(&session.view, pdf::key::kEnd, 0, {});
+  session.controller.OnChar(&session.view, U'b', 0);
+  session.Leave();
+  std::vector<std::u16string> said;
+  for (const auto& object : session.page().GetObjects()) {
+    for (const CJXQPDF_MarkedContentItem& mark : object->content_marks.GetItems())
+      said.emplace_back(mark.GetProperties()->GetUnicodeTextFor("ActualText"));
+  }
+  EXPECT_EQ(said, std::vector<std::u16string>{u"z"});
 }
 
 // Some programs draw the glyphs in pixels, and text from the top down.
