@@ -49,7 +49,7 @@ int TurnsByLayout(CJXQPDF_Page& page) {
                                                   .language_model = 0,
                                                   .detection_model = 0,
                                                   .heading_model = 0,
-                                                  .track_events = false,
+                                                  .continue_tables = false,
                                                   .clip = {}};
   const std::unique_ptr<layout::IJXQDFLR_Context> job = layout::CreatePageContext();
   if (job->Start(&page, &options) != layout::kToBeContinued) return 0;

@@ -42,7 +42,7 @@ TEST(OfficeHelpers, OpenPagesShowAndFindNewWatermarks) {
       {.on_object_event = [&](const pdf::ObjectEvent& event) { told.push_back(event.page_indices); }});
   const pdf::PageLoad page(document.GetPage(0));
   const auto finds = [&](const char16_t* word) {
-    CJXQPDF_TextPageFind& find = *page->GetTextFind(true);
+    CJXQPDF_TextPageFind& find = *page->GetTextFind(true)->GetFinder();
     return find.StartSearch(word) && find.SearchForward();
   };
   EXPECT_TRUE(finds(u"more"));

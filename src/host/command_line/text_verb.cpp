@@ -20,7 +20,6 @@
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
 #include "pdf/text/text_page.h"
-#include "pdf/text/text_search.h"
 
 namespace host {
 
@@ -125,7 +124,8 @@ void RunFind(const Arguments& arguments) {
     CJXQPDF_Page* const page = pages.Load(index);
     PageTextState text;
     if (!page || !text.Load(*page)) continue;
-    CJXQPDF_TextPageFind finder(*text.GetTextPage());
+    const std::unique_ptr<pdf::PageTextFind> find = text.MakeFind();
+    CJXQPDF_TextPageFind& finder = *find->GetFinder();
     if (!finder.StartSearch(phrase, flags)) throw Failure("PHRASE is empty");
     while (finder.SearchForward()) {
       std::vector<CJXQ_FloatRect> boxes;

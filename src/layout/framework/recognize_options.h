@@ -45,7 +45,7 @@ struct CJXQDFLR_RecognizeOptions {
   bool restore_charts = false;
   bool record_headings = false;
 
-  bool track_events = true;         // also continues tables from page to page
+  bool continue_tables = true;      // from page to page
   bool partial_store_read = false;  // of the links and the outline in `memory`
   // Leaves out slides, titles and the like, and has the document's links read again for each page.
   bool reduced_analysis = false;

@@ -75,7 +75,7 @@ bool HasReadGraphics(const CJXQDFLR_RecognizeContext& context) {
 bool HasContinuedTable(const CJXQDFLR_RecognizeContext& context) {
   const DocumentMemory* memory = context.options.memory;
   const int page_index = context.GetPageIndex();
-  if (!context.options.track_events || !memory || !memory->history || page_index <= 0) return false;
+  if (!context.options.continue_tables || !memory || !memory->history || page_index <= 0) return false;
   const JXQDFLR_CrossPageRecord* last_page = memory->history->FindPage(page_index - 1);
   if (!last_page) return false;
   return std::ranges::any_of(

@@ -41,12 +41,20 @@ class FormFillHolder {
   virtual CPDFSDK_Annot* GetSdkAnnot(CVQZ_PDFPage&, CJXQPDF_Annot&) { return nullptr; }
 };
 
+// A search on the text of a page.
+class PageTextFind {
+ public:
+  virtual ~PageTextFind() = default;
+  virtual CJXQPDF_TextPageFind* GetFinder() { return nullptr; }
+};
+
 // The text of a page: for reading, selecting and searching it, and for the addresses that it prints.
 class PageText {
  public:
   virtual ~PageText() = default;
   // Drops what it had read before.
   virtual bool Load(CJXQPDF_Page& page) = 0;
+  virtual std::unique_ptr<PageTextFind> MakeFind() = 0;
   // Returns null until a page is loaded.
   virtual const CJXQPDF_TextPage* GetTextPage() const { return nullptr; }
   // Returns null for a page without text.

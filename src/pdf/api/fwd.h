@@ -14,6 +14,7 @@ class FormFillHolder;
 class PageElementEditor;
 class PageLoad;
 class PageText;
+class PageTextFind;
 enum class PageElement;
 struct HostCallbacks;
 struct ObjectEvent;

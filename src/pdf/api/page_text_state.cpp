@@ -20,3 +20,7 @@ bool PageTextState::Load(CJXQPDF_Page& page) {
   Release();
   return Open(page) == Result::Opened;
 }
+
+std::unique_ptr<pdf::PageTextFind> PageTextState::MakeFind() {
+  return text_ ? std::make_unique<TextFinderHolder>(*text_) : nullptr;
+}

@@ -3,10 +3,12 @@
 // The text of a loaded page: for searching it, and for the addresses that it prints.
 
 #include <memory>
+#include <optional>
 
 #include "pdf/api/document_helpers.h"
 #include "pdf/text/link_extraction.h"
 #include "pdf/text/text_page.h"
+#include "pdf/text/text_search.h"
 
 class PageTextState final : public pdf::PageText {
  public:
@@ -19,6 +21,7 @@ class PageTextState final : public pdf::PageText {
   void Release();
 
   bool Load(CJXQPDF_Page& page) override;
+  std::unique_ptr<pdf::PageTextFind> MakeFind() override;
   const CJXQPDF_TextPage* GetTextPage() const override { return text_.get(); }
   const CJXQPDF_LinkExtract* GetLinks() const override { return links_.get(); }
 
@@ -26,4 +29,17 @@ class PageTextState final : public pdf::PageText {
   const bool uses_provider_;
   std::unique_ptr<CJXQPDF_TextPage> text_;
   std::unique_ptr<CJXQPDF_LinkExtract> links_;
+};
+
+// A search on such a page, which must stay open.
+class TextFinderHolder final : public pdf::PageTextFind {
+ public:
+  explicit TextFinderHolder(const CJXQPDF_TextPage& text) : text_(text) { Reset(); }
+
+  CJXQPDF_TextPageFind* GetFinder() override { return &*finder_; }
+  void Reset() { finder_.emplace(text_); }
+
+ private:
+  const CJXQPDF_TextPage& text_;
+  std::optional<CJXQPDF_TextPageFind> finder_;
 };

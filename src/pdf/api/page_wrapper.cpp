@@ -10,8 +10,6 @@
 #include "pdf/api/document_wrapper.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/sdk/xfa_page.h"
-#include "pdf/text/text_page.h"
-#include "pdf/text/text_search.h"
 
 using pdf::LoadState;
 
@@ -188,12 +186,11 @@ pdf::PageText* CVQZ_PDFPage::GetTextPage(bool create) {
   return data_->text.get();
 }
 
-CJXQPDF_TextPageFind* CVQZ_PDFPage::GetTextFind(bool create) {
+pdf::PageTextFind* CVQZ_PDFPage::GetTextFind(bool create) {
   const std::scoped_lock lock(mutex_);
   pdf::PageText* text = GetTextPage(create);
   if (!text) return nullptr;
-  if (!data_->text_find && create && text->GetTextPage())
-    data_->text_find = std::make_unique<CJXQPDF_TextPageFind>(*text->GetTextPage());
+  if (!data_->text_find && create) data_->text_find = text->MakeFind();
   return data_->text_find.get();
 }
 

@@ -21,7 +21,6 @@
 #include "pdf/core/objects/fwd.h"
 #include "pdf/page/fwd.h"
 #include "pdf/sdk/fwd.h"
-#include "pdf/text/fwd.h"
 
 class IJXQ_Page;
 class IJXQ_Pause;
@@ -51,7 +50,7 @@ struct CVQZ_PDFPageData {
   std::shared_ptr<CJXQPDF_Page> page;              // null for a page that an XFA form lays out
   std::unique_ptr<CJXQPDF_AnnotList> annotations;  // null for any page of a dynamic form
   std::unique_ptr<pdf::PageText> text;
-  std::unique_ptr<CJXQPDF_TextPageFind> text_find;
+  std::unique_ptr<pdf::PageTextFind> text_find;
 };
 
 class CVQZ_PDFPage : public std::enable_shared_from_this<CVQZ_PDFPage> {
@@ -88,7 +87,7 @@ class CVQZ_PDFPage : public std::enable_shared_from_this<CVQZ_PDFPage> {
   CJXQPDF_Page* GetEnginePage() const;
   CJXQPDF_AnnotList* GetAnnotList() const;
   pdf::PageText* GetTextPage(bool create);
-  CJXQPDF_TextPageFind* GetTextFind(bool create);
+  pdf::PageTextFind* GetTextFind(bool create);
   // Must be called after the content has been edited. The search starts afresh.
   bool RefreshPageText();
 

@@ -61,6 +61,7 @@ struct Helpers : pdf::DocumentHelpers {
   struct Text : pdf::PageText {
     ~Text() override { EXPECT_TRUE(page->GetDocument()); }
     bool Load(CJXQPDF_Page& read) override { return (page = &read); }
+    std::unique_ptr<pdf::PageTextFind> MakeFind() override { return std::make_unique<pdf::PageTextFind>(); }
     CJXQPDF_Page* page = nullptr;
   };
 

@@ -124,7 +124,7 @@ bool IsListing(const RangeFacts& range) {
          AllOf(*range.block.context, kListingNeeds, range);
 }
 
-bool IsCode(const RangeFacts& range) {
+bool IsCodeLines(const RangeFacts& range) {
   return IsBraceBlock(range) || range.block.is_code_box || IsListing(range);
 }
 
@@ -167,7 +167,7 @@ RecordRef CJXQDFLR_TBPCodeRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
   const Line& last = facts_.Last();
   // A line that is in neither sort of code ends the search.
   gives_up_ = AnyOf(*block_.context, kLastingCodeVetoes, facts_) || (!last.latin_only && !block_.is_code_box);
-  if (gives_up_ || !IsCode(facts_) || !AllOf(*block_.context, kCodeNeeds, facts_)) return nullptr;
+  if (gives_up_ || !IsCodeLines(facts_) || !AllOf(*block_.context, kCodeNeeds, facts_)) return nullptr;
   RecordRef record = MakeCounted<CJXQDFLR_TBPCodeRecord>(*this, lines);
   record->score = CombineEvidenceScore(kLevels, lines.Length(), block_.StateGetItemCount());
   return record;

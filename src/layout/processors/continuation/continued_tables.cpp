@@ -82,7 +82,7 @@ Status CJXQDFLR_CrossPageTableProcessor::Run(IJXQDFLR_CallBack*) {
   constexpr size_t kRecordedPages = 2;
   const DocumentMemory* memory = context().options.memory;
   const CJXQDFLR_StructureElement* root = context().result_root;
-  if (!context().options.track_events || !memory || !memory->history || !root || root->IsLeaf())
+  if (!context().options.continue_tables || !memory || !memory->history || !root || root->IsLeaf())
     return kFinished;
 
   JXQDFLR_CrossPageHistory& history = *memory->history;
