@@ -147,6 +147,63 @@ TEST(TablesOnPages, AreFoundOnPagesAskew) {
   }
 }
 
+// Tables below text that is wider than they are.
+TEST(TablesOnPages, NeedNeitherRulesNorMuchRoom) {
+  struct Case {
+    const char* what;
+    std::vector<float> title_lefts, lefts;
+    Rows rows;
+    const char* cells;
+  };
+  const Case cases[] = {
+      {"columns 7 points apart",
+       {50, 86, 115},
+       {50, 86, 115},
+       {{"Bolts", "1912", "4015"},
+        {"Nuts", "2703", "1964"},
+        {"Wood", "3188", "7033"},
+        {"Glass", "4410", "2051"},
+        {"Salt", "1207", "3360"}},
+       "Bolts | 1912 | 4015 / Nuts | 2703 | 1964 / Wood | 3188 | 7033 / Glass | 4410 | 2051 / "
+       "Salt | 1207 | 3360"},
+      {"numbers that end where their titles end",
+       {50, 100.6f, 165.6f},
+       {50, 128.4f, 173.4f},
+       {{"Schools", "Workshops", "Gardens"},
+        {"Sugar", "1970", "229.94"},
+        {"Nuts", "1943", "510.83"},
+        {"Cement", "2009", "401.20"},
+        {"Glass", "1974", "670.04"}},
+       "Schools | Workshops | Gardens / Sugar | 1970 | 229.94 / Nuts | 1943 | 510.83 / "
+       "Cement | 2009 | 401.20 / Glass | 1974 | 670.04"},
+      {"running text with blanks below each other",
+       {50, 86, 115},
+       {50, 86, 115},
+       {{"There", "were", "many who came"},
+        {"down", "to the", "houses by the"},
+        {"water", "once", "and then went"},
+        {"back", "with", "all the others."}},
+       ""},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(400, 400, Edition::Full);
+    page.Typewriter({"The list below names all that was sold in the town during",
+                     "these years, and for how much.", "Nobody knows more than that."},
+                    {.x = 50, .y = 350, .font = "Helvetica"});
+    for (size_t row = 0; row < c.rows.size(); ++row) {
+      for (size_t column = 0; column < c.lefts.size(); ++column) {
+        page.Text(c.rows[row][column], {.x = (row == 0 ? c.title_lefts : c.lefts)[column],
+                                        .y = 290 - 14 * static_cast<float>(row),
+                                        .font = "Helvetica"});
+      }
+    }
+    std::string cells;
+    AddTables(*page.Recognize().root, cells);
+    EXPECT_EQ(cells, c.cells);
+  }
+}
+
 TEST(TablesOnPages, KeepTheirCells) {
   Check({
       {"a word that sticks out of its cell",

@@ -280,11 +280,13 @@ bool ColumnProportionsLookTabular(const ColumnSetFacts& facts, Proportions propo
   if (!section || columns.empty()) return false;
   const CJXQDFLR_Rect region = BoxOf(*section), box = BoxOf(facts.set);
   const float region_width = region.Width(), width = box.Width();
-  if (!region.HasArea() || !box.HasArea() ||
-      region_width * LeastShareOfRegion(std::ranges::max(CountColumnLines(facts)), proportions) > width ||
-      HasOverlappingForeignBlock(facts.set, facts.page)) {
+  if (!region.HasArea() || !box.HasArea()) return false;
+  // Three columns close together are a table however narrow it is; two may be labels with their texts.
+  if (columns.size() < 3 &&
+      region_width * LeastShareOfRegion(std::ranges::max(CountColumnLines(facts)), proportions) > width) {
     return false;
   }
+  if (HasOverlappingForeignBlock(facts.set, facts.page)) return false;
 
   const ColumnSizes sizes(columns);
   const float least = sizes.LeastWidth(), most = sizes.MostWidth(), ratio = least / most;

@@ -18,15 +18,17 @@ namespace {
 
 // The gaps of a list fall into clusters by their widths.
 struct GapWidths {
-  GapWidths(const CJXQDFLR_RangeList& list, float tolerance) {
+  GapWidths(const CJXQDFLR_RangeList& list, float tolerance) : gap_count(list.GapCount()) {
     for (const auto& [number, widths] : RangeListGapClusterRanges(list, tolerance)) {
       if (!(widths.lo >= narrow.lo)) narrow = widths;
       if (!(widths.hi <= wide.hi)) wide = widths;
     }
   }
+  bool AreAlike() const { return gap_count > 1 && narrow.lo == wide.lo; }
   bool IsNarrow(float width) const { return narrow.lo <= width && width <= narrow.hi; }
   bool IsWide(float width) const { return !IsNarrow(width) && wide.lo <= width && width <= wide.hi; }
 
+  int gap_count;
   CJXQDFLR_FloatRange narrow, wide;
 };
 
@@ -56,6 +58,12 @@ const ColumnContext* FindEnclosingContext(const ColumnContext& region) {
   return nullptr;
 }
 
+// Not between single characters, nor between the dots that lead to a page number.
+bool StandsBetweenWords(const LineGapPair& pair) {
+  const float character = 0.9f * pair.line->font_size;
+  return pair.Left().extent.Length() > character && pair.Right().extent.Length() > character;
+}
+
 // In the section around the region the gap is one of the narrow blanks of the lines, and these have their
 // blanks elsewhere than the text around them.
 bool IsNestedInlineGap(const Gap& gap) {
@@ -72,12 +80,14 @@ bool IsNestedInlineGap(const Gap& gap) {
   CJXQDFLR_RangeList texts;
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(*whole, rows)) texts.AddAll(line.item_ranges);
   const int found = IndexOfGapHolding(texts, gap.Range());
-  if (found < 0 ||
-      !GapWidths(texts, std::min(1.2f * unit, gap.Width() + near)).IsNarrow(texts.GapAt(found).Length())) {
-    return false;
-  }
+  if (found < 0) return false;
+  const GapWidths gaps(texts, std::min(1.2f * unit, gap.Width() + near));
+  if (!gaps.IsNarrow(texts.GapAt(found).Length())) return false;
 
   const LineGapPairs breaks = CollectLineGapsAtProbe(*whole, gap.Range(), gap.WithBlocks(), rows);
+  // Where all gaps between words are alike, they part the columns of a table.
+  const auto between_words = std::ranges::count_if(breaks, StandsBetweenWords);
+  if (gaps.AreAlike() && between_words > 1 && 2 * between_words > std::ssize(breaks)) return false;
   int agreeing = 0;
   for (const LineGapPair& pair : breaks) {
     const ColumnTextLine& line = *pair.line;
