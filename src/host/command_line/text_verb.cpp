@@ -19,11 +19,57 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+#include "pdf/render/page/optional_content.h"
 #include "pdf/text/text_page.h"
 
 namespace host {
 
 namespace {
+
+// Takes away the texts of a page that nobody sees: those of layers that are switched off, and what lies
+// beyond the page's edges. Only this copy of the page loses them.
+class HiddenTexts {
+ public:
+  explicit HiddenTexts(CJXQPDF_Page& page) : page_box_(page.GetBBox()), layers_(*page.GetDocument()) {}
+
+  void Drop(CJXQPDF_PageObjects& objects, const CJXQ_Matrix& to_page = {}) {
+    for (const auto& object : objects.GetObjects()) {
+      const bool is_shown = layers_.IsObjectVisible(object.get());
+      if (CJXQPDF_TextObject* const text = object->AsText()) {
+        if (is_shown) {
+          CutAtEdges(*text, to_page);
+        } else {
+          text->KeepItems(0, 0);
+        }
+      } else if (CJXQPDF_FormObject* const form = object->AsForm(); form && form->form) {
+        const CJXQPDF_Dictionary* const dictionary = form->form->GetDict();
+        if (is_shown && (!dictionary || layers_.IsGroupVisible(dictionary->GetDictFor("OC")))) {
+          Drop(*form->form, form->matrix * to_page);
+        } else {
+          form->form.reset();
+        }
+      }
+    }
+  }
+
+ private:
+  void CutAtEdges(CJXQPDF_TextObject& text, const CJXQ_Matrix& to_page) const {
+    if (page_box_.IsEmpty() || page_box_.ContainsRect(to_page.TransformRect(text.GetPaintedBox()))) return;
+    const CJXQ_Matrix matrix = text.GetTextMatrix() * to_page;
+    const auto is_outside = [&](int item) {
+      const auto character = text.GetCharBox(item, &matrix, pdf::CharExtent::Font);
+      return character && (text.GetItems()[item].IsKerning() || !character->box.Overlaps(page_box_));
+    };
+    int first = 0, end = text.CountItems();
+    while (end > first && is_outside(end - 1)) --end;
+    while (first < end && is_outside(first)) ++first;
+    text.KeepItems(first, end);
+  }
+
+  const CJXQ_FloatRect page_box_;
+  CJXQPDF_OCContext layers_;
+};
 
 // Filled-in fields and notes are read where they show. Only this copy of the page gets them.
 void AddAppearances(CJXQPDF_Page& page) {
@@ -79,6 +125,7 @@ class TextPages {
     if (!page) return nullptr;
     page->ParseContent({.text_only = true});
     if (page->HasLostContent()) incomplete_pages_.push_back(index);
+    HiddenTexts(*page).Drop(*page);
     AddAppearances(*page);
     return page;
   }

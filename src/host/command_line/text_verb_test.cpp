@@ -37,6 +37,26 @@ TEST(TextVerb, PrintsPagesWithTheFieldsThatShow) {
   EXPECT_EQ(test::RunCommand(command + " 1-2").output, test::RunCommand(command).output);
 }
 
+TEST(TextVerb, LeavesOutWhatThePageDoesNotShow) {
+  const test::ScratchFolder folder;
+  test::PdfBuilder pdf;
+  const std::string off = pdf.Add("<</Type/OCG/Name(Old)>>"), on = pdf.Add("<</Type/OCG/Name(New)>>");
+  pdf.AddToCatalog("/OCProperties<</OCGs[" + off + " " + on + "]/D<</OFF[" + off + "]>>>>");
+  const std::string font = "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>";
+  const auto add_form = [&](const std::string& layer, const std::string& text) {
+    return pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]/OC " + layer + "/Resources<<" + font + ">>",
+                         "BT /F 10 Tf 20 100 Td (" + text + ") Tj ET");
+  };
+  const std::string forms = "/X " + add_form(off, "gone") + "/Y " + add_form(on, "form");
+  pdf.AddPage(
+      "BT /F 10 Tf 20 150 Td /OC /A BDC (old) Tj EMC 0 -12 Td /OC /B BDC (new) Tj EMC "
+      "-35 -12 Td (before) Tj 200 0 Td (behind) Tj 300 0 Td (outside) Tj ET /X Do /Y Do",
+      "/Resources<<" + font + "/Properties<</A " + off + "/B " + on + ">>/XObject<<" + forms + ">>>>");
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  const std::string command = test::BuiltFile("pdfhost") + " text " + folder.Path("in.pdf") + " 1";
+  EXPECT_EQ(test::RunCommand(command).output, "new\nfore beh\nform\n");
+}
+
 TEST(TextVerb, FindsWordsAndAddresses) {
   const test::ScratchFolder folder;
   const std::string resources = "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
