@@ -9,6 +9,11 @@ void TextBoxTable::AddLine(std::vector<PlacedText> objects) {
   lines_.push_back({std::move(objects), std::nullopt});
 }
 
+const std::vector<PlacedText>* TextBoxTable::GetLineTexts(const CJXQPDF_TextObject* object) const {
+  const auto entry = line_of_.find(object);
+  return entry == line_of_.end() ? nullptr : &lines_[entry->second].objects;
+}
+
 bool TextBoxTable::OnSameLine(const CJXQPDF_TextObject* a, const CJXQPDF_TextObject* b) const {
   if (a == b) return true;
   const auto first = line_of_.find(a), second = line_of_.find(b);

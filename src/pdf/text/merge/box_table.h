@@ -13,6 +13,8 @@ class TextBoxTable {
  public:
   void AddLine(std::vector<PlacedText> objects);
 
+  // The texts of the object's line, in order. Null for an object on no line.
+  const std::vector<PlacedText>* GetLineTexts(const CJXQPDF_TextObject* object) const;
   bool OnSameLine(const CJXQPDF_TextObject* a, const CJXQPDF_TextObject* b) const;
   // Returns the box around the object's whole line, on the page. Nothing for an object on no line.
   std::optional<CJXQ_Quad> GetLineQuad(const CJXQPDF_TextObject* object) const;
