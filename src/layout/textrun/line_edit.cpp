@@ -130,6 +130,12 @@ CJXQDFLR_StructureElement& LineEdit::Fuse(StructureList members) {
   if (!first.IsLeaf()) {
     for (Element* child : TakeChildren(first)) Retire(*child);
   }
+  // Members follow each other as the line is read; Latin words in a Hebrew line are read the other way.
+  const auto is_read_leftwards = [](const Element& part) {
+    return part.GetOrientation().GetWritingDirection() == WritingDirection::kRightToLeft;
+  };
+  if (is_read_leftwards(first) != is_read_leftwards(element))
+    SortElementsByOrientation(content, FrameOf(first), kLineStart);
   first.SetRect({});
   first.GetContents().SetChildren(std::move(content), ContentsKind::kTextRun, first.GetOrientation());
   return first;

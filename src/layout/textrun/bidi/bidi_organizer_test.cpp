@@ -71,6 +71,25 @@ TEST(BidiOrganizer, NeighbouringLatinRunsWithinHebrewTextAreReadFromTheLeft) {
   }
 }
 
+// Passes in between join neighbours, and the line is not sorted as it is read before the end.
+TEST(BidiOrganizer, JoinedWordsKeepTheirOwnDirection) {
+  TestLine line;
+  line.page().Ideographs(u"םולש םינש", {.x = 10, .y = 50, .size = 8});
+  line.page().Text("super", {.x = 100, .y = 50});
+  line.page().Text("cookie", {.x = 133, .y = 50});
+  line.page().Ideographs(u"דחא םולש", {.x = 200, .y = 50, .size = 8});
+  std::vector<ElementList> runs;
+  for (size_t i = 0; i < 4; ++i) runs.push_back({&line.page().Element(i)});
+  line.SetRuns(runs);
+  line.After(CJXQDFLR_TextRun_BidiOrganizer::Process);
+  EXPECT_EQ(line.After([](LineEdit& edit) {
+    edit.Sort();
+    edit.JoinNeighbours(
+        [](const auto& a, const auto& b) { return a.GetOrientation() == b.GetOrientation(); });
+  }),
+            "שלוםאחד|supercookie|שניםשלום");
+}
+
 TEST(BidiOrganizer, MongolianRunsOfAVerticalLine) {
   for (const WritingDirection direction :
        {WritingDirection::kVerticalLeftToRight, WritingDirection::kVerticalRightToLeft}) {

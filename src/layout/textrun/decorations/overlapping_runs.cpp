@@ -44,9 +44,10 @@ Element& MergeRunPair(Element& run, Element& other, DecoratedLine& line) {
       !box.OverlapIsMarginal(other_box) && along.Intersection(other_along).Length() >= kLeastOverlap * longer;
   const BlockOrientation orientation =
       ReadAlike(run, other) ? run.GetOrientation() : line.element().GetOrientation();
+  const ReadingFrame frame = ReadAlike(run, other) ? line.line.FrameOf(run) : line.frame;
   line.line.Fuse({&run, &other});
   ElementList content = TakeContentElements(run);
-  SortElementsByOrientation(content, line.frame, kLineStart);
+  SortElementsByOrientation(content, frame, kLineStart);
   run.GetContents().SetChildren(
       std::move(content), lie_over_each_other ? ContentsKind::kContent : ContentsKind::kTextRun, orientation);
   return run;

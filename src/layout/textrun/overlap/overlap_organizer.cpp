@@ -48,6 +48,35 @@ void CollectItems(const Element& run, BlockOrientation fallback, std::vector<Sam
   }
 }
 
+// Text that was painted against its direction has been cut into characters. Those of a text that still follow
+// each other make one run again.
+std::vector<RunPlan> TakeCutTexts(ItemList& items, const ReadingFrame& frame) {
+  const auto object_of = [](const IJXQDFLR_Element& item) {
+    const CJXQDFLR_ContentElement* content = item.AsContentElement();
+    const bool is_character = content && content->IsText() && IsMostlyHebrewElement(*content);
+    return is_character ? std::optional<int>(content->GetPageObjectIndex()) : std::nullopt;
+  };
+  std::vector<RunPlan> runs;
+  ItemList rest;
+  for (auto begin = items.begin(); begin != items.end();) {
+    const std::optional<int> object = object_of(**begin);
+    const auto end = std::find_if(begin + 1, items.end(), [&](const IJXQDFLR_Element* item) {
+      return !object || object_of(*item) != object;
+    });
+    if (end - begin == 1) {
+      rest.push_back(*begin);
+    } else {
+      ElementList content;
+      for (IJXQDFLR_Element* item : std::ranges::subrange(begin, end))
+        content.push_back(item->AsContentElement());
+      runs.push_back(PlanRow(std::move(content), frame));
+    }
+    begin = end;
+  }
+  items = std::move(rest);
+  return runs;
+}
+
 std::vector<RunPlan> PlanAnew(const Element& element, const LineEdit& line) {
   std::vector<SameDirection> groups;
   CollectItems(element, line.element.GetOrientation(), groups);
@@ -57,6 +86,7 @@ std::vector<RunPlan> PlanAnew(const Element& element, const LineEdit& line) {
         line.frame.rotation() ? group.orientation.Unturned() : group.orientation;
     std::ranges::move(TakeWholeRows(group.items, line.frame), std::back_inserter(runs));
     SplitOverlappedText(group.items, ReadingFrame(orientation, line.frame.rotation()));
+    std::ranges::move(TakeCutTexts(group.items, line.frame), std::back_inserter(runs));
     std::ranges::move(PlanRuns(std::move(group.items), line.frame, line.OldTraits()),
                       std::back_inserter(runs));
   }

@@ -4,6 +4,7 @@
 
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/recognize_context.h"
+#include "layout/textrun/bidi/bidi_organizer.h"
 #include "testing/test_line.h"
 #include "testing/test_page.h"
 
@@ -40,6 +41,13 @@ TEST(OverlapOrganizer, RunsAreBuiltAnew) {
     line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process);
     EXPECT_TRUE(std::ranges::equal(Children(*line), runs)) << c.what;
   }
+}
+
+TEST(OverlapOrganizer, HebrewTextPaintedFromTheLeftHasARunForEachText) {
+  TestLine line;
+  line.page().Ideographs(u"one םלוע םולש", {.x = 200, .y = 300, .size = 8});
+  line.After(CJXQDFLR_TextRun_BidiOrganizer::Process);
+  EXPECT_EQ(line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process), "שלוםעולם|one");
 }
 
 // The label makes one line of all.
