@@ -23,7 +23,4 @@ inline float AngleOfBox(const TextBoxBlock& box) {
   return box.lines.empty() || box.lines[0].objects.empty() ? 0 : box.lines[0].objects[0]->angle;
 }
 
-// Returns whether two boxes are the same one, so that a column's paragraphs don't light up together.
-bool IsSameBox(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b);
-
 }  // namespace editors

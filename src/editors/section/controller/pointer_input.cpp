@@ -10,6 +10,7 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/merge_geometry.h"
 
 using Controller = CJXQPDF_PageSectionEditCtrl;
 using editors::PageItem;
@@ -108,7 +109,7 @@ bool Controller::OnMouseMove(Page* page, Flags flags, Point point) {
   }
   if (focus_ && focus_->GetPageView() == page) DragFocus(page, flags, point);
   // Only the two frames have changed.
-  if (!editors::IsSameBox(old_hover, hover_rect_)) {
+  if (!FloatPointsNearlyEqual(old_hover, hover_rect_)) {
     if (!old_hover.IsEmpty()) RepaintPageArea(page, old_hover, old_hover_angle);
     if (!hover_rect_.IsEmpty()) RepaintPageArea(page, hover_rect_, hover_angle_);
   }

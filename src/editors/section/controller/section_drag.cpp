@@ -13,6 +13,7 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_annotation.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/merge_geometry.h"
 
 using Controller = CJXQPDF_PageSectionEditCtrl;
 using editors::kFrameMargin;
@@ -243,7 +244,7 @@ bool Controller::RecordDrag(Page* page, DragEnd end) {
     const Rect plate = section->GetEdit().GetPlateRect();
     Rect new_plate = plate;
     if (end == DragEnd::Move) {
-      if (editors::IsSameBox(target, old_rect)) continue;
+      if (FloatPointsNearlyEqual(target, old_rect)) continue;
       // Only shifted, so that the lines break where they did.
       new_plate.Translate(target.left - old_rect.left, target.top - old_rect.top);
     } else {

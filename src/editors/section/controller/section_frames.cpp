@@ -10,6 +10,7 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/merge_geometry.h"
 
 using Controller = CJXQPDF_PageSectionEditCtrl;
 using editors::HandleSizes;
@@ -38,12 +39,6 @@ bool IsTooSmallForAnItem(const CJXQ_FloatRect& rect) {
 }
 
 }  // namespace
-
-bool editors::IsSameBox(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
-  constexpr float kSame = 1e-6f;
-  return std::fabs(a.left - b.left) < kSame && std::fabs(a.right - b.right) < kSame &&
-         std::fabs(a.bottom - b.bottom) < kSame && std::fabs(a.top - b.top) < kSame;
-}
 
 bool Controller::MayEdit() const { return environment_.EnvGetSDKDocument().CheckPermission(0x8); }
 bool Controller::MayCopy() const { return environment_.EnvGetSDKDocument().CheckPermission(0x10); }
@@ -79,7 +74,8 @@ void Controller::OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix
                                                               : SectionColor::Selection);
 
   const auto draw_frame = [&](const PageItem& item, const CJXQ_Matrix& to_device, bool is_marked) {
-    const bool is_hovered = editors::IsSameBox(item.rect, hover_rect_);
+    // All edges count: a column's paragraphs must not light up together.
+    const bool is_hovered = FloatPointsNearlyEqual(item.rect, hover_rect_);
     if (!edits_sections || frame_mode_ == editors::SectionFrameMode::None ||
         (frame_mode_ == editors::SectionFrameMode::HoveredOnly && !is_hovered)) {
       return;

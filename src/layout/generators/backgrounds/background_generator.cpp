@@ -13,6 +13,7 @@
 #include "layout/generators/backgrounds/painting_classes.h"
 #include "layout/generators/backgrounds/pattern_absorption.h"
 #include "layout/generators/backgrounds/run_search.h"
+#include "layout/generators/text/text_checks.h"
 
 namespace layout {
 namespace {
@@ -20,10 +21,8 @@ namespace {
 // Graphics alone, of which one fills the section: there is nothing to be told apart.
 bool CoversSectionFrame(const CJXQDFLR_StructureElement& section, ElementSpan elements) {
   constexpr float kMargin = 0.1f, kWidestMargin = 3;
-  const auto is_text = [](const CJXQDFLR_ContentElement* element) {
-    return IsTextOrFormula(*element) || HasPathOrImageParts(*element);
-  };
-  if (elements.size() < 2 || std::ranges::any_of(elements, is_text)) return false;
+  const auto shows_text = [](const auto* element) { return ShowsText(*element); };
+  if (elements.size() < 2 || std::ranges::any_of(elements, shows_text)) return false;
   const CJXQDFLR_Rect box = BoxOf(section);
   const CJXQDFLR_Rect inner = box.Inflated(-std::min(kMargin * box.Width(), kWidestMargin),
                                            -std::min(kMargin * box.Height(), kWidestMargin));

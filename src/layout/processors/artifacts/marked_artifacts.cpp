@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "graphics/bitmap/pixel_format.h"
 #include "layout/basics/turns.h"
 #include "layout/elements/artifact_marks.h"
 #include "layout/elements/page_object_readers.h"
@@ -27,9 +28,7 @@ const CJXQDFLR_PageObjectElement* FindMarkedForm(const CJXQDFLR_ContentElement& 
 
 bool IsFaint(Argb color) {
   constexpr float kNearlyBlack = 0.05f;
-  const int red = color >> 16 & 0xFF, green = color >> 8 & 0xFF, blue = color & 0xFF;
-  const float grey = static_cast<float>((30 * red + 59 * green + 11 * blue) / 100) / 255;
-  return color >> 24 < 255 || grey > kNearlyBlack;
+  return pdf::AlphaOf(color) < 255 || static_cast<float>(pdf::GrayOf(color)) / 255 > kNearlyBlack;
 }
 
 }  // namespace

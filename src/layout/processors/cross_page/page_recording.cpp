@@ -1,6 +1,7 @@
 #include "layout/processors/cross_page/page_recording.h"
 
 #include "base/digests.h"
+#include "graphics/bitmap/pixel_format.h"
 #include "layout/basics/turns.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/ink/color_sampling.h"
@@ -169,7 +170,7 @@ std::optional<InkMean> MeanInkColor(const CJXQ_DIBitmap& bitmap) {
 std::optional<int> ThumbnailInkGrayLevel(const CJXQ_DIBitmap& bitmap) {
   const std::optional<InkMean> mean = MeanInkColor(bitmap);
   if (!mean) return std::nullopt;
-  return (59 * mean->green + 11 * mean->blue + 30 * mean->red) / 100;
+  return pdf::GrayOf(mean->red, mean->green, mean->blue);
 }
 
 }  // namespace layout

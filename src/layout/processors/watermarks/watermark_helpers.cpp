@@ -1,6 +1,7 @@
 #include "layout/processors/watermarks/watermark_helpers.h"
 
 #include "base/text/unicode_classes.h"
+#include "graphics/bitmap/pixel_format.h"
 #include "layout/basics/merge_until_stable.h"
 #include "layout/basics/turns.h"
 #include "layout/elements/page_object_readers.h"
@@ -34,10 +35,7 @@ PaintColors TextColorsOf(const CJXQDFLR_ContentElement& element) {
   return {GetTextFillColor(*element.link()), GetTextStrokeColor(*element.link())};
 }
 
-float LightnessOf(Argb color) {
-  const int red = color >> 16 & 0xFF, green = color >> 8 & 0xFF, blue = color & 0xFF;
-  return static_cast<float>((30 * red + 59 * green + 11 * blue) / 100) / 255;
-}
+float LightnessOf(Argb color) { return static_cast<float>(pdf::GrayOf(color)) / 255; }
 
 std::optional<AlphaAndLightness> GetTextAlphaAndLightness(const CJXQDFLR_ContentElement& text) {
   const auto [fill, stroke] = TextColorsOf(text);

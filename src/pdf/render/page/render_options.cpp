@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "graphics/bitmap/pixel_format.h"
+
 namespace {
 
 struct Rgb {
@@ -13,7 +15,7 @@ struct Rgb {
   std::uint32_t WithAlphaOf(std::uint32_t argb) const {
     return (argb & 0xFF000000) | static_cast<std::uint32_t>(red << 16 | green << 8 | blue);
   }
-  int Gray() const { return (red * 30 + green * 59 + blue * 11) / 100; }
+  int Gray() const { return pdf::GrayOf(red, green, blue); }
   Rgb Inverted() const { return {255 - red, 255 - green, 255 - blue}; }
 
   int red, green, blue;
