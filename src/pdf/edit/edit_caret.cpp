@@ -27,6 +27,16 @@ bool IsFollowedByGap(const CJXQPVT_Word& word) {
   return (word.props.char_space + word.props.extra_advance) / word.width > kGapPerWidth;
 }
 
+// The blank at which a line wraps keeps its last word from the next line's first: whoever goes to the end of
+// the line types before it.
+Place BeforeWrap(CJXQPDF_VariableText& text, const Place& place) {
+  if (place != text.GetLineEndPlace(place) || place == text.GetSectionEndPlace(place)) return place;
+  auto it = text.GetIterator();
+  it.SetAt(place);
+  const std::optional<CJXQPVT_Word> last = it.GetWord();
+  return last && last->character == u' ' ? text.GetPrevWordPlace(place) : place;
+}
+
 }  // namespace
 
 // ---- Moving ----
@@ -76,7 +86,8 @@ void CJXQ_Edit::FinishMove(const Place& target, bool shift, bool with_anchor) {
 
 void CJXQ_Edit::MoveVertically(bool shift,
                                Place (CJXQPDF_VariableText::*search)(const Place&, CJXQ_PointF) const) {
-  if (IsReady()) FinishMove((text_.*search)(caret_, caret_anchor_), shift, /*with_anchor=*/false);
+  if (!IsReady()) return;
+  FinishMove(BeforeWrap(text_, (text_.*search)(caret_, caret_anchor_)), shift, /*with_anchor=*/false);
 }
 
 // The end of a wrapped line and the head of the next are one gap in the text: both moves step over the pair.
@@ -119,7 +130,8 @@ void CJXQ_Edit::MoveHome(bool shift, bool control) {
 }
 
 void CJXQ_Edit::MoveEnd(bool shift, bool control) {
-  MoveToEdge(control ? text_.GetEndWordPlace() : text_.GetLineEndPlace(caret_), shift, false);
+  MoveToEdge(control ? text_.GetEndWordPlace() : BeforeWrap(text_, text_.GetLineEndPlace(caret_)), shift,
+             false);
 }
 
 void CJXQ_Edit::SetCaretByIndex(int index) {
@@ -133,12 +145,12 @@ void CJXQ_Edit::OnMouseDown(CJXQ_PointF point, bool shift, bool control) {
   if (shift && !control) {
     ExtendSelectionToPoint(point);
   } else {
-    FinishMove(SearchWordPlace(point), false, true);
+    FinishMove(BeforeWrap(text_, SearchWordPlace(point)), false, true);
   }
 }
 
 void CJXQ_Edit::ExtendSelectionToPoint(CJXQ_PointF point) {
-  if (IsReady()) FinishMove(SearchWordPlace(point), true, true);
+  if (IsReady()) FinishMove(BeforeWrap(text_, SearchWordPlace(point)), true, true);
 }
 
 bool CJXQ_Edit::SelectWordAtPoint(CJXQ_PointF point) {

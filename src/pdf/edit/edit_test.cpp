@@ -45,6 +45,35 @@ TEST(Edit, KeysMoveThroughWrappedLines) {
   EXPECT_EQ(edit.GetCaretIndex(), 4);
 }
 
+TEST(Edit, TextTypedAtTheEndOfAWrappedLineDoesNotJoinTheNextLine) {
+  const struct {
+    const char* what;
+    void (*go)(CJXQ_Edit&);
+    std::u16string_view text;
+  } cases[] = {
+      {"End", [](CJXQ_Edit& edit) { edit.MoveEnd(); }, u"abx cd ef"},
+      {"click",
+       [](CJXQ_Edit& edit) {
+         edit.OnMouseDown({19, 95}, false, false);
+       },
+       u"abx cd ef"},
+      {"Up",
+       [](CJXQ_Edit& edit) {
+         edit.OnMouseDown({19, 85}, false, false), edit.MoveUp();
+       },
+       u"abx cd ef"},
+      {"instead of the line", [](CJXQ_Edit& edit) { edit.MoveEnd(/*shift=*/true); }, u"x cd ef"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestEdit edit(20, u"ab cd ef");  // a line for each word
+    edit.MoveHome(/*shift=*/false, /*control=*/true);
+    c.go(edit);
+    edit.InsertText(u"x");
+    EXPECT_EQ(edit.Text(), c.text);
+  }
+}
+
 TEST(Edit, ADoubleClickSelectsAWholeWord) {
   TestEdit edit(200, u"die Größe, слово 中文");
   for (const auto& [x, word] : {std::pair(32.f, u"Größe"), {72.f, u"слово"}, {91.f, u""}}) {
