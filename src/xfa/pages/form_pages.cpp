@@ -1,10 +1,9 @@
-#include "xfa/pages/page_manager.h"
+#include "xfa/pages/form_pages.h"
 
 #include <algorithm>
 
 #include "xfa/fields/property_views.h"
 #include "xfa/model/document.h"
-#include "xfa/pages/form_pages.h"
 
 using enum XfaElement;
 
