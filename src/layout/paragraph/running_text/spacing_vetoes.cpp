@@ -52,6 +52,11 @@ float WidestGapOnBackdrop(const RangeFacts& range, float elsewhere) {
 
 // ---- The gaps within the range
 
+// How much white space two lines of a paragraph may have between them, in line heights. Where it exceeds a
+// line height by no more than kHardlyWider, only the first limit counts.
+constexpr float kWidestGap = 2.2f, kWidestBetweenLatinLines = 1.4f, kWidestBetweenOthers = 1.8f;
+constexpr float kHardlyWider = 6.5f;  // points
+
 // The line above could not have held the next word, so it says nothing about the text's end that the gap is
 // wide.
 bool IsLoose(const LineBreak& b) {
@@ -102,7 +107,7 @@ struct RangeGaps {
 RangeGaps MeasureGaps(const RangeFacts& range) {
   constexpr float kLooseUnevenness = 0.35f, kNarrowBlock = 140;
   const float height = range.mean_height, mean = std::max(range.mean_gap, 0.0f);
-  float widest_allowed = WidestGapOnBackdrop(range, 2.2f);
+  float widest_allowed = WidestGapOnBackdrop(range, kWidestGap);
   if (10 * height > range.block.LengthOfBlock() && height < 13 && range.block.StateGetItemCount() >= 6)
     widest_allowed = 0.8f;
   const float unevenness = AllowedUnevenness(range);
@@ -118,8 +123,10 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
     gaps.last_is_loose = is_loose;
     if (b.line.has_figure_child) gap += (b.line.line_height - b.line.font_size) / 2;
 
-    const float usual = is_loose ? 2.2f : b.above.latin_only && b.line.latin_only ? 1.4f : 1.8f;
-    gaps.are_uneven = (gap - height > 6.5f && gap > usual * height) || gap > widest_allowed * height;
+    const float widest = is_loose                                  ? kWidestGap
+                         : b.above.latin_only && b.line.latin_only ? kWidestBetweenLatinLines
+                                                                   : kWidestBetweenOthers;
+    gaps.are_uneven = (gap - height > kHardlyWider && gap > widest * height) || gap > widest_allowed * height;
     if (mean <= 0) {
       gaps.are_uneven |= std::fabs(gap - mean) > 0.2f * height;
       continue;
