@@ -1,6 +1,7 @@
 #pragma once
 
-// The plain border that stands for an annotation without an appearance.
+// The plain border, with its width, dashes and colour, that stands for an annotation without an appearance.
+// Most links are such annotations.
 
 #include <memory>
 

@@ -9,7 +9,8 @@
 
 namespace pdf {
 
-// How an annotation without an appearance is drawn, in page space. A colour of 0 is none.
+// How an annotation is drawn, in page space, that has neither a stored appearance nor one that
+// annot/appearance/ has made when its page was opened. A colour of 0 is none.
 struct MarkupShape {
   CJXQ_PathData path;
   std::optional<CJXQ_StrokeStyleData> line;  // nothing: not stroked
