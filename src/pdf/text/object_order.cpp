@@ -75,41 +75,45 @@ void SortLineObjects(OrderedTexts& texts, const CJXQPDF_Page& page) {
   }
 }
 
-// A bullet, say, and blanks.
-bool IsLoneSign(const CJXQPDF_TextObject& text) {
+// A bullet and blanks. Dashes, stars and signs of formulas stay where they are painted. The last five are
+// those of symbol fonts.
+bool IsLoneBullet(const CJXQPDF_TextObject& text) {
+  constexpr std::u16string_view kBullets = u"•‣◦▪▫■□●○◆❖➢➤✓✔\uF0B7\uF0A7\uF0D8\uF076\uF0FC";
   constexpr size_t kMostItems = 4;
   if (text.GetItems().size() > kMostItems) return false;
-  int signs = 0;
+  int bullets = 0;
   for (const char16_t unit : text.GetUnicodeText()) {
-    const base::MajorClass kind = MajorOf(GetCharClass(unit));
-    if (kind == base::MajorClass::Letter || kind == base::MajorClass::Number) return false;
-    signs += kind != base::MajorClass::Separator;
+    if (kBullets.find(unit) != kBullets.npos) {
+      ++bullets;
+    } else if (MajorOf(GetCharClass(unit)) != base::MajorClass::Separator) {
+      return false;
+    }
   }
-  return signs == 1;
+  return bullets == 1;
 }
 
-// Some programs paint the bullets of a page after all its texts. They are read with the line that they begin
-// or, from right to left, end.
-void BringSignsToTheirLines(OrderedTexts& texts) {
+// Some programs paint the bullets of a page after all its texts. They are read before the line that they
+// begin.
+void BringBulletsToTheirLines(OrderedTexts& texts) {
   std::unordered_map<const CJXQPDF_TextObject*, double> places;
-  std::vector<std::pair<const CJXQPDF_TextObject*, const std::vector<PlacedText>*>> strays;
+  std::vector<std::pair<const CJXQPDF_TextObject*, const CJXQPDF_TextObject*>>
+      strays;  // with their neighbours
   for (size_t i = 0; i < texts.objects.size(); ++i) {
     const CJXQPDF_TextObject* const object = texts.objects[i].object;
     places[object] = static_cast<double>(i);
     const auto is_beside = [&](size_t other) {
       return other < texts.objects.size() && texts.lines.OnSameLine(object, texts.objects[other].object);
     };
-    if (is_beside(i - 1) || is_beside(i + 1) || !IsLoneSign(*object)) continue;
+    if (is_beside(i - 1) || is_beside(i + 1) || !IsLoneBullet(*object)) continue;
     const std::vector<PlacedText>* const line = texts.lines.GetLineTexts(object);
-    if (line && line->size() > 1) strays.emplace_back(object, line);
+    if (line && line->size() > 1 && line->front().object == object)
+      strays.emplace_back(object, (*line)[1].object);
   }
   if (strays.empty()) return;
 
-  for (const auto& [object, line] : strays) {
-    const bool is_first = line->front().object == object;
-    if (!is_first && line->back().object != object) continue;
-    const auto neighbour = places.find(is_first ? (*line)[1].object : (*line)[line->size() - 2].object);
-    if (neighbour != places.end()) places[object] = neighbour->second + (is_first ? -0.5 : 0.5);
+  for (const auto& [bullet, neighbour] : strays) {
+    if (const auto place = places.find(neighbour); place != places.end())
+      places[bullet] = place->second - 0.5;
   }
   std::ranges::stable_sort(texts.objects, {}, [&](const PlacedText& text) { return places[text.object]; });
 }
@@ -146,7 +150,7 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, bool sort_line_objects) {
     if (!texts.objects.empty() && IsDuplicateTextObject(texts.objects.back(), text)) texts.objects.pop_back();
     texts.objects.push_back(text);
   }
-  BringSignsToTheirLines(texts);
+  BringBulletsToTheirLines(texts);
   if (sort_line_objects && !merge.HasThaiText()) SortLineObjects(texts, page);
   return texts;
 }

@@ -78,8 +78,9 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"lines drawn upwards", "(low) Tj 0 12 Td (high) Tj", "high|low"},
       {"columns", "(a1) Tj 0 -12 Td (a2) Tj 100 12 Td (b1) Tj 0 -12 Td (b2) Tj", "a1|a2|b1|b2"},
       {"bullets painted after two columns",
-       "(one) Tj 0 -12 Td (two) Tj 100 12 Td (b1) Tj 0 -12 Td (b2) Tj -112 12 Td (* ) Tj 0 -12 Td (* ) Tj",
-       "* one|* two|b1|b2"},
+       "(one) Tj 0 -12 Td (two) Tj 100 12 Td (b1) Tj 0 -12 Td (b2) Tj -112 12 Td (\\267 ) Tj 0 -12 Td (\\267 "
+       ") Tj",
+       "• one|• two|b1|b2"},
       {"a superscript", "(ab) Tj 12 4 Td /M 6 Tf (2) Tj 3.6 -4 Td /M 10 Tf (c) Tj", "ab2c"},
       {"a power of one letter", "(x) Tj /M 6 Tf 6 3.5 Td (2) Tj /M 10 Tf 3.6 -3.5 Td ( is) Tj", "x2 is"},
       {"bullets that claim the line above",
