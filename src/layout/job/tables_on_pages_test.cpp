@@ -204,6 +204,18 @@ TEST(TablesOnPages, NeedNeitherRulesNorMuchRoom) {
   }
 }
 
+TEST(TablesOnPages, AreNoBoxesJoinedByALine) {
+  Check({{"two boxes",
+          [](TestPage& page) {
+            for (const float left : {50.0f, 131.0f}) {
+              page.Box({left, left + 43, 300, 318}, {.fill = std::nullopt, .stroke = 0, .line_width = 0.4f});
+              page.Text("Engine", {.x = left + 5, .y = 306, .font = "Helvetica"});
+            }
+            page.Line({95, 309}, {129, 309}, 0.4f);
+          },
+          ""}});
+}
+
 TEST(TablesOnPages, KeepTheirCells) {
   Check({
       {"a word that sticks out of its cell",

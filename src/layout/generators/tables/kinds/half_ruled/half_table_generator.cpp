@@ -407,7 +407,7 @@ constexpr Rule<Answer(HalfTable&)> kSteps[] = {
      [](HalfTable& table) { return Require(CheckRulingLayout(table.region)); }},
     {"thin rulings", Needs<HasThinRulings>},
     {"a strip with rulings between its texts", Needs<CheckThinStrip>},
-    {"rules enclose the content", Needs<HasEnclosingRules>, kFullOnly},
+    {"rules enclose the content", Needs<HasEnclosingRules>},
     {"more than a slice of a wider grid", IsNone<IsColumnOfWiderGrid>},
     {"a top rule of its own", SplitOffTopRule},
     {"repair", RepairRulings},
