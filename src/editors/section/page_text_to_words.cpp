@@ -21,6 +21,7 @@
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/path_object.h"
+#include "pdf/page/text_metrics.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/decorations.h"
 #include "pdf/text/merge/text_box_merge.h"
@@ -289,12 +290,18 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
 
 // ---- Blanks ----
 
-// A space of the word's font, on the page. Subsets often have none.
+// In thousandths of the font size. Subsets often have none.
+static std::optional<int> SpaceOfFont(CPWL_FontMap& fonts, int font_index) {
+  const uint32_t code = fonts.GetCharCodeInFont(font_index, ' ');
+  const pdf::FontPtr font = fonts.GetFontByIndex(font_index);
+  if (!font || code == pdf::kNoCharCode) return std::nullopt;
+  return font->GetCharAdvance(code);
+}
+
+// On the page.
 float Converter::SpaceWidth(const CJXQPVT_Word& word) {
-  const uint32_t code = fonts_.GetCharCodeInFont(word.font_index, ' ');
-  const pdf::FontPtr font = fonts_.GetFontByIndex(word.font_index);
-  if (!font || code == pdf::kNoCharCode) return editors::kUsualBlank * word.font_size;
-  return static_cast<float>(font->GetCharAdvance(code)) * word.font_size * kEm;
+  const std::optional<int> space = SpaceOfFont(fonts_, word.font_index);
+  return (space ? static_cast<float>(*space) * kEm : editors::kUsualBlank) * word.font_size;
 }
 
 bool Converter::NeedsSpaceBetween(const CJXQ_FloatRect& previous, const CJXQ_FloatRect& current,
@@ -352,9 +359,12 @@ void Converter::JoinToNextLine(Words& words) {
 void Converter::FillGaps(Words& words) {
   const auto is_gap = [&](const CJXQPVT_Word& word, const CJXQPVT_Word& next) {
     if (word.character == u' ' || next.character == u' ' || next.continues_cluster) return false;
-    const float spacing =
-        std::abs(static_cast<float>(word.props.horz_scale)) * kPerCent * word.props.char_space;
-    return next.x - (word.x + word.width + spacing) > kShareOfSpace * SpaceWidth(word);
+    const float scale = std::abs(static_cast<float>(word.props.horz_scale)) * kPerCent;
+    const float unit = scale * word.font_size * kEm;
+    if (unit <= 0) return false;
+    const float gap = next.x - (word.x + word.width + scale * word.props.char_space);
+    return pdf::IsWordGap(gap / unit, SpaceOfFont(fonts_, word.font_index).value_or(0),
+                          base::RoundToInt(next.width / unit));
   };
   std::vector<size_t> gaps;  // before these words
   size_t dots = 0;           // of a leader, which stand apart in any text

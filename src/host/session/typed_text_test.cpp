@@ -87,6 +87,9 @@ TEST(TypedText, LeavesNoOtherWordChanged) {
        "[(Over)-300(the)-300(hills)-300(and)-300(far)-300(away)]TJ 0 -14 Td "
        "[(the)-300(zebus)-300(graze)-300(all)-300(day)-300(long)]TJ",
        u"Up and up ", u"Up and up Over the hills and far away the zebus graze all day long"},
+      {"narrow gaps in a font without a blank", "/Encoding/WinAnsiEncoding" + Widths(33, 126),
+       "[(over)-170(the)-170(hills)-170(and)-170(far)-170(away)]TJ 0 -14 Td [(the)-170(zebus)-170(graze)]TJ",
+       u"M", u"Mover the hills and far away the zebus graze"},
       {"two glyphs for a letter",
        "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[5/fi]>>" + Widths(5, 126),
        "(Over the hills and far away) Tj 0 -14 Td (the zebus \005nd the \005eld) Tj", u"in ",

@@ -55,6 +55,15 @@ float CharWidth(const CJXQPDF_Font& font, float font_size, uint32_t code, float 
   return ScaleToFontSize(font.GetCharAdvance(code), font_size);
 }
 
+// Half of the font's space, or else a share of the glyph that follows: the wider, the smaller.
+bool pdf::IsWordGap(float gap, int space, int next_advance) {
+  constexpr int kWidestSpace = 333;  // a wider one is a typewriter's, or not to be trusted
+  if (space > 0 && space <= kWidestSpace) return gap >= static_cast<float>(space) / 2;
+  const int share = next_advance < 300 ? 2 : next_advance < 500 ? 4 : next_advance < 700 ? 5 : 6;
+  const int threshold = next_advance / share;
+  return threshold > 0 && gap >= static_cast<float>(threshold);
+}
+
 CJXQ_FloatRect pdf::GlyphBoxFromTextPosition(const CJXQPDF_Font& font, uint32_t code, bool vertical) {
   const GlyphBox glyph = font.GetCharBox(code);
   CJXQ_FloatRect box{static_cast<float>(glyph.left), static_cast<float>(glyph.right),

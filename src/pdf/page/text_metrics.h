@@ -25,6 +25,10 @@ inline float ScaleToFontSize(int thousandths, float font_size) {
   return ScaleToFontSize(static_cast<float>(thousandths), font_size);
 }
 
+// Whether a gap between two glyphs parts words. All in thousandths of the font size; `space` is the width of
+// the font's own, 0 if it has none.
+bool IsWordGap(float gap, int space, int next_advance);
+
 // A glyph's box seen from the point at which the text stands, in thousandths of the font size.
 CJXQ_FloatRect GlyphBoxFromTextPosition(const CJXQPDF_Font& font, uint32_t code, bool vertical);
 

@@ -16,7 +16,6 @@ namespace {
 
 constexpr float kBlankSize = 0.01f;
 constexpr float kJumpBack = -2000;  // in 1/1000 em; further than any accent steps back
-constexpr int kWidestSpace = 333;   // in 1/1000 em; a wider one is a typewriter's, or not to be trusted
 
 bool IsPrintable(char16_t unit) {
   constexpr char16_t kDelete = 0x7F, kPadding = 0x80;
@@ -51,15 +50,6 @@ class Spacing {
   float char_spacing_ = 0;
   float usual_ = 0;
 };
-
-// Half of the font's space, or else a share of the glyph that follows: the wider, the smaller.
-bool IsWordGap(float gap, const GlyphFacts& next, GlyphTable& glyphs) {
-  const int space = glyphs.SpaceWidth();
-  if (space > 0 && space <= kWidestSpace) return gap >= static_cast<float>(space) / 2;
-  const int width = next.advance;
-  const int threshold = width / (width < 300 ? 2 : width < 500 ? 4 : width < 700 ? 5 : 6);
-  return threshold > 0 && gap >= static_cast<float>(threshold);
-}
 
 CJXQ_FloatRect GlyphBoxOnPage(const MeasuredText& text, const TextItemInfo& item, const GlyphBox& glyph) {
   const float size = text.object->GetFontSize();
@@ -242,7 +232,7 @@ void CharacterGenerator::EmitSpaceIfApart(const MeasuredText& text, int item_ind
                                           GlyphTable& glyphs) {
   if ((gap <= 0 && gap > kJumpBack) || line_.LastRecord()->unicode == u' ') return;
   const TextItemInfo item = text.object->GetItemInfo(item_index);
-  if (gap > 0 && !IsWordGap(gap, glyphs[item.code], glyphs)) return;
+  if (gap > 0 && !IsWordGap(gap, glyphs.SpaceWidth(), glyphs[item.code].advance)) return;
   PageCharRecord space = GeneratedAt(u' ', text.to_page.Transform(item.origin), text.form_matrix);
   space.text_object = text.object;
   space.item_index = item_index;
