@@ -27,6 +27,7 @@ TEST(BidiOrganizer, PutsALineIntoTheOrderInWhichItIsRead) {
       {"not quite half of it", u"abcde גבא", "abcde|אבג"},
       {"brackets", u"םולש (דחא) םינש", "שנים|)|אחד|(|שלום"},
       {"most words, but fewer characters", u"םולש abcdefghijklmn - דחא", "אחד|-|abcdefghijklmn|שלום"},
+      {"dots that lead to a number", u"דחא two םולש . . . . 3", "אחד|two|שלום|. . . . 3"},
       {"no such text", u"one two", "one two"},
   };
   const struct {
@@ -41,6 +42,14 @@ TEST(BidiOrganizer, PutsALineIntoTheOrderInWhichItIsRead) {
       EXPECT_EQ(Organized(line), c.read);
     }
   }
+}
+
+TEST(BidiOrganizer, WordsCountWithoutBlanksToo) {
+  TestLine line;
+  line.page().AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
+  line.page().Draw("BT /F 10 Tf 10 50 Td [(abcd) -600 (efgh) -600 (ijkl)] TJ ET");
+  line.page().Ideographs(u"דחא םולש", {.x = 110, .y = 50, .size = 8});
+  EXPECT_EQ(Organized(line), "abcdefghijkl|שלוםאחד");
 }
 
 TEST(BidiOrganizer, LatinLineInAHebrewBlockIsReadFromTheLeft) {

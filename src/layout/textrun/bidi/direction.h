@@ -46,7 +46,9 @@ void ReorderRightToLeftContainer(LineEdit& line);
 
 // displayed_order.cpp
 //
-// Returns what the line shows, from left to right when it stands upright, with blanks for its gaps.
+// Returns what the line shows, from left to right when it stands upright, with blanks for its gaps, and
+// kWideGap between cells of a table and what else stands apart.
+inline constexpr char32_t kWideGap = U'\t';
 std::u32string DisplayedTextOf(const LineEdit& line);
 // Puts the children in the order in which they are read: Latin words within Hebrew text from the left, Hebrew
 // words within Latin text from the right.

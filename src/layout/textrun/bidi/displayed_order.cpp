@@ -8,6 +8,7 @@
 #include "base/text/bidi_runs.h"
 #include "base/utf8.h"
 #include "layout/elements/text/span_text.h"
+#include "layout/input/text_element_walker.h"
 #include "layout/textrun/bidi/direction.h"
 
 namespace layout {
@@ -78,28 +79,32 @@ class DisplayedText {
     const bool is_leftwards = IsReadLeftwards(part);
     if (is_leftwards) std::ranges::reverse(pieces);
     for (const Piece& piece : pieces) {
-      AddText(child, TextOf(ElementSpan(&piece.element, 1)), piece.unit, line_.Along(*piece.element),
-              is_leftwards);
+      AddText(child, *piece.element, piece.unit, is_leftwards);
     }
   }
 
-  void AddText(Element& child, const CJXQ_WideString& text, size_t unit, CJXQDFLR_FloatRange place,
-               bool is_leftwards) {
-    constexpr float kWordGap = 0.12f, kWideGap = 2.0f;  // of the line's height
+  void AddText(Element& child, CJXQDFLR_ContentElement& element, size_t unit, bool is_leftwards) {
+    constexpr float kLeastGap = 0.12f, kLeastWideGap = 2.0f;  // of the line's height
     constexpr char32_t kRightToLeftMark = 0x200F;
+    const CJXQDFLR_FloatRange place = line_.Along(element);
     if (end_) {
       const float gap = std::max(place.lo - end_->hi, end_->lo - place.hi);
-      if (gap > kWordGap * height_) AddGap(U' ');
-      // Cells of a table, and what else stands apart, follow each other as the line does.
-      if (gap > kWideGap * height_ && is_leftwards_) {
+      const bool is_wide = gap > kLeastWideGap * height_;
+      if (gap > kLeastGap * height_) AddGap(is_wide ? kWideGap : U' ');
+      // What stands apart follows each other as the line does.
+      if (is_wide && is_leftwards_) {
         AddGap(kRightToLeftMark);
         AddGap(U' ');
       }
     }
     end_ = place;
     const size_t begin = text_.size();
+    CJXQDFLR_ContentElement* const elements[] = {&element};
+    const auto [text, places] = SpanText(elements);
+    const std::vector<int> word_starts = FindWordStarts(element, is_leftwards);
     for (size_t i = 0; i < text.size(); ++i) {
       const size_t first = i;
+      if (std::ranges::binary_search(word_starts, places[i].index) && !text_.ends_with(U' ')) AddGap(U' ');
       char32_t c = text[i];
       if (base::IsHighSurrogate(text[i]) && i + 1 < text.size()) c = base::CombineSurrogates(c, text[++i]);
       text_ += c;
@@ -108,6 +113,18 @@ class DisplayedText {
     if (!is_leftwards) return;
     std::reverse(text_.begin() + begin, text_.end());
     std::reverse(origins_.begin() + begin, origins_.end());
+  }
+
+  // Returns the characters before which the element leaves a gap; many programs paint no blanks.
+  static std::vector<int> FindWordStarts(CJXQDFLR_ContentElement& element, bool is_leftwards) {
+    std::vector<int> starts;
+    bool follows_gap = false;
+    const PageDirection direction = is_leftwards ? PageDirection::kLeft : PageDirection::kRight;
+    for (const auto& item : CreateTextElementWalker(ElementList{&element}, direction).WalkToEnd()) {
+      if (follows_gap && item.kind == WalkItemKind::kCharRun) starts.push_back(item.range.begin);
+      follows_gap = item.kind == WalkItemKind::kWordGap;
+    }
+    return starts;
   }
 
   void AddGap(char32_t c) {

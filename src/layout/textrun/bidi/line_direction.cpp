@@ -72,11 +72,23 @@ bool BeginsWithLabel(std::u32string_view shown) {
   return label_end != shown.begin() && (between.starts_with(U": ") || std::ranges::any_of(between, is_dash));
 }
 
-// Dots that lead to the right edge, or to a number there.
-bool LeadsToTheRight(std::u32string_view shown) {
-  const size_t dots = std::max(shown.rfind(U"..."), shown.rfind(U"……"));
+// Dots that lead to the right edge, or to a number there. They may stand apart.
+bool LeadsToTheRight(std::u32string shown) {
+  std::erase_if(shown, [](char32_t c) { return IsSpaceChar(c); });
   const auto is_letter = [](char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; };
-  return dots != shown.npos && std::ranges::none_of(shown.substr(dots), is_letter);
+  const auto last_letter = std::ranges::find_if(shown | std::views::reverse, is_letter).base();
+  const std::u32string_view rest(last_letter, shown.end());
+  return rest.find(U"...") != rest.npos || rest.find(U"……") != rest.npos;
+}
+
+// Cells of a table, and what else stands apart, count once each.
+bool HasAsManyPartsFromRight(std::u32string_view shown) {
+  int balance = 0;
+  for (const auto part : std::views::split(shown, kWideGap)) {
+    const int majority = base::CountLeftwardMajority({part.begin(), part.end()});
+    balance += (majority > 0) - (majority < 0);
+  }
+  return balance >= 0;
 }
 
 // Long Latin names and numbers don't turn a line of Hebrew text. Where they are as many words as the others,
@@ -90,7 +102,7 @@ bool HasMostWordsFromRight(const LineEdit& line, const DirectionCounts& counts) 
   const bool continues = line.previous && IsReadLeftwards(*line.previous);
   const bool is_on_such_page = FactsOf(line.context()).ReadsFromRight();
   return majority == 0 ? continues || (is_on_such_page && !BeginsWithLabel(shown))
-                       : continues && is_on_such_page;
+                       : is_on_such_page && (continues || HasAsManyPartsFromRight(shown));
 }
 
 }  // namespace
