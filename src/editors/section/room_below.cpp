@@ -411,31 +411,39 @@ void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
 
 // ---- Room beside ----
 
-void Section::EndLineBeforeNeighbours() {
-  if (!std::exchange(runs_on_, false) || opening_ || is_vertical_ || GetAnnot() || !GetPDFPage()) return;
-  constexpr float kBlank = 0.25f, kLeastNewLine = 4;  // of the line's height
+void Section::EndBeforeNeighbours() {
+  const RunsOn runs_on = std::exchange(runs_on_, RunsOn::Nothing);
+  if (runs_on == RunsOn::Nothing || opening_ || is_vertical_ || GetAnnot() || !GetPDFPage()) return;
+  constexpr float kBlank = 0.25f, kLeastNewLine = 4;  // of a line's height
   const CJXQ_FloatRect plate = edit_.GetPlateRect();
   const bool is_new = edit_.GetTotalWords() <= 0;
-  const CJXQ_FloatRect line =
+  const CJXQ_FloatRect text =
       is_new ? CJXQ_FloatRect{plate.left, plate.left, plate.bottom, plate.top} : edit_.GetContentRect();
-  const float height = line.Height(), middle = line.Center().y;
+  const int line_count = is_new ? 1 : CountLines();
+  const float height = text.Height() / static_cast<float>(line_count);
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
-  float end = plate.right;
+  const float page_end = from_page.TransformRect(GetPDFPage()->GetBBox()).right;
+  float end = runs_on == RunsOn::Lines ? plate.right : std::max(plate.right, page_end);
   const auto stop_at = [&](float x) {
-    if (x > line.right - 1) end = std::min(end, x - kBlank * height);
+    if (x > text.right - 1) end = std::min(end, x - kBlank * height);
+  };
+  const auto is_beside = [&](float bottom, float top, float overlap) {
+    return bottom < text.top - overlap * height && top > text.bottom + overlap * height;
   };
   for (const Neighbour& neighbour : GetNeighbours()) {
     if (neighbour.follows) break;
     const CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
-    if (rect.bottom > middle + height / 4 || rect.top < middle - height / 4) continue;
+    if (!is_beside(rect.bottom, rect.top, 0.25f)) continue;
     stop_at(rect.left);
     if (!neighbour.path) continue;
     ForEachEdge(*neighbour.path, from_page, [&](CJXQ_PointF a, CJXQ_PointF b) {
-      if (std::abs(a.x - b.x) < 1 && (a.y > middle) != (b.y > middle)) stop_at(a.x);
+      if (std::abs(a.x - b.x) < 1 && is_beside(std::min(a.y, b.y), std::max(a.y, b.y), 0.5f)) stop_at(a.x);
     });
   }
-  // Where no second line fits either, the first one may as well run on.
-  if (end == plate.right || !FindRoomBelow(height).pushed.has_room) return;
-  end = std::max(end, is_new ? line.left + kLeastNewLine * height : line.right + editors::kRoundedPlaces);
+  if (runs_on == RunsOn::Words) return edit_.SetWordRoom(end - plate.left);
+  if (line_count > 1) edit_.SetWordRoom(0);
+  // Where no second line fits either, a single one may as well run on.
+  if (end == plate.right || (line_count == 1 && !FindRoomBelow(height).pushed.has_room)) return;
+  end = std::max(end, is_new ? text.left + kLeastNewLine * height : text.right + editors::kRoundedPlaces);
   if (end < plate.right) edit_.SetPlateRect({plate.left, end, plate.bottom, plate.top}, /*paint=*/true);
 }

@@ -8,6 +8,7 @@
 
 #include "base/ascii.h"
 #include "base/numbers.h"
+#include "base/text/unicode_classes.h"
 #include "editors/section/block_lines.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
@@ -225,6 +226,18 @@ bool EndParagraphsAtWrongLines(const std::vector<std::vector<int>>& present, boo
   return changed;
 }
 
+// ---- Short lines ----
+
+// Names, addresses and the like: such lines do not go on in the next one.
+bool IsEntry(const Words& line) {
+  constexpr int kMostBlanks = 3;
+  const auto is_blank = [](const CJXQPVT_Word& word) { return word.character == u' '; };
+  const auto first = std::ranges::find_if_not(line, is_blank);
+  if (first == line.end() || std::count_if(first, line.end(), is_blank) > kMostBlanks) return false;
+  return base::MajorClassOf(first->code_point) != base::MajorClass::Letter ||
+         GetCharClass(first->code_point) == base::CharClass::UpperLetter;
+}
+
 }  // namespace
 
 bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource source,
@@ -248,13 +261,21 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     size_t paragraph;
   };
   std::vector<SetLine> lines;
+  std::vector<Line> assembled_lines;
+  for (const TextBoxLine& line : block.lines)
+    assembled_lines.push_back(AssembleLineWords(section, line, source, /*always_spaces=*/false));
+  const bool is_left = std::ranges::all_of(
+      block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
+  const bool has_entries = !is_note && is_left && !section.IsVertical() && block.lines.size() > 1 &&
+                           std::ranges::all_of(assembled_lines, IsEntry, &Line::words);
+
   std::vector<CJXQPDF_PageObject*> highlights, objects;
   content = {};
   bool ended = true;
   const float least_distance = pdf::LeastLineDistance(block);
   for (size_t i = 0; i < block.lines.size(); ++i) {
     const TextBoxLine& line = block.lines[i];
-    Line assembled = AssembleLineWords(section, line, source, /*always_spaces=*/false);
+    Line& assembled = assembled_lines[i];
     objects.insert(objects.end(), assembled.objects.begin(), assembled.objects.end());
     for (const MergePathRect& decoration : line.decorations) {
       if (!decoration.path) continue;
@@ -263,7 +284,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     if (assembled.words.empty()) continue;
 
     const bool is_last = i + 1 == block.lines.size();
-    if (std::exchange(ended, is_note || editors::EndsParagraph(block, i, least_distance) ||
+    if (std::exchange(ended, is_note || has_entries || editors::EndsParagraph(block, i, least_distance) ||
                                  IsOpeningPunctuation(assembled.words.back().character))) {
       content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(line.alignment)});
     }
@@ -281,10 +302,12 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     plate.start = std::min(plate.start, line.extent.start);
     plate.end = std::max(plate.end, line.extent.end);
   }
-  const bool runs_on =
-      lines.size() == 1 && content.paragraphs[0].alignment == pdf::TextAlignment::Left && !is_note;
-  if (runs_on) {
-    constexpr float kPageMargin = 3;  // a single line may be typed on to the edge of the page
+  const bool starts_left = std::ranges::all_of(content.paragraphs, [](const CJXQPVT_SecProps& paragraph) {
+    return paragraph.alignment == pdf::TextAlignment::Left;
+  });
+  const bool has_free_lines = !is_note && starts_left && (lines.size() == 1 || has_entries);
+  if (has_free_lines) {
+    constexpr float kPageMargin = 3;  // such lines may be typed on to the edge of the page
     const CJXQ_Matrix upright =
         MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
     plate.end = std::max(plate.end, upright.TransformRect(page->GetBBox()).right - kPageMargin);
@@ -331,10 +354,12 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     paragraph.line_spacing = CommonSpacing(spacings, line.paragraph == 0);
     spacings.clear();
   }
+  if (has_entries) content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;
 
   section.SetPlateRect({plate.start, plate.end, lines.back().box.Bottom(), lines[0].box.top},
                        /*refresh=*/false);
-  if (runs_on) section.SetRunsOn();
+  if (!is_note && starts_left)
+    section.SetRunsOn(has_free_lines ? Section::RunsOn::Lines : Section::RunsOn::Words);
   section.AddReplacedObjects(highlights);
   section.AddReplacedObjects(objects);
   return true;

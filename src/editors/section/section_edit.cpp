@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <limits>
 
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/section_undo.h"
@@ -83,13 +84,20 @@ void Section::SetRect(const CJXQ_FloatRect& rect, bool notify) {
 CJXQ_FloatRect Section::GetContentRect() const { return edit_.GetContentRect(); }
 
 void Section::SetPlateRect(const CJXQ_FloatRect& rect, bool refresh) {
-  runs_on_ = false;
+  runs_on_ = RunsOn::Nothing;
   edit_.SetPlateRect(rect, refresh);
 }
 
-void Section::SetRunsOn() {
-  is_single_line_ = runs_on_ = true;
-  edit_.SetKeepsWords(true);
+void Section::SetRunsOn(RunsOn what) {
+  runs_on_ = what;
+  has_free_lines_ = has_free_lines_ || what == RunsOn::Lines;
+  edit_.SetWordRoom(what == RunsOn::Nothing ? 0 : std::numeric_limits<float>::max());
+}
+
+int Section::CountLines() const {
+  int count = 0;
+  for (int i = 0; i < edit_.GetSectionCount(); ++i) count += edit_.GetSectionEndPlace({i, 0, -1}).line + 1;
+  return count;
 }
 
 void Section::MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
@@ -296,7 +304,7 @@ bool Section::OnEndKey(pdf::EventFlags keys) {
 void Section::SetFocus(bool on) {
   has_focus_ = on;
   if (on) {
-    EndLineBeforeNeighbours();
+    EndBeforeNeighbours();
     const CJXQ_Edit::CaretLine line = edit_.GetCaretLine();
     OnCaret(!edit_.IsSelected(), line.head, line.foot, edit_.GetCaretWordPlace());
   } else {
@@ -380,7 +388,7 @@ std::vector<pdf::TextMatch> Section::FindAll(std::u16string_view text, int optio
 
 bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string_view text,
                            CJXQ_Edit_GroupUndoItem* group) {
-  EndLineBeforeNeighbours();
+  EndBeforeNeighbours();
   return edit_.ReplaceRange(first, last, text, group);
 }
 

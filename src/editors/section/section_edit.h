@@ -117,9 +117,10 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   editors::TurnedBox GetTurnedBox() const;  // of the rectangle; the section has a page
   CJXQ_FloatRect GetContentRect() const;
   void SetPlateRect(const CJXQ_FloatRect& rect, bool refresh);
-  // The text is a single line, and its plate reaches to the edge of the page. Once somebody is about to
-  // change it, the plate ends before what stands beside it.
-  void SetRunsOn();
+  // Lines that run on have a plate that reaches to the edge of the page; words, only where they are wider
+  // than the plate. Once somebody is about to change the text, both end before what stands beside it.
+  enum class RunsOn : uint8_t { Nothing, Words, Lines };
+  void SetRunsOn(RunsOn what);
   void MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
                    const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, Undoable undoable);
   bool TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, Undoable undoable);
@@ -316,12 +317,13 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void NoteRemoval();
 
   // ---- room_below.cpp ----
+  int CountLines() const;
   float GetOutgrowth() const;  // by how much the text reaches beyond the bottom of its box
   std::vector<editors::Neighbour> GetNeighbours();
   struct RoomBelow;
   RoomBelow FindRoomBelow(float growth);
   void Push(const editors::Neighbour& neighbour, float distance, CJXQ_PointF way);
-  void EndLineBeforeNeighbours();
+  void EndBeforeNeighbours();
 
   // ---- section_input.cpp ----
   bool AcceptsText() const;  // a selected box only takes text that replaces a selection
@@ -356,8 +358,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
     float growth = 0;
     std::map<const void*, float> distances;  // by the keys of neighbours
   } pushed_;
-  bool is_single_line_ = false;  // at first, with room behind it
-  bool runs_on_ = false;         // to the edge of the page
+  bool has_free_lines_ = false;       // with room behind them, at first
+  RunsOn runs_on_ = RunsOn::Nothing;  // to the edge of the page
   bool is_vertical_ = false;
   bool is_fill_in_ = false;
   int object_position_ = 0;

@@ -180,7 +180,7 @@ IJXQPDF_EditorBase::HandlePtr TextEditor::CreateTextBlockAt(CPDFSDK_ViewPage& pa
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(box, rotation), not_slanted;
   section.SetWordFormat(style, &turn, &not_slanted);
   section.SetObserver(this);
-  section.SetRunsOn();
+  section.SetRunsOn(Section::RunsOn::Lines);
   section.SetFocus(true);
   handle->flags |= handle_flag::kNewText;
   SetCursor(kTextCursor);

@@ -264,6 +264,23 @@ TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   EXPECT_NEAR(HeightOf(u'Z'), 488, 1);
 }
 
+TEST_P(GrowingText, ShortLinesAndLongWordsRunOnWhereThereIsRoom) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (Name) Tj 0 -14 Td (Place) Tj 0 -14 Td (Country) Tj ET 200 460 2 60 re f "
+      "BT /F 12 Tf 50 300 Td (over the) Tj 0 -14 Td (hills and) Tj 0 -14 Td (far away) Tj ET");
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" of the old Zebu and Kids");
+  EXPECT_NEAR(HeightOf(u'Z'), 500, 0.1);
+  EXPECT_NEAR(PlaceOf(u'K').x, 50, 0.1) << "before the rule";
+  EXPECT_NEAR(HeightOf(u'P'), 472, 0.1);
+  host->Click(0, {51, 303});
+  host->Type(u"QuiteALongWordX ");
+  EXPECT_NEAR(HeightOf(u'X'), HeightOf(u'Q'), 0.1);
+  while (host->Undo()) continue;
+  EXPECT_NEAR(HeightOf(u'P'), 486, 0.01);
+}
+
 TEST(TextTool, TellsWhichFontStandsIn) {
   test::TestDocument document(PageOfText(kTwoLines).bytes);
   std::vector<std::u16string> fonts;

@@ -103,9 +103,7 @@ class CJXQ_Edit {
   void SetAutoReturn(bool wraps, bool paint = false) {
     Set(&CJXQPDF_VariableText::SetAutoReturn, wraps, paint);
   }
-  void SetKeepsWords(bool keeps, bool paint = false) {
-    Set(&CJXQPDF_VariableText::SetKeepsWords, keeps, paint);
-  }
+  void SetWordRoom(float width, bool paint = false) { Set(&CJXQPDF_VariableText::SetWordRoom, width, paint); }
   void SetAutoFontSize(bool fits, bool paint = false) {
     Set(&CJXQPDF_VariableText::SetAutoFontSize, fits, paint);
   }

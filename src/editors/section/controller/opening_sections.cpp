@@ -120,7 +120,7 @@ Controller::Section* Controller::CreateSectionAtPoint(Page* page, Point point) {
   const CJXQ_Matrix text_matrix = MakeRectCenterRotationMatrix(page_box, rotation), plain;
   section->SetWordFormat(style, &text_matrix, &plain);
   section->SetFlag(section_flag::kEmpty, true);
-  section->SetRunsOn();
+  section->SetRunsOn(Section::RunsOn::Lines);
   section->SetFocus(true);
   environment_.GetSystemHandler().SetCursor(kTextCursor);
   return section;

@@ -87,16 +87,15 @@ bool CSectionPasteUndoAction::Apply(bool pasted) const {
   return Show(controller_, changed, /*as_group=*/false, /*focus=*/nullptr);
 }
 
-// A plate that was moved away and back may differ in its last digits. That of a single line may end anywhere
-// behind it: sections that are opened again for an undo item measure anew.
+// A plate that was moved away and back may differ in its last digits. That of free lines may end anywhere
+// behind them: sections that are opened again for an undo item measure anew.
 void CJXQPDF_PageSectionEdit::ForgetUndoneChanges() {
   constexpr float kSame = 0.001f;
   const auto is_same = [](float a, float b) { return std::fabs(a - b) < kSame; };
   const CJXQ_FloatRect plate = edit_.GetPlateRect();
   // The page has nothing of a text that was pasted.
   const bool is_new = !GetAnnot() && GetReplacedObjects().empty() && edit_.GetTotalWords() > 0;
-  const CJXQPVT_WordPlace end = edit_.GetWholeWordRange().end;
-  const bool is_short = is_single_line_ && end.section == 0 && end.line == 0;
+  const bool is_short = has_free_lines_ && CountLines() == edit_.GetSectionCount();
   if (opening_ && !is_new && !IsDeleted() && !edit_.CanUndo() && object_position_ == 0 &&
       is_same(angle_, opening_->angle) && is_same(plate.left, opening_->plate.left) &&
       (is_short || is_same(plate.right, opening_->plate.right)) &&

@@ -21,8 +21,8 @@ CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle) {
 
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
                   Undoable undoable) {
-  CJXQ_Edit& edit = SectionOf(text)->GetEdit();
-  edit.SetKeepsWords(false);  // a long one would lie over the next cell
+  SectionOf(text)->SetRunsOn(CJXQPDF_PageSectionEdit::RunsOn::Nothing);  // not over the next cell
+  const CJXQ_Edit& edit = SectionOf(text)->GetEdit();
   const CJXQ_FloatRect box = edit.GetPlateRect();
   right = std::max(right, left + edit.GetFontSize());
   if (IsNearZero(box.left - left) && IsNearZero(box.right - right)) return;

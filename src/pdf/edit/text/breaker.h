@@ -55,7 +55,7 @@ int CTypeset::BreakLines(const Rules& rules) const {
       breaker.breaks_anywhere = breaker.breaks_anywhere || IsCharMissing(i);
     }
     const bool fits = !wraps || !rules.IsTooWide(end, room);
-    const bool runs_on = text_.keeps_words_ && breaker.opportunity <= breaker.line_begin;
+    const bool runs_on = breaker.opportunity <= breaker.line_begin && end <= text_.word_room_;
     // A blank at the end of a full line hangs over it instead of starting the next.
     if (fits || runs_on || (section_.words[i].character == u' ' && i > breaker.line_begin)) {
       if (fits || runs_on) breaker.pen = end;

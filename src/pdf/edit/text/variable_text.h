@@ -77,8 +77,8 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   void SetHorzScale(int percent) { Change(horz_scale_, percent); }
   void SetMultiLine(bool allowed) { multi_line_ = allowed; }  // whether there may be several sections
   void SetAutoReturn(bool wraps) { Change(auto_return_, wraps); }
-  // Words that are wider than the plate then run on over its edge, instead of being cut.
-  void SetKeepsWords(bool keeps) { Change(keeps_words_, keeps); }
+  // Words that are wider than the plate run on over its edge up to this width, before they are cut.
+  void SetWordRoom(float width) { Change(word_room_, width); }
   void SetAutoFontSize(bool fits) { Change(auto_font_size_, fits); }  // the largest that fits the plate
   void SetFontSize(float size) { Change(font_size_, size); }
   void SetLineLeading(float leading) { Change(line_leading_, leading); }  // of plain text, in line heights
@@ -253,7 +253,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   float user_float_ = 0;
   bool multi_line_ = false;
   bool auto_return_ = false;
-  bool keeps_words_ = false;
+  float word_room_ = 0;
   bool auto_font_size_ = false;
   bool rich_text_ = false;
 };

@@ -88,10 +88,10 @@ TEST(VariableText, LinesEndBetweenWords) {
   }
 }
 
-TEST(VariableText, KeepsWordsWholeIfAsked) {
+TEST(VariableText, KeepsWordsWholeWhereTheyHaveRoom) {
   TypewriterText text(25);
-  text.SetKeepsWords(true);
-  EXPECT_EQ(text.Set(u"abcdefgh ij klm").Lines(), u"abcdefgh |ij |klm");
+  text.SetWordRoom(40);
+  EXPECT_EQ(text.Set(u"abcdefgh ij klmnopqrs").Lines(), u"abcdefgh |ij |klmnopqr|s");
 }
 
 TEST(VariableText, StandsWhereAlignmentPutsIt) {
