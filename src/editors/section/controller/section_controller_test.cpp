@@ -210,6 +210,33 @@ TEST(SectionController, WhatALastLetterStandsForDoesNotTakeInTheLineEnd) {
   EXPECT_EQ(said, std::vector<std::u16string>{u"z"});
 }
 
+TEST(SectionController, RaisedLettersStayRaisedWhenTheirLineJoinsTheOneAbove) {
+  for (const char* const size : {"7.2", "9.6"}) {  // three fifths of the text, and too much for an index
+    SCOPED_TRACE(size);
+    test::PdfBuilder pdf;
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>");
+    pdf.AddPage(
+        "BT /F 12 Tf 14 TL 10 150 Td (The hall has room ) Tj /F 14 Tf (for) Tj T* /F 12 Tf (20 m) Tj /F " +
+            std::string(size) + " Tf 4 Ts (3) Tj ET",
+        "/Resources<</Font<</F " + font + ">>>>");
+    SectionSession session(pdf.Build());
+    session.Click({11, 153});
+    ASSERT_TRUE(session.controller.GetFocusEdit());
+    session.controller.OnKeyDown(&session.view, pdf::key::kHome, 0, {});
+    for (size_t i = 0; i < "The hall has "sv.size(); ++i)
+      session.controller.OnKeyDown(&session.view, pdf::key::kDelete, 0, {});
+    session.Leave();
+    std::map<char16_t, float> heights;
+    for (const auto& object : session.page().GetObjects()) {
+      const CJXQPDF_TextObject& shown = *object->AsText();
+      heights[shown.GetUnicodeText()[0]] = shown.GetPosition().y;
+    }
+    EXPECT_NEAR(heights[u'2'], 150, 0.1) << Utf16ToUtf8String(session.Text());
+    EXPECT_NEAR(heights[u'3'], 154, 0.1);
+  }
+}
+
 // Some programs draw the glyphs in pixels, and text from the top down.
 TEST(SectionController, Type3FontsAreTypedInWithTheirOwnGlyphs) {
   const struct {

@@ -91,8 +91,15 @@ void CTypeset::SplitLines() {
       typeset.FinishLine(line, begin, end, width, is_last);
     }
   };
-  section_.lines.resize(BreakLines(Rules{*this}));
-  AdjustBaselineOffsets();
+  const int line_count = BreakLines(Rules{*this});
+  // Words that come from lines which are no more still need the heights of those.
+  for (int k = line_count; k < section_.LineCount(); ++k) {
+    CJXQPVT_LineInfo& line = section_.lines[k];
+    line.previous_ascent = line.ascent;
+    line.previous_descent = line.descent;
+  }
+  AdjustBaselineOffsets(line_count);
+  section_.lines.resize(line_count);
 }
 
 void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_last) {
@@ -132,9 +139,9 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
 
 // A word that stands off its line's middle keeps its relative height when the line grows or the word comes to
 // another line.
-void CTypeset::AdjustBaselineOffsets() {
+void CTypeset::AdjustBaselineOffsets(int line_count) {
   if (!text_.rich_text_) return;
-  for (int k = 0; k < section_.LineCount(); ++k) {
+  for (int k = 0; k < line_count; ++k) {
     const CJXQPVT_LineInfo& line = section_.lines[k];
     const float previous = line.previous_ascent - line.previous_descent;
     const float growth = previous >= kTiny ? line.Height() / previous : 1;

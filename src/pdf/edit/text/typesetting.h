@@ -42,7 +42,7 @@ class CTypeset {
   void SplitLines();
   void SetEmptyLine();
   void FinishLine(int line, int begin, int end, float width, bool is_last);
-  void AdjustBaselineOffsets();
+  void AdjustBaselineOffsets(int line_count);
   void AdjustLineOffsets(int line, float growth);
   pdf::InnerRect OutputLines(bool justify);
   float OutputLine(int line, float start, float section_left);
