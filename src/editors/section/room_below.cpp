@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "editors/section/controller/page_items.h"
 #include "editors/section/controller/section_controller.h"
@@ -325,7 +326,19 @@ std::vector<Neighbour> Section::GetNeighbours() {
   return neighbours;
 }
 
+int Section::CountLines() const {
+  int count = 0;
+  for (int i = 0; i < edit_.GetSectionCount(); ++i) count += edit_.GetSectionEndPlace({i, 0, -1}).line + 1;
+  return count;
+}
+
 // ---- Room below ----
+
+float Section::GetOutgrowth() const {
+  constexpr float kRounding = 1;
+  const float growth = edit_.GetPlateRect().bottom - edit_.GetContentRect().bottom;
+  return !IsDeleted() && growth > kRounding ? growth : 0;
+}
 
 void Section::Push(const Neighbour& neighbour, float distance, CJXQ_PointF way) {
   neighbour.move(way);

@@ -4,7 +4,6 @@
 // and a single line ends before what stands beside it.
 
 #include <functional>
-#include <map>
 #include <span>
 #include <unordered_set>
 #include <vector>

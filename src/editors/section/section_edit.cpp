@@ -94,12 +94,6 @@ void Section::SetRunsOn(RunsOn what) {
   edit_.SetWordRoom(what == RunsOn::Nothing ? 0 : std::numeric_limits<float>::max());
 }
 
-int Section::CountLines() const {
-  int count = 0;
-  for (int i = 0; i < edit_.GetSectionCount(); ++i) count += edit_.GetSectionEndPlace({i, 0, -1}).line + 1;
-  return count;
-}
-
 void Section::MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
                           const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, Undoable undoable) {
   edit_.MoveText(old_rect, new_rect, old_area, new_area, undoable == Undoable::Yes);
@@ -122,12 +116,6 @@ void Section::MoveBy(CJXQ_PointF by) {
   if (opening_) opening_->plate = moved(opening_->plate);
   edit_.SetPlateRect(moved(edit_.GetPlateRect()), /*paint=*/true);
   rect_ = rect;
-}
-
-float Section::GetOutgrowth() const {
-  constexpr float kRounding = 1;
-  const float growth = edit_.GetPlateRect().bottom - edit_.GetContentRect().bottom;
-  return !IsDeleted() && growth > kRounding ? growth : 0;
 }
 
 bool Section::TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, Undoable undoable) {

@@ -16,6 +16,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -228,11 +229,10 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
     if (!opening_) opening_ = Opening{edit_.GetPlateRect(), angle_};
   }
   void ForgetUndoneChanges();
-  // Returns what the latest step of its text has pushed away on the page, shared with the step's undo item.
-  // Null once something else has changed the section: only the next step may push again.
-  const std::shared_ptr<editors::Pushes>& GetPushes() const { return pushes_; }
-  void EndPushes() { pushes_.reset(); }
+  // What the latest step of its text pushes away on the page is shared with the step's undo item. Once
+  // something else has changed the section, only the next step may push again.
   std::shared_ptr<editors::Pushes> BeginPushes() { return pushes_ = std::make_shared<editors::Pushes>(); }
+  void EndPushes() { pushes_.reset(); }
   void CountEdit(editors::EditCount kind, int amount);
   // Called when an event or an undo item has changed the section. Notes are written into their annotation
   // then. Of what an item does, the edit engine tells nobody.

@@ -9,8 +9,8 @@
 //   block      section   kWrittenBack   who draws it
 //   idle       none      clear          the page: its own objects
 //   live       present   clear          this editor
-//   at rest    present   set            the page: new objects, or its own (`returned_`) if all changes were
-//   undone deleted    present   clear          nobody
+//   at rest    present   set            the page: new objects, or its own (`returned_`) if all was undone
+//   deleted    present   clear          nobody
 
 #include <map>
 #include <memory>

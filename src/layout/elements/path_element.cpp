@@ -119,13 +119,17 @@ CJXQDFLR_Rect BoxOfTurnedPath(const CJXQ_PathData& part, const CJXQPDF_PathObjec
 
 }  // namespace
 
-CJXQDFLR_Rect CJXQDFLR_PathElement::PlaceAndClip(const CJXQDFLR_Rect& rect, Space space) const {
+const CJXQDFLR_Rect& CJXQDFLR_PathElement::GetClip(Space space) const {
   std::optional<CJXQDFLR_Rect>& clip = clips_[static_cast<size_t>(space)];
   if (!clip) {
     clip = link()->GetVisibleBBox(space);
     if (clip->IsEmpty()) clip = GetClipRect(space);
   }
-  return (space == Space::kPage ? rect.Transformed(GetMatrix()) : rect).Intersection(*clip);
+  return *clip;
+}
+
+CJXQDFLR_Rect CJXQDFLR_PathElement::PlaceAndClip(const CJXQDFLR_Rect& rect, Space space) const {
+  return (space == Space::kPage ? rect.Transformed(GetMatrix()) : rect).Intersection(GetClip(space));
 }
 
 CJXQDFLR_Rect CJXQDFLR_PathElement::CalcBBox(Space space) const {
@@ -150,9 +154,7 @@ CJXQDFLR_Rect CJXQDFLR_PathElement::CalcPartRect(int index, Space space) const {
     const CJXQ_PathData part = index < counts_.Segments()
                                    ? anatomy->ExtractPathParts(CJXQDFLR_IntRange::At(index))
                                    : anatomy->ExtractPathShape(index - counts_.Segments());
-    const CJXQDFLR_Rect visible = link()->GetVisibleBBox(space);
-    return BoxOfTurnedPath(part, GetPathObject(), GetMatrix())
-        .Intersection(visible.IsEmpty() ? GetClipRect(space) : visible);
+    return BoxOfTurnedPath(part, GetPathObject(), GetMatrix()).Intersection(GetClip(space));
   }
   return PlaceAndClip(index < counts_.Segments() ? anatomy->GetPathPartRangeRect({index, index + 1})
                                                  : anatomy->GetPathShapeRect(index - counts_.Segments()),

@@ -98,6 +98,7 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   void ResetCaches();
   CJXQDFLR_Rect GetPartRect(int index, Space space) const;
   CJXQDFLR_Rect CalcPartRect(int index, Space space) const;
+  const CJXQDFLR_Rect& GetClip(Space space) const;
   CJXQDFLR_Rect PlaceAndClip(const CJXQDFLR_Rect& rect, Space space) const;
 
   PartCounts counts_;

@@ -24,6 +24,7 @@ void MoveEntries(CJXQPDF_Dictionary& annotation, CJXQ_PointF by) {
     if (const CJXQPDF_Array* const places = annotation.GetArrayFor(key))
       annotation.SetFor(key, MovePlaces(*places, by, stride));
   }
+  annotation.MarkChanged();
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/text/bidi_runs.h"
+#include "base/utf8.h"
 #include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/thai_forms.h"
@@ -31,8 +32,8 @@ const GlyphFacts& GlyphTable::operator[](uint32_t code) {
   glyph.text = mapper_ ? mapper_->GetUnicode(font_, code) : font_.UnicodeFromCharCode(code);
   glyph.has_unicode = !glyph.text.empty() && glyph.text[0] != 0;
   if (!glyph.has_unicode) {
-    constexpr char16_t kUnreadable = 0xFFFD;
-    glyph.text.assign(1, code >= ' ' && HasGlyphNumbers() ? kUnreadable : static_cast<char16_t>(code));
+    const bool is_unreadable = code >= ' ' && HasGlyphNumbers();
+    glyph.text.assign(1, is_unreadable ? base::kReplacementCharacter : static_cast<char16_t>(code));
   }
   glyph.is_mark = glyph.has_unicode && (IsThaiCombiningChar(glyph.text[0]) || IsArabicMark(glyph.text[0]));
   glyph.is_right_to_left = base::DirectionOf(glyph.text[0]) == base::BidiDirection::RightToLeft;

@@ -18,6 +18,8 @@ using Element = CJXQDFLR_StructureElement;
 using base::BidiDirection;
 using base::BidiRun;
 
+constexpr char32_t kRightToLeftMark = 0x200F;  // stands in wide gaps of lines that are read from the right
+
 // What the line shows, from left to right when it stands upright.
 class DisplayedText {
  public:
@@ -85,7 +87,6 @@ class DisplayedText {
 
   void AddText(Element& child, CJXQDFLR_ContentElement& element, size_t unit, bool is_leftwards) {
     constexpr float kLeastGap = 0.12f, kLeastWideGap = 2.0f;  // of the line's height
-    constexpr char32_t kRightToLeftMark = 0x200F;
     const CJXQDFLR_FloatRange place = line_.Along(element);
     if (end_) {
       const float gap = std::max(place.lo - end_->hi, end_->lo - place.hi);
@@ -163,7 +164,11 @@ void CutOffPunctuation(LineEdit& line) {
 
 }  // namespace
 
-std::u32string DisplayedTextOf(const LineEdit& line) { return DisplayedText(line).text(); }
+std::u32string DisplayedTextOf(const LineEdit& line) {
+  std::u32string text = DisplayedText(line).text();
+  std::erase(text, kRightToLeftMark);  // it is no word
+  return text;
+}
 
 void SortAsRead(LineEdit& line) {
   for (Element* child : line.children) {

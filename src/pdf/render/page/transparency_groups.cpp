@@ -4,13 +4,11 @@
 // PlanGroup finds out who needs that. What such a group draws on depends on its kind:
 //
 //   isolated       an empty buffer
-//   not isolated   an empty buffer too, as long as its objects only shine through. If they blend with what
-//   lies
-//                  beneath (`sees_backdrop`), a copy of that, which RemoveBackdrop takes out again
-//                  afterwards; not so if the group blends as a whole
+//   not isolated   an empty buffer too, as long as its objects only shine through. If they blend with
+//                  what lies beneath (`sees_backdrop`), a copy of that, which RemoveBackdrop takes out
+//                  again afterwards; not so if the group blends as a whole
 //   knockout       as above. Each object first puts back what the buffer held when the group began
-//   (KnockOut),
-//                  so that the earlier objects don't show through it
+//                  (KnockOut), so that the earlier objects don't show through it
 //
 // A form that is no group has no buffer, unless it has a soft mask. Its objects have inherited that mask, and
 // must not apply it again: `masked_form_state` tells them.
