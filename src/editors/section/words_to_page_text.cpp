@@ -75,9 +75,7 @@ struct Inherited {
     object.content_marks = marks;
   }
 
-  // The spacing of lines is a mean. Texts joined in a cell come to stand half a hundredth of their size off:
-  // by 0.06 for letters of 12 units, about which rounding must not decide.
-  static constexpr float kSamePlace = 0.063f;
+  static constexpr float kSamePlace = 0.06f;  // the spacing of lines is a mean
 
   bool HasTextAt(CJXQ_PointF point) const {
     return std::ranges::any_of(origins, [&](CJXQ_PointF origin) {

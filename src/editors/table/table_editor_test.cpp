@@ -219,8 +219,9 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
   // Joins texts that need not move for that, and types into an empty cell that grows.
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/1235, /*step_count=*/20);
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/1578, /*step_count=*/36);
-  // Joins texts that come to stand almost where they stood.
+  // Joins texts whose font grows taller later.
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/2964, /*step_count=*/37);
+  if (!HasFatalFailure()) EditAtRandom(/*seed=*/1981, /*step_count=*/40);
   // Types into a cell that is narrower than its paddings.
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/7841, /*step_count=*/62);
   // Splits a cell with a word that is wider than the parts.

@@ -30,14 +30,18 @@ bool DrawsChar(const CJXQPDF_Font& font, int glyph, char32_t character, FontChar
 
 }  // namespace
 
+pdf::FontExtent IJXQ_Edit_FontMap::GetFontExtent(int index) {
+  const pdf::FontPtr font = GetFontByIndex(index);
+  return font ? pdf::FontExtent{font->GetAscent(), font->GetDescent()} : pdf::FontExtent{};
+}
+
 CJXQ_Edit_Provider::KnownFont& CJXQ_Edit_Provider::Known(int font_index) {
   pdf::FontPtr font = fonts_.GetFontByIndex(font_index);
   if (!font) return missing_;
   if (font_index >= std::ssize(known_)) known_.resize(font_index + 1);
   KnownFont& known = known_[font_index];
   if (known.font != font) {  // new, or another one was removed
-    const int ascent = font->GetAscent(), descent = font->GetDescent();
-    known = {.font = std::move(font), .ascent = ascent, .descent = descent, .widths = {}};
+    known = {.font = std::move(font), .extent = fonts_.GetFontExtent(font_index), .widths = {}};
   }
   return known;
 }
@@ -61,9 +65,9 @@ pdf::GlyphBox CJXQ_Edit_Provider::GetCharBBox(int font_index, char32_t character
   return code == kNoCharCode ? pdf::GlyphBox{} : font->GetCharBox(code);
 }
 
-int CJXQ_Edit_Provider::GetFontAscent(int font_index) { return Known(font_index).ascent; }
+int CJXQ_Edit_Provider::GetFontAscent(int font_index) { return Known(font_index).extent.ascent; }
 
-int CJXQ_Edit_Provider::GetFontDescent(int font_index) { return Known(font_index).descent; }
+int CJXQ_Edit_Provider::GetFontDescent(int font_index) { return Known(font_index).extent.descent; }
 
 int CJXQ_Edit_Provider::GetFaceAscender(int font_index) {
   const KnownFont& known = Known(font_index);

@@ -27,11 +27,11 @@ class CJXQ_Edit_Provider final : public IJXQPDF_VariableText_Provider {
   bool IsCharSupported(int font_index, char32_t character, uint32_t code) override;
 
  private:
-  // A text asks for the same few characters again and again. Fonts grow taller as pages are measured with
-  // them: lines that are set anew, as after undoing, must not.
+  // A text asks for the same few characters again and again. Its lines stay as high as they are, though fonts
+  // grow taller.
   struct KnownFont {
     pdf::FontPtr font;
-    int ascent = 0, descent = 0;
+    pdf::FontExtent extent;
     std::unordered_map<char32_t, int> widths;
   };
   KnownFont& Known(int font_index);

@@ -17,6 +17,11 @@ namespace pdf {
 
 using FontPtr = std::shared_ptr<CJXQPDF_Font>;
 
+// In thousandths of the font size.
+struct FontExtent {
+  int ascent = 0, descent = 0;
+};
+
 }  // namespace pdf
 
 // Whoever edits text brings one of these. For what a map does not know it returns -1, null or nothing.
@@ -28,6 +33,9 @@ class IJXQ_Edit_FontMap {
 
   virtual pdf::FontPtr GetFontByIndex(int index) = 0;
   virtual int GetFontCount() = 0;
+  // Fonts grow taller as pages are measured with them. A map that several texts share keeps what it has said
+  // first, lest their lines depend on when they are set.
+  virtual pdf::FontExtent GetFontExtent(int index);
   // The name by which content calls the font; empty if there is none.
   virtual CJXQ_ByteString GetFontAlias(int index) = 0;
   virtual pdf::FontCharset GetFontCharset(int /*index*/) { return pdf::FontCharset::kDefault; }

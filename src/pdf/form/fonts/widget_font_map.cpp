@@ -156,13 +156,20 @@ int CPWL_FontMap::AddEntry(const FontPtr& font, FontCharset charset, std::string
     name.Remove(' ');
     name += CJXQ_ByteString::Format("_%02X", static_cast<unsigned>(charset));
   }
-  entries_.push_back({font, charset, FreeAlias(name, entries_), {}});
+  entries_.push_back({font, charset, FreeAlias(name, entries_), {}, {}});
   return GetFontCount() - 1;
 }
 
 FontPtr CPWL_FontMap::GetFontByIndex(int index) {
   const Entry* const entry = At(index);
   return entry ? entry->font : nullptr;
+}
+
+pdf::FontExtent CPWL_FontMap::GetFontExtent(int index) {
+  Entry* const entry = At(index);
+  if (!entry) return {};
+  if (!entry->extent) entry->extent = IJXQ_Edit_FontMap::GetFontExtent(index);
+  return *entry->extent;
 }
 
 CJXQ_ByteString CPWL_FontMap::GetFontAlias(int index) {

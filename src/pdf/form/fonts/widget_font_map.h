@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 
 #include "pdf/edit/font_map.h"
@@ -28,6 +29,7 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
 
   pdf::FontPtr GetFontByIndex(int index) override;
   int GetFontCount() override { return static_cast<int>(entries_.size()); }
+  pdf::FontExtent GetFontExtent(int index) override;
   CJXQ_ByteString GetFontAlias(int index) override;
   pdf::FontCharset GetFontCharset(int index) override;
   int FindFontByDictionary(const CJXQPDF_Dictionary* font) override;
@@ -72,6 +74,7 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
     pdf::FontCharset charset;
     CJXQ_ByteString alias;
     std::unordered_map<char32_t, uint32_t> codes;  // kNoCharCode for what it cannot show
+    std::optional<pdf::FontExtent> extent;         // once a text has asked for it
   };
   Entry* At(int index);
   int IndexOf(const CJXQPDF_Font* font) const;
