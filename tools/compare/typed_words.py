@@ -62,14 +62,14 @@ def first_word_of_longest_paragraph(page):
 
 
 def in_reading_order(words):
-    """As one text. What a hyphen or slash has parted at a line's end may be joined behind it."""
+    """As one text. What a hyphen or slash has parted at a line's end may be joined behind it, and the hyphen may go."""
     rows = []
     for word in sorted(words, key=lambda w: w.bottom):
         if not rows or word.bottom - rows[-1][0].bottom > 0.4 * (word.bottom - word.top):
             rows.append([])
         rows[-1].append(word)
     text = " ".join(w.text for row in rows for w in sorted(row, key=lambda w: w.left))
-    return re.sub("([-/\u00ad\u2010\u2013\u2014]) ", r"\1", text).split()
+    return re.sub("([/\u2013\u2014]) ", r"\1", re.sub("[-\u00ad\u2010] ?", "", text)).split()
 
 
 def in_place(word, words):

@@ -10,6 +10,7 @@
 #include "base/numbers.h"
 #include "base/text/unicode_classes.h"
 #include "editors/section/block_lines.h"
+#include "editors/section/line_end_hyphens.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
 #include "pdf/edit/list_labels.h"
@@ -288,7 +289,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
                                  IsOpeningPunctuation(assembled.words.back().character))) {
       content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(line.alignment)});
     }
-    if (!ended && !is_last) JoinToNextLine(assembled.words);
+    if (!ended && !is_last) {
+      JoinToNextLine(assembled.words);
+      editors::MarkLineEndHyphen(assembled.words, assembled_lines[i + 1].words, *page);
+    }
     const LineBox box = MeasureLine(section, assembled.words);
     const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, assembled.words);
     editors::MirrorRtlRuns(assembled.words);

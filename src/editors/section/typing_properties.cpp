@@ -21,7 +21,8 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
                                                                          : props.extra_advance;
   props.extra_advance = std::max(std::min(props.extra_advance, other), 0.0f);
   props.extra_space = 0;
-  props.style_flags &= ~(pdf::word_style::kLigaturePart | pdf::word_style::kComposition);
+  props.style_flags &=
+      ~(pdf::word_style::kLigaturePart | pdf::word_style::kComposition | pdf::word_style::kLineEndHyphen);
   return props;
 }
 
@@ -32,7 +33,8 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
   props.extra_advance = std::max(props.extra_advance, 0.0f);
   props.char_code = pdf::kNoCharCode;
   if (props.fill_color >> 24 == 0) props.fill_color |= 0xFF000000;
-  props.style_flags &= ~(pdf::word_style::kLigaturePart | pdf::word_style::kOtherText);
+  props.style_flags &=
+      ~(pdf::word_style::kLigaturePart | pdf::word_style::kOtherText | pdf::word_style::kLineEndHyphen);
   props.laid_out = {};
   return props;
 }

@@ -598,7 +598,7 @@ constexpr char kPlainText[] =
     " BT /F 9 Tf 50 300 Td [(No)-400(blanks)] TJ 0 -11 Td (but lines) Tj ET";
 constexpr char kStretchedText[] =
     "BT /F 12 Tf 1 Tc 3 Tw 80 Tz 50 500 Td (Over the hills and far away the) Tj 0 -14 Td 4.1 Tw "
-    "(zebus graze in the sun all) Tj 0 -14 Td 4 Tw (day, and go home at night.) Tj ET "
+    "(zebus graze in the sun al-) Tj 0 -14 Td 4 Tw (ways, and go home at night.) Tj ET "
     "0 0 1 rg BT 100 Tz 0 Tc 0 Tw /F 12 Tf 50 400 Td (1. First item) Tj 0 -14 Td (2. Second item) Tj ET "
     "1 0 0 rg 280 190 50 50 re f 0 g q .5 0 0 .5 0 0 cm BT /F 1 Tf 24 0 0 24 560 400 Tm (Half size) Tj ET Q "
     "BT /F 12 Tf .98 .17 -.17 .98 50 300 Tm (Leaning words) Tj ET BT /F 12 Tf 50 285 Td (i) Tj ET";

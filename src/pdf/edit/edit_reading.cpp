@@ -27,7 +27,8 @@ class WordCollector {
     }
   }
   void Add(const std::optional<CJXQPVT_Word>& word) {
-    if (word && word->character != kZeroWidthSpace) words_.push_back(*word);
+    const bool is_shown = word && word->character != kZeroWidthSpace && !word->props.IsHiddenHyphen();
+    if (is_shown) words_.push_back(*word);
   }
   std::vector<CJXQPVT_Word> Finish() {
     FinishSection();

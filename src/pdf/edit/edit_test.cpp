@@ -74,6 +74,35 @@ TEST(Edit, TextTypedAtTheEndOfAWrappedLineDoesNotJoinTheNextLine) {
   }
 }
 
+// Lines of eight letters.
+TEST(Edit, AHyphenForTheEndOfALineOnlyShowsThere) {
+  TestEdit edit(40, {}, /*rich=*/true);
+  std::vector<CJXQPVT_Word> words;
+  for (const char16_t letter : std::u16string_view(u"ab docu-ment")) {
+    words.push_back({.character = letter, .code_point = letter, .props = {.font_index = 0, .font_size = 10}});
+    if (letter == u'-') words.back().props.style_flags = pdf::word_style::kLineEndHyphen;
+  }
+  edit.InsertWords(words);
+  EXPECT_EQ(edit.Text(), u"ab docu-ment");
+  EXPECT_EQ(edit.GetTotalLines(), 2);
+  edit.SetCaretByIndex(0);
+  edit.InsertText(u"xxxx ", pdf::FontCharset::kDefault, nullptr, &words[0].props);
+  EXPECT_EQ(edit.Text(), u"xxxx ab document");
+  EXPECT_EQ(edit.GetTotalLines(), 2);
+  edit.Undo();
+  EXPECT_EQ(edit.Text(), u"ab docu-ment");
+  edit.Redo();
+
+  // No key seems to do nothing.
+  edit.SetCaretByIndex(14);
+  edit.MoveLeft();
+  edit.MoveLeft();
+  EXPECT_EQ(edit.GetCaretIndex(), 11);
+  edit.MoveRight();
+  edit.Backspace();
+  EXPECT_EQ(edit.Text(), u"xxxx ab docment");
+}
+
 TEST(Edit, ADoubleClickSelectsAWholeWord) {
   TestEdit edit(200, u"die Größe, слово 中文");
   for (const auto& [x, word] : {std::pair(32.f, u"Größe"), {72.f, u"слово"}, {91.f, u""}}) {

@@ -29,10 +29,17 @@ struct CTypeset::Breaker {
     }
     opened = IsOpeningPunctuation(current);
     const int before = section.IsSecondHalf(index - 1) ? index - 2 : index - 1;
+    if (section.IsLineEndHyphen(before)) return;
     if (breaks_anywhere || (index > 0 && CanBreakBetween(section.CodePointAt(before), current))) {
       opportunity = index;
       text_end_there = text_end;
     }
+  }
+
+  // The hyphen is only there if the line ends behind it.
+  void PassHyphen(int index, float end_with_hyphen) {
+    opportunity = index + 1;
+    text_end_there = end_with_hyphen;
   }
 };
 
@@ -50,6 +57,11 @@ int CTypeset::BreakLines(const Rules& rules) const {
       continue;
     }
     const float end = breaker.pen + rules.WidthOf(i);
+    if (section_.IsLineEndHyphen(i)) {
+      if (wraps && i > breaker.line_begin && !rules.IsTooWide(end, room)) breaker.PassHyphen(i, end);
+      ++i;
+      continue;
+    }
     if (wraps) {
       breaker.Look(section_, i);
       breaker.breaks_anywhere = breaker.breaks_anywhere || IsCharMissing(i);

@@ -14,7 +14,7 @@ constexpr float kSameHeight = 0.0001f;
 // Marks stand over or under the letter before them.
 bool BelongsToWordBefore(const CSection& section, int word) {
   const CJXQPVT_WordInfo* const info = section.WordAt(word);
-  return info && (section.ContinuesCluster(word) || IsThaiCombiningChar(info->character));
+  return info && (section.StaysWithPrevious(word) || IsThaiCombiningChar(info->character));
 }
 
 }  // namespace

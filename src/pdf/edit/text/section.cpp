@@ -2,6 +2,8 @@
 
 #include <iterator>
 
+#include "base/text/unicode_classes.h"
+
 char32_t CSection::CodePointAt(int index) const {
   const CJXQPVT_WordInfo* const word = WordAt(index);
   if (!word) return 0;
@@ -13,6 +15,12 @@ char32_t CSection::CodePointAt(int index) const {
     return base::CombineSurrogates(unit, next->character);
   }
   return IsSecondHalf(index) ? 0 : unit;
+}
+
+bool CSection::IsLineEndHyphen(int index) const {
+  const CJXQPVT_WordInfo* const word = WordAt(index);
+  return word && word->props && word->props->HasStyle(pdf::word_style::kLineEndHyphen) &&
+         base::MajorClassOf(CodePointAt(index + 1)) == base::MajorClass::Letter;
 }
 
 int CSection::LineOfWord(int word) const {
@@ -32,7 +40,7 @@ CJXQPVT_WordPlace CSection::NextPlace(const CJXQPVT_WordPlace& place, bool skip_
     return place.line + 1 < LineCount() ? CJXQPVT_WordPlace{section, place.line + 1, -1} : place;
   }
   int word = std::max(place.word + 1, line->begin_word);
-  while (skip_clusters && word < line->end_word && ContinuesCluster(word + 1)) ++word;
+  while (skip_clusters && word < line->end_word && StaysWithPrevious(word + 1)) ++word;
   return {section, place.line, word};
 }
 
@@ -47,7 +55,7 @@ CJXQPVT_WordPlace CSection::PreviousPlace(const CJXQPVT_WordPlace& place, bool s
     return {section, place.line - 1, lines[place.line - 1].end_word};
   }
   int word = place.word;
-  while (skip_clusters && word > line->begin_word && ContinuesCluster(word)) --word;
+  while (skip_clusters && word > line->begin_word && StaysWithPrevious(word)) --word;
   return {section, place.line, word <= line->begin_word ? -1 : std::min(word - 1, line->end_word)};
 }
 

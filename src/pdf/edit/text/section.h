@@ -47,6 +47,7 @@ struct CJXQPVT_WordInfo {
   static constexpr int kPutBack = -2;  // its line, when a change was undone: its baseline offset is right
 
   bool IsLigaturePart() const { return props && props->HasStyle(pdf::word_style::kLigaturePart); }
+  bool IsHiddenHyphen() const { return props && props->IsHiddenHyphen(); }
   float BaselineOffset() const { return props ? props->baseline_offset : 0; }
 };
 
@@ -97,6 +98,13 @@ class CSection {
     const CJXQPVT_WordInfo* const word = WordAt(index);
     return word && (word->continues_cluster || IsSecondHalf(index));
   }
+  // Returns whether no caret stands before the word.
+  bool StaysWithPrevious(int index) const {
+    const CJXQPVT_WordInfo* const word = WordAt(index);
+    return ContinuesCluster(index) || (word && word->IsHiddenHyphen());
+  }
+  // Returns whether the word is a hyphen that has parted a word at the end of a line, and still could.
+  bool IsLineEndHyphen(int index) const;
   bool IsSecondHalf(int index) const {  // of a surrogate pair
     const CJXQPVT_WordInfo* const word = WordAt(index);
     return word && base::IsLowSurrogate(word->character) && index > 0 &&

@@ -64,7 +64,10 @@ bool CTypeset::IsCharMissing(int index) const {
 
 void CTypeset::SplitLines() {
   section_.height = 0;
-  for (CJXQPVT_WordInfo& word : section_.words) word.justify_space = 0;
+  for (int i = 0; i < section_.WordCount(); ++i) {
+    section_.words[i].justify_space = 0;
+    ShowHyphen(i, true);
+  }
   section_.info.has_right_to_left =
       std::ranges::any_of(section_.words, IsRightToLeftChar, &CJXQPVT_WordInfo::character);
   if (section_.words.empty()) {
@@ -102,6 +105,15 @@ void CTypeset::SplitLines() {
   section_.lines.resize(line_count);
 }
 
+void CTypeset::ShowHyphen(int index, bool shows) {
+  CJXQPVT_WordInfo& word = section_.words[index];
+  if (!word.props || !word.props->HasStyle(pdf::word_style::kLineEndHyphen) || word.IsHiddenHyphen() != shows)
+    return;
+  CJXQPVT_WordProps props = *word.props;
+  props.style_flags ^= pdf::word_style::kLigaturePart;
+  word.props = text_.Share(props);
+}
+
 void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_last) {
   if (index >= section_.LineCount()) section_.lines.emplace_back();
   CJXQPVT_LineInfo& line = section_.lines[index];
@@ -111,6 +123,8 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
   line.begin_word = begin;
   line.end_word = end;
   line.width = width;
+  for (int i = begin; i < end; ++i)
+    if (section_.IsLineEndHyphen(i)) ShowHyphen(i, false);
 
   // A lone blank, which an editor may put where text was, keeps the height of that text.
   const bool is_lone_blank =

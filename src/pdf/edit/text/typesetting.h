@@ -41,6 +41,7 @@ class CTypeset {
 
   void SplitLines();
   void SetEmptyLine();
+  void ShowHyphen(int word, bool shows);
   void FinishLine(int line, int begin, int end, float width, bool is_last);
   void AdjustBaselineOffsets(int line_count);
   void AdjustLineOffsets(int line, float growth);
