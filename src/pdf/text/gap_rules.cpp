@@ -16,8 +16,6 @@ namespace pdf {
 
 namespace {
 
-constexpr float kSinFiveDegrees = 0.0872f;
-
 // Lower boxes, in points, are dots and dashes: they say nothing about their line.
 constexpr float kLeastTellingHeight = 4.5f;
 constexpr float kLeastTellingWidth = 0.1f;  // in font sizes
@@ -25,6 +23,10 @@ constexpr float kLeastTellingWidth = 0.1f;  // in font sizes
 // How far the baseline may move within a line, in widths of the wider neighbour.
 constexpr float kGreatestRise = 0.5f;
 constexpr float kGreatestDrop = 0.75f;
+
+constexpr float kLeastShareOfLine = 0.25f;    // of a text's height, if it goes on with the line
+constexpr float kGreatestScriptSize = 0.85f;  // in sizes of the text around it
+constexpr float kLongestScript = 4;           // in font sizes, if its size does not tell
 
 constexpr float kNarrowestSpace = 0.03f;  // in font sizes; one that leaves less room parts nothing
 constexpr float kDenseFlow = 0.8f;        // the share of its extent that text covers along an axis
@@ -95,15 +97,27 @@ Step MeasureStep(const MeasuredText& previous, const MeasuredText& next) {
   return step;
 }
 
-// A superscript or a formula moves the baseline too, but stays within the height of its neighbour.
+// A superscript or a formula moves the baseline too, but stays within the height of its neighbour. Lines
+// askew are levelled for that: their boxes on the page reach into the lines around them.
 bool StaysInBand(const TextGap& gap) {
   const std::optional<Axis> direction = GetObjectDirection(gap.previous);
+  if (!direction || direction != GetObjectDirection(gap.next)) return false;
+  const CJXQ_Matrix to_level =
+      MakeRectCenterRotationMatrix({}, VectorAngleDegrees(WritingVector(gap.previous)), /*reverse=*/true);
   const auto holds = [&](const MeasuredText& text, const MeasuredText& other) {
-    return direction == Axis::X ? text.box.bottom <= other.to_page.f && other.to_page.f <= text.box.top
-                                : text.box.left <= other.to_page.e && other.to_page.e <= text.box.right;
+    const CJXQ_Matrix level = text.to_page * to_level;
+    const CJXQ_FloatRect box = text.object->CalcTextBox(&level);
+    const float baseline = to_level.Transform({other.to_page.e, other.to_page.f}).y;
+    return box.bottom <= baseline && baseline <= box.top;
   };
-  return direction && direction == GetObjectDirection(gap.next) &&
-         (holds(gap.previous, gap.next) || holds(gap.next, gap.previous));
+  return holds(gap.previous, gap.next) || holds(gap.next, gap.previous);
+}
+
+// Text in front of its neighbour is a label beside the lines above and below it. Right-to-left text goes on
+// there.
+bool StepsBehind(const TextGap& gap, const Step& step) {
+  return step.along + gap.previous.last.position < 0 && !gap.previous.last.glyph->is_right_to_left &&
+         !gap.next.first.glyph->is_right_to_left;
 }
 
 bool LeavesBaseline(const TextGap& gap, const Step& step, bool on_one_line) {
@@ -111,8 +125,23 @@ bool LeavesBaseline(const TextGap& gap, const Step& step, bool on_one_line) {
   const float width = std::max(step.last_width, step.next_width);
   const bool moves = step.across > kGreatestRise * width || step.across < -kGreatestDrop * width;
   const float distance = std::abs(step.across);
+  const bool may_be_script =
+      on_one_line || (gap.previous.object->CountItems() > 1 && !StepsBehind(gap, step));
   return moves && (distance >= 1 || distance > std::abs(step.along + gap.previous.last.position)) &&
-         !((on_one_line || gap.previous.object->CountItems() > 1) && StaysInBand(gap));
+         !(may_be_script && StaysInBand(gap));
+}
+
+// An exponent behind an index has little in common with it, but much with their line. Words of one size that
+// stand above each other are two lines, even if a tall sign or a label holds these together.
+bool IsScriptOfLine(const TextGap& gap) {
+  const auto size_of = [](const MeasuredText& text) {
+    return FontSizeOf(text) * Length(WritingVector(text));
+  };
+  const auto [small, large] = std::minmax({size_of(gap.previous), size_of(gap.next)});
+  const float apart = HorizontalGap(gap.previous.box, gap.next.box);
+  const float longest = std::max(gap.previous.box.Width(), gap.next.box.Width());
+  return (small < kGreatestScriptSize * large || longest < kLongestScript * large) && apart <= large &&
+         gap.line_box.VerticalOverlapAtLeast(gap.next.box, kLeastShareOfLine);
 }
 
 // The share of the wider neighbour's width that counts as a space: the wider, the smaller.
@@ -164,9 +193,9 @@ Coverage CoverageAlong(Axis axis, std::vector<CJXQ_FloatRect> boxes) {
 
 GapInsert DecideGapByGeometry(const TextGap& gap, bool on_one_line) {
   if (gap.previous.IsOnlyMarks() || gap.next.IsOnlyMarks()) return GapInsert::None;
-  if (LieOnDifferentLines(gap)) return LineEnd(gap);
   const Step step = MeasureStep(gap.previous, gap.next);
-  if (LeavesBaseline(gap, step, on_one_line)) return LineEnd(gap);
+  const bool goes_on = on_one_line && IsScriptOfLine(gap);
+  if (!goes_on && (LieOnDifferentLines(gap) || LeavesBaseline(gap, step, on_one_line))) return LineEnd(gap);
   if (gap.follows_join_hyphen && gap.next.object->CountItems() == 1 &&
       IsHyphen(gap.next.first.glyph->text[0]))
     return GapInsert::Hyphen;

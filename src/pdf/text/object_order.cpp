@@ -118,6 +118,59 @@ void BringBulletsToTheirLines(OrderedTexts& texts) {
   std::ranges::stable_sort(texts.objects, {}, [&](const PlacedText& text) { return places[text.object]; });
 }
 
+struct LinePiece {
+  std::vector<PlacedText> texts;
+  CJXQ_FloatRect box;
+  bool may_move = true;
+};
+
+bool IsUprightFromTheLeft(const PlacedText& text) {
+  const CJXQ_Matrix m = text.ToPage();
+  return m.a > 0 && std::abs(m.b) < kSinFiveDegrees * m.a && m.d > 0 &&
+         !text.object->GetFont()->IsVerticalCIDFont() &&
+         std::ranges::none_of(text.object->GetUnicodeText(), [](char16_t unit) {
+           return base::DirectionOf(unit) == base::BidiDirection::RightToLeft;
+         });
+}
+
+// A label stands halfway between the rows it belongs to, or was painted after its row. It is read before
+// them.
+void BringLabelsBeforeTheirRows(OrderedTexts& texts) {
+  constexpr float kMaxRise = 0.75f;  // between their baselines, in font sizes
+  constexpr size_t kMaxPieces = 8;   // of a row
+  std::vector<LinePiece> pieces;
+  for (const PlacedText& text : texts.objects) {
+    if (pieces.empty() || !texts.lines.OnSameLine(pieces.back().texts[0].object, text.object))
+      pieces.emplace_back();
+    pieces.back().texts.push_back(text);
+    pieces.back().box.UnionNonEmpty(text.Box());
+    pieces.back().may_move &= IsUprightFromTheLeft(text) && !IsLoneBullet(*text.object);
+  }
+  const auto share_row = [](const LinePiece& a, const LinePiece& b) {
+    const auto size_of = [](const LinePiece& piece) {
+      return std::abs(piece.texts[0].object->GetFontSize() * piece.texts[0].ToPage().d);
+    };
+    return std::abs(a.texts[0].Position().y - b.texts[0].Position().y) <
+           kMaxRise * std::min(size_of(a), size_of(b));
+  };
+  bool moved = false;
+  for (size_t i = 1; i < pieces.size(); ++i) {
+    const LinePiece& label = pieces[i];
+    const auto passes = [&](const LinePiece& row) {
+      return label.may_move && row.may_move && !label.box.IsEmpty() && label.box.right <= row.box.left &&
+             share_row(label, row);
+    };
+    size_t place = i;
+    while (place > 0 && i - place < kMaxPieces && passes(pieces[place - 1])) --place;
+    if (place == i || (place > 0 && share_row(label, pieces[place - 1]))) continue;
+    std::rotate(pieces.begin() + place, pieces.begin() + i, pieces.begin() + i + 1);
+    moved = true;
+  }
+  if (!moved) return;
+  texts.objects.clear();
+  for (LinePiece& piece : pieces) std::ranges::move(piece.texts, std::back_inserter(texts.objects));
+}
+
 std::vector<PlacedText> InContentOrder(const CJXQPDF_Page& page) {
   std::vector<PlacedText> kept;
   for (const PlacedText& text : CollectTextObjects(page)) {
@@ -151,6 +204,7 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, bool sort_line_objects) {
     texts.objects.push_back(text);
   }
   BringBulletsToTheirLines(texts);
+  BringLabelsBeforeTheirRows(texts);
   if (sort_line_objects && !merge.HasThaiText()) SortLineObjects(texts, page);
   return texts;
 }

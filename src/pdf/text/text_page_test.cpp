@@ -83,6 +83,13 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "• one|• two|b1|b2"},
       {"a superscript", "(ab) Tj 12 4 Td /M 6 Tf (2) Tj 3.6 -4 Td /M 10 Tf (c) Tj", "ab2c"},
       {"a power of one letter", "(x) Tj /M 6 Tf 6 3.5 Td (2) Tj /M 10 Tf 3.6 -3.5 Td ( is) Tj", "x2 is"},
+      {"an exponent behind an index",
+       "(SO) Tj /M 6 Tf 12 -2 Td (4) Tj 3.6 6 Td (2-) Tj /M 10 Tf 7.2 -4 Td ( is) Tj", "SO42- is"},
+      {"a raised number behind a full stop",
+       "(end) Tj 18 0 Td (.) Tj /M 6 Tf 6 4.5 Td (1) Tj /M 10 Tf 3.6 -4.5 Td ( Then) Tj", "end.1 Then"},
+      {"a label halfway between its rows", "0 -6 Td (name) Tj 60 6 Td (row 1) Tj 0 -12 Td (row 2) Tj",
+       "name row 1|row 2"},
+      {"a label painted last", "60 0 Td (yes) Tj 60 0 Td (no) Tj -120 0 Td (wet?) Tj", "wet? yes no"},
       {"bullets that claim the line above",
        "/H 10 Tf (*) Tj /M 10 Tf 12 0 Td (on) Tj 12 0 Td (e) Tj "
        "/H 10 Tf -24 -14 Td (*) Tj /M 10 Tf 12 0 Td (tw) Tj 12 0 Td (o) Tj",
@@ -95,6 +102,9 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"turned, by letters", "0 1 -1 0 50 50 Tm (u) Tj 6 0 Td (p) Tj -6 -12 Td (on) Tj", "up|on"},
       {"upside down", "-1 0 0 -1 150 50 Tm (one) Tj 24 0 Td (two) Tj", "one two"},
       {"a skewed scan", "1 -.002 0 1 20 150 Tm (one) Tj 1 .002 0 1 20 138 Tm (two) Tj", "one|two"},
+      {"lines askew that rise into each other",
+       "1 .05 -.05 1 20 100 Tm (a long line of text) Tj 1 .05 -.05 1 20.6 88 Tm (and the next one) Tj",
+       "a long line of text|and the next one"},
       {"a replacement", "/Span<</ActualText(ten)>>BDC (1) Tj (0) Tj EMC (th) Tj", "tenth"},
       {"tabs as replacements",
        "(To:) Tj /Span<</ActualText<FEFF0009>>>BDC 0 -12 Td ( ) Tj EMC 60 0 Td (one) Tj "

@@ -20,6 +20,7 @@ inline bool AnglesNearlyEqual(float a, float b) { return std::abs(std::remainder
 namespace pdf {
 
 inline constexpr float kEdgeTolerance = 0.0001f;
+inline constexpr float kSinFiveDegrees = 0.0872f;
 
 // Shares of the smaller box's height or width.
 inline constexpr float kSameRowOverlap = 0.4f;
