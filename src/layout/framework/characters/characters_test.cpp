@@ -126,10 +126,27 @@ TEST(ListLabels, Values) {
 
 TEST(TextRecognizers, FirstWord) {
   // Each text's word ends at the bar.
-  for (const Text marked :
-       {u"Fig 1.| Text", u"Chapter| 1", u"FIG| 1", u"to be| or", u"  well-|known", u"中|文", u"中。”|文",
-        u"12| a", u"1.2|节", u"- |item", u"-item| a", u"•| a", u"(note)| a", u"abc|中", u"word|",
-        u"новый| текст", u"в нем| и", u"שלום| עולם", u"السلام| عليكم"}) {
+  for (const Text marked : {u"Fig 1.| Text",
+                            u"Chapter| 1",
+                            u"FIG| 1",
+                            u"to be| or",
+                            u"  well-|known",
+                            u"s'ouvrent| avant",
+                            u"www.example.org/a| b",
+                            u"中|文",
+                            u"中。”|文",
+                            u"12| a",
+                            u"1.2|节",
+                            u"- |item",
+                            u"-item| a",
+                            u"•| a",
+                            u"(note)| a",
+                            u"abc|中",
+                            u"word|",
+                            u"новый| текст",
+                            u"в нем| и",
+                            u"שלום| עולם",
+                            u"السلام| عليكم"}) {
     std::u16string text(marked);
     const size_t end = text.find(u'|');
     CJXQDFLR_TxtRcgr_Wordbreak recognizer;

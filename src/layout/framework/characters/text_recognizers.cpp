@@ -49,6 +49,10 @@ int CJXQDFLR_TxtRcgr_Wordbreak::Read(char32_t c) {
                                           : ends_if(letter || cjk || space);
     case kAfterClosingQuote:
       return ends_if(letter || cjk || space);
+    case kAfterWordAndMark:
+      return letter ? Enter(state_, kAddress) : ends_if(cjk || space);
+    case kAddress:
+      return ends_if(cjk || space);
     case kAfterCornerBracket:
       return cjk ? Enter(state_, kIdeograph) : kMore;
     case kAfterDash:
@@ -79,7 +83,8 @@ int CJXQDFLR_TxtRcgr_Wordbreak::ReadInWord(char32_t c) {
   if (base::IsAsciiLower(c) && state_ == kOneLetter) return Enter(state_, kTwoLetters);
   if (base::IsAsciiLower(c) && state_ == kTwoLetters) return Enter(state_, kThreeLetters);
   if (IsWordLetter(c)) return Enter(state_, kWord);
-  if (Is(c, CharClass::OtherPunctuation)) return Enter(state_, kAfterPunctuation);
+  if (c == '\'') return Enter(state_, kWord);
+  if (Is(c, CharClass::OtherPunctuation)) return Enter(state_, kAfterWordAndMark);
   if (Is(c, CharClass::Space))
     return state_ == kWord || state_ == kAfterShortWord ? kWordEnded : Enter(state_, kAfterShortWord);
   if (base::IsCjk(c)) return kWordEnded;

@@ -68,6 +68,8 @@ class CJXQDFLR_TxtRcgr_Wordbreak final : public CJXQDFLR_TextRecognizer {
     kTwoLetters,
     kThreeLetters,
     kAfterShortWord,
+    kAfterWordAndMark,
+    kAddress,  // which is not divided, not even behind its hyphens
     kAfterHyphen,
     kIdeograph,
     kAfterPunctuation,
