@@ -39,6 +39,12 @@ std::vector<StructureList> SplitAtLargerSteps(const StructureList& lines) {
   });
 }
 
+bool RunsDownwards(const StructureList& lines) {
+  return std::ranges::adjacent_find(lines, [](const auto* line, const auto* next) {
+           return StepDown(*line, *next) <= 0;
+         }) == lines.end();
+}
+
 bool StandsBeside(const CJXQDFLR_StructureElement& label, const StructureList& text) {
   const float middle = HeightOf(label).Center();
   return HeightOf(*text.back()).lo < middle && middle < HeightOf(*text.front()).hi;
@@ -66,7 +72,7 @@ Visit StepReadLabelsWithTheirTexts(CJXQDFLR_StructureElement& element, ColumnWor
   const StructureList labels(Children(label_column).begin(), Children(label_column).end());
   const std::vector<StructureList> texts =
       SplitAtLargerSteps({Children(text_column).begin(), Children(text_column).end()});
-  if (labels.size() < 2 ||
+  if (labels.size() < 2 || !RunsDownwards(labels) ||
       !std::ranges::equal(labels, texts, [](const auto* label, const StructureList& text) {
         return StandsBeside(*label, text);
       }))

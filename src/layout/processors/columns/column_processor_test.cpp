@@ -244,13 +244,21 @@ TEST(ColumnProcessor, UpsideDownColumnsAreReadFromTheRight) {
     for (const float angle : {0.0f, 180.0f}) {
       test::TestPage page(500, 300, edition);
       for (const float x : {20.0f, 260.0f}) {
-        const float pitch = x < 100 ? 14 : 15;  // lines in rows would be a table
-        for (float y = 240; y > 60; y -= pitch)
-          page.Text("a line of the column",
-                    {.x = angle > 0 ? x + 144 : x, .y = y, .size = 12, .angle = angle});
+        const float pitch = edition == Edition::Full && x < 100 ? 14 : 15;  // there, rows would be a table
+        bool is_odd = false;
+        for (float y = 240; y > 60; y -= pitch, is_odd = !is_odd)
+          page.Text(is_odd ? "a line of the column" : "and another one", {.x = angle > 0 ? x + 100 : x,
+                                                                          .y = angle > 0 ? 300 - y : y,
+                                                                          .size = 12,
+                                                                          .angle = angle,
+                                                                          .font = "Helvetica"});
       }
-      const ElementList texts = GetContentElementsDeep(*page.Recognize().root);
-      EXPECT_EQ(BoxOf(*texts.front()).left > BoxOf(*texts.back()).left, angle > 0);
+      std::string order;
+      for (const CJXQDFLR_ContentElement* text : GetContentElementsDeep(*page.Recognize().root)) {
+        const char column = BoxOf(*text).left < 240 ? 'l' : 'r';
+        if (order.empty() || order.back() != column) order += column;
+      }
+      EXPECT_EQ(order, angle > 0 ? "rl" : "lr");
     }
   }
 }
