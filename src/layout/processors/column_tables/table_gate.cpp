@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <deque>
 
+#include "layout/columnsplit/lines/kinds/labels.h"
+#include "layout/elements/text/element_texts.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/section_neighbours.h"
 #include "layout/framework/fonts/font_utils.h"
@@ -214,6 +216,27 @@ bool IsTextWithNotes(const CJXQDFLR_StructureElement& set) {
          std::ranges::all_of(columns, [&](const CJXQDFLR_StructureElement* column) {
            return column == &text || (width(column) <= kNarrow * width(&text) &&
                                       MeanFontSize(*column).value_or(*size) <= kSmaller * *size);
+         });
+}
+
+//   1. Boats     4. Nets
+//   2. Crews     5. Ropes
+//   3. Sails     6. Tar
+bool AreListsSideBySide(const CJXQDFLR_StructureElement& set) {
+  constexpr int kLeastItems = 3;
+  const Edition edition = set.GetRecognizeContext().edition();
+  const StructureSpan columns = Children(set);
+  return columns.size() > 1 && std::ranges::all_of(columns, [&](CJXQDFLR_StructureElement* column) {
+           int items = 0;
+           CJXQ_WideString last;
+           for (const CJXQDFLR_StructureElement* line :
+                CollectTopmostLineLikeElements(*column, kDefaultFontSize)) {
+             const auto label = ColumnSplit::ReadItemLabel(GetStructureElementText(*line));
+             if (!label || (items > 0 && !ColumnSplit::DoItemLabelsFollow(last, *label, edition))) continue;
+             last = *label;
+             ++items;
+           }
+           return items >= kLeastItems;
          });
 }
 

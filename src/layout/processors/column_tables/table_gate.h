@@ -21,6 +21,8 @@ bool IsTableLikeColumnSet(const ColumnSetFacts& facts);
 bool HasMeasurableColumns(const CJXQDFLR_StructureElement& element, WritingDirection direction);
 // Returns whether it is running text with notes in its margin, which are set in smaller type.
 bool IsTextWithNotes(const CJXQDFLR_StructureElement& set);
+// Returns whether each column is a list, whose bullets are equal or whose numbers count on.
+bool AreListsSideBySide(const CJXQDFLR_StructureElement& set);
 // Returns whether there are only groups and columns of text, on grounds at most.
 bool HasOnlyColumnContent(const CJXQDFLR_StructureElement& element, float line_height);
 bool IsOutsideTableOrFigure(const CJXQDFLR_StructureElement& element);

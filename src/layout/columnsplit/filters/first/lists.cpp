@@ -11,6 +11,7 @@
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/cuts/parent_columns.h"
 #include "layout/columnsplit/filters/filters.h"
+#include "layout/columnsplit/lines/kinds/item_columns.h"
 #include "layout/columnsplit/lines/kinds/labels.h"
 #include "layout/columnsplit/lines/kinds/list_lines.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
@@ -174,6 +175,25 @@ bool IsListOfListLines(const GapRun& run) {
          std::max(longest_run, run_of_others) < kLongestBreak;
 }
 
+// ---- Lists side by side
+
+bool PartsLists(const RegionLists& found, const Gap& gap) {
+  return std::ranges::any_of(found.gutters, [&](const ListGutter& gutter) {
+    return RangesOverlap(gutter.gap, gap.Range(), Touching::DoesNotCount) &&
+           RangesOverlap(gutter.rows, gap.RowsAcross(), Touching::DoesNotCount);
+  });
+}
+
+// Behind the labels, or between words: where items are short, these blanks may lie below each other.
+bool IsInsideList(const RegionLists& found, const Gap& gap) {
+  const CJXQDFLR_FloatRange rows = gap.RowsAcross(), before = gap.Before().extent;
+  const bool is_blank = gap.Width() < 0.8f * GetContextMinUnit(gap.Region());
+  return std::ranges::any_of(found.lists, [&](const ItemColumn& list) {
+    return list.labels.lo <= before.lo && (is_blank || list.labels.Contains(before)) &&
+           list.rows.Intersection(rows).Length() > 0.5f * rows.Length();
+  });
+}
+
 // ---- Labels that count on from line to line
 
 bool IsListSymbolSequence(std::span<const ColumnTextLine* const> lines, const CJXQDFLR_FloatRange& labels) {
@@ -240,6 +260,23 @@ bool IsVerse(std::span<const ColumnTextLine> lines, const CJXQDFLR_FloatRange& g
 }
 
 }  // namespace
+
+void PartListsSideBySide(GapRun& run) {
+  const ColumnContext& region = run.Region();
+  if (run.Blocks().empty() || run.Blocks().front().axis != Axis::X) return;
+  const RegionLists& found = ListsIn(region);
+  for (int i = 0; i < run.Ranges().GapCount(); ++i) {
+    if (PartsLists(found, run.GapAt(i))) run.Claim(run.Ranges().GapAt(i));
+  }
+  // The region may be one of several lists that were parted before.
+  const bool is_list = found.lists.size() == 1 && IsInColumnSection(region) &&
+                       found.lists[0].rows.Length() > 0.5f * region.box.Height();
+  if (found.gutters.empty() && !is_list) return;
+
+  const std::vector<int> gaps = run.Find([&](const Gap& gap) { return IsInsideList(found, gap); });
+  // The first column of a table may be numbered too.
+  if (!found.gutters.empty() || std::ssize(gaps) == run.Ranges().GapCount()) run.Close(gaps);
+}
 
 void CJXQDFLR_ListNorm_FOFilter(GapRun& run) {
   LabelColumns labels(run);

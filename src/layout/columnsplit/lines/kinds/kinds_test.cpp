@@ -2,6 +2,7 @@
 
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
+#include "layout/columnsplit/lines/kinds/item_columns.h"
 #include "layout/columnsplit/lines/kinds/labels.h"
 #include "layout/columnsplit/lines/kinds/list_lines.h"
 #include "layout/columnsplit/lines/kinds/option_lines.h"
@@ -85,6 +86,30 @@ TEST(ListMarkers, FollowEachOther) {
       {u"(二)", u"(三)", true}, {u"12", u"12", false},  {u"2.9", u"10", false},  {u".", u"1", false},
   };
   for (const Case& c : cases) EXPECT_EQ(MarkersFollow(c.a, c.b), c.follow);
+}
+
+TEST(RegionLists, HaveGuttersWhereTheyStandSideBySide) {
+  struct Case {
+    const char* what;
+    Drawing drawing;
+    size_t gutters;
+  };
+  const Case cases[] = {
+      {"one list", {"1. boats", "2. crews", "3. sails"}, 0},
+      {"two", {"1. boats     4. nets", "2. crews     5. ropes", "3. sails     6. tar"}, 1},
+      {"a longer item", {"* boats      * nets", "* crews or   * ropes", "  mates      * tar", "* sails"}, 1},
+      {"numbers across", {"1. boats     2. nets", "3. crews     4. ropes", "5. sails     6. tar"}, 0},
+      {"an inner list",
+       {"1.  boats", "    a) nets", "    b) ropes", "    c) tar", "2.  crews", "3.  sails"},
+       0},
+      {"figures", {"1.5 boats    1.5 nets", "2.5 crews    2.5 ropes", "3.5 sails    3.5 tar"}, 0},
+  };
+  for (const Case& c : cases) {
+    for (const Edition edition : kEditions) {
+      TestRegion page(c.drawing, {.edition = edition});
+      EXPECT_EQ(ListsIn(Prepared(page.section())).gutters.size(), c.gutters) << c.what;
+    }
+  }
 }
 
 // ---- Lines

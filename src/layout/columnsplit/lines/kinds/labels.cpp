@@ -1,5 +1,6 @@
 #include "layout/columnsplit/lines/kinds/labels.h"
 
+#include "layout/framework/characters/char_tables.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/keywords.h"
 
@@ -11,6 +12,10 @@ constexpr size_t kLongestLabel = 8;  // with its marks
 std::u16string_view HeadOf(std::u16string_view text) { return text.substr(0, kLongestLabel); }
 
 bool IsMarkOfLabel(char32_t c) { return IsClosePunctuation(c) || IsLeaderDotChar(c) || IsBasicColonChar(c); }
+
+bool IsItemBullet(char32_t c) {
+  return GetCharClassSet(CharClassType::kBullets).Contains(c) || IsPlainBullet(c) || c == U'·';
+}
 
 // "十一" has no digit before its unit.
 std::optional<int> ValueOfLabel(const CJXQ_WideString& label) {
@@ -147,6 +152,28 @@ bool AreLabelsConsecutive(std::span<const TextSegment> segments, Edition edition
     if (!CountsOn(segments[i - 1].text, segments[i].text, edition)) return false;
   }
   return segments.size() >= 2;
+}
+
+// ---- Items
+
+std::optional<CJXQ_WideString> ReadItemLabel(std::u16string_view text) {
+  if (text.size() < 2) return std::nullopt;
+  const bool is_bullet = IsItemBullet(text.front());
+  std::optional<Label> label;
+  if (is_bullet) {
+    label = Label{text.substr(0, 1)};
+  } else {
+    label = ReadMarkedLabel(text);
+    if (!label || !label->has_delimiter) return std::nullopt;
+  }
+  const size_t behind = text.find(label->text) + label->text.size() + !is_bullet;
+  if (behind >= text.size() || IsUnicodeDigit(text[behind]) || IsMarkOfLabel(text[behind]))
+    return std::nullopt;
+  return label->text;
+}
+
+bool DoItemLabelsFollow(const CJXQ_WideString& label, const CJXQ_WideString& next, Edition edition) {
+  return IsItemBullet(label.front()) ? label == next : CountsOn(label, next, edition);
 }
 
 // ---- Numbers of list items

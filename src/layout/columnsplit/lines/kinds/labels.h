@@ -34,6 +34,13 @@ std::vector<TextSegment> ReadLabels(std::span<const LineItem> pieces, LabelPatte
 // Returns whether each label counts on from the one before: A, B, C or 九, 十, 十一. False for a single one.
 bool AreLabelsConsecutive(std::span<const TextSegment> segments, Edition edition);
 
+// Returns what begins an item of a list, with text behind it: "3" of "3. Boats" and "(3) Boats", "•" of "•
+// Boats". "3.5" and "-5" are numbers.
+std::optional<CJXQ_WideString> ReadItemLabel(std::u16string_view text);
+// Returns whether an item with the second label may follow one with the first: equal bullets, or the next
+// number.
+bool DoItemLabelsFollow(const CJXQ_WideString& label, const CJXQ_WideString& next, Edition edition);
+
 // ---- Numbers of list items, read from a stretch of a line
 
 // "3.2", "(4)", "五、"; nothing when other text comes first. A bare number must be all that stands there.

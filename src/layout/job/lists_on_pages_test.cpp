@@ -1,0 +1,74 @@
+// Whole pages with lists that could be taken for something else.
+
+#include <gtest/gtest.h>
+
+#include "layout/elements/tree/tree_walk.h"
+#include "testing/test_page.h"
+
+namespace layout {
+namespace {
+
+using test::TestPage;
+
+// The items of all lists, such as "1.Boats|2.Crews/4.Nets|5.Ropes". A table is "table".
+void AddLists(const CJXQDFLR_StructureElement& element, std::string& lists) {
+  if (element.IsLeaf()) return;
+  if (element.Is(StructureType::kTable)) lists += "table";
+  if (element.Is(StructureType::kListItem)) {
+    if (!lists.empty() && lists.back() != '/') lists += '|';
+    ForEachContentElement(element, [&](const CJXQDFLR_ContentElement& content) {
+      if (content.IsText()) lists += content.GetText().UTF8Encode();
+    });
+    return;
+  }
+  if (element.Is(StructureType::kList) && !lists.empty()) lists += '/';
+  for (const CJXQDFLR_StructureElement* child : Children(element)) AddLists(*child, lists);
+}
+
+TEST(ListsOnPages, StandSideBySide) {
+  struct Case {
+    const char* what;
+    std::vector<std::vector<std::string_view>> rows;  // label, text, label, text
+    std::string_view lists;
+  };
+  const Case cases[] = {
+      {"bullets",
+       {{"*", "Boats", "*", "Nets"},
+        {"*", "Crews", "*", "Ropes"},
+        {"*", "Sails", "*", "Tar"},
+        {"*", "Oars", "*", "Salt"}},
+       "*Boats|*Crews|*Sails|*Oars/*Nets|*Ropes|*Tar|*Salt"},
+      {"the count goes on in the second column",
+       {{"1.", "Boats", "5.", "Nets"},
+        {"2.", "Crews", "6.", "Ropes"},
+        {"3.", "Sails", "7.", "Tar"},
+        {"4.", "Oars", "8.", "Salt"}},
+       "1.Boats|2.Crews|3.Sails|4.Oars/5.Nets|6.Ropes|7.Tar|8.Salt"},
+      {"the count goes on across",
+       {{"1.", "Boats", "2.", "Nets"},
+        {"3.", "Crews", "4.", "Ropes"},
+        {"5.", "Sails", "6.", "Tar"},
+        {"7.", "Oars", "8.", "Salt"}},
+       "1.Boats2.Nets|3.Crews4.Ropes|5.Sails6.Tar|7.Oars8.Salt"},
+  };
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      SCOPED_TRACE(edition == Edition::Full ? "full" : "lite");
+      TestPage page(400, 400, edition);
+      float y = 350;
+      for (const auto& row : c.rows) {
+        constexpr float kPlaces[] = {50, 68, 200, 218};
+        for (size_t i = 0; i < row.size(); ++i)
+          page.Text(row[i], {.x = kPlaces[i], .y = y, .font = "Helvetica"});
+        y -= 14;
+      }
+      std::string lists;
+      AddLists(*page.Recognize().root, lists);
+      EXPECT_EQ(lists, c.lists);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace layout
