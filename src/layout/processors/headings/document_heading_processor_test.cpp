@@ -91,5 +91,15 @@ TEST(DocumentHeading, IsTheBlockThatLooksLikeATitle) {
   EXPECT_EQ(HeadingsOf({heading, title, text, more, last}, u"atitle"), "H Heading. ") << "trusted headings";
 }
 
+TEST(DocumentHeading, IsNoSentenceOfTheTextsSize) {
+  const Block label{"Keys at the desk", {.x = 50, .y = 640}},
+      sentence{"Keys are at the desk.", {.x = 50, .y = 640}};
+  const Block large{"Keys are at the desk.", {.x = 50, .y = 640, .size = 20}},
+      text{"Open from nine", {.x = 50, .y = 560}};
+  EXPECT_EQ(HeadingsOf({label, text}), "H1 Keys at the desk. ");
+  EXPECT_EQ(HeadingsOf({sentence, text}), "");
+  EXPECT_EQ(HeadingsOf({large, text}), "H1 Keys are at the desk.. ");
+}
+
 }  // namespace
 }  // namespace layout

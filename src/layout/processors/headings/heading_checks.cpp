@@ -4,6 +4,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/verdicts.h"
 #include "layout/processors/headings/heading_score.h"
 
@@ -47,13 +48,20 @@ bool IsIndentedAndCentred(const HeadingCandidate& title) {
          FloatNearlyEqual(line.Center(), text.Center(), title.line_size);
 }
 
+// "Please hand in your key at the desk." is a short paragraph, on whatever page it stands.
+bool EndsLikeSentence(const HeadingCandidate& title) {
+  CJXQ_WideString text = TextOfLines(*title.block().element);
+  text.TrimRight();
+  return !text.empty() && IsSentenceEndChar(text.back()) && !IsBasicColonChar(text.back());
+}
+
 bool IsOnSparsePage(const HeadingCandidate& title) {
   constexpr float kSparse = 0.4f;
   constexpr int kMaxLines = 3;
   const int lines = CountTitleLines(title);
   return title.page.page_box.HasArea() &&
          title.page.SectionsProjection().TotalLength() < kSparse * title.page.page_box.Height() &&
-         lines >= 1 && lines <= kMaxLines;
+         lines >= 1 && lines <= kMaxLines && !EndsLikeSentence(title);
 }
 
 bool StandsOutBySize(const HeadingCandidate& title) {
