@@ -14,15 +14,16 @@
 #include "pdf/sdk/page_view.h"
 
 using Section = CJXQPDF_PageSectionEdit;
+using editors::ClippedPath;
 using editors::FixedRule;
 using editors::Neighbour;
 
 namespace editors {
 namespace {
 
+constexpr float kSameHeight = 1.5f;  // of the cells in a row
 constexpr float kTightLines = 6;     // how far the boxes of two lines may overlap
 constexpr float kSharedWidth = 1;    // neighbouring columns may touch
-constexpr float kSameHeight = 1.5f;  // of the cells in a row
 
 float SharedWidth(const CJXQ_FloatRect& rect, float left, float right) {
   return std::min(rect.right, right) - std::max(rect.left, left);
@@ -158,9 +159,65 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
             missing, FloorOf(neighbours[i], rules, floor) - (neighbours[i].bottom - pushed.distances[i]));
     }
     pushed.has_room = missing <= 0 && stays_in_cell;
+    pushed.missing = missing;
     if (missing <= 0) return pushed;
     for (float& distance : pushed.distances) distance = std::max(distance - missing, 0.0f);
   }
+  return pushed;
+}
+
+PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
+                   size_t text_count, const DrawnTable& table, std::span<const FixedRule> rules,
+                   Floors floors) {
+  constexpr float kMostMargin = 6, kTight = 3;
+  constexpr float kNoFloor = -std::numeric_limits<float>::max();
+  const float row_bottom = table.cell.bottom;
+  struct Group {
+    std::vector<size_t> members;
+    std::vector<CJXQ_FloatRect> rects;
+    size_t text_count = 0;
+  } in_cell, outside;
+  std::vector<size_t> below;
+  const std::unordered_set<size_t> drawn_by(table.paths.begin(), table.paths.end());
+  const auto add = [&](Group& group, size_t i) {
+    group.members.push_back(i);
+    group.rects.push_back(neighbours[i]);
+    group.text_count += i < text_count;
+  };
+  float others_need = 0;
+  for (size_t i = 0; i < neighbours.size(); ++i) {
+    if (drawn_by.contains(i)) continue;
+    const CJXQ_PointF centre = neighbours[i].Center();
+    if (!table.rect.ContainsPoint(centre.x, centre.y)) {
+      add(outside, i);
+    } else if (centre.y < row_bottom) {
+      below.push_back(i);
+    } else if (table.cell.ContainsPoint(centre.x, centre.y)) {
+      add(in_cell, i);
+    } else if (const float over = row_bottom - neighbours[i].bottom; i < text_count && over > kTight) {
+      others_need = std::max(others_need, over);
+    }
+  }
+
+  PushedDown pushed{.distances = std::vector<float>(neighbours.size())};
+  const PushedDown mates =
+      PushDown(text, growth, in_cell.rects, in_cell.text_count, {}, {kNoFloor, kNoFloor});
+  float lowest = text.bottom, lowest_now = text.bottom - growth;
+  for (size_t k = 0; k < in_cell.members.size(); ++k) {
+    pushed.distances[in_cell.members[k]] = mates.distances[k];
+    lowest = std::min(lowest, in_cell.rects[k].bottom);
+    lowest_now = std::min(lowest_now, in_cell.rects[k].bottom - mates.distances[k]);
+  }
+  const float margin = std::min(lowest - row_bottom, kMostMargin);
+  float row = std::max({row_bottom + margin - lowest_now, others_need, 0.0f});
+  const float missing = std::min(row, std::max(floors.lowest - (table.rect.bottom - row), 0.0f));
+  PushedDown rest = PushDown(table.rect, row - missing, outside.rects, outside.text_count, rules, floors);
+  pushed.has_room = missing <= 0 && rest.has_room;
+  row = std::max(row - missing - rest.missing, 0.0f);
+  for (size_t k = 0; k < outside.members.size(); ++k)
+    pushed.distances[outside.members[k]] = rest.distances[k];
+  for (const size_t i : below) pushed.distances[i] = row;
+  for (const size_t i : table.paths) pushed.distances[i] = row;
   return pushed;
 }
 
@@ -220,28 +277,14 @@ void MoveRecord(TextBoxBlock& block, const CJXQPDF_PageObjects& page, CJXQ_Point
 
 namespace {
 
-template <class Use>
-void ForEachEdge(const CJXQPDF_PathObject& path, const CJXQ_Matrix& from_page, Use use) {
-  const CJXQ_Matrix matrix = path.matrix * from_page;
-  CJXQ_PointF start, last;
-  for (const CJXQ_PathPoint& point : path.path.GetPoints()) {
-    const CJXQ_PointF here = matrix.Transform(point.position());
-    if (point.kind == pdf::PointKind::Move) start = here;
-    if (point.kind == pdf::PointKind::Line) use(last, here);
-    if (point.close) use(here, start);
-    last = here;
-  }
-}
-
 // The rules of a form or table that are drawn as one path. A frame, or lines under words, are none.
-void AddRulesOf(const CJXQPDF_PathObject& path, const CJXQ_Matrix& from_page, std::vector<FixedRule>& rules) {
-  constexpr float kLevel = 0.5f, kLeastLength = 10, kLeastRow = 6;
+void AddRulesOf(const pdf::PathEdges& edges, std::vector<FixedRule>& rules) {
+  constexpr float kLeastLength = 10, kLeastRow = 6;
   constexpr int kLeastRows = 3;
   std::vector<FixedRule> own;
-  ForEachEdge(path, from_page, [&](CJXQ_PointF a, CJXQ_PointF b) {
-    if (std::abs(a.y - b.y) < kLevel && std::abs(a.x - b.x) > kLeastLength)
-      own.push_back({std::min(a.x, b.x), std::max(a.x, b.x), a.y});
-  });
+  for (const CJXQ_FloatRect& edge : edges) {
+    if (edge.Width() > kLeastLength) own.push_back({edge.left, edge.right, edge.top});
+  }
   std::ranges::sort(own, {}, &FixedRule::y);
   int rows = 0;
   float last = -std::numeric_limits<float>::infinity();
@@ -282,17 +325,12 @@ const void* TextBeside(const CJXQ_FloatRect& comment, std::span<const Neighbour>
 
 }  // namespace
 
-// Texts come first, and what follows another neighbour last.
-std::vector<Neighbour> Section::GetNeighbours() {
-  editors::TextsAround around = controller_ ? controller_->GetTextsAround(*this)
-                                : observer_ ? observer_->GetTextsAround(*this)
-                                            : editors::TextsAround{};
-  for (const CJXQPDF_PageObject* const object : loan_.GetAll()) around.objects.insert(object);
+std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround around) {
   std::vector<Neighbour> neighbours = std::move(around.texts);
   const size_t text_count = neighbours.size();
   const auto texts = [&] { return std::span(neighbours).first(text_count); };
 
-  for (const auto& object : GetPDFPage()->GetObjects()) {
+  for (const auto& object : page_view.PageViewGetPDFPage()->GetObjects()) {
     if (around.objects.contains(object.get())) continue;
     CJXQ_FloatRect shown = object->GetPaintedBox();
     if (!object->clip_path.IsNull()) shown.Intersect(object->clip_path.GetClipBox());
@@ -303,7 +341,7 @@ std::vector<Neighbour> Section::GetNeighbours() {
                           .follows = TextUnder(shown, texts())});
   }
 
-  const CJXQPDF_AnnotList* const annotations = page_view_->GetAnnotList();
+  const CJXQPDF_AnnotList* const annotations = page_view.GetAnnotList();
   for (const pdf::AnnotPtr& annot : annotations ? annotations->GetAnnots() : std::vector<pdf::AnnotPtr>{}) {
     const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
     if (kind == "Popup") continue;  // it moves with what it belongs to
@@ -313,17 +351,25 @@ std::vector<Neighbour> Section::GetNeighbours() {
     neighbours.push_back({.key = &annot->GetDict(),
                           .on_page = box,
                           .move =
-                              [this, annot](CJXQ_PointF by) {
+                              [&page_view, annot](CJXQ_PointF by) {
                                 AnnotMoveBy(*annot, by);
-                                const int index = page_view_->PageViewGetAnnotIndex(
-                                    page_view_->FindAnnotByAnnot(annot.get()));
-                                environment_->GetHost().OnAnnotationChanged(
-                                    page_view_->PageViewGetPageIndex(), index, pdf::AnnotationEvent::Moved);
+                                const int index =
+                                    page_view.PageViewGetAnnotIndex(page_view.FindAnnotByAnnot(annot.get()));
+                                page_view.GetEnvironment().GetHost().OnAnnotationChanged(
+                                    page_view.PageViewGetPageIndex(), index, pdf::AnnotationEvent::Moved);
                               },
                           .follows = text});
   }
   std::ranges::stable_partition(neighbours, [](const Neighbour& neighbour) { return !neighbour.follows; });
   return neighbours;
+}
+
+std::vector<Neighbour> Section::GetNeighbours() const {
+  editors::TextsAround around = controller_ ? controller_->GetTextsAround(*this)
+                                : observer_ ? observer_->GetTextsAround(*this)
+                                            : editors::TextsAround{};
+  for (const CJXQPDF_PageObject* const object : loan_.GetAll()) around.objects.insert(object);
+  return editors::NeighboursOn(*page_view_, std::move(around));
 }
 
 int Section::CountLines() const {
@@ -334,95 +380,187 @@ int Section::CountLines() const {
 
 // ---- Room below ----
 
+namespace editors {
+
+Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text,
+                                        const CJXQ_Matrix& from_page, const CJXQ_FloatRect& page) const {
+  const CJXQ_FloatRect paper = from_page.TransformRect(page);
+  Surroundings around = {.text = text, .rects = {}, .edges = {}, .floors = {}};
+  const float cut = text.bottom - cut_ - row_ / 2;
+  const auto restore = [&](float& y) { y += y < cut ? row_ : 0; };
+  float lowest_text = text.bottom;
+  for (const Neighbour& neighbour : neighbours) {
+    if (neighbour.follows) break;
+    CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
+    pdf::PathEdges edges;
+    if (neighbour.path) edges = pdf::EdgesOf(*neighbour.path, from_page);
+    if (stretched_.contains(neighbour.key)) {
+      restore(rect.bottom);
+      restore(rect.top);
+      for (CJXQ_FloatRect& edge : edges) {
+        restore(edge.bottom);
+        restore(edge.top);
+      }
+    } else if (const auto moved = distances_.find(neighbour.key); moved != distances_.end()) {
+      rect.Translate(0, moved->second);
+      for (CJXQ_FloatRect& edge : edges) edge.Translate(0, moved->second);
+    }
+    around.rects.push_back(rect);
+    around.edges.push_back(std::move(edges));
+    if (!neighbour.is_text) continue;
+    ++around.text_count;
+    if (rect.bottom > paper.bottom) lowest_text = std::min(lowest_text, rect.bottom);
+  }
+  constexpr float kUsualMargin = 36, kLeastMargin = 14;
+  around.floors = {.usual = std::min(lowest_text, paper.bottom + kUsualMargin),
+                   .lowest = std::min(lowest_text, paper.bottom + kLeastMargin)};
+  return around;
+}
+
+PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, float growth) {
+  std::vector<FixedRule> rules;
+  for (size_t i = 0; i < around.rects.size(); ++i) {
+    const bool draws_table = table && std::ranges::count(table->paths, i) > 0;
+    if (!draws_table && !IsBelow(around.rects[i], around.text)) AddRulesOf(around.edges[i], rules);
+  }
+  return table ? GrowRow(around.text, growth, around.rects, around.text_count, *table, rules, around.floors)
+               : PushDown(around.text, growth, around.rects, around.text_count, rules, around.floors);
+}
+
+bool RoomBelow::Move(std::span<const Neighbour> neighbours, const PushedDown& down, const DrawnTable* table,
+                     const CJXQ_FloatRect& text, const CJXQ_Matrix& to_page, Pushes& pushes) {
+  const CJXQ_Matrix from_page = to_page.InverseOrIdentity();
+  const float old_row = row_, cut = table ? table->cell.bottom + kRuleReach : 0;
+  const size_t old_count = pushes.size();
+  for (size_t i = 0; i < neighbours.size(); ++i) {
+    const Neighbour& neighbour = neighbours[i];
+    float distance = 0;
+    if (neighbour.follows) {
+      distance = distances_[neighbour.follows];
+    } else {
+      constexpr float kSteps = 64;  // of a unit: such sums are exact, and all comes back to where it was
+      distance = std::round(down.distances[i] * kSteps) / kSteps;
+    }
+    const float more = distance - distances_[neighbour.key];
+    if (more == 0) continue;
+    Push push = {neighbour.key, more, CJXQ_PointF{to_page.c, to_page.d} * -more};
+    if (table && std::ranges::count(table->paths, i) > 0) {
+      ClippedPath before = {neighbour.path->path, neighbour.path->clip_path};
+      if (!StretchDown(*neighbour.path, from_page, cut - old_row, more)) continue;
+      row_ = distance;
+      cut_ = text.bottom - cut;
+      stretched_.insert(neighbour.key);
+      push.stretch = std::make_shared<Push::Stretch>(
+          std::move(before), ClippedPath{neighbour.path->path, neighbour.path->clip_path});
+    } else {
+      neighbour.move(push.way);
+    }
+    distances_[neighbour.key] = distance;
+    pushes.push_back(std::move(push));
+  }
+  return pushes.size() > old_count;
+}
+
+void RoomBelow::Repeat(std::span<const Neighbour> neighbours, const Pushes& pushes, bool back) {
+  for (const Push& push : pushes) {
+    const auto neighbour = std::ranges::find(neighbours, push.key, &Neighbour::key);
+    if (neighbour == neighbours.end()) continue;
+    const float sign = back ? -1.0f : 1.0f;
+    distances_[push.key] += push.distance * sign;
+    if (push.stretch && neighbour->path) {
+      const ClippedPath& shape = back ? push.stretch->before : push.stretch->after;
+      neighbour->path->path = shape.path;
+      neighbour->path->clip_path = shape.clip;
+      neighbour->path->CalcBoundingBox();
+      row_ = distances_[push.key];
+    } else {
+      neighbour->move(push.way * sign);
+    }
+  }
+}
+
+}  // namespace editors
+
 float Section::GetOutgrowth() const {
   constexpr float kRounding = 1;
   const float growth = edit_.GetPlateRect().bottom - edit_.GetContentRect().bottom;
   return !IsDeleted() && growth > kRounding ? growth : 0;
 }
 
-void Section::Push(const Neighbour& neighbour, float distance, CJXQ_PointF way) {
-  neighbour.move(way);
-  pushed_.distances[neighbour.key] += distance;
+// The box that the text has had, with its present width.
+CJXQ_FloatRect Section::GetOldBox() const {
+  const CJXQ_FloatRect content = GetContentRect(), plate = edit_.GetPlateRect();
+  return {content.left, content.right, plate.bottom, plate.top};
 }
 
-struct Section::RoomBelow {
-  std::vector<Neighbour> neighbours;
-  editors::PushedDown pushed;
-};
-
-// What has to move if the text outgrows its box by so much.
-Section::RoomBelow Section::FindRoomBelow(float growth) {
-  RoomBelow room{.neighbours = GetNeighbours(), .pushed = {}};
-  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
-  const CJXQ_FloatRect paper = from_page.TransformRect(GetPDFPage()->GetBBox());
-  const CJXQ_FloatRect content = GetContentRect(), plate = edit_.GetPlateRect();
-  const CJXQ_FloatRect box{content.left, content.right, plate.bottom, plate.top};
-  std::vector<CJXQ_FloatRect> rects;  // where they would be without this text
-  std::vector<FixedRule> rules;
-  size_t text_count = 0;
-  float lowest_text = plate.bottom;
-  for (const Neighbour& neighbour : room.neighbours) {
-    if (neighbour.follows) break;
-    CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
-    const auto pushed = pushed_.distances.find(neighbour.key);
-    if (pushed != pushed_.distances.end()) rect.Translate(0, pushed->second);
-    rects.push_back(rect);
-    if (neighbour.path && !editors::IsBelow(rect, box)) AddRulesOf(*neighbour.path, from_page, rules);
-    if (!neighbour.is_text) continue;
-    ++text_count;
-    if (rect.bottom > paper.bottom) lowest_text = std::min(lowest_text, rect.bottom);
-  }
-  constexpr float kUsualMargin = 36, kLeastMargin = 14;
-  room.pushed = editors::PushDown(box, growth, rects, text_count, rules,
-                                  {.usual = std::min(lowest_text, paper.bottom + kUsualMargin),
-                                   .lowest = std::min(lowest_text, paper.bottom + kLeastMargin)});
-  return room;
+// The table whose rows have to grow with the text.
+std::optional<editors::DrawnTable> Section::FindTable(const editors::Surroundings& around) const {
+  constexpr float kLarger = 3;
+  const CJXQ_FloatRect& text = around.text;
+  const float line = GetContentRect().Height() / static_cast<float>(std::max(CountLines(), 1));
+  const float height = std::min(line, text.Height());
+  std::optional<editors::DrawnTable> table = editors::FindDrawnTable(
+      {text.left + std::min(height, text.Width()) / 2, text.top - height / 2}, around.edges);
+  if (!table) return {};
+  const bool has_more_cells = table->rect.Width() > table->cell.Width() + kLarger ||
+                              table->rect.Height() > table->cell.Height() + kLarger;
+  // The ground of a single row.
+  const auto is_beside = [&](const CJXQ_FloatRect& other) {
+    return table->cell.ContainsRect(other) && std::abs(other.top - text.top) < editors::kSameHeight;
+  };
+  const bool is_row = table->cell.Height() < text.Height() + 2 * height &&
+                      std::ranges::any_of(std::span(around.rects).first(around.text_count), is_beside);
+  return has_more_cells || is_row ? std::move(table) : std::nullopt;
 }
 
 void Section::MakeRoomBelow() {
   const CJXQPDF_Page* const page = GetPDFPage();
   if (!page || GetAnnot() || IsComposing() || !pushes_) return;
   const float growth = GetOutgrowth();
-  const float old_growth = std::exchange(pushed_.growth, growth);
+  const float old_growth = std::exchange(room_below_.growth, growth);
   if (growth == old_growth) return;
 
-  const auto [neighbours, down] = FindRoomBelow(growth);
-  const CJXQ_Matrix turn = GetTurnedBox().ToPage();
-  bool has_moved = false;
-  for (size_t i = 0; i < neighbours.size(); ++i) {
-    const Neighbour& neighbour = neighbours[i];
-    float distance = 0;
-    if (neighbour.follows) {
-      distance = pushed_.distances[neighbour.follows];
-    } else {
-      constexpr float kSteps = 64;  // of a unit: such sums are exact, and all comes back to where it was
-      distance = std::round(down.distances[i] * kSteps) / kSteps;
-    }
-    const float more = distance - pushed_.distances[neighbour.key];
-    if (more == 0) continue;
-    has_moved = true;
-    pushes_->push_back({neighbour.key, more, CJXQ_PointF{turn.c, turn.d} * -more});
-    Push(neighbour, more, pushes_->back().way);
-  }
-  if (has_moved) RepaintPageArea(page_view_, {}, 0);
-  const float paper_bottom = GetTurnedBox().FromPage().TransformRect(page->GetBBox()).bottom;
+  const std::vector<Neighbour> neighbours = GetNeighbours();
+  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
+  const editors::Surroundings around =
+      room_below_.GetSurroundings(neighbours, GetOldBox(), from_page, page->GetBBox());
+  const std::optional<editors::DrawnTable> table = FindTable(around);
+  const editors::DrawnTable* const growing = table ? &*table : nullptr;
+  const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
+  if (room_below_.Move(neighbours, down, growing, around.text, GetTurnedBox().ToPage(), *pushes_))
+    RepaintPageArea(page_view_, {}, 0);
+  const float paper_bottom = from_page.TransformRect(page->GetBBox()).bottom;
   if (growth > old_growth && (!down.has_room || GetContentRect().bottom < paper_bottom))
     environment_->GetHost().HostTextLacksRoom(page_view_->PageViewGetPageIndex());
 }
 
 void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
-  pushed_.growth = GetOutgrowth();
-  if (pushes.empty() || !GetPDFPage()) return;
-  const std::vector<Neighbour> neighbours = GetNeighbours();
-  for (const editors::Push& push : pushes) {
-    const auto neighbour = std::ranges::find(neighbours, push.key, &Neighbour::key);
-    if (neighbour == neighbours.end()) continue;
-    const float sign = back ? -1.0f : 1.0f;
-    Push(*neighbour, push.distance * sign, push.way * sign);
-  }
+  room_below_.growth = GetOutgrowth();
+  if (!pushes.empty() && GetPDFPage()) room_below_.Repeat(GetNeighbours(), pushes, back);
 }
 
 // ---- Room beside ----
+
+namespace {
+
+// How close the texts of a column come to the rules at its sides. Those that only stand in a wide column tell
+// nothing.
+float MarginOfColumn(const editors::Surroundings& around, const editors::DrawnTable& table, float widest,
+                     float usual) {
+  constexpr float kTouching = 0.5f;
+  float margin = widest;
+  const auto measure = [&](const CJXQ_FloatRect& text) {
+    const float room = std::min(text.left - table.cell.left, table.cell.right - text.right);
+    if (room >= kTouching) margin = std::min(margin, room);
+  };
+  measure(around.text);
+  for (const CJXQ_FloatRect& text : std::span(around.rects).first(around.text_count)) {
+    if (text.bottom > table.rect.bottom && text.top < table.rect.top) measure(text);
+  }
+  return margin < widest ? margin : usual;
+}
+
+}  // namespace
 
 void Section::EndBeforeNeighbours() {
   const RunsOn runs_on = std::exchange(runs_on_, RunsOn::Nothing);
@@ -435,28 +573,43 @@ void Section::EndBeforeNeighbours() {
   const int line_count = is_new ? 1 : CountLines();
   const float height = text.Height() / static_cast<float>(line_count);
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
-  const float page_end = from_page.TransformRect(GetPDFPage()->GetBBox()).right;
-  float end = runs_on == RunsOn::Lines ? plate.right : std::max(plate.right, page_end);
-  const auto stop_at = [&](float x) {
-    if (x > text.right - 1) end = std::min(end, x - kBlank * height);
+  const CJXQ_FloatRect page = from_page.TransformRect(GetPDFPage()->GetBBox());
+  const std::vector<Neighbour> neighbours = GetNeighbours();
+  const editors::Surroundings around =
+      room_below_.GetSurroundings(neighbours, GetOldBox(), from_page, GetPDFPage()->GetBBox());
+  const std::optional<editors::DrawnTable> table = FindTable(around);
+
+  const float margin = table ? MarginOfColumn(around, *table, height, kBlank * height) : 0;
+  const auto blank_before = [&](float x) {
+    const bool is_side = table && (std::abs(x - table->cell.left) < editors::kRuleReach ||
+                                   std::abs(x - table->cell.right) < editors::kRuleReach);
+    return is_side ? margin : kBlank * height;
   };
-  const auto is_beside = [&](float bottom, float top, float overlap) {
-    return bottom < text.top - overlap * height && top > text.bottom + overlap * height;
+  float begin = page.left, end = runs_on == RunsOn::Lines ? plate.right : std::max(plate.right, page.right);
+  const auto stop_at = [&](float left, float right) {
+    if (left > text.right - 1) end = std::min(end, left - blank_before(left));
+    if (right < text.left + 1) begin = std::max(begin, right + blank_before(right));
   };
-  for (const Neighbour& neighbour : GetNeighbours()) {
-    if (neighbour.follows) break;
-    const CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
-    if (!is_beside(rect.bottom, rect.top, 0.25f)) continue;
-    stop_at(rect.left);
-    if (!neighbour.path) continue;
-    ForEachEdge(*neighbour.path, from_page, [&](CJXQ_PointF a, CJXQ_PointF b) {
-      if (std::abs(a.x - b.x) < 1 && is_beside(std::min(a.y, b.y), std::max(a.y, b.y), 0.5f)) stop_at(a.x);
-    });
+  const auto is_beside = [&](const CJXQ_FloatRect& rect, float overlap) {
+    return rect.bottom < text.top - overlap * height && rect.top > text.bottom + overlap * height;
+  };
+  for (size_t i = 0; i < around.rects.size(); ++i) {
+    const CJXQ_FloatRect& rect = around.rects[i];
+    if (!is_beside(rect, 0.25f)) continue;
+    stop_at(rect.left, rect.right);
+    for (const CJXQ_FloatRect& edge : around.edges[i]) {
+      if (edge.Width() < 1 && is_beside(edge, 0.5f)) stop_at(edge.left, edge.right);
+    }
   }
   if (runs_on == RunsOn::Words) return edit_.SetWordRoom(end - plate.left);
   if (line_count > 1) edit_.SetWordRoom(0);
+  if (runs_on == RunsOn::LinesToTheLeft) {
+    if (begin < plate.left) edit_.SetPlateRect({begin, plate.right, plate.bottom, plate.top}, /*paint=*/true);
+    return;
+  }
   // Where no second line fits either, a single one may as well run on.
-  if (end == plate.right || (line_count == 1 && !FindRoomBelow(height).pushed.has_room)) return;
+  const bool has_room = editors::FindRoomBelow(around, table ? &*table : nullptr, height).has_room;
+  if (end == plate.right || (line_count == 1 && !has_room)) return;
   end = std::max(end, is_new ? text.left + kLeastNewLine * height : text.right + editors::kRoundedPlaces);
   if (end < plate.right) edit_.SetPlateRect({plate.left, end, plate.bottom, plate.top}, /*paint=*/true);
 }

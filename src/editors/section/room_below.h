@@ -4,11 +4,16 @@
 // and a single line ends before what stands beside it.
 
 #include <functional>
+#include <map>
+#include <memory>
+#include <set>
 #include <span>
 #include <unordered_set>
 #include <vector>
 
+#include "editors/section/drawn_table.h"
 #include "pdf/page/page.h"
+#include "pdf/sdk/fwd.h"
 #include "pdf/text/merge/merge_records.h"
 
 namespace editors {
@@ -21,6 +26,11 @@ struct Push {
   const void* key;
   float distance;
   CJXQ_PointF way;  // on the page
+  // Of the rules and grounds of a table only what lies below its growing row has moved.
+  struct Stretch {
+    ClippedPath before, after;
+  };
+  std::shared_ptr<const Stretch> stretch = nullptr;
 };
 using Pushes = std::vector<Push>;
 
@@ -29,9 +39,9 @@ struct Neighbour {
   const void* key;         // the same one for as long as the page is open
   CJXQ_FloatRect on_page;  // its box
   std::function<void(CJXQ_PointF by)> move;
-  bool is_text = false;                      // or a table
-  const CJXQPDF_PathObject* path = nullptr;  // that it is
-  const void* follows = nullptr;             // the key of the text that it belongs to
+  bool is_text = false;                // or a table
+  CJXQPDF_PathObject* path = nullptr;  // that it is
+  const void* follows = nullptr;       // the key of the text that it belongs to
 };
 
 // The texts on a page, without the one that is being edited.
@@ -50,6 +60,7 @@ struct FixedRule {
 struct PushedDown {
   std::vector<float> distances;  // one for each neighbour, 0 for those that stay
   bool has_room = true;          // else text covers what follows it
+  float missing = 0;             // by so much what follows could not move
 };
 
 struct Floors {
@@ -62,6 +73,49 @@ struct Floors {
 // moved.
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                     size_t text_count, std::span<const FixedRule> rules, Floors floors);
+
+// The same for a text in a table that is drawn on the page. Its row grows as far as the text needs it, with
+// all that draws the table; the rows below and what follows the table move down.
+PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
+                   size_t text_count, const DrawnTable& table, std::span<const FixedRule> rules,
+                   Floors floors);
+
+// What lies around a text or table, in its axes: where all would be if that had not grown.
+struct Surroundings {
+  CJXQ_FloatRect text;
+  std::vector<CJXQ_FloatRect> rects;  // of the neighbours that follow no other one
+  std::vector<pdf::PathEdges> edges;  // of those that are paths
+  size_t text_count = 0;              // of the first neighbours
+  Floors floors;
+};
+
+// What has to move if the text or table outgrows its first box. `table`, which may be null, surrounds the
+// text.
+PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, float growth);
+
+// What a text or table has moved down so far.
+class RoomBelow {
+ public:
+  // `text` is its first box; the page's box is that on the page.
+  Surroundings GetSurroundings(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text,
+                               const CJXQ_Matrix& from_page, const CJXQ_FloatRect& page) const;
+  // Moves the neighbours to where they shall be, and adds to `pushes` what that takes. Of the paths of
+  // `table`, which may be null, only what lies below its cell moves. Returns whether anything has moved.
+  bool Move(std::span<const Neighbour> neighbours, const PushedDown& down, const DrawnTable* table,
+            const CJXQ_FloatRect& text, const CJXQ_Matrix& to_page, Pushes& pushes);
+  void Repeat(std::span<const Neighbour> neighbours, const Pushes& pushes, bool back);
+
+  float growth = 0;  // beyond the first box
+
+ private:
+  std::map<const void*, float> distances_;  // by the keys of neighbours
+  // The row of a drawn table has grown by so much. Its paths were stretched so far below the first box.
+  float row_ = 0, cut_ = 0;
+  std::set<const void*> stretched_;
+};
+
+// Texts come first, and what follows another neighbour last.
+std::vector<Neighbour> NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround around);
 
 // Moves the object with its clip, if that would cut it off at its new place.
 void MoveObject(CJXQPDF_PageObject& object, CJXQ_PointF by);

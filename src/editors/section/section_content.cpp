@@ -364,6 +364,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
                        /*refresh=*/false);
   if (!is_note && starts_left)
     section.SetRunsOn(has_free_lines ? Section::RunsOn::Lines : Section::RunsOn::Words);
+  if (!is_note && lines.size() == 1 && content.paragraphs[0].alignment == pdf::TextAlignment::Right)
+    section.SetRunsOn(Section::RunsOn::LinesToTheLeft);
   section.AddReplacedObjects(highlights);
   section.AddReplacedObjects(objects);
   return true;

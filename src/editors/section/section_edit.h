@@ -16,7 +16,6 @@
 
 #include <array>
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -120,7 +119,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void SetPlateRect(const CJXQ_FloatRect& rect, bool refresh);
   // Lines that run on have a plate that reaches to the edge of the page; words, only where they are wider
   // than the plate. Once somebody is about to change the text, both end before what stands beside it.
-  enum class RunsOn : uint8_t { Nothing, Words, Lines };
+  // Those set to the right get the room on their left then.
+  enum class RunsOn : uint8_t { Nothing, Words, Lines, LinesToTheLeft };
   void SetRunsOn(RunsOn what);
   void MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
                    const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, Undoable undoable);
@@ -319,10 +319,9 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // ---- room_below.cpp ----
   int CountLines() const;
   float GetOutgrowth() const;  // by how much the text reaches beyond the bottom of its box
-  std::vector<editors::Neighbour> GetNeighbours();
-  struct RoomBelow;
-  RoomBelow FindRoomBelow(float growth);
-  void Push(const editors::Neighbour& neighbour, float distance, CJXQ_PointF way);
+  std::vector<editors::Neighbour> GetNeighbours() const;
+  CJXQ_FloatRect GetOldBox() const;
+  std::optional<editors::DrawnTable> FindTable(const editors::Surroundings& around) const;
   void EndBeforeNeighbours();
 
   // ---- section_input.cpp ----
@@ -354,10 +353,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   };
   std::optional<Opening> opening_;
   std::shared_ptr<editors::Pushes> pushes_;
-  struct {
-    float growth = 0;
-    std::map<const void*, float> distances;  // by the keys of neighbours
-  } pushed_;
+  editors::RoomBelow room_below_;
   bool has_free_lines_ = false;       // with room behind them, at first
   RunsOn runs_on_ = RunsOn::Nothing;  // to the edge of the page
   bool is_vertical_ = false;

@@ -136,56 +136,6 @@ void FillCell(const Element& element, LrTableDataCell& cell) {
   }
 }
 
-// How the content lies between two inner edges: what is left free on either side, of which the greater part
-// is no padding, and on which side it lies.
-struct Fit {
-  float start, end;
-  int side;  // -1: at the start; 0: in the middle; 1: at the end
-};
-
-Fit FitBetween(float inner_start, float inner_end, float content_start, float content_end) {
-  constexpr float kTolerance = 0.0001f;
-  const float middle = (inner_start + inner_end) / 2;
-  const float before = std::max(content_start - inner_start, 0.0f);
-  const float after = std::max(inner_end - content_end, 0.0f);
-  const auto is_centred = [](float a, float b) { return (a + b) / 4 - std::abs(a - b) > kTolerance; };
-  Fit fit = {before, after, 0};
-  if (content_start >= middle) {
-    fit.start = 0;
-  } else if (content_end <= middle) {
-    fit.end = 0;
-  } else if (is_centred(before, after)) {
-    fit.start = fit.end = 0;
-  } else {
-    (before > after ? fit.start : fit.end) = 0;
-  }
-  const float left_before = std::abs(content_start - inner_start - fit.start);
-  const float left_after = std::abs(inner_end - fit.end - content_end);
-  if (!is_centred(left_before, left_after)) fit.side = left_before > left_after + kTolerance ? 1 : -1;
-  return fit;
-}
-
-void ReadPlacement(LrTableDataCell& cell) {
-  using namespace cell_alignment;
-  CJXQ_FloatRect content;
-  for (const CJXQPDF_PageObject* const object : cell.objects)
-    content.UnionNonEmpty(object->GetPaintedBox().Normalized());
-  for (const LrParagraph& paragraph : cell.paragraphs) content.UnionNonEmpty(paragraph.rect);
-  if (content.IsEmpty()) {
-    cell.padding = {1, 0, 1, 0};
-    return;
-  }
-  const CJXQ_FloatRect inner = {
-      cell.rect.left + cell.sides.left.width / 2, cell.rect.right - cell.sides.right.width / 2,
-      cell.rect.bottom + cell.sides.bottom.width / 2, cell.rect.top - cell.sides.top.width / 2};
-  const Fit across = FitBetween(inner.left, inner.right, content.left, content.right);
-  const Fit down = FitBetween(-inner.top, -inner.bottom, -content.top, -content.bottom);
-  cell.padding = {across.start, down.end, across.end, down.start};
-  const int horizontal = across.side < 0 ? kLeft : across.side > 0 ? kRight : kCentre;
-  const int vertical = down.side < 0 ? kTop : down.side > 0 ? kBottom : kMiddle;
-  cell.alignment = horizontal | vertical;
-}
-
 }  // namespace
 
 LrTable ReadTable(const Element& element) {
@@ -232,10 +182,7 @@ LrTable ReadTable(const Element& element) {
       std::erase(table.rows[row][column].objects, fill);
     }
   });
-  for (auto& row : table.rows) {
-    std::ranges::for_each(row, TakeStripsAsGround);
-    std::ranges::for_each(row, ReadPlacement);
-  }
+  for (auto& row : table.rows) std::ranges::for_each(row, TakeStripsAsGround);
   return table;
 }
 

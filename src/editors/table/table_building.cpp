@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/table/model/cell_margins.h"
 #include "editors/table/table_editor.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
@@ -71,18 +72,24 @@ std::shared_ptr<CJXQPDF_TableEditHandle> CJXQPDF_TableEditor::BuildTableFromDesc
   }
 
   auto table = std::make_shared<Table>(&page);
+  std::unordered_map<TableCellPtr, CJXQ_FloatRect> contents;
   for (const auto& row : record.rows) {
     for (const MergeTableCell& description : row) {
       if (description.row < 0 || description.column < 0) return nullptr;
       auto cell = std::make_shared<Cell>(description);
       cell->SetRect(description.rect);
-      cell->SetAlignmentFlags(description.alignment);
+      CJXQ_FloatRect content;
+      for (const TextBoxBlock& block : description.blocks) content.UnionNonEmpty(block.rect);
+      for (const CJXQPDF_PageObject* const object : description.objects)
+        content.UnionNonEmpty(object->GetPaintedBox().Normalized());
+      if (!content.IsEmpty()) contents.emplace(cell, content);
       if (!table->AddCell(std::move(cell))) return nullptr;
     }
   }
   if (!table->BuildGrid() || !table->IsWhole()) return nullptr;
   MoveOuterEdges(*table);
   table->RecomputeGeometry();
+  editors::ReadMargins(*table, contents);
   table->drawing.SetOriginals(std::move(originals));
   SetEditDirtyFlags(*table, editors::handle_flag::kWrittenBack);
   return table;

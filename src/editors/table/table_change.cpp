@@ -4,6 +4,7 @@
 #include <set>
 
 #include "editors/table/table_editor.h"
+#include "pdf/page/page.h"
 
 namespace {
 
@@ -45,6 +46,7 @@ void TableChange::Close() {
   editor_.EndNoRefresh();
   CJXQ_FloatRect area = table_->GetObjectRect();
   area.UnionNonEmpty(old_rect_);
+  if (has_pushed_) area.UnionNonEmpty(table_->GetPDFPage()->GetBBox());
   if (undoable_ == Undoable::Yes && is_done_) {
     const std::vector<CJXQ_FloatRect> cells = table_->SelectedCellRects();
     editor_.RecordUndo(table_->page,
@@ -77,12 +79,18 @@ bool TableChange::Done() {
   table_->SetModified(true);
   table_->drawing.Show(*table_);
   table_->drawing.Update(*table_);
+  const float growth_before = table_->room_below.growth;
+  editors::Pushes pushes = editor_.MakeRoomBelow(*table_, old_rect_);
+  has_pushed_ = !pushes.empty();
   editor_.MarkDirty(table_->page, editors::Kind::Path);
   if (undoable_ == Undoable::Yes) {
     CJXQPDF_TableChangeRedoUndo::States states = {.before = before_,
                                                   .after = editors::TableState::Of(*table_, &before_),
                                                   .removed = std::move(removed),
-                                                  .added = std::move(added)};
+                                                  .added = std::move(added),
+                                                  .pushes = std::move(pushes),
+                                                  .growth_before = growth_before,
+                                                  .growth_after = table_->room_below.growth};
     editor_.RecordUndo(table_->page,
                        std::make_unique<CJXQPDF_TableChangeRedoUndo>(editor_, *table_, std::move(states)),
                        table_->kind);

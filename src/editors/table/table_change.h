@@ -46,7 +46,7 @@ class TableChange {
   CJXQPDF_TableEditor& editor_;
   CJXQPDF_TableEditHandle* table_ = nullptr;
   const Undoable undoable_;
-  bool is_outermost_ = false, is_done_ = false;
+  bool is_outermost_ = false, is_done_ = false, has_pushed_ = false;
   editors::TableState before_;
   CJXQ_FloatRect old_rect_;
 };

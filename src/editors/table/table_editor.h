@@ -119,6 +119,11 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // Lets the text use the whole width of its cell.
   void FitTextBox(Handle& text, Undoable undoable);
 
+  // ---- What follows a table; room_below_table.cpp ----
+  std::vector<editors::Neighbour> GetNeighbours(const Table& table) const;
+  // Moves down what a table would cover that has grown since it had `old_rect`, and back once it shrinks.
+  editors::Pushes MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_rect);
+
   // ---- The text in a cell; cells/cell_text.cpp ----
   // Makes a change of the text in a cell as one undo step. The row grows if necessary, and with `may_widen`
   // the column too. Returns false if the text is in no cell.

@@ -64,15 +64,15 @@ void TableState::Restore(CJXQPDF_TableEditHandle& table) const {
 }  // namespace editors
 
 void CJXQPDF_TableChangeRedoUndo::RestoreBefore(CJXQPDF_EditHandle& table) {
-  Apply(table, states_.before, states_.added, states_.removed);
+  Apply(table, states_.before, states_.added, states_.removed, /*is_undone=*/true);
 }
 
 void CJXQPDF_TableChangeRedoUndo::ApplyAfter(CJXQPDF_EditHandle& table) {
-  Apply(table, states_.after, states_.removed, states_.added);
+  Apply(table, states_.after, states_.removed, states_.added, /*is_undone=*/false);
 }
 
 void CJXQPDF_TableChangeRedoUndo::Apply(CJXQPDF_EditHandle& handle, const editors::TableState& state,
-                                        const Contents& gone, const Contents& back) const {
+                                        const Contents& gone, const Contents& back, bool is_undone) const {
   auto& table = static_cast<CJXQPDF_TableEditHandle&>(handle);
   TableUndoItem::Apply(handle, [&] {
     const editors::NoRefresh no_refresh(editor());
@@ -83,6 +83,9 @@ void CJXQPDF_TableChangeRedoUndo::Apply(CJXQPDF_EditHandle& handle, const editor
     for (const auto& content : back) {
       if (const auto present = content.lock()) editor().SetContentShown(*present, true);
     }
+    table.room_below.growth = is_undone ? states_.growth_before : states_.growth_after;
+    if (!states_.pushes.empty())
+      table.room_below.Repeat(editor().GetNeighbours(table), states_.pushes, /*back=*/is_undone);
     editor().MarkDirty(table.page, editors::Kind::Path);
   });
 }

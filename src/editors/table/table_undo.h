@@ -40,6 +40,9 @@ class CJXQPDF_TableChangeRedoUndo final : public TableUndoItem {
   struct States {
     editors::TableState before, after;
     Contents removed, added;
+    // What follows the table, and how far that had grown.
+    editors::Pushes pushes;
+    float growth_before = 0, growth_after = 0;
   };
   CJXQPDF_TableChangeRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& table, States states)
       : TableUndoItem(editor, table), states_(std::move(states)) {}
@@ -48,7 +51,7 @@ class CJXQPDF_TableChangeRedoUndo final : public TableUndoItem {
   void RestoreBefore(CJXQPDF_EditHandle& table) override;
   void ApplyAfter(CJXQPDF_EditHandle& table) override;
   void Apply(CJXQPDF_EditHandle& table, const editors::TableState& state, const Contents& gone,
-             const Contents& back) const;
+             const Contents& back, bool is_undone) const;
 
   const States states_;
 };

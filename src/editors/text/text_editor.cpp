@@ -605,14 +605,19 @@ void TextEditor::OnSectionChanged(Section& section) {
 }
 
 editors::TextsAround TextEditor::GetTextsAround(const Section& section) {
+  if (!GetManager()) return {};
+  const EditHandleRegistry& registry = GetManager()->GetRegistry();
+  return GetTextsAround(*section.GetPageView(), registry.FindHandle(section.GetPageView(), &section));
+}
+
+editors::TextsAround TextEditor::GetTextsAround(CPDFSDK_ViewPage& page, const Handle* edited) {
   editors::TextsAround around;
   if (!GetManager()) return around;
-  for (const HandlePtr& handle : GetManager()->GetRegistry().GetPageHandles(section.GetPageView())) {
+  for (const HandlePtr& handle : GetManager()->GetRegistry().GetPageHandles(&page)) {
     if (!handle->IsTextHandle() && !handle->IsTableHandle()) continue;
     for (const CJXQPDF_PageObject* const object : handle->GetObjects()) around.objects.insert(object);
-    const bool is_edited =
-        handle->IsTextHandle() && static_cast<TextHandle&>(*handle).section.get() == &section;
-    if (is_edited || handle->IsRemoved() || handle->GetOwner() || handle->Has(handle_flag::kNewText))
+    if (handle.get() == edited || handle->IsRemoved() || handle->GetOwner() ||
+        handle->Has(handle_flag::kNewText))
       continue;
     const CJXQ_FloatRect box = handle->IsTableHandle()
                                    ? handle->GetBoundingRect()

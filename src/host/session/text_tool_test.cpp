@@ -228,6 +228,74 @@ TEST_P(GrowingText, MovesWhatFollowsInItsColumn) {
   EXPECT_NEAR(HeightOf(u'T'), 455, 0.01);
 }
 
+TEST_P(GrowingText, TakesTheRulesOfItsTableAlong) {
+  const struct {
+    const char* what;
+    const char* drawing;
+  } cases[] = {
+      {"rules for all rows",
+       "50 520 m 250 520 l S 50 500 m 250 500 l S 50 480 m 250 480 l S 50 460 m 250 460 l S "
+       "50 460 m 50 520 l S 150 460 m 150 520 l S 250 460 m 250 520 l S"},
+      {"thin rectangles",
+       "50 520 200 1 re f 50 500 200 1 re f 50 480 200 1 re f 50 460 200 1 re f "
+       "50 460 1 60 re f 150 460 1 60 re f 249 460 1 60 re f"},
+      {"one path",
+       "50 520 m 250 520 l 50 500 m 250 500 l 50 480 m 250 480 l 50 460 m 250 460 l "
+       "50 460 m 50 520 l 150 460 m 150 520 l 250 460 m 250 520 l S"},
+      {"shaded cells in a frame",
+       ".9 g 50 500 100 20 re f 150 500 100 20 re f .8 g 50 480 100 20 re f 150 480 100 20 re f .9 g "
+       "50 460 100 20 re f 150 460 100 20 re f 0 g 48 458 204 64 re S"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Open(std::string(c.drawing) +
+         " BT /F 10 Tf 54 507 Td (Ab) Tj 100 0 Td (Cd) Tj -100 -20 Td (Ef) Tj 100 0 Td (Gh) Tj -100 -20 Td "
+         "(Ij) Tj 100 0 Td (Kl) Tj ET BT /F 10 Tf 50 440 Td (Next) Tj ET");
+    // The lower and upper end of the table, and how many paths reach down to it.
+    const auto measure = [&] {
+      EXPECT_TRUE(host->Save(file));
+      const test::TestDocument saved(test::ReadFile(file));
+      const ReopenedPage reopened(*saved);
+      std::vector<CJXQ_FloatRect> boxes;
+      for (const auto& object : reopened.page.GetObjects())
+        if (object->IsPath()) boxes.push_back(object->GetPaintedBox());
+      const float bottom = std::ranges::min(boxes, {}, &CJXQ_FloatRect::bottom).bottom;
+      return std::tuple(
+          bottom, std::ranges::max(boxes, {}, &CJXQ_FloatRect::top).top,
+          std::ranges::count_if(boxes, [&](const CJXQ_FloatRect& box) { return box.bottom < bottom + 3; }));
+    };
+    const auto [bottom, top, reaching] = measure();
+    host->Click(0, {60, 490});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" which is a long story of Quebec");
+    const float row = 467 - HeightOf(u'K');
+    EXPECT_GT(row, 9);
+    EXPECT_NEAR(HeightOf(u'G'), 487, 0.5);
+    EXPECT_LT(PlaceOf(u'Q').x, 150);
+    EXPECT_NEAR(467 - HeightOf(u'I'), row, 0.01);
+    EXPECT_LT(HeightOf(u'N'), 440);
+    const auto [new_bottom, new_top, now_reaching] = measure();
+    EXPECT_NEAR(bottom - new_bottom, row, 1);
+    EXPECT_NEAR(new_top, top, 1);
+    EXPECT_GE(now_reaching, std::min<ptrdiff_t>(reaching, 3));
+    while (host->Undo()) continue;
+    EXPECT_EQ(measure(), std::tuple(bottom, top, reaching));
+    EXPECT_NEAR(HeightOf(u'N'), 440, 0.01);
+  }
+}
+
+TEST_P(GrowingText, OfNumbersKeepsTheirEnd) {
+  Open(
+      "50 520 m 250 520 l S 50 500 m 250 500 l S 50 480 m 250 480 l S 50 460 m 250 460 l S 50 460 m 50 520 l "
+      "S 150 460 m 150 520 l S 250 460 m 250 520 l S BT /F 10 Tf 54 507 Td (Ab) Tj 0 -20 Td (Cd) Tj 0 -20 Td "
+      "(Ef) Tj ET BT /F 10 Tf 228.76 507 Td (111) Tj 5.56 -20 Td (22) Tj -11.12 -20 Td (3333) Tj ET");
+  host->Click(0, {241, 490});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"45");
+  EXPECT_NEAR(PlaceOf(u'5').x, 239.88, 0.3);
+  EXPECT_NEAR(PlaceOf(u'5').y, 487, 0.3);
+}
+
 TEST_P(GrowingText, TakesLinksAndNotesAlong) {
   Open(
       "BT /F 12 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze.) Tj ET "

@@ -148,8 +148,11 @@ void CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable) {
   Table* const table = AsTableHandle(text.GetOwner());
   CJXQPDF_TextEditor* const editor = GetTextEditor(&text);
   if (!table || !editor || !editor->SelectHandle(&text, false) || !IsUprightText(text)) return;
-  const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
   const editors::NoRefresh no_refresh(*this);
+  const TableCellPtr cell = table->CellOf(text);
+  if (cell && undoable == Undoable::Yes && !text.Has(editors::handle_flag::kNewText) && IsLoneLine(text))
+    editors::AlignParagraphs(text, cell->GetHorizontalAlignment(), undoable);
+  const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
   if (!place.IsEmpty()) SetTextWidth(*editor, text, place.left, place.right, undoable);
   text.SetTrackRect({});
 }

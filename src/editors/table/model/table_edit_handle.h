@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "editors/handles/edit_handle.h"
+#include "editors/section/room_below.h"
 #include "editors/table/model/border_grid.h"
 #include "editors/table/model/table_cell.h"
 #include "editors/table/model/table_drawing.h"
@@ -115,6 +116,7 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   // ---- The page ----
   TableDrawing drawing;
   bool is_changing = false;  // see TableChange
+  editors::RoomBelow room_below;
   // The contents of a copied table that lies on no page yet. They are not in the registry. Empty for other
   // tables.
   std::optional<std::vector<std::shared_ptr<CJXQPDF_EditHandle>>> off_page_contents;

@@ -6,6 +6,7 @@
 #include "pdf/core/objects/object.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/form_object.h"
+#include "pdf/page/path_edges.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/form_lifting.h"
@@ -41,6 +42,34 @@ float EmSizeOf(const CJXQPDF_Font& font) {
 }
 
 float RoundToByte(float alpha) { return static_cast<float>(base::RoundToInt(alpha * 255)) / 255; }
+
+// The rules of a table that is drawn as one path. Its box separates nothing, since it lies around all texts.
+void AddGridRules(const CJXQPDF_PathObject& path, const CJXQ_Matrix& upright,
+                  std::vector<CJXQ_FloatRect>& rules) {
+  constexpr size_t kLeastPoints = 10, kMostRules = 1500;
+  constexpr float kThickness = 0.1f, kLeastLength = 6;
+  if (path.path.GetPoints().size() < kLeastPoints) return;
+  pdf::PathEdges edges = pdf::EdgesOf(path, upright);
+  std::erase_if(
+      edges, [](const CJXQ_FloatRect& edge) { return std::max(edge.Width(), edge.Height()) < kLeastLength; });
+  const auto upright_edges =
+      std::ranges::partition(edges, [](const CJXQ_FloatRect& edge) { return edge.Width() > edge.Height(); });
+  const auto spread = [](std::span<const CJXQ_FloatRect> some, float CJXQ_FloatRect::*place) {
+    if (some.empty()) return 0.0f;
+    const auto [least, most] = std::ranges::minmax(some, {}, place);
+    return most.*place - least.*place;
+  };
+  const size_t level_count = edges.size() - upright_edges.size();
+  constexpr size_t kRows = 3, kSides = 2;
+  if (level_count < kRows || upright_edges.size() < kSides || rules.size() + edges.size() > kMostRules ||
+      spread(std::span(edges).first(level_count), &CJXQ_FloatRect::top) < kLeastLength ||
+      spread(upright_edges, &CJXQ_FloatRect::left) < kLeastLength)
+    return;
+  for (CJXQ_FloatRect& edge : edges) {
+    edge.Inflate(kThickness, kThickness);
+    rules.push_back(edge);
+  }
+}
 
 pdf::FormNesting Enter(CJXQPDF_FormObject& form, const pdf::FormNesting& outer) {
   pdf::FormNesting inner{&form, form.matrix * outer.matrix, outer.fill_alpha, outer.stroke_alpha};
@@ -108,6 +137,7 @@ void CPDFSDK_TextObjMerge::ResetMerge() {
   content_order_ = {};
   paths_.clear();
   claimed_paths_.clear();
+  grid_rules_.clear();
   page_ = nullptr;
   page_matrix_ = {};
   mode_ = 0;
@@ -210,6 +240,7 @@ void CPDFSDK_TextObjMerge::AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF
   const auto is_equal = [&](const MergePathRect& other) { return FloatPointsNearlyEqual(other.rect, rect); };
   if (!pdf::RunsInEditor() && std::ranges::any_of(paths_, is_equal)) return;
   paths_.push_back({.rect = rect, .path = &path, .form = nesting.form});
+  AddGridRules(path, upright, grid_rules_);
 }
 
 void CPDFSDK_TextObjMerge::CollectPathsLate() {

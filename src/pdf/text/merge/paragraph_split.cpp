@@ -215,6 +215,81 @@ float FirstWordWidth(const TextBoxLine& line) {
   return word ? word->Width() + blank : 0;
 }
 
+// Returns whether another text stands beside the line, on the same baseline.
+class Rows {
+ public:
+  explicit Rows(std::span<const TextBoxBlock> blocks) {
+    for (const TextBoxBlock& block : blocks) {
+      for (const TextBoxLine& line : block.lines) lines_.push_back(line.rect);
+    }
+    std::ranges::sort(lines_, {}, &CJXQ_FloatRect::bottom);
+  }
+  bool HasNeighbour(const CJXQ_FloatRect& line, bool only_on_the_left = false) const {
+    constexpr float kSameRow = 0.1f;  // of a line's height
+    const float reach = kSameRow * line.Height();
+    for (auto it = std::ranges::lower_bound(lines_, line.bottom - reach, {}, &CJXQ_FloatRect::bottom);
+         it != lines_.end() && it->bottom <= line.bottom + reach; ++it) {
+      if (it->right < line.left || (it->left > line.right && !only_on_the_left)) return true;
+    }
+    return false;
+  }
+
+ private:
+  std::vector<CJXQ_FloatRect> lines_;
+};
+
+// Cuts columns of tables without rules into their cells: lines far apart that each have a neighbour in their
+// row. In columns of text, lines stand closer.
+void SplitIntoCells(std::vector<TextBoxBlock>& blocks) {
+  constexpr float kLeastGap = 0.5f;  // of a line's height
+  const Rows rows(blocks);
+  std::vector<TextBoxBlock> cells;
+  for (TextBoxBlock& block : blocks) {
+    const auto is_apart = [&](const TextBoxLine& above, const TextBoxLine& below) {
+      return above.rect.bottom - below.rect.top > kLeastGap * below.rect.Height() &&
+             rows.HasNeighbour(above.rect) && rows.HasNeighbour(below.rect);
+    };
+    bool is_column = block.lines.size() > 1;
+    for (size_t i = 1; i < block.lines.size(); ++i)
+      is_column = is_column && is_apart(block.lines[i - 1], block.lines[i]);
+    if (!is_column) {
+      cells.push_back(std::move(block));
+      continue;
+    }
+    for (TextBoxLine& line : block.lines) cells.emplace_back().AppendLine(std::move(line));
+  }
+  blocks = std::move(cells);
+}
+
+// Numbers in the column of a table end at one place.
+void AlignNumbers(std::vector<TextBoxBlock>& blocks) {
+  constexpr float kSameEnd = 0.5f, kFarAway = 6;  // the latter in heights of the line
+  const Rows rows(blocks);
+  std::vector<TextBoxBlock*> lone_lines;
+  for (TextBoxBlock& block : blocks) {
+    if (block.lines.size() == 1 && rows.HasNeighbour(block.rect, /*only_on_the_left=*/true))
+      lone_lines.push_back(&block);
+  }
+  std::ranges::sort(lone_lines, {}, [](const TextBoxBlock* block) { return block->rect.right; });
+  for (TextBoxBlock* const block : lone_lines) {
+    const CJXQ_FloatRect& rect = block->rect;
+    const auto is_near = [&](const TextBoxBlock* other) {
+      return other != block && std::abs(other->rect.Center().y - rect.Center().y) < kFarAway * rect.Height();
+    };
+    bool ends_alike = false;
+    for (auto it = std::ranges::lower_bound(lone_lines, rect.right - kSameEnd, {},
+                                            [](const TextBoxBlock* other) { return other->rect.right; });
+         it != lone_lines.end() && (*it)->rect.right <= rect.right + kSameEnd; ++it) {
+      ends_alike = ends_alike || (is_near(*it) && std::abs((*it)->rect.left - rect.left) > kSameIndent);
+    }
+    const bool begins_alike = std::ranges::any_of(lone_lines, [&](const TextBoxBlock* other) {
+      return is_near(other) && std::abs(other->rect.left - rect.left) < kSameEnd &&
+             std::abs(other->rect.right - rect.right) > kSameIndent;
+    });
+    if (ends_alike && !begins_alike) block->alignment = Right;
+  }
+}
+
 // From a line to the next one.
 float DistanceBelow(const TextBoxBlock& block, size_t index) {
   return block.lines[index].rect.bottom - block.lines[index + 1].rect.bottom;
@@ -242,6 +317,7 @@ bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index, float least_d
 }
 
 void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns signs) {
+  if (signs == ParagraphSigns::StartOrEnd) SplitIntoCells(blocks);
   std::vector<TextBoxBlock> pieces;
   for (TextBoxBlock& block : blocks) {
     if (block.lines.empty()) continue;
@@ -254,6 +330,7 @@ void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns si
         SplitIntoParagraphs(run, signs, pieces);
     }
   }
+  if (signs == ParagraphSigns::StartOrEnd) AlignNumbers(pieces);
   for (TextBoxBlock& piece : pieces) piece.SetAlignment(piece.alignment);
   blocks = std::move(pieces);
 }

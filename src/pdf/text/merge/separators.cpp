@@ -54,9 +54,11 @@ bool CPDFSDK_TextObjMerge::SeparatorBetween(const CJXQ_FloatRect& a, const CJXQ_
   const bool is_crowded = page_ && page_->CountObjects() > kCrowdedPageObjects;
   if (HasMode(pdf::merge_mode::kReading) || paths_.size() > (is_crowded ? kMaxPathsOnCrowdedPage : kMaxPaths))
     return false;
-  return std::ranges::any_of(paths_, [&](const MergePathRect& record) {
-    return PathSeparates(record.rect, a, b) && !claimed_paths_.contains(record.path);
-  });
+  return std::ranges::any_of(grid_rules_,
+                             [&](const CJXQ_FloatRect& rule) { return PathSeparates(rule, a, b); }) ||
+         std::ranges::any_of(paths_, [&](const MergePathRect& record) {
+           return PathSeparates(record.rect, a, b) && !claimed_paths_.contains(record.path);
+         });
 }
 
 bool CPDFSDK_TextObjMerge::ObjectBetweenInContentOrder(const TextObjAttr& a, const TextObjAttr& b) const {

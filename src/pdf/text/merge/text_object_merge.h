@@ -81,6 +81,7 @@ class CPDFSDK_TextObjMerge {
   pdf::TextGroups content_order_;  // only with kReading
   std::vector<MergePathRect> paths_;
   std::unordered_set<const CJXQPDF_PathObject*> claimed_paths_;  // decorations separate nothing
+  std::vector<CJXQ_FloatRect> grid_rules_;                       // of tables that are drawn as one path
   CJXQPDF_PageObjects* page_ = nullptr;
   CJXQ_Matrix page_matrix_;
   IJXQ_Page* option_page_ = nullptr;

@@ -1,0 +1,148 @@
+#include "editors/section/drawn_table.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numeric>
+
+namespace editors {
+namespace {
+
+bool IsLevel(const CJXQ_FloatRect& edge) { return edge.Width() > edge.Height(); }
+
+bool AreNear(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  return a.left <= b.right + kRuleReach && b.left <= a.right + kRuleReach && a.bottom <= b.top + kRuleReach &&
+         b.bottom <= a.top + kRuleReach;
+}
+
+CJXQ_FloatRect BoxOf(const pdf::PathEdges& edges) {
+  CJXQ_FloatRect box = edges.front();
+  for (const CJXQ_FloatRect& edge : edges) box.Union(edge);
+  return box;
+}
+
+// Returns a number for each path. Those whose edges touch have the same one.
+std::vector<size_t> GroupTouching(std::span<const pdf::PathEdges> paths,
+                                  std::span<const CJXQ_FloatRect> boxes) {
+  std::vector<size_t> groups(paths.size());
+  std::iota(groups.begin(), groups.end(), size_t{0});
+  const auto root = [&](size_t i) {
+    while (groups[i] != i) i = groups[i] = groups[groups[i]];
+    return i;
+  };
+  const auto touch = [&](size_t a, size_t b) {
+    return std::ranges::any_of(paths[a], [&](const CJXQ_FloatRect& edge) {
+      return AreNear(edge, boxes[b]) &&
+             std::ranges::any_of(paths[b], [&](const CJXQ_FloatRect& other) { return AreNear(edge, other); });
+    });
+  };
+  std::vector<size_t> order;
+  for (size_t i = 0; i < paths.size(); ++i) {
+    if (!paths[i].empty()) order.push_back(i);
+  }
+  std::ranges::sort(order, std::greater(), [&](size_t i) { return boxes[i].top; });
+  for (size_t a = 0; a < order.size(); ++a) {
+    for (size_t b = a + 1; b < order.size(); ++b) {
+      const size_t upper = order[a], lower = order[b];
+      if (boxes[lower].top < boxes[upper].bottom - kRuleReach) break;
+      if (AreNear(boxes[upper], boxes[lower]) && root(upper) != root(lower) && touch(upper, lower))
+        groups[root(lower)] = root(upper);
+    }
+  }
+  for (size_t i = 0; i < groups.size(); ++i) groups[i] = root(i);
+  return groups;
+}
+
+// The room between the edges around the point; to the end of the table where there are none.
+std::optional<CJXQ_FloatRect> CellAround(CJXQ_PointF point, const CJXQ_FloatRect& table,
+                                         std::span<const pdf::PathEdges> paths,
+                                         std::span<const size_t> members) {
+  CJXQ_FloatRect cell = table;
+  bool has_side = false, has_bottom = false;
+  for (const size_t i : members) {
+    for (const CJXQ_FloatRect& edge : paths[i]) {
+      if (IsLevel(edge)) {
+        if (point.x < edge.left - kRuleReach || point.x > edge.right + kRuleReach) continue;
+        if (edge.top >= point.y) cell.top = std::min(cell.top, edge.top);
+        if (edge.top >= point.y) continue;
+        cell.bottom = std::max(cell.bottom, edge.top);
+        has_bottom = true;
+      } else if (point.y >= edge.bottom - kRuleReach && point.y <= edge.top + kRuleReach) {
+        (edge.left > point.x ? cell.right : cell.left) =
+            edge.left > point.x ? std::min(cell.right, edge.left) : std::max(cell.left, edge.left);
+        has_side = true;
+      }
+    }
+  }
+  return has_side && has_bottom ? std::optional(cell) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf::PathEdges> paths) {
+  constexpr size_t kMostPaths = 5000;  // a drawing, not a table
+  if (paths.size() > kMostPaths) return {};
+  std::vector<CJXQ_FloatRect> boxes;
+  for (const pdf::PathEdges& edges : paths) boxes.push_back(edges.empty() ? CJXQ_FloatRect() : BoxOf(edges));
+  const std::vector<size_t> groups = GroupTouching(paths, boxes);
+  std::optional<DrawnTable> found;
+  for (size_t group = 0; group < groups.size(); ++group) {
+    if (groups[group] != group || paths[group].empty()) continue;
+    DrawnTable table = {.rect = boxes[group], .cell = {}, .paths = {}};
+    for (size_t i = 0; i < groups.size(); ++i) {
+      if (groups[i] != group || paths[i].empty()) continue;
+      table.paths.push_back(i);
+      table.rect.Union(boxes[i]);
+    }
+    if (!table.rect.ContainsPoint(point.x, point.y)) continue;
+    const std::optional<CJXQ_FloatRect> cell = CellAround(point, table.rect, paths, table.paths);
+    if (!cell || (found && found->cell.Height() <= cell->Height())) continue;
+    table.cell = *cell;
+    found = std::move(table);
+  }
+  if (found) AddFrames(paths, *found);
+  return found;
+}
+
+void AddFrames(std::span<const pdf::PathEdges> paths, DrawnTable& table) {
+  constexpr float kTouching = 1, kWidestGap = 8;
+  CJXQ_FloatRect least = table.rect, most = table.rect;
+  least.Inflate(-kTouching, -kTouching);
+  most.Inflate(kWidestGap, kWidestGap);
+  for (size_t i = 0; i < paths.size(); ++i) {
+    if (paths[i].empty() || std::ranges::count(table.paths, i) > 0) continue;
+    const CJXQ_FloatRect box = BoxOf(paths[i]);
+    if (!box.ContainsRect(least) || !most.ContainsRect(box)) continue;
+    table.paths.push_back(i);
+    table.rect.Union(box);
+  }
+}
+
+bool StretchDown(CJXQPDF_PathObject& path, const CJXQ_Matrix& to_text, float cut, float by) {
+  const auto stretch = [&](CJXQPDF_Path& changed, const CJXQ_Matrix& matrix) {
+    const auto lies_below = [&](const CJXQ_PathPoint& point) {
+      return matrix.Transform(point.position()).y < cut;
+    };
+    const std::optional<CJXQ_Matrix> back = matrix.Inverse();
+    if (!back || std::ranges::none_of(changed.GetPoints(), lies_below)) return false;
+    const CJXQ_PointF way = CJXQ_PointF{back->c, back->d} * -by;
+    for (CJXQ_PathPoint& point : changed.GetModify().mutable_points()) {
+      if (!lies_below(point)) continue;
+      point.x += way.x;
+      point.y += way.y;
+    }
+    return true;
+  };
+  if (!stretch(path.path, path.matrix * to_text)) return false;
+  path.CalcBoundingBox();
+  if (path.clip_path.IsNull() || path.clip_path.GetClipBox().ContainsRect(path.GetPaintedBox())) return true;
+  // The clip of a cell grows with it.
+  std::vector<CJXQPDF_Path> clips;
+  for (const auto* const entry : path.clip_path->paths.FromBottom()) clips.push_back(entry->path);
+  for (size_t i = 0; i < clips.size(); ++i) {
+    if (stretch(clips[i], to_text)) path.clip_path.ReplacePath(i, clips[i]);
+  }
+  return true;
+}
+
+}  // namespace editors

@@ -1,0 +1,118 @@
+#include "editors/table/model/cell_margins.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+namespace editors {
+namespace {
+
+// The free room before and behind a content, within the borders of its cell.
+struct Room {
+  float before, behind;
+  float size;  // of the content
+
+  float Least() const { return std::min(before, behind); }
+  float Offset() const { return before - behind; }
+};
+
+enum class Place : uint8_t { Before, Centred, Behind };
+
+// Where a content lies in its cell, as far as it can tell by itself.
+Place PlaceIn(const Room& room) {
+  const float total = room.before + room.behind;
+  if (std::abs(room.Offset()) < total / 4) return Place::Centred;
+  return room.Offset() < 0 ? Place::Before : Place::Behind;
+}
+
+// Contents of different sizes in one row or column show what they have in common.
+std::optional<Place> CommonPlace(const Room& room, const std::vector<Room>& line) {
+  constexpr float kSame = 1, kOtherSize = 3;
+  int before = 0, centred = 0, behind = 0;
+  for (const Room& other : line) {
+    if (std::abs(other.size - room.size) < kOtherSize) continue;
+    before += std::abs(other.before - room.before) < kSame;
+    behind += std::abs(other.behind - room.behind) < kSame;
+    centred += std::abs(other.Offset() - room.Offset()) < kSame;
+  }
+  if (before + centred + behind == 0) return {};
+  if (before >= centred && before >= behind) return Place::Before;
+  return behind >= centred ? Place::Behind : Place::Centred;
+}
+
+// The least room that the contents leave, but for those that touch a border.
+float MarginOf(const std::vector<Room>& line) {
+  constexpr float kTouching = 0.5f;
+  float margin = std::numeric_limits<float>::max();
+  for (const Room& room : line) {
+    if (room.Least() >= kTouching) margin = std::min(margin, room.Least());
+  }
+  return margin;
+}
+
+struct Paddings {
+  float before, behind;
+};
+
+Paddings PaddingsOf(const Room& room, Place place, float margin) {
+  return {place == Place::Before ? room.before : std::min(room.before, margin),
+          place == Place::Behind ? room.behind : std::min(room.behind, margin)};
+}
+
+}  // namespace
+
+void ReadMargins(CJXQPDF_TableEditHandle& table,
+                 const std::unordered_map<TableCellPtr, CJXQ_FloatRect>& contents) {
+  using namespace cell_alignment;
+  constexpr float kWidestMargin = 10, kHighestMargin = 4;
+  struct Entry {
+    TableCellPtr cell;
+    Room across, down;
+  };
+  std::vector<Entry> entries;
+  std::vector<std::vector<Room>> columns(static_cast<size_t>(table.GetColumnCount())),
+      rows(static_cast<size_t>(table.GetRowCount()));
+  std::vector<Room> all_across, all_down;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    const auto found = contents.find(cell);
+    if (found == contents.end()) {
+      cell->padding = {1, 0, 1, 0};
+      return;
+    }
+    const CJXQ_FloatRect inner = cell->GetInnerRect(), &content = found->second;
+    const auto room = [](float before, float behind, float size) {
+      return Room{std::max(before, 0.0f), std::max(behind, 0.0f), size};
+    };
+    entries.push_back({cell, room(content.left - inner.left, inner.right - content.right, content.Width()),
+                       room(inner.top - content.top, content.bottom - inner.bottom, content.Height())});
+    const Entry& entry = entries.back();
+    all_across.push_back(entry.across);
+    all_down.push_back(entry.down);
+    if (cell->column_span == 1) columns[static_cast<size_t>(cell->column)].push_back(entry.across);
+    if (cell->row_span == 1) rows[static_cast<size_t>(cell->row)].push_back(entry.down);
+  });
+  const float least_across = MarginOf(all_across), least_down = std::min(MarginOf(all_down), kHighestMargin);
+  for (const auto& [cell, across, down] : entries) {
+    const std::vector<Room>& column = columns[static_cast<size_t>(cell->column)];
+    const Place place = CommonPlace(across, column).value_or(PlaceIn(across));
+    float margin = MarginOf(column);
+    if (margin > kWidestMargin) margin = least_across;
+    const Paddings sides = PaddingsOf(across, place, margin);
+
+    // A row that is as low as its texts tells nothing. They begin at its top then.
+    const bool is_low = down.before + down.behind < down.size;
+    const Place level = CommonPlace(down, rows[static_cast<size_t>(cell->row)])
+                            .value_or(is_low ? Place::Before : PlaceIn(down));
+    const Paddings ends = PaddingsOf(down, level, least_down);
+    cell->padding = {sides.before, ends.behind, sides.behind, ends.before};
+    cell->alignment = (place == Place::Before   ? kLeft
+                       : place == Place::Behind ? kRight
+                                                : kCentre) |
+                      (level == Place::Before   ? kTop
+                       : level == Place::Behind ? kBottom
+                                                : kMiddle);
+  }
+}
+
+}  // namespace editors

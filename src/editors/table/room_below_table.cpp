@@ -1,0 +1,41 @@
+// Tables push down what follows them, as texts do.
+
+#include <algorithm>
+#include <cmath>
+
+#include "editors/section/room_below.h"
+#include "editors/table/table_editor.h"
+#include "editors/text/text_editor.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/form_host.h"
+#include "pdf/sdk/page_view.h"
+
+std::vector<editors::Neighbour> CJXQPDF_TableEditor::GetNeighbours(const Table& table) const {
+  CJXQPDF_TextEditor* const texts = GetTextEditor();
+  if (!texts || !table.GetPDFPage()) return {};
+  return editors::NeighboursOn(*table.page, texts->GetTextsAround(*table.page, &table));
+}
+
+editors::Pushes CJXQPDF_TableEditor::MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_rect) {
+  constexpr float kRounding = 0.01f;
+  editors::RoomBelow& room = table.room_below;
+  CJXQ_FloatRect first = old_rect;
+  first.bottom += room.growth;
+  const float growth = std::max(first.bottom - table.GetObjectRect().bottom, 0.0f);
+  if (!table.GetPDFPage() || std::abs(growth - room.growth) < kRounding) return {};
+  const float old_growth = std::exchange(room.growth, growth);
+
+  const std::vector<editors::Neighbour> neighbours = GetNeighbours(table);
+  const editors::Surroundings around =
+      room.GetSurroundings(neighbours, first, {}, table.GetPDFPage()->GetBBox());
+  editors::PushedDown down = editors::FindRoomBelow(around, nullptr, growth);
+  editors::DrawnTable frames = {.rect = first, .cell = first, .paths = {}};
+  editors::AddFrames(around.edges, frames);
+  for (const size_t i : frames.paths) down.distances[i] = growth;
+  editors::Pushes pushes;
+  room.Move(neighbours, down, &frames, first, {}, pushes);
+  if (growth > old_growth && !down.has_room)
+    GetEnvironment().GetHost().HostTextLacksRoom(table.page->PageViewGetPageIndex());
+  return pushes;
+}
