@@ -92,6 +92,18 @@ def ways_down(before, after):
     return [way for way, count in ways.most_common(4) if count > 2] or [0]
 
 
+def line_without_next_cell(line, left):
+    """Where cells stand close, the next one's words count as the end of the line. They stay, and are taken out of `left`."""
+    line = sorted(line, key=lambda word: word.left)
+    while len(line) > 1:
+        same = in_place(line[-1], left)
+        if not same:
+            break
+        line.pop()
+        left[:] = [word for word in left if word not in same]
+    return line
+
+
 def compare(before, after):
     """What is wrong with the lines after typing, or an empty text."""
     left, moved = [word for line in after for word in line], []
@@ -103,7 +115,7 @@ def compare(before, after):
                 left = [w for w in left if not any(w in pieces for pieces in same)]
                 break
         else:
-            moved += line
+            moved += line_without_next_cell(line, left)
     if sum(w.text.count(TYPED) for w in left) != 1:
         return "the typed word is not there once"
     old, new = in_reading_order(moved), [w for w in in_reading_order(left) if w != TYPED]

@@ -176,7 +176,7 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
     std::vector<size_t> members;
     std::vector<CJXQ_FloatRect> rects;
     size_t text_count = 0;
-  } in_cell, outside;
+  } in_row, outside;
   std::vector<size_t> below;
   const std::unordered_set<size_t> drawn_by(table.paths.begin(), table.paths.end());
   const auto add = [&](Group& group, size_t i) {
@@ -184,7 +184,6 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
     group.rects.push_back(neighbours[i]);
     group.text_count += i < text_count;
   };
-  float others_need = 0;
   for (size_t i = 0; i < neighbours.size(); ++i) {
     if (drawn_by.contains(i)) continue;
     const CJXQ_PointF centre = neighbours[i].Center();
@@ -192,24 +191,22 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
       add(outside, i);
     } else if (centre.y < row_bottom) {
       below.push_back(i);
-    } else if (table.cell.ContainsPoint(centre.x, centre.y)) {
-      add(in_cell, i);
-    } else if (const float over = row_bottom - neighbours[i].bottom; i < text_count && over > kTight) {
-      others_need = std::max(others_need, over);
+    } else if (centre.y < table.cell.top) {
+      add(in_row, i);
     }
   }
 
   PushedDown pushed{.distances = std::vector<float>(neighbours.size())};
-  const PushedDown mates =
-      PushDown(text, growth, in_cell.rects, in_cell.text_count, {}, {kNoFloor, kNoFloor});
+  const PushedDown mates = PushDown(text, growth, in_row.rects, in_row.text_count, {}, {kNoFloor, kNoFloor});
   float lowest = text.bottom, lowest_now = text.bottom - growth;
-  for (size_t k = 0; k < in_cell.members.size(); ++k) {
-    pushed.distances[in_cell.members[k]] = mates.distances[k];
-    lowest = std::min(lowest, in_cell.rects[k].bottom);
-    lowest_now = std::min(lowest_now, in_cell.rects[k].bottom - mates.distances[k]);
+  for (size_t k = 0; k < in_row.members.size(); ++k) {
+    pushed.distances[in_row.members[k]] = mates.distances[k];
+    lowest = std::min(lowest, in_row.rects[k].bottom);
+    lowest_now = std::min(lowest_now, in_row.rects[k].bottom - mates.distances[k]);
   }
-  const float margin = std::min(lowest - row_bottom, kMostMargin);
-  float row = std::max({row_bottom + margin - lowest_now, others_need, 0.0f});
+  // Another text of the row may have grown, too.
+  const float margin = lowest < row_bottom - kTight ? 0 : std::min(lowest - row_bottom, kMostMargin);
+  float row = std::max(row_bottom + margin - lowest_now, 0.0f);
   const float missing = std::min(row, std::max(floors.lowest - (table.rect.bottom - row), 0.0f));
   PushedDown rest = PushDown(table.rect, row - missing, outside.rects, outside.text_count, rules, floors);
   pushed.has_room = missing <= 0 && rest.has_room;
@@ -305,10 +302,25 @@ const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> text
   for (const Neighbour& text : texts) {
     CJXQ_FloatRect around = text.on_page;
     around.Inflate(kReach, kReach);
-    if (around.ContainsPoint(centre.x, centre.y) && AreaOf(box) < kMuchLarger * AreaOf(around))
+    if (around.ContainsPoint(centre.x, centre.y) && AreaOf(box) < kMuchLarger * AreaOf(around) &&
+        box.Width() < kMuchLarger * around.Width() && box.Height() < kMuchLarger * around.Height())
       return text.key;
   }
   return nullptr;
+}
+
+// Whether another path of the same height goes on beside this one: they are the grounds of cells in a row.
+bool IsGroundInRow(const CJXQPDF_PathObject& path, const CJXQPDF_PageObjects& page) {
+  constexpr float kSameHeight = 1;
+  const CJXQ_FloatRect& box = path.GetPaintedBox();
+  return path.IsFilled() && std::ranges::any_of(page.GetObjects(), [&](const auto& other) {
+           if (!other->IsPath() || other.get() == &path) return false;
+           const CJXQ_FloatRect& next = other->GetPaintedBox();
+           return std::abs(next.top - box.top) < kSameHeight &&
+                  std::abs(next.bottom - box.bottom) < kSameHeight &&
+                  (std::abs(next.left - box.right) < editors::kRuleReach ||
+                   std::abs(next.right - box.left) < editors::kRuleReach);
+         });
 }
 
 // Returns the key of the text in whose margin a comment stands, or null.
@@ -330,15 +342,26 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
   const size_t text_count = neighbours.size();
   const auto texts = [&] { return std::span(neighbours).first(text_count); };
 
-  for (const auto& object : page_view.PageViewGetPDFPage()->GetObjects()) {
-    if (around.objects.contains(object.get())) continue;
+  constexpr float kHeadHeight = 10;
+  const CJXQPDF_PageObjects& page = *page_view.PageViewGetPDFPage();
+  for (const auto& object : page.GetObjects()) {
+    // Behind the line of a text its cell may have a ground of its own. That grows with the row.
+    const bool is_ground = around.objects.contains(object.get());
+    if (is_ground && (!object->IsPath() || !IsGroundInRow(*object->AsPath(), page))) continue;
     CJXQ_FloatRect shown = object->GetPaintedBox();
     if (!object->clip_path.IsNull()) shown.Intersect(object->clip_path.GetClipBox());
+    CJXQ_FloatRect head = shown;  // of a ground that may have grown already
+    if (is_ground) head.bottom = std::max(head.bottom, head.top - kHeadHeight);
+    const void* text = TextUnder(head, texts());
+    if (is_ground && !text) continue;
+    const void* const ground_of = is_ground ? text : nullptr;
+    if (text && object->IsPath() && (is_ground || IsGroundInRow(*object->AsPath(), page))) text = nullptr;
     neighbours.push_back({.key = object.get(),
                           .on_page = shown,
                           .move = [moved = object.get()](CJXQ_PointF by) { editors::MoveObject(*moved, by); },
                           .path = object->AsPath(),
-                          .follows = TextUnder(shown, texts())});
+                          .follows = text,
+                          .ground_of = ground_of});
   }
 
   const CJXQPDF_AnnotList* const annotations = page_view.GetAnnotList();
@@ -441,10 +464,13 @@ bool RoomBelow::Move(std::span<const Neighbour> neighbours, const PushedDown& do
       constexpr float kSteps = 64;  // of a unit: such sums are exact, and all comes back to where it was
       distance = std::round(down.distances[i] * kSteps) / kSteps;
     }
+    // Texts take their grounds along.
+    const bool is_stretched = table && std::ranges::count(table->paths, i) > 0;
+    if (neighbour.ground_of && (!is_stretched || distances_[neighbour.ground_of] != 0)) continue;
     const float more = distance - distances_[neighbour.key];
     if (more == 0) continue;
     Push push = {neighbour.key, more, CJXQ_PointF{to_page.c, to_page.d} * -more};
-    if (table && std::ranges::count(table->paths, i) > 0) {
+    if (is_stretched) {
       ClippedPath before = {neighbour.path->path, neighbour.path->clip_path};
       if (!StretchDown(*neighbour.path, from_page, cut - old_row, more)) continue;
       row_ = distance;

@@ -42,6 +42,7 @@ struct Neighbour {
   bool is_text = false;                // or a table
   CJXQPDF_PathObject* path = nullptr;  // that it is
   const void* follows = nullptr;       // the key of the text that it belongs to
+  const void* ground_of = nullptr;     // a text takes this along whenever it moves
 };
 
 // The texts on a page, without the one that is being edited.

@@ -20,10 +20,16 @@ struct Room {
 enum class Place : uint8_t { Before, Centred, Behind };
 
 // Where a content lies in its cell, as far as it can tell by itself.
-Place PlaceIn(const Room& room) {
-  const float total = room.before + room.behind;
-  if (std::abs(room.Offset()) < total / 4) return Place::Centred;
+Place PlaceAcross(const Room& room) {
+  constexpr float kCentred = 1.5f;
+  if (std::abs(room.Offset()) < kCentred) return Place::Centred;
   return room.Offset() < 0 ? Place::Before : Place::Behind;
+}
+
+// A cell that has no room for another line tells nothing. Its text begins at the top then.
+Place PlaceDown(const Room& room) {
+  if (room.before + room.behind < room.size || room.Offset() < 0) return Place::Before;
+  return room.Offset() < room.size / 2 ? Place::Centred : Place::Behind;
 }
 
 // Contents of different sizes in one row or column show what they have in common.
@@ -65,7 +71,7 @@ Paddings PaddingsOf(const Room& room, Place place, float margin) {
 void ReadMargins(CJXQPDF_TableEditHandle& table,
                  const std::unordered_map<TableCellPtr, CJXQ_FloatRect>& contents) {
   using namespace cell_alignment;
-  constexpr float kWidestMargin = 10, kHighestMargin = 4;
+  constexpr float kWidestMargin = 6, kHighestMargin = 4;
   struct Entry {
     TableCellPtr cell;
     Room across, down;
@@ -95,15 +101,12 @@ void ReadMargins(CJXQPDF_TableEditHandle& table,
   const float least_across = MarginOf(all_across), least_down = std::min(MarginOf(all_down), kHighestMargin);
   for (const auto& [cell, across, down] : entries) {
     const std::vector<Room>& column = columns[static_cast<size_t>(cell->column)];
-    const Place place = CommonPlace(across, column).value_or(PlaceIn(across));
+    const Place place = CommonPlace(across, column).value_or(PlaceAcross(across));
     float margin = MarginOf(column);
     if (margin > kWidestMargin) margin = least_across;
     const Paddings sides = PaddingsOf(across, place, margin);
 
-    // A row that is as low as its texts tells nothing. They begin at its top then.
-    const bool is_low = down.before + down.behind < down.size;
-    const Place level = CommonPlace(down, rows[static_cast<size_t>(cell->row)])
-                            .value_or(is_low ? Place::Before : PlaceIn(down));
+    const Place level = CommonPlace(down, rows[static_cast<size_t>(cell->row)]).value_or(PlaceDown(down));
     const Paddings ends = PaddingsOf(down, level, least_down);
     cell->padding = {sides.before, ends.behind, sides.behind, ends.before};
     cell->alignment = (place == Place::Before   ? kLeft

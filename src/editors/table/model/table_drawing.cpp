@@ -56,8 +56,12 @@ void TakeOffPage(CJXQPDF_Page& page, const PageObjects& objects) {
 std::vector<TableDrawing::Shape> TableDrawing::FillsOf(const CJXQPDF_TableEditHandle& table) {
   std::vector<Shape> fills;
   table.ForEachCell([&](const TableCellPtr& cell) {
-    const CJXQ_FloatRect rect = cell->GetInnerRect();
+    CJXQ_FloatRect rect = cell->GetInnerRect();
     if (cell->background == -1 || rect.IsEmpty()) return;
+    for (const Side side : base::kSides) {
+      // Grounds meet where no ruling lies between them.
+      if (!cell->sides[side].IsPresent()) base::EdgeOf(rect, side) = base::EdgeOf(cell->GetRect(), side);
+    }
     fills.push_back(
         {.from = {rect.left, rect.bottom}, .to = {rect.right, rect.top}, .color = cell->background});
   });

@@ -54,6 +54,10 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
        "[aaaaaaaaaaaaaaaa][b][y]"},
       {"a rule", ruled, kBlocks, "[aa][bb]"},
       {"a rule, for reading", ruled, kBlocks | kReading, "[aa/bb]"},
+      {"the rules of a grid that is one path",
+       Typed("(aa) Tj 0 -20 Td (bb) Tj") +
+           "10 164 m 90 164 l 10 142 m 90 142 l 10 122 m 90 122 l 10 122 m 10 164 l 90 122 m 90 164 l S",
+       kBlocks, "[aa][bb]"},
       {"an underline", Typed("(aa) Tj 0 -20 Td (bb) Tj") + "20 147.5 12 .5 re f", kBlocks, "[aa/bb]"},
       {"a word on a ground of its own",
        Typed("(aa) Tj") + ".9 g 34 147 14 11 re f 0 g BT /M 10 Tf 35 150 Td (bb) Tj 15 0 Td (cc) Tj ET",
@@ -133,6 +137,39 @@ TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
     merge.Merge(&*page, kBlocks | kReading);
     SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
     EXPECT_EQ(Describe(merge), blocks);
+  }
+}
+
+TEST(TextBoxMerge, RowsOfTablesWithoutRulesArePartedAndNumbersEndAtOnePlace) {
+  struct Case {
+    const char* what;
+    std::string content;
+    const char* blocks;
+    std::vector<BlockAlignment> alignments;
+  };
+  using enum BlockAlignment;
+  const Case cases[] = {
+      {"rows",
+       Typed("(aaa) Tj 82 0 Td (100) Tj -82 -20 Td (bbb) Tj 88 0 Td (20) Tj -88 -20 Td (ccc) Tj 94 0 Td (3) "
+             "Tj"),
+       "[aaa][bbb][ccc][100][20][3]",
+       {Left, Left, Left, Right, Right, Right}},
+      {"columns of text",
+       Typed("(aaa) Tj 80 0 Td (xxx) Tj -80 0 Td (bbb) ' 80 0 Td (yyy) Tj"),
+       "[aaa/bbb][xxx/yyy]",
+       {Left, Left}},
+      {"text far apart", Typed("(aaa) Tj 0 -20 Td (bbb) Tj 0 -20 Td (ccc) Tj"), "[aaa/bbb/ccc]", {Left}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const test::TestContent page(c.content);
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kBlocks);
+    SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
+    EXPECT_EQ(Describe(merge), c.blocks);
+    std::vector<BlockAlignment> alignments;
+    for (const TextBoxBlock& block : merge.GetBlocks()) alignments.push_back(block.alignment);
+    EXPECT_EQ(alignments, c.alignments);
   }
 }
 
