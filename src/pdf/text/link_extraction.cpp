@@ -1,10 +1,12 @@
 #include "pdf/text/link_extraction.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 #include "base/ascii.h"
 #include "base/text/unicode_classes.h"
+#include "base/text/wrapped_address.h"
 
 namespace {
 
@@ -59,6 +61,38 @@ std::optional<Address> NormalizeMailAddress(std::u16string_view lower) {
   return address;
 }
 
+// In the next line of the same column.
+bool StandsRightBelow(const PageCharInfo& last, const PageCharInfo& first) {
+  constexpr float kLeastStep = 0.5f, kGreatestStep = 2.5f;  // in font sizes
+  const float size = last.font_size * std::abs(last.matrix.d);
+  const float step = last.origin.y - first.origin.y;
+  return step > kLeastStep * size && step < kGreatestStep * size && first.origin.x < last.origin.x;
+}
+
+// Whether a web address at the end of a line goes on with the first word of the next one.
+bool GoesOnBelow(const CJXQ_WideString& above, CJXQ_WideString below, bool is_last_in_line) {
+  if (above.empty() || below.empty()) return false;
+  const char16_t last = above.back();
+  if (!IsLetterOrDigit(base::ToAsciiLower(last)) && !base::IsUrlPunctuation(last)) return false;
+  CJXQ_WideString lower = above, lower_below = below;
+  lower.MakeLower();
+  lower_below.MakeLower();
+  if (!NormalizeWebAddress(above, lower) || NormalizeWebAddress(below, lower_below) ||
+      NormalizeMailAddress(lower_below))
+    return false;
+  // Else the full stop ends a sentence.
+  if (last == u'.' && below[0] != lower_below[0]) return false;
+  below.TrimRightChars(kClosingPunctuation);
+  const auto may_stand_in_address = [](char16_t unit) {
+    return base::IsAsciiLetter(unit) || base::IsAsciiDigit(unit) || base::IsUrlPunctuation(unit) ||
+           unit == u'(' || unit == u')';
+  };
+  // Numbers in the margin are those of notes.
+  if (!std::ranges::all_of(below, may_stand_in_address) || std::ranges::none_of(below, base::IsAsciiLetter))
+    return false;
+  return base::AddressGoesOnWith(above, below, is_last_in_line ? u"" : u" ");
+}
+
 }  // namespace
 
 CJXQ_WideString CJXQPDF_LinkExtract::GetLinkText(const IJXQPDF_TextPage* text_page) {
@@ -76,29 +110,55 @@ bool CJXQPDF_LinkExtract::DetectLinks(const IJXQPDF_TextPage* text_page) {
 }
 
 void CJXQPDF_LinkExtract::ScanForLinks() {
+  struct Word {
+    pdf::CharRange range;
+    bool begins_line;
+  };
+  std::vector<Word> words;
   int start = 0;
+  bool begins_line = false;
   for (int index = 0; index <= text_page_->GetCharCount(); ++index) {
     const std::optional<PageCharInfo> character = text_page_->DescribeChar(index);
     if (character && character->flag != pdf::CharFlag::Generated &&
         kSeparators.find(character->unicode) == kNowhere)
       continue;
-    TryCandidate({start, index - start});
+    if (index > start) words.push_back({{start, index - start}, std::exchange(begins_line, false)});
+    begins_line |= character && character->unicode == u'\n';
     start = index + 1;
+  }
+
+  for (size_t i = 0; i < words.size(); ++i) {
+    pdf::CharRange range = words[i].range;
+    for (; i + 1 < words.size() && words[i + 1].begins_line; ++i) {
+      const bool is_last_in_line = i + 2 == words.size() || words[i + 2].begins_line;
+      const pdf::CharRange below = words[i + 1].range;
+      if (!StandsRightBelow(*text_page_->DescribeChar(range.End() - 1),
+                            *text_page_->DescribeChar(below.start)) ||
+          !GoesOnBelow(ReadWord(range).first, ReadWord(below).first, is_last_in_line))
+        break;
+      range.count = below.End() - range.start;
+    }
+    TryCandidate(range);
   }
 }
 
-void CJXQPDF_LinkExtract::TryCandidate(pdf::CharRange range) {
-  // Character by character: a range of text would grow to the whole "ActualText" around it.
+// Character by character: a range of text would grow to the whole "ActualText" around it.
+std::pair<CJXQ_WideString, std::vector<int>> CJXQPDF_LinkExtract::ReadWord(pdf::CharRange range) const {
   CJXQ_WideString word;
   std::vector<int> indexes;
   for (int index = range.start; index < range.End(); ++index) {
     if (text_page_->CharIndexToTextPos(index) == pdf::kNoIndex) continue;
     const PageCharInfo character = *text_page_->DescribeChar(index);
-    word += character.flag == pdf::CharFlag::HyphenMarker
-                ? u'-'
-                : character.unicode;  // nobody adds one to an address
+    if (character.flag == pdf::CharFlag::Generated || character.unicode == u' ') continue;
+    // Nobody adds a hyphen to an address.
+    word += character.flag == pdf::CharFlag::HyphenMarker ? u'-' : character.unicode;
     indexes.push_back(index);
   }
+  return {std::move(word), std::move(indexes)};
+}
+
+void CJXQPDF_LinkExtract::TryCandidate(pdf::CharRange range) {
+  auto [word, indexes] = ReadWord(range);
   word.TrimRightChars(kClosingPunctuation);
   if (word.size() < kShortestAddress) return;
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "pdf/text/text_page.h"
@@ -29,6 +30,8 @@ class CJXQPDF_LinkExtract {
 
  private:
   void ScanForLinks();
+  // Without the line breaks in it, and with the characters' indexes.
+  std::pair<CJXQ_WideString, std::vector<int>> ReadWord(pdf::CharRange range) const;
   void TryCandidate(pdf::CharRange range);
 
   const IJXQPDF_TextPage* text_page_ = nullptr;

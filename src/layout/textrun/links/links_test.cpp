@@ -61,6 +61,10 @@ TEST(LinkOrganizer, PrintedAddressesBecomeLinksOfTheirCharacters) {
        "to|<a+b@example.org>|or|<www.example.org/~c_d>"},
       {"before a leader", {"www.example.org.....12"}, "<www.example.org>|.....12"},
       {"in a sentence", {"is it www.example.org? Yes"}, "is it|<www.example.org>|? Yes"},
+      {"with a bracket of its own",
+       {"(www.example.org/wiki/Mill_(river))"},
+       "(|<www.example.org/wiki/Mill_(river)>|)"},
+      {"before a bracket", {"www.example.org/a(see", "there)"}, "<www.example.org/a>|(seethere)"},
   };
   for (const auto& c : cases) {
     TestLine line;

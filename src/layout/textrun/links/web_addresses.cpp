@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/text/wrapped_address.h"
 #include "layout/basics/range_list.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
@@ -126,16 +127,17 @@ class AddressGaps {
   }
 
   // At least twice as wide as the gaps in the address, and wider than a character; or nearly so, if the next
-  // word is spaced like the address.
+  // word is spaced like the address. An "l" and an "i" are narrower than the gap between them.
   bool IsWide(size_t index, Axis axis) const {
-    constexpr float kTwice = 2, kNearlyACharacter = 0.75f;
+    constexpr float kTwice = 2, kNearlyACharacter = 0.75f, kNarrowestCharacter = 0.25f;  // of its height
     const auto along = [&](size_t i) { return Along(BoxAt(i), axis); };
     const CJXQDFLR_FloatRange before = along(index - 1), here = along(index);
     const std::optional<float> gap = GapBetween(before, here);
     if (!gap) return false;
     const std::optional<float> earlier = GapBetween(along(index - 2), before);
     if (earlier && *gap <= kTwice * *earlier) return false;
-    const float character = std::max(before.Length(), here.Length());
+    const float character =
+        std::max({before.Length(), here.Length(), kNarrowestCharacter * Across(BoxAt(index), axis).Length()});
     if (*gap > character) return true;
     if (axis == Axis::Y || !earlier) return false;
     const std::optional<float> later = GapBetween(here, along(index + 1));
@@ -166,7 +168,9 @@ class AddressReader {
       if (IsAlphanumeric(c)) {
         if (IsOpen() && EndsBefore(i)) Close(i);
         if (!IsOpen()) Open(i);
-      } else if (!IsUrlPunctuation(c) || BeginsLeader(i)) {
+      } else if (const size_t bracket = EndOfInnerBracket(i); bracket != Text::npos) {
+        i = bracket;
+      } else if (!base::IsUrlPunctuation(c) || BeginsLeader(i)) {
         Close(i);
       } else if (c == '/' && IsOpen()) {
         // What has been an address stays one, and else only what is new can make it one.
@@ -191,6 +195,18 @@ class AddressReader {
   // "www.example.org.....12", but not "example.org/../".
   bool BeginsLeader(size_t i) const {
     return text_.substr(i).starts_with(u"..") && !text_.substr(i).starts_with(u"../");
+  }
+
+  // "example.org/wiki/Mill_(river)": the bracket that closes the one at `i`.
+  size_t EndOfInnerBracket(size_t i) const {
+    if (text_[i] != '(' || !IsOpen() || last_slash_ == Text::npos || !is_address_up_to_slash_)
+      return Text::npos;
+    size_t end = i + 1;
+    while (end < text_.size() && !gaps_.BeginsWord(end) &&
+           (IsAlphanumeric(text_[end]) || base::IsUrlPunctuation(text_[end]))) {
+      ++end;
+    }
+    return end > i + 1 && end < text_.size() && text_[end] == ')' ? end : Text::npos;
   }
 
   bool EndsBefore(size_t i) const {
@@ -238,34 +254,6 @@ void CollectIPv4Addresses(Text text, const AddressGaps& gaps, int begin, int end
   }
 }
 
-// ---- Addresses that go on in the next line
-
-bool IsWord(Text text) { return !text.empty() && std::ranges::all_of(text, base::IsAsciiLetter); }
-
-// "ple.com/", "path/to/page.html" and "?id=5" can only be the rest of an address; "and/or", "e.g.", "2.5" and
-// "well-known" are words.
-bool LooksLikeRestOfAddress(Text text) {
-  if (IsUrlPunctuation(text.front())) return text.size() > 1 && text.front() != '-';
-  if (std::ranges::none_of(text, base::IsAsciiLetter)) return false;
-  if (text.find_first_of(u"#%&=?@_~") != Text::npos) return true;
-  const size_t dot = text.rfind('.');
-  const size_t slash = text.find('/');
-  const bool has_extension = dot != Text::npos && text.size() > dot + 2 && !base::IsAsciiDigit(text[dot + 1]);
-  return has_extension ||
-         (slash != Text::npos && (slash + 1 == text.size() || text.find('/', slash + 1) != Text::npos));
-}
-
-// Whether the address `above`, which ends its line, goes on with the first word of the next one. Where both
-// may be whole, such as "http://example.org/" and "tools", the word is one of a sentence if another follows.
-bool MayGoOnWith(Text above, Text word, Text behind) {
-  if (above.empty() || word.empty()) return false;
-  if (LooksLikeRestOfAddress(word)) return true;
-  const char16_t last = above.back();
-  if (last != '/') return IsUrlPunctuation(last);
-  const bool is_within_sentence = !behind.empty() && (behind[0] == ' ' || IsAlphanumeric(behind[0]));
-  return !IsWord(word) || !(is_within_sentence || base::IsAsciiUpper(word[0]));
-}
-
 }  // namespace
 
 bool ContainsDomainName(Text text) {
@@ -305,11 +293,6 @@ bool IsIPv4Address(Text text) {
   return parts == kParts;
 }
 
-bool IsUrlPunctuation(char16_t c) {
-  // TeX sets its own tilde.
-  return Text(u"#$%&+-./:=?@_{|}~\u2010\u223C\uFF0E\uFF1A").find(c) != Text::npos;
-}
-
 std::optional<std::vector<CJXQDFLR_IntRange>> FindWebAddresses(ElementSpan texts, PageDirection direction) {
   std::vector<CJXQDFLR_IntRange> found, numbers;
   const CJXQ_WideString characters = TextOf(texts);
@@ -333,12 +316,12 @@ int FindEndOfWrappedAddress(Text above, ElementSpan texts, PageDirection directi
   const AddressGaps gaps(text, texts, direction);
   const Text all = text.text;
   size_t end = 0;
-  while (end < all.size() && (IsAlphanumeric(all[end]) || IsUrlPunctuation(all[end])) &&
+  while (end < all.size() && (IsAlphanumeric(all[end]) || base::IsUrlPunctuation(all[end])) &&
          (end == 0 || !(gaps.BeginsWord(end) || gaps.IsWideForAddress(end)))) {
     ++end;
   }
   while (end > 0 && BelongsToSentence(all, end - 1)) --end;
-  return MayGoOnWith(above, all.substr(0, end), all.substr(end)) ? static_cast<int>(end) : 0;
+  return base::AddressGoesOnWith(above, all.substr(0, end), all.substr(end)) ? static_cast<int>(end) : 0;
 }
 
 }  // namespace layout

@@ -21,8 +21,6 @@ bool MayHoldWebAddress(std::u16string_view text);
 // Returns whether it is "http...", "www...", or a host that ends in a top-level domain.
 bool IsWebAddressCandidate(std::u16string_view text);
 bool IsIPv4Address(std::u16string_view text);
-// Returns whether it is one of the characters that parts of an address are joined with.
-bool IsUrlPunctuation(char16_t c);
 
 // ---- On the page. `direction` is that of the line; ranges count the units of the elements' joined text.
 
