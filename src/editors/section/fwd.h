@@ -9,3 +9,7 @@ class SectionEditCtrlHolder;
 struct CJXQPDF_FreeTextProps;
 struct CJXQPDF_SectionFontNotice;
 struct SectionObjectsItem;
+
+namespace editors {
+class AnnotationsOnText;
+}  // namespace editors

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "editors/section/annotations_on_text.h"
 #include "editors/section/controller/page_items.h"
 #include "editors/section/controller/section_controller.h"
 #include "pdf/annot/annotation_entries.h"
@@ -337,6 +338,12 @@ const void* TextBeside(const CJXQ_FloatRect& comment, std::span<const Neighbour>
 
 }  // namespace
 
+static void TellAnnotationMoved(CPDFSDK_ViewPage& page_view, const CJXQPDF_Annot& annot) {
+  const int index = page_view.PageViewGetAnnotIndex(page_view.FindAnnotByAnnot(&annot));
+  page_view.GetEnvironment().GetHost().OnAnnotationChanged(page_view.PageViewGetPageIndex(), index,
+                                                           pdf::AnnotationEvent::Moved);
+}
+
 std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround around) {
   std::vector<Neighbour> neighbours = std::move(around.texts);
   const size_t text_count = neighbours.size();
@@ -376,10 +383,7 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
                           .move =
                               [&page_view, annot](CJXQ_PointF by) {
                                 AnnotMoveBy(*annot, by);
-                                const int index =
-                                    page_view.PageViewGetAnnotIndex(page_view.FindAnnotByAnnot(annot.get()));
-                                page_view.GetEnvironment().GetHost().OnAnnotationChanged(
-                                    page_view.PageViewGetPageIndex(), index, pdf::AnnotationEvent::Moved);
+                                TellAnnotationMoved(page_view, *annot);
                               },
                           .follows = text});
   }
@@ -392,7 +396,35 @@ std::vector<Neighbour> Section::GetNeighbours() const {
                                 : observer_ ? observer_->GetTextsAround(*this)
                                             : editors::TextsAround{};
   for (const CJXQPDF_PageObject* const object : loan_.GetAll()) around.objects.insert(object);
-  return editors::NeighboursOn(*page_view_, std::move(around));
+  std::vector<Neighbour> neighbours = editors::NeighboursOn(*page_view_, std::move(around));
+  if (annotations_on_text_) {
+    std::erase_if(neighbours,
+                  [&](const Neighbour& neighbour) { return annotations_on_text_->Has(neighbour.key); });
+  }
+  return neighbours;
+}
+
+// ---- What lies on the text ----
+
+void Section::FindAnnotationsOnText() {
+  const CJXQPDF_AnnotList* const annotations = page_view_ ? page_view_->GetAnnotList() : nullptr;
+  if (!annotations || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return;
+  const editors::TurnedBox box = GetTurnedBox();
+  const Neighbour text{.key = this, .on_page = box.ToPage().TransformRect(GetContentRect()), .move = {}};
+  for (const pdf::AnnotPtr& annot : annotations->GetAnnots()) {
+    const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
+    if (kind == "Popup" || kind == "Widget" || !TextUnder(AnnotGetRectFromDict(*annot), {&text, 1})) continue;
+    if (!annotations_on_text_) {
+      annotations_on_text_ =
+          std::make_unique<editors::AnnotationsOnText>(edit_.GetVariableText(), box.ToPage(), box.FromPage());
+    }
+    annotations_on_text_->Add(annot);
+  }
+}
+
+void Section::TakeAnnotationsAlong() {
+  if (annotations_on_text_)
+    annotations_on_text_->Follow([&](CJXQPDF_Annot& annot) { TellAnnotationMoved(*page_view_, annot); });
 }
 
 int Section::CountLines() const {
@@ -540,6 +572,7 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
 }
 
 void Section::MakeRoomBelow() {
+  TakeAnnotationsAlong();
   const CJXQPDF_Page* const page = GetPDFPage();
   if (!page || GetAnnot() || IsComposing() || !pushes_) return;
   const float growth = GetOutgrowth();
@@ -561,6 +594,7 @@ void Section::MakeRoomBelow() {
 }
 
 void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
+  TakeAnnotationsAlong();
   room_below_.growth = GetOutgrowth();
   if (!pushes.empty() && GetPDFPage()) room_below_.Repeat(GetNeighbours(), pushes, back);
 }

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "editors/section/annotations_on_text.h"
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/section_undo.h"
 #include "editors/section/text_converter.h"
@@ -105,6 +106,7 @@ void Section::MoveBy(CJXQ_PointF by) {
   for (CJXQPDF_PageObject* const object : loan_.GetAll()) editors::MoveObject(*object, by);
   editors::MoveRecord(source_section_, *page, by);
   editors::MoveRecord(opened_from_, *page, by);
+  if (annotations_on_text_) annotations_on_text_->OnMoved(by);
   const CJXQ_Matrix turn = GetTurnedBox().FromPage();
   const CJXQ_PointF way{turn.a * by.x + turn.c * by.y, turn.b * by.x + turn.d * by.y};
   const auto moved = [way](CJXQ_FloatRect rect) {
@@ -292,6 +294,7 @@ bool Section::OnEndKey(pdf::EventFlags keys) {
 void Section::SetFocus(bool on) {
   has_focus_ = on;
   if (on) {
+    FindAnnotationsOnText();
     EndBeforeNeighbours();
     const CJXQ_Edit::CaretLine line = edit_.GetCaretLine();
     OnCaret(!edit_.IsSelected(), line.head, line.foot, edit_.GetCaretWordPlace());
@@ -376,6 +379,7 @@ std::vector<pdf::TextMatch> Section::FindAll(std::u16string_view text, int optio
 
 bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string_view text,
                            CJXQ_Edit_GroupUndoItem* group) {
+  FindAnnotationsOnText();
   EndBeforeNeighbours();
   return edit_.ReplaceRange(first, last, text, group);
 }

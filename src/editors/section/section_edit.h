@@ -323,6 +323,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   CJXQ_FloatRect GetOldBox() const;
   std::optional<editors::DrawnTable> FindTable(const editors::Surroundings& around) const;
   void EndBeforeNeighbours();
+  void FindAnnotationsOnText();
+  void TakeAnnotationsAlong();  // to where the words stand now that they lie on
 
   // ---- section_input.cpp ----
   bool AcceptsText() const;  // a selected box only takes text that replaces a selection
@@ -354,6 +356,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::optional<Opening> opening_;
   std::shared_ptr<editors::Pushes> pushes_;
   editors::RoomBelow room_below_;
+  std::unique_ptr<editors::AnnotationsOnText> annotations_on_text_;
   bool has_free_lines_ = false;       // with room behind them, at first
   RunsOn runs_on_ = RunsOn::Nothing;  // to the edge of the page
   bool is_vertical_ = false;

@@ -57,7 +57,7 @@ bool CJXQPDF_TextEditRedoUndo::Step(bool redo) {
   section.NotifyChanged();
   section.ForgetUndoneChanges();
   section.EndPushes();
-  if (stepped && pushes_) section.RepeatPushes(*pushes_, /*back=*/!redo);
+  if (stepped) section.RepeatPushes(pushes_ ? *pushes_ : editors::Pushes{}, /*back=*/!redo);
   const CJXQ_FloatRect area = RectAround(before, *handle);
   const bool keeps_focus = KeepsFocus(handle->page);
   if (was_at_rest || (!is_grouped_ && !keeps_focus)) editor_.DeselectHandle(handle.get(), /*flag=*/true);

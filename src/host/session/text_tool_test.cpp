@@ -317,9 +317,39 @@ TEST_P(GrowingText, TakesLinksAndNotesAlong) {
   const float moved = 455 - HeightOf(u'T');
   EXPECT_GT(moved, 5);
   EXPECT_THAT(bottoms(), testing::Pointwise(testing::FloatNear(0.1f),
-                                            {452 - moved, 438 - moved, 440 - moved, 497.f, 438 - moved}));
+                                            {452 - moved, 438 - moved, 440 - moved, 483.f, 438 - moved}));
   while (host->Undo()) continue;
   EXPECT_THAT(bottoms(), testing::Pointwise(testing::FloatNear(0.01f), {452.f, 438.f, 440.f, 497.f, 438.f}));
+}
+
+TEST_P(GrowingText, WordsTakeTheirLinksAndMarksAlong) {
+  // On "hills", on "far away / the zebus" in two lines, and a note on "graze".
+  Open("BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) Tj ET",
+       "/Annots[<</Subtype/Link/Rect[91.1 497 110 509]>>"
+       "<</Subtype/Highlight/Rect[50 483 172 509]"
+       "/QuadPoints[131 509 172 509 131 497 172 497 50 495 94 495 50 483 94 483]>>"
+       "<</Subtype/Text/Rect[97 483 109 495]>>]");
+  const auto places = [&](const char* key) {
+    std::vector<std::vector<int>> all;
+    const CJXQPDF_Array& annotations = *(**document).GetPage(0)->GetArrayFor("Annots");
+    for (size_t i = 0; i < annotations.size(); ++i) {
+      const CJXQPDF_Array* const numbers = annotations.GetDictAt(i)->GetArrayFor(key);
+      all.emplace_back();
+      for (size_t k = 0; numbers && k < numbers->size(); ++k)
+        all.back().push_back(static_cast<int>(std::lround(numbers->GetNumberAt(k))));
+    }
+    return all;
+  };
+  const auto rects = places("Rect"), quads = places("QuadPoints");
+  host->Click(0, {50.5f, 503});
+  host->Type(u"Up ");
+  using Places = std::vector<std::vector<int>>;
+  EXPECT_EQ(places("Rect"), Places({{107, 497, 126, 509}, {50, 483, 158, 509}, {123, 483, 135, 495}}));
+  EXPECT_EQ(places("QuadPoints")[1], std::vector({147, 509, 158, 509, 147, 497, 158, 497,  //
+                                                  50, 495, 120, 495, 50, 483, 120, 483}));
+  while (host->Undo()) continue;
+  EXPECT_EQ(places("Rect"), rects);
+  EXPECT_EQ(places("QuadPoints"), quads);
 }
 
 TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {

@@ -29,6 +29,10 @@ void MoveEntries(CJXQPDF_Dictionary& annotation, CJXQ_PointF by) {
 
 }  // namespace
 
+std::unique_ptr<CJXQPDF_Array> MovedPlaces(const CJXQPDF_Array& places, CJXQ_PointF by) {
+  return MovePlaces(places, by, 2);
+}
+
 void AnnotMoveBy(CJXQPDF_Annot& annot, CJXQ_PointF by) {
   CJXQPDF_Dictionary& dictionary = annot.GetDict();
   MoveEntries(dictionary, by);

@@ -43,7 +43,8 @@ struct CJXQPVT_WordInfo {
   float x = 0, y = 0;
   float justify_space = 0;
   int display_index = -1;
-  CJXQPVT_WordPlace laid_out{};        // see CJXQPVT_WordProps
+  CJXQPVT_WordPlace laid_out{};  // see CJXQPVT_WordProps
+  uint32_t mark = 0;             // by which its owner knows the word again; copies in undo items have it
   static constexpr int kPutBack = -2;  // its line, when a change was undone: its baseline offset is right
 
   bool IsLigaturePart() const { return props && props->HasStyle(pdf::word_style::kLigaturePart); }

@@ -136,6 +136,12 @@ std::optional<CJXQPVT_Section> CJXQPDF_VariableText_Iterator::GetSection() const
 
 // ---- Writing ----
 
+uint32_t CJXQPDF_VariableText_Iterator::GetMark() const { return Word() ? Word()->mark : 0; }
+
+void CJXQPDF_VariableText_Iterator::SetMark(uint32_t mark) {
+  if (CJXQPVT_WordInfo* const info = Word()) info->mark = mark;
+}
+
 template <class Change>
 bool CJXQPDF_VariableText_Iterator::ChangeProps(Change change) {
   CJXQPVT_WordInfo* const info = Word();

@@ -33,6 +33,10 @@ class CJXQPDF_VariableText_Iterator {
   std::optional<CJXQPVT_Line> GetLine() const;
   std::optional<CJXQPVT_Section> GetSection() const;
 
+  // By this owners know a word again, wherever it has moved; 0: none.
+  uint32_t GetMark() const;
+  void SetMark(uint32_t mark);
+
   bool SetWord(const CJXQPVT_Word& word);  // character, font and properties
   bool SetGlyph(int font_index, uint32_t code, bool continues_cluster, CJXQ_PointF glyph_offset, bool shaped);
   bool SetStyleFlags(uint32_t flags, bool shaped);
