@@ -114,6 +114,37 @@ class ObjectLoan::DrawingOrder {
     entries_.insert(place, inserted.begin(), inserted.end());
   }
 
+  // Puts those on the page that have a place, and returns the others.
+  Objects InsertInPlaces(
+      Objects objects,
+      const std::unordered_map<const CJXQPDF_PageObject*, const CJXQPDF_PageObject*>& places) {
+    Update();
+    std::unordered_set<const CJXQPDF_PageObject*> known;
+    for (const Entry& entry : entries_) known.insert(entry.object);
+    std::unordered_map<const CJXQPDF_PageObject*, Objects> above;
+    Objects others;
+    for (auto& object : objects) {
+      const auto place = places.find(object.get());
+      const bool has_place = place != places.end() && known.contains(place->second);
+      (has_place ? above[place->second] : others).push_back(std::move(object));
+    }
+    if (above.empty()) return others;
+    std::vector<Entry> entries;
+    size_t index = 0;
+    for (const Entry& entry : entries_) {
+      entries.push_back(entry);
+      if (entry.state == State::Shown) ++index;
+      const auto inserted = above.find(entry.object);
+      if (inserted == above.end()) continue;
+      for (auto& object : inserted->second) {
+        entries.push_back({object.get(), State::Shown});
+        page_->InsertObject(index++, std::move(object));
+      }
+    }
+    entries_ = std::move(entries);
+    return others;
+  }
+
   void KeepPlace(const CJXQPDF_PageObject& object) {
     Update();
     const auto entry = std::ranges::find(entries_, &object, &Entry::object);
@@ -181,6 +212,7 @@ ObjectLoan& ObjectLoan::operator=(ObjectLoan&& other) noexcept {
   objects_ = std::exchange(other.objects_, {});
   shown_borrowed_ = std::exchange(other.shown_borrowed_, {});
   stand_ins_ = std::exchange(other.stand_ins_, {});
+  places_ = std::exchange(other.places_, {});
   hidden_stand_ins_ = std::exchange(other.hidden_stand_ins_, {});
   shown_ = std::exchange(other.shown_, false);
   return *this;
@@ -216,8 +248,11 @@ void ObjectLoan::ShowBorrowed() {
   order_->Return(std::exchange(objects_, {}));
 }
 
-void ObjectLoan::SetStandIns(Objects stand_ins) {
+void ObjectLoan::SetStandIns(Objects stand_ins, const Places& places) {
   HideStandIns();
+  places_.clear();
+  for (size_t i = 0; i < std::min(places.size(), stand_ins.size()); ++i)
+    places_.emplace(stand_ins[i].get(), places[i]);
   hidden_stand_ins_.clear();
   stand_ins_.clear();
   for (const auto& object : stand_ins) stand_ins_.push_back(object.get());
@@ -230,7 +265,9 @@ void ObjectLoan::ShowStandIns(CJXQPDF_Page& page) {
   if (order_->page() != &page) return;
   std::vector<const CJXQPDF_PageObject*> borrowed;
   for (const auto& object : objects_) borrowed.push_back(object.get());
-  order_->InsertBeside(std::exchange(hidden_stand_ins_, {}), borrowed, /*above=*/true);
+  for (const auto& [stand_in, place] : places_) borrowed.push_back(stand_in);
+  Objects others = order_->InsertInPlaces(std::exchange(hidden_stand_ins_, {}), places_);
+  order_->InsertBeside(std::move(others), borrowed, /*above=*/true);
   shown_ = true;
 }
 

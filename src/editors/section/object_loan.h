@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/page/page.h"
@@ -39,11 +40,14 @@ class ObjectLoan {
   void ShowBorrowed();
 
   // ---- What stands in their place ----
-  // Destroys the present ones.
-  void SetStandIns(Objects stand_ins);
+  using Places = std::vector<const CJXQPDF_PageObject*>;
+
+  // Destroys the present ones. `places` has for each of the first ones the borrowed object right above which
+  // it comes.
+  void SetStandIns(Objects stand_ins, const Places& places = {});
   const std::vector<CJXQPDF_PageObject*>& GetStandIns() const { return stand_ins_; }  // on the page or off it
-  // The stand-ins come, in order, where the topmost borrowed object stood: lower down, the ground of a
-  // table's next row would hide them. On top of the page if nothing is borrowed.
+  // The stand-ins without a place of their own come, in order, where the topmost borrowed object stood: lower
+  // down, the ground of a table's next row would hide them. On top of the page if nothing is borrowed.
   void ShowStandIns(CJXQPDF_Page& page);
   // Hands the stand-ins to somebody who puts them elsewhere on the page.
   Objects ShowStandInsElsewhere(CJXQPDF_Page& page);
@@ -79,7 +83,8 @@ class ObjectLoan {
   Objects objects_;
   std::vector<CJXQPDF_PageObject*> shown_borrowed_;
   std::vector<CJXQPDF_PageObject*> stand_ins_;
-  Objects hidden_stand_ins_;  // those off the page
+  Objects hidden_stand_ins_;                                                         // those off the page
+  std::unordered_map<const CJXQPDF_PageObject*, const CJXQPDF_PageObject*> places_;  // of stand-ins
   bool shown_ = false;
 };
 

@@ -62,14 +62,18 @@ uint32_t FillArgbOf(const CJXQPDF_PageObject& object, int alpha) {
   return static_cast<uint32_t>(alpha) << 24 | rgb.AsRgbWord();
 }
 
-void ApplyDecorations(CJXQPVT_Word& word, const std::vector<MergePathRect>& decorations) {
+void ApplyDecorations(CJXQPVT_Word& word, const std::vector<MergePathRect>& decorations,
+                      editors::PageGlyphs& glyphs) {
   const CJXQ_FloatRect box{word.x, word.x + word.width, word.y + word.descent, word.y + word.ascent};
   for (const MergePathRect& decoration : decorations) {
     if (!decoration.path || decoration.path->color_state.IsNull()) continue;
     const CJXQPDF_PathObject& path = *decoration.path;
     const uint32_t color = FillArgbOf(path, base::RoundToInt(path.general_state.GetFillAlpha() * 255));
-    switch (ClassifyDecoration(color, word.props.fill_color, decoration.rect, box,
-                               base::ToIntClamped(word.font_size), path.IsFilled())) {
+    const pdf::Decoration kind = ClassifyDecoration(color, word.props.fill_color, decoration.rect, box,
+                                                    base::ToIntClamped(word.font_size), path.IsFilled());
+    if (kind != pdf::Decoration::None && word.props.page_glyph != 0)
+      glyphs.AddMark(word.props.page_glyph, &path);
+    switch (kind) {
       case pdf::Decoration::Underline:
         word.props.style_flags |= word_style::kUnderline;
         break;
@@ -225,6 +229,8 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
       text.GetTextMatrix() * attr.parent_matrix *
       MakeRectCenterRotationMatrix(section.GetPDFPage()->GetBBox(), attr.angle, /*reverse=*/true);
 
+  const CJXQPDF_Page* const page = source == TextSource::Page ? section.GetPDFPage() : nullptr;
+  const std::optional<size_t> drawn_at = page ? page->GetObjectIndex(&text) : std::nullopt;
   Words words;
   for (int i = 0; i < text.CountItems(); ++i) {
     const pdf::TextItem& item = text.GetItems()[i];
@@ -243,6 +249,7 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
     word.props.extra_space = letters[0] == u' ' || item.code == ' ' ? text.text_state->word_spacing : 0;
     word.width = static_cast<float>(font.GetCharAdvance(item.code)) * horizontal_size * kEm;
     word.props.char_code = item.code;
+    if (drawn_at) word.props.page_glyph = glyphs_.Add(&text, i, *drawn_at);
     word.props.script_kind = script;
     if (script != pdf::ScriptKind::Normal) {
       word.font_size = word.props.font_size = previous.props.font_size;
@@ -254,7 +261,7 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
     word.ascent = ascent;
     word.descent = descent;
     if (runs_down) word.y -= (ascent + descent) / 2;
-    ApplyDecorations(word, decorations);
+    ApplyDecorations(word, decorations, glyphs_);
     ApplyStyleFlags(font, section.IsVertical(), word);
     if (source == TextSource::Page) {
       const auto [offset, flag] = text.GetItemAdjustment(i);
@@ -322,6 +329,7 @@ CJXQPVT_Word Converter::SpaceBehind(const CJXQPVT_Word& last, float size) {
   props.script_scale = 1;
   props.style_flags = 0;
   props.char_space = props.extra_space = props.extra_advance = 0;
+  props.page_glyph = glyphs_.Add();
   word.continues_cluster = false;
   word.glyph_offset_x = word.glyph_offset_y = 0;
   word.width = SpaceWidth(word);

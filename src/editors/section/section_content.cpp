@@ -253,6 +253,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   };
   if (is_note || (!pdf::RunsInEditor() && !comes_from_editor())) editors::SortLines(block);
   last_word_ = {};
+  glyphs_ = {};
 
   struct SetLine {
     Words words;
@@ -406,6 +407,8 @@ bool Converter::FillSection(Section& section, TextBoxBlock& block, bool consume)
     section.ReleaseReplacedObjects();
     return false;
   }
+  glyphs_.SetOpened(section.GetWords(/*selected_only=*/false), section.GetAngle());
+  section.SetPageGlyphs(std::exchange(glyphs_, {}));
   if (consume) {
     block = {};
   } else {

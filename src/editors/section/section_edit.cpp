@@ -113,6 +113,7 @@ void Section::MoveBy(CJXQ_PointF by) {
     rect.Translate(way.x, way.y);
     return rect;
   };
+  page_glyphs_.MoveBy(way);
   const CJXQ_FloatRect rect = moved(rect_);
   saved_rect_ = moved(saved_rect_);
   if (opening_) opening_->plate = moved(opening_->plate);

@@ -24,6 +24,7 @@
 
 #include "editors/section/fwd.h"
 #include "editors/section/object_loan.h"
+#include "editors/section/page_glyphs.h"
 #include "editors/section/room_below.h"
 #include "editors/section/turned_box.h"
 #include "editors/undo/undoable.h"
@@ -253,11 +254,16 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::span<const std::unique_ptr<CJXQPDF_PageObject>> GetReplacedObjects() const {
     return loan_.GetObjects();
   }
+  // Their glyphs, by the words that were made from them.
+  void SetPageGlyphs(editors::PageGlyphs glyphs) { page_glyphs_ = std::move(glyphs); }
+  const editors::PageGlyphs& GetPageGlyphs() const { return page_glyphs_; }
   // The objects that the section has replaced go back to their places on the page.
   void ReleaseReplacedObjects() { loan_.GiveBack(); }
   // Returns those made from the present text.
   const std::vector<CJXQPDF_PageObject*>& GetGeneratedObjects() const { return loan_.GetStandIns(); }
-  void SetGeneratedObjects(Objects objects) { loan_.SetStandIns(std::move(objects)); }
+  void SetGeneratedObjects(Objects objects, const editors::ObjectLoan::Places& places = {}) {
+    loan_.SetStandIns(std::move(objects), places);
+  }
   void DestroyGeneratedObjects() { loan_.SetStandIns({}); }
   editors::ObjectLoan& GetLoan() { return loan_; }
   // Returns whether the page draws the text, from objects in its list; else the section has to.
@@ -365,6 +371,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool position_changed_ = false;
 
   editors::ObjectLoan loan_;
+  editors::PageGlyphs page_glyphs_;
   TextBoxBlock source_section_, opened_from_;
 
   bool composing_ = false;

@@ -17,6 +17,7 @@
 #include <optional>
 #include <vector>
 
+#include "editors/section/page_glyphs.h"
 #include "editors/section/section_edit.h"
 #include "editors/section/width_fractions.h"
 #include "pdf/writing/type3_in_ems.h"
@@ -74,6 +75,9 @@ class CJXQPDF_SectionTextConverter {
                                bool set_plate = false);
   bool WordsToPageObjects(Section& section, const Words& words, TextBoxBlock& layout, Objects& objects,
                           bool set_plate);
+  // For ObjectLoan::SetStandIns: text that has not changed stays, in the last conversion, where the page has
+  // drawn it, up to the first that has.
+  editors::ObjectLoan::Places TakePlaces() { return std::exchange(places_, {}); }
 
  private:
   struct Line;
@@ -98,5 +102,7 @@ class CJXQPDF_SectionTextConverter {
   CPWL_FontMap& fonts_;
   std::map<pdf::FontPtr, pdf::FontInEms> in_ems_;
   editors::WidthFractions fractions_;
-  CJXQPVT_Word last_word_;  // of regular size; raised and lowered text is told by it
+  editors::ObjectLoan::Places places_;
+  editors::PageGlyphs glyphs_;  // of the text that is being opened
+  CJXQPVT_Word last_word_;      // of regular size; raised and lowered text is told by it
 };

@@ -4,8 +4,10 @@
 #include <array>
 #include <cfloat>
 #include <cmath>
+#include <unordered_map>
 
 #include "base/numbers.h"
+#include "editors/section/kept_text.h"
 #include "editors/section/text_converter.h"
 #include "editors/section/word_runs.h"
 #include "pdf/core/objects/object.h"
@@ -95,6 +97,16 @@ struct Inherited {
   }
 };
 
+// A text that is given instead would be the old one.
+CJXQPDF_ContentMarks MarksWithoutText(const CJXQPDF_PageObject& object) {
+  CJXQPDF_ContentMarks marks;
+  for (const CJXQPDF_MarkedContentItem& mark : object.content_marks.GetItems()) {
+    const CJXQPDF_Dictionary* const properties = mark.GetProperties();
+    if (!properties || !properties->KeyExist("ActualText")) marks.AddMark(mark);
+  }
+  return marks;
+}
+
 Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> replaced) {
   constexpr float kAroundText = 3;
   Inherited inherited;
@@ -104,11 +116,7 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
   for (const auto& object : replaced) {
     if (object->IsText()) inherited.origins.push_back(object->AsText()->GetPosition());
   }
-  for (const CJXQPDF_MarkedContentItem& mark : (*source)->content_marks.GetItems()) {
-    // A text that is given instead would be the old one.
-    const CJXQPDF_Dictionary* const properties = mark.GetProperties();
-    if (!properties || !properties->KeyExist("ActualText")) inherited.marks.AddMark(mark);
-  }
+  inherited.marks = MarksWithoutText(**source);
   // A clip that has cut off nothing would only hide what is typed beyond it, and one around the first line
   // all others.
   const CJXQPDF_ClipPath& clip = (*source)->clip_path;
@@ -283,6 +291,44 @@ CJXQ_FloatRect MarkOf(const TextBoxBlock& source, Run run, pdf::Decoration kind,
   return mark;
 }
 
+// Texts that lie over each other, such as letters and their marks, are read in the order in which they are
+// drawn. `texts` has it; some may be null.
+void RestoreOrder(const std::vector<const CJXQPDF_PageObject*>& texts, Converter::Objects& objects) {
+  std::unordered_map<const CJXQPDF_PageObject*, size_t> places;
+  for (size_t i = 0; i < texts.size(); ++i)
+    if (texts[i]) places.emplace(texts[i], i);
+  std::vector<size_t> slots;
+  Converter::Objects ordered;
+  for (size_t i = 0; i < objects.size(); ++i) {
+    if (!places.contains(objects[i].get())) continue;
+    slots.push_back(i);
+    ordered.push_back(std::move(objects[i]));
+  }
+  std::ranges::sort(ordered, {}, [&](const auto& text) { return places.at(text.get()); });
+  for (size_t i = 0; i < slots.size(); ++i) objects[slots[i]] = std::move(ordered[i]);
+}
+
+// Lines and marks stay with the text that they belong to.
+editors::ObjectLoan::Places PlacesOf(const Converter::Objects& objects,
+                                     const std::vector<const CJXQPDF_PageObject*>& texts,
+                                     const std::vector<editors::KeptText>& kept) {
+  editors::ObjectLoan::Places places;
+  size_t next_text = 0;
+  for (const auto& object : objects) {
+    if (!object->IsText()) {
+      places.push_back(places.empty() ? nullptr : places.back());
+      continue;
+    }
+    while (next_text < texts.size() && !texts[next_text]) ++next_text;
+    if (next_text == texts.size() || texts[next_text] != object.get() || kept[next_text].has_moved) break;
+    const CJXQPDF_PageObject* const source = kept[next_text++].source;
+    std::ranges::replace(places, nullptr, source);
+    places.push_back(source);
+  }
+  std::erase(places, nullptr);
+  return places;
+}
+
 CJXQ_FloatRect UnderlineOf(const CJXQPVT_Word& word) { return pdf::GetUnderlineRect(word, 0.05f); }
 
 }  // namespace
@@ -299,7 +345,34 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
   layout = {};
   if (words.empty() || !section.GetPDFPage()) return false;
   const TextBoxBlock& source = section.GetOpenedFrom();
-  const Inherited inherited = InheritedFrom(section.GetReplacedObjects());
+  Inherited inherited = InheritedFrom(section.GetReplacedObjects());
+  editors::KeptTexts kept(section, words, fractions_);
+  const auto index_of = [&](const CJXQPVT_Word& word) { return static_cast<size_t>(&word - words.data()); };
+  const auto have_same_text = [&](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    return kept.TextOf(index_of(a)) == kept.TextOf(index_of(b));
+  };
+  std::vector<const CJXQPDF_PageObject*> shown_texts(kept.GetTexts().size());  // as far as they are kept
+  const auto make_text = [&](Run piece) -> std::unique_ptr<CJXQPDF_TextObject> {
+    // Line ends, and characters that no font has, draw nothing.
+    std::vector<CJXQPVT_Word> run(piece.begin(), piece.end());
+    for (CJXQPVT_Word& word : run) {
+      const bool is_drawn = word.code_point != ' ' && !Section::IsLineBreakOrTab(word.code_point);
+      if (word.props.char_code != pdf::kNoCharCode || !is_drawn) continue;
+      const char32_t shown = word.right_to_left ? MirroredChar(word.code_point) : word.code_point;
+      word.props.char_code = fonts_.GetCharCodeInFont(word.props.font_index, shown);
+    }
+    std::erase_if(run, [](const CJXQPVT_Word& word) { return word.props.char_code == pdf::kNoCharCode; });
+    if (run.empty()) return nullptr;
+    std::unique_ptr<CJXQPDF_TextObject> text =
+        CreateTextObjectFromRun(section, fonts_, fractions_, inherited, run);
+    if (!text) return nullptr;
+    inherited.GiveTo(*text);
+    if (piece[0].props.HasStyle(word_style::kOtherText)) MarkWithText(piece, *text);
+    text->SetPosition(inherited.SamePlace(text->GetPosition()));
+    return text;
+  };
+  Objects highlights, marks;  // new ones, and those of the page
+  places_.clear();
   TextBoxLine line;
   const auto finish_line = [&](const CJXQPVT_WordPlace& place) {
     if (line.objects.empty()) return;
@@ -321,30 +394,36 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
     if (last && !is_on_line(whole[0].props.laid_out)) finish_line(last->place);
     last = &whole.back();
     for (size_t begin = 0; begin < whole.size(); begin += kMaxWordsInRun) {
-      // Line ends, and characters that no font has, draw nothing.
       const Run part = whole.subspan(begin, std::min(kMaxWordsInRun, whole.size() - begin));
-      std::vector<CJXQPVT_Word> run(part.begin(), part.end());
-      for (CJXQPVT_Word& word : run) {
-        const bool is_drawn = word.code_point != ' ' && !Section::IsLineBreakOrTab(word.code_point);
-        if (word.props.char_code != pdf::kNoCharCode || !is_drawn) continue;
-        const char32_t shown = word.right_to_left ? MirroredChar(word.code_point) : word.code_point;
-        word.props.char_code = fonts_.GetCharCodeInFont(word.props.font_index, shown);
+      std::vector<std::unique_ptr<CJXQPDF_TextObject>> texts;
+      bool is_drawn = false;
+      for (const Run piece : editors::RunsOf(part, have_same_text)) {
+        const int known = kept.TextOf(index_of(piece[0]));
+        if (known == editors::KeptTexts::kNothing) continue;
+        std::unique_ptr<CJXQPDF_TextObject> text =
+            known >= 0 ? std::move(kept.GetTexts()[known].text) : make_text(piece);
+        is_drawn = is_drawn || text || known >= 0;
+        if (!text) continue;  // or another piece has brought it
+        if (known >= 0) {
+          if (kept.GetTexts()[known].has_moved) text->clip_path = inherited.clip_path;
+          inherited.marks = MarksWithoutText(*text);
+          shown_texts[known] = text.get();
+        }
+        line.objects.push_back(MakeTextObjAttr(section, *text));
+        line.rect.UnionNonEmpty(line.objects.back()->box);
+        texts.push_back(std::move(text));
       }
-      std::erase_if(run, [](const CJXQPVT_Word& word) { return word.props.char_code == pdf::kNoCharCode; });
-      if (run.empty()) continue;
-      std::unique_ptr<CJXQPDF_TextObject> text =
-          CreateTextObjectFromRun(section, fonts_, fractions_, inherited, run);
-      if (!text) continue;
-      inherited.GiveTo(*text);
-      if (part[0].props.HasStyle(word_style::kOtherText)) MarkWithText(part, *text);
-      text->SetPosition(inherited.SamePlace(text->GetPosition()));
-      const CJXQPVT_WordProps& props = run[0].props;
-      line.objects.push_back(MakeTextObjAttr(section, *text));
-      line.rect.UnionNonEmpty(line.objects.back()->box);
-      const bool is_blank =
-          std::ranges::all_of(part, [](const CJXQPVT_Word& w) { return w.character == u' '; });
-      const auto add_mark = [&](pdf::Decoration kind, uint32_t color, CJXQ_FloatRect rect) {
+      if (!is_drawn) continue;
+      const auto add_mark = [&](pdf::Decoration kind, uint32_t style, uint32_t color,
+                                CJXQ_FloatRect (*rect_of)(const CJXQPVT_Word&)) {
+        std::vector<CJXQPVT_Word> marked;
+        for (const CJXQPVT_Word& word : part)
+          if (!kept.HasMark(index_of(word), kind)) marked.push_back(word);
+        if (marked.empty()) return;
+        CJXQ_FloatRect rect = MarkOf(source, marked, kind, style, rect_of);
         if (rect.IsEmpty()) return;
+        const bool is_blank =
+            std::ranges::all_of(marked, [](const CJXQPVT_Word& word) { return word.character == u' '; });
         // The small blank that joins two lines is marked as the word before it is.
         const auto before = std::find_if(line.decorations.rbegin(), line.decorations.rend(),
                                          [kind](const MergePathRect& mark) { return mark.kind == kind; });
@@ -355,20 +434,37 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
         std::unique_ptr<CJXQPDF_PathObject> path = CreateRectPathObject(section, color, rect);
         inherited.GiveTo(*path);
         line.decorations.push_back({.kind = kind, .rect = rect, .path = path.get()});
-        objects.push_back(std::move(path));
+        // A text may go on behind the words that are highlighted alike.
+        (kind == pdf::Decoration::Highlight ? highlights : objects).push_back(std::move(path));
       };
-      add_mark(
-          pdf::Decoration::Highlight, props.highlight_color,
-          MarkOf(source, part, pdf::Decoration::Highlight, word_style::kHighlight, pdf::GetHighlightRect));
-      objects.push_back(std::move(text));
-      add_mark(pdf::Decoration::Underline, props.fill_color,
-               MarkOf(source, part, pdf::Decoration::Underline, word_style::kUnderline, UnderlineOf));
-      add_mark(
-          pdf::Decoration::Strikeout, props.fill_color,
-          MarkOf(source, part, pdf::Decoration::Strikeout, word_style::kStrikeOut, pdf::GetStrikeOutRect));
+      for (const CJXQPVT_Word& word : part) {
+        for (const size_t index : kept.MarksOf(index_of(word))) {
+          editors::KeptMark& mark = kept.GetMarks()[index];
+          if (!mark.path) continue;
+          line.decorations.push_back(mark.record);
+          marks.push_back(std::move(mark.path));
+          places_.push_back(mark.source);
+        }
+      }
+      const CJXQPVT_WordProps& props = part[0].props;
+      add_mark(pdf::Decoration::Highlight, word_style::kHighlight, props.highlight_color,
+               pdf::GetHighlightRect);
+      std::ranges::move(texts, std::back_inserter(objects));
+      add_mark(pdf::Decoration::Underline, word_style::kUnderline, props.fill_color, UnderlineOf);
+      add_mark(pdf::Decoration::Strikeout, word_style::kStrikeOut, props.fill_color, pdf::GetStrikeOutRect);
     }
   }
   finish_line(last->place);
+  for (editors::KeptMark& mark : kept.GetMarks()) {  // those below no word
+    if (!mark.path) continue;
+    marks.push_back(std::move(mark.path));
+    places_.push_back(mark.source);
+  }
+  RestoreOrder(shown_texts, objects);
+  objects.insert(objects.begin(), std::move_iterator(highlights.begin()),
+                 std::move_iterator(highlights.end()));
+  std::ranges::copy(PlacesOf(objects, shown_texts, kept.GetTexts()), std::back_inserter(places_));
+  objects.insert(objects.begin(), std::move_iterator(marks.begin()), std::move_iterator(marks.end()));
   if (set_plate) {
     section.SetPlateRect(layout.rect, /*refresh=*/false);
   } else {

@@ -332,7 +332,7 @@ bool TextEditor::MakeObjects(TextHandle& handle) {
   Section::Objects objects;
   const bool has_text = converter_->ConvertSectionToObjects(*handle.section, record, objects);
   handle.section->SetSourceSection(std::move(record));
-  handle.section->SetGeneratedObjects(std::move(objects));
+  handle.section->SetGeneratedObjects(std::move(objects), converter_->TakePlaces());
   return has_text;
 }
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "editors/manager/edit_manager.h"
 #include "editors/text/text_command.h"
 #include "pdf/page/page.h"
@@ -9,6 +11,7 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "testing/edit_session.h"
+#include "testing/lines_of_page.h"
 #include "testing/pdf_builder.h"
 
 namespace {
@@ -53,13 +56,7 @@ struct TextSession : test::EditSession {
     ADD_FAILURE() << "there is no such block";
     return nullptr;
   }
-  static std::u16string TextOf(CPDFSDK_ViewPage& view) {
-    std::u16string all;
-    for (const auto& object : view.PageViewGetPDFPage()->GetObjects()) {
-      if (object->IsText()) all += std::u16string(object->AsText()->GetUnicodeText()) + u"|";
-    }
-    return all;
-  }
+  static std::u16string TextOf(CPDFSDK_ViewPage& view) { return test::LinesOf(*view.PageViewGetPDFPage()); }
   bool HasItsFirstObjects() {
     std::vector<const CJXQPDF_PageObject*> now;
     for (const auto& object : page().GetObjects()) now.push_back(object.get());
@@ -102,7 +99,7 @@ TEST(TextEditor, TextIsTypedWhereLinesMeet) {
     const char16_t* text;
     float left, right;
   } cases[] = {
-      {"\"out\" moves to the second line", pdf::kCtrlKey, u"again", 40, 171.4f},
+      {"\"out\" moves to the second line", pdf::kCtrlKey, u"out again", 20, 171.4f},
       {"typed before the last line", 0, u"So never rests", 20, 97.4f},
   };
   for (const auto& c : cases) {
@@ -116,13 +113,18 @@ TEST(TextEditor, TextIsTypedWhereLinesMeet) {
     session.editor().OnHomeKey(block, c.home_keys);
     session.editor().InsertText(block, u"So ");
     ASSERT_TRUE(session.editor().DeselectHandle(block, false));
-    const auto& objects = view.PageViewGetPDFPage()->GetObjects();
-    const auto found = std::ranges::find_if(objects, [&](const auto& object) {
-      return std::u16string_view(object->AsText()->GetUnicodeText()).starts_with(c.text);
-    });
-    ASSERT_NE(found, objects.end());
-    EXPECT_NEAR((*found)->GetBBox().left, c.left, 0.1);
-    EXPECT_NEAR((*found)->GetBBox().right, c.right, 0.1);
+    std::map<float, std::u16string> lines;  // by their height
+    std::map<float, CJXQ_FloatRect> boxes;
+    for (const auto& object : view.PageViewGetPDFPage()->GetObjects()) {
+      const float height = object->AsText()->GetPosition().y;
+      lines[height] += std::u16string_view(object->AsText()->GetUnicodeText());
+      boxes[height].UnionNonEmpty(object->GetBBox());
+    }
+    const auto found =
+        std::ranges::find_if(lines, [&](const auto& line) { return line.second.starts_with(c.text); });
+    ASSERT_NE(found, lines.end());
+    EXPECT_NEAR(boxes[found->first].left, c.left, 0.1);
+    EXPECT_NEAR(boxes[found->first].right, c.right, 0.1);
   }
 }
 

@@ -5,7 +5,9 @@
 #include <cmath>
 #include <functional>
 #include <random>
+#include <sstream>
 
+#include "base/utf8.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/format_state.h"
 #include "editors/text/text_command.h"
@@ -430,15 +432,79 @@ TEST(TextTool, RewrittenTextKeepsItsPlaces) {
   }
 }
 
+// What no editor can know by the letters of a page: in which order marks and letters are drawn, what a group
+// of glyphs means, inks beyond red, green and blue, blanks that no line needs.
+TEST(TextTool, UntouchedTextIsWrittenAsThePageHadIt) {
+  const struct {
+    const char* what;
+    std::string content;
+  } cases[] = {
+      {"a mark that is drawn after its line", "BT /F 12 Tf 50 400 Td (Hotel) Tj 7 0 Td (^) Tj ET"},
+      {"a text that is given for three glyphs",
+       "BT /F 12 Tf 50 400 Td (The ) Tj /Span<</ActualText(office)>>BDC (o!ce) Tj EMC ( is shut) Tj ET"},
+      {"spot colours, and a blank below the text",
+       "BT 0 1 0 0 k /F 12 Tf 75 400 Td ( ) Tj -25 0 Td (Some) Tj 30 0 Td (ink) Tj ET"},
+      {"an underline in two parts",
+       "BT /F 12 Tf 50 400 Td (Marked words) Tj ET 50 398 20 .6 re f 70 398 30 .6 re f"},
+  };
+  const auto objects_of = [](CJXQPDF_Document& document) {
+    std::ostringstream all;
+    const ReopenedPage reopened(document);
+    for (const auto& object : reopened.page.GetObjects()) {
+      for (const float part : object->color_state->fill_color.components()) all << part << ' ';
+      for (const CJXQPDF_MarkedContentItem& mark : object->content_marks.GetItems())
+        all << mark.name << ' ' << mark.GetProperties()->GetConstStringFor("ActualText") << ' ';
+      if (object->IsText()) all << Utf16ToUtf8String(object->AsText()->GetUnicodeText());
+      all << " at " << object->GetPaintedBox().left << " to " << object->GetPaintedBox().right << '\n';
+    }
+    return all.str();
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const test::TestDocument document(PageOfText(c.content).bytes);
+    const std::string before = objects_of(*document);
+    { ScriptedHost(*document).RewriteText(0); }
+    EXPECT_EQ(objects_of(*document), before);
+  }
+}
+
+// The glyphs around what is typed keep their meaning; a text that is given for all of them together does not
+// hold once one has gone.
+TEST(TextTool, TypingLeavesTheGlyphsAroundItAsTheyWere) {
+  constexpr char kContent[] =
+      "BT /F 12 Tf 50 400 Td (In the ) Tj /Span<</ActualText(office)>>BDC (o!ce) Tj EMC ( now) Tj ET";
+  const struct {
+    float click;
+    bool is_given;
+  } cases[] = {{51, true}, {98, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.click);
+    const test::TestDocument document(PageOfText(kContent).bytes);
+    {
+      ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, {c.click, 403});
+      host.Type(u"Zebu");
+      host.Commit();
+    }
+    EXPECT_EQ(ContentOf(*document).find("(office)") != std::string::npos, c.is_given);
+    EXPECT_EQ(ReopenedPage(*document).Text().size(), std::size("Inthe o!ce now Zebu") - 4);
+  }
+}
+
 // Each letter has its place, and the font's widths are no whole numbers.
-TEST(TextTool, RewrittenLettersDoNotDriftAlongTheirLine) {
+TEST(TextTool, RecolouredLettersDoNotDriftAlongTheirLine) {
   std::string content = "BT /F 10 Tf 50 400 Td";
   constexpr int kLetters = 60;
   for (int i = 0; i < kLetters; ++i) content += " (A) Tj 5 0 Td";
   const test::TestDocument document(PageOfText(content + " ET", "", 0, "/FirstChar 65/Widths[400.75]").bytes);
   {
     ScriptedHost host(*document);
-    host.RewriteText(0);
+    host.ChooseTextTool();
+    host.Click(0, {70, 403});
+    host.Press('A', pdf::kCtrlKey);
+    host.SetTextFormat({.mask = pdf::text_format::kColor, .color = 0xFF});
+    host.Commit();
   }
   const std::string rewritten = ContentOf(*document);
   float end = 50;  // as programs draw it that know the whole width

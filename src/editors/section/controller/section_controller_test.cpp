@@ -16,6 +16,7 @@
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/text/merge/text_box_merge.h"
 #include "testing/form_session.h"
+#include "testing/lines_of_page.h"
 #include "testing/pdf_builder.h"
 
 using namespace std::string_view_literals;
@@ -59,13 +60,7 @@ struct SectionSession : test::FormSession {
   }
   void Leave() { Click({5, 195}); }  // where nothing is
   const CJXQ_FloatRect& FocusRect() { return controller.GetFocusEdit()->GetRect(); }
-  std::u16string Text() {
-    std::u16string all;
-    for (const auto& object : page().GetObjects()) {
-      if (object->IsText()) all += std::u16string(object->AsText()->GetUnicodeText()) + u"|";
-    }
-    return all;
-  }
+  std::u16string Text() { return test::LinesOf(page()); }
   void ExpectFirstObjectsAfterUndo() {
     while (undo.Undo()) {
     }
@@ -271,7 +266,7 @@ TEST(SectionController, Type3FontsAreTypedInWithTheirOwnGlyphs) {
     session.controller.OnKeyDown(&session.view, pdf::key::kHome, 0, {});
     for (const char32_t letter : U"Ix"sv) session.controller.OnChar(&session.view, letter, 0);
     session.Leave();
-    EXPECT_EQ(session.Text(), u"I|x|HIH|");
+    EXPECT_EQ(session.Text(), u"Ix|HIH|");
     const auto text_at = [&](size_t i) -> const CJXQPDF_TextObject& {
       return *session.page().GetObjectAtIndex(i)->AsText();
     };

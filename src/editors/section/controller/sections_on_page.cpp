@@ -113,7 +113,7 @@ bool Controller::FillTextObjects(Section& section) {
   Section::Objects objects;
   const bool has_words = text_converter_->ConvertSectionToObjects(section, layout, objects);
   section.SetSourceSection(std::move(layout));
-  section.SetGeneratedObjects(std::move(objects));
+  section.SetGeneratedObjects(std::move(objects), text_converter_->TakePlaces());
   return has_words;
 }
 
