@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <string_view>
-#include <vector>
 
 namespace base {
 
@@ -19,20 +18,9 @@ struct BidiRun {
   bool operator==(const BidiRun&) const = default;
 };
 
-// The order in which a line is read is found from what it shows: `shown` has a character for each thing in
-// it, from left to right.
-
-// Returns how many more words run to the left than to the right. Numbers have no say: they run to the right
-// in every script.
+// Returns how many more words of a line run to the left than to the right. Numbers have no say: they run to
+// the right in every script.
 int CountLeftwardMajority(std::u32string_view shown);
-
-// Cuts the line into runs from left to right, none of them neutral. Blanks and punctuation between two runs
-// of one direction join them; elsewhere they go with the line. Brackets keep to each other.
-std::vector<BidiRun> FindDisplayedRuns(std::u32string_view shown, BidiDirection line);
-
-// A bracket in right-to-left text faces the other way, and most fonts name it by its looks. Returns for each
-// character whether it is named by what it means.
-std::vector<bool> FindNamedAsMeant(std::u32string_view shown);
 
 }  // namespace base
 

@@ -97,36 +97,6 @@ TEST(BidiRuns, NeutralsStandAlone) {
   EXPECT_EQ(RunsOf(u""), Runs());
 }
 
-// Reads a line of a Hebrew or Arabic text as it is shown; "א" to "ת" stand for words.
-TEST(BidiRuns, ReadsADisplayedLine) {
-  const struct {
-    const char* what;
-    const char32_t *shown, *read;
-  } cases[] = {
-      {"Latin words", U"ב handling error א", U"א handling error ב"},
-      {"a number behind a name", U"ב Java 8 א", U"א Java 8 ב"},
-      {"a number typed among Persian words", U"ב Java \u06F8 א", U"א \u06F8 Java ב"},
-      {"a slash", U"ב CI/CD א", U"א CI/CD ב"},
-      {"names in a list", U"ב ,CC ,BB ,AA א", U"א AA, BB, CC, ב"},
-      {"brackets within a name", U"ב Layer Security (TLS) א", U"א Layer Security (TLS) ב"},
-      {"brackets after a number", U"ב (L1) 1 א", U"א 1 )L1( ב"},
-      {"two pairs", U"ב (one) (two) א", U"א )two( )one( ב"},
-      {"quotation marks", U"ב “one” א", U"א “one” ב"},
-      {"named as they are meant", U"ב )L1( 1 א", U"א 1 (L1) ב"},
-  };
-  for (const auto& c : cases) {
-    std::u32string read;
-    const std::u32string_view shown = c.shown;
-    const std::vector<BidiRun> runs = FindDisplayedRuns(shown, BidiDirection::RightToLeft);
-    for (auto run = runs.rbegin(); run != runs.rend(); ++run) {
-      std::u32string text(shown.substr(run->start, run->length));
-      if (run->direction == BidiDirection::RightToLeft) std::ranges::reverse(text);
-      read += text;
-    }
-    EXPECT_EQ(read, c.read) << c.what;
-  }
-}
-
 TEST(HanVariants, PairsFormsOfOneCharacterEitherWay) {
   EXPECT_TRUE(IsVariantPair(U'了', U'瞭'));
   EXPECT_TRUE(IsVariantPair(U'瞭', U'了'));

@@ -26,6 +26,13 @@ bool PageFacts::ReadsFromRight() {
   return *reads_from_right_;
 }
 
+bool PageFacts::ReadsFromLeft() {
+  constexpr int kFew = 3;
+  if (!reads_from_left_)
+    reads_from_left_ = context_.result_root && layout::ReadsFromLeft(*context_.result_root, kFew);
+  return *reads_from_left_;
+}
+
 PageFacts::LinksByAncestor PageFacts::SortLinks() const {
   LinksByAncestor sorted;
   for (CJXQDFLR_ContentElement* link : *links_) {
@@ -37,19 +44,37 @@ PageFacts::LinksByAncestor PageFacts::SortLinks() const {
   return sorted;
 }
 
-bool ReadsFromRight(const CJXQDFLR_StructureElement& element, int times) {
+namespace {
+
+struct LetterCounts {
   int from_left = 0, from_right = 0;
+};
+
+LetterCounts CountLetters(const CJXQDFLR_StructureElement& element) {
+  LetterCounts counts;
   ForEachContentElement(element, [&](CJXQDFLR_ContentElement& content) {
     const CJXQDFLR_TextElement* text = AsTextElement(&content);
     if (!text) return;
     const CJXQDFLR_IntRange range = text->GetCharIntRange();
     for (int i = range.begin; i < range.end; ++i) {
       const base::BidiClass direction = GetUnicodeBidiClass(text->GetCharCodePoint(i));
-      from_left += direction == base::BidiClass::L;
-      from_right += direction == base::BidiClass::R || direction == base::BidiClass::AL;
+      counts.from_left += direction == base::BidiClass::L;
+      counts.from_right += direction == base::BidiClass::R || direction == base::BidiClass::AL;
     }
   });
-  return from_right > times * from_left;
+  return counts;
+}
+
+}  // namespace
+
+bool ReadsFromRight(const CJXQDFLR_StructureElement& element, int times) {
+  const LetterCounts counts = CountLetters(element);
+  return counts.from_right > times * counts.from_left;
+}
+
+bool ReadsFromLeft(const CJXQDFLR_StructureElement& element, int times) {
+  const LetterCounts counts = CountLetters(element);
+  return counts.from_left > times * counts.from_right;
 }
 
 }  // namespace layout

@@ -22,6 +22,8 @@ class PageFacts {
 
   // Whether most of the page's letters are Hebrew, Arabic and the like.
   bool ReadsFromRight();
+  // Whether there are few such letters, if any.
+  bool ReadsFromLeft();
 
  private:
   using LinksByAncestor = std::unordered_map<const CJXQDFLR_StructureElement*, ElementList>;
@@ -31,11 +33,13 @@ class PageFacts {
   CJXQDFLR_RecognizeContext& context_;
   std::optional<ElementList> links_;  // of the page: no step makes new ones
   UntilEdited<LinksByAncestor> links_below_;
-  std::optional<bool> reads_from_right_;
+  std::optional<bool> reads_from_right_, reads_from_left_;
 };
 
-// Whether the text below the element has more than `times` as many letters that run to the left as others.
+// Whether the text below the element has more than `times` as many letters that run to the left as others, or
+// the other way round.
 bool ReadsFromRight(const CJXQDFLR_StructureElement& element, int times);
+bool ReadsFromLeft(const CJXQDFLR_StructureElement& element, int times);
 
 inline PageFacts& FactsOf(CJXQDFLR_RecognizeContext& context) { return context.PerJob<PageFacts>(); }
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "base/text/bidi_runs.h"
+#include "base/text/displayed_line.h"
 #include "base/text/unicode_properties.h"
+#include "base/text/writing_habits.h"
 #include "base/utf8.h"
 
 using base::BidiDirection;
@@ -115,9 +117,8 @@ void PendingLine::FlushPendingLine() {
 
   const std::u32string shown = DecidingChars(records_);
   const BidiDirection direction = PrevailingDirection(shown);
-  std::vector<BidiRun> runs = base::FindDisplayedRuns(shown, direction);
+  std::vector<BidiRun> runs = base::FindReadingOrder(shown, direction);
   if (runs.empty()) runs = {{BidiDirection::LeftToRight, 0, static_cast<int>(records_.size())}};
-  if (direction == BidiDirection::RightToLeft) std::ranges::reverse(runs);
 
   const std::vector<bool> named_as_meant = base::FindNamedAsMeant(shown);
   for (const BidiRun& run : runs) {

@@ -13,6 +13,7 @@
 #include "layout/framework/fonts/code_text.h"
 #include "layout/processors/supplement/line_ink.h"
 #include "layout/processors/supplement/supplement.h"
+#include "layout/textrun/bidi/bidi_organizer.h"
 #include "layout/textrun/decorations/rule_position.h"
 #include "layout/textrun/line_edit.h"
 
@@ -375,6 +376,7 @@ void ReorganizeLineDecorations(Supplement& supplement, CJXQDFLR_StructureElement
   MergeUnderlines(line);
   GiveShortRowsBack(line, widest_gap);
   line.Sort();
+  SortAsRead(line);
   SortElementsByOrientation(line.decorations, line.frame, kLineStart);
 }
 

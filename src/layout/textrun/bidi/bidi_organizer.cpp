@@ -69,6 +69,8 @@ void CJXQDFLR_TextRun_BidiOrganizer::Process(LineEdit& line) {
   OrganizeMongolianRuns(line);
 }
 
+void CJXQDFLR_TextRun_BidiOrganizer::RestoreRuns(LineEdit& line) { JoinLatinRuns(line); }
+
 void CJXQDFLR_TextRun_BidiOrganizer::MergeRightToLeftLines(LineEdit& line) {
   StructureList runs = line.Gather(
       [](const Element& child) { return child.Is(StructureType::kSpan) && IsReadLeftwards(child); });

@@ -99,6 +99,44 @@ TEST(BidiOrganizer, JoinedWordsKeepTheirOwnDirection) {
             "שלוםאחד|supercookie|שניםשלום");
 }
 
+// Links, headings and lists look for whole words.
+TEST(BidiOrganizer, PiecesOfAnAddressAreOneRunAgain) {
+  const struct {
+    const char* what;
+    float second_piece;
+    const char* read;
+  } cases[] = {{"one address", 142, "שניםשלוםאחד|test@test.com"},
+               {"what stands apart", 165, "שניםשלוםאחד|st.com|test@te"}};
+  for (const auto& c : cases) {
+    TestLine line;
+    line.page().Text("test@te", {.x = 100, .y = 50});
+    line.page().Text("st.com", {.x = c.second_piece, .y = 50});
+    line.page().Ideographs(u"דחא םולש םינש", {.x = 220, .y = 50, .size = 8});
+    std::vector<ElementList> runs;
+    for (size_t i = 0; i < 3; ++i) runs.push_back({&line.page().Element(i)});
+    line.SetRuns(runs);
+    line.After(CJXQDFLR_TextRun_BidiOrganizer::Process);
+    EXPECT_EQ(line.After(CJXQDFLR_TextRun_BidiOrganizer::RestoreRuns), c.read) << c.what;
+  }
+}
+
+TEST(BidiOrganizer, LatinEntryOfHebrewContentsIsReadFromTheRight) {
+  const std::pair<const char16_t*, const char*> cases[] = {{u"דחא םולש", "6.2|Notes|.|.|.|.|.|4"},
+                                                           {u"other text", "4|.....|Notes|6.2"}};
+  for (const auto& [rest, read] : cases) {
+    TestLine line(Edition::Full, {BlockRotation::kUpright, WritingDirection::kRightToLeft});
+    const std::pair<const char*, float> parts[] = {{"4", 10}, {".....", 50}, {"Notes", 120}, {"6.2", 200}};
+    for (const auto& [text, x] : parts) line.page().Text(text, {.x = x, .y = 50});
+    line.page().Ideographs(rest, {.x = 10, .y = 100, .size = 8});
+    std::vector<ElementList> runs;
+    for (size_t i = 0; i < std::size(parts); ++i) runs.push_back({&line.page().Element(i)});
+    line.SetRuns(runs);
+    line.page().context().result_root = &NewLeaf(line.page().context(), StructureType::kSpan,
+                                                 line.page().Elements(), ContentsKind::kTextRun, {});
+    EXPECT_EQ(Organized(line), read);
+  }
+}
+
 TEST(BidiOrganizer, MongolianRunsOfAVerticalLine) {
   for (const WritingDirection direction :
        {WritingDirection::kVerticalLeftToRight, WritingDirection::kVerticalRightToLeft}) {

@@ -50,9 +50,8 @@ void ReorderRightToLeftContainer(LineEdit& line);
 // kWideGap between cells of a table and what else stands apart.
 inline constexpr char32_t kWideGap = U'\t';
 std::u32string DisplayedTextOf(const LineEdit& line);
-// Puts the children in the order in which they are read: Latin words within Hebrew text from the left, Hebrew
-// words within Latin text from the right.
-void SortAsRead(LineEdit& line);
+// Joins the pieces of Latin phrases, addresses and the like within a line that is read from the right.
+void JoinLatinRuns(LineEdit& line);
 
 // mongolian_runs.cpp
 //

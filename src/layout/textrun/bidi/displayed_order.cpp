@@ -1,11 +1,10 @@
 // Sorts the runs of a line in which both directions meet by how the line is displayed.
 
 #include <algorithm>
-#include <numeric>
 #include <optional>
 #include <unordered_map>
 
-#include "base/text/bidi_runs.h"
+#include "base/text/displayed_line.h"
 #include "base/utf8.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/input/text_element_walker.h"
@@ -18,8 +17,6 @@ using Element = CJXQDFLR_StructureElement;
 using base::BidiDirection;
 using base::BidiRun;
 
-constexpr char32_t kRightToLeftMark = 0x200F;  // stands in wide gaps of lines that are read from the right
-
 // What the line shows, from left to right when it stands upright.
 class DisplayedText {
  public:
@@ -28,13 +25,15 @@ class DisplayedText {
     size_t unit;     // in the text of the child
   };
 
-  explicit DisplayedText(const LineEdit& line) : line_(line), is_leftwards_(IsReadLeftwards(line.element)) {
+  explicit DisplayedText(const LineEdit& line) : DisplayedText(line, IsReadLeftwards(line.element)) {}
+  DisplayedText(const LineEdit& line, bool is_leftwards)
+      : line_(line), is_leftwards_(IsReadLeftwards(line.element)) {
     StructureList children = line.children;
     SortElementsByOrientation(children, line.frame, kLineStart);
     if (is_leftwards_) std::ranges::reverse(children);
     for (Element* child : children) Add(*child, *child);
-    runs_ = base::FindDisplayedRuns(text_,
-                                    is_leftwards_ ? BidiDirection::RightToLeft : BidiDirection::LeftToRight);
+    runs_ =
+        base::FindReadingOrder(text_, is_leftwards ? BidiDirection::RightToLeft : BidiDirection::LeftToRight);
   }
 
   const std::u32string& text() const { return text_; }
@@ -46,15 +45,29 @@ class DisplayedText {
       std::fill_n(leftward.begin() + run.start, run.length, run.direction == BidiDirection::RightToLeft);
     return leftward;
   }
+  // Returns for each child the run of one direction that it stands in; nullopt for a child with several.
+  std::unordered_map<const Element*, std::optional<size_t>> FindRunsOfChildren() const {
+    std::unordered_map<const Element*, std::optional<size_t>> found;
+    for (size_t run = 0; run < runs_.size(); ++run) {
+      for (int i = runs_[run].start; i < runs_[run].start + runs_[run].length; ++i) {
+        if (!origins_[i].child) continue;
+        const auto [place, is_new] = found.try_emplace(origins_[i].child, run);
+        if (!is_new && place->second != run) place->second.reset();
+      }
+    }
+    return found;
+  }
+  // Returns whether its runs follow each other from the right.
+  bool ReadsFromRight() const { return runs_.size() > 1 ? runs_.back().start == 0 : is_leftwards_; }
+  bool IsReadRightwards(size_t run) const { return runs_[run].direction == BidiDirection::LeftToRight; }
   // Returns the characters in the order in which they are read.
   std::vector<size_t> ReadingOrder() const {
-    std::vector<size_t> order(text_.size());
-    std::iota(order.begin(), order.end(), 0);
-    if (is_leftwards_) std::ranges::reverse(order);
+    std::vector<size_t> order;
     for (const BidiRun& run : runs_) {
-      if ((run.direction == BidiDirection::RightToLeft) == is_leftwards_) continue;
-      const auto begin = is_leftwards_ ? order.end() - run.start - run.length : order.begin() + run.start;
-      std::reverse(begin, begin + run.length);
+      for (int i = 0; i < run.length; ++i) {
+        const bool is_leftward = run.direction == BidiDirection::RightToLeft;
+        order.push_back(run.start + (is_leftward ? run.length - 1 - i : i));
+      }
     }
     return order;
   }
@@ -86,22 +99,18 @@ class DisplayedText {
   }
 
   void AddText(Element& child, CJXQDFLR_ContentElement& element, size_t unit, bool is_leftwards) {
-    constexpr float kLeastGap = 0.12f, kLeastWideGap = 2.0f;  // of the line's height
+    constexpr float kLeastWideGap = 1.4f;  // of the line's height
+    CJXQDFLR_ContentElement* const elements[] = {&element};
+    const auto [text, places] = SpanText(elements);
+    if (text.empty()) return;
     const CJXQDFLR_FloatRange place = line_.Along(element);
     if (end_) {
       const float gap = std::max(place.lo - end_->hi, end_->lo - place.hi);
-      const bool is_wide = gap > kLeastWideGap * height_;
-      if (gap > kLeastGap * height_) AddGap(is_wide ? kWideGap : U' ');
-      // What stands apart follows each other as the line does.
-      if (is_wide && is_leftwards_) {
-        AddGap(kRightToLeftMark);
-        AddGap(U' ');
-      }
+      if (gap > LeastGap(text_.back(), is_leftwards ? text.back() : text.front()) * height_)
+        AddGap(gap > kLeastWideGap * height_ ? kWideGap : U' ');
     }
     end_ = place;
     const size_t begin = text_.size();
-    CJXQDFLR_ContentElement* const elements[] = {&element};
-    const auto [text, places] = SpanText(elements);
     const std::vector<int> word_starts = FindWordStarts(element, is_leftwards);
     for (size_t i = 0; i < text.size(); ++i) {
       const size_t first = i;
@@ -114,6 +123,15 @@ class DisplayedText {
     if (!is_leftwards) return;
     std::reverse(text_.begin() + begin, text_.end());
     std::reverse(origins_.begin() + begin, origins_.end());
+  }
+
+  // What is narrower is no blank, as a share of the line's height. The digits of a number stand apart.
+  static float LeastGap(char32_t before, char32_t after) {
+    const auto separates = [](char32_t c) { return c == U'.' || c == U','; };
+    if (IsNumberChar(before) && IsNumberChar(after)) return 0.45f;
+    const bool is_in_number =
+        (IsNumberChar(before) && separates(after)) || (separates(before) && IsNumberChar(after));
+    return is_in_number ? 0.25f : 0.16f;
   }
 
   // Returns the characters before which the element leaves a gap; many programs paint no blanks.
@@ -164,22 +182,20 @@ void CutOffPunctuation(LineEdit& line) {
 
 }  // namespace
 
-std::u32string DisplayedTextOf(const LineEdit& line) {
-  std::u32string text = DisplayedText(line).text();
-  std::erase(text, kRightToLeftMark);  // it is no word
-  return text;
-}
+std::u32string DisplayedTextOf(const LineEdit& line) { return DisplayedText(line).text(); }
 
-void SortAsRead(LineEdit& line) {
+namespace {
+
+DisplayedText SortChildrenAsRead(LineEdit& line, bool is_leftwards) {
+  if (IsReadLeftwards(line.element)) CutOffPunctuation(line);
+  DisplayedText displayed(line, is_leftwards);
   for (Element* child : line.children) {
     if (!child->Is(StructureType::kLink) && !child->Is(StructureType::kSpan)) continue;
     const ContentsKind kind = child->GetContentsKind();
     if (kind != ContentsKind::kFlow && kind != ContentsKind::kDecorated) continue;
     LineEdit group(*child, {.rotation = line.frame.rotation()});
-    SortAsRead(group);
+    SortChildrenAsRead(group, displayed.ReadsFromRight());
   }
-  if (IsReadLeftwards(line.element)) CutOffPunctuation(line);
-  const DisplayedText displayed(line);
   std::unordered_map<const Element*, size_t> places;
   for (const size_t index : displayed.ReadingOrder()) {
     if (const Element* child = displayed.origins()[index].child) places.try_emplace(child, places.size());
@@ -188,6 +204,51 @@ void SortAsRead(LineEdit& line) {
   size_t last = 0;
   for (const Element* child : line.children) last = places.try_emplace(child, last).first->second;
   std::ranges::stable_sort(line.children, {}, [&](const Element* child) { return places.at(child); });
+  return displayed;
+}
+
+}  // namespace
+
+bool IsMixedLine(const LineEdit& line) {
+  return IsReadLeftwards(line.element) ||
+         std::ranges::any_of(line.children, [](const Element* child) { return IsReadLeftwards(*child); });
+}
+
+void SortAsRead(LineEdit& line) {
+  if (IsMixedLine(line)) SortChildrenAsRead(line, IsReadLeftwards(line.element));
+}
+
+void JoinLatinRuns(LineEdit& line) {
+  if (!IsReadLeftwards(line.element)) return;
+  const DisplayedText displayed = SortChildrenAsRead(line, true);
+  const auto runs = displayed.FindRunsOfChildren();
+  const auto run_of = [&](const Element& child) {
+    const auto found = runs.find(&child);
+    const bool is_text =
+        child.Is(StructureType::kSpan) && child.IsLeaf() && child.GetContentsKind() == ContentsKind::kTextRun;
+    return is_text && found != runs.end() ? found->second : std::nullopt;
+  };
+  // A link may cover one of two words only.
+  const auto is_covered_alike = [&](const Element& a, const Element& b) {
+    const auto covers_one = [&](const Element* mark) {
+      const CJXQDFLR_FloatRange covered = line.Along(*mark);
+      const auto is_covered = [&](const Element& part) {
+        const float center = line.Along(part).Center();
+        return covered.lo < center && center < covered.hi;
+      };
+      return mark->Is(StructureType::kAnnotation) && is_covered(a) != is_covered(b);
+    };
+    return std::ranges::none_of(line.decorations, covers_one) &&
+           std::ranges::none_of(line.children, covers_one);
+  };
+  const StructureList joined = line.JoinNeighbours([&](const Element& a, const Element& b) {
+    const std::optional<size_t> run = run_of(a);
+    return run && run == run_of(b) && displayed.IsReadRightwards(*run) && is_covered_alike(a, b);
+  });
+  for (Element* run : joined) {
+    ApplyBlockOrientation(*run, MakeBlockOrientation(run->GetOrientation(), PageDirection::kRight));
+    line.SortContent(*run);
+  }
 }
 
 }  // namespace layout

@@ -72,6 +72,15 @@ bool BeginsWithLabel(std::u32string_view shown) {
   return label_end != shown.begin() && (between.starts_with(U": ") || std::ranges::any_of(between, is_dash));
 }
 
+// "אבג - A1" is read from the right.
+bool EndsWithLabel(std::u32string_view shown) {
+  const auto is_leftward = [](char32_t c) { return base::DirectionOf(c) == BidiDirection::RightToLeft; };
+  const std::u32string_view rest(std::ranges::find_if(shown | std::views::reverse, is_leftward).base(),
+                                 shown.end());
+  const auto dash = std::ranges::find(rest, base::CharClass::Dash, GetCharClass);
+  return dash != rest.end() && base::CountLeftwardMajority({dash, rest.end()}) == -1;
+}
+
 // Dots that lead to the right edge, or to a number there. They may stand apart.
 bool LeadsToTheRight(std::u32string shown) {
   std::erase_if(shown, [](char32_t c) { return IsSpaceChar(c); });
@@ -81,8 +90,10 @@ bool LeadsToTheRight(std::u32string shown) {
   return rest.find(U"...") != rest.npos || rest.find(U"……") != rest.npos;
 }
 
-// Cells of a table, and what else stands apart, count once each.
+// Cells of a table, and what else stands apart, count once each. The columns of a table follow the page.
 bool HasAsManyPartsFromRight(std::u32string_view shown) {
+  constexpr int kTableRow = 4;
+  if (std::ranges::count(shown, kWideGap) >= kTableRow - 1) return true;
   int balance = 0;
   for (const auto part : std::views::split(shown, kWideGap)) {
     const int majority = base::CountLeftwardMajority({part.begin(), part.end()});
@@ -91,25 +102,60 @@ bool HasAsManyPartsFromRight(std::u32string_view shown) {
   return balance >= 0;
 }
 
+// Entries of contents: dots that lead to a page number on the left.
+bool LeadsToTheLeft(std::u32string shown) {
+  std::erase_if(shown, [](char32_t c) { return IsSpaceChar(c); });
+  const auto is_letter = [](char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; };
+  const std::u32string_view number(shown.begin(), std::ranges::find_if(shown, is_letter));
+  return !number.empty() && IsNumberChar(number.front()) && (number.find(U"...") != number.npos);
+}
+
+// The lines around it begin where it does on the left, and end elsewhere.
+bool IsSetFromTheLeft(const LineEdit& line) {
+  constexpr float kSamePlace = 0.3f;  // of the line's height
+  const bool is_leftwards = IsReadLeftwards(line.element);
+  int balance = 0;
+  for (const CJXQDFLR_StructureElement* neighbour : {line.previous, line.next}) {
+    if (!neighbour) continue;
+    const auto is_flush = [&](LogicalEdge edge) {
+      const float inset =
+          line.frame.Inset(BoxOf(line.element, line.frame), BoxOf(*neighbour, line.frame), edge);
+      return std::fabs(inset) < kSamePlace * line.OldHeight();
+    };
+    balance +=
+        is_flush(is_leftwards ? kLineEnd : kLineStart) - is_flush(is_leftwards ? kLineStart : kLineEnd);
+  }
+  return balance > 0;
+}
+
 // Long Latin names and numbers don't turn a line of Hebrew text. Where they are as many words as the others,
 // or more, the text around the line decides.
-bool HasMostWordsFromRight(const LineEdit& line, const DirectionCounts& counts) {
-  if (counts.right_to_left == 0) return false;
+bool ReadsLineFromRight(const LineEdit& line, const DirectionCounts& counts) {
+  PageFacts& page = FactsOf(line.context());
+  const bool has_most_letters = 2 * counts.right_to_left > counts.examined;
   const std::u32string shown = DisplayedTextOf(line);
+  if (counts.right_to_left == 0) return page.ReadsFromRight() && LeadsToTheLeft(shown);
   const int majority = base::CountLeftwardMajority(shown);
+  if (page.ReadsFromLeft()) {
+    const bool is_mixed =
+        std::ranges::any_of(shown, [](char32_t c) { return GetUnicodeBidiClass(c) == base::BidiClass::L; });
+    if (majority <= 0 || (is_mixed && IsSetFromTheLeft(line))) return false;
+  }
+  if (has_most_letters) return true;
   if (LeadsToTheRight(shown)) return false;
   if (majority > 0) return true;
   const bool continues = line.previous && IsReadLeftwards(*line.previous);
-  const bool is_on_such_page = FactsOf(line.context()).ReadsFromRight();
-  return majority == 0 ? continues || (is_on_such_page && !BeginsWithLabel(shown))
-                       : is_on_such_page && (continues || HasAsManyPartsFromRight(shown));
+  const bool is_on_such_page = page.ReadsFromRight();
+  return majority == 0
+             ? continues || (is_on_such_page && !BeginsWithLabel(shown))
+             : is_on_such_page && (continues || EndsWithLabel(shown) || HasAsManyPartsFromRight(shown));
 }
 
 }  // namespace
 
 void DecideContainerDirection(LineEdit& line, const DirectionCounts& counts) {
   for (CJXQDFLR_StructureElement* child : line.children) VoteDirection(*child);
-  const bool is_leftwards = 2 * counts.right_to_left > counts.examined || HasMostWordsFromRight(line, counts);
+  const bool is_leftwards = ReadsLineFromRight(line, counts);
   if (is_leftwards == IsReadLeftwards(line.element)) return;
 
   const BlockOrientation orientation = MakeBlockOrientation(

@@ -140,12 +140,11 @@ std::optional<int> WrapsUpTo(const Element& line) {
 
 bool LinkPrintedAddresses(LineEdit& line) {
   bool any = false;
-  const PageDirection direction = TextDirection(line.element);
   const auto link = [&](const StructureList& spans) {
     ElementList content;
     for (const Element* span : spans)
       content.insert(content.end(), Content(*span).begin(), Content(*span).end());
-    const auto addresses = FindWebAddresses(content, direction);
+    const auto addresses = FindWebAddresses(content, TextDirection(*spans.front()));
     if (addresses && !addresses->empty()) {
       MakeAddressLinks(line, spans, *addresses);
       any = true;
@@ -153,11 +152,18 @@ bool LinkPrintedAddresses(LineEdit& line) {
     return addresses.has_value();
   };
   const StructureList children = line.children;
-  for (size_t i = 0; i < children.size(); ++i) {
+  for (size_t i = 0; i < children.size();) {
     StructureList run;
-    for (; i < children.size() && IsTextSpan(*children[i]); ++i) run.push_back(children[i]);
-    if (run.empty() || link(run)) continue;
-    for (Element* span : run) link({span});
+    // Latin words within a Hebrew line run otherwise.
+    while (i < children.size() && IsTextSpan(*children[i]) &&
+           (run.empty() || TextDirection(*children[i]) == TextDirection(*run.front()))) {
+      run.push_back(children[i++]);
+    }
+    if (run.empty()) {
+      ++i;
+    } else if (!link(run)) {
+      for (Element* span : run) link({span});
+    }
   }
   return any;
 }
