@@ -216,7 +216,7 @@ void Section::ReportCaret() {
 bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
   EndComposition(/*clear_composing=*/true);
   edit_.OnMouseDown(point, HasShift(keys), HasControl(keys));
-  const Place caret = edit_.GetCaretWordPlace();
+  const Place caret = editors::ModelForTyping(edit_, edit_.GetCaretWordPlace());
   if (!composing_) TypeAsBefore(caret);
   const std::optional<float> offset = edit_.GetBaselineOffset(caret);
   if (offset) word_props_.baseline_offset = *offset;
@@ -356,9 +356,10 @@ void Section::OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot, const
       foot = {rect_.left, rect_.bottom + 1};
     }
   } else if (!composing_) {
-    TypeAsBefore(place);
+    TypeAsBefore(editors::ModelForTyping(edit_, place));
   }
-  if (const auto offset = edit_.GetBaselineOffset(place)) word_props_.baseline_offset = *offset;
+  if (const auto offset = edit_.GetBaselineOffset(editors::ModelForTyping(edit_, place)))
+    word_props_.baseline_offset = *offset;
   if (std::abs(head.y - foot.y) < kNoHeight) foot.y = head.y - kUsualHeight;
 
   if (!GetPDFPage()) return;

@@ -116,6 +116,22 @@ TEST(SectionEdit, TypingComesBackFromAFontThatHadToHelpOut) {
   EXPECT_EQ(words[3].font_index, words[0].font_index);
 }
 
+TEST(SectionEdit, TextTypedBesideADropCapBelongsToTheParagraph) {
+  const struct {
+    int cap_length, caret;
+    float size;
+  } cases[] = {{1, 0, 10}, {1, 1, 10}, {1, 3, 10}, {2, 1, 10}, {2, 2, 10}, {6, 3, 30}, {6, 6, 30}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.cap_length << " " << c.caret);
+    TypedSection typed;
+    typed.section.InsertText(u"Marked words");
+    typed.Apply(0, c.cap_length, {.mask = bits::kFontSize, .font_size = 30});
+    typed.section.GetEdit().SetCaretByIndex(c.caret);
+    typed.section.InsertText(u"x");
+    EXPECT_NEAR(typed.section.GetWords(/*selected_only=*/false)[c.caret].font_size, c.size, 0.1);
+  }
+}
+
 TEST(SectionEdit, CompositionLeavesNoTrace) {
   TypedSection typed;
   typed.section.InsertText(u"ab");

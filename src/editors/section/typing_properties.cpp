@@ -9,6 +9,24 @@
 
 namespace editors {
 
+CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
+  constexpr int kLongestCap = 2;  // with a quotation mark
+  constexpr float kLeastCap = 1.5f;
+  const auto word_at = [&](int index) { return edit.GetWordAt({caret.section, 0, index}); };
+  const bool is_at_head = caret.line <= 0 && caret.word <= kLongestCap;
+  const std::optional<CJXQPVT_Word> cap = is_at_head ? word_at(0) : std::nullopt;
+  if (!cap) return caret;
+  for (int i = 1, letters = 1; letters <= kLongestCap; ++i) {
+    const std::optional<CJXQPVT_Word> next = word_at(i);
+    if (!next) break;
+    if (next->character == u' ') continue;
+    const bool is_behind_cap = next->font_size * kLeastCap <= cap->font_size;
+    if (is_behind_cap) return caret.word < i ? CJXQPVT_WordPlace{caret.section, 0, i} : caret;
+    ++letters;
+  }
+  return caret;
+}
+
 std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
   const std::optional<CJXQPVT_Word> word = edit.GetWordAt(place);
   if (!word) return std::nullopt;

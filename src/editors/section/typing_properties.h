@@ -11,6 +11,10 @@ class CJXQ_Edit;
 
 namespace editors {
 
+// Returns the place of the word after which typed text takes its looks: the one before the caret, but beside
+// a drop cap the first that follows it.
+CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
+
 // Typing goes on in the style of the text before the caret. Words of a page also carry what keeps them in
 // their places; that is left out, unless it is the letter-spacing of the whole text.
 std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place);
