@@ -241,6 +241,18 @@ TEST_P(TextSectionTest, BothRowsOfALongFractionJoinItsLine) {
   EXPECT_THAT(TakeSection(page).rows, SizeIs(1));
 }
 
+// The stop is level with the denominators.
+TEST_P(TextSectionTest, ShortFractionsAndTheStopBehindThemJoinTheirLine) {
+  TestPage page(400, 400, GetParam());
+  page.Text("Take", {.x = 20, .y = 300, .size = 12, .font = "Helvetica"});
+  page.Text("3", {.x = 52, .y = 308.4f, .size = 12, .font = "Helvetica"});
+  page.Text("4", {.x = 52, .y = 292.2f, .size = 12, .font = "Helvetica"});
+  page.Box({50, 61, 303.4f, 303.9f});
+  page.Text("of the flour", {.x = 65, .y = 300, .size = 12, .font = "Helvetica"});
+  page.Text(".", {.x = 122, .y = 300, .size = 12, .font = "Helvetica"});
+  EXPECT_THAT(TakeSection(page).rows, SizeIs(1));
+}
+
 // Limits of a sum come into its line, but not what only lies below it.
 TEST_P(TextSectionTest, ARuleFarBelowASumStaysApart) {
   TestPage page(400, 400, GetParam());

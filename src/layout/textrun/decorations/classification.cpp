@@ -229,6 +229,26 @@ Answer IsPartOfFormula(const Candidate& mark) {
   return LiesBetweenBrackets(mark) ? Answer(Judgement{}) : std::nullopt;
 }
 
+// Text stands above and below it, and none where it runs: a numerator and its denominator.
+Answer IsFractionBar(const Candidate& mark) {
+  constexpr float kHalf = 0.5f;
+  const ReadingFrame& frame = mark.line().frame;
+  if (mark.element.Is(StructureType::kAnnotation) || !mark.near_runs || !IsStrokeAlongText(mark)) return {};
+  bool has_above = false, has_below = false;
+  for (const CJXQDFLR_StructureElement* run : mark.near_runs->runs) {
+    for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*run)) {
+      const CJXQDFLR_Rect box = BoxOf(*element, frame);
+      const CJXQDFLR_FloatRange along = frame.Along(box);
+      if (!element->IsText() || !(along.Intersection(mark.Along()).Length() > kHalf * along.Length()))
+        continue;
+      const float distance = (frame.Across(box).Center() - mark.Across().Center()) * frame.Sign(kHead);
+      if (frame.Across(box).Intersects(mark.Across())) return {};
+      (distance > 0 ? has_below : has_above) = true;
+    }
+  }
+  return has_above && has_below ? Answer(Judgement{}) : std::nullopt;
+}
+
 Answer MissesAllText(const Candidate& mark) {
   return mark.near_runs && !RunsAlongText(*mark.near_runs, mark) ? Answer(Judgement{}) : std::nullopt;
 }
@@ -272,6 +292,7 @@ constexpr Rule<Answer(const Candidate&)> kAnswers[] = {
     {"emphasis marks", AreEmphasisMarks},
     {"a dotted leader", IsDotLeader},
     {"part of a formula in brackets", IsPartOfFormula},
+    {"the bar of a fraction", IsFractionBar},
     {"a drawing beside the text", MissesAllText},
 };
 

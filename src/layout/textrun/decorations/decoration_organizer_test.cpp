@@ -104,6 +104,15 @@ TEST(DecorationOrganizer, WhiteTextUnderWhitePaintGoesWithIt) {
   EXPECT_EQ(Decorate(page), "hilt(TWO) ONETHREE");
 }
 
+TEST(DecorationOrganizer, BarsOfFractionsStrikeNothingOut) {
+  TestPage page;
+  page.Text("v =", {.x = 10, .y = 50});
+  page.Text("a", {.x = 40, .y = 57});
+  page.Text("b", {.x = 40, .y = 42});
+  page.Draw("0.5 w 38 53 m 48 53 l S");
+  EXPECT_EQ(Decorate(page).find("lith"), std::string::npos);
+}
+
 TEST(DecorationOrganizer, UnderlinesTypedBelowTextAreNoText) {
   const struct {
     const char *typed, *line;

@@ -23,6 +23,16 @@ bool IsFormulaText(char16_t c, Edition edition) {
          (kTakesDashes[edition] && base::InRange(c, 0x2012, 0x2015));
 }
 
+// What stands level with a bar; all text if there is none. A numerator may be in the line already.
+CJXQDFLR_Rect TextBeside(const Line& line, const CJXQDFLR_Rect& bar) {
+  CJXQDFLR_Rect beside;
+  for (const CJXQDFLR_ContentElement* element : line.text()) {
+    const CJXQDFLR_Rect box = TurnedBoxOf(*element, line.frame());
+    if (box.Vertical().ContainsValue(bar.Vertical().Center())) beside.Union(box);
+  }
+  return beside.IsNull() ? line.text_box() : beside;
+}
+
 // ---- What other lines are gathered around
 
 // They are found before any lines merge: once the denominator has joined, the bar lies within its line's text
@@ -33,7 +43,7 @@ struct Anchors {
     if (bars != line.decorations().end()) {
       for (const ElementList& bar : bars->second) {
         const CJXQDFLR_Rect box = line.frame().Turn(BoxOf(bar, line.frame()));
-        if (IsFractionBar(TextBeside(line, box), box)) fraction_bars.push_back(box.Horizontal());
+        if (IsFractionBar(line, box)) fraction_bars.push_back(box.Horizontal());
       }
     }
     for (const CJXQDFLR_ContentElement* element : line.text()) {
@@ -48,24 +58,6 @@ struct Anchors {
     fraction_bars.insert(fraction_bars.end(), other.fraction_bars.begin(), other.fraction_bars.end());
     sum_signs.insert(sum_signs.end(), other.sum_signs.begin(), other.sum_signs.end());
     formulas.insert(formulas.end(), other.formulas.begin(), other.formulas.end());
-  }
-
-  // What stands level with a bar; all text if there is none. A numerator may be in the line already.
-  static CJXQDFLR_Rect TextBeside(const Line& line, const CJXQDFLR_Rect& bar) {
-    CJXQDFLR_Rect beside;
-    for (const CJXQDFLR_ContentElement* element : line.text()) {
-      const CJXQDFLR_Rect box = TurnedBoxOf(*element, line.frame());
-      if (box.Vertical().ContainsValue(bar.Vertical().Center())) beside.Union(box);
-    }
-    return beside.IsNull() ? line.text_box() : beside;
-  }
-
-  // It stands at the middle of the line's height, beside its text.
-  static bool IsFractionBar(const CJXQDFLR_Rect& text, const CJXQDFLR_Rect& bar) {
-    const CJXQDFLR_FloatRange middle = text.Vertical().Deflate(0.15f * text.Height(), 0.15f * text.Height());
-    return 2 * text.Horizontal().Intersection(bar.Horizontal()).Length() <
-               std::max(text.Width(), bar.Width()) &&
-           middle.Contains(bar.Vertical());
   }
 
   std::vector<CJXQDFLR_FloatRange> fraction_bars, sum_signs;
@@ -155,6 +147,14 @@ class FormulaLines {
 };
 
 }  // namespace
+
+bool IsFractionBar(const CJXQDFLR_TextLine& line, const CJXQDFLR_Rect& bar) {
+  const CJXQDFLR_Rect text = TextBeside(line, bar);
+  const CJXQDFLR_FloatRange middle = text.Vertical().Deflate(0.15f * text.Height(), 0.15f * text.Height());
+  return 2 * text.Horizontal().Intersection(bar.Horizontal()).Length() <
+             std::max(text.Width(), bar.Width()) &&
+         middle.Contains(bar.Vertical());
+}
 
 void RunFormulaPass(CJXQDFLR_TextSection& section) {
   FormulaLines lines(section.lines);

@@ -8,4 +8,8 @@ namespace layout {
 // lowered letters. These come back into the line that they belong to.
 void RunFormulaPass(CJXQDFLR_TextSection& section);
 
+// Returns whether a rule stands at the middle of the line's height, beside its text. `bar` is turned by the
+// frame of the line.
+bool IsFractionBar(const CJXQDFLR_TextLine& line, const CJXQDFLR_Rect& bar);
+
 }  // namespace layout

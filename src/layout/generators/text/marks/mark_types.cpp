@@ -16,9 +16,22 @@ bool IsJustBeside(const Place& at) {
          rows.Extent().Length() < kBoth * height;
 }
 
+// Right behind the line, while the one below has ended long before, as the denominators of its fractions
+// have.
+bool EndsLine(const Place& at) {
+  constexpr float kNear = 0.5f, kFar = 2;  // in heights of the line
+  const auto is_behind = [&](const CJXQDFLR_Rect& text, float least, float most) {
+    const float gap = (at.mark.left - text.right) / at.line.Height();
+    return gap > least && gap < most;
+  };
+  return at.text_below && at.line.Vertical().Contains(at.mark.Vertical()) && is_behind(at.line, 0, kNear) &&
+         is_behind(at.below, kFar, std::numeric_limits<float>::infinity());
+}
+
 // On the line or just under it.
 bool IsTextDot(const Place& at) {
   constexpr Editions kLooksAround = kFullOnly;
+  if (EndsLine(at)) return true;
   if (kLooksAround[at.edition]) {
     if (at.text.is_large_initial && !at.line.Intersects(at.mark)) return false;
     if (HaveMiddlesInRow(at.mark, at.below)) return false;

@@ -12,6 +12,7 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/layers/element_groups.h"
 #include "layout/framework/characters/element_scripts.h"
+#include "layout/generators/text/marks/formula_lines.h"
 #include "layout/generators/text/marks/mark_types.h"
 #include "layout/generators/text/text_checks.h"
 
@@ -174,6 +175,7 @@ bool MatchOverlineOnRadical(const Place& at, const CJXQDFLR_IntRangeSet& painted
 bool IsUnderline(const Place& at) {
   constexpr float kTopOfNext = 0.2f, kJustBelow = 0.25f, kBelow = 0.6f, kAbove = 0.2f;
   if (SameRow(at.line, at.mark, 1.0f)) return true;
+  if (at.text_below && IsFractionBar(*at.text_below, at.mark)) return false;  // and this is the numerator
   if (const std::optional<bool> fits = FitsVerticalLine(at)) return *fits;
   const CJXQDFLR_FloatRange rows = at.line.Vertical(), rule = at.mark.Vertical();
   const float height = rows.Length();
