@@ -253,6 +253,16 @@ TEST(FillingIn, PasswordsAreNotCopied) {
   EXPECT_EQ(user.host.clipboard, u"");
 }
 
+TEST(FillingIn, SeveralLinesGoIntoOneWithBlanksBetween) {
+  UserAtAForm user;
+  user.Click(u"name");
+  user.host.Press('A', pdf::kCtrlKey);
+  user.host.clipboard = u"one\r\n\r\ntwo \nthree\r\n";
+  user.host.Press('V', pdf::kCtrlKey);
+  user.host.Commit();
+  EXPECT_EQ(user.Value(u"name"), u"one two three");
+}
+
 // Events in any order, with pictures in between. Controls that were left must not be spoken to.
 TEST(FillingIn, SurvivesAnyUser) {
   std::mt19937 random(5);

@@ -3,6 +3,7 @@
 #include "base/text/unicode_properties.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
+#include "pdf/writing/text_shaper.h"
 
 using pdf::FontCharset;
 using pdf::kNoCharCode;
@@ -63,6 +64,19 @@ pdf::GlyphBox CJXQ_Edit_Provider::GetCharBBox(int font_index, char32_t character
   if (!font) return {};
   if (code == kNoCharCode) code = fonts_.GetCharCodeInFont(font_index, character);
   return code == kNoCharCode ? pdf::GlyphBox{} : font->GetCharBox(code);
+}
+
+std::vector<int> CJXQ_Edit_Provider::GetJoinedWidths(int font_index, std::u16string_view letters) {
+  const pdf::FontPtr font = fonts_.GetFontByIndex(font_index);
+  if (!font || !font->UsesGlyphIdCodes()) return {};
+  std::vector<int> widths(letters.size());
+  size_t letter = 0;
+  for (const CJXQ_ShapedCluster& cluster : CJXQ_FontShaper(font->GetFace()).ShapeText(letters)) {
+    if (letter >= widths.size() || cluster.characters.empty()) return {};
+    widths[letter] = font->GetCharAdvance(cluster.glyph);
+    letter += cluster.characters.size();
+  }
+  return letter == widths.size() ? widths : std::vector<int>();
 }
 
 int CJXQ_Edit_Provider::GetFontAscent(int font_index) { return Known(font_index).extent.ascent; }

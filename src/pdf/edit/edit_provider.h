@@ -16,6 +16,7 @@ class CJXQ_Edit_Provider final : public IJXQPDF_VariableText_Provider {
 
   int GetCharWidth(int font_index, char32_t character, uint32_t code) override;
   pdf::GlyphBox GetCharBBox(int font_index, char32_t character, uint32_t code) override;
+  std::vector<int> GetJoinedWidths(int font_index, std::u16string_view letters) override;
   int GetFontAscent(int font_index) override;
   int GetFontDescent(int font_index) override;
   int GetFaceAscender(int font_index) override;

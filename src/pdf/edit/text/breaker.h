@@ -30,7 +30,9 @@ struct CTypeset::Breaker {
     opened = IsOpeningPunctuation(current);
     const int before = section.IsSecondHalf(index - 1) ? index - 2 : index - 1;
     if (section.IsLineEndHyphen(before)) return;
-    if (breaks_anywhere || (index > 0 && CanBreakBetween(section.CodePointAt(before), current))) {
+    const bool is_word_start = index > 0 && section.words[index].may_start_line &&
+                               CanBreakBetween(section.CodePointAt(before), current);
+    if (breaks_anywhere || is_word_start) {
       opportunity = index;
       text_end_there = text_end;
     }

@@ -59,12 +59,6 @@ bool IsInAny(std::span<const CharRange> ranges, char32_t c) {
 
 bool IsAsciiSign(char32_t c) { return c > ' ' && c < 0x7F && !base::IsAsciiDigit(c) && !IsLatinLetter(c); }
 
-bool IsInScriptWithoutBlanks(char32_t c) {
-  using enum base::Script;
-  const base::Script script = GetUnicodeScript(c);
-  return script == Thai || script == Lao || script == Khmer || script == Myanmar || script == Tibetan;
-}
-
 // A line may end on both sides of these.
 bool IsPictograph(char32_t c) {
   return base::InRange(c, 0x2600, 0x27BF) || base::InRange(c, 0x1F000, 0x1FAFF);
@@ -79,6 +73,13 @@ bool IsInCjkText(char32_t c) {
 bool IsOpeningPunctuation(char32_t c) { return IsInAny(kOpeningPunctuation, c); }
 bool IsLatinLetter(char32_t c) { return IsInAny(kLatinLetters, c); }
 bool IsCJKChar(char32_t c) { return IsInAny(kCjkChars, c); }
+
+bool IsInScriptWithoutBlanks(char32_t c) {
+  using enum base::Script;
+  if (c < 0x0E00 || c > 0x17FF) return false;
+  const base::Script script = GetUnicodeScript(c);
+  return script == Thai || script == Lao || script == Khmer || script == Myanmar || script == Tibetan;
+}
 
 bool HasBlanksBetweenWords(char32_t c) {
   return IsInCjkText(c) ? GetUnicodeScript(c) == base::Script::Hangul : !IsInScriptWithoutBlanks(c);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/text/unicode_properties.h"
 #include "pdf/edit/text/variable_text.h"
 
 namespace {
@@ -29,6 +30,7 @@ struct CJXQPDF_VariableText::WordStyle {
   float size;  // without widening
   float char_space, extra_space = 0, extra_advance = 0;
   int horz_scale;
+  int joined_width = -1;
   uint32_t code = pdf::kNoCharCode;
   const CJXQPVT_WordProps* props = nullptr;
 };
@@ -39,6 +41,7 @@ CJXQPDF_VariableText::WordStyle CJXQPDF_VariableText::StyleOf(const CJXQPVT_Word
                   .size = font_size_,
                   .char_space = char_space_,
                   .horz_scale = horz_scale_,
+                  .joined_width = JoinsLetters() ? word.joined_width : -1,
                   .props = props};
   if (!props) return style;
   style.code = props->char_code;
@@ -55,12 +58,36 @@ CJXQPDF_VariableText::WordStyle CJXQPDF_VariableText::StyleOf(const CJXQPVT_Word
 float CJXQPDF_VariableText::ComputeCharWidth(const WordStyle& style, char32_t character) const {
   const float size = style.props ? WidenedSize(style.size, *style.props) : style.size;
   const int width =
-      provider_ ? provider_->GetCharWidth(style.font_index, password_char_ ? password_char_ : character,
-                                          password_char_ ? pdf::kNoCharCode : style.code)
-                : 0;
+      style.joined_width >= 0 ? style.joined_width
+      : provider_ ? provider_->GetCharWidth(style.font_index, password_char_ ? password_char_ : character,
+                                            password_char_ ? pdf::kNoCharCode : style.code)
+                  : 0;
   return (static_cast<float>(width) * size * kEm + style.char_space + style.extra_space) *
              static_cast<float>(style.horz_scale) * kPerCent +
          style.extra_advance;
+}
+
+void CJXQPDF_VariableText::MeasureJoinedLetters(CSection& section) const {
+  if (!provider_ || !JoinsLetters()) return;
+  const auto joins = [&](int i) {
+    const char16_t letter = section.words[i].character;
+    return IsArabicBlockChar(letter) && !IsArabicIndicDigit(letter);
+  };
+  for (int begin = 0; begin < section.WordCount();) {
+    section.words[begin].joined_width = -1;
+    if (!joins(begin)) {
+      ++begin;
+      continue;
+    }
+    const int font = section.words[begin].font_index;
+    std::u16string letters;
+    int end = begin;
+    for (; end < section.WordCount() && section.words[end].font_index == font && joins(end); ++end)
+      letters += section.words[end].character;
+    const std::vector<int> widths = provider_->GetJoinedWidths(font, letters);
+    for (int i = begin; i < end; ++i) section.words[i].joined_width = widths.empty() ? -1 : widths[i - begin];
+    begin = end;
+  }
 }
 
 float CJXQPDF_VariableText::GetWordWidth(const CSection& section, int index, bool with_justification) const {
@@ -87,6 +114,7 @@ float CJXQPDF_VariableText::GetMeasureWidth(const CSection& section, int index, 
                         .size = size,
                         .char_space = section.ContinuesCluster(next) ? 0 : char_space_,
                         .horz_scale = horz_scale_,
+                        .joined_width = JoinsLetters() ? word.joined_width : -1,
                         .code = word.props ? word.props->char_code : pdf::kNoCharCode};
   return ComputeCharWidth(style, section.CodePointAt(index));
 }

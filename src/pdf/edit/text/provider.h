@@ -3,6 +3,9 @@
 // What variable text asks of its fonts, which it knows by their index in somebody's font map. Metrics are in
 // 1/1000 em. For an index without a font the results are 0 and false.
 
+#include <string_view>
+#include <vector>
+
 #include "pdf/font/fonts/font_types.h"
 
 class IJXQPDF_VariableText_Provider {
@@ -12,6 +15,9 @@ class IJXQPDF_VariableText_Provider {
   // `code` may be kNoCharCode: then it is the font's own code for the character.
   virtual int GetCharWidth(int font_index, char32_t character, uint32_t code) = 0;
   virtual pdf::GlyphBox GetCharBBox(int font_index, char32_t character, uint32_t code) = 0;
+  // How wide each letter of an Arabic word is once they are joined; what another letter's glyph draws too has
+  // no width. Empty if the font shows letters that stand alone.
+  virtual std::vector<int> GetJoinedWidths(int /*font_index*/, std::u16string_view /*letters*/) { return {}; }
 
   virtual int GetFontAscent(int font_index) = 0;
   virtual int GetFontDescent(int font_index) = 0;

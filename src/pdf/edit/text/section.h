@@ -35,7 +35,9 @@ struct CJXQPVT_WordInfo {
   bool continues_cluster = false;
   bool shaped = false;
   bool shares_previous_metrics = false;
-  int font_index = -1;                               // in plain text
+  bool may_start_line = true;  // by a dictionary, where words have no blanks between them
+  int font_index = -1;         // in plain text
+  int joined_width = -1;       // there, of a letter that joins others, in 1/1000 em
   std::shared_ptr<const CJXQPVT_WordProps> props{};  // in rich text; equal words share them
   float glyph_offset_x = 0, glyph_offset_y = 0;      // in 1/1000 em
 

@@ -305,6 +305,17 @@ float CTypeset::BaselineOf(const CJXQPVT_LineInfo& line, int index) const {
 
 // ---- The whole text ----
 
+void CJXQPDF_VariableText::FindLineStarts(CSection& section) {
+  std::u16string text;
+  for (const CJXQPVT_WordInfo& word : section.words) text += word.character;
+  const std::vector<bool> starts = FindWordStarts(text);
+  const auto has_no_blanks = [&](size_t i) { return IsInScriptWithoutBlanks(text[i]); };
+  for (size_t i = 0; i < text.size(); ++i) {
+    section.words[i].may_start_line =
+        starts.empty() || starts[i] || i == 0 || !has_no_blanks(i - 1) || !has_no_blanks(i);
+  }
+}
+
 void CJXQPDF_VariableText::RearrangeSections(int first, int last) {
   pdf::InnerRect content;
   float top = 0;
@@ -332,6 +343,11 @@ void CJXQPDF_VariableText::RearrangeSections(int first, int last) {
 
 CJXQ_FloatRect CJXQPDF_VariableText::Rearrange(const CJXQPVT_WordRange& range) {
   if (!IsValid()) return {};
+  for (const auto& section : sections_) {
+    if (section->typeset_at != 0) continue;
+    MeasureJoinedLetters(*section);
+    FindLineStarts(*section);
+  }
   if (auto_font_size_) {
     FitFontSize();
     RearrangeSections(0, GetSectionCount() - 1);

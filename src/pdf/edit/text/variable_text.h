@@ -214,6 +214,10 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   struct WordStyle;
   WordStyle StyleOf(const CJXQPVT_WordInfo& word) const;
   float ComputeCharWidth(const WordStyle& style, char32_t character) const;
+  // Plain text has no place for the glyphs of joined letters. It is joined when it is drawn.
+  bool JoinsLetters() const { return !rich_text_ && !password_char_ && char_array_ <= 0; }
+  void MeasureJoinedLetters(CSection& section) const;
+  static void FindLineStarts(CSection& section);
   float GetWordWidth(const CSection& section, int index, bool with_justification = true) const;
   float GetMeasureWidth(const CSection& section, int index, float size) const;
   pdf::LineMetrics GetWordMetrics(const CSection& section, int index, bool ignore_script) const;

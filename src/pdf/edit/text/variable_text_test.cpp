@@ -81,6 +81,8 @@ TEST(VariableText, LinesEndBetweenWords) {
       {15, u"a \U0001F600b", u"a |\U0001F600b"},
       {20, u"\u043F\u043E \u043F\u043E\u043B", u"\u043F\u043E |\u043F\u043E\u043B"},
       {20, u"\u0E01\u0E02\u0E01\u0E02\u0E01", u"\u0E01\u0E02\u0E01\u0E02|\u0E01"},  // no blanks between words
+      {30, u"\u0E20\u0E32\u0E29\u0E32\u0E44\u0E17\u0E22",
+       u"\u0E20\u0E32\u0E29\u0E32|\u0E44\u0E17\u0E22"},  // "language" and "Thai"
   };
   for (const auto& c : cases) {
     TypewriterText text(c.width);

@@ -181,7 +181,7 @@ int CJXQPDF_CIDFont::GetCharAdvance(uint32_t code) const {
   if (has_half_width_ascii_ && code < 0x80) return code >= ' ' && code <= '~' ? kHalfWidth : 0;
   if (HasState(pdf::font_state::kWidthsFromFace) && widths_.empty()) {
     const FontGlyph glyph = GlyphForCharCode(code);
-    if (glyph.index > 0) return glyph.face->GetGlyphWidth(glyph.index);
+    if (glyph.index > 0) return glyph.face->GetGlyphAdvance(glyph.index);
   }
   return advances_.Get(code, [=, this] { return WidthOfCID(CIDFromCharCode(code)); });
 }

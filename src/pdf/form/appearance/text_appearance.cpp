@@ -43,10 +43,14 @@ class FieldText {
   }
 
   // With the marks of field text, and clipped if it does not fit.
-  void DrawField(ContentCanvas& canvas, const DeviceColor& color, const TextRunOptions& options) {
+  void DrawField(ContentCanvas& canvas, const DeviceColor& color, TextRunOptions options) {
+    options.offset.y += GetShiftForAccents(text, fonts_, options.offset.y);
     const std::vector<TextRun> runs = GetTextRuns(text, fonts_, options);
     if (runs.empty()) return;
     const auto mark = canvas.MarkFieldText();
+    // Accents may reach into the border of a low field.
+    if (content_.Width() <= box_.Width() && content_.Height() <= box_.Height())
+      return canvas.Text(runs, fonts_, color);
     const auto clip = canvas.Clip(box_);
     canvas.Text(runs, fonts_, color);
   }

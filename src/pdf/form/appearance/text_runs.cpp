@@ -111,15 +111,31 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
                IsJoined(words[i], text, fonts) == is_joined;
       };
       size_t end = begin + 1;
-      // Joined letters are narrower than they were set; a blank that has a run of its own would stand apart.
-      while (goes_on(end) ||
-             (is_joined && end < words.size() && words[end].character == u' ' && goes_on(end + 1)))
-        ++end;
+      while (goes_on(end)) ++end;
       add_run(std::span(words).subspan(begin, end - begin), is_joined);
       begin = end;
     }
   });
   return runs;
+}
+
+float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset) {
+  constexpr float kEm = 0.001f;
+  const CJXQ_FloatRect plate = text.GetPlateRect();
+  const float room = plate.Height() - text.GetContentRect().Height() + offset;
+  if (room <= 0 || text.GetPasswordChar()) return 0;
+  float excess = 0;
+  auto it = text.GetIterator();
+  it.SetAt(text.GetBeginWordPlace());
+  while (it.NextWord() && it.GetAt().section == 0 && it.GetAt().line == 0) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    const FontPtr font = word ? fonts.GetFontByIndex(word->font_index) : nullptr;
+    const uint32_t code = font ? CodeOf(*word, text, fonts) : kNoCharCode;
+    if (code == kNoCharCode) continue;
+    const float top = word->y + static_cast<float>(font->GetCharBox(code).top) * word->font_size * kEm;
+    excess = std::max(excess, top + offset - plate.top);
+  }
+  return -std::min(excess, room);
 }
 
 std::vector<CJXQ_FloatRect> GetSelectionRects(CJXQPDF_VariableText& text, const CJXQPVT_WordRange& range,

@@ -34,6 +34,11 @@ struct TextRunOptions {
 std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts,
                                  const TextRunOptions& options = {});
 
+// Accents of capitals reach above their line. Returns how far the text has to move, which is down, lest the
+// edge of its plate cuts those of the first line; not farther than there is room. `offset` is how far it is
+// moved already.
+float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset);
+
 // ---- What lies behind and below text ----
 
 // A box around each word of the range.

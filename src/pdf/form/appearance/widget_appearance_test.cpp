@@ -120,10 +120,35 @@ TEST(FieldAppearance, JoinsArabicLetters) {
   const std::set<uint32_t> glyphs(runs[1].codes.begin(), runs[1].codes.end());
   EXPECT_EQ(glyphs.size(), 3u);  // of one letter: at the beginning, in the middle and at the end
   EXPECT_GT(runs[1].origin.x, runs[0].origin.x);
+  // Joined letters are narrower, and take no more room than that.
+  float width = 0;
+  for (const uint32_t code : runs[1].codes)
+    width += static_cast<float>(fonts.GetFontByIndex(runs[1].font_index)->GetCharAdvance(code)) * 0.01f;
+  EXPECT_NEAR(text.GetContentRect().right, runs[1].origin.x + width, 0.01);
 
   f.field().FormFieldSetValue(u"مرحبا", Notify::No);
   f.Content();
   EXPECT_THAT(f.Read("pdftotext -nopgbrk $f -"), HasSubstr("مرحبا"));
+}
+
+TEST(FieldAppearance, AccentsOfCapitalsStayInTheBox) {
+  for (const char* const entries :
+       {"/FT/Tx/Ff 4096/DA(/Helv 12 Tf)", "/FT/Tx/DA(/Helv 12 Tf)/Rect[20 20 120 36]"}) {
+    SCOPED_TRACE(entries);
+    OneField f(entries);
+    f.field().FormFieldSetValue(u"\u00C4", Notify::No);
+    f.Content();
+    CJXQPDF_Form form(&f.document(), f.widget().GetDictFor("AP")->GetStreamFor("N"));
+    form.ParseContent();
+    const auto text =
+        std::ranges::find_if(form.GetObjects(), [](const auto& object) { return object->IsText(); });
+    ASSERT_NE(text, form.GetObjects().end());
+    CJXQ_FloatRect shown = f.widget().GetRectFor("Rect");
+    shown = {0, shown.Width(), 0, shown.Height()};
+    if (!(*text)->clip_path.IsNull()) shown.Intersect((*text)->clip_path.GetClipBox());
+    EXPECT_LE((*text)->GetPaintedBox().top, shown.top + 0.1f);
+    EXPECT_GE((*text)->GetPaintedBox().bottom, 0);
+  }
 }
 
 TEST(FieldAppearance, AListShowsWhatIsChosen) {

@@ -60,6 +60,19 @@ std::u16string TextOfParagraphs(std::u16string_view xhtml) {
   return text;
 }
 
+// What the clipboard has on several lines.
+std::u16string OnOneLine(std::u16string_view text) {
+  constexpr std::u16string_view kLineEnds = u"\r\n";
+  std::u16string line;
+  for (size_t begin = text.find_first_not_of(kLineEnds); begin != text.npos;) {
+    const size_t end = std::min(text.find_first_of(kLineEnds, begin), text.size());
+    if (!line.empty() && line.back() != u' ') line += u' ';
+    line += text.substr(begin, end - begin);
+    begin = text.find_first_not_of(kLineEnds, end);
+  }
+  return line;
+}
+
 }  // namespace
 
 // ---- Life ----
@@ -216,7 +229,8 @@ void CPWL_Edit::CutText() {
 
 void CPWL_Edit::PasteText() {
   if (IsReadOnly() || !GetSystemHandler()) return;
-  const std::u16string text = GetSystemHandler()->GetPageObjectText();
+  std::u16string text = GetSystemHandler()->GetPageObjectText();
+  if (!IsMultiLine()) text = OnOneLine(text);
   if (text.empty()) return;
   const pdf::KeyStrokeVerdict verdict = AskFiller(text, GetSel(), 0);
   if (verdict.apply && !verdict.exit) ReplaceSelection(text);

@@ -164,7 +164,7 @@ void CPWL_EditCtrl::PlaceCaretAt(CJXQ_PointF point, Flags flags) {
   if (pressed_) InvalidateRect();
   pressed_ = true;
   SetCapture();
-  point.y -= GetCentringShift();
+  point.y -= GetAccentShift();
   edit_.OnMouseDown(point, IsShiftKeyDown(flags), IsCtrlKeyDown(flags));
 }
 
@@ -182,7 +182,7 @@ bool CPWL_EditCtrl::OnPointer(const PointerEvent& event) {
       pressed_ = false;
       return true;
     case PointerKind::Move:
-      if (pressed_) edit_.OnMouseMove({event.point.x, event.point.y - GetCentringShift()});
+      if (pressed_) edit_.OnMouseMove({event.point.x, event.point.y - GetAccentShift()});
       return true;
     default:
       return is_used;
@@ -232,16 +232,9 @@ void CPWL_EditCtrl::Redo() {
 
 // ---- Where the text lies ----
 
-float CPWL_EditCtrl::GetCentringShift() {
-  constexpr float kMaxLines = 3;
-  if (!IsMultiLine() || edit_.GetTotalLines() != 1) return 0;
-  CJXQ_Edit_Iterator it = edit_.GetIterator();
-  const std::optional<CJXQPVT_Line> line = it.GetLine();
-  if (!line) return 0;
-  const CJXQ_FloatRect client = GetClientRect();
-  const float line_height = line->ascent - line->descent;
-  if (client.Height() > kMaxLines * line_height - kEditTolerance) return 0;
-  return client.Center().y - (line->y + (line->ascent + line->descent) / 2);
+float CPWL_EditCtrl::GetAccentShift() {
+  IJXQ_Edit_FontMap* const fonts = edit_.GetFontMap();
+  return fonts ? pdf::GetShiftForAccents(edit_.GetVariableText(), *fonts, edit_.TextToEditPoint({}).y) : 0;
 }
 
 bool CPWL_EditCtrl::Grows() const {
@@ -302,7 +295,7 @@ void CPWL_EditCtrl::OnVertScrollPos(float y) {
 void CPWL_EditCtrl::OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot,
                             const CJXQPVT_WordPlace& /*place*/) {
   if (!caret_) return;
-  const CJXQ_PointF lift{0, GetCentringShift()};
+  const CJXQ_PointF lift{0, GetAccentShift()};
   caret_->SetCaret(is_visible && IsFocused() && !edit_.IsSelected(), head + lift, foot + lift);
   const pdf::AttachedWidget* const attached = GetAttachedData();
   if (!caret_->TakeMoved() || !attached || !attached->view || !GetSystemHandler()) return;

@@ -67,8 +67,8 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   void OnDestroy() override;
 
   virtual bool IsMultiLine() const { return false; }
-  // A single line in a low field of several lines is centred; this is how far it is lifted.
-  float GetCentringShift();
+  // How far the text is lifted; see pdf::GetShiftForAccents.
+  float GetAccentShift();
   void ShrinkBack();
 
   // These tell whether the text is higher than its field, while it is edited and otherwise, or wider.
