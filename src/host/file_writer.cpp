@@ -12,10 +12,10 @@
 
 #include "base/file_stream.h"
 #include "host/painted_resources.h"
-#include "pdf/api/removed_objects.h"
 #include "pdf/core/objects/doc_parser.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object_writer.h"
+#include "pdf/core/objects/removed_objects.h"
 #include "pdf/core/objects/stream_reader.h"
 
 namespace host {

@@ -144,16 +144,21 @@ void Note::MarkDeleted() {
     if (companion && companion != shared_annot_ && std::ranges::count(companions_, companion) == 0)
       companions_.push_back(companion);
   };
-  add(shared_annot_->GetDict().GetDictFor("Popup"));
-  if (IsCallout() && page.GetAnnotList()) {
+  // Replies go with what they answer, and so do those to them.
+  const auto add_replies = [&](const auto& self, const CJXQPDF_Dictionary& answered) -> void {
+    if (!page.GetAnnotList()) return;
     for (const pdf::AnnotPtr& reply : std::vector(page.GetAnnotList()->GetAnnots())) {
-      if (reply->GetDict().GetDictFor("IRT") != &shared_annot_->GetDict()) continue;
+      if (reply->GetDict().GetDictFor("IRT") != &answered || std::ranges::count(companions_, reply) > 0)
+        continue;
       CJXQPDF_Dictionary* const popup = reply->GetDict().GetDictFor("Popup");
       if (popup && popup->GetBooleanForOr("Open", false)) popup->SetBooleanFor("Open", false);
       add(popup);
       add(&reply->GetDict());
+      self(self, reply->GetDict());
     }
-  }
+  };
+  add(shared_annot_->GetDict().GetDictFor("Popup"));
+  add_replies(add_replies, shared_annot_->GetDict());
   for (const pdf::AnnotPtr& companion : companions_) page.PageViewDeleteAnnot(*companion);
   ReportToHost(static_cast<int>(pdf::AnnotationEvent::Removed));
   is_off_page_ = page.PageViewDeleteAnnot(*shared_annot_);

@@ -7,9 +7,9 @@
 #include "pdf/api/document_helpers.h"
 #include "pdf/api/document_wrapper.h"
 #include "pdf/api/page_wrapper.h"
-#include "pdf/api/removed_objects.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/part_changes.h"
+#include "pdf/core/objects/removed_objects.h"
 #include "pdf/sdk/form_environment.h"
 
 using pdf::KeepRemoved;

@@ -8,6 +8,7 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/appearance/standard_appearances.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/removed_objects.h"
 #include "pdf/form/handlers/annotation_iterator.h"
 #include "pdf/form/handlers/handler_registry.h"
 #include "pdf/form/widgets/sdk_form.h"
@@ -223,6 +224,7 @@ bool CPDFSDK_ViewPage::TakeOff(CJXQPDF_Annot& annot, bool keep) {
   pdf_page->GetDict()->MarkChanged();
   document_.SetChanged();
   AnnotListRemove(*list_, removed.annot.get(), pdf::KeepRemoved::No);
+  document_.GetPDFDocument().GetService<pdf::RemovedObjects>().SetDetached(annot.GetDict(), true);
   if (keep) {
     removed_.push_back(std::move(removed));
   } else if (removed.sdk_annot) {
@@ -241,6 +243,7 @@ bool CPDFSDK_ViewPage::PageViewRestoreAnnot(const AnnotPtr& annot) {
   removed_.erase(found);
 
   AnnotListInsertAt(*list_, annot, removed.list_index);
+  document_.GetPDFDocument().GetService<pdf::RemovedObjects>().SetDetached(annot->GetDict(), false);
   if (!entries->Contains(&annot->GetDict(), /*resolve=*/true)) {
     entries->InsertAt(removed.entry_index,
                       NewPdfReference(&document_.GetPDFDocument(), annot->GetDict().GetObjNum()));

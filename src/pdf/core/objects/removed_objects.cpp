@@ -1,4 +1,4 @@
-#include "pdf/api/removed_objects.h"
+#include "pdf/core/objects/removed_objects.h"
 
 #include "pdf/core/objects/document.h"
 

@@ -13,7 +13,8 @@ class RemovedObjects {
  public:
   explicit RemovedObjects(CJXQPDF_Document& document) : document_(document) {}
 
-  // Annotations that have been detached, and may come back. Saving leaves them out (host/file_writer.cpp).
+  // Annotations that have been taken off their page, and may come back. Saving leaves them out
+  // (host/file_writer.cpp), though replies and the structure tree may still name them.
   void SetDetached(const CJXQPDF_Object& object, bool detached);
   bool IsDetached(const CJXQPDF_Object& object) const { return detached_.contains(&object); }
 
