@@ -91,7 +91,7 @@ int PasteFonts::Find(const Wanted& wanted, char32_t character) {
 bool PasteFonts::Choose(const Wanted& wanted, char32_t character, CJXQPVT_WordProps& props) {
   const auto [font, is_new] = known_[wanted].try_emplace(character, -1);
   if (is_new) font->second = Find(wanted, character);
-  if (font->second < 0) return false;
+  if (font->second < 0) return ShowAsBox(fonts_, character, props);
   props.font_index = font->second;
   props.char_code = fonts_.GetCharCodeInFont(font->second, character);
   return true;

@@ -13,6 +13,7 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/edit/word_properties.h"
+#include "pdf/font/fonts/thai_forms.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
@@ -120,6 +121,17 @@ editors::SectionContent ContentOf(CJXQPDF_PageSectionEdit& section, bool selecte
   return content;
 }
 
+// The words of a record stand from left to right.
+Words InReadingOrder(Words words) {
+  for (auto begin = words.begin(); begin != words.end();) {
+    const auto end = std::find_if(begin, words.end(), pdf::IsHalfBreak);
+    std::stable_sort(begin, end,
+                     [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) { return a.place < b.place; });
+    begin = std::find_if_not(end, words.end(), pdf::IsHalfBreak);
+  }
+  return words;
+}
+
 CJXQ_PointF UpperLeftOnPage(const SectionClipRecord& record) {
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(record.page_box, record.angle);
   return turn.Transform(CJXQ_PointF{record.rect.left, record.rect.top});
@@ -186,6 +198,7 @@ bool SectionClipboard::Copy(Page& page, bool cuts) {
     records.push_back(RecordOf(*section, selected_only));
   }
   if (records.empty()) return false;
+  text = ComposeThaiSaraAm(text);
 
   ClipboardData data{.text = text, .html = editors::GetWordsHtml(words, controller_.GetFontMap())};
   const bool are_notes =
@@ -298,9 +311,10 @@ bool SectionClipboard::PasteSectionsIntoFocus(Page& /*page*/, Section& focus) {
     if (!words.empty()) {
       pdf::AppendBreak(words, pdf::kParagraphEnd, words.back());
     }
+    const Words reading = InReadingOrder(record.content.words);
     // Paragraphs stay, lines are set anew.
-    for (size_t i = 0; i < record.content.words.size(); ++i) {
-      CJXQPVT_Word word = record.content.words[i];
+    for (size_t i = 0; i < reading.size(); ++i) {
+      CJXQPVT_Word word = reading[i];
       if (pdf::IsHalfBreak(word) && word.character == u'\n') {
         ++i;
         continue;

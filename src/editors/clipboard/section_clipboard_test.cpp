@@ -153,6 +153,21 @@ TEST(SectionClipboard, TextGoesThroughTheClipboardWithItsLooks) {
   EXPECT_EQ(SectionSession::TextOf(upper), u"Upper textLowerLower");
 }
 
+TEST(SectionClipboard, TextKeepsItsOrderWhereItIsPastedIntoOther) {
+  SectionSession session;
+  const std::vector<Section*> sections = session.controller.GetSections(&session.first);
+  const std::u16string text = u"a \u05D0\u05D1 (\u05D2) 12\r\n\u05D3\u05D4 b";
+  for (Section* const section : {sections[1], sections[0]}) {
+    session.controller.SetFocusEdit(&session.first, section);
+    section->SetFlag(editors::section_flag::kBoxSelected, false);
+    section->SelectAll();
+    if (section == sections[1]) section->InsertText(text);
+    if (section == sections[1]) section->SelectAll();
+    session.controller.OnKeyDown(&session.first, section == sections[1] ? 'C' : 'V', pdf::kCtrlKey, {});
+  }
+  EXPECT_EQ(SectionSession::TextOf(*sections[0]), text);
+}
+
 TEST(SectionClipboard, EmptyLinesStayInHtml) {
   SectionSession session;
   Section& section = *session.controller.GetSections(&session.first)[0];

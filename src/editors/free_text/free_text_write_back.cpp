@@ -11,6 +11,7 @@
 #include "pdf/annot/free_text/rich_content.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/thai_forms.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -93,7 +94,7 @@ void Note::WriteBackAnnot() {
   is_stale_ = false;
   RememberEntries();
   const Words words = GetWords(/*selected_only=*/false);
-  annot_->SetContents(GetEdit().GetText());
+  annot_->SetContents(ComposeThaiSaraAm(GetEdit().GetText()));
   annot_->SDKAnnotSetModifiedDate(GetEnvironment()->GetHost().GetLocalTime());
   WriteRect();
 

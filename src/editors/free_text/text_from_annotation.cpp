@@ -100,7 +100,7 @@ bool ContainsTextObject(const CJXQPDF_PageObjects& objects, bool* has_image) {
 std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Document& document,
                                                                       const CJXQPDF_Annot& annot) {
   std::vector<std::unique_ptr<CJXQPDF_PageObject>> objects;
-  pdf::MaybeAppearance appearance = pdf::BuildFreeTextAppearance(annot, document);
+  pdf::MaybeAppearance appearance = pdf::BuildFreeTextAppearance(annot, document, pdf::FontAccess::MayAdd);
   if (!appearance) return objects;
   const auto stream =
       NewPdfStream(base::ToBytes(base::AsBytes(appearance->content.text())), std::move(appearance->form));
@@ -118,7 +118,8 @@ bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
   ShownText shown(page);
   const pdf::PlacedAppearance placed =
       AnnotGetAppearanceFormAndMatrix(page, annot, pdf::AppearanceMode::Normal, {}, pdf::NoZoom::Ignore);
-  if (placed.form && ContainsTextObject(*placed.form)) {
+  // What is shown for want of a stored appearance has fonts that the document lacks.
+  if (placed.form && AnnotHasNormalAppearance(annot) && ContainsTextObject(*placed.form)) {
     shown.Collect(*placed.form, placed.matrix);
   } else {
     for (auto& object : ConvertToTextObjects(*page.GetDocument(), annot))
@@ -151,7 +152,7 @@ bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
     return true;
   }
   SectionContent content;
-  if (!converter.BuildFreeTextContent(blocks[0], note, content) ||
+  if (!converter.BuildFreeTextContent(blocks[0], note, pdf::FreeTextContentsOf(annot), content) ||
       !note.SetRichText(content.words, content.paragraphs, content.lines)) {
     return false;
   }

@@ -126,17 +126,29 @@ std::u16string OwnActualText(const TextBoxLine& line, const CJXQPDF_TextObject& 
 }
 
 // Glyphs mean other letters than their font says.
-void SetLetters(std::u16string_view letters, std::vector<CJXQPVT_Word>& words) {
-  const bool is_said = letters.size() == words.size() && std::ranges::all_of(letters, [](char16_t letter) {
-                         return letter >= u' ' && !base::IsSurrogate(letter);
+void SetLetters(std::u16string_view text, std::vector<CJXQPVT_Word>& words) {
+  std::u32string letters;
+  for (size_t i = 0; i < text.size();) letters += base::NextCodePoint(text, i);
+  const bool is_said = letters.size() == words.size() && std::ranges::all_of(letters, [](char32_t letter) {
+                         return letter >= U' ' && !base::IsSurrogate(letter);
                        });
-  const auto is_same = [](const CJXQPVT_Word& word, char16_t letter) { return word.character == letter; };
+  const auto is_same = [](const CJXQPVT_Word& word, char32_t letter) { return word.character == letter; };
   if (!is_said || std::ranges::equal(words, letters, is_same)) return;
+  std::vector<CJXQPVT_Word> said;
   for (size_t i = 0; i < words.size(); ++i) {
-    words[i].character = letters[i];
-    words[i].code_point = letters[i];
-    words[i].props.style_flags |= word_style::kOtherText;
+    CJXQPVT_Word word = words[i];
+    word.props.style_flags |= word_style::kOtherText;
+    word.code_point = letters[i];
+    std::u16string units;
+    base::AppendUtf16CodePoint(units, letters[i]);
+    for (const char16_t unit : units) {
+      word.character = unit;
+      said.push_back(word);
+      word.code_point = 0;  // in the second half of a pair, which takes no room
+      word.width = 0;
+    }
   }
+  words = std::move(said);
 }
 
 // From text space, which is upside down in some Type 3 fonts.

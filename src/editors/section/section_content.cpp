@@ -9,6 +9,7 @@
 #include "base/ascii.h"
 #include "base/numbers.h"
 #include "base/text/unicode_classes.h"
+#include "base/text/unicode_properties.h"
 #include "editors/section/block_lines.h"
 #include "editors/section/line_end_hyphens.h"
 #include "editors/section/word_order.h"
@@ -17,6 +18,7 @@
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/thai_forms.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
@@ -165,6 +167,12 @@ float CommonSpacing(const std::vector<float>& spacings, bool is_first_paragraph)
 
 // ---- Line ends that the edit engine would choose otherwise ----
 
+float HeightOfEmptyLine(CJXQPDF_PageSectionEdit& section) {
+  const CJXQPDF_VariableText& text = section.GetEdit().GetVariableText();
+  const int font = section.GetFontMap()->DefaultFontIndex();
+  return text.GetFontAscent(font, text.GetFontSize()) - text.GetFontDescent(font, text.GetFontSize());
+}
+
 // What is typed behind it looks like the text before, without its lines and marks.
 void AppendBreakLike(Words& words, std::u16string_view end) {
   CJXQPVT_Word look;
@@ -239,10 +247,62 @@ bool IsEntry(const Words& line) {
          GetCharClass(first->code_point) == base::CharClass::UpperLetter;
 }
 
+// ---- Paragraphs of notes ----
+
+// What the text of a note has between two of its lines.
+struct LineJoint {
+  int breaks = 1;
+  bool has_blank = false;
+};
+
+bool HasNoInk(char16_t unit) {
+  constexpr char16_t kNoBreakSpace = 0xA0, kSoftHyphen = 0xAD, kIdeographicSpace = 0x3000,
+                     kByteOrderMark = 0xFEFF;
+  return unit <= u' ' || unit == kNoBreakSpace || unit == kSoftHyphen || unit == kIdeographicSpace ||
+         unit == kByteOrderMark || base::InRange(unit, 0x2000, 0x200F) || base::InRange(unit, 0xFE00, 0xFE0F);
+}
+
+// Letters may be drawn in the forms in which they join, and from right to left, where brackets are mirrored.
+std::u16string SortedLetters(std::u16string_view text) {
+  const CJXQ_WideString spelled = DecomposeThaiSaraAm(text);
+  std::u16string letters;
+  for (const char16_t unit : std::u16string_view(spelled)) {
+    const bool is_form = base::InRange(unit, 0xFB50, 0xFDFF) || base::InRange(unit, 0xFE70, 0xFEFE);
+    const std::u16string plain = is_form ? DecomposeUnicodeChar(unit) : std::u16string();
+    if (!plain.empty()) {
+      letters += plain;
+    } else if (!HasNoInk(unit)) {
+      letters += static_cast<char16_t>(std::min<char32_t>(unit, MirroredChar(unit)));
+    }
+  }
+  std::ranges::sort(letters);
+  return letters;
+}
+
+// One for each line; none if the lines show other letters than the text has.
+std::vector<LineJoint> FindJoints(const std::vector<std::u16string>& lines, std::u16string_view text) {
+  std::vector<LineJoint> joints;
+  size_t at = 0;
+  for (const std::u16string& line : lines) {
+    const std::u16string letters = SortedLetters(line);
+    const size_t begin = at;
+    for (size_t count = 0; count < letters.size() && at < text.size(); ++at)
+      count += SortedLetters(text.substr(at, 1)).size();
+    if (SortedLetters(text.substr(begin, at - begin)) != letters) return {};
+    LineJoint joint{.breaks = 0};
+    for (; at < text.size() && HasNoInk(text[at]); ++at) {
+      joint.breaks += text[at] == u'\n';
+      joint.has_blank |= text[at] == u' ';
+    }
+    joints.push_back(joint);
+  }
+  return at == text.size() ? joints : std::vector<LineJoint>();
+}
+
 }  // namespace
 
 bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource source,
-                             SectionContent& content) {
+                             SectionContent& content, std::u16string_view note_text) {
   CJXQPDF_Page* const page = section.GetPDFPage();
   if (!page) return false;
   const bool is_note = source == TextSource::FreeText;
@@ -261,6 +321,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     LineExtent extent;
     size_t index;  // in the block
     size_t paragraph;
+    int empty_before;  // paragraphs
   };
   std::vector<SetLine> lines;
   std::vector<Line> assembled_lines;
@@ -270,6 +331,14 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
       block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
   const bool has_entries = !is_note && is_left && !section.IsVertical() && block.lines.size() > 1 &&
                            std::ranges::all_of(assembled_lines, IsEntry, &Line::words);
+
+  std::vector<std::u16string> shown;
+  for (size_t i = 0; is_note && i < assembled_lines.size(); ++i) {
+    shown.emplace_back();
+    for (const CJXQPVT_Word& word : assembled_lines[i].words) shown.back() += word.character;
+  }
+  std::vector<LineJoint> joints = FindJoints(shown, note_text);
+  joints.resize(block.lines.size());
 
   std::vector<CJXQPDF_PageObject*> highlights, objects;
   content = {};
@@ -286,18 +355,24 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     if (assembled.words.empty()) continue;
 
     const bool is_last = i + 1 == block.lines.size();
-    if (std::exchange(ended, is_note || has_entries || editors::EndsParagraph(block, i, least_distance) ||
-                                 IsOpeningPunctuation(assembled.words.back().character))) {
+    const bool ends = is_note ? joints[i].breaks > 0
+                              : has_entries || editors::EndsParagraph(block, i, least_distance) ||
+                                    IsOpeningPunctuation(assembled.words.back().character);
+    int empty_before = 0;
+    if (std::exchange(ended, ends)) {
+      if (is_note && !lines.empty()) empty_before = std::max(joints[i - 1].breaks - 1, 0);
+      content.paragraphs.resize(content.paragraphs.size() + static_cast<size_t>(empty_before));
       content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(line.alignment)});
     }
     if (!ended && !is_last) {
-      JoinToNextLine(assembled.words);
-      editors::MarkLineEndHyphen(assembled.words, assembled_lines[i + 1].words, *page);
+      if (!is_note || joints[i].has_blank) JoinToNextLine(assembled.words);
+      if (!is_note) editors::MarkLineEndHyphen(assembled.words, assembled_lines[i + 1].words, *page);
     }
     const LineBox box = MeasureLine(section, assembled.words);
     const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, assembled.words);
     editors::MirrorRtlRuns(assembled.words);
-    lines.push_back({std::move(assembled.words), box, extent, i, content.paragraphs.size() - 1});
+    lines.push_back(
+        {std::move(assembled.words), box, extent, i, content.paragraphs.size() - 1, empty_before});
   }
   if (lines.empty()) return false;
 
@@ -339,6 +414,16 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     if (paragraph.alignment == pdf::TextAlignment::Left && indent > kLeastIndent) props.indent = indent;
     if (i > 0 && line.box.Height() > 0) {
       props.spacing = (lines[i - 1].box.Bottom() - line.box.top) / line.box.Height();
+    }
+    if (line.empty_before > 0) {  // they share the gap
+      const float gap = lines[i - 1].box.Bottom() - line.box.top;
+      const float height = HeightOfEmptyLine(section) * static_cast<float>(line.empty_before);
+      for (int k = 0; k < line.empty_before; ++k) {
+        AppendBreakLike(content.words, pdf::kLineEnd);
+        AppendBreakLike(content.words, pdf::kParagraphEnd);
+        content.lines.push_back({.spacing = height > 0 ? gap / height - 1 : 0});
+      }
+      props.spacing = 0;
     }
     editors::ApplyLineAlignment(paragraph.alignment, line.extent, plate, props);
     content.lines.push_back(props);

@@ -50,9 +50,11 @@ class CJXQPDF_SectionTextConverter {
   bool BuildSectionContent(TextBoxBlock& block, Section& section, editors::SectionContent& content) {
     return BuildContent(block, section, editors::TextSource::Page, content);
   }
-  // Every line of a note is a paragraph.
-  bool BuildFreeTextContent(TextBoxBlock& block, Section& section, editors::SectionContent& content) {
-    return BuildContent(block, section, editors::TextSource::FreeText, content);
+  // `text` tells which lines of a note go on in the next one. Where it says something else than the lines,
+  // each of them is a paragraph.
+  bool BuildFreeTextContent(TextBoxBlock& block, Section& section, std::u16string_view text,
+                            editors::SectionContent& content) {
+    return BuildContent(block, section, editors::TextSource::FreeText, content, text);
   }
   // Returns null without a page.
   std::unique_ptr<Section> CreateSectionEdit(CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect);
@@ -85,7 +87,7 @@ class CJXQPDF_SectionTextConverter {
   Line AssembleLineWords(const Section& section, const TextBoxLine& line, editors::TextSource source,
                          bool always_spaces);
   bool BuildContent(TextBoxBlock& block, Section& section, editors::TextSource source,
-                    editors::SectionContent& content);
+                    editors::SectionContent& content, std::u16string_view note_text = {});
   float SpaceWidth(const CJXQPVT_Word& word);
   CJXQPVT_Word SpaceBehind(const CJXQPVT_Word& last, float size);
   void AppendSpaceWord(Words& words, float size);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
 #include "pdf/form/fonts/widget_font_map.h"
@@ -75,9 +76,23 @@ bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps
   return true;
 }
 
+bool ShowAsBox(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
+  constexpr char32_t kWhiteSquare = 0x25A1, kFirstTag = 0xE0000;
+  const bool has_no_look =
+      character < U' ' || base::InRange(character, 0x200B, 0x200F) ||
+      base::InRange(character, 0x2028, 0x202E) || base::InRange(character, 0x2060, 0x206F) ||
+      base::InRange(character, 0xFE00, 0xFE0F) || character == 0xFEFF || character >= kFirstTag;
+  const int font = has_no_look ? -1 : FontFor(fonts, kWhiteSquare, props.font_index);
+  if (font < 0) return false;
+  props.font_index = font;
+  props.char_code = fonts.GetCharCodeInFont(font, kWhiteSquare);
+  props.style_flags |= pdf::word_style::kOtherText;
+  return true;
+}
+
 bool ChooseFont(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
   const int font = FontFor(fonts, character, props.font_index);
-  if (font < 0) return false;
+  if (font < 0) return ShowAsBox(fonts, character, props);
   props.font_index = font;
   props.char_code = fonts.GetCharCodeInFont(font, character);
   return true;

@@ -32,7 +32,11 @@ inline constexpr float kUsualBlank = 0.25f;
 // false.
 bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props);
 
-// Sets font and code. False if no font has the character.
+// For a character that no font shows: sets the font and code of a box. The page keeps the character as the
+// text that the box stands for. False for what has no look anyway.
+bool ShowAsBox(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props);
+
+// Sets font and code, if need be those of a box. False for a character that nobody would miss.
 bool ChooseFont(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props);
 
 }  // namespace editors

@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "base/numbers.h"
+#include "base/utf8.h"
 #include "editors/section/kept_text.h"
 #include "editors/section/text_converter.h"
 #include "editors/section/word_runs.h"
@@ -139,7 +140,11 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
 void MarkWithText(Run run, CJXQPDF_TextObject& text) {
   std::u16string letters;
   for (const CJXQPVT_Word& word : run) {
-    if (!pdf::IsBreakUnit(word.character)) letters += word.character;
+    if (base::IsSurrogate(word.character)) {
+      base::AppendUtf16CodePoint(letters, word.code_point);
+    } else if (!pdf::IsBreakUnit(word.character)) {
+      letters += word.character;
+    }
   }
   const std::shared_ptr<CJXQPDF_Dictionary> properties = NewPdfDictionary();
   properties->SetUnicodeTextFor("ActualText", letters);

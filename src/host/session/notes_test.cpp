@@ -2,8 +2,10 @@
 
 #include <random>
 
+#include "base/memory_stream.h"
 #include "base/utf8.h"
 #include "editors/free_text/free_text_controller.h"
+#include "host/file_writer.h"
 #include "host/session/scripted_host.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/document.h"
@@ -167,6 +169,58 @@ TEST(FreeText, AForeignNoteKeepsItsLookAndComesBackWhole) {
   EXPECT_EQ(AnnotGetAppearanceStream(session.Entries()), first);
   EXPECT_EQ(session.Entries().GetStringFor("M"), "D:2020");
   EXPECT_FALSE(session.Entries().KeyExist("RC"));
+}
+
+std::u16string WithoutReturns(std::u16string text) {
+  std::erase(text, u'\r');
+  return text;
+}
+
+// Lines are made anew, paragraphs stay. U+12000 is in no installed font.
+TEST(FreeText, KeepsItsParagraphsAndLettersWhenItIsOpenedAgain) {
+  for (const std::u16string text :
+       {u"Some words that take more than one line of a box\n\n\nand others", u"one\ntwo",
+        u"\u05D0\u05D1 (\u05D2\u05D3) 1,234.56 \u05D4\u05D5 [\u05D6\u05D7] \u05D8\u05D9 (\u05DA\u05DB) "
+        u"\u05DC",
+        u"\u0E0A\u0E33\u0E23\u0E30 \u0E19\u0E49\u0E33", u"a \U00012000\U00012001 b \U0001F600 c"}) {
+    SCOPED_TRACE(Utf16ToUtf8String(text));
+    NoteSession session;
+    session.host.ChooseNoteTool(kTextBox);
+    session.host.Drag(0, {100, 500}, {220, 300});
+    session.host.Type(text);
+    session.host.Commit();
+    const std::u16string contents = session.Contents();
+    EXPECT_EQ(WithoutReturns(contents), text);
+    session.host.ChooseNoteTool(0);
+    for (int i = 0; i < 2; ++i) {
+      session.Reopen();
+      session.host.Click(0, {150, 310});
+      session.host.Press(pdf::key::kEnd, pdf::kCtrlKey);
+      session.host.Type(u"!");
+      session.host.Commit();
+    }
+    EXPECT_EQ(session.Contents(), contents + u"!!");
+  }
+}
+
+// No appearance, and nothing in the document that could show these letters.
+TEST(FreeText, ThatOnlyHasItsTextKeepsItAndGetsFontsOfTheDocument) {
+  NoteSession session(0,
+                      "<</Subtype/FreeText/Rect[50 400 350 440]/DA(/Helv 12 Tf 0 g)"
+                      "/Contents<FEFF017B006100C4002004340430002005D005D1>>>");
+  session.host.Draw(0, 1);
+  session.host.Click(0, {200, 410});
+  session.host.Press(pdf::key::kEnd, pdf::kCtrlKey);
+  session.host.Type(u"!");
+  session.host.Commit();
+  EXPECT_EQ(session.Contents(), u"\u017Ba\u00C4 \u0434\u0430 \u05D0\u05D1!");
+  const CJXQPDF_Stream* const shown = session.Entries().GetDictFor("AP")->GetStreamFor("N");
+  for (const auto& [name, font] : *shown->GetDict()->GetDictFor("Resources")->GetDictFor("Font")) {
+    const CJXQPDF_Reference* const reference = font->AsReference();
+    const CJXQPDF_Object* const target =
+        reference ? session.document->GetIndirectObject(reference->GetRefObjNum()) : font.get();
+    EXPECT_EQ(target->GetDict()->GetStringFor("Type"), "Font") << name;
+  }
 }
 
 TEST(FreeText, LockedNotesAreLeftAlone) {
@@ -445,31 +499,44 @@ TEST(FreeText, SurvivesRandomEvents) {
   }
 }
 
-TEST(Callout, TakesItsRepliesAlongAndBringsThemBack) {
-  // Two replies with their windows, and a note of somebody else between them. The callout is object 4.
-  NoteSession session(
-      0,
-      "4 0 R<</Subtype/Text/Rect[0 0 9 9]/IRT 4 0 R/NM(a)/Popup 5 0 R>>5 0 R<</Subtype/Square/Rect[0 0 9 "
-      "9]/NM(b)>>"
-      "<</Subtype/Text/Rect[0 0 9 9]/IRT 4 0 R/NM(c)>>",
-      {"<</Subtype/FreeText/IT/FreeTextCallout/Rect[50 400 250 440]/RD[100 0 0 0]/CL[50 400 140 420 150 420]"
-       "/Contents(Here)/DA(/Helv 10 Tf 0 g)>>",
-       "<</Subtype/Popup/Rect[0 0 9 9]/Open true/NM(d)>>"});
-  const auto names = [&] {
-    std::string all;
-    for (const auto& annot : session.view().GetAnnotList()->GetAnnots())
-      all += annot->GetDict().GetStringFor("NM") + "|";
-    return all;
-  };
-  const std::string before = names();
-  ASSERT_EQ(before, "|a|d|b|c|");
-  session.host.Click(0, {200, 396});  // its frame
-  session.host.Press(pdf::key::kDelete);
-  EXPECT_EQ(names(), "b|");
-  EXPECT_EQ(session.document->GetPage(0)->GetArrayFor("Annots")->size(), 1);
-  session.host.Undo();
-  EXPECT_EQ(names(), before);
-  EXPECT_EQ(session.document->GetPage(0)->GetArrayFor("Annots")->size(), 5);
+TEST(FreeText, TakesItsRepliesAlongAndBringsThemBack) {
+  for (const std::string kind :
+       {"/IT/FreeTextCallout/Rect[50 400 250 440]/RD[100 0 0 0]/CL[50 400 140 420 150 420]",
+        "/Rect[150 400 250 440]"}) {
+    SCOPED_TRACE(kind);
+    // Two replies, the second to the first, with a window, and a note of somebody else between them. The text
+    // is object 4.
+    NoteSession session(0,
+                        "4 0 R 6 0 R 5 0 R<</Subtype/Square/Rect[0 0 9 9]/NM(b)>><</Subtype/Text/Rect[0 0 9 "
+                        "9]/IRT 6 0 R/NM(c)>>",
+                        {"<</Subtype/FreeText" + kind + "/Contents(Here)/DA(/Helv 10 Tf 0 g)>>",
+                         "<</Subtype/Popup/Rect[0 0 9 9]/Open true/NM(d)>>",
+                         "<</Subtype/Text/Rect[0 0 9 9]/IRT 4 0 R/NM(a)/Popup 5 0 R>>"});
+    // Others may still name it.
+    session.document->GetRoot()->SetReferenceFor("Named", session.document.get(), 4);
+    const auto saved = [&] {
+      CJXQ_MemoryStream file;
+      EXPECT_TRUE(host::WriteDocument(*session.document, file));
+      return std::string(base::AsText(file.GetBuffer()));
+    };
+    const auto names = [&] {
+      std::string all;
+      for (const auto& annot : session.view().GetAnnotList()->GetAnnots())
+        all += annot->GetDict().GetStringFor("NM") + "|";
+      return all;
+    };
+    const std::string before = names();
+    ASSERT_EQ(before, "|a|d|b|c|");
+    session.host.Click(0, {200, 396});  // its frame
+    session.host.Press(pdf::key::kDelete);
+    EXPECT_EQ(names(), "b|");
+    EXPECT_EQ(session.document->GetPage(0)->GetArrayFor("Annots")->size(), 1);
+    EXPECT_EQ(saved().find("Here"), std::string::npos);
+    session.host.Undo();
+    EXPECT_EQ(names(), before);
+    EXPECT_EQ(session.document->GetPage(0)->GetArrayFor("Annots")->size(), 5);
+    EXPECT_NE(saved().find("Here"), std::string::npos);
+  }
 }
 
 // A line in the middle of a high box, also for whoever opens the file later.

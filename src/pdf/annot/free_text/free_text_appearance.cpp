@@ -171,10 +171,21 @@ void DrawStyledText(ContentCanvas& canvas, const StyledText& styled, const CJXQ_
   text.SetSecProps(0, paragraph);
   for (size_t begin = 0; begin < styled.text.size();) {
     const CharacterLook& look = styled.looks[begin];
-    size_t end = begin + 1;
-    while (end < styled.text.size() && styled.looks[end] == look) ++end;
+    const int usual_font = FontIndexOf(fonts, look, default_key);
+    const auto read = [&](size_t& at) {  // returns the character's font
+      const char32_t character = base::NextCodePoint(styled.text, at);
+      const int font = character <= U' '
+                           ? usual_font
+                           : fonts.GetCharFontIndex(character, FontCharset::kDefault, usual_font);
+      return font < 0 ? usual_font : font;
+    };
+    size_t end = begin;
     CJXQPVT_WordProps props;
-    props.font_index = FontIndexOf(fonts, look, default_key);
+    props.font_index = read(end);
+    for (size_t next = end; next < styled.text.size() && styled.looks[next] == look;) {
+      if (read(next) != props.font_index) break;
+      end = next;
+    }
     props.font_size = look.size;
     props.fill_color = look.color;
     props.horz_scale = metrics.width;
@@ -278,7 +289,8 @@ MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot) {
   return frame;
 }
 
-MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document) {
+MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document,
+                                        FontAccess access) {
   MaybeAppearance frame = BuildFreeTextFrame(annot);
   const StyledText text = StyledTextOf(annot);
   if (text.text.empty()) return frame;
@@ -290,7 +302,7 @@ MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Docu
   const float border = AnnotGetBorderWidth(annot);
   plate.Inflate(-border, -border);
 
-  CBA_FontMap fonts(document, annot.GetDict(), FontAccess::Read);
+  CBA_FontMap fonts(document, annot.GetDict(), access);
   ContentCanvas canvas;
   DrawStyledText(canvas, text, plate, fonts,
                  CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetFont().key);
@@ -301,7 +313,7 @@ MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Docu
   if (!turn.IsIdentity()) whole.content.WriteMatrix(turn);
   whole.content.Raw(canvas.content()).Operator("Q");
   for (const auto& [name, font] : canvas.fonts())
-    whole.AddResource("Font", name, ReferenceToFont(document, *font->GetFontDict(), FontAccess::Read));
+    whole.AddResource("Font", name, ReferenceToFont(document, *font->GetFontDict(), access));
   return whole;
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "pdf/annot/appearance/generators.h"
+#include "pdf/form/fonts/widget_font_map.h"
 
 namespace pdf {
 
@@ -18,8 +19,9 @@ std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot);
 // typed on the bare page.
 MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot);
 
-// Serves an annotation without an appearance, on a page that is only looked at. The document gets no fonts,
-// so characters that none of its own has are left out.
-MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document);
+// Serves an annotation without an appearance. A page that is only looked at gives the document no fonts, so
+// characters that none of its own has are left out.
+MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document,
+                                        FontAccess access = FontAccess::Read);
 
 }  // namespace pdf

@@ -18,12 +18,12 @@ std::string FontName(int index) { return index == 0 ? "Liberation \"Sans\" & Co"
 
 TEST(RichContent, ReadsBackWhatItHasWritten) {
   std::vector<CJXQPVT_Word> words;
-  const auto add = [&](std::u16string_view text, int line, uint32_t color, uint32_t style = 0) {
+  const auto add = [&](std::u16string_view text, int paragraph, uint32_t color, uint32_t style = 0) {
     for (const char16_t character : text) {
       CJXQPVT_Word& word = words.emplace_back();
       word.character = character;
-      word.place = {.section = 0, .line = line, .word = 0};
-      word.props.font_index = line;
+      word.place = {.section = paragraph, .line = static_cast<int>(words.size()), .word = 0};
+      word.props.font_index = paragraph;
       word.props.font_size = 10.5f;
       word.props.fill_color = color;
       word.props.style_flags = style;
@@ -31,7 +31,7 @@ TEST(RichContent, ReadsBackWhatItHasWritten) {
   };
   add(u"a<\x1", 0, 0xFFFF0000, pdf::word_style::kUnderline | pdf::word_style::kStrikeOut);
   add(u"\U0001F600", 0, 0xFFFF0000, pdf::word_style::kSyntheticBold | pdf::word_style::kSyntheticItalic);
-  add(u"z", 1, 0xFF000000);
+  add(u"z", 2, 0xFF000000);  // behind an empty one
 
   const std::string written = WriteRichContent(words, FontName);
   EXPECT_TRUE(
@@ -47,7 +47,8 @@ TEST(RichContent, ReadsBackWhatItHasWritten) {
   EXPECT_FALSE((*read)[0].bold || (*read)[0].italic);
   EXPECT_TRUE((*read)[2].bold && (*read)[2].italic && !(*read)[2].underline);
   EXPECT_EQ((std::u16string{(*read)[2].character, (*read)[3].character}), u"\U0001F600");
-  EXPECT_EQ((*read)[4].paragraph, 1);
+  EXPECT_EQ((*read)[3].paragraph, 0);
+  EXPECT_EQ((*read)[4].paragraph, 2);
   EXPECT_EQ((*read)[4].font_size, 10.5f);
 }
 

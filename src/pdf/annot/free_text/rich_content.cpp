@@ -9,6 +9,7 @@
 #include "base/utf8.h"
 #include "base/xml_reader.h"
 #include "pdf/edit/text/text_breaks.h"
+#include "pdf/font/fonts/thai_forms.h"
 
 namespace {
 
@@ -19,10 +20,6 @@ constexpr std::string_view kHead =
 constexpr std::string_view kUsualFont = "SimSun";
 
 // ---- Writing ----
-
-bool IsOnSameLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-  return a.place.section == b.place.section && a.place.line == b.place.line;
-}
 
 bool LooksTheSame(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
   namespace style = pdf::word_style;
@@ -87,6 +84,7 @@ void WriteRichSpan(std::string& markup, std::span<const CJXQPVT_Word> run, pdf::
   markup += "\">";
   std::u16string text;
   for (const CJXQPVT_Word& word : run) text += word.character;
+  text = ComposeThaiSaraAm(text);
   for (size_t i = 0; i < text.size();) AppendReference(markup, base::NextCodePoint(text, i));
   markup += "</span>";
 }
@@ -161,23 +159,26 @@ RichCharStyle StyledBy(const CJXQ_XMLElement& element, RichCharStyle style) {
 
 std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name) {
   std::string markup(kHead);
+  int paragraph = 0;
   for (size_t begin = 0; begin < words.size();) {
     if (pdf::IsBreakWord(words[begin])) {
       ++begin;
       continue;
     }
-    const CJXQPVT_Word& first = words[begin];
+    const int own = words[begin].place.section;
+    for (; paragraph < own; ++paragraph) markup += "<p dir = \"ltr\"></p>";
     markup += "<p dir = \"ltr\">";
-    while (begin < words.size() && !pdf::IsBreakWord(words[begin]) && IsOnSameLine(first, words[begin])) {
+    const auto goes_on = [&](size_t i) {
+      return i < words.size() && !pdf::IsBreakWord(words[i]) && words[i].place.section == own;
+    };
+    while (goes_on(begin)) {
       size_t end = begin + 1;
-      while (end < words.size() && !pdf::IsBreakWord(words[end]) && IsOnSameLine(words[begin], words[end]) &&
-             LooksTheSame(words[begin], words[end])) {
-        ++end;
-      }
+      while (goes_on(end) && LooksTheSame(words[begin], words[end])) ++end;
       WriteRichSpan(markup, words.subspan(begin, end - begin), font_name);
       begin = end;
     }
     markup += "</p>";
+    paragraph = own + 1;
   }
   return markup + "</body>";
 }

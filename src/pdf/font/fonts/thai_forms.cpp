@@ -45,6 +45,22 @@ char16_t NormalizeThaiPresentationForm(char16_t unit) {
   return unit;
 }
 
+std::u16string ComposeThaiSaraAm(std::u16string_view text) {
+  std::u16string result;
+  for (const char16_t unit : text) {
+    const auto marks =
+        unit == kSaraAa ? std::find_if_not(result.rbegin(), result.rend(), StandsAbove).base() : result.end();
+    const auto nikhahit = std::find(marks, result.end(), kNikhahit);
+    if (nikhahit == result.end()) {
+      result += unit;
+    } else {
+      result.erase(nikhahit);
+      result += kSaraAm;
+    }
+  }
+  return result;
+}
+
 CJXQ_WideString DecomposeThaiSaraAm(std::u16string_view text) {
   CJXQ_WideString result;
   for (const char16_t unit : text) {

@@ -18,3 +18,5 @@ char16_t NormalizeThaiPresentationForm(char16_t unit);
 
 // Splits each SARA AM into NIKHAHIT, which goes before the marks above its consonant, and SARA AA.
 CJXQ_WideString DecomposeThaiSaraAm(std::u16string_view text);
+// The other way round: the letter that keyboards have.
+std::u16string ComposeThaiSaraAm(std::u16string_view text);

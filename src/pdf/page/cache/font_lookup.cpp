@@ -25,8 +25,13 @@ std::shared_ptr<CJXQPDF_Font> CJXQPDF_DocPageData::GetStandardFont(std::string_v
                                                                    const pdf::EncodingTable* encoding) {
   if (name.empty()) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());
+  // Appearances that were only made to be shown have fonts with numbers of their own.
+  const auto is_stored = [&](const CJXQPDF_Font& font) {
+    const CJXQPDF_Dictionary* const dictionary = font.GetFontDict();
+    return document_.GetIndirectObject(dictionary->GetObjNum()) == dictionary;
+  };
   for (const std::shared_ptr<CJXQPDF_Font>& font : GetLoadedFonts()) {
-    if (IsPlainFont(*font, name, encoding)) return font;
+    if (IsPlainFont(*font, name, encoding) && is_stored(*font)) return font;
   }
 
   CJXQPDF_Dictionary* dictionary = document_.AddIndirectObject(NewPdfDictionary());
