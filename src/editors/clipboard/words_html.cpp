@@ -21,15 +21,15 @@ struct FontLook {
   bool bold = false, italic = false;
 };
 
-bool IsOnSameLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-  return a.props.laid_out.section == b.props.laid_out.section &&
-         a.props.laid_out.line == b.props.laid_out.line;
+bool IsInSameParagraph(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+  return a.props.laid_out.section == b.props.laid_out.section;
 }
 
 bool LooksAlike(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
   constexpr float kSameSize = 0.1f;
   const CJXQPVT_WordProps &x = a.props, &y = b.props;
-  return std::abs(x.font_size - y.font_size) < kSameSize && a.font_index == b.font_index &&
+  const bool joins_lines = b.character == u' ' && y.font_size < x.font_size;  // a small blank between them
+  return (joins_lines || std::abs(x.font_size - y.font_size) < kSameSize) && a.font_index == b.font_index &&
          x.fill_color == y.fill_color &&
          ((x.style_flags ^ y.style_flags) & ~word_style::kLineEndHyphen) == 0 &&
          x.highlight_color == y.highlight_color && x.script_kind == y.script_kind;
@@ -45,13 +45,13 @@ std::u16string WriteRuns(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div, 
   for (size_t begin = 0, end = 0; begin < words.size(); begin = end) {
     const CJXQPVT_Word& first = words[begin];
     std::u16string text;
-    for (end = begin; end < words.size() && LooksAlike(first, words[end]) && IsOnSameLine(first, words[end]);
-         ++end)
+    for (end = begin;
+         end < words.size() && LooksAlike(first, words[end]) && IsInSameParagraph(first, words[end]); ++end)
       text += words[end].character;
-    // Each line has its own "div", so that only empty lines after it need a line break.
+    // Each paragraph has its own "div", so that only empty ones after it need a line break.
     const auto line_ends = no_div ? 0 : std::ranges::count(text, u'\n');
     if (!no_div) std::erase_if(text, [](char16_t unit) { return unit == u'\r' || unit == u'\n'; });
-    if (begin > 0 && !no_div && !IsOnSameLine(words[begin - 1], first)) html += u"</div><div>";
+    if (begin > 0 && !no_div && !IsInSameParagraph(words[begin - 1], first)) html += u"</div><div>";
     if (const pdf::FontPtr known = fonts.GetFontByIndex(first.font_index)) {
       font = {.name = std::u16string(std::u16string_view(known->GetDisplayFontName())),
               .bold = known->GetFace().IsBold(),
@@ -61,10 +61,12 @@ std::u16string WriteRuns(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div, 
     FontLook look = font;
     look.bold = look.bold || first.props.HasStyle(word_style::kSyntheticBold);
     look.italic = look.italic || first.props.HasStyle(word_style::kSyntheticItalic);
-    const bool begins_line = begin == 0 || !IsOnSameLine(words[begin - 1], first);
-    const bool ends_line = line_ends > 0 || end == words.size() || !IsOnSameLine(words[end - 1], words[end]);
+    const bool begins_paragraph = begin == 0 || !IsInSameParagraph(words[begin - 1], first);
+    const bool ends_paragraph =
+        line_ends > 0 || end == words.size() || !IsInSameParagraph(words[end - 1], words[end]);
     write(html, look, first.props,
-          HtmlText(text, {.before = begins_line || words[begin - 1].character == u' ', .behind = ends_line}));
+          HtmlText(text, {.before = begins_paragraph || words[begin - 1].character == u' ',
+                          .behind = ends_paragraph}));
     for (auto line = line_ends; line > 1; --line) html += u"</div><div><br>";
   }
   if (!no_div) html += u"</div>";

@@ -323,6 +323,9 @@ void ScriptedHost::ChooseDrawingTool(int tool) {
 bool ScriptedHost::SetTextFormat(const CJXQPDF_SectionTextFormat& format) {
   const Event event(*this);
   if (TextTool* const tool = ChosenTextTool()) return tool->SetFormat(format);
+  auto* const notes = dynamic_cast<CJXQPDF_FreeTextAnnotHandler*>(
+      environment_->GetAnnotHandlerMgr().GetHandlerByType("FreeText"));
+  if (notes && notes->GetController().GetFocusEdit()) return notes->GetController().SetTextStyle(format);
   CJXQPDF_EditManager& manager = FormFillEnvGetEditManager(*environment_);
   return manager.MayModify() && manager.GetFormatState().EditManagerRunCommand(
                                     TextCommand(format), KeyboardPage(), editors::Kind::Text);
