@@ -89,6 +89,18 @@ TEST(CopiedHtml, ComesBackWithItsTextAndLooks) {
   }
 }
 
+TEST(CopiedHtml, ParagraphsAreWholeWhereverTheirLinesEnd) {
+  Fonts fonts;
+  std::vector<CJXQPVT_Word> words =
+      editors::WordsOfRichText({.runs = {{.font_size = 12, .text = u"a bc"}}}, {}, fonts.map);
+  words[1].props.font_size = 4;  // joins two lines
+  words[2].props.laid_out.line = 1;
+  words[3].props.laid_out.section = 1;
+  const std::u16string html = editors::GetWordsHtml(words, fonts.map);
+  EXPECT_NE(html.find(u">a b<"), html.npos);
+  EXPECT_EQ(html.find(u"<div>", html.find(u"<div>") + 1), html.find(u"</div>") + 6);
+}
+
 // A document names its fonts as it likes.
 TEST(CopiedHtml, BlanksBetweenStylesAreOrdinaryOnes) {
   Fonts fonts;

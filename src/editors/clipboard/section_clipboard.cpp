@@ -47,7 +47,9 @@ bool IsArabic(char16_t unit) {
 
 void AppendPlain(const Words& words, Words& all, std::u16string& text) {
   for (const CJXQPVT_Word& word : words) {
-    if (!word.character) continue;
+    const bool ends_line_only =
+        word.props.HasStyle(pdf::word_style::kLineEndHyphen);  // others break lines anew
+    if (!word.character || ends_line_only) continue;
     if (!IsArabic(word.character)) {
       all.push_back(word);
       text += word.character;

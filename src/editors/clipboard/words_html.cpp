@@ -28,11 +28,17 @@ bool IsInSameParagraph(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
 bool LooksAlike(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
   constexpr float kSameSize = 0.1f;
   const CJXQPVT_WordProps &x = a.props, &y = b.props;
-  const bool joins_lines = b.character == u' ' && y.font_size < x.font_size;  // a small blank between them
-  return (joins_lines || std::abs(x.font_size - y.font_size) < kSameSize) && a.font_index == b.font_index &&
+  return std::abs(x.font_size - y.font_size) < kSameSize && a.font_index == b.font_index &&
          x.fill_color == y.fill_color &&
          ((x.style_flags ^ y.style_flags) & ~word_style::kLineEndHyphen) == 0 &&
          x.highlight_color == y.highlight_color && x.script_kind == y.script_kind;
+}
+
+// Where lines of a page are joined, the blank between them may be small.
+bool JoinsLines(WordSpan words, size_t index) {
+  return words[index].character == u' ' && index + 1 < words.size() &&
+         IsInSameParagraph(words[index], words[index + 1]) &&
+         words[index].props.laid_out.line != words[index + 1].props.laid_out.line;
 }
 
 using WriteRun = base::FunctionRef<void(std::u16string& html, const FontLook& font,
@@ -45,8 +51,9 @@ std::u16string WriteRuns(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div, 
   for (size_t begin = 0, end = 0; begin < words.size(); begin = end) {
     const CJXQPVT_Word& first = words[begin];
     std::u16string text;
-    for (end = begin;
-         end < words.size() && LooksAlike(first, words[end]) && IsInSameParagraph(first, words[end]); ++end)
+    for (end = begin; end < words.size() && (JoinsLines(words, end) || LooksAlike(first, words[end])) &&
+                      IsInSameParagraph(first, words[end]);
+         ++end)
       text += words[end].character;
     // Each paragraph has its own "div", so that only empty ones after it need a line break.
     const auto line_ends = no_div ? 0 : std::ranges::count(text, u'\n');

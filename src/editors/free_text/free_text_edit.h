@@ -39,6 +39,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   CJXQPDF_Annot& GetPDFAnnot() const { return *shared_annot_; }
   bool IsCallout() const;
   bool IsTypewriter() const;  // it has no box
+  bool HasBoxOfItsOwn() override { return !IsTypewriter(); }
 
   // The text goes into the box, within its border.
   void SetBox(const CJXQ_FloatRect& box) override;

@@ -26,7 +26,8 @@ namespace {
 // Copies of the objects that show text, where they lie on the page.
 class ShownText final : public CJXQPDF_PageObjects {
  public:
-  explicit ShownText(const CJXQPDF_Page& page) {
+  // `box` is empty for text on the bare page.
+  ShownText(const CJXQPDF_Page& page, const CJXQ_FloatRect& box) : box_(box) {
     document_ = page.GetDocument();
     bbox_ = page.GetBBox();
     parse_state_ = pdf::ParseState::Parsed;
@@ -37,21 +38,24 @@ class ShownText final : public CJXQPDF_PageObjects {
     for (const auto& object : from.GetObjects()) {
       if (const CJXQPDF_FormObject* const form = object->AsForm()) {
         if (form->form) Collect(*form->form, form->matrix * matrix);
-      } else if (object->IsText() || IsLine(*object)) {
+      } else if (object->IsText() || (object->AsPath() && object->AsPath()->IsFilled())) {
         std::unique_ptr<CJXQPDF_PageObject> copy = object->Clone();
         copy->Transform(matrix);
-        AppendObject(std::move(copy));
+        if (copy->IsText() || !IsGround(*copy)) AppendObject(std::move(copy));
       }
     }
   }
 
  private:
-  // Underlines and the like, but no border and no ground.
-  static bool IsLine(const CJXQPDF_PageObject& object) {
-    constexpr float kThickest = 3;
-    return object.AsPath() && object.AsPath()->IsFilled() &&
-           std::min(object.GetPaintedBox().Width(), object.GetPaintedBox().Height()) < kThickest;
+  // Underlines and highlights belong to the text; what fills the box does not.
+  bool IsGround(const CJXQPDF_PageObject& object) const {
+    constexpr float kMostOfTheBox = 0.9f;
+    const CJXQ_FloatRect painted = object.GetPaintedBox();
+    return !box_.IsEmpty() && painted.Width() > kMostOfTheBox * box_.Width() &&
+           painted.Height() > kMostOfTheBox * box_.Height();
   }
+
+  const CJXQ_FloatRect box_;
 };
 
 uint32_t ArgbOf(std::span<const float> color) {
@@ -115,7 +119,7 @@ std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Do
 bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
   CJXQPDF_Page& page = *note.GetPDFPage();
   CJXQPDF_Annot& annot = note.GetPDFAnnot();
-  ShownText shown(page);
+  ShownText shown(page, note.IsTypewriter() ? CJXQ_FloatRect{} : AnnotGetInnerRect(annot));
   const pdf::PlacedAppearance placed =
       AnnotGetAppearanceFormAndMatrix(page, annot, pdf::AppearanceMode::Normal, {}, pdf::NoZoom::Ignore);
   // What is shown for want of a stored appearance has fonts that the document lacks.

@@ -14,6 +14,7 @@
 #include "editors/section/line_end_hyphens.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
+#include "pdf/annot/annotation_entries.h"
 #include "pdf/edit/list_labels.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/text_breaks.h"
@@ -23,6 +24,7 @@
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_annotation.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/text_object_merge.h"
@@ -299,6 +301,20 @@ std::vector<LineJoint> FindJoints(const std::vector<std::u16string>& lines, std:
   return at == text.size() ? joints : std::vector<LineJoint>();
 }
 
+// How the lines of a paragraph stand in their box.
+pdf::TextAlignment AlignmentIn(const LineExtent& box, const std::vector<LineExtent>& lines) {
+  constexpr float kPadding = 5, kSame = 1.5f;
+  const auto all = [&](auto test) { return std::ranges::all_of(lines, test); };
+  if (all([&](const LineExtent& line) { return line.start - box.start <= kPadding; }))
+    return pdf::TextAlignment::Left;
+  if (all([&](const LineExtent& line) {
+        return std::abs(line.start - box.start - (box.end - line.end)) <= kSame;
+      }))
+    return pdf::TextAlignment::Centre;
+  const bool is_right = all([&](const LineExtent& line) { return box.end - line.end <= kPadding; });
+  return is_right ? pdf::TextAlignment::Right : pdf::TextAlignment::Left;
+}
+
 }  // namespace
 
 bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource source,
@@ -381,6 +397,18 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   for (const SetLine& line : lines) {
     plate.start = std::min(plate.start, line.extent.start);
     plate.end = std::max(plate.end, line.extent.end);
+  }
+  const CPDFSDK_Annot* const annot = section.HasBoxOfItsOwn() ? section.GetAnnot() : nullptr;
+  if (is_note && annot) {
+    const float border = AnnotGetBorderWidth(*annot->GetPDFAnnot());
+    const LineExtent box{section.GetRect().left + border, section.GetRect().right - border};
+    std::vector<std::vector<LineExtent>> extents(content.paragraphs.size());
+    for (const SetLine& line : lines) extents[line.paragraph].push_back(line.extent);
+    for (size_t i = 0; i < extents.size(); ++i) {
+      content.paragraphs[i].alignment = AlignmentIn(box, extents[i]);
+      if (content.paragraphs[i].alignment == pdf::TextAlignment::Left) continue;
+      plate = {std::min(plate.start, box.start), std::max(plate.end, box.end - editors::kRoundedPlaces)};
+    }
   }
   const bool starts_left = std::ranges::all_of(content.paragraphs, [](const CJXQPVT_SecProps& paragraph) {
     return paragraph.alignment == pdf::TextAlignment::Left;

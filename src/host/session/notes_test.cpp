@@ -11,6 +11,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/form.h"
+#include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_annotation.h"
@@ -200,6 +201,44 @@ TEST(FreeText, KeepsItsParagraphsAndLettersWhenItIsOpenedAgain) {
       session.host.Commit();
     }
     EXPECT_EQ(session.Contents(), contents + u"!!");
+  }
+}
+
+TEST(FreeText, KeepsItsBoxAndItsLooksWhenItIsOpenedAgain) {
+  namespace bits = pdf::text_format;
+  const CJXQPDF_SectionTextFormat formats[] = {
+      {.mask = bits::kUnderline, .underline = true},
+      {.mask = bits::kStrikeOut, .strike_out = true},
+      {.mask = bits::kHighlight, .highlight_color = 0xFFFF00, .highlighted = true},
+      {.mask = bits::kAlignment, .alignment = 1},
+      {.mask = bits::kAlignment, .alignment = 2}};
+  for (const CJXQPDF_SectionTextFormat& format : formats) {
+    SCOPED_TRACE(format.mask + static_cast<uint32_t>(format.alignment));
+    NoteSession session;
+    session.host.ChooseNoteTool(kTextBox);
+    session.host.Drag(0, {100, 500}, {300, 400});
+    session.host.Type(u"words");
+    const CJXQ_FloatRect box = session.Last()->GetRect();
+    session.host.Press('A', pdf::kCtrlKey);
+    ASSERT_TRUE(session.host.SetTextFormat(format));
+    session.host.Commit();
+    session.host.ChooseNoteTool(0);
+    session.Reopen();
+    session.host.Click(0, {200, 410});
+    session.host.Press(pdf::key::kEnd, pdf::kCtrlKey);
+    session.host.Type(u"!");
+    session.host.Commit();
+    EXPECT_EQ(session.Last()->GetRect(), box);
+    session.ShownText();
+    CJXQ_FloatRect text;
+    int marks = 0;
+    for (const auto& object : session.form->GetObjects()) {
+      if (object->IsText()) text.UnionNonEmpty(object->GetPaintedBox());
+      marks += object->AsPath() && object->AsPath()->IsFilled();
+    }
+    EXPECT_EQ(marks, format.mask == bits::kAlignment ? 0 : 1);
+    if (format.mask != bits::kAlignment) continue;
+    EXPECT_NEAR(format.alignment == 1 ? text.Center().x : text.right, format.alignment == 1 ? 200 : 299, 2);
   }
 }
 

@@ -71,6 +71,9 @@ class IJXQ_Edit_OprNotify {
   // The engine keeps the item.
   virtual void OnAddUndo(IJXQ_Edit_UndoItem& /*item*/) {}
   virtual CJXQ_FloatRect GetPageRect() { return {}; }
+  // Returns whether somebody has chosen how large the box of the text is. Else it closes around the text when
+  // that is aligned.
+  virtual bool HasBoxOfItsOwn() { return false; }
   virtual void OnFontFallback(const std::vector<pdf::FontFallback>& /*characters*/) {}
   // Returns whether a replacement may take the font of the text that it replaces.
   virtual bool CanSubstituteFont() { return false; }

@@ -149,7 +149,9 @@ void CJXQ_Edit::SetAlignmentOfFormat(pdf::TextAlignment alignment) {
   constexpr float kSameEdge = 0.000001f;
   const CJXQ_FloatRect plate = GetPlateRect(), content = GetContentRect();
   const auto differ = [](float a, float b) { return std::abs(a - b) >= kSameEdge; };
-  if (content.IsEmpty()) {
+  if (operation_notify_ && operation_notify_->HasBoxOfItsOwn()) {
+    // It stays as it is.
+  } else if (content.IsEmpty()) {
     AdjustPlateForAlignment(alignment);
   } else if (differ(plate.left, content.left) || differ(plate.right, content.right) ||
              differ(plate.bottom, content.bottom) || differ(plate.top, content.top)) {

@@ -54,7 +54,11 @@ bool CPDFSDK_TextBoxMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, cons
     for (const auto& [angle, group] : groups_.horizontal) MergeGroup(group, kMaxLinesForBlocks);
     for (const auto& [angle, group] : groups_.vertical) MergeGroup(group, SIZE_MAX);
   } else if (HasMode(merge_mode::kSimpleLines)) {
-    for (const auto& [angle, group] : groups_.horizontal) AddAsOneBlock(MergeLinesSimple(group));
+    for (const auto& [angle, group] : groups_.horizontal) {
+      std::vector<TextBoxLine> lines = MergeLinesSimple(group);
+      for (TextBoxLine& line : lines) ClaimDecorations(line);
+      AddAsOneBlock(std::move(lines));
+    }
   } else {
     return false;
   }
