@@ -407,7 +407,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     for (size_t i = 0; i < extents.size(); ++i) {
       content.paragraphs[i].alignment = AlignmentIn(box, extents[i]);
       if (content.paragraphs[i].alignment == pdf::TextAlignment::Left) continue;
-      plate = {std::min(plate.start, box.start), std::max(plate.end, box.end - editors::kRoundedPlaces)};
+      const bool overflows = plate.end > box.end + editors::kRoundedPlaces;
+      plate = {std::min(plate.start, box.start), overflows ? plate.end : box.end - editors::kRoundedPlaces};
     }
   }
   const bool starts_left = std::ranges::all_of(content.paragraphs, [](const CJXQPVT_SecProps& paragraph) {
