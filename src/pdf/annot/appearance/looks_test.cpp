@@ -168,7 +168,8 @@ TEST(Looks, OfFieldsAreNewIfTheirFormAsksForThem) {
     uint32_t color;
   } cases[] = {{"true", "(new)", kRed},
                {"false", "(new)", kBlue},
-               {"true", "<FEFF6771>", kBlue}};  // no font of the document shows it
+               {"true", "<FEFF6771>", kRed},        // no font of the document shows it
+               {"true", "<FEFFD808DC00>", kBlue}};  // none at all does
   for (const auto& [needs, value, color] : cases) {
     SCOPED_TRACE(std::string(needs) + value);
     AnnotatedSheet sheet(

@@ -19,8 +19,7 @@ std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot);
 // typed on the bare page.
 MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot);
 
-// Serves an annotation without an appearance. A page that is only looked at gives the document no fonts, so
-// characters that none of its own has are left out.
+// Serves an annotation without an appearance. A page that is only looked at gives the document no fonts.
 MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document,
                                         FontAccess access = FontAccess::Read);
 

@@ -7,6 +7,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/part_changes.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
 
@@ -108,7 +109,10 @@ void RegeneratePushButton(CJXQPDF_FormControl& control, const WidgetLook& look, 
 
 std::unique_ptr<CJXQPDF_Reference> ReferenceToFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary& font,
                                                    FontAccess access) {
-  if (font.GetObjNum() != 0) return NewPdfReference(&document, font.GetObjNum());
+  if (const uint32_t own_number = font.GetObjNum(); own_number != 0) {
+    const bool is_stored = access == FontAccess::MayAdd || document.GetIndirectObject(own_number) == &font;
+    return NewPdfReference(is_stored ? &document : &AddedFonts::GetUnstored(document), own_number);
+  }
   FontCopies& copies = document.GetService<FontCopies>();
   const bool may_add = access == FontAccess::MayAdd;
   CJXQPDF_IndirectObjects& holder = may_add ? document : copies.unstored;

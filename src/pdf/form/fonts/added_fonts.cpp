@@ -6,6 +6,27 @@
 #include "pdf/writing/edited_font_writer.h"
 
 namespace pdf {
+namespace {
+
+struct UnstoredFonts {
+  CJXQPDF_Document holder;
+};
+
+}  // namespace
+
+CJXQPDF_Document& AddedFonts::GetUnstored(CJXQPDF_Document& document) {
+  return document.GetService<UnstoredFonts>().holder;
+}
+
+FontPtr AddedFonts::GetToLookAt(CJXQPDF_Document& document, const SubstituteRequest& request) {
+  const std::scoped_lock lock(document.GetMutex());
+  AddedFonts& added = Of(GetUnstored(document));
+  const size_t count = added.fonts_.size();
+  const FontPtr font = added.Get(request);
+  // Appearances find it by its dictionary, with all glyphs of its face.
+  if (added.fonts_.size() > count) document.GetDocPageData().RegisterFont(font);
+  return font;
+}
 
 AddedFonts& AddedFonts::Of(CJXQPDF_Document& document) { return document.GetService<AddedFonts>(); }
 

@@ -20,6 +20,11 @@ class AddedFonts {
   // serves the request.
   FontPtr Get(const SubstituteRequest& request);
 
+  // The same for pages that are only looked at: the document stays as it is, and the font's dictionary is an
+  // object of GetUnstored.
+  static FontPtr GetToLookAt(CJXQPDF_Document& document, const SubstituteRequest& request);
+  static CJXQPDF_Document& GetUnstored(CJXQPDF_Document& document);
+
   // Embeds the glyphs that were asked for since the last time.
   void Refresh();
 

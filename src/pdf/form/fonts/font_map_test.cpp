@@ -56,9 +56,16 @@ TEST(FontMap, KeepsTheFieldsFontAndAddsWhatItLacks) {
   CBA_FontMap others(*document, *widget);
   EXPECT_EQ(others.GetFontByIndex(others.GetCharFontIndex(U'ź', FontCharset::kDefault, 0)),
             fonts.GetFontByIndex(added));
-  // A document that is only read gets nothing.
+  // A document that is only read gets nothing, and nobody who writes finds what is shown there.
+  const uint32_t last = document->GetLastObjNum();
   CBA_FontMap readers(*document, *widget, pdf::FontAccess::Read);
-  EXPECT_EQ(readers.GetCharFontIndex(U'ź', FontCharset::kDefault, 0), -1);
+  const int shown = readers.GetCharFontIndex(U'\u0E01', FontCharset::kDefault, 0);
+  ASSERT_GT(shown, 0);
+  EXPECT_EQ(document->GetLastObjNum(), last);
+  const pdf::FontPtr font = readers.GetFontByIndex(shown);
+  for (const pdf::FontPtr& known :
+       document->GetDocPageData().GetFontList({}, CJXQPDF_DocPageData::FontName::Base))
+    EXPECT_NE(known, font);
 }
 
 TEST(FontMap, FontsOfOneNameAreNumbered) {

@@ -231,7 +231,8 @@ FontCharset CPWL_FontMap::CharsetOfChar(char32_t character, FontCharset previous
 // ---- Fonts for names ----
 
 FontPtr CPWL_FontMap::AddInstalledFont(const pdf::SubstituteRequest& request) {
-  return MayAdd() ? pdf::AddedFonts::Of(document_).Get(request) : nullptr;
+  return MayAdd() ? pdf::AddedFonts::Of(document_).Get(request)
+                  : pdf::AddedFonts::GetToLookAt(document_, request);
 }
 
 FontPtr CPWL_FontMap::CreateDocumentFont(std::u16string_view name, FontCharset charset) {

@@ -14,6 +14,12 @@ bool IsPlainFont(const CJXQPDF_Font& font, std::string_view name, const pdf::Enc
          (!encoding || font.AsSimpleFont()->EncodingTableEquals(*encoding));
 }
 
+// Appearances that were only made to be shown have fonts with numbers of their own.
+bool IsStored(CJXQPDF_Document& document, const CJXQPDF_Font& font) {
+  const CJXQPDF_Dictionary* const dictionary = font.GetFontDict();
+  return document.GetIndirectObject(dictionary->GetObjNum()) == dictionary;
+}
+
 CJXQ_WideString NameOf(const CJXQPDF_Font& font, CJXQPDF_DocPageData::FontName which_name) {
   if (which_name == CJXQPDF_DocPageData::FontName::Display) return font.GetDisplayFontName();
   return CJXQ_WideString::FromLocal(font.GetBaseFont());
@@ -25,13 +31,8 @@ std::shared_ptr<CJXQPDF_Font> CJXQPDF_DocPageData::GetStandardFont(std::string_v
                                                                    const pdf::EncodingTable* encoding) {
   if (name.empty()) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());
-  // Appearances that were only made to be shown have fonts with numbers of their own.
-  const auto is_stored = [&](const CJXQPDF_Font& font) {
-    const CJXQPDF_Dictionary* const dictionary = font.GetFontDict();
-    return document_.GetIndirectObject(dictionary->GetObjNum()) == dictionary;
-  };
   for (const std::shared_ptr<CJXQPDF_Font>& font : GetLoadedFonts()) {
-    if (IsPlainFont(*font, name, encoding) && is_stored(*font)) return font;
+    if (IsPlainFont(*font, name, encoding) && IsStored(document_, *font)) return font;
   }
 
   CJXQPDF_Dictionary* dictionary = document_.AddIndirectObject(NewPdfDictionary());
@@ -48,7 +49,8 @@ std::vector<std::shared_ptr<CJXQPDF_Font>> CJXQPDF_DocPageData::GetFontList(std:
                                                                             FontName which_name) {
   std::vector<std::shared_ptr<CJXQPDF_Font>> fonts = GetLoadedFonts();
   std::erase_if(fonts, [&](const std::shared_ptr<CJXQPDF_Font>& font) {
-    return !font->HasFamilyMarker() || (!name.empty() && NameOf(*font, which_name) != name);
+    return !font->HasFamilyMarker() || !IsStored(document_, *font) ||
+           (!name.empty() && NameOf(*font, which_name) != name);
   });
   return fonts;
 }
