@@ -185,10 +185,16 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
     group.rects.push_back(neighbours[i]);
     group.text_count += i < text_count;
   };
+  // A ground of the page lies around the table, too.
+  const auto is_within = [&](const CJXQ_FloatRect& rect) {
+    const CJXQ_PointF centre = rect.Center();
+    return table.rect.ContainsPoint(centre.x, centre.y) && rect.Width() < table.rect.Width() + kMostMargin &&
+           rect.Height() < table.rect.Height() + kMostMargin;
+  };
   for (size_t i = 0; i < neighbours.size(); ++i) {
     if (drawn_by.contains(i)) continue;
     const CJXQ_PointF centre = neighbours[i].Center();
-    if (!table.rect.ContainsPoint(centre.x, centre.y)) {
+    if (!is_within(neighbours[i])) {
       add(outside, i);
     } else if (centre.y < row_bottom) {
       below.push_back(i);

@@ -1,6 +1,7 @@
 // Converts tables that were recognised on a page, or pasted, into tables that can be edited.
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -8,6 +9,7 @@
 #include "editors/table/model/cell_margins.h"
 #include "editors/table/table_editor.h"
 #include "pdf/page/page.h"
+#include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 
@@ -35,13 +37,66 @@ bool DrawsOnlyWithin(const CJXQPDF_PageObject& object, const CJXQ_FloatRect& pag
   return shown.IsEmpty() || table.ContainsRect(shown);
 }
 
+// Whether the text runs askew, as in a table that was turned by some degrees.
+bool IsAskew(const TextBoxBlock& block) {
+  constexpr float kQuarterTurn = 90, kTolerance = 1;
+  return std::abs(std::remainder(block.lines.front().objects.front()->angle, kQuarterTurn)) > kTolerance;
+}
+
+base::PerSide<bool> OuterSides(const CJXQPDF_TableEditHandle& table, const CJXQPDF_TableDataCell& cell) {
+  return {cell.column == 0, cell.LastRow() == table.GetRowCount() - 1,
+          cell.LastColumn() == table.GetColumnCount() - 1, cell.row == 0};
+}
+
+// A frame that is drawn right around the cells, which have no outer borders of their own, becomes these.
+// Returns null if there is none.
+CJXQPDF_PageObject* TakeFrame(const CJXQPDF_Page& page, CJXQPDF_TableEditHandle& table) {
+  constexpr float kSamePlace = 1;
+  TableBorderGrid& grid = table.grid;
+  bool has_borders = false;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    const base::PerSide<bool> is_outer = OuterSides(table, *cell);
+    for (const base::Side side : base::kSides)
+      has_borders = has_borders || (is_outer[side] && cell->sides[side].IsPresent());
+  });
+  if (has_borders) return nullptr;
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_PathObject* const path = object->AsPath();
+    if (!path || !path->stroke || path->IsFilled() || !path->stroke_style || !path->color_state) continue;
+    const std::optional<CJXQ_FloatRect> frame = path->path->IsRectTransformed(&path->matrix);
+    const std::optional<pdf::Rgb8> color = path->color_state->stroke_color.GetRGB();
+    const auto is_at = [&](float edge, float place) { return std::abs(edge - place) < kSamePlace; };
+    if (!frame || !color || !is_at(frame->left, grid.xs.front()) || !is_at(frame->right, grid.xs.back()) ||
+        !is_at(frame->top, grid.ys.front()) || !is_at(frame->bottom, grid.ys.back()))
+      continue;
+    const float width = path->matrix.TransformDistance(path->stroke_style->line_width);
+    const bool is_dashed = !path->stroke_style->dashes.empty();
+    const TableBorderSide border = {.color = static_cast<int>(color->AsRgbWord()),
+                                    .style = is_dashed ? TableBorderSide::kDashed : TableBorderSide::kSolid,
+                                    .width = width,
+                                    .shown = true};
+    grid.xs.front() = frame->left - width / 2;
+    grid.xs.back() = frame->right + width / 2;
+    grid.ys.front() = frame->top + width / 2;
+    grid.ys.back() = frame->bottom - width / 2;
+    table.ForEachCell([&](const TableCellPtr& cell) {
+      const base::PerSide<bool> is_outer = OuterSides(table, *cell);
+      for (const base::Side side : base::kSides) {
+        if (is_outer[side]) cell->sides[side] = border;
+      }
+      table.CopyBordersToGrid(*cell);
+    });
+    return object.get();
+  }
+  return nullptr;
+}
+
 // Outer borders are drawn within the cells, the others between them.
 void MoveOuterEdges(CJXQPDF_TableEditHandle& table) {
   TableBorderGrid& grid = table.grid;
   base::PerSide<float> widest;
   table.ForEachCell([&](const TableCellPtr& cell) {
-    const base::PerSide<bool> is_outer = {cell->column == 0, cell->LastRow() == grid.CountRows() - 1,
-                                          cell->LastColumn() == grid.CountColumns() - 1, cell->row == 0};
+    const base::PerSide<bool> is_outer = OuterSides(table, *cell);
     for (const base::Side side : base::kSides) {
       if (is_outer[side] && cell->sides[side].IsPresent())
         widest[side] = std::max(widest[side], cell->sides[side].width);
@@ -75,7 +130,8 @@ std::shared_ptr<CJXQPDF_TableEditHandle> CJXQPDF_TableEditor::BuildTableFromDesc
   std::unordered_map<TableCellPtr, CJXQ_FloatRect> contents;
   for (const auto& row : record.rows) {
     for (const MergeTableCell& description : row) {
-      if (description.row < 0 || description.column < 0) return nullptr;
+      if (description.row < 0 || description.column < 0 || std::ranges::any_of(description.blocks, IsAskew))
+        return nullptr;
       auto cell = std::make_shared<Cell>(description);
       cell->SetRect(description.rect);
       CJXQ_FloatRect content;
@@ -87,6 +143,7 @@ std::shared_ptr<CJXQPDF_TableEditHandle> CJXQPDF_TableEditor::BuildTableFromDesc
     }
   }
   if (!table->BuildGrid() || !table->IsWhole()) return nullptr;
+  if (CJXQPDF_PageObject* const frame = TakeFrame(*pdf_page, *table)) originals.push_back(frame);
   MoveOuterEdges(*table);
   table->RecomputeGeometry();
   editors::ReadMargins(*table, contents);

@@ -23,7 +23,7 @@ enum class Place : uint8_t { Before, Centred, Behind };
 Place PlaceAcross(const Room& room) {
   constexpr float kCentred = 1.5f;
   if (std::abs(room.Offset()) < kCentred) return Place::Centred;
-  return room.Offset() < 0 ? Place::Before : Place::Behind;
+  return room.Offset() < room.size / 2 ? Place::Before : Place::Behind;
 }
 
 // A cell that has no room for another line tells nothing. Its text begins at the top then.
@@ -49,10 +49,10 @@ std::optional<Place> CommonPlace(const Room& room, const std::vector<Room>& line
 
 // The least room that the contents leave, but for those that touch a border.
 float MarginOf(const std::vector<Room>& line) {
-  constexpr float kTouching = 0.5f;
+  constexpr float kTouching = 0.5f, kRounding = 0.1f;
   float margin = std::numeric_limits<float>::max();
   for (const Room& room : line) {
-    if (room.Least() >= kTouching) margin = std::min(margin, room.Least());
+    if (room.Least() >= kTouching) margin = std::min(margin, room.Least() - kRounding);
   }
   return margin;
 }
@@ -62,8 +62,11 @@ struct Paddings {
 };
 
 Paddings PaddingsOf(const Room& room, Place place, float margin) {
-  return {place == Place::Before ? room.before : std::min(room.before, margin),
-          place == Place::Behind ? room.behind : std::min(room.behind, margin)};
+  // Texts are as wide as their words, whose places are rounded.
+  constexpr float kRounding = 0.1f;
+  const auto give_way = [&](float free) { return std::clamp(free - kRounding, 0.0f, margin); };
+  return {place == Place::Before ? room.before : give_way(room.before),
+          place == Place::Behind ? room.behind : give_way(room.behind)};
 }
 
 }  // namespace
@@ -88,7 +91,9 @@ void ReadMargins(CJXQPDF_TableEditHandle& table,
     }
     const CJXQ_FloatRect inner = cell->GetInnerRect(), &content = found->second;
     const auto room = [](float before, float behind, float size) {
-      return Room{std::max(before, 0.0f), std::max(behind, 0.0f), size};
+      // What reaches over a border needs so much of the room on the other side.
+      return Room{std::max(before + std::min(behind, 0.0f), 0.0f),
+                  std::max(behind + std::min(before, 0.0f), 0.0f), size};
     };
     entries.push_back({cell, room(content.left - inner.left, inner.right - content.right, content.Width()),
                        room(inner.top - content.top, content.bottom - inner.bottom, content.Height())});
