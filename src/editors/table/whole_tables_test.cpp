@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "editors/manager/edit_manager.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
 #include "testing/table_session.h"
 
 namespace {
@@ -139,6 +141,55 @@ TEST(WholeTables, ACopiedBlockIsPastedOverACornerOfTheTable) {
   EXPECT_EQ(AllTexts(session, session.table()), "A|B||C|A|B||C|D|");
   EXPECT_TRUE(session.table().IsWhole());
   session.ExpectUndoAndRedo(first);
+}
+
+// Three shaded rows in a frame, and a text below.
+constexpr char kFramedTable[] =
+    ".8 g 50 680 100 20 re f 150 680 100 20 re f .9 g 50 660 100 20 re f 150 660 100 20 re f .8 g "
+    "50 640 100 20 re f 150 640 100 20 re f 0 g 50 640 200 60 re S BT /F1 10 Tf 54 687 Td (Name) Tj 100 0 Td "
+    "(Sum) "
+    "Tj -100 -20 Td (Zebu) Tj 175.32 0 Td (123) Tj -175.32 -20 Td (Gnu) Tj 180.88 0 Td (45) Tj ET BT /F1 10 "
+    "Tf 50 620 Td "
+    "(Next) Tj ET";
+
+TEST(WholeTables, WhatFollowsMakesRoomAndTheFrameStaysAround) {
+  const struct {
+    const char* what;
+    uint32_t bit;
+    float height, next;
+  } cases[] = {
+      {"a new row", command::kInsertRowBelow, 80, 600},
+      {"a row less", command::kDeleteRows, 40, 620},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TableSession session(TableSession::Drawn::Here, kFramedTable);
+    const std::string first = session.ContentAtRest();
+    session.Select(1, 0, 1, 1);
+    ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(c.bit), &session.view));
+    session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+    CJXQ_FloatRect drawn;
+    float next = 0;
+    for (const auto& object : session.page().GetObjects()) {
+      if (object->IsPath()) drawn.UnionNonEmpty(object->GetPaintedBox());
+      if (object->IsText() && object->AsText()->GetUnicodeText() == u"Next")
+        next = object->AsText()->GetTextMatrix().f;
+    }
+    EXPECT_NEAR(drawn.Height(), c.height, 1.5);
+    EXPECT_NEAR(next, c.next, 1);
+    session.ExpectUndoAndRedo(first);
+  }
+}
+
+TEST(WholeTables, CellsHaveTheMarginsOfTheirColumnsAndRows) {
+  TableSession session(TableSession::Drawn::Here, kFramedTable);
+  namespace alignment = editors::cell_alignment;
+  const TableCellPtr name = session.table().CellAt(1, 0), sum = session.table().CellAt(1, 1);
+  EXPECT_EQ(name->alignment, alignment::kLeft | alignment::kTop);
+  EXPECT_EQ(sum->alignment, alignment::kRight | alignment::kTop);
+  EXPECT_NEAR(name->GetContentRect().left, 54, 0.1);
+  EXPECT_NEAR(name->GetContentRect().right, 146, 1);
+  EXPECT_NEAR(sum->GetContentRect().right, 246, 0.1);
 }
 
 }  // namespace

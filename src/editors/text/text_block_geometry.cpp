@@ -224,6 +224,7 @@ bool TextEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_F
   Section& section = *block->section;
   CJXQ_FloatRect area = block->GetObjectRect();
   section.RememberOpening();
+  if (IsInTableCell(handle)) section.SetRunsOn(Section::RunsOn::Nothing);  // not over the next cell
   pdf::TypesetState lines;
   if (undoable == Undoable::Yes) lines = section.GetEdit().GetTypesetState();
   CJXQ_FloatRect plate = to;

@@ -29,6 +29,8 @@ bool FormatOperator::SetTableCellAlignment(CJXQPDF_TableEditHandle* table, int a
       AlignCellHorizontally(*cell, alignment & cell_alignment::kHorizontal, Undoable::Yes);
     if (is_known && vertical)
       AlignCellVertically(*cell, alignment & cell_alignment::kVertical, Undoable::Yes);
+    // Lines that stood out of the margins are broken at them now.
+    editor_.lines().GrowRowToContent(*table, cell->LastRow(), Undoable::Yes);
   }
   return change.Done();
 }
