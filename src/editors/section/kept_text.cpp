@@ -25,8 +25,8 @@ bool IsUnmoved(CJXQ_PointF way) { return std::abs(way.x) < kUnmoved && std::abs(
 // Whether the word looks as it did, wherever it may stand now. Lines and marks are objects of their own.
 bool IsSameGlyph(const CJXQPVT_Word& opened, const CJXQPVT_Word& word) {
   const auto look_of = [](CJXQPVT_WordProps props) {
-    props.style_flags &=
-        ~(pdf::word_style::kUnderline | pdf::word_style::kStrikeOut | pdf::word_style::kHighlight);
+    props.style_flags &= ~(pdf::word_style::kUnderline | pdf::word_style::kStrikeOut |
+                           pdf::word_style::kHighlight | pdf::word_style::kLineEndHyphen);
     props.highlight_color = 0;
     props.extra_advance = props.baseline_offset = 0;
     props.laid_out = {};

@@ -51,6 +51,7 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
   if (props.horz_scale == 0) props.horz_scale = 100;
   props.extra_advance = std::max(props.extra_advance, 0.0f);
   props.char_code = pdf::kNoCharCode;
+  props.page_glyph = 0;
   if (props.fill_color >> 24 == 0) props.fill_color |= 0xFF000000;
   props.style_flags &=
       ~(pdf::word_style::kLigaturePart | pdf::word_style::kOtherText | pdf::word_style::kLineEndHyphen);

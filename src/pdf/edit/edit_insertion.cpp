@@ -196,6 +196,7 @@ Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset cha
   if (words) {
     substitutes.push_back(*words);
     substitutes.front().char_code = pdf::kNoCharCode;  // that of another character
+    substitutes.front().page_glyph = 0;
   }
 
   std::vector<pdf::NewWord> paragraph;
