@@ -87,6 +87,11 @@ const Look kLooks[] = {
     {"/Subtype/Underline/QuadPoints[20 60 100 60 20 34.3125 100 34.3125]",
      {{60, 33, kRed}, {60, 36, kWhite}}},
     {"/Subtype/Underline", {{70, 24, kRed}, {70, 28, kWhite}, {70, 79, kWhite}}},
+    // Around the box, from the baseline on.
+    {"/Subtype/Underline/QuadPoints[20 34.3125 100 34.3125 100 60 20 60]",
+     {{60, 33, kRed}, {60, 36, kWhite}, {60, 60, kWhite}}},
+    {"/Subtype/Highlight/C[1 1 0]/QuadPoints[20 20 60 20 60 40 20 40]",
+     {{22, 30, kYellow}, {40, 30, kYellow}, {58, 30, kYellow}}},
     {"/Subtype/StrikeOut/QuadPoints[20 60 100 60 20 34 100 34]", {{60, 47, kRed}, {60, 35, kWhite}}},
     {"/Subtype/Squiggly/QuadPoints[20 120 180 120 20 20 180 20]/Rect[0 0 200 200]",
      {{33, 38, kRed}, {45, 26, kRed}, {45, 38, kWhite}}},

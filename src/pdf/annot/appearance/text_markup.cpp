@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 #include <vector>
 
 #include "base/limits.h"
@@ -31,11 +32,22 @@ struct TextQuad {
   float LineWidth() const { return std::max(Height() / kTextHeightPerLineWidth, 1.0f); }
 };
 
+// The standard lists the corners around the box, beginning with the baseline (ISO 32000-1, 12.5.6.10). Most
+// programs write the upper two and then the lower two.
+TextQuad MakeQuad(std::span<const CJXQ_PointF, 4> corners) {
+  const CJXQ_PointF first = corners[1] - corners[0], second = corners[3] - corners[2];
+  if (first.x * second.x + first.y * second.y >= 0) return {corners[0], corners[1], corners[2], corners[3]};
+  const CJXQ_PointF side = corners[3] - corners[0];
+  const bool begins_at_baseline = first.x * side.y - first.y * side.x > 0;
+  return begins_at_baseline ? TextQuad{corners[3], corners[2], corners[0], corners[1]}
+                            : TextQuad{corners[0], corners[1], corners[3], corners[2]};
+}
+
 std::vector<TextQuad> QuadsOf(const CJXQPDF_Annot& annot) {
   const std::vector<CJXQ_PointF> points = pdf::PointsOf(annot.GetDict().GetArrayFor("QuadPoints"));
   std::vector<TextQuad> quads(points.size() / 4);
   for (size_t i = 0; i < quads.size(); ++i)
-    quads[i] = {points[4 * i], points[4 * i + 1], points[4 * i + 2], points[4 * i + 3]};
+    quads[i] = MakeQuad(std::span<const CJXQ_PointF, 4>(&points[4 * i], 4));
   return quads;
 }
 
