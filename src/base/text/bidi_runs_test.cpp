@@ -89,6 +89,9 @@ TEST(DisplayedLine, ReadsWhatPeopleWrite) {
       {"a bullet on the left", U"• םולש דחא", U"• אחד שלום"},
       {"Latin order with a prefix", U"הנכות AutoCAD ו-Office.", U"תוכנה AutoCAD ו-Office."},
       {"a full stop before the first word", U"ב AA ם.", U".ם AA ב"},
+      {"no such letters", U"(String) page += \"<a id='b'\"", U"(String) page += \"<a id='b'\""},
+      {"the end of a sentence without such letters", U".Java 8", U"Java 8."},
+      {"its beginning", U"Transport Layer (", U"( Transport Layer"},
       {"most words are Latin", U"persa (זר, el) mu (רז,", U"persa (רז, el) mu (זר,", LeftToRight},
   };
   for (const Case& c : cases) EXPECT_EQ(Read(c.shown, c.line), c.read) << c.what;

@@ -159,11 +159,17 @@ class LeftwardPart {
 
         if (!word || IsRightward(Class(end)) || IsBlank(index)) continue;
         float total = At(end)[before].price + price + kPartedPair * static_cast<float>(unpaired);
-        // Brackets around the whole run need no more than one embedding.
-        if (gap < end && !TerminatesNumber(gap, end, state) && partner != begin) total += kMark;
+        // Brackets around the whole run mean the same on either side of it, and look alike.
+        const bool is_enclosed = partner == begin && IsRightward(Class(begin + 1)) &&
+                                 (gap == index || TerminatesNumber(gap, index, state));
+        if (is_enclosed) {
+          total -= kMark + kRun / 2;
+        } else if (gap < end && !TerminatesNumber(gap, end, state)) {
+          total += kMark;
+        }
         total += PriceOfNeighbours(begin, end, state);
-        const bool ends_in_number = *word != BidiClass::L && state >= kAfterLatin;
-        Improve(At(begin)[kStates + (ends_in_number ? kAfterLatinAndBracket : state)], {total, end, before});
+        const bool ends_otherwise = (is_enclosed || *word != BidiClass::L) && state >= kAfterLatin;
+        Improve(At(begin)[kStates + (ends_otherwise ? kAfterLatinAndBracket : state)], {total, end, before});
         if (end - begin > kLongestRun) break;
       }
     }
@@ -300,12 +306,17 @@ std::vector<BidiRun> OrderRuns(const Levels& levels) {
 
 std::vector<BidiRun> FindReadingOrder(std::u32string_view shown, BidiDirection direction) {
   const Line line(shown);
-  const bool is_leftward = direction == BidiDirection::RightToLeft;
+  const auto has = [&](auto belongs) { return std::ranges::any_of(line.classes, belongs); };
+  const bool has_latin = has([](BidiClass kind) { return kind == BidiClass::L; }),
+             has_leftward = has(IsLeftward);
+  // Latin lines are read as they stand, but for the cells of a table.
+  const bool is_leftward =
+      direction == BidiDirection::RightToLeft && (has_leftward || shown.find(kTab) != shown.npos);
   Reading reading = is_leftward ? ReadLeftward(line) : ReadRightward(line);
   // Some right-to-left lines are set as if they were Latin ones: their last full stop stands on the right.
-  // Where there are Latin words too, much else would change its place.
-  const bool is_mixed = std::ranges::find(line.classes, BidiClass::L) != line.classes.end();
-  if (!is_mixed || is_leftward) {
+  // And the other way round. Where there are words of both kinds, much else would change its place.
+  const bool is_mixed = has_latin && has_leftward;
+  if (is_mixed ? is_leftward : has_leftward || direction == BidiDirection::RightToLeft) {
     const Reading other = is_leftward ? ReadRightward(line) : ReadLeftward(line);
     const bool is_better =
         is_mixed ? other.price <= reading.price - 2 * kMark

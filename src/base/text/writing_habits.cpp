@@ -74,7 +74,7 @@ std::optional<bool> FacesItsText(const ShownText& shown, size_t index) {
   if (!opens && !is_bracket && !ClosesQuote(c)) return std::nullopt;
   const auto is_other_side = [&](char32_t neighbour) { return opens ? Closes(neighbour) : Opens(neighbour); };
   if (is_bracket && (is_other_side(shown[index - 1]) || is_other_side(shown[index + 1]))) return std::nullopt;
-  const int side = shown.SideOfWord(index);
+  const int side = shown.StandsAlone(index) ? shown.SideOfText(index) : shown.SideOfWord(index);
   return side == 0 ? std::nullopt : std::optional(opens == (side < 0));
 }
 
@@ -166,9 +166,10 @@ std::vector<Oddness> FindOddness(std::u32string_view text, const std::vector<boo
     const bool stands_alone = shown.StandsAlone(i);
     const int side = stands_alone ? shown.SideOfText(i) : shown.SideOfWord(i);
     const bool is_leader = c == U'.' && (shown[i - 1] == c || shown[i + 1] == c);
+    const bool begins_query = c == U'?' && text.find(U'=', i) < text.find(U' ', i);
     if (kBullets.find(c) != kBullets.npos) {
       (shown.SideOfText(i) > 0 ? oddness[i].rightward : oddness[i].leftward) = kOdd;
-    } else if (kBehindWords.find(c) != kBehindWords.npos && !is_leader) {
+    } else if (kBehindWords.find(c) != kBehindWords.npos && !is_leader && !begins_query) {
       const float odd = stands_alone ? kSlightlyOdd : kOdd;
       if (side > 0) oddness[i].leftward = odd;
       if (side < 0) oddness[i].rightward = odd;

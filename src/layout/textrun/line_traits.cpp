@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
+#include "layout/elements/page_facts.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -64,7 +65,11 @@ LineTraits TraitsOf(const CJXQDFLR_StructureElement& line) {
   LineTraits traits = LeadingChildren(line).empty() ? kNoTraits : kDecorations;
   if (HasStack(line)) traits |= kStackedRows;
   traits |= TraitsOfChildren(line);
-  if (line.GetOrientation().GetWritingDirection() == WritingDirection::kRightToLeft) traits |= kRightToLeft;
+  // Latin lines may belong to Hebrew paragraphs.
+  if (line.GetOrientation().GetWritingDirection() == WritingDirection::kRightToLeft ||
+      FactsOf(line.GetRecognizeContext()).ReadsFromRight()) {
+    traits |= kRightToLeft;
+  }
   const CJXQDFLR_FontUtils& fonts = FontUtilsOf(line.GetRecognizeContext());
   const bool reads_pictures = fonts.glyph_imager || fonts.unicode_provider;
   const bool is_upright = line.GetOrientation().GetRotation() == BlockRotation::kUpright;

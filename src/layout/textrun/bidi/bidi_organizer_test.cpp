@@ -1,5 +1,6 @@
 #include "layout/textrun/bidi/bidi_organizer.h"
 
+#include "layout/elements/tree/tree_walk.h"
 #include "testing/script_font.h"
 #include "testing/test_line.h"
 
@@ -135,6 +136,21 @@ TEST(BidiOrganizer, LatinEntryOfHebrewContentsIsReadFromTheRight) {
                                                  line.page().Elements(), ContentsKind::kTextRun, {});
     EXPECT_EQ(Organized(line), read);
   }
+}
+
+TEST(BidiOrganizer, LatinEndOfAHebrewParagraphIsReadFromTheRight) {
+  constexpr float kSize = 8;
+  test::TestPage page(400, 300);
+  float y = 250;
+  for (const std::u16string_view line : {u"השורות הראשונות של הפסקה הזאת", u"ארוכות כמו כל האחרות בעמודים"}) {
+    page.Ideographs(std::u16string(line.rbegin(), line.rend()),
+                    {.x = 350 - kSize * line.size(), .y = y, .size = kSize});
+    y -= 12;
+  }
+  page.Ideographs(u"Transport Layer", {.x = 350 - kSize * 15, .y = y, .size = kSize});
+  const StructureList lines = CollectDescendants(*page.Recognize().root, StructureType::kLine);
+  ASSERT_EQ(lines.size(), 3u);
+  EXPECT_EQ(lines.back()->GetOrientation().GetWritingDirection(), WritingDirection::kRightToLeft);
 }
 
 TEST(BidiOrganizer, MongolianRunsOfAVerticalLine) {

@@ -106,12 +106,15 @@ bool HasAsManyPartsFromRight(std::u32string_view shown) {
 bool LeadsToTheLeft(std::u32string shown) {
   std::erase_if(shown, [](char32_t c) { return IsSpaceChar(c); });
   const auto is_letter = [](char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; };
-  const std::u32string_view number(shown.begin(), std::ranges::find_if(shown, is_letter));
-  return !number.empty() && IsNumberChar(number.front()) && (number.find(U"...") != number.npos);
+  const auto letter = std::ranges::find_if(shown, is_letter);
+  const std::u32string_view number(shown.begin(), letter);
+  return letter != shown.end() && !number.empty() && IsNumberChar(number.front()) &&
+         (number.find(U"...") != number.npos);
 }
 
-// The lines around it begin where it does on the left, and end elsewhere.
-bool IsSetFromTheLeft(const LineEdit& line) {
+// Positive if the lines around it begin where it does on the left and end elsewhere, negative if they are
+// flush on the right.
+int SideOfNeighbours(const LineEdit& line) {
   constexpr float kSamePlace = 0.3f;  // of the line's height
   const bool is_leftwards = IsReadLeftwards(line.element);
   int balance = 0;
@@ -125,7 +128,7 @@ bool IsSetFromTheLeft(const LineEdit& line) {
     balance +=
         is_flush(is_leftwards ? kLineEnd : kLineStart) - is_flush(is_leftwards ? kLineStart : kLineEnd);
   }
-  return balance > 0;
+  return balance;
 }
 
 // Long Latin names and numbers don't turn a line of Hebrew text. Where they are as many words as the others,
@@ -134,12 +137,15 @@ bool ReadsLineFromRight(const LineEdit& line, const DirectionCounts& counts) {
   PageFacts& page = FactsOf(line.context());
   const bool has_most_letters = 2 * counts.right_to_left > counts.examined;
   const std::u32string shown = DisplayedTextOf(line);
-  if (counts.right_to_left == 0) return page.ReadsFromRight() && LeadsToTheLeft(shown);
+  if (counts.right_to_left == 0) {
+    const bool continues = line.previous && IsReadLeftwards(*line.previous) && SideOfNeighbours(line) < 0;
+    return page.ReadsFromRight() && (continues || LeadsToTheLeft(shown));
+  }
   const int majority = base::CountLeftwardMajority(shown);
   if (page.ReadsFromLeft()) {
     const bool is_mixed =
         std::ranges::any_of(shown, [](char32_t c) { return GetUnicodeBidiClass(c) == base::BidiClass::L; });
-    if (majority <= 0 || (is_mixed && IsSetFromTheLeft(line))) return false;
+    if (majority <= 0 || (is_mixed && SideOfNeighbours(line) > 0)) return false;
   }
   if (has_most_letters) return true;
   if (LeadsToTheRight(shown)) return false;
