@@ -29,6 +29,7 @@ TEST(BidiOrganizer, PutsALineIntoTheOrderInWhichItIsRead) {
       {"brackets", u"םולש (דחא) םינש", "שנים|)|אחד|(|שלום"},
       {"most words, but fewer characters", u"םולש abcdefghijklmn - דחא", "אחד|-|abcdefghijklmn|שלום"},
       {"dots that lead to a number", u"דחא two םולש . . . . 3", "אחד|two|שלום|. . . . 3"},
+      {"the same behind Hebrew words only", u"דחאםולש . . . . 3", "שלוםאחד|. . . . 3"},
       {"no such text", u"one two", "one two"},
   };
   const struct {

@@ -99,7 +99,7 @@ class DisplayedText {
   }
 
   void AddText(Element& child, CJXQDFLR_ContentElement& element, size_t unit, bool is_leftwards) {
-    constexpr float kLeastWideGap = 1.4f;  // of the line's height
+    constexpr float kLeastWideGap = 1.25f;  // of the line's height
     CJXQDFLR_ContentElement* const elements[] = {&element};
     const auto [text, places] = SpanText(elements);
     if (text.empty()) return;

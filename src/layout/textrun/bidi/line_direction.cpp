@@ -83,11 +83,12 @@ bool EndsWithLabel(std::u32string_view shown) {
 
 // Dots that lead to the right edge, or to a number there. They may stand apart.
 bool LeadsToTheRight(std::u32string shown) {
+  constexpr int kLeastDots = 4;  // a sentence may begin with three
   std::erase_if(shown, [](char32_t c) { return IsSpaceChar(c); });
   const auto is_letter = [](char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; };
   const auto last_letter = std::ranges::find_if(shown | std::views::reverse, is_letter).base();
-  const std::u32string_view rest(last_letter, shown.end());
-  return rest.find(U"...") != rest.npos || rest.find(U"……") != rest.npos;
+  return std::count(last_letter, shown.end(), U'.') + 3 * std::count(last_letter, shown.end(), U'…') >=
+         kLeastDots;
 }
 
 // Cells of a table, and what else stands apart, count once each. The columns of a table follow the page.
@@ -147,9 +148,8 @@ bool ReadsLineFromRight(const LineEdit& line, const DirectionCounts& counts) {
         std::ranges::any_of(shown, [](char32_t c) { return GetUnicodeBidiClass(c) == base::BidiClass::L; });
     if (majority <= 0 || (is_mixed && SideOfNeighbours(line) > 0)) return false;
   }
-  if (has_most_letters) return true;
   if (LeadsToTheRight(shown)) return false;
-  if (majority > 0) return true;
+  if (has_most_letters || majority > 0) return true;
   const bool continues = line.previous && IsReadLeftwards(*line.previous);
   const bool is_on_such_page = page.ReadsFromRight();
   return majority == 0
