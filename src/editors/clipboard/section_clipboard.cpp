@@ -285,6 +285,12 @@ bool SectionClipboard::PasteSectionsAt(Page& page, CJXQ_PointF point) {
       rect = {last.left, last.left + record.rect.Width(), last.bottom - kGap - record.rect.Height(),
               last.bottom - kGap};
     }
+    if (records_.size() == 1 && record.kind == ClipKind::Note) {  // stays on the page, if there is room
+      const CJXQ_FloatRect sheet = MakeRectCenterRotationMatrix(pdf_page->GetBBox(), angle, /*reverse=*/true)
+                                       .TransformRect(pdf_page->GetBBox());
+      rect.Translate(-std::clamp(rect.right - sheet.right, 0.0f, std::max(rect.left - sheet.left, 0.0f)),
+                     std::clamp(sheet.bottom - rect.bottom, 0.0f, std::max(sheet.top - rect.top, 0.0f)));
+    }
     last = rect;
 
     if (record.IsFreeText()) {

@@ -425,6 +425,23 @@ TEST(FreeText, IsCopiedAndPasted) {
   }
 }
 
+TEST(FreeText, ThatIsPastedAtTheEdgeStaysOnThePage) {
+  NoteSession session;
+  session.host.ChooseNoteTool(kTextBox);
+  session.host.Drag(0, {100, 500}, {250, 400});
+  session.host.Type(u"Zebu");
+  session.host.Press(pdf::key::kEscape);
+  session.host.Press('C', pdf::kCtrlKey);
+  session.host.Click(0, {380, 20});
+  session.host.Press('V', pdf::kCtrlKey);
+  session.host.Commit();
+  ASSERT_EQ(session.view().GetAnnots().size(), 2);
+  const CJXQ_FloatRect pasted = session.Last()->GetRect();
+  EXPECT_NEAR(pasted.right, 400, 1);
+  EXPECT_NEAR(pasted.bottom, 0, 1);
+  EXPECT_NEAR(pasted.Width(), 150, 1);
+}
+
 TEST(FreeText, ThatIsEmptiedAndBroughtBackKeepsItsDate) {
   NoteSession session(
       0, "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/Contents(Old words)/M(D:2020)>>");

@@ -145,7 +145,7 @@ class StampLooks {
 };
 
 // The form asks for new appearances: the stored one may show a former value (ISO 32000-1, 12.7.2). It is kept
-// where the document's fonts can't show all of the present value.
+// where no font shows all of the present value.
 pdf::UnstoredAppearance BuildNewer(const CJXQPDF_Annot& widget) {
   CJXQPDF_Document& document = *widget.GetDocument();
   const pdf::FieldType type = FieldTypeOfDictionary(&widget.GetDict());

@@ -42,7 +42,7 @@ using FontNameOf = base::FunctionRef<std::string(int font_index)>;
 
 }  // namespace pdf
 
-// Each line of the words becomes a paragraph.
+// The words of each section become a paragraph, wherever its lines end.
 std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name);
 // Returns nothing if there are no words.
 std::optional<std::string> WriteDefaultStyle(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name);
