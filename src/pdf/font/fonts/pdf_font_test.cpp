@@ -194,6 +194,21 @@ TEST_F(Fonts, Type3GlyphsGoThroughTheFontMatrix) {
   EXPECT_EQ(font->AsType3Font()->LoadGlyph('C'), nullptr);
 }
 
+TEST_F(Fonts, Type3GlyphsNamedByTheCodesOfTexAreLigaturesInTextFonts) {
+  const struct {
+    const char *stop, *width;  // the code of "." and the width of the glyph 12
+    char16_t unit;
+  } cases[] = {{"46/.", "50", u'\uFB01'}, {"58/:", "50", 12}, {"46/.", "30", 12}};
+  for (const auto& c : cases) {
+    std::string between;
+    for (int code = 13; code < 'i'; ++code) between += " 0";
+    const auto font =
+        Load("/Subtype/Type3/FontMatrix[0.01 0 0 0.01 0 0]/FirstChar 12/Widths[" + std::string(c.width) +
+             between + " 30]/Encoding<</Differences[12/#230C " + c.stop + " 97/a/b/c/d/e/f/g/h/i]>>");
+    EXPECT_EQ(font->DecodeText("\f"), std::u16string(1, c.unit)) << c.stop;
+  }
+}
+
 TEST_F(Fonts, Type3GlyphThatShowsItselfIsLoadedOnce) {
   const std::string glyph = Stream("9 0 d0 BT /F 1 Tf (AAAA) Tj ET");  // object 3
   const auto font = Load("/Subtype/Type3/Encoding<</Differences[65/A]>>/CharProcs<</A " + glyph +

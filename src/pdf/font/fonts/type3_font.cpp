@@ -15,6 +15,7 @@ using pdf::kByteCodeCount;
 namespace {
 
 constexpr float kPerEm = pdf::kGlyphUnitsPerEm;
+constexpr char16_t kFirstLigature = 0xFB00, kLastLigature = 0xFB04;  // ff, fi, fl, ffi, ffl
 
 // Glyphs may show text in any Type 3 font, so the depth belongs to the thread.
 thread_local int glyph_nesting = 0;
@@ -55,7 +56,30 @@ bool CJXQPDF_Type3Font::LoadKind() {
     const char16_t unit = name ? UnicodeOfName(name) : 0;
     unicodes_[code] = unit != 0 ? unit : static_cast<char16_t>(code);
   }
+  NameTexLigatures();
   return true;
+}
+
+// Some programs name the glyphs of TeX's text fonts by their codes alone: "A", but also a control character
+// for the ligature "fi". TeX's fonts for formulas have Greek letters there, and no punctuation where ASCII
+// has it.
+void CJXQPDF_Type3Font::NameTexLigatures() {
+  constexpr int kFirst = 11, kLast = 15;
+  constexpr int kFewestLetters = 8;
+  const auto is_named_by_code = [this](int code) {
+    const std::string_view name = GetCodeGlyphName(code) ? GetCodeGlyphName(code) : "";
+    constexpr char kDigits[] = "0123456789ABCDEF";  // old files have such names as "#0C"
+    const char escaped[] = {'#', kDigits[code / 16], kDigits[code % 16]};
+    return name == std::string_view(escaped, 3) || (name.size() == 1 && name[0] == code);
+  };
+  int letters = 0;
+  for (int letter = 'a'; letter <= 'z'; ++letter) letters += is_named_by_code(letter);
+  if (letters < kFewestLetters || !(is_named_by_code(',') || is_named_by_code('.'))) return;
+  for (int code = kFirst; code <= kLast; ++code) {
+    // In typewriter fonts all are as wide as an "i", and none is a ligature.
+    if (is_named_by_code(code) && widths_[code] > widths_['i'])
+      unicodes_[code] = static_cast<char16_t>(kFirstLigature + code - kFirst);
+  }
 }
 
 void CJXQPDF_Type3Font::LoadScaledWidths() {
@@ -192,7 +216,8 @@ pdf::GlyphBox CJXQPDF_Type3Font::GetCharBox(uint32_t code) const {
 }
 
 bool CJXQPDF_Type3Font::HasUnicodeFor(uint32_t code) const {
-  return !ToUnicodeText(code).empty() || (DifferenceName(code) && UnicodeOfName(DifferenceName(code)) != 0);
+  return !ToUnicodeText(code).empty() || (DifferenceName(code) && UnicodeOfName(DifferenceName(code)) != 0) ||
+         (code < kByteCodeCount && unicodes_[code] >= kFirstLigature && unicodes_[code] <= kLastLigature);
 }
 
 bool CJXQPDF_Type3Font::IsUnicodeMissing(char16_t unit) const {

@@ -77,6 +77,7 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
 
   bool LoadKind() override;
   void LoadScaledWidths();
+  void NameTexLigatures();
   float MeasureEmSize() const;
   std::unique_ptr<CJXQPDF_Type3Glyph> ParseGlyph(uint32_t code, bool trust_stated_box) const;
 
