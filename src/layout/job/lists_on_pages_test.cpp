@@ -10,10 +10,11 @@ namespace {
 
 using test::TestPage;
 
-// The items of all lists, such as "1.Boats|2.Crews/4.Nets|5.Ropes". A table is "table".
+// The items of all lists, such as "1.Boats|2.Crews/4.Nets|5.Ropes". Tables and printed contents are named.
 void AddLists(const CJXQDFLR_StructureElement& element, std::string& lists) {
   if (element.IsLeaf()) return;
   if (element.Is(StructureType::kTable)) lists += "table";
+  if (element.Is(StructureType::kContents)) lists += "contents";
   if (element.Is(StructureType::kListItem)) {
     if (!lists.empty() && lists.back() != '/') lists += '|';
     ForEachContentElement(element, [&](const CJXQDFLR_ContentElement& content) {
@@ -25,10 +26,25 @@ void AddLists(const CJXQDFLR_StructureElement& element, std::string& lists) {
   for (const CJXQDFLR_StructureElement* child : Children(element)) AddLists(*child, lists);
 }
 
+using RowsOfTexts = std::vector<std::vector<std::string_view>>;
+
+std::string ListsOf(const RowsOfTexts& rows, std::span<const float> places, Edition edition) {
+  TestPage page(400, 400, edition);
+  float y = 350;
+  for (const auto& row : rows) {
+    for (size_t i = 0; i < row.size(); ++i) page.Text(row[i], {.x = places[i], .y = y, .font = "Helvetica"});
+    y -= 14;
+  }
+  std::string lists;
+  AddLists(*page.Recognize().root, lists);
+  return lists;
+}
+
 TEST(ListsOnPages, StandSideBySide) {
+  constexpr float kPlaces[] = {50, 68, 200, 218};
   struct Case {
     const char* what;
-    std::vector<std::vector<std::string_view>> rows;  // label, text, label, text
+    RowsOfTexts rows;  // label, text, label, text
     std::string_view lists;
   };
   const Case cases[] = {
@@ -53,20 +69,43 @@ TEST(ListsOnPages, StandSideBySide) {
   };
   for (const Edition edition : kEditions) {
     for (const Case& c : cases) {
-      SCOPED_TRACE(c.what);
-      SCOPED_TRACE(edition == Edition::Full ? "full" : "lite");
-      TestPage page(400, 400, edition);
-      float y = 350;
-      for (const auto& row : c.rows) {
-        constexpr float kPlaces[] = {50, 68, 200, 218};
-        for (size_t i = 0; i < row.size(); ++i)
-          page.Text(row[i], {.x = kPlaces[i], .y = y, .font = "Helvetica"});
-        y -= 14;
-      }
-      std::string lists;
-      AddLists(*page.Recognize().root, lists);
-      EXPECT_EQ(lists, c.lists);
+      EXPECT_EQ(ListsOf(c.rows, kPlaces, edition), c.lists) << c.what;
     }
+  }
+}
+
+TEST(ListsOnPages, AreNoColumnsOfNumbers) {
+  constexpr float kPlaces[] = {50, 130, 200};
+  struct Case {
+    const char* what;
+    RowsOfTexts rows;
+    std::string_view full, lite;
+  };
+  const Case cases[] = {
+      {"two texts and a count",
+       {{"Anna", "Pilot", "1"},
+        {"Per", "Clerk", "2"},
+        {"Ida", "Guard", "3"},
+        {"Olav", "Diver", "4"},
+        {"Kari", "Mate", "5"}},
+       "table",
+       ""},
+      {"amounts",
+       {{"Bolts", "28.12"}, {"Nuts", "96.20"}, {"Wood", "81.26"}, {"Nails", "1.47"}, {"Paint", "87.76"}},
+       "table",
+       ""},
+      {"numbers that fall",
+       {{"Bolts", "16"}, {"Nuts", "12"}, {"Wood", "14"}, {"Nails", "8"}, {"Paint", "20"}},
+       "",
+       ""},
+      {"page numbers",
+       {{"Bolts", "6"}, {"Nuts", "12"}, {"Wood", "14"}, {"Nails", "18"}, {"Paint", "20"}},
+       "contents",
+       "contents"},
+  };
+  for (const Case& c : cases) {
+    EXPECT_EQ(ListsOf(c.rows, kPlaces, Edition::Full), c.full) << c.what;
+    EXPECT_EQ(ListsOf(c.rows, kPlaces, Edition::Lite), c.lite) << c.what;
   }
 }
 

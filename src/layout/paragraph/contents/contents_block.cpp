@@ -1,6 +1,7 @@
 #include "layout/paragraph/contents/contents_block.h"
 
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/page_numbers.h"
 #include "layout/framework/verdicts.h"
 #include "layout/paragraph/contents/entry_lines.h"
 #include "layout/paragraph/contents/entry_shape.h"
@@ -160,6 +161,21 @@ bool ContentsBlockTest::IsReferenceList() {
   return *is_reference_list_;
 }
 
+bool ContentsBlockTest::IsColumnOfFigures() {
+  constexpr size_t kFewNumbers = 3;
+  if (is_column_of_figures_) return *is_column_of_figures_;
+  std::vector<int> numbers;
+  is_column_of_figures_ = false;
+  for (int i = 0; i < block_.StateGetItemCount(); ++i) {
+    const Line& line = *block_.lines[i];
+    if (line.has_leader || line.is_contents_title || line.is_link) return false;
+    if (!HasPageReference(line)) continue;
+    if (const std::optional<int> number = NumberAtEnd(line.run_text)) numbers.push_back(*number);
+  }
+  is_column_of_figures_ = numbers.size() > kFewNumbers && DoNumbersGoUpAndDown(numbers);
+  return *is_column_of_figures_;
+}
+
 bool ContentsBlockTest::IsInRegion(const RangeFacts& range) {
   const int last = range.lines.end - 1;
   if (IsLeaderLine(block_, range.Last())) return true;
@@ -179,6 +195,8 @@ bool ContentsBlockTest::operator()(const RangeFacts& range, float height) {
                           !(first.is_code_line && !block_.block_contents_mark) && !first.looks_like_url)) {
     return false;
   }
+
+  if (!needs("contents: numbers that rise", !IsColumnOfFigures())) return false;
 
   bool is_in_region = IsInRegion(range);
   bool is_entry = IsEntryLine(block_, last_index) || (is_single && IsLooseEntryLine(block_, last_index));

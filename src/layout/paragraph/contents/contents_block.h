@@ -16,10 +16,12 @@ class ContentsBlockTest {
  private:
   // Returns whether many lines have labels, and there are no leaders.
   bool IsReferenceList();
+  // Returns whether lines without leaders end in numbers that can't be those of pages.
+  bool IsColumnOfFigures();
   bool IsInRegion(const RangeFacts& range);
 
   const CJXQDFLR_TextBlockProcessorState& block_;
-  std::optional<bool> is_reference_list_;
+  std::optional<bool> is_reference_list_, is_column_of_figures_;
 };
 
 }  // namespace layout

@@ -39,6 +39,12 @@ bool IsMonthAndDay(std::u16string_view run_text) {
   return base::InRange(month, 1, 12) && base::InRange(day, 1, 31);
 }
 
+// "28.12", "1,250.00": nothing but a number, as in a column of a table.
+bool IsLoneFigure(std::u16string_view run_text) {
+  return !run_text.empty() && IsDigitOfAnyWidth(run_text.back()) &&
+         std::ranges::all_of(run_text, [](char16_t c) { return IsDigitOfAnyWidth(c) || IsOneOf(c, U".,"); });
+}
+
 // "5月" and the like behind a number, but not 月薪 (wages) and 日本 (Japan). The lite edition is not that
 // careful.
 bool GoesOnAsDate(const HeadLabel& found, std::u16string_view run_text, Edition edition) {
@@ -91,7 +97,7 @@ bool IsUnderlinedAtHead(const CJXQDFLR_StructureElement& line) {
 std::optional<HeadLabel> FindHeadLabel(const CJXQ_WideString& text, const CJXQ_WideString& run_text,
                                        Edition edition, bool is_footnote) {
   std::optional<HeadLabel> found = ParseHeadLabel(text, run_text, edition, is_footnote);
-  if (!found || IsMonthAndDay(run_text)) return std::nullopt;
+  if (!found || IsMonthAndDay(run_text) || IsLoneFigure(run_text)) return std::nullopt;
   const bool has_letters =
       found->label.kind == NumberingKind::kLowerLetter || found->label.kind == NumberingKind::kUpperLetter;
   if (has_letters && found->label.form == LabelForm::kMultiLevel) return std::nullopt;

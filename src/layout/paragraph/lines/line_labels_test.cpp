@@ -126,7 +126,8 @@ TEST(LineLabels, TellDatesFromLabels) {
       {u"5月薪酬说明", Edition::Full, false, 0},   {u"1.月薪酬说明", Edition::Full, false, 2},
       {u"1.月份统计表", Edition::Full, false, 2},  {u"12•31 New Year", Edition::Full, false, 0},
       {u"12章注释一", Edition::Full, true, 2},     {u"12章注释一", Edition::Full, false, 0},
-      {u"a.b is a name", Edition::Lite, false, 0},
+      {u"a.b is a name", Edition::Lite, false, 0}, {u"28.12", Edition::Full, false, 0},
+      {u"28.12 Boats", Edition::Full, false, 5},
   };
   for (const auto& c : cases) {
     const std::optional<HeadLabel> found = FindHeadLabel(c.text, c.text, c.edition, c.is_note);

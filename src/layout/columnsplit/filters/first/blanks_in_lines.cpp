@@ -12,6 +12,7 @@
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/tables/header_keys.h"
 #include "layout/elements/tree/structure_element.h"
+#include "layout/framework/characters/character_sets.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -58,10 +59,15 @@ const ColumnContext* FindEnclosingContext(const ColumnContext& region) {
   return nullptr;
 }
 
-// Not between single characters, nor between the dots that lead to a page number.
+// Not between single characters, nor between the dots that lead to a page number. A digit beside a word may
+// be all of a number.
 bool StandsBetweenWords(const LineGapPair& pair) {
-  const float character = 0.9f * pair.line->font_size;
-  return pair.Left().extent.Length() > character && pair.Right().extent.Length() > character;
+  const auto is_word = [&](const LineItem& item) {
+    return item.extent.Length() > 0.9f * pair.line->font_size;
+  };
+  const LineItem &left = pair.Left(), &right = pair.Right();
+  return is_word(left) ? is_word(right) || IsUnicodeDigit(right.FirstChar())
+                       : is_word(right) && IsUnicodeDigit(left.FirstChar());
 }
 
 // In the section around the region the gap is one of the narrow blanks of the lines, and these have their
@@ -87,7 +93,9 @@ bool IsNestedInlineGap(const Gap& gap) {
   const LineGapPairs breaks = CollectLineGapsAtProbe(*whole, gap.Range(), gap.WithBlocks(), rows);
   // Where all gaps between words are alike, they part the columns of a table.
   const auto between_words = std::ranges::count_if(breaks, StandsBetweenWords);
-  if (gaps.AreAlike() && between_words > 1 && 2 * between_words > std::ssize(breaks)) return false;
+  if ((gaps.AreAlike() || gap.Width() > 3 * unit) && between_words > 1 &&
+      2 * between_words > std::ssize(breaks))
+    return false;
   int agreeing = 0;
   for (const LineGapPair& pair : breaks) {
     const ColumnTextLine& line = *pair.line;

@@ -8,6 +8,7 @@
 #include "layout/columnsplit/lines/kinds/list_lines.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/keywords.h"
+#include "layout/framework/characters/page_numbers.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -64,6 +65,23 @@ class Pieces {
   const float width_;
   const CJXQDFLR_RangeList ranges_;
   mutable std::vector<LineItem> items_;
+};
+
+// The numbers with which the lines of a region end. They count on from row to row, or go up and down, in
+// tables.
+struct NumbersAtEnds {
+  explicit NumbersAtEnds(const ColumnContext& context) {
+    std::vector<int> numbers;
+    for (const ColumnTextLine& line : context.lines) {
+      if (line.items.empty()) continue;
+      if (const std::optional<int> number = NumberAtEnd(line.items.back().text)) numbers.push_back(*number);
+    }
+    int next = 0;
+    for (size_t i = 1; i < numbers.size(); ++i) next += numbers[i] == numbers[i - 1] + 1;
+    may_be_pages = !DoNumbersGoUpAndDown(numbers) && 2 * next < std::ssize(numbers);
+  }
+
+  bool may_be_pages;
 };
 
 class ContentsLineTest {
@@ -216,7 +234,9 @@ class ContentsLineTest {
     const std::span<const LineItem> items = pieces.Items();
     const bool is_first = IsPageNumberItem(items.front());
     if (!is_first && !IsPageNumberItem(items.back())) return false;
-    if (!HoldsTitle(is_first ? items.subspan(1) : items.first(gaps))) return false;
+    const std::span<const LineItem> texts = is_first ? items.subspan(1) : items.first(gaps);
+    if (!HoldsTitle(texts) || !HasLetters(texts)) return false;
+    if (HasColumnsOfTexts(texts) && !context_.Keep<NumbersAtEnds>().may_be_pages) return false;
     (is_first ? line_.contents.number_first : line_.contents.number_last) = true;
     return true;
   }
@@ -238,6 +258,40 @@ class ContentsLineTest {
     return std::ranges::all_of(items, [&](const LineItem& item) {
       long_texts += item.extent.Length() > 6 * size_;
       return long_texts <= 2 && (!ReadsAsPageNumber(item.text) || IsLeaderDotChar(item.FirstChar()));
+    });
+  }
+
+  static bool HasLetters(std::span<const LineItem> texts) {
+    return std::ranges::any_of(texts, [](const LineItem& item) {
+      return std::ranges::any_of(
+          item.text, [](char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; });
+    });
+  }
+
+  // Two texts in front of the number, none of them a numbered label. They may be title and author, or cells:
+  //
+  //   Anna Berg    Pilot    12
+  //   Per Dahl     Clerk     7
+  bool HasColumnsOfTexts(std::span<const LineItem> texts) const {
+    const auto has_number = [](const LineItem& item) {
+      return std::ranges::any_of(item.text, IsUnicodeDigit);
+    };
+    for (size_t i = 1; i < texts.size(); ++i) {
+      const CJXQDFLR_FloatRange gap{texts[i - 1].extent.hi, texts[i].extent.lo};
+      if (gap.Length() > size_ && std::ranges::none_of(texts.first(i), has_number) && GoesOnBeside(gap))
+        return true;
+    }
+    return false;
+  }
+
+  // Whether the line above or below has a wide blank there too, behind which its text begins straight below.
+  bool GoesOnBeside(const CJXQDFLR_FloatRange& gap) const {
+    const ColumnTextLine* lines[] = {NeighbourLine(context_, line_, Neighbour::kBefore),
+                                     NeighbourLine(context_, line_, Neighbour::kAfter)};
+    return std::ranges::any_of(lines, [&](const ColumnTextLine* line) {
+      return line && std::ranges::any_of(Gaps(line->item_ranges), [&](const RangeGap& other) {
+               return other.Width() > size_ && std::fabs(other.range.hi - gap.hi) < 0.3f * size_;
+             });
     });
   }
 

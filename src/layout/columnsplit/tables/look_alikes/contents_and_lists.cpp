@@ -10,6 +10,7 @@
 #include "layout/columnsplit/tables/look_alikes/candidate.h"
 #include "layout/columnsplit/tables/row_checks.h"
 #include "layout/framework/characters/character_sets.h"
+#include "layout/framework/characters/page_numbers.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -58,32 +59,14 @@ EntryCounts CountEntries(const Candidate& table) {
   return counts;
 }
 
-std::optional<int> NumberAtEnd(const TextTableRow& row) {
-  constexpr size_t kMaxDigits = 6;
-  if (row.phrases.IsEmpty()) return std::nullopt;
-  const CJXQ_WideString text = CollectLineItemsInSpan(*row.line, row.phrases.Back());
-  size_t begin = text.size();
-  while (begin > 0 && text[begin - 1] >= u'0' && text[begin - 1] <= u'9') --begin;
-  if (begin == text.size() || text.size() - begin > kMaxDigits) return std::nullopt;
-  int number = 0;
-  for (size_t i = begin; i < text.size(); ++i) number = 10 * number + (text[i] - u'0');
-  return number;
-}
-
-// Pages are numbered upwards, and only a second list begins anew; the numbers of a table go up and down.
 bool DoNumbersGoUpAndDown(const Candidate& table) {
-  int steps = 0, down = 0;
-  std::optional<int> last;
+  std::vector<int> numbers;
   for (const TextTableRow& row : table.rows) {
-    const std::optional<int> number = NumberAtEnd(row);
-    if (!number) continue;
-    if (last) {
-      ++steps;
-      down += *number < *last;
-    }
-    last = number;
+    if (row.phrases.IsEmpty()) continue;
+    const std::optional<int> number = NumberAtEnd(CollectLineItemsInSpan(*row.line, row.phrases.Back()));
+    if (number) numbers.push_back(*number);
   }
-  return 4 * down > steps;
+  return layout::DoNumbersGoUpAndDown(numbers);
 }
 
 // The heads of a register of law: "條次 … 頁次", number of the article and of the page.
