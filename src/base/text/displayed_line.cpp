@@ -316,15 +316,16 @@ std::vector<BidiRun> FindReadingOrder(std::u32string_view shown, BidiDirection d
   // Some right-to-left lines are set as if they were Latin ones: their last full stop stands on the right.
   // And the other way round. Where there are words of both kinds, much else would change its place.
   const bool is_mixed = has_latin && has_leftward;
-  if (is_mixed ? is_leftward : has_leftward || direction == BidiDirection::RightToLeft) {
-    const Reading other = is_leftward ? ReadRightward(line) : ReadLeftward(line);
-    const bool is_better =
-        is_mixed ? other.price <= reading.price - 2 * kMark
-                 : SumOddness(line, other.levels) <= SumOddness(line, reading.levels) - kSlightlyOdd;
-    if (is_better) reading = other;
+  const auto price_of = [&](const Reading& way) {
+    return is_mixed ? way.price : SumOddness(line, way.levels);
+  };
+  const float price = price_of(reading), least_gain = is_mixed ? 2 * kMark : kSlightlyOdd;
+  const bool may_turn = is_mixed ? is_leftward : has_leftward || direction == BidiDirection::RightToLeft;
+  if (may_turn && price >= least_gain) {
+    Reading other = is_leftward ? ReadRightward(line) : ReadLeftward(line);
+    if (price_of(other) <= price - least_gain) reading = std::move(other);
   }
-  const Levels& levels = reading.levels;
-  return OrderRuns(levels);
+  return OrderRuns(reading.levels);
 }
 
 }  // namespace base
