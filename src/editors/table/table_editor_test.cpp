@@ -224,6 +224,9 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/1981, /*step_count=*/40);
   // Types into a cell that is narrower than its paddings.
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/7841, /*step_count=*/62);
+  // Narrows a cell until a word has to be broken, and aligns a text that then needs more lines.
+  if (!HasFatalFailure()) EditAtRandom(/*seed=*/4885, /*step_count=*/100);
+  if (!HasFatalFailure()) EditAtRandom(/*seed=*/3355, /*step_count=*/81);
   // Splits a cell with a word that is wider than the parts.
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/7937, /*step_count=*/53);
 }
