@@ -184,6 +184,8 @@ def cases():
         'many_stroked_glyphs': pdf(b'BT 2 Tr /F 40 Tf -37.76 Tc 9 9 Td ' + line * 99_999),
         'many_equal_texts': pdf(b'BT /F 9 Tf 9 9 Td ' + b'0 0 Td (a) Tj ' * 300_000),
         'many_lines': pdf(b'BT /F 9 Tf 0.002 TL 9 780 Td ' + b"(ab)' " * 300_000),
+        'many_marks_beside_hebrew': pdf(b'BT /H 9 Tf .05 Tz 9 9 Td (\310' + b'%' * 99_999 + b'1\310\310) Tj ET', (
+            '/Font<</H<</Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[200/afii57664]>>>>>>')),
         'long_scribble': pdf(b'0 0 m ' + b'612 792 l 0 1 l ' * 2_000_000 + b'B*'),
         'many_scribbles': pdf((b'0 0 m ' + b'612 792 l 0 1 l ' * 500 + b'f* ') * 5000),
         'many_saved_states': pdf(b'q ' * 50_000_000),

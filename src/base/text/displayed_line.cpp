@@ -35,7 +35,8 @@ struct Line {
   std::u32string_view shown;
   std::vector<BidiClass> classes;
   std::vector<Oddness> oddness;
-  std::vector<int> partner;  // as FindPairs returns them
+  std::vector<int> partner;       // as FindPairs returns them
+  std::vector<int> signs_before;  // how many currency and percent signs stand before each place
 
   explicit Line(std::u32string_view text) : shown(text), classes(text.size()) {
     const std::vector<bool> named_as_meant = FindNamedAsMeant(text), names = FindNames(text);
@@ -47,6 +48,9 @@ struct Line {
       if (classes[i] != BidiClass::NSM || i == 0) continue;
       classes[i] = classes[i - 1] == BidiClass::L ? BidiClass::L : BidiClass::R;
     }
+    signs_before = {0};
+    for (const BidiClass kind : classes)
+      signs_before.push_back(signs_before.back() + (kind == BidiClass::ET));
   }
 
   int size() const { return static_cast<int>(shown.size()); }
@@ -127,6 +131,7 @@ class LeftwardPart {
   // Those that start at `begin`.
   void TakeRuns(int begin) {
     constexpr int kLongestRun = 400;  // unless it is one word
+    constexpr int kLongestGap = 400;  // of marks, such as leader dots
     for (int before = 0; before < kStates; ++before) {
       // A mark that stands at the word on its left is not read before it.
       float price =
@@ -148,6 +153,7 @@ class LeftwardPart {
           gap = end;
           if (kind == BidiClass::L) state = kAfterLatin;
         }
+        if (end - gap > kLongestGap) break;
         if (partner >= 0) unpaired += partner >= begin && partner < index ? -1 : 1;
         // Rule N0: a pair behind a Latin word belongs to it.
         if (partner > index) follows_latin_[index] = word == BidiClass::L;
@@ -183,8 +189,7 @@ class LeftwardPart {
 
   // Rule W5: whether currency and percent signs belong to the number beside them.
   bool TerminatesNumber(int begin, int end, int state) const {
-    const auto is_sign = [](BidiClass kind) { return kind == BidiClass::ET; };
-    return std::all_of(line_.classes.begin() + begin, line_.classes.begin() + end, is_sign) &&
+    return line_.signs_before[end] - line_.signs_before[begin] == end - begin &&
            (Class(begin - 1) == BidiClass::EN || Class(end) == BidiClass::EN) && state != kAfterArabic;
   }
 
