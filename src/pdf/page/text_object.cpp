@@ -41,6 +41,7 @@ void CJXQPDF_TextObject::SetPosition(CJXQ_PointF position) {
   CJXQ_FloatRect box = GetPaintedBox();
   box.Translate(position.x - position_.x, position.y - position_.y);
   SetPaintedBox(box);
+  if (position_ != position) rest_of_matrix_.e = rest_of_matrix_.f = 0;
   position_ = position;
 }
 
@@ -48,6 +49,7 @@ void CJXQPDF_TextObject::Transform(const CJXQ_Matrix& matrix) {
   const CJXQ_Matrix moved = GetTextMatrix() * matrix;
   text_state.GetModify().matrix = pdf::LinearMap::Of(moved);
   position_ = {moved.e, moved.f};
+  rest_of_matrix_ = {0, 0, 0, 0, 0, 0};
   CalcPositions();
 }
 
@@ -59,6 +61,7 @@ CJXQ_FloatRect CJXQPDF_TextObject::GetBBox(const CJXQ_Matrix* matrix) const {
 void CJXQPDF_TextObject::CopyFrom(const CJXQPDF_PageObject& other) {
   const CJXQPDF_TextObject& source = *other.AsText();
   position_ = source.position_;
+  rest_of_matrix_ = source.rest_of_matrix_;
   items_ = source.items_;
   adjustments_ = source.adjustments_;
   content_marks = source.content_marks;

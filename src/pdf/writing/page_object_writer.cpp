@@ -1,7 +1,10 @@
 #include "pdf/writing/page_object_writer.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
+#include <charconv>
+#include <cmath>
 #include <ranges>
 
 #include "pdf/core/objects/object_writer.h"
@@ -20,6 +23,7 @@ namespace {
 using ClipEntry = CJXQPDF_ClipPathData::Entry;
 
 // Objects repeat their clip paths. Beyond what ordinary pages have they share whole groups of them.
+
 constexpr size_t kClipPathsPerGroup = 16, kFewestShared = 64;
 
 // The objects of a form hold its "Matrix" and what it has inherited; its content must say neither again.
@@ -88,6 +92,27 @@ const CJXQPDF_Dictionary* ActualTextOf(const CJXQPDF_PageObject& object) {
   const auto marks = object.content_marks.GetItems();
   const CJXQPDF_Dictionary* const innermost = marks.empty() ? nullptr : marks.back().direct.get();
   return innermost && innermost->KeyExist("ActualText") ? innermost : nullptr;
+}
+
+// `rest` is what the number lacks in single precision.
+void WriteExact(ContentText& content, float number, float rest) {
+  constexpr int kDigits = 10;
+  constexpr double kSame = 1e-9, kLargest = 1e6;
+  ContentText usual;
+  usual.WriteNumber(number, kMatrixDigits);
+  const double exact = double{number} + double{rest};
+  double read = 0;
+  std::from_chars(usual.text().data(), usual.text().data() + usual.text().size(), read);
+  if (std::abs(exact - read) <= kSame || !(std::abs(exact) < kLargest)) {
+    content.Raw(usual.text()).Raw(" ");
+    return;
+  }
+  std::array<char, 64> digits;
+  std::string_view text(
+      digits.data(),
+      std::to_chars(digits.begin(), digits.end(), exact, std::chars_format::fixed, kDigits).ptr);
+  text = text.substr(0, text.find_last_not_of('0') + 1);
+  content.Raw(text.ends_with('.') ? text.substr(0, text.size() - 1) : text).Raw(" ");
 }
 
 }  // namespace
@@ -164,7 +189,14 @@ void PageObjectWriter::WriteTextObject(const CJXQPDF_TextObject& text) {
 }
 
 void PageObjectWriter::WriteTextMatrix(const CJXQPDF_TextObject& text) {
-  content_.Matrix(state_.TextMatrixOperand(text.GetTextMatrix())).Operator(" Tm");
+  const CJXQ_Matrix operand = state_.TextMatrixOperand(text.GetTextMatrix());
+  CJXQ_Matrix rest = text.GetRestOfMatrix();
+  if (!state_.ctm().IsIdentity()) rest = {0, 0, 0, 0, 0, 0};
+  if (operand.a != text.GetTextMatrix().a) rest.a = rest.b = 0;  // the scaling is said elsewhere
+  for (const float CJXQ_Matrix::*part :
+       {&CJXQ_Matrix::a, &CJXQ_Matrix::b, &CJXQ_Matrix::c, &CJXQ_Matrix::d, &CJXQ_Matrix::e, &CJXQ_Matrix::f})
+    WriteExact(content_, operand.*part, rest.*part);
+  content_.Operator(" Tm");
 }
 
 void PageObjectWriter::WritePathObject(const CJXQPDF_PathObject& path) {

@@ -1,5 +1,8 @@
 #include "pdf/page/content/content_lexer.h"
 
+#include <charconv>
+#include <cmath>
+
 #include "base/limits.h"
 #include "base/number_text.h"
 #include "base/work_limits.h"
@@ -10,6 +13,8 @@ using pdf::Token;
 using pdf::TokenKind;
 
 namespace {
+
+constexpr double kRounding = 1e-6;  // of a number in single precision
 
 bool IsConstant(std::string_view keyword) {
   return keyword == "true" || keyword == "false" || keyword == "null";
@@ -26,7 +31,9 @@ std::string_view CJXQPDF_ContentLexer::ReadStatement(pdf::OperandStack& operands
   while (true) {
     const Token token = NextWord();
     if (token.kind == TokenKind::Number) {
-      operands.AddNumberOperand(ParseNumber(token.text).real);
+      operands.AddNumberOperand(ParseNumber(token.text).real,
+                                static_cast<uint32_t>(token.text.data() - cursor_.text().data()),
+                                static_cast<uint32_t>(token.text.size()));
     } else if (token.kind == TokenKind::None ||
                (token.kind == TokenKind::Keyword && !IsConstant(token.text))) {
       return token.text;
@@ -38,6 +45,16 @@ std::string_view CJXQPDF_ContentLexer::ReadStatement(pdf::OperandStack& operands
       operands.Push(ReadSimpleOperand(token, operands));
     }
   }
+}
+
+double CJXQPDF_ContentLexer::GetExactNumber(const ContentOperand& operand) const {
+  if (operand.kind != Kind::Number || operand.size == 0) return operand.number;
+  const std::string_view text = cursor_.text().substr(operand.start, operand.size);
+  double number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number, std::chars_format::fixed);
+  // Damaged numbers are read in a way of our own.
+  const bool is_same = std::abs(number - double{operand.number}) <= kRounding * std::abs(number);
+  return is_same ? number : operand.number;
 }
 
 ContentOperand CJXQPDF_ContentLexer::ReadSimpleOperand(const Token& token, pdf::OperandStack& operands) {

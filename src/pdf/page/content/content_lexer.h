@@ -15,6 +15,9 @@ class CJXQPDF_ContentLexer {
   // Reads up to the next operator and returns it; empty at the end of the content.
   std::string_view ReadStatement(pdf::OperandStack& operands);
 
+  // A number of the last statement in double precision.
+  double GetExactNumber(const ContentOperand& operand) const;
+
   // A string, array or dictionary gives only its opening bracket.
   pdf::Token NextWord() { return pdf::ReadToken(cursor_); }
   // Returns null for what is no object.

@@ -4,6 +4,7 @@
 
 #include "base/geometry.h"
 #include "pdf/core/objects/fwd.h"
+#include "pdf/page/content/exact_matrix.h"
 #include "pdf/page/state/graphic_states.h"
 
 // The graphics state while content is executed: what "q" saves and "Q" brings back.
@@ -26,6 +27,8 @@ struct CJXQPDF_ContentState : CJXQPDF_GraphicStates {
   CJXQ_Matrix text_matrix;
   CJXQ_PointF text_position;  // both in the space of the text matrix
   CJXQ_PointF line_start;
+  pdf::ExactMatrix exact_ctm, exact_text_matrix;
+  pdf::ExactPoint exact_text_position, exact_line_start;
   float leading = 0;
   float rise = 0;
   float horizontal_scale = 1;

@@ -42,6 +42,7 @@ void CJXQPDF_ContentInterpreter::ParseForm(const CJXQPDF_Stream& stream) {
 
 void CJXQPDF_ContentInterpreter::EnterFormSpace(const CJXQPDF_Dictionary& form) {
   state_.ctm.Concat(form.GetMatrixFor("Matrix"), /*prepend=*/true);
+  state_.exact_ctm = pdf::ExactMatrix::Of(state_.ctm);
   state_.parent_matrix = state_.ctm;
   const CJXQPDF_Array* box = form.GetArrayFor("BBox");
   if (!box) return;

@@ -111,11 +111,14 @@ class CJXQPDF_ContentInterpreter {
   void ClipEvenOdd() { pending_clip_ = pdf::FillRule::EvenOdd; }
 
   // ---- operators_text.cpp ----
-  void StartTextLine(const CJXQ_Matrix& text_matrix);
+  void StartTextLine(const CJXQ_Matrix& text_matrix, const pdf::ExactMatrix& exact);
+  pdf::ExactMatrix ExactOperandMatrix() const;  // of the last six operands
+  void AdvanceText(CJXQ_PointF way);
+  CJXQ_Matrix RestOfTextMatrix(const CJXQPDF_TextObject& text, bool is_turned) const;
   void ApplyKerning(float kerning);
   void AddTextObject(std::span<const pdf::TextSegment> segments);
-  void BeginText() { StartTextLine({}); }
-  void SetTextMatrix() { StartTextLine(operands_.GetMatrix()); }
+  void BeginText() { StartTextLine({}, {}); }
+  void SetTextMatrix() { StartTextLine(operands_.GetMatrix(), ExactOperandMatrix()); }
   void EndText();
   void SetCharSpacing();
   void SetWordSpacing();

@@ -17,7 +17,7 @@ struct ContentOperand {
 
   Kind kind = Kind::Other;
   float number = 0;    // 0 for all but numbers
-  uint32_t start = 0;  // in the stack's bytes or elements
+  uint32_t start = 0;  // in the stack's bytes or elements; of a number, in the content
   uint32_t size = 0;
 };
 
@@ -32,7 +32,9 @@ class OperandStack {
   // ---- Filling ----
 
   void Push(const ContentOperand& operand) { ring_[pushed_++ % kCapacity] = operand; }
-  void AddNumberOperand(float number) { Push({ContentOperand::Kind::Number, number}); }
+  void AddNumberOperand(float number, uint32_t start = 0, uint32_t size = 0) {
+    Push({ContentOperand::Kind::Number, number, start, size});
+  }
   // No operator takes two dictionaries: only the last is kept.
   void AddDictionaryOperand(std::unique_ptr<CJXQPDF_Dictionary> dictionary);
   // Stores a decoded name or string, to be pushed or made an element.

@@ -36,6 +36,7 @@ void CJXQPDF_ContentInterpreter::RestoreState() {
 
 void CJXQPDF_ContentInterpreter::ConcatMatrix() {
   state_.ctm.Concat(operands_.GetMatrix(), /*prepend=*/true);
+  state_.exact_ctm = ExactOperandMatrix() * state_.exact_ctm;
 }
 
 void CJXQPDF_ContentInterpreter::SetLineWidth() {

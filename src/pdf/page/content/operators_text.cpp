@@ -26,9 +26,17 @@ void MakeSizePositive(TextData& text) {
 
 }  // namespace
 
-void CJXQPDF_ContentInterpreter::StartTextLine(const CJXQ_Matrix& text_matrix) {
+void CJXQPDF_ContentInterpreter::StartTextLine(const CJXQ_Matrix& text_matrix,
+                                               const pdf::ExactMatrix& exact) {
   state_.text_matrix = text_matrix;
+  state_.exact_text_matrix = exact;
   state_.text_position = state_.line_start = {};
+  state_.exact_text_position = state_.exact_line_start = {};
+}
+
+pdf::ExactMatrix CJXQPDF_ContentInterpreter::ExactOperandMatrix() const {
+  const auto number = [&](size_t index) { return lexer_.GetExactNumber(operands_.Get(index)); };
+  return {number(5), number(4), number(3), number(2), number(1), number(0)};
 }
 
 void CJXQPDF_ContentInterpreter::EndText() {
@@ -73,6 +81,9 @@ void CJXQPDF_ContentInterpreter::SetTextFont() {
 
 void CJXQPDF_ContentInterpreter::MoveTextPoint() {
   state_.text_position = state_.line_start = state_.line_start + operands_.GetPoint(0);
+  state_.exact_line_start.x += lexer_.GetExactNumber(operands_.Get(1));
+  state_.exact_line_start.y += lexer_.GetExactNumber(operands_.Get(0));
+  state_.exact_text_position = state_.exact_line_start;
 }
 
 void CJXQPDF_ContentInterpreter::MoveTextPointSetLeading() {
@@ -83,6 +94,8 @@ void CJXQPDF_ContentInterpreter::MoveTextPointSetLeading() {
 void CJXQPDF_ContentInterpreter::NextLine() {
   state_.line_start.y -= state_.leading;
   state_.text_position = state_.line_start;
+  state_.exact_line_start.y -= state_.leading;
+  state_.exact_text_position = state_.exact_line_start;
 }
 
 void CJXQPDF_ContentInterpreter::ShowText() {
@@ -121,10 +134,26 @@ void CJXQPDF_ContentInterpreter::ShowTextPositioned() {
 void CJXQPDF_ContentInterpreter::ApplyKerning(float kerning) {
   const float distance = pdf::ScaleToFontSize(kerning, state_.text_state->font_size);
   if (state_.text_state->font->IsVerticalCIDFont()) {
-    state_.text_position.y -= distance;
+    AdvanceText({0, -distance});
   } else {
-    state_.text_position.x -= distance * state_.horizontal_scale;
+    AdvanceText({-distance * state_.horizontal_scale, 0});
   }
+}
+
+void CJXQPDF_ContentInterpreter::AdvanceText(CJXQ_PointF way) {
+  state_.text_position = state_.text_position + way;
+  state_.exact_text_position.x += way.x;
+  state_.exact_text_position.y += way.y;
+}
+
+// What the text's matrix lacks in single precision.
+CJXQ_Matrix CJXQPDF_ContentInterpreter::RestOfTextMatrix(const CJXQPDF_TextObject& text,
+                                                         bool is_turned) const {
+  if (!content_to_user_.IsIdentity()) return {0, 0, 0, 0, 0, 0};
+  const auto& [x, y] = state_.exact_text_position;
+  const double scale = is_turned ? -1 : 1;
+  const pdf::ExactMatrix from_text{scale * state_.horizontal_scale, 0, 0, scale, x, y + state_.rise};
+  return (from_text * state_.exact_text_matrix * state_.exact_ctm).Beyond(text.GetTextMatrix());
 }
 
 void CJXQPDF_ContentInterpreter::AddTextObject(std::span<const pdf::TextSegment> segments) {
@@ -152,8 +181,9 @@ void CJXQPDF_ContentInterpreter::AddTextObject(std::span<const pdf::TextSegment>
 
   text->SetSegments(segments);
   text->SetPosition(position);
+  text->SetRestOfMatrix(RestOfTextMatrix(*text, runs_backwards));
   const CJXQ_PointF advance = text->CalcPositions(state_.horizontal_scale);
-  state_.text_position = state_.text_position + advance * (runs_backwards ? -1.0f : 1.0f);
+  AdvanceText(advance * (runs_backwards ? -1.0f : 1.0f));
   session_.SpendMemory(text->GetItems().size() * kMemoryPerGlyph);
 
   if (Clips(mode)) {
