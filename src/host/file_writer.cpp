@@ -7,11 +7,14 @@
 #include <cstdio>
 #include <cstring>
 #include <map>
+#include <optional>
 #include <set>
+#include <unordered_set>
 #include <vector>
 
 #include "base/file_stream.h"
 #include "host/painted_resources.h"
+#include "pdf/core/filters/flate.h"
 #include "pdf/core/objects/doc_parser.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object_writer.h"
@@ -91,6 +94,7 @@ class FileWriter {
       for (const pdf::ObjectPtr& element : *array) Discover(*element);
     } else if (const CJXQPDF_Dictionary* dictionary = object.GetDict()) {
       painted_.Visit(object);
+      if (dictionary->GetConstStringFor("Type") == "Page") NoteContents(*dictionary);
       for (const auto& [key, value] : *dictionary) {
         if (painted_.Postpone(*dictionary, *value)) {
           postponed_.insert(value->AsReference()->GetRefObjNum());
@@ -99,6 +103,28 @@ class FileWriter {
         }
       }
     }
+  }
+
+  void NoteContents(const CJXQPDF_Dictionary& page) {
+    const CJXQPDF_Object* const contents = page.GetDirectObjectFor("Contents");
+    if (!contents) return;
+    if (contents->IsStream()) page_contents_.insert(contents->AsStream());
+    if (const CJXQPDF_Array* const parts = contents->AsArray()) {
+      for (const pdf::ObjectPtr& part : *parts)
+        if (const CJXQPDF_Object* const stream = part->GetDirect()) page_contents_.insert(stream->AsStream());
+    }
+  }
+
+  // Other programs stop at damage, or refuse the page. They get what we could read.
+  std::optional<base::Bytes> MendedContent(const CJXQPDF_Stream& stream) const {
+    constexpr size_t kLargest = 32 << 20;
+    const CJXQPDF_Dictionary& dictionary = *stream.GetDict();
+    if (!page_contents_.contains(&stream) || stream.GetRawSize() > kLargest ||
+        dictionary.GetConstStringFor("Filter") != "FlateDecode" || dictionary.KeyExist("DecodeParms"))
+      return std::nullopt;
+    CJXQPDF_StreamReader stored;
+    if (!stored.LoadAllData(&stream, {.raw = true})) return std::nullopt;
+    return pdf::MendFlate(stored.GetData());
   }
 
   void WriteLiveObject(const CJXQPDF_Object& object) {
@@ -147,9 +173,16 @@ class FileWriter {
   // length is the true one, whatever has become of the entry.
   void WriteStream(const CJXQPDF_Stream& stream) {
     const std::unique_ptr<CJXQPDF_Dictionary> dictionary = stream.GetDict()->CloneDict();
-    dictionary->SetIntegerFor("Length", static_cast<int>(std::min<size_t>(stream.GetRawSize(), INT_MAX)));
+    const std::optional<base::Bytes> mended = MendedContent(stream);
+    const size_t size = mended ? mended->size() : stream.GetRawSize();
+    dictionary->SetIntegerFor("Length", static_cast<int>(std::min<size_t>(size, INT_MAX)));
     WritePdfObject(text_, dictionary.get(), pdf::Reals::Exact);
     text_ += "stream\r\n";
+    if (mended) {
+      text_.append(mended->begin(), mended->end());
+      text_ += "\r\nendstream";
+      return;
+    }
     Flush();
     Try([&] { return CJXQPDF_StreamReader::CopyRawData(stream, output_); });
     flushed_ += static_cast<int64_t>(stream.GetRawSize());
@@ -199,6 +232,7 @@ class FileWriter {
   PaintedResources painted_;
   const pdf::RemovedObjects& removed_;
 
+  std::unordered_set<const CJXQPDF_Stream*> page_contents_;
   std::vector<const CJXQPDF_Object*> queue_;
   std::map<uint32_t, int64_t> offsets_;
   std::set<uint32_t> lost_;       // numbers that references name in vain

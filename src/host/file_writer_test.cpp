@@ -49,6 +49,27 @@ TEST(FileWriter, WritesLiveObjectsAndEditsOverTheOpenFile) {
   EXPECT_EQ(CJXQPDF_StreamReader(page.GetStreamFor("Contents")).GetText(), "% the content");
 }
 
+TEST(FileWriter, DamagedPageContentIsSavedAsFarAsItCanBeRead) {
+  std::string text;
+  for (int i = 0; i < 2000; ++i) text += std::to_string(i * i) + " w ";
+  const base::Bytes packed = FlateEncode(base::AsBytes(text));
+  std::string damaged(packed.begin(), packed.end());
+  damaged.replace(damaged.size() / 2, 40, 40, '\xFF');
+  test::PdfBuilder pdf;
+  const std::string content = pdf.AddStream("/Filter/FlateDecode", damaged);
+  pdf.AddPage("", "/Contents " + content);
+  test::TestDocument document(pdf.Build());
+  const std::string readable(CJXQPDF_StreamReader(document->GetPage(0)->GetStreamFor("Contents")).GetText());
+  ASSERT_FALSE(readable.empty());
+
+  const test::ScratchFolder folder;
+  const std::string path = folder.Path("saved.pdf");
+  ASSERT_TRUE(host::SaveDocument(*document, path));
+  EXPECT_EQ(test::RunCommand("qpdf --check " + path + " 2>&1 | grep -c inflate").output, "0\n");
+  const test::TestDocument saved(test::ReadFile(path));
+  EXPECT_EQ(CJXQPDF_StreamReader(saved->GetPage(0)->GetStreamFor("Contents")).GetText(), readable);
+}
+
 TEST(FileWriter, AttachedFilesGoWithTheirAnnotation) {
   test::PdfBuilder pdf;
   const std::string file = pdf.AddStream("", "secret");

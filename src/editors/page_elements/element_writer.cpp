@@ -63,17 +63,14 @@ std::string Repeat(std::string_view word, int times) {
 
 // Viewers stop at data that they cannot inflate, so nothing behind it would show. What can be read takes its
 // place.
-void ElementWriter::Mend(CJXQPDF_Stream& stream, base::ByteSpan readable) {
+void ElementWriter::Mend(CJXQPDF_Stream& stream) {
   const CJXQPDF_Dictionary& dictionary = *stream.GetDict();
   if (dictionary.GetConstStringFor("Filter") != "FlateDecode" || dictionary.KeyExist("DecodeParms")) return;
   CJXQPDF_StreamReader stored;
   if (!stored.LoadAllData(&stream, {.raw = true})) return;
-  // Too much to be inflated, or nothing to be had.
-  if (readable.empty() || std::ranges::equal(readable, stored.GetData())) return;
-  base::Bytes output(readable.size() + 1);
-  const auto inflated = pdf::InflateAtOnce(stored.GetData(), output);
-  if (inflated && inflated->produced == readable.size()) return;
-  stream.SetData(FlateEncode(readable));
+  std::optional<base::Bytes> mended = pdf::MendFlate(stored.GetData());
+  if (!mended) return;
+  stream.SetData(std::move(*mended));
   stream.GetDict()->SetNameFor("Filter", "FlateDecode");
   stream.MarkChanged();
 }
@@ -91,7 +88,7 @@ std::optional<ElementWriter::Content> ElementWriter::ReadContent(const CJXQPDF_O
     is_too_much = !text;
     if (!text) return;
     content.text += *text;
-    if (seen.insert(stream).second) Mend(*stream, base::AsBytes(std::string(*text)));
+    if (seen.insert(stream).second) Mend(*stream);
     content.parts.push_back({NewPdfReference(&document_, stream->GetObjNum()), start, content.text.size()});
     content.text += '\n';
   };

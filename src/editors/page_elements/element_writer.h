@@ -40,7 +40,7 @@ class ElementWriter {
  private:
   struct Content;
 
-  static void Mend(CJXQPDF_Stream& stream, base::ByteSpan readable);
+  static void Mend(CJXQPDF_Stream& stream);
   std::optional<Content> ReadContent(const CJXQPDF_Object* contents) const;
   void CutOut(Content& content, const std::vector<TextRange>& cuts, bool stays_parted);
   pdf::ObjectPtr StreamOf(const std::string& text);

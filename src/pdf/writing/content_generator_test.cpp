@@ -124,6 +124,13 @@ TEST(ContentGenerator, PagesLookTheSameToPopplerAndSettleAtOnce) {
   }
 }
 
+// Letters on the edges of pixels jump for less than single precision tells.
+TEST(ContentGenerator, TextStandsWhereDoublePrecisionPutsIt) {
+  const TestContent page =
+      RichPage(".23999999 0 0 .23999999 0 0 cm 4.166667 0 0 4.166667 0 0 cm BT /F 8 Tf 9 768 Td (A) Tj ET");
+  EXPECT_THAT(Regenerate(*page), testing::HasSubstr(" 768.000029"));
+}
+
 TEST(ContentGenerator, ObjectsShareAThousandClipsInEachOther) {
   std::string content = "0 1 0 rg ";
   for (int i = 0; i < 1000; ++i) content += "q 0 0 m 200 0 l 200 200 l 0 190 l W n 1 1 9 9 re f ";

@@ -99,20 +99,22 @@ void WriteExact(ContentText& content, float number, float rest) {
   constexpr int kDigits = 10;
   constexpr double kSame = 1e-9, kLargest = 1e6;
   ContentText usual;
-  usual.WriteNumber(number, kMatrixDigits);
-  const double exact = double{number} + double{rest};
+  usual.Number(number, kMatrixDigits);
   double read = 0;
   std::from_chars(usual.text().data(), usual.text().data() + usual.text().size(), read);
-  if (std::abs(exact - read) <= kSame || !(std::abs(exact) < kLargest)) {
-    content.Raw(usual.text()).Raw(" ");
+  const double exact = double{number} + double{rest};
+  if (rest == 0 || std::abs(exact - read) <= kSame || !(std::abs(exact) < kLargest)) {
+    content.Raw(usual.text());
     return;
   }
   std::array<char, 64> digits;
-  std::string_view text(
-      digits.data(),
-      std::to_chars(digits.begin(), digits.end(), exact, std::chars_format::fixed, kDigits).ptr);
-  text = text.substr(0, text.find_last_not_of('0') + 1);
-  content.Raw(text.ends_with('.') ? text.substr(0, text.size() - 1) : text).Raw(" ");
+  const char* const end =
+      std::to_chars(digits.begin(), digits.end(), exact, std::chars_format::fixed, kDigits).ptr;
+  std::string_view text(digits.data(), end);
+  const size_t point = text.find('.'), last_digit = text.find_last_not_of('0');
+  // As other numbers are written, so that the text stays the same from now on.
+  content.Raw(text.substr(0, last_digit == point ? point : std::max(last_digit, point + kMatrixDigits) + 1));
+  content.Raw(" ");
 }
 
 }  // namespace

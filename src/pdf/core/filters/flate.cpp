@@ -98,6 +98,17 @@ base::Bytes Deflate(base::ByteSpan input) {
   return base::ToBytes({scratch.get(), size});
 }
 
+std::optional<base::Bytes> MendFlate(base::ByteSpan input) {
+  if (InflateToGuessedSize(input, kMaxDecodedStreamBytes)) return std::nullopt;
+  const std::optional<Decoded> readable = Inflate(input, 0);
+  if (!readable || readable->data.empty()) return std::nullopt;
+  // It may only have been larger than guessed.
+  base::Bytes output(readable->data.size() + 1);
+  const std::optional<InflatedSizes> sizes = InflateAtOnce(input, output);
+  if (sizes && sizes->produced == readable->data.size()) return std::nullopt;
+  return Deflate(readable->data);
+}
+
 Inflater::Inflater() : stream_(std::make_unique<z_stream>()) {
   if (inflateInit(stream_.get()) != Z_OK) throw std::bad_alloc();
   inflateValidate(stream_.get(), false);

@@ -24,6 +24,9 @@ std::optional<InflatedSizes> InflateAtOnce(base::ByteSpan input, base::MutableBy
 
 base::Bytes Deflate(base::ByteSpan input);
 
+// A damaged stream made anew from what can be read of it. Nothing for a sound one, or if nothing can be read.
+std::optional<base::Bytes> MendFlate(base::ByteSpan input);
+
 // Inflates piece by piece.
 class Inflater {
  public:
