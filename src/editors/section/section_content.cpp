@@ -492,6 +492,7 @@ std::unique_ptr<CJXQPDF_PageSectionEdit> Converter::CreateSectionEdit(CPDFSDK_Vi
                                                                       const CJXQ_FloatRect& rect) {
   auto section = std::make_unique<Section>(page, rect);
   if (!section->Init(page.GetSDKDocument().GetTextStyleFor().font_size, fonts_)) return nullptr;
+  section->GetEdit().GetVariableText().SetKeepsLineHeights(true);
   return section;
 }
 

@@ -155,6 +155,57 @@ class RichEdit : public CJXQ_Edit {
   CPWL_FontMap fonts_;
 };
 
+// As a word processor does with exact distances between lines, but for letters that would touch.
+TEST(Edit, TextThatIsThereStaysWhereItIsWhenTallerLettersAreTyped) {
+  RichEdit edit({0, 70, 0, 400});
+  edit.GetVariableText().SetKeepsLineHeights(true);
+  edit.SetText(u"One line and another, and a third one");
+  const auto baselines = [&] {
+    std::vector<float> all;
+    for (auto it = edit.GetVariableText().GetIterator();;) {
+      all.push_back(it.GetLine()->y);
+      if (!it.NextLine()) return all;
+    }
+  };
+  const std::vector<float> before = baselines();
+  ASSERT_EQ(before.size(), 3u);
+  const float distance = before[0] - before[1];
+  const struct {
+    const char* what;
+    std::u16string_view text;
+    float size;
+    int index;
+    int first_moved;  // 3: none
+  } cases[] = {
+      {"an ideograph in the first line", u"\u6F22", 10, 3, 3},
+      {"an ideograph in the last line", u"\u6F22", 10, 37, 3},
+      {"a larger letter in the first line", u"x", 20, 3, 3},
+      {"a much larger one in the second", u"M", 40, 14, 1},
+      {"one that reaches down to the last", u"g", 40, 3, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    edit.SetCaretByIndex(c.index);
+    CJXQPVT_WordProps props = edit.GetCaretWord()->props;
+    props.font_size = c.size;
+    const std::string text_before = edit.Describe();
+    ASSERT_TRUE(edit.InsertText(c.text, pdf::FontCharset::kDefault, nullptr, &props));
+    const std::vector<float> after = baselines();
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(after[i] < before[i], i >= c.first_moved) << i;
+    edit.Backspace();
+    EXPECT_EQ(edit.Describe(), text_before);
+    edit.Undo();
+    edit.Undo();
+    EXPECT_EQ(edit.Describe(), text_before);
+  }
+
+  // Another size for all of the text is another matter.
+  edit.SelectAll();
+  const CJXQPVT_WordProps larger{.font_size = 20};
+  edit.SetSelWordProps(pdf::TextProperty::kFontSize, larger);
+  EXPECT_FLOAT_EQ(baselines()[0] - baselines()[1], 2 * distance);
+}
+
 constexpr std::u16string_view kScripts[] = {u"plain words",
                                             u"\u05E9\u05DC\u05D5\u05DD 123",
                                             u"\u0645\u0631\u062D\u0628\u0627",

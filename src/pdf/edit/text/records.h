@@ -114,11 +114,22 @@ struct CJXQPVT_SecProps {
   bool operator==(const CJXQPVT_SecProps&) const = default;
 };
 
+// What a line was first set with, for texts whose lines keep their height.
+struct CJXQPVT_LineHeight {
+  float ascent = 0, descent = 0;              // both 0: not yet known
+  float smallest_size = 0, largest_size = 0;  // of its words
+  float overlap = -1;  // of its letters with those of the line above; -1: not yet known
+
+  bool operator==(const CJXQPVT_LineHeight&) const = default;
+  bool IsKnown() const { return ascent > descent; }
+};
+
 // The properties of one line of a paragraph.
 struct CJXQPVT_LineProps {
   float indent = 0;
   float spacing = 0;  // extra distance, in line heights
   float offset = 0;
+  CJXQPVT_LineHeight height{};
 
   bool operator==(const CJXQPVT_LineProps&) const = default;
 };

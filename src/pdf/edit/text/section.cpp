@@ -108,3 +108,12 @@ void CSection::Erase(int from, int to) {
   words.erase(words.begin() + first, words.begin() + end);
   MarkChanged();
 }
+
+void CSection::PushDown(int line, float distance) {
+  lines[line].pushed += distance;
+  for (int k = line; k < LineCount(); ++k) {
+    lines[k].y += distance;
+    for (int i = std::max(lines[k].begin_word, 0); i <= lines[k].end_word; ++i) words[i].y += distance;
+  }
+  rect.bottom += distance;
+}

@@ -69,6 +69,8 @@ struct CJXQPVT_LineInfo {
   float width = 0;
   float ascent = 0, descent = 0;
   float previous_ascent = 0, previous_descent = 0;  // from the typesetting before
+  bool has_outgrown = false;                        // letters may reach over its height
+  float pushed = 0;                                 // down, where letters would touch those of the line above
 
   float Height() const { return ascent - descent; }
   bool Contains(int word) const { return word >= begin_word && word <= end_word; }
@@ -129,6 +131,8 @@ class CSection {
   CJXQPVT_WordPlace NextPlace(const CJXQPVT_WordPlace& place, bool skip_clusters) const;
   CJXQPVT_WordPlace PreviousPlace(const CJXQPVT_WordPlace& place, bool skip_clusters) const;
 
+  // Moves a line and all below it, on top of what has pushed them before.
+  void PushDown(int line, float distance);
   // The text is no longer as it was typeset.
   void MarkChanged() { typeset_at = 0; }
   void UpdateReadingOrder();

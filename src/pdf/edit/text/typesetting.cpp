@@ -44,6 +44,10 @@ void CTypeset::SetEmptyLine() {
   section_.lines = {{.ascent = text_.GetFontAscent(font, text_.font_size_),
                      .descent = text_.GetFontDescent(font, text_.font_size_)}};
   const CJXQPVT_LineProps props = section_.line_props.empty() ? CJXQPVT_LineProps{} : section_.line_props[0];
+  if (text_.keeps_line_heights_ && props.height.IsKnown()) {
+    section_.lines[0].ascent = props.height.ascent;
+    section_.lines[0].descent = props.height.descent;
+  }
   section_.lines[0].width = props.indent;
   section_.height = (props.spacing + 1) * section_.lines[0].Height();
 }
@@ -114,6 +118,40 @@ void CTypeset::ShowHyphen(int index, bool shows) {
   word.props = text_.Share(props);
 }
 
+CJXQPVT_LineHeight CTypeset::MeasureHeight(int begin, int end, bool is_last) const {
+  CJXQPVT_LineHeight height;
+  for (int i = begin; i <= end; ++i) {
+    const CJXQPVT_WordInfo& word = section_.words[i];
+    if (word.character == kInvisibleSpace && !is_last) continue;
+    const pdf::LineMetrics metrics = text_.GetWordMetrics(section_, i, /*ignore_script=*/true);
+    height.ascent = std::max(height.ascent, metrics.ascent);
+    height.descent = std::min(height.descent, metrics.descent);
+    if (!word.props || word.character == u' ') continue;  // blanks may be of any size
+    const float size = word.props->font_size;
+    height.smallest_size = height.largest_size > 0 ? std::min(height.smallest_size, size) : size;
+    height.largest_size = std::max(height.largest_size, size);
+  }
+  return height;
+}
+
+// A line grows and shrinks only when all of its text does, as when somebody chooses another size for it.
+CJXQPVT_LineHeight CTypeset::KeptHeight(int line, const CJXQPVT_LineHeight& measured) {
+  constexpr float kSameSize = 1.01f;
+  if (!text_.keeps_line_heights_ || section_.line_props.empty()) return measured;
+  const bool has_letters = measured.largest_size > 0;
+  CJXQPVT_LineHeight& known = LinePropsAt(line).height;
+  if (!known.IsKnown()) return has_letters ? known = measured : measured;
+  CJXQPVT_LineHeight height = known;
+  if (!has_letters) return height;
+  const float growth =
+      measured.smallest_size > known.largest_size * kSameSize   ? measured.smallest_size / known.largest_size
+      : measured.largest_size * kSameSize < known.smallest_size ? measured.largest_size / known.smallest_size
+                                                                : 1;
+  height.ascent *= growth;
+  height.descent *= growth;
+  return height;
+}
+
 void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_last) {
   if (index >= section_.LineCount()) section_.lines.emplace_back();
   CJXQPVT_LineInfo& line = section_.lines[index];
@@ -130,13 +168,9 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
   const bool is_lone_blank =
       section_.WordCount() == 1 && section_.words[0].character == u' ' && line.Height() > 0;
   if (!is_lone_blank) {
-    line.ascent = line.descent = 0;
-    for (int i = begin; i <= end; ++i) {
-      if (section_.words[i].character == kInvisibleSpace && !is_last) continue;
-      const pdf::LineMetrics metrics = text_.GetWordMetrics(section_, i, /*ignore_script=*/true);
-      line.ascent = std::max(line.ascent, metrics.ascent);
-      line.descent = std::min(line.descent, metrics.descent);
-    }
+    const CJXQPVT_LineHeight height = KeptHeight(index, MeasureHeight(begin, end, is_last));
+    line.ascent = height.ascent;
+    line.descent = height.descent;
   }
 
   float spacing = Spacing();
@@ -243,7 +277,7 @@ pdf::InnerRect CTypeset::OutputLines(bool justify) {
                      : alignment == TextAlignment::Right ? room - widest
                                                          : 0;
   section_.bottom_gap = 0;
-  float top = 0;
+  float top = 0, pushed = 0;
   for (int k = 0; k < section_.LineCount(); ++k) {
     CJXQPVT_LineInfo& line = section_.lines[k];
     const CJXQPVT_LineProps props = k < std::ssize(section_.line_props)
@@ -255,17 +289,21 @@ pdf::InnerRect CTypeset::OutputLines(bool justify) {
                                                             : props.indent - props.offset;
     if (justify && IsJustified(alignment)) JustifyLine(alignment, k);
     line.x = start - left;
-    line.y = top + line.Height() * props.spacing + line.ascent;
+    line.y = top + line.Height() * props.spacing + line.pushed + line.ascent;
+    pushed += line.pushed;
     top = line.y - line.descent;
     const float lowest = OutputLine(k, start, left);
-    if (k == section_.LineCount() - 1) section_.bottom_gap = std::max(lowest - top, 0.0f);
+    if (k == section_.LineCount() - 1 && !text_.keeps_line_heights_)
+      section_.bottom_gap = std::max(lowest - top, 0.0f);
   }
-  return {left, 0, left + widest, section_.height};
+  return {left, 0, left + widest, section_.height + pushed};
 }
 
 // Returns how far down its words reach.
 float CTypeset::OutputLine(int line_index, float start, float section_left) {
-  const CJXQPVT_LineInfo& line = section_.lines[line_index];
+  constexpr float kRounded = 0.01f;
+  CJXQPVT_LineInfo& line = section_.lines[line_index];
+  line.has_outgrown = false;
   float pen = start, lowest = line.y - line.descent;
   const int text_end = section_.TextEndOf(line);
   section_.GetDisplayOrder(line, order_);
@@ -284,7 +322,13 @@ float CTypeset::OutputLine(int line_index, float start, float section_left) {
     word.display_index = line.begin_word + static_cast<int>(position);
     word.laid_out = {index_, line_index, i};
     if (word.IsLigaturePart()) continue;
-    if (word.props) lowest = std::max(lowest, word.y - text_.GetWordMetrics(section_, i, false).descent);
+    if (word.props) {
+      const pdf::LineMetrics metrics = text_.GetWordMetrics(section_, i, /*ignore_script=*/false);
+      lowest = std::max(lowest, word.y - metrics.descent);
+      const float raised = line.y - word.y;
+      line.has_outgrown = line.has_outgrown || raised + metrics.ascent > line.ascent + kRounded ||
+                          raised + metrics.descent < line.descent - kRounded;
+    }
     pen += text_.GetWordWidth(section_, i);
   }
   return lowest;
@@ -292,11 +336,11 @@ float CTypeset::OutputLine(int line_index, float start, float section_left) {
 
 float CTypeset::BaselineOf(const CJXQPVT_LineInfo& line, int index) const {
   const CJXQPVT_WordProps& props = *section_.words[index].props;
-  const bool has_usual_scale = IsZero(props.script_scale - pdf::kSmallScript);
-  if (props.script_kind == pdf::ScriptKind::Normal || !has_usual_scale) {
-    if (IsZero(props.baseline_offset)) return line.y;
+  if (!IsZero(props.baseline_offset)) {
     return line.y - line.ascent + line.Height() / 2 + props.baseline_offset;
   }
+  const bool has_usual_scale = IsZero(props.script_scale - pdf::kSmallScript);
+  if (props.script_kind == pdf::ScriptKind::Normal || !has_usual_scale) return line.y;
   const pdf::LineMetrics metrics = text_.GetWordMetrics(section_, index, /*ignore_script=*/false);
   return props.script_kind == pdf::ScriptKind::Superscript
              ? line.y - metrics.ascent
@@ -341,6 +385,77 @@ void CJXQPDF_VariableText::RearrangeSections(int first, int last) {
   SetContentRect(content);
 }
 
+// Where the letters of a word are painted, from its line's baseline upwards.
+struct CJXQPDF_VariableText::Ink {
+  float left, right, bottom, top;
+};
+
+std::vector<CJXQPDF_VariableText::Ink> CJXQPDF_VariableText::InkOf(const CSection& section,
+                                                                   const CJXQPVT_LineInfo& line) const {
+  constexpr float kEm = 0.001f;
+  std::vector<Ink> ink;
+  for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
+    const CJXQPVT_WordInfo& word = section.words[i];
+    if (!word.props || word.character == u' ' || word.IsLigaturePart() || section.IsSecondHalf(i)) continue;
+    const pdf::GlyphBox box =
+        provider_->GetCharBBox(word.props->font_index, section.CodePointAt(i), word.props->char_code);
+    const float unit = word.props->EffectiveSize() * kEm;
+    const float left = section.rect.left + word.x, raised = line.y - word.y;
+    ink.push_back({left + static_cast<float>(box.left) * unit, left + static_cast<float>(box.right) * unit,
+                   raised + static_cast<float>(box.bottom) * unit,
+                   raised + static_cast<float>(box.top) * unit});
+  }
+  return ink;
+}
+
+// Lines keep their distances until a letter that is taller than they are would touch another. So does what
+// follows the text.
+void CJXQPDF_VariableText::KeepLettersApart() {
+  constexpr float kClearance = 0.05f, kFreeBelow = 0.25f;  // of a line's height
+  const CSection* section_above = nullptr;
+  const CJXQPVT_LineInfo* above = nullptr;
+  float pushed = 0;
+  for (const auto& section : sections_) {
+    section->rect.top += pushed;
+    section->rect.bottom += pushed;
+    for (int k = 0; k < section->LineCount(); ++k) {
+      CJXQPVT_LineInfo& line = section->lines[k];
+      float push = 0;
+      if (above && k < std::ssize(section->line_props)) {
+        float overlap = 0;
+        if (above->has_outgrown || line.has_outgrown) {
+          const float distance =
+              section->rect.top + line.y - line.pushed - section_above->rect.top - above->y;
+          const std::vector<Ink> upper = InkOf(*section_above, *above), lower = InkOf(*section, line);
+          for (const Ink& a : upper) {
+            for (const Ink& b : lower) {
+              if (a.left < b.right && b.left < a.right)
+                overlap = std::max(overlap, b.top - a.bottom - distance);
+            }
+          }
+        }
+        float& usual = section->line_props[k].height.overlap;
+        if (usual < 0) usual = overlap;
+        if (overlap > usual) push = overlap - usual + kClearance * line.Height();
+      }
+      if (push != line.pushed) {
+        pushed += push - line.pushed;
+        section->PushDown(k, push - line.pushed);
+      }
+      section_above = section.get();
+      above = &line;
+    }
+  }
+  float lowest = 0;
+  if (above && above->has_outgrown) {
+    for (const Ink& ink : InkOf(*section_above, *above)) lowest = std::min(lowest, ink.bottom);
+  }
+  const float beyond = above ? above->descent - lowest - kFreeBelow * above->Height() : 0;
+  pdf::InnerRect content = GetInnerContentRect();
+  content.bottom += pushed + std::max(beyond, 0.0f);
+  SetContentRect(content);
+}
+
 CJXQ_FloatRect CJXQPDF_VariableText::Rearrange(const CJXQPVT_WordRange& range) {
   if (!IsValid()) return {};
   for (const auto& section : sections_) {
@@ -359,6 +474,7 @@ CJXQ_FloatRect CJXQPDF_VariableText::Rearrange(const CJXQPVT_WordRange& range) {
     const std::optional<CJXQPVT_SecProps> props = rich_text_ ? sections_[i]->info.sec_props : std::nullopt;
     if (props && IsJustified(props->alignment)) CTypeset(*this, i).SetLines(/*justify=*/true);
   }
+  if (rich_text_ && keeps_line_heights_ && provider_) KeepLettersApart();
   return GetContentRect();
 }
 

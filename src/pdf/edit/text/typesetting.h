@@ -42,6 +42,8 @@ class CTypeset {
   void SplitLines();
   void SetEmptyLine();
   void ShowHyphen(int word, bool shows);
+  CJXQPVT_LineHeight MeasureHeight(int begin, int end, bool is_last) const;
+  CJXQPVT_LineHeight KeptHeight(int line, const CJXQPVT_LineHeight& measured);
   void FinishLine(int line, int begin, int end, float width, bool is_last);
   void AdjustBaselineOffsets(int line_count);
   void AdjustLineOffsets(int line, float growth);

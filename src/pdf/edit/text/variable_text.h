@@ -83,6 +83,9 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   void SetFontSize(float size) { Change(font_size_, size); }
   void SetLineLeading(float leading) { Change(line_leading_, leading); }  // of plain text, in line heights
   void SetRichText(bool rich) { Change(rich_text_, rich); }
+  // Text that was there stays where it is when taller letters are typed into its lines. They may make room
+  // only where letters would touch those of the next line. In rich text.
+  void SetKeepsLineHeights(bool keeps) { Change(keeps_line_heights_, keeps); }
   void SetUserValue(int value) { user_value_ = value; }    // for the owner
   void SetUserFloat(float value) { user_float_ = value; }  // for the owner
 
@@ -234,6 +237,9 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // ---- Typesetting ----
   CJXQ_FloatRect Rearrange(const CJXQPVT_WordRange& range);
   void RearrangeSections(int first, int last);
+  void KeepLettersApart();
+  struct Ink;
+  std::vector<Ink> InkOf(const CSection& section, const CJXQPVT_LineInfo& line) const;
   void FitFontSize();
   bool IsBigger(float size);
 
@@ -261,4 +267,5 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   float word_room_ = 0;
   bool auto_font_size_ = false;
   bool rich_text_ = false;
+  bool keeps_line_heights_ = false;
 };
