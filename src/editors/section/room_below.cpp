@@ -577,26 +577,56 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
   return has_more_cells || is_row ? std::move(table) : std::nullopt;
 }
 
+// Returns whether a line that has become longer than `old_right` has reached something beside the text.
+bool Section::CoversNeighbour(float old_right) {
+  constexpr float kTouching = 1, kSharedHeight = 0.25f;
+  const CJXQ_FloatRect plate = edit_.GetPlateRect();
+  const float right = GetContentRect().right;
+  if (right < old_right + kTouching || right < std::min(plate.right, plate.left + free_width_) + kTouching)
+    return false;
+  std::vector<CJXQ_FloatRect> lines;
+  for (auto it = edit_.GetVariableText().GetIterator();;) {
+    const std::optional<CJXQPVT_Line> line = it.GetLine();
+    if (line)
+      lines.push_back({line->x, line->x + line->width, line->y + line->descent, line->y + line->ascent});
+    if (!it.NextLine()) break;
+  }
+  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
+  return std::ranges::any_of(GetNeighbours(), [&](const Neighbour& neighbour) {
+    const CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
+    return !neighbour.follows && rect.left > old_right - kTouching &&
+           std::ranges::any_of(lines, [&](const CJXQ_FloatRect& line) {
+             return line.right > rect.left + kTouching && line.VerticalOverlapAtLeast(rect, kSharedHeight);
+           });
+  });
+}
+
 void Section::MakeRoomBelow() {
   TakeAnnotationsAlong();
   const CJXQPDF_Page* const page = GetPDFPage();
   if (!page || GetAnnot() || IsComposing() || !pushes_) return;
-  const float growth = GetOutgrowth();
-  const float old_growth = std::exchange(room_below_.growth, growth);
-  if (growth == old_growth) return;
+  const float old_right = std::exchange(right_, GetContentRect().right);
+  const bool covers_neighbour = CoversNeighbour(old_right);
+  if (MakeRoomFor(GetOutgrowth()) && !covers_neighbour) return;
+  environment_->GetHost().HostTextLacksRoom(page_view_->PageViewGetPageIndex());
+}
 
+// Returns whether there is enough.
+bool Section::MakeRoomFor(float growth) {
+  const float old_growth = std::exchange(room_below_.growth, growth);
+  if (growth == old_growth) return true;
+
+  const CJXQ_FloatRect& page = GetPDFPage()->GetBBox();
   const std::vector<Neighbour> neighbours = GetNeighbours();
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
-  const editors::Surroundings around =
-      room_below_.GetSurroundings(neighbours, GetOldBox(), from_page, page->GetBBox());
+  const editors::Surroundings around = room_below_.GetSurroundings(neighbours, GetOldBox(), from_page, page);
   const std::optional<editors::DrawnTable> table = FindTable(around);
   const editors::DrawnTable* const growing = table ? &*table : nullptr;
   const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
   if (room_below_.Move(neighbours, down, growing, around.text, GetTurnedBox().ToPage(), *pushes_))
     RepaintPageArea(page_view_, {}, 0);
-  const float paper_bottom = from_page.TransformRect(page->GetBBox()).bottom;
-  if (growth > old_growth && (!down.has_room || GetContentRect().bottom < paper_bottom))
-    environment_->GetHost().HostTextLacksRoom(page_view_->PageViewGetPageIndex());
+  return growth < old_growth ||
+         (down.has_room && GetContentRect().bottom >= from_page.TransformRect(page).bottom);
 }
 
 void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
@@ -629,6 +659,7 @@ float MarginOfColumn(const editors::Surroundings& around, const editors::DrawnTa
 }  // namespace
 
 void Section::EndBeforeNeighbours() {
+  right_ = GetContentRect().right;
   const RunsOn runs_on = std::exchange(runs_on_, RunsOn::Nothing);
   if (runs_on == RunsOn::Nothing || opening_ || is_vertical_ || GetAnnot() || !GetPDFPage()) return;
   constexpr float kBlank = 0.25f, kLeastNewLine = 4;  // of a line's height
@@ -667,7 +698,8 @@ void Section::EndBeforeNeighbours() {
       if (edge.Width() < 1 && is_beside(edge, 0.5f)) stop_at(edge.left, edge.right);
     }
   }
-  if (runs_on == RunsOn::Words) return edit_.SetWordRoom(end - plate.left);
+  free_width_ = end - plate.left;
+  if (runs_on == RunsOn::Words) return edit_.SetWordRoom(free_width_);
   if (line_count > 1) edit_.SetWordRoom(0);
   if (runs_on == RunsOn::LinesToTheLeft) {
     if (begin < plate.left) edit_.SetPlateRect({begin, plate.right, plate.bottom, plate.top}, /*paint=*/true);

@@ -226,10 +226,14 @@ bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
 void Section::TypeAsBefore(const Place& place) {
   const std::optional<CJXQPVT_WordProps> props = editors::PropsBefore(edit_, place);
   if (!props) return;
-  const bool is_blank = edit_.GetWordAt(place)->character == u' ';  // which may be of any size
   const float size = word_props_.font_size;
   word_props_ = *props;
-  if (is_blank && edit_.GetTotalWords() != 1 && size > 0) word_props_.font_size = size;
+  const bool is_blank = edit_.GetWordAt(place)->character == u' ';
+  if (!is_blank || edit_.GetTotalWords() == 1 || size <= 0 || size == props->font_size) return;
+  // A blank that joins two lines is smaller than their text.
+  const auto before =
+      place.word > 0 ? edit_.GetWordAt({place.section, place.line, place.word - 1}) : std::nullopt;
+  word_props_.font_size = before ? std::max(props->font_size, before->props.font_size) : size;
 }
 
 bool Section::OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags /*keys*/) {

@@ -16,6 +16,7 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <string>
@@ -328,6 +329,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::vector<editors::Neighbour> GetNeighbours() const;
   CJXQ_FloatRect GetOldBox() const;
   std::optional<editors::DrawnTable> FindTable(const editors::Surroundings& around) const;
+  bool MakeRoomFor(float growth);
+  bool CoversNeighbour(float old_right);
   void EndBeforeNeighbours();
   void FindAnnotationsOnText();
   void TakeAnnotationsAlong();  // to where the words stand now that they lie on
@@ -363,8 +366,10 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::shared_ptr<editors::Pushes> pushes_;
   editors::RoomBelow room_below_;
   std::unique_ptr<editors::AnnotationsOnText> annotations_on_text_;
-  bool has_free_lines_ = false;       // with room behind them, at first
-  RunsOn runs_on_ = RunsOn::Nothing;  // to the edge of the page
+  float right_ = 0;                                       // of its longest line, before the latest change
+  float free_width_ = std::numeric_limits<float>::max();  // from its left edge to what stands beside it
+  bool has_free_lines_ = false;                           // with room behind them, at first
+  RunsOn runs_on_ = RunsOn::Nothing;                      // to the edge of the page
   bool is_vertical_ = false;
   bool is_fill_in_ = false;
   int object_position_ = 0;

@@ -203,6 +203,21 @@ class GrowingText : public testing::TestWithParam<bool> {
 
 INSTANTIATE_TEST_SUITE_P(BothTools, GrowingText, testing::Bool());
 
+TEST_P(GrowingText, RaisedAndLoweredFiguresStayInTheirLine) {
+  for (const char* const size : {"5", "6", "8"}) {
+    SCOPED_TRACE(size);
+    Open("BT /F 12 Tf 50 514 Td (Some water) Tj 0 -14 Td (H) Tj /F " + std::string(size) +
+         " Tf 8.7 -2 Td (2) Tj /F 12 Tf 4.5 2 Td (O is wet) Tj 0 -14 Td (everywhere) Tj ET");
+    host->Click(0, {80, 503});
+    host->Press(pdf::key::kHome);
+    host->Type(u"Z");
+    EXPECT_NEAR(PlaceOf(u'Z').y, 500, 0.05);
+    EXPECT_NEAR(PlaceOf(u'2').x, 66, 0.1);
+    EXPECT_NEAR(PlaceOf(u'2').y, 498, 0.05);
+    EXPECT_NEAR(PlaceOf(u'O').x, 70.5, 0.1);
+  }
+}
+
 TEST_P(GrowingText, MovesWhatFollowsInItsColumn) {
   Open(
       "BT /F 12 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) Tj ET "

@@ -77,7 +77,7 @@ class EditEvents {
   virtual void HostPageModified(int /*page_index*/) {}  // by an editor
   virtual void HostPageChanged(int /*page_index*/) {}   // by undoing, while no page is open for editing
   virtual void HostNotifyUnsupported(UnsupportedEdit) {}
-  // A text has grown so much that it covers what follows it, or leaves the page.
+  // A text has grown so much that it covers what follows it or stands beside it, or leaves the page.
   virtual void HostTextLacksRoom(int /*page_index*/) {}
   // Tells what an editing command was called and how it ended.
   virtual void OnScriptReport(const std::map<std::string, std::string>&) {}

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text/unicode_classes.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/group_scripts.h"
@@ -15,8 +16,9 @@
 namespace {
 
 // A superscript or subscript has between these shares of its base's font size.
-constexpr float kLeastScriptSize = 0.49f;
+constexpr float kLeastScriptSize = 0.38f;
 constexpr float kGreatestScriptSize = 0.77f;
+constexpr float kSmallScriptSize = 0.49f;  // up to here, only figures and signs are scripts
 
 // How far it may stay inside the top or bottom of its base, in points.
 constexpr float kSuperscriptSlack = 1;
@@ -38,6 +40,20 @@ bool IsAccent(const TextObjAttr& attr) {
   return attr.object->CountItems() == 1 &&
          (kAccents.find(unit) != kAccents.npos || (unit >= 0x2C6 && unit <= 0x2DD) ||
           (unit >= 0x300 && unit <= 0x36F));
+}
+
+// The figures of a formula and the marks of notes stand close to their text, off its baseline. Letters there
+// may be small print, or the text beside a drop cap.
+bool StandsBesideText(const TextObjAttr& text, const TextObjAttr& script) {
+  constexpr float kGap = 0.25f, kLongest = 2.5f;              // all in font sizes of the text
+  constexpr float kLeastRise = 0.15f, kGreatestRise = 0.65f;  // of a superscript
+  constexpr float kLeastDrop = 0.08f, kGreatestDrop = 0.45f;  // of a subscript
+  const float size = text.font_size, rise = script.upright_matrix.f - text.upright_matrix.f;
+  if (script.vertical || script.box.Width() > kLongest * size) return false;
+  if (pdf::HorizontalGap(text.box, script.box) > kGap * size) return false;
+  if (base::MajorClassOf(pdf::FirstUnitOf(script)) == base::MajorClass::Letter) return false;
+  return rise < 0 ? -rise > kLeastDrop * size && -rise < kGreatestDrop * size
+                  : rise > kLeastRise * size && rise < kGreatestRise * size;
 }
 
 // Some fonts claim a multiple of their height, and then the boxes of two lines overlap. Their ink does not.
@@ -73,7 +89,10 @@ pdf::ScriptPosition ScriptPositionOf(float ascent, float descent, float baseline
 
 bool CPDFSDK_TextBoxMerge::IsAttachedScript(const TextObjAttr& previous, const TextObjAttr& candidate) const {
   const CJXQPDF_Font* font = previous.object ? previous.object->GetFont() : nullptr;
-  if (!font || !IsScriptSize(candidate.font_size / previous.font_size)) return false;
+  const float size = candidate.font_size / previous.font_size;
+  if (!font || !IsScriptSize(size)) return false;
+  if (StandsBesideText(previous, candidate)) return true;
+  if (size < kSmallScriptSize) return false;
   // The line beside a drop cap is none.
   constexpr float kLongestScript = 5;  // in font sizes of its base
   if (candidate.box.Width() > std::max(kLongestScript * previous.font_size, previous.box.Width()))
@@ -97,7 +116,10 @@ bool CPDFSDK_TextBoxMerge::FontSizeCompatible(const TextObjAttr& a, const TextOb
 bool CPDFSDK_TextBoxMerge::CanJoinLine(const TextObjAttr& previous, const TextObjAttr& next,
                                        const CJXQ_FloatRect& ink, bool has_stacked_marks) const {
   if (SeparatorBetween(ink, next.box) || ObjectBetweenInContentOrder(previous, next)) return false;
-  if (!has_stacked_marks && next.attached) return true;
+  const bool is_note_mark = previous.upright_matrix.f > next.upright_matrix.f &&
+                            IsScriptSize(previous.font_size / next.font_size) &&
+                            StandsBesideText(next, previous);
+  if (!has_stacked_marks && (next.attached || is_note_mark)) return true;
   if (!FontSizeCompatible(previous, next) || !pdf::ContinuesRow(ink, next.box)) return false;
   if (StartsNextLine(previous, next, ink)) return false;
   // For an editor, text printed over the line is a line of its own.
