@@ -21,6 +21,7 @@ CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
     const std::optional<CJXQPVT_Word> next = word_at(i);
     if (!next) break;
     if (next->character == u' ') continue;
+    if (IsNumberChar(next->code_point)) break;  // as in chemical formulas
     const bool is_behind_cap = next->font_size * kLeastCap <= cap->font_size;
     if (is_behind_cap) return caret.word < i ? CJXQPVT_WordPlace{caret.section, 0, i} : caret;
     ++letters;

@@ -203,9 +203,10 @@ class GrowingText : public testing::TestWithParam<bool> {
 
 INSTANTIATE_TEST_SUITE_P(BothTools, GrowingText, testing::Bool());
 
-TEST_P(GrowingText, RaisedAndLoweredFiguresStayInTheirLine) {
+TEST_P(GrowingText, LoweredFiguresStayInTheirLine) {
   for (const char* const size : {"5", "6", "8"}) {
     SCOPED_TRACE(size);
+    host.reset();
     Open("BT /F 12 Tf 50 514 Td (Some water) Tj 0 -14 Td (H) Tj /F " + std::string(size) +
          " Tf 8.7 -2 Td (2) Tj /F 12 Tf 4.5 2 Td (O is wet) Tj 0 -14 Td (everywhere) Tj ET");
     host->Click(0, {80, 503});
@@ -215,6 +216,17 @@ TEST_P(GrowingText, RaisedAndLoweredFiguresStayInTheirLine) {
     EXPECT_NEAR(PlaceOf(u'2').x, 66, 0.1);
     EXPECT_NEAR(PlaceOf(u'2').y, 498, 0.05);
     EXPECT_NEAR(PlaceOf(u'O').x, 70.5, 0.1);
+  }
+}
+
+TEST_P(GrowingText, TallerLettersLeaveLinesWhereTheyAre) {
+  Open("BT /F 12 Tf 50 500 Td (One line) Tj 0 -14 Td (Two lines) Tj 0 -14 Td (Last of all) Tj ET");
+  for (const float y : {500.0f, 486.0f, 472.0f}) {
+    host->Click(0, {60, y + 3});
+    host->Type(u"\u6F22");
+    EXPECT_NEAR(HeightOf(u'O'), 500, 0.01);
+    EXPECT_NEAR(HeightOf(u'T'), 486, 0.01);
+    EXPECT_NEAR(HeightOf(u'L'), 472, 0.01);
   }
 }
 
