@@ -266,7 +266,7 @@ TEST(SectionController, Type3FontsAreTypedInWithTheirOwnGlyphs) {
     session.controller.OnKeyDown(&session.view, pdf::key::kHome, 0, {});
     for (const char32_t letter : U"Ix"sv) session.controller.OnChar(&session.view, letter, 0);
     session.Leave();
-    EXPECT_EQ(session.Text(), u"Ix|HIH|");
+    EXPECT_EQ(session.Text(), u"IxHIH|");
     const auto text_at = [&](size_t i) -> const CJXQPDF_TextObject& {
       return *session.page().GetObjectAtIndex(i)->AsText();
     };
