@@ -22,18 +22,6 @@ constexpr float kSamePlace = 0.0001f;
 
 float TopOf(const TextBoxLine& line) { return line.ink_rect.IsEmpty() ? line.rect.top : line.ink_rect.top; }
 
-// The width of the line's first character, as a measure of what could still stand on a line.
-float FirstCharWidth(const TextBoxLine& line) {
-  if (line.objects.empty() || !line.objects[0]->object) return 0;
-  const TextObjAttr& attr = *line.objects[0];
-  for (int i = 0; i < attr.object->CountItems(); ++i) {
-    if (attr.object->GetItems()[i].IsKerning()) continue;
-    const auto box = attr.object->GetCharBox(i, &attr.upright_matrix);
-    return box ? box->box.Width() : 0;
-  }
-  return 0;
-}
-
 bool IsAtLeast(float value, float limit) { return value - limit > -kSamePlace; }
 
 }  // namespace
@@ -68,7 +56,7 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index, float least_distance
     return line.rect.left - block.rect.left > kIndent || next.rect.left - block.rect.left > kIndent;
   }
   // All lines beside a drop cap are indented.
-  const float room = FirstCharWidth(line);
+  const float room = pdf::FirstCharWidth(line);
   const bool is_indented = IsAtLeast(next.rect.left - block.rect.left, room) &&
                            std::abs(next.rect.left - line.rect.left) >= kIndent;
   return is_indented || pdf::IsNextLineApart(block, index, least_distance);

@@ -140,11 +140,6 @@ bool LineOverlapsOtherLine(const TextBoxBlock& block, const BlockMeasures& measu
   return measures.lines.FindFirst(row, 0, overlaps).has_value();
 }
 
-float FirstCharWidth(const TextBoxLine& line) {
-  const auto first = line.objects.empty() ? std::nullopt : line.objects[0]->object->GetCharBox(0);
-  return first ? first->box.Width() : 0;
-}
-
 bool StartsWithBullet(const TextBoxLine& line) {
   const char16_t first = line.objects.empty() ? u'\0' : pdf::FirstUnitOf(*line.objects[0]);
   return first == u'•' || first == u'‣';
@@ -160,7 +155,7 @@ bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, s
                      ParagraphSigns signs) {
   const TextBoxLine &line = block.lines[index], &previous = block.lines[index - 1];
   const bool starts_left = block.alignment == Left;
-  const float char_width = FirstCharWidth(line);
+  const float char_width = pdf::FirstCharWidth(line);
   const auto holds_a_char = [&](float room) { return room > 0 && room >= char_width; };
 
   // All lines beside a drop cap are indented.
@@ -296,6 +291,17 @@ float DistanceBelow(const TextBoxBlock& block, size_t index) {
 }
 
 }  // namespace
+
+float pdf::FirstCharWidth(const TextBoxLine& line) {
+  if (line.objects.empty() || !line.objects[0]->object) return 0;
+  const TextObjAttr& attr = *line.objects[0];
+  for (int i = 0; i < attr.object->CountItems(); ++i) {
+    if (attr.object->GetItems()[i].IsKerning()) continue;
+    const auto box = attr.object->GetCharBox(i, &attr.upright_matrix);
+    return box ? box->box.Width() : 0;
+  }
+  return 0;
+}
 
 float pdf::LeastLineDistance(const TextBoxBlock& block) {
   float least = FLT_MAX;

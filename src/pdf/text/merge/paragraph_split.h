@@ -15,6 +15,8 @@ enum class ParagraphSigns : uint8_t { Start = 0, StartOrEnd = 1 };
 bool IsNextLineApart(const TextBoxBlock& block, size_t index, float least_distance);
 // Returns how far lines stand below each other where they stand closest, leaving aside those in one row.
 float LeastLineDistance(const TextBoxBlock& block);
+// Returns the width of the line's first character, as a measure of what could still stand on a line.
+float FirstCharWidth(const TextBoxLine& line);
 
 }  // namespace pdf
 
