@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "base/text/unicode_properties.h"
 #include "editors/free_text/free_text_edit.h"
 #include "editors/section/text_converter.h"
 #include "pdf/annot/annotation_entries.h"
@@ -54,6 +55,17 @@ std::string BaseNameOf(CPWL_FontMap& fonts, int index) {
   return is_subset ? name.substr(kMark + 1) : name;
 }
 
+// Lam and alef are one glyph, and SARA AM is two.
+std::u16string AsTyped(std::u16string_view text) {
+  constexpr char16_t kFirstLamAlef = 0xFEF5, kLastLamAlef = 0xFEFC;
+  std::u16string typed;
+  for (const char16_t unit : text) {
+    typed +=
+        unit >= kFirstLamAlef && unit <= kLastLamAlef ? DecomposeUnicodeChar(unit) : std::u16string(1, unit);
+  }
+  return ComposeThaiSaraAm(typed);
+}
+
 }  // namespace
 
 void Note::RememberEntries() {
@@ -94,7 +106,7 @@ void Note::WriteBackAnnot() {
   is_stale_ = false;
   RememberEntries();
   const Words words = GetWords(/*selected_only=*/false);
-  annot_->SetContents(ComposeThaiSaraAm(GetEdit().GetText()));
+  annot_->SetContents(AsTyped(GetEdit().GetText()));
   annot_->SDKAnnotSetModifiedDate(GetEnvironment()->GetHost().GetLocalTime());
   WriteRect();
 

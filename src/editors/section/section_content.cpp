@@ -255,6 +255,7 @@ bool IsEntry(const Words& line) {
 struct LineJoint {
   int breaks = 1;
   bool has_blank = false;
+  std::u16string line = {};  // the one before it, as it is read
 };
 
 bool HasNoInk(char16_t unit) {
@@ -291,7 +292,7 @@ std::vector<LineJoint> FindJoints(const std::vector<std::u16string>& lines, std:
     for (size_t count = 0; count < letters.size() && at < text.size(); ++at)
       count += SortedLetters(text.substr(at, 1)).size();
     if (SortedLetters(text.substr(begin, at - begin)) != letters) return {};
-    LineJoint joint{.breaks = 0};
+    LineJoint joint{.breaks = 0, .line = std::u16string(text.substr(begin, at - begin))};
     for (; at < text.size() && HasNoInk(text[at]); ++at) {
       joint.breaks += text[at] == u'\n';
       joint.has_blank |= text[at] == u' ';
@@ -299,6 +300,42 @@ std::vector<LineJoint> FindJoints(const std::vector<std::u16string>& lines, std:
     joints.push_back(joint);
   }
   return at == text.size() ? joints : std::vector<LineJoint>();
+}
+
+// Several texts may look the same where Hebrew or Arabic meets other words, numbers and brackets: the words
+// take the order of the one that the note has.
+void ReadAs(std::u16string_view text, Words& words) {
+  if (std::ranges::none_of(text, IsRightToLeftChar)) return;
+  std::u16string seen;
+  for (const CJXQPVT_Word& word : words) seen += word.character;
+  std::vector<int> order =
+      CJXQPDF_Text_Layout::GetReadingOrder(seen, CJXQPDF_Text_Layout::Paragraph::ByFirstLetter);
+  std::vector<int> places(words.size(), -1);
+  int next = 0;
+  for (size_t at = 0; at < text.size();) {
+    size_t length = 0;
+    const auto found = std::ranges::find_if(order, [&](int index) {
+      const std::u16string letters = SortedLetters({&words[index].character, 1});
+      length = std::max<size_t>(letters.size(), 1);
+      return letters == SortedLetters(text.substr(at, length)) &&
+             (!letters.empty() || words[index].character == text[at]);
+    });
+    if (found == order.end()) {
+      if (!HasNoInk(text[at++])) return;
+      continue;
+    }
+    // Which way a bracket faces depends on the order.
+    CJXQPVT_Word& word = words[*found];
+    if (MirroredChar(text[at]) != text[at]) {
+      word.character = word.code_point = text[at];
+      word.props.char_code = pdf::kNoCharCode;
+    }
+    at += length;
+    places[*found] = next++;
+    order.erase(found);
+  }
+  for (const int index : order) places[index] = next++;
+  for (size_t i = 0; i < words.size(); ++i) words[i].place.word = places[i];
 }
 
 // How the lines of a paragraph stand in their box.
@@ -387,6 +424,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     const LineBox box = MeasureLine(section, assembled.words);
     const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, assembled.words);
     editors::MirrorRtlRuns(assembled.words);
+    if (is_note) ReadAs(joints[i].line, assembled.words);
     lines.push_back(
         {std::move(assembled.words), box, extent, i, content.paragraphs.size() - 1, empty_before});
   }

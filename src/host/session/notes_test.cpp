@@ -183,7 +183,9 @@ TEST(FreeText, KeepsItsParagraphsAndLettersWhenItIsOpenedAgain) {
        {u"Some words that take more than one line of a box\n\n\nand others", u"one\ntwo",
         u"\u05D0\u05D1 (\u05D2\u05D3) 1,234.56 \u05D4\u05D5 [\u05D6\u05D7] \u05D8\u05D9 (\u05DA\u05DB) "
         u"\u05DC",
-        u"\u0E0A\u0E33\u0E23\u0E30 \u0E19\u0E49\u0E33", u"a \U00012000\U00012001 b \U0001F600 c"}) {
+        u"in \u05D0\u05D1 (\u05D2)", u"\u05D0\u05D1 (\u05D2\u05D3) Word 12\u05D4\u05D5",
+        u"\u0627\u0644\u0633\u0644\u0627\u0645 a", u"\u0E0A\u0E33\u0E23\u0E30 \u0E19\u0E49\u0E33",
+        u"a \U00012000\U00012001 b \U0001F600 c"}) {
     SCOPED_TRACE(Utf16ToUtf8String(text));
     NoteSession session;
     session.host.ChooseNoteTool(kTextBox);
