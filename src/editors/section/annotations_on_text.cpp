@@ -106,6 +106,7 @@ void AnnotationsOnText::Add(const pdf::AnnotPtr& annot) {
   follower->annot = annot;
   follower->last_rect = rect;
   const std::vector<CJXQ_FloatRect> boxes = BoxesOf(*annot);
+  std::vector<bool> is_on_text(boxes.size());
   for (auto it = text_.GetIterator(); it.NextWord();) {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
     if (!word || word->character == u' ' || word->props.HasStyle(pdf::word_style::kLigaturePart)) continue;
@@ -116,6 +117,7 @@ void AnnotationsOnText::Add(const pdf::AnnotPtr& annot) {
     };
     const auto box = std::ranges::find_if(boxes, covers);
     if (box == boxes.end()) continue;
+    is_on_text[static_cast<size_t>(box - boxes.begin())] = true;
     if (it.GetMark() == 0) it.SetMark(++last_mark_);
     const CJXQ_FloatRect upright = from_page_.TransformRect(*box);
     if (follower->words.empty()) {
@@ -126,7 +128,8 @@ void AnnotationsOnText::Add(const pdf::AnnotPtr& annot) {
     follower->behind = upright.right - word->x - word->width;
     follower->words.emplace(it.GetMark(), CJXQ_PointF{word->x, word->y});
   }
-  if (follower->words.empty()) return;
+  // What also marks another text can't follow this one alone.
+  if (std::ranges::find(is_on_text, false) != is_on_text.end()) return;
   follower->rect = CopyOf(*annot, "Rect");
   follower->quads = CopyOf(*annot, "QuadPoints");
   followers_.push_back(std::move(follower));

@@ -381,6 +381,18 @@ TEST_P(GrowingText, WordsTakeTheirLinksAndMarksAlong) {
   EXPECT_EQ(places("QuadPoints"), quads);
 }
 
+TEST_P(GrowingText, AMarkOverTwoTextsStaysWhole) {
+  Open(
+      "BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze.) Tj ET "
+      "BT /F 10 Tf 50 440 Td (They sleep) Tj ET",
+      "/Annots[<</Subtype/Highlight/Rect[50 437 172 509]/QuadPoints[50 509 172 509 50 497 172 497 "
+      "50 495 118 495 50 483 118 483 50 449 95 449 50 437 95 437]>>]");
+  host->Click(0, {50.5f, 503});
+  host->Type(u"Up ");
+  EXPECT_EQ((**document).GetPage(0)->GetArrayFor("Annots")->GetDictAt(0)->GetArrayFor("QuadPoints")->size(),
+            24u);
+}
+
 TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   Open("BT /F 12 Tf 50 500 Td (Name) Tj ET 150 480 2 40 re f BT /F 12 Tf 50 300 Td (12) Tj ET");
   host->Click(0, {80, 503});
