@@ -82,6 +82,8 @@ TEST(DisplayedLine, ReadsWhatPeopleWrite) {
       {"brackets named as they are meant", U"ב )L1( 1 א", U"א 1 (L1) ב"},
       {"the same around a phrase", U"ב )AA BB( CC א", U"א CC (AA BB) ב"},
       {"an acronym before its phrase", U"ב (TLS) Transport Layer א", U"א Transport Layer (TLS) ב"},
+      {"brackets that close on the next line, as a link of their own", U"(C9, .irreversible א",
+       U"א irreversible. (C9,"},
       {"quotation marks that are not mirrored", U"ב “one” א", U"א “one” ב"},
       {"a label on the right", U"ב ,Cross-Site (XSS) - A8 א", U"א A8 - Cross-Site (XSS), ב"},
       {"cells of a table", U"CC\tBB\tAA\tא", U"א\tAA\tBB\tCC"},

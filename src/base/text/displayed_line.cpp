@@ -110,6 +110,11 @@ class LeftwardPart {
     return !IsLeftward(Class(index)) && !IsBlank(index) && !IsRightward(Class(index - 1));
   }
 
+  // The other one of its pair stands on the next line.
+  bool IsLoneBracket(int index) const {
+    return line_.partner[index] < 0 && GetCharClass(line_.shown[index]) == CharClass::OpenPunctuation;
+  }
+
   static void Improve(Step& step, const Step& other) {
     if (other.price < step.price) step = other;
   }
@@ -140,6 +145,7 @@ class LeftwardPart {
       std::optional<BidiClass> word;  // the last one: L, EN or AN
       int gap = begin;                // where the characters behind it begin
       bool has_brackets_first = false;
+      bool is_marked = false;  // One pair of marks holds all of "(C9," behind "irreversible.".
       for (int end = begin + 1; end <= end_; ++end) {
         const int index = end - 1, partner = line_.partner[index];
         const BidiClass kind = Class(index);
@@ -147,8 +153,12 @@ class LeftwardPart {
         price += line_.oddness[index].rightward;
         if (IsRightward(kind)) {
           const BidiClass resolved = Resolve(kind, state);
-          if (!word && state == kAfterLatin && resolved == BidiClass::L) price += kMark;
-          if (gap < index) price += PriceOfGap(word, gap, index, resolved, state);
+          if (!word && state == kAfterLatin && resolved == BidiClass::L) {
+            price += kMark;
+            is_marked = true;
+          }
+          const bool is_bracketed = is_marked && !word && index == begin + 1 && IsLoneBracket(begin);
+          if (gap < index && !is_bracketed) price += PriceOfGap(word, gap, index, resolved, state);
           word = resolved;
           gap = end;
           if (kind == BidiClass::L) state = kAfterLatin;
@@ -171,7 +181,7 @@ class LeftwardPart {
         if (is_enclosed) {
           total -= kMark + kRun / 2;
         } else if (gap < end && !TerminatesNumber(gap, end, state)) {
-          total += kMark;
+          total += is_marked ? -kRun / 2 * static_cast<float>(IsLoneBracket(begin)) : kMark;
         }
         total += PriceOfNeighbours(begin, end, state);
         const bool ends_otherwise = (is_enclosed || *word != BidiClass::L) && state >= kAfterLatin;

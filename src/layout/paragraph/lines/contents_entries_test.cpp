@@ -83,6 +83,17 @@ TEST_P(ContentsEntriesTest, PageLabelsAndRomanNumbers) {
   }
 }
 
+TEST_P(ContentsEntriesTest, LinkedWebAddressHasNoPageNumber) {
+  for (const auto& [text, is_none] : {std::pair{"Chapter12", false}, {"https://example.org/top10", true}}) {
+    TestBlock block(GetParam());
+    block.Type({text});
+    CJXQDFLR_StatisticLine& line = *block->lines[0];
+    line.is_link = true;
+    EXPECT_EQ(IsNoContentsEntry(line, {.verdict = CJXQDFLR_TxtRcgr_TOC_PageNumber::kAfterWord}), is_none)
+        << text;
+  }
+}
+
 TEST_P(ContentsEntriesTest, NumberComesFirstInHebrew) {
   const struct {
     const char16_t* text;

@@ -82,6 +82,11 @@ bool IsProductVersion(const NumberedLine& n) {
   });
 }
 
+bool EndsWithWebAddress(const NumberedLine& n) {  // "https://example.org/top10"
+  return n.line.ink_ranges.Count() > 0 &&
+         n.line.content().TextIn(n.line.ink_ranges.Back()).find(u"://") != CJXQ_WideString::npos;
+}
+
 // ---- The same for plain lines, which are no link either
 
 bool EndsWithComparison(const NumberedLine& n) {  // "a < 5"
@@ -254,7 +259,7 @@ bool EndsWithDate(const NumberedLine& n) {  // "signed here, 2020-02-29"
 
 // ---- Which reasons count
 
-constexpr EntryReason kAfterWordWithoutLeader[] = {EndsWithMonth, IsProductVersion};
+constexpr EntryReason kAfterWordWithoutLeader[] = {EndsWithMonth, IsProductVersion, EndsWithWebAddress};
 constexpr EntryReason kAfterWord[] = {EndsWithComparison,  IsNameAndValue, IsMadeOfVariables,
                                       HasUnderlinedNumber, IsRowOfTable,   EndsWithMixedNumber};
 constexpr EntryReason kBracketed[] = {EndsWithLongBrackets};
