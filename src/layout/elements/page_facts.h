@@ -36,10 +36,8 @@ class PageFacts {
   std::optional<bool> reads_from_right_, reads_from_left_;
 };
 
-// Whether the text below the element has more than `times` as many letters that run to the left as others, or
-// the other way round.
+// Whether the text below the element has more than `times` as many letters that run to the left as others.
 bool ReadsFromRight(const CJXQDFLR_StructureElement& element, int times);
-bool ReadsFromLeft(const CJXQDFLR_StructureElement& element, int times);
 
 inline PageFacts& FactsOf(CJXQDFLR_RecognizeContext& context) { return context.PerJob<PageFacts>(); }
 

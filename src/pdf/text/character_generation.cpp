@@ -86,8 +86,25 @@ CharacterGenerator::CharacterGenerator(const TextPageOptions& options, std::opti
     : options_(options),
       page_flow_(page_flow),
       gap_rule_(std::move(gap_rule)),
-      line_(options, page),
+      line_(options, page, [this] { return CountLetters(); }),
       glyph_tables_(mapper) {}
+
+void CharacterGenerator::Emit(std::span<const PlacedText> texts) {
+  texts_ = texts;
+  for (const PlacedText& text : texts) EmitTextObject(text);
+  line_.FlushPendingLine();
+}
+
+base::LetterCounts CharacterGenerator::CountLetters() {
+  base::LetterCounts counts;
+  for (const PlacedText& text : texts_) {
+    GlyphTable& glyphs = glyph_tables_.Of(*text.object->GetFont());
+    for (const TextItem& item : text.object->GetItems()) {
+      if (!item.IsKerning()) counts.Add(glyphs[item.code].text[0]);
+    }
+  }
+  return counts;
+}
 
 void CharacterGenerator::EmitTextObject(const PlacedText& placed) {
   GlyphTable& glyphs = glyph_tables_.Of(*placed.object->GetFont());

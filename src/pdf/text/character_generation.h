@@ -19,8 +19,8 @@ class CharacterGenerator {
   CharacterGenerator(const TextPageOptions& options, std::optional<base::Axis> page_flow, GapRule gap_rule,
                      PageCharacters& page, CharacterMapper* mapper);
 
-  void EmitTextObject(const PlacedText& text);
-  void Finish() { line_.FlushPendingLine(); }
+  // May be called once, with all texts of the page.
+  void Emit(std::span<const PlacedText> texts);
 
  private:
   // The "ActualText" that stands for all objects of a marked sequence.
@@ -30,6 +30,8 @@ class CharacterGenerator {
     bool is_blank = false;    // a tab or the like
   };
 
+  void EmitTextObject(const PlacedText& text);
+  base::LetterCounts CountLetters();
   std::optional<Replacement> CheckActualText(const CJXQPDF_TextObject& object);
   // Returns false if the object is a hyphen that repeats the one before it.
   bool BridgeGap(const MeasuredText& next);
@@ -45,6 +47,7 @@ class CharacterGenerator {
   const TextPageOptions& options_;
   const std::optional<base::Axis> page_flow_;
   const GapRule gap_rule_;
+  std::span<const PlacedText> texts_;
   PendingLine line_;
   GlyphTables glyph_tables_;
   std::optional<MeasuredText> anchor_;  // the last object that had more than marks

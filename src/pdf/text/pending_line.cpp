@@ -65,17 +65,13 @@ std::u32string DecidingChars(std::span<const PageCharRecord> records) {
   return shown;
 }
 
-BidiDirection PrevailingDirection(std::u32string_view shown) {
-  return !shown.empty() && base::CountLeftwardMajority(shown) >= 0 ? BidiDirection::RightToLeft
-                                                                   : BidiDirection::LeftToRight;
-}
-
 }  // namespace
 
 bool IsHyphen(char16_t unit) { return unit == u'-' || unit == u'\u00AD'; }
 
 bool IsMostlyRightToLeft(std::span<const PageCharRecord> records) {
-  return PrevailingDirection(DecidingChars(records)) == BidiDirection::RightToLeft;
+  const std::u32string shown = DecidingChars(records);
+  return !shown.empty() && base::CountLeftwardMajority(shown) >= 0;
 }
 
 void ReverseGlyphs(std::span<PageCharRecord> records) {
@@ -105,6 +101,16 @@ void PendingLine::MarkHyphen() {
   records_.back().flag = CharFlag::HyphenMarker;
 }
 
+BidiDirection PendingLine::DirectionOf(std::u32string_view shown) {
+  if (!shown.empty() && !letters_) letters_ = count_letters_();
+  const bool is_leftward =
+      !shown.empty() && base::ReadsFromRight(shown, {.is_from_left = letters_->AreMostlyFromLeft(),
+                                                     .is_from_right = letters_->AreMostlyFromRight(),
+                                                     .follows_leftward_line = follows_leftward_line_});
+  follows_leftward_line_ = is_leftward;
+  return is_leftward ? BidiDirection::RightToLeft : BidiDirection::LeftToRight;
+}
+
 void PendingLine::FlushPendingLine() {
   if (records_.empty()) return;
   if (options_.compact_mode) {
@@ -116,7 +122,7 @@ void PendingLine::FlushPendingLine() {
   last_flushed_ = records_.back();
 
   const std::u32string shown = DecidingChars(records_);
-  const BidiDirection direction = PrevailingDirection(shown);
+  const BidiDirection direction = DirectionOf(shown);
   std::vector<BidiRun> runs = base::FindReadingOrder(shown, direction);
   if (runs.empty()) runs = {{BidiDirection::LeftToRight, 0, static_cast<int>(records_.size())}};
 

@@ -1,9 +1,13 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
+#include <string_view>
 #include <vector>
 
+#include "base/text/bidi_runs.h"
+#include "base/text/line_direction.h"
 #include "pdf/text/char_records.h"
 
 namespace pdf {
@@ -18,7 +22,11 @@ void ReverseGlyphs(std::span<PageCharRecord> records);
 // text in the order in which it is read.
 class PendingLine {
  public:
-  PendingLine(const TextPageOptions& options, PageCharacters& page) : options_(options), page_(page) {}
+  // Counts the letters of the whole page. Asked once, and only where right-to-left text stands.
+  using LetterCounter = std::function<base::LetterCounts()>;
+
+  PendingLine(const TextPageOptions& options, PageCharacters& page, LetterCounter count_letters)
+      : options_(options), page_(page), count_letters_(std::move(count_letters)) {}
 
   void Append(const PageCharRecord& record) { records_.push_back(record); }
   size_t size() const { return records_.size(); }
@@ -36,6 +44,7 @@ class PendingLine {
   void AppendToPage(const PageCharRecord& record) { Commit(record); }
 
  private:
+  base::BidiDirection DirectionOf(std::u32string_view shown);
   void AppendCharForward(const PageCharRecord& record);
   void AppendCharMirrored(PageCharRecord record, bool mirrors);
   void CommitPieces(PageCharRecord record);
@@ -45,6 +54,9 @@ class PendingLine {
   PageCharacters& page_;
   std::vector<PageCharRecord> records_;
   std::optional<PageCharRecord> last_flushed_;
+  const LetterCounter count_letters_;
+  std::optional<base::LetterCounts> letters_;
+  bool follows_leftward_line_ = false;
 };
 
 bool IsHyphen(char16_t unit);

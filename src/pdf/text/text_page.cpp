@@ -39,8 +39,7 @@ bool CJXQPDF_TextPage::ExtractPage() {
     return pdf::DecideGapByGeometry(gap, box_table_.OnSameLine(gap.previous.object, gap.next.object));
   };
   pdf::CharacterGenerator generator(options_, flow, decide_gap, chars_, mapper.get());
-  for (const pdf::PlacedText& text : texts.objects) generator.EmitTextObject(text);
-  generator.Finish();
+  generator.Emit(texts.objects);
   is_extracted_ = true;
   return true;
 }

@@ -115,6 +115,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"right to left", "/U 10 Tf (c 12 ba) Tj", "אב 12 ג"},
       {"a date does not turn the line", "/U 10 Tf (1/2/93 :ba) Tj", "\u05D0\u05D1: 1/2/93"},
       {"right to left within a line", "/U 10 Tf (i j c ba k) Tj", "i j אב ג k"},
+      {"a Latin phrase on a right-to-left page", "/U 10 Tf (ba ba ba) Tj 0 -12 Td (i j a) Tj",
+       "אב אב אב|א i j"},
       {"the units of a glyph keep their order", "/U 10 Tf (SLa) Tj", "\u05D0\u0644\u0627\U00010900"},
       {"brackets as they look", "/U 10 Tf (\\(b\\) a) Tj", "\u05D0 (\u05D1)"},
       {"brackets as they are meant", "/U 10 Tf (\\)b\\( a) Tj", "\u05D0 (\u05D1)"},

@@ -89,8 +89,9 @@ TEST_P(ContentsEntriesTest, LinkedWebAddressHasNoPageNumber) {
     block.Type({text});
     CJXQDFLR_StatisticLine& line = *block->lines[0];
     line.is_link = true;
-    EXPECT_EQ(IsNoContentsEntry(line, {.verdict = CJXQDFLR_TxtRcgr_TOC_PageNumber::kAfterWord}), is_none)
-        << text;
+    TrailingNumber number;
+    number.verdict = CJXQDFLR_TxtRcgr_TOC_PageNumber::kAfterWord;
+    EXPECT_EQ(IsNoContentsEntry(line, number), is_none) << text;
   }
 }
 

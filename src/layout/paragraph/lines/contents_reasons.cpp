@@ -83,8 +83,7 @@ bool IsProductVersion(const NumberedLine& n) {
 }
 
 bool EndsWithWebAddress(const NumberedLine& n) {  // "https://example.org/top10"
-  return n.line.ink_ranges.Count() > 0 &&
-         n.line.content().TextIn(n.line.ink_ranges.Back()).find(u"://") != CJXQ_WideString::npos;
+  return n.words.Count() > 0 && n.line.content().TextIn(n.words.Back()).find(u"://") != CJXQ_WideString::npos;
 }
 
 // ---- The same for plain lines, which are no link either

@@ -1,9 +1,10 @@
 // Decides by the counted characters which way the runs, and then the whole line, are read.
 
+#include "base/text/line_direction.h"
+
 #include <algorithm>
 #include <ranges>
 
-#include "base/text/bidi_runs.h"
 #include "base/text/unicode_classes.h"
 #include "layout/elements/page_facts.h"
 #include "layout/elements/text_element.h"
@@ -13,8 +14,6 @@
 
 namespace layout {
 namespace {
-
-using base::BidiDirection;
 
 // Those of a run in the order of the page become those of its own order. None when nothing decides.
 PageDirection VoteDirection(CJXQDFLR_StructureElement& element) {
@@ -61,48 +60,6 @@ PageDirection VoteDirection(CJXQDFLR_StructureElement& element) {
   return direction;
 }
 
-// "A1 - אבג" and "A1: אבג" begin on the left, also on a page that is read from the right.
-bool BeginsWithLabel(std::u32string_view shown) {
-  const auto is_leftward = [](char32_t c) { return base::DirectionOf(c) == BidiDirection::RightToLeft; };
-  const auto is_rightward = [](char32_t c) { return base::DirectionOf(c) == BidiDirection::LeftToRight; };
-  const auto word = std::ranges::find_if(shown, is_leftward);
-  const auto label_end = std::find_if(std::reverse_iterator(word), shown.rend(), is_rightward).base();
-  const std::u32string_view between(label_end, word);
-  const auto is_dash = [](char32_t c) { return GetCharClass(c) == base::CharClass::Dash; };
-  return label_end != shown.begin() && (between.starts_with(U": ") || std::ranges::any_of(between, is_dash));
-}
-
-// "אבג - A1" is read from the right.
-bool EndsWithLabel(std::u32string_view shown) {
-  const auto is_leftward = [](char32_t c) { return base::DirectionOf(c) == BidiDirection::RightToLeft; };
-  const std::u32string_view rest(std::ranges::find_if(shown | std::views::reverse, is_leftward).base(),
-                                 shown.end());
-  const auto dash = std::ranges::find(rest, base::CharClass::Dash, GetCharClass);
-  return dash != rest.end() && base::CountLeftwardMajority({dash, rest.end()}) == -1;
-}
-
-// Dots that lead to the right edge, or to a number there. They may stand apart.
-bool LeadsToTheRight(std::u32string shown) {
-  constexpr int kLeastDots = 4;  // a sentence may begin with three
-  std::erase_if(shown, [](char32_t c) { return IsSpaceChar(c); });
-  const auto is_letter = [](char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; };
-  const auto last_letter = std::ranges::find_if(shown | std::views::reverse, is_letter).base();
-  return std::count(last_letter, shown.end(), U'.') + 3 * std::count(last_letter, shown.end(), U'…') >=
-         kLeastDots;
-}
-
-// Cells of a table, and what else stands apart, count once each. The columns of a table follow the page.
-bool HasAsManyPartsFromRight(std::u32string_view shown) {
-  constexpr int kTableRow = 4;
-  if (std::ranges::count(shown, kWideGap) >= kTableRow - 1) return true;
-  int balance = 0;
-  for (const auto part : std::views::split(shown, kWideGap)) {
-    const int majority = base::CountLeftwardMajority({part.begin(), part.end()});
-    balance += (majority > 0) - (majority < 0);
-  }
-  return balance >= 0;
-}
-
 // Entries of contents: dots that lead to a page number on the left.
 bool LeadsToTheLeft(std::u32string shown) {
   std::erase_if(shown, [](char32_t c) { return IsSpaceChar(c); });
@@ -132,29 +89,24 @@ int SideOfNeighbours(const LineEdit& line) {
   return balance;
 }
 
-// Long Latin names and numbers don't turn a line of Hebrew text. Where they are as many words as the others,
-// or more, the text around the line decides.
+// Long Latin names and numbers don't turn a line of Hebrew text.
 bool ReadsLineFromRight(const LineEdit& line, const DirectionCounts& counts) {
   PageFacts& page = FactsOf(line.context());
-  const bool has_most_letters = 2 * counts.right_to_left > counts.examined;
   const std::u32string shown = DisplayedTextOf(line);
+  const bool follows_leftward_line = line.previous && IsReadLeftwards(*line.previous);
   if (counts.right_to_left == 0) {
-    const bool continues = line.previous && IsReadLeftwards(*line.previous) && SideOfNeighbours(line) < 0;
+    const bool continues = follows_leftward_line && SideOfNeighbours(line) < 0;
     return page.ReadsFromRight() && (continues || LeadsToTheLeft(shown));
   }
-  const int majority = base::CountLeftwardMajority(shown);
   if (page.ReadsFromLeft()) {
     const bool is_mixed =
         std::ranges::any_of(shown, [](char32_t c) { return GetUnicodeBidiClass(c) == base::BidiClass::L; });
-    if (majority <= 0 || (is_mixed && SideOfNeighbours(line) > 0)) return false;
+    if (is_mixed && SideOfNeighbours(line) > 0) return false;
   }
-  if (LeadsToTheRight(shown)) return false;
-  if (has_most_letters || majority > 0) return true;
-  const bool continues = line.previous && IsReadLeftwards(*line.previous);
-  const bool is_on_such_page = page.ReadsFromRight();
-  return majority == 0
-             ? continues || (is_on_such_page && !BeginsWithLabel(shown))
-             : is_on_such_page && (continues || EndsWithLabel(shown) || HasAsManyPartsFromRight(shown));
+  return base::ReadsFromRight(shown, {.is_from_left = page.ReadsFromLeft(),
+                                      .is_from_right = page.ReadsFromRight(),
+                                      .follows_leftward_line = follows_leftward_line,
+                                      .is_leftward = 2 * counts.right_to_left > counts.examined});
 }
 
 }  // namespace
