@@ -1,6 +1,7 @@
 // Clears the content or the format of the selected cells.
 
 #include "editors/table/cells/cell_format.h"
+#include "editors/table/lines/table_operations.h"
 #include "editors/table/table_change.h"
 #include "editors/table/table_editor.h"
 
@@ -11,6 +12,7 @@ bool CJXQPDF_TableEditor::ClearTableContent(Table* table, Undoable undoable) {
   TableChange change(*this, table, undoable);
   if (!change) return false;
   for (const TableCellPtr& cell : cells) cell->ClearObjects();
+  for (const TableCellPtr& cell : cells) lines().ShrinkGrownRow(*table, cell->row, undoable);
   change.Done();
   if (has_caret) NotifyChanged(table);
   return true;

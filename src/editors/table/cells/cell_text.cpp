@@ -37,9 +37,9 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     if (text->Has(flag::kNewText))
       RecordUndo(table->page, MakeTableBindUndo(*table, *text, /*contained=*/true), text->kind);
     FitTextBox(*text, Undoable::Yes);
-    const float old_bottom = text->GetObjectRect(false).bottom;
+    const CJXQ_FloatRect old_rect = text->GetObjectRect(false);
     change();
-    if (!IsNearZero(text->GetObjectRect(false).bottom - old_bottom))
+    if (!IsNearZero(text->GetObjectRect(false).bottom - old_rect.bottom))
       PlaceCellContent(*cell, cell->GetContentRect(), Undoable::Yes);
     lines().GrowCellToContent(*table, *cell, Undoable::Yes);
     // A cell that was too narrow for its paddings has them again after it has grown, and may need a second
@@ -51,6 +51,8 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
       lines().ResizeColumn(*table, now->column, base::Side::Right, over, Undoable::Yes);
       lines().GrowCellToContent(*table, *now, Undoable::Yes);
     }
+    if (text->GetObjectRect(false).Height() < old_rect.Height())
+      lines().ShrinkGrownRow(*table, cell->row, Undoable::Yes);
     area.UnionNonEmpty(table->GetObjectRect());
     RecordUndo(table->page,
                std::make_unique<CJXQPDF_TableRefreshRedoUndo>(*this, *table, area, cell->GetRect()),

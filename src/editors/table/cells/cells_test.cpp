@@ -87,6 +87,25 @@ TEST(TableCells, TextIsTypedWhereItIsClicked) {
   EXPECT_EQ(session.TextAt(1, 1), "E|");
 }
 
+TEST(TableCells, ARowThatGrewForATextGetsItsFirstHeightBack) {
+  test::TableSession session(kTexts);
+  const std::string first = session.ContentAtRest();
+  const TableAxis rows(session.table(), base::Axis::Y);
+  const float height = rows.GetSize(0);
+  const std::u16string text = u" and so many more words that they need a second and a third line";
+  session.Focus();
+  session.editor.PlaceCaretInTable(&session.table(), session.table().CellRect(0, 0, true).Center());
+  session.manager().OnText(&session.view, text);
+  EXPECT_GT(rows.GetSize(0), height + 5);
+  for (size_t i = 0; i <= text.size(); ++i)
+    session.manager().OnKeyDown(&session.view, pdf::key::kBackSpace, 0);
+  EXPECT_NEAR(rows.GetSize(0), height, 0.01);
+  session.UndoAll();
+  EXPECT_EQ(session.ContentAtRest(), first);
+  session.RedoAll();
+  EXPECT_NEAR(rows.GetSize(0), height, 0.01);
+}
+
 TEST(TableCells, ACellThatWasTooNarrowForItsPaddingsGrowsAroundItsText) {
   test::TableSession session(test::TableSession::Texts{{"A", ""}});
   const TableCellPtr cell = session.table().CellAt(0, 1);

@@ -28,6 +28,10 @@ ShownLine ShownLine::At(const TableAxis& along, int line) {
   return shown;
 }
 
+static void AddGrowth(CJXQPDF_TableEditHandle& table, int row, float by) {
+  for (TableGridRecord& unit : table.grid.rows[row]) unit.growth = std::max(unit.growth + by, 0.0f);
+}
+
 void MoveGridEdge(const TableAxis& along, int line, bool is_near, float by) {
   // The remaining size of all collapsed lines together.
   constexpr float kLeastSize = 8;
@@ -38,6 +42,7 @@ void MoveGridEdge(const TableAxis& along, int line, bool is_near, float by) {
       along.SetEdge(0, along.GetEdge(0) + by);
     } else {
       along.ShiftEdges(line + 1, by);
+      if (!along.IsColumns() && by < 0) AddGrowth(along.table(), line, by);
     }
     return;
   }
@@ -131,10 +136,27 @@ bool TableOperationContext::GrowRowToContent(Table& table, int row, Undoable und
 }
 
 void TableOperationContext::GrowCellToContent(Table& table, const Cell& cell, Undoable undoable) {
-  GrowRow(table, cell.row, undoable, [&table, row = cell.row, column = cell.column] {
+  const int row = cell.row, column = cell.column;
+  const auto overflow = [&] {
     const TableCellPtr now = table.CellAt(row, column);
     return now ? now->GetContentBounds().bottom - now->GetContentRect().bottom : 0;
-  });
+  };
+  if (overflow() >= -kTolerance) return;
+  TableChange change(editor_, &table, undoable);
+  if (!change) return;
+  const TableAxis along(table, Axis::Y);
+  const float old_height = along.GetSize(row);
+  GrowRow(table, row, undoable, overflow);
+  editors::AddGrowth(table, row, along.GetSize(row) - old_height);
+  change.Done();
+}
+
+void TableOperationContext::ShrinkGrownRow(Table& table, int row, Undoable undoable) {
+  if (!table.grid.Has(row, 0)) return;
+  constexpr float kLeastHeight = 1;  // where merged cells reach further than the row, others would shrink too
+  const float by = std::min({table.grid.At(row, 0).growth, GetRowShrinkLimit(table, row),
+                             TableAxis(table, Axis::Y).GetSize(row) - kLeastHeight});
+  if (by >= kTolerance) ResizeRow(table, row, Side::Bottom, by, undoable);
 }
 
 void TableOperationContext::GrowRow(Table& table, int row, Undoable undoable,

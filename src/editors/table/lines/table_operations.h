@@ -40,6 +40,8 @@ class TableOperationContext {
   bool GrowRowToContent(Table& table, int row, Undoable undoable);
   // Makes the first row of a cell higher if its contents do not fit into it.
   void GrowCellToContent(Table& table, const Cell& cell, Undoable undoable);
+  // Takes back what that has added to a row, as far as the contents no longer need it.
+  void ShrinkGrownRow(Table& table, int row, Undoable undoable);
 
   // ---- By how much rows and columns can shrink before contents no longer fit; size_limits.cpp ----
   float GetColumnShrinkLimit(const Table& table, int column) const;

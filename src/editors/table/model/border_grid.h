@@ -23,6 +23,7 @@ struct TableGridRecord {
   int GetShownMask() const;
 
   base::PerSide<TableBorderSide> sides;
+  float growth = 0;  // the row is so much higher than it was before somebody typed into it
 };
 
 class TableBorderGrid {
