@@ -136,11 +136,17 @@ bool StretchDown(CJXQPDF_PathObject& path, const CJXQ_Matrix& to_text, float cut
   if (!stretch(path.path, path.matrix * to_text)) return false;
   path.CalcBoundingBox();
   if (path.clip_path.IsNull() || path.clip_path.GetClipBox().ContainsRect(path.GetPaintedBox())) return true;
-  // The clip of a cell grows with it.
+  // The clip of a cell grows with it. It may leave out the middle, where each line has a strip of its own.
+  // These part when lines are added, and the cell has to show between them.
+  const bool is_ground = path.IsFilled() && !path.stroke && path.path.AsRect();
   std::vector<CJXQPDF_Path> clips;
   for (const auto* const entry : path.clip_path->paths.FromBottom()) clips.push_back(entry->path);
   for (size_t i = 0; i < clips.size(); ++i) {
-    if (stretch(clips[i], to_text)) path.clip_path.ReplacePath(i, clips[i]);
+    if (!stretch(clips[i], to_text)) continue;
+    const bool has_parts =
+        std::ranges::count(clips[i].GetPoints(), pdf::PointKind::Move, &CJXQ_PathPoint::kind) > 1;
+    path.clip_path.ReplacePath(
+        i, is_ground && has_parts ? CJXQPDF_Path::FromRect(clips[i]->GetBoundingBox()) : clips[i]);
   }
   return true;
 }

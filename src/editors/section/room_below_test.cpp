@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "pdf/page/path_object.h"
+
 namespace {
 
 // A text of two lines from 700 to 672 in a column from 50 to 250, which has grown by `growth`.
@@ -57,6 +59,22 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
     EXPECT_THAT(pushed.distances, testing::Pointwise(testing::FloatNear(0.01f), c.distances));
     EXPECT_EQ(pushed.has_room, c.has_room);
   }
+}
+
+// Its clip leaves only the sides of a cell, since the strips behind the lines cover the rest.
+TEST(DrawnTable, TheGroundOfACellShowsBetweenStripsThatPart) {
+  CJXQ_PathData sides;
+  sides.AppendRect(0, 0, 5, 50);
+  sides.AppendRect(95, 0, 100, 50);
+  CJXQPDF_Path clip;
+  clip.GetModify() = sides;
+  CJXQPDF_PathObject ground;
+  ground.path = CJXQPDF_Path::FromRect({0, 100, 0, 50});
+  ground.fill_rule = pdf::FillRule::Winding;
+  ground.clip_path.AppendPath(clip, pdf::FillRule::EvenOdd, /*merge=*/false);
+  ground.CalcBoundingBox();
+  ASSERT_TRUE(editors::StretchDown(ground, {}, 25, 20));
+  EXPECT_EQ(ground.clip_path->paths.FromBottom()[0]->path.AsRect(), CJXQ_FloatRect(0, 100, -20, 50));
 }
 
 }  // namespace
