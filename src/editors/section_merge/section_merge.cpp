@@ -8,6 +8,7 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/text_cutting.h"
 
 namespace {
 
@@ -93,26 +94,11 @@ void CPDFSDK_LrSectionMerge::SplitTextObjects(editors::LrPage& page) {
       if (of_object[i].line != of_object[i - 1].line) cuts.push_back(of_object[i].piece->first_item);
     }
     if (cuts.empty()) continue;
-    cuts.push_back(object->CountItems());
-    CJXQPDF_PageObjects& holder = *of_object.front().piece->holder;
-    const std::optional<size_t> place = holder.GetObjectIndex(object);
-    if (!place) continue;
-    std::vector<CJXQPDF_TextObject*> tails;
-    const bool runs_down = object->GetFont() && object->GetFont()->IsVerticalCIDFont();
-    for (size_t i = 0; i + 1 < cuts.size(); ++i) {
-      std::unique_ptr<CJXQPDF_PageObject> tail = object->Clone();
-      const float start = object->GetItems()[cuts[i]].position;
-      tail->AsText()->KeepItems(cuts[i], cuts[i + 1]);
-      tail->RecalcBBox();
-      tail->AsText()->SetPosition(
-          object->GetTextMatrix().Transform(runs_down ? CJXQ_PointF{0, start} : CJXQ_PointF{start, 0}));
-      tails.push_back(tail->AsText());
-      holder.InsertObject(*place + 1 + i, std::move(tail));
-    }
-    object->KeepItems(0, cuts.front());
-    object->RecalcBBox();
+    const std::vector<CJXQPDF_TextObject*> tails =
+        pdf::CutText(*of_object.front().piece->holder, *object, cuts);
+    if (tails.empty()) continue;
     for (const Part& part : of_object) {
-      const auto after = std::ranges::upper_bound(cuts.begin(), cuts.end() - 1, part.piece->first_item);
+      const auto after = std::ranges::upper_bound(cuts, part.piece->first_item);
       if (after != cuts.begin()) part.piece->object = tails[after - cuts.begin() - 1];
     }
     were_objects_split_ = true;

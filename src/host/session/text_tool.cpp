@@ -10,6 +10,7 @@
 #include "pdf/text/merge/layer_split.h"
 #include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/text_box_merge.h"
+#include "pdf/text/merge/text_cutting.h"
 #include "pdf/writing/editable_page.h"
 
 using pdf::PointerKind;
@@ -36,6 +37,7 @@ CJXQPDF_PageSectionEditCtrl* TextTool::OpenPage(CPDFSDK_ViewPage& page) {
   CJXQPDF_PageSectionEditCtrl& controller = Controller();
   if (controller.GetTextBoxes(&page) || controller.HasSections(&page)) return &controller;
   if (pdf::OpenForEditing(*pdf_page) != pdf::Editable::Yes) return nullptr;
+  pdf::CutTextsAtRules(*pdf_page);
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(pdf_page, pdf::merge_mode::kBlocks);
   SplitBlocksByLayer(*pdf_page, merge.GetBlocks());

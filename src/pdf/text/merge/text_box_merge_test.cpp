@@ -9,6 +9,7 @@
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/paragraph_split.h"
+#include "pdf/text/merge/text_cutting.h"
 #include "testing/test_content.h"
 
 namespace {
@@ -177,6 +178,22 @@ TEST(TextBoxMerge, RowsOfTablesWithoutRulesArePartedAndNumbersEndAtOnePlace) {
     std::vector<BlockAlignment> alignments;
     for (const TextBoxBlock& block : merge.GetBlocks()) alignments.push_back(block.alignment);
     EXPECT_EQ(alignments, c.alignments);
+  }
+}
+
+TEST(TextBoxMerge, TextsAreCutWhereTheyRunIntoTheNextCell) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"50 140 m 50 170 l S", "[aa][bb cc]"},
+      {"50 140 m 50 152 l S", "[aabb cc]"},  // the rule ends within the line
+      {"", "[aabb cc]"},
+      {"71 140 m 71 170 l S", "[aabb cc]"},  // between two words
+  };
+  for (const auto& [rule, blocks] : cases) {
+    const test::TestContent page(Typed("[(aa) -2400 (bb cc)] TJ ") + rule);
+    pdf::CutTextsAtRules(*page);
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kBlocks);
+    EXPECT_EQ(Describe(merge), blocks) << rule;
   }
 }
 
