@@ -26,7 +26,7 @@ bool IsUnmoved(CJXQ_PointF way) { return std::abs(way.x) < kUnmoved && std::abs(
 bool IsSameGlyph(const CJXQPVT_Word& opened, const CJXQPVT_Word& word) {
   const auto look_of = [](CJXQPVT_WordProps props) {
     props.style_flags &= ~(pdf::word_style::kUnderline | pdf::word_style::kStrikeOut |
-                           pdf::word_style::kHighlight | pdf::word_style::kLineEndHyphen);
+                           pdf::word_style::kHighlight | pdf::word_style::kYields);
     props.highlight_color = 0;
     props.extra_advance = props.baseline_offset = 0;
     props.laid_out = {};

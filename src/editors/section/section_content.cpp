@@ -167,6 +167,23 @@ float CommonSpacing(const std::vector<float>& spacings, bool is_first_paragraph)
   return std::accumulate(compared.begin(), compared.end(), 0.0f) / static_cast<float>(compared.size());
 }
 
+// Dots that lead to the end of a line, or to a number there, may become fewer. Returns whether there are any.
+bool MarkLeader(Words& line) {
+  constexpr int kLeastDots = 6, kLongestNumber = 12;
+  const auto is_part = [](const CJXQPVT_Word& word) {
+    return word.character == u'.' || word.character == u' ';
+  };
+  const auto is_dot = [](const CJXQPVT_Word& word) { return word.character == u'.'; };
+  for (auto end = line.rbegin(); end != line.rend() && end - line.rbegin() <= kLongestNumber; ++end) {
+    const auto begin = std::find_if_not(end, line.rend(), is_part);
+    if (begin == line.rend() || std::count_if(end, begin, is_dot) < kLeastDots) continue;
+    for (CJXQPVT_Word& word : std::ranges::subrange(end, begin))
+      word.props.style_flags |= pdf::word_style::kLeader;
+    return true;
+  }
+  return false;
+}
+
 // ---- Line ends that the edit engine would choose otherwise ----
 
 float HeightOfEmptyLine(CJXQPDF_PageSectionEdit& section) {
@@ -409,7 +426,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
 
     const bool is_last = i + 1 == block.lines.size();
     const bool ends = is_note ? joints[i].breaks > 0
-                              : has_entries || editors::EndsParagraph(block, i, least_distance) ||
+                              : MarkLeader(assembled.words) || has_entries ||
+                                    editors::EndsParagraph(block, i, least_distance) ||
                                     IsOpeningPunctuation(assembled.words.back().character);
     int empty_before = 0;
     if (std::exchange(ended, ends)) {

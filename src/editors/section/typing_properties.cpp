@@ -42,7 +42,7 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
   props.extra_advance = std::max(std::min(props.extra_advance, other), 0.0f);
   props.extra_space = 0;
   props.style_flags &=
-      ~(pdf::word_style::kLigaturePart | pdf::word_style::kComposition | pdf::word_style::kLineEndHyphen);
+      ~(pdf::word_style::kLigaturePart | pdf::word_style::kComposition | pdf::word_style::kYields);
   return props;
 }
 
@@ -55,7 +55,7 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
   props.page_glyph = 0;
   if (props.fill_color >> 24 == 0) props.fill_color |= 0xFF000000;
   props.style_flags &=
-      ~(pdf::word_style::kLigaturePart | pdf::word_style::kOtherText | pdf::word_style::kLineEndHyphen);
+      ~(pdf::word_style::kLigaturePart | pdf::word_style::kOtherText | pdf::word_style::kYields);
   props.laid_out = {};
   return props;
 }

@@ -393,6 +393,15 @@ TEST_P(GrowingText, AMarkOverTwoTextsStaysWhole) {
             24u);
 }
 
+TEST_P(GrowingText, LeadersGetShorterBeforeTheirLineWraps) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (Kids . . . . . . . . . . . .) Tj 0 -14 Td (Lambs . . . . . . . . . . .) Tj ET");
+  host->Click(0, {50.5f, 503});
+  host->Type(u"Old ");
+  EXPECT_NEAR(HeightOf(u'L'), 486, 0.1);
+  EXPECT_NEAR(HeightOf(u'.'), 500, 0.1);
+}
+
 TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   Open("BT /F 12 Tf 50 500 Td (Name) Tj ET 150 480 2 40 re f BT /F 12 Tf 50 300 Td (12) Tj ET");
   host->Click(0, {80, 503});

@@ -17,7 +17,7 @@ constexpr bool IsAsciiLetterOrDigit(char16_t unit) {
 
 // An ideograph is no letter of a longer word.
 bool IsLetter(const CJXQPVT_Word& word) {
-  if (word.props.IsHiddenHyphen()) return true;  // the word goes on behind it
+  if (word.props.IsHidden()) return true;  // the word goes on behind it
   const base::MajorClass kind = base::MajorClassOf(word.code_point);
   return (kind == base::MajorClass::Letter || kind == base::MajorClass::Mark) && !IsCJKChar(word.code_point);
 }

@@ -242,7 +242,7 @@ Place CJXQ_Edit::InsertRecords(Place place, const std::vector<CJXQPVT_Word>& wor
 
 Place CJXQ_Edit::PreviousCharacter(const Place& place) const {
   const Place before = text_.GetPrevWordPlace(place);
-  if (text_.HidesHyphen(place)) return PreviousCharacter(before);
+  if (text_.HidesWord(place)) return PreviousCharacter(before);
   const bool is_pair =
       base::IsLowSurrogate(text_.GetCharacter(place)) && base::IsHighSurrogate(text_.GetCharacter(before));
   return is_pair ? text_.GetPrevWordPlace(before) : before;

@@ -27,7 +27,7 @@ class WordCollector {
     }
   }
   void Add(const std::optional<CJXQPVT_Word>& word) {
-    const bool is_shown = word && word->character != kZeroWidthSpace && !word->props.IsHiddenHyphen();
+    const bool is_shown = word && word->character != kZeroWidthSpace && !word->props.IsHidden();
     if (is_shown) words_.push_back(*word);
   }
   std::vector<CJXQPVT_Word> Finish() {

@@ -28,7 +28,7 @@ void CTypeset::JustifyLine(TextAlignment alignment, int line_index) {
   std::vector<int> shown, gaps;
   for (int i = std::max(line.begin_word, 0); i <= text_end; ++i) {
     CJXQPVT_WordInfo& word = section_.words[i];
-    if (!word.props || word.IsHiddenHyphen()) continue;
+    if (!word.props || word.IsHidden()) continue;
     const float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
     add_room(word, 0);
     if (i == line.begin_word && word.character == u' ' && line.word_count > 1) {

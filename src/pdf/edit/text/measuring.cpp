@@ -92,7 +92,7 @@ void CJXQPDF_VariableText::MeasureJoinedLetters(CSection& section) const {
 
 float CJXQPDF_VariableText::GetWordWidth(const CSection& section, int index, bool with_justification) const {
   const CJXQPVT_WordInfo& word = section.words[index];
-  if (word.character == kZeroWidthSpace || section.IsSecondHalf(index) || word.IsHiddenHyphen()) return 0;
+  if (word.character == kZeroWidthSpace || section.IsSecondHalf(index) || word.IsHidden()) return 0;
   WordStyle style = StyleOf(word);
   const int next = section.IsSecondHalf(index + 1) ? index + 2 : index + 1;
   if (section.ContinuesCluster(next)) style.char_space = 0;

@@ -61,6 +61,8 @@ constexpr uint32_t kComposition = 0x200;      // typed into an input method, not
 constexpr uint32_t kLigaturePart = 0x400;     // an earlier word's glyph draws this one too
 constexpr uint32_t kOtherText = 0x800;        // by its font, the glyph stands for another text than this word
 constexpr uint32_t kLineEndHyphen = 0x1000;   // is only drawn where a line ends behind it
+constexpr uint32_t kLeader = 0x2000;          // a dot or blank that is only drawn if there is room
+constexpr uint32_t kYields = kLineEndHyphen | kLeader;
 }  // namespace word_style
 
 constexpr float kSmallScript = 0.5f;  // the usual size of raised and lowered text
@@ -98,9 +100,9 @@ struct CJXQPVT_WordProps {
     return script_kind == pdf::ScriptKind::Normal ? font_size : font_size * script_scale;
   }
   bool HasStyle(uint32_t flags) const { return (style_flags & flags) != 0; }
-  // Returns whether the word is a hyphen for the end of a line, but stands within one.
-  bool IsHiddenHyphen() const {
-    return HasStyle(pdf::word_style::kLineEndHyphen) && HasStyle(pdf::word_style::kLigaturePart);
+  // Returns whether the word yields to others at present. Typesetting decides that.
+  bool IsHidden() const {
+    return HasStyle(pdf::word_style::kYields) && HasStyle(pdf::word_style::kLigaturePart);
   }
 };
 

@@ -50,7 +50,7 @@ struct CJXQPVT_WordInfo {
   static constexpr int kPutBack = -2;  // its line, when a change was undone: its baseline offset is right
 
   bool IsLigaturePart() const { return props && props->HasStyle(pdf::word_style::kLigaturePart); }
-  bool IsHiddenHyphen() const { return props && props->IsHiddenHyphen(); }
+  bool IsHidden() const { return props && props->IsHidden(); }
   float BaselineOffset() const { return props ? props->baseline_offset : 0; }
 };
 
@@ -106,7 +106,7 @@ class CSection {
   // Returns whether no caret stands before the word.
   bool StaysWithPrevious(int index) const {
     const CJXQPVT_WordInfo* const word = WordAt(index);
-    return ContinuesCluster(index) || (word && word->IsHiddenHyphen());
+    return ContinuesCluster(index) || (word && word->IsHidden());
   }
   // Returns whether the word is a hyphen that has parted a word at the end of a line, and still could.
   bool IsLineEndHyphen(int index) const;

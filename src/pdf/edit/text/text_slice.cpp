@@ -155,7 +155,7 @@ std::u16string CJXQPDF_VariableText::GetText(const CJXQPVT_WordRange& range, boo
     const auto [first, last] = WordsIn(section, i, begin, end);
     for (int word = first; word < last; ++word) {
       const char16_t unit = section.words[word].character;
-      if (section.words[word].IsHiddenHyphen()) continue;
+      if (section.words[word].IsHidden()) continue;
       if (!line_end_hyphens && (unit == u'-' || unit == kInsertedHyphen)) {
         const bool ends_text = i == text_end.section && word == text_end.word;
         const int line = section.LineOfWord(word);
@@ -168,10 +168,10 @@ std::u16string CJXQPDF_VariableText::GetText(const CJXQPVT_WordRange& range, boo
   return text;
 }
 
-bool CJXQPDF_VariableText::HidesHyphen(const Place& place) const {
+bool CJXQPDF_VariableText::HidesWord(const Place& place) const {
   const CSection* const section = SectionAt(place.section);
   const CJXQPVT_WordInfo* const word = section ? section->WordAt(place.word) : nullptr;
-  return word && word->IsHiddenHyphen();
+  return word && word->IsHidden();
 }
 
 char16_t CJXQPDF_VariableText::GetCharacter(const Place& place) const {

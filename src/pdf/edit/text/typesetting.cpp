@@ -66,11 +66,56 @@ bool CTypeset::IsCharMissing(int index) const {
   return box.left >= box.right || box.bottom >= box.top;
 }
 
+struct CTypeset::SettingRules {
+  CTypeset& typeset;
+  float WidthOf(int word) const {
+    const CSection& section = typeset.section_;
+    const bool is_thai_mark =
+        section.words[word].continues_cluster && IsThaiCombiningChar(section.words[word].character);
+    return is_thai_mark ? 0 : typeset.text_.GetWordWidth(section, word, /*with_justification=*/false);
+  }
+  bool IsTooWide(float width, float room) const { return width - room > 0.01f; }
+  float StartOf(int line) const {
+    if (typeset.section_.line_props.empty()) return 0;
+    const CJXQPVT_LineProps& props = typeset.LinePropsAt(line);
+    return props.indent + (typeset.Alignment() == TextAlignment::Right ? props.offset : 0);
+  }
+  void Finish(int line, int begin, int end, float width, bool is_last) const {
+    typeset.FinishLine(line, begin, end, width, is_last);
+  }
+};
+
+// Dots that lead to something at the end of a line get fewer before the line wraps.
+void CTypeset::ShortenLeader() {
+  const auto is_leader = [](const CJXQPVT_WordInfo& word) {
+    return word.props && word.props->HasStyle(pdf::word_style::kLeader);
+  };
+  const int begin =
+      static_cast<int>(std::ranges::find_if(section_.words, is_leader) - section_.words.begin());
+  const int count = section_.WordCount();
+  if (!text_.auto_return_ || begin == 0 || begin == count) return;
+
+  struct LastLine : SettingRules {
+    int* begin;
+    void Finish(int, int first, int, float, bool) const { *begin = first; }
+  };
+  const auto fits = [&] {
+    int last_line = 0;
+    BreakLines(LastLine{{*this}, &last_line});
+    return last_line < begin;
+  };
+  int hidden = begin;
+  for (; !fits() && hidden < count; ++hidden)
+    if (is_leader(section_.words[hidden])) Show(hidden, false);
+  if (fits()) return;
+  while (hidden-- > begin) Show(hidden, true);
+}
+
 void CTypeset::SplitLines() {
   section_.height = 0;
   for (int i = 0; i < section_.WordCount(); ++i) {
     section_.words[i].justify_space = 0;
-    ShowHyphen(i, true);
+    Show(i, true);
   }
   section_.info.has_right_to_left =
       std::ranges::any_of(section_.words, IsRightToLeftChar, &CJXQPVT_WordInfo::character);
@@ -79,26 +124,8 @@ void CTypeset::SplitLines() {
     return;
   }
 
-  struct Rules {
-    CTypeset& typeset;
-
-    float WidthOf(int word) const {
-      const CSection& section = typeset.section_;
-      const bool is_thai_mark =
-          section.words[word].continues_cluster && IsThaiCombiningChar(section.words[word].character);
-      return is_thai_mark ? 0 : typeset.text_.GetWordWidth(section, word, /*with_justification=*/false);
-    }
-    bool IsTooWide(float width, float room) const { return width - room > 0.01f; }
-    float StartOf(int line) const {
-      if (typeset.section_.line_props.empty()) return 0;
-      const CJXQPVT_LineProps& props = typeset.LinePropsAt(line);
-      return props.indent + (typeset.Alignment() == TextAlignment::Right ? props.offset : 0);
-    }
-    void Finish(int line, int begin, int end, float width, bool is_last) const {
-      typeset.FinishLine(line, begin, end, width, is_last);
-    }
-  };
-  const int line_count = BreakLines(Rules{*this});
+  ShortenLeader();
+  const int line_count = BreakLines(SettingRules{*this});
   // Words that come from lines which are no more still need the heights of those.
   for (int k = line_count; k < section_.LineCount(); ++k) {
     CJXQPVT_LineInfo& line = section_.lines[k];
@@ -109,10 +136,9 @@ void CTypeset::SplitLines() {
   section_.lines.resize(line_count);
 }
 
-void CTypeset::ShowHyphen(int index, bool shows) {
+void CTypeset::Show(int index, bool shows) {
   CJXQPVT_WordInfo& word = section_.words[index];
-  if (!word.props || !word.props->HasStyle(pdf::word_style::kLineEndHyphen) || word.IsHiddenHyphen() != shows)
-    return;
+  if (!word.props || !word.props->HasStyle(pdf::word_style::kYields) || word.IsHidden() != shows) return;
   CJXQPVT_WordProps props = *word.props;
   props.style_flags ^= pdf::word_style::kLigaturePart;
   word.props = text_.Share(props);
@@ -162,7 +188,7 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
   line.end_word = end;
   line.width = width;
   for (int i = begin; i < end; ++i)
-    if (section_.IsLineEndHyphen(i)) ShowHyphen(i, false);
+    if (section_.IsLineEndHyphen(i)) Show(i, false);
 
   // A lone blank, which an editor may put where text was, keeps the height of that text.
   const bool is_lone_blank =

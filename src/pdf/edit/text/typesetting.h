@@ -20,6 +20,7 @@ class CTypeset {
 
  private:
   struct Breaker;
+  struct SettingRules;
 
   // Calls `rules.finish` for each line; returns how many there are. Nothing for a section without words.
   template <class Rules>
@@ -41,7 +42,8 @@ class CTypeset {
 
   void SplitLines();
   void SetEmptyLine();
-  void ShowHyphen(int word, bool shows);
+  void Show(int word, bool shows);  // one that may yield
+  void ShortenLeader();
   CJXQPVT_LineHeight MeasureHeight(int begin, int end, bool is_last) const;
   CJXQPVT_LineHeight KeptHeight(int line, const CJXQPVT_LineHeight& measured);
   void FinishLine(int line, int begin, int end, float width, bool is_last);

@@ -153,8 +153,8 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   std::u16string GetText(const CJXQPVT_WordRange& range, bool line_end_hyphens = true) const;
   // The character before the place; 0 at the head of a section.
   char16_t GetCharacter(const Place& place) const;
-  bool HidesHyphen(const Place& place) const;  // before the place, since no line ends there
-  int GetTotalWords() const;                   // a break between sections counts as one; -1 without a section
+  bool HidesWord(const Place& place) const;  // before the place, since no line ends there
+  int GetTotalWords() const;                 // a break between sections counts as one; -1 without a section
   float GetFontAscent(int font_index, float size) const;
   float GetFontDescent(int font_index, float size) const;
   float GetWordAscent(const CJXQPVT_Word& word) const;
