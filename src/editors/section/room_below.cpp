@@ -4,27 +4,13 @@
 #include <cmath>
 #include <limits>
 
-#include "editors/section/annotations_on_text.h"
-#include "editors/section/controller/page_items.h"
-#include "editors/section/controller/section_controller.h"
-#include "pdf/annot/annotation_entries.h"
-#include "pdf/annot/annotation_moving.h"
 #include "pdf/page/path_object.h"
-#include "pdf/page/text_object.h"
-#include "pdf/sdk/environment.h"
-#include "pdf/sdk/page_view.h"
-
-using Section = CJXQPDF_PageSectionEdit;
-using editors::ClippedPath;
-using editors::FixedRule;
-using editors::Neighbour;
 
 namespace editors {
 namespace {
 
-constexpr float kSameHeight = 1.5f;  // of the cells in a row
-constexpr float kTightLines = 6;     // how far the boxes of two lines may overlap
-constexpr float kSharedWidth = 1;    // neighbouring columns may touch
+constexpr float kTightLines = 6;   // how far the boxes of two lines may overlap
+constexpr float kSharedWidth = 1;  // neighbouring columns may touch
 
 float SharedWidth(const CJXQ_FloatRect& rect, float left, float right) {
   return std::min(rect.right, right) - std::max(rect.left, left);
@@ -132,6 +118,25 @@ class Pushing {
   bool is_in_row_ = false;  // then rows stay together
 };
 
+// The rules of a form or table that are drawn as one path. A frame, or lines under words, are none.
+void AddRulesOf(const pdf::PathEdges& edges, std::vector<FixedRule>& rules) {
+  constexpr float kLeastLength = 10, kLeastRow = 6;
+  constexpr int kLeastRows = 3;
+  std::vector<FixedRule> own;
+  for (const CJXQ_FloatRect& edge : edges) {
+    if (edge.Width() > kLeastLength) own.push_back({edge.left, edge.right, edge.top});
+  }
+  std::ranges::sort(own, {}, &FixedRule::y);
+  int rows = 0;
+  float last = -std::numeric_limits<float>::infinity();
+  for (const FixedRule& rule : own) {
+    if (rule.y - last < kLeastRow) continue;
+    last = rule.y;
+    ++rows;
+  }
+  if (rows >= kLeastRows) rules.insert(rules.end(), own.begin(), own.end());
+}
+
 }  // namespace
 
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
@@ -224,224 +229,6 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
   for (const size_t i : table.paths) pushed.distances[i] = row;
   return pushed;
 }
-
-void MoveObject(CJXQPDF_PageObject& object, CJXQ_PointF by) {
-  const CJXQ_Matrix move{1, 0, 0, 1, by.x, by.y};
-  if (!object.IsShading() && !object.clip_path.IsNull()) {
-    const CJXQ_FloatRect clip = object.clip_path.GetClipBox(), old_box = object.GetPaintedBox();
-    const bool cuts = !object.clip_path->text_groups.empty() || !clip.ContainsRect(old_box) ||
-                      !clip.ContainsRect(move.TransformRect(old_box));
-    if (cuts) object.clip_path.Transform(move);
-  }
-  object.Transform(move);
-}
-
-std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block) {
-  std::vector<CJXQPDF_PageObject*> objects;
-  for (const TextBoxLine& line : block.lines) {
-    for (const auto& text : line.objects) {
-      if (text->object) objects.push_back(text->object);
-    }
-    for (const MergePathRect& decoration : line.decorations) {
-      if (decoration.path) objects.push_back(decoration.path);
-    }
-  }
-  std::ranges::sort(objects);  // lines may share a decoration
-  objects.erase(std::ranges::unique(objects).begin(), objects.end());
-  return objects;
-}
-
-void MoveRecord(TextBoxBlock& block, const CJXQPDF_PageObjects& page, CJXQ_PointF by) {
-  const auto upright = [&](float degrees) {
-    const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(page.GetBBox(), degrees, /*reverse=*/true);
-    return CJXQ_PointF{turn.a * by.x + turn.c * by.y, turn.b * by.x + turn.d * by.y};
-  };
-  const auto move = [](CJXQ_FloatRect& rect, CJXQ_PointF way) { rect.Translate(way.x, way.y); };
-  const CJXQ_PointF along = upright(AngleOfBox(block));
-  move(block.rect, along);
-  for (TextBoxLine& line : block.lines) {
-    move(line.rect, along);
-    move(line.ink_rect, along);
-    for (MergePathRect& decoration : line.decorations) move(decoration.rect, along);
-    for (auto& text : line.objects) {
-      const CJXQ_PointF way = upright(text->angle);
-      text = std::make_shared<TextObjAttr>(*text);
-      move(text->box, way);
-      move(text->ink_box, way);
-      text->upright_matrix.e += way.x;
-      text->upright_matrix.f += way.y;
-      for (CJXQ_PointF& origin : text->char_origins) origin = origin + way;
-    }
-  }
-}
-
-}  // namespace editors
-
-// ---- What else is on the page ----
-
-namespace {
-
-// The rules of a form or table that are drawn as one path. A frame, or lines under words, are none.
-void AddRulesOf(const pdf::PathEdges& edges, std::vector<FixedRule>& rules) {
-  constexpr float kLeastLength = 10, kLeastRow = 6;
-  constexpr int kLeastRows = 3;
-  std::vector<FixedRule> own;
-  for (const CJXQ_FloatRect& edge : edges) {
-    if (edge.Width() > kLeastLength) own.push_back({edge.left, edge.right, edge.top});
-  }
-  std::ranges::sort(own, {}, &FixedRule::y);
-  int rows = 0;
-  float last = -std::numeric_limits<float>::infinity();
-  for (const FixedRule& rule : own) {
-    if (rule.y - last < kLeastRow) continue;
-    last = rule.y;
-    ++rows;
-  }
-  if (rows >= kLeastRows) rules.insert(rules.end(), own.begin(), own.end());
-}
-
-float AreaOf(const CJXQ_FloatRect& rect) { return rect.Width() * rect.Height(); }
-
-// Returns the key of the text that an object or note lies on, or null.
-const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> texts) {
-  constexpr float kReach = 1, kMuchLarger = 2;
-  const CJXQ_PointF centre = box.Center();
-  for (const Neighbour& text : texts) {
-    CJXQ_FloatRect around = text.on_page;
-    around.Inflate(kReach, kReach);
-    if (around.ContainsPoint(centre.x, centre.y) && AreaOf(box) < kMuchLarger * AreaOf(around) &&
-        box.Width() < kMuchLarger * around.Width() && box.Height() < kMuchLarger * around.Height())
-      return text.key;
-  }
-  return nullptr;
-}
-
-// Whether another path of the same height goes on beside this one: they are the grounds of cells in a row.
-bool IsGroundInRow(const CJXQPDF_PathObject& path, const CJXQPDF_PageObjects& page) {
-  constexpr float kSameHeight = 1;
-  const CJXQ_FloatRect& box = path.GetPaintedBox();
-  return path.IsFilled() && std::ranges::any_of(page.GetObjects(), [&](const auto& other) {
-           if (!other->IsPath() || other.get() == &path) return false;
-           const CJXQ_FloatRect& next = other->GetPaintedBox();
-           return std::abs(next.top - box.top) < kSameHeight &&
-                  std::abs(next.bottom - box.bottom) < kSameHeight &&
-                  (std::abs(next.left - box.right) < editors::kRuleReach ||
-                   std::abs(next.right - box.left) < editors::kRuleReach);
-         });
-}
-
-// Returns the key of the text in whose margin a comment stands, or null.
-const void* TextBeside(const CJXQ_FloatRect& comment, std::span<const Neighbour> texts) {
-  constexpr float kMargin = 40;
-  const CJXQ_PointF centre = comment.Center();
-  for (const Neighbour& text : texts) {
-    CJXQ_FloatRect around = text.on_page;
-    around.Inflate(kMargin, 0);
-    if (around.ContainsPoint(centre.x, centre.y)) return text.key;
-  }
-  return nullptr;
-}
-
-}  // namespace
-
-static void TellAnnotationMoved(CPDFSDK_ViewPage& page_view, const CJXQPDF_Annot& annot) {
-  const int index = page_view.PageViewGetAnnotIndex(page_view.FindAnnotByAnnot(&annot));
-  page_view.GetEnvironment().GetHost().OnAnnotationChanged(page_view.PageViewGetPageIndex(), index,
-                                                           pdf::AnnotationEvent::Moved);
-}
-
-std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround around) {
-  std::vector<Neighbour> neighbours = std::move(around.texts);
-  const size_t text_count = neighbours.size();
-  const auto texts = [&] { return std::span(neighbours).first(text_count); };
-
-  constexpr float kHeadHeight = 10;
-  const CJXQPDF_PageObjects& page = *page_view.PageViewGetPDFPage();
-  for (const auto& object : page.GetObjects()) {
-    // Behind the line of a text its cell may have a ground of its own. That grows with the row.
-    const bool is_ground = around.objects.contains(object.get());
-    if (is_ground && (!object->IsPath() || !IsGroundInRow(*object->AsPath(), page))) continue;
-    CJXQ_FloatRect shown = object->GetPaintedBox();
-    if (!object->clip_path.IsNull()) shown.Intersect(object->clip_path.GetClipBox());
-    CJXQ_FloatRect head = shown;  // of a ground that may have grown already
-    if (is_ground) head.bottom = std::max(head.bottom, head.top - kHeadHeight);
-    const void* text = TextUnder(head, texts());
-    if (is_ground && !text) continue;
-    const void* const ground_of = is_ground ? text : nullptr;
-    if (text && object->IsPath() && (is_ground || IsGroundInRow(*object->AsPath(), page))) text = nullptr;
-    neighbours.push_back({.key = object.get(),
-                          .on_page = shown,
-                          .move = [moved = object.get()](CJXQ_PointF by) { editors::MoveObject(*moved, by); },
-                          .path = object->AsPath(),
-                          .follows = text,
-                          .ground_of = ground_of});
-  }
-
-  const CJXQPDF_AnnotList* const annotations = page_view.GetAnnotList();
-  for (const pdf::AnnotPtr& annot : annotations ? annotations->GetAnnots() : std::vector<pdf::AnnotPtr>{}) {
-    const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
-    if (kind == "Popup") continue;  // it moves with what it belongs to
-    const CJXQ_FloatRect box = AnnotGetRectFromDict(*annot);
-    const void* text = kind == "Widget" ? nullptr : TextUnder(box, texts());
-    if (!text && kind == "Text") text = TextBeside(box, texts());
-    neighbours.push_back({.key = &annot->GetDict(),
-                          .on_page = box,
-                          .move =
-                              [&page_view, annot](CJXQ_PointF by) {
-                                AnnotMoveBy(*annot, by);
-                                TellAnnotationMoved(page_view, *annot);
-                              },
-                          .follows = text});
-  }
-  std::ranges::stable_partition(neighbours, [](const Neighbour& neighbour) { return !neighbour.follows; });
-  return neighbours;
-}
-
-std::vector<Neighbour> Section::GetNeighbours() const {
-  editors::TextsAround around = controller_ ? controller_->GetTextsAround(*this)
-                                : observer_ ? observer_->GetTextsAround(*this)
-                                            : editors::TextsAround{};
-  for (const CJXQPDF_PageObject* const object : loan_.GetAll()) around.objects.insert(object);
-  std::vector<Neighbour> neighbours = editors::NeighboursOn(*page_view_, std::move(around));
-  if (annotations_on_text_) {
-    std::erase_if(neighbours,
-                  [&](const Neighbour& neighbour) { return annotations_on_text_->Has(neighbour.key); });
-  }
-  return neighbours;
-}
-
-// ---- What lies on the text ----
-
-void Section::FindAnnotationsOnText() {
-  const CJXQPDF_AnnotList* const annotations = page_view_ ? page_view_->GetAnnotList() : nullptr;
-  if (!annotations || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return;
-  const editors::TurnedBox box = GetTurnedBox();
-  const Neighbour text{.key = this, .on_page = box.ToPage().TransformRect(GetContentRect()), .move = {}};
-  for (const pdf::AnnotPtr& annot : annotations->GetAnnots()) {
-    const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
-    if (kind == "Popup" || kind == "Widget" || !TextUnder(AnnotGetRectFromDict(*annot), {&text, 1})) continue;
-    if (!annotations_on_text_) {
-      annotations_on_text_ =
-          std::make_unique<editors::AnnotationsOnText>(edit_.GetVariableText(), box.ToPage(), box.FromPage());
-    }
-    annotations_on_text_->Add(annot);
-  }
-}
-
-void Section::TakeAnnotationsAlong() {
-  if (annotations_on_text_)
-    annotations_on_text_->Follow([&](CJXQPDF_Annot& annot) { TellAnnotationMoved(*page_view_, annot); });
-}
-
-int Section::CountLines() const {
-  int count = 0;
-  for (int i = 0; i < edit_.GetSectionCount(); ++i) count += edit_.GetSectionEndPlace({i, 0, -1}).line + 1;
-  return count;
-}
-
-// ---- Room below ----
-
-namespace editors {
 
 Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text,
                                         const CJXQ_Matrix& from_page, const CJXQ_FloatRect& page) const {
@@ -544,170 +331,3 @@ void RoomBelow::Repeat(std::span<const Neighbour> neighbours, const Pushes& push
 }
 
 }  // namespace editors
-
-float Section::GetOutgrowth() const {
-  constexpr float kRounding = 1;
-  const float growth = edit_.GetPlateRect().bottom - edit_.GetContentRect().bottom;
-  return !IsDeleted() && growth > kRounding ? growth : 0;
-}
-
-// The box that the text has had, with its present width.
-CJXQ_FloatRect Section::GetOldBox() const {
-  const CJXQ_FloatRect content = GetContentRect(), plate = edit_.GetPlateRect();
-  return {content.left, content.right, plate.bottom, plate.top};
-}
-
-// The table whose rows have to grow with the text.
-std::optional<editors::DrawnTable> Section::FindTable(const editors::Surroundings& around) const {
-  constexpr float kLarger = 3;
-  const CJXQ_FloatRect& text = around.text;
-  const float line = GetContentRect().Height() / static_cast<float>(std::max(CountLines(), 1));
-  const float height = std::min(line, text.Height());
-  std::optional<editors::DrawnTable> table = editors::FindDrawnTable(
-      {text.left + std::min(height, text.Width()) / 2, text.top - height / 2}, around.edges);
-  if (!table) return {};
-  const bool has_more_cells = table->rect.Width() > table->cell.Width() + kLarger ||
-                              table->rect.Height() > table->cell.Height() + kLarger;
-  // The ground of a single row.
-  const auto is_beside = [&](const CJXQ_FloatRect& other) {
-    return table->cell.ContainsRect(other) && std::abs(other.top - text.top) < editors::kSameHeight;
-  };
-  const bool is_row = table->cell.Height() < text.Height() + 2 * height &&
-                      std::ranges::any_of(std::span(around.rects).first(around.text_count), is_beside);
-  return has_more_cells || is_row ? std::move(table) : std::nullopt;
-}
-
-// Returns whether a line that has become longer than `old_right` has reached something beside the text.
-bool Section::CoversNeighbour(float old_right) {
-  constexpr float kTouching = 1, kSharedHeight = 0.25f;
-  const CJXQ_FloatRect plate = edit_.GetPlateRect();
-  const float right = GetContentRect().right;
-  if (right < old_right + kTouching || right < std::min(plate.right, plate.left + free_width_) + kTouching)
-    return false;
-  std::vector<CJXQ_FloatRect> lines;
-  for (auto it = edit_.GetVariableText().GetIterator();;) {
-    const std::optional<CJXQPVT_Line> line = it.GetLine();
-    if (line)
-      lines.push_back({line->x, line->x + line->width, line->y + line->descent, line->y + line->ascent});
-    if (!it.NextLine()) break;
-  }
-  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
-  return std::ranges::any_of(GetNeighbours(), [&](const Neighbour& neighbour) {
-    const CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
-    return !neighbour.follows && rect.left > old_right - kTouching &&
-           std::ranges::any_of(lines, [&](const CJXQ_FloatRect& line) {
-             return line.right > rect.left + kTouching && line.VerticalOverlapAtLeast(rect, kSharedHeight);
-           });
-  });
-}
-
-void Section::MakeRoomBelow() {
-  TakeAnnotationsAlong();
-  const CJXQPDF_Page* const page = GetPDFPage();
-  if (!page || GetAnnot() || IsComposing() || !pushes_) return;
-  const float old_right = std::exchange(right_, GetContentRect().right);
-  const bool covers_neighbour = CoversNeighbour(old_right);
-  if (MakeRoomFor(GetOutgrowth()) && !covers_neighbour) return;
-  environment_->GetHost().HostTextLacksRoom(page_view_->PageViewGetPageIndex());
-}
-
-// Returns whether there is enough.
-bool Section::MakeRoomFor(float growth) {
-  const float old_growth = std::exchange(room_below_.growth, growth);
-  if (growth == old_growth) return true;
-
-  const CJXQ_FloatRect& page = GetPDFPage()->GetBBox();
-  const std::vector<Neighbour> neighbours = GetNeighbours();
-  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
-  const editors::Surroundings around = room_below_.GetSurroundings(neighbours, GetOldBox(), from_page, page);
-  const std::optional<editors::DrawnTable> table = FindTable(around);
-  const editors::DrawnTable* const growing = table ? &*table : nullptr;
-  const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
-  if (room_below_.Move(neighbours, down, growing, around.text, GetTurnedBox().ToPage(), *pushes_))
-    RepaintPageArea(page_view_, {}, 0);
-  return growth < old_growth ||
-         (down.has_room && GetContentRect().bottom >= from_page.TransformRect(page).bottom);
-}
-
-void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
-  TakeAnnotationsAlong();
-  room_below_.growth = GetOutgrowth();
-  if (!pushes.empty() && GetPDFPage()) room_below_.Repeat(GetNeighbours(), pushes, back);
-}
-
-// ---- Room beside ----
-
-namespace {
-
-// How close the texts of a column come to the rules at its sides. Those that only stand in a wide column tell
-// nothing.
-float MarginOfColumn(const editors::Surroundings& around, const editors::DrawnTable& table, float widest,
-                     float usual) {
-  constexpr float kTouching = 0.5f;
-  float margin = widest;
-  const auto measure = [&](const CJXQ_FloatRect& text) {
-    const float room = std::min(text.left - table.cell.left, table.cell.right - text.right);
-    if (room >= kTouching) margin = std::min(margin, room);
-  };
-  measure(around.text);
-  for (const CJXQ_FloatRect& text : std::span(around.rects).first(around.text_count)) {
-    if (text.bottom > table.rect.bottom && text.top < table.rect.top) measure(text);
-  }
-  return margin < widest ? margin : usual;
-}
-
-}  // namespace
-
-void Section::EndBeforeNeighbours() {
-  right_ = GetContentRect().right;
-  const RunsOn runs_on = std::exchange(runs_on_, RunsOn::Nothing);
-  if (runs_on == RunsOn::Nothing || opening_ || is_vertical_ || GetAnnot() || !GetPDFPage()) return;
-  constexpr float kBlank = 0.25f, kLeastNewLine = 4;  // of a line's height
-  const CJXQ_FloatRect plate = edit_.GetPlateRect();
-  const bool is_new = edit_.GetTotalWords() <= 0;
-  const CJXQ_FloatRect text =
-      is_new ? CJXQ_FloatRect{plate.left, plate.left, plate.bottom, plate.top} : edit_.GetContentRect();
-  const int line_count = is_new ? 1 : CountLines();
-  const float height = text.Height() / static_cast<float>(line_count);
-  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
-  const CJXQ_FloatRect page = from_page.TransformRect(GetPDFPage()->GetBBox());
-  const std::vector<Neighbour> neighbours = GetNeighbours();
-  const editors::Surroundings around =
-      room_below_.GetSurroundings(neighbours, GetOldBox(), from_page, GetPDFPage()->GetBBox());
-  const std::optional<editors::DrawnTable> table = FindTable(around);
-
-  const float margin = table ? MarginOfColumn(around, *table, height, kBlank * height) : 0;
-  const auto blank_before = [&](float x) {
-    const bool is_side = table && (std::abs(x - table->cell.left) < editors::kRuleReach ||
-                                   std::abs(x - table->cell.right) < editors::kRuleReach);
-    return is_side ? margin : kBlank * height;
-  };
-  float begin = page.left, end = runs_on == RunsOn::Lines ? plate.right : std::max(plate.right, page.right);
-  const auto stop_at = [&](float left, float right) {
-    if (left > text.right - 1) end = std::min(end, left - blank_before(left));
-    if (right < text.left + 1) begin = std::max(begin, right + blank_before(right));
-  };
-  const auto is_beside = [&](const CJXQ_FloatRect& rect, float overlap) {
-    return rect.bottom < text.top - overlap * height && rect.top > text.bottom + overlap * height;
-  };
-  for (size_t i = 0; i < around.rects.size(); ++i) {
-    const CJXQ_FloatRect& rect = around.rects[i];
-    if (!is_beside(rect, 0.25f)) continue;
-    stop_at(rect.left, rect.right);
-    for (const CJXQ_FloatRect& edge : around.edges[i]) {
-      if (edge.Width() < 1 && is_beside(edge, 0.5f)) stop_at(edge.left, edge.right);
-    }
-  }
-  free_width_ = end - plate.left;
-  if (runs_on == RunsOn::Words) return edit_.SetWordRoom(free_width_);
-  if (line_count > 1) edit_.SetWordRoom(0);
-  if (runs_on == RunsOn::LinesToTheLeft) {
-    if (begin < plate.left) edit_.SetPlateRect({begin, plate.right, plate.bottom, plate.top}, /*paint=*/true);
-    return;
-  }
-  // Where no second line fits either, a single one may as well run on.
-  const bool has_room = editors::FindRoomBelow(around, table ? &*table : nullptr, height).has_room;
-  if (end == plate.right || (line_count == 1 && !has_room)) return;
-  end = std::max(end, is_new ? text.left + kLeastNewLine * height : text.right + editors::kRoundedPlaces);
-  if (end < plate.right) edit_.SetPlateRect({plate.left, end, plate.bottom, plate.top}, /*paint=*/true);
-}

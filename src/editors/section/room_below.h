@@ -20,6 +20,8 @@ namespace editors {
 
 // Text may be so much wider than its words, whose places are rounded.
 inline constexpr float kRoundedPlaces = 0.05f;
+// The cells of a row may differ by so much.
+inline constexpr float kSameHeight = 1.5f;
 
 // Something on a page was moved down by so much to make room for a text. The key is that of the neighbour.
 struct Push {

@@ -130,7 +130,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // Takes everything along, also what the page gets back without a change. `by` is a way on the page.
   void MoveBy(CJXQ_PointF by);
 
-  // ---- Room on the page; see room_below.cpp ----
+  // ---- Room on the page; see section_room.cpp ----
   // Moves down, after a change of the text, what it would cover, as far as there is room, and back when it
   // has shrunk again. Undo items move the same by themselves.
   void MakeRoomBelow();
@@ -323,7 +323,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void CountBetween(editors::EditCount kind, const Place& a, const Place& b, int least = 0);
   void NoteRemoval();
 
-  // ---- room_below.cpp ----
+  // ---- section_room.cpp ----
   int CountLines() const;
   float GetOutgrowth() const;  // by how much the text reaches beyond the bottom of its box
   std::vector<editors::Neighbour> GetNeighbours() const;
