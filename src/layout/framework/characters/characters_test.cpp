@@ -133,6 +133,8 @@ TEST(TextRecognizers, FirstWord) {
                             u"  well-|known",
                             u"s'ouvrent| avant",
                             u"www.example.org/a| b",
+                            u"✉|a@b.org",
+                            u"☎| 12",
                             u"中|文",
                             u"中。”|文",
                             u"12| a",

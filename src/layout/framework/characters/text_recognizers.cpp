@@ -53,6 +53,8 @@ int CJXQDFLR_TxtRcgr_Wordbreak::Read(char32_t c) {
       return letter ? Enter(state_, kAddress) : ends_if(cjk || space);
     case kAddress:
       return ends_if(cjk || space);
+    case kAfterPictograph:
+      return letter || separator ? kWordEnded : ReadOpening(c);
     case kAfterCornerBracket:
       return cjk ? Enter(state_, kIdeograph) : kMore;
     case kAfterDash:
@@ -74,7 +76,9 @@ int CJXQDFLR_TxtRcgr_Wordbreak::ReadOpening(char32_t c) {
   if (base::MajorClassOf(c) == MajorClass::Number) return Enter(state_, kNumber);
   if (base::IsCjk(c)) return Enter(state_, kIdeograph);
   if (c == U'﹁') return Enter(state_, kAfterCornerBracket);
-  if (c == U'•' || c >= kFirstPrivateCodePoint || IsPictograph(c)) return Enter(state_, kAfterBullet);
+  // "✉ a@b.org": the sign begins a line of its own.
+  if (IsPictograph(c) || base::InRange(c, 0x2600, 0x27BF)) return Enter(state_, kAfterPictograph);
+  if (c == U'•' || c >= kFirstPrivateCodePoint) return Enter(state_, kAfterBullet);
   return kMore;
 }
 

@@ -80,6 +80,7 @@ class CJXQDFLR_TxtRcgr_Wordbreak final : public CJXQDFLR_TextRecognizer {
     kNumber,
     kAfterNumberAndDot,
     kAfterBullet,
+    kAfterPictograph,
   };
 
   int Read(char32_t c) override;

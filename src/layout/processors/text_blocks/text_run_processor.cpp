@@ -69,6 +69,8 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     // The bar of a fraction is a decoration. A line of graphics becomes one drawing.
     {"FormulaOrganizer", CJXQDFLR_TextRun_FormulaOrganizer::Process,
      kOperators | kStackedRows | kDecorations | kGraphics, Organizes::kLines, kFullOnly},
+    {"FormulaOrganizer", CJXQDFLR_TextRun_FormulaOrganizer::StackFractions, kDecorations | kGraphics,
+     Organizes::kLines, kLiteOnly},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::RestoreRuns, kRightToLeft},
     {"LinkOrganizer", CJXQDFLR_TextRun_LinkOrganizer::Process},
     {.name = "ActualTextOrganizer",

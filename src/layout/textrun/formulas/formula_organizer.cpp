@@ -74,6 +74,8 @@ void CJXQDFLR_TextRun_FormulaOrganizer::Process(LineEdit& line) {
   }
 }
 
+void CJXQDFLR_TextRun_FormulaOrganizer::StackFractions(LineEdit& line) { StackBarFractions(line); }
+
 void IsolateMathOperators(LineEdit& line) {
   bool has_cut = false;
   for (Element* run : line.Runs()) {

@@ -11,6 +11,8 @@ namespace layout {
 // A line without any text becomes one drawing.
 struct CJXQDFLR_TextRun_FormulaOrganizer {
   static void Process(LineEdit& line);
+  // For the lite edition, which has no formulas: fractions become two runs above each other.
+  static void StackFractions(LineEdit& line);
 };
 
 }  // namespace layout

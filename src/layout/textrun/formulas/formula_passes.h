@@ -11,6 +11,8 @@ namespace layout {
 void IsolateMathOperators(LineEdit& line);
 // A rule that was kept as a decoration, with text above and below it.
 void BuildBarFractions(LineEdit& line);
+// The same where formulas stay text: two runs above each other, whose letters do not mix.
+void StackBarFractions(LineEdit& line);
 // Builds a formula of ∑ with what stands above or below it.
 void BuildSumFormulas(LineEdit& line);
 // Builds a formula of ∫ with its limits, which stand beside it.

@@ -107,6 +107,47 @@ TEST(Formulas, FractionsInBracketsAreReadRowByRow) {
   EXPECT_EQ(TextOf(*formulas[0]).UTF8Encode(), "a+b+cde+f");
 }
 
+// Each letter stands above another one, and would be read with it.
+TEST(Formulas, LiteFractionsAreTwoRunsAboveEachOther) {
+  for (const bool is_in_brackets : {false, true}) {
+    TestLine line(Edition::Lite);
+    line.page().Text("so", {.x = 20, .y = 96});
+    line.page().Text("a", {.x = 62, .y = 104});
+    line.page().Text("b", {.x = 82, .y = 104});
+    line.page().Text("c", {.x = 62, .y = 88});
+    line.page().Text("d", {.x = 82, .y = 88});
+    line.page().Line({58, 99.5f}, {94, 99.5f}, 0.5f);
+    SetRunsOf(line);
+    if (is_in_brackets) {
+      line.After([](LineEdit& edit) { edit.children.push_back(std::exchange(edit.decorations, {})[0]); });
+    }
+    line.After(CJXQDFLR_TextRun_FormulaOrganizer::StackFractions);
+    const auto stack = std::ranges::find(Children(*line), ContentsKind::kStacked,
+                                         &CJXQDFLR_StructureElement::GetContentsKind);
+    ASSERT_NE(stack, Children(*line).end());
+    ASSERT_EQ(Children(**stack).size(), 2);
+    EXPECT_EQ(TextOf(*Children(**stack)[0]).UTF8Encode(), "ab");
+    EXPECT_EQ(TextOf(*Children(**stack)[1]).UTF8Encode(), "cd");
+  }
+}
+
+// Signs that stand right above each other may be one run when the bar is looked at.
+TEST(Formulas, ARunMayHoldPartsOfBothRowsOfAFraction) {
+  TestLine line;
+  for (const float y : {104.0f, 88.0f}) {
+    line.page().Text("a", {.x = 60, .y = y});
+    line.page().Text("-", {.x = 70, .y = y});
+  }
+  line.page().Line({58, 99.5f}, {80, 99.5f}, 0.5f);
+  const auto element = [&](int i) { return &line.page().Element(i); };
+  line.SetRuns({{element(0)}, {element(2)}, {element(1), element(3)}, {element(4)}});
+  line.After([](LineEdit& edit) { edit.children.back()->SetType(StructureType::kFigure); });
+  line.After(CJXQDFLR_TextRun_FormulaOrganizer::Process);
+  const StructureList formulas = CollectDescendants(*line, StructureType::kFormula);
+  ASSERT_EQ(formulas.size(), 1u);
+  EXPECT_EQ(TextOf(*formulas[0]).UTF8Encode(), "a-a-");
+}
+
 TEST(Formulas, LinesWithoutTextAreOneDrawing) {
   TestLine line(Edition::Full, {BlockRotation::kUpright, WritingDirection::kRightToLeft});
   line.page().Line({20, 50}, {40, 50});

@@ -1,6 +1,8 @@
 // Joins what stands over and under a bar into a fraction.
 
+#include "layout/elements/element_factory.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "layout/textrun/formulas/formula_passes.h"
 
 namespace layout {
@@ -16,6 +18,14 @@ bool IsFractionBarCandidate(const Element& mark) {
          !Content(mark).empty() && (box.IsRuleLike() || box.IsDotLike());
 }
 
+// Between brackets a bar is no decoration, but stands among the text.
+StructureList FractionBarCandidates(const LineEdit& line) {
+  StructureList marks = line.decorations;
+  marks.insert(marks.end(), line.children.begin(), line.children.end());
+  std::erase_if(marks, [](const Element* mark) { return !IsFractionBarCandidate(*mark); });
+  return marks;
+}
+
 // What stands over or under the bar with most of its length.
 StructureList CoveredBy(const LineEdit& line, const Element& bar) {
   constexpr float kMostOfIt = 0.6f;
@@ -27,22 +37,25 @@ StructureList CoveredBy(const LineEdit& line, const Element& bar) {
   });
 }
 
-StructureList RowsOf(const StructureList& covered) {
-  StructureList rows;
-  for (Element* child : covered) {
-    if (child->GetContentsKind() == ContentsKind::kStacked) {
-      rows.insert(rows.end(), Children(*child).begin(), Children(*child).end());
-    } else {
-      rows.push_back(child);
-    }
+// The minus signs above and below a bar may be one run: only their own boxes tell the rows.
+bool BarSeparatesBands(const LineEdit& line, const Element& bar, const StructureList& covered) {
+  CJXQDFLR_RangeList bands;
+  for (const Element* child : covered) {
+    ForEachContentElement(*child, [&](const CJXQDFLR_ContentElement& element) {
+      bands.InsertRange(Shrunk(line.Across(element), 0.15f));
+    });
   }
-  return rows;
+  return bands.FindContainingGap(line.Across(bar)) >= 0;
 }
 
-bool BarSeparatesBands(const LineEdit& line, const Element& bar, const StructureList& rows) {
-  CJXQDFLR_RangeList bands;
-  for (const Element* row : rows) bands.InsertRange(Shrunk(line.Across(*row), 0.15f));
-  return rows.size() >= 2 && bands.FindContainingGap(line.Across(bar)) >= 0;
+// Whether it joins what stands over the bar and what stands under it.
+bool IsFraction(const LineEdit& line, const Element& bar, const StructureList& covered) {
+  return !covered.empty() && HasNoVisibleCjk(covered) && BarSeparatesBands(line, bar, covered);
+}
+
+bool IsStackOfTwoRuns(const Element& element) {
+  return element.GetContentsKind() == ContentsKind::kStacked && Children(element).size() == 2 &&
+         std::ranges::all_of(Children(element), &Element::IsLeaf);
 }
 
 // The readings and notes that parts of a fraction were taken for.
@@ -57,13 +70,9 @@ void MakePlainRuns(const Element& formula) {
 }  // namespace
 
 void BuildBarFractions(LineEdit& line) {
-  // Between brackets a bar is no decoration, but stands among the text.
-  StructureList marks = line.decorations;
-  marks.insert(marks.end(), line.children.begin(), line.children.end());
-  for (Element* bar : marks) {
-    if (!IsFractionBarCandidate(*bar)) continue;
-    const StructureList covered = CoveredBy(line, *bar), rows = RowsOf(covered);
-    if (rows.empty() || !HasNoVisibleCjk(rows) || !BarSeparatesBands(line, *bar, rows)) continue;
+  for (Element* bar : FractionBarCandidates(line)) {
+    const StructureList covered = CoveredBy(line, *bar);
+    if (!IsFraction(line, *bar, covered)) continue;
     std::erase(line.decorations, bar);
     std::erase(line.children, bar);
     bar->RemoveAttr(attr::kDecoration);
@@ -72,6 +81,38 @@ void BuildBarFractions(LineEdit& line) {
     members.push_back(bar);
     MakePlainRuns(MakeFormula(line, members, ContentsKind::kComposed));
     line.Sort();
+  }
+}
+
+void StackBarFractions(LineEdit& line) {
+  for (const Element* bar : FractionBarCandidates(line)) {
+    const StructureList covered = CoveredBy(line, *bar);
+    const auto is_run = [](const Element* child) { return child->Is(StructureType::kSpan); };
+    if (!std::ranges::all_of(covered, is_run) || !IsFraction(line, *bar, covered) ||
+        (covered.size() == 1 && IsStackOfTwoRuns(*covered[0]))) {
+      continue;
+    }
+    const float middle = line.Across(*bar).Center(), down = line.frame.Sign(kHead);
+    ElementList above, below;
+    for (Element* child : covered) {
+      for (CJXQDFLR_ContentElement* element : DetachContentElementsDeep(*child)) {
+        ((line.Across(*element).Center() - middle) * down < 0 ? above : below).push_back(element);
+      }
+      for (Element* part : TakeChildren(*child)) Retire(*part);
+    }
+    const auto place = std::ranges::find(line.children, covered.front()) - line.children.begin();
+    for (Element* child : covered) {
+      std::erase(line.children, child);
+      Retire(*child);
+    }
+    StructureList rows;
+    for (ElementList* row : {&above, &below}) {
+      SortElementsByOrientation(*row, line.frame, kLineStart);
+      rows.push_back(&NewLeaf(line.context(), StructureType::kSpan, std::move(*row)));
+    }
+    line.children.insert(line.children.begin() + place,
+                         &NewGroup(line.context(), StructureType::kSpan, rows, ContentsKind::kStacked,
+                                   line.element.GetOrientation()));
   }
 }
 

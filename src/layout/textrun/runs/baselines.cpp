@@ -37,8 +37,9 @@ class TextBaseline {
                                      {position, position});
   }
 
- private:
   bool IsMeasured() const { return weight_ > 0.0001f; }
+
+ private:
   void Reach(const ReadingFrame& frame, float start, float end) {
     if (std::isnan(start_) || (start - start_) * frame.Sign(kLineStart) < 0) start_ = start;
     if (std::isnan(end_) || (end - end_) * frame.Sign(kLineStart) > 0) end_ = end;
@@ -182,6 +183,31 @@ class BaselineMeter {
   std::vector<Measured> measured_;
 };
 
+bool IsBar(const IJXQDFLR_Element& element) { return BoxOf(element).IsRuleLike(); }
+
+// The text of fractions has two baselines, and none is that of the line. The bar is part of a formula, but
+// stands beside the two runs above each other that are a fraction in the lite edition.
+std::vector<const Element*> FindFractions(const Element& line) {
+  std::vector<CJXQDFLR_Rect> bars;
+  for (const Element* child : Children(line)) {
+    if (child->Is(StructureType::kDecoration) && IsBar(*child)) bars.push_back(BoxOf(*child));
+  }
+  std::vector<const Element*> fractions;
+  for (const Element* child : Children(line)) {
+    const bool has_bar = child->Is(StructureType::kFormula)
+                             ? std::ranges::any_of(GetContentElementsDeep(*child),
+                                                   [](const CJXQDFLR_ContentElement* part) {
+                                                     return !part->IsText() && IsBar(*part);
+                                                   })
+                             : child->GetContentsKind() == ContentsKind::kStacked &&
+                                   std::ranges::any_of(bars, [box = BoxOf(*child)](const CJXQDFLR_Rect& bar) {
+                                     return box.ContainsPoint(bar.Center());
+                                   });
+    if (has_bar) fractions.push_back(child);
+  }
+  return fractions;
+}
+
 void AddToBaselineShifts(Element& element, float correction) {
   for (Element* child : Children(element)) {
     float* shift = child->FindAttr(attr::kBaselineShift);
@@ -198,8 +224,15 @@ void ComputeLineBaselines(LineEdit& line) {
   if (slant && slant->angle >= 1) return;
 
   BaselineMeter meter(line);
-  TextBaseline whole;
-  for (Element* child : Children(line.AsItWas())) whole.Add(line.frame, meter.Measure(*child));
+  const std::vector<const Element*> fractions = FindFractions(line.AsItWas());
+  TextBaseline whole, of_fractions;
+  auto next_fraction = fractions.begin();
+  for (Element* child : Children(line.AsItWas())) {
+    const bool is_fraction = next_fraction != fractions.end() && *next_fraction == child;
+    if (is_fraction) ++next_fraction;
+    (is_fraction ? of_fractions : whole).Add(line.frame, meter.Measure(*child));
+  }
+  if (!whole.IsMeasured()) whole = of_fractions;
   const CJXQDFLR_Rect line_box = BoxOf(line.AsItWas(), line.frame);
   const float position = whole.Position(line.frame, line_box);
 

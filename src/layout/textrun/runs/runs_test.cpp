@@ -123,6 +123,20 @@ TEST(BaselineOrganizer, MeasuresBaselinesAndShifts) {
   }
 }
 
+// Or else the plain text beside a fraction with a long numerator would count as lowered.
+TEST(BaselineOrganizer, FractionsDoNotMoveTheBaseline) {
+  TestLine line;
+  line.page().Text("so", {.x = 20, .y = 96});
+  line.page().Text("the sum of squares", {.x = 60, .y = 104});
+  line.page().Text("n", {.x = 100, .y = 88});
+  line.page().Line({58, 99.5f}, {170, 99.5f}, 0.5f);
+  const auto element = [&](int i) { return &line.page().Element(i); };
+  line.SetRuns({{element(0)}, {element(1), element(2), element(3)}});
+  line.After([](LineEdit& edit) { edit.children.back()->SetType(StructureType::kFormula); });
+  line.After(CJXQDFLR_TextRun_BaselineOrganizer::SetBaselines);
+  EXPECT_NEAR(Children(*line)[0]->GetAttr(attr::kBaselineShift), 0, 0.05);
+}
+
 TEST(HyphenOrganizer, WordThatGoesOnInTheNextLine) {
   const struct {
     const char *line, *next, *organized;
