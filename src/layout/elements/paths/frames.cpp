@@ -1,6 +1,7 @@
 #include "layout/elements/paths/frames.h"
 
 #include "layout/elements/element_access.h"
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
 
@@ -60,8 +61,7 @@ bool FillAllCorners(std::span<const CJXQDFLR_Rect> corners, const CJXQDFLR_Rect&
 }  // namespace
 
 bool RectsFormFrame(std::span<const CJXQDFLR_Rect> rects, float width_coverage, float height_coverage) {
-  CJXQDFLR_Rect frame;
-  for (const CJXQDFLR_Rect& rect : rects) frame.Union(rect);
+  const CJXQDFLR_Rect frame = BoxAround(rects);
   return FormTwoSides(rects, frame, Axis::X, width_coverage) &&
          FormTwoSides(rects, frame, Axis::Y, height_coverage);
 }

@@ -3,6 +3,7 @@
 
 #include <unordered_map>
 
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/paths/frames.h"
 #include "layout/generators/tables/grid/line_repair.h"
 #include "layout/generators/tables/grid_checks.h"
@@ -127,8 +128,7 @@ class StubFinder {
 
   bool IsSmallSquare(std::span<const CJXQDFLR_Rect> rects) const {
     constexpr float kMostPixels = 2, kMostRatio = 1.2f;
-    CJXQDFLR_Rect all;
-    for (const CJXQDFLR_Rect& rect : rects) all.Union(rect);
+    const CJXQDFLR_Rect all = BoxAround(rects);
     const float limit = kMostPixels * region_.section_pixel_size();
     return !(all.Width() > limit || all.Height() > limit || all.Width() > kMostRatio * all.Height() ||
              all.Height() > kMostRatio * all.Width());

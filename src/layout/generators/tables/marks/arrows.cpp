@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/generators/tables/marks/arrow_diagrams.h"
@@ -146,9 +147,8 @@ bool DetectArrowDiagram(const TableRegion& region) {
                     Along(line, axis).Length() > kFull * Along(section, axis).Length();
            }) > 1;
   };
-  CJXQDFLR_Rect drawing;
-  for (const CJXQDFLR_Rect& box : arrows) drawing.Union(box);
-  return (!has_full_lines(Axis::X) && !has_full_lines(Axis::Y)) || drawing.Area() > kMost * section.Area();
+  return (!has_full_lines(Axis::X) && !has_full_lines(Axis::Y)) ||
+         BoxAround(arrows).Area() > kMost * section.Area();
 }
 
 std::optional<Side> ArrowheadDirection(const std::array<CJXQDFLR_Point, 3>& corners) {

@@ -1,5 +1,6 @@
 // Finds boxes, rings, check marks and zigzags by the path objects that they come from.
 
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/path_element.h"
@@ -59,8 +60,7 @@ bool IsBoxOfEightStrokes(const MarkView& view, ElementSpan group) {
   CJXQDFLR_ThumbnailColourProfile profile;
   const TrimmedBitmap picture = RenderBorderThumbnail(view.grid, group, &profile);
   if (!picture) return false;
-  CJXQDFLR_Rect drawn;
-  for (const CJXQDFLR_Rect& piece : profile.painted) drawn.Union(piece);
+  const CJXQDFLR_Rect drawn = BoxAround(profile.painted);
   const float cell = view.grid.cell > 0 ? view.grid.cell : kDefaultFontSize;
   return drawn.Area() <= kMostOfSection * view.grid.rect.Area() && drawn.ShortSide() >= kSmallestBox * cell &&
          IsFramed(*picture.bitmap);

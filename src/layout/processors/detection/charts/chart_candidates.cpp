@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/framework/characters/script_checks.h"
 #include "layout/processors/detection/box_lists.h"
@@ -49,9 +50,7 @@ class BusyLimit {
  public:
   BusyLimit(AnalysedPage& page, std::span<const CJXQDFLR_Rect> drawings, const CJXQDFLR_Rect& content) {
     constexpr float kFillsPage = 0.88f, kFramesPage = 0.8f;
-    CJXQDFLR_Rect around;
-    for (const CJXQDFLR_Rect& drawing : drawings) around.Union(drawing);
-    fills_page_ = around.Area() > kFillsPage * content.Area();
+    fills_page_ = BoxAround(drawings).Area() > kFillsPage * content.Area();
     const std::span<const CJXQDFLR_Rect> frames = page.RuledFrames();
     is_framed_ = frames.size() == 1 && frames[0].Area() > kFramesPage * content.Area();
   }
