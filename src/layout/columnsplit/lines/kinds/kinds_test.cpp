@@ -97,6 +97,9 @@ TEST(RegionLists, HaveGuttersWhereTheyStandSideBySide) {
   const Case cases[] = {
       {"one list", {"1. boats", "2. crews", "3. sails"}, 0},
       {"two", {"1. boats     4. nets", "2. crews     5. ropes", "3. sails     6. tar"}, 1},
+      {"numbers of sections",
+       {"3.1. boats     3.4. nets", "3.2. crews     3.5. ropes", "3.3. sails     3.6. tar"},
+       1},
       {"a longer item", {"* boats      * nets", "* crews or   * ropes", "  mates      * tar", "* sails"}, 1},
       {"numbers across", {"1. boats     2. nets", "3. crews     4. ropes", "5. sails     6. tar"}, 0},
       {"an inner list",

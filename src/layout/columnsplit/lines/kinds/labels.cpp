@@ -31,6 +31,24 @@ bool CountsOn(const CJXQ_WideString& label, const CJXQ_WideString& next, Edition
   return value && next_value && *next_value == *value + 1;
 }
 
+// The last two marks at the head of a text, -1 where there is none: those of "3.2. Boats" are its dots.
+struct HeadMarks {
+  int before = -1, last = -1;
+};
+
+HeadMarks FindHeadMarks(std::u16string_view text) {
+  HeadMarks marks;
+  const std::u16string_view head = HeadOf(text);
+  for (int i = 0; i < std::ssize(head); ++i) {
+    if (IsMarkOfLabel(head[i]) || IsOpenPunctuation(head[i])) {
+      marks.before = std::exchange(marks.last, i);
+    } else if (!IsDigitOrChineseNumeral(head[i]) && !IsListMarkerLeadChar(head[i])) {
+      break;
+    }
+  }
+  return marks;
+}
+
 std::vector<std::u16string_view> NumbersIn(std::u16string_view marker) {
   std::vector<std::u16string_view> numbers;
   for (size_t i = 0; i < marker.size();) {
@@ -69,15 +87,7 @@ std::optional<Label> ReadBracketedLetter(std::u16string_view text) {
 
 std::optional<Label> ReadMarkedLabel(std::u16string_view text) {
   if (text.size() < 2) return std::nullopt;
-  int before = -1, mark = -1;
-  const std::u16string_view head = HeadOf(text);
-  for (int i = 0; i < std::ssize(head); ++i) {
-    if (IsMarkOfLabel(head[i]) || IsOpenPunctuation(head[i])) {
-      before = std::exchange(mark, i);
-    } else if (!IsDigitOrChineseNumeral(head[i]) && !IsListMarkerLeadChar(head[i])) {
-      break;
-    }
-  }
+  const auto [before, mark] = FindHeadMarks(text);
   if (mark < 0) {
     if (!IsListMarkerLeadChar(text.front())) return std::nullopt;
     return Label{text.substr(0, 1), /*has_delimiter=*/false};
@@ -158,15 +168,15 @@ bool AreLabelsConsecutive(std::span<const TextSegment> segments, Edition edition
 
 std::optional<CJXQ_WideString> ReadItemLabel(std::u16string_view text) {
   if (text.size() < 2) return std::nullopt;
-  const bool is_bullet = IsItemBullet(text.front());
   std::optional<Label> label;
-  if (is_bullet) {
+  size_t behind = 1;
+  if (IsItemBullet(text.front())) {
     label = Label{text.substr(0, 1)};
   } else {
     label = ReadMarkedLabel(text);
     if (!label || !label->has_delimiter) return std::nullopt;
+    behind = FindHeadMarks(text).last + 1;
   }
-  const size_t behind = text.find(label->text) + label->text.size() + !is_bullet;
   if (behind >= text.size() || IsUnicodeDigit(text[behind]) || IsMarkOfLabel(text[behind]))
     return std::nullopt;
   return label->text;
