@@ -17,7 +17,7 @@ std::optional<int> NumberAtEnd(std::u16string_view text) {
 bool DoNumbersGoUpAndDown(std::span<const int> numbers) {
   int down = 0;
   for (size_t i = 1; i < numbers.size(); ++i) down += numbers[i] < numbers[i - 1];
-  return 4 * down > std::ssize(numbers) - 1;
+  return down > 0 && 4 * down >= std::ssize(numbers);
 }
 
 }  // namespace layout

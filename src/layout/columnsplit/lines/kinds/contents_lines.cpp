@@ -78,7 +78,8 @@ struct NumbersAtEnds {
     }
     int next = 0;
     for (size_t i = 1; i < numbers.size(); ++i) next += numbers[i] == numbers[i - 1] + 1;
-    may_be_pages = !DoNumbersGoUpAndDown(numbers) && 2 * next < std::ssize(numbers);
+    const bool counts_rows = next > 0 && 2 * next >= std::ssize(numbers);
+    may_be_pages = !counts_rows && !DoNumbersGoUpAndDown(numbers);
   }
 
   bool may_be_pages;
