@@ -69,17 +69,20 @@ bool StandsRightBelow(const PageCharInfo& last, const PageCharInfo& first) {
   return step > kLeastStep * size && step < kGreatestStep * size && first.origin.x < last.origin.x;
 }
 
-// Whether a web address at the end of a line goes on with the first word of the next one.
-bool GoesOnBelow(const CJXQ_WideString& above, CJXQ_WideString below, bool is_last_in_line) {
+bool HoldsWebAddress(const CJXQ_WideString& word) {
+  CJXQ_WideString lower = word;
+  lower.MakeLower();
+  return NormalizeWebAddress(word, lower).has_value();
+}
+
+// Whether the web address `above`, which ends its line, goes on with the first word of the next one.
+bool GoesOnBelow(std::u16string_view above, CJXQ_WideString below, bool is_last_in_line) {
   if (above.empty() || below.empty()) return false;
   const char16_t last = above.back();
   if (!IsLetterOrDigit(base::ToAsciiLower(last)) && !base::IsUrlPunctuation(last)) return false;
-  CJXQ_WideString lower = above, lower_below = below;
-  lower.MakeLower();
+  CJXQ_WideString lower_below = below;
   lower_below.MakeLower();
-  if (!NormalizeWebAddress(above, lower) || NormalizeWebAddress(below, lower_below) ||
-      NormalizeMailAddress(lower_below))
-    return false;
+  if (NormalizeWebAddress(below, lower_below) || NormalizeMailAddress(lower_below)) return false;
   // Else the full stop ends a sentence.
   if (last == u'.' && below[0] != lower_below[0]) return false;
   below.TrimRightChars(kClosingPunctuation);
@@ -110,11 +113,11 @@ bool CJXQPDF_LinkExtract::DetectLinks(const IJXQPDF_TextPage* text_page) {
 }
 
 void CJXQPDF_LinkExtract::ScanForLinks() {
-  struct Word {
+  struct Place {
     pdf::CharRange range;
     bool begins_line;
   };
-  std::vector<Word> words;
+  std::vector<Place> places;
   int start = 0;
   bool begins_line = false;
   for (int index = 0; index <= text_page_->GetCharCount(); ++index) {
@@ -122,52 +125,54 @@ void CJXQPDF_LinkExtract::ScanForLinks() {
     if (character && character->flag != pdf::CharFlag::Generated &&
         kSeparators.find(character->unicode) == kNowhere)
       continue;
-    if (index > start) words.push_back({{start, index - start}, std::exchange(begins_line, false)});
+    if (index > start) places.push_back({{start, index - start}, std::exchange(begins_line, false)});
     begins_line |= character && character->unicode == u'\n';
     start = index + 1;
   }
 
-  for (size_t i = 0; i < words.size(); ++i) {
-    pdf::CharRange range = words[i].range;
-    for (; i + 1 < words.size() && words[i + 1].begins_line; ++i) {
-      const bool is_last_in_line = i + 2 == words.size() || words[i + 2].begins_line;
-      const pdf::CharRange below = words[i + 1].range;
-      if (!StandsRightBelow(*text_page_->DescribeChar(range.End() - 1),
-                            *text_page_->DescribeChar(below.start)) ||
-          !GoesOnBelow(ReadWord(range).first, ReadWord(below).first, is_last_in_line))
+  const auto begins_line_at = [&](size_t i) { return i < places.size() && places[i].begins_line; };
+  for (size_t i = 0; i < places.size();) {
+    const int first = places[i].range.start;
+    Word word = ReadWord(places[i++].range);
+    const bool may_go_on = begins_line_at(i) && HoldsWebAddress(word.text);
+    for (; may_go_on && begins_line_at(i); ++i) {
+      const Word below = ReadWord(places[i].range);
+      const bool is_last_in_line = i + 1 == places.size() || begins_line_at(i + 1);
+      if (!StandsRightBelow(*text_page_->DescribeChar(places[i - 1].range.End() - 1),
+                            *text_page_->DescribeChar(places[i].range.start)) ||
+          !GoesOnBelow(word.text, below.text, is_last_in_line))
         break;
-      range.count = below.End() - range.start;
+      word.text += below.text;
+      word.indexes.insert(word.indexes.end(), below.indexes.begin(), below.indexes.end());
     }
-    TryCandidate(range);
+    TryCandidate(first, std::move(word));
   }
 }
 
 // Character by character: a range of text would grow to the whole "ActualText" around it.
-std::pair<CJXQ_WideString, std::vector<int>> CJXQPDF_LinkExtract::ReadWord(pdf::CharRange range) const {
-  CJXQ_WideString word;
-  std::vector<int> indexes;
+CJXQPDF_LinkExtract::Word CJXQPDF_LinkExtract::ReadWord(pdf::CharRange range) const {
+  Word word;
   for (int index = range.start; index < range.End(); ++index) {
     if (text_page_->CharIndexToTextPos(index) == pdf::kNoIndex) continue;
     const PageCharInfo character = *text_page_->DescribeChar(index);
     if (character.flag == pdf::CharFlag::Generated || character.unicode == u' ') continue;
     // Nobody adds a hyphen to an address.
-    word += character.flag == pdf::CharFlag::HyphenMarker ? u'-' : character.unicode;
-    indexes.push_back(index);
+    word.text += character.flag == pdf::CharFlag::HyphenMarker ? u'-' : character.unicode;
+    word.indexes.push_back(index);
   }
-  return {std::move(word), std::move(indexes)};
+  return word;
 }
 
-void CJXQPDF_LinkExtract::TryCandidate(pdf::CharRange range) {
-  auto [word, indexes] = ReadWord(range);
-  word.TrimRightChars(kClosingPunctuation);
-  if (word.size() < kShortestAddress) return;
+void CJXQPDF_LinkExtract::TryCandidate(int start, Word word) {
+  word.text.TrimRightChars(kClosingPunctuation);
+  if (word.text.size() < kShortestAddress) return;
 
-  CJXQ_WideString lower = word;
+  CJXQ_WideString lower = word.text;
   lower.MakeLower();
-  std::optional<Address> address = NormalizeWebAddress(word, lower);
+  std::optional<Address> address = NormalizeWebAddress(word.text, lower);
   if (!address) address = NormalizeMailAddress(lower);
   if (address)
-    links_.push_back({{range.start, indexes[address->end - 1] + 1 - range.start}, std::move(address->url)});
+    links_.push_back({{start, word.indexes[address->end - 1] + 1 - start}, std::move(address->url)});
 }
 
 CJXQ_WideString CJXQPDF_LinkExtract::GetLinkUrl(int index) const {

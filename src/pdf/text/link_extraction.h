@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "pdf/text/text_page.h"
@@ -29,10 +28,14 @@ class CJXQPDF_LinkExtract {
   std::vector<CJXQ_FloatRect> GetLinkRects(int index) const;
 
  private:
+  struct Word {
+    CJXQ_WideString text;
+    std::vector<int> indexes;  // of its characters on the page
+  };
+
   void ScanForLinks();
-  // Without the line breaks in it, and with the characters' indexes.
-  std::pair<CJXQ_WideString, std::vector<int>> ReadWord(pdf::CharRange range) const;
-  void TryCandidate(pdf::CharRange range);
+  Word ReadWord(pdf::CharRange range) const;
+  void TryCandidate(int start, Word word);
 
   const IJXQPDF_TextPage* text_page_ = nullptr;
   std::vector<CJXQPDF_LinkExt> links_;

@@ -319,6 +319,8 @@ TEST(LinkExtract, FindsAddressesInSentences) {
        "https://old.org/http://www.a.org"},
       {"www.my-) Tj 0 -12 Td (site.org", "http://www.my-site.org", "www.my~site.org"},
       {"at www.a. ) Tj 0 -12 Td (org/x/y.html.", "http://www.a.org/x/y.html", "www.a. |org/x/y.html"},
+      {"www.a.org/ ) Tj 0 -12 Td (b/c/ ) Tj 0 -12 Td (d.html is", "http://www.a.org/b/c/d.html",
+       "www.a.org/ |b/c/ |d.html"},
       {"at www.a.org/ ) Tj 0 -12 Td (and more", "http://www.a.org/", "www.a.org/"},
       {"at www.a.org/x) Tj 0 -12 Td (12 others", "http://www.a.org/x", "www.a.org/x"},
       {"to Joe.Doe@a-b.org;", "mailto:joe.doe@a-b.org", "Joe.Doe@a-b.org"},
