@@ -115,7 +115,7 @@ bool StaysInBand(const TextGap& gap) {
 
 // Text in front of its neighbour is a label beside the lines above and below it. Right-to-left text goes on
 // there.
-bool StepsBehind(const TextGap& gap, const Step& step) {
+bool StepsBack(const TextGap& gap, const Step& step) {
   return step.along + gap.previous.last.position < 0 && !gap.previous.last.glyph->is_right_to_left &&
          !gap.next.first.glyph->is_right_to_left;
 }
@@ -125,8 +125,7 @@ bool LeavesBaseline(const TextGap& gap, const Step& step, bool on_one_line) {
   const float width = std::max(step.last_width, step.next_width);
   const bool moves = step.across > kGreatestRise * width || step.across < -kGreatestDrop * width;
   const float distance = std::abs(step.across);
-  const bool may_be_script =
-      on_one_line || (gap.previous.object->CountItems() > 1 && !StepsBehind(gap, step));
+  const bool may_be_script = on_one_line || (gap.previous.object->CountItems() > 1 && !StepsBack(gap, step));
   return moves && (distance >= 1 || distance > std::abs(step.along + gap.previous.last.position)) &&
          !(may_be_script && StaysInBand(gap));
 }

@@ -234,19 +234,18 @@ Answer IsFractionBar(const Candidate& mark) {
   constexpr float kHalf = 0.5f;
   const ReadingFrame& frame = mark.line().frame;
   if (mark.element.Is(StructureType::kAnnotation) || !mark.near_runs || !IsStrokeAlongText(mark)) return {};
-  bool has_above = false, has_below = false;
+  bool on_one_side = false, on_other_side = false;
   for (const CJXQDFLR_StructureElement* run : mark.near_runs->runs) {
     for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*run)) {
       const CJXQDFLR_Rect box = BoxOf(*element, frame);
       const CJXQDFLR_FloatRange along = frame.Along(box);
       if (!element->IsText() || !(along.Intersection(mark.Along()).Length() > kHalf * along.Length()))
         continue;
-      const float distance = (frame.Across(box).Center() - mark.Across().Center()) * frame.Sign(kHead);
       if (frame.Across(box).Intersects(mark.Across())) return {};
-      (distance > 0 ? has_below : has_above) = true;
+      (frame.Across(box).Center() < mark.Across().Center() ? on_one_side : on_other_side) = true;
     }
   }
-  return has_above && has_below ? Answer(Judgement{}) : std::nullopt;
+  return on_one_side && on_other_side ? Answer(Judgement{}) : std::nullopt;
 }
 
 Answer MissesAllText(const Candidate& mark) {

@@ -210,7 +210,7 @@ float FirstWordWidth(const TextBoxLine& line) {
   return word ? word->Width() + blank : 0;
 }
 
-// Returns whether another text stands beside the line, on the same baseline.
+// The lines of all blocks, by the rows that they stand in.
 class Rows {
  public:
   explicit Rows(std::span<const TextBoxBlock> blocks) {
@@ -219,6 +219,8 @@ class Rows {
     }
     std::ranges::sort(lines_, {}, &CJXQ_FloatRect::bottom);
   }
+
+  // Returns whether another line stands beside this one.
   bool HasNeighbour(const CJXQ_FloatRect& line, bool only_on_the_left = false) const {
     constexpr float kSameRow = 0.1f;  // of a line's height
     const float reach = kSameRow * line.Height();

@@ -20,12 +20,9 @@ bool IsJustBeside(const Place& at) {
 // have.
 bool EndsLine(const Place& at) {
   constexpr float kNear = 0.5f, kFar = 2;  // in heights of the line
-  const auto is_behind = [&](const CJXQDFLR_Rect& text, float least, float most) {
-    const float gap = (at.mark.left - text.right) / at.line.Height();
-    return gap > least && gap < most;
-  };
-  return at.text_below && at.line.Vertical().Contains(at.mark.Vertical()) && is_behind(at.line, 0, kNear) &&
-         is_behind(at.below, kFar, std::numeric_limits<float>::infinity());
+  const float height = at.line.Height(), gap = at.mark.left - at.line.right;
+  return at.text_below && at.line.Vertical().Contains(at.mark.Vertical()) && gap > 0 &&
+         gap < kNear * height && at.mark.left - at.below.right > kFar * height;
 }
 
 // On the line or just under it.
