@@ -258,32 +258,38 @@ void SplitIntoCells(std::vector<TextBoxBlock>& blocks) {
   blocks = std::move(cells);
 }
 
-// Numbers in the column of a table end at one place.
+// Numbers in the column of a table end at one place, and begin at several.
 void AlignNumbers(std::vector<TextBoxBlock>& blocks) {
-  constexpr float kSameEnd = 0.5f, kFarAway = 6;  // the latter in heights of the line
+  constexpr float kSamePlace = 0.5f, kFarAway = 6;  // the latter in heights of the line
   const Rows rows(blocks);
-  std::vector<TextBoxBlock*> lone_lines;
+  std::vector<TextBoxBlock*> by_left;
   for (TextBoxBlock& block : blocks) {
     if (block.lines.size() == 1 && rows.HasNeighbour(block.rect, /*only_on_the_left=*/true))
-      lone_lines.push_back(&block);
+      by_left.push_back(&block);
   }
-  std::ranges::sort(lone_lines, {}, [](const TextBoxBlock* block) { return block->rect.right; });
-  for (TextBoxBlock* const block : lone_lines) {
-    const CJXQ_FloatRect& rect = block->rect;
-    const auto is_near = [&](const TextBoxBlock* other) {
-      return other != block && std::abs(other->rect.Center().y - rect.Center().y) < kFarAway * rect.Height();
-    };
-    bool ends_alike = false;
-    for (auto it = std::ranges::lower_bound(lone_lines, rect.right - kSameEnd, {},
-                                            [](const TextBoxBlock* other) { return other->rect.right; });
-         it != lone_lines.end() && (*it)->rect.right <= rect.right + kSameEnd; ++it) {
-      ends_alike = ends_alike || (is_near(*it) && std::abs((*it)->rect.left - rect.left) > kSameIndent);
-    }
-    const bool begins_alike = std::ranges::any_of(lone_lines, [&](const TextBoxBlock* other) {
-      return is_near(other) && std::abs(other->rect.left - rect.left) < kSameEnd &&
-             std::abs(other->rect.right - rect.right) > kSameIndent;
+  using Edge = float CJXQ_FloatRect::*;
+  const auto place_of = [](Edge edge) {
+    return [edge](const TextBoxBlock* block) { return block->rect.*edge; };
+  };
+  constexpr Edge kLeft = &CJXQ_FloatRect::left, kRight = &CJXQ_FloatRect::right;
+  std::vector<TextBoxBlock*> by_right = by_left;
+  std::ranges::sort(by_left, {}, place_of(kLeft));
+  std::ranges::sort(by_right, {}, place_of(kRight));
+
+  // Whether a line nearby has this edge at the same place, and the other one elsewhere.
+  const auto shares_only = [&](const CJXQ_FloatRect& rect, Edge edge, Edge other_edge,
+                               std::span<TextBoxBlock* const> by_edge) {
+    const auto first = std::ranges::lower_bound(by_edge, rect.*edge - kSamePlace, {}, place_of(edge));
+    const auto last = std::ranges::upper_bound(by_edge, rect.*edge + kSamePlace, {}, place_of(edge));
+    return std::any_of(first, last, [&](const TextBoxBlock* line) {
+      return std::abs(line->rect.Center().y - rect.Center().y) < kFarAway * rect.Height() &&
+             std::abs(line->rect.*other_edge - rect.*other_edge) > kSameIndent;
     });
-    if (ends_alike && !begins_alike) block->alignment = Right;
+  };
+  for (TextBoxBlock* block : by_left) {
+    if (shares_only(block->rect, kRight, kLeft, by_right) &&
+        !shares_only(block->rect, kLeft, kRight, by_left))
+      block->alignment = Right;
   }
 }
 
