@@ -43,16 +43,18 @@ class FieldText {
   }
 
   // With the marks of field text, and clipped if it does not fit.
-  void DrawField(ContentCanvas& canvas, const DeviceColor& color, TextRunOptions options) {
-    options.offset.y += GetShiftForAccents(text, fonts_, options.offset.y);
+  void DrawField(ContentCanvas& canvas, const WidgetLook& look, TextRunOptions options) {
+    options.offset.y += GetShiftForAccents(text, fonts_, options.offset.y, look.border.width);
     const std::vector<TextRun> runs = GetTextRuns(text, fonts_, options);
     if (runs.empty()) return;
     const auto mark = canvas.MarkFieldText();
     // Accents may reach into the border of a low field.
     if (content_.Width() <= box_.Width() && content_.Height() <= box_.Height())
-      return canvas.Text(runs, fonts_, color);
-    const auto clip = canvas.Clip(box_);
-    canvas.Text(runs, fonts_, color);
+      return canvas.Text(runs, fonts_, look.text_color);
+    CJXQ_FloatRect shown = box_;
+    if (!text.IsMultiLine()) shown.Inflate(0, look.border.width);
+    const auto clip = canvas.Clip(shown);
+    canvas.Text(runs, fonts_, look.text_color);
   }
 
   CJXQPDF_VariableText text;
@@ -108,7 +110,7 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
   }
   shown.SetFontSize(font_size);
   shown.Set(own_value);
-  shown.DrawField(canvas, look.text_color,
+  shown.DrawField(canvas, look,
                   {.offset = has_lines ? CJXQ_PointF{} : shown.OffsetToMiddle(), .word_by_word = is_comb});
 }
 
@@ -127,7 +129,7 @@ void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA
   shown.Set(value         ? CJXQ_WideString(*value)
             : option >= 0 ? field.FormFieldGetOptionLabel(option)
                           : field.FormFieldGetValue());
-  shown.DrawField(canvas, look.text_color, {.offset = shown.OffsetToMiddle()});
+  shown.DrawField(canvas, look, {.offset = shown.OffsetToMiddle()});
 }
 
 int FirstShownOption(const CJXQPDF_FormControl& control, const std::vector<int>& selection, float height,

@@ -119,12 +119,12 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
   return runs;
 }
 
-float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset) {
+float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border) {
   constexpr float kEm = 0.001f;
+  if (text.GetPasswordChar()) return 0;
+  if (text.IsMultiLine()) border = 0;  // lines that are scrolled away would show there
   const CJXQ_FloatRect plate = text.GetPlateRect();
-  const float room = plate.Height() - text.GetContentRect().Height() + offset;
-  if (room <= 0 || text.GetPasswordChar()) return 0;
-  float excess = 0;
+  float top = plate.top, bottom = plate.top;
   auto it = text.GetIterator();
   it.SetAt(text.GetBeginWordPlace());
   while (it.NextWord() && it.GetAt().section == 0 && it.GetAt().line == 0) {
@@ -132,10 +132,17 @@ float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, f
     const FontPtr font = word ? fonts.GetFontByIndex(word->font_index) : nullptr;
     const uint32_t code = font ? CodeOf(*word, text, fonts) : kNoCharCode;
     if (code == kNoCharCode) continue;
-    const float top = word->y + static_cast<float>(font->GetCharBox(code).top) * word->font_size * kEm;
-    excess = std::max(excess, top + offset - plate.top);
+    const float glyph_top = static_cast<float>(font->GetCharBox(code).top) * word->font_size * kEm;
+    top = std::max(top, word->y + glyph_top + offset);
+    bottom = std::min(bottom, word->y + word->descent + offset);
   }
-  return -std::min(excess, room);
+  const float excess = top - plate.top;
+  const float room = std::max(plate.Height() - text.GetContentRect().Height() + offset, 0.0f);
+  const float shift = std::min(excess, room);
+  const bool has_one_line = text.GetEndWordPlace().section == 0 && text.GetEndWordPlace().line == 0;
+  if (!has_one_line) return -shift;
+  const float above = excess - border, below = bottom - (plate.bottom - border);
+  return -std::max(shift, std::min(above, (above + below) / 2));
 }
 
 std::vector<CJXQ_FloatRect> GetSelectionRects(CJXQPDF_VariableText& text, const CJXQPVT_WordRange& range,

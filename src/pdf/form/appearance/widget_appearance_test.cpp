@@ -133,7 +133,8 @@ TEST(FieldAppearance, JoinsArabicLetters) {
 
 TEST(FieldAppearance, AccentsOfCapitalsStayInTheBox) {
   for (const char* const entries :
-       {"/FT/Tx/Ff 4096/DA(/Helv 12 Tf)", "/FT/Tx/DA(/Helv 12 Tf)/Rect[20 20 120 36]"}) {
+       {"/FT/Tx/Ff 4096/DA(/Helv 12 Tf)", "/FT/Tx/DA(/Helv 12 Tf)/Rect[20 20 120 36]",
+        "/FT/Tx/DA(/Helv 12 Tf)/Rect[20 20 120 34.5]"}) {
     SCOPED_TRACE(entries);
     OneField f(entries);
     f.field().FormFieldSetValue(u"\u00C4", Notify::No);

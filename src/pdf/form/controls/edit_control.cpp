@@ -234,7 +234,15 @@ void CPWL_EditCtrl::Redo() {
 
 float CPWL_EditCtrl::GetAccentShift() {
   IJXQ_Edit_FontMap* const fonts = edit_.GetFontMap();
-  return fonts ? pdf::GetShiftForAccents(edit_.GetVariableText(), *fonts, edit_.TextToEditPoint({}).y) : 0;
+  return fonts ? pdf::GetShiftForAccents(edit_.GetVariableText(), *fonts, edit_.TextToEditPoint({}).y,
+                                         GetBorderAround())
+               : 0;
+}
+
+// The text of a combo box lies within the border of that.
+float CPWL_EditCtrl::GetBorderAround() const {
+  const CPWL_Wnd* const parent = GetParentWindow();
+  return static_cast<float>(parent ? parent->GetBorderWidth() : GetBorderWidth());
 }
 
 bool CPWL_EditCtrl::Grows() const {

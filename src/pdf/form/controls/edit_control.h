@@ -69,6 +69,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   virtual bool IsMultiLine() const { return false; }
   // How far the text is lifted; see pdf::GetShiftForAccents.
   float GetAccentShift();
+  float GetBorderAround() const;
   void ShrinkBack();
 
   // These tell whether the text is higher than its field, while it is edited and otherwise, or wider.

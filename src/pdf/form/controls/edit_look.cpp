@@ -113,7 +113,7 @@ void CPWL_Edit::DrawCombLines(pdf::Canvas& canvas, bool is_themed) {
 void CPWL_Edit::DrawText(pdf::Canvas& canvas, bool is_themed) {
   const CJXQ_PointF lift{0, GetAccentShift()};
   CJXQ_FloatRect clip = HasFlag(pdf::edit_style::kOverflow) ? CJXQ_FloatRect{} : GetClientRect();
-  if (!IsMultiLine() && !clip.IsEmpty()) clip.Inflate(0, static_cast<float>(GetBorderWidth()));
+  if (!IsMultiLine() && !clip.IsEmpty()) clip.Inflate(0, GetBorderAround());
   canvas.alpha = GetTransparency();
   pdf::DrawEditText(canvas, GetEdit(),
                     {.color = is_themed ? pdf::ColorFromRgb(0x666666) : GetTextColor(),
