@@ -90,7 +90,7 @@ class LeftwardPart {
 
  private:
   // What the algorithm remembers of the text before a place.
-  enum State { kAfterLeftward, kAfterArabic, kAfterLatin, kAfterLatinAndBracket, kStates };
+  enum State { kAfterLeftward, kAfterArabic, kAfterLatin, kStates };
   struct Step {
     float price = std::numeric_limits<float>::infinity();
     int from = 0;  // where the step began; what stands there and further right has been read before
@@ -127,8 +127,6 @@ class LeftwardPart {
       int state = from % kStates;
       if (kind == BidiClass::AL) state = kAfterArabic;
       if (kind == BidiClass::R || line_.shown[index] == kTab) state = kAfterLeftward;
-      // On the page the left one of a pair closes it.
-      if (state == kAfterLatin && line_.partner[index] > index) state = kAfterLatinAndBracket;
       Improve(At(index)[state], {price, index + 1, from});
     }
   }
@@ -184,8 +182,7 @@ class LeftwardPart {
           total += is_marked ? -kRun / 2 * static_cast<float>(IsLoneBracket(begin)) : kMark;
         }
         total += PriceOfNeighbours(begin, end, state);
-        const bool ends_otherwise = (is_enclosed || *word != BidiClass::L) && state >= kAfterLatin;
-        Improve(At(begin)[kStates + (ends_otherwise ? kAfterLatinAndBracket : state)], {total, end, before});
+        Improve(At(begin)[kStates + state], {total, end, before});
         if (end - begin > kLongestRun) break;
       }
     }
@@ -227,10 +224,6 @@ class LeftwardPart {
     };
     if (is_torn(end, begin)) price += kMark;
     if (is_torn(begin - 1, end - 1)) price += kMark;
-    const BidiClass separator = Class(end);
-    const bool separates =
-        separator == BidiClass::CS || (separator == BidiClass::ES && state != kAfterArabic);
-    if (separates && IsNumber(Class(end - 1)) && IsNumber(Class(end + 1))) price += kMark;
     return price;
   }
 

@@ -3,8 +3,8 @@
 // Finds the text of a line from what the line shows. Programs put right-to-left text on the page by the
 // Unicode Bidirectional Algorithm (Unicode Standard Annex 9):
 //
-//   text:  שלום Transport Layer Security (TLS) 1.2, עולם     page:  םלוע ,Transport Layer Security (TLS) 1.2
-//   םולש
+//   text:  שלום Transport Layer Security (TLS) 1.2, עולם
+//   page:  םלוע ,Transport Layer Security (TLS) 1.2 םולש
 //
 // The text that is wanted is the one that this algorithm displays as the line. Several texts may look alike,
 // and some hold marks that overrule the algorithm; so the text wins that reads best and needs the fewest

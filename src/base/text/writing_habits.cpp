@@ -166,15 +166,13 @@ std::vector<Oddness> FindOddness(std::u32string_view text, const std::vector<boo
     const bool stands_alone = shown.StandsAlone(i);
     const int side = stands_alone ? shown.SideOfText(i) : shown.SideOfWord(i);
     const bool is_leader = c == U'.' && (shown[i - 1] == c || shown[i + 1] == c);
-    const bool begins_query = c == U'?' && text.find(U'=', i) < text.find(U' ', i);
     if (kBullets.find(c) != kBullets.npos) {
       (shown.SideOfText(i) > 0 ? oddness[i].rightward : oddness[i].leftward) = kOdd;
-    } else if (kBehindWords.find(c) != kBehindWords.npos && !is_leader && !begins_query) {
+    } else if (kBehindWords.find(c) != kBehindWords.npos && !is_leader) {
       const float odd = stands_alone ? kSlightlyOdd : kOdd;
       if (side > 0) oddness[i].leftward = odd;
       if (side < 0) oddness[i].rightward = odd;
-    } else if (kBeforeWords.find(c) != kBeforeWords.npos ||
-               (c == U'#' && (shown.IsDigit(i - 1) || shown.IsDigit(i + 1)))) {
+    } else if (kBeforeWords.find(c) != kBeforeWords.npos) {
       if (side > 0) oddness[i].rightward = kOdd;
       if (side < 0) oddness[i].leftward = kOdd;
     } else if (!InRange(c, 0x2018, 0x201F) && (Opens(c) || Closes(c) || OpensQuote(c) || ClosesQuote(c))) {

@@ -16,9 +16,8 @@ std::vector<bool> FindNamedAsMeant(std::u32string_view shown);
 // characters.
 std::vector<int> FindPairs(std::u32string_view shown, const std::vector<bool>& named_as_meant);
 
-// How odd the text would be with a character read among those on its left or on its right: a comma behind a
-// blank,
-// "%5", the range "5-3". 0 where both are usual.
+// How odd the text would be with a character that is read from the left or from the right: a comma behind a
+// blank, "%5", the range "5-3". 0 where both are usual.
 struct Oddness {
   float rightward = 0, leftward = 0;
 };
