@@ -286,6 +286,14 @@ bool IsSubscript(const Element& span, const ScriptMeasures& m) {
            m.height <= 0.75f * m.reference_height || down >= 0.05f * m.reference_height));
 }
 
+// Scanned words never stand quite level, and "more" is only half as high as its line.
+bool IsUnevenWord(const Element& span, const Element* reference, float shift) {
+  constexpr float kAsLarge = 0.9f, kUneven = 0.12f;  // of the type size
+  if (!reference || TextOf(Content(span)).size() < 2 || IsNumberingSpan(span)) return false;
+  const float size = MeanFontSize(*reference).value_or(kNaN);
+  return MeanFontSize(span).value_or(kNaN) > kAsLarge * size && std::fabs(shift) < kUneven * size;
+}
+
 Script ClassifySpanScript(const Position& at) {
   const Element &line = at.line, &span = at.span;
   const BlockOrientation orientation = line.GetOrientation();
@@ -317,6 +325,7 @@ Script ClassifySpanScript(const Position& at) {
   // The reference's own shift counts when it points the other way.
   const float other = reference ? reference->GetAttr(attr::kBaselineShift) : 0;
   if (m.shift >= 0 ? other < 0 : other > 0) m.shift -= other;
+  if (IsUnevenWord(span, reference, m.shift)) return Script::kNone;
   if (m.shift > 0 && (runs_level || !IsPunctuationSpan(span)) && IsSuperscript(span, m))
     return Script::kSuperscript;
   if (m.shift < 0 && !IsPunctuationSpan(span) && IsSubscript(span, m)) return Script::kSubscript;

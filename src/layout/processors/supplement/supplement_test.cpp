@@ -105,6 +105,22 @@ TEST(ClassifyLineScripts, RaisedAndLoweredSpansAreTold) {
   }
 }
 
+TEST(ClassifyLineScripts, ScannedWordsThatStandUnevenlyAreNotLowered) {
+  TestLine line;
+  for (const auto& [text, x, y] :
+       {std::tuple("some", 10.0f, 50.3f), {"more", 35.0f, 49.4f}, {"word", 62.0f, 50.0f}})
+    line.page().Text(text, {.x = x, .y = y, .font = "Helvetica"});
+  const ElementList elements = line.page().Elements();
+  line.SetRuns({{elements[0]}, {elements[1]}, {elements[2]}});
+  const StructureSpan words = MainChildren(*line);
+  words[0]->SetAttr(attr::kBaselineShift, 0.3f);
+  words[1]->SetAttr(attr::kBaselineShift, -0.6f);
+  words[1]->SetAttr(attr::kLineHeight, 10.0f);
+  Supplement supplement{*line};
+  ClassifyLineScripts(supplement, *line);
+  EXPECT_EQ(words[1]->GetAttr(attr::kScriptValue), Script::kNone);
+}
+
 // "y" reaches as far down as its index, and a power may stand above that.
 TEST(ClassifyLineScripts, IndicesBehindLowLettersAndBelowPowers) {
   TestLine line;
