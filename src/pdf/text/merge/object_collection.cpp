@@ -136,6 +136,7 @@ void CPDFSDK_TextObjMerge::ResetMerge() {
   groups_ = {};
   content_order_ = {};
   paths_.clear();
+  path_index_.reset();
   claimed_paths_.clear();
   grid_rules_.clear();
   page_ = nullptr;
@@ -152,6 +153,7 @@ void CPDFSDK_TextObjMerge::CollectPageObjects(CJXQPDF_PageObjects& owner, uint32
   SettleFontExtents(owner);
   WalkObjectList(owner, {.matrix = page_matrix_});
   if (HasMode(merge_mode::kReading)) content_order_ = groups_;
+  IndexPaths();
 
   for (auto& [angle, group] : groups_.horizontal) {
     if (group.size() <= kMaxOrderedObjects) OrderGroup(group);
@@ -241,6 +243,13 @@ void CPDFSDK_TextObjMerge::AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF
   if (!pdf::RunsInEditor() && std::ranges::any_of(paths_, is_equal)) return;
   paths_.push_back({.rect = rect, .path = &path, .form = nesting.form});
   AddGridRules(path, upright, grid_rules_);
+}
+
+void CPDFSDK_TextObjMerge::IndexPaths() {
+  constexpr float kThickness = 0.5f;  // of a line that has none
+  std::vector<CJXQ_FloatRect> boxes;
+  for (const MergePathRect& record : paths_) boxes.emplace_back(record.rect).Inflate(kThickness, kThickness);
+  path_index_.emplace(std::move(boxes));
 }
 
 void CPDFSDK_TextObjMerge::CollectPathsLate() {

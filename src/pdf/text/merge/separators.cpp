@@ -12,10 +12,9 @@
 
 namespace {
 
-// Beyond these the tests are left out: they ask every path for every pair of texts.
+// Beyond these the tests are left out.
 constexpr size_t kCrowdedPageObjects = 1500;
 constexpr size_t kMaxPaths = 1500;
-constexpr size_t kMaxPathsOnCrowdedPage = 200;
 constexpr size_t kMaxObjectsBetween = 50;
 constexpr size_t kMaxBlockingRects = 50;
 
@@ -51,14 +50,13 @@ bool PathSeparates(const CJXQ_FloatRect& path, const CJXQ_FloatRect& a, const CJ
 }  // namespace
 
 bool CPDFSDK_TextObjMerge::SeparatorBetween(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) const {
-  const bool is_crowded = page_ && page_->CountObjects() > kCrowdedPageObjects;
-  if (HasMode(pdf::merge_mode::kReading) || paths_.size() > (is_crowded ? kMaxPathsOnCrowdedPage : kMaxPaths))
-    return false;
+  if (HasMode(pdf::merge_mode::kReading) || paths_.size() > kMaxPaths) return false;
+  const auto separates = [&](size_t i) {
+    return PathSeparates(paths_[i].rect, a, b) && !claimed_paths_.contains(paths_[i].path);
+  };
   return std::ranges::any_of(grid_rules_,
                              [&](const CJXQ_FloatRect& rule) { return PathSeparates(rule, a, b); }) ||
-         std::ranges::any_of(paths_, [&](const MergePathRect& record) {
-           return PathSeparates(record.rect, a, b) && !claimed_paths_.contains(record.path);
-         });
+         (path_index_ && path_index_->FindFirst(pdf::United(a, b), 0, separates));
 }
 
 bool CPDFSDK_TextObjMerge::ObjectBetweenInContentOrder(const TextObjAttr& a, const TextObjAttr& b) const {

@@ -44,6 +44,9 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
     const char* blocks;
   };
   const std::string ruled = Typed("(aa) Tj 0 -20 Td (bb) Tj") + "0 142 100 1 re f";
+  std::string crowd;
+  for (int i = 0; i < 1500; ++i)
+    crowd += i < 1200 ? "BT /M 10 Tf ( ) Tj ET " : std::to_string(i - 1200) + " 5 .5 .5 re f ";
   const std::string two_columns = Typed(
       "(aaaaaaaaaaaaaa) Tj 92 0 Td (xxxxxxxxxxxxxx) Tj -92 0 Td (bbbbbbbbbbbbbb) ' 92 0 Td (yyyyyyyyyyyyyy) "
       "Tj "
@@ -54,6 +57,7 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
       {"a title over columns", Typed("(aaaaaaaaaaaaaaaa) Tj (b) ' 80 0 Td (y) Tj"), kBlocks,
        "[aaaaaaaaaaaaaaaa][b][y]"},
       {"a rule", ruled, kBlocks, "[aa][bb]"},
+      {"a rule on a crowded page", crowd + ruled, kBlocks, "[aa][bb]"},
       {"a rule, for reading", ruled, kBlocks | kReading, "[aa/bb]"},
       {"the rules of a grid that is one path",
        Typed("(aa) Tj 0 -20 Td (bb) Tj") +

@@ -3,9 +3,11 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <unordered_set>
 #include <vector>
 
+#include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/merge_records.h"
 
 class IJXQ_Page;
@@ -65,6 +67,7 @@ class CPDFSDK_TextObjMerge {
                        const pdf::FormNesting& nesting);
   void AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF_PathObject& path,
                    const pdf::FormNesting& nesting);
+  void IndexPaths();
   // Collects the paths for kReading, whose walk passes over them.
   void CollectPathsLate();
   CJXQ_Matrix UprightRotation(const CJXQPDF_PageObjects& owner, float degrees) const;
@@ -80,6 +83,7 @@ class CPDFSDK_TextObjMerge {
   pdf::TextGroups groups_;
   pdf::TextGroups content_order_;  // only with kReading
   std::vector<MergePathRect> paths_;
+  std::optional<pdf::BoxIndex> path_index_;                      // of paths_
   std::unordered_set<const CJXQPDF_PathObject*> claimed_paths_;  // decorations separate nothing
   std::vector<CJXQ_FloatRect> grid_rules_;                       // of tables that are drawn as one path
   CJXQPDF_PageObjects* page_ = nullptr;
