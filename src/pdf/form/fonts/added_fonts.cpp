@@ -1,5 +1,7 @@
 #include "pdf/form/fonts/added_fonts.h"
 
+#include <algorithm>
+
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/page/cache/document_resource_cache.h"
@@ -11,6 +13,15 @@ namespace {
 struct UnstoredFonts {
   CJXQPDF_Document holder;
 };
+
+void StateExtent(const CJXQPDF_Font& font, const FontExtent& extent) {
+  const CJXQPDF_Array* const descendants = font.GetFontDict()->GetArrayFor("DescendantFonts");
+  const CJXQPDF_Dictionary* const descendant = descendants ? descendants->GetDictAt(0) : nullptr;
+  CJXQPDF_Dictionary* const descriptor = descendant ? descendant->GetDictFor("FontDescriptor") : nullptr;
+  if (!descriptor) return;
+  descriptor->SetIntegerFor("Ascent", extent.ascent);
+  descriptor->SetIntegerFor("Descent", extent.descent);
+}
 
 }  // namespace
 
@@ -45,9 +56,19 @@ FontPtr AddedFonts::Get(const SubstituteRequest& request) {
   return font;
 }
 
+void AddedFonts::ReachAsHighAs(const CJXQPDF_Font& helped, const FontPtr& font) {
+  if (helped.AsType3Font() || std::ranges::find(fonts_, font) == fonts_.end()) return;
+  FontExtent& extent =
+      helped_.try_emplace(font.get(), FontExtent{font->GetAscent(), font->GetDescent()}).first->second;
+  extent.ascent = std::max(extent.ascent, helped.GetAscent());
+  extent.descent = std::min(extent.descent, helped.GetDescent());
+}
+
 void AddedFonts::Refresh() {
   for (const FontPtr& font : fonts_) {
     UpdateEditedCIDFont(*font, /*force=*/true);
+    if (const auto extent = helped_.find(font.get()); extent != helped_.end())
+      StateExtent(*font, extent->second);
     font->AddFlags(font_state::kGlyphIdCodes);  // it goes on learning
   }
 }

@@ -25,12 +25,17 @@ class AddedFonts {
   static FontPtr GetToLookAt(CJXQPDF_Document& document, const SubstituteRequest& request);
   static CJXQPDF_Document& GetUnstored(CJXQPDF_Document& document);
 
+  // Where `font` stands in for letters that `helped` lacks, programs that select text shall mark both alike:
+  // the document states for it at least the height of the other.
+  void ReachAsHighAs(const CJXQPDF_Font& helped, const FontPtr& font);
+
   // Embeds the glyphs that were asked for since the last time.
   void Refresh();
 
  private:
   CJXQPDF_Document& document_;
   std::vector<FontPtr> fonts_;
+  std::map<const CJXQPDF_Font*, FontExtent> helped_;  // by the font that stands in
 };
 
 }  // namespace pdf

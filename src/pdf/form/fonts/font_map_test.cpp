@@ -113,4 +113,24 @@ TEST(FontMap, ASubsetShowsOnlyItsOwnLetters) {
   EXPECT_GT(fonts.GetCharFontIndex(U'd', FontCharset::kDefault, 0), 0);
 }
 
+TEST(FontMap, LettersThatStandInAreSelectedAsHighAsTheirLine) {
+  test::TestDocument document;
+  document->GetRoot()->SetFor(
+      "AcroForm",
+      test::ParseDictionary("<</DR<</Font<</High<</Type/Font/Subtype/TrueType/BaseFont/High"
+                            "/Encoding/WinAnsiEncoding/FontDescriptor<</Type/FontDescriptor"
+                            "/FontName/High/Flags 32/Ascent 1300/Descent -700/FontBBox[0 -700 999 1300]"
+                            ">>>>>>>>>>"));
+  const auto widget = test::ParseDictionary("<</Subtype/Widget/DA(/High 0 Tf)>>");
+  CBA_FontMap fonts(*document, *widget);
+  const pdf::FontPtr added = fonts.GetFontByIndex(fonts.GetLookalikeFontIndex(U'ź', 0));
+  ASSERT_TRUE(added);
+  added->EncodeText(u"ź");
+  fonts.RefreshEmbeddedFonts();
+  const CJXQPDF_Dictionary& stated =
+      *added->GetFontDict()->GetArrayFor("DescendantFonts")->GetDictAt(0)->GetDictFor("FontDescriptor");
+  EXPECT_EQ(stated.GetIntegerFor("Ascent"), 1300);
+  EXPECT_EQ(stated.GetIntegerFor("Descent"), -700);
+}
+
 }  // namespace

@@ -359,5 +359,7 @@ int CPWL_FontMap::GetLookalikeFontIndex(char32_t character, int index) {
                                  .charset = charset,
                                  .must_cover = character}),
                charset);
-  return CoversChar(found, character) ? found : -1;
+  if (!CoversChar(found, character)) return -1;
+  if (MayAdd()) pdf::AddedFonts::Of(document_).ReachAsHighAs(font, entries_[found].font);
+  return found;
 }
