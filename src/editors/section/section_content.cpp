@@ -414,6 +414,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   content = {};
   bool ended = true;
   const float least_distance = pdf::LeastLineDistance(block);
+  bool has_leader = false;
   for (size_t i = 0; i < block.lines.size(); ++i) {
     const TextBoxLine& line = block.lines[i];
     Line& assembled = assembled_lines[i];
@@ -425,9 +426,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     if (assembled.words.empty()) continue;
 
     const bool is_last = i + 1 == block.lines.size();
+    const bool leads = !is_note && MarkLeader(assembled.words);
+    has_leader |= leads;
     const bool ends = is_note ? joints[i].breaks > 0
-                              : MarkLeader(assembled.words) || has_entries ||
-                                    editors::EndsParagraph(block, i, least_distance) ||
+                              : leads || has_entries || editors::EndsParagraph(block, i, least_distance) ||
                                     IsOpeningPunctuation(assembled.words.back().character);
     int empty_before = 0;
     if (std::exchange(ended, ends)) {
@@ -470,7 +472,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   const bool starts_left = std::ranges::all_of(content.paragraphs, [](const CJXQPVT_SecProps& paragraph) {
     return paragraph.alignment == pdf::TextAlignment::Left;
   });
-  const bool has_free_lines = !is_note && starts_left && (lines.size() == 1 || has_entries);
+  const bool has_free_lines = !is_note && starts_left && !has_leader && (lines.size() == 1 || has_entries);
   if (has_free_lines) {
     constexpr float kPageMargin = 3;  // such lines may be typed on to the edge of the page
     const CJXQ_Matrix upright =

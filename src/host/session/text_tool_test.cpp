@@ -402,6 +402,16 @@ TEST_P(GrowingText, LeadersGetShorterBeforeTheirLineWraps) {
   EXPECT_NEAR(HeightOf(u'.'), 500, 0.1);
 }
 
+TEST_P(GrowingText, NumbersBehindLeadersStayInTheirColumn) {
+  Open("BT /F 12 Tf 50 500 Td (Kids.....................7) Tj ET");
+  const float column = PlaceOf(u'7').x;
+  host->Click(0, {50.5f, 503});
+  host->Type(u"Old ");
+  EXPECT_NEAR(HeightOf(u'K'), 500, 0.1);
+  EXPECT_NEAR(HeightOf(u'7'), 500, 0.1);
+  EXPECT_NEAR(PlaceOf(u'7').x, column, 3.4) << "less than a dot";
+}
+
 TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   Open("BT /F 12 Tf 50 500 Td (Name) Tj ET 150 480 2 40 re f BT /F 12 Tf 50 300 Td (12) Tj ET");
   host->Click(0, {80, 503});

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 #include "base/numbers.h"
 #include "pdf/edit/text/breaker.h"
@@ -95,20 +96,22 @@ void CTypeset::ShortenLeader() {
   const int count = section_.WordCount();
   if (!text_.auto_return_ || begin == 0 || begin == count) return;
 
-  struct LastLine : SettingRules {
-    int* begin;
-    void Finish(int, int first, int, float, bool) const { *begin = first; }
+  struct Counting : SettingRules {
+    void Finish(int, int, int, float, bool) const {}
   };
-  const auto fits = [&] {
-    int last_line = 0;
-    BreakLines(LastLine{{*this}, &last_line});
-    return last_line < begin;
+  const auto count_lines = [&] { return BreakLines(Counting{{*this}}); };
+  const auto hide_until = [&](int end) {
+    for (int i = begin; i < count; ++i)
+      if (is_leader(section_.words[i])) Show(i, i >= end);
   };
-  int hidden = begin;
-  for (; !fits() && hidden < count; ++hidden)
-    if (is_leader(section_.words[hidden])) Show(hidden, false);
-  if (fits()) return;
-  while (hidden-- > begin) Show(hidden, true);
+  if (count_lines() == 1) return;
+  hide_until(count);
+  const int least = count_lines();
+  const auto is_too_long = [&](int hidden_end) {
+    hide_until(hidden_end);
+    return count_lines() > least;
+  };
+  hide_until(*std::ranges::partition_point(std::views::iota(begin, count), is_too_long));
 }
 
 void CTypeset::SplitLines() {
