@@ -132,7 +132,7 @@ pdf::ObjectPtr CJXQPDF_SyntaxParser::ReadObject(Reading reading) {
   const int64_t start = position_;
   const auto [word, kind] = GetNextWord();
 
-  if (kind == TokenKind::Number) return ReadNumberOrReference(ParseNumber(word), reading);
+  if (kind == TokenKind::Number) return ReadNumberOrReference(word, reading);
   if (kind == TokenKind::Name) return NewPdfName(PdfNameDecode(word.substr(1)));
   if (word == "[") return ReadArray(reading);
   if (word == "(") return NewPdfString(ReadString());
@@ -148,9 +148,9 @@ pdf::ObjectPtr CJXQPDF_SyntaxParser::ReadObject(Reading reading) {
   return nullptr;
 }
 
-pdf::ObjectPtr CJXQPDF_SyntaxParser::ReadNumberOrReference(const base::ParsedNumber& number,
-                                                           Reading reading) {
-  if (!number.is_integer) return std::make_unique<CJXQPDF_Number>(number.real);
+pdf::ObjectPtr CJXQPDF_SyntaxParser::ReadNumberOrReference(std::string_view word, Reading reading) {
+  const base::ParsedNumber number = ParseNumber(word);
+  if (!number.is_integer) return std::make_unique<CJXQPDF_Number>(word);
 
   const int64_t end_of_number = position_;
   if (Lex(ReadReferenceTail)) return NewPdfReference(reading.holder, number.integer);

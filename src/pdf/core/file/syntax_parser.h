@@ -13,10 +13,6 @@
 #include "pdf/core/file/lexer.h"
 #include "pdf/core/objects/object.h"
 
-namespace base {
-struct ParsedNumber;
-}
-
 namespace pdf {
 
 // "12 0 obj"
@@ -82,7 +78,7 @@ class CJXQPDF_SyntaxParser {
   void LoadWindow(int64_t position, size_t size);
 
   pdf::ObjectPtr ReadObject(Reading reading);
-  pdf::ObjectPtr ReadNumberOrReference(const base::ParsedNumber& number, Reading reading);
+  pdf::ObjectPtr ReadNumberOrReference(std::string_view word, Reading reading);
   pdf::ObjectPtr ReadArray(Reading reading);
   std::unique_ptr<CJXQPDF_Dictionary> ReadDictionary(Reading reading);
 

@@ -1,6 +1,7 @@
 #include "pdf/core/objects/object.h"
 
 #include <atomic>
+#include <charconv>
 #include <climits>
 #include <cmath>
 
@@ -25,6 +26,15 @@ const CJXQPDF_Object* FollowReferences(const CJXQPDF_Object* object) {
 int TruncateReal(float value) {
   constexpr float kBeyondInt = 2147483648.0f;
   return std::fabs(value) < kBeyondInt ? static_cast<int>(value) : INT_MIN;
+}
+
+// Returns what the text says more exactly than `rounded` does; `rounded` if the text is not a plain number.
+double ReadExactReal(std::string_view text, float rounded) {
+  double exact = 0;
+  const char* const end = text.data() + text.size();
+  const auto [read_to, error] = std::from_chars(text.data(), end, exact, std::chars_format::fixed);
+  const bool is_same = error == std::errc() && read_to == end && static_cast<float>(exact) == rounded;
+  return is_same ? exact : rounded;
 }
 
 }  // namespace
@@ -54,7 +64,8 @@ CJXQ_ByteString CJXQPDF_Object::GetString() const {
   if (!value) return {};
   if (const CJXQPDF_Boolean* boolean = value->AsBoolean()) return boolean->GetValue() ? "true" : "false";
   if (const CJXQPDF_Number* number = value->AsNumber()) {
-    return number->is_integer_ ? IntToText(number->integer_) : FloatToChars(number->real_);
+    return number->is_integer_ ? IntToText(number->integer_)
+                               : FloatToChars(static_cast<float>(number->real_));
   }
   return CJXQ_ByteString(value->GetConstString());
 }
@@ -69,13 +80,13 @@ std::string_view CJXQPDF_Object::GetConstString() const {
 float CJXQPDF_Object::GetNumber() const {
   const auto* number = pdf::As<CJXQPDF_Number>(FollowReferences(this));
   if (!number) return 0;
-  return number->is_integer_ ? static_cast<float>(number->integer_) : number->real_;
+  return static_cast<float>(number->is_integer_ ? number->integer_ : number->real_);
 }
 
 int CJXQPDF_Object::GetInteger() const {
   const CJXQPDF_Object* value = FollowReferences(this);
   if (const auto* number = pdf::As<CJXQPDF_Number>(value)) {
-    return number->is_integer_ ? number->integer_ : TruncateReal(number->real_);
+    return number->is_integer_ ? number->integer_ : TruncateReal(static_cast<float>(number->real_));
   }
   const auto* boolean = pdf::As<CJXQPDF_Boolean>(value);
   return boolean && boolean->GetValue();
@@ -95,7 +106,8 @@ CJXQ_WideString CJXQPDF_Object::GetUnicodeText() const {
 void CJXQPDF_Object::SetString(std::string_view text) {
   if (CJXQPDF_Number* number = AsNumber()) {
     const base::ParsedNumber parsed = ParseNumber(text);
-    parsed.is_integer ? number->SetInteger(parsed.integer) : number->SetNumber(parsed.real);
+    parsed.is_integer ? number->SetInteger(parsed.integer)
+                      : number->SetNumber(ReadExactReal(text, parsed.real));
   } else if (CJXQPDF_Boolean* boolean = AsBoolean()) {
     boolean->SetValue(text == "true");
   } else if (CJXQPDF_String* string = AsString()) {

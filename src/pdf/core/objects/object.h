@@ -134,15 +134,17 @@ class CJXQPDF_Number final : public CJXQPDF_Object {
  public:
   static constexpr pdf::ObjectType kType = pdf::ObjectType::Number;
   explicit CJXQPDF_Number(int value) : CJXQPDF_Object(kType) { SetInteger(value); }
-  explicit CJXQPDF_Number(float value = 0) : CJXQPDF_Object(kType) { SetNumber(value); }
+  explicit CJXQPDF_Number(double value = 0) : CJXQPDF_Object(kType) { SetNumber(value); }
   explicit CJXQPDF_Number(std::string_view text) : CJXQPDF_Object(kType) { SetString(text); }
 
   bool IsInteger() const { return is_integer_; }
+  // Returns a real as the file states it. All else works with the float next to it.
+  double GetExactReal() const { return real_; }
   void SetInteger(int value) {
     is_integer_ = true;
     integer_ = value;
   }
-  void SetNumber(float value) {
+  void SetNumber(double value) {
     is_integer_ = false;
     real_ = value;
   }
@@ -153,7 +155,7 @@ class CJXQPDF_Number final : public CJXQPDF_Object {
   bool is_integer_ = true;
   union {
     int integer_ = 0;
-    float real_;
+    double real_;
   };
 };
 

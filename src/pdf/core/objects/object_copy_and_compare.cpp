@@ -24,7 +24,7 @@ class Cloner {
         return std::make_unique<CJXQPDF_Boolean>(object.AsBoolean()->GetValue());
       case ObjectType::Number:
         if (object.AsNumber()->IsInteger()) return std::make_unique<CJXQPDF_Number>(object.GetInteger());
-        return std::make_unique<CJXQPDF_Number>(object.GetNumber());
+        return std::make_unique<CJXQPDF_Number>(object.AsNumber()->GetExactReal());
       case ObjectType::String:
         return NewPdfString(object.GetConstString(), object.AsString()->IsHex());
       case ObjectType::Name:

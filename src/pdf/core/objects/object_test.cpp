@@ -55,6 +55,19 @@ TEST(Object, CloneCopiesEachNumberedObjectOnce) {
   EXPECT_EQ(Written(array->Clone().get()), Written(array.get()));
 }
 
+TEST(Object, RealsAreWrittenAsTheyWereRead) {
+  for (const std::string text : {"791.03998", "0.1", "-0.00012345678", "12345.678901", "4.0"}) {
+    const CJXQPDF_Number number(text);
+    std::string written;
+    WritePdfObject(written, number.Clone().get(), pdf::Reals::Exact);
+    EXPECT_EQ(written, " " + text);
+  }
+  std::string calculated;
+  const CJXQPDF_Number tenth(0.1f);
+  WritePdfObject(calculated, &tenth, pdf::Reals::Exact);
+  EXPECT_EQ(calculated, " 0.1");
+}
+
 TEST(Object, Equals) {
   test::TestDocument document;
   // Two circles whose references never meet each other.

@@ -15,7 +15,10 @@ std::string NumberText(const CJXQPDF_Number& number, pdf::Reals reals) {
   const float value = number.GetNumber();
   if (number.IsInteger() || reals == pdf::Reals::Short || !std::isfinite(value)) return number.GetString();
   char digits[64];
-  std::string text(digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed).ptr);
+  const double exact = number.GetExactReal();
+  const auto end = exact == value ? std::to_chars(digits, std::end(digits), value, std::chars_format::fixed)
+                                  : std::to_chars(digits, std::end(digits), exact, std::chars_format::fixed);
+  std::string text(digits, end.ptr);
   if (text.find('.') == text.npos) text += ".0";  // a large real is no integer that other readers accept
   return text;
 }
