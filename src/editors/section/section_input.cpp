@@ -71,12 +71,13 @@ bool Section::InsertText(std::u16string_view text) {
   if (!done) return false;
   RecordFontSubstitution(text, requested, props);
   word_props_.font_index = props.font_index;
+  word_props_.font_size = props.font_size;
   word_props_.requested_font_index = props.requested_font_index;
   SetFlag(section_flag::kBoxSelected, false);
   return true;
 }
 
-// `props` receives the font of the last character.
+// `props` receives the font of the last character, and its size.
 bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props) {
   const editors::StyledRun run{.text = std::u16string(text), .props = props};
   const int requested = RequestedFont(props);
@@ -85,12 +86,15 @@ bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& pro
     const bool returns =
         base::MajorClassOf(character) == base::MajorClass::Letter && fonts_->CoversChar(requested, character);
     if (returns) props.requested_font_index = -1;
-    chosen.font_index = returns ? requested : props.font_index;
+    chosen.font_index = props.font_index;
+    chosen.font_size = props.font_size;
+    if (returns) editors::TakeFont(*fonts_, requested, chosen);
     chosen.requested_font_index = props.requested_font_index;
     if (character == '\t') character = ' ';
     if (editors::LeaveGapForBlank(*fonts_, character, chosen)) return true;
     if (!editors::ChooseFont(*fonts_, character, chosen)) return false;
     props.font_index = chosen.font_index;
+    props.font_size = chosen.font_size;
     return true;
   });
   return !words.empty() && edit_.InsertWords(words);

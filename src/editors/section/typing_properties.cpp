@@ -6,6 +6,7 @@
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
+#include "pdf/form/fonts/letter_size.h"
 #include "pdf/form/fonts/widget_font_map.h"
 
 namespace editors {
@@ -70,6 +71,13 @@ int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred) {
   return fonts.CoversChar(any, character) ? any : -1;
 }
 
+void TakeFont(CPWL_FontMap& fonts, int font, CJXQPVT_WordProps& props) {
+  const pdf::FontPtr before = fonts.GetFontByIndex(props.font_index), after = fonts.GetFontByIndex(font);
+  if (before && after && before != after)
+    props.font_size *= pdf::LetterSizeAgainst(*before, *after) / pdf::LetterSizeAgainst(*after, *before);
+  props.font_index = font;
+}
+
 bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
   if (character != ' ' || !fonts.GetFontByIndex(props.font_index) || fonts.CoversChar(props.font_index, ' '))
     return false;
@@ -86,7 +94,7 @@ bool ShowAsBox(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props
       base::InRange(character, 0xFE00, 0xFE0F) || character == 0xFEFF || character >= kFirstTag;
   const int font = has_no_look ? -1 : FontFor(fonts, kWhiteSquare, props.font_index);
   if (font < 0) return false;
-  props.font_index = font;
+  TakeFont(fonts, font, props);
   props.char_code = fonts.GetCharCodeInFont(font, kWhiteSquare);
   props.style_flags |= pdf::word_style::kOtherText;
   return true;
@@ -95,7 +103,7 @@ bool ShowAsBox(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props
 bool ChooseFont(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
   const int font = FontFor(fonts, character, props.font_index);
   if (font < 0) return ShowAsBox(fonts, character, props);
-  props.font_index = font;
+  TakeFont(fonts, font, props);
   props.char_code = fonts.GetCharCodeInFont(font, character);
   return true;
 }

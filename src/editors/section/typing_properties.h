@@ -25,6 +25,10 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props);
 // The font at `preferred` if it has the character, else the most similar one that has; -1 if there is none.
 int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred);
 
+// Changes the font. Letters look as large as before, also where one of the fonts has larger ones than its
+// size says.
+void TakeFont(CPWL_FontMap& fonts, int font, CJXQPVT_WordProps& props);
+
 // Fonts that have no blank get one of this share of the font size.
 inline constexpr float kUsualBlank = 0.25f;
 
@@ -36,7 +40,7 @@ bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps
 // text that the box stands for. False for what has no look anyway.
 bool ShowAsBox(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props);
 
-// Sets font and code, if need be those of a box. False for a character that nobody would miss.
+// Takes the font and sets the code, if need be those of a box. False for a character that nobody would miss.
 bool ChooseFont(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props);
 
 }  // namespace editors

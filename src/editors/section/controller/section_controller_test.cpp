@@ -15,6 +15,7 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/text/merge/text_box_merge.h"
+#include "testing/files.h"
 #include "testing/form_session.h"
 #include "testing/lines_of_page.h"
 #include "testing/pdf_builder.h"
@@ -275,6 +276,41 @@ TEST(SectionController, Type3FontsAreTypedInWithTheirOwnGlyphs) {
     EXPECT_FALSE(text_at(1).GetFont()->AsType3Font());
     EXPECT_NEAR(text_at(1).GetFontSize() * text_at(1).GetTextMatrix().d, 10, 0.01)
         << "upright, as large as the others";
+  }
+}
+
+// Some programs embed fonts whose letters are twice as large as the size of the text.
+TEST(SectionController, LettersOfAnotherFontLookAsLargeAsTheirLine) {
+  for (const int times : {1, 2}) {
+    SCOPED_TRACE(times);
+    std::string program = test::ReadFile("/usr/share/fonts/truetype/liberation/LiberationSerif-Regular.ttf");
+    const size_t entry = program.find("head");
+    ASSERT_LT(entry, 1000u);
+    const auto byte_at = [&](size_t at) { return static_cast<unsigned char>(program[at]); };
+    const size_t head = byte_at(entry + 9) << 16 | byte_at(entry + 10) << 8 | byte_at(entry + 11);
+    ASSERT_EQ(byte_at(head + 18), 8);  // 2048 units an em
+    program[head + 18] = static_cast<char>(8 / times);
+
+    test::PdfBuilder pdf;
+    const std::string font = pdf.Add(
+        "<</Type/Font/Subtype/TrueType/BaseFont/LiberationSerif/Encoding/WinAnsiEncoding"
+        "/FirstChar 72/LastChar 73/Widths[722 333]"
+        "/FontDescriptor<</Type/FontDescriptor/FontName/LiberationSerif/Flags 32/FontFile2 " +
+        pdf.AddStream("", program) + ">>>>");
+    pdf.AddPage("BT /F 10 Tf 20 100 Td (HIH) Tj ET", "/Resources<</Font<</F " + font + ">>>>");
+    SectionSession session(pdf.Build());
+    session.Click({21, 103});
+    ASSERT_TRUE(session.controller.GetFocusEdit());
+    session.controller.OnKeyDown(&session.view, pdf::key::kHome, 0, {});
+    for (const char32_t letter : U"ZI"sv) session.controller.OnChar(&session.view, letter, 0);
+    session.Leave();
+    EXPECT_EQ(session.Text(), u"ZIHIH|");
+    const auto size_at = [&](size_t i) {
+      const CJXQPDF_TextObject& text = *session.page().GetObjectAtIndex(i)->AsText();
+      return text.GetFontSize() * text.GetTextMatrix().d;
+    };
+    EXPECT_NEAR(size_at(0), 10 * times, 0.2);
+    EXPECT_NEAR(size_at(1), 10, 0.01);
   }
 }
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/cid_font.h"
+#include "pdf/form/fonts/letter_size.h"
 #include "pdf/page/cache/document_resource_cache.h"
 #include "pdf/writing/edited_font_writer.h"
 
@@ -60,8 +62,10 @@ void AddedFonts::ReachAsHighAs(const CJXQPDF_Font& helped, const FontPtr& font) 
   if (helped.AsType3Font() || std::ranges::find(fonts_, font) == fonts_.end()) return;
   FontExtent& extent =
       helped_.try_emplace(font.get(), FontExtent{font->GetAscent(), font->GetDescent()}).first->second;
-  extent.ascent = std::max(extent.ascent, helped.GetAscent());
-  extent.descent = std::min(extent.descent, helped.GetDescent());
+  const float size = LetterSizeAgainst(helped, *font);  // text in `font` is set so much larger
+  const auto scaled = [size](int metric) { return base::RoundToInt(static_cast<float>(metric) / size); };
+  extent.ascent = std::max(extent.ascent, scaled(helped.GetAscent()));
+  extent.descent = std::min(extent.descent, scaled(helped.GetDescent()));
 }
 
 void AddedFonts::Refresh() {

@@ -1,0 +1,54 @@
+#include "pdf/form/fonts/letter_size.h"
+
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
+#include "pdf/font/fonts/pdf_font.h"
+
+namespace {
+
+constexpr int kLeastHeight = 50;  // that can be measured
+
+// Returns 0 if the font lacks the letter. Fonts that editors add are not made to embed it.
+int HeightOf(const CJXQPDF_Font& font, char16_t letter) {
+  if (font.UsesGlyphIdCodes()) {
+    const int glyph = font.GetFace().GlyphOfCode(letter);
+    return glyph > 0 ? font.GetFace().GetGlyphBBox(glyph).top : 0;
+  }
+  uint32_t code = font.CharCodeFromUnicode(letter);
+  if (code == pdf::kNoCharCode || code == 0) {  // as it is for embedded fonts that only have an encoding
+    code = letter;
+    if (font.AsCIDFont() || font.UnicodeFromCharCode(code) != std::u16string_view(&letter, 1)) return 0;
+  }
+  const pdf::FontGlyph glyph = font.GlyphForCharCode(code);
+  return glyph.index > 0 && glyph.face == &font.GetFace() ? font.GetCharBox(code).top : 0;
+}
+
+// Of letters that both fonts have, the middle one counts.
+float RatioOf(const CJXQPDF_Font& font, const CJXQPDF_Font& other, std::u16string_view letters) {
+  constexpr size_t kEnough = 5;
+  std::vector<float> ratios;
+  for (const char16_t letter : letters) {
+    const int height = HeightOf(font, letter);
+    const int other_height = height < kLeastHeight ? 0 : HeightOf(other, letter);
+    if (other_height < kLeastHeight) continue;
+    ratios.push_back(static_cast<float>(height) / static_cast<float>(other_height));
+    if (ratios.size() == kEnough) break;
+  }
+  if (ratios.empty()) return 0;
+  const auto middle = ratios.begin() + std::ssize(ratios) / 2;
+  std::ranges::nth_element(ratios, middle);
+  return *middle;
+}
+
+}  // namespace
+
+float pdf::LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQPDF_Font& other) {
+  constexpr float kPlain = 1.3f;
+  const bool is_measured = font.HasFontFile() && !font.UsesGlyphIdCodes() && other.UsesGlyphIdCodes();
+  if (!is_measured || font.AsType3Font()) return 1;
+  float ratio = RatioOf(font, other, u"HEITLBDFMNPRAKUVWXYZ");
+  if (ratio == 0) ratio = RatioOf(font, other, u"xzvwnmrueoacs");
+  return ratio > kPlain || (ratio > 0 && ratio < 1 / kPlain) ? ratio : 1;
+}
