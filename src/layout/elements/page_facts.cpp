@@ -1,6 +1,5 @@
 #include "layout/elements/page_facts.h"
 
-#include "base/text/line_direction.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -34,17 +33,13 @@ ElementSpan PageFacts::LinkAnnotations(const CJXQDFLR_StructureElement& element)
   return found == sorted.end() ? ElementSpan() : ElementSpan(found->second);
 }
 
-bool PageFacts::ReadsFromRight() {
-  if (!reads_from_right_)
-    reads_from_right_ = context_.result_root && CountLetters(*context_.result_root).AreMostlyFromRight();
-  return *reads_from_right_;
+const base::LetterCounts& PageFacts::Letters() {
+  if (!letters_) letters_ = context_.result_root ? CountLetters(*context_.result_root) : base::LetterCounts();
+  return *letters_;
 }
 
-bool PageFacts::ReadsFromLeft() {
-  if (!reads_from_left_)
-    reads_from_left_ = context_.result_root && CountLetters(*context_.result_root).AreMostlyFromLeft();
-  return *reads_from_left_;
-}
+bool PageFacts::ReadsFromRight() { return Letters().AreMostlyFromRight(); }
+bool PageFacts::ReadsFromLeft() { return Letters().AreMostlyFromLeft(); }
 
 PageFacts::LinksByAncestor PageFacts::SortLinks() const {
   LinksByAncestor sorted;

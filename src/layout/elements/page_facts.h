@@ -4,6 +4,7 @@
 
 #include <unordered_map>
 
+#include "base/text/line_direction.h"
 #include "layout/elements/content_element.h"
 #include "layout/framework/recognize_context.h"
 
@@ -29,11 +30,12 @@ class PageFacts {
   using LinksByAncestor = std::unordered_map<const CJXQDFLR_StructureElement*, ElementList>;
 
   LinksByAncestor SortLinks() const;
+  const base::LetterCounts& Letters();
 
   CJXQDFLR_RecognizeContext& context_;
   std::optional<ElementList> links_;  // of the page: no step makes new ones
   UntilEdited<LinksByAncestor> links_below_;
-  std::optional<bool> reads_from_right_, reads_from_left_;
+  std::optional<base::LetterCounts> letters_;
 };
 
 // Whether the text below the element has more than `times` as many letters that run to the left as others.

@@ -24,10 +24,6 @@ constexpr float kLeastTellingWidth = 0.1f;  // in font sizes
 constexpr float kGreatestRise = 0.5f;
 constexpr float kGreatestDrop = 0.75f;
 
-constexpr float kLeastShareOfLine = 0.25f;    // of a text's height, if it goes on with the line
-constexpr float kGreatestScriptSize = 0.85f;  // in sizes of the text around it
-constexpr float kLongestScript = 4;           // in font sizes, if its size does not tell
-
 constexpr float kNarrowestSpace = 0.03f;  // in font sizes; one that leaves less room parts nothing
 constexpr float kDenseFlow = 0.8f;        // the share of its extent that text covers along an axis
 
@@ -133,6 +129,9 @@ bool LeavesBaseline(const TextGap& gap, const Step& step, bool on_one_line) {
 // An exponent behind an index has little in common with it, but much with their line. Words of one size that
 // stand above each other are two lines, even if a tall sign or a label holds these together.
 bool IsScriptOfLine(const TextGap& gap) {
+  constexpr float kLeastShareOfLine = 0.25f;    // of a text's height, if it goes on with the line
+  constexpr float kGreatestScriptSize = 0.85f;  // in sizes of the text around it
+  constexpr float kLongestScript = 4;           // in font sizes, if its size does not tell
   const auto size_of = [](const MeasuredText& text) {
     return FontSizeOf(text) * Length(WritingVector(text));
   };

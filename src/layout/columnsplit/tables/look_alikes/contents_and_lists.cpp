@@ -59,14 +59,14 @@ EntryCounts CountEntries(const Candidate& table) {
   return counts;
 }
 
-bool DoNumbersGoUpAndDown(const Candidate& table) {
+bool DoLastNumbersGoUpAndDown(const Candidate& table) {
   std::vector<int> numbers;
   for (const TextTableRow& row : table.rows) {
     if (row.phrases.IsEmpty()) continue;
     const std::optional<int> number = NumberAtEnd(CollectLineItemsInSpan(*row.line, row.phrases.Back()));
     if (number) numbers.push_back(*number);
   }
-  return layout::DoNumbersGoUpAndDown(numbers);
+  return DoNumbersGoUpAndDown(numbers);
 }
 
 // The heads of a register of law: "條次 … 頁次", number of the article and of the page.
@@ -207,7 +207,7 @@ bool IsContents(const Candidate& table) {
   const bool has_numbers = counts.number_first > half || counts.number_last > half;
   if (has_numbers && HasTableHeader(table) && HasWrappedContentsCell(table)) return false;
   if (counts.with_leaders > half || counts.headings > 0) return true;
-  if (counts.number_last > half && DoNumbersGoUpAndDown(table)) return false;
+  if (counts.number_last > half && DoLastNumbersGoUpAndDown(table)) return false;
   return has_numbers && (has_few_columns || HasContentsRows(table)) && !HasShadedFullRow(table);
 }
 

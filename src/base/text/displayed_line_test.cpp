@@ -1,9 +1,10 @@
+#include "base/text/displayed_line.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <string>
 
-#include "base/text/displayed_line.h"
 #include "base/text/unicode_properties.h"
 #include "base/text/writing_habits.h"
 
