@@ -60,6 +60,11 @@ struct SectionSession : test::FormSession {
     controller.OnPointer(&view, {pdf::PointerKind::LeftUp, from + by});
   }
   void Leave() { Click({5, 195}); }  // where nothing is
+  void TypeAtStartOfLine(std::u32string_view text) {
+    controller.OnKeyDown(&view, pdf::key::kHome, 0, {});
+    for (const char32_t letter : text) controller.OnChar(&view, letter, 0);
+    Leave();
+  }
   const CJXQ_FloatRect& FocusRect() { return controller.GetFocusEdit()->GetRect(); }
   std::u16string Text() { return test::LinesOf(page()); }
   void ExpectFirstObjectsAfterUndo() {
@@ -171,9 +176,7 @@ TEST(SectionController, RaisedAndLoweredLettersKeepTheirHeightOnOtherLines) {
     SectionSession session(pdf.Build());
     session.Click({11, 153});
     ASSERT_TRUE(session.controller.GetFocusEdit());
-    session.controller.OnKeyDown(&session.view, pdf::key::kHome, 0, {});
-    for (const char32_t letter : U"All "sv) session.controller.OnChar(&session.view, letter, 0);
-    session.Leave();
+    session.TypeAtStartOfLine(U"All ");
     std::map<std::u16string, float> heights;
     for (const auto& object : session.page().GetObjects()) {
       const CJXQPDF_TextObject& text = *object->AsText();
@@ -264,9 +267,7 @@ TEST(SectionController, Type3FontsAreTypedInWithTheirOwnGlyphs) {
     ASSERT_EQ(session.controller.GetFocusEdit() != nullptr, c.can_type);
     if (!c.can_type) continue;
 
-    session.controller.OnKeyDown(&session.view, pdf::key::kHome, 0, {});
-    for (const char32_t letter : U"Ix"sv) session.controller.OnChar(&session.view, letter, 0);
-    session.Leave();
+    session.TypeAtStartOfLine(U"Ix");
     EXPECT_EQ(session.Text(), u"IxHIH|");
     const auto text_at = [&](size_t i) -> const CJXQPDF_TextObject& {
       return *session.page().GetObjectAtIndex(i)->AsText();
@@ -301,9 +302,7 @@ TEST(SectionController, LettersOfAnotherFontLookAsLargeAsTheirLine) {
     SectionSession session(pdf.Build());
     session.Click({21, 103});
     ASSERT_TRUE(session.controller.GetFocusEdit());
-    session.controller.OnKeyDown(&session.view, pdf::key::kHome, 0, {});
-    for (const char32_t letter : U"ZI"sv) session.controller.OnChar(&session.view, letter, 0);
-    session.Leave();
+    session.TypeAtStartOfLine(U"ZI");
     EXPECT_EQ(session.Text(), u"ZIHIH|");
     const auto size_at = [&](size_t i) {
       const CJXQPDF_TextObject& text = *session.page().GetObjectAtIndex(i)->AsText();
