@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "editors/section/room_below.h"
 #include "editors/table/table_editor.h"

@@ -23,7 +23,6 @@ namespace {
 using ClipEntry = CJXQPDF_ClipPathData::Entry;
 
 // Objects repeat their clip paths. Beyond what ordinary pages have they share whole groups of them.
-
 constexpr size_t kClipPathsPerGroup = 16, kFewestShared = 64;
 
 // The objects of a form hold its "Matrix" and what it has inherited; its content must say neither again.

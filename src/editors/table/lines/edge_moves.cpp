@@ -13,6 +13,14 @@ using editors::IsNearZero;
 using editors::kTolerance;
 using editors::ShownLine;
 
+namespace {
+
+void AddGrowth(CJXQPDF_TableEditHandle& table, int row, float by) {
+  for (TableGridRecord& unit : table.grid.rows[row]) unit.growth = std::max(unit.growth + by, 0.0f);
+}
+
+}  // namespace
+
 namespace editors {
 
 ShownLine ShownLine::At(const TableAxis& along, int line) {
@@ -26,10 +34,6 @@ ShownLine ShownLine::At(const TableAxis& along, int line) {
     }
   });
   return shown;
-}
-
-static void AddGrowth(CJXQPDF_TableEditHandle& table, int row, float by) {
-  for (TableGridRecord& unit : table.grid.rows[row]) unit.growth = std::max(unit.growth + by, 0.0f);
 }
 
 void MoveGridEdge(const TableAxis& along, int line, bool is_near, float by) {
@@ -147,7 +151,7 @@ void TableOperationContext::GrowCellToContent(Table& table, const Cell& cell, Un
   const TableAxis along(table, Axis::Y);
   const float old_height = along.GetSize(row);
   GrowRow(table, row, undoable, overflow);
-  editors::AddGrowth(table, row, along.GetSize(row) - old_height);
+  AddGrowth(table, row, along.GetSize(row) - old_height);
   change.Done();
 }
 

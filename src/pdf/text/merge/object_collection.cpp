@@ -245,13 +245,6 @@ void CPDFSDK_TextObjMerge::AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF
   AddGridRules(path, upright, grid_rules_);
 }
 
-void CPDFSDK_TextObjMerge::IndexPaths() {
-  constexpr float kThickness = 0.5f;  // of a line that has none
-  std::vector<CJXQ_FloatRect> boxes;
-  for (const MergePathRect& record : paths_) boxes.emplace_back(record.rect).Inflate(kThickness, kThickness);
-  path_index_.emplace(std::move(boxes));
-}
-
 void CPDFSDK_TextObjMerge::CollectPathsLate() {
   if (!page_ || !HasMode(merge_mode::kReading) || !paths_.empty()) return;
   const auto add = [this](CJXQPDF_PageObject& object, CJXQPDF_FormObject* form, const CJXQ_Matrix& matrix) {

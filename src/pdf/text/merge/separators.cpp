@@ -49,14 +49,22 @@ bool PathSeparates(const CJXQ_FloatRect& path, const CJXQ_FloatRect& a, const CJ
 
 }  // namespace
 
+void CPDFSDK_TextObjMerge::IndexPaths() {
+  if (HasMode(pdf::merge_mode::kReading) || paths_.size() > kMaxPaths) return;
+  constexpr float kThickness = 0.5f;  // of a line that has none
+  std::vector<CJXQ_FloatRect> boxes;
+  for (const MergePathRect& record : paths_) boxes.emplace_back(record.rect).Inflate(kThickness, kThickness);
+  path_index_.emplace(std::move(boxes));
+}
+
 bool CPDFSDK_TextObjMerge::SeparatorBetween(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) const {
-  if (HasMode(pdf::merge_mode::kReading) || paths_.size() > kMaxPaths) return false;
+  if (!path_index_) return false;
   const auto separates = [&](size_t i) {
     return PathSeparates(paths_[i].rect, a, b) && !claimed_paths_.contains(paths_[i].path);
   };
   return std::ranges::any_of(grid_rules_,
                              [&](const CJXQ_FloatRect& rule) { return PathSeparates(rule, a, b); }) ||
-         (path_index_ && path_index_->FindFirst(pdf::United(a, b), 0, separates));
+         path_index_->FindFirst(pdf::United(a, b), 0, separates);
 }
 
 bool CPDFSDK_TextObjMerge::ObjectBetweenInContentOrder(const TextObjAttr& a, const TextObjAttr& b) const {

@@ -67,7 +67,6 @@ class CPDFSDK_TextObjMerge {
                        const pdf::FormNesting& nesting);
   void AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF_PathObject& path,
                    const pdf::FormNesting& nesting);
-  void IndexPaths();
   // Collects the paths for kReading, whose walk passes over them.
   void CollectPathsLate();
   CJXQ_Matrix UprightRotation(const CJXQPDF_PageObjects& owner, float degrees) const;
@@ -77,13 +76,15 @@ class CPDFSDK_TextObjMerge {
   void OrderGroup(pdf::TextGroup& group) const;
 
   // ---- separators.cpp ----
+  // Prepares SeparatorBetween. With too many paths there is no index, and nothing separates.
+  void IndexPaths();
   bool SeparatorBetween(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) const;
   bool ObjectBetweenInContentOrder(const TextObjAttr& a, const TextObjAttr& b) const;
 
   pdf::TextGroups groups_;
   pdf::TextGroups content_order_;  // only with kReading
   std::vector<MergePathRect> paths_;
-  std::optional<pdf::BoxIndex> path_index_;                      // of paths_
+  std::optional<pdf::BoxIndex> path_index_;                      // of paths_, see IndexPaths
   std::unordered_set<const CJXQPDF_PathObject*> claimed_paths_;  // decorations separate nothing
   std::vector<CJXQ_FloatRect> grid_rules_;                       // of tables that are drawn as one path
   CJXQPDF_PageObjects* page_ = nullptr;
