@@ -4,7 +4,9 @@
 #include <array>
 #include <cmath>
 #include <unordered_map>
+#include <utility>
 
+#include "editors/section/turned_box.h"
 #include "pdf/annot/annotation.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_moving.h"
@@ -131,12 +133,13 @@ void AnnotationsOnText::Add(const pdf::AnnotPtr& annot) {
   // What also marks another text can't follow this one alone.
   if (std::ranges::find(is_on_text, false) != is_on_text.end()) return;
   follower->rect = CopyOf(*annot, "Rect");
+  if (!follower->rect) return;  // required, but files may lack it
   follower->quads = CopyOf(*annot, "QuadPoints");
   followers_.push_back(std::move(follower));
 }
 
 void AnnotationsOnText::OnMoved(CJXQ_PointF by) {
-  const CJXQ_PointF way = from_page_.Transform(by) - from_page_.Transform({});
+  const CJXQ_PointF way = editors::TransformWay(from_page_, by);
   for (const auto& follower : followers_) {
     for (auto& [mark, at] : follower->words) at = at + way;
     for (auto* const places : {&follower->rect, &follower->quads})
@@ -164,7 +167,7 @@ void AnnotationsOnText::Follow(base::FunctionRef<void(CJXQPDF_Annot&)> on_moved)
                                            }));
     const bool stays = IsNear(way, {});
     constexpr float kSteps = 64;  // of a unit: such sums are exact
-    const CJXQ_PointF on_page = to_page_.Transform(way) - to_page_.Transform({});
+    const CJXQ_PointF on_page = editors::TransformWay(to_page_, way);
     const CJXQ_PointF rounded{std::round(on_page.x * kSteps) / kSteps,
                               std::round(on_page.y * kSteps) / kSteps};
     const bool has_moved = MoveTo(*follower, stays ? CJXQ_PointF{} : rounded, keeps_shape);

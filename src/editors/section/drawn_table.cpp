@@ -1,8 +1,7 @@
 #include "editors/section/drawn_table.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
+#include <functional>
 #include <numeric>
 
 namespace editors {
@@ -63,13 +62,18 @@ std::optional<CJXQ_FloatRect> CellAround(CJXQ_PointF point, const CJXQ_FloatRect
     for (const CJXQ_FloatRect& edge : paths[i]) {
       if (IsLevel(edge)) {
         if (point.x < edge.left - kRuleReach || point.x > edge.right + kRuleReach) continue;
-        if (edge.top >= point.y) cell.top = std::min(cell.top, edge.top);
-        if (edge.top >= point.y) continue;
-        cell.bottom = std::max(cell.bottom, edge.top);
-        has_bottom = true;
+        if (edge.top >= point.y) {
+          cell.top = std::min(cell.top, edge.top);
+        } else {
+          cell.bottom = std::max(cell.bottom, edge.top);
+          has_bottom = true;
+        }
       } else if (point.y >= edge.bottom - kRuleReach && point.y <= edge.top + kRuleReach) {
-        (edge.left > point.x ? cell.right : cell.left) =
-            edge.left > point.x ? std::min(cell.right, edge.left) : std::max(cell.left, edge.left);
+        if (edge.left > point.x) {
+          cell.right = std::min(cell.right, edge.left);
+        } else {
+          cell.left = std::max(cell.left, edge.left);
+        }
         has_side = true;
       }
     }

@@ -217,7 +217,7 @@ std::unique_ptr<CJXQPDF_TextObject> Keeper::MakeText(const Piece& piece, WidthFr
     start.x += fraction * source.GetFontSize() / 1000;
 
     std::vector<uint32_t> codes;
-    std::vector<float> kernings{};
+    std::vector<float> kernings;
     std::vector<pdf::TextItemAdjustment> adjustments;
     const auto add = [&](uint32_t code, float kerning, pdf::TextItemAdjustment adjustment) {
       if (!codes.empty()) kernings.push_back(kerning);
@@ -242,8 +242,7 @@ std::unique_ptr<CJXQPDF_TextObject> Keeper::MakeText(const Piece& piece, WidthFr
   if (IsUnmoved(way) && start.x == 0) return text;
   const CJXQ_Matrix turn =
       MakeRectCenterRotationMatrix(section_.GetPDFPage()->GetBBox(), section_.GetAngle());
-  const CJXQ_PointF origin = source.GetTextMatrix().Transform(start);
-  text->SetPosition({origin.x + turn.a * way.x + turn.c * way.y, origin.y + turn.b * way.x + turn.d * way.y});
+  text->SetPosition(source.GetTextMatrix().Transform(start) + TransformWay(turn, way));
   return text;
 }
 

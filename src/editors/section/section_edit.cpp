@@ -107,8 +107,7 @@ void Section::MoveBy(CJXQ_PointF by) {
   editors::MoveRecord(source_section_, *page, by);
   editors::MoveRecord(opened_from_, *page, by);
   if (annotations_on_text_) annotations_on_text_->OnMoved(by);
-  const CJXQ_Matrix turn = GetTurnedBox().FromPage();
-  const CJXQ_PointF way{turn.a * by.x + turn.c * by.y, turn.b * by.x + turn.d * by.y};
+  const CJXQ_PointF way = editors::TransformWay(GetTurnedBox().FromPage(), by);
   const auto moved = [way](CJXQ_FloatRect rect) {
     rect.Translate(way.x, way.y);
     return rect;

@@ -101,7 +101,10 @@ bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& pro
 }
 
 bool Section::InsertWords(Words words) {
-  for (CJXQPVT_Word& word : words) word.props.style_flags &= ~word_style::kSubstitutedFont;
+  for (CJXQPVT_Word& word : words) {
+    word.props.style_flags &= ~word_style::kSubstitutedFont;
+    word.props.page_glyph = 0;  // the number may be that of a glyph of another section
+  }
   return edit_.InsertWords(words);
 }
 

@@ -47,8 +47,7 @@ std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block) {
 
 void MoveRecord(TextBoxBlock& block, const CJXQPDF_PageObjects& page, CJXQ_PointF by) {
   const auto upright = [&](float degrees) {
-    const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(page.GetBBox(), degrees, /*reverse=*/true);
-    return CJXQ_PointF{turn.a * by.x + turn.c * by.y, turn.b * by.x + turn.d * by.y};
+    return TransformWay(MakeRectCenterRotationMatrix(page.GetBBox(), degrees, /*reverse=*/true), by);
   };
   const auto move = [](CJXQ_FloatRect& rect, CJXQ_PointF way) { rect.Translate(way.x, way.y); };
   const CJXQ_PointF along = upright(AngleOfBox(block));

@@ -17,6 +17,11 @@ struct Margin {
 // Frames are drawn this far outside their text.
 inline constexpr Margin kFrameMargin{.x = 3.0f, .y = 0.75f};
 
+// Transforms a way, which has a direction and a length, but no place.
+inline CJXQ_PointF TransformWay(const CJXQ_Matrix& matrix, CJXQ_PointF way) {
+  return {matrix.a * way.x + matrix.c * way.y, matrix.b * way.x + matrix.d * way.y};
+}
+
 class TurnedBox {
  public:
   TurnedBox(const CJXQ_FloatRect& rect, float degrees, const CJXQPDF_PageObjects& page)

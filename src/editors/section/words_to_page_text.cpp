@@ -6,7 +6,6 @@
 #include <cmath>
 #include <unordered_map>
 
-#include "base/numbers.h"
 #include "base/utf8.h"
 #include "editors/section/kept_text.h"
 #include "editors/section/text_converter.h"
@@ -78,21 +77,23 @@ struct Inherited {
     object.content_marks = marks;
   }
 
-  static constexpr float kSamePlace = 0.06f;  // the spacing of lines is a mean
-
+  static bool IsSamePlace(float a, float b) {
+    constexpr float kSamePlace = 0.06f;  // the spacing of lines is a mean
+    return std::abs(a - b) < kSamePlace;
+  }
   bool HasTextAt(CJXQ_PointF point) const {
     return std::ranges::any_of(origins, [&](CJXQ_PointF origin) {
-      return std::abs(origin.x - point.x) < kSamePlace && std::abs(origin.y - point.y) < kSamePlace;
+      return IsSamePlace(origin.x, point.x) && IsSamePlace(origin.y, point.y);
     });
   }
   // Text that has not moved stands where it stood, to the last digit: the pixels depend on it.
   CJXQ_PointF SamePlace(CJXQ_PointF point) const {
-    const auto is_near = [&](float a, float b) { return std::abs(a - b) < kSamePlace; };
     CJXQ_PointF same = point;
     for (const CJXQ_PointF origin : origins) {
-      if (is_near(origin.x, point.x) && is_near(origin.y, point.y)) return origin;
-      if (is_near(origin.x, point.x)) same.x = origin.x;
-      if (is_near(origin.y, point.y)) same.y = origin.y;
+      const bool is_same_x = IsSamePlace(origin.x, point.x), is_same_y = IsSamePlace(origin.y, point.y);
+      if (is_same_x && is_same_y) return origin;
+      if (is_same_x) same.x = origin.x;
+      if (is_same_y) same.y = origin.y;
     }
     return same;
   }

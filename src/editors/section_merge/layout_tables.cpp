@@ -1,7 +1,6 @@
-// Reads the tables of a recognised page, with the fills and margins of their cells.
+// Reads the tables of a recognised page, with the fills and borders of their cells.
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 
 #include "editors/section_merge/layout_structure.h"
