@@ -236,8 +236,13 @@ class ContentsLineTest {
     const bool is_first = IsPageNumberItem(items.front());
     if (!is_first && !IsPageNumberItem(items.back())) return false;
     const std::span<const LineItem> texts = is_first ? items.subspan(1) : items.first(gaps);
-    if (!HoldsTitle(texts) || !HasLetters(texts)) return false;
-    if (HasColumnsOfTexts(texts) && !context_.Keep<NumbersAtEnds>().may_be_pages) return false;
+    if (!HoldsTitle(texts)) return false;
+    if (!HasLetters(texts)) {
+      // Ticks and numbers of a table. Where no table is built of them, their rows hold together as entries.
+      if (context_.edition() != Edition::Lite) return false;
+    } else if (HasColumnsOfTexts(texts) && !context_.Keep<NumbersAtEnds>().may_be_pages) {
+      return false;
+    }
     (is_first ? line_.contents.number_first : line_.contents.number_last) = true;
     return true;
   }

@@ -180,7 +180,7 @@ TEST(LineKinds, AreToldFromTheLinesAround) {
        {"Harbours       Bell         v", "Islands        Moore        xii"},
        "xx",
        "xx"},
-      {"ticks before a number", IsContentsLine, {"*      *      212", "*      *      430"}, "..", ".."},
+      {"ticks before a number", IsContentsLine, {"*      *      212", "*      *      430"}, "..", "xx"},
       {"the first text may be a label",
        IsContentsLine,
        {"Chapter 1      Harbours     12", "Chapter 2      Ships        15"},
