@@ -3,6 +3,7 @@
 #include "editors/table/cells/border_commands.h"
 #include "editors/table/cells/merge_cells.h"
 #include "editors/table/table_change.h"
+#include "pdf/page/text_object.h"
 #include "testing/table_session.h"
 
 namespace {
@@ -151,6 +152,34 @@ TEST(TableCells, ASingleLineIsAlignedAsItsCell) {
   session.editor.PlaceCellContent(cell, area, Undoable::No);
   EXPECT_NEAR(cell.GetContentBounds().right, area.right, 0.1);
   EXPECT_NEAR(cell.GetContentBounds().top, area.top, 0.1);
+}
+
+// Where this text begins.
+std::optional<CJXQ_PointF> OriginOf(test::TableSession& session, std::u16string_view text) {
+  for (const auto& object : session.page().GetObjects()) {
+    if (!object->IsText() || object->AsText()->GetUnicodeText() != text) continue;
+    const CJXQ_Matrix matrix = object->AsText()->GetTextMatrix();
+    return CJXQ_PointF{matrix.e, matrix.f};
+  }
+  return {};
+}
+
+TEST(TableCells, TextsInARowThatGrowsKeepTheirLines) {
+  test::TableSession session(
+      test::TableSession::Drawn::Here,
+      "50 600 60 40 re S 110 600 90 40 re S 50 580 60 20 re S 110 580 90 20 re S "
+      "BT /F1 10 Tf 53 628 Td (Tea) Tj 60 0 Td (Orr & Sons) Tj 0 -14 Td (of Cork) Tj ET "
+      "BT /F1 10 Tf 53 588 Td (Silk) Tj 60 0 Td (Nobody) Tj ET");
+  session.editor.PlaceCaretInTable(&session.table(), {55, 630});
+  session.manager().OnText(&session.view, u"Two sacks and some more boxes of ");
+  session.ContentAtRest();
+  EXPECT_GT(session.table().CellAt(0, 0)->GetRect().Height(), 45);
+  const std::optional<CJXQ_PointF> first = OriginOf(session, u"Orr & Sons"),
+                                   second = OriginOf(session, u"of Cork");
+  ASSERT_TRUE(first && second);
+  EXPECT_NEAR(first->y, 628, 0.1);
+  EXPECT_NEAR(second->x, 113, 0.1);
+  EXPECT_NEAR(second->y, 614, 0.1);
 }
 
 TEST(TableCells, ADrawingAndItsLabelsStayTogether) {

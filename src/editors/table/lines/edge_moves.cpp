@@ -19,6 +19,19 @@ void AddGrowth(CJXQPDF_TableEditHandle& table, int row, float by) {
   for (TableGridRecord& unit : table.grid.rows[row]) unit.growth = std::max(unit.growth + by, 0.0f);
 }
 
+// Returns the way that the contents go with a cell that had the rectangle `old`, and is as wide as before.
+CJXQ_PointF ShiftInHigherCell(const CJXQPDF_TableDataCell& cell, const CJXQ_FloatRect& old) {
+  const CJXQ_FloatRect &now = cell.GetRect(), area = cell.GetContentRect(), bounds = cell.GetContentBounds();
+  const float top = now.top - old.top, bottom = now.bottom - old.bottom;
+  const int alignment = cell.GetVerticalAlignment();
+  float by = alignment == editors::cell_alignment::kTop      ? top
+             : alignment == editors::cell_alignment::kBottom ? bottom
+                                                             : (top + bottom) / 2;
+  by = std::max(by, area.bottom - bounds.bottom);
+  by = std::min(by, area.top - bounds.top);  // what is too high begins at the top
+  return {now.left - old.left, by};
+}
+
 }  // namespace
 
 namespace editors {
@@ -88,8 +101,9 @@ void CellFollower::Follow(CJXQPDF_TableEditor& editor, Undoable undoable) const 
   });
   for (const auto& [cell, old] : changed) {
     const CJXQ_FloatRect& now = cell->GetRect();
-    if (IsNearZero(now.Width() - old.Width()) && IsNearZero(now.Height() - old.Height())) {
-      editor.MoveHandlesBy(cell->GetContents(), {now.left - old.left, now.top - old.top}, undoable);
+    if (IsNearZero(now.Width() - old.Width())) {
+      // Lines, and what stands between contents, stay as they are.
+      editor.MoveHandlesBy(cell->GetContents(), ShiftInHigherCell(*cell, old), undoable);
     } else {
       editor.PlaceCellContent(*cell, cell->GetContentRect(), undoable);
     }
@@ -110,8 +124,8 @@ bool TableOperationContext::MoveEdge(Table& table, Axis axis, int line, bool is_
   editors::MoveGridEdge(along, line, is_near, by);
   change.Refresh();
   contents.Follow(editor_, undoable);
-  // Texts in a narrower column may have more lines.
-  if (axis == Axis::X && (is_near ? by > 0 : by < 0)) {
+  // Texts in a narrower column may have more lines, and any that are placed again begin below their padding.
+  if (axis == Axis::X) {
     for (int row = 0; row >= 0; row = table.NextRowStart(row)) GrowRowToContent(table, row, undoable);
   }
   return change.Done();

@@ -64,6 +64,14 @@ TEST(TableLines, AnEdgeMovesAndTheOthersFollow) {
   }
 }
 
+TEST(TableLines, ATextBelowAHighPaddingStaysInACellThatGetsWider) {
+  TableSession session({{"Zebu", "B"}, {"C", "D"}});
+  session.table().CellAt(0, 0)->padding.top = 22;  // of 30, so that the text has no room for it
+  ASSERT_TRUE(session.editor.lines().ResizeColumn(session.table(), 0, Side::Right, 10, Undoable::Yes));
+  const TableCellPtr cell = session.table().CellAt(0, 0);
+  EXPECT_GE(cell->GetContentBounds().bottom, cell->GetRect().bottom - 0.1f);
+}
+
 TEST(TableLines, ADraggedBorderStopsAtTheContents) {
   TableSession session({{"Zebu", "B"}, {"C", "D"}});
   const float text = session.table().CellAt(0, 0)->GetContentBounds().Width();
