@@ -82,13 +82,13 @@ bool CJXQPDF_ImageEditor::SetOpacity(Handle* handle, float opacity, Undoable und
   editors::ObjectChange change(*this, handle, undoable);
   auto* const image = change.Object<CJXQPDF_ImageObject>();
   if (!image || !(opacity >= 0 && opacity <= 1)) return false;
-  const editors::ObjectState state_before = editors::ObjectState::Of(*handle);
+  editors::ObjectState state_before = editors::ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const float before = image->general_state.GetStrokeAlpha();
   CJXQPDF_ExtGStateData& state = image->general_state.GetModify();  // other objects keep theirs
   state.stroke_alpha = state.fill_alpha = opacity;
-  return editors::DoneExactly<CJXQPDF_ObjOpacityUndoAction>(change, *this, *handle, undoable, state_before,
-                                                            before, opacity);
+  return editors::DoneExactly<CJXQPDF_ObjOpacityUndoAction>(change, *this, *handle, undoable,
+                                                            std::move(state_before), before, opacity);
 }
 
 std::optional<float> CJXQPDF_ImageEditor::GetOpacity(Handle* handle) {

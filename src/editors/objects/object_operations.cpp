@@ -53,7 +53,7 @@ bool IJXQPDF_EditorBase::Move(Handle* handle, const CJXQ_FloatRect& target, bool
                               Undoable undoable) {
   ObjectChange change(*this, handle, undoable);
   if (!change) return false;
-  const ObjectState before = ObjectState::Of(*handle);
+  ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const std::optional<CJXQ_PointF> offset = MeasureOffset(handle, target);
   if (!offset) return false;
@@ -65,7 +65,7 @@ bool IJXQPDF_EditorBase::Move(Handle* handle, const CJXQ_FloatRect& target, bool
   if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
   RecordUndo(handle->page,
              std::make_unique<editors::ExactUndo>(
-                 *handle, before,
+                 *handle, std::move(before),
                  std::make_unique<CJXQPDF_ObjMoveUndoAction>(*this, *handle, change.OldRect(),
                                                              handle->GetObjectRect(), bind_to_table)),
              handle->kind);
@@ -77,7 +77,7 @@ bool IJXQPDF_EditorBase::Resize(Handle* handle, const CJXQ_FloatRect& from, cons
                                 bool bind_to_table, Undoable undoable) {
   ObjectChange change(*this, handle, undoable);
   if (!change || from.IsEmpty() || !handle->GetPDFPage()) return false;
-  const ObjectState before = ObjectState::Of(*handle);
+  ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   if (!editors::TransformOnPage(*handle, ScaleOnto(handle->GetObjectRect(), to))) return false;
   if (!IJXQPDF_EditorBase::Move(handle, to, /*bind_to_table=*/false,
@@ -89,7 +89,7 @@ bool IJXQPDF_EditorBase::Resize(Handle* handle, const CJXQ_FloatRect& from, cons
   if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
   RecordUndo(handle->page,
              std::make_unique<editors::ExactUndo>(
-                 *handle, before,
+                 *handle, std::move(before),
                  std::make_unique<CJXQPDF_ObjResizeUndoAction>(*this, *handle, from, to, bind_to_table)),
              handle->kind);
   if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
@@ -101,7 +101,7 @@ bool IJXQPDF_EditorBase::Rotate(Handle* handle, float degrees, const CJXQ_FloatR
                                 const CJXQ_FloatRect&, bool bind_to_table, Undoable undoable) {
   ObjectChange change(*this, handle, undoable);
   if (!change || !handle->GetPDFPage()) return false;
-  const ObjectState before = ObjectState::Of(*handle);
+  ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const CJXQ_PointF pivot =
       handle->GetParentFormObject() ? handle->matrix.Transform(centre.Center()) : centre.Center();
@@ -110,7 +110,7 @@ bool IJXQPDF_EditorBase::Rotate(Handle* handle, float degrees, const CJXQ_FloatR
   if (undoable == Undoable::No) return true;
   if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
   RecordUndo(handle->page,
-             std::make_unique<editors::ExactUndo>(*handle, before,
+             std::make_unique<editors::ExactUndo>(*handle, std::move(before),
                                                   std::make_unique<CJXQPDF_ObjRotateUndoAction>(
                                                       *this, *handle, degrees, centre, bind_to_table)),
              handle->kind);
@@ -121,14 +121,14 @@ bool IJXQPDF_EditorBase::Rotate(Handle* handle, float degrees, const CJXQ_FloatR
 bool IJXQPDF_EditorBase::Flip(Handle* handle, bool vertical, Undoable undoable) {
   ObjectChange change(*this, handle, undoable);
   if (!change || !handle->GetPDFPage() || !handle->GetPageObject()) return false;
-  const ObjectState before = ObjectState::Of(*handle);
+  ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const CJXQ_PointF centre = handle->matrix.Transform(handle->GetPageObject()->GetPaintedBox().Center());
   const CJXQ_Matrix mirror =
       vertical ? CJXQ_Matrix{1, 0, 0, -1, 0, 2 * centre.y} : CJXQ_Matrix{-1, 0, 0, 1, 2 * centre.x, 0};
   if (!editors::TransformOnPage(*handle, mirror)) return false;
-  return editors::DoneExactly<CJXQPDF_ObjReverseUndoAction>(change, *this, *handle, undoable, before,
-                                                            vertical);
+  return editors::DoneExactly<CJXQPDF_ObjReverseUndoAction>(change, *this, *handle, undoable,
+                                                            std::move(before), vertical);
 }
 
 // ---- Drawing order, deleting ----

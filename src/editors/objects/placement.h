@@ -34,7 +34,7 @@ struct ObjectState {
   static ObjectState Of(const CJXQPDF_EditHandle& handle);
   void Restore(CJXQPDF_EditHandle& handle) const;
 
-  std::shared_ptr<const CJXQPDF_PageObject> object;
+  std::unique_ptr<const CJXQPDF_PageObject> object;
   CJXQPDF_Stream* form_stream = nullptr;   // other pages may use it too
   std::optional<CJXQ_FloatRect> form_box;  // from the dictionary of the form
 };
@@ -43,15 +43,11 @@ struct ObjectState {
 // leaves rounding errors, and a changed colour may have lost its colour space.
 class ExactUndo final : public CJXQPDF_EditUndoRedo {
  public:
-  // Must be created after the change.
-  ExactUndo(CJXQPDF_EditHandle& handle, const ObjectState& before, std::unique_ptr<CJXQPDF_EditUndoRedo> item)
-      : handle_(handle.weak_from_this()),
-        before_(before),
-        after_(ObjectState::Of(handle)),
-        item_(std::move(item)) {}
+  ExactUndo(CJXQPDF_EditHandle& handle, ObjectState before, std::unique_ptr<CJXQPDF_EditUndoRedo> item)
+      : handle_(handle.weak_from_this()), other_state_(std::move(before)), item_(std::move(item)) {}
 
-  bool Undo() override { return Run(&IJXQPDF_EditUndoRedo::Undo, before_); }
-  bool Redo() override { return Run(&IJXQPDF_EditUndoRedo::Redo, after_); }
+  bool Undo() override { return Run(&IJXQPDF_EditUndoRedo::Undo, /*undone=*/true); }
+  bool Redo() override { return Run(&IJXQPDF_EditUndoRedo::Redo, /*undone=*/false); }
   void MarkDone() override {
     CJXQPDF_EditUndoRedo::MarkDone();
     item_->MarkDone();
@@ -59,24 +55,32 @@ class ExactUndo final : public CJXQPDF_EditUndoRedo {
   bool CollectPageIndices(std::set<int>& pages) override { return item_->CollectPageIndices(pages); }
 
  private:
-  bool Run(bool (IJXQPDF_EditUndoRedo::*step)(), const ObjectState& state) {
+  bool Run(bool (IJXQPDF_EditUndoRedo::*step)(), bool undone) {
+    const auto handle = handle_.lock();
+    const bool has_state = handle && handle->IsValid() && undone != was_undone_;
+    ObjectState state = has_state ? ObjectState::Of(*handle) : ObjectState();
     if (!((*item_).*step)()) return false;
-    if (const auto handle = handle_.lock(); handle && handle->IsValid()) state.Restore(*handle);
+    if (!has_state) return true;
+    other_state_.Restore(*handle);
+    other_state_ = std::move(state);
+    was_undone_ = undone;
     return true;
   }
 
   const std::weak_ptr<CJXQPDF_EditHandle> handle_;
-  const ObjectState before_, after_;
+  // Before the change, or after it while it is undone. The object itself has the other one, which saves a
+  // copy of each of the thousands of objects that may be changed at once.
+  ObjectState other_state_;
   const std::unique_ptr<CJXQPDF_EditUndoRedo> item_;
 };
 
 // Ends a change and records ExactUndo with the item Item(editor, handle, states...).
 template <class Item, class... States>
 bool DoneExactly(ObjectChange& change, IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle,
-                 Undoable undoable, const ObjectState& before, States&&... states) {
+                 Undoable undoable, ObjectState before, States&&... states) {
   if (undoable == Undoable::No) return true;
   return change.Finish(std::make_unique<ExactUndo>(
-      handle, before, std::make_unique<Item>(editor, handle, std::forward<States>(states)...)));
+      handle, std::move(before), std::make_unique<Item>(editor, handle, std::forward<States>(states)...)));
 }
 
 }  // namespace editors

@@ -120,7 +120,7 @@ bool CJXQPDF_PathEditor::MoveControlPoint(Handle* handle, ControlPoint to, Undoa
   if (to.index < 0 || to.index >= static_cast<int>(path->path->size())) return false;
   const std::optional<CJXQ_Matrix> from_page = (path->matrix * handle->matrix).Inverse();
   if (!from_page) return false;
-  const editors::ObjectState state = editors::ObjectState::Of(*handle);
+  editors::ObjectState state = editors::ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
 
   std::vector<CJXQ_PathPoint>& points = path->path.GetModify().mutable_points();
@@ -136,8 +136,8 @@ bool CJXQPDF_PathEditor::MoveControlPoint(Handle* handle, ControlPoint to, Undoa
   path->RecalcBBox();
   if (path->clip_path) path->clip_path.UniteRectClips(CJXQ_FloatRect::FromIntRect(path->GetBBoxRect()));
   editors::RefreshForm(*handle);
-  editors::DoneExactly<CJXQPDF_PathControlPointUndoAction>(change, *this, *handle, undoable, state, before,
-                                                           to);
+  editors::DoneExactly<CJXQPDF_PathControlPointUndoAction>(change, *this, *handle, undoable, std::move(state),
+                                                           before, to);
   PostPathEditInfo(handle);
   return true;
 }

@@ -113,10 +113,12 @@ TEST(ObjectEditing, ObjectsFollowAsThePageShowsThem) {
       }
 
       const std::string edited = session.Content();
-      while (session.undo.Undo()) continue;
-      EXPECT_EQ(session.Content(), untouched);
-      while (session.undo.Redo()) continue;
-      EXPECT_EQ(session.Content(), edited);
+      for (int times = 0; times < 2; ++times) {
+        while (session.undo.Undo()) continue;
+        EXPECT_EQ(session.Content(), untouched);
+        while (session.undo.Redo()) continue;
+        EXPECT_EQ(session.Content(), edited);
+      }
     }
   }
 }

@@ -18,12 +18,12 @@ bool CJXQPDF_PathEditor::ChangeLine(Handle* handle, Value CJXQ_StrokeStyleData::
   ObjectChange change(*this, handle, undoable);
   auto* const path = change.Object<CJXQPDF_PathObject>();
   if (!path || !path->stroke_style) return false;
-  const ObjectState state = ObjectState::Of(*handle);
+  ObjectState state = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const Value before = std::exchange(path->stroke_style.GetModify().*member, value);
   path->RecalcBBox();
   editors::RefreshForm(*handle);
-  return editors::DoneExactly<Item>(change, *this, *handle, undoable, state, before, value);
+  return editors::DoneExactly<Item>(change, *this, *handle, undoable, std::move(state), before, value);
 }
 
 bool CJXQPDF_PathEditor::SetLineWidth(Handle* handle, float width, Undoable undoable) {
@@ -69,7 +69,7 @@ bool CJXQPDF_PathEditor::ChangePaint(Handle* handle, const PathPaint& paint, boo
   auto* const path = change.Object<CJXQPDF_PathObject>();
   const std::optional<PathPaint> before = PaintOf(handle, is_fill);
   if (!path || !before) return false;
-  const ObjectState state = ObjectState::Of(*handle);
+  ObjectState state = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const auto component = [&](int shift) { return static_cast<float>(paint.color >> shift & 0xFF) / 255; };
   const float components[] = {component(16), component(8), component(0)};
@@ -86,7 +86,7 @@ bool CJXQPDF_PathEditor::ChangePaint(Handle* handle, const PathPaint& paint, boo
     path->stroke = !paint.none;
     if (path->stroke && !path->stroke_style) path->stroke_style.Emplace();
   }
-  return editors::DoneExactly<Item>(change, *this, *handle, undoable, state, *before, paint);
+  return editors::DoneExactly<Item>(change, *this, *handle, undoable, std::move(state), *before, paint);
 }
 
 bool CJXQPDF_PathEditor::SetStrokeColor(Handle* handle, PathPaint paint, Undoable undoable) {
@@ -108,11 +108,11 @@ bool CJXQPDF_PathEditor::SetOpacity(Handle* handle, float opacity, Undoable undo
   ObjectChange change(*this, handle, undoable);
   auto* const path = change.Object<CJXQPDF_PathObject>();
   if (!path || !(opacity >= 0 && opacity <= 1)) return false;
-  const ObjectState state = ObjectState::Of(*handle);
+  ObjectState state = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const float before = path->general_state.GetStrokeAlpha();
   CJXQPDF_ExtGStateData& general = path->general_state.GetModify();  // other objects keep theirs
   general.stroke_alpha = general.fill_alpha = opacity;
-  return editors::DoneExactly<CJXQPDF_PathOpacityUndoAction>(change, *this, *handle, undoable, state, before,
-                                                             opacity);
+  return editors::DoneExactly<CJXQPDF_PathOpacityUndoAction>(change, *this, *handle, undoable,
+                                                             std::move(state), before, opacity);
 }

@@ -58,6 +58,17 @@ std::optional<Decoded> InflateInPieces(base::ByteSpan input, size_t most_bytes) 
   return Decoded{std::move(data), input.size() - rest.size()};
 }
 
+// Keeps nothing of the data, which may be a thousand times as large as `input`.
+bool IsWhole(base::ByteSpan input) {
+  constexpr size_t kRoomForUsualContent = 1 << 20;
+  const auto scratch = std::make_unique_for_overwrite<uint8_t[]>(kRoomForUsualContent);
+  const base::MutableByteSpan room(scratch.get(), kRoomForUsualContent);
+  if (InflateAtOnce(input, room)) return true;
+  Inflater inflater;
+  while (inflater.Read(input, room) == room.size()) continue;
+  return inflater.IsComplete();
+}
+
 }  // namespace
 
 std::optional<InflatedSizes> InflateAtOnce(base::ByteSpan input, base::MutableByteSpan output) {
@@ -99,10 +110,10 @@ base::Bytes Deflate(base::ByteSpan input) {
 }
 
 std::optional<base::Bytes> MendFlate(base::ByteSpan input) {
-  if (InflateToGuessedSize(input, kMaxDecodedStreamBytes)) return std::nullopt;
+  if (IsWhole(input)) return std::nullopt;
   const std::optional<Decoded> readable = Inflate(input, 0);
   if (!readable || readable->data.empty()) return std::nullopt;
-  // It may only have been larger than guessed.
+  // It may only lack its checksum.
   base::Bytes output(readable->data.size() + 1);
   const std::optional<InflatedSizes> sizes = InflateAtOnce(input, output);
   if (sizes && sizes->produced == readable->data.size()) return std::nullopt;
@@ -124,6 +135,7 @@ size_t Inflater::Read(base::ByteSpan& input, base::MutableByteSpan output) {
   stream_->avail_out = ZlibSize(output.size());
   const int status = inflate(stream_.get(), Z_SYNC_FLUSH);
   ended_ = status != Z_OK && status != Z_BUF_ERROR;
+  is_complete_ = status == Z_STREAM_END;
   input = input.subspan(stream_->next_in - input.data());
   return stream_->next_out - output.data();
 }

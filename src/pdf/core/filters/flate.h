@@ -36,10 +36,13 @@ class Inflater {
   // Takes from the front of `input` and returns how much it wrote: less than fits only if the input is
   // used up or the data has ended.
   size_t Read(base::ByteSpan& input, base::MutableByteSpan output);
+  // Returns whether all was read, with the checksum behind it, and nothing was damaged.
+  bool IsComplete() const { return is_complete_; }
 
  private:
   std::unique_ptr<z_stream_s> stream_;
   bool ended_ = false;
+  bool is_complete_ = false;
 };
 
 }  // namespace pdf

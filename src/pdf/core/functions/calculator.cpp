@@ -53,6 +53,13 @@ static_assert(std::ranges::is_sorted(kOperators, {}, &NamedOperator::name));
 
 constexpr float kRadiansPerDegree = std::numbers::pi_v<float> / 180;
 
+// Returns about how many nanoseconds an operator takes.
+int64_t WorkOf(Op op) {
+  constexpr int64_t kPlainWork = 6, kWorkOfSeries = 20;
+  constexpr Op kSeries[] = {Op::Sin, Op::Cos, Op::Ln, Op::Log, Op::Atan, Op::Exp};
+  return std::ranges::find(kSeries, op) == std::end(kSeries) ? kPlainWork : kWorkOfSeries;
+}
+
 // Whatever is no operator is read as a number.
 Op FindOperator(std::string_view word) {
   const auto* found = std::ranges::lower_bound(kOperators, word, {}, &NamedOperator::name);
@@ -223,6 +230,7 @@ bool CJXQPDF_PSProgram::ParseBlock(CJXQPDF_TokenScanner& scanner, int depth, bas
       if (!blocks_.emplace_back().ParseBlock(scanner, depth + 1, words)) return false;
     } else {
       const Op op = FindOperator(word);
+      work_ += WorkOf(op);
       instructions_.push_back({.op = op, .number = op == Op::Number ? StringToFloat(word) : 0});
     }
   }
@@ -235,8 +243,7 @@ const CJXQPDF_PSProgram* CJXQPDF_PSProgram::BlockBefore(size_t position, size_t 
 }
 
 bool CJXQPDF_PSProgram::Execute(CJXQPDF_PSCalculator& calculator) const {
-  constexpr int64_t kWordWork = 6;  // nanoseconds
-  if (!base::BudgetScope::Spend(std::ssize(instructions_) * kWordWork)) return false;
+  if (!base::BudgetScope::Spend(work_)) return false;
   for (size_t i = 0; i < instructions_.size(); ++i) {
     const Instruction& instruction = instructions_[i];
     if (instruction.op == Op::Number) {

@@ -57,4 +57,5 @@ class CJXQPDF_PSProgram {
 
   std::vector<Instruction> instructions_;
   std::vector<CJXQPDF_PSProgram> blocks_;
+  int64_t work_ = 0;  // of one execution, without its blocks
 };
