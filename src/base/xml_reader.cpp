@@ -150,7 +150,10 @@ class CJXQ_XMLParser {
   // Up to the end tag, whose name is not checked.
   void ReadContent(CJXQ_XMLElement& element, int depth) {
     Utf8Decoder text;
-    SkipWhiteSpaces();
+    const auto skip_spaces = [this] {
+      if (!keep_spaces_) SkipWhiteSpaces();
+    };
+    skip_spaces();
     while (!rest_.empty()) {
       if (!Accept("<")) {
         ReadCharacter(text);
@@ -163,11 +166,11 @@ class CJXQ_XMLParser {
         for (const char byte : Take(rest_.find("]]>"))) text.Input(byte);
         Accept("]]>");
       } else if (SkipDeclaration()) {
-        SkipWhiteSpaces();
+        skip_spaces();
       } else {
         InsertContentSegment(element, text.Take());
         if (auto child = ParseElement(&element, depth + 1)) element.children_.emplace_back(std::move(child));
-        SkipWhiteSpaces();
+        skip_spaces();
       }
     }
     InsertContentSegment(element, text.Take());

@@ -13,8 +13,8 @@
 // empty one matches any.
 class CJXQ_XMLElement {
  public:
-  // Returns null when there is no element. Text loses the white space in front of it, and without
-  // `keep_spaces` that behind it too. `parsed_size` tells where the root element ended.
+  // Returns null when there is no element. Without `keep_spaces` text loses the white space
+  // around it. `parsed_size` tells where the root element ended.
   static std::unique_ptr<CJXQ_XMLElement> Parse(std::string_view text, bool keep_spaces = false,
                                                 size_t* parsed_size = nullptr);
 

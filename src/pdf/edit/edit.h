@@ -138,6 +138,10 @@ class CJXQ_Edit {
   // ---- Typing ----
   // Fonts come from the font map where no properties are given. Nothing goes in when the text is full.
 
+  // From now on, rich text that comes without properties looks like what it takes the place of, else like
+  // what stands beside it; where there is nothing, it looks like this.
+  void SetTypingLook(const CJXQPVT_WordProps& look) { typing_look_ = look; }
+
   // Puts the character beside the selection. Half a surrogate pair waits for the other half.
   bool InsertWord(char32_t character, Charset charset = Charset::kDefault,
                   const CJXQPVT_WordProps* props = nullptr);
@@ -369,6 +373,8 @@ class CJXQ_Edit {
   Place InsertTextAt(Place place, std::u16string_view text, Charset charset, const CJXQPVT_SecProps* section,
                      const CJXQPVT_WordProps* words, int last_resort_font = -1);
   Place InsertRecords(Place place, const std::vector<CJXQPVT_Word>& words);
+  // Nothing unless SetTypingLook was called.
+  std::optional<CJXQPVT_WordProps> LookForTyping(const Place& place);
   Charset CharsetOf(char32_t character, Charset charset) const;
   Place PreviousCharacter(const Place& place) const;
   Place NextCharacter(const Place& place) const;
@@ -435,6 +441,13 @@ class CJXQ_Edit {
   IJXQ_Edit_Notify* notify_ = nullptr;
   IJXQ_Edit_OprNotify* operation_notify_ = nullptr;
   void* owner_data_ = nullptr;
+
+  std::optional<CJXQPVT_WordProps> typing_look_;
+  struct RemovedLook {
+    Place place;
+    CJXQPVT_WordProps look;
+  };
+  std::optional<RemovedLook> removed_look_;  // by the last change
 
   Place caret_, old_caret_;
   Place selection_begin_, selection_end_;  // the first is where the selection was begun, and may lie behind

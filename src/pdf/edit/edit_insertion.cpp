@@ -36,7 +36,13 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   const pdf::CaretState before = GetCaretState();
   pdf::TypesetState before_change = text_.GetTypesetState();
   pdf::TextSlice removed;
-  if (!range.IsEmpty()) removed = text_.TakeText(range);
+  removed_look_.reset();
+  if (!range.IsEmpty()) {
+    const std::optional<CJXQPVT_Word> first =
+        typing_look_ ? GetWordAt(NextCharacter(range.begin)) : std::nullopt;
+    if (first) removed_look_ = {range.begin, first->props};
+    removed = text_.TakeText(range);
+  }
   const Place end = insert ? insert(range.begin) : range.begin;
   if (removed.IsEmpty() && end == range.begin) return std::nullopt;
 
@@ -93,8 +99,15 @@ bool CJXQ_Edit::InsertWord(char32_t character, Charset charset, const CJXQPVT_Wo
     character = base::CombineSurrogates(before, character);
     range.begin = text_.GetPrevWordPlace(caret_);
   }
+  charset = CharsetOf(character, charset);
+  std::optional<CJXQPVT_WordProps> look;
+  if (!props && (look = LookForTyping(range.begin))) {
+    const int font = GetFontMap() ? GetFontMap()->GetCharFontIndex(character, charset, look->font_index) : -1;
+    if (font >= 0) look->font_index = font;
+    props = &*look;
+  }
   std::vector<pdf::NewWord> words;
-  AppendCharacter(words, character, {.charset = CharsetOf(character, charset), .props = props});
+  AppendCharacter(words, character, {.charset = charset, .props = props});
   if (!Replace(
           range, [&](const Place& at) { return text_.InsertWords(at, words); }, Fit::Shrink))
     return false;
@@ -171,6 +184,8 @@ Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset cha
                               const CJXQPVT_SecProps* section, const CJXQPVT_WordProps* words,
                               int last_resort_font) {
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  const std::optional<CJXQPVT_WordProps> look = words ? std::nullopt : LookForTyping(place);
+  if (look) words = &*look;
   std::deque<CJXQPVT_WordProps> substitutes;  // for characters that the given font lacks
   const auto has_code = [&](int font, char32_t character) {
     const uint32_t code = fonts->GetCharCodeInFont(font, character);
@@ -186,7 +201,7 @@ Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset cha
     }
     int font = fonts->GetCharFontIndex(character, kind, words->font_index);
     if (font < 0 && has_code(last_resort_font, character)) font = last_resort_font;
-    if (font < 0) return nullptr;
+    if (font < 0) return look ? &substitutes.front() : nullptr;
     if (substitutes.back().font_index != font) {
       substitutes.push_back(substitutes.front());
       substitutes.back().font_index = font;

@@ -283,6 +283,44 @@ TEST(Edit, UndoAndRedoLeadThroughAllTexts) {
   EXPECT_EQ(edit.Describe(), last);
 }
 
+TEST(Edit, TypedTextLooksLikeWhatItReplacesOrWhatStandsBesideIt) {
+  const struct {
+    const char* what;
+    void (*type)(CJXQ_Edit&);
+    std::string_view sizes;  // of the words "ab", "cd" and, on a line of its own, "e"
+  } cases[] = {
+      {"behind a word", [](CJXQ_Edit& edit) { edit.SetCaretByIndex(2), edit.InsertWord(U'x'); }, "111223"},
+      {"at the beginning", [](CJXQ_Edit& edit) { edit.SetCaretByIndex(0), edit.InsertText(u"x"); }, "111223"},
+      {"over a selection", [](CJXQ_Edit& edit) { edit.SetSelByIndex(2, 4), edit.InsertText(u"xy"); },
+       "11223"},
+      {"over what was cleared",
+       [](CJXQ_Edit& edit) { edit.SetSelByIndex(2, 4), edit.Clear(), edit.InsertWord(U'x'); }, "1123"},
+      {"for a letter",
+       [](CJXQ_Edit& edit) { edit.SetCaretByIndex(3), edit.Backspace(), edit.InsertWord(U'x'); }, "11223"},
+      {"on a new line",
+       [](CJXQ_Edit& edit) { edit.MoveEnd(false, true), edit.InsertReturn(), edit.InsertWord(U'x'); },
+       "112233"},
+      {"where nothing is left", [](CJXQ_Edit& edit) { edit.DeleteAll(), edit.InsertWord(U'x'); }, "9"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestEdit edit(100, {}, /*rich=*/true);
+    edit.SetTypingLook({.font_index = 0, .font_size = 9});
+    std::vector<CJXQPVT_Word> words;
+    for (const auto& [letter, size] :
+         {std::pair(u'a', 1), {u'b', 1}, {u'c', 2}, {u'd', 2}, {u'\r', 2}, {u'e', 3}})
+      words.push_back(
+          {.character = letter, .props = {.font_index = 0, .font_size = static_cast<float>(size)}});
+    edit.InsertWords(words);
+    c.type(edit);
+    std::string sizes;
+    for (auto it = edit.GetIterator(); it.NextWord();) {
+      if (const auto word = it.GetWord()) sizes += std::to_string(static_cast<int>(word->font_size));
+    }
+    EXPECT_EQ(sizes, c.sizes);
+  }
+}
+
 TEST(Edit, TextReadsBackAsItWasTyped) {
   const std::u16string_view texts[] = {u"Größe €5",
                                        u"Ελληνικά",

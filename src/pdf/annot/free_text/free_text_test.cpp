@@ -1,11 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "base/utf8.h"
-#include "base/xml_reader.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/annot/appearance/standard_appearances.h"
 #include "pdf/annot/free_text/callout.h"
-#include "pdf/annot/free_text/rich_content.h"
 #include "pdf/page/form.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
@@ -13,85 +11,6 @@
 #include "testing/test_document.h"
 
 namespace {
-
-std::string FontName(int index) { return index == 0 ? "Liberation \"Sans\" & Co" : ""; }
-
-TEST(RichContent, ReadsBackWhatItHasWritten) {
-  std::vector<CJXQPVT_Word> words;
-  const auto add = [&](std::u16string_view text, int paragraph, uint32_t color, uint32_t style = 0) {
-    for (const char16_t character : text) {
-      CJXQPVT_Word& word = words.emplace_back();
-      word.character = character;
-      word.place = {.section = paragraph, .line = static_cast<int>(words.size()), .word = 0};
-      word.props.font_index = paragraph;
-      word.props.font_size = 10.5f;
-      word.props.fill_color = color;
-      word.props.style_flags = style;
-    }
-  };
-  add(u"a<\x1", 0, 0xFFFF0000, pdf::word_style::kUnderline | pdf::word_style::kStrikeOut);
-  add(u"\U0001F600", 0, 0xFFFF0000, pdf::word_style::kSyntheticBold | pdf::word_style::kSyntheticItalic);
-  add(u"z", 2, 0xFF000000);  // behind an empty one
-
-  const std::string written = WriteRichContent(words, FontName);
-  EXPECT_TRUE(
-      written.ends_with("<p dir = \"ltr\"><span style=\"text-align:left;font-size:10.5pt;font-style:normal;"
-                        "font-weight:normal;color:#000000;font-family:SimSun;\">&#122;</span></p></body>"))
-      << written;
-  const auto read = ReadRichContent(written);
-  ASSERT_TRUE(read && read->size() == 5);
-  EXPECT_EQ((*read)[1].character, u'<');
-  EXPECT_EQ((*read)[0].font_family, u"Liberation \"Sans\" & Co");
-  EXPECT_EQ((*read)[0].color, 0xFFFF0000);
-  EXPECT_TRUE((*read)[0].underline && (*read)[0].line_through);
-  EXPECT_FALSE((*read)[0].bold || (*read)[0].italic);
-  EXPECT_TRUE((*read)[2].bold && (*read)[2].italic && !(*read)[2].underline);
-  EXPECT_EQ((std::u16string{(*read)[2].character, (*read)[3].character}), u"\U0001F600");
-  EXPECT_EQ((*read)[3].paragraph, 0);
-  EXPECT_EQ((*read)[4].paragraph, 2);
-  EXPECT_EQ((*read)[4].font_size, 10.5f);
-}
-
-TEST(RichContent, TakesStylesFromTheElementsAround) {
-  const auto text = ReadRichContent(
-      "<body style=\"font-size:9pt;color:#102030\"><div>no</div>"
-      "<p>a<b>no</b><span style=\"font-size: 10pt;font-weight:bold\">b</span>"
-      "<span style=\"background-color:#ff0000;color:#0000ff\">x<sup>2</sup></span></p></body>");
-  ASSERT_TRUE(text && text->size() == 3);
-  EXPECT_EQ((*text)[0].font_size, 9);
-  EXPECT_EQ((*text)[1].font_size, 12);  // a number that begins with a blank is none
-  EXPECT_EQ((*text)[1].color, 0xFF102030);
-  EXPECT_TRUE((*text)[1].bold);
-  EXPECT_EQ((*text)[2].character, u'2');
-  EXPECT_EQ((*text)[2].vertical_align, 1);
-  EXPECT_EQ((*text)[2].color, 0xFFFF0000);
-  for (const char* wrong : {"", "<html><body><p>a</p></body></html>", "plain"})
-    EXPECT_FALSE(ReadRichContent(wrong)) << wrong;
-}
-
-TEST(DefaultStyle, IsReadAsOtherProgramsWriteIt) {
-  const struct {
-    const char* text;
-    const char* font;
-    float size;
-    const char* alignment;
-    int color;
-  } cases[] = {
-      {"font: Helvetica 12pt; text-align:left; color:#FF0000", "Helvetica", 12, "left", 0xFF0000},
-      {"font: Times New Roman 12.5pt", "Times New Roman", 12.5f, "", -1},
-      {"font: bold 'Helvetica',sans-serif 9.0pt;color: #010203 ", "bold Helvetica", 9, "", 0x010203},
-      {"font:;color:#123456789", "", 0, "", 0},
-      {";;:x;font", "", 0, "", -1},
-  };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.text);
-    const pdf::DefaultStyle style = ParseDefaultStyle(c.text);
-    EXPECT_EQ(style.font_name, c.font);
-    EXPECT_EQ(style.font_size, c.size);
-    EXPECT_EQ(style.text_align, c.alignment);
-    EXPECT_EQ(style.color ? static_cast<int>(*style.color) : -1, c.color);
-  }
-}
 
 TEST(Callout, LineLeavesTheSideThatTheTipLiesOn) {
   const CJXQ_FloatRect box{100, 200, 50, 70};

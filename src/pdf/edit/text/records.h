@@ -92,6 +92,7 @@ struct CJXQPVT_WordProps {
   CJXQ_Matrix style_matrix{};    // slants synthetic italics, and widens
   CJXQPVT_WordPlace laid_out{};  // section, line and word, when the text was last set
   uint32_t page_glyph = 0;  // of the page's text from which it was made, see editors::PageGlyphs; 0: none
+  int source_style = -1;    // the style that gave it its look, by its owner's count; -1: none
 
   bool operator==(const CJXQPVT_WordProps&) const = default;
 

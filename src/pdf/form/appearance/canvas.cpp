@@ -35,12 +35,16 @@ void ContentCanvas::Stroke(const CJXQ_PathData& path, const DeviceColor& color, 
 
 void ContentCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const DeviceColor& color) {
   if (runs.empty()) return;
-  content_.Operator("BT").Color(ComponentsOf(color), Ink::Fill);
+  const auto color_of = [&](const TextRun& run) { return run.color ? ColorFromRgb(*run.color) : color; };
+  std::optional<uint32_t> own_color = runs[0].color;
+  content_.Operator("BT").Color(ComponentsOf(color_of(runs[0])), Ink::Fill);
   CJXQ_PointF last;
   const TextRun* before = nullptr;
   for (const TextRun& run : runs) {
     const FontPtr font = fonts.GetFontByIndex(run.font_index);
     if (!font) continue;
+    if (std::exchange(own_color, run.color) != run.color)
+      content_.Color(ComponentsOf(color_of(run)), Ink::Fill);
     if (run.horz_scale != (before ? before->horz_scale : 100))
       content_.Integer(run.horz_scale).Operator("Tz");
     if (run.char_space != (before ? before->char_space : 0)) content_.Number(run.char_space).Operator("Tc");

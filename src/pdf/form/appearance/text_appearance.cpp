@@ -6,6 +6,8 @@
 #include "pdf/core/objects/object.h"
 #include "pdf/edit/edit_provider.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/appearance/rich_field_text.h"
+#include "pdf/form/appearance/styled_text.h"
 #include "pdf/form/appearance/widget_appearance.h"
 #include "pdf/form/model/form_field.h"
 
@@ -19,7 +21,7 @@ constexpr float kNarrowestCell = 0.5f;  // a comb with narrower cells would be a
 // Text that is set in a box of a widget, and then drawn.
 class FieldText {
  public:
-  FieldText(const CJXQ_FloatRect& box, CBA_FontMap& fonts) : box_(box), fonts_(fonts), provider_(fonts) {
+  FieldText(const CJXQ_FloatRect& box, CBA_FontMap& fonts) : fonts_(fonts), provider_(fonts) {
     text.SetProvider(&provider_);
     text.SetPlateRect(box);
   }
@@ -32,39 +34,55 @@ class FieldText {
   void Set(std::u16string_view value) {
     text.Initialize();
     text.SetText(value);
-    content_ = text.RearrangeAll();
+    text.RearrangeAll();
   }
 
-  float Height() const { return content_.Height(); }
-  CJXQ_PointF OffsetToMiddle() const { return {0, (content_.Height() - box_.Height()) / 2}; }
+  float Height() const { return text.GetContentRect().Height(); }
 
   void Draw(ContentCanvas& canvas, const DeviceColor& color, const TextRunOptions& options = {}) {
     canvas.Text(GetTextRuns(text, fonts_, options), fonts_, color);
   }
 
-  // With the marks of field text, and clipped if it does not fit.
-  void DrawField(ContentCanvas& canvas, const WidgetLook& look, TextRunOptions options) {
-    options.offset.y += GetShiftForAccents(text, fonts_, options.offset.y, look.border.width);
-    const std::vector<TextRun> runs = GetTextRuns(text, fonts_, options);
-    if (runs.empty()) return;
-    const auto mark = canvas.MarkFieldText();
-    // Accents may reach into the border of a low field.
-    if (content_.Width() <= box_.Width() && content_.Height() <= box_.Height())
-      return canvas.Text(runs, fonts_, look.text_color);
-    CJXQ_FloatRect shown = box_;
-    if (!text.IsMultiLine()) shown.Inflate(0, look.border.width);
-    const auto clip = canvas.Clip(shown);
-    canvas.Text(runs, fonts_, look.text_color);
-  }
-
   CJXQPDF_VariableText text;
 
  private:
-  const CJXQ_FloatRect box_;
   CBA_FontMap& fonts_;
   CJXQ_Edit_Provider provider_;
-  CJXQ_FloatRect content_;
 };
+
+CJXQ_PointF OffsetToMiddle(const CJXQPDF_VariableText& text) {
+  return {0, (text.GetContentRect().Height() - text.GetPlateRect().Height()) / 2};
+}
+
+// With the marks of field text, and clipped if it does not fit.
+void DrawFieldText(ContentCanvas& canvas, CJXQPDF_VariableText& text, CBA_FontMap& fonts,
+                   const WidgetLook& look, TextRunOptions options) {
+  options.offset.y += GetShiftForAccents(text, fonts, options.offset.y, look.border.width);
+  if (GetTextRuns(text, fonts, options).empty()) return;
+  const auto mark = canvas.MarkFieldText();
+  const CJXQ_FloatRect content = text.GetContentRect(), box = text.GetPlateRect();
+  // Accents may reach into the border of a low field.
+  if (content.Width() <= box.Width() && content.Height() <= box.Height())
+    return DrawStyledText(canvas, text, fonts, look.text_color, options);
+  CJXQ_FloatRect shown = box;
+  if (!text.IsMultiLine()) shown.Inflate(0, look.border.width);
+  const auto clip = canvas.Clip(shown);
+  DrawStyledText(canvas, text, fonts, look.text_color, options);
+}
+
+void DrawRichFieldText(ContentCanvas& canvas, const RichFieldText& rich, CBA_FontMap& fonts,
+                       const WidgetLook& look, bool has_lines) {
+  CJXQ_Edit edit;
+  edit.SetFontMap(&fonts);
+  edit.SetPlateRect(look.client);
+  edit.SetMultiLine(has_lines);
+  edit.SetAutoReturn(has_lines);
+  edit.EnableOverflow(true);
+  edit.Initialize();
+  rich.Put(edit, /*undo=*/false);
+  CJXQPDF_VariableText& text = edit.GetVariableText();
+  DrawFieldText(canvas, text, fonts, look, {.offset = has_lines ? CJXQ_PointF{} : OffsetToMiddle(text)});
+}
 
 void DrawCombLines(Canvas& canvas, const WidgetLook& look, int cells) {
   const bool has_lines =
@@ -90,8 +108,10 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
   const WidgetLook look = ReadWidgetLook(control);
   DrawFrame(canvas, look);
 
-  FieldText shown(look.client, fonts);
   const bool has_lines = field.HasFlag(field_flag::kMultiLine);
+  if (const auto rich = RichFieldText::Of(control, fonts, value))
+    return DrawRichFieldText(canvas, *rich, fonts, look, has_lines);
+  FieldText shown(look.client, fonts);
   shown.text.SetAlignment(look.alignment);
   shown.text.SetMultiLine(has_lines);
   shown.text.SetAutoReturn(has_lines);
@@ -110,8 +130,8 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
   }
   shown.SetFontSize(font_size);
   shown.Set(own_value);
-  shown.DrawField(canvas, look,
-                  {.offset = has_lines ? CJXQ_PointF{} : shown.OffsetToMiddle(), .word_by_word = is_comb});
+  DrawFieldText(canvas, shown.text, fonts, look,
+                {.offset = has_lines ? CJXQ_PointF{} : OffsetToMiddle(shown.text), .word_by_word = is_comb});
 }
 
 void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
@@ -129,7 +149,7 @@ void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA
   shown.Set(value         ? CJXQ_WideString(*value)
             : option >= 0 ? field.FormFieldGetOptionLabel(option)
                           : field.FormFieldGetValue());
-  shown.DrawField(canvas, look, {.offset = shown.OffsetToMiddle()});
+  DrawFieldText(canvas, shown.text, fonts, look, {.offset = OffsetToMiddle(shown.text)});
 }
 
 int FirstShownOption(const CJXQPDF_FormControl& control, const std::vector<int>& selection, float height,

@@ -13,6 +13,7 @@ namespace {
 using Place = CJXQPVT_WordPlace;
 
 constexpr float kSameSize = 1e-6f;
+constexpr uint32_t kRgb = 0xFFFFFF;
 
 CJXQPVT_WordRange WholeText(const CJXQPDF_VariableText& text) {
   return {text.GetBeginWordPlace(), text.GetEndWordPlace()};
@@ -89,6 +90,7 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
                 .char_space = text.GetCharSpace(),
                 .origin = CJXQ_PointF{words[0].x, words[0].y} + options.offset,
                 .codes = {}};
+    if (text.IsRichText()) run.color = words[0].props.fill_color & kRgb;
     if (is_joined) run.codes = JoinedCodes(words, *fonts.GetFontByIndex(run.font_index));
     for (size_t i = 0; i < words.size() && !is_joined; ++i) {
       const uint32_t code = CodeOf(words[i], text, fonts);
@@ -108,6 +110,7 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
       const auto goes_on = [&](size_t i) {
         return i < words.size() && !options.word_by_word && words[i].font_index == first.font_index &&
                std::abs(words[i].font_size - first.font_size) < kSameSize &&
+               words[i].props.fill_color == first.props.fill_color &&
                IsJoined(words[i], text, fonts) == is_joined;
       };
       size_t end = begin + 1;

@@ -20,7 +20,8 @@ struct TextRun {
   int horz_scale = 100;  // per cent
   float char_space = 0;
   CJXQ_PointF origin;
-  std::vector<uint32_t> codes;  // in the font
+  std::vector<uint32_t> codes;                   // in the font
+  std::optional<uint32_t> color = std::nullopt;  // 0xRRGGBB; nothing: that of the whole text
 };
 
 struct TextRunOptions {
@@ -29,8 +30,8 @@ struct TextRunOptions {
   bool word_by_word = false;                              // each word has a place of its own, as in a comb
 };
 
-// Makes runs of one look: of the words' own properties only font and size count. What no font can show is
-// left out.
+// Makes runs of one look: of the words' own properties only font, size and colour count. What no font can
+// show is left out.
 std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts,
                                  const TextRunOptions& options = {});
 

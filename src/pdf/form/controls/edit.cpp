@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/utf8.h"
-#include "base/xml_reader.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/controls/date_edit.h"
 #include "pdf/form/controls/keys.h"
@@ -39,26 +38,6 @@ class CPWL_Edit_UndoAction final : public IJXQPDF_EditUndoRedo {
 };
 
 namespace {
-
-// The paragraphs of XHTML, one a line. What is no XML is taken as it stands.
-std::u16string TextOfParagraphs(std::u16string_view xhtml) {
-  const std::unique_ptr<CJXQ_XMLElement> root =
-      CJXQ_XMLElement::Parse(CJXQ_WideString(xhtml).UTF8Encode(), /*keep_spaces=*/true);
-  const int count = root ? root->CountElements({}, "p") : 0;
-  if (count == 0) return std::u16string(xhtml);
-  std::u16string text;
-  for (int i = 0; i < count; ++i) {
-    const CJXQ_XMLElement& paragraph = *root->GetElementByTag({}, "p", i);
-    if (i > 0) text += u'\r';
-    for (int child = 0; child < paragraph.CountChildren(); ++child) {
-      const CJXQ_XMLElement* const element = paragraph.GetElement(child);
-      if (!element) text += paragraph.GetContent(child);
-      for (int part = 0; element && part < element->CountChildren(); ++part)
-        text += element->GetContent(part);
-    }
-  }
-  return text;
-}
 
 // What the clipboard has on several lines.
 std::u16string OnOneLine(std::u16string_view text) {
@@ -194,12 +173,13 @@ bool CPWL_Edit::OnKeyDown(int key, Flags flags) {
 
 // ---- Text ----
 
-void CPWL_Edit::SetText(std::u16string_view text) {
-  if (HasFlag(edit_style::kRichText)) {
-    CPWL_EditCtrl::SetText(TextOfParagraphs(text));
-  } else {
-    CPWL_EditCtrl::SetText(text);
-  }
+void CPWL_Edit::SetRichText(const pdf::RichFieldText& text, bool undo) {
+  rich_text_ = text;
+  rich_text_->Put(GetEdit(), undo);
+}
+
+std::optional<pdf::RichFieldText> CPWL_Edit::GetRichText() {
+  return rich_text_ ? std::optional(rich_text_->Read(GetEdit())) : std::nullopt;
 }
 
 void CPWL_Edit::ClearAll() {

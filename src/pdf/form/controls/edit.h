@@ -2,6 +2,7 @@
 
 // The control of text fields, and the text of combo boxes. Scripts are asked before anything is typed.
 
+#include "pdf/form/appearance/rich_field_text.h"
 #include "pdf/form/appearance/text_runs.h"
 #include "pdf/form/controls/edit_control.h"
 
@@ -23,7 +24,6 @@ inline constexpr uint32_t kComb = 0x100;
 inline constexpr uint32_t kAutoScroll = 0x200;
 inline constexpr uint32_t kWrap = 0x400;
 inline constexpr uint32_t kUndo = 0x800;
-inline constexpr uint32_t kRichText = 0x1000;  // texts are set as XHTML
 inline constexpr uint32_t kSpelling = 0x2000;
 inline constexpr uint32_t kOverflow = 0x4000;  // text may leave the field
 inline constexpr uint32_t kNoCopy = 0x8000;
@@ -48,7 +48,9 @@ class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {
   bool OnPointer(const PointerEvent& event) override;
 
   // ---- Text ----
-  void SetText(std::u16string_view text) override;
+  // From now on the text has several looks. What is typed looks like what stands beside it.
+  void SetRichText(const pdf::RichFieldText& text, bool undo = false);
+  std::optional<pdf::RichFieldText> GetRichText();  // nothing for plain text
   void CopyText() override;
   void CutText() override;
   void PasteText() override;
@@ -96,6 +98,7 @@ class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {
   IPWL_Filler_Notify* filler_ = nullptr;
   pdf::UndoRecorder* recorder_ = nullptr;
   pdf::SpellChecker* spelling_ = nullptr;
+  std::optional<pdf::RichFieldText> rich_text_;  // as it was set
   CPWL_DateEdit* date_edit_ = nullptr;
   std::shared_ptr<CPWL_Edit*> self_;  // undo items hold it weakly
   CJXQ_FloatRect narrow_rect_;        // without the scroll bar

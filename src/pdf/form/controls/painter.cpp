@@ -44,11 +44,10 @@ void ScreenCanvas::Stroke(const CJXQ_PathData& path, const DeviceColor& color, c
 }
 
 void ScreenCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const DeviceColor& color) {
-  const Argb fill = ToArgb(color);
-  if (fill == 0) return;
   for (const TextRun& run : runs) {
+    const Argb fill = ToArgb(run.color ? ColorFromRgb(*run.color) : color);
     const FontPtr font = fonts.GetFontByIndex(run.font_index);
-    if (!font) continue;
+    if (!font || fill == 0) continue;
     std::vector<TextItem> items;
     float position = 0;
     for (const uint32_t code : run.codes) {

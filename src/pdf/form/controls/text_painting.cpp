@@ -1,5 +1,6 @@
 #include "pdf/form/controls/text_painting.h"
 
+#include "pdf/form/appearance/styled_text.h"
 #include "pdf/form/controls/painter.h"
 
 namespace pdf {
@@ -42,14 +43,14 @@ void DrawEditText(Canvas& canvas, CJXQ_Edit& edit, const EditTextLook& look) {
   IJXQ_Edit_FontMap* const fonts = edit.GetFontMap();
   if (!fonts || !edit.IsReady()) return;
   const CJXQ_PointF offset = edit.TextToEditPoint({}) + look.offset;
-  const std::vector<TextRun> runs =
-      GetTextRuns(edit.GetVariableText(), *fonts,
-                  {.offset = offset,
-                   .range = ShownLines(edit),
-                   .word_by_word = edit.GetCharArray() > 0 || edit.GetCharSpace() > 0});
+  const TextRunOptions options{.offset = offset,
+                               .range = ShownLines(edit),
+                               .word_by_word = edit.GetCharArray() > 0 || edit.GetCharSpace() > 0};
   DrawClipped(canvas, look.clip, [&] {
-    canvas.Text(runs, *fonts, look.color);
+    DrawStyledText(canvas, edit.GetVariableText(), *fonts, look.color, options);
     if (!canvas.IsScreen() || !edit.IsSelected()) return;
+    std::vector<TextRun> runs = GetTextRuns(edit.GetVariableText(), *fonts, options);
+    for (TextRun& run : runs) run.color.reset();
     const bool is_dark = static_cast<const ScreenCanvas&>(canvas).IsMirrored();
     for (CJXQ_FloatRect area : SelectedAreas(edit, offset)) {
       if (!look.clip.IsEmpty()) area.Intersect(look.clip);

@@ -18,7 +18,8 @@ struct EditTextLook {
   std::function<bool(const CJXQ_FloatRect&)> mark_selection = nullptr;
 };
 
-// Draws plain text, as in form fields: all in one colour. The selection shows on the screen only.
+// Draws the text of a form field. The colour is that of plain text; rich text has its own. The selection
+// shows on the screen only.
 void DrawEditText(Canvas& canvas, CJXQ_Edit& edit, const EditTextLook& look);
 
 // Rich text: what lies behind the words and through them. With a selection colour, selected words get that as

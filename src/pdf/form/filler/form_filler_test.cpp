@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "graphics/device/render_device.h"
+#include "pdf/core/objects/stream_reader.h"
 #include "pdf/form/filler/field_filler.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
@@ -119,6 +120,35 @@ TEST(FormFiller, ATypedValueIsAskedForOnceAndCalculatedOnce) {
   UseFields(session, page);
   EXPECT_EQ(session.Value(u"f150"), u"A ");
   EXPECT_THAT(events, testing::ElementsAre("K +a", "K A+b", "K A+ ", "K A +!", "V A +", "C +", "C +"));
+}
+
+TEST(FormFiller, RichTextKeepsItsLooksWhileItIsTypedInto) {
+  test::FormSession session(FormOf(
+      "/FT/Tx/Ff 33554432/V(red plain bold)/RV(<body style='font-size:8pt'><p style='text-align:center'>"
+      "<span style='color:#f00'>red</span> plain <b>bold</b></p></body>)"));
+  IJXQ_Page* const page = session.Open(0).page;
+  Click(session, page, kFirst);
+  CPDFSDK_ViewPage& view = *session.sdk().GetPageViewIfAny(page);
+  constexpr int kEnd = 0x23, kHome = 0x24;
+  for (const int key : {kHome, kEnd}) {
+    view.OnKeyDown(key, 0);
+    view.OnChar(U'x', 0);
+  }
+  session.sdk().KillFocusAnnot();
+
+  const CJXQPDF_Dictionary& field = session.Field(u"f150")->GetDict();
+  EXPECT_EQ(field.GetUnicodeTextFor("V"), u"xred plain boldx");
+  const std::u16string rich = field.GetUnicodeTextFor("RV");
+  EXPECT_EQ(
+      rich.substr(std::min(rich.find(u" style="), rich.size())),
+      u" style=\"font-size:8pt;\"><p style=\"text-align:center\"><span style=\"color:#f00;\">xred</span>"
+      u" plain <span style=\"font-weight:bold;\">boldx</span></p></body>");
+  const CJXQPDF_StreamReader shown(field.GetDictFor("AP")->GetStreamFor("N"));
+  const std::string content(shown.GetText());
+  EXPECT_THAT(content,
+              testing::ContainsRegex(
+                  "1 0 0 rg.*/F 8 Tf.*\\(xred\\) Tj.*0 0 0 rg.*/Helvetica-Bold.* 8 Tf.*\\(boldx\\) Tj"))
+      << content;
 }
 
 TEST(FormFiller, AHighlightLeavesTheTextAsDarkAsItIs) {

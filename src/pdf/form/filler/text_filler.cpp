@@ -142,7 +142,13 @@ std::unique_ptr<CPWL_Wnd> CFFL_TextField::MakeWindow(const CPWL_CreateParams& pa
       edit->SetCharLimit(most);
     }
   }
-  edit->SetText(GetWidget().GetValue());
+  const CJXQ_WideString value = GetWidget().GetValue();
+  const CJXQPDF_FormControl* const control = GetWidget().GetFormControl();
+  if (const auto rich = control ? pdf::RichFieldText::Of(*control, GetFonts(), value) : std::nullopt) {
+    edit->SetRichText(*rich);
+  } else {
+    edit->SetText(value);
+  }
   // Without scripts nobody would bring the picked date into the field's format.
   if (pdf::IsDateField(GetWidget()) && !edit->IsReadOnly() && GetEnvironment().GetJSRuntime()) {
     edit->CreateDateEdit();
@@ -177,16 +183,18 @@ void CFFL_TextField::FillActionRecord(CPDFSDK_ViewPage& view, Trigger trigger,
 }
 
 void CFFL_TextField::KeepState(CPDFSDK_ViewPage& view) {
-  const CPWL_Edit* const edit = GetEditWindow(view);
+  CPWL_Edit* const edit = GetEditWindow(view);
   if (!edit) return;
   const CJXQ_Edit::IndexRange selection = edit->GetSel();
-  kept_ = {selection.begin, selection.end, edit->GetText()};
+  kept_ = {selection.begin, selection.end, edit->GetText(), edit->GetRichText()};
 }
 
 void CFFL_TextField::RestoreKeptState(CPDFSDK_ViewPage& view) {
   CPWL_Edit* const edit = GetEditWindow(view);
   if (!edit) return;
-  if (edit->GetText() != kept_.text) {
+  if (edit->GetText() != kept_.text && kept_.rich_text) {
+    edit->SetRichText(*kept_.rich_text, /*undo=*/true);
+  } else if (edit->GetText() != kept_.text) {
     edit->SelectAll();
     edit->ReplaceSelection(kept_.text);
   }
@@ -199,8 +207,12 @@ bool CFFL_TextField::HasUnsavedChange(CPDFSDK_ViewPage& view) {
 }
 
 void CFFL_TextField::StoreData(CPDFSDK_ViewPage& view, bool /*page_closes*/) {
-  const CPWL_Edit* const edit = GetEditWindow(view);
+  CPWL_Edit* const edit = GetEditWindow(view);
   if (!edit) return;
-  GetWidget().SetValue(edit->GetText(), pdf::Notify::No);
+  if (const auto rich = edit->GetRichText()) {
+    GetWidget().SetRichText(edit->GetText(), rich->GetText());
+  } else {
+    GetWidget().SetValue(edit->GetText(), pdf::Notify::No);
+  }
   NotifyHostDataChanged();
 }

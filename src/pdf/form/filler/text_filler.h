@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pdf/form/appearance/rich_field_text.h"
 #include "pdf/form/controls/control.h"
 #include "pdf/form/filler/field_filler.h"
 #include "pdf/form/fonts/field_font_map.h"
@@ -20,6 +21,7 @@ class TypedFieldFiller : public CFFL_FormFiller, private IPWL_FocusHandler {
 
  protected:
   CPWL_CreateParams BuildCreateParams() override;
+  CBA_FontMap& GetFonts() { return fonts_; }
   bool HasFieldFlag(int flag) const;
   // Escape gives up what was typed. Returns whether there was anything.
   bool GiveUp(CPDFSDK_ViewPage& view);
@@ -59,5 +61,6 @@ class CFFL_TextField final : public pdf::TypedFieldFiller {
   struct {
     int selection_start = 0, selection_end = 0;
     CJXQ_WideString text;
+    std::optional<pdf::RichFieldText> rich_text = std::nullopt;
   } kept_;
 };

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 
-#include "base/markup.h"
 #include "base/utf8.h"
-#include "base/xml_reader.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/edit/xhtml/rich_text.h"
 #include "pdf/form/model/field_change.h"
 #include "pdf/form/model/form_control.h"
 #include "pdf/form/model/interactive_form.h"
@@ -28,100 +27,6 @@ FieldType TypeOf(std::string_view type, int flags) {
   if (type == "Ch") return flags & field_flag::kCombo ? FieldType::ComboBox : FieldType::ListBox;
   if (type == "Tx") return FieldType::Text;
   return type == "Sig" ? FieldType::Signature : FieldType::Unknown;
-}
-
-// The letters of a text without its blanks and line ends, each with its CSS style.
-struct StyledLetters {
-  std::u16string letters;
-  std::vector<std::u16string> styles;
-};
-
-bool IsBlank(char16_t unit) { return unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r'; }
-
-std::u16string StyleOf(const CJXQ_XMLElement& element) {
-  std::u16string style(element.GetAttrValue("style").value_or(CJXQ_WideString()));
-  if (!style.empty() && !style.ends_with(u';')) style += u';';
-  return style;
-}
-
-void AppendContent(const CJXQ_XMLElement& element, const std::u16string& style, StyledLetters& content) {
-  for (int i = 0; i < element.CountChildren(); ++i) {
-    if (const CJXQ_XMLElement* const child = element.GetElement(i)) {
-      const auto tag = child->GetTagName();
-      const bool is_bold = tag == "b" || tag == "strong", is_italic = tag == "i" || tag == "em";
-      AppendContent(*child,
-                    style +
-                        (is_bold     ? u"font-weight:bold;"
-                         : is_italic ? u"font-style:italic;"
-                                     : u"") +
-                        StyleOf(*child),
-                    content);
-      continue;
-    }
-    for (const char16_t unit : std::u16string(element.GetContent(i))) {
-      if (IsBlank(unit)) continue;
-      content.letters += unit;
-      content.styles.push_back(style);
-    }
-  }
-}
-
-// The style of each unit of a text that has replaced `old`. What is new looks like the letter before it.
-std::vector<std::u16string> StylesFor(std::u16string_view text, const StyledLetters& old) {
-  std::vector<std::u16string> styles(text.size());
-  if (old.letters.empty()) return styles;
-  std::u16string letters(text);
-  std::erase_if(letters, IsBlank);
-  const size_t most = std::min(letters.size(), old.letters.size());
-  size_t front = 0, back = 0;
-  while (front < most && letters[front] == old.letters[front]) ++front;
-  while (back < most - front &&
-         letters[letters.size() - 1 - back] == old.letters[old.letters.size() - 1 - back])
-    ++back;
-  size_t next = 0;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (IsBlank(text[i])) {
-      if (i > 0) styles[i] = styles[i - 1];
-      continue;
-    }
-    const size_t place = next < front                    ? next
-                         : next >= letters.size() - back ? next + old.letters.size() - letters.size()
-                                                         : std::max<size_t>(front, 1) - 1;
-    styles[i] = old.styles[place];
-    ++next;
-  }
-  return styles;
-}
-
-// As XHTML (ISO 32000-1, 12.7.3.4), each line a paragraph. Letters that were there before keep their looks.
-std::u16string RichTextOf(std::u16string_view text, const CJXQ_WideString& before) {
-  StyledLetters old;
-  std::u16string body_style;
-  if (const auto body = CJXQ_XMLElement::Parse(WideStringToUtf8(before), /*keep_spaces=*/true)) {
-    body_style = StyleOf(*body);
-    AppendContent(*body, {}, old);
-  }
-  const std::vector<std::u16string> styles = StylesFor(text, old);
-  const auto attribute = [](const std::u16string& style) {
-    return style.empty() ? style : u" style=\"" + EscapeMarkup(style) + u"\"";
-  };
-
-  std::u16string rich =
-      u"<?xml version=\"1.0\"?><body xmlns=\"http://www.w3.org/1999/xhtml\"" + attribute(body_style) + u">";
-  for (size_t begin = 0; begin <= text.size();) {
-    const size_t end = std::min(text.find_first_of(u"\r\n", begin), text.size());
-    rich += u"<p>";
-    while (begin < end) {
-      const size_t first = begin;
-      while (begin < end && styles[begin] == styles[first]) ++begin;
-      const std::u16string letters = EscapeMarkup(text.substr(first, begin - first));
-      rich +=
-          styles[first].empty() ? letters : u"<span" + attribute(styles[first]) + u">" + letters + u"</span>";
-    }
-    rich += u"</p>";
-    begin = end + (text.substr(end).starts_with(u"\r\n") ? 2 : 1);
-  }
-  return rich + u"</body>";
 }
 
 }  // namespace
@@ -197,10 +102,28 @@ void CJXQPDF_FormField::StoreText(std::string_view key, std::u16string_view text
     dictionary_.RemoveFor("RV");
     return;
   }
+  const bool has_looks = HasFlag(field_flag::kRichText) || dictionary_.KeyExist("RV");
+  if (key == "V" && has_looks) StoreRichText(WithText(GetRichText(), text));
   dictionary_.SetUnicodeTextFor(key, text);
-  if (key == "V" && (HasFlag(field_flag::kRichText) || dictionary_.KeyExist("RV"))) {
-    dictionary_.SetUnicodeTextFor("RV", RichTextOf(text, dictionary_.GetUnicodeTextFor("RV")));
-  }
+}
+
+pdf::RichText CJXQPDF_FormField::GetRichText() const {
+  const std::u16string value = FormFieldGetValue();
+  const auto rich = pdf::ReadRichText(WideStringToUtf8(dictionary_.GetUnicodeTextFor("RV")));
+  return WithText(rich && HasLettersOf(*rich, value) ? *rich : pdf::RichText(), value);
+}
+
+void CJXQPDF_FormField::StoreRichText(const pdf::RichText& rich) {
+  dictionary_.SetUnicodeTextFor("RV", WriteRichText(rich));
+}
+
+bool CJXQPDF_FormField::FormFieldSetRichText(std::u16string_view value, const pdf::RichText& rich,
+                                             Notify notify) {
+  pdf::FieldChange change(*this, value, notify);
+  if (change.Refused()) return false;
+  dictionary_.SetUnicodeTextFor("V", value);
+  StoreRichText(rich);
+  return change.Done();
 }
 
 bool CJXQPDF_FormField::FormFieldSetValue(std::u16string_view value, Notify notify, int cause,
@@ -270,13 +193,12 @@ bool CJXQPDF_FormField::FormFieldReset(Notify notify) {
   if (change.Refused()) return false;
   has_typed_password_ = false;
   const CJXQPDF_Object* const value = Attribute("DV");
-  dictionary_.SetFor("V", value ? value->Clone() : nullptr);
   if (!value) {
     dictionary_.RemoveFor("RV");
   } else if (dictionary_.KeyExist("RV")) {
-    dictionary_.SetUnicodeTextFor("RV",
-                                  RichTextOf(value->GetUnicodeText(), dictionary_.GetUnicodeTextFor("RV")));
+    StoreRichText(WithText(GetRichText(), value->GetUnicodeText()));
   }
+  dictionary_.SetFor("V", value ? value->Clone() : nullptr);
   dictionary_.RemoveFor("I");
   return change.Done();
 }

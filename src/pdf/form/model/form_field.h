@@ -42,6 +42,8 @@ constexpr int kCommitOnSelection = 0x4000000;
 
 enum class WhichValue : bool { Present, Default };
 
+struct RichText;
+
 }  // namespace pdf
 
 class CJXQPDF_FormField {
@@ -81,6 +83,10 @@ class CJXQPDF_FormField {
   // a choice.
   bool FormFieldSetValue(std::u16string_view value, pdf::Notify notify, int cause = 0,
                          bool clear_first = true);
+  // The value with its looks, as "RV" has them. They are none of it if that says something else: then another
+  // program has changed the value alone.
+  pdf::RichText GetRichText() const;
+  bool FormFieldSetRichText(std::u16string_view value, const pdf::RichText& rich, pdf::Notify notify);
   bool SetDefaultValue(std::u16string_view value, pdf::Notify notify);
   bool FormFieldSetCheckValue(std::u16string_view export_value, pdf::Notify notify);
   bool FormFieldCheckControl(int index, bool checked, pdf::Notify notify);
@@ -122,6 +128,7 @@ class CJXQPDF_FormField {
   CJXQPDF_Array* Options() const;
 
   void StoreText(std::string_view key, std::u16string_view text);
+  void StoreRichText(const pdf::RichText& rich);
   void StoreSelection(const std::vector<int>& options);
   bool ChangeSelection(std::vector<int> options, pdf::Notify notify, bool keep_scrolled);
   void StoreCheckedState(const CJXQPDF_FormControl& control, bool checked);

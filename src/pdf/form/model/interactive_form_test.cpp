@@ -154,12 +154,12 @@ TEST(InteractiveForm, RichTextKeepsItsLooksWhileItIsEdited) {
     const char16_t *value, *rich;
   } cases[] = {
       {u"red plain bold",
-       u"<p><span style=\"color:#f00;\">red </span>plain <span style=\"font-weight:bold;\">bold</span></p>"},
+       u"<p><span style=\"color:#f00;\">red</span> plain <span style=\"font-weight:bold;\">bold</span></p>"},
       {u"reddish plain bold",
        u"<p><span style=\"color:#f00;\">reddish </span>plain <span "
        u"style=\"font-weight:bold;\">bold</span></p>"},
       {u"red plain\rbolder",
-       u"<p><span style=\"color:#f00;\">red </span>plain</p><p><span "
+       u"<p><span style=\"color:#f00;\">red</span> plain</p><p><span "
        u"style=\"font-weight:bold;\">bolder</span></p>"},
       {u"bold", u"<p><span style=\"font-weight:bold;\">bold</span></p>"},
       {u"", u"<p></p>"},

@@ -175,6 +175,12 @@ void CPDFSDK_Widget::SetValue(std::u16string_view value, Notify notify, int caus
   if (notify == Notify::No) SyncToXFAWidget();
 }
 
+void CPDFSDK_Widget::SetRichText(std::u16string_view value, const pdf::RichText& rich) {
+  CJXQPDF_FormField* const field = GetFormField();
+  if (field) field->FormFieldSetRichText(value, rich, Notify::No);
+  SyncToXFAWidget();
+}
+
 void CPDFSDK_Widget::SyncToXFAWidget() {
   if (const CJXQPDF_FormField* const field = IsGone() ? nullptr : GetFormField()) form_.SyncToXfa(*field);
 }

@@ -15,6 +15,8 @@
 
 namespace pdf {
 
+struct RichText;
+
 // What is known of a control's window: whose it is, and how old the widget was when the window was made.
 struct AttachedWidget {
   CPDFSDK_Widget* widget = nullptr;
@@ -66,6 +68,7 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   void ClearSelection(pdf::Notify notify);
   void SetTopIndex(int index);
   void SetValue(std::u16string_view value, pdf::Notify notify, int cause = 0);
+  void SetRichText(std::u16string_view value, const pdf::RichText& rich);  // no script runs
   void SyncToXFAWidget();
 
   // ---- Looks ----

@@ -1,22 +1,19 @@
-#include "pdf/annot/free_text/rich_content.h"
+#include "pdf/edit/xhtml/rich_content.h"
 
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
 #include <cstdio>
 
+#include "base/ascii.h"
+#include "base/css_values.h"
 #include "base/number_text.h"
 #include "base/utf8.h"
-#include "base/xml_reader.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/thai_forms.h"
 
 namespace {
 
-constexpr std::string_view kHead =
-    "<?xml version=\"1.0\"?><body xmlns=\"http://www.w3.org/1999/xhtml\" "
-    "xmlns:xfa=\"http://www.xfa.org/schema/xfa-data/1.0/\" xfa:APIVersion=\"Acrobat:11.0.0\" "
-    "xfa:spec=\" 2.0.2\">";
 constexpr std::string_view kUsualFont = "SimSun";
 
 // ---- Writing ----
@@ -91,15 +88,6 @@ void WriteRichSpan(std::string& markup, std::span<const CJXQPVT_Word> run, pdf::
 
 // ---- Reading ----
 
-std::u16string StyleProperty(std::u16string_view style, std::u16string_view name) {
-  const size_t at = style.find(name);
-  const size_t colon = at == style.npos ? style.npos : style.find(u':', at);
-  if (colon == style.npos) return {};
-  std::u16string value(style.substr(colon + 1, style.find(u';', colon) - colon - 1));
-  std::erase(value, u'\'');
-  return value;
-}
-
 template <class Text>
 uint32_t ParseHexColor(const Text& text) {
   constexpr size_t kMaxDigits = 8;
@@ -146,19 +134,42 @@ void ReadFont(std::string_view value, pdf::DefaultStyle& style) {
   style.font_name = Trimmed(std::string_view(family).substr(0, family.find(',')));
 }
 
-std::u16string FirstText(const CJXQ_XMLElement& element) {
-  return element.CountChildren() > 0 ? std::u16string(element.GetContent(0)) : std::u16string();
+// In points, which many leave out.
+float SizeOf(std::string_view value, float around) {
+  constexpr std::pair<std::string_view, float> kUnits[] = {
+      {"px", 0.75f}, {"in", 72}, {"cm", 72 / 2.54f}, {"mm", 72 / 25.4f}};
+  const float number = base::ReadNumber(value);
+  if (value.ends_with("%")) return around * number / 100;
+  if (value.ends_with("em")) return around * number;
+  for (const auto& [unit, points] : kUnits) {
+    if (value.ends_with(unit)) return number * points;
+  }
+  return number;
 }
 
-RichCharStyle StyledBy(const CJXQ_XMLElement& element, RichCharStyle style) {
-  if (const auto own = element.GetAttrValue("style")) ParseRichTextStyle(*own, style);
-  return style;
+// "italic bold 12pt Arial": what stands before the family is part of its name by now.
+void ApplyFont(std::string_view value, RichCharStyle& character) {
+  pdf::DefaultStyle font;
+  ReadFont(value, font);
+  if (font.font_size > 0) character.font_size = font.font_size;
+  std::string_view name = font.font_name;
+  character.bold = character.italic = false;
+  for (bool goes_on = true; goes_on;) {
+    const std::string_view word = name.substr(0, name.find(' '));
+    const bool is_bold = word == "bold", is_italic = word == "italic" || word == "oblique";
+    goes_on = word.size() < name.size() && (is_bold || is_italic || word == "normal");
+    if (!goes_on) break;
+    character.bold |= is_bold;
+    character.italic |= is_italic;
+    name.remove_prefix(word.size() + 1);
+  }
+  if (!name.empty()) character.font_family = CJXQ_WideString::FromUTF8(name);
 }
 
 }  // namespace
 
 std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name) {
-  std::string markup(kHead);
+  std::string markup = std::string(pdf::kRichTextHead) + ">";
   int paragraph = 0;
   for (size_t begin = 0; begin < words.size();) {
     if (pdf::IsBreakWord(words[begin])) {
@@ -192,75 +203,60 @@ std::optional<std::string> WriteDefaultStyle(std::span<const CJXQPVT_Word> words
          "pt;font-stretch:Normal;text-align:left;color:#" + HexColor(props.fill_color);
 }
 
-void ParseRichTextStyle(std::u16string_view style, RichCharStyle& character) {
-  const auto apply = [&](std::u16string_view name, auto set) {
-    if (const std::u16string value = StyleProperty(style, name); !value.empty()) set(value);
-  };
-  const auto holds = [](const std::u16string& value, std::u16string_view part) {
-    return value.find(part) != value.npos;
-  };
-  apply(u"font-family",
-        [&](const auto& value) { character.font_family = value.substr(0, value.find(u',')); });
-  apply(u"font-size", [&](const auto& value) {
-    const float size = WideStringToFloat(value);
-    character.font_size = size == 0 ? 12 : size;
-  });
-  apply(u"color", [&](const auto& value) {
-    const std::u16string_view digits = value;
-    character.color = 0xFF000000 | ParseHexColor(digits.substr(digits[0] == u'#' ? 1 : 0));
-  });
-  apply(u"text-decoration", [&](const auto& value) {
-    character.underline = holds(value, u"underline") || holds(value, u"word");
-    character.line_through = holds(value, u"line-through");
-  });
-  apply(u"text-align", [&](const auto& value) {
-    character.text_align = value == u"right" ? 2 : value == u"center" ? 1 : value == u"justify" ? 3 : 0;
-  });
-  apply(u"font-weight", [&](const auto& value) { character.bold = holds(value, u"bold"); });
-  apply(u"font-style", [&](const auto& value) { character.italic = holds(value, u"italic"); });
-  apply(u"vertical-align", [&](const auto& value) { character.vertical_align = value[0] == u'-' ? 2 : 1; });
-  apply(u"line-height",
-        [&](const auto& value) { character.line_height = std::max(WideStringToFloat(value), 0.0f); });
-  apply(u"letter-spacing",
-        [&](const auto& value) { character.letter_spacing = std::max(WideStringToFloat(value), 0.0f); });
+void ParseRichTextStyle(std::string_view style, RichCharStyle& character) {
+  for (const auto& [name, value] : base::Declarations(style)) {
+    const auto says = [&value](std::string_view part) { return base::Contains(value, part); };
+    if (name == "font") {
+      ApplyFont(value, character);
+    } else if (name == "font-family") {
+      character.font_family = base::CleanFontFamily(value);
+    } else if (name == "font-size") {
+      if (const float size = SizeOf(value, character.font_size); size > 0) character.font_size = size;
+    } else if (name == "color") {
+      if (const auto color = base::ParseColor(value)) character.color = 0xFF000000 | *color;
+    } else if (name == "text-decoration") {  // adds to that of the elements around
+      character.underline = !says("none") && (character.underline || says("underline") || says("word"));
+      character.line_through = !says("none") && (character.line_through || says("line-through"));
+    } else if (name == "text-align") {
+      character.text_align = value == "right" ? 2 : value == "center" ? 1 : value == "justify" ? 3 : 0;
+    } else if (name == "font-weight") {
+      character.bold = base::IsBoldWeight(value);
+    } else if (name == "font-style") {
+      character.italic = says("italic") || says("oblique");
+    } else if (name == "vertical-align") {
+      const bool is_raised = value == "super" || base::ReadNumber(value) > 0;
+      character.vertical_align = is_raised ? 1 : value == "sub" || value.starts_with('-') ? 2 : 0;
+    } else if (name == "line-height") {
+      character.line_height = std::max(base::ReadNumber(value), 0.0f);
+    } else if (name == "letter-spacing") {
+      character.letter_spacing = std::max(base::ReadNumber(value), 0.0f);
+    }
+  }
+}
+
+std::vector<RichCharStyle> pdf::StylesOf(const RichText& rich, const RichCharStyle& defaults) {
+  RichCharStyle body = defaults;
+  ParseRichTextStyle(rich.body_style, body);
+  std::vector<RichCharStyle> styles;
+  for (const std::string& style : rich.styles) ParseRichTextStyle(style, styles.emplace_back(body));
+  return styles;
 }
 
 std::optional<std::vector<RichCharStyle>> ReadRichContent(std::string_view text) {
-  const auto body = CJXQ_XMLElement::Parse(text, /*keep_spaces=*/true);
-  if (!body || body->GetTagName() != "body") return std::nullopt;
+  const std::optional<pdf::RichText> rich = pdf::ReadRichText(text);
+  if (!rich) return std::nullopt;
+  const std::vector<RichCharStyle> styles = pdf::StylesOf(*rich, {});
   std::vector<RichCharStyle> characters;
-  const RichCharStyle body_style = StyledBy(*body, {});
   int paragraph = 0;
-  for (int i = 0; i < body->CountChildren(); ++i) {
-    const CJXQ_XMLElement* const p = body->GetElement(i);
-    if (!p || p->GetTagName() != "p") continue;
-    const RichCharStyle paragraph_style = StyledBy(*p, body_style);
-    for (int k = 0; k < p->CountChildren(); ++k) {
-      const CJXQ_XMLElement* const child = p->GetElement(k);
-      RichCharStyle style = paragraph_style;
-      std::u16string content;
-      if (!child) {
-        content = p->GetContent(k);
-      } else if (child->GetTagName() == "span") {
-        style = StyledBy(*child, paragraph_style);
-        content = FirstText(*child);
-        for (int n = 0; n < child->CountChildren(); ++n) {
-          const CJXQ_XMLElement* const script = child->GetElement(n);
-          const bool is_raised = script && script->GetTagName() == "sup";
-          if (!is_raised && !(script && script->GetTagName() == "sub")) continue;
-          style.vertical_align = is_raised ? 1 : 2;
-          content = FirstText(*script);
-          break;
-        }
-      }
-      style.paragraph = paragraph;
-      for (const char16_t character : content) {
-        style.index = static_cast<int>(characters.size());
-        style.character = character;
-        characters.push_back(style);
-      }
+  for (size_t i = 0; i < rich->text.size(); ++i) {
+    if (rich->text[i] == u'\r') {
+      ++paragraph;
+      continue;
     }
-    ++paragraph;
+    RichCharStyle& character = characters.emplace_back(styles[rich->style_of[i]]);
+    character.index = static_cast<int>(characters.size()) - 1;
+    character.character = rich->text[i];
+    character.paragraph = paragraph;
   }
   return characters;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The text of a free text with its looks, as the annotation keeps it: "RC" holds paragraphs of styled text in
-// XHTML (ISO 32000-1, 12.7.3.4), "DS" what holds where that says nothing.
+// The words of a rich text as the entries that keep them: "RC" of a note has paragraphs of styled text, "DS"
+// what holds where those say nothing.
 
 #include <cstdint>
 #include <optional>
@@ -12,6 +12,7 @@
 
 #include "base/function_ref.h"
 #include "pdf/edit/text/records.h"
+#include "pdf/edit/xhtml/rich_text.h"
 
 // One UTF-16 unit of a rich text.
 struct RichCharStyle {
@@ -37,6 +38,9 @@ struct DefaultStyle {
   std::optional<uint32_t> color = {};  // 0xRRGGBB
 };
 
+// Returns how letters in each style of the text look, and in that of its body what it leaves open.
+std::vector<RichCharStyle> StylesOf(const RichText& rich, const RichCharStyle& defaults);
+
 // The base name of a font; empty if there is none.
 using FontNameOf = base::FunctionRef<std::string(int font_index)>;
 
@@ -49,6 +53,6 @@ std::optional<std::string> WriteDefaultStyle(std::span<const CJXQPVT_Word> words
 
 // Returns nothing unless the text, in UTF-8, is a "body".
 std::optional<std::vector<RichCharStyle>> ReadRichContent(std::string_view text);
-// Puts what a "style" says on top of the present one.
-void ParseRichTextStyle(std::u16string_view style, RichCharStyle& character);
+// Puts what a "style", in UTF-8, says on top of the present one.
+void ParseRichTextStyle(std::string_view style, RichCharStyle& character);
 pdf::DefaultStyle ParseDefaultStyle(std::string_view text);

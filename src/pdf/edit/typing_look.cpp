@@ -1,0 +1,30 @@
+// How text looks that people type into rich text without choosing a look.
+
+#include "pdf/edit/edit.h"
+
+namespace {
+
+// What stands there with a font that lacks some characters is typed on in the font that was asked for.
+CJXQPVT_WordProps AsTyped(CJXQPVT_WordProps look) {
+  namespace style = pdf::word_style;
+  if (look.requested_font_index >= 0) look.font_index = look.requested_font_index;
+  look.char_code = pdf::kNoCharCode;
+  look.page_glyph = 0;
+  look.laid_out = {};
+  look.style_flags &= ~(style::kLigaturePart | style::kComposition | style::kOtherText | style::kYields);
+  return look;
+}
+
+}  // namespace
+
+std::optional<CJXQPVT_WordProps> CJXQ_Edit::LookForTyping(const Place& place) {
+  if (!typing_look_ || !IsRichText()) return std::nullopt;
+  if (removed_look_ && removed_look_->place == place) return AsTyped(removed_look_->look);
+  auto it = text_.GetIterator();
+  it.SetAt(text_.AdjustLineHeader(place, /*prefer_previous=*/true));
+  std::optional<CJXQPVT_Word> neighbour = it.GetWord();
+  if (!neighbour && it.NextWord() && it.GetAt().section == place.section) neighbour = it.GetWord();
+  it.SetAt({place.section, 0, -1});
+  while (!neighbour && it.PrevWord()) neighbour = it.GetWord();  // in the paragraphs above
+  return AsTyped(neighbour ? neighbour->props : *typing_look_);
+}
