@@ -4,6 +4,8 @@
 
 #include "base/text/unicode_classes.h"
 #include "base/wide_string.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/core/objects/object.h"
 #include "pdf/page/page.h"
 #include "pdf/text/text_page.h"
 
@@ -33,54 +35,88 @@ std::u16string TextOf(const std::vector<CJXQPVT_Word>& words) {
   return text;
 }
 
-bool HasWord(std::u16string_view text, std::u16string_view word) {
+// Returns whether the word stands in the text; with `inflected`, a longer one may begin with it.
+bool HasWord(std::u16string_view text, std::u16string_view word, bool inflected = false) {
   const auto goes_on = [&](size_t at) {
     return at < text.size() &&
            (IsLetterOrMark(text[at]) || text[at] == u'-' || text[at] == pdf::kHyphenMarkerText);
   };
   for (size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
-    if (!goes_on(at - 1) && !goes_on(at + word.size())) return true;
+    if (!goes_on(at - 1) && (inflected || !goes_on(at + word.size()))) return true;
   return false;
+}
+
+// Returns whether letters from both sides of the hyphen stand together in some word, as those of "docu-/ment"
+// do in "monuments", although neither side is a word.
+bool AreLettersJoinedElsewhere(std::u16string_view text, std::u16string_view first,
+                               std::u16string_view rest) {
+  constexpr size_t kBefore = 2, kBehind = 3;  // fewer letters meet by chance in some long word
+  if (rest.size() < kBehind || HasWord(text, first) || HasWord(text, rest)) return false;
+  const std::u16string around =
+      std::u16string(first.substr(first.size() - kBefore)) + std::u16string(rest.substr(0, kBehind));
+  return text.find(around) != text.npos;
+}
+
+std::u16string ReadText(CJXQPDF_Page& page) {
+  CJXQPDF_TextPage text(&page, {.text_only = true});
+  text.ExtractPage();
+  return LowerCase(std::u16string_view(text.GetRangeText(0, pdf::kToTheEnd)));
 }
 
 }  // namespace
 
 bool editors::PartsWordAtLineEnd(std::u16string_view line, std::u16string_view next_line,
-                                 base::FunctionRef<std::u16string()> page_text) {
+                                 base::FunctionRef<std::u16string_view()> text_around) {
   constexpr std::u16string_view kHyphens = u"-\u00AD\u2010";
   constexpr size_t kLeastPart = 2;
   if (line.empty() || next_line.empty() || kHyphens.find(line.back()) == kHyphens.npos) return false;
-  if (GetCharClass(next_line[0]) != base::CharClass::LowerLetter) return false;
+  const base::CharClass next_case = GetCharClass(next_line[0]);
+  if (next_case != base::CharClass::LowerLetter && next_case != base::CharClass::UpperLetter) return false;
 
   const std::u16string_view before = line.substr(0, line.size() - 1);
   const auto word_begin = std::find_if(before.rbegin(), before.rend(), EndsWord).base();
   const std::u16string_view first(word_begin, before.end());
   std::u16string_view rest(next_line.begin(), std::ranges::find_if(next_line, EndsWord));
   while (!IsLetterOrMark(rest.back())) rest.remove_suffix(1);  // a full stop, or the number of a note
-  // Addresses, formulas and words with more hyphens are not hyphenated.
-  if (first.size() < kLeastPart || !std::ranges::all_of(first, IsLetterOrMark) ||
-      !std::ranges::all_of(rest, IsLetterOrMark)) {
+  // Addresses, formulas, names and words with more hyphens are not hyphenated.
+  if (first.size() < kLeastPart || GetCharClass(first.back()) != next_case ||
+      !std::ranges::all_of(first, IsLetterOrMark) || !std::ranges::all_of(rest, IsLetterOrMark)) {
     return false;
   }
   if (line.back() == u'\u00AD') return true;
 
-  const std::u16string text = LowerCase(page_text());
-  const std::u16string head = LowerCase(first);
-  if (head == rest || HasWord(text, head + u"-" + std::u16string(rest))) return false;
-  // A word that the page has elsewhere is the first half of a compound: "bank-advised". German writes such
-  // nouns as one word.
-  constexpr size_t kLeastWord = 4;
-  const bool may_be_compound = std::min(head.size(), rest.size()) >= kLeastWord && head[0] == first[0];
-  return !may_be_compound || !HasWord(text, head) || HasWord(text, head + std::u16string(rest));
+  // A hyphen too many is a blemish; without its own, "well-known" would be another word. So the text has to
+  // show that there is none.
+  const std::u16string_view text = text_around();
+  const std::u16string head = LowerCase(first), tail = LowerCase(rest);
+  if (HasWord(text, head + u"-" + tail, /*inflected=*/true)) return false;
+  return HasWord(text, head + tail, /*inflected=*/true) || AreLettersJoinedElsewhere(text, head, tail);
 }
 
-void editors::MarkLineEndHyphen(std::vector<CJXQPVT_Word>& line, const std::vector<CJXQPVT_Word>& next_line,
-                                CJXQPDF_Page& page) {
-  const auto read_page = [&] {
-    CJXQPDF_TextPage text(&page, {.text_only = true});
-    text.ExtractPage();
-    return std::u16string(std::u16string_view(text.GetRangeText(0, pdf::kToTheEnd)));
+void editors::LineEndHyphens::Mark(std::vector<CJXQPVT_Word>& line,
+                                   const std::vector<CJXQPVT_Word>& next_line) {
+  const auto text_around = [&]() -> std::u16string_view {
+    if (text_.empty()) text_ = ReadTextAround();
+    return text_;
   };
-  if (PartsWordAtLineEnd(TextOf(line), TextOf(next_line), read_page))
+  if (PartsWordAtLineEnd(TextOf(line), TextOf(next_line), text_around))
     line.back().props.style_flags |= pdf::word_style::kLineEndHyphen;
+}
+
+std::u16string editors::LineEndHyphens::ReadTextAround() const {
+  constexpr int kPagesAround = 2;  // on each side; one page knows two words of three, five know most
+  std::u16string text = ReadText(page_);
+  CJXQPDF_Document* const document = page_.GetDocument();
+  if (!document || !page_.GetDict()) return text;
+  const int index = document->GetPageIndex(page_.GetDict()->GetObjNum());
+  for (int other = index - kPagesAround; index >= 0 && other <= index + kPagesAround; ++other) {
+    CJXQPDF_Dictionary* const dictionary = other == index ? nullptr : document->GetPage(other);
+    if (!dictionary) continue;
+    CJXQPDF_Page page;
+    page.Load(document, dictionary, /*create_render_cache=*/false);
+    page.ParseContent({.text_only = true});
+    text += u' ';
+    text += ReadText(page);
+  }
+  return text;
 }

@@ -8,31 +8,37 @@ TEST(LineEndHyphens, StayWithWordsThatHaveThem) {
   const struct {
     std::u16string_view line, next_line;
     bool only_parts;
-    std::u16string_view page = u"";
+    std::u16string_view text_around = u"";
   } cases[] = {
-      {u"the docu-", u"ment is", true},
-      {u"(docu-", u"ments).3 They", true},
-      {u"l\u2019infor-", u"mation", true},
       {u"docu\u00AD", u"ment", true},
-      {u"the document", u"is", false},
-      {u"by Jean-", u"Pierre", false},
+      {u"the docu-", u"ment is", true, u"a document"},
+      {u"(docu-", u"ments).3 They", true, u"documents"},
+      {u"l\u2019infor-", u"mation", true, u"une information"},
+      {u"THE DOCU-", u"MENT", true, u"a document"},
+      // Its letters stand together in another word.
+      {u"the docu-", u"ment is", true, u"it was documented"},
+      {u"the infor-", u"mation", true, u"in this format"},
+      {u"non-", u"text", false, u"el contexto, a text"},
+      // Nothing tells.
+      {u"the docu-", u"ment is", false, u"the docu\uFFFEment is"},
+      {u"a well-", u"known", false},
+      {u"well-", u"known", false, u"a well known fact"},
+      // The text has it with its hyphen too.
+      {u"a well-", u"being", false, u"of well-being and wellbeing"},
+      {u"on-", u"line", false, u"a nonlinear line"},
+      {u"by Jean-", u"Pierre", false, u"jeanpierre"},
+      {u"der NATO-", u"rat", false, u"natorat"},
       {u"pages 2-", u"3", false},
-      {u"an e-", u"mail", false},
-      {u"state-of-", u"the", false},
-      {u"of-", u"the-art", false},
-      {u"www.long-", u"name", false},
-      {u"long-", u"name.org/a", false},
-      {u"a well-", u"known", true},
-      {u"a well-", u"known", false, u"A well-known fact"},
-      {u"a well-", u"known", true, u"unwell-known"},
-      {u"a bank-", u"advised", false, u"of a bank that"},
-      {u"a frame-", u"work", true, u"a frame in the framework"},
-      {u"der Daten-", u"schutz", true, u"die Daten sind"},
+      {u"an e-", u"mail", false, u"email"},
+      {u"state-of-", u"the", false, u"ofthe"},
+      {u"of-", u"the-art", false, u"ofthe"},
+      {u"www.long-", u"name", false, u"longname"},
+      {u"long-", u"name.org/a", false, u"longname"},
+      {u"the document", u"is", false},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(testing::Message() << std::string(c.line.begin(), c.line.end()) << c.page.size());
-    EXPECT_EQ(editors::PartsWordAtLineEnd(c.line, c.next_line, [&] { return std::u16string(c.page); }),
-              c.only_parts);
+    SCOPED_TRACE(testing::Message() << std::string(c.line.begin(), c.line.end()) << c.text_around.size());
+    EXPECT_EQ(editors::PartsWordAtLineEnd(c.line, c.next_line, [&] { return c.text_around; }), c.only_parts);
   }
 }
 

@@ -415,6 +415,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   bool ended = true;
   const float least_distance = pdf::LeastLineDistance(block);
   bool has_leader = false;
+  editors::LineEndHyphens hyphens(*page);
   for (size_t i = 0; i < block.lines.size(); ++i) {
     const TextBoxLine& line = block.lines[i];
     Line& assembled = assembled_lines[i];
@@ -439,7 +440,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     }
     if (!ended && !is_last) {
       if (!is_note || joints[i].has_blank) JoinToNextLine(assembled.words);
-      if (!is_note) editors::MarkLineEndHyphen(assembled.words, assembled_lines[i + 1].words, *page);
+      if (!is_note) hyphens.Mark(assembled.words, assembled_lines[i + 1].words);
     }
     const LineBox box = MeasureLine(section, assembled.words);
     const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, assembled.words);
