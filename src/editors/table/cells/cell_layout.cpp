@@ -27,13 +27,6 @@ struct PlacedContent {
   bool fills_width = false;
 };
 
-// The alignment of a single line can't be recognised. It gets that of the cell.
-bool IsLoneLine(const CJXQPDF_EditHandle& text) {
-  const CJXQPDF_PageSectionEdit& section = *editors::SectionOf(text);
-  const auto lines = section.GetSectionLineProps(0);
-  return section.GetSectionCount() == 1 && lines && lines->size() == 1;
-}
-
 CJXQ_FloatRect WithTopAt(CJXQ_FloatRect rect, float top) {
   rect.Translate(0, top - rect.top);
   return rect;
@@ -66,7 +59,8 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(handle.get());
     if (!editor || !editor->SelectHandle(handle.get(), false)) continue;
     if (IsUprightText(*handle)) {
-      if (IsLoneLine(*handle)) editors::AlignParagraphs(*handle, cell.GetHorizontalAlignment(), undoable);
+      if (editors::IsAlignedAs(*handle, cell.GetHorizontalAlignment()))
+        editors::AlignParagraphs(*handle, cell.GetHorizontalAlignment(), undoable);
       SetTextWidth(*editor, *handle, area.left, area.right, undoable);
       const bool is_beside = FitsInto(room, RectOfContent(*handle));
       if (is_beside) SetTextWidth(*editor, *handle, room.left, room.right, undoable);
@@ -150,7 +144,8 @@ void CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable) {
   if (!table || !editor || !editor->SelectHandle(&text, false) || !IsUprightText(text)) return;
   const editors::NoRefresh no_refresh(*this);
   const TableCellPtr cell = table->CellOf(text);
-  if (cell && undoable == Undoable::Yes && !text.Has(editors::handle_flag::kNewText) && IsLoneLine(text))
+  if (cell && undoable == Undoable::Yes && !text.Has(editors::handle_flag::kNewText) &&
+      editors::IsAlignedAs(text, cell->GetHorizontalAlignment()))
     editors::AlignParagraphs(text, cell->GetHorizontalAlignment(), undoable);
   const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
   if (!place.IsEmpty()) SetTextWidth(*editor, text, place.left, place.right, undoable);

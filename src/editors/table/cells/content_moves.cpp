@@ -30,6 +30,28 @@ void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, flo
   text_editor.Resize(&text, box, {left, right, box.bottom, box.top}, /*bind_to_table=*/false, undoable);
 }
 
+bool IsAlignedAs(const CJXQPDF_EditHandle& text, int code) {
+  CJXQPDF_PageSectionEdit& section = *SectionOf(text);
+  const auto first_lines = section.GetSectionLineProps(0);
+  if (section.GetSectionCount() == 1 && first_lines && first_lines->size() == 1) return true;
+  constexpr float kSame = 1;
+  const bool is_right = code & cell_alignment::kRight, is_centred = code & cell_alignment::kCentre;
+  std::vector<float> places;
+  CJXQPDF_VariableText_Iterator it = section.GetEdit().GetVariableText().GetIterator();
+  do {
+    const std::optional<CJXQPVT_Line> line = it.GetLine();
+    if (!line) continue;
+    const auto props = section.GetSectionLineProps(line->line_place.section);
+    const size_t index = static_cast<size_t>(line->line_place.line);
+    const float indent = props && index < props->size() ? (*props)[index].indent : 0;
+    const float width = line->width - indent;
+    places.push_back(line->x + (is_right ? width : width / 2));
+  } while (it.NextLine());
+  if ((!is_right && !is_centred) || places.empty()) return false;
+  const auto [least, most] = std::ranges::minmax(places);
+  return most - least < kSame;
+}
+
 void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable) {
   CJXQPDF_PageSectionEdit* const section = SectionOf(text);
   if (!section) return;
@@ -38,7 +60,10 @@ void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable) {
   format.alignment = code & cell_alignment::kCentre ? 1 : code & cell_alignment::kRight ? 2 : 0;
   const bool was_selected = section->GetEdit().IsSelected();
   if (!was_selected) section->SelectAll();
-  if (section->GetCurrentAlignment() != format.alignment) section->ApplyTextFormat(format, undoable);
+  CJXQPDF_SectionTextFormat present{.mask = pdf::text_format::kAlignment};
+  section->GetTextFormat(present);
+  const bool is_mixed = !(present.mask & pdf::text_format::kAlignment);
+  if (is_mixed || present.alignment != format.alignment) section->ApplyTextFormat(format, undoable);
   if (!was_selected) section->SelectNone();
 }
 

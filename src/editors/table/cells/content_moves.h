@@ -17,6 +17,9 @@ CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle);
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
                   Undoable undoable);
 // Aligns all paragraphs of a text. Its box shrinks to the text, so set its width afterwards.
+// Returns whether the lines of a text stand as those of its cell do. One line alone always does. The widest
+// line may count as one that begins at the left.
+bool IsAlignedAs(const CJXQPDF_EditHandle& text, int code);
 void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable);
 // Returns by how much a rectangle must move to be aligned in `area`.
 CJXQ_PointF ShiftForAlignment(const CJXQ_FloatRect& rect, const CJXQ_FloatRect& area, int code);

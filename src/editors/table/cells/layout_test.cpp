@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <optional>
+#include <sstream>
+
 #include "editors/table/cells/border_commands.h"
 #include "editors/table/cells/merge_cells.h"
 #include "editors/table/table_change.h"
@@ -180,6 +183,31 @@ TEST(TableCells, TextsInARowThatGrowsKeepTheirLines) {
   EXPECT_NEAR(first->y, 628, 0.1);
   EXPECT_NEAR(second->x, 113, 0.1);
   EXPECT_NEAR(second->y, 614, 0.1);
+}
+
+// Cells of 100 by 40, from 50 on, with two lines in the first and one in that below.
+TEST(TableCells, TextsOfSeveralLinesGoOnAsTheirCellIsAligned) {
+  struct Case {
+    const char* what;
+    float first, second, below;  // where the lines begin
+  };
+  const Case cases[] = {{"centred", 69.15f, 89.45f, 91.95f}, {"to the right", 84.3f, 124.9f, 129.9f}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::ostringstream content;
+    content
+        << "50 600 100 40 re S 150 600 60 40 re S 50 580 100 20 re S 150 580 60 20 re S BT /F1 10 Tf 1 0 0 1 "
+        << c.first << " 628 Tm (Sold to a man) Tj 1 0 0 1 " << c.second << " 614 Tm (Cork) Tj 1 0 0 1 "
+        << c.below << " 588 Tm (Silk) Tj 1 0 0 1 171 628 Tm (Tea) Tj 0 -40 Td (Oil) Tj ET";
+    test::TableSession session(test::TableSession::Drawn::Here, content.str());
+    session.editor.PlaceCaretInTable(&session.table(), {c.second + 20, 616});
+    session.manager().OnText(&session.view, u" and all that is to be had");
+    session.ContentAtRest();
+    const std::optional<CJXQ_PointF> first = OriginOf(session, u"Sold to a man");
+    ASSERT_TRUE(first);
+    EXPECT_NEAR(first->x, c.first, 0.1);
+    EXPECT_LT(session.table().CellAt(0, 0)->GetContentBounds().left, 65);  // which needs the whole cell
+  }
 }
 
 TEST(TableCells, ADrawingAndItsLabelsStayTogether) {

@@ -109,6 +109,8 @@ void ReadMargins(CJXQPDF_TableEditHandle& table,
     const Place place = CommonPlace(across, column).value_or(PlaceAcross(across));
     float margin = MarginOf(column);
     if (margin > kWidestMargin) margin = least_across;
+    // The room beside centred texts tells nothing of a margin.
+    if (place == Place::Centred) margin = std::min(margin, kWidestMargin);
     const Paddings sides = PaddingsOf(across, place, margin);
 
     const Place level = CommonPlace(down, rows[static_cast<size_t>(cell->row)]).value_or(PlaceDown(down));
