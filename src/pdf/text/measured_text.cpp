@@ -3,22 +3,38 @@
 #include <algorithm>
 #include <ranges>
 
+#include "base/text/bidi_runs.h"
 #include "base/text/unicode_classes.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/text_metrics.h"
 #include "pdf/page/text_object.h"
 
 namespace pdf {
 
 namespace {
 
+// Words and numbers that run to the right are drawn that way within right-to-left text too, and leader dots
+// may begin at either end.
+bool TellsDirection(const GlyphFacts& before, const GlyphFacts& after) {
+  const auto may_step_back = [](const GlyphFacts& glyph) {
+    return base::DirectionOf(glyph.text[0]) != base::BidiDirection::LeftToRight &&
+           base::MajorClassOf(glyph.text[0]) != base::MajorClass::Mark;
+  };
+  return may_step_back(before) && may_step_back(after) &&
+         (before.is_right_to_left || before.text != after.text);
+}
+
+// An object may hold a single letter, such as the end of "מע"מ)." behind the quotation mark, or none.
 bool IsDrawnBackwards(const CJXQPDF_TextObject& object, GlyphTable& glyphs) {
   const std::span<const TextItem> items = object.GetItems();
   int balance = 0;
   for (size_t i = 1; i + 1 < items.size(); ++i) {
     const TextItem &before = items[i - 1], &after = items[i + 1];
     if (!items[i].IsKerning() || before.IsKerning() || after.IsKerning()) continue;
-    if (glyphs[before.code].is_right_to_left && glyphs[after.code].is_right_to_left)
-      balance += after.position < before.position ? 1 : -1;
+    const GlyphFacts &last = glyphs[before.code], &next = glyphs[after.code];
+    if (!TellsDirection(last, next)) continue;
+    const float middle = after.position + ScaleToFontSize(next.advance, object.GetFontSize()) / 2;
+    balance += middle < before.position ? 1 : -1;
   }
   return balance > 0 && object.GetFontSize() > 0;
 }
