@@ -10,6 +10,8 @@
 #include <sstream>
 #include <string>
 
+#include "base/text/presentation_forms.h"
+#include "base/text/unicode_properties.h"
 #include "base/wide_string.h"
 #include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
@@ -24,6 +26,7 @@
 #include "layout/job/page_context.h"
 #include "layout/job/pipelines.h"
 #include "layout/processors/detection/step/listed_detections.h"
+#include "layout/textrun/bidi/mirrored.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
@@ -185,15 +188,30 @@ std::string AttributeFields(const layout::CJXQDFLR_StructureElement& element) {
 struct Dump {
   bool with_characters;
   std::string text;
+  std::vector<layout::SpanText::Origin> mirrored = {};  // of the line at hand
 };
+
+// Brackets as they are meant, and ligatures as the letters that they join.
+CJXQ_WideString ReadText(layout::CJXQDFLR_TextElement& text, const Dump& dump) {
+  CJXQ_WideString read;
+  const layout::CJXQDFLR_IntRange range = text.GetCharIntRange();
+  for (int index = range.begin; index < range.end; ++index) {
+    const bool is_mirrored = std::ranges::count(dump.mirrored, layout::SpanText::Origin{&text, index}) > 0;
+    for (const char16_t unit : text.GetCharText(index)) {
+      const char16_t meant = GetUnicodeCharProps(unit, is_mirrored, /*vertical=*/false);
+      read += base::IsPresentationForm(meant) ? DecomposeUnicodeChar(meant) : std::u16string(1, meant);
+    }
+  }
+  return read;
+}
 
 template <class Children>
 void AppendChildren(const Children& children, int depth, Dump& dump);
 
-void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
+void AppendElement(IJXQDFLR_Element& element, int depth, Dump& dump) {
   std::string& out = dump.text;
-  const layout::CJXQDFLR_ContentElement* content = element.AsContentElement();
-  const layout::CJXQDFLR_StructureElement* structure = element.AsStructureElement();
+  layout::CJXQDFLR_ContentElement* const content = element.AsContentElement();
+  layout::CJXQDFLR_StructureElement* const structure = element.AsStructureElement();
   out.append(2 * depth, ' ').append("{\"kind\": \"");
   out.append(content ? KindName(content->GetKind()) : layout::TagOf(structure->GetType()));
   out.append("\", \"box\": ").append(RoundedBox(layout::BoxOf(element)));
@@ -201,6 +219,8 @@ void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
   if (structure) out += AttributeFields(*structure) + GroundFields(*structure);
   const bool is_overprinted = structure && structure->GetContentsKind() == layout::ContentsKind::kUnified;
   if (dump.with_characters && is_overprinted) out += JsonField("overprinted", "true");
+  if (structure && structure->Is(layout::StructureType::kLine))
+    dump.mirrored = layout::FindMirrored(*structure);
   if (structure && structure->IsLeaf()) {
     AppendChildren(layout::Content(*structure), depth, dump);
   } else if (structure) {
@@ -211,7 +231,7 @@ void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
     const auto subtype = CJXQ_WideString::FromLatin1(layout::GetAnnotSubtypeString(*content));
     out += JsonField("subtype", JsonString(subtype));
   } else if (content->IsText()) {
-    out.append(", \"text\": ").append(JsonString(layout::AsTextElement(content)->GetAllText()));
+    out.append(", \"text\": ").append(JsonString(ReadText(*layout::AsTextElement(content), dump)));
     if (dump.with_characters) out += CharacterFields(*layout::AsTextElement(content));
   }
   out += '}';

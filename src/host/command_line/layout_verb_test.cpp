@@ -51,4 +51,26 @@ TEST(LayoutVerb, TellsEveryLetterOfALigatureAndWhichRuleDecided) {
                              testing::StartsWith("SeparateProcessor\n  Page ")));
 }
 
+// The page shows "(ב) אא" and "ﬁ".
+TEST(LayoutVerb, TellsWhatBracketsAndLigaturesMean) {
+  test::PdfBuilder pdf;
+  const std::string letters = pdf.AddStream("",
+                                            "1 begincodespacerange <00> <FF> endcodespacerange "
+                                            "3 beginbfchar <61> <05D0> <62> <05D1> <66> <FB01> endbfchar");
+  pdf.AddPage(
+      "BT /F 12 Tf 20 50 Td (\\(b\\) aa) Tj 0 -40 Td (f) Tj ET",
+      "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + letters + ">>>>>>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  const std::string tree =
+      test::RunCommand(test::BuiltFile("pdfhost") + " layout " + folder.Path("in.pdf") + " 1").output;
+  constexpr std::string_view kKey = "\"text\": \"";
+  std::string read;
+  for (size_t i = tree.find(kKey); i != tree.npos; i = tree.find(kKey, i)) {
+    i += kKey.size();
+    read += tree.substr(i, tree.find('"', i) - i);
+  }
+  EXPECT_EQ(read, "אא(ב)fi");
+}
+
 }  // namespace

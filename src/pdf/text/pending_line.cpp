@@ -4,6 +4,7 @@
 
 #include "base/text/bidi_runs.h"
 #include "base/text/displayed_line.h"
+#include "base/text/presentation_forms.h"
 #include "base/text/unicode_properties.h"
 #include "base/text/writing_habits.h"
 #include "base/utf8.h"
@@ -24,11 +25,6 @@ bool HasText(const PageCharRecord& record) {
 }
 
 bool IsLatinLigature(char16_t unit) { return base::InRange(unit, 0xFB00, 0xFB06); }
-
-// Ligatures, and the shapes that Hebrew and Arabic letters take among their neighbours.
-bool IsPresentationForm(char16_t unit) {
-  return base::InRange(unit, 0xFB00, 0xFDFF) || base::InRange(unit, 0xFE70, 0xFEFF);
-}
 
 bool IsCasedLetter(char16_t unit) { return base::HasCase(GetCharClass(unit)); }
 
@@ -151,7 +147,7 @@ void PendingLine::AppendCharMirrored(PageCharRecord record, bool mirrors) {
   if (record.flag != CharFlag::Piece)
     record.unicode = GetUnicodeCharProps(record.unicode, mirrors, /*vertical=*/false);
   record.flag = CharFlag::Piece;
-  IsPresentationForm(record.unicode) ? CommitPieces(record) : Commit(record);
+  base::IsPresentationForm(record.unicode) ? CommitPieces(record) : Commit(record);
 }
 
 void PendingLine::CommitPieces(PageCharRecord record) {

@@ -5,10 +5,13 @@
 #include <unordered_map>
 
 #include "base/text/displayed_line.h"
+#include "base/text/unicode_properties.h"
+#include "base/text/writing_habits.h"
 #include "base/utf8.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/input/text_element_walker.h"
 #include "layout/textrun/bidi/direction.h"
+#include "layout/textrun/bidi/mirrored.h"
 
 namespace layout {
 namespace {
@@ -23,6 +26,7 @@ class DisplayedText {
   struct Origin {
     Element* child;  // null for a gap
     size_t unit;     // in the text of the child
+    SpanText::Origin character = {nullptr, -1};
   };
 
   explicit DisplayedText(const LineEdit& line) : DisplayedText(line, IsReadLeftwards(line.element)) {}
@@ -118,7 +122,7 @@ class DisplayedText {
       char32_t c = text[i];
       if (base::IsHighSurrogate(text[i]) && i + 1 < text.size()) c = base::CombineSurrogates(c, text[++i]);
       text_ += c;
-      origins_.push_back({&child, unit + first});
+      origins_.push_back({&child, unit + first, places[first]});
     }
     if (!is_leftwards) return;
     std::reverse(text_.begin() + begin, text_.end());
@@ -168,7 +172,7 @@ void CutOffPunctuation(LineEdit& line) {
   const Element* last_child = nullptr;
   bool was_leftward = false;
   for (size_t i = 0; i < leftward.size(); ++i) {
-    const auto [child, unit] = displayed.origins()[i];
+    const auto& [child, unit, character] = displayed.origins()[i];
     if (!child) continue;
     if (std::exchange(last_child, child) != child) cuts.push_back({child, {}});
     if (unit > 0 && (leftward[i] || was_leftward)) cuts.back().second.push_back(unit);
@@ -249,6 +253,21 @@ void JoinLatinRuns(LineEdit& line) {
     ApplyBlockOrientation(*run, MakeBlockOrientation(run->GetOrientation(), PageDirection::kRight));
     line.SortContent(*run);
   }
+}
+
+std::vector<SpanText::Origin> FindMirrored(CJXQDFLR_StructureElement& line) {
+  const LineEdit unchanged(line);
+  if (!IsMixedLine(unchanged)) return {};
+  const DisplayedText displayed(unchanged);
+  const std::vector<bool> leftward = displayed.FindLeftward(),
+                          named_as_meant = base::FindNamedAsMeant(displayed.text());
+  std::vector<SpanText::Origin> mirrored;
+  for (size_t i = 0; i < leftward.size(); ++i) {
+    const char32_t c = displayed.text()[i];
+    const bool has_image = c <= 0xFFFF && GetUnicodeCharProps(static_cast<char16_t>(c), true, false) != c;
+    if (leftward[i] && !named_as_meant[i] && has_image) mirrored.push_back(displayed.origins()[i].character);
+  }
+  return mirrored;
 }
 
 }  // namespace layout

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "base/text/unicode_classes.h"
+
+namespace base {
+
+// Ligatures, and the shapes that Hebrew and Arabic letters take among their neighbours. DecomposeUnicodeChar
+// tells which letters they stand for.
+constexpr bool IsPresentationForm(char16_t unit) {
+  return InRange(unit, 0xFB00, 0xFDFF) || InRange(unit, 0xFE70, 0xFEFE);
+}
+
+}  // namespace base
