@@ -10,6 +10,8 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/column_order.h"
+#include "pdf/text/line_pieces.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_box_merge.h"
 
@@ -118,19 +120,14 @@ void BringBulletsToTheirLines(OrderedTexts& texts) {
   std::ranges::stable_sort(texts.objects, {}, [&](const PlacedText& text) { return places[text.object]; });
 }
 
-struct LinePiece {
-  std::vector<PlacedText> texts;
-  CJXQ_FloatRect box;
-  bool may_move = true;
-};
-
-bool IsUprightFromTheLeft(const PlacedText& text) {
-  const CJXQ_Matrix m = text.ToPage();
-  return m.a > 0 && std::abs(m.b) < kSinFiveDegrees * m.a && m.d > 0 &&
-         !text.object->GetFont()->IsVerticalCIDFont() &&
-         std::ranges::none_of(text.object->GetUnicodeText(), [](char16_t unit) {
-           return base::DirectionOf(unit) == base::BidiDirection::RightToLeft;
-         });
+bool MayBeLabelOrRow(const LinePiece& piece) {
+  const auto is_leftward = [](char16_t unit) {
+    return base::DirectionOf(unit) == base::BidiDirection::RightToLeft;
+  };
+  return std::ranges::all_of(piece.texts, [&](const PlacedText& text) {
+    return IsUpright(text) && !IsLoneBullet(*text.object) &&
+           std::ranges::none_of(text.object->GetUnicodeText(), is_leftward);
+  });
 }
 
 // A label stands halfway between the rows it belongs to, or was painted after its row. It is read before
@@ -138,27 +135,16 @@ bool IsUprightFromTheLeft(const PlacedText& text) {
 void BringLabelsBeforeTheirRows(OrderedTexts& texts) {
   constexpr float kMaxRise = 0.75f;  // between their baselines, in font sizes
   constexpr size_t kMaxPieces = 8;   // of a row
-  std::vector<LinePiece> pieces;
-  for (const PlacedText& text : texts.objects) {
-    if (pieces.empty() || !texts.lines.OnSameLine(pieces.back().texts[0].object, text.object))
-      pieces.emplace_back();
-    pieces.back().texts.push_back(text);
-    pieces.back().box.UnionNonEmpty(text.Box());
-    pieces.back().may_move &= IsUprightFromTheLeft(text) && !IsLoneBullet(*text.object);
-  }
+  std::vector<LinePiece> pieces = CutIntoPieces(texts);
   const auto share_row = [](const LinePiece& a, const LinePiece& b) {
-    const auto size_of = [](const LinePiece& piece) {
-      return std::abs(piece.texts[0].object->GetFontSize() * piece.texts[0].ToPage().d);
-    };
-    return std::abs(a.texts[0].Position().y - b.texts[0].Position().y) <
-           kMaxRise * std::min(size_of(a), size_of(b));
+    return std::abs(a.Baseline() - b.Baseline()) < kMaxRise * std::min(a.FontSize(), b.FontSize());
   };
   bool moved = false;
   for (size_t i = 1; i < pieces.size(); ++i) {
     const LinePiece& label = pieces[i];
     const auto passes = [&](const LinePiece& row) {
-      return label.may_move && row.may_move && !label.box.IsEmpty() && label.box.right <= row.box.left &&
-             share_row(label, row);
+      return !label.box.IsEmpty() && label.box.right <= row.box.left && share_row(label, row) &&
+             MayBeLabelOrRow(label) && MayBeLabelOrRow(row);
     };
     size_t place = i;
     while (place > 0 && i - place < kMaxPieces && passes(pieces[place - 1])) --place;
@@ -166,9 +152,7 @@ void BringLabelsBeforeTheirRows(OrderedTexts& texts) {
     std::rotate(pieces.begin() + place, pieces.begin() + i, pieces.begin() + i + 1);
     moved = true;
   }
-  if (!moved) return;
-  texts.objects.clear();
-  for (LinePiece& piece : pieces) std::ranges::move(piece.texts, std::back_inserter(texts.objects));
+  if (moved) SetOrder(texts, std::move(pieces));
 }
 
 std::vector<PlacedText> InContentOrder(const CJXQPDF_Page& page) {
@@ -205,6 +189,7 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, bool sort_line_objects) {
   }
   BringBulletsToTheirLines(texts);
   BringLabelsBeforeTheirRows(texts);
+  ReadColumnsOneByOne(texts);
   if (sort_line_objects && !merge.HasThaiText()) SortLineObjects(texts, page);
   return texts;
 }

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <climits>
 #include <ctime>
 
@@ -122,6 +123,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"brackets as they are meant", "/U 10 Tf (\\)b\\( a) Tj", "\u05D0 (\u05D1)"},
       {"one bracket as it is meant, and one as it looks", "/U 10 Tf (b\\( \\(1) Tj", "1) (\u05D1"},
       {"right to left, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 (b) 1600 (c)] TJ", "אב ג"},
+      {"one letter among marks, stepping back", "/U 10 Tf 50 0 Td [(\") 1200 (a) 1200 (\\() 1200 (.)] TJ",
+       "\"\u05D0)."},
       {"cells from the right", "/U 10 Tf 100 0 Td (ba) Tj -100 0 Td (cc) Tj", "אב גג"},
   };
   for (const Case& c : cases) {
@@ -131,6 +134,40 @@ TEST(TextPage, ReadsWhatThePageShows) {
     EXPECT_EQ(TextOf(Extracted(c.operators, {.text_only = true}).text), c.text);
     extracted.text.ExtractPage();
     EXPECT_EQ(TextOf(extracted.text), c.text);
+  }
+}
+
+// Both are painted row by row. Sentences go on below each other, the entries of a table don't.
+TEST(TextPage, ReadsColumnsOneByOneAndTablesAcross) {
+  struct Case {
+    const char* what;
+    std::vector<std::array<std::string, 2>> rows;
+    const char* text;
+  };
+  const Case cases[] = {
+      {"two columns",
+       {{"The harbour is so old", "Up in the hills there"},
+        {"that all its stones are", "is hardly any soil, and"},
+        {"green, and when the tide", "people keep sheep until"},
+        {"falls nobody can walk", "the first snow comes in"},
+        {"there.", "October."}},
+       "The harbour is so old|that all its stones are|green, and when the tide|falls nobody can walk|there.|"
+       "Up in the hills there|is hardly any soil, and|people keep sheep until|the first snow comes "
+       "in|October."},
+      {"a table",
+       {{"Ferry to the islands", "Every hour until seven"},
+        {"Train to the hills", "Every day but Sundays"},
+        {"Bus along the coast", "Only from May to June"},
+        {"Boats with a skipper", "After a telephone call"}},
+       "Ferry to the islands Every hour until seven|Train to the hills Every day but Sundays|"
+       "Bus along the coast Only from May to June|Boats with a skipper After a telephone call"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::string operators = "/M 5 Tf";
+    for (const auto& [left, right] : c.rows)
+      operators += " (" + left + ") Tj 90 0 Td (" + right + ") Tj -90 -6 Td";
+    EXPECT_EQ(TextOf(Extracted(operators).text), c.text);
   }
 }
 
