@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/basics/fraction_bar.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/context/region_place.h"
@@ -42,7 +43,38 @@ void CutAlongAnAxis(ColumnContext& context) {
   }
 }
 
+// "y = a/b", set with bars: no column begins beside one. The region holds nothing else.
+bool IsDisplayedFraction(const ColumnContext& context) {
+  constexpr size_t kMostElements = 100;
+  constexpr float kThick = 0.25f, kHigh = 5;  // in type sizes
+  const float size = context.base_unit;
+  if (context.elements.size() > kMostElements || !(context.box.Height() < kHigh * size)) return false;
+  std::vector<CJXQDFLR_Rect> bars, texts;
+  for (const CJXQDFLR_ContentElement* element : context.elements) {
+    const CJXQDFLR_Rect box = BoxOf(context, *element);
+    if (!element->IsText() && !(box.Height() < kThick * std::min(size, box.Width()))) return false;
+    (element->IsText() ? texts : bars).push_back(box);
+  }
+  std::vector<bool> has_numerator(bars.size()), has_denominator(bars.size());
+  bool has_more = false;
+  for (const CJXQDFLR_Rect& text : texts) {
+    bool is_at_bar = false;
+    for (size_t i = 0; i < bars.size(); ++i) {
+      const PlaceAtBar place = FindPlaceAtBar(text, bars[i], size);
+      if (place == PlaceAtBar::kAbove) has_numerator[i] = true;
+      if (place == PlaceAtBar::kBelow) has_denominator[i] = true;
+      has_more |= place == PlaceAtBar::kBeside;
+      is_at_bar |=
+          place != PlaceAtBar::kElsewhere || IsStopBehindBar(text.Horizontal(), bars[i].Horizontal(), size);
+    }
+    if (!is_at_bar) return false;
+  }
+  return has_more && std::ranges::find(has_numerator, false) == has_numerator.end() &&
+         std::ranges::find(has_denominator, false) == has_denominator.end();
+}
+
 void ChooseCut(ColumnContext& context) {
+  if (IsDisplayedFraction(context)) return;
   const auto is_open = [&] { return context.split_result.kind == SplitKind::kNone; };
   const auto try_splitter = [&](std::optional<ColumnSplitResult> found) {
     if (found) context.split_result = std::move(*found);

@@ -313,6 +313,37 @@ TEST_P(TextSectionTest, TheValueOfAFieldStandsInItsLineAndACommentApart) {
   EXPECT_THAT(LinesOfPage(page), ElementsAre("BorninRomeintheyear", "ofthegreatflood,which", "Why?"));
 }
 
+// Its rows are further apart than in running text, and its signs stand apart like columns.
+TEST_P(TextSectionTest, ADisplayedFormulaWithFractionsIsOneLine) {
+  struct Part {
+    float width;
+    const char *text, *denominator = nullptr;
+  };
+  const struct {
+    std::vector<Part> parts;
+    const char* line;
+  } cases[] = {
+      {{{5, "y"}, {6, "a", "b"}}, "yab"},
+      {{{5, "y"}, {6, "a", "b"}, {3, ","}}, "yab,"},
+      {{{14, "y ="}, {22, "x + 1", "x - 1"}, {14, "x +"}, {39, "a + b + c", "n"}, {3, "."}},
+       "y=x+1x-1x+a+b+cn."},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.line);
+    TestPage page(400, 400, GetParam());
+    float x = 100;
+    for (const Part& part : c.parts) {
+      page.Text(part.text, {.x = x, .y = part.denominator ? 266.8f : 260, .font = "Helvetica"});
+      if (part.denominator) {
+        page.Box({x, x + part.width, 262.3f, 262.7f});
+        page.Text(part.denominator, {.x = x, .y = 253.1f, .font = "Helvetica"});
+      }
+      x += part.width + 4;
+    }
+    EXPECT_THAT(LinesOfPage(page), ElementsAre(c.line));
+  }
+}
+
 // From 98 lines on a text comes in blocks.
 TEST_P(TextSectionTest, LongTextComesInBlocks) {
   for (const int count : {97, 98}) {

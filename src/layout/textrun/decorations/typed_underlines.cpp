@@ -15,6 +15,7 @@ using UnderlineKind = UnderlineValues::Kind;
 
 struct RuleCharacters {
   int lines = 0, dots = 0, tildes = 0, others = 0;
+  bool has_minus = false;
 
   void Count(ElementSpan elements) {
     for (const MeasuredChar& c : MeasuredChars(elements)) {
@@ -22,10 +23,12 @@ struct RuleCharacters {
          : IsDashLeaderChar(c.code_point) ? lines
          : IsTildeChar(c.code_point)      ? tildes
                                           : others);
+      has_minus |= c.code_point == U'-' || c.code_point == U'−';
     }
   }
-  // Nothing for a single dot and for a mixture.
+  // Nothing for a single dot, for a minus in a denominator, and for a mixture.
   std::optional<UnderlineKind> Kind() const {
+    if (lines == 1 && has_minus) return std::nullopt;
     if (lines > 0 && dots + tildes == 0) return UnderlineKind::kNone;
     if (dots > 1 && lines + tildes == 0) return UnderlineKind::kDots;
     if (tildes > 0 && lines + dots == 0) return UnderlineKind::kTildes;

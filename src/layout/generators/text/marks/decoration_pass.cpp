@@ -176,7 +176,7 @@ void AttachMarks(CJXQDFLR_TextSection& section, LinesForMarks& lines, SectionCon
     list.clear();
   }
   std::erase_if(marks, [](const auto& entry) { return entry.second.empty(); });
-  RunFormulaPass(section);
+  RunFormulaPass(section, lines.new_lines);
   lines.Offer(left, MarkKind::kNonText);
   GiveBack(left, content.others);
   content.others.insert(content.others.end(), rulings.begin(), rulings.end());

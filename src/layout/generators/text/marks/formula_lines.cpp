@@ -1,6 +1,7 @@
 #include "layout/generators/text/marks/formula_lines.h"
 
 #include "base/text/unicode_classes.h"
+#include "layout/basics/fraction_bar.h"
 #include "layout/basics/rect_checks.h"
 #include "layout/generators/text/marks/mark.h"
 
@@ -33,19 +34,23 @@ CJXQDFLR_Rect TextBeside(const Line& line, const CJXQDFLR_Rect& bar) {
   return beside.IsNull() ? line.text_box() : beside;
 }
 
+// Calls `visit` with the box of each stroke along the line.
+template <class Visit>
+void ForEachBar(const Line& line, Visit visit) {
+  const auto bars = line.decorations().find(static_cast<int>(MarkKind::kUnderline));
+  if (bars == line.decorations().end()) return;
+  for (const ElementList& bar : bars->second) visit(line.frame().Turn(BoxOf(bar, line.frame())));
+}
+
 // ---- What other lines are gathered around
 
 // They are found before any lines merge: once the denominator has joined, the bar lies within its line's text
 // and would no longer look like that of a fraction.
 struct Anchors {
   explicit Anchors(const Line& line) {
-    const auto bars = line.decorations().find(static_cast<int>(MarkKind::kUnderline));
-    if (bars != line.decorations().end()) {
-      for (const ElementList& bar : bars->second) {
-        const CJXQDFLR_Rect box = line.frame().Turn(BoxOf(bar, line.frame()));
-        if (IsFractionBar(line, box)) fraction_bars.push_back(box.Horizontal());
-      }
-    }
+    ForEachBar(line, [&](const CJXQDFLR_Rect& bar) {
+      if (IsFractionBar(line, bar)) fraction_bars.push_back(bar.Horizontal());
+    });
     for (const CJXQDFLR_ContentElement* element : line.text()) {
       const CJXQDFLR_Rect box = TurnedBoxOf(*element, line.frame());
       if (ConsistsOf(*element, IsSumSign)) sum_signs.push_back(box.Horizontal());
@@ -56,12 +61,14 @@ struct Anchors {
 
   void Add(const Anchors& other) {
     fraction_bars.insert(fraction_bars.end(), other.fraction_bars.begin(), other.fraction_bars.end());
+    fractions.insert(fractions.end(), other.fractions.begin(), other.fractions.end());
     sum_signs.insert(sum_signs.end(), other.sum_signs.begin(), other.sum_signs.end());
     formulas.insert(formulas.end(), other.formulas.begin(), other.formulas.end());
   }
 
   std::vector<CJXQDFLR_FloatRange> fraction_bars, sum_signs;
   std::vector<CJXQDFLR_Rect> formulas;
+  std::vector<CJXQDFLR_Rect> fractions;  // the bars of those that are complete
 };
 
 // Whether each stretch of the line's text belongs to one of the anchors.
@@ -84,6 +91,21 @@ bool AcceptsAtBars(const Line& line, const std::vector<CJXQDFLR_FloatRange>& bar
          });
 }
 
+// A row of numerators or denominators, perhaps with the stop behind the last one.
+bool AcceptsAtFractions(const Line& line, const std::vector<CJXQDFLR_Rect>& bars, const Line& other) {
+  constexpr float kOneRow = 1.5f;
+  const float size = line.GetTextSize();
+  return !bars.empty() && !other.text().empty() && other.text_box().Height() <= kOneRow * size &&
+         RectsNear(line.full_box(), other.full_box()) &&
+         std::ranges::all_of(other.text(), [&](const CJXQDFLR_ContentElement* element) {
+           const CJXQDFLR_Rect box = TurnedBoxOf(*element, other.frame());
+           return std::ranges::any_of(bars, [&](const CJXQDFLR_Rect& bar) {
+             return FindPlaceAtBar(box, bar, size) != PlaceAtBar::kElsewhere ||
+                    IsStopBehindBar(box.Horizontal(), bar.Horizontal(), size);
+           });
+         });
+}
+
 bool AcceptsAtSums(const Line& line, const std::vector<CJXQDFLR_FloatRange>& signs, const Line& other) {
   if (signs.empty()) return false;
   if (other.GetReadingRanges().IsEmpty()) return true;
@@ -99,7 +121,9 @@ bool AcceptsAtSums(const Line& line, const std::vector<CJXQDFLR_FloatRange>& sig
 }
 
 bool AnyAccepts(const Line& line, const Anchors& anchors, const Line& other) {
-  return AcceptsAtBars(line, anchors.fraction_bars, other) || AcceptsAtSums(line, anchors.sum_signs, other) ||
+  return AcceptsAtBars(line, anchors.fraction_bars, other) ||
+         AcceptsAtFractions(line, anchors.fractions, other) ||
+         AcceptsAtSums(line, anchors.sum_signs, other) ||
          std::ranges::any_of(anchors.formulas, [&](const CJXQDFLR_Rect& formula) {
            return SameRow(formula, other.text_box(), 1);
          });
@@ -112,9 +136,54 @@ bool IsSubscriptLine(const Line& line, const Line& other) {
          SameRow(box, lower, 0.7f) && box.left < lower.left;
 }
 
+// The bar of a fraction, wherever the rule was filed: below "a" it looks like an underline, and "b" may share
+// a line with "= x".
+//
+//    a
+//   ---  = x
+//    b
+class FractionBar {
+ public:
+  FractionBar(std::span<const Line> around, const CJXQDFLR_Rect& bar) : bar_(bar) {
+    for (const Line& line : around) {
+      for (const CJXQDFLR_ContentElement* element : line.text()) {
+        const PlaceAtBar place = FindPlaceAtBar(TurnedBoxOf(*element, line.frame()), bar, line.GetTextSize());
+        has_numerator_ |= place == PlaceAtBar::kAbove;
+        has_denominator_ |= place == PlaceAtBar::kBelow;
+      }
+    }
+  }
+
+  // Whether the line has text right beside the bar.
+  bool StandsIn(const Line& line) const {
+    return has_numerator_ && has_denominator_ &&
+           std::ranges::any_of(line.text(), [&](const CJXQDFLR_ContentElement* element) {
+             const CJXQDFLR_Rect box = TurnedBoxOf(*element, line.frame());
+             const float size = line.GetTextSize();
+             return FindPlaceAtBar(box, bar_, size) == PlaceAtBar::kBeside &&
+                    -box.Horizontal().Intersection(bar_.Horizontal()).Length() < size;
+           });
+  }
+
+ private:
+  CJXQDFLR_Rect bar_;
+  bool has_numerator_ = false, has_denominator_ = false;
+};
+
 class FormulaLines {
  public:
-  explicit FormulaLines(std::vector<Line>& lines) : lines_(lines), anchors_(lines.begin(), lines.end()) {}
+  explicit FormulaLines(std::vector<Line>& lines) : lines_(lines), anchors_(lines.begin(), lines.end()) {
+    constexpr size_t kRows = 2;  // the bar may have come to the row above or below that of its fraction
+    for (size_t i = 0; i < lines_.size(); ++i) {
+      const size_t first = i - std::min(i, kRows), end = std::min(i + kRows + 1, lines_.size());
+      ForEachBar(lines_[i], [&](const CJXQDFLR_Rect& box) {
+        const FractionBar bar({lines_.begin() + first, lines_.begin() + end}, box);
+        for (size_t beside = first; beside < end; ++beside) {
+          if (bar.StandsIn(lines_[beside])) anchors_[beside].fractions.push_back(box);
+        }
+      });
+    }
+  }
 
   // Asks each line about the next one. A line that has taken one in is not asked about a further one.
   template <class Test>
@@ -124,6 +193,24 @@ class FormulaLines {
       Merge(i, i + 1);
       lines_[i].is_large_initial = false;  // it has its text now, and waits for no further line
     }
+  }
+
+  // Full stops behind fractions, which no row has taken.
+  void TakeStops(std::vector<Line>& loose) {
+    std::erase_if(loose, [&](Line& stop) {
+      const CJXQDFLR_Rect& box = stop.text_box();
+      for (size_t i = 0; i < lines_.size(); ++i) {
+        const float size = lines_[i].GetTextSize();
+        if (box.HasArea() && lines_[i].text_box().Vertical().Contains(box.Vertical()) &&
+            std::ranges::any_of(anchors_[i].fractions, [&](const CJXQDFLR_Rect& bar) {
+              return IsStopBehindBar(box.Horizontal(), bar.Horizontal(), size);
+            })) {
+          MergeLineInto(lines_[i], stop);
+          return true;
+        }
+      }
+      return false;
+    });
   }
 
   void MergeBackwards() {
@@ -156,12 +243,13 @@ bool IsFractionBar(const CJXQDFLR_TextLine& line, const CJXQDFLR_Rect& bar) {
          middle.Contains(bar.Vertical());
 }
 
-void RunFormulaPass(CJXQDFLR_TextSection& section) {
+void RunFormulaPass(CJXQDFLR_TextSection& section, std::vector<CJXQDFLR_TextLine>& loose) {
   FormulaLines lines(section.lines);
   lines.MergeForwards(
       [](const Line& line, const Anchors&, const Line& other) { return IsSubscriptLine(line, other); });
   lines.MergeForwards(AnyAccepts);
   lines.MergeBackwards();
+  lines.TakeStops(loose);
 }
 
 }  // namespace layout
