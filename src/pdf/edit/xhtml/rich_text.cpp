@@ -13,14 +13,6 @@ namespace {
 constexpr char16_t kNoBreakSpace = 0xA0;
 constexpr std::string_view kAlignment = "text-align";
 
-constexpr bool IsBlank(char16_t unit) { return unit <= u' ' || unit == kNoBreakSpace; }
-
-std::u16string WithoutBlanks(std::u16string_view text) {
-  std::u16string letters(text);
-  std::erase_if(letters, IsBlank);
-  return letters;
-}
-
 // ---- Reading ----
 
 std::string_view StyleOfTag(std::string_view tag) {
@@ -77,7 +69,7 @@ class Reader {
         continue;
       }
       const std::u16string content = element.GetContent(i);
-      if (!is_in_paragraph_ && std::ranges::all_of(content, IsBlank)) continue;
+      if (!is_in_paragraph_ && std::ranges::all_of(content, IsMarkupBlank)) continue;
       if (own_style < 0) {
         own_style = static_cast<int>(rich_.styles.size());
         rich_.styles.push_back(style);
@@ -110,7 +102,7 @@ class Reader {
   void Append(char16_t unit, int style) {
     const bool is_markup_break = unit == u'\r' || unit == u'\n' || unit == u'\t';
     const bool is_blank = is_markup_break || unit == u' ';
-    const bool is_superfluous = is_markup_break && (rich_.text.empty() || IsBlank(rich_.text.back()));
+    const bool is_superfluous = is_markup_break && (rich_.text.empty() || IsMarkupBlank(rich_.text.back()));
     if (!is_superfluous && !(is_blank && is_behind_markup_break_)) {
       rich_.text += is_markup_break ? u' ' : unit;
       rich_.style_of.push_back(style);
@@ -171,55 +163,6 @@ std::u16string WriteRichText(const RichText& rich) {
     begin = end + (text.substr(end).starts_with(u"\r\n") ? 2 : 1);
   }
   return markup + u"</body>";
-}
-
-bool HasLettersOf(const RichText& rich, std::u16string_view text) {
-  return WithoutBlanks(rich.text) == WithoutBlanks(text);
-}
-
-RichText WithText(const RichText& old, std::u16string_view text) {
-  RichText rich{
-      .text = std::u16string(text), .style_of = {}, .styles = old.styles, .body_style = old.body_style};
-  std::u16string old_letters;
-  std::vector<int> old_styles, old_gaps;  // of each letter, and of the blank behind it
-  for (size_t i = 0; i < old.text.size(); ++i) {
-    if (IsBlank(old.text[i])) {
-      const bool is_behind_letter = i > 0 && !IsBlank(old.text[i - 1]) && old.text[i] != u'\r';
-      if (is_behind_letter) old_gaps.back() = old.style_of[i];
-      continue;
-    }
-    old_letters += old.text[i];
-    old_styles.push_back(old.style_of[i]);
-    old_gaps.push_back(old.style_of[i]);
-  }
-  if (old_letters.empty()) {
-    rich.styles.assign(1, {});
-    rich.style_of.assign(text.size(), 0);
-    return rich;
-  }
-  const std::u16string letters = WithoutBlanks(text);
-  const size_t most = std::min(letters.size(), old_letters.size());
-  size_t front = 0, back = 0;
-  while (front < most && letters[front] == old_letters[front]) ++front;
-  while (back < most - front &&
-         letters[letters.size() - 1 - back] == old_letters[old_letters.size() - 1 - back])
-    ++back;
-  size_t next = 0;
-  int gap = old_styles[0];
-  for (const char16_t unit : text) {
-    if (IsBlank(unit)) {
-      rich.style_of.push_back(gap);
-      continue;
-    }
-    const bool is_new = next >= front && next < letters.size() - back;
-    const size_t place = is_new         ? std::max<size_t>(front, 1) - 1
-                         : next < front ? next
-                                        : next + old_letters.size() - letters.size();
-    rich.style_of.push_back(old_styles[place]);
-    gap = is_new ? old_styles[place] : old_gaps[place];
-    ++next;
-  }
-  return rich;
 }
 
 }  // namespace pdf

@@ -24,10 +24,11 @@ extern const std::string_view kRichTextHead;
 std::optional<RichText> ReadRichText(std::string_view markup);
 std::u16string WriteRichText(const RichText& rich);
 
-// Blanks do not count: programs write them in many ways.
+// Programs write blanks in many ways, so texts are compared without them.
+constexpr bool IsMarkupBlank(char16_t unit) { return unit <= u' ' || unit == 0xA0; }
 bool HasLettersOf(const RichText& rich, std::u16string_view text);
 // Returns the text in the styles of the one that it takes the place of. What is new looks like the letter
-// before it.
+// before it; a text that has nothing in common with one of several styles gets none.
 RichText WithText(const RichText& old, std::u16string_view text);
 
 }  // namespace pdf

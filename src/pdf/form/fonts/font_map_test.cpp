@@ -49,6 +49,9 @@ TEST(FontMap, KeepsTheFieldsFontAndAddsWhatItLacks) {
   EXPECT_GT(added, 0);
   EXPECT_EQ(font_for(U'Ł'), added);
   EXPECT_TRUE(fonts.GetFontByIndex(added)->GetFace().IsBold());
+  const int light = fonts.GetOrAddFont(GetStockStandardFont("Helvetica"));
+  const int added_light = fonts.GetCharFontIndex(U'ź', FontCharset::kDefault, light);
+  EXPECT_FALSE(fonts.GetFontByIndex(added_light)->GetFace().IsBold());
   EXPECT_NE(font_for(U'東'), added);
   EXPECT_EQ(font_for(0x10FFFF), -1);
 

@@ -24,6 +24,8 @@ using pdf::kNoCharCode;
 
 namespace {
 
+constexpr int kBoldWeight = 700;
+
 // In these fonts letters stand for the pictures on their keys.
 bool ShowsPictureFor(const CJXQPDF_Font& font, char32_t character) {
   const bool has_pictures = font.GetBaseFont() == "Symbol" || font.GetBaseFont() == "ZapfDingbats";
@@ -287,9 +289,10 @@ FontPtr CPWL_FontMap::GetSymbolFont() {
 
 // ---- Fonts for characters ----
 
-int CPWL_FontMap::FirstThatShows(char32_t character) {
+int CPWL_FontMap::FirstThatShows(char32_t character, std::optional<bool> bold) {
   for (int i = 0; i < GetFontCount(); ++i) {
-    if (CoversChar(i, character)) return i;
+    const bool is_alike = !bold || entries_[i].font->GetFace().IsBold() == *bold;
+    if (is_alike && CoversChar(i, character)) return i;
   }
   return -1;
 }
@@ -299,17 +302,20 @@ int CPWL_FontMap::DefaultFontIndex() { return std::max(GetFallbackFontIndex('0')
 int CPWL_FontMap::GetCharFontIndex(char32_t character, FontCharset charset, int index) {
   const Entry* const present = At(index);
   if (CoversChar(index, character) || (present && ShowsPictureFor(*present->font, character))) return index;
-  if (const int known = FirstThatShows(character); known >= 0) return known;
+  // Letters that a bold font lacks are to be bold, too.
+  const bool is_bold = present && present->font->GetFace().IsBold();
+  if (const int known = FirstThatShows(character, is_bold); known >= 0) return known;
   if (charset == FontCharset::kDefault) charset = CharsetOfChar(character, charset);
 
-  if (const int offered = AddEntry(FindResourceFontByCharset(charset), charset);
-      CoversChar(offered, character))
-    return offered;
+  const int offered = is_bold ? -1 : AddEntry(FindResourceFontByCharset(charset), charset);
+  if (CoversChar(offered, character)) return offered;
   const CJXQ_WideString name =
       At(index) ? FamilyOf(*At(index)->font) : CJXQ_WideString(DefaultFontNameForCharset(charset));
-  const int alike =
-      AddEntry(AddInstalledFont({.name = name, .charset = charset, .must_cover = character}), charset);
-  return CoversChar(alike, character) ? alike : -1;
+  const int alike = AddEntry(
+      AddInstalledFont(
+          {.name = name, .weight = is_bold ? kBoldWeight : 0, .charset = charset, .must_cover = character}),
+      charset);
+  return CoversChar(alike, character) ? alike : FirstThatShows(character);
 }
 
 int CPWL_FontMap::GetTextFontIndex(std::u16string_view text, int index) {
@@ -345,7 +351,7 @@ int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
 }
 
 int CPWL_FontMap::GetLookalikeFontIndex(char32_t character, int index) {
-  constexpr int kRegularWeight = 400, kBoldWeight = 700;
+  constexpr int kRegularWeight = 400;
   const Entry* const present = At(index);
   if (!present) return -1;
   const CJXQPDF_Font& font = *present->font;

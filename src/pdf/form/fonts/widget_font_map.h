@@ -78,7 +78,7 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   };
   Entry* At(int index);
   int IndexOf(const CJXQPDF_Font* font) const;
-  int FirstThatShows(char32_t character);
+  int FirstThatShows(char32_t character, std::optional<bool> bold = std::nullopt);
   // A font whose family is called `name` or resembles it.
   pdf::FontPtr CreateDocumentFont(std::u16string_view name, pdf::FontCharset charset);
 

@@ -161,6 +161,10 @@ TEST(InteractiveForm, RichTextKeepsItsLooksWhileItIsEdited) {
       {u"red plain\rbolder",
        u"<p><span style=\"color:#f00;\">red</span> plain</p><p><span "
        u"style=\"font-weight:bold;\">bolder</span></p>"},
+      {u"very red, plain and bold",
+       u"<p><span style=\"color:#f00;\">very red, </span>plain and <span "
+       u"style=\"font-weight:bold;\">bold</span></p>"},
+      {u"yes", u"<p>yes</p>"},
       {u"bold", u"<p><span style=\"font-weight:bold;\">bold</span></p>"},
       {u"", u"<p></p>"},
   };
