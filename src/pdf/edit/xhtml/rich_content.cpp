@@ -15,6 +15,7 @@
 namespace {
 
 constexpr std::string_view kUsualFont = "SimSun";
+constexpr float kLargestSize = 1638;
 
 // ---- Writing ----
 
@@ -151,7 +152,7 @@ float SizeOf(std::string_view value, float around) {
 void ApplyFont(std::string_view value, RichCharStyle& character) {
   pdf::DefaultStyle font;
   ReadFont(value, font);
-  if (font.font_size > 0) character.font_size = font.font_size;
+  if (font.font_size > 0 && font.font_size <= kLargestSize) character.font_size = font.font_size;
   std::string_view name = font.font_name;
   character.bold = character.italic = false;
   for (bool goes_on = true; goes_on;) {
@@ -211,7 +212,8 @@ void ParseRichTextStyle(std::string_view style, RichCharStyle& character) {
     } else if (name == "font-family") {
       character.font_family = base::CleanFontFamily(value);
     } else if (name == "font-size") {
-      if (const float size = SizeOf(value, character.font_size); size > 0) character.font_size = size;
+      const float size = SizeOf(value, character.font_size);
+      if (size > 0 && size <= kLargestSize) character.font_size = size;
     } else if (name == "color") {
       if (const auto color = base::ParseColor(value)) character.color = 0xFF000000 | *color;
     } else if (name == "text-decoration") {  // adds to that of the elements around

@@ -23,7 +23,7 @@ struct RichCharStyle {
   float font_size = 12;
   uint32_t color = 0;      // ARGB; 0 if none is given
   int text_align = 0;      // left, centre, right, justified
-  int vertical_align = 0;  // 1: raised, 2: lowered
+  int vertical_align = 0;  // 1: raised, 2: lowered, as in pdf::ScriptKind
   bool bold = false, italic = false, underline = false, line_through = false;
   float line_height = 0, letter_spacing = 0;
 };

@@ -1,6 +1,7 @@
 #include "pdf/form/appearance/rich_field_text.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/utf8.h"
 #include "pdf/core/objects/object.h"
@@ -21,6 +22,26 @@ TextAlignment AlignmentOf(const RichCharStyle& style) {
 float UsualSize(const CJXQPDF_FormControl& control) {
   constexpr float kUsual = 12, kLineHeight = 1.2f;
   return std::min(kUsual, control.GetWidget().GetRectFor("Rect").Normalized().Height() / kLineHeight);
+}
+
+bool IsTooLarge(const CJXQPDF_VariableText& text) {
+  constexpr float kTolerance = 0.0001f;
+  const CJXQ_FloatRect content = text.GetContentRect(), plate = text.GetPlateRect();
+  return content.Width() > plate.Width() + kTolerance || content.Height() > plate.Height() + kTolerance;
+}
+
+void ShrinkToFit(CJXQPDF_VariableText& text) {
+  constexpr float kStep = 0.9f, kSmallest = 4;
+  for (float largest = HUGE_VALF; largest > kSmallest && (text.RearrangeAll(), IsTooLarge(text));) {
+    largest = 0;
+    for (auto it = text.GetIterator(); it.NextWord();) {
+      std::optional<CJXQPVT_Word> word = it.GetWord();
+      if (!word) continue;
+      word->props.font_size *= kStep;
+      largest = std::max(largest, word->props.font_size);
+      it.SetWord(*word);
+    }
+  }
 }
 
 }  // namespace
@@ -54,6 +75,7 @@ std::optional<RichFieldText> RichFieldText::Of(const CJXQPDF_FormControl& contro
   const Style plain_style = read(plain);
   if (std::ranges::all_of(rich.styles_, [&](const Style& own) { return own == plain_style; }))
     return std::nullopt;
+  rich.shrinks_ = plain.font_size <= 0;
   for (size_t i = 0; i < rich.styles_.size(); ++i) {
     CJXQPVT_WordProps& look = rich.styles_[i].look;
     look.source_style = static_cast<int>(i);
@@ -98,6 +120,7 @@ void RichFieldText::Put(CJXQ_Edit& edit, bool undo) const {
     const Style& style = first ? styles_[first->props.source_style] : styles_.back();
     text.SetSecProps(i, {.alignment = style.alignment});
   }
+  if (shrinks_) ShrinkToFit(text);
   edit.SetCaretByIndex(0);
   edit.Paint();
 }

@@ -37,6 +37,7 @@ class RichFieldText {
 
   RichText text_;
   std::vector<Style> styles_;  // of the text; the last is for what is typed into an empty field
+  bool shrinks_ = false;       // until it fits, as the field wants
 };
 
 }  // namespace pdf

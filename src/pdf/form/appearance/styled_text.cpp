@@ -44,7 +44,8 @@ CharacterLook LookOf(const RichCharStyle& style) {
           .bold = style.bold,
           .italic = style.italic,
           .underline = style.underline,
-          .line_through = style.line_through};
+          .line_through = style.line_through,
+          .script = static_cast<ScriptKind>(style.vertical_align)};
 }
 
 RichCharStyle DefaultStyleOf(const CJXQPDF_DAString& appearance, std::string_view style) {
@@ -78,6 +79,8 @@ CJXQPVT_WordProps WordPropsOf(const CharacterLook& look, int font_index) {
   props.font_index = props.requested_font_index = font_index;
   props.font_size = look.size;
   props.fill_color = look.color;
+  props.script_kind = look.script;
+  if (look.script != ScriptKind::Normal) props.script_scale = kSmallScript;
   props.style_flags =
       (look.underline ? word_style::kUnderline : 0) | (look.line_through ? word_style::kStrikeOut : 0);
   return props;

@@ -18,6 +18,7 @@ struct CharacterLook {
   float size = 0;
   uint32_t color = 0xFF000000;  // ARGB
   bool bold = false, italic = false, underline = false, line_through = false;
+  ScriptKind script = ScriptKind::Normal;
 
   bool operator==(const CharacterLook&) const = default;
 };

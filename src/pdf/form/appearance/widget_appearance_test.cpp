@@ -210,10 +210,44 @@ TEST(FieldAppearance, LookingAtAFieldChangesNothing) {
   EXPECT_EQ(f.document().GetLastObjNum(), last_object);
 }
 
+TEST(FieldAppearance, RichTextShowsItsLooks) {
+  const struct {
+    const char *entries, *shown;  // each piece with its font, size and colour
+  } cases[] = {
+      {"/DA(/Helv 10 Tf 0 g)/V(a b c2)/RV(<body><p>a <b>b</b> <i "
+       "style='color:#00f'>c</i><sup>2</sup></p></body>)",
+       "a |Helvetica 10 000000;b|Helvetica-Bold 10 000000; |Helvetica 10 000000;c|Helvetica-Oblique 10 "
+       "0000ff;"
+       "2|Helvetica 5 000000;"},
+      {"/DA(/Helv 10 Tf 0 g)/DS(font: bold 8pt Times; color:red)/V(new)/RV(<body><p><i>old</i></p></body>)",
+       "new|Times-Bold 8 ff0000;"},
+      // As large as it fits, the second word twice as large as the first.
+      {"/V(Wideword Word)/RV(<body style='font-size:20pt'><p>Wideword <span "
+       "style='font-size:40pt'>Word</span></p>"
+       "</body>)",
+       "Wideword |Helvetica 10 000000;Word|Helvetica 19 000000;"},
+  };
+  for (const auto& c : cases) {
+    OneField f("/FT/Tx/Ff 33554432" + std::string(c.entries));
+    const std::unique_ptr<CJXQPDF_Stream> look = BuildFieldAppearance(f.document(), f.widget());
+    CJXQPDF_Form form(&f.document(), look.get());
+    form.ParseContent();
+    std::string shown;
+    for (const auto& object : form.GetObjects()) {
+      const CJXQPDF_TextObject& text = *object->AsText();
+      shown += CJXQ_ByteString::Format("%s|%s %.0f %06x;", text.GetUnicodeText().UTF8Encode().c_str(),
+                                       text.GetFont()->GetBaseFont().c_str(), text.GetFontSize(),
+                                       text.color_state->fill_color.GetRGB()->AsRgbWord());
+    }
+    EXPECT_EQ(shown, c.shown);
+  }
+}
+
 TEST(FieldAppearance, SenselessNumbersEndSoon) {
   for (const char* const entries :
        {"/Ff 16777216/MaxLen 2147483647/BS<</W 1>>/MK<</BC[0]>>", "/BS<</W 1e30>>", "/Rect[0 0 1e30 1e30]",
-        "/DA(/Helv 1e9 Tf)", "/Rect[5 5 5 5]/Ff 4096"}) {
+        "/DA(/Helv 1e9 Tf)", "/Rect[5 5 5 5]/Ff 4096",
+        "/Ff 33558528/RV(<body style='font-size:1e30pt'><p>some<b> text</b></p></body>)"}) {
     OneField f("/FT/Tx/V(some text)" + std::string(entries));
     EXPECT_LT(f.Content().size(), 2000u) << entries;
   }
