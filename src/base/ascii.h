@@ -11,6 +11,7 @@ constexpr bool IsAsciiDigit(char32_t c) { return c >= '0' && c <= '9'; }
 constexpr bool IsAsciiUpper(char32_t c) { return c >= 'A' && c <= 'Z'; }
 constexpr bool IsAsciiLower(char32_t c) { return c >= 'a' && c <= 'z'; }
 constexpr bool IsAsciiLetter(char32_t c) { return IsAsciiUpper(c) || IsAsciiLower(c); }
+constexpr bool IsAsciiLetterOrDigit(char32_t c) { return IsAsciiLetter(c) || IsAsciiDigit(c); }
 constexpr bool IsAsciiSpace(char32_t c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
 template <class Char>

@@ -9,7 +9,6 @@ namespace {
 
 using Text = std::u16string_view;
 
-constexpr bool IsAlphanumeric(char16_t c) { return IsAsciiLetter(c) || IsAsciiDigit(c); }
 bool IsWord(Text text) { return !text.empty() && std::ranges::all_of(text, IsAsciiLetter); }
 
 // "ple.com/", "path/to/page.html" and "?id=5" can only be the rest of an address; "and/or", "e.g.", "2.5" and
@@ -37,7 +36,7 @@ bool AddressGoesOnWith(Text above, Text word, Text behind) {
   if (LooksLikeRestOfAddress(word)) return true;
   const char16_t last = above.back();
   if (last != '/') return IsUrlPunctuation(last);
-  const bool is_within_sentence = !behind.empty() && (behind[0] == ' ' || IsAlphanumeric(behind[0]));
+  const bool is_within_sentence = !behind.empty() && (behind[0] == ' ' || IsAsciiLetterOrDigit(behind[0]));
   return !IsWord(word) || !(is_within_sentence || IsAsciiUpper(word[0]));
 }
 

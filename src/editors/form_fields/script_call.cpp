@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "base/ascii.h"
 #include "base/number_text.h"
 
 namespace editors {
@@ -21,11 +22,8 @@ std::optional<char16_t> ParseHexUnit(std::u16string_view digits) {
   if (digits.size() != 4) return std::nullopt;
   unsigned value = 0;
   for (const char16_t digit : digits) {
-    const std::u16string_view known = u"0123456789abcdef";
-    const size_t place =
-        known.find(digit >= u'A' && digit <= u'F' ? static_cast<char16_t>(digit + 32) : digit);
-    if (place == std::u16string_view::npos) return std::nullopt;
-    value = value * 16 + static_cast<unsigned>(place);
+    if (base::HexDigitValue(digit) < 0) return std::nullopt;
+    value = value * 16 + static_cast<unsigned>(base::HexDigitValue(digit));
   }
   return static_cast<char16_t>(value);
 }
@@ -107,7 +105,7 @@ std::optional<int> ScriptCall::GetNumber(size_t index, int most) const {
   if (index >= size() || arguments_[index].empty() || arguments_[index].size() > 2) return std::nullopt;
   int number = 0;
   for (const char16_t digit : arguments_[index]) {
-    if (digit < u'0' || digit > u'9') return std::nullopt;
+    if (!base::IsAsciiDigit(digit)) return std::nullopt;
     number = number * 10 + (digit - u'0');
   }
   return number <= most ? std::optional(number) : std::nullopt;

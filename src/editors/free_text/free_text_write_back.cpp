@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "base/ascii.h"
 #include "base/text/unicode_properties.h"
 #include "editors/free_text/free_text_edit.h"
 #include "editors/section/text_converter.h"
@@ -49,9 +50,8 @@ std::string BaseNameOf(CPWL_FontMap& fonts, int index) {
   constexpr size_t kMark = 6;
   const pdf::FontPtr font = fonts.GetFontByIndex(index);
   std::string name = font ? std::string(font->GetBaseFont()) : std::string();
-  const bool is_subset =
-      name.size() > kMark && name[kMark] == '+' &&
-      std::all_of(name.begin(), name.begin() + kMark, [](char c) { return c >= 'A' && c <= 'Z'; });
+  const bool is_subset = name.size() > kMark && name[kMark] == '+' &&
+                         std::all_of(name.begin(), name.begin() + kMark, base::IsAsciiUpper);
   return is_subset ? name.substr(kMark + 1) : name;
 }
 

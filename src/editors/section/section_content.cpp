@@ -59,9 +59,9 @@ int ListKindOf(const Words& line) {
     }
     if (c >= '1' && c <= '9') {
       ++counts[0];
-    } else if (c >= 'a' && c <= 'z') {
+    } else if (base::IsAsciiLower(c)) {
       ++counts[1];
-    } else if (c >= 'A' && c <= 'Z') {
+    } else if (base::IsAsciiUpper(c)) {
       ++counts[2];
     } else {
       return 0;

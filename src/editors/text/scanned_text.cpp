@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "base/ascii.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/text/text_undo.h"
 #include "graphics/device/render_device.h"
@@ -132,8 +133,8 @@ pdf::GlyphSamples ScannedTextEditor::RenderSampleGlyphs(const CJXQPDF_Font& font
       default:
         break;
     }
-    if ((unit >= u'A' && unit <= u'Z') || (unit >= u'a' && unit <= u'z')) return 1;
-    return unit >= u'0' && unit <= u'9' ? 2 : 3;
+    if (base::IsAsciiLetter(unit)) return 1;
+    return base::IsAsciiDigit(unit) ? 2 : 3;
   };
   std::vector<CJXQPVT_Word> chosen = words;
   std::ranges::stable_sort(chosen, {}, rank);

@@ -49,6 +49,7 @@
 #include <string>
 #include <vector>
 
+#include "base/ascii.h"
 #include "base/base64.h"
 #include "base/memory_stream.h"
 #include "editors/form_fields/field_attributes.h"
@@ -97,7 +98,7 @@ int KeyNamed(const std::string& name) {
   for (const auto& [known, key] : kKeys) {
     if (known == name) return key;
   }
-  if (name.size() == 1 && name[0] >= 'A' && name[0] <= 'Z') return name[0];
+  if (name.size() == 1 && base::IsAsciiUpper(name[0])) return name[0];
   throw Failure("there is no key \"" + name + "\"");
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "base/utf8.h"
 #include "editors/free_text/free_text_handler.h"
 #include "editors/manager/edit_manager.h"
@@ -423,7 +424,7 @@ void ScriptedHost::Press(int key, Flags flags) {
   if (key == pdf::key::kBackSpace || key == pdf::key::kTab || key == pdf::key::kEnter ||
       key == pdf::key::kEscape || key == pdf::key::kSpace) {
     character = static_cast<char32_t>(key);
-  } else if (key >= 'A' && key <= 'Z') {
+  } else if (base::IsAsciiUpper(key)) {
     const bool is_command = (flags & pdf::kCtrlKey) != 0 && (flags & pdf::kAltKey) == 0;
     const int offset = is_command ? 'A' - 1 : (flags & pdf::kShiftKey) != 0 ? 0 : 'A' - 'a';
     character = static_cast<char32_t>(key - offset);

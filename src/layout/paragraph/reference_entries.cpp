@@ -19,9 +19,7 @@ using Lines = std::vector<int>;
 // ---- How an entry begins
 
 bool IsInitialOfReference(char32_t c) { return base::IsAsciiUpper(c) || base::InRange(c, 0x4E00, 0x9FFF); }
-bool IsKeyCharacter(char32_t c) {
-  return base::IsAsciiLetter(c) || base::IsAsciiDigit(c) || c == '+' || IsSpaceChar(c);
-}
+bool IsKeyCharacter(char32_t c) { return base::IsAsciiLetterOrDigit(c) || c == '+' || IsSpaceChar(c); }
 
 // Reads a text from its start. What has been read is gone from `rest`.
 struct ReferenceReader {

@@ -11,10 +11,6 @@ namespace {
 
 using Place = CJXQPVT_WordPlace;
 
-constexpr bool IsAsciiLetterOrDigit(char16_t unit) {
-  return base::IsAsciiLetter(unit) || base::IsAsciiDigit(unit);
-}
-
 // An ideograph is no letter of a longer word.
 bool IsLetter(const CJXQPVT_Word& word) {
   if (word.props.IsHidden()) return true;  // the word goes on behind it
@@ -278,7 +274,8 @@ bool CJXQ_Edit::IsWordIsolated(int options, std::u16string_view pattern, const P
                                const Place& last) {
   if (!(options & pdf::find_option::kWholeWords)) return true;
   // Only Latin words have letters beside them that would make them other words.
-  if (!std::ranges::all_of(pattern, [](char16_t c) { return IsAsciiLetterOrDigit(c) || IsHyphenChar(c); })) {
+  if (!std::ranges::all_of(pattern,
+                           [](char16_t c) { return base::IsAsciiLetterOrDigit(c) || IsHyphenChar(c); })) {
     return true;
   }
   const auto on_same_line = [](const Place& a, const Place& b) {
@@ -287,10 +284,10 @@ bool CJXQ_Edit::IsWordIsolated(int options, std::u16string_view pattern, const P
   const Place before = text_.GetPrevWordPlace(first);
   if (before != first && on_same_line(before, first)) {
     const auto word = GetWordAt(before);
-    if (word && IsAsciiLetterOrDigit(word->character) && !IsFollowedByGap(*word)) return false;
+    if (word && base::IsAsciiLetterOrDigit(word->character) && !IsFollowedByGap(*word)) return false;
   }
   const Place after = text_.GetNextWordPlace(last);
   if (after == last || !on_same_line(after, last)) return true;
   const auto next = GetWordAt(after), end = GetWordAt(last);
-  return !next || !end || !IsAsciiLetterOrDigit(next->character) || IsFollowedByGap(*end);
+  return !next || !end || !base::IsAsciiLetterOrDigit(next->character) || IsFollowedByGap(*end);
 }

@@ -1,5 +1,6 @@
 #include "pdf/edit/edit_provider.h"
 
+#include "base/ascii.h"
 #include "base/text/unicode_properties.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
@@ -98,7 +99,7 @@ int CJXQ_Edit_Provider::GetWordFontIndex(char32_t character, FontCharset charset
 }
 
 bool CJXQ_Edit_Provider::IsLatinWord(char32_t c) {
-  return c == '-' || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= 0xC0 && c <= 0x2AF);
+  return c == '-' || base::IsAsciiLetter(c) || (c >= 0xC0 && c <= 0x2AF);
 }
 
 bool CJXQ_Edit_Provider::HasNoUnicodeMap(int font_index) {

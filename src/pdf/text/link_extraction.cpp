@@ -87,8 +87,7 @@ bool GoesOnBelow(std::u16string_view above, CJXQ_WideString below, bool is_last_
   if (last == u'.' && below[0] != lower_below[0]) return false;
   below.TrimRightChars(kClosingPunctuation);
   const auto may_stand_in_address = [](char16_t unit) {
-    return base::IsAsciiLetter(unit) || base::IsAsciiDigit(unit) || base::IsUrlPunctuation(unit) ||
-           unit == u'(' || unit == u')';
+    return base::IsAsciiLetterOrDigit(unit) || base::IsUrlPunctuation(unit) || unit == u'(' || unit == u')';
   };
   // Numbers in the margin are those of notes.
   if (!std::ranges::all_of(below, may_stand_in_address) || std::ranges::none_of(below, base::IsAsciiLetter))

@@ -10,10 +10,10 @@ namespace {
 
 constexpr size_t kDigitsWithAreaCode = 10;
 
-bool IsLetterOrDigit(char16_t c) { return base::IsAsciiLetter(c) || base::IsAsciiDigit(c); }
-
 bool FitsMask(char16_t c, char16_t mask) {
-  return mask == u'9' ? base::IsAsciiDigit(c) : mask == u'A' ? base::IsAsciiLetter(c) : IsLetterOrDigit(c);
+  return mask == u'9'   ? base::IsAsciiDigit(c)
+         : mask == u'A' ? base::IsAsciiLetter(c)
+                        : base::IsAsciiLetterOrDigit(c);
 }
 
 bool MaskAcceptsChar(char16_t c, char16_t mask) {
@@ -23,7 +23,7 @@ bool MaskAcceptsChar(char16_t c, char16_t mask) {
     case u'A':
       return base::IsAsciiLetter(c);
     case u'O':
-      return IsLetterOrDigit(c);
+      return base::IsAsciiLetterOrDigit(c);
     case u'X':
       return true;
     default:

@@ -3,6 +3,8 @@
 #include <charconv>
 #include <string>
 
+#include "base/ascii.h"
+
 namespace scripting {
 
 NumberText TextToNumber(std::u16string_view text) {
@@ -21,7 +23,7 @@ NumberText TextToNumber(std::u16string_view text) {
   for (size_t i = 0; i < text.size(); ++i) {
     const char16_t c = text[i];
     const bool is_mark = c == u'.' || c == u',', is_exponent = c == u'e' || c == u'E';
-    if (c >= u'0' && c <= u'9') {
+    if (base::IsAsciiDigit(c)) {
       digits += static_cast<char>(c);
       has_digit = true;
       ++digit_count;

@@ -2,15 +2,10 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "xfa/locale/decimal.h"
 
 namespace xfa {
-namespace {
-
-bool IsDecimalDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-
-}  // namespace
-
 CJXQ_WideString NormalizeNumber(CJXQ_WideView value, std::optional<int> fraction_digits) {
   if (value.empty()) return {};
   const bool is_negative = value.starts_with(u'-');
@@ -48,9 +43,9 @@ CJXQ_WideString GroupNumber(CJXQ_WideView value, const IJXQ_Locale& locale) {
 std::optional<CJXQ_WideString> LimitDigits(CJXQ_WideView value, int lead_digits, int fraction_digits) {
   const size_t point = std::min(value.find(u'.'), value.size());
   const CJXQ_WideView whole = value.substr(0, point);
-  if (lead_digits >= 0 && std::ranges::count_if(whole, IsDecimalDigit) > lead_digits) return std::nullopt;
+  if (lead_digits >= 0 && std::ranges::count_if(whole, base::IsAsciiDigit) > lead_digits) return std::nullopt;
   if (fraction_digits >= 0 && point < value.size() &&
-      std::ranges::count_if(value.substr(point), IsDecimalDigit) > fraction_digits) {
+      std::ranges::count_if(value.substr(point), base::IsAsciiDigit) > fraction_digits) {
     CJXQ_DecimalNumber number(value);
     number.Rescale(fraction_digits);
     return number.ToText();
@@ -64,7 +59,7 @@ std::optional<DateAndTime> SplitDateTime(CJXQ_WideView value) {
   if (middle == value.npos) return std::nullopt;
   const CJXQ_WideView date = value.substr(0, middle), time = value.substr(middle + 1);
   for (const CJXQ_WideView part : {date, time}) {
-    if (!part.empty() && std::ranges::none_of(part, IsDecimalDigit)) return std::nullopt;
+    if (!part.empty() && std::ranges::none_of(part, base::IsAsciiDigit)) return std::nullopt;
   }
   return DateAndTime{.date = CJXQ_WideString(date), .time = CJXQ_WideString(time)};
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/ascii.h"
+
 namespace xfa {
 
 Color ParseColor(CJXQ_WideView text) {
@@ -13,7 +15,7 @@ Color ParseColor(CJXQ_WideView text) {
     uint8_t part = 0;
     if (goes_on) {
       text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-      for (; !text.empty() && text[0] >= u'0' && text[0] <= u'9'; text.remove_prefix(1)) {
+      for (; !text.empty() && base::IsAsciiDigit(text[0]); text.remove_prefix(1)) {
         part = static_cast<uint8_t>(part * 10 + (text[0] - u'0'));
       }
       goes_on = text.starts_with(u',');

@@ -30,7 +30,7 @@ std::u16string BodyOfSection(CJXQ_WideView picture, CJXQ_WideView keyword, IJXQ_
 bool AcceptsCharacter(char16_t symbol, char16_t c) {
   if (symbol == 'A') return base::IsAsciiLetter(c);
   if (symbol == '9') return base::IsAsciiDigit(c);
-  if (symbol == 'O' || symbol == '0') return base::IsAsciiLetter(c) || base::IsAsciiDigit(c);
+  if (symbol == 'O' || symbol == '0') return base::IsAsciiLetterOrDigit(c);
   return symbol == 'X';
 }
 

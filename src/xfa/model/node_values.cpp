@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/ascii.h"
 #include "base/number_text.h"
 #include "xfa/locale/locale.h"
 #include "xfa/model/document.h"
@@ -154,7 +155,7 @@ CJXQ_WideString WithoutExponent(const CXFA_Node& node, CJXQ_WideView text) {
   double number = 0;
   const auto [end, error] = std::from_chars(start, bytes.c_str() + bytes.size(), number);
   const char before = bytes[std::min(bytes.find_first_of("eE"), bytes.size()) - 1];
-  if (error != std::errc() || *end != '\0' || before < '0' || before > '9' || !std::isfinite(number))
+  if (error != std::errc() || *end != '\0' || !base::IsAsciiDigit(before) || !std::isfinite(number))
     return text;
   return CJXQ_WideString::Format(u"%f", number);
 }

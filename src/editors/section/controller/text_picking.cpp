@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/ascii.h"
 #include "pdf/font/fonts/pdf_font.h"
 
 namespace editors {
@@ -66,8 +67,7 @@ std::vector<TextStretch> CollectStretches(CJXQ_Edit& edit, CJXQPVT_WordRange ran
 // Only these form words: a digit or a Chinese character is picked alone.
 bool IsLatinLetter(char16_t unit) {
   constexpr char16_t kFirstLigature = 0xFB00, kLastLigature = 0xFB05;
-  return (unit >= u'A' && unit <= u'Z') || (unit >= u'a' && unit <= u'z') ||
-         (unit >= kFirstLigature && unit <= kLastLigature);
+  return base::IsAsciiLetter(unit) || (unit >= kFirstLigature && unit <= kLastLigature);
 }
 
 // The characters of a text by their number, each as wide as its font draws it: without the space that letter

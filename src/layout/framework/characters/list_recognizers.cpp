@@ -194,7 +194,7 @@ int CJXQDFLR_TxtRcgr_ListLbl::ReadInNumber(char32_t c) {
 int CJXQDFLR_TxtRcgr_ListLbl::ReadAfterNumberAndSpace(char32_t c) {
   constexpr int kGreatestBeforeIdeograph = 1000;
   if (IsDash(c)) return Enter(state_, State::kNumberAndDash);
-  if (base::IsAsciiLetter(c) || base::IsAsciiDigit(c)) return Accept(kNumberWord);
+  if (base::IsAsciiLetterOrDigit(c)) return Accept(kNumberWord);
   if (!IsCjk(c)) return Reject();
   const bool is_date_or_amount = IsOneOf(c, U"年月日") || value_ > kGreatestBeforeIdeograph;
   return is_date_or_amount ? kRejected : Settle(kMore, kNumberWord);

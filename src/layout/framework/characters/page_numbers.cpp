@@ -1,5 +1,6 @@
 #include "layout/framework/characters/page_numbers.h"
 
+#include "base/ascii.h"
 #include "layout/framework/characters/numerals.h"
 
 namespace layout {
@@ -7,7 +8,7 @@ namespace layout {
 std::optional<int> NumberAtEnd(std::u16string_view text) {
   constexpr size_t kMaxDigits = 6;
   size_t begin = text.size();
-  while (begin > 0 && text[begin - 1] >= u'0' && text[begin - 1] <= u'9') --begin;
+  while (begin > 0 && base::IsAsciiDigit(text[begin - 1])) --begin;
   if (begin == text.size() || text.size() - begin > kMaxDigits) return std::nullopt;
   int number = 0;
   for (const char16_t digit : text.substr(begin)) number = AppendDigit(number, digit - u'0');

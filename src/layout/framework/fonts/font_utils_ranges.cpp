@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/ascii.h"
 #include "base/text/unicode_classes.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "pdf/font/fonts/cid_font.h"
@@ -19,7 +20,7 @@ using base::InRange;
 
 bool IsFlatMark(char32_t c) {
   constexpr std::u32string_view kMarks = U"',-._~·‐−∙┅┉、。一＇．～";
-  if (InRange(c, 'A', 'Z') || InRange(c, 'a', 'z')) return false;
+  if (base::IsAsciiLetter(c)) return false;
   return InRange(c, 0x2012, 0x201F) || InRange(c, 0x2022, 0x2027) || kMarks.find(c) != kMarks.npos;
 }
 
@@ -33,7 +34,7 @@ bool IsFullHeight(char32_t c) {
       kind != CurrencySymbol) {
     return false;
   }
-  return !InRange(c, '0', '9') && kSingleStrokes.find(c) == kSingleStrokes.npos;
+  return !base::IsAsciiDigit(c) && kSingleStrokes.find(c) == kSingleStrokes.npos;
 }
 
 const FontRecord::Traits& TraitsOf(CJXQDFLR_FontUtils& fonts, FontRecord& record, FontRecord::Glyph& glyph) {

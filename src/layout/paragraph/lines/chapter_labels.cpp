@@ -1,5 +1,6 @@
 // Labels such as 第三章, "(2)" and "1.2", and numbers that only look like one.
 
+#include "base/ascii.h"
 #include "base/utf8.h"
 #include "layout/elements/element_access.h"
 #include "layout/framework/characters/char_tables.h"
@@ -136,7 +137,7 @@ bool IsQuantity(std::u16string_view text) {
   if (behind.empty()) return false;
   if (ContainsAny(behind.substr(0, 3), kUnitsOfMeasure)) return true;
   const char32_t unit = behind[0], next = CharAt(behind, 1);
-  const bool is_letter = base::InRange(unit, 'a', 'z') || IsGreekLetter(unit);
+  const bool is_letter = base::IsAsciiLower(unit) || IsGreekLetter(unit);
   return (is_letter && (base::IsCjk(next) || IsCharClass4(next))) || kCountedThings(unit);
 }
 

@@ -1,5 +1,6 @@
 // How long the parts of a line are, and how they are spread along it.
 
+#include "base/ascii.h"
 #include "layout/basics/range_gaps.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text/font_size.h"
@@ -105,8 +106,7 @@ size_t BracketedLabelLength(std::u16string_view text) {
   const size_t end = text.find(text.front() == u'(' ? u')' : u'）');
   if (end == text.npos) return 0;
   const bool is_label = std::ranges::all_of(text.substr(1, end - 1), [](char32_t c) {
-    return IsDigitOfAnyWidth(c) || c == '.' || c == '-' || base::InRange(c, 'a', 'z') ||
-           base::InRange(c, 'A', 'Z');
+    return IsDigitOfAnyWidth(c) || c == '.' || c == '-' || base::IsAsciiLetter(c);
   });
   return is_label ? end + 1 : 0;
 }

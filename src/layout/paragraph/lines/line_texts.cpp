@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/ascii.h"
 #include "layout/framework/characters/char_tables.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/numerals.h"
@@ -19,8 +20,6 @@ using base::CharClass;
 #include "layout/paragraph/lines/line_words.inc"
 
 constexpr size_t kNotFound = std::u16string_view::npos;
-
-constexpr bool IsSmallLetter(char32_t c) { return base::InRange(c, 'a', 'z'); }
 
 bool IsAnyOf(std::u16string_view text, WordList words) {
   return std::ranges::find(words, text) != std::ranges::end(words);
@@ -211,7 +210,7 @@ bool IsDictionaryEntryText(std::u16string_view text) {
     if (found == text.end()) return false;
     end = found - text.begin();
   }
-  const bool has_word = std::ranges::all_of(text.substr(0, first), IsSmallLetter);
+  const bool has_word = std::ranges::all_of(text.substr(0, first), base::IsAsciiLower);
   return has_word && (end == last + 1 || IsAnyOf(text.substr(last + 1, end - last - 1), kPartsOfSpeech));
 }
 
@@ -387,7 +386,7 @@ bool IsMailAddress(std::u16string_view text) {
   std::u16string_view name = text.substr(0, at);
   if (const size_t colon = name.find(u':'); colon != 0 && colon != kNotFound) name = name.substr(colon + 1);
   const auto may_be_in_name = [](char32_t c) {
-    return IsDigitOfAnyWidth(c) || IsSmallLetter(c) || CharSet(U".-_").Contains(c);
+    return IsDigitOfAnyWidth(c) || base::IsAsciiLower(c) || CharSet(U".-_").Contains(c);
   };
   if (!std::ranges::all_of(name, may_be_in_name) || name.starts_with(u'.') || name.ends_with(u'.'))
     return false;

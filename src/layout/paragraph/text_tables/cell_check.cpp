@@ -1,5 +1,6 @@
 // Is the grid filled like a table?
 
+#include "base/ascii.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/element_texts.h"
 #include "layout/elements/text_element.h"
@@ -38,9 +39,7 @@ struct Cell {
     return elements == 0 || (elements == 1 && last->IsText() && last->GetCharIntRange().Length() < 2);
   }
   bool IsLabel() const { return text.ends_with(u':'); }
-  bool IsNumber() const {
-    return !text.empty() && std::ranges::all_of(text, [](char16_t c) { return base::InRange(c, '0', '9'); });
-  }
+  bool IsNumber() const { return !text.empty() && std::ranges::all_of(text, base::IsAsciiDigit); }
 };
 
 bool AreOneHigh(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {

@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "base/ascii.h"
 #include "layout/elements/document_outline.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/element_texts.h"
@@ -29,7 +30,7 @@ std::optional<int> NumberIn(std::u16string_view text) {
   int value = 0;
   for (const char16_t c : text) {
     const char32_t digit = FullwidthDigitToAscii(c);
-    if (!base::InRange(digit, '0', '9')) return std::nullopt;
+    if (!base::IsAsciiDigit(digit)) return std::nullopt;
     value = AppendDigit(value, static_cast<int>(digit - '0'));
   }
   return text.empty() ? std::nullopt : std::optional(value);

@@ -1,5 +1,6 @@
 #include "layout/processors/continuation/edge_line_rules.h"
 
+#include "base/ascii.h"
 #include "layout/elements/text/element_texts.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/list_labels.h"
@@ -35,8 +36,7 @@ bool IsDictionaryEntry(std::u16string_view text) {
                                             u"adv", u"pron", u"art", u"num", u"conj", u"prep", u"interj"};
   const size_t space = text.find(u' ');
   const size_t stop = space == text.npos ? text.npos : text.find(u'.', space);
-  return space != 0 && stop != text.npos &&
-         std::ranges::all_of(text.substr(0, space), [](char16_t c) { return base::InRange(c, 'a', 'z'); }) &&
+  return space != 0 && stop != text.npos && std::ranges::all_of(text.substr(0, space), base::IsAsciiLower) &&
          std::ranges::find(kParts, text.substr(space + 1, stop - space - 1)) != std::end(kParts);
 }
 
@@ -321,7 +321,7 @@ bool StartsWithQuantity(std::u16string_view text) {
       U"个只条本阶张瓶种米时台件双块分部支万亿秒周美多元指倍人和到类号期°℃℉股卷头日月年亩%套点~～";
   const auto is_greek = [](char16_t c) { return base::InRange(c, 0x391, 0x3FF); };
   if (text.empty()) return false;
-  if (base::InRange(text[0], 'a', 'z') || is_greek(text[0]))
+  if (base::IsAsciiLower(text[0]) || is_greek(text[0]))
     return text.size() > 1 && IsOneOf(text[1], U"=\u2A75\u2A76");
   if (!IsDigitOfAnyWidth(text[0])) return false;
   while (!text.empty() && (IsDigitOfAnyWidth(text[0]) || IsDotLeaderChar(text[0]) || text[0] == u' '))
@@ -329,8 +329,7 @@ bool StartsWithQuantity(std::u16string_view text) {
   if (text.empty()) return false;
   const std::u16string_view next = text.substr(0, 3);
   return std::ranges::any_of(kUnits, [&](auto unit) { return next.find(unit) != next.npos; }) ||
-         base::InRange(text[0], 'a', 'z') || base::InRange(text[0], 'A', 'Z') || is_greek(text[0]) ||
-         IsOneOf(text[0], kMeasures);
+         base::IsAsciiLetter(text[0]) || is_greek(text[0]) || IsOneOf(text[0], kMeasures);
 }
 
 }  // namespace layout

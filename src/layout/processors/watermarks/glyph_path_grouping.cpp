@@ -1,5 +1,6 @@
 // Groups letters that were drawn as paths into the words of a watermark.
 
+#include "base/ascii.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/watermarks/candidate_groups.h"
@@ -180,9 +181,7 @@ std::string CollectPathGlyphText(ElementSpan elements) {
     }
     for (const char16_t c : parts->CollectEntryTexts()) {
       // The words that are looked for are ASCII.
-      text += c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A'))
-              : c < 0x80           ? static_cast<char>(c)
-                                   : '?';
+      text += c < 0x80 ? static_cast<char>(base::ToAsciiLower(c)) : '?';
     }
   }
   return text;

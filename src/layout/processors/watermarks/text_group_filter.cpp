@@ -3,6 +3,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "base/ascii.h"
 #include "layout/basics/turns.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -273,7 +274,7 @@ std::optional<ElementList> FilterLines(const ExaminedLeaf& leaf, const ElementGr
 
 bool ContainsWebAddressFragment(std::u32string_view text) {
   std::u32string lower(text);
-  for (char32_t& c : lower) c = c >= 'A' && c <= 'Z' ? c + ('a' - 'A') : c;
+  for (char32_t& c : lower) c = base::ToAsciiLower(c);
   return std::ranges::any_of(std::initializer_list<std::u32string_view>{U"www.", U".com", U".cn"},
                              [&](std::u32string_view part) { return lower.find(part) != lower.npos; });
 }

@@ -24,9 +24,7 @@ static_assert(std::ranges::all_of(kTopLevelDomains, [](Text name) { return name.
 
 // "fl" and its like stand for letters.
 constexpr bool IsLatinLigature(char16_t c) { return c >= 0xFB00 && c <= 0xFB06; }
-constexpr bool IsAlphanumeric(char16_t c) {
-  return base::IsAsciiLetter(c) || base::IsAsciiDigit(c) || IsLatinLigature(c);
-}
+constexpr bool IsAlphanumeric(char16_t c) { return base::IsAsciiLetterOrDigit(c) || IsLatinLigature(c); }
 
 // The word "HTTP" alone is no address.
 bool BeginsWithScheme(Text text) {

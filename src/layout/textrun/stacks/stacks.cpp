@@ -9,7 +9,7 @@ namespace layout {
 namespace {
 
 int ContentOfCharacter(char32_t c) {
-  if (base::IsAsciiLetter(c) || base::IsAsciiDigit(c)) return 0;
+  if (base::IsAsciiLetterOrDigit(c)) return 0;
   switch (GetUnicodeScript(c)) {
     case base::Script::Common:
       return kCommonCharacters;

@@ -8,15 +8,7 @@
 namespace pdf {
 namespace {
 
-constexpr bool IsRtfLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-constexpr bool IsRtfDigit(char c) { return c >= '0' && c <= '9'; }
 constexpr bool IsLineEnd(char c) { return c == '\r' || c == '\n'; }
-
-constexpr int HexValue(char c) {
-  if (IsRtfDigit(c)) return c - '0';
-  if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-  return c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
-}
 
 }  // namespace
 
@@ -51,14 +43,15 @@ RtfToken RtfTokenizer::Next() {
 char RtfTokenizer::ReadHexEscape() {
   at_ += 2;
   int value = 0;
-  for (int i = 0; i < 2 && HexValue(Peek()) >= 0; ++i) value = value * 16 + HexValue(rtf_[at_++]);
+  for (int i = 0; i < 2 && base::HexDigitValue(Peek()) >= 0; ++i)
+    value = value * 16 + base::HexDigitValue(rtf_[at_++]);
   return static_cast<char>(value);
 }
 
 RtfToken RtfTokenizer::ReadWord() {
   RtfToken token{.kind = RtfToken::Kind::Word};
   const size_t begin = ++at_;
-  while (IsRtfLetter(Peek())) ++at_;
+  while (base::IsAsciiLetter(Peek())) ++at_;
   if (at_ == begin) {  // a symbol; a line's end is a paragraph's too
     if (!IsAtEnd()) ++at_;
     token.word = rtf_.substr(begin, at_ - begin);
@@ -66,11 +59,11 @@ RtfToken RtfTokenizer::ReadWord() {
     return token;
   }
   token.word = rtf_.substr(begin, at_ - begin);
-  const bool is_negative = Peek() == '-' && IsRtfDigit(Peek(1));
+  const bool is_negative = Peek() == '-' && base::IsAsciiDigit(Peek(1));
   if (is_negative) ++at_;
-  if (IsRtfDigit(Peek())) {
+  if (base::IsAsciiDigit(Peek())) {
     int64_t value = 0;
-    while (IsRtfDigit(Peek())) value = std::min<int64_t>(value * 10 + (rtf_[at_++] - '0'), INT_MAX);
+    while (base::IsAsciiDigit(Peek())) value = std::min<int64_t>(value * 10 + (rtf_[at_++] - '0'), INT_MAX);
     token.parameter = static_cast<int>(is_negative ? -value : value);
   }
   if (Peek() == ' ') ++at_;

@@ -95,11 +95,7 @@ uint32_t ParseHexColor(const Text& text) {
   if (text.size() > kMaxDigits) return 0;
   uint32_t value = 0;
   for (const auto c : text) {
-    const int digit = c >= '0' && c <= '9'   ? c - '0'
-                      : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                      : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                             : 0;
-    value = value * 16 + static_cast<uint32_t>(digit);
+    value = value * 16 + static_cast<uint32_t>(std::max(base::HexDigitValue(c), 0));
   }
   return value;
 }
@@ -123,7 +119,7 @@ void ForEachPiece(std::string_view text, char separator, Visit visit) {
 void ReadFont(std::string_view value, pdf::DefaultStyle& style) {
   std::string family;
   ForEachPiece(value, ' ', [&](std::string_view piece) {
-    if ((piece[0] >= '0' && piece[0] <= '9') || piece[0] == '.') {
+    if (base::IsAsciiDigit(piece[0]) || piece[0] == '.') {
       if (style.font_size == 0)
         style.font_size =
             std::max(StringToFloat(piece.substr(0, piece.find_first_not_of("0123456789."))), 0.0f);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "base/ascii.h"
 #include "base/limits.h"
 #include "base/work_limits.h"
 #include "pdf/core/objects/document.h"
@@ -68,8 +69,8 @@ void CJXQPDF_Type3Font::NameTexLigatures() {
   constexpr int kFewestLetters = 8;
   const auto is_named_by_code = [this](int code) {
     const std::string_view name = GetCodeGlyphName(code) ? GetCodeGlyphName(code) : "";
-    constexpr char kDigits[] = "0123456789ABCDEF";  // old files have such names as "#0C"
-    const char escaped[] = {'#', kDigits[code / 16], kDigits[code % 16]};
+    // Old files have such names as "#0C".
+    const char escaped[] = {'#', base::kUpperHexDigits[code / 16], base::kUpperHexDigits[code % 16]};
     return name == std::string_view(escaped, 3) || (name.size() == 1 && name[0] == code);
   };
   int letters = 0;

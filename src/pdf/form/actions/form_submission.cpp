@@ -1,5 +1,6 @@
 // A form's data on their way out.
 
+#include "base/ascii.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/fdf_document.h"
 #include "pdf/form/model/interactive_form.h"
@@ -18,14 +19,13 @@ CJXQ_WideString FileNameOf(std::u16string_view path) {
 // As browsers send forms.
 void AppendUrlEncoded(std::string& text, std::string_view utf8) {
   constexpr std::string_view kPlain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._*";
-  constexpr char kHex[] = "0123456789ABCDEF";
   for (const char c : utf8) {
     if (kPlain.find(c) != kPlain.npos) {
       text += c;
     } else if (c == ' ') {
       text += '+';
     } else {
-      text += {'%', kHex[static_cast<uint8_t>(c) >> 4], kHex[c & 0xF]};
+      text += {'%', base::kUpperHexDigits[static_cast<uint8_t>(c) >> 4], base::kUpperHexDigits[c & 0xF]};
     }
   }
 }

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/ascii.h"
 #include "graphics/raster/path_data.h"
 #include "pdf/edit/font_map.h"
 #include "pdf/edit/text/variable_text.h"
@@ -49,8 +50,7 @@ std::vector<CJXQ_FloatRect> GetSelectionRects(CJXQPDF_VariableText& text, const 
 
 // Returns whether the character belongs to a word that can be checked.
 constexpr bool IsSpelled(char16_t unit) {
-  return unit == u'-' || (unit >= u'A' && unit <= u'Z') || (unit >= u'a' && unit <= u'z') ||
-         (unit >= 0xC0 && unit <= 0x2AF);
+  return unit == u'-' || base::IsAsciiLetter(unit) || (unit >= 0xC0 && unit <= 0x2AF);
 }
 
 // Returns zigzag lines under the words that the checker rejects.

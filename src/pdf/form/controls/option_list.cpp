@@ -268,12 +268,12 @@ void CJXQ_ListCtrl::MoveTo(int index, bool shift, bool ctrl) {
 }
 
 int CJXQ_ListCtrl::FindNextByInitial(int index, char32_t character) const {
-  const auto fold = [](char32_t c) { return c >= 'A' && c <= 'Z' ? c + ('a' - 'A') : c; };
   int candidate = index;
   for (int i = 0; i < GetItemCount(); ++i) {
     candidate = candidate + 1 < GetItemCount() ? candidate + 1 : 0;
     const std::u16string& text = rows_[candidate].text;
-    if (!text.empty() && fold(text[0]) == fold(character)) return candidate;
+    if (!text.empty() && base::ToAsciiLower<char32_t>(text[0]) == base::ToAsciiLower(character))
+      return candidate;
   }
   return index;
 }

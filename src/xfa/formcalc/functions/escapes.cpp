@@ -89,9 +89,7 @@ std::optional<CJXQ_WideString> DecodeReferences(std::u16string_view text, Escape
       const std::optional<char32_t> code = ReadCode(name.substr(1));
       if (!code || (kind == EscapeKind::kXml && end == text.size())) return std::nullopt;
       base::AppendUtf16CodePoint(result, *code);
-    } else if (!name.empty() && name.size() <= 8 &&
-               std::ranges::all_of(
-                   name, [](char16_t c) { return base::IsAsciiLetter(c) || base::IsAsciiDigit(c); }) &&
+    } else if (!name.empty() && name.size() <= 8 && std::ranges::all_of(name, base::IsAsciiLetterOrDigit) &&
                (end < text.size() || CodeOfEntity(kind, name))) {
       result += CodeOfEntity(kind, name);
     } else {

@@ -27,7 +27,7 @@ constexpr std::u16string_view kReservedWords[] = {
 bool HasOnlyIdentifierParts(std::u16string_view text) {
   for (size_t i = 0; i < text.size();) {
     const char32_t c = base::NextCodePoint(text, i);
-    const bool is_part = c < 0x80 ? base::IsAsciiLetter(c) || base::IsAsciiDigit(c) || c == '_' || c == '$'
+    const bool is_part = c < 0x80 ? base::IsAsciiLetterOrDigit(c) || c == '_' || c == '$'
                                   : u_hasBinaryProperty(static_cast<UChar32>(c), UCHAR_ID_CONTINUE);
     if (!is_part) return false;
   }
@@ -51,7 +51,7 @@ std::u16string JavaScriptName(std::u16string_view name) {
 
   std::u16string result(kSpelled);
   for (const char16_t unit : name) {
-    if (base::IsAsciiLetter(unit) || base::IsAsciiDigit(unit) || unit == '_') {
+    if (base::IsAsciiLetterOrDigit(unit) || unit == '_') {
       result += unit;
     } else {
       result += u'$';

@@ -1,5 +1,6 @@
 // Values of fields and of the elements that hold them, and shortcuts to the looks and checks of a field.
 
+#include "base/ascii.h"
 #include "base/number_text.h"
 #include "xfa/fields/field_numbers.h"
 #include "xfa/fields/property_views.h"
@@ -142,7 +143,7 @@ Color ReadColorText(CJXQ_WideView text) {
   size_t part = 0;
   for (const char16_t c : text) {
     if (c == ',' && ++part == 3) break;
-    if (c >= '0' && c <= '9') parts[part] = (parts[part] * 10 + (c - '0')) & 0xFFFF;
+    if (base::IsAsciiDigit(c)) parts[part] = (parts[part] * 10 + (c - '0')) & 0xFFFF;
   }
   return kBlack | (parts[0] & 0xFF) << 16 | (parts[1] & 0xFF) << 8 | (parts[2] & 0xFF);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "layout/elements/ink/argb_pixels.h"
 #include "layout/elements/ink/color_distance.h"
 #include "layout/elements/ink/element_rendering.h"
@@ -105,7 +106,7 @@ void KeepCode(ElementList& members, int label, ElementList& refused) {
                      const bool is_han = GetUnicodeScript(c) == base::Script::Han;
                      has_han |= is_han;
                      if (is_han || c == u'(' || c == u')' || c == u'（' || c == u'）') return true;
-                     (c >= u'0' && c <= u'9' ? has_digit : has_other) = true;
+                     (base::IsAsciiDigit(c) ? has_digit : has_other) = true;
                    }
                    has_other |= !element.IsText();
                    return false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
 #include "layout/processors/detection/claim.h"
@@ -83,7 +84,7 @@ bool IsHeading(const SpanText& text, CJXQDFLR_IntRange place) {
   for (int i = place.begin; i > 0 && are_together(i - 1, i); --i) add(before, i - 1);
   for (int i = place.end; i < std::ssize(text.origins) && are_together(i - 1, i); ++i) add(behind, i);
   return before.size() <= kLongestNumber && behind.size() <= kLongestRest &&
-         std::ranges::none_of(before, [](char16_t c) { return c >= u'a' && c <= u'z'; });
+         std::ranges::none_of(before, base::IsAsciiLower);
 }
 
 std::optional<CJXQDFLR_IntRange> FindHeading(const SpanText& text) {
@@ -138,7 +139,7 @@ std::vector<CJXQDFLR_Rect> FindBracketLabels(const ElementList& texts) {
       const bool opens = c == U'(' || c == U'[' || c == U'［', closes = c == U')' || c == U']' || c == U'］';
       if (opens && !open) open = BoxOf(text);
       if (!open) continue;
-      if (closes || (c >= U'0' && c <= U'9')) open->Union(BoxOf(text));
+      if (closes || base::IsAsciiDigit(c)) open->Union(BoxOf(text));
       if (closes) labels.push_back(*std::exchange(open, std::nullopt));
     }
   }

@@ -8,11 +8,9 @@
 namespace layout {
 namespace {
 
-constexpr char16_t LowerCase(char16_t c) { return c >= u'A' && c <= u'Z' ? c + 32 : c; }
-
 std::optional<CJXQDFLR_IntRange> FindWord(std::u16string_view text, int from, std::u16string_view word) {
-  const auto found =
-      std::ranges::search(text.begin() + from, text.end(), word.begin(), word.end(), {}, LowerCase);
+  const auto found = std::ranges::search(text.begin() + from, text.end(), word.begin(), word.end(), {},
+                                         base::ToAsciiLower<char16_t>);
   if (found.empty()) return std::nullopt;
   const int begin = static_cast<int>(found.begin() - text.begin());
   return CJXQDFLR_IntRange{begin, begin + static_cast<int>(word.size())};
@@ -22,7 +20,8 @@ std::optional<CJXQDFLR_IntRange> FindWord(std::u16string_view text, int from, st
 
 std::optional<CJXQDFLR_IntRange> FindReferenceHeading(std::u16string_view text, int from) {
   std::optional<CJXQDFLR_IntRange> western = FindWord(text, from, u"reference");
-  if (western && western->end < static_cast<int>(text.size()) && LowerCase(text[western->end]) == u's') {
+  if (western && western->end < static_cast<int>(text.size()) &&
+      base::ToAsciiLower(text[western->end]) == u's') {
     ++western->end;
   }
   const std::optional<CJXQDFLR_IntRange> chinese = FindWord(text, from, u"参考文献");
@@ -38,8 +37,7 @@ int FindNumber(std::u16string_view text, int from) {
 
 int FindLetterLabel(std::u16string_view text, int from) {
   for (int i = from; i + 1 < static_cast<int>(text.size()); ++i) {
-    const char16_t letter = LowerCase(text[i]);
-    if (letter >= u'a' && letter <= u'z' && text[i + 1] == u'.') return i;
+    if (base::IsAsciiLetter(text[i]) && text[i + 1] == u'.') return i;
   }
   return -1;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/ascii.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/processors/detection/analyzer_raster.h"
 
@@ -25,17 +26,17 @@ bool AreNear(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
 
 // "Figure 3", "Fig. 3" or "图3": the caption belongs to the text.
 bool HasCaption(std::u16string_view text) {
-  const auto is_digit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
-  const auto is_letter = [](char16_t c) { return (c | 0x20) >= u'a' && (c | 0x20) <= u'z'; };
   for (size_t i = 0; i + 1 < text.size(); ++i) {
-    if (text[i] == u'图' && is_digit(text[i + 1])) return true;
+    if (text[i] == u'图' && base::IsAsciiDigit(text[i + 1])) return true;
     if (i + 3 >= text.size() || (text[i] | 0x20) != u'f' || (text[i + 1] | 0x20) != u'i' ||
         (text[i + 2] | 0x20) != u'g') {
       continue;
     }
     size_t next = i + 3;
-    while (next < text.size() && (is_letter(text[next]) || text[next] == u'.' || text[next] == u' ')) ++next;
-    if (next < text.size() && is_digit(text[next])) return true;
+    while (next < text.size() &&
+           (base::IsAsciiLetter(text[next]) || text[next] == u'.' || text[next] == u' '))
+      ++next;
+    if (next < text.size() && base::IsAsciiDigit(text[next])) return true;
   }
   return false;
 }
