@@ -4,6 +4,7 @@
 
 #include "xfa/fields/field_data.h"
 #include "xfa/model/document.h"
+#include "xfa/xml/text_stream.h"
 #include "xfa/xml/xml_tree.h"
 
 using enum XfaElement;
@@ -12,29 +13,11 @@ namespace {
 
 constexpr int kDefaultVersion = 303;
 
-// As "&lt;"; null for characters that stand as they are.
-const char16_t* EntityOf(char16_t unit) {
-  switch (unit) {
-    case u'&':
-      return u"&amp;";
-    case u'<':
-      return u"&lt;";
-    case u'>':
-      return u"&gt;";
-    case u'\'':
-      return u"&apos;";
-    case u'"':
-      return u"&quot;";
-    default:
-      return nullptr;
-  }
-}
-
 CJXQ_WideString EscapeForXml(CJXQ_WideView text, bool keeps_blanks) {
   CJXQ_WideString escaped;
   char16_t previous = u' ';
   for (const char16_t unit : xfa::KeepValidXmlChars(text)) {
-    if (const char16_t* const entity = EntityOf(unit)) {
+    if (const char16_t* const entity = xfa::XmlEntityOf(unit)) {
       escaped.append(entity);
     } else if (keeps_blanks && unit == u' ' && previous == u' ') {
       escaped.append(u"&#x20;");  // readers may drop blanks at the beginning and behind others

@@ -6,6 +6,7 @@
 #include "xfa/locale/decimal.h"
 
 namespace xfa {
+
 CJXQ_WideString NormalizeNumber(CJXQ_WideView value, std::optional<int> fraction_digits) {
   if (value.empty()) return {};
   const bool is_negative = value.starts_with(u'-');

@@ -23,6 +23,23 @@ CJXQ_WideString KeepValidXmlChars(CJXQ_WideView text) {
   return kept;
 }
 
+const char16_t* XmlEntityOf(char16_t unit) {
+  switch (unit) {
+    case u'&':
+      return u"&amp;";
+    case u'<':
+      return u"&lt;";
+    case u'>':
+      return u"&gt;";
+    case u'\'':
+      return u"&apos;";
+    case u'"':
+      return u"&quot;";
+    default:
+      return nullptr;
+  }
+}
+
 namespace {
 
 struct DecodedCharacter {

@@ -17,6 +17,8 @@ enum class CodePage { kUtf16LittleEndian = 1200, kUtf16BigEndian = 1201, kUtf8 =
 bool IsValidXmlChar(char32_t code_point);
 // Returns what is left of a text without those.
 CJXQ_WideString KeepValidXmlChars(CJXQ_WideView text);
+// Returns what stands for a character that has a meaning in XML, such as "&lt;"; null for all others.
+const char16_t* XmlEntityOf(char16_t unit);
 
 }  // namespace xfa
 

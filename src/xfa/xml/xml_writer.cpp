@@ -14,25 +14,8 @@ void WriteEscaped(CJXQ_TextSink& sink, CJXQ_WideView raw, bool is_attribute) {
     sink.WriteText(text.substr(0, plain));
     text.remove_prefix(plain);
     if (text.empty()) return;
-    switch (text[0]) {
-      case '&':
-        sink.WriteText(u"&amp;");
-        break;
-      case '<':
-        sink.WriteText(u"&lt;");
-        break;
-      case '>':
-        sink.WriteText(u"&gt;");
-        break;
-      case '\'':
-        sink.WriteText(u"&apos;");
-        break;
-      case '"':
-        sink.WriteText(u"&quot;");
-        break;
-      default:
-        sink.WriteText(text[0] == '\t' ? u"&#9;" : text[0] == '\n' ? u"&#10;" : u"&#13;");
-    }
+    const char16_t* const entity = xfa::XmlEntityOf(text[0]);
+    sink.WriteText(entity ? entity : text[0] == '\t' ? u"&#9;" : text[0] == '\n' ? u"&#10;" : u"&#13;");
     text.remove_prefix(1);
   }
 }

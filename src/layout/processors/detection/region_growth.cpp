@@ -27,19 +27,25 @@ bool BoxesOverlapEnough(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   return a.HasArea() && b.HasArea() && a.Intersection(b).Area() / (a.United(b).Area() + kEpsilon) > kEnough;
 }
 
-void MergeMeetingBoxes(DetectedBoxes& boxes, bool enough) {
+void MergeBoxes(
+    DetectedBoxes& boxes,
+    base::FunctionRef<bool(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& later)> belong_together) {
   for (size_t i = 0; i < boxes.size(); ++i) {
     for (size_t j = i + 1; j < boxes.size();) {
-      CJXQDFLR_Rect& box = boxes[i].rect;
-      const CJXQDFLR_Rect& other = boxes[j].rect;
-      if (!box.Meets(other) || (enough && !BoxesOverlapEnough(box, other))) {
+      if (!belong_together(boxes[i].rect, boxes[j].rect)) {
         ++j;
         continue;
       }
-      box.Union(other);
+      boxes[i].rect.Union(boxes[j].rect);
       boxes.erase(boxes.begin() + static_cast<ptrdiff_t>(j));
     }
   }
+}
+
+void MergeMeetingBoxes(DetectedBoxes& boxes, bool enough) {
+  MergeBoxes(boxes, [enough](const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& later) {
+    return box.Meets(later) && (!enough || BoxesOverlapEnough(box, later));
+  });
 }
 
 void KeepPageObjectsWhole(std::vector<ElementList>& groups, ElementList& loose,

@@ -15,6 +15,10 @@ ElementList GrowRegion(
 
 // Returns whether boxes share more than a sixth of what is around both.
 bool BoxesOverlapEnough(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b);
+// Each box takes in the later ones that belong to what it has become.
+void MergeBoxes(
+    DetectedBoxes& boxes,
+    base::FunctionRef<bool(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& later)> belong_together);
 // Unites boxes that meet, and with `enough` share that much.
 void MergeMeetingBoxes(DetectedBoxes& boxes, bool enough);
 

@@ -33,17 +33,11 @@ float ShareOnText(const ExaminedLeaf& leaf, const ElementList& line, const Eleme
 bool RecognizeCopyrightOverlay(ExaminedLeaf& leaf) {
   constexpr PaintingReach kReach{.from_start = 150, .from_end = 75, .to_edge = 9};
   constexpr float kLeastOnText = 0.2f;
-  ElementList set_aside, all = leaf.painted;
-  if (const CJXQDFLR_StructureElement* artifacts = FindArtifactGroup(leaf.context())) {
-    set_aside = GetContentElementsDeep(*artifacts);
-    all.insert(all.end(), set_aside.begin(), set_aside.end());
-    SortInPaintingOrder(all);
-  }
-  std::optional<ElementList> line = FindFaintLine(leaf.page, all, kReach);
+  const PaintedWithArtifacts all(leaf.context(), leaf.painted);
+  std::optional<ElementList> line = FindFaintLine(leaf.page, all.elements, kReach);
   if (!line || ConcatElementText(*line).find(U"Copyright") == std::u32string::npos) return false;
 
-  std::ranges::sort(set_aside);
-  std::erase_if(*line, [&](auto* element) { return std::ranges::binary_search(set_aside, element); });
+  line = all.WithoutArtifacts(std::move(*line));
   ElementList texts = leaf.painted;
   std::erase_if(texts, [&](auto* element) {
     return !element->IsText() || std::ranges::find(*line, element) != line->end();

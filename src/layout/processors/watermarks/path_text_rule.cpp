@@ -48,15 +48,11 @@ ElementList CollectFaintPaths(const ExaminedLeaf& leaf, const ElementList& all) 
 bool RecognizePathTextWatermark(ExaminedLeaf& leaf) {
   constexpr size_t kShortestText = 4;
   constexpr int kFewestWords = 2;
-  ElementList set_aside, all = leaf.painted;
-  if (const CJXQDFLR_StructureElement* artifacts = FindArtifactGroup(leaf.context())) {
-    set_aside = GetContentElementsDeep(*artifacts);
-    all.insert(all.end(), set_aside.begin(), set_aside.end());
-  }
-  if (std::ranges::none_of(all, [](const auto* element) { return IsPathWithParts(*element); })) return false;
-  SortInPaintingOrder(all);
+  const PaintedWithArtifacts all(leaf.context(), leaf.painted);
+  if (std::ranges::none_of(all.elements, [](const auto* element) { return IsPathWithParts(*element); }))
+    return false;
 
-  const ElementGroups groups = MergeNearbyElements(CollectFaintPaths(leaf, all));
+  const ElementGroups groups = MergeNearbyElements(CollectFaintPaths(leaf, all.elements));
   const auto found = std::ranges::find_if(
       groups, [&](const ElementList& group) { return IsNoticeInMargin(leaf.page, group); });
   if (found == groups.end()) return false;
@@ -68,9 +64,8 @@ bool RecognizePathTextWatermark(ExaminedLeaf& leaf) {
                                     "publishing", "copyright", PublisherNoticeOf(leaf.context()).short_name};
   if (text.size() < kShortestText || CountWordsIn(text, words) < kFewestWords) return false;
 
-  std::ranges::sort(set_aside);
-  std::erase_if(line, [&](auto* element) { return std::ranges::binary_search(set_aside, element); });
-  if (!AddImagesBesideLine(all, line)) return false;
+  line = all.WithoutArtifacts(std::move(line));
+  if (!AddImagesBesideLine(all.elements, line)) return false;
   MarkWatermark(leaf.element, {leaf.banner_glyphs, line});
   return true;
 }

@@ -122,6 +122,22 @@ bool ElementsLookAlike(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentE
   return true;
 }
 
+PaintedWithArtifacts::PaintedWithArtifacts(const CJXQDFLR_RecognizeContext& context,
+                                           const ElementList& painted)
+    : elements(painted) {
+  const CJXQDFLR_StructureElement* const group = FindArtifactGroup(context);
+  if (!group) return;
+  artifacts = GetContentElementsDeep(*group);
+  AppendElements(elements, artifacts);
+  SortInPaintingOrder(elements);
+  std::ranges::sort(artifacts);
+}
+
+ElementList PaintedWithArtifacts::WithoutArtifacts(ElementList group) const {
+  std::erase_if(group, [&](auto* element) { return std::ranges::binary_search(artifacts, element); });
+  return group;
+}
+
 ElementGroups MergeNearbyGroups(const ElementGroups& groups) {
   std::vector<GroupWithBox> merged;
   for (const ElementList& group : groups) merged.push_back({group, BoxOf(group)});

@@ -54,6 +54,15 @@ bool ElementsLookAlike(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentE
 
 // ---- Groups
 
+// What is painted on a leaf, together with what has been set aside as artifacts.
+struct PaintedWithArtifacts {
+  PaintedWithArtifacts(const CJXQDFLR_RecognizeContext& context, const ElementList& painted);
+  ElementList WithoutArtifacts(ElementList group) const;
+
+  ElementList elements;   // in painting order
+  ElementList artifacts;  // by address
+};
+
 // Joins groups that are no further apart than 0.3 of the larger one's size.
 ElementGroups MergeNearbyGroups(const ElementGroups& groups);
 ElementGroups MergeNearbyElements(ElementSpan elements);

@@ -71,18 +71,10 @@ bool MayBeAxisChart(const Box& box, const ElementList& elements) {
          });
 }
 
-// A later box in an earlier one becomes part of it.
 void MergeInnerBoxes(DetectedBoxes& boxes) {
-  for (size_t i = 0; i < boxes.size(); ++i) {
-    for (size_t j = i + 1; j < boxes.size();) {
-      if (!boxes[i].rect.NearlyContains(boxes[j].rect, kNearlyAll)) {
-        ++j;
-        continue;
-      }
-      boxes[i].rect.Union(boxes[j].rect);
-      boxes.erase(boxes.begin() + static_cast<ptrdiff_t>(j));
-    }
-  }
+  MergeBoxes(boxes, [](const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& later) {
+    return box.NearlyContains(later, kNearlyAll);
+  });
 }
 
 }  // namespace

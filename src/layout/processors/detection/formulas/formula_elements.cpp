@@ -9,6 +9,7 @@
 #include "layout/processors/detection/box_lists.h"
 #include "layout/processors/detection/formulas/formula_marks.h"
 #include "layout/processors/detection/formulas/formulas.h"
+#include "layout/processors/detection/region_growth.h"
 
 namespace layout {
 namespace {
@@ -215,24 +216,10 @@ class FormulaClaim {
   const float page_right_;
 };
 
-// Boxes that touch are one formula.
-void MergeTouchingBoxes(DetectedBoxes& boxes) {
-  for (size_t i = 0; i < boxes.size(); ++i) {
-    for (size_t j = i + 1; j < boxes.size();) {
-      if (!boxes[i].rect.Meets(boxes[j].rect)) {
-        ++j;
-        continue;
-      }
-      boxes[i].rect.Union(boxes[j].rect);
-      boxes.erase(boxes.begin() + static_cast<ptrdiff_t>(j));
-    }
-  }
-}
-
 }  // namespace
 
 void CollectChemicalFormulas(Claim& claim) {
-  MergeTouchingBoxes(claim.boxes);
+  MergeMeetingBoxes(claim.boxes, /*enough=*/false);  // those that touch are one formula
   FormulaClaim(claim, {.kind = Decoration::kChemFormula,
                        .takes_smaller_only = true,
                        .takes_any_image = true,
