@@ -336,4 +336,22 @@ std::vector<BidiRun> FindReadingOrder(std::u32string_view shown, BidiDirection d
   return OrderRuns(reading.levels);
 }
 
+std::vector<bool> FindMirrored(std::u32string_view shown, const std::vector<BidiRun>& runs) {
+  if (shown.empty()) return {};
+  const std::vector<bool> named_as_meant = FindNamedAsMeant(shown);
+  const std::vector<int> partner = FindPairs(shown, named_as_meant);
+  std::vector<bool> mirrored(shown.size());
+  for (const BidiRun& run : runs) {
+    const int last = run.start + run.length - 1;
+    if (run.direction == BidiDirection::RightToLeft) {
+      for (int i = run.start; i <= last; ++i) mirrored[i] = !named_as_meant[i];
+    } else if (run.length > 1 && partner[run.start] == last) {
+      // Only one bracket around ")Latin words)" looks like its name.
+      mirrored[run.start] = GetCharClass(shown[run.start]) == CharClass::ClosePunctuation;
+      mirrored[last] = GetCharClass(shown[last]) == CharClass::OpenPunctuation;
+    }
+  }
+  return mirrored;
+}
+
 }  // namespace base

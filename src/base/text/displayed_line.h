@@ -22,4 +22,7 @@ namespace base {
 // direction in which the text around it is read.
 std::vector<BidiRun> FindReadingOrder(std::u32string_view shown, BidiDirection line);
 
+// Returns which characters are read as their mirror images: most fonts show "(" on the right of "אבג" as ")".
+std::vector<bool> FindMirrored(std::u32string_view shown, const std::vector<BidiRun>& runs);
+
 }  // namespace base

@@ -62,13 +62,16 @@ CJXQ_FloatRect GlyphBoxOnPage(const MeasuredText& text, const TextItemInfo& item
   return text.to_page.TransformRect(box);
 }
 
-// As the cells of a right-to-left table do.
-bool GoesOnToTheLeft(const MeasuredText& previous, const MeasuredText& next) {
+bool IsLeftOf(const MeasuredText& next, const MeasuredText& previous) {
+  return next.to_page.a > std::abs(next.to_page.b) && next.box.right <= previous.box.left &&
+         !next.IsOnlyMarks();
+}
+
+bool AreRightToLeft(const MeasuredText& previous, const MeasuredText& next) {
   const auto is_right_to_left = [](const MeasuredText& text) {
     return text.first.glyph->is_right_to_left || text.last.glyph->is_right_to_left;
   };
-  return next.to_page.a > std::abs(next.to_page.b) && next.box.right <= previous.box.left &&
-         !next.IsOnlyMarks() && (is_right_to_left(previous) || is_right_to_left(next));
+  return is_right_to_left(previous) || is_right_to_left(next);
 }
 
 PageCharRecord GeneratedAt(char16_t unicode, CJXQ_PointF origin, const CJXQ_Matrix& form_matrix) {
@@ -162,9 +165,9 @@ bool CharacterGenerator::BridgeGap(const MeasuredText& next) {
   const bool ends_line = insert == GapInsert::LineBreak || insert == GapInsert::Hyphen;
   line_box_ = ends_line ? next.box : United(line_box_, next.box);
 
-  if (!ends_line && GoesOnToTheLeft(*anchor_, next)) {
-    line_.FlushPendingLine();  // these two are already in the order in which they are read
-    if (const auto space = MakeGeneratedChar(u' ', next.form_matrix)) line_.AppendToPage(*space);
+  if (!ends_line && IsLeftOf(next, *anchor_) &&
+      (AreRightToLeft(*anchor_, next) || line_.IsPageFromTheRight())) {
+    GoOnToTheLeft(next.form_matrix);
   } else if (insert == GapInsert::Space) {
     if (const auto space = MakeGeneratedChar(u' ', next.form_matrix)) line_.Append(*space);
   } else if (insert == GapInsert::LineBreak) {
@@ -174,6 +177,14 @@ bool CharacterGenerator::BridgeGap(const MeasuredText& next) {
     line_.MarkHyphen();
   }
   return true;
+}
+
+// As the cells of a right-to-left table do, and the text behind the number of an item.
+void CharacterGenerator::GoOnToTheLeft(const CJXQ_Matrix& form_matrix) {
+  const auto space = MakeGeneratedChar(u' ', form_matrix);
+  if (space && line_.size() > 0 && line_.IsLabelFromTheRight()) return line_.GoOnToTheLeft(*space);
+  line_.FlushPendingLine();  // these two are already in the order in which they are read
+  if (space) line_.AppendToPage(*space);
 }
 
 void CharacterGenerator::BreakLine(const CJXQ_Matrix& form_matrix) {

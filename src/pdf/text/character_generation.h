@@ -35,6 +35,7 @@ class CharacterGenerator {
   std::optional<Replacement> CheckActualText(const CJXQPDF_TextObject& object);
   // Returns false if the object is a hyphen that repeats the one before it.
   bool BridgeGap(const MeasuredText& next);
+  void GoOnToTheLeft(const CJXQ_Matrix& form_matrix);
   void BreakLine(const CJXQ_Matrix& form_matrix);
   std::optional<PageCharRecord> MakeGeneratedChar(char16_t unicode, const CJXQ_Matrix& form_matrix);
   void EmitActualText(const MeasuredText& text, std::u16string_view replacement);

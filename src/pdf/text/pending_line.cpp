@@ -1,12 +1,13 @@
 #include "pdf/text/pending_line.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 #include "base/text/bidi_runs.h"
 #include "base/text/displayed_line.h"
 #include "base/text/presentation_forms.h"
 #include "base/text/unicode_properties.h"
-#include "base/text/writing_habits.h"
 #include "base/utf8.h"
 
 using base::BidiDirection;
@@ -45,17 +46,22 @@ char32_t DecidingCharOf(std::span<const PageCharRecord> glyph) {
 }
 
 // The line with the deciding character of its glyph for each record, so that no run ends within a glyph.
-// Empty for a text without any right-to-left character.
 std::u32string DecidingChars(std::span<const PageCharRecord> records) {
-  const auto may_run_backwards = [](const PageCharRecord& record) {
-    return record.unicode >= kFirstRightToLeft;
-  };
   std::u32string shown;
-  if (std::ranges::none_of(records, may_run_backwards)) return shown;
   for (size_t i = 0; i < records.size(); i = shown.size()) {
     const size_t end = EndOfGlyph(records, i);
     shown.append(end - i, DecidingCharOf(records.subspan(i, end - i)));
   }
+  return shown;
+}
+
+// Empty for a text without any right-to-left character.
+std::u32string MixedText(std::span<const PageCharRecord> records) {
+  const auto may_run_backwards = [](const PageCharRecord& record) {
+    return record.unicode >= kFirstRightToLeft;
+  };
+  if (std::ranges::none_of(records, may_run_backwards)) return {};
+  std::u32string shown = DecidingChars(records);
   const auto runs_backwards = [](char32_t c) { return base::DirectionOf(c) == BidiDirection::RightToLeft; };
   if (std::ranges::none_of(shown, runs_backwards)) shown.clear();
   return shown;
@@ -66,7 +72,7 @@ std::u32string DecidingChars(std::span<const PageCharRecord> records) {
 bool IsHyphen(char16_t unit) { return unit == u'-' || unit == u'\u00AD'; }
 
 bool IsMostlyRightToLeft(std::span<const PageCharRecord> records) {
-  const std::u32string shown = DecidingChars(records);
+  const std::u32string shown = MixedText(records);
   return !shown.empty() && base::CountLeftwardMajority(shown) >= 0;
 }
 
@@ -97,17 +103,53 @@ void PendingLine::MarkHyphen() {
   records_.back().flag = CharFlag::HyphenMarker;
 }
 
+bool PendingLine::IsLabelFromTheRight() {
+  constexpr size_t kLongestLabel = 4;  // "(12)"
+  return label_.empty() && records_.size() <= kLongestLabel && MixedText(records_).empty();
+}
+
+void PendingLine::GoOnToTheLeft(const PageCharRecord& space) {
+  last_flushed_ = records_.back();
+  label_ = {space};
+  std::ranges::move(records_, std::back_inserter(label_));
+  records_.clear();
+}
+
+const base::LetterCounts& PendingLine::CountLetters() {
+  if (!letters_) letters_ = count_letters_();
+  return *letters_;
+}
+
+// Empty for a line that stands as it is read.
+std::u32string PendingLine::ShownText() {
+  std::u32string shown = MixedText(records_);
+  if (!shown.empty()) return shown;
+  // On a page that is read from the right, Latin lines may begin with the mark that ends them.
+  constexpr std::u16string_view kEnds = u").:,;!?";
+  const auto first = std::ranges::find_if_not(records_, [](const auto& r) { return r.unicode == u' '; });
+  const bool may_end_on_the_left = first != records_.end() && kEnds.find(first->unicode) != kEnds.npos;
+  return may_end_on_the_left && IsPageFromTheRight() ? DecidingChars(records_) : std::u32string();
+}
+
 BidiDirection PendingLine::DirectionOf(std::u32string_view shown) {
-  if (!shown.empty() && !letters_) letters_ = count_letters_();
   const bool is_leftward =
-      !shown.empty() && base::ReadsFromRight(shown, {.is_from_left = letters_->AreMostlyFromLeft(),
-                                                     .is_from_right = letters_->AreMostlyFromRight(),
+      !shown.empty() && base::ReadsFromRight(shown, {.is_from_left = CountLetters().AreMostlyFromLeft(),
+                                                     .is_from_right = CountLetters().AreMostlyFromRight(),
                                                      .follows_leftward_line = follows_leftward_line_});
   follows_leftward_line_ = is_leftward;
   return is_leftward ? BidiDirection::RightToLeft : BidiDirection::LeftToRight;
 }
 
 void PendingLine::FlushPendingLine() {
+  if (!label_.empty() && MixedText(records_).empty()) {
+    // The number and its Latin text are in order already.
+    const std::vector<PageCharRecord> text = std::exchange(records_, {label_.begin() + 1, label_.end()});
+    const PageCharRecord space = std::exchange(label_, {}).front();
+    FlushPendingLine();
+    AppendToPage(space);
+    records_ = text;
+  }
+  std::ranges::move(std::exchange(label_, {}), std::back_inserter(records_));
   if (records_.empty()) return;
   if (options_.compact_mode) {
     const auto both_spaces = [](const auto& a, const auto& b) {
@@ -117,20 +159,23 @@ void PendingLine::FlushPendingLine() {
   }
   last_flushed_ = records_.back();
 
-  const std::u32string shown = DecidingChars(records_);
+  const std::u32string shown = ShownText();
   const BidiDirection direction = DirectionOf(shown);
   std::vector<BidiRun> runs = base::FindReadingOrder(shown, direction);
   if (runs.empty()) runs = {{BidiDirection::LeftToRight, 0, static_cast<int>(records_.size())}};
 
-  const std::vector<bool> named_as_meant = base::FindNamedAsMeant(shown);
+  const std::vector<bool> mirrored = base::FindMirrored(shown, runs);
   for (const BidiRun& run : runs) {
     const std::span<PageCharRecord> records = std::span(records_).subspan(run.start, run.length);
     if (run.direction == BidiDirection::RightToLeft) {
       ReverseGlyphs(records);
-      auto as_meant = named_as_meant.begin() + run.start + run.length;
-      for (const PageCharRecord& record : records) AppendCharMirrored(record, !*--as_meant);
+      auto mirrors = mirrored.begin() + run.start + run.length;
+      for (const PageCharRecord& record : records) AppendCharMirrored(record, *--mirrors);
     } else {
-      for (const PageCharRecord& record : records) AppendCharForward(record);
+      for (size_t i = 0; i < records.size(); ++i) {
+        const bool mirrors = !mirrored.empty() && mirrored[run.start + i];
+        mirrors ? AppendCharMirrored(records[i], true) : AppendCharForward(records[i]);
+      }
     }
   }
   records_.clear();

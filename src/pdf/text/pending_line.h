@@ -39,11 +39,20 @@ class PendingLine {
   // May be called only after EndsWithJoinHyphen.
   void MarkHyphen();
 
+  // What the line holds is the number or the sign before a text that goes on to its left.
+  bool IsLabelFromTheRight();
+  void GoOnToTheLeft(const PageCharRecord& space);
+
   void FlushPendingLine();
   // Puts the character straight into the page; the line must have been flushed.
   void AppendToPage(const PageCharRecord& record) { Commit(record); }
 
+  // Returns whether most letters of the page are read from the right.
+  bool IsPageFromTheRight() { return CountLetters().AreMostlyFromRight(); }
+
  private:
+  const base::LetterCounts& CountLetters();
+  std::u32string ShownText();
   base::BidiDirection DirectionOf(std::u32string_view shown);
   void AppendCharForward(const PageCharRecord& record);
   void AppendCharMirrored(PageCharRecord record, bool mirrors);
@@ -53,6 +62,7 @@ class PendingLine {
   const TextPageOptions& options_;
   PageCharacters& page_;
   std::vector<PageCharRecord> records_;
+  std::vector<PageCharRecord> label_;  // on their right
   std::optional<PageCharRecord> last_flushed_;
   const LetterCounter count_letters_;
   std::optional<base::LetterCounts> letters_;

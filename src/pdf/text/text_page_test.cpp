@@ -125,6 +125,10 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"right to left, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 (b) 1600 (c)] TJ", "אב ג"},
       {"one letter among marks, stepping back", "/U 10 Tf 50 0 Td [(\") 1200 (a) 1200 (\\() 1200 (.)] TJ",
        "\"\u05D0)."},
+      {"an item's number on the right", "/U 10 Tf 100 0 Td (\\(1) Tj -70 0 Td (.ba) Tj", "1) \u05D0\u05D1."},
+      {"a Latin name in brackets that are as they are meant, or only one of them",
+       "/U 10 Tf (ba ba ba ba) Tj 0 -12 Td (\\)ij k\\() Tj 0 -12 Td (\\)ij k\\)) Tj",
+       "אב אב אב אב|(ij k)|(ij k)"},
       {"cells from the right", "/U 10 Tf 100 0 Td (ba) Tj -100 0 Td (cc) Tj", "אב גג"},
   };
   for (const Case& c : cases) {

@@ -6,7 +6,6 @@
 
 #include "base/text/displayed_line.h"
 #include "base/text/unicode_properties.h"
-#include "base/text/writing_habits.h"
 #include "base/utf8.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/input/text_element_walker.h"
@@ -42,6 +41,7 @@ class DisplayedText {
 
   const std::u32string& text() const { return text_; }
   const std::vector<Origin>& origins() const { return origins_; }
+  const std::vector<BidiRun>& runs() const { return runs_; }
   // Returns whether each character is read from the right.
   std::vector<bool> FindLeftward() const {
     std::vector<bool> leftward(text_.size());
@@ -259,13 +259,13 @@ std::vector<SpanText::Origin> FindMirrored(CJXQDFLR_StructureElement& line) {
   const LineEdit unchanged(line);
   if (!IsMixedLine(unchanged)) return {};
   const DisplayedText displayed(unchanged);
-  const std::vector<bool> leftward = displayed.FindLeftward(),
-                          named_as_meant = base::FindNamedAsMeant(displayed.text());
+  const std::u32string& text = displayed.text();
+  const std::vector<bool> is_mirrored = base::FindMirrored(text, displayed.runs());
   std::vector<SpanText::Origin> mirrored;
-  for (size_t i = 0; i < leftward.size(); ++i) {
-    const char32_t c = displayed.text()[i];
-    const bool has_image = c <= 0xFFFF && GetUnicodeCharProps(static_cast<char16_t>(c), true, false) != c;
-    if (leftward[i] && !named_as_meant[i] && has_image) mirrored.push_back(displayed.origins()[i].character);
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool has_image =
+        text[i] <= 0xFFFF && GetUnicodeCharProps(static_cast<char16_t>(text[i]), true, false) != text[i];
+    if (is_mirrored[i] && has_image) mirrored.push_back(displayed.origins()[i].character);
   }
   return mirrored;
 }
