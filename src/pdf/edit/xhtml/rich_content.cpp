@@ -127,7 +127,7 @@ void ReadFont(std::string_view value, pdf::DefaultStyle& style) {
       family += (family.empty() ? "" : " ") + std::string(piece);
     }
   });
-  std::erase(family, '\'');
+  std::erase_if(family, [](char c) { return c == '\'' || c == '"'; });
   style.font_name = Trimmed(std::string_view(family).substr(0, family.find(',')));
 }
 

@@ -67,6 +67,17 @@ std::vector<uint32_t> JoinedCodes(std::span<const CJXQPVT_Word> words, CJXQPDF_F
   return codes;
 }
 
+// Justified lines have wider blanks than their font.
+bool IsWideBlank(const CJXQPVT_Word& word, const CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts) {
+  constexpr float kSameWidth = 0.001f;
+  const FontPtr font =
+      text.IsRichText() && word.character == u' ' ? fonts.GetFontByIndex(word.font_index) : nullptr;
+  if (!font) return false;
+  const float advance = static_cast<float>(font->GetCharAdvance(CodeOf(word, text, fonts))) * word.font_size /
+                        kGlyphUnitsPerEm * static_cast<float>(text.GetHorzScale()) / 100;
+  return word.width > advance + kSameWidth;
+}
+
 void AppendZigzag(CJXQ_PathData& path, float left, float right, float y, float step) {
   constexpr float kLeastStep = 0.1f, kMostSteps = 10'000;
   step = std::max({step, kLeastStep, (right - left) / kMostSteps});
@@ -111,7 +122,7 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
         return i < words.size() && !options.word_by_word && words[i].font_index == first.font_index &&
                std::abs(words[i].font_size - first.font_size) < kSameSize &&
                words[i].props.fill_color == first.props.fill_color &&
-               IsJoined(words[i], text, fonts) == is_joined;
+               !IsWideBlank(words[i - 1], text, fonts) && IsJoined(words[i], text, fonts) == is_joined;
       };
       size_t end = begin + 1;
       while (goes_on(end)) ++end;

@@ -214,21 +214,28 @@ TEST(FieldAppearance, RichTextShowsItsLooks) {
   const struct {
     const char *entries, *shown;  // each piece with its font, size and colour
   } cases[] = {
-      {"/DA(/Helv 10 Tf 0 g)/V(a b c2)/RV(<body><p>a <b>b</b> <i "
+      {"/Ff 33554432/DA(/Helv 10 Tf 0 g)/V(a b c2)/RV(<body><p>a <b>b</b> <i "
        "style='color:#00f'>c</i><sup>2</sup></p></body>)",
        "a |Helvetica 10 000000;b|Helvetica-Bold 10 000000; |Helvetica 10 000000;c|Helvetica-Oblique 10 "
        "0000ff;"
        "2|Helvetica 5 000000;"},
-      {"/DA(/Helv 10 Tf 0 g)/DS(font: bold 8pt Times; color:red)/V(new)/RV(<body><p><i>old</i></p></body>)",
+      {"/Ff 33554432/DA(/Helv 10 Tf 0 g)/DS(font: bold 8pt Times; "
+       "color:red)/V(new)/RV(<body><p><i>old</i></p></body>)",
        "new|Times-Bold 8 ff0000;"},
+      // Justified lines have wide blanks.
+      {"/Ff 33558528/DA(/Helv 10 Tf 0 g)/V(a b Wideword Incomprehensibilities x)/RV(<body><p "
+       "style='text-align:justify'>"
+       "a b Wideword Incomprehensibilities x</p></body>)",
+       "a |Helvetica 10 000000;b |Helvetica 10 000000;Wideword |Helvetica 10 000000;"
+       "Incomprehensibilities |Helvetica 10 000000;x|Helvetica 10 000000;"},
       // As large as it fits, the second word twice as large as the first.
-      {"/V(Wideword Word)/RV(<body style='font-size:20pt'><p>Wideword <span "
+      {"/Ff 33554432/V(Wideword Word)/RV(<body style='font-size:20pt'><p>Wideword <span "
        "style='font-size:40pt'>Word</span></p>"
        "</body>)",
        "Wideword |Helvetica 10 000000;Word|Helvetica 19 000000;"},
   };
   for (const auto& c : cases) {
-    OneField f("/FT/Tx/Ff 33554432" + std::string(c.entries));
+    OneField f("/FT/Tx" + std::string(c.entries));
     const std::unique_ptr<CJXQPDF_Stream> look = BuildFieldAppearance(f.document(), f.widget());
     CJXQPDF_Form form(&f.document(), look.get());
     form.ParseContent();
