@@ -6,7 +6,6 @@
 #include <unordered_map>
 #include <utility>
 
-#include "editors/section/turned_box.h"
 #include "pdf/annot/annotation.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_moving.h"
@@ -22,6 +21,13 @@ constexpr float kSamePlace = 0.3f;
 
 bool IsNear(CJXQ_PointF a, CJXQ_PointF b) {
   return std::abs(a.x - b.x) < kSamePlace && std::abs(a.y - b.y) < kSamePlace;
+}
+
+CJXQ_PointF DirectionOf(const editors::TurnedBox& box) { return {box.ToPage().a, box.ToPage().b}; }
+
+bool IsSameDirection(CJXQ_PointF a, CJXQ_PointF b) {
+  constexpr float kRounding = 1e-4f;
+  return std::abs(a.x - b.x) < kRounding && std::abs(a.y - b.y) < kRounding;
 }
 
 // Links and what marks text cover it line by line; all else keeps its shape.
@@ -59,7 +65,8 @@ struct AnnotationsOnText::PlacedWord {
 
 struct AnnotationsOnText::Follower {
   pdf::AnnotPtr annot;
-  std::unordered_map<uint32_t, CJXQ_PointF> words;  // by their marks, where they stood at first
+  std::unordered_map<uint32_t, CJXQ_PointF> words;  // by their marks, where on the page they stood at first
+  CJXQ_PointF direction;                            // in which they ran there
   // How far it reaches beyond its first and last word, and above and below their baseline.
   float before = 0, behind = 0, above = 0, below = 0;
 
@@ -72,9 +79,7 @@ struct AnnotationsOnText::Follower {
   CJXQ_FloatRect last_rect;
 };
 
-AnnotationsOnText::AnnotationsOnText(CJXQPDF_VariableText& text, const CJXQ_Matrix& to_page,
-                                     const CJXQ_Matrix& from_page)
-    : text_(text), to_page_(to_page), from_page_(from_page) {}
+AnnotationsOnText::AnnotationsOnText(CJXQPDF_VariableText& text) : text_(text) {}
 AnnotationsOnText::~AnnotationsOnText() = default;
 
 std::vector<AnnotationsOnText::PlacedWord> AnnotationsOnText::GetWords() const {
@@ -92,7 +97,7 @@ bool AnnotationsOnText::Has(const void* dictionary) const {
                              [&](const auto& known) { return &known->annot->GetDict() == dictionary; });
 }
 
-void AnnotationsOnText::Add(const pdf::AnnotPtr& annot) {
+void AnnotationsOnText::Add(const pdf::AnnotPtr& annot, const TurnedBox& box) {
   const CJXQ_FloatRect rect = AnnotGetRectFromDict(*annot);
   const auto known = std::ranges::find(followers_, annot, &Follower::annot);
   if (known != followers_.end()) {
@@ -107,6 +112,7 @@ void AnnotationsOnText::Add(const pdf::AnnotPtr& annot) {
   auto follower = std::make_unique<Follower>();
   follower->annot = annot;
   follower->last_rect = rect;
+  follower->direction = DirectionOf(box);
   const std::vector<CJXQ_FloatRect> boxes = BoxesOf(*annot);
   std::vector<bool> is_on_text(boxes.size());
   for (auto it = text_.GetIterator(); it.NextWord();) {
@@ -114,21 +120,21 @@ void AnnotationsOnText::Add(const pdf::AnnotPtr& annot) {
     if (!word || word->character == u' ' || word->props.HasStyle(pdf::word_style::kLigaturePart)) continue;
     constexpr float kMiddle = 0.25f;  // of small letters, in font sizes
     const CJXQ_PointF middle{word->x + word->width / 2, word->y + kMiddle * word->font_size};
-    const auto covers = [&](const CJXQ_FloatRect& box) {
-      return from_page_.TransformRect(box).ContainsPoint(middle.x, middle.y);
+    const auto covers = [&](const CJXQ_FloatRect& part) {
+      return box.FromPage().TransformRect(part).ContainsPoint(middle.x, middle.y);
     };
-    const auto box = std::ranges::find_if(boxes, covers);
-    if (box == boxes.end()) continue;
-    is_on_text[static_cast<size_t>(box - boxes.begin())] = true;
+    const auto part = std::ranges::find_if(boxes, covers);
+    if (part == boxes.end()) continue;
+    is_on_text[static_cast<size_t>(part - boxes.begin())] = true;
     if (it.GetMark() == 0) it.SetMark(++last_mark_);
-    const CJXQ_FloatRect upright = from_page_.TransformRect(*box);
+    const CJXQ_FloatRect upright = box.FromPage().TransformRect(*part);
     if (follower->words.empty()) {
       follower->before = word->x - upright.left;
       follower->above = upright.top - word->y;
       follower->below = word->y - upright.bottom;
     }
     follower->behind = upright.right - word->x - word->width;
-    follower->words.emplace(it.GetMark(), CJXQ_PointF{word->x, word->y});
+    follower->words.emplace(it.GetMark(), box.ToPage().Transform({word->x, word->y}));
   }
   // What also marks another text can't follow this one alone.
   if (std::ranges::find(is_on_text, false) != is_on_text.end()) return;
@@ -139,16 +145,15 @@ void AnnotationsOnText::Add(const pdf::AnnotPtr& annot) {
 }
 
 void AnnotationsOnText::OnMoved(CJXQ_PointF by) {
-  const CJXQ_PointF way = editors::TransformWay(from_page_, by);
   for (const auto& follower : followers_) {
-    for (auto& [mark, at] : follower->words) at = at + way;
+    for (auto& [mark, at] : follower->words) at = at + by;
     for (auto* const places : {&follower->rect, &follower->quads})
       if (*places) *places = MovedPlaces(**places, by);
     follower->last_rect.Translate(by.x, by.y);
   }
 }
 
-void AnnotationsOnText::Follow(base::FunctionRef<void(CJXQPDF_Annot&)> on_moved) {
+void AnnotationsOnText::Follow(const TurnedBox& box, base::FunctionRef<void(CJXQPDF_Annot&)> on_moved) {
   if (followers_.empty()) return;
   const std::vector<PlacedWord> words = GetWords();
   for (const auto& follower : followers_) {
@@ -158,20 +163,21 @@ void AnnotationsOnText::Follow(base::FunctionRef<void(CJXQPDF_Annot&)> on_moved)
     const auto end = std::find_if(words.rbegin(), words.rend(), is_own).base();
     const std::span<const PlacedWord> covered(first, end);  // with what was typed between them
 
-    const auto way_of = [&](const PlacedWord& word) { return word.at - follower->words.at(word.mark); };
+    const auto way_of = [&](const PlacedWord& word) {
+      return box.ToPage().Transform(word.at) - follower->words.at(word.mark);
+    };
     const CJXQ_PointF way = way_of(*first);
+    const bool is_turned = !IsSameDirection(follower->direction, DirectionOf(box));
     const bool keeps_shape =
-        !CoversLines(*follower->annot) || (covered.size() == follower->words.size() &&
+        !CoversLines(*follower->annot) || (!is_turned && covered.size() == follower->words.size() &&
                                            std::ranges::all_of(covered, [&](const PlacedWord& word) {
                                              return is_own(word) && IsNear(way_of(word), way);
                                            }));
     const bool stays = IsNear(way, {});
     constexpr float kSteps = 64;  // of a unit: such sums are exact
-    const CJXQ_PointF on_page = editors::TransformWay(to_page_, way);
-    const CJXQ_PointF rounded{std::round(on_page.x * kSteps) / kSteps,
-                              std::round(on_page.y * kSteps) / kSteps};
+    const CJXQ_PointF rounded{std::round(way.x * kSteps) / kSteps, std::round(way.y * kSteps) / kSteps};
     const bool has_moved = MoveTo(*follower, stays ? CJXQ_PointF{} : rounded, keeps_shape);
-    if (!keeps_shape) Cover(*follower, covered);
+    if (!keeps_shape) Cover(*follower, covered, box.ToPage());
     follower->last_rect = AnnotGetRectFromDict(*follower->annot);
     if (has_moved || !keeps_shape) on_moved(*follower->annot);
   }
@@ -198,7 +204,8 @@ bool AnnotationsOnText::MoveTo(Follower& follower, CJXQ_PointF way, bool restore
 }
 
 // Makes the annotation cover the words in their present lines.
-void AnnotationsOnText::Cover(Follower& follower, std::span<const PlacedWord> words) {
+void AnnotationsOnText::Cover(Follower& follower, std::span<const PlacedWord> words,
+                              const CJXQ_Matrix& to_page) {
   CJXQPDF_Dictionary& entries = follower.annot->GetDict();
   const bool is_link = AnnotGetSubtype(*follower.annot) == "Link";
   if (!std::exchange(follower.is_reshaped, true) && !is_link) follower.looks = entries.RemoveFor("AP");
@@ -219,11 +226,11 @@ void AnnotationsOnText::Cover(Follower& follower, std::span<const PlacedWord> wo
     for (const CJXQ_PointF corner :
          {CJXQ_PointF{line.left, line.top}, CJXQ_PointF{line.right, line.top},
           CJXQ_PointF{line.left, line.bottom}, CJXQ_PointF{line.right, line.bottom}}) {
-      const CJXQ_PointF on_page = to_page_.Transform(corner);
+      const CJXQ_PointF on_page = to_page.Transform(corner);
       quads->AddNumber(on_page.x);
       quads->AddNumber(on_page.y);
     }
-    rect.UnionNonEmpty(to_page_.TransformRect(line));
+    rect.UnionNonEmpty(to_page.TransformRect(line));
   }
   entries.SetRectFor("Rect", rect);
   if (is_link && line_count == 1 && !follower.quads) {

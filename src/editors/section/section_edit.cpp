@@ -121,6 +121,7 @@ void Section::MoveBy(CJXQ_PointF by) {
 }
 
 bool Section::TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, Undoable undoable) {
+  word_props_.text_matrix.Concat(matrix);  // of what is typed next
   return edit_.RotateText(rect, matrix, undoable == Undoable::Yes);
 }
 
@@ -297,8 +298,8 @@ bool Section::OnEndKey(pdf::EventFlags keys) {
 
 void Section::SetFocus(bool on) {
   has_focus_ = on;
+  FindAnnotationsOnText();  // without the focus, the frame may be dragged
   if (on) {
-    FindAnnotationsOnText();
     EndBeforeNeighbours();
     const CJXQ_Edit::CaretLine line = edit_.GetCaretLine();
     OnCaret(!edit_.IsSelected(), line.head, line.foot, edit_.GetCaretWordPlace());

@@ -134,6 +134,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // Moves down, after a change of the text, what it would cover, as far as there is room, and back when it
   // has shrunk again. Undo items move the same by themselves.
   void MakeRoomBelow();
+  void TakeAnnotationsAlong();  // to where the words stand now that they lie on
   void RepeatPushes(const editors::Pushes& pushes, bool back);
 
   // ---- Whole text ----
@@ -333,7 +334,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool CoversNeighbour(float old_right);
   void EndBeforeNeighbours();
   void FindAnnotationsOnText();
-  void TakeAnnotationsAlong();  // to where the words stand now that they lie on
 
   // ---- section_input.cpp ----
   bool AcceptsText() const;  // a selected box only takes text that replaces a selection

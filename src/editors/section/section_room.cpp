@@ -192,17 +192,16 @@ void Section::FindAnnotationsOnText() {
   for (const pdf::AnnotPtr& annot : annotations->GetAnnots()) {
     const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
     if (kind == "Popup" || kind == "Widget" || !TextUnder(AnnotGetRectFromDict(*annot), {&text, 1})) continue;
-    if (!annotations_on_text_) {
-      annotations_on_text_ =
-          std::make_unique<editors::AnnotationsOnText>(edit_.GetVariableText(), box.ToPage(), box.FromPage());
-    }
-    annotations_on_text_->Add(annot);
+    if (!annotations_on_text_)
+      annotations_on_text_ = std::make_unique<editors::AnnotationsOnText>(edit_.GetVariableText());
+    annotations_on_text_->Add(annot, box);
   }
 }
 
 void Section::TakeAnnotationsAlong() {
-  if (annotations_on_text_)
-    annotations_on_text_->Follow([&](CJXQPDF_Annot& annot) { TellAnnotationMoved(*page_view_, annot); });
+  if (!annotations_on_text_ || !GetPDFPage()) return;
+  annotations_on_text_->Follow(GetTurnedBox(),
+                               [&](CJXQPDF_Annot& annot) { TellAnnotationMoved(*page_view_, annot); });
 }
 
 int Section::CountLines() const {

@@ -381,6 +381,25 @@ TEST_P(GrowingText, WordsTakeTheirLinksAndMarksAlong) {
   EXPECT_EQ(places("QuadPoints"), quads);
 }
 
+TEST_P(GrowingText, TurnsWithItsLinks) {
+  Open("BT /F 12 Tf 150 400 Td (Over the Kilns) Tj ET", "/Annots[<</Subtype/Link/Rect[199.3 397 226 410]>>]");
+  const auto link = [&] {
+    return (**document).GetPage(0)->GetArrayFor("Annots")->GetDictAt(0)->GetRectFor("Rect");
+  };
+  host->Click(0, {150.5f, 403});
+  host->Drag(0, {188, 428}, {120, 404});  // the grip above its middle
+  host->Press(pdf::key::kHome);
+  host->Type(u"Up ");
+  const CJXQ_PointF up = PlaceOf(u'U'), kilns = PlaceOf(u'K');
+  EXPECT_NEAR(kilns.x, up.x, 2);
+  EXPECT_GT(kilns.y, up.y + 60);
+  EXPECT_NEAR(link().right, kilns.x + 3, 2);
+  EXPECT_NEAR(link().bottom, kilns.y, 2);
+  EXPECT_GT(link().Height(), link().Width());
+  while (host->Undo()) continue;
+  EXPECT_NEAR(link().bottom, 397, 0.01);
+}
+
 TEST_P(GrowingText, AMarkOverTwoTextsStaysWhole) {
   Open(
       "BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze.) Tj ET "

@@ -488,9 +488,8 @@ void CJXQPDF_VariableText::KeepLettersApart() {
 CJXQ_FloatRect CJXQPDF_VariableText::Rearrange(const CJXQPVT_WordRange& range) {
   if (!IsValid()) return {};
   for (const auto& section : sections_) {
-    if (section->typeset_at != 0) continue;
-    MeasureJoinedLetters(*section);
-    FindLineStarts(*section);
+    if (section->typeset_at != settings_) MeasureJoinedLetters(*section);
+    if (section->typeset_at == 0) FindLineStarts(*section);
   }
   if (auto_font_size_) {
     FitFontSize();

@@ -288,6 +288,20 @@ TEST(VariableText, StretchedLinesAreAsWideAsTheWidestWhateverTheyWereBefore) {
   }
 }
 
+TEST(VariableText, LettersJoinAgainOnceTheyAreShown) {
+  TypewriterText text(500);
+  struct Joining : test::TypewriterFonts {
+    std::vector<int> GetJoinedWidths(int, std::u16string_view letters) override {
+      return std::vector(letters.size(), 300);
+    }
+  } fonts;
+  text.SetProvider(&fonts);
+  text.SetPasswordChar(u'*');
+  text.Set(u"\u0633\u0644\u0645");
+  text.SetPasswordChar(0);
+  EXPECT_FLOAT_EQ(text.RearrangeAll().Width(), 9);
+}
+
 // Only what has changed is set again.
 TEST(VariableText, TypingIntoALongTextIsFast) {
   TypewriterText text(500);
