@@ -86,7 +86,7 @@ std::vector<AnnotationsOnText::PlacedWord> AnnotationsOnText::GetWords() const {
   std::vector<PlacedWord> words;
   for (auto it = text_.GetIterator(); it.NextWord();) {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
-    if (!word || word->character == u' ' || word->props.HasStyle(pdf::word_style::kLigaturePart)) continue;
+    if (!word || word->character == u' ' || word->props.HasStyle(pdf::word_style::kNoOwnGlyph)) continue;
     words.push_back({it.GetMark(), word->place, {word->x, word->y}, word->x + word->width, word->font_size});
   }
   return words;
@@ -117,7 +117,7 @@ void AnnotationsOnText::Add(const pdf::AnnotPtr& annot, const TurnedBox& box) {
   std::vector<bool> is_on_text(boxes.size());
   for (auto it = text_.GetIterator(); it.NextWord();) {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
-    if (!word || word->character == u' ' || word->props.HasStyle(pdf::word_style::kLigaturePart)) continue;
+    if (!word || word->character == u' ' || word->props.HasStyle(pdf::word_style::kNoOwnGlyph)) continue;
     constexpr float kMiddle = 0.25f;  // of small letters, in font sizes
     const CJXQ_PointF middle{word->x + word->width / 2, word->y + kMiddle * word->font_size};
     const auto covers = [&](const CJXQ_FloatRect& part) {

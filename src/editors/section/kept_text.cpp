@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "editors/section/actual_text.h"
 #include "editors/section/page_glyphs.h"
 #include "editors/section/word_runs.h"
 #include "pdf/core/objects/object.h"
@@ -39,19 +40,9 @@ bool IsSameGlyph(const CJXQPVT_Word& opened, const CJXQPVT_Word& word) {
 
 using Marks = std::set<const CJXQPDF_Dictionary*>;
 
-// The dictionaries around a text that say what it means (ISO 32000-1, 14.9.4).
-template <class Visit>
-void ForEachActualText(const CJXQPDF_PageObject& object, Visit visit) {
-  for (const CJXQPDF_MarkedContentItem& mark : object.content_marks.GetItems()) {
-    const CJXQPDF_Dictionary* const properties = mark.GetProperties();
-    if (properties && properties->KeyExist("ActualText")) visit(properties);
-  }
-}
-
 bool HasAnyOf(const CJXQPDF_PageObject& object, const Marks& marks) {
-  bool has = false;
-  ForEachActualText(object, [&](const CJXQPDF_Dictionary* mark) { has = has || marks.contains(mark); });
-  return has;
+  return std::ranges::any_of(ActualTextsOf(object),
+                             [&](const CJXQPDF_Dictionary* mark) { return marks.contains(mark); });
 }
 
 // A word whose glyph is kept.
@@ -165,15 +156,15 @@ class Keeper {
     std::map<const CJXQPDF_Dictionary*, float> heights;
     for (const auto& [text, items] : registered_) {
       const auto piece = whole.find(text);
-      ForEachActualText(*text, [&](const CJXQPDF_Dictionary* mark) {
+      for (const CJXQPDF_Dictionary* const mark : ActualTextsOf(*text)) {
         if (piece == whole.end()) {
           spoilt_.insert(mark);
-          return;
+          continue;
         }
         const float way = piece->second->glyphs[0].way.y;
         const auto [height, is_new] = heights.emplace(mark, way);
         if (!is_new && std::abs(height->second - way) > kUnmoved) spoilt_.insert(mark);
-      });
+      }
     }
     return spoilt_.size() > known;
   }

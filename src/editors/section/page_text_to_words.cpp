@@ -8,6 +8,7 @@
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "base/utf8.h"
+#include "editors/section/actual_text.h"
 #include "editors/section/block_lines.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
@@ -111,18 +112,14 @@ bool HasMoreThanThaiMarks(const CJXQPDF_TextObject& text) {
 
 // What the page says that an object means (ISO 32000-1, 14.9.4), if that is this object's alone.
 std::u16string OwnActualText(const TextBoxLine& line, const CJXQPDF_TextObject& text) {
-  const auto properties_of = [](const CJXQPDF_TextObject& object) -> const CJXQPDF_Dictionary* {
-    for (const CJXQPDF_MarkedContentItem& mark : object.content_marks.GetItems()) {
-      if (mark.GetProperties() && mark.GetProperties()->KeyExist("ActualText")) return mark.GetProperties();
-    }
-    return nullptr;
-  };
-  const CJXQPDF_Dictionary* const own = properties_of(text);
+  const std::vector<const CJXQPDF_Dictionary*> own = editors::ActualTextsOf(text);
   const auto is_shared = [&](const auto& attr) {
-    return attr->object && attr->object != &text && properties_of(*attr->object) == own;
+    if (!attr->object || attr->object == &text) return false;
+    const std::vector<const CJXQPDF_Dictionary*> others = editors::ActualTextsOf(*attr->object);
+    return !others.empty() && others[0] == own[0];
   };
-  if (!own || std::ranges::any_of(line.objects, is_shared)) return {};
-  return std::u16string(own->GetUnicodeTextFor("ActualText"));
+  if (own.empty() || std::ranges::any_of(line.objects, is_shared)) return {};
+  return std::u16string(own[0]->GetUnicodeTextFor("ActualText"));
 }
 
 // Glyphs mean other letters than their font says.
@@ -296,7 +293,7 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
       word.character = letters[k];
       word.code_point = is_pair && k == 1 ? 0 : letters[k];
       if (!(is_pair && k == 1)) {
-        word.props.style_flags |= word_style::kLigaturePart;
+        word.props.style_flags |= word_style::kNoOwnGlyph;
         word.continues_cluster = true;
       }
       words.push_back(word);

@@ -12,6 +12,7 @@
 #include "base/text/unicode_properties.h"
 #include "editors/section/block_lines.h"
 #include "editors/section/line_end_hyphens.h"
+#include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
 #include "pdf/annot/annotation_entries.h"
@@ -276,10 +277,9 @@ struct LineJoint {
 };
 
 bool HasNoInk(char16_t unit) {
-  constexpr char16_t kNoBreakSpace = 0xA0, kSoftHyphen = 0xAD, kIdeographicSpace = 0x3000,
-                     kByteOrderMark = 0xFEFF;
-  return unit <= u' ' || unit == kNoBreakSpace || unit == kSoftHyphen || unit == kIdeographicSpace ||
-         unit == kByteOrderMark || base::InRange(unit, 0x2000, 0x200F) || base::InRange(unit, 0xFE00, 0xFE0F);
+  constexpr char16_t kNoBreakSpace = 0xA0, kSoftHyphen = 0xAD, kIdeographicSpace = 0x3000;
+  return unit == u' ' || unit == kNoBreakSpace || unit == kSoftHyphen || unit == kIdeographicSpace ||
+         base::InRange(unit, 0x2000, 0x200A) || editors::IsInvisible(unit);
 }
 
 // Letters may be drawn in the forms in which they join, and from right to left, where brackets are mirrored.
@@ -369,160 +369,98 @@ pdf::TextAlignment AlignmentIn(const LineExtent& box, const std::vector<LineExte
   return is_right ? pdf::TextAlignment::Right : pdf::TextAlignment::Left;
 }
 
-}  // namespace
+// ---- The steps of BuildContent ----
 
-bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource source,
-                             SectionContent& content, std::u16string_view note_text) {
-  CJXQPDF_Page* const page = section.GetPDFPage();
-  if (!page) return false;
-  const bool is_note = source == TextSource::FreeText;
-  const auto comes_from_editor = [&] {
-    if (block.lines.empty() || block.lines[0].objects.empty()) return true;
-    const CJXQPDF_TextObject* const text = block.lines[0].objects[0]->object;
-    return !text || !text->GetFont() || text->GetFont()->HasFamilyMarker();
-  };
-  if (is_note || (!pdf::RunsInEditor() && !comes_from_editor())) editors::SortLines(block);
-  last_word_ = {};
-  glyphs_ = {};
+// A line of the block as the edit engine will set it.
+struct SetLine {
+  Words words;
+  LineBox box;
+  LineExtent extent;
+  size_t paragraph;
+  int empty_before;  // paragraphs
+};
 
-  struct SetLine {
-    Words words;
-    LineBox box;
-    LineExtent extent;
-    size_t index;  // in the block
-    size_t paragraph;
-    int empty_before;  // paragraphs
-  };
-  std::vector<SetLine> lines;
-  std::vector<Line> assembled_lines;
-  for (const TextBoxLine& line : block.lines)
-    assembled_lines.push_back(AssembleLineWords(section, line, source, /*always_spaces=*/false));
-  const bool is_left = std::ranges::all_of(
-      block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
-  const bool has_entries = !is_note && is_left && !section.IsVertical() && block.lines.size() > 1 &&
-                           std::ranges::all_of(assembled_lines, IsEntry, &Line::words);
-
-  std::vector<std::u16string> shown;
-  for (size_t i = 0; is_note && i < assembled_lines.size(); ++i) {
-    shown.emplace_back();
-    for (const CJXQPVT_Word& word : assembled_lines[i].words) shown.back() += word.character;
-  }
-  std::vector<LineJoint> joints = FindJoints(shown, note_text);
-  joints.resize(block.lines.size());
-
-  std::vector<CJXQPDF_PageObject*> highlights, objects;
-  content = {};
-  bool ended = true;
-  const float least_distance = pdf::LeastLineDistance(block);
-  bool has_leader = false;
-  editors::LineEndHyphens hyphens(*page);
-  for (size_t i = 0; i < block.lines.size(); ++i) {
-    const TextBoxLine& line = block.lines[i];
-    Line& assembled = assembled_lines[i];
-    objects.insert(objects.end(), assembled.objects.begin(), assembled.objects.end());
-    for (const MergePathRect& decoration : line.decorations) {
-      if (!decoration.path) continue;
-      (decoration.kind == pdf::Decoration::Highlight ? highlights : objects).push_back(decoration.path);
-    }
-    if (assembled.words.empty()) continue;
-
-    const bool is_last = i + 1 == block.lines.size();
-    const bool leads = !is_note && MarkLeader(assembled.words);
-    has_leader |= leads;
-    const bool ends = is_note ? joints[i].breaks > 0
-                              : leads || has_entries || editors::EndsParagraph(block, i, least_distance) ||
-                                    IsOpeningPunctuation(assembled.words.back().character);
-    int empty_before = 0;
-    if (std::exchange(ended, ends)) {
-      if (is_note && !lines.empty()) empty_before = std::max(joints[i - 1].breaks - 1, 0);
-      content.paragraphs.resize(content.paragraphs.size() + static_cast<size_t>(empty_before));
-      content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(line.alignment)});
-    }
-    if (!ended && !is_last) {
-      if (!is_note || joints[i].has_blank) JoinToNextLine(assembled.words);
-      if (!is_note) hyphens.Mark(assembled.words, assembled_lines[i + 1].words);
-    }
-    const LineBox box = MeasureLine(section, assembled.words);
-    const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, assembled.words);
-    editors::MirrorRtlRuns(assembled.words);
-    if (is_note) ReadAs(joints[i].line, assembled.words);
-    lines.push_back(
-        {std::move(assembled.words), box, extent, i, content.paragraphs.size() - 1, empty_before});
-  }
-  if (lines.empty()) return false;
-
-  // ---- The plate ----
+LineExtent ExtentOf(const std::vector<SetLine>& lines) {
   LineExtent plate = lines[0].extent;
   for (const SetLine& line : lines) {
     plate.start = std::min(plate.start, line.extent.start);
     plate.end = std::max(plate.end, line.extent.end);
   }
-  const CPDFSDK_Annot* const annot = section.HasBoxOfItsOwn() ? section.GetAnnot() : nullptr;
-  if (is_note && annot) {
-    const float border = AnnotGetBorderWidth(*annot->GetPDFAnnot());
-    const LineExtent box{section.GetRect().left + border, section.GetRect().right - border};
-    std::vector<std::vector<LineExtent>> extents(content.paragraphs.size());
-    for (const SetLine& line : lines) extents[line.paragraph].push_back(line.extent);
-    for (size_t i = 0; i < extents.size(); ++i) {
-      content.paragraphs[i].alignment = AlignmentIn(box, extents[i]);
-      if (content.paragraphs[i].alignment == pdf::TextAlignment::Left) continue;
-      const bool overflows = plate.end > box.end + editors::kRoundedPlaces;
-      plate = {std::min(plate.start, box.start), overflows ? plate.end : box.end - editors::kRoundedPlaces};
-    }
-  }
-  const bool starts_left = std::ranges::all_of(content.paragraphs, [](const CJXQPVT_SecProps& paragraph) {
-    return paragraph.alignment == pdf::TextAlignment::Left;
-  });
-  const bool has_free_lines = !is_note && starts_left && !has_leader && (lines.size() == 1 || has_entries);
-  if (has_free_lines) {
-    constexpr float kPageMargin = 3;  // such lines may be typed on to the edge of the page
-    const CJXQ_Matrix upright =
-        MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
-    plate.end = std::max(plate.end, upright.TransformRect(page->GetBBox()).right - kPageMargin);
-  }
-  plate.end += editors::kRoundedPlaces;
+  return plate;
+}
 
-  // Full lines of a block that counts as centred or set to the right: what is typed there goes on from the
-  // left.
+// The paragraphs of a note are aligned in its box, which the plate then fills.
+void AlignInBox(const CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& lines,
+                std::vector<CJXQPVT_SecProps>& paragraphs, LineExtent& plate) {
+  const float border = AnnotGetBorderWidth(*section.GetAnnot()->GetPDFAnnot());
+  const LineExtent box{section.GetRect().left + border, section.GetRect().right - border};
+  std::vector<std::vector<LineExtent>> extents(paragraphs.size());
+  for (const SetLine& line : lines) extents[line.paragraph].push_back(line.extent);
+  for (size_t i = 0; i < extents.size(); ++i) {
+    paragraphs[i].alignment = AlignmentIn(box, extents[i]);
+    if (paragraphs[i].alignment == pdf::TextAlignment::Left) continue;
+    const bool overflows = plate.end > box.end + editors::kRoundedPlaces;
+    plate = {std::min(plate.start, box.start), overflows ? plate.end : box.end - editors::kRoundedPlaces};
+  }
+}
+
+// How far lines that may be typed on reach at most: to the edge of the page.
+float EndOfFreeLines(const CJXQPDF_PageSectionEdit& section) {
+  constexpr float kPageMargin = 3;
+  const CJXQ_FloatRect& page = section.GetPDFPage()->GetBBox();
+  return MakeRectCenterRotationMatrix(page, section.GetAngle(), /*reverse=*/true).TransformRect(page).right -
+         kPageMargin;
+}
+
+// Full lines of a block that counts as centred or set to the right: what is typed there goes on from the
+// left.
+void AlignFullLinesLeft(const std::vector<SetLine>& lines, const LineExtent& plate,
+                        std::vector<CJXQPVT_SecProps>& paragraphs) {
   constexpr float kFlush = 1;
-  std::vector<bool> is_full(content.paragraphs.size(), true);
+  std::vector<bool> is_full(paragraphs.size(), lines.size() > 1);
   for (const SetLine& line : lines)
     if (line.extent.start - plate.start > kFlush) is_full[line.paragraph] = false;
   for (size_t i = 0; i < is_full.size(); ++i)
-    if (is_full[i] && lines.size() > 1) content.paragraphs[i].alignment = pdf::TextAlignment::Left;
+    if (is_full[i]) paragraphs[i].alignment = pdf::TextAlignment::Left;
+}
 
-  // ---- Spacing and indents ----
+// The empty paragraphs of a note share the gap above the line behind them.
+void AppendEmptyParagraphs(int count, float gap, float height_of_one, SectionContent& content) {
+  const float height = height_of_one * static_cast<float>(count);
+  for (int i = 0; i < count; ++i) {
+    AppendBreakLike(content.words, pdf::kLineEnd);
+    AppendBreakLike(content.words, pdf::kParagraphEnd);
+    content.lines.push_back({.spacing = height > 0 ? gap / height - 1 : 0});
+  }
+}
+
+void FindListKind(const SetLine& line, std::vector<CJXQPVT_SecProps>& paragraphs) {
+  CJXQPVT_SecProps& paragraph = paragraphs[line.paragraph];
+  if (paragraph.list_kind == 0) paragraph.list_kind = ListKindOf(line.words);
+  if (paragraphs[0].list_kind != paragraph.list_kind) paragraphs[0].list_kind = paragraph.list_kind = 0;
+}
+
+// Adds the words of the lines, with their indents and distances.
+void AppendLines(CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& lines, const LineExtent& plate,
+                 bool finds_lists, SectionContent& content) {
+  constexpr float kLeastIndent = 0.1f;
   std::vector<float> spacings;
   for (size_t i = 0; i < lines.size(); ++i) {
     const SetLine& line = lines[i];
     CJXQPVT_SecProps& paragraph = content.paragraphs[line.paragraph];
     CJXQPVT_LineProps props;
-    constexpr float kLeastIndent = 0.1f;
     const float indent = line.extent.start - plate.start;
     if (paragraph.alignment == pdf::TextAlignment::Left && indent > kLeastIndent) props.indent = indent;
-    if (i > 0 && line.box.Height() > 0) {
-      props.spacing = (lines[i - 1].box.Bottom() - line.box.top) / line.box.Height();
-    }
-    if (line.empty_before > 0) {  // they share the gap
-      const float gap = lines[i - 1].box.Bottom() - line.box.top;
-      const float height = HeightOfEmptyLine(section) * static_cast<float>(line.empty_before);
-      for (int k = 0; k < line.empty_before; ++k) {
-        AppendBreakLike(content.words, pdf::kLineEnd);
-        AppendBreakLike(content.words, pdf::kParagraphEnd);
-        content.lines.push_back({.spacing = height > 0 ? gap / height - 1 : 0});
-      }
+    const float gap = i > 0 ? lines[i - 1].box.Bottom() - line.box.top : 0;
+    if (line.box.Height() > 0) props.spacing = gap / line.box.Height();
+    if (line.empty_before > 0) {
+      AppendEmptyParagraphs(line.empty_before, gap, HeightOfEmptyLine(section), content);
       props.spacing = 0;
     }
     editors::ApplyLineAlignment(paragraph.alignment, line.extent, plate, props);
     content.lines.push_back(props);
     spacings.push_back(props.spacing);
-
-    constexpr int kListsAreMarked = 1;
-    if (block.flags == kListsAreMarked && !is_note) {
-      if (paragraph.list_kind == 0) paragraph.list_kind = ListKindOf(line.words);
-      if (content.paragraphs[0].list_kind != paragraph.list_kind)
-        content.paragraphs[0].list_kind = paragraph.list_kind = 0;
-    }
+    if (finds_lists) FindListKind(line, content.paragraphs);
 
     content.words.insert(content.words.end(), line.words.begin(), line.words.end());
     AppendBreakLike(content.words, pdf::kLineEnd);
@@ -532,6 +470,100 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     paragraph.line_spacing = CommonSpacing(spacings, line.paragraph == 0);
     spacings.clear();
   }
+}
+
+bool ComesFromEditor(const TextBoxBlock& block) {
+  if (block.lines.empty() || block.lines[0].objects.empty()) return true;
+  const CJXQPDF_TextObject* const text = block.lines[0].objects[0]->object;
+  return !text || !text->GetFont() || text->GetFont()->HasFamilyMarker();
+}
+
+// What the words stand for leaves the page, the highlights below them first.
+struct ReplacedObjects {
+  std::vector<CJXQPDF_PageObject*> highlights, others;
+
+  void AddLine(const std::vector<CJXQPDF_PageObject*>& texts, const std::vector<MergePathRect>& decorations) {
+    others.insert(others.end(), texts.begin(), texts.end());
+    for (const MergePathRect& decoration : decorations) {
+      if (!decoration.path) continue;
+      (decoration.kind == pdf::Decoration::Highlight ? highlights : others).push_back(decoration.path);
+    }
+  }
+};
+
+}  // namespace
+
+bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource source,
+                             SectionContent& content, std::u16string_view note_text) {
+  CJXQPDF_Page* const page = section.GetPDFPage();
+  if (!page) return false;
+  const bool is_note = source == TextSource::FreeText;
+  if (is_note || (!pdf::RunsInEditor() && !ComesFromEditor(block))) editors::SortLines(block);
+  last_word_ = {};
+  glyphs_ = {};
+
+  std::vector<Line> assembled;
+  std::vector<std::u16string> shown;  // by a note
+  ReplacedObjects replaced;
+  for (const TextBoxLine& line : block.lines) {
+    assembled.push_back(AssembleLineWords(section, line, source, /*always_spaces=*/false));
+    replaced.AddLine(assembled.back().objects, line.decorations);
+    if (!is_note) continue;
+    shown.emplace_back();
+    for (const CJXQPVT_Word& word : assembled.back().words) shown.back() += word.character;
+  }
+  std::vector<LineJoint> joints = FindJoints(shown, note_text);
+  joints.resize(block.lines.size());
+
+  // ---- Which lines go on in the next one? ----
+  const bool is_left = std::ranges::all_of(
+      block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
+  const bool has_entries = !is_note && is_left && !section.IsVertical() && block.lines.size() > 1 &&
+                           std::ranges::all_of(assembled, IsEntry, &Line::words);
+  const float least_distance = pdf::LeastLineDistance(block);
+  editors::LineEndHyphens hyphens(*page);
+  std::vector<SetLine> lines;
+  content = {};
+  bool ended = true, has_leader = false;
+  for (size_t i = 0; i < block.lines.size(); ++i) {
+    Words& words = assembled[i].words;
+    if (words.empty()) continue;
+    const bool leads = !is_note && MarkLeader(words);
+    has_leader |= leads;
+    const bool ends = is_note ? joints[i].breaks > 0
+                              : leads || has_entries || editors::EndsParagraph(block, i, least_distance) ||
+                                    IsOpeningPunctuation(words.back().character);
+    int empty_before = 0;
+    if (std::exchange(ended, ends)) {
+      if (is_note && !lines.empty()) empty_before = std::max(joints[i - 1].breaks - 1, 0);
+      content.paragraphs.resize(content.paragraphs.size() + static_cast<size_t>(empty_before));
+      content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(block.lines[i].alignment)});
+    }
+    if (!ended && i + 1 < block.lines.size()) {
+      if (!is_note || joints[i].has_blank) JoinToNextLine(words);
+      if (!is_note) hyphens.Mark(words, assembled[i + 1].words);
+    }
+    const LineBox box = MeasureLine(section, words);
+    const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, words);
+    editors::MirrorRtlRuns(words);
+    if (is_note) ReadAs(joints[i].line, words);
+    lines.push_back({std::move(words), box, extent, content.paragraphs.size() - 1, empty_before});
+  }
+  if (lines.empty()) return false;
+
+  // ---- Where do they stand? ----
+  LineExtent plate = ExtentOf(lines);
+  if (is_note && section.HasBoxOfItsOwn() && section.GetAnnot())
+    AlignInBox(section, lines, content.paragraphs, plate);
+  const bool starts_left = std::ranges::all_of(content.paragraphs, [](const CJXQPVT_SecProps& paragraph) {
+    return paragraph.alignment == pdf::TextAlignment::Left;
+  });
+  const bool has_free_lines = !is_note && starts_left && !has_leader && (lines.size() == 1 || has_entries);
+  if (has_free_lines) plate.end = std::max(plate.end, EndOfFreeLines(section));
+  plate.end += editors::kRoundedPlaces;
+  AlignFullLinesLeft(lines, plate, content.paragraphs);
+  constexpr int kListsAreMarked = 1;
+  AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
   if (has_entries) content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;
 
   section.SetPlateRect({plate.start, plate.end, lines.back().box.Bottom(), lines[0].box.top},
@@ -540,8 +572,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     section.SetRunsOn(has_free_lines ? Section::RunsOn::Lines : Section::RunsOn::Words);
   if (!is_note && lines.size() == 1 && content.paragraphs[0].alignment == pdf::TextAlignment::Right)
     section.SetRunsOn(Section::RunsOn::LinesToTheLeft);
-  section.AddReplacedObjects(highlights);
-  section.AddReplacedObjects(objects);
+  section.AddReplacedObjects(replaced.highlights);
+  section.AddReplacedObjects(replaced.others);
   return true;
 }
 

@@ -148,8 +148,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   CJXQ_WideString GetRangeText(const CJXQPVT_WordRange& range) const;
   std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const;
   pdf::TextAlignment GetAlignmentAt(const Place& place) const;
-  float GetWordAscent(const CJXQPVT_Word& word) const { return GetWordAscentDescent(word).ascent; }
-  float GetWordDescent(const CJXQPVT_Word& word) const { return GetWordAscentDescent(word).descent; }
   struct Extent {
     float ascent, descent;  // the latter is negative
   };

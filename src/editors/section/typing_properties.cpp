@@ -43,7 +43,7 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
   props.extra_advance = std::max(std::min(props.extra_advance, other), 0.0f);
   props.extra_space = 0;
   props.style_flags &=
-      ~(pdf::word_style::kLigaturePart | pdf::word_style::kComposition | pdf::word_style::kYields);
+      ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kComposition | pdf::word_style::kYields);
   return props;
 }
 
@@ -56,7 +56,7 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
   props.page_glyph = 0;
   if (props.fill_color >> 24 == 0) props.fill_color |= 0xFF000000;
   props.style_flags &=
-      ~(pdf::word_style::kLigaturePart | pdf::word_style::kOtherText | pdf::word_style::kYields);
+      ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kOtherText | pdf::word_style::kYields);
   props.laid_out = {};
   return props;
 }
@@ -86,13 +86,16 @@ bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps
   return true;
 }
 
+bool IsInvisible(char32_t character) {
+  constexpr char32_t kByteOrderMark = 0xFEFF, kFirstTag = 0xE0000;
+  return character < U' ' || base::InRange(character, 0x200B, 0x200F) ||
+         base::InRange(character, 0x2028, 0x202E) || base::InRange(character, 0x2060, 0x206F) ||
+         base::InRange(character, 0xFE00, 0xFE0F) || character == kByteOrderMark || character >= kFirstTag;
+}
+
 bool ShowAsBox(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
-  constexpr char32_t kWhiteSquare = 0x25A1, kFirstTag = 0xE0000;
-  const bool has_no_look =
-      character < U' ' || base::InRange(character, 0x200B, 0x200F) ||
-      base::InRange(character, 0x2028, 0x202E) || base::InRange(character, 0x2060, 0x206F) ||
-      base::InRange(character, 0xFE00, 0xFE0F) || character == 0xFEFF || character >= kFirstTag;
-  const int font = has_no_look ? -1 : FontFor(fonts, kWhiteSquare, props.font_index);
+  constexpr char32_t kWhiteSquare = 0x25A1;
+  const int font = IsInvisible(character) ? -1 : FontFor(fonts, kWhiteSquare, props.font_index);
   if (font < 0) return false;
   TakeFont(fonts, font, props);
   props.char_code = fonts.GetCharCodeInFont(font, kWhiteSquare);

@@ -36,6 +36,10 @@ inline constexpr float kUsualBlank = 0.25f;
 // false.
 bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props);
 
+// Returns whether the character has neither ink nor width: it joins its neighbours, gives them a direction or
+// chooses their look.
+bool IsInvisible(char32_t character);
+
 // For a character that no font shows: sets the font and code of a box. The page keeps the character as the
 // text that the box stands for. False for what has no look anyway.
 bool ShowAsBox(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props);

@@ -8,7 +8,7 @@ namespace editors {
 
 bool HasOwnGlyph(const CJXQPVT_Word& word) {
   const bool is_second_half = base::IsLowSurrogate(word.character) && word.code_point == 0;
-  return !is_second_half && !word.props.HasStyle(pdf::word_style::kLigaturePart);
+  return !is_second_half && !word.props.HasStyle(pdf::word_style::kNoOwnGlyph);
 }
 
 std::vector<std::span<const CJXQPVT_Word>> RunsOf(

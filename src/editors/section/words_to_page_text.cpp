@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "base/utf8.h"
+#include "editors/section/actual_text.h"
 #include "editors/section/kept_text.h"
 #include "editors/section/text_converter.h"
 #include "editors/section/word_runs.h"
@@ -32,15 +33,19 @@ constexpr size_t kMaxWordsInRun = 2000;
 
 bool IsNear(float a, float b) { return std::abs(a - b) < 0.0005f; }
 
+bool AreOnOneLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+  const CJXQPVT_WordPlace &p = a.props.laid_out, &q = b.props.laid_out;
+  return p.section == q.section && p.line == q.line;
+}
+
 bool LooksAlike(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
   const CJXQPVT_WordProps &p = a.props, &q = b.props;
   const CJXQ_Matrix &m = p.text_matrix, &n = q.text_matrix;
-  return p.laid_out.section == q.laid_out.section && p.laid_out.line == q.laid_out.line && IsNear(m.a, n.a) &&
-         IsNear(m.b, n.b) && IsNear(m.c, n.c) && IsNear(m.d, n.d) && IsNear(p.font_size, q.font_size) &&
-         IsNear(p.stroke_width, q.stroke_width) && IsNear(a.y, b.y) && p.font_index == q.font_index &&
-         p.fill_color == q.fill_color && p.horz_scale == q.horz_scale && p.render_mode == q.render_mode &&
-         ((p.style_flags ^ q.style_flags) & ~word_style::kYields) == 0 && p.script_kind == q.script_kind &&
-         p.char_space == q.char_space && p.extra_space == q.extra_space &&
+  return AreOnOneLine(a, b) && IsNear(m.a, n.a) && IsNear(m.b, n.b) && IsNear(m.c, n.c) && IsNear(m.d, n.d) &&
+         IsNear(p.font_size, q.font_size) && IsNear(p.stroke_width, q.stroke_width) && IsNear(a.y, b.y) &&
+         p.font_index == q.font_index && p.fill_color == q.fill_color && p.horz_scale == q.horz_scale &&
+         p.render_mode == q.render_mode && ((p.style_flags ^ q.style_flags) & ~word_style::kYields) == 0 &&
+         p.script_kind == q.script_kind && p.char_space == q.char_space && p.extra_space == q.extra_space &&
          (!p.HasStyle(word_style::kHighlight) || p.highlight_color == q.highlight_color);
 }
 
@@ -101,11 +106,10 @@ struct Inherited {
 
 // A text that is given instead would be the old one.
 CJXQPDF_ContentMarks MarksWithoutText(const CJXQPDF_PageObject& object) {
+  const std::vector<const CJXQPDF_Dictionary*> texts = editors::ActualTextsOf(object);
   CJXQPDF_ContentMarks marks;
-  for (const CJXQPDF_MarkedContentItem& mark : object.content_marks.GetItems()) {
-    const CJXQPDF_Dictionary* const properties = mark.GetProperties();
-    if (!properties || !properties->KeyExist("ActualText")) marks.AddMark(mark);
-  }
+  for (const CJXQPDF_MarkedContentItem& mark : object.content_marks.GetItems())
+    if (std::ranges::find(texts, mark.GetProperties()) == texts.end()) marks.AddMark(mark);
   return marks;
 }
 
@@ -337,6 +341,174 @@ editors::ObjectLoan::Places PlacesOf(const Converter::Objects& objects,
 
 CJXQ_FloatRect UnderlineOf(const CJXQPVT_Word& word) { return pdf::GetUnderlineRect(word, 0.05f); }
 
+// Makes the page objects of a section's words, line by line.
+class PageTextMaker {
+ public:
+  PageTextMaker(const Section& section, Run words, CPWL_FontMap& fonts, editors::WidthFractions& fractions,
+                Converter::Objects& objects)
+      : section_(section),
+        words_(words),
+        fonts_(fonts),
+        fractions_(fractions),
+        objects_(objects),
+        inherited_(InheritedFrom(section.GetReplacedObjects())),
+        kept_(section, words, fractions),
+        shown_texts_(kept_.GetTexts().size()) {}
+
+  void MakeLines(TextBoxBlock& layout) {
+    const CJXQPVT_Word* last = nullptr;
+    const auto is_run = [&](const CJXQPVT_Word& a, const CJXQPVT_Word& b) { return IsRun(a, b); };
+    for (const Run run : editors::RunsOf(words_, is_run)) {
+      if (last && !AreOnOneLine(*last, run[0])) FinishLine(last->place, layout);
+      last = &run.back();
+      for (size_t begin = 0; begin < run.size(); begin += kMaxWordsInRun)
+        MakePart(run.subspan(begin, std::min(kMaxWordsInRun, run.size() - begin)));
+    }
+    FinishLine(last->place, layout);
+  }
+
+  // To be called last. Brings all objects into the order in which they are drawn: the marks that the page
+  // had, new highlights, and the text with its other marks. Returns the places that the first of them had
+  // there.
+  editors::ObjectLoan::Places Arrange() {
+    for (editors::KeptMark& mark : kept_.GetMarks()) TakeMark(mark);  // those below no word
+    RestoreOrder(shown_texts_, objects_);
+    const auto put_below = [&](Converter::Objects& below) {
+      objects_.insert(objects_.begin(), std::move_iterator(below.begin()), std::move_iterator(below.end()));
+    };
+    put_below(highlights_);
+    std::ranges::copy(PlacesOf(objects_, shown_texts_, kept_.GetTexts()), std::back_inserter(places_));
+    put_below(marks_);
+    return std::move(places_);
+  }
+
+ private:
+  size_t IndexOf(const CJXQPVT_Word& word) const { return static_cast<size_t>(&word - words_.data()); }
+
+  // Characters that stand in a text that runs down, but have a font that runs to the right, are set one by
+  // one.
+  bool IsRun(const CJXQPVT_Word& a, const CJXQPVT_Word& b) const {
+    const pdf::FontPtr font = section_.IsVertical() ? fonts_.GetFontByIndex(a.props.font_index) : nullptr;
+    const bool stands_alone = font && a.props.HasStyle(word_style::kVertical) && !font->IsVerticalCIDFont();
+    return !stands_alone && LooksAlike(a, b);
+  }
+
+  void FinishLine(const CJXQPVT_WordPlace& place, TextBoxBlock& layout) {
+    if (line_.objects.empty()) return;
+    line_.alignment = static_cast<pdf::BlockAlignment>(section_.GetAlignmentAt(place));
+    layout.AppendLine(std::exchange(line_, {}));
+  }
+
+  // Words that look alike, with what marks them.
+  void MakePart(Run part) {
+    Converter::Objects texts;
+    if (!MakeTexts(part, texts)) return;
+    for (const CJXQPVT_Word& word : part) {
+      for (const size_t index : kept_.MarksOf(IndexOf(word))) {
+        editors::KeptMark& mark = kept_.GetMarks()[index];
+        if (mark.path) line_.decorations.push_back(mark.record);
+        TakeMark(mark);
+      }
+    }
+    const CJXQPVT_WordProps& props = part[0].props;
+    AddMark(part, pdf::Decoration::Highlight, word_style::kHighlight, props.highlight_color,
+            pdf::GetHighlightRect);
+    std::ranges::move(texts, std::back_inserter(objects_));
+    AddMark(part, pdf::Decoration::Underline, word_style::kUnderline, props.fill_color, UnderlineOf);
+    AddMark(part, pdf::Decoration::Strikeout, word_style::kStrikeOut, props.fill_color,
+            pdf::GetStrikeOutRect);
+  }
+
+  // Takes the text that the page had, as far as it is kept. Returns whether anything shows the words.
+  bool MakeTexts(Run part, Converter::Objects& texts) {
+    bool is_shown = false;
+    const auto have_same_text = [&](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+      return kept_.TextOf(IndexOf(a)) == kept_.TextOf(IndexOf(b));
+    };
+    for (const Run piece : editors::RunsOf(part, have_same_text)) {
+      const int known = kept_.TextOf(IndexOf(piece[0]));
+      if (known == editors::KeptTexts::kNothing) continue;
+      std::unique_ptr<CJXQPDF_TextObject> text =
+          known >= 0 ? std::move(kept_.GetTexts()[known].text) : MakeNewText(piece);
+      is_shown = is_shown || text || known >= 0;
+      if (!text) continue;  // or another piece has brought it
+      if (known >= 0) {
+        if (kept_.GetTexts()[known].has_moved) text->clip_path = inherited_.clip_path;
+        inherited_.marks = MarksWithoutText(*text);
+        shown_texts_[known] = text.get();
+      }
+      line_.objects.push_back(MakeTextObjAttr(section_, *text));
+      line_.rect.UnionNonEmpty(line_.objects.back()->box);
+      texts.push_back(std::move(text));
+    }
+    return is_shown;
+  }
+
+  std::unique_ptr<CJXQPDF_TextObject> MakeNewText(Run piece) {
+    // Line ends, and characters that no font has, draw nothing.
+    std::vector<CJXQPVT_Word> run(piece.begin(), piece.end());
+    for (CJXQPVT_Word& word : run) {
+      const bool is_drawn = word.code_point != ' ' && !Section::IsLineBreakOrTab(word.code_point);
+      if (word.props.char_code != pdf::kNoCharCode || !is_drawn) continue;
+      const char32_t shown = word.right_to_left ? MirroredChar(word.code_point) : word.code_point;
+      word.props.char_code = fonts_.GetCharCodeInFont(word.props.font_index, shown);
+    }
+    std::erase_if(run, [](const CJXQPVT_Word& word) { return word.props.char_code == pdf::kNoCharCode; });
+    if (run.empty()) return nullptr;
+    std::unique_ptr<CJXQPDF_TextObject> text =
+        CreateTextObjectFromRun(section_, fonts_, fractions_, inherited_, run);
+    if (!text) return nullptr;
+    inherited_.GiveTo(*text);
+    if (piece[0].props.HasStyle(word_style::kOtherText)) MarkWithText(piece, *text);
+    text->SetPosition(inherited_.SamePlace(text->GetPosition()));
+    return text;
+  }
+
+  // Underlines, strikes out or highlights those of the words whose mark the page no longer has.
+  void AddMark(Run part, pdf::Decoration kind, uint32_t style, uint32_t color,
+               CJXQ_FloatRect (*rect_of)(const CJXQPVT_Word&)) {
+    std::vector<CJXQPVT_Word> marked;
+    for (const CJXQPVT_Word& word : part)
+      if (!kept_.HasMark(IndexOf(word), kind)) marked.push_back(word);
+    if (marked.empty()) return;
+    CJXQ_FloatRect rect = MarkOf(section_.GetOpenedFrom(), marked, kind, style, rect_of);
+    if (rect.IsEmpty()) return;
+    const bool is_blank =
+        std::ranges::all_of(marked, [](const CJXQPVT_Word& word) { return word.character == u' '; });
+    // The small blank that joins two lines is marked as the word before it is.
+    const auto before = std::find_if(line_.decorations.rbegin(), line_.decorations.rend(),
+                                     [kind](const MergePathRect& mark) { return mark.kind == kind; });
+    if (is_blank && before != line_.decorations.rend()) {
+      rect.bottom = before->rect.bottom;
+      rect.top = before->rect.top;
+    }
+    std::unique_ptr<CJXQPDF_PathObject> path = CreateRectPathObject(section_, color, rect);
+    inherited_.GiveTo(*path);
+    line_.decorations.push_back({.kind = kind, .rect = rect, .path = path.get()});
+    // A text may go on behind the words that are highlighted alike.
+    (kind == pdf::Decoration::Highlight ? highlights_ : objects_).push_back(std::move(path));
+  }
+
+  // A mark that the page had, unless it was taken before.
+  void TakeMark(editors::KeptMark& mark) {
+    if (!mark.path) return;
+    marks_.push_back(std::move(mark.path));
+    places_.push_back(mark.source);
+  }
+
+  const Section& section_;
+  const Run words_;
+  CPWL_FontMap& fonts_;
+  editors::WidthFractions& fractions_;
+  Converter::Objects& objects_;
+  Inherited inherited_;
+  editors::KeptTexts kept_;
+  std::vector<const CJXQPDF_PageObject*> shown_texts_;  // of the kept ones
+  Converter::Objects highlights_, marks_;               // new ones, and those of the page
+  editors::ObjectLoan::Places places_;
+  TextBoxLine line_;  // the present one
+};
+
 }  // namespace
 
 bool Converter::ConvertSectionToObjects(Section& section, TextBoxBlock& layout, Objects& objects,
@@ -350,127 +522,9 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
                                    Objects& objects, bool set_plate) {
   layout = {};
   if (words.empty() || !section.GetPDFPage()) return false;
-  const TextBoxBlock& source = section.GetOpenedFrom();
-  Inherited inherited = InheritedFrom(section.GetReplacedObjects());
-  editors::KeptTexts kept(section, words, fractions_);
-  const auto index_of = [&](const CJXQPVT_Word& word) { return static_cast<size_t>(&word - words.data()); };
-  const auto have_same_text = [&](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-    return kept.TextOf(index_of(a)) == kept.TextOf(index_of(b));
-  };
-  std::vector<const CJXQPDF_PageObject*> shown_texts(kept.GetTexts().size());  // as far as they are kept
-  const auto make_text = [&](Run piece) -> std::unique_ptr<CJXQPDF_TextObject> {
-    // Line ends, and characters that no font has, draw nothing.
-    std::vector<CJXQPVT_Word> run(piece.begin(), piece.end());
-    for (CJXQPVT_Word& word : run) {
-      const bool is_drawn = word.code_point != ' ' && !Section::IsLineBreakOrTab(word.code_point);
-      if (word.props.char_code != pdf::kNoCharCode || !is_drawn) continue;
-      const char32_t shown = word.right_to_left ? MirroredChar(word.code_point) : word.code_point;
-      word.props.char_code = fonts_.GetCharCodeInFont(word.props.font_index, shown);
-    }
-    std::erase_if(run, [](const CJXQPVT_Word& word) { return word.props.char_code == pdf::kNoCharCode; });
-    if (run.empty()) return nullptr;
-    std::unique_ptr<CJXQPDF_TextObject> text =
-        CreateTextObjectFromRun(section, fonts_, fractions_, inherited, run);
-    if (!text) return nullptr;
-    inherited.GiveTo(*text);
-    if (piece[0].props.HasStyle(word_style::kOtherText)) MarkWithText(piece, *text);
-    text->SetPosition(inherited.SamePlace(text->GetPosition()));
-    return text;
-  };
-  Objects highlights, marks;  // new ones, and those of the page
-  places_.clear();
-  TextBoxLine line;
-  const auto finish_line = [&](const CJXQPVT_WordPlace& place) {
-    if (line.objects.empty()) return;
-    line.alignment = static_cast<pdf::BlockAlignment>(section.GetAlignmentAt(place));
-    layout.AppendLine(std::exchange(line, {}));
-  };
-  const CJXQPVT_Word* last = nullptr;
-  // Characters that stand in a text that runs down, but have a font that runs to the right, are set one by
-  // one.
-  const auto is_run = [&](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-    const pdf::FontPtr font = section.IsVertical() ? fonts_.GetFontByIndex(a.props.font_index) : nullptr;
-    const bool stands_alone = font && a.props.HasStyle(word_style::kVertical) && !font->IsVerticalCIDFont();
-    return !stands_alone && LooksAlike(a, b);
-  };
-  for (const Run whole : editors::RunsOf(words, is_run)) {
-    const auto is_on_line = [&](const CJXQPVT_WordPlace& place) {
-      return last->props.laid_out.section == place.section && last->props.laid_out.line == place.line;
-    };
-    if (last && !is_on_line(whole[0].props.laid_out)) finish_line(last->place);
-    last = &whole.back();
-    for (size_t begin = 0; begin < whole.size(); begin += kMaxWordsInRun) {
-      const Run part = whole.subspan(begin, std::min(kMaxWordsInRun, whole.size() - begin));
-      std::vector<std::unique_ptr<CJXQPDF_TextObject>> texts;
-      bool is_drawn = false;
-      for (const Run piece : editors::RunsOf(part, have_same_text)) {
-        const int known = kept.TextOf(index_of(piece[0]));
-        if (known == editors::KeptTexts::kNothing) continue;
-        std::unique_ptr<CJXQPDF_TextObject> text =
-            known >= 0 ? std::move(kept.GetTexts()[known].text) : make_text(piece);
-        is_drawn = is_drawn || text || known >= 0;
-        if (!text) continue;  // or another piece has brought it
-        if (known >= 0) {
-          if (kept.GetTexts()[known].has_moved) text->clip_path = inherited.clip_path;
-          inherited.marks = MarksWithoutText(*text);
-          shown_texts[known] = text.get();
-        }
-        line.objects.push_back(MakeTextObjAttr(section, *text));
-        line.rect.UnionNonEmpty(line.objects.back()->box);
-        texts.push_back(std::move(text));
-      }
-      if (!is_drawn) continue;
-      const auto add_mark = [&](pdf::Decoration kind, uint32_t style, uint32_t color,
-                                CJXQ_FloatRect (*rect_of)(const CJXQPVT_Word&)) {
-        std::vector<CJXQPVT_Word> marked;
-        for (const CJXQPVT_Word& word : part)
-          if (!kept.HasMark(index_of(word), kind)) marked.push_back(word);
-        if (marked.empty()) return;
-        CJXQ_FloatRect rect = MarkOf(source, marked, kind, style, rect_of);
-        if (rect.IsEmpty()) return;
-        const bool is_blank =
-            std::ranges::all_of(marked, [](const CJXQPVT_Word& word) { return word.character == u' '; });
-        // The small blank that joins two lines is marked as the word before it is.
-        const auto before = std::find_if(line.decorations.rbegin(), line.decorations.rend(),
-                                         [kind](const MergePathRect& mark) { return mark.kind == kind; });
-        if (is_blank && before != line.decorations.rend()) {
-          rect.bottom = before->rect.bottom;
-          rect.top = before->rect.top;
-        }
-        std::unique_ptr<CJXQPDF_PathObject> path = CreateRectPathObject(section, color, rect);
-        inherited.GiveTo(*path);
-        line.decorations.push_back({.kind = kind, .rect = rect, .path = path.get()});
-        // A text may go on behind the words that are highlighted alike.
-        (kind == pdf::Decoration::Highlight ? highlights : objects).push_back(std::move(path));
-      };
-      for (const CJXQPVT_Word& word : part) {
-        for (const size_t index : kept.MarksOf(index_of(word))) {
-          editors::KeptMark& mark = kept.GetMarks()[index];
-          if (!mark.path) continue;
-          line.decorations.push_back(mark.record);
-          marks.push_back(std::move(mark.path));
-          places_.push_back(mark.source);
-        }
-      }
-      const CJXQPVT_WordProps& props = part[0].props;
-      add_mark(pdf::Decoration::Highlight, word_style::kHighlight, props.highlight_color,
-               pdf::GetHighlightRect);
-      std::ranges::move(texts, std::back_inserter(objects));
-      add_mark(pdf::Decoration::Underline, word_style::kUnderline, props.fill_color, UnderlineOf);
-      add_mark(pdf::Decoration::Strikeout, word_style::kStrikeOut, props.fill_color, pdf::GetStrikeOutRect);
-    }
-  }
-  finish_line(last->place);
-  for (editors::KeptMark& mark : kept.GetMarks()) {  // those below no word
-    if (!mark.path) continue;
-    marks.push_back(std::move(mark.path));
-    places_.push_back(mark.source);
-  }
-  RestoreOrder(shown_texts, objects);
-  objects.insert(objects.begin(), std::move_iterator(highlights.begin()),
-                 std::move_iterator(highlights.end()));
-  std::ranges::copy(PlacesOf(objects, shown_texts, kept.GetTexts()), std::back_inserter(places_));
-  objects.insert(objects.begin(), std::move_iterator(marks.begin()), std::move_iterator(marks.end()));
+  PageTextMaker maker(section, words, fonts_, fractions_, objects);
+  maker.MakeLines(layout);
+  places_ = maker.Arrange();
   if (set_plate) {
     section.SetPlateRect(layout.rect, /*refresh=*/false);
   } else {

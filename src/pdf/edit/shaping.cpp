@@ -130,7 +130,7 @@ void CJXQ_Edit::ShapeRun(const Range& run, int font_index, bool is_arabic) {
         it.SetGlyph(font_index, cluster.glyph, /*continues_cluster=*/false, offset, /*shaped=*/true);
       } else {  // the first one's glyph draws it too
         const std::optional<CJXQPVT_Word> word = it.GetWord();
-        it.SetStyleFlags(word->props.style_flags | pdf::word_style::kLigaturePart, /*shaped=*/true);
+        it.SetStyleFlags(word->props.style_flags | pdf::word_style::kNoOwnGlyph, /*shaped=*/true);
       }
     }
     if (!cluster.characters.empty()) font->SetToUnicodeText(cluster.glyph, cluster.characters);

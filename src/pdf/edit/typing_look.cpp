@@ -11,7 +11,7 @@ CJXQPVT_WordProps AsTyped(CJXQPVT_WordProps look) {
   look.char_code = pdf::kNoCharCode;
   look.page_glyph = 0;
   look.laid_out = {};
-  look.style_flags &= ~(style::kLigaturePart | style::kComposition | style::kOtherText | style::kYields);
+  look.style_flags &= ~(style::kNoOwnGlyph | style::kComposition | style::kOtherText | style::kYields);
   return look;
 }
 

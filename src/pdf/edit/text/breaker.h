@@ -54,7 +54,7 @@ int CTypeset::BreakLines(const Rules& rules) const {
   Breaker breaker;
   breaker.StartLine(0, rules.StartOf(0));
   for (int i = 0; i < count;) {
-    if (section_.words[i].IsLigaturePart() || section_.IsSecondHalf(i)) {
+    if (section_.words[i].HasNoOwnGlyph() || section_.IsSecondHalf(i)) {
       ++i;
       continue;
     }

@@ -54,7 +54,7 @@ Place CJXQPDF_VariableText::SearchInLine(int index, int line_index, float x) con
   section.GetDisplayOrder(*line, order);
   std::erase_if(order, [&](int word) {
     const CJXQPVT_WordInfo* const info = section.WordAt(word);
-    return !info || info->IsLigaturePart() || section.IsSecondHalf(word);
+    return !info || info->HasNoOwnGlyph() || section.IsSecondHalf(word);
   });
   if (order.empty()) return head;
 

@@ -58,7 +58,7 @@ constexpr uint32_t kSyntheticItalic = 0x40;
 constexpr uint32_t kVertical = 0x80;
 constexpr uint32_t kSubstitutedFont = 0x100;  // requested_font_index tells which font was asked for
 constexpr uint32_t kComposition = 0x200;      // typed into an input method, not yet committed
-constexpr uint32_t kLigaturePart = 0x400;     // an earlier word's glyph draws this one too
+constexpr uint32_t kNoOwnGlyph = 0x400;       // draws nothing: the glyph before does, or it yields at present
 constexpr uint32_t kOtherText = 0x800;        // by its font, the glyph stands for another text than this word
 constexpr uint32_t kLineEndHyphen = 0x1000;   // is only drawn where a line ends behind it
 constexpr uint32_t kLeader = 0x2000;          // a dot or blank that is only drawn if there is room
@@ -103,7 +103,7 @@ struct CJXQPVT_WordProps {
   bool HasStyle(uint32_t flags) const { return (style_flags & flags) != 0; }
   // Returns whether the word yields to others at present. Typesetting decides that.
   bool IsHidden() const {
-    return HasStyle(pdf::word_style::kYields) && HasStyle(pdf::word_style::kLigaturePart);
+    return HasStyle(pdf::word_style::kYields) && HasStyle(pdf::word_style::kNoOwnGlyph);
   }
 };
 

@@ -49,7 +49,7 @@ struct CJXQPVT_WordInfo {
   uint32_t mark = 0;             // by which its owner knows the word again; copies in undo items have it
   static constexpr int kPutBack = -2;  // its line, when a change was undone: its baseline offset is right
 
-  bool IsLigaturePart() const { return props && props->HasStyle(pdf::word_style::kLigaturePart); }
+  bool HasNoOwnGlyph() const { return props && props->HasStyle(pdf::word_style::kNoOwnGlyph); }
   bool IsHidden() const { return props && props->IsHidden(); }
   float BaselineOffset() const { return props ? props->baseline_offset : 0; }
 };

@@ -170,7 +170,7 @@ bool CJXQPDF_VariableText_Iterator::SetGlyph(int font_index, uint32_t code, bool
                                              CJXQ_PointF glyph_offset, bool shaped) {
   const auto change = [&](CJXQPVT_WordProps& props) {
     props.char_code = code;
-    props.style_flags &= ~pdf::word_style::kLigaturePart;
+    props.style_flags &= ~pdf::word_style::kNoOwnGlyph;
   };
   if (!ChangeProps(change)) return false;
   CJXQPVT_WordInfo& info = *Word();

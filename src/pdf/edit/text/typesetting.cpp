@@ -143,7 +143,7 @@ void CTypeset::Show(int index, bool shows) {
   CJXQPVT_WordInfo& word = section_.words[index];
   if (!word.props || !word.props->HasStyle(pdf::word_style::kYields) || word.IsHidden() != shows) return;
   CJXQPVT_WordProps props = *word.props;
-  props.style_flags ^= pdf::word_style::kLigaturePart;
+  props.style_flags ^= pdf::word_style::kNoOwnGlyph;
   word.props = text_.Share(props);
 }
 
@@ -350,7 +350,7 @@ float CTypeset::OutputLine(int line_index, float start, float section_left) {
     word.y = word.props ? BaselineOf(line, i) : line.y;
     word.display_index = line.begin_word + static_cast<int>(position);
     word.laid_out = {index_, line_index, i};
-    if (word.IsLigaturePart()) continue;
+    if (word.HasNoOwnGlyph()) continue;
     if (word.props) {
       const pdf::LineMetrics metrics = text_.GetWordMetrics(section_, i, /*ignore_script=*/false);
       lowest = std::max(lowest, word.y - metrics.descent);
@@ -378,17 +378,6 @@ float CTypeset::BaselineOf(const CJXQPVT_LineInfo& line, int index) const {
 
 // ---- The whole text ----
 
-void CJXQPDF_VariableText::FindLineStarts(CSection& section) {
-  std::u16string text;
-  for (const CJXQPVT_WordInfo& word : section.words) text += word.character;
-  const std::vector<bool> starts = FindWordStarts(text);
-  const auto has_no_blanks = [&](size_t i) { return IsInScriptWithoutBlanks(text[i]); };
-  for (size_t i = 0; i < text.size(); ++i) {
-    section.words[i].may_start_line =
-        starts.empty() || starts[i] || i == 0 || !has_no_blanks(i - 1) || !has_no_blanks(i);
-  }
-}
-
 void CJXQPDF_VariableText::RearrangeSections(int first, int last) {
   pdf::InnerRect content;
   float top = 0;
@@ -411,77 +400,6 @@ void CJXQPDF_VariableText::RearrangeSections(int first, int last) {
     top += section.rect.Height();
   }
   content.bottom += sections_.back()->bottom_gap;
-  SetContentRect(content);
-}
-
-// Where the letters of a word are painted, from its line's baseline upwards.
-struct CJXQPDF_VariableText::Ink {
-  float left, right, bottom, top;
-};
-
-std::vector<CJXQPDF_VariableText::Ink> CJXQPDF_VariableText::InkOf(const CSection& section,
-                                                                   const CJXQPVT_LineInfo& line) const {
-  constexpr float kEm = 0.001f;
-  std::vector<Ink> ink;
-  for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
-    const CJXQPVT_WordInfo& word = section.words[i];
-    if (!word.props || word.character == u' ' || word.IsLigaturePart() || section.IsSecondHalf(i)) continue;
-    const pdf::GlyphBox box =
-        provider_->GetCharBBox(word.props->font_index, section.CodePointAt(i), word.props->char_code);
-    const float unit = word.props->EffectiveSize() * kEm;
-    const float left = section.rect.left + word.x, raised = line.y - word.y;
-    ink.push_back({left + static_cast<float>(box.left) * unit, left + static_cast<float>(box.right) * unit,
-                   raised + static_cast<float>(box.bottom) * unit,
-                   raised + static_cast<float>(box.top) * unit});
-  }
-  return ink;
-}
-
-// Lines keep their distances until a letter that is taller than they are would touch another. So does what
-// follows the text.
-void CJXQPDF_VariableText::KeepLettersApart() {
-  constexpr float kClearance = 0.05f, kFreeBelow = 0.25f;  // of a line's height
-  const CSection* section_above = nullptr;
-  const CJXQPVT_LineInfo* above = nullptr;
-  float pushed = 0;
-  for (const auto& section : sections_) {
-    section->rect.top += pushed;
-    section->rect.bottom += pushed;
-    for (int k = 0; k < section->LineCount(); ++k) {
-      CJXQPVT_LineInfo& line = section->lines[k];
-      float push = 0;
-      if (above && k < std::ssize(section->line_props)) {
-        float overlap = 0;
-        if (above->has_outgrown || line.has_outgrown) {
-          const float distance =
-              section->rect.top + line.y - line.pushed - section_above->rect.top - above->y;
-          const std::vector<Ink> upper = InkOf(*section_above, *above), lower = InkOf(*section, line);
-          for (const Ink& a : upper) {
-            for (const Ink& b : lower) {
-              if (a.left < b.right && b.left < a.right)
-                overlap = std::max(overlap, b.top - a.bottom - distance);
-            }
-          }
-        }
-        float& usual = section->line_props[k].height.overlap;
-        if (usual < 0) usual = overlap;
-        if (overlap > usual) push = overlap - usual + kClearance * line.Height();
-      }
-      if (push != line.pushed) {
-        pushed += push - line.pushed;
-        section->PushDown(k, push - line.pushed);
-      }
-      section_above = section.get();
-      above = &line;
-    }
-  }
-  float lowest = 0;
-  if (above && above->has_outgrown) {
-    for (const Ink& ink : InkOf(*section_above, *above)) lowest = std::min(lowest, ink.bottom);
-  }
-  const float beyond = above ? above->descent - lowest - kFreeBelow * above->Height() : 0;
-  pdf::InnerRect content = GetInnerContentRect();
-  content.bottom += pushed + std::max(beyond, 0.0f);
   SetContentRect(content);
 }
 

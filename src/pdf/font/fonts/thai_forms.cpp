@@ -45,18 +45,20 @@ char16_t NormalizeThaiPresentationForm(char16_t unit) {
   return unit;
 }
 
-std::u16string ComposeThaiSaraAm(std::u16string_view text) {
+std::u16string ComposeThaiSaraAm(std::u16string_view text, std::vector<size_t>* places) {
   std::u16string result;
-  for (const char16_t unit : text) {
-    const auto marks =
-        unit == kSaraAa ? std::find_if_not(result.rbegin(), result.rend(), StandsAbove).base() : result.end();
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto marks = text[i] == kSaraAa
+                           ? std::find_if_not(result.rbegin(), result.rend(), StandsAbove).base()
+                           : result.end();
     const auto nikhahit = std::find(marks, result.end(), kNikhahit);
-    if (nikhahit == result.end()) {
-      result += unit;
-    } else {
+    const bool is_sara_am = nikhahit != result.end();
+    if (is_sara_am) {
+      if (places) places->erase(places->begin() + (nikhahit - result.begin()));
       result.erase(nikhahit);
-      result += kSaraAm;
     }
+    result += is_sara_am ? kSaraAm : text[i];
+    if (places) places->push_back(i);
   }
   return result;
 }

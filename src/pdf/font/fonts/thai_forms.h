@@ -3,6 +3,7 @@
 // Thai as fonts draw it, brought back to Thai as it is written.
 
 #include <string_view>
+#include <vector>
 
 #include "base/wide_string.h"
 
@@ -18,5 +19,6 @@ char16_t NormalizeThaiPresentationForm(char16_t unit);
 
 // Splits each SARA AM into NIKHAHIT, which goes before the marks above its consonant, and SARA AA.
 CJXQ_WideString DecomposeThaiSaraAm(std::u16string_view text);
-// The other way round: the letter that keyboards have.
-std::u16string ComposeThaiSaraAm(std::u16string_view text);
+// The other way round: the letter that keyboards have. `places`, if given, gets the index in `text` of each
+// unit of the result.
+std::u16string ComposeThaiSaraAm(std::u16string_view text, std::vector<size_t>* places = nullptr);

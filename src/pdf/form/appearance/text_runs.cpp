@@ -112,7 +112,7 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
 
   VisitLines(text, options.range.value_or(WholeText(text)), [&](std::vector<CJXQPVT_Word>& words) {
     std::erase_if(words, [](const CJXQPVT_Word& word) {
-      return word.code_point == 0 || word.props.HasStyle(word_style::kLigaturePart);
+      return word.code_point == 0 || word.props.HasStyle(word_style::kNoOwnGlyph);
     });
     std::ranges::stable_sort(words, {}, &CJXQPVT_Word::display_index);
     for (size_t begin = 0; begin < words.size();) {
