@@ -34,6 +34,26 @@ void TakeStripsAsGround(LrTableDataCell& cell) {
   cell.objects.erase(strips.begin(), strips.end());
 }
 
+// The colour of a cell may count as a box around its text.
+void TakeBoxAsGround(const Element& element, LrTableDataCell& cell) {
+  constexpr float kNearlyAll = 0.9f;
+  if (cell.background != -1) return;
+  layout::ForEachContentElement(element, [&](layout::CJXQDFLR_ContentElement& content) {
+    CJXQPDF_PageObject* const object = content.GetPageObject();
+    if (cell.background != -1 || !object || !content.IsPath()) return;
+    const CJXQPDF_PathObject& path = *object->AsPath();
+    const CJXQ_FloatRect box = content.GetBBox().ToFloatRect();
+    if (!path.IsFilled() || path.stroke || !path.path.AsRect() || !path.color_state ||
+        box.Width() < kNearlyAll * cell.rect.Width() || box.Height() < kNearlyAll * cell.rect.Height())
+      return;
+    const std::optional<pdf::Rgb8> rgb = path.color_state->fill_color.GetRGB();
+    if (!rgb) return;
+    cell.background = static_cast<int>(rgb->AsRgbWord());
+    cell.background_objects.push_back(object);
+    std::erase(cell.objects, object);
+  });
+}
+
 // The fills behind the cells of a table, each with the cells that it colours. One may colour a whole row.
 class Fills {
  public:
@@ -170,6 +190,7 @@ LrTable ReadTable(const Element& element) {
       places.emplace_back(table.rows.size(), row.size() - 1);
       ReadBorders(*item, cell);
       FillCell(*item, cell);
+      TakeBoxAsGround(*item, cell);
     }
     if (!row.empty()) table.rows.push_back(std::move(row));
   }

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <array>
+#include <sstream>
+
 #include "editors/manager/edit_manager.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
@@ -190,6 +193,53 @@ TEST(WholeTables, CellsHaveTheMarginsOfTheirColumnsAndRows) {
   EXPECT_NEAR(name->GetContentRect().left, 54, 0.1);
   EXPECT_NEAR(name->GetContentRect().right, 146, 1);
   EXPECT_NEAR(sum->GetContentRect().right, 246, 0.1);
+}
+
+// Coloured cells, with a strip more behind each line of text. White rules between them, each drawn as two
+// strips.
+std::string ColoredCells(const std::vector<float>& rows) {
+  constexpr float kRule = 2.2f, kHairline = 0.1f, kLine = 10.8f;
+  constexpr std::array kColumns = {81.2f, 282.7f, 321.1f, 359.3f};
+  std::ostringstream content;
+  const auto fill = [&](float left, float bottom, float right, float top) {
+    content << left << ' ' << bottom << ' ' << right - left << ' ' << top - bottom << " re f ";
+  };
+  for (size_t row = 0; row < rows.size(); ++row) {
+    const float top = rows[row] - kRule, bottom = row + 1 < rows.size() ? rows[row + 1] : top;
+    for (size_t i = 0; i < kColumns.size(); ++i) {
+      const bool is_last = i + 1 == kColumns.size();
+      const float left = kColumns[i] + kRule, right = is_last ? left : kColumns[i + 1];
+      if (!is_last && top > bottom) {
+        content << (i == 0 ? ".8 .5 .5 rg " : ".9 g ");
+        fill(left, bottom, right, top);
+        for (float y = top; i == 0 && y > bottom; y -= kLine)
+          fill(left + 4, std::max(y - kLine, bottom), right - 4, y);
+        content << "0 g ";
+        for (float y = top - 9; y > bottom && (i == 0 || y == top - 9); y -= kLine) {
+          content << "BT /F1 9 Tf " << left + 7 << ' ' << y << (i == 0 ? " Td (and sessions end" : " Td (x")
+                  << ") Tj ET ";
+        }
+      }
+      content << "1 g ";
+      if (top > bottom) fill(kColumns[i], bottom, left, top);
+      fill(kColumns[i], top, left, rows[row]);
+      if (is_last) continue;
+      fill(left, top + kHairline, right, rows[row]);
+      fill(left, top, right, top + kHairline);
+    }
+  }
+  return content.str();
+}
+
+TEST(WholeTables, ColoredCellsBetweenRulesOfTwoStripsAreWhole) {
+  const std::vector<float> rows = {679, 652.7f, 593.5f};
+  TableSession session(TableSession::Drawn::Here, ColoredCells(rows));
+  ASSERT_EQ(session.table().grid.ys.size(), rows.size());
+  for (size_t i = 0; i < rows.size(); ++i) EXPECT_NEAR(session.table().grid.ys[i], rows[i] - 1.1f, 1.2f) << i;
+  session.table().ForEachCell([](const TableCellPtr& cell) {
+    EXPECT_NE(cell->background, -1);
+    EXPECT_FALSE(cell->HasDrawings()) << cell->row << ' ' << cell->column;
+  });
 }
 
 }  // namespace

@@ -156,7 +156,25 @@ class CellLocationFinder {
     }
   }
 
+  // A picture's pixels are coarse. Where no line tells one cell where its border is, the cell beyond may
+  // know.
+  void FollowNeighbours(std::vector<CellPlace>& places) const {
+    const float reach = 2 * region_.pixel_size();
+    const CellFinder cells(region_.cells);
+    for (size_t i = 0; i < places.size(); ++i) {
+      for (const Side side : base::kSides) {
+        const int beyond = is_guessed_[i][side] ? cells.FindNeighbour(region_.cells[i], side) : -1;
+        if (beyond < 0 || is_guessed_[beyond][Opposite(side)] || places[beyond].rect.IsNull()) continue;
+        CJXQDFLR_Rect rect = places[i].rect;
+        EdgeOf(rect, side) = places[beyond].rect.Edge(Opposite(side));
+        if (std::fabs(rect.Edge(side) - places[i].rect.Edge(side)) <= reach && rect.ShortSide() > 0)
+          places[i].rect = rect;
+      }
+    }
+  }
+
   CellPlace Locate(const CJXQDFLR_TableCell& cell) {
+    is_guessed_.emplace_back();
     const PixelRect pixels = GetCellPixelRect(region_.rulings, cell);
     CJXQDFLR_Rect page = region_.PageBox(pixels);
     if (page.IsNull()) return {};
@@ -203,7 +221,7 @@ class CellLocationFinder {
   }
 
   CellPlace Finish(const CJXQDFLR_TableCell& cell, const CJXQDFLR_Rect& page,
-                   const CellMeasurement& borders) const {
+                   const CellMeasurement& borders) {
     constexpr float kLargestPixel = 2;
     CJXQDFLR_Rect rect;
     for (const Side side : base::kSides) {
@@ -216,6 +234,7 @@ class CellLocationFinder {
 
     CellPlace place{rect};
     for (const Side side : base::kSides) {
+      is_guessed_.back()[side] = std::isnan(borders.GetPosition(side)) && !ReachesEdgeOfRegion(cell, side);
       place.styles[side] = region_.gutter_grid ? BorderStyle::kDouble
                                                : BorderStyleFromSegments(Along(rect, Other(AxisOf(side))),
                                                                          borders.GetDrawn(side));
@@ -226,7 +245,8 @@ class CellLocationFinder {
   const TableRegion& region_;
   const BorderPieces pieces_;
   DottedBorders dotted_;
-  PerAxis<int> last_;  // lines of the grid
+  PerAxis<int> last_;                      // lines of the grid
+  std::vector<PerSide<bool>> is_guessed_;  // for each cell
 };
 
 }  // namespace
@@ -236,6 +256,7 @@ std::vector<CellPlace> LocateCellBorders(const TableRegion& region) {
   std::vector<CellPlace> places;
   places.reserve(region.cells.size());
   for (const CJXQDFLR_TableCell& cell : region.cells) places.push_back(finder.Locate(cell));
+  if (!region.gutter_grid) finder.FollowNeighbours(places);  // there, cells have room between them
   return places;
 }
 

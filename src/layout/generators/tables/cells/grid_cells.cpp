@@ -51,6 +51,7 @@ class TableBuilder {
     if (IsPaintedArea(region_, rulings_) || !BuildTableCells(region_.segments, region_.cells)) return false;
     ReturnRulingsInsideCells();
     if (!AreCellsEnclosed()) return false;
+    TakeRestOfRulings();
 
     places_ = locate_cells(region_);
     fills_ = ComputeCellFillColors(region_, places_);
@@ -74,6 +75,27 @@ class TableBuilder {
       return cell >= 0 && LiesInside(box, GetCellPixelRect(region_.rulings, region_.cells[cell]));
     });
     region_.elements.insert(region_.elements.end(), inside.begin(), inside.end());
+  }
+
+  // Some programs draw a rule in two strips, one along the other.
+  void TakeRestOfRulings() {
+    constexpr float kThickest = 3, kSameEnd = 0.5f, kTouching = 0.2f;
+    const std::vector<CJXQDFLR_Rect> rects = BoxesOf(rulings_);
+    const BoxGrid rulings(rects);
+    const ElementList rest = TakeElementsIf(region_.elements, [&](const CJXQDFLR_ContentElement& element) {
+      const CJXQDFLR_PathElement* path = AsPathElement(&element);
+      const CJXQDFLR_Rect box = BoxOf(element);
+      if (!path || !path->IsFilledPath() || box.ShortSide() > kThickest || box.LongSide() < 2 * kThickest)
+        return false;
+      const Axis axis = box.Width() > box.Height() ? Axis::X : Axis::Y;
+      const auto length = Along(box, axis), width = Along(box, Other(axis));
+      return std::ranges::any_of(rulings.Meeting(box.Inflated(1, 1)), [&](int index) {
+        const auto ruling = Along(rulings[index], axis), beside = Along(rulings[index], Other(axis));
+        return std::fabs(ruling.lo - length.lo) < kSameEnd && std::fabs(ruling.hi - length.hi) < kSameEnd &&
+               (std::fabs(beside.lo - width.hi) < kTouching || std::fabs(beside.hi - width.lo) < kTouching);
+      });
+    });
+    rulings_.insert(rulings_.end(), rest.begin(), rest.end());
   }
 
   // Looks at some ten cells.
