@@ -22,6 +22,16 @@ namespace flag = editors::handle_flag;
 
 // ---- Changes of a text ----
 
+// Returns how much wider a cell must be for a number or a long word in one piece, if the page has room for
+// that.
+static float GetRoomForCutWord(const CJXQPDF_TableEditHandle& table, const CJXQPDF_TableDataCell& cell,
+                               CJXQPDF_EditHandle& text) {
+  constexpr float kRounding = 0.1f;
+  const float width = editors::IsUprightText(text) ? editors::WidthOfCutWord(text) : 0;
+  const float over = width > 0 ? width + kRounding - cell.GetContentRect().Width() : 0;
+  return table.GetObjectRect().right + over < table.GetPDFPage()->GetBBox().right ? over : 0;
+}
+
 bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()> change, bool may_widen) {
   Table* const table = text ? AsTableHandle(text->GetOwner()) : nullptr;
   const TableCellPtr cell = table ? table->CellOf(*text) : nullptr;
@@ -46,9 +56,11 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     // step.
     for (int i = 0; may_widen && i < 2; ++i) {
       const TableCellPtr now = table->CellOf(*text);  // the cell may have been replaced
-      const float over = now ? now->GetContentBounds().right - now->GetContentRect().right : 0;
+      if (!now) break;
+      const float over = std::max(now->GetContentBounds().right - now->GetContentRect().right,
+                                  GetRoomForCutWord(*table, *now, *text));
       if (over <= 0) break;
-      lines().ResizeColumn(*table, now->column, base::Side::Right, over, Undoable::Yes);
+      lines().ResizeColumn(*table, now->column, base::Side::Right, over, Undoable::Yes, now.get());
       lines().GrowCellToContent(*table, *now, Undoable::Yes);
     }
     if (text->GetObjectRect(false).Height() < old_rect.Height())

@@ -4,6 +4,8 @@
 
 #include "editors/manager/grips.h"
 #include "editors/section/section_edit.h"
+#include "pdf/edit/text/line_breaking.h"
+#include "pdf/edit/text/text_breaks.h"
 
 namespace editors {
 
@@ -65,6 +67,27 @@ void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable) {
   const bool is_mixed = !(present.mask & pdf::text_format::kAlignment);
   if (is_mixed || present.alignment != format.alignment) section->ApplyTextFormat(format, undoable);
   if (!was_selected) section->SelectNone();
+}
+
+float WidthOfCutWord(CJXQPDF_EditHandle& text) {
+  const CJXQPDF_PageSectionEdit::Words words = SectionOf(text)->GetWords(/*selected_only=*/false);
+  float widest = 0, width = 0;
+  bool is_cut = false;
+  for (size_t i = 0; i < words.size(); ++i) {
+    const CJXQPVT_Word& word = words[i];
+    const bool goes_on = i > 0 && word.character != u' ' && !pdf::IsBreakWord(word) &&
+                         !pdf::IsBreakWord(words[i - 1]) &&
+                         word.place.section == words[i - 1].place.section &&
+                         !CanBreakBetween(words[i - 1].character, word.character);
+    if (!goes_on) {
+      width = 0;
+      is_cut = false;
+    }
+    width += word.width;
+    is_cut = is_cut || (goes_on && word.place.line != words[i - 1].place.line);
+    if (is_cut) widest = std::max(widest, width);
+  }
+  return widest;
 }
 
 CJXQ_PointF ShiftForAlignment(const CJXQ_FloatRect& rect, const CJXQ_FloatRect& area, int code) {

@@ -21,6 +21,8 @@ void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, flo
 // line may count as one that begins at the left.
 bool IsAlignedAs(const CJXQPDF_EditHandle& text, int code);
 void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable);
+// Returns the width of the widest word that is cut at the end of a line, or 0 if there is none.
+float WidthOfCutWord(CJXQPDF_EditHandle& text);
 // Returns by how much a rectangle must move to be aligned in `area`.
 CJXQ_PointF ShiftForAlignment(const CJXQ_FloatRect& rect, const CJXQ_FloatRect& area, int code);
 

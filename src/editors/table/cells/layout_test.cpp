@@ -210,6 +210,21 @@ TEST(TableCells, TextsOfSeveralLinesGoOnAsTheirCellIsAligned) {
   }
 }
 
+TEST(TableCells, ANumberStaysWholeAndItsColumnGrows) {
+  test::TableSession session(
+      test::TableSession::Drawn::Here,
+      "50 600 40 20 re S 90 600 60 20 re S 50 565 40 35 re S 90 565 60 35 re S "
+      "BT /F1 10 Tf 53 608 Td (1,234) Tj 40 0 Td (Tea) Tj -40 -20 Td (Paid) Tj 0 -14 Td "
+      "(in May) Tj 40 14 Td (Oil) Tj ET");
+  session.editor.PlaceCaretInTable(&session.table(), {77, 612});
+  session.manager().OnText(&session.view, u",567,890");
+  session.ContentAtRest();
+  EXPECT_EQ(session.TextAt(0, 0), "1,234,567,890|");
+  EXPECT_LT(session.table().CellAt(0, 0)->GetContentBounds().Height(), 15);  // one line
+  EXPECT_TRUE(OriginOf(session, u"in May"));
+  EXPECT_GT(session.table().CellAt(0, 1)->GetRect().left, 100);
+}
+
 TEST(TableCells, ADrawingAndItsLabelsStayTogether) {
   test::TableSession session(test::TableSession::Drawn::Here,
                              "50 600 100 60 re S 150 600 100 60 re S BT /F1 10 Tf 155 630 Td (x) Tj ET "

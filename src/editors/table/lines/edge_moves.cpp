@@ -19,17 +19,21 @@ void AddGrowth(CJXQPDF_TableEditHandle& table, int row, float by) {
   for (TableGridRecord& unit : table.grid.rows[row]) unit.growth = std::max(unit.growth + by, 0.0f);
 }
 
-// Returns the way that the contents go with a cell that had the rectangle `old`, and is as wide as before.
-CJXQ_PointF ShiftInHigherCell(const CJXQPDF_TableDataCell& cell, const CJXQ_FloatRect& old) {
+// Returns the way that the contents go with a cell that had the rectangle `old`.
+CJXQ_PointF ShiftWithCell(const CJXQPDF_TableDataCell& cell, const CJXQ_FloatRect& old) {
+  using namespace editors::cell_alignment;
   const CJXQ_FloatRect &now = cell.GetRect(), area = cell.GetContentRect(), bounds = cell.GetContentBounds();
-  const float top = now.top - old.top, bottom = now.bottom - old.bottom;
-  const int alignment = cell.GetVerticalAlignment();
-  float by = alignment == editors::cell_alignment::kTop      ? top
-             : alignment == editors::cell_alignment::kBottom ? bottom
-                                                             : (top + bottom) / 2;
-  by = std::max(by, area.bottom - bounds.bottom);
-  by = std::min(by, area.top - bounds.top);  // what is too high begins at the top
-  return {now.left - old.left, by};
+  const auto follow = [](bool is_first, bool is_last, float first, float last) {
+    return is_first ? first : is_last ? last : (first + last) / 2;
+  };
+  const int across = cell.GetHorizontalAlignment(), down = cell.GetVerticalAlignment();
+  CJXQ_PointF by = {
+      follow(across == kLeft, across == kRight, now.left - old.left, now.right - old.right),
+      follow(down == kTop, down == kBottom, now.top - old.top, now.bottom - old.bottom),
+  };
+  by.y = std::max(by.y, area.bottom - bounds.bottom);
+  by.y = std::min(by.y, area.top - bounds.top);  // what is too high begins at the top
+  return by;
 }
 
 }  // namespace
@@ -92,7 +96,8 @@ CellFollower::CellFollower(CJXQPDF_TableEditHandle& table) : table_(table) {
   table.ForEachCell([&](const TableCellPtr& cell) { rects_.emplace(cell, cell->GetRect()); });
 }
 
-void CellFollower::Follow(CJXQPDF_TableEditor& editor, Undoable undoable) const {
+void CellFollower::Follow(CJXQPDF_TableEditor& editor, Undoable undoable,
+                          const CJXQPDF_TableDataCell* edited) const {
   std::vector<std::pair<TableCellPtr, CJXQ_FloatRect>>
       changed;  // with their former rectangles, in reading order
   table_.ForEachCell([&](const TableCellPtr& cell) {
@@ -100,10 +105,9 @@ void CellFollower::Follow(CJXQPDF_TableEditor& editor, Undoable undoable) const 
     if (old != rects_.end() && old->second != cell->GetRect()) changed.emplace_back(cell, old->second);
   });
   for (const auto& [cell, old] : changed) {
-    const CJXQ_FloatRect& now = cell->GetRect();
-    if (IsNearZero(now.Width() - old.Width())) {
+    if (IsNearZero(cell->GetRect().Width() - old.Width()) || (edited && cell.get() != edited)) {
       // Lines, and what stands between contents, stay as they are.
-      editor.MoveHandlesBy(cell->GetContents(), ShiftInHigherCell(*cell, old), undoable);
+      editor.MoveHandlesBy(cell->GetContents(), ShiftWithCell(*cell, old), undoable);
     } else {
       editor.PlaceCellContent(*cell, cell->GetContentRect(), undoable);
     }
@@ -115,7 +119,7 @@ void CellFollower::Follow(CJXQPDF_TableEditor& editor, Undoable undoable) const 
 // ---- Operations ----
 
 bool TableOperationContext::MoveEdge(Table& table, Axis axis, int line, bool is_near, float by,
-                                     Undoable undoable) {
+                                     Undoable undoable, const Cell* edited) {
   const TableAxis along(table, axis);
   if (IsNearZero(by) || line < 0 || line >= along.Count()) return false;
   TableChange change(editor_, &table, undoable);
@@ -123,7 +127,7 @@ bool TableOperationContext::MoveEdge(Table& table, Axis axis, int line, bool is_
   const editors::CellFollower contents(table);
   editors::MoveGridEdge(along, line, is_near, by);
   change.Refresh();
-  contents.Follow(editor_, undoable);
+  contents.Follow(editor_, undoable, edited);
   // Texts in a narrower column may have more lines, and any that are placed again begin below their padding.
   if (axis == Axis::X) {
     for (int row = 0; row >= 0; row = table.NextRowStart(row)) GrowRowToContent(table, row, undoable);
@@ -131,8 +135,9 @@ bool TableOperationContext::MoveEdge(Table& table, Axis axis, int line, bool is_
   return change.Done();
 }
 
-bool TableOperationContext::ResizeColumn(Table& table, int column, Side edge, float by, Undoable undoable) {
-  return MoveEdge(table, Axis::X, column, column == 0 && edge == Side::Left, by, undoable);
+bool TableOperationContext::ResizeColumn(Table& table, int column, Side edge, float by, Undoable undoable,
+                                         const Cell* edited) {
+  return MoveEdge(table, Axis::X, column, column == 0 && edge == Side::Left, by, undoable, edited);
 }
 
 bool TableOperationContext::ResizeRow(Table& table, int row, Side edge, float by, Undoable undoable) {

@@ -23,8 +23,10 @@ void MoveGridEdge(const TableAxis& along, int line, bool is_near, float by);
 class CellFollower {
  public:
   explicit CellFollower(CJXQPDF_TableEditHandle& table);
-  // Moves the contents of cells that have moved, and arranges those of resized cells again.
-  void Follow(CJXQPDF_TableEditor& editor, Undoable undoable) const;
+  // Moves the contents of cells that have moved, and arranges those of wider or narrower cells again; with
+  // `edited` only those of this cell.
+  void Follow(CJXQPDF_TableEditor& editor, Undoable undoable,
+              const CJXQPDF_TableDataCell* edited = nullptr) const;
 
  private:
   CJXQPDF_TableEditHandle& table_;

@@ -33,7 +33,9 @@ class TableOperationContext {
   // else to the left or down. Each edge belongs to the line before it, except for the left and the top edge
   // of the table. Lines that the edge would pass share the remaining space. Contents move with their cells.
   bool ResizeRow(Table& table, int row, base::Side edge, float by, Undoable undoable);
-  bool ResizeColumn(Table& table, int column, base::Side edge, float by, Undoable undoable);
+  // Where only `edited` needs the room, the lines of texts in other cells stay as they are.
+  bool ResizeColumn(Table& table, int column, base::Side edge, float by, Undoable undoable,
+                    const Cell* edited = nullptr);
   // Moves the border of a cell that the user has dragged, as far as the contents of cells allow.
   bool ResizeByEdge(Table& table, const editors::TableBorderHit& edge, CJXQ_PointF by);
   // Makes a row higher if the contents of its cells reach below it.
@@ -86,7 +88,8 @@ class TableOperationContext {
  private:
   // `overflow` returns how far something reaches below the row, as a negative number.
   void GrowRow(Table& table, int row, Undoable undoable, base::FunctionRef<float()> overflow);
-  bool MoveEdge(Table& table, base::Axis axis, int line, bool is_near, float by, Undoable undoable);
+  bool MoveEdge(Table& table, base::Axis axis, int line, bool is_near, float by, Undoable undoable,
+                const Cell* edited = nullptr);
   // Moves the far edges of lines by these amounts. Returns false if there is nothing to change.
   bool ChangeSizes(const TableAxis& along, std::map<int, float> changes, Undoable undoable);
   float GetShrinkLimit(const Table& table, base::Axis axis, int line) const {
