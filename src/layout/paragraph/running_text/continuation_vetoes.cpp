@@ -146,12 +146,30 @@ constexpr BreakInRangeVeto kLabelledVetoes[] = {
      FollowsLabel},
 };
 
+bool IsReadLeftwards(const Line& line) {
+  return line.element->GetOrientation().GetWritingDirection() == WritingDirection::kRightToLeft;
+}
+
+// The next word would have fitted. Lines as far apart as they are high are often paragraphs of their own.
+bool StopsShortFromTheRight(const LineBreak& b, const RangeFacts& range) {
+  const float height = range.mean_height;
+  if (b.room < b.line.first_token_length + height / 2) return false;
+  const bool are_loose = b.block.LineGapBefore(b.index) > 0.9f * height;
+  const bool are_short = b.line.end_indent > 8 * height;
+  return are_loose || (b.room > 8 * height && (are_short || b.above.ends_with_sentence_mark));
+}
+
 constexpr BreakInRangeVeto kGoesOnVetoes[] = {
     {"Arabic lines that stop short",
      [](const LineBreak& b, float) { return b.above.arabic_only && b.line.arabic_only; },
      [](const LineBreak& b, const RangeFacts& range) {
        return b.room > 8 * range.mean_height || std::fabs(b.above.line_height - b.line.line_height) > 3;
      }},
+    {"right-to-left lines that stop short",
+     [](const LineBreak& b, float height) {
+       return b.room > 2 * height && IsReadLeftwards(b.above) && IsReadLeftwards(b.line);
+     },
+     StopsShortFromTheRight},
     {"a heading after a sentence",
      [](const LineBreak& b, float) { return EndsLatinOrChineseSentence(b.last); }, HasHeadingAfterSentence},
     {"an indented line after a semicolon", [](const LineBreak& b, float) { return b.last == u'；'; },

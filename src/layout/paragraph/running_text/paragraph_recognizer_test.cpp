@@ -92,6 +92,7 @@ TEST_P(ParagraphRecognizerTest, CutsTextOfOtherScripts) {
     const char* what;
     bool is_leftwards;
     std::initializer_list<std::u16string_view> lines;
+    std::vector<size_t> paragraphs = {3, 2};
   } cases[] = {
       {"Russian",
        false,
@@ -101,6 +102,10 @@ TEST_P(ParagraphRecognizerTest, CutsTextOfOtherScripts) {
        true,
        {u"השורות הראשונות של הפסקה הזאת", u"ארוכות כמו כל האחרות בעמודים", u"האלה.",
         u"כאן מתחילה פסקה חדשה ואי אפשר", u"לצרף אותה."}},
+      {"Hebrew names below each other",
+       true,
+       {u"תודה מיוחדת לכל החברים שתרגמו", u"דוד כהן", u"רות לוי", u"יעל מזרחי"},
+       {1, 1, 1, 1}},
   };
   for (const auto& c : cases) {
     constexpr float kSize = 8;
@@ -115,7 +120,7 @@ TEST_P(ParagraphRecognizerTest, CutsTextOfOtherScripts) {
     std::vector<size_t> lines;
     for (const auto* paragraph : CollectDescendants(*page.Recognize().root, StructureType::kParagraph))
       lines.push_back(Children(*paragraph).size());
-    EXPECT_EQ(lines, (std::vector<size_t>{3, 2})) << c.what;
+    EXPECT_EQ(lines, c.paragraphs) << c.what;
   }
 }
 
