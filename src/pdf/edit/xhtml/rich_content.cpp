@@ -26,7 +26,8 @@ bool LooksTheSame(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
   return ((a.props.style_flags ^ b.props.style_flags) & kWritten) == 0 &&
          std::abs(a.props.font_size - b.props.font_size) < FLT_EPSILON &&
          std::abs(a.props.stroke_width - b.props.stroke_width) < FLT_EPSILON &&
-         a.props.font_index == b.props.font_index && a.props.fill_color == b.props.fill_color;
+         a.props.font_index == b.props.font_index && a.props.fill_color == b.props.fill_color &&
+         a.props.script_kind == b.props.script_kind;
 }
 
 std::string HexColor(uint32_t argb) {
@@ -74,6 +75,8 @@ void WriteRichSpan(std::string& markup, std::span<const CJXQPVT_Word> run, pdf::
             ";font-family:";
   AppendEscaped(markup, font);
   markup += ";";
+  if (props.script_kind == pdf::ScriptKind::Superscript) markup += "vertical-align:super;";
+  if (props.script_kind == pdf::ScriptKind::Subscript) markup += "vertical-align:sub;";
   const bool is_underlined = props.HasStyle(pdf::word_style::kUnderline);
   const bool is_struck = props.HasStyle(pdf::word_style::kStrikeOut);
   if (is_underlined || is_struck) markup += "text-decoration:";

@@ -23,6 +23,7 @@ TEST(RichContent, ReadsBackWhatItHasWritten) {
     }
   };
   add(u"a<\x1", 0, 0xFFFF0000, pdf::word_style::kUnderline | pdf::word_style::kStrikeOut);
+  words[1].props.script_kind = pdf::ScriptKind::Subscript;
   add(u"\U0001F600", 0, 0xFFFF0000, pdf::word_style::kSyntheticBold | pdf::word_style::kSyntheticItalic);
   add(u"z", 2, 0xFF000000);  // behind an empty one
 
@@ -38,6 +39,7 @@ TEST(RichContent, ReadsBackWhatItHasWritten) {
   EXPECT_EQ((*read)[0].color, 0xFFFF0000);
   EXPECT_TRUE((*read)[0].underline && (*read)[0].line_through);
   EXPECT_FALSE((*read)[0].bold || (*read)[0].italic);
+  EXPECT_EQ((*read)[1].vertical_align, 2);
   EXPECT_TRUE((*read)[2].bold && (*read)[2].italic && !(*read)[2].underline);
   EXPECT_EQ((std::u16string{(*read)[2].character, (*read)[3].character}), u"\U0001F600");
   EXPECT_EQ((*read)[3].paragraph, 0);
