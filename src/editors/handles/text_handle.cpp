@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editors/handles/edit_handle.h"
+#include "editors/section/moving.h"
 #include "editors/section/section_edit.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/page.h"

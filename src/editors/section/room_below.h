@@ -120,10 +120,4 @@ class RoomBelow {
 // Texts come first, and what follows another neighbour last.
 std::vector<Neighbour> NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround around);
 
-// Moves the object with its clip, if that would cut it off at its new place.
-void MoveObject(CJXQPDF_PageObject& object, CJXQ_PointF by);
-std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block);  // texts and decorations
-// The record alone, not its objects. Copies of it stay as they are.
-void MoveRecord(TextBoxBlock& block, const CJXQPDF_PageObjects& page, CJXQ_PointF by);
-
 }  // namespace editors

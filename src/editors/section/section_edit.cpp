@@ -8,6 +8,7 @@
 #include "editors/section/annotations_on_text.h"
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/section_undo.h"
+#include "editors/section/moving.h"
 #include "editors/section/text_converter.h"
 #include "editors/section/typing_properties.h"
 #include "pdf/form/controls/keys.h"

@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "editors/section/controller/section_controller.h"
+#include "editors/section/moving.h"
 #include "editors/section/text_converter.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/page/text_object.h"

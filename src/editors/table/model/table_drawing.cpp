@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "editors/section/moving.h"
 #include "editors/section/section_edit.h"
 #include "editors/table/model/table_edit_handle.h"
 #include "pdf/page/color/color_space.h"
