@@ -313,6 +313,28 @@ TEST_P(TextSectionTest, TheValueOfAFieldStandsInItsLineAndACommentApart) {
   EXPECT_THAT(LinesOfPage(page), ElementsAre("BorninRomeintheyear", "ofthegreatflood,which", "Why?"));
 }
 
+// They are too high for the row of their words. Above a heading, small type is a line.
+TEST_P(TextSectionTest, RaisedLettersStayInTheirLine) {
+  const struct {
+    const char* raised;
+    float x, y, size;
+    Texts rows;
+  } cases[] = {
+      {"st", 27, 5.5f, 7, {"1stofall,here", "isthenextline"}},
+      {"AR", 118, 13, 7, {"AR", "1ofall,here", "isthenextline"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.raised);
+    TestPage page(400, 400, GetParam());
+    page.Text("1", {.x = 20, .y = 300});
+    page.Text("of all,", {.x = 38, .y = 300});
+    page.Text("here", {.x = 92, .y = 300});
+    page.Text("is the next line", {.x = 20, .y = 288});
+    page.Text(c.raised, {.x = c.x, .y = 300 + c.y, .size = c.size});
+    EXPECT_EQ(LinesOfPage(page), c.rows);
+  }
+}
+
 // Its rows are further apart than in running text, and its signs stand apart like columns.
 TEST_P(TextSectionTest, ADisplayedFormulaWithFractionsIsOneLine) {
   struct Part {

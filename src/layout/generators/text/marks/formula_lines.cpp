@@ -3,6 +3,7 @@
 #include "base/text/unicode_classes.h"
 #include "layout/basics/fraction_bar.h"
 #include "layout/basics/rect_checks.h"
+#include "layout/framework/characters/characters.h"
 #include "layout/generators/text/marks/mark.h"
 
 namespace layout {
@@ -170,6 +171,38 @@ class FractionBar {
   bool has_numerator_ = false, has_denominator_ = false;
 };
 
+bool EndsInLeaders(const CJXQDFLR_ContentElement& element) {
+  const CJXQ_WideString text = element.GetText();
+  return text.size() > 1 && IsDotLeaderChar(text.back()) && IsDotLeaderChar(text[text.size() - 2]);
+}
+
+// A line of raised letters above the line that has the words they stand behind: "1st", "x²", a footnote's
+// mark.
+bool IsSuperscriptLine(const Line& line, const Line& other) {
+  // In type sizes of the line. What is smaller, longer or lower stands beside an initial.
+  constexpr float kSmallest = 0.45f, kLargest = 0.9f, kLongest = 5, kRaised = 0.2f, kAbove = 0.3f;
+  constexpr float kBehind = 0.35f, kInto = 0.15f;
+  if (line.is_large_initial || other.text().empty() || !other.others().empty()) return false;
+  const float size = line.GetTextSize(), small_size = other.GetTextSize();
+  const CJXQDFLR_Rect &box = line.text_box(), &small = other.text_box();
+  if (!(small_size > kSmallest * size && small_size < kLargest * size) ||
+      !(small.Center().y < box.top + kAbove * size && small.bottom > box.bottom + kRaised * size)) {
+    return false;
+  }
+
+  const std::span<const CJXQDFLR_FloatRange> words = line.GetReadingRanges().Stored();
+  return std::ranges::all_of(other.GetReadingRanges().Stored(), [&](const CJXQDFLR_FloatRange& raised) {
+    const auto next = std::ranges::upper_bound(words, raised.lo + kInto * size, {}, &CJXQDFLR_FloatRange::lo);
+    if (next == words.begin() || (next != words.end() && next->lo < raised.hi - kInto * size)) return false;
+    const float end = std::prev(next)->hi, gap = raised.lo - end;
+    // Behind a row of dots it would look like a page number.
+    return raised.Length() < kLongest * size && gap > -kInto * size && gap < kBehind * size &&
+           std::ranges::none_of(line.text(), [&](const CJXQDFLR_ContentElement* element) {
+             return TurnedBoxOf(*element, line.frame()).right == end && EndsInLeaders(*element);
+           });
+  });
+}
+
 class FormulaLines {
  public:
   explicit FormulaLines(std::vector<Line>& lines) : lines_(lines), anchors_(lines.begin(), lines.end()) {
@@ -213,9 +246,10 @@ class FormulaLines {
     });
   }
 
-  void MergeBackwards() {
+  template <class Test>
+  void MergeBackwards(Test accepts) {
     for (size_t i = lines_.size(); i-- > 1;) {
-      if (!AnyAccepts(lines_[i], anchors_[i], lines_[i - 1])) continue;
+      if (!accepts(lines_[i], anchors_[i], lines_[i - 1])) continue;
       Merge(i, i - 1);
       if (--i == 0) break;
     }
@@ -247,8 +281,10 @@ void RunFormulaPass(CJXQDFLR_TextSection& section, std::vector<CJXQDFLR_TextLine
   FormulaLines lines(section.lines);
   lines.MergeForwards(
       [](const Line& line, const Anchors&, const Line& other) { return IsSubscriptLine(line, other); });
+  lines.MergeBackwards(
+      [](const Line& line, const Anchors&, const Line& other) { return IsSuperscriptLine(line, other); });
   lines.MergeForwards(AnyAccepts);
-  lines.MergeBackwards();
+  lines.MergeBackwards(AnyAccepts);
   lines.TakeStops(loose);
 }
 
