@@ -81,6 +81,64 @@ std::optional<CJXQ_FloatRect> CellAround(CJXQ_PointF point, const CJXQ_FloatRect
   return has_side && has_bottom ? std::optional(cell) : std::nullopt;
 }
 
+// Returns the level edges from top to bottom. Pieces that go on at the same height are one.
+std::vector<CJXQ_FloatRect> LevelRules(std::span<const pdf::PathEdges> paths) {
+  constexpr float kSameLevel = 0.5f;
+  std::vector<CJXQ_FloatRect> pieces, rules;
+  for (const pdf::PathEdges& edges : paths) std::ranges::copy_if(edges, std::back_inserter(pieces), IsLevel);
+  std::ranges::sort(pieces, std::greater(), &CJXQ_FloatRect::top);
+  for (auto begin = pieces.begin(), end = begin; begin != pieces.end(); begin = end) {
+    end = std::find_if(begin, pieces.end(),
+                       [&](const CJXQ_FloatRect& piece) { return begin->top - piece.top > kSameLevel; });
+    std::sort(begin, end, [](const auto& a, const auto& b) { return a.left < b.left; });
+    rules.push_back(*begin);
+    for (auto piece = begin + 1; piece != end; ++piece) {
+      if (piece->left > rules.back().right + kRuleReach) {
+        rules.push_back(*piece);
+      } else {
+        rules.back().right = std::max(rules.back().right, piece->right);
+      }
+    }
+  }
+  return rules;
+}
+
+// A table may have only rules between its rows, or a ground behind some. Most of them begin and end together.
+std::optional<DrawnTable> FindRows(CJXQ_PointF point, std::span<const pdf::PathEdges> paths) {
+  constexpr float kTallestRow = 100, kLeastRow = 4;
+  constexpr int kLeastRules = 3;
+  std::vector<CJXQ_FloatRect> rules = LevelRules(paths);
+  std::erase_if(rules,
+                [&](const CJXQ_FloatRect& rule) { return point.x < rule.left || point.x > rule.right; });
+  const auto below =
+      std::ranges::find_if(rules, [&](const CJXQ_FloatRect& rule) { return rule.top < point.y; });
+  for (auto model = below; model != rules.end() && point.y - model->top < kTallestRow; ++model) {
+    CJXQ_FloatRect table = *model;
+    int count = 1;
+    const auto add = [&](const CJXQ_FloatRect& rule) {
+      if (std::abs(rule.left - model->left) > kRuleReach || std::abs(rule.right - model->right) > kRuleReach)
+        return;
+      const float distance = std::max(rule.top - table.top, table.bottom - rule.top);
+      if (distance > kTallestRow) return;
+      count += distance > kLeastRow;
+      table.Union(rule);
+    };
+    std::for_each(model, rules.end(), add);
+    std::for_each(std::reverse_iterator(model), rules.rend(), add);
+    if (count < kLeastRules || table.top < point.y) continue;
+
+    DrawnTable found = {.rect = table, .cell = table, .paths = {}};
+    found.cell.top = std::prev(below)->top;
+    found.cell.bottom = below->top;
+    table.Inflate(kRuleReach, kRuleReach);
+    for (size_t i = 0; i < paths.size(); ++i) {
+      if (!paths[i].empty() && table.ContainsRect(BoxOf(paths[i]))) found.paths.push_back(i);
+    }
+    return found;
+  }
+  return {};
+}
+
 }  // namespace
 
 std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf::PathEdges> paths) {
@@ -104,6 +162,7 @@ std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf:
     table.cell = *cell;
     found = std::move(table);
   }
+  if (!found) found = FindRows(point, paths);
   if (found) AddFrames(paths, *found);
   return found;
 }

@@ -36,17 +36,19 @@ const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> text
   return nullptr;
 }
 
-// Whether another path of the same height goes on beside this one: they are the grounds of cells in a row.
+// Whether another path of the same height goes on beside this one: they are the grounds or frames of cells in
+// a row.
 bool IsGroundInRow(const CJXQPDF_PathObject& path, const CJXQPDF_PageObjects& page) {
-  constexpr float kSameHeight = 1;
+  constexpr float kSameHeight = 1, kThickestRule = 3, kTouching = 4;
   const CJXQ_FloatRect& box = path.GetPaintedBox();
-  return path.IsFilled() && std::ranges::any_of(page.GetObjects(), [&](const auto& other) {
+  return (path.IsFilled() || box.Height() > kThickestRule) &&
+         std::ranges::any_of(page.GetObjects(), [&](const auto& other) {
            if (!other->IsPath() || other.get() == &path) return false;
            const CJXQ_FloatRect& next = other->GetPaintedBox();
            return std::abs(next.top - box.top) < kSameHeight &&
                   std::abs(next.bottom - box.bottom) < kSameHeight &&
-                  (std::abs(next.left - box.right) < editors::kRuleReach ||
-                   std::abs(next.right - box.left) < editors::kRuleReach);
+                  (std::abs(next.left - box.right) < kTouching ||
+                   std::abs(next.right - box.left) < kTouching);
          });
 }
 
@@ -312,6 +314,10 @@ void Section::EndBeforeNeighbours() {
     for (const CJXQ_FloatRect& edge : around.edges[i]) {
       if (edge.Width() < 1 && is_beside(edge, 0.5f)) stop_at(edge.left, edge.right);
     }
+  }
+  if (table) {
+    stop_at(page.left, table->cell.left);
+    stop_at(table->cell.right, page.right);
   }
   free_width_ = end - plate.left;
   if (runs_on == RunsOn::Words) return edit_.SetWordRoom(free_width_);

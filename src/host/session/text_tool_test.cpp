@@ -313,6 +313,47 @@ TEST_P(GrowingText, TakesTheRulesOfItsTableAlong) {
   }
 }
 
+// The second line of a cell is as near to the text below the rule as to its first line.
+TEST_P(GrowingText, MovesWholeRowsBelowCellsWithTwoLines) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"one path for the rows and one for the columns",
+       "50 520 m 250 520 l 50 496 m 250 496 l 50 472 m 250 472 l 50 448 m 250 448 l S "
+       "50 448 m 50 520 l 150 448 m 150 520 l 250 448 m 250 520 l S"},
+      {"rows only", "50 520 m 250 520 l 50 496 m 250 496 l 50 472 m 250 472 l 50 448 m 250 448 l S"},
+      {"frames with thick lines",
+       "2 w 50 496 100 24 re S 150 496 100 24 re S 50 472 100 24 re S 150 472 100 24 re S 50 448 100 24 re S "
+       "150 448 100 24 re S"},
+  };
+  for (const auto& [what, drawing] : cases) {
+    SCOPED_TRACE(what);
+    Open(std::string(drawing) +
+         " BT /F 10 Tf 54 511 Td (Ab) Tj 100 0 Td (Cd) Tj 0 -12 Td (Xy) Tj -100 -12 Td (Ij) Tj 100 0 Td (Kl) "
+         "Tj -100 -24 Td (Mn) Tj 100 0 Td (Op) Tj ET");
+    host->Click(0, {60, 514});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" which is a long story of Quebec that nobody has heard");
+    const float row = 487 - HeightOf(u'I');
+    EXPECT_GT(row, 5);
+    EXPECT_NEAR(HeightOf(u'X'), 499, 1);
+    EXPECT_NEAR(487 - HeightOf(u'K'), row, 0.1);
+    EXPECT_NEAR(463 - HeightOf(u'O'), row, 0.1);
+    while (host->Undo()) continue;
+    EXPECT_NEAR(HeightOf(u'K'), 487, 0.01);
+  }
+}
+
+// Without a rule at its side, a cell ends where the rules between the rows do.
+TEST_P(GrowingText, EndsWithTheRowsOfItsTable) {
+  Open(
+      "50 520 m 250 520 l S 50 500 m 250 500 l S 50 480 m 250 480 l S 50 460 m 250 460 l S BT /F 10 Tf "
+      "54 507 Td (Ab) Tj 100 0 Td (Cd) Tj -100 -20 Td (Ef) Tj 100 0 Td (Gh) Tj ET");
+  host->Click(0, {160, 490});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" which is a story of Xylo");
+  EXPECT_LT(PlaceOf(u'X').x, 230);
+  EXPECT_LT(PlaceOf(u'X').y, 480);
+}
+
 TEST_P(GrowingText, OfNumbersKeepsTheirEnd) {
   Open(
       "50 520 m 250 520 l S 50 500 m 250 500 l S 50 480 m 250 480 l S 50 460 m 250 460 l S 50 460 m 50 520 l "
@@ -439,6 +480,20 @@ TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   EXPECT_NEAR(HeightOf(u'N'), 500, 0.1);
   EXPECT_NEAR(PlaceOf(u'Z').x, 50, 0.1);
   EXPECT_NEAR(HeightOf(u'Z'), 488, 1);
+}
+
+class GrowingLine : public GrowingText {};
+INSTANTIATE_TEST_SUITE_P(TextTool, GrowingLine, testing::Values(false));
+
+TEST_P(GrowingLine, TellsThatItRunsOverItsNeighbour) {
+  Open("BT /F 12 Tf 50 30 Td (Name) Tj 100 0 Td (Other) Tj ET BT /F 7 Tf 50 19 Td (Foot of the page) Tj ET");
+  host->Click(0, {80, 33});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" of the old ");
+  EXPECT_EQ(times_without_room, 0);
+  host->Type(u"Zebu");
+  EXPECT_NEAR(HeightOf(u'Z'), 30, 0.1) << "there is no room for a second line";
+  EXPECT_EQ(times_without_room, 1);
 }
 
 TEST_P(GrowingText, ShortLinesAndLongWordsRunOnWhereThereIsRoom) {

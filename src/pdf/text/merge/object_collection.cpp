@@ -43,10 +43,11 @@ float EmSizeOf(const CJXQPDF_Font& font) {
 
 float RoundToByte(float alpha) { return static_cast<float>(base::RoundToInt(alpha * 255)) / 255; }
 
-// The rules of a table that is drawn as one path. Its box separates nothing, since it lies around all texts.
+// The rules of a table that is drawn as one path, or as one for the rows and one for the columns. The box of
+// such a path separates nothing, since it lies around all texts.
 void AddGridRules(const CJXQPDF_PathObject& path, const CJXQ_Matrix& upright,
                   std::vector<CJXQ_FloatRect>& rules) {
-  constexpr size_t kLeastPoints = 10, kMostRules = 1500;
+  constexpr size_t kLeastPoints = 6, kMostRules = 1500;
   constexpr float kThickness = 0.1f, kLeastLength = 6;
   if (path.path.GetPoints().size() < kLeastPoints) return;
   pdf::PathEdges edges = pdf::EdgesOf(path, upright);
@@ -54,17 +55,32 @@ void AddGridRules(const CJXQPDF_PathObject& path, const CJXQ_Matrix& upright,
       edges, [](const CJXQ_FloatRect& edge) { return std::max(edge.Width(), edge.Height()) < kLeastLength; });
   const auto upright_edges =
       std::ranges::partition(edges, [](const CJXQ_FloatRect& edge) { return edge.Width() > edge.Height(); });
-  const auto spread = [](std::span<const CJXQ_FloatRect> some, float CJXQ_FloatRect::*place) {
+  const std::span level_edges = std::span(edges).first(edges.size() - upright_edges.size());
+  using Place = float CJXQ_FloatRect::*;
+  const auto spread = [](std::span<const CJXQ_FloatRect> some, Place place) {
     if (some.empty()) return 0.0f;
     const auto [least, most] = std::ranges::minmax(some, {}, place);
     return most.*place - least.*place;
   };
-  const size_t level_count = edges.size() - upright_edges.size();
+  // Of rules without others across them, some reach from end to end. Underlines seldom do.
+  const auto count_whole = [](std::span<const CJXQ_FloatRect> some, Place begin, Place end) {
+    constexpr float kSamePlace = 1;
+    const float first = some.empty() ? 0 : std::ranges::min(some, {}, begin).*begin;
+    const float last = some.empty() ? 0 : std::ranges::max(some, {}, end).*end;
+    return std::ranges::count_if(some, [&](const CJXQ_FloatRect& edge) {
+      return edge.*begin - first < kSamePlace && last - edge.*end < kSamePlace;
+    });
+  };
   constexpr size_t kRows = 3, kSides = 2;
-  if (level_count < kRows || upright_edges.size() < kSides || rules.size() + edges.size() > kMostRules ||
-      spread(std::span(edges).first(level_count), &CJXQ_FloatRect::top) < kLeastLength ||
-      spread(upright_edges, &CJXQ_FloatRect::left) < kLeastLength)
-    return;
+  constexpr ptrdiff_t kLeastWhole = 3;
+  const bool is_grid = level_edges.size() >= kRows && upright_edges.size() >= kSides &&
+                       spread(level_edges, &CJXQ_FloatRect::top) >= kLeastLength &&
+                       spread(upright_edges, &CJXQ_FloatRect::left) >= kLeastLength;
+  const bool is_half = (upright_edges.empty() && count_whole(level_edges, &CJXQ_FloatRect::left,
+                                                             &CJXQ_FloatRect::right) >= kLeastWhole) ||
+                       (level_edges.empty() && count_whole(upright_edges, &CJXQ_FloatRect::bottom,
+                                                           &CJXQ_FloatRect::top) >= kLeastWhole);
+  if ((!is_grid && !is_half) || rules.size() + edges.size() > kMostRules) return;
   for (CJXQ_FloatRect& edge : edges) {
     edge.Inflate(kThickness, kThickness);
     rules.push_back(edge);

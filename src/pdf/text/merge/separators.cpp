@@ -47,6 +47,14 @@ bool PathSeparates(const CJXQ_FloatRect& path, const CJXQ_FloatRect& a, const CJ
          path.left <= std::max(a.left, b.left) && std::min(a.right, b.right) <= path.right;
 }
 
+// Rows may be so low that a rule of their table runs through the room that the font claims above its letters.
+bool RuleSeparatesRows(const CJXQ_FloatRect& rule, const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  const auto [lower, upper] = std::minmax({a.Center().y, b.Center().y});
+  const float y = rule.Center().y;
+  return rule.Width() > rule.Height() && lower < y && y < upper && !pdf::ShareRow(a, b) &&
+         rule.left <= std::max(a.left, b.left) && std::min(a.right, b.right) <= rule.right;
+}
+
 }  // namespace
 
 void CPDFSDK_TextObjMerge::IndexPaths() {
@@ -63,7 +71,9 @@ bool CPDFSDK_TextObjMerge::SeparatorBetween(const CJXQ_FloatRect& a, const CJXQ_
     return PathSeparates(paths_[i].rect, a, b) && !claimed_paths_.contains(paths_[i].path);
   };
   return std::ranges::any_of(grid_rules_,
-                             [&](const CJXQ_FloatRect& rule) { return PathSeparates(rule, a, b); }) ||
+                             [&](const CJXQ_FloatRect& rule) {
+                               return PathSeparates(rule, a, b) || RuleSeparatesRows(rule, a, b);
+                             }) ||
          path_index_->FindFirst(pdf::United(a, b), 0, separates);
 }
 

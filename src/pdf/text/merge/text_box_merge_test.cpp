@@ -63,6 +63,13 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
        Typed("(aa) Tj 0 -20 Td (bb) Tj") +
            "10 164 m 90 164 l 10 142 m 90 142 l 10 122 m 90 122 l 10 122 m 10 164 l 90 122 m 90 164 l S",
        kBlocks, "[aa][bb]"},
+      {"the rules of rows that are one path",
+       Typed("(aa) Tj 0 -20 Td (bb) Tj") + "10 164 m 90 164 l 10 142 m 90 142 l 10 122 m 90 122 l S", kBlocks,
+       "[aa][bb]"},
+      {"a grid close to its letters",
+       Typed("(aa) Tj 0 -11 Td (bb) Tj") +
+           "10 159 m 90 159 l 10 146.5 m 90 146.5 l 10 135 m 90 135 l 10 135 m 10 159 l 90 135 m 90 159 l S",
+       kBlocks, "[aa][bb]"},
       {"an underline", Typed("(aa) Tj 0 -20 Td (bb) Tj") + "20 147.5 12 .5 re f", kBlocks, "[aa/bb]"},
       {"a word on a ground of its own",
        Typed("(aa) Tj") + ".9 g 34 147 14 11 re f 0 g BT /M 10 Tf 35 150 Td (bb) Tj 15 0 Td (cc) Tj ET",
