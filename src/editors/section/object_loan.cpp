@@ -119,8 +119,13 @@ class ObjectLoan::DrawingOrder {
       Objects objects,
       const std::unordered_map<const CJXQPDF_PageObject*, const CJXQPDF_PageObject*>& places) {
     Update();
-    std::unordered_set<const CJXQPDF_PageObject*> known;
-    for (const Entry& entry : entries_) known.insert(entry.object);
+    std::unordered_set<const CJXQPDF_PageObject*> sought, known;
+    for (const auto& object : objects) {
+      if (const auto place = places.find(object.get()); place != places.end()) sought.insert(place->second);
+    }
+    for (const Entry& entry : entries_) {
+      if (sought.contains(entry.object)) known.insert(entry.object);
+    }
     std::unordered_map<const CJXQPDF_PageObject*, Objects> above;
     Objects others;
     for (auto& object : objects) {
