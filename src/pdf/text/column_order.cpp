@@ -85,7 +85,7 @@ class ColumnOrder {
   // What reaches over the gutter, such as a heading, parts the columns above from those below.
   void ReadSidesApart(float gutter) {
     std::vector<size_t> band;
-    for (const size_t i : std::vector(from_the_top_)) {
+    for (const size_t i : from_the_top_) {
       if (pieces_[i].box.left < gutter && gutter < pieces_[i].box.right) {
         ReadSidesApart(std::move(band), gutter);
         band.clear();
@@ -94,6 +94,7 @@ class ColumnOrder {
       }
     }
     ReadSidesApart(std::move(band), gutter);
+    SortFromTheTop();
   }
 
  private:
@@ -220,7 +221,6 @@ class ColumnOrder {
     for (const size_t i : order) moved.push_back(std::move(pieces_[i]));
     for (size_t k = 0; k < places.size(); ++k) pieces_[places[k]] = std::move(moved[k]);
     has_changed_ = true;
-    SortFromTheTop();
   }
 
   std::vector<LinePiece>& pieces_;
