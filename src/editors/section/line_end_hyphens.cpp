@@ -38,23 +38,11 @@ std::u16string TextOf(const std::vector<CJXQPVT_Word>& words) {
 // Returns whether the word stands in the text; with `inflected`, a longer one may begin with it.
 bool HasWord(std::u16string_view text, std::u16string_view word, bool inflected = false) {
   const auto goes_on = [&](size_t at) {
-    return at < text.size() &&
-           (IsLetterOrMark(text[at]) || text[at] == u'-' || text[at] == pdf::kHyphenMarkerText);
+    return at < text.size() && (IsLetterOrMark(text[at]) || text[at] == pdf::kHyphenMarkerText);
   };
   for (size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
     if (!goes_on(at - 1) && (inflected || !goes_on(at + word.size()))) return true;
   return false;
-}
-
-// Returns whether letters from both sides of the hyphen stand together in some word, as those of "docu-/ment"
-// do in "monuments", although neither side is a word.
-bool AreLettersJoinedElsewhere(std::u16string_view text, std::u16string_view first,
-                               std::u16string_view rest) {
-  constexpr size_t kBefore = 2, kBehind = 3;  // fewer letters meet by chance in some long word
-  if (rest.size() < kBehind || HasWord(text, first) || HasWord(text, rest)) return false;
-  const std::u16string around =
-      std::u16string(first.substr(first.size() - kBefore)) + std::u16string(rest.substr(0, kBehind));
-  return text.find(around) != text.npos;
 }
 
 std::u16string ReadText(CJXQPDF_Page& page) {
@@ -85,12 +73,12 @@ bool editors::PartsWordAtLineEnd(std::u16string_view line, std::u16string_view n
   }
   if (line.back() == u'\u00AD') return true;
 
-  // A hyphen too many is a blemish; without its own, "well-known" would be another word. So the text has to
-  // show that there is none.
   const std::u16string_view text = text_around();
   const std::u16string head = LowerCase(first), tail = LowerCase(rest);
   if (HasWord(text, head + u"-" + tail, /*inflected=*/true)) return false;
-  return HasWord(text, head + tail, /*inflected=*/true) || AreLettersJoinedElsewhere(text, head, tail);
+  if (HasWord(text, head + tail, /*inflected=*/true)) return true;
+  // Halves of "well-known" are words too, which the text may have elsewhere; those of "docu-ment" are not.
+  return !HasWord(text, head) && !HasWord(text, tail);
 }
 
 void editors::LineEndHyphens::Mark(std::vector<CJXQPVT_Word>& line,

@@ -15,7 +15,7 @@ namespace editors {
 
 // Returns whether the word before the hyphen that ends `line` goes on at the head of `next_line`, and is
 // written without a hyphen. `text_around`, in small letters, is only asked for when the two lines leave that
-// open; where it tells nothing of the word, the hyphen belongs to it.
+// open.
 bool PartsWordAtLineEnd(std::u16string_view line, std::u16string_view next_line,
                         base::FunctionRef<std::u16string_view()> text_around);
 

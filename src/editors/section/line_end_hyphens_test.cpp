@@ -15,14 +15,10 @@ TEST(LineEndHyphens, StayWithWordsThatHaveThem) {
       {u"(docu-", u"ments).3 They", true, u"documents"},
       {u"l\u2019infor-", u"mation", true, u"une information"},
       {u"THE DOCU-", u"MENT", true, u"a document"},
-      // Its letters stand together in another word.
-      {u"the docu-", u"ment is", true, u"it was documented"},
-      {u"the infor-", u"mation", true, u"in this format"},
-      {u"non-", u"text", false, u"el contexto, a text"},
-      // Nothing tells.
-      {u"the docu-", u"ment is", false, u"the docu\uFFFEment is"},
-      {u"a well-", u"known", false},
-      {u"well-", u"known", false, u"a well known fact"},
+      {u"the docu-", u"ment is", true, u"the docu\uFFFEment is"},
+      // Its halves are words.
+      {u"a well-", u"known", false, u"as well as"},
+      {u"a well-", u"known", false, u"a half-known fact"},
       // The text has it with its hyphen too.
       {u"a well-", u"being", false, u"of well-being and wellbeing"},
       {u"on-", u"line", false, u"a nonlinear line"},
