@@ -252,7 +252,11 @@ TEST(TextPage, GoesBetweenRectanglesAndRanges) {
 
 // Each is the worst case of some search: one column, one row, one heap, and beyond the merge.
 TEST(TextPage, TakesNoLongerPerObjectOnHugePages) {
-  const std::pair<int, std::string> cases[] = {{19000, "(a) Tj 30 0 Td (b) Tj -30.01 -9 Td "},
+  std::string columns_below_heading = "(a heading that is as wide as both of the columns below) Tj 0 -20 Td ";
+  for (int line = 0; line < 5; ++line)
+    columns_below_heading += "(the left column goes on) Tj 170 0 Td (and so does the right) Tj -170 -12 Td ";
+  const std::pair<int, std::string> cases[] = {{4400, columns_below_heading},
+                                               {19000, "(a) Tj 30 0 Td (b) Tj -30.01 -9 Td "},
                                                {19000, "(a) Tj -6 0 Td (b) Tj -6 0 Td "},
                                                {39000, "(a) Tj .01 -9 Td (b) Tj -.02 -9 Td "},
                                                {39000, "(a) Tj -6 0 Td (b) Tj 6 0 Td "},
