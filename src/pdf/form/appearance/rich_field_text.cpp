@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <tuple>
 
 #include "base/utf8.h"
 #include "pdf/core/objects/object.h"
@@ -67,9 +69,12 @@ std::optional<RichFieldText> RichFieldText::Of(const CJXQPDF_FormControl& contro
   if (plain.text_align != 0) usual.text_align = plain.text_align;
 
   const CJXQ_ByteString default_key = appearance.DAStringGetFont().key;
+  std::map<std::tuple<std::u16string, bool, bool>, int> known_fonts;
   const auto read = [&](const RichCharStyle& from) {
     const CharacterLook look = LookOf(from);
-    return Style{WordPropsOf(look, FontIndexOf(fonts, look, default_key)), AlignmentOf(from)};
+    const auto [font, is_new] = known_fonts.try_emplace({from.font_family, from.bold, from.italic});
+    if (is_new) font->second = FontIndexOf(fonts, look, default_key);
+    return Style{WordPropsOf(look, font->second), AlignmentOf(from)};
   };
   for (const RichCharStyle& own : StylesOf(rich.text_, usual)) rich.styles_.push_back(read(own));
   const Style plain_style = read(plain);

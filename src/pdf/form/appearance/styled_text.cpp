@@ -29,8 +29,10 @@ std::string_view StandardFontFor(const CharacterLook& look) {
   };
   if (has("cour") || has("mono") || has("consolas"))
     return choose("Courier", "Courier-Bold", "Courier-Oblique", "Courier-BoldOblique");
-  const bool has_serifs = has("times") || has("tiro") || has("roman") || has("georgia") || has("simsun") ||
-                          has("cambria") || has("garamond");
+  constexpr std::string_view kWithSerifs[] = {"times",    "tiro",    "roman",   "georgia",
+                                              "simsun",   "cambria", "minion",  "bookman",
+                                              "palatino", "century", "garamond"};
+  const bool has_serifs = std::ranges::any_of(kWithSerifs, has);
   return has_serifs ? choose("Times-Roman", "Times-Bold", "Times-Italic", "Times-BoldItalic")
                     : choose("Helvetica", "Helvetica-Bold", "Helvetica-Oblique", "Helvetica-BoldOblique");
 }
@@ -59,18 +61,19 @@ RichCharStyle DefaultStyleOf(const CJXQPDF_DAString& appearance, std::string_vie
 
 int FontIndexOf(CBA_FontMap& fonts, const CharacterLook& look, std::string_view default_key) {
   const FontPtr own = fonts.GetFontByIndex(0);
+  const bool is_default = look.family == default_key || look.family.empty();
+  if (own && is_default && !look.bold && !look.italic) return 0;
   CharacterLook wanted = look;
+  if (own && is_default) wanted.family = WideStringToUtf8(CJXQ_WideString::FromLocal(own->GetBaseFont()));
+  FaceName face = ParseFaceName(CJXQ_WideString::FromUTF8(wanted.family));
+  face.bold |= look.bold;
+  face.italic |= look.italic;
   if (own) {
-    const CJXQ_WideString own_name = CJXQ_WideString::FromLocal(own->GetBaseFont());
-    const FaceName face = ParseFaceName(own_name);
-    const FaceName named = ParseFaceName(CJXQ_WideString::FromUTF8(look.family));
-    const bool is_default = look.family == default_key || look.family.empty();
-    if (is_default && !look.bold && !look.italic) return 0;
-    if ((is_default || named.family == face.family) && (look.bold || named.bold) == face.bold &&
-        (look.italic || named.italic) == face.italic)
+    const FaceName own_face = ParseFaceName(CJXQ_WideString::FromLocal(own->GetBaseFont()));
+    if (own_face.family == face.family && own_face.bold == face.bold && own_face.italic == face.italic)
       return 0;
-    if (is_default) wanted.family = WideStringToUtf8(own_name);
   }
+  if (const int offered = fonts.FindFormFontIndex(face); offered >= 0) return offered;
   return fonts.GetOrAddFont(GetStockStandardFont(StandardFontFor(wanted)));
 }
 

@@ -29,7 +29,7 @@ CharacterLook LookOf(const RichCharStyle& style);
 // as it was first. The size may be 0.
 RichCharStyle DefaultStyleOf(const CJXQPDF_DAString& appearance, std::string_view style);
 
-// The font that "DA" names may be embedded somewhere; all others are standard fonts.
+// The font that "DA" names, or one that the form has under that name; all others are standard fonts.
 int FontIndexOf(CBA_FontMap& fonts, const CharacterLook& look, std::string_view default_key);
 
 CJXQPVT_WordProps WordPropsOf(const CharacterLook& look, int font_index);

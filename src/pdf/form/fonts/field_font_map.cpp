@@ -89,6 +89,11 @@ FontPtr CBA_FontMap::StandardFont(std::string_view name) const {
   return MayAdd() ? FormFontAddStandardFont(document_, name) : GetStockStandardFont(name);
 }
 
+int CBA_FontMap::FindFormFontIndex(const pdf::FaceName& face) {
+  const pdf::KeyedFont found = FormFontFindByFace(document_, FormDict(), face);
+  return found.font ? AddEntry(found.font, CharsetOf(*found.font), found.key) : -1;
+}
+
 FontPtr CBA_FontMap::FindResourceFontByCharset(FontCharset charset) {
   return FormFontFindByCharset(document_, FormDict(), charset).font;
 }

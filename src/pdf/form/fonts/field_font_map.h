@@ -2,6 +2,10 @@
 
 #include "pdf/form/fonts/widget_font_map.h"
 
+namespace pdf {
+struct FaceName;
+}
+
 // The fonts of one widget or free text. The first is that of its default appearance; others come from the
 // form before any is added.
 class CBA_FontMap final : public CPWL_FontMap {
@@ -10,6 +14,7 @@ class CBA_FontMap final : public CPWL_FontMap {
               pdf::FontAccess access = pdf::FontAccess::MayAdd);
 
   int DefaultFontIndex() override { return 0; }
+  int FindFormFontIndex(const pdf::FaceName& face);  // -1 if the form has no such font
 
  protected:
   pdf::FontPtr FindResourceFontByCharset(pdf::FontCharset charset) override;

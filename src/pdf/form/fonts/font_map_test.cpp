@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "host/file_writer.h"
+#include "pdf/font/faces/face_names.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/character_sets.h"
@@ -49,6 +50,8 @@ TEST(FontMap, KeepsTheFieldsFontAndAddsWhatItLacks) {
   EXPECT_GT(added, 0);
   EXPECT_EQ(font_for(U'Ł'), added);
   EXPECT_TRUE(fonts.GetFontByIndex(added)->GetFace().IsBold());
+  EXPECT_EQ(fonts.FindFormFontIndex(pdf::ParseFaceName(u"Helvetica,Bold")), 0);
+  EXPECT_EQ(fonts.FindFormFontIndex(pdf::ParseFaceName(u"Helvetica")), -1);
   const int light = fonts.GetOrAddFont(GetStockStandardFont("Helvetica"));
   const int added_light = fonts.GetCharFontIndex(U'ź', FontCharset::kDefault, light);
   EXPECT_FALSE(fonts.GetFontByIndex(added_light)->GetFace().IsBold());

@@ -152,6 +152,14 @@ pdf::KeyedFont FormFontFindByCharset(CJXQPDF_Document& document, const CJXQPDF_D
   });
 }
 
+pdf::KeyedFont FormFontFindByFace(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
+                                  const pdf::FaceName& face) {
+  return FindFont(document, form, [&face](const CJXQPDF_Font& font) {
+    const pdf::FaceName own = pdf::ParseFaceName(CJXQ_WideString::FromLocal(font.GetBaseFont()));
+    return own.family == face.family && own.bold == face.bold && own.italic == face.italic;
+  });
+}
+
 // ---- Keeping ----
 
 CJXQ_ByteString FormFontAddToResources(CJXQPDF_Document& document, const CJXQPDF_Font& font,

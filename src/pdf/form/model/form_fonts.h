@@ -16,6 +16,8 @@ class CJXQPDF_Font;
 
 namespace pdf {
 
+struct FaceName;
+
 struct KeyedFont {
   std::shared_ptr<CJXQPDF_Font> font;  // null if there is none
   CJXQ_ByteString key;
@@ -44,6 +46,9 @@ std::shared_ptr<CJXQPDF_Font> FormFontGetByKey(CJXQPDF_Document& document, const
 std::optional<CJXQ_ByteString> FormFontFindByObject(const CJXQPDF_Dictionary* form, const CJXQPDF_Font& font);
 pdf::KeyedFont FormFontFindByCharset(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
                                      pdf::FontCharset charset);
+// Compares family, weight and slope.
+pdf::KeyedFont FormFontFindByFace(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
+                                  const pdf::FaceName& face);
 
 // ---- Keeping them ----
 
