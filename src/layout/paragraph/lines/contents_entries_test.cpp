@@ -43,6 +43,8 @@ TEST_P(ContentsEntriesTest, PageNumberOfLine) {
       {"x = y   3", kNone},
       {"See (the other one on page 12)", kNone},
       {"it ran on GPT-3", kNone},
+      {"The old mill, built in 1901", kNone},
+      {"The old mill (1901)", kNone},
       {"a line of words", kNone},
   };
   for (const auto& c : cases) {

@@ -256,6 +256,15 @@ bool EndsWithDate(const NumberedLine& n) {  // "signed here, 2020-02-29"
   return n.edition() == Edition::Full && comma != n.text().npos && IsDateText(n.text().substr(comma + 1));
 }
 
+// The number stands in the sentence like any other word.
+bool EndsWithYear(const NumberedLine& n) {  // "The old mill, built in 1901", "The old mill (1901)"
+  constexpr int kFirstYear = 1000, kLastYear = 2100;
+  constexpr float kBlank = 1;  // of the line's height
+  return n.number.value >= kFirstYear && n.number.value <= kLastYear && n.words.Count() > 0 &&
+         (n.line.content().TextIn(n.words.Back()).size() > n.number.text.size() + 2 ||
+          (n.words.Count() > 1 && n.LastGap() < kBlank * n.line.line_height));
+}
+
 // ---- Which reasons count
 
 constexpr EntryReason kAfterWordWithoutLeader[] = {EndsWithMonth, IsProductVersion, EndsWithWebAddress};
@@ -264,7 +273,7 @@ constexpr EntryReason kAfterWord[] = {EndsWithComparison,  IsNameAndValue, IsMad
 constexpr EntryReason kBracketed[] = {EndsWithLongBrackets};
 constexpr EntryReason kAfterHyphen[] = {IsNameOfStandard, IsPageNumberAlone, IsModelName};
 constexpr EntryReason kOnPlainLines[] = {IsReference,    HasOnlyNumbers, LooksLikeCode, IsFullOfOperators,
-                                         IsRowOfOptions, IsDate,         EndsWithDate};
+                                         IsRowOfOptions, IsDate,         EndsWithDate,  EndsWithYear};
 
 }  // namespace
 
