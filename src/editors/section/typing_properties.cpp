@@ -63,6 +63,7 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
 
 int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred) {
   if (fonts.CoversChar(preferred, character)) return preferred;
+  if (const int extended = fonts.GetExtendedFontIndex(character, preferred); extended >= 0) return extended;
   if (const int family = fonts.GetAlternateFontIndex(character, preferred); family >= 0) return family;
   if (const int alike = fonts.GetLookalikeFontIndex(character, preferred); alike >= 0) return alike;
   std::u16string text;

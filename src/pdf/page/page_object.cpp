@@ -67,6 +67,7 @@ void CJXQPDF_PageObject::CopyObject(const CJXQPDF_PageObject& other) {
   if (other.type_ != type_ || &other == this) return;
   CopyFrom(other);
   CopyStates(other);
+  matrix_as_read = other.matrix_as_read;
   painted_box_ = other.GetPaintedBox();
   visible_ = other.visible_;
 }

@@ -7,6 +7,7 @@
 
 #include "base/geometry.h"
 #include "pdf/core/objects/fwd.h"
+#include "pdf/page/content/exact_matrix.h"
 #include "pdf/page/fwd.h"
 #include "pdf/page/state/content_marks.h"
 #include "pdf/page/state/graphic_states.h"
@@ -84,6 +85,8 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   bool IsHeaderFooterArtifact() const;
 
   CJXQPDF_ContentMarks content_marks;
+  // The CTM under which content painted the object; null if that was the identity, or is not known.
+  std::shared_ptr<const pdf::MatrixAsRead> matrix_as_read;
 
  protected:
   explicit CJXQPDF_PageObject(pdf::PageObjectType type) : type_(type) {}

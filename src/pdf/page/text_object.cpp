@@ -41,7 +41,8 @@ void CJXQPDF_TextObject::SetPosition(CJXQ_PointF position) {
   CJXQ_FloatRect box = GetPaintedBox();
   box.Translate(position.x - position_.x, position.y - position_.y);
   SetPaintedBox(box);
-  if (position_ != position) rest_of_matrix_.e = rest_of_matrix_.f = 0;
+  if (position_.x != position.x) rest_of_matrix_.e = 0;
+  if (position_.y != position.y) rest_of_matrix_.f = 0;
   position_ = position;
 }
 

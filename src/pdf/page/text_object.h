@@ -67,7 +67,8 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   float GetFontSize() const { return text_state.IsNull() ? 0 : text_state->font_size; }
   // The matrix leads from text space, in which a glyph is as high as the font size, to user space.
   CJXQ_Matrix GetTextMatrix() const;
-  // What the numbers of the content say beyond single precision. It is lost when the text is moved.
+  // What the numbers of the content say beyond single precision. It is lost in the direction in which the
+  // text is moved.
   const CJXQ_Matrix& GetRestOfMatrix() const { return rest_of_matrix_; }
   void SetRestOfMatrix(const CJXQ_Matrix& rest) { rest_of_matrix_ = rest; }
   CJXQ_PointF GetPosition() const { return position_; }

@@ -124,11 +124,18 @@ TEST(ContentGenerator, PagesLookTheSameToPopplerAndSettleAtOnce) {
   }
 }
 
-// Letters on the edges of pixels jump for less than single precision tells.
-TEST(ContentGenerator, TextStandsWhereDoublePrecisionPutsIt) {
-  const TestContent page =
-      RichPage(".23999999 0 0 .23999999 0 0 cm 4.166667 0 0 4.166667 0 0 cm BT /F 8 Tf 9 768 Td (A) Tj ET");
-  EXPECT_THAT(Regenerate(*page), testing::HasSubstr(" 768.000029"));
+// Letters and rules on the edges of pixels jump for less than single precision tells.
+TEST(ContentGenerator, NobodyMovesWhatWasOnlyWrittenAnew) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"BT /F 8 Tf 14.1 TL 9 768 Td T* T* (A) Tj ET", "1 0 0 1 9 739.800000  Tm"},
+      {"9 768 200 1 re f", "9 768 200 1 re"},
+      {"BI /W 2/H 1/BPC 8/CS/I#5B/F/AHx ID 0001> EI", "Do"}};
+  for (const auto& [content, written] : cases) {
+    const TestContent page =
+        RichPage(".23999999 0 0 .23999999 0 0 cm 4.166667 0 0 4.166667 0 0 cm " + std::string(content));
+    EXPECT_THAT(Regenerate(*page),
+                testing::AllOf(HasSubstr("1.0000000383 0 0 1.0000000383 0 0 cm"), HasSubstr(written)));
+  }
 }
 
 TEST(ContentGenerator, ObjectsShareAThousandClipsInEachOther) {

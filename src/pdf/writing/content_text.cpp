@@ -119,6 +119,35 @@ ContentText& ContentText::Matrix(const CJXQ_Matrix& m) {
   return Numbers(std::array{m.a, m.b, m.c, m.d, m.e, m.f}, kMatrixDigits);
 }
 
+ContentText& ContentText::Matrix(const ExactMatrix& exact, const CJXQ_Matrix& rounded) {
+  return ExactNumber(exact.a, rounded.a)
+      .ExactNumber(exact.b, rounded.b)
+      .ExactNumber(exact.c, rounded.c)
+      .ExactNumber(exact.d, rounded.d)
+      .ExactNumber(exact.e, rounded.e)
+      .ExactNumber(exact.f, rounded.f);
+}
+
+ContentText& ContentText::ExactNumber(double exact, float rounded) {
+  constexpr int kExactDigits = 10;
+  constexpr double kSame = 1e-9, kLargest = 1e6;
+  const size_t start = text_.size();
+  Number(rounded, kMatrixDigits);
+  if (exact == rounded || !(std::abs(exact) < kLargest)) return *this;
+  double read = 0;
+  std::from_chars(text_.data() + start, text_.data() + text_.size(), read);
+  if (std::abs(exact - read) <= kSame) return *this;
+  text_.resize(start);
+  Digits buffer;
+  const char* const end =
+      std::to_chars(buffer.begin(), buffer.end(), exact, std::chars_format::fixed, kExactDigits).ptr;
+  const std::string_view text(buffer.data(), end);
+  const size_t point = text.find('.'), last_digit = text.find_last_not_of('0');
+  // As other numbers are written, so that the text stays the same from now on.
+  const size_t length = last_digit == point ? point : std::max(last_digit, point + kMatrixDigits) + 1;
+  return Raw(text.substr(0, length)).Raw(" ");
+}
+
 ContentText& ContentText::Color(std::span<const float> components, Ink ink) {
   const bool fill = ink == Ink::Fill;
   switch (components.size()) {

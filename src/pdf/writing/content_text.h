@@ -17,6 +17,7 @@
 
 #include "base/geometry.h"
 #include "graphics/raster/fwd.h"
+#include "pdf/page/content/exact_matrix.h"
 
 namespace pdf {
 
@@ -54,6 +55,9 @@ class ContentText {
   ContentText& Numbers(std::span<const float> values, int digits = kParameterDigits);
   ContentText& Point(CJXQ_PointF point);
   ContentText& Matrix(const CJXQ_Matrix& matrix);
+  // A number is written as in `rounded` if that says the same.
+  ContentText& Matrix(const ExactMatrix& exact, const CJXQ_Matrix& rounded);
+  ContentText& Matrix(const ExactMatrix& exact) { return Matrix(exact, exact.Rounded()); }
 
   // ---- State ----
   ContentText& WriteMatrix(const CJXQ_Matrix& matrix) { return Matrix(matrix).Operator("cm"); }
@@ -72,6 +76,8 @@ class ContentText {
   ContentText& Clip(FillRule rule);
 
  private:
+  ContentText& ExactNumber(double exact, float rounded);
+
   std::string text_;
   NumberFormat format_;
 };

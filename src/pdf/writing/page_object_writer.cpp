@@ -1,10 +1,7 @@
 #include "pdf/writing/page_object_writer.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
-#include <charconv>
-#include <cmath>
 #include <ranges>
 
 #include "pdf/core/objects/object_writer.h"
@@ -93,29 +90,6 @@ const CJXQPDF_Dictionary* ActualTextOf(const CJXQPDF_PageObject& object) {
   return innermost && innermost->KeyExist("ActualText") ? innermost : nullptr;
 }
 
-// `rest` is what the number lacks in single precision.
-void WriteExact(ContentText& content, float number, float rest) {
-  constexpr int kDigits = 10;
-  constexpr double kSame = 1e-9, kLargest = 1e6;
-  ContentText usual;
-  usual.Number(number, kMatrixDigits);
-  double read = 0;
-  std::from_chars(usual.text().data(), usual.text().data() + usual.text().size(), read);
-  const double exact = double{number} + double{rest};
-  if (rest == 0 || std::abs(exact - read) <= kSame || !(std::abs(exact) < kLargest)) {
-    content.Raw(usual.text());
-    return;
-  }
-  std::array<char, 64> digits;
-  const char* const end =
-      std::to_chars(digits.begin(), digits.end(), exact, std::chars_format::fixed, kDigits).ptr;
-  std::string_view text(digits.data(), end);
-  const size_t point = text.find('.'), last_digit = text.find_last_not_of('0');
-  // As other numbers are written, so that the text stays the same from now on.
-  content.Raw(text.substr(0, last_digit == point ? point : std::max(last_digit, point + kMatrixDigits) + 1));
-  content.Raw(" ");
-}
-
 }  // namespace
 
 PageObjectWriter::PageObjectWriter(CJXQPDF_PageObjects& owner, ResourceNames::Mode mode, ContentText& content)
@@ -174,13 +148,16 @@ void PageObjectWriter::WriteTextObject(const CJXQPDF_TextObject& text) {
   const TextRenderMode mode = WithoutClipping(text.text_state->render_mode);
   // The line width of stroked text counts in the CTM, not in the text matrix.
   const LinearMap& pen_space = text.text_state->ctm;
-  if (Strokes(mode) && pen_space != LinearMap::Of(state_.ctm()) && pen_space.ToMatrix().Inverse()) {
+  const MatrixAsRead* const space = SpaceAsRead(text);
+  if (space) {
+    state_.TransformTo(space->rounded, space);
+  } else if (Strokes(mode) && pen_space != LinearMap::Of(state_.ctm()) && pen_space.ToMatrix().Inverse()) {
     state_.TransformTo(pen_space.ToMatrix(state_.ctm().e, state_.ctm().f));
   }
   content_.Operator("BT");
   state_.WriteTextState(text.text_state, mode);
   state_.WriteLineStyle(text.stroke_style);
-  WriteTextMatrix(text);
+  WriteTextMatrix(text, space);
   state_.WriteColors(text.color_state);
   const bool has_own_text = HasOwnActualText(text);
   if (has_own_text) WriteMark(text.content_marks.GetItems().back());
@@ -189,32 +166,45 @@ void PageObjectWriter::WriteTextObject(const CJXQPDF_TextObject& text) {
   content_.Operator("ET");
 }
 
-void PageObjectWriter::WriteTextMatrix(const CJXQPDF_TextObject& text) {
-  const CJXQ_Matrix operand = state_.TextMatrixOperand(text.GetTextMatrix());
+// The CTM of the text's source, if the text stands there still and single precision would move it. Null
+// if it is to be written in the present CTM.
+const MatrixAsRead* PageObjectWriter::SpaceAsRead(const CJXQPDF_TextObject& text) const {
+  const MatrixAsRead* const space = text.matrix_as_read.get();
+  const bool is_moved = text.GetRestOfMatrix() == CJXQ_Matrix{0, 0, 0, 0, 0, 0};
+  if (!space || is_moved || !state_.ctm().IsIdentity() || !space->rounded.Inverse()) return nullptr;
+  const bool strokes = Strokes(text.text_state->render_mode);
+  return strokes && text.text_state->ctm != LinearMap::Of(space->rounded) ? nullptr : space;
+}
+
+void PageObjectWriter::WriteTextMatrix(const CJXQPDF_TextObject& text, const MatrixAsRead* space) {
+  const CJXQ_Matrix matrix = text.GetTextMatrix();
   CJXQ_Matrix rest = text.GetRestOfMatrix();
+  if (space) {
+    const ExactMatrix exact = state_.ExactTextMatrixOperand(ExactMatrix::Of(matrix).Plus(rest));
+    content_.Matrix(exact.Before(space->exact)).Operator(" Tm");
+    return;
+  }
+  const CJXQ_Matrix operand = state_.TextMatrixOperand(matrix);
   if (!state_.ctm().IsIdentity()) rest = {0, 0, 0, 0, 0, 0};
-  if (operand.a != text.GetTextMatrix().a) rest.a = rest.b = 0;  // the scaling is said elsewhere
-  for (const float CJXQ_Matrix::*part :
-       {&CJXQ_Matrix::a, &CJXQ_Matrix::b, &CJXQ_Matrix::c, &CJXQ_Matrix::d, &CJXQ_Matrix::e, &CJXQ_Matrix::f})
-    WriteExact(content_, operand.*part, rest.*part);
-  content_.Operator(" Tm");
+  if (operand.a != matrix.a) rest.a = rest.b = 0;  // the scaling is said elsewhere
+  content_.Matrix(ExactMatrix::Of(operand).Plus(rest), operand).Operator(" Tm");
 }
 
 void PageObjectWriter::WritePathObject(const CJXQPDF_PathObject& path) {
   state_.WriteColors(path.color_state);
   state_.WriteLineStyle(path.stroke_style);
-  state_.TransformTo(path.matrix);
+  state_.TransformTo(path.matrix, path.matrix_as_read.get());
   content_.WritePath(path.path.GetPoints()).Paint(path.fill_rule, path.stroke);
 }
 
 void PageObjectWriter::WriteImageObject(const CJXQPDF_ImageObject& image) {
-  state_.TransformTo(image.matrix);
+  state_.TransformTo(image.matrix, image.matrix_as_read.get());
   state_.WriteColors(image.color_state);
   content_.Name(names_.NameOfImage(*image.image)).Operator("Do");
 }
 
 void PageObjectWriter::WriteShadingObject(const CJXQPDF_ShadingObject& shading) {
-  state_.TransformTo(shading.matrix);
+  state_.TransformTo(shading.matrix, shading.matrix_as_read.get());
   content_.Name(names_.NameOf(*shading.shading->shading_object(), "Shading")).Operator("sh");
 }
 
@@ -223,7 +213,7 @@ void PageObjectWriter::WriteFormObject(const CJXQPDF_FormObject& form) {
   state_.WriteColors(form.color_state);
   state_.WriteLineStyle(form.stroke_style);
   if (form.text_state) state_.WriteTextState(form.text_state, form.text_state->render_mode);
-  state_.TransformTo(form.matrix);
+  state_.TransformTo(form.matrix, form.matrix_as_read.get());
   content_.Name(names_.NameOf(*form.GetSourceStream(), "XObject")).Operator("Do");
 }
 

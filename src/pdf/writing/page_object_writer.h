@@ -39,7 +39,8 @@ class PageObjectWriter {
   void WriteClip(const CJXQPDF_PageObject& object);
   void WriteClipPaths(std::span<const CJXQPDF_ClipPathData::Entry* const> paths);
   std::vector<const CJXQPDF_ClipPathData::Entry*> EffectiveClipPaths(const CJXQPDF_PageObject& object) const;
-  void WriteTextMatrix(const CJXQPDF_TextObject& text);
+  const MatrixAsRead* SpaceAsRead(const CJXQPDF_TextObject& text) const;
+  void WriteTextMatrix(const CJXQPDF_TextObject& text, const MatrixAsRead* space = nullptr);
 
   CJXQPDF_PageObjects& owner_;
   ContentText& content_;

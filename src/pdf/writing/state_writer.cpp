@@ -135,7 +135,12 @@ void StateWriter::Save() {
 
 void StateWriter::Restore() { content_.Operator("Q"); }
 
-void StateWriter::TransformTo(const CJXQ_Matrix& matrix) {
+void StateWriter::TransformTo(const CJXQ_Matrix& matrix, const MatrixAsRead* as_read) {
+  if (as_read && as_read->rounded == matrix && ctm().IsIdentity()) {
+    content_.Matrix(as_read->exact, matrix).Operator("cm");
+    current_.ctm = matrix;
+    return;
+  }
   const CJXQ_Matrix operand = StableOperand(
       matrix, [&](const CJXQ_Matrix& m) { return Divide(m, ctm()); },
       [&](const CJXQ_Matrix& m) { return m * ctm(); });
@@ -156,6 +161,11 @@ CJXQ_Matrix StateWriter::TextMatrixOperand(CJXQ_Matrix matrix) const {
     return CJXQ_Matrix{m.a * scale, m.b * scale, m.c, m.d, origin.x, origin.y};
   };
   return StableOperand(matrix, to_operand, from_operand);
+}
+
+ExactMatrix StateWriter::ExactTextMatrixOperand(const ExactMatrix& matrix) const {
+  const double scale = text_.horizontal_scale / kUnscaled, rise = text_.rise;
+  return ExactMatrix{1 / scale, 0, 0, 1, 0, -rise} * matrix;
 }
 
 void StateWriter::WriteIfChanged(float& current, float wanted, std::string_view operator_name) {

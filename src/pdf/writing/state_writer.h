@@ -18,10 +18,12 @@ class StateWriter {
   void Save();
   void Restore();
 
-  // Makes `matrix` the CTM, or as nearly as it can be reached from the present one.
-  void TransformTo(const CJXQ_Matrix& matrix);
+  // Makes `matrix` the CTM, or as nearly as it can be reached from the present one. `as_read` may be null.
+  void TransformTo(const CJXQ_Matrix& matrix, const MatrixAsRead* as_read = nullptr);
   // The operand of "Tm" for a text whose matrix, scaling and rise included, is `matrix`.
   CJXQ_Matrix TextMatrixOperand(CJXQ_Matrix matrix) const;
+  // The same before the CTM, which the operand leaves out, is taken off.
+  ExactMatrix ExactTextMatrixOperand(const ExactMatrix& matrix) const;
   const CJXQ_Matrix& ctm() const { return current_.ctm; }
 
   // A null record leaves all as it is. The general state comes first: it may set line style and font, and

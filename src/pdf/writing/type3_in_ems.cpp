@@ -1,13 +1,21 @@
 #include "pdf/writing/type3_in_ems.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstdio>
+#include <string>
 
 #include "base/numbers.h"
+#include "graphics/raster/path_data.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/core/objects/stream_reader.h"
+#include "pdf/font/cmaps/tounicode_map.h"
+#include "pdf/font/fonts/glyph_names.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/cache/document_resource_cache.h"
+#include "pdf/writing/content_text.h"
 
 namespace {
 
@@ -22,7 +30,102 @@ void TakeExtent(const CJXQPDF_Font& source, float size, CJXQPDF_Font& font) {
   font.WidenAscentAndDescent({.top = top, .bottom = bottom});
 }
 
+// One that shows nothing and means nothing so far; 0 if there is none.
+uint32_t FreeCode(const CJXQPDF_Type3Font& font, char16_t letter) {
+  const CJXQPDF_ToUnicodeMap* const texts = font.GetToUnicodeMap();
+  const auto is_free = [&](uint32_t code) {
+    return code > ' ' && code < pdf::kByteCodeCount && !font.LoadGlyph(code) &&
+           !(texts && !texts->Lookup(code).empty());
+  };
+  if (is_free(letter)) return letter;
+  uint32_t code = pdf::kByteCodeCount - 1;
+  while (code > 0 && !is_free(code)) --code;
+  return code;
+}
+
+void SetWidth(CJXQPDF_Dictionary& font, int code, float width) {
+  const CJXQPDF_Array* const widths = font.GetArrayFor("Widths");
+  if (!widths) return;  // the glyphs tell theirs
+  const int first = font.GetIntegerFor("FirstChar");
+  const int new_first = std::min(first, code);
+  const int last = std::max(first + static_cast<int>(widths->size()) - 1, code);
+  auto all = NewPdfArray();
+  for (int i = new_first; i <= last; ++i)
+    all->AddNumber(i == code ? width : i < first ? 0 : widths->GetNumberAt(i - first));
+  font.SetFor("Widths", std::move(all));
+  font.SetIntegerFor("FirstChar", new_first);
+  font.SetIntegerFor("LastChar", last);
+}
+
+void SetName(CJXQPDF_Dictionary& font, int code, std::string_view name) {
+  const CJXQPDF_Object* const old = font.GetDirectObjectFor("Encoding");
+  std::unique_ptr<CJXQPDF_Dictionary> encoding =
+      old->AsDictionary() ? old->AsDictionary()->CloneDict() : NewPdfDictionary();
+  if (old->IsName()) encoding->SetNameFor("BaseEncoding", old->GetConstString());
+  const CJXQPDF_Array* const present = encoding->GetArrayFor("Differences");
+  CJXQPDF_Array& names = *encoding->SetFor("Differences", present ? present->CloneArray() : NewPdfArray());
+  names.AddInteger(code);
+  names.AddName(name);
+  font.SetFor("Encoding", std::move(encoding));
+}
+
+void SetText(CJXQPDF_Document& document, CJXQPDF_Dictionary& font, int code, char16_t letter) {
+  const CJXQPDF_Stream* const old = font.GetStreamFor("ToUnicode");
+  if (!old) return;  // the glyph's name tells it
+  std::string text(CJXQPDF_StreamReader(old).GetText());
+  const size_t end = text.rfind("endcmap");
+  if (end == text.npos) return;
+  char entry[64];
+  std::snprintf(entry, sizeof entry, "1 beginbfchar\n<%02X> <%04X>\nendbfchar\n", code, letter);
+  text.insert(end, entry);
+  const base::ByteSpan bytes = base::AsBytes(text);
+  font.SetReferenceFor("ToUnicode", &document,
+                       document.AddIndirectObject(NewPdfStream({bytes.begin(), bytes.end()}))->GetObjNum());
+}
+
 }  // namespace
+
+std::shared_ptr<CJXQPDF_Font> pdf::WithLetter(CJXQPDF_Document& document, const CJXQPDF_Type3Font& font,
+                                              char16_t letter, const CJXQ_Font& face) {
+  const int glyph = face.GlyphOfCode(letter);
+  const uint32_t code = FreeCode(font, letter);
+  const std::optional<CJXQ_Matrix> to_glyph = font.GetFontMatrix().Inverse();
+  const CJXQPDF_Dictionary* const old = font.GetFontDict();
+  const CJXQPDF_Dictionary* const old_glyphs = old ? old->GetDictFor("CharProcs") : nullptr;
+  if (glyph <= 0 || code == 0 || !to_glyph || !old_glyphs || !old->GetDirectObjectFor("Encoding") ||
+      !face.IsEmbeddingAllowed())
+    return nullptr;
+  const std::unique_ptr<CJXQ_PathData> outline = face.LoadGlyphPath(glyph, 0);
+  if (!outline) return nullptr;
+  const float em = font.GetEmSize();
+  const CJXQ_Matrix from_em = CJXQ_Matrix{std::abs(em), 0, 0, em, 0, 0} * *to_glyph;
+  outline->Transform(from_em);
+  const CJXQ_FloatRect box = outline->GetBoundingBox();
+  const float width = static_cast<float>(face.GetGlyphAdvance(glyph)) / kPerEm * from_em.a;
+  ContentText content;
+  content.Numbers(std::array{width, 0.0f, box.left, box.bottom, box.right, box.top}).Operator("d1");
+  content.WritePath(outline->points()).Paint(FillRule::Winding, /*stroke=*/false);
+
+  std::unique_ptr<CJXQPDF_Dictionary> entries = old->CloneDict();
+  CJXQPDF_Dictionary& glyphs = *entries->SetFor("CharProcs", old_glyphs->CloneDict());
+  std::string name(GlyphNameFromUnicode(letter));
+  if (name.empty()) return nullptr;
+  while (glyphs.KeyExist(name)) name += ".1";  // a suffix does not count
+  const base::ByteSpan bytes = base::AsBytes(content.text());
+  glyphs.SetReferenceFor(name, &document,
+                         document.AddIndirectObject(NewPdfStream({bytes.begin(), bytes.end()}))->GetObjNum());
+  SetName(*entries, static_cast<int>(code), name);
+  SetWidth(*entries, static_cast<int>(code), width);
+  SetText(document, *entries, static_cast<int>(code), letter);
+  if (!entries->KeyExist("Resources") && font.GetResources())
+    entries->SetFor("Resources", font.GetResources()->CloneDict());
+  std::shared_ptr<CJXQPDF_Font> extended =
+      document.GetDocPageData().GetFont(document.AddIndirectObject(std::move(entries)));
+  if (!extended) return nullptr;
+  extended->EnsureFontBox();
+  TakeExtent(font, 1, *extended);
+  return extended;
+}
 
 pdf::FontInEms pdf::MeasureInEms(CJXQPDF_Document& document, const std::shared_ptr<CJXQPDF_Font>& font) {
   CJXQPDF_Type3Font* const source = font ? font->AsType3Font() : nullptr;

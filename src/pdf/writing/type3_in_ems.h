@@ -20,4 +20,10 @@ struct FontInEms {
 // measured as all others are, and adds it to the document. Any other font is returned as it is.
 FontInEms MeasureInEms(CJXQPDF_Document& document, const std::shared_ptr<CJXQPDF_Font>& font);
 
+// Makes a font with all that `font` shows and one letter more, drawn as `face` has it, and adds it to the
+// document. With that letter in a font of another kind, other programs would take its word apart: they guess
+// the size of text in Type 3 fonts. Null if the letter can't be had.
+std::shared_ptr<CJXQPDF_Font> WithLetter(CJXQPDF_Document& document, const CJXQPDF_Type3Font& font,
+                                         char16_t letter, const CJXQ_Font& face);
+
 }  // namespace pdf

@@ -139,4 +139,31 @@ TEST(FontMap, LettersThatStandInAreSelectedAsHighAsTheirLine) {
   EXPECT_EQ(stated.GetIntegerFor("Descent"), -700);
 }
 
+// Many programs draw letters in pixels, and embed only those that their text has.
+TEST(FontMap, AType3FontGetsLettersThatItLacks) {
+  test::PdfBuilder builder;
+  const std::string letter = builder.AddStream("", "60 0 5 0 55 69 d1 5 0 50 69 re f");
+  const std::string font = builder.Add(
+      "<</Type/Font/Subtype/Type3/FontBBox[0 0 60 69]/FontMatrix[.01 0 0 .01 0 0]/FirstChar 72/LastChar "
+      "72/Widths[60]"
+      "/Encoding<</Differences[72/H]>>/CharProcs<</H " +
+      letter + ">>>>");
+  builder.AddPage("", "/Resources<</Font<</T " + font + ">>>>");
+  const test::TestDocument document(builder.Build());
+  CPWL_FontMap fonts(*document);
+  const CJXQPDF_Dictionary* const resources =
+      document->GetPage(0)->GetDictFor("Resources")->GetDictFor("Font");
+  const int few = fonts.GetOrAddFont(document->GetDocPageData().GetFont(resources->GetDictFor("T")));
+  ASSERT_FALSE(fonts.CoversChar(few, U'Z'));
+  const int more = fonts.GetExtendedFontIndex(U'Z', few), most = fonts.GetExtendedFontIndex(U'ź', few);
+  ASSERT_GE(more, 0);
+  EXPECT_TRUE(fonts.CoversText(most, u"HZź"));
+  EXPECT_EQ(fonts.GetExtendedFontIndex(U'Z', few), more);
+  const pdf::FontPtr added = fonts.GetFontByIndex(more);
+  const pdf::GlyphBox box = added->GetCharBox(fonts.GetCharCodeInFont(more, U'Z'));
+  EXPECT_NEAR(box.top, 690, 60) << "as high as the other letters";
+  EXPECT_NEAR(box.bottom, 0, 20);
+  EXPECT_NEAR(added->GetCharAdvance(fonts.GetCharCodeInFont(more, U'Z')), 600, 100);
+}
+
 }  // namespace

@@ -17,6 +17,7 @@
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/interaction/system_handler.h"
 #include "pdf/page/cache/document_resource_cache.h"
+#include "pdf/writing/type3_in_ems.h"
 
 using pdf::FontCharset;
 using pdf::FontPtr;
@@ -158,7 +159,8 @@ int CPWL_FontMap::AddEntry(const FontPtr& font, FontCharset charset, std::string
     name.Remove(' ');
     name += CJXQ_ByteString::Format("_%02X", static_cast<unsigned>(charset));
   }
-  entries_.push_back({font, charset, FreeAlias(name, entries_), {}, {}});
+  entries_.push_back(
+      {.font = font, .charset = charset, .alias = FreeAlias(name, entries_), .codes = {}, .extent = {}});
   return GetFontCount() - 1;
 }
 
@@ -350,21 +352,44 @@ int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
   return is_same_family && CoversChar(candidate, character) ? candidate : -1;
 }
 
-int CPWL_FontMap::GetLookalikeFontIndex(char32_t character, int index) {
+pdf::SubstituteRequest CPWL_FontMap::DescribeLookalike(const CJXQPDF_Font& font, char32_t character) {
   constexpr int kRegularWeight = 400;
+  const bool has_serifs = font.AsType3Font() && font.AsType3Font()->HasSerifs();
+  return {.name = FamilyOf(font),
+          .flags = font.GetFlags() | (has_serifs ? pdf::font_flag::kSerif : 0),
+          .weight = font.GetFace().IsBold() ? kBoldWeight : kRegularWeight,
+          .italic_angle = font.GetItalicAngle(),
+          .charset = CharsetOfChar(character, FontCharset::kDefault),
+          .must_cover = character};
+}
+
+int CPWL_FontMap::GetExtendedFontIndex(char32_t character, int index) {
+  constexpr char32_t kFirstOfOtherScripts = 0x530;  // behind Latin, Greek and Cyrillic
+  const Entry* const present = At(index);
+  if (!present || !present->font->AsType3Font() || !MayAdd() || character >= kFirstOfOtherScripts) return -1;
+  const FontPtr original = present->extends ? present->extends : present->font;
+  int largest = index;
+  for (int i = 0; i < GetFontCount(); ++i) {
+    if (entries_[i].extends != original) continue;
+    if (CoversChar(i, character)) return i;
+    largest = i;
+  }
+  const CJXQPDF_Type3Font& font = *entries_[largest].font->AsType3Font();
+  const FontPtr model = pdf::AddedFonts::GetToLookAt(document_, DescribeLookalike(font, character));
+  if (!model) return -1;
+  const int added = AddEntry(
+      pdf::WithLetter(document_, font, static_cast<char16_t>(character), model->GetFace()), present->charset);
+  if (added < 0) return -1;
+  entries_[added].extends = original;
+  return CoversChar(added, character) ? added : -1;
+}
+
+int CPWL_FontMap::GetLookalikeFontIndex(char32_t character, int index) {
   const Entry* const present = At(index);
   if (!present) return -1;
   const CJXQPDF_Font& font = *present->font;
-  const bool has_serifs = font.AsType3Font() && font.AsType3Font()->HasSerifs();
-  const FontCharset charset = CharsetOfChar(character, FontCharset::kDefault);
-  const int found =
-      AddEntry(AddInstalledFont({.name = FamilyOf(font),
-                                 .flags = font.GetFlags() | (has_serifs ? pdf::font_flag::kSerif : 0),
-                                 .weight = font.GetFace().IsBold() ? kBoldWeight : kRegularWeight,
-                                 .italic_angle = font.GetItalicAngle(),
-                                 .charset = charset,
-                                 .must_cover = character}),
-               charset);
+  const pdf::SubstituteRequest request = DescribeLookalike(font, character);
+  const int found = AddEntry(AddInstalledFont(request), request.charset);
   if (!CoversChar(found, character)) return -1;
   if (MayAdd()) pdf::AddedFonts::Of(document_).ReachAsHighAs(font, entries_[found].font);
   return found;

@@ -57,6 +57,9 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   // An installed font that has the character and looks like the one at `index`; -1 if there is none.
   int GetLookalikeFontIndex(char32_t character, int index);
 
+  // The Type 3 font at `index` with a letter more, drawn like that of a lookalike; -1 if that can't be had.
+  int GetExtendedFontIndex(char32_t character, int index);
+
   // Returns whether the font shows the character in every program.
   bool CoversChar(int index, char32_t character);
   bool CoversText(int index, std::u16string_view text);
@@ -75,6 +78,7 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
     CJXQ_ByteString alias;
     std::unordered_map<char32_t, uint32_t> codes;  // kNoCharCode for what it cannot show
     std::optional<pdf::FontExtent> extent;         // once a text has asked for it
+    pdf::FontPtr extends = nullptr;                // the font that this one has letters more than
   };
   Entry* At(int index);
   int IndexOf(const CJXQPDF_Font* font) const;
@@ -82,6 +86,8 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   // A font whose family is called `name` or resembles it.
   pdf::FontPtr CreateDocumentFont(std::u16string_view name, pdf::FontCharset charset);
 
+  // What a font with the character has to look like beside `font`.
+  pdf::SubstituteRequest DescribeLookalike(const CJXQPDF_Font& font, char32_t character);
   pdf::FontPtr AddInstalledFont(const pdf::SubstituteRequest& request);
 
   CJXQPDF_Document& document_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "base/geometry.h"
@@ -29,7 +30,9 @@ struct CJXQPDF_ContentState : CJXQPDF_GraphicStates {
   CJXQ_PointF line_start;
   pdf::ExactMatrix exact_ctm, exact_text_matrix;
   pdf::ExactPoint exact_text_position, exact_line_start;
+  std::shared_ptr<const pdf::MatrixAsRead> ctm_as_read;  // shared by the objects that it places
   float leading = 0;
+  double exact_leading = 0;
   float rise = 0;
   float horizontal_scale = 1;
 };

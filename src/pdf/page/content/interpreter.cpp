@@ -139,12 +139,23 @@ void CJXQPDF_ContentInterpreter::SetGraphicStates(CJXQPDF_PageObject& object) co
   object.content_marks = marks_;
 }
 
+// Objects under one CTM share it. Null for the identity.
+std::shared_ptr<const pdf::MatrixAsRead> CJXQPDF_ContentInterpreter::CtmAsRead() {
+  std::shared_ptr<const pdf::MatrixAsRead>& known = state_.ctm_as_read;
+  const CJXQ_Matrix rest = state_.exact_ctm.Beyond(state_.ctm);
+  if (state_.ctm.IsIdentity() && rest == CJXQ_Matrix{0, 0, 0, 0, 0, 0}) return nullptr;
+  if (!known || known->rounded != state_.ctm)
+    known = std::make_shared<pdf::MatrixAsRead>(state_.ctm, state_.exact_ctm);
+  return known;
+}
+
 void CJXQPDF_ContentInterpreter::AddObject(std::unique_ptr<CJXQPDF_PageObject> object) {
   // Long lists that content can make every object have a copy of.
   size_t memory = kMemoryPerObject;
   if (object->stroke_style) memory += std::span(object->stroke_style->dashes).size_bytes();
   session_.SpendMemory(memory + marks_.GetItems().size_bytes());
   if (options_.measure_texts) object->GetPaintedBox();
+  if (content_to_user_.IsIdentity()) object->matrix_as_read = CtmAsRead();
   owner_.AppendObject(std::move(object));
 }
 

@@ -47,6 +47,7 @@ class CJXQPDF_ContentInterpreter {
   std::shared_ptr<CJXQPDF_Font> FindFont(std::string_view name);
   std::shared_ptr<CJXQPDF_Font> FindFontByDict(CJXQPDF_Object* object);
   CJXQ_Matrix CurrentToUser() const;
+  std::shared_ptr<const pdf::MatrixAsRead> CtmAsRead();
   // Gives the object what all kinds have: general state, clip and marks.
   void SetGraphicStates(CJXQPDF_PageObject& object) const;
   void AddObject(std::unique_ptr<CJXQPDF_PageObject> object);

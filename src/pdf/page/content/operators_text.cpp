@@ -60,6 +60,7 @@ void CJXQPDF_ContentInterpreter::SetHorizontalScale() {
 
 void CJXQPDF_ContentInterpreter::SetTextLeading() {
   state_.leading = operands_.GetNumber(0);
+  state_.exact_leading = lexer_.GetExactNumber(operands_.Get(0));
   SetField(state_.text_state, &TextData::leading, state_.leading);
 }
 
@@ -89,12 +90,13 @@ void CJXQPDF_ContentInterpreter::MoveTextPoint() {
 void CJXQPDF_ContentInterpreter::MoveTextPointSetLeading() {
   MoveTextPoint();
   state_.leading = -operands_.GetNumber(0);
+  state_.exact_leading = -lexer_.GetExactNumber(operands_.Get(0));
 }
 
 void CJXQPDF_ContentInterpreter::NextLine() {
   state_.line_start.y -= state_.leading;
   state_.text_position = state_.line_start;
-  state_.exact_line_start.y -= state_.leading;
+  state_.exact_line_start.y -= state_.exact_leading;
   state_.exact_text_position = state_.exact_line_start;
 }
 
