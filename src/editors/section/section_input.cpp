@@ -56,6 +56,9 @@ void Section::TurnForVertical(char32_t character, CJXQPVT_WordProps& props) cons
 bool Section::InsertText(std::u16string_view text) {
   if (text.empty() || !AcceptsText()) return false;
   EndComposition(/*clear_composing=*/true);
+  const CJXQPVT_WordPlace caret = edit_.GetCaretWordPlace();
+  const CJXQPVT_WordPlace place = editors::PlaceForTyping(edit_, caret);
+  if (place != caret && !edit_.IsSelected()) edit_.SetCaretByIndex(edit_.WordPlaceToWordIndex(place));
   const int requested = RequestedFont(word_props_);
   CJXQPVT_WordProps props = editors::TypingProps(word_props_);
   size_t index = 0;

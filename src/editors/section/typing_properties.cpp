@@ -12,22 +12,32 @@
 namespace editors {
 
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
-  constexpr int kLongestCap = 2;  // with a quotation mark
+  constexpr int kLongestCap = 2;  // with a quotation mark, large or small
   constexpr float kLeastCap = 1.5f;
-  const auto word_at = [&](int index) { return edit.GetWordAt({caret.section, 0, index}); };
-  const bool is_at_head = caret.line <= 0 && caret.word <= kLongestCap;
-  const std::optional<CJXQPVT_Word> cap = is_at_head ? word_at(0) : std::nullopt;
-  if (!cap) return caret;
-  for (int i = 1, letters = 1; letters <= kLongestCap; ++i) {
-    const std::optional<CJXQPVT_Word> next = word_at(i);
-    if (!next) break;
-    if (next->character == u' ') continue;
-    if (IsNumberChar(next->code_point)) break;  // as in chemical formulas
-    const bool is_behind_cap = next->font_size * kLeastCap <= cap->font_size;
+  if (caret.line > 0 || caret.word > kLongestCap) return caret;
+  std::optional<CJXQPVT_Word> before;
+  for (int i = 0, letters = 0; letters <= kLongestCap; ++i) {
+    const std::optional<CJXQPVT_Word> word = edit.GetWordAt({caret.section, 0, i});
+    if (!word) break;
+    if (word->character == u' ') continue;
+    if (before && IsNumberChar(word->code_point)) break;  // as in chemical formulas
+    const bool is_behind_cap = before && word->font_size * kLeastCap <= before->font_size;
     if (is_behind_cap) return caret.word < i ? CJXQPVT_WordPlace{caret.section, 0, i} : caret;
+    before = word;
     ++letters;
   }
   return caret;
+}
+
+CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
+  constexpr float kLeastDrop = 0.95f;  // of the paragraph's font size
+  const CJXQPVT_WordPlace first = ModelForTyping(edit, caret),
+                          before{first.section, first.line, first.word - 1};
+  if (first == caret) return caret;
+  const std::optional<CJXQPVT_Word> cap = edit.GetWordAt(before), text = edit.GetWordAt(first);
+  if (!cap || !text) return caret;
+  const bool hangs = cap->props.baseline_offset > text->props.baseline_offset + kLeastDrop * text->font_size;
+  return hangs ? before : caret;
 }
 
 std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {

@@ -15,6 +15,10 @@ namespace editors {
 // a drop cap the first that follows it.
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
 
+// Returns where typed text goes: at the caret, but behind a drop cap instead of before it, which would push
+// the letter into the lines that stand beside it.
+CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
+
 // Typing goes on in the style of the text before the caret. Words of a page also carry what keeps them in
 // their places; that is left out, unless it is the letter-spacing of the whole text.
 std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place);

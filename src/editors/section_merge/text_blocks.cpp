@@ -5,6 +5,7 @@
 
 #include "editors/section_merge/section_merge.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/drop_caps.h"
 #include "pdf/text/merge/line_building.h"
 #include "pdf/text/merge/merge_geometry.h"
 
@@ -50,6 +51,7 @@ std::vector<TextBoxLine> CPDFSDK_LrSectionMerge::SpansToLines(const editors::LrL
   add(line.overprints);
   for (TextBoxLine& box_line : lines) {
     box_line.average_font_size = pdf::AverageFontSize(box_line.objects);
+    pdf::LeaveOutDropCap(box_line);
     ClaimDecorations(box_line);
   }
   return lines;

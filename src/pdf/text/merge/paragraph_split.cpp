@@ -10,6 +10,7 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
+#include "pdf/text/merge/drop_caps.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"
 
@@ -70,11 +71,10 @@ LineAlignments DetectLineAlignment(const TextBoxBlock& block) {
   KindCounts counts;
   for (const TextBoxLine& line : lines) ++counts[found.kinds.emplace_back(AlignmentIn(block.rect, line))];
 
-  // Two lines that begin at one place are left-aligned, wherever that is.
+  // Lines that begin at one place are left-aligned, wherever that is.
   for (size_t i = 0; i + 1 < lines.size(); ++i) {
-    if (!IsFlush(lines[i], lines[i].rect.left, lines[i + 1].rect.left)) continue;
-    found.kinds[i] = found.kinds[i + 1] = Left;
-    ++i;
+    if (IsFlush(lines[i], lines[i].rect.left, lines[i + 1].rect.left))
+      found.kinds[i] = found.kinds[i + 1] = Left;
   }
   if (AreIndentsOnly(block)) {
     found.uniform = Left;
@@ -344,7 +344,10 @@ void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns si
         SplitIntoParagraphs(run, signs, pieces);
     }
   }
-  if (signs == ParagraphSigns::StartOrEnd) AlignNumbers(pieces);
+  if (signs == ParagraphSigns::StartOrEnd) {
+    AlignNumbers(pieces);
+    pdf::JoinDropCaps(pieces);
+  }
   for (TextBoxBlock& piece : pieces) piece.SetAlignment(piece.alignment);
   blocks = std::move(pieces);
 }

@@ -9,6 +9,7 @@
 #include "pdf/page/page_objects.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
+#include "pdf/text/merge/drop_caps.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_object_merge.h"
@@ -104,11 +105,32 @@ void ShareFontSize(const TextBoxLine& row, TextObjAttr& attr, float size) {
   }
 }
 
+// For each drop cap the font size of a line beside it, and 0 for all others. Its box would join those lines.
+std::vector<float> FindDropCaps(const TextGroup& group, const pdf::BoxIndex& reaches,
+                                const CPDFSDK_TextObjMerge& merge) {
+  std::vector<float> sizes(group.size());
+  for (size_t i = 0; i < group.size(); ++i) {
+    const TextObjAttr& letter = *group[i];
+    if (letter.object->CountChars() > pdf::kLongestCap) continue;
+    const auto is_line = [&](size_t number) {
+      const TextObjAttr& text = *group[number];
+      const float gap = text.box.left - letter.ink_box.right;
+      return text.box.left > letter.box.left && gap < letter.font_size && pdf::HangsBeside(letter, text) &&
+             !merge.IsAttachedScript(letter, text);
+    };
+    if (const std::optional<size_t> line = reaches.FindFirst(ReachOf(letter.box, letter.ink_box), 0, is_line))
+      sizes[i] = group[*line]->font_size;
+  }
+  return sizes;
+}
+
 std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjMerge& merge,
-                                  bool shares_font_sizes) {
+                                  bool for_editor) {
   std::vector<CJXQ_FloatRect> reaches;
   for (const auto& attr : group) reaches.push_back(ReachOf(attr->box, attr->ink_box));
   pdf::BoxIndex waiting(std::move(reaches));
+  const std::vector<float> sizes_beside =
+      for_editor ? FindDropCaps(group, waiting, merge) : std::vector<float>(group.size());
 
   std::vector<TextBoxLine> rows;
   for (size_t first = 0; first < group.size(); ++first) {
@@ -122,12 +144,14 @@ std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjM
     if (row.ink_rect.IsEmpty()) continue;
     float size = IsSizeKnown(*base) ? base->font_size : 0;
 
-    const auto belongs = [&](size_t number) { return BelongsToRow(row, *group[number]); };
+    const auto belongs = [&](size_t number) {
+      return (sizes_beside[number] > 0) == (sizes_beside[first] > 0) && BelongsToRow(row, *group[number]);
+    };
     for (std::optional next = first;
          (next = waiting.FindFirst(ReachOf(row.rect, row.ink_rect), *next, belongs));) {
       waiting.Remove(*next);
       TextObjAttr& attr = *group[*next];
-      if (shares_font_sizes) ShareFontSize(row, attr, size);
+      if (for_editor) ShareFontSize(row, attr, size);
       row.objects.push_back(group[*next]);
       if (merge.IsAttachedScript(*base, attr)) {
         attr.attached = true;  // and must not make the row reach into its neighbours above and below
@@ -139,6 +163,10 @@ std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjM
         base = &attr;
         if (IsSizeKnown(attr)) size = attr.font_size;
       }
+    }
+    if (const float size = sizes_beside[first]; size > 0) {  // it goes before the first line beside it
+      row.rect.top = row.ink_rect.top;
+      row.rect.bottom = std::max(row.rect.bottom, row.rect.top - size);
     }
   }
   return rows;
@@ -173,7 +201,7 @@ void CPDFSDK_TextObjMerge::OrderGroup(TextGroup& group) const {
   } else {
     SortBy(group.begin(), group.end(), [](const auto& attr) { return LeftThenTop(attr->box); });
   }
-  std::vector<TextBoxLine> rows = FormRows(group, *this, /*shares_font_sizes=*/!KeepsForms());
+  std::vector<TextBoxLine> rows = FormRows(group, *this, /*for_editor=*/!KeepsForms());
   SortRows(rows);
   group.clear();
   for (TextBoxLine& row : rows) std::ranges::move(row.objects, std::back_inserter(group));

@@ -159,6 +159,29 @@ TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
   }
 }
 
+// The letter hangs beside two or three lines, and the others begin below it.
+TEST(TextBoxMerge, DropCapsBelongToTheirParagraph) {
+  const std::string cap = "BT /M 36 Tf 20 136 Td (A) Tj ET ", low_cap = "BT /M 50 Tf 20 122 Td (A) Tj ET ";
+  const std::string two = Typed("24 0 Td (bbbbbbbbb) Tj (cccccccc) ' -24 0 Td (ddddddddddddd) '");
+  const std::string three =
+      Typed("32 0 Td (bbbbbbbbb) Tj (ccccccccc) ' (ccccccccc) ' -32 0 Td (dddddddddddddd) '");
+  const std::pair<std::string, const char*> cases[] = {
+      {cap + two, "[A+bbbbbbbbb/cccccccc/ddddddddddddd]"},
+      {two + cap, "[A+bbbbbbbbb/cccccccc/ddddddddddddd]"},
+      {low_cap + three, "[A+bbbbbbbbb/ccccccccc/ccccccccc/dddddddddddddd]"},
+      {cap + Typed("24 0 Td /M 8 Tf (bb b) Tj /M 10 Tf 19.2 0 Td ( bbbb) Tj -19.2 0 Td (cccccccc) ' -24 0 Td "
+                   "(ddddddddddd) '"),
+       "[A+bb b+ bbbb/cccccccc/ddddddddddd]"},
+      {"BT /M 36 Tf 20 150 Td (A) Tj ET " + two, "[A][bbbbbbbbb/cccccccc/ddddddddddddd]"}};
+  for (const auto& [content, blocks] : cases) {
+    const test::TestContent page(content);
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kBlocks);
+    SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
+    EXPECT_EQ(Describe(merge), blocks) << content;
+  }
+}
+
 TEST(TextBoxMerge, RowsOfTablesWithoutRulesArePartedAndNumbersEndAtOnePlace) {
   struct Case {
     const char* what;
