@@ -713,6 +713,34 @@ TEST(TextTool, TypedWordsPushTheFollowingOnesToTheNextLines) {
   }
 }
 
+// The letter hangs from the first line down to the second.
+TEST(TextTool, TextTypedAtADropCapStandsOnTheLineBesideIt) {
+  const std::string content =
+      "BT /F 34 Tf 50 388 Td (O) Tj /F 10 Tf 12 TL 29 12 Td (aaaa aaaa aaaa) Tj T* (bb bbbb bb bbbb) Tj "
+      "-29 -12 Td (ccccc cccc cccc ccccc) Tj ET";
+  const struct { CJXQ_PointF click, typed; } cases[] = {{{51, 395}, {79, 400}}, {{79.3f, 403}, {79, 400}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.click.x << " " << c.click.y);
+    const test::TestDocument document(PageOfText(content).bytes);
+    {
+      host::ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, c.click);
+      host.Type(u"Z");
+      host.Commit();
+      host.ClosePage(0);
+    }
+    const std::vector<ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
+    const auto typed = std::ranges::find(glyphs, u'Z', &ShownGlyph::letter);
+    const auto cap = std::ranges::find(glyphs, u'O', &ShownGlyph::letter);
+    ASSERT_TRUE(typed != glyphs.end() && cap != glyphs.end());
+    EXPECT_NEAR(typed->at.x, c.typed.x, 1);
+    EXPECT_NEAR(typed->at.y, c.typed.y, 0.1);
+    EXPECT_NEAR(cap->at.x, 50, 0.1);
+    EXPECT_NEAR(cap->at.y, 388, 0.1);
+  }
+}
+
 // Some fonts call the dots of their leaders blanks.
 TEST(TextTool, DotsThatCountAsBlanksMoveWithTheirNumber) {
   const auto place_of = [](const CJXQPDF_Page& page, uint32_t code) {

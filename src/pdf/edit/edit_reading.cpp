@@ -138,13 +138,6 @@ std::optional<float> CJXQ_Edit::GetBaselineOffset(Place place) {
   if (!IsReady()) return std::nullopt;
   auto it = text_.GetIterator();
   it.SetAt(place);
-  // The offset counts in its own line, which may be lower than the one before.
-  if (const std::optional<CJXQPVT_Word> before = it.GetWord(); before && before->place.line != place.line) {
-    const std::optional<CJXQPVT_Word> next = it.NextWord() ? it.GetWord() : std::nullopt;
-    if (next && next->place.line == place.line && next->place.section == place.section)
-      return next->props.baseline_offset;
-    it.SetAt(place);
-  }
   do {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
     if (word && !IsThaiCombiningChar(word->character)) return word->props.baseline_offset;

@@ -274,7 +274,7 @@ TEST(SectionController, Type3FontsAreTypedInWithTheirOwnGlyphs) {
     };
     EXPECT_TRUE(text_at(0).GetFont()->AsType3Font());
     EXPECT_NEAR(text_at(1).GetPosition().x, 26, 0.01);
-    EXPECT_FALSE(text_at(1).GetFont()->AsType3Font());
+    EXPECT_TRUE(text_at(1).GetFont()->AsType3Font()) << "a letter of another font would part the word";
     EXPECT_NEAR(text_at(1).GetFontSize() * text_at(1).GetTextMatrix().d, 10, 0.01)
         << "upright, as large as the others";
   }
