@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -91,6 +92,61 @@ CJXQPDF_PageObject* TakeFrame(const CJXQPDF_Page& page, CJXQPDF_TableEditHandle&
   return nullptr;
 }
 
+// Whether it draws a border of the cell, or a corner.
+bool IsPieceOfBorder(const CJXQ_FloatRect& box, const CJXQ_FloatRect& cell) {
+  constexpr float kThickest = 3, kNearlyAll = 0.9f;
+  const bool is_at_side = box.left < cell.left + kThickest || box.right > cell.right - kThickest;
+  const bool is_at_end = box.bottom < cell.bottom + kThickest || box.top > cell.top - kThickest;
+  const bool is_thin = box.Width() < kThickest, is_flat = box.Height() < kThickest;
+  return (is_thin && is_flat && is_at_side && is_at_end) ||
+         (is_thin && is_at_side && box.Height() > kNearlyAll * cell.Height()) ||
+         (is_flat && is_at_end && box.Width() > kNearlyAll * cell.Width());
+}
+
+// The colour of a cell may be painted in pieces, as around and behind each line of its text, and so may its
+// borders. What the table has found of them is in `originals`, and gets the rest.
+void TakePieces(const CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table,
+                const MergeSectionRecord& record, std::vector<CJXQPDF_PageObject*>& originals) {
+  constexpr float kReach = 1.5f;
+  std::unordered_set<const CJXQPDF_PageObject*> known(originals.begin(), originals.end());
+  for (const auto& row : record.rows) {
+    for (const MergeTableCell& cell : row) {
+      known.insert(cell.objects.begin(), cell.objects.end());
+      for (const TextBoxBlock& block : cell.blocks) {
+        for (const TextBoxLine& line : block.lines)
+          for (const MergePathRect& decoration : line.decorations) known.insert(decoration.path);
+      }
+    }
+  }
+  const auto cell_at = [&table](CJXQ_PointF point) {
+    const auto &xs = table.grid.xs, &ys = table.grid.ys;
+    const auto row = std::ranges::upper_bound(ys, point.y, std::greater()) - ys.begin() - 1;
+    const auto column = std::ranges::upper_bound(xs, point.x) - xs.begin() - 1;
+    return table.CellCovering(static_cast<int>(row), static_cast<int>(column));
+  };
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_PathObject* const path = object->AsPath();
+    if (!path || path->stroke || !path->IsFilled() || !path->path.AsRect() || !path->color_state ||
+        known.contains(path))
+      continue;
+    const CJXQ_FloatRect box = path->GetPaintedBox().Normalized();
+    // Neighbours of one colour may share a piece.
+    const float inset = std::min(kReach, box.Width() / 2), middle = box.Center().y;
+    const TableCellPtr first = cell_at({box.left + inset, middle}),
+                       last = cell_at({box.right - inset, middle});
+    if (!first || !last) continue;
+    CJXQ_FloatRect around = first->GetRect();
+    around.UnionNonEmpty(last->GetRect());
+    around.Inflate(kReach, kReach);
+    if (!around.ContainsRect(box)) continue;
+    const std::optional<pdf::Rgb8> color = path->color_state->fill_color.GetRGB();
+    const int word = color ? static_cast<int>(color->AsRgbWord()) : -1;
+    const bool is_ground = color && first->background == word && last->background == word;
+    if (is_ground || (first == last && IsPieceOfBorder(box, first->GetRect())))
+      originals.push_back(object.get());
+  }
+}
+
 // Outer borders are drawn within the cells, the others between them.
 void MoveOuterEdges(CJXQPDF_TableEditHandle& table) {
   TableBorderGrid& grid = table.grid;
@@ -144,6 +200,7 @@ std::shared_ptr<CJXQPDF_TableEditHandle> CJXQPDF_TableEditor::BuildTableFromDesc
   }
   if (!table->BuildGrid() || !table->IsWhole()) return nullptr;
   if (CJXQPDF_PageObject* const frame = TakeFrame(*pdf_page, *table)) originals.push_back(frame);
+  if (!originals.empty()) TakePieces(*pdf_page, *table, record, originals);
   MoveOuterEdges(*table);
   table->RecomputeGeometry();
   editors::ReadMargins(*table, contents);

@@ -5,6 +5,7 @@
 
 #include "editors/manager/edit_manager.h"
 #include "pdf/page/page.h"
+#include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 #include "testing/table_session.h"
 
@@ -240,6 +241,29 @@ TEST(WholeTables, ColoredCellsBetweenRulesOfTwoStripsAreWhole) {
     EXPECT_NE(cell->background, -1);
     EXPECT_FALSE(cell->HasDrawings()) << cell->row << ' ' << cell->column;
   });
+}
+
+TEST(WholeTables, ColorsPaintedInPiecesBelongToTheTable) {
+  // A rule, three pieces of which one lies behind both cells, and something of another colour.
+  TableSession session(
+      TableSession::Drawn::Here,
+      "50 600 200 1 re f .8 .4 .2 rg 50 560 100 10 re f 150 560 100 10 re f 60 570 180 20 re f "
+      "0 0 1 rg 70 575 10 10 re f 0 g 50 700 100 60 re S 150 700 100 60 re S BT /F1 10 Tf 155 730 Td "
+      "(x) Tj ET");
+  MergeSectionRecord record;
+  record.rect = {50, 250, 560, 601};
+  record.ruling_objects = {session.page().GetObjects().front().get()};
+  std::vector<MergeTableCell>& row = record.rows.emplace_back(2);
+  for (int i = 0; i < 2; ++i) {
+    row[i].row = 0;
+    row[i].column = i;
+    row[i].row_span = row[i].column_span = 1;
+    row[i].background = 0xCC6633;
+    row[i].rect = {i == 0 ? 50.0f : 150.0f, i == 0 ? 150.0f : 250.0f, 560, 600};
+  }
+  const auto table = session.editor.BuildTableFromDescription(session.view, record);
+  ASSERT_TRUE(table);
+  EXPECT_EQ(table->GetObjects().size(), 4u);
 }
 
 }  // namespace
