@@ -2,8 +2,10 @@
 
 #include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/processors/column_tables/row_grid.h"
 #include "layout/processors/column_tables/stacked_blocks.h"
 #include "layout/processors/columns/column_processor.h"
+#include "testing/test_page.h"
 #include "testing/test_tree.h"
 
 namespace layout {
@@ -111,6 +113,31 @@ TEST(ColumnTables, HeadBodyAndRulesAreOneTable) {
                             &page.Rule(602, width), &page.Columns({"adgjm", "behkn", "cfilo"}, 598, 100, 60),
                             &page.Rule(536, width)});
   EXPECT_EQ(page.Tables(stack), "A|B|C\na|b|c\nd|e|f\ng|h|i\nj|k|l\nm|n|o\n=\n");
+}
+
+// A row whose other cells are blank, and one painted after it.
+TEST(ColumnTables, TheNextNumberOpensARow) {
+  const struct {
+    const char *upper, *lower;
+    size_t rows;
+  } cases[] = {
+      {"6.2.1 Locks are closed", "6.2.2 Doors are shut", 2},
+      {"6.2.1 Locks are closed", "and doors are shut", 1},
+      {"6.2.1 Locks are closed by", "7.5 or more guards", 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.lower);
+    test::TestPage page;
+    page.Text(c.upper, {.x = 10, .y = 100});
+    page.Text(c.lower, {.x = 10, .y = 80});
+    page.Text("yes", {.x = 170, .y = 80});
+    const auto line = [&](size_t index) {
+      return StructureList{&NewLeaf(page.context(), kLine, {&page.Element(index)})};
+    };
+    TableRows rows{{{98, 110}, {{0, line(0)}}}, {{78, 90}, {{0, line(1)}, {1, line(2)}}}};
+    MergeContinuationRows(rows, {});
+    EXPECT_EQ(rows.size(), c.rows);
+  }
 }
 
 }  // namespace

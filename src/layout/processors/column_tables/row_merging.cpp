@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "layout/basics/range_checks.h"
+#include "layout/columnsplit/lines/kinds/labels.h"
 #include "layout/elements/element_boxes.h"
 #include "layout/elements/text/element_texts.h"
 #include "layout/elements/tree/section_neighbours.h"
@@ -33,12 +34,29 @@ std::map<int, StructureList> MergeCellMaps(const TableRow& upper, const TableRow
   return cells;
 }
 
+// "6.2.1" of "6.2.1 Locks are closed"; empty where no number with a dot comes first.
+CJXQ_WideString EntryNumber(const StructureList& cell) {
+  const CJXQ_WideString text = ElementText(*cell.front());
+  const auto end = std::ranges::find_if_not(text, [](char32_t c) { return IsUnicodeDigit(c) || c == U'.'; });
+  const CJXQ_WideString number(text.begin(), end);
+  return number.find(u'.') == number.npos ? CJXQ_WideString() : number;
+}
+
+// 6.2.2 below 6.2.1 opens an entry of its own, even if few of its cells are filled.
+bool IsNextEntry(const TableRow& entry, const TableRow& row) {
+  return std::ranges::any_of(row.cells, [&](const auto& cell) {
+    const auto above = entry.cells.find(cell.first);
+    return above != entry.cells.end() &&
+           ColumnSplit::MarkersFollow(EntryNumber(above->second), EntryNumber(cell.second));
+  });
+}
+
 // Goes through the rows from the top. `joins` is asked about a row and the one above it as it was.
 template <class Joins>
 void MergeRowsIf(TableRows& rows, Joins joins) {
   TableRows merged;
   for (size_t i = 0; i < rows.size(); ++i) {
-    if (i == 0 || !joins(rows[i - 1], rows[i])) {
+    if (i == 0 || !joins(rows[i - 1], rows[i]) || IsNextEntry(merged.back(), rows[i])) {
       merged.push_back(rows[i]);
       continue;
     }
