@@ -79,9 +79,10 @@ class Reader {
     }
   }
 
-  void ReadElement(const CJXQ_XMLElement& element, std::string style) {
+  void ReadElement(const CJXQ_XMLElement& element, const std::string& style_around) {
     const std::string tag = element.GetTagName();
     if (tag == "br") return BreakLine();
+    std::string style = Inherit(style_around);
     AddDeclarations(StyleOfTag(tag), style);
     // Only whole paragraphs can be aligned.
     const bool is_block = tag == "p" || tag == "div";
@@ -91,6 +92,13 @@ class Reader {
     has_paragraph_ = is_in_paragraph_ = true;
     ReadContent(element, style);
     is_in_paragraph_ = false;
+  }
+
+  // Every element gets a copy, which could fill the memory if a long style lies around thousands of them.
+  std::string Inherit(const std::string& style_around) {
+    if (style_around.size() > room_for_copies_) return {};
+    room_for_copies_ -= style_around.size();
+    return style_around;
   }
 
   void BreakLine() {
@@ -111,6 +119,7 @@ class Reader {
   }
 
   RichText rich_;
+  size_t room_for_copies_ = 4 << 20;  // in bytes
   bool has_paragraph_ = false, is_in_paragraph_ = false;
   bool is_behind_markup_break_ = false;
 };
@@ -149,9 +158,10 @@ std::u16string WriteRichText(const RichText& rich) {
     }
     markup += u"<p" + StyleAttribute(paragraph) + u">";
     for (size_t at = begin; at < end;) {
-      const std::u16string& span = spans[rich.style_of[at]];
+      const int style = rich.style_of[at];
+      const std::u16string& span = spans[style];
       std::u16string letters;
-      for (; at < end && spans[rich.style_of[at]] == span; ++at) {
+      for (; at < end && (rich.style_of[at] == style || spans[rich.style_of[at]] == span); ++at) {
         // Of several blanks in a row, readers of XHTML show one.
         const bool is_lost = text[at] == u' ' && (at == begin || text[at - 1] == u' ');
         letters += is_lost ? kNoBreakSpace : text[at];

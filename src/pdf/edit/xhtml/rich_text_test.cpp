@@ -91,6 +91,19 @@ TEST(RichContent, ReadsTheHabitsOfManyPrograms) {
     EXPECT_FALSE(ReadRichContent(wrong)) << wrong;
 }
 
+TEST(RichText, TakesLittleRoomHoweverLongTheStyleAroundItsWords) {
+  std::string markup = "<body><p style=\"";
+  for (int i = 0; i < 4000; ++i) markup += "color:red;";
+  markup += "\">";
+  for (int i = 0; i < 1000; ++i) markup += "<b>x</b>";
+  const std::optional<pdf::RichText> rich = pdf::ReadRichText(markup + "</p></body>");
+  ASSERT_TRUE(rich);
+  EXPECT_EQ(rich->text, std::u16string(1000, u'x'));
+  size_t size = 0;
+  for (const std::string& style : rich->styles) size += style.size();
+  EXPECT_LT(size, 10'000'000);
+}
+
 TEST(DefaultStyle, IsReadAsOtherProgramsWriteIt) {
   const struct {
     const char* text;
