@@ -4,6 +4,9 @@
 
 namespace base {
 
+// "ff", "fi" and their like, each drawn as one character.
+constexpr bool IsLatinLigature(char16_t unit) { return InRange(unit, 0xFB00, 0xFB06); }
+
 // Ligatures, and the shapes that Hebrew and Arabic letters take among their neighbours. DecomposeUnicodeChar
 // tells which letters they stand for.
 constexpr bool IsPresentationForm(char16_t unit) {

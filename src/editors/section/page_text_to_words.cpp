@@ -182,6 +182,35 @@ CJXQPVT_Word WordLike(const TextObjAttr& attr, int font_index, float size) {
   return word;
 }
 
+void ApplyAdjustment(const pdf::TextItemAdjustment& adjustment, float scale, CJXQPVT_Word& word) {
+  const float unit = word.font_size * kEm * static_cast<float>(std::abs(word.props.horz_scale)) * kPerCent;
+  if (unit > 0) {
+    word.glyph_offset_x = adjustment.offset.x * scale / unit;
+    word.glyph_offset_y = adjustment.offset.y * scale / unit;
+  }
+  word.continues_cluster = adjustment.flag != 0;
+}
+
+// The glyph of a ligature draws several letters. All but the first take no room; on a line that is read from
+// right to left they stand before it. `word` is the first one.
+void AppendLetters(CJXQPVT_Word word, std::u16string_view letters, std::vector<CJXQPVT_Word>& words) {
+  const size_t begin = words.size();
+  words.push_back(word);
+  word.width = 0;
+  const bool is_pair = word.code_point > 0xFFFF;
+  for (size_t k = 1; k < letters.size(); ++k) {
+    const bool is_second_half = is_pair && k == 1;
+    word.character = letters[k];
+    word.code_point = is_second_half ? 0 : letters[k];
+    if (!is_second_half) {
+      word.props.style_flags |= word_style::kNoOwnGlyph;
+      word.continues_cluster = true;
+    }
+    words.push_back(word);
+  }
+  if (IsRightToLeftChar(letters[0])) std::reverse(words.begin() + static_cast<ptrdiff_t>(begin), words.end());
+}
+
 }  // namespace
 
 pdf::ScriptKind Converter::ScriptKindAgainst(const Section& section, const CJXQPVT_Word& reference,
@@ -272,34 +301,8 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
     if (runs_down) word.y -= (ascent + descent) / 2;
     ApplyDecorations(word, decorations, glyphs_);
     ApplyStyleFlags(font, section.IsVertical(), word);
-    if (source == TextSource::Page) {
-      const auto [offset, flag] = text.GetItemAdjustment(i);
-      const float unit =
-          word.font_size * kEm * static_cast<float>(std::abs(word.props.horz_scale)) * kPerCent;
-      if (unit > 0) {
-        word.glyph_offset_x = offset.x * std::abs(matrix.a) / unit;
-        word.glyph_offset_y = offset.y * std::abs(matrix.a) / unit;
-      }
-      word.continues_cluster = flag != 0;
-    }
-
-    // The glyph of a ligature draws several letters. All but the first take no room; on a line that is read
-    // from right to left they stand before it.
-    const size_t begin = words.size();
-    words.push_back(word);
-    word.width = 0;
-    const bool is_pair = index == 2;
-    for (size_t k = 1; k < letters.size(); ++k) {
-      word.character = letters[k];
-      word.code_point = is_pair && k == 1 ? 0 : letters[k];
-      if (!(is_pair && k == 1)) {
-        word.props.style_flags |= word_style::kNoOwnGlyph;
-        word.continues_cluster = true;
-      }
-      words.push_back(word);
-    }
-    if (IsRightToLeftChar(letters[0]))
-      std::reverse(words.begin() + static_cast<ptrdiff_t>(begin), words.end());
+    if (source == TextSource::Page) ApplyAdjustment(text.GetItemAdjustment(i), std::abs(matrix.a), word);
+    AppendLetters(word, letters, words);
   }
   return words;
 }

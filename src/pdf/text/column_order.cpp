@@ -127,6 +127,7 @@ class ColumnOrder {
     };
     return std::any_of(band.begin(), end, is_number) ? end - band.begin() : 0;
   }
+
   // Returns how many pieces at the start of the list stand by themselves: running heads, page numbers, and
   // the rows of a table above or below the columns.
   size_t CountOutside(const Numbers& band) const {
@@ -149,12 +150,14 @@ class ColumnOrder {
     }
     return outside;
   }
+
   void DropOutside(Numbers& band) const {
     for (int end = 0; end < 2 && !band.empty(); ++end) {
       std::ranges::reverse(band);
       band.erase(band.begin(), band.begin() + static_cast<ptrdiff_t>(CountOutside(band)));
     }
   }
+
   static float VerticalGap(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
     return std::max(a.bottom, b.bottom) - std::min(a.top, b.top);
   }
@@ -200,6 +203,7 @@ class ColumnOrder {
     }
     return turns >= least_turns && 4 * climbs <= turns;
   }
+
   static bool IsLeft(const LinePiece& piece, float gutter) { return piece.box.right <= gutter; }
 
   void ReadSidesApart(Numbers band, float gutter) {

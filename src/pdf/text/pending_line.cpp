@@ -25,8 +25,6 @@ bool HasText(const PageCharRecord& record) {
   return record.flag == CharFlag::HyphenMarker || std::ranges::count(kControls, record.unicode) == 0;
 }
 
-bool IsLatinLigature(char16_t unit) { return base::InRange(unit, 0xFB00, 0xFB06); }
-
 bool IsCasedLetter(char16_t unit) { return base::HasCase(GetCharClass(unit)); }
 
 size_t EndOfGlyph(std::span<const PageCharRecord> records, size_t start) {
@@ -182,7 +180,7 @@ void PendingLine::FlushPendingLine() {
 }
 
 void PendingLine::AppendCharForward(const PageCharRecord& record) {
-  IsLatinLigature(record.unicode) ? CommitPieces(record) : Commit(record);
+  base::IsLatinLigature(record.unicode) ? CommitPieces(record) : Commit(record);
 }
 
 void PendingLine::AppendCharMirrored(PageCharRecord record, bool mirrors) {

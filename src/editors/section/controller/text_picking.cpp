@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/ascii.h"
+#include "base/text/presentation_forms.h"
 #include "pdf/font/fonts/pdf_font.h"
 
 namespace editors {
@@ -65,10 +66,7 @@ std::vector<TextStretch> CollectStretches(CJXQ_Edit& edit, CJXQPVT_WordRange ran
 }
 
 // Only these form words: a digit or a Chinese character is picked alone.
-bool IsLatinLetter(char16_t unit) {
-  constexpr char16_t kFirstLigature = 0xFB00, kLastLigature = 0xFB05;
-  return base::IsAsciiLetter(unit) || (unit >= kFirstLigature && unit <= kLastLigature);
-}
+bool IsLatinLetter(char16_t unit) { return base::IsAsciiLetter(unit) || base::IsLatinLigature(unit); }
 
 // The characters of a text by their number, each as wide as its font draws it: without the space that letter
 // spacing or justification adds.

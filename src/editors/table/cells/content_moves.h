@@ -16,10 +16,10 @@ CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle);
 // Breaks the lines of an upright text at this width, unless it has that already.
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
                   Undoable undoable);
-// Aligns all paragraphs of a text. Its box shrinks to the text, so set its width afterwards.
 // Returns whether the lines of a text stand as those of its cell do. One line alone always does. The widest
 // line may count as one that begins at the left.
 bool IsAlignedAs(const CJXQPDF_EditHandle& text, int code);
+// Aligns all paragraphs of a text. Its box shrinks to the text, so set its width afterwards.
 void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable);
 // Returns the width of the widest word that is cut at the end of a line, or 0 if there is none.
 float WidthOfCutWord(CJXQPDF_EditHandle& text);

@@ -8,6 +8,8 @@
 
 namespace layout {
 
+// displayed_order.cpp
+//
 // Returns the characters of the line that are read as their mirror images.
 std::vector<SpanText::Origin> FindMirrored(CJXQDFLR_StructureElement& line);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/text/presentation_forms.h"
 #include "base/text/wrapped_address.h"
 #include "layout/basics/range_list.h"
 #include "layout/elements/text/span_text.h"
@@ -22,9 +23,9 @@ constexpr size_t kLongestDomain = 24;
 static_assert(std::ranges::is_sorted(kTopLevelDomains));
 static_assert(std::ranges::all_of(kTopLevelDomains, [](Text name) { return name.size() <= kLongestDomain; }));
 
-// "fl" and its like stand for letters.
-constexpr bool IsLatinLigature(char16_t c) { return c >= 0xFB00 && c <= 0xFB06; }
-constexpr bool IsAlphanumeric(char16_t c) { return base::IsAsciiLetterOrDigit(c) || IsLatinLigature(c); }
+constexpr bool IsAlphanumeric(char16_t c) {
+  return base::IsAsciiLetterOrDigit(c) || base::IsLatinLigature(c);
+}
 
 // The word "HTTP" alone is no address.
 bool BeginsWithScheme(Text text) {

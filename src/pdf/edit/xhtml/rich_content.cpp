@@ -7,6 +7,7 @@
 
 #include "base/ascii.h"
 #include "base/css_values.h"
+#include "base/markup.h"
 #include "base/number_text.h"
 #include "base/utf8.h"
 #include "pdf/edit/text/text_breaks.h"
@@ -36,24 +37,6 @@ std::string HexColor(uint32_t argb) {
   return digits;
 }
 
-void AppendEscaped(std::string& markup, std::string_view text) {
-  for (const char c : text) {
-    switch (c) {
-      case '&':
-        markup += "&amp;";
-        break;
-      case '<':
-        markup += "&lt;";
-        break;
-      case '"':
-        markup += "&quot;";
-        break;
-      default:
-        markup += c;
-    }
-  }
-}
-
 // Other control characters may not stand in XML, not even as references.
 void AppendReference(std::string& markup, char32_t character) {
   const bool is_allowed = character >= ' ' || character == '\t';
@@ -72,9 +55,7 @@ void WriteRichSpan(std::string& markup, std::span<const CJXQPVT_Word> run, pdf::
   markup += "<span style=\"text-align:left;font-size:" + FloatToChars(props.font_size) +
             "pt;font-style:" + (is_italic ? "italic" : "normal") +
             ";font-weight:" + (is_bold ? "bold" : "normal") + ";color:#" + HexColor(props.fill_color) +
-            ";font-family:";
-  AppendEscaped(markup, font);
-  markup += ";";
+            ";font-family:" + EscapeMarkup(font) + ";";
   if (props.script_kind == pdf::ScriptKind::Superscript) markup += "vertical-align:super;";
   if (props.script_kind == pdf::ScriptKind::Subscript) markup += "vertical-align:sub;";
   const bool is_underlined = props.HasStyle(pdf::word_style::kUnderline);
@@ -92,21 +73,12 @@ void WriteRichSpan(std::string& markup, std::span<const CJXQPVT_Word> run, pdf::
 
 // ---- Reading ----
 
-template <class Text>
-uint32_t ParseHexColor(const Text& text) {
+uint32_t ParseHexColor(std::string_view text) {
   constexpr size_t kMaxDigits = 8;
   if (text.size() > kMaxDigits) return 0;
   uint32_t value = 0;
-  for (const auto c : text) {
-    value = value * 16 + static_cast<uint32_t>(std::max(base::HexDigitValue(c), 0));
-  }
+  for (const char c : text) value = value * 16 + static_cast<uint32_t>(std::max(base::HexDigitValue(c), 0));
   return value;
-}
-
-std::string_view Trimmed(std::string_view text) {
-  constexpr std::string_view kSpace = " \t\r\n\f\v";
-  const size_t begin = text.find_first_not_of(kSpace);
-  return begin == text.npos ? "" : text.substr(begin, text.find_last_not_of(kSpace) - begin + 1);
 }
 
 template <class Visit>
@@ -131,7 +103,7 @@ void ReadFont(std::string_view value, pdf::DefaultStyle& style) {
     }
   });
   std::erase_if(family, [](char c) { return c == '\'' || c == '"'; });
-  style.font_name = Trimmed(std::string_view(family).substr(0, family.find(',')));
+  style.font_name = base::TrimBlanks(std::string_view(family).substr(0, family.find(',')));
 }
 
 // In points, which many leave out.
@@ -268,7 +240,7 @@ pdf::DefaultStyle ParseDefaultStyle(std::string_view text) {
     std::vector<std::string_view> tokens;
     ForEachPiece(declaration, ':', [&](std::string_view token) { tokens.push_back(token); });
     if (tokens.size() < 2) return;
-    const std::string_view name = Trimmed(tokens[0]);
+    const std::string_view name = base::TrimBlanks(tokens[0]);
     std::string value(tokens[1]);
     if (name == "font") return ReadFont(value, style);
     std::erase(value, ' ');
