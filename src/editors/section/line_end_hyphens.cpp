@@ -51,6 +51,25 @@ std::u16string ReadText(CJXQPDF_Page& page) {
   return LowerCase(std::u16string_view(text.GetRangeText(0, pdf::kToTheEnd)));
 }
 
+// Of the page and those beside it.
+std::u16string ReadTextAround(CJXQPDF_Page& page) {
+  constexpr int kPagesAround = 2;  // on each side; one page knows two words of three, five know most
+  std::u16string text = ReadText(page);
+  CJXQPDF_Document* const document = page.GetDocument();
+  if (!document || !page.GetDict()) return text;
+  const int index = document->GetPageIndex(page.GetDict()->GetObjNum());
+  for (int other = index - kPagesAround; index >= 0 && other <= index + kPagesAround; ++other) {
+    CJXQPDF_Dictionary* const dictionary = other == index ? nullptr : document->GetPage(other);
+    if (!dictionary) continue;
+    CJXQPDF_Page neighbour;
+    neighbour.Load(document, dictionary, /*create_render_cache=*/false);
+    neighbour.ParseContent({.text_only = true});
+    text += u' ';
+    text += ReadText(neighbour);
+  }
+  return text;
+}
+
 }  // namespace
 
 bool editors::PartsWordAtLineEnd(std::u16string_view line, std::u16string_view next_line,
@@ -81,30 +100,14 @@ bool editors::PartsWordAtLineEnd(std::u16string_view line, std::u16string_view n
   return !HasWord(text, head) && !HasWord(text, tail);
 }
 
-void editors::LineEndHyphens::Mark(std::vector<CJXQPVT_Word>& line,
+void editors::LineEndHyphens::Mark(CJXQPDF_Page& page, std::vector<CJXQPVT_Word>& line,
                                    const std::vector<CJXQPVT_Word>& next_line) {
   const auto text_around = [&]() -> std::u16string_view {
-    if (text_.empty()) text_ = ReadTextAround();
+    const uint32_t number = page.GetDict() ? page.GetDict()->GetObjNum() : 0;
+    if (number == 0 || number != page_number_) text_ = ReadTextAround(page);
+    page_number_ = number;
     return text_;
   };
   if (PartsWordAtLineEnd(TextOf(line), TextOf(next_line), text_around))
     line.back().props.style_flags |= pdf::word_style::kLineEndHyphen;
-}
-
-std::u16string editors::LineEndHyphens::ReadTextAround() const {
-  constexpr int kPagesAround = 2;  // on each side; one page knows two words of three, five know most
-  std::u16string text = ReadText(page_);
-  CJXQPDF_Document* const document = page_.GetDocument();
-  if (!document || !page_.GetDict()) return text;
-  const int index = document->GetPageIndex(page_.GetDict()->GetObjNum());
-  for (int other = index - kPagesAround; index >= 0 && other <= index + kPagesAround; ++other) {
-    CJXQPDF_Dictionary* const dictionary = other == index ? nullptr : document->GetPage(other);
-    if (!dictionary) continue;
-    CJXQPDF_Page page;
-    page.Load(document, dictionary, /*create_render_cache=*/false);
-    page.ParseContent({.text_only = true});
-    text += u' ';
-    text += ReadText(page);
-  }
-  return text;
 }

@@ -2,6 +2,7 @@
 
 // Hyphens at the ends of lines: some belong to their word, others only part it where the line was full.
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,20 +20,18 @@ namespace editors {
 bool PartsWordAtLineEnd(std::u16string_view line, std::u16string_view next_line,
                         base::FunctionRef<std::u16string_view()> text_around);
 
-// Finds such hyphens in the lines of one block.
+// Finds such hyphens in the texts of one document.
 class LineEndHyphens {
  public:
-  explicit LineEndHyphens(CJXQPDF_Page& page) : page_(page) {}
-
-  // Marks the hyphen at the end of the line if it only parts a word: it will not show where its word comes to
-  // stand in one line.
-  void Mark(std::vector<CJXQPVT_Word>& line, const std::vector<CJXQPVT_Word>& next_line);
+  // Marks the hyphen at the end of a line of the page if it only parts a word: it will not show where its
+  // word comes to stand in one line.
+  void Mark(CJXQPDF_Page& page, std::vector<CJXQPVT_Word>& line, const std::vector<CJXQPVT_Word>& next_line);
 
  private:
-  std::u16string ReadTextAround() const;  // of the page and those beside it
-
-  CJXQPDF_Page& page_;
-  std::u16string text_;  // read when first needed
+  // Of the last page that was asked about, and those beside it. Pages may have thousands of texts, and
+  // reading takes long; a few words that have changed since do no harm.
+  std::u16string text_;
+  uint32_t page_number_ = 0;  // of its object; 0: none
 };
 
 }  // namespace editors

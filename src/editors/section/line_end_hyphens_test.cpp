@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
+#include "testing/test_content.h"
+
 namespace {
 
 TEST(LineEndHyphens, StayWithWordsThatHaveThem) {
@@ -36,6 +40,26 @@ TEST(LineEndHyphens, StayWithWordsThatHaveThem) {
     SCOPED_TRACE(testing::Message() << std::string(c.line.begin(), c.line.end()) << c.text_around.size());
     EXPECT_EQ(editors::PartsWordAtLineEnd(c.line, c.next_line, [&] { return c.text_around; }), c.only_parts);
   }
+}
+
+// Such as when all texts of a page are opened.
+TEST(LineEndHyphens, AreFoundFastOnPagesThatHaveThousands) {
+  std::string texts;
+  for (int i = 0; i < 2000; ++i) texts += "(document) Tj 0 -9 Td ";
+  const test::TestContent page("BT /F 10 Tf " + texts + "ET");
+  const auto words_of = [](std::u16string_view text) {
+    std::vector<CJXQPVT_Word> words;
+    for (const char16_t unit : text) words.push_back({.character = unit});
+    return words;
+  };
+  editors::LineEndHyphens hyphens;
+  const std::clock_t start = std::clock();
+  for (int i = 0; i < 1000; ++i) {
+    std::vector<CJXQPVT_Word> line = words_of(u"a docu-");
+    hyphens.Mark(*page, line, words_of(u"ment"));
+    ASSERT_TRUE(line.back().props.HasStyle(pdf::word_style::kLineEndHyphen));
+  }
+  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
 }
 
 }  // namespace

@@ -11,7 +11,6 @@
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "editors/section/block_lines.h"
-#include "editors/section/line_end_hyphens.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
@@ -521,7 +520,6 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   const bool has_entries = !is_note && is_left && !section.IsVertical() && block.lines.size() > 1 &&
                            std::ranges::all_of(assembled, IsEntry, &Line::words);
   const float least_distance = pdf::LeastLineDistance(block);
-  editors::LineEndHyphens hyphens(*page);
   std::vector<SetLine> lines;
   content = {};
   bool ended = true, has_leader = false;
@@ -541,7 +539,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     }
     if (!ended && i + 1 < block.lines.size()) {
       if (!is_note || joints[i].has_blank) JoinToNextLine(words);
-      if (!is_note) hyphens.Mark(words, assembled[i + 1].words);
+      if (!is_note) hyphens_.Mark(*page, words, assembled[i + 1].words);
     }
     const LineBox box = MeasureLine(section, words);
     const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, words);

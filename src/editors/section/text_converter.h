@@ -17,6 +17,7 @@
 #include <optional>
 #include <vector>
 
+#include "editors/section/line_end_hyphens.h"
 #include "editors/section/page_glyphs.h"
 #include "editors/section/section_edit.h"
 #include "editors/section/width_fractions.h"
@@ -104,6 +105,7 @@ class CJXQPDF_SectionTextConverter {
   CPWL_FontMap& fonts_;
   std::map<pdf::FontPtr, pdf::FontInEms> in_ems_;
   editors::WidthFractions fractions_;
+  editors::LineEndHyphens hyphens_;
   editors::ObjectLoan::Places places_;
   editors::PageGlyphs glyphs_;  // of the text that is being opened
   CJXQPVT_Word last_word_;      // of regular size; raised and lowered text is told by it
