@@ -92,6 +92,21 @@ CJXQPDF_PageObject* TakeFrame(const CJXQPDF_Page& page, CJXQPDF_TableEditHandle&
   return nullptr;
 }
 
+// The drawings in the cells, and what underlines or marks their texts.
+std::unordered_set<const CJXQPDF_PageObject*> ContentsOf(const MergeSectionRecord& record) {
+  std::unordered_set<const CJXQPDF_PageObject*> contents;
+  for (const auto& row : record.rows) {
+    for (const MergeTableCell& cell : row) {
+      contents.insert(cell.objects.begin(), cell.objects.end());
+      for (const TextBoxBlock& block : cell.blocks) {
+        for (const TextBoxLine& line : block.lines)
+          for (const MergePathRect& decoration : line.decorations) contents.insert(decoration.path);
+      }
+    }
+  }
+  return contents;
+}
+
 // Whether it draws a border of the cell, or a corner.
 bool IsPieceOfBorder(const CJXQ_FloatRect& box, const CJXQ_FloatRect& cell) {
   constexpr float kThickest = 3, kNearlyAll = 0.9f;
@@ -103,21 +118,29 @@ bool IsPieceOfBorder(const CJXQ_FloatRect& box, const CJXQ_FloatRect& cell) {
          (is_flat && is_at_end && box.Width() > kNearlyAll * cell.Width());
 }
 
+// Returns the paths in the cells that belong neither to the contents nor to `originals`.
+std::vector<CJXQPDF_PageObject*> FindCompanions(const CJXQPDF_Page& page, const MergeSectionRecord& record,
+                                                const std::vector<CJXQPDF_PageObject*>& originals) {
+  constexpr float kReach = 2;
+  std::unordered_set<const CJXQPDF_PageObject*> known = ContentsOf(record);
+  known.insert(originals.begin(), originals.end());
+  CJXQ_FloatRect around = record.rect;
+  around.Inflate(kReach, kReach);
+  std::vector<CJXQPDF_PageObject*> companions;
+  for (const auto& object : page.GetObjects()) {
+    if (object->IsPath() && !known.contains(object.get()) && around.ContainsRect(object->GetPaintedBox()))
+      companions.push_back(object.get());
+  }
+  return companions;
+}
+
 // The colour of a cell may be painted in pieces, as around and behind each line of its text, and so may its
 // borders. What the table has found of them is in `originals`, and gets the rest.
 void TakePieces(const CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table,
                 const MergeSectionRecord& record, std::vector<CJXQPDF_PageObject*>& originals) {
   constexpr float kReach = 1.5f;
-  std::unordered_set<const CJXQPDF_PageObject*> known(originals.begin(), originals.end());
-  for (const auto& row : record.rows) {
-    for (const MergeTableCell& cell : row) {
-      known.insert(cell.objects.begin(), cell.objects.end());
-      for (const TextBoxBlock& block : cell.blocks) {
-        for (const TextBoxLine& line : block.lines)
-          for (const MergePathRect& decoration : line.decorations) known.insert(decoration.path);
-      }
-    }
-  }
+  std::unordered_set<const CJXQPDF_PageObject*> known = ContentsOf(record);
+  known.insert(originals.begin(), originals.end());
   const auto cell_at = [&table](CJXQ_PointF point) {
     const auto &xs = table.grid.xs, &ys = table.grid.ys;
     const auto row = std::ranges::upper_bound(ys, point.y, std::greater()) - ys.begin() - 1;
@@ -204,7 +227,8 @@ std::shared_ptr<CJXQPDF_TableEditHandle> CJXQPDF_TableEditor::BuildTableFromDesc
   MoveOuterEdges(*table);
   table->RecomputeGeometry();
   editors::ReadMargins(*table, contents);
-  table->drawing.SetOriginals(std::move(originals));
+  std::vector<CJXQPDF_PageObject*> companions = FindCompanions(*pdf_page, record, originals);
+  table->drawing.SetOriginals(*table, std::move(originals), std::move(companions));
   SetEditDirtyFlags(*table, editors::handle_flag::kWrittenBack);
   return table;
 }

@@ -263,7 +263,42 @@ TEST(WholeTables, ColorsPaintedInPiecesBelongToTheTable) {
   }
   const auto table = session.editor.BuildTableFromDescription(session.view, record);
   ASSERT_TRUE(table);
-  EXPECT_EQ(table->GetObjects().size(), 4u);
+  EXPECT_EQ(table->drawing.GetObjects().size(), 4u);
+}
+
+// The row below has a frame of its own colour, a ground beneath half of it, and a mark that belongs to no
+// text.
+TEST(WholeTables, WhatThePageDrewMovesDownUnchangedWhenARowGrows) {
+  TableSession session(
+      TableSession::Drawn::Here,
+      "1 0 0 RG 50 670 100 30 re S 150 670 100 30 re S .5 w 0 0 1 RG 50 640 100 30 re S 150 640 100 30 re S "
+      ".8 g 160 642 40 26 re f 0 g 235 645 m 240 650 l 245 645 l f BT /F1 10 Tf 55 681 Td (Alder) Tj 100 0 "
+      "Td "
+      "(Birch) Tj -100 -30 Td (Cedar) Tj 100 0 Td (Dogwood) Tj ET");
+  const auto boxes = [&] {
+    std::vector<CJXQ_FloatRect> found;
+    for (const auto& object : session.page().GetObjects()) {
+      if (object->IsPath()) found.push_back(object->GetPaintedBox());
+    }
+    return found;
+  };
+  const std::string first = session.ContentAtRest();
+  const std::vector<CJXQ_FloatRect> before = boxes();
+  const float bottom = session.table().GetObjectRect().bottom;
+  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {60, 685}));
+  ASSERT_TRUE(
+      session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
+  const float growth = bottom - session.table().GetObjectRect().bottom;
+  EXPECT_GT(growth, 10);
+  const std::vector<CJXQ_FloatRect> after = boxes();
+  ASSERT_EQ(after.size(), before.size());
+  for (size_t i = 0; i < before.size(); ++i) {
+    SCOPED_TRACE(i);
+    const bool is_in_first_row = i < 2;
+    EXPECT_NEAR(after[i].top, before[i].top - (is_in_first_row ? 0 : growth), 0.01);
+    EXPECT_NEAR(after[i].bottom, before[i].bottom - growth, 0.01);
+  }
+  session.ExpectUndoAndRedo(first);
 }
 
 }  // namespace

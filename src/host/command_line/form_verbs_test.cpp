@@ -64,6 +64,26 @@ TEST(FormVerbs, BadValuesLeaveNoFile) {
   }
 }
 
+TEST(FormVerbs, PlayTellsThatADocumentDoesNotPermitTyping) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), Form());
+  const std::string run = "cd " + folder.Path("") + " && ";
+  ASSERT_EQ(test::RunCommand(run + "qpdf --encrypt '' owner 256 --modify=none -- form.pdf locked.pdf").status,
+            0);
+  for (const char* const typing : {R"("type")", R"("compose")"}) {
+    test::WriteFile(folder.Path("events"), R"({"do": "edit"})"
+                                           "\n"
+                                           R"({"do": )" +
+                                               std::string(typing) +
+                                               R"(, "text": "a"})"
+                                               "\n");
+    const test::CommandResult played =
+        test::RunCommand(run + test::BuiltFile("pdfhost") + " play locked.pdf events played.pdf 2>&1");
+    EXPECT_EQ(played.status, 1);
+    EXPECT_THAT(played.output, HasSubstr("does not permit changes"));
+  }
+}
+
 TEST(FormVerbs, PlayWritesWhatFillWrites) {
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("form.pdf"), Form());

@@ -141,13 +141,19 @@ Step ReadKey(EventReader& event) {
 }
 
 Step ReadType(EventReader& event) {
-  return [text = event.WideText("text")](ScriptedHost& host) { host.Type(text); };
+  return [text = event.WideText("text")](ScriptedHost& host) {
+    if (IsEditingContent(host)) ExpectPermission(host);
+    host.Type(text);
+  };
 }
 
 Step ReadCompose(EventReader& event) {
   const std::u16string text = event.WideText("text");
   const int caret = event.Number("caret", static_cast<int>(text.size()));
-  return [=](ScriptedHost& host) { host.Compose(text, caret); };
+  return [=](ScriptedHost& host) {
+    if (IsEditingContent(host)) ExpectPermission(host);
+    host.Compose(text, caret);
+  };
 }
 
 Step ReadCommit(EventReader&) { return &ScriptedHost::Commit; }

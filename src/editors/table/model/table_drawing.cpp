@@ -177,8 +177,14 @@ void TableDrawing::Set(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table,
 }
 
 // The originals may be destroyed later. After this they are only compared.
-void TableDrawing::SetOriginals(std::vector<CJXQPDF_PageObject*> originals) {
+void TableDrawing::SetOriginals(const CJXQPDF_TableEditHandle& table, PageObjects originals,
+                                PageObjects companions) {
   originals_ = std::move(originals);
+  companions_ = std::move(companions);
+  looks_ = LooksOf(table);
+  PageObjects all = originals_;
+  all.insert(all.end(), companions_.begin(), companions_.end());
+  stretched_.Set(all, table.grid);
   for (const CJXQPDF_PageObject* const original : originals_) {
     if (!original->stroke_style || original->stroke_style->dashes.empty()) continue;
     dashes_ = original->stroke_style->dashes;
@@ -186,11 +192,33 @@ void TableDrawing::SetOriginals(std::vector<CJXQPDF_PageObject*> originals) {
   }
 }
 
+std::vector<TableCellBase> TableDrawing::LooksOf(const CJXQPDF_TableEditHandle& table) {
+  std::vector<TableCellBase> looks;
+  table.ForEachCell([&](const TableCellPtr& cell) { looks.push_back(*cell); });
+  return looks;
+}
+
+bool TableDrawing::HasOriginalLooks(const CJXQPDF_TableEditHandle& table) const {
+  const auto look = [](const TableCellBase& cell) {
+    return std::tie(cell.row, cell.column, cell.row_span, cell.column_span, cell.background, cell.diagonal,
+                    cell.diagonal_width, cell.diagonal_color);
+  };
+  return !removed_ && !originals_.empty() &&
+         std::ranges::equal(looks_, LooksOf(table), [&](const TableCellBase& a, const TableCellBase& b) {
+           return look(a) == look(b) && a.sides == b.sides;
+         });
+}
+
+void TableDrawing::GiveOriginalsBack(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table) {
+  if (!std::exchange(replaced_, false)) return;
+  Set(page, table, fills_, {});
+  Set(page, table, rulings_, {});
+  loan_.GiveBack();
+}
+
 bool TableDrawing::Show(const CJXQPDF_TableEditHandle& table) {
-  CJXQPDF_Page* const page = table.GetPDFPage();
-  if (!page) return false;
+  if (!table.GetPDFPage()) return false;
   if (shown_) return true;
-  loan_.Take(*page, originals_);
   shown_ = true;
   Update(table);
   return true;
@@ -199,6 +227,12 @@ bool TableDrawing::Show(const CJXQPDF_TableEditHandle& table) {
 void TableDrawing::Update(const CJXQPDF_TableEditHandle& table) {
   CJXQPDF_Page* const page = table.GetPDFPage();
   if (!page || !shown_) return;
+  if (HasOriginalLooks(table)) {
+    GiveOriginalsBack(*page, table);
+    return stretched_.Place(*page, table.grid);
+  }
+  stretched_.Place(*page, table.grid);
+  if (!std::exchange(replaced_, true)) loan_.Take(*page, originals_);
   Set(*page, table, fills_, removed_ ? std::vector<Shape>() : FillsOf(table));
   Set(*page, table, rulings_, removed_ ? std::vector<Shape>() : RulingsOf(table));
 }
@@ -206,20 +240,28 @@ void TableDrawing::Update(const CJXQPDF_TableEditHandle& table) {
 void TableDrawing::ShowOriginals(const CJXQPDF_TableEditHandle& table) {
   CJXQPDF_Page* const page = table.GetPDFPage();
   if (!page || !shown_) return;
-  Set(*page, table, fills_, {});
-  Set(*page, table, rulings_, {});
-  loan_.GiveBack();
+  GiveOriginalsBack(*page, table);
+  stretched_.Place(*page, table.grid);
   shown_ = false;
 }
 
 void TableDrawing::Keep(const CJXQPDF_TableEditHandle& table) {
-  if (CJXQPDF_Page* const page = table.GetPDFPage(); page && shown_) loan_.Replace(*page);
+  if (!replaced_) return;
+  if (CJXQPDF_Page* const page = table.GetPDFPage()) loan_.Replace(*page);
+  stretched_.Forget(originals_);
   originals_.clear();
 }
 
-void TableDrawing::MoveBy(CJXQ_PointF by) {
-  for (CJXQPDF_PageObject* const original : shown_ ? loan_.GetAll() : originals_)
+void TableDrawing::MoveBy(const CJXQPDF_TableEditHandle& table, CJXQ_PointF by) {
+  for (CJXQPDF_PageObject* const original : replaced_ ? loan_.GetAll() : originals_)
     editors::MoveObject(*original, by);
+  const std::unordered_set<const CJXQPDF_PageObject*> companions(companions_.begin(), companions_.end());
+  if (const CJXQPDF_Page* const page = companions.empty() ? nullptr : table.GetPDFPage()) {
+    for (const auto& object : page->GetObjects()) {
+      if (companions.contains(object.get())) editors::MoveObject(*object, by);
+    }
+  }
+  stretched_.MarkMoved(by);
   for (Layer* const layer : {&fills_, &rulings_}) {
     for (CJXQPDF_PageObject* const object : layer->objects) editors::MoveObject(*object, by);
     for (Shape& shape : layer->shapes) {
@@ -241,7 +283,7 @@ void TableDrawing::SetRemoved(const CJXQPDF_TableEditHandle& table, bool removed
 }
 
 PageObjects TableDrawing::GetObjects() const {
-  if (!shown_) return originals_;
+  if (!replaced_) return originals_;
   PageObjects objects = fills_.objects;
   objects.insert(objects.end(), rulings_.objects.begin(), rulings_.objects.end());
   return objects;

@@ -5,34 +5,40 @@
 #include <vector>
 
 #include "editors/section/object_loan.h"
+#include "editors/table/model/stretched_paths.h"
 
 class CJXQPDF_TableEditHandle;
 
-// Fills lie below all contents of the table, and rulings above. Both are made from the cells and the grid:
-// call Update after changing those, and do not change the objects themselves.
+// As long as only the sizes of rows and columns change, the rulings and fills of the page are stretched. New
+// ones replace them once cells get another look. Fills lie below all contents of the table then, and rulings
+// above. Call Update after changing the cells or the grid, and do not change the objects themselves.
 class TableDrawing {
  public:
   // Copies the dashes of another table.
   void CopyLook(const TableDrawing& other) { dashes_ = other.dashes_; }
-  // Sets the rulings and fills that the page contains.
-  void SetOriginals(std::vector<CJXQPDF_PageObject*> originals);
+  // Sets the rulings and fills that the page contains, and what else is drawn in the cells and belongs to
+  // nothing. The cells must be complete.
+  void SetOriginals(const CJXQPDF_TableEditHandle& table, std::vector<CJXQPDF_PageObject*> originals,
+                    std::vector<CJXQPDF_PageObject*> companions);
 
   bool IsShown() const { return shown_; }
-  // Replaces the originals by rulings and fills that are made from the cells. Returns false without a page.
+  // From now on the drawing follows the cells. Returns false without a page.
   bool Show(const CJXQPDF_TableEditHandle& table);
-  // Replaces rulings and fills that have changed. Does nothing while the originals are shown.
+  // Does nothing before Show.
   void Update(const CJXQPDF_TableEditHandle& table);
   // Restores the originals.
   void ShowOriginals(const CJXQPDF_TableEditHandle& table);
-  // Destroys the originals.
+  // Destroys the originals if they were replaced.
   void Keep(const CJXQPDF_TableEditHandle& table);
   // The table moves without any change.
-  void MoveBy(CJXQ_PointF by);
+  void MoveBy(const CJXQPDF_TableEditHandle& table, CJXQ_PointF by);
   // This is called when the table is deleted or restored.
   void SetRemoved(const CJXQPDF_TableEditHandle& table, bool removed);
 
   // Returns the rulings and fills that are on the page now.
   std::vector<CJXQPDF_PageObject*> GetObjects() const;
+  // They go with the cells, but may have been deleted: only compare them.
+  const std::vector<CJXQPDF_PageObject*>& GetCompanions() const { return companions_; }
 
  private:
   struct Shape {  // one ruling or fill
@@ -49,13 +55,19 @@ class TableDrawing {
   static std::vector<Shape> FillsOf(const CJXQPDF_TableEditHandle& table);
   static std::vector<Shape> RulingsOf(const CJXQPDF_TableEditHandle& table);
   std::unique_ptr<CJXQPDF_PageObject> MakeObject(const Shape& shape) const;
+  static std::vector<TableCellBase> LooksOf(const CJXQPDF_TableEditHandle& table);
+  bool HasOriginalLooks(const CJXQPDF_TableEditHandle& table) const;
+  void GiveOriginalsBack(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table);
   void Set(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table, Layer& layer, std::vector<Shape> shapes);
 
-  std::vector<CJXQPDF_PageObject*> originals_;
+  std::vector<CJXQPDF_PageObject*> originals_, companions_;
+  std::vector<TableCellBase> looks_;  // of the cells, as the originals show them
+  StretchedPaths stretched_;          // the originals and companions
   editors::ObjectLoan loan_;
   std::vector<float> dashes_ = {1.44f, 0.48f};  // or those of the originals
   Layer fills_, rulings_;
   bool shown_ = false;
+  bool replaced_ = false;  // new rulings and fills stand in for the originals
   bool removed_ = false;
   bool removed_with_originals_ = false;  // the originals return with the table
 };

@@ -343,6 +343,7 @@ void CJXQPDF_TableEditHandle::Reselect(const TableCellSelection& places) {
 
 std::vector<CJXQPDF_PageObject*> CJXQPDF_TableEditHandle::GetObjects() const {
   std::vector<CJXQPDF_PageObject*> objects = drawing.GetObjects();
+  objects.insert(objects.end(), drawing.GetCompanions().begin(), drawing.GetCompanions().end());
   ForEachCell([&](const CellPtr& cell) {
     for (const auto& content : cell->GetContents()) {
       const std::vector<CJXQPDF_PageObject*> own = content->GetObjects();
@@ -355,7 +356,7 @@ std::vector<CJXQPDF_PageObject*> CJXQPDF_TableEditHandle::GetObjects() const {
 void CJXQPDF_TableEditHandle::MoveBy(CJXQ_PointF by) {
   for (float& x : grid.xs) x += by.x;
   for (float& y : grid.ys) y += by.y;
-  drawing.MoveBy(by);
+  drawing.MoveBy(*this, by);
   std::set<const CJXQPDF_FormObject*> moved_forms;  // several contents may lie in one
   ForEachCell([&](const CellPtr& cell) {
     for (const auto& content : cell->contents) {

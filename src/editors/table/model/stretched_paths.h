@@ -1,0 +1,32 @@
+#pragma once
+
+// The paths that a page has drawn a table with. They stay as they are while its rows and columns grow and
+// move: only their edges go with those of the table.
+
+#include <vector>
+
+#include "base/geometry.h"
+#include "editors/section/drawn_table.h"
+#include "editors/table/model/border_grid.h"
+
+class StretchedPaths {
+ public:
+  // The paths as they are now belong to this grid.
+  void Set(const std::vector<CJXQPDF_PageObject*>& paths, const TableBorderGrid& grid);
+  // Leaves out what the page doesn't list at present, or what somebody else has moved. Does nothing if rows
+  // or columns were added or removed.
+  void Place(const CJXQPDF_Page& page, const TableBorderGrid& grid);
+  // They were moved together with the grid.
+  void MarkMoved(CJXQ_PointF by);
+  void Forget(const std::vector<CJXQPDF_PageObject*>& paths);
+
+ private:
+  struct Entry {
+    CJXQPDF_PathObject* path;
+    editors::ClippedPath shape;
+    CJXQ_Matrix matrix;
+    CJXQ_FloatRect placed;  // its present box
+  };
+  std::vector<Entry> entries_;
+  std::vector<float> xs_, ys_;
+};
