@@ -52,15 +52,41 @@ TEST(OverlapOrganizer, HebrewTextPaintedFromTheLeftHasARunForEachText) {
 
 // The label makes one line of all.
 TEST(OverlapOrganizer, RowsBesideALabelStayWhole) {
-  for (const float size : {7.0f, 10.0f}) {
-    TestLine line;
-    line.page().Text("Assets", {.x = 10, .y = 50, .size = 10});
-    line.page().Text("At any time", {.x = 60, .y = 50 + 0.6f * size, .size = size});
-    line.page().Text("in the year", {.x = 62 + 6.6f * size, .y = 50 + 0.6f * size, .size = size});
-    line.page().Text("exchange or sell", {.x = 60, .y = 50 - 0.6f * size, .size = size});
-    EXPECT_EQ(line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process),
-              "Assets|(At any timein the year/exchange or sell)");
+  const struct {
+    const char* what;
+    std::string upper, lower;
+    float distance;  // of the baselines, in font sizes
+  } cases[] = {
+      {"set widely", "At any time", "exchange or sell", 1.2f},
+      {"brackets and descenders reach into the other row", "(jumping [quickly]", "{any type} of gap", 0.9f},
+      {"the lower one is short", "of Estimated", "Tax", 1},
+  };
+  for (const auto& c : cases) {
+    for (const float size : {7.0f, 10.0f}) {
+      TestLine line;
+      const float offset = c.distance / 2 * size;
+      line.page().Text("Assets", {.x = 10, .y = 50, .size = 10});
+      line.page().Text(c.upper, {.x = 60, .y = 50 + offset, .size = size});
+      line.page().Text(
+          "in it",
+          {.x = 62 + 0.6f * size * static_cast<float>(c.upper.size()), .y = 50 + offset, .size = size});
+      line.page().Text(c.lower, {.x = 60, .y = 50 - offset, .size = size});
+      EXPECT_EQ(line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process),
+                "Assets|(" + c.upper + "in it/" + c.lower + ")")
+          << c.what;
+    }
   }
+}
+
+TEST(OverlapOrganizer, LoweredSignsBelongToTheRowAboveThem) {
+  TestLine line;
+  line.page().Text("the first point", {.x = 10, .y = 60});
+  line.page().Text("of this value n", {.x = 10, .y = 50});
+  line.page().Text("0", {.x = 101, .y = 47, .size = 5});
+  line.page().Text("is taken", {.x = 106, .y = 50});
+  line.page().Text("from the others", {.x = 101, .y = 60});
+  EXPECT_EQ(line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process),
+            "(the first pointfrom the others/of this value n0is taken)");
 }
 
 // The lines of the right column stand between those of the left one.

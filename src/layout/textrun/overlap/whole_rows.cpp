@@ -13,6 +13,8 @@
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/textrun/overlap/overlap_group.h"
+#include "pdf/font/fonts/font_types.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {
@@ -20,7 +22,7 @@ namespace {
 // Words that follow each other at one height.
 struct RowSegment {
   ElementList words;
-  CJXQDFLR_FloatRange along, across;
+  CJXQDFLR_FloatRange along, letters;
   float font_size = 0;
   float length_of_words = 0;
   int row_of = -1;  // of the first segment in the same stack of rows
@@ -29,7 +31,8 @@ struct RowSegment {
 struct PlacedWord {
   CJXQDFLR_ContentElement* element;
   float start;
-  CJXQDFLR_FloatRange along, across;
+  CJXQDFLR_FloatRange along;
+  CJXQDFLR_FloatRange letters;  // how high they stand across the line, from the baseline on
   float font_size;
 };
 
@@ -47,6 +50,29 @@ bool IsMarkOrPiece(const CJXQDFLR_ContentElement& element) {
   return kind == base::MajorClass::Mark || kind == base::MajorClass::Other;
 }
 
+// Boxes say little about rows that are set closely: brackets, descenders and fonts with high boxes reach into
+// the next one. So each word is as high as a capital letter on its baseline.
+CJXQDFLR_FloatRange HeightOfLetters(const CJXQDFLR_TextElement& text, float font_size,
+                                    const ReadingFrame& frame) {
+  constexpr float kCapital = 0.7f;
+  const CJXQDFLR_FloatRange box = frame.Across(BoxOf(text, frame));
+  if (text.IsVertical() || !(font_size > 0)) return box;
+  const float stated_size = text.GetTextObject().GetFontSize();
+  const float scale = stated_size / pdf::kGlyphUnitsPerEm;
+  const CJXQDFLR_Point origin = text.GetExtent().advance.start;
+  const CJXQ_Matrix matrix = frame.rotation() ? text.GetRotationMatrix(*frame.rotation()) : text.GetMatrix();
+  const auto place = [&](float height) {
+    const CJXQ_PointF placed = matrix.Transform({origin.x * scale, origin.y * scale + height});
+    return frame.LineAxis() == Axis::X ? placed.y : placed.x;
+  };
+  const float baseline = place(0);
+  const float capital = std::copysign(kCapital * font_size, place(stated_size) - baseline);
+  const CJXQDFLR_FloatRange letters{std::min(baseline, baseline + capital),
+                                    std::max(baseline, baseline + capital)};
+  // Some fonts have their glyphs elsewhere.
+  return letters.Intersects(box) ? letters : box;
+}
+
 std::vector<PlacedWord> PlaceWords(const ItemList& items, const ReadingFrame& frame) {
   std::vector<PlacedWord> words;
   for (IJXQDFLR_Element* item : items) {
@@ -54,8 +80,9 @@ std::vector<PlacedWord> PlaceWords(const ItemList& items, const ReadingFrame& fr
     if (!content || !content->IsText() || IsMarkOrPiece(*content)) continue;
     const CJXQDFLR_Rect box = BoxOf(*content, frame);
     if (!box.HasArea()) continue;
+    const float font_size = GetElementFontSize(*content).value_or(0);
     words.push_back({content, frame.Edge(box, kLineStart) * frame.Sign(kLineStart), frame.Along(box),
-                     frame.Across(box), GetElementFontSize(*content).value_or(0)});
+                     HeightOfLetters(*AsTextElement(content), font_size, frame), font_size});
   }
   std::ranges::stable_sort(words, {}, &PlacedWord::start);
   return words;
@@ -65,8 +92,8 @@ std::vector<PlacedWord> PlaceWords(const ItemList& items, const ReadingFrame& fr
 bool HaveSeveralRows(std::span<const PlacedWord> words) {
   float lowest_top = std::numeric_limits<float>::infinity(), highest_bottom = -lowest_top;
   for (const PlacedWord& word : words) {
-    lowest_top = std::min(lowest_top, word.across.hi);
-    highest_bottom = std::max(highest_bottom, word.across.lo);
+    lowest_top = std::min(lowest_top, word.letters.hi);
+    highest_bottom = std::max(highest_bottom, word.letters.lo);
   }
   return lowest_top <= highest_bottom;
 }
@@ -74,12 +101,12 @@ bool HaveSeveralRows(std::span<const PlacedWord> words) {
 // Whether a word may follow in the row. A label that stands level with the gap between two rows is in
 // neither.
 bool GoesOnWith(const RowSegment& row, const PlacedWord& word) {
-  constexpr float kWidestBlank = 1.2f, kOffMiddle = 0.4f;  // of the height
+  constexpr float kWidestBlank = 1.6f, kOffMiddle = 0.4f;  // of the height
   constexpr float kAlike = 0.85f;
-  const float height = std::max(row.across.Length(), word.across.Length());
+  const float height = std::max(row.letters.Length(), word.letters.Length());
   return std::min(row.font_size, word.font_size) >= kAlike * std::max(row.font_size, word.font_size) &&
-         ShareOfThinner(row.across, word.across) > 0.5f &&
-         std::fabs(row.across.Center() - word.across.Center()) < kOffMiddle * height &&
+         ShareOfThinner(row.letters, word.letters) > 0.5f &&
+         std::fabs(row.letters.Center() - word.letters.Center()) < kOffMiddle * height &&
          -row.along.Intersection(word.along).Length() < kWidestBlank * height;
 }
 
@@ -93,7 +120,7 @@ std::vector<RowSegment> FindSegments(std::span<const PlacedWord> words, base::Wo
     RowSegment& segment = found == segments.rend() ? segments.emplace_back() : *found;
     segment.words.push_back(word.element);
     segment.along.Union(word.along);
-    segment.across.Union(word.across);
+    segment.letters.Union(word.letters);
     segment.length_of_words += word.along.Length();
     segment.font_size = std::max(segment.font_size, word.font_size);
   }
@@ -103,20 +130,22 @@ std::vector<RowSegment> FindSegments(std::span<const PlacedWord> words, base::Wo
 // Single signs far apart are none.
 bool HoldsWords(const RowSegment& row) { return row.length_of_words > 0.7f * row.along.Length(); }
 
-// Both are longer than an index or an accent, and stand above each other without sharing their height.
+// They stand above each other without sharing their height, and are longer than an index or an accent. One
+// may be a short word, such as the end of a label.
 bool AreRowsOfText(const RowSegment& a, const RowSegment& b) {
-  constexpr float kLeastLength = 3;  // of the height
+  constexpr float kLeastLength = 3.5f, kShortWord = 1.8f;  // of the height
   constexpr float kMostShared = 0.2f;
   if (!HoldsWords(a) || !HoldsWords(b)) return false;
-  const float length = kLeastLength * std::max(a.across.Length(), b.across.Length());
-  return a.along.Length() > length && b.along.Length() > length &&
-         a.along.Intersection(b.along).Length() > length && ShareOfThinner(a.across, b.across) < kMostShared;
+  const float height = std::max(a.letters.Length(), b.letters.Length());
+  return std::max(a.along.Length(), b.along.Length()) > kLeastLength * height &&
+         a.along.Intersection(b.along).Length() > kShortWord * height &&
+         ShareOfThinner(a.letters, b.letters) < kMostShared;
 }
 
 // Each text goes to the row whose middle is nearest.
-size_t NearestRow(const std::vector<RowSegment>& rows, const CJXQDFLR_FloatRange& across) {
+size_t NearestRow(const std::vector<RowSegment>& rows, const CJXQDFLR_FloatRange& letters) {
   const auto distance = [&](const RowSegment& row) {
-    return std::fabs(row.across.Center() - across.Center());
+    return std::fabs(row.letters.Center() - letters.Center());
   };
   return std::ranges::min_element(rows, {}, distance) - rows.begin();
 }
@@ -157,20 +186,23 @@ std::vector<RunPlan> TakeWholeRows(ItemList& items, const ReadingFrame& frame) {
   std::vector<RunPlan> stacks;
   std::unordered_set<const IJXQDFLR_Element*> taken;
   for (int stack = 0; stack < std::ssize(segments); ++stack) {
+    constexpr float kLowered = 0.25f;  // of the height
     std::vector<RowSegment> rows;
-    CJXQDFLR_FloatRange along, across;
+    CJXQDFLR_FloatRange along, letters;
+    float margin = 0;
     for (const RowSegment& segment : segments) {
       if (segment.row_of != stack) continue;
       along.Union(segment.along);
-      across.Union(segment.across);
+      letters.Union(segment.letters);
+      margin = std::max(margin, kLowered * segment.letters.Length());
       const auto same_row = [&](const RowSegment& row) {
-        return ShareOfThinner(row.across, segment.across) > 0.5f;
+        return ShareOfThinner(row.letters, segment.letters) > 0.5f;
       };
       const auto row = std::ranges::find_if(rows, same_row);
       if (row == rows.end()) {
-        rows.push_back({{}, segment.along, segment.across});
+        rows.push_back({{}, segment.along, segment.letters});
       } else {
-        row->across.Union(segment.across);
+        row->letters.Union(segment.letters);
       }
     }
     if (rows.size() < 2) continue;
@@ -178,12 +210,13 @@ std::vector<RunPlan> TakeWholeRows(ItemList& items, const ReadingFrame& frame) {
     for (const PlacedWord& word : words) {
       const int own_stack = stack_of.at(word.element);
       if ((own_stack >= 0 && own_stack != stack) || taken.contains(word.element)) continue;
-      if (along.ContainsValue(word.along.Center()) && across.ContainsValue(word.across.Center()))
-        rows[NearestRow(rows, word.across)].words.push_back(word.element);
+      if (along.ContainsValue(word.along.Center()) &&
+          letters.Inflated(margin, margin).ContainsValue(word.letters.Center()))
+        rows[NearestRow(rows, word.letters)].words.push_back(word.element);
     }
     RunPlan& plan = stacks.emplace_back();
     std::ranges::sort(rows, {}, [&](const RowSegment& row) {
-      return frame.Edge(CJXQDFLR_Rect::FromRanges(frame.LineAxis(), row.along, row.across), kHead) *
+      return frame.Edge(CJXQDFLR_Rect::FromRanges(frame.LineAxis(), row.along, row.letters), kHead) *
              frame.Sign(kHead);
     });
     for (RowSegment& row : rows) {
