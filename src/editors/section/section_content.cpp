@@ -568,8 +568,11 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
                        /*refresh=*/false);
   if (!is_note && starts_left)
     section.SetRunsOn(has_free_lines ? Section::RunsOn::Lines : Section::RunsOn::Words);
-  if (!is_note && lines.size() == 1 && content.paragraphs[0].alignment == pdf::TextAlignment::Right)
-    section.SetRunsOn(Section::RunsOn::LinesToTheLeft);
+  if (!is_note && !starts_left) {
+    const bool is_one_to_the_right =
+        lines.size() == 1 && content.paragraphs[0].alignment == pdf::TextAlignment::Right;
+    section.SetRunsOn(is_one_to_the_right ? Section::RunsOn::LinesToTheLeft : Section::RunsOn::LinesInCell);
+  }
   section.AddReplacedObjects(replaced.highlights);
   section.AddReplacedObjects(replaced.others);
   return true;

@@ -93,7 +93,8 @@ void Section::SetPlateRect(const CJXQ_FloatRect& rect, bool refresh) {
 void Section::SetRunsOn(RunsOn what) {
   runs_on_ = what;
   has_free_lines_ = has_free_lines_ || what == RunsOn::Lines;
-  edit_.SetWordRoom(what == RunsOn::Nothing ? 0 : std::numeric_limits<float>::max());
+  const bool ends_at_plate = what == RunsOn::Nothing || what == RunsOn::LinesInCell;
+  edit_.SetWordRoom(ends_at_plate ? 0 : std::numeric_limits<float>::max());
 }
 
 void Section::MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,

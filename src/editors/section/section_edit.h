@@ -121,8 +121,9 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void SetPlateRect(const CJXQ_FloatRect& rect, bool refresh);
   // Lines that run on have a plate that reaches to the edge of the page; words, only where they are wider
   // than the plate. Once somebody is about to change the text, both end before what stands beside it.
-  // Those set to the right get the room on their left then.
-  enum class RunsOn : uint8_t { Nothing, Words, Lines, LinesToTheLeft };
+  // Those set to the right get the room on their left then, and several lines that are centred or set to the
+  // right get the width of their table cell.
+  enum class RunsOn : uint8_t { Nothing, Words, Lines, LinesToTheLeft, LinesInCell };
   void SetRunsOn(RunsOn what);
   void MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
                    const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, Undoable undoable);
@@ -331,6 +332,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool MakeRoomFor(float growth);
   bool CoversNeighbour(float old_right);
   void EndBeforeNeighbours();
+  bool FillCell(float begin, float end, pdf::TextAlignment alignment);
   void FindAnnotationsOnText();
 
   // ---- section_input.cpp ----

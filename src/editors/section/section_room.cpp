@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <utility>
 
 #include "editors/section/annotations_on_text.h"
 #include "editors/section/controller/page_items.h"
@@ -10,6 +12,7 @@
 #include "editors/section/room_below.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_moving.h"
+#include "pdf/edit/text_slice.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/environment.h"
@@ -62,6 +65,23 @@ const void* TextBeside(const CJXQ_FloatRect& comment, std::span<const Neighbour>
     if (around.ContainsPoint(centre.x, centre.y)) return text.key;
   }
   return nullptr;
+}
+
+std::vector<CJXQPVT_Line> LinesOf(CJXQPDF_VariableText& text) {
+  std::vector<CJXQPVT_Line> lines;
+  CJXQPDF_VariableText_Iterator it = text.GetIterator();
+  do {
+    if (const std::optional<CJXQPVT_Line> line = it.GetLine()) lines.push_back(*line);
+  } while (it.NextLine());
+  return lines;
+}
+
+// Lines that fill their plate are aligned to the left even if the others are not.
+pdf::TextAlignment AlignmentOf(const CJXQPDF_VariableText& text) {
+  pdf::TextAlignment alignment = pdf::TextAlignment::Left;
+  for (int i = 0; i < text.GetSectionCount() && alignment == pdf::TextAlignment::Left; ++i)
+    alignment = text.GetSecProps(i).value_or(CJXQPVT_SecProps{}).alignment;
+  return alignment;
 }
 
 }  // namespace
@@ -201,19 +221,15 @@ bool Section::CoversNeighbour(float old_right) {
   const float right = GetContentRect().right;
   if (right < old_right + kTouching || right < std::min(plate.right, plate.left + free_width_) + kTouching)
     return false;
-  std::vector<CJXQ_FloatRect> lines;
-  for (auto it = edit_.GetVariableText().GetIterator();;) {
-    const std::optional<CJXQPVT_Line> line = it.GetLine();
-    if (line)
-      lines.push_back({line->x, line->x + line->width, line->y + line->descent, line->y + line->ascent});
-    if (!it.NextLine()) break;
-  }
+  const std::vector<CJXQPVT_Line> lines = LinesOf(edit_.GetVariableText());
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   return std::ranges::any_of(GetNeighbours(), [&](const Neighbour& neighbour) {
     const CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
     return !neighbour.follows && rect.left > old_right - kTouching &&
-           std::ranges::any_of(lines, [&](const CJXQ_FloatRect& line) {
-             return line.right > rect.left + kTouching && line.VerticalOverlapAtLeast(rect, kSharedHeight);
+           std::ranges::any_of(lines, [&](const CJXQPVT_Line& line) {
+             const CJXQ_FloatRect box = {line.x, line.x + line.width, line.y + line.descent,
+                                         line.y + line.ascent};
+             return box.right > rect.left + kTouching && box.VerticalOverlapAtLeast(rect, kSharedHeight);
            });
   });
 }
@@ -275,6 +291,55 @@ float MarginOfColumn(const editors::Surroundings& around, const editors::DrawnTa
 
 }  // namespace
 
+// How a single line stands in the room that its cell has.
+static pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRect& line) {
+  constexpr float kSame = 1;
+  const float before = line.left - begin, behind = end - line.right;
+  if (before < line.Height()) return pdf::TextAlignment::Left;
+  if (std::abs(before - behind) < kSame) return pdf::TextAlignment::Centre;
+  return behind < kSame ? pdf::TextAlignment::Right : pdf::TextAlignment::Left;
+}
+
+// Gives centred text, or that set to the right, the room between `begin` and `end`. Its lines stay where they
+// are. Returns false, and nothing happens, if they would end elsewhere.
+bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
+  using enum pdf::TextAlignment;
+  const bool is_centred = alignment == Centre;
+  const CJXQ_FloatRect text = edit_.GetContentRect(), old_plate = edit_.GetPlateRect();
+  const float before = std::max(text.left - begin, 0.0f), behind = std::max(end - text.right, 0.0f);
+  CJXQ_FloatRect plate = {text.left - before, text.right, old_plate.bottom, old_plate.top};
+  if (is_centred) {
+    plate.left = text.left - std::min(before, behind);
+    plate.right = text.right + std::min(before, behind);
+  }
+  plate.Inflate(editors::kRoundedPlaces, 0);
+
+  CJXQPDF_VariableText& content = edit_.GetVariableText();
+  std::vector<pdf::SectionLook> looks;
+  for (int i = 0; i < content.GetSectionCount(); ++i) looks.push_back(content.GetSectionLook(i));
+  std::vector<pdf::SectionLook> new_looks = looks;
+  const std::vector<CJXQPVT_Line> lines = LinesOf(content);
+  for (const CJXQPVT_Line& line : lines) {
+    pdf::SectionLook& look = new_looks[line.line_place.section];
+    if (!look.info.sec_props || line.line_place.line >= std::ssize(look.line_props)) continue;
+    CJXQPVT_LineProps& props = look.line_props[line.line_place.line];
+    const bool was_right = looks[line.line_place.section].info.sec_props->alignment == Right;
+    const float line_end = line.x + line.width - props.indent - (was_right ? props.offset : 0);
+    look.info.sec_props->alignment = alignment;
+    props.indent = 0;
+    props.offset = is_centred ? plate.Center().x - std::midpoint(line.x, line_end) : plate.right - line_end;
+  }
+  const auto set = [&](const CJXQ_FloatRect& rect, const std::vector<pdf::SectionLook>& all) {
+    for (int i = 0; i < std::ssize(all); ++i) content.SetSectionLook(i, all[i]);
+    edit_.SetPlateRect(rect, /*paint=*/true);
+  };
+  set(plate, new_looks);
+  if (std::ranges::equal(LinesOf(content), lines, {}, &CJXQPVT_Line::line_end, &CJXQPVT_Line::line_end))
+    return true;
+  set(old_plate, looks);
+  return false;
+}
+
 void Section::EndBeforeNeighbours() {
   right_ = GetContentRect().right;
   const RunsOn runs_on = std::exchange(runs_on_, RunsOn::Nothing);
@@ -319,6 +384,13 @@ void Section::EndBeforeNeighbours() {
     stop_at(page.left, table->cell.left);
     stop_at(table->cell.right, page.right);
   }
+  if (table && !is_new && (runs_on == RunsOn::LinesInCell || (runs_on == RunsOn::Lines && line_count == 1))) {
+    const pdf::TextAlignment alignment =
+        runs_on == RunsOn::Lines ? AlignmentIn(begin, end, text) : AlignmentOf(edit_.GetVariableText());
+    const bool is_aligned = alignment == pdf::TextAlignment::Centre || alignment == pdf::TextAlignment::Right;
+    if (is_aligned && FillCell(begin, end, alignment)) return edit_.SetWordRoom(0);
+  }
+  if (runs_on == RunsOn::LinesInCell) return;
   free_width_ = end - plate.left;
   if (runs_on == RunsOn::Words) return edit_.SetWordRoom(free_width_);
   if (line_count > 1) edit_.SetWordRoom(0);

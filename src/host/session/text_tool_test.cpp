@@ -354,6 +354,37 @@ TEST_P(GrowingText, EndsWithTheRowsOfItsTable) {
   EXPECT_LT(PlaceOf(u'X').y, 480);
 }
 
+TEST_P(GrowingText, FillsTheWidthOfItsCellWhereLinesAreAligned) {
+  if (GetParam()) GTEST_SKIP() << "That tool has cells of its own.";
+  const std::string table =
+      "50 520 m 250 520 l 50 480 m 250 480 l 50 460 m 250 460 l 50 460 m 50 520 l 150 460 m 150 520 l 250 "
+      "460 m "
+      "250 520 l S BT /F 10 Tf 54 509 Td (Ab) Tj 0 -42 Td (Cd) Tj ET BT /F 10 Tf ";
+  constexpr float kHalfWidth = 17.51f;  // of the last word that is typed
+  const struct {
+    const char* lines;
+    CJXQ_PointF click;  // on the last line
+    float middle;
+  } cases[] = {
+      {"194.44 509 Td (11) Tj -5.56 -11 Td (2222) Tj 8.34 -11 Td (3) Tj ET", {200, 487}, 200},
+      {"194.44 509 Td (11) Tj 2.78 -11 Td (3) Tj -8.34 -11 Td (2222) Tj ET", {200, 487}, 200},
+      {"234.88 509 Td (11) Tj -11.12 -11 Td (2222) Tj 16.68 -11 Td (3) Tj ET", {243, 487}, 246 - kHalfWidth},
+      {"234.88 509 Td (11) Tj 5.56 -11 Td (3) Tj -16.68 -11 Td (2222) Tj ET", {243, 487}, 246 - kHalfWidth},
+      {"194.44 509 Td (11) Tj ET", {200, 509}, 200},
+      {"234.88 509 Td (11) Tj ET", {243, 509}, 246 - kHalfWidth},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.lines);
+    host.reset();
+    Open(table + c.lines);
+    host->Click(0, {c.click.x, c.click.y + 3});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" is on the way to Quebec");
+    EXPECT_NEAR(PlaceOf(u'Q').x, c.middle - kHalfWidth, 0.5);
+    EXPECT_NEAR(PlaceOf(u'Q').y, c.click.y - 10.5, 1);
+  }
+}
+
 TEST_P(GrowingText, OfNumbersKeepsTheirEnd) {
   Open(
       "50 520 m 250 520 l S 50 500 m 250 500 l S 50 480 m 250 480 l S 50 460 m 250 460 l S 50 460 m 50 520 l "
