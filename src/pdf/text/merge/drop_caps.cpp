@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
+#include <span>
 
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/line_building.h"
 #include "pdf/text/merge/merge_geometry.h"
 
@@ -16,6 +19,20 @@ bool IsFirstLetterOf(const TextObjAttr& letter, const TextObjAttr& text) {
   const float gap = text.box.left - letter.ink_box.right;
   return HangsBeside(letter, text) && gap < kWidestGap * text.font_size &&
          gap > -kDeepestOverlap * text.font_size && letter.box.left < text.box.left;
+}
+
+// The texts that may follow the letter: before them, a small quotation mark may stand in the line.
+std::span<const std::shared_ptr<TextObjAttr>> HeadOf(const TextBoxBlock& block) {
+  constexpr size_t kMost = 2;
+  if (block.lines.empty()) return {};
+  const TextGroup& texts = block.lines[0].objects;
+  return std::span(texts).first(std::min(texts.size(), kMost));
+}
+
+CJXQ_FloatRect BoxOf(std::span<const std::shared_ptr<TextObjAttr>> texts) {
+  CJXQ_FloatRect box;
+  for (const auto& text : texts) box.UnionNonEmpty(text->box);
+  return box;
 }
 
 }  // namespace
@@ -56,20 +73,24 @@ void JoinDropCaps(std::vector<TextBoxBlock>& blocks) {
     for (const auto& attr : block.lines[0].objects) letters += attr->object->CountChars();
     return letters <= kLongestCap;
   };
+  // A page may have thousands of numbers that are as short.
+  std::vector<CJXQ_FloatRect> heads;
+  for (const TextBoxBlock& block : blocks) heads.push_back(BoxOf(HeadOf(block)));
+  BoxIndex index(std::move(heads));
   std::vector<bool> has_moved(blocks.size());
   for (size_t i = 0; i < blocks.size(); ++i) {
     if (!is_short(blocks[i])) continue;
     TextBoxLine& cap = blocks[i].lines[0];
+    const TextObjAttr& letter = *cap.objects.back();
+    const auto is_begun = [&](size_t k) {
+      return k != i && std::ranges::any_of(HeadOf(blocks[k]),
+                                           [&](const auto& text) { return IsFirstLetterOf(letter, *text); });
+    };
+    CJXQ_FloatRect around = United(letter.box, letter.ink_box);
+    around.Inflate(letter.font_size, letter.font_size);
     TextBoxBlock* paragraph = nullptr;
-    for (size_t k = 0; k < blocks.size(); ++k) {
-      if (k == i || has_moved[k] || blocks[k].lines.empty() || blocks[k].lines[0].objects.empty()) continue;
-      const TextGroup& texts =
-          blocks[k].lines[0].objects;  // a small quotation mark may stand before the letter
-      const auto follows = [&](const auto& text) { return IsFirstLetterOf(*cap.objects.back(), *text); };
-      if (std::none_of(texts.begin(), texts.begin() + std::min<ptrdiff_t>(std::ssize(texts), 2), follows))
-        continue;
-      if (!paragraph || blocks[k].lines[0].rect.top > paragraph->lines[0].rect.top) paragraph = &blocks[k];
-    }
+    for (auto k = index.FindFirst(around, 0, is_begun); k; k = index.FindFirst(around, *k + 1, is_begun))
+      if (!paragraph || blocks[*k].lines[0].rect.top > paragraph->lines[0].rect.top) paragraph = &blocks[*k];
     if (!paragraph) continue;
     // The line keeps its box: see LeaveOutDropCap.
     TextBoxLine& line = paragraph->lines[0];
@@ -78,6 +99,7 @@ void JoinDropCaps(std::vector<TextBoxBlock>& blocks) {
     line.fonts.insert(cap.fonts.begin(), cap.fonts.end());
     paragraph->rect.Union(cap.rect);
     has_moved[i] = true;
+    index.Remove(i);
   }
   std::vector<TextBoxBlock> kept;
   for (size_t i = 0; i < blocks.size(); ++i)
