@@ -8,6 +8,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/name_and_text_codec.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/appearance/rich_field_styles.h"
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/form/model/form_field.h"
@@ -226,7 +227,8 @@ bool CVQZ_PDFFormBaseAttribute::SetColor(std::string_view key, std::optional<uin
   return true;
 }
 
-bool CVQZ_PDFFormBaseAttribute::StoreTextLook() {
+bool CVQZ_PDFFormBaseAttribute::StoreTextLook(const pdf::TextLookChange& change) {
+  if (CJXQPDF_FormControl* const control = widget_.GetControl()) pdf::ChangeRichTextLook(*control, change);
   const std::array<float, 3> color = PartsOf(text_color_);
   char numbers[96];
   std::snprintf(numbers, sizeof numbers, " %g Tf %g %g %g rg", font_size_, color[0], color[1], color[2]);
@@ -243,13 +245,15 @@ bool CVQZ_PDFFormBaseAttribute::SetTextColor(uint32_t color) {
   if (!IsValid()) return false;
   if (color == text_color_) return true;
   text_color_ = color & 0xFFFFFF;
-  return StoreTextLook();
+  return StoreTextLook({.color = text_color_});
 }
 
 bool CVQZ_PDFFormBaseAttribute::SetAlignment(int alignment) {
   if (!IsValid() || type_ != FieldType::Text || alignment < 0 || alignment > 2) return false;
   if (alignment == alignment_) return true;
   CJXQPDF_Dictionary& widget = *widget_.GetWidget();
+  if (CJXQPDF_FormControl* const control = widget_.GetControl())
+    pdf::ChangeRichTextLook(*control, {.alignment = alignment});
   widget.SetIntegerFor("Q", alignment);
   widget.MarkChanged();
   alignment_ = alignment;
@@ -280,7 +284,7 @@ bool CVQZ_PDFFormBaseAttribute::SetFontSize(float size) {
   if (!IsValid() || IsCheckable() || !(size >= 0) || !std::isfinite(size)) return false;
   if (size == font_size_) return true;
   font_size_ = size;
-  return StoreTextLook();
+  return StoreTextLook({.font_size = size});
 }
 
 bool CVQZ_PDFFormBaseAttribute::SetFontName(std::u16string_view name) {
@@ -296,5 +300,5 @@ bool CVQZ_PDFFormBaseAttribute::SetFontName(std::u16string_view name) {
   if (key.empty()) return false;
   font_key_ = key;
   font_name_ = font->GetDisplayFontName();
-  return StoreTextLook();
+  return StoreTextLook({.font_name = font_name_});
 }

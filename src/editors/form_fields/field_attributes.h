@@ -19,6 +19,10 @@
 #include "graphics/bitmap/fwd.h"
 #include "pdf/form/model/form_control.h"
 
+namespace pdf {
+struct TextLookChange;
+}
+
 namespace editors {
 
 enum class DisplayMode { Visible = 0, Hidden = 1, NotPrinted = 2, PrintedOnly = 3 };
@@ -93,7 +97,7 @@ class CVQZ_PDFFormBaseAttribute {
   void LoadBorder(const CJXQPDF_Dictionary& widget);
   bool LoadTextLook();
   bool SetColor(std::string_view key, std::optional<uint32_t> color, std::optional<uint32_t>& held);
-  bool StoreTextLook();
+  bool StoreTextLook(const pdf::TextLookChange& change);
 
   editors::FieldWidget widget_;
   const pdf::FieldType type_;

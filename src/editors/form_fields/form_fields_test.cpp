@@ -8,6 +8,7 @@
 #include "editors/form_fields/field_attributes.h"
 #include "editors/form_fields/field_renaming.h"
 #include "pdf/core/objects/object_writer.h"
+#include "pdf/core/objects/stream_reader.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
 
@@ -102,6 +103,27 @@ TEST(FieldAttributes, EverySetterWritesItsEntry) {
     const bool shows = c.entry[1] != 'T' && c.entry[1] != 'F' && c.entry[1] != 'M';
     EXPECT_TRUE(!shows || dialog.Field(u"a")->GetDict().KeyExist("AP"));
   }
+}
+
+TEST(FieldAttributes, RichTextFollowsItsField) {
+  Dialog dialog(
+      {"/T(f)/FT/Tx/Ff 33554432/DS(font: 12pt Helvetica; color:#000000)/V(plain red)"
+       "/RV(<body><p style='font-size:12pt;color:#000'>plain <span style='color:#f00'>red</span></p>"
+       "</body>)"});
+  CVQZ_PDFFormTextFieldAttribute attribute(dialog.At(u"f"));
+  EXPECT_TRUE(attribute.SetFontSize(9));
+  EXPECT_TRUE(attribute.SetTextColor(0x0000FF));
+  EXPECT_TRUE(attribute.SetAlignment(2));
+  const auto shown = [&] {
+    return std::string(
+        CJXQPDF_StreamReader(dialog.Field(u"f")->GetDict().GetDictFor("AP")->GetStreamFor("N")).GetText());
+  };
+  const std::string right = shown();
+  EXPECT_THAT(right, testing::ContainsRegex("0 0 1 rg.* 9 Tf.*plain.*1 0 0 rg.*red"));
+  EXPECT_TRUE(attribute.SetAlignment(0));
+  EXPECT_NE(shown(), right);
+  EXPECT_TRUE(attribute.SetFontName(u"Courier New"));
+  EXPECT_THAT(shown(), testing::Not(testing::HasSubstr("/F ")));
 }
 
 TEST(FieldAttributes, SeparateFieldsOfOneNameAreJoinedOnlyWhenAsked) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pdf/edit/edit.h"
+#include "pdf/edit/font_fitting.h"
 
 namespace {
 
@@ -217,7 +218,11 @@ void CJXQ_Edit::NotifyCaret() {
 
 void CJXQ_Edit::RelayoutAll() {
   if (!IsReady()) return;
-  text_.RearrangeAll();
+  if (auto_fit_ && typing_look_) {
+    pdf::TypesetToFit(text_, largest_fit_);
+  } else {
+    text_.RearrangeAll();
+  }
   UpdatePlaces();
   UpdateScrollInfo();
 }

@@ -6,6 +6,7 @@
 #include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
+#include "pdf/edit/font_fitting.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/edit/thai_clusters.h"
 #include "pdf/font/fonts/thai_forms.h"
@@ -31,6 +32,8 @@ void AppendCharacter(std::vector<pdf::NewWord>& words, char32_t character, pdf::
 
 std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Insert& insert, Fit fit,
                                                          bool undo) {
+  // What goes in or out, and into the steps of undo, has the size that it has where there is room.
+  if (auto_fit_ && typing_look_) pdf::ScaleWords(text_, largest_fit_);
   text_.UpdateWordPlace(range.begin);
   text_.UpdateWordPlace(range.end);
   const pdf::CaretState before = GetCaretState();
@@ -297,6 +300,7 @@ bool CJXQ_Edit::Clear() {
 
 void CJXQ_Edit::DeleteAll() {
   if (!IsReady()) return;
+  if (auto_fit_ && typing_look_) text_.SetFontSize(largest_fit_);
   text_.DeleteWords(GetWholeWordRange());
   undo_.Reset();
   old_caret_ = std::exchange(caret_, text_.GetBeginWordPlace());

@@ -321,6 +321,37 @@ TEST(Edit, TypedTextLooksLikeWhatItReplacesOrWhatStandsBesideIt) {
   }
 }
 
+TEST(Edit, RichTextShrinksAsItIsTypedAndGrowsBack) {
+  TestEdit edit(60, {}, /*rich=*/true);
+  edit.SetMultiLine(false);
+  edit.SetAutoReturn(false);
+  edit.SetTypingLook({.font_index = 0, .font_size = 10});
+  edit.SetAutoFit(true);
+  const auto sizes = [&] {
+    std::vector<float> all;
+    for (auto it = edit.GetIterator(); it.NextWord();) all.push_back(it.GetWord()->font_size);
+    return all;
+  };
+  edit.InsertWords({{.character = u'a', .props = {.font_index = 0, .font_size = 20}},
+                    {.character = u'b', .props = {.font_index = 0, .font_size = 10}}});
+  for (int i = 0; i < 20; ++i) {
+    EXPECT_TRUE(edit.InsertWord(U'x'));
+    EXPECT_LE(edit.GetContentRect().Width(), 60);
+  }
+  EXPECT_LT(sizes().back(), 6);
+  EXPECT_NEAR(sizes()[0], 2 * sizes().back(), 0.01f);
+  const std::vector<float> full = sizes();
+  while (edit.GetTotalWords() > 2) edit.Backspace();
+  EXPECT_THAT(sizes(), testing::Pointwise(testing::FloatNear(0.01f), {20, 10}));
+
+  while (edit.GetTotalWords() < 22) edit.Undo();
+  EXPECT_THAT(sizes(), testing::Pointwise(testing::FloatNear(0.01f), full));
+  edit.SelectAll();
+  edit.Clear();
+  edit.Undo();
+  EXPECT_THAT(sizes(), testing::Pointwise(testing::FloatNear(0.01f), full));
+}
+
 TEST(Edit, TextReadsBackAsItWasTyped) {
   const std::u16string_view texts[] = {u"Größe €5",
                                        u"Ελληνικά",

@@ -1,6 +1,7 @@
 #include "pdf/edit/edit_undo.h"
 
 #include "pdf/edit/edit.h"
+#include "pdf/edit/font_fitting.h"
 
 // ---- Groups ----
 
@@ -126,6 +127,7 @@ std::optional<pdf::TextSlice> CJXQ_Edit::ReplayText(Place begin, const pdf::Text
                                                     const pdf::CaretState& state) {
   std::optional<pdf::TextSlice> replaced;
   if (!IsReady()) return replaced;
+  if (auto_fit_ && typing_look_) pdf::ScaleWords(text_, largest_fit_);
   text_.UpdateWordPlace(begin);
   if (!expected.IsEmpty()) {
     const Range range{begin, expected.EndFrom(begin)};

@@ -1,8 +1,51 @@
 // Font sizes that follow the text, so that it stays within its box.
 
+#include "pdf/edit/font_fitting.h"
+
 #include <algorithm>
 
 #include "pdf/edit/edit.h"
+
+namespace {
+
+bool IsLargerThanPlate(const CJXQPDF_VariableText& text) {
+  constexpr float kTolerance = 0.0001f;
+  const CJXQ_FloatRect content = text.GetContentRect(), plate = text.GetPlateRect();
+  return content.Width() > plate.Width() + kTolerance || content.Height() > plate.Height() + kTolerance;
+}
+
+// Returns the size of the largest word.
+float MultiplySizes(CJXQPDF_VariableText& text, float factor) {
+  float largest = 0;
+  for (auto it = text.GetIterator(); it.NextWord();) {
+    std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (!word) continue;
+    word->props.font_size *= factor;
+    largest = std::max(largest, word->props.font_size);
+    it.SetWord(*word);
+  }
+  text.SetFontSize(text.GetFontSize() * factor);
+  return largest;
+}
+
+}  // namespace
+
+void pdf::ScaleWords(CJXQPDF_VariableText& text, float font_size) {
+  if (text.GetFontSize() == font_size || text.GetFontSize() <= 0) return;
+  MultiplySizes(text, font_size / text.GetFontSize());
+  text.SetFontSize(font_size);
+}
+
+void pdf::TypesetToFit(CJXQPDF_VariableText& text, float largest_size) {
+  constexpr float kStep = 0.9f, kSmallest = 4;
+  ScaleWords(text, largest_size);
+  text.RearrangeAll();
+  while (IsLargerThanPlate(text)) {
+    const float largest = MultiplySizes(text, kStep);
+    text.RearrangeAll();
+    if (largest <= kSmallest) break;
+  }
+}
 
 bool CJXQ_Edit::TextOverflows() const {
   constexpr float kSameSize = 0.0001f;
@@ -26,7 +69,7 @@ void CJXQ_Edit::SetSizeOfAll(float size) {
 }
 
 void CJXQ_Edit::AutoFit(Fit fit) {
-  if (!auto_fit_ || fit == Fit::None || text_.GetFontSize() <= 0) return;
+  if (!auto_fit_ || typing_look_ || fit == Fit::None || text_.GetFontSize() <= 0) return;
   const float old_size = text_.GetFontSize();
   if (fit == Fit::Shrink) {
     constexpr float kSmallest = 1, kStep = 0.8f;

@@ -26,5 +26,7 @@ std::optional<CJXQPVT_WordProps> CJXQ_Edit::LookForTyping(const Place& place) {
   if (!neighbour && it.NextWord() && it.GetAt().section == place.section) neighbour = it.GetWord();
   it.SetAt({place.section, 0, -1});
   while (!neighbour && it.PrevWord()) neighbour = it.GetWord();  // in the paragraphs above
-  return AsTyped(neighbour ? neighbour->props : *typing_look_);
+  if (!neighbour) return AsTyped(*typing_look_);
+  if (auto_fit_ && text_.GetFontSize() > 0) neighbour->props.font_size *= largest_fit_ / text_.GetFontSize();
+  return AsTyped(neighbour->props);
 }

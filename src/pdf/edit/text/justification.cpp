@@ -1,4 +1,4 @@
-// Lines stretched to the width of the content.
+// Lines stretched to the width of the text.
 
 #include <algorithm>
 #include <cstdlib>
@@ -46,7 +46,10 @@ void CTypeset::JustifyLine(TextAlignment alignment, int line_index) {
 
   const float indent =
       line_index < std::ssize(section_.line_props) ? section_.line_props[line_index].indent : 0;
-  const float free = text_.GetInnerContentRect().Width() - natural_width - indent;
+  // Where only some paragraphs are justified, nobody may see the edges of the box.
+  const bool fills_box = text_.alignment_ == TextAlignment::JustifySpaces;
+  const float width = fills_box ? text_.GetPlateRect().Width() : text_.GetInnerContentRect().Width();
+  const float free = width - natural_width - indent;
   if (alignment == TextAlignment::JustifySpaces) {
     for (const int i : gaps) add_room(section_.words[i], free / static_cast<float>(gaps.size()));
   } else if (alignment == TextAlignment::Distribute && shown.size() > 1) {

@@ -43,15 +43,6 @@ std::string OwnStyleOf(const CJXQ_XMLElement& element) {
   return style;
 }
 
-std::string Without(std::string_view name, std::string_view style) {
-  if (style.find(name) == style.npos) return std::string(style);
-  std::string rest;
-  for (const base::Declarations::Item& item : base::Declarations(style)) {
-    if (item.name != name) rest.append(item.name).append(":").append(item.value).append(";");
-  }
-  return rest;
-}
-
 class Reader {
  public:
   explicit Reader(const CJXQ_XMLElement& body) {
@@ -86,7 +77,7 @@ class Reader {
     AddDeclarations(StyleOfTag(tag), style);
     // Only whole paragraphs can be aligned.
     const bool is_block = tag == "p" || tag == "div";
-    style += is_block ? OwnStyleOf(element) : Without(kAlignment, OwnStyleOf(element));
+    style += is_block ? OwnStyleOf(element) : WithoutDeclaration(kAlignment, OwnStyleOf(element));
     if (tag != "p") return ReadContent(element, style);
     if (has_paragraph_) BreakLine();
     has_paragraph_ = is_in_paragraph_ = true;
@@ -136,6 +127,15 @@ const std::string_view kRichTextHead =
     "xmlns:xfa=\"http://www.xfa.org/schema/xfa-data/1.0/\" xfa:APIVersion=\"Acrobat:11.0.0\" "
     "xfa:spec=\" 2.0.2\"";
 
+std::string WithoutDeclaration(std::string_view name, std::string_view style) {
+  if (style.find(name) == style.npos) return std::string(style);
+  std::string rest;
+  for (const base::Declarations::Item& item : base::Declarations(style)) {
+    if (item.name != name) rest.append(item.name).append(":").append(item.value).append(";");
+  }
+  return rest;
+}
+
 std::optional<RichText> ReadRichText(std::string_view markup) {
   const auto body = CJXQ_XMLElement::Parse(markup, /*keep_spaces=*/true);
   if (!body || body->GetTagName() != "body") return std::nullopt;
@@ -144,7 +144,8 @@ std::optional<RichText> ReadRichText(std::string_view markup) {
 
 std::u16string WriteRichText(const RichText& rich) {
   std::vector<std::u16string> spans;
-  for (const std::string& style : rich.styles) spans.push_back(StyleAttribute(Without(kAlignment, style)));
+  for (const std::string& style : rich.styles)
+    spans.push_back(StyleAttribute(WithoutDeclaration(kAlignment, style)));
 
   std::u16string markup = CJXQ_WideString::FromUTF8(kRichTextHead) + StyleAttribute(rich.body_style) + u">";
   const std::u16string_view text = rich.text;

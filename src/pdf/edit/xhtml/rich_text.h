@@ -24,11 +24,14 @@ extern const std::string_view kRichTextHead;
 std::optional<RichText> ReadRichText(std::string_view markup);
 std::u16string WriteRichText(const RichText& rich);
 
+// Returns the declarations of a style except those of this name.
+std::string WithoutDeclaration(std::string_view name, std::string_view style);
+
 // Programs write blanks in many ways, so texts are compared without them.
 constexpr bool IsMarkupBlank(char16_t unit) { return unit <= u' ' || unit == 0xA0; }
 bool HasLettersOf(const RichText& rich, std::u16string_view text);
 // Returns the text in the styles of the one that it takes the place of. What is new looks like the letter
-// before it; a text that has nothing in common with one of several styles gets none.
+// before it; a text that has nothing in common with the old one looks as that began.
 RichText WithText(const RichText& old, std::u16string_view text);
 
 }  // namespace pdf

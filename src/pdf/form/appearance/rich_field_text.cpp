@@ -8,6 +8,7 @@
 #include "base/utf8.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/edit/text/text_breaks.h"
+#include "pdf/form/appearance/rich_field_styles.h"
 #include "pdf/form/appearance/styled_text.h"
 #include "pdf/form/model/form_field.h"
 
@@ -26,26 +27,6 @@ float UsualSize(const CJXQPDF_FormControl& control) {
   return std::min(kUsual, control.GetWidget().GetRectFor("Rect").Normalized().Height() / kLineHeight);
 }
 
-bool IsTooLarge(const CJXQPDF_VariableText& text) {
-  constexpr float kTolerance = 0.0001f;
-  const CJXQ_FloatRect content = text.GetContentRect(), plate = text.GetPlateRect();
-  return content.Width() > plate.Width() + kTolerance || content.Height() > plate.Height() + kTolerance;
-}
-
-void ShrinkToFit(CJXQPDF_VariableText& text) {
-  constexpr float kStep = 0.9f, kSmallest = 4;
-  for (float largest = HUGE_VALF; largest > kSmallest && (text.RearrangeAll(), IsTooLarge(text));) {
-    largest = 0;
-    for (auto it = text.GetIterator(); it.NextWord();) {
-      std::optional<CJXQPVT_Word> word = it.GetWord();
-      if (!word) continue;
-      word->props.font_size *= kStep;
-      largest = std::max(largest, word->props.font_size);
-      it.SetWord(*word);
-    }
-  }
-}
-
 }  // namespace
 
 std::optional<RichFieldText> RichFieldText::Of(const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
@@ -62,11 +43,8 @@ std::optional<RichFieldText> RichFieldText::Of(const CJXQPDF_FormControl& contro
   rich.text_.styles.emplace_back();
 
   const CJXQPDF_DAString appearance = control.FormControlGetDefaultAppearance();
-  const CJXQPDF_Object* const style = GetFieldAttrInherited(&control.GetWidget(), "DS");
   RichCharStyle plain = DefaultStyleOf(appearance, {});
   plain.text_align = std::clamp(control.FormControlGetAlignment(), 0, 2);
-  RichCharStyle usual = DefaultStyleOf(appearance, style ? style->GetString() : CJXQ_ByteString());
-  if (plain.text_align != 0) usual.text_align = plain.text_align;
 
   const CJXQ_ByteString default_key = appearance.DAStringGetFont().key;
   std::map<std::tuple<std::u16string, bool, bool>, int> known_fonts;
@@ -76,7 +54,7 @@ std::optional<RichFieldText> RichFieldText::Of(const CJXQPDF_FormControl& contro
     if (is_new) font->second = FontIndexOf(fonts, look, default_key);
     return Style{WordPropsOf(look, font->second), AlignmentOf(from)};
   };
-  for (const RichCharStyle& own : StylesOf(rich.text_, usual)) rich.styles_.push_back(read(own));
+  for (const RichCharStyle& own : StylesInField(control, rich.text_)) rich.styles_.push_back(read(own));
   const Style plain_style = read(plain);
   if (std::ranges::all_of(rich.styles_, [&](const Style& own) { return own == plain_style; }))
     return std::nullopt;
@@ -93,9 +71,6 @@ void RichFieldText::Put(CJXQ_Edit& edit, bool undo) const {
   IJXQ_Edit_FontMap& fonts = *edit.GetFontMap();
   const CJXQPVT_WordProps& usual = styles_.back().look;
   edit.SetRichText(true);
-  edit.SetTypingLook(usual);
-  edit.SetAutoFontSize(false);
-  edit.SetFontSize(usual.font_size);
 
   std::vector<CJXQPVT_Word> words;
   for (size_t i = 0; i < text_.text.size();) {
@@ -114,6 +89,10 @@ void RichFieldText::Put(CJXQ_Edit& edit, bool undo) const {
   edit.BeginGroupUndo();
   edit.SelectAll();
   undo ? static_cast<void>(edit.Clear()) : edit.DeleteAll();
+  edit.SetTypingLook(usual);
+  edit.SetAutoFontSize(false);
+  edit.SetFontSize(usual.font_size);
+  edit.SetAutoFit(shrinks_);
   edit.InsertWords(words, undo);
   edit.EndGroupUndo();
 
@@ -124,8 +103,8 @@ void RichFieldText::Put(CJXQ_Edit& edit, bool undo) const {
     const std::optional<CJXQPVT_Word> first = it.GetWord();
     const Style& style = first ? styles_[first->props.source_style] : styles_.back();
     text.SetSecProps(i, {.alignment = style.alignment});
+    if (style.alignment == TextAlignment::JustifySpaces) text.SetAlignment(style.alignment);
   }
-  if (shrinks_) ShrinkToFit(text);
   edit.SetCaretByIndex(0);
   edit.Paint();
 }

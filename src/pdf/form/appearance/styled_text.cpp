@@ -32,7 +32,7 @@ std::string_view StandardFontFor(const CharacterLook& look) {
   constexpr std::string_view kWithSerifs[] = {"times",    "tiro",    "roman",   "georgia",
                                               "simsun",   "cambria", "minion",  "bookman",
                                               "palatino", "century", "garamond"};
-  const bool has_serifs = std::ranges::any_of(kWithSerifs, has);
+  const bool has_serifs = std::ranges::any_of(kWithSerifs, has) || (has("serif") && !has("sans"));
   return has_serifs ? choose("Times-Roman", "Times-Bold", "Times-Italic", "Times-BoldItalic")
                     : choose("Helvetica", "Helvetica-Bold", "Helvetica-Oblique", "Helvetica-BoldOblique");
 }

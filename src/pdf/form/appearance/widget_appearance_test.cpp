@@ -228,6 +228,9 @@ TEST(FieldAppearance, RichTextShowsItsLooks) {
        "a b Wideword Incomprehensibilities x</p></body>)",
        "a |Helvetica 10 000000;b |Helvetica 10 000000;Wideword |Helvetica 10 000000;"
        "Incomprehensibilities |Helvetica 10 000000;x|Helvetica 10 000000;"},
+      // A widget of several that a field has.
+      {"/Parent<</Ff 33554432/DA(/Helv 10 Tf 0 g)/V(a b)/RV(<body><p>a <b>b</b></p></body>)>>",
+       "a |Helvetica 10 000000;b|Helvetica-Bold 10 000000;"},
       // As large as it fits, the second word twice as large as the first.
       {"/Ff 33554432/V(Wideword Word)/RV(<body style='font-size:20pt'><p>Wideword <span "
        "style='font-size:40pt'>Word</span></p>"
@@ -248,6 +251,29 @@ TEST(FieldAppearance, RichTextShowsItsLooks) {
     }
     EXPECT_EQ(shown, c.shown);
   }
+}
+
+TEST(FieldAppearance, JustifiedRichTextFillsItsField) {
+  OneField f(
+      "/FT/Tx/Ff 33558528/DA(/Helv 10 Tf 0 g)/V(two short incomprehensible words)"
+      "/RV(<body><p style='text-align:justify'>two short incomprehensible words</p></body>)");
+  const std::unique_ptr<CJXQPDF_Stream> look = BuildFieldAppearance(f.document(), f.widget());
+  CJXQPDF_Form form(&f.document(), look.get());
+  form.ParseContent();
+  ASSERT_GT(form.CountObjects(), 2u);
+  const CJXQ_FloatRect second_word = form.GetObjects()[1]->GetPaintedBox();
+  EXPECT_GT(second_word.right, 95);  // of a hundred
+}
+
+// As scripts do it, which show a debt in red.
+TEST(FieldAppearance, RichTextFollowsAColourThatIsNotStored) {
+  OneField f(
+      "/FT/Tx/Ff 33554432/DA(/Helv 10 Tf 0 g)/DS(font: 10pt Helvetica; color:#000000)/V(-5 due)"
+      "/RV(<body><p style='color:#000'>-5 <span style='color:#00f'>due</span></p></body>)");
+  f.control().FormControlSetDefaultAppearance("/Helv 10 Tf 1 0 0 rg");
+  EXPECT_THAT(f.Content(), ContainsRegex("1 0 0 rg.*\\(-5 \\) Tj.*0 0 1 rg.*\\(due\\) Tj"));
+  f.control().FormControlSetDefaultAppearance({});
+  EXPECT_THAT(f.Content(), Not(HasSubstr("1 0 0 rg")));
 }
 
 TEST(FieldAppearance, SenselessNumbersEndSoon) {

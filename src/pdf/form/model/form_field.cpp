@@ -109,7 +109,9 @@ void CJXQPDF_FormField::StoreText(std::string_view key, std::u16string_view text
 
 pdf::RichText CJXQPDF_FormField::GetRichText() const {
   const std::u16string value = FormFieldGetValue();
-  const auto rich = pdf::ReadRichText(WideStringToUtf8(dictionary_.GetUnicodeTextFor("RV")));
+  const CJXQPDF_Object* const markup = Attribute("RV");
+  const auto rich =
+      markup ? pdf::ReadRichText(WideStringToUtf8(markup->GetUnicodeText())) : std::optional<pdf::RichText>();
   return WithText(rich && HasLettersOf(*rich, value) ? *rich : pdf::RichText(), value);
 }
 
