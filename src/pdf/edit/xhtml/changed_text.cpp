@@ -104,9 +104,8 @@ RichText WithText(const RichText& old, std::u16string_view text) {
   RichText rich{
       .text = std::u16string(text), .style_of = {}, .styles = old.styles, .body_style = old.body_style};
   const auto first_known = std::ranges::find_if(places, [](int place) { return place >= 0; });
-  const bool has_one_style = !styles.empty() && std::ranges::count(styles, styles[0]) == std::ssize(styles);
-  int style = has_one_style ? styles[0] : first_known != places.end() ? styles[*first_known] : -1;
-  if (style < 0) {  // it is another text altogether
+  int style = first_known != places.end() ? styles[*first_known] : styles.empty() ? -1 : styles[0];
+  if (style < 0) {
     style = static_cast<int>(rich.styles.size());
     rich.styles.emplace_back();
   }

@@ -164,7 +164,7 @@ TEST(InteractiveForm, RichTextKeepsItsLooksWhileItIsEdited) {
       {u"very red, plain and bold",
        u"<p><span style=\"color:#f00;\">very red, </span>plain and <span "
        u"style=\"font-weight:bold;\">bold</span></p>"},
-      {u"yes", u"<p>yes</p>"},
+      {u"yes", u"<p><span style=\"color:#f00;\">yes</span></p>"},
       {u"bold", u"<p><span style=\"font-weight:bold;\">bold</span></p>"},
       {u"", u"<p></p>"},
   };
