@@ -41,9 +41,13 @@ class ShownText final : public CJXQPDF_PageObjects {
       } else if (object->IsText() || (object->AsPath() && object->AsPath()->IsFilled())) {
         std::unique_ptr<CJXQPDF_PageObject> copy = object->Clone();
         copy->Transform(matrix);
-        if (copy->IsText() || !IsGround(*copy)) AppendObject(std::move(copy));
+        Add(std::move(copy));
       }
     }
+  }
+
+  void Add(std::unique_ptr<CJXQPDF_PageObject> object) {
+    if (object->IsText() || !IsGround(*object)) AppendObject(std::move(object));
   }
 
  private:
@@ -111,7 +115,8 @@ std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Do
   CJXQPDF_Form form(&document, stream.get());
   form.ParseContent();
   for (const auto& object : form.GetObjects()) {
-    if (object->IsText()) objects.push_back(object->Clone());
+    const bool may_be_underline = object->AsPath() && object->AsPath()->IsFilled();
+    if (object->IsText() || may_be_underline) objects.push_back(object->Clone());
   }
   return objects;
 }
@@ -126,8 +131,7 @@ bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
   if (placed.form && AnnotHasNormalAppearance(annot) && ContainsTextObject(*placed.form)) {
     shown.Collect(*placed.form, placed.matrix);
   } else {
-    for (auto& object : ConvertToTextObjects(*page.GetDocument(), annot))
-      shown.AppendObject(std::move(object));
+    for (auto& object : ConvertToTextObjects(*page.GetDocument(), annot)) shown.Add(std::move(object));
   }
 
   CPDFSDK_TextBoxMerge merge;

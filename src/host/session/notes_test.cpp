@@ -264,6 +264,22 @@ TEST(FreeText, ThatOnlyHasItsTextKeepsItAndGetsFontsOfTheDocument) {
   }
 }
 
+TEST(FreeText, WithoutAnAppearanceKeepsItsLines) {
+  NoteSession session(0,
+                      "<</Subtype/FreeText/Rect[50 400 350 440]/DA(/Helv 12 Tf 0 g)/C[1 1 0]"
+                      "/Contents(one two ten)/RC(<body><p>one <u>two</u> <s>ten</s></p></body>)>>");
+  session.host.Click(0, {200, 410});
+  session.host.Press(pdf::key::kEnd, pdf::kCtrlKey);
+  session.host.Type(u"!");
+  session.host.Commit();
+  session.ShownText();
+  const int lines =
+      static_cast<int>(std::ranges::count_if(session.form->GetObjects(), [](const auto& object) {
+        return object->AsPath() && object->AsPath()->IsFilled() && object->GetPaintedBox().Height() < 2;
+      }));
+  EXPECT_EQ(lines, 2);
+}
+
 TEST(FreeText, LockedNotesAreLeftAlone) {
   for (const char* flags : {"/F 64", "/F 128", "/F 512", "/F 2"}) {
     NoteSession session(
