@@ -10,7 +10,7 @@
 namespace layout::ColumnSplit {
 namespace {
 
-constexpr int kLeastItems = 3;
+constexpr int kLeastItems = 2;
 
 struct Word {
   CJXQDFLR_FloatRange extent;

@@ -97,6 +97,7 @@ TEST(RegionLists, HaveGuttersWhereTheyStandSideBySide) {
   const Case cases[] = {
       {"one list", {"1. boats", "2. crews", "3. sails"}, 0},
       {"two", {"1. boats     4. nets", "2. crews     5. ropes", "3. sails     6. tar"}, 1},
+      {"two items each", {"1. boats     1. nets", "2. crews     2. ropes"}, 1},
       {"numbers of sections",
        {"3.1. boats     3.4. nets", "3.2. crews     3.5. ropes", "3.3. sails     3.6. tar"},
        1},
