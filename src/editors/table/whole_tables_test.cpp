@@ -301,4 +301,18 @@ TEST(WholeTables, WhatThePageDrewMovesDownUnchangedWhenARowGrows) {
   session.ExpectUndoAndRedo(first);
 }
 
+TEST(WholeTables, ATextThatReachesOverItsRowMovesAsFarAsTheRow) {
+  TableSession session(
+      TableSession::Drawn::Here,
+      "50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 re S BT /F1 10 Tf 55 681 Td "
+      "(Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 -11.5 Td (Dogwood) Tj ET");
+  const auto bounds = [&](int column) { return session.table().CellAt(1, column)->GetContentBounds(); };
+  const float left = bounds(0).bottom, right = bounds(1).bottom;
+  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {60, 685}));
+  ASSERT_TRUE(
+      session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
+  EXPECT_LT(bounds(0).bottom, left - 10);
+  EXPECT_NEAR(bounds(1).bottom - right, bounds(0).bottom - left, 0.01);
+}
+
 }  // namespace

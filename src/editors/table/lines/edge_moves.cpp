@@ -31,9 +31,25 @@ CJXQ_PointF ShiftWithCell(const CJXQPDF_TableDataCell& cell, const CJXQ_FloatRec
       follow(across == kLeft, across == kRight, now.left - old.left, now.right - old.right),
       follow(down == kTop, down == kBottom, now.top - old.top, now.bottom - old.bottom),
   };
-  by.y = std::max(by.y, area.bottom - bounds.bottom);
-  by.y = std::min(by.y, area.top - bounds.top);  // what is too high begins at the top
+  if (IsNearZero(now.Height() - old.Height())) return by;
+  // What a higher or lower cell would cut off moves up, but not over its top. What reached over that before
+  // stays there, as its neighbours in the row do.
+  const float with_top = now.top - old.top;
+  float up = std::max(by.y, area.bottom - bounds.bottom) - with_top;
+  if (up > 0) up = std::min(up, std::max(area.top - bounds.top - with_top, 0.0f));
+  by.y = with_top + up;
   return by;
+}
+
+// Returns how far contents reach over the end of a row, as a negative number.
+float OverflowOfRow(CJXQPDF_TableEditHandle& table, int row) {
+  const int last = ShownLine::At({table, Axis::Y}, row).end - 1;
+  float over = 0;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    if (cell->LastRow() != last || cell->GetContents().empty()) return;
+    over = std::min(over, cell->GetContentBounds().bottom - table.grid.ys[last + 1]);
+  });
+  return over;
 }
 
 }  // namespace
@@ -125,12 +141,18 @@ bool TableOperationContext::MoveEdge(Table& table, Axis axis, int line, bool is_
   TableChange change(editor_, &table, undoable);
   if (!change) return false;
   const editors::CellFollower contents(table);
+  std::vector<float> overflows;
+  for (int row = 0; axis == Axis::X && row >= 0; row = table.NextRowStart(row))
+    overflows.push_back(OverflowOfRow(table, row));
   editors::MoveGridEdge(along, line, is_near, by);
   change.Refresh();
   contents.Follow(editor_, undoable, edited);
   // Texts in a narrower column may have more lines, and any that are placed again begin below their padding.
-  if (axis == Axis::X) {
-    for (int row = 0; row >= 0; row = table.NextRowStart(row)) GrowRowToContent(table, row, undoable);
+  // What has always reached over its row may go on doing so.
+  size_t index = 0;
+  for (int row = 0; axis == Axis::X && row >= 0; row = table.NextRowStart(row)) {
+    if (OverflowOfRow(table, row) < overflows[index++] - editors::kTolerance)
+      GrowRowToContent(table, row, undoable);
   }
   return change.Done();
 }
@@ -147,14 +169,7 @@ bool TableOperationContext::ResizeRow(Table& table, int row, Side edge, float by
 bool TableOperationContext::GrowRowToContent(Table& table, int row, Undoable undoable) {
   if (row < 0 || row >= table.GetRowCount()) return false;
   const int last = ShownLine::At({table, Axis::Y}, row).end - 1;
-  GrowRow(table, last, undoable, [&] {
-    float over = 0;
-    table.ForEachCell([&](const TableCellPtr& cell) {
-      if (cell->LastRow() != last || cell->GetContents().empty()) return;
-      over = std::min(over, cell->GetContentBounds().bottom - table.grid.ys[last + 1]);
-    });
-    return over;
-  });
+  GrowRow(table, last, undoable, [&] { return OverflowOfRow(table, last); });
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <vector>
 
 namespace editors {
@@ -80,8 +81,8 @@ void ReadMargins(CJXQPDF_TableEditHandle& table,
     Room across, down;
   };
   std::vector<Entry> entries;
-  std::vector<std::vector<Room>> columns(static_cast<size_t>(table.GetColumnCount())),
-      rows(static_cast<size_t>(table.GetRowCount()));
+  // By the first one and the number of them that a cell covers.
+  std::map<std::pair<int, int>, std::vector<Room>> columns, rows;
   std::vector<Room> all_across, all_down;
   table.ForEachCell([&](const TableCellPtr& cell) {
     const auto found = contents.find(cell);
@@ -100,12 +101,12 @@ void ReadMargins(CJXQPDF_TableEditHandle& table,
     const Entry& entry = entries.back();
     all_across.push_back(entry.across);
     all_down.push_back(entry.down);
-    if (cell->column_span == 1) columns[static_cast<size_t>(cell->column)].push_back(entry.across);
-    if (cell->row_span == 1) rows[static_cast<size_t>(cell->row)].push_back(entry.down);
+    columns[{cell->column, cell->column_span}].push_back(entry.across);
+    rows[{cell->row, cell->row_span}].push_back(entry.down);
   });
   const float least_across = MarginOf(all_across), least_down = std::min(MarginOf(all_down), kHighestMargin);
   for (const auto& [cell, across, down] : entries) {
-    const std::vector<Room>& column = columns[static_cast<size_t>(cell->column)];
+    const std::vector<Room>& column = columns[{cell->column, cell->column_span}];
     const Place place = CommonPlace(across, column).value_or(PlaceAcross(across));
     float margin = MarginOf(column);
     if (margin > kWidestMargin) margin = least_across;
@@ -113,7 +114,7 @@ void ReadMargins(CJXQPDF_TableEditHandle& table,
     if (place == Place::Centred) margin = std::min(margin, kWidestMargin);
     const Paddings sides = PaddingsOf(across, place, margin);
 
-    const Place level = CommonPlace(down, rows[static_cast<size_t>(cell->row)]).value_or(PlaceDown(down));
+    const Place level = CommonPlace(down, rows[{cell->row, cell->row_span}]).value_or(PlaceDown(down));
     const Paddings ends = PaddingsOf(down, level, least_down);
     cell->padding = {sides.before, ends.behind, sides.behind, ends.before};
     cell->alignment = (place == Place::Before   ? kLeft
