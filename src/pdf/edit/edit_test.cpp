@@ -206,6 +206,31 @@ TEST(Edit, TextThatIsThereStaysWhereItIsWhenTallerLettersAreTyped) {
   EXPECT_FLOAT_EQ(baselines()[0] - baselines()[1], 2 * distance);
 }
 
+TEST(Edit, WordsStayBoldAndItalicInAnotherFamily) {
+  using namespace pdf::word_style;
+  const struct {
+    const char16_t *old_font, *font;
+    uint32_t styles;
+  } cases[] = {{u"Helvetica-Bold", u"Times New Roman", kSyntheticBold},
+               {u"Times New Roman Bold Italic", u"Helvetica", kSyntheticBold | kSyntheticItalic},
+               {u"Helvetica", u"Times New Roman", 0},
+               {u"Helvetica-Bold", u"Helvetica", 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Utf16ToUtf8String(c.old_font));
+    RichEdit edit({0, 200, 0, 400});
+    const auto font = [&](const char16_t* name) {
+      return edit.GetFontMap()->FontIndexForName(name, pdf::FontCharset::kDefault);
+    };
+    const CJXQPVT_WordProps old_look{.font_index = font(c.old_font), .font_size = 10};
+    edit.SetText(u"word", pdf::FontCharset::kDefault, nullptr, &old_look);
+    edit.SelectAll();
+    edit.SetSelWordProps(pdf::TextProperty::kFont, {.font_index = font(c.font)});
+    const CJXQPVT_WordProps look = edit.GetAllWords()[0].props;
+    EXPECT_EQ(look.font_index, font(c.font));
+    EXPECT_EQ(look.style_flags & (kSyntheticBold | kSyntheticItalic), c.styles);
+  }
+}
+
 constexpr std::u16string_view kScripts[] = {u"plain words",
                                             u"\u05E9\u05DC\u05D5\u05DD 123",
                                             u"\u0645\u0631\u062D\u0628\u0627",

@@ -6,6 +6,7 @@
 #include "base/ascii.h"
 #include "pdf/edit/edit.h"
 #include "pdf/edit/word_properties.h"
+#include "pdf/font/faces/face_names.h"
 #include "pdf/font/fonts/pdf_font.h"
 
 namespace {
@@ -27,6 +28,14 @@ bool IsBoldFace(const CJXQPDF_Font& font) {
 bool IsItalicFace(const CJXQPDF_Font& font) {
   return (font.GetFlags() & pdf::font_flag::kItalic) || font.GetFace().IsItalic() ||
          base::Contains(LowerCaseName(font), u"italic");
+}
+
+// Choosing the plain face of the same family means just that.
+bool IsPlainFaceOfOtherFamily(const CJXQPDF_Font& font, const CJXQPDF_Font& old_font) {
+  const auto family = [](const CJXQPDF_Font& of) {
+    return pdf::ParseFaceName(CJXQ_WideString::FromLocal(of.GetBaseFont())).family;
+  };
+  return !IsBoldFace(font) && !IsItalicFace(font) && family(font) != family(old_font);
 }
 
 // None for brackets: which way they face depends on the text around them.
@@ -198,7 +207,13 @@ bool CJXQ_Edit::SetSelWordProps(pdf::TextProperty property, const CJXQPVT_WordPr
       word.props = previous->props;
       differs = true;
     } else if (is_font) {
+      const pdf::FontPtr old_font = FontOf(word.props);
       differs = ChangeFont(word, wanted.font_index, fallbacks);
+      const pdf::FontPtr font = FontOf(word.props);
+      if (differs && old_font && font && IsPlainFaceOfOtherFamily(*font, *old_font)) {
+        if (IsBoldFace(*old_font)) SetSyntheticStyle(word.props, /*bold=*/true, true);
+        if (IsItalicFace(*old_font)) SetSyntheticStyle(word.props, /*bold=*/false, true);
+      }
     } else if (property == kBold || property == kItalic) {
       const bool is_bold = property == kBold;
       const uint32_t style = is_bold ? pdf::word_style::kSyntheticBold : pdf::word_style::kSyntheticItalic;
