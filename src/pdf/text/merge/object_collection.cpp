@@ -117,6 +117,12 @@ void LeaveOutLastBlanks(TextObjAttr& attr) {
   if (end > attr.ink_box.left) attr.ink_box.right = std::min(attr.ink_box.right, end);
 }
 
+// The signs of some Type 3 fonts are hatchings, and claim the height of many pages. With such a box, texts
+// far above and below would count as one row.
+bool IsHatching(const TextObjAttr& attr, const CJXQ_FloatRect& page) {
+  return attr.object->GetFont()->AsType3Font() && attr.box.Height() > std::max(page.Width(), page.Height());
+}
+
 }  // namespace
 
 bool pdf::RunsInEditor() {
@@ -235,6 +241,7 @@ bool CPDFSDK_TextObjMerge::MakeTextObjAttr(const CJXQPDF_PageObjects& owner, CJX
   if (!IsFinite(attr->box) || !IsFinite(attr->ink_box)) return false;
   if (attr->box.Width() < kLeastTextSize || attr->box.Height() < kLeastTextSize) return false;
   if (!KeepsForms()) {
+    if (IsHatching(*attr, owner.GetBBox())) return false;
     for (int i = 0; i < text.CountItems(); ++i)
       attr->char_origins.push_back(text.GetCharBox(i, &to_row)->origin);
     LeaveOutLastBlanks(*attr);

@@ -145,6 +145,19 @@ TEST(TextBoxMerge, SignsOfType3FontsStayInTheirLine) {
   }
 }
 
+TEST(TextBoxMerge, HatchingInAFontOfManyPagesHeightDisturbsNoText) {
+  test::PdfBuilder pdf;
+  const std::string font =
+      "/Font<</T<</Type/Font/Subtype/Type3/FontBBox[-300 -3000 4000 400]/FontMatrix[1 0 0 1 0 0]"
+      "/FirstChar 33/LastChar 33/Widths[1]/Encoding<</Differences[33/X]>>/CharProcs<</X " +
+      pdf.AddStream("", "1 0 -300 -3000 4000 400 d1 0 0 1 1 re f") + ">>>>>>";
+  const test::TestContent page(
+      "BT /T 1 Tf 90 145 Td (!!!) Tj ET " + Typed("12 0 Td (aaaa) Tj -12 0 Td (bbbbbb) ' (cc) '"), font, pdf);
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&*page, kBlocks);
+  EXPECT_EQ(Describe(merge), "[aaaa/bbbbbb/cc]");
+}
+
 TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
   const std::pair<const char*, const char*> cases[] = {
       {"(aaaaa) Tj (bb) ' (c ccc) '", "[aaaaa/bb][c ccc]"},
