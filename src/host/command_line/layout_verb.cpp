@@ -205,6 +205,31 @@ CJXQ_WideString ReadText(layout::CJXQDFLR_TextElement& text, const Dump& dump) {
   return read;
 }
 
+bool IsOverprinted(const layout::CJXQDFLR_StructureElement& run) {
+  return run.Is(layout::StructureType::kSpan) && run.GetContentsKind() == layout::ContentsKind::kUnified;
+}
+
+// Where text is printed twice, as for a bolder look, each letter is a run with its copies. The last one
+// stands for all.
+layout::ElementList ContentThatStands(const layout::CJXQDFLR_StructureElement& run) {
+  const layout::ElementSpan content = layout::Content(run);
+  return {IsOverprinted(run) && !content.empty() ? content.end() - 1 : content.begin(), content.end()};
+}
+
+// The others, so that whoever reads them one after the other finds words: first the lowest copy of each
+// letter.
+layout::ElementList CopiesIn(const layout::CJXQDFLR_StructureElement& line) {
+  std::vector<std::pair<size_t, layout::CJXQDFLR_ContentElement*>> copies;
+  for (const layout::CJXQDFLR_StructureElement* run : layout::Children(line)) {
+    const layout::ElementSpan content = layout::Content(*run);
+    for (size_t i = 0; IsOverprinted(*run) && i + 1 < content.size(); ++i) copies.emplace_back(i, content[i]);
+  }
+  std::ranges::stable_sort(copies, {}, [](const auto& copy) { return copy.first; });
+  layout::ElementList elements;
+  for (const auto& [layer, element] : copies) elements.push_back(element);
+  return elements;
+}
+
 template <class Children>
 void AppendChildren(const Children& children, int depth, Dump& dump);
 
@@ -217,14 +242,19 @@ void AppendElement(IJXQDFLR_Element& element, int depth, Dump& dump) {
   out.append("\", \"box\": ").append(RoundedBox(layout::BoxOf(element)));
 
   if (structure) out += AttributeFields(*structure) + GroundFields(*structure);
-  const bool is_overprinted = structure && structure->GetContentsKind() == layout::ContentsKind::kUnified;
-  if (dump.with_characters && is_overprinted) out += JsonField("overprinted", "true");
   if (structure && structure->Is(layout::StructureType::kLine))
     dump.mirrored = layout::FindMirrored(*structure);
   if (structure && structure->IsLeaf()) {
-    AppendChildren(layout::Content(*structure), depth, dump);
+    AppendChildren(ContentThatStands(*structure), depth, dump);
   } else if (structure) {
     AppendChildren(layout::Children(*structure), depth, dump);
+    if (const layout::ElementList copies = CopiesIn(*structure); !copies.empty()) {
+      out.back() = ',';  // a further child
+      out.append("\n").append(2 * (depth + 1), ' ').append("{\"kind\": \"Span\", \"box\": ");
+      out += RoundedBox(layout::BoxOf(copies)) + JsonField("overprinted", "true");
+      AppendChildren(copies, depth + 1, dump);
+      out += "}]";
+    }
   } else if (const auto* region = layout::AsAIContentElement(content)) {
     AppendChildren(region->children(), depth, dump);
   } else if (content->IsAnnotation()) {

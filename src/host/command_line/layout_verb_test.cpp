@@ -5,6 +5,18 @@
 
 namespace {
 
+// All texts of the first page's tree, one after the other.
+std::string TextsInTree(const std::string& file) {
+  const std::string tree = test::RunCommand(test::BuiltFile("pdfhost") + " layout " + file + " 1").output;
+  constexpr std::string_view kKey = "\"text\": \"";
+  std::string read;
+  for (size_t i = tree.find(kKey); i != tree.npos; i = tree.find(kKey, i)) {
+    i += kKey.size();
+    read += tree.substr(i, tree.find('"', i) - i);
+  }
+  return read;
+}
+
 TEST(LayoutVerb, PausingAtEveryQuestionGivesTheSameTreesInEveryPipeline) {
   test::PdfBuilder pdf;
   const std::string font = "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>";
@@ -62,15 +74,16 @@ TEST(LayoutVerb, TellsWhatBracketsAndLigaturesMean) {
       "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + letters + ">>>>>>");
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("in.pdf"), pdf.Build());
-  const std::string tree =
-      test::RunCommand(test::BuiltFile("pdfhost") + " layout " + folder.Path("in.pdf") + " 1").output;
-  constexpr std::string_view kKey = "\"text\": \"";
-  std::string read;
-  for (size_t i = tree.find(kKey); i != tree.npos; i = tree.find(kKey, i)) {
-    i += kKey.size();
-    read += tree.substr(i, tree.find('"', i) - i);
-  }
-  EXPECT_EQ(read, "אא(ב)fi");
+  EXPECT_EQ(TextsInTree(folder.Path("in.pdf")), "אא(ב)fi");
+}
+
+TEST(LayoutVerb, KeepsWordsThatArePrintedTwiceWhole) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("BT /F 12 Tf 20 50 Td (Total) Tj 0.3 0 Td (Total) Tj 50 0 Td (noon) Tj ET",
+              "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  EXPECT_EQ(TextsInTree(folder.Path("in.pdf")), "TotalnoonTotal");
 }
 
 }  // namespace
