@@ -313,6 +313,13 @@ TEST(WholeTables, ATextThatReachesOverItsRowMovesAsFarAsTheRow) {
       session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
   EXPECT_LT(bounds(0).bottom, left - 10);
   EXPECT_NEAR(bounds(1).bottom - right, bounds(0).bottom - left, 0.01);
+
+  // Nor does its row grow once a column gets wider.
+  const CJXQ_FloatRect cell = session.table().CellAt(1, 0)->GetRect();
+  ASSERT_TRUE(session.manager().OnText(&session.view, u"incomprehensibilities"));
+  const CJXQ_FloatRect wider = session.table().CellAt(1, 0)->GetRect();
+  EXPECT_GT(wider.Width(), cell.Width());
+  EXPECT_NEAR(wider.Height(), cell.Height(), 0.01);
 }
 
 }  // namespace
