@@ -162,7 +162,12 @@ std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf:
     table.cell = *cell;
     found = std::move(table);
   }
-  if (!found) found = FindRows(point, paths);
+  // The ground of a row with a single text tells nothing of the other rows.
+  const bool is_one_cell = found && found->rect.Height() < found->cell.Height() + kRuleReach &&
+                           found->rect.Width() < found->cell.Width() + kRuleReach;
+  if (!found || is_one_cell) {
+    if (std::optional<DrawnTable> rows = FindRows(point, paths)) found = std::move(rows);
+  }
   if (found) AddFrames(paths, *found);
   return found;
 }

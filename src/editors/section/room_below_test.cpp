@@ -61,6 +61,21 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
   }
 }
 
+TEST(DrawnTable, GroundsOfSeveralRowsAreOneTable) {
+  const auto ground = [](float bottom, float top) {
+    return pdf::PathEdges{
+        {50, 250, top, top}, {50, 250, bottom, bottom}, {50, 50, bottom, top}, {250, 250, bottom, top}};
+  };
+  const std::vector<pdf::PathEdges> paths = {ground(500, 520), ground(460, 480)};
+  for (const size_t count : {1, 2}) {
+    const auto table = editors::FindDrawnTable({160, 510}, std::span(paths).first(count));
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->cell, CJXQ_FloatRect(50, 250, 500, 520));
+    EXPECT_EQ(table->rect, CJXQ_FloatRect(50, 250, count == 1 ? 500 : 460, 520));
+    EXPECT_EQ(table->paths.size(), count);
+  }
+}
+
 // Its clip leaves only the sides of a cell, since the strips behind the lines cover the rest.
 TEST(DrawnTable, TheGroundOfACellShowsBetweenStripsThatPart) {
   CJXQ_PathData sides;
