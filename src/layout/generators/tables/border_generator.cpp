@@ -7,6 +7,7 @@
 #include "layout/generators/tables/cuts/blank_ranges.h"
 #include "layout/generators/tables/cuts/split_gap.h"
 #include "layout/generators/tables/frame/charts.h"
+#include "layout/generators/tables/frame/crossed_text.h"
 #include "layout/generators/tables/frame/frame_checks.h"
 #include "layout/generators/tables/frame/framed_section.h"
 #include "layout/generators/tables/frame/section_detachment.h"
@@ -45,6 +46,7 @@ bool BuildCells(TableRegion& region) {
 constexpr Rule<bool(TableRegion&)> kIsOneTable[] = {
     {"large enough to be looked at", [](TableRegion& region) { return region.EnsurePrepared(); }},
     {"free of plotted data", [](TableRegion& region) { return !ShowsPlottedData(region); }},
+    {"text ends at its rulings", [](TableRegion& region) { return !HasRuleThroughText(region); }},
     {"rulings are told from other strokes", [](TableRegion& region) { return CorrectMarks(region), true; }},
 };
 constexpr Rule<bool(TableRegion&)> kHasFrame[] = {

@@ -15,6 +15,7 @@
 #include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/fill/half_ruled_fill.h"
 #include "layout/generators/tables/frame/charts.h"
+#include "layout/generators/tables/frame/crossed_text.h"
 #include "layout/generators/tables/frame/detached_rule.h"
 #include "layout/generators/tables/frame/region_shape_checks.h"
 #include "layout/generators/tables/frame/ruled_drawings.h"
@@ -399,6 +400,7 @@ Answer SplitOrBuild(HalfTable& table) {
 constexpr Rule<Answer(HalfTable&)> kSteps[] = {
     {"large enough to be looked at", [](HalfTable& table) { return Require(table.region.EnsurePrepared()); }},
     {"free of plotted data", IsNone<ShowsPlottedData>},
+    {"text ends at its rulings", IsNone<HasRuleThroughText>},
     {"rulings in a finer picture", LooksHalfRuled},
     {"rulings are told from other strokes",
      [](HalfTable& table) { return CorrectMarks(table.region), Answer(); }},
