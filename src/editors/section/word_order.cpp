@@ -52,9 +52,8 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index, float least_distance
   constexpr float kIndent = 1;
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   if (line.alignment != next.alignment) return true;
-  if (line.alignment == BlockAlignment::Centred || line.alignment == BlockAlignment::Right) {
-    return line.rect.left - block.rect.left > kIndent || next.rect.left - block.rect.left > kIndent;
-  }
+  if (line.alignment == BlockAlignment::Centred || line.alignment == BlockAlignment::Right)
+    return pdf::IsNextLineApart(block, index, least_distance);
   // All lines beside a drop cap are indented.
   const float room = pdf::FirstCharWidth(line);
   const bool is_indented = IsAtLeast(next.rect.left - block.rect.left, room) &&

@@ -722,6 +722,7 @@ TEST(TextTool, TypedWordsPushTheFollowingOnesToTheNextLines) {
     const char* what;
     std::string content;
   } cases[] = {{"ragged lines", "(aaaa aaaa aa) Tj T* (bb bbbb bb) Tj T* (ccccc cccc) Tj"},
+               {"centred lines", "(aaaa aaaa aa) Tj 5.56 -12 Td (bb bbbb bb) Tj 1.13 -12 Td (ccccc cccc) Tj"},
                {"beside a drop cap",
                 "/F 28 Tf 0 -12 Td (O) Tj /F 10 Tf 25 12 Td (aaaa aaaa) Tj T* (bb bbbb bb) Tj -25 -12 Td "
                 "(ccccc cccc cccc) Tj"}};

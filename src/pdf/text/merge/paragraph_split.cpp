@@ -161,11 +161,8 @@ bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, s
   // All lines beside a drop cap are indented.
   const bool is_indented = holds_a_char(Margin(block, line, starts_left)) &&
                            (!starts_left || std::abs(previous.rect.left - line.rect.left) >= kSameIndent);
-  // A line ends early if what follows would have fitted.
-  const float room = Margin(block, previous, !starts_left);
-  const bool had_room =
-      starts_left ? pdf::IsNextLineApart(block, index - 1, measures.least_distance) : holds_a_char(room);
-  const bool starts = is_indented || (signs == ParagraphSigns::StartOrEnd && had_room);
+  const bool starts = is_indented || (signs == ParagraphSigns::StartOrEnd &&
+                                      pdf::IsNextLineApart(block, index - 1, measures.least_distance));
   return starts && !LineOverlapsOtherLine(block, measures, line.rect);
 }
 
@@ -323,8 +320,14 @@ float pdf::LeastLineDistance(const TextBoxBlock& block) {
 bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index, float least_distance) {
   constexpr float kWider = 1.35f, kFarApart = 2.6f;  // the latter are font sizes; drafts are set with two
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
+  const bool starts_left = line.alignment == Left || line.alignment == Justified;
+  const float room =
+      starts_left ? block.rect.right - line.rect.right : block.rect.Width() - line.rect.Width();
   const float word = FirstWordWidth(next);
-  if (word > 0 && block.rect.right - line.rect.right > word) return true;
+  if (word > 0 && room > word) return true;
+  // Numbers or names below each other leave no room beside the widest.
+  const auto is_single_word = [](const TextBoxLine& l) { return FirstWordWidth(l) >= l.rect.Width(); };
+  if (!starts_left && is_single_word(line) && is_single_word(next)) return true;
   const float distance = DistanceBelow(block, index);
   return distance > kWider * std::max(std::min(distance, least_distance), line.average_font_size) ||
          distance > kFarApart * line.average_font_size;
@@ -337,11 +340,13 @@ void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns si
     if (block.lines.empty()) continue;
     const LineAlignments found = DetectLineAlignment(block);
     if (found.uniform) {
-      block.alignment = *found.uniform;
+      block.SetAlignment(*found.uniform);
       SplitIntoParagraphs(block, signs, pieces);
     } else {
-      for (const TextBoxBlock& run : SplitBlockByKinds(block, found.kinds))
+      for (TextBoxBlock& run : SplitBlockByKinds(block, found.kinds)) {
+        run.SetAlignment(run.alignment);
         SplitIntoParagraphs(run, signs, pieces);
+      }
     }
   }
   if (signs == ParagraphSigns::StartOrEnd) {

@@ -162,7 +162,9 @@ TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
   const std::pair<const char*, const char*> cases[] = {
       {"(aaaaa) Tj (bb) ' (c ccc) '", "[aaaaa/bb][c ccc]"},
       {"(aaaaa) Tj (bb) ' (ccccc) '", "[aaaaa/bb/ccccc]"},
-      {"(aaaaa) Tj (bbbbb) ' 20 TL (ccccc) '", "[aaaaa/bbbbb][ccccc]"}};
+      {"(aaaaa) Tj (bbbbb) ' 20 TL (ccccc) '", "[aaaaa/bbbbb][ccccc]"},
+      {"6 0 Td (aaa aaa) Tj -6 0 Td (bbb bbbb) ' 18 0 Td (cc cc) '", "[aaa aaa/bbb bbbb/cc cc]"},
+      {"18 0 Td (aa aa) Tj -18 0 Td (b bbbbbb) ' 6 0 Td (ccc ccc) '", "[aa aa][b bbbbbb/ccc ccc]"}};
   for (const auto& [lines, blocks] : cases) {
     const test::TestContent page(Typed(lines));
     CPDFSDK_TextBoxMerge merge;
