@@ -38,6 +38,9 @@ CJXQ_PointF ShiftWithCell(const CJXQPDF_TableDataCell& cell, const CJXQ_FloatRec
   float up = std::max(by.y, area.bottom - bounds.bottom) - with_top;
   if (up > 0) up = std::min(up, std::max(area.top - bounds.top - with_top, 0.0f));
   by.y = with_top + up;
+  // A text that was typed into a row too low for it still stands above that.
+  constexpr float kOverhang = 0.25f;  // of its height
+  if (bounds.top + by.y > now.top + kOverhang * bounds.Height()) by.y = area.top - bounds.top;
   return by;
 }
 
