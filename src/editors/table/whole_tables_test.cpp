@@ -301,6 +301,34 @@ TEST(WholeTables, WhatThePageDrewMovesDownUnchangedWhenARowGrows) {
   session.ExpectUndoAndRedo(first);
 }
 
+// A frame with round corners grows with its table, and a small drawing near the end of a cell is not
+// stretched.
+TEST(WholeTables, FramesGrowAndDrawingsKeepTheirShape) {
+  TableSession session(TableSession::Drawn::Here,
+                       "60 700 m 240 700 l 246 700 250 696 250 690 c 250 650 l 250 644 246 640 240 640 c 60 "
+                       "640 l 54 640 50 644 "
+                       "50 650 c 50 690 l 50 696 54 700 60 700 c S 50 670 m 250 670 l S 150 640 m 150 700 l "
+                       "S 235 672 8 8 re S "
+                       "BT /F1 10 Tf 55 681 Td (Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 "
+                       "Td (Dogwood) Tj ET");
+  const auto box_of = [&](int number) {
+    for (const auto& object : session.page().GetObjects()) {
+      if (object->IsPath() && number-- == 0) return object->GetPaintedBox();
+    }
+    return CJXQ_FloatRect();
+  };
+  const CJXQ_FloatRect frame = box_of(0), drawing = box_of(3);
+  const float bottom = session.table().GetObjectRect().bottom;
+  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {60, 685}));
+  ASSERT_TRUE(
+      session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
+  const float growth = bottom - session.table().GetObjectRect().bottom;
+  EXPECT_GT(growth, 10);
+  EXPECT_NEAR(box_of(0).top, frame.top, 0.01);
+  EXPECT_NEAR(box_of(0).bottom, frame.bottom - growth, 0.01);
+  EXPECT_NEAR(box_of(3).Height(), drawing.Height(), 0.01);
+}
+
 TEST(WholeTables, ATextThatReachesOverItsRowMovesAsFarAsTheRow) {
   TableSession session(
       TableSession::Drawn::Here,

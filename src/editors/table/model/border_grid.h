@@ -3,7 +3,7 @@
 // The grid of a table: the positions of its lines, and the borders on all sides of each unit. A merged cell
 // covers several units.
 //
-// All rulings on the page are made from the grid. To widen a column, move the edges on its right.
+// All rulings on the page follow the grid. To widen a column, move the edges on its right.
 
 #include <vector>
 

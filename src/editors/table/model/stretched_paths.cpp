@@ -2,27 +2,70 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <ranges>
 #include <unordered_set>
+#include <utility>
 
+#include "base/function_ref.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
 
 namespace {
 
-// Returns how far a place goes with the edges of the rows or columns. What lies within one keeps its distance
-// from the first edge, and what comes close to the second goes with that. `sign` is -1 for falling edges.
-float ShiftAt(const std::vector<float>& old, const std::vector<float>& now, float place, float sign) {
-  constexpr float kReach = 2.5f;
-  size_t edge = 0;
-  for (size_t i = 1; i < old.size(); ++i) {
-    const float reach = std::min(kReach, (old[i] - old[i - 1]) * sign / 4);
-    if ((old[i] - place) * sign > reach) break;
-    edge = i;
-  }
+// The positions of rows or columns in their order: those of rows fall.
+using Edges = std::vector<float>;
+
+// What comes so close to an edge goes with it.
+float ReachOfEdge(const Edges& edges, size_t index) {
+  constexpr float kReach = 2.5f, kMostOfLine = 0.25f;
+  return std::min(kReach, kMostOfLine * std::abs(edges[index] - edges[index - 1]));
+}
+
+// Returns how far a place goes with the edges. What lies within a row or column keeps its distance from the
+// first edge, and what comes close to the second goes with that.
+float ShiftAt(const Edges& old, const Edges& now, float place) {
+  const float sign = old.back() < old.front() ? -1.0f : 1.0f;
+  const auto numbers = std::views::iota(size_t{1}, old.size());
+  const auto next = std::ranges::partition_point(
+      numbers, [&](size_t i) { return (old[i] - place) * sign <= ReachOfEdge(old, i); });
+  const auto edge = static_cast<size_t>(next - numbers.begin());
   const float shift = now[edge] - old[edge];
   const bool leaves = edge + 1 < now.size() && (place + shift - now[edge + 1]) * sign > 0;
   return leaves ? now[edge + 1] - place : shift;
 }
+
+bool CoversRowOrColumn(const Edges& edges, float low, float high) {
+  for (size_t i = 1; i < edges.size(); ++i) {
+    const auto [begin, end] = std::minmax(edges[i - 1], edges[i]);
+    const float reach = ReachOfEdge(edges, i);
+    if (low <= begin + reach && high >= end - reach) return true;
+  }
+  return false;
+}
+
+// How the points of a path go with the edges, along one axis. A path that covers no row moves as a whole: it
+// is a drawing in a cell, or a rule. Of others the ends go with their rows. So does every point between them,
+// unless that would bend a round corner.
+class PathStretch {
+ public:
+  PathStretch(const Edges& old, const Edges& now, float low, float high, bool keeps_corners)
+      : old_(old), now_(now), middle_((low + high) / 2) {
+    const bool is_whole = !CoversRowOrColumn(old, low, high);
+    if (!is_whole && !keeps_corners) return;
+    ends_ = is_whole ? std::pair(ShiftAt(old, now, middle_), ShiftAt(old, now, middle_))
+                     : std::pair(ShiftAt(old, now, low), ShiftAt(old, now, high));
+  }
+  float ShiftOf(float place) const {
+    if (!ends_) return ShiftAt(old_, now_, place);
+    return place < middle_ ? ends_->first : ends_->second;
+  }
+
+ private:
+  const Edges &old_, &now_;
+  const float middle_;
+  std::optional<std::pair<float, float>> ends_;
+};
 
 bool HasOnlyUprightLines(const CJXQPDF_Path& path, const CJXQ_Matrix& matrix) {
   constexpr float kStraight = 0.1f;
@@ -35,6 +78,28 @@ bool HasOnlyUprightLines(const CJXQPDF_Path& path, const CJXQ_Matrix& matrix) {
   });
 }
 
+// Moves each point by its way on the page. Returns whether the shape has changed.
+bool MovePoints(CJXQPDF_Path& path, const CJXQ_Matrix& matrix,
+                base::FunctionRef<CJXQ_PointF(CJXQ_PointF)> way_of) {
+  const std::optional<CJXQ_Matrix> back = matrix.Inverse();
+  if (!back || path.GetPoints().empty()) return false;
+  const CJXQ_PointF first = way_of(matrix.Transform(path.GetPoints()[0].position()));
+  bool is_stretched = false;
+  for (CJXQ_PathPoint& point : path.GetModify().mutable_points()) {
+    const CJXQ_PointF way = way_of(matrix.Transform(point.position()));
+    is_stretched = is_stretched || way != first;
+    point.x += back->a * way.x + back->c * way.y;
+    point.y += back->b * way.x + back->d * way.y;
+  }
+  return is_stretched;
+}
+
+bool IsSamePlace(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  constexpr float kSamePlace = 0.1f;
+  return std::abs(a.left - b.left) <= kSamePlace && std::abs(a.right - b.right) <= kSamePlace &&
+         std::abs(a.bottom - b.bottom) <= kSamePlace && std::abs(a.top - b.top) <= kSamePlace;
+}
+
 }  // namespace
 
 void StretchedPaths::Set(const std::vector<CJXQPDF_PageObject*>& paths, const TableBorderGrid& grid) {
@@ -42,64 +107,50 @@ void StretchedPaths::Set(const std::vector<CJXQPDF_PageObject*>& paths, const Ta
   xs_ = grid.xs;
   ys_ = grid.ys;
   for (CJXQPDF_PageObject* const object : paths) {
-    if (CJXQPDF_PathObject* const path = object->AsPath())
-      entries_.push_back({path, {path->path, path->clip_path}, path->matrix, path->GetPaintedBox()});
+    CJXQPDF_PathObject* const path = object->AsPath();
+    if (!path) continue;
+    const CJXQ_FloatRect box = path->GetPaintedBox();
+    entries_.push_back({path, {path->path, path->clip_path}, path->matrix, box, box});
   }
 }
 
 void StretchedPaths::Place(const CJXQPDF_Page& page, const TableBorderGrid& grid) {
   if (entries_.empty() || grid.xs.size() != xs_.size() || grid.ys.size() != ys_.size()) return;
-  const auto way_at = [&](CJXQ_PointF place) {
-    return CJXQ_PointF{ShiftAt(xs_, grid.xs, place.x, 1), ShiftAt(ys_, grid.ys, place.y, -1)};
-  };
-  // Returns whether the shape has changed.
-  const auto stretch = [&](CJXQPDF_Path& path, const CJXQ_Matrix& matrix, const CJXQ_PointF* whole) {
-    const std::optional<CJXQ_Matrix> back = matrix.Inverse();
-    if (!back || path.GetPoints().empty()) return false;
-    const CJXQ_PointF first = whole ? *whole : way_at(matrix.Transform(path.GetPoints()[0].position()));
-    bool is_stretched = false;
-    for (CJXQ_PathPoint& point : path.GetModify().mutable_points()) {
-      const CJXQ_PointF way = whole ? *whole : way_at(matrix.Transform(point.position()));
-      is_stretched = is_stretched || way != first;
-      point.x += back->a * way.x + back->c * way.y;
-      point.y += back->b * way.x + back->d * way.y;
-    }
-    return is_stretched;
-  };
-
+  // Something else may stand at the address of a path that was destroyed.
   std::unordered_set<const CJXQPDF_PageObject*> on_page;
-  for (const auto& object : page.GetObjects()) on_page.insert(object.get());
+  for (const auto& object : page.GetObjects()) {
+    if (object->IsPath()) on_page.insert(object.get());
+  }
   for (Entry& entry : entries_) {
-    constexpr float kSamePlace = 0.1f;
-    if (!on_page.contains(entry.path)) continue;
-    CJXQPDF_PathObject& path = *entry.path;
-    const CJXQ_FloatRect now = path.GetPaintedBox();
-    if (std::abs(now.left - entry.placed.left) > kSamePlace ||
-        std::abs(now.right - entry.placed.right) > kSamePlace ||
-        std::abs(now.bottom - entry.placed.bottom) > kSamePlace ||
-        std::abs(now.top - entry.placed.top) > kSamePlace)
-      continue;
-    path.path = entry.shape.path;
-    path.clip_path = entry.shape.clip;
-    path.matrix = entry.matrix;
-    path.CalcBoundingBox();
-    // Drawings move, but keep their shape.
-    const CJXQ_PointF way = way_at(path.GetPaintedBox().Center());
-    const CJXQ_PointF* const whole = HasOnlyUprightLines(path.path, path.matrix) ? nullptr : &way;
-    const bool is_stretched = stretch(path.path, path.matrix, whole);
-    path.CalcBoundingBox();
-    entry.placed = path.GetPaintedBox();
-    if (path.clip_path.IsNull() || path.clip_path.GetClipBox().ContainsRect(entry.placed)) continue;
-    std::vector<CJXQPDF_Path> clips;
-    for (const auto* const clip : path.clip_path->paths.FromBottom()) clips.push_back(clip->path);
-    for (size_t i = 0; i < clips.size(); ++i) {
-      stretch(clips[i], {}, whole);
-      // It may leave out the lines of a text, which don't stay where they were.
-      const bool has_parts =
-          std::ranges::count(clips[i].GetPoints(), pdf::PointKind::Move, &CJXQ_PathPoint::kind) > 1;
-      path.clip_path.ReplacePath(
-          i, is_stretched && has_parts ? CJXQPDF_Path::FromRect(clips[i]->GetBoundingBox()) : clips[i]);
-    }
+    if (on_page.contains(entry.path) && IsSamePlace(entry.path->GetPaintedBox(), entry.placed))
+      Stretch(entry, grid);
+  }
+}
+
+void StretchedPaths::Stretch(Entry& entry, const TableBorderGrid& grid) const {
+  CJXQPDF_PathObject& path = *entry.path;
+  path.path = entry.shape.path;
+  path.clip_path = entry.shape.clip;
+  path.matrix = entry.matrix;
+  const bool keeps_corners = !HasOnlyUprightLines(path.path, path.matrix);
+  const PathStretch across(xs_, grid.xs, entry.original.left, entry.original.right, keeps_corners);
+  const PathStretch down(ys_, grid.ys, entry.original.bottom, entry.original.top, keeps_corners);
+  const auto way_of = [&](CJXQ_PointF point) {
+    return CJXQ_PointF{across.ShiftOf(point.x), down.ShiftOf(point.y)};
+  };
+  const bool is_stretched = MovePoints(path.path, path.matrix, way_of);
+  path.CalcBoundingBox();
+  entry.placed = path.GetPaintedBox();
+  if (path.clip_path.IsNull() || path.clip_path.GetClipBox().ContainsRect(entry.placed)) return;
+  std::vector<CJXQPDF_Path> clips;
+  for (const auto* const clip : path.clip_path->paths.FromBottom()) clips.push_back(clip->path);
+  for (size_t i = 0; i < clips.size(); ++i) {
+    MovePoints(clips[i], {}, way_of);
+    // It may leave out the lines of a text, which don't stay where they were.
+    const bool has_parts =
+        std::ranges::count(clips[i].GetPoints(), pdf::PointKind::Move, &CJXQ_PathPoint::kind) > 1;
+    path.clip_path.ReplacePath(
+        i, is_stretched && has_parts ? CJXQPDF_Path::FromRect(clips[i]->GetBoundingBox()) : clips[i]);
   }
 }
 
@@ -108,5 +159,6 @@ void StretchedPaths::MarkMoved(CJXQ_PointF by) {
 }
 
 void StretchedPaths::Forget(const std::vector<CJXQPDF_PageObject*>& paths) {
-  std::erase_if(entries_, [&](const Entry& entry) { return std::ranges::count(paths, entry.path) > 0; });
+  const std::unordered_set<const CJXQPDF_PageObject*> gone(paths.begin(), paths.end());
+  std::erase_if(entries_, [&](const Entry& entry) { return gone.contains(entry.path); });
 }

@@ -25,8 +25,11 @@ class StretchedPaths {
     CJXQPDF_PathObject* path;
     editors::ClippedPath shape;
     CJXQ_Matrix matrix;
-    CJXQ_FloatRect placed;  // its present box
+    CJXQ_FloatRect original;  // the box of that
+    CJXQ_FloatRect placed;    // its present box
   };
+  void Stretch(Entry& entry, const TableBorderGrid& grid) const;
+
   std::vector<Entry> entries_;
   std::vector<float> xs_, ys_;
 };

@@ -2,8 +2,8 @@
 
 // The handle of a table, with its cells, its grid, the selected cells, and the objects that draw it.
 //
-// While a table is edited, its rulings and fills are replaced by others, which TableDrawing makes from the
-// grid and the cells. A table that was not changed gets its own rulings and fills again.
+// TableDrawing lets the rulings and fills of the page follow the rows and columns. It replaces them by
+// others, made from the grid and the cells, once these get another look.
 
 #include <functional>
 #include <memory>
