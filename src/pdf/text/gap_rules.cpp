@@ -51,10 +51,34 @@ std::optional<Axis> DirectionAt(const TextGap& gap) {
   return gap.page_flow ? gap.page_flow : GetObjectDirection(gap.previous);
 }
 
+// The boxes on the page of lines askew reach into the lines around them, so these are levelled.
+class Levelled {
+ public:
+  explicit Levelled(const MeasuredText& text)
+      : to_level_(MakeRectCenterRotationMatrix({}, VectorAngleDegrees(WritingVector(text)),
+                                               /*reverse=*/true)) {}
+
+  CJXQ_FloatRect BoxOf(const MeasuredText& text, CharExtent extent) const {
+    const CJXQ_Matrix level = text.to_page * to_level_;
+    return text.object->CalcTextBox(&level, extent);
+  }
+  float BaselineOf(const MeasuredText& text) const {
+    return to_level_.Transform({text.to_page.e, text.to_page.f}).y;
+  }
+
+ private:
+  CJXQ_Matrix to_level_;
+};
+
 bool LieOnDifferentLines(const TextGap& gap) {
-  const CJXQ_FloatRect &previous = gap.previous.box, &next = gap.next.box;
+  CJXQ_FloatRect previous = gap.previous.box, next = gap.next.box;
   const std::optional<Axis> direction = DirectionAt(gap);
   if (direction == Axis::X) {
+    if (WritingVector(gap.previous).y != 0 && GetObjectDirection(gap.previous) == Axis::X) {
+      const Levelled levelled(gap.previous);
+      previous = levelled.BoxOf(gap.previous, CharExtent::Glyph);
+      next = levelled.BoxOf(gap.next, CharExtent::Glyph);
+    }
     return previous.Height() > kLeastTellingHeight && next.Height() > kLeastTellingHeight &&
            std::max(previous.bottom, next.bottom) >= std::min(previous.top, next.top);
   }
@@ -93,17 +117,14 @@ Step MeasureStep(const MeasuredText& previous, const MeasuredText& next) {
   return step;
 }
 
-// A superscript or a formula moves the baseline too, but stays within the height of its neighbour. Lines
-// askew are levelled for that: their boxes on the page reach into the lines around them.
+// A superscript or a formula moves the baseline too, but stays within the height of its neighbour.
 bool StaysInBand(const TextGap& gap) {
   const std::optional<Axis> direction = GetObjectDirection(gap.previous);
   if (!direction || direction != GetObjectDirection(gap.next)) return false;
-  const CJXQ_Matrix to_level =
-      MakeRectCenterRotationMatrix({}, VectorAngleDegrees(WritingVector(gap.previous)), /*reverse=*/true);
+  const Levelled levelled(gap.previous);
   const auto holds = [&](const MeasuredText& text, const MeasuredText& other) {
-    const CJXQ_Matrix level = text.to_page * to_level;
-    const CJXQ_FloatRect box = text.object->CalcTextBox(&level);
-    const float baseline = to_level.Transform({other.to_page.e, other.to_page.f}).y;
+    const CJXQ_FloatRect box = levelled.BoxOf(text, CharExtent::Font);
+    const float baseline = levelled.BaselineOf(other);
     return box.bottom <= baseline && baseline <= box.top;
   };
   return holds(gap.previous, gap.next) || holds(gap.next, gap.previous);

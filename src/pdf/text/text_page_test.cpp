@@ -90,6 +90,11 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "(end) Tj 18 0 Td (.) Tj /M 6 Tf 6 4.5 Td (1) Tj /M 10 Tf 3.6 -4.5 Td ( Then) Tj", "end.1 Then"},
       {"a label halfway between its rows", "0 -6 Td (name) Tj 60 6 Td (row 1) Tj 0 -12 Td (row 2) Tj",
        "name row 1|row 2"},
+      {"two rows beside a high label, painted word by word",
+       "/M 14 Tf (HI) Tj /M 9 Tf 23 4.5 Td (both) Tj 27 0 Td (the) Tj 21.6 0 Td (high) Tj 27 0 "
+       "Td (Hill) Tj 27 0 Td (and) Tj 21.6 0 Td (that) Tj -124.2 -9 Td (flat) Tj 27 0 Td "
+       "(fields) Tj 37.8 0 Td (below) Tj 32.4 0 Td (are) Tj 21.6 0 Td (wet) Tj",
+       "HI both the high Hill and that|flat fields below are wet"},
       {"a label painted last", "60 0 Td (yes) Tj 60 0 Td (no) Tj -120 0 Td (wet?) Tj", "wet? yes no"},
       {"bullets that claim the line above",
        "/H 10 Tf (*) Tj /M 10 Tf 12 0 Td (on) Tj 12 0 Td (e) Tj "
@@ -106,6 +111,9 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"lines askew that rise into each other",
        "1 .05 -.05 1 20 100 Tm (a long line of text) Tj 1 .05 -.05 1 20.6 88 Tm (and the next one) Tj",
        "a long line of text|and the next one"},
+      {"lines askew in a font that claims more than their distance",
+       "/H 20 Tf 1 .08 -.08 1 20 100 Tm (***) Tj 1 .08 -.08 1 21.7 84 Tm (************) Tj",
+       "***|************"},
       {"a replacement", "/Span<</ActualText(ten)>>BDC (1) Tj (0) Tj EMC (th) Tj", "tenth"},
       {"tabs as replacements",
        "(To:) Tj /Span<</ActualText<FEFF0009>>>BDC 0 -12 Td ( ) Tj EMC 60 0 Td (one) Tj "

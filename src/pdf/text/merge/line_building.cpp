@@ -11,6 +11,7 @@
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/gutters.h"
 #include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/stacked_rows.h"
 #include "pdf/text/merge/text_box_merge.h"
 
 namespace {
@@ -140,6 +141,10 @@ std::vector<TextBoxLine> CPDFSDK_TextBoxMerge::MergeObjectsIntoLines(const pdf::
       ++i;
     } while (i < group.size() && CanJoinLine(*group[i - 1], *group[i], ink, has_stacked_marks));
   }
+  std::vector<pdf::TextGroup> parted;
+  for (pdf::TextGroup& row : rows)
+    std::ranges::move(pdf::PartStackedRows(std::move(row)), std::back_inserter(parted));
+  rows = std::move(parted);
   if (!KeepsForms() && !has_stacked_marks) rows = pdf::CutAtGutters(std::move(rows));
 
   std::vector<TextBoxLine> lines;

@@ -12,6 +12,7 @@
 #include "pdf/text/merge/drop_caps.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/stacked_rows.h"
 #include "pdf/text/merge/text_object_merge.h"
 #include "services/engine_context.h"
 
@@ -172,6 +173,30 @@ std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjM
   return rows;
 }
 
+// They are below each other then, however high the label beside them is.
+std::vector<TextBoxLine> PartStackedRows(std::vector<TextBoxLine> rows) {
+  std::vector<TextBoxLine> parted;
+  for (TextBoxLine& row : rows) {
+    std::vector<TextGroup> parts = pdf::PartStackedRows(row.objects);
+    if (parts.size() == 1) {
+      parted.push_back(std::move(row));
+      continue;
+    }
+    for (TextGroup& part : parts) {
+      TextBoxLine& line = parted.emplace_back();
+      const TextObjAttr& last = *part.back();  // not the label
+      line.rect = last.box;
+      line.ink_rect = last.ink_box;
+      for (const auto& text : part) {
+        line.rect.left = std::min(line.rect.left, text->box.left);
+        line.ink_rect.left = std::min(line.ink_rect.left, text->ink_box.left);
+      }
+      line.objects = std::move(part);
+    }
+  }
+  return parted;
+}
+
 void SortRows(std::vector<TextBoxLine>& rows) {
   SortBy(rows.begin(), rows.end(), [](const TextBoxLine& row) {
     return -SortKey((row.ink_rect.IsEmpty() ? row.rect : row.ink_rect).top);
@@ -201,7 +226,7 @@ void CPDFSDK_TextObjMerge::OrderGroup(TextGroup& group) const {
   } else {
     SortBy(group.begin(), group.end(), [](const auto& attr) { return LeftThenTop(attr->box); });
   }
-  std::vector<TextBoxLine> rows = FormRows(group, *this, /*for_editor=*/!KeepsForms());
+  std::vector<TextBoxLine> rows = PartStackedRows(FormRows(group, *this, /*for_editor=*/!KeepsForms()));
   SortRows(rows);
   group.clear();
   for (TextBoxLine& row : rows) std::ranges::move(row.objects, std::back_inserter(group));
