@@ -135,11 +135,12 @@ std::unique_ptr<CJXQPDF_Dictionary> CJXQPDF_ContentLexer::ReadDictionary() {
   return dictionary;
 }
 
-size_t CJXQPDF_ContentLexer::SkipPastKeyword(std::string_view keyword) {
+std::optional<size_t> CJXQPDF_ContentLexer::SkipPastKeyword(std::string_view keyword) {
   while (true) {
     const size_t end_of_previous = GetPosition();
     const Token token = NextWord();
-    if (token.kind == TokenKind::None || token.text == keyword) return end_of_previous;
+    if (token.kind == TokenKind::None) return std::nullopt;
+    if (token.text == keyword) return end_of_previous;
     if (token.kind == TokenKind::Delimiter) ReadObject(token, /*allow_nested_arrays=*/false);
   }
 }

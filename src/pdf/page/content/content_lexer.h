@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "pdf/core/file/lexer.h"
@@ -22,8 +23,9 @@ class CJXQPDF_ContentLexer {
   pdf::Token NextWord() { return pdf::ReadToken(cursor_); }
   // Returns null for what is no object.
   pdf::ObjectPtr ReadObject();
-  // Reads on to the keyword, over whole objects; returns where the element before it ended.
-  size_t SkipPastKeyword(std::string_view keyword);
+  // Reads on to the keyword, over whole objects; returns where the element before it ended. Nothing if there is
+  // no such keyword: then the text is at its end.
+  std::optional<size_t> SkipPastKeyword(std::string_view keyword);
 
   size_t GetPosition() const { return cursor_.position(); }
   void SetPosition(size_t position) { cursor_.Seek(position); }

@@ -114,8 +114,12 @@ std::optional<base::Bytes> ReadImageData(CJXQPDF_ContentLexer& lexer, CJXQPDF_Di
   }
   session.SpendContent(decoded->data.size());
   lexer.SetPosition(start + decoded->consumed);
-  const size_t end = lexer.SkipPastKeyword("EI");
-  if (!decode) return base::ToBytes(rest.first(end - start));
+  std::optional<size_t> end = lexer.SkipPastKeyword("EI");
+  if (!end) {  // damaged data seem to go on to the end of the page
+    lexer.SetPosition(start);
+    end = lexer.SkipPastKeyword("EI");
+  }
+  if (!decode) return base::ToBytes(rest.first(end.value_or(lexer.GetPosition()) - start));
   RemoveFirstFilter(image);
   return std::move(decoded->data);
 }
