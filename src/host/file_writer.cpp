@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "base/file_stream.h"
+#include "host/outdated_entries.h"
 #include "host/painted_resources.h"
 #include "pdf/core/filters/flate.h"
 #include "pdf/core/objects/doc_parser.h"
@@ -35,6 +36,7 @@ class FileWriter {
         parser_(document.GetParser()),
         output_(output),
         painted_(document),
+        outdated_(document),
         removed_(document.GetService<pdf::RemovedObjects>()) {}
 
   bool Write() {
@@ -96,6 +98,7 @@ class FileWriter {
       painted_.Visit(object);
       if (dictionary->GetConstStringFor("Type") == "Page") NoteContents(*dictionary);
       for (const auto& [key, value] : *dictionary) {
+        if (outdated_.Contains(*dictionary, key)) continue;
         if (painted_.Postpone(*dictionary, *value)) {
           postponed_.insert(value->AsReference()->GetRefObjNum());
         } else {
@@ -129,11 +132,13 @@ class FileWriter {
 
   void WriteLiveObject(const CJXQPDF_Object& object) {
     Discover(object);
+    const pdf::ObjectPtr rest = outdated_.CopyWithout(object);
+    const CJXQPDF_Object& saved = rest ? *rest : object;
     if (!parser_ || !parser_->GetEncryptDict()) {
-      WriteObject(object.GetObjNum(), object);
+      WriteObject(object.GetObjNum(), saved);
       return;
     }
-    const pdf::ObjectPtr copy = CopyToEncrypt(object);
+    const pdf::ObjectPtr copy = CopyToEncrypt(saved);
     if (!copy) {
       failed_ = true;
       return;
@@ -230,6 +235,7 @@ class FileWriter {
   const IJXQPDF_DocParser* const parser_;
   IJXQ_StreamWrite& output_;
   PaintedResources painted_;
+  const OutdatedEntries outdated_;
   const pdf::RemovedObjects& removed_;
 
   std::unordered_set<const CJXQPDF_Stream*> page_contents_;

@@ -60,10 +60,12 @@ void PaintedResources::AddContent(const CJXQPDF_Object* streams, const CJXQPDF_D
 
 bool PaintedResources::Postpone(const CJXQPDF_Dictionary& dictionary, const CJXQPDF_Object& value) {
   const CJXQPDF_Reference* const reference = value.AsReference();
-  if (!reference || !replaced_.contains(reference->GetRefObjNum()) || !lists_.contains(&dictionary))
-    return false;
+  if (!reference || !replaced_.contains(reference->GetRefObjNum())) return false;
+  // The structure tree has pictures that are no longer shown (ISO 32000-1, 14.7.4.3).
+  const bool is_structure = dictionary.GetConstStringFor("Type") == "OBJR";
+  if (!is_structure && !lists_.contains(&dictionary)) return false;
   postponed_.emplace(reference->GetRefObjNum(), reference);
-  open_lists_.insert(&dictionary);
+  if (!is_structure) open_lists_.insert(&dictionary);
   return true;
 }
 

@@ -137,7 +137,7 @@ class FormUpdates {
   void Store() {
     for (auto& [form, data] : updates_) {
       StoreCompressed(*form->GetFormStream(), std::move(data));
-      form->GetDocument()->GetService<pdf::ReplacedContent>().AddResources(form->GetResources());
+      form->GetDocument()->GetService<pdf::ReplacedContent>().AddResources(document_, form->GetResources());
       form->stored_fingerprint = FingerprintOf(*form);
     }
   }
@@ -202,7 +202,9 @@ bool ReplacePageContents(CJXQPDF_PageObjects& page, bool delete_old) {
 
   CJXQPDF_Stream& stream = *document.AddIndirectObject(NewPdfStream());
   StoreCompressed(stream, std::move(*data));
-  document.GetService<pdf::ReplacedContent>().AddResources(page.GetResources());
+  auto& replaced = document.GetService<pdf::ReplacedContent>();
+  replaced.AddResources(document, page.GetResources());
+  replaced.AddPage(dictionary);
   dictionary.SetReferenceFor("Contents", &document, stream.GetObjNum());
   dictionary.MarkChanged();
   if (delete_old && old && IsGeneratedContent(*old)) document.DeleteIndirectObject(old->GetObjNum());

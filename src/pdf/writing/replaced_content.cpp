@@ -1,18 +1,34 @@
 #include "pdf/writing/replaced_content.h"
 
-#include "pdf/core/objects/object.h"
+#include <string>
+#include <vector>
+
+#include "pdf/core/objects/document.h"
 
 namespace pdf {
 
-void ReplacedContent::AddResources(const CJXQPDF_Dictionary* resources) {
+void ReplacedContent::AddResources(CJXQPDF_Document& document, const CJXQPDF_Dictionary* resources) {
   for (const char* const type : kPaintedResources) {
-    const CJXQPDF_Dictionary* const entries = resources ? resources->GetDictFor(type) : nullptr;
+    CJXQPDF_Dictionary* const entries = resources ? resources->GetDictFor(type) : nullptr;
     if (!entries) continue;
+    std::vector<std::string> direct;
+    for (const auto& [name, value] : *entries) {
+      if (value->IsDictionary()) direct.push_back(name);
+    }
+    for (const std::string& name : direct) {
+      const CJXQPDF_Object* const entry = document.AddIndirectObject(entries->RemoveFor(name));
+      entries->SetReferenceFor(name, &document, entry->GetObjNum());
+    }
     for (const auto& [name, value] : *entries) {
       if (const CJXQPDF_Reference* const reference = value->AsReference())
         numbers_.insert(reference->GetRefObjNum());
     }
   }
+}
+
+void ReplacedContent::AddPage(const CJXQPDF_Dictionary& page) {
+  const CJXQPDF_Object* const contents = page.GetObjectFor("Contents");
+  if (contents && page.GetObjNum() != 0) first_contents_.try_emplace(page.GetObjNum(), contents->Clone());
 }
 
 }  // namespace pdf

@@ -1,0 +1,113 @@
+#include "host/outdated_entries.h"
+
+#include <initializer_list>
+#include <memory>
+#include <string>
+
+#include "base/utf8.h"
+#include "pdf/core/navigation/number_tree.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/form.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+#include "pdf/writing/replaced_content.h"
+
+namespace host {
+namespace {
+
+// What the marked-content sequences of a page show, by "MCID". Its place and colour don't matter.
+using MarkedContent = std::map<int, std::string>;
+
+std::optional<int> MarkOf(const CJXQPDF_PageObject& object) {
+  for (const CJXQPDF_MarkedContentItem& mark : object.content_marks.GetItems()) {
+    const CJXQPDF_Dictionary* const properties = mark.GetProperties();
+    if (properties && properties->KeyExist("MCID")) return properties->GetIntegerFor("MCID");
+  }
+  return std::nullopt;
+}
+
+void Describe(const CJXQPDF_PageObject& object, std::string& description) {
+  if (const CJXQPDF_TextObject* const text = object.AsText()) {
+    for (const pdf::TextItem& item : text->GetItems()) {
+      if (item.IsKerning() || !text->GetFont()) continue;
+      const CJXQ_WideString letters = text->GetFont()->UnicodeFromCharCode(item.code);
+      if (letters != u" ")
+        description += letters.empty() ? std::to_string(item.code) : Utf16ToUtf8String(letters);
+    }
+  } else if (const CJXQPDF_FormObject* const form = object.AsForm(); form && form->form) {
+    for (const auto& inner : form->form->GetObjects()) Describe(*inner, description);
+  } else {
+    const CJXQPDF_Stream* const source = object.GetSourceStream();
+    description += '/' + std::to_string(source ? source->GetObjNum() : 0);
+  }
+}
+
+MarkedContent ReadMarkedContent(CJXQPDF_Document& document, CJXQPDF_Dictionary& dictionary) {
+  CJXQPDF_Page page;
+  page.Load(&document, &dictionary, /*create_render_cache=*/false);
+  page.ParseContent();
+  MarkedContent content;
+  for (const auto& object : page.GetObjects()) {
+    if (const std::optional<int> mark = MarkOf(*object)) Describe(*object, content[*mark]);
+  }
+  return content;
+}
+
+// The elements that the page's marked content belongs to, by "MCID" (ISO 32000-1, 14.7.4.4).
+const CJXQPDF_Array* ElementsOf(const CJXQPDF_Dictionary& page, const CJXQPDF_Dictionary* structure) {
+  if (!structure || !page.KeyExist("StructParents")) return nullptr;
+  const int key = page.GetIntegerFor("StructParents");
+  const auto entry = CJXQPDF_NumberTree(structure->GetDictFor("ParentTree")).LookupAtOrBelow(key);
+  return entry && entry->key == key && entry->value ? entry->value->AsArray() : nullptr;
+}
+
+}  // namespace
+
+OutdatedEntries::OutdatedEntries(CJXQPDF_Document& document) {
+  const CJXQPDF_Dictionary* const root = document.GetRoot();
+  const CJXQPDF_Dictionary* const structure = root ? root->GetDictFor("StructTreeRoot") : nullptr;
+  for (const auto& [number, contents] : document.GetService<pdf::ReplacedContent>().GetFirstContents()) {
+    const CJXQPDF_Object* const object = document.GetIndirectObject(number);
+    CJXQPDF_Dictionary* const page = object ? object->AsDictionary() : nullptr;
+    if (!page) continue;
+    keys_[page] = {"Thumb", "PieceInfo"};
+    const CJXQPDF_Array* const elements = ElementsOf(*page, structure);
+    if (!elements) continue;
+    const std::unique_ptr<CJXQPDF_Dictionary> first_page = page->CloneDict();
+    first_page->SetFor("Contents", contents->Clone());
+    MarkedContent now = ReadMarkedContent(document, *page);
+    for (const auto& [mark, shown] : ReadMarkedContent(document, *first_page)) {
+      const CJXQPDF_Dictionary* const element = mark < 0 ? nullptr : elements->GetDictAt(mark);
+      if (element && now[mark] != shown) AddWordsFor(*element);
+    }
+  }
+}
+
+// Those for a whole table or section still hold when a part of it has changed.
+void OutdatedEntries::AddWordsFor(const CJXQPDF_Dictionary& element) {
+  constexpr int kMostLevels = 100;  // a damaged tree may lead in a circle
+  keys_[&element].insert({"Alt", "ActualText", "E", "T"});
+  const CJXQPDF_Dictionary* above = element.GetDictFor("P");
+  for (int level = 0; above && level < kMostLevels; ++level, above = above->GetDictFor("P")) {
+    keys_[above].insert({"ActualText", "E"});
+    const std::string_view kind = above->GetConstStringFor("S");
+    if (kind == "Figure" || kind == "Formula") keys_[above].insert("Alt");
+  }
+}
+
+bool OutdatedEntries::Contains(const CJXQPDF_Dictionary& dictionary, std::string_view key) const {
+  const auto keys = keys_.find(&dictionary);
+  return keys != keys_.end() && keys->second.contains(key);
+}
+
+pdf::ObjectPtr OutdatedEntries::CopyWithout(const CJXQPDF_Object& object) const {
+  const auto keys = keys_.find(object.AsDictionary());
+  if (keys == keys_.end()) return nullptr;
+  std::unique_ptr<CJXQPDF_Dictionary> copy = keys->first->CloneDict();
+  for (const std::string_view key : keys->second) copy->RemoveFor(key);
+  return copy;
+}
+
+}  // namespace host

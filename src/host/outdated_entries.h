@@ -1,0 +1,30 @@
+#pragma once
+
+// A file says more about a page than its content does: there is a thumbnail, and the structure tree has words
+// for readers who can't see the page. Once the content has been edited, these would still tell what was
+// deleted.
+
+#include <map>
+#include <set>
+#include <string_view>
+
+#include "pdf/core/objects/object.h"
+
+namespace host {
+
+class OutdatedEntries {
+ public:
+  explicit OutdatedEntries(CJXQPDF_Document& document);
+
+  // Returns whether the entry must not be saved.
+  bool Contains(const CJXQPDF_Dictionary& dictionary, std::string_view key) const;
+  // Returns what is to be saved in place of the object, or null for the object itself.
+  pdf::ObjectPtr CopyWithout(const CJXQPDF_Object& object) const;
+
+ private:
+  void AddWordsFor(const CJXQPDF_Dictionary& element);
+
+  std::map<const CJXQPDF_Dictionary*, std::set<std::string_view>> keys_;
+};
+
+}  // namespace host
