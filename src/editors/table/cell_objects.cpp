@@ -37,16 +37,16 @@ void CJXQPDF_TableEditor::AddContent(Table& table, Cell& cell, Handle& content) 
 bool CJXQPDF_TableEditor::SetTableShown(Table& table, bool shown) {
   if (table.Has(editors::handle_flag::kDeleted) != shown) return false;
   const editors::NoRefresh no_refresh(*this);
-  table.ForEachCell([&](const TableCellPtr& cell) {
-    // Contents that were deleted before the table stay deleted.
-    for (const auto& weak : cell->contents) {
-      const auto content = weak.lock();
-      if (!content || content->Has(editors::handle_flag::kDeletedWithTable) != shown) continue;
-      if (!SetContentShown(*content, shown)) continue;
-      shown ? ClearFlagBits(content->flags, editors::handle_flag::kDeletedWithTable)
-            : SetEditDirtyFlags(*content, editors::handle_flag::kDeletedWithTable);
-    }
-  });
+  // Contents that were deleted before the table stay deleted.
+  const auto show = [&](const std::weak_ptr<Handle>& weak) {
+    const auto content = weak.lock();
+    if (!content || content->Has(editors::handle_flag::kDeletedWithTable) != shown) return;
+    if (!SetContentShown(*content, shown)) return;
+    shown ? ClearFlagBits(content->flags, editors::handle_flag::kDeletedWithTable)
+          : SetEditDirtyFlags(*content, editors::handle_flag::kDeletedWithTable);
+  };
+  table.ForEachCell([&](const TableCellPtr& cell) { std::ranges::for_each(cell->contents, show); });
+  std::ranges::for_each(table.companions, show);
   table.drawing.SetRemoved(table, !shown);
   table.SetModified(table.drawing.IsShown());
   shown ? ClearFlagBits(table.flags, editors::handle_flag::kDeleted)

@@ -259,6 +259,10 @@ void CJXQPDF_TableEditor::FillTableFromDescription(const std::shared_ptr<Table>&
       }
     }
   }
+  for (const CJXQPDF_PageObject* const object : table->drawing.GetCompanions()) {
+    if (const auto found = handles.find(object); found != handles.end())
+      table->companions.push_back(found->second->weak_from_this());
+  }
   const size_t first_new = registry.GetPageHandles(table->page).size();
   text_editor->AddTextHandles(*table->page, std::move(blocks));
   const EditHandleRegistry::Handles& present = registry.GetPageHandles(table->page);

@@ -76,6 +76,12 @@ bool TableChange::Done() {
     removed.push_back(content);
     editor_.SetContentShown(*content, false);
   }
+  const auto lost = table_->drawing.FindInRemovedLines(table_->grid);
+  for (const auto& weak : table_->companions) {
+    const auto companion = weak.lock();
+    if (!companion || !lost.contains(companion->GetPageObject())) continue;
+    if (editor_.SetContentShown(*companion, false)) removed.push_back(companion);
+  }
   table_->SetModified(true);
   table_->drawing.Show(*table_);
   table_->drawing.Update(*table_);

@@ -329,6 +329,46 @@ TEST(WholeTables, FramesGrowAndDrawingsKeepTheirShape) {
   EXPECT_NEAR(box_of(3).Height(), drawing.Height(), 0.01);
 }
 
+// The ground covers half of the lower two rows, and each of them has a box to tick.
+TEST(WholeTables, DrawingsFollowTheirRowsWhenOthersAreInsertedOrDeleted) {
+  const struct {
+    const char* what;
+    int row;
+    uint32_t bits[2];
+    std::vector<float> bottoms;  // of the ground, and of the boxes
+  } cases[] = {
+      {"a row above them", 0, {command::kInsertRowBelow}, {580, 620, 590}},
+      {"a row between them", 1, {command::kInsertRowBelow}, {580, 650, 590}},
+      {"the row above them", 0, {command::kDeleteRows}, {640, 680, 650}},
+      {"one of them", 1, {command::kDeleteRows}, {640, 650}},
+      {"one replaced by another", 1, {command::kInsertRowBelow, command::kDeleteRows}, {610, 620}},
+      {"the table", 0, {command::kDeleteTable}, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TableSession session(
+        TableSession::Drawn::Here,
+        ".8 g 50 610 50 60 re f 0 g 50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 "
+        "re "
+        "S 50 610 100 30 re S 150 610 100 30 re S 230 650 8 8 re S 230 620 8 8 re S BT /F1 10 Tf 55 681 Td "
+        "(Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 Td (Dogwood) Tj -100 -30 Td (Elm) Tj "
+        "100 0 "
+        "Td (Fir) Tj ET");
+    const std::string first = session.ContentAtRest();
+    for (const uint32_t bit : c.bits) {
+      session.Select(c.row, 0, c.row, 0);
+      if (bit) session.editor.ExecuteCommand(&session.table(), TableCommandRecord(bit), &session.view);
+    }
+    std::vector<float> bottoms;
+    for (const auto& object : session.page().GetObjects()) {
+      const CJXQ_FloatRect box = object->GetPaintedBox();
+      if (object->IsPath() && box.Width() > 5 && box.Width() < 60) bottoms.push_back(std::round(box.bottom));
+    }
+    EXPECT_EQ(bottoms, c.bottoms);
+    session.ExpectUndoAndRedo(first);
+  }
+}
+
 TEST(WholeTables, ATextThatReachesOverItsRowMovesAsFarAsTheRow) {
   TableSession session(
       TableSession::Drawn::Here,

@@ -18,6 +18,16 @@ CJXQ_FloatRect TableBorderGrid::GetRect(int row, int column, int row_span, int c
   return {xs[column], xs[end_column], ys[end_row], ys[row]};
 }
 
+bool TableBorderGrid::HasDrawnLines() const {
+  for (int row = 0; row < CountRows(); ++row) {
+    for (int column = 0; column < CountColumns(); ++column) {
+      const TableGridRecord& unit = At(row, column);
+      if (unit.drawn_row != row || unit.drawn_column != column) return false;
+    }
+  }
+  return true;
+}
+
 namespace {
 
 using Positions = std::vector<std::optional<float>>;
@@ -68,6 +78,12 @@ bool CJXQPDF_TableEditHandle::BuildGrid() {
   grid.ys = FillGaps(down, /*descending=*/true);
 
   grid.rows.assign(row_count, TableBorderGrid::Row(column_count));
+  for (int row = 0; row < row_count; ++row) {
+    for (int column = 0; column < column_count; ++column) {
+      grid.At(row, column).drawn_row = row;
+      grid.At(row, column).drawn_column = column;
+    }
+  }
   ForEachCell([&](const CellPtr& cell) { CopyBordersToGrid(*cell); });
   RecomputeGeometry();
   return true;

@@ -24,6 +24,7 @@ struct TableGridRecord {
 
   base::PerSide<TableBorderSide> sides;
   float growth = 0;  // the row is so much higher than it was before somebody typed into it
+  int drawn_row = -1, drawn_column = -1;  // where the page has drawn it; -1 in inserted lines
 };
 
 class TableBorderGrid {
@@ -41,6 +42,8 @@ class TableBorderGrid {
   }
   // Returns an empty rectangle outside of the grid.
   CJXQ_FloatRect GetRect(int row, int column, int row_span = 1, int column_span = 1) const;
+  // Returns whether no row and no column has been inserted or removed since the page has drawn the table.
+  bool HasDrawnLines() const;
   TableGridRecord& At(int row, int column) { return rows[row][column]; }
   const TableGridRecord& At(int row, int column) const { return rows[row][column]; }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <ranges>
 #include <unordered_set>
 #include <utility>
 
@@ -13,56 +12,30 @@
 
 namespace {
 
-// The positions of rows or columns in their order: those of rows fall.
-using Edges = std::vector<float>;
-
-// What comes so close to an edge goes with it.
-float ReachOfEdge(const Edges& edges, size_t index) {
-  constexpr float kReach = 2.5f, kMostOfLine = 0.25f;
-  return std::min(kReach, kMostOfLine * std::abs(edges[index] - edges[index - 1]));
-}
-
-// Returns how far a place goes with the edges. What lies within a row or column keeps its distance from the
-// first edge, and what comes close to the second goes with that.
-float ShiftAt(const Edges& old, const Edges& now, float place) {
-  const float sign = old.back() < old.front() ? -1.0f : 1.0f;
-  const auto numbers = std::views::iota(size_t{1}, old.size());
-  const auto next = std::ranges::partition_point(
-      numbers, [&](size_t i) { return (old[i] - place) * sign <= ReachOfEdge(old, i); });
-  const auto edge = static_cast<size_t>(next - numbers.begin());
-  const float shift = now[edge] - old[edge];
-  const bool leaves = edge + 1 < now.size() && (place + shift - now[edge + 1]) * sign > 0;
-  return leaves ? now[edge + 1] - place : shift;
-}
-
-bool CoversRowOrColumn(const Edges& edges, float low, float high) {
-  for (size_t i = 1; i < edges.size(); ++i) {
-    const auto [begin, end] = std::minmax(edges[i - 1], edges[i]);
-    const float reach = ReachOfEdge(edges, i);
-    if (low <= begin + reach && high >= end - reach) return true;
-  }
-  return false;
-}
-
-// How the points of a path go with the edges, along one axis. A path that covers no row moves as a whole: it
-// is a drawing in a cell, or a rule. Of others the ends go with their rows. So does every point between them,
-// unless that would bend a round corner.
+// How the points of a path go with rows or columns. A path that covers none moves as a whole: it is a drawing
+// in a cell, or a rule. Of others the ends go with their rows. So does every point between them, unless that
+// would bend a round corner.
 class PathStretch {
  public:
-  PathStretch(const Edges& old, const Edges& now, float low, float high, bool keeps_corners)
-      : old_(old), now_(now), middle_((low + high) / 2) {
-    const bool is_whole = !CoversRowOrColumn(old, low, high);
-    if (!is_whole && !keeps_corners) return;
-    ends_ = is_whole ? std::pair(ShiftAt(old, now, middle_), ShiftAt(old, now, middle_))
-                     : std::pair(ShiftAt(old, now, low), ShiftAt(old, now, high));
+  PathStretch(const DrawnLines& lines, float low, float high, bool keeps_corners)
+      : lines_(lines), middle_((low + high) / 2) {
+    if (!lines.CoversAny(low, high)) {
+      const float shift = lines.ShiftAt(middle_);
+      const float at_end = lines.ShiftAt(lines.Fall() ? low : high, /*ends=*/true);
+      // In a row or column that has become smaller, it still ends with that.
+      const float kept = lines.Fall() ? std::max(shift, at_end) : std::min(shift, at_end);
+      ends_ = {kept, kept};
+    } else if (keeps_corners) {
+      ends_ = {ShiftOf(low), ShiftOf(high)};
+    }
   }
   float ShiftOf(float place) const {
-    if (!ends_) return ShiftAt(old_, now_, place);
-    return place < middle_ ? ends_->first : ends_->second;
+    if (ends_) return place < middle_ ? ends_->first : ends_->second;
+    return lines_.ShiftAt(place, /*ends=*/lines_.Fall() == (place < middle_));
   }
 
  private:
-  const Edges &old_, &now_;
+  const DrawnLines& lines_;
   const float middle_;
   std::optional<std::pair<float, float>> ends_;
 };
@@ -115,7 +88,8 @@ void StretchedPaths::Set(const std::vector<CJXQPDF_PageObject*>& paths, const Ta
 }
 
 void StretchedPaths::Place(const CJXQPDF_Page& page, const TableBorderGrid& grid) {
-  if (entries_.empty() || grid.xs.size() != xs_.size() || grid.ys.size() != ys_.size()) return;
+  if (entries_.empty() || grid.rows.empty()) return;
+  const DrawnLines columns(base::Axis::X, xs_, grid), rows(base::Axis::Y, ys_, grid);
   // Something else may stand at the address of a path that was destroyed.
   std::unordered_set<const CJXQPDF_PageObject*> on_page;
   for (const auto& object : page.GetObjects()) {
@@ -123,18 +97,18 @@ void StretchedPaths::Place(const CJXQPDF_Page& page, const TableBorderGrid& grid
   }
   for (Entry& entry : entries_) {
     if (on_page.contains(entry.path) && IsSamePlace(entry.path->GetPaintedBox(), entry.placed))
-      Stretch(entry, grid);
+      Stretch(entry, columns, rows);
   }
 }
 
-void StretchedPaths::Stretch(Entry& entry, const TableBorderGrid& grid) const {
+void StretchedPaths::Stretch(Entry& entry, const DrawnLines& columns, const DrawnLines& rows) {
   CJXQPDF_PathObject& path = *entry.path;
   path.path = entry.shape.path;
   path.clip_path = entry.shape.clip;
   path.matrix = entry.matrix;
   const bool keeps_corners = !HasOnlyUprightLines(path.path, path.matrix);
-  const PathStretch across(xs_, grid.xs, entry.original.left, entry.original.right, keeps_corners);
-  const PathStretch down(ys_, grid.ys, entry.original.bottom, entry.original.top, keeps_corners);
+  const PathStretch across(columns, entry.original.left, entry.original.right, keeps_corners);
+  const PathStretch down(rows, entry.original.bottom, entry.original.top, keeps_corners);
   const auto way_of = [&](CJXQ_PointF point) {
     return CJXQ_PointF{across.ShiftOf(point.x), down.ShiftOf(point.y)};
   };
@@ -152,6 +126,18 @@ void StretchedPaths::Stretch(Entry& entry, const TableBorderGrid& grid) const {
     path.clip_path.ReplacePath(
         i, is_stretched && has_parts ? CJXQPDF_Path::FromRect(clips[i]->GetBoundingBox()) : clips[i]);
   }
+}
+
+std::unordered_set<const CJXQPDF_PageObject*> StretchedPaths::FindInRemovedLines(
+    const TableBorderGrid& grid) const {
+  std::unordered_set<const CJXQPDF_PageObject*> found;
+  if (entries_.empty() || grid.rows.empty()) return found;
+  const DrawnLines columns(base::Axis::X, xs_, grid), rows(base::Axis::Y, ys_, grid);
+  for (const Entry& entry : entries_) {
+    const CJXQ_FloatRect& box = entry.original;
+    if (columns.IsGone(box.left, box.right) || rows.IsGone(box.bottom, box.top)) found.insert(entry.path);
+  }
+  return found;
 }
 
 void StretchedPaths::MarkMoved(CJXQ_PointF by) {

@@ -3,19 +3,22 @@
 // The paths that a page has drawn a table with. They stay as they are while its rows and columns grow and
 // move: only their edges go with those of the table.
 
+#include <unordered_set>
 #include <vector>
 
 #include "base/geometry.h"
 #include "editors/section/drawn_table.h"
 #include "editors/table/model/border_grid.h"
+#include "editors/table/model/drawn_lines.h"
 
 class StretchedPaths {
  public:
   // The paths as they are now belong to this grid.
   void Set(const std::vector<CJXQPDF_PageObject*>& paths, const TableBorderGrid& grid);
-  // Leaves out what the page doesn't list at present, or what somebody else has moved. Does nothing if rows
-  // or columns were added or removed.
+  // Leaves out what the page doesn't list at present, or what somebody else has moved.
   void Place(const CJXQPDF_Page& page, const TableBorderGrid& grid);
+  // Returns those that stood only in rows or columns which have been removed. Some may have been destroyed.
+  std::unordered_set<const CJXQPDF_PageObject*> FindInRemovedLines(const TableBorderGrid& grid) const;
   // They were moved together with the grid.
   void MarkMoved(CJXQ_PointF by);
   void Forget(const std::vector<CJXQPDF_PageObject*>& paths);
@@ -28,7 +31,7 @@ class StretchedPaths {
     CJXQ_FloatRect original;  // the box of that
     CJXQ_FloatRect placed;    // its present box
   };
-  void Stretch(Entry& entry, const TableBorderGrid& grid) const;
+  static void Stretch(Entry& entry, const DrawnLines& columns, const DrawnLines& rows);
 
   std::vector<Entry> entries_;
   std::vector<float> xs_, ys_;

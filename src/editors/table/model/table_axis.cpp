@@ -34,8 +34,9 @@ TableAxis::Records TableAxis::GetRecords(int line) const {
   return records;
 }
 
-void TableAxis::InsertLine(int before, float size, const Records& records) const {
+void TableAxis::InsertLine(int before, float size, Records records) const {
   TableBorderGrid& grid = table_.grid;
+  for (TableGridRecord& record : records) (IsColumns() ? record.drawn_column : record.drawn_row) = -1;
   const float position = GetEdge(before);
   ShiftEdges(before, size);
   if (IsColumns()) {

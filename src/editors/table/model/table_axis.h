@@ -53,7 +53,7 @@ class TableAxis {
   using Records = std::vector<TableGridRecord>;  // of one line
   Records GetRecords(int line) const;
   // Inserts a line before the one with this index, or at the end. The lines after it are moved.
-  void InsertLine(int before, float size, const Records& records) const;
+  void InsertLine(int before, float size, Records records) const;
   // Removes a line, and moves those after it into its place.
   void RemoveLine(int line) const;
 

@@ -203,7 +203,7 @@ bool TableDrawing::HasOriginalLooks(const CJXQPDF_TableEditHandle& table) const 
     return std::tie(cell.row, cell.column, cell.row_span, cell.column_span, cell.background, cell.diagonal,
                     cell.diagonal_width, cell.diagonal_color);
   };
-  return !removed_ && !originals_.empty() &&
+  return !removed_ && !originals_.empty() && table.grid.HasDrawnLines() &&
          std::ranges::equal(looks_, LooksOf(table), [&](const TableCellBase& a, const TableCellBase& b) {
            return look(a) == look(b) && a.sides == b.sides;
          });

@@ -2,6 +2,7 @@
 
 // Draws the rulings and fills of a table on its page.
 
+#include <unordered_set>
 #include <vector>
 
 #include "editors/section/object_loan.h"
@@ -39,6 +40,9 @@ class TableDrawing {
   std::vector<CJXQPDF_PageObject*> GetObjects() const;
   // They go with the cells, but may have been deleted: only compare them.
   const std::vector<CJXQPDF_PageObject*>& GetCompanions() const { return companions_; }
+  std::unordered_set<const CJXQPDF_PageObject*> FindInRemovedLines(const TableBorderGrid& grid) const {
+    return stretched_.FindInRemovedLines(grid);
+  }
 
  private:
   struct Shape {  // one ruling or fill

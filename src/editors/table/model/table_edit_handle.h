@@ -115,6 +115,8 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
 
   // ---- The page ----
   TableDrawing drawing;
+  // What is drawn in the cells, but is the content of none: it goes with them, and is deleted with them.
+  std::vector<std::weak_ptr<CJXQPDF_EditHandle>> companions;
   bool is_changing = false;  // see TableChange
   editors::RoomBelow room_below;
   // The contents of a copied table that lies on no page yet. They are not in the registry. Empty for other
