@@ -164,6 +164,7 @@ bool EditClipboard::Cut(Handle& handle) {
 bool EditClipboard::CanPasteIntoText() const {
   const ClipboardData data = editors::ReadClipboard(GetHost());
   if (!data.text.empty() || !data.rtf.empty()) return true;
+  if (!HoldsTable() && !editors::ReadRichText(data.html, {}).runs.empty()) return true;
   return IsOwn(data) &&
          std::ranges::any_of(copies_, [](const auto& copy) { return copy.handle->IsTextHandle(); });
 }

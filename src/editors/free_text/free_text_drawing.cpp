@@ -29,7 +29,7 @@ void Controller::DrawNote(Note& note, CJXQ_RenderDevice& device, const CJXQ_Matr
   const CJXQ_Matrix turn = note.GetTurnedBox().ToPage(), to_device = turn * page_to_device;
   const bool is_dark = environment_.GetHost().GetDrawMode() == kDarkMode;
   const bool is_box_selected = note.HasFlag(section_flag::kBoxSelected);
-  note.Draw(device, page_to_device, turn, colors_[is_dark ? 5 : 4], note.GetRect(), !is_box_selected);
+  note.Draw(device, page_to_device, turn, colors_[is_dark ? 5 : 4], !is_box_selected);
   if (&note != focus_ || note.IsDeleted()) return;
 
   const pdf::Argb color = colors_[is_box_selected ? 2 : 1];

@@ -195,13 +195,13 @@ void Note::Vanish() {
 // ---- Drawing ----
 
 void Note::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
-                uint32_t selection_color, const CJXQ_FloatRect& clip, bool draw_caret) {
+                uint32_t selection_color, bool draw_caret) {
   if (!GetPDFPage()) return;
   if (annot_ && !IsDeleted()) {
     AnnotRenderShapesOnly(*shared_annot_, *GetPDFPage(), device, pdf::AppearanceMode::Normal,
                           {.user_matrix = page_to_device});
   }
-  DrawText(device, page_to_device, turn, selection_color, clip, draw_caret);
+  DrawText(device, page_to_device, turn, selection_color, /*clip=*/GetRect(), draw_caret);
 }
 
 // ---- How it looks ----

@@ -69,7 +69,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void StayWithoutText() { stays_without_text_ = true; }
 
   void Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
-            uint32_t selection_color, const CJXQ_FloatRect& clip, bool draw_caret) override;
+            uint32_t selection_color, bool draw_caret) override;
   void GetFreeTextProps(CJXQPDF_FreeTextProps& props) const override;
   bool CommitToAnnot(CPDFSDK_ViewPage& page, bool quiet) override;
   void ClearModified() override;

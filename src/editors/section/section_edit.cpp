@@ -169,13 +169,13 @@ Section::Extent Section::GetWordAscentDescent(const CJXQPVT_Word& word) const {
 // ---- Drawing ----
 
 void Section::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
-                   uint32_t selection_color, const CJXQ_FloatRect& clip, bool draw_caret) {
+                   uint32_t selection_color, bool draw_caret) {
   if (!GetPDFPage()) return;
   const pdf::EditMode mode = page_view_->GetSDKDocument().GetEditMode();
   if (mode == pdf::EditMode::Annotations) edit_.SelectNone();
   const bool takes_text = mode == pdf::EditMode::Sections || mode == pdf::EditMode::Content;
   DrawText(device, page_to_device, turn,
-           mode != pdf::EditMode::Content ? std::optional(selection_color) : std::nullopt, clip,
+           mode != pdf::EditMode::Content ? std::optional(selection_color) : std::nullopt, /*clip=*/{},
            draw_caret && takes_text);
 }
 

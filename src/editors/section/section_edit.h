@@ -155,9 +155,9 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   Extent GetWordAscentDescent(const CJXQPVT_Word& word) const;
 
   // ---- Drawing ----
-  // `turn` brings the upright text to its place on the page.
+  // `turn` brings the upright text to its place on the page. Tall letters reach out of their box.
   virtual void Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
-                    uint32_t selection_color, const CJXQ_FloatRect& clip, bool draw_caret);
+                    uint32_t selection_color, bool draw_caret);
 
   // ---- The mouse ----
   bool OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys);

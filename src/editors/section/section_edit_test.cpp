@@ -76,7 +76,7 @@ TEST(SectionEdit, ShowsBoldWideAndSpacedTextWhileItIsEdited) {
     CJXQ_DIBitmap picture = test::WhitePicture(page);
     CJXQ_GeDevice device;
     device.Attach(&picture);
-    typed.section.Draw(device, test::PageToPicture(page), {}, 0, {}, /*draw_caret=*/false);
+    typed.section.Draw(device, test::PageToPicture(page), {}, 0, /*draw_caret=*/false);
     Ink ink;
     for (int y = 0; y < picture.height(); ++y) {
       for (int x = 0; x < picture.width(); ++x) {

@@ -244,7 +244,7 @@ bool TextEditor::Draw(Handle* handle, CPDFSDK_ViewPage* page, const editors::Pai
     return true;
   }
   block->section->Draw(painting->device, painting->page_to_device, TurnOf(*block), SelectionColor(),
-                       block->GetObjectRect(), /*draw_caret=*/!block->Has(handle_flag::kActive));
+                       /*draw_caret=*/!block->Has(handle_flag::kActive));
   return true;
 }
 

@@ -219,6 +219,28 @@ TEST_P(GrowingText, LoweredFiguresStayInTheirLine) {
   }
 }
 
+TEST_P(GrowingText, LettersThatOutgrowTheirLineAreShownWhole) {
+  Open("BT /F 12 Tf 50 500 Td (HHHH) Tj ET");
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kEnd);
+  host->Press(pdf::key::kLeft, pdf::kShiftKey);
+  ASSERT_TRUE(host->SetTextFormat({.mask = pdf::text_format::kFontSize, .font_size = 40}));
+  const CJXQ_DIBitmap picture = host->Draw(0, 1);
+  int ink = 0;
+  for (int x = 50; x < 150; ++x) ink += (picture.GetPixel(x, 600 - 525) & 0xFF) < 0x40;
+  EXPECT_GT(ink, 3);
+}
+
+TEST_P(GrowingText, TakesHtmlThatComesWithoutPlainText) {
+  Open("BT /F 12 Tf 50 500 Td (One line) Tj ET");
+  host->clipboard_formats["HTML Format"] = "<html><body><p>Zebus <b>graze</b></p></body></html>";
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kEnd);
+  host->Press('V', pdf::kCtrlKey);
+  EXPECT_NEAR(HeightOf(u'Z'), 500, 0.01);
+  EXPECT_NEAR(HeightOf(u'g'), 500, 0.01);
+}
+
 TEST_P(GrowingText, TallerLettersLeaveLinesWhereTheyAre) {
   Open("BT /F 12 Tf 50 500 Td (One line) Tj 0 -14 Td (Two lines) Tj 0 -14 Td (Last of all) Tj ET");
   for (const float y : {500.0f, 486.0f, 472.0f}) {

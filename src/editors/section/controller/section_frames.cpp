@@ -85,8 +85,7 @@ void Controller::OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix
   };
   const auto draw_text = [&](Section& section, bool draw_caret) {
     if (section.IsShownByPage()) return;
-    section.Draw(device, page_to_device, section.GetTurnedBox().ToPage(), selection_color, section.GetRect(),
-                 draw_caret);
+    section.Draw(device, page_to_device, section.GetTurnedBox().ToPage(), selection_color, draw_caret);
   };
 
   bool has_marked = false;
