@@ -74,6 +74,7 @@ TEST(VariableText, LinesEndBetweenWords) {
       {35, u"5 \u20AC100.5 a", u"5 |\u20AC100.5 |a"},
       {35, u"\u5929\u6C14\u597D\uFF0C\u6211",
        u"\u5929\u6C14|\u597D\uFF0C\u6211"},  // a comma comes after its word
+      {30, u"\u5929\u3008\u6C14\u3009", u"\u5929|\u3008\u6C14\u3009"},
       {45, u"\u5929\u300C\u6C14\u597D\u300D\u3002", u"\u5929\u300C\u6C14|\u597D\u300D\u3002"},
       {3, u"a\u3042b", u"a|\u3042|b"},  // one word is wider than the plate
       {20, u"a\r\nb\n\rc", u"a/b/c"},
