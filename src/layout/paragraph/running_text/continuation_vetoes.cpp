@@ -170,6 +170,8 @@ constexpr BreakInRangeVeto kGoesOnVetoes[] = {
        return b.room > 2 * height && IsReadLeftwards(b.above) && IsReadLeftwards(b.line);
      },
      StopsShortFromTheRight},
+    {"lines that each stand for themselves", [](const LineBreak& b, float) { return StandForThemselves(b); },
+     [](const LineBreak&, const RangeFacts&) { return true; }},
     {"a heading after a sentence",
      [](const LineBreak& b, float) { return EndsLatinOrChineseSentence(b.last); }, HasHeadingAfterSentence},
     {"an indented line after a semicolon", [](const LineBreak& b, float) { return b.last == u'；'; },

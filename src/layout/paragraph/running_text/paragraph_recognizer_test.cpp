@@ -124,6 +124,42 @@ TEST_P(ParagraphRecognizerTest, CutsTextOfOtherScripts) {
   }
 }
 
+TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
+  const struct {
+    const char* what;
+    float step;  // from line to line, in font sizes
+    std::vector<const char*> lines;
+    std::vector<size_t> paragraphs;
+  } cases[] = {
+      {"names, set apart",
+       1.9f,
+       {"Anna Berger", "Christopher Longfellow", "Maria Da Silva", "Peter Hall", "Julia Bo"},
+       {1, 1, 1, 1, 1}},
+      {"statements",
+       1.2f,
+       {"The shop opens at nine.", "Nobody may enter before that hour.", "Dogs stay outside.",
+        "Please keep the receipt."},
+       {1, 1, 1, 1}},
+      {"text with wide spacing",
+       1.9f,
+       {"Lines of text may stand as far apart as", "names do. Each goes on with a small letter,",
+        "and so they are a single paragraph that", "ends here."},
+       {4}},
+  };
+  for (const auto& c : cases) {
+    test::TestPage page(400, 300, GetParam());
+    float y = 250;
+    for (const char* line : c.lines) {
+      page.Text(line, {.x = 50, .y = y, .size = 10, .font = "Times-Roman"});
+      y -= 10 * c.step;
+    }
+    std::vector<size_t> lines;
+    for (const auto* paragraph : CollectDescendants(*page.Recognize().root, StructureType::kParagraph))
+      lines.push_back(Children(*paragraph).size());
+    EXPECT_EQ(lines, c.paragraphs) << c.what;
+  }
+}
+
 TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {
   TestBlock block(GetParam());
   block.Type({"This line is as wide as the whole block, which none", "below is.",

@@ -1,0 +1,73 @@
+// Names, addresses and short statements, each a paragraph of one line. They stand at even distances, so only
+// a look at several of them tells that none goes on.
+
+#include "base/text/unicode_classes.h"
+#include "layout/framework/characters/characters.h"
+#include "layout/paragraph/running_text/vetoes.h"
+
+namespace layout {
+namespace {
+
+using Line = CJXQDFLR_StatisticLine;
+
+// The lower line starts at the same place, and neither it nor the one above says that the text goes on.
+bool MayBeginAfresh(const LineBreak& b) {
+  if (b.above.ends_with_hyphen || IsOneOf(b.last, U",，、-–—(&/") || b.line.run_text.empty()) return false;
+  return std::fabs(b.Indent()) < b.line.line_height / 2 &&
+         FloatNearlyEqual(b.above.font_size, b.line.font_size, 0.5f) &&
+         GetCharClass(b.line.run_text.front()) != base::CharClass::LowerLetter;
+}
+
+// Further apart than lines with one and a half times the usual spacing.
+bool AreSetApart(const LineBreak& b) {
+  constexpr float kWideStep = 1.78f;  // in font sizes
+  return b.block.BaselineDistance(b.index) > kWideStep * b.line.font_size && MayBeginAfresh(b);
+}
+
+// The dots of a leader end no sentence.
+bool EndsSentence(const Line& line) {
+  return IsOneOf(line.LastChar(), U".!?。．！？؟") && !line.has_leader && !line.has_leader_run;
+}
+
+bool AreSentencesOfOneLine(const LineBreak& b) {
+  return EndsSentence(b.above) && EndsSentence(b.line) && MayBeginAfresh(b);
+}
+
+bool BeginsWithCapital(const Line& line) {
+  return GetCharClass(line.run_text.front()) == base::CharClass::UpperLetter;
+}
+
+// Text in scripts without capitals may break early for other reasons, such as a long foreign word.
+bool HadRoomForNextWord(const LineBreak& b) {
+  const float spare = (BeginsWithCapital(b.line) ? 0.5f : 8) * b.line.line_height;
+  return b.room > b.line.first_token_length + spare;
+}
+
+// Whether the lines around the break, as far as they are alike, often had room for the next word. The longest
+// of them never has, nor has one above a long word: where many begin with a capital, once will do.
+bool StopShort(const LineBreak& b, bool (*are_alike)(const LineBreak&), int fewest_breaks) {
+  constexpr int kFurthest = 10, kManyBreaks = 4;
+  if (!are_alike(b)) return false;
+  int breaks = 0, early = 0, capitals = 0;
+  const auto count = [&](int index) {
+    const LineBreak other(b.block, index);
+    if (!are_alike(other)) return false;
+    ++breaks;
+    early += HadRoomForNextWord(other);
+    capitals += BeginsWithCapital(other.line);
+    return true;
+  };
+  const int last = std::min(b.index + kFurthest, b.block.StateGetItemCount() - 1);
+  for (int i = b.index; i <= last && count(i); ++i) continue;
+  for (int i = b.index - 1; i >= std::max(b.index - kFurthest, 1) && count(i); --i) continue;
+  return breaks >= fewest_breaks &&
+         (2 * early > breaks || (capitals == breaks && breaks >= kManyBreaks && early > 0));
+}
+
+}  // namespace
+
+bool StandForThemselves(const LineBreak& b) {
+  return StopShort(b, AreSetApart, 1) || StopShort(b, AreSentencesOfOneLine, 2);
+}
+
+}  // namespace layout
