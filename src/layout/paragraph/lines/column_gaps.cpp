@@ -141,16 +141,19 @@ void LineMakeup::DetectFormulaLine() {
       children, [](const CJXQDFLR_StructureElement* child) { return child->Is(StructureType::kFormula); });
   if (part_ranges.IsEmpty()) return;
 
-  const CJXQDFLR_RangeList parts =
-      WithoutGapsBelow(part_ranges, latin_only ? kLatinGap * font_size : font_size);
+  // Fractions make the line higher, but the gaps in it no wider.
+  const float size = has_formula ? std::min(UsualSize(*this), font_size) : font_size;
+  const CJXQDFLR_RangeList parts = WithoutGapsBelow(part_ranges, latin_only ? kLatinGap * size : size);
   const int count = parts.Count();
   if (count == 1 && content_->block().edition() == Edition::Lite)
     has_equation_number = has_formula && children.size() == 1;
-  if (count != 2 && count != 3) return;
+  // A matrix has gaps of its own.
+  if (count < 2 || (count > 3 && !has_formula)) return;
   if (!IsEquationNumber(content_->TextIn(parts.Back()))) return;
   const bool has_mark_before = count == 3 && parts.Front().Length() < font_size;
   const float room_before = has_mark_before ? parts.GapAt(0).Length() : start_indent;
-  has_equation_number = room_before >= line_height && parts.GapAt(count - 2).Length() >= line_height;
+  const float least_room = has_formula ? size : line_height;
+  has_equation_number = room_before >= least_room && parts.GapAt(count - 2).Length() >= least_room;
 }
 
 }  // namespace layout

@@ -160,6 +160,27 @@ TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
   }
 }
 
+// The fraction makes its line higher than the room before it.
+TEST_P(ParagraphRecognizerTest, KeepsNumberedFractionsOutOfText) {
+  test::TestPage page(400, 300, GetParam());
+  const auto write = [&](std::string_view text, float x, float y) {
+    page.Text(text, {.x = x, .y = y, .size = 10, .font = "Times-Roman"});
+  };
+  write("Many people ask how far they have to go until", 50, 250);
+  write("they are there, which leads to this formula:", 50, 238);
+  write("t =", 68, 215);
+  write("a + b", 85, 222);
+  page.Line({84, 218}, {110, 218}, 0.5f);
+  write("c", 95, 208);
+  write("(12)", 215, 215);
+  write("Here the first two are lengths and the last one", 50, 192);
+  write("is how fast they go, on foot or in any other way.", 50, 180);
+  std::vector<size_t> lines;
+  for (const auto* paragraph : CollectDescendants(*page.Recognize().root, StructureType::kParagraph))
+    lines.push_back(Children(*paragraph).size());
+  EXPECT_EQ(lines, (std::vector<size_t>{2, 1, 2}));
+}
+
 TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {
   TestBlock block(GetParam());
   block.Type({"This line is as wide as the whole block, which none", "below is.",

@@ -138,9 +138,19 @@ void SortFormula(ElementList& content, const ReadingFrame& frame) {
 void FlattenFormulas(LineEdit& line) {
   for (Element* formula : line.children) {
     if (!formula->Is(StructureType::kFormula) || formula->IsLeaf()) continue;
-    ElementList content = DetachContentElementsDeep(*formula);
+    const ReadingFrame frame = line.FrameOf(*formula);
+    ElementList content;
+    if (formula->GetContentsKind() == ContentsKind::kStacked) {  // cases behind a brace: row by row
+      for (Element* row : Children(*formula)) {
+        ElementList own = DetachContentElementsDeep(*row);
+        SortFormula(own, frame);
+        content.insert(content.end(), own.begin(), own.end());
+      }
+    } else {
+      content = DetachContentElementsDeep(*formula);
+      SortFormula(content, frame);
+    }
     for (Element* part : TakeChildren(*formula)) Retire(*part);
-    SortFormula(content, line.FrameOf(*formula));
     formula->GetContents().SetChildren(std::move(content), ContentsKind::kContent, formula->GetOrientation());
   }
 }

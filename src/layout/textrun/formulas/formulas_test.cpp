@@ -148,6 +148,24 @@ TEST(Formulas, ARunMayHoldPartsOfBothRowsOfAFraction) {
   EXPECT_EQ(TextOf(*formulas[0]).UTF8Encode(), "a-a-");
 }
 
+// Such as the cases behind a brace.
+TEST(Formulas, RowsWithoutABarAreReadOneAfterTheOther) {
+  TestLine line;
+  for (const float y : {104.0f, 88.0f}) {
+    line.page().Text("1", {.x = 60, .y = y});
+    line.page().Text("if", {.x = 80, .y = y});
+  }
+  const auto element = [&](int i) { return &line.page().Element(i); };
+  line.SetRuns({{element(0), element(1)}, {element(2), element(3)}});
+  line.After([](LineEdit& edit) {
+    const StructureList rows = std::exchange(edit.children, {});
+    edit.children.push_back(&NewGroup(edit.context(), StructureType::kFormula, rows, ContentsKind::kStacked,
+                                      edit.element.GetOrientation()));
+    FlattenFormulas(edit);
+  });
+  EXPECT_EQ(TextOf(*Children(*line)[0]).UTF8Encode(), "1if1if");
+}
+
 TEST(Formulas, LinesWithoutTextAreOneDrawing) {
   TestLine line(Edition::Full, {BlockRotation::kUpright, WritingDirection::kRightToLeft});
   line.page().Line({20, 50}, {40, 50});

@@ -22,6 +22,19 @@ TEST(GlyphNames, GiveTheirCharacters) {
   for (const auto& [name, unicode] : cases) EXPECT_EQ(uint32_t{GlyphNameToUnicode(name)}, unicode) << name;
 }
 
+TEST(GlyphNames, OfSignsInSeveralSizes) {
+  const std::pair<std::string_view, uint32_t> cases[] = {
+      {"summationdisplay", U'∑'},
+      {"integraltext", U'∫'},
+      {"parenleftBigg", '('},
+      {"radicalbig", U'√'},
+      {"text", 0},
+      {"A", 0},
+  };
+  for (const auto& [name, unicode] : cases)
+    EXPECT_EQ(uint32_t{pdf::SizedSignToUnicode(name)}, unicode) << name;
+}
+
 TEST(Encodings, TablesBecomeTheShortestEncodingEntry) {
   EXPECT_EQ(EncodingObjectForUnicodes(GetPredefinedEncodingUnicodes(BaseEncoding::kStandard)), nullptr);
   EXPECT_EQ(

@@ -78,3 +78,10 @@ char16_t pdf::DingbatNameToUnicode(std::string_view name) {
   }
   return 0;
 }
+
+char32_t pdf::SizedSignToUnicode(std::string_view name) {
+  for (const std::string_view size : {"text", "display", "big", "Big", "bigg", "Bigg"}) {
+    if (name.ends_with(size)) return FindListed(name.substr(0, name.size() - size.size()));
+  }
+  return 0;
+}

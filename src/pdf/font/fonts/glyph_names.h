@@ -18,4 +18,8 @@ namespace pdf {
 // The list leaves these out: "a65" is a dingbat only in ZapfDingbats, and mostly the letter A elsewhere.
 char16_t DingbatNameToUnicode(std::string_view name);
 
+// Mathematical fonts have signs in several sizes: "summationdisplay", "parenleftBigg". Returns the character
+// of the sign, or 0 for other names.
+char32_t SizedSignToUnicode(std::string_view name);
+
 }  // namespace pdf

@@ -145,8 +145,9 @@ const char* CJXQPDF_SimpleFont::GlyphNameIn(BaseEncoding encoding, uint32_t code
 }
 
 char16_t CJXQPDF_SimpleFont::UnicodeOfName(std::string_view name) const {
-  const char32_t unicode = GlyphNameToUnicode(name);
+  char32_t unicode = GlyphNameToUnicode(name);
   if (unicode == 0 && base::Contains(base_font_, "Dingbats")) return pdf::DingbatNameToUnicode(name);
+  if (unicode == 0) unicode = pdf::SizedSignToUnicode(name);
   return unicode <= UINT16_MAX ? static_cast<char16_t>(unicode) : 0;
 }
 

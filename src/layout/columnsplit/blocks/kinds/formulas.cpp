@@ -1,7 +1,9 @@
-// A displayed formula: a fraction, content between long vertical bars, or an equation with its number.
+// A displayed formula: a fraction, a sum with its limits, content between long vertical bars, or an equation
+// with its number.
 
 #include <set>
 
+#include "base/text/unicode_classes.h"
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/kinds/kind_checks.h"
 #include "layout/columnsplit/context/index_joins.h"
@@ -49,6 +51,24 @@ bool IsFractionBlock(const ColumnContext& context, const ColumnBlock& block) {
   }
   const float middle = widths.Extent().Center();
   return above.ContainsValue(middle) && below.ContainsValue(middle);
+}
+
+bool IsSumSign(const CJXQDFLR_ContentElement& element) {
+  const CJXQ_WideString text = element.IsText() ? element.GetText() : CJXQ_WideString();
+  return !text.empty() &&
+         std::ranges::all_of(text, [](char16_t c) { return base::InRange(c, u'∏', u'∑') || c == u'∫'; });
+}
+
+// A sign for a sum, a product or an integral, with a limit over or under it.
+bool IsSumBlock(const ColumnContext& context, const ColumnBlock& block) {
+  return std::ranges::any_of(block.text_elements, [&](const CJXQDFLR_ContentElement* sign) {
+    if (!IsSumSign(*sign)) return false;
+    const CJXQDFLR_Rect box = BoxOf(context, *sign);
+    return std::ranges::any_of(block.text_elements, [&](const CJXQDFLR_ContentElement* limit) {
+      const CJXQDFLR_Rect own = BoxOf(context, *limit);
+      return box.Horizontal().ContainsValue(own.Center().x) && !box.Vertical().ContainsValue(own.Center().y);
+    });
+  });
 }
 
 // A determinant or a norm: symbols stand beside the bars, at half their height.
@@ -162,7 +182,7 @@ bool IsEquationLine(const ColumnContext& context, const ColumnBlock& block) {
 
 bool HoldsFormula(const ColumnContext& context, const ColumnBlock& block) {
   if (block.font_size < kEpsilon && block.text_elements.empty()) return false;
-  return IsFormulaFlowBlock(context, block) || IsEquationLine(context, block);
+  return IsSumBlock(context, block) || IsFormulaFlowBlock(context, block) || IsEquationLine(context, block);
 }
 
 }  // namespace layout::ColumnSplit

@@ -119,6 +119,19 @@ TEST(BlockKinds, TellFormulasByTheirBars) {
   }
 }
 
+TEST(BlockKinds, TellFormulasByTheLimitsOfSums) {
+  for (const Edition edition : kEditions) {
+    for (const bool has_limit : {true, false}) {
+      TestPage page(200, 200, edition);
+      page.Typewriter({"The text on", "the right", "has lines", "with gaps."}, {.x = 110, .y = 80});
+      page.Ideographs(u"∑", {.x = 50, .y = 98, .size = 14});
+      page.Text("n", {.x = has_limit ? 55.0f : 80.0f, .y = 93, .size = 5});
+      ColumnContext& region = Prepared(page);
+      EXPECT_EQ(IsFormulaBlock(region, GapContextVectorForAxis(region, Axis::X).front()), has_limit);
+    }
+  }
+}
+
 // ---- Lists and columns
 
 TEST(ListSections, HaveLabelsBesideTheirText) {
