@@ -17,8 +17,12 @@
 namespace host {
 namespace {
 
-// What the marked-content sequences of a page show, by "MCID". Its place and colour don't matter.
-using MarkedContent = std::map<int, std::string>;
+// What a marked-content sequence shows. Its place and colour don't matter.
+struct Shown {
+  std::string letters, drawings;
+  bool operator==(const Shown&) const = default;
+};
+using MarkedContent = std::map<int, Shown>;  // by "MCID"
 
 std::optional<int> MarkOf(const CJXQPDF_PageObject& object) {
   for (const CJXQPDF_MarkedContentItem& mark : object.content_marks.GetItems()) {
@@ -28,19 +32,19 @@ std::optional<int> MarkOf(const CJXQPDF_PageObject& object) {
   return std::nullopt;
 }
 
-void Describe(const CJXQPDF_PageObject& object, std::string& description) {
+void Describe(const CJXQPDF_PageObject& object, Shown& shown) {
   if (const CJXQPDF_TextObject* const text = object.AsText()) {
     for (const pdf::TextItem& item : text->GetItems()) {
       if (item.IsKerning() || !text->GetFont()) continue;
       const CJXQ_WideString letters = text->GetFont()->UnicodeFromCharCode(item.code);
       if (letters != u" ")
-        description += letters.empty() ? std::to_string(item.code) : Utf16ToUtf8String(letters);
+        shown.letters += letters.empty() ? std::to_string(item.code) : Utf16ToUtf8String(letters);
     }
   } else if (const CJXQPDF_FormObject* const form = object.AsForm(); form && form->form) {
-    for (const auto& inner : form->form->GetObjects()) Describe(*inner, description);
+    for (const auto& inner : form->form->GetObjects()) Describe(*inner, shown);
   } else {
     const CJXQPDF_Stream* const source = object.GetSourceStream();
-    description += '/' + std::to_string(source ? source->GetObjNum() : 0);
+    shown.drawings += '/' + std::to_string(source ? source->GetObjNum() : 0);
   }
 }
 
@@ -63,6 +67,22 @@ const CJXQPDF_Array* ElementsOf(const CJXQPDF_Dictionary& page, const CJXQPDF_Di
   return entry && entry->key == key && entry->value ? entry->value->AsArray() : nullptr;
 }
 
+// Descriptions of a whole table or section still hold when a part of it has changed, and those of a chart
+// when a word in it was corrected.
+void AddWordsFor(const CJXQPDF_Dictionary& element, const Shown& before, const Shown& now,
+                 OutdatedEntries::Keys& keys) {
+  constexpr int kMostLevels = 100;  // a damaged tree may lead in a circle
+  const bool is_other_drawing = before.drawings != now.drawings;
+  keys[&element].insert({"ActualText", "E"});
+  if (is_other_drawing || before.drawings.empty()) keys[&element].insert({"Alt", "T"});
+  const CJXQPDF_Dictionary* above = element.GetDictFor("P");
+  for (int level = 0; above && level < kMostLevels; ++level, above = above->GetDictFor("P")) {
+    keys[above].insert({"ActualText", "E"});
+    const std::string_view kind = above->GetConstStringFor("S");
+    if (kind == "Formula" || (kind == "Figure" && is_other_drawing)) keys[above].insert("Alt");
+  }
+}
+
 }  // namespace
 
 OutdatedEntries::OutdatedEntries(CJXQPDF_Document& document) {
@@ -80,20 +100,8 @@ OutdatedEntries::OutdatedEntries(CJXQPDF_Document& document) {
     MarkedContent now = ReadMarkedContent(document, *page);
     for (const auto& [mark, shown] : ReadMarkedContent(document, *first_page)) {
       const CJXQPDF_Dictionary* const element = mark < 0 ? nullptr : elements->GetDictAt(mark);
-      if (element && now[mark] != shown) AddWordsFor(*element);
+      if (element && now[mark] != shown) AddWordsFor(*element, shown, now[mark], keys_);
     }
-  }
-}
-
-// Those for a whole table or section still hold when a part of it has changed.
-void OutdatedEntries::AddWordsFor(const CJXQPDF_Dictionary& element) {
-  constexpr int kMostLevels = 100;  // a damaged tree may lead in a circle
-  keys_[&element].insert({"Alt", "ActualText", "E", "T"});
-  const CJXQPDF_Dictionary* above = element.GetDictFor("P");
-  for (int level = 0; above && level < kMostLevels; ++level, above = above->GetDictFor("P")) {
-    keys_[above].insert({"ActualText", "E"});
-    const std::string_view kind = above->GetConstStringFor("S");
-    if (kind == "Figure" || kind == "Formula") keys_[above].insert("Alt");
   }
 }
 

@@ -14,6 +14,8 @@ namespace host {
 
 class OutdatedEntries {
  public:
+  using Keys = std::map<const CJXQPDF_Dictionary*, std::set<std::string_view>>;
+
   explicit OutdatedEntries(CJXQPDF_Document& document);
 
   // Returns whether the entry must not be saved.
@@ -22,9 +24,7 @@ class OutdatedEntries {
   pdf::ObjectPtr CopyWithout(const CJXQPDF_Object& object) const;
 
  private:
-  void AddWordsFor(const CJXQPDF_Dictionary& element);
-
-  std::map<const CJXQPDF_Dictionary*, std::set<std::string_view>> keys_;
+  Keys keys_;
 };
 
 }  // namespace host
