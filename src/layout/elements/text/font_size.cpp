@@ -5,6 +5,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/characters.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/text_object.h"
 
 namespace layout {
@@ -164,12 +165,19 @@ float CorrectByHeights(const TextFacts& facts, float size) {
   return font_box_is_better ? font_height : low;
 }
 
+// TeX's Type 3 fonts have letters of 80 units and more, and are shown at a size of 0.12.
+float EmSizeOf(const CJXQPDF_Font& font) {
+  const CJXQPDF_Type3Font* const type3 = font.AsType3Font();
+  return type3 && type3->IsEmSizeKnown() ? std::fabs(type3->GetEmSize()) : 1;
+}
+
 std::optional<float> SizeOfText(const CJXQDFLR_TextElement& text) {
   if (!text.GetFont()) return std::nullopt;
   TextFacts facts{text, *text.GetFont(), text.IsVertical() ? Axis::Y : Axis::X,
                   text.GetFontBoxOfTextObject(Space::kPage)};
   FindHolders(facts);
-  const float size = CorrectTinySize(facts, CorrectByFace(facts, GetScaledFontSize(*text.link())));
+  const float size =
+      CorrectTinySize(facts, CorrectByFace(facts, GetScaledFontSize(*text.link()) * EmSizeOf(facts.font)));
   return facts.in_slanted_block ? size : CorrectByHeights(facts, size);
 }
 

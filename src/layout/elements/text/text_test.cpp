@@ -64,6 +64,25 @@ TEST(FontSize, IsWhatTheGlyphsShowWhereTheStatedSizeIsFarOff) {
   }
 }
 
+TEST(FontSize, CountsSmallLettersOfBitmapFontsByTheirEm) {
+  const struct {
+    const char *what, *names;
+    float expected;
+  } cases[] = {{"letters with their names", "108/l 111/o", 12},
+               {"glyphs in the order of their use", "108/low 111/high", 5.2f}};
+  for (const auto& c : cases) {
+    TestPage page;
+    const std::string l = page.pdf.AddStream("", "30 0 0 0 30 69 d1 0 0 30 69 re f");
+    const std::string o = page.pdf.AddStream("", "45 0 0 0 45 43 d1 0 0 45 43 re f");
+    page.AddFont("Bitmaps",
+                 "<</Type/Font/Subtype/Type3/FontBBox[0 0 45 69]/FontMatrix[1 0 0 1 0 0]/CharProcs<</high " +
+                     l + "/low " + o + "/l " + l + "/o " + o + ">>/Encoding<</Differences[" + c.names +
+                     "]>>>>");
+    page.Text(c.expected == 12 ? "oo" : "ll", {.size = 0.12f, .font = "Bitmaps"});
+    EXPECT_NEAR(GetElementFontSize(page.Element(0)).value(), c.expected, 0.1) << c.what;
+  }
+}
+
 TEST(FontSize, FollowsTheMatrixAndIgnoresOutliers) {
   TestPage page;
   page.Text("Heading", {.size = 40});

@@ -157,6 +157,22 @@ bool CJXQPDF_Type3Font::IsEmSizeKnown() const {
   return is_em_size_known_;
 }
 
+// Some programs number the glyphs as they are used. What has the code of a tall letter may be a small one
+// then, and many glyphs are taller.
+bool CJXQPDF_Type3Font::AreTallGlyphs(std::vector<int> heights) const {
+  constexpr float kMuchTaller = 1.3f, kMostTaller = 0.1f;  // of all glyphs
+  std::ranges::sort(heights, {}, [](int height) { return std::abs(height); });
+  const float limit = kMuchTaller * static_cast<float>(std::abs(heights[heights.size() / 2]));
+  int all = 0, taller = 0;
+  for (uint32_t code = 0; code < kByteCodeCount; ++code) {
+    const pdf::GlyphBox box = GetCharBox(code);
+    if (box.top == box.bottom) continue;
+    ++all;
+    taller += static_cast<float>(std::max(std::abs(box.top), std::abs(box.bottom))) > limit;
+  }
+  return static_cast<float>(taller) <= kMostTaller * static_cast<float>(all);
+}
+
 float CJXQPDF_Type3Font::MeasureEmSize() const {
   constexpr std::u16string_view kTall = u"HEITLdhklbBDFMNPRAKUVWXYZ1452";
   constexpr float kTallLetter = 0.69f, kUsualSign = 0.65f;  // of an em
@@ -171,8 +187,9 @@ float CJXQPDF_Type3Font::MeasureEmSize() const {
     if (box.top != box.bottom) add(box);
     if (heights.size() == kEnough) break;
   }
-  const bool has_letters = !heights.empty();
+  const bool has_letters = !heights.empty() && AreTallGlyphs(heights);
   is_em_size_known_ = has_letters;
+  if (!has_letters) heights.clear();
   for (uint32_t code = 0; !has_letters && code < kByteCodeCount; ++code) {
     const pdf::GlyphBox box = GetCharBox(code);
     const bool is_flat = 2 * std::abs(box.top - box.bottom) <= box.right - box.left;

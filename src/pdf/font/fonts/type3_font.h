@@ -79,6 +79,7 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
   void LoadScaledWidths();
   void NameTexLigatures();
   float MeasureEmSize() const;
+  bool AreTallGlyphs(std::vector<int> heights) const;
   std::unique_ptr<CJXQPDF_Type3Glyph> ParseGlyph(uint32_t code, bool trust_stated_box) const;
 
   CJXQ_Matrix font_matrix_;
