@@ -147,6 +147,26 @@ LineRows FindLineRows(const ColumnContext& context, const ColumnTextLine& line) 
   return {clusters, AreStackedRows(context, rows)};
 }
 
+// Two rows of words that only a label beside them makes one line. A word there stands above another without
+// being a piece of it, however short both are. Among other lines it does no harm if it is taken for one.
+bool HoldsRowsOfWords(const ColumnContext& context, const ColumnTextLine& line) {
+  constexpr float kLeastLength = 8;  // in units; the rows of a formula are shorter
+  if (context.lines.size() > 1) return false;
+  CJXQDFLR_RangeList clusters;
+  for (const CJXQDFLR_ContentElement* element : line.elements) {
+    clusters.InsertRange(Core(BoxOf(context, *element).Vertical()));
+  }
+  if (clusters.Count() < 2) return false;
+  std::vector<float> lengths(clusters.Count());
+  for (const CJXQDFLR_ContentElement* element : line.elements) {
+    const CJXQDFLR_Rect box = BoxOf(context, *element);
+    const int row = IndexOfRangeHolding(clusters, Core(box.Vertical()));
+    if (row >= 0) lengths[row] += box.Width();
+  }
+  const float least = kLeastLength * GetContextMinUnit(context);
+  return std::ranges::count_if(lengths, [least](float length) { return length > least; }) > 1;
+}
+
 // The lite edition takes the bands for the rows.
 bool AreRowsStaggered(const ColumnContext& context, const ColumnTextLine& line,
                       const CJXQDFLR_RangeList& bands) {
@@ -189,15 +209,18 @@ class LineGapQuestions {
     const bool is_full = context_.edition() == Edition::Full;
     CJXQDFLR_RangeList bands = RangesMeeting(is_full ? column.text_profile : column.profile, both_bands);
     bands.forward = context_.text_extents.y.forward;
-    if (reads_on_ &&
-        (AreLineWithSmallPieces(context_, elements_, bands) || IsRubyBandGroup(context_, elements_, bands))) {
-      return true;
-    }
+    if (reads_on_ && (HasSmallPieces(bands) || IsRubyBandGroup(context_, elements_, bands))) return true;
     return is_full ? AreBandsOneLine(bands)
                    : AreAllWrittenAround(bands) && AreRowsStaggered(context_, line_, bands);
   }
 
  private:
+  bool HasSmallPieces(const CJXQDFLR_RangeList& bands) {
+    if (!AreLineWithSmallPieces(context_, elements_, bands)) return false;
+    if (!holds_rows_of_words_) holds_rows_of_words_ = HoldsRowsOfWords(context_, line_);
+    return !*holds_rows_of_words_;
+  }
+
   bool AreBandsOneLine(const CJXQDFLR_RangeList& bands) {
     if (bands.Count() < 2) return false;
     if (!rows_) rows_ = FindLineRows(context_, line_);
@@ -232,6 +255,7 @@ class LineGapQuestions {
   const ElementSpan elements_;
   const bool reads_on_, is_fraction_;
   std::optional<LineRows> rows_;
+  std::optional<bool> holds_rows_of_words_;
   std::vector<Piece> by_height_;  // their middles
 };
 

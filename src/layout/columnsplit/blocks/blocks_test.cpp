@@ -38,6 +38,14 @@ TEST(ColumnBands, FollowTheLinesOfText) {
          page.Line({10, 103}, {50, 103});
          page.Text("below", {.x = 10, .y = 94, .size = 8});
        }},
+      {"the last short words of two rows beside a label", 2,
+       [](TestPage& page) {
+         page.Text("Label", {.x = 10, .y = 100, .size = 10});
+         page.Text("words of the upper row", {.x = 50, .y = 104, .size = 7});
+         page.Text("a", {.x = 150, .y = 104, .size = 7});
+         page.Text("words of the lower row", {.x = 50, .y = 96, .size = 7});
+         page.Text("in", {.x = 150, .y = 96, .size = 7});
+       }},
   };
   for (const Edition edition : kEditions) {
     for (const Case& c : cases) {
