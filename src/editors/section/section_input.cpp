@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
@@ -103,7 +104,29 @@ bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& pro
   return !words.empty() && edit_.InsertWords(words);
 }
 
+// Words stand off the middle of their line, which may have had another height. Only raised and lowered ones
+// keep their distance.
+static void PutOnBaseline(std::vector<CJXQPVT_Word>& words) {
+  constexpr float kSameHeight = 0.08f;  // in font sizes
+  const auto is_same_line = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    return a.place.section == b.place.section && a.place.line == b.place.line;
+  };
+  for (auto begin = words.begin(); begin != words.end();) {
+    const auto end = std::find_if_not(begin, words.end(),
+                                      [&](const CJXQPVT_Word& word) { return is_same_line(*begin, word); });
+    std::map<float, int> counts;
+    for (auto word = begin; word != end; ++word) ++counts[word->props.baseline_offset];
+    const float usual =
+        std::ranges::max_element(counts, {}, [](const auto& count) { return count.second; })->first;
+    for (; begin != end; ++begin) {
+      float& offset = begin->props.baseline_offset;
+      if (std::abs(offset - usual) <= kSameHeight * begin->props.font_size) offset = 0;
+    }
+  }
+}
+
 bool Section::InsertWords(Words words) {
+  PutOnBaseline(words);
   for (CJXQPVT_Word& word : words) {
     word.props.style_flags &= ~word_style::kSubstitutedFont;
     word.props.page_glyph = 0;  // the number may be that of a glyph of another section

@@ -231,6 +231,18 @@ TEST_P(GrowingText, LettersThatOutgrowTheirLineAreShownWhole) {
   EXPECT_GT(ink, 3);
 }
 
+TEST_P(GrowingText, PastedWordsStandOnItsBaseline) {
+  Open("BT /F 12 Tf 50 500 Td (Zebu) Tj ET BT /F 20 Tf 50 400 Td (Big) Tj ET");
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kEnd, pdf::kShiftKey);
+  host->Press('X', pdf::kCtrlKey);
+  host->Click(0, {60, 405});
+  host->Press(pdf::key::kEnd);
+  host->Press('V', pdf::kCtrlKey);
+  EXPECT_NEAR(HeightOf(u'Z'), HeightOf(u'B'), 0.01);
+}
+
 TEST_P(GrowingText, TakesHtmlThatComesWithoutPlainText) {
   Open("BT /F 12 Tf 50 500 Td (One line) Tj ET");
   host->clipboard_formats["HTML Format"] = "<html><body><p>Zebus <b>graze</b></p></body></html>";
