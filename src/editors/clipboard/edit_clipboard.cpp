@@ -16,6 +16,7 @@
 #include "editors/undo/object_undo.h"
 #include "editors/undo/selection_undo.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/images/image_resource.h"
 #include "pdf/page/page.h"
@@ -28,6 +29,16 @@ namespace flag = editors::handle_flag;
 
 // The data for the host's clipboard, and the copies that are kept here.
 struct EditClipboard::Outgoing {
+  // Each text begins on a line of its own. Blanks alone count only if there is nothing else.
+  void AddText(std::u16string_view text) {
+    const auto is_blank = [](std::u16string_view part) { return part.find_first_not_of(u' ') == part.npos; };
+    if (is_blank(data.text)) {
+      data.text = text;
+    } else if (!is_blank(text)) {
+      (data.text += pdf::kParagraphEnd) += text;
+    }
+  }
+
   ClipboardData data;
   std::u16string head, fragments;
   std::vector<HeldCopy> copies;
@@ -88,7 +99,7 @@ void EditClipboard::CopyOne(Handle& handle, bool whole, Outgoing& out) {
     std::u16string text;
     if (!text_editor.GetText(&handle, words, text) || text.empty()) return;
     CPWL_FontMap& fonts = manager_.GetEnvironment().EnvGetSDKDocument().FormFillGetOrCreateFontMap();
-    out.data.text += text;
+    out.AddText(text);
     out.fragments += editors::BuildCopyHtml(words, fonts, /*no_div=*/false) + u"\r\n";
   } else if (handle.IsImageHandle()) {
     const auto picture =
@@ -107,7 +118,7 @@ void EditClipboard::CopyOne(Handle& handle, bool whole, Outgoing& out) {
     // Selected cells that form no rectangle are copied as text only.
     auto& table_editor = static_cast<CJXQPDF_TableEditor&>(*editor);
     Handle* const copy = held.handle.get();
-    out.data.text += editors::GetTablePlainText(table_editor, copy ? copy : &handle, /*selected_only=*/!copy);
+    out.AddText(editors::GetTablePlainText(table_editor, copy ? copy : &handle, /*selected_only=*/!copy));
     if (copy) out.fragments += editors::GetTableHtml(table_editor, copy) + u"\r\n";
     if (copy && out.head.empty()) out.head = editors::GetCopyHtmlHead();
   }

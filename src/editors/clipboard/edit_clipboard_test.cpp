@@ -87,7 +87,7 @@ TEST(EditClipboard, SeveralThingsComeAsTheyStoodToEachOther) {
   ASSERT_TRUE(all && all->IsMixedHandle());
   const CJXQ_FloatRect from = all->GetObjectRect();
   ASSERT_TRUE(session.clipboard().Copy(*all));
-  EXPECT_EQ(session.text, u"First wordsSecond");
+  EXPECT_EQ(session.text, u"First words\r\nSecond");
   EXPECT_NE(session.formats["HTML Format"].find("color: #ff0000"), std::string::npos);
 
   ASSERT_TRUE(

@@ -9,6 +9,7 @@
 #include "editors/clipboard/words_html.h"
 #include "editors/section/controller/change_sections.h"
 #include "editors/section/controller/section_undo.h"
+#include "editors/section/copied_content.h"
 #include "editors/section/typing_properties.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/edit/text/text_breaks.h"
@@ -84,45 +85,6 @@ std::u16string WithoutReturns(std::u16string_view text) {
   return plain;
 }
 
-// The paragraphs and lines of the words, and the breaks between them that setting them again needs.
-editors::SectionContent ContentOf(CJXQPDF_PageSectionEdit& section, bool selected_only) {
-  editors::SectionContent content;
-  const Words words = section.GetWords(selected_only, /*in_page_order=*/true);
-  int paragraph = -1, line = -1;
-  size_t ends = 0;  // of paragraphs
-  const auto end_line = [&](const CJXQPVT_Word& look) {
-    pdf::AppendBreak(content.words, pdf::kLineEnd, look);
-  };
-  for (const CJXQPVT_Word& word : words) {
-    if (!pdf::IsHalfBreak(word)) {
-      if (word.place.section != paragraph) {
-        paragraph = word.place.section;
-        line = -1;
-        content.paragraphs.push_back({.alignment = section.GetAlignmentAt(word.place)});
-      }
-      if (word.place.line != line) {
-        if (line >= 0) end_line(content.words.back());
-        line = word.place.line;
-        const auto of_paragraph = section.GetSectionLineProps(paragraph);
-        const bool is_known = of_paragraph && static_cast<size_t>(line) < of_paragraph->size();
-        content.lines.push_back(is_known ? (*of_paragraph)[static_cast<size_t>(line)] : CJXQPVT_LineProps{});
-      }
-    } else if (word.character == u'\r') {
-      if (content.paragraphs.size() == ends++) {  // an empty one
-        content.paragraphs.push_back({.alignment = section.GetAlignmentAt(word.place)});
-        content.lines.emplace_back();
-      }
-      end_line(word);
-    }
-    content.words.push_back(word);
-  }
-  if (content.paragraphs.size() == ends && ends > 0) content.paragraphs.push_back(content.paragraphs.back());
-  if (content.lines.empty()) content.lines.emplace_back();
-  if (content.paragraphs.empty()) content.paragraphs.emplace_back();
-  content.lines.front().spacing = 0;
-  return content;
-}
-
 // The words of a record stand from left to right.
 Words InReadingOrder(Words words) {
   for (auto begin = words.begin(); begin != words.end();) {
@@ -157,8 +119,9 @@ bool SectionClipboard::ClipboardMatchesText(std::u16string_view text) const {
 // ---- Copying ----
 
 SectionClipRecord SectionClipboard::RecordOf(Section& section, bool selected_only) const {
-  SectionClipRecord record{
-      .content = ContentOf(section, selected_only), .rect = section.GetRect(), .angle = section.GetAngle()};
+  SectionClipRecord record{.content = editors::CopyContent(section, selected_only),
+                           .rect = section.GetRect(),
+                           .angle = section.GetAngle()};
   const CPDFSDK_Annot* const sdk_annot = section.GetAnnot();
   const CJXQPDF_Annot* const annot = sdk_annot ? sdk_annot->GetPDFAnnot() : nullptr;
   if (annot) {

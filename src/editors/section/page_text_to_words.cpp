@@ -157,6 +157,14 @@ CJXQ_Matrix Upright(CJXQ_Matrix matrix, float size) {
   return matrix;
 }
 
+// Some producers leave no blank between two letters of one text, but space them as wide.
+float LetterSpacing(const CJXQPDF_TextObject& text) {
+  const float spacing = text.text_state->char_spacing, size = text.GetFontSize();
+  if (text.CountChars() != 2 || size == 0) return spacing;
+  const int next_advance = text.GetFont()->GetCharAdvance(text.GetItems().back().code);
+  return pdf::IsWordGap(spacing / (size * kEm), /*space=*/0, next_advance) ? 0 : spacing;
+}
+
 // What all words of a text object have in common. `size` is that of the font in ems.
 CJXQPVT_Word WordLike(const TextObjAttr& attr, int font_index, float size) {
   const CJXQPDF_TextObject& text = *attr.object;
@@ -166,7 +174,7 @@ CJXQPVT_Word WordLike(const TextObjAttr& attr, int font_index, float size) {
   CJXQPVT_WordProps& props = word.props;
   props.horz_scale = base::ToIntClamped(state.horizontal_scale);
   if (props.horz_scale == 0) props.horz_scale = 100;
-  props.char_space = state.char_spacing;
+  props.char_space = LetterSpacing(text);
   props.render_mode = static_cast<int>(state.render_mode);
   if (!text.color_state.IsNull()) {
     props.fill_color = FillArgbOf(text, base::ToIntClamped(text.general_state.GetFillAlpha() * 255));

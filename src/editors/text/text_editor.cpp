@@ -6,6 +6,7 @@
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/format_state.h"
 #include "editors/section/controller/text_picking.h"
+#include "editors/section/copied_content.h"
 #include "editors/section/editable_text.h"
 #include "editors/section/text_converter.h"
 #include "editors/table/model/table_edit_handle.h"
@@ -119,34 +120,9 @@ IJXQPDF_EditorBase::HandlePtr TextEditor::CreateEditHandle(Handle* handle) {
   TextHandle* const source = WithSection(handle);
   if (!source) return nullptr;
   Section& section = *source->section;
-  const bool selected_only = section.GetEdit().IsSelected();
-  const Section::Words words = section.GetWords(selected_only, /*in_page_order=*/true);
-  if (words.empty()) return nullptr;
-
-  // Paragraphs and lines of a selection begin at its first word.
-  std::vector<CJXQPVT_SecProps> paragraphs;
-  std::vector<CJXQPVT_LineProps> lines;
-  CJXQ_Edit_Iterator it = section.GetEdit().GetIterator();
-  int last_paragraph = -1, last_line = -1;
-  size_t ends = 0;  // of paragraphs
-  for (const CJXQPVT_Word& word : words) {
-    const CJXQPVT_WordPlace& place = word.place;
-    if (word.character == u'\r' && paragraphs.size() == ends++) paragraphs.emplace_back();  // an empty one
-    if (pdf::IsBreakWord(word) || place.IsNone()) continue;
-    if (place.section != last_paragraph) {
-      it.SetAt(place);
-      const std::optional<CJXQPVT_Section> paragraph = it.GetSection();
-      paragraphs.push_back(paragraph ? paragraph->sec_props : CJXQPVT_SecProps{});
-      last_paragraph = place.section;
-      last_line = -1;
-    }
-    if (place.line == last_line) continue;
-    last_line = place.line;
-    const auto of_section = section.GetSectionLineProps(place.section);
-    const bool is_known = of_section && static_cast<size_t>(last_line) < of_section->size();
-    lines.push_back(is_known ? (*of_section)[static_cast<size_t>(last_line)] : CJXQPVT_LineProps{});
-    if (lines.size() == 1) lines[0].spacing = 0;
-  }
+  const editors::SectionContent content =
+      editors::CopyContent(section, /*selected_only=*/section.GetEdit().IsSelected());
+  if (content.words.empty()) return nullptr;
 
   const std::shared_ptr<TextHandle> copy = NewTextHandle(handle->page);
   copy->section = converter_->CreateSectionEdit(*handle->page, section.GetRect());
@@ -155,7 +131,7 @@ IJXQPDF_EditorBase::HandlePtr TextEditor::CreateEditHandle(Handle* handle) {
   copy->section->SetVertical(section.IsVertical());
   copy->section->SetPlateRect(section.GetEdit().GetPlateRect(), /*refresh=*/false);
   copy->section->SetObserver(this);
-  if (!copy->section->SetRichText(words, paragraphs, lines)) return nullptr;
+  if (!copy->section->SetRichText(content.words, content.paragraphs, content.lines)) return nullptr;
   copy->SetLayer(handle->layer);
   return copy;
 }

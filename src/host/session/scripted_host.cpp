@@ -213,12 +213,21 @@ CJXQ_PointF ScriptedHost::ToPage(int page, CJXQ_PointF at) const {
   return form_page == form_pages_.end() ? at : CJXQ_PointF{at.x, form_page->second->GetPageHeight() - at.y};
 }
 
+// Applications draw a page before anybody can click on it. Objects know then whether their layers show.
+void ScriptedHost::FindHiddenObjects(CJXQPDF_Page& page) {
+  if (!document_.GetRoot() || !document_.GetRoot()->KeyExist("OCProperties")) return;
+  page.ParseContent();
+  CJXQPDF_OCContext layers(document_);
+  for (const auto& object : page.GetObjects()) layers.IsObjectVisible(object.get());
+}
+
 CPDFSDK_ViewPage& ScriptedHost::OpenPage(int index) {
   if (HasFormPages()) return OpenFormPage(index);
   std::unique_ptr<CJXQPDF_Page>& page = pages_[index];
   if (!page) {
     page = std::make_unique<CJXQPDF_Page>();
     page->Load(&document_, document_.GetPage(index));
+    FindHiddenObjects(*page);
     FormFillRunPageAction(environment_, page.get(), pdf::Trigger::OpenPage);
   }
   return *environment_->EnvGetSDKDocument().FormFillEnvGetPageView(page.get(), /*create=*/true);

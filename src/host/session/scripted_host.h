@@ -167,6 +167,7 @@ class ScriptedHost final : public pdf::FormHost {
   int IndexOf(const IJXQ_Page& page) const;
   xfa::FormDocument* GetFormDocument() const;  // null until the form is open
   CPDFSDK_ViewPage& OpenFormPage(int index);
+  void FindHiddenObjects(CJXQPDF_Page& page);
   bool WriteEditedPages();
   void StoreForm();
   void ShowPage(int index);

@@ -1123,6 +1123,70 @@ TEST(TextTool, RewrittenMarksStayWithTheirLetters) {
   EXPECT_LT(content.find("BT", content.find("rg\n")), content.find("ActualText"));
 }
 
+// Some producers widen the letter spacing of "ac" instead of writing "a c".
+TEST(TextTool, SpacingBetweenTwoLettersIsCopiedAsBlank) {
+  const test::TestDocument document(
+      PageOfText("BT /F 12 Tf 50 500 Td (Tones of ) Tj 4 Tc [(ac)333] TJ 0 Tc (larinet) Tj ET").bytes);
+  ScriptedHost host(*document);
+  host.ChooseTextTool();
+  host.Click(0, {70, 503});
+  host.Press('A', pdf::kCtrlKey);
+  host.Press('C', pdf::kCtrlKey);
+  EXPECT_EQ(host.clipboard, u"Tones of a clarinet");
+}
+
+TEST(TextTool, CopiedBlocksKeepTheirLines) {
+  const test::TestDocument document(PageOfText("BT /F 12 Tf 50 500 Td (\\225) Tj 18 0 Td (Over the hills and "
+                                               "far away the) Tj 0 -14 Td (zebus graze "
+                                               "in the sun all) Tj 0 -14 Td (day.) Tj -18 -22 Td (\\225) Tj "
+                                               "18 0 Td (The gnus come from behind the) "
+                                               "Tj 0 -14 Td (hills at night.) Tj ET")
+                                        .bytes);
+  {
+    ScriptedHost host(*document);
+    host::SetContentEditing(host, true);
+    host.Click(0, {100, 503});
+    host.Press('A', pdf::kCtrlKey);
+    host.Press('C', pdf::kCtrlKey);
+    host.Press(pdf::key::kEscape);
+    host.Click(0, {70, 300});
+    host.Press('V', pdf::kCtrlKey);
+    host.Commit();
+    host.ClosePage(0);
+  }
+  std::vector<ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
+  const auto copies =
+      std::ranges::stable_partition(glyphs, [](const ShownGlyph& glyph) { return glyph.at.y > 400; });
+  ASSERT_EQ(std::ssize(glyphs), 2 * std::ssize(copies));
+  const CJXQ_PointF way = copies[0].at - glyphs[0].at;
+  for (std::ptrdiff_t i = 0; i < std::ssize(copies); ++i) {
+    EXPECT_EQ(copies[i].letter, glyphs[i].letter);
+    EXPECT_NEAR(copies[i].at.x - glyphs[i].at.x, way.x, 0.1) << i;
+    EXPECT_NEAR(copies[i].at.y - glyphs[i].at.y, way.y, 0.1) << i;
+  }
+}
+
+TEST(TextTool, NothingIsTypedIntoHiddenLayers) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  const std::string layer = pdf.Add("<</Type/OCG/Name(L)>>");
+  pdf.AddPage("/OC /L BDC BT /F 12 Tf 50 150 Td (Hidden words) Tj ET EMC BT /F 12 Tf 50 50 Td (Shown) Tj ET",
+              "/Resources<</Font<</F " + font + ">>/Properties<</L " + layer + ">>>>");
+  pdf.AddToCatalog("/OCProperties<</OCGs[" + layer + "]/D<</OFF[" + layer + "]>>>>");
+  for (const bool edits_content : {false, true}) {
+    const test::TestDocument document(pdf.Build());
+    {
+      ScriptedHost host(*document);
+      edits_content ? host::SetContentEditing(host, true) : host.ChooseTextTool();
+      host.Click(0, {80, 153});
+      host.Type(u"Zebu");
+      host.Commit();
+      host.ClosePage(0);
+    }
+    EXPECT_EQ(ContentOf(*document).find("Zebu"), std::string::npos) << edits_content;
+  }
+}
+
 TEST(TextTool, RewritingShowsNothingThatWasCutOff) {
   const test::TestDocument document(
       PageOfText("q 0 0 400 400 re W n BT /F 12 Tf 50 500 Td (hidden words) Tj ET Q").bytes);
