@@ -50,6 +50,8 @@ bool EditHandleRegistry::AddHandle(std::shared_ptr<CJXQPDF_EditHandle> handle, b
 
 void EditHandleRegistry::AddByLayer(const std::shared_ptr<CJXQPDF_EditHandle>& handle) {
   Handles& handles = pages_[handle->page];
+  const auto on_layer = std::ranges::equal_range(handles, handle->layer, {}, &CJXQPDF_EditHandle::layer);
+  if (std::ranges::find(on_layer, handle) != on_layer.end()) return OnListChanged();  // it has its place
   if (std::ranges::find(handles, handle) != handles.end()) return SortPageByLayer(handle->page);
   handles.insert(std::ranges::upper_bound(handles, handle->layer, {}, &CJXQPDF_EditHandle::layer), handle);
   OnListChanged();

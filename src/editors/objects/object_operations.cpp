@@ -172,7 +172,7 @@ bool IJXQPDF_EditorBase::RestoreObject(Handle* handle, size_t index, bool keep_l
     auto* const object = dynamic_cast<CJXQPDF_ObjectEditHandle*>(handle);
     if (!object) return false;
     object->PutObjectBack(index);
-    editors::RefreshForm(*handle);
+    editors::MakeRoomInForm(*handle);
     if (GetManager()) GetManager()->GetLayerOrder().AddAndSort(handle->shared_from_this());
   } else if (GetManager()) {
     GetManager()->GetLayerOrder().InsertAtLayer(handle->shared_from_this(), keep_layer);

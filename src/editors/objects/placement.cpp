@@ -47,6 +47,16 @@ void RefreshForm(CJXQPDF_EditHandle& handle) {
     CJXQPDF_ContentGenerator::UpdateFormBBox(*form);
 }
 
+void MakeRoomInForm(CJXQPDF_EditHandle& handle) {
+  CJXQPDF_FormObject* const form = handle.GetParentFormObject();
+  if (!form || !form->form || !form->form->GetDict()) return;
+  const CJXQPDF_Dictionary& dictionary = *form->form->GetDict();
+  const CJXQ_Matrix to_form = dictionary.GetMatrixFor("Matrix").InverseOrIdentity();
+  const CJXQ_FloatRect box = to_form.TransformRect(handle.GetPageObject()->GetPaintedBox());
+  if (!dictionary.GetRectFor("BBox").Normalized().ContainsRect(box)) return RefreshForm(handle);
+  form->CalcBoundingBox();
+}
+
 bool TransformOnPage(CJXQPDF_EditHandle& handle, const CJXQ_Matrix& page_step) {
   CJXQPDF_PageObject* const object = handle.GetPageObject();
   CJXQ_Matrix* const matrix = object ? MatrixForChange(*object) : nullptr;

@@ -25,6 +25,9 @@ std::optional<CJXQ_Matrix> StepInObjectSpace(const CJXQPDF_EditHandle& handle, c
 
 // Adapts the box of the form that contains the object to its content.
 void RefreshForm(CJXQPDF_EditHandle& handle);
+// Does so only if the object, which has just been put into the form, does not fit. That is much faster for
+// thousands of them.
+void MakeRoomInForm(CJXQPDF_EditHandle& handle);
 
 // Transforms the object and its clip path. Returns false, without a change, if that is not possible.
 bool TransformOnPage(CJXQPDF_EditHandle& handle, const CJXQ_Matrix& page_step);

@@ -106,7 +106,8 @@ namespace editors {
 bool IsShownOnPage(const CJXQPDF_PageObjects& page, const CJXQPDF_Stream* stream,
                    const CJXQPDF_PageObject* except) {
   return stream && std::ranges::any_of(page.GetObjects(), [&](const auto& object) {
-           if (object.get() != except && object->GetSourceStream() == stream) return true;
+           if (object.get() == except) return false;
+           if (object->GetSourceStream() == stream) return true;
            const CJXQPDF_FormObject* const form = object->AsForm();
            return form && form->form && IsShownOnPage(*form->form, stream, except);
          });
