@@ -11,6 +11,7 @@
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "editors/section/block_lines.h"
+#include "editors/section/justified_text.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
@@ -423,6 +424,20 @@ void AlignFullLinesLeft(const std::vector<SetLine>& lines, const LineExtent& pla
     if (is_full[i]) paragraphs[i].alignment = pdf::TextAlignment::Left;
 }
 
+bool StartsLeft(const CJXQPVT_SecProps& paragraph) {
+  return paragraph.alignment == pdf::TextAlignment::Left ||
+         paragraph.alignment == pdf::TextAlignment::JustifySpaces;
+}
+
+std::vector<editors::LineOnPage> OnPage(std::vector<SetLine>& lines) {
+  std::vector<editors::LineOnPage> on_page;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const bool ends = i + 1 == lines.size() || lines[i + 1].paragraph != lines[i].paragraph;
+    on_page.push_back({&lines[i].words, lines[i].extent, ends});
+  }
+  return on_page;
+}
+
 // The empty paragraphs of a note share the gap above the line behind them.
 void AppendEmptyParagraphs(int count, float gap, float height_of_one, SectionContent& content) {
   const float height = height_of_one * static_cast<float>(count);
@@ -449,7 +464,7 @@ void AppendLines(CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& l
     CJXQPVT_SecProps& paragraph = content.paragraphs[line.paragraph];
     CJXQPVT_LineProps props;
     const float indent = line.extent.start - plate.start;
-    if (paragraph.alignment == pdf::TextAlignment::Left && indent > kLeastIndent) props.indent = indent;
+    if (StartsLeft(paragraph) && indent > kLeastIndent) props.indent = indent;
     const float gap = i > 0 ? lines[i - 1].box.Bottom() - line.box.top : 0;
     if (line.box.Height() > 0) props.spacing = gap / line.box.Height();
     if (line.empty_before > 0) {
@@ -553,13 +568,15 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   LineExtent plate = ExtentOf(lines);
   if (is_note && section.HasBoxOfItsOwn() && section.GetAnnot())
     AlignInBox(section, lines, content.paragraphs, plate);
-  const bool starts_left = std::ranges::all_of(content.paragraphs, [](const CJXQPVT_SecProps& paragraph) {
-    return paragraph.alignment == pdf::TextAlignment::Left;
-  });
+  const bool starts_left = std::ranges::all_of(content.paragraphs, StartsLeft);
   const bool has_free_lines = !is_note && starts_left && !has_leader && (lines.size() == 1 || has_entries);
   if (has_free_lines) plate.end = std::max(plate.end, EndOfFreeLines(section));
   plate.end += editors::kRoundedPlaces;
+  const bool was_justified = content.paragraphs[0].alignment == pdf::TextAlignment::JustifySpaces;
   AlignFullLinesLeft(lines, plate, content.paragraphs);
+  if (!is_note && !has_free_lines && !has_leader && !section.IsVertical() &&
+      std::ranges::all_of(content.paragraphs, StartsLeft))
+    editors::KeepJustified(OnPage(lines), plate.end, was_justified, content.paragraphs);
   constexpr int kListsAreMarked = 1;
   AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
   if (has_entries) content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;

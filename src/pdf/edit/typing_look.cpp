@@ -10,8 +10,10 @@ CJXQPVT_WordProps AsTyped(CJXQPVT_WordProps look) {
   if (look.requested_font_index >= 0) look.font_index = look.requested_font_index;
   look.char_code = pdf::kNoCharCode;
   look.page_glyph = 0;
+  look.page_line_width = 0;
   look.laid_out = {};
-  look.style_flags &= ~(style::kNoOwnGlyph | style::kComposition | style::kOtherText | style::kYields);
+  look.style_flags &=
+      ~(style::kNoOwnGlyph | style::kComposition | style::kOtherText | style::kYields | style::kFixedWidth);
   return look;
 }
 

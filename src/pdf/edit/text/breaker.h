@@ -47,13 +47,19 @@ struct CTypeset::Breaker {
 
 template <class Rules>
 int CTypeset::BreakLines(const Rules& rules) const {
-  float room = section_.line_props.empty() ? std::max(PlateWidth() - Indent(), 0.0f) : PlateWidth();
+  float room = LineRoom();
   const bool wraps = text_.auto_return_ && room > 0;
   const int count = section_.WordCount();
   int line = 0;
   Breaker breaker;
   breaker.StartLine(0, rules.StartOf(0));
   for (int i = 0; i < count;) {
+    if (const int end = i == breaker.line_begin ? rules.EndOfPageLine(i, breaker.pen) : 0; end > 0) {
+      rules.Finish(line++, i, end - 1, breaker.pen + section_.words[i].props->page_line_width, end == count);
+      i = breaker.line_begin = end;
+      if (i < count) breaker.StartLine(i, rules.StartOf(line));
+      continue;
+    }
     if (section_.words[i].HasNoOwnGlyph() || section_.IsSecondHalf(i)) {
       ++i;
       continue;

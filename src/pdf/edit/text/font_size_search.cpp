@@ -34,6 +34,7 @@ CTypeset::Extent CTypeset::MeasureLines(float font_size) const {
       return base::RoundToInt(width * 10) > base::RoundToInt(room * 10);
     }
     float StartOf(int line) const { return PropsOf(line).indent; }
+    int EndOfPageLine(int /*begin*/, float /*start*/) const { return 0; }
     void Finish(int line, int begin, int end, float width, bool /*is_last*/) const {
       for (int i = begin; i <= end; ++i) {
         const pdf::LineMetrics metrics = typeset.text_.GetMeasureMetrics(typeset.section_, i, font_size);

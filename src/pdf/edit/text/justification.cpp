@@ -7,6 +7,14 @@
 
 using pdf::TextAlignment;
 
+// Justification is added before a word is scaled.
+void CTypeset::SetJustifySpace(int index, float width) {
+  constexpr float kPerCent = 0.01f;
+  CJXQPVT_WordInfo& word = section_.words[index];
+  const int scale = text_.rich_text_ ? std::abs(word.props->horz_scale) : text_.horz_scale_;
+  word.justify_space = scale != 0 ? width / (static_cast<float>(scale) * kPerCent) : 0;
+}
+
 // Only words with properties take part. The last line of a section keeps its width.
 void CTypeset::JustifyLine(TextAlignment alignment, int line_index) {
   constexpr float kMarkedGap = 1;  // of words that carry their own space
@@ -16,23 +24,16 @@ void CTypeset::JustifyLine(TextAlignment alignment, int line_index) {
     return next && next->props ? next : nullptr;
   };
 
-  // Justification is added before a word is scaled.
-  const auto add_room = [this](CJXQPVT_WordInfo& word, float room) {
-    constexpr float kPerCent = 0.01f;
-    const int scale = text_.rich_text_ ? std::abs(word.props->horz_scale) : text_.horz_scale_;
-    word.justify_space = scale != 0 ? room / (static_cast<float>(scale) * kPerCent) : 0;
-  };
-
   const int text_end = section_.TextEndOf(line);
   float natural_width = 0;
   std::vector<int> shown, gaps;
   for (int i = std::max(line.begin_word, 0); i <= text_end; ++i) {
-    CJXQPVT_WordInfo& word = section_.words[i];
+    const CJXQPVT_WordInfo& word = section_.words[i];
     if (!word.props || word.IsHidden()) continue;
     const float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
-    add_room(word, 0);
+    SetJustifySpace(i, 0);
     if (i == line.begin_word && word.character == u' ' && line.word_count > 1) {
-      add_room(word, -width);  // a blank at the head of a line takes no room
+      SetJustifySpace(i, -width);  // a blank at the head of a line takes no room
       continue;
     }
     natural_width += width;
@@ -51,8 +52,101 @@ void CTypeset::JustifyLine(TextAlignment alignment, int line_index) {
   const float width = fills_box ? text_.GetPlateRect().Width() : text_.GetInnerContentRect().Width();
   const float free = width - natural_width - indent;
   if (alignment == TextAlignment::JustifySpaces) {
-    for (const int i : gaps) add_room(section_.words[i], free / static_cast<float>(gaps.size()));
+    for (const int i : gaps) SetJustifySpace(i, free / static_cast<float>(gaps.size()));
   } else if (alignment == TextAlignment::Distribute && shown.size() > 1) {
-    for (const int i : shown) add_room(section_.words[i], free / static_cast<float>(shown.size() - 1));
+    for (const int i : shown) SetJustifySpace(i, free / static_cast<float>(shown.size() - 1));
   }
+}
+
+// ---- Text that a page had justified ----
+// Whoever set the page may have broken and stretched its lines by other rules, so they stay as they are.
+// Lines whose words have changed are filled anew, with blanks of one width.
+
+bool CTypeset::WasJustified() const {
+  return SecProps() && SecProps()->on_page.blank_width > 0 && !section_.line_props.empty();
+}
+
+int CTypeset::EndOfPageLine(int begin, float start) const {
+  constexpr float kSameWidth = 0.05f;
+  const std::vector<CJXQPVT_WordInfo>& words = section_.words;
+  const auto width_on_page = [&](int i) { return words[i].props ? words[i].props->page_line_width : 0; };
+  const float width = width_on_page(begin);
+  if (!WasJustified() || Alignment() != TextAlignment::JustifySpaces || width <= 0) return 0;
+  const int count = section_.WordCount();
+  float pen = 0, text_end = 0;
+  int i = begin;
+  for (; i < count; ++i) {
+    if (words[i].HasNoOwnGlyph() || section_.IsSecondHalf(i)) continue;
+    const float advance = text_.GetWordWidth(section_, i, /*with_justification=*/false);
+    if (words[i].character != u' ') {
+      if (advance > 0 && std::abs(text_end - width) < kSameWidth) break;
+      text_end = pen + advance;
+      if (text_end > width + kSameWidth) return 0;
+    }
+    pen += advance;
+  }
+  if (std::abs(text_end - width) >= kSameWidth || start + width > PlateWidth() + kSameWidth) return 0;
+  if (i == count) return i;
+  const bool ends_word =
+      width_on_page(i) > 0 || words[i - 1].character == u' ' || section_.IsLineEndHyphen(i - 1);
+  return ends_word && !HasRoomFor(i, start + width) ? i : 0;
+}
+
+// Whether the word that begins there would fit behind a text that ends at `end`.
+bool CTypeset::HasRoomFor(int index, float end) const {
+  const float room = LineRoom();
+  end += SecProps()->on_page.blank_width * LetterSizeBefore(index);
+  for (int i = index; end <= room && i < section_.WordCount() && section_.words[i].character != u' '; ++i) {
+    if (!section_.words[i].HasNoOwnGlyph())
+      end += text_.GetWordWidth(section_, i, /*with_justification=*/false);
+  }
+  return end <= room;
+}
+
+bool CTypeset::IsElastic(int index) const {
+  const CJXQPVT_WordInfo& word = section_.words[index];
+  return WasJustified() && word.character == u' ' && word.props && index > 0 &&
+         !word.props->HasStyle(pdf::word_style::kFixedWidth);
+}
+
+// Blanks themselves may be of any size.
+float CTypeset::LetterSizeBefore(int index) const {
+  while (index > 0 && section_.words[index].character == u' ') --index;
+  const CJXQPVT_WordInfo& letter = section_.words[index];
+  return letter.props ? letter.props->font_size : text_.font_size_;
+}
+
+// For finding out how many words fit into a line.
+float CTypeset::LeastWidth(int index) const {
+  if (!IsElastic(index)) return text_.GetWordWidth(section_, index, /*with_justification=*/false);
+  const CJXQPVT_Justification& on_page = SecProps()->on_page;
+  const bool is_justified = Alignment() == TextAlignment::JustifySpaces;
+  return LetterSizeBefore(index) * (is_justified ? on_page.least_blank_width : on_page.blank_width);
+}
+
+float CTypeset::FitBlanks(int line_index, bool is_last) {
+  constexpr float kWidestBlank = 2;  // in font sizes; a line that would need wider ones ends early
+  const CJXQPVT_Justification& on_page = SecProps()->on_page;
+  const CJXQPVT_LineInfo& line = section_.lines[line_index];
+  const int text_end = section_.TextEndOf(line);
+  float end = section_.line_props[line_index].indent, sizes = 0;
+  std::vector<int> gaps;
+  for (int i = line.begin_word; i <= text_end; ++i) {
+    if (section_.words[i].HasNoOwnGlyph()) continue;
+    if (i > line.begin_word && IsElastic(i)) {
+      gaps.push_back(i);
+      sizes += LetterSizeBefore(i);
+    } else {
+      end += text_.GetWordWidth(section_, i, /*with_justification=*/false);
+    }
+  }
+  if (gaps.empty()) return end;
+  float blank = std::max((LineRoom() - end) / sizes, on_page.least_blank_width);
+  const bool stretches = Alignment() == TextAlignment::JustifySpaces && !is_last && blank <= kWidestBlank;
+  if (!stretches) blank = std::min(blank, on_page.blank_width);
+  for (const int i : gaps) {
+    const float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
+    SetJustifySpace(i, blank * LetterSizeBefore(i) - width);
+  }
+  return end + blank * sizes;
 }

@@ -63,6 +63,7 @@ constexpr uint32_t kOtherText = 0x800;        // by its font, the glyph stands f
 constexpr uint32_t kLineEndHyphen = 0x1000;   // is only drawn where a line ends behind it
 constexpr uint32_t kLeader = 0x2000;          // a dot or blank that is only drawn if there is room
 constexpr uint32_t kYields = kLineEndHyphen | kLeader;
+constexpr uint32_t kFixedWidth = 0x4000;  // a blank that no line stretches, as behind a number in a list
 }  // namespace word_style
 
 constexpr float kSmallScript = 0.5f;  // the usual size of raised and lowered text
@@ -91,8 +92,9 @@ struct CJXQPVT_WordProps {
   CJXQ_Matrix text_matrix{};
   CJXQ_Matrix style_matrix{};    // slants synthetic italics, and widens
   CJXQPVT_WordPlace laid_out{};  // section, line and word, when the text was last set
-  uint32_t page_glyph = 0;  // of the page's text from which it was made, see editors::PageGlyphs; 0: none
-  int source_style = -1;    // the style that gave it its look, by its owner's count; -1: none
+  uint32_t page_glyph = 0;    // of the page's text from which it was made, see editors::PageGlyphs; 0: none
+  float page_line_width = 0;  // of the line that it began where a page had justified it; else 0
+  int source_style = -1;      // the style that gave it its look, by its owner's count; -1: none
 
   bool operator==(const CJXQPVT_WordProps&) const = default;
 
@@ -107,12 +109,22 @@ struct CJXQPVT_WordProps {
   }
 };
 
+// How a page had justified a paragraph. Lines stay as they were there until their words change.
+struct CJXQPVT_Justification {
+  float blank_width = 0;        // where nothing stretches it, in font sizes; 0: it was not justified
+  float least_blank_width = 0;  // the same, where the line is full
+  float right_indent = 0;       // of most lines; some reach beyond them, as with a hyphen
+
+  bool operator==(const CJXQPVT_Justification&) const = default;
+};
+
 // The properties of a paragraph.
 struct CJXQPVT_SecProps {
   float line_spacing = 0;  // extra distance between lines, in line heights
   float indent = 0;        // taken from the width of its lines
   pdf::TextAlignment alignment = pdf::TextAlignment::Left;
   int list_kind = 0;  // of its bullet or number; 0: no list
+  CJXQPVT_Justification on_page{};
 
   bool operator==(const CJXQPVT_SecProps&) const = default;
 };

@@ -67,13 +67,19 @@ bool CTypeset::IsCharMissing(int index) const {
   return box.left >= box.right || box.bottom >= box.top;
 }
 
+// Lines with properties have indents of their own.
+float CTypeset::LineRoom() const {
+  if (section_.line_props.empty()) return std::max(PlateWidth() - Indent(), 0.0f);
+  return PlateWidth() - (SecProps() ? SecProps()->on_page.right_indent : 0);
+}
+
 struct CTypeset::SettingRules {
   CTypeset& typeset;
   float WidthOf(int word) const {
     const CSection& section = typeset.section_;
     const bool is_thai_mark =
         section.words[word].continues_cluster && IsThaiCombiningChar(section.words[word].character);
-    return is_thai_mark ? 0 : typeset.text_.GetWordWidth(section, word, /*with_justification=*/false);
+    return is_thai_mark ? 0 : typeset.LeastWidth(word);
   }
   bool IsTooWide(float width, float room) const { return width - room > 0.01f; }
   float StartOf(int line) const {
@@ -81,6 +87,7 @@ struct CTypeset::SettingRules {
     const CJXQPVT_LineProps& props = typeset.LinePropsAt(line);
     return props.indent + (typeset.Alignment() == TextAlignment::Right ? props.offset : 0);
   }
+  int EndOfPageLine(int begin, float start) const { return typeset.EndOfPageLine(begin, start); }
   void Finish(int line, int begin, int end, float width, bool is_last) const {
     typeset.FinishLine(line, begin, end, width, is_last);
   }
@@ -192,6 +199,8 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
   line.width = width;
   for (int i = begin; i < end; ++i)
     if (section_.IsLineEndHyphen(i)) Show(i, false);
+  if (WasJustified() && EndOfPageLine(begin, LinePropsAt(index).indent) != end + 1)
+    line.width = FitBlanks(index, is_last);
 
   // A lone blank, which an editor may put where text was, keeps the height of that text.
   const bool is_lone_blank =
@@ -418,7 +427,9 @@ CJXQ_FloatRect CJXQPDF_VariableText::Rearrange(const CJXQPVT_WordRange& range) {
   for (int i = std::max(range.begin.section, 0); i <= std::min(range.end.section, GetSectionCount() - 1);
        ++i) {
     const std::optional<CJXQPVT_SecProps> props = rich_text_ ? sections_[i]->info.sec_props : std::nullopt;
-    if (props && IsJustified(props->alignment)) CTypeset(*this, i).SetLines(/*justify=*/true);
+    if (!props || !IsJustified(props->alignment)) continue;
+    const bool is_done = props->on_page.blank_width > 0 && props->alignment == TextAlignment::JustifySpaces;
+    if (!is_done) CTypeset(*this, i).SetLines(/*justify=*/true);
   }
   if (rich_text_ && keeps_line_heights_ && provider_) KeepLettersApart();
   return GetContentRect();

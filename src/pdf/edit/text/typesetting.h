@@ -30,6 +30,7 @@ class CTypeset {
   float Indent() const { return SecProps() ? SecProps()->indent : 0; }
   float Spacing() const { return SecProps() ? SecProps()->line_spacing : text_.line_leading_; }
   float PlateWidth() const { return text_.GetPlateRect().Width(); }
+  float LineRoom() const;
   const CJXQPVT_SecProps* SecProps() const;
   CJXQPVT_LineProps& LinePropsAt(int line);
   bool IsCharMissing(int word) const;
@@ -53,6 +54,17 @@ class CTypeset {
   float OutputLine(int line, float start, float section_left);
   float BaselineOf(const CJXQPVT_LineInfo& line, int word) const;
   void JustifyLine(pdf::TextAlignment alignment, int line);
+  void SetJustifySpace(int word, float width);
+
+  // ---- Text that a page had justified ----
+  bool WasJustified() const;
+  // Returns the end of the line that begins with the word if it is as the page had it; else 0.
+  int EndOfPageLine(int begin, float start) const;
+  bool HasRoomFor(int word, float line_end) const;
+  bool IsElastic(int word) const;  // a blank whose width is that of its line's others
+  float LetterSizeBefore(int word) const;
+  float LeastWidth(int word) const;
+  float FitBlanks(int line, bool is_last);  // returns where the line ends
 
   CJXQPDF_VariableText& text_;
   CSection& section_;

@@ -1,0 +1,133 @@
+#include "editors/section/justified_text.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/text/unicode_classes.h"
+#include "editors/section/word_runs.h"
+
+namespace editors {
+namespace {
+
+struct Blank {
+  CJXQPVT_Word* word;
+  float width;  // in font sizes
+};
+
+// Those between two letters. Several in a row share their room.
+std::vector<Blank> BlanksOf(const LineOnPage& line) {
+  std::vector<Blank> blanks;
+  std::vector<CJXQPVT_Word*> row;
+  const CJXQPVT_Word* letter = nullptr;
+  for (CJXQPVT_Word& word : *line.words) {
+    if (!HasOwnGlyph(word)) continue;
+    if (word.character == u' ') {
+      if (letter) row.push_back(&word);
+      continue;
+    }
+    for (CJXQPVT_Word* const blank : row) {
+      const float room = (word.x - row[0]->x) / static_cast<float>(row.size());
+      blanks.push_back({blank, room / letter->props.font_size});
+    }
+    row.clear();
+    if (word.props.font_size > 0) letter = &word;
+  }
+  return blanks;
+}
+
+// Returns 0 for none.
+float Median(std::vector<float> values) {
+  if (values.empty()) return 0;
+  const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+float UsualWidth(const std::vector<Blank>& blanks) {
+  std::vector<float> widths;
+  for (const Blank& blank : blanks) widths.push_back(blank.width);
+  return Median(std::move(widths));
+}
+
+float FontSizeOf(const LineOnPage& line) {
+  std::vector<float> sizes;
+  for (const CJXQPVT_Word& word : *line.words)
+    if (word.character != u' ') sizes.push_back(word.props.font_size);
+  return Median(std::move(sizes));
+}
+
+// Nothing if the lines are not justified.
+std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPage> lines, float right,
+                                                       bool is_known) {
+  constexpr size_t kFewestLines = 2, kFewestBlanks = 2;
+  constexpr size_t kLinesPerShort = 4;
+  // In font sizes.
+  constexpr float kSameEnd = 0.1f;
+  constexpr float kLeastDifference = 0.03f;  // between the blanks of two lines
+  constexpr float kTight = 0.75f;            // of a blank's usual width
+  std::vector<float> ends;
+  for (const LineOnPage& line : lines)
+    if (!line.ends_paragraph) ends.push_back(line.extent.end);
+  if (ends.size() < kFewestLines && !is_known) return std::nullopt;
+  const float usual_end = ends.empty() ? right : Median(ends);
+
+  std::vector<float> stretched;
+  float natural = 0;       // in the last line of a paragraph
+  size_t short_lines = 0;  // such as those before a long word
+  for (const LineOnPage& line : lines) {
+    const bool is_short = line.extent.end < usual_end - kSameEnd * FontSizeOf(line);
+    short_lines += is_short && !line.ends_paragraph;
+    const std::vector<Blank> blanks = BlanksOf(line);
+    if (blanks.size() < kFewestBlanks) continue;
+    if (is_short) {
+      natural = UsualWidth(blanks);
+    } else {
+      stretched.push_back(UsualWidth(blanks));
+    }
+  }
+  if (stretched.empty()) return std::nullopt;
+  const auto [least, most] = std::ranges::minmax(stretched);
+  const bool is_justified = short_lines * kLinesPerShort <= ends.size() && most - least >= kLeastDifference;
+  if (!is_justified && !is_known) return std::nullopt;
+  if (natural <= 0) natural = least;
+  if (natural <= 0) return std::nullopt;
+  return CJXQPVT_Justification{.blank_width = natural,
+                               .least_blank_width = std::clamp(least, kTight * natural, natural),
+                               .right_indent = std::max(right - usual_end, 0.0f)};
+}
+
+// Blanks much wider than the others, as behind the number of a list, are not there to fill the line.
+void MarkFixedBlanks(const LineOnPage& line) {
+  constexpr float kWide = 1.8f, kWideBehindLabel = 1.25f;  // against the usual one
+  constexpr std::ptrdiff_t kLongestLabel = 6;
+  const std::vector<Blank> blanks = BlanksOf(line);
+  const float usual = UsualWidth(blanks);
+  for (const Blank& blank : blanks) {
+    const bool is_behind_label =
+        blank.word == blanks[0].word && blank.word - line.words->data() <= kLongestLabel;
+    if (blank.width > usual * (is_behind_label ? kWideBehindLabel : kWide))
+      blank.word->props.style_flags |= pdf::word_style::kFixedWidth;
+  }
+}
+
+}  // namespace
+
+void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known,
+                   std::vector<CJXQPVT_SecProps>& paragraphs) {
+  const auto runs_left = [](const CJXQPVT_Word& word) { return IsRightToLeftChar(word.character); };
+  if (std::ranges::any_of(
+          lines, [&](const LineOnPage& line) { return std::ranges::any_of(*line.words, runs_left); }))
+    return;
+  const std::optional<CJXQPVT_Justification> found = FindJustification(lines, right, is_known);
+  if (!found) return;
+  for (const LineOnPage& line : lines) {
+    line.words->front().props.page_line_width = line.extent.end - line.extent.start;
+    MarkFixedBlanks(line);
+  }
+  for (CJXQPVT_SecProps& paragraph : paragraphs) {
+    paragraph.alignment = pdf::TextAlignment::JustifySpaces;
+    paragraph.on_page = *found;
+  }
+}
+
+}  // namespace editors

@@ -1,0 +1,26 @@
+#pragma once
+
+// Paragraphs that a page has justified: all lines but the last reach the same edge, by blanks that differ
+// from line to line.
+
+#include <span>
+#include <vector>
+
+#include "editors/section/word_order.h"
+
+namespace editors {
+
+// A line from left to right, whose words know how far they stand from each other.
+struct LineOnPage {
+  std::vector<CJXQPVT_Word>* words;
+  LineExtent extent;
+  bool ends_paragraph;
+};
+
+// Looks whether the lines of a block, which reaches to `right`, are justified. If so, its paragraphs stay so
+// when somebody types into them, and lines stay as they are for as long as they have the same words.
+// `is_known` says that they are justified, even if too few lines tell.
+void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known,
+                   std::vector<CJXQPVT_SecProps>& paragraphs);
+
+}  // namespace editors

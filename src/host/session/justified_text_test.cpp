@@ -1,0 +1,166 @@
+// Justified paragraphs while somebody types into them.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <map>
+
+#include "host/session/scripted_host.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+
+namespace {
+
+constexpr float kLetter = 6, kLeft = 50, kTop = 500, kLeading = 12;  // all letters are as wide
+constexpr size_t kFullLine = 40;                                     // letters
+
+std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justified) {
+  std::string content = "BT /F 10 Tf 12 TL 50 500 Td ";
+  for (const std::string& line : lines) {
+    const bool is_full = is_justified && &line != &lines.back();
+    const float room = static_cast<float>(kFullLine - line.size()) * kLetter;
+    const float added = is_full ? room / static_cast<float>(std::ranges::count(line, ' ')) : 0;
+    content += std::to_string(added) + " Tw (" + line + ") Tj T* ";
+  }
+  std::string widths;
+  for (int code = 32; code < 127; ++code) widths += "600 ";
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add(
+      "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar 32/LastChar "
+      "126/Widths[" +
+      widths + "]>>");
+  pdf.AddPage(content + "ET", "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  return pdf.Build();
+}
+
+struct Line {
+  std::string text;  // words with one blank between them
+  float end = 0;
+  float least_blank = 1000, widest_blank = 0;
+  std::vector<float> places;
+};
+
+std::vector<Line> LinesOf(CJXQPDF_Document& document) {
+  CJXQPDF_Page page;
+  page.Load(&document, document.GetPage(0));
+  page.ParseContent();
+  std::map<int, std::map<float, char>> letters;  // from the top, by their places
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    for (int i = 0; text && i < text->CountItems(); ++i) {
+      const pdf::TextItemInfo item = text->GetItemInfo(i);
+      const CJXQ_PointF at = text->GetTextMatrix().Transform(item.origin);
+      if (item.code != pdf::kKerningCode && item.code != ' ')
+        letters[static_cast<int>(std::lround((kTop - at.y) / kLeading))][at.x] = static_cast<char>(item.code);
+    }
+  }
+  std::vector<Line> lines;
+  for (const auto& [row, line_letters] : letters) {
+    Line& line = lines.emplace_back();
+    for (const auto& [x, letter] : line_letters) {
+      const float blank = x - line.end;
+      if (!line.text.empty() && blank > 1) {
+        line.text += ' ';
+        line.least_blank = std::min(line.least_blank, blank);
+        line.widest_blank = std::max(line.widest_blank, blank);
+      }
+      line.text += letter;
+      line.places.push_back(x);
+      line.end = x + kLetter;
+    }
+  }
+  return lines;
+}
+
+using host::ScriptedHost;
+
+TEST(JustifiedText, StaysSoWhereWordsChangeAndAsItWasElsewhere) {
+  const std::vector<std::string> herd = {"when the herd had crossed the river and",
+                                         "the dust had settled the drivers began",
+                                         "to count their animals again and found",
+                                         "that three of the smallest ones were", "missing at all now."};
+  const auto type = [](std::u16string_view text) { return [text](ScriptedHost& host) { host.Type(text); }; };
+  const auto press = [](int key) { return [key](ScriptedHost& host) { host.Press(key); }; };
+  const struct {
+    const char* what;
+    size_t line;
+    int letter;  // behind which the caret stands
+    std::function<void(ScriptedHost&)> edit;
+    std::vector<std::string> changed;  // lines; "<" ends those that nothing stretches
+  } cases[] = {
+      {"a word",
+       1,
+       4,
+       type(u"red "),
+       {"the red dust had settled the drivers", "began to count their animals again and",
+        "found that three of the smallest ones", "were missing at all now.<"}},
+      {"a letter, for which there is room", 1, 4, type(u"x"), {"the xdust had settled the drivers began"}},
+      {"a line that two long words leave empty",
+       1,
+       4,
+       type(u"kindheartedness incomprehensibilities "),
+       {"the kindheartedness<", "incomprehensibilities dust had settled",
+        "the drivers began to count their animals", "again and found that three of the",
+        "smallest ones were missing at all now.<"}},
+      {"a new paragraph",
+       3,
+       18,
+       press(pdf::key::kEnter),
+       {"that three of the<", "smallest ones were missing at all now.<"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const test::TestDocument document(TypewrittenPage(herd, /*is_justified=*/true));
+    const std::vector<Line> before = LinesOf(*document);
+    {
+      ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, {kLeft + 0.3f, kTop - kLeading * static_cast<float>(c.line) + 3});
+      for (int i = 0; i < c.letter; ++i) host.Press(pdf::key::kRight);
+      c.edit(host);
+      host.Commit();
+      host.ClosePage(0);
+    }
+    const std::vector<Line> after = LinesOf(*document);
+    ASSERT_GE(after.size(), c.line + c.changed.size());
+    for (size_t i = 0; i < after.size(); ++i) {
+      SCOPED_TRACE(after[i].text);
+      if (i < c.line || i >= c.line + c.changed.size()) {
+        ASSERT_LT(i, before.size());
+        EXPECT_EQ(after[i].places, before[i].places);
+        continue;
+      }
+      const std::string& expected = c.changed[i - c.line];
+      const bool is_stretched = expected.back() != '<';
+      EXPECT_EQ(after[i].text + (is_stretched ? "" : "<"), expected);
+      if (is_stretched) {
+        EXPECT_NEAR(after[i].end, before[0].end, 0.1);
+        EXPECT_NEAR(after[i].widest_blank, after[i].least_blank, 0.1);
+      } else if (after[i].widest_blank > 0) {
+        EXPECT_NEAR(after[i].widest_blank, kLetter, 0.1);
+      }
+    }
+  }
+}
+
+TEST(JustifiedText, RaggedLinesThatEndAtOnePlaceAreNone) {
+  const test::TestDocument document(
+      TypewrittenPage({"the dust had settled the drivers began", "to count their animals again and found",
+                       "that three of the smallest ones we are", "missing."},
+                      /*is_justified=*/false));
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {kLeft + 4 * kLetter + 0.3f, kTop + 3});
+    host.Type(u"red ");
+    host.Commit();
+    host.ClosePage(0);
+  }
+  for (const Line& line : LinesOf(*document)) EXPECT_NEAR(line.widest_blank, kLetter, 0.1) << line.text;
+}
+
+}  // namespace
