@@ -44,23 +44,26 @@ bool HadRoomForNextWord(const LineBreak& b) {
 }
 
 // Whether the lines around the break, as far as they are alike, often had room for the next word. The longest
-// of them never has, nor has one above a long word: where many begin with a capital, once will do.
+// of them never has, nor has one above a long word: where many begin with a capital, once will do. When
+// several reach equally far, they fill a column.
 bool StopShort(const LineBreak& b, bool (*are_alike)(const LineBreak&), int fewest_breaks) {
   constexpr int kFurthest = 10, kManyBreaks = 4;
-  if (!are_alike(b)) return false;
-  int breaks = 0, early = 0, capitals = 0;
+  if (!are_alike(b) || (!BeginsWithCapital(b.line) && !HadRoomForNextWord(b))) return false;
+  const auto is_full = [](const LineBreak& other) { return other.room < other.above.line_height; };
+  int breaks = 0, early = 0, capitals = 0, full = 0;
   const auto count = [&](int index) {
     const LineBreak other(b.block, index);
     if (!are_alike(other)) return false;
     ++breaks;
     early += HadRoomForNextWord(other);
+    full += is_full(other);
     capitals += BeginsWithCapital(other.line);
     return true;
   };
   const int last = std::min(b.index + kFurthest, b.block.StateGetItemCount() - 1);
   for (int i = b.index; i <= last && count(i); ++i) continue;
   for (int i = b.index - 1; i >= std::max(b.index - kFurthest, 1) && count(i); --i) continue;
-  return breaks >= fewest_breaks &&
+  return breaks >= fewest_breaks && !(is_full(b) && full > 1) &&
          (2 * early > breaks || (capitals == breaks && breaks >= kManyBreaks && early > 0));
 }
 

@@ -145,6 +145,11 @@ TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
        {"Lines of text may stand as far apart as", "names do. Each goes on with a small letter,",
         "and so they are a single paragraph that", "ends here."},
        {4}},
+      {"text with names where lines begin",
+       1.9f,
+       {"In the spring, as they say, all those whom", "Anna knows go out.", "They like it.",
+        "Only when it is raining in the old town of", "York does nobody go out."},
+       {2, 1, 2}},
   };
   for (const auto& c : cases) {
     test::TestPage page(400, 300, GetParam());
