@@ -275,6 +275,20 @@ PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, fl
                : PushDown(around.text, growth, around.rects, around.text_count, rules, around.floors);
 }
 
+float FindRoomAbove(const Surroundings& around, const CJXQ_FloatRect& page) {
+  const CJXQ_FloatRect& text = around.text;
+  const float least_height = std::max(text.top - kTightLines, text.Center().y);
+  float lowest = page.top;
+  const auto stop_at = [&](const CJXQ_FloatRect& rect) {
+    const bool is_above = rect.bottom >= least_height && rect.Center().y > text.top;
+    if (is_above && SharedWidth(rect, text.left, text.right) > kSharedWidth)
+      lowest = std::min(lowest, rect.bottom);
+  };
+  std::ranges::for_each(around.rects, stop_at);
+  for (const pdf::PathEdges& edges : around.edges) std::ranges::for_each(edges, stop_at);
+  return std::max(lowest - text.top, 0.0f);
+}
+
 bool RoomBelow::Move(std::span<const Neighbour> neighbours, const PushedDown& down, const DrawnTable* table,
                      const CJXQ_FloatRect& text, const CJXQ_Matrix& to_page, Pushes& pushes) {
   const CJXQ_Matrix from_page = to_page.InverseOrIdentity();

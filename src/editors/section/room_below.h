@@ -96,6 +96,9 @@ struct Surroundings {
 // text.
 PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, float growth);
 
+// How far letters can reach above the text before they touch what stands there.
+float FindRoomAbove(const Surroundings& around, const CJXQ_FloatRect& page);
+
 // What a text or table has moved down so far.
 class RoomBelow {
  public:

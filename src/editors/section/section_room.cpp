@@ -357,6 +357,7 @@ void Section::EndBeforeNeighbours() {
   const editors::Surroundings around =
       room_below_.GetSurroundings(neighbours, GetOldBox(), from_page, GetPDFPage()->GetBBox());
   const std::optional<editors::DrawnTable> table = FindTable(around);
+  edit_.GetVariableText().SetRoomAbove(editors::FindRoomAbove(around, page));
 
   const float margin = table ? MarginOfColumn(around, *table, height, kBlank * height) : 0;
   const auto blank_before = [&](float x) {

@@ -264,6 +264,26 @@ TEST_P(GrowingText, TallerLettersLeaveLinesWhereTheyAre) {
   }
 }
 
+TEST_P(GrowingText, MovesDownForLettersThatWouldTouchWhatStandsAbove) {
+  for (const auto& [heading, moves] : {std::pair("518", true), {"560", false}}) {
+    SCOPED_TRACE(heading);
+    host.reset();
+    Open("BT /F 20 Tf 50 " + std::string(heading) +
+         " Td (Heading) Tj ET BT /F 12 Tf 50 500 Td (One line) Tj 0 -14 Td (Two lines) Tj ET");
+    const float above = HeightOf(u'H');
+    host->Click(0, {80, 503});
+    host->Type(u"M");
+    host->Press(pdf::key::kLeft, pdf::kShiftKey);
+    host->SetTextFormat({.mask = pdf::text_format::kFontSize, .font_size = 36});
+    EXPECT_EQ(HeightOf(u'O') < 499, moves);
+    EXPECT_NEAR(HeightOf(u'O') - HeightOf(u'T'), 14, 0.1);
+    EXPECT_LT(HeightOf(u'M') + 25, above);
+    EXPECT_NEAR(HeightOf(u'H'), above, 0.01);
+    while (host->Undo()) continue;
+    EXPECT_NEAR(HeightOf(u'O'), 500, 0.01);
+  }
+}
+
 TEST_P(GrowingText, MovesWhatFollowsInItsColumn) {
   Open(
       "BT /F 12 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) Tj ET "

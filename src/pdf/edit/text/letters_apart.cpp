@@ -29,8 +29,19 @@ std::vector<CJXQPDF_VariableText::Ink> CJXQPDF_VariableText::InkOf(const CSectio
   return ink;
 }
 
-// Lines keep their distances until a letter that is taller than they are would touch another. So does what
-// follows the text.
+// How far the letters of the first line reach above the text, unless they have pushed it down.
+float CJXQPDF_VariableText::ReachAbove() const {
+  if (!provider_ || sections_.empty() || sections_[0]->LineCount() == 0) return 0;
+  const CSection& section = *sections_[0];
+  const CJXQPVT_LineInfo& line = section.lines[0];
+  if (!line.has_outgrown) return 0;
+  float highest = 0;
+  for (const Ink& ink : InkOf(section, line)) highest = std::max(highest, ink.top);
+  return std::max(highest - (line.y - line.pushed), 0.0f);
+}
+
+// Lines keep their distances until a letter that is taller than they are would touch another, or what stands
+// above the text. So does what follows the text.
 void CJXQPDF_VariableText::KeepLettersApart() {
   constexpr float kClearance = 0.05f, kFreeBelow = 0.25f;  // of a line's height
   const CSection* section_above = nullptr;
@@ -59,6 +70,7 @@ void CJXQPDF_VariableText::KeepLettersApart() {
         if (usual < 0) usual = overlap;
         if (overlap > usual) push = overlap - usual + kClearance * line.Height();
       }
+      if (!above) push = std::max(ReachAbove() - room_above_, 0.0f);
       if (push != line.pushed) {
         pushed += push - line.pushed;
         section->PushDown(k, push - line.pushed);

@@ -14,6 +14,8 @@
 // Plain text has one font size and look. In rich text, words and sections have properties of their own.
 // Places outside the text are returned as they came; what asks for a missing section or word gets nothing.
 
+#include <algorithm>
+#include <limits>
 #include <optional>
 #include <span>
 #include <string>
@@ -86,6 +88,9 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // Text that was there stays where it is when taller letters are typed into its lines. They may make room
   // only where letters would touch those of the next line. In rich text.
   void SetKeepsLineHeights(bool keeps) { Change(keeps_line_heights_, keeps); }
+  // Such a text moves down before letters of its first line reach above it by more than this, or more than
+  // they do now.
+  void SetRoomAbove(float height) { room_above_ = std::max(height, ReachAbove()); }
   void SetUserValue(int value) { user_value_ = value; }    // for the owner
   void SetUserFloat(float value) { user_float_ = value; }  // for the owner
 
@@ -238,6 +243,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   CJXQ_FloatRect Rearrange(const CJXQPVT_WordRange& range);
   void RearrangeSections(int first, int last);
   void KeepLettersApart();
+  float ReachAbove() const;
   struct Ink;
   std::vector<Ink> InkOf(const CSection& section, const CJXQPVT_LineInfo& line) const;
   void FitFontSize();
@@ -268,4 +274,5 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   bool auto_font_size_ = false;
   bool rich_text_ = false;
   bool keeps_line_heights_ = false;
+  float room_above_ = std::numeric_limits<float>::max();
 };
