@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <numeric>
 
@@ -413,13 +414,17 @@ float EndOfFreeLines(const CJXQPDF_PageSectionEdit& section) {
 }
 
 // Full lines of a block that counts as centred or set to the right: what is typed there goes on from the
-// left.
+// left. A centred block without other lines is the head of a column.
 void AlignFullLinesLeft(const std::vector<SetLine>& lines, const LineExtent& plate,
                         std::vector<CJXQPVT_SecProps>& paragraphs) {
   constexpr float kFlush = 1;
   std::vector<bool> is_full(paragraphs.size(), lines.size() > 1);
   for (const SetLine& line : lines)
     if (line.extent.start - plate.start > kFlush) is_full[line.paragraph] = false;
+  const auto is_centred = [](const CJXQPVT_SecProps& paragraph) {
+    return paragraph.alignment == pdf::TextAlignment::Centre;
+  };
+  if (std::ranges::all_of(is_full, std::identity()) && std::ranges::all_of(paragraphs, is_centred)) return;
   for (size_t i = 0; i < is_full.size(); ++i)
     if (is_full[i]) paragraphs[i].alignment = pdf::TextAlignment::Left;
 }

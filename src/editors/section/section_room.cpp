@@ -300,6 +300,14 @@ static pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRe
   return behind < kSame ? pdf::TextAlignment::Right : pdf::TextAlignment::Left;
 }
 
+// How wide a line can be that is aligned as the text is.
+static float WidthBetween(float begin, float end, const CJXQ_FloatRect& text, pdf::TextAlignment alignment) {
+  const float centre = text.Center().x;
+  return alignment == pdf::TextAlignment::Centre  ? 2 * std::min(centre - begin, end - centre)
+         : alignment == pdf::TextAlignment::Right ? text.right - begin
+                                                  : end - text.left;
+}
+
 // Gives centred text, or that set to the right, the room between `begin` and `end`. Its lines stay where they
 // are. Returns false, and nothing happens, if they would end elsewhere.
 bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
@@ -385,13 +393,19 @@ void Section::EndBeforeNeighbours() {
     stop_at(page.left, table->cell.left);
     stop_at(table->cell.right, page.right);
   }
-  if (table && !is_new && (runs_on == RunsOn::LinesInCell || (runs_on == RunsOn::Lines && line_count == 1))) {
+  const bool is_in_cell = table && !is_new && runs_on == RunsOn::Lines && line_count == 1;
+  if (runs_on == RunsOn::LinesInCell || is_in_cell) {
     const pdf::TextAlignment alignment =
-        runs_on == RunsOn::Lines ? AlignmentIn(begin, end, text) : AlignmentOf(edit_.GetVariableText());
+        is_in_cell ? AlignmentIn(begin, end, text) : AlignmentOf(edit_.GetVariableText());
     const bool is_aligned = alignment == pdf::TextAlignment::Centre || alignment == pdf::TextAlignment::Right;
-    if (is_aligned && FillCell(begin, end, alignment)) return edit_.SetWordRoom(0);
+    const bool fills_cell = table && is_aligned && FillCell(begin, end, alignment);
+    if (fills_cell || !is_in_cell) {
+      // A word may come closer to the rules than the texts of its column do.
+      if (table) begin = table->cell.left + kBlank * height;
+      if (table) end = table->cell.right - kBlank * height;
+      return edit_.SetWordRoom(WidthBetween(begin, end, text, alignment));
+    }
   }
-  if (runs_on == RunsOn::LinesInCell) return;
   free_width_ = end - plate.left;
   if (runs_on == RunsOn::Words) return edit_.SetWordRoom(free_width_);
   if (line_count > 1) edit_.SetWordRoom(0);

@@ -424,6 +424,7 @@ TEST_P(GrowingText, FillsTheWidthOfItsCellWhereLinesAreAligned) {
       {"194.44 509 Td (11) Tj 2.78 -11 Td (3) Tj -8.34 -11 Td (2222) Tj ET", {200, 487}, 200},
       {"234.88 509 Td (11) Tj -11.12 -11 Td (2222) Tj 16.68 -11 Td (3) Tj ET", {243, 487}, 246 - kHalfWidth},
       {"234.88 509 Td (11) Tj 5.56 -11 Td (3) Tj -16.68 -11 Td (2222) Tj ET", {243, 487}, 246 - kHalfWidth},
+      {"188.88 509 Td (2222) Tj 0 -11 Td (4444) Tj 8.34 -31 Td (3) Tj ET", {200, 498}, 200},
       {"194.44 509 Td (11) Tj ET", {200, 509}, 200},
       {"234.88 509 Td (11) Tj ET", {243, 509}, 246 - kHalfWidth},
   };

@@ -195,7 +195,7 @@ float FirstWordWidth(const TextBoxLine& line) {
       const CJXQ_WideString letter = attr->object->GetFont()->UnicodeFromCharCode(items[i].code);
       const bool is_blank = !letter.empty() && letter[0] == u' ';
       if (word && (is_blank || box.left - word->right > kLeastGap * line.average_font_size))
-        return word->Width() + blank;
+        return word->Width() + std::max(blank, is_blank ? box.Width() : 0);
       if (is_blank) continue;
       if (word) {
         word->Union(box);
@@ -290,6 +290,32 @@ void AlignNumbers(std::vector<TextBoxBlock>& blocks) {
   }
 }
 
+// Short lines of one width, such as the head of a column, are centred if the column below them is.
+void AlignEvenLines(std::vector<TextBoxBlock>& blocks) {
+  constexpr float kWidest = 10, kFarAway = 6;  // in font sizes and in heights of a line
+  constexpr float kSamePlace = 0.5f;
+  const auto is_same = [](float a, float b) { return std::abs(a - b) < kSamePlace; };
+  for (TextBoxBlock& block : blocks) {
+    const auto is_even = [&](const TextBoxLine& line) {
+      return IsFlush(line, line.rect.left, block.rect.left) &&
+             IsFlush(line, line.rect.right, block.rect.right);
+    };
+    if (block.lines.size() < 2 || block.rect.Width() > kWidest * block.lines[0].average_font_size ||
+        !std::ranges::all_of(block.lines, is_even))
+      continue;
+    int centred = 0, others = 0;
+    const float reach = kFarAway * block.lines[0].rect.Height();
+    for (const TextBoxBlock& other : blocks) {
+      const CJXQ_FloatRect& rect = other.rect;
+      const bool is_below = rect.top < block.rect.bottom + kSamePlace && rect.top > block.rect.bottom - reach;
+      if (!is_below || rect.right < block.rect.left || rect.left > block.rect.right) continue;
+      const bool is_centred = is_same(rect.Center().x, block.rect.Center().x);
+      ++(is_centred && !is_same(rect.left, block.rect.left) ? centred : others);
+    }
+    if (centred > others) block.alignment = Centred;
+  }
+}
+
 // From a line to the next one.
 float DistanceBelow(const TextBoxBlock& block, size_t index) {
   return block.lines[index].rect.bottom - block.lines[index + 1].rect.bottom;
@@ -351,6 +377,7 @@ void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns si
   }
   if (signs == ParagraphSigns::StartOrEnd) {
     AlignNumbers(pieces);
+    AlignEvenLines(pieces);
     pdf::JoinDropCaps(pieces);
   }
   for (TextBoxBlock& piece : pieces) piece.SetAlignment(piece.alignment);
