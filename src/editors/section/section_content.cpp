@@ -18,6 +18,7 @@
 #include "editors/section/word_runs.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/edit/list_labels.h"
+#include "pdf/edit/text/drop_cap.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -98,7 +99,9 @@ float BaselineOf(const Words& words) {
 
 LineBox MeasureLine(const CJXQPDF_PageSectionEdit& section, const Words& words) {
   LineBox box;
-  for (CJXQPVT_Word word : words) {
+  std::vector<pdf::FirstLetter> letters;
+  for (const CJXQPVT_Word& word : words) letters.push_back({word.font_size, -word.y, word.character == u' '});
+  for (CJXQPVT_Word word : std::span(words).subspan(pdf::FindTextBesideDropCap(letters))) {
     if (!editors::HasOwnGlyph(word)) continue;
     word.props.script_kind = pdf::ScriptKind::Normal;
     const auto [ascent, descent] = section.GetWordAscentDescent(word);

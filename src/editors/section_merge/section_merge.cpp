@@ -8,6 +8,7 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/drop_caps.h"
 #include "pdf/text/merge/text_cutting.h"
 
 namespace {
@@ -69,6 +70,8 @@ bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, co
   for (const editors::LrParagraph& paragraph : structure.paragraphs)
     std::ranges::move(ParagraphToBlocks(paragraph), std::back_inserter(blocks_));
   LeftoversToBlocks();
+  pdf::JoinDropCaps(blocks_);
+  pdf::JoinLinesAtDropCaps(blocks_);
   MergeTocList();
   return true;
 }

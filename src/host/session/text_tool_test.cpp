@@ -582,6 +582,54 @@ TEST_P(GrowingLine, TellsThatItRunsOverItsNeighbour) {
   EXPECT_EQ(times_without_room, 1);
 }
 
+TEST_P(GrowingLine, KeepsWordsWholeInTheHeadOfAColumn) {
+  Open(
+      "BT /F 10 Tf 50 500 Td (Region) Tj 94.44 6 Td (22) Tj 0 -12 Td (44) Tj 100 6 Td (78) Tj -194.44 -20 Td "
+      "(North) Tj 91.66 0 Td (333) Tj 102.78 0 Td (1) Tj -194.44 -20 Td (South) Tj 97.22 0 Td (5) Tj ET");
+  host->Click(0, {144.7f, 509});
+  host->Type(u"QuiteX ");
+  EXPECT_NEAR(HeightOf(u'X'), HeightOf(u'Q'), 0.1);
+  EXPECT_NEAR(PlaceOf(u'Q').x + PlaceOf(u'X').x + 6.67, 300, 1) << "centred";
+}
+
+TEST_P(GrowingText, FlowsOnBesideADropCapAndBelowIt) {
+  const struct {
+    const char* what;
+    std::string cap;
+    int lines;
+    float third_line;  // where it begins
+  } cases[] = {{"with a quotation mark", "/F 27 Tf 50 488 Td (\\223O) Tj", 4, 50},
+               {"with two lines beside it", "/F 27 Tf 59 488 Td (O) Tj", 2, 59},
+               {"deeper than the text", "/F 61 Tf 34 464 Td (O) Tj", 2, 83}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    const char* const lines[] = {"83 500 Tm (nce upon a time there was a king who had)",
+                                 "83 488 Tm (three daughters and a great wide garden)",
+                                 "50 476 Tm (full of apple trees, and each of the apples in it)",
+                                 "50 464 Tm (was counted every evening before the gate)"};
+    std::string content = "BT " + c.cap + " /F 10 Tf";
+    for (const char* const line : std::span(lines).first(c.lines))
+      content += " 1 0 0 1 " + std::string(line) + " Tj";
+    Open(content + " ET");
+    host->Click(0, {95, 503});
+    host->Press(pdf::key::kHome);
+    host->Type(u"Far away in a place called Xylo, ");
+    EXPECT_NEAR(PlaceOf(u'F').x, 83, 0.5);
+    EXPECT_NEAR(HeightOf(u'X'), 500, 0.1);
+    host->Click(0, {200, 491});
+    host->Press(pdf::key::kHome);
+    host->Type(u"Q");
+    EXPECT_NEAR(PlaceOf(u'Q').x, 83, 0.5);
+    EXPECT_NEAR(HeightOf(u'Q'), 488, 0.1);
+    host->Click(0, {200, 479});
+    host->Press(pdf::key::kHome);
+    host->Type(u"Z");
+    EXPECT_NEAR(PlaceOf(u'Z').x, c.third_line, 0.5);
+    EXPECT_NEAR(HeightOf(u'Z'), 476, 0.1);
+  }
+}
+
 TEST_P(GrowingText, ShortLinesAndLongWordsRunOnWhereThereIsRoom) {
   Open(
       "BT /F 12 Tf 50 500 Td (Name) Tj 0 -14 Td (Place) Tj 0 -14 Td (Country) Tj ET 200 460 2 60 re f "

@@ -1,7 +1,9 @@
 // The place under a point of the page.
 
 #include <algorithm>
+#include <ranges>
 
+#include "pdf/edit/text/drop_cap.h"
 #include "pdf/edit/text/variable_text.h"
 #include "pdf/font/fonts/thai_forms.h"
 
@@ -37,6 +39,12 @@ Place CJXQPDF_VariableText::SearchWordPlace(CJXQ_PointF page_point) const {
 
 Place CJXQPDF_VariableText::SearchInSection(int index, CJXQ_PointF inner) const {
   const CSection& section = *sections_[index];
+  if (const int text = keeps_line_heights_ ? pdf::FindTextBesideDropCap(section) : 0) {
+    const auto is_above = [&](const CJXQPVT_WordInfo& letter) { return inner.y < letter.y; };
+    if (inner.x < section.words[text].x &&
+        std::ranges::any_of(section.words | std::views::take(text), is_above))
+      return SearchInLine(index, 0, inner.x);
+  }
   const auto line = std::ranges::partition_point(section.lines, [&](const CJXQPVT_LineInfo& candidate) {
     return inner.y > candidate.y - candidate.descent + kSameHeight;
   });

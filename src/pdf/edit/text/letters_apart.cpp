@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf/edit/text/drop_cap.h"
 #include "pdf/edit/text/provider.h"
 #include "pdf/edit/text/section.h"
 #include "pdf/edit/text/variable_text.h"
@@ -80,7 +81,8 @@ void CJXQPDF_VariableText::KeepLettersApart() {
     }
   }
   float lowest = 0;
-  if (above && above->has_outgrown) {
+  const bool hangs = above && above->begin_word <= 0 && pdf::FindTextBesideDropCap(*section_above) > 0;
+  if (above && above->has_outgrown && !hangs) {
     for (const Ink& ink : InkOf(*section_above, *above)) lowest = std::min(lowest, ink.bottom);
   }
   const float beyond = above ? above->descent - lowest - kFreeBelow * above->Height() : 0;

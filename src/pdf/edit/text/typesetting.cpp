@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "pdf/edit/text/breaker.h"
+#include "pdf/edit/text/drop_cap.h"
 #include "pdf/font/fonts/thai_forms.h"
 
 using pdf::TextAlignment;
@@ -31,10 +32,29 @@ const CJXQPVT_SecProps* CTypeset::SecProps() const {
 
 TextAlignment CTypeset::Alignment() const { return SecProps() ? SecProps()->alignment : text_.alignment_; }
 
-// For a section with line properties; a new line takes those of the one before.
+// For a section with line properties; a new line takes those of the one before. It begins beside a drop cap
+// as far as that hangs down, then below it.
 CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
   std::vector<CJXQPVT_LineProps>& props = section_.line_props;
-  while (std::ssize(props) <= line) props.push_back(CJXQPVT_LineProps(props.back()));
+  if (std::ssize(props) > line) return props[line];
+  const bool starts_left = Alignment() != TextAlignment::Centre && Alignment() != TextAlignment::Right;
+  const int text = text_.keeps_line_heights_ && starts_left ? pdf::FindTextBesideDropCap(section_) : 0;
+  float width = 0, depth = 0;
+  for (int i = 0; i < text; ++i) {
+    width += text_.GetWordWidth(section_, i);
+    depth = std::max(depth, section_.words[i].BaselineOffset() - section_.words[text].BaselineOffset());
+  }
+  while (std::ssize(props) <= line) {
+    CJXQPVT_LineProps next = props.back();
+    const float distance = (next.height.ascent - next.height.descent) * (1 + next.spacing);
+    const auto is_beside = [&](size_t index) {
+      return (static_cast<float>(index) - 0.5f) * distance < depth;
+    };
+    const size_t index = props.size();
+    if (index == 1 && is_beside(index)) next.indent += width;
+    if (index > 1 && is_beside(index - 1) && !is_beside(index)) next.indent = props[0].indent;
+    props.push_back(next);
+  }
   return props[line];
 }
 
@@ -156,6 +176,7 @@ void CTypeset::Show(int index, bool shows) {
 
 CJXQPVT_LineHeight CTypeset::MeasureHeight(int begin, int end, bool is_last) const {
   CJXQPVT_LineHeight height;
+  if (begin == 0 && text_.keeps_line_heights_) begin = std::min(pdf::FindTextBesideDropCap(section_), end);
   for (int i = begin; i <= end; ++i) {
     const CJXQPVT_WordInfo& word = section_.words[i];
     if (word.character == kInvisibleSpace && !is_last) continue;

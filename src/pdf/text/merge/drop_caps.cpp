@@ -1,6 +1,7 @@
 #include "pdf/text/merge/drop_caps.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <memory>
 #include <span>
@@ -9,6 +10,7 @@
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/line_building.h"
 #include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/paragraph_split.h"
 
 namespace pdf {
 namespace {
@@ -33,6 +35,35 @@ CJXQ_FloatRect BoxOf(std::span<const std::shared_ptr<TextObjAttr>> texts) {
   CJXQ_FloatRect box;
   for (const auto& text : texts) box.UnionNonEmpty(text->box);
   return box;
+}
+
+// The letter that the block begins with, or null.
+const TextObjAttr* DropCapOf(const TextBoxBlock& block) {
+  if (block.lines.empty()) return nullptr;
+  const TextGroup& texts = block.lines[0].objects;
+  int letters = 0;
+  for (size_t i = 0; i + 1 < texts.size(); ++i) {
+    letters += texts[i]->object->CountChars();
+    if (letters > kLongestCap) return nullptr;
+    if (HangsBeside(*texts[i], *texts[i + 1])) return texts[i].get();
+  }
+  return nullptr;
+}
+
+// Whether the other block goes on with the paragraph that the letter begins.
+bool GoesOn(const TextBoxBlock& block, const TextObjAttr& cap, const TextBoxBlock& next) {
+  constexpr float kSameSize = 0.1f, kFarthest = 1.6f;  // the latter in font sizes
+  if (next.lines.empty() || next.lines[0].objects.empty() || next.flags != 0) return false;
+  const TextBoxLine &last = block.lines.back(), &line = next.lines[0];
+  const float size = last.average_font_size, distance = last.rect.bottom - line.rect.bottom;
+  const bool is_beside = line.objects[0]->upright_matrix.f > cap.upright_matrix.f - kSameSize * size;
+  const float left = is_beside ? block.lines[0].rect.left : block.lines[0].objects[0]->box.left;
+  if (std::abs(line.average_font_size - size) > kSameSize * size || distance < size / 2 ||
+      distance > kFarthest * size || std::abs(line.rect.left - left) > size / 2)
+    return false;
+  TextBoxBlock joined = block;
+  for (const TextBoxLine& other : next.lines) joined.AppendLine(other);
+  return !IsNextLineApart(joined, block.lines.size() - 1, LeastLineDistance(joined));
 }
 
 }  // namespace
@@ -105,6 +136,22 @@ void JoinDropCaps(std::vector<TextBoxBlock>& blocks) {
   for (size_t i = 0; i < blocks.size(); ++i)
     if (!has_moved[i]) kept.push_back(std::move(blocks[i]));
   blocks = std::move(kept);
+}
+
+void JoinLinesAtDropCaps(std::vector<TextBoxBlock>& blocks) {
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    const TextObjAttr* const cap = DropCapOf(blocks[i]);
+    if (!cap || blocks[i].flags != 0) continue;
+    const auto goes_on = [&](const TextBoxBlock& next) { return GoesOn(blocks[i], *cap, next); };
+    for (auto next = blocks.begin(); (next = std::ranges::find_if(blocks, goes_on)) != blocks.end();) {
+      const BlockAlignment alignment =
+          (next->lines.size() > blocks[i].lines.size() ? *next : blocks[i]).alignment;
+      for (TextBoxLine& line : next->lines) blocks[i].AppendLine(std::move(line));
+      blocks[i].SetAlignment(alignment);
+      i -= static_cast<size_t>(next - blocks.begin()) < i;
+      blocks.erase(next);
+    }
+  }
 }
 
 }  // namespace pdf
