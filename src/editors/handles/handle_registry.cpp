@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <unordered_map>
 
 #include "editors/manager/edit_manager.h"
 #include "editors/section/section_edit.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
+#include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 
@@ -31,6 +33,14 @@ struct SmallestHit {
   CJXQPDF_EditHandle* best = nullptr;
   CJXQ_FloatRect best_rect;
 };
+
+// Whether nothing below it shows through.
+bool IsOpaque(const CJXQPDF_EditHandle& handle) {
+  const CJXQPDF_PageObject* const object = handle.IsTextHandle() ? nullptr : handle.GetPageObject();
+  const CJXQPDF_PathObject* const path = object ? object->AsPath() : nullptr;
+  return object && (!path || path->IsFilled()) && object->general_state.GetFillAlpha() == 1 &&
+         object->general_state.GetBlendMode() == BlendType::Normal;
+}
 
 }  // namespace
 
@@ -139,7 +149,30 @@ const std::vector<CJXQ_FloatRect>& EditHandleRegistry::BoxesOf(const CPDFSDK_Vie
   return boxes_;
 }
 
+// Of texts that lie over each other it finds the smaller one, and not the watermark.
+CJXQPDF_EditHandle* EditHandleRegistry::HitLine(CPDFSDK_ViewPage* page, CJXQ_PointF point) const {
+  const Handles& handles = GetPageHandles(page);
+  const std::vector<CJXQ_FloatRect>& boxes = BoxesOf(page);
+  CJXQPDF_EditHandle* found = nullptr;
+  float least_height = std::numeric_limits<float>::max();
+  for (size_t i = handles.size(); i-- > 0;) {
+    CJXQPDF_EditHandle& handle = *handles[i];
+    if (handle.IsTableHandle() || handle.IsRemoved() || !boxes[i].ContainsPoint(point.x, point.y)) continue;
+    IJXQPDF_EditorBase* const editor = owner_.GetEditorOf(&handle);
+    if (!editor || !owner_.CanEditHandle(&handle)) continue;
+    if (IsOpaque(handle) && editor->HitTestObject(&handle, point)) break;
+    const float height = editor->HitLine(&handle, point);
+    if (height == 0 || height >= least_height) continue;
+    found = &handle;
+    least_height = height;
+  }
+  return found;
+}
+
 CJXQPDF_EditHandle* EditHandleRegistry::HitTest(CPDFSDK_ViewPage* page, CJXQ_PointF point) const {
+  // Who clicks on a word wants to type there, also where the frame of something else passes.
+  CJXQPDF_EditHandle* const text = page && !editors::IsPathTool(*page) ? HitLine(page, point) : nullptr;
+  if (text) return text;
   const Handles& handles = GetPageHandles(page);
   const std::vector<CJXQ_FloatRect>& boxes = BoxesOf(page);
   SmallestHit inside;

@@ -42,8 +42,8 @@ class EditHandleRegistry {
                                  editors::Kind kind) const;
   CJXQPDF_EditHandle* FindHandle(const CPDFSDK_ViewPage* page, const IJXQPDF_PageSectionEdit* section) const;
 
-  // Returns the topmost object whose frame is at the point, or else the smallest one around it. Null if there
-  // is none.
+  // Returns the text whose line is at the point, or else the topmost object whose frame is there, or else the
+  // smallest one around it. Null if there is none.
   CJXQPDF_EditHandle* HitTest(CPDFSDK_ViewPage* page, CJXQ_PointF point) const;
   CJXQPDF_EditHandle* HitTestTables(CPDFSDK_ViewPage* page, CJXQ_PointF point) const;
   CJXQPDF_EditHandle* FindTableContaining(const CPDFSDK_ViewPage* page,
@@ -67,6 +67,7 @@ class EditHandleRegistry {
   void ForgetBoxes() { boxes_.clear(); }
 
  private:
+  CJXQPDF_EditHandle* HitLine(CPDFSDK_ViewPage* page, CJXQ_PointF point) const;
   // The bounding rectangles of a page's handles.
   const std::vector<CJXQ_FloatRect>& BoxesOf(const CPDFSDK_ViewPage* page) const;
   // Returns the tables from the lowest to the topmost. Every object that moves asks for them, and there may

@@ -67,10 +67,19 @@ TEST(HandleRegistry, FindsTheSmallestThingAndThenTheTopmost) {
       {"beside all", "60 60 40 40 re f", {150, 150}, -1},
       {"within an outline", "60 60 40 40 re S", {80, 80}, -1},
       {"on a thin line", "20 20 m 180 180 l S", {90, 91}, 0},
+      {"a word beneath a watermark",
+       "BT /F 10 Tf 30 80 Td (A line of many small words) Tj ET BT /F 90 Tf 40 60 Td (No) Tj ET",
+       {90, 83},
+       0},
+      {"a word in the frame of a heading",
+       "BT /F 10 Tf 30 80 Td (Below) Tj ET BT /F 30 Tf 30 96 Td (Above) Tj ET",
+       {40, 86},
+       0},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
-    EditSession session(c.content);
+    EditSession session(c.content,
+                        "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>");
     const CJXQPDF_EditHandle* const expected =
         c.expected < 0 ? nullptr : &session.Handle(static_cast<size_t>(c.expected));
     EXPECT_EQ(session.manager().GetRegistry().HitTest(&session.view, c.point), expected);

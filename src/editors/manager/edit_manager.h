@@ -197,7 +197,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
     bool started = false;  // it also began a drag or a selection
   };
   Started BeginTracking(CPDFSDK_ViewPage& page, Handle& handle, pdf::EventFlags flags, CJXQ_PointF point,
-                        bool notify, const Handle* other = nullptr);
+                        bool notify, Handle* other = nullptr);
   bool BeginTableZone(Handle& handle, IJXQPDF_EditorBase& editor, CJXQ_PointF point);
   void Track(CPDFSDK_ViewPage& page, CJXQ_PointF point, pdf::EventFlags flags, editors::Phase phase);
   bool FinishTracking(CPDFSDK_ViewPage* page, CJXQ_PointF point, pdf::EventFlags flags);

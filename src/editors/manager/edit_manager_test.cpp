@@ -66,6 +66,14 @@ TEST(EditManager, DragsByThePartUnderThePointer) {
 constexpr std::string_view kHelvetica =
     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
 
+// The first letter lies within a corner of the frame.
+TEST(EditManager, AClickOnALetterStartsTyping) {
+  EditSession session("BT /F 10 Tf 70 90 Td (Text) Tj ET", kHelvetica);
+  session.Click({71, 96});
+  ASSERT_TRUE(session.manager().GetFocusHandle());
+  EXPECT_FALSE(session.manager().GetFocusHandle()->Has(editors::handle_flag::kActive));
+}
+
 // The grip is above the room that the text takes up, however it is turned.
 TEST(EditManager, TextTurnsByItsGrip) {
   for (const auto& [matrix, angle] :

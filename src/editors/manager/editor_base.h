@@ -170,6 +170,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
 
   // ---- What lies under the pointer ----
   virtual bool HitTestObject(Handle* handle, CJXQ_PointF point);
+  // Returns the height of the line of text that lies there, or 0.
+  virtual float HitLine(Handle*, CJXQ_PointF) { return 0; }
   virtual bool HitMoveArea(Handle* handle, CJXQ_PointF point);  // the band along the frame
   virtual bool HitMoveAreaAt(Handle* handle, CJXQ_PointF point) { return HitMoveArea(handle, point); }
   virtual bool HitRotateGrip(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point);

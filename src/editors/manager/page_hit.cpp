@@ -14,11 +14,15 @@ PageHit HitOn(const CJXQPDF_EditManager& manager, CJXQPDF_EditHandle* handle, CJ
     hit.index = index;
     return hit;
   };
+  const bool is_on_line = !over_other && editor->HitLine(handle, point) > 0;
+  // Only the selected object shows its grips.
+  if (is_on_line && handle != manager.GetFocusHandle()) return found(Part::Inside);
   if (const std::optional<int> grip = editor->HitGrip(handle, point)) return found(Part::ResizeGrip, *grip);
   if (editor->IsControlPointMode()) {
     if (const std::optional<int> index = editor->HitControlPoint(handle, point))
       return found(Part::ControlPoint, *index);
   }
+  if (is_on_line) return found(Part::Inside);
   if (editor->HitMoveAreaAt(handle, point)) return found(Part::Frame);
   if (editor->HitTestObject(handle, point) && !over_other && !handle->IsTableHandle())
     return found(Part::Inside);

@@ -101,10 +101,14 @@ bool CJXQPDF_EditManager::BeginTableZone(Handle& handle, IJXQPDF_EditorBase& edi
 
 CJXQPDF_EditManager::Started CJXQPDF_EditManager::BeginTracking(CPDFSDK_ViewPage& page, Handle& handle,
                                                                 pdf::EventFlags flags, CJXQ_PointF point,
-                                                                bool notify, const Handle* other) {
+                                                                bool notify, Handle* other) {
   const PageHit hit = HitOn(*this, &handle, point, /*over_other=*/other && other != &handle);
   IJXQPDF_EditorBase* const editor = GetEditorOf(&handle);
   if (!hit || !editor) return {};
+  // The grips of the selected object cover another's text, but its frame and cells don't.
+  const bool gives_way =
+      hit.part == Part::Frame || hit.part == Part::TableBorder || hit.part == Part::TableCell;
+  if (other && other != &handle && gives_way && GetEditorOf(other)->HitLine(other, point) > 0) return {};
   const bool may_drag = MayModify();
   const auto drag = [&](DragKind kind) {
     drag_ = kind;
@@ -274,7 +278,7 @@ bool CJXQPDF_EditManager::PressFocus(CPDFSDK_ViewPage& page, Handle* focus, Hand
   const auto keep = focus->shared_from_this();
   const auto* const selection =
       focus->IsMixedHandle() ? static_cast<const CJXQPDF_MixedEditHandle*>(focus) : nullptr;
-  const Handle* const other = selection && selection->HasMember(under) ? nullptr : under;
+  Handle* const other = selection && selection->HasMember(under) ? nullptr : under;
   const Started started = BeginTracking(page, *focus, flags, point, /*notify=*/true, other);
   if (!started.handled && !under) {
     Handle* const table = TableOf(focus);

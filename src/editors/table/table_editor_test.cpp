@@ -283,6 +283,26 @@ TEST(TableEditor, ThePointerFindsTheTableFirst) {
   EXPECT_EQ(session.manager().GetFocusHandle(), &session.table());
 }
 
+// The bar that selects columns lies there, and shows only with the table.
+TEST(TableEditor, AWordAboveTheTableIsNoPartOfIt) {
+  TableSession session(TableSession::Drawn::Here,
+                       std::string(kTable) + " BT /F1 9 Tf 20 165 Td (Places and years) Tj ET");
+  session.manager().SetFocusHandle(nullptr);
+  session.Click({40, 168});
+  ASSERT_TRUE(session.manager().GetFocusHandle());
+  EXPECT_TRUE(session.manager().GetFocusHandle()->IsTextHandle());
+}
+
+TEST(TableEditor, ACentredTextIsTypedIntoWhereItWasClicked) {
+  TableSession session(TableSession::Drawn::Here,
+                       "20 100 m 220 100 l 20 120 m 220 120 l 20 140 m 220 140 l 20 100 m 20 140 l 120 100 m "
+                       "120 140 l 220 100 m 220 140 l S BT /F1 10 Tf 46.4 106 Td (Bald eagle) Tj 100 0 Td "
+                       "(Bald eagle) Tj -100 20 Td (Bald eagle) Tj 100 0 Td (Bald eagle) Tj ET");
+  session.Click({47, 110});
+  session.manager().OnText(&session.view, u"x");
+  EXPECT_EQ(session.TextAt(1, 0), "xBald eagle|");
+}
+
 // "00 11" for the cells that are selected.
 std::string SelectedCells(TableSession& session) {
   std::string cells;

@@ -285,7 +285,7 @@ TEST(WholeTables, WhatThePageDrewMovesDownUnchangedWhenARowGrows) {
   const std::string first = session.ContentAtRest();
   const std::vector<CJXQ_FloatRect> before = boxes();
   const float bottom = session.table().GetObjectRect().bottom;
-  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {60, 685}));
+  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {90, 685}));
   ASSERT_TRUE(
       session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
   const float growth = bottom - session.table().GetObjectRect().bottom;
@@ -319,7 +319,7 @@ TEST(WholeTables, FramesGrowAndDrawingsKeepTheirShape) {
   };
   const CJXQ_FloatRect frame = box_of(0), drawing = box_of(3);
   const float bottom = session.table().GetObjectRect().bottom;
-  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {60, 685}));
+  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {90, 685}));
   ASSERT_TRUE(
       session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
   const float growth = bottom - session.table().GetObjectRect().bottom;
@@ -376,7 +376,7 @@ TEST(WholeTables, ATextThatReachesOverItsRowMovesAsFarAsTheRow) {
       "(Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 -11.5 Td (Dogwood) Tj ET");
   const auto bounds = [&](int column) { return session.table().CellAt(1, column)->GetContentBounds(); };
   const float left = bounds(0).bottom, right = bounds(1).bottom;
-  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {60, 685}));
+  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {90, 685}));
   ASSERT_TRUE(
       session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
   EXPECT_LT(bounds(0).bottom, left - 10);

@@ -56,6 +56,30 @@ bool TextEditor::HitTestObject(Handle* handle, CJXQ_PointF point) {
   return rect.ContainsPoint(upright.x, upright.y);
 }
 
+float TextEditor::HitLine(Handle* handle, CJXQ_PointF point) {
+  const TextHandle* const block = AsTextHandle(handle);
+  if (!block) return 0;
+  const CJXQ_PointF upright = MapPointToObject(handle, point);
+  const auto height_at_point = [&](const CJXQ_FloatRect& rect) {
+    return rect.ContainsPoint(upright.x, upright.y) ? rect.Height() : 0;
+  };
+  if (block->section && !block->Has(editors::handle_flag::kWrittenBack)) {
+    CJXQ_Edit& edit = block->section->GetEdit();
+    CJXQ_Edit_Iterator it = edit.GetIterator();
+    it.SetAt(edit.SearchWordPlace(upright));
+    const std::optional<CJXQPVT_Line> line = it.GetLine();
+    return line ? height_at_point(
+                      {line->x, line->x + line->width, line->y + line->descent, line->y + line->ascent})
+                : 0;
+  }
+  for (const TextBoxLine& line : block->GetTextBoxRecord().lines) {
+    for (const auto& text : line.objects) {
+      if (const float height = height_at_point(text->box); height > 0) return height;
+    }
+  }
+  return 0;
+}
+
 // The frame turns with the text, but its grip stays above the room that the text takes up.
 bool TextEditor::HitRotateGrip(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point) {
   const TextHandle* const block = AsTextHandle(handle);

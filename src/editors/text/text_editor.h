@@ -113,6 +113,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   // ---- Geometry; text_block_geometry.cpp. A resized block is typeset anew, not scaled. ----
   CJXQ_PointF MapPointToObject(Handle* handle, CJXQ_PointF point) const override;
   bool HitTestObject(Handle* handle, CJXQ_PointF point) override;
+  float HitLine(Handle* handle, CJXQ_PointF point) override;
   bool HitRotateGrip(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point) override;
   struct TurnedRect {
     CJXQ_FloatRect rect;  // after it was turned back about its centre

@@ -60,13 +60,17 @@ void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable) {
   CJXQPDF_SectionTextFormat format;
   format.mask = pdf::text_format::kAlignment;
   format.alignment = code & cell_alignment::kCentre ? 1 : code & cell_alignment::kRight ? 2 : 0;
-  const bool was_selected = section->GetEdit().IsSelected();
+  CJXQ_Edit& edit = section->GetEdit();
+  const bool was_selected = edit.IsSelected();
+  const int caret = edit.GetCaretIndex();
   if (!was_selected) section->SelectAll();
   CJXQPDF_SectionTextFormat present{.mask = pdf::text_format::kAlignment};
   section->GetTextFormat(present);
   const bool is_mixed = !(present.mask & pdf::text_format::kAlignment);
   if (is_mixed || present.alignment != format.alignment) section->ApplyTextFormat(format, undoable);
-  if (!was_selected) section->SelectNone();
+  if (was_selected) return;
+  section->SelectNone();
+  edit.SetCaretByIndex(caret);
 }
 
 float WidthOfCutWord(CJXQPDF_EditHandle& text) {
