@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "layout/elements/tree/structure_element.h"
 #include "layout/job/page_context.h"
@@ -37,6 +38,38 @@ void ForEachLine(editors::LrPage& page, base::FunctionRef<void(Pieces&)> visit) 
   }
 }
 
+// Large letters that lie over or under the lines of a page belong to none of them, nor to a cell.
+void LeaveOutWatermarks(editors::LrPage& page) {
+  constexpr float kLarger = 2.5f, kMargin = 0.2f;
+  constexpr int kLeastCovered = 2;
+  std::map<const CJXQPDF_TextObject*, CJXQ_FloatRect> boxes;
+  ForEachLine(page, [&](Pieces& line) {
+    for (const editors::LrPieceInfo& piece : line)
+      boxes.emplace(piece.object, piece.object->GetPaintedBox().Normalized());
+  });
+  std::vector<float> heights;
+  for (const auto& [object, box] : boxes) heights.push_back(box.Height());
+  if (heights.empty()) return;
+  std::ranges::nth_element(heights, heights.begin() + std::ssize(heights) / 2);
+  const float usual_height = heights[heights.size() / 2];
+
+  std::set<const CJXQPDF_TextObject*> watermarks;
+  for (const auto& [object, box] : boxes) {
+    const float size = std::min(box.Width(), box.Height());
+    if (size < kLarger * usual_height) continue;
+    CJXQ_FloatRect core = box;
+    core.Inflate(0, -kMargin * box.Height());
+    const auto covered = std::ranges::count_if(boxes, [&](const auto& other) {
+      return other.second.Height() * kLarger < size && other.second.Overlaps(core);
+    });
+    if (covered >= kLeastCovered) watermarks.insert(object);
+  }
+  if (watermarks.empty()) return;
+  ForEachLine(page, [&](Pieces& line) {
+    std::erase_if(line, [&](const editors::LrPieceInfo& piece) { return watermarks.contains(piece.object); });
+  });
+}
+
 }  // namespace
 
 bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, const CJXQ_Matrix* matrix) {
@@ -64,6 +97,7 @@ bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, co
     structure = editors::ReadLayoutStructure(*job->GetResult());
     to_page = job->GetRotationMatrix(job->GetOrientation()).InverseOrIdentity();
   }
+  LeaveOutWatermarks(structure);
   SplitTextObjects(structure);
   CollectPageObjects(*page, mode, matrix);
   BuildTableSections(structure.tables, to_page);

@@ -303,6 +303,12 @@ TEST(TableEditor, ACentredTextIsTypedIntoWhereItWasClicked) {
   EXPECT_EQ(session.TextAt(1, 0), "xBald eagle|");
 }
 
+TEST(TableEditor, AWatermarkIsInNoCell) {
+  TableSession session(TableSession::Drawn::Here,
+                       "0.8 g BT /F1 30 Tf 30 108 Td (DRAFT) Tj ET " + std::string(kTable));
+  EXPECT_EQ(session.TextAt(1, 1), "Kiel|");
+}
+
 // "00 11" for the cells that are selected.
 std::string SelectedCells(TableSession& session) {
   std::string cells;

@@ -104,7 +104,16 @@ CJXQ_FloatRect FormatOperator::GetTextPlacementRect(const CJXQPDF_TableEditHandl
   CJXQPDF_PageSectionEdit* const section = editors::SectionOf(text);
   const TableCellPtr cell = table.CellOf(text);
   if (!section || !cell) return rect;
-  const CJXQ_FloatRect area = cell->GetContentRect();
+  CJXQ_FloatRect area = cell->GetContentRect();
+  for (const auto& other : cell->GetContents()) {
+    if (other.get() == &text || !editors::StandsBeside(*other, text)) continue;
+    const CJXQ_FloatRect beside = other->GetBoundingRect(/*with_owner=*/false);
+    if (beside.left >= rect.right) {
+      area.right = std::min(area.right, beside.left);
+    } else {
+      area.left = std::max(area.left, beside.right);
+    }
+  }
   constexpr int kCentred = 1, kToTheRight = 2;
   switch (section->GetCurrentAlignment()) {
     case kCentred:

@@ -32,6 +32,17 @@ static float GetRoomForCutWord(const CJXQPDF_TableEditHandle& table, const CJXQP
   return table.GetObjectRect().right + over < table.GetPDFPage()->GetBBox().right ? over : 0;
 }
 
+// Whether some of them share a line, or a watermark lies over them. These are no paragraphs below each other,
+// and keep their places.
+static bool HasTextsInOneLine(const CJXQPDF_TableDataCell& cell) {
+  const CJXQPDF_TableDataCell::Handles contents = cell.GetContents();
+  return std::ranges::any_of(contents, [&](const auto& text) {
+    return text->IsTextHandle() && std::ranges::any_of(contents, [&](const auto& other) {
+             return other != text && other->IsTextHandle() && editors::AreInOneLine(*other, *text);
+           });
+  });
+}
+
 bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()> change, bool may_widen) {
   Table* const table = text ? AsTableHandle(text->GetOwner()) : nullptr;
   const TableCellPtr cell = table ? table->CellOf(*text) : nullptr;
@@ -49,16 +60,27 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     FitTextBox(*text, Undoable::Yes);
     const CJXQ_FloatRect old_rect = text->GetObjectRect(false);
     change();
-    if (!IsNearZero(text->GetObjectRect(false).bottom - old_rect.bottom))
+    const float growth = old_rect.bottom - text->GetObjectRect(false).bottom;
+    const bool keeps_places = HasTextsInOneLine(*cell);
+    if (!IsNearZero(growth) && keeps_places) {
+      for (const HandlePtr& other : cell->GetContents()) {
+        const CJXQ_FloatRect rect = other->GetBoundingRect(/*with_owner=*/false);
+        const bool is_below =
+            rect.Center().y < old_rect.bottom && rect.left < old_rect.right && rect.right > old_rect.left;
+        if (other.get() != text && is_below) MoveHandleBy(*other, {0, -growth}, Undoable::Yes);
+      }
+    } else if (!IsNearZero(growth)) {
       PlaceCellContent(*cell, cell->GetContentRect(), Undoable::Yes);
+    }
     lines().GrowCellToContent(*table, *cell, Undoable::Yes);
     // A cell that was too narrow for its paddings has them again after it has grown, and may need a second
     // step.
-    for (int i = 0; may_widen && i < 2; ++i) {
+    for (int i = 0; may_widen && !keeps_places && i < 2; ++i) {
       const TableCellPtr now = table->CellOf(*text);  // the cell may have been replaced
       if (!now) break;
-      const float over = std::max(now->GetContentBounds().right - now->GetContentRect().right,
-                                  GetRoomForCutWord(*table, *now, *text));
+      const float right = text->GetBoundingRect(/*with_owner=*/false).right;
+      const float over =
+          std::max(right - now->GetContentRect().right, GetRoomForCutWord(*table, *now, *text));
       if (over <= 0) break;
       lines().ResizeColumn(*table, now->column, base::Side::Right, over, Undoable::Yes, now.get());
       lines().GrowCellToContent(*table, *now, Undoable::Yes);

@@ -13,6 +13,18 @@ bool IsUprightText(const CJXQPDF_EditHandle& handle) {
   return SectionOf(handle) && IsNearZero(handle.GetRotation());
 }
 
+bool AreInOneLine(const CJXQPDF_EditHandle& content, const CJXQPDF_EditHandle& other) {
+  constexpr float kSameLine = 0.4f;  // of the smaller height
+  return content.GetBoundingRect(/*with_owner=*/false)
+      .VerticalOverlapAtLeast(other.GetBoundingRect(/*with_owner=*/false), kSameLine);
+}
+
+bool StandsBeside(const CJXQPDF_EditHandle& content, const CJXQPDF_EditHandle& other) {
+  const CJXQ_FloatRect a = content.GetBoundingRect(/*with_owner=*/false),
+                       b = other.GetBoundingRect(/*with_owner=*/false);
+  return AreInOneLine(content, other) && (a.left >= b.right || a.right <= b.left);
+}
+
 CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle) {
   const CJXQPDF_PageSectionEdit* const section = SectionOf(handle);
   if (!section || !handle.IsEmpty()) return handle.GetBoundingRect(/*with_owner=*/false);

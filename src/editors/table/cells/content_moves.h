@@ -11,6 +11,9 @@ namespace editors {
 // Returns whether a content is a text that is not turned. Its lines are broken at the width of the cell,
 // while turned texts are moved as pictures are.
 bool IsUprightText(const CJXQPDF_EditHandle& handle);
+bool AreInOneLine(const CJXQPDF_EditHandle& content, const CJXQPDF_EditHandle& other);
+// Whether they are, and don't cover each other.
+bool StandsBeside(const CJXQPDF_EditHandle& content, const CJXQPDF_EditHandle& other);
 // Returns the box of a content on the page. An empty text has the height of a line.
 CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle);
 // Breaks the lines of an upright text at this width, unless it has that already.

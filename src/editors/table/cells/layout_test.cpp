@@ -225,6 +225,28 @@ TEST(TableCells, ANumberStaysWholeAndItsColumnGrows) {
   EXPECT_GT(session.table().CellAt(0, 1)->GetRect().left, 100);
 }
 
+// They are no paragraphs below each other.
+TEST(TableCells, TextsOfOneLineStayBesideEachOther) {
+  test::TableSession session(
+      test::TableSession::Drawn::Here,
+      "50 600 200 60 re S 250 600 100 60 re S BT /F1 10 Tf 55 640 Td (Name) Tj 200 0 Td "
+      "(Alder) Tj ET");
+  CJXQPDF_TableDataCell &cell = *session.table().CellAt(0, 0), &next = *session.table().CellAt(0, 1);
+  const auto text = cell.GetContents().front(), beside = next.GetContents().front();
+  next.RemoveContent(*beside);
+  session.editor.AddContent(session.table(), cell, *beside);
+  session.editor.MoveHandleBy(*beside, {-100, 0}, Undoable::No);
+  const CJXQ_FloatRect place = beside->GetBoundingRect(/*with_owner=*/false);
+  session.editor.PlaceCaretInTable(&session.table(), {56, 643});
+  session.manager().OnText(&session.view, u"Whatever else is known, and the ");
+  const CJXQ_FloatRect typed = text->GetBoundingRect(/*with_owner=*/false),
+                       now = beside->GetBoundingRect(/*with_owner=*/false);
+  EXPECT_GT(typed.Height(), 15);  // in two lines
+  EXPECT_LT(typed.right, place.left + 0.1f);
+  EXPECT_NEAR(now.left, place.left, 0.1);
+  EXPECT_NEAR(now.top, place.top, 0.1);
+}
+
 TEST(TableCells, ADrawingAndItsLabelsStayTogether) {
   test::TableSession session(test::TableSession::Drawn::Here,
                              "50 600 100 60 re S 150 600 100 60 re S BT /F1 10 Tf 155 630 Td (x) Tj ET "
