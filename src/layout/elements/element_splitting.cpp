@@ -150,6 +150,25 @@ ElementList SplitBrokenRule(CJXQDFLR_PathElement& path, float size) {
   return IsLargeFigure(path) ? ElementList{} : SplitIntoParts(path);
 }
 
+ElementList SplitGrounds(CJXQDFLR_PathElement& path, float size) {
+  constexpr int kMostRows = 1000, kSides = 4;
+  constexpr float kSameEdge = 1;
+  const CJXQDFLR_PathElement::PartCounts& counts = path.GetPartCounts();
+  if (path.IsStrokedPath() || path.CarriesText()) return {};
+  if (counts.shapes < 2 || counts.shapes > kMostRows || path.GetShapeRange().Length() != counts.shapes)
+    return {};
+  if (counts.curved > 0 || counts.straight != kSides * counts.shapes) return {};
+  const CJXQDFLR_Rect first = path.GetShapeRect(0);
+  for (int row = 0; row < counts.shapes; ++row) {
+    const CJXQDFLR_Rect box = path.GetShapeRect(row);
+    const bool has_same_ends =
+        std::abs(box.left - first.left) < kSameEdge && std::abs(box.right - first.right) < kSameEdge;
+    if (!has_same_ends || box.Height() < size || box.Width() < box.Height()) return {};
+  }
+  path.SetPartRange({counts.Segments(), counts.Segments() + counts.shapes});
+  return SplitIntoParts(path);
+}
+
 ElementList SplitTextAtLeaders(CJXQDFLR_TextElement& text) {
   if (!FindLeader(text)) return {};
   const std::u32string characters = CodePointsOf(text);

@@ -8,11 +8,13 @@
 
 namespace layout {
 
-// Both give one element for each part. `size` is that of the text around.
+// All give one element for each part. `size` is that of the text around.
 // Strokes that leave most of their box blank.
 ElementList SplitSparsePath(CJXQDFLR_PathElement& path, float size);
 // Several rules, or one with gaps.
 ElementList SplitBrokenRule(CJXQDFLR_PathElement& path, float size);
+// The grounds of a table's rows: rectangles with room for text, below each other with gaps between.
+ElementList SplitGrounds(CJXQDFLR_PathElement& path, float size);
 
 // Each dot or dash becomes a piece, unless the text is a number or one character repeated.
 ElementList SplitTextAtLeaders(CJXQDFLR_TextElement& text);

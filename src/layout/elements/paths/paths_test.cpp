@@ -329,6 +329,25 @@ TEST(Splitting, PathsFallIntoTheirParts) {
   }
 }
 
+TEST(Splitting, GroundsOfRowsAreJudgedOneByOne) {
+  const struct {
+    const char* what;
+    std::string content;
+    size_t grounds;
+  } cases[] = {
+      {"every other row", "0 0 300 20 re 0 40 300 20 re 0 80 300 20 re f", 3},
+      {"rows that touch are one area", "0 0 300 20 re 0 20 300 20 re f", 0},
+      {"a bar too thin for text", "0 0 300 20 re 0 40 300 4 re f", 0},
+      {"bars of a chart", "0 0 20 80 re 40 0 20 50 re 80 0 20 30 re f", 0},
+      {"frames as well", "0 0 300 20 re 0 40 300 20 re B", 0},
+      {"other shapes", "0 0 300 20 re 0 40 m 300 40 l 150 60 l h f", 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    EXPECT_EQ(SplitGrounds(Drawing(c.content).Path(), 10).size(), c.grounds);
+  }
+}
+
 TEST(Splitting, OnlyTheFullEditionKeepsALargeFigureWhole) {
   const std::string figure = "9 9 m 209 9 l 259 69 l 209 129 l 109 189 l 9 129 l S";
   EXPECT_EQ(SplitBrokenRule(Drawing(figure, Edition::Full).Path(), 10).size(), 0u);

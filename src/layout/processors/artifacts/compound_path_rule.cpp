@@ -49,6 +49,7 @@ StageResult CompoundPathSplitter::SplitCompoundPaths(CJXQDFLR_StructureElement& 
     if (path && MayBeCompound(*path)) {
       pieces = SplitBrokenRule(*path, size_);
       if (pieces.empty()) pieces = SplitSparsePath(*path, size_);
+      if (pieces.empty()) pieces = SplitGrounds(*path, size_);
     }
     if (pieces.empty()) pieces = {content_[next_]};
     pieces_.insert(pieces_.end(), pieces.begin(), pieces.end());
