@@ -18,6 +18,11 @@ namespace attr = layout::attr;
 
 constexpr int kRgb = 0xFFFFFF;
 
+// Returns null for what an annotation draws. It is no part of the page, and goes with the recognition.
+CJXQPDF_PageObject* FindObjectOnPage(const layout::CJXQDFLR_ContentElement& content) {
+  return content.GetAnnot() || content.GetEnclosingAnnot() ? nullptr : content.GetPageObject();
+}
+
 bool IsFilledWith(const CJXQPDF_PathObject& path, layout::Argb color) {
   if (!path.IsFilled() || !path.path.AsRect() || !path.color_state) return false;
   const std::optional<pdf::Rgb8> rgb = path.color_state->fill_color.GetRGB();
@@ -39,7 +44,7 @@ void TakeBoxAsGround(const Element& element, LrTableDataCell& cell) {
   constexpr float kNearlyAll = 0.9f;
   if (cell.background != -1) return;
   layout::ForEachContentElement(element, [&](layout::CJXQDFLR_ContentElement& content) {
-    CJXQPDF_PageObject* const object = content.GetPageObject();
+    CJXQPDF_PageObject* const object = FindObjectOnPage(content);
     if (cell.background != -1 || !object || !content.IsPath()) return;
     const CJXQPDF_PathObject& path = *object->AsPath();
     const CJXQ_FloatRect box = content.GetBBox().ToFloatRect();
@@ -59,7 +64,7 @@ class Fills {
  public:
   void Add(const Element& ground, layout::Argb color, const CJXQ_FloatRect& cell, size_t cell_index) {
     layout::ForEachContentElement(ground, [&](layout::CJXQDFLR_ContentElement& content) {
-      CJXQPDF_PageObject* const object = content.GetPageObject();
+      CJXQPDF_PageObject* const object = FindObjectOnPage(content);
       if (!content.IsPath() || !object || !IsFilledWith(*object->AsPath(), color)) return;
       const CJXQ_FloatRect box = content.GetBBox().ToFloatRect();
       CJXQ_FloatRect common = cell;
@@ -118,7 +123,7 @@ void ReadBorders(const Element& element, LrTableDataCell& cell) {
 
 void AddGraphics(const Element& element, std::vector<CJXQPDF_PageObject*>& objects) {
   layout::ForEachContentElement(element, [&](layout::CJXQDFLR_ContentElement& content) {
-    CJXQPDF_PageObject* const object = content.GetPageObject();
+    CJXQPDF_PageObject* const object = FindObjectOnPage(content);
     if (object && !object->IsText() && !object->IsForm() && !std::ranges::count(objects, object))
       objects.push_back(object);
   });
@@ -165,7 +170,7 @@ LrTable ReadTable(const Element& element) {
   for (const Element* const child : Children(element)) {
     if (child->Is(kRulings)) {
       layout::ForEachContentElement(*child, [&](layout::CJXQDFLR_ContentElement& content) {
-        CJXQPDF_PageObject* const object = content.GetPageObject();
+        CJXQPDF_PageObject* const object = FindObjectOnPage(content);
         if (object && content.IsPath() && !std::ranges::count(table.ruling_objects, object))
           table.ruling_objects.push_back(object);
       });

@@ -8,6 +8,7 @@
 #include <set>
 #include <sstream>
 
+#include "editors/section_merge/section_merge.h"
 #include "editors/table/model/table_grips.h"
 #include "pdf/form/controls/keys.h"
 #include "testing/clipboard_session.h"
@@ -301,6 +302,26 @@ TEST(TableEditor, ACentredTextIsTypedIntoWhereItWasClicked) {
   session.Click({47, 110});
   session.manager().OnText(&session.view, u"x");
   EXPECT_EQ(session.TextAt(1, 0), "xBald eagle|");
+}
+
+TEST(TableEditor, WhatAFieldDrawsIsNoPartOfItsCell) {
+  test::PdfBuilder pdf;
+  const std::string look =
+      pdf.AddStream("/Type/XObject/Subtype/Form/BBox[0 0 30 14]", "1 0 0 rg 0 0 30 14 re f");
+  pdf.AddPage(kTable,
+              "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Annots[<</Type/Annot"
+              "/Subtype/Widget/FT/Tx/T(a)/F 4/Rect[107 103 137 117]/AP<</N " +
+                  look + ">>>>]");
+  test::EditSession session(test::EditSession::File{pdf.Build()});
+  CPDFSDK_LrSectionMerge merge;
+  ASSERT_TRUE(merge.Merge(&session.page(), pdf::merge_mode::kBlocks));
+  ASSERT_EQ(merge.GetSectionRecords().size(), 1u);
+  for (const auto& row : merge.GetSectionRecords().front().rows) {
+    for (const MergeTableCell& cell : row) {
+      for (const CJXQPDF_PageObject* const object : cell.objects)
+        EXPECT_TRUE(session.page().GetObjectIndex(object));
+    }
+  }
 }
 
 TEST(TableEditor, AWatermarkIsInNoCell) {
