@@ -34,19 +34,50 @@ std::vector<FieldCharacter> FindSquares(const Element& span) {
   return squares;
 }
 
-// ---- Squares that are drawn, as one path or as four strokes
+// ---- Squares that are drawn: as one path, as four strokes, or as a white square on a dark one
+
+CJXQDFLR_Rect InsideOf(const CJXQDFLR_Rect& square) {
+  constexpr float kEdge = 0.25f;  // of the side
+  return square.Inflated(-kEdge * square.Width(), -kEdge * square.Height());
+}
 
 bool IsEdgeOf(const CJXQDFLR_Rect& square, const CJXQDFLR_ContentElement& element) {
-  constexpr float kAtEdge = 0.25f;  // of the side
   const CJXQDFLR_Rect box = BoxOf(element);
-  const CJXQDFLR_Rect inside = square.Inflated(-kAtEdge * square.Width(), -kAtEdge * square.Height());
-  return box.IsRuleLike() && !box.Intersects(inside);
+  return box.IsRuleLike() && !box.Intersects(InsideOf(square));
+}
+
+bool IsWhite(const CJXQDFLR_PathElement& path) {
+  return !ColorsDiffer(GetPathFillColor(*path.link()).value_or(0), kWhite);
+}
+
+// An outer and an inner square, with the paint between them.
+bool IsFilledFrame(const CJXQDFLR_PathElement& path) {
+  constexpr int kSides = 8;
+  constexpr float kLeastLength = 0.5f;  // of the square
+  if (path.IsStrokedPath() || !path.IsFilledPath() || IsWhite(path) || path.GetPartCounts().curved > 0)
+    return false;
+  const CJXQDFLR_Rect square = BoxOf(path);
+  const CJXQDFLR_IntRange sides = path.GetSegmentRange();
+  for (int i = sides.begin; i < sides.end; ++i) {
+    const CJXQDFLR_Rect side = path.GetSegmentRect(i);
+    if (side.LongSide() < kLeastLength * square.ShortSide() || side.Intersects(InsideOf(square)))
+      return false;
+  }
+  return sides.Length() == kSides;
 }
 
 bool IsOutline(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_PathElement* path = AsPathElement(&element);
-  return path && path->IsStrokedPath() && path->GetPathObject().path.AsRect() &&
-         (!path->IsFilledPath() || !ColorsDiffer(GetPathFillColor(*path->link()).value_or(0), kWhite));
+  if (!path) return false;
+  if (!path->IsStrokedPath()) return IsFilledFrame(*path);
+  return path->GetPathObject().path.AsRect() && (!path->IsFilledPath() || IsWhite(*path));
+}
+
+bool IsWhiteOnDark(const CJXQDFLR_ContentElement& lower, const CJXQDFLR_ContentElement& upper) {
+  const CJXQDFLR_PathElement *ground = AsPathElement(&lower), *inside = AsPathElement(&upper);
+  return ground && inside && ground->IsFilledPath() && inside->IsFilledPath() && !IsWhite(*ground) &&
+         IsWhite(*inside) && ground->GetPathObject().path.AsRect() && inside->GetPathObject().path.AsRect() &&
+         BoxOf(upper).Contains(InsideOf(BoxOf(lower)));
 }
 
 bool IsEmptySquare(const Element& element, float font_size) {
@@ -61,6 +92,7 @@ bool IsEmptySquare(const Element& element, float font_size) {
   const ElementSpan content = Content(element);
   if (!std::ranges::all_of(content, &CJXQDFLR_ContentElement::IsPath)) return false;
   if (content.size() == 1) return IsOutline(*content[0]);
+  if (content.size() == 2) return IsWhiteOnDark(*content[0], *content[1]);
   return content.size() >= 4 &&
          std::ranges::all_of(content, [&](const auto* path) { return IsEdgeOf(box, *path); });
 }

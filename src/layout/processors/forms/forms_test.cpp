@@ -73,6 +73,14 @@ TEST(FormFields, BlanksAndSquaresBehindLabels) {
          }
        },
        "tick, tick"},
+      {"squares that are filled",
+       [](TestPage& page) {
+         page.Draw("50 499 9 9 re 50.7 499.7 7.6 7.6 re f*");
+         page.Text("yes", {.x = 64, .y = 500});
+         page.Draw("150 499 9 9 re f 1 g 150.7 499.7 7.6 7.6 re f");
+         page.Text("no", {.x = 164, .y = 500});
+       },
+       "tick, tick"},
       {"a bullet and a cross",
        [](TestPage& page) {
          page.Box({50, 57, 499, 506});
