@@ -10,6 +10,7 @@ void CorrectMarks(TableRegion& region) {
   DemoteUnderlineHairlines(region,
                            is_half_ruled ? TextDecoration::kLinkUnderline : TextDecoration::kUnderline);
   DemoteStrikeThroughHairlines(region);
+  DemoteTickBoxes(region);
   ResolveTextDrawnRules(region);
   if (is_half_ruled) {
     MergeDoubledHairlines(region);

@@ -20,6 +20,8 @@ void PromoteHairlineChains(TableRegion& region);
 void SwapWhiteRuleMarks(TableRegion& region);
 void DemoteUnderlineHairlines(TableRegion& region, TextDecoration decoration);
 void DemoteStrikeThroughHairlines(TableRegion& region);
+// Small squares with an answer beside them. Those of all rows line up, as rulings do.
+void DemoteTickBoxes(TableRegion& region);
 // Rows of dashes count as rulings only where nothing better does. An edge that has come out on two lines of
 // pixels by turns is put on one.
 void ResolveTextDrawnRules(TableRegion& region);

@@ -81,6 +81,27 @@ TEST(MarkPass, TellsRulingsByWhatLiesAroundThem) {
   }
 }
 
+TEST(MarkPass, BoxesToTickAreNoRulings) {
+  const struct {
+    const char* what;
+    float side, answer;
+    bool is_ruling;
+  } cases[] = {{"a square and its answer", 9, 214, false},
+               {"an answer far away", 9, 260, true},
+               {"a cell beside a text", 30, 234, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(400, 400);
+    DrawFramedText(page);
+    page.Text("yes", {.x = c.answer, .y = 101});
+    page.Box({200, 200 + c.side, 100, 100 + c.side}, {.fill = std::nullopt, .stroke = 0, .line_width = 0.7f});
+    PageTable drawn(page);
+    ASSERT_TRUE(WhichAreRules(drawn.region).back());
+    DemoteTickBoxes(drawn.region);
+    EXPECT_EQ(WhichAreRules(drawn.region).back(), c.is_ruling);
+  }
+}
+
 TEST(MarkPass, StruckTextHasTheColorOfItsLine) {
   const struct {
     const char* what;
