@@ -6,6 +6,7 @@
 
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -82,8 +83,23 @@ bool HaveOtherColors(const Element& a, const Element& b) {
 
 // ---- Rows cut out of their spans
 
+// In the picture of a thin row, nearly all is soft edge.
+std::optional<Argb> CommonFillOfTexts(ElementSpan texts) {
+  std::optional<Argb> common;
+  for (const CJXQDFLR_ContentElement* text : texts) {
+    const std::optional<Argb> fill = text->IsText() ? GetTextFillColor(*text->link()) : std::nullopt;
+    if (!fill || (common && ColorsDiffer(*common, *fill))) return std::nullopt;
+    common = fill;
+  }
+  return common;
+}
+
 void SetDecorationColor(Element& underline) {
   const ElementList content(Content(underline).begin(), Content(underline).end());
+  if (const std::optional<Argb> fill = CommonFillOfTexts(content)) {
+    underline.SetAttr(attr::kColor, *fill);
+    return;
+  }
   if (const std::optional<Argb> color = GetElementsColor(content, /*test_edges=*/false)) {
     underline.SetAttr(attr::kColor, *color);
     return;

@@ -42,6 +42,21 @@ TEST(ReorganizeLineDecorations, RowsTypedBelowWordsBecomeUnderlines) {
   for (const auto& c : cases) EXPECT_EQ(AfterReorganizing(c.texts), c.line) << c.what;
 }
 
+TEST(ReorganizeLineDecorations, TypedUnderlinesHaveTheColorOfTheirText) {
+  for (const Edition edition : kEditions) {
+    TestLine line(edition);
+    line.page().Text("Name", {.x = 10, .y = 50});
+    line.page().Text("__________", {.x = 40, .y = 50});
+    const ElementList elements = line.page().Elements();
+    line.SetRuns({{elements[0]}, {elements[1]}});
+    Supplement supplement{*line};
+    ReorganizeLineDecorations(supplement, *line);
+    const StructureSpan marks = LeadingChildren(*line);
+    ASSERT_EQ(marks.size(), 1);
+    EXPECT_EQ(marks[0]->GetAttr(attr::kColor), 0xFF000000);
+  }
+}
+
 // A rule below a word, and white boxes over it.
 TEST(MarkCoveredDecorations, RulesPaintedOverDecorateNothing) {
   const struct {
