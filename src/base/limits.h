@@ -152,6 +152,10 @@ inline constexpr size_t kMaxGlyphCacheBytes = 4 << 20;  // for each face or Type
 inline constexpr int kMaxBorderWaves = 50'000;  // of one annotation; lines that need more are drawn straight
 inline constexpr size_t kMadeAppearanceBytes = 16 << 20;  // for those annotations of a page that have none
 
+// Texts, lines and paths that a merge of page text looks at in search of neighbours: thirty times what the
+// most crowded real pages need.
+inline constexpr int64_t kBoxLooks = 30'000'000;
+
 // ---- Layout recognition ----
 
 inline constexpr int64_t kLayoutWorkPerPage = 200'000'000;  // about that many visits of an element

@@ -183,6 +183,7 @@ def cases():
         'many_small_glyphs': pdf(b'BT /F 40 Tf -37 Tc 9 9 Td ' + line * 300_000),
         'many_stroked_glyphs': pdf(b'BT 2 Tr /F 40 Tf -37.76 Tc 9 9 Td ' + line * 99_999),
         'many_equal_texts': pdf(b'BT /F 9 Tf 9 9 Td ' + b'0 0 Td (a) Tj ' * 300_000),
+        'many_texts_in_a_pile': pdf(b'BT ' + b'/F 6 Tf 1 0 0 1 9 9 Tm (a) Tj /F 14 Tf 0 -3 Td (b) Tj ' * 19_999),
         'many_lines': pdf(b'BT /F 9 Tf 0.002 TL 9 780 Td ' + b"(ab)' " * 300_000),
         'many_marks_beside_hebrew': pdf(b'BT /H 9 Tf .05 Tz 9 9 Td (\310' + b'%' * 99_999 + b'1\310\310) Tj ET', (
             '/Font<</H<</Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[200/afii57664]>>>>>>')),

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <span>
 
+#include "base/limits.h"
+
 namespace pdf {
 
 namespace {
@@ -27,7 +29,10 @@ struct BoxIndex::Query {
 };
 
 BoxIndex::BoxIndex(std::vector<CJXQ_FloatRect> boxes)
-    : boxes_(std::move(boxes)), removed_(boxes_.size()), leaf_of_(boxes_.size()) {
+    : boxes_(std::move(boxes)),
+      removed_(boxes_.size()),
+      leaf_of_(boxes_.size()),
+      looks_(base::limits::kBoxLooks) {
   for (size_t i = 0; i < boxes_.size(); ++i) {
     if (boxes_[i].Width() > 0 && boxes_[i].Height() > 0) order_.push_back(i);
   }
@@ -87,13 +92,16 @@ std::optional<size_t> BoxIndex::FindFirst(const CJXQ_FloatRect& region, size_t f
 
 void BoxIndex::Search(size_t node, Query& query) const {
   const Node& self = nodes_[node];
-  if (self.lowest >= query.found || self.highest < query.from || !Touch(self.bounds, query.region)) return;
+  if (looks_.IsExhausted() || self.lowest >= query.found || self.highest < query.from ||
+      !Touch(self.bounds, query.region))
+    return;
   if (self.end - self.begin > kLeafSize) {
     const size_t earlier = 2 * node + (nodes_[2 * node + 1].lowest < nodes_[2 * node].lowest);
     Search(earlier, query);
     Search(earlier ^ 1, query);
     return;
   }
+  if (!looks_.Spend(static_cast<int64_t>(self.end - self.begin))) return;
   for (size_t i = self.begin; i < self.end; ++i) {
     const size_t number = order_[i];
     if (number < query.from || number >= query.found || removed_[number]) continue;

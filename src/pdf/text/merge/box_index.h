@@ -6,6 +6,7 @@
 
 #include "base/function_ref.h"
 #include "base/geometry.h"
+#include "base/work_limits.h"
 
 namespace pdf {
 
@@ -17,7 +18,8 @@ class BoxIndex {
   explicit BoxIndex(std::vector<CJXQ_FloatRect> boxes);
 
   // The lowest number from `from` on whose box touches `region` and that `accept`s, which may be asked in
-  // any order.
+  // any order. Nothing is found any more once many millions of boxes have been looked at: a page has piled
+  // them up in one place.
   std::optional<size_t> FindFirst(const CJXQ_FloatRect& region, size_t from,
                                   base::FunctionRef<bool(size_t)> accept) const;
   void Remove(size_t number);
@@ -42,6 +44,7 @@ class BoxIndex {
   std::vector<size_t> order_;
   std::vector<size_t> leaf_of_;  // 0 for an empty box
   std::vector<Node> nodes_;
+  mutable base::WorkBudget looks_;
 };
 
 }  // namespace pdf

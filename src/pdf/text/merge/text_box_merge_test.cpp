@@ -336,4 +336,14 @@ TEST(BoxIndex, AgreesWithLookingAtEveryBox) {
   }
 }
 
+// Thousands of texts that a page has drawn in one place are all neighbours.
+TEST(BoxIndex, EndsItsSearchesInAPile) {
+  constexpr size_t kCount = 10'000;
+  const CJXQ_FloatRect box{0, 9, 0, 9};
+  const pdf::BoxIndex index(std::vector<CJXQ_FloatRect>(kCount, box));
+  size_t looks = 0;
+  for (size_t i = 0; i < kCount; ++i) index.FindFirst(box, 0, [&](size_t) { return ++looks, false; });
+  EXPECT_LT(looks, kCount * kCount / 2);
+}
+
 }  // namespace
