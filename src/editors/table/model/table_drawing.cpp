@@ -31,7 +31,7 @@ PageObjects ContentsOf(const CJXQPDF_TableEditHandle& table) {
           for (const auto& attributes : line.objects) objects.push_back(attributes->object);
         }
         if (text->section) {
-          const auto& stand_ins = text->section->GetLoan().GetStandIns();
+          const auto& stand_ins = text->section->GetGeneratedObjects();
           objects.insert(objects.end(), stand_ins.begin(), stand_ins.end());
         }
       } else if (handle->form) {

@@ -1,5 +1,9 @@
 #include "layout/generators/tables/frame/crossed_text.h"
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
 #include "layout/elements/path_element.h"
 #include "layout/elements/text/measured_chars.h"
 
