@@ -411,8 +411,9 @@ void ScriptedHost::TurnWheel(int page, CJXQ_PointF at, int delta) {
 // ---- The keyboard ----
 
 CPDFSDK_ViewPage* ScriptedHost::KeyboardPage() {
-  if (CPDFSDK_Annot* const focus = environment_->EnvGetSDKDocument().GetFocusAnnot())
-    return &focus->GetPageView();
+  const CPDFSDK_FormFillDoc& document = environment_->EnvGetSDKDocument();
+  CPDFSDK_Annot* const focus = document.GetFocusAnnot();
+  if (focus && !document.GetPageEditorInUse()) return &focus->GetPageView();
   return current_page_ ? &OpenPage(IndexOf(*current_page_)) : nullptr;
 }
 

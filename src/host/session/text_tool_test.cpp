@@ -1235,6 +1235,27 @@ TEST(TextTool, CopiedBlocksKeepTheirLines) {
   }
 }
 
+TEST(TextTool, TextIsPastedOnThePageThatWasClicked) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("", "/Annots[<</Subtype/FreeText/Rect[50 100 150 140]/Contents(Gnu)>>]");
+  pdf.AddPage("");
+  for (const bool edits_content : {false, true}) {
+    const test::TestDocument document(pdf.Build());
+    ScriptedHost host(*document);
+    host.Click(0, {60, 132});  // the note keeps the focus
+    edits_content ? host::SetContentEditing(host, true) : host.ChooseTextTool();
+    host.Click(1, {50, 100});
+    host.clipboard = u"Zebu";
+    host.Press('V', pdf::kCtrlKey);
+    host.Commit();
+    for (const int page : {0, 1}) host.ClosePage(page);
+    CJXQPDF_Page page;
+    page.Load(&*document, document->GetPage(1));
+    page.ParseContent();
+    EXPECT_EQ(GlyphsOf(page).size(), 4) << edits_content;
+  }
+}
+
 TEST(TextTool, NothingIsTypedIntoHiddenLayers) {
   test::PdfBuilder pdf;
   const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
