@@ -43,17 +43,22 @@ bool HadRoomForNextWord(const LineBreak& b) {
   return b.room > b.line.first_token_length + spare;
 }
 
-// Whether the lines around the break, as far as they are alike, often had room for the next word. The longest
-// of them never has, nor has one above a long word: where many begin with a capital, once will do. When
-// several reach equally far, they fill a column.
+// Whether the lines around the break, as far as they are alike and evenly spaced, often had room for the next
+// word. The longest of them never has, nor has one above a long word: where many begin with a capital, once
+// will do. When several reach equally far, they fill a column.
 bool StopShort(const LineBreak& b, bool (*are_alike)(const LineBreak&), int fewest_breaks) {
   constexpr int kFurthest = 10, kManyBreaks = 4;
+  constexpr float kEven = 0.15f;  // in font sizes
   if (!are_alike(b) || (!BeginsWithCapital(b.line) && !HadRoomForNextWord(b))) return false;
   const auto is_full = [](const LineBreak& other) { return other.room < other.above.line_height; };
+  const float distance = b.block.BaselineDistance(b.index);
   int breaks = 0, early = 0, capitals = 0, full = 0;
   const auto count = [&](int index) {
     const LineBreak other(b.block, index);
-    if (!are_alike(other)) return false;
+    if (!are_alike(other) ||
+        !FloatNearlyEqual(b.block.BaselineDistance(index), distance, kEven * b.line.font_size)) {
+      return false;
+    }
     ++breaks;
     early += HadRoomForNextWord(other);
     full += is_full(other);
