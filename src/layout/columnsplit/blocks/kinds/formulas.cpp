@@ -59,8 +59,11 @@ bool IsSumSign(const CJXQDFLR_ContentElement& element) {
          std::ranges::all_of(text, [](char16_t c) { return base::InRange(c, u'∏', u'∑') || c == u'∫'; });
 }
 
-// A sign for a sum, a product or an integral, with a limit over or under it.
+// A region with nothing but a formula, in which a sign for a sum, a product or an integral has a limit over
+// or under it.
 bool IsSumBlock(const ColumnContext& context, const ColumnBlock& block) {
+  constexpr float kHighest = 6;  // in font sizes
+  if (RegionLengthAlong(context, Axis::Y) > kHighest * block.font_size) return false;
   return std::ranges::any_of(block.text_elements, [&](const CJXQDFLR_ContentElement* sign) {
     if (!IsSumSign(*sign)) return false;
     const CJXQDFLR_Rect box = BoxOf(context, *sign);

@@ -119,15 +119,19 @@ TEST(BlockKinds, TellFormulasByTheirBars) {
   }
 }
 
+// Beside a column of text the sum is only a part of what stands there.
 TEST(BlockKinds, TellFormulasByTheLimitsOfSums) {
   for (const Edition edition : kEditions) {
-    for (const bool has_limit : {true, false}) {
+    for (const auto& [limit_x, has_column, is_formula] :
+         {std::tuple{55.0f, false, true}, {80.0f, false, false}, {55.0f, true, false}}) {
       TestPage page(200, 200, edition);
-      page.Typewriter({"The text on", "the right", "has lines", "with gaps."}, {.x = 110, .y = 80});
+      page.Text("= a + b", {.x = 110, .y = 100});
+      if (has_column)
+        page.Typewriter({"The text on", "the right", "has lines", "with gaps."}, {.x = 110, .y = 80});
       page.Ideographs(u"∑", {.x = 50, .y = 98, .size = 14});
-      page.Text("n", {.x = has_limit ? 55.0f : 80.0f, .y = 93, .size = 5});
+      page.Text("n", {.x = limit_x, .y = 93, .size = 5});
       ColumnContext& region = Prepared(page);
-      EXPECT_EQ(IsFormulaBlock(region, GapContextVectorForAxis(region, Axis::X).front()), has_limit);
+      EXPECT_EQ(IsFormulaBlock(region, GapContextVectorForAxis(region, Axis::X).front()), is_formula);
     }
   }
 }
