@@ -245,6 +245,20 @@ TEST(FreeText, KeepsItsBoxAndItsLooksWhenItIsOpenedAgain) {
 }
 
 // No appearance, and nothing in the document that could show these letters.
+TEST(FreeText, LinesGoOnAfterTheirAlignmentIsChosen) {
+  for (const int alignment : {1, 2, 3}) {
+    SCOPED_TRACE(alignment);
+    NoteSession session;
+    session.host.ChooseNoteTool(kTypewriter);
+    session.host.Click(0, {200, 500});
+    session.host.Type(u"Zebu");
+    ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = alignment}));
+    session.host.Type(u" and gnu");
+    session.host.Commit();
+    EXPECT_LT(session.Last()->GetRect().Height(), 20) << "has a single line";
+  }
+}
+
 TEST(FreeText, ThatOnlyHasItsTextKeepsItAndGetsFontsOfTheDocument) {
   NoteSession session(0,
                       "<</Subtype/FreeText/Rect[50 400 350 440]/DA(/Helv 12 Tf 0 g)"

@@ -414,6 +414,8 @@ class CJXQ_Edit {
   bool ChangeFont(CJXQPVT_Word& word, int font_index, std::vector<pdf::FontFallback>& fallbacks);
   bool HasGlyphFor(int font_index, char32_t character) const;
   void SetAlignmentOfFormat(pdf::TextAlignment alignment);
+  float PageRight() const;
+  CJXQ_FloatRect BoxAroundText(pdf::TextAlignment alignment) const;
   void AdjustPlateForAlignment(pdf::TextAlignment alignment);
 
   // Both return the width of the label.

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr float kFormatStep = 12;
+constexpr float kLeftMargin = 3;
 
 }  // namespace
 
@@ -153,20 +154,43 @@ void CJXQ_Edit::SetAlignmentOfFormat(pdf::TextAlignment alignment) {
     // It stays as it is.
   } else if (content.IsEmpty()) {
     AdjustPlateForAlignment(alignment);
-  } else if (differ(plate.left, content.left) || differ(plate.right, content.right) ||
-             differ(plate.bottom, content.bottom) || differ(plate.top, content.top)) {
-    MoveText(plate, content, content, content, undo_enabled_);
+  } else if (const CJXQ_FloatRect box = BoxAroundText(alignment);
+             differ(plate.left, box.left) || differ(plate.right, box.right) ||
+             differ(plate.bottom, box.bottom) || differ(plate.top, box.top)) {
+    MoveText(plate, box, content, content, undo_enabled_);
   }
   SetRichAlignment(alignment);
   Paint();
 }
 
-void CJXQ_Edit::AdjustPlateForAlignment(pdf::TextAlignment alignment) {
-  using enum pdf::TextAlignment;
-  constexpr float kLeftMargin = 3, kUsualPageWidth = 595;
+float CJXQ_Edit::PageRight() const {
+  constexpr float kUsualPageWidth = 595;
   CJXQ_FloatRect page;
   if (operation_notify_enabled_ && operation_notify_) page = operation_notify_->GetPageRect();
-  const float page_right = page.IsEmpty() ? kUsualPageWidth : page.right;
+  return page.IsEmpty() ? kUsualPageWidth : page.right;
+}
+
+// Lines that could go on to the edge of the page still can, in the directions in which they grow now.
+CJXQ_FloatRect CJXQ_Edit::BoxAroundText(pdf::TextAlignment alignment) const {
+  constexpr float kAtEdge = 0.1f;
+  CJXQ_FloatRect box = GetContentRect();
+  const float right = PageRight();
+  const bool is_free = GetPlateRect().right > right - kAtEdge || GetPlateRect().left < kLeftMargin + kAtEdge;
+  if (!is_free || GetTotalLines() > GetSectionCount()) return box;
+  if (alignment == pdf::TextAlignment::Centre) {
+    const float centre = box.Center().x, half = std::min(centre - kLeftMargin, right - centre);
+    if (half > box.Width() / 2) box = {centre - half, centre + half, box.bottom, box.top};
+  } else if (alignment == pdf::TextAlignment::Right) {
+    box.left = std::min(box.left, kLeftMargin);
+  } else {
+    box.right = std::max(box.right, right);
+  }
+  return box;
+}
+
+void CJXQ_Edit::AdjustPlateForAlignment(pdf::TextAlignment alignment) {
+  using enum pdf::TextAlignment;
+  const float page_right = PageRight();
   const pdf::TextAlignment old = GetSectionAlignment(caret_);
   CJXQ_FloatRect box = GetPlateRect();
   const float anchor = old == Centre ? box.Center().x : old == Right ? box.right : box.left;
