@@ -109,6 +109,8 @@ TEST(FontUtils, WordGapShrinksWithTheWidthOfTheSpace) {
     Sample sample(WithWidth(' ', space));
     EXPECT_EQ(sample.fonts.GetWordGapThreshold(sample.text), gap) << space;
   }
+  Sample without_space = Type3("a", "0 0 400 400 d1 0 0 400 400 re f", 500, "0 0 500 500");
+  EXPECT_EQ(without_space.fonts.GetWordGapThreshold(without_space.text), 125);
 }
 
 TEST(FontUtils, CodesWithoutUsableTextGetPrivateCharacters) {
