@@ -26,6 +26,7 @@ std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block) {
   for (const TextBoxLine& line : block.lines) {
     for (const auto& text : line.objects) {
       if (text->object) objects.push_back(text->object);
+      objects.insert(objects.end(), text->reprints.begin(), text->reprints.end());
     }
     for (const MergePathRect& decoration : line.decorations) {
       if (decoration.path) objects.push_back(decoration.path);

@@ -449,6 +449,7 @@ Converter::Line Converter::AssembleLineWords(const Section& section, const TextB
     if (words.empty()) continue;
     SetLetters(OwnActualText(line, *attr->object), words);
     result.objects.push_back(attr->object);
+    result.objects.insert(result.objects.end(), attr->reprints.begin(), attr->reprints.end());
     if (finds_spaces && NeedsSpaceBetween(previous, attr->box, last) && !result.words.empty()) {
       AppendSpaceWord(result.words, last.font_size);
       has_new_space = true;

@@ -5,6 +5,7 @@
 #include <cfloat>
 #include <cmath>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "base/utf8.h"
 #include "editors/section/actual_text.h"
@@ -113,7 +114,40 @@ CJXQPDF_ContentMarks MarksWithoutText(const CJXQPDF_PageObject& object) {
   return marks;
 }
 
-Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> replaced) {
+// The texts that the page has printed several times.
+using Reprinted = std::unordered_map<const CJXQPDF_TextObject*, std::vector<CJXQPDF_TextObject*>>;
+
+Reprinted FindReprinted(const Section& section) {
+  std::unordered_set<const CJXQPDF_PageObject*> replaced;  // the others may have gone
+  for (const auto& object : section.GetReplacedObjects()) replaced.insert(object.get());
+  const auto is_replaced = [&](const CJXQPDF_PageObject* object) { return replaced.contains(object); };
+  Reprinted reprinted;
+  for (const TextBoxLine& line : section.GetOpenedFrom().lines) {
+    for (const auto& attr : line.objects) {
+      if (!attr->reprints.empty() && is_replaced(attr->object) &&
+          std::ranges::all_of(attr->reprints, is_replaced))
+        reprinted.emplace(attr->object, attr->reprints);
+    }
+  }
+  return reprinted;
+}
+
+const CJXQPDF_TextObject* FirstTextOf(const TextBoxBlock& block) {
+  return block.lines.empty() || block.lines[0].objects.empty() ? nullptr : block.lines[0].objects[0]->object;
+}
+
+// Whether a text is printed in strips, each with a clip to a part of its height.
+bool IsInStrips(const Reprinted::value_type& text) {
+  const auto clip_of = [](const CJXQPDF_PageObject& object) {
+    return object.clip_path.IsNull() ? CJXQ_FloatRect{} : object.clip_path.GetClipBox();
+  };
+  return std::ranges::any_of(text.second, [&](const CJXQPDF_TextObject* reprint) {
+    return clip_of(*reprint) != clip_of(*text.first);
+  });
+}
+
+Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> replaced,
+                        const Reprinted& reprinted) {
   constexpr float kAroundText = 3;
   Inherited inherited;
   const auto source =
@@ -126,7 +160,7 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
   // A clip that has cut off nothing would only hide what is typed beyond it, and one around the first line
   // all others.
   const CJXQPDF_ClipPath& clip = (*source)->clip_path;
-  if (clip.IsNull()) return inherited;
+  if (clip.IsNull() || std::ranges::any_of(reprinted, IsInStrips)) return inherited;
   CJXQ_FloatRect around = clip.GetClipBox();
   around.Inflate(kAroundText, kAroundText);
   bool cuts = !clip->text_groups.empty(), holds_all = true, holds_none = true;
@@ -351,7 +385,8 @@ class PageTextMaker {
         fonts_(fonts),
         fractions_(fractions),
         objects_(objects),
-        inherited_(InheritedFrom(section.GetReplacedObjects())),
+        reprinted_(FindReprinted(section)),
+        inherited_(InheritedFrom(section.GetReplacedObjects(), reprinted_)),
         kept_(section, words, fractions),
         shown_texts_(kept_.GetTexts().size()) {}
 
@@ -432,16 +467,45 @@ class PageTextMaker {
           known >= 0 ? std::move(kept_.GetTexts()[known].text) : MakeNewText(piece);
       is_shown = is_shown || text || known >= 0;
       if (!text) continue;  // or another piece has brought it
+      bool is_unchanged = false;
       if (known >= 0) {
-        if (kept_.GetTexts()[known].has_moved) text->clip_path = inherited_.clip_path;
+        const editors::KeptText& kept = kept_.GetTexts()[known];
+        is_unchanged = !kept.has_moved && text->CountItems() == kept.source->CountItems();
+        model_ = reprinted_.find(kept.source);
+        if (kept.has_moved || (!is_unchanged && model_ != reprinted_.end()))
+          text->clip_path = inherited_.clip_path;
         inherited_.marks = MarksWithoutText(*text);
         shown_texts_[known] = text.get();
       }
       line_.objects.push_back(MakeTextObjAttr(section_, *text));
       line_.rect.UnionNonEmpty(line_.objects.back()->box);
       texts.push_back(std::move(text));
+      PrintAgain(is_unchanged, texts);
     }
     return is_shown;
+  }
+
+  // Prints the last text as often as the page did. Strips are only needed where they were.
+  void PrintAgain(bool is_unchanged, Converter::Objects& texts) {
+    constexpr float kSamePlace = 0.01f;
+    if (model_ == reprinted_.end()) return;
+    const auto& [model, reprints] = *model_;
+    const CJXQPDF_TextObject& text = *texts.back()->AsText();
+    for (const CJXQPDF_TextObject* const reprint : reprints) {
+      const CJXQ_PointF way = reprint->GetPosition() - model->GetPosition();
+      std::unique_ptr<CJXQPDF_PageObject> again;
+      if (is_unchanged) {
+        again = reprint->Clone();
+      } else if (reprint->CountItems() == model->CountItems() && std::hypot(way.x, way.y) > kSamePlace) {
+        again = text.Clone();
+        again->AsText()->SetPosition(text.GetPosition() + way);
+      } else {
+        continue;
+      }
+      line_.objects.back()->reprints.push_back(again->AsText());
+      if (is_unchanged) places_.push_back(reprint);
+      (is_unchanged ? marks_ : texts).push_back(std::move(again));
+    }
   }
 
   std::unique_ptr<CJXQPDF_TextObject> MakeNewText(Run piece) {
@@ -501,6 +565,8 @@ class PageTextMaker {
   CPWL_FontMap& fonts_;
   editors::WidthFractions& fractions_;
   Converter::Objects& objects_;
+  const Reprinted reprinted_;
+  Reprinted::const_iterator model_ = reprinted_.find(FirstTextOf(section_.GetOpenedFrom()));  // for new text
   Inherited inherited_;
   editors::KeptTexts kept_;
   std::vector<const CJXQPDF_PageObject*> shown_texts_;  // of the kept ones

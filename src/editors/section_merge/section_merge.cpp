@@ -10,6 +10,7 @@
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/drop_caps.h"
+#include "pdf/text/merge/reprints.h"
 #include "pdf/text/merge/text_cutting.h"
 
 namespace {
@@ -100,6 +101,9 @@ bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, co
   LeaveOutWatermarks(structure);
   SplitTextObjects(structure);
   CollectPageObjects(*page, mode, matrix);
+  pdf::LeaveOutReprints(order_);
+  records_.clear();
+  for (const std::shared_ptr<TextObjAttr>& record : order_) records_.emplace(record->object, record);
   BuildTableSections(structure.tables, to_page);
   for (const editors::LrParagraph& paragraph : structure.paragraphs)
     std::ranges::move(ParagraphToBlocks(paragraph), std::back_inserter(blocks_));

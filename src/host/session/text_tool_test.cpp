@@ -284,6 +284,38 @@ TEST_P(GrowingText, MovesDownForLettersThatWouldTouchWhatStandsAbove) {
   }
 }
 
+// To make it bolder, or in strips with a clip each.
+TEST_P(GrowingText, ThatIsPrintedSeveralTimesChangesAsOne) {
+  const std::string text = "BT /F 12 Tf 1 0 0 1 50 500 Tm (Over the hills) Tj ET ";
+  const struct {
+    const char* what;
+    std::string content;
+    int times;  // that it is printed in the end
+  } cases[] = {{"bolder", text + "BT /F 12 Tf 1 0 0 1 50.3 500 Tm (Over the hills) Tj ET", 2},
+               {"in strips", "q 0 503 400 99 re W n " + text + "Q q 0 480 400 23 re W n " + text + "Q", 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.content);
+    host->Click(0, {52, 503});
+    host->Press(pdf::key::kHome);
+    host->Type(u"Zebu ");
+    host->Commit();
+    EXPECT_NEAR(PlaceOf(u'Z').x, 50, 0.5);
+    const test::TestDocument saved(test::ReadFile(file));
+    const ReopenedPage page(*saved);
+    const std::vector<ShownGlyph> glyphs = page.Glyphs();
+    for (const char16_t letter : {u'Z', u'O', u's'})
+      EXPECT_EQ(std::ranges::count(glyphs, letter, &ShownGlyph::letter), c.times);
+    EXPECT_GT(PlaceOf(u'O').x, 70);
+    for (const auto& object : page.page.GetObjects())
+      EXPECT_TRUE(object->clip_path.IsNull() ||
+                  object->clip_path.GetClipBox().ContainsRect(object->GetPaintedBox()));
+    while (host->Undo()) continue;
+    EXPECT_NEAR(PlaceOf(u'O').x, 50, 0.01);
+  }
+}
+
 TEST_P(GrowingText, MovesWhatFollowsInItsColumn) {
   Open(
       "BT /F 12 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) Tj ET "

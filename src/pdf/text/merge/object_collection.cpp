@@ -12,6 +12,7 @@
 #include "pdf/text/merge/form_lifting.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/placed_objects.h"
+#include "pdf/text/merge/reprints.h"
 #include "pdf/text/merge/text_object_merge.h"
 #include "services/engine_context.h"
 
@@ -177,6 +178,10 @@ void CPDFSDK_TextObjMerge::CollectPageObjects(CJXQPDF_PageObjects& owner, uint32
   if (HasMode(merge_mode::kReading)) content_order_ = groups_;
   IndexPaths();
 
+  if (!HasMode(merge_mode::kReading)) {
+    for (auto* const groups : {&groups_.horizontal, &groups_.vertical})
+      for (auto& [angle, group] : *groups) pdf::LeaveOutReprints(group);
+  }
   for (auto& [angle, group] : groups_.horizontal) {
     if (group.size() <= kMaxOrderedObjects) OrderGroup(group);
   }

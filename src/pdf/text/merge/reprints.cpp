@@ -1,0 +1,65 @@
+#include "pdf/text/merge/reprints.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf/page/text_object.h"
+#include "pdf/text/merge/box_index.h"
+#include "pdf/text/merge/merge_geometry.h"
+
+namespace pdf {
+namespace {
+
+constexpr float kFarthest = 0.08f;  // in font sizes; letters of neighbouring words are further apart
+
+// Whether all letters of `copy` stand where `text` has the same ones.
+bool Repeats(const TextObjAttr& copy, const TextObjAttr& text) {
+  const float reach = kFarthest * text.font_size;
+  const std::span<const TextItem> items = text.object->GetItems(), copied = copy.object->GetItems();
+  if (copy.object->GetFont() != text.object->GetFont() || !AnglesNearlyEqual(copy.angle, text.angle) ||
+      std::abs(copy.font_size - text.font_size) > reach || copied.size() > items.size() ||
+      copied.size() > copy.char_origins.size() || items.size() > text.char_origins.size())
+    return false;
+  size_t next = 0;
+  bool has_letters = false;
+  for (size_t i = 0; i < copied.size(); ++i) {
+    const GlyphBox glyph = copy.object->GetFont()->GetCharBox(copied[i].code);
+    if (copied[i].IsKerning() || glyph.left == glyph.right) continue;
+    const auto is_same = [&](size_t k) {
+      const CJXQ_PointF way = text.char_origins[k] - copy.char_origins[i];
+      return items[k].code == copied[i].code && std::abs(way.x) < reach && std::abs(way.y) < reach;
+    };
+    while (next < items.size() && !is_same(next)) ++next;
+    if (next++ == items.size()) return false;
+    has_letters = true;
+  }
+  return has_letters;
+}
+
+}  // namespace
+
+void LeaveOutReprints(TextGroup& group) {
+  std::vector<CJXQ_FloatRect> boxes;
+  for (const auto& attr : group) boxes.push_back(attr->ink_box);
+  BoxIndex index(std::move(boxes));
+  for (size_t i = 0; i < group.size(); ++i) {
+    TextObjAttr& copy = *group[i];
+    const auto is_repeated = [&](size_t k) {
+      const bool has_more = group[k]->object->CountItems() > copy.object->CountItems();
+      return k != i && (has_more || k < i) && Repeats(copy, *group[k]);
+    };
+    const std::optional<size_t> text = index.FindFirst(copy.ink_box, 0, is_repeated);
+    if (!text) continue;
+    std::vector<CJXQPDF_TextObject*>& reprints = group[*text]->reprints;
+    reprints.push_back(copy.object);
+    reprints.insert(reprints.end(), copy.reprints.begin(), copy.reprints.end());
+    copy.reprints.clear();
+    index.Remove(i);
+  }
+  TextGroup kept;
+  for (size_t i = 0; i < group.size(); ++i)
+    if (!index.IsRemoved(i)) kept.push_back(std::move(group[i]));
+  group = std::move(kept);
+}
+
+}  // namespace pdf
