@@ -305,21 +305,27 @@ TEST(TableEditor, ACentredTextIsTypedIntoWhereItWasClicked) {
 }
 
 TEST(TableEditor, WhatAFieldDrawsIsNoPartOfItsCell) {
+  constexpr std::string_view kFont =
+      "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
+  std::string table = kTable;
+  table.replace(table.find("Rome"), 4, " ");  // the field is there
   test::PdfBuilder pdf;
-  const std::string look =
-      pdf.AddStream("/Type/XObject/Subtype/Form/BBox[0 0 30 14]", "1 0 0 rg 0 0 30 14 re f");
-  pdf.AddPage(kTable,
-              "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Annots[<</Type/Annot"
-              "/Subtype/Widget/FT/Tx/T(a)/F 4/Rect[107 103 137 117]/AP<</N " +
-                  look + ">>>>]");
+  const std::string look = pdf.AddStream("/Type/XObject/Subtype/Form/BBox[0 0 30 14]" + std::string(kFont),
+                                         "1 0 0 rg 0 0 30 14 re f 0 g BT /F1 9 Tf 3 4 Td (Ulm) Tj ET");
+  pdf.AddPage(table, std::string(kFont) +
+                         "/Annots[<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/F 4"
+                         "/Rect[95 103 125 117]/AP<</N " +
+                         look + ">>>>]");
   test::EditSession session(test::EditSession::File{pdf.Build()});
   CPDFSDK_LrSectionMerge merge;
   ASSERT_TRUE(merge.Merge(&session.page(), pdf::merge_mode::kBlocks));
   ASSERT_EQ(merge.GetSectionRecords().size(), 1u);
   for (const auto& row : merge.GetSectionRecords().front().rows) {
     for (const MergeTableCell& cell : row) {
-      for (const CJXQPDF_PageObject* const object : cell.objects)
-        EXPECT_TRUE(session.page().GetObjectIndex(object));
+      for (const auto* const objects : {&cell.objects, &cell.background_objects}) {
+        for (const CJXQPDF_PageObject* const object : *objects)
+          EXPECT_TRUE(session.page().GetObjectIndex(object));
+      }
     }
   }
 }
