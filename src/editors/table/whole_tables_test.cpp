@@ -196,6 +196,16 @@ TEST(WholeTables, CellsHaveTheMarginsOfTheirColumnsAndRows) {
   EXPECT_NEAR(sum->GetContentRect().right, 246, 0.1);
 }
 
+// The second word is indented, and happens to end as far before the first one as it begins behind it.
+TEST(WholeTables, IndentedTextsAreNotCentred) {
+  TableSession session(
+      TableSession::Drawn::Here,
+      "50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 re S BT /F1 10 Tf "
+      "55 681 Td (aaaa) Tj 2.78 -30 Td (aaa) Tj 97.22 30 Td (Alder) Tj 0 -30 Td (Birch) Tj ET");
+  for (const int row : {0, 1})
+    EXPECT_EQ(session.table().CellAt(row, 0)->GetHorizontalAlignment(), editors::cell_alignment::kLeft);
+}
+
 // Coloured cells, with a strip more behind each line of text. White rules between them, each drawn as two
 // strips.
 std::string ColoredCells(const std::vector<float>& rows) {

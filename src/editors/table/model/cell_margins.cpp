@@ -36,12 +36,14 @@ Place PlaceDown(const Room& room) {
 // Contents of different sizes in one row or column show what they have in common.
 std::optional<Place> CommonPlace(const Room& room, const std::vector<Room>& line) {
   constexpr float kSame = 1, kOtherSize = 3;
+  constexpr float kMostUneven = 12;  // of two margins: indented texts may have a common middle anywhere
+  const bool may_be_centred = std::abs(room.Offset()) < kMostUneven;
   int before = 0, centred = 0, behind = 0;
   for (const Room& other : line) {
     if (std::abs(other.size - room.size) < kOtherSize) continue;
     before += std::abs(other.before - room.before) < kSame;
     behind += std::abs(other.behind - room.behind) < kSame;
-    centred += std::abs(other.Offset() - room.Offset()) < kSame;
+    centred += may_be_centred && std::abs(other.Offset() - room.Offset()) < kSame;
   }
   if (before + centred + behind == 0) return {};
   if (before >= centred && before >= behind) return Place::Before;
