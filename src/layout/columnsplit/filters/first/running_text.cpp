@@ -176,7 +176,9 @@ bool IsStraightGutter(const Gap& gap, int facing_rows) {
 }  // namespace
 
 bool CJXQDFLR_ShallowMultLine_FOFilter(const Gap& gap) {
+  constexpr Editions kKnowsHighDropCaps = kFullOnly;  // that stand beside many lines
   const ColumnContext& region = gap.Region();
+  if (kKnowsHighDropCaps[region.edition()] && IsDropCapGap(gap)) return true;
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(region), few_lines = 2.5f * unit;
   if (UniteRangeLists(a.profile, b.profile).TotalLength() > few_lines &&
