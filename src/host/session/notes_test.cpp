@@ -185,7 +185,7 @@ TEST(FreeText, KeepsItsParagraphsAndLettersWhenItIsOpenedAgain) {
         u"\u05DC",
         u"in \u05D0\u05D1 (\u05D2)", u"\u05D0\u05D1 (\u05D2\u05D3) Word 12\u05D4\u05D5",
         u"\u0627\u0644\u0633\u0644\u0627\u0645 a", u"\u0E0A\u0E33\u0E23\u0E30 \u0E19\u0E49\u0E33",
-        u"a \U00012000\U00012001 b \U0001F600 c"}) {
+        u"a \U00012000\U00012001 b \U0001F600 c", u"one\u2009two\u2003ten\u200Deach"}) {
     SCOPED_TRACE(Utf16ToUtf8String(text));
     NoteSession session;
     session.host.ChooseNoteTool(kTextBox);
@@ -244,7 +244,6 @@ TEST(FreeText, KeepsItsBoxAndItsLooksWhenItIsOpenedAgain) {
   }
 }
 
-// No appearance, and nothing in the document that could show these letters.
 TEST(FreeText, LinesGoOnAfterTheirAlignmentIsChosen) {
   for (const int alignment : {1, 2, 3}) {
     SCOPED_TRACE(alignment);
@@ -259,6 +258,7 @@ TEST(FreeText, LinesGoOnAfterTheirAlignmentIsChosen) {
   }
 }
 
+// No appearance, and nothing in the document that could show these letters.
 TEST(FreeText, ThatOnlyHasItsTextKeepsItAndGetsFontsOfTheDocument) {
   NoteSession session(0,
                       "<</Subtype/FreeText/Rect[50 400 350 440]/DA(/Helv 12 Tf 0 g)"

@@ -66,6 +66,13 @@ bool StartsNextLine(const TextObjAttr& previous, const TextObjAttr& next, const 
          distance > kLeastLineDistance * std::min(previous.font_size, next.font_size);
 }
 
+// Blanks that have a font of their own come behind the text that stands around them. `line` ends with one.
+void MoveToItsPlace(pdf::TextGroup& line) {
+  const auto place = std::ranges::lower_bound(line.begin(), line.end() - 1, line.back()->box.left, {},
+                                              [](const auto& attr) { return attr->box.left; });
+  std::rotate(place, line.end() - 1, line.end());
+}
+
 }  // namespace
 
 void pdf::AppendToLine(TextBoxLine& line, const std::shared_ptr<TextObjAttr>& attr) {
@@ -164,10 +171,12 @@ std::vector<TextBoxLine> CPDFSDK_TextBoxMerge::MergeLinesSimple(const pdf::TextG
   const bool has_thai = GroupHasThai(group);
   std::vector<TextBoxLine> lines;
   for (const auto& attr : group) {
-    const bool continues =
-        !lines.empty() && pdf::ContinuesRow(lines.back().rect, attr->box) &&
-        (has_thai || !pdf::OverlapBothWays(lines.back().rect, attr->box, pdf::kCoveringOverlap));
+    const bool is_near = !lines.empty() && pdf::ContinuesRow(lines.back().rect, attr->box);
+    const bool is_over =
+        is_near && !has_thai && pdf::OverlapBothWays(lines.back().rect, attr->box, pdf::kCoveringOverlap);
+    const bool is_blank = attr->ink_box.IsEmpty(), continues = is_near && (!is_over || is_blank);
     pdf::AppendToLine(continues ? lines.back() : lines.emplace_back(), attr);
+    if (continues && is_over) MoveToItsPlace(lines.back().objects);
   }
   return lines;
 }
