@@ -97,7 +97,9 @@ bool editors::PartsWordAtLineEnd(std::u16string_view line, std::u16string_view n
   if (HasWord(text, head + u"-" + tail, /*inflected=*/true)) return false;
   if (HasWord(text, head + tail, /*inflected=*/true)) return true;
   // Halves of "well-known" are words too, which the text may have elsewhere; those of "docu-ment" are not.
-  return !HasWord(text, head) && !HasWord(text, tail);
+  // Many words begin like a short one, as "in-ternational" does.
+  constexpr size_t kLeastTelling = 4;
+  return !HasWord(text, tail) && (head.size() < kLeastTelling || !HasWord(text, head));
 }
 
 void editors::LineEndHyphens::Mark(CJXQPDF_Page& page, std::vector<CJXQPVT_Word>& line,

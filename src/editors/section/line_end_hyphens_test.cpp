@@ -20,6 +20,7 @@ TEST(LineEndHyphens, StayWithWordsThatHaveThem) {
       {u"l\u2019infor-", u"mation", true, u"une information"},
       {u"THE DOCU-", u"MENT", true, u"a document"},
       {u"the docu-", u"ment is", true, u"the docu\uFFFEment is"},
+      {u"an in-", u"ternational", true, u"a word in this line"},
       // Its halves are words.
       {u"a well-", u"known", false, u"as well as"},
       {u"a well-", u"known", false, u"a half-known fact"},
