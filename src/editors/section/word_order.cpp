@@ -57,7 +57,8 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index, float least_distance
   // All lines beside a drop cap are indented.
   const float room = pdf::FirstCharWidth(line);
   const bool is_indented = IsAtLeast(next.rect.left - block.rect.left, room) &&
-                           std::abs(next.rect.left - line.rect.left) >= kIndent;
+                           std::abs(next.rect.left - line.rect.left) >= kIndent &&
+                           !pdf::HangsBelowLabel(line, next);
   return is_indented || pdf::IsNextLineApart(block, index, least_distance);
 }
 

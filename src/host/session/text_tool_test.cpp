@@ -662,6 +662,26 @@ TEST_P(GrowingText, FlowsOnBesideADropCapAndBelowIt) {
   }
 }
 
+TEST_P(GrowingText, FlowsOnBelowTheTextOfItsListItem) {
+  for (const std::string label : {"1.", "\\225", "b)"}) {
+    SCOPED_TRACE(label);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td (" + label +
+         ") Tj 15 0 Td (Once upon a time there was a king who had Kids) Tj 0 -12 Td (and a great wide garden "
+         "full of apple trees) Tj -15 -12 Td (" +
+         label + ") Tj 15 0 Td (Zebu) Tj ET");
+    host->Click(0, {150, 503});
+    host->Type(u"Q ");
+    EXPECT_NEAR(PlaceOf(u'K').x, 65, 0.5);
+    EXPECT_NEAR(HeightOf(u'K'), 488, 0.1);
+    EXPECT_NEAR(PlaceOf(u'Z').x, 65, 0.5);
+    host->Click(0, {150, 491});
+    host->Press(pdf::key::kEnter);
+    host->Type(u"X");
+    EXPECT_NEAR(PlaceOf(u'X').x, 65, 0.5) << "the new paragraph has no label";
+  }
+}
+
 TEST_P(GrowingText, ShortLinesAndLongWordsRunOnWhereThereIsRoom) {
   Open(
       "BT /F 12 Tf 50 500 Td (Name) Tj 0 -14 Td (Place) Tj 0 -14 Td (Country) Tj ET 200 460 2 60 re f "

@@ -238,7 +238,8 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
       added.line_props = {first};
     } else if (at.line >= 0 && at.line < std::ssize(lines)) {
       CJXQPVT_LineProps first = lines[std::max(at.line, 1)];
-      first.indent = lines[0].indent;
+      // The items of lists begin with their label, which the new paragraph lacks.
+      first.indent = kept > 0 ? std::max(first.indent, lines[0].indent) : lines[0].indent;
       added.line_props = {first};
       added.line_props.insert(added.line_props.end(), lines.begin() + at.line + 1, lines.end());
     }

@@ -6,7 +6,10 @@
 #include <cmath>
 #include <optional>
 #include <span>
+#include <string>
+#include <utility>
 
+#include "base/text/unicode_classes.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
@@ -166,45 +169,81 @@ bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, s
   return starts && !LineOverlapsOtherLine(block, measures, line.rect);
 }
 
-void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::vector<TextBoxBlock>& out) {
-  const bool can_tell =
-      block.alignment == Left || (block.alignment == Right && signs == ParagraphSigns::StartOrEnd);
-  if (!can_tell) return out.push_back(block);
+struct FirstWord {
+  std::u16string text;
+  CJXQ_FloatRect box{};
+  float blank = 0;            // behind it
+  std::optional<float> next;  // where another word begins
 
-  const BlockMeasures measures{pdf::BoxIndex(BoxesOf(block.lines)), pdf::LeastLineDistance(block)};
-  bool is_list = false;  // its continuation lines are indented
-  for (size_t i = 0; i < block.lines.size(); ++i) {
-    const bool has_bullet = StartsWithBullet(block.lines[i]);
-    is_list |= has_bullet;
-    if (i == 0 || has_bullet || (!is_list && StartsParagraph(block, measures, i, signs)))
-      out.emplace_back().alignment = block.alignment;
-    out.back().AppendLine(block.lines[i]);
-  }
-}
+  float WidthWithBlank() const { return text.empty() ? 0 : box.Width() + blank; }
+};
 
-// With the blank before it.
-float FirstWordWidth(const TextBoxLine& line) {
+FirstWord FindFirstWord(const TextBoxLine& line) {
   constexpr float kLeastGap = 0.15f, kBlank = 0.2f;  // of the font size
-  const float blank = kBlank * line.average_font_size;
-  std::optional<CJXQ_FloatRect> word;
+  FirstWord word;
+  word.blank = kBlank * line.average_font_size;
+  bool has_ended = false;
   for (const auto& attr : line.objects) {
     const std::span<const pdf::TextItem> items = attr->object->GetItems();
     for (int i = 0; i < std::ssize(items); ++i) {
       if (items[i].IsKerning()) continue;
       const CJXQ_FloatRect box = attr->object->GetCharBox(i, &attr->upright_matrix)->box;
       const CJXQ_WideString letter = attr->object->GetFont()->UnicodeFromCharCode(items[i].code);
-      const bool is_blank = !letter.empty() && letter[0] == u' ';
-      if (word && (is_blank || box.left - word->right > kLeastGap * line.average_font_size))
-        return word->Width() + std::max(blank, is_blank ? box.Width() : 0);
-      if (is_blank) continue;
-      if (word) {
-        word->Union(box);
+      const bool is_first = word.text.empty();
+      if (!letter.empty() && letter[0] == u' ') {
+        if (!is_first && !std::exchange(has_ended, true)) word.blank = std::max(word.blank, box.Width());
+        continue;
+      }
+      if (has_ended || (!is_first && box.left - word.box.right > kLeastGap * line.average_font_size)) {
+        word.next = box.left;
+        return word;
+      }
+      word.text += letter.empty() ? u'\uFFFD' : letter[0];
+      if (is_first) {
+        word.box = box;
       } else {
-        word = box;
+        word.box.Union(box);
       }
     }
   }
-  return word ? word->Width() + blank : 0;
+  return word;
+}
+
+// A bullet, "12.", "a)" or "(3)".
+bool IsListLabel(std::u16string_view word) {
+  constexpr size_t kLongest = 5;
+  const auto is_letter = [](char16_t unit) { return base::MajorClassOf(unit) == base::MajorClass::Letter; };
+  const auto is_digit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
+  if (word.size() == 1) return !is_letter(word[0]) && !is_digit(word[0]);
+  if (word.empty() || word.size() > kLongest || (word.back() != u'.' && word.back() != u')')) return false;
+  word.remove_suffix(1);
+  if (word[0] == u'(') word.remove_prefix(1);
+  return (word.size() == 1 && is_letter(word[0])) || (!word.empty() && std::ranges::all_of(word, is_digit));
+}
+
+void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::vector<TextBoxBlock>& out) {
+  const bool can_tell =
+      block.alignment == Left || (block.alignment == Right && signs == ParagraphSigns::StartOrEnd);
+  if (!can_tell) return out.push_back(block);
+
+  const BlockMeasures measures{pdf::BoxIndex(BoxesOf(block.lines)), pdf::LeastLineDistance(block)};
+  bool is_list = false;                  // its continuation lines are indented
+  const TextBoxLine* hanging = nullptr;  // the second line of the present item
+  for (size_t i = 0; i < block.lines.size(); ++i) {
+    const TextBoxLine& line = block.lines[i];
+    const bool goes_on = hanging && std::abs(line.rect.left - hanging->rect.left) < kSameIndent;
+    const bool ends_item = hanging && !goes_on;
+    if (!goes_on) {
+      const TextBoxLine* const next = i + 1 < block.lines.size() ? &line + 1 : nullptr;
+      hanging = next && pdf::HangsBelowLabel(line, *next) ? next : nullptr;
+    }
+    const bool has_bullet = StartsWithBullet(line);
+    is_list |= has_bullet;
+    const bool starts_item = has_bullet || ends_item || (hanging && !goes_on);
+    if (i == 0 || starts_item || (!goes_on && !is_list && StartsParagraph(block, measures, i, signs)))
+      out.emplace_back().alignment = block.alignment;
+    out.back().AppendLine(line);
+  }
 }
 
 // The lines of all blocks, by the rows that they stand in.
@@ -343,16 +382,24 @@ float pdf::LeastLineDistance(const TextBoxBlock& block) {
   return least;
 }
 
+bool pdf::HangsBelowLabel(const TextBoxLine& line, const TextBoxLine& next) {
+  if (next.rect.left - line.rect.left < kSameIndent) return false;
+  const FirstWord word = FindFirstWord(line);
+  return word.next && std::abs(*word.next - next.rect.left) < kSameIndent && IsListLabel(word.text);
+}
+
 bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index, float least_distance) {
   constexpr float kWider = 1.35f, kFarApart = 2.6f;  // the latter are font sizes; drafts are set with two
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   const bool starts_left = line.alignment == Left || line.alignment == Justified;
   const float room =
       starts_left ? block.rect.right - line.rect.right : block.rect.Width() - line.rect.Width();
-  const float word = FirstWordWidth(next);
+  const float word = FindFirstWord(next).WidthWithBlank();
   if (word > 0 && room > word) return true;
   // Numbers or names below each other leave no room beside the widest.
-  const auto is_single_word = [](const TextBoxLine& l) { return FirstWordWidth(l) >= l.rect.Width(); };
+  const auto is_single_word = [](const TextBoxLine& l) {
+    return FindFirstWord(l).WidthWithBlank() >= l.rect.Width();
+  };
   if (!starts_left && is_single_word(line) && is_single_word(next)) return true;
   const float distance = DistanceBelow(block, index);
   return distance > kWider * std::max(std::min(distance, least_distance), line.average_font_size) ||
