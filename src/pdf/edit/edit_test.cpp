@@ -533,6 +533,19 @@ TEST(Edit, EveryKindOfBulletShowsAndGoes) {
   }
 }
 
+TEST(Edit, LabelsStandApartFromTextThatRunsToTheLeft) {
+  for (const int kind : {9, 13}) {
+    SCOPED_TRACE(kind);
+    RichEdit edit({0, 400, 0, 400});
+    edit.SetText(u"\u05D0\u05D1");
+    edit.SetBulletsOrList(kind);
+    const int letter = static_cast<int>(edit.GetText().find(u'\u05D0')), sign = letter - 2;
+    EXPECT_GT(edit.GetWordRect({0, 0, sign}).left - edit.GetWordRect({0, 0, letter}).right, 3);
+    edit.SetBulletsOrList(0);
+    EXPECT_EQ(edit.GetText(), u"\u05D0\u05D1");
+  }
+}
+
 TEST(Edit, ASecretCannotBeUndone) {
   TestEdit edit(200);
   edit.InsertText(u"old");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text/unicode_properties.h"
 #include "pdf/edit/edit.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/wingdings.h"
@@ -19,6 +20,12 @@ NumberStyle NumberStyleOf(int list_kind) {
   constexpr NumberStyle kStyles[] = {{10, u'0', u'.'}, {26, u'a', u'.'}, {26, u'A', u'.'},
                                      {10, u'0', u')'}, {26, u'a', u')'}, {26, u'A', u')'}};
   return kStyles[list_kind - 13];
+}
+
+// The gap behind a word lies to its right. Before text that runs to the left, a blank has it.
+bool HasBlankBehindLabel(std::u16string_view paragraph, size_t label) {
+  const std::u16string_view rest = paragraph.substr(label);
+  return rest.starts_with(u' ') && (rest.size() == 1 || IsRightToLeftChar(rest[1]));
 }
 
 }  // namespace
@@ -58,7 +65,9 @@ float CJXQ_Edit::RemoveLabel(int section, int list_kind) {
   const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
   const bool has_bullet =
       !paragraph.empty() && GetBulletSigns(list_kind).find(paragraph[0]) != paragraph.npos;
-  const size_t length = IsBulletKind(list_kind) ? has_bullet : FindNumberLabel(list_kind, paragraph);
+  size_t length = IsBulletKind(list_kind) ? has_bullet : FindNumberLabel(list_kind, paragraph);
+  const bool has_blank = length > 0 && HasBlankBehindLabel(paragraph, length);
+  length += has_blank;
   float width = 0, gap = 0;
   auto it = text_.GetIterator();
   it.SetAt(begin);
@@ -71,7 +80,7 @@ float CJXQ_Edit::RemoveLabel(int section, int list_kind) {
   }
   if (gap <= 0) return 0;
   text_.DeleteWords({begin, it.GetAt()});
-  return width;
+  return has_blank ? 0 : width;
 }
 
 float CJXQ_Edit::InsertLabel(int section, int list_kind) {
@@ -105,7 +114,8 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind) {
     props.font_index = fonts->GetTextFontIndex(label, fonts->DefaultFontIndex());
   }
 
-  float total = 0;
+  const bool has_blank = first && IsRightToLeftChar(first->character);
+  float total = 0, gap = 0;
   const int label_font = props.font_index;
   for (const char16_t unit : label) {
     props.font_index = label_font;
@@ -118,11 +128,17 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind) {
     if (!font || props.char_code == pdf::kNoCharCode) continue;
     const float width = static_cast<float>(font->GetCharAdvance(props.char_code)) * props.font_size / 1000;
     const bool is_suffix = !is_bullet && unit == label.back();
-    props.extra_advance = is_bullet ? width : is_suffix ? 3 * width : 0;  // the text keeps its distance
-    total += width + props.extra_advance;
+    gap = is_bullet ? width : is_suffix ? 3 * width : 0;  // the text keeps its distance
+    props.extra_advance = has_blank ? 0 : gap;
+    total += width + gap;
     at = text_.InsertWord(at, {.character = unit, .charset = pdf::FontCharset::kAnsi, .props = &props});
   }
-  return total;
+  if (has_blank && gap > 0) {
+    props.char_code = pdf::kNoCharCode;
+    props.extra_advance = gap;
+    text_.InsertWord(at, {.character = u' ', .charset = pdf::FontCharset::kAnsi, .props = &props});
+  }
+  return has_blank ? 0 : total;  // the label may stand at the other end of the line
 }
 
 void CJXQ_Edit::SetBulletsOrList(int list_kind) {
