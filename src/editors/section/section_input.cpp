@@ -125,9 +125,21 @@ static void PutOnBaseline(std::vector<CJXQPVT_Word>& words) {
   }
 }
 
+// A justified line has stretched or squeezed its blanks. Wider ones set things apart.
+static void GiveUsualWidth(CPWL_FontMap& fonts, CJXQPVT_WordProps& blank) {
+  constexpr float kWidestStretch = 1;  // in font sizes
+  if (blank.HasStyle(word_style::kFixedWidth) ||
+      blank.extra_space + blank.extra_advance > kWidestStretch * blank.font_size)
+    return;
+  blank.extra_space = blank.extra_advance = 0;
+  if (!editors::LeaveGapForBlank(fonts, ' ', blank))
+    blank.char_code = fonts.GetCharCodeInFont(blank.font_index, ' ');
+}
+
 bool Section::InsertWords(Words words) {
   PutOnBaseline(words);
   for (CJXQPVT_Word& word : words) {
+    if (word.character == u' ') GiveUsualWidth(*fonts_, word.props);
     word.props.style_flags &= ~word_style::kSubstitutedFont;
     word.props.page_glyph = 0;  // the number may be that of a glyph of another section
   }

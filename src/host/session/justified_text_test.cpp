@@ -18,7 +18,8 @@ namespace {
 constexpr float kLetter = 6, kLeft = 50, kTop = 500, kLeading = 12;  // all letters are as wide
 constexpr size_t kFullLine = 40;                                     // letters
 
-std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justified) {
+std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justified,
+                            const std::string& more = "") {
   std::string content = "BT /F 10 Tf 12 TL 50 500 Td ";
   for (const std::string& line : lines) {
     const bool is_full = is_justified && &line != &lines.back();
@@ -33,7 +34,7 @@ std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justi
       "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar 32/LastChar "
       "126/Widths[" +
       widths + "]>>");
-  pdf.AddPage(content + "ET", "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  pdf.AddPage(content + more + "ET", "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
   return pdf.Build();
 }
 
@@ -145,6 +146,27 @@ TEST(JustifiedText, StaysSoWhereWordsChangeAndAsItWasElsewhere) {
       }
     }
   }
+}
+
+TEST(JustifiedText, IsPastedWithOrdinaryBlanks) {
+  const test::TestDocument document(TypewrittenPage(
+      {"the dust had settled so the drivers", "began to count their animals again", "missing."},
+      /*is_justified=*/true, "0 Tw 1 0 0 1 50 200 Tm (Found: ) Tj "));
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {kLeft + 0.3f, kTop + 3});
+    host.Press(pdf::key::kEnd, pdf::kShiftKey);
+    host.Press('C', pdf::kCtrlKey);
+    host.Click(0, {kLeft + 0.3f, 203});
+    host.Press(pdf::key::kEnd);
+    host.Press('V', pdf::kCtrlKey);
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const Line pasted = LinesOf(*document).back();
+  EXPECT_EQ(pasted.text, "Found: the dust had settled so the drivers");
+  EXPECT_NEAR(pasted.widest_blank, kLetter, 0.1);
 }
 
 TEST(JustifiedText, RaggedLinesThatEndAtOnePlaceAreNone) {

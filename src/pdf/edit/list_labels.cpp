@@ -136,6 +136,7 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind) {
   if (has_blank && gap > 0) {
     props.char_code = pdf::kNoCharCode;
     props.extra_advance = gap;
+    props.style_flags |= pdf::word_style::kFixedWidth;
     text_.InsertWord(at, {.character = u' ', .charset = pdf::FontCharset::kAnsi, .props = &props});
   }
   return has_blank ? 0 : total;  // the label may stand at the other end of the line
