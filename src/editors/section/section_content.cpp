@@ -189,6 +189,25 @@ bool MarkLeader(Words& line) {
   return false;
 }
 
+// Returns the blank of a line that parts it from an amount far to the right, or nullptr.
+CJXQPVT_Word* FindGapBeforeAmount(Words& line) {
+  constexpr float kWide = 3;  // in font sizes
+  constexpr std::u16string_view kSigns = u".,'+-%$\u20AC\u00A3\u2212";
+  const auto is_digit = [](const CJXQPVT_Word& word) {
+    return word.character >= u'0' && word.character <= u'9';
+  };
+  const auto is_part = [&](const CJXQPVT_Word& word) {
+    return is_digit(word) || kSigns.find(word.character) != kSigns.npos;
+  };
+  const auto amount = std::find_if_not(line.rbegin(), line.rend(), is_part).base();
+  if (line.end() - amount < 2 || amount - line.begin() < 2 || std::none_of(amount, line.end(), is_digit))
+    return nullptr;
+  CJXQPVT_Word& gap = *(amount - 1);
+  const bool is_gap = gap.character == u' ' && (amount - 2)->character != u' ' &&
+                      amount->x - gap.x > kWide * amount->font_size;
+  return is_gap ? &gap : nullptr;
+}
+
 // ---- Line ends that the edit engine would choose otherwise ----
 
 float HeightOfEmptyLine(CJXQPDF_PageSectionEdit& section) {
@@ -549,7 +568,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   for (size_t i = 0; i < block.lines.size(); ++i) {
     Words& words = assembled[i].words;
     if (words.empty()) continue;
-    const bool leads = !is_note && MarkLeader(words);
+    CJXQPVT_Word* const gap = is_note || section.IsVertical() ? nullptr : FindGapBeforeAmount(words);
+    const bool leads = gap || (!is_note && MarkLeader(words));
     has_leader |= leads;
     const bool ends = is_note ? joints[i].breaks > 0
                               : leads || has_entries || editors::EndsParagraph(block, i, least_distance) ||
@@ -566,6 +586,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     }
     const LineBox box = MeasureLine(section, words);
     const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, words);
+    if (gap) gap->props.page_line_width = extent.end - extent.start;
     editors::MirrorRtlRuns(words);
     if (is_note) ReadAs(joints[i].line, words);
     lines.push_back({std::move(words), box, extent, content.paragraphs.size() - 1, empty_before});

@@ -10,6 +10,7 @@
 #include "pdf/edit/text/reading_order.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/paragraph_split.h"
 
 namespace editors {

@@ -614,6 +614,19 @@ TEST_P(GrowingLine, TellsThatItRunsOverItsNeighbour) {
   EXPECT_EQ(times_without_room, 1);
 }
 
+TEST_P(GrowingLine, LeavesAmountsInTheirColumn) {
+  Open(
+      "BT /F 10 Tf 50 500 Td (Rent of rooms) Tj 200 0 Td (1,734.50) Tj -200 -12 Td (Heating) Tj 208.34 0 Td "
+      "(624.50) Tj ET");
+  const CJXQ_PointF first = PlaceOf(u'7'), second = PlaceOf(u'6');
+  host->Click(0, {50.5f, 503});
+  host->Type(u"Old and new ");
+  EXPECT_NEAR(PlaceOf(u'7').x, first.x, 0.1);
+  EXPECT_NEAR(HeightOf(u'7'), first.y, 0.1);
+  EXPECT_NEAR(PlaceOf(u'6').x, second.x, 0.1);
+  EXPECT_NEAR(HeightOf(u'6'), second.y, 0.1);
+}
+
 TEST_P(GrowingLine, KeepsWordsWholeInTheHeadOfAColumn) {
   Open(
       "BT /F 10 Tf 50 500 Td (Region) Tj 94.44 6 Td (22) Tj 0 -12 Td (44) Tj 100 6 Td (78) Tj -194.44 -20 Td "

@@ -150,3 +150,39 @@ float CTypeset::FitBlanks(int line_index, bool is_last) {
   }
   return end + blank * sizes;
 }
+
+// ---- Gaps before amounts ----
+
+bool CTypeset::IsGap(int index) const {
+  const CJXQPVT_WordInfo& word = section_.words[index];
+  return !WasJustified() && word.character == u' ' && word.props && word.props->page_line_width > 0;
+}
+
+void CTypeset::WidenGap(int index, float added) {
+  CJXQPVT_WordProps props = *section_.words[index].props;
+  props.extra_advance += added;
+  section_.words[index].props = text_.Share(props);
+}
+
+// Before the text falls into lines, so that amounts stay in theirs while there is room.
+void CTypeset::CloseGaps() {
+  constexpr float kLeastGap = 0.5f;  // in font sizes
+  for (int i = 0; i < section_.WordCount(); ++i) {
+    if (!IsGap(i)) continue;
+    const float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
+    WidenGap(i, kLeastGap * section_.words[i].props->font_size - width);
+  }
+}
+
+// Brings amounts to where their lines ended on the page.
+void CTypeset::OpenGaps() {
+  const float start = section_.line_props.empty() ? 0 : section_.line_props[0].indent;
+  for (CJXQPVT_LineInfo& line : section_.lines) {
+    int gap = section_.TextEndOf(line);
+    while (gap >= line.begin_word && !IsGap(gap)) --gap;
+    if (gap < line.begin_word) continue;
+    const float added = std::max(start + section_.words[gap].props->page_line_width - line.width, 0.0f);
+    WidenGap(gap, added);
+    line.width += added;
+  }
+}

@@ -92,9 +92,11 @@ struct CJXQPVT_WordProps {
   CJXQ_Matrix text_matrix{};
   CJXQ_Matrix style_matrix{};    // slants synthetic italics, and widens
   CJXQPVT_WordPlace laid_out{};  // section, line and word, when the text was last set
-  uint32_t page_glyph = 0;    // of the page's text from which it was made, see editors::PageGlyphs; 0: none
-  float page_line_width = 0;  // of the line that it began where a page had justified it; else 0
-  int source_style = -1;      // the style that gave it its look, by its owner's count; -1: none
+  uint32_t page_glyph = 0;  // of the page's text from which it was made, see editors::PageGlyphs; 0: none
+  // Of the line that it began where a page had justified it, or of the one in which it is the gap before an
+  // amount; else 0.
+  float page_line_width = 0;
+  int source_style = -1;  // the style that gave it its look, by its owner's count; -1: none
 
   bool operator==(const CJXQPVT_WordProps&) const = default;
 

@@ -154,6 +154,7 @@ void CTypeset::SplitLines() {
     return;
   }
 
+  CloseGaps();
   ShortenLeader();
   const int line_count = BreakLines(SettingRules{*this});
   // Words that come from lines which are no more still need the heights of those.
@@ -164,6 +165,7 @@ void CTypeset::SplitLines() {
   }
   AdjustBaselineOffsets(line_count);
   section_.lines.resize(line_count);
+  OpenGaps();
 }
 
 void CTypeset::Show(int index, bool shows) {

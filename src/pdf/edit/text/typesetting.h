@@ -66,6 +66,12 @@ class CTypeset {
   float LeastWidth(int word) const;
   float FitBlanks(int line, bool is_last);  // returns where the line ends
 
+  // ---- Gaps before amounts ----
+  bool IsGap(int word) const;
+  void WidenGap(int word, float added);
+  void CloseGaps();
+  void OpenGaps();
+
   CJXQPDF_VariableText& text_;
   CSection& section_;
   const int index_;

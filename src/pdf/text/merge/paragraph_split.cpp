@@ -6,14 +6,11 @@
 #include <cmath>
 #include <optional>
 #include <span>
-#include <string>
-#include <utility>
 
-#include "base/text/unicode_classes.h"
-#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/drop_caps.h"
+#include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"
 
@@ -167,58 +164,6 @@ bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, s
   const bool starts = is_indented || (signs == ParagraphSigns::StartOrEnd &&
                                       pdf::IsNextLineApart(block, index - 1, measures.least_distance));
   return starts && !LineOverlapsOtherLine(block, measures, line.rect);
-}
-
-struct FirstWord {
-  std::u16string text;
-  CJXQ_FloatRect box{};
-  float blank = 0;            // behind it
-  std::optional<float> next;  // where another word begins
-
-  float WidthWithBlank() const { return text.empty() ? 0 : box.Width() + blank; }
-};
-
-FirstWord FindFirstWord(const TextBoxLine& line) {
-  constexpr float kLeastGap = 0.15f, kBlank = 0.2f;  // of the font size
-  FirstWord word;
-  word.blank = kBlank * line.average_font_size;
-  bool has_ended = false;
-  for (const auto& attr : line.objects) {
-    const std::span<const pdf::TextItem> items = attr->object->GetItems();
-    for (int i = 0; i < std::ssize(items); ++i) {
-      if (items[i].IsKerning()) continue;
-      const CJXQ_FloatRect box = attr->object->GetCharBox(i, &attr->upright_matrix)->box;
-      const CJXQ_WideString letter = attr->object->GetFont()->UnicodeFromCharCode(items[i].code);
-      const bool is_first = word.text.empty();
-      if (!letter.empty() && letter[0] == u' ') {
-        if (!is_first && !std::exchange(has_ended, true)) word.blank = std::max(word.blank, box.Width());
-        continue;
-      }
-      if (has_ended || (!is_first && box.left - word.box.right > kLeastGap * line.average_font_size)) {
-        word.next = box.left;
-        return word;
-      }
-      word.text += letter.empty() ? u'\uFFFD' : letter[0];
-      if (is_first) {
-        word.box = box;
-      } else {
-        word.box.Union(box);
-      }
-    }
-  }
-  return word;
-}
-
-// A bullet, "12.", "a)" or "(3)".
-bool IsListLabel(std::u16string_view word) {
-  constexpr size_t kLongest = 5;
-  const auto is_letter = [](char16_t unit) { return base::MajorClassOf(unit) == base::MajorClass::Letter; };
-  const auto is_digit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
-  if (word.size() == 1) return !is_letter(word[0]) && !is_digit(word[0]);
-  if (word.empty() || word.size() > kLongest || (word.back() != u'.' && word.back() != u')')) return false;
-  word.remove_suffix(1);
-  if (word[0] == u'(') word.remove_prefix(1);
-  return (word.size() == 1 && is_letter(word[0])) || (!word.empty() && std::ranges::all_of(word, is_digit));
 }
 
 void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::vector<TextBoxBlock>& out) {
@@ -382,23 +327,17 @@ float pdf::LeastLineDistance(const TextBoxBlock& block) {
   return least;
 }
 
-bool pdf::HangsBelowLabel(const TextBoxLine& line, const TextBoxLine& next) {
-  if (next.rect.left - line.rect.left < kSameIndent) return false;
-  const FirstWord word = FindFirstWord(line);
-  return word.next && std::abs(*word.next - next.rect.left) < kSameIndent && IsListLabel(word.text);
-}
-
 bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index, float least_distance) {
   constexpr float kWider = 1.35f, kFarApart = 2.6f;  // the latter are font sizes; drafts are set with two
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   const bool starts_left = line.alignment == Left || line.alignment == Justified;
   const float room =
       starts_left ? block.rect.right - line.rect.right : block.rect.Width() - line.rect.Width();
-  const float word = FindFirstWord(next).WidthWithBlank();
+  const float word = pdf::FindFirstWord(next).WidthWithBlank();
   if (word > 0 && room > word) return true;
   // Numbers or names below each other leave no room beside the widest.
   const auto is_single_word = [](const TextBoxLine& l) {
-    return FindFirstWord(l).WidthWithBlank() >= l.rect.Width();
+    return pdf::FindFirstWord(l).WidthWithBlank() >= l.rect.Width();
   };
   if (!starts_left && is_single_word(line) && is_single_word(next)) return true;
   const float distance = DistanceBelow(block, index);
