@@ -217,19 +217,27 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
     SCOPED_TRACE(testing::Message() << "seed " << seed);
     EditAtRandom(seed, /*step_count=*/100);
   }
-  // Joins texts that need not move for that, and types into an empty cell that grows.
-  if (!HasFatalFailure()) EditAtRandom(/*seed=*/1235, /*step_count=*/20);
-  if (!HasFatalFailure()) EditAtRandom(/*seed=*/1578, /*step_count=*/36);
-  // Joins texts whose font grows taller later.
-  if (!HasFatalFailure()) EditAtRandom(/*seed=*/2964, /*step_count=*/37);
-  if (!HasFatalFailure()) EditAtRandom(/*seed=*/1981, /*step_count=*/40);
-  // Types into a cell that is narrower than its paddings.
-  if (!HasFatalFailure()) EditAtRandom(/*seed=*/7841, /*step_count=*/62);
-  // Narrows a cell until a word has to be broken, and aligns a text that then needs more lines.
-  if (!HasFatalFailure()) EditAtRandom(/*seed=*/4885, /*step_count=*/100);
-  if (!HasFatalFailure()) EditAtRandom(/*seed=*/3355, /*step_count=*/81);
-  // Splits a cell with a word that is wider than the parts.
-  if (!HasFatalFailure()) EditAtRandom(/*seed=*/7937, /*step_count=*/53);
+  struct RareCase {
+    const char* what;
+    unsigned seed;
+    int step_count;
+  };
+  constexpr RareCase kRareCases[] = {
+      {"joins texts that need not move for that", 1235, 20},
+      {"types into an empty cell that grows", 1578, 36},
+      {"joins texts whose font grows taller later", 2964, 37},
+      {"the same, in another order", 1981, 40},
+      {"types into a cell that is narrower than its paddings", 7841, 62},
+      {"narrows a cell until a word has to be broken", 4885, 100},
+      {"aligns a text that then needs more lines", 3355, 81},
+      {"splits a cell with a word that is wider than the parts", 7937, 53},
+      {"types into a row that is too low for a line", 3975, 100},
+  };
+  for (const RareCase& rare : kRareCases) {
+    if (HasFatalFailure()) break;
+    SCOPED_TRACE(rare.what);
+    EditAtRandom(rare.seed, rare.step_count);
+  }
 }
 
 TEST(TableEditor, WhatIsTakenBackIsShown) {
