@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <span>
 
 #include "base/numbers.h"
 #include "base/text/unicode_classes.h"
@@ -157,12 +158,20 @@ CJXQ_Matrix Upright(CJXQ_Matrix matrix, float size) {
   return matrix;
 }
 
-// Some producers leave no blank between two letters of one text, but space them as wide.
+// Some producers write blanks as letter spacing, and take it back by kerning where letters stand close.
 float LetterSpacing(const CJXQPDF_TextObject& text) {
+  constexpr float kSame = 0.1f;  // of the spacing
   const float spacing = text.text_state->char_spacing, size = text.GetFontSize();
-  if (text.CountChars() != 2 || size == 0) return spacing;
-  const int next_advance = text.GetFont()->GetCharAdvance(text.GetItems().back().code);
-  return pdf::IsWordGap(spacing / (size * kEm), /*space=*/0, next_advance) ? 0 : spacing;
+  if (spacing <= 0 || size <= 0) return spacing;
+  const std::span<const pdf::TextItem> items = text.GetItems();
+  const auto takes_back = [&](const pdf::TextItem& item) {
+    return item.IsKerning() && std::abs(item.position * kEm * size - spacing) < kSame * spacing;
+  };
+  if (text.CountChars() != 2 && std::ranges::none_of(items, takes_back)) return spacing;
+  const auto last =
+      std::find_if(items.rbegin(), items.rend(), [](const pdf::TextItem& item) { return !item.IsKerning(); });
+  const int last_advance = last == items.rend() ? 0 : text.GetFont()->GetCharAdvance(last->code);
+  return pdf::IsWordGap(spacing / (size * kEm), /*space=*/0, last_advance) ? 0 : spacing;
 }
 
 // What all words of a text object have in common. `size` is that of the font in ems.

@@ -1258,15 +1258,18 @@ TEST(TextTool, RewrittenMarksStayWithTheirLetters) {
 }
 
 // Some producers widen the letter spacing of "ac" instead of writing "a c".
-TEST(TextTool, SpacingBetweenTwoLettersIsCopiedAsBlank) {
-  const test::TestDocument document(
-      PageOfText("BT /F 12 Tf 50 500 Td (Tones of ) Tj 4 Tc [(ac)333] TJ 0 Tc (larinet) Tj ET").bytes);
-  ScriptedHost host(*document);
-  host.ChooseTextTool();
-  host.Click(0, {70, 503});
-  host.Press('A', pdf::kCtrlKey);
-  host.Press('C', pdf::kCtrlKey);
-  EXPECT_EQ(host.clipboard, u"Tones of a clarinet");
+TEST(TextTool, LetterSpacingThatStandsForBlanksIsCopiedAsSuch) {
+  for (const std::string text : {"(Tones of ) Tj 4 Tc [(ac)333] TJ", "(Tone) Tj 4 Tc [(so)333(fac)333] TJ"}) {
+    SCOPED_TRACE(text);
+    const test::TestDocument document(
+        PageOfText("BT /F 12 Tf 50 500 Td " + text + " 0 Tc (larinet) Tj ET").bytes);
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {70, 503});
+    host.Press('A', pdf::kCtrlKey);
+    host.Press('C', pdf::kCtrlKey);
+    EXPECT_EQ(host.clipboard, u"Tones of a clarinet");
+  }
 }
 
 TEST(TextTool, CopiedBlocksKeepTheirLines) {
