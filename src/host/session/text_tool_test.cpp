@@ -680,7 +680,7 @@ TEST_P(GrowingText, FlowsOnBelowTheTextOfItsListItem) {
     SCOPED_TRACE(label);
     host.reset();
     Open("BT /F 10 Tf 50 500 Td (" + label +
-         ") Tj 15 0 Td (Once upon a time there was a king who had Kids) Tj 0 -12 Td (and a great wide garden "
+         ") Tj 13 0 Td (Once upon a time there was a king who had Kids) Tj 2 -12 Td (and a great wide garden "
          "full of apple trees) Tj -15 -12 Td (" +
          label + ") Tj 15 0 Td (Zebu) Tj ET");
     host->Click(0, {150, 503});

@@ -58,8 +58,10 @@ pdf::FirstWord pdf::FindFirstWord(const TextBoxLine& line) {
 }
 
 bool pdf::HangsBelowLabel(const TextBoxLine& line, const TextBoxLine& next) {
-  constexpr float kSameIndent = 1;  // points
-  if (next.rect.left - line.rect.left < kSameIndent) return false;
+  constexpr float kLeastIndent = 1;   // points
+  constexpr float kSamePlace = 0.5f;  // in font sizes; labels may be wider than their room
+  if (next.rect.left - line.rect.left < kLeastIndent) return false;
   const FirstWord word = FindFirstWord(line);
-  return word.next && std::abs(*word.next - next.rect.left) < kSameIndent && IsListLabel(word.text);
+  return word.next && std::abs(*word.next - next.rect.left) < kSamePlace * line.average_font_size &&
+         IsListLabel(word.text);
 }
