@@ -1,7 +1,7 @@
 #pragma once
 
-// Tells which pictures, patterns and other resources belong into a saved file. Who deletes a picture still has
-// it in the resources, where undoing finds it, but must not hand it on with the file.
+// Tells which pictures, patterns and other resources belong into a saved file. Who deletes a picture still
+// has it in the resources, where undoing finds it, but must not hand it on with the file.
 
 #include <map>
 #include <optional>

@@ -23,8 +23,8 @@ class CJXQPDF_ContentLexer {
   pdf::Token NextWord() { return pdf::ReadToken(cursor_); }
   // Returns null for what is no object.
   pdf::ObjectPtr ReadObject();
-  // Reads on to the keyword, over whole objects; returns where the element before it ended. Nothing if there is
-  // no such keyword: then the text is at its end.
+  // Reads on to the keyword, over whole objects; returns where the element before it ended. Nothing if there
+  // is no such keyword: then the text is at its end.
   std::optional<size_t> SkipPastKeyword(std::string_view keyword);
 
   size_t GetPosition() const { return cursor_.position(); }

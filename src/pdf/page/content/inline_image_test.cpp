@@ -48,9 +48,9 @@ TEST(InlineImage, FaxDataEndWithTheLastRow) {
 }
 
 TEST(InlineImage, ABrokenOneCostsOnlyItself) {
-  for (const std::string broken : {"BI /W 4 n", "BI /W 2000000000/H 9/BPC 8/CS/RGB ID ab EI",
-                                   "BI /W -1/H 1 ID ab EI", "BI /W 1/H 1/F/Unknown ID ab EI",
-                                   "BI /W 10/H 10/BPC 8/CS/G/F/CCF ID \x01\x02\x99 damaged EI"}) {
+  for (const std::string broken :
+       {"BI /W 4 n", "BI /W 2000000000/H 9/BPC 8/CS/RGB ID ab EI", "BI /W -1/H 1 ID ab EI",
+        "BI /W 1/H 1/F/Unknown ID ab EI", "BI /W 10/H 10/BPC 8/CS/G/F/CCF ID \x01\x02\x99 damaged EI"}) {
     const test::TestContent page(broken + " 0 0 1 1 re f");
     ASSERT_NE(page.size(), 0) << broken;
     EXPECT_TRUE(page[page.size() - 1].IsPath()) << broken;
