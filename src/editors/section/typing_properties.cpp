@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text/drop_caps.h"
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
@@ -12,16 +13,15 @@
 namespace editors {
 
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
-  constexpr int kLongestCap = 2;  // with a quotation mark, large or small
-  constexpr float kLeastCap = 1.5f;
-  if (caret.line > 0 || caret.word > kLongestCap) return caret;
+  using namespace base::drop_cap;
+  if (caret.line > 0 || caret.word > kMostLetters) return caret;
   std::optional<CJXQPVT_Word> before;
-  for (int i = 0, letters = 0; letters <= kLongestCap; ++i) {
+  for (int i = 0, letters = 0; letters <= kMostLetters; ++i) {
     const std::optional<CJXQPVT_Word> word = edit.GetWordAt({caret.section, 0, i});
     if (!word) break;
     if (word->character == u' ') continue;
     if (before && IsNumberChar(word->code_point)) break;  // as in chemical formulas
-    const bool is_behind_cap = before && word->font_size * kLeastCap <= before->font_size;
+    const bool is_behind_cap = before && word->font_size * kLeastSize <= before->font_size;
     if (is_behind_cap) return caret.word < i ? CJXQPVT_WordPlace{caret.section, 0, i} : caret;
     before = word;
     ++letters;
@@ -30,13 +30,13 @@ CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
 }
 
 CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
-  constexpr float kLeastDrop = 0.95f;  // of the paragraph's font size
   const CJXQPVT_WordPlace first = ModelForTyping(edit, caret),
                           before{first.section, first.line, first.word - 1};
   if (first == caret) return caret;
   const std::optional<CJXQPVT_Word> cap = edit.GetWordAt(before), text = edit.GetWordAt(first);
   if (!cap || !text) return caret;
-  const bool hangs = cap->props.baseline_offset > text->props.baseline_offset + kLeastDrop * text->font_size;
+  const bool hangs =
+      cap->props.baseline_offset > text->props.baseline_offset + base::drop_cap::kLeastDrop * text->font_size;
   return hangs ? before : caret;
 }
 

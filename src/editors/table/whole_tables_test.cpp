@@ -37,6 +37,17 @@ std::string AllTexts(TableSession& session, CJXQPDF_TableEditHandle& table) {
   return texts;
 }
 
+// Types into the table's first cell until its row needs more lines. Returns by how much the table has grown.
+float GrowFirstRow(TableSession& session) {
+  const float bottom = session.table().GetObjectRect().bottom;
+  EXPECT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {90, 685}));
+  EXPECT_TRUE(
+      session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
+  const float growth = bottom - session.table().GetObjectRect().bottom;
+  EXPECT_GT(growth, 10);
+  return growth;
+}
+
 // Each can be undone and redone.
 TEST(WholeTables, Commands) {
   struct Case {
@@ -294,12 +305,7 @@ TEST(WholeTables, WhatThePageDrewMovesDownUnchangedWhenARowGrows) {
   };
   const std::string first = session.ContentAtRest();
   const std::vector<CJXQ_FloatRect> before = boxes();
-  const float bottom = session.table().GetObjectRect().bottom;
-  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {90, 685}));
-  ASSERT_TRUE(
-      session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
-  const float growth = bottom - session.table().GetObjectRect().bottom;
-  EXPECT_GT(growth, 10);
+  const float growth = GrowFirstRow(session);
   const std::vector<CJXQ_FloatRect> after = boxes();
   ASSERT_EQ(after.size(), before.size());
   for (size_t i = 0; i < before.size(); ++i) {
@@ -328,12 +334,7 @@ TEST(WholeTables, FramesGrowAndDrawingsKeepTheirShape) {
     return CJXQ_FloatRect();
   };
   const CJXQ_FloatRect frame = box_of(0), drawing = box_of(3);
-  const float bottom = session.table().GetObjectRect().bottom;
-  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {90, 685}));
-  ASSERT_TRUE(
-      session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
-  const float growth = bottom - session.table().GetObjectRect().bottom;
-  EXPECT_GT(growth, 10);
+  const float growth = GrowFirstRow(session);
   EXPECT_NEAR(box_of(0).top, frame.top, 0.01);
   EXPECT_NEAR(box_of(0).bottom, frame.bottom - growth, 0.01);
   EXPECT_NEAR(box_of(3).Height(), drawing.Height(), 0.01);
@@ -386,9 +387,7 @@ TEST(WholeTables, ATextThatReachesOverItsRowMovesAsFarAsTheRow) {
       "(Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 -11.5 Td (Dogwood) Tj ET");
   const auto bounds = [&](int column) { return session.table().CellAt(1, column)->GetContentBounds(); };
   const float left = bounds(0).bottom, right = bounds(1).bottom;
-  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {90, 685}));
-  ASSERT_TRUE(
-      session.manager().OnText(&session.view, u"Some more words that need several lines in this cell "));
+  GrowFirstRow(session);
   EXPECT_LT(bounds(0).bottom, left - 10);
   EXPECT_NEAR(bounds(1).bottom - right, bounds(0).bottom - left, 0.01);
 

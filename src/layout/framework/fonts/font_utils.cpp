@@ -135,8 +135,8 @@ int CJXQDFLR_FontUtils::GetWordGapThreshold(const CJXQPDF_TextObject& text) {
   if (record.word_gap_threshold != 0) return record.word_gap_threshold;
 
   std::optional<int> sample = CharCodeFromUnicode(font, ' ', true);
-  // TeX's fonts have no space, but may have a code for it.
-  if (sample && GetCharWidthOfFont(font, *sample) == 0) sample.reset();
+  // TeX's bitmap fonts have no space, but may have a code for it.
+  if (sample && font->AsType3Font() && GetCharWidthOfFont(font, *sample) == 0) sample.reset();
   if (!sample && text.CountChars() > 0) sample = text.GetCharInfo(0).code;
   record.word_gap_threshold = WordGapForSpaceWidth(sample ? GetCharWidthOfFont(font, *sample)
                                                           : base::ToIntClamped(record.GetFontBox().Width()));

@@ -2,16 +2,17 @@
 
 #include <algorithm>
 
+#include "base/text/drop_caps.h"
+
 namespace pdf {
 namespace {
 
-constexpr int kLongestCap = 2;
 constexpr size_t kMostWords = 5;  // with blanks between them
 
 }  // namespace
 
 int FindTextBesideDropCap(std::span<const FirstLetter> letters) {
-  constexpr float kLeastSize = 1.5f, kLeastDrop = 0.95f;  // in font sizes of the text
+  using namespace base::drop_cap;
   const FirstLetter* cap = nullptr;
   int count = 0;
   for (const FirstLetter& letter : letters.first(std::min(letters.size(), kMostWords))) {
@@ -19,7 +20,7 @@ int FindTextBesideDropCap(std::span<const FirstLetter> letters) {
     if (cap && cap->size >= kLeastSize * letter.size && cap->depth > letter.depth + kLeastDrop * letter.size)
       return static_cast<int>(&letter - letters.data());
     cap = &letter;
-    if (++count > kLongestCap) break;
+    if (++count > kMostLetters) break;
   }
   return 0;
 }

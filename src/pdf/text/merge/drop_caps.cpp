@@ -6,6 +6,7 @@
 #include <memory>
 #include <span>
 
+#include "base/text/drop_caps.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/line_building.h"
@@ -44,7 +45,7 @@ const TextObjAttr* DropCapOf(const TextBoxBlock& block) {
   int letters = 0;
   for (size_t i = 0; i + 1 < texts.size(); ++i) {
     letters += texts[i]->object->CountChars();
-    if (letters > kLongestCap) return nullptr;
+    if (letters > base::drop_cap::kMostLetters) return nullptr;
     if (HangsBeside(*texts[i], *texts[i + 1])) return texts[i].get();
   }
   return nullptr;
@@ -68,21 +69,20 @@ bool GoesOn(const TextBoxBlock& block, const TextObjAttr& cap, const TextBoxBloc
 
 }  // namespace
 
-// Lines lie further apart than the base of a formula and its superscript.
 bool HangsBeside(const TextObjAttr& letter, const TextObjAttr& text) {
-  constexpr float kLeastSize = 1.5f, kLeastDrop = 0.95f;  // in font sizes of the text
+  using namespace base::drop_cap;
   const float baseline = text.upright_matrix.f;
   return letter.font_size >= kLeastSize * text.font_size &&
          letter.upright_matrix.f < baseline - kLeastDrop * text.font_size && letter.ink_box.top > baseline &&
          !letter.vertical && AnglesNearlyEqual(letter.angle, text.angle) &&
-         letter.object->CountChars() <= kLongestCap;
+         letter.object->CountChars() <= base::drop_cap::kMostLetters;
 }
 
 void LeaveOutDropCap(TextBoxLine& line) {
   int letters = 0;
   for (size_t i = 1; i < line.objects.size(); ++i) {
     letters += line.objects[i - 1]->object->CountChars();
-    if (letters > kLongestCap) return;
+    if (letters > base::drop_cap::kMostLetters) return;
     if (!IsFirstLetterOf(*line.objects[i - 1], *line.objects[i])) continue;
     const TextGroup rest(line.objects.begin() + static_cast<ptrdiff_t>(i), line.objects.end());
     CJXQ_FloatRect rect = rest[0]->box;
@@ -102,7 +102,7 @@ void JoinDropCaps(std::vector<TextBoxBlock>& blocks) {
     if (block.lines.size() != 1 || block.lines[0].objects.empty()) return false;
     int letters = 0;
     for (const auto& attr : block.lines[0].objects) letters += attr->object->CountChars();
-    return letters <= kLongestCap;
+    return letters <= base::drop_cap::kMostLetters;
   };
   // A page may have thousands of numbers that are as short.
   std::vector<CJXQ_FloatRect> heads;

@@ -8,8 +8,6 @@
 
 namespace pdf {
 
-inline constexpr int kLongestCap = 2;  // with a quotation mark
-
 // Returns whether the letter, with a quotation mark at most, hangs down beside a text that is one of its
 // lines.
 bool HangsBeside(const TextObjAttr& letter, const TextObjAttr& text);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <iterator>
 
+#include "base/text/drop_caps.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/page_objects.h"
 #include "pdf/page/text_object.h"
@@ -112,7 +113,7 @@ std::vector<float> FindDropCaps(const TextGroup& group, const pdf::BoxIndex& rea
   std::vector<float> sizes(group.size());
   for (size_t i = 0; i < group.size(); ++i) {
     const TextObjAttr& letter = *group[i];
-    if (letter.object->CountChars() > pdf::kLongestCap) continue;
+    if (letter.object->CountChars() > base::drop_cap::kMostLetters) continue;
     const auto is_line = [&](size_t number) {
       const TextObjAttr& text = *group[number];
       const float gap = text.box.left - letter.ink_box.right;
