@@ -7,6 +7,10 @@
 #include "base/numbers.h"
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/device/render_device.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/images/image_resource.h"
+#include "pdf/page/images/pdf_image_source.h"
 #include "pdf/page/page.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_options.h"
@@ -20,6 +24,27 @@ constexpr double kMostPixels = 128e6;
 constexpr uint32_t kImageCacheBytes = 2 << 20;  // the page is drawn once
 
 int PixelsFor(float length) { return std::clamp(base::CeilToInt(length), 1, static_cast<int>(kLongestSide)); }
+
+struct ImageCover {
+  double area = 0;
+  double missing = 0;
+};
+
+void AddImages(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix, ImageCover& cover) {
+  for (const auto& object : objects.GetObjects()) {
+    if (const CJXQPDF_FormObject* form = object->AsForm(); form && form->form) {
+      AddImages(*form->form, form->matrix * matrix, cover);
+    }
+    const CJXQPDF_ImageObject* image = object->AsImage();
+    if (!image || !image->image) continue;
+    const CJXQ_FloatRect box = matrix.TransformRect(image->GetPaintedBox());
+    const double area = std::fabs(double{box.Width()} * box.Height());
+    CJXQPDF_DIBSource source;
+    const bool loaded = source.Load(image->image->document(), image->GetSourceStream(), {.with_mask = false});
+    cover.area += area;
+    cover.missing += area * (loaded ? 1 - source.MeasureDataShare() : 1);
+  }
+}
 
 std::optional<ModelImage::Format> ModelFormatOf(const CJXQ_DIBitmap& bitmap) {
   switch (bitmap.bits_per_pixel()) {
@@ -55,6 +80,12 @@ std::unique_ptr<CJXQ_DIBitmap> RenderPageForModel(CJXQPDF_Page& page, float scal
   context.Init(page);
   context.AppendLayerAndRender(device, page, page.GetPageMatrix() * to_pixels, &options);
   return picture;
+}
+
+bool LacksMostOfItsImages(const CJXQPDF_Page& page) {
+  ImageCover cover;
+  AddImages(page, {}, cover);
+  return cover.missing > cover.area / 2;
 }
 
 ModelImage BitmapToModelImage(const CJXQ_DIBitmap& bitmap) {

@@ -14,6 +14,10 @@ namespace orientation {
 // that makes no sense as a page, and for lack of memory.
 std::unique_ptr<CJXQ_DIBitmap> RenderPageForModel(CJXQPDF_Page& page, float scale);
 
+// Returns whether most of what the page's images cover is missing, since their data cannot be decoded.
+// Decodes them anew.
+bool LacksMostOfItsImages(const CJXQPDF_Page& page);
+
 // Borrows the pixels. Empty for a format that models do not read.
 ModelImage BitmapToModelImage(const CJXQ_DIBitmap& bitmap);
 

@@ -94,12 +94,18 @@ layout::Status CJXQDFAIRotate_Context::Continue(layout::IJXQDFLR_CallBack*) {
   if (AsksLayout(mode_, evidence.scanned)) evidence.layout_turns = TurnsByLayout(*page_);
 
   std::unique_ptr<CJXQ_DIBitmap> picture;
+  bool certain = false;
   turns_ = DecideTurns(evidence, [&](View view) -> std::optional<Classification> {
     if (!picture) picture = RenderPageForModel(*page_, kPictureScale);
     if (!picture) return std::nullopt;
-    return CJXQDF_Rotate_Module::GetInstance().Run(BitmapToModelImage(*picture), view);
+    const std::optional<Classification> seen =
+        CJXQDF_Rotate_Module::GetInstance().Run(BitmapToModelImage(*picture), view);
+    certain |= seen && seen->probability > kCertain;
+    return seen;
   });
-  return layout::kFinished;
+  // A blank page stays as it is. But one that only looks blank has not been judged.
+  const bool unread = evidence.scanned && picture && !certain && LacksMostOfItsImages(*page_);
+  return unread ? layout::kFailure : layout::kFinished;
 }
 
 int CJXQDFAIRotate_Context::GetAngle() const { return page_ ? (page_->GetRotation() + turns_) % 4 : -1; }
@@ -117,6 +123,7 @@ std::optional<int> CheckPage(CJXQPDF_Document& document, int index, CJXQDFAIRoat
   while (status == layout::kToBeContinued && !callback.NeedToPauseNow()) {
     status = context.Continue(&callback);
   }
+  if (status == layout::kFailure) return std::nullopt;
   return (context.GetAngle() - page.GetRotation() + 4) % 4;
 } catch (const std::exception&) {
   return std::nullopt;  // one monstrous page does not end the scan

@@ -39,6 +39,10 @@ class IJXQ_HostScanlineDecoder {
   // Layout().RowSize() bytes, valid until the next call; empty if the data does not reach so far.
   virtual base::ByteSpan GetScanline(int line) = 0;
 
+  // Returns how many rows the data was found to hold. Ask after the last row. What follows them is made up
+  // by the codec, or empty.
+  virtual int CountRowsInData() const { return layout_.height; }
+
   // Decodes all that lies before `line`. True if it paused before it got there.
   virtual bool SkipToScanline(int line, IJXQ_Pause* pause) = 0;
 

@@ -61,6 +61,13 @@ TEST(Jpeg, ReadsUntidyData) {
     ExpectTwoColors(*decoder, 2);
     EXPECT_EQ(AllRows(*decoder).size(), 100u * 60 * 3);
   }
+  const base::Bytes half(sound.begin(), sound.end() - (sound.end() - sound.begin() - 600) / 2);
+  for (const auto& [data, least, most] : {std::tuple(sound, 60, 60), {half, 8, 48}}) {
+    const auto decoder = kJpegCodec.CreateDecoder(data, 100, 60, 3, true);
+    AllRows(*decoder);
+    EXPECT_GE(decoder->CountRowsInData(), least);
+    EXPECT_LE(decoder->CountRowsInData(), most);
+  }
   EXPECT_FALSE(kJpegCodec.CreateDecoder(sound, 100, 60, 1, true));
   EXPECT_FALSE(kJpegCodec.ReadHeader(std::span(sound).first(100)));
 }

@@ -1,6 +1,7 @@
 // clang-format off
 #include <cstdio>  // jpeglib.h does not include what it needs
 #include <jpeglib.h>
+#include <jerror.h>
 // clang-format on
 
 #include <algorithm>
@@ -22,8 +23,12 @@ class ErrorTrap : public jpeg_error_mgr {
   ErrorTrap() {
     jpeg_std_error(this);
     error_exit = [](j_common_ptr info) { std::longjmp(static_cast<ErrorTrap*>(info->err)->target_, 1); };
-    emit_message = [](j_common_ptr, int) {};
+    emit_message = [](j_common_ptr info, int) {
+      static_cast<ErrorTrap*>(info->err)->ran_dry |= info->err->msg_code == JWRN_HIT_MARKER;
+    };
   }
+
+  bool ran_dry = false;  // data was missing, for which the library puts grey
 
   // False if `calls` failed. Nothing in it may have a destructor.
   template <class Calls>
@@ -108,6 +113,7 @@ class JpegRows final : public RowDecoder {
   bool Rewind() override {
     if (!ReadHeader()) return false;
     row_.resize(layout_.RowSize());
+    trap_.ran_dry = false;
     return trap_.Run([&] { jpeg_start_decompress(&info_); });
   }
 
@@ -115,6 +121,7 @@ class JpegRows final : public RowDecoder {
     JSAMPROW row = row_.data();
     JDIMENSION count = 0;
     if (!trap_.Run([&] { count = jpeg_read_scanlines(&info_, &row, 1); }) || count == 0) return {};
+    if (trap_.ran_dry && info_.unread_marker == JPEG_EOI) NoteEndOfData();
     return row_;
   }
 

@@ -16,11 +16,13 @@ base::ByteSpan RowDecoder::GetScanline(int line) {
   if (next_line_ == kNotStarted || line < next_line_ - 1) {
     exhausted_ = !Rewind();
     next_line_ = 0;
+    rows_in_data_ = exhausted_ ? 0 : std::numeric_limits<int>::max();
   }
   while (next_line_ <= line) {
     if (exhausted_) return {};
     row_ = NextRow();
     exhausted_ = row_.empty();
+    if (exhausted_) NoteEndOfData();
     ++next_line_;
   }
   return row_;

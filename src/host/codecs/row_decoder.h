@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <limits>
+
 #include "services/host_codecs.h"
 
 namespace host {
@@ -10,6 +13,7 @@ class RowDecoder : public IJXQ_HostScanlineDecoder {
   static bool IsUsable(const SampleLayout& layout);
 
   base::ByteSpan GetScanline(int line) final;
+  int CountRowsInData() const final { return std::min(rows_in_data_, layout_.height); }
   bool SkipToScanline(int line, IJXQ_Pause* pause) final;
 
  protected:
@@ -18,6 +22,9 @@ class RowDecoder : public IJXQ_HostScanlineDecoder {
   // Returns an empty span if there is none.
   virtual base::ByteSpan NextRow() = 0;
 
+  // Says that the data ends before the row that comes next.
+  void NoteEndOfData() { rows_in_data_ = std::min(rows_in_data_, next_line_); }
+
   void ForgetPosition() { next_line_ = kNotStarted; }
 
  private:
@@ -25,6 +32,7 @@ class RowDecoder : public IJXQ_HostScanlineDecoder {
 
   int next_line_ = kNotStarted;
   bool exhausted_ = false;
+  int rows_in_data_ = std::numeric_limits<int>::max();
   base::ByteSpan row_;  // the one before `next_line_`
 };
 

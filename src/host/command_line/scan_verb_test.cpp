@@ -18,6 +18,17 @@ class PageVerbs : public testing::Test {
     test::WriteFile(folder_.Path(name), pdf.Build());
   }
 
+  // A page that is one white picture of `side` by `side` pixels, with so many of its bytes.
+  void WriteScan(const char* name, int side, int bytes) {
+    test::PdfBuilder pdf;
+    const std::string sides = std::to_string(side);
+    const std::string picture = pdf.AddStream(
+        "/Subtype/Image/ColorSpace/DeviceGray/BitsPerComponent 8/Width " + sides + "/Height " + sides,
+        std::string(bytes, '\xFF'));
+    pdf.AddPage("200 0 0 200 0 0 cm /I Do", "/Resources<</XObject<</I " + picture + ">>>>");
+    test::WriteFile(folder_.Path(name), pdf.Build());
+  }
+
   test::CommandResult Shell(const std::string& command) {
     return test::RunCommand("cd " + folder_.Path("") + "; PATH=" + test::BuiltFile("") +
                             ":$PATH; exec 2>&1; " + command);
@@ -39,6 +50,10 @@ TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
                                                 "8 0 R 3 0 R]>>endobj 3 0 obj<</Type/Page/Parent 2 0 R"
                                                 "/MediaBox[0 0 9 9]>>endobj trailer<</Root 1 0 R>>");
 
+  WriteScan("blank.pdf", 100, 10'000);
+  WriteScan("cut.pdf", 100, 200);
+  WriteScan("huge.pdf", 1'000'000, 10'000);
+
   const std::pair<std::string, std::string> cases[] = {
       {"one.pdf", "no page needs turning"},
       {"four.pdf",
@@ -53,6 +68,9 @@ TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
       {"'caf\xE9.pdf'", "page 2: turn 90° counter-clockwise\n1 page needs turning"},
       {"lost.pdf", "pdfhost: lost.pdf: 2 of 2 pages could not be read"},
       {"lost.pdf --open", "pdfhost: lost.pdf: 2 of 2 pages could not be read"},
+      {"blank.pdf", "no page needs turning"},
+      {"cut.pdf", "pdfhost: cut.pdf: 1 of 1 page could not be read"},
+      {"huge.pdf", "pdfhost: huge.pdf: 1 of 1 page could not be read"},
       {"half.pdf", "no page needs turning\npdfhost: half.pdf: 1 of 2 pages could not be read"},
       {"key one.pdf",
        "pdfhost: key: not a PDF file\none.pdf: no page needs turning\npdfhost: 1 of 2 files were not "

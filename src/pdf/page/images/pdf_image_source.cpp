@@ -147,6 +147,13 @@ base::ByteSpan CJXQPDF_DIBSource::GetScanline(int row) const {
   return packed.size() < converter_->packed_size() ? converter_->BlankRow() : converter_->Convert(packed);
 }
 
+double CJXQPDF_DIBSource::MeasureDataShare() const {
+  if (!converter_) return 0;
+  if (!decoder_) return std::min(1.0, double{1} * packed_.size() / converter_->packed_size() / height_);
+  decoder_->GetScanline(decoder_->GetHeight() - 1);
+  return double{1} * decoder_->CountRowsInData() / decoder_->GetHeight();
+}
+
 bool CJXQPDF_DIBSource::SkipToScanline(int row, IJXQ_Pause* pause) const {
   return decoder_ && decoder_->SkipToScanline(row, pause);
 }

@@ -31,6 +31,9 @@ class CJXQPDF_DIBSource final : public CJXQ_DIBSource {
   // Returns whether it has fewer pixels than the file has samples.
   bool is_reduced() const { return is_reduced_; }
 
+  // Returns which part of its rows the data holds, from 0 to 1. Reads them all.
+  double MeasureDataShare() const;
+
   // A row that the data lacks has all bits set.
   base::ByteSpan GetScanline(int row) const override;
   bool SkipToScanline(int row, IJXQ_Pause* pause) const override;
