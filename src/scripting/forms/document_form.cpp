@@ -111,38 +111,35 @@ void CJS_Document::ResetForm(const Arguments& arguments) {
 
 void CJS_Document::SubmitForm(const Arguments& arguments) {
   if (arguments.size() == 0) throw ScriptError();
-  CJXQ_WideString url;
-  bool as_fdf = true, with_empty = false;
-  std::vector<CJS_ScriptValue> names;
   const CJS_ScriptValue first = arguments[0];
-  if (first.IsString()) {
-    url = first.ToWideString();
-    if (arguments.size() > 1) as_fdf = arguments[1].ToBool();
-    with_empty = arguments[2].ToBool();
-    names = arguments[3].ToArray();
-  } else if (first.GetType() == scripting::JSValueKind::Object) {
-    url = first.GetProperty(u"cURL").ToWideString();
-    as_fdf = first.GetProperty(u"bFDF").ToBool();
-    with_empty = first.GetProperty(u"bEmpty").ToBool();
-    names = first.GetProperty(u"aFields").ToArray();
-  }
+  const bool has_keys = first.GetType() == scripting::JSValueKind::Object;
+  const auto option = [&](const char16_t* key, int index) {
+    return has_keys ? first.GetProperty(key) : arguments[index];
+  };
+  const CJXQ_WideString url =
+      has_keys || first.IsString() ? option(u"cURL", 0).ToWideString() : CJXQ_WideString();
+  const CJS_ScriptValue fdf = option(u"bFDF", 1), chosen = option(u"aFields", 3);
+  const bool as_fdf = fdf.IsUndefined() || fdf.ToBool();
+  const bool with_empty = option(u"bEmpty", 2).ToBool();
+  const std::vector<CJS_ScriptValue> names =
+      chosen.IsString() ? std::vector{chosen} : chosen.ToArray();
 
   CPDFSDK_InterForm& form = scripting::FormOf(GetRuntime());
-  const base::ScopeExit unblock([&] { GetRuntime().SetBlocking(false); });
-  if (names.empty() && with_empty) {
-    if (form.GetInterForm().InterFormFindMissingRequiredField()) return;
-    GetRuntime().SetBlocking(true);
-    form.SubmitForm(url, CPDFSDK_InterForm::SubmitAs::Fdf);
-    return;
-  }
   std::vector<CJXQPDF_FormField*> fields;
+  if (names.empty()) fields = form.GetInterForm().GetFields();
   for (const CJS_ScriptValue& name : names) {
-    std::ranges::copy_if(
-        scripting::CollectFormFields(scripting::DocumentOf(GetRuntime()), name.ToWideString()),
-        std::back_inserter(fields),
-        [&](const CJXQPDF_FormField* field) { return with_empty || !field->FormFieldGetValue().empty(); });
+    std::ranges::copy(scripting::CollectFormFields(scripting::DocumentOf(GetRuntime()), name.ToWideString()),
+                      std::back_inserter(fields));
   }
+  const auto is_left_out = [&](const CJXQPDF_FormField* field) {
+    return !with_empty && field->FormFieldGetValue().empty();
+  };
+  // Fields that the script has named are asked for a value only if they would go along without one.
+  if (!names.empty()) std::erase_if(fields, is_left_out);
   if (form.GetInterForm().InterFormFindMissingRequiredField({fields, /*all_but_these=*/false})) return;
+  if (names.empty()) std::erase_if(fields, is_left_out);
+
+  const base::ScopeExit unblock([&] { GetRuntime().SetBlocking(false); });
   GetRuntime().SetBlocking(true);
   form.SubmitFields(url, fields, /*all_but_these=*/false,
                     as_fdf ? CPDFSDK_InterForm::SubmitAs::Fdf : CPDFSDK_InterForm::SubmitAs::UrlEncoded);

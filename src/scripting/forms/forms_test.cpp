@@ -161,6 +161,31 @@ TEST(FormScripts, AskBeforeAnythingLeavesTheDocument) {
     EXPECT_EQ(form.Evaluate(u"typeof " + std::u16string(name)), u"undefined");
 }
 
+TEST(FormScripts, SubmitAllFieldsUnlessTheyNameSome) {
+  struct Case {
+    const char* what;
+    std::u16string arguments;
+    std::vector<std::string> sent, left_out;
+  };
+  const Case cases[] = {
+      {"only an address", u"'http://x.y'", {"%FDF", "(phone)", "(price.net)"}, {"(out)"}},
+      {"an object with the address", u"{cURL: 'http://x.y'}", {"%FDF", "(phone)", "(price.net)"}, {"(out)"}},
+      {"with those that are empty", u"{cURL: 'http://x.y', bEmpty: true}", {"(phone)", "(out)"}, {}},
+      {"as web pages do", u"'http://x.y', false", {"phone=5551234567&"}, {"%FDF", "out="}},
+      {"one field", u"{cURL: 'http://x.y', aFields: ['phone']}", {"(phone)"}, {"(date)"}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    ScriptedForm form(FormWithScripts());
+    form.Run(u"submitForm(" + c.arguments + u")");
+    for (const std::string& text : c.sent) EXPECT_THAT(form.submitted, testing::HasSubstr(text));
+    for (const std::string& text : c.left_out) EXPECT_THAT(form.submitted, Not(testing::HasSubstr(text)));
+  }
+  ScriptedForm form(FormWithScripts("/Ff 2"));
+  form.Run(u"getField('a').value = ''; submitForm('http://x.y')");
+  EXPECT_EQ(form.submitted, "");  // a required field is empty
+}
+
 // Run it under ASan.
 TEST(FormScripts, MayTurnOnTheirOwnField) {
   const std::string kScripts[] = {

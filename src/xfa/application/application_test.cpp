@@ -74,6 +74,11 @@ TEST(ReadForm, PagesEndBetweenLinesAndFields) {
   const std::string numbers =
       "<field name='n'><ui><numericEdit/></ui><value><decimal>7</decimal></value></field>";
   const std::string high = "w='40pt' h='40pt'";
+  const auto with_caption = [&](const std::string& side, const std::string& text) {
+    const size_t end = text.rfind("</field>");
+    return text.substr(0, end) + "<caption placement='" + side +
+           "' reserve='15pt'><font size='10pt'/><value><text>Name</text></value></caption></field>";
+  };
   struct Case {
     const char* what;
     std::string content, places, version = "3.3";
@@ -90,6 +95,14 @@ TEST(ReadForm, PagesEndBetweenLinesAndFields) {
       {"free space below the text", field("a", 1, high) + field("b", 2, "w='40pt' h='80pt'"), "a 40 | b 80 "},
       {"a text to be read only", field("a", 1, high) + field("b", 9, "access='readOnly'"),
        "a 40 b 60 | b 48 "},
+      {"a line below its caption",
+       field("a", 1, high) + field("b", 1, high) + with_caption("top", field("c", 1, "w='40pt' h='32pt'")),
+       "a 40 b 40 | c 17 "},
+      {"a line above its caption",
+       field("a", 1, high) + field("b", 1, high) + with_caption("bottom", field("c", 1, "w='40pt' h='32pt'")),
+       "a 40 b 40 | c 17 "},
+      {"some lines below their caption", field("a", 1, high) + with_caption("top", field("b", 6)),
+       "a 40 b 36 | b 36 "},
       {"higher than a page", field("a", 1, "w='40pt' h='130pt'"), "a 100 | a 30 "},
       {"rows of old forms", row(field("a", 5), "contentArea") + row(field("b", 5), "contentArea"),
        "a 60 | b 60 ", "2.6"},
@@ -163,7 +176,7 @@ TEST(StoreForm, PutsTheValuesWhereTheFormStands) {
 
 // A form below PDF fields, as applications hold it.
 struct MixedForm {
-  explicit MixedForm(const std::string& xfa_field) {
+  explicit MixedForm(const std::string& xfa_field, const std::string& pdf_field = "/FT/Tx") {
     GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>());
     test::PdfBuilder builder;
     builder.AddPage("");
@@ -172,7 +185,7 @@ struct MixedForm {
                           "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
                           "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'>" +
                               (kPages + xfa_field) + "</subform></template></xdp:xdp>");
-    const std::string field = builder.Add("<</T(f[0].a[0])/FT/Tx/Subtype/Widget/Rect[0 0 9 9]>>");
+    const std::string field = builder.Add("<</T(f[0].a[0])/Subtype/Widget/Rect[0 0 9 9]" + pdf_field + ">>");
     builder.AddToCatalog("/AcroForm<</Fields[" + field + "]/XFA " + xfa + ">>");
     document = std::make_unique<test::WrappedDocument>(builder.Build(), helpers);
   }
@@ -209,6 +222,18 @@ TEST(FormDocument, SharesItsValuesWithThePdfFieldsOverIt) {
   EXPECT_EQ(pdf_form.RunFormatScript(pdf_field).text, u"seven");  // the form has no use for it
   form.Form().GetForm().GetEvents().EnterValue(form.Field(), u"8", xfa::ValueKind::kRaw);
   EXPECT_EQ(pdf_field.FormFieldGetValue(), u"8.00");
+}
+
+TEST(FormDocument, TakesTheTicksOfPdfFields) {
+  MixedForm form(
+      "<field name='a'><ui><checkButton/></ui><value><text>yes</text></value>"
+      "<items><text>yes</text><text>no</text></items></field>",
+      "/FT/Btn/V/1/AS/1/AP<</N<</1<<>>/Off<<>>>>>>");
+  CJXQPDF_FormField& box = *form.PdfForm().GetInterForm().GetFieldByName(u"f[0].a[0]");
+  for (const bool ticked : {false, true}) {
+    box.FormFieldCheckControl(0, ticked, pdf::Notify::Yes);
+    EXPECT_EQ(form.Field().GetContentText(), ticked ? u"yes" : u"no");
+  }
 }
 
 TEST(FormDocument, HighlightsFieldsThatCanBeFilledIn) {

@@ -235,7 +235,8 @@ bool FormEvents::TakePdfValue(CXFA_Node& field, CJXQ_WideView value) {
     if (is_group) {
       data.SetValue(value, ValueKind::kRaw);
     } else {
-      data.SetCheckIndex(value.empty() ? CheckState::kOff : CheckState::kOn, /*notify=*/true);
+      const bool is_off = value.empty() || value == u"Off";  // as PDF names that state
+      data.SetCheckIndex(is_off ? CheckState::kOff : CheckState::kOn, /*notify=*/true);
     }
     if (data.GetRawValue() != before) RunEvent(field, EventType::kChange, /*recursive=*/false, nullptr);
     return true;

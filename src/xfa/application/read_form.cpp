@@ -155,18 +155,22 @@ std::vector<ReadForm::Widget> ReadForm::GetWidgets(CXFA_Node& field) {
     return widgets;
   }
   CXFA_LayoutItem* const item = field.GetLayoutItem();
-  for (CXFA_ContentLayoutItem* piece = item ? item->AsContent() : nullptr; piece;
-       piece = piece->GetNextPiece()) {
+  CXFA_ContentLayoutItem* const first = item ? item->AsContent() : nullptr;
+  if (!first) return widgets;
+  float height = 0, above = 0;
+  for (CXFA_ContentLayoutItem* piece = first; piece; piece = piece->GetNextPiece()) height += piece->box.height;
+  const bool lies_on_side = QuarterTurns(field) % 2 == 1;
+  const Size size = lies_on_side ? Size{height, first->box.width} : Size{first->box.width, height};
+  const Box value = parts_->host.GetMeasure().GetParts(field, size).value;
+  for (CXFA_ContentLayoutItem* piece = first; piece; piece = piece->GetNextPiece()) {
     const IXFA_LayoutPage* const page = piece->GetPageOfItem();
+    const float start = std::exchange(above, above + piece->box.height);
     if (!page) continue;
-    const Box whole = piece->GetItemRect(false);
-    const int turns = QuarterTurns(field);
-    const bool lies_on_side = turns % 2 == 1;
-    const Size size = lies_on_side ? Size{whole.height, whole.width} : Size{whole.width, whole.height};
-    const Box value = parts_->host.GetMeasure().GetParts(field, size).value;
-    const CJXQ_FloatRect box =
-        GetFieldMatrix(field, whole)
-            .TransformRect(CJXQ_FloatRect{value.x, value.Right(), value.y, value.Bottom()});
+    const bool is_whole = !piece->GetNextPiece() && piece == first;
+    const float top = is_whole ? value.y : std::max(value.y - start, 0.0f);
+    const float bottom = is_whole ? value.Bottom() : std::min(value.Bottom() - start, piece->box.height);
+    const CJXQ_FloatRect box = GetFieldMatrix(field, piece->GetItemRect(false))
+                                   .TransformRect(CJXQ_FloatRect{value.x, value.Right(), top, bottom});
     widgets.push_back(
         {.page = page->IndexOfPage(),
          .box = {.x = box.left, .y = box.bottom, .width = box.Width(), .height = box.Height()}});

@@ -143,9 +143,10 @@ int CXFA_FieldController::RunValidate() {
     if (!is_old) is_old = document.HasFlag(XfaDocument::kScriptsOfVersion27);
     result |= CheckNullTest(validate, is_old);
   }
-  if (format_result == xfa::kScriptDone) return result | xfa::kScriptDone;
-  if (result == xfa::kScriptDone && ObjectsToValue(value, is_formcalc)) CheckScriptTest(validate, is_old);
-  return result | format_result;
+  if (format_result == xfa::kScriptFailed) return format_result;
+  if (result == xfa::kScriptDone && ObjectsToValue(value, is_formcalc))
+    return CheckScriptTest(validate, is_old);
+  return result;
 }
 
 // A required field has a red border.
@@ -188,8 +189,9 @@ void CXFA_FieldController::Warn(CJXQ_WideString message, Severity severity, bool
 int CXFA_FieldController::CheckScriptTest(const CXFA_ValidateData& validate, bool is_old) {
   const Severity severity =
       validate.GetScriptTest() == XfaEnum::kWarning ? Severity::kWarning : Severity::kError;
+  if (severity == Severity::kWarning && is_overridden_) return xfa::kScriptDone;
   Warn(validate.GetTestMessage(u"scriptTest").value_or(CJXQ_WideString()), severity, is_old);
-  return xfa::kScriptDone;
+  return xfa::kScriptFailed;
 }
 
 int CXFA_FieldController::CheckFormatTest(const CXFA_ValidateData& validate, bool is_old) {
@@ -203,7 +205,7 @@ int CXFA_FieldController::CheckFormatTest(const CXFA_ValidateData& validate, boo
     return xfa::kNothingToRun;
   Warn(validate.GetTestMessage(u"formatTest").value_or(CJXQ_WideString()),
        is_error ? Severity::kError : Severity::kWarning, is_old);
-  return xfa::kScriptDone;
+  return xfa::kScriptFailed;
 }
 
 int CXFA_FieldController::CheckNullTest(const CXFA_ValidateData& validate, bool is_old) {

@@ -118,6 +118,12 @@ CJXQ_WideString CXFA_FieldData::GetValue(xfa::ValueKind kind) {
     const auto digits =
         decimal ? decimal->ReadIntegerValue(XfaAttribute::kFracDigits, false) : std::optional<int>();
     return xfa::GroupNumber(xfa::NormalizeNumber(value, digits), *GetLocale());
+  } else if (ui_element_ == XfaElement::kNumericEdit && kind == xfa::ValueKind::kEdit &&
+             (!picture || picture->empty()) && GetLocale()) {
+    const size_t point = LooksLikeNumber(value) ? value.find(u'.') : value.npos;
+    const auto symbol = GetLocale()->GetNumberSymbol(xfa::NumberSymbol::kDecimal);
+    if (point != value.npos && symbol) value.replace(point, 1, *symbol);
+    return value;
   }
   if (!picture || picture->empty()) return value;
   if (value.empty() && picture->find(u"null{") == picture->npos) return value;
@@ -161,6 +167,9 @@ bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
     }
   }
   if (ui_element_ == XfaElement::kNumericEdit) {
+    const bool is_local = kind == xfa::ValueKind::kEdit || kind == xfa::ValueKind::kDisplay;
+    if (is_local && (!picture || picture->empty()) && GetLocale())
+      stored = xfa::ReadLocalNumber(value, *GetLocale()).value_or(stored);
     fits = fits && LooksLikeNumber(stored);
     const std::optional<CJXQ_WideString> number = fits ? FitDigits(stored) : std::nullopt;
     if (!number) return false;

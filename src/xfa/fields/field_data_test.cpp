@@ -12,8 +12,8 @@ namespace {
 using xfa::ValueKind;
 
 struct FieldForm : test::TestForm {
-  explicit FieldForm(const std::string& field)
-      : test::TestForm("<subform name='f'><field name='a'>" + field + "</field></subform>", {},
+  explicit FieldForm(const std::string& field, const std::string& locale = "en_US")
+      : test::TestForm("<subform name='f' locale='" + locale + "'><field name='a'>" + field + "</field></subform>", {},
                        {.locales = MakeLocaleMgr}),
         node(*CopyTemplate().FindChildByName(u"f")->FindChildByName(u"a")),
         data(node) {}
@@ -56,6 +56,36 @@ TEST(FieldData, ShowsAndReadsValuesThroughPictures) {
     EXPECT_EQ(form.data.GetRawValue(), c.raw);
     EXPECT_EQ(form.data.GetValue(ValueKind::kDisplay), c.shown);
   }
+}
+
+TEST(FieldData, ReadsNumbersAsTheirCountryWritesThem) {
+  struct Case {
+    std::string locale;
+    CJXQ_WideString typed, raw, edited;
+  };
+  const Case cases[] = {
+      {"de_DE", u"1.234,5", u"1234.5", u"1234,5"},
+      {"de_DE", u"99,90", u"99.90", u"99,90"},
+      {"de_DE", u"1.234", u"1234", u"1234"},
+      {"de_DE", u"12.5", u"12.5", u"12,5"},  // cannot be thousands
+      {"de_DE", u"1234.567,8", u"", u""},
+      {"fr_FR", u"-1 234 567,5", u"-1234567.5", u"-1234567,5"},
+      {"en_US", u"1,234", u"1234", u"1234"},
+      {"en_US", u"1,23", u"", u""},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.locale + " " + std::string(c.typed.UTF8Encode()));
+    FieldForm form("<ui><numericEdit/></ui><value><float/></value>", c.locale);
+    EXPECT_EQ(form.data.SetValue(c.typed, ValueKind::kEdit), !c.raw.empty());
+    EXPECT_EQ(form.data.GetRawValue(), c.raw);
+    EXPECT_EQ(form.data.GetValue(ValueKind::kEdit), c.edited);
+    // Whoever only looks into the field changes nothing.
+    form.data.SetValue(form.data.GetValue(ValueKind::kEdit), ValueKind::kEdit);
+    EXPECT_EQ(form.data.GetRawValue(), c.raw);
+  }
+  FieldForm form("<ui><numericEdit/></ui><value><float/></value>", "de_DE");
+  form.data.SetValue(u"1.234", ValueKind::kRaw);  // of a calculation
+  EXPECT_EQ(form.data.GetRawValue(), u"1.234");
 }
 
 TEST(FieldData, ListsOfSeveralChoicesKeepALineForEach) {

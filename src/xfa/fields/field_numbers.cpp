@@ -41,6 +41,53 @@ CJXQ_WideString GroupNumber(CJXQ_WideView value, const IJXQ_Locale& locale) {
   return result;
 }
 
+std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Locale& locale) {
+  constexpr CJXQ_WideView kBlanks = u" \u00A0\u2009\u202F";  // they part thousands in any language
+  const auto take = [&text](CJXQ_WideView symbol) {
+    const bool is_next = !symbol.empty() && text.starts_with(symbol);
+    if (is_next) text.remove_prefix(symbol.size());
+    return is_next;
+  };
+  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+  text = text.substr(0, text.find_last_not_of(kBlanks) + 1);
+  CJXQ_WideString number;
+  if (take(u"-") || take(u"\u2212") || take(locale.GetNumberSymbol(NumberSymbol::kMinus).value_or(u""))) {
+    number += u'-';
+  } else {
+    take(u"+");
+  }
+
+  const CJXQ_WideString point = locale.GetNumberSymbol(NumberSymbol::kDecimal).value_or(u".");
+  const CJXQ_WideString separator = locale.GetNumberSymbol(NumberSymbol::kGrouping).value_or(u",");
+  size_t group_size = 0;
+  bool has_groups = false, has_digits = false, has_point = false;
+  while (!text.empty()) {
+    if (base::IsAsciiDigit(text.front())) {
+      number += text.front();
+      text.remove_prefix(1);
+      ++group_size;
+      has_digits = true;
+      continue;
+    }
+    const bool ends_group = !has_groups ? group_size <= 3 : group_size == 3;
+    if (has_point || (has_groups && !ends_group)) return std::nullopt;
+    if (take(point)) {
+      has_point = true;
+      if (!has_digits) number += u'0';
+      number += u'.';
+    } else if (group_size > 0 && ends_group && (kBlanks.find(text.front()) != kBlanks.npos || text.starts_with(separator))) {
+      if (!take(separator)) text.remove_prefix(1);
+      has_groups = true;
+    } else {
+      return std::nullopt;
+    }
+    group_size = 0;
+  }
+  if (!has_digits || (has_groups && !has_point && group_size != 3)) return std::nullopt;
+  if (number.ends_with(u'.')) number.pop_back();
+  return number;
+}
+
 std::optional<CJXQ_WideString> LimitDigits(CJXQ_WideView value, int lead_digits, int fraction_digits) {
   const size_t point = std::min(value.find(u'.'), value.size());
   const CJXQ_WideView whole = value.substr(0, point);

@@ -104,6 +104,16 @@ TEST(FormView, RequiredFieldsAreMarked) {
   EXPECT_EQ(CXFA_StrokeData(const_cast<CXFA_Node*>(edge)).GetStrokeColor(), 0xFFFF0000);
 }
 
+TEST(FormView, ValidationsTellOfAnObjection) {
+  const std::string rule = "<validate><script contentType='application/x-javascript'>is seven</script></validate>";
+  CalculatingForm form("<field name='a'>" + kText + rule + "</field><field name='b'>" + kText + "</field>",
+                       {{u"is seven", [](CXFA_Node& field, auto&) { return field.GetContentText() == u"7"; }}});
+  for (const bool is_valid : {true, false}) {
+    form.Type(u"a", is_valid ? u"7" : u"8");
+    EXPECT_EQ(form.view.RunEvent(form.subform, xfa::EventType::kValidate, true) != xfa::kScriptFailed, is_valid);
+  }
+}
+
 TEST(FormView, EventsRunFromTheInnermostOut) {
   std::string order;
   const auto event = [](const std::string& activity, const std::string& listens_to = "refOnly") {

@@ -48,6 +48,12 @@ struct CXFA_NodeLayouter::Flow {
     row_room = width_limit;
     has_added = false;
   }
+  void PutBack(CXFA_ContentLayoutItem& item) {  // into its row
+    const int group = GroupOf(item.GetFormNode());
+    alignment = layout == XfaEnum::kLrTb ? std::max(alignment, group) : std::min(alignment, group);
+    Add(&item, xfa::TakesSpace(item.GetFormNode()));
+    has_added = false;
+  }
   void Add(CXFA_ContentLayoutItem* item, bool takes_space) {
     if (!item) return;
     groups[GroupOf(item->GetFormNode())].push_back(item);
@@ -120,6 +126,7 @@ LayoutResult CXFA_NodeLayouter::FlowChildren(bool use_breaks, XfaEnum layout, fl
     continued_->last_result_ = LayoutResult::kDone;
     continued_->has_available_height_ = true;
   }
+  used_height_ -= std::exchange(item_height_, 0.0f);
   const xfa::Insets insets = xfa::GetInsets(node_);
   Flow flow{.layout = layout, .use_breaks = use_breaks, .context = context};
   flow.given = xfa::GetContainerSize(node_);
@@ -151,6 +158,7 @@ LayoutResult CXFA_NodeLayouter::FlowChildren(bool use_breaks, XfaEnum layout, fl
   while (!walk_.IsDone()) {
     flow.StartRow();
     if (flow.last_row) TakeBackLastRow(flow);
+    for (CXFA_ContentLayoutItem* const item : std::exchange(moved_row_, {})) flow.PutBack(*item);
     FillRow(flow);
     PositionRow(flow, is_top);
     last_row_room_ = flow.row_room;
@@ -158,12 +166,19 @@ LayoutResult CXFA_NodeLayouter::FlowChildren(bool use_breaks, XfaEnum layout, fl
   }
 
   const bool is_done = walk_.IsDone() && pending_.empty() && !flow.ends_with_break;
-  const xfa::Box size = xfa::SizeForContent(node_, flow.given, flow.computed_width, flow.computed_height);
+  xfa::Box size = xfa::SizeForContent(node_, flow.given, flow.computed_width, flow.computed_height);
+  float frame = 0;  // around each piece, also of a set height
+  if (!is_done && !flow.given.has_auto_height) {
+    // The free space below the last row is the page's, not the container's.
+    frame = insets.Height();
+    size.height = std::min(size.height, flow.row_y + frame);
+  }
   if (size.height >= xfa::kTolerance || item_ || is_done) {
     if (MakeItem()) {
       item_->box.width = size.width;
       item_->box.height = std::max(size.height, 0.0f);
-      used_height_ += item_->box.height;
+      item_height_ = std::max(item_->box.height - frame, 0.0f);
+      used_height_ += item_height_;
     }
   }
   if (is_done) return LayoutResult::kDone;
@@ -172,7 +187,7 @@ LayoutResult CXFA_NodeLayouter::FlowChildren(bool use_breaks, XfaEnum layout, fl
 
 // When a row was left unfinished, only what stands above it counts.
 void CXFA_NodeLayouter::MeasurePlacedChildren(Flow& flow) {
-  if (!walk_.IsDone() && !flow.IsTopToBottom()) {
+  if (!walk_.IsDone() && !flow.IsTopToBottom() && moved_row_.empty()) {
     for (CXFA_LayoutItem* item = item_->GetFirstChild(); item; item = item->GetNextSibling()) {
       CXFA_ContentLayoutItem* const content = item->AsContent();
       if (content && (!flow.last_row || content->box.y != flow.last_row->box.y)) flow.last_row = content;
@@ -193,14 +208,10 @@ void CXFA_NodeLayouter::TakeBackLastRow(Flow& flow) {
     CXFA_LayoutItem* const next = item->GetNextSibling();
     if (CXFA_ContentLayoutItem* const content = item->AsContent()) {
       item_->DetachChild(*content);
-      const int group = flow.GroupOf(content->GetFormNode());
-      flow.alignment =
-          flow.layout == XfaEnum::kLrTb ? std::max(flow.alignment, group) : std::min(flow.alignment, group);
-      flow.Add(content, xfa::TakesSpace(content->GetFormNode()));
+      flow.PutBack(*content);
     }
     item = next;
   }
-  flow.has_added = false;
 }
 
 void CXFA_NodeLayouter::FillRow(Flow& flow) {
@@ -410,7 +421,6 @@ LayoutResult CXFA_NodeLayouter::PlaceFitting(CXFA_NodeLayouter& child, Flow& flo
     overflow.Discard();
     while (child.item_->GetFirstChild()) child.item_->DetachChild(*child.item_->GetFirstChild());
     child.item_->box = {};
-    child.used_height_ = 0;
     return result;
   }
   const bool goes_on = result == LayoutResult::kAreaFull && child.item_->GetFirstChild();
@@ -457,6 +467,10 @@ LayoutResult CXFA_NodeLayouter::PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flo
   }
 
   flow.ends_area = true;
+  if (result == LayoutResult::kDone && MoveRow(child, flow)) {
+    overflow.Discard();
+    return LayoutResult::kAreaFull;
+  }
   const float room = flow.available_height - flow.row_y;
   const auto cut_above = [&](float limit) {
     const float split_height = limit > xfa::kTolerance ? child.FindSplitHeight(limit) : 0;
@@ -496,6 +510,17 @@ LayoutResult CXFA_NodeLayouter::PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flo
   TakeKeepChain(child, flow);
   go_on_at_target();
   return LayoutResult::kAreaFull;
+}
+
+// The row goes to the next area with the child: what stands side by side belongs together.
+bool CXFA_NodeLayouter::MoveRow(CXFA_NodeLayouter& child, Flow& flow) {
+  if (flow.IsTopToBottom() || !flow.HasItemsInRow() || !pages_ || std::exchange(child.was_moved_, true) ||
+      !pages_->NextContentAreaFits(std::max(child.item_->box.height, flow.row_height)))
+    return false;
+  for (const auto& group : flow.groups) moved_row_.insert(moved_row_.end(), group.begin(), group.end());
+  flow.StartRow();
+  keep_items_.clear();
+  return true;
 }
 
 // Those that must stay with the child go along, unless the next area has no room for them all.

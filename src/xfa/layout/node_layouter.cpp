@@ -27,6 +27,7 @@ bool CXFA_NodeLayouter::MakeItem() {
 
 CXFA_ContentLayoutItem* CXFA_NodeLayouter::TakeItem() {
   CXFA_ContentLayoutItem* const item = std::exchange(item_, nullptr);
+  item_height_ = 0;
   if (item && item->GetParent()) item->GetParent()->DetachChild(*item);
   if (!rest_.empty()) {
     item_ = rest_.back();

@@ -77,6 +77,7 @@ class CXFA_NodeLayouter {
   LayoutResult PlaceFitting(CXFA_NodeLayouter& child, Flow& flow, LayoutResult result, Overflow& overflow);
   LayoutResult PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flow, LayoutResult result, Overflow& overflow);
   void EndPiece(Overflow& overflow);
+  bool MoveRow(CXFA_NodeLayouter& child, Flow& flow);
   bool TakeKeepChain(const CXFA_NodeLayouter& child, Flow& flow);
   void PositionRow(Flow& flow, bool is_top);
 
@@ -85,6 +86,7 @@ class CXFA_NodeLayouter {
   float FindSplitHeight(float proposed);  // 0 if there is none
   bool FindItemSplitHeight(CXFA_ContentLayoutItem& item, float offset, float& proposed, bool& changed,
                            bool use_margins);
+  float MoveCutAboveKept(const CXFA_ContentLayoutItem& item, float cut) const;
   void SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLayoutItem* second_parent, float height);
   bool KeepChainFitsNextArea(float height, std::vector<CXFA_ContentLayoutItem*>& chain);
 
@@ -107,7 +109,8 @@ class CXFA_NodeLayouter {
   ChildWalk walk_;
   std::unique_ptr<CXFA_NodeLayouter> continued_;  // of the current child, when it is not finished
   LayoutResult last_result_ = LayoutResult::kDone;
-  float used_height_ = 0;  // on earlier pages
+  float used_height_ = 0;  // of all pieces up to now
+  float item_height_ = 0;  // the share of the one that is still here: it may be laid out again
   bool has_available_height_ = true;
   bool was_moved_ = false;    // to another area, whole
   bool must_be_cut_ = false;  // no area can hold it
@@ -116,6 +119,7 @@ class CXFA_NodeLayouter {
   std::vector<CXFA_Node*> pending_;
   bool pending_counts_height_ = true;
   std::vector<CXFA_ContentLayoutItem*> keep_items_;
+  std::vector<CXFA_ContentLayoutItem*> moved_row_;  // as far as it was filled
   std::unordered_map<const CXFA_Node*, int> made_count_;  // of leaders and trailers, by template
 
   std::vector<float> column_widths_;

@@ -136,9 +136,45 @@ bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float 
       if (proposed <= offset + xfa::kTolerance) return true;
       break;
     }
+    if (!moved) {
+      const float cut = proposed - offset - insets.Height();
+      const float above_kept = MoveCutAboveKept(item, cut);
+      if (above_kept < cut - xfa::kTolerance) {
+        proposed = above_kept > 0 ? proposed - cut + above_kept : offset;
+        moved = moved_ever = true;
+        if (proposed <= offset + xfa::kTolerance) return true;
+      }
+    }
     if (proposed > before - xfa::kTolerance) break;
   }
   return moved_ever;
+}
+
+// Returns where the boxes begin that must stay with the one below the cut, 0 if nothing stands above them.
+// Where no page can hold them all, the cut stays.
+float CXFA_NodeLayouter::MoveCutAboveKept(const CXFA_ContentLayoutItem& item, float cut) const {
+  const CXFA_Node& node = item.GetFormNode();
+  if (xfa::GetLayoutOf(node) == XfaEnum::kPosition) return cut;
+  const std::vector<CXFA_ContentLayoutItem*> parts = PartsOf(item);
+  const auto stays_with_previous = [](const CXFA_ContentLayoutItem* part) {
+    return xfa::HasKeepWith(part->GetFormNode(), XfaRelative::kPreviousSibling);
+  };
+  const auto below = std::ranges::find_if(parts, [cut](const CXFA_ContentLayoutItem* part) {
+    return xfa::TakesSpace(part->GetFormNode()) && part->box.y >= cut - xfa::kTolerance;
+  });
+  auto begin = below;
+  while (begin != parts.begin() && begin != parts.end() && stays_with_previous(*begin)) --begin;
+  if (begin == below || (*std::prev(below))->box.Bottom() > cut + xfa::kTolerance) return cut;
+  const auto end = std::find_if_not(std::next(below), parts.end(), stays_with_previous);
+
+  const float frames = xfa::FramesAround(node).Height() + xfa::GetInsets(node).Height();
+  const float height = (*std::prev(end))->box.Bottom() - (*begin)->box.y;
+  if (pages_ && height > pages_->GetContentAreaHeight() - frames + xfa::kTolerance) return cut;
+  const bool is_first = std::none_of(parts.begin(), begin, [](const CXFA_ContentLayoutItem* part) {
+    return xfa::TakesSpace(part->GetFormNode()) && !part->GetFormNode().TestFlag(kNodeLayoutMade);
+  });
+  if (is_first) return must_be_cut_ ? cut : 0;
+  return (*begin)->box.y;
 }
 
 void CXFA_NodeLayouter::SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLayoutItem* second_parent,
@@ -182,38 +218,12 @@ void CXFA_NodeLayouter::SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLa
     used_height_ = std::max(used_height_ - second->box.height, 0.0f);
   }
 
-  std::vector<CXFA_ContentLayoutItem*> kept;  // with the child to come
-  float kept_height = 0, added_margin = 0;
+  float added_margin = 0;
   for (CXFA_ContentLayoutItem* const child : children) {
-    const CXFA_Node& child_node = child->GetFormNode();
     if (cut <= child->box.y + xfa::kTolerance) {
-      if (!xfa::HasKeepWith(child_node, XfaRelative::kPreviousSibling)) {
-        child->box.y += kept_height + added_margin - cut;
-      } else {
-        if (kept_height < xfa::kTolerance) {
-          for (CXFA_ContentLayoutItem* const companion : kept) {
-            companion->box.y = std::max(companion->box.y - cut, 0.0f);
-            if (companion->box.Bottom() > kept_height) {
-              companion->box.y = kept_height;
-              kept_height += companion->box.height;
-              second->box.height += companion->box.height;
-              if (second_parent) second_parent->box.height += companion->box.height;
-            }
-            second->AppendChild(*companion);
-          }
-          kept.clear();
-        }
-        child->box.y += kept_height + added_margin - cut;
-      }
-      child->box.y = std::max(child->box.y, 0.0f);
+      child->box.y = std::max(child->box.y + added_margin - cut, 0.0f);
       second->AppendChild(*child);
-    } else if (cut + xfa::kTolerance >= child->box.Bottom()) {
-      if (xfa::HasKeepWith(child_node, XfaRelative::kNextSibling)) {
-        kept.push_back(child);
-      } else {
-        kept.clear();
-      }
-    } else {
+    } else if (cut + xfa::kTolerance < child->box.Bottom()) {
       const float before = second->box.height;
       SplitItemAt(*child, second, cut - child->box.y);
       added_margin = second->box.height - before;

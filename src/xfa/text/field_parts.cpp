@@ -230,6 +230,7 @@ std::vector<FieldMeasure::Span> FieldMeasure::FindUncutParts(CXFA_Node& field, S
     const Box room = Inside(parts.caption, GetInsets(*caption));
     if (!text.IsEmpty()) add_lines(text_.Layout(text, room.width), text.vertical_alignment, room);
   }
+  const size_t caption_lines = spans.size();
   CXFA_FieldData data(field);
   const CXFA_Node* const ui = data.GetUiNode();
   switch (data.GetUiElement().value_or(kTextEdit)) {
@@ -250,6 +251,11 @@ std::vector<FieldMeasure::Span> FieldMeasure::FindUncutParts(CXFA_Node& field, S
                 text.vertical_alignment, parts.content);
     }
   }
+  if (caption_lines == 0 || spans.size() == caption_lines) return spans;
+  // A caption above or below stays with the line next to it.
+  const XfaEnum side = caption->GetEnumOrUnknown(XfaAttribute::kPlacement);
+  if (side == XfaEnum::kTop) spans.push_back({spans.front().top, spans[caption_lines].bottom});
+  if (side == XfaEnum::kBottom) spans.push_back({spans.back().top, spans[caption_lines - 1].bottom});
   return spans;
 }
 
