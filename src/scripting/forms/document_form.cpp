@@ -121,8 +121,7 @@ void CJS_Document::SubmitForm(const Arguments& arguments) {
   const CJS_ScriptValue fdf = option(u"bFDF", 1), chosen = option(u"aFields", 3);
   const bool as_fdf = fdf.IsUndefined() || fdf.ToBool();
   const bool with_empty = option(u"bEmpty", 2).ToBool();
-  const std::vector<CJS_ScriptValue> names =
-      chosen.IsString() ? std::vector{chosen} : chosen.ToArray();
+  const std::vector<CJS_ScriptValue> names = chosen.IsString() ? std::vector{chosen} : chosen.ToArray();
 
   CPDFSDK_InterForm& form = scripting::FormOf(GetRuntime());
   std::vector<CJXQPDF_FormField*> fields;

@@ -158,7 +158,8 @@ std::vector<ReadForm::Widget> ReadForm::GetWidgets(CXFA_Node& field) {
   CXFA_ContentLayoutItem* const first = item ? item->AsContent() : nullptr;
   if (!first) return widgets;
   float height = 0, above = 0;
-  for (CXFA_ContentLayoutItem* piece = first; piece; piece = piece->GetNextPiece()) height += piece->box.height;
+  for (CXFA_ContentLayoutItem* piece = first; piece; piece = piece->GetNextPiece())
+    height += piece->box.height;
   const bool lies_on_side = QuarterTurns(field) % 2 == 1;
   const Size size = lies_on_side ? Size{height, first->box.width} : Size{first->box.width, height};
   const Box value = parts_->host.GetMeasure().GetParts(field, size).value;

@@ -13,8 +13,9 @@ using xfa::ValueKind;
 
 struct FieldForm : test::TestForm {
   explicit FieldForm(const std::string& field, const std::string& locale = "en_US")
-      : test::TestForm("<subform name='f' locale='" + locale + "'><field name='a'>" + field + "</field></subform>", {},
-                       {.locales = MakeLocaleMgr}),
+      : test::TestForm(
+            "<subform name='f' locale='" + locale + "'><field name='a'>" + field + "</field></subform>", {},
+            {.locales = MakeLocaleMgr}),
         node(*CopyTemplate().FindChildByName(u"f")->FindChildByName(u"a")),
         data(node) {}
   CXFA_Node& node;

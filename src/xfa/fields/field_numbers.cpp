@@ -75,7 +75,8 @@ std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Lo
       has_point = true;
       if (!has_digits) number += u'0';
       number += u'.';
-    } else if (group_size > 0 && ends_group && (kBlanks.find(text.front()) != kBlanks.npos || text.starts_with(separator))) {
+    } else if (group_size > 0 && ends_group &&
+               (kBlanks.find(text.front()) != kBlanks.npos || text.starts_with(separator))) {
       if (!take(separator)) text.remove_prefix(1);
       has_groups = true;
     } else {

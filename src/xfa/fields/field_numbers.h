@@ -14,8 +14,8 @@ CJXQ_WideString NormalizeNumber(CJXQ_WideView value, std::optional<int> fraction
 // "1234567.5" as "1,234,567.5", with the symbols of the locale.
 CJXQ_WideString GroupNumber(CJXQ_WideView value, const IJXQ_Locale& locale);
 
-// Reads a number as people of the locale write it: "1.234,5" in German gives "1234.5". Nothing where thousands
-// are parted in other places, as in "12.5".
+// Reads a number as people of the locale write it: "1.234,5" in German gives "1234.5". Nothing where
+// thousands are parted in other places, as in "12.5".
 std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Locale& locale);
 
 // Rounds the fraction; nothing when there are too many digits before the point. -1: any number.

@@ -105,12 +105,15 @@ TEST(FormView, RequiredFieldsAreMarked) {
 }
 
 TEST(FormView, ValidationsTellOfAnObjection) {
-  const std::string rule = "<validate><script contentType='application/x-javascript'>is seven</script></validate>";
-  CalculatingForm form("<field name='a'>" + kText + rule + "</field><field name='b'>" + kText + "</field>",
-                       {{u"is seven", [](CXFA_Node& field, auto&) { return field.GetContentText() == u"7"; }}});
+  const std::string rule =
+      "<validate><script contentType='application/x-javascript'>is seven</script></validate>";
+  CalculatingForm form(
+      "<field name='a'>" + kText + rule + "</field><field name='b'>" + kText + "</field>",
+      {{u"is seven", [](CXFA_Node& field, auto&) { return field.GetContentText() == u"7"; }}});
   for (const bool is_valid : {true, false}) {
     form.Type(u"a", is_valid ? u"7" : u"8");
-    EXPECT_EQ(form.view.RunEvent(form.subform, xfa::EventType::kValidate, true) != xfa::kScriptFailed, is_valid);
+    EXPECT_EQ(form.view.RunEvent(form.subform, xfa::EventType::kValidate, true) != xfa::kScriptFailed,
+              is_valid);
   }
 }
 

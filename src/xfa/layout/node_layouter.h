@@ -119,7 +119,7 @@ class CXFA_NodeLayouter {
   std::vector<CXFA_Node*> pending_;
   bool pending_counts_height_ = true;
   std::vector<CXFA_ContentLayoutItem*> keep_items_;
-  std::vector<CXFA_ContentLayoutItem*> moved_row_;  // as far as it was filled
+  std::vector<CXFA_ContentLayoutItem*> moved_row_;        // as far as it was filled
   std::unordered_map<const CXFA_Node*, int> made_count_;  // of leaders and trailers, by template
 
   std::vector<float> column_widths_;

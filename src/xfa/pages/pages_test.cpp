@@ -92,7 +92,8 @@ TEST(FormPages, ContentFlowsFromPageToPage) {
     return text;
   };
   const std::string high = "w='50pt' h='30pt'";
-  const std::string kKeepNext = "<keep next='contentArea'/>", kKeepPrevious = "<keep previous='contentArea'/>";
+  const std::string kKeepNext = "<keep next='contentArea'/>",
+                    kKeepPrevious = "<keep previous='contentArea'/>";
   // One letter for each row: those in capitals stay with the next.
   const auto table = [&](const std::string& names) {
     std::string text;
@@ -126,23 +127,27 @@ TEST(FormPages, ContentFlowsFromPageToPage) {
        Top(Field("x") + Field("y") + Field("z") +
            Field("a", "w='50pt' h='20pt'", "<keep next='contentArea'/>") + Field("b")),
        "x 10,10 y 10,30 z 10,50 | a 10,10 b 10,30 "},
-      {"rows that stay with the next", Top(table("abCDef")), "a 10,10 b 10,30 | C 10,10 D 10,30 e 10,50 f 10,70 "},
-      {"more of them than a page can hold", Top(table("ABCDEf")), "A 10,10 B 10,30 C 10,50 D 10,70 | E 10,10 f 10,30 "},
+      {"rows that stay with the next", Top(table("abCDef")),
+       "a 10,10 b 10,30 | C 10,10 D 10,30 e 10,50 f 10,70 "},
+      {"more of them than a page can hold", Top(table("ABCDEf")),
+       "A 10,10 B 10,30 C 10,50 D 10,70 | E 10,10 f 10,30 "},
       {"a high block, with one below that should stay with it",
        Top(subform("", subform("layout='tb'", Field("x") + subform("", Field("a", "h='70pt' w='50pt'")) +
                                                   Field("b", "w='50pt' h='20pt'", kKeepPrevious))) +
            Field("c")),
        "x 10,10 | a 10,10 | b 10,10 c 10,30 "},
       {"a row of which one is too high",
-       Top(Field("x", "w='180pt' h='30pt'") + Field("a") + Field("b", "w='50pt' h='60pt'") + Field("c"), kPages,
-           "lr-tb"),
+       Top(Field("x", "w='180pt' h='30pt'") + Field("a") + Field("b", "w='50pt' h='60pt'") + Field("c"),
+           kPages, "lr-tb"),
        "x 10,10 | a 10,10 b 60,10 c 110,10 "},
       {"sections of a set height",
        Top(Field("x") + Field("y") + Field("z") + subform("layout='tb' h='25pt'", Field("a", "h='25pt'")) +
            subform("layout='lr-tb' h='25pt'", Field("b", "h='25pt'")) + Field("c")),
        "x 10,10 y 10,30 z 10,50 | a 10,10 b 10,35 c 10,60 "},
       {"one that goes on overleaf, from where a row did not fit",
-       Top(Field("x") + subform("layout='lr-tb' w='50pt' h='100pt'", kFrame + Field("p", high) + Field("q", high) + Field("r", high)) +
+       Top(Field("x") +
+           subform("layout='lr-tb' w='50pt' h='100pt'",
+                   kFrame + Field("p", high) + Field("q", high) + Field("r", high)) +
            Field("c", "w='50pt' h='10pt'")),
        "x 10,10 p 10,35 | q 10,15 r 10,45 c 10,80 "},
       {"a break",
