@@ -68,6 +68,21 @@ bool PartsContent(const CXFA_ContentLayoutItem& item, float height, bool& shows_
   return false;
 }
 
+// Within its margins.
+float StartOfLastRow(const CXFA_ContentLayoutItem& item) {
+  const CXFA_ContentLayoutItem* last = nullptr;
+  for (const CXFA_ContentLayoutItem* const part : PartsOf(item)) {
+    if (xfa::TakesSpace(part->GetFormNode()) && (!last || part->box.y > last->box.y + xfa::kTolerance))
+      last = part;
+  }
+  if (!last) return 0;
+  const CXFA_Node& node = last->GetFormNode();
+  const bool has_rows =
+      !IsLeaf(node) && !xfa::IsRowLayout(node) && node.ComputeKeepIntact() == XfaEnum::kNone;
+  const float inner = has_rows ? StartOfLastRow(*last) : 0;
+  return last->box.y + (inner > 0 ? xfa::GetInsets(node).Height() + inner : 0);
+}
+
 bool PartsContent(const CXFA_ContentLayoutItem& item, float height) {
   bool shows_above = false, shows_below = false;
   return PartsContent(item, height, shows_above, shows_below);
@@ -104,7 +119,8 @@ bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float 
     proposed = offset;
     return true;
   }
-  // Fields and rows are not cut only to move free space to the next page.
+  // Nothing is cut only to move free space to the next page: fields and rows go there whole, containers send
+  // their last row along.
   const bool needs_content = item.box.height <= area + xfa::kTolerance &&
                              ((IsLeaf(node) && !IsCell(node)) || xfa::IsRowLayout(node));
 
@@ -135,6 +151,16 @@ bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float 
       moved = moved_ever = true;
       if (proposed <= offset + xfa::kTolerance) return true;
       break;
+    }
+    if (!moved && !IsLeaf(node) && !needs_content && item.box.height <= area + xfa::kTolerance) {
+      bool shows_above = false, shows_below = false;
+      const bool parts_content = PartsContent(item, proposed - offset, shows_above, shows_below);
+      if (!parts_content && shows_above) {
+        const float last_row = StartOfLastRow(item);
+        proposed = last_row > xfa::kTolerance ? offset + insets.Height() + last_row : offset;
+        moved = moved_ever = true;
+        if (proposed <= offset + xfa::kTolerance) return true;
+      }
     }
     if (!moved) {
       const float cut = proposed - offset - insets.Height();

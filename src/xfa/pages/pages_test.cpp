@@ -144,6 +144,9 @@ TEST(FormPages, ContentFlowsFromPageToPage) {
        Top(Field("x") + Field("y") + Field("z") + subform("layout='tb' h='25pt'", Field("a", "h='25pt'")) +
            subform("layout='lr-tb' h='25pt'", Field("b", "h='25pt'")) + Field("c")),
        "x 10,10 y 10,30 z 10,50 | a 10,10 b 10,35 c 10,60 "},
+      {"one with free space at its end",
+       Top(Field("x", high) + subform("layout='tb' h='60pt'", Field("a") + Field("b"))),
+       "x 10,10 a 10,40 | b 10,10 "},
       {"one that goes on overleaf, from where a row did not fit",
        Top(Field("x") +
            subform("layout='lr-tb' w='50pt' h='100pt'",
