@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "editors/section/actual_text.h"
+#include "editors/section/moving.h"
 #include "editors/section/page_glyphs.h"
 #include "editors/section/word_runs.h"
 #include "pdf/core/objects/object.h"
@@ -88,6 +89,10 @@ class Keeper {
   }
 
   std::unique_ptr<CJXQPDF_TextObject> MakeText(const Piece& piece, WidthFractions& fractions) const;
+  CJXQ_PointF WayOnPage(const Piece& piece) const {
+    return TransformWay(MakeRectCenterRotationMatrix(section_.GetPDFPage()->GetBBox(), section_.GetAngle()),
+                        piece.glyphs[0].way);
+  }
 
  private:
   static bool IsOnOneLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
@@ -231,9 +236,8 @@ std::unique_ptr<CJXQPDF_TextObject> Keeper::MakeText(const Piece& piece, WidthFr
     if (source.HasItemOffsets()) text->SetItemAdjustments(std::move(adjustments));
   }
   if (IsUnmoved(way) && start.x == 0) return text;
-  const CJXQ_Matrix turn =
-      MakeRectCenterRotationMatrix(section_.GetPDFPage()->GetBBox(), section_.GetAngle());
-  text->SetPosition(source.GetTextMatrix().Transform(start) + TransformWay(turn, way));
+  MoveClip(*text, WayOnPage(piece));
+  text->SetPosition(source.GetTextMatrix().Transform(start) + WayOnPage(piece));
   return text;
 }
 
@@ -251,12 +255,25 @@ KeptTexts::KeptTexts(const CJXQPDF_PageSectionEdit& section, std::span<const CJX
   });
   for (const Piece& piece : pieces) {
     for (const Kept& glyph : piece.glyphs) text_of_[glyph.word] = static_cast<int>(texts_.size());
-    texts_.push_back(
-        {keeper.MakeText(piece, fractions), piece.glyphs[0].glyph->text, !IsUnmoved(piece.glyphs[0].way)});
+    texts_.push_back({.text = keeper.MakeText(piece, fractions),
+                      .source = piece.glyphs[0].glyph->text,
+                      .way = keeper.WayOnPage(piece),
+                      .has_moved = !IsUnmoved(piece.glyphs[0].way)});
   }
   for (size_t i = 0; i < words.size(); ++i)
     if (text_of_[i] == kNew && keeper.IsNeedlessBlank(i)) text_of_[i] = kNothing;
   KeepMarks(section, words);
+  moves_as_one_ = AreAllTogether(words);
+}
+
+bool KeptTexts::AreAllTogether(std::span<const CJXQPVT_Word> words) const {
+  constexpr float kSameWay = 0.05f;  // lines may have been set anew
+  for (size_t i = 0; i < words.size(); ++i)
+    if (text_of_[i] == kNew && words[i].character != u' ') return false;
+  return std::ranges::all_of(texts_, [&](const KeptText& text) {
+    const CJXQ_PointF apart = text.way - texts_[0].way;
+    return std::hypot(apart.x, apart.y) < kSameWay;
+  });
 }
 
 void KeptTexts::KeepMarks(const CJXQPDF_PageSectionEdit& section, std::span<const CJXQPVT_Word> words) {

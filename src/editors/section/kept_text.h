@@ -15,8 +15,9 @@
 namespace editors {
 
 struct KeptText {
-  std::unique_ptr<CJXQPDF_TextObject> text;
+  std::unique_ptr<CJXQPDF_TextObject> text;    // with its clip, if that cuts it off
   const CJXQPDF_TextObject* source = nullptr;  // of which it is all or a part
+  CJXQ_PointF way;                             // from its place on the page
   bool has_moved = false;
 };
 
@@ -46,15 +47,19 @@ class KeptTexts {
     const auto marks = marks_of_.find(word);
     return marks == marks_of_.end() ? std::span<const size_t>() : marks->second;
   }
+  // Whether nothing has changed but the place of them all.
+  bool MoveAsOne() const { return moves_as_one_; }
   bool HasMark(size_t word, pdf::Decoration kind) const {
     return std::ranges::any_of(MarksOf(word), [&](size_t mark) { return marks_[mark].record.kind == kind; });
   }
 
  private:
   void KeepMarks(const CJXQPDF_PageSectionEdit& section, std::span<const CJXQPVT_Word> words);
+  bool AreAllTogether(std::span<const CJXQPVT_Word> words) const;
 
   std::vector<int> text_of_;
   std::vector<KeptText> texts_;
+  bool moves_as_one_ = false;
   std::vector<KeptMark> marks_;
   std::unordered_map<size_t, std::vector<size_t>> marks_of_;
 };

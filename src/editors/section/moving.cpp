@@ -10,15 +10,18 @@
 
 namespace editors {
 
-void MoveObject(CJXQPDF_PageObject& object, CJXQ_PointF by) {
+void MoveClip(CJXQPDF_PageObject& object, CJXQ_PointF by) {
+  if (object.IsShading() || object.clip_path.IsNull()) return;
   const CJXQ_Matrix move{1, 0, 0, 1, by.x, by.y};
-  if (!object.IsShading() && !object.clip_path.IsNull()) {
-    const CJXQ_FloatRect clip = object.clip_path.GetClipBox(), old_box = object.GetPaintedBox();
-    const bool cuts = !object.clip_path->text_groups.empty() || !clip.ContainsRect(old_box) ||
-                      !clip.ContainsRect(move.TransformRect(old_box));
-    if (cuts) object.clip_path.Transform(move);
-  }
-  object.Transform(move);
+  const CJXQ_FloatRect clip = object.clip_path.GetClipBox(), old_box = object.GetPaintedBox();
+  const bool cuts = !object.clip_path->text_groups.empty() || !clip.ContainsRect(old_box) ||
+                    !clip.ContainsRect(move.TransformRect(old_box));
+  if (cuts) object.clip_path.Transform(move);
+}
+
+void MoveObject(CJXQPDF_PageObject& object, CJXQ_PointF by) {
+  MoveClip(object, by);
+  object.Transform({1, 0, 0, 1, by.x, by.y});
 }
 
 std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block) {

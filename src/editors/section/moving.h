@@ -11,7 +11,8 @@ struct TextBoxBlock;
 
 namespace editors {
 
-// Moves the object with its clip, if that would cut it off at its new place.
+// For an object that is about to move: its clip goes along if it would cut it off at its new place.
+void MoveClip(CJXQPDF_PageObject& object, CJXQ_PointF by);
 void MoveObject(CJXQPDF_PageObject& object, CJXQ_PointF by);
 std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block);  // texts and decorations
 // The record alone, not its objects. Copies of it stay as they are.

@@ -11,6 +11,7 @@
 #include "editors/section/actual_text.h"
 #include "editors/section/kept_text.h"
 #include "editors/section/text_converter.h"
+#include "editors/section/turned_box.h"
 #include "editors/section/word_runs.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/edit/text/text_breaks.h"
@@ -31,6 +32,7 @@ using Section = CJXQPDF_PageSectionEdit;
 using Run = std::span<const CJXQPVT_Word>;
 
 constexpr size_t kMaxWordsInRun = 2000;
+constexpr float kAroundText = 3;  // that a clip may leave or cut off without being noticed
 
 bool IsNear(float a, float b) { return std::abs(a - b) < 0.0005f; }
 
@@ -76,6 +78,7 @@ void SetColor(CJXQPDF_PageObject& object, uint32_t argb) {
 struct Inherited {
   CJXQPDF_ClipPath clip_path;
   CJXQPDF_ContentMarks marks;
+  bool is_hidden = false;            // the clip holds nothing of the old text
   std::vector<CJXQ_PointF> origins;  // of the old text objects
 
   void GiveTo(CJXQPDF_PageObject& object) const {
@@ -148,7 +151,6 @@ bool IsInStrips(const Reprinted::value_type& text) {
 
 Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> replaced,
                         const Reprinted& reprinted) {
-  constexpr float kAroundText = 3;
   Inherited inherited;
   const auto source =
       std::ranges::find_if(replaced, &CJXQPDF_PageObject::IsText, &std::unique_ptr<CJXQPDF_PageObject>::get);
@@ -173,6 +175,7 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
   }
   // Text that the page hides stays hidden.
   if (cuts && (holds_all || holds_none)) inherited.clip_path = clip;
+  inherited.is_hidden = holds_none;
   return inherited;
 }
 
@@ -388,7 +391,9 @@ class PageTextMaker {
         reprinted_(FindReprinted(section)),
         inherited_(InheritedFrom(section.GetReplacedObjects(), reprinted_)),
         kept_(section, words, fractions),
-        shown_texts_(kept_.GetTexts().size()) {}
+        shown_texts_(kept_.GetTexts().size()) {
+    PlaceClip();
+  }
 
   void MakeLines(TextBoxBlock& layout) {
     const CJXQPVT_Word* last = nullptr;
@@ -418,6 +423,21 @@ class PageTextMaker {
   }
 
  private:
+  // The clip goes where the text goes. Around changed text of its width, it would only cut off new lines.
+  void PlaceClip() {
+    if (inherited_.clip_path.IsNull()) return;
+    if (const int first = kept_.TextOf(0); first >= 0) {
+      const CJXQ_PointF way = kept_.GetTexts()[first].way;
+      inherited_.clip_path.Transform({1, 0, 0, 1, way.x, way.y});
+    }
+    if (kept_.MoveAsOne() || inherited_.is_hidden) return;
+    const CJXQ_FloatRect text = section_.GetContentRect(),
+                         clip = section_.GetTurnedBox().FromPage().TransformRect(
+                             inherited_.clip_path.GetClipBox());
+    if (clip.left - kAroundText < text.left && text.right < clip.right + kAroundText)
+      inherited_.clip_path = {};
+  }
+
   size_t IndexOf(const CJXQPVT_Word& word) const { return static_cast<size_t>(&word - words_.data()); }
 
   // Characters that stand in a text that runs down, but have a font that runs to the right, are set one by
@@ -472,7 +492,8 @@ class PageTextMaker {
         const editors::KeptText& kept = kept_.GetTexts()[known];
         is_unchanged = !kept.has_moved && text->CountItems() == kept.source->CountItems();
         model_ = reprinted_.find(kept.source);
-        if (kept.has_moved || (!is_unchanged && model_ != reprinted_.end()))
+        const bool is_reprinted = model_ != reprinted_.end();
+        if ((kept.has_moved && !kept_.MoveAsOne()) || (!is_unchanged && is_reprinted))
           text->clip_path = inherited_.clip_path;
         inherited_.marks = MarksWithoutText(*text);
         shown_texts_[known] = text.get();

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/table/cells/merge_cells.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
@@ -155,6 +156,21 @@ TEST(WholeTables, ACopiedBlockIsPastedOverACornerOfTheTable) {
   ASSERT_TRUE(session.editor.PasteTableIntoTable(copy.get(), &session.table()));
   EXPECT_EQ(AllTexts(session, session.table()), "A|B||C|A|B||C|D|");
   EXPECT_TRUE(session.table().IsWhole());
+  session.ExpectUndoAndRedo(first);
+}
+
+TEST(WholeTables, AMergedCellIsPastedInPlaceOfTheTextsBelowIt) {
+  TableSession session(kTwoByTwo);
+  session.Select(0, 0, 0, 1);
+  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), editors::Undoable::Yes));
+  const auto copy = session.editor.CreateEditHandle(&session.table());
+  session.UndoAll();
+  const std::string first = session.ContentAtRest();
+  session.editor.PlaceCaretInTable(&session.table(), session.table().CellRect(1, 0, true).Center());
+  ASSERT_TRUE(copy && session.editor.PasteTableIntoTable(copy.get(), &session.table()));
+  EXPECT_EQ(AllTexts(session, session.table()), "A|B|A\r\nB|");
+  const std::string pasted = session.ContentAtRest();
+  for (const char* const text : {"(C)", "(D)"}) EXPECT_EQ(pasted.find(text), std::string::npos);
   session.ExpectUndoAndRedo(first);
 }
 

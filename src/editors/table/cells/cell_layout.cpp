@@ -143,11 +143,20 @@ void CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable) {
   CJXQPDF_TextEditor* const editor = GetTextEditor(&text);
   if (!table || !editor || !editor->SelectHandle(&text, false) || !IsUprightText(text)) return;
   const editors::NoRefresh no_refresh(*this);
+  // Lines may break elsewhere afterwards: the head of a line would be another place in the text.
+  CJXQ_Edit& edit = editors::SectionOf(text)->GetEdit();
+  const auto [begin, end] = edit.GetSel();
+  const bool was_selected = edit.IsSelected();
   const TableCellPtr cell = table->CellOf(text);
   if (cell && undoable == Undoable::Yes && !text.Has(editors::handle_flag::kNewText) &&
       editors::IsAlignedAs(text, cell->GetHorizontalAlignment()))
     editors::AlignParagraphs(text, cell->GetHorizontalAlignment(), undoable);
   const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
   if (!place.IsEmpty()) SetTextWidth(*editor, text, place.left, place.right, undoable);
+  if (was_selected) {
+    edit.SetSelByIndex(begin, end);
+  } else {
+    edit.SetCaretByIndex(begin);
+  }
   text.SetTrackRect({});
 }

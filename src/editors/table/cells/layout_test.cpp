@@ -6,6 +6,8 @@
 #include "editors/table/cells/border_commands.h"
 #include "editors/table/cells/merge_cells.h"
 #include "editors/table/table_change.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "testing/table_session.h"
 
@@ -226,6 +228,47 @@ TEST(TableCells, ANumberStaysWholeAndItsColumnGrows) {
 }
 
 // They are no paragraphs below each other.
+// Spreadsheets write such a clip around each cell.
+TEST(TableCells, TextWithAClipIsStillSeenInARowThatMovesOrGrows) {
+  for (const float click_y : {687, 657}) {
+    SCOPED_TRACE(click_y);
+    test::TableSession session(
+        test::TableSession::Drawn::Here,
+        "50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 re S "
+        "BT /F1 10 Tf 55 683 Td (First) Tj ET BT /F1 10 Tf 155 683 Td (1) Tj ET "
+        "q 50 640 100 30 re W n BT /F1 10 Tf 55 653 Td (Some words that are too long for their cell) Tj ET Q "
+        "BT /F1 10 Tf 155 653 Td (2) Tj ET");
+    ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {56, click_y}));
+    ASSERT_TRUE(
+        session.manager().OnText(&session.view, u"Words that need more lines than there were so far "));
+    session.ContentAtRest();
+    size_t letters = 0;
+    for (const auto& object : session.page().GetObjects()) {
+      if (!object->IsText()) continue;
+      letters += object->AsText()->GetUnicodeText().size();
+      const CJXQ_FloatRect text = object->GetPaintedBox();
+      if (object->clip_path.IsNull()) continue;
+      const CJXQ_FloatRect clip = object->clip_path.GetClipBox();
+      EXPECT_TRUE(clip.bottom < text.bottom && text.top < clip.top);
+    }
+    EXPECT_GT(letters, 90u);
+  }
+}
+
+// The cell gives the text more room than its lines had.
+TEST(TableCells, OnlyTheSelectedLineIsReplaced) {
+  test::TableSession session(
+      test::TableSession::Drawn::Here,
+      "50 640 200 60 re S 250 640 100 60 re S BT /F1 10 Tf 55 683 Td (Some words that go on) "
+      "Tj 0 -12 Td (in a second line) Tj ET "
+      "BT /F1 10 Tf 255 683 Td (Beside) Tj ET");
+  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {70, 674}));
+  session.manager().OnKeyDown(&session.view, pdf::key::kHome, 0);
+  session.manager().OnKeyDown(&session.view, pdf::key::kEnd, pdf::kShiftKey);
+  ASSERT_TRUE(session.manager().OnText(&session.view, u"x"));
+  EXPECT_EQ(session.TextAt(0, 0), "Some words that go on x|");
+}
+
 TEST(TableCells, TextsOfOneLineStayBesideEachOther) {
   test::TableSession session(
       test::TableSession::Drawn::Here,

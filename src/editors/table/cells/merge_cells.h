@@ -28,8 +28,8 @@ class CJXQPDF_TableCellMergeOperator {
   // these lines. Empty if the cell crosses neither.
   static std::vector<int> ComputeCuts(const CJXQPDF_TableDataCell& cell, base::Axis axis, int first,
                                       int last);
-  // Makes one cell of a block of the grid. Returns null if no cell lies in it, or if the cells can't be
-  // merged.
+  // Makes one cell of a block of the grid, whose contents are about to be replaced: they are not arranged
+  // again. Returns null if no cell lies in it, or if the cells can't be merged.
   TableCellPtr PrepareCellBlock(Table& table, int row, int column, int row_span, int column_span,
                                 Undoable undoable);
 

@@ -113,6 +113,5 @@ TableCellPtr MergeOperator::PrepareCellBlock(Table& table, int row, int column, 
     }
   }
   const Cells cells = cells_in_block();
-  if (cells.size() == 1) return cells.front();
-  return cells.empty() ? nullptr : MergeCells(table, cells, undoable);
+  return cells.size() == 1 ? cells.front() : JoinCells(table, cells);
 }

@@ -1,10 +1,12 @@
 #include "pdf/text/merge/form_lifting.h"
 
+#include <algorithm>
+#include <span>
+
 #include "pdf/core/objects/object.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
-#include "pdf/text/merge/merge_geometry.h"
 
 namespace {
 
@@ -22,8 +24,18 @@ const CJXQPDF_MarkedContentItem* FindLayerMark(const CJXQPDF_PageObject& object)
   return mark && mark->GetProperties() ? mark : nullptr;
 }
 
-bool IsOpaque(const CJXQPDF_PathObject& path) {
-  return path.IsFilled() && base::RoundToInt(path.general_state.GetFillAlpha() * 255) == 255;
+bool IsOpaque(const CJXQPDF_PageObject& object) {
+  return base::RoundToInt(object.general_state.GetFillAlpha() * 255) == 255 &&
+         object.general_state.GetBlendMode() == BlendType::Normal;
+}
+
+// Whether the form has drawn something below the text that would hide it if it stood before the form.
+bool HasGround(const CJXQPDF_PageObjects& content, size_t index) {
+  const CJXQ_FloatRect box = content.GetObjectAtIndex(index)->AsText()->CalcTextBox();
+  return std::ranges::any_of(std::span(content.GetObjects()).first(index), [&](const auto& earlier) {
+    return !earlier->IsText() && !(earlier->IsPath() && !earlier->AsPath()->IsFilled()) &&
+           earlier->GetPaintedBox().Overlaps(box);
+  });
 }
 
 void FoldInForms(CJXQPDF_TextObject& text, const pdf::FormNesting& nesting) {
@@ -59,32 +71,36 @@ bool TextCoveredLater(const CJXQPDF_PageObjects& content, size_t index) {
   const CJXQPDF_TextObject& text = *content.GetObjectAtIndex(index)->AsText();
   const CJXQ_FloatRect box = text.CalcTextBox();
   const float char_width = box.Width() / static_cast<float>(std::max(text.CountChars(), 1));
-  for (const auto& later : std::span(content.GetObjects()).subspan(index + 1)) {
-    if (!(later->IsImage() || later->IsPath()) || !later->GetPaintedBox().Overlaps(box)) continue;
-    if (later->IsImage()) return true;
-    const CJXQPDF_PathObject& path = *later->AsPath();
-    if (path.path.AsRect() && !IsOpaque(path)) return false;
-    return -pdf::HorizontalGap(box, path.GetPaintedBox()) >= char_width;
-  }
-  return false;
+  constexpr float kLineHeight = 0.2f;  // of the text; what is lower underlines it or strikes it out
+  return std::ranges::any_of(std::span(content.GetObjects()).subspan(index + 1), [&](const auto& later) {
+    const bool is_filled = later->IsImage() || (later->IsPath() && later->AsPath()->IsFilled());
+    if (!is_filled || !IsOpaque(*later)) return false;
+    CJXQ_FloatRect covered = later->GetPaintedBox();
+    covered.Intersect(box);
+    return covered.Width() >= char_width && covered.Height() > kLineHeight * box.Height();
+  });
 }
 
 namespace pdf {
 
-// Covered text goes before the form, so that it stays covered; that of nested forms to the very end.
-size_t FormLifter::PlaceFor(size_t index_in_form) {
+// Covered text goes before the form, so that it stays covered; that of nested forms to the very end. Nothing
+// if it would look different at either place.
+std::optional<size_t> FormLifter::PlaceFor(size_t index_in_form) {
+  const CJXQPDF_Form& content = *nesting_.form->form;
   const std::optional<size_t> form_index = owner_.GetObjectIndex(nesting_.form);
-  if (!form_index) return owner_.CountObjects();
-  if (TextCoveredLater(*nesting_.form->form, index_in_form)) return *form_index;
-  return *form_index + ++placed_behind_;
+  if (!TextCoveredLater(content, index_in_form))
+    return form_index ? *form_index + ++placed_behind_ : owner_.CountObjects();
+  return HasGround(content, index_in_form) ? std::nullopt : form_index;
 }
 
-void FormLifter::Lift(CJXQPDF_TextObject& text) {
+bool FormLifter::Lift(CJXQPDF_TextObject& text) {
   CJXQPDF_Form& content = *nesting_.form->form;
   const size_t index = content.GetObjectIndex(&text).value();
-  const size_t place = PlaceFor(index);
-  owner_.InsertObject(place, content.RemoveObject(index));
+  const std::optional<size_t> place = PlaceFor(index);
+  if (!place) return false;
+  owner_.InsertObject(*place, content.RemoveObject(index));
   FoldInForms(text, nesting_);
+  return true;
 }
 
 }  // namespace pdf

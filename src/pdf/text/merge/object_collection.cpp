@@ -206,7 +206,7 @@ void CPDFSDK_TextObjMerge::WalkObjectList(CJXQPDF_PageObjects& owner, const pdf:
   for (CJXQPDF_PageObject* object : objects) {
     if (lifts && !object->IsImage() && !object->IsShading()) PropagateOptionalContent(*object, *form);
     if (object->IsText() && is_taken) {
-      if (lifts) lifter.Lift(*object->AsText());
+      if (lifts && !lifter.Lift(*object->AsText())) continue;
       MakeTextObjAttr(owner, *object->AsText(), nesting);
     } else if (object->IsPath() && !HasMode(merge_mode::kReading)) {
       AddPathRect(owner, *object->AsPath(), nesting);

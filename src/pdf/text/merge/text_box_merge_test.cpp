@@ -311,6 +311,38 @@ TEST(TextBoxMerge, LiftsTextOutOfFormsWithoutChangingItsLook) {
   EXPECT_TRUE(one.content_marks.HasMark("OC") && one.content_marks.HasMark("Span"));
 }
 
+TEST(TextBoxMerge, TextIsLiftedToWhereNothingOfItsFormHidesIt) {
+  enum Place { Before, Behind, Inside };
+  constexpr const char* kGround = "1 g 0 100 200 100 re f 0 g ";
+  const struct {
+    const char* what;
+    std::string ground;
+    const char* above;
+    Place place;
+  } cases[] = {
+      {"an underline", kGround, "20 148 m 60 148 l S", Behind},
+      {"a filled underline", kGround, "20 147 40 1 re f", Behind},
+      {"a round frame", kGround, "10 145 m 70 145 l 75 150 70 165 60 165 c 10 165 l s", Behind},
+      {"a translucent box", kGround, "/G gs 20 140 30 30 re f", Behind},
+      {"a box over one half, on a ground", kGround, "20 140 10 30 re f", Inside},
+      {"a box over one half", "", "20 140 10 30 re f", Before},
+      {"a frame, then a box", "", "10 140 60 30 re S 20 140 30 30 re f", Before},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    const std::string form =
+        pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]/Resources<</ExtGState<</G<</ca .5>>>>>>",
+                      c.ground + Typed("(word) Tj") + c.above);
+    const test::TestContent page("/X Do", "/XObject<</X " + form + ">>", pdf);
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kBlocks);
+    EXPECT_EQ(merge.GetLines().size(), c.place == Inside ? 0u : 1u);
+    ASSERT_EQ(page.size(), c.place == Inside ? 1u : 2u);
+    EXPECT_TRUE((*page).GetObjectAtIndex(c.place == Before ? 1 : 0)->IsForm());
+  }
+}
+
 TEST(BoxIndex, AgreesWithLookingAtEveryBox) {
   std::mt19937 random(1);
   const auto make_box = [&] {
