@@ -116,6 +116,13 @@ TEST(SectionEdit, TypingComesBackFromAFontThatHadToHelpOut) {
   EXPECT_EQ(words[3].font_index, words[0].font_index);
 }
 
+TEST(SectionEdit, CharactersThatNoFontHasAreKept) {
+  TypedSection typed;
+  const std::u16string text = u"a\u0E3B\u0378b";  // of the Thai block, and of the Greek one
+  for (const char16_t character : text) typed.section.InsertText({&character, 1});
+  EXPECT_EQ(typed.Text(), text);
+}
+
 TEST(SectionEdit, TextTypedBesideADropCapBelongsToTheParagraph) {
   const struct {
     int cap_length, caret;

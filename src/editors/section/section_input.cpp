@@ -65,8 +65,12 @@ bool Section::InsertText(std::u16string_view text) {
   size_t index = 0;
   TurnForVertical(base::NextCodePoint(text, index), props);
   bool done = false;
-  if (text.size() == 1 && IsThaiBlockChar(text[0])) {  // becomes part of its syllable
-    if (!editors::ChooseFont(*fonts_, text[0], props)) return false;
+  CJXQPVT_WordProps thai = props;
+  const bool has_thai_font = text.size() == 1 && IsThaiBlockChar(text[0]) &&
+                             editors::ChooseFont(*fonts_, text[0], thai) &&
+                             !thai.HasStyle(word_style::kOtherText);
+  if (has_thai_font) {  // becomes part of its syllable
+    props = thai;
     done =
         edit_.InsertText(text, pdf::FontCharset::kThai, nullptr, &props, CJXQ_Edit::ThaiInput::IntoClusters);
   } else {

@@ -70,17 +70,19 @@ TEST(FormVerbs, PlayTellsThatADocumentDoesNotPermitTyping) {
   const std::string run = "cd " + folder.Path("") + " && ";
   ASSERT_EQ(test::RunCommand(run + "qpdf --encrypt '' owner 256 --modify=none -- form.pdf locked.pdf").status,
             0);
-  for (const char* const typing : {R"("type")", R"("compose")"}) {
-    test::WriteFile(folder.Path("events"), R"({"do": "edit"})"
-                                           "\n"
-                                           R"({"do": )" +
-                                               std::string(typing) +
-                                               R"(, "text": "a"})"
-                                               "\n");
+  const struct {
+    const char *events, *message;
+  } cases[] = {
+      {"{\"do\": \"edit\"}\n{\"do\": \"type\", \"text\": \"a\"}", "does not permit changes"},
+      {"{\"do\": \"edit\"}\n{\"do\": \"compose\", \"text\": \"a\"}", "does not permit changes"},
+      {"{\"do\": \"tool\", \"name\": \"note\"}", "does not permit notes"},
+  };
+  for (const auto& c : cases) {
+    test::WriteFile(folder.Path("events"), c.events);
     const test::CommandResult played =
         test::RunCommand(run + test::BuiltFile("pdfhost") + " play locked.pdf events played.pdf 2>&1");
-    EXPECT_EQ(played.status, 1);
-    EXPECT_THAT(played.output, HasSubstr("does not permit changes"));
+    EXPECT_EQ(played.status, 1) << c.events;
+    EXPECT_THAT(played.output, HasSubstr(c.message)) << c.events;
   }
 }
 
@@ -171,12 +173,13 @@ TEST(FormVerbs, PagesOfXfaFormsHaveNoContentToBeEdited) {
        {R"({"do": "rewrite", "page": 1})", R"({"do": "find", "page": 1, "text": "x"})",
         R"({"do": "change", "page": 1, "what": "path", "move": [1, 1]})",
         "{\"do\": \"tool\", \"name\": \"text\"}\n{\"do\": \"click\", \"page\": 1, \"at\": [9, 9]}",
-        "{\"do\": \"tool\", \"name\": \"line\"}\n{\"do\": \"click\", \"page\": 1, \"at\": [9, 9]}"}) {
+        "{\"do\": \"tool\", \"name\": \"line\"}\n{\"do\": \"click\", \"page\": 1, \"at\": [9, 9]}",
+        R"({"do": "tool", "name": "note"})", R"({"do": "stamp", "kind": "header", "text": "x"})"}) {
     test::WriteFile(folder.Path("events"), event);
     const test::CommandResult played = test::RunCommand(
         "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " play form.pdf events out.pdf 2>&1");
     EXPECT_EQ(played.status, 1) << event;
-    EXPECT_THAT(played.output, HasSubstr("no content to be edited")) << event;
+    EXPECT_THAT(played.output, HasSubstr("an XFA form lays out the pages")) << event;
   }
 }
 

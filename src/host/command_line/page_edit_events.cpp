@@ -33,6 +33,7 @@
 #include "host/command_line/json.h"
 #include "host/session/object_edits.h"
 #include "host/session/table_edits.h"
+#include "pdf/sdk/page_view.h"
 #include "services/engine_context.h"
 
 namespace host {
@@ -341,6 +342,8 @@ Step ReadTableCommand(EventReader& event) {
     ExpectPermission(host);
     ExpectEditable(host, page);
     const std::optional<bool> done = EditTable(host, page, table, cells, record);
+    if (!done && host.OpenPage(page).PageViewGetRotationDegrees() != 0)
+      throw Failure("page " + std::to_string(page + 1) + " is turned, so its tables can't be edited");
     if (!done)
       throw Failure("page " + std::to_string(page + 1) + " has no table " + std::to_string(table + 1));
     if (!*done)
@@ -384,6 +387,15 @@ void ExpectPermission(ScriptedHost& host) {
 
 void ExpectEditable(ScriptedHost& host, int page) {
   if (const std::string reason = WhyUneditable(host, page); !reason.empty()) throw Failure(reason);
+}
+
+void ExpectOwnPages(ScriptedHost& host) {
+  if (host.HasFormPages()) throw Failure("an XFA form lays out the pages, so nothing can be added to them");
+}
+
+void ExpectNotes(ScriptedHost& host) {
+  ExpectOwnPages(host);
+  if (!MayAddNotes(host)) throw Failure("the document does not permit notes");
 }
 
 ReadStep FindPageEditEvent(std::string_view name) {

@@ -12,5 +12,7 @@ ReadStep FindPageEditEvent(std::string_view name);
 // Failures that say why what the pages show can't be changed: nobody may, or no tool can.
 void ExpectPermission(ScriptedHost& host);
 void ExpectEditable(ScriptedHost& host, int page);
+void ExpectOwnPages(ScriptedHost& host);  // not those that an XFA form lays out
+void ExpectNotes(ScriptedHost& host);     // that they can be added
 
 }  // namespace host

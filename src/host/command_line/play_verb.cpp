@@ -163,7 +163,12 @@ Step ReadTool(EventReader& event) {
   if (name == "text") return &ScriptedHost::ChooseTextTool;
   if (name == "new text") return [](ScriptedHost& host) { ChooseContentTool(host, ContentTool::NewText); };
   if (name == "paths") return [](ScriptedHost& host) { ChooseContentTool(host, ContentTool::Paths); };
-  if (name == "fill-in") return [](ScriptedHost& host) { host.ChooseNoteTool(3, /*fill_in=*/true); };
+  if (name == "fill-in") {
+    return [](ScriptedHost& host) {
+      ExpectNotes(host);
+      host.ChooseNoteTool(3, /*fill_in=*/true);
+    };
+  }
   constexpr std::string_view kDrawingTools[] = {"line",    "rectangle",    "rounded rectangle",
                                                 "ellipse", "polyline",     "polygon",
                                                 "curve",   "closed curve", "freehand"};
@@ -178,8 +183,10 @@ Step ReadTool(EventReader& event) {
   constexpr std::string_view kNoteTools[] = {"note", "callout", "typewriter"};  // from 1
   const auto* const tool = std::ranges::find(kNoteTools, name);
   if (tool == std::end(kNoteTools)) throw Failure("there is no tool \"" + name + "\"");
-  return
-      [number = static_cast<int>(tool - kNoteTools) + 1](ScriptedHost& host) { host.ChooseNoteTool(number); };
+  return [number = static_cast<int>(tool - kNoteTools) + 1](ScriptedHost& host) {
+    ExpectNotes(host);
+    host.ChooseNoteTool(number);
+  };
 }
 
 Step ReadRewrite(EventReader& event) {
@@ -327,6 +334,7 @@ struct StampLook {
 
 void AddStamp(ScriptedHost& host, const std::string& kind, const StampLook& look, bool replace) {
   ExpectPermission(host);
+  ExpectOwnPages(host);
   Stamps& stamps = host.GetStamps();
   const auto add = [&](auto& editor, const auto& settings) {
     const bool is_done = replace ? editor.ReplacePageElements(settings) : editor.AddPageElements(settings);

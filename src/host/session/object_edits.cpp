@@ -122,6 +122,11 @@ bool MayEditContent(ScriptedHost& host) {
   return FormFillEnvGetEditManager(host.GetEnvironment()).MayModify();
 }
 
+bool MayAddNotes(ScriptedHost& host) {
+  constexpr uint32_t kAnnotate = 0x20;
+  return host.GetEnvironment().EnvGetSDKDocument().CheckPermission(kAnnotate);
+}
+
 bool IsEditingContent(ScriptedHost& host) {
   const CPDFSDK_FormFillDoc& document = host.GetEnvironment().EnvGetSDKDocument();
   const pdf::EditMode mode = document.GetEditMode();

@@ -43,6 +43,7 @@ void SetContentEditing(ScriptedHost& host, bool on);
 
 // Returns whether the document lets its reader change what the pages show. Else EditObjects changes nothing.
 bool MayEditContent(ScriptedHost& host);
+bool MayAddNotes(ScriptedHost& host);
 // Returns whether clicks and drags now go to what the pages show, and not to fields and notes.
 bool IsEditingContent(ScriptedHost& host);
 // Tells why no tool can change what this page shows, whoever may; returns an empty text if one can.
