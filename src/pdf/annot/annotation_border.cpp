@@ -35,6 +35,13 @@ std::vector<float> DashesOf(const CJXQPDF_Array* pattern) {
   return dashes;
 }
 
+// A border of one unit is the default of "Border" for all kinds. Readers only draw it where it was written
+// for what plays or shows something in its rectangle.
+bool HasBorderUnasked(const CJXQPDF_Annot& annot) {
+  constexpr std::string_view kKinds[] = {"Watermark", "Screen", "Movie", "Sound", "3D"};
+  return std::ranges::find(kKinds, AnnotGetSubtype(annot)) == std::end(kKinds);
+}
+
 std::optional<Border> ReadBorder(const CJXQPDF_Annot& annot, bool printing,
                                  const CJXQPDF_RenderOptions* options) {
   printing |= options && options->Has(pdf::render_flag::kPrinting);
@@ -56,6 +63,8 @@ std::optional<Border> ReadBorder(const CJXQPDF_Annot& annot, bool printing,
       border.has_only_tiny_dashes =
           std::ranges::all_of(border.stroke.dashes, [](float dash) { return dash < 1; });
     }
+  } else if (!HasBorderUnasked(annot)) {
+    return std::nullopt;
   }
   if (!(border.stroke.line_width > 0)) return std::nullopt;
   if (const CJXQPDF_Array* color = dictionary.GetArrayFor("C"))

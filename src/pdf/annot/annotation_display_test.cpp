@@ -102,6 +102,8 @@ TEST(AnnotationDisplay, DrawsWhatTheEntriesAskFor) {
       {Annot("/Border[0 0 1 7]"), {no_border}},
       {Annot("/BS<</S/S>>"), {no_border}},
       {Annot("/Subtype/Popup"), {no_border}},
+      {Annot("/Subtype/Screen"), {no_border}},
+      {Annot("/Subtype/Screen/Border[0 0 1]"), {{20, 40, 0}}},
   };
   for (const Case& c : cases) {
     for (const bool through_context : {false, true}) {

@@ -73,6 +73,7 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
       PlaceCellContent(*cell, cell->GetContentRect(), Undoable::Yes);
     }
     lines().GrowCellToContent(*table, *cell, Undoable::Yes);
+    const float room = std::max(old_rect.Height(), text->GetObjectRect(false).Height());
     // A cell that was too narrow for its paddings has them again after it has grown, and may need a second
     // step.
     for (int i = 0; may_widen && !keeps_places && i < 2; ++i) {
@@ -85,7 +86,8 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
       lines().ResizeColumn(*table, now->column, base::Side::Right, over, Undoable::Yes, now.get());
       lines().GrowCellToContent(*table, *now, Undoable::Yes);
     }
-    if (text->GetObjectRect(false).Height() < old_rect.Height())
+    // In a wider cell the text may need fewer lines than the row has just grown for.
+    if (text->GetObjectRect(false).Height() < room - editors::kTolerance)
       lines().ShrinkGrownRow(*table, cell->row, Undoable::Yes);
     area.UnionNonEmpty(table->GetObjectRect());
     RecordUndo(table->page,

@@ -106,6 +106,16 @@ TEST(TableCells, ARowThatGrewForATextGetsItsFirstHeightBack) {
   EXPECT_NEAR(rows.GetSize(0), height, 0.01);
 }
 
+TEST(TableCells, ARowStaysAsHighAsItWasIfTheColumnGrowsForAWord) {
+  test::TableSession session(kTexts);
+  const float height = TableAxis(session.table(), base::Axis::Y).GetSize(0);
+  session.editor.PlaceCaretInTable(&session.table(), session.table().CellRect(0, 0, true).Center());
+  for (const char16_t letter : std::u16string(u"incomprehensibilities"))
+    session.manager().OnText(&session.view, {&letter, 1});
+  EXPECT_GT(session.table().CellAt(0, 0)->GetRect().Width(), session.kWidth);
+  EXPECT_NEAR(TableAxis(session.table(), base::Axis::Y).GetSize(0), height, 0.01);
+}
+
 TEST(TableCells, ACellThatWasTooNarrowForItsPaddingsGrowsAroundItsText) {
   test::TableSession session(test::TableSession::Texts{{"A", ""}});
   const TableCellPtr cell = session.table().CellAt(0, 1);

@@ -108,6 +108,7 @@ const Look kLooks[] = {
     {"/Subtype/Square/BS<</W 4>>/IC[1 1 0]", {{21, 50, kRed}, {25, 50, kYellow}, {19, 50, kWhite}}},
     {"/Subtype/Square/BE<</S/C/I 1>>/IC[1 1 0]", {{70, 50, kYellow}, {70, 79, kYellow}, {70, 86, kWhite}}},
     {"/Subtype/Circle/BS<</W 4>>", {{24, 50, kRed}, {21, 50, kWhite}, {70, 50, kWhite}, {25, 75, kWhite}}},
+    {"/Subtype/Circle/BS<</W 0>>/IC[1 1 0]", {{70, 20, kYellow}, {70, 50, kYellow}}},
     {"/Subtype/Circle/BE<</S/C/I 2>>/IC[1 1 0]", {{70, 50, kYellow}, {70, 79, kYellow}, {70, 91, kWhite}}},
     {"/Subtype/Ink/InkList[[30 30 60 60 90 30 110 60][40 70]]/BS<</W 8>>",
      {{30, 30, kRed}, {60, 60, kRed}, {90, 30, kRed}, {110, 60, kRed}, {40, 70, kRed}}},

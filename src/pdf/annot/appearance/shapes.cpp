@@ -36,8 +36,10 @@ CJXQ_FloatRect Shrunk(CJXQ_FloatRect rect, float border_width) {
 MaybeAppearance AnnotBuildCircleAppearance(CJXQPDF_Annot& annot) {
   CJXQPDF_Dictionary& dictionary = annot.GetDict();
   MakeRoomForClouds(dictionary);
-  Appearance circle = pdf::StartShape(annot);
   const float border_width = AnnotGetBorderWidth(annot);
+  const bool has_border = border_width >= kNoWidth, has_interior = pdf::HasInterior(annot);
+  if (!has_border && !has_interior) return std::nullopt;
+  Appearance circle = pdf::StartShape(annot);
   if (pdf::CloudRadiusOf(dictionary)) {
     circle.content.Width(border_width);
     AnnotWriteEllipseCloud(circle.content, dictionary, border_width);
@@ -45,7 +47,7 @@ MaybeAppearance AnnotBuildCircleAppearance(CJXQPDF_Annot& annot) {
     AnnotWriteStrokeStyle(circle.content, dictionary, border_width);
     AnnotWriteEllipse(circle.content, Shrunk(dictionary.GetRectFor("Rect"), border_width));
   }
-  circle.content.Paint(pdf::HasInterior(annot) ? FillRule::Winding : FillRule::None, /*stroke=*/true);
+  circle.content.Paint(has_interior ? FillRule::Winding : FillRule::None, /*stroke=*/has_border);
   return circle;
 }
 

@@ -205,17 +205,6 @@ float CJXQPDF_Type3Font::MeasureEmSize() const {
   return em == 0 || is_usual ? std::copysign(1.0f, em) : em;
 }
 
-bool CJXQPDF_Type3Font::HasSerifs() const {
-  constexpr float kWide = 0.28f;  // for its height, if it were only a stroke
-  for (const char16_t letter : std::u16string_view(u"Ili")) {
-    const uint32_t code = CharCodeFromUnicode(letter);
-    const pdf::GlyphBox box = code == pdf::kNoCharCode ? pdf::GlyphBox{} : GetCharBox(code);
-    const int height = std::abs(box.top - box.bottom);
-    if (height > 0) return static_cast<float>(box.right - box.left) > kWide * static_cast<float>(height);
-  }
-  return false;
-}
-
 void CJXQPDF_Type3Font::ReleaseGlyphs() {
   cache_ = {};
   records_.clear();

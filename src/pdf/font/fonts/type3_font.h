@@ -47,7 +47,6 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
   float GetEmSize() const;
   // Without letters that can be measured, the size is a guess.
   bool IsEmSizeKnown() const;
-  bool HasSerifs() const;  // as far as its glyphs tell
 
   // The resources of the content that uses the font, for a font without its own. Call EnsureFontBox next.
   void SetFallbackResources(CJXQPDF_Dictionary* resources);

@@ -119,6 +119,50 @@ TEST(FontMap, ASubsetShowsOnlyItsOwnLetters) {
   EXPECT_GT(fonts.GetCharFontIndex(U'd', FontCharset::kDefault, 0), 0);
 }
 
+// Neither the name nor the flags of the subset tell what it looks like.
+TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
+  const struct {
+    const char16_t* name;
+    bool italic;
+    const char* found;  // in the name of the font that helps out
+  } cases[] = {
+      {u"Liberation Serif", false, "Serif|Roman"},
+      {u"Liberation Sans", false, "Sans"},
+      {u"Liberation Mono", false, "Mono"},
+      {u"Liberation Sans", true, "Sans.*(Italic|Oblique)"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(CJXQ_WideString(c.name).UTF8Encode());
+    const test::ScratchFolder folder;
+    {
+      test::PdfBuilder builder;
+      builder.AddPage("");
+      test::TestDocument document(builder.Build());
+      const pdf::FontPtr font =
+          pdf::AddedFonts::Of(*document).Get({.name = c.name, .italic_angle = c.italic ? -12 : 0});
+      font->EncodeText(u"film");
+      pdf::AddedFonts::Of(*document).Refresh();
+      CJXQPDF_Dictionary& whole = *font->GetFontDict();
+      CJXQPDF_Dictionary& part = *whole.GetArrayFor("DescendantFonts")->GetDictAt(0);
+      CJXQPDF_Dictionary& descriptor = *part.GetDictFor("FontDescriptor");
+      whole.SetNameFor("BaseFont", "ABCDEF+F1");
+      part.SetNameFor("BaseFont", "ABCDEF+F1");
+      descriptor.SetNameFor("FontName", "ABCDEF+F1");
+      descriptor.SetIntegerFor("Flags", 4);
+      descriptor.SetIntegerFor("ItalicAngle", 0);
+      document->GetRoot()->SetFor("Sub", whole.ReferenceOrClone(document.get()));
+      ASSERT_TRUE(host::SaveDocument(*document, folder.Path("subset.pdf")));
+    }
+    test::TestDocument document(test::ReadFile(folder.Path("subset.pdf")));
+    CPWL_FontMap fonts(*document);
+    const int subset =
+        fonts.GetOrAddFont(document->GetDocPageData().GetFont(document->GetRoot()->GetDictFor("Sub")));
+    const pdf::FontPtr found = fonts.GetFontByIndex(fonts.GetLookalikeFontIndex(U'Z', subset));
+    ASSERT_TRUE(found);
+    EXPECT_THAT(std::string(found->GetBaseFont()), testing::ContainsRegex(c.found));
+  }
+}
+
 TEST(FontMap, LettersThatStandInAreSelectedAsHighAsTheirLine) {
   test::TestDocument document;
   document->GetRoot()->SetFor(

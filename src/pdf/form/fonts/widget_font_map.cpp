@@ -15,6 +15,7 @@
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/character_sets.h"
+#include "pdf/form/fonts/letter_design.h"
 #include "pdf/interaction/system_handler.h"
 #include "pdf/page/cache/document_resource_cache.h"
 #include "pdf/writing/type3_in_ems.h"
@@ -345,7 +346,11 @@ int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
   const CJXQ_WideString name = present->font->GetDisplayFontName();
   if (name.empty()) return -1;  // many Type 3 fonts, of any look
   for (int i = 0; i < GetFontCount(); ++i) {
-    if (i != index && entries_[i].font->GetDisplayFontName() == name && CoversChar(i, character)) return i;
+    const CJXQPDF_Font& other = *entries_[i].font;
+    const bool is_alike = other.GetDisplayFontName() == name &&
+                          other.GetFace().IsBold() == present->font->GetFace().IsBold() &&
+                          other.GetFace().IsItalic() == present->font->GetFace().IsItalic();
+    if (i != index && is_alike && CoversChar(i, character)) return i;
   }
   const int candidate = FontIndexForCharName(name, character);
   const bool is_same_family = candidate >= 0 && entries_[candidate].font->GetDisplayFontName() == name;
@@ -354,9 +359,9 @@ int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
 
 pdf::SubstituteRequest CPWL_FontMap::DescribeLookalike(const CJXQPDF_Font& font, char32_t character) {
   constexpr int kRegularWeight = 400;
-  const bool has_serifs = font.AsType3Font() && font.AsType3Font()->HasSerifs();
+  const bool has_letters = font.IsEmbedded() || font.AsType3Font();
   return {.name = FamilyOf(font),
-          .flags = font.GetFlags() | (has_serifs ? pdf::font_flag::kSerif : 0),
+          .flags = font.GetFlags() | (has_letters ? pdf::DesignFlagsOf(font) : 0),
           .weight = font.GetFace().IsBold() ? kBoldWeight : kRegularWeight,
           .italic_angle = font.GetItalicAngle(),
           .charset = CharsetOfChar(character, FontCharset::kDefault),

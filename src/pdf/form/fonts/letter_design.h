@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+
+#include "pdf/font/fonts/fwd.h"
+
+namespace pdf {
+
+// Returns those of the descriptor's flags for a fixed pitch, serifs and italics that the letters show. Many
+// programs leave them out, and give their subsets names that tell nothing.
+uint32_t DesignFlagsOf(const CJXQPDF_Font& font);
+
+}  // namespace pdf
