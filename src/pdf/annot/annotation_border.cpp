@@ -39,7 +39,8 @@ std::vector<float> DashesOf(const CJXQPDF_Array* pattern) {
 // for what plays or shows something in its rectangle.
 bool HasBorderUnasked(const CJXQPDF_Annot& annot) {
   constexpr std::string_view kKinds[] = {"Watermark", "Screen", "Movie", "Sound", "3D"};
-  return std::ranges::find(kKinds, AnnotGetSubtype(annot)) == std::end(kKinds);
+  const CJXQ_ByteString kind = AnnotGetSubtype(annot);
+  return std::ranges::find(kKinds, std::string_view(kind)) == std::end(kKinds);
 }
 
 std::optional<Border> ReadBorder(const CJXQPDF_Annot& annot, bool printing,

@@ -123,13 +123,12 @@ TEST(FontMap, ASubsetShowsOnlyItsOwnLetters) {
 TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
   const struct {
     const char16_t* name;
-    bool italic;
     const char* found;  // in the name of the font that helps out
   } cases[] = {
-      {u"Liberation Serif", false, "Serif|Roman"},
-      {u"Liberation Sans", false, "Sans"},
-      {u"Liberation Mono", false, "Mono"},
-      {u"Liberation Sans", true, "Sans.*(Italic|Oblique)"},
+      {u"Liberation Serif", "Serif|Roman"},
+      {u"Liberation Sans", "Sans"},
+      {u"Liberation Mono", "Mono"},
+      {u"Liberation Sans Italic", "Sans.*(Italic|Oblique)"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(CJXQ_WideString(c.name).UTF8Encode());
@@ -138,8 +137,7 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
       test::PdfBuilder builder;
       builder.AddPage("");
       test::TestDocument document(builder.Build());
-      const pdf::FontPtr font =
-          pdf::AddedFonts::Of(*document).Get({.name = c.name, .italic_angle = c.italic ? -12 : 0});
+      const pdf::FontPtr font = pdf::AddedFonts::Of(*document).Get({.name = c.name});
       font->EncodeText(u"film");
       pdf::AddedFonts::Of(*document).Refresh();
       CJXQPDF_Dictionary& whole = *font->GetFontDict();
