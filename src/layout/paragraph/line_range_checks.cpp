@@ -128,12 +128,17 @@ bool CJXQDFLR_TextBlockProcessorState::SameRotation(CJXQDFLR_IntRange range) con
 }
 
 bool CJXQDFLR_TextBlockProcessorState::LinesJoinAsParagraph(CJXQDFLR_IntRange range) const {
+  constexpr float kBlank = 0.3f;  // of the font size
+  constexpr int kFewWords = 5;    // in a line of an address, say
   const auto changes_color = [this](int i) {
     const Line &above = *lines[i - 1], &line = *lines[i];
     if (line.is_bracketed_number_only || (edition() == Edition::Full && IsUnderlineOnly(line))) return false;
     const float same_size = std::max(1.2f, 0.1f * std::min(above.font_size, line.font_size));
-    const bool fills_line = above.end_indent + line.start_indent < 0.5f * block_mean_line_height &&
-                            !above.ends_with_sentence_mark &&
+    // In running text a long word, such as a coloured address, may have had no room above.
+    const bool is_text = std::ranges::count(above.run_text, u' ') >= kFewWords;
+    const float room = std::max(0.5f * block_mean_line_height,
+                                is_text ? line.first_token_length + kBlank * above.font_size : 0);
+    const bool fills_line = above.end_indent + line.start_indent < room && !above.ends_with_sentence_mark &&
                             FloatNearlyEqual(above.font_size, line.font_size, same_size);
     return !fills_line && !IsNumberSeparatorChar(above.LastChar()) && !line.same_color_as_previous;
   };

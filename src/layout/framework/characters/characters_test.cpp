@@ -147,6 +147,7 @@ TEST(TextRecognizers, FirstWord) {
                             u"word|",
                             u"новый| текст",
                             u"в нем| и",
+                            u"새로운| 글",
                             u"שלום| עולם",
                             u"السلام| عليكم"}) {
     std::u16string text(marked);
@@ -286,7 +287,8 @@ TEST(TextRecognizers, Speaker) {
   const std::pair<Text, std::pair<int, int>> cases[] = {
       {u"Tom: hi", {Dialogue::kSpeechBegins, 5}}, {u"Dr. No:hi", {Dialogue::kSpeechBegins, 7}},
       {u"甲：好", {Dialogue::kSpeechBegins, 2}},  {u": hi", {Dialogue::kRejected, 0}},
-      {u"Why? a: b", {Dialogue::kRejected, 3}},   {u"Tom:", {Dialogue::kRejected, 4}}};
+      {u"http://a", {Dialogue::kRejected, 5}},    {u"Why? a: b", {Dialogue::kRejected, 3}},
+      {u"Tom:", {Dialogue::kRejected, 4}}};
   for (const auto& [line, expected] : cases) {
     Dialogue recognizer;
     EXPECT_EQ(Feed(recognizer, line), expected) << Utf16ToUtf8String(line);

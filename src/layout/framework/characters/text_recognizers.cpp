@@ -13,9 +13,11 @@ using base::MajorClass;
 
 bool Is(char32_t c, CharClass kind) { return GetCharClass(c) == kind; }
 bool IsLatin(char32_t c) { return GetUnicodeScript(c) == base::Script::Latin; }
-// Of a script that sets blanks between its words, as Latin, Cyrillic and Arabic do.
+// Of a script that sets no blanks between its words, so a line may end behind each of its characters.
+bool IsWordByItself(char32_t c) { return base::IsCjk(c) && GetUnicodeScript(c) != base::Script::Hangul; }
+// Of a script that sets them, as Latin, Cyrillic, Arabic and Korean do.
 bool IsWordLetter(char32_t c) {
-  return IsLatin(c) || (base::MajorClassOf(c) == MajorClass::Letter && !base::IsCjk(c));
+  return IsLatin(c) || (base::MajorClassOf(c) == MajorClass::Letter && !IsWordByItself(c));
 }
 
 bool MayStandInName(char32_t c) {
@@ -30,7 +32,7 @@ bool MayStandInName(char32_t c) {
 
 int CJXQDFLR_TxtRcgr_Wordbreak::Read(char32_t c) {
   using enum State;
-  const bool letter = IsWordLetter(c), cjk = base::IsCjk(c), space = Is(c, CharClass::Space);
+  const bool letter = IsWordLetter(c), cjk = IsWordByItself(c), space = Is(c, CharClass::Space);
   const bool separator = base::MajorClassOf(c) == MajorClass::Separator;
   const auto ends_if = [](bool ends) { return ends ? kWordEnded : kMore; };
 
@@ -74,7 +76,7 @@ int CJXQDFLR_TxtRcgr_Wordbreak::ReadOpening(char32_t c) {
   using enum State;
   if (Is(c, CharClass::Dash)) return Enter(state_, kAfterDash);
   if (base::MajorClassOf(c) == MajorClass::Number) return Enter(state_, kNumber);
-  if (base::IsCjk(c)) return Enter(state_, kIdeograph);
+  if (IsWordByItself(c)) return Enter(state_, kIdeograph);
   if (c == U'﹁') return Enter(state_, kAfterCornerBracket);
   // "✉ a@b.org": the sign begins a line of its own.
   if (IsPictograph(c) || base::InRange(c, 0x2600, 0x27BF)) return Enter(state_, kAfterPictograph);
@@ -91,7 +93,7 @@ int CJXQDFLR_TxtRcgr_Wordbreak::ReadInWord(char32_t c) {
   if (Is(c, CharClass::OtherPunctuation)) return Enter(state_, kAfterWordAndMark);
   if (Is(c, CharClass::Space))
     return state_ == kWord || state_ == kAfterShortWord ? kWordEnded : Enter(state_, kAfterShortWord);
-  if (base::IsCjk(c)) return kWordEnded;
+  if (IsWordByItself(c)) return kWordEnded;
   return c == '-' ? Enter(state_, kAfterHyphen) : kMore;
 }
 
@@ -191,6 +193,7 @@ int CJXQDFLR_TxtRcgr_TOC_PageNumber::ReadInMonth(char32_t c) {
 // ---- The speaker
 
 int CJXQDFLR_TxtRcgr_Dialogue::Read(char32_t c) {
+  if (state_ == State::kAfterColon && c == '/') return Reject();  // "http://"
   if (state_ == State::kAfterColon)
     return Is(c, CharClass::Space) ? Settle(kMore, kSpeechBegins) : kSpeechBegins;
   if (state_ == State::kName && c == ':') return Enter(state_, State::kAfterColon);

@@ -132,6 +132,10 @@ void LineWording::BuildInkRanges() {
   };
   for (const CJXQDFLR_ContentElement* content : Content(*element)) add(*content);
   for (const CJXQDFLR_StructureElement* child : InkedChildren(*element)) ForEachContentElement(*child, add);
+  for (const CJXQDFLR_StructureElement* child : MainChildren(*element)) {
+    if (!child->Is(StructureType::kLink)) continue;
+    for (const CJXQDFLR_ContentElement* content : Content(*child)) add(*content);
+  }
 
   ink_ranges = WithoutGapsBelow(ink, kLetterGap * std::min(font_size, kDefaultFontSize));
   coarse_ranges = WithoutGapsBelow(ink_ranges, kWordGap * line_height);

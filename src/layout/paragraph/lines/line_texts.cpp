@@ -399,6 +399,12 @@ bool IsMailAddress(std::u16string_view text) {
          });
 }
 
+// Some words before an address may say whose it is. With more of them, it is a sentence that ends there.
+bool IsSentenceWithAddress(std::u16string_view text) {
+  constexpr int kMostWords = 4;
+  return std::ranges::count(text.substr(0, text.find(u'@')), u' ') > kMostWords;
+}
+
 // "王伟 13812345678"
 bool IsNameWithNumber(std::u16string_view text) {
   const size_t length = CountLeadingCjk(text);
@@ -418,7 +424,8 @@ bool IsContactText(const ContactText& line) {
   std::u16string dense(line.run_text);
   LowerCaseWithoutSpaces(dense);
   if (dense.size() < 4) return false;
-  return (line.latin_only && IsMailAddress(dense)) || IsNameWithNumber(dense);
+  return (line.latin_only && IsMailAddress(dense) && !IsSentenceWithAddress(line.run_text)) ||
+         IsNameWithNumber(dense);
 }
 
 // ---- Colours

@@ -17,6 +17,11 @@ bool StandsOffCentre(const Line& line, float tolerance) {
   return !(std::fabs(line.start_indent - line.end_indent) < tolerance);
 }
 
+// Text beside a label starts further in on the next line, which is no more than an ordinary step.
+float IndentOfText(const LineBreak& b) {
+  return GoesOnBesideLabel(b) ? std::min(b.Indent(), b.above.line_height) : b.Indent();
+}
+
 // A date that a line break has cut in two: a year with a month, or with a month and a day.
 bool IsBrokenDate(const Line& above, const Line& line) {
   constexpr size_t kShortest = 3, kLongest = 15;
@@ -51,8 +56,9 @@ bool HasHeadingAfterSentence(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height;
   const bool ends_early = b.room > 1.4f * height, is_full = range.edition() == Edition::Full;
   const Line &above = b.above, &line = b.line;
-  return (ends_early && line.indent_level > 1 && std::fabs(b.Indent()) > 1.5f * height) ||
-         (AreBothLatin(b) && b.Indent() > 8 * height) ||
+  const float indent = IndentOfText(b);
+  return (ends_early && line.indent_level > 1 && std::fabs(indent) > 1.5f * height) ||
+         (AreBothLatin(b) && indent > 8 * height) ||
          (!above.is_emphasized && line.is_emphasized && line.has_heading_number && ends_early) ||
          (b.room > height && !above.latin_only && line.is_bracketed_number_only) ||
          (is_full && b.room > 5 * height && line.latin_only && line.is_link) ||
@@ -61,7 +67,8 @@ bool HasHeadingAfterSentence(const LineBreak& b, const RangeFacts& range) {
 
 bool AreSentences(const LineBreak& b, const RangeFacts& range) {
   constexpr float kNarrowLine = 60;
-  const float height = range.mean_height, indent = b.Indent();
+  constexpr float kBlank = 0.3f;  // of the font size
+  const float height = range.mean_height, indent = IndentOfText(b);
   const Line &above = b.above, &line = b.line;
   const bool is_full = range.edition() == Edition::Full;
   if (line.is_digits_and_punct) return false;
@@ -72,7 +79,7 @@ bool AreSentences(const LineBreak& b, const RangeFacts& range) {
                           FloatNearlyEqual(b.LengthAbove(), b.Length(), 2) &&
                           std::max(b.LengthAbove(), b.Length()) < kNarrowLine && AreBothLatin(b) &&
                           b.last == u')';
-  const bool ends_early = b.room > std::max(3 * height, line.first_token_length);
+  const bool ends_early = b.room > std::max(3 * height, line.first_token_length + kBlank * above.font_size);
   return (ends_early && std::fabs(indent) < 0.5f) || (stops_short && closes_bracket) ||
          indent > 1.9f * height || (b.room > 30 * height && line.end_indent > 30 * height) ||
          (std::fabs(indent) < 0.5f && line.start_indent > height && above.HasLabels()) || are_narrow;

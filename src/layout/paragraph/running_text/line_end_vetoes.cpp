@@ -1,5 +1,6 @@
 // Breaks between lines that are no running text: whatever stands on one line with itself.
 
+#include "layout/basics/range_gaps.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
@@ -90,8 +91,15 @@ bool IsCentredTitle(const Line& title, const Line& other) {
          title.start_indent > 2 * other.line_height;
 }
 
+// "王一 编 / 李二 校". Sentences that fill their lines may end with the same characters.
+bool AreCredits(const LineBreak& b) {
+  if (!b.above.is_credit_line || !b.line.is_credit_line) return false;
+  const bool are_sentences = (b.above.text + b.line.text).find_first_of(u"。，") != CJXQ_WideString::npos;
+  return !are_sentences || b.room + b.line.start_indent > b.above.font_size;
+}
+
 constexpr BreakVeto kFormVetoes[] = {
-    {"two credits", [](const LineBreak& b) { return b.above.is_credit_line && b.line.is_credit_line; }},
+    {"two credits", AreCredits},
     {"a row of numbered choices",
      [](const LineBreak& b) { return b.above.has_roman_choice_row && b.room > 2 * b.above.line_height; }},
     {"an abstract begins",
@@ -156,7 +164,7 @@ bool IsStretched(const LineBreak& b, const Line& line) {
 bool IsTableRow(const LineBreak& b) {
   constexpr float kShortLine = 100;
   const Line &above = b.above, &line = b.line;
-  if (!above.has_column_gaps) return false;
+  if (!above.has_column_gaps || GoesOnBesideLabel(b)) return false;
   if (!line.has_column_gaps && IsStretched(b, above)) return false;
   if (line.has_column_gaps && !above.answer_bracket_line && !line.answer_bracket_line &&
       !above.widest_gap_holds_region && !line.widest_gap_holds_region) {
@@ -173,6 +181,15 @@ bool IsTableRow(const LineBreak& b) {
 constexpr BreakVeto kTableVeto[] = {{"a row with gaps as between columns", IsTableRow}};
 
 }  // namespace
+
+bool GoesOnBesideLabel(const LineBreak& b) {
+  constexpr float kSamePlace = 0.5f, kBlank = 0.3f;  // in font sizes
+  const std::optional<RangeGap> gap = Gaps(b.above.part_ranges).Widest();
+  if (!gap || b.line.has_column_gaps || b.line.HasLabels()) return false;
+  if (b.room > b.line.first_token_length + kBlank * b.above.font_size) return false;  // the text has ended
+  const float text = b.block.frame.Sign(kLineStart) > 0 ? gap->after.lo : gap->after.hi;
+  return FloatNearlyEqual(text, b.line.line_start, kSamePlace * b.above.font_size);
+}
 
 bool IsContentsEntry(const CJXQDFLR_TextBlockProcessorState& block, const CJXQDFLR_StatisticLine& line) {
   return line.has_leader && (line.is_contents_entry || line.is_known_contents_entry || line.is_link ||

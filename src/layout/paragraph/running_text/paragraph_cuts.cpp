@@ -78,11 +78,12 @@ Starts IndentedParagraphs(const ParagraphLayout& layout) {
 // All lines start at one place. A paragraph ends where the next word would still have had room, with the
 // blank before it.
 Starts LineEndParagraphs(const ParagraphLayout& layout) {
-  constexpr float kBlank = 0.3f;  // of the font size
+  // In font sizes. A fullwidth mark takes a whole place, of which it fills less than half.
+  constexpr float kBlank = 0.3f, kRestOfMark = 0.5f;
   const bool is_full = layout.range.edition() == Edition::Full;
   return StartsWhere(layout.range, [&](const Line& above, const Line& line) {
     const float room = EndDistance(layout, above);
-    const float blank = above.LastChar() == u'。' ? 0 : kBlank * above.font_size;
+    const float blank = (IsOneOf(above.LastChar(), U"。，、") ? kRestOfMark : kBlank) * above.font_size;
     const auto ends_sentence = [&] { return EndsSentenceOrLabel(above.LastChar()); };
     const auto has_room = [&](float word) {
       return word + blank < room && (word + layout.quote_tolerance < room || ends_sentence());

@@ -225,11 +225,20 @@ void JudgeTwoLines(ParagraphLayout& layout) {
 
 // ---- Lines that seem to be aligned at their end, but are justified
 
+// As far in as the first line, below the end of a sentence: the next paragraph begins.
+bool BeginsLikeFirst(const ParagraphLayout& layout, int index) {
+  constexpr float kSame = 0.1f;  // of the line height
+  const RangeFacts& range = layout.range;
+  return index > range.lines.begin && range.At(index - 1).ends_with_sentence_mark &&
+         FloatNearlyEqual(range.At(index).start_indent, range.First().start_indent,
+                          kSame * layout.mean_height);
+}
+
 void JudgeEndAlignment(ParagraphLayout& layout) {
   const RangeFacts& range = layout.range;
   const float height = layout.mean_height;
   int hyphens = 0, usual_indents = 0, indented = 0, first_indented = -1;
-  bool has_stopped = false;
+  bool has_stopped = false, has_next_paragraph = false;
   for (int i = range.lines.begin; i < range.lines.end && !has_stopped; ++i) {
     const Line& line = range.At(i);
     const float offset = layout.StartOffset(line);
@@ -238,10 +247,12 @@ void JudgeEndAlignment(ParagraphLayout& layout) {
     if (!(offset >= layout.next_plain_tolerance)) continue;
     has_stopped = offset <= layout.quote_tolerance;
     if (!has_stopped && indented++ == 0) first_indented = i;
+    has_next_paragraph |= !has_stopped && first_indented == range.lines.begin && BeginsLikeFirst(layout, i);
   }
   const bool has_one_inner_indent = !has_stopped && indented == 1 && first_indented != range.lines.begin &&
                                     first_indented != range.lines.end - 1;
-  if (usual_indents > 1 || hyphens > 1 || has_one_inner_indent) layout.may_align_end = false;
+  if (usual_indents > 1 || hyphens > 1 || has_one_inner_indent || has_next_paragraph)
+    layout.may_align_end = false;
 }
 
 }  // namespace

@@ -102,6 +102,23 @@ TEST_P(ParagraphRecognizerTest, CutsTextOfOtherScripts) {
        true,
        {u"השורות הראשונות של הפסקה הזאת", u"ארוכות כמו כל האחרות בעמודים", u"האלה.",
         u"כאן מתחילה פסקה חדשה ואי אפשר", u"לצרף אותה."}},
+      {"Korean, whose words are not divided",
+       false,
+       {u"이 문단의 첫 줄은 다른 줄과", u"마찬가지로 길어서 끝까지", u"이어진다.",
+        u"여기서 새로운 문단이 시작되고", u"앞의 것과 다르다."}},
+      {"Chinese lines of one length, which go on in the next column",
+       false,
+       {u"城市人民政府研究新的发展问题", u"国家已经开始建设许多花园道路", u"河流经过森林和村庄流到大海去",
+        u"人们可以在这里工作和生活很久"},
+       {4}},
+      {"Chinese lines that begin alike, with a comma",
+       false,
+       {u"地方，说明我们河流生活还是", u"地方，我们以及发展需要的研", u"究之间已经。"},
+       {3}},
+      {"Chinese sentences that go on with \"first,\"",
+       false,
+       {u"市场问题时间的有是河流因为", u"第一，开始水市场需要地方。"},
+       {2}},
       {"Hebrew names below each other",
        true,
        {u"תודה מיוחדת לכל החברים שתרגמו", u"דוד כהן", u"רות לוי", u"יעל מזרחי"},
@@ -162,6 +179,55 @@ TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
     for (const auto* paragraph : CollectDescendants(*page.Recognize().root, StructureType::kParagraph))
       lines.push_back(Children(*paragraph).size());
     EXPECT_EQ(lines, c.paragraphs) << c.what;
+  }
+}
+
+// A year or a mark stands beside the first line only; the others begin below its text.
+TEST_P(ParagraphRecognizerTest, KeepsTextBesideLabelTogether) {
+  for (const float gap : {12, 40, 60}) {
+    test::TestPage page(500, 300, GetParam());
+    float y = 250;
+    const auto write = [&](std::string_view text, float x) {
+      page.Text(text, {.x = x, .y = y, .size = 10, .font = "Times-Roman"});
+    };
+    for (const char* label : {"2014", "2017", "2019"}) {
+      write(label, 50);
+      for (const char* line : {"Keeps the records of the harbour, and tells all who ask.",
+                               "Writes to those who want to know when the boats", "come in."}) {
+        write(line, 70 + gap);
+        y -= 12;
+      }
+    }
+    std::vector<size_t> lines;
+    for (const auto* paragraph : CollectDescendants(*page.Recognize().root, StructureType::kParagraph))
+      lines.push_back(Children(*paragraph).size());
+    EXPECT_EQ(lines, (std::vector<size_t>{3, 3, 3})) << gap;
+  }
+}
+
+// No line begins a speech with "http:", and a coloured address that had no room above is no heading.
+TEST_P(ParagraphRecognizerTest, KeepsTextWithWebAddressesTogether) {
+  struct Piece {
+    const char* text;
+    uint32_t color = 0;
+  };
+  const std::vector<Piece> cases[] = {
+      {{"Before you go out ask http://tides.example. That is"},
+       {"free, and so is all of http://boats.example. It is"},
+       {"new."}},
+      {{"The rules of the port are found at"},
+       {"http://www.pilots.example/rules/entering-the-port", 0x0000CC},
+       {"and nobody may leave them out."}},
+  };
+  for (const auto& lines : cases) {
+    test::TestPage page(400, 300, GetParam());
+    float y = 250;
+    for (const Piece& line : lines) {
+      page.Text(line.text, {.x = 50, .y = y, .size = 10, .font = "Times-Roman", .color = line.color});
+      y -= 12;
+    }
+    EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 1u)
+        << lines.front().text;
   }
 }
 

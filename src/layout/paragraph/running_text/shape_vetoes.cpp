@@ -1,7 +1,10 @@
 // Lines that look too much alike, or too different, to be running text.
 
+#include "base/text/unicode_classes.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/script_checks.h"
+#include "layout/paragraph/lines/line_content.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
 namespace layout {
@@ -63,9 +66,15 @@ bool HasHeadingBelow(const LineBreak& b, const RangeFacts& range) {
 
 // ---- Rows of equal boxes
 
-// Every line repeats the one above it, moved by the same step.
+// Every line repeats the one above it, moved by the same step. Full lines of ideographs do so too.
 bool IsGridOfEqualLines(const RangeFacts& range) {
+  constexpr float kLongLine = 10;  // in font sizes
   const ReadingFrame& frame = range.block.frame;
+  const Line& first = range.First();
+  if (first.start_indent + first.end_indent < first.font_size &&
+      range.block.LengthOf(first) > kLongLine * first.font_size) {
+    return false;
+  }
   const auto shift = [&](int index) {
     return (range.At(index - 1).line_start - range.At(index).line_start) * frame.Sign(kLineStart);
   };
@@ -141,6 +150,27 @@ bool AreShortLabels(const LineBreak& b, const RangeFacts& range, const SharedPla
                         : block.region_kind == RegionKind::kFigure && longer < 5;
 }
 
+// In running text too the gaps between words may be as wide as in a list, and a comma between ideographs
+// leaves one. There the next word had no room above.
+bool IsFirstWordOfText(const LineBreak& b) {
+  constexpr float kBlank = 0.3f, kLongLine = 8;  // in font sizes
+  const CJXQDFLR_RangeList& pieces = b.line.ink_ranges;
+  const CJXQ_WideString word = b.line.content().TextIn(pieces.Front());
+  if (!word.empty() && IsCharClass4(word.back()) && !IsColonChar(word.back())) return true;
+  if (GetCharClass(b.line.run_text.front()) == base::CharClass::UpperLetter ||
+      b.LengthAbove() < kLongLine * b.above.font_size) {
+    return false;
+  }
+  const auto has_value = [](const Line& line) {
+    return std::ranges::any_of(line.text, [](char16_t c) { return IsDigitOfAnyWidth(c) || IsColonChar(c); });
+  };
+  const auto is_set_apart = [](const Line& line) {
+    return FloatNearlyEqual(line.coarse_ranges.Front().Length(), line.ink_ranges.Front().Length());
+  };
+  return b.room < b.line.first_token_length + kBlank * b.above.font_size && !is_set_apart(b.above) &&
+         !is_set_apart(b.line) && !has_value(b.above) && !has_value(b.line);
+}
+
 // The same first word, set apart.
 bool BeginWithSameWord(const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
   const auto has_few_pieces = [](const Line& line) {
@@ -150,7 +180,8 @@ bool BeginWithSameWord(const LineBreak& b, const RangeFacts& range, const Shared
          FloatNearlyEqual(b.above.ink_ranges.Front().Length(), b.line.ink_ranges.Front().Length()) &&
          shared.start &&
          (!shared.end ||
-          (range.edition() == Edition::Full && shared.centre && b.above.text.size() == b.line.text.size()));
+          (range.edition() == Edition::Full && shared.centre && b.above.text.size() == b.line.text.size())) &&
+         !IsFirstWordOfText(b);
 }
 
 // Two conditions as in BreakInRangeVeto.

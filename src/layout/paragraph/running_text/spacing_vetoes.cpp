@@ -141,7 +141,7 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
     gaps.are_uneven |= is_last && range.lines.end == range.block.StateGetItemCount() &&
                        range.block.LengthOfBlock() < kNarrowBlock && !IsNumberSeparatorChar(last_char) &&
                        StepOfHeight(b.above, b.line) > 1.1f && gaps.last > 0.9f * height &&
-                       b.line.text.size() > 4;
+                       !(is_loose && range.Count() > 2 && AreBaselinesEven(range)) && b.line.text.size() > 4;
   }
   return gaps;
 }

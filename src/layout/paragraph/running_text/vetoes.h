@@ -27,6 +27,9 @@ bool IsRefusedByLabels(const LineBreak& b);       // the lower line begins a lis
 bool IsRefusedByLineEnds(const LineBreak& b);     // dialogues, captions, forms, choices, typed tables
 bool IsHeadingAboveText(const LineBreak& first);  // only of the first two lines
 bool StandForThemselves(const LineBreak& b);      // names, addresses and statements of one line each
+// "2014 - 2018    Before keeps a record": returns whether the text beside a label goes on below where it
+// began.
+bool GoesOnBesideLabel(const LineBreak& b);
 // Returns whether the line ends with the leader of a table of contents.
 bool IsContentsEntry(const CJXQDFLR_TextBlockProcessorState& block, const CJXQDFLR_StatisticLine& line);
 // Returns whether the gaps within the lines are none of a table. In the lite edition the line below the range
