@@ -247,6 +247,7 @@ TEST(TableCells, TextWithAClipIsStillSeenInARowThatMovesOrGrows) {
       if (!object->IsText()) continue;
       letters += object->AsText()->GetUnicodeText().size();
       const CJXQ_FloatRect text = object->GetPaintedBox();
+      EXPECT_GT(text.left, 54) << "the margin";
       if (object->clip_path.IsNull()) continue;
       const CJXQ_FloatRect clip = object->clip_path.GetClipBox();
       EXPECT_TRUE(clip.bottom < text.bottom && text.top < clip.top);

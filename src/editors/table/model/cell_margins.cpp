@@ -94,6 +94,8 @@ void ReadMargins(CJXQPDF_TableEditHandle& table,
     }
     const CJXQ_FloatRect inner = cell->GetInnerRect(), &content = found->second;
     const auto room = [](float before, float behind, float size) {
+      // A long text that the cell cuts off begins behind its margin.
+      if (before > 0 && before + behind < 0) return Room{before, 0, size};
       // What reaches over a border needs so much of the room on the other side.
       return Room{std::max(before + std::min(behind, 0.0f), 0.0f),
                   std::max(behind + std::min(before, 0.0f), 0.0f), size};
