@@ -6,23 +6,49 @@
 #include "base/text/unicode_classes.h"
 #include "pdf/edit/edit.h"
 #include "pdf/edit/text/line_breaking.h"
+#include "pdf/edit/text/reading_order.h"
 
 namespace {
 
 using Place = CJXQPVT_WordPlace;
-
-// An ideograph is no letter of a longer word.
-bool IsLetter(const CJXQPVT_Word& word) {
-  if (word.props.IsHidden()) return true;  // the word goes on behind it
-  const base::MajorClass kind = base::MajorClassOf(word.code_point);
-  return (kind == base::MajorClass::Letter || kind == base::MajorClass::Mark) && !IsCJKChar(word.code_point);
-}
 
 // Text of pages may part words by space alone.
 bool IsFollowedByGap(const CJXQPVT_Word& word) {
   constexpr float kGapPerWidth = 0.2f;
   return (word.props.char_space + word.props.extra_advance) / word.width > kGapPerWidth;
 }
+
+// A line as a double click sees it: "2,829.75", "9:30" and "2024-05-12" are one word each.
+struct ClickedLine {
+  bool IsDigit(size_t index) const {
+    return index < words.size() && base::MajorClassOf(words[index].code_point) == base::MajorClass::Number;
+  }
+
+  bool IsInWord(size_t index) const {
+    if (index >= words.size()) return false;
+    const CJXQPVT_Word& word = words[index];
+    if (word.props.IsHidden()) return true;  // the word goes on behind it
+    constexpr std::u32string_view kSignsInNumbers = U".,:/-'\u2019";
+    if (kSignsInNumbers.find(word.code_point) != kSignsInNumbers.npos)
+      return index > 0 && IsDigit(index - 1) && IsDigit(index + 1);
+    const base::MajorClass kind = base::MajorClassOf(word.code_point);
+    const bool is_letter = kind == base::MajorClass::Letter || kind == base::MajorClass::Mark;
+    // An ideograph is no letter of a longer word.
+    return (is_letter || kind == base::MajorClass::Number) && !IsCJKChar(word.code_point);
+  }
+
+  bool JoinsNext(size_t index) const {
+    if (!IsInWord(index) || !IsInWord(index + 1) || IsFollowedByGap(words[index])) return false;
+    // Where Latin and Arabic letters touch, each are a word.
+    const auto runs_right = [&](size_t i) {
+      return GetUnicodeBidiClass(words[i].code_point) == base::BidiClass::L;
+    };
+    const auto runs_left = [&](size_t i) { return IsRightToLeftChar(words[i].character); };
+    return !(runs_right(index) && runs_left(index + 1)) && !(runs_left(index) && runs_right(index + 1));
+  }
+
+  std::vector<CJXQPVT_Word> words;
+};
 
 // The blank at which a line wraps keeps its last word from the next line's first: whoever goes to the end of
 // the line types before it.
@@ -152,34 +178,32 @@ void CJXQ_Edit::ExtendSelectionToPoint(CJXQ_PointF point) {
 
 bool CJXQ_Edit::SelectWordAtPoint(CJXQ_PointF point) {
   if (!IsReady()) return false;
-  const Place at = SearchWordPlace(point);
-  const Place line_begin = text_.GetLineBeginPlace(at), line_end = text_.GetLineEndPlace(at);
+  const Place at = SearchWordPlace(point), line_end = text_.GetLineEndPlace(at);
+  ClickedLine line;
+  std::vector<Place> places = {text_.GetLineBeginPlace(at)};  // before each word, and behind the last
+  size_t clicked = 0;
   auto it = text_.GetIterator();
-  it.SetAt(at);
-  std::optional<CJXQPVT_Word> word = it.GetWord();
-  if (!word && at != line_begin) return false;
+  it.SetAt(places[0]);
+  while (it.GetAt() != line_end && it.NextWord()) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (!word) return false;
+    line.words.push_back(*word);
+    places.push_back(it.GetAt());
+    if (it.GetAt() == at) clicked = line.words.size();
+  }
 
-  Place begin = at, end;
-  if (at != line_begin && IsLetter(*word)) {
-    if (IsFollowedByGap(*word)) end = at;
-    while (it.PrevWord()) {
-      begin = it.GetAt();
-      if (begin == line_begin || !(word = it.GetWord())) break;
-      if (!IsLetter(*word) || IsFollowedByGap(*word)) break;
-    }
+  size_t begin = clicked, end = clicked;
+  if (clicked > 0 && line.IsInWord(clicked - 1)) {
+    --begin;
+  } else if (line.IsInWord(clicked)) {
+    ++end;
   }
-  if (end.IsNone()) {
-    end = at;
-    it.SetAt(at);
-    while (end != line_end && it.NextWord()) {
-      if (!(word = it.GetWord()) || !IsLetter(*word)) break;
-      end = it.GetAt();
-      if (IsFollowedByGap(*word)) break;
-    }
+  if (begin < end) {
+    while (begin > 0 && line.JoinsNext(begin - 1)) --begin;
+    while (line.JoinsNext(end - 1)) ++end;
   }
-  if (end < begin) return true;
-  selection_begin_ = begin;
-  selection_end_ = end;
+  selection_begin_ = places[begin];
+  selection_end_ = places[end];
   return true;
 }
 

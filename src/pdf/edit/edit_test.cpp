@@ -104,11 +104,27 @@ TEST(Edit, AHyphenForTheEndOfALineOnlyShowsThere) {
 }
 
 TEST(Edit, ADoubleClickSelectsAWholeWord) {
-  TestEdit edit(200, u"die Größe, слово 中文");
-  for (const auto& [x, word] : {std::pair(32.f, u"Größe"), {72.f, u"слово"}, {91.f, u""}}) {
-    edit.SelectNone();
-    edit.SelectWordAtPoint({x, 95});
-    EXPECT_EQ(edit.GetSelText(), word);
+  const struct {
+    std::u16string_view text;
+    int letter;  // that is clicked
+    std::u16string_view word;
+  } cases[] = {
+      {u"die Größe, слово", 6, u"Größe"},
+      {u"die Größe, слово", 13, u"слово"},
+      {u"слово 中文", 6, u""},
+      {u"in 2024.", 4, u"2024"},
+      {u"EUR 2,829.75, net", 4, u"2,829.75"},
+      {u"EUR 2,829.75, net", 9, u"2,829.75"},
+      {u"on 2024-05-12", 7, u"2024-05-12"},
+      {u"from 9:30-", 7, u"9:30"},
+      {u"A4.5 sheets", 1, u"A4.5"},
+      {u"PDFملف", 1, u"PDF"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Utf16ToUtf8String(c.text));
+    TestEdit edit(200, c.text);
+    edit.SelectWordAtPoint({5 * static_cast<float>(c.letter) + 2, 95});
+    EXPECT_EQ(edit.GetSelText(), c.word);
   }
 }
 
