@@ -64,6 +64,14 @@ std::vector<CJXQ_FloatRect> JoinPiecesOfLines(std::span<const CJXQ_FloatRect> ne
   return joined;
 }
 
+// A bullet or number that stands before the first line of a text.
+bool IsLabelOf(const CJXQ_FloatRect& label, const CJXQ_FloatRect& text) {
+  constexpr float kWidest = 3, kFarthest = 6, kSameLine = 0.4f;  // in heights of the label
+  const float height = label.Height();
+  return label.Width() < kWidest * height && label.right <= text.left + kSharedWidth &&
+         text.left - label.left < kFarthest * height && std::abs(label.top - text.top) < kSameLine * height;
+}
+
 class Pushing {
  public:
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count)
@@ -94,10 +102,21 @@ class Pushing {
       right = std::max(right, next.right);
       bottom = std::min(bottom, next.bottom);
     }
+    TakeLabelsAlong(order, distances);
     return distances;
   }
 
  private:
+  void TakeLabelsAlong(std::span<const size_t> order, std::vector<float>& distances) const {
+    for (const size_t label : order) {
+      if (distances[label] > 0 || label >= text_count_) continue;
+      const auto text = std::ranges::find_if(order, [&](size_t i) {
+        return i < text_count_ && distances[i] > 0 && IsLabelOf(neighbours_[label], neighbours_[i]);
+      });
+      if (text != order.end()) distances[label] = distances[*text];
+    }
+  }
+
   // The texts that stand beside this one at the same height.
   std::vector<size_t> RowOf(std::span<const size_t> order, size_t k) const {
     std::vector<size_t> row;

@@ -29,6 +29,7 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_annotation.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/text_object_merge.h"
 
@@ -189,23 +190,57 @@ bool MarkLeader(Words& line) {
   return false;
 }
 
-// Returns the blank of a line that parts it from an amount far to the right, or nullptr.
-CJXQPVT_Word* FindGapBeforeAmount(Words& line) {
+// The blank before a leader grows when the text gets shorter, so that all behind it stays where it was.
+CJXQPVT_Word* FindGapBeforeLeader(Words& line) {
+  const auto first = std::ranges::find_if(
+      line, [](const CJXQPVT_Word& word) { return word.props.HasStyle(pdf::word_style::kLeader); });
+  if (first == line.end() || first->character != u' ') return nullptr;
+  first->props.style_flags &= ~pdf::word_style::kLeader;
+  return &*first;
+}
+
+// The blank of a line that parts it from an amount far to the right, or from the next column.
+struct WideGap {
+  CJXQPVT_Word* blank = nullptr;  // null: none
+  LineExtent behind = {};         // the text there
+  bool is_amount = false;
+};
+
+WideGap FindWideGap(Words& line) {
   constexpr float kWide = 3;  // in font sizes
-  constexpr std::u16string_view kSigns = u".,'+-%$\u20AC\u00A3\u2212";
   const auto is_digit = [](const CJXQPVT_Word& word) {
     return word.character >= u'0' && word.character <= u'9';
   };
-  const auto is_part = [&](const CJXQPVT_Word& word) {
-    return is_digit(word) || kSigns.find(word.character) != kSigns.npos;
+  const auto are_letters = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    return base::MajorClassOf(a.code_point) == base::MajorClass::Letter &&
+           base::MajorClassOf(b.code_point) == base::MajorClass::Letter;
   };
-  const auto amount = std::find_if_not(line.rbegin(), line.rend(), is_part).base();
-  if (line.end() - amount < 2 || amount - line.begin() < 2 || std::none_of(amount, line.end(), is_digit))
-    return nullptr;
-  CJXQPVT_Word& gap = *(amount - 1);
-  const bool is_gap = gap.character == u' ' && (amount - 2)->character != u' ' &&
-                      amount->x - gap.x > kWide * amount->font_size;
-  return is_gap ? &gap : nullptr;
+  if (editors::RunsToTheLeft(line)) return {};
+  for (size_t i = line.size(); i-- > 2;) {
+    CJXQPVT_Word& gap = line[i - 1];
+    if (gap.character != u' ' || line[i - 2].character == u' ' || line[i].character == u' ' ||
+        line[i].x - gap.x <= kWide * line[i].font_size)
+      continue;
+    // The bullets and numbers of lists are no text.
+    const auto text_end = line.begin() + static_cast<std::ptrdiff_t>(i) - 1;
+    if (std::adjacent_find(line.begin(), text_end, are_letters) == text_end) return {};
+    const auto end = std::find_if(line.rbegin(), line.rend(),
+                                  [](const CJXQPVT_Word& word) { return word.character != u' '; });
+    return {&gap, {line[i].x, end->x + end->width}, std::any_of(text_end, line.end(), is_digit)};
+  }
+  return {};
+}
+
+// Whether the texts behind the gaps begin at one place, rather than end there.
+bool IsBeforeColumn(const WideGap& gap, const std::vector<WideGap>& all) {
+  constexpr float kSamePlace = 0.5f;
+  int begin = 0, end = 0;
+  for (const WideGap& other : all) {
+    if (!other.blank || other.blank == gap.blank) continue;
+    begin += std::abs(other.behind.start - gap.behind.start) < kSamePlace;
+    end += std::abs(other.behind.end - gap.behind.end) < kSamePlace;
+  }
+  return begin != end ? begin > end : !gap.is_amount;
 }
 
 // ---- Line ends that the edit engine would choose otherwise ----
@@ -276,18 +311,6 @@ bool EndParagraphsAtWrongLines(const std::vector<std::vector<int>>& present, boo
     content.paragraphs = std::move(paragraphs);
   }
   return changed;
-}
-
-// ---- Short lines ----
-
-// Names, addresses and the like: such lines do not go on in the next one.
-bool IsEntry(const Words& line) {
-  constexpr int kMostBlanks = 3;
-  const auto is_blank = [](const CJXQPVT_Word& word) { return word.character == u' '; };
-  const auto first = std::ranges::find_if_not(line, is_blank);
-  if (first == line.end() || std::count_if(first, line.end(), is_blank) > kMostBlanks) return false;
-  return base::MajorClassOf(first->code_point) != base::MajorClass::Letter ||
-         GetCharClass(first->code_point) == base::CharClass::UpperLetter;
 }
 
 // ---- Paragraphs of notes ----
@@ -559,17 +582,20 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   // ---- Which lines go on in the next one? ----
   const bool is_left = std::ranges::all_of(
       block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
-  const bool has_entries = !is_note && is_left && !section.IsVertical() && block.lines.size() > 1 &&
-                           std::ranges::all_of(assembled, IsEntry, &Line::words);
+  const bool has_entries = !is_note && is_left && !section.IsVertical() && pdf::AreEntries(block.lines);
   const float least_distance = pdf::LeastLineDistance(block);
+  std::vector<WideGap> gaps(assembled.size());
+  if (!is_note && !section.IsVertical())
+    std::ranges::transform(assembled, gaps.begin(), FindWideGap, &Line::words);
   std::vector<SetLine> lines;
   content = {};
   bool ended = true, has_leader = false;
   for (size_t i = 0; i < block.lines.size(); ++i) {
     Words& words = assembled[i].words;
     if (words.empty()) continue;
-    CJXQPVT_Word* const gap = is_note || section.IsVertical() ? nullptr : FindGapBeforeAmount(words);
+    CJXQPVT_Word* gap = gaps[i].blank;
     const bool leads = gap || (!is_note && MarkLeader(words));
+    if (leads && !gap) gap = FindGapBeforeLeader(words);
     has_leader |= leads;
     const bool ends = is_note ? joints[i].breaks > 0
                               : leads || has_entries || editors::EndsParagraph(block, i, least_distance) ||
@@ -586,7 +612,11 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     }
     const LineBox box = MeasureLine(section, words);
     const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, words);
-    if (gap) gap->props.page_line_width = extent.end - extent.start;
+    if (gap) {
+      const bool is_before_column = gaps[i].blank && IsBeforeColumn(gaps[i], gaps);
+      gap->props.page_line_width = (is_before_column ? gaps[i].behind.start : extent.end) - extent.start;
+      if (is_before_column) gap->props.style_flags |= pdf::word_style::kBeforeColumn;
+    }
     editors::MirrorRtlRuns(words);
     if (is_note) ReadAs(joints[i].line, words);
     lines.push_back({std::move(words), box, extent, content.paragraphs.size() - 1, empty_before});
@@ -608,7 +638,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     editors::KeepJustified(OnPage(lines), plate.end, was_justified, content.paragraphs);
   constexpr int kListsAreMarked = 1;
   AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
-  if (has_entries) content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;
+  if (has_entries && content.paragraphs.size() > 1)
+    content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;
 
   section.SetPlateRect({plate.start, plate.end, lines.back().box.Bottom(), lines[0].box.top},
                        /*refresh=*/false);

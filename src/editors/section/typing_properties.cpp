@@ -66,8 +66,9 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
   props.page_glyph = 0;
   props.page_line_width = 0;
   if (props.fill_color >> 24 == 0) props.fill_color |= 0xFF000000;
-  props.style_flags &= ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kOtherText |
-                         pdf::word_style::kYields | pdf::word_style::kFixedWidth);
+  props.style_flags &=
+      ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kOtherText | pdf::word_style::kYields |
+        pdf::word_style::kFixedWidth | pdf::word_style::kBeforeColumn);
   props.laid_out = {};
   return props;
 }

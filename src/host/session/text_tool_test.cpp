@@ -627,6 +627,29 @@ TEST_P(GrowingLine, LeavesAmountsInTheirColumn) {
   EXPECT_NEAR(HeightOf(u'6'), second.y, 0.1);
 }
 
+TEST_P(GrowingLine, LeavesWhatStandsFarBehindItWhereItWas) {
+  const struct {
+    const char* what;
+    std::string lines;
+  } cases[] = {
+      {"an amount with its currency",
+       "[(Rent of rooms) -9000 (8 EUR)] TJ 0 -12 Td [(Heating) -11886 (9 EUR)] TJ"},
+      {"a column of words", "[(Rent of rooms) -9000 (8 each)] TJ 0 -12 Td [(Heating) -11886 (9 for all)] TJ"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + c.lines + " ET");
+    const CJXQ_PointF first = PlaceOf(u'8'), second = PlaceOf(u'9');
+    host->Click(0, {50.5f, 503});
+    host->Type(u"Old and new ");
+    EXPECT_NEAR(PlaceOf(u'8').x, first.x, 0.1);
+    EXPECT_NEAR(HeightOf(u'8'), first.y, 0.1);
+    EXPECT_NEAR(PlaceOf(u'9').x, second.x, 0.1);
+    EXPECT_NEAR(HeightOf(u'9'), second.y, 0.1);
+  }
+}
+
 TEST_P(GrowingLine, KeepsWordsWholeInTheHeadOfAColumn) {
   Open(
       "BT /F 10 Tf 50 500 Td (Region) Tj 94.44 6 Td (22) Tj 0 -12 Td (44) Tj 100 6 Td (78) Tj -194.44 -20 Td "

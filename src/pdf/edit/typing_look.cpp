@@ -12,8 +12,8 @@ CJXQPVT_WordProps AsTyped(CJXQPVT_WordProps look) {
   look.page_glyph = 0;
   look.page_line_width = 0;
   look.laid_out = {};
-  look.style_flags &=
-      ~(style::kNoOwnGlyph | style::kComposition | style::kOtherText | style::kYields | style::kFixedWidth);
+  look.style_flags &= ~(style::kNoOwnGlyph | style::kComposition | style::kOtherText | style::kYields |
+                        style::kFixedWidth | style::kBeforeColumn);
   return look;
 }
 

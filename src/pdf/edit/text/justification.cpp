@@ -151,7 +151,7 @@ float CTypeset::FitBlanks(int line_index, bool is_last) {
   return end + blank * sizes;
 }
 
-// ---- Gaps before amounts ----
+// ---- Gaps before amounts and columns ----
 
 bool CTypeset::IsGap(int index) const {
   const CJXQPVT_WordInfo& word = section_.words[index];
@@ -174,14 +174,20 @@ void CTypeset::CloseGaps() {
   }
 }
 
-// Brings amounts to where their lines ended on the page.
+// Brings amounts to where their lines ended on the page, and columns to where they began.
 void CTypeset::OpenGaps() {
   const float start = section_.line_props.empty() ? 0 : section_.line_props[0].indent;
   for (CJXQPVT_LineInfo& line : section_.lines) {
     int gap = section_.TextEndOf(line);
     while (gap >= line.begin_word && !IsGap(gap)) --gap;
     if (gap < line.begin_word) continue;
-    const float added = std::max(start + section_.words[gap].props->page_line_width - line.width, 0.0f);
+    const CJXQPVT_WordProps& props = *section_.words[gap].props;
+    float end = line.width;
+    if (props.HasStyle(pdf::word_style::kBeforeColumn)) {
+      for (int i = gap + 1; i <= section_.TextEndOf(line); ++i)
+        end -= text_.GetWordWidth(section_, i, /*with_justification=*/false);
+    }
+    const float added = std::max(start + props.page_line_width - end, 0.0f);
     WidenGap(gap, added);
     line.width += added;
   }

@@ -63,7 +63,8 @@ constexpr uint32_t kOtherText = 0x800;        // by its font, the glyph stands f
 constexpr uint32_t kLineEndHyphen = 0x1000;   // is only drawn where a line ends behind it
 constexpr uint32_t kLeader = 0x2000;          // a dot or blank that is only drawn if there is room
 constexpr uint32_t kYields = kLineEndHyphen | kLeader;
-constexpr uint32_t kFixedWidth = 0x4000;  // a blank that no line stretches, as behind a number in a list
+constexpr uint32_t kFixedWidth = 0x4000;    // a blank that no line stretches, as behind a number in a list
+constexpr uint32_t kBeforeColumn = 0x8000;  // a gap: what stands behind it keeps its beginning, not its end
 }  // namespace word_style
 
 constexpr float kSmallScript = 0.5f;  // the usual size of raised and lowered text
@@ -94,7 +95,7 @@ struct CJXQPVT_WordProps {
   CJXQPVT_WordPlace laid_out{};  // section, line and word, when the text was last set
   uint32_t page_glyph = 0;  // of the page's text from which it was made, see editors::PageGlyphs; 0: none
   // Of the line that it began where a page had justified it, or of the one in which it is the gap before an
-  // amount; else 0.
+  // amount; with kBeforeColumn, of that line up to the gap's end. Else 0.
   float page_line_width = 0;
   int source_style = -1;  // the style that gave it its look, by its owner's count; -1: none
 

@@ -6,6 +6,7 @@
 #include <ranges>
 
 #include "base/numbers.h"
+#include "base/text/list_label.h"
 #include "pdf/edit/text/breaker.h"
 #include "pdf/edit/text/drop_cap.h"
 #include "pdf/font/fonts/thai_forms.h"
@@ -32,8 +33,22 @@ const CJXQPVT_SecProps* CTypeset::SecProps() const {
 
 TextAlignment CTypeset::Alignment() const { return SecProps() ? SecProps()->alignment : text_.alignment_; }
 
+// How far the text of a list item begins behind its bullet or number; 0 for other texts.
+float CTypeset::WidthOfLabel() const {
+  const std::vector<CJXQPVT_WordInfo>& words = section_.words;
+  const auto is_blank = [](const CJXQPVT_WordInfo& word) { return word.character == u' '; };
+  const auto label_end = std::ranges::find_if(words, is_blank);
+  const auto text = std::find_if_not(label_end, words.end(), is_blank);
+  std::u16string label;
+  for (auto word = words.begin(); word != label_end; ++word) label += word->character;
+  if (text == words.end() || !base::IsListLabel(label)) return 0;
+  float width = 0;
+  for (int i = 0; i < text - words.begin(); ++i) width += text_.GetWordWidth(section_, i);
+  return width;
+}
+
 // For a section with line properties; a new line takes those of the one before. It begins beside a drop cap
-// as far as that hangs down, then below it.
+// as far as that hangs down, then below it, and below the text of a list item.
 CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
   std::vector<CJXQPVT_LineProps>& props = section_.line_props;
   if (std::ssize(props) > line) return props[line];
@@ -52,6 +67,7 @@ CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
     };
     const size_t index = props.size();
     if (index == 1 && is_beside(index)) next.indent += width;
+    if (index == 1 && text_.keeps_line_heights_ && starts_left) next.indent += WidthOfLabel();
     if (index > 1 && is_beside(index - 1) && !is_beside(index)) next.indent = props[0].indent;
     props.push_back(next);
   }

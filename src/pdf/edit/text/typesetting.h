@@ -32,6 +32,7 @@ class CTypeset {
   float PlateWidth() const { return text_.GetPlateRect().Width(); }
   float LineRoom() const;
   const CJXQPVT_SecProps* SecProps() const;
+  float WidthOfLabel() const;
   CJXQPVT_LineProps& LinePropsAt(int line);
   bool IsCharMissing(int word) const;
 

@@ -89,13 +89,25 @@ bool FreeLines::IsAnyInTheWay(const CJXQ_FloatRect& block, size_t line) const {
 
 }  // namespace pdf
 
+// In columns side by side whose lines are not level, the next line on the page is one of another column.
 pdf::LineSpacing MedianLineGap(std::span<const TextBoxLine> lines) {
+  const auto are_beside = [](const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+    return pdf::ShareRow(a, b) ||
+           (std::min(a.top, b.top) > std::max(a.bottom, b.bottom) && pdf::HorizontalGap(a, b) > 0);
+  };
+  const pdf::BoxIndex index(RectsOf(lines));
   pdf::LineSpacing spacing;
   std::vector<float> gaps;
-  for (size_t i = 1; i < lines.size(); ++i) {
-    if (pdf::ShareRow(lines[i - 1].rect, lines[i].rect)) continue;
-    ++spacing.rows;
-    if (const float gap = lines[i - 1].rect.bottom - lines[i].rect.top; gap > 0) gaps.push_back(gap);
+  for (size_t i = 0; i + 1 < lines.size(); ++i) {
+    const CJXQ_FloatRect& line = lines[i].rect;
+    spacing.rows += !are_beside(line, lines[i + 1].rect);
+    const auto is_below = [&](size_t other) {
+      return pdf::HorizontalGap(line, lines[other].rect) < 0 && !pdf::ShareRow(line, lines[other].rect);
+    };
+    const std::optional<size_t> next =
+        index.FindFirst({line.left, line.right, -FLT_MAX, line.top}, i + 1, is_below);
+    const float gap = next ? line.bottom - lines[*next].rect.top : 0;
+    if (gap > 0) gaps.push_back(gap);
   }
   if (gaps.empty()) return spacing;
   std::ranges::sort(gaps);

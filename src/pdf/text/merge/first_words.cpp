@@ -6,62 +6,101 @@
 #include <string_view>
 #include <utility>
 
+#include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
 
 namespace {
 
-// A bullet, "12.", "a)" or "(3)".
-bool IsListLabel(std::u16string_view word) {
-  constexpr size_t kLongest = 5;
-  const auto is_letter = [](char16_t unit) { return base::MajorClassOf(unit) == base::MajorClass::Letter; };
-  const auto is_digit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
-  if (word.size() == 1) return !is_letter(word[0]) && !is_digit(word[0]);
-  if (word.empty() || word.size() > kLongest || (word.back() != u'.' && word.back() != u')')) return false;
-  word.remove_suffix(1);
-  if (word[0] == u'(') word.remove_prefix(1);
-  return (word.size() == 1 && is_letter(word[0])) || (!word.empty() && std::ranges::all_of(word, is_digit));
+// A capital or a digit, and also a sign: all but small letters, and letters that are neither.
+bool StartsLikeEntry(const pdf::LineWord& word) {
+  const base::CharClass kind = GetCharClass(word.text[0]);
+  return base::MajorOf(kind) != base::MajorClass::Letter || kind == base::CharClass::UpperLetter;
+}
+
+// "Phone: 1234" and "Account of the club: 1234".
+bool HasLabel(std::span<const pdf::LineWord> line) {
+  constexpr size_t kMostWords = 6;
+  const auto label = line.first(std::min(line.size() - 1, kMostWords));
+  return std::ranges::any_of(label, [](const pdf::LineWord& word) { return word.text.ends_with(u':'); });
+}
+
+bool IsNumber(const pdf::LineWord& word) {
+  return base::MajorClassOf(word.text[0]) == base::MajorClass::Number;
 }
 
 }  // namespace
 
-pdf::FirstWord pdf::FindFirstWord(const TextBoxLine& line) {
+std::vector<pdf::LineWord> pdf::WordsOf(const TextBoxLine& line, size_t most) {
   constexpr float kLeastGap = 0.15f, kBlank = 0.2f;  // of the font size
-  FirstWord word;
-  word.blank = kBlank * line.average_font_size;
-  bool has_ended = false;
+  std::vector<LineWord> words;
+  bool has_ended = true;
   for (const auto& attr : line.objects) {
     const std::span<const pdf::TextItem> items = attr->object->GetItems();
     for (int i = 0; i < std::ssize(items); ++i) {
       if (items[i].IsKerning()) continue;
       const CJXQ_FloatRect box = attr->object->GetCharBox(i, &attr->upright_matrix)->box;
       const CJXQ_WideString letter = attr->object->GetFont()->UnicodeFromCharCode(items[i].code);
-      const bool is_first = word.text.empty();
       if (!letter.empty() && letter[0] == u' ') {
-        if (!is_first && !std::exchange(has_ended, true)) word.blank = std::max(word.blank, box.Width());
+        if (!std::exchange(has_ended, true)) words.back().blank = std::max(words.back().blank, box.Width());
         continue;
       }
-      if (has_ended || (!is_first && box.left - word.box.right > kLeastGap * line.average_font_size)) {
-        word.next = box.left;
-        return word;
+      if (has_ended || box.left - words.back().box.right > kLeastGap * line.average_font_size) {
+        if (!words.empty()) words.back().next = box.left;
+        if (words.size() == most) return words;
+        words.push_back({.box = box, .blank = kBlank * line.average_font_size});
+        has_ended = false;
       }
-      word.text += letter.empty() ? u'\uFFFD' : letter[0];
-      if (is_first) {
-        word.box = box;
-      } else {
-        word.box.Union(box);
-      }
+      words.back().text += letter.empty() ? u'\uFFFD' : letter[0];
+      words.back().box.Union(box);
     }
   }
-  return word;
+  return words;
+}
+
+pdf::LineWord pdf::FindFirstWord(const TextBoxLine& line) {
+  std::vector<LineWord> words = WordsOf(line, 1);
+  return words.empty() ? LineWord() : std::move(words[0]);
 }
 
 bool pdf::HangsBelowLabel(const TextBoxLine& line, const TextBoxLine& next) {
   constexpr float kLeastIndent = 1;   // points
   constexpr float kSamePlace = 0.5f;  // in font sizes; labels may be wider than their room
   if (next.rect.left - line.rect.left < kLeastIndent) return false;
-  const FirstWord word = FindFirstWord(line);
+  const LineWord word = FindFirstWord(line);
   return word.next && std::abs(*word.next - next.rect.left) < kSamePlace * line.average_font_size &&
-         IsListLabel(word.text);
+         base::IsListLabel(word.text);
+}
+
+bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
+  constexpr size_t kMostWords = 4;
+  const auto starts_with_small_letter = [](const TextBoxLine& line) {
+    const LineWord word = FindFirstWord(line);
+    return !word.text.empty() && !StartsLikeEntry(word);
+  };
+  if (lines.size() < 2 || std::ranges::any_of(lines, starts_with_small_letter)) return false;
+  std::vector<std::vector<LineWord>> entries;
+  for (const TextBoxLine& line : lines) {
+    if (std::vector<LineWord> words = WordsOf(line); !words.empty()) entries.push_back(std::move(words));
+  }
+  const auto all = [&](auto test) { return std::ranges::all_of(entries, test); };
+  if (entries.size() < 2) return false;
+  if (all([](const auto& line) { return line.size() <= kMostWords; }) || all(HasLabel) ||
+      all([](const auto& line) { return IsNumber(line[0]); }) ||
+      all([&](const auto& line) { return line[0].text == entries[0][0].text; }))
+    return true;
+
+  // Running text begins all its lines with capitals only by chance, and hardly ever if it has few of them.
+  constexpr float kLeastChance = 0.02f, kSameEnd = 1;
+  const auto ends_at_first = [&](const TextBoxLine& line) {
+    return std::abs(line.rect.right - lines[0].rect.right) < kSameEnd;
+  };
+  if (std::ranges::all_of(lines.first(lines.size() - 1), ends_at_first)) return false;  // justified
+  float words = 2, capitals = 1;
+  for (const std::vector<LineWord>& line : entries) {
+    words += static_cast<float>(line.size() - 1);
+    capitals += static_cast<float>(std::count_if(line.begin() + 1, line.end(), StartsLikeEntry));
+  }
+  return std::pow(capitals / words, static_cast<float>(entries.size() - 1)) < kLeastChance;
 }

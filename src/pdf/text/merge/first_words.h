@@ -1,27 +1,34 @@
 #pragma once
 
-// The words with which lines begin, and the labels of lists among them.
+// The words of lines: labels of lists, and lines that stand for themselves.
 
+#include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
+#include <vector>
 
 #include "pdf/text/merge/merge_records.h"
 
 namespace pdf {
 
-struct FirstWord {
-  std::u16string text;
+struct LineWord {
+  std::u16string text = {};
   CJXQ_FloatRect box{};
-  float blank = 0;            // behind it
-  std::optional<float> next;  // where another word begins
+  float blank = 0;                 // behind it
+  std::optional<float> next = {};  // where another word begins
 
   float WidthWithBlank() const { return text.empty() ? 0 : box.Width() + blank; }
 };
 
-FirstWord FindFirstWord(const TextBoxLine& line);
+std::vector<LineWord> WordsOf(const TextBoxLine& line, size_t most = SIZE_MAX);
+LineWord FindFirstWord(const TextBoxLine& line);  // empty if there is none
 
 // Returns whether the next line goes on with an item of a list: it begins below the text behind the bullet or
 // number of the line.
 bool HangsBelowLabel(const TextBoxLine& line, const TextBoxLine& next);
+
+// Returns whether the lines are names, addresses, opening hours and the like: none goes on in the next one.
+bool AreEntries(std::span<const TextBoxLine> lines);
 
 }  // namespace pdf

@@ -7,6 +7,8 @@
 #include <optional>
 #include <span>
 
+#include "base/function_ref.h"
+#include "base/text/unicode_classes.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/drop_caps.h"
@@ -128,6 +130,7 @@ std::vector<CJXQ_FloatRect> BoxesOf(std::span<const TextBoxLine> lines) {
 struct BlockMeasures {
   pdf::BoxIndex lines;
   float least_distance;
+  std::vector<bool> are_entries;  // the line and that before it
 };
 
 bool LineOverlapsOtherLine(const TextBoxBlock& block, const BlockMeasures& measures,
@@ -150,6 +153,31 @@ float Margin(const TextBoxBlock& block, const TextBoxLine& line, bool on_the_lef
   return on_the_left ? line.rect.left - block.rect.left : block.rect.right - line.rect.right;
 }
 
+// From a line to the next one.
+float DistanceBelow(const TextBoxBlock& block, size_t index) {
+  return block.lines[index].rect.bottom - block.lines[index + 1].rect.bottom;
+}
+
+bool IsNextLineFar(const TextBoxBlock& block, size_t index, float least_distance) {
+  constexpr float kWider = 1.35f, kFarApart = 2.6f;  // the latter are font sizes; drafts are set with two
+  const float distance = DistanceBelow(block, index), font_size = block.lines[index].average_font_size;
+  return distance > kWider * std::max(std::min(distance, least_distance), font_size) ||
+         distance > kFarApart * font_size;
+}
+
+// Addresses and the like stay in one box.
+std::vector<bool> FindEntries(const TextBoxBlock& block, float least_distance) {
+  std::vector<bool> are_entries(block.lines.size());
+  for (size_t begin = 0, end = 0; begin < block.lines.size(); begin = end) {
+    end = begin + 1;
+    while (end < block.lines.size() && !IsNextLineFar(block, end - 1, least_distance)) ++end;
+    if (pdf::AreEntries(std::span(block.lines).subspan(begin, end - begin)))
+      std::fill(are_entries.begin() + static_cast<std::ptrdiff_t>(begin) + 1,
+                are_entries.begin() + static_cast<std::ptrdiff_t>(end), true);
+  }
+  return are_entries;
+}
+
 // `index` is above 0.
 bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, size_t index,
                      ParagraphSigns signs) {
@@ -161,7 +189,7 @@ bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, s
   // All lines beside a drop cap are indented.
   const bool is_indented = holds_a_char(Margin(block, line, starts_left)) &&
                            (!starts_left || std::abs(previous.rect.left - line.rect.left) >= kSameIndent);
-  const bool starts = is_indented || (signs == ParagraphSigns::StartOrEnd &&
+  const bool starts = is_indented || (signs == ParagraphSigns::StartOrEnd && !measures.are_entries[index] &&
                                       pdf::IsNextLineApart(block, index - 1, measures.least_distance));
   return starts && !LineOverlapsOtherLine(block, measures, line.rect);
 }
@@ -171,7 +199,10 @@ void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::v
       block.alignment == Left || (block.alignment == Right && signs == ParagraphSigns::StartOrEnd);
   if (!can_tell) return out.push_back(block);
 
-  const BlockMeasures measures{pdf::BoxIndex(BoxesOf(block.lines)), pdf::LeastLineDistance(block)};
+  BlockMeasures measures{pdf::BoxIndex(BoxesOf(block.lines)), pdf::LeastLineDistance(block), {}};
+  if (signs == ParagraphSigns::StartOrEnd && block.alignment == Left)
+    measures.are_entries = FindEntries(block, measures.least_distance);
+  measures.are_entries.resize(block.lines.size());
   bool is_list = false;                  // its continuation lines are indented
   const TextBoxLine* hanging = nullptr;  // the second line of the present item
   for (size_t i = 0; i < block.lines.size(); ++i) {
@@ -191,50 +222,111 @@ void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::v
   }
 }
 
+// Whether most lines of a block end where the next word had no room.
+bool IsRunningText(const TextBoxBlock& block) {
+  size_t full = 0;
+  for (size_t i = 0; i + 1 < block.lines.size(); ++i) {
+    const float room = block.rect.Width() - block.lines[i].rect.Width();
+    full += room <= pdf::FindFirstWord(block.lines[i + 1]).WidthWithBlank();
+  }
+  return full > 0 && 2 * full >= block.lines.size() - 1;
+}
+
+// A column of amounts, times or numbers, maybe with a head.
+bool HoldsNumbers(const TextBoxBlock& block) {
+  constexpr size_t kMostWords = 3;
+  const auto has_digit = [](const pdf::LineWord& word) {
+    return std::ranges::any_of(word.text, [](char16_t unit) { return base::InRange(unit, u'0', u'9'); });
+  };
+  const auto is_number = [&](const TextBoxLine& line) {
+    const std::vector<pdf::LineWord> words = pdf::WordsOf(line, kMostWords + 1);
+    return !words.empty() && words.size() <= kMostWords &&
+           (has_digit(words.front()) || has_digit(words.back()));
+  };
+  return 4 * std::ranges::count_if(block.lines, is_number) >= 3 * std::ssize(block.lines);
+}
+
 // The lines of all blocks, by the rows that they stand in.
 class Rows {
  public:
   explicit Rows(std::span<const TextBoxBlock> blocks) {
     for (const TextBoxBlock& block : blocks) {
-      for (const TextBoxLine& line : block.lines) lines_.push_back(line.rect);
+      for (const TextBoxLine& line : block.lines) lines_.push_back({line.rect, &block});
     }
-    std::ranges::sort(lines_, {}, &CJXQ_FloatRect::bottom);
+    std::ranges::sort(lines_, {}, &Line::Bottom);
   }
 
-  // Returns whether another line stands beside this one.
-  bool HasNeighbour(const CJXQ_FloatRect& line, bool only_on_the_left = false) const {
+  // Returns whether another line stands beside this one, from a block that is accepted.
+  bool HasNeighbour(const CJXQ_FloatRect& line, base::FunctionRef<bool(const TextBoxBlock&)> accept) const {
     constexpr float kSameRow = 0.1f;  // of a line's height
     const float reach = kSameRow * line.Height();
-    for (auto it = std::ranges::lower_bound(lines_, line.bottom - reach, {}, &CJXQ_FloatRect::bottom);
-         it != lines_.end() && it->bottom <= line.bottom + reach; ++it) {
-      if (it->right < line.left || (it->left > line.right && !only_on_the_left)) return true;
+    for (auto it = std::ranges::lower_bound(lines_, line.bottom - reach, {}, &Line::Bottom);
+         it != lines_.end() && it->Bottom() <= line.bottom + reach; ++it) {
+      if ((it->rect.right < line.left || it->rect.left > line.right) && accept(*it->block)) return true;
     }
     return false;
   }
 
  private:
-  std::vector<CJXQ_FloatRect> lines_;
+  struct Line {
+    float Bottom() const { return rect.bottom; }
+
+    CJXQ_FloatRect rect;
+    const TextBoxBlock* block;
+  };
+
+  std::vector<Line> lines_;
 };
 
-// Cuts columns of tables without rules into their cells: lines far apart that each have a neighbour in their
-// row. In columns of text, lines stand closer.
+// Where the cells of a column begin, given the lines that have a neighbour. Of a cell with several lines only
+// the first or the last has one.
+std::vector<bool> FindCells(const TextBoxBlock& block, const std::vector<bool>& has_neighbour) {
+  std::vector<bool> starts(block.lines.size(), true);
+  for (size_t i = 1; i < starts.size(); ++i) {
+    if (has_neighbour[i]) {
+      starts[i] = has_neighbour[i - 1] || !starts[i - 1];
+    } else {
+      const float room = block.rect.right - block.lines[i - 1].rect.right;
+      starts[i] = has_neighbour[i - 1] && room > pdf::FindFirstWord(block.lines[i]).WidthWithBlank();
+    }
+  }
+  return starts;
+}
+
+// Cuts columns of tables and price lists without rules into their cells.
 void SplitIntoCells(std::vector<TextBoxBlock>& blocks) {
   constexpr float kLeastGap = 0.5f;  // of a line's height
   const Rows rows(blocks);
+  std::vector<bool> hold_numbers;
+  for (const TextBoxBlock& block : blocks) hold_numbers.push_back(HoldsNumbers(block));
+  const auto has_numbers = [&](const TextBoxBlock& block) { return hold_numbers[&block - blocks.data()]; };
+
   std::vector<TextBoxBlock> cells;
-  for (TextBoxBlock& block : blocks) {
-    const auto is_apart = [&](const TextBoxLine& above, const TextBoxLine& below) {
-      return above.rect.bottom - below.rect.top > kLeastGap * below.rect.Height() &&
-             rows.HasNeighbour(above.rect) && rows.HasNeighbour(below.rect);
+  for (const TextBoxBlock& block : blocks) {
+    // Running text may have numbers before its lines.
+    const bool is_text = IsRunningText(block);
+    const auto is_cell = [&](const TextBoxBlock& other) {
+      return has_numbers(block) || (has_numbers(other) && (!is_text || other.rect.left > block.rect.right));
     };
-    bool is_column = block.lines.size() > 1;
-    for (size_t i = 1; i < block.lines.size(); ++i)
-      is_column = is_column && is_apart(block.lines[i - 1], block.lines[i]);
-    if (!is_column) {
-      cells.push_back(std::move(block));
-      continue;
+    std::vector<bool> has_cell_beside, has_any_beside;
+    for (const TextBoxLine& line : block.lines) {
+      has_cell_beside.push_back(rows.HasNeighbour(line.rect, is_cell));
+      has_any_beside.push_back(rows.HasNeighbour(line.rect, [](const TextBoxBlock&) { return true; }));
     }
-    for (TextBoxLine& line : block.lines) cells.emplace_back().AppendLine(std::move(line));
+    const auto is_close = [&](const TextBoxLine& above, const TextBoxLine& below) {
+      return above.rect.bottom - below.rect.top <= kLeastGap * below.rect.Height();
+    };
+    std::vector<bool> starts(block.lines.size());
+    if (2 * std::ranges::count(has_cell_beside, true) > std::ssize(starts)) {
+      starts = FindCells(block, has_cell_beside);
+    } else if (std::ranges::adjacent_find(block.lines, is_close) == block.lines.end()) {
+      // In columns of text, lines stand closer.
+      starts.assign(starts.size(), std::ranges::count(has_any_beside, false) == 0);
+    }
+    for (size_t i = 0; i < block.lines.size(); ++i) {
+      if (i == 0 || starts[i]) cells.emplace_back();
+      cells.back().AppendLine(block.lines[i]);
+    }
   }
   blocks = std::move(cells);
 }
@@ -243,10 +335,12 @@ void SplitIntoCells(std::vector<TextBoxBlock>& blocks) {
 void AlignNumbers(std::vector<TextBoxBlock>& blocks) {
   constexpr float kSamePlace = 0.5f, kFarAway = 6;  // the latter in heights of the line
   const Rows rows(blocks);
+  const auto is_before = [](const TextBoxBlock& block) {
+    return [&block](const TextBoxBlock& other) { return other.rect.right < block.rect.left; };
+  };
   std::vector<TextBoxBlock*> by_left;
   for (TextBoxBlock& block : blocks) {
-    if (block.lines.size() == 1 && rows.HasNeighbour(block.rect, /*only_on_the_left=*/true))
-      by_left.push_back(&block);
+    if (block.lines.size() == 1 && rows.HasNeighbour(block.rect, is_before(block))) by_left.push_back(&block);
   }
   using Edge = float CJXQ_FloatRect::*;
   const auto place_of = [](Edge edge) {
@@ -300,11 +394,6 @@ void AlignEvenLines(std::vector<TextBoxBlock>& blocks) {
   }
 }
 
-// From a line to the next one.
-float DistanceBelow(const TextBoxBlock& block, size_t index) {
-  return block.lines[index].rect.bottom - block.lines[index + 1].rect.bottom;
-}
-
 }  // namespace
 
 float pdf::FirstCharWidth(const TextBoxLine& line) {
@@ -328,7 +417,6 @@ float pdf::LeastLineDistance(const TextBoxBlock& block) {
 }
 
 bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index, float least_distance) {
-  constexpr float kWider = 1.35f, kFarApart = 2.6f;  // the latter are font sizes; drafts are set with two
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   const bool starts_left = line.alignment == Left || line.alignment == Justified;
   const float room =
@@ -340,9 +428,7 @@ bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index, float least_d
     return pdf::FindFirstWord(l).WidthWithBlank() >= l.rect.Width();
   };
   if (!starts_left && is_single_word(line) && is_single_word(next)) return true;
-  const float distance = DistanceBelow(block, index);
-  return distance > kWider * std::max(std::min(distance, least_distance), line.average_font_size) ||
-         distance > kFarApart * line.average_font_size;
+  return IsNextLineFar(block, index, least_distance);
 }
 
 void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns signs) {

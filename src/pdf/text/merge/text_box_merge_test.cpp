@@ -8,6 +8,7 @@
 #include "pdf/page/form_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
+#include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/text_cutting.h"
 #include "testing/test_content.h"
@@ -98,6 +99,10 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
       {"a narrow gutter", two_columns, kBlocks,
        "[aaaaaaaaaaaaaa/bbbbbbbbbbbbbb/cccccccccccccc]"
        "[xxxxxxxxxxxxxx/yyyyyyyyyyyyyy/zzzzzzzzzzzzzz]"},
+      {"columns whose lines are not level",
+       Typed("(aaaaa) Tj (bbbbb) ' (ccccc) '") +
+           "BT /M 10 Tf 14 TL 70 143 Td (xxxxx) Tj (yyyyy) ' (zzzzz) ' ET",
+       kBlocks, "[aaaaa/bbbbb/ccccc][xxxxx/yyyyy/zzzzz]"},
       {"labels",
        Typed("(\\(1\\)) Tj 23 0 Td (aaaaaaaaaaaaaa) Tj -23 0 Td (\\(2\\)) ' 23 0 Td (bbbbbbbbbbbbbb) Tj -23 "
              "0 Td (\\(3\\)) ' "
@@ -211,6 +216,20 @@ TEST(TextBoxMerge, RowsOfTablesWithoutRulesArePartedAndNumbersEndAtOnePlace) {
              "Tj"),
        "[aaa][bbb][ccc][100][20][3]",
        {Left, Left, Left, Right, Right, Right}},
+      {"rows as close as lines of text",
+       Typed("(aaa a) Tj 82 0 Td (100) Tj -82 0 Td (bbb bb) ' 88 0 Td (20) Tj -88 0 Td (ccccc) ' 94 0 Td (3) "
+             "Tj"),
+       "[aaa a][bbb bb][ccccc][100][20][3]",
+       {Left, Left, Left, Right, Right, Right}},
+      {"a long name over two lines",
+       Typed("(aaa a) Tj 82 0 Td (100) Tj -82 0 Td (bbb bb) ' (bb) ' 82 14 Td (200) Tj -82 -14 Td (ccccc) ' "
+             "82 0 Td (300) Tj"),
+       "[aaa a][bbb bb/bb][ccccc][100][200][300]",
+       {Left, Left, Left, Left, Left, Left}},
+      {"text with numbered lines",
+       Typed("(1) Tj 30 0 Td (aa aa) Tj -30 0 Td (2) ' 30 0 Td (bb bb) Tj -30 0 Td (3) ' 30 0 Td (cc cc) Tj"),
+       "[1][2][3][aa aa/bb bb/cc cc]",
+       {Left, Left, Left, Left}},
       {"columns of text",
        Typed("(aaa) Tj 80 0 Td (xxx) Tj -80 0 Td (bbb) ' 80 0 Td (yyy) Tj"),
        "[aaa/bbb][xxx/yyy]",
@@ -227,6 +246,24 @@ TEST(TextBoxMerge, RowsOfTablesWithoutRulesArePartedAndNumbersEndAtOnePlace) {
     std::vector<BlockAlignment> alignments;
     for (const TextBoxBlock& block : merge.GetBlocks()) alignments.push_back(block.alignment);
     EXPECT_EQ(alignments, c.alignments);
+  }
+}
+
+TEST(TextBoxMerge, LinesThatStandForThemselvesAreToldFromRunningText) {
+  const std::pair<const char*, bool> cases[] = {
+      {"(Anna Miller) Tj (12 Mill Road) ' (Old Town) '", true},
+      {"(Anna Miller met the man) Tj (in the old town) '", false},
+      {"(Sort code of the branch: 20 30) Tj (Account of the club: 12 34) '", true},
+      {"(Sort code of the branch 20 30) Tj (Account of the club: 12 34) '", false},
+      {"(First point of the list) Tj (Second point of the list) ' (Third point of the list) '", true},
+      {"(The House of the Lords and) Tj (Commons met in the Old Hall) ' (Nobody spoke for an Hour) '", false},
+      {"(The council met in the hall) Tj (Nobody knew why in the town) ' (Anna had the key to it) '", false},
+  };
+  for (const auto& [lines, are_entries] : cases) {
+    const test::TestContent page(Typed(lines));
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kBlocks | kReading);
+    EXPECT_EQ(pdf::AreEntries(merge.GetLines()), are_entries) << lines;
   }
 }
 

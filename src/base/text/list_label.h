@@ -1,0 +1,24 @@
+#pragma once
+
+// The labels with which the items of lists begin.
+
+#include <algorithm>
+#include <string_view>
+
+#include "base/text/unicode_classes.h"
+
+namespace base {
+
+// A bullet, "12.", "a)" or "(3)".
+inline bool IsListLabel(std::u16string_view word) {
+  constexpr size_t kLongest = 5;
+  const auto is_letter = [](char16_t unit) { return MajorClassOf(unit) == MajorClass::Letter; };
+  const auto is_digit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
+  if (word.size() == 1) return !is_letter(word[0]) && !is_digit(word[0]);
+  if (word.empty() || word.size() > kLongest || (word.back() != u'.' && word.back() != u')')) return false;
+  word.remove_suffix(1);
+  if (word[0] == u'(') word.remove_prefix(1);
+  return (word.size() == 1 && is_letter(word[0])) || (!word.empty() && std::ranges::all_of(word, is_digit));
+}
+
+}  // namespace base
