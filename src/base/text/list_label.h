@@ -9,16 +9,19 @@
 
 namespace base {
 
-// A bullet, "12.", "a)" or "(3)".
+// A bullet, "12.", "a)", "(3)" or "iv.".
 inline bool IsListLabel(std::u16string_view word) {
   constexpr size_t kLongest = 5;
   const auto is_letter = [](char16_t unit) { return MajorClassOf(unit) == MajorClass::Letter; };
   const auto is_digit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
+  const auto is_roman = [](char16_t unit) { return unit == u'i' || unit == u'v' || unit == u'x'; };
   if (word.size() == 1) return !is_letter(word[0]) && !is_digit(word[0]);
   if (word.empty() || word.size() > kLongest || (word.back() != u'.' && word.back() != u')')) return false;
   word.remove_suffix(1);
   if (word[0] == u'(') word.remove_prefix(1);
-  return (word.size() == 1 && is_letter(word[0])) || (!word.empty() && std::ranges::all_of(word, is_digit));
+  if (word.empty()) return false;
+  return (word.size() == 1 && is_letter(word[0])) || std::ranges::all_of(word, is_digit) ||
+         std::ranges::all_of(word, is_roman);
 }
 
 }  // namespace base

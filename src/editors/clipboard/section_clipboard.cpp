@@ -40,6 +40,42 @@ bool StandsBefore(const CJXQPDF_PageSectionEdit* a, const CJXQPDF_PageSectionEdi
   return std::abs(x.top - y.top) >= kSame ? x.top > y.top : x.left < y.left - kSame;
 }
 
+// Where white parts columns of text, the number of the first section to the right of it; 0 without such. The
+// columns of tables have single lines.
+size_t FindSecondColumn(std::span<CJXQPDF_PageSectionEdit* const> from_left) {
+  const auto is_paragraph = [](CJXQPDF_PageSectionEdit* section) {
+    return section->GetEdit().GetTotalLines() > 1;
+  };
+  float right = from_left[0]->GetRect().right;
+  for (size_t i = 1; i < from_left.size(); ++i) {
+    const CJXQ_FloatRect& rect = from_left[i]->GetRect();
+    if (rect.left > right && std::ranges::any_of(from_left.first(i), is_paragraph) &&
+        std::ranges::any_of(from_left.subspan(i), is_paragraph))
+      return i;
+    right = std::max(right, rect.right);
+  }
+  return 0;
+}
+
+// Columns of text one after the other, all else from the top and from the left.
+void SortForReading(std::span<CJXQPDF_PageSectionEdit*> sections) {
+  while (sections.size() > 1) {
+    std::ranges::stable_sort(sections, {}, [](const auto* section) { return section->GetRect().left; });
+    if (const size_t second = FindSecondColumn(sections)) {
+      SortForReading(sections.first(second));
+      sections = sections.subspan(second);
+      continue;
+    }
+    std::ranges::stable_sort(sections, StandsBefore);
+    // What stands alone in its height may be the title of columns below.
+    float bottom = sections[0]->GetRect().bottom;
+    size_t end = 1;
+    for (; end < sections.size() && sections[end]->GetRect().Center().y > bottom; ++end)
+      bottom = std::min(bottom, sections[end]->GetRect().bottom);
+    sections = sections.subspan(end);
+  }
+}
+
 // Arabic letters in the forms in which they join have names of their own, which no other program looks for.
 bool IsArabic(char16_t unit) {
   return (unit >= 0x600 && unit <= 0x6FF) || (unit >= 0x750 && unit <= 0x77F) ||
@@ -150,7 +186,7 @@ bool SectionClipboard::Copy(Page& page, bool cuts) {
   if (!cuts || (!as_group && focus->HasFlag(section_flag::kBoxSelected)))
     controller_.LoadSectionIntent(focus);
   if (!as_group) sections = {focus};
-  std::ranges::stable_sort(sections, StandsBefore);
+  SortForReading(sections);
 
   std::vector<SectionClipRecord> records;
   Words words;

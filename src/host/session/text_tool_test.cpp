@@ -1295,6 +1295,31 @@ TEST(TextTool, LetterSpacingThatStandsForBlanksIsCopiedAsSuch) {
   }
 }
 
+TEST(TextTool, ColumnsAreCopiedOneAfterTheOtherAndTablesByRows) {
+  const std::pair<std::string, std::u16string_view> cases[] = {
+      {"50 550 Td (Title over both of the columns) Tj 0 -30 Td (aaaa aaa) Tj 0 -12 Td (aaaa aaa) Tj 0 -40 Td "
+       "(bbbb bbb) Tj 0 -12 Td (bbbb bbb) Tj 100 64 Td (cccc ccc) Tj 0 -12 Td (cccc ccc) Tj 0 -40 Td "
+       "(dddd ddd) Tj 0 -12 Td (dddd ddd) Tj",
+       u"Tabcd"},
+      {"50 550 Td (aaaa aaa) Tj 0 -24 Td (bbbb bbb) Tj 100 24 Td (cccc ccc) Tj 0 -24 Td (dddd ddd) Tj",
+       u"acbd"},
+  };
+  for (const auto& [content, order] : cases) {
+    const test::TestDocument document(PageOfText("BT /F 10 Tf " + content + " ET").bytes);
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {300, 100});
+    host.Press('A', pdf::kCtrlKey);
+    host.Press('C', pdf::kCtrlKey);
+    std::u16string firsts;  // of each box
+    for (size_t at = 0; at < host.clipboard.size(); at = host.clipboard.find(u"\r\n", at)) {
+      if (at > 0) at += 2;
+      if (at < host.clipboard.size()) firsts += host.clipboard[at];
+    }
+    EXPECT_EQ(firsts, order) << Utf16ToUtf8String(host.clipboard);
+  }
+}
+
 TEST(TextTool, CopiedBlocksKeepTheirLines) {
   const test::TestDocument document(PageOfText("BT /F 12 Tf 50 500 Td (\\225) Tj 18 0 Td (Over the hills and "
                                                "far away the) Tj 0 -14 Td (zebus graze "

@@ -217,7 +217,10 @@ std::optional<bool> Controller::PressFocus(Page* page, Flags flags, Point point,
     ClearTextSelections(page, nullptr, false);
     return !section.HasFlag(section_flag::kEmpty) && BeginRotate(&section, upright);
   }
-  if (IsOnFrameBorder(section.GetRect(), upright) || HitTestHandles(upright) >= 0) {
+  // The handles reach into small texts, where people click to type.
+  const bool is_in_text =
+      !section.HasFlag(section_flag::kBoxSelected) && section.GetRect().ContainsPoint(upright.x, upright.y);
+  if (!is_in_text && (IsOnFrameBorder(section.GetRect(), upright) || HitTestHandles(upright) >= 0)) {
     RemoveGeneratedObjects(page, &section);
     section.SetFlag(section_flag::kBoxSelected, true);
     section.SetFocus(false);

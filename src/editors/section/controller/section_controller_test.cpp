@@ -123,6 +123,15 @@ TEST(SectionController, FramesAreMovedResizedAndTurned) {
   }
 }
 
+TEST(SectionController, ASecondClickAtTheEdgeOfATextPlacesTheCaret) {
+  SectionSession session;
+  session.Click({20, 154});
+  session.Click({session.FocusRect().left + 0.5f, session.FocusRect().Center().y});
+  session.controller.OnChar(&session.view, U'x', 0);
+  session.Leave();
+  EXPECT_EQ(session.Text(), u"xFirst words|Second line|");
+}
+
 TEST(SectionController, AFrameStaysOnThePage) {
   SectionSession session;
   session.Click({90, 84});

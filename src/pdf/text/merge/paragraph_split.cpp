@@ -8,6 +8,7 @@
 #include <span>
 
 #include "base/function_ref.h"
+#include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
@@ -148,6 +149,12 @@ bool StartsWithBullet(const TextBoxLine& line) {
   return first == u'•' || first == u'‣';
 }
 
+// "12." or "b)" below another such label begins the next item.
+bool StartsWithLabel(const TextBoxLine& line) {
+  const std::u16string label = pdf::FindFirstWord(line).text;
+  return label.size() > 1 && base::IsListLabel(label);
+}
+
 // The room between a line and one of its block's edges.
 float Margin(const TextBoxBlock& block, const TextBoxLine& line, bool on_the_left) {
   return on_the_left ? line.rect.left - block.rect.left : block.rect.right - line.rect.right;
@@ -215,7 +222,9 @@ void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::v
     }
     const bool has_bullet = StartsWithBullet(line);
     is_list |= has_bullet;
-    const bool starts_item = has_bullet || ends_item || (hanging && !goes_on);
+    const bool has_label = signs == ParagraphSigns::StartOrEnd && i > 0 && !goes_on &&
+                           StartsWithLabel(line) && StartsWithLabel(out.back().lines[0]);
+    const bool starts_item = has_bullet || has_label || ends_item || (hanging && !goes_on);
     if (i == 0 || starts_item || (!goes_on && !is_list && StartsParagraph(block, measures, i, signs)))
       out.emplace_back().alignment = block.alignment;
     out.back().AppendLine(line);
