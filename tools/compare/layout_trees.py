@@ -6,7 +6,8 @@
 
 `save` writes the trees of the first pages (5) of each PDF in FOLDER and below it, in both editions, as text. A file's
 pages are read in a row, or each by itself with --single. `diff` shows the first 60 changed lines of each page that reads
-otherwise; --boxes also what only lies elsewhere, --list names and counts alone. JOBS says how many programs run at once.
+otherwise, blanks aside; --boxes also what only lies elsewhere, --list names and counts alone. JOBS says how many programs
+run at once.
 """
 import argparse
 import difflib
@@ -76,6 +77,11 @@ def pages_of(path, with_places):
     return pages
 
 
+def without_blanks(line):
+    head, quote, text = line.partition('"')
+    return head + quote + text.replace(' ', '')
+
+
 def diff(arguments):
     count = 0
     for path in sorted(arguments.folder.iterdir()):
@@ -84,9 +90,12 @@ def diff(arguments):
         new_pages = pages_of(arguments.set / path.name, arguments.boxes)
         for page, old in pages_of(path, arguments.boxes).items():
             new = new_pages.get(page, [])
+            shown = {without_blanks(line): line for line in old + new}
+            old, new = [[without_blanks(line) for line in lines] for lines in (old, new)]
             if old == new:
                 continue
             changes = list(difflib.unified_diff(old, new, lineterm='', n=2))[2:]
+            changes = [line[0] + shown.get(line[1:], line[1:]) for line in changes]
             changed = sum(line[0] in '+-' for line in changes)
             print(f'{path.name} {page[3:]}: {changed} lines')
             count += 1

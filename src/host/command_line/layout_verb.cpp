@@ -7,10 +7,13 @@
 #include <cmath>
 #include <cstdio>
 #include <fstream>
+#include <set>
 #include <sstream>
 #include <string>
+#include <unordered_map>
 
 #include "base/text/presentation_forms.h"
+#include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "base/wide_string.h"
 #include "host/command_line/json.h"
@@ -32,6 +35,7 @@
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/render/page/optional_content.h"
+#include "pdf/text/word_gaps.h"
 
 namespace host {
 namespace {
@@ -189,13 +193,33 @@ struct Dump {
   bool with_characters;
   std::string text;
   std::vector<layout::SpanText::Origin> mirrored = {};  // of the line at hand
+  std::unordered_map<const CJXQPDF_TextObject*, std::set<int>> word_starts = {};
 };
 
-// Brackets as they are meant, and ligatures as the letters that they join.
-CJXQ_WideString ReadText(layout::CJXQDFLR_TextElement& text, const Dump& dump) {
+// The characters that a gap parts from the one before them, as in files of TeX, which write no blanks.
+std::set<int> FindWordStarts(const CJXQPDF_TextObject& object) {
+  std::set<int> starts;
+  pdf::GlyphTable glyphs(*object.GetFont(), nullptr);
+  const std::optional<pdf::MeasuredText> text = pdf::MeasuredText::Of({&object, {}}, glyphs);
+  const std::vector<pdf::DrawnItem> drawn =
+      text ? pdf::FindWordGaps(*text, glyphs) : std::vector<pdf::DrawnItem>();
+  for (size_t i = 1; i < drawn.size(); ++i) {
+    if (drawn[i].is_apart) starts.insert(std::max(drawn[i - 1].index, drawn[i].index));
+  }
+  return starts;
+}
+
+// Brackets as they are meant, ligatures as the letters that they join, and a blank where a gap parts words.
+CJXQ_WideString ReadText(layout::CJXQDFLR_TextElement& text, Dump& dump) {
   CJXQ_WideString read;
   const layout::CJXQDFLR_IntRange range = text.GetCharIntRange();
+  const auto [entry, is_new] = dump.word_starts.try_emplace(&text.GetTextObject());
+  const std::set<int>& word_starts = entry->second;
+  if (is_new && text.GetFont()) entry->second = FindWordStarts(text.GetTextObject());
   for (int index = range.begin; index < range.end; ++index) {
+    if (word_starts.contains(index) && !read.empty() && !IsSpaceChar(read.back()) &&
+        !IsSpaceChar(text.GetCharCodePoint(index)))
+      read += u' ';
     const bool is_mirrored = std::ranges::count(dump.mirrored, layout::SpanText::Origin{&text, index}) > 0;
     for (const char16_t unit : text.GetCharText(index)) {
       const char16_t meant = GetUnicodeCharProps(unit, is_mirrored, /*vertical=*/false);

@@ -77,6 +77,16 @@ TEST(LayoutVerb, TellsWhatBracketsAndLigaturesMean) {
   EXPECT_EQ(TextsInTree(folder.Path("in.pdf")), "אא(ב)fi");
 }
 
+// As TeX writes them.
+TEST(LayoutVerb, ReadsBlanksWhereOnlyGapsPartTheWords) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("BT /F 12 Tf 20 50 Td [(T) 80 (wo) -333 (o) 30 (f) -333 (them)] TJ ET",
+              "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>>>>>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  EXPECT_EQ(TextsInTree(folder.Path("in.pdf")), "Two of them");
+}
+
 TEST(LayoutVerb, KeepsWordsThatArePrintedTwiceWhole) {
   test::PdfBuilder pdf;
   pdf.AddPage("BT /F 12 Tf 20 50 Td (Total) Tj 0.3 0 Td (Total) Tj 50 0 Td (noon) Tj ET",

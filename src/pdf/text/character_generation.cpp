@@ -9,47 +9,18 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_metrics.h"
 #include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/word_gaps.h"
 
 namespace pdf {
 
 namespace {
 
 constexpr float kBlankSize = 0.01f;
-constexpr float kJumpBack = -2000;  // in 1/1000 em; further than any accent steps back
 
 bool IsPrintable(char16_t unit) {
   constexpr char16_t kDelete = 0x7F, kPadding = 0x80;
   return unit >= u' ' && unit != kDelete && unit != kPadding && unit < base::kReplacementCharacter;
 }
-
-// Distances between the characters of one object, in thousandths of its font size and in writing direction.
-class Spacing {
- public:
-  explicit Spacing(const MeasuredText& text) : forwards_(text.is_vertical ? -1 : 1) {
-    const CJXQPDF_TextObject& object = *text.object;
-    const float size = object.GetFontSize();
-    if (size != 0) char_spacing_ = forwards_ * object.text_state->char_spacing * kGlyphUnitsPerEm / size;
-
-    // In letter-spaced text only what exceeds the narrowest gap counts.
-    constexpr int kFewestItems = 3;
-    if (char_spacing_ == 0 || object.CountItems() < kFewestItems) return;
-    usual_ = char_spacing_;
-    for (const TextItem& item : object.GetItems()) {
-      if (!item.IsKerning()) continue;
-      usual_ = object.CountItems() == kFewestItems
-                   ? 0
-                   : std::min(usual_, char_spacing_ - forwards_ * item.position);
-    }
-    usual_ = std::max(usual_, 0.0f);
-  }
-
-  float ExtraGap(float kerning) const { return char_spacing_ - forwards_ * kerning - usual_; }
-
- private:
-  float forwards_;
-  float char_spacing_ = 0;
-  float usual_ = 0;
-};
 
 CJXQ_FloatRect GlyphBoxOnPage(const MeasuredText& text, const TextItemInfo& item, const GlyphBox& glyph) {
   const float size = text.object->GetFontSize();
@@ -225,43 +196,23 @@ void CharacterGenerator::EmitActualText(const MeasuredText& text, std::u16string
 }
 
 void CharacterGenerator::EmitGlyphs(const MeasuredText& text, GlyphTable& glyphs) {
-  if (!text.visual_order.empty()) return EmitGlyphsByPosition(text, glyphs);
   const std::span<const TextItem> items = text.object->GetItems();
-  const Spacing spacing(text);
   const size_t start = line_.size();
-  float kerning = 0;
-  for (int i = 0; i < text.object->CountItems(); ++i) {
-    if (items[i].IsKerning()) {
-      kerning += items[i].position;
-      continue;
-    }
-    const float gap = spacing.ExtraGap(std::exchange(kerning, 0));
-    if (line_.size() > start) EmitSpaceIfApart(text, i, gap, glyphs);
-    EmitGlyph(text, i, glyphs[items[i].code]);
+  for (const DrawnItem& item : FindWordGaps(text, glyphs)) {
+    if (item.is_apart && line_.size() > start && line_.LastRecord()->unicode != u' ')
+      EmitSpace(text, item.index);
+    EmitGlyph(text, item.index, glyphs[items[item.index].code]);
   }
 
   // Under a mirroring matrix, right-to-left text is written in the order in which it is read.
   const CJXQ_Matrix& m = text.to_page;
-  if (m.a * m.d - m.b * m.c < 0 && IsMostlyRightToLeft(line_.From(start))) ReverseGlyphs(line_.From(start));
+  if (text.visual_order.empty() && m.a * m.d - m.b * m.c < 0 && IsMostlyRightToLeft(line_.From(start)))
+    ReverseGlyphs(line_.From(start));
 }
 
-void CharacterGenerator::EmitGlyphsByPosition(const MeasuredText& text, GlyphTable& glyphs) {
-  std::optional<float> reached;
-  for (const int index : text.visual_order) {
-    const TextItem& item = text.object->GetItems()[index];
-    const float start = item.position * kGlyphUnitsPerEm / text.object->GetFontSize();
-    if (reached) EmitSpaceIfApart(text, index, start - *reached, glyphs);
-    EmitGlyph(text, index, glyphs[item.code]);
-    reached = std::max(reached.value_or(start), start + static_cast<float>(glyphs[item.code].advance));
-  }
-}
-
-void CharacterGenerator::EmitSpaceIfApart(const MeasuredText& text, int item_index, float gap,
-                                          GlyphTable& glyphs) {
-  if ((gap <= 0 && gap > kJumpBack) || line_.LastRecord()->unicode == u' ') return;
-  const TextItemInfo item = text.object->GetItemInfo(item_index);
-  if (gap > 0 && !IsWordGap(gap, glyphs.SpaceWidth(), glyphs[item.code].advance)) return;
-  PageCharRecord space = GeneratedAt(u' ', text.to_page.Transform(item.origin), text.form_matrix);
+void CharacterGenerator::EmitSpace(const MeasuredText& text, int item_index) {
+  const CJXQ_PointF origin = text.object->GetItemInfo(item_index).origin;
+  PageCharRecord space = GeneratedAt(u' ', text.to_page.Transform(origin), text.form_matrix);
   space.text_object = text.object;
   space.item_index = item_index;
   line_.Append(space);

@@ -40,9 +40,7 @@ class CharacterGenerator {
   std::optional<PageCharRecord> MakeGeneratedChar(char16_t unicode, const CJXQ_Matrix& form_matrix);
   void EmitActualText(const MeasuredText& text, std::u16string_view replacement);
   void EmitGlyphs(const MeasuredText& text, GlyphTable& glyphs);
-  void EmitGlyphsByPosition(const MeasuredText& text, GlyphTable& glyphs);
-  // `gap` lies before the item, in thousandths of the font size.
-  void EmitSpaceIfApart(const MeasuredText& text, int item_index, float gap, GlyphTable& glyphs);
+  void EmitSpace(const MeasuredText& text, int item_index);  // before the item
   void EmitGlyph(const MeasuredText& text, int item_index, const GlyphFacts& glyph);
 
   const TextPageOptions& options_;

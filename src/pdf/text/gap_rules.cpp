@@ -4,6 +4,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "base/text/unicode_classes.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_metrics.h"
@@ -163,6 +164,13 @@ bool IsScriptOfLine(const TextGap& gap) {
          gap.line_box.VerticalOverlapAtLeast(gap.next.box, kLeastShareOfLine);
 }
 
+// A power may stand above all the ink of a low letter that begins its line: "x²".
+bool IsScriptRightBehind(const TextGap& gap, const Step& step) {
+  constexpr float kGreatestSize = 0.85f, kGreatestGap = 0.25f;  // in font sizes of the text before it
+  return step.next_size < kGreatestSize * step.last_size &&
+         std::abs(step.along - step.last_width) < kGreatestGap * step.last_size && StaysInBand(gap);
+}
+
 // The share of the wider neighbour's width that counts as a space: the wider, the smaller.
 float SpaceThreshold(const TextGap& gap, const Step& step) {
   const int last = gap.previous.last.glyph->advance, next = gap.next.first.glyph->advance;
@@ -176,8 +184,15 @@ float LetterSpacingOf(const MeasuredText& text) {
   return text.object->CountItems() > 2 ? std::max(text.object->text_state->char_spacing, 0.0f) : 0;
 }
 
+// Its origin may lie anywhere.
+bool IsMarkOnPrevious(const TextGap& gap) {
+  return GetCharClass(gap.next.first.glyph->text[0]) == base::CharClass::NonSpacingMark &&
+         HorizontalGap(gap.previous.box, gap.next.box) < 0;
+}
+
 bool NeedsSpace(const TextGap& gap, const Step& step) {
   if (gap.previous.last.glyph->text.back() == u' ' || gap.next.first.glyph->text[0] == u' ') return false;
+  if (IsMarkOnPrevious(gap)) return false;
   const float threshold = SpaceThreshold(gap, step);
   const float ahead = step.along - step.last_width, behind = -step.along - step.last_width;
   if (gap.has_space_object && ahead > kNarrowestSpace * step.last_size) return true;
@@ -213,7 +228,7 @@ Coverage CoverageAlong(Axis axis, std::vector<CJXQ_FloatRect> boxes) {
 GapInsert DecideGapByGeometry(const TextGap& gap, bool on_one_line) {
   if (gap.previous.IsOnlyMarks() || gap.next.IsOnlyMarks()) return GapInsert::None;
   const Step step = MeasureStep(gap.previous, gap.next);
-  const bool goes_on = on_one_line && IsScriptOfLine(gap);
+  const bool goes_on = (on_one_line && IsScriptOfLine(gap)) || IsScriptRightBehind(gap, step);
   if (!goes_on && (LieOnDifferentLines(gap) || LeavesBaseline(gap, step, on_one_line))) return LineEnd(gap);
   if (gap.follows_join_hyphen && gap.next.object->CountItems() == 1 &&
       IsHyphen(gap.next.first.glyph->text[0]))

@@ -69,6 +69,21 @@ bool StandsRightBelow(const PageCharInfo& last, const PageCharInfo& first) {
   return step > kLeastStep * size && step < kGreatestStep * size && first.origin.x < last.origin.x;
 }
 
+// The raised number of a note stands close before the note.
+bool BeginsWithNoteNumber(const IJXQPDF_TextPage& page, pdf::CharRange word) {
+  constexpr float kGreatestShare = 0.85f;  // of the note's font size
+  const auto size_of = [](const PageCharInfo& character) {
+    return character.font_size * std::hypot(character.matrix.a, character.matrix.b);
+  };
+  const PageCharInfo number = *page.DescribeChar(word.start);
+  for (int index = word.start; index < word.End(); ++index) {
+    const PageCharInfo character = *page.DescribeChar(index);
+    if (!base::IsAsciiDigit(character.unicode))
+      return index > word.start && size_of(number) < kGreatestShare * size_of(character);
+  }
+  return false;
+}
+
 bool HoldsWebAddress(const CJXQ_WideString& word) {
   CJXQ_WideString lower = word;
   lower.MakeLower();
@@ -139,6 +154,7 @@ void CJXQPDF_LinkExtract::ScanForLinks() {
       const bool is_last_in_line = i + 1 == places.size() || begins_line_at(i + 1);
       if (!StandsRightBelow(*text_page_->DescribeChar(places[i - 1].range.End() - 1),
                             *text_page_->DescribeChar(places[i].range.start)) ||
+          BeginsWithNoteNumber(*text_page_, places[i].range) ||
           !GoesOnBelow(word.text, below.text, is_last_in_line))
         break;
       word.text += below.text;

@@ -63,7 +63,55 @@ CJXQ_PointF LineDirection(const PlacedText& text, const CJXQPDF_Page& page) {
   return text.object->GetFontSize() < 0 ? forwards * -1 : forwards;
 }
 
+// Accents and vowel signs that were placed by a font's rules are often texts of their own.
+bool IsLoneMark(const CJXQPDF_TextObject& text) {
+  constexpr size_t kMostItems = 5;
+  if (text.GetItems().size() > kMostItems) return false;
+  const CJXQ_WideString marks = text.GetUnicodeText();
+  return !marks.empty() && std::ranges::all_of(marks, [](char16_t unit) {
+    return GetCharClass(unit) == base::CharClass::NonSpacingMark;
+  });
+}
+
+struct MarkedText {
+  PlacedText text;
+  int marks_before = 0;  // on the same text
+};
+
+// Leads from each lone mark to the text that it was drawn after, if that runs to the right.
+std::unordered_map<const CJXQPDF_TextObject*, MarkedText> FindMarkedTexts(const OrderedTexts& texts,
+                                                                          const CJXQPDF_Page& page) {
+  std::unordered_map<const CJXQPDF_TextObject*, MarkedText> found;
+  const auto is_mark = [](const PlacedText& text) { return IsLoneMark(*text.object); };
+  if (std::ranges::none_of(texts.objects, is_mark)) return found;
+  const auto is_leftward = [](char16_t unit) {
+    return base::DirectionOf(unit) == base::BidiDirection::RightToLeft;
+  };
+  MarkedText last;
+  for (const PlacedText& text : CollectTextObjects(page)) {
+    if (!is_mark(text)) {
+      last = {text};
+    } else if (last.text.object && std::ranges::none_of(last.text.object->GetUnicodeText(), is_leftward)) {
+      found[text.object] = last;
+      ++last.marks_before;
+    }
+  }
+  return found;
+}
+
+// Whether the middle of the mark lies above or below the text.
+bool StandsOn(const PlacedText& mark, const PlacedText& text, CJXQ_PointF direction) {
+  const CJXQ_FloatRect a = mark.Box(), b = text.Box();
+  const auto along = [&](float x, float y) { return x * direction.x + y * direction.y; };
+  const float middle = along((a.left + a.right) / 2, (a.bottom + a.top) / 2);
+  const auto [from_x, to_x] = std::minmax({b.left * direction.x, b.right * direction.x});
+  const auto [from_y, to_y] = std::minmax({b.bottom * direction.y, b.top * direction.y});
+  return from_x + from_y <= middle && middle <= to_x + to_y;
+}
+
+// By their origins; a mark, whose own may lie behind that of the next text, follows the text it stands on.
 void SortLineObjects(OrderedTexts& texts, const CJXQPDF_Page& page) {
+  const auto marked_texts = FindMarkedTexts(texts, page);
   for (auto begin = texts.objects.begin(), end = begin; begin != texts.objects.end(); begin = end) {
     end = std::find_if(begin, texts.objects.end(), [&](const PlacedText& text) {
       return !texts.lines.OnSameLine(begin->object, text.object);
@@ -73,7 +121,14 @@ void SortLineObjects(OrderedTexts& texts, const CJXQPDF_Page& page) {
       const CJXQ_PointF position = text.Position();
       return double{position.x} * direction.x + double{position.y} * direction.y;
     };
-    if (!std::ranges::is_sorted(begin, end, {}, progress)) std::ranges::stable_sort(begin, end, {}, progress);
+    const auto place = [&](const PlacedText& text) {
+      const auto marked = marked_texts.find(text.object);
+      if (marked == marked_texts.end() || !StandsOn(text, marked->second.text, direction) ||
+          !texts.lines.OnSameLine(text.object, marked->second.text.object))
+        return std::pair(progress(text), 0);
+      return std::pair(progress(marked->second.text), 1 + marked->second.marks_before);
+    };
+    if (!std::ranges::is_sorted(begin, end, {}, place)) std::ranges::stable_sort(begin, end, {}, place);
   }
 }
 

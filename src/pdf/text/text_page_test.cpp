@@ -18,13 +18,15 @@
 namespace {
 
 // /M is Courier, 6 wide at size 10. So is /U, whose letters mean other things: a, b, c are Hebrew, L is the
-// Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é. /H claims to be
-// twice as high as it is. /G is a composite font that knows the letter of one of its glyphs: B.
+// Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is an accent
+// for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the em. /G is
+// a composite font that knows the letter of one of its glyphs: B.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
       "",
-      "1 begincodespacerange <00> <FF> endcodespacerange 10 beginbfchar <61> <05D0> <62> <05D1> <63> <05D2> "
+      "1 begincodespacerange <00> <FF> endcodespacerange 11 beginbfchar <5E> <0302> <61> <05D0> <62> <05D1> "
+      "<63> <05D2> "
       "<4C> <06440627> <53> <D802DD00> <46> <FB01> <58> <4E2D> <59> <6587> <45> <00C9> <65> <00E9> "
       "endbfchar");
   const std::string courier = "/Type/Font/Subtype/Type1/BaseFont/Courier";
@@ -38,8 +40,13 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
       "600>>]"
       "/ToUnicode " +
       few_letters;
-  const std::string fonts = "/Font<</M<<" + courier + ">>/U<<" + courier + "/ToUnicode " + map + ">>/H<<" +
-                            high + ">>/G<<" + composite + ">>>>";
+  const std::string glyph = pdf.AddStream("", "30 0 0 0 25 35 d1 0 0 25 35 re f");
+  const std::string pixels =
+      "/Type/Font/Subtype/Type3/FontBBox[0 0 0 0]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/Widths[30 30]"
+      "/Encoding<</Differences[97/a/b]>>/CharProcs<</a " +
+      glyph + "/b " + glyph + ">>";
+  const std::string fonts = "/Font<</P<<" + pixels + ">>/M<<" + courier + ">>/U<<" + courier + "/ToUnicode " +
+                            map + ">>/H<<" + high + ">>/G<<" + composite + ">>>>";
   const std::string x = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", form);
   return test::TestContent(content, fonts + "/XObject<</X " + x + ">>", pdf);
 }
@@ -83,6 +90,13 @@ TEST(TextPage, ReadsWhatThePageShows) {
        ") Tj",
        "• one|• two|b1|b2"},
       {"a superscript", "(ab) Tj 12 4 Td /M 6 Tf (2) Tj 3.6 -4 Td /M 10 Tf (c) Tj", "ab2c"},
+      {"kernings of pixels", "/P .2 Tf [(a) 2000 (b) -20000 (a) 2000 (b)] TJ", "ab ab"},
+      {"accents whose origins lie behind the next text",
+       "/U 10 Tf (in) Tj 12.5 .1 Td [600 (^)] TJ -.5 -.1 Td (on) Tj 13 .1 Td [600 (^)] TJ -1 -.1 Td (i) Tj",
+       "in\u0302on\u0302i"},
+      {"a power above a low letter that begins the line",
+       "(and so) Tj 0 -22 Td (x) Tj /M 6 Tf 6 5 Td (2) Tj /M 10 Tf 6 -5 Td (+) Tj 9 0 Td (y) Tj",
+       "and so|x2 + y"},
       {"a power of one letter", "(x) Tj /M 6 Tf 6 3.5 Td (2) Tj /M 10 Tf 3.6 -3.5 Td ( is) Tj", "x2 is"},
       {"an exponent behind an index",
        "(SO) Tj /M 6 Tf 12 -2 Td (4) Tj 3.6 6 Td (2-) Tj /M 10 Tf 7.2 -4 Td ( is) Tj", "SO42- is"},
@@ -376,6 +390,8 @@ TEST(LinkExtract, FindsAddressesInSentences) {
        "www.a.org/ |b/c/ |d.html"},
       {"at www.a.org/ ) Tj 0 -12 Td (and more", "http://www.a.org/", "www.a.org/"},
       {"at www.a.org/x) Tj 0 -12 Td (12 others", "http://www.a.org/x", "www.a.org/x"},
+      {"at www.a.org/x.html.) Tj /M 6 Tf 0 -12 Td (2) Tj /M 10 Tf 3.6 -2 Td (Raymond",
+       "http://www.a.org/x.html", "www.a.org/x.html"},
       {"to Joe.Doe@a-b.org;", "mailto:joe.doe@a-b.org", "Joe.Doe@a-b.org"},
       {"'jean-luc+o'hara@a.org'", "mailto:jean-luc+o'hara@a.org", "’jean-luc+o’hara@a.org"},
       {"joe@site.org/x", "mailto:joe@site.org", "joe@site.org"},

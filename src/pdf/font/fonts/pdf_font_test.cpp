@@ -209,6 +209,15 @@ TEST_F(Fonts, Type3GlyphsNamedByTheCodesOfTexAreLigaturesInTextFonts) {
   }
 }
 
+TEST_F(Fonts, Type3GlyphsNamedByNumbersAreAsciiIfAllAre) {
+  for (const auto& [names, text] : {std::pair("/76/.notdef/97", u"L\2a"), std::pair("/76/a/97", u"\1a\3")}) {
+    const auto font = Load("/Subtype/Type3/FontMatrix[0.01 0 0 0.01 0 0]/Encoding<</Differences[1" +
+                           std::string(names) + "]>>");
+    EXPECT_EQ(font->DecodeText("\1\2\3"), text) << names;
+    EXPECT_EQ(font->HasUnicodeFor(3), text[0] == 'L');
+  }
+}
+
 TEST_F(Fonts, Type3GlyphThatShowsItselfIsLoadedOnce) {
   const std::string glyph = Stream("9 0 d0 BT /F 1 Tf (AAAA) Tj ET");  // object 3
   const auto font = Load("/Subtype/Type3/Encoding<</Differences[65/A]>>/CharProcs<</A " + glyph +

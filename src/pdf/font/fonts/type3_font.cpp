@@ -1,6 +1,7 @@
 #include "pdf/font/fonts/type3_font.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstdlib>
 
@@ -58,7 +59,27 @@ bool CJXQPDF_Type3Font::LoadKind() {
     unicodes_[code] = unit != 0 ? unit : static_cast<char16_t>(code);
   }
   NameTexLigatures();
+  ReadNumberedNames();
   return true;
+}
+
+// Some programs call a glyph by the decimal number of its ASCII character: "L" is "/76".
+void CJXQPDF_Type3Font::ReadNumberedNames() {
+  constexpr int kFirst = ' ', kLast = '~';
+  pdf::EncodingTable numbers{};
+  for (uint32_t code = 0; code < differences_.size(); ++code) {
+    const std::string& name = differences_[code];
+    if (name.empty() || name == ".notdef") continue;
+    int number = 0;
+    const char* const end = name.data() + name.size();
+    if (std::from_chars(name.data(), end, number).ptr != end || number < kFirst || number > kLast) return;
+    numbers[code] = static_cast<char16_t>(number);
+  }
+  for (uint32_t code = 0; code < kByteCodeCount; ++code) {
+    if (numbers[code] == 0) continue;
+    unicodes_[code] = numbers[code];
+    has_numbered_names_ = true;
+  }
 }
 
 // Some programs name the glyphs of TeX's text fonts by their codes alone: "A", but also a control character
@@ -223,7 +244,8 @@ pdf::GlyphBox CJXQPDF_Type3Font::GetCharBox(uint32_t code) const {
 }
 
 bool CJXQPDF_Type3Font::HasUnicodeFor(uint32_t code) const {
-  return !ToUnicodeText(code).empty() || (DifferenceName(code) && UnicodeOfName(DifferenceName(code)) != 0) ||
+  return !ToUnicodeText(code).empty() ||
+         (DifferenceName(code) && (has_numbered_names_ || UnicodeOfName(DifferenceName(code)) != 0)) ||
          (code < kByteCodeCount && unicodes_[code] >= kFirstLigature && unicodes_[code] <= kLastLigature);
 }
 

@@ -77,6 +77,7 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
   bool LoadKind() override;
   void LoadScaledWidths();
   void NameTexLigatures();
+  void ReadNumberedNames();
   float MeasureEmSize() const;
   bool AreTallGlyphs(std::vector<int> heights) const;
   std::unique_ptr<CJXQPDF_Type3Glyph> ParseGlyph(uint32_t code, bool trust_stated_box) const;
@@ -85,6 +86,7 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
   CJXQPDF_Dictionary* glyph_streams_ = nullptr;
   CJXQPDF_Dictionary* resources_ = nullptr;
   CJXQPDF_Dictionary* fallback_resources_ = nullptr;
+  bool has_numbered_names_ = false;
   mutable float em_size_ = 0;  // 0 until it is measured
   mutable bool is_em_size_known_ = false;
   mutable std::array<CachedGlyph, pdf::kByteCodeCount> cache_;

@@ -1,0 +1,92 @@
+#include "pdf/text/word_gaps.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "pdf/font/fonts/type3_font.h"
+#include "pdf/page/text_metrics.h"
+#include "pdf/page/text_object.h"
+
+namespace pdf {
+
+namespace {
+
+// Distances between the characters of one object, in thousandths of its font size and in writing direction.
+class Spacing {
+ public:
+  explicit Spacing(const MeasuredText& text) : forwards_(text.is_vertical ? -1 : 1) {
+    const CJXQPDF_TextObject& object = *text.object;
+    const float size = object.GetFontSize();
+    if (size != 0) char_spacing_ = forwards_ * object.text_state->char_spacing * kGlyphUnitsPerEm / size;
+
+    // In letter-spaced text only what exceeds the narrowest gap counts.
+    constexpr int kFewestItems = 3;
+    if (char_spacing_ == 0 || object.CountItems() < kFewestItems) return;
+    usual_ = char_spacing_;
+    for (const TextItem& item : object.GetItems()) {
+      if (!item.IsKerning()) continue;
+      usual_ = object.CountItems() == kFewestItems
+                   ? 0
+                   : std::min(usual_, char_spacing_ - forwards_ * item.position);
+    }
+    usual_ = std::max(usual_, 0.0f);
+  }
+
+  float ExtraGap(float kerning) const { return char_spacing_ - forwards_ * kerning - usual_; }
+
+ private:
+  float forwards_;
+  float char_spacing_ = 0;
+  float usual_ = 0;
+};
+
+// The glyphs of a Type 3 font may be many times as large as its size, and their kernings too.
+float EmSizeOf(const CJXQPDF_Font& font) {
+  const CJXQPDF_Type3Font* type3 = font.AsType3Font();
+  return type3 ? std::abs(type3->GetEmSize()) : 1;
+}
+
+// `gap` lies before the glyph, in thousandths of the font size.
+bool PartsWords(float gap, const CJXQPDF_Font& font, uint32_t code, GlyphTable& glyphs) {
+  constexpr float kJumpBack = -2000;  // in 1/1000 em; further than any accent steps back
+  return gap > 0 ? IsWordGap(gap, glyphs.SpaceWidth(), glyphs[code].advance)
+                 : gap <= kJumpBack && gap <= kJumpBack * EmSizeOf(font);
+}
+
+}  // namespace
+
+std::vector<DrawnItem> FindWordGaps(const MeasuredText& text, GlyphTable& glyphs) {
+  const CJXQPDF_Font& font = *text.object->GetFont();
+  const std::span<const TextItem> items = text.object->GetItems();
+  std::vector<DrawnItem> drawn;
+  drawn.reserve(items.size());
+  const auto add = [&](int index, float gap) {
+    drawn.push_back({index, !drawn.empty() && PartsWords(gap, font, items[index].code, glyphs)});
+  };
+
+  if (text.visual_order.empty()) {
+    const Spacing spacing(text);
+    float kerning = 0;
+    for (int i = 0; i < std::ssize(items); ++i) {
+      if (items[i].IsKerning()) {
+        kerning += items[i].position;
+      } else {
+        add(i, spacing.ExtraGap(std::exchange(kerning, 0)));
+      }
+    }
+    return drawn;
+  }
+
+  std::optional<float> reached;
+  for (const int index : text.visual_order) {
+    const float start = items[index].position * kGlyphUnitsPerEm / text.object->GetFontSize();
+    add(index, start - reached.value_or(start));
+    reached =
+        std::max(reached.value_or(start), start + static_cast<float>(glyphs[items[index].code].advance));
+  }
+  return drawn;
+}
+
+}  // namespace pdf
