@@ -20,6 +20,7 @@
 #include "layout/generators/tables/kinds/drawn_kinds.h"
 #include "layout/generators/tables/kinds/filled_tables.h"
 #include "layout/generators/tables/kinds/half_ruled/half_table_generator.h"
+#include "layout/generators/tables/kinds/half_ruled/ruled_rows_table.h"
 #include "layout/generators/tables/kinds/stripes.h"
 #include "layout/generators/text/text_section_generator.h"
 
@@ -172,7 +173,7 @@ bool LooksHalfRuled(const Attempt& attempt, const ColorHistogram& histogram, con
 
 Worth MayBeHalfRuledTable(const Attempt& attempt) {
   const KeyBitmap picture = attempt.picture();
-  if (FindRuledOppositeEdges(picture, /*lenient=*/false)) return Worth::kTry;
+  if (FindRuledOppositeEdges(picture, /*lenient=*/false) || IsRuledRowsTable(attempt)) return Worth::kTry;
   constexpr Editions kTrustsPlainPicture = kLiteOnly;
   const bool is_sure = kTrustsPlainPicture[attempt.edition()] &&
                        (LooksHalfRuled(attempt, attempt.histogram(), picture) ||
@@ -185,6 +186,11 @@ bool StillLooksHalfRuled(const Attempt& attempt, const ColorHistogram& histogram
   return LooksHalfRuled(attempt, histogram, picture) ||
          CountRuledSidePairs(attempt.histogram(), picture, /*many_runs=*/true) > 0 ||
          ShadedLayerWithParallelRules(histogram, picture);
+}
+
+Worth MayHoldRules(const Attempt& attempt) {
+  const KeyBitmap drawing = attempt.drawing();
+  return TryIf(drawing.Any<IsRulePixel>(drawing.Bounds()));
 }
 
 Worth MayBeSheetMusic(const Attempt& attempt) {
@@ -292,6 +298,8 @@ constexpr GeneratorRow kGenerators[] = {
      CJXQDFLR_FlowDiagramGenerator::Run},
     {"ground", LRMode::kBackground, kAlways, Lite::kForPageAndText, AlwaysTry,
      CJXQDFLR_BackgroundGenerator::Run},
+    {"table with ruled rows between other things", LRMode::kColumn, kOutsideDrawings, Lite::kForPage,
+     MayHoldRules, RuledRowsCut::Run},
     {"half-ruled table", LRMode::kHalfTable, kOutsideDrawings, Lite::kForPage, MayBeHalfRuledTable,
      CJXQDFLR_BorderHalfTableGenerator::Run, StillLooksHalfRuled},
     {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, Columns::Run},

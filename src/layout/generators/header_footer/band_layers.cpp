@@ -22,6 +22,7 @@ constexpr Rule<bool(const BandFacts&)> kNoHeader[] = {
     {"the header is a caption",
      [](const BandFacts& band) { return !TopLineIsNotTableCaption(band.elements, band.edition()); }},
     {"the header is the head of a table", IsSpreadTextBand},
+    {"the header stands above the first rule of a table", HoldsTitlesAboveRules},
     {"the header is a title",
      [](const BandFacts& band) { return IsHeaderTitleLike(band, /*low_too=*/false); }},
 };

@@ -3,6 +3,7 @@
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/scans/bitmap_runs.h"
+#include "layout/elements/scans/ruled_rows.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/header_footer/band_elements.h"
@@ -171,6 +172,14 @@ bool IsSpreadTextBand(const BandFacts& band) {
   }
   return aligned > kManyAligned || (gaps == kFewestGaps && aligned == gaps) ||
          (kCountsVeryWide[band.edition()] && very_wide > kManyVeryWide);
+}
+
+bool HoldsTitlesAboveRules(const BandFacts& band) {
+  const std::optional<RuledRows> rows = FindRuledRows(GetContentElementsDeep(band.search.section));
+  return rows && rows->is_open_above &&
+         std::ranges::any_of(band.elements, [&](const CJXQDFLR_ContentElement* element) {
+           return element->IsText() && rows->box.Contains(BoxOf(*element));
+         });
 }
 
 }  // namespace layout

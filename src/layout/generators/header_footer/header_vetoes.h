@@ -23,4 +23,7 @@ bool IsRunningTextBand(const BandFacts& band);
 // on below.
 bool IsSpreadTextBand(const BandFacts& band);
 
+// Returns whether it holds the titles of a table whose first rule runs below them.
+bool HoldsTitlesAboveRules(const BandFacts& band);
+
 }  // namespace layout

@@ -230,6 +230,39 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
        15,
        {},
        2},
+      {"titles above the first of the rules below each row",
+       {{"Item", "Price", "Stock"},
+        {"Bolt", "12.5", "340"},
+        {"Nut", "12.7", "344"},
+        {"Screw", "13.1", "352"}},
+       {1, 2, 3, 4},
+       {},
+       {},
+       22},
+      {"rules only between the rows",
+       {{"Item", "Price", "Stock"},
+        {"Bolt", "12.5", "340"},
+        {"Nut", "12.7", "344"},
+        {"Screw", "13.1", "352"}},
+       {1, 2, 3}},
+      {"one rule below the titles, and one at the end",
+       {{"Year ended", "", "", ""},
+        {"Item", "2024", "2023", "2022"},
+        {"Bolt", "12.5", "340", "1999"},
+        {"Nut", "12.7", "344", "1998"},
+        {"Screw", "13.1", "352", "1996"}},
+       {2, 5},
+       {},
+       {},
+       14,
+       {"Year ended"}},
+      {"whole numbers, as in printed contents",
+       {{"Country", "People"},
+        {"Norway", "8398"},
+        {"Sweden", "2973"},
+        {"Finland", "5517"},
+        {"Latvia", "2170"}},
+       {0, 1, 2, 3, 4, 5}},
       LongList(),
   };
   for (const Edition edition : kEditions) {
@@ -239,6 +272,22 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
       DrawOpenTable(page, table);
       EXPECT_EQ(ReadCells(page), WantedCells(table));
     }
+  }
+}
+
+// A caption may look like titles above the first rule, but the titles have rules of their own.
+TEST(OpenTables, CaptionsStayOutside) {
+  const OpenTable table = {
+      "",
+      {{"Item", "Price"}, {"Bolt", "12.5"}, {"Nut", "12.7"}, {"Washer", "12.9"}, {"Screw", "13.1"}},
+      {0, 1, 5}};
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    DrawOpenTable(page, table);
+    page.Text("Table A-1.", {.x = kTableLeft, .y = kTableTop + 6, .size = kTypeSize, .font = "Helvetica"});
+    page.Text("Prices",
+              {.x = ColumnPlace(1) + 15, .y = kTableTop + 6, .size = kTypeSize, .font = "Helvetica"});
+    EXPECT_EQ(ReadCells(page), WantedCells(table));
   }
 }
 

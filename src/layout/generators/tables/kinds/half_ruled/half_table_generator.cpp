@@ -35,6 +35,7 @@
 #include "layout/generators/tables/kinds/half_ruled/entry_gates.h"
 #include "layout/generators/tables/kinds/half_ruled/frame_shapes.h"
 #include "layout/generators/tables/kinds/half_ruled/outer_frame.h"
+#include "layout/generators/tables/kinds/half_ruled/ruled_rows_table.h"
 #include "layout/generators/tables/kinds/half_ruled/ruling_quality.h"
 #include "layout/generators/tables/kinds/half_ruled/surroundings.h"
 #include "layout/generators/tables/mark_checks.h"
@@ -114,6 +115,7 @@ void CloseShadedHeadAndTotal(const KeyBitmap& picture) {
 Answer LooksHalfRuled(HalfTable& table) {
   TableRegion& region = table.region;
   CloseShadedHeadAndTotal(region.picture());
+  CloseOpenRows(region);
   return Require(region.attempt.IsWorthFinerLook(region.picture()));
 }
 

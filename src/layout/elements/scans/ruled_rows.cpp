@@ -1,0 +1,265 @@
+#include "layout/elements/scans/ruled_rows.h"
+
+#include <numeric>
+
+#include "layout/basics/range_list.h"
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/text/font_size.h"
+#include "layout/elements/text_element.h"
+
+namespace layout {
+namespace {
+
+constexpr float kSameSide = 2, kThickestRule = 3;  // on the page
+
+// What stands on a line of text, with the words of each column joined.
+struct RowLine {
+  CJXQDFLR_FloatRange extent;
+  CJXQDFLR_RangeList columns;
+};
+
+bool HaveSameSides(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+  return std::fabs(a.left - b.left) < kSameSide && std::fabs(a.right - b.right) < kSameSide;
+}
+
+// From the top. Pieces that were drawn cell by cell are joined.
+std::vector<CJXQDFLR_Rect> FindLongRules(ElementSpan elements) {
+  constexpr float kShortest = 50, kSameHeight = 1;
+  std::vector<CJXQDFLR_Rect> pieces, rules;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    if (!element->IsPath()) continue;
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (box.Height() < kThickestRule && box.Width() > kThickestRule) pieces.push_back(box);
+  }
+  std::ranges::stable_sort(pieces, [](const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+    return a.top != b.top ? a.top > b.top : a.left < b.left;
+  });
+  for (const CJXQDFLR_Rect& piece : pieces) {
+    if (!rules.empty() && std::fabs(rules.back().top - piece.top) < kSameHeight &&
+        piece.left - rules.back().right < kSameSide && rules.back().left - piece.right < kSameSide) {
+      rules.back().Union(piece);
+    } else {
+      rules.push_back(piece);
+    }
+  }
+  std::erase_if(rules, [](const CJXQDFLR_Rect& rule) { return rule.Width() < kShortest; });
+  return rules;
+}
+
+// Column lines that reach into the outer rows, and shading behind these or next to them, show by themselves
+// where the table ends.
+bool HasDrawnEnds(ElementSpan elements, const CJXQDFLR_Rect& rules, const CJXQDFLR_Rect& table, float room) {
+  constexpr Argb kWhite = 0xFFFFFF;
+  const CJXQDFLR_Rect around = table.Inflated(kSameSide, kSameSide);
+  return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_PathElement* path = AsPathElement(element);
+    const CJXQDFLR_Rect box = path ? BoxOf(*path) : CJXQDFLR_Rect();
+    const bool reaches_out = box.top > rules.top + kSameSide || box.bottom < rules.bottom - kSameSide;
+    if (!path || !reaches_out || box.Height() < kThickestRule) return false;
+    if (box.Width() < kThickestRule) return box.Intersects(around);
+    return path->IsFilledPath() && !box.Contains(around) && box.Intersects(around.Inflated(0, room)) &&
+           (GetPathFillColor(*path->link()).value_or(kWhite) & kWhite) != kWhite;
+  });
+}
+
+// Texts that stand between two sides or reach across them, from the top.
+ElementList FindTexts(ElementSpan elements, const CJXQDFLR_FloatRange& sides) {
+  ElementList texts;
+  for (CJXQDFLR_ContentElement* element : elements) {
+    if (element->IsText() && BoxOf(*element).Horizontal().Intersects(sides)) texts.push_back(element);
+  }
+  std::ranges::stable_sort(texts, std::greater(), [](const auto* text) { return BoxOf(*text).top; });
+  return texts;
+}
+
+std::vector<RowLine> ReadLines(ElementSpan texts) {
+  constexpr float kBlank = 0.7f;  // between columns, in heights of the line
+  std::vector<RowLine> lines;
+  for (const CJXQDFLR_ContentElement* element : texts) {
+    const CJXQDFLR_TextElement& text = *AsTextElement(element);
+    const CJXQDFLR_FloatRange height = BoxOf(text).Vertical();
+    if (lines.empty() || !lines.back().extent.ContainsValue(height.Center())) lines.emplace_back();
+    lines.back().extent.Union(height);
+    const CJXQDFLR_IntRange characters = text.GetCharIntRange();
+    for (int i = characters.begin; i < characters.end; ++i)
+      lines.back().columns.InsertRange(text.GetCharBBox(i).Horizontal());
+  }
+  for (RowLine& line : lines) line.columns.MergeCloserThan(kBlank * line.extent.Length());
+  return lines;
+}
+
+// Rules with the same sides, and the lines around them.
+class RowsBetweenRules {
+ public:
+  RowsBetweenRules(ElementSpan elements, std::vector<CJXQDFLR_Rect> rules)
+      : elements_(elements), rules_(std::move(rules)) {
+    const ElementList texts = FindTexts(elements, rules_[0].Horizontal());
+    lines_ = ReadLines(texts);
+    size_ = MeanFontSize(texts).value_or(0);
+  }
+
+  std::optional<RuledRows> Find() {
+    for (size_t first = 0; first + 1 < rules_.size();) {
+      const size_t last = FindLastRule(first);
+      if (last > first) {
+        if (const std::optional<RuledRows> found = AddOuterRows(first, last)) return found;
+      }
+      first = std::max(last, first + 1);
+    }
+    return std::nullopt;
+  }
+
+ private:
+  static constexpr float kNear = 1.5f;  // from a row to its rule, in type sizes
+
+  CJXQDFLR_FloatRange Sides() const { return rules_[0].Inflated(kSameSide, 0).Horizontal(); }
+
+  // Returns the columns with those of the line, unless it runs across most gaps.
+  static std::optional<CJXQDFLR_RangeList> Join(const CJXQDFLR_RangeList& columns, const RowLine& line) {
+    CJXQDFLR_RangeList all = columns;
+    all.AddAll(line.columns);
+    return 2 * all.GapCount() <= columns.GapCount() ? std::nullopt : std::optional(std::move(all));
+  }
+
+  // Follows the rules down as long as rows of a table stand between them.
+  size_t FindLastRule(size_t first) {
+    columns_.Clear();
+    rows_.clear();
+    size_t rule = first;
+    while (rule + 1 < rules_.size() && AddRowsBetween(rules_[rule], rules_[rule + 1])) ++rule;
+    return rule;
+  }
+
+  bool AddRowsBetween(const CJXQDFLR_Rect& upper, const CJXQDFLR_Rect& lower) {
+    constexpr float kFarthest = 2.5f;                            // from line to line, in type sizes
+    constexpr float kLongestText = 0.75f, kMostCovered = 0.75f;  // of the width: running text
+    const float width = upper.Width();
+    CJXQDFLR_RangeList own, all = columns_;
+    float above = upper.bottom, covered = 0;
+    int lines = 0, rows = 0;
+    for (const RowLine& line : lines_) {
+      if (!CJXQDFLR_FloatRange{lower.top, upper.bottom}.ContainsValue(line.extent.Center())) continue;
+      const std::optional<CJXQDFLR_RangeList> joined = Join(all, line);
+      if (!joined || !Sides().Contains(line.columns.Extent()) || above - line.extent.hi > kFarthest * size_ ||
+          line.columns.ExtremeLength(Extreme::kLargest) > kLongestText * width)
+        return false;
+      all = *joined;
+      own.AddAll(line.columns);
+      above = line.extent.lo;
+      covered += line.columns.TotalLength();
+      rows += line.columns.Count() >= 2;
+      ++lines;
+    }
+    // A single text may name the rows that follow.
+    if (lines == 0 || all.Count() < 2 || (own.Count() < 2 && lines > 1) ||
+        covered > kMostCovered * width * static_cast<float>(lines))
+      return false;
+    columns_ = std::move(all);
+    rows_.push_back(rows);
+    return true;
+  }
+
+  // The row that stands outside a rule, with all its lines, when it has a text in nearly every column.
+  // `lines` begin next to the rule.
+  std::optional<CJXQDFLR_FloatRange> FindOuterRow(const CJXQDFLR_Rect& rule,
+                                                  std::span<const RowLine* const> lines) const {
+    // To the next line, and to titles of several columns, in type sizes.
+    constexpr float kNextLine = 0.6f, kNextTitles = 1;
+    constexpr int kMostLines = 4;
+    CJXQDFLR_FloatRange extent = rule.Vertical();
+    CJXQDFLR_RangeList texts, all = columns_;
+    int count = 0;
+    for (const RowLine* line : lines) {
+      const float gap = std::max(line->extent.lo - extent.hi, extent.lo - line->extent.hi);
+      const bool begins_at_side = line->columns.Extent().lo <= columns_.At(0).hi;
+      if (gap > (count == 0 ? kNear : begins_at_side ? kNextLine : kNextTitles) * size_) break;
+      const std::optional<CJXQDFLR_RangeList> joined = Join(all, *line);
+      // What begins at the side and runs across columns is a caption, or a paragraph: then this is no row,
+      // but the end of a text.
+      if (!joined || !Sides().Contains(line->columns.Extent()) ||
+          (joined->Count() < columns_.Count() && begins_at_side) || ++count > kMostLines)
+        return std::nullopt;
+      texts.AddAll(line->columns);
+      all = *joined;
+      extent.Union(line->extent);
+    }
+    // Its texts stand above or below those of the other rows, but for one short number in a wide column.
+    const int most = std::max(texts.Count(), columns_.Count());
+    const bool is_row = texts.Count() >= 2 && texts.Count() + 1 >= columns_.Count() &&
+                        all.Count() <= (most > 2 ? most + 1 : most);
+    return is_row ? std::optional(extent) : std::nullopt;
+  }
+
+  // Titles between rules of their own, as usual: what stands above them is a caption.
+  bool HasTitlesBetweenRules() const { return std::ranges::max(rows_) > 2 * std::max(rows_[0], 1); }
+
+  // One row between each two rules, and nothing next to the outer ones that could be another row.
+  bool IsClosed(const CJXQDFLR_Rect& top, const CJXQDFLR_Rect& bottom) const {
+    return std::ranges::count(rows_, 1) == std::ssize(rows_) &&
+           std::ranges::none_of(lines_, [&](const RowLine& line) {
+             const float above = line.extent.lo - top.top, below = bottom.bottom - line.extent.hi;
+             return std::max(above, below) > -kSameSide && std::max(above, below) < kNear * size_ &&
+                    (line.columns.Count() >= 2 || line.columns.Extent().lo > columns_.At(0).hi);
+           });
+  }
+
+  std::optional<RuledRows> AddOuterRows(size_t first, size_t last) const {
+    std::vector<const RowLine*> lines_above, lines_below;
+    for (const RowLine& line : lines_) {
+      if (line.extent.Center() > rules_[first].top) lines_above.push_back(&line);
+      if (line.extent.Center() < rules_[last].bottom) lines_below.push_back(&line);
+    }
+    std::ranges::reverse(lines_above);
+    std::optional<CJXQDFLR_FloatRange> above, below;
+    if (!HasTitlesBetweenRules()) above = FindOuterRow(rules_[first], lines_above);
+    below = FindOuterRow(rules_[last], lines_below);
+    // Another rule closes the row.
+    if (above && first > 0 && rules_[first - 1].bottom - above->hi < kNear * size_) above.reset();
+    if (below && last + 1 < rules_.size() && below->lo - rules_[last + 1].top < kNear * size_) below.reset();
+    constexpr int kFewestRows = 3;
+    const int count = std::reduce(rows_.begin(), rows_.end()) + above.has_value() + below.has_value();
+    if (count < kFewestRows || (!above && !below && !IsClosed(rules_[first], rules_[last])))
+      return std::nullopt;
+    const CJXQDFLR_Rect rules = rules_[first].United(rules_[last]);
+    RuledRows rows{.box = rules, .is_open_above = above.has_value(), .is_open_below = below.has_value()};
+    if (above) rows.box.top = above->hi;
+    if (below) rows.box.bottom = below->lo;
+    if (HasDrawnEnds(elements_, rules, rows.box, size_)) return std::nullopt;
+    return rows;
+  }
+
+  const ElementSpan elements_;
+  const std::vector<CJXQDFLR_Rect> rules_;
+  std::vector<RowLine> lines_;
+  float size_ = 0;              // of the type
+  CJXQDFLR_RangeList columns_;  // between the rules that were followed last
+  std::vector<int> rows_;       // how many there are between each two, without those of a single text
+};
+
+}  // namespace
+
+std::optional<RuledRows> FindRuledRows(ElementSpan elements) {
+  constexpr int kMostSets = 20;        // of rules with the same sides: beyond that it is a drawing
+  constexpr size_t kMostRules = 1000;  // in a set
+  constexpr float kDouble = 4;         // between the two strokes of a double rule
+  std::vector<CJXQDFLR_Rect> rules = FindLongRules(elements);
+  for (int i = 0; i < kMostSets && rules.size() > 1; ++i) {
+    std::vector<CJXQDFLR_Rect> same, others;
+    for (const CJXQDFLR_Rect& rule : rules) {
+      if (!HaveSameSides(rules[0], rule)) {
+        others.push_back(rule);
+      } else if (!same.empty() && same.back().bottom - rule.top < kDouble) {
+        same.back().Union(rule);
+      } else {
+        same.push_back(rule);
+      }
+    }
+    rules = std::move(others);
+    if (same.size() < 2 || same.size() > kMostRules) continue;
+    if (const std::optional<RuledRows> rows = RowsBetweenRules(elements, std::move(same)).Find()) return rows;
+  }
+  return std::nullopt;
+}
+
+}  // namespace layout

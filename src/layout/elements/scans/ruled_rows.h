@@ -1,0 +1,27 @@
+#pragma once
+
+// Tables with rules between their rows. The first row, or the last one, may stand outside:
+//
+//   Item      Price    Stock
+//   ────────────────────────
+//   Bolt       12.5      340
+//   ────────────────────────
+//   Nut        12.7      344
+
+#include <optional>
+
+#include "layout/basics/geometry.h"
+#include "layout/elements/fwd.h"
+
+namespace layout {
+
+struct RuledRows {
+  CJXQDFLR_Rect box;  // of the table on the page, with the rows outside its rules
+  bool is_open_above = false, is_open_below = false;
+};
+
+// Returns the first such table from the top, or nothing. One that has rules at both ends is found only when
+// each of its rows has.
+std::optional<RuledRows> FindRuledRows(ElementSpan elements);
+
+}  // namespace layout

@@ -1,0 +1,81 @@
+#include "layout/generators/tables/kinds/half_ruled/ruled_rows_table.h"
+
+#include "layout/elements/scans/ruled_edges.h"
+#include "layout/elements/scans/ruled_rows.h"
+#include "layout/generators/layer_plan.h"
+
+namespace layout {
+namespace {
+
+// Where the table is, and what lies above it, in it, and below.
+struct StackedParts {
+  RuledRows rows;
+  ElementList above, inside, below;
+
+  bool HasOnlyTable() const { return above.empty() && below.empty(); }
+};
+
+// Nothing when something stands beside the table, or reaches into it.
+std::optional<StackedParts> FindStackedParts(const Attempt& attempt) {
+  constexpr float kTolerance = 2;
+  const std::optional<RuledRows> rows = FindRuledRows(attempt.elements());
+  if (!rows) return std::nullopt;
+  StackedParts parts{*rows, {}, {}, {}};
+  const CJXQDFLR_Rect around = rows->box.Inflated(kTolerance, kTolerance);
+  for (CJXQDFLR_ContentElement* element : attempt.elements()) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (around.Contains(box)) {
+      parts.inside.push_back(element);
+    } else if (box.bottom > rows->box.top - kTolerance) {
+      parts.above.push_back(element);
+    } else if (box.top < rows->box.bottom + kTolerance) {
+      parts.below.push_back(element);
+    } else {
+      return std::nullopt;
+    }
+  }
+  return parts;
+}
+
+}  // namespace
+
+bool IsRuledRowsTable(const Attempt& attempt) {
+  const std::optional<StackedParts> parts = FindStackedParts(attempt);
+  return parts && parts->HasOnlyTable();
+}
+
+void CloseOpenRows(TableRegion& region) {
+  constexpr int kRoom = 2;  // a blank row, and the rule
+  const KeyBitmap picture = region.picture();
+  const std::optional<StackedParts> parts = FindStackedParts(region.attempt);
+  if (!parts || !parts->HasOnlyTable() || FindRuledOppositeEdges(picture, /*lenient=*/false)) return;
+  const int above = parts->rows.is_open_above ? kRoom : 0, below = parts->rows.is_open_below ? kRoom : 0;
+  LayerBitmap closed = CreateLayerBitmap(picture.width(), picture.height() + above + below);
+  if (!closed) return;
+  const KeyBitmap larger = *closed;
+  larger.Paste(picture, {0, above});
+  if (above > 0) MarkRectRuling(larger, larger.Line(Axis::X, 0));
+  if (below > 0) MarkRectRuling(larger, larger.Line(Axis::X, larger.height() - 1));
+
+  CJXQDFLR_PixelGrid grid = region.grid();
+  grid.rect.top += static_cast<float>(above) * grid.cell;
+  grid.rect.bottom -= static_cast<float>(below) * grid.cell;
+  region.marks.Move({0, above});
+  region.SetPicture(std::move(closed), grid, region.offset());
+}
+
+bool RuledRowsCut::Run(Attempt& attempt) {
+  const std::optional<StackedParts> parts = FindStackedParts(attempt);
+  if (!parts || parts->HasOnlyTable()) return false;
+  LayerPlan plan(attempt);
+  int count = 0;
+  for (const ElementList* part : {&parts->above, &parts->inside, &parts->below}) {
+    if (!part->empty())
+      plan.Add(*part).attributes.SetAttr(attr::kRowColSpan, {.rows = CJXQDFLR_IntRange::At(count++)});
+  }
+  if (!plan.Apply(LayerOrder::kAsAdded)) return false;
+  attempt.recipe.contents_kind = ContentsKind::kStacked;
+  return true;
+}
+
+}  // namespace layout
