@@ -46,13 +46,14 @@ StructureType HeadingOfSizeAlone(float size) {
   return size >= 11.8f ? StructureType::kHeading4 : StructureType::kHeading5;
 }
 
+constexpr float kSameHeadingSize = 0.5f;
+
 // The level below the next larger headings, where no heading of this size has been seen.
 int LevelOfSize(CJXQDFLR_OutlineData& outline, float size) {
-  constexpr float kSameSize = 0.5f;
   int level = 1;
   float next_larger = std::numeric_limits<float>::infinity();
   for (const auto& [known_size, known_level] : outline.heading_sizes) {
-    if (std::fabs(known_size - size) < kSameSize) return known_level;
+    if (std::fabs(known_size - size) < kSameHeadingSize) return known_level;
     if (known_size < size || known_size > next_larger) continue;
     next_larger = known_size;
     level = known_level + 1;
@@ -66,6 +67,16 @@ int LevelOfSize(CJXQDFLR_OutlineData& outline, float size) {
 StructureType HeadingOfLevel(int level) {
   if (level < 1 || level > 6) return StructureType::kHeading;
   return static_cast<StructureType>(static_cast<int>(StructureType::kHeading) + level);
+}
+
+StructureType HeadingOfOutline(const DocumentMemory* memory, std::optional<float> size, int level) {
+  if (memory && memory->outline && size) {
+    const std::scoped_lock lock(memory->outline->mutex);
+    auto& sizes = memory->outline->heading_sizes;
+    const auto is_same = [&](const auto& known) { return std::fabs(known.first - *size) < kSameHeadingSize; };
+    if (std::ranges::none_of(sizes, is_same)) sizes.emplace_back(*size, level);
+  }
+  return HeadingOfLevel(level);
 }
 
 StructureType HeadingOfSize(const DocumentMemory* memory, std::optional<float> size) {

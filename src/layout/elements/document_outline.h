@@ -39,11 +39,11 @@ class CJXQDFLR_OutlineData {
   // Level by level. An item that leads to no page is left out, but not its children.
   std::vector<CJXQDFLR_OutlineEntry> entries;
 
-  // These belong to a document without bookmarks: the type sizes of its numbered headings, each with its
-  // level.
+  // The type sizes of headings, each with its level.
   std::vector<std::pair<float, int>> heading_sizes;
 
-  // Headings that a model has found by their look, on pages of such a document.
+  // These belong to a document without bookmarks: headings that a model has found by their look, on pages of
+  // such a document.
   using LastHeadings = std::array<std::optional<JXQDFLR_HeadingCandidate>, 7>;
   LastHeadings last_headings;  // the newest one of each level, from 1
   std::vector<JXQDFLR_HeadingCandidate> headings, numbered_items;
@@ -55,6 +55,9 @@ void ReadDocumentOutlines(CJXQPDF_Document& document, CJXQDFLR_OutlineData& outl
 
 // A heading without a level, from the seventh on.
 StructureType HeadingOfLevel(int level);
+
+// The type of a heading that the outline names at this level.
+StructureType HeadingOfOutline(const DocumentMemory* memory, std::optional<float> size, int level);
 
 // The type of a heading that no outline names: others have its level (see GetRangeOutlineLevel), and the
 // title of the document always the first. Headings of one type size have one level in the whole document,

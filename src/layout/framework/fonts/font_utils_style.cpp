@@ -20,6 +20,20 @@ bool NameSaysBold(std::string name) {
   return base::Contains(name, "bold");
 }
 
+// "ABCDEF+ecbx1200": TeX's fonts say in two to four letters what they are, and often nothing in their data.
+bool IsBoldFontOfTeX(std::string_view name) {
+  constexpr std::string_view kFamilies[] = {"cm", "ec", "tc", "sf", "la"};
+  constexpr std::string_view kBold[] = {"bx", "b",  "bxti", "bxsl", "bi", "bl",
+                                        "rb", "xc", "ssbx", "sx",   "so"};
+  name.remove_prefix(name.find('+') + 1);  // npos + 1 is 0
+  const size_t size = name.find_last_not_of("0123456789") + 1;
+  if (size < 3 || size == name.size()) return false;
+  std::string style(name.substr(0, size));
+  std::ranges::transform(style, style.begin(), base::ToAsciiLower<char>);
+  return std::ranges::count(kFamilies, style.substr(0, 2)) > 0 &&
+         std::ranges::count(kBold, style.substr(2)) > 0;
+}
+
 bool IsThickenedByStroke(const CJXQPDF_TextObject& text) {
   return text.text_state->render_mode == pdf::TextRenderMode::FillStroke &&
          (!text.color_state || text.color_state->fill_value == text.color_state->stroke_value);
@@ -28,7 +42,7 @@ bool IsThickenedByStroke(const CJXQPDF_TextObject& text) {
 bool IsBoldByData(const CJXQPDF_Font& font) {
   const CJXQ_Font& face = font.GetFace();
   const int weight_class = face.GetWeightClass();  // 0 without the table that tells it
-  if (weight_class >= pdf::kBoldWeight || face.IsBold()) return true;
+  if (weight_class >= pdf::kBoldWeight || face.IsBold() || IsBoldFontOfTeX(font.GetBaseFont())) return true;
   if (font.IsEmbedded()) return weight_class != 0 && std::max(font.GetStemV(), weight_class) > kMediumWeight;
   if (font.GetKind() != FontKind::kCID &&
       (NameSaysBold(font.GetBaseFont()) || pdf::WeightOfStem(font.GetStemV()) > kMediumWeight)) {

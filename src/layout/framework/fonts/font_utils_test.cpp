@@ -76,6 +76,8 @@ TEST(FontUtils, TellsStyleByNameOrByData) {
       {"Helvetica-BoldOblique", "(a) Tj", StyleBy::kFontData, true, true},
       {"Impact", "(a) Tj", StyleBy::kName, true, false},
       {"Wingdings", "(a) Tj", StyleBy::kName, false, false},
+      {"ABCDEF+ecbx1200", "(a) Tj", StyleBy::kFontData, true, false},
+      {"ABCDEF+ecrm1200", "(a) Tj", StyleBy::kFontData, false, false},
       {"Helvetica", "2 Tr (a) Tj", StyleBy::kFontData, true, false},
       {"Helvetica", "2 Tr 1 0 0 RG (a) Tj", StyleBy::kFontData, false, false},
       {"Helvetica", "1 0 0.2 1 0 0 Tm (a) Tj", StyleBy::kName, false, true},

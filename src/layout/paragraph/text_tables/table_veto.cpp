@@ -1,6 +1,7 @@
 // Keeps the other recognisers from swallowing lines that stand in columns.
 
 #include "layout/elements/text/element_texts.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/text_tables/text_table_recognizer.h"
 
@@ -26,15 +27,26 @@ bool IsOneOutlineEntry(const Block& block, CJXQDFLR_IntRange lines) {
       });
 }
 
+CJXQ_WideString TextInColumn(const Block& block, const Line& line, const CJXQDFLR_FloatRange& column) {
+  return GetStructureElementText(*line.element, CJXQDFLR_Rect::FromRanges(block.frame.LineAxis(), column,
+                                                                          block.frame.Across(line.bbox)));
+}
+
+// "4.2   Harbours and their names"
+bool IsHeadingBehindNumber(const Block& block, const Line& line, const CJXQDFLR_FloatRange& first_column) {
+  const CJXQ_WideString number = TextInColumn(block, line, first_column);
+  return !number.empty() && std::ranges::all_of(number, [](char16_t c) {
+    return IsUnicodeDigit(c) || IsDotLeaderChar(c) || c == u' ';
+  });
+}
+
 // A label or a sentence that ends before the gap: the text behind the gap goes on with it.
 bool GoesOnBehindGap(const Block& block, const Line& line, const CJXQDFLR_FloatRange& first_column,
                      const CJXQDFLR_FloatRange& gap) {
   for (int i = 0; i < line.child_ranges.GapCount(); ++i) {
     const CJXQDFLR_FloatRange own_gap = line.child_ranges.GapAt(i);
     if (!own_gap.Intersection(gap).HasLength() || !(std::fabs(own_gap.Length() - gap.Length()) < 1)) continue;
-    const CJXQ_WideString text = GetStructureElementText(
-        *line.element,
-        CJXQDFLR_Rect::FromRanges(block.frame.LineAxis(), first_column, block.frame.Across(line.bbox)));
+    const CJXQ_WideString text = TextInColumn(block, line, first_column);
     return !text.empty() && (IsOneOf(text.back(), U"。，") || IsColonChar(text.back()));
   }
   return false;
@@ -95,6 +107,7 @@ bool CJXQDFLR_TBPTableRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record)
 
   const CJXQDFLR_FloatRange first_column = columns.Front(), gap = columns.GapAt(0);
   const Line& first = *block_.lines[lines.begin];
+  if (type == RecordType::kTitle && IsHeadingBehindNumber(block_, first, first_column)) return true;
   float indent = lines.Length() == 1 ? 0 : kNaN;  // the smallest, against the first line
   for (int i = lines.begin; i < lines.end; ++i) {
     const Line& line = *block_.lines[i];

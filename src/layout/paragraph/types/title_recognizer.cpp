@@ -22,12 +22,29 @@ float ShareOfBlock(const RangeFacts& range, const Line& line) {
 // first line while other text follows.
 bool IsRestOfHeading(const RangeFacts& range, int index) {
   constexpr float kTail = 0.1f, kFull = 0.8f;  // of the block
+  constexpr float kBlank = 0.4f;               // of the font size, with the white beside letters
   if (index != range.lines.begin + 1) return false;
   const Line &first = range.First(), &line = range.At(index);
-  if (ShareOfBlock(range, line) < kTail) return true;
+  if (ShareOfBlock(range, line) < kTail && ShareOfBlock(range, first) > kFull) return true;
   const Line* next = range.block.StateGetItem(index + 1);
-  return ShareOfBlock(range, first) > kFull && line.same_style_as_previous && !line.HasLabels() &&
-         line.first_token_length > first.end_indent && !(next && next->is_emphasized);
+  const bool goes_on = next && next->is_emphasized && !next->has_heading_number;
+  return line.same_style_as_previous && !line.HasLabels() && !goes_on &&
+         line.first_token_length + kBlank * line.font_size > first.end_indent;
+}
+
+// Whether the outline leaves out most of the headings that look like this line. Many files have a bookmark or
+// two that say nothing of the others.
+bool OutlineNamesFewLike(const Block& block, const Line& heading) {
+  constexpr float kSameSize = 0.5f;
+  int named = 0, alike = 0;
+  for (const auto& line : block.lines) {
+    if (!line->is_emphasized || !line->has_heading_number ||
+        !FloatNearlyEqual(line->font_size, heading.font_size, kSameSize))
+      continue;
+    ++alike;
+    named += line->element->GetOutlineLevel() > 0;
+  }
+  return alike > 0 && 2 * named <= alike;
 }
 
 // ---- Vetoes on headings that the outline does not name
@@ -35,8 +52,11 @@ bool IsRestOfHeading(const RangeFacts& range, int index) {
 bool OutlineNamesHeadings(const RangeFacts& range) {
   CJXQDFLR_OutlineData* outline = OutlineOf(range.block);
   if (!outline) return false;
-  const std::lock_guard lock(outline->mutex);
-  return outline->HasOutlines();
+  {
+    const std::lock_guard lock(outline->mutex);
+    if (!outline->HasOutlines()) return false;
+  }
+  return !OutlineNamesFewLike(range.block, range.First());
 }
 
 bool HasPlainLine(const RangeFacts& range) {
@@ -47,11 +67,6 @@ bool HasPlainLine(const RangeFacts& range) {
       return true;
   }
   return false;
-}
-
-bool IsNoLineWithTail(const RangeFacts& range) {
-  return range.Count() == 2 &&
-         !(ShareOfBlock(range, range.First()) > 0.8f && IsRestOfHeading(range, range.lines.begin + 1));
 }
 
 bool IsInCellOrDecoration(const RangeFacts& range) {
@@ -86,7 +101,6 @@ bool IsContentsLine(const RangeFacts& range) {
 
 constexpr RangeVeto kTitleVetoes[] = {
     {"heading: a plain line", HasPlainLine},
-    {"heading: two full lines", IsNoLineWithTail},
     {"heading: the outline names the headings", OutlineNamesHeadings},
     {"heading: a bare line", [](const RangeFacts& range) { return range.block.HasBareLine(range.lines); }},
     {"heading: another direction", Fails<&Block::SameRotation>},
@@ -165,10 +179,12 @@ bool CJXQDFLR_TBPTitleRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record)
 
 void CJXQDFLR_TBPTitleRecognizer::BuildElements(const CJXQDFLR_TBPRecord& record, StructureList& elements) {
   const int level = static_cast<const CJXQDFLR_TBPTitleRecord&>(record).outline_level;
-  const StructureType type = level > 0
-                                 ? HeadingOfLevel(level)
-                                 : HeadingOfSize(block_.context->options.memory,
-                                                 MeanFontSize(*block_.lines[record.lines.begin]->element));
+  const Line& first = *block_.lines[record.lines.begin];
+  const DocumentMemory* memory = block_.context->options.memory;
+  const std::optional<float> size = MeanFontSize(*first.element);
+  const StructureType type = level > 0 && !OutlineNamesFewLike(block_, first)
+                                 ? HeadingOfOutline(memory, size, level)
+                                 : HeadingOfSize(memory, size);
   elements.push_back(&PlainElementFromLines(block_, record.lines, type));
 }
 

@@ -187,9 +187,57 @@ TEST(BlockKinds, HeadingsHaveTheLevelsOfTheirSizes) {
   EXPECT_EQ(kinds_of("Part 1. Beginning", 16), "H1:1 P:2");
   EXPECT_EQ(kinds_of("Part 2. Growing", 13), "H2:1 P:2");
   EXPECT_EQ(kinds_of("Part 3. Ending", 16), "H1:1 P:2");
-  memory.outline->entries.emplace_back();
-  memory.outline->is_frozen = true;
-  EXPECT_EQ(kinds_of("Part 4. Nothing", 16), "P:1 P:2");
+}
+
+// A file with a single bookmark has its other headings too.
+TEST(BlockKinds, BookmarksDecideWhereTheyNameMostHeadings) {
+  const struct {
+    const char* what;
+    std::array<int, 3> levels;  // of the bookmarks that name the headings
+    const char* kinds;
+  } cases[] = {
+      {"one of three", {0, 3, 0}, "H1:1 P:2 H1:1 P:2 H1:1 P:2"},
+      {"two of three", {3, 3, 0}, "H3:1 P:2 H3:1 P:2 P:1 P:2"},
+  };
+  for (const auto& c : cases) {
+    DocumentMemory memory = DocumentMemory::WithAllStores();
+    memory.outline->entries.emplace_back();
+    memory.outline->is_frozen = true;
+    TestBlock block;
+    float y = 700;
+    for (const std::string_view heading : {"1. Sun", "2. Moon", "3. Stars"}) {
+      y = block.Type({heading}, {.x = 50, .y = y, .size = 14, .font = "Courier-Bold"});
+      y = block.Type({"Some text that is below the heading, and goes on", "with one more line."},
+                     {.x = 50, .y = y}) -
+          12;
+    }
+    block->context->options.memory = &memory;
+    for (int i = 0; i < 3; ++i) block->lines[3 * i]->element->SetOutlineLevel(c.levels[i]);
+    EXPECT_EQ(KindsOf(block), c.kinds) << c.what;
+  }
+}
+
+TEST(BlockKinds, HeadingsGoOnBelowTheirNumber) {
+  const struct {
+    const char* what;
+    Text heading;
+    const char* kinds;
+  } cases[] = {
+      {"what had no room", {"1.2   How all of the water came in", "and what was done"}, "P:3 H1:2 P:2"},
+      {"a long word", {"1.2   How all that", "internationalisation began"}, "P:3 H1:2 P:2"},
+      {"words that had room", {"1.2   How all of it", "and what was done"}, "P:3 P:2 P:2"},
+  };
+  for (const auto& c : cases) {
+    DocumentMemory memory = DocumentMemory::WithAllStores();
+    TestBlock block;
+    float y = block.Type({"Some text that is above the heading, and goes",
+                          "on with another line, which is just as long as", "the first."});
+    y = block.Type(c.heading, {.x = 50, .y = y - 10, .size = 12, .font = "Courier-Bold"});
+    block.Type({"Some text that is below the heading, and goes", "on with one more line."},
+               {.x = 50, .y = y - 6});
+    block->context->options.memory = &memory;
+    EXPECT_EQ(KindsOf(block), c.kinds) << c.what;
+  }
 }
 
 TEST(BlockKinds, NumberedHeadingsThatLookAlikeHaveOneLevel) {
