@@ -239,4 +239,13 @@ ListLabelCode OrdinalLabelOf(const LineHead& line) {
   return UnpackLabel(StatisticLineFirstPositive(line).value_or(0));
 }
 
+std::span<const int> NumbersOfLabel(const LineHead& line) {
+  std::span<const int> numbers;
+  if (OrdinalLabelOf(line).kind != NumberingKind::kDigit) return numbers;
+  for (const LineLabel& label : line.labels) {
+    if (label.numbers.size() > numbers.size() && label.numbers.back() > 0) numbers = label.numbers;
+  }
+  return numbers;
+}
+
 }  // namespace layout

@@ -2,6 +2,8 @@
 
 // What the labels of a line say (see LineLabel): which sort, and for an ordinal label how it is written.
 
+#include <span>
+
 #include "layout/framework/characters/list_labels.h"
 #include "layout/paragraph/lines/statistic_line.h"
 
@@ -49,6 +51,8 @@ constexpr ListLabelCode UnpackLabel(int packed) {
 
 // Returns the first of the line's ordinal labels, such as that of 第三章; an empty one for none.
 ListLabelCode OrdinalLabelOf(const LineHead& line);
+// The numbers of "2.3". Letters and Roman numbers are easily mixed up: they have none.
+std::span<const int> NumbersOfLabel(const LineHead& line);
 
 // The text with which a line begins, where it is set smaller than the line is high, as a raised number is.
 struct SmallHead {

@@ -2,6 +2,7 @@
 
 #include "base/function_ref.h"
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/text_checks.h"
 #include "layout/framework/fonts/font_name.h"
 #include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/lists/list_range.h"
@@ -147,7 +148,34 @@ bool IsItemStart(const ItemStart& item, base::FunctionRef<bool()> bullet_line_co
          line.first_part_text.GetInteger() > 0;
 }
 
+// "2." after "1.", "b)" after "a)", or another bullet of the same kind.
+bool IsNextLabel(const Line& item, const Line& line) {
+  if (!item.HasLabels() || item.text.empty() || line.text.empty()) return false;
+  if (line.labels.front().code > label_code::kBullet)
+    return item.labels.front().code > label_code::kBullet && item.text[0] == line.text[0];
+  const ListLabelCode before = OrdinalLabelOf(item), label = OrdinalLabelOf(line);
+  if (!label || before.form != label.form || before.kind != label.kind) return false;
+  const std::span<const int> a = NumbersOfLabel(item), b = NumbersOfLabel(line);
+  if (!a.empty() || !b.empty()) {
+    return a.size() == b.size() && std::ranges::equal(a.first(a.size() - 1), b.first(b.size() - 1)) &&
+           b.back() == a.back() + 1;
+  }
+  const size_t letter = label.form == LabelForm::kBracketed;
+  return CharAt(line.text, letter) == CharAt(item.text, letter) + 1;
+}
+
 }  // namespace
+
+bool IsNextItemFurtherOut(const CJXQDFLR_TextBlockProcessorState& block, int index) {
+  const Line& line = *block.lines[index];
+  if (!line.HasLabels() || line.is_false_number_label) return false;
+  for (int i = index - 1; i >= block.segment_lines.begin; --i) {
+    const Line& above = *block.lines[i];
+    if (above.indent_level < line.indent_level) return false;
+    if (above.indent_level == line.indent_level) return i + 1 < index && IsNextLabel(above, line);
+  }
+  return false;
+}
 
 bool ListItemStartsPlausible(const RangeFacts& range, float unit) {
   constexpr size_t kShortText = 6;
@@ -167,7 +195,9 @@ bool ListItemStartsPlausible(const RangeFacts& range, float unit) {
         line.text.size() > kShortText) {
       return false;
     }
-    if (has_item && !IsItemStart(ItemStart(range, i, unit, level_above), bullet_line_continues)) return false;
+    if (has_item && (IsNextItemFurtherOut(range.block, i) ||
+                     !IsItemStart(ItemStart(range, i, unit, level_above), bullet_line_continues)))
+      return false;
     level_above = line.indent_level;
     has_item = true;
   }

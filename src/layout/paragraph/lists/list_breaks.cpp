@@ -199,6 +199,7 @@ bool GoesOnFromAbove(const ListBreak& b) {
   const Line &above = b.above, &line = b.line;
   const float little = 0.5f * b.height;
   if (!line.HasLabels() || !(little > b.room) || !(little > line.start_indent)) return false;
+  if (IsNextItemFurtherOut(b.block, b.index)) return false;
   if (!above.ends_with_sentence_mark) {
     if (above.HasLabels() && above.indent_level != line.indent_level) return true;
     if (line.closes_open_bracket || line.is_false_number_label) return true;

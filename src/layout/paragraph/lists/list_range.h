@@ -25,4 +25,8 @@ bool ListLinesConsistent(const RangeFacts& range);
 // is the smallest line height.
 bool ListItemStartsPlausible(const RangeFacts& range, float unit);
 
+// Whether a line counts on from an item above it, and what stands between them lies further in: "2." below
+// "1." and its bullets. Then it belongs to no item of theirs, however full their last line is.
+bool IsNextItemFurtherOut(const CJXQDFLR_TextBlockProcessorState& block, int index);
+
 }  // namespace layout

@@ -97,19 +97,9 @@ bool MayHoldOtherList(const Line& item, const Line& inner) {
   return !is_heading && HasSoundLabel(item) && HasSoundLabel(inner);
 }
 
-// The numbers of "2.3". Letters and Roman numbers are easily mixed up: they have none.
-std::span<const int> NumbersOf(const Line& line) {
-  std::span<const int> numbers;
-  if (OrdinalLabelOf(line).kind != NumberingKind::kDigit) return numbers;
-  for (const LineLabel& label : line.labels) {
-    if (label.numbers.size() > numbers.size() && label.numbers.back() > 0) numbers = label.numbers;
-  }
-  return numbers;
-}
-
 // "2.3" after "2.1". What has no number may follow anything.
 bool CountsOn(const Line& line, const Line& next) {
-  const std::span<const int> before = NumbersOf(line), after = NumbersOf(next);
+  const std::span<const int> before = NumbersOfLabel(line), after = NumbersOfLabel(next);
   if (before.empty() || after.empty()) return true;
   return std::ranges::equal(before.first(before.size() - 1), after.first(after.size() - 1)) &&
          after.back() > before.back();
@@ -120,7 +110,7 @@ bool IsLabelledAsPartOf(const Line& item, const Line& inner) {
   const ListLabelCode a = OrdinalLabelOf(item), b = OrdinalLabelOf(inner);
   if (a.form == LabelForm::kBeforeBracket || a.form == LabelForm::kBracketed)
     return a.form == b.form && a.detail == b.detail;
-  const std::span<const int> whole = NumbersOf(item), part = NumbersOf(inner);
+  const std::span<const int> whole = NumbersOfLabel(item), part = NumbersOfLabel(inner);
   return !whole.empty() && part.size() == whole.size() + 1 &&
          std::ranges::equal(whole, part.first(whole.size()));
 }

@@ -55,7 +55,7 @@ size_t FirstColon(std::u16string_view text) {
 // "Author: ..."
 bool IsLabelledFooterLine(std::u16string_view text) {
   const size_t colon = FirstColon(text);
-  return text.size() >= 3 && text.size() <= 30 && colon >= 2 && colon <= 5;
+  return colon < text.size() && text.size() <= 30 && colon >= 2 && colon <= 5;
 }
 
 bool OpensNumberedSection(std::u16string_view text) {

@@ -78,6 +78,12 @@ TEST(CrossPage, FindsWhatRepeats) {
        },
        {" |  | ", "Annual report | Page 2Guidance for banks | ",
         "Annual report | Page 3Guidance for banks | "}},
+      {"a short word below another line",
+       [](TestPage& page, int) {
+         page.Text("Miller and Sons", {.x = 72, .y = 52, .size = 8});
+         page.Text("Draft", {.x = 72, .y = 40, .size = 8});
+       },
+       {" |  | ", " | Miller and SonsDraft | ", " | Miller and SonsDraft | "}},
       {"left and right pages",
        [](TestPage& page, int number) {
          page.Text(number % 2 ? "What we did last year" : "Outlook", {.x = 72, .y = 790, .size = 8});

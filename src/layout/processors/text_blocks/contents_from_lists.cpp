@@ -38,11 +38,8 @@ void ConvertListToContents(const CJXQDFLR_TextBlockProcessorState& block) {
   constexpr int kMaxOtherLines = 2;
   if (!block.block_contents_mark || !IsLargeOnPage(block)) return;
   const StructureSpan children = Children(*block.element);
-  const auto find = [&](StructureType type) {
-    return std::ranges::find_if(children, [type](const auto* child) { return child->Is(type); });
-  };
-  if (find(StructureType::kContents) != children.end()) NotePageWithContents(block);
-  const auto list = find(StructureType::kList);
+  const auto list =
+      std::ranges::find_if(children, [](const auto* child) { return child->Is(StructureType::kList); });
   if (list == children.end()) return;
 
   for (const CJXQDFLR_StructureElement* item : CollectDescendants(**list, StructureType::kListItem)) {
