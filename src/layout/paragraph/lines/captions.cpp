@@ -29,16 +29,17 @@ constexpr std::u16string_view kChineseListWords[] = {u"目录",   u"目錄",   u
 
 // Words before the number of a caption, in the small letters of a line's text.
 constexpr std::u16string_view kNumberedThings[] = {
-    u"figure", u"figura",  u"fig.",      u"fig",     u"abbildung", u"abb.",    u"bild",
-    u"table",  u"tabelle", u"tableau",   u"tabla",   u"tabela",    u"tabella", u"tab.",
-    u"chart",  u"exhibit", u"algorithm", u"listing", u"Рисунок",   u"Рис.",    u"Таблица",
-    u"Табл.",  u"图",      u"圖",        u"図",      u"表",        u"그림",    u"표"};
+    u"figure",    u"figura",  u"fig.",    u"fig",   u"abbildung", u"abb.",    u"bild",
+    u"table",     u"tabelle", u"tableau", u"tabla", u"tabela",    u"tabella", u"tab.",
+    u"scheme",    u"map",     u"box",     u"plate", u"diagram",   u"chart",   u"exhibit",
+    u"algorithm", u"listing", u"Рисунок", u"Рис.",  u"Таблица",   u"Табл.",   u"图",
+    u"圖",        u"図",      u"表",      u"그림",  u"표"};
 
-// "3", "A.3" or "IV."
+// "3", "A.3", "B12" or "IV."
 bool BeginsWithCaptionNumber(std::u16string_view text) {
   if (IsDigitOfAnyWidth(CharAt(text, 0))) return true;
-  if (base::InRange(CharAt(text, 0), 'a', 'z') && IsOneOf(CharAt(text, 1), U".-") &&
-      IsDigitOfAnyWidth(CharAt(text, 2))) {
+  if (base::InRange(CharAt(text, 0), 'a', 'z') &&
+      IsDigitOfAnyWidth(CharAt(text, IsOneOf(CharAt(text, 1), U".-") ? 2 : 1))) {
     return true;
   }
   const size_t end = text.find_first_not_of(u"ivxlc");

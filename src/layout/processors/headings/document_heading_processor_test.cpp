@@ -99,6 +99,11 @@ TEST(DocumentHeading, IsNoSentenceOfTheTextsSize) {
   EXPECT_EQ(HeadingsOf({label, text}), "H1 Keys at the desk. ");
   EXPECT_EQ(HeadingsOf({sentence, text}), "");
   EXPECT_EQ(HeadingsOf({large, text}), "H1 Keys are at the desk.. ");
+  const Block first{"We look at this.", {.x = 50, .y = 640, .size = 12}},
+      listing{"int a = 0;", {.x = 70, .y = 600, .size = 8}},
+      second{"It is short.", {.x = 50, .y = 560, .size = 12}};
+  EXPECT_EQ(HeadingsOf({first, listing, listing, second}), "");
+  EXPECT_EQ(HeadingsOf({first, listing, listing}), "H1 We look at this.. ");
 }
 
 }  // namespace

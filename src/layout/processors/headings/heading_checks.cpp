@@ -49,8 +49,8 @@ bool IsIndentedAndCentred(const HeadingCandidate& title) {
 }
 
 // "Please hand in your key at the desk." is a short paragraph, on whatever page it stands.
-bool EndsLikeSentence(const HeadingCandidate& title) {
-  CJXQ_WideString text = TextOfLines(*title.block().element);
+bool EndsLikeSentence(const CJXQDFLR_StructureElement& block) {
+  CJXQ_WideString text = TextOfLines(block);
   text.TrimRight();
   return !text.empty() && IsSentenceEndChar(text.back()) && !IsBasicColonChar(text.back());
 }
@@ -61,7 +61,7 @@ bool IsOnSparsePage(const HeadingCandidate& title) {
   const int lines = CountTitleLines(title);
   return title.page.page_box.HasArea() &&
          title.page.SectionsProjection().TotalLength() < kSparse * title.page.page_box.Height() &&
-         lines >= 1 && lines <= kMaxLines && !EndsLikeSentence(title);
+         lines >= 1 && lines <= kMaxLines && !EndsLikeSentence(*title.block().element);
 }
 
 bool StandsOutBySize(const HeadingCandidate& title) {
@@ -106,6 +106,18 @@ bool NeighboursAllowHeading(const HeadingCandidate& title) {
   return allows(title.index - 1) && allows(title.index + 1);
 }
 
+// The first paragraph, on a page whose mean size is lowered by a listing or by notes.
+bool IsParagraphLikeOthers(const HeadingCandidate& title) {
+  constexpr float kSameSize = 0.5f;
+  return EndsLikeSentence(*title.block().element) &&
+         std::ranges::any_of(title.page.blocks, [&](const HeadingBlock& other) {
+           return &other != &title.block() && other.IsTextBlock() && !title.page.IsIgnored(other) &&
+                  other.HasBoldText() == title.block().HasBoldText() &&
+                  FloatNearlyEqual(other.text.mean_size, title.size(), kSameSize) &&
+                  EndsLikeSentence(*other.element);
+         });
+}
+
 // No text of the same size beside it, across the whole page, and little of any size.
 bool IsAloneOnItsBand(const HeadingCandidate& title) {
   constexpr float kSameSize = 0.5f;
@@ -144,6 +156,8 @@ constexpr Rule<bool(const HeadingCandidate&)> kConditions[] = {
     {"the title stands outside tables", StandsFreely},
     {"the title has few lines", IsShort},
     {"the title is larger than the text", StandsOutBySize},
+    {"the title is no paragraph like others",
+     [](const auto& title) { return !IsParagraphLikeOthers(title); }},
     {"the title stands out from its neighbours", NeighboursAllowHeading},
     {"the title stands alone on its band", IsAloneOnItsBand},
     {"the title is large enough for the page", IsLargeEnoughForPage},

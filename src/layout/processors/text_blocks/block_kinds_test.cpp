@@ -260,6 +260,8 @@ TEST(BlockKinds, NumberedHeadingsThatLookAlikeHaveOneLevel) {
       {{"5. Longer than a line of the text below, with", "the rest on a second line"}, 14, 50, "H1:2 P:2"},
       {{"Figure 5. A wheel"}, 14, 50, "P:1 P:2"},
       {{"Abbildung 5. Ein Rad"}, 14, 50, "P:1 P:2"},
+      {{"Scheme 1. A wheel"}, 14, 50, "P:1 P:2"},
+      {{"Table B12. Wheels"}, 14, 50, "P:1 P:2"},
       {{"6. Larger"}, 18, 50, "H1:1 P:2"},
       {{"12 May 2020"}, 14, 50, "P:1 P:2"},
   };
