@@ -1,6 +1,7 @@
 // Tells a list from a paragraph whose lines happen to begin with a number.
 
 #include "base/function_ref.h"
+#include "base/utf8.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/text_checks.h"
 #include "layout/framework/fonts/font_name.h"
@@ -151,8 +152,10 @@ bool IsItemStart(const ItemStart& item, base::FunctionRef<bool()> bullet_line_co
 // "2." after "1.", "b)" after "a)", or another bullet of the same kind.
 bool IsNextLabel(const Line& item, const Line& line) {
   if (!item.HasLabels() || item.text.empty() || line.text.empty()) return false;
-  if (line.labels.front().code > label_code::kBullet)
-    return item.labels.front().code > label_code::kBullet && item.text[0] == line.text[0];
+  if (line.labels.front().code > label_code::kBullet) {
+    return item.labels.front().code > label_code::kBullet && item.text[0] == line.text[0] &&
+           !base::IsHighSurrogate(line.text[0]);  // all letters of some fonts have no Unicode
+  }
   const ListLabelCode before = OrdinalLabelOf(item), label = OrdinalLabelOf(line);
   if (!label || before.form != label.form || before.kind != label.kind) return false;
   const std::span<const int> a = NumbersOfLabel(item), b = NumbersOfLabel(line);
