@@ -156,7 +156,8 @@ TEST(RenderContext, PausesBetweenItemsAndDrawsOnlyWhatIsInTheClip) {
 TEST(StoreForm, PutsTheValuesWhereTheFormStands) {
   const std::string field = "<field name='a' w='50pt' h='20pt'/>";
   for (const bool in_array : {false, true}) {
-    for (const std::string& data : {std::string(), std::string("<f><a>old</a><other>kept</other></f>")}) {
+    for (const std::string& data :
+         {std::string(), std::string("<f>\n</f>"), std::string("<f><a>old</a><other>kept</other></f>")}) {
       if (in_array && !data.empty()) continue;
       SCOPED_TRACE(in_array ? "array" : data);
       test::TestDocument pdf = DocumentWith(field, data, in_array);
@@ -168,7 +169,7 @@ TEST(StoreForm, PutsTheValuesWhereTheFormStands) {
       }
       EXPECT_EQ(xfa::ReadForm::Open(*pdf)->FindField(u"f[0].a[0]")->GetContentText(), u"a < b");
       const std::string packets = ReadXfaPackets(*pdf);
-      EXPECT_EQ(packets.find("kept") != packets.npos, !data.empty());
+      EXPECT_EQ(packets.find("kept") != packets.npos, data.find("kept") != data.npos);
       EXPECT_TRUE(packets.ends_with("</xdp:xdp>"));
     }
   }

@@ -75,7 +75,8 @@ CXFA_Node* MakeGroupOfEmptyRecord(const CXFA_Node& form_template, CXFA_Node& dat
     CXFA_Node* const subform =
         value.Is(kDataValue) ? form_template.FindChildByNameHash(value.GetNameHash()) : nullptr;
     CFDE_XMLElement* const xml = value.GetXmlElement();
-    if (!subform || !subform->Is(kSubform) || !xml || !value.GetContentText().empty()) continue;
+    const bool is_blank = value.GetContentText().find_first_not_of(u" \t\r\n") == CJXQ_WideString::npos;
+    if (!subform || !subform->Is(kSubform) || !xml || !is_blank) continue;
     data_root.UnlinkChild(value, false);
     return AppendDataGroup(data_root.GetDocument(), data_root, kDataGroup, value.GetName(), *xml);
   }

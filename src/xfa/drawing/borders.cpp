@@ -259,8 +259,8 @@ void DrawArc(pdf::Canvas& canvas, const CXFA_Node& arc, const CJXQ_FloatRect& ou
     const CJXQ_PointF centre = box.Center();
     box = {centre.x - radius, centre.x + radius, centre.y - radius, centre.y + radius};
   }
-  const float start = static_cast<float>(arc.GetIntegerOrZero(XfaAttribute::kStartAngle));
-  const float sweep = static_cast<float>(arc.ReadIntegerValue(XfaAttribute::kSweepAngle).value_or(360));
+  const float start = arc.ReadMeasurementValue(XfaAttribute::kStartAngle).value_or(XfaMeasurement()).value;
+  const float sweep = arc.ReadMeasurementValue(XfaAttribute::kSweepAngle).value_or(XfaMeasurement{360}).value;
   CJXQ_PathData path;
   if (std::abs(sweep) >= 360) {
     path = BuildCirclePath(box);

@@ -75,6 +75,10 @@ TEST(PageDrawing, ShowsFramesAndMarksWhereTheyStand) {
        "<draw x='20pt' y='20pt' w='40pt' h='40pt'><border><edge presence='hidden'/><fill><color "
        "value='255,0,0'/><radial><color value='0,0,255'/></radial></fill></border></draw>",
        {{40, 60, 0xFF0000, 20}, {21, 78, 0x0000FF, 30}, {18, 60, 0xFFFFFF}}},
+      {"a quarter of a circle, against the clock from the right",
+       "<draw w='100pt' h='100pt'><value><arc startAngle='0' sweepAngle='90'><edge thickness='6pt'/></arc>"
+       "</value></draw>",
+       {{85, 85, 0x000000}, {15, 85, 0xFFFFFF}, {15, 15, 0xFFFFFF}, {85, 15, 0xFFFFFF}}},
       {"in print only",
        "<draw relevant='+print' x='10pt' y='20pt' w='30pt' h='10pt'>" + red + "</draw>",
        {{20, 75, 0xFFFFFF}}},

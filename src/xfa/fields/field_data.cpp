@@ -70,13 +70,19 @@ std::optional<CJXQ_WideString> CXFA_FieldData::GetPictureFor(xfa::ValueKind kind
     return picture ? picture->GetContentText() : CJXQ_WideString();
   }
   const bool is_display = kind == xfa::ValueKind::kDisplay;
-  if (CXFA_Node* picture = PictureBelow(node_, is_display ? XfaElement::kFormat : XfaElement::kUi)) {
-    if (CJXQ_WideString text = picture->GetContentText(); !text.empty()) return text;
-  }
+  if (HasOwnPicture(kind))
+    return PictureBelow(node_, is_display ? XfaElement::kFormat : XfaElement::kUi)->GetContentText();
   const IJXQ_Locale* const locale = GetLocale();
   if (!locale) return std::nullopt;
   return PatternOfLocale(*locale, ValueTypeOf(node_, *node_.GetDocument().GetLocaleMgr()),
                          is_display ? xfa::DateTimeStyle::kMedium : xfa::DateTimeStyle::kShort);
+}
+
+bool CXFA_FieldData::HasOwnPicture(xfa::ValueKind kind) const {
+  if (kind == xfa::ValueKind::kDataBinding) return true;
+  const bool is_display = kind == xfa::ValueKind::kDisplay;
+  CXFA_Node* const picture = PictureBelow(node_, is_display ? XfaElement::kFormat : XfaElement::kUi);
+  return picture && !picture->GetContentText().empty();
 }
 
 // Nothing when the picture cannot show the value.
@@ -158,9 +164,16 @@ bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
   bool fits = true;
   if (picture && !picture->empty() && GetLocale()) {
     IJXQ_LocaleMgr& locales = *node_.GetDocument().GetLocaleMgr();
-    const CXFA_CanonicalValue typed(ValueTypeOf(node_, locales), value, *picture, GetLocale(), locales);
-    fits = typed.IsValid();
-    if (fits) stored = typed.GetValue();
+    const auto read = [&](CJXQ_WideView clause) {
+      const CXFA_CanonicalValue typed(ValueTypeOf(node_, locales), value, clause, GetLocale(), locales);
+      fits = typed.IsValid();
+      if (fits) stored = typed.GetValue();
+    };
+    read(*picture);
+    // Many write out the year where their country's short form has two digits of it.
+    const size_t year = picture->find(u"YY");
+    if (!fits && !HasOwnPicture(kind) && year != picture->npos && picture->find(u"YYYY") == picture->npos)
+      read(CJXQ_WideString(*picture).replace(year, 2, u"YYYY"));
     if (fits && stored.empty()) {  // what the picture shows for no value
       StoreValue(stored, kByUser);
       return true;

@@ -47,6 +47,10 @@ TEST(FieldData, ShowsAndReadsValuesThroughPictures) {
        "<ui><dateTimeEdit/><picture>date{D/M/YYYY}</picture></ui><value><date/></value>"
        "<format><picture>date{MMMM D, YYYY}</picture></format>",
        u"29/2/2024", u"2024-02-29", u"February 29, 2024"},
+      {"a date as the country writes it", "<ui><dateTimeEdit/></ui><value><date/></value>", u"2/29/24",
+       u"2024-02-29", u"Feb 29, 2024"},
+      {"with the whole year", "<ui><dateTimeEdit/></ui><value><date/></value>", u"2/29/2024", u"2024-02-29",
+       u"Feb 29, 2024"},
       {"no date", "<ui><dateTimeEdit/><picture>date{D/M/YYYY}</picture></ui><value><date/></value>", u"soon",
        u"soon", u"soon", false},
   };

@@ -84,8 +84,7 @@ class CXFA_NodeLayouter {
   // ---- Cutting ----
 
   float FindSplitHeight(float proposed);  // 0 if there is none
-  bool FindItemSplitHeight(CXFA_ContentLayoutItem& item, float offset, float& proposed, bool& changed,
-                           bool use_margins);
+  bool FindItemSplitHeight(CXFA_ContentLayoutItem& item, float offset, float& proposed, bool& changed);
   float MoveCutAboveKept(const CXFA_ContentLayoutItem& item, float cut) const;
   void SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLayoutItem* second_parent, float height);
   bool KeepChainFitsNextArea(float height, std::vector<CXFA_ContentLayoutItem*>& chain);

@@ -91,11 +91,10 @@ bool PartsContent(const CXFA_ContentLayoutItem& item, float height) {
 }  // namespace
 
 float CXFA_NodeLayouter::FindSplitHeight(float proposed) {
-  const bool use_margins = xfa::GetLayoutOf(node_) != XfaEnum::kPosition;
   bool changed = false;
   while (proposed > xfa::kTolerance) {
     const float before = proposed;
-    if (!FindItemSplitHeight(*item_, 0, proposed, changed, use_margins)) break;
+    if (!FindItemSplitHeight(*item_, 0, proposed, changed)) break;
     // Each round goes up by a hair at least; a font's smallest sizes would otherwise keep it busy.
     if (proposed > before - xfa::kTolerance) break;
   }
@@ -103,7 +102,7 @@ float CXFA_NodeLayouter::FindSplitHeight(float proposed) {
 }
 
 bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float offset, float& proposed,
-                                            bool& changed, bool use_margins) {
+                                            bool& changed) {
   CXFA_Node& node = item.GetFormNode();
   if (!xfa::TakesSpace(node) || proposed <= offset + xfa::kTolerance ||
       proposed > offset + item.box.height - xfa::kTolerance)
@@ -124,7 +123,7 @@ bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float 
   const bool needs_content = item.box.height <= area + xfa::kTolerance &&
                              ((IsLeaf(node) && !IsCell(node)) || xfa::IsRowLayout(node));
 
-  const xfa::Insets insets = use_margins ? xfa::GetInsets(node) : xfa::Insets();
+  const xfa::Insets insets = xfa::GetInsets(node);
   bool moved_ever = false;
   for (bool moved = true; moved;) {
     moved = false;
@@ -145,7 +144,7 @@ bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float 
       const float child_offset = offset + insets.top + child->box.y;
       float in_child = proposed - insets.bottom;
       bool child_changed = false;
-      if (!FindItemSplitHeight(*child, child_offset, in_child, child_changed, use_margins)) continue;
+      if (!FindItemSplitHeight(*child, child_offset, in_child, child_changed)) continue;
       proposed = in_child + insets.bottom;
       changed |= child_changed;
       moved = moved_ever = true;
@@ -206,8 +205,7 @@ float CXFA_NodeLayouter::MoveCutAboveKept(const CXFA_ContentLayoutItem& item, fl
 void CXFA_NodeLayouter::SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLayoutItem* second_parent,
                                     float height) {
   CXFA_Node& node = item.GetFormNode();
-  const bool use_margins = xfa::GetLayoutOf(node_) != XfaEnum::kPosition;
-  const xfa::Insets insets = use_margins ? xfa::GetInsets(node) : xfa::Insets();
+  const xfa::Insets insets = xfa::GetInsets(node);
   const std::vector<CXFA_ContentLayoutItem*> children = PartsOf(item);
 
   // A text that nobody can change goes on in the box that already shows its end.

@@ -136,6 +136,10 @@ TEST(FormPages, ContentFlowsFromPageToPage) {
                                                   Field("b", "w='50pt' h='20pt'", kKeepPrevious))) +
            Field("c")),
        "x 10,10 | a 10,10 | b 10,10 c 10,30 "},
+      {"a placed block in a frame, higher than a page",
+       Top(subform("", kFrame + Field("a", "w='50pt' h='40pt'") + Field("b", "y='40pt' w='50pt' h='40pt'") +
+                           Field("c", "y='80pt' w='50pt' h='40pt'"))),
+       "a 10,15 | b 10,15 | c 10,15 "},
       {"a row of which one is too high",
        Top(Field("x", "w='180pt' h='30pt'") + Field("a") + Field("b", "w='50pt' h='60pt'") + Field("c"),
            kPages, "lr-tb"),

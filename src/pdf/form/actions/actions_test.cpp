@@ -151,6 +151,8 @@ TEST(FormActions, HideResetAndSubmit) {
   EXPECT_THAT(session.submitted, HasSubstr("/Type/Filespec"));
   EXPECT_THAT(session.submitted, testing::Not(HasSubstr("somebody")));
   EXPECT_THAT(session.submitted, testing::Not(HasSubstr("(a)")));
+  run("<</S/SubmitForm/F(http://a.b)/Fields[(b)]/Flags 4>>");  // as web pages do
+  EXPECT_EQ(session.submitted, "b=2");
 
   run("<</S/ResetForm/Fields[(b)]/Flags 1>>");
   EXPECT_EQ(session.Value(u"a"), u"0");

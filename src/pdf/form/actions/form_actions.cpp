@@ -17,6 +17,7 @@ namespace {
 
 // With this bit of "Flags", the listed fields are left out and all others are meant.
 constexpr int kAllButThese = 1;
+constexpr int kAsHtml = 1 << 2, kAsXfdf = 1 << 5, kWholeFile = 1 << 8;  // ISO 32000-1, table 237
 
 }  // namespace
 
@@ -74,5 +75,6 @@ bool CPDFSDK_InterForm::DoSubmitFormAction(const CJXQPDF_Dictionary& action) {
   const std::vector<CJXQPDF_FormField*> fields = GetFieldsFromObjects(ActionGetFieldList(&action));
   const bool all_but_these = fields.empty() || (action.GetIntegerFor("Flags") & kAllButThese) != 0;
   if (form_->InterFormFindMissingRequiredField({fields, all_but_these})) return false;
-  return SubmitFields(url, fields, all_but_these, SubmitAs::Fdf);
+  const bool as_html = (action.GetIntegerFor("Flags") & (kAsHtml | kAsXfdf | kWholeFile)) == kAsHtml;
+  return SubmitFields(url, fields, all_but_these, as_html ? SubmitAs::UrlEncoded : SubmitAs::Fdf);
 }

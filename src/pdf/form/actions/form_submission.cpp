@@ -57,23 +57,16 @@ std::optional<std::string> CPDFSDK_InterForm::ExportFormToFDFText() {
   return fdf && fdf->WriteFDF(text) ? std::optional(std::move(text)) : std::nullopt;
 }
 
-bool CPDFSDK_InterForm::SubmitForm(std::u16string_view url, SubmitAs format) {
-  return Submit(url, ExportFormToFDFText(), format);
-}
-
 bool CPDFSDK_InterForm::SubmitFields(std::u16string_view url, const std::vector<CJXQPDF_FormField*>& fields,
                                      bool all_but_these, SubmitAs format) {
   const CJXQ_WideString name = FileNameOf(document_.GetEnvironment().GetHost().GetDocumentPath());
   const auto fdf =
       form_->InterFormExportFieldsToFdf(name, {fields, all_but_these}, /*simple_reference=*/false);
   std::string text;
-  return fdf && fdf->WriteFDF(text) && Submit(url, std::move(text), format);
-}
-
-bool CPDFSDK_InterForm::Submit(std::u16string_view url, std::optional<std::string> fdf, SubmitAs format) {
-  if (fdf && format == SubmitAs::UrlEncoded) fdf = FDFToURLEncodedData(*fdf);
+  if (!fdf || !fdf->WriteFDF(text)) return false;
+  const std::optional<std::string> data = format == SubmitAs::UrlEncoded ? FDFToURLEncodedData(text) : text;
   pdf::FormHost& host = document_.GetEnvironment().GetHost();
-  if (!fdf || !host.Permits(pdf::OutsideAccess::Post, url)) return false;
-  host.SubmitForm(base::AsBytes(*fdf), url);
+  if (!data || !host.Permits(pdf::OutsideAccess::Post, url)) return false;
+  host.SubmitForm(base::AsBytes(*data), url);
   return true;
 }

@@ -256,6 +256,7 @@ bool CPWL_ComboBox::OnKeyDown(int key, Flags flags) {
       if (!open_ && !has_moved_) return true;  // what was typed stays
       options.SelectItem(target);
       Choose();
+      list_->NotifySelectionChanged(/*key_down=*/true, flags);  // after which the control may be gone
       return true;
     }
     case pdf::key::kUp:

@@ -231,6 +231,7 @@ bool CFFL_FormFiller::OnKeyDown(int key, EventFlags flags) {
   CPWL_Wnd* const window = valid_ && view ? FindWindow(view) : nullptr;
   if (!window) return false;
   const bool is_used = window->OnKeyDown(key, flags);
+  if (IsGone()) return true;
   const bool ends_edit = key == kEnterKey && widget_.GetFieldType() == FieldType::ComboBox;
   return ends_edit ? ReleaseFocus(flags) && is_used : is_used;
 }

@@ -8,12 +8,12 @@
 
 namespace {
 
-std::string TextFieldWithScript(const std::string& entries = "") {
+std::string TextFieldWithScript(const std::string& entries = "", const std::string& type = "/FT/Tx") {
   test::PdfBuilder pdf;
-  const std::string field = pdf.Add(
-      "<</T(a)/FT/Tx/Subtype/Widget/F 4/Rect[0 0 90 20]/DA(/Helv 9 "
-      "Tf)/AA<</K<</S/JavaScript/JS(script)>>>>" +
-      entries + ">>");
+  const std::string field = pdf.Add("<</T(a)" + type +
+                                    "/Subtype/Widget/F 4/Rect[0 0 90 20]/DA(/Helv 9 "
+                                    "Tf)/AA<</K<</S/JavaScript/JS(script)>>>>" +
+                                    entries + ">>");
   pdf.AddPage("", "/MediaBox[0 0 100 100]/Annots[" + field + "]");
   pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
   return pdf.Build();
@@ -52,6 +52,23 @@ TEST(KeystrokeScripts, ChangeRefuseAndRemoveWhatIsTyped) {
       EXPECT_EQ(session.Field(u"a"), nullptr);
     }
   }
+}
+
+TEST(KeystrokeScripts, HearOfAChoiceByKeys) {
+  constexpr int kEnter = 13, kDown = 40;
+  test::FormSession session(TextFieldWithScript("", "/FT/Ch/Ff 131072/Opt[(x)(y)]/V(x)"));
+  std::vector<std::u16string> choices;
+  session.scripts[u"script"] = [&](const pdf::ScriptEvent& event) {
+    if (!event.data->will_commit) choices.push_back(event.data->change);
+  };
+  CPDFSDK_ViewPage& view = session.Open(0);
+  view.OnLButtonDown({9, 9}, 0);
+  view.OnLButtonUp({9, 9}, 0);
+  view.OnKeyDown(kDown, 0);
+  view.OnKeyDown(kEnter, 0);
+  session.sdk().KillFocusAnnot();
+  EXPECT_EQ(choices, std::vector<std::u16string>{u"y"});
+  EXPECT_EQ(session.Value(u"a"), u"y");
 }
 
 // Forms go on to the next field by it. What deletes or replaces text always finds room.

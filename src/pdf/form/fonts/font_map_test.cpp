@@ -116,6 +116,7 @@ TEST(FontMap, ASubsetShowsOnlyItsOwnLetters) {
   CBA_FontMap fonts(*document, *widget);
   EXPECT_TRUE(fonts.CoversText(0, u"cab"));
   EXPECT_FALSE(fonts.CoversChar(0, U'd'));
+  EXPECT_FALSE(fonts.CoversChar(0, U' ')) << "which would be as wide as the font is high";
   EXPECT_GT(fonts.GetCharFontIndex(U'd', FontCharset::kDefault, 0), 0);
 }
 

@@ -42,14 +42,16 @@ bool HasMeaninglessCodes(const CJXQPDF_Font& font) {
          composite->GetCMap().GetCoding() == CMapCoding::kIdentity;
 }
 
-// A blank that "Widths" leaves out would have any width, or none.
+// A blank that "Widths" or "W" leave out would have any width, or none.
 bool HasBlankOfItsOwn(const CJXQPDF_Font& font, uint32_t code) {
   const CJXQPDF_Dictionary* const entries = font.AsSimpleFont() ? font.GetFontDict() : nullptr;
   if (entries && entries->KeyExist("Widths")) {
     const int64_t first = entries->GetIntegerFor("FirstChar"), last = entries->GetIntegerFor("LastChar");
     if (code < first || (last > 0 && code > last)) return false;
   }
-  return font.GetCharAdvance(code) > 0;
+  const int advance = font.GetCharAdvance(code);
+  const CJXQPDF_CIDFont* const cid_font = font.AsCIDFont();
+  return advance > 0 && (advance < pdf::kGlyphUnitsPerEm || !cid_font || !cid_font->HasDefaultWidth(code));
 }
 
 // Subsets lack the glyphs of most characters that their encoding names.

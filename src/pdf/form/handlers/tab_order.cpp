@@ -57,6 +57,13 @@ std::vector<size_t> SortForTab(const std::vector<CJXQ_FloatRect>& rects, TabOrde
     }
     std::stable_sort(sorted.begin() + row, sorted.end(),
                      [&](size_t a, size_t b) { return frames[a].near < frames[b].near; });
+    // One that only rounding has put above its neighbours takes its place among them.
+    constexpr float kLevel = 1;
+    const auto after = std::find_if(sorted.begin() + row, sorted.end(),
+                                    [&](size_t i) { return frames[i].near >= frames[head].near; });
+    if (std::all_of(sorted.begin() + row, after,
+                    [&](size_t i) { return frames[i].upper < frames[head].upper + kLevel; }))
+      std::rotate(sorted.begin() + row - 1, sorted.begin() + row, after);
   }
   return sorted;
 }

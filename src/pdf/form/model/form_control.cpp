@@ -112,6 +112,7 @@ CJXQ_ByteString CJXQPDF_FormControl::FormControlGetOnState() const {
 CJXQ_ByteString CJXQPDF_FormControl::FormControlGetOnStateName() const {
   const CJXQ_ByteString state = FormControlGetOnState();
   if (!state.empty()) return state;
+  if (FormControlIsChecked()) return CJXQ_ByteString(GetPresentState());
   const CJXQPDF_Array* const options =
       field_.IsCheckable() ? ToArray(GetFieldAttrInherited(&field_.GetDict(), "Opt")) : nullptr;
   if (!options) return "Yes";
@@ -131,6 +132,7 @@ CJXQ_WideString CJXQPDF_FormControl::FormControlGetExportValue() const {
   const CJXQPDF_Array* const options =
       field_.IsCheckable() ? ToArray(GetFieldAttrInherited(&field_.GetDict(), "Opt")) : nullptr;
   if (options) value = options->GetStringAt(field_.FormFieldIndexOfControl(this));
+  if (value.empty() && FormControlIsChecked()) value = GetPresentState();
   return value.empty() ? CJXQ_WideString(u"Yes") : DecodePdfTextString(value);
 }
 
@@ -141,8 +143,10 @@ std::string_view CJXQPDF_FormControl::GetPresentState() const {
 }
 
 bool CJXQPDF_FormControl::FormControlIsChecked() const {
-  const CJXQ_ByteString state = FormControlGetOnState();
-  return !state.empty() && GetPresentState() == state;
+  const CJXQ_ByteString on_state = FormControlGetOnState();
+  const std::string_view state = GetPresentState();
+  // Without appearances, any name but "Off" is that of the other state.
+  return on_state.empty() ? !state.empty() && state != "Off" : state == on_state;
 }
 
 bool CJXQPDF_FormControl::FormControlIsDefaultChecked() const {

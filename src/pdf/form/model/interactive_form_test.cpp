@@ -189,6 +189,16 @@ TEST(InteractiveForm, AStateThatStandsInTheFieldIsTheWidgets) {
   EXPECT_FALSE(control.FormControlIsChecked());
 }
 
+TEST(InteractiveForm, ABoxWithoutAppearancesIsTickedByTheNameOfItsState) {
+  for (const bool checked : {true, false}) {
+    FormDocument form({checked ? "<</T(f)/FT/Btn/Subtype/Widget/V/Ja/AS/Ja>>"
+                               : "<</T(f)/FT/Btn/Subtype/Widget/V/Off/AS/Off>>"},
+                      "[3 0 R]");
+    EXPECT_EQ(form.Field(u"f").GetControls()[0]->FormControlIsChecked(), checked);
+    EXPECT_EQ(form.Field(u"f").FormFieldGetValue(), checked ? u"Ja" : u"Off");
+  }
+}
+
 TEST(InteractiveForm, TheValueSaysWhichOptionsAreChosen) {
   const std::pair<const char*, std::vector<int>> cases[] = {{"/V(b)", {1}},
                                                             {"/V(b)/I[2]", {2}},

@@ -78,7 +78,6 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   void RequestHostPrint();
 
   enum class SubmitAs { Fdf, UrlEncoded };
-  bool SubmitForm(std::u16string_view url, SubmitAs format);
   bool SubmitFields(std::u16string_view url, const std::vector<CJXQPDF_FormField*>& fields,
                     bool all_but_these, SubmitAs format);
   std::optional<std::string> ExportFormToFDFText();
@@ -102,7 +101,6 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   static void SetColor(Colors& colors, uint32_t color, pdf::FieldType type);
   // Runs for values that scripts and imports set; CFFL_IFormFiller::RunCommitAction does it for typed ones.
   bool RunCommitScript(CJXQPDF_FormField& field, pdf::Trigger trigger, std::u16string_view value);
-  bool Submit(std::u16string_view url, std::optional<std::string> fdf, SubmitAs format);
   void RenewAppearance(CJXQPDF_FormControl& control);
 
   CPDFSDK_FormFillDoc& document_;
