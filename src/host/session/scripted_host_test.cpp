@@ -125,6 +125,28 @@ TEST(FillingIn, LeavesWhatAUserExpects) {
          EXPECT_TRUE(user.host.Undo() && user.host.Undo() && user.host.Redo());
        },
        u"name", u"Adaxy"},
+      {"undone after the field was left",
+       [](UserAtAForm& user) {
+         user.Click(u"name"), user.host.Type(u"x"), user.host.Commit();
+         EXPECT_TRUE(user.host.Undo());
+       },
+       u"name", u"Ada"},
+      {"ticked, undone and left",
+       [](UserAtAForm& user) {
+         user.Click(u"colour", 1);
+         EXPECT_EQ(user.Value(u"colour"), u"green");
+         EXPECT_TRUE(user.host.Undo());
+         user.host.Commit();
+       },
+       u"colour", u"Off"},
+      {"chosen, undone and done again",
+       [](UserAtAForm& user) {
+         user.Click(u"tree"), user.host.Press(key::kDown), user.host.Press(key::kEnter), user.host.Commit();
+         EXPECT_TRUE(user.host.Undo());
+         EXPECT_EQ(user.Value(u"tree"), u"beech");
+         EXPECT_TRUE(user.host.Redo());
+       },
+       u"tree", u"birch"},
       {"given up",
        [](UserAtAForm& user) { user.Click(u"name"), user.host.Type(u"x"), user.host.Press(key::kEscape); },
        u"name", u"Ada"},

@@ -295,8 +295,11 @@ bool CFFL_FormFiller::CommitValue(CPDFSDK_ViewPage& view, EventFlags flags) {
     RepaintViewBox(view);
     return true;
   }
+  const CJXQPDF_FormField* const field = widget_.GetFormField();
+  const pdf::FieldValue before = field ? pdf::ReadFieldValue(*field) : pdf::FieldValue();
   StoreData(view, page_closes);
   if (IsGone()) return true;
+  if (field) form_filler.RecordChange(*field, before);
   form_filler.OnCalculate(widget_);
   if (!IsGone()) form_filler.OnFormat(widget_);
   return true;

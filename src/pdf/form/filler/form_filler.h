@@ -19,6 +19,18 @@ class CFFL_FormFiller;
 class CJXQ_RenderDevice;
 class CPWL_Wnd;
 
+namespace pdf {
+
+struct FieldValue {
+  CJXQ_WideString text;
+  std::vector<int> chosen;  // options, or buttons that are on
+
+  bool operator==(const FieldValue&) const = default;
+};
+FieldValue ReadFieldValue(const CJXQPDF_FormField& field);
+
+}  // namespace pdf
+
 // Points and rectangles are in page space. Where a widget has no filler, queries return nothing.
 class CFFL_IFormFiller final : public IPWL_Filler_Notify {
  public:
@@ -64,6 +76,8 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
   Verdict OnValidate(CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
   void OnCalculate(CPDFSDK_Widget& widget);
   void OnFormat(CPDFSDK_Widget& widget);
+  // Lets the user undo what has been stored.
+  void RecordChange(const CJXQPDF_FormField& field, const pdf::FieldValue& before);
   // For check boxes and radio buttons that the keyboard presses.
   struct ButtonVerdict {
     bool reset = false;  // the control was made anew
@@ -86,6 +100,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
   // Further queries and changes are those of FindFiller(widget).
 
  private:
+  bool RestoreValue(std::u16string_view field_name, const pdf::FieldValue& value);
   // Returns whether the widget is still there. A control whose widget has changed is made anew.
   bool RunAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
   // Runs for typed values; CPDFSDK_InterForm::RunCommitScript does it for those that scripts and imports set.
@@ -97,6 +112,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
                  CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
 
   CPDFDoc_Environment& environment_;
+  const std::shared_ptr<CFFL_IFormFiller*> self_ = std::make_shared<CFFL_IFormFiller*>(this);  // for undo
   std::unordered_map<const CPDFSDK_Widget*, std::unique_ptr<CFFL_FormFiller>> fillers_;
   bool is_notifying_ = false;  // while an action runs, it starts no others
 };
