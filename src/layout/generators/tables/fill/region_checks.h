@@ -18,6 +18,8 @@ bool CompleteHeaderColumnRulings(Fill& fill, const Area& table);
 // Returns whether images and shaded areas, and not cells, divide the region.
 bool IsPictureFrameRegion(const Fill& fill, const Area& table);
 bool HasAlignedColumnRows(const Fill& fill, const Area& table);
+// Returns the table below a title across all columns, which says nothing about them.
+Area WithoutTitleAcross(const Area& table);
 
 // An account statement, which is known by its titles. It is filled at once. (boxes/)
 bool TryStatementTable(Fill& fill, const Area& table);

@@ -2,6 +2,7 @@
 
 #include "layout/framework/verdicts.h"
 #include "layout/generators/tables/fill/checks/cell_checks.h"
+#include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/line_passes.h"
 #include "layout/generators/tables/fill/region_checks.h"
@@ -227,6 +228,10 @@ bool CompleteRulings(Fill& fill) {
   const Area table = fill.At(fill.lines.TableBox());
   CompleteThinHeaderBand(fill, table);
   if (AnyOf(fill.region().context(), kNeedsGeneralFill, fill, table)) return true;
+  if (table.Rows().size() == 1 && HasRowsOfNumbers(table)) {
+    AddRowsBetweenLines(fill, table, table.Content(Axis::Y));
+    return false;
+  }
   SplitRowsOfRuledRegion(fill, table);
   SplitRowsForInvoiceForm(fill, table);
   SplitInvoiceItemRows(fill, table);

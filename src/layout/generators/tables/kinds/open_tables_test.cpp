@@ -13,18 +13,19 @@
 namespace layout {
 namespace {
 
-constexpr float kTableLeft = 60, kTableTop = 700, kTypeSize = 9;
+constexpr float kTableLeft = 60, kTableTop = 700, kTypeSize = 9, kLineStep = 10.5f;
 
 // Cells as they stand on the page, the first column at the left and the others with room for a number each.
 struct OpenTable {
   const char* what;
-  std::vector<std::vector<std::string>> rows;  // "" for an empty cell; the last text of a row may run on
+  std::vector<std::vector<std::string>> rows;  // "" for an empty cell; the last text of a row may run on.
+                                               // A text may have several lines
   std::vector<int> rules;                      // the rows that have a rule above them
   std::vector<int> columns = {};               // and the columns with a line on their left
   std::vector<int> shaded = {};                // rows
   float pitch = 14;
   std::vector<std::string> wide = {};  // texts in the middle of all columns
-  int first_ruled = 0;                 // the row in which the column lines begin
+  int first_ruled = 0;                 // the row in which the inner column lines begin
 };
 
 float ColumnPlace(int column) {
@@ -33,14 +34,23 @@ float ColumnPlace(int column) {
 
 void DrawOpenTable(test::TestPage& page, const OpenTable& table) {
   const int count = static_cast<int>(table.rows[0].size());
-  const float right = ColumnPlace(count),
-              foot = kTableTop - table.pitch * static_cast<float>(table.rows.size());
-  const auto row_top = [&](int row) { return kTableTop - table.pitch * static_cast<float>(row); };
+  const float right = ColumnPlace(count);
+  std::vector<float> tops{kTableTop};
+  for (const std::vector<std::string>& row : table.rows) {
+    std::ptrdiff_t more_lines = 0;
+    for (const std::string& text : row) more_lines = std::max(more_lines, std::ranges::count(text, '\n'));
+    tops.push_back(tops.back() - table.pitch - kLineStep * static_cast<float>(more_lines));
+  }
+  const float foot = tops.back();
+  const auto row_top = [&](int row) { return tops[row]; };
   for (const int row : table.shaded)
     page.Box({kTableLeft, right, row_top(row + 1), row_top(row)}, {.fill = 0xDDDDDD});
   for (const int row : table.rules) page.Line({kTableLeft, row_top(row)}, {right, row_top(row)}, 0.5f);
-  for (const int column : table.columns)
-    page.Line({ColumnPlace(column), foot}, {ColumnPlace(column), row_top(table.first_ruled)}, 0.5f);
+  for (const int column : table.columns) {
+    const bool is_side = column == 0 || column == count;
+    page.Line({ColumnPlace(column), foot}, {ColumnPlace(column), row_top(is_side ? 0 : table.first_ruled)},
+              0.5f);
+  }
   for (int row = 0; row < std::ssize(table.rows); ++row) {
     for (int column = 0; column < std::ssize(table.rows[row]); ++column) {
       const std::string& text = table.rows[row][column];
@@ -48,9 +58,11 @@ void DrawOpenTable(test::TestPage& page, const OpenTable& table) {
       const bool is_wide = std::ranges::find(table.wide, text) != table.wide.end();
       const float half = 0.22f * kTypeSize * static_cast<float>(text.size());
       const float x = is_wide ? (kTableLeft + right) / 2 - half : ColumnPlace(column) + 5;
-      page.Text(
-          text,
-          {.x = x, .y = row_top(row + 1) + 0.5f * table.pitch - 3, .size = kTypeSize, .font = "Helvetica"});
+      float y = row_top(row) - 0.5f * table.pitch - 3;
+      std::istringstream stream(text);
+      for (std::string line; std::getline(stream, line); y -= kLineStep) {
+        if (!line.empty()) page.Text(line, {.x = x, .y = y, .size = kTypeSize, .font = "Helvetica"});
+      }
     }
   }
   for (const float y : {kTableTop + 40, foot - 30}) {
@@ -86,7 +98,7 @@ std::vector<std::string> WantedCells(const OpenTable& table) {
       std::string text = table.rows[row][column].substr(0, table.rows[row][column].find(" .."));
       if (text.empty()) continue;
       const bool is_wide = std::ranges::find(table.wide, text) != table.wide.end();
-      std::erase(text, ' ');
+      std::erase_if(text, [](char c) { return c == ' ' || c == '\n'; });
       cells.push_back(std::to_string(row) + " " + std::to_string(column) + (is_wide ? "+ " : " ") + text);
     }
   }
@@ -130,6 +142,70 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
        {},
        14,
        {"Prices of all the offices"}},
+      {"a title across a grid that has no lines between rows",
+       {{"Prices of all the offices", "", "", ""},
+        {"Item", "Price", "Stock", "Year"},
+        {"Bolt", "12.5", "340", "1999"},
+        {"Nut", "12.7", "344", "1998"},
+        {"Washer", "12.9", "348", "1997"},
+        {"Screw", "13.1", "352", "1996"},
+        {"Rivet", "13.3", "356", "1995"},
+        {"Total", "51.5", "1740", ""}},
+       {0, 1, 2, 7, 8},
+       {0, 1, 2, 3, 4},
+       {},
+       14,
+       {"Prices of all the offices"},
+       1},
+      {"a grid without any line between rows",
+       {{"Town", "Boats", "Crew"},
+        {"York", "969", "795"},
+        {"Bath", "1936", "2225"},
+        {"Leeds", "2261", "1961"},
+        {"Hull", "2627", "3536"}},
+       {0, 5},
+       {0, 1, 2, 3}},
+      {"addresses side by side",
+       {{"Miller\n14 Mill Lane\nLeeds", "Carter\n2 High Street\nYork", "Baker\n7 Low Street\nHull"}},
+       {0, 1},
+       {0, 1, 2, 3}},
+      {"a unit in two lines, and rules around the body",
+       {{"Town", "Cod", "Sole"},
+        {"Unit", "tons", "thousand\ncrates"},
+        {"York", "24.3", "580.7"},
+        {"Bath", "214.8", "56.9"},
+        {"Leeds", "479.6", "88.2"},
+        {"Hull", "59.3", "312.8"},
+        {"Total", "778.0", "1038.6"}},
+       {0, 1, 2, 6, 7}},
+      {"titles of three lines",
+       {{"Town", "Fresh\ncatch\n(tons)", "Frozen\ncatch\n(tons)", "Boats\nsold\nhere"},
+        {"York", "24.3", "580.7", "12"},
+        {"Bath", "214.8", "56.9", "14"},
+        {"Hull", "59.3", "312.8", "16"}},
+       {0, 1, 4}},
+      {"numbers beside the last of three lines",
+       {{"Item", "Price", "Stock"},
+        {"Bolts", "12.5", "340"},
+        {"Nuts first\nof all the big boxes\nhere", "\n\n12.7", "\n\n344"},
+        {"Nails", "13.5", "341"},
+        {"Pins in his\nown great bags or\nbox", "\n\n12.9", "\n\n348"}},
+       {0, 1, 5},
+       {},
+       {},
+       18},
+      {"a line that names a group, closer to the one above by its letters",
+       {{"Item", "2024", "2023"},
+        {"Revenue", "916.44", "434.81"},
+        {"Taxes", "569.93", "954.63"},
+        {"Wages", "794.73", "138.01"},
+        {"Costs", "", ""},
+        {"Rent", "710.30", "426.43"},
+        {"Fuel", "950.62", "167.96"}},
+       {0, 1, 7},
+       {},
+       {},
+       13},
       {"dots that lead to the first of several numbers",
        {{"Offence", "2024", "2023"},
         {"Robbery .......................", "1037", "2031"},

@@ -22,6 +22,10 @@ bool DoStripsShareLines(const Area& part, int least_columns = 2, int least_lines
 // The same, but other columns may go on further down.
 bool AreStripLinesAligned(const Area& part);
 
+// Returns whether one of several columns with the same lines has numbers in all of them, maybe below a title.
+// These are rows even where no line parts them; addresses side by side are none.
+bool HasRowsOfNumbers(const Area& part);
+
 // ---- Rows with the same columns
 
 // Returns whether each row has one line of text at most, and all leave a gap at the same place. Not below a

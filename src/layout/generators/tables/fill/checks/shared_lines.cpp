@@ -7,6 +7,8 @@
 #include "layout/generators/tables/fill/gaps/row_extents.h"
 #include "layout/generators/tables/fill/gaps/row_pairs.h"
 #include "layout/generators/tables/fill/region_checks.h"
+#include "layout/generators/tables/fill/text/cell_texts.h"
+#include "layout/generators/tables/fill/text/line_text.h"
 
 namespace layout {
 namespace {
@@ -87,6 +89,18 @@ bool DoStripsShareLines(const Area& part, int least_columns, int least_lines) {
   }
   return std::ssize(lists) >= least_columns && UnionOf(lists).Count() == lists.front().Count() &&
          AreRowListsConsistent(lists, least_columns, least_lines);
+}
+
+bool HasRowsOfNumbers(const Area& grid) {
+  constexpr int kLeastLines = 3;
+  return DoStripsShareLines(grid, 2, kLeastLines) &&
+         std::ranges::any_of(grid.Columns(), [](const Area& column) {
+           const TextRows& lines = column.Text();
+           return std::ssize(lines) >= kLeastLines &&
+                  std::all_of(lines.begin() + 1, lines.end(), [](const TableGridBand& line) {
+                    return IsNumberWithoutWords(GetBandText(line));
+                  });
+         });
 }
 
 bool DoCellRowsShareColumns(std::span<const Area> cells) {

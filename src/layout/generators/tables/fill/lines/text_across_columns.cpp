@@ -79,7 +79,7 @@ bool CrossesGap(const CrossedCell& cell, const TableGridBand& line, const CJXQDF
   const CJXQDFLR_RangeList words = JoinWords(line);
   if (words.Count() != 1) return false;
   const CJXQDFLR_FloatRange text = words.At(0);
-  return text.lo < gap.lo && text.hi > gap.Center() && text.lo >= cell.page.left &&
+  return text.lo < gap.lo && text.hi > gap.hi - line.char_width && text.lo >= cell.page.left &&
          text.lo - cell.page.left <= 4 * line.char_width && text.Length() <= kMaxWidth * cell.page.Width() &&
          IsOfUsualHeight(line, cell.character.height) &&
          std::ranges::none_of(Gaps(line.cross_extents), [&](const RangeGap& blank) {

@@ -163,6 +163,30 @@ bool IsHeaderToSkip(const Fill& fill, const Area& row, size_t columns) {
          (row.Height() <= kThinHeader && columns < 2 * fill.lines.Records(kColumnLines).size());
 }
 
+// Rules around titles, units and total leave the whole body in one row. Of the others, a wrapped title
+// doesn't tell how that one is to be filled.
+//
+//   ------------------------
+//   Unit       |  EUR |  per
+//              |      | head
+//   ------------------------
+//   Norway     |   12 |    7
+//   Sweden     |   31 |    4   <- holds most lines
+//   Denmark    |   14 |    9
+//   ------------------------
+//   Total      |   57 |   20
+const Area* FindBody(std::span<const Area> rows) {
+  size_t lines = 0;
+  const Area* body = nullptr;
+  for (const Area& row : rows) {
+    const size_t own = row.ContentRows().size();
+    if (own < 2) continue;
+    lines += own;
+    if (!body || own > body->ContentRows().size()) body = &row;
+  }
+  return body && 2 * body->ContentRows().size() > lines ? body : nullptr;
+}
+
 }  // namespace
 
 bool ShouldFillWholeTable(const Fill& fill, const Area& table) {
@@ -180,7 +204,9 @@ bool ShouldFillWholeTable(const Fill& fill, const Area& table) {
   }
   if (rows.size() <= kFewRows) return true;
   RowPoll poll;
+  const Area* const body = FindBody(rows);
   for (const Area& row : rows) {
+    if (body && &row != body) continue;
     if (&row != &rows.front() || !IsHeaderToSkip(fill, row, columns.size())) PollRow(row, columns, poll);
   }
   return AreRowsEven(poll, columns.size());

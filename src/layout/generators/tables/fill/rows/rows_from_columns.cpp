@@ -164,6 +164,8 @@ bool BuildRowsFromSubTable(Fill& fill, const StripRows& rows, float least_gap) {
   constexpr float kClear = 1.25f;  // a gap must be so much wider than the next best
   const std::optional<CJXQDFLR_Rect> box = rows.strip.PageBox();
   if (rows.lines.IsEmpty() || rows.strip.Lines(kColumnLines).size() < 3 || !box) return false;
+  // Gaps between the ink of such lines differ only by their letters.
+  if (AreLinesEvenlySpaced(rows.strip.Columns().front().Text())) return false;
 
   const bool is_lite = fill.edition() == Edition::Lite;
   std::vector<CJXQDFLR_RangeList> columns;

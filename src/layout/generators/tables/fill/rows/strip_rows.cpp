@@ -5,18 +5,46 @@
 #include "layout/generators/tables/fill/gaps/gap_places.h"
 #include "layout/generators/tables/fill/proposals.h"
 #include "layout/generators/tables/fill/row_rules.h"
+#include "layout/generators/tables/fill/text/cell_texts.h"
+#include "layout/generators/tables/fill/text/line_text.h"
 
 namespace layout {
 namespace {
 
-// A low strip at the top of a part that goes on for more than one and a half of its height.
-bool IsThinHeader(const Fill& fill, const Area& strip) {
+// A low strip at the top of a part that goes on below it for more than this share of its height.
+bool IsThinHeader(const Fill& fill, const Area& strip, float least_body) {
   constexpr int kThinHeader = 14;
   const PixelRect &box = strip.box(), &part = fill.pass_box;
   const bool is_open_table =
       fill.IsBorderless() && box.y == 0 && !fill.lines.Lengths(kRowLines).contains(box.Rows().end);
   return box.height <= kThinHeader && !part.IsEmpty() && box.y == part.y && !is_open_table &&
-         2 * (part.height - box.height) > 3 * box.height;
+         static_cast<float>(part.height - box.height) > least_body * static_cast<float>(box.height);
+}
+
+// Titles of several lines, each in its own column. Rows would have numbers, and as much room between them as
+// there is above and below them together.
+//
+//   -----------------------------
+//               Fresh     Sold
+//     Harbour   catch     boats
+//              (tonnes)
+//   -----------------------------
+bool IsRowOfTitles(const StripRows& rows) {
+  constexpr float kClose = 0.9f;
+  const std::optional<CJXQDFLR_Rect> box = rows.strip.PageBox();
+  const std::vector<Area> columns = rows.strip.Columns();
+  if (!box || columns.size() < 2) return false;
+  const float room = box->Height() - rows.lines.Extent().Length();
+  if (rows.lines.ExtremeGap(Extreme::kLargest) > kClose * room) return false;
+  size_t in_columns = 0;
+  for (const Area& column : columns) {
+    for (const TableGridBand& line : column.Text()) {
+      const CJXQ_WideString text = GetBandText(line);
+      if (IsNumberWithoutWords(text) && !IsYearText(text)) return false;
+    }
+    in_columns = std::max(in_columns, column.Text().size());
+  }
+  return in_columns == rows.strip.Text().size();
 }
 
 struct LineGaps {
@@ -109,9 +137,12 @@ std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip) {
   if (!character || std::min(character->width, character->height) < kNoSize) return std::nullopt;
   StripRows rows{strip, strip.Content(Axis::Y), *character};
   if (rows.lines.Count() < 2) return std::nullopt;
-  if (rows.lines.Count() == 2 && IsThinHeader(fill, strip)) {
+  if ((rows.lines.Count() == 2 && IsThinHeader(fill, strip, 1.5f)) ||
+      (IsThinHeader(fill, strip, 0.5f) && IsRowOfTitles(rows))) {
     return finish();
   }
+
+  if (BuildRowsFromLineSteps(fill, rows)) return finish();
 
   const std::optional<ColumnHints> hints = AssessStripColumns(rows);
   if (!hints) return std::nullopt;

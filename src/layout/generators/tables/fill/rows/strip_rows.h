@@ -64,6 +64,13 @@ bool BuildRowGridFromColumnBands(Fill& fill, const StripRows& rows);
 // The first column has several lines for each row of the others.
 bool BuildRowsFromSubTable(Fill& fill, const StripRows& rows, float least_gap);
 
+// ---- Rows from the distances between lines (line_steps.cpp)
+
+// One column has texts of several lines, and the others a line for each of them.
+bool BuildRowsFromLineSteps(Fill& fill, const StripRows& rows);
+// Returns whether the distances between lines don't tell where a row begins.
+bool AreLinesEvenlySpaced(const TextRows& lines);
+
 // ---- Rows from gaps (row_gaps.cpp)
 
 struct GapSearch {

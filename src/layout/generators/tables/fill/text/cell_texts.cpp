@@ -32,6 +32,13 @@ bool IsMostlyAsciiAlphanumeric(std::u16string_view text) {
 
 bool IsAllNumberChars(std::u16string_view text) { return AllCharsMatch(text, IsNumberChar); }
 
+bool IsNumberWithoutWords(std::u16string_view text) {
+  const auto has = [&](base::MajorClass kind) {
+    return std::ranges::any_of(text, [kind](char16_t c) { return base::MajorClassOf(c) == kind; });
+  };
+  return has(base::MajorClass::Number) && !has(base::MajorClass::Letter);
+}
+
 bool IsParenthesizedLabel(std::u16string_view text) {
   if (text.size() < 3 || !kOpeningBrackets(text.front()) || !kClosingBrackets(text.back())) return false;
   const std::u16string_view inner = text.substr(1, text.size() - 2);

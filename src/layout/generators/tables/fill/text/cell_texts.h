@@ -17,6 +17,8 @@ bool IsMostlyDigitsOrHan(std::u16string_view text);
 bool IsMostlyAsciiAlphanumeric(std::u16string_view text);
 // Returns whether it is any kind of number: digits, Roman numerals, fractions.
 bool IsAllNumberChars(std::u16string_view text);
+// Returns whether it has digits and no letters: "1,234.5", "-7 %", "2021".
+bool IsNumberWithoutWords(std::u16string_view text);
 // Returns whether they are two lines of one number: "12,345" and ",678.90".
 bool IsGroupedNumberPair(std::u16string_view first, std::u16string_view second);
 

@@ -134,15 +134,23 @@ bool DoColumnsDivideAlike(const Fill& fill, const Area& row) {
 
 }  // namespace
 
+Area WithoutTitleAcross(const Area& table) {
+  const std::vector<Area> rows = table.Rows();
+  if (rows.size() < 3 || rows[0].Lines(kColumnLines).size() != 2 || rows[1].Lines(kColumnLines).size() == 2)
+    return table;
+  return table.After(kRowLines, rows[1].box().y);
+}
+
 //  +------+-------+
 //  | Name | Price |
 //  +------+-------+   The body is one row of the grid, but its columns have the same lines of text.
 //  | Bolt |    12 |
 //  | Nut  |     7 |
 //  +------+-------+
-bool HasAlignedColumnRows(const Fill& fill, const Area& table) {
+bool HasAlignedColumnRows(const Fill& fill, const Area& whole) {
   constexpr float kHighHeader = 0.125f;
   constexpr int kSeveralLines = 16;
+  const Area table = WithoutTitleAcross(whole);
   std::vector<int> rows = table.Lines(kRowLines);
   if (rows.size() < 3 || !HaveRowsSameColumns(table)) return false;
   const bool has_columns = table.Rows().front().Lines(kColumnLines).size() != 2;
@@ -164,7 +172,7 @@ bool HasAlignedColumnRows(const Fill& fill, const Area& table) {
   bool has_several_lines = false;
   for (size_t i = 2; i < rows.size(); ++i) {
     const Area row = body.Part(Axis::Y, {rows[i - 1], rows[i]});
-    if (!has_wide_gap &&
+    if (!has_wide_gap && !HasRowsOfNumbers(row) &&
         (row.Height() <= kSeveralLines || !(IsFirstColumnNumbered(row) || DoStripsShareLines(row)))) {
       continue;
     }

@@ -49,7 +49,7 @@ bool HaveRowsColumns(const Fill& fill, const Area& box) {
 bool AcceptTableBox(Fill& fill, const Area& box) {
   constexpr int kLeastSide = 4, kThinRow = 14;
   if (box.Width() < kLeastSide || box.Height() < kLeastSide || IsSettled(fill, box.box())) return false;
-  if (AnyOf(fill.region().context(), kTableSigns, box)) return true;
+  if (AnyOf(fill.region().context(), kTableSigns, WithoutTitleAcross(box))) return true;
   if (!CheckFramedBox(fill, box)) return false;
 
   const std::vector<int>& rows = box.Lines(kRowLines);

@@ -1,0 +1,106 @@
+// Rows by the distances between baselines. Within a text that takes several lines these follow each other
+// more closely than from one row to the next:
+//
+//   Bolt, galvanised     12    M8
+//   or stainless
+//
+//   Nut                   7    M8
+//
+//   Washer, of brass
+//   or nylon             31    M10
+
+#include "layout/elements/element_factory.h"
+#include "layout/elements/text_element.h"
+#include "layout/generators/tables/fill/gaps/divisions.h"
+#include "layout/generators/tables/fill/rows/strip_rows.h"
+
+namespace layout {
+namespace {
+
+// How much further apart rows are than lines of one text.
+constexpr float kClearStep = 1.2f;
+
+// Nothing when a line holds something else than upright text.
+std::optional<float> BaselineOf(const TableGridBand& line) {
+  for (const CJXQDFLR_ContentElement* element : line.elements) {
+    const CJXQDFLR_TextElement* text = AsTextElement(element);
+    if (!text) continue;
+    const CJXQ_Matrix matrix = text->GetMatrixToPage();
+    return matrix.b == 0 && matrix.c == 0 ? std::optional(matrix.f) : std::nullopt;
+  }
+  return std::nullopt;
+}
+
+// How far each baseline is below the one above it.
+std::optional<std::vector<float>> MeasureLineSteps(const TextRows& lines) {
+  std::vector<float> steps;
+  std::optional<float> above;
+  for (const TableGridBand& line : lines) {
+    const std::optional<float> baseline = BaselineOf(line);
+    if (!baseline || (above && *baseline >= *above)) return std::nullopt;
+    if (above) steps.push_back(*above - *baseline);
+    above = baseline;
+  }
+  return steps;
+}
+
+// The texts of a column, one for each row.
+using ColumnTexts = std::vector<CJXQDFLR_FloatRange>;  // from the top
+
+// Cuts a column at its widest steps.
+std::optional<ColumnTexts> GroupBySteps(const TextRows& lines, size_t count) {
+  constexpr size_t kFewestRows = 3;
+  const std::optional<std::vector<float>> steps = MeasureLineSteps(lines);
+  if (!steps || count < kFewestRows || lines.size() <= count) return std::nullopt;
+  std::vector<float> sorted = *steps;
+  std::ranges::sort(sorted, std::greater());
+  const float between_rows = sorted[count - 2], within = sorted[count - 1];
+  if (between_rows < kClearStep * within) return std::nullopt;
+  ColumnTexts texts{lines.front().extent};
+  for (size_t i = 1; i < lines.size(); ++i) {
+    if ((*steps)[i - 1] >= between_rows) {
+      texts.push_back(lines[i].extent);
+    } else {
+      texts.back().Union(lines[i].extent);
+    }
+  }
+  return texts;
+}
+
+}  // namespace
+
+bool AreLinesEvenlySpaced(const TextRows& lines) {
+  const std::optional<std::vector<float>> steps = MeasureLineSteps(lines);
+  if (!steps || steps->empty()) return false;
+  const auto [least, most] = std::ranges::minmax(*steps);
+  return most < kClearStep * least;
+}
+
+bool BuildRowsFromLineSteps(Fill& fill, const StripRows& rows) {
+  std::vector<TextRows> columns;
+  for (const Area& column : rows.strip.Columns()) {
+    if (!column.Text().empty()) columns.push_back(column.Text());
+  }
+  if (columns.size() < 2) return false;
+  const auto wrapped = std::ranges::max_element(columns, {}, &TextRows::size);
+  size_t count = 0;
+  for (const TextRows& column : columns) {
+    if (&column != &*wrapped) count = std::max(count, column.size());
+  }
+  const std::optional<ColumnTexts> texts = GroupBySteps(*wrapped, count);
+  if (!texts) return false;
+  // Each row has one line in the other columns.
+  for (const TextRows& column : columns) {
+    if (&column == &*wrapped) continue;
+    if (column.size() != count) return false;
+    for (size_t i = 0; i < count; ++i) {
+      if (!(*texts)[i].ContainsValue(column[i].extent.Center())) return false;
+    }
+  }
+  std::vector<float> places;
+  for (size_t i = 1; i < count; ++i) places.push_back(((*texts)[i - 1].lo + (*texts)[i].hi) / 2);
+  ProposeNewRows(fill, rows.strip, places, rows.character.height, "rows are further apart than their lines");
+  return true;
+}
+
+}  // namespace layout
