@@ -339,6 +339,17 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
         {"Finland", "5517"},
         {"Latvia", "2170"}},
        {0, 1, 2, 3, 4, 5}},
+      {"column lines that begin below the titles",
+       {{"Item", "2024", "2023", "2022"},
+        {"Bolt", "12.5", "340", "1999"},
+        {"Nut", "12.7", "344", "1998"},
+        {"Screw", "13.1", "352", "1996"}},
+       {0, 1, 4},
+       {1, 2, 3},
+       {},
+       14,
+       {},
+       1},
       LongList(),
   };
   for (const Edition edition : kEditions) {

@@ -21,6 +21,7 @@
 #include "layout/generators/tables/frame/ruled_drawings.h"
 #include "layout/generators/tables/frame/ruling_groups.h"
 #include "layout/generators/tables/frame/section_detachment.h"
+#include "layout/generators/tables/grid/columns_of_rows.h"
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid/grid_completion.h"
 #include "layout/generators/tables/grid/grid_review.h"
@@ -116,6 +117,7 @@ Answer LooksHalfRuled(HalfTable& table) {
   TableRegion& region = table.region;
   CloseShadedHeadAndTotal(region.picture());
   CloseOpenRows(region);
+  CompleteColumnsOfRows(region);
   return Require(region.attempt.IsWorthFinerLook(region.picture()));
 }
 

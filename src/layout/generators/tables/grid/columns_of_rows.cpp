@@ -1,0 +1,88 @@
+#include "layout/generators/tables/grid/columns_of_rows.h"
+
+#include "layout/elements/scans/bitmap_lines.h"
+
+namespace layout {
+namespace {
+
+// What lies between two rules across the table, with the column lines that run through all of it. A line that
+// takes two pixels counts once.
+struct RowBand {
+  CJXQDFLR_IntRange rows;
+  std::vector<int> lines;  // inner ones, as columns of the picture
+};
+
+std::vector<int> FindColumnLines(const KeyBitmap& picture, CJXQDFLR_IntRange rows) {
+  constexpr float kWhole = 0.9f;
+  std::vector<int> lines;
+  for (int x = 2; x + 2 < picture.width(); ++x) {
+    int drawn = 0;
+    for (int y = rows.begin; y < rows.end; ++y) drawn += IsRulePixel(picture.Row(y)[x]);
+    const bool is_line = static_cast<float>(drawn) >= kWhole * static_cast<float>(rows.Length());
+    if (is_line && (lines.empty() || lines.back() + 1 < x)) lines.push_back(x);
+  }
+  return lines;
+}
+
+std::vector<RowBand> FindRowBands(const KeyBitmap& picture) {
+  constexpr float kAcross = 0.95f;
+  std::vector<RowBand> bands;
+  int begin = 0;  // behind the last rule; what stands above the first one is no row
+  for (int y = 0; y < picture.height(); ++y) {
+    if (static_cast<float>(CountOnLine<IsRulePixel>(picture, Axis::X, y)) <
+        kAcross * static_cast<float>(picture.width()))
+      continue;
+    if (begin > 0 && begin < y) bands.push_back({{begin, y}, FindColumnLines(picture, {begin, y})});
+    begin = y + 1;
+  }
+  return bands;
+}
+
+// Where the line was painted on the page, which is more exact than its pixels.
+float PlaceOfLine(const TableRegion& region, int line, CJXQDFLR_IntRange rows) {
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    for (const ElementMark& mark : entry.marks) {
+      if (mark.IsRule() && mark.place.box.x == line && mark.place.box.width == 1 &&
+          !mark.place.box.Rows().Intersection(rows).IsEmpty())
+        return mark.place.rect.Horizontal().Center();
+    }
+  }
+  return region.PageBox({line, rows.begin, 1, rows.Length()}).Horizontal().Center();
+}
+
+// Whether the lines cross no text of the band, and nearly all columns between them have some.
+bool DivideTexts(const TableRegion& region, std::span<const float> lines, CJXQDFLR_IntRange rows) {
+  constexpr float kTouching = 0.5f;
+  const CJXQDFLR_FloatRange band = region.PageBox({0, rows.begin, 1, rows.Length()}).Vertical();
+  std::vector<bool> has_text(lines.size() + 1);
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    if (!entry.element->IsText() || !band.ContainsValue(BoxOf(*entry.element).Vertical().Center())) continue;
+    for (const ElementMark& mark : entry.marks) {
+      const CJXQDFLR_FloatRange text = mark.place.rect.Horizontal();
+      const auto next = std::ranges::upper_bound(lines, text.lo + kTouching);
+      if (next != lines.end() && *next < text.hi - kTouching) return false;
+      has_text[next - lines.begin()] = true;
+    }
+  }
+  return std::ranges::count(has_text, true) >= std::ssize(lines);
+}
+
+}  // namespace
+
+void CompleteColumnsOfRows(TableRegion& region) {
+  constexpr size_t kFewestLines = 2;
+  const KeyBitmap picture = region.picture();
+  const std::vector<RowBand> bands = FindRowBands(picture);
+  const auto model =
+      std::ranges::max_element(bands, {}, [](const RowBand& band) { return band.lines.size(); });
+  if (bands.size() < 2 || model->lines.size() < kFewestLines) return;
+  std::vector<float> places;
+  for (const int line : model->lines) places.push_back(PlaceOfLine(region, line, model->rows));
+  for (const RowBand& band : bands) {
+    if (!band.lines.empty() || !DivideTexts(region, places, band.rows)) continue;
+    for (const int line : model->lines)
+      MarkRectRuling(picture, {line, band.rows.begin, 1, band.rows.Length()});
+  }
+}
+
+}  // namespace layout

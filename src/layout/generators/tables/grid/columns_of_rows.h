@@ -1,0 +1,18 @@
+#pragma once
+
+#include "layout/generators/tables/table_region.h"
+
+namespace layout {
+
+// Draws column lines into rows that have none, where those of another row divide their texts:
+//
+//   Item │ Price │ Stock      Item │ Price │ Stock
+//   ─────┴───────┴──────      ─────┼───────┼──────
+//   Bolt   12.5      340  ->  Bolt │ 12.5  │   340
+//   Nut    12.7      344      Nut  │ 12.7  │   344
+//   ────────────────────      ─────┴───────┴──────
+//
+// To be called before rulings are looked for.
+void CompleteColumnsOfRows(TableRegion& region);
+
+}  // namespace layout
