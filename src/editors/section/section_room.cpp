@@ -348,6 +348,18 @@ bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
   return false;
 }
 
+// Where lines end that may run on: below or above the longest of the page, or as far from its edge as others
+// begin.
+static float RightMarginOf(const CJXQ_FloatRect& text, const editors::Surroundings& around,
+                           const CJXQ_FloatRect& page) {
+  float left = text.left, right = text.right;
+  for (const CJXQ_FloatRect& other : std::span(around.rects).first(around.text_count)) {
+    left = std::min(left, other.left);
+    right = std::max(right, other.right);
+  }
+  return std::max(right, page.right - std::max(left - page.left, 0.0f));
+}
+
 void Section::EndBeforeNeighbours() {
   right_ = GetContentRect().right;
   const RunsOn runs_on = std::exchange(runs_on_, RunsOn::Nothing);
@@ -374,6 +386,7 @@ void Section::EndBeforeNeighbours() {
     return is_side ? margin : kBlank * height;
   };
   float begin = page.left, end = runs_on == RunsOn::Lines ? plate.right : std::max(plate.right, page.right);
+  if (runs_on == RunsOn::Lines && !table) end = std::min(end, RightMarginOf(text, around, page));
   const auto stop_at = [&](float left, float right) {
     if (left > text.right - 1) end = std::min(end, left - blank_before(left));
     if (right < text.left + 1) begin = std::max(begin, right + blank_before(right));

@@ -627,6 +627,15 @@ TEST_P(GrowingLine, LeavesAmountsInTheirColumn) {
   EXPECT_NEAR(HeightOf(u'6'), second.y, 0.1);
 }
 
+TEST_P(GrowingText, LinesEndAsFarFromTheEdgeAsTheyBegin) {
+  Open("BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj ET");
+  host->Click(0, {100, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" from here where the zebus graze Quietly");
+  EXPECT_NEAR(PlaceOf(u'Q').x, 50, 0.1);
+  EXPECT_NEAR(HeightOf(u'O'), 500, 0.1);
+}
+
 TEST_P(GrowingLine, LeavesWhatStandsFarBehindItWhereItWas) {
   const struct {
     const char* what;
