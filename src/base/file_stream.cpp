@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
+#include <functional>
 
 #include "base/clock_and_ids.h"
 #include "base/utf8.h"
@@ -41,6 +42,12 @@ bool TransferAll(auto transfer, int descriptor, Span bytes, int64_t offset) {
   return true;
 }
 
+bool IsSameTime(const timespec& a, const timespec& b) {
+  return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+}
+
+size_t DigestOf(base::ByteSpan bytes) { return std::hash<std::string_view>()(base::AsText(bytes)); }
+
 }  // namespace
 
 bool CJXQ_CRTFileStream::Open(const std::string& path, base::OpenMode mode) {
@@ -55,7 +62,7 @@ bool CJXQ_CRTFileStream::Open(const std::string& path, base::OpenMode mode) {
     return false;
   }
   size_ = status.st_size;
-  if (mode == base::OpenMode::Read) written_at_open_ = status.st_mtim;
+  if (mode == base::OpenMode::Read) unchanged_since_ = {status.st_mtim, status.st_ctim};
   return true;
 }
 
@@ -79,8 +86,10 @@ void CJXQ_CRTFileStream::Close() {
   if (descriptor_ >= 0) close(descriptor_);
   descriptor_ = -1;
   size_ = 0;
-  written_at_open_.reset();
-  has_failed_to_read_ = false;
+  unchanged_since_.reset();
+  digests_.clear();
+  has_seen_all_ = true;
+  has_changed_ = false;
 }
 
 bool CJXQ_CRTFileStream::Flush() { return fdatasync(descriptor_) == 0; }
@@ -91,13 +100,39 @@ bool CJXQ_CRTFileStream::Truncate(int64_t size) {
   return true;
 }
 
+void CJXQ_CRTFileStream::Note(base::ByteSpan bytes, int64_t offset) const {
+  constexpr size_t kMaxDigests = 200'000;
+  const std::lock_guard lock(mutex_);
+  if (!unchanged_since_) return;
+  const std::pair place(offset, bytes.size());
+  const auto known = digests_.find(place);
+  if (known == digests_.end() && digests_.size() >= kMaxDigests) {
+    has_seen_all_ = false;
+  } else if (digests_.try_emplace(place, DigestOf(bytes)).first->second != DigestOf(bytes)) {
+    has_changed_ = true;
+  }
+}
+
+// Times alone would not do: backups and whoever touches the file change them, and a copy may bring the old
+// time.
 bool CJXQ_CRTFileStream::IsIntact() const {
-  if (has_failed_to_read_) return false;
-  if (!written_at_open_) return true;
+  const std::lock_guard lock(mutex_);
+  if (has_changed_) return false;
+  if (!unchanged_since_) return true;
   struct stat status {};
-  return fstat(descriptor_, &status) == 0 && status.st_size == size_ &&
-         status.st_mtim.tv_sec == written_at_open_->tv_sec &&
-         status.st_mtim.tv_nsec == written_at_open_->tv_nsec;
+  if (fstat(descriptor_, &status) != 0 || status.st_size != size_) return false;
+  const bool is_written = !IsSameTime(status.st_mtim, unchanged_since_->content);
+  if (!is_written && IsSameTime(status.st_ctim, unchanged_since_->inode)) return true;
+  if (!has_seen_all_) return !is_written;
+
+  base::Bytes bytes;
+  for (const auto& [place, digest] : digests_) {
+    bytes.resize(place.second);
+    if (!TransferAll(pread, descriptor_, base::MutableByteSpan(bytes), place.first)) return false;
+    if (DigestOf(bytes) != digest) return false;
+  }
+  unchanged_since_ = {status.st_mtim, status.st_ctim};
+  return true;
 }
 
 bool CJXQ_CRTFileStream::IsAt(const std::string& path) const {
@@ -108,8 +143,12 @@ bool CJXQ_CRTFileStream::IsAt(const std::string& path) const {
 }
 
 bool CJXQ_CRTFileStream::ReadSource(base::MutableByteSpan buffer, int64_t offset) const {
-  if (TransferAll(pread, descriptor_, buffer, offset)) return true;
-  has_failed_to_read_ = true;
+  if (TransferAll(pread, descriptor_, buffer, offset)) {
+    Note(buffer, offset);
+    return true;
+  }
+  const std::lock_guard lock(mutex_);
+  has_changed_ = true;
   return false;
 }
 
@@ -195,6 +234,7 @@ ReplacingFile::ReplacingFile(std::string path) : path_(FollowLinks(std::move(pat
   // Renaming would put a plain file in the place of a device such as /dev/null.
   struct stat status {};
   const bool exists = stat(path_.c_str(), &status) == 0;
+  if (!exists && errno == ELOOP) return;  // links that lead to themselves
   if (exists && !S_ISREG(status.st_mode)) {
     errno = S_ISDIR(status.st_mode) ? EISDIR : ESPIPE;
     return;
@@ -203,9 +243,11 @@ ReplacingFile::ReplacingFile(std::string path) : path_(FollowLinks(std::move(pat
   // Renaming asks only the folder for permission.
   if (exists && access(path_.c_str(), W_OK) != 0) return;
 
-  const std::string name = path_ + "." + MakeUuidString({.dashes = false}).substr(0, 12) + ".part";
-  const std::string folder = std::filesystem::path(path_).parent_path();
-  is_named_ = !stream_.OpenNameless(folder.empty() ? "." : folder) && stream_.Open(name, OpenMode::Replace);
+  // The path's own name may be as long as the system allows.
+  const std::filesystem::path folder = std::filesystem::path(path_).parent_path();
+  const std::string name = folder / (MakeUuidString({.dashes = false}).substr(0, 12) + ".part");
+  is_named_ =
+      !stream_.OpenNameless(folder.empty() ? "." : folder.string()) && stream_.Open(name, OpenMode::Replace);
   is_open_ = is_named_ || stream_.IsOpen();
   temporary_path_ = name;
   if (is_open_ && exists) stream_.TakeRightsOf(status);  // a private file stays private, and its owner's
@@ -217,6 +259,12 @@ ReplacingFile::~ReplacingFile() {
 
 bool ReplacingFile::Commit() {
   if (!is_open_) return false;
+  // Where no file is yet, one can take its place without another name.
+  if (!is_named_ && stream_.GiveName(path_)) {
+    stream_.Close();
+    is_open_ = false;
+    return true;
+  }
   is_named_ = is_named_ || stream_.GiveName(temporary_path_);
   stream_.Close();
   if (!is_named_ || std::rename(temporary_path_.c_str(), path_.c_str()) != 0) return false;

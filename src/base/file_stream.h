@@ -5,10 +5,12 @@
 #include <sys/stat.h>
 #include <time.h>
 
-#include <atomic>
+#include <map>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "base/streams.h"
 #include "base/wide_string.h"
@@ -59,10 +61,20 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
   bool ReadSource(base::MutableByteSpan buffer, int64_t offset) const override;
   bool WriteSource(base::ByteSpan bytes, int64_t offset) override;
 
+  struct Times {
+    timespec content, inode;
+  };
+  // Remembers what was read, to tell whether it still stands there.
+  void Note(base::ByteSpan bytes, int64_t offset) const;
+
   int descriptor_ = -1;
   int64_t size_ = 0;
-  std::optional<timespec> written_at_open_;  // of a file that is only read
-  mutable std::atomic<bool> has_failed_to_read_ = false;
+
+  mutable std::mutex mutex_;                                      // for what follows
+  mutable std::optional<Times> unchanged_since_;                  // of a file that is only read
+  mutable std::map<std::pair<int64_t, size_t>, size_t> digests_;  // by offset and length
+  mutable bool has_seen_all_ = true;                              // there is a digest of whatever was read
+  mutable bool has_changed_ = false;                              // or could not be read
 };
 
 // Returns null on failure, with errno telling why.

@@ -27,8 +27,8 @@ class IJXQ_FileRead : public IJXQ_StreamRead {
 
   int64_t GetSize() const { return SourceSize(); }
 
-  // Returns false once another program has changed the source since it was opened, or bytes of it could not
-  // be read: then what was read may not be what it held.
+  // Returns false once another program has changed what was read of the source, or bytes of it could not be
+  // read: then nobody can say what it held.
   virtual bool IsIntact() const { return true; }
 
   // Returns true only when the whole buffer was filled. Leaves the position alone, so several threads may

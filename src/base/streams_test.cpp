@@ -39,23 +39,30 @@ TEST(Streams, FileAndMemoryBehaveAlike) {
   }
 }
 
-TEST(FileStream, KnowsWhenItsFileIsNoLongerTheSame) {
+TEST(FileStream, KnowsWhenWhatWasReadNoLongerStandsThere) {
   const test::ScratchFolder folder;
   const std::string path = folder.Path("a");
   const auto age = [&] { std::filesystem::last_write_time(path, std::filesystem::file_time_type()); };
   test::WriteFile(path, "abcd");
   age();
   const auto file = CreateFileStreamFromPath(path, OpenMode::Read);
+  EXPECT_EQ(ReadOn(*file, 4), "abcd");
   EXPECT_TRUE(file->IsIntact());
   EXPECT_FALSE(file->WriteText("read only"));
+  usleep(20'000);  // the system's clock for files is coarse
   test::WriteFile(path, "ABCD");
   EXPECT_FALSE(file->IsIntact());
+  age();
+  EXPECT_FALSE(file->IsIntact());
+  test::WriteFile(path, "abcd");  // as if it had merely been touched
+  EXPECT_TRUE(file->IsIntact());
 
   file->Close();
   ASSERT_TRUE(file->Open(path, OpenMode::Read));
   EXPECT_TRUE(file->IsIntact());
   std::filesystem::resize_file(path, 2);
-  EXPECT_EQ(ReadOn(*file, 4), "");
+  uint8_t four[4];
+  EXPECT_FALSE(file->ReadBlockAt(four, 0));
   test::WriteFile(path, "ABCD");  // but some of it was missed
   EXPECT_FALSE(file->IsIntact());
 
@@ -95,6 +102,14 @@ TEST(ReplacingFile, LeavesTheOldFileUntilCommitted) {
   EXPECT_EQ(test::ReadFile(path), "through two links");
   EXPECT_EQ(test::ReadFile(folder.Path("new")), "made");
   EXPECT_TRUE(std::filesystem::is_symlink(folder.Path("first")));
+
+  std::filesystem::create_symlink("circle", folder.Path("circle"));
+  EXPECT_FALSE(WriteWholeFile(folder.Path("circle"), {}));
+  EXPECT_TRUE(std::filesystem::is_symlink(folder.Path("circle")));
+
+  const std::string longest = folder.Path(std::string(255, 'n').c_str());
+  EXPECT_TRUE(WriteWholeFile(longest, AsBytes("made")) && WriteWholeFile(longest, AsBytes("replaced")));
+  EXPECT_EQ(test::ReadFile(longest), "replaced");
 }
 
 TEST(ReplacingFile, LeavesNothingBehindWhenItsProcessIsKilled) {
