@@ -2,6 +2,7 @@
 // a look at several of them tells that none goes on.
 
 #include "base/text/unicode_classes.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
@@ -72,10 +73,51 @@ bool StopShort(const LineBreak& b, bool (*are_alike)(const LineBreak&), int fewe
          (2 * early > breaks || (capitals == breaks && breaks >= kManyBreaks && early > 0));
 }
 
+bool HasDigit(const Line& line) { return std::ranges::any_of(line.text, IsDigitOfAnyWidth); }
+
+// A short line without a sentence, such as "12 Mill Lane" or "Mon  9.00 - 17.00".
+bool MayBeAddressLine(const Line& line) {
+  constexpr int kMostBlanks = 4;
+  if (line.run_text.empty() || EndsSentence(line) || IsOneOf(line.LastChar(), U",;&/-–—")) return false;
+  const base::CharClass first = GetCharClass(line.run_text.front());
+  return (first == base::CharClass::UpperLetter || first == base::CharClass::Digit) &&
+         std::ranges::count(line.run_text, u' ') <= kMostBlanks;
+}
+
+// Three lines or more of an address, of opening hours or of a bank account, at even distances. Some hold
+// numbers, and the next word often had room, or all end with a number.
+bool AreAddressLines(const LineBreak& b) {
+  constexpr int kFewestLines = 3, kFurthest = 10;
+  constexpr float kEven = 0.15f, kBlank = 0.3f;  // in font sizes
+  const CJXQDFLR_TextBlockProcessorState& block = b.block;
+  if (block.region_kind != RegionKind::kNone) return false;
+  const float distance = block.BaselineDistance(b.index);
+  const auto are_joined = [&](int index) {
+    const LineBreak other(block, index);
+    return MayBeAddressLine(other.above) && MayBeAddressLine(other.line) &&
+           std::fabs(other.Indent()) < other.line.line_height / 2 &&
+           FloatNearlyEqual(other.above.font_size, other.line.font_size, 0.5f) &&
+           FloatNearlyEqual(block.BaselineDistance(index), distance, kEven * b.line.font_size);
+  };
+  int begin = b.index, end = b.index;  // of the breaks
+  while (begin > std::max(b.index - kFurthest, 0) && are_joined(begin)) --begin;
+  while (end < std::min(b.index + kFurthest, block.StateGetItemCount()) && are_joined(end)) ++end;
+  if (end - begin < kFewestLines) return false;
+
+  int with_number = 0, ending_with_number = 0, early = 0;
+  for (int i = begin; i < end; ++i) {
+    const Line& line = *block.lines[i];
+    with_number += HasDigit(line);
+    ending_with_number += IsDigitOfAnyWidth(line.LastChar());
+    early += i > begin && block.lines[i - 1]->end_indent > line.first_token_length + kBlank * line.font_size;
+  }
+  return with_number > 0 && (early > 0 || ending_with_number == end - begin);
+}
+
 }  // namespace
 
 bool StandForThemselves(const LineBreak& b) {
-  return StopShort(b, AreSetApart, 1) || StopShort(b, AreSentencesOfOneLine, 2);
+  return StopShort(b, AreSetApart, 1) || StopShort(b, AreSentencesOfOneLine, 2) || AreAddressLines(b);
 }
 
 }  // namespace layout
