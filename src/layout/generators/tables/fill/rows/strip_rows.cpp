@@ -39,8 +39,7 @@ bool IsRowOfTitles(const StripRows& rows) {
   size_t in_columns = 0;
   for (const Area& column : columns) {
     for (const TableGridBand& line : column.Text()) {
-      const CJXQ_WideString text = GetBandText(line);
-      if (IsNumberWithoutWords(text) && !IsYearText(text)) return false;
+      if (IsNumberWithoutWords(GetBandText(line))) return false;
     }
     in_columns = std::max(in_columns, column.Text().size());
   }
