@@ -76,8 +76,8 @@ StageResult CJXQDFLR_ParsingProcessor::CollectAnnotations() {
   std::shared_ptr<CJXQPDF_AnnotList>& list = state_->page_link->annot_list;
   if (!list) {
     list = std::make_shared<CJXQPDF_AnnotList>(context().page);
-    // Marked words count as such even where the file leaves the look to the viewer.
-    pdf::StandardAppearances().ShowMissingTextMarkup(*list);
+    // Marked words and the values of fields count as such even where the file leaves the look to the viewer.
+    pdf::StandardAppearances().ShowMissingTexts(*list);
   }
 
   size_t& next = state_->cursor.item;

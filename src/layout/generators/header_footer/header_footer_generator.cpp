@@ -127,6 +127,19 @@ void FindFooter(BandSearch& search, int margin) {
   }
 }
 
+// So close below two columns that no blank row parts it from them. They may end well above the foot of the
+// page.
+bool TakePageNumberUnderGutter(BandSearch& search) {
+  constexpr float kLowerPart = 0.33f;
+  const CJXQDFLR_Rect page = search.context().GetPageRect();
+  ElementList number = FindPageNumberUnderGutter(search.contents);
+  if (number.empty() || BoxOf(number).top > page.bottom + kLowerPart * page.Height()) return false;
+  std::erase_if(search.contents,
+                [&](const auto* element) { return std::ranges::count(number, element) > 0; });
+  search.footer_elements = std::move(number);
+  return true;
+}
+
 // False when the section has no bands to look for. Those that it has are in the search.
 bool FindBands(BandSearch& search) {
   constexpr int kMaxRows = 4, kMaxRowsReduced = 5;
@@ -136,8 +149,9 @@ bool FindBands(BandSearch& search) {
   WantedBands wanted = GetHeaderFooterSearchFlags(*root);
   if (!wanted.header && !wanted.footer) return false;
   FindTaggedBands(search, wanted);
-  const bool has_tagged = !search.header_elements.empty() || !search.footer_elements.empty();
+  if (wanted.footer && TakePageNumberUnderGutter(search)) wanted.footer = false;
   const PagePlace place = LocateSection(search, wanted);
+  const bool has_tagged = !search.header_elements.empty() || !search.footer_elements.empty();
   const int margin = place.margin;
   if (margin == 0 && !has_tagged) return false;
 

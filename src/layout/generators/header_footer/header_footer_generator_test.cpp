@@ -194,6 +194,29 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
   }
 }
 
+// Two columns whose last baseline is at 72.
+TEST_P(HeaderFooterTest, TakesAPageNumberCloseUnderTheGutter) {
+  const struct {
+    const char* what;
+    float x, y;
+    const char* footer;
+  } cases[] = {
+      {"under the gutter", 293, 66, "12"},
+      {"an index in the last line", 293, 70.5f, ""},
+      {"under a column", 350, 66, ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(kWidth, kHeight, GetParam());
+    for (float y = 780; y >= 72; y -= 12) {
+      page.Text("The fox jumps over a lazy dog, and so it", {.x = 44, .y = y, .size = 10});
+      page.Text("goes on to do it again and again, all of", {.x = 312, .y = y, .size = 10});
+    }
+    page.Text("12", {.x = c.x, .y = c.y, .size = 9});
+    EXPECT_EQ(FindBands(page), (Bands{"", c.footer}));
+  }
+}
+
 TEST_P(HeaderFooterTest, TakesWhatTheDocumentHasAttachedToAnEdge) {
   for (const bool is_apart : {true, false}) {
     TestPage page(kWidth, kHeight, GetParam());

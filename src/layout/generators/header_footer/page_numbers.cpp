@@ -1,7 +1,10 @@
 #include "layout/generators/header_footer/page_numbers.h"
 
+#include <set>
+
 #include "base/text/unicode_classes.h"
 #include "layout/basics/range_places.h"
+#include "layout/basics/turns.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/framework/characters/leader_chars.h"
 
@@ -125,6 +128,48 @@ std::optional<ElementList> FindPageNumberAtBottom(ElementSpan elements, const CJ
   return IsPageNumberText(TextOf(texts)) && !EndsColumnAbove(text_box, elements)
              ? std::optional(std::move(texts))
              : std::nullopt;
+}
+
+ElementList FindPageNumberUnderGutter(ElementSpan elements) {
+  constexpr float kDigitHeight = 0.7f;                        // in font sizes, as are the next ones
+  constexpr float kLeastDrop = 0.25f, kGreatestDrop = 1.25f;  // below the last line; scripts stay nearer
+  constexpr float kColumnEnd = 12, kLeastColumn = 8;
+  constexpr size_t kFewestLines = 4;
+  const auto baseline_of = [](const CJXQDFLR_ContentElement* element) { return element->GetMatrix().f; };
+  ElementList texts;
+  std::ranges::copy_if(elements, std::back_inserter(texts), [](const CJXQDFLR_ContentElement* element) {
+    return element->IsText() && MatrixQuarterTurnAngle(element->GetMatrix()) == 0 &&
+           BoxOf(*element).HasArea();
+  });
+  std::ranges::stable_sort(texts, {}, baseline_of);
+  const auto last_line = std::ranges::find_if(texts, [&](const CJXQDFLR_ContentElement* element) {
+    return baseline_of(element) > baseline_of(texts[0]) + 1;
+  });
+  if (last_line == texts.end()) return {};
+  ElementList number(texts.begin(), last_line);
+  texts.erase(texts.begin(), last_line);
+  SortElementsByLeft(number);
+  const CJXQDFLR_Rect box = BoxOf(number);
+  const float size = box.Height() / kDigitHeight, drop = baseline_of(texts[0]) - baseline_of(number[0]);
+  if (!(drop > kLeastDrop * size && drop < kGreatestDrop * size) || !IsPageNumberText(TextOf(number)))
+    return {};
+
+  std::erase_if(texts, [&, end = baseline_of(texts[0]) + kColumnEnd * size](const auto* element) {
+    return baseline_of(element) > end;
+  });
+  const CJXQDFLR_RangeList columns = ProjectBoxes(texts, Axis::X);
+  const float middle = box.Horizontal().Center();
+  const int gutter = IndexOfGapHolding(columns, CJXQDFLR_FloatRange::At(middle));
+  if (gutter < 0) return {};
+  const auto is_column = [&](const CJXQDFLR_FloatRange& column) {
+    std::set<int> lines;
+    for (const CJXQDFLR_ContentElement* element : texts) {
+      if (column.Contains(BoxOf(*element).Horizontal()))
+        lines.insert(static_cast<int>(std::round(baseline_of(element))));
+    }
+    return column.Length() > kLeastColumn * size && lines.size() >= kFewestLines;
+  };
+  return is_column(columns.At(gutter)) && is_column(columns.At(gutter + 1)) ? number : ElementList();
 }
 
 void SortElementsByLeft(ElementList& elements) {

@@ -18,6 +18,10 @@ bool IsPageNumberText(std::u16string_view text);
 std::optional<ElementList> FindPageNumberAtBottom(ElementSpan elements, const CJXQDFLR_Rect& rect,
                                                   float pixel_size);
 
+// The texts of a page number that stands under the gap between two columns, closer than a line below them.
+// Nothing otherwise.
+ElementList FindPageNumberUnderGutter(ElementSpan elements);
+
 // Sorts by the left edges; elements without a box come last.
 void SortElementsByLeft(ElementList& elements);
 

@@ -1,6 +1,7 @@
 #include "layout/generators/text/line_merging.h"
 
 #include "layout/framework/characters/element_scripts.h"
+#include "layout/framework/characters/kana.h"
 #include "layout/generators/text/row_merging.h"
 
 namespace layout {
@@ -40,6 +41,23 @@ bool MayJoinLines(CJXQDFLR_TextLine& line, CJXQDFLR_TextLine& other) {
          (rows.IsValid() && other_rows.IsValid() && (rows.Contains(other_rows) || other_rows.Contains(rows)));
 }
 
+// Small kana right above a line, which say how the characters below them are read.
+bool AreReadingsOf(const CJXQDFLR_TextLine& readings, const CJXQDFLR_TextLine& line) {
+  constexpr float kGreatestSize = 0.65f;                // of the line's
+  constexpr float kWidestGap = 0.3f, kDeepest = -0.3f;  // in font sizes of the line
+  const float size = line.GetTextSize();
+  if (readings.text().empty() || !readings.others().empty() ||
+      !(readings.GetTextSize() <= kGreatestSize * size))
+    return false;
+  const CJXQDFLR_Rect &above = readings.text_box(), &below = line.text_box();
+  const float gap = above.bottom - below.top, margin = size / 2;
+  return gap >= kDeepest * size && gap <= kWidestGap * size &&
+         below.Horizontal().Inflated(margin, margin).Contains(above.Horizontal()) &&
+         std::ranges::all_of(readings.text(), [](const CJXQDFLR_ContentElement* element) {
+           return IsKanaText(element->GetText());
+         });
+}
+
 const CJXQDFLR_Rect& BoxOfLine(const CJXQDFLR_TextLine& line) { return line.full_box(); }
 
 int CountMarkedLines(const std::vector<CJXQDFLR_TextLine>& lines) {
@@ -55,6 +73,16 @@ void MergeLinesWithin(std::vector<CJXQDFLR_TextLine>& lines) {
   for (int marked = -1; marked != CountMarkedLines(lines);) {
     marked = CountMarkedLines(lines);
     MergeRowsUntilStable(lines, BoxOfLine, MayJoinLines, MergeLineInto);
+  }
+}
+
+void MergeReadings(std::vector<CJXQDFLR_TextLine>& lines) {
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const auto line = std::ranges::find_if(
+        lines, [&](const CJXQDFLR_TextLine& other) { return AreReadingsOf(lines[i], other); });
+    if (line == lines.end()) continue;
+    MergeLineInto(*line, lines[i]);
+    lines.erase(lines.begin() + static_cast<ptrdiff_t>(i--));
   }
 }
 

@@ -9,6 +9,8 @@ namespace layout {
 // Lines on one row become one, the first of them; a large initial stays apart from the text beside it, and is
 // marked.
 void MergeLinesWithin(std::vector<CJXQDFLR_TextLine>& lines);
+// Joins rows of readings, small kana above Japanese text, to the lines below them.
+void MergeReadings(std::vector<CJXQDFLR_TextLine>& lines);
 // Returns true when a line of `others` has gone over into one of `lines`.
 bool MergeLinesBetween(std::vector<CJXQDFLR_TextLine>& lines, std::vector<CJXQDFLR_TextLine>& others);
 // Judges by their boxes alone, large initials too; without their cells.

@@ -29,6 +29,7 @@ bool IsSingleColumn(const SectionText& block, std::span<const PixelRect> strips)
 void ConsolidateSections(SectionList& sections) {
   for (CJXQDFLR_TextSection& section : sections) {
     if (!section.is_relined) MergeLinesWithin(section.lines);
+    MergeReadings(section.lines);
   }
   for (size_t i = 0; i < sections.size(); ++i) {
     for (size_t j = i + 1; j < sections.size(); ++j) {

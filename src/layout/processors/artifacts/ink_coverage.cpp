@@ -41,6 +41,15 @@ bool HasOnlyWhiteOpaqueInk(const ColorCounts& colors) {
   });
 }
 
+// What a see-through colour looks like on white.
+Argb OnPaper(Argb color) {
+  const auto alpha = pdf::AlphaOf(color);
+  Argb seen = 0xFF;
+  for (const int shift : {16, 8, 0})
+    seen = seen << 8 | (0xFF - (0xFF - (color >> shift & 0xFF)) * alpha / 0xFF);
+  return seen;
+}
+
 struct OpaqueShare {
   bool all = false;
   float share = 0;
@@ -476,8 +485,7 @@ bool InkCoverage::IsWhiteThroughout(const InkItem& item) {
   const std::optional<Argb> color = GetElementsColorByRendering(beneath, item.box, /*test_edges=*/false);
   if (!color) return false;
   const bool is_tiny = item.box.LongSide() < kTinySide;
-  return pdf::AlphaOf(*color) < kOpaqueWithin[context_.edition()] ||
-         ColorDistance(*color, kWhite) <= (is_tiny ? kForTiny : 1) * ColorDistanceThreshold;
+  return ColorDistance(OnPaper(*color), kWhite) <= (is_tiny ? kForTiny : 1) * ColorDistanceThreshold;
 }
 
 bool InkCoverage::IsNearWhiteElementInvisible(const InkItem& item, const ColorCounts* colors) {

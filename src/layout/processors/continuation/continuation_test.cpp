@@ -6,6 +6,7 @@
 #include "layout/processors/continuation/cross_column_paragraphs.h"
 #include "layout/processors/continuation/cross_page_paragraphs.h"
 #include "layout/processors/continuation/edge_line_rules.h"
+#include "layout/processors/continuation/edge_paragraphs.h"
 #include "layout/processors/continuation/para_line.h"
 #include "layout/processors/continuation/table_comparison.h"
 #include "layout/processors/continuation/table_record.h"
@@ -187,6 +188,36 @@ TEST(Continuation, ParagraphsGoOnPastCaptionsAndTitles) {
         {{"People of the archive", "", 776, 780, 230}, {"Here something new begins.", "The end.", 300, 740}});
     EXPECT_GT(before[0], 0);
     EXPECT_NE(after[0], before[0]);
+  }
+}
+
+// A short rule close below the text counts as an underline of its last words.
+TEST(Continuation, NotesUnderANearRuleDoNotGoOn) {
+  for (const bool is_note : {true, false}) {
+    TestPage page(595, 842);
+    for (float y = 780; y > 400; y -= 14)
+      page.Text("and so the words of the text go on from one line to the next line, ever", {.x = 72, .y = y});
+    page.Line({72, 396.5f}, {142, 396.5f});
+    page.Text("The note is as long as all of the lines above, and no word of it goes on there.",
+              {.x = 72, .y = 386, .size = is_note ? 8.5f : 10});
+    CJXQDFLR_RecognizeContext& context = page.context();
+    const ElementList elements = page.Elements();
+    const ElementSpan all(elements);
+    const size_t last = all.size() - 3;
+    Element& words = NewLeaf(context, StructureType::kSpan, {all[last]}, ContentsKind::kTextRun);
+    Element& rule = NewLeaf(context, StructureType::kDecoration, {all[last + 1]});
+    rule.SetAttr(attr::kDecoration, Decoration::kUnderline);
+    Element& line = NewGroup(context, StructureType::kLine, {&words, &rule}, ContentsKind::kFlow);
+    Element& section = NewGroup(context, StructureType::kSection,
+                                {&MakeParagraph(context, all.first(last)),
+                                 &NewGroup(context, StructureType::kParagraph, {&line}, ContentsKind::kFlow),
+                                 &MakeParagraph(context, all.last(1))},
+                                ContentsKind::kFlow);
+    Element& root = NewGroup(context, StructureType::kRoot, {&section});
+    context.result_root = &root;
+    const EdgeParagraphs edges = CollectEdgeParagraphs(root);
+    ASSERT_EQ(edges.tails.size(), 1u);
+    EXPECT_EQ(edges.tails[0].element == &line, is_note);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "layout/processors/continuation/edge_paragraphs.h"
 
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/continuation/edge_line_rules.h"
 #include "layout/processors/continuation/page_furniture.h"
@@ -169,9 +170,15 @@ Element* PickFirstParagraph(const StructureList& paragraphs) {
   return paragraphs[first];
 }
 
-// Below the line there is a short rule, under which notes begin.
-bool EndsWithNoteRule(const Element& line) {
-  constexpr float kLeastGap = 5;  // points; an underline stands closer
+// In smaller type, as notes are.
+bool IsSmallerThan(const Element& note, const Element& line) {
+  constexpr float kSmaller = 0.93f;
+  const std::optional<float> size = MeanFontSize(note);
+  return size && *size < kSmaller * MeanFontSize(line).value_or(0);
+}
+
+// Below the line there is a short rule, under which notes begin. An underline stands closer.
+bool EndsWithNoteRule(const Element& line, float least_gap) {
   CJXQDFLR_Rect text;
   for (const Element* child : Children(line)) {
     if (!child->Is(StructureType::kDecoration)) text.Union(BoxOf(*child));
@@ -182,16 +189,25 @@ bool EndsWithNoteRule(const Element& line) {
     return child->Is(StructureType::kDecoration) &&
            HasCode(*child, attr::kDecoration, Decoration::kUnderline) && box.IsRuleLike() &&
            frame.Along(box).Length() <= frame.Along(BoxOf(line)).Length() / 2 &&
-           frame.GapAcross(text, box) >= kLeastGap;
+           frame.GapAcross(text, box) >= least_gap;
   });
 }
 
+// The last one above the notes.
 const Element* PickLastParagraph(const StructureList& paragraphs) {
-  if (paragraphs.size() < 3) return paragraphs.back();
-  const Element* last_but_one = paragraphs[paragraphs.size() - 2];
-  const Element* line = LineAt(*last_but_one, /*last=*/true);
-  return (line && EndsWithNoteRule(*line)) || BoxOf(*paragraphs.back()).IsDotLike() ? last_but_one
-                                                                                    : paragraphs.back();
+  constexpr float kFarGap = 5, kNearGap = 1.5f;  // points
+  constexpr size_t kMostNotes = 8;
+  const size_t count = paragraphs.size();
+  if (count < 3) return paragraphs.back();
+  const Element* line = LineAt(*paragraphs[count - 2], /*last=*/true);
+  if ((line && EndsWithNoteRule(*line, kFarGap)) || BoxOf(*paragraphs.back()).IsDotLike())
+    return paragraphs[count - 2];
+  for (size_t note = count - 1; note > 0 && count - note <= kMostNotes; --note) {
+    line = LineAt(*paragraphs[note - 1], /*last=*/true);
+    if (line && EndsWithNoteRule(*line, kNearGap) && IsSmallerThan(*paragraphs[note], *line))
+      return paragraphs[note - 1];
+  }
+  return paragraphs.back();
 }
 
 // The columns below a block of text across the page do not begin the page.

@@ -12,6 +12,7 @@
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/kana.h"
 #include "layout/textrun/overlap/overlap_group.h"
 #include "pdf/font/fonts/font_types.h"
 #include "pdf/page/text_object.h"
@@ -130,12 +131,20 @@ std::vector<RowSegment> FindSegments(std::span<const PlacedWord> words, base::Wo
 // Single signs far apart are none.
 bool HoldsWords(const RowSegment& row) { return row.length_of_words > 0.7f * row.along.Length(); }
 
+// How the characters of the other row are read.
+bool IsReadingOf(const RowSegment& row, const RowSegment& other) {
+  constexpr float kGreatestSize = 0.65f;
+  return row.font_size <= kGreatestSize * other.font_size &&
+         std::ranges::all_of(row.words,
+                             [](const CJXQDFLR_ContentElement* word) { return IsKanaText(word->GetText()); });
+}
+
 // They stand above each other without sharing their height, and are longer than an index or an accent. One
 // may be a short word, such as the end of a label.
 bool AreRowsOfText(const RowSegment& a, const RowSegment& b) {
   constexpr float kLeastLength = 3.5f, kShortWord = 1.8f;  // of the height
   constexpr float kMostShared = 0.2f;
-  if (!HoldsWords(a) || !HoldsWords(b)) return false;
+  if (!HoldsWords(a) || !HoldsWords(b) || IsReadingOf(a, b) || IsReadingOf(b, a)) return false;
   const float height = std::max(a.letters.Length(), b.letters.Length());
   return std::max(a.along.Length(), b.along.Length()) > kLeastLength * height &&
          a.along.Intersection(b.along).Length() > kShortWord * height &&

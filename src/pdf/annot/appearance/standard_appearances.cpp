@@ -191,11 +191,11 @@ void StandardAppearances::ShowMissingAppearances(CJXQPDF_AnnotList& list) {
   ShowMissing(list, [](const CJXQPDF_Annot&) { return true; });
 }
 
-void StandardAppearances::ShowMissingTextMarkup(CJXQPDF_AnnotList& list) {
+void StandardAppearances::ShowMissingTexts(CJXQPDF_AnnotList& list) {
   ShowMissing(list, [](const CJXQPDF_Annot& annot) {
-    const std::string_view subtype = annot.GetDict().GetConstStringFor("Subtype");
-    return subtype == "Highlight" || subtype == "Underline" || subtype == "Squiggly" ||
-           subtype == "StrikeOut";
+    constexpr std::string_view kSubtypes[] = {"Highlight", "Underline", "Squiggly",
+                                              "StrikeOut", "FreeText",  "Widget"};
+    return std::ranges::count(kSubtypes, std::string_view(annot.GetDict().GetConstStringFor("Subtype"))) > 0;
   });
 }
 

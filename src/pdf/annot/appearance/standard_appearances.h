@@ -8,8 +8,8 @@ namespace pdf {
 class StandardAppearances : public AppearanceMaker {
  public:
   void ShowMissingAppearances(CJXQPDF_AnnotList& list) override;
-  // Does this only for what marks text: highlights, underlines and strokes through it.
-  void ShowMissingTextMarkup(CJXQPDF_AnnotList& list);
+  // Does this only for what marks or holds text: highlights, underlines, fields and the like.
+  void ShowMissingTexts(CJXQPDF_AnnotList& list);
   // Free text is left to its editor: the result only tells whether it has an appearance.
   bool GenerateAppearance(CJXQPDF_Annot& annot) override;
 
