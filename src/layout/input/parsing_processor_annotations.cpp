@@ -102,6 +102,10 @@ void CJXQDFLR_ParsingProcessor::LinkAnnotation(CJXQPDF_Annot& annot) {
   // Nobody else knows our list, so its annotations keep their forms.
   const CJXQPDF_Form* appearance = AnnotGetAppearanceForm(annot, context().page).get();
   if (appearance && is_hidden(appearance->GetDict())) return;
+  // Of looks that the file lacks, only what fields say counts, no frames.
+  if (appearance && AnnotIsWidget(annot) && !AnnotHasNormalAppearance(annot) &&
+      !FormHasTextObjects(*appearance))
+    appearance = nullptr;
   const CJXQDFLR_PageObjectElement_Annot::Source source{&annot, &annot.GetDict(), rect, appearance};
   if (!appearance || !IsAppearanceContent(annot, *appearance)) {
     const int index = static_cast<int>(context().object_links.size());

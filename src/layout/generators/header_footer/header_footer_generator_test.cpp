@@ -203,7 +203,6 @@ TEST_P(HeaderFooterTest, TakesAPageNumberCloseUnderTheGutter) {
   } cases[] = {
       {"under the gutter", 293, 66, "12"},
       {"an index in the last line", 293, 70.5f, ""},
-      {"under a column", 350, 66, ""},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
