@@ -22,7 +22,7 @@ struct IsFindingSpacedPhrases {
 class SpacedPhraseFinder {
  public:
   explicit SpacedPhraseFinder(const ColumnContext& context)
-      : context_(context), fits_(context.lines.size()) {}
+      : context_(context), fits_(context.lines.size()), is_punctuated_(context.lines.size()) {}
 
   void ClassifyContextLines() {
     for (const ColumnTextLine& line : context_.lines) {
@@ -69,6 +69,13 @@ class SpacedPhraseFinder {
     }
   }
 
+  // The last line that a walk from this one can reach.
+  const ColumnTextLine& FarthestLine(const ColumnTextLine& line, Neighbour direction) const {
+    constexpr int kReach = kFarthestLine - 1;
+    const int farthest = line.index + (direction == Neighbour::kAfter ? kReach : -kReach);
+    return context_.lines[std::clamp(farthest, 0, static_cast<int>(context_.lines.size()) - 1)];
+  }
+
   CJXQDFLR_FloatRange LinesOfPiece(const ColumnTextLine& line, const CJXQDFLR_FloatRange& piece,
                                    Neighbour direction) {
     const std::optional<LineSegment> segment =
@@ -101,10 +108,16 @@ class SpacedPhraseFinder {
     if (context_.edition() == Edition::Lite && context_.job().options.lite_mode == LiteMode::kTextOnly)
       return true;
 
+    const ColumnTextLine& first = FarthestLine(line, Neighbour::kBefore);
+    const ColumnTextLine& last = FarthestLine(line, Neighbour::kAfter);
+    if (!IsAnyPunctuated(std::span(&first, &last + 1))) return false;
+
     CJXQDFLR_FloatRange band;
     for (const CJXQDFLR_FloatRange& piece : own) {
-      band.Union(LinesOfPiece(line, piece, Neighbour::kBefore));
-      band.Union(LinesOfPiece(line, piece, Neighbour::kAfter));
+      for (const Neighbour direction : {Neighbour::kBefore, Neighbour::kAfter}) {
+        if (!band.Contains((direction == Neighbour::kBefore ? first : last).extent))
+          band.Union(LinesOfPiece(line, piece, direction));
+      }
     }
     if (band != punctuation_band_) {
       punctuation_band_ = band;
@@ -115,16 +128,32 @@ class SpacedPhraseFinder {
 
   bool HasPunctuatedBreakIn(const CJXQDFLR_FloatRange& band) {
     const CJXQDFLR_RangeList columns = BuildLineRangesInSpan(context_, band);
-    const auto has_punctuation = [](const LineGapPair& pair) {
-      return IsCjkClosingOrSeparatorText(pair.Left().text) || IsCjkClosingOrSeparatorText(pair.Right().text);
+    const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context_, band);
+    if (!IsAnyPunctuated(lines)) return false;
+    const auto has_punctuation = [&](const LineGapPair& pair) {
+      return IsPunctuated(*pair.line) && (IsCjkClosingOrSeparatorText(pair.Left().text) ||
+                                          IsCjkClosingOrSeparatorText(pair.Right().text));
     };
     for (const RangeGap& gap : Gaps(columns)) {
-      if (!context_.job().budget.Spend(std::ssize(CollectLinesOverlappingSpan(context_, band)))) return true;
+      if (!context_.job().budget.Spend(std::ssize(lines))) return true;
       const LineGapPairs breaks =
           CollectLineGapsAtProbe(context_, gap.range, gap.before.United(gap.after), band);
       if (breaks.size() >= 2 && std::ranges::any_of(breaks, has_punctuation)) return true;
     }
     return false;
+  }
+
+  // Each line of a long column asks about all the others.
+  bool IsPunctuated(const ColumnTextLine& line) {
+    std::optional<bool>& known = is_punctuated_[line.index];
+    if (!known) {
+      known = std::ranges::any_of(
+          line.items, [](const LineItem& item) { return IsCjkClosingOrSeparatorText(item.text); });
+    }
+    return *known;
+  }
+  bool IsAnyPunctuated(std::span<const ColumnTextLine> lines) {
+    return std::ranges::any_of(lines, [&](const ColumnTextLine& line) { return IsPunctuated(line); });
   }
 
   // ---- Lines
@@ -208,6 +237,7 @@ class SpacedPhraseFinder {
   CJXQDFLR_RangeList pieces_;              // of the last group, along its lines
   CJXQDFLR_FloatRange punctuation_band_;   // the last that was looked at
   bool has_punctuation_ = false;
+  std::vector<std::optional<bool>> is_punctuated_;  // by line
 };
 
 }  // namespace
