@@ -432,7 +432,9 @@ TEST(OpenTables, GroundsTellWhatBelongsTogether) {
     std::vector<std::vector<std::string>> rows;
     std::vector<unsigned> colors;  // 0 where the ground above goes on
     std::vector<std::string> cells;
+    bool has_rules = false;  // below the rows of the body
   };
+  constexpr unsigned kNoGround = 0xFFFFFF;
   const Case cases[] = {
       {"text that wraps in its cell",
        {{"Script", "Sample"},
@@ -453,6 +455,36 @@ TEST(OpenTables, GroundsTellWhatBelongsTogether) {
         {"-", "Data"}},
        {0xDACDED, 0xDACDED, 0xDACDED, 0xDACDED, 0xDACDED},
        {}},
+      {"two rows below the titles, the first one shaded",
+       {{"Code", "Sign"},
+        {"U+20A8", "Rs"},
+        {"U+20AC", "E"},
+        {"", ""},
+        {"These signs stand for sums of money.", ""}},
+       {0x333333, 0xEBEBEB, kNoGround, kNoGround, kNoGround},
+       {"0 0 Code", "0 1 Sign", "1 0 U+20A8", "1 1 Rs", "2 0 U+20AC", "2 1 E"}},
+      {"the same with a rule below each of them",
+       {{"Code", "Sign"},
+        {"U+20A8", "Rs"},
+        {"U+20AC", "E"},
+        {"", ""},
+        {"These signs stand for sums of money.", ""}},
+       {0x333333, 0xEBEBEB, kNoGround, kNoGround, kNoGround},
+       {"0 0 Code", "0 1 Sign", "1 0 U+20A8", "1 1 Rs", "2 0 U+20AC", "2 1 E"},
+       true},
+      {"striped tables with a heading between them",
+       {{"Code", "Sign"},
+        {"U+20A8", "Rs"},
+        {"U+20AC", "E"},
+        {"U+20B9", "R"},
+        {"Countries", ""},
+        {"Code", "Land"},
+        {"NO", "Norway"},
+        {"SE", "Sweden"},
+        {"FI", "Finland"}},
+       {0x333333, 0xEBEBEB, kNoGround, 0xEBEBEB, kNoGround, 0x333333, 0xEBEBEB, kNoGround, 0xEBEBEB},
+       {"0 0 Code", "0 1 Sign", "1 0 U+20A8", "1 1 Rs", "2 0 U+20AC", "2 1 E", "3 0 U+20B9", "3 1 R",
+        "0 0 Code", "0 1 Land", "1 0 NO", "1 1 Norway", "2 0 SE", "2 1 Sweden", "3 0 FI", "3 1 Finland"}},
   };
   constexpr float kRow = 18;
   for (const Edition edition : kEditions) {
@@ -464,7 +496,9 @@ TEST(OpenTables, GroundsTellWhatBelongsTogether) {
         size_t end = row + 1;
         while (end < c.rows.size() && c.colors[end] == 0) ++end;
         const float foot = top - kRow * static_cast<float>(end - row);
-        if (c.colors[row] != 0) page.Box({60, 400, foot, top}, {.fill = c.colors[row]});
+        if (c.colors[row] != 0 && c.colors[row] != kNoGround)
+          page.Box({60, 400, foot, top}, {.fill = c.colors[row]});
+        if (c.has_rules && row > 0 && !c.rows[row][1].empty()) page.Line({60, foot}, {400, foot}, 0.5f);
         for (size_t column = 0; column < 2; ++column) {
           const float x = column == 0 ? 66 : c.cells.empty() ? 84 : 200;
           if (!c.rows[row][column].empty())

@@ -11,7 +11,8 @@ namespace {
 constexpr float kSameEdge = 2;  // on the page
 constexpr float kBlank = 0.7f;  // between columns, in heights of the text
 
-constexpr float kMostHeight = 60;  // of a shaded row
+constexpr float kMostHeight = 60;       // of a shaded row
+constexpr float kMostStretched = 1.7f;  // a row, to the lowest one beside it
 
 // What a path shades, if it is large enough to have text on it.
 std::optional<Argb> ShadeOf(const CJXQDFLR_ContentElement& element) {
@@ -74,24 +75,63 @@ std::vector<Ground> FindGrounds(ElementSpan elements) {
   return grounds;
 }
 
-std::vector<CJXQDFLR_Rect> FindShadedRows(std::span<const Ground> grounds) {
-  std::vector<CJXQDFLR_Rect> rows;
-  for (const Ground& ground : grounds) {
-    if (ground.box.Height() <= kMostHeight) rows.push_back(ground.box);
-  }
+std::vector<Ground> FindShadedRows(std::span<const Ground> grounds) {
+  std::vector<Ground> rows;
+  std::ranges::copy_if(grounds, std::back_inserter(rows),
+                       [](const Ground& ground) { return ground.box.Height() <= kMostHeight; });
   return rows;
 }
 
+std::vector<CJXQDFLR_Rect> TextsOf(ElementSpan elements) {
+  std::vector<CJXQDFLR_Rect> texts;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    if (element->IsText()) texts.push_back(BoxOf(*element));
+  }
+  return texts;
+}
+
+// What stands in a row, with the words of each text joined, and how high it reaches.
+struct Row {
+  CJXQDFLR_RangeList columns;
+  CJXQDFLR_FloatRange extent;
+};
+
+Row ReadRow(std::span<const CJXQDFLR_Rect> texts, const CJXQDFLR_FloatRange& sides,
+            const CJXQDFLR_FloatRange& rows) {
+  Row row;
+  float height = 0;
+  const auto read = [&](const CJXQDFLR_FloatRange& within) {
+    for (const CJXQDFLR_Rect& text : texts) {
+      if (!within.ContainsValue(text.Vertical().Center()) || !text.Horizontal().Intersects(sides)) continue;
+      row.columns.InsertRange(text.Horizontal());
+      row.extent.Union(text.Vertical());
+      height = std::max(height, text.Height());
+    }
+  };
+  read(rows);
+  // At the edge of a row some words of a line lie within and others, with longer letters, do not.
+  read(CJXQDFLR_FloatRange(row.extent));
+  row.columns.MergeCloserThan(kBlank * height);
+  return row;
+}
+
+// Between two tables that look the same stands a heading, and the next one begins with a head of its own.
+bool IsHeadOfNextTable(const Ground& row, const Ground& last, std::span<const CJXQDFLR_Rect> texts) {
+  return row.color != last.color &&
+         ReadRow(texts, row.box.Horizontal(), {row.box.top, last.box.bottom}).columns.Count() == 1;
+}
+
 // The longest run of rows with the same sides and a white row between each two.
-std::vector<CJXQDFLR_Rect> FindStripes(std::span<const CJXQDFLR_Rect> rows) {
-  constexpr float kLeastWhite = 0.6f, kMostWhite = 1.7f;  // of the lower of both
-  constexpr size_t kMaxRuns = 50;                         // at once: beyond that it is a drawing
-  std::vector<std::vector<CJXQDFLR_Rect>> runs;
-  for (const CJXQDFLR_Rect& row : rows) {
-    const auto run = std::ranges::find_if(runs, [&](const std::vector<CJXQDFLR_Rect>& other) {
-      const CJXQDFLR_Rect& last = other.back();
-      const float white = last.bottom - row.top, height = std::min(last.Height(), row.Height());
-      return HasSidesOf(last, row) && white > kLeastWhite * height && white < kMostWhite * height;
+std::vector<CJXQDFLR_Rect> FindStripes(std::span<const Ground> rows, std::span<const CJXQDFLR_Rect> texts) {
+  constexpr float kLeastWhite = 0.6f;  // of the lower of both
+  constexpr size_t kMaxRuns = 50;      // at once: beyond that it is a drawing
+  std::vector<std::vector<Ground>> runs;
+  for (const Ground& row : rows) {
+    const auto run = std::ranges::find_if(runs, [&](const std::vector<Ground>& other) {
+      const CJXQDFLR_Rect& last = other.back().box;
+      const float white = last.bottom - row.box.top, height = std::min(last.Height(), row.box.Height());
+      return HasSidesOf(last, row.box) && white > kLeastWhite * height && white < kMostStretched * height &&
+             !IsHeadOfNextTable(row, other.back(), texts);
     });
     if (run != runs.end()) {
       run->push_back(row);
@@ -101,17 +141,17 @@ std::vector<CJXQDFLR_Rect> FindStripes(std::span<const CJXQDFLR_Rect> rows) {
       runs.push_back({row});
     }
   }
-  const auto longest = std::ranges::max_element(runs, {}, &std::vector<CJXQDFLR_Rect>::size);
-  return longest == runs.end() || longest->size() < 2 ? std::vector<CJXQDFLR_Rect>() : std::move(*longest);
+  const auto longest = std::ranges::max_element(runs, {}, &std::vector<Ground>::size);
+  std::vector<CJXQDFLR_Rect> stripes;
+  if (longest != runs.end() && longest->size() >= 2)
+    std::ranges::transform(*longest, std::back_inserter(stripes), &Ground::box);
+  return stripes;
 }
 
 class StripedRows {
  public:
-  StripedRows(ElementSpan elements, const std::vector<CJXQDFLR_Rect>& stripes) : stripes_(stripes) {
-    for (const CJXQDFLR_ContentElement* element : elements) {
-      if (element->IsText()) texts_.push_back(BoxOf(*element));
-    }
-  }
+  StripedRows(std::span<const CJXQDFLR_Rect> texts, const std::vector<CJXQDFLR_Rect>& stripes)
+      : stripes_(stripes), texts_(texts) {}
 
   std::optional<CJXQDFLR_Rect> Find() {
     constexpr int kMaxTitles = 3;
@@ -132,32 +172,14 @@ class StripedRows {
   }
 
  private:
-  // What stands in a row, with the words of each text joined, and how high it reaches.
-  struct Row {
-    CJXQDFLR_RangeList columns;
-    CJXQDFLR_FloatRange extent;
-  };
-  Row ReadRow(const CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) const {
-    Row row;
-    float height = 0;
-    for (const CJXQDFLR_Rect& text : texts_) {
-      if (!rows.ContainsValue(text.Vertical().Center()) || !text.Horizontal().Intersects(table.Horizontal()))
-        continue;
-      row.columns.InsertRange(text.Horizontal());
-      row.extent.Union(text.Vertical());
-      height = std::max(height, text.Height());
-    }
-    row.columns.MergeCloserThan(kBlank * height);
-    return row;
-  }
   bool AddRow(const CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) {
-    const Row row = ReadRow(table, rows);
+    const Row row = ReadRow(texts_, table.Horizontal(), rows);
     columns_.AddAll(row.columns);
     return !row.columns.IsEmpty();
   }
   // A white row above the first stripe or below the last one is part of the table when it has its columns.
   bool AddOuterRow(CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) {
-    const Row row = ReadRow(table, rows);
+    const Row row = ReadRow(texts_, table.Horizontal(), rows);
     if (row.columns.Count() < 2 || !table.Horizontal().Contains(row.columns.Extent())) return false;
     // A caption or a paragraph begins where the first column does; titles of several columns begin later.
     if (2 * row.columns.Count() <= columns_.Count() && row.columns.Extent().lo <= columns_.At(0).hi)
@@ -172,7 +194,7 @@ class StripedRows {
   }
 
   const std::vector<CJXQDFLR_Rect>& stripes_;
-  std::vector<CJXQDFLR_Rect> texts_;
+  std::span<const CJXQDFLR_Rect> texts_;
   CJXQDFLR_RangeList columns_;
 };
 
@@ -198,11 +220,19 @@ std::vector<TextLine> ReadLinesBelow(ElementSpan elements, float top) {
   return lines;
 }
 
-// A rule from side to side, not further away than that.
-bool IsFootOf(const CJXQDFLR_Rect& table, const CJXQDFLR_Rect& box, float farthest) {
+bool IsRuleAcross(const CJXQDFLR_Rect& table, const CJXQDFLR_Rect& box) {
   constexpr float kThickest = 3;
-  return box.Height() < kThickest && HasSidesOf(box, table) && box.bottom < table.bottom + kSameEdge &&
-         table.bottom - box.top < farthest;
+  return box.Height() < kThickest && HasSidesOf(box, table);
+}
+
+// A table ends with the rule below its last row, if that is not further away than `farthest`.
+void AddFoot(CJXQDFLR_Rect& table, ElementSpan elements, float farthest) {
+  const auto foot = std::ranges::find_if(elements, [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    return element->IsPath() && IsRuleAcross(table, box) && box.bottom < table.bottom + kSameEdge &&
+           table.bottom - box.top < farthest;
+  });
+  if (foot != elements.end()) table.bottom = BoxOf(**foot).bottom;
 }
 
 // A table whose body lies on a ground of its own, which begins where its shaded titles end. It is as large as
@@ -253,10 +283,7 @@ std::optional<CJXQDFLR_Rect> FindTableBelowHead(ElementSpan elements, const CJXQ
   if (rows < kFewestRows || columns.Count() < 2 ||
       covered >= kRunningText * head.Width() * static_cast<float>(rows + 1))
     return std::nullopt;
-  const auto foot = std::ranges::find_if(elements, [&](const CJXQDFLR_ContentElement* element) {
-    return element->IsPath() && IsFootOf(table, BoxOf(*element), head.Height());
-  });
-  if (foot != elements.end()) table.bottom = BoxOf(**foot).bottom;
+  AddFoot(table, elements, head.Height());
   return table;
 }
 
@@ -270,7 +297,7 @@ std::optional<Parts> PartAt(const CJXQDFLR_Rect& table, ElementSpan elements) {
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (around.Contains(box)) {
-      if (!element->IsText() && !ShadeOf(*element) && !IsFootOf(table, box, kSameEdge)) return std::nullopt;
+      if (!element->IsText() && !ShadeOf(*element) && !IsRuleAcross(table, box)) return std::nullopt;
       parts.inside.push_back(element);
     } else if (box.Vertical().Center() > table.top) {
       parts.above.push_back(element);
@@ -292,25 +319,32 @@ std::optional<Parts> FindParts(const Attempt& attempt) {
 
 std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements) {
   const std::vector<Ground> grounds = FindGrounds(elements);
-  const std::vector<CJXQDFLR_Rect> shaded = FindShadedRows(grounds), stripes = FindStripes(shaded);
+  const std::vector<Ground> shaded = FindShadedRows(grounds);
+  const std::vector<CJXQDFLR_Rect> texts = TextsOf(elements), stripes = FindStripes(shaded, texts);
   if (!stripes.empty()) {
-    std::optional<CJXQDFLR_Rect> table = StripedRows(elements, stripes).Find();
-    // The row below the last stripe may have a ground of another color.
+    std::optional<CJXQDFLR_Rect> table = StripedRows(texts, stripes).Find();
+    // The titles above the first stripe and the row below the last one may have grounds of other colors.
     for (const Ground& ground : grounds) {
-      if (table && HasSidesOf(stripes.front(), ground.box) &&
-          ground.box.Vertical().ContainsValue(table->bottom))
+      const auto holds = [&](float edge) { return ground.box.Vertical().ContainsValue(edge); };
+      if (table && HasSidesOf(stripes.front(), ground.box) && (holds(table->top) || holds(table->bottom)))
         table->Union(ground.box);
     }
+    if (table) AddFoot(*table, elements, stripes.back().Height());
     return table;
   }
   if (shaded.empty()) return std::nullopt;
-  const CJXQDFLR_Rect& head = shaded.front();
+  const CJXQDFLR_Rect& head = shaded.front().box;
   const auto body = std::ranges::find_if(grounds, [&](const Ground& ground) {
     return AreClose(ground.box.top, head.bottom) && HasSidesOf(head, ground.box);
   });
   if (body != grounds.end()) {
     if (!HasBodyOnGround(elements, head, body->box)) return std::nullopt;
-    return head.United(body->box);
+    CJXQDFLR_Rect table = head.United(body->box);
+    // It may as well be the first stripe of two rows, and the other one white.
+    if (body->box.Height() < kMostStretched * head.Height())
+      table.Union(StripedRows(texts, {body->box}).Find().value_or(table));
+    AddFoot(table, elements, head.Height());
+    return table;
   }
   return shaded.size() == 1 ? FindTableBelowHead(elements, head) : std::nullopt;
 }
@@ -322,9 +356,9 @@ bool IsStripedTable(const Attempt& attempt) {
 
 bool IsGridBelowShadedHead(const Attempt& attempt) {
   constexpr float kThickestRule = 3, kWhole = 0.95f;
-  const std::vector<CJXQDFLR_Rect> shaded = FindShadedRows(FindGrounds(attempt.painted()));
+  const std::vector<Ground> shaded = FindShadedRows(FindGrounds(attempt.painted()));
   if (shaded.size() != 1) return false;
-  const CJXQDFLR_Rect head = shaded.front(), whole = BoxOf(attempt.elements());
+  const CJXQDFLR_Rect head = shaded.front().box, whole = BoxOf(attempt.elements());
   if (!AreClose(head.left, whole.left) || !AreClose(head.right, whole.right) ||
       !AreClose(head.top, whole.top))
     return false;
