@@ -6,6 +6,7 @@
 #include "layout/elements/paths/rule_patterns.h"
 #include "layout/elements/scans/element_grids.h"
 #include "layout/elements/scans/ruled_edges.h"
+#include "layout/elements/scans/ruled_rows.h"
 #include "layout/elements/scans/ruled_table.h"
 #include "layout/elements/scans/section_pretests.h"
 #include "layout/elements/scans/striped_table.h"
@@ -213,6 +214,27 @@ TEST(TreeScans, OddBoxesAndSizesDoNoHarm) {
   }
   EXPECT_FALSE(ElementsRenderAsTableBySize({}));
   EXPECT_FALSE(ElementsInsideRuledGrid({}, {}));
+}
+
+// Two tables, each with a rule below its titles and nothing else: what stands between the rules is no table,
+// unless a row of the same type takes the heading's place.
+TEST(PageScans, AHeadingBetweenTwoRulesPartsTwoTables) {
+  for (const float size : {10.0f, 15.0f}) {
+    TestPage page(400, 300);
+    const auto row = [&](float y, std::initializer_list<const char*> texts) {
+      float x = 20;
+      for (const char* text : texts) page.Text(text, {.x = std::exchange(x, x + 120), .y = y, .size = 10});
+    };
+    row(270, {"Name", "Price", "Stock"});
+    page.Line({20, 265}, {380, 265}, 1);
+    row(250, {"Bolt", "12.5", "340"});
+    row(234, {"Nut", "12.7", "344"});
+    page.Text("Small", {.x = 20, .y = 216, .size = size});
+    row(198, {"Name", "Price", "Stock"});
+    page.Line({20, 193}, {380, 193}, 1);
+    row(178, {"Pin", "12.9", "348"});
+    EXPECT_EQ(FindRuledRows(page.Elements()).has_value(), size == 10) << size;
+  }
 }
 
 }  // namespace

@@ -17,6 +17,7 @@ constexpr float kSameSide = 2, kThickestRule = 3;  // on the page
 struct RowLine {
   CJXQDFLR_FloatRange extent;
   CJXQDFLR_RangeList columns;
+  float font_size = 0;  // the largest
 };
 
 bool HaveSameSides(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
@@ -81,6 +82,7 @@ std::vector<RowLine> ReadLines(ElementSpan texts) {
     const CJXQDFLR_FloatRange height = BoxOf(text).Vertical();
     if (lines.empty() || !lines.back().extent.ContainsValue(height.Center())) lines.emplace_back();
     lines.back().extent.Union(height);
+    lines.back().font_size = std::max(lines.back().font_size, GetElementFontSize(text).value_or(0));
     const CJXQDFLR_IntRange characters = text.GetCharIntRange();
     for (int i = characters.begin; i < characters.end; ++i)
       lines.back().columns.InsertRange(text.GetCharBBox(i).Horizontal());
@@ -115,6 +117,12 @@ class RowsBetweenRules {
 
   CJXQDFLR_FloatRange Sides() const { return rules_[0].Inflated(kSameSide, 0).Horizontal(); }
 
+  // A heading in larger type ends one table, and names the next.
+  bool IsHeading(const RowLine& line) const {
+    constexpr float kLarger = 1.25f;
+    return line.columns.Count() == 1 && line.font_size > kLarger * size_;
+  }
+
   // Returns the columns with those of the line, unless it runs across most gaps.
   static std::optional<CJXQDFLR_RangeList> Join(const CJXQDFLR_RangeList& columns, const RowLine& line) {
     CJXQDFLR_RangeList all = columns;
@@ -141,7 +149,8 @@ class RowsBetweenRules {
     for (const RowLine& line : lines_) {
       if (!CJXQDFLR_FloatRange{lower.top, upper.bottom}.ContainsValue(line.extent.Center())) continue;
       const std::optional<CJXQDFLR_RangeList> joined = Join(all, line);
-      if (!joined || !Sides().Contains(line.columns.Extent()) || above - line.extent.hi > kFarthest * size_ ||
+      if (!joined || IsHeading(line) || !Sides().Contains(line.columns.Extent()) ||
+          above - line.extent.hi > kFarthest * size_ ||
           line.columns.ExtremeLength(Extreme::kLargest) > kLongestText * width)
         return false;
       all = *joined;
