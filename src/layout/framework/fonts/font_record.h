@@ -63,7 +63,7 @@ class FontRecord {
 
   // The font utilities keep it here.
   std::optional<int> weight;
-  std::optional<bool> is_bold_by_data;
+  std::optional<bool> is_bold_by_data, is_fixed_pitch;
   std::optional<int> space_code;
   int word_gap_threshold = 0;
   std::map<int, std::map<char16_t, int>> votes;  // by code: how often it was read as each character

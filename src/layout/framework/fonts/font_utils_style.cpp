@@ -70,6 +70,24 @@ bool IsItalicByData(const CJXQPDF_Font& font) {
          (substitute && std::abs(substitute->italic_angle) > kGreatestUprightAngle);
 }
 
+// Whether narrow letters are as wide as the others. Many typewriter fonts, above all TeX's, do not say what
+// they are.
+bool HasEvenLetters(const CJXQPDF_Font& font) {
+  constexpr int kFewestLetters = 5;
+  if (font.GetKind() == FontKind::kCID) return false;
+  int common = 0, letters = 0;
+  bool has_narrow = false;
+  for (char letter = 'a'; letter <= 'z'; ++letter) {
+    const int width = font.GetCharAdvance(static_cast<unsigned char>(letter));
+    if (width == 0) continue;  // not in this subset
+    if (common != 0 && width != common) return false;
+    common = width;
+    ++letters;
+    has_narrow |= letter == 'i' || letter == 'j' || letter == 'l';
+  }
+  return has_narrow && letters >= kFewestLetters;
+}
+
 }  // namespace
 
 bool CJXQDFLR_FontUtils::IsBoldFont(const CJXQPDF_TextObject& text, StyleBy by) {
@@ -104,8 +122,13 @@ bool CJXQDFLR_FontUtils::IsItalicText(const CJXQPDF_TextObject& text, StyleBy by
 
 bool CJXQDFLR_FontUtils::IsFixedPitch(const CJXQPDF_TextObject& text) {
   const CJXQPDF_Font* font = text.GetFont();
-  return font && ((font->GetFlags() & pdf::font_flag::kFixedPitch) ||
-                  GetFontRecord(*font).family_class.IsFixedPitch());
+  if (!font) return false;
+  FontRecord& record = GetFontRecord(*font);
+  if (!record.is_fixed_pitch) {
+    record.is_fixed_pitch = (font->GetFlags() & pdf::font_flag::kFixedPitch) ||
+                            record.family_class.IsFixedPitch() || HasEvenLetters(*font);
+  }
+  return *record.is_fixed_pitch;
 }
 
 }  // namespace layout

@@ -91,6 +91,21 @@ TEST(FontUtils, TellsStyleByNameOrByData) {
   }
 }
 
+// The quote keeps the substitute's rule, by which all widths must be equal, from answering.
+TEST(FontUtils, TypewriterFontsMayShowInTheirLettersOnly) {
+  const std::pair<std::string, bool> cases[] = {
+      {"333 525 525 525 525 525 525 525 525 525", true},  // "`abcdefghi"
+      {"333 525 525 525 525 525 525 525 525 278", false},
+      {"333 525 525 525 525 525 525 525 525 0", false},  // no narrow letter
+      {"333 525 0 0 0 0 0 525 525 525", false},          // too few
+  };
+  for (const auto& [widths, is_fixed] : cases) {
+    Sample sample(Named("ABCDEF+CMTT10") + "/FirstChar 96/LastChar 105/Widths[" + widths +
+                  "]/FontDescriptor<</Flags 4/FontBBox[0 -250 600 750]>>");
+    EXPECT_EQ(sample.fonts.IsFixedPitch(sample.text), is_fixed) << widths;
+  }
+}
+
 TEST(FontUtils, ReplacesAFontBoxThatIsNotCredible) {
   const std::pair<std::string, bool> cases[] = {
       {"-100 -250 900 750", true}, {"0 -300 1000 1500", true}, {"0 -501 1000 1500", false},
