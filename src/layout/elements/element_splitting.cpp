@@ -24,6 +24,20 @@ ElementList SplitIntoParts(CJXQDFLR_PathElement& path) {
   return pieces;
 }
 
+// Without the outlines of the shapes.
+ElementList SplitIntoShapes(CJXQDFLR_PathElement& path) {
+  const CJXQDFLR_PathElement::PartCounts& counts = path.GetPartCounts();
+  path.SetPartRange({counts.Segments(), counts.Segments() + counts.shapes});
+  return SplitIntoParts(path);
+}
+
+bool FillsFourSidedShapes(const CJXQDFLR_PathElement& path) {
+  constexpr int kSides = 4;
+  const CJXQDFLR_PathElement::PartCounts& counts = path.GetPartCounts();
+  return !path.IsStrokedPath() && !path.CarriesText() && path.GetShapeRange().Length() == counts.shapes &&
+         counts.curved == 0 && counts.straight == kSides * counts.shapes;
+}
+
 bool IsRule(const CJXQDFLR_PathElement& path, float size) {
   return PathElementRuleTest(path, size, /*strict=*/false, /*use_default_thickness=*/true);
 }
@@ -150,14 +164,23 @@ ElementList SplitBrokenRule(CJXQDFLR_PathElement& path, float size) {
   return IsLargeFigure(path) ? ElementList{} : SplitIntoParts(path);
 }
 
+ElementList SplitGrid(CJXQDFLR_PathElement& path, float size) {
+  constexpr int kFrame = 4;
+  if (!FillsFourSidedShapes(path) || path.GetPartCounts().shapes <= kFrame) return {};
+  PerAxis<bool> has_rules{false, false};
+  for (int shape = 0; shape < path.GetPartCounts().shapes; ++shape) {
+    const CJXQDFLR_Rect box = path.GetShapeRect(shape);
+    if (!IsRuleOrDot(box, size)) return {};
+    has_rules[LongAxis(box)] |= !box.IsDotLike(size);
+  }
+  return has_rules.x && has_rules.y ? SplitIntoShapes(path) : ElementList{};
+}
+
 ElementList SplitGrounds(CJXQDFLR_PathElement& path, float size) {
-  constexpr int kMostRows = 1000, kSides = 4;
+  constexpr int kMostRows = 1000;
   constexpr float kSameEdge = 1;
   const CJXQDFLR_PathElement::PartCounts& counts = path.GetPartCounts();
-  if (path.IsStrokedPath() || path.CarriesText()) return {};
-  if (counts.shapes < 2 || counts.shapes > kMostRows || path.GetShapeRange().Length() != counts.shapes)
-    return {};
-  if (counts.curved > 0 || counts.straight != kSides * counts.shapes) return {};
+  if (!FillsFourSidedShapes(path) || counts.shapes < 2 || counts.shapes > kMostRows) return {};
   const CJXQDFLR_Rect first = path.GetShapeRect(0);
   for (int row = 0; row < counts.shapes; ++row) {
     const CJXQDFLR_Rect box = path.GetShapeRect(row);
@@ -165,8 +188,7 @@ ElementList SplitGrounds(CJXQDFLR_PathElement& path, float size) {
         std::abs(box.left - first.left) < kSameEdge && std::abs(box.right - first.right) < kSameEdge;
     if (!has_same_ends || box.Height() < size || box.Width() < box.Height()) return {};
   }
-  path.SetPartRange({counts.Segments(), counts.Segments() + counts.shapes});
-  return SplitIntoParts(path);
+  return SplitIntoShapes(path);
 }
 
 ElementList SplitTextAtLeaders(CJXQDFLR_TextElement& text) {

@@ -13,6 +13,8 @@ namespace layout {
 ElementList SplitSparsePath(CJXQDFLR_PathElement& path, float size);
 // Several rules, or one with gaps.
 ElementList SplitBrokenRule(CJXQDFLR_PathElement& path, float size);
+// The borders of a table, drawn as thin boxes of one filled path.
+ElementList SplitGrid(CJXQDFLR_PathElement& path, float size);
 // The grounds of a table's rows: rectangles with room for text, below each other with gaps between.
 ElementList SplitGrounds(CJXQDFLR_PathElement& path, float size);
 

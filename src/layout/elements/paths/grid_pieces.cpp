@@ -56,9 +56,18 @@ struct Edges {
   std::vector<CJXQDFLR_Rect> dots;  // the ends of bars
 };
 
+bool MeetsAnotherShape(const CJXQDFLR_PathElement& path, int shape) {
+  const CJXQDFLR_Rect box = path.GetShapeRect(shape);
+  for (int other = path.GetShapeRange().begin; other < path.GetShapeRange().end; ++other) {
+    if (other != shape && path.GetShapeRect(other).Meets(box)) return true;
+  }
+  return false;
+}
+
 std::optional<Edges> SortEdges(const CJXQDFLR_PathElement& path, float thickness) {
   for (int shape = path.GetShapeRange().begin; shape < path.GetShapeRange().end; ++shape) {
-    if (IsRuleOrDot(path.GetShapeRect(shape), thickness)) return std::nullopt;  // a bar that meets no other
+    if (IsRuleOrDot(path.GetShapeRect(shape), thickness) && !MeetsAnotherShape(path, shape))
+      return std::nullopt;
   }
   Edges edges;
   for (int index = path.GetSegmentRange().begin; index < path.GetSegmentRange().end; ++index) {

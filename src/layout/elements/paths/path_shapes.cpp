@@ -80,14 +80,7 @@ bool HasFineDetail(PathPoints points) {
   return false;
 }
 
-bool ClassifyPath(const CJXQPDF_PathObject& path, int page_total) {
-  const PathPoints points = path.path.GetPoints();
-  if (points.size() <= kAlwaysSplit) return !points.empty();
-  if (points.size() < kLargePath) return !DetectDashPattern(path).bars;
-  return points.size() < TooManyPoints(page_total) && !HasFineDetail(points) && !DetectDashPattern(path).dots;
-}
-
-// ---- Taking it apart
+// ---- Its subpaths
 
 struct Subpath {
   CJXQDFLR_IntRange points;
@@ -116,6 +109,53 @@ std::vector<Subpath> ListSubpaths(PathPoints points, PathParts parts) {
   return subpaths;
 }
 
+bool IsUprightRectangle(const Subpath& subpath) {
+  return subpath.parts.size() == 4 && std::ranges::all_of(subpath.parts, [](const PathPart& side) {
+           return !side.IsCurve() && (side.start.x == side.end.x || side.start.y == side.end.y);
+         });
+}
+
+// The borders of a table: thin boxes in both directions, and more than a frame has.
+bool DrawGrid(std::span<const Subpath> subpaths) {
+  constexpr size_t kFrame = 4;
+  constexpr float kSlender = 4;
+  if (subpaths.size() <= kFrame || !std::ranges::all_of(subpaths, IsUprightRectangle)) return false;
+  PerAxis<float> thickest{0, 0};
+  for (const Subpath& subpath : subpaths) {
+    const Axis axis = subpath.box.Width() > subpath.box.Height() ? Axis::X : Axis::Y;
+    if (subpath.box.LongSide() >= kSlender * subpath.box.ShortSide())
+      thickest[axis] = std::max(thickest[axis], subpath.box.ShortSide());
+  }
+  const float most = 1.5f * std::min(thickest.x, thickest.y);
+  return std::ranges::all_of(subpaths, [&](const Subpath& box) { return box.box.ShortSide() <= most; });
+}
+
+// Curves and slanted lines rule a grid out before its boxes are listed.
+bool IsGrid(PathPoints points) {
+  constexpr size_t kMostPoints = 45'000;
+  if (points.size() > kMostPoints) return false;
+  for (size_t index = 0; index < points.size(); ++index) {
+    if (points[index].kind == PointKind::Bezier) return false;
+    if (points[index].kind == PointKind::Line && index > 0 && points[index].x != points[index - 1].x &&
+        points[index].y != points[index - 1].y) {
+      return false;
+    }
+  }
+  const std::vector<PathPart> parts = ListPathParts(points);
+  return DrawGrid(ListSubpaths(points, parts));
+}
+
+bool ClassifyPath(const CJXQPDF_PathObject& path, int page_total) {
+  const PathPoints points = path.path.GetPoints();
+  if (points.size() <= kAlwaysSplit) return !points.empty();
+  if (points.size() < kLargePath) return !DetectDashPattern(path).bars;
+  // The ends of thin rules would pass for fine detail.
+  if (PathIsFilled(path) && !PathIsStroked(path) && IsGrid(points)) return true;
+  return points.size() < TooManyPoints(page_total) && !HasFineDetail(points) && !DetectDashPattern(path).dots;
+}
+
+// ---- Taking it apart
+
 bool BelongTogether(Subpath& earlier, Subpath& later, PathPoints points, base::WorkBudget& budget) {
   if (!earlier.box.Meets(later.box)) return false;
   if (budget.IsExhausted()) return true;
@@ -130,6 +170,10 @@ bool BelongTogether(Subpath& earlier, Subpath& later, PathPoints points, base::W
 std::vector<PathShape> GroupIntoShapes(PathPoints points, PathParts parts, base::WorkBudget& budget) {
   std::vector<Subpath> subpaths = ListSubpaths(points, parts);
   std::vector<PathShape> shapes;
+  if (DrawGrid(subpaths)) {
+    for (const Subpath& rule : subpaths) shapes.push_back({rule.points});
+    return shapes;
+  }
   for (auto subpath = subpaths.begin(); subpath != subpaths.end(); ++subpath) {
     const auto met = std::find_if(subpaths.begin(), subpath, [&](Subpath& earlier) {
       return BelongTogether(earlier, *subpath, points, budget);

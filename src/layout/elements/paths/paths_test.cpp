@@ -348,6 +348,28 @@ TEST(Splitting, GroundsOfRowsAreJudgedOneByOne) {
   }
 }
 
+TEST(Splitting, BordersOfATableFallIntoRules) {
+  const std::string frame = "0 0 200 .5 re 0 50 200 .5 re 0 0 .5 50 re 200 0 .5 50 re ";
+  const std::string cells = Repeat(30, 18, "@ 0 18 .5 re @ 25 18 .5 re @ 50 18 .5 re @ 0 .5 50 re ");
+  const struct {
+    const char* what;
+    std::string content;
+    size_t rules;
+  } cases[] = {
+      {"a table", frame + "0 25 200 .5 re f", 5},
+      {"more rules than most drawings have lines", cells + "f", 120},
+      {"a frame", frame + "f", 0},
+      {"a shaded cell as well", frame + "0 25 200 .5 re 0 0 200 25 re f", 0},
+      {"rules in one direction", Repeat(9, 20, "0 @ 200 .5 re") + "f", 0},
+      {"stroked boxes", frame + "0 25 200 .5 re B", 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    InEveryPlacement(c.content,
+                     [&](Drawing& drawing) { EXPECT_EQ(SplitGrid(drawing.Path(), 10).size(), c.rules); });
+  }
+}
+
 TEST(Splitting, OnlyTheFullEditionKeepsALargeFigureWhole) {
   const std::string figure = "9 9 m 209 9 l 259 69 l 209 129 l 109 189 l 9 129 l S";
   EXPECT_EQ(SplitBrokenRule(Drawing(figure, Edition::Full).Path(), 10).size(), 0u);

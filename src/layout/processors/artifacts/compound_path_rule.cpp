@@ -47,7 +47,8 @@ StageResult CompoundPathSplitter::SplitCompoundPaths(CJXQDFLR_StructureElement& 
     CJXQDFLR_PathElement* const path = AsPathElement(content_[next_]);
     ElementList pieces;
     if (path && MayBeCompound(*path)) {
-      pieces = SplitBrokenRule(*path, size_);
+      pieces = SplitGrid(*path, size_);
+      if (pieces.empty()) pieces = SplitBrokenRule(*path, size_);
       if (pieces.empty()) pieces = SplitSparsePath(*path, size_);
       if (pieces.empty()) pieces = SplitGrounds(*path, size_);
     }

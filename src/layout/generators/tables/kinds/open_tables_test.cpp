@@ -402,6 +402,34 @@ TEST(OpenTables, ShadedCellsMayStandApart) {
   }
 }
 
+// Some programs fill the borders of all cells as one path, few or hundreds of them.
+TEST(OpenTables, BordersMayBeOnePath) {
+  constexpr float kWidth = 80, kHeight = 18, kThin = 0.5f;
+  for (const Edition edition : kEditions) {
+    for (const int count : {3, 12}) {
+      SCOPED_TRACE(count);
+      test::TestPage page(595, 842, edition);
+      std::vector<std::vector<std::string>> rows;
+      std::ostringstream borders;
+      for (int row = 0; row < count; ++row) {
+        rows.emplace_back();
+        const float top = 700 - kHeight * static_cast<float>(row), foot = top - kHeight;
+        for (int column = 0; column < 4; ++column) {
+          const float left = 60 + kWidth * static_cast<float>(column);
+          for (const float y : {top, foot})
+            borders << left << " " << y << " " << kWidth << " " << kThin << " re ";
+          for (const float x : {left, left + kWidth})
+            borders << x << " " << foot << " " << kThin << " " << kHeight << " re ";
+          rows.back().push_back(std::to_string(97 * row + column) + (column == 0 ? " bolts" : ""));
+          page.Text(rows.back().back(), {.x = left + 5, .y = foot + 5, .size = 9, .font = "Helvetica"});
+        }
+      }
+      page.Draw(borders.str() + "f");
+      EXPECT_EQ(ReadCells(page), WantedCells({"", rows, {}}));
+    }
+  }
+}
+
 // The wide blanks of a justified line are no columns when all other rows are text that runs on.
 TEST(OpenTables, ListingsBetweenRulesAreNone) {
   const char* const prose[] = {"A list head is defined before its first use, and points",
