@@ -109,6 +109,9 @@ class RowsBetweenRules {
       }
       first = std::max(last, first + 1);
     }
+    for (size_t rule = 0; rule < rules_.size(); ++rule) {
+      if (const std::optional<RuledRows> found = FindOpenBody(rule)) return found;
+    }
     return std::nullopt;
   }
 
@@ -213,6 +216,32 @@ class RowsBetweenRules {
            });
   }
 
+  // How many of the gaps between columns have a line from one rule to the next.
+  int CountColumnLines(size_t rule) const {
+    const CJXQDFLR_FloatRange band{rules_[rule + 1].bottom - kSameSide, rules_[rule].top + kSameSide};
+    std::vector<bool> has_line(columns_.GapCount());
+    for (const CJXQDFLR_ContentElement* element : elements_) {
+      const CJXQDFLR_Rect box = BoxOf(*element);
+      if (!element->IsPath() || box.Width() > kThickestRule || !band.Contains(box.Vertical()) ||
+          2 * box.Height() < band.Length())
+        continue;
+      for (int gap = 0; gap < columns_.GapCount(); ++gap) {
+        const CJXQDFLR_FloatRange between{columns_.At(gap).hi, columns_.At(gap + 1).lo};
+        if (between.ContainsValue(box.Horizontal().Center())) has_line[gap] = true;
+      }
+    }
+    return static_cast<int>(std::ranges::count(has_line, true));
+  }
+
+  // Then nothing but the head shows that the rows below it have columns.
+  bool HasColumnLinesInHeadOnly(size_t first, size_t last) const {
+    if (last - first < 2 || CountColumnLines(first) < columns_.GapCount()) return false;
+    while (++first < last) {
+      if (CountColumnLines(first) > 0) return false;
+    }
+    return true;
+  }
+
   std::optional<RuledRows> AddOuterRows(size_t first, size_t last) const {
     std::vector<const RowLine*> lines_above, lines_below;
     for (const RowLine& line : lines_) {
@@ -228,12 +257,65 @@ class RowsBetweenRules {
     if (below && last + 1 < rules_.size() && below->lo - rules_[last + 1].top < kNear * size_) below.reset();
     constexpr int kFewestRows = 3;
     const int count = std::reduce(rows_.begin(), rows_.end()) + above.has_value() + below.has_value();
-    if (count < kFewestRows || (!above && !below && !IsClosed(rules_[first], rules_[last])))
+    if (count < kFewestRows || (!above && !below && !IsClosed(rules_[first], rules_[last]) &&
+                                !HasColumnLinesInHeadOnly(first, last)))
       return std::nullopt;
     const CJXQDFLR_Rect rules = rules_[first].United(rules_[last]);
     RuledRows rows{.box = rules, .is_open_above = above.has_value(), .is_open_below = below.has_value()};
     if (above) rows.box.top = above->hi;
     if (below) rows.box.bottom = below->lo;
+    if (HasDrawnEnds(elements_, rules, rows.box, size_)) return std::nullopt;
+    return rows;
+  }
+
+  // Rows below a rule, evenly spaced, with a text in each column. Nothing ends them but a wider gap.
+  std::optional<CJXQDFLR_FloatRange> ReadOpenRows(const CJXQDFLR_Rect& rule) {
+    constexpr int kFewestRows = 3;
+    constexpr float kEven = 1.25f, kFarthest = 2.5f;            // in steps from row to row, and in type sizes
+    constexpr float kLongestText = 0.5f, kMostCovered = 0.75f;  // of the width: running text
+    columns_.Clear();
+    std::vector<const RowLine*> rows;
+    float covered = 0;
+    for (const RowLine& line : lines_) {
+      if (line.extent.Center() > rule.bottom) continue;
+      const float above = rows.empty() ? rule.bottom : rows.back()->extent.Center();
+      const float step =
+          rows.size() < 2 ? kFarthest * size_ / kEven : rows[0]->extent.Center() - rows[1]->extent.Center();
+      if (above - line.extent.Center() > kEven * step) break;
+      const std::optional<CJXQDFLR_RangeList> joined = Join(columns_, line);
+      if (!joined || !Sides().Contains(line.columns.Extent()) || line.columns.Count() < 2 ||
+          line.columns.ExtremeLength(Extreme::kLargest) > kLongestText * rule.Width())
+        return std::nullopt;
+      columns_ = *joined;
+      covered += line.columns.TotalLength();
+      rows.push_back(&line);
+    }
+    if (std::ssize(rows) < kFewestRows ||
+        covered > kMostCovered * rule.Width() * static_cast<float>(rows.size()))
+      return std::nullopt;
+    return CJXQDFLR_FloatRange{rows.back()->extent.lo, rule.top};
+  }
+
+  // A table whose only rules are next to its titles.
+  std::optional<RuledRows> FindOpenBody(size_t rule) {
+    constexpr int kFewestColumns = 3;  // two may be a list, unless a line parts them
+    const std::optional<CJXQDFLR_FloatRange> body = ReadOpenRows(rules_[rule]);
+    if (!body || columns_.Count() < 2 ||
+        (columns_.Count() < kFewestColumns && (rule == 0 || CountColumnLines(rule - 1) == 0)) ||
+        (rule + 1 < rules_.size() && rules_[rule + 1].top > body->lo - kNear * size_))
+      return std::nullopt;
+    std::vector<const RowLine*> lines_above;
+    for (const RowLine& line : lines_) {
+      if (line.extent.Center() > rules_[rule].top) lines_above.push_back(&line);
+    }
+    std::ranges::reverse(lines_above);
+    const std::optional<CJXQDFLR_FloatRange> titles = FindOuterRow(rules_[rule], lines_above);
+    if (!titles) return std::nullopt;
+    const bool is_open_above = rule == 0 || rules_[rule - 1].bottom - titles->hi > kNear * size_;
+    const CJXQDFLR_Rect rules = is_open_above ? rules_[rule] : rules_[rule - 1].United(rules_[rule]);
+    RuledRows rows{.box = rules, .is_open_above = is_open_above, .is_open_below = true};
+    if (is_open_above) rows.box.top = titles->hi;
+    rows.box.bottom = body->lo;
     if (HasDrawnEnds(elements_, rules, rows.box, size_)) return std::nullopt;
     return rows;
   }
@@ -253,7 +335,7 @@ std::optional<RuledRows> FindRuledRows(ElementSpan elements) {
   constexpr size_t kMostRules = 1000;  // in a set
   constexpr float kDouble = 4;         // between the two strokes of a double rule
   std::vector<CJXQDFLR_Rect> rules = FindLongRules(elements);
-  for (int i = 0; i < kMostSets && rules.size() > 1; ++i) {
+  for (int i = 0; i < kMostSets && !rules.empty(); ++i) {
     std::vector<CJXQDFLR_Rect> same, others;
     for (const CJXQDFLR_Rect& rule : rules) {
       if (!HaveSameSides(rules[0], rule)) {
@@ -265,7 +347,7 @@ std::optional<RuledRows> FindRuledRows(ElementSpan elements) {
       }
     }
     rules = std::move(others);
-    if (same.size() < 2 || same.size() > kMostRules) continue;
+    if (same.size() > kMostRules) continue;
     if (const std::optional<RuledRows> rows = RowsBetweenRules(elements, std::move(same)).Find()) return rows;
   }
   return std::nullopt;

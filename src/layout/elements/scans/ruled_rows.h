@@ -21,7 +21,8 @@ struct RuledRows {
 };
 
 // Returns the first such table from the top, or nothing. One that has rules at both ends is found only when
-// each of its rows has.
+// each of its rows has, or when column lines part its titles but not its other rows. Below a single rule
+// there must be at least three even rows in three columns.
 std::optional<RuledRows> FindRuledRows(ElementSpan elements);
 
 }  // namespace layout

@@ -69,13 +69,13 @@ bool DivideTexts(const TableRegion& region, std::span<const float> lines, CJXQDF
 
 }  // namespace
 
-void CompleteColumnsOfRows(TableRegion& region) {
-  constexpr size_t kFewestLines = 2;
+void CompleteColumnsOfRows(TableRegion& region, bool has_even_rows) {
+  const size_t fewest_lines = has_even_rows ? 1 : 2;  // a single one may part two boxes of a form
   const KeyBitmap picture = region.picture();
   const std::vector<RowBand> bands = FindRowBands(picture);
   const auto model =
       std::ranges::max_element(bands, {}, [](const RowBand& band) { return band.lines.size(); });
-  if (bands.size() < 2 || model->lines.size() < kFewestLines) return;
+  if (bands.size() < 2 || model->lines.size() < fewest_lines) return;
   std::vector<float> places;
   for (const int line : model->lines) places.push_back(PlaceOfLine(region, line, model->rows));
   for (const RowBand& band : bands) {

@@ -12,7 +12,7 @@ namespace layout {
 //   Nut    12.7      344      Nut  │ 12.7  │   344
 //   ────────────────────      ─────┴───────┴──────
 //
-// To be called before rulings are looked for.
-void CompleteColumnsOfRows(TableRegion& region);
+// To be called before rulings are looked for. `has_even_rows`: the table is one that FindRuledRows knows.
+void CompleteColumnsOfRows(TableRegion& region, bool has_even_rows);
 
 }  // namespace layout

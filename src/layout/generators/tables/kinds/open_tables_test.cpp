@@ -26,6 +26,7 @@ struct OpenTable {
   float pitch = 14;
   std::vector<std::string> wide = {};  // texts in the middle of all columns
   int first_ruled = 0;                 // the row in which the inner column lines begin
+  int last_ruled = -1;                 // and the one in which they end, if not in the last
 };
 
 float ColumnPlace(int column) {
@@ -48,8 +49,8 @@ void DrawOpenTable(test::TestPage& page, const OpenTable& table) {
   for (const int row : table.rules) page.Line({kTableLeft, row_top(row)}, {right, row_top(row)}, 0.5f);
   for (const int column : table.columns) {
     const bool is_side = column == 0 || column == count;
-    page.Line({ColumnPlace(column), foot}, {ColumnPlace(column), row_top(is_side ? 0 : table.first_ruled)},
-              0.5f);
+    page.Line({ColumnPlace(column), table.last_ruled < 0 ? foot : row_top(table.last_ruled + 1)},
+              {ColumnPlace(column), row_top(is_side ? 0 : table.first_ruled)}, 0.5f);
   }
   for (int row = 0; row < std::ssize(table.rows); ++row) {
     for (int column = 0; column < std::ssize(table.rows[row]); ++column) {
@@ -350,6 +351,25 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
        14,
        {},
        1},
+      {"column lines in the head only",
+       {{"Item", "2024", "2023", "2022"},
+        {"Bolt", "12.5", "340", "1999"},
+        {"Nut", "12.7", "344", "1998"},
+        {"Screw", "13.1", "352", "1996"}},
+       {0, 1, 4},
+       {1, 2, 3},
+       {},
+       14,
+       {},
+       0,
+       0},
+      {"a rule below the titles only, and rows with numbers as in a list",
+       {{"No", "Item", "Price", "Stock"},
+        {"1", "Bolt", "12.5", "340"},
+        {"2", "Nut", "12.7", "344"},
+        {"3", "Screw", "13.1", "352"},
+        {"4", "Nail", "13.3", "356"}},
+       {1}},
       LongList(),
   };
   for (const Edition edition : kEditions) {
@@ -359,6 +379,25 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
       DrawOpenTable(page, table);
       EXPECT_EQ(ReadCells(page), WantedCells(table));
     }
+  }
+}
+
+// What stands above the rule of a page may look like titles too.
+TEST(OpenTables, ColumnsOfTextBelowARuleAreNone) {
+  const char* const heads[] = {"The Harbour News", "May 2024", "Page 7"};
+  const char* const lines[] = {"the boats came back at noon", "with more fish than in all",
+                               "the weeks before, and those", "who had waited went home"};
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    page.Line({60, 700}, {480, 700}, 0.5f);
+    for (int column = 0; column < 3; ++column) {
+      const float x = 62 + 142 * static_cast<float>(column);
+      page.Text(heads[column], {.x = x, .y = 705, .size = 10, .font = "Helvetica"});
+      for (int line = 0; line < 4; ++line)
+        page.Text(lines[line],
+                  {.x = x, .y = 686 - 12 * static_cast<float>(line), .size = 10, .font = "Helvetica"});
+    }
+    EXPECT_THAT(ReadCells(page), testing::IsEmpty());
   }
 }
 

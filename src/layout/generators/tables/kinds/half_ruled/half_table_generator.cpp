@@ -116,8 +116,8 @@ void CloseShadedHeadAndTotal(const KeyBitmap& picture) {
 Answer LooksHalfRuled(HalfTable& table) {
   TableRegion& region = table.region;
   CloseShadedHeadAndTotal(region.picture());
-  CloseOpenRows(region);
-  CompleteColumnsOfRows(region);
+  const bool has_even_rows = CloseOpenRows(region);
+  CompleteColumnsOfRows(region, has_even_rows);
   return Require(region.attempt.IsWorthFinerLook(region.picture()));
 }
 

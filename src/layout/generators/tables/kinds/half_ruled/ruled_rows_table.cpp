@@ -44,14 +44,15 @@ bool IsRuledRowsTable(const Attempt& attempt) {
   return parts && parts->HasOnlyTable();
 }
 
-void CloseOpenRows(TableRegion& region) {
+bool CloseOpenRows(TableRegion& region) {
   constexpr int kRoom = 2;  // a blank row, and the rule
   const KeyBitmap picture = region.picture();
   const std::optional<StackedParts> parts = FindStackedParts(region.attempt);
-  if (!parts || !parts->HasOnlyTable() || FindRuledOppositeEdges(picture, /*lenient=*/false)) return;
+  if (!parts || !parts->HasOnlyTable()) return false;
+  if (FindRuledOppositeEdges(picture, /*lenient=*/false)) return true;
   const int above = parts->rows.is_open_above ? kRoom : 0, below = parts->rows.is_open_below ? kRoom : 0;
   LayerBitmap closed = CreateLayerBitmap(picture.width(), picture.height() + above + below);
-  if (!closed) return;
+  if (!closed) return true;
   const KeyBitmap larger = *closed;
   larger.Paste(picture, {0, above});
   if (above > 0) MarkRectRuling(larger, larger.Line(Axis::X, 0));
@@ -62,6 +63,7 @@ void CloseOpenRows(TableRegion& region) {
   grid.rect.bottom -= static_cast<float>(below) * grid.cell;
   region.marks.Move({0, above});
   region.SetPicture(std::move(closed), grid, region.offset());
+  return true;
 }
 
 bool RuledRowsCut::Run(Attempt& attempt) {

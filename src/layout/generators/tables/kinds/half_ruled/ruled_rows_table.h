@@ -8,7 +8,8 @@ namespace layout {
 bool IsRuledRowsTable(const Attempt& attempt);
 
 // Draws the rules that such a table lacks above its titles and below its last row into the region's picture.
-void CloseOpenRows(TableRegion& region);
+// Returns whether it is one.
+bool CloseOpenRows(TableRegion& region);
 
 // Cuts a section above and below such a table.
 namespace RuledRowsCut {
