@@ -140,5 +140,63 @@ TEST(ColumnTables, TheNextNumberOpensARow) {
   }
 }
 
+// Painted row by row.
+TEST(ColumnTables, ALoneTextNamesTheRowsBelowOrGoesOn) {
+  struct Row {
+    const char *label, *number;
+    float step;  // from the row above
+  };
+  const struct {
+    const char* what;
+    std::vector<Row> rows;
+    std::vector<size_t> texts;  // of each row that results
+  } cases[] = {
+      {"names of groups",
+       {{"Assets", "", 0},
+        {"Revenue", "1", 15},
+        {"Net profit", "2", 15},
+        {"Debts", "", 15},
+        {"Tax", "3", 15}},
+       {1, 2, 2, 1, 2}},
+      {"a label that goes on, at the distance of rows",
+       {{"Interest and other", "", 0}, {"income", "1", 12}, {"Goods", "2", 12}, {"Rent", "3", 12}},
+       {3, 2, 2}},
+      {"a label that goes on, closer than rows are",
+       {{"Bank of", "", 0}, {"England", "1", 12}, {"Insurance", "2", 18}, {"Rent", "3", 18}},
+       {3, 2, 2}},
+      {"capitals within lines tell nothing",
+       {{"Ministry of Public", "", 0}, {"Works", "1", 12}, {"Court", "2", 12}, {"Army", "3", 12}},
+       {3, 2, 2}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestPage page;
+    float y = 200;
+    for (const Row& row : c.rows) {
+      y -= row.step;
+      page.Text(row.label, {.x = 10, .y = y});
+      if (*row.number) page.Text(row.number, {.x = 170, .y = y});
+    }
+    TableRows rows;
+    size_t index = 0;
+    const auto next_line = [&] {
+      return StructureList{&NewLeaf(page.context(), kLine, {&page.Element(index++)})};
+    };
+    for (const Row& row : c.rows) {
+      TableRow& cells = rows.emplace_back();
+      cells.cells[0] = next_line();
+      if (*row.number) cells.cells[1] = next_line();
+    }
+    MergeContinuationRows(rows, {});
+    std::vector<size_t> texts;
+    for (const TableRow& row : rows) {
+      size_t count = 0;
+      for (const auto& [column, cell] : row.cells) count += cell.size();
+      texts.push_back(count);
+    }
+    EXPECT_EQ(texts, c.texts);
+  }
+}
+
 }  // namespace
 }  // namespace layout

@@ -6,7 +6,7 @@
 #include "layout/basics/range_checks.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/column_tables/block_tables.h"
-#include "layout/processors/column_tables/row_grid.h"
+#include "layout/processors/column_tables/lone_texts.h"
 
 namespace layout {
 namespace {
@@ -174,12 +174,23 @@ struct RowBand {
   CJXQDFLR_FloatRange extent;
 };
 
+TableRows GroupByColumn(const std::vector<ItemRow>& rows) {
+  TableRows grouped(rows.size());
+  for (size_t row = 0; row < rows.size(); ++row) {
+    for (const TextItem* item : rows[row]) grouped[row].cells[item->columns.begin].push_back(item->element);
+  }
+  return grouped;
+}
+
 std::vector<RowBand> JoinRowBands(const CJXQDFLR_RangeList& middles, const std::vector<ItemRow>& rows) {
+  const TableRows table_rows = GroupByColumn(rows);
+  const LoneTexts lone_texts(table_rows);
   std::vector<RowBand> bands;
   size_t current = 0;
   for (size_t row = 0; row < rows.size(); ++row) {
     const RowBand band{middles.At(static_cast<int>(row)), BoxOfRow(rows[row]).Vertical()};
-    if (row > 0 && CanMergeRowBands(rows[current], rows[row])) {
+    if (row > 0 && CanMergeRowBands(rows[current], rows[row]) &&
+        !lone_texts.StandForThemselves(table_rows[current], table_rows[row])) {
       bands.back().middles.Union(band.middles);
       bands.back().extent.Union(band.extent);
       if (std::ranges::all_of(rows[row], &TextItem::belongs_to_line)) continue;

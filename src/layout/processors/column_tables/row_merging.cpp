@@ -10,7 +10,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/keywords.h"
-#include "layout/processors/column_tables/row_grid.h"
+#include "layout/processors/column_tables/lone_texts.h"
 
 namespace layout {
 namespace {
@@ -177,8 +177,10 @@ bool ArePaintedUpwards(const TableRow& upper, const TableRow& lower, float line_
 }  // namespace
 
 void MergeContinuationRows(TableRows& rows, const StructureList& columns) {
+  const LoneTexts lone_texts(rows);
   MergeRowsIf(rows, [&](const TableRow& upper, const TableRow& lower) {
-    return !IsLonePhoneNumberRow(lower, columns) && ContinuesRowAbove(upper, lower);
+    return !IsLonePhoneNumberRow(lower, columns) && ContinuesRowAbove(upper, lower) &&
+           !lone_texts.StandForThemselves(upper, lower);
   });
 }
 

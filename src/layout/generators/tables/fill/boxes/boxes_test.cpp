@@ -355,7 +355,7 @@ TEST(Statement, IsKnownByItsTitles) {
     test::TestPage page(400, 800, edition);
     DrawRules(page, {700, 680, 660, 640, 620});
     const std::u16string_view titles[] = {u"\u4EA4\u6613\u65E5\u671F", u"\u6458\u8981",
-                                          u"\u4EA4\u6613\u2FA6\u989D", u"\u8D26\u6237\u4F59\u989D",
+                                          u"\u4EA4\u6613\u2FA6\u989D", u"\u8D26\u2F3E\u4F59\u989D",
                                           u"\u5BF9\u65B9\u6237\u540D"};
     for (int i = 0; i < 5; ++i) {
       const float x = 55 + 60 * static_cast<float>(i);

@@ -35,9 +35,11 @@ constexpr std::u16string_view kStatementTitles[] = {
     u"对曰银行",  // the same, as some fonts tell it
 };
 
-// Many fonts map a character to the radical that looks like it, such as U+2F47 for 日.
+// Many fonts map a character to the radical that looks like it, such as U+2F47 for 日. The one for a door
+// stands for the simplified 户 as well, but folds to another of its shapes.
 char16_t FoldRadical(char32_t c) {
-  constexpr char32_t kLastOfPlane = 0xFFFF;
+  constexpr char32_t kLastOfPlane = 0xFFFF, kDoorRadical = 0x2F3E;
+  if (c == kDoorRadical) return u'户';
   if (c > kLastOfPlane) return u'\uFFFD';
   const auto unit = static_cast<char16_t>(c);
   return base::InRange(c, 0x2F00, 0x2FD5) ? DecomposeUnicodeChar(unit).front() : unit;
