@@ -1,9 +1,12 @@
 // Text that runs across columns gets a row of its own: passes of line_passes.h.
 
+#include "layout/basics/range_algebra.h"
 #include "layout/basics/range_gaps.h"
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/column_rules.h"
 #include "layout/generators/tables/fill/line_passes.h"
+#include "layout/generators/tables/fill/text/cell_texts.h"
+#include "layout/generators/tables/fill/text/line_text.h"
 
 namespace layout {
 namespace {
@@ -87,6 +90,37 @@ bool CrossesGap(const CrossedCell& cell, const TableGridBand& line, const CJXQDF
          });
 }
 
+// A title in the middle of the table, for the rows below it. It isn't aligned with the texts of a column, as
+// a second line in one would be.
+//
+//   France      1.84    8.47    6.22
+//             Panel B: Women
+//   Norway      8.54    3.22    3.64
+bool IsTitleInMiddle(const CrossedCell& cell, const TextRows& lines, size_t index) {
+  const TableGridBand& line = lines[index];
+  if (line.along_extents.Count() != 1 || line.cross_extents.IsEmpty()) return false;
+  const CJXQDFLR_RangeList words = JoinWords(line);
+  const CJXQDFLR_FloatRange title = words.Extent();
+  if (words.Count() != 1 || !IsOfUsualHeight(line, cell.character.height) ||
+      IsNumberWithoutWords(GetBandText(line)) ||
+      std::fabs(title.Center() - cell.page.Horizontal().Center()) > line.char_width) {
+    return false;
+  }
+  const auto is_aligned = [&](const CJXQDFLR_FloatRange& text) {
+    return std::min({std::fabs(text.lo - title.lo), std::fabs(text.hi - title.hi),
+                     std::fabs(text.Center() - title.Center())}) < line.char_width / 2;
+  };
+  const auto stands_over_columns = [&](const TableGridBand& neighbour) {
+    const CJXQDFLR_RangeList texts = JoinWords(neighbour);
+    if (texts.Count() < 3 || texts.Front().hi >= title.lo || texts.Back().lo <= title.hi) return false;
+    const CJXQDFLR_RangeList met = RangesMeeting(texts, title);
+    return met.Count() != 1 || !is_aligned(met.Front()) ||
+           IsNumberWithoutWords(GetBandTextInRange(neighbour, met.Front()));
+  };
+  return (index == 0 || stands_over_columns(lines[index - 1])) &&
+         (index + 1 == lines.size() || stands_over_columns(lines[index + 1])) && lines.size() > 1;
+}
+
 // The blank rows above and below a line of text. Nothing when there is no room for a line.
 std::optional<LineCut> CutAround(const Fill& fill, const Area& row, const CJXQDFLR_Rect& page,
                                  const TextRows& lines, size_t index) {
@@ -167,9 +201,13 @@ void RecordCrossingLineCuts(Fill& fill, const Area& cell) {
   if (cell.Lines(kColumnLines).size() != 2 || cell.Lines(kRowLines).size() < 2 || !page || !character) return;
   const CrossedCell crossed{cell, *page, *character};
   const std::optional<CJXQDFLR_FloatRange> gap = FindCrossedGap(fill, crossed);
-  if (!gap || !gap->HasLength()) return;
+  const auto crosses_gap = [&](const TableGridBand& line) {
+    return gap && gap->HasLength() && CrossesGap(crossed, line, *gap);
+  };
 
-  for (const Area& captured : cell.Rows()) {
+  const std::vector<Area> rows = cell.Rows();
+  for (const Area& captured : rows) {
+    const bool is_head = rows.size() > 1 && &captured == &rows.front();
     const Area row = fill.At(captured.box());  // without what was taken out before
     const TextRows& lines = row.Text();
     if (lines.empty()) continue;
@@ -177,7 +215,7 @@ void RecordCrossingLineCuts(Fill& fill, const Area& cell) {
     if (!row_page) return;
     ElementList taken;
     for (size_t i = 0; i < lines.size(); ++i) {
-      if (!CrossesGap(crossed, lines[i], *gap)) continue;
+      if (!crosses_gap(lines[i]) && (is_head || !IsTitleInMiddle(crossed, lines, i))) continue;
       std::optional<LineCut> cut = CutAround(fill, row, *row_page, lines, i);
       if (!cut) continue;
       fill.lines.share.line_cuts[cell.Span(Axis::X)].push_back(std::move(*cut));
