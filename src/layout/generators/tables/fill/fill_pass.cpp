@@ -1,6 +1,8 @@
 #include "layout/generators/tables/fill/fill_pass.h"
 
 #include "base/numbers.h"
+#include "layout/basics/range_gaps.h"
+#include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/borderless/borderless_table.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/column_rules.h"
@@ -90,6 +92,33 @@ void DivideHeaderRow(Fill& fill, const Area& part) {
   Finish(fill, kRowLines, header);
 }
 
+// Where only the body told the columns, the titles above stand in them too, if none crosses a line.
+//
+//              Year ended   Year ended
+//                    2018         2019
+//   Bolts             310          311
+void LengthenColumnsIntoHeader(Fill& fill, const Area& part) {
+  const std::vector<int>& rows = part.Lines(kRowLines);
+  if (rows.size() < 3) return;
+  const Area header = part.Part(Axis::Y, {rows[0], rows[1]}),
+             body = part.Part(Axis::Y, {rows[1], rows.back()});
+  const std::optional<CharSize> size = header.Characters();
+  if (!size || header.Lines(kColumnLines).size() != 2 ||
+      WithoutGapsBelow(header.Content(Axis::X), size->width).Count() < 2) {
+    return;
+  }
+  std::map<int, float> places;
+  for (const int column : body.Lines(kColumnLines)) {
+    if (column == part.Span(Axis::X).begin || column == part.Span(Axis::X).end) continue;
+    const std::optional<float> place = fill.lines.PagePosition(kColumnLines, column);
+    if (!place || header.Content(Axis::X).FindContainingRange(CJXQDFLR_FloatRange::At(*place)) >= 0) return;
+    places.emplace(column, *place);
+  }
+  for (const auto& [column, place] : places)
+    AddLine(fill, kColumnLines, column, place, header.Span(Axis::Y),
+            "the titles stand in columns of the body");
+}
+
 void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
   constexpr float kFirstLines = 0.2f;
   constexpr int kMaxRows = 3, kMaxColumns = 2;
@@ -99,7 +128,8 @@ void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
 
   fill.pass_top_row = fill.fill_box.y;
   DetectColumnSeparators(fill, part);
-  if (has_new(kColumnLines)) SplitFirstColumn(fill, part);
+  const bool has_columns = has_new(kColumnLines);
+  if (has_columns) SplitFirstColumn(fill, part);
   if (ruled == Ruled::kNotAtAll) DivideHeaderRow(fill, part);
   const bool whole = ruled == Ruled::kNotAtAll ||
                      (!AddRowRulingsFromFirstColumn(fill, part) && ShouldFillWholeTable(fill, part));
@@ -122,6 +152,8 @@ void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
     const Area alone = lower.box() == part.box() ? lower : lower.Alone();
     if (!alone.content().IsEmpty()) DetectColumnSeparators(fill, alone);
   });
+  if (ruled == Ruled::kNotAtAll && !has_columns && has_new(kColumnLines))
+    LengthenColumnsIntoHeader(fill, part);
 
   if (!whole) return;
   const std::vector<int> columns = part.Lines(kColumnLines);

@@ -12,6 +12,7 @@
 #include "layout/generators/tables/fill/gaps/column_agreement.h"
 #include "layout/generators/tables/fill/gaps/edge_alignment.h"
 #include "layout/generators/tables/fill/row_rules.h"
+#include "layout/generators/tables/fill/rows/strip_rows.h"
 #include "layout/generators/tables/fill/ruling_completion.h"
 
 namespace layout {
@@ -46,16 +47,19 @@ bool HasSpanningTitles(const CJXQDFLR_RangeList& first, const CJXQDFLR_RangeList
   return false;
 }
 
-// Each column has a line of text at the same heights, and these stand about as far apart as from the lines
-// above and below them. Lines of one cell stand closer.
+// Each column has a line of text at the same heights, and these fill the height evenly. Lines of one cell
+// stand closer.
 bool AreLinesRows(const std::vector<Area>& columns, const CJXQDFLR_RangeList& all, const Area& part) {
-  constexpr float kApart = 1.5f;
+  constexpr float kApart = 1.5f, kEven = 0.95f;
   const std::optional<CJXQDFLR_Rect> box = part.PageBox();
   if (!box || all.Count() < 2 || columns.size() < 2) return false;
   if (!std::ranges::all_of(columns, [&](const Area& column) {
         return column.Content(Axis::Y).Count() == all.Count() && std::ssize(column.Text()) == all.Count();
       })) {
     return false;
+  }
+  if (const auto steps = MeasureLineSteps(columns.front().Text())) {
+    return static_cast<float>(all.Count()) * std::ranges::min(*steps) > kEven * box->Height();
   }
   const float margin = std::min(all.Extent().lo - box->bottom, box->top - all.Extent().hi);
   return all.ExtremeGap(Extreme::kSmallest) > kApart * margin;

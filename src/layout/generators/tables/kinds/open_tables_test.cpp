@@ -207,6 +207,24 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
        {},
        {},
        13},
+      {"a rule after every second of rows close together",
+       {{"Item", "Town", "Price"},
+        {"Wages", "Oslo", "12.5"},
+        {"Rent", "Bern", "12.7"},
+        {"Paying", "Rome", "12.9"},
+        {"Fuel", "Kiel", "13.1"}},
+       {0, 1, 3, 5},
+       {0, 1, 2, 3},
+       {},
+       13},
+      {"a rule after each row, whose cells all have two lines",
+       {{"Item", "Town", "Price"},
+        {"Wages\nand rent", "Oslo\nport", "12.5\nper day"},
+        {"Fuel\nand oil", "Kiel\nport", "13.1\nper day"}},
+       {0, 1, 2, 3},
+       {0, 1, 2, 3},
+       {},
+       13.5f},
       {"titles between the rows, in the middle",
        {{"Item", "Town", "Street", "Price"},
         {"All the men", "", "", ""},
@@ -643,6 +661,28 @@ TEST(OpenTables, HaveChineseTitlesWithoutAnyLine) {
   ASSERT_EQ(cells.size(), 27u);
   EXPECT_EQ(cells[1], "0 1 二零一九年");
   EXPECT_EQ(cells[4], "1 1 （千元）");
+}
+
+// No title stands over the labels, so the body tells the columns.
+TEST(OpenTables, HaveTitlesOverTheirColumnsWithoutAnyLine) {
+  ListedDetections service(
+      {{.rect = {58, 382, 604, 711}, .confidence = 1, .label = CJXQDFLR_DetectedBox::kTable}});
+  const ModelModules models{.detection = &service};
+  test::TestPage page(595, 842);
+  page.options.models = &models;
+  const auto write = [&](std::string_view text, float x, float y) {
+    page.Text(text, {.x = x, .y = y, .size = 10, .font = "Helvetica"});
+  };
+  for (const float x : {240.0f, 330.0f}) {
+    write("Year ended", x, 700);
+    write(x < 300 ? "2018" : "2019", x + 28, 688);
+    for (int row = 0; row < 5; ++row) write("310", x + 34, 672 - 16 * static_cast<float>(row));
+  }
+  for (int row = 0; row < 5; ++row) write("Bolts", 60, 672 - 16 * static_cast<float>(row));
+  const std::vector<std::string> cells = ReadCells(page);
+  ASSERT_EQ(cells.size(), 17u);
+  EXPECT_EQ(cells[0], "0 1 Yearended2018");
+  EXPECT_EQ(cells[1], "0 2 Yearended2019");
 }
 
 }  // namespace

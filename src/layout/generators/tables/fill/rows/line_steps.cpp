@@ -31,19 +31,6 @@ std::optional<float> BaselineOf(const TableGridBand& line) {
   return std::nullopt;
 }
 
-// How far each baseline is below the one above it.
-std::optional<std::vector<float>> MeasureLineSteps(const TextRows& lines) {
-  std::vector<float> steps;
-  std::optional<float> above;
-  for (const TableGridBand& line : lines) {
-    const std::optional<float> baseline = BaselineOf(line);
-    if (!baseline || (above && *baseline >= *above)) return std::nullopt;
-    if (above) steps.push_back(*above - *baseline);
-    above = baseline;
-  }
-  return steps;
-}
-
 // The texts of a column, one for each row.
 using ColumnTexts = std::vector<CJXQDFLR_FloatRange>;  // from the top
 
@@ -68,6 +55,18 @@ std::optional<ColumnTexts> GroupBySteps(const TextRows& lines, size_t count) {
 }
 
 }  // namespace
+
+std::optional<std::vector<float>> MeasureLineSteps(const TextRows& lines) {
+  std::vector<float> steps;
+  std::optional<float> above;
+  for (const TableGridBand& line : lines) {
+    const std::optional<float> baseline = BaselineOf(line);
+    if (!baseline || (above && *baseline >= *above)) return std::nullopt;
+    if (above) steps.push_back(*above - *baseline);
+    above = baseline;
+  }
+  return steps;
+}
 
 bool AreLinesEvenlySpaced(const TextRows& lines) {
   const std::optional<std::vector<float>> steps = MeasureLineSteps(lines);
