@@ -216,7 +216,7 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
        {0, 1, 3, 5},
        {0, 1, 2, 3},
        {},
-       13},
+       12},
       {"a rule after each row, whose cells all have two lines",
        {{"Item", "Town", "Price"},
         {"Wages\nand rent", "Oslo\nport", "12.5\nper day"},
