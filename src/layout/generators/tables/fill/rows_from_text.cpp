@@ -58,7 +58,11 @@ bool AreLinesRows(const std::vector<Area>& columns, const CJXQDFLR_RangeList& al
       })) {
     return false;
   }
-  if (const auto steps = MeasureLineSteps(columns.front().Text())) {
+  // Lines that touch each other make one here, and have no single baseline.
+  const TextRows& texts = columns.front().Text();
+  const bool are_single = std::ranges::all_of(
+      texts, [](const TableGridBand& line) { return line.extent.Length() < 2 * line.char_height; });
+  if (const auto steps = MeasureLineSteps(texts); steps && are_single) {
     return static_cast<float>(all.Count()) * std::ranges::min(*steps) > kEven * box->Height();
   }
   const float margin = std::min(all.Extent().lo - box->bottom, box->top - all.Extent().hi);
