@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <map>
 #include <numeric>
 
@@ -536,6 +537,33 @@ void AppendLines(CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& l
   }
 }
 
+// Paragraphs of one line don't tell how close their lines would stand. Those of the whole text do, unless
+// they stand for themselves.
+void SetInnerSpacing(const std::vector<SetLine>& lines, SectionContent& content) {
+  constexpr float kUsual = 1.2f, kWidest = 1.6f;  // from line to line, in font sizes
+  constexpr float kNone = std::numeric_limits<float>::max();
+  const auto height_of = [&](size_t i) {  // in font sizes
+    const CJXQPVT_Word& largest = *std::ranges::max_element(lines[i].words, {}, &CJXQPVT_Word::font_size);
+    return largest.font_size > 0 ? lines[i].box.Height() / largest.font_size : 1;
+  };
+  float closest = kNone, within = kNone;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    const float spacing = content.lines[i].spacing;
+    if ((1 + spacing) * height_of(i) <= kWidest) closest = std::min(closest, spacing);
+    if (lines[i].paragraph == lines[i - 1].paragraph) within = std::min(within, spacing);
+  }
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const size_t paragraph = lines[i].paragraph;
+    const bool is_single = (i == 0 || lines[i - 1].paragraph != paragraph) &&
+                           (i + 1 == lines.size() || lines[i + 1].paragraph != paragraph);
+    if (!is_single) continue;
+    content.paragraphs[paragraph].inner_spacing = closest < kNone ? closest
+                                                  : within < kNone
+                                                      ? within
+                                                      : std::max(kUsual / height_of(i) - 1, 0.0f);
+  }
+}
+
 bool ComesFromEditor(const TextBoxBlock& block) {
   if (block.lines.empty() || block.lines[0].objects.empty()) return true;
   const CJXQPDF_TextObject* const text = block.lines[0].objects[0]->object;
@@ -638,6 +666,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     editors::KeepJustified(OnPage(lines), plate.end, was_justified, content.paragraphs);
   constexpr int kListsAreMarked = 1;
   AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
+  if (!is_note && lines.size() > 1) SetInnerSpacing(lines, content);
   if (has_entries && content.paragraphs.size() > 1)
     content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;
 

@@ -59,7 +59,8 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index, float least_distance
   const float room = pdf::FirstCharWidth(line);
   const bool is_indented = IsAtLeast(next.rect.left - block.rect.left, room) &&
                            std::abs(next.rect.left - line.rect.left) >= kIndent &&
-                           !pdf::HangsBelowLabel(line, next);
+                           !pdf::HangsBelowLabel(line, next) &&
+                           !pdf::GoesOnBelowIndent(block, index + 1, least_distance);
   return is_indented || pdf::IsNextLineApart(block, index, least_distance);
 }
 

@@ -744,6 +744,22 @@ TEST_P(GrowingText, ShortLinesAndLongWordsRunOnWhereThereIsRoom) {
   EXPECT_NEAR(HeightOf(u'P'), 486, 0.01);
 }
 
+TEST_P(GrowingText, NewLinesStandCloseToOneThatStandsFarBelowOthers) {
+  Open(
+      "BT /F 10 Tf 50 500 Td (Name of it) Tj 0 -60 Td (Other thing) Tj 0 -60 Td (Third of all) Tj ET "
+      "200 300 2 250 re f");
+  host->Click(0, {60, 443});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" of the old Zebu and Kids");
+  EXPECT_NEAR(HeightOf(u'Z'), 440, 0.1);
+  EXPECT_NEAR(HeightOf(u'K'), 428, 3);
+  host->Click(0, {60, 443});
+  host->Press(pdf::key::kHome);
+  host->Type(u"Quite\n");
+  EXPECT_NEAR(HeightOf(u'Q'), 440, 0.1);
+  EXPECT_NEAR(HeightOf(u'O'), 428, 3);
+}
+
 TEST(TextTool, TellsWhichFontStandsIn) {
   test::TestDocument document(PageOfText(kTwoLines).bytes);
   std::vector<std::u16string> fonts;

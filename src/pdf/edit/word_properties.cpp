@@ -168,6 +168,7 @@ bool CJXQ_Edit::SetRichTextProp(TextProperty property, const CJXQPVT_SecProps* s
       const bool differs = property == kLineSpacing     ? Assign(props.line_spacing, section->line_spacing)
                            : property == kSectionIndent ? Assign(props.indent, section->indent)
                                                         : Assign(props.alignment, section->alignment);
+      if (property == kLineSpacing) props.inner_spacing.reset();
       return differs && text_.SetSecProps(index, props);
     }
     const bool has_begin = index > range.begin.section || range.begin.word < 0;

@@ -128,6 +128,8 @@ struct CJXQPVT_SecProps {
   pdf::TextAlignment alignment = pdf::TextAlignment::Left;
   int list_kind = 0;  // of its bullet or number; 0: no list
   CJXQPVT_Justification on_page{};
+  // The same as line_spacing, from the second line on, where the page had only one line.
+  std::optional<float> inner_spacing = std::nullopt;
 
   bool operator==(const CJXQPVT_SecProps&) const = default;
 };

@@ -254,7 +254,12 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
   if (!section_.line_props.empty()) {
     CJXQPVT_LineProps& props = LinePropsAt(index);
     const bool is_first = index_ == 0 && index == 0;
-    if (!IsZero(spacing)) props.spacing = is_first ? 0 : spacing;
+    const std::optional<float> inner = index > 0 && SecProps() ? SecProps()->inner_spacing : std::nullopt;
+    if (inner) {
+      props.spacing = *inner;
+    } else if (!IsZero(spacing)) {
+      props.spacing = is_first ? 0 : spacing;
+    }
     spacing = props.spacing;
   }
   section_.height += (spacing + 1) * line.Height();

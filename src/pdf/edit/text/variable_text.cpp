@@ -208,6 +208,18 @@ void CJXQPDF_VariableText::SetText(std::u16string_view text, pdf::FontCharset ch
   InsertText(GetBeginWordPlace(), line, charset, style);
 }
 
+// Below a line that stands for itself, a new one is as close as the others are, but not far away.
+static float SpacingBelowSingleLine(std::span<const std::unique_ptr<CSection>> sections,
+                                    float inner_spacing) {
+  constexpr float kFar = 1.5f;  // line heights
+  float closest = kFar;
+  for (size_t i = 1; i < sections.size(); ++i) {
+    if (!sections[i]->line_props.empty())
+      closest = std::min(closest, sections[i]->line_props.front().spacing);
+  }
+  return closest < kFar ? closest : inner_spacing;
+}
+
 CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const pdf::TextStyle& style,
                                                       bool carry_lines, float first_spacing) {
   if (!multi_line_ || IsFull()) return place;
@@ -220,6 +232,10 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
   if (rich_text_) {
     info.sec_props = style.section ? *style.section : old->info.sec_props;
     if (style.words) info.word_props = *style.words;
+    const bool is_typed = carry_lines || !style.section;
+    if (is_typed && info.sec_props && info.sec_props->inner_spacing)
+      first_spacing = info.sec_props->line_spacing =
+          SpacingBelowSingleLine(sections_, *info.sec_props->inner_spacing);
   }
   AddSection(at.section + 1, std::move(info));
   CSection& added = *sections_[at.section + 1];

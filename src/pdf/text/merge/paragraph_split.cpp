@@ -166,7 +166,7 @@ float DistanceBelow(const TextBoxBlock& block, size_t index) {
 }
 
 bool IsNextLineFar(const TextBoxBlock& block, size_t index, float least_distance) {
-  constexpr float kWider = 1.35f, kFarApart = 2.6f;  // the latter are font sizes; drafts are set with two
+  constexpr float kWider = 1.35f, kFarApart = 2.5f;  // the latter are font sizes; drafts are set with two
   const float distance = DistanceBelow(block, index), font_size = block.lines[index].average_font_size;
   return distance > kWider * std::max(std::min(distance, least_distance), font_size) ||
          distance > kFarApart * font_size;
@@ -195,7 +195,8 @@ bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, s
 
   // All lines beside a drop cap are indented.
   const bool is_indented = holds_a_char(Margin(block, line, starts_left)) &&
-                           (!starts_left || std::abs(previous.rect.left - line.rect.left) >= kSameIndent);
+                           (!starts_left || std::abs(previous.rect.left - line.rect.left) >= kSameIndent) &&
+                           !pdf::GoesOnBelowIndent(block, index, measures.least_distance);
   const bool starts = is_indented || (signs == ParagraphSigns::StartOrEnd && !measures.are_entries[index] &&
                                       pdf::IsNextLineApart(block, index - 1, measures.least_distance));
   return starts && !LineOverlapsOtherLine(block, measures, line.rect);
@@ -428,8 +429,10 @@ float pdf::LeastLineDistance(const TextBoxBlock& block) {
 bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index, float least_distance) {
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   const bool starts_left = line.alignment == Left || line.alignment == Justified;
-  const float room =
-      starts_left ? block.rect.right - line.rect.right : block.rect.Width() - line.rect.Width();
+  const float room = starts_left ? block.rect.right - line.rect.right
+                     : line.alignment == Right
+                         ? line.rect.left - block.rect.left  // it may hang below a label
+                         : block.rect.Width() - line.rect.Width();
   const float word = pdf::FindFirstWord(next).WidthWithBlank();
   if (word > 0 && room > word) return true;
   // Numbers or names below each other leave no room beside the widest.
@@ -438,6 +441,16 @@ bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index, float least_d
   };
   if (!starts_left && is_single_word(line) && is_single_word(next)) return true;
   return IsNextLineFar(block, index, least_distance);
+}
+
+bool pdf::GoesOnBelowIndent(const TextBoxBlock& block, size_t index, float least_distance) {
+  const float indented = block.lines[index - 1].rect.left;
+  const auto begins_before = [&](const TextBoxLine& line) {
+    return line.rect.left <= indented - kSameIndent;
+  };
+  return block.alignment == Left && begins_before(block.lines[index]) &&
+         (index == 1 || begins_before(block.lines[index - 2])) &&
+         !IsNextLineApart(block, index - 1, least_distance);
 }
 
 void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns signs) {

@@ -13,6 +13,8 @@ enum class ParagraphSigns : uint8_t { Start = 0, StartOrEnd = 1 };
 // Returns whether a line ends its paragraph: the next one's first word would have fitted, or that line stands
 // further below than others. `least_distance` is the block's LeastLineDistance.
 bool IsNextLineApart(const TextBoxBlock& block, size_t index, float least_distance);
+// Returns whether a line, above 0, is the second one of a paragraph whose first line is indented.
+bool GoesOnBelowIndent(const TextBoxBlock& block, size_t index, float least_distance);
 // Returns how far lines stand below each other where they stand closest, leaving aside those in one row.
 float LeastLineDistance(const TextBoxBlock& block);
 // Returns the width of the line's first character, as a measure of what could still stand on a line.

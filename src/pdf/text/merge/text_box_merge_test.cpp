@@ -169,13 +169,27 @@ TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
       {"(aaaaa) Tj (bb) ' (ccccc) '", "[aaaaa/bb/ccccc]"},
       {"(aaaaa) Tj (bbbbb) ' 20 TL (ccccc) '", "[aaaaa/bbbbb][ccccc]"},
       {"6 0 Td (aaa aaa) Tj -6 0 Td (bbb bbbb) ' 18 0 Td (cc cc) '", "[aaa aaa/bbb bbbb/cc cc]"},
-      {"18 0 Td (aa aa) Tj -18 0 Td (b bbbbbb) ' 6 0 Td (ccc ccc) '", "[aa aa][b bbbbbb/ccc ccc]"}};
+      {"18 0 Td (aa aa) Tj -18 0 Td (b bbbbbb) ' 6 0 Td (ccc ccc) '", "[aa aa][b bbbbbb/ccc ccc]"},
+      {"12 0 Td (aaaaaaaaa) Tj -6 0 Td (bbbbbbb) ' -6 0 Td (cc ccccccccc) '",
+       "[aaaaaaaaa/bbbbbbb][cc ccccccccc]"}};
   for (const auto& [lines, blocks] : cases) {
     const test::TestContent page(Typed(lines));
     CPDFSDK_TextBoxMerge merge;
     merge.Merge(&*page, kBlocks | kReading);
     SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
     EXPECT_EQ(Describe(merge), blocks);
+  }
+}
+
+TEST(TextBoxMerge, LinesThatHangBelowALabelOnTheRightAreFull) {
+  const test::TestContent page(Typed("(aaaaaaaaaaaa) Tj (bbbbbbbbb) ' (c cc) '"));
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&*page, kBlocks | kReading);
+  TextBoxBlock block = merge.GetBlocks().at(0);
+  for (const auto& [alignment, is_apart] :
+       {std::pair(BlockAlignment::Right, false), {BlockAlignment::Centred, true}}) {
+    block.SetAlignment(alignment);
+    EXPECT_EQ(pdf::IsNextLineApart(block, 1, pdf::LeastLineDistance(block)), is_apart);
   }
 }
 
