@@ -3,6 +3,8 @@
 //
 //   node tools/xfa_locales/make_locales.mjs > src/xfa/locale/built_in_locales.inc
 
+import { readFileSync } from 'node:fs';
+
 const nbsp = '\u00a0';
 // id, name, decimal, grouping, currency symbol, its ISO name, currency picture,
 // date pictures: short; med; long; full, time pictures: the same, letters of local pictures
@@ -103,5 +105,7 @@ function writeLocale([, name, decimal, grouping, symbol, isoname, currency, date
   ].join('\n');
 }
 
-console.log('// Written by tools/xfa_locales/make_locales.mjs; do not edit.');
+console.log('// Written by tools/xfa_locales/make_locales.mjs, with names from ICU; do not edit.\n//');
+const licence = readFileSync(new URL('../unicode_tables/licence.txt', import.meta.url), 'utf8');
+for (const line of licence.trimEnd().split('\n')) console.log(`// ${line}`.trimEnd());
 for (const row of locales) console.log(`{${row[0]}, R"xml(${writeLocale(row)})xml"},`);
