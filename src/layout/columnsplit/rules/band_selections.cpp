@@ -63,10 +63,10 @@ bool IsGroupTailSeparate(const ColumnContext& context, const BandSelection& sele
          ReadTableRows(context, lines).share < kTable;
 }
 
-// False when what stands above and below two rules leaves a gap between the pieces of one of them.
+// False when the columns beside two upright rules leave a gap between the pieces of one of them.
 bool AreGroupEndsApart(const ColumnContext& context, const BandSelection& selection) {
   const RuleBand &first = *selection.front(), &last = *selection.back();
-  if (selection.size() < 2 || first.IsUpright()) return true;
+  if (selection.size() < 2 || !first.IsUpright()) return true;
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_FloatRange first_rules = first.profile.Extent(), last_rules = last.profile.Extent();
   if ((first.kind != Kind::kPlain && last.kind != Kind::kPlain) ||
@@ -95,7 +95,7 @@ bool AreGroupEndsApart(const ColumnContext& context, const BandSelection& select
 // False when the selection ends inside a figure, and the rules that belong to that end do not hold it.
 bool IsGroupClearOfFigures(const ColumnContext& context, const BandSelection& selection) {
   const RuleBand &first = *selection.front(), &last = *selection.back();
-  if (selection.size() < 2 || !first.IsUpright()) return true;
+  if (selection.size() < 2 || first.IsUpright()) return true;
   const CJXQDFLR_FloatRange span = first.element_extent.United(last.element_extent);
   for (const FigureBand& figure : GetContextFigureBands(context, first.axis).items) {
     if (!figure.is_grouped || figure.extent.Contains(span) || span.Contains(figure.extent)) continue;

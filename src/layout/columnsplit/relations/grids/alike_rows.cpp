@@ -113,7 +113,7 @@ std::optional<CellText> TextOfCell(const ColumnContext& region, std::span<const 
 bool HasMarksOnly(const ColumnContext& region, const ColumnBlock* band, const CJXQDFLR_FloatRange& column) {
   if (!band) return false;
   const float thin = GetContextMinUnit(region) / 2;
-  return std::ranges::all_of(band->sub_blocks, [&](const ColumnBlock& piece) {
+  return std::ranges::all_of(Divided(region, *band).sub_blocks, [&](const ColumnBlock& piece) {
     if (!column.Contains(piece.extent)) return true;
     if (!piece.graphic_profile.IsEmpty() && !piece.text_profile.IsEmpty() &&
         RangesOverlap(piece.graphic_profile.Extent(), piece.text_profile.Extent()) &&
