@@ -191,6 +191,8 @@ TEST(Stroke, CoversTheAreaThatThePenSweeps) {
       {"wider than the figure", Rects({{48, 48, 52, 52}}), Pen(20), 576},
       {"ring", Circle(50, 50, 30), Pen(10), 600 * kPi},
       {"dot", Polyline({{50, 50}, {50, 50}}), Pen(20, LineCap::Round), 100 * kPi + 20},
+      {"dot of several lines", Polyline({{50, 50}, {50, 50}, {50, 50}}), Pen(20, LineCap::Round), 100 * kPi},
+      {"no dot without round caps", Polyline({{50, 50}, {50, 50}, {50, 50}}), Pen(20, LineCap::Square), 0},
       {"stretched pen", Polyline({{5, 10}, {5, 40}}), Pen(4), 12 * 60, {3, 0, 0, -2, 10, 100}},
   };
   for (const Case& c : cases) {

@@ -98,8 +98,8 @@ CJXQ_ScanConverter& PathRasterizer::RasterizeStroke(const CJXQ_PathData& path, c
   const CJXQ_VertexStore* lines = &polylines_;
   if (std::optional<CJXQ_Dasher> dasher = MakeDasher(style, space, width, clip)) {
     for (size_t i = 0; i < polylines_.polyline_count(); ++i) {
-      const auto [points, closed] = polylines_.polyline(i);
-      dasher->Dash(points, closed, dashes_);
+      const CJXQ_VertexStore::Polyline line = polylines_.polyline(i);
+      dasher->Dash(line.points, line.closed, dashes_);
       if (dashes_.polyline_count() >= base::limits::kMaxPathDashes) break;
     }
     lines = &dashes_;
@@ -109,8 +109,8 @@ CJXQ_ScanConverter& PathRasterizer::RasterizeStroke(const CJXQ_PathData& path, c
   const bool lacks_dashes = lines == &dashes_ && dashes_.polyline_count() >= base::limits::kMaxPathDashes;
   CJXQ_Stroker stroker(converter_, space.to_device, style, width);
   for (size_t i = 0; i < lines->polyline_count() && !converter_.IsFull(); ++i) {
-    const auto [points, closed] = lines->polyline(i);
-    stroker.Stroke(points, closed);
+    const CJXQ_VertexStore::Polyline line = lines->polyline(i);
+    line.is_dot ? stroker.StrokeDot(line.points.front()) : stroker.Stroke(line.points, line.closed);
   }
   if (lacks_dashes) converter_.MarkFull();
   return converter_;

@@ -38,6 +38,13 @@ void CJXQ_Stroker::Stroke(std::span<const CJXQ_PointF> points, bool closed) {
   }
 }
 
+void CJXQ_Stroker::StrokeDot(CJXQ_PointF point) {
+  if (style_.line_cap != pdf::LineCap::Round) return;
+  AddCap(point, {1, 0});
+  AddCap(point, {-1, 0});
+  converter_.ClosePolygon();
+}
+
 CJXQ_Stroker::Segment CJXQ_Stroker::SegmentBetween(CJXQ_PointF from, CJXQ_PointF to) {
   const double dx = to.x - from.x, dy = to.y - from.y;  // the squares of tiny floats would vanish
   const double length = std::sqrt(dx * dx + dy * dy);

@@ -15,6 +15,8 @@ class CJXQ_Stroker {
 
   // No point may repeat the one before it.
   void Stroke(std::span<const CJXQ_PointF> points, bool closed);
+  // Without length there is no direction, so that only round caps can be drawn (ISO 32000-1, 8.5.3.2).
+  void StrokeDot(CJXQ_PointF point);
 
  private:
   struct Segment {

@@ -55,6 +55,7 @@ void CJXQ_VertexStore::AddPath(const CJXQ_PathData& path, const CJXQ_Matrix* mat
     } else {
       return;
     }
+    if (points[i].kind != PointKind::Move) figures_.back().has_lines = true;
     if (points[i].close) ClosePolygon();
   }
 }
@@ -80,7 +81,8 @@ void CJXQ_VertexStore::ClosePolygon() {
 CJXQ_VertexStore::Polyline CJXQ_VertexStore::polyline(size_t index) const {
   const size_t start = figures_[index].start;
   const size_t end = index + 1 < figures_.size() ? figures_[index + 1].start : points_.size();
-  return {std::span(points_).subspan(start, end - start), figures_[index].closed};
+  return {std::span(points_).subspan(start, end - start), figures_[index].closed,
+          end - start == 1 && figures_[index].has_lines};
 }
 
 void CJXQ_VertexStore::AddCurve(CJXQ_PointF control1, CJXQ_PointF control2, CJXQ_PointF end) {

@@ -13,6 +13,7 @@ class CJXQ_VertexStore {
   struct Polyline {
     std::span<const CJXQ_PointF> points;  // never empty; no point repeats the one before it
     bool closed;
+    bool is_dot;  // the only point is that of lines or curves without length
   };
 
   void Clear();
@@ -32,6 +33,7 @@ class CJXQ_VertexStore {
   struct Figure {
     size_t start;
     bool closed;
+    bool has_lines = false;
   };
 
   void AddCurve(CJXQ_PointF control1, CJXQ_PointF control2, CJXQ_PointF end);
