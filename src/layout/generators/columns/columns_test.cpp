@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "layout/columnsplit/tables/found_tables.h"
+#include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/detected_box.h"
@@ -155,6 +156,25 @@ TEST(Columns, SetNotesInTheMarginApart) {
       EXPECT_EQ(CollectDescendants(root, StructureType::kSection).size(), c.sections);
       EXPECT_TRUE(CollectDescendants(root, StructureType::kTable).empty());
     }
+  }
+}
+
+// Nine boxes, whose columns stand farther apart than their rows.
+TEST(Columns, BoxesWithTextAreReadDownwardsIfTheirColumnsStandApart) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 300, edition);
+    for (int i = 0; i < 9; ++i) {
+      const float left = 40 + 180 * static_cast<float>(i % 3), top = 280 - 71 * static_cast<float>(i / 3);
+      page.Box({left, left + 150, top - 57, top}, {.fill = std::nullopt, .stroke = 0});
+      for (int line = 0; line < 4; ++line) {
+        page.Text(std::to_string(i) + " consetetur sadipscing elitr",
+                  {.x = left + 6, .y = top - 12 - 10.4f * static_cast<float>(line), .size = 8.5f});
+      }
+    }
+    std::string order = TextOf(*page.Recognize().root).UTF8Encode();
+    std::erase_if(order, [](char c) { return c < '0' || c > '9'; });
+    order.erase(std::unique(order.begin(), order.end()), order.end());
+    EXPECT_EQ(order, "036147258");
   }
 }
 

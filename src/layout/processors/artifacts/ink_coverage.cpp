@@ -22,6 +22,7 @@ constexpr int64_t kMaxComparisons = 50'000'000;
 
 // From which alpha a shape counts as something that others can be seen on. The two editions have opposite
 // limits, here and in kMostBelow. That is no slip.
+constexpr int kLeastSeenAlpha = 16;  // of the pixels of a near-white element
 constexpr PerEdition<int> kSolidBeneath{.full = 15, .lite = 0xF0};
 constexpr PerEdition<int> kOpaqueWithin{.full = 0xF0, .lite = 15};
 
@@ -488,38 +489,44 @@ bool InkCoverage::IsWhiteThroughout(const InkItem& item) {
   return ColorDistance(OnPaper(*color), kWhite) <= (is_tiny ? kForTiny : 1) * ColorDistanceThreshold;
 }
 
-bool InkCoverage::IsNearWhiteElementInvisible(const InkItem& item, const ColorCounts* colors) {
+bool InkCoverage::IsThinWhiteRule(const InkItem& item) const {
   constexpr float kThinRule = kDefaultFontSize / 2;
   constexpr int kManyDots = 100;
-  const bool is_text = item.element->IsText();
   const bool is_graphic = item.element->IsPath() || item.element->IsShading() || item.element->IsImage();
   const bool is_rule = item.box.IsRuleLike() || (item.box.IsDotLike() && white_rules_.dots > kManyDots) ||
                        (white_rules_.prevail && white_rules_.thickness >= item.box.ShortSide());
-  if (is_graphic && is_rule && item.box.ShortSide() < kThinRule) return false;
+  return is_graphic && is_rule && item.box.ShortSide() < kThinRule;
+}
 
-  const std::vector<Decided*> meeting = DecidedMeeting(item.box);
-  const auto is_beneath = [&](const Decided* decided) { return items_[decided->item].IsPaintedBefore(item); };
-  if (std::ranges::none_of(meeting, [&](const Decided* decided) {
-        return is_beneath(decided) && MakesVisible(*decided, item);
+bool InkCoverage::IsNearWhiteElementInvisible(const InkItem& item, const ColorCounts* colors) {
+  if (IsThinWhiteRule(item)) return false;
+  if (std::ranges::none_of(DecidedMeeting(item.box), [&](const Decided* decided) {
+        return items_[decided->item].IsPaintedBefore(item) && MakesVisible(*decided, item);
       })) {
     return true;
   }
-  if (IsWhiteThroughout(item)) return true;
+  return IsWhiteThroughout(item) || (colors && CountPixels(*colors, [](Argb color) {
+                                                 return pdf::AlphaOf(color) >= kLeastSeenAlpha;
+                                               }) == 0);
+}
 
-  if (colors) {
-    constexpr int kSeen = 16, kSolid = 51;
-    constexpr double kSparseText = 0.84, kSparse = 0.75;
-    if (CountPixels(*colors, [](Argb color) { return pdf::AlphaOf(color) >= kSeen; }) == 0) return true;
-    const int faint =
-        CountPixels(*colors, [&](Argb color) { return pdf::AlphaOf(color) < (is_text ? kSeen : kSolid); });
-    if (faint > (is_text ? kSparseText : kSparse) * CountPixels(*colors)) return false;
-  } else if (context_.edition() == Edition::Lite) {
-    return false;
+// Whether the near-white `item`, which can be seen, hides what lies within it.
+bool InkCoverage::IsSolid(const InkItem& item, const ColorCounts* colors) const {
+  if (IsThinWhiteRule(item)) return false;
+  if (!colors) return context_.edition() == Edition::Full;
+  constexpr int kSolid = 51;
+  constexpr double kSparseText = 0.84, kSparse = 0.75;
+  const bool is_text = item.element->IsText();
+  const int faint = CountPixels(
+      *colors, [&](Argb color) { return pdf::AlphaOf(color) < (is_text ? kLeastSeenAlpha : kSolid); });
+  return !(faint > (is_text ? kSparseText : kSparse) * CountPixels(*colors));
+}
+
+void InkCoverage::MarkCoveredBy(const InkItem& item) {
+  for (Decided* decided : DecidedMeeting(item.box)) {
+    const InkItem& other = items_[decided->item];
+    if (other.IsPaintedBefore(item) && item.box.Contains(other.box)) decided->is_covered = true;
   }
-  for (Decided* decided : meeting) {
-    if (is_beneath(decided) && item.box.Contains(items_[decided->item].box)) decided->is_covered = true;
-  }
-  return false;
 }
 
 void InkCoverage::DropNearWhite() {
@@ -540,10 +547,13 @@ void InkCoverage::DropNearWhite() {
     }
     if (color != 0) {
       decided.is_near_white = ColorDistance(color, kWhite) <= WhiteDistance(color, item.box, kUsual);
-      if (decided.is_near_white && !IsUnderNonWhiteChild(*item.element, children_) &&
-          IsNearWhiteElementInvisible(item, colors) && !HasCostEnough()) {
-        Drop(i);
-        continue;
+      if (decided.is_near_white && !IsUnderNonWhiteChild(*item.element, children_)) {
+        const bool is_invisible = IsNearWhiteElementInvisible(item, colors);
+        if (is_invisible && !HasCostEnough()) {
+          Drop(i);
+          continue;
+        }
+        if (!is_invisible && IsSolid(item, colors)) MarkCoveredBy(item);
       }
     }
     decided_.push_back(decided);

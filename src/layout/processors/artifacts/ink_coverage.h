@@ -85,7 +85,10 @@ class InkCoverage {
   bool StandsOnWhite(const CJXQDFLR_Rect& inner);
   Argb TextColorFromRender(const InkItem& item);
   Argb TwoColorInkColor(const InkItem& item);
+  bool IsThinWhiteRule(const InkItem& item) const;
   bool IsNearWhiteElementInvisible(const InkItem& item, const ColorCounts* colors);
+  bool IsSolid(const InkItem& item, const ColorCounts* colors) const;
+  void MarkCoveredBy(const InkItem& item);
   bool MakesVisible(const Decided& decided, const InkItem& item);
   bool IsWhiteThroughout(const InkItem& item);
   float WhiteDistance(Argb color, const CJXQDFLR_Rect& box, float usual) const;

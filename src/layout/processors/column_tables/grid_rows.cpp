@@ -130,38 +130,46 @@ bool RowCellsReadInOrder(const ItemRow& row, Between between) {
 
 // ---- Rows
 
+// How high those items reach that lie in none of the spans.
+CJXQDFLR_FloatRange ExtentOfMisfits(const ItemRow& row, const std::vector<CJXQDFLR_IntRange>& spans) {
+  CJXQDFLR_FloatRange misfits;
+  for (const TextItem* item : row) {
+    if (!LiesInOneOf(spans, *item)) misfits.Union(BoxOf(*item->element).Vertical());
+  }
+  return misfits;
+}
+
+// Whether the lower band is no line of text, but marks at the foot of the upper one.
+bool AreMarksOfRow(const ItemRow& upper, const ItemRow& lower) {
+  constexpr float kLow = 0.35f, kNear = 4;
+  const std::vector<CJXQDFLR_IntRange> spans = GetColumnSpans(upper);
+  if (spans.empty() || lower.empty() || ExtentOfMisfits(lower, spans).HasLength()) return false;
+  const CJXQDFLR_FloatRange upper_extent = BoxOfRow(upper).Vertical(), extent = BoxOfRow(lower).Vertical();
+  const float low = kLow * upper_extent.Length();
+  return (upper_extent.Intersects(extent) ||
+          FloatRangeGapBetween(upper_extent, extent).Length() < std::min(low, kNear)) &&
+         extent.Length() < std::clamp(low, 1.5f, 4.5f);
+}
+
 // Whether the lower band is a second line of the same cells.
 bool CanMergeRowBands(const ItemRow& upper, const ItemRow& lower) {
-  constexpr float kLow = 0.35f, kNear = 4;
   const std::vector<CJXQDFLR_IntRange> upper_spans = GetColumnSpans(upper);
   if (upper_spans.empty() || lower.empty()) return false;
 
-  CJXQDFLR_FloatRange fitting, misfits, upper_bands;
+  const CJXQDFLR_FloatRange misfits = ExtentOfMisfits(lower, upper_spans);
+  CJXQDFLR_FloatRange fitting, upper_bands;
   for (const TextItem* item : upper) upper_bands.Union(item->band);
   for (const TextItem* item : lower) {
-    if (LiesInOneOf(upper_spans, *item)) {
-      fitting.Union(item->band);
-    } else {
-      misfits.Union(BoxOf(*item->element).Vertical());
-    }
+    if (LiesInOneOf(upper_spans, *item)) fitting.Union(item->band);
   }
-  const CJXQDFLR_FloatRange upper_extent = BoxOfRow(upper).Vertical(), extent = BoxOfRow(lower).Vertical();
   if (misfits.HasLength()) {
     const bool stand_beside =
-        misfits.Intersects(upper_extent) &&
+        misfits.Intersects(BoxOfRow(upper).Vertical()) &&
         (!fitting.HasLength() || FloatRangeGapBetween(upper_bands, fitting).ContainsValue(misfits.Center()));
     const std::vector<CJXQDFLR_IntRange> lower_spans = GetColumnSpans(lower);
     if (!stand_beside &&
         !std::ranges::all_of(upper, [&](const auto* item) { return LiesInOneOf(lower_spans, *item); })) {
       return false;
-    }
-  } else {
-    const float low = kLow * upper_extent.Length();
-    if ((upper_extent.Intersects(extent) ||
-         FloatRangeGapBetween(upper_extent, extent).Length() < std::min(low, kNear)) &&
-        extent.Length() < std::clamp(low, 1.5f, 4.5f)) {
-      for (TextItem* item : lower) item->belongs_to_line = true;
-      return true;
     }
   }
   ItemRow both = upper;
@@ -189,11 +197,15 @@ std::vector<RowBand> JoinRowBands(const CJXQDFLR_RangeList& middles, const std::
   size_t current = 0;
   for (size_t row = 0; row < rows.size(); ++row) {
     const RowBand band{middles.At(static_cast<int>(row)), BoxOfRow(rows[row]).Vertical()};
-    if (row > 0 && CanMergeRowBands(rows[current], rows[row]) &&
+    const bool are_marks = row > 0 && AreMarksOfRow(rows[current], rows[row]);
+    if ((are_marks || (row > 0 && CanMergeRowBands(rows[current], rows[row]))) &&
         !lone_texts.StandForThemselves(table_rows[current], table_rows[row])) {
       bands.back().middles.Union(band.middles);
       bands.back().extent.Union(band.extent);
-      if (std::ranges::all_of(rows[row], &TextItem::belongs_to_line)) continue;
+      if (are_marks) {
+        for (TextItem* item : rows[row]) item->belongs_to_line = true;
+        continue;
+      }
     } else {
       bands.push_back(band);
     }

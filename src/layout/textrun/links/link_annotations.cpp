@@ -83,7 +83,8 @@ void AddToLink(LineEdit& line, Element& link, const StructureList& annotations, 
 
 // ---- Text that looks like a link
 
-// Blue text, which may follow other text but has none behind it.
+// Text in a colour that has any blue, so that white and grey pass too, but black, red and green do not. Other
+// text may stand before it, but none behind it.
 bool IsLinkColored(const Element& span) {
   constexpr Argb kMostlyOpaque = 210;
   bool is_colored = false;

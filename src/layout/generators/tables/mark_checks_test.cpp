@@ -1,8 +1,9 @@
+#include "layout/generators/tables/mark_checks.h"
+
 #include <gmock/gmock.h>
 
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/generators/tables/grid_checks.h"
-#include "layout/generators/tables/mark_checks.h"
 #include "testing/test_picture.h"
 
 namespace layout {

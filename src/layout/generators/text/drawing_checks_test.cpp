@@ -1,6 +1,7 @@
+#include "layout/generators/text/drawing_checks.h"
+
 #include <gtest/gtest.h>
 
-#include "layout/generators/text/drawing_checks.h"
 #include "testing/test_region.h"
 
 namespace layout {

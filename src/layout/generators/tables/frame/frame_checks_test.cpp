@@ -1,6 +1,7 @@
+#include "layout/generators/tables/frame/frame_checks.h"
+
 #include <gmock/gmock.h>
 
-#include "layout/generators/tables/frame/frame_checks.h"
 #include "layout/generators/tables/frame/region_shape_checks.h"
 #include "layout/generators/tables/frame/section_detachment.h"
 #include "layout/generators/tables/frame/thick_bars.h"
