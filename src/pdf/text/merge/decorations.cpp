@@ -98,10 +98,23 @@ Decoration ClassifyDecoration(uint32_t path_color, uint32_t text_color, const CJ
 
 void CPDFSDK_TextBoxMerge::ClaimDecorations(TextBoxLine& line) {
   if (HasMode(pdf::merge_mode::kReading) || line.rect.IsEmpty() || line.objects.empty()) return;
+  // The upper rule of a table may look like an underline, but column rules hang from it.
+  const auto carries_rules = [&](const CJXQ_FloatRect& rule) {
+    constexpr float kTouching = 1, kLeastLength = 6;
+    CJXQ_FloatRect reach = rule;
+    reach.Inflate(kTouching, kTouching);
+    const auto hangs = [&](size_t i) {
+      const CJXQ_FloatRect& other = paths_[i].rect;
+      return other.Overlaps(reach) && rule.bottom - other.bottom > kLeastLength &&
+             other.top < rule.top + kTouching && other.Width() < other.Height() / 4;
+    };
+    return path_index_ && path_index_->FindFirst(reach, 0, hangs);
+  };
   for (MergePathRect& record : paths_) {
     if (!MayDecorate(record, line)) continue;
-    record.kind = DecorationOfLine(record, line);
-    if (record.kind == Decoration::None) continue;
+    const Decoration kind = DecorationOfLine(record, line);
+    if (kind == Decoration::None || (kind == Decoration::Underline && carries_rules(record.rect))) continue;
+    record.kind = kind;
     claimed_paths_.insert(record.path);
     line.decorations.push_back(record);
   }
