@@ -121,6 +121,7 @@ void CompleteHalfTableLines(Fill& fill) {
     AddHalfFillRowRulings(fill, table);
     AddBoxFillRulings(fill, table);
   }
+  DivideWhiteHead(fill, table);
   ExtendHeaderLinesBelowCaption(fill, table);
   CompleteThinHeaderBand(fill, table);
   SplitSubdividedHeader(fill, table);
@@ -242,6 +243,7 @@ bool GenerateHalfRuledTable(Fill& fill) {
     if (AcceptBox(fill, boxes, box, *whole)) FillBox(fill, box);
   }
   CommitLineCuts(fill, fill.fill_box);
+  ExtendColumnsToLoneTitle(fill, fill.At(fill.table_box));
   return true;
 }
 

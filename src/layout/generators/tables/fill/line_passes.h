@@ -27,6 +27,10 @@ void AddBoxFillRulings(Fill& fill, const Area& table);
 void ExtendHeaderLinesBelowCaption(Fill& fill, const Area& table);
 // The thin first row has the columns of the second.
 void CompleteThinHeaderBand(Fill& fill, const Area& table);
+// Columns go on beside the only title when it stands above the last of them.
+void ExtendColumnsToLoneTitle(Fill& fill, const Area& table);
+// Above the first stripe stand the titles and a row.
+void DivideWhiteHead(Fill& fill, const Area& table);
 // A tall first row holds titles on two levels.
 void SplitSubdividedHeader(Fill& fill, const Area& table);
 // Lines that stop short in a table of a single cell reach to the next one.
