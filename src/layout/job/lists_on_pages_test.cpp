@@ -74,6 +74,19 @@ TEST(ListsOnPages, StandSideBySide) {
   }
 }
 
+TEST(ListsOnPages, BeginWithLettersInOrder) {
+  constexpr float kPlaces[] = {50};
+  const std::pair<RowsOfTexts, std::string_view> cases[] = {
+      {{{"A. Boats of the harbour"}, {"B. Crews of the boats"}}, "A.Boatsoftheharbour|B.Crewsoftheboats"},
+      {{{"B. Boats of the harbour"}, {"D. Crews of the boats"}}, "B.Boatsoftheharbour|D.Crewsoftheboats"},
+      {{{"J. Miller has a boat."}, {"A. Baker has two boats."}}, ""},
+      {{{"U.S. ships may land."}, {"U.K. ships may not land."}}, ""},
+  };
+  for (const Edition edition : kEditions) {
+    for (const auto& [rows, lists] : cases) EXPECT_EQ(ListsOf(rows, kPlaces, edition), lists);
+  }
+}
+
 TEST(ListsOnPages, AreNoColumnsOfNumbers) {
   constexpr float kPlaces[] = {50, 130, 200};
   struct Case {

@@ -2,6 +2,7 @@
 
 #include "base/numbers.h"
 #include "base/text/unicode_classes.h"
+#include "layout/basics/range_checks.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/header_footer/band_elements.h"
@@ -142,8 +143,29 @@ bool IsRuledAcross(const KeyBitmap& bitmap, int row) {
 
 // ---- No rule: the header
 
+// A rule across the page, and below it a title with the page's number far to one side.
+bool IsNumberedTitleBelowRule(const BandCandidate& candidate) {
+  constexpr float kFarApart = 0.3f;  // of the band's width
+  constexpr int kMostRows = 2;
+  if (!candidate.search.is_below_rule || candidate.band.Length() > kMostRows) return false;
+  ElementList texts = CollectBandElements(candidate.search, candidate.band, BandSide::kHeader);
+  if (texts.size() < 2 || !std::ranges::all_of(texts, &CJXQDFLR_ContentElement::IsText)) return false;
+  SortElementsByLeft(texts);
+  const CJXQDFLR_Rect all = BoxOf(texts);
+  const auto is_number_beside = [&](const CJXQDFLR_ContentElement& text,
+                                    const CJXQDFLR_ContentElement& next) {
+    return IsPageNumberText(text.GetText()) && BoxOf(text).Vertical().Intersects(BoxOf(next).Vertical()) &&
+           FloatRangeGapBetween(BoxOf(text).Horizontal(), BoxOf(next).Horizontal()).Length() >
+               kFarApart * all.Width();
+  };
+  return is_number_beside(*texts.front(), *texts[1]) || is_number_beside(*texts.back(), *texts.end()[-2]);
+}
+
 std::optional<CJXQDFLR_IntRange> FindPlainHeader(const BandCandidate& candidate, CJXQDFLR_IntRange inner) {
-  if (HeaderSizeContrastTest(candidate.search, candidate.band, inner)) return candidate.band;
+  if (HeaderSizeContrastTest(candidate.search, candidate.band, inner) ||
+      IsNumberedTitleBelowRule(candidate)) {
+    return candidate.band;
+  }
   const bool is_numbered =
       candidate.band.Contains(candidate.numbered) && !HoldsBodyContent(candidate, /*if_empty=*/true);
   if (!is_numbered) return Refuse(candidate, "the header has neither a rule nor smaller text");

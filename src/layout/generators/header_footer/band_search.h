@@ -48,6 +48,7 @@ struct BandSearch {
   // Whether a band that ends in a rule may still turn out to be part of a table.
   bool test_header_marks = true, test_footer_marks = true;
   CJXQDFLR_Rect frame{};       // see Frame
+  bool is_below_rule = false;  // the picture begins below a rule that is beyond the header
   int rows_of_lower_rule = 0;  // at the end of the footer, below its text
 
   // Leaves out rules beyond the outermost text, if these have been left out.

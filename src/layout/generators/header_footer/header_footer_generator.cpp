@@ -232,7 +232,8 @@ void FindBandsBehindRules(BandSearch& search, const OuterRules& rules) {
   BandSearch inner{.section = search.section,
                    .picture = {picture.bitmap.Part(rest), picture.grid, picture.offset},
                    .section_pixel_size = search.section_pixel_size,
-                   .contents = {}};
+                   .contents = {},
+                   .is_below_rule = rules.above > 0};
   inner.picture.offset.y += rules.above;
   const PixelRect bounds = inner.picture.bitmap.Bounds();
   KeepIf(inner.contents = search.contents, [&](const CJXQDFLR_ContentElement* element) {

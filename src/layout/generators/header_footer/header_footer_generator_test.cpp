@@ -136,6 +136,19 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
          page.Line({72, 40}, {504, 40});
        },
        {"", "12"}},
+      {"a title and a page number below a rule",
+       [](TestPage& page) {
+         page.Line({72, 804}, {504, 804});
+         page.Text("Annual report", {.x = 72, .y = 790});
+         page.Text("12", {.x = 490, .y = 790});
+       },
+       {"Annual report12", ""}},
+      {"a heading below a rule",
+       [](TestPage& page) {
+         page.Line({72, 804}, {504, 804});
+         page.Text("Annual report", {.x = 72, .y = 790});
+       },
+       {"1 graphics", ""}},
       {"the sum of a column of amounts",
        [](TestPage& page) {
          for (float y = 100; y > 60; y -= 14) page.Text("120", {.x = 486, .y = y});

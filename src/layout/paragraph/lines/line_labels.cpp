@@ -95,6 +95,15 @@ bool StartsWithWordOfRomanLetters(std::u16string_view run_text) {
          std::ranges::any_of(word, base::IsAsciiUpper) && std::ranges::any_of(word, base::IsAsciiLower);
 }
 
+// "U.S. ships", "J. R. Smith". "I.A." and "V.B." may be numbers of sections.
+bool StartsWithInitials(std::u16string_view run_text) {
+  const auto is_initial = [&](size_t i) {
+    return base::IsAsciiUpper(CharAt(run_text, i)) && CharAt(run_text, i + 1) == '.';
+  };
+  const size_t second = CharAt(run_text, 2) == ' ' ? 3 : 2;
+  return is_initial(0) && is_initial(second) && !IsOneOf(run_text[0], U"IVX");
+}
+
 // "2019年，" behind the label: it is a date after all. "3 月薪" is none.
 bool IsFollowedByDateWord(std::u16string_view text, std::u16string_view label) {
   const size_t begin = text.find(label);
@@ -153,7 +162,7 @@ void LineHead::DetectNumberedLabel() {
   const Edition edition = content_->block().edition();
   const char16_t first = FirstChar();
   const size_t shortest = IsDigitOfAnyWidth(first) || base::InRange(first, 'a', 'e') ? 3 : 5;
-  if (text.size() < shortest && !is_mostly_non_text) return;
+  if ((text.size() < shortest && !is_mostly_non_text) || StartsWithInitials(run_text)) return;
 
   CJXQ_WideString fed;
   CJXQDFLR_TxtRcgr_ListLbl recognizer;
@@ -246,6 +255,19 @@ std::span<const int> NumbersOfLabel(const LineHead& line) {
     if (label.numbers.size() > numbers.size() && label.numbers.back() > 0) numbers = label.numbers;
   }
   return numbers;
+}
+
+// Of the answers to a question, every second or third one may stand in this column. I, V and X may be
+// numbers.
+bool AreNames(const LineHead& line, const LineHead& next) {
+  constexpr int kMostColumns = 3;
+  const auto initial_of = [](const LineHead& line) {
+    const char16_t first = CharAt(line.run_text, 0);  // `text` has small letters only
+    const bool is_initial = base::IsAsciiUpper(first) && CharAt(line.run_text, 1) == '.';
+    return is_initial && !IsOneOf(first, U"IVX") ? static_cast<int>(first) : 0;
+  };
+  const int a = initial_of(line), b = initial_of(next);
+  return a > 0 && b > 0 && !base::InRange(b - a, 1, kMostColumns);
 }
 
 }  // namespace layout

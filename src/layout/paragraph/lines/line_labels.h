@@ -54,6 +54,10 @@ ListLabelCode OrdinalLabelOf(const LineHead& line);
 // The numbers of "2.3". Letters and Roman numbers are easily mixed up: they have none.
 std::span<const int> NumbersOfLabel(const LineHead& line);
 
+// Returns whether what looks like their labels are initials, as of "J. Miller" and "A. Baker" at the head of
+// two paragraphs: no list counts like that.
+bool AreNames(const LineHead& line, const LineHead& next);
+
 // The text with which a line begins, where it is set smaller than the line is high, as a raised number is.
 struct SmallHead {
   float room_above, room_below;  // within the line

@@ -53,6 +53,9 @@ TEST_P(LineLabelsTest, FindsLabels) {
       {"Mix it up with that", ""},
       {"It rains today", ""},
       {"1. 2 apart", "#3 100/1(0)"},
+      {"U.S. ships leave", ""},
+      {"J. R. Smith wrote", ""},
+      {"B. Ropes and nets", "300/1(-1)"},
   };
   for (const auto& c : cases) {
     TestBlock block(GetParam());

@@ -2,6 +2,7 @@
 
 #include "layout/basics/range_gaps.h"
 #include "layout/framework/characters/characters.h"
+#include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/lists/list_range.h"
 #include "layout/paragraph/types/line_elements.h"
 
@@ -104,6 +105,8 @@ bool MakeListSegmentItems(const RangeFacts& range, Segments& segments) {
         range.edition() == Edition::Full && IsPresetListRange(block.preset_list_ranges, segment.lines);
     if (!range.At(segment.lines.begin).HasLabels() && !is_preset) return false;
     if (HasEarlyEnd(range, segment)) return false;
+    if (i > 0 && !is_preset && AreNames(range.At(segments[i - 1].lines.begin), range.At(segment.lines.begin)))
+      return false;
     segment.items = {segment.lines};
     if (segment.lines.Length() > 1 || i + 1 == segments.size()) continue;
     ExtendListItemIntoNext(range, segment, segments[i + 1]);

@@ -6,6 +6,7 @@
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/contents/contents_recognizer.h"
 #include "layout/paragraph/contents/entry_lines.h"
+#include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/types/outline_level.h"
 
 namespace layout {
@@ -267,7 +268,10 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
   ForEachSingleItem(block, records, [&](const CJXQDFLR_TBPRecord& item) {
     const RecordType type = item.TypeCode();
     const CJXQDFLR_IntRange lines = item.lines;
-    const auto is_alike = [type](const CJXQDFLR_TBPRecord& record) { return record.TypeCode() == type; };
+    const auto is_alike = [&](const CJXQDFLR_TBPRecord& record) {
+      const auto [first, second] = std::minmax(lines.begin, record.lines.begin);
+      return record.TypeCode() == type && !AreNames(*block.lines[first], *block.lines[second]);
+    };
     const bool is_block_of_two = type == kList && block.StateGetItemCount() == 2 && lines.Length() == 2;
     if (is_block_of_two || records.ShortestFrom(lines.end, is_alike) ||
         records.LongestUpTo(lines.begin, is_alike))

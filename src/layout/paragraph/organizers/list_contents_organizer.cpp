@@ -182,6 +182,9 @@ class RecordChains {
     const auto deeper = levels.upper_bound(LevelOf(next));
     if (deeper == levels.begin()) return ListMarkersBreakChain(block_, first, next);
     auto& [indent, around] = *std::prev(deeper);
+    if (indent == LevelOf(next) && block_.preset_list_ranges.empty() &&
+        AreNames(FirstLine(*around.last), FirstLine(next)))
+      return true;
     if (ListMarkersBreakChain(block_, *around.first, next)) {
       if (indent == LevelOf(next) || !MayHoldOtherList(FirstLine(*around.last), FirstLine(next)) ||
           !HasOtherItem(around, next))

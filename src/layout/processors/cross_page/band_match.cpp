@@ -329,6 +329,13 @@ void MatchRecurringHeaderRule(const PageFrame& page, const ElementList& candidat
     if (missing == 0 || (missing == 1 && rules.size() == 1)) recurring.push_back(rule);
   }
   if (recurring.empty()) return;
+  // The last page had its title below the rule: this one's is sought there too.
+  const float lowest_rule = BoxOf(recurring).bottom;
+  if (std::ranges::any_of(records.front().header.items, [&](const JXQDFLR_CrossPageBox& item) {
+        return item.kind == ElementKind::kText && item.box.top < lowest_rule;
+      })) {
+    return;
+  }
 
   // Rules with words between them belong to a table, whose head stands there.
   float cut = BoxOf(recurring).top;
