@@ -655,26 +655,51 @@ TEST(FormVerbs, ScriptsRunAndEnd) {
   const std::string run = "cd " + folder.Path("") + " && rm -f out.pdf; " + test::BuiltFile("pdfhost") + " ";
   constexpr char kSwitchedOff[] =
       "pdfhost: A script of the document took too long. Its scripts are switched off.\n";
-  constexpr char kEnded[] =
-      "pdfhost: A script of the document needs too much time or memory and can't be stopped.\n";
+  constexpr char kUndone[] =
+      "pdfhost: A script of the document needs too much time or memory. It was undone, and the document's "
+      "scripts are switched off.\n";
   const struct {
     const char *script, *said;
-    int status;
   } cases[] = {
-      {"getField\\('name'\\).value = 'first'", "", 0},
-      {"nonsense", "", 0},
-      {"for \\(;;\\);", kSwitchedOff, 0},
-      {"var a = []; a.length = 4e9; a.sort\\(\\)", kEnded, 1},
-      {"'x'.repeat\\(5e8\\).split\\(''\\)", kEnded, 1},
+      {"getField\\('name'\\).value = 'first'", ""},
+      {"nonsense", ""},
+      {"for \\(;;\\);", kSwitchedOff},
+      {"var a = []; a.length = 4e9; a.sort\\(\\)", kUndone},
+      {"'x'.repeat\\(5e8\\).split\\(''\\)", kUndone},
+      {"var f = getField\\('name'\\); for \\(;;\\) f.value += f.value", ""},
   };
-  for (const auto& [script, said, status] : cases) {
+  for (const auto& [script, said] : cases) {
     SCOPED_TRACE(script);
     test::WriteFile(folder.Path("form.pdf"), FormWithDocumentScript(script));
     const test::CommandResult result = test::RunCommand(run + "fill form.pdf values out.pdf 2>&1");
     EXPECT_EQ(result.output, said);
-    EXPECT_EQ(result.status, status);
-    EXPECT_EQ(std::filesystem::exists(folder.Path("out.pdf")), status == 0);
+    EXPECT_EQ(result.status, 0);
+    EXPECT_TRUE(std::filesystem::exists(folder.Path("out.pdf")));
   }
+}
+
+TEST(FormVerbs, AScriptThatCannotBeStoppedCostsOnlyItself) {
+  const test::ScratchFolder folder;
+  test::PdfBuilder pdf;
+  const std::string field = pdf.Add(
+      "<</T(name)/FT/Tx/Subtype/Widget/Rect[10 10 90 30]/DA(/F 9 Tf)/AA<</V<</S/JavaScript/JS("
+      "app.alert\\(event.value\\); if \\(event.value == 57\\) { var a = []; a.length = 4e9; a.sort\\(\\) "
+      "})>>>>>>");
+  pdf.AddPage("", "/Annots[" + field + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  std::string events, alerts;
+  for (int i = 0; i < 60; ++i) {
+    events += R"({"do": "click", "field": "name"}
+{"do": "key", "name": "A", "ctrl": true}
+{"do": "type", "text": ")" +
+              std::to_string(i) + "\"}\n{\"do\": \"commit\"}\n";
+    if (i < 57) alerts += R"({"host": "message", "text": ")" + std::to_string(i) + "\"}\n";
+  }
+  test::WriteFile(folder.Path("events"), events);
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  EXPECT_EQ(test::RunCommand(run + "play form.pdf events out.pdf 2>/dev/null | grep message").output, alerts);
+  EXPECT_THAT(test::RunCommand(run + "fields out.pdf").output, HasSubstr(R"("value": "59")"));
 }
 
 }  // namespace

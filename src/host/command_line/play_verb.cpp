@@ -468,7 +468,10 @@ void RunPlay(const Arguments& arguments) {
   host.document_path = CJXQ_WideString::FromUTF8(std::filesystem::absolute(arguments.Operands()[0]).string());
   AllowScripts(host);
   host.OpenDocument();
-  for (const Step& step : ReadEvents(arguments.Operands()[1], host)) step(host);
+  for (const Step& step : ReadEvents(arguments.Operands()[1], host)) {
+    LeaveCopyOfProcess();
+    step(host);
+  }
   SaveOutput(host, opened, output);
 }
 

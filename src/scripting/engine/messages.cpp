@@ -65,6 +65,10 @@ const char16_t* JSGetMessage(MessageId id) {
       return u"A script of the document took too long. Its scripts are switched off.";
     case MessageId::OutOfMemory:
       return u"A script of the document needs too much memory. Its scripts are switched off.";
+    case MessageId::Unstoppable:
+      return u"A script of the document needs too much time or memory. It was undone, and the document's "
+             u"scripts "
+             u"are switched off.";
     case MessageId::Stopped:
       return u"The scripts of the document are switched off.";
   }

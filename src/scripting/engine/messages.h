@@ -35,6 +35,7 @@ enum class MessageId {
   WrongParameterValue,
   TookTooLong,
   OutOfMemory,
+  Unstoppable,
   Stopped,
 };
 

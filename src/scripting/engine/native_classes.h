@@ -24,6 +24,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "scripting/engine/messages.h"
 #include "scripting/engine/values.h"
 
 class CJS_Runtime;
@@ -115,6 +116,8 @@ void GuardNativeCall(v8::Isolate* isolate, v8::Local<v8::Value> member, const Fu
     function();
   } catch (const ScriptError& error) {
     ThrowMemberError(isolate, member, error.text);
+  } catch (const TextTooLong&) {
+    ThrowMemberError(isolate, member, JSGetMessage(MessageId::ValueTooLong));
   } catch (const std::exception&) {
     ThrowMemberError(isolate, member, u"An unhandled error!");
   }

@@ -26,13 +26,17 @@ RunLimits::RunLimits(v8::Isolate* isolate, TimeLimits seconds, std::function<voi
 }
 
 RunLimits::~RunLimits() {
+  isolate_->RemoveNearHeapLimitCallback(&OnNearHeapLimit, 0);
+  if (!AreWatched()) {
+    if (watcher_.joinable()) watcher_.detach();  // and it may hold the mutex for ever
+    return;
+  }
   {
     const std::lock_guard lock(mutex_);
     is_over_ = true;
   }
   changed_.notify_one();
   if (watcher_.joinable()) watcher_.join();
-  isolate_->RemoveNearHeapLimitCallback(&OnNearHeapLimit, 0);
 }
 
 void RunLimits::Begin(uint64_t event) {

@@ -3,6 +3,7 @@
 // Ends scripts that run too long or need too much memory.
 
 #include <pthread.h>
+#include <unistd.h>
 #include <v8-isolate.h>
 
 #include <atomic>
@@ -31,6 +32,9 @@ class RunLimits {
   void Begin(uint64_t event);
   void End();
 
+  // Returns false in a copy of the process, which has no thread that watches: there it takes new limits.
+  bool AreWatched() const { return process_ == getpid(); }
+
   bool IsOutOfTime() const { return is_out_of_time_; }
   bool IsOutOfMemory() const { return is_out_of_memory_; }
   bool IsOut() const { return is_out_of_time_ || is_out_of_memory_; }
@@ -54,6 +58,7 @@ class RunLimits {
   double used_in_event_ = 0;  // by the runs that have ended
   double allowed_ = 0;        // to the present run
   std::thread watcher_;
+  const pid_t process_ = getpid();
 };
 
 }  // namespace scripting

@@ -41,13 +41,13 @@ v8::Local<v8::String> NameOf(v8::Isolate* isolate, const char* name) {
 
 // "[ Line: 00003 { event.value = x } ] : ReferenceError: x is not defined"
 CJXQ_WideString DescribeError(v8::Local<v8::Context> context, const v8::TryCatch& caught) {
-  const CJXQ_WideString text = CJS_ScriptValue(caught.Exception()).ToWideString();
+  const CJXQ_WideString text = CJS_ScriptValue(caught.Exception()).ToMessageText();
   const v8::Local<v8::Message> message = caught.Message();
   if (message.IsEmpty()) return text;
   const CJXQ_WideString source =
       CJS_ScriptValue(
           v8::Local<v8::Value>(message->GetSourceLine(context).FromMaybe(v8::Local<v8::String>())))
-          .ToWideString();
+          .ToMessageText();
   return CJXQ_WideString::Format(u"[ Line: %05d { %s } ] : %s", message->GetLineNumber(context).FromMaybe(0),
                                  source.c_str(), text.c_str());
 }
@@ -354,6 +354,12 @@ pdf::ScriptResult CJS_Runtime::RunWithinLimits(CJS_EventHandler& handler, const 
   const pdf::EventScope removals;
   if (is_switched_off_) return {.message = JSGetMessage(MessageId::Stopped)};
   const bool is_outermost = events_.empty();
+  if (is_outermost && options_.before_scripts && !options_.before_scripts())
+    return SwitchOff(JSGetMessage(MessageId::Unstoppable));
+  if (!limits_->AreWatched()) {
+    limits_.reset();
+    limits_ = std::make_unique<scripting::RunLimits>(isolate_, options_.seconds, options_.on_stuck);
+  }
   events_.push_back(&handler);
   ++run_count_;
   if (is_outermost) limits_->Begin(pdf::GetEventNumber());

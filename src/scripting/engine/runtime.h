@@ -46,6 +46,9 @@ struct RuntimeOptions {
   // Some operations of the engine can't be interrupted. Called, from any thread, when only the end of the
   // process helps. In a few cases the engine ends it without asking.
   std::function<void()> on_stuck = {};
+  // Is asked before each script that no other script has started. Here a host can leave a copy of its process
+  // behind, against such an end. Scripts are switched off when it returns false.
+  std::function<bool()> before_scripts = {};
 };
 
 }  // namespace scripting

@@ -80,16 +80,22 @@ double CJS_ScriptValue::ToNumber() const {
 }
 bool CJS_ScriptValue::ToBool() const { return !handle_.IsEmpty() && handle_->BooleanValue(ThisIsolate()); }
 
-CJXQ_WideString CJS_ScriptValue::ToWideString() const {
+CJXQ_WideString CJS_ScriptValue::ReadText(int most, bool may_cut) const {
   const auto text =
       Converted(handle_, v8::Local<v8::String>(), [&] { return handle_->ToString(ThisContext()); });
   CJXQ_WideString result;
   if (text.IsEmpty()) return result;
-  result.resize(static_cast<size_t>(text->Length()));
-  text->Write(ThisIsolate(), reinterpret_cast<uint16_t*>(result.data()), 0, text->Length(),
+  if (text->Length() > most && !may_cut) throw scripting::TextTooLong();
+  const int length = std::min(text->Length(), most);
+  result.resize(static_cast<size_t>(length));
+  text->Write(ThisIsolate(), reinterpret_cast<uint16_t*>(result.data()), 0, length,
               v8::String::NO_NULL_TERMINATION);
   return result;
 }
+
+CJXQ_WideString CJS_ScriptValue::ToWideString() const { return ReadText(1 << 22); }
+CJXQ_WideString CJS_ScriptValue::ToFieldText() const { return ReadText(1 << 18); }
+CJXQ_WideString CJS_ScriptValue::ToMessageText() const { return ReadText(10'000, /*may_cut=*/true); }
 
 std::vector<CJS_ScriptValue> CJS_ScriptValue::ToArray(size_t most) const {
   std::vector<CJS_ScriptValue> elements;

@@ -8,6 +8,7 @@
 
 #include <concepts>
 #include <cstddef>
+#include <stdexcept>
 #include <string_view>
 #include <vector>
 
@@ -16,6 +17,12 @@
 class CJS_EmbedObj;
 
 namespace scripting {
+
+// Scripts double a text until it fills the memory. The one who has passed it is told.
+class TextTooLong : public std::length_error {
+ public:
+  TextTooLong() : std::length_error("the text is too long") {}
+};
 
 enum class JSValueKind {
   None = 0,
@@ -30,8 +37,8 @@ enum class JSValueKind {
 
 }  // namespace scripting
 
-// Lasts until the native operation ends that has got or made it. Conversions never throw: where the script's
-// own rules have no answer, it is 0, false or nothing.
+// Lasts until the native operation ends that has got or made it. Where the script's own rules have no answer,
+// a conversion gives 0, false or nothing.
 class CJS_ScriptValue {
  public:
   CJS_ScriptValue() = default;  // undefined
@@ -54,7 +61,12 @@ class CJS_ScriptValue {
   int ToInt() const;
   double ToNumber() const;  // undefined is no number (NaN)
   bool ToBool() const;
+  // Throws TextTooLong.
   CJXQ_WideString ToWideString() const;
+  // The same for what a field is to hold, which is laid out at once.
+  CJXQ_WideString ToFieldText() const;
+  // For messages: ends where the text gets long.
+  CJXQ_WideString ToMessageText() const;
   // Returns nothing unless the value is an array. Stops at `most` elements.
   std::vector<CJS_ScriptValue> ToArray(size_t most = 100'000) const;
   // The native half of an object; null if it has none, or one of another class.
@@ -77,6 +89,7 @@ class CJS_ScriptValue {
 
  private:
   static CJS_ScriptValue FromBool(bool value);
+  CJXQ_WideString ReadText(int most, bool may_cut = false) const;
   static CJS_ScriptValue FromText(std::u16string_view text);
   CJS_EmbedObj* FindNativeObject() const;
 

@@ -100,7 +100,14 @@ XFAJSContext::Outcome XFAJSContext::ExecuteScript(
     }
     if (value.IsEmpty()) return false;
     outcome.value = value.ToLocalChecked();
-    if (use_value) use_value(outcome.value);
+    if (!use_value) return true;
+    try {
+      use_value(outcome.value);
+    } catch (const scripting::TextTooLong&) {
+      isolate->ThrowException(
+          CJS_ScriptValue(scripting::JSGetMessage(scripting::MessageId::ValueTooLong)).GetHandle());
+      return false;
+    }
     return true;
   });
   return outcome;

@@ -285,12 +285,14 @@ CJXQ_WideString FormatDateWithFormat(WallTime time, std::u16string_view format) 
 }
 
 CJXQ_WideString PrintDate(WallTime time, std::u16string_view format) {
-  constexpr size_t kMaxCharacters = 63;
+  constexpr size_t kMaxCharacters = 63, kLongestToken = 4;
   constexpr std::u16string_view kTokens[][2] = {
       {u"mmmm", u"%B"}, {u"mmm", u"%b"},  {u"mm", u"%m"}, {u"dddd", u"%A"}, {u"ddd", u"%a"},
       {u"dd", u"%d"},   {u"yyyy", u"%Y"}, {u"yy", u"%y"}, {u"HH", u"%H"},   {u"hh", u"%I"},
       {u"MM", u"%M"},   {u"ss", u"%S"},   {u"TT", u"%p"}, {u"tt", u"%p"}};
   constexpr std::u16string_view kKnownDirectives = u"aAbBcCdDeFgGhHIjmMnprRStTuUVwWxXyYzZ%";
+
+  if (format.size() > kLongestToken * kMaxCharacters) return {};  // each token makes a character or more
 
   const time_t seconds = static_cast<time_t>(std::floor(time / 1000));
   tm parts{};

@@ -25,7 +25,7 @@ int GetEventFlag(CJS_Runtime& runtime) {
 }
 
 void SetChange(CJS_Runtime& runtime, const CJS_ScriptValue& value) {
-  if (value.IsString()) CurrentEvent(runtime).GetData().change = value.ToWideString();
+  if (value.IsString()) CurrentEvent(runtime).GetData().change = value.ToFieldText();
 }
 
 int GetCommitKey(CJS_Runtime& runtime) { return CurrentEvent(runtime).CommitKey(); }
@@ -72,7 +72,7 @@ CJXQ_WideString& ValueOfEvent(const CJS_Runtime& runtime) {
 }
 CJXQ_WideString GetEventValue(CJS_Runtime& runtime) { return ValueOfEvent(runtime); }
 void SetEventValue(CJS_Runtime& runtime, const CJS_ScriptValue& value) {
-  CJXQ_WideString text = value.ToWideString();  // may run scripts
+  CJXQ_WideString text = value.ToFieldText();  // may run scripts
   ValueOfEvent(runtime) = std::move(text);
 }
 

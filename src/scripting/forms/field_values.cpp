@@ -49,8 +49,8 @@ CJS_ScriptValue CJS_Field::GetValue() {
 
 void CJS_Field::SetValue(const CJS_ScriptValue& value) {
   std::vector<CJXQ_WideString> texts;
-  for (const CJS_ScriptValue& element : value.ToArray()) texts.push_back(element.ToWideString());
-  if (!value.IsArrayObject()) texts.push_back(value.ToWideString());
+  for (const CJS_ScriptValue& element : value.ToArray()) texts.push_back(element.ToFieldText());
+  if (!value.IsArrayObject()) texts.push_back(value.ToFieldText());
   Change(&scripting::ApplyValue, std::move(texts));
 }
 

@@ -24,7 +24,8 @@ std::unique_ptr<pdf::ScriptRuntime> MakeFormScripts(pdf::FormEnvironment& enviro
                                        RuntimeOptions{.classes = kFormClasses,
                                                       .on_error = std::move(listener.on_error),
                                                       .on_switched_off = std::move(listener.on_switched_off),
-                                                      .on_stuck = std::move(listener.on_stuck)});
+                                                      .on_stuck = std::move(listener.on_stuck),
+                                                      .before_scripts = std::move(listener.before_scripts)});
 }
 
 }  // namespace scripting

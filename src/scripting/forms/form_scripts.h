@@ -17,6 +17,7 @@ struct FormScriptListener {
   // See RuntimeOptions.
   std::function<void(std::u16string_view message)> on_switched_off = {};
   std::function<void()> on_stuck = {};
+  std::function<bool()> before_scripts = {};
 };
 
 // Is meant for FormHost::MakeScriptRuntime. Returns null if this computer has no script engine; forms are

@@ -46,6 +46,8 @@ void GuardMember(XfaDocument& document, const Function& function) {
   } catch (const xfa::ScriptError& error) {
     xfa::DocumentFormCalcHost host(document);
     message = xfa::DescribeError(host, error);
+  } catch (const scripting::TextTooLong&) {
+    message = scripting::JSGetMessage(scripting::MessageId::ValueTooLong);
   } catch (const std::exception&) {
     message = u"An unhandled error!";
   }

@@ -49,6 +49,8 @@ void CallMemberNumbered(const v8::FunctionCallbackInfo<v8::Value>& info, const F
     return;
   } catch (const ScriptError& error) {
     message = DescribeError(object->formcalc->GetHost(), error);
+  } catch (const scripting::TextTooLong&) {
+    message = scripting::JSGetMessage(scripting::MessageId::ValueTooLong);
   } catch (const std::exception&) {
     message = u"An unhandled error!";
   }
