@@ -105,7 +105,8 @@ bool TakeLastWords(int said, std::string& text) {
   if (pread(said, text.data(), text.size(), 0) != std::ssize(text)) text.clear();
   const size_t start = text.find(kEndOfEngine);
   if (start == text.npos) return false;
-  text.resize(text.substr(0, start).ends_with('#') ? start - 1 : start);
+  const size_t end = text.find_last_not_of("#\n", start);  // of what others have said
+  text.resize(end == text.npos ? 0 : end + 2);
   return ftruncate(said, std::ssize(text)) == 0;
 }
 

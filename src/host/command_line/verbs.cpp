@@ -83,7 +83,7 @@ std::string DescribeOptions(const Verb& verb) {
     const auto* const option = std::ranges::find(kOptions, name, [](const auto& each) { return each.first; });
     text += "  " + name;
     if (takes_value && words >> value) text += ' ' + value.substr(0, value.find(']'));
-    text.append("\n      ").append(option->second).append("\n");
+    text.append("\n      ").append(option != std::end(kOptions) ? option->second : "").append("\n");
   }
   return text.empty() ? text : '\n' + text;
 }

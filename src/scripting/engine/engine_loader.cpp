@@ -16,8 +16,8 @@ bool StartEngine() {
   // Programs that load their libraries on first use have only promised that it is there.
   if (!dlopen("libnode.so.108", RTLD_LAZY | RTLD_LOCAL)) return false;
 
-  // Scripts may not make machine code of their own. With this platform the flags must come first.
-  v8::V8::SetFlagsFromString("--predictable --no-expose-wasm");
+  // Nothing that a stranger's script says becomes machine code. With this platform the flags must come first.
+  v8::V8::SetFlagsFromString("--predictable --no-expose-wasm --jitless");
   platform = v8::platform::NewSingleThreadedDefaultPlatform();
   v8::V8::InitializePlatform(platform.get());
   return v8::V8::Initialize();

@@ -26,17 +26,20 @@ RunLimits::RunLimits(v8::Isolate* isolate, TimeLimits seconds, std::function<voi
 }
 
 RunLimits::~RunLimits() {
-  isolate_->RemoveNearHeapLimitCallback(&OnNearHeapLimit, 0);
-  if (!AreWatched()) {
-    if (watcher_.joinable()) watcher_.detach();  // and it may hold the mutex for ever
-    return;
-  }
   {
     const std::lock_guard lock(mutex_);
     is_over_ = true;
   }
   changed_.notify_one();
   if (watcher_.joinable()) watcher_.join();
+  isolate_->RemoveNearHeapLimitCallback(&OnNearHeapLimit, 0);
+}
+
+void RunLimits::Drop(std::unique_ptr<RunLimits> limits) {
+  if (limits->AreWatched()) return;
+  // By the locks, the thread that is not here still waits, so they can't be destroyed.
+  RunLimits* const kept = limits.release();
+  kept->isolate_->RemoveNearHeapLimitCallback(&OnNearHeapLimit, 0);
 }
 
 void RunLimits::Begin(uint64_t event) {

@@ -10,6 +10,7 @@
 #include <condition_variable>
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <thread>
 
@@ -34,6 +35,7 @@ class RunLimits {
 
   // Returns false in a copy of the process, which has no thread that watches: there it takes new limits.
   bool AreWatched() const { return process_ == getpid(); }
+  static void Drop(std::unique_ptr<RunLimits> limits);
 
   bool IsOutOfTime() const { return is_out_of_time_; }
   bool IsOutOfMemory() const { return is_out_of_memory_; }

@@ -193,7 +193,7 @@ CJS_Runtime::~CJS_Runtime() {
     native_template_.Reset();
     context_.Reset();
   }
-  limits_.reset();
+  scripting::RunLimits::Drop(std::move(limits_));
   scripting::DisposeIsolate(isolate_);
 }
 
@@ -357,7 +357,7 @@ pdf::ScriptResult CJS_Runtime::RunWithinLimits(CJS_EventHandler& handler, const 
   if (is_outermost && options_.before_scripts && !options_.before_scripts())
     return SwitchOff(JSGetMessage(MessageId::Unstoppable));
   if (!limits_->AreWatched()) {
-    limits_.reset();
+    scripting::RunLimits::Drop(std::move(limits_));
     limits_ = std::make_unique<scripting::RunLimits>(isolate_, options_.seconds, options_.on_stuck);
   }
   events_.push_back(&handler);
