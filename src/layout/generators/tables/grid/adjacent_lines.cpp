@@ -87,6 +87,11 @@ bool DoubleLines::IsTrueDoubleLine(Axis axis, int position) const {
          });
 }
 
+bool DoubleLines::HasTextBetween(Axis axis, const CJXQDFLR_FloatRange& places) const {
+  return std::ranges::any_of(
+      texts_, [&](const CJXQDFLR_Rect& text) { return places.ContainsValue(Across(text, axis).Center()); });
+}
+
 void DropLinesBesideFullLines(RulingGrid& rulings, const DoubleLines& doubles, Axis axis,
                               const std::vector<int>& full_lines) {
   std::vector<int>& positions = rulings.positions[axis];
@@ -118,10 +123,17 @@ void ResolveAdjacentLinePairs(TableRegion& region, const DoubleLines& doubles, A
     return next_is_recorded || line == 0 || line + 1 == LastLine(bitmap, axis) ||
            AdjacentLinesShareRuns(bitmap, axis, line, line + 1);
   };
+  // In a coarse picture a low last row has no pixels of its own above the lower edge.
+  const auto is_above_last_row = [&](int line) {
+    const RulingRecord* const record = FindRecord(records, line);
+    return axis == Axis::X && record && line + 1 == LastLine(bitmap, axis) &&
+           doubles.HasTextBetween(axis, {region.grid().rect.bottom, record->page_position});
+  };
   std::vector<int> kept;
   for (const int next : region.rulings.positions[axis]) {
     const bool is_pair = !kept.empty() && kept.back() + 1 == next;
-    if (!is_pair || !are_one_line(kept.back()) || doubles.IsTrueDoubleLine(axis, kept.back())) {
+    if (!is_pair || !are_one_line(kept.back()) || is_above_last_row(kept.back()) ||
+        doubles.IsTrueDoubleLine(axis, kept.back())) {
       kept.push_back(next);
     } else if (WeakerLine(region, axis, kept.back()) != next) {
       kept.back() = next;

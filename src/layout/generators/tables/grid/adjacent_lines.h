@@ -16,6 +16,8 @@ class DoubleLines {
   // Returns whether two thin paths, well apart on the page, draw the line and the next one, with text between
   // them. Without text they are one double border.
   bool IsTrueDoubleLine(Axis axis, int position) const;
+  // Returns whether the middle of a text lies between two places across the lines.
+  bool HasTextBetween(Axis axis, const CJXQDFLR_FloatRange& places) const;
 
  private:
   PerAxis<std::map<int, CJXQDFLR_Rect>> drawn_;  // around the thin paths on each line

@@ -120,9 +120,11 @@ class ShadedRowEdges {
   }
 
   void AddBottom(int bottom, int last_row) {
+    constexpr float kLowRow = 0.6f;  // of the shaded one
     const bool is_known = lines_.IsSeparator(kRowLines, bottom) || lines_.IsSeparator(kRowLines, bottom - 1);
     const bool is_far_from_edge = fill_.region().height() - bottom == 2 &&
-                                  page_.bottom - fill_.region().grid().rect.bottom > lines_.section_pixel();
+                                  page_.bottom - fill_.region().grid().rect.bottom >
+                                      std::min(lines_.section_pixel(), kLowRow * page_.Height());
     if (is_known || (lines_.IsSeparator(kRowLines, bottom + 1) && !is_far_from_edge)) {
       Lengthen({bottom, bottom - 1, bottom + 1}, page_.bottom);
       return;
