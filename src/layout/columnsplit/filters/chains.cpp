@@ -69,6 +69,7 @@ constexpr ChainRow kFirstOrder[] = {
     {"few lines", CJXQDFLR_ShallowMultLine_FOFilter, kFullAndBlock, kBothEditions, MayBeLooseText},
     {"loose text", CJXQDFLR_ShallowLoose_FOFilter, kFullAndBlock, kBothEditions, MayBeLooseText},
     {"words", CJXQDFLR_EnglishWord_FOFilter, kFullAndBlock, kBothEditions, MayBeLooseText},
+    {"values behind names", JoinValuesWithNames, kFullAndBlock},
     {"cell of a table", CJXQDFLR_TBReadingOrderFilter, kFullAndBlock, kBothEditions, MayBeLooseText},
     {"names", CJXQDFLR_TBSurnameFilter, kFullAndBlock, kBothEditions, MayBeLooseText},
     {"crossing line", CJXQDFLR_TLineCover_FOFilter},

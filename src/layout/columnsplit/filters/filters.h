@@ -26,6 +26,7 @@ GapFilter CJXQDFLR_OneLineOfTBRow_FOFilter;       // in the head of a table, but
 GapTest CJXQDFLR_ShallowMultLine_FOFilter;        // a wide blank in a few lines, or behind a drop capital
 GapTest CJXQDFLR_ShallowLoose_FOFilter;           // loosely set lines that read on
 GapTest CJXQDFLR_EnglishWord_FOFilter;            // a blank between words like the others in the line
+GapFilter JoinValuesWithNames;                    // between goods and prices, or days and hours
 GapFilter CJXQDFLR_TBReadingOrderFilter;          // one cell of a table that shows in other rows
 GapTest CJXQDFLR_TBSurnameFilter;                 // Chinese names set apart
 GapFilter CJXQDFLR_AltText_FOFilter;              // in a region that is mostly a figure
