@@ -75,49 +75,82 @@ bool StopShort(const LineBreak& b, bool (*are_alike)(const LineBreak&), int fewe
 
 bool HasDigit(const Line& line) { return std::ranges::any_of(line.text, IsDigitOfAnyWidth); }
 
-// A short line without a sentence, such as "12 Mill Lane" or "Mon  9.00 - 17.00".
-bool MayBeAddressLine(const Line& line) {
-  constexpr int kMostBlanks = 4;
+// A line without a sentence, such as "12 Mill Lane" or "Mon  9.00 - 17.00".
+bool MayBeFact(const Line& line) {
   if (line.run_text.empty() || EndsSentence(line) || IsOneOf(line.LastChar(), U",;&/-–—")) return false;
-  const base::CharClass first = GetCharClass(line.run_text.front());
-  return (first == base::CharClass::UpperLetter || first == base::CharClass::Digit) &&
-         std::ranges::count(line.run_text, u' ') <= kMostBlanks;
+  return BeginsWithCapital(line) || GetCharClass(line.run_text.front()) == base::CharClass::Digit;
 }
 
-// Three lines or more of an address, of opening hours or of a bank account, at even distances. Some hold
-// numbers, and the next word often had room, or all end with a number.
-bool AreAddressLines(const LineBreak& b) {
-  constexpr int kFewestLines = 3, kFurthest = 10;
-  constexpr float kEven = 0.15f, kBlank = 0.3f;  // in font sizes
+bool HasFewWords(const Line& line) {
+  constexpr int kMostBlanks = 4;
+  return MayBeFact(line) && std::ranges::count(line.run_text, u' ') <= kMostBlanks;
+}
+
+// Returns the lines around the break that pass the test and stand below each other at even distances.
+CJXQDFLR_IntRange LinesAlike(const LineBreak& b, bool (*test)(const Line&)) {
+  constexpr int kFurthest = 10;
+  constexpr float kEven = 0.15f;  // in font sizes
   const CJXQDFLR_TextBlockProcessorState& block = b.block;
-  if (block.region_kind != RegionKind::kNone) return false;
   const float distance = block.BaselineDistance(b.index);
   const auto are_joined = [&](int index) {
     const LineBreak other(block, index);
-    return MayBeAddressLine(other.above) && MayBeAddressLine(other.line) &&
-           std::fabs(other.Indent()) < other.line.line_height / 2 &&
+    return test(other.above) && test(other.line) && std::fabs(other.Indent()) < other.line.line_height / 2 &&
            FloatNearlyEqual(other.above.font_size, other.line.font_size, 0.5f) &&
            FloatNearlyEqual(block.BaselineDistance(index), distance, kEven * b.line.font_size);
   };
   int begin = b.index, end = b.index;  // of the breaks
   while (begin > std::max(b.index - kFurthest, 0) && are_joined(begin)) --begin;
   while (end < std::min(b.index + kFurthest, block.StateGetItemCount()) && are_joined(end)) ++end;
-  if (end - begin < kFewestLines) return false;
+  return {begin, end};
+}
+
+// Three lines or more of an address, of opening hours or of a bank account. Some hold numbers, and the next
+// word often had room, or all end with a number.
+bool AreAddressLines(const LineBreak& b) {
+  constexpr int kFewestLines = 3;
+  constexpr float kBlank = 0.3f;  // in font sizes
+  const CJXQDFLR_IntRange lines = LinesAlike(b, HasFewWords);
+  if (lines.Length() < kFewestLines) return false;
 
   int with_number = 0, ending_with_number = 0, early = 0;
-  for (int i = begin; i < end; ++i) {
-    const Line& line = *block.lines[i];
+  for (int i = lines.begin; i < lines.end; ++i) {
+    const Line& line = *b.block.lines[i];
     with_number += HasDigit(line);
     ending_with_number += IsDigitOfAnyWidth(line.LastChar());
-    early += i > begin && block.lines[i - 1]->end_indent > line.first_token_length + kBlank * line.font_size;
+    early += i > lines.begin &&
+             b.block.lines[i - 1]->end_indent > line.first_token_length + kBlank * line.font_size;
   }
-  return with_number > 0 && (early > 0 || ending_with_number == end - begin);
+  return with_number > 0 && (early > 0 || ending_with_number == lines.Length());
+}
+
+// "Account of the rowing club: 1234 5678" above "Sort code of the branch office: 20 30 40". Text begins that
+// many lines with capitals only where most words have one.
+bool AreLongFacts(const LineBreak& b) {
+  constexpr int kFewestLines = 4, kFewestNumbers = 2;
+  constexpr float kMostCapitals = 0.2f;
+  const CJXQDFLR_IntRange lines = LinesAlike(b, MayBeFact);
+  if (lines.Length() < kFewestLines) return false;
+
+  int with_number = 0, words = 0, capitals = 0;  // of the words that do not begin their line
+  for (int i = lines.begin; i < lines.end; ++i) {
+    const Line& line = *b.block.lines[i];
+    if (!BeginsWithCapital(line)) return false;
+    with_number += HasDigit(line);
+    for (size_t k = 1; k < line.run_text.size(); ++k) {
+      if (line.run_text[k - 1] != u' ') continue;
+      const base::CharClass first = GetCharClass(line.run_text[k]);
+      words += base::MajorOf(first) == base::MajorClass::Letter;
+      capitals += first == base::CharClass::UpperLetter;
+    }
+  }
+  return with_number >= kFewestNumbers && capitals <= kMostCapitals * words;
 }
 
 }  // namespace
 
 bool StandForThemselves(const LineBreak& b) {
-  return StopShort(b, AreSetApart, 1) || StopShort(b, AreSentencesOfOneLine, 2) || AreAddressLines(b);
+  return StopShort(b, AreSetApart, 1) || StopShort(b, AreSentencesOfOneLine, 2) ||
+         (b.block.region_kind == RegionKind::kNone && (AreAddressLines(b) || AreLongFacts(b)));
 }
 
 }  // namespace layout
