@@ -1,6 +1,6 @@
 // Vetoes on a paragraph's start that come from labels, and from a heading in the first line.
 
-#include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
@@ -35,6 +35,36 @@ bool StopsShort(const LineBreak& b, float line_heights) {
   return b.room > line_heights * b.above.line_height || b.above.ends_with_sentence_mark;
 }
 
+// The number with which the line begins, if a small letter follows: "300 people". 0 for none.
+int CountedNumber(const CJXQDFLR_StatisticLine& line) {
+  constexpr size_t kMostDigits = 6;
+  const CJXQ_WideString& text = line.run_text;
+  const size_t blank = text.find(u' ');
+  if (blank == 0 || blank > kMostDigits || blank + 1 >= text.size() ||
+      GetCharClass(text[blank + 1]) != base::CharClass::LowerLetter ||
+      !std::all_of(text.begin(), text.begin() + blank, IsDigitOfAnyWidth)) {
+    return 0;
+  }
+  return CJXQ_WideString(text.substr(0, blank)).GetInteger();
+}
+
+// "They were approx." above "300 people": the number had no room above, and no line around counts on.
+bool IsNumberInText(const LineBreak& b) {
+  constexpr int kFurthest = 5;
+  constexpr float kBlank = 0.3f;  // in font sizes
+  const int number = CountedNumber(b.line);
+  if (number == 0 || std::fabs(b.Indent()) > b.line.font_size ||
+      b.room > b.line.first_token_length + kBlank * b.line.font_size) {
+    return false;
+  }
+  const int end = std::min(b.index + kFurthest + 1, b.block.StateGetItemCount());
+  for (int i = std::max(b.index - kFurthest, 0); i < end; ++i) {
+    const int other = CountedNumber(*b.block.lines[i]);
+    if (other != 0 && std::abs(other - number) == 1) return false;
+  }
+  return true;
+}
+
 // ---- What looks like a label may well stand at the head of a line of running text
 
 constexpr BreakVeto kReasonsToGoOn[] = {
@@ -56,6 +86,7 @@ constexpr BreakVeto kReasonsToGoOn[] = {
      [](const LineBreak& b) {
        return b.line.chapter_label_underlined && b.line.latin_only && !b.above.ends_with_sentence_mark;
      }},
+    {"a number in the text", IsNumberInText},
     {"a dash joins the lines",
      [](const LineBreak& b) { return IsDashLeaderChar(b.last) && b.last != u'一'; }},
     {"the line above is full",
