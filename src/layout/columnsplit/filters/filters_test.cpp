@@ -205,27 +205,6 @@ TEST(FirstOrderFilters, KnowListsFromColumns) {
   ExpectColumns(CJXQDFLR_InlineDisperseGapFitler, fields);
 }
 
-TEST(FirstOrderFilters, KeepPricesInTheLinesOfTheirGoods) {
-  constexpr PaintingOrder kOrder = PaintingOrder::kLineByLine;
-  const DrawnCase cases[] = {
-      {"prices", kOrder, 1, {"Apples        3.20", "Red plums    12.80", "Pears     EUR 7.50"}},
-      {"opening hours",
-       kOrder,
-       1,
-       {"Mon   9.00 - 17.00", "Tue   9.00 - 12.30", "Wed   closed", "Thu   8.30 - 12.30"}},
-      {"a table of three columns",
-       kOrder,
-       3,
-       {"Apples   3.20   12.00", "Pears    2.80   11.50", "Plums    7.50   14.00"}},
-      {"text with numbers beside a column",
-       kOrder,
-       2,
-       {"The left one is   of 20 houses built", "written on its     in 1987 or a little",
-        "own, as it was.    later in 17 years"}},
-  };
-  ExpectColumns(JoinValuesWithNames, cases);
-}
-
 TEST(FirstOrderFilters, KnowUnderlinedBlanksFromARuleInAColumn) {
   const DrawnCase cases[] = {
       {"a blank to fill in", PaintingOrder::kLineByLine, 1, {"How many? ____ pieces"}},

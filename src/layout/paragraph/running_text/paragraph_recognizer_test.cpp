@@ -206,6 +206,28 @@ TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
   }
 }
 
+TEST_P(ParagraphRecognizerTest, KeepsPricesWithinTextInTheLinesOfTheirGoods) {
+  test::TestPage page(500, 300, GetParam());
+  const auto write = [&](std::string_view text, float x, float y) {
+    page.Text(text, {.x = x, .y = y, .size = 10, .font = "Times-Roman"});
+  };
+  write("The shop at the harbour sells what people need for their boats, and for their houses as", 50, 250);
+  write("well. These are its prices, which hold until the end of the year for all who buy there.", 50, 238);
+  float y = 218;
+  for (const auto& [goods, price] :
+       {std::pair{"Bolts", "28.12"}, {"Nuts", "96.20"}, {"Wood", "81.26"}, {"Paint", "87.76"}}) {
+    write(goods, 50, y);
+    write(price, 140, y);
+    y -= 12;
+  }
+  write("Whoever wants to buy more than a few of them should ask before, since the shop is small", 50, y - 8);
+  write("and keeps few things in store.", 50, y - 20);
+  std::vector<size_t> lines;
+  for (const auto* paragraph : CollectDescendants(*page.Recognize().root, StructureType::kParagraph))
+    lines.push_back(Children(*paragraph).size());
+  EXPECT_EQ(lines, (std::vector<size_t>{2, 1, 1, 1, 1, 2}));
+}
+
 // A year or a mark stands beside the first line only; the others begin below its text.
 TEST_P(ParagraphRecognizerTest, KeepsTextBesideLabelTogether) {
   for (const float gap : {12, 40, 60}) {

@@ -41,6 +41,8 @@ void JoinValuesWithNames(GapRun& run) {
   });
   // There may be a title above them, and a day without hours.
   const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(region, gap.RowsAcross());
+  // Without text around it, the list may be a table.
+  if (lines.size() == region.lines.size()) return;
   if (values >= kFewestValues && values >= 0.75f * lines.size()) run.CloseAll();
 }
 
