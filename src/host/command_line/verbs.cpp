@@ -57,7 +57,7 @@ constexpr std::pair<std::string_view, std::string_view> kOptions[] = {
     {"--open", "the document is opened here, as an application has it open, and not in the module"},
     {"--max-hits", "ends when N pages are found"},
     {"--lite", "the lite edition of layout recognition"},
-    {"--lite-mode", "a shorter run of the lite edition; 1 ends after the watermarks, 2 and 3 after the sections"},
+    {"--lite-mode", "a shorter run of the lite edition; 1 ends after the watermarks, 2 and 3 after the sections, 4 reads a scan's text layer"},
     {"--characters", "each text with the box and the advance of each character"},
     {"--after", "the tree as it stands after this step; a wrong name lists all steps"},
     {"--pausing", "pauses wherever that is possible, which must change nothing"},
