@@ -34,6 +34,21 @@ bool AreSentencesOfOneLine(const LineBreak& b) {
   return EndsSentence(b.above) && EndsSentence(b.line) && MayBeginAfresh(b);
 }
 
+// An empty line stands between two sentences, each on its line. In text with that much spacing, some line
+// would go on after another such gap.
+bool AreSentencesAcrossEmptyLine(const LineBreak& b) {
+  constexpr float kEmptyLine = 2.1f, kEven = 0.3f;  // in font sizes
+  const float distance = b.block.BaselineDistance(b.index);
+  if (!(distance >= kEmptyLine * b.line.font_size) || !AreSentencesOfOneLine(b)) return false;
+  for (int i = 1; i < b.block.StateGetItemCount(); ++i) {
+    if (!EndsSentence(*b.block.lines[i - 1]) &&
+        b.block.BaselineDistance(i) > distance - kEven * b.line.font_size) {
+      return false;
+    }
+  }
+  return true;
+}
+
 bool BeginsWithCapital(const Line& line) {
   return GetCharClass(line.run_text.front()) == base::CharClass::UpperLetter;
 }
@@ -150,6 +165,7 @@ bool AreLongFacts(const LineBreak& b) {
 
 bool StandForThemselves(const LineBreak& b) {
   return StopShort(b, AreSetApart, 1) || StopShort(b, AreSentencesOfOneLine, 2) ||
+         AreSentencesAcrossEmptyLine(b) ||
          (b.block.region_kind == RegionKind::kNone && (AreAddressLines(b) || AreLongFacts(b)));
 }
 
