@@ -132,7 +132,7 @@ bool DrawGrid(std::span<const Subpath> subpaths) {
 
 // Curves and slanted lines rule a grid out before its boxes are listed.
 bool IsGrid(PathPoints points) {
-  constexpr size_t kMostPoints = 45'000;
+  constexpr size_t kMostPoints = 20'000;
   if (points.size() > kMostPoints) return false;
   for (size_t index = 0; index < points.size(); ++index) {
     if (points[index].kind == PointKind::Bezier) return false;

@@ -27,12 +27,17 @@ std::vector<int> FindColumnLines(const KeyBitmap& picture, CJXQDFLR_IntRange row
 std::vector<RowBand> FindRowBands(const KeyBitmap& picture) {
   constexpr float kAcross = 0.95f;
   std::vector<RowBand> bands;
-  int begin = 0;  // behind the last rule; what stands above the first one is no row
+  const auto is_across = [&](int pixels) {
+    return static_cast<float>(pixels) >= kAcross * static_cast<float>(picture.width());
+  };
+  // What stands above the first rule is no row, unless it is shaded.
+  const bool has_shaded_head =
+      picture.height() > 0 && is_across(CountOnLine<IsGraphicPixel>(picture, Axis::X, 0));
+  int begin = 0;  // behind the last rule
   for (int y = 0; y < picture.height(); ++y) {
-    if (static_cast<float>(CountOnLine<IsRulePixel>(picture, Axis::X, y)) <
-        kAcross * static_cast<float>(picture.width()))
-      continue;
-    if (begin > 0 && begin < y) bands.push_back({{begin, y}, FindColumnLines(picture, {begin, y})});
+    if (!is_across(CountOnLine<IsRulePixel>(picture, Axis::X, y))) continue;
+    if ((begin > 0 || has_shaded_head) && begin < y)
+      bands.push_back({{begin, y}, FindColumnLines(picture, {begin, y})});
     begin = y + 1;
   }
   return bands;

@@ -5,6 +5,7 @@
 #include "layout/framework/verdicts.h"
 #include "layout/generators/tables/fill/half_ruled_fill.h"
 #include "layout/generators/tables/grid/area_groups.h"
+#include "layout/generators/tables/grid/columns_of_rows.h"
 #include "layout/generators/tables/kinds/filled_grid.h"
 #include "layout/generators/tables/kinds/filled_tables.h"
 #include "layout/generators/tables/kinds/stripes.h"
@@ -95,6 +96,7 @@ bool FindFillBands(TableRegion& region) {
 }
 
 bool BuildStripedCells(TableRegion& region) {
+  CompleteColumnsOfRows(region, /*has_even_rows=*/false);
   return BuildFilledGrid(region, {.least_run = {0.9f, 0.5f}, .fill = FillShadedTable});
 }
 
