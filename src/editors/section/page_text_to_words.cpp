@@ -465,6 +465,7 @@ Converter::Line Converter::AssembleLineWords(const Section& section, const TextB
     }
     result.words.insert(result.words.end(), words.begin(), words.end());
     last = words.back();
+    // An accent ends within its letter: measured from there, the next letter would seem to follow a blank.
     const bool is_accent = attr->box.left >= previous.left && attr->box.right <= previous.right;
     if (finds_spaces && !is_accent && HasMoreThanThaiMarks(*attr->object)) previous = attr->box;
   }

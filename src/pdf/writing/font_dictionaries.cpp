@@ -46,6 +46,7 @@ std::unique_ptr<CJXQPDF_Stream> NewCMapStream(std::string_view definitions, Code
   cmap += "1 begincodespacerange\n" + CodeText(0, size) + " " + CodeText(UINT16_MAX, size) +
           "\nendcodespacerange\n";
 
+  // Without entries there is no block at all: one that begins must also end.
   auto entry = targets.begin();
   for (size_t left = targets.size(); left > 0;) {
     const size_t count = std::min(left, kMaxInBlock);

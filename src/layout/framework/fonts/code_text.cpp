@@ -23,6 +23,8 @@ bool IsLetterNamedLikeDingbat(const CJXQPDF_SimpleFont& font, uint32_t code) {
          GlyphNameToUnicode(standard) == code;
 }
 
+// Not where a symbolic Type 1 font leaves its encoding to the font program: the names of the glyphs say what
+// they show, while an arrow's code may be that of an exclamation mark.
 bool CodeIsItsOwnText(const CJXQPDF_Font& font, uint32_t code, std::u16string_view text) {
   if (font.GetKind() != FontKind::kType3) return text.empty() && font.GetKind() != FontKind::kTrueType;
   return code < pdf::kByteCodeCount && IsLetterNamedLikeDingbat(*font.AsSimpleFont(), code);

@@ -27,6 +27,7 @@ Value GetName(CXFA_Object& model) {
   const Event* const event = CurrentEvent(model);
   return event ? Value(CJXQ_WideString(event->name)) : Value();
 }
+// A container may listen to the events of all fields in it; its script then asks whose event this is.
 CXFA_Node* GetTarget(CXFA_Object& model) {
   const Event* const event = CurrentEvent(model);
   return event ? event->target : nullptr;

@@ -88,7 +88,7 @@ std::optional<ColumnSplits> FindHeaderStripColumnSplits(Fill& fill, const TallBo
   ColumnSplits splits;
   for (int i = 0; i < titles.GapCount(); ++i) {
     const CJXQDFLR_FloatRange below{titles.At(i).lo, titles.At(i + 1).lo};
-    int gap = content.GapCount() - 1;
+    int gap = content.GapCount() - 1;  // down to the first one: two columns have no other
     while (gap >= 0 && !below.Contains(content.GapAt(gap))) --gap;
     if (gap < 0) return std::nullopt;
     if (!AreBandsAlignedInColumn(lines, content.At(gap), box.size, TextEnd::kEnd) &&
