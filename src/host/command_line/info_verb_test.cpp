@@ -22,10 +22,12 @@ TEST(InfoVerb, PrintsPagesOrOneLineThatSaysWhyNot) {
       {"locked.pdf --password-file right",
        R"({"pages": 1, "encrypted": true, "boxes": [[0, 10, 50.5, 200]], "rotations": [270]})"},
       {"locked.pdf --password-file wrong", "pdfhost: locked.pdf: wrong password"},
+      {"locked.pdf --password-file .", "pdfhost: .: cannot read the password: Is a directory"},
       {"locked.pdf", "pdfhost: locked.pdf: needs a password (--password-file)"},
       {"right", "pdfhost: right: not a PDF file"},
       {"empty.pdf", "pdfhost: empty.pdf: damaged beyond repair"},
       {"missing.pdf", "pdfhost: missing.pdf: cannot be opened: No such file or directory"},
+      {"/dev/null", "pdfhost: /dev/null: cannot be opened: a pipe or device, not a file"},
   };
   const std::string program = test::BuiltFile("pdfhost");
   for (const auto& [arguments, line] : cases) {

@@ -48,6 +48,13 @@ TEST(Installation, GivesAnotherProgramAllThatItNeeds) {
   EXPECT_EQ(run("echo secret | example/turned_pages sealed.pdf reader.p12").output, "password: ");
   EXPECT_EQ(run("echo wrong | example/turned_pages sealed.pdf reader.p12").output,
             "password: sealed.pdf: needs a certificate\n");
+  for (const std::string verb : {"scan", "info"}) {
+    const std::string open = "prefix/bin/pdfhost " + verb + " sealed.pdf --password-file log --certificate ";
+    EXPECT_EQ(run(open + "missing.p12").output,
+              "pdfhost: missing.p12: cannot be opened: No such file or directory\n");
+    EXPECT_EQ(run(open + "reader.p12").output,
+              "pdfhost: sealed.pdf: the certificate does not open it, or the certificate's password is wrong\n");
+  }
 
   EXPECT_EQ(run("prefix/bin/pdfhost scan caf\xE9.pdf").output,
             "page 1: turn 90° counter-clockwise\n1 page needs turning\n");

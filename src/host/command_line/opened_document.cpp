@@ -1,5 +1,7 @@
 #include "host/command_line/opened_document.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
@@ -28,7 +30,9 @@ const std::string& ReadPasswordFile(const std::string& path) {
   for (int byte; password.size() < kLongestPassword && (byte = std::fgetc(file)) != EOF && byte != '\n';) {
     password += static_cast<char>(byte);
   }
+  const int error = std::ferror(file) ? errno : 0;  // a folder can be opened, but not read
   std::fclose(file);
+  if (error != 0) throw Failure(path + ": cannot read the password: " + std::strerror(error));
   if (password.ends_with('\r')) password.pop_back();
   return known[path] = std::move(password);
 }
@@ -64,7 +68,7 @@ OpenedDocument::OpenedDocument(const std::string& path, const Arguments& argumen
     : path_(path),
       file_(CreateFileStreamFromPath(path, base::OpenMode::Read)),
       parser_(std::make_unique<CJXQPDF_Parser>()) {
-  if (!file_) throw Failure(path + ": cannot be opened: " + std::strerror(errno));
+  if (!file_) throw CannotOpen(path, errno);
 
   pdf::Credentials& credentials = parser_->GetCredentials();
   credentials.certificate.path = arguments.Value("--certificate").value_or("");
@@ -76,6 +80,7 @@ OpenedDocument::OpenedDocument(const std::string& path, const Arguments& argumen
   ParseStatus status = parser_->StartParse(file_);
   const bool password_may_help =
       status == (has_certificate ? ParseStatus::WrongCertificate : ParseStatus::WrongPassword);
+  if (password_may_help && has_certificate) FailIfUnreadable(credentials.certificate.path);
   if (password_may_help && !password_file) {
     if (const std::optional<std::string> typed = AskForPasswordOf(path)) {
       password = *typed;
@@ -135,6 +140,16 @@ void OpenedDocument::FailIfIncomplete(std::span<const int> incomplete_pages) con
     message += ' ' + std::to_string(index + 1);
   if (incomplete_pages.size() > kMaxNumbers) message += " ...";
   throw Failure(message + (incomplete_pages.size() == 1 ? " asks" : " ask") + " for too much work or memory");
+}
+
+Failure CannotOpen(const std::string& path, int error) {
+  return Failure(path + ": cannot be opened: " +
+                 (error == ESPIPE ? "a pipe or device, not a file" : std::strerror(error)));
+}
+
+void FailIfUnreadable(const std::string& path) {
+  if (access(path.c_str(), R_OK) != 0) throw CannotOpen(path, errno);
+  if (std::filesystem::is_directory(path)) throw CannotOpen(path, EISDIR);
 }
 
 std::optional<std::string> ObtainPassword(const std::string& path, const Arguments& arguments) {

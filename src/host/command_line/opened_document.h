@@ -53,6 +53,12 @@ class OpenedDocument {
   std::unique_ptr<CJXQPDF_Parser> parser_;
 };
 
+// Says why a file was not opened; `error` is the errno of the attempt.
+Failure CannotOpen(const std::string& path, int error);
+
+// Tells a certificate that is not there from one that does not fit.
+void FailIfUnreadable(const std::string& path);
+
 // The password comes from "--password-file F", else from the terminal; nothing without either.
 std::optional<std::string> ObtainPassword(const std::string& path, const Arguments& arguments);
 

@@ -113,7 +113,8 @@ class PngWriter {
 
 bool WritePng(CJXQ_DIBitmap bitmap, const std::string& path) {
   base::ReplacingFile file(path);
-  return PngWriter(file.Stream()).Write(bitmap) && file.Commit();
+  // Writing would fail as well, but with an errno that does not tell why.
+  return file.IsOpen() && PngWriter(file.Stream()).Write(bitmap) && file.Commit();
 }
 
 bool WritePng(CJXQ_DIBitmap bitmap, IJXQ_FileWrite& file) { return PngWriter(file).Write(bitmap); }

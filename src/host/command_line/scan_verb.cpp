@@ -24,21 +24,18 @@ namespace {
 void Open(OwnDocument& document, const std::string& path, const Arguments& arguments) {
   errno = 0;
   Opening opened = document.Open();
-  if (opened == Opening::kFailed && errno != 0)
-    throw Failure(path + ": cannot be opened: " + std::strerror(errno));
+  if (opened == Opening::kFailed && errno != 0) throw CannotOpen(path, errno);
   if (opened == Opening::kNeedsCertificate) {
     if (const std::optional<std::string> certificate = arguments.Value("--certificate")) {
+      FailIfUnreadable(*certificate);
       opened =
           document.OpenWithCertificate(*certificate, ObtainPassword(*certificate, arguments).value_or(""));
-      if (opened == Opening::kNeedsCertificate)
-        throw Failure(path + ": the certificate does not open it, or the certificate's password is wrong");
     }
   }
   if (opened == Opening::kNeedsPassword) {
     const std::optional<std::string> password = ObtainPassword(path, arguments);
     if (!password) throw Failure(path + ": needs a password (--password-file)");
     opened = document.OpenWithPassword(*password);
-    if (opened == Opening::kNeedsPassword) throw Failure(path + ": wrong password");
   }
   if (opened != Opening::kOpened) throw Failure(path + ": " + document.Explain());
 }

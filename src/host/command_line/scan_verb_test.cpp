@@ -65,6 +65,7 @@ TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
       {"locked.pdf", "pdfhost: locked.pdf: needs a password (--password-file)"},
       {"locked.pdf --password-file one.pdf", "pdfhost: locked.pdf: wrong password"},
       {"missing.pdf", "pdfhost: missing.pdf: cannot be opened: No such file or directory"},
+      {"/dev/null", "pdfhost: /dev/null: cannot be opened: a pipe or device, not a file"},
       {"'caf\xE9.pdf'", "page 2: turn 90° counter-clockwise\n1 page needs turning"},
       {"lost.pdf", "pdfhost: lost.pdf: 2 of 2 pages could not be read"},
       {"lost.pdf --open", "pdfhost: lost.pdf: 2 of 2 pages could not be read"},

@@ -19,6 +19,7 @@ struct OwnDocument::State {
   const std::string path;
   CVQZ_PDFDocument document{};
   pdf::OpenResult last_result = pdf::OpenResult::Failed;
+  bool has_password = false, has_certificate = false;  // given since Open
 };
 
 OwnDocument::OwnDocument(const std::string& path) : state_(new State{.path = path}) {}
@@ -26,18 +27,27 @@ OwnDocument::~OwnDocument() = default;
 
 Opening OwnDocument::Open() {
   InstallOwnHost();
+  state_->has_password = state_->has_certificate = false;
   return state_->Take(state_->document.OpenFile(state_->path));
 }
 
 Opening OwnDocument::OpenWithPassword(const std::string& password) {
+  state_->has_password = true;
   return state_->Take(state_->document.OpenWithPassword(password));
 }
 
 Opening OwnDocument::OpenWithCertificate(const std::string& certificate_path, const std::string& password) {
+  state_->has_certificate = true;
   return state_->Take(state_->document.OpenWithCertificate({.path = certificate_path, .password = password}));
 }
 
-const char* OwnDocument::Explain() const { return pdf::Describe(state_->last_result).data(); }
+const char* OwnDocument::Explain() const {
+  const pdf::OpenResult result = state_->last_result;
+  if (result == pdf::OpenResult::NeedsPassword && state_->has_password) return "wrong password";
+  if (result == pdf::OpenResult::NeedsCertificate && state_->has_certificate)
+    return "the certificate does not open it, or the certificate's password is wrong";
+  return pdf::Describe(result).data();
+}
 
 std::u16string OwnDocument::GetFilePath() { return base::PathToText(state_->path); }
 CVQZ_PDFDocument* OwnDocument::GetOpenDocument() { return &state_->document; }
