@@ -2,6 +2,7 @@
 
 // One line of a file of events, as a JSON object.
 
+#include <algorithm>
 #include <charconv>
 #include <functional>
 #include <nlohmann/json.hpp>
@@ -123,5 +124,18 @@ class EventReader {
 };
 
 using ReadStep = Step (*)(EventReader&);
+
+// Whether a guide for users has an example of each event.
+constexpr bool ShowsAll(std::string_view guide, const auto& events) {
+  return std::ranges::all_of(events, [&](const auto& event) {
+    return guide.find("{\"do\": \"" + std::string(event.name) + '"') != guide.npos;
+  });
+}
+
+std::string JoinNames(const auto& entries) {
+  std::string names;
+  for (const auto& entry : entries) names.append(names.empty() ? "" : ", ").append(entry.name);
+  return names;
+}
 
 }  // namespace host

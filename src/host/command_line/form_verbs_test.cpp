@@ -526,6 +526,30 @@ TEST(FormVerbs, BadEventsLeaveNoFile) {
   }
 }
 
+TEST(FormVerbs, AStampThatCannotBeMadeSaysWhy) {
+  const test::ScratchFolder folder;
+  test::PdfBuilder pdf;
+  std::string nested;
+  for (int i = 0; i < 99'999; ++i) nested += "q ";
+  pdf.AddPage(nested);
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  const std::pair<const char*, const char*> cases[] = {
+      {R"("watermark", "text": "")", "no watermark can be made: the text is empty"},
+      {R"("header", "text": "\udbff\udfff")",
+       "no header can be made: no font has all characters of the text"},
+      {R"("footer", "text": "x", "first": 2, "replace": true)",
+       "no footer can be made: there are no such pages"},
+      {R"("header", "text": "x")",
+       "no header can be made: the content of a page is too large or nested too deeply"},
+  };
+  for (const auto& [stamp, message] : cases) {
+    test::WriteFile(folder.Path("events"), "{\"do\": \"stamp\", \"kind\": " + std::string(stamp) + "}");
+    const test::CommandResult played = test::RunCommand(
+        "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " play in.pdf events out.pdf 2>&1");
+    EXPECT_EQ(played.output, "pdfhost: " + std::string(message) + "\n");
+  }
+}
+
 // Every event for which a document may hold an action, and every kind of action that an application carries
 // out.
 TEST(FormVerbs, DocumentsReachTheirApplication) {

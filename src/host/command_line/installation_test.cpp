@@ -52,8 +52,9 @@ TEST(Installation, GivesAnotherProgramAllThatItNeeds) {
     const std::string open = "prefix/bin/pdfhost " + verb + " sealed.pdf --password-file log --certificate ";
     EXPECT_EQ(run(open + "missing.p12").output,
               "pdfhost: missing.p12: cannot be opened: No such file or directory\n");
-    EXPECT_EQ(run(open + "reader.p12").output,
-              "pdfhost: sealed.pdf: the certificate does not open it, or the certificate's password is wrong\n");
+    EXPECT_EQ(
+        run(open + "reader.p12").output,
+        "pdfhost: sealed.pdf: the certificate does not open it, or the certificate's password is wrong\n");
   }
 
   EXPECT_EQ(run("prefix/bin/pdfhost scan caf\xE9.pdf").output,

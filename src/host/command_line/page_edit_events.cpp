@@ -1,27 +1,4 @@
-// The events of `play` that change what pages show:
-//
-//   {"do": "edit"}                                       from now on, the mouse edits what the pages show;
-//   also "off": true
-//   {"do": "change", "page": 1, "what": "image 2", "move": [x, y]}
-//                                                        "path" stands for all paths, "object" for all
-//                                                        objects; also "resize": [left, bottom, right, top],
-//                                                        "turn": degrees, "mirror": "left-right" or
-//                                                        "top-bottom", "opacity": 0.5, "fill" and "stroke":
-//                                                        "#rrggbb", "line": 2, "delete": true, "order":
-//                                                        "front", "back", "forward" or "backward"
-//   {"do": "table", "page": 1, "table": 2, "cells": [1, 1, 2, 3], "merge": true}
-//                                                        selects the cells from one row and column to others;
-//                                                        then one of the commands in kTableCommands
-//   {"do": "tables", "page": 1}                          prints the cells of the tables
-//   {"do": "picture", "page": 1, "file": "seal.png", "box": [left, bottom, right, top]}
-//   {"do": "shape", "page": 1, "kind": "ellipse", "box": [left, bottom, right, top]}
-//                                                        also "rectangle" and "line"; the lines of pages, not
-//                                                        of notes
-//   {"do": "find", "page": 1, "text": "zebu"}            prints where it stands; "replace": "gnu" changes it,
-//                                                        "case" and "words": true for whole words
-//   {"do": "format", "size": 14, "bold": true}           the selected text; see kTextFormats
-//   {"do": "arrange", "align": "left"}                   what the mouse has selected; see kAlignments.
-//                                                        "space": "across" or "down"; "on-page": true
+// The events of `play` that change what pages show. kGuide shows them.
 
 #include "host/command_line/page_edit_events.h"
 
@@ -379,7 +356,41 @@ constexpr struct {
     {"tables", ReadTables}, {"table", ReadTableCommand}, {"find", ReadFind},
 };
 
+// For the reader of `pdfhost help play`; the names that it leaves out are added below.
+constexpr std::string_view kGuide = R"(
+These change what the pages show:
+
+  {"do": "edit"}
+      from now on, the mouse edits what the pages show; also "off": true
+  {"do": "change", "page": 1, "what": "image 2", "move": [x, y]}
+      "path" stands for all paths, "object" for all objects; also "resize": [left, bottom, right, top],
+      "turn": degrees, "mirror": "left-right" or "top-bottom", "opacity": 0.5, "fill" and "stroke": "#rrggbb",
+      "line": 2, "delete": true, "order": "front", "back", "forward" or "backward"
+  {"do": "table", "page": 1, "table": 2, "cells": [1, 1, 2, 3], "merge": true}
+      selects the cells from one row and column to others; then one of the commands below
+  {"do": "tables", "page": 1}
+      prints the cells of the tables
+  {"do": "picture", "page": 1, "file": "seal.png", "box": [left, bottom, right, top]}
+  {"do": "shape", "page": 1, "kind": "ellipse", "box": [left, bottom, right, top]}
+      also "rectangle" and "line"; the lines of pages, not of notes
+  {"do": "find", "page": 1, "text": "zebu"}
+      prints where it stands; "replace": "gnu" changes it; "case": true, and "words": true for whole words
+  {"do": "format", "size": 14, "bold": true}
+      the selected text; its properties are below
+  {"do": "arrange", "align": "left"}
+      what the mouse has selected, in one of the ways below; or "space": "across" or "down"; "on-page": true
+)";
+static_assert(ShowsAll(kGuide, kPageEditEvents));
+
 }  // namespace
+
+std::string DescribePageEditEvents() {
+  std::string alignments;
+  for (const auto& [name, alignment] : kAlignments)
+    alignments.append(alignments.empty() ? "" : ", ").append(name);
+  return std::string(kGuide) + "\nCommands for tables: " + JoinNames(kTableCommands) +
+         "\nProperties of text: " + JoinNames(kTextFormats) + "\nAlignments: " + alignments;
+}
 
 void ExpectPermission(ScriptedHost& host) {
   if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "host/command_line/event_reader.h"
@@ -8,6 +9,7 @@ namespace host {
 
 // Finds events that change what pages show; returns null for any other name.
 ReadStep FindPageEditEvent(std::string_view name);
+std::string DescribePageEditEvents();
 
 // Failures that say why what the pages show can't be changed: nobody may, or no tool can.
 void ExpectPermission(ScriptedHost& host);

@@ -1,42 +1,6 @@
 // Plays the user of an application: clicks, keys and menus from a file, and prints what the engine asks for.
-//
-//   {"do": "click", "page": 1, "at": [x, y]}             also "right", "shift", "ctrl", "alt": true
-//   {"do": "click", "field": "order.total"}              in its middle; "widget": 2 for its second place
-//   {"do": "drag", "page": 1, "from": [x, y], "to": [x, y]}
-//   {"do": "wheel", "page": 1, "at": [x, y], "steps": -1}
-//   {"do": "key", "name": "Tab", "shift": true}          also "times"; names as in kKeys, or a capital letter
-//   {"do": "type", "text": "Zebu"}                       a line feed is Enter
-//   {"do": "compose", "text": "zh", "caret": 2}          what an input method shows until the text is typed
-//   {"do": "commit"}                                     leaves the field or text
-//   {"do": "tool", "name": "text"}                       clicks and keys go to the text of pages; "note",
-//                                                        "callout" and "typewriter" make such notes, and
-//                                                        "fill-in" types into the blanks of a printed form;
-//                                                        "line", "rectangle", "ellipse" and other shapes
-//                                                        (kDrawingTools) are drawn on the page; "new text"
-//                                                        makes texts, and "paths" selects only these
-//   {"do": "rewrite", "page": 1}                         opens every text box and writes it back
-//   {"do": "menu", "choose": "Paste"}                    answers the next menu
-//   {"do": "clipboard", "text": "Zebu"}                  also files: "html", "rtf" and "png"
-//   {"do": "clock", "year": 2024, "month": 3, "day": 7}
-//   {"do": "undo"}, {"do": "redo"}                       one step; with "all": true as many as there are
-//   {"do": "close", "page": 1}
-//   {"do": "bookmark", "title": "Sources"}
-//   {"do": "wait", "milliseconds": 1000}                 while the timers of scripts run
-//   {"do": "print"}                                      runs what the document wants done then
-//   {"do": "answer", "text": "Yes"}                      answers the next question, message or file dialog
-//   {"do": "permit", "target": "http://host/form"}       the document may reach that address or file
-//   {"do": "draw", "page": 1, "scale": 2, "to": "OUT.png"}
-//   {"do": "field", "field": "order.total", "tip": "In euros"}
-//                                                        also "widget", "required" and "readonly": true,
-//   "fill", "border" and "ink": "#rrggbb", "line": 2,    "font": "Arial", "size": 10, "turn": degrees,
-//   "format": a script, "rename": "sum"
-//   {"do": "stamp", "kind": "watermark", "text": "DRAFT"}
-//                                                        on all pages; also "background", "header", "footer";
-//   "size": 48, "color": [255, 0, 0], "margin": 36,      "turn": degrees, "opacity": 0.5, "first" and "last":
-//   pages, "font": "Arial", "bold", "italic" and "underline": true, "fixed": true for an annotation,
-//   "rows": 3 and "gap": 20 for copies, "replace": true, or "remove": true in place of a text
-//
-// Those that change the text, objects and tables of pages are in page_edit_events.cpp.
+// kGuide shows the events. Those that change the text, objects and tables of pages are in
+// page_edit_events.cpp.
 
 #include <algorithm>
 #include <array>
@@ -88,13 +52,17 @@ void PrintCall(const HostCall& call, std::FILE* file) {
 
 // ---- Reading an event ----
 
+constexpr struct {
+  std::string_view name;
+  int key;
+} kKeys[] = {
+    {"Tab", pdf::key::kTab},       {"Enter", pdf::key::kEnter},         {"Escape", pdf::key::kEscape},
+    {"Space", pdf::key::kSpace},   {"BackSpace", pdf::key::kBackSpace}, {"Delete", pdf::key::kDelete},
+    {"Insert", pdf::key::kInsert}, {"Home", pdf::key::kHome},           {"End", pdf::key::kEnd},
+    {"Left", pdf::key::kLeft},     {"Right", pdf::key::kRight},         {"Up", pdf::key::kUp},
+    {"Down", pdf::key::kDown}};
+
 int KeyNamed(const std::string& name) {
-  constexpr std::pair<std::string_view, int> kKeys[] = {
-      {"Tab", pdf::key::kTab},       {"Enter", pdf::key::kEnter},         {"Escape", pdf::key::kEscape},
-      {"Space", pdf::key::kSpace},   {"BackSpace", pdf::key::kBackSpace}, {"Delete", pdf::key::kDelete},
-      {"Insert", pdf::key::kInsert}, {"Home", pdf::key::kHome},           {"End", pdf::key::kEnd},
-      {"Left", pdf::key::kLeft},     {"Right", pdf::key::kRight},         {"Up", pdf::key::kUp},
-      {"Down", pdf::key::kDown}};
   for (const auto& [known, key] : kKeys) {
     if (known == name) return key;
   }
@@ -158,6 +126,10 @@ Step ReadCompose(EventReader& event) {
 
 Step ReadCommit(EventReader&) { return &ScriptedHost::Commit; }
 
+constexpr std::string_view kDrawingTools[] = {"line",    "rectangle",    "rounded rectangle",
+                                              "ellipse", "polyline",     "polygon",
+                                              "curve",   "closed curve", "freehand"};
+
 Step ReadTool(EventReader& event) {
   const std::string name = event.Text("name");
   if (name == "text") return &ScriptedHost::ChooseTextTool;
@@ -169,9 +141,6 @@ Step ReadTool(EventReader& event) {
       host.ChooseNoteTool(3, /*fill_in=*/true);
     };
   }
-  constexpr std::string_view kDrawingTools[] = {"line",    "rectangle",    "rounded rectangle",
-                                                "ellipse", "polyline",     "polygon",
-                                                "curve",   "closed curve", "freehand"};
   const auto* const shape = std::ranges::find(kDrawingTools, name);
   if (shape != std::end(kDrawingTools)) {
     const int tool = static_cast<int>(pdf::ShapeTool::Line) + static_cast<int>(shape - kDrawingTools);
@@ -332,13 +301,27 @@ struct StampLook {
   std::optional<float> gap;  // between copies that do so in a grid
 };
 
+bool HasPageIn(const editors::PageRange& range, const ScriptedHost& host) {
+  for (int page = 0; page < host.CountPages(); ++page) {
+    if (PageRangeContains(range, page)) return true;
+  }
+  return false;
+}
+
 void AddStamp(ScriptedHost& host, const std::string& kind, const StampLook& look, bool replace) {
   ExpectPermission(host);
   ExpectOwnPages(host);
   Stamps& stamps = host.GetStamps();
   const auto add = [&](auto& editor, const auto& settings) {
     const bool is_done = replace ? editor.ReplacePageElements(settings) : editor.AddPageElements(settings);
-    if (!is_done) throw Failure("no " + kind + " can be made of this");
+    if (is_done) return;
+    const bool is_usable = editor.CheckSettings(settings) == 0;
+    throw Failure("no " + kind + " can be made: " +
+                  (!is_usable && look.text.empty() ? "the text is empty"
+                   : !is_usable                    ? "no font has all characters of the text"
+                   : !HasPageIn(look.pages, host)
+                       ? "there are no such pages"
+                       : "the content of a page is too large or nested too deeply"));
   };
   if (kind == "watermark") {
     editors::WatermarkSettings settings{.pages = look.pages, .text = look.text, .style = look.style};
@@ -428,6 +411,60 @@ constexpr struct {
     {"stamp", ReadStamp},
 };
 
+// For the reader of `pdfhost help play`.
+constexpr std::string_view kGuide = R"(
+EVENTS may have these lines. Points and boxes are in the coordinates of the page.
+
+  {"do": "click", "page": 1, "at": [x, y]}
+      also "right", "shift", "ctrl" and "alt": true, and "times": 2
+  {"do": "click", "field": "order.total"}
+      in its middle; "widget": 2 for its second place
+  {"do": "drag", "page": 1, "from": [x, y], "to": [x, y]}
+  {"do": "wheel", "page": 1, "at": [x, y], "steps": -1}
+  {"do": "key", "name": "Tab", "shift": true}
+      also "times"; a capital letter, or one of the keys below
+  {"do": "type", "text": "Zebu"}
+      a line feed is Enter
+  {"do": "compose", "text": "zh", "caret": 2}
+      what an input method shows until the text is typed
+  {"do": "commit"}
+      leaves the field or text
+  {"do": "tool", "name": "text"}
+      clicks and keys go to the text of pages; "new text" makes texts, and "paths" selects only these;
+      "note", "callout" and "typewriter" make such notes; "fill-in" types into the blanks of a printed form;
+      the shapes below are drawn on the page
+  {"do": "rewrite", "page": 1}
+      opens every text box and writes it back
+  {"do": "menu", "choose": "Paste"}
+      answers the next menu
+  {"do": "clipboard", "text": "Zebu"}
+      also files: "html", "rtf" and "png"
+  {"do": "clock", "year": 2024, "month": 3, "day": 7}
+  {"do": "undo"}
+  {"do": "redo"}
+      one step; with "all": true as many as there are
+  {"do": "close", "page": 1}
+  {"do": "bookmark", "title": "Sources"}
+  {"do": "wait", "milliseconds": 1000}
+      while the timers of scripts run
+  {"do": "print"}
+      runs what the document wants done then
+  {"do": "answer", "text": "Yes"}
+      answers the next question, message or file dialog
+  {"do": "permit", "target": "http://host/form"}
+      the document may reach that address or file
+  {"do": "draw", "page": 1, "scale": 2, "to": "OUT.png"}
+  {"do": "field", "field": "order.total", "tip": "In euros"}
+      also "widget"; "required" and "readonly": true; "fill", "border" and "ink": "#rrggbb"; "line": 2;
+      "font": "Arial"; "size": 10; "turn": degrees; "format": a script; "rename": "sum"
+  {"do": "stamp", "kind": "watermark", "text": "DRAFT"}
+      on all pages; also "background", "header" and "footer"; "size": 48, "color": [255, 0, 0], "margin": 36,
+      "turn": degrees, "opacity": 0.5, "first" and "last": pages, "font": "Arial", "bold", "italic" and
+      "underline": true, "fixed": true for an annotation, "rows": 3 and "gap": 20 for copies, "replace": true,
+      or "remove": true in place of a text
+)";
+static_assert(ShowsAll(kGuide, kEvents));
+
 Step ReadEvent(const std::string& line, ScriptedHost& host) {
   EventReader event(line, host);
   const std::string name = event.Text("do");
@@ -458,6 +495,13 @@ std::vector<Step> ReadEvents(const std::string& path, ScriptedHost& host) {
 }
 
 }  // namespace
+
+std::string DescribeEvents() {
+  std::string shapes;
+  for (const std::string_view shape : kDrawingTools) shapes.append(shapes.empty() ? "" : ", ").append(shape);
+  return std::string(kGuide) + DescribePageEditEvents() + "\nKeys: " + JoinNames(kKeys) +
+         "\nShapes: " + shapes + '\n';
+}
 
 void RunPlay(const Arguments& arguments) {
   const OpenedDocument opened(arguments.Operands()[0], arguments);

@@ -23,8 +23,9 @@ TEST(RenderVerb, WritesTheCroppedAndTurnedPageOrNothing) {
   EXPECT_FALSE(std::filesystem::exists(out));
 
   const std::string nowhere = folder.Path("missing/out.png");
-  EXPECT_EQ(test::RunCommand(program + " render " + folder.Path("in.pdf") + " 1 1 " + nowhere + " 2>&1").output,
-            "pdfhost: cannot write " + nowhere + ": No such file or directory\n");
+  EXPECT_EQ(
+      test::RunCommand(program + " render " + folder.Path("in.pdf") + " 1 1 " + nowhere + " 2>&1").output,
+      "pdfhost: cannot write " + nowhere + ": No such file or directory\n");
 
   ASSERT_EQ(render("1 2").status, 0);
   EXPECT_TRUE(test::ReadFile(out).ends_with("IEND\xAE\x42\x60\x82"));

@@ -97,6 +97,8 @@ TEST_F(PageVerbs, HelpCanBeAskedForOneVerb) {
   EXPECT_THAT(about_info, testing::Not(testing::HasSubstr("pdfhost scan")));
   for (const char* words : {"info -h", "info --help", "-h info"})
     EXPECT_EQ(Shell(std::string("pdfhost ") + words).output, about_info) << words;
+  EXPECT_THAT(Shell("pdfhost help play").output, testing::HasSubstr(R"({"do": "click", "page": 1)"));
+  EXPECT_THAT(Shell("pdfhost --version").output, testing::StartsWith("pdfhost 1"));
 }
 
 TEST_F(PageVerbs, CtrlCEndsAScanWithOneLine) {

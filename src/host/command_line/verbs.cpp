@@ -19,6 +19,8 @@ struct Verb {
   void (*run)(const Arguments&);
 };
 
+constexpr const char* kVersion = "1.0";
+
 void RunHelp(const Arguments& arguments);
 
 // clang-format off
@@ -106,6 +108,7 @@ void RunHelp(const Arguments& arguments) {
   if (!arguments.Operands().empty()) {
     const Verb& verb = FindVerb(arguments.Operands()[0]);
     text = Describe(verb) + DescribeOptions(verb);
+    if (verb.run == RunPlay) text += DescribeEvents();
   } else {
     text = "pdfhost plays the application that loads the page-orientation module.\n\n";
     for (const Verb& verb : kVerbs) text += Describe(verb);
@@ -123,8 +126,12 @@ void RunVerb(std::vector<std::string_view> words) {
   if (words.empty()) throw Failure("no verb given; \"pdfhost help\" lists them");
   if (AsksForHelp(words[0])) words[0] = "help";
   if (words.size() == 2 && AsksForHelp(words[1])) words = {"help", words[0]};
-  const Verb& verb = FindVerb(words[0]);
-  verb.run(Arguments(verb.usage, std::span(words).subspan(1)));
+  if (words[0] == "--version") {
+    std::printf("pdfhost %s\n", kVersion);
+  } else {
+    const Verb& verb = FindVerb(words[0]);
+    verb.run(Arguments(verb.usage, std::span(words).subspan(1)));
+  }
   if (std::fflush(stdout) != 0 || std::ferror(stdout)) throw Failure("cannot write the output");
 }
 

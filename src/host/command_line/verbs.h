@@ -3,6 +3,7 @@
 // What pdfhost can do. A verb prints to standard output and fails by throwing host::Failure.
 
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "host/command_line/arguments.h"
@@ -20,6 +21,7 @@ void RunLayout(const Arguments& arguments);
 void RunLinks(const Arguments& arguments);
 void RunObjects(const Arguments& arguments);
 void RunPlay(const Arguments& arguments);
+std::string DescribeEvents();  // that RunPlay knows
 void RunRender(const Arguments& arguments);
 void RunText(const Arguments& arguments);
 void RunScan(const Arguments& arguments);
