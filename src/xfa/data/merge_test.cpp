@@ -195,4 +195,19 @@ TEST(DataMerge, ContainersTakeWhatTheyDoNotSayFromTheirPrototypes) {
   EXPECT_EQ(font.GetPointsOrZero(XfaAttribute::kSize), 8);
 }
 
+TEST(DataMerge, PrototypesOfPrototypesAreFilledInOnce) {
+  EXPECT_EQ(MergedForm("<subform name='f'><proto><subform name='p' id='p'><field name='a'/></subform>"
+                       "<subform name='q' id='q'><subform name='r' use='#p'/></subform></proto>"
+                       "<subform name='s' use='#q'/></subform>",
+                       "<f/>")
+                .Form(),
+            "f(s(r(a=)))");
+  // One that uses itself has no end to reach.
+  EXPECT_EQ(MergedForm("<subform name='f'><proto><subform name='p' id='p'><subform name='q' use='#p'/>"
+                       "<subform name='r' use='#p'/></subform></proto><subform name='s' use='#p'/></subform>",
+                       "<f/>")
+                .Form(),
+            "f(s(q() r()))");
+}
+
 }  // namespace

@@ -42,7 +42,11 @@ class PrototypeReader {
   CXFA_Node* Copy(CXFA_Node& node) {
     constexpr int kMaxCopies = 500'000;
     for (CXFA_Node* part = &node; part && copies_ < kMaxCopies; part = part->GetNextInOrder(node)) ++copies_;
-    return copies_ < kMaxCopies ? node.DuplicateNode(true) : nullptr;
+    CXFA_Node* const copy = copies_ < kMaxCopies ? node.DuplicateNode(true) : nullptr;
+    // What the parts of a prototype use is in them already. To fill it in again would double their contents,
+    // and never end where a prototype uses itself.
+    for (CXFA_Node* part = copy; part; part = part->GetNextInOrder(*copy)) done_.insert(part);
+    return copy;
   }
 
   // A property that both have is put together in the same way; everything else is copied.
