@@ -27,7 +27,8 @@ CPDFXFA_Document::~CPDFXFA_Document() {
 
 void CPDFXFA_Document::AttachSDKDocument(const std::shared_ptr<pdf::FormEnvironment>& environment) {
   environment_ = environment;
-  if (app_.AddEnvironment(environment) && form_) BindScriptRuntime(environment->GetJSRuntime());
+  if (app_.AddEnvironment(environment) && form_ && form_->HasScripts())
+    BindScriptRuntime(environment->GetJSRuntime());
 }
 
 void CPDFXFA_Document::BindScriptRuntime(pdf::ScriptRuntime* runtime) {
@@ -51,7 +52,8 @@ XfaLoadResult CPDFXFA_Document::LoadXFA() {
   type_ = form_->IsStatic() ? XfaFormType::Static : XfaFormType::Dynamic;
 
   const auto environment = environment_.lock();
-  pdf::ScriptRuntime* runtime = environment ? environment->GetJSRuntime() : nullptr;
+  const bool has_scripts = form_->HasScripts();
+  pdf::ScriptRuntime* runtime = has_scripts && environment ? environment->GetJSRuntime() : nullptr;
   BindScriptRuntime(runtime);  // a form without scripts can still be read
 
   view_ = form_->CreateView();
@@ -62,7 +64,7 @@ XfaLoadResult CPDFXFA_Document::LoadXFA() {
   if (environment) environment->SetXfaWidgetHandler(view_->GetWidgetHandler());
   view_->ContinueLayout();
   view_->EndLayout();
-  return runtime ? XfaLoadResult::Loaded : XfaLoadResult::NoScripts;
+  return runtime || !has_scripts ? XfaLoadResult::Loaded : XfaLoadResult::NoScripts;
 }
 
 void CPDFXFA_Document::CloseXFA() {

@@ -77,6 +77,8 @@ class IXFA_Doc {
   virtual bool ContinueLoad() = 0;  // to the end
   virtual void EndLoad() = 0;
   virtual bool IsStatic() const = 0;
+  // Asked once the form is loaded. Without scripts it never needs an engine, which takes long to start.
+  virtual bool HasScripts() const { return true; }
   virtual void SetScriptEngine(pdf::ScriptRuntime& runtime) = 0;
   virtual IXFA_DocView* CreateView() = 0;  // stays the document's
   virtual void CloseDocument() = 0;

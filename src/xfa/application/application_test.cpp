@@ -206,7 +206,13 @@ struct MixedForm {
     std::unique_ptr<pdf::FormFillHolder> MakeFormFillHolder(CVQZ_PDFDocument& document) override {
       return std::make_unique<pdf::FormFilling>(document, host);
     }
-    pdf::FormHost host;
+    struct Host : pdf::FormHost {
+      std::unique_ptr<pdf::ScriptRuntime> MakeScriptRuntime(pdf::FormEnvironment&) override {
+        was_asked_for_scripts = true;
+        return nullptr;
+      }
+      bool was_asked_for_scripts = false;
+    } host;
   } helpers;
   std::unique_ptr<test::WrappedDocument> document;
 };
@@ -223,6 +229,22 @@ TEST(FormDocument, SharesItsValuesWithThePdfFieldsOverIt) {
   EXPECT_EQ(pdf_form.RunFormatScript(pdf_field).text, u"seven");  // the form has no use for it
   form.Form().GetForm().GetEvents().EnterValue(form.Field(), u"8", xfa::ValueKind::kRaw);
   EXPECT_EQ(pdf_field.FormFieldGetValue(), u"8.00");
+}
+
+TEST(FormDocument, StartsTheScriptEngineOnlyForScripts) {
+  struct Case {
+    const char* field;
+    bool has_scripts;
+  };
+  const Case cases[] = {
+      {"<field name='a'><bind match='dataRef' ref='$.row[2].a[*]'/></field>", false},
+      {"<field name='a'><event activity='click'><script>1</script></event></field>", true},
+      {"<field name='a'><bind match='dataRef' ref='$.row.[b > 3].a'/></field>", true},
+      {"<field name='a'><bind match='dataRef' ref='$.row.(this.b > 3).a'/></field>", true},
+      {"<field name='a'><setProperty target='presence' ref='$.a'/></field>", true},
+  };
+  for (const Case& c : cases)
+    EXPECT_EQ(MixedForm(c.field).helpers.host.was_asked_for_scripts, c.has_scripts) << c.field;
 }
 
 TEST(FormDocument, TakesTheTicksOfPdfFields) {

@@ -1,6 +1,7 @@
 #include "xfa/application/engine.h"
 
 #include <algorithm>
+#include <array>
 
 #include "base/utf8.h"
 #include "graphics/device/render_device.h"
@@ -38,6 +39,15 @@ std::optional<size_t> FindLabel(const std::vector<CJXQ_WideString>& labels, CJXQ
   if (found == labels.end() && !text.empty())
     found = find([&](CJXQ_WideView label) { return label.starts_with(text); });
   return found == labels.end() ? std::nullopt : std::optional<size_t>(found - labels.begin());
+}
+
+// Names may lead to attributes, which only scripts know, and "Row.[Price > 3]" runs one.
+bool MayNeedScripts(const CXFA_Node& node) {
+  if (node.Is(kScript) || node.Is(kSetProperty) || node.Is(kBindItems)) return true;
+  return std::ranges::any_of(std::array{XfaAttribute::kRef, XfaAttribute::kUsehref}, [&](XfaAttribute name) {
+    const CJXQ_WideString reference = node.GetTextOrEmpty(name);
+    return reference.find(u".[") != reference.npos || reference.find(u".(") != reference.npos;
+  });
 }
 
 }  // namespace
@@ -93,6 +103,16 @@ bool FormDocument::ContinueLoad() {
 }
 
 bool FormDocument::IsStatic() const { return DocHasXFAForm(pdf_) != pdf::XfaFormType::Dynamic; }
+
+bool FormDocument::HasScripts() const {
+  for (const CJXQ_WideView packet : {u"template", u"form"}) {
+    CXFA_Node* const root = form_->GetXfaDocument().GetPacket(packet);
+    for (CXFA_Node* node = root; node; node = node->GetNextInOrder(*root)) {
+      if (MayNeedScripts(*node)) return true;
+    }
+  }
+  return false;
+}
 
 bool FormDocument::BeginLayout() {
   FormEvents& events = form_->GetEvents();

@@ -81,6 +81,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   bool ContinueLoad() override;
   void EndLoad() override {}
   bool IsStatic() const override;
+  bool HasScripts() const override;
   void SetScriptEngine(pdf::ScriptRuntime& runtime) override { runtime_ = &runtime; }
   IXFA_DocView* CreateView() override { return this; }
   void CloseDocument() override;
