@@ -29,6 +29,7 @@ bool CPDFSDK_FormFillDoc::IsMixedForm() const {
   return xfa_document_ && xfa_document_->GetDocumentType() == pdf::XfaFormType::Static;
 }
 
+// Nobody looks for fields first: a document without any gets a form too, since editors may add some.
 CPDFSDK_InterForm& CPDFSDK_FormFillDoc::FormFillGetOrCreateInterForm() {
   if (!form_) form_ = std::make_unique<CPDFSDK_InterForm>(*this);
   return *form_;

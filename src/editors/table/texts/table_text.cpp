@@ -45,6 +45,8 @@ void AppendPicture(std::u16string& html, const CJXQPDF_TableEditor& editor, cons
                       editor.GetEnvironment().GetHost().GetPngAsBase64(*picture));
 }
 
+// The words come from the text editor, not from the page: they include what has been typed, but not yet been
+// written back.
 void AppendText(std::u16string& html, const CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle& text,
                 int alignment) {
   std::vector<CJXQPVT_Word> words;

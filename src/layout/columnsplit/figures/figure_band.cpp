@@ -35,6 +35,7 @@ struct FigureBandsOfRegion {
 };
 
 FigureBands BuildFigureBands(const ColumnContext& context, Axis axis) {
+  // Where there is only text, no band would be kept in the end.
   if (axis == Axis::Y && std::ranges::all_of(context.elements, [&](const CJXQDFLR_ContentElement* element) {
         return GetElementCacheEntry(context, *element) == ElementClass::kContent;
       })) {
