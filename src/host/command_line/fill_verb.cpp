@@ -32,8 +32,8 @@ using Json = nlohmann::ordered_json;
 using Texts = std::vector<CJXQ_WideString>;
 
 Json ReadValues(const std::string& path) {
+  FailIfUnreadable(path);
   std::ifstream file(path);
-  if (!file) throw Failure(path + ": cannot be opened");
   Json values = Json::parse(file, nullptr, /*allow_exceptions=*/false);
   if (!values.is_object()) throw Failure(path + ": not a JSON object of field names and values");
   return values;

@@ -372,8 +372,8 @@ class LayoutCallBack final : public layout::IJXQDFLR_CallBack {
 
 // Each line is a label and the left, right, bottom and top of a box: "14 90 410 300 520".
 std::vector<layout::CJXQDFLR_DetectedBox> ReadDetections(const std::string& path) {
+  FailIfUnreadable(path);
   std::ifstream file(path);
-  if (!file) throw Failure(path + ": cannot be read");
   std::vector<layout::CJXQDFLR_DetectedBox> boxes;
   for (std::string line; std::getline(file, line);) {
     std::istringstream words(line);

@@ -56,7 +56,8 @@ class OpenedDocument {
 // Says why a file was not opened; `error` is the errno of the attempt.
 Failure CannotOpen(const std::string& path, int error);
 
-// Tells a certificate that is not there from one that does not fit.
+// For files that are read by others, who would not say what is wrong: a missing certificate is none that
+// does not fit, and a folder is no empty file.
 void FailIfUnreadable(const std::string& path);
 
 // The password comes from "--password-file F", else from the terminal; nothing without either.

@@ -367,7 +367,12 @@ These change what the pages show:
       "turn": degrees, "mirror": "left-right" or "top-bottom", "opacity": 0.5, "fill" and "stroke": "#rrggbb",
       "line": 2, "delete": true, "order": "front", "back", "forward" or "backward"
   {"do": "table", "page": 1, "table": 2, "cells": [1, 1, 2, 3], "merge": true}
-      selects the cells from one row and column to others; then one of the commands below
+      selects the cells from one row and column to others; then one of the commands below. These take a value
+      in place of true: "colour": "#rrggbb" or "none"; "padding": [left, bottom, right, top]; "font-size": 9;
+      "row-height" and "column-width": 30, or 0 for all the same; "new": [left, top, rows, columns];
+      "borders": 0 none, 1 left, 2 bottom, 4 right, 8 top, 16 outside, 32 inside, 255 all;
+      "align": the sum of 1 top, 2 middle or 4 bottom and 8 left, 16 centre or 32 right;
+      "calculate": 1 sum, 3 average, 5 maximum, 7 minimum of each row, and one more for each column
   {"do": "tables", "page": 1}
       prints the cells of the tables
   {"do": "picture", "page": 1, "file": "seal.png", "box": [left, bottom, right, top]}
@@ -376,7 +381,9 @@ These change what the pages show:
   {"do": "find", "page": 1, "text": "zebu"}
       prints where it stands; "replace": "gnu" changes it; "case": true, and "words": true for whole words
   {"do": "format", "size": 14, "bold": true}
-      the selected text; its properties are below
+      the selected text; its properties are below. "ink" and "highlight": "#rrggbb"; "width": per cent;
+      "line-spacing": 1.5 lines; "script": 0 normal, 1 raised, 2 lowered; "list": 0 none, 2 to 10 bullets,
+      13 to 18 numbers; "align": "left", "centre", "right", "justify" or "distribute"
   {"do": "arrange", "align": "left"}
       what the mouse has selected, in one of the ways below; or "space": "across" or "down"; "on-page": true
 )";

@@ -170,8 +170,8 @@ Step ReadMenu(EventReader& event) {
 }
 
 std::string ContentOf(const std::string& path) {
+  FailIfUnreadable(path);
   std::ifstream file(path, std::ios::binary);
-  if (!file) throw Failure(path + ": cannot be read");
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
@@ -246,7 +246,7 @@ Step ReadDraw(EventReader& event) {
   return [=, path = event.Text("to")](ScriptedHost& host) {
     CJXQ_DIBitmap picture = host.Draw(page, static_cast<float>(scale));
     if (picture.width() == 0) throw Failure("the page is too large to be drawn at this scale");
-    if (!WritePng(std::move(picture), path)) throw Failure("cannot write " + path);
+    WritePng(std::move(picture), path);
   };
 }
 
@@ -479,8 +479,8 @@ Step ReadEvent(const std::string& line, ScriptedHost& host) {
 
 // All of them before the first is played.
 std::vector<Step> ReadEvents(const std::string& path, ScriptedHost& host) {
+  FailIfUnreadable(path);
   std::ifstream file(path);
-  if (!file) throw Failure(path + ": cannot be opened");
   std::vector<Step> steps;
   std::string line;
   for (int number = 1; std::getline(file, line); ++number) {

@@ -3,11 +3,14 @@
 #include <libdeflate.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <memory>
 
 #include "base/file_stream.h"
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/bitmap/vectors.h"
+#include "host/command_line/arguments.h"
 
 namespace host {
 namespace {
@@ -111,10 +114,12 @@ class PngWriter {
 
 }  // namespace
 
-bool WritePng(CJXQ_DIBitmap bitmap, const std::string& path) {
+void WritePng(CJXQ_DIBitmap bitmap, const std::string& path) {
+  errno = 0;
   base::ReplacingFile file(path);
-  // Writing would fail as well, but with an errno that does not tell why.
-  return file.IsOpen() && PngWriter(file.Stream()).Write(bitmap) && file.Commit();
+  // Without a file, writing would fail as well, but with an errno that does not tell why.
+  if (file.IsOpen() && PngWriter(file.Stream()).Write(bitmap) && file.Commit()) return;
+  throw Failure("cannot write " + path + (errno != 0 ? std::string(": ") + std::strerror(errno) : ""));
 }
 
 bool WritePng(CJXQ_DIBitmap bitmap, IJXQ_FileWrite& file) { return PngWriter(file).Write(bitmap); }

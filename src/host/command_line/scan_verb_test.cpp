@@ -84,6 +84,19 @@ TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
   }
 }
 
+TEST_F(PageVerbs, FilesBesideTheDocumentAreNamedWhenTheyFail) {
+  WritePages("one.pdf", 1);
+  test::WriteFile(folder_.Path("draw"), R"({"do": "draw", "page": 1, "to": "missing/page.png"})");
+  const std::pair<std::string, std::string> cases[] = {
+      {"fill one.pdf . out.pdf", ".: cannot be opened: Is a directory"},
+      {"play one.pdf . out.pdf", ".: cannot be opened: Is a directory"},
+      {"play one.pdf missing out.pdf", "missing: cannot be opened: No such file or directory"},
+      {"play one.pdf draw out.pdf", "cannot write missing/page.png: No such file or directory"},
+  };
+  for (const auto& [words, message] : cases)
+    EXPECT_EQ(Shell("pdfhost " + words).output, "pdfhost: " + message + "\n") << words;
+}
+
 TEST_F(PageVerbs, APasswordFromAPipeServesAllFiles) {
   WritePages("one.pdf", 1);
   Shell("for f in a b; do qpdf --encrypt secret owner 256 -- one.pdf $f.pdf; done");
