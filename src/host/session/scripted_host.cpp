@@ -218,7 +218,7 @@ void ScriptedHost::FindHiddenObjects(CJXQPDF_Page& page) {
   if (!document_.GetRoot() || !document_.GetRoot()->KeyExist("OCProperties")) return;
   page.ParseContent();
   CJXQPDF_OCContext layers(document_);
-  for (const auto& object : page.GetObjects()) layers.IsObjectVisible(object.get());
+  for (const auto& object : page.GetObjects()) layers.UpdateObjectVisibility(object.get());
 }
 
 CPDFSDK_ViewPage& ScriptedHost::OpenPage(int index) {

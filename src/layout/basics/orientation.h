@@ -112,14 +112,6 @@ class CJXQ_BlockOrientationData {
     return CJXQDFLR_Rect::FromRanges(LineAxis(), along, across);
   }
 
-  // Returns NaN for a box that is all zero.
-  float GetInlineStart(const CJXQDFLR_Rect& rect) const {
-    return rect.NullIfZero().Edge(MapEdge(kLineStart));
-  }
-  float GetInlineEnd(const CJXQDFLR_Rect& rect) const { return rect.NullIfZero().Edge(MapEdge(kLineEnd)); }
-  // Returns how far `a` lies beyond `b` in the direction of the line.
-  constexpr float SignedDeltaAxis0(float a, float b) const { return (a - b) * Sign(kLineStart); }
-
  private:
   WritingDirection direction_ = WritingDirection::kLeftToRight;
   BlockRotation rotation_ = BlockRotation::kUpright;

@@ -65,7 +65,6 @@ TEST(ReadingFrame, AnyBlockReadsLikeAnUprightOneOnceTurned) {
       EXPECT_EQ(frame.GapAcross(on_page, frame.Back(next_line)), 2);
       EXPECT_EQ(frame.Inset(frame.Back(next_line), on_page, kLineStart), 7);
       const BlockOrientation block = frame.orientation();
-      EXPECT_EQ(block.SignedDeltaAxis0(block.GetInlineEnd(on_page), block.GetInlineStart(on_page)), 30);
       EXPECT_TRUE(OverlapAcrossLinesByRatio(on_page, frame.Back(next_word), block, 1));
       EXPECT_FALSE(OverlapAcrossLinesByRatio(on_page, frame.Back(next_line), block, 0));
     }

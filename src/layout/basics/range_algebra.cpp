@@ -143,10 +143,6 @@ void RangeListRemoveByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> ranges
   }
 }
 
-bool RangeListMergeNarrowGap(CJXQDFLR_RangeList& list, int gap, float limit) {
-  return !(list.GapAt(gap).Length() > limit) && RangeListMergeAtGap(list, gap);
-}
-
 bool RangeListMergeAtGap(CJXQDFLR_RangeList& list, int gap) {
   if (gap < 0 || gap >= list.GapCount()) return false;
   list.MergeWithNext(gap);

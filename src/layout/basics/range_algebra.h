@@ -57,9 +57,7 @@ inline void RangeListMergeAtGaps(CJXQDFLR_RangeList& list, std::vector<int> gaps
 }
 void RangeListRemoveByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> ranges);
 
-// These serve loops that look at the same index again after a merge, which both report. The first spares a
-// gap wider than `limit`.
-bool RangeListMergeNarrowGap(CJXQDFLR_RangeList& list, int gap, float limit);
+// Serves loops that look at the same index again after a merge, which it reports.
 bool RangeListMergeAtGap(CJXQDFLR_RangeList& list, int gap);
 
 // Narrows the first range that meets `range` to what they share, or adds it. False for an empty one.

@@ -19,10 +19,6 @@ std::optional<RangeGap> Gaps::Holding(const CJXQDFLR_FloatRange& range) const {
   return index < 0 ? std::nullopt : std::optional(At(index));
 }
 
-float GapWidthAfterPadding(const CJXQDFLR_RangeList& list, int gap, float size) {
-  return gap >= 0 && gap < list.GapCount() ? Gaps(list).At(gap).Padded(size) : 0;
-}
-
 int CountClearGaps(const CJXQDFLR_RangeList& list, float size) {
   return static_cast<int>(
       std::ranges::count_if(Gaps(list), [size](const RangeGap& gap) { return gap.Padded(size) > size; }));

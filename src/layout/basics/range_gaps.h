@@ -41,9 +41,7 @@ class Gaps {
   const CJXQDFLR_RangeList* list_;
 };
 
-// Does what RangeGap::Padded does, for one gap; returns 0 for an index that has none.
-float GapWidthAfterPadding(const CJXQDFLR_RangeList& list, int gap, float size);
-// Returns how many gaps are wider than that even so.
+// Returns how many gaps are wider than `size` even when padded.
 int CountClearGaps(const CJXQDFLR_RangeList& list, float size);
 // The gap at a place; -1 when there is none.
 inline int RangeListIndexAt(const CJXQDFLR_RangeList& list, float place) {

@@ -191,8 +191,7 @@ TEST(RangeAlgebra, ClosesGaps) {
   RangeListMergeAtGaps(list, {3, 1, 1});
   EXPECT_THAT(list.Stored(), ElementsAre(Range{0, 1}, Range{2, 11}, Range{14, 17}));
   list.forward = false;
-  EXPECT_FALSE(RangeListMergeNarrowGap(list, 0, 2.5f));
-  EXPECT_TRUE(RangeListMergeNarrowGap(list, 0, 3));
+  EXPECT_TRUE(RangeListMergeAtGap(list, 0));
   EXPECT_THAT(list.Stored(), ElementsAre(Range{0, 1}, Range{2, 17}));
 
   std::vector<Range> ranges{{0, 10}};
@@ -203,8 +202,7 @@ TEST(RangeAlgebra, ClosesGaps) {
 // A lone "1" does not fill its column: the gap beside it looks wider than it is.
 TEST(RangeGaps, CountAsClearOnlyBesideWideEnoughRanges) {
   const List words{{0, 10}, {20, 22}, {30, 40}};
-  EXPECT_EQ(GapWidthAfterPadding(words, 0, 5), 7);
-  EXPECT_EQ(GapWidthAfterPadding(words, 2, 5), 0);
+  EXPECT_EQ(Gaps(words).At(0).Padded(5), 7);
   EXPECT_EQ(CountClearGaps(words, 5), 1);
   EXPECT_EQ(CountClearGaps(words, 6), 0);
   EXPECT_EQ(RangeListIndexAt(List({{0, 10}, {20, 22}, {30, 40}}, false), 15), 1);
@@ -226,7 +224,7 @@ TEST(CellGrid, FillsTheUncoveredPlaces) {
                 .column_separators = {{0, 2}, {10, 11}, {20, 21}},
                 .row_separators = {{50, 51}, {40, 41}, {30, 31}}};
   const GridCellRecord tall{.rows = {0, 2}, .columns = {0, 1}};
-  ASSERT_TRUE(GridRowInsertCell(grid.rows[0], tall));
+  grid.rows[0].push_back(tall);
   ASSERT_TRUE(CellGridFillUncovered(grid));
   ASSERT_EQ(grid.rows[0].size(), 2);
   ASSERT_EQ(grid.rows[1].size(), 1);
@@ -235,7 +233,6 @@ TEST(CellGrid, FillsTheUncoveredPlaces) {
 
   grid.rows[0].push_back({.rows = {0, 1}, .columns = {1, 3}});
   EXPECT_FALSE(CellGridFillUncovered(grid));
-  EXPECT_FALSE(GridRowInsertCell(grid.rows[0], tall));
 }
 
 }  // namespace

@@ -78,18 +78,6 @@ CJXQDFLR_IntRange ElementIndexRange(ElementSpan elements) {
   return all;
 }
 
-ElementList CollectElementsBetweenIndices(ElementSpan elements, ElementSpan excluded, int first, int last) {
-  ElementList between;
-  if (int64_t{last} - first < 2) return between;
-  const ElementSet left_out(excluded.begin(), excluded.end());
-  for (CJXQDFLR_ContentElement* element : elements) {
-    if (left_out.contains(element)) continue;
-    if (element->GetPageObjectIndex() >= last) break;
-    if (element->GetPageObjectIndex() > first) between.push_back(element);
-  }
-  return between;
-}
-
 void RemoveElementsFoundIn(ElementList& elements, ElementSpan other) {
   const ElementSet removed(other.begin(), other.end());
   std::erase_if(elements, [&removed](const auto* element) { return removed.contains(element); });

@@ -48,9 +48,6 @@ CJXQDFLR_RangeList BuildProjectionRangeList(ElementSpan elements, const ReadingF
 
 // Returns the range from the first to behind the last index; null without elements.
 CJXQDFLR_IntRange ElementIndexRange(ElementSpan elements);
-// Returns those painted after the object `first` and before `last` that `excluded` does not list, up to the
-// first that comes later.
-ElementList CollectElementsBetweenIndices(ElementSpan elements, ElementSpan excluded, int first, int last);
 void RemoveElementsFoundIn(ElementList& elements, ElementSpan other);
 
 // Returns whether there are several content elements below it, all pieces of one page object.

@@ -33,9 +33,6 @@ TEST(ElementBoxes, ElementsAreFoundByTheirPlaceInPaintingOrder) {
   test::TestTree tree;
   ElementList painted;
   for (int i = 0; i < 6; ++i) painted.push_back(&tree.Box());
-  EXPECT_THAT(CollectElementsBetweenIndices(painted, ElementList{painted[2]}, 0, 4),
-              ElementsAre(painted[1], painted[3]));
-  EXPECT_THAT(CollectElementsBetweenIndices(painted, {}, 2, 3), ElementsAre());
   EXPECT_EQ(ElementIndexRange(ElementList{painted[5], painted[2]}), (CJXQDFLR_IntRange{2, 6}));
 }
 

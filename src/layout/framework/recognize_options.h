@@ -17,7 +17,7 @@ enum class LiteMode : int {
   kPage = 0,
   kArtifacts = 1,    // ends after the watermarks
   kSections = 2,     // ends when the page is cut into sections
-  kSectionsToo = 3,  // the same
+  kSectionsToo = 3,  // a second number for the same, which callers may send
   kTextOnly = 4,     // for the text of a page: no tables and no annotations, but also text that is faint or
                      // invisible, as over a scan
 };

@@ -28,7 +28,7 @@ constexpr int kObjectsBetweenPauses = 100;
 bool IsInShownLayer(CJXQPDF_PageObject& object, IJXQPDF_OCContext* layers_or_null) {
   if (!layers_or_null) return true;
   IJXQPDF_OCContext& layers = *layers_or_null;
-  if (!layers.IsObjectVisible(&object)) return false;
+  if (!layers.UpdateObjectVisibility(&object)) return false;
   if (const CJXQPDF_FormObject* form = object.AsForm()) {
     const CJXQPDF_Dictionary* dictionary = form->form ? form->form->GetDict() : nullptr;
     return !dictionary || layers.IsGroupVisible(dictionary->GetDictFor("OC"));

@@ -23,7 +23,7 @@ enum class Organizes : uint8_t {
 };
 
 struct CJXQDFLR_TextRunOrganizer {
-  std::string_view name;  // as an observer is told it
+  std::string_view name;  // what it did to a line, as an observer is told it
   void (*Process)(LineEdit& line);
   // Lines without any of these are left out. A pass must not change such a line.
   LineTraits acts_on = kAnyLine;

@@ -25,7 +25,7 @@ constexpr char kLatinFile[] = "/usr/share/fonts/truetype/liberation/LiberationSe
 
 CJXQ_Font FaceIn(const char* path) {
   CJXQ_Font face;
-  EXPECT_TRUE(face.LoadFromSystemFace({path}, false)) << path;
+  EXPECT_TRUE(face.LoadFromMemory(base::AsBytes(test::ReadFile(path)))) << path;
   return face;
 }
 

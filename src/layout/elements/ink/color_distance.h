@@ -45,9 +45,6 @@ inline bool ColorsDiffer(Argb a, Argb b) {
 // Returns whether it is white. The alpha does not count; so kNoInk is white too.
 inline bool IsWhite(Argb color) { return !ColorsDiffer(color | 0xFF000000, kWhite); }
 
-// Returns whether both pixels of a key picture are blue.
-constexpr bool BothStrongBlue(Argb a, Argb b) { return (a & 0xFF) >= 0x7F && (b & 0xFF) >= 0x7F; }
-
 // Returns 0 for few, 1 for some, 2 for many.
 constexpr int CountGrade(int count) { return count < 20 ? 0 : count <= 70 ? 1 : 2; }
 

@@ -150,13 +150,9 @@ class KeyBitmap {
 
   // ---- Changes
 
-  // Sets, or clears, the channel of a key colour and leaves the others.
+  // Sets the channel of a key colour and leaves the others.
   void Mark(const PixelRect& box, Argb key) const {
     ForEach(box, [key](Argb& pixel) { pixel |= key; });
-  }
-  void Unmark(const PixelRect& box, Argb key) const {
-    const Argb channel = (key | key << 1) & 0x00FFFFFF;
-    ForEach(box, [channel](Argb& pixel) { pixel &= ~channel; });
   }
   void Set(const PixelRect& box, Argb color) const {
     ForEach(box, [color](Argb& pixel) { pixel = color; });

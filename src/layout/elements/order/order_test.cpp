@@ -161,7 +161,7 @@ TEST(OutlineMatching, ByPoint) {
   };
   const OutlinePage page;
   for (const Case& c : cases) {
-    EXPECT_EQ(page.Rows(MatchOutlineEntryByPoint(page.lines, c.title, c.point)), c.rows) << &c - cases;
+    EXPECT_EQ(page.Rows(OutlineMatcher(page.lines).ByPoint(c.title, c.point)), c.rows) << &c - cases;
   }
 }
 
@@ -181,7 +181,7 @@ TEST(OutlineMatching, ByTitle) {
   };
   const OutlinePage page;
   for (const Case& c : cases) {
-    const std::optional<TitleMatch> match = MatchOutlineEntryByTitle(page.lines, c.title, c.has_dest_page);
+    const std::optional<TitleMatch> match = OutlineMatcher(page.lines).ByTitle(c.title, c.has_dest_page);
     EXPECT_EQ(match ? std::optional(page.Rows(match->blocks)) : std::nullopt, c.rows) << &c - cases;
   }
 }

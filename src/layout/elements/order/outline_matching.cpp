@@ -241,14 +241,6 @@ CJXQDFLR_Point DestinationTargetPoint(const CJXQDFLR_DestInfo& destination, cons
   return {target.x, target.y};
 }
 
-StructureList MatchOutlineEntryByPoint(StructureSpan candidates, Text title, CJXQDFLR_Point point) {
-  return OutlineMatcher(candidates).ByPoint(title, point);
-}
-
-std::optional<TitleMatch> MatchOutlineEntryByTitle(StructureSpan candidates, Text title, bool has_dest_page) {
-  return OutlineMatcher(candidates).ByTitle(title, has_dest_page);
-}
-
 OutlineMatcher::OutlineMatcher(StructureSpan candidates) : candidates_(candidates.begin(), candidates.end()) {
   for (const CJXQDFLR_StructureElement* candidate : candidates_) {
     styles_.push_back(ElementStyleSummary(*candidate));

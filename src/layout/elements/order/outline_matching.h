@@ -19,26 +19,21 @@ struct StyleSummary;
 CJXQDFLR_Point DestinationTargetPoint(const CJXQDFLR_DestInfo& destination, const CJXQ_Matrix& matrix,
                                       const CJXQDFLR_Rect& page);
 
-// Matches by nearness to the point; the title may be empty. Returns no lines when the point rather means the
-// next page.
-StructureList MatchOutlineEntryByPoint(StructureSpan candidates, std::u16string_view title,
-                                       CJXQDFLR_Point point);
-
 struct TitleMatch {
   StructureList blocks;  // empty when the pieces of the title on the page do not fit the best line
   float score = 0;
 };
-// The title has no blanks. Without a destination page only its exact text counts.
-std::optional<TitleMatch> MatchOutlineEntryByTitle(StructureSpan candidates, std::u16string_view title,
-                                                   bool has_dest_page);
 
-// The same two for many questions about the same candidates, whose texts are read once.
+// For many questions about the same candidates, whose texts are read once.
 class OutlineMatcher {
  public:
   explicit OutlineMatcher(StructureSpan candidates);
   ~OutlineMatcher();
 
+  // Matches by nearness to the point; the title may be empty. Returns no lines when the point rather means
+  // the next page.
   StructureList ByPoint(std::u16string_view title, CJXQDFLR_Point point) const;
+  // The title has no blanks. Without a destination page only its exact text counts.
   std::optional<TitleMatch> ByTitle(std::u16string_view title, bool has_dest_page) const;
 
  private:

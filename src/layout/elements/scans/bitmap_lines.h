@@ -26,9 +26,6 @@ int CountOnLine(const KeyBitmap& bitmap, Axis axis, int line) {
   return bitmap.Count<kMark>(bitmap.Line(axis, line));
 }
 
-inline CJXQDFLR_IntRangeSet CollectRuledRuns(const KeyBitmap& bitmap, Axis axis, int line) {
-  return bitmap.Runs<IsRulePixel>(axis, line);
-}
 inline CJXQDFLR_IntRangeSet CollectGraphicOrRuledRuns(const KeyBitmap& bitmap, Axis axis, int line) {
   return bitmap.Runs<IsGraphicOrRulePixel>(axis, line);
 }
@@ -67,8 +64,5 @@ std::optional<CJXQDFLR_PickoutConnectedRegionDiff::Region> FloodFillRegion(const
                                                                            PixelPoint seed,
                                                                            PixelPairTest* same_region,
                                                                            int level = 1);
-inline void SetPixelRedMark(const KeyBitmap& marks, PixelPoint pixel, uint8_t level) {
-  marks.Set({pixel.x, pixel.y, 1, 1}, kKeyBlank | Argb{level} << 16);
-}
 
 }  // namespace layout

@@ -133,7 +133,7 @@ TEST(BitmapRuns, NeighboursAreOneThickRulingOnlyWhereTheirInkLiesSideBySide) {
     EXPECT_EQ(AdjacentIndexRatios(LinesOf(picture.runs)), (PerAxis<float>{0.5f, 0}));
     EXPECT_EQ(AdjacentLineOverlapRatios(picture, LinesOf(picture.runs)).has_value(), c.overlap);
     EXPECT_EQ(AreRulingsThin(picture, picture.runs), c.disjoint);
-    const CJXQDFLR_IntRangeSet first{{-9, -7}, {0, 5}}, second = CollectRuledRuns(picture, Axis::X, 1);
+    const CJXQDFLR_IntRangeSet first{{-9, -7}, {0, 5}}, second = picture.Runs<IsRulePixel>(Axis::X, 1);
     EXPECT_EQ(InnerRangesOverlap(second, first), !c.disjoint);
   }
 }
@@ -146,16 +146,18 @@ TEST(BitmapRuns, WhatOnlyCrossesThickRulingsIsNoRuling) {
   EXPECT_EQ(LinesOf(picture.runs), lines);
 }
 
+bool AreRules(Argb a, Argb b) { return IsRulePixel(a) && IsRulePixel(b); }
+
 TEST(BitmapLines, BlocksAndRegions) {
   const Picture picture({".GG..#", ".GS.#.", "......", "...#.."});
   EXPECT_TRUE(IsAllGraphics(picture, {1, 0, 2, 2}));
   EXPECT_FALSE(IsAllGraphics(picture, {1, -1, 2, 2}));
 
   const LayerBitmap marks = CreateBitmapLike(picture);
-  EXPECT_EQ(FloodFillRegion(picture, *marks, {5, 0}, BothStrongBlue).value().box, (PixelRect{4, 0, 2, 2}));
-  EXPECT_FALSE(FloodFillRegion(picture, *marks, {4, 1}, BothStrongBlue));
-  SetPixelRedMark(*marks, {3, 3}, 1);
-  EXPECT_FALSE(FloodFillRegion(picture, *marks, {3, 3}, BothStrongBlue));
+  EXPECT_EQ(FloodFillRegion(picture, *marks, {5, 0}, AreRules).value().box, (PixelRect{4, 0, 2, 2}));
+  EXPECT_FALSE(FloodFillRegion(picture, *marks, {4, 1}, AreRules));
+  KeyBitmap(*marks).Set({3, 3, 1, 1}, kKeyBlank | Argb{1} << 16);  // taken
+  EXPECT_FALSE(FloodFillRegion(picture, *marks, {3, 3}, AreRules));
 }
 
 // ---- Edges

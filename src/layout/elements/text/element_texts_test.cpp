@@ -57,7 +57,7 @@ TEST(LineParts, FollowTheEditsOfTheirLine) {
   EXPECT_EQ(total.size, 10);
   EXPECT_GT(total.weight, LineParts(line)[1].weight);
   EXPECT_NEAR(total.extent.Length(), 30, 2);
-  RemoveContentElement(line, *Content(line)[0]);
+  ContentEdit(line).Remove(*Content(line)[0]);
   EXPECT_EQ(LineParts(line)[0].text, u"12");
 }
 

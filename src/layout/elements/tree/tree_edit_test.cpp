@@ -15,37 +15,18 @@ using enum StructureType;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-TEST(TreeEdit, MovesChildrenBetweenTheTwoLists) {
-  test::TestTree tree;
-  auto &word = tree.Leaf(kSpan), &rule = tree.Leaf(kSpan), &other = tree.Leaf(kSpan);
-  auto& line = tree.Group(kLine, {&word, &rule});
-  EXPECT_FALSE(MoveChildToHead(line, other));
-  EXPECT_FALSE(MoveHeadChildToMain(line, word));
-
-  EXPECT_TRUE(MoveChildToHead(line, rule) && MoveChildToHead(line, word));
-  EXPECT_THAT(LeadingChildren(line), ElementsAre(&rule, &word));
-  EXPECT_THAT(MainChildren(line), IsEmpty());
-  EXPECT_EQ(line.GetContentsKind(), ContentsKind::kFlow);
-
-  word.SetAttr(attr::kDecoration, Decoration::kUnderline);
-  EXPECT_TRUE(MoveHeadChildToMain(line, word) && RemoveHeadStructureElement(line, rule));
-  EXPECT_FALSE(word.HasAttr(attr::kDecoration));
-  EXPECT_THAT(Children(line), ElementsAre(&word));
-  EXPECT_EQ(CheckTree(line), std::nullopt);
-}
-
-TEST(TreeEdit, ChangesOneContentElement) {
+TEST(TreeEdit, ChangesTheListOfALineWhenTheScopeEnds) {
   test::TestTree tree;
   auto &a = tree.Box(), &b = tree.Box(), &c = tree.Box(), &stranger = tree.Box();
-  auto &line = tree.Leaf(kLine, {&a, &b}), &section = tree.Group(kSection, {&line});
-  EXPECT_FALSE(RemoveContentElement(line, stranger) || ReplaceContentElement(line, a, {}));
-  EXPECT_FALSE(RemoveContentElement(section, a) || InsertContentElementByCharOrder(section, a, c));
-  EXPECT_THAT(Children(section), ElementsAre(&line));
-
-  EXPECT_TRUE(InsertContentElementByCharOrder(line, a, c));
-  EXPECT_THAT(Content(line), ElementsAre(&a, &c, &b));
-  EXPECT_TRUE(ReplaceContentElement(line, c, {&stranger, &c}) && RemoveContentElement(line, b));
+  auto& line = tree.Leaf(kLine, {&a, &b});
+  {
+    ContentEdit content(line);
+    EXPECT_FALSE(content.Remove(stranger) || content.Replace(stranger, {&c}));
+    EXPECT_TRUE(content.InsertAfter(a, c) && content.Replace(c, {&stranger, &c}) && content.Remove(b));
+    EXPECT_THAT(Content(line), ElementsAre(&a, &b));
+  }
   EXPECT_THAT(Content(line), ElementsAre(&a, &stranger, &c));
+  EXPECT_EQ(CheckTree(line), std::nullopt);
 }
 
 TEST(TreeEdit, ADetectedFigureBecomesOneElement) {

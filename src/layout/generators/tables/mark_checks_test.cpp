@@ -95,7 +95,7 @@ TEST(RulingMarks, CellsNeedMostOfTheirEdges) {
                                   PixelRect{cell.x + 20, 5, 1, 21}, PixelRect{cell.x, 5, 1, 21}}) {
       picture.Mark(edge, kKeyRule);
     }
-    picture.Unmark({cell.x, 5, 1, c.missing}, kKeyRule);
+    picture.Set({cell.x, 5, 1, c.missing}, kKeyBlank);
     EXPECT_EQ(CheckCellEdgesRuled(picture, cell, c.lenient), c.passes);
   }
 }

@@ -56,11 +56,6 @@ const pdf::EncodingTable* PredefinedEncodingTable(BaseEncoding encoding) {
                                                              : nullptr;
 }
 
-pdf::EncodingTable GetPredefinedEncodingUnicodes(BaseEncoding encoding) {
-  const pdf::EncodingTable* table = PredefinedEncodingTable(encoding);
-  return table ? *table : pdf::EncodingTable{};
-}
-
 const char* GetEncodingGlyphName(BaseEncoding encoding, uint32_t code) {
   if (TableIndex(encoding) >= std::size(kEncodingGlyphNames) || code >= pdf::kByteCodeCount) return nullptr;
   const char* name = kEncodingGlyphNames[TableIndex(encoding)][code];

@@ -10,8 +10,7 @@
 #include "pdf/font/fonts/font_types.h"
 
 const pdf::EncodingTable* PredefinedEncodingTable(pdf::BaseEncoding encoding);  // null for the built-in one
-pdf::EncodingTable GetPredefinedEncodingUnicodes(pdf::BaseEncoding encoding);
-const char* GetEncodingGlyphName(pdf::BaseEncoding encoding, uint32_t code);  // null if it has none
+const char* GetEncodingGlyphName(pdf::BaseEncoding encoding, uint32_t code);    // null if it has none
 
 // The four that a font dictionary may name; "StandardEncoding" is not among them.
 std::optional<pdf::BaseEncoding> EncodingFromName(std::string_view name);

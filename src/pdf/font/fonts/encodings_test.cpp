@@ -36,11 +36,10 @@ TEST(GlyphNames, OfSignsInSeveralSizes) {
 }
 
 TEST(Encodings, TablesBecomeTheShortestEncodingEntry) {
-  EXPECT_EQ(EncodingObjectForUnicodes(GetPredefinedEncodingUnicodes(BaseEncoding::kStandard)), nullptr);
-  EXPECT_EQ(
-      EncodingObjectForUnicodes(GetPredefinedEncodingUnicodes(BaseEncoding::kMacRoman))->GetConstString(),
-      "MacRomanEncoding");
-  pdf::EncodingTable table = GetPredefinedEncodingUnicodes(BaseEncoding::kWinAnsi);
+  EXPECT_EQ(EncodingObjectForUnicodes(*PredefinedEncodingTable(BaseEncoding::kStandard)), nullptr);
+  EXPECT_EQ(EncodingObjectForUnicodes(*PredefinedEncodingTable(BaseEncoding::kMacRoman))->GetConstString(),
+            "MacRomanEncoding");
+  pdf::EncodingTable table = *PredefinedEncodingTable(BaseEncoding::kWinAnsi);
   table['A'] = u'·';
   table['B'] = u'ř';
   const auto expected =

@@ -64,7 +64,6 @@ class CJXQ_Font {
   bool LoadFromMemory(base::ByteSpan data);  // keeps a copy
   bool LoadFromMemory(pdf::FontData data);
   bool LoadSubstitute(const pdf::SubstituteRequest& request);
-  bool LoadFromSystemFace(const pdf::FaceLocation& location, bool vertical);
 
   bool HasFace() const { return typeface_ != nullptr; }
   pdf::Typeface* GetTypeface() const { return typeface_.get(); }

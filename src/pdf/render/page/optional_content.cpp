@@ -59,11 +59,16 @@ std::string_view UsageEventName(OCUsage usage) {
   }
 }
 
-bool IJXQPDF_OCContext::IsObjectVisible(CJXQPDF_PageObject* object) {
+bool IJXQPDF_OCContext::IsObjectVisible(const CJXQPDF_PageObject* object) {
   if (!object || object->content_marks.IsNull()) return true;
-  const bool visible = std::ranges::all_of(object->content_marks.GetItems(), [this](const auto& mark) {
+  return std::ranges::all_of(object->content_marks.GetItems(), [this](const auto& mark) {
     return mark.name != "OC" || IsGroupVisible(mark.resource);
   });
+}
+
+bool IJXQPDF_OCContext::UpdateObjectVisibility(CJXQPDF_PageObject* object) {
+  if (!object || object->content_marks.IsNull()) return true;
+  const bool visible = IsObjectVisible(object);
   if (visible != object->IsVisible()) object->SetVisible(visible);  // threads share the objects of patterns
   return visible;
 }

@@ -22,8 +22,10 @@ class IJXQPDF_OCContext {
   // Judges a group or a membership dictionary. What has none (null) is visible.
   virtual bool IsGroupVisible(const CJXQPDF_Dictionary* group) = 0;
 
-  // Judges all "OC" marks of an object, and records the answer in its visible flag.
-  bool IsObjectVisible(CJXQPDF_PageObject* object);
+  // Judges all "OC" marks of an object. What has none, and null, is visible.
+  bool IsObjectVisible(const CJXQPDF_PageObject* object);
+  // Records the answer in the object's visible flag too, by which editors know what can be clicked on.
+  bool UpdateObjectVisibility(CJXQPDF_PageObject* object);
 };
 
 // Judges by the document's "OCProperties". A group keeps its first answer; threads may share a context.

@@ -77,7 +77,7 @@ void CJXQPDF_RenderStatus::DrawObjectList(const CJXQPDF_PageObjects& objects, co
 
 // False if the object is not to be drawn; else its clip is in force.
 bool CJXQPDF_RenderStatus::BeginObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix) {
-  if (options().OptionalContent && !options().OptionalContent->IsObjectVisible(&object)) return false;
+  if (options().OptionalContent && !options().OptionalContent->UpdateObjectVisibility(&object)) return false;
   if (!run_.BudgetAt(setup_.level).Spend(EstimateWork(object))) return false;
   clip_.ApplyObjectClip(object.clip_path, matrix, options());
   return !device_.GetClipBox().IsEmpty();
