@@ -81,10 +81,10 @@ void CJXQPDF_EditDrawDevice::PostOutlines(const CPDFSDK_ViewPage& page,
   Notify({EditNotice::ShowOutlines, std::move(frames)});
 }
 
-void CJXQPDF_EditDrawDevice::PostEvent1(std::vector<pdf::EditGuideLine> guides) const {
+void CJXQPDF_EditDrawDevice::PostGuideLines(std::vector<pdf::EditGuideLine> guides) const {
   Notify({EditNotice::ShowGuides, std::move(guides)});
 }
-void CJXQPDF_EditDrawDevice::PostEvent5(const pdf::RotationAngleRecord& angle) const {
+void CJXQPDF_EditDrawDevice::PostRotationAngle(const pdf::RotationAngleRecord& angle) const {
   Notify({EditNotice::ShowAngle, angle});
 }
 float CJXQPDF_EditDrawDevice::GetViewScale() const {

@@ -59,8 +59,8 @@ class CJXQPDF_EditDrawDevice {
                       uint32_t color = editors::color::kHoverFill) const;
   void PostOutlines(const CPDFSDK_ViewPage& page, std::span<const editors::Outline> outlines,
                     uint32_t color) const;
-  void PostEvent1(std::vector<pdf::EditGuideLine> guides) const;
-  void PostEvent5(const pdf::RotationAngleRecord& angle) const;
+  void PostGuideLines(std::vector<pdf::EditGuideLine> guides) const;
+  void PostRotationAngle(const pdf::RotationAngleRecord& angle) const;
   // Shows the frame and the controls of the table that is being edited, or of the one under the pointer. Sets
   // the colours of the record.
   void PostTable(pdf::TableOverlayRecord record, bool is_edited) const;

@@ -90,7 +90,7 @@ void CJXQPDF_EditAlignment::PostMetGuides(const CPDFSDK_ViewPage* page, const CJ
     met.push_back(lines[static_cast<size_t>(i)]);
     met.back().page_index = page->PageViewGetPageIndex();
   }
-  PostEvent1(std::move(met));
+  PostGuideLines(std::move(met));
 }
 
 void CJXQPDF_EditAlignment::SnapMove(const CPDFSDK_ViewPage* page, const CJXQPDF_EditHandle& handle,

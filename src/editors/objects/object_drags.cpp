@@ -129,9 +129,9 @@ void IJXQPDF_EditorBase::ShowTurned(Handle& handle, const CJXQ_FloatRect& rect, 
   PostOutline(&handle, {object.upright, object.matrix * MakeRectCenterRotationMatrix(rect, rotation_)},
               /*draw=*/true);
   if (free) return;
-  PostEvent5({.pointer = pointer,
-              .page_index = handle.page->PageViewGetPageIndex(),
-              .degrees = ShownAngle(static_cast<int>(total))});
+  PostRotationAngle({.pointer = pointer,
+                     .page_index = handle.page->PageViewGetPageIndex(),
+                     .degrees = ShownAngle(static_cast<int>(total))});
 }
 
 bool IJXQPDF_EditorBase::TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_FloatRect& rect,

@@ -316,9 +316,9 @@ void CJXQPDF_MixedEditor::ShowMembersTurned(CJXQPDF_MixedEditHandle& selection, 
     member.editor->TrackRotateAngle(member.handle.get(), -rotation_, rect, Phase::Drag, /*free=*/true);
     AddOutlineOf(member);
   }
-  PostEvent5({.pointer = pointer,
-              .page_index = selection.page->PageViewGetPageIndex(),
-              .degrees = ShownAngle(static_cast<int>(rotation_))});
+  PostRotationAngle({.pointer = pointer,
+                     .page_index = selection.page->PageViewGetPageIndex(),
+                     .degrees = ShownAngle(static_cast<int>(rotation_))});
   ShowOutlines(&selection, {}, true);
 }
 

@@ -132,7 +132,7 @@ bool CJXQPDF_TableEditor::TrackTableBorder(Handle* handle, CJXQ_PointF point, ed
       guide.from = {point.x, rect.top};
       guide.to = {point.x, rect.bottom};
     }
-    PostEvent1({guide});
+    PostGuideLines({guide});
     return true;
   }
   const CJXQ_FloatRect dragged = table->track_rect;

@@ -164,9 +164,9 @@ void TextEditor::DragTurn(Handle& handle, const CJXQ_FloatRect& pivot, bool free
   const CJXQ_FloatRect target = (moved * turned.InverseOrIdentity()).TransformRect(rect);
   handle.SetTrackRect(target);
   if (!free) {
-    PostEvent5({.pointer = pointer.value_or(CJXQ_PointF{}),
-                .page_index = handle.page->PageViewGetPageIndex(),
-                .degrees = ShownAngle(static_cast<int>(whole))});
+    PostRotationAngle({.pointer = pointer.value_or(CJXQ_PointF{}),
+                       .page_index = handle.page->PageViewGetPageIndex(),
+                       .degrees = ShownAngle(static_cast<int>(whole))});
   }
   PostOutline(&handle, {target, turned}, /*draw=*/true);
 }

@@ -18,7 +18,7 @@ std::shared_ptr<CPDFDoc_Environment> MakeEnvironment(CVQZ_PDFDocument& document,
   CPDFXFA_Document* const xfa = loader && document.IsXfaDocument() ? loader->GetXfaDocument() : nullptr;
   auto environment = std::make_shared<CPDFDoc_Environment>(*document.GetDocument(), xfa, host);
   FormFillSetHighlightColor(environment, kFieldColor, FieldType::Unknown);
-  FormFillSetHighlightColor2(environment, kRequiredFieldColor, FieldType::Unknown);
+  FormFillSetRequiredHighlightColor(environment, kRequiredFieldColor, FieldType::Unknown);
   FormFillSetHighlightAlpha(environment, kHighlightAlpha);
   FormFillEnableHighlightAll(environment);
   return environment;

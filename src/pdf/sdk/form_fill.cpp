@@ -178,7 +178,8 @@ void FormFillSetHighlightColor(const WeakEnvironment& environment, uint32_t colo
   WithForm(environment, [=](CPDFSDK_InterForm& form) { form.SetFieldHighlightColor(color, type); });
 }
 
-void FormFillSetHighlightColor2(const WeakEnvironment& environment, uint32_t color, pdf::FieldType type) {
+void FormFillSetRequiredHighlightColor(const WeakEnvironment& environment, uint32_t color,
+                                       pdf::FieldType type) {
   WithForm(environment, [=](CPDFSDK_InterForm& form) { form.SetRequiredHighlightColor(color, type); });
 }
 

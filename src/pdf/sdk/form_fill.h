@@ -53,7 +53,8 @@ void FormFillEnableHighlightAll(const pdf::WeakEnvironment& environment);
 void FormFillSetHighlightAlpha(const pdf::WeakEnvironment& environment, uint8_t alpha);
 // 0xRRGGBB. Unknown stands for all types. The second is for fields that must be filled in.
 void FormFillSetHighlightColor(const pdf::WeakEnvironment& environment, uint32_t color, pdf::FieldType type);
-void FormFillSetHighlightColor2(const pdf::WeakEnvironment& environment, uint32_t color, pdf::FieldType type);
+void FormFillSetRequiredHighlightColor(const pdf::WeakEnvironment& environment, uint32_t color,
+                                       pdf::FieldType type);
 
 pdf::EditMode FormFillGetEditState(const pdf::WeakEnvironment& environment);
 // Returns null if the annotation takes no part in forms and editing.

@@ -65,10 +65,10 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   int GetCurrentPageIndex() const override;
   void GoToPage(int index) override;
   int ClampPageIndex(int index) override;
-  bool GetFormFlagA() const override;
-  void SetFormFlagA(bool calculates) override;
-  bool GetFormFlagB() const override;
-  void SetFormFlagB(bool validates) override;
+  bool AreCalculationsOn() const override;
+  void SetCalculationsOn(bool calculates) override;
+  bool AreValidationsOn() const override;
+  void SetValidationsOn(bool validates) override;
   uint32_t GetFieldHighlightColor() const override;
   std::u16string GetDocumentTitle() const override;
   void SetDocumentTitle(std::u16string_view title) override;

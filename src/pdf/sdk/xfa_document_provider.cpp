@@ -186,12 +186,12 @@ int CPDFXFA_Document::ClampPageIndex(int index) {
   return index;
 }
 
-bool CPDFXFA_Document::GetFormFlagA() const {
+bool CPDFXFA_Document::AreCalculationsOn() const {
   const pdf::XfaFormSettings* settings = SettingsOf(environment_);
   return settings && settings->calculates;
 }
 
-void CPDFXFA_Document::SetFormFlagA(bool calculates) {
+void CPDFXFA_Document::SetCalculationsOn(bool calculates) {
   if (pdf::XfaFormSettings* settings = SettingsOf(environment_)) settings->calculates = calculates;
 }
 
@@ -200,12 +200,12 @@ void CPDFXFA_Document::SetPdfField(std::u16string_view full_name, std::u16string
   if (const auto environment = environment_.lock()) environment->SetFieldValue(full_name, value, shown);
 }
 
-bool CPDFXFA_Document::GetFormFlagB() const {
+bool CPDFXFA_Document::AreValidationsOn() const {
   const pdf::XfaFormSettings* settings = SettingsOf(environment_);
   return !settings || settings->validates;
 }
 
-void CPDFXFA_Document::SetFormFlagB(bool validates) {
+void CPDFXFA_Document::SetValidationsOn(bool validates) {
   if (pdf::XfaFormSettings* settings = SettingsOf(environment_)) settings->validates = validates;
 }
 

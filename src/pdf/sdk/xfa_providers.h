@@ -64,10 +64,10 @@ class IXFA_DocProvider {
   virtual int GetCurrentPageIndex() const = 0;
   virtual void GoToPage(int index) = 0;
 
-  virtual bool GetFormFlagA() const = 0;  // whether calculations run
-  virtual void SetFormFlagA(bool calculates) = 0;
-  virtual bool GetFormFlagB() const = 0;  // whether validations run
-  virtual void SetFormFlagB(bool validates) = 0;
+  virtual bool AreCalculationsOn() const = 0;
+  virtual void SetCalculationsOn(bool calculates) = 0;
+  virtual bool AreValidationsOn() const = 0;
+  virtual void SetValidationsOn(bool validates) = 0;
   virtual uint32_t GetFieldHighlightColor() const = 0;
 
   virtual std::u16string GetDocumentTitle() const = 0;

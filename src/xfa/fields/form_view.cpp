@@ -199,7 +199,7 @@ void CXFA_FormDocView::QueueCalculate(CXFA_FieldController& controller) {
 
 int CXFA_FormDocView::RunCalculateQueue() {
   const IXFA_DocProvider* const provider = document_.GetFormNotify()->GetDocProvider();
-  if (provider && !provider->GetFormFlagA()) return xfa::kScriptDisabled;
+  if (provider && !provider->AreCalculationsOn()) return xfa::kScriptDisabled;
   if (std::exchange(is_calculating_, true)) return xfa::kScriptDone;  // the outer run takes it
   std::unordered_map<const CXFA_FieldController*, int> runs;
   for (size_t i = 0; i < calculate_queue_.size(); ++i) {
@@ -217,7 +217,7 @@ int CXFA_FormDocView::RunCalculateQueue() {
 
 int CXFA_FormDocView::RunValidateQueue() {
   const IXFA_DocProvider* const provider = document_.GetFormNotify()->GetDocProvider();
-  if (provider && !provider->GetFormFlagB()) return xfa::kNothingToRun;
+  if (provider && !provider->AreValidationsOn()) return xfa::kNothingToRun;
   for (CXFA_FieldController* const controller : std::exchange(validate_queue_, {})) {
     if (!controller->GetNode().TestFlag(kNodeDetached)) controller->RunValidate();
   }

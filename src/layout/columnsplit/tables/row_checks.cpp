@@ -220,11 +220,11 @@ bool EndsWithSentenceEndChar(std::u16string_view text) {
   return !text.empty() && IsSentenceEndChar(text.back());
 }
 
-bool EndsWithClass44Char(std::u16string_view text) {
+bool EndsWithClosingBracket(std::u16string_view text) {
   return !text.empty() && IsClosePunctuation(text.back());
 }
 
-bool IsClass34To44Text(std::u16string_view text) {
+bool IsInBrackets(std::u16string_view text) {
   return text.size() > 2 && IsOpenPunctuation(text.front()) && IsClosePunctuation(text.back());
 }
 

@@ -49,8 +49,8 @@ bool AreBlocksAlignedInBand(const ColumnContext& context, const CJXQDFLR_FloatRa
 bool HasBasicColonText(std::u16string_view text);
 bool HasColonOrEqualsText(std::u16string_view text);
 bool EndsWithSentenceEndChar(std::u16string_view text);
-bool EndsWithClass44Char(std::u16string_view text);  // a closing bracket
-bool IsClass34To44Text(std::u16string_view text);    // something in brackets
+bool EndsWithClosingBracket(std::u16string_view text);
+bool IsInBrackets(std::u16string_view text);
 bool MatchesFieldLabelText(std::u16string_view text, Edition edition);
 
 }  // namespace layout::ColumnSplit

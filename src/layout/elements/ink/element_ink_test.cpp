@@ -246,9 +246,9 @@ TEST(ElementCharacters, AreReadUpToTheFirstThatRunsLeft) {
   page.Ideographs(u"a1\u05D0b", {.x = 10, .y = 10});
   page.Text("plain, 12", {.x = 10, .y = 50});
   std::u32string read;
-  EXPECT_TRUE(ElementHasDirection300Char(page.Element(0), read));
+  EXPECT_TRUE(HasRightToLeftCharacter(page.Element(0), read));
   EXPECT_EQ(read, U"a1\u05D0");
-  EXPECT_FALSE(ElementHasDirection300Char(page.Element(1), read));
+  EXPECT_FALSE(HasRightToLeftCharacter(page.Element(1), read));
 }
 
 TEST(ElementCharacters, RecognisedOnesMakeAPathNoRule) {

@@ -148,7 +148,7 @@ bool ElementPartsHaveMarks(const CJXQDFLR_ContentElement& element, bool require_
                              [&](char32_t c) { return !require_non_leader || !IsLeaderChar(c); });
 }
 
-bool ElementHasDirection300Char(const CJXQDFLR_ContentElement& element, std::u32string& read) {
+bool HasRightToLeftCharacter(const CJXQDFLR_ContentElement& element, std::u32string& read) {
   const auto runs_left = [&](char32_t c) {
     read += c;
     return CharOrientationCode(c) == PageDirection::kLeft;

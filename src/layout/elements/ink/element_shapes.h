@@ -49,6 +49,6 @@ bool ElementPartsHaveMarks(const CJXQDFLR_ContentElement& element, bool require_
 
 // Returns whether a text, or what has been recognised in a path, has a character that runs from right to
 // left. Appends the characters up to and with that one to `read`.
-bool ElementHasDirection300Char(const CJXQDFLR_ContentElement& element, std::u32string& read);
+bool HasRightToLeftCharacter(const CJXQDFLR_ContentElement& element, std::u32string& read);
 
 }  // namespace layout

@@ -57,8 +57,7 @@ std::optional<TextCore> ElementTextCoreRect(const CJXQDFLR_ContentElement& eleme
   const bool is_sideways = ElementRunsDown(element) && IsWesternText(text, element.GetVersion());
   const CJXQDFLR_Rect box = is_sideways ? BoxOf(element) : BoxOf(element, rotation);
   if (!box.HasArea() || text.empty()) return std::nullopt;
-  return TextCore{CoreOfBox(box, text.GetLength(), is_sideways), StringHasNonSpaceMappedChar(text),
-                  is_sideways};
+  return TextCore{CoreOfBox(box, text.GetLength(), is_sideways), HasCjkCharacter(text), is_sideways};
 }
 
 std::vector<PlacedCore> PlaceTextCores(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,

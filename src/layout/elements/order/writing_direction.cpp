@@ -100,7 +100,7 @@ struct Reading {
 Reading ReadCharacters(const Group& group) {
   Reading reading;
   reading.any_right_to_left = std::ranges::any_of(group.elements, [&](const auto* element) {
-    return GetElementFontSize(*element) && ElementHasDirection300Char(*element, reading.characters);
+    return GetElementFontSize(*element) && HasRightToLeftCharacter(*element, reading.characters);
   });
   return reading;
 }

@@ -133,7 +133,7 @@ float CorrectTinySize(const TextFacts& facts, float size) {
   if (facts.font.GetFace().HasFace() || !(size < kNominalSize && font_height * kLeastPerHeight > size)) {
     return size;
   }
-  if (AllVisibleChars(facts.text, IsCharClass4)) {
+  if (AllVisibleChars(facts.text, IsPunctuation)) {
     size = font_height * kLeastPerHeight;
   } else if (facts.IsType3()) {
     const float ink = facts.text.GetFontClippedBBox().ShortSide();

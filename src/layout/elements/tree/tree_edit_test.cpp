@@ -65,7 +65,7 @@ TEST(TreeWalk, CollectsWithOrWithoutDecorations) {
   EXPECT_THAT(CollectChildContentElementsFrom(section), ElementsAre(&word, &sum));
   EXPECT_THAT(CollectChildContentElementsNoForm(line, Formulas::kLeftOut), ElementsAre(&word));
   EXPECT_EQ(GetFirstLeafContentElement(section), &rule);
-  EXPECT_EQ(FindEnclosingKind261Mode6(span), &section);
+  EXPECT_EQ(FindTextBlockAround(span), &section);
   EXPECT_EQ(GetRootStructureElement(span), nullptr);
   tree.Root({&section});
   EXPECT_EQ(GetRootStructureElement(span), tree.context().result_root);

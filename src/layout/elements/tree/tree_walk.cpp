@@ -106,7 +106,7 @@ CJXQDFLR_StructureElement* FindAncestorIf(const IJXQDFLR_Element& element,
   return above;
 }
 
-CJXQDFLR_StructureElement* FindEnclosingKind261Mode6(CJXQDFLR_StructureElement& element) {
+CJXQDFLR_StructureElement* FindTextBlockAround(CJXQDFLR_StructureElement& element) {
   CJXQDFLR_StructureElement* block =
       element.Is(StructureType::kSection) ? &element : FindAncestor(element, StructureType::kSection);
   return block && block->GetContentsKind() == ContentsKind::kFlow ? block : nullptr;

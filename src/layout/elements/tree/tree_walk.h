@@ -48,7 +48,7 @@ inline bool HasAncestorOfType(const IJXQDFLR_Element& element, StructureType typ
 CJXQDFLR_StructureElement* FindAncestorIf(const IJXQDFLR_Element& element,
                                           base::FunctionRef<bool(const CJXQDFLR_StructureElement&)> test);
 // The nearest text block, the element itself included, if its lines are in order; else null.
-CJXQDFLR_StructureElement* FindEnclosingKind261Mode6(CJXQDFLR_StructureElement& element);
+CJXQDFLR_StructureElement* FindTextBlockAround(CJXQDFLR_StructureElement& element);
 
 // The page's root if the element is in its tree; else null.
 CJXQDFLR_StructureElement* GetRootStructureElement(const CJXQDFLR_StructureElement& element);

@@ -36,7 +36,7 @@ inline bool IsPictograph(char32_t c) {
   return c >= 0x1F000 && GetCharClass(c) == base::CharClass::OtherSymbol;
 }
 // Returns whether it is any punctuation.
-inline bool IsCharClass4(char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Punctuation; }
+inline bool IsPunctuation(char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Punctuation; }
 
 // ---- What numbers an item
 

@@ -77,11 +77,11 @@ bool IsMostlyArabicElement(const CJXQDFLR_ContentElement& element) {
 bool IsMostlyHebrewElement(const CJXQDFLR_ContentElement& element) {
   return IsMostlyHebrewText(TextIfIn(IsHebrewChar, element));
 }
-bool IsMostlyScript9Element(const CJXQDFLR_ContentElement& element) {
-  return IsMostlyScript9Text(TextIfIn(IsDevanagariChar, element));
+bool IsMostlyDevanagari(const CJXQDFLR_ContentElement& element) {
+  return IsMostlyDevanagari(TextIfIn(IsDevanagariChar, element));
 }
-bool IsMostlyScript22Element(const CJXQDFLR_ContentElement& element) {
-  return IsMostlyScript22Text(TextIfIn(IsMyanmarChar, element));
+bool IsMostlyMyanmar(const CJXQDFLR_ContentElement& element) {
+  return IsMostlyMyanmar(TextIfIn(IsMyanmarChar, element));
 }
 bool IsMostlyMongolianElement(const CJXQDFLR_ContentElement& element) {
   return IsMostlyMongolianText(TextIfIn(IsMongolianChar, element));
@@ -97,10 +97,10 @@ bool IsArabicTextBlock(const CJXQDFLR_StructureElement& span) {
   return IsMostlyArabicText(TextIfIn(IsArabicChar, span));
 }
 bool IsDevanagariTextBlock(const CJXQDFLR_StructureElement& span) {
-  return IsMostlyScript9Text(TextIfIn(IsDevanagariChar, span));
+  return IsMostlyDevanagari(TextIfIn(IsDevanagariChar, span));
 }
 bool IsMyanmarTextBlock(const CJXQDFLR_StructureElement& span) {
-  return IsMostlyScript22Text(TextIfIn(IsMyanmarChar, span));
+  return IsMostlyMyanmar(TextIfIn(IsMyanmarChar, span));
 }
 bool IsThaiTextBlock(const CJXQDFLR_StructureElement& span) {
   return IsThaiText(WithRingsAsMarks(TextIfIn(IsThaiChar, span), IsThaiChar));

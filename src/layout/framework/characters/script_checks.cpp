@@ -38,8 +38,8 @@ bool IsWesternChar(char32_t c, Edition edition) {
 
 bool IsMostlyArabicText(std::u16string_view text) { return IsMostly<IsArabicChar>(text); }
 bool IsMostlyHebrewText(std::u16string_view text) { return IsMostly<IsHebrewChar>(text); }
-bool IsMostlyScript9Text(std::u16string_view text) { return IsMostly<IsDevanagariChar>(text); }
-bool IsMostlyScript22Text(std::u16string_view text) { return IsMostly<IsMyanmarChar>(text); }
+bool IsMostlyDevanagari(std::u16string_view text) { return IsMostly<IsDevanagariChar>(text); }
+bool IsMostlyMyanmar(std::u16string_view text) { return IsMostly<IsMyanmarChar>(text); }
 
 bool IsMostlyMongolianText(std::u16string_view text) {
   constexpr int kPercent = 40;
@@ -49,13 +49,13 @@ bool IsMostlyMongolianText(std::u16string_view text) {
 bool IsThaiText(std::u16string_view text) { return IsRunOf<IsThaiChar>(text); }
 bool IsTibetanText(std::u16string_view text) { return IsRunOf<IsTibetanChar>(text); }
 
-bool StringHasNonSpaceMappedChar(std::u16string_view text) { return std::ranges::any_of(text, base::IsCjk); }
+bool HasCjkCharacter(std::u16string_view text) { return std::ranges::any_of(text, base::IsCjk); }
 
 bool IsWesternText(std::u16string_view text, Edition edition) {
   return std::ranges::all_of(text, [edition](char32_t c) { return IsWesternChar(c, edition); });
 }
 
-bool StringAllCharsInTables(std::u16string_view text) { return AllCharsMatch(text, IsLeaderChar); }
+bool HasLeadersOnly(std::u16string_view text) { return AllCharsMatch(text, IsLeaderChar); }
 
 bool IsLargeOperatorChar(char32_t c) { return IsOneOf(c, U"ΠΣ∏∑⊓⎲⎳") || InRange(c, U'∫', U'∳'); }
 
@@ -66,8 +66,6 @@ bool IsFormulaDelimiterChar(char32_t c) {
 bool IsOperatorChar(char32_t c) { return IsOneOf(c, U"一+-*x"); }
 bool IsArrowOrComparisonChar(char32_t c) { return IsOneOf(c, U"!<>↓→"); }
 
-bool IsPlainScript35Char(char32_t c) {
-  return GetUnicodeScript(c) == base::Script::Han && !IsOperatorChar(c);
-}
+bool IsHanButNoOperator(char32_t c) { return GetUnicodeScript(c) == base::Script::Han && !IsOperatorChar(c); }
 
 }  // namespace layout

@@ -12,8 +12,8 @@ namespace layout {
 // Asks for 95 % of the characters, blanks included.
 bool IsMostlyArabicText(std::u16string_view text);
 bool IsMostlyHebrewText(std::u16string_view text);
-bool IsMostlyScript9Text(std::u16string_view text);   // Devanagari
-bool IsMostlyScript22Text(std::u16string_view text);  // Myanmar
+bool IsMostlyDevanagari(std::u16string_view text);  // Devanagari
+bool IsMostlyMyanmar(std::u16string_view text);     // Myanmar
 // Asks for more than 40 %.
 bool IsMostlyMongolianText(std::u16string_view text);
 
@@ -26,13 +26,13 @@ bool IsThaiText(std::u16string_view text);
 bool IsTibetanText(std::u16string_view text);
 
 // Returns whether it has a Chinese, Japanese or Korean character.
-bool StringHasNonSpaceMappedChar(std::u16string_view text);
+bool HasCjkCharacter(std::u16string_view text);
 
 // Returns whether it is Latin letters, digits and their punctuation; also for an empty text.
 bool IsWesternText(std::u16string_view text, Edition edition);
 
 // Returns whether it is dot and dash leaders only; false for an empty text.
-bool StringAllCharsInTables(std::u16string_view text);
+bool HasLeadersOnly(std::u16string_view text);
 
 // ---- Formulas
 
@@ -42,6 +42,6 @@ inline bool IsFormulaChar(char32_t c) { return IsLargeOperatorChar(c) || IsFormu
 bool IsOperatorChar(char32_t c);
 bool IsArrowOrComparisonChar(char32_t c);
 // Returns whether it is a Chinese character that cannot be mistaken for an operator, as 一 can.
-bool IsPlainScript35Char(char32_t c);
+bool IsHanButNoOperator(char32_t c);
 
 }  // namespace layout

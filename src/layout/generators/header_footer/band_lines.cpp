@@ -74,7 +74,7 @@ JXQDFLR_CrossPageText MakeBandLine(const ElementList& group, BandLineText text) 
   }
   line.weight = weights / static_cast<int>(group.size());
   if (text == BandLineText::kWithoutPunctuation) {
-    std::erase_if(line.text, [](char16_t c) { return IsDotLeaderChar(c) || IsCharClass4(c); });
+    std::erase_if(line.text, [](char16_t c) { return IsDotLeaderChar(c) || IsPunctuation(c); });
   }
   return line;
 }

@@ -74,7 +74,7 @@ bool HasVerticalUnityText(ElementSpan elements) {
 
 bool MayRunVertically(const CJXQDFLR_ContentElement& element) {
   if (element.IsText()) return TextElementHasCjkChar(element) || IsMostlyMongolianElement(element);
-  return StringHasNonSpaceMappedChar(RecognisedText(element));
+  return HasCjkCharacter(RecognisedText(element));
 }
 
 }  // namespace layout

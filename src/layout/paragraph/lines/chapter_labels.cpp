@@ -138,7 +138,7 @@ bool IsQuantity(std::u16string_view text) {
   if (ContainsAny(behind.substr(0, 3), kUnitsOfMeasure)) return true;
   const char32_t unit = behind[0], next = CharAt(behind, 1);
   const bool is_letter = base::IsAsciiLower(unit) || IsGreekLetter(unit);
-  return (is_letter && (base::IsCjk(next) || IsCharClass4(next))) || kCountedThings(unit);
+  return (is_letter && (base::IsCjk(next) || IsPunctuation(next))) || kCountedThings(unit);
 }
 
 }  // namespace

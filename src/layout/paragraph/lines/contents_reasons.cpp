@@ -191,7 +191,7 @@ constexpr std::u16string_view kCodeTokens[] = {u"++",   u"+",      u"--",  u"-",
 bool LooksLikeCode(const NumberedLine& n) {  // "if (a == b) return c + 1"
   constexpr int kFewestTokens = 3, kGapsAtEnd = 3;
   constexpr float kWideGap = 3.5f;  // in font sizes
-  if (!IsWesternText(n.text(), n.edition()) || StringHasNonSpaceMappedChar(n.text())) return false;
+  if (!IsWesternText(n.text(), n.edition()) || HasCjkCharacter(n.text())) return false;
   const CJXQDFLR_RangeList& letters = n.line.char_ranges;
   for (int i = std::max(letters.GapCount() - kGapsAtEnd, 0); i < letters.GapCount(); ++i) {
     if (letters.GapAt(i).Length() > kWideGap * n.line.font_size) return false;

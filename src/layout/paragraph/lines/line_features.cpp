@@ -240,7 +240,7 @@ void CJXQDFLR_StatisticLine::ClassifyNumbers() {
   is_bracketed_number_only = AllCharsMatch(
       text, [](char32_t c) { return IsUnicodeDigit(c) || IsLeaderChar(c) || IsOneOf(c, U"()（）[]【】"); });
   is_digits_and_punct = std::ranges::all_of(run_text, [](char32_t c) {
-    return IsColonChar(c) || IsLeaderChar(c) || IsSpaceChar(c) || IsCharClass4(c) || IsDigitOfAnyWidth(c);
+    return IsColonChar(c) || IsLeaderChar(c) || IsSpaceChar(c) || IsPunctuation(c) || IsDigitOfAnyWidth(c);
   });
   is_number_list = IsDigitCommaDashLine(text_runs, content_->Chars());
 }

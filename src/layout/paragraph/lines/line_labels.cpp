@@ -238,7 +238,7 @@ void LineHead::DetectPartLabel() {
     return;
   }
   const bool is_note = IsUnicodeDigit(run_text[0]) && !IsUnicodeDigit(run_text[1]) &&
-                       (!IsCharClass4(run_text.back()) || IsNumberSeparatorChar(run_text.back())) &&
+                       (!IsPunctuation(run_text.back()) || IsNumberSeparatorChar(run_text.back())) &&
                        IsWesternText(run_text, content_->block().edition());
   const std::optional<SmallHead> head = is_note ? FindSmallHead(*this) : std::nullopt;
   if (head && head->room_above <= 1 && head->room_below >= 1) labels.push_back({.code = label_code::kNumber});

@@ -217,7 +217,7 @@ bool IsDictionaryEntryText(std::u16string_view text) {
 bool IsCheckboxPairText(std::u16string_view text) {
   constexpr CharSet kBoxes = U"√✔☑✓■✘☐☒✗□";
   return text.size() >= 3 && text.size() <= 15 && kBoxes.Contains(text.front()) &&
-         !IsCharClass4(text.back()) && std::ranges::count_if(text, kBoxes) == 2;
+         !IsPunctuation(text.back()) && std::ranges::count_if(text, kBoxes) == 2;
 }
 
 bool IsOrderNoteText(std::u16string_view text) {
@@ -392,7 +392,7 @@ bool IsMailAddress(std::u16string_view text) {
     return false;
 
   const std::u16string_view domain = text.substr(at + 1);
-  if (IsCharClass4(domain.front()) || IsCharClass4(domain.back())) return false;
+  if (IsPunctuation(domain.front()) || IsPunctuation(domain.back())) return false;
   const std::u16string_view ending = domain.substr(domain.rfind(u'.') + 1);  // all of it without a dot
   return ending.size() <= 4 && std::ranges::any_of(kAddressSuffixes, [&](std::u16string_view suffix) {
            return ending.starts_with(suffix);

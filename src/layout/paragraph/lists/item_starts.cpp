@@ -141,11 +141,11 @@ bool IsItemStart(const ItemStart& item, base::FunctionRef<bool()> bullet_line_co
   if (line.is_bracketed_number_only && !line.is_mostly_non_text && !line.has_column_gaps) return true;
   if (bullet_line_continues()) return true;
   if (is_full && item.first == u'\u21E8' && item.above.has_marked_number && item.unit > item.room &&
-      !IsCharClass4(item.last)) {
+      !IsPunctuation(item.last)) {
     return true;
   }
   // A year at the head of a line of running text.
-  return 0.5f * item.unit > item.room && !IsCharClass4(item.last) && line.first_part_text.size() == 4 &&
+  return 0.5f * item.unit > item.room && !IsPunctuation(item.last) && line.first_part_text.size() == 4 &&
          line.first_part_text.GetInteger() > 0;
 }
 

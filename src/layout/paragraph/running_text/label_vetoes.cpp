@@ -95,13 +95,13 @@ constexpr BreakVeto kReasonsToGoOn[] = {
        const bool may_go_on =
            b.block.edition() == Edition::Lite ||
            (b.block.region_kind != RegionKind::kFootnote && 2 * height > b.above.start_indent);
-       return may_go_on && !IsCharClass4(b.last) && b.first != u'第' &&
+       return may_go_on && !IsPunctuation(b.last) && b.first != u'第' &&
               ((2 * height > free && !b.above.HasLabels()) || free < 0.5f * height);
      }},
     {"a sentence goes on with \"first,\"",
      [](const LineBreak& b) {
        return b.line.text.size() > 2 && b.first == u'第' && IsOneOf(b.line.text[2], U",，") &&
-              !IsCharClass4(b.last) && b.line.start_indent + b.room < 0.5f * b.above.line_height;
+              !IsPunctuation(b.last) && b.line.start_indent + b.room < 0.5f * b.above.line_height;
      }},
     {"a reference to a figure or a table",
      [](const LineBreak& b) { return b.line.has_marked_number && (b.last == u'图' || b.last == u'表'); }},

@@ -171,7 +171,7 @@ bool IsRefusedAsPair(const RangeFacts& range) {
   constexpr float kSmallPrint = 7.5f;
   if (range.Count() != 2) return false;
   const TwoLines lines(range);
-  const bool is_lone_mark = lines.second.text.size() == 1 && IsCharClass4(lines.second.FirstChar());
+  const bool is_lone_mark = lines.second.text.size() == 1 && IsPunctuation(lines.second.FirstChar());
   if (lines.first.is_caption_number_line || lines.second.closes_open_bracket || is_lone_mark ||
       lines.big < kSmallPrint) {
     return false;

@@ -139,9 +139,9 @@ bool AreShortLabels(const LineBreak& b, const RangeFacts& range, const SharedPla
   // One ideograph a line is text that runs down; a number of two digits may stand in it.
   bool are_labels = above != 1 || below != 1;
   if (above == 2 && b.above.is_number_list && below == 1) {
-    are_labels = !StringHasNonSpaceMappedChar(b.line.text);
+    are_labels = !HasCjkCharacter(b.line.text);
   } else if (below == 2 && b.line.is_number_list) {
-    are_labels = above != 1 || !StringHasNonSpaceMappedChar(b.above.text);
+    are_labels = above != 1 || !HasCjkCharacter(b.above.text);
   }
   const bool is_short_title = range.Count() == 2 && range.IsWholeBlock() &&
                               ((b.above.is_emphasized && b.line.is_emphasized) || range.mean_height > 14);
@@ -156,7 +156,7 @@ bool IsFirstWordOfText(const LineBreak& b) {
   constexpr float kBlank = 0.3f, kLongLine = 8;  // in font sizes
   const CJXQDFLR_RangeList& pieces = b.line.ink_ranges;
   const CJXQ_WideString word = b.line.content().TextIn(pieces.Front());
-  if (!word.empty() && IsCharClass4(word.back()) && !IsColonChar(word.back())) return true;
+  if (!word.empty() && IsPunctuation(word.back()) && !IsColonChar(word.back())) return true;
   if (GetCharClass(b.line.run_text.front()) == base::CharClass::UpperLetter ||
       b.LengthAbove() < kLongLine * b.above.font_size) {
     return false;

@@ -64,7 +64,7 @@ bool IsLoose(const LineBreak& b) {
   if (b.above.ends_with_sentence_mark) return false;
   if (b.room < b.line.first_token_length) return true;
   const char16_t last = b.above.run_text.empty() ? u'\0' : b.above.run_text.back();
-  const float room = IsCharClass4(last) ? b.line.line_height : kLeastRoom;
+  const float room = IsPunctuation(last) ? b.line.line_height : kLeastRoom;
   return room > b.room + b.line.start_indent;
 }
 

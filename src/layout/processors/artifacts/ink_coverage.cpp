@@ -71,7 +71,7 @@ CJXQDFLR_Rect WithoutMargins(const CJXQDFLR_Rect& box) {
 bool IsLeaderText(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
   constexpr float kThin = 1.5f, kShort = 7;
   return element.IsText() && box.ShortSide() <= kThin && box.LongSide() <= kShort &&
-         StringAllCharsInTables(element.GetText());
+         HasLeadersOnly(element.GetText());
 }
 
 bool IsPaintedText(const CJXQDFLR_ContentElement& text) {

@@ -115,7 +115,7 @@ bool AreLettersOfOneWord(CharClass a, CharClass b) {
 // ---- Surroundings
 
 bool IsListLikeSect(Element& line) {
-  const Element* section = FindEnclosingKind261Mode6(line);
+  const Element* section = FindTextBlockAround(line);
   if (!section) return false;
   int paragraphs = 0, single_lines = 0;
   for (const Element* child : Children(*section)) {

@@ -305,7 +305,7 @@ MergeVerdict DecideByList(const BreakFacts& facts) {
 
 // The section follows a table, a figure or a drawing of some size.
 bool IsNextToFigure(const ParaLine& line, float size) {
-  const Element* section = FindEnclosingKind261Mode6(*line.element);
+  const Element* section = FindTextBlockAround(*line.element);
   const Element* group = section ? section->GetOwner() : nullptr;
   if (!group || !group->Is(StructureType::kGroup) || !ChildrenHaveNoSpan(*group, SpanAxis::kColumns))
     return false;

@@ -103,7 +103,7 @@ bool IsBoldCentredTitleLine(const Line& line) {
   const float uneven =
       std::fabs(frame.Inset(line.box, page, kLineStart) - frame.Inset(line.box, page, kLineEnd));
   return uneven <= 0.5f * line.font_start && std::ranges::none_of(line.text, [](char16_t c) {
-           return IsCharClass4(c) && !IsOneOf(c, U"()（）");
+           return IsPunctuation(c) && !IsOneOf(c, U"()（）");
          });
 }
 

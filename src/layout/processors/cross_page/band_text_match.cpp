@@ -43,7 +43,7 @@ bool IsCjkText(std::u16string_view text) {
 
 CJXQ_WideString WithoutPunctuation(const CJXQ_WideString& text) {
   CJXQ_WideString kept = text;
-  std::erase_if(kept, [](char16_t c) { return IsDotLeaderChar(c) || IsCharClass4(c); });
+  std::erase_if(kept, [](char16_t c) { return IsDotLeaderChar(c) || IsPunctuation(c); });
   return kept;
 }
 

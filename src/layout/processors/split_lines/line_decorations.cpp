@@ -150,7 +150,7 @@ std::optional<CJXQDFLR_Rect> TextUnder(const LineMark& mark, const StructureList
     if (content.size() == 1 && content[0]->IsText()) {
       const CJXQ_WideString text = content[0]->GetText();
       if (text.GetLength() == 1 &&
-          (IsCharClass4(text[0]) || (is_long && all.NearlyContains(mark.box, kNearlyAll))))
+          (IsPunctuation(text[0]) || (is_long && all.NearlyContains(mark.box, kNearlyAll))))
         return std::nullopt;
     }
     for (const CJXQDFLR_ContentElement* element : content) {

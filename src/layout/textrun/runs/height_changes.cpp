@@ -62,7 +62,7 @@ bool IsLeader(const CJXQDFLR_ContentElement& element, const LineEdit& line) {
   const std::optional<char32_t> character = SingleCharacter(element);
   if (is_long && (box.IsRuleLike() || (character && IsDashLeaderChar(*character)))) return true;
   if (!character || IsDotLeaderChar(*character)) return character.has_value();
-  if (IsCharClass4(*character) || ClassifyNumberingChar(*character) == NumberingKind::kDigit) return false;
+  if (IsPunctuation(*character) || ClassifyNumberingChar(*character) == NumberingKind::kDigit) return false;
   const std::optional<float> size = GetElementFontSize(element);
   return size && box.IsDotLike(*size);
 }

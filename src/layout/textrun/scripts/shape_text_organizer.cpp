@@ -12,8 +12,8 @@ namespace {
 constexpr CJXQDFLR_ShapeText kShapers[] = {
     {ShapedScript::kThai, IsThaiTextBlock, IsThaiElement, IsThaiChar},
     {ShapedScript::kTibetan, IsTibetanTextBlock, IsTibetanElement, IsTibetanChar},
-    {ShapedScript::kDevanagari, IsDevanagariTextBlock, IsMostlyScript9Element, IsDevanagariChar},
-    {ShapedScript::kMyanmar, IsMyanmarTextBlock, IsMostlyScript22Element, IsMyanmarChar, kFullOnly},
+    {ShapedScript::kDevanagari, IsDevanagariTextBlock, IsMostlyDevanagari, IsDevanagariChar},
+    {ShapedScript::kMyanmar, IsMyanmarTextBlock, IsMostlyMyanmar, IsMyanmarChar, kFullOnly},
 };
 
 bool HasScript(const LineEdit& line, const CJXQDFLR_ShapeText& shaper) {

@@ -94,17 +94,17 @@ CJXQ_WideString GetCurrentDateTime(CXFA_Object&, Arguments) {
 
 Value GetCalculationsEnabled(CXFA_Object& model) {
   const IXFA_DocProvider* const doc = DocOf(model);
-  return doc ? Value(doc->GetFormFlagA()) : Value();
+  return doc ? Value(doc->AreCalculationsOn()) : Value();
 }
 void SetCalculationsEnabled(CXFA_Object& model, bool enabled) {
-  if (IXFA_DocProvider* const doc = DocOf(model)) doc->SetFormFlagA(enabled);
+  if (IXFA_DocProvider* const doc = DocOf(model)) doc->SetCalculationsOn(enabled);
 }
 Value GetValidationsEnabled(CXFA_Object& model) {
   const IXFA_DocProvider* const doc = DocOf(model);
-  return doc ? Value(doc->GetFormFlagB()) : Value();
+  return doc ? Value(doc->AreValidationsOn()) : Value();
 }
 void SetValidationsEnabled(CXFA_Object& model, bool enabled) {
-  if (IXFA_DocProvider* const doc = DocOf(model)) doc->SetFormFlagB(enabled);
+  if (IXFA_DocProvider* const doc = DocOf(model)) doc->SetValidationsOn(enabled);
 }
 Value GetCurrentPage(CXFA_Object& model) {
   const IXFA_DocProvider* const doc = DocOf(model);

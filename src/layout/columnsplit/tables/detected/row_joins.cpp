@@ -204,7 +204,7 @@ bool EveryPhraseHasTwoItems(const RowPair& pair) {
   const CJXQDFLR_FloatRange band = pair.edge.extent.United(pair.next.extent);
   return std::ranges::all_of(pair.next.phrases, [&](const CJXQDFLR_FloatRange& phrase) {
     const std::vector<LineItem> items = CollectLinePartsInSpan(pair.context, phrase, band);
-    return items.size() == 2 && std::ranges::all_of(items, IsClass34To44Text, &LineItem::text);
+    return items.size() == 2 && std::ranges::all_of(items, IsInBrackets, &LineItem::text);
   });
 }
 

@@ -78,7 +78,7 @@ bool AreNumberedFormulas(const Candidate& table) {
   const int columns = table.ColumnCount();
   if (!IsContextHorizontal(table.context) || columns < 2 || columns > 4 ||
       table.table.last_row - table.table.first_row >= 6 ||
-      table.CountTexts(table.table.columns.Back(), EndsWithClass44Char) < 2) {
+      table.CountTexts(table.table.columns.Back(), EndsWithClosingBracket) < 2) {
     return false;
   }
   return std::ranges::any_of(GapContextVectorForAxis(table.context, Axis::Y), [&](const ColumnBlock& block) {

@@ -49,7 +49,7 @@ Counts CountGroup(const Group& group) {
     for (int i = range.begin; i < range.end; ++i) {
       const char32_t c = text->GetCharCodePoint(i);
       ++counts.characters;
-      counts.han += IsPlainScript35Char(c);
+      counts.han += IsHanButNoOperator(c);
       counts.signs += IsFormulaChar(c);
     }
   }

@@ -28,7 +28,7 @@ bool AllHorizontallyDisjoint(ElementSpan elements) {
 
 bool IsHan(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
-  return text && IsPlainScript35Char(text->GetCharCodePoint(text->GetCharIntRange().begin));
+  return text && IsHanButNoOperator(text->GetCharCodePoint(text->GetCharIntRange().begin));
 }
 
 // The Chinese text from one side on, up to the first other thing. Characters are elements of their own here.
