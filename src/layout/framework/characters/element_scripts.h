@@ -8,8 +8,8 @@ namespace layout {
 
 bool IsMostlyArabicElement(const CJXQDFLR_ContentElement& element);
 bool IsMostlyHebrewElement(const CJXQDFLR_ContentElement& element);
-bool IsMostlyDevanagari(const CJXQDFLR_ContentElement& element);  // Devanagari
-bool IsMostlyMyanmar(const CJXQDFLR_ContentElement& element);     // Myanmar
+bool IsMostlyDevanagari(const CJXQDFLR_ContentElement& element);
+bool IsMostlyMyanmar(const CJXQDFLR_ContentElement& element);
 bool IsMostlyMongolianElement(const CJXQDFLR_ContentElement& element);
 bool IsMostlyMongolianPageObject(const CJXQDFLR_PageObjectElement& link);
 bool IsThaiElement(const CJXQDFLR_ContentElement& element);

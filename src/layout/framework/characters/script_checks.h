@@ -12,8 +12,8 @@ namespace layout {
 // Asks for 95 % of the characters, blanks included.
 bool IsMostlyArabicText(std::u16string_view text);
 bool IsMostlyHebrewText(std::u16string_view text);
-bool IsMostlyDevanagari(std::u16string_view text);  // Devanagari
-bool IsMostlyMyanmar(std::u16string_view text);     // Myanmar
+bool IsMostlyDevanagari(std::u16string_view text);
+bool IsMostlyMyanmar(std::u16string_view text);
 // Asks for more than 40 %.
 bool IsMostlyMongolianText(std::u16string_view text);
 
