@@ -45,4 +45,16 @@ bool LayerPlan::Apply(LayerOrder order) {
   return true;
 }
 
+bool SplitIntoStack(Attempt& attempt, std::initializer_list<ElementSpan> from_top) {
+  LayerPlan plan(attempt);
+  int count = 0;
+  for (const ElementSpan part : from_top) {
+    if (!part.empty())
+      plan.Add(part).attributes.SetAttr(attr::kRowColSpan, {.rows = CJXQDFLR_IntRange::At(count++)});
+  }
+  if (!plan.Apply(LayerOrder::kAsAdded)) return false;
+  attempt.recipe.contents_kind = ContentsKind::kStacked;
+  return true;
+}
+
 }  // namespace layout

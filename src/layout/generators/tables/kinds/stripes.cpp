@@ -416,15 +416,7 @@ bool IsGridOfShadedCells(const Attempt& attempt) {
 bool StripedTableCut::Run(Attempt& attempt) {
   const std::optional<Parts> parts = FindParts(attempt);
   if (!parts || (parts->above.empty() && parts->below.empty())) return false;
-  LayerPlan plan(attempt);
-  int count = 0;
-  for (const ElementList* part : {&parts->above, &parts->inside, &parts->below}) {
-    if (!part->empty())
-      plan.Add(*part).attributes.SetAttr(attr::kRowColSpan, {.rows = CJXQDFLR_IntRange::At(count++)});
-  }
-  if (!plan.Apply(LayerOrder::kAsAdded)) return false;
-  attempt.recipe.contents_kind = ContentsKind::kStacked;
-  return true;
+  return SplitIntoStack(attempt, {parts->above, parts->inside, parts->below});
 }
 
 }  // namespace layout
