@@ -41,8 +41,8 @@ class LayerPlan {
   bool failed_ = false;
 };
 
-// Replaces the section by parts that stand below each other, such as a table and the text around it. Empty parts
-// are left out. Every element must be in one of them.
+// Replaces the section by parts that stand below each other, such as a table and the text around it. Empty
+// parts are left out. Every element must be in one of them.
 bool SplitIntoStack(Attempt& attempt, std::initializer_list<ElementSpan> from_top);
 
 }  // namespace layout
