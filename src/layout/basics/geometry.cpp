@@ -4,7 +4,7 @@ namespace layout {
 namespace {
 
 // A shorter segment has no direction to speak of.
-constexpr float kShortestLine = 1.25f;
+constexpr float kShortestLine = 1.25f;  // points
 
 bool RisesLessThan(float rise, float length, float max_sine, float min_length) {
   return length >= std::max(min_length, kEpsilon) && std::fabs(rise) / length < max_sine;
@@ -27,7 +27,7 @@ bool IsShortDash(const CJXQDFLR_Rect& rect) {
 
 // ---- Marginal overlaps
 
-constexpr float kHairline = 1.5f;
+constexpr float kHairline = 1.5f;  // points
 // Shares up to which an overlap is marginal: of a line's length, of the extent across a line, of a box.
 constexpr double kNearEnd = 0.1f;
 constexpr double kNearBorder = 0.15f;
@@ -60,7 +60,7 @@ bool LineGrazesCorner(const CJXQDFLR_Rect& line, const CJXQDFLR_Rect& box) {
 }
 
 bool SticksOutLittle(CJXQDFLR_FloatRange outer, CJXQDFLR_FloatRange inner, float ratio) {
-  constexpr float kLeastMargin = 2.5f;
+  constexpr float kLeastMargin = 2.5f;  // points
   const float margin = std::max((ratio < 1 ? 1 - ratio : 0.1f) * inner.Length(), kLeastMargin);
   return outer.lo - inner.lo <= margin && inner.hi - outer.hi <= margin;
 }
@@ -130,7 +130,7 @@ bool CJXQDFLR_Rect::OverlapIsMarginal(const CJXQDFLR_Rect& other) const {
 
 bool CJXQDFLR_Rect::IsRuleLike(float max_thickness) const {
   constexpr double kTan85Degrees = 11.4301f, kTan80Degrees = 5.6712f;
-  constexpr double kAlwaysThin = 2.5, kNeverThin = 6;
+  constexpr double kAlwaysThin = 2.5, kNeverThin = 6;  // points
   // No dash is as stout as most characters, whose boxes are tested again and again.
   if (IsInvalid() || ShortSide() > 0.25f * LongSide()) return false;
   if (IsShortDash(*this)) return true;

@@ -59,7 +59,7 @@ bool HasGaps(const CJXQDFLR_PathElement& rule) {
 bool IsLargeFigure(const CJXQDFLR_PathElement& path) {
   constexpr Editions kKeepsFigures = kFullOnly;
   constexpr int kTooManyEdges = 100, kMaxSlantedInARow = 3;
-  constexpr float kLargeSide = 100;
+  constexpr float kLargeSide = 100;  // points
   const CJXQDFLR_IntRange edges = path.GetSegmentRange();
   if (!kKeepsFigures[path.GetVersion()] || edges.Length() >= kTooManyEdges) return false;
   if (!(path.GetBBox().ShortSide() > kLargeSide)) return false;
@@ -178,7 +178,7 @@ ElementList SplitGrid(CJXQDFLR_PathElement& path, float size) {
 
 ElementList SplitGrounds(CJXQDFLR_PathElement& path, float size) {
   constexpr int kMostRows = 1000;
-  constexpr float kSameEdge = 1;
+  constexpr float kSameEdge = 1;  // points
   const CJXQDFLR_PathElement::PartCounts& counts = path.GetPartCounts();
   if (!FillsFourSidedShapes(path) || counts.shapes < 2 || counts.shapes > kMostRows) return {};
   const CJXQDFLR_Rect first = path.GetShapeRect(0);

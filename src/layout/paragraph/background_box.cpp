@@ -29,7 +29,7 @@ bool IsBackgroundCandidate(const CJXQDFLR_StructureElement& element, Edition edi
 
 // Neither a rule nor a dot.
 bool IsBoxLike(const CJXQDFLR_Rect& box) {
-  constexpr float kDot = 5.25f;
+  constexpr float kDot = 5.25f;  // points
   if (box.IsInvalid() || box.IsRuleLike()) return false;
   const CJXQDFLR_Segment diagonal{{box.left, box.top}, {box.right, box.bottom}};
   return diagonal.IsHorizontalLine() || diagonal.IsVerticalLine() || box.LongSide() >= kDot;
@@ -77,7 +77,7 @@ bool HoldsOneGroup(const Block& block, const CJXQDFLR_FloatRange& panel) {
 bool IsBlockOnBox(const Block& block, const CJXQDFLR_StructureElement& panel) {
   constexpr float kWholePage = 0.9f;
   constexpr float kMaxLines = 0.72f;
-  constexpr float kSmall = 20;
+  constexpr float kSmall = 20;  // points
   const CJXQDFLR_Rect box = BoxOf(panel), page = block.context->GetPageRect();
   if (box.Width() > kWholePage * page.Width() && box.Height() > kWholePage * page.Height()) return false;
 

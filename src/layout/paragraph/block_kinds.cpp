@@ -120,7 +120,7 @@ std::optional<CJXQDFLR_RangeList> DetectLeaderColumns(const Block& block) {
 
 bool DetectLabelColumn(const Block& block) {
   constexpr int kFewestLines = 5;
-  constexpr float kWidest = 70;
+  constexpr float kWidest = 70;  // points
   constexpr size_t kFewestLevels = 4;
   const CJXQDFLR_StructureElement* around = block.element->GetOwner();
   if (block.StateGetItemCount() < kFewestLines || !around || !around->Is(StructureType::kGroup)) return false;

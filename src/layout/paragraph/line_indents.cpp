@@ -198,7 +198,7 @@ void TrimBracketIndents(Block& block) {
 }
 
 void SetCellIndents(Block& block) {
-  constexpr float kWidestCell = 600, kHighestCellOfLiteEdition = 100;
+  constexpr float kWidestCell = 600, kHighestCellOfLiteEdition = 100;  // points
   constexpr int kMaxItems = 2;
   const ReadingFrame& frame = block.frame;
   for (const CJXQDFLR_StructureElement* cell = block.element; cell; cell = cell->GetOwner()) {

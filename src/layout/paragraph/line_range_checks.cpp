@@ -84,7 +84,7 @@ bool CJXQDFLR_TextBlockProcessorState::NoOutlineLines(CJXQDFLR_IntRange range, b
 }
 
 bool CJXQDFLR_TextBlockProcessorState::NoSpecialLines(CJXQDFLR_IntRange range) const {
-  constexpr float kSmallPrint = 8;
+  constexpr float kSmallPrint = 8;  // points
   constexpr size_t kShortNote = 8;
   const bool is_full = edition() == Edition::Full;
   if (range.Length() < 2) return true;
@@ -382,7 +382,7 @@ bool StandApartInNarrowCell(const Line& above, const Line& line, const CellSizes
 }  // namespace
 
 bool CJXQDFLR_TextBlockProcessorState::CellLayoutAllows(CJXQDFLR_IntRange range) const {
-  constexpr float kWideBlock = 300, kMiddlingBlock = 150, kNarrowBlock = 65, kTinyBlock = 50;
+  constexpr float kWideBlock = 300, kMiddlingBlock = 150, kNarrowBlock = 65, kTinyBlock = 50;  // points
   if (range.Length() < 2 || region_kind != RegionKind::kTable) return true;
   const std::optional<CellSizes> cell = CellAround(*this);
   if (!cell || cell->block_length > kWideBlock) return true;

@@ -175,7 +175,7 @@ const Lines* FindFirstLines(const CJXQDFLR_TextBlockProcessorState& block, const
 }  // namespace
 
 bool DetectReferenceEntries(CJXQDFLR_TextBlockProcessorState& block) {
-  constexpr float kSmallestHeight = 5;
+  constexpr float kSmallestHeight = 5;  // points
   constexpr int kFewestLines = 3;
   const int count = block.StateGetItemCount();
   if (block.region_kind != RegionKind::kBibliography || !(block.block_mean_line_height >= kSmallestHeight) ||

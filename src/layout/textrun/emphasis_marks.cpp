@@ -116,7 +116,7 @@ class EmphasisFinder {
   bool Stresses(const EmphasisDot& dot, const StressedChar& character) const {
     // A full stop below a letter ends a sentence, or leads to a page number.
     if (dot.is_full_stop && !character.is_cjk) return false;
-    constexpr float kMargin = 0.1f, kLeastMargin = 2.5f;
+    constexpr float kMargin = 0.1f, kLeastMargin = 2.5f;  // a share, and points
     const CJXQDFLR_FloatRange common = dot.along.Intersection(character.along);
     const float margin = std::max(kMargin * dot.along.Length(), kLeastMargin);
     return common.HasLength() && common.lo - dot.along.lo <= margin && dot.along.hi - common.hi <= margin &&

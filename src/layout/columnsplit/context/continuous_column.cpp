@@ -16,8 +16,8 @@ namespace {
 
 // Whether the lines of a section change their font size at `cut`, though each has one size on the whole.
 bool AreLinesUniformAroundStep(const ColumnContext& section, const CJXQDFLR_FloatRange& cut) {
-  constexpr float kStep = 1.5f;
-  constexpr float kSameSize = 1;
+  constexpr float kStep = 1.5f;   // points
+  constexpr float kSameSize = 1;  // points
   const LineGapPairs breaks = CollectLinePairsAcrossGap(section, cut, section.box.Vertical());
   if (breaks.empty()) return false;
   const LineGapPair& first = breaks.front();

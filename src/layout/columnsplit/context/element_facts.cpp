@@ -252,7 +252,7 @@ bool AreElementSizesUniform(const ColumnContext& context, ElementSpan elements, 
 }
 
 float ComputeDominantElementSize(const ColumnContext& context, ElementSpan elements) {
-  constexpr float kSameSize = 1;
+  constexpr float kSameSize = 1;  // points
   constexpr float kDominantShare = 0.65f;
 
   struct Sized {

@@ -31,7 +31,7 @@ bool HasTwoInEachCorner(const std::vector<CJXQDFLR_Rect>& strokes, const CJXQDFL
 }
 
 PerAxis<CJXQDFLR_RangeList> DetectCornerMarks(const ColumnContext& context) {
-  constexpr float kWidestMargin = 80;
+  constexpr float kWidestMargin = 80;  // points
   const CJXQDFLR_StructureElement* root = GetRootStructureElement(context.region);
   const CJXQDFLR_Rect page = context.frame.Turn(context.job().GetPageRect());
   if (!root || !page.HasArea()) return {};

@@ -72,7 +72,7 @@ FrameAnswer AskDrawnRow(const ColumnContext& context, const ColumnBlock& row, co
 }
 
 bool IsBesideDrawnRow(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  constexpr int kFarthestBand = 3;
+  constexpr int kFarthestBand = 3;  // bands
   const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int above = bands.FindGap(gap);
   if (above < 0) return false;

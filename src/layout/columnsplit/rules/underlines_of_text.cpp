@@ -182,7 +182,7 @@ class UnderlineTest {
         ParentSectionFlowJoinedRatio(context_).Share() <= 0.66f) {
       return false;
     }
-    constexpr float kWidestPage = 700.8f;
+    constexpr float kWidestPage = 700.8f;  // points
     return rules.Length() < std::max(5 * unit_, 0.25f * std::min(PageExtent().Length(), kWidestPage));
   }
 

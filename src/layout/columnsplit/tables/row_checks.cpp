@@ -140,7 +140,7 @@ bool PhraseGroupsFitList(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_Range
 
 bool IsPhraseCentredOnColumnPair(const CJXQDFLR_RangeList& columns, const CJXQDFLR_FloatRange& phrase,
                                  float tolerance) {
-  constexpr float kBeyond = 2.5f;
+  constexpr float kBeyond = 2.5f;  // points
   const CJXQDFLR_RangeList met = RangesMeeting(columns, phrase);
   if (met.Count() > 2) return false;
   CJXQDFLR_FloatRange pair = met.Extent();

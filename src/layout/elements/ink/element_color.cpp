@@ -29,7 +29,7 @@ std::optional<Argb> ColorOfTinyText(const CJXQDFLR_ContentElement& text) {
 }
 
 bool IsThin(const CJXQDFLR_PathElement& path) {
-  constexpr float kThin = 3.75f;
+  constexpr float kThin = 3.75f;  // points
   const CJXQDFLR_Rect box = BoxOf(path);
   const PerEdition<float> thickness{.full = box.Height(), .lite = box.ShortSide()};
   return box.IsDotLike() || (thickness[path.GetVersion()] < kThin && box.IsRuleLike(kDefaultFontSize / 2));
@@ -66,7 +66,7 @@ float ScaleForPath(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& area, 
 
 // Dashes and underscores need more than one row of pixels.
 float ScaleForText(const CJXQDFLR_Rect& area, float scale) {
-  constexpr float kThin = 1.5f;
+  constexpr float kThin = 1.5f;  // points
   constexpr std::pair<float, float> kScaleBelowLength[] = {{21, 5}, {52.5f, 4}, {105, 2}};
   if (!FloatNearlyEqual(scale, 1) || area.ShortSide() >= kThin) return scale;
   for (const auto& [below, finer] : kScaleBelowLength) {

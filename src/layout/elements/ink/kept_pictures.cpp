@@ -56,7 +56,7 @@ bool IsUnpainted(const CJXQDFLR_ContentElement& element) {
 }
 
 bool IsPlainText(const CJXQDFLR_ContentElement& element) {
-  constexpr float kLegibleSize = 3;
+  constexpr float kLegibleSize = 3;  // pixels
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
   if (!text || text->GetOpacity(Paint::kFill) != 255 ||
       RenderModeOf(*text->link()) != pdf::TextRenderMode::Fill ||

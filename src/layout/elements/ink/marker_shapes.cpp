@@ -12,7 +12,7 @@ namespace {
 
 // When a side runs along an axis.
 constexpr PerEdition<float> kGreatestSine{.full = 0.175f, .lite = 0.17365f};
-constexpr float kLeastLength = 1.25f;
+constexpr float kLeastLength = 1.25f;  // points
 
 CJXQDFLR_Point OnPage(const CJXQDFLR_PathElement& path, CJXQDFLR_Point point) {
   return CJXQDFLR_Rect{point.x, point.x, point.y, point.y}.Transformed(path.GetMatrix()).Center();
@@ -54,7 +54,7 @@ bool IsHollow(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
 }
 
 bool IsOneSmallArc(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
-  constexpr float kLargest = 32, kSquareWithin = 0.1f;
+  constexpr float kLargest = 32, kSquareWithin = 0.1f;  // points; the other is a share
   const CJXQDFLR_IntRange segments = path.GetSegmentRange();
   if (segments.Length() != 1 || !path.PartIsCurve(segments.begin)) return false;
   const CJXQDFLR_Rect arc = path.GetSegmentRect(segments.begin);

@@ -8,7 +8,7 @@ namespace {
 bool BeginsInFirstPixel(int line, CJXQDFLR_IntRange segment) { return line == 0 && segment.begin == 0; }
 
 SegmentMap FindSegments(const KeyBitmap& picture, Axis axis) {
-  constexpr int kShortestSegment = 2;
+  constexpr int kShortestSegment = 2;  // pixels
   SegmentMap segments;
   for (int line = 0; line < Across(picture.Bounds(), axis).end; ++line) {
     for (const CJXQDFLR_IntRange run : picture.Runs<IsRulePixel>(axis, line)) {

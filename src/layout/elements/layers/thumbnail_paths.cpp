@@ -9,7 +9,7 @@
 namespace layout {
 namespace {
 
-constexpr float kFrameEdgeThickness = 0.5f;
+constexpr float kFrameEdgeThickness = 0.5f;  // points
 // A rule that begins nearer than this to the edge of the grid lies on it.
 constexpr float kOnEdge = 0.05f;
 // In pixels. What is thinner is a rule, what is thicker an area; at just this it depends on its length.

@@ -45,7 +45,7 @@ bool DifferInThickness(const Band& a, const Band& b, bool are_the_only_bands) {
 }
 
 int CountWideGaps(const CJXQDFLR_IntRangeSet& stretches) {
-  constexpr int kWidestWithinBlock = 2;
+  constexpr int kWidestWithinBlock = 2;  // pixels
   int wide = 0;
   for (int gap = 0; gap < stretches.GapCount(); ++gap)
     wide += stretches.GapAt(gap).Length() > kWidestWithinBlock;
@@ -96,7 +96,7 @@ CJXQDFLR_IntRangeSet SplitBitmapIntoBands(const KeyBitmap& bitmap, Axis axis, in
 
 void MergeSimilarBands(const KeyBitmap& bitmap, CJXQDFLR_IntRangeSet& bands, int line_thickness, Axis axis,
                        int breadth, BandPairs merged) {
-  constexpr int kWidestLineGap = 3;
+  constexpr int kWidestLineGap = 3;  // pixels
   if (bands.GapCount() == 0) return;
   std::vector<Band> facts;
   for (const CJXQDFLR_IntRange band : bands)

@@ -82,7 +82,7 @@ Verdict ByFontsAndScripts(const Group& group) {
 }
 
 bool IsRuledIntoRows(const Group& group) {
-  constexpr float kReach = 0.1f;
+  constexpr float kReach = 0.1f;  // points
   PerAxis<int> rules;
   for (const CJXQDFLR_ContentElement* element : group.elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);

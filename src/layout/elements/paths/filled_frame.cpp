@@ -12,7 +12,7 @@ namespace {
 
 // In page units: a frame must be large in one direction or fair in both.
 constexpr float kLargeSide = 300, kFairSide = 50;
-constexpr float kThickestSide = 3;
+constexpr float kThickestSide = 3;  // pixels
 constexpr float kLeastSideCoverage = 0.7f;
 constexpr float kMostAreaClipped = 0.05f;
 

@@ -13,16 +13,16 @@ namespace layout {
 namespace {
 
 // In page units.
-constexpr float kWidestGrid = 50;  // on its short side
-constexpr float kThickestRuling = 3;
-constexpr float kDotReach = 1;
+constexpr float kWidestGrid = 50;     // on its short side
+constexpr float kThickestRuling = 3;  // points
+constexpr float kDotReach = 1;        // points
 
 constexpr int kMaxCells = 1 << 20;  // each as wide as a rule is thick; beyond that no grid is small
 
 // In the picture.
 constexpr int kSolidAlpha = 210;
-constexpr int kLeastRun = 3;  // pixels that make a line
-constexpr int kThickestRow = 2;
+constexpr int kLeastRun = 3;     // pixels that make a line
+constexpr int kThickestRow = 2;  // pixels
 constexpr float kLeastBlank = 0.55f, kMostRuledRows = 0.75f;
 
 // Thin bars look paler than their fill colour; what shows that very colour is an area.

@@ -14,7 +14,7 @@ std::optional<PathPicture> PathPicture::Render(const CJXQDFLR_PathElement& path,
 
 std::optional<PathPicture> PathPicture::RenderThumbnail(const CJXQDFLR_PathElement& path,
                                                         const CJXQDFLR_Rect& box, bool enlarge_tiny) {
-  constexpr int kLeastSide = 3;
+  constexpr int kLeastSide = 3;  // pixels
   if (!box.HasArea()) return std::nullopt;
   const float scale = enlarge_tiny && box.LongSide() < kDefaultFontSize
                           ? std::sqrt(kJudgedPixels / box.Area())

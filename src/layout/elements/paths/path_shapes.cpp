@@ -43,7 +43,7 @@ DashPattern DetectDashPattern(const CJXQPDF_PathObject& path) {
   constexpr float kWidestBar = kDefaultFontSize / 2, kWidestDot = kDefaultFontSize / 4;
   constexpr float kBarSlenderness = 5;
   constexpr float kLeastBarCoverage = 0.25f;
-  constexpr float kLargestCode = 50;
+  constexpr float kLargestCode = 50;  // points
 
   const PathPoints points = path.path.GetPoints();
   if (points.size() % kPointsPerRectangle != 0 || !PathIsFilled(path) || PathIsStroked(path)) return {};

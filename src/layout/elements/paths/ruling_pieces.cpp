@@ -18,7 +18,7 @@ using pdf::PointKind;
 constexpr size_t kTooManyPoints = 450;
 
 // A path that is both narrower and lower is rather an ornament.
-constexpr float kLeastWidth = 300, kLeastHeight = 50;
+constexpr float kLeastWidth = 300, kLeastHeight = 50;  // points
 
 // The share of the picture that must be blank. In a flat box the rulings themselves take more of it.
 constexpr float kBlank = 0.92f, kBlankWhenFlat = 0.85f, kBlankWhenVeryFlat = 0.82f;

@@ -71,7 +71,7 @@ bool IsBar(const CJXQPDF_PathObject& path) {
 }
 
 bool LiesOnLineOf(const Piece& a, const Piece& b) {
-  constexpr float kTolerance = 0.3f;
+  constexpr float kTolerance = 0.3f;  // points
   return std::fabs(a.across.lo - b.across.lo) < kTolerance &&
          std::fabs(a.across.hi - b.across.hi) < kTolerance;
 }
@@ -79,7 +79,7 @@ bool LiesOnLineOf(const Piece& a, const Piece& b) {
 // The end of the pieces that begin at `first` and follow each other without a gap, but for the width of a
 // border that crosses them.
 size_t EndOfChain(const std::vector<Piece>& pieces, size_t first, CJXQDFLR_FloatRange& whole) {
-  constexpr float kTolerance = 0.3f;
+  constexpr float kTolerance = 0.3f;  // points
   whole = pieces[first].along;
   size_t end = first + 1;
   for (; end < pieces.size() && LiesOnLineOf(pieces[first], pieces[end]) &&

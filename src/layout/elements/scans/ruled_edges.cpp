@@ -38,7 +38,7 @@ Frame InsideDarkBorder(const KeyBitmap& bitmap) {
 }
 
 bool SidesMostlyRuled(const KeyBitmap& bitmap, const Frame& frame, Axis axis) {
-  constexpr int kMaxMissing = 5, kShortSide = 5;
+  constexpr int kMaxMissing = 5, kShortSide = 5;  // pixels
   const CJXQDFLR_IntRange along = frame[axis], across = frame[Other(axis)];
   if (along.end == 2 && across.end >= 3) return true;  // the ends of a double rule
 
@@ -182,7 +182,7 @@ bool LayerHasFullFrame(const ColorHistogram& histogram, const KeyBitmap& bitmap)
 
 bool ShadedLayerWithParallelRules(const ColorHistogram& histogram, const KeyBitmap& bitmap) {
   constexpr float kLeastShaded = 0.8f, kLeastSpread = 0.33f, kAcross = 0.95f, kUnbrokenShading = 0.85f;
-  constexpr int kMaxMissing = 3;
+  constexpr int kMaxMissing = 3;  // pixels
   if (!BothSidesExceed(bitmap, 4) || !IsMinorShare(histogram.CountWhere(IsRulePixel), histogram) ||
       histogram.CountWhere(IsGraphicPixel) < kLeastShaded * histogram.total) {
     return false;

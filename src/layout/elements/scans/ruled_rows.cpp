@@ -26,7 +26,7 @@ bool HaveSameSides(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
 
 // From the top. Pieces that were drawn cell by cell are joined.
 std::vector<CJXQDFLR_Rect> FindLongRules(ElementSpan elements) {
-  constexpr float kShortest = 50, kSameHeight = 1;
+  constexpr float kShortest = 50, kSameHeight = 1;  // points
   std::vector<CJXQDFLR_Rect> pieces, rules;
   for (const CJXQDFLR_ContentElement* element : elements) {
     if (!element->IsPath()) continue;

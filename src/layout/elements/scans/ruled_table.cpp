@@ -22,7 +22,7 @@ bool MostAreFull(PerAxis<int> full, PerAxis<int> all) {
 // A grid of many rulings, some of them perhaps broken, that begins in the top left corner.
 bool HasOuterFrame(const KeyBitmap& bitmap, const BitmapLineSet& lines) {
   constexpr size_t kLeastRulings = 6;
-  constexpr int kMaxInset = 2;
+  constexpr int kMaxInset = 2;  // pixels
   constexpr float kLeastInk = 0.6f;
 
   PerAxis<int> inset;
@@ -108,7 +108,7 @@ class RulingAnalysis {
   }
 
   bool IsUnderlinedText() const {
-    constexpr int kLowestTable = 5;
+    constexpr int kLowestTable = 5;  // pixels
     return rows_.count == 1 && rows_.at_last_edge && bitmap_.height() < kLowestTable;
   }
 

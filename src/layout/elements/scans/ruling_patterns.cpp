@@ -72,7 +72,7 @@ bool IsTableWithRuledAnnex(const TableAndAnnex& parts, Axis axis) {
 }
 
 bool HasTextBetweenWholeRulings(const KeyBitmap& bitmap, const RunMaps& runs, Axis axis) {
-  constexpr int kSmallPicture = 30;
+  constexpr int kSmallPicture = 30;  // pixels
   const int length = LineLength(bitmap, axis), long_side = std::max(bitmap.width(), bitmap.height());
   const int too_little_text = long_side < kSmallPicture ? 2 : long_side / 10;
   const float tolerance = std::min(2.0f, 0.02f * length);
@@ -152,7 +152,7 @@ bool LayerHasTopBandAndBottomRule(const KeyBitmap& bitmap, const RunMap& rows, E
 }
 
 bool LayerIsRegularRuledGrid(const KeyBitmap& bitmap, const RunMaps& runs) {
-  constexpr int kLeastSide = 20;
+  constexpr int kLeastSide = 20;  // pixels
   return bitmap.width() >= kLeastSide && bitmap.height() >= kLeastSide &&
          RulingsAreRegular(bitmap, runs, Axis::X) && RulingsAreRegular(bitmap, runs, Axis::Y);
 }

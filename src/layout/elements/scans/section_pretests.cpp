@@ -88,7 +88,7 @@ bool BackgroundPreTest(const ColorHistogram& histogram, Edition edition) {
 }
 
 bool SheetMusicPreTest(const ColorHistogram& histogram, const KeyBitmap& bitmap) {
-  constexpr int kLeastWidth = 10, kLeastHeight = 5;
+  constexpr int kLeastWidth = 10, kLeastHeight = 5;  // pixels
   return histogram.counts.size() >= 3 && HasAllThreeMarks(histogram) && bitmap.width() >= kLeastWidth &&
          bitmap.height() >= kLeastHeight;
 }

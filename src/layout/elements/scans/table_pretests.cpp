@@ -60,7 +60,7 @@ bool KeepsClearOfEdges(const Projections& text, const KeyBitmap& bitmap, int mar
 // ---- HalfRuledTablePreTest
 
 bool RowIsShaded(const KeyBitmap& bitmap, int row) {
-  constexpr int kNarrow = 20;
+  constexpr int kNarrow = 20;  // pixels
   const int width = bitmap.width();
   const float most_missing = width < kNarrow ? 0 : std::clamp(0.02f * width, 1.0f, 2.0f);
   return width - CountOnLine<IsGraphicPixel>(bitmap, Axis::X, row) <= most_missing;
@@ -206,7 +206,7 @@ bool HalfRuledTablePreTest(const ColorHistogram& histogram, const KeyBitmap& bit
 }
 
 bool TextInRuledCells(ElementSpan elements, const ColorHistogram& histogram, const KeyBitmap& bitmap) {
-  constexpr int kLeastSide = 6;
+  constexpr int kLeastSide = 6;  // pixels
   const auto is_about_half = [&](int pixels) {
     return pixels >= 0.4f * histogram.total && pixels <= 0.6f * histogram.total;
   };

@@ -145,7 +145,7 @@ float CorrectTinySize(const TextFacts& facts, float size) {
 
 // A size far above or below the heights on the page is replaced by one of them.
 float CorrectByHeights(const TextFacts& facts, float size) {
-  constexpr float kLeastTellingHeight = 3.5f;
+  constexpr float kLeastTellingHeight = 3.5f;  // points
   constexpr float kType3MostPerFontHeight = 1.5f, kType3LeastFontHeightShare = 0.39f;
 
   const float outer = facts.is_held ? facts.line_height : facts.font_height;

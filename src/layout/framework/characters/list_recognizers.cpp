@@ -60,7 +60,7 @@ std::optional<int> DrawnCircledNumberValue(const IJXQDFLR_Element& element) {
 }
 
 bool IsDrawnBullet(const IJXQDFLR_Element& element) {
-  constexpr float kBulletSizeLimit = 8.5f;
+  constexpr float kBulletSizeLimit = 8.5f;  // points
   const CJXQDFLR_Rect box = BoxOfPathIn(element, StructureType::kDecoration);
   const CJXQDFLR_Segment diagonal{{box.left, box.bottom}, {box.right, box.top}};
   return !box.IsInvalid() && !diagonal.IsHorizontalLine() && !diagonal.IsVerticalLine() &&

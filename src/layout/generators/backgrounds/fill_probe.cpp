@@ -45,7 +45,7 @@ bool IsFilledByPlainGraphics(ElementSpan elements) {
 
 // The share of the area that belongs to level and upright strokes too thick for rules.
 float ShareOfThickStrokes(ElementSpan elements, float cell) {
-  constexpr float kLeastLength = 1.25f;
+  constexpr float kLeastLength = 1.25f;  // points
   float all = 0, strokes = 0;
   for (const CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);

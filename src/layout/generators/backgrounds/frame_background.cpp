@@ -25,7 +25,7 @@ class FrameDetector {
       : attempt_(attempt), box_(FrameBoxOf(attempt.section)), cell_(attempt.recipe.canvas->grid.cell) {}
 
   bool Run() {
-    constexpr float kLeastSide = 50;
+    constexpr float kLeastSide = 50;  // points
     return box_.Width() >= kLeastSide && box_.Height() >= kLeastSide && PickBorders() &&
            std::ranges::all_of(base::kSides, [this](Side side) { return BorderSpansEdge(side); }) &&
            std::ranges::all_of(base::kAxes, [this](Axis axis) { return OppositeBordersApart(axis); }) &&

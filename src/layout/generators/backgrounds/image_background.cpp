@@ -9,7 +9,7 @@
 namespace layout::CJXQDFLR_Background2Generator {
 namespace {
 
-constexpr double kLeastSectionSide = 50;
+constexpr double kLeastSectionSide = 50;  // points
 
 // From edge to edge one way, and not just a strip the other way.
 bool SpansSection(const CJXQDFLR_Rect& image, const CJXQDFLR_Rect& section) {

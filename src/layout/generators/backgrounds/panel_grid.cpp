@@ -82,7 +82,7 @@ bool IsSplitOnlyDownTheMiddle(const CJXQDFLR_Rect& all, const CJXQDFLR_Rect& pag
 }
 
 bool StandApart(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-  constexpr float kLeastGap = 13.125f;
+  constexpr float kLeastGap = 13.125f;  // points
   return std::ranges::any_of(base::kAxes, [&](Axis axis) {
     return -Along(a, axis).Intersection(Along(b, axis)).Length() >= kLeastGap;
   });

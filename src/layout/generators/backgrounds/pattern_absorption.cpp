@@ -33,7 +33,7 @@ bool MayBridge(const CJXQDFLR_ContentElement& element) {
 
 // Real rules say that the section is no mere pattern.
 bool IsRealRule(const CJXQDFLR_ContentElement& element) {
-  constexpr float kLeastThickness = 3;
+  constexpr float kLeastThickness = 3;  // points
   const CJXQDFLR_PathElement* path = AsPathElement(&element);
   return BoxOf(element).ShortSide() < kLeastThickness ||
          (path && (path->IsStrokedPath() || !path->IsFilledPath()));
@@ -56,7 +56,7 @@ std::optional<ElementList> CollectBridges(const ElementStack& stack) {
 
 void AbsorbIntoPatternLayer(ElementStack& stack, float cell) {
   constexpr double kLeastShareOfElements = 0.15f, kMostBridges = 0.25;
-  constexpr float kWidestGap = 3;
+  constexpr float kWidestGap = 3;  // points
   const size_t strokes = stack.ground.size();
   const size_t all_elements = stack.under.size() + strokes + stack.above.size();
   if (strokes < kLeastStrokes || strokes < kLeastShareOfElements * all_elements || !IsPattern(stack.ground)) {

@@ -35,7 +35,7 @@ bool HoldsOnlyGraphics(const CJXQDFLR_StructureElement& section, ElementSpan ele
 // Rules that leave a gap from edge to edge are several things.
 bool RulesHangTogether(ElementSpan elements) {
   constexpr size_t kMaxElements = 3000;
-  constexpr float kClose = 5.5f;
+  constexpr float kClose = 5.5f;  // points
   const auto is_rule = [](const CJXQDFLR_ContentElement* element) {
     return element->IsImage() ? IsRuleOrDotElement(*element, /*need_color=*/true)
                               : PathElementIsRuleWithin(*element, /*strict=*/false);

@@ -98,7 +98,7 @@ bool HasClearColumnGap(const ColumnContext& context) {
 
 // A double page with a blank in the middle. Both numbers are those of one paper size, in units of the page.
 bool HasWidePageGutter(const ColumnContext& context) {
-  constexpr float kLeastWidth = 700.8f, kMiddle = 584;
+  constexpr float kLeastWidth = 700.8f, kMiddle = 584;  // points
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_FloatRange on_page = context.frame.Along(context.frame.Back(context.box));
   if (on_page.Length() < kLeastWidth || std::fabs(on_page.Center() - kMiddle) >= 2.5f * unit) return false;

@@ -17,7 +17,7 @@ namespace {
 
 // How far characters reach down the page that stand below each other, as in vertical text.
 CJXQDFLR_RangeList TextRunExtents(const ColumnContext& context) {
-  constexpr float kSizeStep = 1;
+  constexpr float kSizeStep = 1;  // points
   ElementList text = CollectContextBlockElements(context, {.content = true});
   SortInPaintingOrder(text);
 

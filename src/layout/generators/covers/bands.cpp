@@ -162,7 +162,7 @@ ItemsBeside ProjectItemsBeside(const CoverItems& items, const CJXQDFLR_FloatRang
 }
 
 int CloseNarrowGaps(CJXQDFLR_RangeList& ranges, float width) {
-  constexpr float kLeastWidth = 5;
+  constexpr float kLeastWidth = 5;  // points
   return RangeListCloseGapsBelow(ranges, std::max(width, kLeastWidth));
 }
 

@@ -136,7 +136,7 @@ bool SitsAmidVerticalFlow(const CoverContext& context, const CoverItem& whole) {
 }
 
 bool StaysCover(CoverContext& context, const CoverGroup& group, const CJXQDFLR_FloatRange& content_extent) {
-  constexpr float kLeastColumn = 1;
+  constexpr float kLeastColumn = 1;  // points
   const CoverItem& whole = group.whole;
   if (!context.work.Spend(std::ssize(context.content))) return false;
   ColumnsUnder columns;

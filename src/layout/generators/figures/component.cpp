@@ -116,7 +116,7 @@ bool CJXQDFLR_RMergeG(const Component& whole, const Component& part) {
 }
 
 bool HaveSideInCommon(const Component& whole, const Component& part) {
-  constexpr float kMargin = 2.5f;
+  constexpr float kMargin = 2.5f;  // points
   const auto meet_across = [&](Axis axis) {
     const CJXQDFLR_FloatRange a = Along(whole.box, axis), b = Along(part.box, axis);
     const CJXQDFLR_FloatRange over = Across(whole.box, axis), under = Across(part.box, axis);

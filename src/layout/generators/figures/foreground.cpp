@@ -18,7 +18,7 @@ bool IsLoneBullet(const CJXQDFLR_TextElement& text) {
 // Whether the graphic only touches the text. Of a short text each character counts: a rule may pass between
 // them.
 bool KeepsClearOf(const CJXQDFLR_ContentElement& graphic, const CJXQDFLR_ContentElement& element) {
-  constexpr int kLongText = 50;
+  constexpr int kLongText = 50;  // characters
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
   if (!text) return false;
   const CJXQDFLR_Rect box = BoxOf(graphic);

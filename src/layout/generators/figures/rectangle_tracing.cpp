@@ -110,7 +110,7 @@ class RuleWalk {
 
 // Keeps ends, and places where the rule turns after a straight piece on either side.
 void FilterCorners(Corners& corners, int width) {
-  constexpr int kStraight = 3;
+  constexpr int kStraight = 3;  // pixels
   std::erase_if(corners, [&](CJXQDFLR_CornerPoint& corner) {
     std::vector<Heading>& headings = corner.directions;
     const auto is_straight = [&](Heading heading) { return corner.counters[heading] >= kStraight; };

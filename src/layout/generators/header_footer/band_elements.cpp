@@ -107,7 +107,7 @@ bool IsBandSeparated(const BandSearch& search, CJXQDFLR_IntRange upper, CJXQDFLR
 }
 
 bool TestCandidateEdge(const BandSearch& search, CJXQDFLR_IntRange band, BandSide side, int boundary) {
-  constexpr int kFar = 7;
+  constexpr int kFar = 7;  // pixels
   constexpr float kFarOfHeight = 0.39f;
   const KeyBitmap& bitmap = search.picture.bitmap;
   if (bitmap.IsEmpty()) return false;

@@ -264,7 +264,7 @@ bool ReadsAsLastLine(const BandCandidate& candidate) {
 
 // Whether the text stands where footers do: at the left, in the middle or at the right.
 bool IsPlacedLikeFooter(const BandCandidate& candidate, CJXQDFLR_IntRange extent, CJXQDFLR_IntRange above) {
-  constexpr int kSlack = 2, kNear = 4;
+  constexpr int kSlack = 2, kNear = 4;  // pixels
   constexpr float kMostOfWidth = 0.8f;
   const KeyBitmap& bitmap = candidate.bitmap();
   const int width = bitmap.width();
@@ -293,7 +293,7 @@ std::optional<CJXQDFLR_IntRange> FindPlainFooter(BandCandidate candidate) {
   constexpr float kNarrow = 0.2f;
   constexpr PerEdition<float> kWideWithNumber{.full = 0.5f, .lite = 0.4f};
   constexpr float kWide = 0.4f;
-  constexpr int kColumnGap = 10, kWordGap = 3;
+  constexpr int kColumnGap = 10, kWordGap = 3;  // pixels
   const BandSearch& search = candidate.search;
   const KeyBitmap& bitmap = candidate.bitmap();
   const auto width = static_cast<float>(bitmap.width());

@@ -65,7 +65,7 @@ bool IsContentBelowFooter(const BandSearch& search, CJXQDFLR_IntRange band) {
 }
 
 bool BottomRunsContinueAbove(const KeyBitmap& bitmap, const CJXQDFLR_IntRangeSet& runs) {
-  constexpr int kLeastHeight = 5, kLongest = 10;
+  constexpr int kLeastHeight = 5, kLongest = 10;  // pixels
   if (runs.IsEmpty() || bitmap.height() < kLeastHeight) return false;
   const CJXQDFLR_IntRangeSet above = bitmap.Runs<IsTextPixel>(Axis::X, bitmap.height() - 2);
   if (above.Extent().Less(runs.Extent())) return false;
@@ -75,7 +75,7 @@ bool BottomRunsContinueAbove(const KeyBitmap& bitmap, const CJXQDFLR_IntRangeSet
 }
 
 bool IsTextRuleTextBand(const KeyBitmap& bitmap, CJXQDFLR_IntRange band, Edition edition) {
-  constexpr int kWordSpace = 2;
+  constexpr int kWordSpace = 2;  // pixels
   constexpr float kNearlyAll = 0.9f, kMostOfGap = 0.7f, kHalf = 0.5f, kWholeWidth = 0.95f;
   constexpr Editions kNotOverWholeWidth = kFullOnly;
   if (!band.HasLength()) return false;
@@ -95,7 +95,7 @@ bool IsTextRuleTextBand(const KeyBitmap& bitmap, CJXQDFLR_IntRange band, Edition
 
 bool HeaderSizeContrastTest(const BandSearch& search, CJXQDFLR_IntRange band, CJXQDFLR_IntRange below) {
   constexpr int kMaxRows = 2, kLeastGap = 3;
-  constexpr PerEdition<int> kWideGap{.full = 3, .lite = 4};
+  constexpr PerEdition<int> kWideGap{.full = 3, .lite = 4};  // pixels
   constexpr float kSmallPrint = 8, kSmaller = 0.8f, kWholeWidth = 0.93f, kHalf = 0.5f;
   if (!below.IsValid() || band.Length() > kMaxRows) return false;
   const int gap = below.begin - band.end;
@@ -127,8 +127,8 @@ bool HeaderSizeContrastTest(const BandSearch& search, CJXQDFLR_IntRange band, CJ
 }
 
 bool RuleUnderTextTest(const KeyBitmap& bitmap, CJXQDFLR_IntRange band, BandSide side, Edition edition) {
-  constexpr PerEdition<int> kSameLength{.full = 5, .lite = 3};
-  constexpr int kColumnGap = 10, kWordGap = 5;
+  constexpr PerEdition<int> kSameLength{.full = 5, .lite = 3};  // pixels
+  constexpr int kColumnGap = 10, kWordGap = 5;                  // pixels
   if (band.Length() < 2 || bitmap.width() < 1) return false;
   const CJXQDFLR_IntRange rule = bitmap.Runs<IsRulePixel>(Axis::X, band.end - 1).Extent();
   if (!rule.IsValid()) return false;

@@ -71,7 +71,7 @@ int LeaderWeight(char16_t c) {
 }
 
 bool HasLeader(const CJXQ_WideString& line) {
-  constexpr int kShortestLine = 5, kLeader = 8;
+  constexpr int kShortestLine = 5, kLeader = 8;  // characters
   if (line.GetLength() < kShortestLine) return false;
   int weight = 0;
   for (const char16_t c : line) {
@@ -84,7 +84,7 @@ bool HasLeader(const CJXQ_WideString& line) {
 
 bool HasLeaderOrSentence(const BandText& text) {
   constexpr size_t kFewLines = 3;
-  constexpr int kShortestLine = 5;
+  constexpr int kShortestLine = 5;  // characters
   return AnyText(text, [&](const CJXQ_WideString& line) {
     return HasLeader(line) || (text.texts.size() < kFewLines && line.GetLength() >= kShortestLine &&
                                line.FindChar(u'\u3002') >= 0);
@@ -92,7 +92,7 @@ bool HasLeaderOrSentence(const BandText& text) {
 }
 
 bool HasLargeOrMixedText(const BandText& text) {
-  constexpr float kLarge = 35, kMixed = 4;
+  constexpr float kLarge = 35, kMixed = 4;  // points
   ElementList texts(text.band.elements.begin(), text.band.elements.end());
   KeepIf(texts, [](const CJXQDFLR_ContentElement* element) { return element->IsText(); });
   const std::vector<float> sizes = CollectElementFontSizes(texts);
@@ -113,7 +113,7 @@ bool HasBoldLine(const BandText& text) {
 }
 
 bool EndsInLongBracket(const BandText& text) {
-  constexpr int kShortestLine = 3, kLong = 4;
+  constexpr int kShortestLine = 3, kLong = 4;  // characters
   return text.texts.size() <= 3 && AnyText(text, [](const CJXQ_WideString& line) {
            if (line.GetLength() < kShortestLine) return false;
            for (const auto& [opening, closing] : {std::pair{u'(', u')'}, std::pair{u'\uFF08', u'\uFF09'}}) {
@@ -174,7 +174,7 @@ bool HasCaptionLabel(std::u16string_view text) {
 }  // namespace
 
 std::vector<ElementList> GroupElementsIntoLines(ElementSpan elements, bool with_graphics) {
-  constexpr float kSlack = 0.1f;
+  constexpr float kSlack = 0.1f;  // points
   ElementList texts;
   CJXQDFLR_RangeList rows;
   for (CJXQDFLR_ContentElement* element : elements) {

@@ -41,7 +41,7 @@ bool IsInLineOfRegion(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& region) {
 
 // Whether a band holds up to three texts far apart, of which one is a page number.
 bool IsPageNumberRowBand(const BandSearch& search, CJXQDFLR_IntRange band) {
-  constexpr float kFarApart = 40;
+  constexpr float kFarApart = 40;  // points
   constexpr size_t kMaxTexts = 3;
   ElementList elements = search.contents;
   KeepIf(elements, [&](const CJXQDFLR_ContentElement* element) {
@@ -69,7 +69,7 @@ std::vector<CJXQDFLR_Rect> DetectedPageNumbers(CJXQDFLR_RecognizeContext& contex
 }
 
 CJXQDFLR_IntRangeSet CollectPageNumberRows(const BandSearch& search, std::span<const CJXQDFLR_Rect> regions) {
-  constexpr int kLeastWidth = 10, kLeastHeight = 20, kNear = 4;
+  constexpr int kLeastWidth = 10, kLeastHeight = 20, kNear = 4;  // pixels
   CJXQDFLR_IntRangeSet rows;
   if (search.picture.width() < kLeastWidth || search.picture.height() < kLeastHeight) return rows;
   const CJXQDFLR_Rect page = search.context().GetPageRect();

@@ -16,7 +16,7 @@ namespace layout {
 namespace {
 
 constexpr float kRuleAcross = 0.95f, kMostOfWidth = 0.75f;
-constexpr int kThickestRule = 2;
+constexpr int kThickestRule = 2;  // pixels
 constexpr int kFewRowsAbove = 4;  // a header may have a blank row when its rule lies that high
 
 CJXQDFLR_IntRange TopRows(int margin) { return {0, margin}; }
@@ -127,7 +127,7 @@ LinePaths FindLinePaths(const BandSearch& search, int top, int bottom) {
 // Whether rules in the next row only make a rule thicker, or double.
 bool BelongsToRule(const BandSearch& search, const ElementList& group, const CJXQDFLR_ContentElement& rule,
                    int rule_row, BandSide side) {
-  constexpr float kThin = 1.5f;
+  constexpr float kThin = 1.5f;  // points
   if (group.empty()) return false;
   const CJXQDFLR_Rect box = BoxOf(group), rule_box = BoxOf(rule);
   const float gap = side == BandSide::kHeader ? rule_box.bottom - box.top : box.bottom - rule_box.top;
@@ -215,14 +215,14 @@ CJXQDFLR_IntRange HeaderDownToRule(const KeyBitmap& bitmap, int rule, int quarte
 }  // namespace
 
 RuleRows FindRuleRows(const KeyBitmap& bitmap) {
-  constexpr int kLeastWidth = 4;
+  constexpr int kLeastWidth = 4;  // pixels
   if (bitmap.width() < kLeastWidth) return {};
   return {bitmap.Runs<IsRulePixel>(Axis::Y, bitmap.width() / 4),
           bitmap.Runs<IsRulePixel>(Axis::Y, 3 * bitmap.width() / 4)};
 }
 
 std::optional<Bands> TestFramingRules(BandSearch& search, int margin, const RuleRows& rules) {
-  constexpr int kWideGap = 3;
+  constexpr int kWideGap = 3;  // pixels
   constexpr float kWholeSection = 0.9f;
   const KeyBitmap& bitmap = search.picture.bitmap;
   const int height = bitmap.height();
@@ -266,7 +266,7 @@ std::optional<Bands> TestFramingRules(BandSearch& search, int margin, const Rule
 }
 
 std::optional<Bands> TestTopRule(const BandSearch& search, int margin, const RuleRows& rules) {
-  constexpr int kGap = 2;
+  constexpr int kGap = 2;  // pixels
   const KeyBitmap& bitmap = search.picture.bitmap;
   const int quarter = rules.quarter.ExtremeLength(Extreme::kLargest);
   const int three_quarters = rules.three_quarters.ExtremeLength(Extreme::kLargest);
@@ -295,7 +295,7 @@ std::optional<Bands> TestTopRule(const BandSearch& search, int margin, const Rul
 
 std::optional<CJXQDFLR_IntRange> TestHeaderRuleOnly(const BandSearch& search, int margin,
                                                     const RuleRows& rules) {
-  constexpr int kGap = 2;
+  constexpr int kGap = 2;  // pixels
   const KeyBitmap& bitmap = search.picture.bitmap;
   if (rules.quarter.IsEmpty() || rules.three_quarters.IsEmpty()) return std::nullopt;
   const int quarter = rules.quarter.Front().Length(), three_quarters = rules.three_quarters.Front().Length();

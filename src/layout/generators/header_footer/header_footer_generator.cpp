@@ -269,7 +269,7 @@ void FindBandsBehindRules(BandSearch& search, const OuterRules& rules) {
 }
 
 bool SetBandsApart(Attempt& attempt) {
-  constexpr int kLeastWidth = 5, kLeastHeight = 10;
+  constexpr int kLeastWidth = 5, kLeastHeight = 10;  // pixels
   if (!attempt.section.IsLeaf() || attempt.elements().empty()) return false;
   TableRegion region(attempt, TableKind::kRuled);
   if (!region.PreCheck({.plain = true}) || region.width() < kLeastWidth || region.height() < kLeastHeight) {

@@ -61,7 +61,7 @@ float TypicalFontSize(ElementSpan elements) {
 }
 
 bool IsHeaderTitleLike(const BandFacts& band, bool low_too) {
-  constexpr int kLow = 5;
+  constexpr int kLow = 5;  // pixels
   constexpr float kClearlyLarger = 1.35f, kWholeWidth = 0.95f;
   if (!low_too && (!band.rows.HasLength() || band.rows.Length() < kLow)) return false;
   const ElementList& body = band.search.contents;

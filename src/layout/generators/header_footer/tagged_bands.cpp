@@ -50,7 +50,7 @@ struct TaggedLists {
 // clearly apart from the rest of the page.
 std::optional<TaggedLists> ResplitByPlace(const TaggedLists& tagged, ElementSpan contents,
                                           const CJXQDFLR_Rect& whole) {
-  constexpr float kSlack = 0.2f;
+  constexpr float kSlack = 0.2f;  // points
   const CJXQDFLR_Rect both = BoxOf(tagged.top).United(BoxOf(tagged.bottom));
   const CJXQDFLR_Rect upper = EdgeOf(both, BandSide::kHeader), lower = EdgeOf(both, BandSide::kFooter);
   TaggedLists lists;

@@ -9,7 +9,7 @@ constexpr bool IsPlainRulePixel(Argb pixel) {
 
 // Rules side by side over two columns are no rule across the page.
 bool HasBlankWithin(const KeyBitmap& bitmap, int row) {
-  constexpr int kWidestBlank = 1;
+  constexpr int kWidestBlank = 1;  // pixels
   return bitmap.Runs<IsPaintedPixel>(Axis::X, row).ExtremeGap(Extreme::kLargest) > kWidestBlank;
 }
 

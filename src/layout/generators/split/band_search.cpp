@@ -102,7 +102,7 @@ class SplitSearch {
 
   // A bar, or a rule that ends at another one.
   bool IsThick(int line, int position) const {
-    constexpr int kThick = 3;
+    constexpr int kThick = 3;  // pixels
     const CJXQDFLR_IntRange near{std::max(line - kThick, 0), std::min(line + kThick, lines_.end - 1) + 1};
     const PixelRect ruled = picture_.BoxAround<IsRulePixel>(Box(CJXQDFLR_IntRange::At(position), near));
     return Across(ruled, axis_).Length() > kThick;
@@ -164,7 +164,7 @@ class SplitSearch {
 
   // A narrow gap may only be one of the picture, in which text is drawn smaller than it is.
   void KeepClear(LongRuns& gaps, base::FunctionRef<IsGapCovered> is_covered) const {
-    constexpr int kNarrow = 5;
+    constexpr int kNarrow = 5;  // pixels
     for (const CJXQDFLR_IntRange& block : BlocksOfLines(gaps)) {
       if (block.Length() >= kNarrow) continue;
       const CJXQDFLR_IntRangeSet& runs = gaps.at(block.begin);

@@ -56,7 +56,7 @@ std::vector<PixelRect> CutAtBand(const PixelRect& whole, const CJXQDFLR_IntRange
 }  // namespace
 
 bool CJXQDFLR_SplitGenerator::Run(Attempt& attempt) {
-  constexpr int kLeastSide = 10;
+  constexpr int kLeastSide = 10;  // pixels
   const WritingDirection direction = AnalyseElementsToBitmap(attempt.elements()).direction;
   if (direction == WritingDirection::kUndetermined) return false;
   const RecipeRef drawn = DrawForSplit(attempt);

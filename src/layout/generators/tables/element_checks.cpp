@@ -60,7 +60,7 @@ bool IsPlainPathElement(const CJXQDFLR_ContentElement& element) {
 }
 
 bool IsBoxLikePathElement(const CJXQDFLR_PathElement& path) {
-  constexpr float kShortest = 1.25f, kThickest = 3;
+  constexpr float kShortest = 1.25f, kThickest = 3;  // points
   if (path.GetPathObject().path.AsRect()) return true;
   const CJXQDFLR_IntRange segments = path.GetSegmentRange(), shapes = path.GetShapeRange();
   for (int i = segments.begin; i < segments.end; ++i) {
@@ -212,8 +212,8 @@ bool IsRectFramedOnTwoSides(ElementSpan elements, const CJXQDFLR_Rect& box, floa
 
 bool IsArcPathTouchingRect(const PixelRect& box, const CJXQDFLR_ContentElement& element,
                            const PixelRect& own_box, bool only_markers) {
-  constexpr PerEdition<float> kLargestClosed{.full = 4.5f, .lite = 2.5f};
-  constexpr float kNearlySquare = 0.5f, kDot = 1.5f;
+  constexpr PerEdition<float> kLargestClosed{.full = 4.5f, .lite = 2.5f};  // points
+  constexpr float kNearlySquare = 0.5f, kDot = 1.5f;                       // points
   constexpr int kMaxParts = 30;
   const CJXQDFLR_PathElement* const path = AsPathElement(&element);
   if (!path) return false;

@@ -55,7 +55,7 @@ bool IsOuterFrameOnly(const PixelRect& bounds, const BitmapLineSet& positions,
 }
 
 bool HasWideRowGap(int height, std::vector<int> rows) {
-  constexpr int kWide = 8;
+  constexpr int kWide = 8;  // pixels
   PushBackUnique(rows, 0);
   PushBackUnique(rows, height - 1);
   std::ranges::sort(rows);

@@ -247,7 +247,7 @@ bool RangesFreeOfLineRuns(const KeyBitmap& bitmap, const CJXQDFLR_IntRangeSet& s
 
 bool IsBitmapLineBlank(const KeyBitmap& bitmap, Axis axis, int line) {
   constexpr float kMostOfIt = 0.8f, kMostOfShort = 0.6f;
-  constexpr int kShort = 20;
+  constexpr int kShort = 20;  // pixels
   const int length = LineLength(bitmap, axis);
   if (length > kShort) {
     const int unmarked = CountOnLine<Lacks<IsMarkedPixel>>(bitmap, axis, line);
@@ -297,7 +297,7 @@ std::optional<CJXQDFLR_IntRange> FindBlankBandBetweenFullLines(const KeyBitmap& 
 //   bolt, galvanised, with washers   0.50
 bool CheckHeaderColumnGaps(const KeyBitmap& bitmap, std::span<const int> rows, const PixelRect& box,
                            int limit) {
-  constexpr int kLeastHeaderGap = 3, kLeastGap = 2;
+  constexpr int kLeastHeaderGap = 3, kLeastGap = 2;  // pixels
   std::vector<PixelRect> bands;
   for (size_t i = 1; i < rows.size(); ++i) {
     const bool is_box =
@@ -328,7 +328,7 @@ bool CheckHeaderColumnGaps(const KeyBitmap& bitmap, std::span<const int> rows, c
 }
 
 bool CheckBoxAndRuleRecords(const KeyBitmap& bitmap, std::span<const PixelRect> records) {
-  constexpr int kLeastRule = 4, kLeastBox = 5;
+  constexpr int kLeastRule = 4, kLeastBox = 5;  // pixels
   bool has_rows = false, has_columns = false, all_narrower = true, all_lower = true, last_is_framed = false;
   for (const PixelRect& record : records) {
     has_rows |= record.height == 1 && record.width >= kLeastRule;

@@ -110,8 +110,8 @@ bool IsUnderline(const TableRegion& region, const PathNeighbours& paths,
                  const CJXQDFLR_ContentElement& element, const PixelRect& line) {
   constexpr float kTouching = 0.1f, kAtBottom = 0.5f, kLeastPixel = 2;
   constexpr PerEdition<float> kMostAway{.full = 1.5f, .lite = std::numeric_limits<float>::infinity()};
-  constexpr PerEdition<int> kProbe{.full = 3, .lite = 2}, kMargin{.full = 1, .lite = 0};
-  constexpr PerEdition<int> kLeastLeft{.full = 2, .lite = 1};
+  constexpr PerEdition<int> kProbe{.full = 3, .lite = 2}, kMargin{.full = 1, .lite = 0};  // pixels
+  constexpr PerEdition<int> kLeastLeft{.full = 2, .lite = 1};                             // pixels
 
   const Edition edition = region.edition();
   const KeyBitmap picture = region.picture();
@@ -136,7 +136,7 @@ bool IsUnderline(const TableRegion& region, const PathNeighbours& paths,
 
 bool IsLinkUnderline(const TableRegion& region, const PathNeighbours& paths,
                      const CJXQDFLR_ContentElement& element, const PixelRect& line) {
-  constexpr float kTouching = 0.1f;
+  constexpr float kTouching = 0.1f;  // points
   constexpr Argb kBlue = 0xFF0000FF;
   return GetPathLineColor(element) == kBlue && HasTextMarksAboveLine(region.picture(), line) &&
          IsAlone(region, paths, element, kTouching) &&

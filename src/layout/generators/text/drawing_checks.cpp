@@ -48,7 +48,7 @@ bool IsBoxOutlineGroups(ElementSpan elements) {
 
 // `rulings` is a picture of the elements alone, and `cell` the size of a pixel in that of the section.
 bool FormsTable(const KeyBitmap& rulings, ElementSpan elements, float cell, Edition edition) {
-  constexpr int kLeastSide = 5, kLargeBox = 50;
+  constexpr int kLeastSide = 5, kLargeBox = 50;  // pixels
   constexpr float kThickerThanText = 1.39f;
   const int width = rulings.width(), height = rulings.height();
   const bool is_boxes = IsBoxOutlineGroups(elements);
@@ -124,7 +124,7 @@ bool IsTextCoveredByFrame(const SectionContent& content) {
 }
 
 bool HasDominantGraphic(const SectionContent& content, const CJXQDFLR_PixelGrid& grid) {
-  constexpr int kLong = 50, kShort = 20;
+  constexpr int kLong = 50, kShort = 20;  // pixels
   constexpr double kAboutHalf = 0.48f;
   const TrimmedBitmap bitmap = RenderBorderThumbnail(FinerGrid(grid), content.others);
   if (!bitmap) return false;
@@ -139,7 +139,7 @@ bool HasDominantGraphic(const SectionContent& content, const CJXQDFLR_PixelGrid&
 }
 
 bool HasTableLikeGraphic(const SectionContent& content, const CJXQDFLR_PixelGrid& grid) {
-  constexpr int kLargeFrame = 50;
+  constexpr int kLargeFrame = 50;  // pixels
   constexpr float kLeastShare = 0.2f;
   if (content.others.empty()) return false;
   BorderThumbnail thumbnail(FinerGrid(grid));

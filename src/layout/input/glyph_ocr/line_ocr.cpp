@@ -60,7 +60,7 @@ std::optional<LineReading> ReadLine(const CJXQ_DIBitmap& line, bool with_spans, 
 }  // namespace
 
 int PaddedLineWidth(int width, int extra) {
-  constexpr int kStep = 8, kLeastWidth = 32;
+  constexpr int kStep = 8, kLeastWidth = 32;  // pixels
   return std::max(kStep * (extra + (width + kStep - 1) / kStep), kLeastWidth);
 }
 

@@ -64,7 +64,7 @@ struct Surroundings {
 };
 
 Surroundings LookAround(const RangeFacts& range) {
-  constexpr int kReach = 5;
+  constexpr int kReach = 5;  // lines
   const Block& block = range.block;
   const int end = range.lines.end;
   const auto is_alike = [](const Line& line) {
@@ -90,7 +90,8 @@ CJXQDFLR_RangeList InkOf(const RangeFacts& range) {
 
 // Nothing when the last line alone is no entry.
 std::optional<Columns> FindColumns(const RangeFacts& range, float height) {
-  constexpr float kGap = 0.5f, kGapWithoutNumber = 0.9f, kGapOfSpannedRange = 2, kGapOfLoneRange = 2.5f;
+  constexpr float kGap = 0.5f, kGapWithoutNumber = 0.9f, kGapOfSpannedRange = 2,
+                  kGapOfLoneRange = 2.5f;  // line heights
   Columns columns{InkOf(range), kGap * height};
   if (range.Any(&Line::trailing_number_after_gap)) return columns;
 

@@ -49,7 +49,7 @@ bool IsWrappedLink(const Line& line, const Line& next) {
 
 // In a long document, contents stand in its first fifth.
 bool IsLatePage(const Block& block) {
-  constexpr int kLongFrontMatter = 71;
+  constexpr int kLongFrontMatter = 71;  // pages
   const CJXQPDF_Document* document = block.context->page.GetDocument();
   const int pages = document ? document->GetPageCount() : 0;
   return block.context->GetPageIndex() > std::max((pages + 4) / 5, kLongFrontMatter);
@@ -94,7 +94,7 @@ class RegionScan {
   bool has_leader_ = false, has_any_leader_ = false, has_entry_ = false, label_before_leader_ = false;
 };
 
-constexpr int kRegionReach = 7;
+constexpr int kRegionReach = 7;  // lines
 
 bool HasEntriesBelow(const Block& block, int index) {
   RegionScan scan(block);
@@ -124,7 +124,7 @@ bool HasEntriesAbove(const Block& block, int index) {
 
 // What the lines from one to another cover together, with the gaps between letters closed.
 CJXQDFLR_RangeList ColumnsOf(const Block& block, int first, int last, float size) {
-  constexpr float kLetterGap = 0.35f;
+  constexpr float kLetterGap = 0.35f;  // type sizes
   CJXQDFLR_RangeList columns(At(block, first).ink_ranges.forward);
   for (int i = first; i <= last; ++i) columns.AddAll(At(block, i).ink_ranges);
   columns.MergeCloserThan(kLetterGap * size);
@@ -134,7 +134,7 @@ CJXQDFLR_RangeList ColumnsOf(const Block& block, int first, int last, float size
 }  // namespace
 
 bool IsEntryLine(const Block& block, int index) {
-  constexpr int kLongBlock = 20;
+  constexpr int kLongBlock = 20;  // lines
   const Line* line = block.StateGetItem(index);
   if (!line) return false;
   if (HasPageReference(*line) && !block.is_form_instructions) return true;
@@ -190,7 +190,7 @@ bool NarrowLastColumn(const CJXQDFLR_RangeList& columns, float size) {
 }
 
 bool HasTrailingNumberColumn(const Block& block, int index) {
-  constexpr int kReach = 3;
+  constexpr int kReach = 3;  // lines
   const Line* line = block.StateGetItem(index);
   if (!line || line->has_leader) return false;
   const float size = line->font_size;

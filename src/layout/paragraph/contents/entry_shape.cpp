@@ -26,8 +26,8 @@ bool IsHeadingOfOutline(const RangeFacts& range) {
 
 // Most of the lines around are short, as in a column of words.
 bool IsAmongShortLines(const RangeFacts& range) {
-  constexpr int kReachDown = 5, kReachUp = 6;
-  constexpr float kShort = 2.6f;  // in line heights
+  constexpr int kReachDown = 5, kReachUp = 6;  // lines
+  constexpr float kShort = 2.6f;               // in line heights
   const Block& block = range.block;
   const float short_line = kShort * block.SmallestLineHeight(range.lines);
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
@@ -96,7 +96,7 @@ bool HasWideGapBetweenChildren(const RangeFacts& range) {
 }
 
 bool AreItems(const RangeFacts& range) {
-  constexpr float kSmallestHeight = 8;
+  constexpr float kSmallestHeight = 8;  // points
   const ListLabelCode first = OrdinalLabelOf(range.First());
   if (range.First().HasLabels() && first.form == LabelForm::kBracketed && first.kind == NumberingKind::kDigit)
     return true;  // "[1]", a reference
@@ -167,7 +167,7 @@ bool SecondLineReachesFurther(const RangeFacts& range, float height) {
 }
 
 bool IsNarrowWithoutNumber(const RangeFacts& range) {
-  constexpr float kNarrow = 120;
+  constexpr float kNarrow = 120;  // points
   CJXQDFLR_Rect box;
   for (const Line& line : range.Lines()) box.Union(line.bbox);
   return range.block.frame.Along(box).Length() <= kNarrow && range.Any([](const Line& line) {
@@ -192,7 +192,7 @@ constexpr Rule<bool(const RangeFacts&, float height)> kWrappedShapeVetoes[] = {
 // ---- What speaks for an entry of several lines
 
 bool NothingAboveIsContents(const RangeFacts& range) {
-  constexpr int kReach = 3;
+  constexpr int kReach = 3;  // lines
   for (int i = range.lines.begin; i >= std::max(0, range.lines.begin - kReach); --i) {
     const Line& line = range.At(i);
     if (line.has_caption_keyword || HasPageReference(line) || line.has_leader || line.is_link) return false;

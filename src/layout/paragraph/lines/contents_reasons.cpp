@@ -69,7 +69,7 @@ bool EndsWithMonth(const NumberedLine& n) {
 bool IsProductVersion(const NumberedLine& n) {
   constexpr std::u16string_view kVersions[] = {u"excel97",   u"excel2000", u"excel2002", u"excel2003",
                                                u"excel2007", u"excel2010", u"excel2013"};
-  constexpr float kSmallType = 9.5f, kNarrowGap = 8.5f;
+  constexpr float kSmallType = 9.5f, kNarrowGap = 8.5f;  // points
   const CJXQDFLR_RangeList& ink = n.line.ink_ranges;
   if (n.line.font_size > kSmallType || ink.GapCount() == 0 ||
       ink.GapAt(ink.GapCount() - 1).Length() > kNarrowGap) {

@@ -12,7 +12,7 @@
 namespace layout {
 
 char32_t AsLeader(const LineChar& c, float longest_hyphen) {
-  constexpr float kLongestUnderscore = 8.5f, kLargestQuote = 5, kLargestDoubleQuote = 15;
+  constexpr float kLongestUnderscore = 8.5f, kLargestQuote = 5, kLargestDoubleQuote = 15;  // points
   const char32_t code = c.code_point;
   const auto is_within = [&](float limit) {
     const CJXQDFLR_Rect box = c.Box();
@@ -32,7 +32,7 @@ class LeaderCounter {
  public:
   // Each returns whether a leader has been found.
   bool Take(const LineChar& c) {
-    constexpr float kLongestHyphen = 8.5f;
+    constexpr float kLongestHyphen = 8.5f;  // points
     constexpr int kUnderscores = 7, kStrokes = 10, kDoubleStrokes = 11;
     const char32_t sign = c.text ? AsLeader(c, kLongestHyphen) : AsLeader(c);
     if (sign != c.code_point)

@@ -35,7 +35,7 @@ struct DrawnLines {
 };
 
 DrawnLines FindDrawnLines(const CJXQDFLR_StructureElement& line, float length) {
-  constexpr float kSameLength = 10;
+  constexpr float kSameLength = 10;  // points
   const BlockOrientation orientation = line.GetOrientation().WithDefaults();
   DrawnLines found;
   for (CJXQDFLR_StructureElement* child : Children(line)) {

@@ -152,8 +152,8 @@ std::vector<CJXQDFLR_TextWalkItem> LineWording::SelectRunsInRange(CJXQDFLR_Float
 
 // A wide first gap parts the title from the page number; else the leader does.
 CJXQ_WideString LineEntry::ExtractLeadingText() const {
-  constexpr float kWidestGap = 0.25f;  // of the line
-  constexpr float kSmallQuote = 5, kSmallDoubleQuote = 15;
+  constexpr float kWidestGap = 0.25f;                       // of the line
+  constexpr float kSmallQuote = 5, kSmallDoubleQuote = 15;  // points
   const std::vector<LineChar> of_children = content_->CollectCharsFromChildren();
   const std::span<const LineChar> characters = of_children.empty() ? CollectCharsFromRuns() : of_children;
   const auto code_at = [&](size_t i) { return i < characters.size() ? characters[i].code_point : 0; };

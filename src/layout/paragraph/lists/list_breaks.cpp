@@ -53,7 +53,7 @@ bool SentenceIsOver(const ListBreak& b) {
 
 bool IsHeadingWithText(const ListBreak& b) {
   constexpr PerEdition<float> kMostRoom{.full = 4.8f, .lite = 5};
-  constexpr float kLargeHeading = 14.5f;
+  constexpr float kLargeHeading = 14.5f;  // points
   const bool is_full = b.block.edition() == Edition::Full;
   const Line &above = b.above, &line = b.line;
   if (above.has_heading_number == line.has_heading_number || (is_full && b.IsInFootnote())) return false;

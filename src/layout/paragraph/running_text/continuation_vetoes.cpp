@@ -66,8 +66,8 @@ bool HasHeadingAfterSentence(const LineBreak& b, const RangeFacts& range) {
 }
 
 bool AreSentences(const LineBreak& b, const RangeFacts& range) {
-  constexpr float kNarrowLine = 60;
-  constexpr float kBlank = 0.3f;  // of the font size
+  constexpr float kNarrowLine = 60;  // points
+  constexpr float kBlank = 0.3f;     // of the font size
   const float height = range.mean_height, indent = IndentOfText(b);
   const Line &above = b.above, &line = b.line;
   const bool is_full = range.edition() == Edition::Full;
@@ -120,7 +120,7 @@ bool AreLetterLabels(const LineBreak& b, const RangeFacts&) {
 }
 
 bool HasLoneSlash(const LineBreak& b, const RangeFacts& range) {
-  constexpr float kNarrowBlock = 40;
+  constexpr float kNarrowBlock = 40;  // points
   const CJXQ_WideString &above = b.above.text, &below = b.line.text;
   if (!(b.block.LengthOfBlock() < kNarrowBlock) || range.block.region_kind == RegionKind::kTable)
     return false;
@@ -130,7 +130,7 @@ bool HasLoneSlash(const LineBreak& b, const RangeFacts& range) {
 
 // ---- Dates
 
-constexpr float kFarIn = 95, kMiddleOfPage = 300;
+constexpr float kFarIn = 95, kMiddleOfPage = 300;  // points
 
 bool IsAboveDate(const LineBreak& b, const RangeFacts& range) {
   const Line* next = range.block.StateGetItem(b.index + 1);

@@ -50,7 +50,7 @@ int CountedNumber(const CJXQDFLR_StatisticLine& line) {
 
 // "They were approx." above "300 people": the number had no room above, and no line around counts on.
 bool IsNumberInText(const LineBreak& b) {
-  constexpr int kFurthest = 5;
+  constexpr int kFurthest = 5;    // lines
   constexpr float kBlank = 0.3f;  // in font sizes
   const int number = CountedNumber(b.line);
   if (number == 0 || std::fabs(b.Indent()) > b.line.font_size ||

@@ -54,7 +54,7 @@ constexpr BreakVeto kSpeechVetoes[] = {
 // ---- Answers to choose from
 
 bool HasFreeCheckboxes(const LineBreak& b, const Line& line) {
-  constexpr int kShortBlock = 4;
+  constexpr int kShortBlock = 4;  // lines
   return line.checkbox_pair &&
          (line.end_indent > 5 * b.block.block_mean_line_height || b.block.StateGetItemCount() < kShortBlock);
 }
@@ -162,7 +162,7 @@ bool IsStretched(const LineBreak& b, const Line& line) {
 }
 
 bool IsTableRow(const LineBreak& b) {
-  constexpr float kShortLine = 100;
+  constexpr float kShortLine = 100;  // points
   const Line &above = b.above, &line = b.line;
   if (!above.has_column_gaps || GoesOnBesideLabel(b)) return false;
   if (!line.has_column_gaps && IsStretched(b, above)) return false;
@@ -204,7 +204,7 @@ bool IsRefusedByLineEnds(const LineBreak& b) {
 }
 
 bool ParagraphNoTabBreak(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines) {
-  constexpr int kLongRangeEnd = 5;
+  constexpr int kLongRangeEnd = 5;  // lines
   for (int i = lines.begin + 1; i < lines.end; ++i) {
     if (AnyOf(*block.context, kTableVeto, LineBreak(block, i))) return false;
   }

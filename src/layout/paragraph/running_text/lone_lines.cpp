@@ -103,7 +103,7 @@ bool HasFewWords(const Line& line) {
 
 // Returns the lines around the break that pass the test and stand below each other at even distances.
 CJXQDFLR_IntRange LinesAlike(const LineBreak& b, bool (*test)(const Line&)) {
-  constexpr int kFurthest = 10;
+  constexpr int kFurthest = 10;   // lines
   constexpr float kEven = 0.15f;  // in font sizes
   const CJXQDFLR_TextBlockProcessorState& block = b.block;
   const float distance = block.BaselineDistance(b.index);

@@ -168,7 +168,7 @@ constexpr Rule<bool(const TwoLines&)> kLevelVetoes[] = {
 }  // namespace
 
 bool IsRefusedAsPair(const RangeFacts& range) {
-  constexpr float kSmallPrint = 7.5f;
+  constexpr float kSmallPrint = 7.5f;  // points
   if (range.Count() != 2) return false;
   const TwoLines lines(range);
   const bool is_lone_mark = lines.second.text.size() == 1 && IsPunctuation(lines.second.FirstChar());

@@ -9,7 +9,7 @@ using Line = CJXQDFLR_StatisticLine;
 
 // Whether only the first line is indented, as that of a paragraph is, by two to three characters.
 bool HasOnlyFirstLineIndented(const ParagraphLayout& layout) {
-  constexpr float kSmallest = 3.5f, kLargest = 36, kUneven = 1.3f;
+  constexpr float kSmallest = 3.5f, kLargest = 36, kUneven = 1.3f;  // points; the last is a ratio
   const RangeFacts& range = layout.range;
   const float height = layout.mean_height;
   if (!(height >= kSmallest && height <= kLargest) || range.Count() < 2) return false;

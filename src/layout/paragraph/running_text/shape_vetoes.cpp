@@ -217,7 +217,7 @@ constexpr AlikeVeto kAlikeVetoes[] = {
      Always},
     {"two short labels",
      [](const LineBreak& b, float) {
-       constexpr PerEdition<float> kNarrowBlock{.full = 80, .lite = 48};
+       constexpr PerEdition<float> kNarrowBlock{.full = 80, .lite = 48};  // points
        return b.block.LengthOfBlock() < kNarrowBlock[b.block.edition()];
      },
      AreShortLabels},
@@ -284,7 +284,7 @@ constexpr BreakInRangeVeto kNeighbourVetoes[] = {
 // ---- Other lines that stand for themselves
 
 bool EndsWithFigureLine(const RangeFacts& range) {
-  constexpr float kHighLine = 13;
+  constexpr float kHighLine = 13;  // points
   const Line& last = range.Last();
   return last.has_figure_child && last.end_indent > 8 * last.font_size_range.Center() &&
          std::fabs(last.line_height - last.font_size) >= 1 && last.line_height >= kHighLine;

@@ -109,8 +109,8 @@ bool MixesTallAndPlainLines(const RangeSizes& s) {
 
 // A heading in one script above text in another.
 bool ChangesScriptOnce(const RangeSizes& s) {
-  constexpr int kShortRange = 4;
-  constexpr float kNarrowBlock = 100;
+  constexpr int kShortRange = 4;       // lines
+  constexpr float kNarrowBlock = 100;  // points
   using Line = CJXQDFLR_StatisticLine;
   const RangeFacts& range = s.range;
   int changes = 0;

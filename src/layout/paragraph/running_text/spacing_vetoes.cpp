@@ -38,7 +38,7 @@ bool LeavesBackdrop(const RangeFacts& range) {
 // Text in boxes is set closer than elsewhere: how wide a gap may be there, in line heights.
 float WidestGapOnBackdrop(const RangeFacts& range, float elsewhere) {
   constexpr float kOnBox = 0.85f, kInFlowChart = 0.5f, kInWideFlowChart = 0.25f;
-  constexpr int kLongBlock = 10;
+  constexpr int kLongBlock = 10;  // lines
   if (!IsOutsideTableWithBackdrop(range) || IsBesideBackdrop(range, range.First())) return elsewhere;
   const CJXQDFLR_StructureElement& backdrop = *range.block.backdrop;
   if (HasCode(backdrop, attr::kDecoration, Decoration::kFlowChart)) {
@@ -60,7 +60,7 @@ constexpr float kHardlyWider = 6.5f;  // points
 // The line above could not have held the next word, so it says nothing about the text's end that the gap is
 // wide.
 bool IsLoose(const LineBreak& b) {
-  constexpr float kLeastRoom = 3;
+  constexpr float kLeastRoom = 3;  // points
   if (b.above.ends_with_sentence_mark) return false;
   if (b.room < b.line.first_token_length) return true;
   const char16_t last = b.above.run_text.empty() ? u'\0' : b.above.run_text.back();
@@ -70,7 +70,7 @@ bool IsLoose(const LineBreak& b) {
 
 // Between lines of text. 0 for a low line, such as a rule.
 float StepOfHeight(const Line& above, const Line& line) {
-  constexpr float kLowLine = 5;
+  constexpr float kLowLine = 5;  // points
   return above.line_height > kLowLine && line.line_height > kLowLine
              ? std::fabs(above.line_height - line.line_height)
              : 0;

@@ -35,7 +35,7 @@ bool IsRestOfHeading(const RangeFacts& range, int index) {
 // Whether the outline leaves out most of the headings that look like this line. Many files have a bookmark or
 // two that say nothing of the others.
 bool OutlineNamesFewLike(const Block& block, const Line& heading) {
-  constexpr float kSameSize = 0.5f;
+  constexpr float kSameSize = 0.5f;  // points
   int named = 0, alike = 0;
   for (const auto& line : block.lines) {
     if (!line->is_emphasized || !line->has_heading_number ||

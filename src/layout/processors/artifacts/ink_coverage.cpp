@@ -69,7 +69,7 @@ CJXQDFLR_Rect WithoutMargins(const CJXQDFLR_Rect& box) {
 }
 
 bool IsLeaderText(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
-  constexpr float kThin = 1.5f, kShort = 7;
+  constexpr float kThin = 1.5f, kShort = 7;  // points
   return element.IsText() && box.ShortSide() <= kThin && box.LongSide() <= kShort &&
          HasLeadersOnly(element.GetText());
 }
@@ -87,7 +87,7 @@ bool IsDarkText(const CJXQDFLR_ContentElement& element) {
 
 // Its links and comments stay, but for the line under a link.
 bool IsAnnotationToKeep(const CJXQDFLR_ContentElement& element, const InkItem& item) {
-  constexpr float kThinLine = 2;
+  constexpr float kThinLine = 2;  // points
   return IsLinkOrMarkupAnnotElement(element) &&
          !(IsLinkAnnotElement(element) && item.IsRuleOrDot() && item.box.ShortSide() <= kThinLine);
 }
@@ -190,7 +190,7 @@ void InkCoverage::DropTransparent() {
 
 // Rules that belong to a drawing or a table show around a picture that was laid on them.
 bool InkCoverage::IsLongOrJoinedRule(int i) const {
-  constexpr float kLong = 12, kJoined = 5;
+  constexpr float kLong = 12, kJoined = 5;  // points
   constexpr int kNeighbours = 30;
   const CJXQDFLR_PathElement* path = AsPathElement(items_[i].element);
   if (!path) return false;
@@ -337,7 +337,7 @@ bool InkCoverage::HidesAnything(int i) {
 }
 
 void InkCoverage::DropWhiteShapes() {
-  constexpr float kThickest = 6, kThick = 3.5f;
+  constexpr float kThickest = 6, kThick = 3.5f;  // points
   constexpr int kManyShapes = 10;
   int white_rules = 0, other_rules = 0, white_shapes = 0;
   float thinnest = kThickest;

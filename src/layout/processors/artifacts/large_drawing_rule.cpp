@@ -11,7 +11,7 @@
 namespace layout {
 namespace {
 
-constexpr float kTileSide = 1584;
+constexpr float kTileSide = 1584;  // points
 constexpr float kLargeSide = 2 * kTileSide;
 constexpr size_t kManyElements = 6500;
 

@@ -17,7 +17,7 @@ bool HasSameCharacters(const CJXQDFLR_TextElement& a, const CJXQDFLR_TextElement
 }
 
 bool IsTiny(const CJXQDFLR_TextElement& text) {
-  constexpr float kTinySize = 3;
+  constexpr float kTinySize = 3;  // points
   return GetElementFontSize(text).value_or(0) <= kTinySize;
 }
 

@@ -16,7 +16,8 @@ constexpr float kPageMargin = 0.1f;
 // Maps and directories: thousands of texts in small print on a large page.
 bool IsCrowded(ElementSpan content, const CJXQDFLR_Rect& page, float size) {
   constexpr size_t kMany = 8500;
-  constexpr float kSmallPrint = 8.5f, kLeastSized = 0.65f, kShortSide = 650, kLongSide = 1000;
+  constexpr float kSmallPrint = 8.5f, kLeastSized = 0.65f, kShortSide = 650,
+                  kLongSide = 1000;  // points; the second is a share
   return content.size() >= kMany && size <= kSmallPrint && page.ShortSide() >= kShortSide &&
          page.LongSide() >= kLongSide &&
          CollectElementFontSizes(content).size() >= kLeastSized * content.size();
@@ -63,7 +64,7 @@ CJXQDFLR_Rect VisiblePartFinder::ClippedBox(const CJXQDFLR_ContentElement& eleme
 }
 
 VisiblePartFinder::Verdict VisiblePartFinder::JudgePlace(const CJXQDFLR_ContentElement& element) const {
-  constexpr float kHugeSize = 1638;
+  constexpr float kHugeSize = 1638;  // points
   const CJXQDFLR_Rect box = BoxOf(element);
   if (element.GetCharIntRange().Length() < 1 || box.IsEmpty() || !TouchesPage(page_, box)) {
     return Verdict::kAside;

@@ -59,7 +59,7 @@ ElementGroups TakeStampForms(ElementList& content, const CJXQDFLR_RecognizeConte
 // ---- Large text at a slant
 
 bool IsStampText(const CJXQDFLR_TextElement& text) {
-  constexpr float kLarge = 36, kHuge = 327.6f;
+  constexpr float kLarge = 36, kHuge = 327.6f;  // points
   const pdf::TextRenderMode mode = RenderModeOf(*text.link());
   if (mode == pdf::TextRenderMode::Invisible) return false;
   const float size = GetScaledFontSize(*text.link());
@@ -69,7 +69,7 @@ bool IsStampText(const CJXQDFLR_TextElement& text) {
 
 // Texts at about the same slant make one stamp.
 ElementGroups TakeStampTexts(ElementList& content) {
-  constexpr int kSameSlant = 5;
+  constexpr int kSameSlant = 5;  // degrees
   ElementGroups groups;
   int slant = 0;
   const ElementList stamps = TakeElementsIf(content, [](const CJXQDFLR_ContentElement& element) {

@@ -79,7 +79,7 @@ CJXQDFLR_IntRange GetContentOrderRange(const CJXQDFLR_StructureElement& element)
 }
 
 CJXQDFLR_Rect BoxInsideBorders(const CJXQDFLR_StructureElement& cell) {
-  constexpr float kThinnest = 0.5f, kThickest = 2.5f;
+  constexpr float kThinnest = 0.5f, kThickest = 2.5f;  // points
   const PerSide<float> borders = cell.GetAttr(attr::kBorderThickness);
   const auto width = [&](Side side) {
     return std::isnan(borders[side]) ? kThinnest : std::clamp(borders[side], kThinnest, kThickest);

@@ -38,7 +38,7 @@ bool BuildTableOfBlocks(const TextBlocks& blocks, BlockGrid grid, ColumnWork& wo
 // ---- Lists of lines (CJXQDFLR_CPGridLineList)
 
 // How far beside a line another one may lie to be the same.
-inline constexpr float kLineMargin = 2.625f;
+inline constexpr float kLineMargin = 2.625f;  // points
 
 // Lines that match become one. Both are sorted, columns from the left and rows from the top. False, and
 // `lines` stays, when two that match can't be one.

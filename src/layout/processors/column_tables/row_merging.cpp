@@ -103,7 +103,7 @@ bool FillsColumn(const StructureList& cell_above, const CJXQDFLR_StructureElemen
 
 // Above these sizes columns are as wide as those of running text.
 bool HasWideColumns(const StructureSpan columns, float region_width, float line_height) {
-  constexpr float kWideRegion = 700.8f, kUsualRegion = 584;
+  constexpr float kWideRegion = 700.8f, kUsualRegion = 584;  // points
   const bool is_wide_region = region_width > kWideRegion;
   const size_t most_columns = is_wide_region ? 6 : 4;
   if (columns.size() > most_columns) return false;
@@ -223,7 +223,7 @@ bool IsPlausibleTableGrid(const CJXQDFLR_StructureElement& set, const TableRows&
 }
 
 bool CellHasNoStackedLabels(const StructureList& cell) {
-  constexpr float kInLine = 2;
+  constexpr float kInLine = 2;  // points
   if (cell.size() < 2) return true;
   std::optional<CJXQDFLR_FloatRange> previous;
   for (const CJXQDFLR_StructureElement* element : cell) {

@@ -185,7 +185,7 @@ bool IsTableLikeColumnSet(const ColumnSetFacts& facts) {
 }
 
 bool HasMeasurableColumns(const CJXQDFLR_StructureElement& element, WritingDirection direction) {
-  constexpr float kSmallest = 1;
+  constexpr float kSmallest = 1;  // points
   bool has_column = false;
   for (const CJXQDFLR_StructureElement* child : Children(element)) {
     if (IsSeparatorBlock(*child, direction)) continue;

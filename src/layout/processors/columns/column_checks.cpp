@@ -111,7 +111,7 @@ struct PageTables : UntilEdited<StructureList> {};
 // A table directly above or below, with only groups around it that have nothing else beside the set.
 bool TableAdjoinsColumnSet(const CJXQDFLR_StructureElement& set, Axis along_lines,
                            const CJXQDFLR_StructureElement& page) {
-  constexpr float kNearest = 1;
+  constexpr float kNearest = 1;  // points
   const CJXQDFLR_Rect box = BoxOf(set);
   const CJXQDFLR_FloatRange along = Along(box, along_lines), across = Across(box, along_lines);
   const auto leads_on = [&](const CJXQDFLR_StructureElement& element) {

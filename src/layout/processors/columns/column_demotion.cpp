@@ -116,7 +116,7 @@ bool LiesOnDrawing(JudgedSet& judged) {
 // ---- What its columns are
 
 bool IsThinColumn(const CJXQDFLR_StructureElement& column, const JudgedSet& judged) {
-  constexpr float kThinnestColumn = 21;
+  constexpr float kThinnestColumn = 21;  // points
   const Axis across = Other(ColumnFrame(judged.direction).LineAxis());
   const bool is_strip = (column.Is(kFigure) || column.Is(kDecoration)) &&
                         !HasCode(column, attr::kDecoration, Decoration::kColumnSeparator) &&

@@ -78,7 +78,7 @@ bool ChildrenOverlap(const CJXQDFLR_StructureElement& element, const ReadingFram
 // Whether one child of several that lie beside each other parts the others; the axis is that on which it is
 // thin.
 bool IsThinStrip(const CJXQDFLR_StructureElement& element, WritingDirection direction) {
-  constexpr float kThickest = 3.5f;
+  constexpr float kThickest = 3.5f;  // points
   const CJXQDFLR_StructureElement* group = element.GetOwner();
   if (!group || !HasCode(*group, attr::kLRMode, LRMode::kColumn)) return false;
   const Axis along_lines = ColumnFrame(direction).LineAxis();

@@ -36,7 +36,7 @@ bool IsMostlyLeaders(const CJXQDFLR_StructureElement& section) {
 }
 
 bool IsSeparatorStrip(CJXQDFLR_StructureElement& element) {
-  constexpr double kWidestRule = 2 + 1e-6, kWidestLeaders = 18 - 1e-6;
+  constexpr double kWidestRule = 2 + 1e-6, kWidestLeaders = 18 - 1e-6;  // points
   if (!element.Is(kDecoration) && !element.Is(kFigure) && !element.Is(kSection)) return false;
   const Axis along_lines = ColumnFrame(GetColumnWritingMode(element)).LineAxis();
   const float width = Along(BoxOf(element), along_lines).Length();

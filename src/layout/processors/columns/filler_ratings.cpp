@@ -23,7 +23,7 @@ bool ChildrenShareInlineExtent(const CJXQDFLR_StructureElement& group, Axis alon
 }  // namespace
 
 bool IsSmallRelativeTo(const CJXQDFLR_StructureElement& element, const CJXQDFLR_StructureElement* page) {
-  constexpr float kLeast = 21;
+  constexpr float kLeast = 21;  // points
   if (!page) return false;
   const CJXQDFLR_Rect page_box = BoxOf(*page), box = BoxOf(element);
   const float low = std::max(kLeast, std::min(page_box.Height(), 840.0f) / 12);

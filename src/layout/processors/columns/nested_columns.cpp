@@ -22,7 +22,7 @@ using enum StructureType;
 // How far a set may reach into what stands before or behind it in its column.
 float ReachInto(const CJXQDFLR_FloatRange& neighbour, Edition edition) {
   constexpr PerEdition<float> kShare{.full = 0.35f, .lite = 0};
-  constexpr float kFurthest = 5;
+  constexpr float kFurthest = 5;  // points
   return std::min(kShare[edition] * neighbour.Length(), kFurthest);
 }
 

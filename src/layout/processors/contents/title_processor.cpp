@@ -41,7 +41,7 @@ StructureList TitleLinesOf(const Element& paragraph) {
 }
 
 void MakeHeading(Element& paragraph, const StructureList& lines, const DocumentMemory* memory) {
-  constexpr float kSameSize = 1;
+  constexpr float kSameSize = 1;  // points
   const std::optional<float> size = MeanFontSize(*lines[0]);
   if (lines.size() == 1) {
     paragraph.SetType(HeadingOfSize(memory, size));

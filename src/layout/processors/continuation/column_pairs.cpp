@@ -12,7 +12,7 @@ namespace {
 
 using Element = CJXQDFLR_StructureElement;
 
-constexpr float kUnknownSize = 10.5f;
+constexpr float kUnknownSize = 10.5f;  // points
 
 StructureList AllLines(const Element& element) { return CollectDescendants(element, StructureType::kLine); }
 

@@ -15,7 +15,7 @@ namespace {
 using Line = CJXQDFLR_ParaLine;
 using base::CharClass;
 
-constexpr float kWideGap = 30;
+constexpr float kWideGap = 30;  // points
 
 bool HasClass(char16_t c, std::initializer_list<CharClass> classes) {
   return std::ranges::find(classes, GetCharClass(c)) != classes.end();
@@ -133,7 +133,7 @@ bool HasWideInnerGap(const Line& line) {
 }
 
 bool HasSplitGaps(const Line& line) {
-  constexpr float kVeryWideGap = 38;
+  constexpr float kVeryWideGap = 38;  // points
   CJXQDFLR_RangeList ranges = line.char_ranges;
   ranges.MergeCloserThan(kWideGap);
   if (ranges.Count() != 2) return ranges.Count() > 2;

@@ -239,7 +239,7 @@ StructureList HeadCandidates(const std::vector<SectPlacement>& placements, const
 }
 
 StructureList TailCandidates(const std::vector<SectPlacement>& placements, const CJXQDFLR_Rect& page) {
-  constexpr float kShort = 50;
+  constexpr float kShort = 50;  // points
   StructureList tails;
   for (size_t i = placements.size(); i-- > 0;) {
     const SectPlacement& placement = placements[i];
@@ -261,7 +261,7 @@ StructureList TailCandidates(const std::vector<SectPlacement>& placements, const
 
 EdgeParagraphs CollectEdgeParagraphs(Element& root) {
   constexpr int kFullSection = 4;
-  constexpr float kLargeText = 24;
+  constexpr float kLargeText = 24;  // points
   EdgeParagraphs edges;
   const std::vector<SectPlacement> placements = CollectSectPlacements(root);
   const CJXQDFLR_Rect page = root.GetRecognizeContext().GetPageRect();

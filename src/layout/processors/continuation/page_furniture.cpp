@@ -67,7 +67,7 @@ bool IsSetOnFigure(const CJXQDFLR_Rect& box, const Element& figure) {
 }  // namespace
 
 bool IsTwoPageSpread(const Element& root, const CJXQDFLR_Rect& page) {
-  constexpr float kHalfBand = 50;
+  constexpr float kHalfBand = 50;  // points
   if (root.IsLeaf() || page.IsInvalid()) return false;
   const float middle = page.Horizontal().Center();
   CJXQDFLR_Rect left = page, right = page;
@@ -204,7 +204,7 @@ bool IsInTwoCellColumnTable(const Element& section) {
 }
 
 bool HasAdjacentTableOrFigure(const Element& section, Beside side) {
-  constexpr float kAdjacent = 20, kSmallBlock = 5.25f;
+  constexpr float kAdjacent = 20, kSmallBlock = 5.25f;  // points
   const Element* parent = section.GetOwner();
   const CJXQDFLR_Rect box = BoxOf(section);
   if (box.IsInvalid() || !parent || !parent->Is(StructureType::kGroup)) return false;

@@ -104,7 +104,7 @@ struct LineSpacing {
 };
 
 LineSpacing MeanSpacing(const StructureList& lines, const ReadingFrame& frame) {
-  constexpr float kLeastGap = 10;
+  constexpr float kLeastGap = 10;  // points
   float gaps = 0, heights = 0;
   for (size_t i = 0; i < lines.size(); ++i) {
     const CJXQDFLR_Rect box = BoxOf(*lines[i]);
@@ -164,7 +164,7 @@ void CorrectIndentsBesidePictures(const Element& section, const CJXQDFLR_Rect& c
 }
 
 void MeasureIndents(const Element& line, CJXQDFLR_ParaLine& facts) {
-  constexpr float kMuchWider = 80;
+  constexpr float kMuchWider = 80;  // points
   const CJXQDFLR_Rect column = GetLineColumnRect(line);
   if (!column.HasArea()) return;
   const ReadingFrame frame = facts.Frame();

@@ -11,7 +11,7 @@
 namespace layout {
 namespace {
 
-constexpr float kSameBound = 2;
+constexpr float kSameBound = 2;  // points
 
 bool IsNumberCell(std::u16string_view text) {
   return !text.empty() && text.find_first_not_of(u"0123456789 +-.:") == text.npos;

@@ -32,7 +32,7 @@ bool IsLongHorizontalRule(const CJXQDFLR_Rect& box, const PageFrame& page) {
 // may share a title.
 bool StartsWithTitle(const std::vector<Line>& lines, const PageFrame& page,
                      const JXQDFLR_CrossPageRecord& record) {
-  constexpr float kTiny = 5;
+  constexpr float kTiny = 5;  // points
   const std::vector<std::vector<Line>> rows = GroupLinesIntoRows(lines);
   if (rows.empty()) return false;
   const std::vector<Line>& top = rows.back();
@@ -193,7 +193,7 @@ bool IsAllContent(const ElementList& selection, const PageFrame& page) {
 
 // Part of a grid or a table.
 bool HasSidesBelow(const CJXQDFLR_ContentElement& rule, const PageFrame& page) {
-  constexpr float kLeastHeight = 5;
+  constexpr float kLeastHeight = 5;  // points
   const CJXQDFLR_Rect box = BoxOf(rule).Inflated(1, 1);
   return std::ranges::any_of(
       CollectPageContentElements(page.root, SetAside::kLeftOut), [&](const auto* element) {
@@ -261,7 +261,7 @@ void MarkBandElements(const PageFrame& page, const ElementList& selection, Decor
 
 void MatchBandWithRecord(const PageFrame& page, PageBand band, const ElementList& candidates,
                          const JXQDFLR_CrossPageRecord& record) {
-  constexpr float kOtherSize = 100;
+  constexpr float kOtherSize = 100;  // points
   const RepeatedContent& recorded = band.Of(record);
   const CJXQDFLR_Rect recorded_box = UnionOfItemRects(recorded.items);
   if (record.page_index >= page.PageIndex() || !recorded_box.HasArea() ||

@@ -87,7 +87,7 @@ bool StandsWhereRecorded(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& recorded
 
 // On left pages heads stand on the left, on right ones on the right.
 bool StandsMirrored(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& recorded, const CJXQDFLR_Rect& page) {
-  constexpr float kSamePlace = 15;
+  constexpr float kSamePlace = 15;  // points
   return FloatRangesOverlapByRatio(box.Vertical(), recorded.Vertical(), 0.9f) &&
          std::fabs((box.left - page.left) - (page.right - recorded.right)) < kSamePlace &&
          std::fabs((page.right - box.right) - (recorded.left - page.left)) < kSamePlace;
@@ -212,7 +212,7 @@ bool IsRowOfFields(const Row& row) {
 // Whether the matched lines stand in columns, as those of a table do.
 bool StandInColumns(const std::vector<Line>& matched, const std::vector<Row>& rows, PageBand band,
                     int full_rows) {
-  constexpr float kColumnGap = 15;
+  constexpr float kColumnGap = 15;  // points
   const CJXQDFLR_RangeList columns = ProjectLinesToRangeList(matched, kColumnGap, Axis::X);
   if (columns.Count() > 3) return true;
   if (columns.Count() == 2) return full_rows > 3;

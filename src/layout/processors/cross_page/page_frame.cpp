@@ -7,7 +7,7 @@ namespace layout {
 
 std::optional<PageFrame> PageFrame::Of(CJXQDFLR_RecognizeContext& context) {
   constexpr float kUnusualShape = 5;
-  constexpr float kThumbnailSide = 200;
+  constexpr float kThumbnailSide = 200;  // pixels
   const DocumentMemory* memory = context.options.memory;
   CJXQDFLR_StructureElement* root = context.result_root;
   if (!memory || !memory->history || !root) return std::nullopt;

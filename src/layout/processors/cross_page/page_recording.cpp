@@ -16,7 +16,7 @@ namespace {
 
 // Adds what the watermark paints where nothing was painted so far.
 void AddToThumbnail(const CJXQ_DIBitmap& picture, CJXQ_DIBitmap& thumbnail) {
-  constexpr int kSameSize = 3;
+  constexpr int kSameSize = 3;  // pixels
   if (std::abs(picture.width() - thumbnail.width()) > kSameSize ||
       std::abs(picture.height() - thumbnail.height()) > kSameSize) {
     return;
@@ -82,7 +82,7 @@ void RecordBandCandidates(const CJXQDFLR_Rect& strip, const ElementList& element
 }
 
 bool MayBeWatermark(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& body) {
-  constexpr float kSmall = 12;
+  constexpr float kSmall = 12;  // points
   const CJXQDFLR_Rect box = BoxOf(element);
   if (box.IsInvalid() || (!element.IsText() && box.IsDotLike()) || box.LongSide() < kSmall ||
       box.IsRuleLike() || !LiesMostlyIn(body, box) || box.Contains(body)) {

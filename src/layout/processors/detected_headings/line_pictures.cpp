@@ -16,7 +16,7 @@
 namespace layout {
 namespace {
 
-constexpr int kPictureHeight = 32;
+constexpr int kPictureHeight = 32;     // pixels
 constexpr float kPixelsHigh = 30.99f;  // of the text in it
 constexpr float kLeastSide = 2.5f;     // of what can be read at all
 

@@ -14,7 +14,7 @@ constexpr float kSlender = 5;  // times as long as thick
 // ---- Closed frames
 
 bool IsThinRule(const CJXQDFLR_ContentElement& element) {
-  constexpr float kThickest = 3.5f;
+  constexpr float kThickest = 3.5f;  // points
   if (!element.IsPath() && !element.IsImage()) return false;
   const CJXQDFLR_Rect box = GetElementBox(element);
   return box.IsRuleLike() && box.LongSide() > kSlender * box.ShortSide() && box.ShortSide() <= kThickest;
@@ -68,7 +68,7 @@ bool AreNear(const Stroke& a, const Stroke& b) {
 
 // Whether vertical strokes join both ends of two horizontal ones, the upper one first.
 bool AreBoxed(const Stroke& upper, const Stroke& lower, std::span<const Stroke> verticals) {
-  constexpr float kReach = 2;
+  constexpr float kReach = 2;  // points
   const auto near = [](float a, float b) { return std::abs(a - b) <= kReach; };
   const auto is_joined = [&](float upper_end, float lower_end) {
     return std::ranges::any_of(verticals, [&](const Stroke& vertical) {

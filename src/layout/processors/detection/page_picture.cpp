@@ -140,7 +140,7 @@ CJXQDFLR_Rect PagePicture::ToPage(const ModelDetection& found) const {
 }
 
 std::optional<PagePicture> PrepareModelInput(ElementSpan elements, const PictureLimits& limits) {
-  constexpr float kLeastHeight = 26.87766f, kLeastWidth = 42.668133f;
+  constexpr float kLeastHeight = 26.87766f, kLeastWidth = 42.668133f;  // points
   const CJXQDFLR_Rect box = BoxOf(elements);
   if (!(box.Height() >= kLeastHeight && box.Width() >= kLeastWidth)) return std::nullopt;
   const float longer = box.LongSide(), shorter = box.ShortSide(), limit = limits.longest_side;

@@ -103,7 +103,7 @@ bool SpansSeveralRegions(const CJXQDFLR_Rect& box, const FigureRegions& regions)
 }
 
 bool AreRectsAdjacent(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-  constexpr float kWidestGap = 9, kHalf = 0.5f;
+  constexpr float kWidestGap = 9, kHalf = 0.5f;  // points; the other is a share
   return std::ranges::any_of(base::kAxes, [&](Axis axis) {
     const float common = Along(a, axis).Intersection(Along(b, axis)).Length();
     const float shorter = std::min(Along(a, axis).Length(), Along(b, axis).Length());
@@ -137,7 +137,7 @@ bool IsFigure(const FigureGroup& group) {
 }  // namespace
 
 FigureRegions CollectFigureRegions(CJXQDFLR_RecognizeContext& context) {
-  constexpr float kLeastHeight = 25;
+  constexpr float kLeastHeight = 25;  // points
   const CJXQDFLR_Rect page = context.GetPageRect();
   FigureRegions regions;
   for (const CJXQDFLR_DetectedBox& found : GetDetectionItems(context)) {

@@ -108,7 +108,7 @@ bool NeighboursAllowHeading(const HeadingCandidate& title) {
 
 // The first paragraph, on a page whose mean size is lowered by a listing or by notes.
 bool IsParagraphLikeOthers(const HeadingCandidate& title) {
-  constexpr float kSameSize = 0.5f;
+  constexpr float kSameSize = 0.5f;  // points
   return EndsLikeSentence(*title.block().element) &&
          std::ranges::any_of(title.page.blocks, [&](const HeadingBlock& other) {
            return &other != &title.block() && other.IsTextBlock() && !title.page.IsIgnored(other) &&
@@ -120,7 +120,7 @@ bool IsParagraphLikeOthers(const HeadingCandidate& title) {
 
 // No text of the same size beside it, across the whole page, and little of any size.
 bool IsAloneOnItsBand(const HeadingCandidate& title) {
-  constexpr float kSameSize = 0.5f;
+  constexpr float kSameSize = 0.5f;    // points
   constexpr float kMostBeside = 0.3f;  // of its own length
   const HeadingBlock& block = title.block();
   const ReadingFrame frame(block.element->GetOrientation());

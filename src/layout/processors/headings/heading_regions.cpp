@@ -82,7 +82,7 @@ CJXQDFLR_Rect HeadingPage::HeadingBand() const {
 
 void HeadingPage::MeasureHead() {
   constexpr float kHeadShare = 0.15f, kSmallerHeadShare = 0.1f;
-  constexpr float kFarAbove = 20;
+  constexpr float kFarAbove = 20;  // points
   if (!context.result_root || !page_box.HasArea()) return;
   const CJXQDFLR_FloatRange page = page_box.Vertical();
   const float depth = std::clamp(kHeadShare * page.Length(), 20.0f, 100.0f);
@@ -144,7 +144,7 @@ bool HeadingPage::IsIgnored(const HeadingBlock& block) const {
 void HeadingPage::ListSideColumns() {
   constexpr float kLeastWidth = 0.75f;  // of the page
   constexpr float kMainColumn = 0.6f;   // of all columns
-  constexpr float kSmallerBy = 1;
+  constexpr float kSmallerBy = 1;       // points
   if (!context.result_root) return;
   const CJXQDFLR_FloatRange page = page_box.Horizontal();
   const float margin = std::min(0.1f * page.Length(), 35.0f);

@@ -134,7 +134,8 @@ size_t LongestText(const Entries& entries, Member text) {
 
 // A page number between two running titles. Null unless the line has just three parts.
 CJXQDFLR_Rect MiddlePart(const CJXQDFLR_StructureElement& band, const CJXQDFLR_Rect& page) {
-  constexpr float kHighestLine = 15, kFullWidth = 0.9f, kPartGap = 8, kMargin = 1;
+  constexpr float kHighestLine = 15, kFullWidth = 0.9f, kPartGap = 8,
+                  kMargin = 1;  // points; the second is a share
   constexpr float kMiddle = 0.2f;
   const CJXQDFLR_Rect box = BoxOf(band);
   if (!(box.Height() < kHighestLine) || !(box.Width() > kFullWidth * page.Width())) return {};

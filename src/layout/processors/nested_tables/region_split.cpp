@@ -16,7 +16,7 @@ using Element = CJXQDFLR_StructureElement;
 constexpr float kTolerance = 1;  // lines that are closer are one
 
 bool IsRule(const Element& element, Axis axis) {
-  constexpr float kThin = 2.5f;
+  constexpr float kThin = 2.5f;  // points
   const CJXQDFLR_Rect box = BoxOf(element);
   if (element.Is(StructureType::kDecoration) && box.IsRuleLike()) return true;
   return axis == Axis::X &&
@@ -160,7 +160,7 @@ void RegionCutter::FilterSplitBoundaries(Boundaries& boundaries, const CJXQDFLR_
 // ---- How a rule looks as a border
 
 RegionCutter::Boundary RegionCutter::DescribeRule(const Element& rule, float position, Axis axis) const {
-  constexpr float kThinnest = 0.25f, kThickest = 6;
+  constexpr float kThinnest = 0.25f, kThickest = 6;  // points
   const ElementList content = GetContentElementsDeep(rule);
   const CJXQDFLR_Rect box = BoxOf(rule);
   Boundary boundary{position, BorderStyle::kSolid, InkColor(content).value_or(0),

@@ -29,7 +29,7 @@ void AddEdges(const CJXQDFLR_IntRange& span, float first, float last, Edges& edg
 }
 
 std::optional<CJXQDFLR_RangeList> ToLines(const Edges& edges, bool ascends) {
-  constexpr float kLeastDistance = 1;
+  constexpr float kLeastDistance = 1;  // points
   CJXQDFLR_RangeList lines;
   const CJXQDFLR_FloatRange* before = nullptr;
   for (const auto& [_, edge] : edges) {

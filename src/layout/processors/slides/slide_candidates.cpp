@@ -69,7 +69,7 @@ float PixelSizeFor(const CJXQDFLR_Rect& box, float cell) {
 
 // Graphics fill it: a picture, or a ground with what is on it.
 bool IsInkCovered(const Element& element) {
-  constexpr float kCell = 5.5f;
+  constexpr float kCell = 5.5f;  // points
   const CJXQDFLR_Rect box = BoxOf(element);
   const ElementList content = GetContentElementsDeep(element);
   if (content.empty() || !box.HasArea()) return false;
@@ -203,7 +203,7 @@ class BlockSorter {
 }  // namespace
 
 bool CollectSlideCandidates(Element& root, SlidePlan& plan, ElementList& white_boxes) {
-  constexpr float kA3Width = 841.9f, kA3Height = 1190.6f;
+  constexpr float kA3Width = 841.9f, kA3Height = 1190.6f;  // points
   plan.page_box = root.GetRecognizeContext().GetPageRect();
   plan.root_box = BoxOf(root);
   const CJXQDFLR_Rect& page = plan.page_box;

@@ -47,7 +47,7 @@ bool StandAroundCentre(const CJXQDFLR_Rect& all, const CJXQDFLR_Rect& page) {
 }
 
 bool AreApart(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-  constexpr float kLeastGap = 13.125f;
+  constexpr float kLeastGap = 13.125f;  // points
   return -a.Horizontal().Intersection(b.Horizontal()).Length() >= kLeastGap ||
          -a.Vertical().Intersection(b.Vertical()).Length() >= kLeastGap;
 }

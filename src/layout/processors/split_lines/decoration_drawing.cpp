@@ -105,7 +105,7 @@ bool RepeatsCoveredText(const CJXQDFLR_StructureElement& mark, const CJXQDFLR_Co
 }
 
 bool DrawnOverText::IsLargeEnough() const {
-  constexpr float kLeastSize = 3;
+  constexpr float kLeastSize = 3;  // points
   const CJXQDFLR_Rect box = BoxOf(paths_);
   return box.ShortSide() >= kLeastSize && box.NearlyContains(BoxOf(covered_), kNearlyAllOfDrawing);
 }

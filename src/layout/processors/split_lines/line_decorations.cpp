@@ -105,7 +105,7 @@ bool IsSeparateGraphicGroup(const LineMark& mark, const CJXQDFLR_Rect& place) {
 }
 
 bool LiesOnBackgroundSection(const Element& mark) {
-  constexpr float kMargin = 6;
+  constexpr float kMargin = 6;  // points
   const Element* line = mark.GetOwner();
   const Element* inner = line && line->Is(StructureType::kLine) ? line->GetOwner() : nullptr;
   if (!inner || !inner->Is(StructureType::kSection)) return false;

@@ -85,7 +85,7 @@ bool NamesTaxForms(const CJXQDFLR_TextBlockProcessorState& block) {
 // A slanted narrow strip, as of a label along an axis or a stamp, whose lines each reach further.
 bool IsSlanted(const CJXQDFLR_TextBlockProcessorState& block) {
   constexpr int kLeastAngle = 15, kFewestLines = 7;
-  constexpr float kThickest = 80, kLeastStep = 3;
+  constexpr float kThickest = 80, kLeastStep = 3;  // points
   const int angle = block.rotation.angle % 90;
   const float thickness = block.frame.Across(block.block_rect).Length();
   if (angle < kLeastAngle || angle > 90 - kLeastAngle || block.StateGetItemCount() < kFewestLines ||

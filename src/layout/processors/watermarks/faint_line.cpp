@@ -58,7 +58,7 @@ std::optional<ElementList> FindFaintLine(const CJXQDFLR_Rect& page, ElementSpan 
 }
 
 bool AddImagesBesideLine(ElementSpan all, ElementList& line) {
-  constexpr float kLineHeight = 20;
+  constexpr float kLineHeight = 20;  // points
   const CJXQDFLR_FloatRange extent = BoxOf(line).Vertical();
   const std::unordered_set<const CJXQDFLR_ContentElement*> members(line.begin(), line.end());
   for (CJXQDFLR_ContentElement* element : all) {

@@ -14,7 +14,7 @@ namespace {
 
 constexpr size_t kLettersOfBanner = 12;
 constexpr size_t kManyPaths = 25;
-constexpr float kFootHeight = 10.5f;
+constexpr float kFootHeight = 10.5f;  // points
 
 bool ComesFromConverter(const CJXQDFLR_RecognizeContext& context) {
   const std::string_view converter = PublisherNoticeOf(context).converter;
@@ -37,7 +37,7 @@ std::optional<TwoBands> FindTwoBands(const ElementList& paths) {
 
 // Three large letters of one outline, and small ones of which two are alike.
 bool HasShapeOfBanner(const ElementList& letters) {
-  constexpr float kTolerance = 0.5f, kSmall = 0.25f;
+  constexpr float kTolerance = 0.5f, kSmall = 0.25f;  // points
   std::vector<CJXQDFLR_Rect> boxes = BoxesOf(letters);
   const auto same_size = [&](int a, int b) {
     return FloatNearlyEqual(boxes[a].Width(), boxes[b].Width(), kTolerance) &&
@@ -100,7 +100,7 @@ void GrowFootLine(const ExaminedLeaf& leaf, ElementList& line, CJXQDFLR_Rect& bo
 
 // Twelve letters over a line at the foot that reads like a publisher's notice; else empty.
 ElementList FindBannerOverNotice(const ExaminedLeaf& leaf, const ElementList& paths) {
-  constexpr float kLineHeight = 15;
+  constexpr float kLineHeight = 15;  // points
   constexpr int kFewestWords = 3;
   const std::optional<TwoBands> bands = FindTwoBands(paths);
   if (!bands) return {};

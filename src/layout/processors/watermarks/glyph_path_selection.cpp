@@ -49,7 +49,7 @@ bool HasSimpleOutline(const CJXQDFLR_PathElement& path) {
 }
 
 bool IsLetterLike(const CJXQDFLR_ContentElement* element) {
-  constexpr float kSmallest = 3.5f;
+  constexpr float kSmallest = 3.5f;  // points
   const CJXQDFLR_PathElement* path = AsPathElement(element);
   return path && IsBoxShapedRect(BoxOf(*path)) &&
          GetPageObjectCalcBox(*path->link(), Space::kObject).ShortSide() >= kSmallest &&

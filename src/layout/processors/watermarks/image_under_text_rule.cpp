@@ -184,7 +184,7 @@ WatermarkImages FindWatermarkImages(const ExaminedLeaf& leaf, const ElementList&
 }  // namespace
 
 bool RecognizeImageWatermark(ExaminedLeaf& leaf) {
-  constexpr float kLeastSide = 10;
+  constexpr float kLeastSide = 10;  // points
   ElementList images;
   for (CJXQDFLR_ContentElement* element : leaf.content) {
     if (element->IsImage() && !IsImageWithParts(*element) && BoxOf(*element).ShortSide() >= kLeastSide)

@@ -29,7 +29,7 @@ bool IsNoticeInMargin(const CJXQDFLR_Rect& page, const ElementList& group) {
 
 // The faint small paths, if there are not too many and they stand in one band.
 ElementList CollectFaintPaths(const ExaminedLeaf& leaf, const ElementList& all) {
-  constexpr float kLetterHeight = 20, kBandHeight = 100;
+  constexpr float kLetterHeight = 20, kBandHeight = 100;  // points
   constexpr size_t kMaxLetters = 200;
   const BlockOrientation orientation = leaf.element.GetOrientation();
   ElementList letters;

@@ -53,7 +53,7 @@ CJXQDFLR_Point EndOf(const CJXQDFLR_Rect& box, bool rising) {
 constexpr float kFlattest = 0.17f, kSteepest = 3.73f;
 
 bool CornersFitTiltedLine(std::span<const CJXQDFLR_Rect> boxes, bool rising) {
-  constexpr float kFurthest = 20;
+  constexpr float kFurthest = 20;  // points
   std::vector<CJXQDFLR_Point> corners;
   for (const CJXQDFLR_Rect& box : boxes) {
     corners.push_back(StartOf(box, rising));
@@ -127,7 +127,7 @@ bool RectsLieOnTiltedLine(std::span<const CJXQDFLR_Rect> boxes) {
 }
 
 bool IsBoxShapedRect(const CJXQDFLR_Rect& rect) {
-  constexpr float kSmallest = 3.5f;
+  constexpr float kSmallest = 3.5f;  // points
   return rect.HasArea() && !rect.IsDotLike() && !rect.IsRuleLike() && rect.ShortSide() >= kSmallest;
 }
 

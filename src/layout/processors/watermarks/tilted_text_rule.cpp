@@ -12,7 +12,7 @@ namespace layout {
 namespace {
 
 bool IsStrikingText(const CJXQDFLR_ContentElement& text) {
-  constexpr float kLargeIfPale = 15, kLarge = 20;
+  constexpr float kLargeIfPale = 15, kLarge = 20;  // points
   const float size = GetElementFontSize(text).value_or(0);
   const AlphaAndLightness ink = GetTextAlphaAndLightness(text).value_or(AlphaAndLightness{});
   return ink.alpha < 255 || (ink.lightness > 0.05f && size > kLargeIfPale) || size >= kLarge;
@@ -40,7 +40,7 @@ bool TiltedTextContrastsWithBody(const ElementList& tilted, const ElementList& u
 }
 
 ElementList CollectTiltedTextCandidates(const ElementList& all) {
-  constexpr float kLeastSize = 12;
+  constexpr float kLeastSize = 12;  // points
   ElementList faint, other, upright;
   for (CJXQDFLR_ContentElement* element : all) {
     const CJXQDFLR_TextElement* text = AsTextElement(element);

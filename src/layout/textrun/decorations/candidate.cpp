@@ -70,7 +70,7 @@ Candidate::Candidate(CJXQDFLR_StructureElement& element, DecorationContext& cont
 
 CJXQDFLR_IntRange FindRunsNearRect(std::span<const CJXQDFLR_Rect> runs, const CJXQDFLR_Rect& rect,
                                    const ReadingFrame& frame) {
-  constexpr float kLeastOverlap = 3;
+  constexpr float kLeastOverlap = 3;  // points
   CJXQDFLR_IntRange range{0, static_cast<int>(runs.size())};
   for (int i = range.end - 1; i >= 0; --i) {
     if (frame.Along(runs[i]).IsEmpty()) continue;

@@ -86,7 +86,7 @@ CJXQDFLR_Rect GetDecoratedTextBox(const DecoratedTextSpan& span, const RunGroup&
 }
 
 std::optional<Axis> GetRectLineDirection(const CJXQDFLR_Rect& rect) {
-  constexpr float kLeastLength = 1.25f;
+  constexpr float kLeastLength = 1.25f;  // points
   if (rect.IsEmpty()) return std::nullopt;
   const CJXQDFLR_Segment diagonal{{rect.left, rect.top}, {rect.right, rect.bottom}};
   if (diagonal.IsNearHorizontal(kSinTenDegrees, kLeastLength)) return Axis::X;

@@ -52,7 +52,7 @@ class TextBaseline {
 // ---- Lines whose glyphs say nothing about the line as a whole
 
 bool IsLineTooThin(const LineEdit& line) {
-  constexpr float kThinnest = 2.5f;
+  constexpr float kThinnest = 2.5f;  // points
   return line.OldHeight() < kThinnest;
 }
 
@@ -154,7 +154,7 @@ class BaselineMeter {
   }
 
   void AddText(const CJXQDFLR_TextElement& text, TextBaseline& baseline) const {
-    constexpr int kLeastSlant = 26;
+    constexpr int kLeastSlant = 26;  // degrees
     const CJXQ_Matrix matrix = text.GetMatrix();
     if (frame_.orientation().GetWritingDirection() == WritingDirection::kVerticalRightToLeft) {
       const int angle = MatrixQuarterTurnAngle(matrix);

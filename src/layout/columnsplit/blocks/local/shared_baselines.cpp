@@ -149,7 +149,7 @@ class PieceRows {
 
 // Whether each row of one piece meets at most one of the other, and then clearly.
 bool DoBaselineRowsPairUp(const PieceRows& a, const PieceRows& b) {
-  constexpr float kHair = 1.5f;
+  constexpr float kHair = 1.5f;  // points
   auto other = b.Rows().begin();
   const auto end = b.Rows().end();
   int overlaps = 0, matches = 0;

@@ -111,7 +111,7 @@ class ContentsPage {
         return true;
       }
     }
-    constexpr float kUsualWidth = 350.4f;
+    constexpr float kUsualWidth = 350.4f;  // points
     const CJXQDFLR_Rect page = region_.frame.Turn(GetContextPageRect(region_));
     if (!page.HasArea()) return false;
     const float width = page.Width();

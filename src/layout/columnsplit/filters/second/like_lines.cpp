@@ -62,7 +62,7 @@ bool HaveLittleTextBetween(const ColumnContext& context, const ColumnTextLine& a
 // "Name: …", "Address: …"
 
 std::optional<CJXQ_WideString> FirstSign(const ColumnContext& context, const ColumnTextLine& line) {
-  constexpr int kFarthest = 12;
+  constexpr int kFarthest = 12;  // characters
   int count = 0;
   for (size_t i = 0; i < line.items.size(); ++i) {
     const LineItem& item = line.items[i];

@@ -14,7 +14,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 bool IsSmallDotBox(const CJXQDFLR_Rect& box, float size) {
-  constexpr float kLeastLength = 1.25f;
+  constexpr float kLeastLength = 1.25f;  // points
   if (box.IsInvalid() || !(box.LongSide() < 0.5f * size)) return false;
   const CJXQDFLR_Segment diagonal{{box.left, box.top}, {box.right, box.bottom}};
   return !diagonal.IsNearHorizontal(kSinTenDegrees, kLeastLength) &&

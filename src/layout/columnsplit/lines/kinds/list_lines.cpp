@@ -78,7 +78,7 @@ class ListLineTest {
     return *known;
   }
   const ColumnTextLine* FindAlignedLine(Neighbour side) const {
-    constexpr float kInLine = 16;
+    constexpr float kInLine = 16;  // points
     const ColumnTextLine* other = NeighbourLine(context_, line_, side);
     for (int visited = 0; other && visited < kFarthestLine; ++visited) {
       if (RangesWithinDistance(other->cross_extent, line_.cross_extent, kInLine, Align::StartsOrEnds)) {

@@ -130,7 +130,7 @@ CJXQDFLR_RangeList CJXQDFLR_NBTBLineParse::RefineEdgeClusters(CJXQDFLR_RangeList
 // ---- What looks like a table and is text in columns
 
 float CJXQDFLR_NBTBLineParse::GetColumnWidthLimit(float most) const {
-  constexpr float kWidePage = 688.8f;
+  constexpr float kWidePage = 688.8f;  // points
   CJXQDFLR_Rect page = context_.frame.Turn(GetContextPageRect(context_));
   if (!page.HasArea()) page = context_.box;
   const float unit = GetContextMinUnit(context_), length = page.Width();

@@ -416,7 +416,7 @@ bool IsHeaderCentredOnBlockColumns(const RowPair& pair) {
 }
 
 bool IsHeaderCentredOnPhrasesOrColumns(const RowPair& pair) {
-  constexpr float kBehind = 2.5f;
+  constexpr float kBehind = 2.5f;  // points
   const CJXQDFLR_RangeList &columns = pair.columns, &cells = pair.edge.phrases;
   const CJXQDFLR_FloatRange phrase = pair.next.phrases.Front();
   const float tolerance = std::max(1.5f * SizeOf(pair.next), 15.0f);
@@ -427,7 +427,7 @@ bool IsHeaderCentredOnPhrasesOrColumns(const RowPair& pair) {
 }
 
 bool IsPhraseCentredOnListPair(const TextTableRow& heading, const CJXQDFLR_RangeList& list) {
-  constexpr float kBehind = 2.5f;
+  constexpr float kBehind = 2.5f;  // points
   const CJXQDFLR_FloatRange phrase = heading.phrases.Front();
   const int gap = RangeListFindOverlappingGap(list, phrase);
   if (RangesMeeting(list, phrase).Count() > 2 || gap < 0) return false;

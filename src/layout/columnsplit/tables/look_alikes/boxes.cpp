@@ -21,7 +21,7 @@ namespace {
 // Rows with more phrases than that are full, whatever the columns are.
 constexpr int kManyPhrases = 8;
 // A table that is wider is looked at more closely, since it may reach over several things.
-constexpr float kWideTable = 800;
+constexpr float kWideTable = 800;  // points
 
 const std::vector<TextTableRule>& AllRules(const Candidate& table) {
   return GetContextCommonANAData(table.context).rules;

@@ -102,7 +102,7 @@ bool HasUprightRule(const Candidate& table) {
 
 // Headings, or large type.
 bool AreTitles(const Candidate& table) {
-  constexpr float kHighestRow = 100, kLargestType = 40;
+  constexpr float kHighestRow = 100, kLargestType = 40;  // points
   int headings = 0, spanning = 0;
   for (const TextTableRow& row : table.rows) {
     if (row.extent.Length() > kHighestRow || row.line->font_size > kLargestType) return true;

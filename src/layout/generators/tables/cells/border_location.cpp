@@ -118,7 +118,7 @@ class CellMeasurement {
 
   // Of several rules side by side the innermost counts, if it clearly is.
   void Measure(Side side, const BorderPiece& piece, bool is_settled) {
-    constexpr float kClearly = 1;
+    constexpr float kClearly = 1;  // points
     const CJXQDFLR_Rect& rect = piece.place.rect;
     Border& border = borders_[side];
     const float centre = Along(rect, AxisOf(side)).Center();
@@ -222,7 +222,7 @@ class CellLocationFinder {
 
   CellPlace Finish(const CJXQDFLR_TableCell& cell, const CJXQDFLR_Rect& page,
                    const CellMeasurement& borders) {
-    constexpr float kLargestPixel = 2;
+    constexpr float kLargestPixel = 2;  // points
     CJXQDFLR_Rect rect;
     for (const Side side : base::kSides) {
       const float position = borders.GetPosition(side);

@@ -82,7 +82,7 @@ BorderPieces::BorderPieces(const TableRegion& region, ElementSpan elements)
 }
 
 std::vector<const BorderPiece*> BorderPieces::Near(const PixelRect& box) const {
-  constexpr float kReach = 2;
+  constexpr float kReach = 2;  // points
   std::vector<const BorderPiece*> found;
   for (const int index : boxes_.Meeting(AsBox(box).Inflated(kReach, kReach)))
     found.push_back(&pieces_[index]);

@@ -79,7 +79,7 @@ const CellBorderChooser::Look& CellBorderChooser::LookOf(const BorderPiece& piec
 }
 
 CellBorderChooser::BorderSample CellBorderChooser::Measure(const BorderPiece& piece, Side side) {
-  constexpr float kUnknownWidth = 1;
+  constexpr float kUnknownWidth = 1;  // points
   const Look& look = LookOf(piece);
   const CJXQDFLR_Rect& rect = piece.place.rect;
   const std::optional<float> width =

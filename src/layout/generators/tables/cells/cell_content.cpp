@@ -281,7 +281,7 @@ bool CellContentCollector::IsSmallTextOfCell(const CJXQDFLR_ContentElement& elem
 // Whether small text goes on outside the cell: the picture shows more text at its right, or none at its left.
 bool CellContentCollector::CheckTextMarkNeighbours(const CJXQDFLR_Rect& cell,
                                                    const CJXQDFLR_TextElement& text) const {
-  constexpr int kReach = 2;
+  constexpr int kReach = 2;  // pixels
   for (const MeasuredChar& character : MeasuredChars(text)) {
     if (character.kind != CharKind::kBlank && !character.Box().Intersects(cell)) return true;
   }

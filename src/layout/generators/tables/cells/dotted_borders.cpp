@@ -12,7 +12,7 @@ namespace {
 constexpr int kFewestPieces = 100;
 constexpr float kDotSize = 0.2f;      // also what a piece without length counts for
 constexpr float kShortPiece = 0.72f;  // a longer one counts as several
-constexpr float kLongPiece = 2.5f;
+constexpr float kLongPiece = 2.5f;    // points
 
 // Which two places have most of the pieces? The third must not come near them.
 struct Leaders {
@@ -185,7 +185,7 @@ std::optional<CellPlace> DottedBorders::Locate(const CJXQDFLR_TableCell& cell, c
 
   CellPlace place{CJXQDFLR_Rect::FromRanges(Axis::X, *columns, *rows)};
   for (const Side side : base::kSides) {
-    constexpr float kHalfThickness = 0.5f;
+    constexpr float kHalfThickness = 0.5f;  // points
     const Axis axis = Other(AxisOf(side));
     const CJXQDFLR_FloatRange extent = Along(place.rect, axis);
     CJXQDFLR_RangeList drawn;

@@ -46,7 +46,7 @@ bool IsOneRule(const ElementList& group, Axis axis, float section_length) {
 }
 
 bool IsDoubleRule(const std::array<ElementList, 2>& groups, Axis axis, float section_length) {
-  constexpr float kFarthest = 5.25f;
+  constexpr float kFarthest = 5.25f;  // points
   if (!IsOneRule(groups[0], axis, section_length) || !IsOneRule(groups[1], axis, section_length))
     return false;
   const CJXQDFLR_Rect first = BoxOf(groups[0]), second = BoxOf(groups[1]);

@@ -92,7 +92,7 @@ struct FrameStroke {
   BorderStyle style;
 };
 
-constexpr float kFarthestDot = 2, kFarthestStroke = 3;
+constexpr float kFarthestDot = 2, kFarthestStroke = 3;  // points
 
 // A dot has no direction: it belongs to the edge that it lies on.
 std::optional<Side> SideOfDot(const CJXQDFLR_Rect& frame, CJXQDFLR_Point centre) {
@@ -121,7 +121,7 @@ std::optional<Side> SideOfStroke(const CJXQDFLR_Rect& frame, const FrameStroke& 
 }
 
 std::vector<FrameStroke> StrokesOfRuling(const TableRegion& region, const CJXQDFLR_ContentElement& ruling) {
-  constexpr float kThickest = 6;
+  constexpr float kThickest = 6;  // points
   const CJXQDFLR_Rect box = BoxOf(ruling);
   std::vector<FrameStroke> strokes;
   const auto parts = PartsOfRuling(region, ruling);

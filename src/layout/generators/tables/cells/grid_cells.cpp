@@ -22,7 +22,7 @@ int BandAt(const std::vector<int>& lines, int position) {
 
 // Whether a ruling lies inside a cell, clear of its borders or with one end at them.
 bool LiesInside(const PixelRect& ruling, const PixelRect& cell) {
-  constexpr int kMargin = 2;
+  constexpr int kMargin = 2;  // pixels
   if (cell.width <= kMargin || cell.height <= kMargin) return false;
   const auto is_clear = [&](Axis axis) {
     const CJXQDFLR_IntRange inner = Along(ruling, axis), outer = Along(cell, axis);
@@ -79,7 +79,7 @@ class TableBuilder {
 
   // Some programs draw a rule in two strips, one along the other.
   void TakeRestOfRulings() {
-    constexpr float kThickest = 3, kSameEnd = 0.5f, kTouching = 0.2f;
+    constexpr float kThickest = 3, kSameEnd = 0.5f, kTouching = 0.2f;  // points
     const std::vector<CJXQDFLR_Rect> rects = BoxesOf(rulings_);
     const BoxGrid rulings(rects);
     const ElementList rest = TakeElementsIf(region_.elements, [&](const CJXQDFLR_ContentElement& element) {

@@ -13,7 +13,7 @@
 namespace layout {
 namespace {
 
-constexpr float kCheckBox = 10.5f;
+constexpr float kCheckBox = 10.5f;  // points
 
 // A box to tick is no cell. Where characters are recognised in drawings, that has found it; elsewhere its
 // size must do.
@@ -168,7 +168,7 @@ class RulingCollector {
   // ---- A gutter grid
 
   static bool IsSmallSquare(const CJXQDFLR_Rect& rect) {
-    constexpr float kTolerance = 0.5f;
+    constexpr float kTolerance = 0.5f;  // points
     return rect.ShortSide() > kCheckBox / 2 && rect.LongSide() < kCheckBox &&
            std::fabs(rect.Width() - rect.Height()) < kTolerance;
   }
@@ -267,7 +267,7 @@ ElementList CollectRulingElements(TableRegion& region, const RulingCollection& h
 }
 
 bool IsPaintedArea(const TableRegion& region, ElementSpan rulings) {
-  constexpr float kThinnest = 2;
+  constexpr float kThinnest = 2;  // points
   if (rulings.empty()) return false;
   const auto is_whole = [&](const CJXQDFLR_ContentElement& element) {
     const ElementMark* mark = region.marks.OnlyOf(element);

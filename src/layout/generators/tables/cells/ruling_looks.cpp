@@ -25,10 +25,10 @@ std::optional<Argb> GetRulingTextColor(const CJXQDFLR_TextElement& text) {
   return GetElementColor(text);
 }
 
-constexpr float kThinnestRuling = 0.25f, kThickestPathRuling = 6, kThickestTextRuling = 1.5f;
+constexpr float kThinnestRuling = 0.25f, kThickestPathRuling = 6, kThickestTextRuling = 1.5f;  // points
 
 float MeasurePathRulingWidth(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
-  constexpr float kThickestSparePath = 3;
+  constexpr float kThickestSparePath = 3;  // points
   if (!IsRuleOrDot(BoxOf(path)) && box != BoxOf(path))
     return std::clamp(box.ShortSide(), kThinnestRuling, kThickestPathRuling);
   const CJXQDFLR_IntRange segments = path.GetSegmentRange();

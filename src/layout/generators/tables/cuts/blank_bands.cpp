@@ -215,7 +215,7 @@ void RemoveCoveredBands(const TableRegion& region, Bands& bands) {
 
 // Whether what the rulings make on both sides can stand alone.
 bool PartsTables(const TableRegion& region, Axis axis, CJXQDFLR_IntRange band, bool is_like_a_row) {
-  constexpr int kHigh = 5;
+  constexpr int kHigh = 5;  // pixels
   const KeyBitmap picture = region.pristine();
   const RunMap& lines = region.rulings.lengths[axis];
   const auto first_behind = lines.lower_bound(band.end);

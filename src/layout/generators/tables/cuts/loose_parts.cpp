@@ -42,7 +42,7 @@ bool MayStraddle(const TableRegion& region, const CJXQDFLR_ContentElement& eleme
 bool SplitAtDetectedBlock(TableRegion& region, const PixelRect& block) { return SplitBeside(region, block); }
 
 bool SplitOffEdgeStrip(TableRegion& region) {
-  constexpr int kMaxBeside = 2;
+  constexpr int kMaxBeside = 2;  // pixels
   const PixelRect lines = MeasureGridExtent(region.picture(), region.rulings.positions);
   return region.width() - lines.width <= kMaxBeside && region.height() - lines.height <= kMaxBeside &&
          SplitBeside(region, lines);

@@ -14,7 +14,7 @@ bool StandInOneLine(ElementSpan texts) { return ProjectBoxes(texts, Axis::Y).Cou
 
 bool HasFrameOfRows(const TableRegion& region) {
   constexpr size_t kFewestRows = 5, kFewestColumns = 2;
-  constexpr int kNear = 2;
+  constexpr int kNear = 2;  // pixels
   constexpr float kLongColumn = 0.8f;
   const RulingGrid& rulings = region.rulings;
   return rulings.rows().size() >= kFewestRows && rulings.columns().size() >= kFewestColumns &&
@@ -28,7 +28,7 @@ bool HasFrameOfRows(const TableRegion& region) {
 
 std::optional<SectionCut> FindRepeatedHeaderSplit(const TableRegion& region) {
   constexpr size_t kFewestLines = 5, kLeastDistance = 3;
-  constexpr int kHighest = 14;
+  constexpr int kHighest = 14;  // pixels
   if (!HasFrameOfRows(region)) return std::nullopt;
   const std::vector<int> lines = CollectFullSpanLines(region, Axis::X);
   if (lines.size() < kFewestLines) return std::nullopt;

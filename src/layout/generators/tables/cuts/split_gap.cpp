@@ -50,10 +50,10 @@ class RulesAlong {
   }
 
  private:
-  static constexpr float kFarthest = 3.5f;
+  static constexpr float kFarthest = 3.5f;  // points
 
   static std::vector<CJXQDFLR_Rect> Collect(const TableRegion& region, Axis axis) {
-    constexpr float kLeastThickness = 2.625f;
+    constexpr float kLeastThickness = 2.625f;  // points
     std::vector<CJXQDFLR_Rect> rules;
     for (const CJXQDFLR_ContentElement* element : region.elements) {
       const std::span<const ElementMark> marks = region.marks.Of(*element);
@@ -76,7 +76,7 @@ class RulesAlong {
 }  // namespace
 
 std::optional<SplitGap> FindSplitGap(const TableRegion& region) {
-  constexpr float kLeastGap = 0.5f;
+  constexpr float kLeastGap = 0.5f;  // points
   if (!region.seen.thin_rule || HasManyScatteredRules(region)) return std::nullopt;
   for (const Axis axis : base::kAxes) {
     const CJXQDFLR_RangeList covered = region.Spans(Other(axis));

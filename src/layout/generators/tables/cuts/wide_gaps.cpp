@@ -30,7 +30,7 @@ struct GapSearch {
 };
 
 GapSearch SearchBetweenLongRulings(const TableRegion& region) {
-  constexpr float kLeastGap = 2;
+  constexpr float kLeastGap = 2;  // points
   const GapSearch none{true}, too_small{true, SectionCut{}};
   const int width = region.width(), height = region.height();
   const int row = LongestRun(region.rulings.lengths.x), column = LongestRun(region.rulings.lengths.y);
@@ -134,7 +134,7 @@ class BlankBandSearch {
                            : picture_.Project<IsPaintedPixel>(picture_.Bounds(), axis);
   }
   std::optional<CJXQDFLR_IntRange> FirstWideGap(Axis axis) const {
-    constexpr int kNarrow = 2;
+    constexpr int kNarrow = 2;  // pixels
     const CJXQDFLR_IntRangeSet ink = Ink(axis);
     for (int i = 0; i < ink.GapCount(); ++i) {
       if (ink.GapAt(i).Length() > kNarrow) return ink.GapAt(i);

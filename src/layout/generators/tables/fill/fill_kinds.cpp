@@ -248,7 +248,7 @@ bool GenerateHalfRuledTable(Fill& fill) {
 }
 
 bool GenerateBorderlessTable(Fill& fill) {
-  constexpr int kLowRow = 14;
+  constexpr int kLowRow = 14;  // pixels
   if (!HasTwoLinesEachWay(fill)) return false;
   if (!BuildElementRowMap(fill)) return true;
   fill.table_box = fill.lines.TableBox();

@@ -13,8 +13,8 @@
 namespace layout {
 namespace {
 
-constexpr int kLeastPart = 4;  // pixels: less has no room for a line of text between two lines
-constexpr int kThinHeader = 14;
+constexpr int kLeastPart = 4;    // pixels: less has no room for a line of text between two lines
+constexpr int kThinHeader = 14;  // pixels
 
 // From each of the first lines to the last one, for as many as `count`.
 std::vector<CJXQDFLR_IntRange> PartsFrom(std::span<const int> lines, size_t first, int count) {

@@ -74,7 +74,7 @@ std::optional<CJXQDFLR_IntRange> TestVerticalsEndAtRule(const CJXQDFLR_BorderInf
 std::optional<CJXQDFLR_IntRange> TestVerticalsMeetRule(const CJXQDFLR_BorderInfoData& lines,
                                                        const PixelRect& box, CJXQDFLR_IntRange known) {
   constexpr size_t kSeveral = 4;
-  constexpr int kThinHeader = 14;
+  constexpr int kThinHeader = 14;  // pixels
   const LineRuns& columns = lines.GetLinePixelSet(kColumnLines);
   if (2 * KnownHeight(known) > box.height || columns.empty()) return std::nullopt;
 
@@ -117,7 +117,7 @@ std::optional<CJXQDFLR_IntRange> TestVerticalsMeetRule(const CJXQDFLR_BorderInfo
 
 std::optional<CJXQDFLR_IntRange> TestColumnStrips(const CJXQDFLR_BorderInfoData& lines,
                                                   const PixelRect& box) {
-  constexpr int kThinHeader = 14;
+  constexpr int kThinHeader = 14;  // pixels
   std::vector<int> columns;
   for (const auto& [column, runs] : lines.GetLinePixelSet(kColumnLines)) {
     if (AreBeside(column, box.x) || AreBeside(column, box.Columns().end) ||

@@ -57,7 +57,7 @@ bool HasInnerFrame(const CJXQDFLR_BorderInfoData& lines, const PixelRect& cell) 
 }
 
 bool HasPlainLargeCell(const CJXQDFLR_BorderInfoData& lines) {
-  constexpr int kLarge = 20;
+  constexpr int kLarge = 20;  // pixels
   if (lines.Separators(kRowLines).empty() || lines.Separators(kColumnLines).empty()) return false;
   const int width = lines.TableBox().width;
   const std::vector<int> rows = CollectRulingPositionsInSpan(lines, kRowLines, {0, width});
@@ -77,7 +77,7 @@ bool HasPlainLargeCell(const CJXQDFLR_BorderInfoData& lines) {
 }
 
 bool HasInnerRectangleInBox(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box) {
-  constexpr int kLarge = 20;
+  constexpr int kLarge = 20;  // pixels
   constexpr float kLong = 0.1f;
   const KeyBitmap picture = lines.region().pristine();
   if (box.height < kLarge || picture.IsEmpty() || !IsSingleBox(lines, box)) return false;

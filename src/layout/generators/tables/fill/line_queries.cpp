@@ -141,7 +141,7 @@ bool IsFullGrid(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box) {
 }
 
 bool HasLongVerticalRunInBox(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box) {
-  constexpr int kLong = 4;
+  constexpr int kLong = 4;  // pixels
   return IsSingleBox(lines, box) &&
          AnyLineInside(lines.GetLinePixelSet(kColumnLines), {box.x - 1, box.Columns().end},
                        [](CJXQDFLR_IntRange run) { return run.Length() > kLong; });
@@ -199,7 +199,7 @@ void RemoveEdgeLinesSpanningRect(const CJXQDFLR_BorderInfoData& lines, Axis axis
 
 std::vector<int> FindRuleBreakAroundRect(const CJXQDFLR_BorderInfoData& lines, const PixelRect& cell,
                                          const CJXQDFLR_Rect& content) {
-  constexpr int kWellInside = 10;
+  constexpr int kWellInside = 10;  // pixels
   const std::optional<PixelRect> pixels = lines.region().PixelBox(content);
   if (!pixels) return {};
   const CJXQDFLR_IntRange inner = pixels->Columns(), outer{inner.begin - 1, inner.end + 1};

@@ -72,7 +72,7 @@ ColumnSplits WithoutSplitsOfRows(const Fill& fill, const TallBox& box, const Col
 }
 
 std::optional<ColumnSplits> FindHeaderStripColumnSplits(Fill& fill, const TallBox& box) {
-  constexpr int kThin = 6;
+  constexpr int kThin = 6;  // pixels
   const std::vector<int>& rows = box.area.Lines(kRowLines);
   if (rows.size() < 3 || rows[1] - rows[0] > kThin) return std::nullopt;
   const Area header = box.area.Part(Axis::Y, {rows[0], rows[1]});
@@ -256,7 +256,7 @@ std::vector<int> AddLinesOfSplit(Fill& fill, const TallBox& box, const ColumnSpl
 }  // namespace
 
 Boxes SplitTallCellColumns(Fill& fill, const PixelRect& pixels) {
-  constexpr int kTall = 30;
+  constexpr int kTall = 30;  // pixels
   const Area area = fill.At(pixels);
   const std::optional<CJXQDFLR_Rect> page = area.PageBox();
   if (pixels.height < kTall || area.Lines(kColumnLines).size() != 2 || !page) return {pixels};

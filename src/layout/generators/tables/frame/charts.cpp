@@ -157,7 +157,7 @@ bool HasOthersBeside(const Bars& bars, std::span<const CJXQDFLR_Rect> filled) {
 
 // Filled boxes of one thickness that begin on one line, but differ in length.
 std::vector<Bars> FindBars(std::span<const CJXQDFLR_Rect> filled, Axis base, const CJXQDFLR_Rect& whole) {
-  constexpr float kThickestRule = 3;
+  constexpr float kThickestRule = 3;  // points
   constexpr size_t kFewest = 4;
   constexpr PerAxis<float> kLongest{.x = 0.3f, .y = 0.5f};  // those in a table's cells are shorter
   std::map<std::pair<long, long>, Bars> groups;
@@ -214,7 +214,7 @@ bool IsUprightBox(const Stroke& stroke) {
 class Points {
  public:
   void Add(const CJXQDFLR_Rect& stroke) {
-    constexpr float kLargest = 6;
+    constexpr float kLargest = 6;  // points
     if (stroke.LongSide() > kLargest) return;
     overlaps_ += last_.Inflated(kLevel, kLevel).Meets(stroke) && !(last_ == stroke);
     last_ = stroke;

@@ -23,7 +23,7 @@ class OuterLines {
                                [&](Axis axis) { return First(axis) <= 0 && LinesBehind(axis) <= 0; });
   }
   bool AreNearEdges() const {
-    constexpr int kNear = 2;
+    constexpr int kNear = 2;  // pixels
     return std::ranges::all_of(base::kAxes,
                                [&](Axis axis) { return First(axis) <= kNear && LinesBehind(axis) <= kNear; });
   }
@@ -104,7 +104,7 @@ bool LastTextEndsAtLastRule(const TableRegion& region) {
 }  // namespace
 
 bool DetectFramedSection(TableRegion& region, const KeyBitmap& bitmap) {
-  constexpr int kLeastSide = 3;
+  constexpr int kLeastSide = 3;  // pixels
   constexpr float kMostMargin = 0.050001f, kTextBefore = 0.2f, kTextBehind = 0.5f;
   if (std::min(bitmap.width(), bitmap.height()) < kLeastSide) return false;
   if (EdgesAreRuled(region, bitmap)) return true;

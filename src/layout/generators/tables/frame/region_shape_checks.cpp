@@ -38,7 +38,7 @@ bool RulingsAreBoxes(const TableRegion& region) {
 }  // namespace
 
 bool HasFramedInnerTable(const TableRegion& region) {
-  constexpr int kMaxBefore = 2, kMaxBehind = 3;
+  constexpr int kMaxBefore = 2, kMaxBehind = 3;  // pixels
   const BitmapLineSet& lines = region.rulings.positions;
   if (lines.x.size() < 2 || lines.y.size() < 2) return false;
   const PixelRect frame = PixelRect::FromRanges(Axis::X, {lines.y.front(), lines.y.back() + 1},

@@ -55,7 +55,7 @@ struct BarHeights {
 
 // Of the areas that stand on the bottom. Nothing when too many others do not.
 std::optional<BarHeights> MeasureBars(const TableRegion& region) {
-  constexpr int kNearBottom = 3;
+  constexpr int kNearBottom = 3;  // pixels
   constexpr size_t kManyOthers = 10;
   constexpr float kNearlyFull = 0.95f, kMost = 0.75f;
   const std::vector<GridPlace> areas = GroupAreaElements(region, /*only_boxes=*/false);
@@ -153,7 +153,7 @@ bool DetectScatteredBoxes(const TableRegion& region) {
 
 bool DetectSlantedPathFigure(const TableRegion& region) {
   constexpr float kMostlyDoubled = 0.7f;
-  constexpr int kTiny = 9;
+  constexpr int kTiny = 9;                              // pixels
   constexpr float kLeastWidth = 20, kLeastHeight = 10;  // in pixels
   constexpr size_t kFewestPoints = 6, kManyPoints = 101;
   if (region.elements.empty()) return false;

@@ -26,7 +26,7 @@ void NoteBand(TableRegion& region, Axis axis, CJXQDFLR_IntRange band) {
 
 // Stretches of the box, along X, in which there is no text.
 std::vector<CJXQDFLR_IntRange> FindTextGaps(const KeyBitmap& picture, const PixelRect& box) {
-  constexpr int kNarrow = 2;
+  constexpr int kNarrow = 2;  // pixels
   const CJXQDFLR_IntRangeSet text = picture.Project<IsTextPixel>(box, Axis::X);
   std::vector<CJXQDFLR_IntRange> gaps;
   for (int i = 0; i < text.GapCount(); ++i) {
@@ -178,7 +178,7 @@ bool IsShadedGrid(const TableRegion& region) {
 using Groups = std::vector<PixelRect>;
 
 Groups FindRulingGroups(const KeyBitmap& picture) {
-  constexpr int kDot = 2;
+  constexpr int kDot = 2;  // pixels
   Groups groups;
   for (const PixelRegion& group : picture.Regions<IsRulePixel>()) {
     if (group.box.width > kDot || group.box.height > kDot) groups.push_back(group.box);
@@ -241,7 +241,7 @@ bool IsTableWithinSideRules(const TableRegion& region, std::span<const PixelRect
 
 // Also settles the matter where one group alone can.
 Verdict TakeCensus(const TableRegion& region, const Groups& groups, Census& census) {
-  constexpr int kShortRule = 3, kTiny = 5, kHighestHead = 14;
+  constexpr int kShortRule = 3, kTiny = 5, kHighestHead = 14;  // pixels
   const KeyBitmap picture = region.picture();
   const int width = picture.width(), height = picture.height();
   census.all = static_cast<int>(groups.size());
@@ -290,7 +290,7 @@ bool BordersColumnTitles(const KeyBitmap& picture, Groups groups, const PixelRec
 
 // The text leaves columns free, and any inner upright rule stands in one of them.
 bool HasColumnsOfText(const KeyBitmap& picture, const Groups& groups) {
-  constexpr int kShortRule = 3;
+  constexpr int kShortRule = 3;  // pixels
   const std::vector<CJXQDFLR_IntRange> gaps = FindTextGaps(picture, picture.Bounds());
   return gaps.size() > 1 && std::ranges::all_of(groups, [&](const PixelRect& rule) {
            const bool is_inner_column = rule.width <= 1 && rule.height > kShortRule && rule.x != 0 &&
@@ -304,7 +304,7 @@ bool HasColumnsOfText(const KeyBitmap& picture, const Groups& groups) {
 // Upright rules alone, the outermost from top to bottom, on a page of their own.
 bool IsPageOfColumns(const TableRegion& region) {
   constexpr PerEdition<int> kMostMissing{.full = 1, .lite = 0};
-  constexpr int kLow = 80;
+  constexpr int kLow = 80;  // pixels
   const std::vector<int>& columns = region.rulings.columns();
   if (columns.size() <= 2 || GetRootStructureElement(region.section()) != &region.section()) return false;
   const int height = region.height(), allowed = height > kLow ? kMostMissing[region.edition()] : 0;

@@ -11,7 +11,7 @@ namespace layout {
 namespace {
 
 bool IsThickBar(const CJXQDFLR_ContentElement& element, const ElementMark& mark) {
-  constexpr float kThick = 2;
+  constexpr float kThick = 2;  // points
   const CJXQDFLR_PathElement* const path = AsPathElement(&element);
   const CJXQDFLR_Rect& box = mark.place.rect;
   return path && path->IsFilledPath() && !mark.HasSegments() && box.Width() != box.Height() &&

@@ -38,7 +38,7 @@ bool IsDotted(const CJXQDFLR_IntRangeSet& runs) {
 
 // Whether the line forms a corner with one of those across: from where they meet, both go on towards the end.
 bool HasCornerJunction(const KeyBitmap& bitmap, Axis axis, int line, const std::vector<int>& lines_across) {
-  constexpr int kLength = 3;
+  constexpr int kLength = 3;  // pixels
   return std::ranges::any_of(lines_across, [&](int across) {
     const auto [x, y] = axis == Axis::X ? PixelPoint{across, line} : PixelPoint{line, across};
     return AllPixelsInRectMatch<IsRulePixel>(bitmap, {x + 1, y, kLength, 1}) &&
@@ -167,7 +167,7 @@ class AxisCompletion {
 
   // A long gap closes where an area begins or ends along it. Other gaps close where nothing is in the way.
   bool MayCloseGap(int line, CJXQDFLR_IntRange gap, bool has_detached_runs) const {
-    constexpr int kShort = 3;
+    constexpr int kShort = 3;  // pixels
     const auto is_area = [&](int at) {
       return AllPixelsInRectMatch<IsGraphicPixel>(bitmap_, Stretch(at, gap));
     };

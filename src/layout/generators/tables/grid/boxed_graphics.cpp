@@ -135,7 +135,7 @@ class BoxCollector {
 
 // The page objects that draw the boxes, or touch them as rules do.
 std::unordered_set<int> FindObjectsOfBoxes(const TableRegion& region, ElementSpan boxes) {
-  constexpr float kTouching = 0.5f;
+  constexpr float kTouching = 0.5f;  // points
   std::unordered_set<int> objects;
   for (const CJXQDFLR_ContentElement* box : boxes) {
     const CJXQDFLR_Rect place = BoxOfObject(*box);

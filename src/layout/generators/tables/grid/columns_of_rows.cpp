@@ -57,7 +57,7 @@ float PlaceOfLine(const TableRegion& region, int line, CJXQDFLR_IntRange rows) {
 
 // Whether the lines cross no text of the band, and nearly all columns between them have some.
 bool DivideTexts(const TableRegion& region, std::span<const float> lines, CJXQDFLR_IntRange rows) {
-  constexpr float kTouching = 0.5f;
+  constexpr float kTouching = 0.5f;  // points
   const CJXQDFLR_FloatRange band = region.PageBox({0, rows.begin, 1, rows.Length()}).Vertical();
   std::vector<bool> has_text(lines.size() + 1);
   for (const ElementMarks::Entry& entry : region.marks.entries()) {

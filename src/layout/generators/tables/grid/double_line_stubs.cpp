@@ -153,7 +153,7 @@ class StubFinder {
 
 // The row of two neighbours that is next to empty, while the other is a rule.
 std::optional<int> WeakRow(const RunMap& lengths, int row) {
-  constexpr int kStub = 4, kRule = 8;
+  constexpr int kStub = 4, kRule = 8;  // pixels
   const int length = RunOf(lengths, row), next_length = RunOf(lengths, row + 1);
   if (length <= kStub && next_length >= kRule) return row;
   if (length >= kRule && next_length <= kStub) return row + 1;
@@ -163,7 +163,7 @@ std::optional<int> WeakRow(const RunMap& lengths, int row) {
 }  // namespace
 
 void EraseDoubleLineStubs(TableRegion& region) {
-  constexpr int kShortest = 3, kLongest = 4;
+  constexpr int kShortest = 3, kLongest = 4;  // pixels
   const KeyBitmap bitmap = region.picture();
   const std::vector<int>& rows = region.rulings.rows();
   std::optional<StubFinder> finder;

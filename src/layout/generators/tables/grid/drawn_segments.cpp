@@ -30,7 +30,7 @@ bool IsOuterBandUniform(const KeyBitmap& bitmap, const BitmapLineSet& lines) {
 // that the pixels beside the crossings say nothing.
 bool IsStretchDrawn(const KeyBitmap& bitmap, Axis axis, int line, CJXQDFLR_IntRange between,
                     bool may_be_short) {
-  constexpr int kWidestGap = 2;
+  constexpr int kWidestGap = 2;  // pixels
   const int least_run = std::min(between.Length(), kShortestRuling);
   if (FindBitmapRunsInRange(bitmap, axis, line, between).length < least_run) return false;
 
@@ -73,7 +73,7 @@ void RebuildSegments(TableRegion& region) {
 }
 
 void DropUnconnectedLines(TableRegion& region) {
-  constexpr int kReach = 3;
+  constexpr int kReach = 3;  // pixels
   const KeyBitmap bitmap = region.picture();
   BitmapLineSet& lines = region.rulings.positions;
   for (const Axis axis : {Axis::Y, Axis::X}) {

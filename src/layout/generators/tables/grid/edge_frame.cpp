@@ -22,7 +22,7 @@ PerSide<PixelRect> FindEdgeStrips(const KeyBitmap& picture) {
 
 bool IsThinBar(const ElementMark& mark) {
   constexpr int kThinInPixels = 2;
-  constexpr float kThin = 4;
+  constexpr float kThin = 4;  // points
   return mark.ink == InkClass::kGraphic &&
          std::min(mark.place.box.width, mark.place.box.height) <= kThinInPixels &&
          mark.place.rect.ShortSide() <= kThin;

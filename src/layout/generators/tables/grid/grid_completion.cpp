@@ -53,7 +53,7 @@ PixelRect GrowEmptyRect(const KeyBitmap& picture, PixelPoint seed) {
 
 // Where the first row meets the first column, tables often have no cell.
 bool HasEmptyCornerRegion(const KeyBitmap& picture) {
-  constexpr int kTooSmall = 9;
+  constexpr int kTooSmall = 9;  // pixels
   constexpr float kLeastShare = 0.16f, kMostText = 0.1f;
   const int right = picture.width() - 1, bottom = picture.height() - 1;
   if (picture.width() <= kTooSmall || picture.height() <= kTooSmall) return false;

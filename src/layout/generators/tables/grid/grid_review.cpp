@@ -15,7 +15,7 @@ namespace {
 
 int CountFullyRuledLines(const KeyBitmap& picture, const std::vector<int>& lines, Axis axis) {
   constexpr float kMostMissing = 0.05f;
-  constexpr int kNarrow = 40;
+  constexpr int kNarrow = 40;  // pixels
   // In both directions the width decides how much may be missing.
   const float most_missing =
       picture.width() < kNarrow ? 0 : kMostMissing * static_cast<float>(picture.width());
@@ -77,7 +77,7 @@ bool HasFramedDottedEdge(const KeyBitmap& picture, const BitmapLineSet& full) {
 // The first and the last rule lie as near to the frame as the stubs do: it stands around tables that are
 // whole without it.
 bool KeepsOffRows(const KeyBitmap& picture, const std::vector<int>& rows) {
-  constexpr int kNear = 2;
+  constexpr int kNear = 2;  // pixels
   const auto is_near = [&](int edge) {
     return std::ranges::any_of(rows,
                                [edge](int row) { return row != edge && std::abs(row - edge) <= kNear; });
@@ -93,7 +93,7 @@ bool LooksLikeBareFrame(const TableRegion& region, const BitmapLineSet& full) {
 
 // Whether one path, taken apart into its rules, draws all of the box.
 bool ElementCoversBox(const CJXQDFLR_Rect& box, const ElementMarks& marks) {
-  constexpr float kLeastMargin = 2.5f;
+  constexpr float kLeastMargin = 2.5f;  // points
   constexpr double kMarginShare = 0.019999980926513672;
   const auto margin = [](float size) { return std::max<double>(kLeastMargin, kMarginShare * size); };
   return std::ranges::any_of(marks.entries(), [&](const ElementMarks::Entry& entry) {
@@ -125,7 +125,7 @@ bool RowsBesideSpanAreUnruled(const KeyBitmap& picture, const std::vector<int>& 
 bool HasIsolatedLeftEdgeSegment(const TableRegion& region) {
   constexpr size_t kLeastLines = 5;
   constexpr float kDense = 0.3f;
-  constexpr int kLeastLength = 4;
+  constexpr int kLeastLength = 4;  // pixels
   const KeyBitmap picture = region.picture();
   if (picture.width() < kNarrowest || picture.height() < kLowest) return false;
   for (const Axis axis : base::kAxes) {
@@ -150,7 +150,7 @@ class TouchingRules {
  public:
   explicit TouchingRules(std::vector<CJXQDFLR_Rect> rules)
       : rules_(std::move(rules)), group_(rules_.size(), -1) {
-    constexpr float kReach = 0.5f;
+    constexpr float kReach = 0.5f;  // points
     std::vector<CJXQDFLR_Rect> grown;
     for (const CJXQDFLR_Rect& rule : rules_) grown.push_back(rule.Inflated(kReach, kReach));
     const BoxGrid places(grown);

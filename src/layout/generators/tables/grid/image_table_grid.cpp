@@ -51,7 +51,7 @@ std::optional<RuleElements> FindSpanningRules(const TableRegion& region) {
 
 // Other rules that touch a spanning one belong to it, and those that touch these.
 void AddTouchingRules(RuleElements& rules) {
-  constexpr float kTouching = 0.05f;
+  constexpr float kTouching = 0.05f;  // points
   const BoxGrid boxes(BoxesOf(rules.others));
   std::vector<bool> is_taken(rules.others.size());
   for (size_t next = 0; next < rules.spanning.size(); ++next) {
@@ -98,7 +98,7 @@ LayerBitmap DrawRules(const TableRegion& region, ElementSpan rules) {
 
 // Lengthens lines that nearly reach an edge up to it. False when one consists of pieces.
 bool ExtendToEdges(const KeyBitmap& drawn, const RunMaps& lines) {
-  constexpr int kNear = 3;
+  constexpr int kNear = 3;  // pixels
   for (const Axis axis : base::kAxes) {
     for (const auto& [line, length] : lines[axis]) {
       if (drawn.Runs<IsRulePixel>(axis, line).Count() != 1) return false;

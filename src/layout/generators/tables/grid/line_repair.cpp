@@ -16,7 +16,7 @@ int WidestUnruledGap(const LineInk& ink, int length) {
 
 // Whether a line is, or seems to be, ruled so far that it can be a side of the frame.
 bool IsStrongFrameLine(const LineInk& ink, int run, int length, Rulings rulings) {
-  constexpr float kShortest = 10;
+  constexpr float kShortest = 10;  // pixels
   struct Shares {
     float run, run_of_broken, ink_of_broken;
   };
@@ -150,7 +150,7 @@ void ReclassifyHairlineElements(TableRegion& region) {
 }
 
 void ConvertSolidBands(TableRegion& region) {
-  constexpr int kThickest = 3;
+  constexpr int kThickest = 3;  // pixels
   const KeyBitmap bitmap = region.picture();
   CJXQDFLR_IntRangeSet bands;
   for (const int row : region.rulings.rows()) bands.Insert(CJXQDFLR_IntRange::At(row));

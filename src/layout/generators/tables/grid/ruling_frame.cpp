@@ -38,7 +38,7 @@ bool IsLoneFullRule(const TableRegion& region, const CJXQDFLR_ContentElement& pa
 
 // Takes them out of `candidates`.
 ElementList TakeConnectedFrame(const TableRegion& region, ElementList& candidates) {
-  constexpr float kTouching = 0.05f;
+  constexpr float kTouching = 0.05f;  // points
   std::vector<const CJXQDFLR_PathElement*> paths;
   for (const CJXQDFLR_ContentElement* element : candidates) {
     if (const auto* path = AsPathElement(element)) paths.push_back(path);

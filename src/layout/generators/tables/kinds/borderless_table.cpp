@@ -42,7 +42,7 @@ bool HasBrokenHeaderColumns(const TableRegion& region) {
 
 // A low head between two rules, and nothing ruled at the very bottom.
 bool HasTopAndHeaderRules(const TableRegion& region) {
-  constexpr int kHighest = 14;
+  constexpr int kHighest = 14;  // pixels
   const std::vector<int> rules = FullWidthRules(region);
   return rules.size() >= 2 && rules[0] <= 1 && rules[1] - rules[0] <= kHighest &&
          region.height() - region.rulings.lengths.x.rbegin()->first >= 2;

@@ -59,7 +59,7 @@ bool IsOpenFrameEdge(const KeyBitmap& picture, Axis axis, int edge) {
 
 // Beyond the frame's last line there is nothing, or its shadow.
 bool EndsWithFrame(const KeyBitmap& picture, Axis axis, int frame_line) {
-  constexpr int kWidestShadow = 3;
+  constexpr int kWidestShadow = 3;  // pixels
   const int last = LastLine(picture, axis);
   if (frame_line == last || IsOpenFrameEdge(picture, axis, last)) return true;
   const CJXQDFLR_IntRange beyond{frame_line + 1, last + 1};
@@ -92,7 +92,7 @@ bool IsInkConnected(const KeyBitmap& picture) {
 
 // A crossing may have lost its pixel, though rules meet there.
 void CloseCornerGaps(const KeyBitmap& picture, const BitmapLineSet& lines) {
-  constexpr int kArm = 3;
+  constexpr int kArm = 3;  // pixels
   const auto holds = [&](const PixelRect& arm, bool fits) {
     return fits && picture.AllMatch<IsRulePixel>(arm);
   };

@@ -72,7 +72,7 @@ bool CheckFillLayout(TableRegion& region) {
 // Graphics are painted in one piece, and in a colour. The full edition lets small ornaments pass.
 bool CheckUncoloredMarks(const TableRegion& region) {
   constexpr size_t kMaxElements = 1000;
-  constexpr float kSmall = 10.5f;
+  constexpr float kSmall = 10.5f;  // points
   constexpr Editions kAllowsOrnaments = kFullOnly;
   if (region.elements.empty() || region.elements.size() > kMaxElements || region.marks.entries().empty())
     return false;

@@ -53,7 +53,7 @@ bool IsNearlyAllRuled(const KeyBitmap& picture, const PixelRect& line) {
 
 // Bar lines join the two staves, which fill the picture.
 bool CheckStaffRaster(const KeyBitmap& picture) {
-  constexpr int kLeastDistance = 10;
+  constexpr int kLeastDistance = 10;  // pixels
   CJXQDFLR_IntRangeSet staff_rows;
   int rows = 0;
   for (const BitmapRun& run : FindBitmapRuns(picture, Axis::X)) {
@@ -81,7 +81,7 @@ bool CheckStaffRaster(const KeyBitmap& picture) {
 
 bool CJXQDFLR_SheetMusicGenerator::Run(Attempt& attempt) {
   constexpr size_t kMaxElements = 1000;
-  constexpr int kHighestPicture = 75;
+  constexpr int kHighestPicture = 75;  // pixels
   constexpr float kSmallestCell = 2;
   const ElementSpan elements = attempt.elements();
   if (elements.empty() || elements.size() > kMaxElements) return false;

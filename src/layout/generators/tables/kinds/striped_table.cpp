@@ -43,7 +43,7 @@ bool HasTextColumns(const TableRegion& region) {
 // Shaded rows and others take turns, and in most of them the text leaves gaps.
 bool HasStripesWithColumns(const KeyBitmap& picture) {
   constexpr float kFull = 0.95f, kMostShaded = 0.7f, kLeastShaded = 0.3f, kMaxBands = 0.7f;
-  constexpr int kNarrow = 2;
+  constexpr int kNarrow = 2;  // pixels
   const auto height = static_cast<float>(picture.height());
   int shaded = 0, bands = 0, with_gaps = 0;
   for (int begin = 0; begin < picture.height();) {

@@ -16,7 +16,7 @@ constexpr float kMostStretched = 1.7f;  // a row, to the lowest one beside it
 
 // What a path shades, if it is large enough to have text on it.
 std::optional<Argb> ShadeOf(const CJXQDFLR_ContentElement& element) {
-  constexpr float kLeastWidth = 10, kLeastHeight = 6;
+  constexpr float kLeastWidth = 10, kLeastHeight = 6;  // points
   constexpr Argb kRgb = 0xFFFFFF;
   const CJXQDFLR_PathElement* const path = AsPathElement(&element);
   if (!path || !path->IsFilledPath()) return std::nullopt;
@@ -44,7 +44,7 @@ struct Ground {
 // Shaded areas from the top. Cells that were shaded one by one are united, and so are rows of one color that
 // touch: lines of text that were shaded one by one lie on one ground.
 std::vector<Ground> FindGrounds(ElementSpan elements) {
-  constexpr float kTouching = 0.3f;
+  constexpr float kTouching = 0.3f;  // points
   std::vector<Ground> cells;
   for (const CJXQDFLR_ContentElement* element : elements) {
     if (const std::optional<Argb> color = ShadeOf(*element)) cells.push_back({BoxOf(*element), *color});
@@ -221,7 +221,7 @@ std::vector<TextLine> ReadLinesBelow(ElementSpan elements, float top) {
 }
 
 bool IsRuleAcross(const CJXQDFLR_Rect& table, const CJXQDFLR_Rect& box) {
-  constexpr float kThickest = 3;
+  constexpr float kThickest = 3;  // points
   return box.Height() < kThickest && HasSidesOf(box, table);
 }
 
@@ -386,7 +386,7 @@ bool IsGridBelowShadedHead(const Attempt& attempt) {
 
 bool IsGridOfShadedCells(const Attempt& attempt) {
   constexpr int kFewestLines = 3;
-  constexpr float kWidestGap = 6;
+  constexpr float kWidestGap = 6;  // points
   PerAxis<CJXQDFLR_RangeList> lines;
   std::vector<CJXQDFLR_Rect> cells, texts;
   for (const CJXQDFLR_ContentElement* element : attempt.elements()) {

@@ -76,7 +76,7 @@ class ArrowParts {
   }
 
  private:
-  static constexpr float kThickestShaft = 2;
+  static constexpr float kThickestShaft = 2;  // points
   static bool IsSmall(const PixelRect& box) { return std::max(box.width, box.height) <= 2; }
 
   PerAxis<std::vector<const CJXQDFLR_PathElement*>> lines_;
@@ -97,7 +97,7 @@ bool IsOutlinedShape(const TableRegion& region, const CJXQDFLR_ContentElement& e
 // The lines that hang together with an arrow, over whatever others, are taken out of `lines` and returned.
 std::vector<CJXQDFLR_Rect> TakeConnectedLines(std::vector<CJXQDFLR_Rect> arrows,
                                               std::vector<CJXQDFLR_Rect>& lines) {
-  constexpr float kTouching = 0.5f;
+  constexpr float kTouching = 0.5f;  // points
   const BoxGrid grid(lines);
   std::vector<bool> is_taken(lines.size());
   for (size_t i = 0; i < arrows.size(); ++i) {
@@ -152,7 +152,7 @@ bool DetectArrowDiagram(const TableRegion& region) {
 }
 
 std::optional<Side> ArrowheadDirection(const std::array<CJXQDFLR_Point, 3>& corners) {
-  constexpr float kTolerance = 0.1f;
+  constexpr float kTolerance = 0.1f;  // points
   const auto squared_distance = [](CJXQDFLR_Point a, CJXQDFLR_Point b) {
     return (a.x - b.x) * (a.x - b.x) + (a.y - b.y) * (a.y - b.y);
   };
@@ -169,7 +169,7 @@ std::optional<Side> ArrowheadDirection(const std::array<CJXQDFLR_Point, 3>& corn
 }
 
 void DemoteArrows(TableRegion& region) {
-  constexpr float kTouching = 0.5f;
+  constexpr float kTouching = 0.5f;  // points
   if (!region.seen.area || !region.seen.rule) return;
   const ArrowParts parts(region);
   std::vector<const CJXQDFLR_PathElement*> shafts;

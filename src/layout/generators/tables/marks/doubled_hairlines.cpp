@@ -27,7 +27,7 @@ void MoveLineRecords(TableRegion& region, const HairlinesAt& lines, Axis axis, i
 
 // By size alone: an image this thin may well be a rule.
 bool IsTooThickForRule(const CJXQDFLR_ContentElement& image) {
-  constexpr float kThick = 1.2f;
+  constexpr float kThick = 1.2f;  // points
   return BoxOf(image).ShortSide() >= kThick;
 }
 

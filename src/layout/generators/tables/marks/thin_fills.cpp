@@ -9,7 +9,7 @@ namespace layout {
 namespace {
 
 bool IsLargeEnoughForThinFills(const TableRegion& region) {
-  constexpr int kLeastSide = 50;
+  constexpr int kLeastSide = 50;  // pixels
   return std::max(region.width(), region.height()) >= kLeastSide;
 }
 
@@ -23,14 +23,14 @@ bool IsFill(const ElementMarks::Entry& entry, const ElementMark& mark) {
 // ---- Bars
 
 bool IsBar(const CJXQDFLR_Rect& box) {
-  constexpr float kThinnest = 2, kThickest = 6;
+  constexpr float kThinnest = 2, kThickest = 6;  // points
   return box.Width() != box.Height() && kThinnest < box.ShortSide() && box.ShortSide() < kThickest;
 }
 
 // Whether a line of bars may run through what else is painted there: over one area, but not from one to the
 // next, and mostly not over a rule and an area at once.
 bool LineCrossesCleanly(const KeyBitmap& picture, Axis axis, int line) {
-  constexpr int kShortest = 3;
+  constexpr int kShortest = 3;  // pixels
   constexpr float kMostCommon = 0.2f;
   if (!picture.Any<IsGraphicPixel>(picture.Line(axis, line))) return true;
   CJXQDFLR_IntRangeSet painted = picture.Runs<IsGraphicOrRulePixel>(axis, line);
@@ -97,7 +97,7 @@ struct HairlineChain {
 };
 
 bool IsHairlinePiece(const ElementMarks::Entry& entry) {
-  constexpr float kThickest = 2;
+  constexpr float kThickest = 2;  // points
   const ElementMark& mark = entry.marks.front();
   return entry.marks.size() == 1 && IsFill(entry, mark) &&
          std::min(mark.place.box.width, mark.place.box.height) <= 1 &&
@@ -122,7 +122,7 @@ void PromoteThinFillBars(TableRegion& region) {
 }
 
 void PromoteHairlineChains(TableRegion& region) {
-  constexpr float kTolerance = 0.1f;
+  constexpr float kTolerance = 0.1f;  // points
   if (!IsLargeEnoughForThinFills(region)) return;
   PerAxis<std::vector<ElementMarks::Entry*>> pieces;
   for (ElementMarks::Entry& entry : region.marks.entries()) {

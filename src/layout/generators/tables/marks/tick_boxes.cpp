@@ -31,7 +31,7 @@ bool IsAnswerAt(const CJXQDFLR_Rect& square, const CJXQDFLR_ContentElement& text
 
 void DemoteTickBoxes(TableRegion& region) {
   constexpr size_t kMost = 10000;
-  constexpr float kTouching = 0.5f;
+  constexpr float kTouching = 0.5f;  // points
   ElementList squares;
   std::ranges::copy_if(region.elements, std::back_inserter(squares),
                        [](const auto* element) { return IsDrawnSquare(*element); });

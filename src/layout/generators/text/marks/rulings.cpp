@@ -48,7 +48,7 @@ class StrokeNets {
   }
 
  private:
-  static constexpr float kTolerance = 0.5f;
+  static constexpr float kTolerance = 0.5f;  // points
 
   void Connect() {
     const BoxGrid grid(boxes_);

@@ -19,7 +19,7 @@
 namespace layout {
 namespace {
 
-constexpr float kLeastTolerance = 2.5f;
+constexpr float kLeastTolerance = 2.5f;  // points
 
 bool IsUnderlineAnnotation(const Mark& mark) {
   return std::ranges::all_of(mark.elements, [](const CJXQDFLR_ContentElement* element) {

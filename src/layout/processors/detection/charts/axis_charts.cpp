@@ -11,7 +11,7 @@ namespace {
 
 using Boxes = std::vector<CJXQDFLR_Rect>;
 
-constexpr float kThin = 3;
+constexpr float kThin = 3;  // points
 
 // ---- Lines and bars
 

@@ -75,7 +75,7 @@ bool RestoreAxisCharts(Groups& groups, ElementList& left_over, const DetectedBox
 
 // Framed text alone is none; a few shapes must hang together.
 bool IsFlowChartGroup(const ElementList& group) {
-  constexpr float kLeastNode = 25;
+  constexpr float kLeastNode = 25;  // points
   constexpr size_t kMany = 26, kLeastPiece = 5;
   std::vector<CJXQDFLR_Rect> nodes;
   for (const CJXQDFLR_ContentElement* element : group) {

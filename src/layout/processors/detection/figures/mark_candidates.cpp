@@ -20,7 +20,7 @@ bool IsMarkGraphic(const CJXQDFLR_ContentElement& element) {
 
 // Nothing when the page is too small for a raster.
 ElementList MarkForStamps(const AnalysedPage& page, CJXQDFLR_BaseAnalyzer& raster) {
-  constexpr float kDot = 3.8f;
+  constexpr float kDot = 3.8f;  // points
   ElementList marked;
   if (!raster.PrepareRaster()) return marked;
   for (CJXQDFLR_ContentElement* element : page.elements) {

@@ -23,7 +23,7 @@ using Box = CJXQDFLR_DetectedBox;
 // ---- Which box an element belongs to
 
 bool Takes(const Box& box, const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& own) {
-  constexpr float kSameMiddle = 3;
+  constexpr float kSameMiddle = 3;  // points
   if (box.label != Box::kBarCode) return box.rect.NearlyContains(own, kNearlyAll);
   return box.rect.Contains(own) || (element.IsText() && box.rect.Meets(own) &&
                                     std::abs(box.rect.Center().x - own.Center().x) < kSameMiddle);

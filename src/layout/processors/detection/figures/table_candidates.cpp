@@ -31,7 +31,7 @@ float TotalArea(std::span<const CJXQDFLR_Rect> boxes) {
 
 // Characters of a line that stand close together, from the left.
 std::vector<CellBox> JoinIntoChains(std::vector<CellBox> blobs) {
-  constexpr int kReach = 8, kSameRow = 2;
+  constexpr int kReach = 8, kSameRow = 2;  // pixels
   std::ranges::stable_sort(blobs, {}, &CellBox::y0);
   for (auto row = blobs.begin(); row != blobs.end();) {
     const auto next = std::ranges::find_if(row, blobs.end(),
@@ -84,7 +84,7 @@ Content JudgeContent(const CJXQDFLR_Rect& region, ElementSpan elements) {
 
 bool HasTable(const AnalysedPage& page, const CJXQDFLR_BaseAnalyzer& raster,
               std::span<const CellBox> chains) {
-  constexpr float kMargin = 5;
+  constexpr float kMargin = 5;  // points
   ElementList elements = page.elements;
   std::erase_if(elements, [&](const auto* element) { return IsBackgroundImage(*element, page); });
 

@@ -79,7 +79,7 @@ Chains OrdinaryChains(const Chains& chains, const CellBox& region, bool is_all_t
 }
 
 std::vector<Chains> ColumnsOf(const Chains& chains, int raster_columns, int& band_count) {
-  constexpr int kMargin = 3;
+  constexpr int kMargin = 3;  // pixels
   CJXQDFLR_IntRangeSet bands;
   for (const CellBox& chain : chains) {
     bands.InsertRange({std::max(chain.x0 - kMargin, 0), std::min(chain.x1 + kMargin, raster_columns - 1)});
@@ -135,7 +135,7 @@ std::optional<int> FindCut(const CJXQDFLR_IntRangeSet& bands, int least, int wan
 }
 
 bool IsSplittable(const CellBox& region) {
-  constexpr int kLeastSide = 25;
+  constexpr int kLeastSide = 25;  // pixels
   return region.Width() >= kLeastSide && region.Height() >= kLeastSide;
 }
 
@@ -149,7 +149,7 @@ bool BothHold(std::span<const CellBox> chains, const SplitRegion& parts) {
 }  // namespace
 
 bool IsTableRegion(std::span<const CellBox> all_chains, const CellBox& region, int columns, int rows) {
-  constexpr int kLeastSide = 15;
+  constexpr int kLeastSide = 15;  // pixels
   constexpr size_t kLeastChains = 4;
   constexpr double kEvenEdges = 13.5;
   if (region.Width() < kLeastSide || region.Height() < kLeastSide) return false;

@@ -46,7 +46,7 @@ class PageTexts {
 
   // A filled path with text on it, all of which is dark.
   bool IsBackgroundPanel(const CJXQDFLR_ContentElement& element) const {
-    constexpr float kSmall = 15;
+    constexpr float kSmall = 15;  // points
     const CJXQDFLR_Rect box = GetElementBox(element);
     if (!element.IsPath() || box.IsRuleLike() || box.IsDotLike() || box.LongSide() < kSmall) return false;
     for (const int i : boxes_.Meeting(box)) {
@@ -80,7 +80,7 @@ class PageTexts {
 
 bool MayMarkGraphic(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box,
                     const CJXQDFLR_Rect& page) {
-  constexpr float kDot = 3.8f, kRule = 4, kHighRule = 13;
+  constexpr float kDot = 3.8f, kRule = 4, kHighRule = 13;  // points
   const bool is_high_rule =
       box.IsRuleLike(kRule) && 10 * box.Height() > box.Width() && box.Height() > kHighRule;
   const bool is_flat = 10 * box.Height() <= box.Width();
@@ -199,7 +199,7 @@ bool HasPieceIn(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& ban
 
 void FilterAndPadCandidateBoxes(std::vector<CJXQDFLR_Rect>& boxes, const Raster& raster,
                                 const CJXQDFLR_Rect& page) {
-  constexpr float kWidePad = 1000;
+  constexpr float kWidePad = 1000;  // pixels
   float pad = 5;
   std::vector<CJXQDFLR_Rect> kept;
   for (const CJXQDFLR_Rect& box : boxes) {

@@ -44,7 +44,7 @@ bool IsDarkPath(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box
 }
 
 bool IsDarkOrSmallImage(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
-  constexpr float kSmall = 30;
+  constexpr float kSmall = 30;  // points
   if (!element.IsImage() || box.HasNaN()) return false;
   if (box.LongSide() < kSmall) return true;
   const std::optional<Argb> color = GetElementColor(element);

@@ -45,7 +45,7 @@ void AddToParts(TextParts& parts, TextPart added, float widest_gap, bool by_box)
 }
 
 TextParts MergeRowFragments(const TextParts& fragments) {
-  constexpr float kWidestGap = 16;
+  constexpr float kWidestGap = 16;  // points
   TextParts lines;
   for (const TextPart& fragment : fragments) AddToParts(lines, fragment, kWidestGap, /*by_box=*/false);
   return lines;

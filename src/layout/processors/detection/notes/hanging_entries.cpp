@@ -25,7 +25,7 @@ bool HasTwoColumns(const ElementList& texts, CJXQDFLR_BaseAnalyzer& raster) {
 
 // As long as the tops stay the same. A single line is none.
 std::vector<ElementList> GroupLinesByTop(const ElementList& texts) {
-  constexpr float kSameTop = 2.5f;
+  constexpr float kSameTop = 2.5f;  // points
   std::vector<ElementList> lines;
   float top = kNaN;
   for (CJXQDFLR_ContentElement* text : texts) {

@@ -15,7 +15,7 @@ namespace {
 
 // Line by line from the top, each from the left. Columns are not told apart.
 void SortInRows(ElementList& texts) {
-  constexpr float kSameRow = 4;
+  constexpr float kSameRow = 4;  // points
   const auto middle = [](const auto* text) { return BoxOf(*text).Vertical().Center(); };
   std::ranges::stable_sort(texts, std::greater(), middle);
   for (auto row = texts.begin(); row != texts.end();) {
@@ -67,7 +67,7 @@ CJXQDFLR_Rect BoxOfHeading(const SpanText& text, CJXQDFLR_IntRange place) {
 // Whether nothing stands beside the word in its column but a number before it, or a few words behind it as in
 // "References and notes". Running text may say "for reference only", or "preferences".
 bool IsHeading(const SpanText& text, CJXQDFLR_IntRange place) {
-  constexpr float kSameRow = 4, kColumnGap = 20;
+  constexpr float kSameRow = 4, kColumnGap = 20;  // points
   constexpr size_t kLongestNumber = 5, kLongestRest = 16;
   if (text.text[place.begin] == u'r') return false;
   const auto are_together = [&](int a, int b) {
@@ -148,7 +148,7 @@ std::vector<CJXQDFLR_Rect> FindBracketLabels(const ElementList& texts) {
 
 // At least three labels must stand below each other.
 ElementList SelectByBracketLabels(const ElementList& texts, const CJXQDFLR_Rect& content) {
-  constexpr float kSameEdge = 0.5f, kMargin = 10;
+  constexpr float kSameEdge = 0.5f, kMargin = 10;  // points
   constexpr size_t kLeastLabels = 3;
   std::vector<std::vector<CJXQDFLR_Rect>> columns;
   for (const CJXQDFLR_Rect& label : FindBracketLabels(texts)) {

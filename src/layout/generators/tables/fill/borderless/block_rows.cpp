@@ -22,7 +22,7 @@ bool CutsContentCore(const CJXQDFLR_RangeList& text_rows, const CJXQDFLR_FloatRa
 std::optional<std::map<int, CJXQDFLR_FloatRange>> CollectBlockRowSeparators(
     const SpanTable<CJXQDFLR_FloatRange>& page_rows, const CJXQDFLR_RangeList& text_rows,
     const CJXQDFLR_IntRangeSet& rows) {
-  constexpr int kThickest = 2;
+  constexpr int kThickest = 2;  // pixels
   const CJXQDFLR_FloatRange all_text = text_rows.Extent();
   std::map<int, CJXQDFLR_FloatRange> found;
   for (const CJXQDFLR_IntRange band : rows) {

@@ -37,8 +37,8 @@ struct CollectedStrokes {
 // Strokes that touch in the picture, though they are apart on the page, have been taken for one.
 CJXQDFLR_IntRangeSet SplitJoinedSpan(CJXQDFLR_IntRange span, const std::vector<const GridPlace*>& strokes,
                                      std::map<int, Edges>& edges) {
-  constexpr int kWide = 10, kNarrow = 4;
-  constexpr float kApart = 1;
+  constexpr int kWide = 10, kNarrow = 4;  // pixels
+  constexpr float kApart = 1;             // points
   std::vector<const GridPlace*> inside;
   for (const GridPlace* stroke : strokes) {
     if (span.Contains(stroke->box.Columns())) inside.push_back(stroke);

@@ -105,7 +105,7 @@ std::optional<Area> FindHeaderRow(const Fill& fill, std::span<const Area> rows) 
 }  // namespace
 
 PixelRect CutContinuedTableCaption(Fill& fill, const Area& table) {
-  constexpr int kLeastHeight = 4;
+  constexpr int kLeastHeight = 4;  // pixels
   constexpr float kRightPart = 0.25f;
   const PixelRect& box = table.box();
   if (table.Lines(kColumnLines).size() < 2 || table.Lines(kRowLines).size() < 2) return box;
@@ -152,7 +152,7 @@ PixelRect CutTrailingNoteLine(Fill& fill, const Area& table) {
 }
 
 Boxes SplitOffSourceNote(Fill& fill, const PixelRect& box) {
-  constexpr int kLeastHeight = 6;
+  constexpr int kLeastHeight = 6;  // pixels
   const std::vector<Area> rows = fill.At(box).Rows();
   if (rows.size() < 3) return {box};
   for (const Area& row : std::span(rows).subspan(1)) {

@@ -87,7 +87,7 @@ struct SortedBands {
 };
 SortedBands SortShadedBands(const Fill& fill, const Area& cell, std::span<const ShadedBand> bands) {
   constexpr float kNearlyAll = 0.9f, kHalf = 0.5f;
-  constexpr int kLeastHeight = 3;
+  constexpr int kLeastHeight = 3;  // pixels
   const PixelRect& box = cell.box();
   const CJXQDFLR_IntRange rows = box.Rows();
   const auto is_between_lines = [&](int row) {

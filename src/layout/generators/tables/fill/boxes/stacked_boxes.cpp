@@ -63,7 +63,7 @@ class HeaderStack {
   const CharSize& size() const { return size_; }
 
  private:
-  static constexpr int kThinRow = 6;
+  static constexpr int kThinRow = 6;  // pixels
 
   size_t CountGoingOn(const CJXQDFLR_RangeList& columns, float width) const {
     return std::ranges::count_if(title_gaps_, [&](const CJXQDFLR_FloatRange& title_gap) {
@@ -140,7 +140,7 @@ Boxes MergeStackedBoxesSplittingHeader(Fill& fill, const Boxes& boxes) {
 //   use in salt water.
 //   Nut                     10      40
 Boxes MergeAlternatingBands(Fill& fill, const Boxes& boxes) {
-  constexpr int kThin = 7, kTall = 9;
+  constexpr int kThin = 7, kTall = 9;  // pixels
   const std::optional<PixelRect> all = boxes.size() < 5 ? std::nullopt : UnionOfStack(boxes);
   if (!all || IsSingleColumnCell(fill.At(*all))) return boxes;
 

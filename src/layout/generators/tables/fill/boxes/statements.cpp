@@ -199,7 +199,7 @@ std::optional<float> PlaceColumnLine(const CJXQDFLR_FloatRange& title_gap, const
 }
 
 bool IsRuledLikeStatement(const Fill& fill, const Area& table) {
-  constexpr int kThinRow = 6;
+  constexpr int kThinRow = 6;  // pixels
   const std::vector<int>& columns = fill.lines.Separators(kColumnLines);
   const std::vector<int>& rows = table.Lines(kRowLines);
   const CJXQDFLR_IntRange sides = table.Span(Axis::X);

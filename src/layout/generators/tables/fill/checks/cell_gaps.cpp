@@ -41,7 +41,7 @@ bool PartColumns::HaveWideGap() const {
 }
 
 bool PartColumns::EndIn(const Area& cell) const {
-  constexpr int kLow = 4;
+  constexpr int kLow = 4;  // pixels
   if (HasRuleInsideRect(cell.lines(), cell.box(), /*only_long=*/true)) return false;
   const std::optional<CJXQDFLR_Rect> inside = cell.PageBox();
   if (!columns_ || !inside) return false;

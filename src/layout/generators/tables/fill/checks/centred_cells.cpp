@@ -176,7 +176,7 @@ class HeaderedGrid {
   }
 
   static bool HasLineInRow(const CJXQDFLR_RangeList& column, const CJXQDFLR_FloatRange& row) {
-    constexpr float kHairline = 2;
+    constexpr float kHairline = 2;  // points
     const int line = IndexOfRangeHolding(column, CJXQDFLR_FloatRange::At(row.Center()));
     if (line >= 0 && column.At(line).Subrange(0.75f).ContainsValue(row.Center())) return true;
     const CJXQDFLR_IntRange near = RangeListIndexRangeOverlapping(column, row);

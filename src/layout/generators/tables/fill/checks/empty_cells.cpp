@@ -52,7 +52,7 @@ bool IsSingleColumnCell(const Area& cell) {
 }
 
 bool HasColumnChangeAroundEmptyCell(const Area& whole, const Area& cell) {
-  constexpr int kLeastHeight = 3;
+  constexpr int kLeastHeight = 3;  // pixels
   const CJXQDFLR_IntRange rows = whole.Span(Axis::Y), columns = whole.Span(Axis::X),
                           cell_rows = cell.Span(Axis::Y), cell_columns = cell.Span(Axis::X);
   if (cell_rows.begin == rows.begin || cell_rows.end == rows.end ||

@@ -53,7 +53,7 @@ bool HasGapUnder(const CJXQDFLR_RangeList& columns, const CJXQDFLR_FloatRange& t
 }  // namespace
 
 bool DoesHeaderRowMatchBody(const Area& header, const Area& body) {
-  constexpr int kThin = 6;
+  constexpr int kThin = 6;  // pixels
   if (header.Span(Axis::Y).end != body.box().y || header.Height() > kThin ||
       header.Lines(kRowLines).size() != 2) {
     return false;
@@ -79,7 +79,7 @@ bool DoesHeaderRowMatchBody(const Area& header, const Area& body) {
 }
 
 bool DoesRuledHeaderMatchBody(const Area& header, const Area& body) {
-  constexpr int kHigh = 14;
+  constexpr int kHigh = 14;  // pixels
   constexpr float kLeastSpread = 0.33f;
   const std::vector<int>& rows = header.Lines(kRowLines);
   if (rows.size() < 3 || rows[1] - rows[0] > kHigh) return false;

@@ -24,7 +24,7 @@ bool IsFinishedStrip(const Fill& fill, const Area& strip) {
   return !IsStripUnfinished(fill, kColumnLines, strip.box());
 }
 bool IsTooNarrowStrip(const Fill&, const Area& strip) {
-  constexpr int kLeastHeight = 4, kNarrow = 10;
+  constexpr int kLeastHeight = 4, kNarrow = 10;  // pixels
   return strip.Height() < kLeastHeight || (strip.Width() <= kNarrow && strip.Width() < strip.Height());
 }
 bool IsSettledStrip(const Fill& fill, const Area& strip) { return !StripNeedsColumnSplit(fill, strip); }
@@ -60,7 +60,7 @@ bool HasStrayLineBelow(const Fill& fill, const Area& part, int header_end) {
 }
 
 void SearchStrips(Fill& fill, const Area& part) {
-  constexpr int kDoubleLine = 4;
+  constexpr int kDoubleLine = 4;  // pixels
   std::vector<Area> strips = part.Columns();
   std::erase_if(strips, [](const Area& strip) { return strip.Width() <= kDoubleLine; });
 

@@ -70,7 +70,7 @@ bool LeavesGap(const Fill& fill, const Area& cell) {
 }  // namespace
 
 bool HasSplittableCell(const Fill& fill, const Area& part, Axis axis, bool is_top_level) {
-  constexpr int kLeastWidth = 4;
+  constexpr int kLeastWidth = 4;  // pixels
   constexpr float kWidest = 0.66f;
   if (part.Width() < kLeastWidth) return false;
   if (is_top_level) {

@@ -35,7 +35,7 @@ CJXQDFLR_RangeList CommonGaps(const CJXQDFLR_RangeList& gaps, const CJXQDFLR_Ran
 }  // namespace
 
 void SplitFirstColumn(Fill& fill, const Area& table) {
-  constexpr int kDoubleLine = 6;
+  constexpr int kDoubleLine = 6;  // pixels
   const std::vector<Area> columns = table.Columns();
   if (columns.size() < 2) return;
   const Area& first = columns.front();

@@ -25,7 +25,7 @@ const ElementMark* FirstMark(const Fill& fill, const CJXQDFLR_ContentElement& el
 // Many pieces, and not all of them thin rules along the axes: a scribble or signature, wherever it lies.
 bool IsDrawnFreely(const CJXQDFLR_PathElement& path) {
   constexpr int kMany = 50;
-  constexpr float kShortest = 1.25f, kThickest = 3;
+  constexpr float kShortest = 1.25f, kThickest = 3;  // points
   const CJXQDFLR_IntRange pieces = path.GetSegmentRange();
   if (!pieces.HasLength() || pieces.Length() <= kMany) return false;
   for (int i = pieces.begin; i < pieces.end; ++i) {

@@ -131,7 +131,7 @@ class RegionSorter {
 }  // namespace
 
 bool BuildElementRowMap(Fill& fill, Images images) {
-  constexpr int kLeastWidth = 10, kLeastHeight = 4;
+  constexpr int kLeastWidth = 10, kLeastHeight = 4;  // pixels
   const TableRegion& region = fill.region();
   if (region.width() < kLeastWidth || region.height() < kLeastHeight) return false;
   fill.images.clear();

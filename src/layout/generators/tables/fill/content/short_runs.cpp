@@ -8,7 +8,7 @@ namespace {
 
 // Up to this length a stretch of a line is short.
 int ShortRun(int picture_length) {
-  constexpr int kSmallPicture = 25, kLeast = 4;
+  constexpr int kSmallPicture = 25, kLeast = 4;  // pixels
   return picture_length < kSmallPicture ? kLeast : picture_length / 5;
 }
 

@@ -27,7 +27,7 @@ bool MeetsColumn(const Fill& fill, int row, CJXQDFLR_IntRange run) {
 }  // namespace
 
 LineRuns CollectStrokeCandidateRows(Fill& fill, const LineRuns& known) {
-  constexpr int kShortest = 7, kThinBand = 15;
+  constexpr int kShortest = 7, kThinBand = 15;  // pixels
   const CJXQDFLR_BorderInfoData& lines = fill.lines;
   const int width = lines.TableBox().width;
   const std::vector<int> rulings = CollectSpanRulings(lines, kRowLines, {0, width});

@@ -45,7 +45,7 @@ std::optional<TitleDividers> FindTitleDividers(const Fill& fill, const Area& tab
 //  +--------+------+-----+    goes on in the body.
 //  | North  |  12    15  |
 void SplitSubdividedHeader(Fill& fill, const Area& table) {
-  constexpr int kTall = 15;
+  constexpr int kTall = 15;  // pixels
   const std::vector<int> rows = RowsBelowCaption(table);
   if (rows.size() < 3 || rows[1] - rows[0] < kTall) return;
   const CJXQDFLR_IntRange header{rows[0], rows[1]};

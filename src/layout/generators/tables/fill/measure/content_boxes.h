@@ -17,7 +17,7 @@ inline CJXQDFLR_Rect ContentBoxOf(const CJXQDFLR_BorderInfoData& lines,
 
 // All that may lie in the area. Lines on the page and rows of pixels can be a few pixels apart.
 inline ElementList ElementsAround(const Area& area) {
-  constexpr int kApart = 4;
+  constexpr int kApart = 4;  // pixels
   const CJXQDFLR_IntRange rows = area.Span(Axis::Y);
   return area.content().ElementsIn({rows.begin - kApart, rows.end + kApart});
 }

@@ -158,7 +158,7 @@ bool AreRowsEven(const RowPoll& poll, size_t columns) {
 }
 
 bool IsHeaderToSkip(const Fill& fill, const Area& row, size_t columns) {
-  constexpr int kThinHeader = 14;
+  constexpr int kThinHeader = 14;  // pixels
   return fill.region().kind == TableKind::kRuled || fill.IsBorderless() ||
          (row.Height() <= kThinHeader && columns < 2 * fill.lines.Records(kColumnLines).size());
 }
@@ -214,7 +214,7 @@ bool ShouldFillWholeTable(const Fill& fill, const Area& table) {
 
 void FillBesideRowHeaderColumn(Fill& fill, const Area& table) {
   constexpr float kFewRows = 0.2f;  // whose columns may have other lines
-  constexpr int kDoubleLine = 6;
+  constexpr int kDoubleLine = 6;    // pixels
   if (table.box() != fill.fill_box || fill.region().kind == TableKind::kRuled) return;
   const std::vector<Area> rows = table.Rows();
   const std::vector<int>& columns = table.Lines(kColumnLines);

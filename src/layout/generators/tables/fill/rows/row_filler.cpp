@@ -73,7 +73,7 @@ bool HasOpenRows(const Area& strip) {
 
 // Much taller than wide, between lines that run close to each other.
 bool IsGapOfColumnLines(const Fill& fill, const Area& strip) {
-  constexpr int kClose = 10;
+  constexpr int kClose = 10;  // pixels
   if (strip.Height() <= 2 * strip.Width()) return false;
   const std::vector<int> lines = CollectRulingPositionsInSpan(fill.lines, kColumnLines, strip.Span(Axis::Y));
   const auto is_wide = [&](int a, int b) { return b - a > kClose || 4 * (b - a) >= strip.Height(); };

@@ -112,7 +112,7 @@ CJXQDFLR_IntRange RowsOfColumns(const FillBandMap& columns, const std::vector<in
 
 FillBandMap FindFillColumns(const Fill& fill, std::optional<CJXQDFLR_IntRange> band) {
   constexpr float kSlit = 0.1f;  // of a pixel
-  constexpr int kShortest = 2;
+  constexpr int kShortest = 2;   // pixels
   const CJXQDFLR_BorderInfoData& lines = fill.lines;
   const TableRegion& region = fill.region();
   const int slack = band ? band->begin : CaptionSlack(lines);
@@ -146,7 +146,7 @@ FillBandMap FindFillColumns(const Fill& fill, std::optional<CJXQDFLR_IntRange> b
 }
 
 bool RunGridPass(Fill& fill) {
-  constexpr int kShortest = 2, kMargin = 4;
+  constexpr int kShortest = 2, kMargin = 4;  // pixels
   const int width = fill.region().width(), height = fill.region().height();
   if (fill.lines.Separators(kRowLines).size() < 2) return false;
   NoteCaptionInTopRows(fill.lines);
@@ -187,7 +187,7 @@ bool RunGridPass(Fill& fill) {
 }
 
 bool CompleteHalfTableFillRulings(Fill& fill) {
-  constexpr int kShortest = 3;
+  constexpr int kShortest = 3;  // pixels
   const CJXQDFLR_BorderInfoData& lines = fill.lines;
   const std::vector<int>& sides = lines.Separators(kColumnLines);
   if (sides.empty() || lines.Separators(kRowLines).empty()) return false;

@@ -44,7 +44,7 @@ FillBoxes FindShadedRows(Fill& fill) {
 // From side to side, or low in its row and alone there.
 bool IsShadedRow(const Fill& fill, const PixelRect& box) {
   constexpr float kNearlyAll = 0.9f, kMost = 0.75f;
-  constexpr int kLow = 8;
+  constexpr int kLow = 8;  // pixels
   const int width = fill.region().width();
   if (box.width > PartOf(kNearlyAll, width)) return true;
   if (box.width < PartOf(kMost, width)) return false;

@@ -97,7 +97,7 @@ FillBandMap MergeRectsIntoSpanMap(std::span<const PlacedElement> areas, const Pi
 std::set<int> CollectFillBandBoundaries(const PixelRect& box, std::span<const int> rulings,
                                         std::span<const PixelRect> covers, const FillBandMap& bands) {
   constexpr float kNearlyAll = 0.9f;
-  constexpr int kSlit = 4;
+  constexpr int kSlit = 4;  // pixels
   const int least = static_cast<int>(kNearlyAll * static_cast<float>(box.width));
   std::vector<const FillBand*> wide;
   for (const FillBand& band : bands) {

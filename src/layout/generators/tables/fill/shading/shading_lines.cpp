@@ -47,7 +47,7 @@ void AddProposedRows(Fill& fill, const PixelRect& box, const std::set<int>& rows
 
 void CollectFillBands(Fill& fill, const Area& table) {
   constexpr float kNearlyAll = 0.95f;
-  constexpr int kSlit = 2, kDoubleLine = 5;
+  constexpr int kSlit = 2, kDoubleLine = 5;  // pixels
   fill.fill_bands = MergeRectsIntoSpanMap(fill.shaded_areas, table.box());
   for (auto& band : fill.fill_bands) band.second.MergeCloserThan(kSlit);
   const int least_cover = static_cast<int>(kNearlyAll * static_cast<float>(fill.table_box.width));
@@ -74,7 +74,7 @@ void AddHalfFillRowRulings(Fill& fill, const Area& table) {
 }
 
 void AddBoxFillRulings(Fill& fill, const Area& table) {
-  constexpr int kLow = 6;
+  constexpr int kLow = 6;  // pixels
   constexpr std::string_view kRule = "a shaded box with rows of its own";
   const FillBandMap& bands = fill.fill_bands;
   const std::vector<int> rows = table.Lines(kRowLines);

@@ -117,7 +117,7 @@ void SmoothRowRunMap(LineRuns& rows) {
 
 bool AreFilledRowBandsContiguous(int picture_width, const LineRuns& rows, std::span<const int> positions) {
   constexpr float kWide = 0.33f;
-  constexpr int kHigh = 2;
+  constexpr int kHigh = 2;  // pixels
   if (positions.size() < 2) return false;
   const auto is_filled = [&](int top, int bottom) {
     SpanTable<CJXQDFLR_IntRangeSet> rows_of_run;

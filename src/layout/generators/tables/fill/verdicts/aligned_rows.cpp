@@ -11,7 +11,7 @@
 namespace layout {
 namespace {
 
-constexpr int kThinFirstRow = 14;
+constexpr int kThinFirstRow = 14;  // pixels
 
 bool HaveRowsSameColumns(const Area& table) {
   const std::vector<Area> rows = table.Rows();
@@ -28,7 +28,7 @@ Area BetweenLines(const Area& table, std::span<const int> rows) {
 // False when what is left is no table.
 bool DropRowsWithoutColumns(const Fill& fill, const Area& table, std::vector<int>& rows) {
   constexpr float kWhole = 0.95f;
-  constexpr int kThinRow = 6;
+  constexpr int kThinRow = 6;  // pixels
   const RunMap& lengths = fill.lines.Lengths(kRowLines);
   const int least = static_cast<int>(kWhole * static_cast<float>(table.Width()));
   for (const int row : rows) {
@@ -83,7 +83,7 @@ bool HasOnlySignsBehind(const Area& column, const RangeGap& gap) {
 // Some column below a title with several words has a wide gap, or two that show.
 bool HasWideGapBelowHeader(const Fill& fill, const Area& body, CJXQDFLR_IntRange header,
                            std::span<const int> columns) {
-  constexpr int kWide = 10;
+  constexpr int kWide = 10;  // pixels
   for (size_t i = 1; i < columns.size(); ++i) {
     const Area column = body.Part(Axis::X, {columns[i - 1], columns[i]}),
                title = column.Part(Axis::Y, header);

@@ -98,7 +98,7 @@ std::vector<CJXQDFLR_IntRange> LinesOfBlock(const TextRows& text, float left, fl
 // The lines are about as long as each other, as in a list.
 bool AreEvenLines(std::span<const CJXQDFLR_IntRange> lines) {
   constexpr float kMostExceptions = 0.25f, kNarrow = 0.75f;
-  constexpr int kIndent = 5;
+  constexpr int kIndent = 5;  // pixels
   std::vector<float> lengths;
   for (const CJXQDFLR_IntRange& line : lines) lengths.push_back(static_cast<float>(line.Length()));
   const std::optional<float> typical = Typical(std::move(lengths));
@@ -130,7 +130,7 @@ bool AreEvenLines(std::span<const CJXQDFLR_IntRange> lines) {
 //  | measured before the break. |
 //  +----------------------------+
 bool CheckFramedBox(const Fill& fill, const Area& box) {
-  constexpr int kDoubleRow = 6, kDoubleColumn = 4, kLow = 10;
+  constexpr int kDoubleRow = 6, kDoubleColumn = 4, kLow = 10;  // pixels
   const std::vector<int>&rows = box.Lines(kRowLines), &columns = box.Lines(kColumnLines);
   if (rows.size() != 2 && rows.size() != 3) return true;
   const bool is_one_row = rows.size() == 2;

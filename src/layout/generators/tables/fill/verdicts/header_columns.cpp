@@ -7,14 +7,14 @@
 namespace layout {
 namespace {
 
-constexpr int kThinHeaderRow = 14;
+constexpr int kThinHeaderRow = 14;  // pixels
 
 bool IsAtRow(int a, int b) { return std::abs(a - b) < 2; }
 
 // Rules that are no lines of the table, but drawn in it. Nothing when they contradict it.
 std::optional<CJXQDFLR_IntRangeSet> FindStrayRules(const Fill& fill, const Area& table,
                                                    std::span<const int> rows) {
-  constexpr int kTallTable = 56;
+  constexpr int kTallTable = 56;  // pixels
   const int highest = table.Height() < kTallTable ? table.Height() / 2 : kTallTable / 2;
   const bool is_ruled = fill.region().kind == TableKind::kRuled;
   CJXQDFLR_IntRangeSet strays;

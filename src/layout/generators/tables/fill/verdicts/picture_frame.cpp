@@ -48,7 +48,7 @@ bool IsPictureRow(const Fill& fill, const Area& row, bool is_below_picture) {
 //  |  legend   |
 //  +-----------+
 bool IsPictureFrameRegion(const Fill& fill, const Area& table) {
-  constexpr int kThinRow = 3;
+  constexpr int kThinRow = 3;  // pixels
   constexpr float kMostOfPage = 0.8f, kNearlyAllOfPage = 0.9f;
   if ((fill.images.empty() && fill.shaded_areas.empty()) || table.Height() < table.Width()) return false;
   const std::vector<Area> rows = table.Rows();

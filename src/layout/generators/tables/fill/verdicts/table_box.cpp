@@ -47,7 +47,7 @@ bool HaveRowsColumns(const Fill& fill, const Area& box) {
 }  // namespace
 
 bool AcceptTableBox(Fill& fill, const Area& box) {
-  constexpr int kLeastSide = 4, kThinRow = 14;
+  constexpr int kLeastSide = 4, kThinRow = 14;  // pixels
   if (box.Width() < kLeastSide || box.Height() < kLeastSide || IsSettled(fill, box.box())) return false;
   if (AnyOf(fill.region().context(), kTableSigns, WithoutTitleAcross(box))) return true;
   if (!CheckFramedBox(fill, box)) return false;

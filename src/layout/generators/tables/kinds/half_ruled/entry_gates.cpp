@@ -39,8 +39,8 @@ bool AreAllLinesFull(const TableRegion& region) {
 }
 
 bool HasFullLengthHairlines(const TableRegion& region) {
-  constexpr int kLeastWidth = 10, kLeastHeight = 5;
-  constexpr float kThickest = 6, kThickestMean = 3;
+  constexpr int kLeastWidth = 10, kLeastHeight = 5;  // pixels
+  constexpr float kThickest = 6, kThickestMean = 3;  // points
   const int width = region.width(), height = region.height();
   if (width < kLeastWidth || height < kLeastHeight || HasAdjacentLines(region)) return false;
   const auto has_both_edges = [&](Axis axis) {
@@ -149,7 +149,7 @@ bool CheckThinStrip(const TableRegion& region) {
 
 bool IsColumnOfWiderGrid(const TableRegion& region) {
   constexpr float kMostOfPage = 0.8f, kMostOfContent = 0.75f, kInside = 0.2f;
-  constexpr int kLonger = 4;
+  constexpr int kLonger = 4;  // pixels
   const RunMaps& lengths = region.rulings.lengths;
   const int last = region.width() - 1;
   if (region.rulings.columns().size() < 2 || !region.rulings.HasLine(Axis::Y, 0) ||
@@ -193,7 +193,7 @@ bool IsColumnOfWiderGrid(const TableRegion& region) {
 
 std::optional<OpenSides> DetectTopRuledHeader(const TableRegion& region) {
   constexpr size_t kFewestRows = 3;
-  constexpr int kShorter = 3;
+  constexpr int kShorter = 3;  // pixels
   const std::vector<int>& rows = region.rulings.rows();
   const RunMap& lengths = region.rulings.lengths.x;
   const KeyBitmap picture = region.picture();

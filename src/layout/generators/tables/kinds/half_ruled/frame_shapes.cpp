@@ -145,7 +145,7 @@ bool IsPageSizedOpenGrid(const TableRegion& region) {
 }
 
 bool LineBoxFillsRegion(const TableRegion& region, const PixelRect& lines) {
-  constexpr int kWidestMargin = 3;
+  constexpr int kWidestMargin = 3;  // pixels
   constexpr float kThinWithoutLines = 0.03f, kThin = 0.05f;
   if (!region.HasPicture()) return false;
   if (lines.width >= region.width() && lines.height >= region.height()) return true;
@@ -169,7 +169,7 @@ bool LineBoxFillsRegion(const TableRegion& region, const PixelRect& lines) {
 
 std::vector<PixelRect> FindStackedRuledBlocks(const TableRegion& region) {
   constexpr size_t kFewestRows = 4;
-  constexpr int kLow = 9;
+  constexpr int kLow = 9;  // pixels
   constexpr float kFull = 0.9f;
   const RulingGrid& rulings = region.rulings;
   if (rulings.rows().size() < kFewestRows || !rulings.columns().empty()) return {};
@@ -219,7 +219,7 @@ bool AreRulingsSolid(const TableRegion& region) {
 }
 
 bool HasThreeLongOuterRulings(const TableRegion& region) {
-  constexpr int kLeastSide = 4, kSmall = 5;
+  constexpr int kLeastSide = 4, kSmall = 5;  // pixels
   constexpr float kLong = 0.95f;
   TableRegion trial(region.attempt, region.kind);
   trial.SetPicture(CropBitmap(region.pristine(), region.pristine().Bounds()), region.grid(), region.offset());

@@ -93,7 +93,7 @@ Answer CutIf(HalfTable& table) {
 // Between a shaded head and a shaded total only the rows have rules. The outer edges of the shading close the
 // table.
 void CloseShadedHeadAndTotal(const KeyBitmap& picture) {
-  constexpr int kLeastHeight = 10, kLowest = 2;
+  constexpr int kLeastHeight = 10, kLowest = 2;  // pixels
   constexpr float kHighest = 0.3f, kAcross = 0.95f;
   const int last = LastLine(picture, Axis::X);
   const auto is_full = [&](int pixels) {

@@ -101,7 +101,7 @@ bool CompleteOuterFrame(TableRegion& region) {
 }
 
 void AddBandEdgeRulings(TableRegion& region, const PixelRect& head) {
-  constexpr float kReach = 0.005f;
+  constexpr float kReach = 0.005f;  // points
   const std::vector<GridPlace> areas = GroupAreaElements(region, /*only_boxes=*/false);
   // The rules below may stick out of the shading by half their width.
   const auto area = std::ranges::find_if(areas, [&](const GridPlace& place) {

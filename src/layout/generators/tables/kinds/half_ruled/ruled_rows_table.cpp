@@ -17,7 +17,7 @@ struct StackedParts {
 
 // Nothing when something stands beside the table, or reaches into it.
 std::optional<StackedParts> FindStackedParts(const Attempt& attempt) {
-  constexpr float kTolerance = 2;
+  constexpr float kTolerance = 2;  // points
   const std::optional<RuledRows> rows = FindRuledRows(attempt.elements());
   if (!rows) return std::nullopt;
   StackedParts parts{*rows, {}, {}, {}};

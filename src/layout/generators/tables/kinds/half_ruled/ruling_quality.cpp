@@ -58,7 +58,7 @@ bool AreRulingsMostlyLinePaths(TableRegion& region) {
 }
 
 void CloseRulingBreaks(TableRegion& region) {
-  constexpr int kShort = 3, kLong = 4, kMaxBlank = 2;
+  constexpr int kShort = 3, kLong = 4, kMaxBlank = 2;  // pixels
   const KeyBitmap picture = region.picture();
   const RulingGrid& rulings = region.rulings;
   const auto is_full = [&](int row) { return RunOf(rulings.lengths.x, row) == picture.width(); };

@@ -10,7 +10,7 @@
 namespace layout {
 namespace {
 
-constexpr float kClose = 2.5f;
+constexpr float kClose = 2.5f;  // points
 
 CJXQDFLR_Rect Including(CJXQDFLR_Rect box, CJXQDFLR_Point point) {
   box.AddPoint(point.x, point.y);
@@ -262,7 +262,7 @@ class CJXQDFLR_ChartTextCollector::Search {
   }
 
   void GiveBackCaption() {
-    constexpr float kSameRow = 5, kNear = 2.15f;
+    constexpr float kSameRow = 5, kNear = 2.15f;  // points
     const auto middle = [](const Label& label) { return label.box.Vertical().Center(); };
     std::map<float, std::vector<Label>> rows;
     for (const Label& label : taken_) {

@@ -109,7 +109,7 @@ void MeasureBodySize(const Groups& groups, const ElementList& texts, CJXQDFLR_Ch
 // 0 where the chart's text is as large as that around it.
 float LabelSizeOf(const ElementList& group, const ChartTextRule& rule,
                   CJXQDFLR_ChartTextCollector& collector) {
-  constexpr float kSameSize = 0.1f;
+  constexpr float kSameSize = 0.1f;  // points
   SizeTally sizes(kSameSize);
   for (const CJXQDFLR_ContentElement* element : group) {
     if (element->IsText()) sizes.Add(collector.GetElementSize(*element));
