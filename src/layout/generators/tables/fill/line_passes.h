@@ -27,7 +27,7 @@ void AddBoxFillRulings(Fill& fill, const Area& table);
 void ExtendHeaderLinesBelowCaption(Fill& fill, const Area& table);
 // The thin first row has the columns of the second.
 void CompleteThinHeaderBand(Fill& fill, const Area& table);
-// Columns go on beside the only title when it stands above the last of them.
+// Columns go on beside the only title or unit when it stands in one of them.
 void ExtendColumnsToLoneTitle(Fill& fill, const Area& table);
 // Above the first stripe stand the titles and a row.
 void DivideWhiteHead(Fill& fill, const Area& table);

@@ -1,27 +1,63 @@
-// Only the last column has a title: a pass of line_passes.h.
+// A row with one text has no gap that tells its columns: a pass of line_passes.h.
 
 #include "layout/generators/tables/fill/add_separator.h"
+#include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/line_passes.h"
 #include "layout/generators/tables/fill/lines/drawn_lines.h"
 
 namespace layout {
+namespace {
+
+// Returns whether a text is set like those of a column: they begin, end or have their middle at one place.
+bool IsSetLike(const CJXQDFLR_FloatRange& text, const CJXQDFLR_FloatRange& column, float tolerance) {
+  return std::min({std::fabs(text.lo - column.lo), std::fabs(text.hi - column.hi),
+                   std::fabs(text.Center() - column.Center())}) < tolerance;
+}
 
 //                   Price    A title of the whole table would stand at its left, or in its middle.
 //  ======================
 //  Bolt    M8       12.50
+//
+//  Item    Weight   Price
+//  ----------------------
+//              kg            A unit is set like the numbers below it. In the middle it goes for all of them.
+//  ----------------------
+//  Bolt      1.20   12.50
+bool StandsInOneColumn(const TableGridBand& line, const Area& body) {
+  const std::vector<Area> columns = body.Columns();
+  const std::optional<CJXQDFLR_Rect> first = columns.front().PageBox(), last = columns.back().PageBox();
+  if (!first || !last) return false;
+  const CJXQDFLR_FloatRange text = line.cross_extents.Extent();
+  if (text.lo >= last->left) return true;
+  const auto is_in_middle_from = [&](float left) {
+    return std::fabs(text.Center() - (left + last->right) / 2) < line.char_width;
+  };
+  if (is_in_middle_from(first->left) || is_in_middle_from(first->right)) return false;
+  return std::ranges::any_of(columns.begin() + 1, columns.end(), [&](const Area& column) {
+    const std::optional<CJXQDFLR_Rect> page = column.PageBox();
+    return page && page->Horizontal().Contains(text) &&
+           IsSetLike(text, column.Content(Axis::X).Extent(), line.char_width / 2);
+  });
+}
+
+}  // namespace
+
 void ExtendColumnsToLoneTitle(Fill& fill, const Area& table) {
-  constexpr size_t kFewestColumns = 3;
+  constexpr size_t kFewestColumns = 3, kRowsOfHead = 2;
   const std::vector<int> rows = table.Lines(kRowLines);
-  if (rows.size() < 3) return;
-  const Area head = table.Part(Axis::Y, {rows[0], rows[1]}), body = table.Part(Axis::Y, {rows[1], rows[2]});
-  const std::vector<int> columns = body.Lines(kColumnLines);
-  if (columns.size() <= kFewestColumns || head.Lines(kColumnLines).size() != 2 || head.Text().size() != 1)
-    return;
-  const std::optional<CJXQDFLR_Rect> last = body.Columns().back().PageBox();
-  if (!last || head.Content(Axis::X).Extent().lo < last->left) return;
-  for (size_t i = 1; i + 1 < columns.size(); ++i)
-    AddColumn(fill, columns[i], DrawnPlace(fill.lines, kColumnLines, columns[i]), head.Span(Axis::Y),
-              "the only title stands above the last column");
+  for (size_t i = 0; i < kRowsOfHead && i + 2 < rows.size(); ++i) {
+    const CJXQDFLR_IntRange row{rows[i], rows[i + 1]};
+    const Area body = table.Part(Axis::Y, {row.end, rows[i + 2]});
+    const std::vector<int> columns = body.Lines(kColumnLines);
+    if (columns.size() <= kFewestColumns || table.Part(Axis::Y, row).Lines(kColumnLines).size() != 2)
+      continue;
+    // Some of its text may have been set aside as a row across all columns.
+    const TextRows lines = PaintedAt(fill, table.box()).Part(Axis::Y, row).Text();
+    if (lines.size() != 1 || !StandsInOneColumn(lines.front(), body)) continue;
+    for (size_t k = 1; k + 1 < columns.size(); ++k)
+      AddColumn(fill, columns[k], DrawnPlace(fill.lines, kColumnLines, columns[k]), row,
+                "the only text of a row stands in one column");
+  }
 }
 
 }  // namespace layout
