@@ -175,6 +175,39 @@ TEST(StoreForm, PutsTheValuesWhereTheFormStands) {
   }
 }
 
+// Those of each page, which no data hold.
+TEST(StoreForm, KeepsWhatWasTypedIntoLeaders) {
+  const std::string row = "<field name='row' w='50pt' h='40pt'/>";
+  for (const std::string name : {"name='Head'", ""}) {
+    SCOPED_TRACE(name);
+    test::TestDocument pdf =
+        DocumentWith("<subform name='T' layout='tb'><overflow leader='#head'/><subform " + name +
+                     " id='head' layout='tb'><occur min='0' max='-1'/><field name='a' "
+                     "w='50pt' h='10pt'/></subform>" +
+                     row + row + row + row + row + "</subform>");
+    const auto leaders_of = [](xfa::ReadForm& form) {
+      std::vector<CXFA_Node*> leaders;
+      for (CXFA_Node& node : form.GetXfaDocument().GetPacket(u"form")->Descendants()) {
+        if (node.GetName() == u"a") leaders.push_back(&node);
+      }
+      return leaders;
+    };
+    {
+      const auto form = xfa::ReadForm::Open(*pdf);
+      const std::vector<CXFA_Node*> leaders = leaders_of(*form);
+      ASSERT_EQ(leaders.size(), 2u);
+      EXPECT_TRUE(form->GetEvents().Fill(*leaders[0], u"second page"));
+      EXPECT_TRUE(form->GetEvents().Fill(*leaders[1], u"third page"));
+      EXPECT_TRUE(xfa::StoreForm(form->GetXfaDocument(), *pdf));
+    }
+    const auto form = xfa::ReadForm::Open(*pdf);
+    const std::vector<CXFA_Node*> leaders = leaders_of(*form);
+    ASSERT_EQ(leaders.size(), 2u);
+    EXPECT_EQ(leaders[0]->GetContentText(), u"second page");
+    EXPECT_EQ(leaders[1]->GetContentText(), u"third page");
+  }
+}
+
 // A form below PDF fields, as applications hold it.
 struct MixedForm {
   explicit MixedForm(const std::string& xfa_field, const std::string& pdf_field = "/FT/Tx") {

@@ -88,11 +88,16 @@ CXFA_Node* FindTopSubform(const CXFA_Node& form_template, const CXFA_Node* recor
   return named && named->Is(kSubform) ? named : form_template.FindChildByElement(kSubform);
 }
 
+void KeepForLayout(CXFA_Node& unused, const CXFA_Node& parent) {
+  if (unused.Is(kSubform)) parent.GetDocument().pending_leaders[&parent].push_back(&unused);
+}
+
 // What an earlier merge has made and this one does not use.
 void RemoveUnmerged(CXFA_Node& form) {
   for (CXFA_Node* node = form.GetFirstChild(); node;) {
     if (node->TestFlag(kNodeUnmerged) && (node->IsContainer() || node->Is(kInstanceManager))) {
       CXFA_Node* const next = node->GetNextInOrder(form, false);
+      KeepForLayout(*node, *node->GetParent());
       UnlinkFromParent(*node, true);
       node = next;
       continue;
@@ -498,6 +503,7 @@ CXFA_Node* CXFA_DataMerge::MergeInstances(CXFA_Node& template_node, CXFA_Node& p
       MergeChildren(template_node, *instance, scope, true);
     }
   }
+  for (CXFA_Node* const unused : instances.kept) KeepForLayout(*unused, parent);
   return instances.GetFirst();
 }
 

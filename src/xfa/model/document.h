@@ -90,6 +90,9 @@ class XfaDocument {
   // which the layout has taken out.
   std::unordered_map<uint32_t, CXFA_Node*> global_bindings;
   std::vector<CXFA_Node*> pending_page_sets;
+  // Subforms of a stored form that its data don't ask for, by parent. They were leaders and trailers, and are
+  // again: no data hold what was typed into them.
+  std::unordered_map<const CXFA_Node*, std::vector<CXFA_Node*>> pending_leaders;
   // Bytes, roughly, for the nodes that scripts load and copy: they stay as long as the document.
   base::WorkBudget script_memory;
 

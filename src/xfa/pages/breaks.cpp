@@ -110,6 +110,19 @@ bool CXFA_PageManager::ApplyBreak(CXFA_Node& node, bool before, xfa::BreakResult
          xfa::FirstContainerChild(*above) == container;
 }
 
+// One that was saved with the form.
+CXFA_Node* CXFA_PageManager::TakeStoredLeader(const CXFA_Node& form_template, const CXFA_Node& parent) {
+  const auto stored = document_.pending_leaders.find(&parent);
+  if (stored == document_.pending_leaders.end()) return nullptr;
+  const auto found = std::ranges::find(stored->second, form_template.GetNameHash(),
+                                       [](const CXFA_Node* node) { return node->GetNameHash(); });
+  if (found == stored->second.end()) return nullptr;
+  CXFA_Node* const leader = *found;
+  stored->second.erase(found);
+  xfa::ReleaseFromData(*leader);
+  return leader;
+}
+
 CXFA_Node* CXFA_PageManager::Instantiate(CXFA_Node* form_template, CXFA_Node* parent) {
   if (!form_template || !parent) return nullptr;
   CXFA_Node* scope = nullptr;
@@ -126,8 +139,10 @@ CXFA_Node* CXFA_PageManager::Instantiate(CXFA_Node* form_template, CXFA_Node* pa
   if (!generated.kept.empty()) {
     kept = generated.kept.front();
     generated.kept.pop_front();
-    parent->InsertChildBefore(*kept, parent->GetFirstChild());  // where the merge looks for it
   }
+  CXFA_Node* const stored = kept ? nullptr : TakeStoredLeader(*form_template, *parent);
+  if (stored) kept = stored;
+  if (kept) parent->InsertChildBefore(*kept, parent->GetFirstChild());  // where the merge looks for it
   // It shows data, but adds none: the next merge would take them for a subform of the user's.
   CXFA_Node* const instance = document_.GetMerge()->MergeContainer(
       *form_template, *parent, scope, {.one_instance = true, .bind_data = true, .look_up = true});
@@ -137,7 +152,7 @@ CXFA_Node* CXFA_PageManager::Instantiate(CXFA_Node* form_template, CXFA_Node* pa
   instance->ChangeFlag(kNodeUnmerged, false);
   RemoveUnused(*instance);
   generated.used.push_back(instance);
-  if (instance != kept) new_generated_.push_back(instance);
+  if (instance != kept || stored) new_generated_.push_back(instance);
   return instance;
 }
 

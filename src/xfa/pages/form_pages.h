@@ -54,6 +54,7 @@ class CXFA_PageManager final : public IXFA_PageManager {
   bool JumpToBreakTarget(XfaEnum target_type, CXFA_Node* target, bool start_new);
   CXFA_Node* ResolveTargetList(CXFA_Node* reference, CJXQ_WideView list, bool allow_names = true);
   CXFA_Node* ResolveTarget(CXFA_Node* reference, CJXQ_WideView target, bool allow_names);
+  CXFA_Node* TakeStoredLeader(const CXFA_Node& form_template, const CXFA_Node& parent);
   CXFA_Node* Instantiate(CXFA_Node* form_template, CXFA_Node* parent);
 
   static void RemoveUnused(CXFA_Node& top);
