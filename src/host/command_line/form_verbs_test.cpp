@@ -346,6 +346,47 @@ TEST(FormVerbs, XfaFieldsAreTypedIntoLikeOthers) {
     EXPECT_THAT(fields, HasSubstr("\"value\": \"" + std::string(value) + "\"")) << played;
 }
 
+TEST(FormVerbs, XfaFieldsAreUndoneLikeOthers) {
+  const std::string type = R"({"do": "click", "field": "f[0].a[0]"}
+{"do": "type", "text": "xyz"}
+)",
+                    tick = R"({"do": "click", "field": "f[0].t[0]"}
+)",
+                    commit = R"({"do": "commit"}
+)",
+                    undo = R"({"do": "undo"}
+)",
+                    redo = R"({"do": "redo"}
+)";
+  const std::string key = R"({"do": "key", "name": "Z", "ctrl": true)";
+  const struct {
+    const char* what;
+    std::string events, text, mark;
+  } cases[] = {
+      {"while typing, by the application", type + undo + undo + redo + commit, "xy", "0"},
+      {"while typing, by the keyboard",
+       type + key + ", \"times\": 2}\n" + key + ", \"shift\": true}\n" + commit, "xy", "0"},
+      {"after the field was left", type + tick + commit + undo + undo, "", "0"},
+      {"and done again", type + tick + commit + undo + undo + redo, "xyz", "0"},
+  };
+  const test::ScratchFolder folder;
+  test::WriteFile(
+      folder.Path("form.pdf"),
+      XfaForm("",
+              "<field name='a' w='99pt' h='20pt'><ui><textEdit/></ui></field><field name='t' w='20pt' "
+              "h='20pt'><ui><checkButton/></ui><value><integer>0</integer></value><items><integer>1"
+              "</integer><integer>0</integer></items></field>"));
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::WriteFile(folder.Path("events"), c.events);
+    const std::string fields =
+        test::RunCommand(run + "play form.pdf events out.pdf > log && " + run + "fields out.pdf").output;
+    EXPECT_THAT(fields, HasSubstr(R"("f[0].a[0]", "value": ")" + c.text + "\""));
+    EXPECT_THAT(fields, HasSubstr(R"("f[0].t[0]", "value": ")" + c.mark + "\""));
+  }
+}
+
 TEST(FormVerbs, XfaFormsLeadFromFieldToField) {
   const auto field = [](const std::string& name, const std::string& next) {
     return "<field name='" + name + "' w='99pt' h='20pt'><traversal><traverse ref='" + next +

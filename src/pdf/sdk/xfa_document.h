@@ -53,6 +53,7 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   std::optional<pdf::XfaRect> PlacePopup(const IXFA_Widget& widget,
                                          const pdf::PopupRequest& request) override;
   unsigned ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) override;
+  pdf::UndoRecorder* GetUndoRecorder() const override;
   std::u16string GetClipboardText() const override;
   void SetClipboardText(std::u16string_view text) override;
   std::optional<int> ShowChoices(const IXFA_Widget& widget, std::span<const CJXQ_WideString> labels) override;

@@ -108,10 +108,9 @@ unsigned CPDFXFA_Document::ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point
     unsigned item;
     int label_index;
     const char16_t* label;
-  } kItems[] = {{pdf::kMenuCut, 2, u"Cu&t"},
-                {pdf::kMenuCopy, 3, u"&Copy"},
-                {pdf::kMenuPaste, 4, u"&Paste"},
-                {pdf::kMenuSelectAll, 6, u"&Select All"}};
+  } kItems[] = {{pdf::kMenuUndo, 0, u"&Undo"},   {pdf::kMenuRedo, 1, u"&Redo"},
+                {pdf::kMenuCut, 2, u"Cu&t"},     {pdf::kMenuCopy, 3, u"&Copy"},
+                {pdf::kMenuPaste, 4, u"&Paste"}, {pdf::kMenuSelectAll, 6, u"&Select All"}};
   std::vector<pdf::MenuItem> items;
   for (const auto& [item, label_index, label] : kItems) {
     std::u16string own_label = environment->GetHost().GetMenuLabel(label_index);
@@ -120,6 +119,11 @@ unsigned CPDFXFA_Document::ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point
                      .enabled = (offered & item) != 0});
   }
   return static_cast<unsigned>(environment->GetHost().ShowPopupMenu(items, *page, point));
+}
+
+pdf::UndoRecorder* CPDFXFA_Document::GetUndoRecorder() const {
+  const auto environment = environment_.lock();
+  return environment ? environment->GetHost().GetUndoRecorder() : nullptr;
 }
 
 std::u16string CPDFXFA_Document::GetClipboardText() const {

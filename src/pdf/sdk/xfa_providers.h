@@ -43,6 +43,7 @@ class IXFA_DocProvider {
                                                  const pdf::PopupRequest& request) = 0;
   // One of the widget's menu items; 0 for no choice.
   virtual unsigned ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) = 0;
+  virtual pdf::UndoRecorder* GetUndoRecorder() const = 0;  // null if changes cannot be undone
   virtual std::u16string GetClipboardText() const = 0;
   virtual void SetClipboardText(std::u16string_view text) = 0;
   // Shows the choices below a drop-down list. Returns the index of what the user has chosen; nothing for no

@@ -323,6 +323,15 @@ TEST(TextInput, TypesAtTheCaret) {
   line.Press(36, /*with_shift=*/true, false);  // home
   line.Type('x');
   EXPECT_EQ(line.GetText(), u"xb");
+  for (const char16_t* const text : {u"ab",
+                                     u"a\xD83D\xDE00"
+                                     u"b"}) {
+    EXPECT_TRUE(line.Undo());
+    EXPECT_EQ(line.GetText(), text);
+  }
+  while (line.Redo()) {
+  }
+  EXPECT_EQ(line.GetText(), u"xb");
   line.SelectAll();
   line.Type(8);
   EXPECT_EQ(line.GetText(), u"");

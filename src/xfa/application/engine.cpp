@@ -7,6 +7,7 @@
 #include "graphics/device/render_device.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/interaction/change.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/sdk/xfa_application.h"
 #include "pdf/sdk/xfa_document.h"
@@ -313,7 +314,7 @@ bool FormDocument::OnPointer(IXFA_Widget& widget, const pdf::PointerEvent& event
   }
   if (focus_ == &widget && PointAtText(event) && event.kind != LeftUp) return true;
   if (event.kind != LeftUp || !HitTest(widget, event.point)) return false;
-  form_->GetEvents().Click(node);
+  ChangeValue(node, [&] { form_->GetEvents().Click(node); });
   if (KindOf(node) == kChoiceList && widget.GetWidgetPage()) {
     const pdf::XfaRect rect = widget.GetWidgetRect();
     CXFA_FieldData(node).IsListBoxMode()
@@ -348,28 +349,57 @@ void FormDocument::ChooseInList(CXFA_Node& node, int index) {
     value = {};
     for (const CJXQ_WideString& one : chosen) value.append(value.empty() ? u"" : u"\n").append(one);
   }
-  form_->GetEvents().EnterValue(node, value, ValueKind::kRaw);
+  EnterValue(node, value);
 }
 
 void FormDocument::Commit() {
-  const std::unique_ptr<TextInput> input = std::move(input_);
+  const std::shared_ptr<TextInput> input = std::move(input_);
   ShowInput();
   if (!input || !input->HasChanged() || !focus_) return;
   CXFA_Node& node = focus_->node_;
   CXFA_FieldData field(node);
-  FormEvents& events = form_->GetEvents();
   if (KindOf(node) != kChoiceList) {
-    events.EnterValue(node, input->GetText(), ValueKind::kEdit, /*was_typed=*/true);
+    ChangeValue(node, [&] {
+      form_->GetEvents().EnterValue(node, input->GetText(), ValueKind::kEdit, /*was_typed=*/true);
+    });
     return;
   }
   const std::vector<CJXQ_WideString> values = field.GetListItems(true);
   const std::optional<size_t> choice = FindLabel(field.GetListItems(false), input->GetText());
   if (choice && *choice < values.size()) {
-    events.EnterValue(node, values[*choice], ValueKind::kRaw);
+    EnterValue(node, values[*choice]);
   } else if (input->GetText().empty() ||
              field.GetUiNode()->ReadBooleanValue(XfaAttribute::kTextEntry).value_or(false)) {
-    events.EnterValue(node, input->GetText(), ValueKind::kRaw);
+    EnterValue(node, input->GetText());
   }
+}
+
+void FormDocument::EnterValue(CXFA_Node& field, const CJXQ_WideString& value) {
+  ChangeValue(field, [&] { form_->GetEvents().EnterValue(field, value, ValueKind::kRaw); });
+}
+
+void FormDocument::ChangeValue(CXFA_Node& field, const std::function<void()>& change) {
+  CXFA_Node* const parent = field.GetParent();
+  CXFA_Node& owner = parent && parent->Is(kExclGroup) ? *parent : field;
+  const CJXQ_WideString before = CXFA_FieldData(owner).GetRawValue();
+  change();
+  const CJXQ_WideString after = CXFA_FieldData(owner).GetRawValue();
+  pdf::UndoRecorder* const recorder = provider_.GetUndoRecorder();
+  if (!recorder || after == before) return;
+  const auto apply = [self = std::weak_ptr(self_), &owner](const CJXQ_WideString& value) {
+    const auto form = self.lock();  // which keeps all nodes that it ever had
+    return form && (*form)->RestoreValue(owner, value);
+  };
+  recorder->Record(std::make_unique<pdf::Change<CJXQ_WideString>>(before, after, apply));
+}
+
+bool FormDocument::RestoreValue(CXFA_Node& field, const CJXQ_WideString& value) {
+  const CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form");
+  if (!form || !field.IsAtOrBelow(*form)) return false;
+  if (CXFA_FieldData(field).GetRawValue() == value) return true;
+  form_->GetEvents().EnterValue(field, value, ValueKind::kRaw);
+  if (input_ && focus_ && &focus_->node_ == &field) StartInput();  // it would store the other one again
+  return true;
 }
 
 bool FormDocument::SetFocus(IXFA_Widget* widget) {

@@ -124,16 +124,24 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void OpenList(FormWidget& widget);
   void ChooseInList(CXFA_Node& node, int index);
   void Commit();
+  // What the user does with a field, so that its former value can be brought back.
+  void EnterValue(CXFA_Node& field, const CJXQ_WideString& value);
+  void ChangeValue(CXFA_Node& field, const std::function<void()>& change);
+  bool RestoreValue(CXFA_Node& field, const CJXQ_WideString& value);
 
   // ---- What is being typed, in input.cpp ----
   struct ShownInput;
+  class TypedChange;
   void StartInput();  // of the focused field, with its value
   void ShowInput();   // after each change; also ends what was shown
   void EndInput();
   std::optional<ShownInput> LayOutInput() const;
   int CountRoom(CXFA_Node& field) const;  // for more characters
-  // Scripts see a change first.
+  // Scripts see a change first. What is done here can be undone.
   bool ChangeInput(const TextInput& changed, const CJXQ_WideString& change);
+  bool OfferChange(const TextInput& changed, const CJXQ_WideString& change);
+  bool UndoInput();
+  bool RedoInput();
   bool RunCommand(unsigned menu_item);
   unsigned GetMenuItems(const FormWidget& widget) const;
   bool PointAtText(const pdf::PointerEvent& event);
@@ -149,10 +157,11 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   std::unique_ptr<FieldCounterparts> counterparts_;  // of PDF fields; null if the form has its own pages
   std::vector<FormWidget*> order_;                   // those on pages, in tab order
   FormWidget* focus_ = nullptr;
-  std::unique_ptr<TextInput> input_;   // of the focused field; of a list, once something has been typed
+  std::shared_ptr<TextInput> input_;   // of the focused field; of a list, once something has been typed
   bool is_selecting_ = false;          // with the mouse
   std::optional<pdf::XfaRect> caret_;  // as last told
   bool is_showing_layout_ = false;
+  const std::shared_ptr<FormDocument*> self_ = std::make_shared<FormDocument*>(this);  // for undo
 };
 
 class Engine final : public IXFA_App {

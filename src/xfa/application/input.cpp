@@ -6,6 +6,7 @@
 
 #include "base/utf8.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/interaction/change.h"
 #include "pdf/sdk/xfa_providers.h"
 #include "xfa/application/engine.h"
 #include "xfa/application/form_events.h"
@@ -31,6 +32,25 @@ bool TakesText(XfaElement kind) {
          kind == kChoiceList || kind == kBarcode;
 }
 
+// One change of a text that is being typed, on the application's stack.
+class FormDocument::TypedChange final : public IJXQPDF_EditUndoRedo {
+ public:
+  explicit TypedChange(FormDocument& form) : form_(form.self_), input_(form.input_) {}
+
+  bool Undo() override { return IsOpen() && (*form_.lock())->UndoInput(); }
+  bool Redo() override {
+    if (std::exchange(is_new_, false)) return true;  // it has just been done
+    return IsOpen() && (*form_.lock())->RedoInput();
+  }
+
+ private:
+  bool IsOpen() const { return !form_.expired() && !input_.expired(); }
+
+  const std::weak_ptr<FormDocument*> form_;
+  const std::weak_ptr<TextInput> input_;
+  bool is_new_ = true;
+};
+
 struct FormDocument::ShownInput {
   TypedTextBox text;
   CJXQ_Matrix to_page;
@@ -43,7 +63,7 @@ void FormDocument::StartInput() {
   const CXFA_Node* const ui = field.GetUiNode();
   const bool has_lines =
       KindOf(node) == kTextEdit && ui && ui->ReadBooleanValue(XfaAttribute::kMultiLine).value_or(false);
-  input_ = std::make_unique<TextInput>(field.GetValue(ValueKind::kEdit), has_lines);
+  input_ = std::make_shared<TextInput>(field.GetValue(ValueKind::kEdit), has_lines);
   ShowInput();
 }
 
@@ -107,6 +127,26 @@ int FormDocument::CountRoom(CXFA_Node& field) const {
 }
 
 bool FormDocument::ChangeInput(const TextInput& changed, const CJXQ_WideString& change) {
+  const std::shared_ptr<TextInput> input = input_;
+  const CJXQ_WideString before = input->GetText();
+  if (!OfferChange(changed, change)) return false;
+  pdf::UndoRecorder* const recorder = provider_.GetUndoRecorder();
+  if (recorder && input == input_ && input->GetText() != before)
+    recorder->Record(std::make_unique<TypedChange>(*this));
+  return true;
+}
+
+bool FormDocument::UndoInput() {
+  TextInput undone = *input_;
+  return undone.Undo() && OfferChange(undone, {});
+}
+
+bool FormDocument::RedoInput() {
+  TextInput redone = *input_;
+  return redone.Redo() && OfferChange(redone, {});
+}
+
+bool FormDocument::OfferChange(const TextInput& changed, const CJXQ_WideString& change) {
   FormWidget& widget = *focus_;
   CXFA_Node& node = widget.node_;
   FormEvents& events = form_->GetEvents();
@@ -139,7 +179,7 @@ bool FormDocument::OnChar(IXFA_Widget& widget, char32_t character, unsigned keys
   const XfaElement kind = KindOf(node);
   if (kind == kButton || kind == kCheckButton) {
     if (character != pdf::key::kSpace && character != pdf::key::kEnter) return false;
-    form_->GetEvents().Click(node);
+    ChangeValue(node, [&] { form_->GetEvents().Click(node); });
     return true;
   }
   if (!TakesText(kind) || character == pdf::key::kTab) return false;
@@ -179,7 +219,7 @@ bool FormDocument::OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down)
     const std::vector<CJXQ_WideString> values = field.GetListItems(true);
     const int next = (chosen.empty() ? -1 : chosen[0]) + (key == pdf::key::kDown ? 1 : -1);
     if (next < 0 || next >= std::ssize(values)) return true;
-    form_->GetEvents().EnterValue(node, values[next], ValueKind::kRaw);
+    EnterValue(node, values[next]);
     return true;
   }
   if (!TakesText(kind) || key == pdf::key::kBackSpace) return false;
@@ -188,6 +228,7 @@ bool FormDocument::OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down)
       {'A', pdf::kMenuSelectAll}, {'C', pdf::kMenuCopy}, {'V', pdf::kMenuPaste}, {'X', pdf::kMenuCut}};
   const auto command = std::ranges::find(kCommands, key, &std::pair<int, unsigned>::first);
   if (IsCommand(keys) && command != std::end(kCommands)) return RunCommand(command->second);
+  if (IsCommand(keys) && key == 'Z') return RunCommand(with_shift ? pdf::kMenuRedo : pdf::kMenuUndo);
   if (with_shift && key == pdf::key::kInsert) return RunCommand(pdf::kMenuPaste);
   if (with_shift && key == pdf::key::kDelete) return RunCommand(pdf::kMenuCut);
 
@@ -219,12 +260,16 @@ unsigned FormDocument::GetMenuItems(const FormWidget& widget) const {
       has_selection && KindOf(widget.node_) != kPasswordEdit ? pdf::kMenuCut | pdf::kMenuCopy : 0;
   if (MayEdit(widget.node_) && !provider_.GetClipboardText().empty()) items |= pdf::kMenuPaste;
   if (is_typing && !input_->GetText().empty()) items |= pdf::kMenuSelectAll;
+  if (is_typing && input_->CanUndo()) items |= pdf::kMenuUndo;
+  if (is_typing && input_->CanRedo()) items |= pdf::kMenuRedo;
   return items;
 }
 
 bool FormDocument::RunCommand(unsigned menu_item) {
   if (!input_) StartInput();
   if (!input_ || (GetMenuItems(*focus_) & menu_item) == 0) return false;
+  if (menu_item == pdf::kMenuUndo) return UndoInput();
+  if (menu_item == pdf::kMenuRedo) return RedoInput();
   if (menu_item == pdf::kMenuSelectAll) {
     input_->SelectAll();
     ShowInput();

@@ -26,12 +26,32 @@ size_t TextInput::Behind(size_t place) const {
   return place < text_.size() && IsSecondHalf(text_[place]) ? place + 1 : place;
 }
 
-void TextInput::Replace(size_t from, size_t to, std::u16string_view with) {
-  CJXQ_WideString text(CJXQ_WideView(text_).substr(0, from));
-  text.append(with).append(CJXQ_WideView(text_).substr(to));
-  text_ = std::move(text);
+void TextInput::Write(size_t from, size_t length, CJXQ_WideView with) {
+  text_.replace(from, length, with);
   caret_ = from + with.size();
   anchor_ = kNoSelection;
+}
+
+void TextInput::Replace(size_t from, size_t to, std::u16string_view with) {
+  steps_.resize(done_++);
+  steps_.push_back({.place = from,
+                    .before = CJXQ_WideString(CJXQ_WideView(text_).substr(from, to - from)),
+                    .after = CJXQ_WideString(with)});
+  Write(from, to - from, with);
+}
+
+bool TextInput::Undo() {
+  if (!CanUndo()) return false;
+  const Step& step = steps_[--done_];
+  Write(step.place, step.after.size(), step.before);
+  return true;
+}
+
+bool TextInput::Redo() {
+  if (!CanRedo()) return false;
+  const Step& step = steps_[done_++];
+  Write(step.place, step.before.size(), step.after);
+  return true;
 }
 
 bool TextInput::DropSelection() {
@@ -61,8 +81,8 @@ bool TextInput::Type(char32_t character) {
 }
 
 void TextInput::Insert(std::u16string_view text) {
-  DropSelection();
-  Replace(caret_, caret_, text);
+  const size_t begin = std::min(GetAnchor(), caret_), end = std::max(GetAnchor(), caret_);
+  if (begin != end || !text.empty()) Replace(begin, end, text);
 }
 
 CJXQ_WideString TextInput::GetSelectedText() const {
