@@ -102,7 +102,13 @@ bool PageChoice::Search(CXFA_Node& page_set, const CXFA_Node* after, Target& tar
 }
 
 bool PageChoice::SearchOrdered(CXFA_Node& page_set, const CXFA_Node* after, Target& target) {
-  if (!after && !AllowsMore(page_set, CountOf(page_set))) return false;
+  if (!after) {
+    if (!AllowsMore(page_set, CountOf(page_set))) return false;
+    // The sets within it begin anew.
+    std::erase_if(set_counts_, [&](const auto& entry) {
+      return entry.first != &page_set && entry.first->IsAtOrBelow(page_set);
+    });
+  }
   for (CXFA_Node* child = after ? after->GetNextSibling() : page_set.GetFirstChild(); child;
        child = child->GetNextSibling()) {
     bool found = false;

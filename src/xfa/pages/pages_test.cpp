@@ -280,12 +280,11 @@ TEST(FormPages, PageSetsChooseTheirPages) {
     return "<pageArea name='" + name + "' " + attributes + ">" + occur + kPage + "<draw name='" + name +
            "' x='0pt' y='0pt' w='9pt' h='9pt'/></pageArea>";
   };
-  std::string content;
-  for (int i = 0; i < 12; ++i) content += Field("x", "h='20pt' w='9pt'");
   struct Case {
     const char* what;
     std::string page_set;
     CJXQ_WideString pages;
+    int fields = 12;  // four go on a page
   };
   const Case cases[] = {
       {"one for all", "<pageSet>" + page("A", "") + "</pageSet>", u"AAA"},
@@ -313,6 +312,11 @@ TEST(FormPages, PageSetsChooseTheirPages) {
        "<pageSet relation='duplexPaginated'>" + page("A", "pagePosition='any'") +
            page("F", "pagePosition='last' oddOrEven='odd'") + "</pageSet>",
        u"AAF"},
+      {"a set within another that comes twice",
+       "<pageSet><pageSet><occur max='2'/>" + page("A", "", "<occur max='1'/>") +
+           "<pageSet><occur min='1' max='1'/>" + page("D", "", "<occur min='1' max='1'/>") +
+           "</pageSet></pageSet>" + page("B", "") + "</pageSet>",
+       u"ADADB", 20},
       {"a set within another, with pages of its own for its end",
        "<pageSet><pageSet relation='simplexPaginated'>" + page("R", "pagePosition='rest'") +
            page("L", "pagePosition='last'") + "</pageSet></pageSet>",
@@ -320,6 +324,8 @@ TEST(FormPages, PageSetsChooseTheirPages) {
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
+    std::string content;
+    for (int i = 0; i < c.fields; ++i) content += Field("x", "h='20pt' w='9pt'");
     LaidOutForm form(Top(content, c.page_set));
     IXFA_DocLayout& layout = *form.document.EnsureLayoutProcessor();
     CJXQ_WideString pages;
