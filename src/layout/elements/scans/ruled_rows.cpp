@@ -48,20 +48,41 @@ std::vector<CJXQDFLR_Rect> FindLongRules(ElementSpan elements) {
   return rules;
 }
 
+bool IsColumnLine(const CJXQDFLR_ContentElement& element) {
+  const CJXQDFLR_Rect box = BoxOf(element);
+  return element.IsPath() && box.Width() < kThickestRule && box.Height() >= kThickestRule;
+}
+
 // Column lines that reach into the outer rows, and shading behind these or next to them, show by themselves
-// where the table ends.
+// where the table ends. Lines that only part the titles don't.
 bool HasDrawnEnds(ElementSpan elements, const CJXQDFLR_Rect& rules, const CJXQDFLR_Rect& table, float room) {
   constexpr Argb kWhite = 0xFFFFFF;
   const CJXQDFLR_Rect around = table.Inflated(kSameSide, kSameSide);
+  const bool has_lines_below_titles = std::ranges::any_of(elements, [&](const auto* element) {
+    return IsColumnLine(*element) && BoxOf(*element).Intersects(around) &&
+           BoxOf(*element).bottom < rules.top - kSameSide;
+  });
   return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {
     const CJXQDFLR_PathElement* path = AsPathElement(element);
     const CJXQDFLR_Rect box = path ? BoxOf(*path) : CJXQDFLR_Rect();
     const bool reaches_out = box.top > rules.top + kSameSide || box.bottom < rules.bottom - kSameSide;
     if (!path || !reaches_out || box.Height() < kThickestRule) return false;
-    if (box.Width() < kThickestRule) return box.Intersects(around);
+    if (IsColumnLine(*path)) return has_lines_below_titles && box.Intersects(around);
     return path->IsFilledPath() && !box.Contains(around) && box.Intersects(around.Inflated(0, room)) &&
            (GetPathFillColor(*path->link()).value_or(kWhite) & kWhite) != kWhite;
   });
+}
+
+// The upper end of titles above the first rule: lines between them may be higher than their texts.
+float TopOfTitles(ElementSpan elements, const CJXQDFLR_Rect& rules, const CJXQDFLR_FloatRange& titles) {
+  float top = titles.hi;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (IsColumnLine(*element) && rules.Horizontal().Contains(box.Horizontal()) &&
+        box.Vertical().Intersects(titles) && box.bottom > rules.top - kSameSide)
+      top = std::max(top, box.top);
+  }
+  return top;
 }
 
 // Texts that stand between two sides or reach across them, from the top.
@@ -262,7 +283,7 @@ class RowsBetweenRules {
       return std::nullopt;
     const CJXQDFLR_Rect rules = rules_[first].United(rules_[last]);
     RuledRows rows{.box = rules, .is_open_above = above.has_value(), .is_open_below = below.has_value()};
-    if (above) rows.box.top = above->hi;
+    if (above) rows.box.top = TopOfTitles(elements_, rules, *above);
     if (below) rows.box.bottom = below->lo;
     if (HasDrawnEnds(elements_, rules, rows.box, size_)) return std::nullopt;
     return rows;
@@ -314,7 +335,7 @@ class RowsBetweenRules {
     const bool is_open_above = rule == 0 || rules_[rule - 1].bottom - titles->hi > kNear * size_;
     const CJXQDFLR_Rect rules = is_open_above ? rules_[rule] : rules_[rule - 1].United(rules_[rule]);
     RuledRows rows{.box = rules, .is_open_above = is_open_above, .is_open_below = true};
-    if (is_open_above) rows.box.top = titles->hi;
+    if (is_open_above) rows.box.top = TopOfTitles(elements_, rules, *titles);
     rows.box.bottom = body->lo;
     if (HasDrawnEnds(elements_, rules, rows.box, size_)) return std::nullopt;
     return rows;

@@ -37,6 +37,11 @@ std::optional<StackedParts> FindStackedParts(const Attempt& attempt) {
   return parts;
 }
 
+// Between text and the rule that closes its row a row of pixels stays blank. Column lines reach the rule.
+int RoomForRule(const KeyBitmap& picture, int edge) {
+  return picture.Any<IsRulePixel>(picture.Line(Axis::X, edge)) ? 1 : 2;
+}
+
 }  // namespace
 
 bool IsRuledRowsTable(const Attempt& attempt) {
@@ -45,12 +50,12 @@ bool IsRuledRowsTable(const Attempt& attempt) {
 }
 
 bool CloseOpenRows(TableRegion& region) {
-  constexpr int kRoom = 2;  // a blank row, and the rule
   const KeyBitmap picture = region.picture();
   const std::optional<StackedParts> parts = FindStackedParts(region.attempt);
   if (!parts || !parts->HasOnlyTable()) return false;
   if (FindRuledOppositeEdges(picture, /*lenient=*/false)) return true;
-  const int above = parts->rows.is_open_above ? kRoom : 0, below = parts->rows.is_open_below ? kRoom : 0;
+  const int above = parts->rows.is_open_above ? RoomForRule(picture, 0) : 0,
+            below = parts->rows.is_open_below ? RoomForRule(picture, picture.height() - 1) : 0;
   LayerBitmap closed = CreateLayerBitmap(picture.width(), picture.height() + above + below);
   if (!closed) return true;
   const KeyBitmap larger = *closed;
