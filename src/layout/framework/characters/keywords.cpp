@@ -25,6 +25,18 @@ std::u16string_view WithoutNumberWrapper(std::u16string_view text) {
   return is_wrapped ? InnerText(text) : text;
 }
 
+// "3", "A.3", "B12", "IV." or "A:"
+bool BeginsWithCaptionNumber(std::u16string_view text) {
+  const char16_t first = CharAt(text, 0), second = CharAt(text, 1);
+  if (IsDigitOfAnyWidth(first)) return true;
+  if (base::InRange(first, 'a', 'z') && IsDigitOfAnyWidth(IsOneOf(second, U".-") ? CharAt(text, 2) : second))
+    return true;
+  const bool is_plural = first == 's';  // "Tables:"
+  if (base::InRange(first, 'a', 'z') && !is_plural && IsOneOf(second, U".:)")) return true;
+  const size_t end = text.find_first_not_of(u"ivxlcdm");
+  return end != 0 && !text.empty() && (end == text.npos || IsOneOf(text[end], U".:)-–—"));
+}
+
 // The digits of a script follow each other.
 int ValueOfDigit(char32_t c) {
   int value = 0;
@@ -49,6 +61,18 @@ bool WideStringStartsOrEndsWithLower(std::u16string_view text, std::u16string_vi
 bool IsContentsHeadingText(std::u16string_view text) {
   constexpr size_t kLongest = 4;
   return text.size() <= kLongest && (text.ends_with(u"目次") || text.ends_with(u"目录"));
+}
+
+bool IsNumberedCaption(std::u16string_view text) {
+  constexpr std::u16string_view kWords[] = {
+      u"figure", u"figura",  u"fig.",      u"fig",     u"abbildung", u"abb.",   u"abb",
+      u"bild",   u"table",   u"tabelle",   u"tableau", u"tabla",     u"tabela", u"tabella",
+      u"tab.",   u"tab",     u"scheme",    u"map",     u"box",       u"plate",  u"diagram",
+      u"chart",  u"exhibit", u"algorithm", u"listing", u"Рисунок",   u"Рис.",   u"Таблица",
+      u"Табл.",  u"图",      u"圖",        u"図",      u"表",        u"그림",   u"표"};
+  return std::ranges::any_of(kWords, [text](std::u16string_view word) {
+    return text.starts_with(word) && BeginsWithCaptionNumber(text.substr(word.size()));
+  });
 }
 
 bool MatchesFieldLabelWord(std::u16string_view text, Edition edition, WordTest test) {

@@ -25,6 +25,9 @@ bool WideStringStartsOrEndsWithLower(std::u16string_view text, std::u16string_vi
 
 // Returns whether it is "目录" with up to two characters before it.
 bool IsContentsHeadingText(std::u16string_view text);
+// Returns whether it begins as "table3", "fig.iv:" or "exhibitb.2" do. It must be in small letters, without
+// blanks.
+bool IsNumberedCaption(std::u16string_view text);
 // Finds labels of a form or an imprint, such as "姓名" or "Tel". Without a `test` the text must contain one.
 bool MatchesFieldLabelWord(std::u16string_view text, Edition edition, WordTest test = nullptr);
 bool MatchesTableWord(std::u16string_view text, WordTest test);

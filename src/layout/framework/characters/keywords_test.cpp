@@ -52,6 +52,10 @@ TEST(Keywords, TellNumbersAndHeadings) {
        IsListNumberText,
        {u"3.", u"三、", u"…", u"(12)", u"〔三〕"},
        {u"3", u"A.", u"()", u"(1a)", u""}},
+      {"caption",
+       IsNumberedCaption,
+       {u"table3", u"fig.iv:foxes", u"exhibitb.2", u"tablea:foxes", u"图1"},
+       {u"tables:", u"mapping", u"tablecloths", u"table", u"3"}},
       {"running number", IsSerialNumberHeader, {u"No", u"序号"}, {u"No.", u""}},
   };
   for (const Case& c : cases) {

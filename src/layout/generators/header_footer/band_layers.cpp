@@ -121,8 +121,7 @@ void AddBand(LayerPlan& plan, ElementList elements, const StructureList& blocks,
 
 }  // namespace
 
-bool MayBeSetApart(const BandSearch& search, BandSide side) {
-  const CJXQDFLR_IntRange rows = side == BandSide::kHeader ? search.header_rows : search.footer_rows;
+bool MayBeSetApart(const BandSearch& search, BandSide side, CJXQDFLR_IntRange rows) {
   const ElementList elements = CollectBandElements(search, rows, side);
   return !elements.empty() && !IsRefused({search, side, rows, elements});
 }

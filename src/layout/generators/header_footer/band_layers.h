@@ -9,7 +9,7 @@ namespace layout {
 // footer. False, and the section is as it was, when no band is left.
 bool EmitBandLayers(Attempt& attempt, BandSearch& search);
 
-// Returns whether the band in the search's rows would be set apart.
-bool MayBeSetApart(const BandSearch& search, BandSide side);
+// Returns whether a band in these rows would be set apart.
+bool MayBeSetApart(const BandSearch& search, BandSide side, CJXQDFLR_IntRange rows);
 
 }  // namespace layout

@@ -193,7 +193,8 @@ std::vector<JXQDFLR_CrossPageBox> MakeBandItems(ElementSpan elements) {
 }
 
 void RecordGeneratedBand(ElementSpan elements, Decoration kind) {
-  if (elements.empty()) return;
+  // A rule alone leaves open what stands below it, so the page's candidates stay recorded.
+  if (std::ranges::all_of(elements, [](const auto* element) { return BoxOf(*element).IsRuleLike(); })) return;
   const CJXQDFLR_RecognizeContext& context = elements.front()->GetRecognizeContext();
   const DocumentMemory* memory = context.options.memory;
   if (!memory || !memory->history) return;

@@ -9,6 +9,7 @@
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/keywords.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/header_footer/band_shapes.h"
@@ -152,25 +153,6 @@ constexpr Rule<bool(const BandText&)> kIsBodyContent[] = {
     {"underlined text", HasUnderlinedText},
 };
 
-// "table3", "tableiv.", "tablea.1", "fig.2": a text in small letters, without blanks.
-bool HasCaptionLabel(std::u16string_view text) {
-  constexpr std::u16string_view kWords[] = {u"table",  u"tabelle",   u"tableau", u"tabla",
-                                            u"tabela", u"tab",       u"figure",  u"figura",
-                                            u"fig",    u"abbildung", u"abb"};
-  const auto is_digit = [](char16_t c) { return base::InRange(c, '0', '9'); };
-  return std::ranges::any_of(kWords, [&](std::u16string_view word) {
-    if (!text.starts_with(word)) return false;
-    std::u16string_view number = text.substr(word.size());
-    if (number.starts_with(u'.')) number.remove_prefix(1);
-    if (number.empty()) return false;
-    if (is_digit(number[0])) return true;
-    const size_t end = std::min(number.find_first_not_of(u"ivxlcdm"), number.size());
-    const size_t label = std::max<size_t>(end, base::InRange(number[0], 'a', 'z') ? 1 : 0);
-    return label > 0 && label < number.size() &&
-           (is_digit(number[label]) || std::u16string_view(u".:)-–—").find(number[label]) != number.npos);
-  });
-}
-
 }  // namespace
 
 std::vector<ElementList> GroupElementsIntoLines(ElementSpan elements, bool with_graphics) {
@@ -210,7 +192,7 @@ bool TopLineIsNotTableCaption(ElementSpan elements, Edition edition) {
     return text.starts_with(word) && text.size() > word.size() &&
            base::InRange(text[word.size()], one, one + 8);
   };
-  if (HasCaptionLabel(text)) return false;
+  if (IsNumberedCaption(text)) return false;
   return !(has_number_after(u"\u8868", u'1') || has_number_after(u"\u8868", u'\uFF11') ||
            (kKnowsContinuedTables[edition] && text.starts_with(u"\u7EED\u8868")));
 }

@@ -15,7 +15,7 @@
 namespace layout {
 namespace {
 
-constexpr float kRuleAcross = 0.95f, kMostOfWidth = 0.75f;
+constexpr float kMostOfWidth = 0.75f;
 constexpr int kThickestRule = 2;  // pixels
 constexpr int kFewRowsAbove = 4;  // a header may have a blank row when its rule lies that high
 

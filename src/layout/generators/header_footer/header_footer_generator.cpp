@@ -197,23 +197,31 @@ struct OuterRules {
 };
 OuterRules FindOuterRules(const BandSearch& search) {
   const KeyBitmap& bitmap = search.picture.bitmap;
-  const auto rows_of = [&](CJXQDFLR_IntRange band, Scan scan) {
+  // Up to the next row with something else. Without a band the outermost row may yet be a rule.
+  const auto rows_of = [&](CJXQDFLR_IntRange band, BandSide side) {
+    const bool is_header = side == BandSide::kHeader;
+    const Scan scan = is_header ? Scan::kDown : Scan::kUp;
+    const int edge = is_header ? 0 : bitmap.height() - 1, step = is_header ? 1 : -1;
+    if (!band.HasLength()) {
+      band = CJXQDFLR_IntRange::At(edge);
+      if (FindCoveredRow(bitmap, band, kRuleAcross, scan) < 0) return 0;
+    }
     const PixelRect rows = search.picture.Rows(band);
-    if (!band.HasLength() || bitmap.Any<IsTextPixel>(rows) || bitmap.Any<IsGraphicPixel>(rows)) return 0;
-    // Up to the next row with something else.
-    const int step = scan == Scan::kDown ? 1 : -1;
-    int row = scan == Scan::kDown ? band.begin : band.end - 1, count = 0;
-    for (; row >= 0 && row < bitmap.height(); row += step, ++count) {
+    if (bitmap.Any<IsTextPixel>(rows) || bitmap.Any<IsGraphicPixel>(rows) ||
+        !MayBeSetApart(search, side, band)) {  // the edge of a table
+      return 0;
+    }
+    int count = 0;
+    for (int row = is_header ? band.begin : band.end - 1; row >= 0 && row < bitmap.height(); row += step) {
       const PixelRect line = bitmap.Line(Axis::X, row);
       if (bitmap.Any<IsTextPixel>(line) || bitmap.Any<IsGraphicPixel>(line)) return count;
+      ++count;
     }
     return 0;
   };
   OuterRules rules;
-  if (search.header_elements.empty()) rules.above = rows_of(search.header_rows, Scan::kDown);
-  if (search.footer_elements.empty()) rules.below = rows_of(search.footer_rows, Scan::kUp);
-  if (rules.above > 0 && !MayBeSetApart(search, BandSide::kHeader)) rules.above = 0;  // the edge of a table
-  if (rules.below > 0 && !MayBeSetApart(search, BandSide::kFooter)) rules.below = 0;
+  if (search.header_elements.empty()) rules.above = rows_of(search.header_rows, BandSide::kHeader);
+  if (search.footer_elements.empty()) rules.below = rows_of(search.footer_rows, BandSide::kFooter);
   return rules;
 }
 
@@ -256,12 +264,13 @@ void FindBandsBehindRules(BandSearch& search, const OuterRules& rules) {
     std::erase_if(search.contents, [&](const auto* element) { return taken.contains(element); });
     return band;
   };
-  if (rules.above > 0 && inner.header_rows.HasLength() && MayBeSetApart(inner, BandSide::kHeader) &&
-      !HoldsTitle(inner)) {
+  if (rules.above > 0 && inner.header_rows.HasLength() &&
+      MayBeSetApart(inner, BandSide::kHeader, inner.header_rows) && !HoldsTitle(inner)) {
     search.header_rows = {0, inner.header_rows.end + rules.above};
     search.header_elements = take(inner.header_rows, BandSide::kHeader);
   }
-  if (rules.below > 0 && inner.footer_rows.HasLength() && MayBeSetApart(inner, BandSide::kFooter)) {
+  if (rules.below > 0 && inner.footer_rows.HasLength() &&
+      MayBeSetApart(inner, BandSide::kFooter, inner.footer_rows)) {
     search.footer_rows = {inner.footer_rows.begin + rules.above, picture.height()};
     search.footer_elements = take(inner.footer_rows, BandSide::kFooter);
     search.rows_of_lower_rule = rules.below;

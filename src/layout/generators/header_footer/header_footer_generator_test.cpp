@@ -136,6 +136,13 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
          page.Line({72, 40}, {504, 40});
        },
        {"", "12"}},
+      {"a page number close between two rules",
+       [](TestPage& page) {
+         page.Line({72, 62}, {504, 62});
+         page.Text("12", {.x = 290, .y = 50});
+         page.Line({72, 45}, {504, 45});
+       },
+       {"", "12"}},
       {"a title and a page number below a rule",
        [](TestPage& page) {
          page.Line({72, 804}, {504, 804});

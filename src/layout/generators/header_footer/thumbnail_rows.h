@@ -10,6 +10,9 @@ namespace layout {
 
 enum class Scan : uint8_t { kDown, kUp };
 
+// The least share of a row that a rule across the page covers.
+inline constexpr float kRuleAcross = 0.95f;
+
 // The share of the row that is ruled.
 float MeasureRowCoverage(const KeyBitmap& bitmap, int row);
 

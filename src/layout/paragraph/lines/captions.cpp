@@ -8,6 +8,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/keywords.h"
 #include "layout/paragraph/lines/contents_entries.h"
 #include "layout/paragraph/lines/line_content.h"
 #include "layout/paragraph/lines/line_texts.h"
@@ -26,31 +27,6 @@ constexpr std::u16string_view kListWords[] = {u"Listing",  u"listing", u"Content
                                               u"contents", u"Index",   u"index"};
 constexpr std::u16string_view kChineseListWords[] = {u"目录",   u"目錄",   u"目次",       u"列表",
                                                      u"表目录", u"图目录", u"注意事项：", u"注意事项:"};
-
-// Words before the number of a caption, in the small letters of a line's text.
-constexpr std::u16string_view kNumberedThings[] = {
-    u"figure",    u"figura",  u"fig.",    u"fig",   u"abbildung", u"abb.",    u"bild",
-    u"table",     u"tabelle", u"tableau", u"tabla", u"tabela",    u"tabella", u"tab.",
-    u"scheme",    u"map",     u"box",     u"plate", u"diagram",   u"chart",   u"exhibit",
-    u"algorithm", u"listing", u"Рисунок", u"Рис.",  u"Таблица",   u"Табл.",   u"图",
-    u"圖",        u"図",      u"表",      u"그림",  u"표"};
-
-// "3", "A.3", "B12" or "IV."
-bool BeginsWithCaptionNumber(std::u16string_view text) {
-  if (IsDigitOfAnyWidth(CharAt(text, 0))) return true;
-  if (base::InRange(CharAt(text, 0), 'a', 'z') &&
-      IsDigitOfAnyWidth(CharAt(text, IsOneOf(CharAt(text, 1), U".-") ? 2 : 1))) {
-    return true;
-  }
-  const size_t end = text.find_first_not_of(u"ivxlc");
-  return end != 0 && (end == text.npos || IsOneOf(text[end], U".:"));
-}
-
-bool IsNumberedCaption(std::u16string_view text) {
-  return std::ranges::any_of(kNumberedThings, [text](std::u16string_view word) {
-    return text.starts_with(word) && BeginsWithCaptionNumber(text.substr(word.size()));
-  });
-}
 
 bool IsIn(WordList words, std::u16string_view text) { return std::ranges::find(words, text) != words.end(); }
 

@@ -10,6 +10,7 @@
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/header_footer/band_lines.h"
+#include "layout/generators/header_footer/body_content.h"
 #include "layout/processors/cross_page/band_graphics_match.h"
 #include "layout/processors/cross_page/band_text_match.h"
 #include "layout/processors/cross_page/page_tree.h"
@@ -31,8 +32,9 @@ bool IsLongHorizontalRule(const CJXQDFLR_Rect& box, const PageFrame& page) {
 // Large text at the top of a page is its title, unless the earlier page had the same there. Slides in a row
 // may share a title.
 bool StartsWithTitle(const std::vector<Line>& lines, const PageFrame& page,
-                     const JXQDFLR_CrossPageRecord& record) {
-  constexpr float kTiny = 5;  // points
+                     const JXQDFLR_CrossPageRecord& record, const BodyRows& body) {
+  constexpr float kTiny = 5;             // points
+  constexpr float kSlideTitle = 0.035f;  // of the page's height
   const std::vector<std::vector<Line>> rows = GroupLinesIntoRows(lines);
   if (rows.empty()) return false;
   const std::vector<Line>& top = rows.back();
@@ -45,7 +47,9 @@ bool StartsWithTitle(const std::vector<Line>& lines, const PageFrame& page,
   int large = 0;
   for (const Line& line : top) {
     if (line.size > kTiny) largest = std::max(largest, line.size);
-    large += line.size > 23 || line.size > 0.06f * page_height;
+    const bool is_of_slide =
+        page.IsLandscape() && line.size > kSlideTitle * page_height && body.IsLarger(line);
+    large += line.size > 23 || line.size > 0.06f * page_height || is_of_slide;
   }
   for (const Line& line : lines) {
     if (line.size > kTiny) smallest = smallest < 0 ? line.size : std::min(smallest, line.size);
@@ -65,13 +69,24 @@ float GapBesideBoundary(const ElementList& candidates, float y, PageBand band) {
   return row < 0 ? kNaN : rows.FloatGapAt(band.IsHeader() ? row - 1 : row).Length();
 }
 
+// A title, perhaps with the page's number beside it, that stands apart from the body: not the head of a
+// table.
+bool IsOneTitle(const std::vector<Line>& lines, CJXQDFLR_FloatRange heights, const BodyRows& body) {
+  std::vector<Line> row;
+  std::ranges::copy_if(lines, std::back_inserter(row),
+                       [&](const Line& line) { return heights.ContainsValue(line.box.Vertical().Center()); });
+  const auto is_title = [](const Line& line) { return !ParsePageNumber(line.text); };
+  return !row.empty() && std::ranges::count_if(row, is_title) <= 1 && body.StandsApart(BoxOfLines(row));
+}
+
 struct BoundaryFacts {
   const PageFrame& page;
   PageBand band;
   const ElementList& candidates;
   BandTextMatch text;
   BandGraphicsMatch graphics;
-  CJXQDFLR_Rect lines_box;
+  const std::vector<Line>& lines;
+  const BodyRows& body;
   CJXQDFLR_Rect recorded_box;
 };
 
@@ -83,7 +98,7 @@ struct BoundaryFacts {
 //
 // NaN when neither does.
 float FindBoundary(const BoundaryFacts& facts) {
-  const auto& [page, band, candidates, text, graphics, lines_box, recorded_box] = facts;
+  const auto& [page, band, candidates, text, graphics, lines, body, recorded_box] = facts;
   const bool has_text = text.verdict == TextVerdict::kRepeat;
   const bool is_undecided = text.verdict == TextVerdict::kUndecided;
   const bool is_refused = text.verdict == TextVerdict::kNoRepeat;
@@ -93,17 +108,20 @@ float FindBoundary(const BoundaryFacts& facts) {
   // 2".
   if (is_undecided && (!band.IsHeader() || graphics.kind != GraphicsKind::kPlain)) return graphics.boundary;
   if (!band.IsHeader() && is_refused && graphics.kind != GraphicsKind::kTallBand) return graphics.boundary;
-  if (band.IsHeader() && (is_undecided || is_refused) && !lines_box.IsInvalid() &&
-      (graphics.boundary > lines_box.top || graphics.kind == GraphicsKind::kLongRule)) {
+  if (band.IsHeader() && (is_undecided || is_refused) && !lines.empty() &&
+      (graphics.boundary > BoxOfLines(lines).top || graphics.kind == GraphicsKind::kLongRule)) {
     return graphics.boundary;
   }
   if (!has_text) return kNaN;
 
-  // Both repeat. A long rule that text passes is none of the band's.
+  // Both repeat. A long rule that text passes is none of the band's, unless that text is but a title.
   const float half_line = text.smallest_size / 2;
   const bool is_far = band.IsHeader() ? graphics.boundary > text.boundary + half_line
                                       : text.boundary > graphics.boundary + half_line;
-  if (is_far && graphics.kind == GraphicsKind::kLongRule) return kNaN;
+  if (is_far && graphics.kind == GraphicsKind::kLongRule) {
+    const auto [low, high] = std::minmax(text.boundary, graphics.boundary);
+    return text.repeats_wholly && IsOneTitle(lines, {low, high}, body) ? text.boundary : kNaN;
+  }
   if (std::fabs(band.Inner(recorded_box) - graphics.boundary) < 1) return graphics.boundary;
   // A graphic far from the text is something else, such as the frame of a picture below.
   const float distance = std::fabs(text.boundary - graphics.boundary);
@@ -154,8 +172,8 @@ ElementList SelectBand(const PageFrame& page, PageBand band, const ElementList& 
 
 // ---- Whether that is a header or a footer
 
-// Its long rules must span its text, and lie between it and the body.
-bool CheckBandRuleLayout(const ElementList& selection, PageBand band) {
+// Its long rules must span its text, and lie between it and the body, unless the text tells by itself.
+bool CheckBandRuleLayout(const ElementList& selection, PageBand band, bool repeats_text) {
   CJXQDFLR_Rect text, rules;
   for (const CJXQDFLR_ContentElement* element : selection) {
     const CJXQDFLR_Rect box = BoxOf(*element);
@@ -165,6 +183,7 @@ bool CheckBandRuleLayout(const ElementList& selection, PageBand band) {
   if (text.IsInvalid() || rules.IsInvalid()) return true;
   if (rules.IsRuleLike() ? 0.6f * text.Width() > rules.Width() : rules.Height() * 80 > rules.Width())
     return false;
+  if (repeats_text) return true;
   return band.IsHeader() ? !(rules.bottom - text.top > 3) : !(text.bottom - rules.top > 1);
 }
 
@@ -276,12 +295,10 @@ void MatchBandWithRecord(const PageFrame& page, PageBand band, const ElementList
   const BandGraphicsMatch graphics = MatchBandGraphics(page, band, candidates, recorded);
   const bool is_refused = text.verdict == TextVerdict::kNoRepeat || text.verdict == TextVerdict::kBodyText;
   if (band.IsHeader() && is_refused && graphics.kind == GraphicsKind::kPlain) return;
-  if (band.IsHeader() && !lines.empty() && StartsWithTitle(lines, page, record))
+  if (band.IsHeader() && !lines.empty() && StartsWithTitle(lines, page, record, body))
     text.verdict = page.IsLandscape() ? TextVerdict::kBodyText : TextVerdict::kNoRepeat;
 
-  CJXQDFLR_Rect lines_box;
-  for (const Line& line : lines) lines_box.Union(line.box);
-  const float boundary = FindBoundary({page, band, candidates, text, graphics, lines_box, recorded_box});
+  const float boundary = FindBoundary({page, band, candidates, text, graphics, lines, body, recorded_box});
   if (std::isnan(boundary)) return;
   CJXQDFLR_FloatRange heights = band.IsHeader() ? CJXQDFLR_FloatRange{boundary, page.header_band.top}
                                                 : CJXQDFLR_FloatRange{0, boundary};
@@ -298,8 +315,10 @@ void MatchBandWithRecord(const PageFrame& page, PageBand band, const ElementList
         return heights.ContainsValue(line.box.Vertical().Center()) && body.StandsOut(line) &&
                !RepeatsRecordedLine(line, recorded.lines, page.PageIndex() - record.page_index);
       });
-  if (has_heading || (band.IsHeader() && IsAllContent(selection, page))) return;
-  if (IsOnlyRule(selection) || repeats_lone_rule || !CheckBandRuleLayout(selection, band) || is_grid) {
+  const bool has_caption = band.IsHeader() && !TopLineIsNotTableCaption(selection, page.context.edition());
+  if (has_heading || has_caption || (band.IsHeader() && IsAllContent(selection, page))) return;
+  if (IsOnlyRule(selection) || repeats_lone_rule ||
+      !CheckBandRuleLayout(selection, band, text.verdict == TextVerdict::kRepeat) || is_grid) {
     return;
   }
   if (page.IsLandscape()) DropLatePainted(selection, text.smallest_size);

@@ -6,6 +6,7 @@
 #include "base/text/unicode_properties.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/keywords.h"
 #include "layout/framework/characters/list_labels.h"
 #include "layout/framework/characters/numerals.h"
 #include "layout/framework/characters/text_likeness.h"
@@ -30,6 +31,10 @@ bool HasLongNumber(std::u16string_view text) {
 // "Figure 3"
 bool HasNumberedCaption(std::u16string_view text) {
   constexpr std::u16string_view kWords[] = {u"Fig", u"fig", u"Tab", u"tab", u"TABLE", u"图", u"表"};
+  CJXQ_WideString letters(text);
+  letters.MakeLower();
+  letters.Remove(u' ');
+  if (IsNumberedCaption(letters)) return true;
   const auto digit = std::ranges::find_if(text, IsDigitOfAnyWidth);
   if (digit == text.end()) return false;
   const std::u16string_view before = text.substr(0, digit - text.begin());
@@ -95,7 +100,7 @@ bool StandsMirrored(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& recorded, con
 
 // ---- One row
 
-struct RowFacts {
+struct RowMatch {
   int Counted() const { return lines - empty; }
 
   int lines = 0, empty = 0, matched = 0, page_numbers = 0;
@@ -117,8 +122,8 @@ class BandTextMatcher {
         row_count_(row_count) {}
 
   // Compares the row's lines up to the first that can't be part of a header or footer.
-  RowFacts Compare(const Row& row) {
-    RowFacts facts;
+  RowMatch Compare(const Row& row) {
+    RowMatch facts;
     facts.lines = static_cast<int>(row.size());
     facts.is_page_number = row.size() == 1 && ParsePageNumber(row[0].text);
     for (const Line& line : row) {
@@ -132,7 +137,7 @@ class BandTextMatcher {
   enum class AfterLine : uint8_t { kGoOn, kEndRow };
 
   // Counts the line in `facts`, from which the row is judged when all its lines have been seen.
-  AfterLine CompareLine(const Line& line, bool is_first, RowFacts& facts) {
+  AfterLine CompareLine(const Line& line, bool is_first, RowMatch& facts) {
     if (line.text.empty()) {
       ++facts.empty;
       return AfterLine::kGoOn;
@@ -162,7 +167,7 @@ class BandTextMatcher {
   }
 
   // A heading must repeat letter by letter.
-  bool TakeRecorded(const Line& line, bool is_heading, RowFacts& facts) {
+  bool TakeRecorded(const Line& line, bool is_heading, RowMatch& facts) {
     const bool in_page_number_row = facts.is_page_number;
     for (size_t i = 0; i < recorded_.size(); ++i) {
       const Line& other = recorded_[i];
@@ -192,12 +197,6 @@ class BandTextMatcher {
   std::vector<bool> is_used_;
   const size_t row_count_;
 };
-
-CJXQDFLR_Rect BoxOfRow(const Row& row) {
-  CJXQDFLR_Rect box;
-  for (const Line& line : row) box.Union(line.box);
-  return box;
-}
 
 bool IsRowOfFields(const Row& row) {
   if (row.size() > 3) return true;
@@ -229,6 +228,12 @@ bool StandInColumns(const std::vector<Line>& matched, const std::vector<Row>& ro
 }
 
 }  // namespace
+
+CJXQDFLR_Rect BoxOfLines(const std::vector<Line>& lines) {
+  CJXQDFLR_Rect box;
+  for (const Line& line : lines) box.Union(line.box);
+  return box;
+}
 
 std::vector<Row> GroupLinesIntoRows(const std::vector<Line>& lines) {
   const CJXQDFLR_RangeList heights = ProjectLinesToRangeList(lines, 0.5f, Axis::Y);
@@ -270,7 +275,7 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vec
       continue;
     }
 
-    const RowFacts facts = matcher.Compare(row);
+    const RowMatch facts = matcher.Compare(row);
     const int unmatched = facts.Counted() - facts.matched;
     if (facts.lines > 14 && facts.matched > 4) {
       ++accepted;
@@ -283,7 +288,7 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vec
                 (facts.Counted() == 1 && facts.page_numbers == 1) || facts.lines == facts.matched)) {
       if (!is_continuous || (unmatched == 2 && facts.matched < 3)) return {};
       ++accepted;
-      taken.push_back({facts.repeats_wholly, BoxOfRow(row), matched.size()});
+      taken.push_back({facts.repeats_wholly, BoxOfLines(row), matched.size()});
       matched.insert(matched.end(), row.begin(), row.end());
     } else if (!(facts.is_page_number && (!band.IsHeader() || i == 0))) {
       break;
@@ -315,7 +320,8 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vec
     return none;
   }
   const CJXQDFLR_RangeList heights = ProjectLinesToRangeList(matched, 10, Axis::Y);
-  return {kRepeat, band.Inner(band.IsHeader() ? heights.Front() : heights.Back()), smallest};
+  return {kRepeat, band.Inner(band.IsHeader() ? heights.Front() : heights.Back()), smallest,
+          std::ranges::all_of(taken, &TakenRow::repeats_wholly)};
 }
 
 bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorded) {

@@ -19,8 +19,9 @@ struct BandTextMatch {
   };
 
   Verdict verdict = Verdict::kUndecided;
-  float boundary = kNaN;       // of a repeat: its inner edge
-  float smallest_size = kNaN;  // of a repeat's text
+  float boundary = kNaN;        // of a repeat: its inner edge
+  float smallest_size = kNaN;   // of a repeat's text
+  bool repeats_wholly = false;  // letter by letter, but for page numbers
 };
 BandTextMatch MatchBandText(const PageFrame& page, PageBand band,
                             const std::vector<JXQDFLR_CrossPageText>& lines,
@@ -28,6 +29,7 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band,
 
 // ---- Steps of the above
 
+CJXQDFLR_Rect BoxOfLines(const std::vector<JXQDFLR_CrossPageText>& lines);
 // The lowest row first.
 std::vector<std::vector<JXQDFLR_CrossPageText>> GroupLinesIntoRows(
     const std::vector<JXQDFLR_CrossPageText>& lines);

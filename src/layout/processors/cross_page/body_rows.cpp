@@ -67,10 +67,14 @@ bool BodyRows::GoesOn(const CJXQDFLR_Rect& row) const {
          std::fabs(step(own + 2 * inwards) - first) < kEven * first;
 }
 
-bool BodyRows::StandsOut(const JXQDFLR_CrossPageText& line) const {
+bool BodyRows::IsLarger(const JXQDFLR_CrossPageText& line) const {
   constexpr float kLarger = 0.9f;
+  return usual_size_ > 0 && line.size > usual_size_ + kLarger;
+}
+
+bool BodyRows::StandsOut(const JXQDFLR_CrossPageText& line) const {
   constexpr int kBolder = 150;
-  return usual_size_ > 0 && (line.size > usual_size_ + kLarger || line.weight > usual_weight_ + kBolder);
+  return IsLarger(line) || (usual_size_ > 0 && line.weight > usual_weight_ + kBolder);
 }
 
 }  // namespace layout

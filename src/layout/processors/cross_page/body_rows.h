@@ -15,6 +15,8 @@ class BodyRows {
   bool StandsApart(const CJXQDFLR_Rect& row) const;
   // Returns whether the rows there go on in it at just their distance, as lines of running text do.
   bool GoesOn(const CJXQDFLR_Rect& row) const;
+  // Returns whether a line is larger than most text of the page.
+  bool IsLarger(const JXQDFLR_CrossPageText& line) const;
   // Returns whether a line looks like a heading: it is larger or bolder than most text of the page.
   bool StandsOut(const JXQDFLR_CrossPageText& line) const;
 

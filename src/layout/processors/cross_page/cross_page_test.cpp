@@ -6,6 +6,7 @@
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/document_memory.h"
+#include "layout/generators/header_footer/band_lines.h"
 #include "layout/processors/cross_page/band_text_match.h"
 #include "layout/processors/cross_page/cross_page_processor.h"
 #include "layout/processors/cross_page/page_tree.h"
@@ -29,8 +30,10 @@ void DrawBody(TestPage& page, int number) {
 // a "drawing".
 class Document {
  public:
+  explicit Document(float height = kHeight) : height_(height) {}
+
   std::string Add(const std::function<void(TestPage&)>& draw) {
-    TestPage page(kWidth, kHeight);
+    TestPage page(kWidth, height_);
     page.options.memory = &memory_;
     for (int i = 0; i < page_count_; ++i) page.pdf.AddPage("");
     draw(page);
@@ -42,6 +45,12 @@ class Document {
     step.Start(ContextRef(&context));
     EXPECT_EQ(step.Continue(nullptr), kFinished);
     EXPECT_THAT(GetContentElementsDeep(*context.result_root), testing::UnorderedElementsAreArray(elements));
+    // A later step takes a rule at the top for a head.
+    const auto rule = std::ranges::find_if(elements, [](const auto* element) {
+      return element->IsPath() && BoxOf(*element).IsRuleLike() && BoxOf(*element).bottom > 700;
+    });
+    if (rule != elements.end() && !FindDecorationGroup(*context.result_root, Decoration::kHeader))
+      RecordGeneratedBand({&*rule, 1}, Decoration::kHeader);
     return TextOfBand(context, Decoration::kHeader) + " | " + TextOfBand(context, Decoration::kFooter) +
            " | " + TextOfBand(context, Decoration::kWatermark);
   }
@@ -55,6 +64,7 @@ class Document {
   }
 
   DocumentMemory memory_ = DocumentMemory::WithAllStores();
+  const float height_;
   int page_count_ = 0;
 };
 
@@ -131,6 +141,26 @@ TEST(CrossPage, FindsWhatRepeats) {
          page.Line({72, 800}, {523, 800});
        },
        {" |  | ", "drawing |  | ", "drawing |  | "}},
+      {"a head below a rule",
+       [](TestPage& page, int number) {
+         page.Line({72, 806}, {523, 806});
+         page.Text("Annual report", {.x = number % 2 ? 72.0f : 440.0f, .y = 794, .size = 8});
+       },
+       {" |  | ", "Annual report |  | ", "Annual report |  | "}},
+      {"the head of a table that goes on, below a rule",
+       [](TestPage& page, int) {
+         page.Line({72, 806}, {523, 806});
+         page.Text("Paper", {.x = 72, .y = 794});
+         page.Text("Amount", {.x = 440, .y = 794});
+       },
+       {" |  | ", " |  | ", " |  | "}},
+      {"captions over the first rule of their table",
+       [](TestPage& page, int number) {
+         page.Text("Exhibit " + std::to_string(number) + ": Foxes", {.x = 72, .y = 806});
+         page.Line({72, 800}, {523, 800});
+         page.Text(std::string(4 + 3 * number, 'a'), {.x = 76, .y = 787});
+       },
+       {" |  | ", " |  | ", " |  | "}},
       {"one picture behind the text of all pages",
        [](TestPage& page, int) {
          page.Image({150, 400, 550, 630}, {"rg", "b#"});
@@ -164,6 +194,18 @@ TEST(CrossPage, FindsWhatRepeats) {
     for (int number = 1; number <= 3; ++number)
       found.push_back(document.Add([&](TestPage& page) { c.draw(page, number); }));
     EXPECT_EQ(found, c.found);
+  }
+}
+
+TEST(CrossPage, KeepsTheTitlesOfSlides) {
+  constexpr float kSlideHeight = 340;
+  Document document(kSlideHeight);
+  for (int number = 1; number <= 3; ++number) {
+    EXPECT_EQ(document.Add([](TestPage& page) {
+      page.Text("How foxes jump", {.x = 30, .y = 310, .size = 16});
+      for (float y = 250; y > 70; y -= 20) page.Text("They jump over dogs", {.x = 30, .y = y, .size = 12});
+    }),
+              " |  | ");
   }
 }
 
