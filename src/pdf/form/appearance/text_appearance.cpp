@@ -57,7 +57,7 @@ CJXQ_PointF OffsetToMiddle(const CJXQPDF_VariableText& text) {
 // With the marks of field text, and clipped if it does not fit.
 void DrawFieldText(ContentCanvas& canvas, CJXQPDF_VariableText& text, CBA_FontMap& fonts,
                    const WidgetLook& look, TextRunOptions options) {
-  options.offset.y += GetShiftForAccents(text, fonts, options.offset.y, look.border.width);
+  options.offset.y += GetShiftForLetters(text, fonts, options.offset.y, look.border.width);
   if (GetTextRuns(text, fonts, options).empty()) return;
   const auto mark = canvas.MarkFieldText();
   const CJXQ_FloatRect content = text.GetContentRect(), box = text.GetPlateRect();

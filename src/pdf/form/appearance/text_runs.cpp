@@ -10,6 +10,8 @@
 namespace pdf {
 namespace {
 
+constexpr float kEm = 0.001f;
+
 using Place = CJXQPVT_WordPlace;
 
 constexpr float kSameSize = 1e-6f;
@@ -89,6 +91,59 @@ void AppendZigzag(CJXQ_PathData& path, float left, float right, float y, float s
   }
 }
 
+// Fonts state any ascent, so the middle of a line says little about where its letters stand. A single line
+// has its capitals in the middle of the plate, or as much higher as letters need that reach below it and its
+// border.
+float GetShiftToMiddle(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border) {
+  auto it = text.GetIterator();
+  it.SetAt(text.GetBeginWordPlace());
+  const std::optional<CJXQPVT_Line> line = it.GetLine();
+  const std::optional<CJXQPVT_Word> word = it.NextWord() ? it.GetWord() : std::nullopt;
+  const int font_index = word ? word->font_index : 0;
+  const FontPtr font = fonts.GetFontByIndex(font_index);
+  if (!line || !font) return 0;
+  const auto box_of = [&](char32_t letter) {
+    const uint32_t code = fonts.GetCharCodeInFont(font_index, letter);
+    return code == kNoCharCode ? GlyphBox{} : font->GetCharBox(code);
+  };
+  const float em = (word ? word->font_size : text.GetFontSize()) * kEm;
+  const float above = static_cast<float>(box_of(U'H').top) * em;
+  const float below = static_cast<float>(-box_of(U'p').bottom) * em;
+  if (above <= 0) return 0;  // a font for other scripts, or with few letters
+  const CJXQ_FloatRect plate = text.GetPlateRect();
+  const float room = plate.Height() - above;
+  const float baseline = plate.bottom + std::max(room / 2, std::min(below - border, room));
+  return baseline - (line->y + offset);
+}
+
+// Accents of capitals reach above their line. Returns how far the text has to move, lest the edge of its
+// plate cuts those of the first line; not farther than there is room. A single line that is higher than even
+// the border loses as much above as below.
+float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border) {
+  if (text.GetPasswordChar()) return 0;
+  if (text.IsMultiLine()) border = 0;  // lines that are scrolled away would show there
+  const CJXQ_FloatRect plate = text.GetPlateRect();
+  float top = plate.top, bottom = plate.top;
+  auto it = text.GetIterator();
+  it.SetAt(text.GetBeginWordPlace());
+  while (it.NextWord() && it.GetAt().section == 0 && it.GetAt().line == 0) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    const FontPtr font = word ? fonts.GetFontByIndex(word->font_index) : nullptr;
+    const uint32_t code = font ? CodeOf(*word, text, fonts) : kNoCharCode;
+    if (code == kNoCharCode) continue;
+    const float glyph_top = static_cast<float>(font->GetCharBox(code).top) * word->font_size * kEm;
+    top = std::max(top, word->y + glyph_top + offset);
+    bottom = std::min(bottom, word->y + word->descent + offset);
+  }
+  const float excess = top - plate.top;
+  const float room = std::max(plate.Height() - text.GetContentRect().Height() + offset, 0.0f);
+  const float shift = std::min(excess, room);
+  const bool has_one_line = text.GetEndWordPlace().section == 0 && text.GetEndWordPlace().line == 0;
+  if (!has_one_line) return -shift;
+  const float above = excess - border, below = bottom - (plate.bottom - border);
+  return -std::max(shift, std::min(above, (above + below) / 2));
+}
+
 }  // namespace
 
 std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts,
@@ -133,30 +188,9 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
   return runs;
 }
 
-float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border) {
-  constexpr float kEm = 0.001f;
-  if (text.GetPasswordChar()) return 0;
-  if (text.IsMultiLine()) border = 0;  // lines that are scrolled away would show there
-  const CJXQ_FloatRect plate = text.GetPlateRect();
-  float top = plate.top, bottom = plate.top;
-  auto it = text.GetIterator();
-  it.SetAt(text.GetBeginWordPlace());
-  while (it.NextWord() && it.GetAt().section == 0 && it.GetAt().line == 0) {
-    const std::optional<CJXQPVT_Word> word = it.GetWord();
-    const FontPtr font = word ? fonts.GetFontByIndex(word->font_index) : nullptr;
-    const uint32_t code = font ? CodeOf(*word, text, fonts) : kNoCharCode;
-    if (code == kNoCharCode) continue;
-    const float glyph_top = static_cast<float>(font->GetCharBox(code).top) * word->font_size * kEm;
-    top = std::max(top, word->y + glyph_top + offset);
-    bottom = std::min(bottom, word->y + word->descent + offset);
-  }
-  const float excess = top - plate.top;
-  const float room = std::max(plate.Height() - text.GetContentRect().Height() + offset, 0.0f);
-  const float shift = std::min(excess, room);
-  const bool has_one_line = text.GetEndWordPlace().section == 0 && text.GetEndWordPlace().line == 0;
-  if (!has_one_line) return -shift;
-  const float above = excess - border, below = bottom - (plate.bottom - border);
-  return -std::max(shift, std::min(above, (above + below) / 2));
+float GetShiftForLetters(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border) {
+  const float shift = text.IsMultiLine() ? 0 : GetShiftToMiddle(text, fonts, offset, border);
+  return shift + GetShiftForAccents(text, fonts, offset + shift, border);
 }
 
 std::vector<CJXQ_FloatRect> GetSelectionRects(CJXQPDF_VariableText& text, const CJXQPVT_WordRange& range,

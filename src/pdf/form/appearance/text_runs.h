@@ -36,11 +36,10 @@ struct TextRunOptions {
 std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts,
                                  const TextRunOptions& options = {});
 
-// Accents of capitals reach above their line. Returns how far the text has to move, which is down, lest the
-// edge of its plate cuts those of the first line; not farther than there is room. `offset` is how far it is
-// moved already. A single line may use the `border` around the plate too; if it is higher than even that, it
-// loses as much above as below.
-float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border);
+// Returns how far the text of a field has to move up for its letters, with their accents, to stand in its
+// plate. `offset` is how far it is moved already: a single line to the middle. That may use the `border`
+// around the plate too.
+float GetShiftForLetters(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border);
 
 // ---- What lies behind and below text ----
 

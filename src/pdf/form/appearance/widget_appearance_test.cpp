@@ -152,6 +152,27 @@ TEST(FieldAppearance, AccentsOfCapitalsStayInTheBox) {
   }
 }
 
+// Whatever ascent their font states.
+TEST(FieldAppearance, CapitalsStandInTheMiddleOfAField) {
+  for (const char* const ascent : {"750", "1100"}) {
+    for (const float height : {14.0f, 30.0f}) {
+      OneField f("/FT/Tx/DA(/F 18 Tf)/Rect[0 0 100 " + std::to_string(height) +
+                 "]/DR<</Font<</F<</Type/Font/Subtype/TrueType/BaseFont/Helvetica/Encoding/WinAnsiEncoding"
+                 "/FontDescriptor<</Type/FontDescriptor/FontName/Helvetica/Flags 32/Descent -250/Ascent " +
+                 ascent + ">>>>>>>>");
+      f.field().FormFieldSetValue(u"H", Notify::No);
+      f.Content();
+      CJXQPDF_Form form(&f.document(), f.widget().GetDictFor("AP")->GetStreamFor("N"));
+      form.ParseContent();
+      const auto text =
+          std::ranges::find_if(form.GetObjects(), [](const auto& object) { return object->IsText(); });
+      ASSERT_NE(text, form.GetObjects().end());
+      const CJXQ_FloatRect letter = (*text)->GetPaintedBox();
+      EXPECT_NEAR((letter.top + letter.bottom) / 2, height / 2, 1) << ascent;
+    }
+  }
+}
+
 TEST(FieldAppearance, AListShowsWhatIsChosen) {
   const struct {
     const char *entries, *shown;

@@ -164,7 +164,7 @@ void CPWL_EditCtrl::PlaceCaretAt(CJXQ_PointF point, Flags flags) {
   if (pressed_) InvalidateRect();
   pressed_ = true;
   SetCapture();
-  point.y -= GetAccentShift();
+  point.y -= GetLetterShift();
   edit_.OnMouseDown(point, IsShiftKeyDown(flags), IsCtrlKeyDown(flags));
 }
 
@@ -182,7 +182,7 @@ bool CPWL_EditCtrl::OnPointer(const PointerEvent& event) {
       pressed_ = false;
       return true;
     case PointerKind::Move:
-      if (pressed_) edit_.OnMouseMove({event.point.x, event.point.y - GetAccentShift()});
+      if (pressed_) edit_.OnMouseMove({event.point.x, event.point.y - GetLetterShift()});
       return true;
     default:
       return is_used;
@@ -232,9 +232,9 @@ void CPWL_EditCtrl::Redo() {
 
 // ---- Where the text lies ----
 
-float CPWL_EditCtrl::GetAccentShift() {
+float CPWL_EditCtrl::GetLetterShift() {
   IJXQ_Edit_FontMap* const fonts = edit_.GetFontMap();
-  return fonts ? pdf::GetShiftForAccents(edit_.GetVariableText(), *fonts, edit_.TextToEditPoint({}).y,
+  return fonts ? pdf::GetShiftForLetters(edit_.GetVariableText(), *fonts, edit_.TextToEditPoint({}).y,
                                          GetBorderAround())
                : 0;
 }
@@ -303,7 +303,7 @@ void CPWL_EditCtrl::OnVertScrollPos(float y) {
 void CPWL_EditCtrl::OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot,
                             const CJXQPVT_WordPlace& /*place*/) {
   if (!caret_) return;
-  const CJXQ_PointF lift{0, GetAccentShift()};
+  const CJXQ_PointF lift{0, GetLetterShift()};
   caret_->SetCaret(is_visible && IsFocused() && !edit_.IsSelected(), head + lift, foot + lift);
   const pdf::AttachedWidget* const attached = GetAttachedData();
   if (!caret_->TakeMoved() || !attached || !attached->view || !GetSystemHandler()) return;

@@ -67,8 +67,8 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   void OnDestroy() override;
 
   virtual bool IsMultiLine() const { return false; }
-  // How far the text is lifted; see pdf::GetShiftForAccents.
-  float GetAccentShift();
+  // How far the text is lifted; see pdf::GetShiftForLetters.
+  float GetLetterShift();
   float GetBorderAround() const;
   void ShrinkBack();
 

@@ -111,7 +111,7 @@ void CPWL_Edit::DrawCombLines(pdf::Canvas& canvas, bool is_themed) {
 }
 
 void CPWL_Edit::DrawText(pdf::Canvas& canvas, bool is_themed) {
-  const CJXQ_PointF lift{0, GetAccentShift()};
+  const CJXQ_PointF lift{0, GetLetterShift()};
   CJXQ_FloatRect clip = HasFlag(pdf::edit_style::kOverflow) ? CJXQ_FloatRect{} : GetClientRect();
   if (!IsMultiLine() && !clip.IsEmpty()) clip.Inflate(0, GetBorderAround());
   canvas.alpha = GetTransparency();

@@ -25,7 +25,7 @@ constexpr size_t kMaxSuggestions = 5;
 
 CJXQ_Edit::Range CPWL_Edit::WordAt(CJXQ_PointF point) {
   const CJXQPDF_VariableText& text = GetEdit().GetVariableText();
-  point.y -= GetAccentShift();
+  point.y -= GetLetterShift();
   CJXQ_Edit::Range word;
   word.begin = word.end = GetEdit().SearchWordPlace(point);
   while (pdf::IsSpelled(text.GetCharacter(word.begin))) word.begin = text.GetPrevWordPlace(word.begin);
