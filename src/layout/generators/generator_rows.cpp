@@ -286,6 +286,8 @@ constexpr GeneratorRow kGenerators[] = {
      CJXQDFLR_HeaderFooterGenerator::Run},
     {"sheet music", LRMode::kSheetMusic, kOutsideDrawings, Lite::kForPage, MayBeSheetMusic,
      CJXQDFLR_SheetMusicGenerator::Run, StillLooksLikeMusic},
+    {"boxes joined by lines", LRMode::kDiagram, kOutsideDrawings, Lite::kForPage, AlwaysTry,
+     CJXQDFLR_JoinedBoxesGenerator::Run},
     {"ruled table", LRMode::kBordered, kOutsideDrawings, Lite::kForPage, MayBeRuledTable,
      CJXQDFLR_BorderGenerator::Run},
     {"shaded table", LRMode::kBackgroundTable, kOutsideDrawings, Lite::kForPage, MayBeShadedTable,

@@ -4,6 +4,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/column_tables/row_grid.h"
 #include "layout/processors/column_tables/stacked_blocks.h"
+#include "layout/processors/column_tables/table_gate.h"
 #include "layout/processors/columns/column_processor.h"
 #include "testing/test_page.h"
 #include "testing/test_tree.h"
@@ -103,6 +104,36 @@ TEST(ColumnTables, LinesThatStandInRowsMakeOne) {
     SCOPED_TRACE(c.what);
     ColumnsPage page;
     EXPECT_EQ(page.Tables(page.Columns(c.columns, 600, c.width, c.gap)), c.tables);
+  }
+}
+
+TEST(ColumnTables, ListsSideBySideStayLists) {
+  const struct {
+    const char* what;
+    std::array<std::vector<const char*>, 2> columns;
+    bool are_lists;
+  } cases[] = {
+      {"short ones", {{{"- Boats", "- Crews"}, {"- Nets", "- Ropes"}}}, true},
+      {"with titles", {{{"Sea", "- Boats", "- Crews"}, {"Land", "- Nets", "- Ropes"}}}, true},
+      {"a numbered first column", {{{"1. Boats", "2. Crews"}, {"17", "23"}}}, false},
+      {"one item among other lines", {{{"- Boats", "Crews"}, {"- Nets", "Ropes"}}}, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestPage page;
+    for (size_t column = 0; column < 2; ++column) {
+      float y = 150;
+      for (const char* line : c.columns[column]) page.Text(line, {.x = 10 + 100.0f * column, .y = y -= 12});
+    }
+    StructureList columns;
+    size_t index = 0;
+    for (const auto& texts : c.columns) {
+      StructureList lines;
+      for (size_t i = 0; i < texts.size(); ++i)
+        lines.push_back(&NewLeaf(page.context(), kLine, {&page.Element(index++)}));
+      columns.push_back(&NewGroup(page.context(), kSection, std::move(lines)));
+    }
+    EXPECT_EQ(AreListsSideBySide(NewGroup(page.context(), kColumnSet, std::move(columns))), c.are_lists);
   }
 }
 

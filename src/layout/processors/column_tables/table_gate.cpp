@@ -223,20 +223,20 @@ bool IsTextWithNotes(const CJXQDFLR_StructureElement& set) {
 //   2. Crews     5. Ropes
 //   3. Sails     6. Tar
 bool AreListsSideBySide(const CJXQDFLR_StructureElement& set) {
-  constexpr int kLeastItems = 3;
+  constexpr size_t kLeastItems = 2, kMostOthers = 1;  // of many items, others may be second lines
   const Edition edition = set.GetRecognizeContext().edition();
   const StructureSpan columns = Children(set);
   return columns.size() > 1 && std::ranges::all_of(columns, [&](CJXQDFLR_StructureElement* column) {
-           int items = 0;
+           size_t items = 0;
            CJXQ_WideString last;
-           for (const CJXQDFLR_StructureElement* line :
-                CollectTopmostLineLikeElements(*column, kDefaultFontSize)) {
+           const StructureList lines = CollectTopmostLineLikeElements(*column, kDefaultFontSize);
+           for (const CJXQDFLR_StructureElement* line : lines) {
              const auto label = ColumnSplit::ReadItemLabel(GetStructureElementText(*line));
              if (!label || (items > 0 && !ColumnSplit::DoItemLabelsFollow(last, *label, edition))) continue;
              last = *label;
              ++items;
            }
-           return items >= kLeastItems;
+           return items > kLeastItems || (items == kLeastItems && lines.size() <= items + kMostOthers);
          });
 }
 

@@ -41,6 +41,46 @@ TEST(DrawnKinds, SheetMusic) {
   }
 }
 
+// Two boxes with text, 100 wide and `gap` apart, and what is drawn between them.
+TEST(DrawnKinds, BoxesJoinedByLinesAreADiagram) {
+  struct Case {
+    const char* what;
+    float gap;
+    std::vector<std::array<float, 4>> lines;  // from x, y to x, y
+    const char* label;
+    size_t layers;  // 0: it is none
+  };
+  const Case cases[] = {
+      {"a line", 40, {{150, 115, 190, 115}}, "", 3},
+      {"a line with an elbow and a label",
+       40,
+       {{150, 120, 170, 120}, {170, 120, 170, 105}, {170, 105, 190, 105}},
+       "no",
+       3},
+      {"nothing between them", 40, {}, "", 0},
+      {"a line that ends early", 40, {{150, 115, 170, 115}}, "", 0},
+      {"cells of a table", 1, {{150, 115, 151, 115}}, "", 0},
+      {"a rule under both", 40, {{50, 100, 290, 100}}, "", 0},
+      {"a rule through both", 40, {{50, 115, 290, 115}}, "", 0},
+      {"a line apart from them", 40, {{150, 115, 190, 115}, {50, 60, 290, 60}}, "", 0},
+  };
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      TestPage page(500, 200, edition);
+      for (const float x : {50.0f, 150 + c.gap}) {
+        page.Box({x, x + 100, 100, 130}, {.fill = std::nullopt, .stroke = 0});
+        page.Text("decide", {.x = x + 30, .y = 112});
+      }
+      for (const auto& [x0, y0, x1, y1] : c.lines) page.Line({x0, y0}, {x1, y1});
+      if (*c.label) page.Text(c.label, {.x = 172, .y = 118, .size = 8});
+      PageTable drawn(page, TableKind::kDiagram);
+      EXPECT_EQ(CJXQDFLR_JoinedBoxesGenerator::Run(drawn.attempt), c.layers > 0);
+      EXPECT_EQ(drawn.recipe->layers.size(), c.layers);
+    }
+  }
+}
+
 TEST(DrawnKinds, FlowDiagram) {
   const struct {
     const char* what;
