@@ -287,6 +287,32 @@ std::optional<CJXQDFLR_Rect> FindTableBelowHead(ElementSpan elements, const CJXQ
   return table;
 }
 
+// A shaded row may be the one that matters most. Then titles or other rows stand right above it.
+bool IsRowOfBody(const CJXQDFLR_Rect& shaded, std::span<const CJXQDFLR_Rect> texts) {
+  const CJXQDFLR_FloatRange sides = shaded.Horizontal();
+  const CJXQDFLR_RangeList own = ReadRow(texts, sides, shaded.Vertical()).columns,
+                           above = ReadRow(texts, sides, {shaded.top, shaded.top + shaded.Height()}).columns;
+  CJXQDFLR_RangeList all = own;
+  all.AddAll(above);
+  return above.Count() >= 2 && std::min(above.Count(), all.Count()) + 1 >= own.Count() &&
+         sides.Contains(above.Extent());
+}
+
+// A table with shaded titles, in which a row or a total may be shaded as well.
+std::optional<CJXQDFLR_Rect> FindTableWithShadedHead(ElementSpan elements, std::span<const Ground> shaded,
+                                                     std::span<const CJXQDFLR_Rect> texts) {
+  const CJXQDFLR_Rect& head = shaded.front().box;
+  const auto is_row_below = [&](const Ground& row) {
+    return HasSidesOf(head, row.box) && IsRowOfBody(row.box, texts);
+  };
+  if (IsRowOfBody(head, texts) || !std::ranges::all_of(shaded.subspan(1), is_row_below)) return std::nullopt;
+  std::optional<CJXQDFLR_Rect> table = FindTableBelowHead(elements, head);
+  for (const Ground& row : shaded) {
+    if (table && row.box.Vertical().ContainsValue(table->bottom)) table->Union(row.box);
+  }
+  return table;
+}
+
 // What lies above the table, in it, and below. Nothing when something stands beside it, or reaches into it.
 struct Parts {
   ElementList above, inside, below;
@@ -330,6 +356,11 @@ std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements) {
         table->Union(ground.box);
     }
     if (table) AddFoot(*table, elements, stripes.back().Height());
+    // One shaded row below shaded titles is no pattern: white rows may follow.
+    if (table && stripes.size() == 2) {
+      const std::optional<CJXQDFLR_Rect> whole = FindTableWithShadedHead(elements, shaded, texts);
+      if (whole && whole->Contains(*table)) return whole;
+    }
     return table;
   }
   if (shaded.empty()) return std::nullopt;
@@ -346,7 +377,7 @@ std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements) {
     AddFoot(table, elements, head.Height());
     return table;
   }
-  return shaded.size() == 1 ? FindTableBelowHead(elements, head) : std::nullopt;
+  return FindTableWithShadedHead(elements, shaded, texts);
 }
 
 bool IsStripedTable(const Attempt& attempt) {
