@@ -70,8 +70,7 @@ class CPWL_CBListBox final : public CPWL_ListBox {
     if (event.kind != PointerKind::LeftUp) return CPWL_ListBox::OnPointer(event);
     CPWL_Wnd::OnPointer(event);
     if (!EndPress() || !HitTestClient(event.point)) return true;
-    GetParentWindow()->OnItemChosen(*this);
-    return !NotifySelectionChanged(/*key_down=*/false, event.keys);
+    return !static_cast<CPWL_ComboBox*>(GetParentWindow())->Choose(/*key_down=*/false, event.keys);
   }
 };
 
@@ -209,15 +208,27 @@ void CPWL_ComboBox::SelectEditTextIfEditable() {
   if (IsEditable()) edit_->SelectAll();
 }
 
-void CPWL_ComboBox::Choose() {
-  CopyListTextToEdit();
-  SelectEditTextIfEditable();
-  edit_->SetFocus();
-  SetPopup(false);
-  has_moved_ = false;
+bool CPWL_ComboBox::ChooseAndReport(const std::function<void()>& choose, bool key_down, Flags flags) {
+  const int index = selected_;
+  const CJXQ_WideString text = GetText();
+  choose();
+  const pdf::KeyStrokeVerdict verdict = list_->NotifySelectionChanged(key_down, flags);
+  if (verdict.exit || !verdict.refused) return verdict.exit;
+  SetSelect(index);
+  if (index < 0) SetEditText(text);
+  return false;
 }
 
-void CPWL_ComboBox::OnItemChosen(CPWL_Wnd& /*list*/) { Choose(); }
+bool CPWL_ComboBox::Choose(bool key_down, Flags flags) {
+  const auto choose = [&] {
+    CopyListTextToEdit();
+    SelectEditTextIfEditable();
+    edit_->SetFocus();
+    SetPopup(false);
+    has_moved_ = false;
+  };
+  return ChooseAndReport(choose, key_down, flags);
+}
 
 // ---- Keys and focus ----
 
@@ -255,8 +266,7 @@ bool CPWL_ComboBox::OnKeyDown(int key, Flags flags) {
       if (!options.IsValidIndex(target)) return true;
       if (!open_ && !has_moved_) return true;  // what was typed stays
       options.SelectItem(target);
-      Choose();
-      list_->NotifySelectionChanged(/*key_down=*/true, flags);  // after which the control may be gone
+      Choose(/*key_down=*/true, flags);  // after which the control may be gone
       return true;
     }
     case pdf::key::kUp:
@@ -287,6 +297,5 @@ bool CPWL_ComboBox::OnChar(char32_t character, Flags flags) {
   }
   if (IsReadOnly() || !list_->GetList().TypeAhead(character, IsShiftKeyDown(flags), IsCtrlKeyDown(flags)))
     return false;
-  CopyListTextToEdit();
-  return list_->NotifySelectionChanged(/*key_down=*/true, flags);
+  return ChooseAndReport([&] { CopyListTextToEdit(); }, /*key_down=*/true, flags);
 }

@@ -27,6 +27,9 @@ class CPWL_ComboBox final : public CPWL_Wnd {
   // ---- The list ----
   bool IsPopupShown() const override { return open_; }
   void SetPopup(bool open);
+  // Takes over what the list shows as its current option, and closes it. Returns true if the control may be
+  // gone.
+  bool Choose(bool key_down, Flags flags);
 
   // ---- Events ----
   bool OnKeyDown(int key, Flags flags) override;
@@ -36,7 +39,6 @@ class CPWL_ComboBox final : public CPWL_Wnd {
   void SetFocus() override;
   void KillFocus() override;
   void OnButtonPressed(CPWL_Wnd&) override { SetPopup(!open_); }
-  void OnItemChosen(CPWL_Wnd& list) override;
   CJXQ_FloatRect GetFocusRect() const override { return {}; }
 
  protected:
@@ -48,9 +50,10 @@ class CPWL_ComboBox final : public CPWL_Wnd {
  private:
   bool IsEditable() const { return HasFlag(kEditable); }
   void CopyListTextToEdit();
+  // Runs `choose` and reports it. If that is refused, all is as before.
+  bool ChooseAndReport(const std::function<void()>& choose, bool key_down, Flags flags);
   void SelectEditTextIfEditable();
   void NoteTyping(const CJXQ_WideString& before);
-  void Choose();  // what the list shows as its current option, and closes it
 
   CPWL_Edit* edit_ = nullptr;  // these three are children
   CPWL_Wnd* button_ = nullptr;

@@ -23,14 +23,29 @@ void CPWL_ListBox::RepositionChildren() {
       FloatRectDeflatedCopy(GetWindowRect(), static_cast<float>(GetBorderWidth() + GetInnerFrameWidth())));
 }
 
-bool CPWL_ListBox::NotifySelectionChanged(bool key_down, Flags flags) {
+pdf::KeyStrokeVerdict CPWL_ListBox::NotifySelectionChanged(bool key_down, Flags flags) {
   has_reported_ = true;
-  if (!filler_) return false;
+  if (!filler_) return {};
   CPDFSDK_FieldActionData data;
   data.change = list_.GetCurrentText();
   data.selection_end = data.change.GetLength();
   data.key_down = key_down;
-  return filler_->OnKeyStroke(GetAttachedData(), std::move(data), flags).exit;
+  return filler_->OnKeyStroke(GetAttachedData(), std::move(data), flags);
+}
+
+std::vector<int> CPWL_ListBox::GetSelection() const {
+  std::vector<int> selection;
+  for (int i = 0; i < GetItemCount(); ++i) {
+    if (IsSelected(i)) selection.push_back(i);
+  }
+  return selection;
+}
+
+void CPWL_ListBox::Report(bool key_down, Flags flags) {
+  const pdf::KeyStrokeVerdict verdict = NotifySelectionChanged(key_down, flags);
+  if (verdict.exit || !verdict.refused) return;
+  list_.ClearSelection();
+  for (const int index : before_) SelectItem(index);
 }
 
 // ---- Scrolling ----
@@ -66,6 +81,7 @@ bool CPWL_ListBox::ScrollByWheel(int delta) {
 bool CPWL_ListBox::OnKeyDown(int key, Flags flags) {
   CPWL_Wnd::OnKeyDown(key, flags);
   const bool shift = IsShiftKeyDown(flags), ctrl = IsCtrlKeyDown(flags);
+  before_ = GetSelection();
   switch (key) {
     case pdf::key::kUp:
       list_.KeyUp(shift, ctrl);
@@ -84,14 +100,15 @@ bool CPWL_ListBox::OnKeyDown(int key, Flags flags) {
     default:
       return false;
   }
-  NotifySelectionChanged(/*key_down=*/true, flags);
+  Report(/*key_down=*/true, flags);
   return true;
 }
 
 bool CPWL_ListBox::OnChar(char32_t character, Flags flags) {
   CPWL_Wnd::OnChar(character, flags);
+  before_ = GetSelection();
   if (!list_.TypeAhead(character, IsShiftKeyDown(flags), IsCtrlKeyDown(flags))) return false;
-  NotifySelectionChanged(/*key_down=*/true, flags);
+  Report(/*key_down=*/true, flags);
   return true;
 }
 
@@ -107,7 +124,7 @@ bool CPWL_ListBox::OnPointer(const PointerEvent& event) {
       if (!is_used) Press(event);
       return true;
     case PointerKind::LeftUp:
-      if (EndPress()) NotifySelectionChanged(/*key_down=*/false, event.keys);
+      if (EndPress()) Report(/*key_down=*/false, event.keys);
       return true;
     case PointerKind::Move:
       if (pressed_) {
@@ -135,6 +152,7 @@ void CPWL_ListBox::Press(const PointerEvent& event) {
   }
   if (!HitTestClient(point)) return;
   pressed_ = true;
+  before_ = GetSelection();
   SetFocus();
   SetCapture();
   list_.PointerDown(point, IsShiftKeyDown(event.keys), IsCtrlKeyDown(event.keys));

@@ -29,8 +29,7 @@ class CPWL_ListBox : public CPWL_Wnd, private IJXQ_List_Notify {
   void ScrollIntoView(int index) { list_.ScrollIntoView(index); }
   void ScrollItemToTop(int index) { list_.ScrollItemToTop(index); }
 
-  // Returns true if the control may be gone.
-  bool NotifySelectionChanged(bool key_down, Flags flags);
+  pdf::KeyStrokeVerdict NotifySelectionChanged(bool key_down, Flags flags);
 
   // ---- Events ----
   bool OnKeyDown(int key, Flags flags) override;
@@ -54,6 +53,9 @@ class CPWL_ListBox : public CPWL_Wnd, private IJXQ_List_Notify {
   bool ScrollByWheel(int delta);
 
  private:
+  // Reports what the user has chosen. If that is refused, `before_` is selected again.
+  void Report(bool key_down, Flags flags);
+  std::vector<int> GetSelection() const;
   void Press(const PointerEvent& event);
   void ScrollInfoYChanged() override;
   void ScrollPosYChanged(float y) override;
@@ -64,6 +66,7 @@ class CPWL_ListBox : public CPWL_Wnd, private IJXQ_List_Notify {
 
   CJXQ_ListCtrl list_;
   IPWL_Filler_Notify* filler_ = nullptr;
+  std::vector<int> before_;  // the selection, when the user began to change it
   bool pressed_ = false;
   bool has_reported_ = false;
 };

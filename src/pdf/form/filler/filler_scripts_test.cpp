@@ -71,6 +71,39 @@ TEST(KeystrokeScripts, HearOfAChoiceByKeys) {
   EXPECT_EQ(session.Value(u"a"), u"y");
 }
 
+TEST(KeystrokeScripts, RefuseAChoice) {
+  constexpr int kEnter = 13, kDown = 40;
+  const struct {
+    const char *what, *entries;
+    std::function<void(CPDFSDK_ViewPage&)> choose;
+  } cases[] = {
+      {"in a combo box, with the arrows", "/FT/Ch/Ff 131072/Opt[(x)(y)(z)]/V(x)",
+       [](CPDFSDK_ViewPage& view) {
+         view.OnKeyDown(kDown, 0);
+         view.OnKeyDown(kEnter, 0);
+       }},
+      {"in a combo box, by its letter", "/FT/Ch/Ff 131072/Opt[(x)(y)(z)]/V(x)",
+       [](CPDFSDK_ViewPage& view) { view.OnChar('y', 0); }},
+      {"in a list box", "/FT/Ch/Opt[(x)(y)(z)]/V(x)",
+       [](CPDFSDK_ViewPage& view) { view.OnKeyDown(kDown, 0); }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    for (const bool refuses : {true, false}) {
+      test::FormSession session(TextFieldWithScript("", c.entries));
+      session.scripts[u"script"] = [&](const pdf::ScriptEvent& event) {
+        event.data->result = event.data->will_commit || !refuses;
+      };
+      CPDFSDK_ViewPage& view = session.Open(0);
+      view.OnLButtonDown({9, 15}, 0);
+      view.OnLButtonUp({9, 15}, 0);
+      c.choose(view);
+      session.sdk().KillFocusAnnot();
+      EXPECT_EQ(session.Value(u"a"), refuses ? u"x" : u"y");
+    }
+  }
+}
+
 // Forms go on to the next field by it. What deletes or replaces text always finds room.
 TEST(KeystrokeScripts, LearnWhetherTheFieldIsFull) {
   for (const char* const entries : {"/MaxLen 2", "/MaxLen 2/Ff 16777216"}) {

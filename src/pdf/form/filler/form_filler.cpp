@@ -159,7 +159,7 @@ pdf::KeyStrokeVerdict CFFL_IFormFiller::OnKeyStroke(const pdf::AttachedWidget* a
   if (widget.IsGone() || view.IsGone()) return {.apply = false, .exit = true};
   if (!has_run) return {};
 
-  pdf::KeyStrokeVerdict verdict{.apply = false};
+  pdf::KeyStrokeVerdict verdict{.apply = false, .refused = !data.result};
   if (widget.GetAppearanceAge() != appearance_age) {
     filler->RebuildWindow(view, /*keep_typed_value=*/widget.GetValueAge() == value_age);
     verdict.exit = true;

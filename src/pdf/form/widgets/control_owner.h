@@ -22,6 +22,7 @@ struct PopupPlace {
 // What a control does after its keystroke script has run.
 struct KeyStrokeVerdict {
   bool apply = true;  // false: the change was refused, or has been made already
+  bool refused = false;
   bool exit = false;  // the control may be gone: do not touch it any more
 };
 
