@@ -159,6 +159,35 @@ TEST(FormActions, HideResetAndSubmit) {
   EXPECT_EQ(session.Value(u"b"), u"2");
 }
 
+TEST(FormSubmission, SendsWhatTheFormAsksFor) {
+  test::PdfBuilder pdf;
+  const std::string lone = pdf.Add("<</T(a)/FT/Tx/V(1 < 2)>>");
+  const std::string town = pdf.Add("<</T(home.town)/FT/Tx/V<FEFF0141>>>"),
+                    empty = pdf.Add("<</T(home.zip)/FT/Tx>>");
+  const std::string list = pdf.Add("<</T(home.list)/FT/Ch/Ff 2097152/Opt[(x)(y)(z)]/V[(x)(z)]>>");
+  pdf.AddPage("");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + town + " " + list + " " + empty + " " + lone + "]>>");
+  test::FormSession session(pdf.Build());
+  const struct {
+    int flags;
+    const char* data;
+  } cases[] = {
+      {1 << 2, "home.town=%C5%81&home.list=x&home.list=z&home.zip=&a=1+%3C+2"},
+      {1 << 5,
+       "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<xfdf xmlns=\"http://ns.adobe.com/xfdf/\" "
+       "xml:space=\"preserve\"><fields><field name=\"a\"><value>1 &lt; 2</value></field><field name=\"home\">"
+       "<field name=\"list\"><value>x</value><value>z</value></field><field name=\"town\"><value>Ł</value>"
+       "</field><field name=\"zip\"></field></field></fields><f href=\"form.pdf\"/></xfdf>\n"},
+      {1 << 8, ""},  // only the application can write the whole file
+  };
+  for (const auto& [flags, data] : cases) {
+    session.submitted.clear();
+    session.environment->EnvGetActionHandler().DoActionLink(
+        test::ParseDictionary("<</S/SubmitForm/F(http://a.b)/Flags " + std::to_string(flags) + ">>").get());
+    EXPECT_EQ(session.submitted, data);
+  }
+}
+
 TEST(FormSubmission, ValuesCannotAddFields) {
   const std::string fdf =
       "%FDF-1.2\n1 0 obj\n<</FDF<</Fields[<</T(name)/V(Ann & Bo=1)>><</T(town)/V<FEFF0141F3>>>]>>>>\nendobj\n"

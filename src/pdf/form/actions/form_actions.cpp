@@ -75,6 +75,18 @@ bool CPDFSDK_InterForm::DoSubmitFormAction(const CJXQPDF_Dictionary& action) {
   const std::vector<CJXQPDF_FormField*> fields = GetFieldsFromObjects(ActionGetFieldList(&action));
   const bool all_but_these = fields.empty() || (action.GetIntegerFor("Flags") & kAllButThese) != 0;
   if (form_->InterFormFindMissingRequiredField({fields, all_but_these})) return false;
-  const bool as_html = (action.GetIntegerFor("Flags") & (kAsHtml | kAsXfdf | kWholeFile)) == kAsHtml;
-  return SubmitFields(url, fields, all_but_these, as_html ? SubmitAs::UrlEncoded : SubmitAs::Fdf);
+  const int flags = action.GetIntegerFor("Flags");
+  if ((flags & kWholeFile) != 0) {
+    // Only the application can save the document; a receiver that waits for it has no use for data alone.
+    document_.GetEnvironment().GetHost().Alert(
+        u"This form is to be sent as a PDF file, which cannot be done from here. Please save the document "
+        u"and "
+        u"send it yourself.",
+        u"", pdf::MessageButtons::Ok, pdf::MessageIcon::Warning);
+    return false;
+  }
+  return SubmitFields(url, fields, all_but_these,
+                      (flags & kAsXfdf) != 0   ? SubmitAs::Xfdf
+                      : (flags & kAsHtml) != 0 ? SubmitAs::UrlEncoded
+                                               : SubmitAs::Fdf);
 }

@@ -1,6 +1,9 @@
 // A form's data on their way out.
 
+#include <algorithm>
+
 #include "base/ascii.h"
+#include "base/markup.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/fdf_document.h"
 #include "pdf/form/model/interactive_form.h"
@@ -30,6 +33,59 @@ void AppendUrlEncoded(std::string& text, std::string_view utf8) {
   }
 }
 
+// Lists may have several; a field without any has an empty one.
+std::vector<std::string> ValuesOf(const CJXQPDF_Dictionary& field) {
+  const CJXQPDF_Array* const list = field.GetArrayFor("V");
+  if (!list) return {field.GetUnicodeTextFor("V").UTF8Encode()};
+  std::vector<std::string> values;
+  for (size_t i = 0; i < list->size(); ++i) {
+    if (const CJXQPDF_Object* const value = list->GetDirectObjectAt(i))
+      values.push_back(value->GetUnicodeText().UTF8Encode());
+  }
+  return values;
+}
+
+// ISO 19444-1: each part of a field's name has an element of its own.
+std::string ToXfdf(const CJXQPDF_FDFDocument& fdf, std::u16string_view document_name) {
+  struct Field {
+    std::vector<std::string> path, values;
+  };
+  std::vector<Field> fields;
+  const CJXQPDF_Array& data = *fdf.GetRoot()->GetDictFor("FDF")->GetArrayFor("Fields");
+  for (size_t i = 0; i < data.size(); ++i) {
+    const CJXQPDF_Dictionary& entry = *data.GetDictObjectAt(i);
+    Field& field = fields.emplace_back();
+    const std::string name(entry.GetUnicodeTextFor("T").UTF8Encode());
+    for (size_t begin = 0; begin <= name.size();) {
+      const size_t end = std::min(name.find('.', begin), name.size());
+      field.path.push_back(name.substr(begin, end - begin));
+      begin = end + 1;
+    }
+    if (entry.KeyExist("V")) field.values = ValuesOf(entry);
+  }
+  std::ranges::stable_sort(fields, {}, &Field::path);
+
+  std::string text =
+      "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
+      "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\" xml:space=\"preserve\"><fields>";
+  std::vector<std::string> open;
+  const auto close_until = [&](size_t depth) {
+    for (; open.size() > depth; open.pop_back()) text += "</field>";
+  };
+  for (const Field& field : fields) {
+    close_until(std::ranges::mismatch(open, field.path).in1 - open.begin());
+    while (open.size() < field.path.size()) {
+      open.push_back(field.path[open.size()]);
+      text.append("<field name=\"").append(EscapeMarkup(open.back())).append("\">");
+    }
+    for (const std::string& value : field.values)
+      text.append("<value>").append(EscapeMarkup(value)).append("</value>");
+  }
+  close_until(0);
+  const std::string href = EscapeMarkup(CJXQ_WideString(document_name).UTF8Encode());
+  return text.append("</fields><f href=\"").append(href).append("\"/></xfdf>\n");
+}
+
 }  // namespace
 
 std::optional<std::string> CPDFSDK_InterForm::FDFToURLEncodedData(std::string_view data) {
@@ -42,9 +98,13 @@ std::optional<std::string> CPDFSDK_InterForm::FDFToURLEncodedData(std::string_vi
   for (size_t i = 0; i < fields->size(); ++i) {
     const CJXQPDF_Dictionary* const field = fields->GetDictObjectAt(i);
     if (!field) continue;
-    AppendUrlEncoded(text, field->GetUnicodeTextFor("T").UTF8Encode());
-    text += '=';
-    AppendUrlEncoded(text, field->GetUnicodeTextFor("V").UTF8Encode());
+    const std::vector<std::string> values = ValuesOf(*field);
+    for (size_t j = 0; j < values.size(); ++j) {
+      if (j > 0) text += '&';
+      AppendUrlEncoded(text, field->GetUnicodeTextFor("T").UTF8Encode());
+      text += '=';
+      AppendUrlEncoded(text, values[j]);
+    }
     if (i + 1 < fields->size()) text += '&';
   }
   return text;
@@ -64,7 +124,9 @@ bool CPDFSDK_InterForm::SubmitFields(std::u16string_view url, const std::vector<
       form_->InterFormExportFieldsToFdf(name, {fields, all_but_these}, /*simple_reference=*/false);
   std::string text;
   if (!fdf || !fdf->WriteFDF(text)) return false;
-  const std::optional<std::string> data = format == SubmitAs::UrlEncoded ? FDFToURLEncodedData(text) : text;
+  const std::optional<std::string> data = format == SubmitAs::UrlEncoded ? FDFToURLEncodedData(text)
+                                          : format == SubmitAs::Xfdf     ? ToXfdf(*fdf, name)
+                                                                         : text;
   pdf::FormHost& host = document_.GetEnvironment().GetHost();
   if (!data || !host.Permits(pdf::OutsideAccess::Post, url)) return false;
   host.SubmitForm(base::AsBytes(*data), url);

@@ -77,7 +77,7 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   bool DoSubmitFormAction(const CJXQPDF_Dictionary& action);
   void RequestHostPrint();
 
-  enum class SubmitAs { Fdf, UrlEncoded };
+  enum class SubmitAs { Fdf, UrlEncoded, Xfdf };
   bool SubmitFields(std::u16string_view url, const std::vector<CJXQPDF_FormField*>& fields,
                     bool all_but_these, SubmitAs format);
   std::optional<std::string> ExportFormToFDFText();
