@@ -1,5 +1,6 @@
 #include "layout/processors/detection/step/detection_processor.h"
 
+#include "layout/processors/detection/charts/chart_finder.h"
 #include "layout/processors/detection/charts/charts.h"
 #include "layout/processors/detection/charts/texts/chart_texts.h"
 #include "layout/processors/detection/step/found_boxes.h"
@@ -27,13 +28,19 @@ void CollectLeafStructureElements(Element& element, StructureList& leaves) {
 Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
   CJXQDF_Detection_Module* service = ModelsOf(context()).detection;
   Element* root = context().result_root;
-  if (context().options.detection_model == 0 || !service || !root) return kFinished;
+  if (context().options.detection_model == 0 || !root) return kFinished;
 
   CJXQDFLR_DetectionProcessorState& state = *state_;
   return RunStages(state.cursor,
                    {[&] {
                       StructureList leaves;
                       CollectLeafStructureElements(*root, leaves);
+                      if (!service) {
+                        ElementList content;
+                        for (const Element* leaf : leaves) AppendElements(content, Content(*leaf));
+                        state.found = FindAxisCharts(content, context().GetPageRect());
+                        if (state.found.empty()) return kSkipRest;
+                      }
                       state.page.emplace(context());
                       for (Element* leaf : leaves) {
                         state.leaves.emplace_back(*leaf);
@@ -41,14 +48,22 @@ Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
                       }
                       return state.page->elements.empty() ? kSkipRest : kDone;
                     },
-                    [&] { state.analyses = RunAnalyses(*state.page); },
                     [&] {
+                      if (service) {
+                        state.analyses = RunAnalyses(*state.page);
+                      } else {
+                        state.analyses.candidates.Add(CandidateKind::kCharts, state.page->elements);
+                      }
+                    },
+                    [&] {
+                      if (!service) return kDone;
                       state.picture = PrepareModelInput(state.analyses.candidates.Pictured(*state.page),
                                                         state.analyses.picture);
                       return state.picture ? kDone : kSkipRest;
                     },
                     [&] {
-                      state.found = RunDetectionModel(*service, *state.picture, state.analyses.candidates);
+                      if (service)
+                        state.found = RunDetectionModel(*service, *state.picture, state.analyses.candidates);
                       AppendDetections(context(), state.found);
                       return state.found.empty() ? kSkipRest : kDone;
                     },
@@ -58,9 +73,9 @@ Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
                       }
                     },
                     [&] {
-                      bool has_cut_charts = false;
+                      bool has_cut_charts = false;  // only a service's boxes are rough
                       for (DetectedLeaf& leaf : state.leaves)
-                        has_cut_charts |= RestoreCharts(leaf, state.found);
+                        has_cut_charts |= service && RestoreCharts(leaf, state.found);
                       for (DetectedLeaf& leaf : state.leaves) CollectTexts(leaf, state.found, has_cut_charts);
                     },
                     [&] {

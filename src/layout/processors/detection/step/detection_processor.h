@@ -15,8 +15,8 @@ struct CJXQDFLR_DetectionProcessorState : CJXQDFLR_ContextAggregateProcessorStat
 };
 
 // Has a detection service name what is on the page, and gathers the content of what it names: figures,
-// charts, formulas, codes, stamps, footnotes and references. Without a service, and always in the lite
-// edition, the tree stays as it is.
+// charts, formulas, codes, stamps, footnotes and references. Without a service only charts on axes are found;
+// in the lite edition the tree stays as it is.
 class CJXQDFLR_DetectionProcessor final : public Step<CJXQDFLR_DetectionProcessorState> {
  private:
   Status Run(IJXQDFLR_CallBack* callback) override;

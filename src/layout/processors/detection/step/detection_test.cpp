@@ -26,9 +26,8 @@ std::u16string SortedText(const Element& element) {
 }
 
 // Such as "Page(Div(Figure 'fige' Div))", once the step has run on a page that was one group.
-std::string TreeWith(TestPage& page, std::vector<Box> boxes) {
-  ListedDetections service(std::move(boxes));
-  const ModelModules models{.detection = &service};
+std::string TreeWith(TestPage& page, CJXQDF_Detection_Module* service) {
+  const ModelModules models{.detection = service};
   page.options.models = &models;
   CJXQDFLR_RecognizeContext& context = page.context();
   Element& group = NewLeaf(context, StructureType::kSection, page.Elements());
@@ -53,6 +52,11 @@ std::string TreeWith(TestPage& page, std::vector<Box> boxes) {
     return all + '(' + inner + ')';
   };
   return shape(shape, root);
+}
+
+std::string TreeWith(TestPage& page, std::vector<Box> boxes) {
+  ListedDetections service(std::move(boxes));
+  return TreeWith(page, &service);
 }
 
 void DrawPage(TestPage& page) {
@@ -97,6 +101,36 @@ void DrawBarChartAt(TestPage& page, float y) {
   page.Line({150, y}, {350, y});
 }
 void DrawBarChart(TestPage& page) { DrawBarChartAt(page, 400); }
+
+TEST(Detection, ChartsAreFoundByTheirNumbersWithoutAService) {
+  const struct {
+    const char* what;
+    std::array<const char*, 5> numbers;  // from the bottom
+    const char* beside;
+    std::string_view tree;
+  } cases[] = {
+      {"bars", {"0", "500", "1,000", "1,500", "2,000"}, "", "Page(Sect(Figure axct 12, Div 5))"},
+      {"shares", {"-5.0 %", "0.0 %", "5.0 %", "10.0 %", "15.0 %"}, "", "Page(Sect(Figure axct 12, Div 5))"},
+      {"amounts", {"12", "17", "31", "32", "56"}, "", "Page(Sect 17)"},
+      {"numbered rows", {"5", "4", "3", "2", "1"}, "", "Page(Sect 17)"},
+      {"years of a table", {"2018", "2019", "2020", "2021", "2022"}, "none", "Page(Sect 22)"},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.what);
+    TestPage page(595, 842);
+    for (int i = 0; i < 5; ++i) {
+      page.Text("A line of running text above all", {.x = 60, .y = 780.0f - 14 * i});
+      page.Text(
+          each.numbers[i],
+          {.x = 140 - 4.2f * std::string_view(each.numbers[i]).size(), .y = 400.0f + 30 * i, .size = 7});
+      page.Box({165.0f + 38 * i, 185.0f + 38 * i, 402, 430.0f + 22 * i}, {.fill = 0x3366CC});
+      if (*each.beside) page.Text(each.beside, {.x = 190, .y = 400.0f + 30 * i, .size = 7});
+    }
+    page.Line({150, 402}, {150, 550});
+    page.Line({150, 402}, {350, 402});
+    EXPECT_EQ(TreeWith(page, nullptr), each.tree);
+  }
+}
 
 void DrawFlowChart(TestPage& page) {
   for (int i = 0; i < 4; ++i) {
