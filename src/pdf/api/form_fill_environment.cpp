@@ -159,7 +159,8 @@ void FormFillEnvironment::Print(const pdf::PrintJob& job) {
 
 // ---- What nobody serves ----
 
-// These end in the log, or with the application's own dialog. Nothing else leaves the document.
+// These end in the log, or with the application's own dialog. Nothing else leaves the document. Files are
+// neither opened nor created: no callback lets the user choose one, so each path would be a script's own.
 bool FormFillEnvironment::Permits(pdf::OutsideAccess access, std::u16string_view) {
   using enum pdf::OutsideAccess;
   return access == OpenUrl || access == Launch || access == Mail || access == Print;

@@ -75,7 +75,7 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   void SetDocumentTitle(std::u16string_view title) override;
   std::u16string GetDocumentURL() const override;
   // These two are in xfa_export.cpp.
-  void ExportFormData(std::u16string_view path, bool as_xdp) override;
+  bool ExportFormData(std::u16string_view path, bool as_xdp) override;
   bool SubmitXFAData(const pdf::XfaSubmission& submission) override;
   void OpenURL(std::u16string_view url, bool append) override;
   std::shared_ptr<IJXQ_FileRead> OpenReadStream(std::u16string_view path) override;

@@ -112,15 +112,15 @@ std::optional<pdf::MailRequest> pdf::MailToInfo(std::u16string_view url) {
 
 // ---- Files ----
 
-void CPDFXFA_Document::ExportFormData(std::u16string_view path, bool as_xdp) {
+bool CPDFXFA_Document::ExportFormData(std::u16string_view path, bool as_xdp) {
   const auto environment = environment_.lock();
-  if (!environment || !form_ || !view_) return;
+  if (!environment || !form_ || !view_) return false;
   pdf::FormHost& host = environment->GetHost();
   std::u16string chosen(path);
   if (chosen.empty()) {
     const std::vector<std::u16string> files =
         host.ChooseFiles({.title = {}, .filter = as_xdp ? u"XDP|*.xdp" : u"XML|*.xml", .opens = false});
-    if (files.empty()) return;
+    if (files.empty()) return false;
     chosen = files[0];
   }
   std::string text;
@@ -133,11 +133,11 @@ void CPDFXFA_Document::ExportFormData(std::u16string_view path, bool as_xdp) {
           }
           text += packet;
         });
-    if (!has_packets) return;
+    if (!has_packets) return false;
   } else {
     text.append(kDeclaration).append(form_->SavePacket("data").value_or(""));
   }
-  Write(host, chosen, text);
+  return Write(host, chosen, text);
 }
 
 // ---- Submission ----

@@ -91,6 +91,7 @@ constexpr Message kMessages[] = {
     {97, "The value you entered for %ls is invalid. To ignore validations for %ls, click Ignore."},
     {98, "The value you entered for %ls is invalid."},
     {99, "Out of memory"},
+    {100, "'%ls' has no file that it may use"},
 };
 
 }  // namespace

@@ -74,7 +74,7 @@ class IXFA_DocProvider {
   virtual std::u16string GetDocumentTitle() const = 0;
   virtual void SetDocumentTitle(std::u16string_view title) = 0;
 
-  virtual void ExportFormData(std::u16string_view path, bool as_xdp) = 0;
+  virtual bool ExportFormData(std::u16string_view path, bool as_xdp) = 0;  // whether a file was written
   virtual bool SubmitXFAData(const pdf::XfaSubmission& submission) = 0;
   virtual void OpenURL(std::u16string_view url, bool append) = 0;
   virtual void PrintPages(const pdf::PrintJob& job) = 0;

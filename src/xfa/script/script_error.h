@@ -25,6 +25,7 @@ inline constexpr int kMessageArgumentMismatch = 66;
 inline constexpr int kMessageNoProperty = 70;          // takes the name of the object, then of the property
 inline constexpr int kMessageOccurrenceViolated = 72;  // takes "min" or "max"
 inline constexpr int kMessageOutOfMemory = 99;
+inline constexpr int kMessageNoFile = 100;  // takes the method's name
 
 }  // namespace xfa
 

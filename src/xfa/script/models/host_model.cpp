@@ -157,9 +157,13 @@ void ExportData(CXFA_Object& model, std::optional<CJXQ_WideString> /*path*/, std
   const bool is_xdp = as_xdp.value_or(1) != 0;
   const std::vector<std::u16string> chosen =
       app->ShowFileDialog({.title = {}, .filter = is_xdp ? u"XDP|*.xdp" : u"XML|*.xml", .opens = false});
-  if (!chosen.empty() && !chosen[0].empty()) doc->ExportFormData(chosen[0], is_xdp);
+  if (chosen.empty() || chosen[0].empty() || !doc->ExportFormData(chosen[0], is_xdp))
+    ThrowScriptError(kMessageNoFile, {u"exportData"});
 }
-void ImportData(CXFA_Object&, std::optional<CJXQ_WideString> /*path*/) {}  // not offered to scripts
+// Not offered to scripts.
+void ImportData(CXFA_Object&, std::optional<CJXQ_WideString> /*path*/) {
+  ThrowScriptError(kMessageNoFile, {u"importData"});
+}
 void GoToUrl(CXFA_Object& model, CJXQ_WideString url) {
   IXFA_DocProvider* const doc = IsWebAddress(url) ? DocOf(model) : nullptr;
   if (doc) doc->OpenURL(url, true);
