@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "host/command_line/arguments.h"
+#include "host/command_line/form_values.h"
 #include "host/session/scripted_host.h"
 
 namespace host {
@@ -101,7 +102,7 @@ class EventReader {
     }
     const std::string name = Text("field");
     const auto place = host_.FindField(CJXQ_WideString::FromUTF8(name), Number("widget", 1) - 1);
-    if (!place) throw Failure("there is no field \"" + name + "\"");
+    if (!place) FailForField(host_, name, "there is no field \"" + name + "\"");
     return *place;
   }
 

@@ -114,7 +114,7 @@ void RunFill(const Arguments& arguments) {
       continue;
     }
     CJXQPDF_FormField* const field = form.GetFieldByName(CJXQ_WideString::FromUTF8(name));
-    if (!field) throw Failure(arguments.Operands()[0] + ": has no field \"" + name + "\"");
+    if (!field) FailForField(host, name, arguments.Operands()[0] + ": has no field \"" + name + "\"");
     try {
       if (!SetValue(*field, TextsOf(value)))
         std::fprintf(stderr, "pdfhost: field \"%s\": its script refuses the value\n", name.c_str());

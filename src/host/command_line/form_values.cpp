@@ -1,8 +1,11 @@
 #include "host/command_line/form_values.h"
 
 #include "base/utf8.h"
+#include "host/command_line/arguments.h"
+#include "host/session/scripted_host.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/form/model/form_field.h"
+#include "xfa/application/read_form.h"
 
 namespace host {
 
@@ -52,6 +55,15 @@ std::vector<CJXQ_WideString> StoredValue(const CJXQPDF_FormField& field) {
   const bool is_empty = texts.empty() || (texts.size() == 1 && texts[0].empty());
   if (is_empty && field.IsCheckable()) return {u"Off"};
   return texts;
+}
+
+void FailForField(ScriptedHost& host, const std::string& full_name, const std::string& message) {
+  xfa::ReadForm* const form = host.HasFormPages() ? nullptr : host.OpenForm();
+  if (!form || !form->FindField(CJXQ_WideString::FromUTF8(full_name))) throw Failure(message);
+  throw Failure(
+      "field \"" + full_name +
+      "\" cannot be filled: no PDF field shows it, and the document does not ask for the XFA form's own "
+      "pages (\"NeedsRendering\")");
 }
 
 }  // namespace host

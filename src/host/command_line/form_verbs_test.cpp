@@ -197,6 +197,19 @@ std::string XfaForm(const std::string& on_page, const std::string& content) {
   return pdf.Build();
 }
 
+TEST(FormVerbs, ItIsSaidWhyAnXfaFieldCannotBeFilled) {
+  std::string form = XfaForm("", "<field name='a' w='99pt' h='20pt'/>");
+  form.replace(form.find("/NeedsRendering true"), 20, std::string(20, ' '));
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), form);
+  test::WriteFile(folder.Path("values"), R"({"f[0].a[0]": "x"})");
+  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].a[0]"})");
+  for (const std::string verb : {"fill form.pdf values", "play form.pdf events"}) {
+    const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+    EXPECT_THAT(test::RunCommand(run + verb + " out.pdf 2>&1").output, HasSubstr("no PDF field shows it"));
+  }
+}
+
 TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
   const std::string items =
       "<items><text>Red</text><text>Green</text></items><items save='1'><text>r</text><text>g</text></items>";
