@@ -30,16 +30,18 @@ std::vector<RowBand> FindRowBands(const KeyBitmap& picture) {
   const auto is_across = [&](int pixels) {
     return static_cast<float>(pixels) >= kAcross * static_cast<float>(picture.width());
   };
-  // What stands above the first rule is no row, unless it is shaded.
-  const bool has_shaded_head =
-      picture.height() > 0 && is_across(CountOnLine<IsGraphicPixel>(picture, Axis::X, 0));
+  // What stands above the first rule or below the last one is no row, unless it is shaded.
+  const auto is_shaded = [&](int y) { return is_across(CountOnLine<IsGraphicPixel>(picture, Axis::X, y)); };
   int begin = 0;  // behind the last rule
+  const auto add_band = [&](int end) {
+    if (begin < end && (begin > 0 || is_shaded(0)))
+      bands.push_back({{begin, end}, FindColumnLines(picture, {begin, end})});
+    begin = end + 1;
+  };
   for (int y = 0; y < picture.height(); ++y) {
-    if (!is_across(CountOnLine<IsRulePixel>(picture, Axis::X, y))) continue;
-    if ((begin > 0 || has_shaded_head) && begin < y)
-      bands.push_back({{begin, y}, FindColumnLines(picture, {begin, y})});
-    begin = y + 1;
+    if (is_across(CountOnLine<IsRulePixel>(picture, Axis::X, y))) add_band(y);
   }
+  if (begin < picture.height() && is_shaded(picture.height() - 1)) add_band(picture.height());
   return bands;
 }
 

@@ -96,7 +96,7 @@ bool FindFillBands(TableRegion& region) {
 }
 
 bool BuildStripedCells(TableRegion& region) {
-  CompleteColumnsOfRows(region, /*has_even_rows=*/false);
+  CompleteColumnsOfRows(region, IsStripedTable(region.attempt) || IsGridBelowShadedHead(region.attempt));
   return BuildFilledGrid(region, {.least_run = {0.9f, 0.5f}, .fill = FillShadedTable});
 }
 

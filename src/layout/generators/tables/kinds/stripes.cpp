@@ -220,9 +220,13 @@ std::vector<TextLine> ReadLinesBelow(ElementSpan elements, float top) {
   return lines;
 }
 
+constexpr float kThickestRule = 3;  // points
+
 bool IsRuleAcross(const CJXQDFLR_Rect& table, const CJXQDFLR_Rect& box) {
-  constexpr float kThickest = 3;  // points
-  return box.Height() < kThickest && HasSidesOf(box, table);
+  return box.Height() < kThickestRule && HasSidesOf(box, table);
+}
+bool IsColumnLine(const CJXQDFLR_ContentElement& element) {
+  return element.IsPath() && BoxOf(element).Width() < kThickestRule;
 }
 
 // A table ends with the rule below its last row, if that is not further away than `farthest`.
@@ -259,6 +263,7 @@ bool HasBodyOnGround(ElementSpan elements, const CJXQDFLR_Rect& head, const CJXQ
 std::optional<CJXQDFLR_Rect> FindTableBelowHead(ElementSpan elements, const CJXQDFLR_Rect& head) {
   constexpr float kFarthest = 1.5f;      // from line to line, in heights of the head
   constexpr float kRunningText = 0.75f;  // of the width: two columns of prose under a heading
+  constexpr float kFullLine = 0.9f;      // the same: wide blanks of a justified line are no columns
   constexpr int kFewestRows = 2;
   const CJXQDFLR_FloatRange sides = head.Inflated(kSameEdge, 0).Horizontal();
   CJXQDFLR_Rect table = head;
@@ -266,7 +271,9 @@ std::optional<CJXQDFLR_Rect> FindTableBelowHead(ElementSpan elements, const CJXQ
   float last = head.top, covered = 0;
   int rows = -1;  // without the titles
   for (const TextLine& line : ReadLinesBelow(elements, head.top)) {
-    if (last - line.extent.hi > kFarthest * head.Height() || !sides.Contains(line.columns.Extent())) break;
+    if (last - line.extent.hi > kFarthest * head.Height() || !sides.Contains(line.columns.Extent()) ||
+        line.columns.TotalLength() > kFullLine * head.Width())
+      break;
     CJXQDFLR_RangeList all = columns;
     all.AddAll(line.columns);
     if (2 * all.GapCount() <= columns.GapCount()) break;
@@ -313,18 +320,29 @@ std::optional<CJXQDFLR_Rect> FindTableWithShadedHead(ElementSpan elements, std::
   return table;
 }
 
-// What lies above the table, in it, and below. Nothing when something stands beside it, or reaches into it.
+// What lies above the table, in it, and below. Nothing when something stands beside it, or reaches into it,
+// or when column lines part the titles too: a full grid is known by its rulings.
 struct Parts {
   ElementList above, inside, below;
 };
 std::optional<Parts> PartAt(const CJXQDFLR_Rect& table, ElementSpan elements) {
+  constexpr int kFewestRules = 2;  // in a grid: what is upright between fewer is part of a drawing
   Parts parts;
+  int rules = 0;
+  bool has_column_lines = false;
   const CJXQDFLR_Rect around = table.Inflated(kSameEdge, kSameEdge);
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (around.Contains(box)) {
-      if (!element->IsText() && !ShadeOf(*element) && !IsRuleAcross(table, box)) return std::nullopt;
       parts.inside.push_back(element);
+      if (element->IsText() || ShadeOf(*element)) continue;
+      if (IsRuleAcross(table, box)) {
+        ++rules;
+      } else if (IsColumnLine(*element) && box.top < table.top - kSameEdge) {
+        has_column_lines = true;
+      } else {
+        return std::nullopt;
+      }
     } else if (box.Vertical().Center() > table.top) {
       parts.above.push_back(element);
     } else if (box.Vertical().Center() < table.bottom) {
@@ -333,7 +351,7 @@ std::optional<Parts> PartAt(const CJXQDFLR_Rect& table, ElementSpan elements) {
       return std::nullopt;
     }
   }
-  return parts;
+  return has_column_lines && rules < kFewestRules ? std::nullopt : std::optional(std::move(parts));
 }
 
 std::optional<Parts> FindParts(const Attempt& attempt) {
@@ -386,7 +404,7 @@ bool IsStripedTable(const Attempt& attempt) {
 }
 
 bool IsGridBelowShadedHead(const Attempt& attempt) {
-  constexpr float kThickestRule = 3, kWhole = 0.95f;
+  constexpr float kWhole = 0.95f;
   const std::vector<Ground> shaded = FindShadedRows(FindGrounds(attempt.painted()));
   if (shaded.size() != 1) return false;
   const CJXQDFLR_Rect head = shaded.front().box, whole = BoxOf(attempt.elements());
