@@ -69,6 +69,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"FormProcessor", Make<CJXQDFLR_FormProcessor>},
     {"DestinationProcessor", Make<CJXQDFLR_DestinationProcessor>},
     {"DocHeadingProcessor", Make<CJXQDFLR_DocHeadingProcessor>},
+    {"PlainHeadingProcessor", Make<PlainHeadingProcessor>},
     {"CrossPageTableProcessor", Make<CJXQDFLR_CrossPageTableProcessor>},
     {"CrossParagraphProcessor", Make<CJXQDFLR_CrossParagraphProcessor>},
     {"CrossPageParaProcessor", Make<CJXQDFLR_CrossPageParaProcessor>},

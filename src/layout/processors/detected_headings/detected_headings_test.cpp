@@ -20,12 +20,14 @@ class SilentModel final : public CJXQDF_MachineLearning_Module {
   std::optional<ModelVerdict> Predict(std::span<const float>) override { return {}; }
 };
 
+constexpr std::string_view kText =
+    "Some words of a paragraph that fills the whole width of the page, and goes on for a while.";
+
 void DrawReport(test::TestPage& page) {
   float y = 780;
   const auto paragraph = [&] {
     for (int i = 0; i < 6; ++i, y -= 13) {
-      page.Text("Some words of a paragraph that fills the whole width of the page, and goes on for a while.",
-                {.x = 50, .y = y, .size = 9, .font = "Courier"});
+      page.Text(kText, {.x = 50, .y = y, .size = 9, .font = "Courier"});
     }
     y -= 20;
   };
@@ -68,7 +70,7 @@ TEST(DetectedHeadings, AreFoundByTheirLook) {
     const char* headings;
   };
   const Case cases[] = {
-      {"without a model", false, false, ""},
+      {"without a model", false, false, "H1 Resultsoftheyear, H1 Whatcomesnext"},
       {"with one that never answers", true, false, "H1 Resultsoftheyear, H1 Whatcomesnext"},
       {"in a document with bookmarks", true, true, ""},
   };
@@ -87,7 +89,41 @@ TEST(DetectedHeadings, AreFoundByTheirLook) {
     const auto result = page.Recognize();
     EXPECT_EQ(HeadingsIn(*result.root), c.headings);
     EXPECT_EQ(CheckTree(*result.root), std::nullopt);
-    EXPECT_EQ(memory.outline->headings.size(), *c.headings ? 2 : 0);
+    EXPECT_EQ(memory.outline->headings.size(), c.has_model && *c.headings ? 2 : 0);
+  }
+}
+
+TEST(PlainHeadings, StandOverRunningText) {
+  const struct {
+    const char* what;
+    std::string_view line, below;
+    float size;
+    const char* font;
+    bool is_heading;
+  } cases[] = {
+      {"bold", "Results of the year", kText, 9, "Courier-Bold", true},
+      {"larger", "Results of the year", kText, 12, "Courier", true},
+      {"neither", "Results of the year", kText, 9, "Courier", false},
+      {"a caption", "Exhibit 4: Results", kText, 9, "Courier-Bold", false},
+      {"a sentence", "Results were good.", kText, 9, "Courier-Bold", false},
+      {"words that go on below", "Results of the year", "were better than those of all the years before", 9,
+       "Courier-Bold", false},
+      {"a row of titles", "Results       Year", kText, 9, "Courier-Bold", false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestPage page(595, 842);
+    float y = 780;
+    const auto paragraph = [&](std::string_view first) {
+      page.Text(first, {.x = 50, .y = y, .size = 9});
+      for (int i = 0; i < 5; ++i) page.Text(kText, {.x = 50, .y = y -= 13, .size = 9});
+      y -= 26;
+    };
+    paragraph(kText);
+    page.Text(c.line, {.x = 50, .y = y, .size = c.size, .font = c.font});
+    y -= 22;
+    paragraph(c.below);
+    EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), c.is_heading);
   }
 }
 

@@ -24,15 +24,6 @@ bool IsGroupOfBlocks(const Element& element) {
          element.Is(StructureType::kFrame);
 }
 
-void CollectSections(Element& element, StructureList& sections) {
-  if (element.IsLeaf()) return;
-  if (element.Is(StructureType::kSection)) {
-    sections.push_back(&element);
-  } else if (IsGroupOfBlocks(element)) {
-    for (Element* child : Children(element)) CollectSections(*child, sections);
-  }
-}
-
 void CollectHeadings(Element& element, StructureList& headings) {
   if (IsHeadingType(element.GetType())) {
     headings.push_back(&element);
@@ -57,6 +48,15 @@ CJXQDFLR_OutlineData* OutlineOf(const CJXQDFLR_RecognizeContext& context) {
 
 }  // namespace
 
+void CollectTextSections(Element& element, StructureList& sections) {
+  if (element.IsLeaf()) return;
+  if (element.Is(StructureType::kSection)) {
+    sections.push_back(&element);
+  } else if (IsGroupOfBlocks(element)) {
+    for (Element* child : Children(element)) CollectTextSections(*child, sections);
+  }
+}
+
 Status CJXQDFLR_HeadingDetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
   return RunStages(state_->cursor,
                    {[&] { return FindSections(); }, [&] { CollectCandidates(); },
@@ -79,7 +79,7 @@ StageResult CJXQDFLR_HeadingDetectionProcessor::FindSections() {
     const std::scoped_lock lock(outline->mutex);
     if (outline->HasOutlines()) return kSkipRest;
   }
-  CollectSections(*context().result_root, state_->sections);
+  CollectTextSections(*context().result_root, state_->sections);
   return state_->sections.empty() ? kSkipRest : kDone;
 }
 

@@ -25,4 +25,14 @@ class CJXQDFLR_HeadingDetectionProcessor final : public Step<CJXQDFLR_HeadingDet
   CJXQDF_MachineLearning_Module* Model() const;
 };
 
+// Finds headings without a number where neither a model nor bookmarks tell: bold or larger lines over running
+// text. Their type size gives their level, as it does for numbered ones.
+class PlainHeadingProcessor final : public Step<> {
+ private:
+  Status Run(IJXQDFLR_CallBack* callback) override;
+};
+
+// Adds the sections of a page or a part of it, outside tables and figures.
+void CollectTextSections(CJXQDFLR_StructureElement& element, StructureList& sections);
+
 }  // namespace layout

@@ -80,7 +80,8 @@ enum class Objection : uint8_t {
   kNothing,
 };
 
-// Whether the text has no wide gaps, but for one in a centred line.
+}  // namespace
+
 bool LineGapsWithinLimit(const CJXQDFLR_StructureElement& line, float size, HeadingAlignment alignment) {
   if (!line.Is(StructureType::kLine) || !(size > 0) || alignment == HeadingAlignment::kUnknown) return false;
   const ReadingFrame frame(line.GetOrientation());
@@ -94,6 +95,8 @@ bool LineGapsWithinLimit(const CJXQDFLR_StructureElement& line, float size, Head
       std::ranges::count_if(Gaps(covered), [size](const RangeGap& gap) { return gap.Width() > 1.3f * size; });
   return wide == 0 || (wide == 1 && alignment == HeadingAlignment::kCentred);
 }
+
+namespace {
 
 bool HasOptions(std::u16string_view text) {  // "A. yes   B. no"
   int options = 0;

@@ -16,6 +16,9 @@ void CompleteByModels(CJXQDFLR_RecognizeContext& context, const HeadingCandidate
 std::vector<HeadingCandidate*> DecideHeadings(const HeadingCandidates& candidates,
                                               CJXQDF_MachineLearning_Module& model);
 
+// Returns whether the text of a line has no wide gaps, but for one in a centred line.
+bool LineGapsWithinLimit(const CJXQDFLR_StructureElement& line, float size, HeadingAlignment alignment);
+
 // ---- Of a whole text
 
 bool ContainsDateText(std::u16string_view text);    // "2023-05-01", "2023年5月1日"

@@ -169,7 +169,9 @@ void CJXQDFLR_DocHeadingProcessor::ApplyDocumentHeading() {
     }
   }
   if (kept.size() == 1) kept[0]->SetType(kParagraph);
-  blocks[state_->candidate].element->SetType(kHeading1);
+  // Its type size is remembered, so that smaller headings come below it.
+  const HeadingBlock& title = blocks[state_->candidate];
+  title.element->SetType(HeadingOfOutline(context().options.memory, title.text.largest_size, /*level=*/1));
 }
 
 }  // namespace layout
