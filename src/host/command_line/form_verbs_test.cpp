@@ -400,6 +400,31 @@ TEST(FormVerbs, XfaFieldsAreUndoneLikeOthers) {
   }
 }
 
+TEST(FormVerbs, XfaScriptsMayGoBackToTheFieldThatWasLeft) {
+  const std::string check =
+      "<event activity='exit'><script contentType='application/x-javascript'>if (this.rawValue == 'bad') "
+      "{ xfa.host.setFocus(this); this.rawValue = ''; }</script></event>";
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"),
+                  XfaForm("", "<field name='a' w='50pt' h='20pt'>" + check +
+                                  "</field><field name='b' w='50pt' h='20pt'/>"
+                                  "<field name='locked' access='readOnly' w='50pt' h='20pt'/>"));
+  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].a[0]"}
+{"do": "type", "text": "bad"}
+{"do": "click", "field": "f[0].b[0]"}
+{"do": "type", "text": "good"}
+{"do": "click", "field": "f[0].b[0]"}
+{"do": "type", "text": "next"}
+{"do": "click", "field": "f[0].locked[0]"}
+{"do": "type", "text": "lost"}
+)");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  const std::string fields =
+      test::RunCommand(run + "play form.pdf events out.pdf > log && " + run + "fields out.pdf").output;
+  EXPECT_THAT(fields, HasSubstr(R"("f[0].a[0]", "value": "good")"));
+  EXPECT_THAT(fields, HasSubstr(R"("f[0].b[0]", "value": "next")"));
+}
+
 TEST(FormVerbs, XfaFormsLeadFromFieldToField) {
   const auto field = [](const std::string& name, const std::string& next) {
     return "<field name='" + name + "' w='99pt' h='20pt'><traversal><traverse ref='" + next +

@@ -302,7 +302,11 @@ bool FormDocument::OnPointer(IXFA_Widget& widget, const pdf::PointerEvent& event
                                 false, nullptr);
     return true;
   }
-  if (event.kind == Wheel || !MayEdit(node)) return false;
+  if (event.kind == Wheel) return false;
+  if (!MayEdit(node)) {
+    if (event.kind == LeftDown) provider_.FocusWidget(nullptr);  // as a click beside all fields
+    return false;
+  }
   if (event.kind == LeftDown) {
     if (focus_ != &widget) provider_.FocusWidget(&widget);
     if (focus_ == &widget) PointAtText(event);
@@ -409,6 +413,7 @@ bool FormDocument::SetFocus(IXFA_Widget* widget) {
     Commit();
     if (FormWidget* const former = std::exchange(focus_, nullptr))
       events.RunEvent(former->node_, EventType::kExit, false, nullptr);
+    if (focus_) return focus_ == widget;  // a script has chosen another field, or has gone back to this one
   }
   focus_ = static_cast<FormWidget*>(widget);
   events.TakeFocus(focus_ ? &focus_->node_ : nullptr);
