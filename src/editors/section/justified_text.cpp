@@ -67,7 +67,7 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
   constexpr float kTight = 0.75f;            // of a blank's usual width
   std::vector<float> ends;
   for (const LineOnPage& line : lines)
-    if (!line.ends_paragraph) ends.push_back(line.extent.end);
+    if (!line.ends_paragraph) ends.push_back(line.room.end);
   if (ends.size() < kFewestLines && !is_known) return std::nullopt;
   const float usual_end = ends.empty() ? right : Median(ends);
 
@@ -75,7 +75,7 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
   float natural = 0;       // in the last line of a paragraph
   size_t short_lines = 0;  // such as those before a long word
   for (const LineOnPage& line : lines) {
-    const bool is_short = line.extent.end < usual_end - kSameEnd * FontSizeOf(line);
+    const bool is_short = line.room.end < usual_end - kSameEnd * FontSizeOf(line);
     short_lines += is_short && !line.ends_paragraph;
     const std::vector<Blank> blanks = BlanksOf(line);
     if (blanks.size() < kFewestBlanks) continue;

@@ -14,6 +14,7 @@ namespace editors {
 struct LineOnPage {
   std::vector<CJXQPVT_Word>* words;
   LineExtent extent;
+  LineExtent room;  // the same, with what the line leaves free for a picture
   bool ends_paragraph;
 };
 

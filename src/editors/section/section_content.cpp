@@ -12,6 +12,7 @@
 #include "base/numbers.h"
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
+#include "editors/section/beside_pictures.h"
 #include "editors/section/block_lines.h"
 #include "editors/section/justified_text.h"
 #include "editors/section/typing_properties.h"
@@ -425,6 +426,10 @@ struct SetLine {
   LineExtent extent;
   size_t paragraph;
   int empty_before;  // paragraphs
+  pdf::RoomForPicture beside = {};
+
+  // With what the line leaves free for a picture.
+  LineExtent Room() const { return {extent.start - beside.left, extent.end + beside.right}; }
 };
 
 LineExtent ExtentOf(const std::vector<SetLine>& lines) {
@@ -466,7 +471,7 @@ void AlignFullLinesLeft(const std::vector<SetLine>& lines, const LineExtent& pla
   constexpr float kFlush = 1;
   std::vector<bool> is_full(paragraphs.size(), lines.size() > 1);
   for (const SetLine& line : lines)
-    if (line.extent.start - plate.start > kFlush) is_full[line.paragraph] = false;
+    if (line.Room().start - plate.start > kFlush) is_full[line.paragraph] = false;
   const auto is_centred = [](const CJXQPVT_SecProps& paragraph) {
     return paragraph.alignment == pdf::TextAlignment::Centre;
   };
@@ -484,7 +489,7 @@ std::vector<editors::LineOnPage> OnPage(std::vector<SetLine>& lines) {
   std::vector<editors::LineOnPage> on_page;
   for (size_t i = 0; i < lines.size(); ++i) {
     const bool ends = i + 1 == lines.size() || lines[i + 1].paragraph != lines[i].paragraph;
-    on_page.push_back({&lines[i].words, lines[i].extent, ends});
+    on_page.push_back({&lines[i].words, lines[i].extent, lines[i].Room(), ends});
   }
   return on_page;
 }
@@ -514,7 +519,7 @@ void AppendLines(CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& l
     const SetLine& line = lines[i];
     CJXQPVT_SecProps& paragraph = content.paragraphs[line.paragraph];
     CJXQPVT_LineProps props;
-    const float indent = line.extent.start - plate.start;
+    const float indent = line.Room().start - plate.start;
     if (StartsLeft(paragraph) && indent > kLeastIndent) props.indent = indent;
     const float gap = i > 0 ? lines[i - 1].box.Bottom() - line.box.top : 0;
     if (line.box.Height() > 0) props.spacing = gap / line.box.Height();
@@ -522,7 +527,7 @@ void AppendLines(CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& l
       AppendEmptyParagraphs(line.empty_before, gap, HeightOfEmptyLine(section), content);
       props.spacing = 0;
     }
-    editors::ApplyLineAlignment(paragraph.alignment, line.extent, plate, props);
+    editors::ApplyLineAlignment(paragraph.alignment, line.Room(), plate, props);
     content.lines.push_back(props);
     spacings.push_back(props.spacing);
     if (finds_lists) FindListKind(line, content.paragraphs);
@@ -612,21 +617,31 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
       block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
   const bool has_entries = !is_note && is_left && !section.IsVertical() && pdf::AreEntries(block.lines);
   const float least_distance = pdf::LeastLineDistance(block);
+  std::vector<pdf::RoomForPicture> pictures;
+  if (!is_note && !section.IsVertical()) {
+    const CJXQ_Matrix to_upright =
+        MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
+    pictures = editors::FindRoomForPictures(block, *page, to_upright);
+  }
+  const TextBoxBlock whole = pictures.empty() ? TextBoxBlock() : editors::WithoutPictures(block, pictures);
+  const TextBoxBlock& full = pictures.empty() ? block : whole;
   std::vector<WideGap> gaps(assembled.size());
   if (!is_note && !section.IsVertical())
     std::ranges::transform(assembled, gaps.begin(), FindWideGap, &Line::words);
   std::vector<SetLine> lines;
   content = {};
-  bool ended = true, has_leader = false;
+  bool ended = true, has_leader = false, are_rows = true;  // with a text before a column
   for (size_t i = 0; i < block.lines.size(); ++i) {
     Words& words = assembled[i].words;
     if (words.empty()) continue;
     CJXQPVT_Word* gap = gaps[i].blank;
     const bool leads = gap || (!is_note && MarkLeader(words));
     if (leads && !gap) gap = FindGapBeforeLeader(words);
-    has_leader |= leads;
+    const bool is_before_column = gaps[i].blank && IsBeforeColumn(gaps[i], gaps);
+    has_leader |= leads && !is_before_column;
+    are_rows &= is_before_column;
     const bool ends = is_note ? joints[i].breaks > 0
-                              : leads || has_entries || editors::EndsParagraph(block, i, least_distance) ||
+                              : leads || has_entries || editors::EndsParagraph(full, i, least_distance) ||
                                     IsOpeningPunctuation(words.back().character);
     int empty_before = 0;
     if (std::exchange(ended, ends)) {
@@ -641,13 +656,14 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     const LineBox box = MeasureLine(section, words);
     const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, words);
     if (gap) {
-      const bool is_before_column = gaps[i].blank && IsBeforeColumn(gaps[i], gaps);
       gap->props.page_line_width = (is_before_column ? gaps[i].behind.start : extent.end) - extent.start;
       if (is_before_column) gap->props.style_flags |= pdf::word_style::kBeforeColumn;
     }
     editors::MirrorRtlRuns(words);
     if (is_note) ReadAs(joints[i].line, words);
-    lines.push_back({std::move(words), box, extent, content.paragraphs.size() - 1, empty_before});
+    const float middle = block.lines[0].rect.top - block.lines[i].rect.Center().y;
+    lines.push_back({std::move(words), box, extent, content.paragraphs.size() - 1, empty_before,
+                     pdf::RoomBeside(middle, pictures)});
   }
   if (lines.empty()) return false;
 
@@ -656,7 +672,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   if (is_note && section.HasBoxOfItsOwn() && section.GetAnnot())
     AlignInBox(section, lines, content.paragraphs, plate);
   const bool starts_left = std::ranges::all_of(content.paragraphs, StartsLeft);
-  const bool has_free_lines = !is_note && starts_left && !has_leader && (lines.size() == 1 || has_entries);
+  const bool has_free_lines =
+      !is_note && starts_left && !has_leader && (lines.size() == 1 || has_entries || are_rows);
   if (has_free_lines) plate.end = std::max(plate.end, EndOfFreeLines(section));
   plate.end += editors::kRoundedPlaces;
   const bool was_justified = content.paragraphs[0].alignment == pdf::TextAlignment::JustifySpaces;
@@ -672,6 +689,11 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
 
   section.SetPlateRect({plate.start, plate.end, lines.back().box.Bottom(), lines[0].box.top},
                        /*refresh=*/false);
+  for (pdf::RoomForPicture& picture : pictures) {
+    picture.top += lines[0].box.top - block.lines[0].rect.top;
+    picture.bottom += lines[0].box.top - block.lines[0].rect.top;
+  }
+  section.GetEdit().GetVariableText().SetRoomForPictures(std::move(pictures));
   if (!is_note && starts_left)
     section.SetRunsOn(has_free_lines ? Section::RunsOn::Lines : Section::RunsOn::Words);
   if (!is_note && !starts_left) {

@@ -348,17 +348,31 @@ bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
   return false;
 }
 
-// Where lines end that may run on: below or above the longest of the page, or as far from its edge as others
-// begin.
-static float RightMarginOf(const CJXQ_FloatRect& text, const editors::Surroundings& around,
-                           const CJXQ_FloatRect& page) {
+namespace {
+
+struct Margins {
+  float left, right;
+};
+
+// Lines that may run on end below or above the longest of the page, or as far from its edge as others begin.
+Margins MarginsOf(const CJXQ_FloatRect& text, const editors::Surroundings& around,
+                  const CJXQ_FloatRect& page) {
   float left = text.left, right = text.right;
   for (const CJXQ_FloatRect& other : std::span(around.rects).first(around.text_count)) {
     left = std::min(left, other.left);
     right = std::max(right, other.right);
   }
-  return std::max(right, page.right - std::max(left - page.left, 0.0f));
+  return {left, std::max(right, page.right - std::max(left - page.left, 0.0f))};
 }
+
+// A title in the middle of the page, rather than a line that begins at the left.
+bool IsCentredBetween(const Margins& margins, const CJXQ_FloatRect& line) {
+  constexpr float kSame = 1.5f;  // the margins are those of other texts, by their ink
+  return line.left - margins.left > line.Height() &&
+         std::abs(std::midpoint(margins.left, margins.right) - line.Center().x) < kSame;
+}
+
+}  // namespace
 
 void Section::EndBeforeNeighbours() {
   right_ = GetContentRect().right;
@@ -386,7 +400,11 @@ void Section::EndBeforeNeighbours() {
     return is_side ? margin : kBlank * height;
   };
   float begin = page.left, end = runs_on == RunsOn::Lines ? plate.right : std::max(plate.right, page.right);
-  if (runs_on == RunsOn::Lines && !table) end = std::min(end, RightMarginOf(text, around, page));
+  const Margins margins = MarginsOf(text, around, page);
+  const bool is_title = !table && !is_new && line_count == 1 && IsCentredBetween(margins, text) &&
+                        (runs_on == RunsOn::Lines || runs_on == RunsOn::LinesInCell);
+  if (is_title) begin = margins.left;
+  if (is_title || (runs_on == RunsOn::Lines && !table)) end = std::min(end, margins.right);
   const auto stop_at = [&](float left, float right) {
     if (left > text.right - 1) end = std::min(end, left - blank_before(left));
     if (right < text.left + 1) begin = std::max(begin, right + blank_before(right));
@@ -407,11 +425,12 @@ void Section::EndBeforeNeighbours() {
     stop_at(table->cell.right, page.right);
   }
   const bool is_in_cell = table && !is_new && runs_on == RunsOn::Lines && line_count == 1;
-  if (runs_on == RunsOn::LinesInCell || is_in_cell) {
-    const pdf::TextAlignment alignment =
-        is_in_cell ? AlignmentIn(begin, end, text) : AlignmentOf(edit_.GetVariableText());
+  if (runs_on == RunsOn::LinesInCell || is_in_cell || is_title) {
+    const pdf::TextAlignment alignment = is_title     ? pdf::TextAlignment::Centre
+                                         : is_in_cell ? AlignmentIn(begin, end, text)
+                                                      : AlignmentOf(edit_.GetVariableText());
     const bool is_aligned = alignment == pdf::TextAlignment::Centre || alignment == pdf::TextAlignment::Right;
-    const bool fills_cell = table && is_aligned && FillCell(begin, end, alignment);
+    const bool fills_cell = (table || is_title) && is_aligned && FillCell(begin, end, alignment);
     if (fills_cell || !is_in_cell) {
       // A word may come closer to the rules than the texts of its column do.
       if (table) begin = table->cell.left + kBlank * height;

@@ -27,16 +27,17 @@ editors::Pushes CJXQPDF_TableEditor::MakeRoomBelow(Table& table, const CJXQ_Floa
   if (!table.GetPDFPage() || std::abs(growth - room.growth) < kRounding) return {};
   const float old_growth = std::exchange(room.growth, growth);
 
+  const CJXQ_FloatRect& page = table.GetPDFPage()->GetBBox();
   const std::vector<editors::Neighbour> neighbours = GetNeighbours(table);
-  const editors::Surroundings around =
-      room.GetSurroundings(neighbours, first, {}, table.GetPDFPage()->GetBBox());
+  const editors::Surroundings around = room.GetSurroundings(neighbours, first, {}, page);
   editors::PushedDown down = editors::FindRoomBelow(around, nullptr, growth);
   editors::DrawnTable frames = {.rect = first, .cell = first, .paths = {}};
   editors::AddFrames(around.edges, frames);
   for (const size_t i : frames.paths) down.distances[i] = growth;
   editors::Pushes pushes;
   room.Move(neighbours, down, &frames, first, {}, pushes);
-  if (growth > old_growth && !down.has_room)
+  const bool leaves_page = table.GetObjectRect().bottom < page.bottom;
+  if (growth > old_growth && (!down.has_room || leaves_page))
     GetEnvironment().GetHost().HostTextLacksRoom(table.page->PageViewGetPageIndex());
   return pushes;
 }

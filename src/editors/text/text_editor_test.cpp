@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <map>
 
 #include "editors/manager/edit_manager.h"
@@ -38,6 +39,17 @@ struct TextSession : test::EditSession {
         "BT /F 12 Tf 20 150 Td (Twice a day the tide goes out) Tj 0 -14 Td (again as soon as it is in, and) "
         "Tj "
         "0 -14 Td (never rests) Tj ET",
+        entries);
+    pdf.AddPage(
+        "115 100 65 35 re f BT /F 10 Tf 12 TL 20 150 Td (the tide goes out twice a day and) Tj "
+        "(comes in again as soon as it is out) ' (so that no boat in) ' (the harbour has) ' "
+        "(much time to leave) ' (and none of the men may rest for) ' (long when there is a storm at sea) ' "
+        "ET",
+        entries);
+    pdf.AddPage(
+        "BT /F 12 Tf 84.66 150 Td (Boats) Tj ET BT /F 10 Tf 12 TL 20 100 Td (twice a day the tide goes out "
+        "and) "
+        "Tj (comes in as soon as it is out, so) ' (it never rests) ' ET",
         entries);
     return pdf.Build();
   }
@@ -126,6 +138,42 @@ TEST(TextEditor, TextIsTypedWhereLinesMeet) {
     EXPECT_NEAR(boxes[found->first].left, c.left, 0.1);
     EXPECT_NEAR(boxes[found->first].right, c.right, 0.1);
   }
+}
+
+// The boxes of a page's lines, from the lowest up, after something was typed at the head of its first text.
+std::vector<CJXQ_FloatRect> LinesAfterTyping(int page, std::u16string_view typed) {
+  TextSession session;
+  CPDFSDK_ViewPage& view = session.Open(page);
+  session.manager().OpenPage(view);
+  const auto handles = session.manager().GetRegistry().GetPageHandles(&view);
+  CJXQPDF_EditHandle* const block =
+      std::ranges::find_if(handles, [](const auto& handle) { return handle->IsTextHandle(); })->get();
+  EXPECT_TRUE(session.editor().SelectHandle(block, true));
+  session.editor().SetEditing(block, true);
+  session.editor().OnHomeKey(block, pdf::kCtrlKey);
+  session.editor().InsertText(block, typed);
+  EXPECT_TRUE(session.editor().DeselectHandle(block, false));
+  std::map<float, CJXQ_FloatRect> lines;  // by their height
+  for (const auto& object : view.PageViewGetPDFPage()->GetObjects())
+    if (object->IsText())
+      lines[std::round(object->AsText()->GetPosition().y)].UnionNonEmpty(object->GetBBox());
+  std::vector<CJXQ_FloatRect> boxes;
+  for (const auto& [y, box] : lines) boxes.push_back(box);
+  return boxes;
+}
+
+TEST(TextEditor, TextFlowsAroundPictures) {
+  const std::vector<CJXQ_FloatRect> lines = LinesAfterTyping(3, u"Each day and night of the ");
+  EXPECT_EQ(lines.size(), 9u);
+  constexpr CJXQ_FloatRect kPicture{115, 180, 101, 134};
+  for (const CJXQ_FloatRect& line : lines) EXPECT_FALSE(line.Overlaps(kPicture)) << line.bottom;
+}
+
+TEST(TextEditor, TitlesInTheMiddleStayThere) {
+  const std::vector<CJXQ_FloatRect> lines = LinesAfterTyping(4, u"Many small ");
+  ASSERT_EQ(lines.size(), 4u);
+  EXPECT_GT(lines.back().Width(), 80);
+  EXPECT_NEAR(lines.back().Center().x, 100, 0.5);
 }
 
 TEST(TextEditor, ABlockThatIsOnlyLookedAtChangesNothing) {

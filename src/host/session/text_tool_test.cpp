@@ -590,6 +590,17 @@ TEST_P(GrowingText, NumbersBehindLeadersStayInTheirColumn) {
   EXPECT_NEAR(PlaceOf(u'7').x, column, 3.4) << "less than a dot";
 }
 
+TEST_P(GrowingText, TextBehindAWideGapWrapsInItsColumn) {
+  Open("BT /F 12 Tf 50 500 Td [(Kind) -6000 (Old)] TJ 0 -80 Td [(Size) -6000 (12)] TJ ET");
+  const float column = PlaceOf(u'O').x;
+  host->Click(0, {PlaceOf(u'O').x + 10, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" hills where the cows graze with the Zebus");
+  EXPECT_NEAR(PlaceOf(u'O').x, column, 0.1);
+  EXPECT_GE(PlaceOf(u'Z').x, column - 0.1f);
+  EXPECT_LT(HeightOf(u'Z'), 490);
+}
+
 TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   Open("BT /F 12 Tf 50 500 Td (Name) Tj ET 150 480 2 40 re f BT /F 12 Tf 50 300 Td (12) Tj ET");
   host->Click(0, {80, 503});
@@ -604,13 +615,13 @@ class GrowingLine : public GrowingText {};
 INSTANTIATE_TEST_SUITE_P(TextTool, GrowingLine, testing::Values(false));
 
 TEST_P(GrowingLine, TellsThatItRunsOverItsNeighbour) {
-  Open("BT /F 12 Tf 50 30 Td (Name) Tj 100 0 Td (Other) Tj ET BT /F 7 Tf 50 19 Td (Foot of the page) Tj ET");
-  host->Click(0, {80, 33});
+  Open("BT /F 12 Tf 50 20 Td (Name) Tj 100 0 Td (Other) Tj ET BT /F 7 Tf 50 9 Td (Foot of the page) Tj ET");
+  host->Click(0, {80, 23});
   host->Press(pdf::key::kEnd);
   host->Type(u" of the old ");
   EXPECT_EQ(times_without_room, 0);
   host->Type(u"Zebu");
-  EXPECT_NEAR(HeightOf(u'Z'), 30, 0.1) << "there is no room for a second line";
+  EXPECT_NEAR(HeightOf(u'Z'), 20, 0.1) << "there is no room for a second line";
   EXPECT_EQ(times_without_room, 1);
 }
 

@@ -47,17 +47,21 @@ struct CTypeset::Breaker {
 
 template <class Rules>
 int CTypeset::BreakLines(const Rules& rules) const {
-  float room = LineRoom();
-  const bool wraps = text_.auto_return_ && room > 0;
   const int count = section_.WordCount();
   int line = 0;
   Breaker breaker;
   breaker.StartLine(0, rules.StartOf(0));
+  float room = LineRoom(), widest_word = 0;
+  const bool wraps = text_.auto_return_ && room > 0;
+  const auto start_line = [&](int begin) {
+    breaker.StartLine(begin, rules.StartOf(line));
+    room = std::max(LineRoom(), widest_word);
+  };
   for (int i = 0; i < count;) {
     if (const int end = i == breaker.line_begin ? rules.EndOfPageLine(i, breaker.pen) : 0; end > 0) {
       rules.Finish(line++, i, end - 1, breaker.pen + section_.words[i].props->page_line_width, end == count);
       i = breaker.line_begin = end;
-      if (i < count) breaker.StartLine(i, rules.StartOf(line));
+      if (i < count) start_line(i);
       continue;
     }
     if (section_.words[i].HasNoOwnGlyph() || section_.IsSecondHalf(i)) {
@@ -93,12 +97,12 @@ int CTypeset::BreakLines(const Rules& rules) const {
       // Even a single word is too wide. It stays alone, and the lines below may be as wide.
       next = i + (section_.IsSecondHalf(i + 1) ? 2 : 1);
       width = end;
-      room = std::max(room, end);
+      widest_word = end;
     }
     rules.Finish(line++, breaker.line_begin, next - 1, width, /*is_last=*/false);
     i = next;
     if (i < count)
-      breaker.StartLine(i, rules.StartOf(line));
+      start_line(i);
     else
       breaker.line_begin = count;
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "pdf/edit/text/typesetting.h"
 
@@ -85,7 +86,8 @@ int CTypeset::EndOfPageLine(int begin, float start) const {
     }
     pen += advance;
   }
-  if (std::abs(text_end - width) >= kSameWidth || start + width > PlateWidth() + kSameWidth) return 0;
+  if (std::abs(text_end - width) >= kSameWidth || start + width > PlateWidth() - beside_.right + kSameWidth)
+    return 0;
   if (i == count) return i;
   const bool ends_word =
       width_on_page(i) > 0 || words[i - 1].character == u' ' || section_.IsLineEndHyphen(i - 1);
@@ -129,7 +131,7 @@ float CTypeset::FitBlanks(int line_index, bool is_last) {
   const CJXQPVT_Justification& on_page = SecProps()->on_page;
   const CJXQPVT_LineInfo& line = section_.lines[line_index];
   const int text_end = section_.TextEndOf(line);
-  float end = section_.line_props[line_index].indent, sizes = 0;
+  float end = section_.line_props[line_index].indent + beside_.left, sizes = 0;
   std::vector<int> gaps;
   for (int i = line.begin_word; i <= text_end; ++i) {
     if (section_.words[i].HasNoOwnGlyph()) continue;
@@ -164,13 +166,20 @@ void CTypeset::WidenGap(int index, float added) {
   section_.words[index].props = text_.Share(props);
 }
 
-// Before the text falls into lines, so that amounts stay in theirs while there is room.
+// Before the text falls into lines, so that amounts stay in theirs while there is room. Columns keep their
+// place.
 void CTypeset::CloseGaps() {
   constexpr float kLeastGap = 0.5f;  // in font sizes
+  float pen = 0;
   for (int i = 0; i < section_.WordCount(); ++i) {
-    if (!IsGap(i)) continue;
-    const float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
-    WidenGap(i, kLeastGap * section_.words[i].props->font_size - width);
+    float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
+    if (IsGap(i)) {
+      const CJXQPVT_WordProps& props = *section_.words[i].props;
+      const float column = props.HasStyle(pdf::word_style::kBeforeColumn) ? props.page_line_width - pen : 0;
+      const float gap = std::max(kLeastGap * props.font_size, column);
+      WidenGap(i, gap - std::exchange(width, gap));
+    }
+    pen += width;
   }
 }
 

@@ -5,8 +5,11 @@
 // A word is one UTF-16 unit. Text is kept in sections (paragraphs), and each section's words are counted in
 // reading order. Records that leave the text carry page space: y grows upwards.
 
+#include <algorithm>
 #include <compare>
 #include <cstdint>
+#include <optional>
+#include <span>
 
 #include "base/geometry.h"
 #include "pdf/font/fonts/font_types.h"
@@ -133,6 +136,30 @@ struct CJXQPVT_SecProps {
 
   bool operator==(const CJXQPVT_SecProps&) const = default;
 };
+
+namespace pdf {
+
+// What lines leave free at their sides for a picture: those whose middle lies between its top and bottom.
+// These count downwards from the top of the text.
+struct RoomForPicture {
+  float top = 0, bottom = 0;
+  float left = 0, right = 0;  // so much of the text's width
+
+  bool operator==(const RoomForPicture&) const = default;
+};
+
+// Returns what a line with that middle leaves free.
+inline RoomForPicture RoomBeside(float middle, std::span<const RoomForPicture> pictures) {
+  RoomForPicture beside;
+  for (const RoomForPicture& room : pictures) {
+    if (middle < room.top || middle > room.bottom) continue;
+    beside.left = std::max(beside.left, room.left);
+    beside.right = std::max(beside.right, room.right);
+  }
+  return beside;
+}
+
+}  // namespace pdf
 
 // What a line was first set with, for texts whose lines keep their height.
 struct CJXQPVT_LineHeight {

@@ -70,6 +70,7 @@ struct CJXQPVT_LineInfo {
   float ascent = 0, descent = 0;
   float previous_ascent = 0, previous_descent = 0;  // from the typesetting before
   bool has_outgrown = false;                        // letters may reach over its height
+  pdf::RoomForPicture beside{};                     // what the line has left free
   float pushed = 0;                                 // down, where letters would touch those of the line above
 
   float Height() const { return ascent - descent; }

@@ -33,15 +33,22 @@ const CJXQPVT_SecProps* CTypeset::SecProps() const {
 
 TextAlignment CTypeset::Alignment() const { return SecProps() ? SecProps()->alignment : text_.alignment_; }
 
-// How far the text of a list item begins behind its bullet or number; 0 for other texts.
+// How far the text of a list item begins behind its bullet or number, or a column behind its title; 0 for
+// other texts.
 float CTypeset::WidthOfLabel() const {
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   const auto is_blank = [](const CJXQPVT_WordInfo& word) { return word.character == u' '; };
   const auto label_end = std::ranges::find_if(words, is_blank);
-  const auto text = std::find_if_not(label_end, words.end(), is_blank);
+  auto text = std::find_if_not(label_end, words.end(), is_blank);
   std::u16string label;
   for (auto word = words.begin(); word != label_end; ++word) label += word->character;
-  if (text == words.end() || !base::IsListLabel(label)) return 0;
+  if (text == words.end() || !base::IsListLabel(label)) {
+    const auto gap = std::ranges::find_if(words, [](const CJXQPVT_WordInfo& word) {
+      return word.props && word.props->HasStyle(pdf::word_style::kBeforeColumn);
+    });
+    if (gap == words.end()) return 0;
+    text = gap + 1;
+  }
   float width = 0;
   for (int i = 0; i < text - words.begin(); ++i) width += text_.GetWordWidth(section_, i);
   return width;
@@ -106,7 +113,16 @@ bool CTypeset::IsCharMissing(int index) const {
 // Lines with properties have indents of their own.
 float CTypeset::LineRoom() const {
   if (section_.line_props.empty()) return std::max(PlateWidth() - Indent(), 0.0f);
-  return PlateWidth() - (SecProps() ? SecProps()->on_page.right_indent : 0);
+  return PlateWidth() - beside_.right - (SecProps() ? SecProps()->on_page.right_indent : 0);
+}
+
+void CTypeset::EnterLine(int line) {
+  beside_ = {};
+  if (text_.rooms_for_pictures_.empty() || section_.line_props.empty()) return;
+  const CJXQPVT_LineProps& props = LinePropsAt(line);
+  const float height = props.height.IsKnown() ? props.height.ascent - props.height.descent : text_.font_size_;
+  const float middle = section_.rect.top + section_.height + (props.spacing + 0.5f) * height;
+  beside_ = pdf::RoomBeside(middle, text_.rooms_for_pictures_);
 }
 
 struct CTypeset::SettingRules {
@@ -120,8 +136,10 @@ struct CTypeset::SettingRules {
   bool IsTooWide(float width, float room) const { return width - room > 0.01f; }
   float StartOf(int line) const {
     if (typeset.section_.line_props.empty()) return 0;
+    typeset.EnterLine(line);
     const CJXQPVT_LineProps& props = typeset.LinePropsAt(line);
-    return props.indent + (typeset.Alignment() == TextAlignment::Right ? props.offset : 0);
+    return props.indent + typeset.beside_.left +
+           (typeset.Alignment() == TextAlignment::Right ? props.offset : 0);
   }
   int EndOfPageLine(int begin, float start) const { return typeset.EndOfPageLine(begin, start); }
   void Finish(int line, int begin, int end, float width, bool is_last) const {
@@ -236,9 +254,10 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
   line.begin_word = begin;
   line.end_word = end;
   line.width = width;
+  line.beside = beside_;
   for (int i = begin; i < end; ++i)
     if (section_.IsLineEndHyphen(i)) Show(i, false);
-  if (WasJustified() && EndOfPageLine(begin, LinePropsAt(index).indent) != end + 1)
+  if (WasJustified() && EndOfPageLine(begin, LinePropsAt(index).indent + beside_.left) != end + 1)
     line.width = FitBlanks(index, is_last);
 
   // A lone blank, which an editor may put where text was, keeps the height of that text.
@@ -362,10 +381,11 @@ pdf::InnerRect CTypeset::OutputLines(bool justify) {
   float top = 0, pushed = 0;
   for (int k = 0; k < section_.LineCount(); ++k) {
     CJXQPVT_LineInfo& line = section_.lines[k];
-    const CJXQPVT_LineProps props = k < std::ssize(section_.line_props)
-                                        ? section_.line_props[k]
-                                        : CJXQPVT_LineProps{.indent = Indent(), .spacing = Spacing()};
-    const float free = room - line.width + props.indent;
+    CJXQPVT_LineProps props = k < std::ssize(section_.line_props)
+                                  ? section_.line_props[k]
+                                  : CJXQPVT_LineProps{.indent = Indent(), .spacing = Spacing()};
+    props.indent += line.beside.left;
+    const float free = room - line.beside.right - line.width + props.indent;
     const float start = alignment == TextAlignment::Centre  ? free / 2 - props.offset
                         : alignment == TextAlignment::Right ? free
                                                             : props.indent - props.offset;
@@ -437,12 +457,15 @@ void CJXQPDF_VariableText::RearrangeSections(int first, int last) {
   for (int i = 0; i < GetSectionCount(); ++i) {
     CSection& section = *sections_[i];
     const float height = section.rect.Height();
-    if (i < first || i > last || section.typeset_at == settings_) {
+    const bool may_meet_pictures = !rooms_for_pictures_.empty() && section.rect.top != top;
+    const bool is_set = i < first || i > last || section.typeset_at == settings_;
+    if (is_set && !may_meet_pictures) {
       if (i >= first) {
         section.rect.top = top;
         section.rect.bottom = top + height;
       }
     } else {
+      section.rect.top = top;
       CTypeset typeset(*this, i);
       const pdf::InnerRect extent = char_array_ > 0 ? typeset.LayoutCharArray() : typeset.SetLines(false);
       section.rect = {extent.left, top + extent.top, extent.right, top + extent.bottom};

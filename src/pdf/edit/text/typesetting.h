@@ -32,6 +32,7 @@ class CTypeset {
   float PlateWidth() const { return text_.GetPlateRect().Width(); }
   float LineRoom() const;
   const CJXQPVT_SecProps* SecProps() const;
+  void EnterLine(int line);  // of which LineRoom tells the width from then on
   float WidthOfLabel() const;
   CJXQPVT_LineProps& LinePropsAt(int line);
   bool IsCharMissing(int word) const;
@@ -76,5 +77,6 @@ class CTypeset {
   CJXQPDF_VariableText& text_;
   CSection& section_;
   const int index_;
-  std::vector<int> order_;  // of one line's words, from left to right
+  pdf::RoomForPicture beside_;  // the line that is being filled
+  std::vector<int> order_;      // of one line's words, from left to right
 };

@@ -20,6 +20,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "pdf/edit/text/edit_container.h"
@@ -91,6 +92,9 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // Such a text moves down before letters of its first line reach above it by more than this, or more than
   // they do now.
   void SetRoomAbove(float height) { room_above_ = std::max(height, ReachAbove()); }
+  void SetRoomForPictures(std::vector<pdf::RoomForPicture> rooms) {
+    Change(rooms_for_pictures_, std::move(rooms));
+  }
   void SetUserValue(int value) { user_value_ = value; }    // for the owner
   void SetUserFloat(float value) { user_float_ = value; }  // for the owner
 
@@ -209,7 +213,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   template <class T>
   void Change(T& setting, T value) {
     if (setting == value) return;
-    setting = value;
+    setting = std::move(value);
     ++settings_;
   }
 
@@ -274,5 +278,6 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   bool auto_font_size_ = false;
   bool rich_text_ = false;
   bool keeps_line_heights_ = false;
+  std::vector<pdf::RoomForPicture> rooms_for_pictures_;
   float room_above_ = std::numeric_limits<float>::max();
 };

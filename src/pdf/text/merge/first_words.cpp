@@ -13,8 +13,7 @@
 
 namespace {
 
-// A capital or a digit, and also a sign: all but small letters, and letters that are neither.
-bool StartsLikeEntry(const pdf::LineWord& word) {
+bool IsLikeEntry(const pdf::LineWord& word) {
   const base::CharClass kind = GetCharClass(word.text[0]);
   return base::MajorOf(kind) != base::MajorClass::Letter || kind == base::CharClass::UpperLetter;
 }
@@ -73,11 +72,16 @@ bool pdf::HangsBelowLabel(const TextBoxLine& line, const TextBoxLine& next) {
          base::IsListLabel(word.text);
 }
 
+bool pdf::StartsLikeEntry(const TextBoxLine& line) {
+  const LineWord word = FindFirstWord(line);
+  return !word.text.empty() && IsLikeEntry(word);
+}
+
 bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
   constexpr size_t kMostWords = 4;
   const auto starts_with_small_letter = [](const TextBoxLine& line) {
     const LineWord word = FindFirstWord(line);
-    return !word.text.empty() && !StartsLikeEntry(word);
+    return !word.text.empty() && !IsLikeEntry(word);
   };
   if (lines.size() < 2 || std::ranges::any_of(lines, starts_with_small_letter)) return false;
   std::vector<std::vector<LineWord>> entries;
@@ -100,7 +104,7 @@ bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
   float words = 2, capitals = 1;
   for (const std::vector<LineWord>& line : entries) {
     words += static_cast<float>(line.size() - 1);
-    capitals += static_cast<float>(std::count_if(line.begin() + 1, line.end(), StartsLikeEntry));
+    capitals += static_cast<float>(std::count_if(line.begin() + 1, line.end(), IsLikeEntry));
   }
   return std::pow(capitals / words, static_cast<float>(entries.size() - 1)) < kLeastChance;
 }

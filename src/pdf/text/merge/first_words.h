@@ -28,6 +28,10 @@ LineWord FindFirstWord(const TextBoxLine& line);  // empty if there is none
 // number of the line.
 bool HangsBelowLabel(const TextBoxLine& line, const TextBoxLine& next);
 
+// Returns whether the line begins with a capital or a digit, or a sign: not with a small letter, or one that
+// is neither.
+bool StartsLikeEntry(const TextBoxLine& line);
+
 // Returns whether the lines are names, addresses, opening hours and the like: none goes on in the next one.
 bool AreEntries(std::span<const TextBoxLine> lines);
 

@@ -165,10 +165,24 @@ float DistanceBelow(const TextBoxBlock& block, size_t index) {
   return block.lines[index].rect.bottom - block.lines[index + 1].rect.bottom;
 }
 
+// Two lines alone don't tell how far apart those of one text would stand. A title and what stands below it
+// differ in their font, or begin alike.
+bool AreTitleAndNextText(const TextBoxBlock& block) {
+  constexpr float kApart = 1.55f, kSameSize = 0.03f;  // in font sizes
+  if (block.lines.size() != 2) return false;
+  const TextBoxLine &title = block.lines[0], &next = block.lines[1];
+  const float size = std::max(title.average_font_size, next.average_font_size);
+  if (DistanceBelow(block, 0) < kApart * size || pdf::ShareRow(title.rect, next.rect)) return false;
+  return std::abs(title.average_font_size - next.average_font_size) > kSameSize * size ||
+         std::ranges::none_of(next.fonts, [&](const auto* font) { return title.fonts.contains(font); }) ||
+         pdf::StartsLikeEntry(next);
+}
+
 bool IsNextLineFar(const TextBoxBlock& block, size_t index, float least_distance) {
   constexpr float kWider = 1.35f, kFarApart = 2.5f;  // the latter are font sizes; drafts are set with two
   const float distance = DistanceBelow(block, index), font_size = block.lines[index].average_font_size;
-  return distance > kWider * std::max(std::min(distance, least_distance), font_size) ||
+  return AreTitleAndNextText(block) ||
+         distance > kWider * std::max(std::min(distance, least_distance), font_size) ||
          distance > kFarApart * font_size;
 }
 
@@ -202,10 +216,19 @@ bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, s
   return starts && !LineOverlapsOtherLine(block, measures, line.rect);
 }
 
+// Where lines are centred, only their distances tell.
+void SplitCentredLines(const TextBoxBlock& block, std::vector<TextBoxBlock>& out) {
+  const float least_distance = pdf::LeastLineDistance(block);
+  for (size_t i = 0; i < block.lines.size(); ++i) {
+    if (i == 0 || IsNextLineFar(block, i - 1, least_distance)) out.emplace_back().alignment = Centred;
+    out.back().AppendLine(block.lines[i]);
+  }
+}
+
 void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::vector<TextBoxBlock>& out) {
-  const bool can_tell =
-      block.alignment == Left || (block.alignment == Right && signs == ParagraphSigns::StartOrEnd);
-  if (!can_tell) return out.push_back(block);
+  const bool looks_at_ends = signs == ParagraphSigns::StartOrEnd;
+  if (block.alignment == Centred && looks_at_ends) return SplitCentredLines(block, out);
+  if (block.alignment != Left && !looks_at_ends) return out.push_back(block);
 
   BlockMeasures measures{pdf::BoxIndex(BoxesOf(block.lines)), pdf::LeastLineDistance(block), {}};
   if (signs == ParagraphSigns::StartOrEnd && block.alignment == Left)
