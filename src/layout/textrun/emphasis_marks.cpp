@@ -14,7 +14,7 @@ namespace {
 struct StressedChar {
   int index;
   CJXQDFLR_FloatRange along;
-  float foot;
+  float head, foot;
   bool is_cjk;
 };
 
@@ -36,7 +36,8 @@ class EmphasisPiece {
       const CJXQDFLR_Rect box = frame.rotation() ? text_->GetCharRotatedFontClippedBBox(i, *frame.rotation())
                                                  : text_->GetCharFontClippedBBox(i);
       if (!box.IsEmpty())
-        characters_.push_back({i, frame.Along(box), frame.Edge(box, kFoot), IsCjkScriptChar(c)});
+        characters_.push_back(
+            {i, frame.Along(box), frame.Edge(box, kHead), frame.Edge(box, kFoot), IsCjkScriptChar(c)});
     }
     return characters_;
   }
@@ -51,7 +52,7 @@ class EmphasisPiece {
 struct EmphasisDot {
   EmphasisPlace place;
   CJXQDFLR_FloatRange along;
-  float head;
+  float head, foot;
   bool is_full_stop;
 };
 
@@ -103,7 +104,8 @@ class EmphasisFinder {
         const CJXQDFLR_Rect box = frame_.rotation()
                                       ? text.GetCharRotatedFontClippedBBox(i, *frame_.rotation())
                                       : text.GetCharFontClippedBBox(i);
-        dots_.push_back({{&text, i}, frame_.Along(box), frame_.Edge(box, kHead), c == '.'});
+        dots_.push_back(
+            {{&text, i}, frame_.Along(box), frame_.Edge(box, kHead), frame_.Edge(box, kFoot), c == '.'});
         is_open = false;
         continue;
       }
@@ -112,7 +114,7 @@ class EmphasisFinder {
     }
   }
 
-  // Below the character, within its width but for a little.
+  // Below the character, or above one of Japanese, within its width but for a little.
   bool Stresses(const EmphasisDot& dot, const StressedChar& character) const {
     // A full stop below a letter ends a sentence, or leads to a page number.
     if (dot.is_full_stop && !character.is_cjk) return false;
@@ -120,7 +122,8 @@ class EmphasisFinder {
     const CJXQDFLR_FloatRange common = dot.along.Intersection(character.along);
     const float margin = std::max(kMargin * dot.along.Length(), kLeastMargin);
     return common.HasLength() && common.lo - dot.along.lo <= margin && dot.along.hi - common.hi <= margin &&
-           (character.foot - dot.head) * frame_.Sign(kHead) < kEpsilon;
+           ((character.foot - dot.head) * frame_.Sign(kHead) < kEpsilon ||
+            (character.is_cjk && (dot.foot - character.head) * frame_.Sign(kHead) < kEpsilon));
   }
 
   std::optional<Found> FindBase(const EmphasisDot& dot, bool follows_dot) const {

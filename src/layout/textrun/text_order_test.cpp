@@ -24,15 +24,15 @@ TEST(RepositionOrganizer, TextThatJumpsBackIsTwoTexts) {
   EXPECT_EQ(closely_set.After(CJXQDFLR_TextRun_RepositionOrganizer::Process), "Total:12");
 }
 
-TEST(EmOrganizer, DotsBelongToTheCharactersAboveThem) {
+TEST(EmOrganizer, DotsBelongToTheCharactersBesideThem) {
   const struct {
     const char* what;
-    std::vector<std::pair<std::u16string_view, CJXQDFLR_Point>> dots;  // below text that begins at 20, 50
+    std::vector<std::pair<std::u16string_view, CJXQDFLR_Point>> dots;  // around text that begins at 20, 50
     const char* line;
   } cases[] = {
       {"below two characters", {{u"・", {20, 35}}, {u"・", {60, 35}}}, "{・}{・}重要な点"},
       {"in one object", {{u"・・", {40, 35}}}, "{・}{・}重要な点"},
-      {"above the text", {{u"・", {20, 72}}}, "重要な点|・"},
+      {"above the text", {{u"・", {20, 72}}}, "{・}重要な点"},
       {"beside it", {{u"・", {110, 35}}}, "重要な点|・"},
       {"full stops", {{u".", {20, 35}}}, "{.}重要な点"},
       {"two below one character", {{u"・", {20, 35}}, {u"・", {20, 35}}}, "{・}重要な点|・"},

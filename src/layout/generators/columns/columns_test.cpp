@@ -235,6 +235,42 @@ TEST(Columns, CutALineOfLatinTextIfAsked) {
   EXPECT_EQ(Cut(section), "Questions | & | Answers");
 }
 
+// The label is level with the middle of two lines, whose blanks stand at the same places by chance.
+TEST(Columns, ALabelStandsBesideLinesNotBetweenTheirWords) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 60, edition);
+    page.Text("Filing Status", {.x = 10, .y = 24, .font = "Times-Bold"});
+    page.Text("One can own it and pay for their share of the house",
+              {.x = 105, .y = 30, .font = "Times-Roman"});
+    page.Text("One may own it but not pay for any share of the rest",
+              {.x = 105, .y = 18, .font = "Times-Roman"});
+    CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, page.Elements());
+    page.context().result_root = &NewGroup(page.context(), StructureType::kRoot, {&section});
+    EXPECT_EQ(Cut(section), "Filing | One");
+  }
+}
+
+// The rules of a form lie behind its labels, as the ground of these.
+TEST(Columns, LabelsAreCutWhereStrokesStandBetweenThem) {
+  for (const Edition edition : kEditions) {
+    for (const float foot : {10.0f, 24.0f}) {
+      test::TestPage page(300, 50, edition);
+      for (const float x : {10.0f, 104.0f, 160.0f, 290.0f}) page.Line({x, foot}, {x, 40});
+      page.Line({10, 10}, {290, 10});
+      page.Text("Your signature", {.x = 14, .y = 20});
+      page.Text("Date", {.x = 108, .y = 20});
+      page.Text("Place of birth", {.x = 164, .y = 20});
+      ElementList rules = page.Elements();
+      const ElementList labels = TakeElementsIf(rules, [](const auto& element) { return element.IsText(); });
+      CJXQDFLR_StructureElement& ground = NewLeaf(page.context(), StructureType::kDecoration, rules);
+      CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, labels);
+      section.SetAttr(attr::kBackgroundRef, &ground);
+      page.context().result_root = &NewGroup(page.context(), StructureType::kRoot, {&ground, &section});
+      EXPECT_EQ(Cut(section), foot == 10 ? "Your | Date | Place" : "whole");
+    }
+  }
+}
+
 // A table without rules, recognised by its looks, is cut out as a whole.
 TEST(Columns, KeepBorderlessTablesTogether) {
   using namespace ColumnSplit;

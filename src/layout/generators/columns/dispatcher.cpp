@@ -88,6 +88,7 @@ void ChooseCut(ColumnContext& context) {
     if (is_open()) try_splitter(SplitSingleLine(context));
     if (is_open()) try_splitter(SplitAtBorderlessTable(context));
   }
+  if (is_open()) try_splitter(SplitBetweenFields(context));
   if (is_open()) try_splitter(SplitOffMarginNotes(context));
   if (is_open()) CutAlongAnAxis(context);
   if (is_open()) try_splitter(SplitOffFloatingFigures(context));

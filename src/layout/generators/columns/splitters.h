@@ -28,6 +28,8 @@ ColumnSplitProposal SplitOffPageCorner(const ColumnSplit::ColumnContext& context
 
 // Splits at the wide gaps of a line that is all of the region, if the options ask for that.
 ColumnSplitProposal SplitSingleLine(const ColumnSplit::ColumnContext& context);
+// Splits the labels of a form whose rules, by now a drawing of their own, part the fields.
+ColumnSplitProposal SplitBetweenFields(const ColumnSplit::ColumnContext& context);
 ColumnSplitProposal SplitAtBorderlessTable(const ColumnSplit::ColumnContext& context);
 // Splits them from the running text beside them.
 ColumnSplitProposal SplitOffMarginNotes(const ColumnSplit::ColumnContext& context);

@@ -1,7 +1,9 @@
 #include "layout/generators/text/line_merging.h"
 
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/element_scripts.h"
 #include "layout/framework/characters/kana.h"
+#include "layout/framework/characters/leader_chars.h"
 #include "layout/generators/text/row_merging.h"
 
 namespace layout {
@@ -41,21 +43,37 @@ bool MayJoinLines(CJXQDFLR_TextLine& line, CJXQDFLR_TextLine& other) {
          (rows.IsValid() && other_rows.IsValid() && (rows.Contains(other_rows) || other_rows.Contains(rows)));
 }
 
-// Small kana right above a line, which say how the characters below them are read.
-bool AreReadingsOf(const CJXQDFLR_TextLine& readings, const CJXQDFLR_TextLine& line) {
-  constexpr float kGreatestSize = 0.65f;                // of the line's
+// Small kana, which say how the characters below them are read.
+bool AreReadings(const CJXQDFLR_TextLine& above, const CJXQDFLR_TextLine& line) {
+  constexpr float kGreatestSize = 0.65f;  // of the line's
+  return above.GetTextSize() <= kGreatestSize * line.GetTextSize() &&
+         std::ranges::all_of(above.text(), [](const CJXQDFLR_ContentElement* element) {
+           return IsKanaText(element->GetText());
+         });
+}
+
+// Dots over Chinese or Japanese characters stress a word. Their font may be as large as that of the line.
+bool AreEmphasisDots(const CJXQDFLR_TextLine& above, const CJXQDFLR_TextLine& line) {
+  const auto is_dot = [](const CJXQDFLR_ContentElement* element) {
+    const CJXQ_WideString text = element->GetText();
+    return text.size() == 1 && text[0] != '.' && IsDotLeaderChar(text[0]);
+  };
+  return std::ranges::all_of(above.text(), is_dot) &&
+         std::ranges::any_of(line.text(), [](const CJXQDFLR_ContentElement* element) {
+           return std::ranges::any_of(element->GetText(), IsCjkScriptChar);
+         });
+}
+
+// Returns whether the small line right above the other one is about single characters of that.
+bool BelongsToLineBelow(const CJXQDFLR_TextLine& small, const CJXQDFLR_TextLine& line) {
   constexpr float kWidestGap = 0.3f, kDeepest = -0.3f;  // in font sizes of the line
+  if (small.text().empty() || !small.others().empty()) return false;
   const float size = line.GetTextSize();
-  if (readings.text().empty() || !readings.others().empty() ||
-      !(readings.GetTextSize() <= kGreatestSize * size))
-    return false;
-  const CJXQDFLR_Rect &above = readings.text_box(), &below = line.text_box();
+  const CJXQDFLR_Rect &above = small.text_box(), &below = line.text_box();
   const float gap = above.bottom - below.top, margin = size / 2;
   return gap >= kDeepest * size && gap <= kWidestGap * size &&
          below.Horizontal().Inflated(margin, margin).Contains(above.Horizontal()) &&
-         std::ranges::all_of(readings.text(), [](const CJXQDFLR_ContentElement* element) {
-           return IsKanaText(element->GetText());
-         });
+         (AreReadings(small, line) || AreEmphasisDots(small, line));
 }
 
 const CJXQDFLR_Rect& BoxOfLine(const CJXQDFLR_TextLine& line) { return line.full_box(); }
@@ -79,7 +97,7 @@ void MergeLinesWithin(std::vector<CJXQDFLR_TextLine>& lines) {
 void MergeReadings(std::vector<CJXQDFLR_TextLine>& lines) {
   for (size_t i = 0; i < lines.size(); ++i) {
     const auto line = std::ranges::find_if(
-        lines, [&](const CJXQDFLR_TextLine& other) { return AreReadingsOf(lines[i], other); });
+        lines, [&](const CJXQDFLR_TextLine& other) { return BelongsToLineBelow(lines[i], other); });
     if (line == lines.end()) continue;
     MergeLineInto(*line, lines[i]);
     lines.erase(lines.begin() + static_cast<ptrdiff_t>(i--));

@@ -313,6 +313,14 @@ TEST_P(TextSectionTest, TheValueOfAFieldStandsInItsLineAndACommentApart) {
   EXPECT_THAT(LinesOfPage(page), ElementsAre("BorninRomeintheyear", "ofthegreatflood,which", "Why?"));
 }
 
+TEST_P(TextSectionTest, DotsOverJapaneseTextBelongToItsLine) {
+  TestPage page(400, 400, GetParam());
+  page.Ideographs(u"\u65E5\u672C\u8A9E\u6587", {.x = 20, .y = 300, .size = 10});
+  page.Ideographs(u"\u91CD\u8981\u306A\u70B9", {.x = 20, .y = 284, .size = 10});
+  for (const float x : {20.0f, 30.0f}) page.Ideographs(u"\u30FB", {.x = x, .y = 292, .size = 6});
+  EXPECT_THAT(LinesOfPage(page), SizeIs(2));
+}
+
 // They are too high for the row of their words. Above a heading, small type is a line.
 TEST_P(TextSectionTest, RaisedLettersStayInTheirLine) {
   const struct {

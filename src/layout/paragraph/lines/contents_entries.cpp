@@ -225,16 +225,18 @@ void TakeNumberBeforeDash(std::u16string_view text, TrailingNumber& number) {
   number.digit_count = digits.GetLength();
 }
 
-// Roman page numbers count from the page itself on. False for one that can't be meant.
+// Roman page numbers count from the page itself on. False for one that can't be meant. A small one behind a
+// leader may be that of a page which is not in the file.
 bool ResolveRomanNumber(const LineEntry& line, const CJXQDFLR_RecognizeContext& context,
                         TrailingNumber& number, bool& is_roman) {
-  constexpr int kGreatestWithoutLeader = 99;
+  constexpr int kGreatestWithoutLeader = 99, kGreatestBeyondFile = 39;
   if (number.roman.empty()) return true;
   const CJXQPDF_Document* document = context.page.GetDocument();
   const int page_count = document ? document->GetPageCount() : 0;
   const std::optional<int> value = ParseRomanNumeral(number.roman);
   const bool is_sure = line.has_leader || line.is_link;
-  const bool exists = value && *value < page_count;
+  const bool exists =
+      value && *value < (line.has_leader ? std::max(page_count, kGreatestBeyondFile + 1) : page_count);
   if (number.value < 1) {
     const auto is_digit = [](char32_t c) { return RomanNumeralDigitValue(c).has_value(); };
     const bool has_title = !std::ranges::all_of(line.text, is_digit);

@@ -28,6 +28,8 @@ TEST_P(ContentsEntriesTest, PageNumberOfLine) {
       {"Introduction          12", 12},
       {"Summary of all the results ......... A12", 12, true},
       {"Preface to the book ......... 3-12", 3, true},
+      {"Preface ........... iii", 3, true},
+      {"All of it ........... civil", kNone, true},
       {"No number at all ........", kNone, true},
       {"Introduction ........... 12345", kNone, true},
       {"Introduction ........... 0123", kNone, true},

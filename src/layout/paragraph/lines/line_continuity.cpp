@@ -120,6 +120,7 @@ void CJXQDFLR_StatisticLine::CompareWithPreviousText() {
   constexpr size_t kShortest = 5, kLongest = 60, kCompared = 30;
   constexpr size_t kShortLine = 14, kMiddlingLine = 19;
   constexpr size_t kCommonLatin = 2, kCommonOther = 8;
+  constexpr float kBlank = 0.3f;  // in font sizes
   if (!content_->Previous()) return;
   const CJXQDFLR_StatisticLine& above = *content_->Previous();
   const auto [shorter, longer] = std::minmax({text.size(), above.text.size()});
@@ -132,7 +133,10 @@ void CJXQDFLR_StatisticLine::CompareWithPreviousText() {
   size_t common = 0;
   while (common <= compared && CharAt(text, common) == CharAt(above.text, common)) ++common;
   const bool are_latin = latin_only && above.latin_only, is_none_latin = !latin_only && !above.latin_only;
-  repeats_previous_line = (longer <= kShortLine && are_latin && common >= kCommonLatin) ||
+  // In a narrow column of text, "who" may follow "when".
+  const bool goes_on = !run_text.empty() && GetCharClass(run_text.front()) == base::CharClass::LowerLetter &&
+                       above.end_indent < first_token_length + kBlank * above.font_size;
+  repeats_previous_line = (longer <= kShortLine && are_latin && common >= kCommonLatin && !goes_on) ||
                           (longer <= kMiddlingLine && is_none_latin && common >= kCommonOther);
   if (repeats_previous_line) return;
 

@@ -1,5 +1,6 @@
 #include "layout/paragraph/lists/list_recognizer.h"
 
+#include "base/ascii.h"
 #include "layout/basics/range_gaps.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/lines/line_labels.h"
@@ -96,6 +97,23 @@ void ExtendListItemIntoNext(const RangeFacts& range, CJXQDFLR_ListSegment& segme
   }
 }
 
+// "35 Mill Lane": a number without a dot or bracket that no other line of the block counts on from, or to.
+// One that is set small is that of a note.
+bool CountsNothing(const CJXQDFLR_TextBlockProcessorState& block, const Line& item) {
+  const auto bare_number = [](const Line& line) {
+    const bool is_bare = line.HasLabels() && line.labels.front().code == label_code::kNumber &&
+                         line.labels.front().form == number_form::kApart &&
+                         base::IsAsciiDigit(line.FirstChar());
+    return is_bare ? line.labels.front().numbers.front() : -1;
+  };
+  const int number = bare_number(item);
+  return number >= 0 && block.region_kind != RegionKind::kFootnote && !FindSmallHead(item) &&
+         std::ranges::none_of(block.lines, [&](const auto& line) {
+           const int other = bare_number(*line);
+           return other >= 0 && std::abs(other - number) == 1;
+         });
+}
+
 // False when a segment is no item.
 bool MakeListSegmentItems(const RangeFacts& range, Segments& segments) {
   const CJXQDFLR_TextBlockProcessorState& block = range.block;
@@ -105,6 +123,7 @@ bool MakeListSegmentItems(const RangeFacts& range, Segments& segments) {
         range.edition() == Edition::Full && IsPresetListRange(block.preset_list_ranges, segment.lines);
     if (!range.At(segment.lines.begin).HasLabels() && !is_preset) return false;
     if (HasEarlyEnd(range, segment)) return false;
+    if (!is_preset && CountsNothing(block, range.At(segment.lines.begin))) return false;
     if (i > 0 && !is_preset && AreNames(range.At(segments[i - 1].lines.begin), range.At(segment.lines.begin)))
       return false;
     segment.items = {segment.lines};

@@ -91,12 +91,13 @@ bool AreShortLines(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height, below = b.line.end_indent;
   const Line& above = b.above;
   const auto numbering = [&] { return above.labels.front().ordinal_label >> 8 & 0xFF; };
-  return (b.room > 7.5f * height && below > 16 * height &&
-          (above.is_emphasized || IsOneOf(b.last, U"。."))) ||
-         (b.room > 3.2f * height && above.is_contents_entry && b.block.LengthOfBlock() < 300) ||
-         (b.room > 21 * height && below > 21 * height && (above.latin_only || b.line.latin_only) &&
-          std::fabs(above.line_height - b.line.line_height) > 5) ||
-         (b.room > 10 * height && above.HasLabels() && numbering() == 1);
+  const bool are_short =
+      (b.room > 7.5f * height && below > 16 * height && (above.is_emphasized || IsOneOf(b.last, U"。."))) ||
+      (b.room > 3.2f * height && above.is_contents_entry && b.block.LengthOfBlock() < 300) ||
+      (b.room > 21 * height && below > 21 * height && (above.latin_only || b.line.latin_only) &&
+       std::fabs(above.line_height - b.line.line_height) > 5) ||
+      (b.room > 10 * height && above.HasLabels() && numbering() == 1);
+  return are_short && !IsCentredText(range);
 }
 
 bool IsNumberAboveShortLine(const LineBreak& b, const RangeFacts& range) {
@@ -290,7 +291,7 @@ bool IsIndentedList(const RangeFacts& range) {
       })) {
     return false;
   }
-  if (IsSetNarrower(range)) return false;
+  if (IsSetNarrower(range) || IsCentredText(range)) return false;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const LineBreak b(range.block, i);
     if (b.room > 1.5f * height && IsOneOf(b.last, U".;\\”。；")) return true;
@@ -310,7 +311,9 @@ bool AreApartFromBlock(const LineBreak& b, float height) {
 
 bool HoldsLinesApartFromBlock(const RangeFacts& range) {
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
-    if (AreApartFromBlock(LineBreak(range.block, i), range.mean_height)) return !IsSetNarrower(range);
+    if (AreApartFromBlock(LineBreak(range.block, i), range.mean_height)) {
+      return !IsSetNarrower(range) && !IsCentredText(range);
+    }
   }
   return false;
 }
@@ -322,6 +325,30 @@ constexpr RangeVeto kStaggerVetoes[] = {
 };
 
 }  // namespace
+
+bool IsCentredText(const RangeFacts& range) {
+  constexpr int kFewestLines = 3;
+  constexpr float kLongLine = 12, kBlank = 0.3f;  // in font sizes
+  constexpr float kFilled = 0.7f;                 // of the longest line
+  if (range.Count() < kFewestLines) return false;
+  float longest = 0;
+  for (const Line& line : range.Lines()) longest = std::max(longest, range.block.LengthOf(line));
+  if (longest < kLongLine * range.First().font_size) return false;
+
+  const auto centre = [&](const Line& line) { return range.block.frame.Along(line.bbox).Center(); };
+  int capitals = 0;
+  for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    const LineBreak b(range.block, i);
+    if (!FloatNearlyEqual(centre(b.above), centre(b.line), range.mean_height / 2) ||
+        b.LengthAbove() < kFilled * longest ||
+        longest - b.LengthAbove() > b.line.first_token_length + kBlank * b.above.font_size) {
+      return false;
+    }
+    capitals += !b.above.ends_with_sentence_mark && !b.line.run_text.empty() &&
+                GetCharClass(b.line.run_text.front()) == base::CharClass::UpperLetter;
+  }
+  return 2 * capitals < range.Count() - 1;
+}
 
 bool IsRefusedByContinuation(const RangeFacts& range) {
   const CJXQDFLR_RecognizeContext& context = *range.block.context;

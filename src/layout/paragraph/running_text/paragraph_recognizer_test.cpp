@@ -215,6 +215,53 @@ TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
   }
 }
 
+// Between wider text. A title breaks where its words ask for it, a paragraph where its lines are full.
+TEST_P(ParagraphRecognizerTest, TellsCentredTextFromCentredLines) {
+  const struct {
+    const char* what;
+    std::vector<std::string_view> lines;
+    size_t paragraphs;
+  } cases[] = {
+      {"text",
+       {"Nobody may enter before that hour,", "and all who want to see the boats",
+        "wait at the gate until it has been", "opened."},
+       1},
+      {"lines of their own",
+       {"The Harbour Office", "Mill Lane in the Old Town by the Lake", "Open all Year", "Ring the Bell"},
+       4},
+  };
+  for (const auto& c : cases) {
+    test::TestPage page(600, 400, GetParam());
+    float y = 350;
+    const auto write = [&](std::string_view text) {
+      page.Text(text, {.x = 300 - 3.0f * static_cast<float>(text.size()), .y = y, .size = 10});
+      y -= 12;
+    };
+    const auto write_wide_text = [&] {
+      write("The town keeps a record of all of its boats, and tells whoever asks how many came");
+      write("in this year, and when each of them went out again, with all the people on board.");
+    };
+    write_wide_text();
+    y -= 10;
+    for (const std::string_view line : c.lines) write(line);
+    y -= 10;
+    write_wide_text();
+    EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 2 + c.paragraphs)
+        << c.what;
+  }
+}
+
+TEST_P(ParagraphRecognizerTest, KeepsNarrowColumnsOfTextTogether) {
+  test::TestPage page(300, 400, GetParam());
+  float y = 350;
+  for (const char* line : {"many people ask", "where the boats", "when they come,", "who will go out",
+                           "and how long it", "takes until all", "are back home."}) {
+    page.Text(line, {.x = 50, .y = y, .size = 10});
+    y -= 15;
+  }
+  EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 1u);
+}
+
 TEST_P(ParagraphRecognizerTest, KeepsPricesWithinTextInTheLinesOfTheirGoods) {
   test::TestPage page(500, 300, GetParam());
   const auto write = [&](std::string_view text, float x, float y) {

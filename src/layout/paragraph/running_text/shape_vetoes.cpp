@@ -227,8 +227,8 @@ constexpr AlikeVeto kAlikeVetoes[] = {
        return b.above.start_indent > wide && b.room > wide && b.line.start_indent > wide &&
               b.line.end_indent > wide;
      },
-     [](const LineBreak& b, const RangeFacts&, const SharedPlaces& shared) {
-       return b.above.latin_only && b.line.latin_only && shared.centre;
+     [](const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
+       return b.above.latin_only && b.line.latin_only && shared.centre && !IsCentredText(range);
      }},
     {"two notes in brackets",
      [](const LineBreak& b, float) { return b.above.is_bracket_enclosed && b.line.is_bracket_enclosed; },

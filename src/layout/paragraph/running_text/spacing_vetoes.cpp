@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "base/text/unicode_classes.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
@@ -68,6 +69,12 @@ bool IsLoose(const LineBreak& b) {
   return room > b.room + b.line.start_indent;
 }
 
+// Several words without room for the next one, which is no beginning.
+bool ReadsOn(const LineBreak& b) {
+  return IsLoose(b) && b.above.run_text.find(u' ') != b.above.run_text.npos && !b.line.run_text.empty() &&
+         GetCharClass(b.line.run_text.front()) == base::CharClass::LowerLetter;
+}
+
 // Between lines of text. 0 for a low line, such as a rule.
 float StepOfHeight(const Line& above, const Line& line) {
   constexpr float kLowLine = 5;  // points
@@ -105,11 +112,11 @@ struct RangeGaps {
 };
 
 RangeGaps MeasureGaps(const RangeFacts& range) {
-  constexpr float kLooseUnevenness = 0.35f, kNarrowBlock = 140;
+  constexpr float kLooseUnevenness = 0.35f, kNarrowBlock = 140, kWidestBetweenLabels = 0.8f;
   const float height = range.mean_height, mean = std::max(range.mean_gap, 0.0f);
-  float widest_allowed = WidestGapOnBackdrop(range, kWidestGap);
-  if (10 * height > range.block.LengthOfBlock() && height < 13 && range.block.StateGetItemCount() >= 6)
-    widest_allowed = 0.8f;
+  const float widest_allowed = WidestGapOnBackdrop(range, kWidestGap);
+  const bool may_be_labels =
+      10 * height > range.block.LengthOfBlock() && height < 13 && range.block.StateGetItemCount() >= 6;
   const float unevenness = AllowedUnevenness(range);
 
   std::optional<bool> are_baselines_even;
@@ -126,7 +133,9 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
     const float widest = is_loose                                  ? kWidestGap
                          : b.above.latin_only && b.line.latin_only ? kWidestBetweenLatinLines
                                                                    : kWidestBetweenOthers;
-    gaps.are_uneven = (gap - height > kHardlyWider && gap > widest * height) || gap > widest_allowed * height;
+    gaps.are_uneven = (gap - height > kHardlyWider && gap > widest * height) ||
+                      gap > widest_allowed * height ||
+                      (may_be_labels && gap > kWidestBetweenLabels * height && !ReadsOn(b));
     if (mean <= 0) {
       gaps.are_uneven |= std::fabs(gap - mean) > 0.2f * height;
       continue;

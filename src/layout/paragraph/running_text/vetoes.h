@@ -38,6 +38,10 @@ bool ParagraphNoTabBreak(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR
 
 // ---- On a range of two lines or more
 
+// Returns whether each line but the last is filled, and all stand around one centre: a paragraph set in the
+// middle, where a title breaks its lines as their words ask for.
+bool IsCentredText(const RangeFacts& range);
+
 bool IsRefusedBySizes(const RangeFacts& range);
 bool IsRefusedByShape(const RangeFacts& range);         // lines that look alike, or stand apart
 bool IsRefusedByContinuation(const RangeFacts& range);  // the text does not go on from line to line

@@ -173,6 +173,22 @@ bool IsStraightGutter(const Gap& gap, int facing_rows) {
           LineEdgeAlignRatio(region, a.extent, a.cross_extent, Align::Any, near).Share() >= 0.66f);
 }
 
+// A label that is level with the middle of two lines beside it, and so with neither.
+bool IsLabelBetweenLines(const Gap& gap) {
+  constexpr float kLevel = 0.35f;  // in font sizes
+  const ColumnBlock &label = gap.Before(), &text = gap.After();
+  if (label.text_profile.Count() != 1) return false;
+  bool has_above = false, has_below = false;
+  for (const CJXQDFLR_ContentElement* element : gap.Region().elements) {
+    const CJXQDFLR_Rect box = BoxOf(gap.Region(), *element);
+    if (!element->IsText() || !text.extent.Contains(box.Horizontal())) continue;
+    const float higher = box.Vertical().Center() - label.text_profile.Front().Center();
+    if (std::fabs(higher) <= kLevel * label.font_size) return false;
+    (higher > 0 ? has_above : has_below) = true;
+  }
+  return has_above && has_below;
+}
+
 }  // namespace
 
 bool CJXQDFLR_ShallowMultLine_FOFilter(const Gap& gap) {
@@ -200,6 +216,7 @@ bool CJXQDFLR_ShallowMultLine_FOFilter(const Gap& gap) {
 bool CJXQDFLR_ShallowLoose_FOFilter(const Gap& gap) {
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(gap.Region());
+  if (IsLabelBetweenLines(gap)) return false;
   if (!AreBlocksLineAligned(a, b, 0.55f, {.allow_unmatched = true, .check_sizes = true})) return false;
   const CJXQDFLR_RangeList facing = RangeListKeepOverlapping(a.profile, b.profile);
   if (facing.TotalLength() > 4.5f * unit) {
