@@ -198,9 +198,11 @@ bool GenerateRuledTable(Fill& fill) {
   const Boxes parts = fill.images.empty() ? Boxes{content} : RunBoxPasses(fill, kRuledBoxes, {content});
   const Boxes boxes = WithoutUndividedBoxes(fill, parts);
   if (boxes.empty()) return parts.size() != 1;
+  if (boxes.size() == 1) RecordCrossingLineCuts(fill, fill.At(boxes.front()));
   for (const PixelRect& box : boxes) {
     if (AcceptBox(fill, boxes, box, *whole)) FillBox(fill, box);
   }
+  CommitLineCuts(fill, fill.fill_box);
   return true;
 }
 

@@ -90,14 +90,28 @@ bool CrossesGap(const CrossedCell& cell, const TableGridBand& line, const CJXQDF
          });
 }
 
+// The lines of text next to one. A line that fills its row has them in the rows around it.
+struct Neighbours {
+  const TableGridBand *above = nullptr, *below = nullptr;
+};
+Neighbours NeighboursOf(std::span<const Area> rows, size_t row, const TextRows& lines, size_t index) {
+  if (lines.size() > 1) {
+    return {.above = index > 0 ? &lines[index - 1] : nullptr,
+            .below = index + 1 < lines.size() ? &lines[index + 1] : nullptr};
+  }
+  if (row == 0 || row + 1 == rows.size()) return {};
+  const TextRows &above = rows[row - 1].Text(), &below = rows[row + 1].Text();
+  if (above.empty() || below.empty()) return {};
+  return {.above = &above.back(), .below = &below.front()};
+}
+
 // A title in the middle of the table, for the rows below it. It isn't aligned with the texts of a column, as
 // a second line in one would be.
 //
 //   France      1.84    8.47    6.22
 //             Panel B: Women
 //   Norway      8.54    3.22    3.64
-bool IsTitleInMiddle(const CrossedCell& cell, const TextRows& lines, size_t index) {
-  const TableGridBand& line = lines[index];
+bool IsTitleInMiddle(const CrossedCell& cell, const TableGridBand& line, const Neighbours& neighbours) {
   if (line.along_extents.Count() != 1 || line.cross_extents.IsEmpty()) return false;
   const CJXQDFLR_RangeList words = JoinWords(line);
   const CJXQDFLR_FloatRange title = words.Extent();
@@ -110,15 +124,16 @@ bool IsTitleInMiddle(const CrossedCell& cell, const TextRows& lines, size_t inde
     return std::min({std::fabs(text.lo - title.lo), std::fabs(text.hi - title.hi),
                      std::fabs(text.Center() - title.Center())}) < line.char_width / 2;
   };
-  const auto stands_over_columns = [&](const TableGridBand& neighbour) {
-    const CJXQDFLR_RangeList texts = JoinWords(neighbour);
+  const auto stands_over_columns = [&](const TableGridBand* neighbour) {
+    if (!neighbour) return true;
+    const CJXQDFLR_RangeList texts = JoinWords(*neighbour);
     if (texts.Count() < 3 || texts.Front().hi >= title.lo || texts.Back().lo <= title.hi) return false;
     const CJXQDFLR_RangeList met = RangesMeeting(texts, title);
     return met.Count() != 1 || !is_aligned(met.Front()) ||
-           IsNumberWithoutWords(GetBandTextInRange(neighbour, met.Front()));
+           IsNumberWithoutWords(GetBandTextInRange(*neighbour, met.Front()));
   };
-  return (index == 0 || stands_over_columns(lines[index - 1])) &&
-         (index + 1 == lines.size() || stands_over_columns(lines[index + 1])) && lines.size() > 1;
+  return (neighbours.above || neighbours.below) && stands_over_columns(neighbours.above) &&
+         stands_over_columns(neighbours.below);
 }
 
 // The blank rows above and below a line of text. Nothing when there is no room for a line.
@@ -206,16 +221,19 @@ void RecordCrossingLineCuts(Fill& fill, const Area& cell) {
   };
 
   const std::vector<Area> rows = cell.Rows();
-  for (const Area& captured : rows) {
-    const bool is_head = rows.size() > 1 && &captured == &rows.front();
-    const Area row = fill.At(captured.box());  // without what was taken out before
+  for (size_t r = 0; r < rows.size(); ++r) {
+    const bool is_head = rows.size() > 1 && r == 0;
+    const Area row = fill.At(rows[r].box());  // without what was taken out before
     const TextRows& lines = row.Text();
     if (lines.empty()) continue;
     const std::optional<CJXQDFLR_Rect> row_page = row.PageBox();
     if (!row_page) return;
     ElementList taken;
     for (size_t i = 0; i < lines.size(); ++i) {
-      if (!crosses_gap(lines[i]) && (is_head || !IsTitleInMiddle(crossed, lines, i))) continue;
+      if (!crosses_gap(lines[i]) &&
+          (is_head || !IsTitleInMiddle(crossed, lines[i], NeighboursOf(rows, r, lines, i)))) {
+        continue;
+      }
       std::optional<LineCut> cut = CutAround(fill, row, *row_page, lines, i);
       if (!cut) continue;
       fill.lines.share.line_cuts[cell.Span(Axis::X)].push_back(std::move(*cut));
