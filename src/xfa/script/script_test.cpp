@@ -103,7 +103,7 @@ class FormScripts : public testing::Test {
         </variables>
         <field name='Price'><value><decimal>2.5</decimal></value></field>
         <field name='Total'><value><float/></value></field>
-        <field name='Colour'>
+        <field name='Colour'><border><fill><color value='1,2,3'/></fill></border>
           <ui><choiceList/></ui>
           <items><text>red</text><text>blue</text></items><items save='1'><text>r</text><text>b</text></items>
         </field>
@@ -152,6 +152,16 @@ TEST_F(FormScripts, ReachFieldsByNameInJavaScript) {
       {u"new Date(0).getTime() + Number('4')", "4"},
       {u"Currency.value + Note.rawValue", "EURhello"},
       {u"1 +", "SyntaxError: Unexpected end of input"},
+  };
+  ExpectResults(ScriptType::kJavaScript, cases);
+}
+
+TEST_F(FormScripts, TakeBackTheLookThatTheyGaveAField) {
+  const Case cases[] = {
+      {u"Colour.fillColor = '9,9,9'; Colour.border.fill.color.value", "9,9,9"},
+      {u"Colour.nodes.remove(Colour.border); Colour.border.fill.color.value", "1,2,3"},
+      {u"Price.border.presence = 'hidden'; Price.nodes.remove(Price.border); Price.border.presence",
+       "visible"},
   };
   ExpectResults(ScriptType::kJavaScript, cases);
 }

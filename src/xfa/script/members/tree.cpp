@@ -1,5 +1,6 @@
 // Where an object stands among others, and what it can reach by name.
 
+#include "xfa/data/merge.h"
 #include "xfa/model/document.h"
 #include "xfa/model/node_lists.h"
 #include "xfa/script/members/lists.h"
@@ -88,7 +89,20 @@ void AppendToList(CXFA_NodeList& list, CXFA_Object* node) { list.Append(NodeOfLi
 void InsertIntoList(CXFA_NodeList& list, CXFA_Object* node, CXFA_Object* before) {
   list.Insert(NodeOfList(list, node), before ? before->AsNode() : nullptr);
 }
-void RemoveFromList(CXFA_NodeList& list, CXFA_Object* node) { list.Remove(NodeOfList(list, node)); }
+// Forms mark a field by a border of its own, and take it away again: then it looks as the template says.
+void RestoreFromTemplate(CXFA_Node& form_node, XfaElement property) {
+  const XfaPropertyInfo* const info = XfaGetElementChild(form_node.GetElementId(), property);
+  const CXFA_Node* const form_template = form_node.IsIn(kFormPacket) ? form_node.GetTemplateNode() : nullptr;
+  CXFA_Node* const original = form_template ? form_template->FindChildByElement(property) : nullptr;
+  if (info && info->max_count == 1 && original && !form_node.FindChildByElement(property))
+    form_node.GetDocument().GetMerge()->MergeProperty(*original, form_node);
+}
+void RemoveFromList(CXFA_NodeList& list, CXFA_Object* object) {
+  CXFA_Node& node = NodeOfList(list, object);
+  CXFA_Node* const parent = node.GetParent();
+  list.Remove(node);
+  if (parent && !node.GetParent()) RestoreFromTemplate(*parent, node.GetElementId());
+}
 CXFA_Node* GetListItem(CXFA_NodeList& list, int index) {
   CXFA_Node* const node = list.Item(index);
   if (!node) ThrowScriptError(kMessageIndexOutOfBounds);
