@@ -52,6 +52,7 @@ using enum Chains;
 
 // Between columns, and between the pieces of a block.
 constexpr ChainRow kFirstOrder[] = {
+    {"times behind dates", IsBlankBeforeTimes},
     {"lists side by side", PartListsSideBySide},
     {"outline headings", CJXQDFLR_MultHeader_Outline_FOFilter},
     {"keys of a table", CJXQDFLR_NBTBKey_FOFilter},

@@ -26,6 +26,7 @@ GapFilter CJXQDFLR_OneLineOfTBRow_FOFilter;       // in the head of a table, but
 GapTest CJXQDFLR_ShallowMultLine_FOFilter;        // a wide blank in a few lines, or behind a drop capital
 GapTest CJXQDFLR_ShallowLoose_FOFilter;           // loosely set lines that read on
 GapTest CJXQDFLR_EnglishWord_FOFilter;            // a blank between words like the others in the line
+GapTest IsBlankBeforeTimes;                       // "2021-06-04 19:38" in all lines
 GapFilter JoinValuesWithNames;                    // between goods and prices, or days and hours
 GapFilter CJXQDFLR_TBReadingOrderFilter;          // one cell of a table that shows in other rows
 GapTest CJXQDFLR_TBSurnameFilter;                 // Chinese names set apart

@@ -268,6 +268,24 @@ TEST(FirstOrderFilters, KnowLinesThatCoverAGap) {
   }
 }
 
+TEST(FirstOrderFilters, KnowTimesBehindDates) {
+  const struct {
+    const char *first, *second;
+    float blank;
+    int columns;
+  } cases[] = {{"2021-06-04", "19:38", 2, 1}, {"2021-06-04", "1938", 2, 2}, {"2021-06-04", "19:38", 20, 2}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.second);
+    test::TestPage page(400, 200);
+    page.Text("Sent", {.x = 20, .y = 150});
+    for (const float y : {136.0f, 122.0f, 108.0f}) {
+      page.Text(c.first, {.x = 20, .y = y});
+      page.Text(c.second, {.x = 80 + c.blank, .y = y});
+    }
+    EXPECT_EQ(ColumnsAfter(CloseGapsOf<IsBlankBeforeTimes>, page), c.columns) << c.blank;
+  }
+}
+
 // Seven signs and seven; in the second drawing a line has one less.
 TEST(FirstOrderFilters, KnowVerse) {
   for (const bool is_verse : {true, false}) {

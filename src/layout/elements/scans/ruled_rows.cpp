@@ -276,9 +276,11 @@ class RowsBetweenRules {
     // Another rule closes the row.
     if (above && first > 0 && rules_[first - 1].bottom - above->hi < kNear * size_) above.reset();
     if (below && last + 1 < rules_.size() && below->lo - rules_[last + 1].top < kNear * size_) below.reset();
-    constexpr int kFewestRows = 3;
+    // An invoice may have a single position below its titles.
+    constexpr int kFewestColumnsOfTwoRows = 3;
+    const int fewest_rows = above && columns_.Count() >= kFewestColumnsOfTwoRows ? 2 : 3;
     const int count = std::reduce(rows_.begin(), rows_.end()) + above.has_value() + below.has_value();
-    if (count < kFewestRows || (!above && !below && !IsClosed(rules_[first], rules_[last]) &&
+    if (count < fewest_rows || (!above && !below && !IsClosed(rules_[first], rules_[last]) &&
                                 !HasColumnLinesInHeadOnly(first, last)))
       return std::nullopt;
     const CJXQDFLR_Rect rules = rules_[first].United(rules_[last]);

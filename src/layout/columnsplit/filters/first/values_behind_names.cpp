@@ -1,5 +1,5 @@
-// Prices behind goods, or opening hours behind days, stand in a column of their own and still belong to their
-// lines.
+// Prices behind goods, opening hours behind days, or times behind dates stand in a column of their own and
+// still belong to their lines.
 
 #include <algorithm>
 
@@ -25,7 +25,26 @@ bool IsName(const LineItem& item) {
   return CountLetters(item.text) > 1 && std::ranges::none_of(item.text, IsDigitOfAnyWidth);
 }
 
+// "19:38" or "7:05:12".
+bool BeginsWithTime(const CJXQ_WideString& text) {
+  const std::u16string_view all(text);
+  const size_t colon = all.find(u':');
+  return colon >= 1 && colon <= 2 && all.size() >= colon + 3 &&
+         std::ranges::all_of(all.substr(0, colon), IsDigitOfAnyWidth) &&
+         std::ranges::all_of(all.substr(colon + 1, 2), IsDigitOfAnyWidth);
+}
+
 }  // namespace
+
+bool IsBlankBeforeTimes(const Gap& gap) {
+  constexpr float kBlank = 0.6f;  // of the type size
+  const LineGapPairs& spaces = gap.Spaces();
+  const auto times = std::ranges::count_if(spaces, [](const LineGapPair& space) {
+    return space.Range().Length() < kBlank * space.line->font_size &&
+           IsDigitOfAnyWidth(space.Left().LastChar()) && BeginsWithTime(space.Right().text);
+  });
+  return times > 0 && times + 1 >= std::ssize(spaces);  // the titles may break there too
+}
 
 void JoinValuesWithNames(GapRun& run) {
   constexpr int kFewestValues = 3;
