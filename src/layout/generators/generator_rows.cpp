@@ -21,6 +21,7 @@
 #include "layout/generators/tables/kinds/filled_tables.h"
 #include "layout/generators/tables/kinds/half_ruled/half_table_generator.h"
 #include "layout/generators/tables/kinds/half_ruled/ruled_rows_table.h"
+#include "layout/generators/tables/kinds/open_table_generator.h"
 #include "layout/generators/tables/kinds/stripes.h"
 #include "layout/generators/text/text_section_generator.h"
 
@@ -225,6 +226,14 @@ bool IsMarkedBorderlessTable(const CJXQDFLR_StructureElement& section) {
 
 Worth IsNamedTable(const Attempt& attempt) { return TryIf(IsMarkedBorderlessTable(attempt.section)); }
 
+// A table of numbers that nothing but its text shows. Cells hold none.
+Worth MayBeOpenTable(const Attempt& attempt) {
+  for (const CJXQDFLR_StructureElement* outer = &attempt.section; outer; outer = outer->GetOwner()) {
+    if (outer->Is(StructureType::kTableCell)) return Worth::kSkip;
+  }
+  return TryIf(!IsMarkedBorderlessTable(attempt.section));
+}
+
 // ---- The others
 
 Worth MayBeFlowDiagram(const Attempt& attempt) {
@@ -304,6 +313,10 @@ constexpr GeneratorRow kGenerators[] = {
      MayHoldRules, RuledRowsCut::Run},
     {"half-ruled table", LRMode::kHalfTable, kOutsideDrawings, Lite::kForPage, MayBeHalfRuledTable,
      CJXQDFLR_BorderHalfTableGenerator::Run, StillLooksHalfRuled},
+    {"open table between other things", LRMode::kColumn, kOutsideDrawings, Lite::kNever, MayBeOpenTable,
+     OpenTableCut::Run},
+    {"open table", LRMode::kDetected, kOutsideDrawings, Lite::kNever, MayBeOpenTable,
+     OpenTableGenerator::Run},
     {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, Columns::Run},
     {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns,
      CJXQDFLR_ColumnCoverGenerator::Run},

@@ -57,4 +57,23 @@ bool SplitIntoStack(Attempt& attempt, std::initializer_list<ElementSpan> from_to
   return true;
 }
 
+std::optional<StackedParts> FindStackedParts(ElementSpan elements, const CJXQDFLR_Rect& box) {
+  constexpr float kTolerance = 2;  // points
+  StackedParts parts;
+  const CJXQDFLR_Rect around = box.Inflated(kTolerance, kTolerance);
+  for (CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_Rect extent = BoxOf(*element);
+    if (around.Contains(extent)) {
+      parts.inside.push_back(element);
+    } else if (extent.bottom > box.top - kTolerance) {
+      parts.above.push_back(element);
+    } else if (extent.top < box.bottom + kTolerance) {
+      parts.below.push_back(element);
+    } else {
+      return std::nullopt;
+    }
+  }
+  return parts;
+}
+
 }  // namespace layout

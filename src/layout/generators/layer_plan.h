@@ -45,4 +45,16 @@ class LayerPlan {
 // parts are left out. Every element must be in one of them.
 bool SplitIntoStack(Attempt& attempt, std::initializer_list<ElementSpan> from_top);
 
+// What lies above a box, in it, and below.
+struct StackedParts {
+  bool IsOnePart() const { return above.empty() && below.empty(); }
+
+  ElementList above, inside, below;
+};
+// Returns nothing when something stands beside the box, or reaches into it.
+std::optional<StackedParts> FindStackedParts(ElementSpan elements, const CJXQDFLR_Rect& box);
+inline bool SplitIntoStack(Attempt& attempt, const StackedParts& parts) {
+  return SplitIntoStack(attempt, {parts.above, parts.inside, parts.below});
+}
+
 }  // namespace layout

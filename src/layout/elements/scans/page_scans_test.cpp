@@ -5,6 +5,7 @@
 #include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/paths/rule_patterns.h"
 #include "layout/elements/scans/element_grids.h"
+#include "layout/elements/scans/open_table.h"
 #include "layout/elements/scans/ruled_edges.h"
 #include "layout/elements/scans/ruled_rows.h"
 #include "layout/elements/scans/ruled_table.h"
@@ -234,6 +235,40 @@ TEST(PageScans, AHeadingBetweenTwoRulesPartsTwoTables) {
     page.Line({20, 193}, {380, 193}, 1);
     row(178, {"Pin", "12.9", "348"});
     EXPECT_EQ(FindRuledRows(page.Elements()).has_value(), size == 10) << size;
+  }
+}
+
+TEST(OpenTable, NeedsColumnsOfNumbers) {
+  using Rows = std::vector<std::vector<std::string_view>>;
+  struct Case {
+    const char* what;
+    Rows rows;
+    bool is_table;
+  };
+  const Case cases[] = {
+      {"prices", {{"Bolt", "12.5", "340"}, {"Nut", "12.7", "344"}, {"Nail", "3.1", "52"}}, true},
+      {"two rows", {{"Bolt", "12.5", "340"}, {"Nut", "12.7", "344"}}, false},
+      {"contents", {{"1", "Bolts", "3"}, {"2", "Nuts", "7"}, {"3", "Nails", "12"}}, false},
+      {"a list in two columns",
+       {{"1", "Bolts", "4", "Nails"}, {"2", "Nuts", "5", "Hooks"}, {"3", "Pins", "6", "Tin"}},
+       false},
+      {"equations", {{"x1", "=", "3 y"}, {"x2", "=", "5 y + 7"}, {"x3", "=", "12 y"}}, false},
+      {"words", {{"Bolts", "York", "good"}, {"Nuts", "Hull", "bad"}, {"Nails", "Bath", "good"}}, false},
+      {"labels of a form", {{"2", "Sum:", "9"}, {"3", "Mean:", "3"}, {"4", "Least:", "2"}}, false},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(400, 400);
+    float y = 300;
+    for (const std::vector<std::string_view>& row : c.rows) {
+      float x = 50;
+      for (const std::string_view text : row) {
+        page.Text(text, {.x = x, .y = y, .size = 10, .font = "Helvetica"});
+        x += 60;
+      }
+      y -= 14;
+    }
+    EXPECT_EQ(FindOpenTable(page.Elements()).has_value(), c.is_table);
   }
 }
 

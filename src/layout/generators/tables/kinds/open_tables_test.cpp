@@ -789,5 +789,42 @@ TEST(OpenTables, HaveTitlesOverTheirColumnsWithoutAnyLine) {
   EXPECT_EQ(cells[1], "0 2 Yearended2019");
 }
 
+TEST(OpenTables, OfNumbersNeedNoLine) {
+  const OpenTable table{"",
+                        {{"No", "Item", "Stock"},
+                         {"1", "Bolt", "34 pcs"},
+                         {"The largest boxes in the north", "", ""},
+                         {"2", "Nut", "57 pcs"},
+                         {"3", "Screw", "12 pcs"}},
+                        {}};
+  test::TestPage page(595, 842);
+  DrawOpenTable(page, table);
+  std::vector<std::string> wanted = WantedCells(table);
+  wanted[6].insert(3, "+");  // it reaches over the next column
+  EXPECT_EQ(ReadCells(page), wanted);
+}
+
+TEST(OpenTables, OfNumbersStandBesideAColumnOfText) {
+  test::TestPage page(595, 842);
+  const auto write = [&](std::string_view text, float x, int line) {
+    page.Text(text, {.x = x, .y = 780 - 11 * static_cast<float>(line), .size = 9, .font = "Helvetica"});
+  };
+  const std::string_view text[] = {
+      "The house by the water was built long ago, and", "people who lived there first went far away in",
+      "spring, before anybody else knew of their plans", "or had time to ask whom they would leave it to"};
+  for (int line = 0; line < 60; ++line) {
+    write(text[line % 4], 60, line);
+    if (line < 20 || line > 27) write(text[(line + 2) % 4], 310, line);
+  }
+  for (int line = 22; line < 26; ++line) {
+    write(line == 22 ? "Item" : "Bolt", 310, line);
+    write(line == 22 ? "Price" : "12.50", 400, line);
+    write(line == 22 ? "Stock" : "340", 470, line);
+  }
+  EXPECT_THAT(ReadCells(page),
+              testing::ElementsAre("0 0 Item", "0 1 Price", "0 2 Stock", "1 0 Bolt", "1 1 12.50", "1 2 340",
+                                   "2 0 Bolt", "2 1 12.50", "2 2 340", "3 0 Bolt", "3 1 12.50", "3 2 340"));
+}
+
 }  // namespace
 }  // namespace layout

@@ -7,34 +7,18 @@
 namespace layout {
 namespace {
 
-// Where the table is, and what lies above it, in it, and below.
-struct StackedParts {
+struct TableWithParts {
   RuledRows rows;
-  ElementList above, inside, below;
-
-  bool HasOnlyTable() const { return above.empty() && below.empty(); }
+  StackedParts parts;
 };
 
 // Nothing when something stands beside the table, or reaches into it.
-std::optional<StackedParts> FindStackedParts(const Attempt& attempt) {
-  constexpr float kTolerance = 2;  // points
+std::optional<TableWithParts> FindTable(const Attempt& attempt) {
   const std::optional<RuledRows> rows = FindRuledRows(attempt.elements());
   if (!rows) return std::nullopt;
-  StackedParts parts{*rows, {}, {}, {}};
-  const CJXQDFLR_Rect around = rows->box.Inflated(kTolerance, kTolerance);
-  for (CJXQDFLR_ContentElement* element : attempt.elements()) {
-    const CJXQDFLR_Rect box = BoxOf(*element);
-    if (around.Contains(box)) {
-      parts.inside.push_back(element);
-    } else if (box.bottom > rows->box.top - kTolerance) {
-      parts.above.push_back(element);
-    } else if (box.top < rows->box.bottom + kTolerance) {
-      parts.below.push_back(element);
-    } else {
-      return std::nullopt;
-    }
-  }
-  return parts;
+  std::optional<StackedParts> parts = FindStackedParts(attempt.elements(), rows->box);
+  if (!parts) return std::nullopt;
+  return TableWithParts{*rows, std::move(*parts)};
 }
 
 // Between text and the rule that closes its row a row of pixels stays blank. Column lines reach the rule.
@@ -45,17 +29,17 @@ int RoomForRule(const KeyBitmap& picture, int edge) {
 }  // namespace
 
 bool IsRuledRowsTable(const Attempt& attempt) {
-  const std::optional<StackedParts> parts = FindStackedParts(attempt);
-  return parts && parts->HasOnlyTable();
+  const std::optional<TableWithParts> table = FindTable(attempt);
+  return table && table->parts.IsOnePart();
 }
 
 bool CloseOpenRows(TableRegion& region) {
   const KeyBitmap picture = region.picture();
-  const std::optional<StackedParts> parts = FindStackedParts(region.attempt);
-  if (!parts || !parts->HasOnlyTable()) return false;
+  const std::optional<TableWithParts> table = FindTable(region.attempt);
+  if (!table || !table->parts.IsOnePart()) return false;
   if (FindRuledOppositeEdges(picture, /*lenient=*/false)) return true;
-  const int above = parts->rows.is_open_above ? RoomForRule(picture, 0) : 0,
-            below = parts->rows.is_open_below ? RoomForRule(picture, picture.height() - 1) : 0;
+  const int above = table->rows.is_open_above ? RoomForRule(picture, 0) : 0,
+            below = table->rows.is_open_below ? RoomForRule(picture, picture.height() - 1) : 0;
   LayerBitmap closed = CreateLayerBitmap(picture.width(), picture.height() + above + below);
   if (!closed) return true;
   const KeyBitmap larger = *closed;
@@ -72,9 +56,8 @@ bool CloseOpenRows(TableRegion& region) {
 }
 
 bool RuledRowsCut::Run(Attempt& attempt) {
-  const std::optional<StackedParts> parts = FindStackedParts(attempt);
-  if (!parts || parts->HasOnlyTable()) return false;
-  return SplitIntoStack(attempt, {parts->above, parts->inside, parts->below});
+  const std::optional<TableWithParts> table = FindTable(attempt);
+  return table && !table->parts.IsOnePart() && SplitIntoStack(attempt, table->parts);
 }
 
 }  // namespace layout

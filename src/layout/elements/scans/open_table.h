@@ -1,0 +1,39 @@
+#pragma once
+
+// Tables of numbers without any rules. A line with a single text may name the rows below it:
+//
+//   Item      Price    Stock
+//   Metals
+//     Bolts    12.5      340
+//     Nuts     12.7      344
+//   Wood
+//     Beams    15.0       12
+
+#include <optional>
+#include <vector>
+
+#include "layout/basics/geometry.h"
+#include "layout/elements/fwd.h"
+
+namespace layout {
+
+struct OpenTable {
+  // A text and the columns that it stands in.
+  struct Cell {
+    int row;
+    CJXQDFLR_IntRange columns;
+    CJXQDFLR_FloatRange extent;  // of the text, along the line
+  };
+
+  CJXQDFLR_Rect Box() const { return {columns.front(), columns.back(), rows.back(), rows.front()}; }
+
+  std::vector<float> rows;     // their edges on the page, from the top
+  std::vector<float> columns;  // the same from the left
+  std::vector<Cell> cells;     // row by row, each from the left; without the empty ones
+};
+
+// Returns the first such table from the top, or nothing. It has three rows and three columns or more, one of
+// them with numbers, and nothing is drawn in it or next to it.
+std::optional<OpenTable> FindOpenTable(ElementSpan elements);
+
+}  // namespace layout
