@@ -14,9 +14,16 @@ struct Tick {
   CJXQDFLR_Rect box;
   double value;
 
-  float Place() const { return box.Vertical().Center(); }
+  float Place(Axis axis) const { return Along(box, axis).Center(); }
 };
-using Scale = std::vector<Tick>;  // from the bottom
+struct Scale {
+  Axis axis;                // along which it rises
+  std::vector<Tick> ticks;  // from the lowest
+
+  float Step() const { return ticks[1].Place(axis) - ticks[0].Place(axis); }
+  CJXQDFLR_FloatRange Extent() const { return {ticks.front().Place(axis), ticks.back().Place(axis)}; }
+  float TextHeight() const { return ticks.front().box.Height(); }
+};
 
 constexpr size_t kFewestTicks = 4;
 
@@ -48,10 +55,10 @@ std::optional<double> ReadScaleValue(std::u16string_view text) {
 }
 
 // Texts that were painted together are one, however they were cut before.
-Scale ReadNumbers(ElementSpan texts) {
+std::vector<Tick> ReadNumbers(ElementSpan texts) {
   constexpr float kBlank = 0.5f;  // of the height
   constexpr size_t kLongest = 12;
-  Scale numbers;
+  std::vector<Tick> numbers;
   std::u16string text;
   CJXQDFLR_Rect box;
   for (size_t i = 0; i < texts.size(); ++i) {
@@ -74,36 +81,42 @@ Scale ReadNumbers(ElementSpan texts) {
 // The next number stands as far above the last one, and is as much larger, as those before it.
 bool GoesOn(const Scale& scale, const Tick& next) {
   constexpr double kSame = 0.05;
-  const Tick& last = scale.back();
-  if (!(next.value > last.value) || !(next.Place() > last.Place() + 0.5f * last.box.Height())) return false;
-  if (scale.size() < 2) return true;
-  const double rise = last.value - scale[scale.size() - 2].value;
-  const double step = last.Place() - scale[scale.size() - 2].Place();
+  const Tick& last = scale.ticks.back();
+  const float place = next.Place(scale.axis), last_place = last.Place(scale.axis);
+  if (!(next.value > last.value) || !(place > last_place + 0.5f * last.box.Height())) return false;
+  if (scale.ticks.size() < 2) return true;
+  const Tick& before = *(scale.ticks.end() - 2);
+  const double rise = last.value - before.value, step = last_place - before.Place(scale.axis);
   return std::abs(next.value - last.value - rise) < kSame * rise &&
-         std::abs(next.Place() - last.Place() - step) < kSame * step;
+         std::abs(place - last_place - step) < kSame * step;
 }
 
-std::vector<Scale> FindScales(Scale numbers) {
-  constexpr float kAligned = 1;
+std::vector<Scale> FindScales(std::vector<Tick> numbers) {
+  constexpr float kAligned = 1;  // points
   std::vector<Scale> scales;
-  for (const Side side : {Side::Right, Side::Left}) {
+  const auto keep = [&](const Scale& scale) {
+    if (scale.ticks.size() >= kFewestTicks) scales.push_back(scale);
+  };
+  for (const Side side : {Side::Right, Side::Left, Side::Top}) {
+    const Axis axis = Other(base::AxisOf(side));
     const auto edge = [&](const Tick& tick) { return tick.box.Edge(side); };
     std::ranges::stable_sort(numbers, {}, edge);
     for (auto begin = numbers.begin(); begin != numbers.end();) {
       const auto end = std::find_if(begin, numbers.end(),
                                     [&](const Tick& tick) { return edge(tick) > edge(*begin) + kAligned; });
-      Scale column(begin, end), scale;
+      std::vector<Tick> aligned(begin, end);
       begin = end;
-      std::ranges::stable_sort(column, {}, &Tick::Place);
-      for (const Tick& tick : column) {
-        if (!scale.empty() && !GoesOn(scale, tick)) {
-          if (scale.size() >= kFewestTicks) scales.push_back(scale);
-          scale = {scale.back()};
-          if (!GoesOn(scale, tick)) scale.clear();
+      std::ranges::stable_sort(aligned, {}, [&](const Tick& tick) { return tick.Place(axis); });
+      Scale scale{axis, {}};
+      for (const Tick& tick : aligned) {
+        if (!scale.ticks.empty() && !GoesOn(scale, tick)) {
+          keep(scale);
+          scale.ticks = {scale.ticks.back()};
+          if (!GoesOn(scale, tick)) scale.ticks.clear();
         }
-        scale.push_back(tick);
+        scale.ticks.push_back(tick);
       }
-      if (scale.size() >= kFewestTicks) scales.push_back(scale);
+      keep(scale);
     }
   }
   return scales;
@@ -111,46 +124,57 @@ std::vector<Scale> FindScales(Scale numbers) {
 
 // ---- The drawing
 
-// What is drawn beside the scale, about as high as that. Null when it holds nothing but rules and frames.
+// What is drawn beside or above the scale, about as long as that. Null when it holds nothing but rules and
+// frames.
 CJXQDFLR_Rect FindPlot(const Scale& scale, std::span<const CJXQDFLR_Rect> paths) {
   constexpr float kNearly = 0.98f, kLeastOfScale = 0.8f;
-  const float height = scale.front().box.Height(), step = scale[1].Place() - scale[0].Place();
-  const CJXQDFLR_FloatRange band{scale.front().Place() - step, scale.back().Place() + step};
-  const float begin = scale.front().box.right;
+  constexpr float kFarthest = 2, kLeastDepth = 5;  // in heights of the numbers
+  const float height = scale.TextHeight(), begin = Across(scale.ticks.front().box, scale.axis).hi;
+  const CJXQDFLR_FloatRange band = scale.Extent().Inflated(scale.Step(), scale.Step());
   CJXQDFLR_RangeList drawn;
   for (const CJXQDFLR_Rect& path : paths) {
-    if (band.Contains(path.Vertical())) drawn.InsertRange(path.Horizontal());
+    const CJXQDFLR_FloatRange across = Across(path, scale.axis);
+    if (band.Contains(Along(path, scale.axis)) && across.lo > begin - height) drawn.InsertRange(across);
   }
+  drawn.MergeCloserThan(kFarthest * height);  // there may be no axis under them
   const auto is_beside = [&](const CJXQDFLR_FloatRange& range) {
-    return range.lo < begin + 2 * height && range.hi > begin + step;
+    return range.lo < begin + kFarthest * height && range.hi > begin + kLeastDepth * height;
   };
   const auto found = std::ranges::find_if(drawn, is_beside);
   if (found == drawn.end()) return {};
 
   CJXQDFLR_Rect plot;
-  const CJXQDFLR_FloatRange width = *found;
+  const CJXQDFLR_FloatRange depth = *found;
   const auto is_part = [&](const CJXQDFLR_Rect& path) {
-    return band.Contains(path.Vertical()) && width.Contains(path.Horizontal());
+    return band.Contains(Along(path, scale.axis)) && depth.Contains(Across(path, scale.axis));
   };
   for (const CJXQDFLR_Rect& path : paths) {
     if (is_part(path)) plot.Union(path);
   }
+  // The numbers of a map go on at its side, and so do its cells.
+  const bool goes_on =
+      scale.axis == Axis::X && std::ranges::any_of(paths, [&](const CJXQDFLR_Rect& path) {
+        return !is_part(path) && plot.Inflated(1, 0).Intersects(path) && !path.Contains(plot);
+      });
+  if (goes_on) return {};
   const bool has_curves_or_bars = std::ranges::any_of(paths, [&](const CJXQDFLR_Rect& path) {
     return is_part(path) && !IsRuleOrDot(path) && !path.NearlyContains(plot, kNearly);
   });
-  const float scale_height = scale.back().Place() - scale.front().Place();
-  return has_curves_or_bars && plot.Height() > kLeastOfScale * scale_height ? plot : CJXQDFLR_Rect();
+  return has_curves_or_bars && Along(plot, scale.axis).Length() > kLeastOfScale * scale.Extent().Length()
+             ? plot
+             : CJXQDFLR_Rect();
 }
 
-// In a table there are texts beside the numbers.
+// In a table there are texts beside the numbers, or above them.
 bool HasTextInRows(const Scale& scale, const CJXQDFLR_Rect& plot, std::span<const CJXQDFLR_Rect> texts) {
-  const auto rows = std::ranges::count_if(scale, [&](const Tick& tick) {
+  const auto rows = std::ranges::count_if(scale.ticks, [&](const Tick& tick) {
     return std::ranges::any_of(texts, [&](const CJXQDFLR_Rect& text) {
-      return text.left > tick.box.right && plot.Horizontal().Intersects(text.Horizontal()) &&
-             std::abs(text.Vertical().Center() - tick.Place()) < 0.5f * tick.box.Height();
+      return Across(text, scale.axis).lo > Across(tick.box, scale.axis).hi &&
+             Across(plot, scale.axis).Intersects(Across(text, scale.axis)) &&
+             std::abs(Along(text, scale.axis).Center() - tick.Place(scale.axis)) < 0.5f * scale.TextHeight();
     });
   });
-  return 2 * rows > std::ssize(scale);
+  return 2 * rows > std::ssize(scale.ticks);
 }
 
 // The highest row of texts that have their upper edges in `tops`; null without one, and for running text.
@@ -176,19 +200,37 @@ CJXQDFLR_Rect FindRow(std::span<const CJXQDFLR_Rect> texts, CJXQDFLR_FloatRange 
   return is_running ? CJXQDFLR_Rect() : BoxAround(below);
 }
 
+// They stand left of the plot, each in as many words as it needs.
+CJXQDFLR_Rect FindNamesOfBars(std::span<const CJXQDFLR_Rect> texts, const CJXQDFLR_Rect& plot, float height) {
+  std::vector<CJXQDFLR_Rect> words;
+  std::ranges::copy_if(texts, std::back_inserter(words), [&](const CJXQDFLR_Rect& text) {
+    return text.left < plot.left && plot.Vertical().ContainsValue(text.Vertical().Center());
+  });
+  std::ranges::stable_sort(words, std::greater(), &CJXQDFLR_Rect::right);
+  CJXQDFLR_Rect names;
+  float end = plot.left;
+  for (const CJXQDFLR_Rect& word : words) {
+    if (word.right < end - 2 * height) break;
+    names.Union(word);
+    end = std::min(end, word.left);
+  }
+  return names;
+}
+
 // With the labels under the plot, the numbers of a second axis, and what the axes stand for.
 CJXQDFLR_Rect WithAxisTexts(const Scale& scale, const CJXQDFLR_Rect& plot, const std::vector<Scale>& scales,
                             std::span<const CJXQDFLR_Rect> texts) {
   constexpr float kCentred = 0.1f, kNarrow = 0.5f;  // of the plot
-  const float height = scale.front().box.Height();
+  const float height = scale.TextHeight();
   CJXQDFLR_Rect chart = plot;
   for (const Scale& other : scales) {
-    const CJXQDFLR_Rect end = other.front().box;
-    const bool is_second = end.left > plot.right && end.left < plot.right + 2 * height &&
-                           plot.Vertical().Intersects(end.Vertical());
+    const CJXQDFLR_Rect end = other.ticks.front().box;
+    const bool is_second = other.axis == Axis::Y && end.left > plot.right &&
+                           end.left < plot.right + 2 * height && plot.Vertical().Intersects(end.Vertical());
     if (&other != &scale && !is_second) continue;
-    for (const Tick& tick : other) chart.Union(tick.box);
+    for (const Tick& tick : other.ticks) chart.Union(tick.box);
   }
+  if (scale.axis == Axis::X) chart.Union(FindNamesOfBars(texts, plot, height));
   const CJXQDFLR_Rect drawn = chart, around = chart.Inflated(2 * height, 0);
   for (const CJXQDFLR_Rect& text : texts) {
     const bool is_beside = text.right < drawn.left || text.left > drawn.right;
@@ -234,7 +276,7 @@ DetectedBoxes FindAxisCharts(ElementSpan elements, const CJXQDFLR_Rect& page) {
   for (const Scale& scale : scales) {
     // Those of its numbers that are equally long are a scale too.
     const auto holds_it = [&](const CJXQDFLR_DetectedBox& chart) {
-      return chart.rect.Contains(scale.front().box) && chart.rect.Contains(scale.back().box);
+      return chart.rect.Contains(scale.ticks.front().box) && chart.rect.Contains(scale.ticks.back().box);
     };
     if (std::ranges::any_of(charts, holds_it)) continue;
     const CJXQDFLR_Rect plot = FindPlot(scale, paths);

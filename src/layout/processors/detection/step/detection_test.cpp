@@ -132,6 +132,27 @@ TEST(Detection, ChartsAreFoundByTheirNumbersWithoutAService) {
   }
 }
 
+TEST(Detection, ChartsOfLyingBarsAreFoundByTheNumbersBelow) {
+  const struct {
+    const char* what;
+    float height;  // of a bar
+    std::string_view tree;
+  } cases[] = {{"bars with their names", 14, "Page(Sect(Figure axct 15, Div 5))"},
+               {"boxes to tick", 2.5f, "Page(Sect 20)"}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.what);
+    TestPage page(595, 842);
+    for (int i = 0; i < 5; ++i) {
+      const float y = 402 + 1.5f * each.height * i;
+      page.Text("A line of running text above all", {.x = 60, .y = 780.0f - 14 * i});
+      page.Text("Harbour", {.x = 117, .y = y + 4, .size = 7});
+      page.Text(std::to_string(10 * i), {.x = 150 + 50.0f * i, .y = 390, .size = 7});
+      page.Box({152, 200 + 35.0f * i, y, y + each.height}, {.fill = 0x3366CC});
+    }
+    EXPECT_EQ(TreeWith(page, nullptr), each.tree);
+  }
+}
+
 void DrawFlowChart(TestPage& page) {
   for (int i = 0; i < 4; ++i) {
     const float x = 120.0f + 90 * (i % 2), y = 400.0f + 70 * (i / 2);
