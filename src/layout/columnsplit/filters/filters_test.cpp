@@ -96,16 +96,18 @@ void CloseGapsOf(GapRun& run) {
 }
 
 TEST(FewLines, JoinADropCapWithHoweverManyLinesBesideIt) {
-  test::TestPage page(400, 300);
-  page.Text("T", {.x = 20, .y = 159.5f, .size = 71.6f, .font = "Helvetica"});
-  float y = 200;
-  for (const char* line :
-       {"here was a house by the river in which", "all the people of the town had lived for",
-        "many years before the water came and", "took the lower rooms away from them so"}) {
-    page.Text(line, {.x = 67, .y = y, .size = 11, .font = "Helvetica"});
-    y -= 13.5f;
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 300, edition);
+    page.Text("T", {.x = 20, .y = 159.5f, .size = 71.6f, .font = "Helvetica"});
+    float y = 200;
+    for (const char* line :
+         {"here was a house by the river in which", "all the people of the town had lived for",
+          "many years before the water came and", "took the lower rooms away from them so"}) {
+      page.Text(line, {.x = 67, .y = y, .size = 11, .font = "Helvetica"});
+      y -= 13.5f;
+    }
+    EXPECT_EQ(ColumnsAfter(CloseGapsOf<CJXQDFLR_ShallowMultLine_FOFilter>, page), 1);
   }
-  EXPECT_EQ(ColumnsAfter(CloseGapsOf<CJXQDFLR_ShallowMultLine_FOFilter>, page), 1);
 }
 
 TEST(WrittenAcross, ClosesWhatTheLinesWereWrittenThrough) {

@@ -339,8 +339,8 @@ TEST(BlockKinds, ListingsMayHaveLowLines) {
   EXPECT_EQ(KindsOf(block), "Code:5");
 }
 
-TEST(BlockKinds, LinesBesideALargeLetterBelongToIt) {
-  TestBlock block;
+TEST_P(BlockKindsTest, LinesBesideALargeLetterBelongToIt) {
+  TestBlock block(GetParam());
   block.page().Text("O", {.x = 50, .y = 690, .size = 40});
   block.Type({"nce upon a time there was a king who had", "three daughters, and the youngest was so"},
              {.x = 80, .y = 700});

@@ -49,7 +49,7 @@ constexpr RecognizerRow kRecognizers[] = {
     {kRecognizer<CJXQDFLR_TBPListRecognizer>},
     {kRecognizer<CJXQDFLR_TBPCodeRecognizer>, nullptr, kFullOnly},
     {kRecognizer<CJXQDFLR_TBPDialogueRecognizer>, nullptr, kFullOnly},
-    {kRecognizer<CJXQDFLR_TBPDropCapRecognizer>, nullptr, kFullOnly},
+    {kRecognizer<CJXQDFLR_TBPDropCapRecognizer>, nullptr},
     {kRecognizer<CJXQDFLR_TBPTermsRecognizer>, nullptr, kFullOnly},
     {kRecognizer<CJXQDFLR_TBPTitleRecognizer>, &CJXQDFLR_TextBlockProcessorState::title_recognizer,
      kFullOnly},

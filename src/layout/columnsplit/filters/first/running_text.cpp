@@ -192,9 +192,8 @@ bool IsLabelBetweenLines(const Gap& gap) {
 }  // namespace
 
 bool CJXQDFLR_ShallowMultLine_FOFilter(const Gap& gap) {
-  constexpr Editions kKnowsHighDropCaps = kFullOnly;  // that stand beside many lines
   const ColumnContext& region = gap.Region();
-  if (kKnowsHighDropCaps[region.edition()] && IsDropCapGap(gap)) return true;
+  if (IsDropCapGap(gap)) return true;
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(region), few_lines = 2.5f * unit;
   if (UniteRangeLists(a.profile, b.profile).TotalLength() > few_lines &&
@@ -210,7 +209,7 @@ bool CJXQDFLR_ShallowMultLine_FOFilter(const Gap& gap) {
                       BeyondEnds::kIsGap)) {
     return true;
   }
-  return AreLinePairsJoinableAcrossGap(gap) || IsDropCapGap(gap);
+  return AreLinePairsJoinableAcrossGap(gap);
 }
 
 bool CJXQDFLR_ShallowLoose_FOFilter(const Gap& gap) {
