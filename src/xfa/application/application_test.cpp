@@ -9,6 +9,7 @@
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/form/widgets/sdk_form.h"
+#include "pdf/page/form.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/sdk/xfa_application.h"
@@ -262,6 +263,25 @@ TEST(FormDocument, SharesItsValuesWithThePdfFieldsOverIt) {
   EXPECT_EQ(pdf_form.RunFormatScript(pdf_field).text, u"seven");  // the form has no use for it
   form.Form().GetForm().GetEvents().EnterValue(form.Field(), u"8", xfa::ValueKind::kRaw);
   EXPECT_EQ(pdf_field.FormFieldGetValue(), u"8.00");
+}
+
+// Tax forms print a line where the decimal point of an amount has to stand.
+TEST(FormDocument, PdfFieldsKeepTheMarginsOfTheirText) {
+  const auto right_edge_of_text = [](const std::string& para) {
+    MixedForm form("<field name='a'>" + para + "</field>", "/FT/Tx/Q 2/DA(/Helv 9 Tf)/F 4/Rect[0 0 90 20]");
+    CPDFSDK_InterForm& pdf_form = form.PdfForm();
+    CJXQPDF_FormField& field = *pdf_form.GetInterForm().GetFieldByName(u"f[0].a[0]");
+    field.FormFieldSetValue(u"8", pdf::Notify::Yes);
+    CJXQPDF_Form shown(form.document->GetDocument(), field.GetDict().GetDictFor("AP")->GetStreamFor("N"));
+    shown.ParseContent();
+    float right = 0;
+    for (const auto& object : shown.GetObjects()) {
+      if (object->IsText()) right = object->GetPaintedBox().right;
+    }
+    return right;
+  };
+  EXPECT_GT(right_edge_of_text(""), 85);
+  EXPECT_NEAR(right_edge_of_text("<para marginRight='20pt'/>"), 70, 1);
 }
 
 TEST(FormDocument, StartsTheScriptEngineOnlyForScripts) {

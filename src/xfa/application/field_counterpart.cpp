@@ -65,6 +65,13 @@ std::optional<CJXQ_WideString> FieldCounterpart::GetValue(const CJXQPDF_FormFiel
   return as_shown ? shown : edited;
 }
 
+pdf::SideMargins FieldCounterpart::GetTextMargins() const {
+  const CXFA_Node* const para = node_.FindChildByElement(kPara);
+  if (!para) return {};
+  return {.left = std::max(para->GetPointsOrZero(XfaAttribute::kMarginLeft), 0.0f),
+          .right = std::max(para->GetPointsOrZero(XfaAttribute::kMarginRight), 0.0f)};
+}
+
 void FieldCounterpart::TakeValueOf(const CJXQPDF_FormField& field) {
   const CJXQ_WideString value = ValueOf(field);
   taken_ = all_.TakeValue(node_, value) ? std::optional(value) : std::nullopt;

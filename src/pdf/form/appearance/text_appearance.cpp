@@ -103,10 +103,14 @@ void DrawCombLines(Canvas& canvas, const WidgetLook& look, int cells) {
 }  // namespace
 
 void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
-                   ShownValue value) {
+                   ShownValue value, const SideMargins& margins) {
   const CJXQPDF_FormField& field = control.GetField();
-  const WidgetLook look = ReadWidgetLook(control);
+  WidgetLook look = ReadWidgetLook(control);
   DrawFrame(canvas, look);
+  if (margins.left + margins.right < look.client.Width() / 2) {
+    look.client.left = std::max(look.client.left, look.window.left + margins.left);
+    look.client.right = std::min(look.client.right, look.window.right - margins.right);
+  }
 
   const bool has_lines = field.HasFlag(field_flag::kMultiLine);
   if (const auto rich = RichFieldText::Of(control, fonts, value))

@@ -18,8 +18,13 @@ namespace pdf {
 // `value` stands for the field's own, such as its formatted text.
 using ShownValue = std::optional<std::u16string_view>;
 
+// How far a text keeps from the sides of its widget, if that is more than the border.
+struct SideMargins {
+  float left = 0, right = 0;
+};
+
 void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
-                   ShownValue value = {});
+                   ShownValue value = {}, const SideMargins& margins = {});
 void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
                   ShownValue value = {});
 // Returns the first option that it shows: where the list was scrolled to, else so that the choice is seen.
@@ -42,7 +47,8 @@ void DrawCheckable(ContentCanvas& canvas, const CJXQPDF_FormControl& control, bo
 //
 // Fonts that were added for them are only whole after
 // CPWL_FontMap::RefreshEmbeddedFonts, to be called once before the document is saved.
-void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value = {});
+void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value = {},
+                          const SideMargins& margins = {});
 
 // Makes the reference for the resources of an appearance. Fonts that are no numbered objects get a numbered
 // copy: in the document, or beside it if it must stay as it is.

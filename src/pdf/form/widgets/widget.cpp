@@ -55,6 +55,11 @@ XfaWidget* MixedXfaField(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField&
   return handler ? handler->FindWidget(field.FormFieldGetFullName(), {}) : nullptr;
 }
 
+SideMargins MixedXfaMargins(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField& field) {
+  const XfaWidget* const xfa = MixedXfaField(document, field);
+  return xfa ? xfa->GetTextMargins() : SideMargins();
+}
+
 }  // namespace pdf
 
 CPDFSDK_Widget::CPDFSDK_Widget(pdf::AnnotPtr annot, CPDFSDK_ViewPage& view, CPDFSDK_InterForm& form)
@@ -235,7 +240,10 @@ CJXQ_FloatRect CPDFSDK_Widget::GetRotatedRect() const {
 void CPDFSDK_Widget::RegenerateAppearance(std::optional<std::u16string_view> text, bool value_changed) {
   appearance_age_ = (appearance_age_ + 1) % kMaxAppearances;
   if (value_changed) ++value_age_;
-  if (CJXQPDF_FormControl* const control = GetFormControl()) pdf::RegenerateAppearance(*control, text);
+  if (CJXQPDF_FormControl* const control = GetFormControl()) {
+    pdf::RegenerateAppearance(*control, text,
+                              pdf::MixedXfaMargins(GetPageView().GetSDKDocument(), control->GetField()));
+  }
   ClearAppearanceCache();
 }
 
