@@ -2,6 +2,8 @@
 
 // The frames of controls, and rectangles around them.
 
+#include <algorithm>
+
 #include "base/geometry.h"
 #include "pdf/form/appearance/canvas.h"
 
@@ -12,6 +14,19 @@ struct CPWL_Dash {
 };
 
 namespace pdf {
+
+// How far a text keeps from the sides of its widget, if that is more than the border.
+struct SideMargins {
+  float left = 0, right = 0;
+
+  // Returns what is left of the `client` area of the widget's window; all of it if that would be little.
+  CJXQ_FloatRect ApplyTo(CJXQ_FloatRect client, const CJXQ_FloatRect& window) const {
+    if (left + right >= client.Width() / 2) return client;
+    client.left = std::max(client.left, window.left + left);
+    client.right = std::min(client.right, window.right - right);
+    return client;
+  }
+};
 
 struct WidgetBorder {
   CPWL_BorderStyle style = CPWL_BorderStyle::Solid;

@@ -107,10 +107,7 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
   const CJXQPDF_FormField& field = control.GetField();
   WidgetLook look = ReadWidgetLook(control);
   DrawFrame(canvas, look);
-  if (margins.left + margins.right < look.client.Width() / 2) {
-    look.client.left = std::max(look.client.left, look.window.left + margins.left);
-    look.client.right = std::min(look.client.right, look.window.right - margins.right);
-  }
+  look.client = margins.ApplyTo(look.client, look.window);
 
   const bool has_lines = field.HasFlag(field_flag::kMultiLine);
   if (const auto rich = RichFieldText::Of(control, fonts, value))

@@ -18,11 +18,6 @@ namespace pdf {
 // `value` stands for the field's own, such as its formatted text.
 using ShownValue = std::optional<std::u16string_view>;
 
-// How far a text keeps from the sides of its widget, if that is more than the border.
-struct SideMargins {
-  float left = 0, right = 0;
-};
-
 void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
                    ShownValue value = {}, const SideMargins& margins = {});
 void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,

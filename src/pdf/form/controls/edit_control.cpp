@@ -30,7 +30,7 @@ void CPWL_EditCtrl::OnCreated() {
   SetTextScaleReference(GetCreationParams().text_scale_reference);
   if (GetCreationParams().font_size > 0) edit_.SetFontSize(GetCreationParams().font_size);
   edit_.SetFontMap(GetFontMap());
-  edit_.SetPlateRect(GetClientRect());
+  edit_.SetPlateRect(GetTextArea());
   edit_.SetNotify(this);
   edit_.Initialize();
   initial_ = CPWL_Wnd::GetWindowRect();
@@ -43,9 +43,12 @@ void CPWL_EditCtrl::OnDestroy() {
 
 void CPWL_EditCtrl::RepositionChildren() {
   CPWL_Wnd::RepositionChildren();
-  if (const CJXQ_FloatRect client = GetClientRect(); client != edit_.GetPlateRect()) {
-    edit_.SetPlateRect(client, /*paint=*/true);
-  }
+  if (const CJXQ_FloatRect area = GetTextArea(); area != edit_.GetPlateRect())
+    edit_.SetPlateRect(area, /*paint=*/true);
+}
+
+CJXQ_FloatRect CPWL_EditCtrl::GetTextArea() const {
+  return GetCreationParams().text_margins.ApplyTo(GetClientRect(), GetWindowRect());
 }
 
 // ---- Keys ----

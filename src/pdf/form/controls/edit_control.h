@@ -70,6 +70,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   // How far the text is lifted; see pdf::GetShiftForLetters.
   float GetLetterShift();
   float GetBorderAround() const;
+  CJXQ_FloatRect GetTextArea() const;
   void ShrinkBack();
 
   // These tell whether the text is higher than its field, while it is edited and otherwise, or wider.

@@ -3,6 +3,7 @@
 #include "pdf/form/controls/edit.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/model/form_field.h"
+#include "pdf/form/widgets/xfa_widget.h"
 #include "pdf/interaction/change.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -114,6 +115,8 @@ CPWL_CreateParams CFFL_TextField::BuildCreateParams() {
     params.style |= edit_style::kMiddle;
     if (scrolls) params.style |= edit_style::kAutoScroll;
   }
+  if (const CJXQPDF_FormField* const field = GetWidget().GetFormField())
+    params.text_margins = pdf::MixedXfaMargins(GetWidget().GetPageView().GetSDKDocument(), *field);
   if (HasFieldFlag(pdf::field_flag::kPassword)) params.style |= edit_style::kPassword;
   if (HasFieldFlag(pdf::field_flag::kComb)) params.style |= edit_style::kComb;
   switch (GetWidget().GetAlignment()) {
