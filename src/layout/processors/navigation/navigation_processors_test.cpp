@@ -81,6 +81,24 @@ TEST(Navigation, BookmarksAndLinksLeadToTheirLines) {
   }
 }
 
+TEST(Navigation, BookmarksNameNoLinesOfParagraphs) {
+  DocumentMemory memory = DocumentMemory::WithAllStores();
+  test::TestPage page(400, 600);
+  page.options.memory = &memory;
+  const auto entry = [](uint32_t number, const char16_t* title, float top) {
+    return CJXQDFLR_OutlineEntry{number, 1, title, {0, pdf::ZoomMode::XYZ, {50, top, 0}}};
+  };
+  page.Text("Some text that is as long as a line", {.x = 50, .y = 550});
+  page.Text("can be, and then goes on for a while", {.x = 50, .y = 538});
+  page.Text("A long title that needs more than a", {.x = 50, .y = 450});
+  page.Text("line", {.x = 50, .y = 438});
+  for (float y = 400; y >= 100; y -= 12) page.Text("more text that nobody has ever read", {.x = 50, .y = y});
+  memory.outline->entries = {entry(1, u"partone", 562), entry(2, u"alongtitlethatneedsmorethanaline", 462)};
+  MakeLines(page);
+  RunStep<CJXQDFLR_OutlinesProcessor>(page, nullptr);
+  EXPECT_THAT(TargetsOn(page), ElementsAre("A long title that needs more than a L1"));
+}
+
 TEST(Navigation, ThousandsOfEntriesForOnePageEnd) {
   DocumentMemory memory = DocumentMemory::WithAllStores();
   test::TestPage page(400, 3000);

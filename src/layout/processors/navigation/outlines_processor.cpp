@@ -1,9 +1,55 @@
 #include "layout/processors/navigation/outlines_processor.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "layout/elements/element_access.h"
+#include "layout/elements/text/line_parts.h"
+#include "layout/elements/text/span_text.h"
+#include "layout/elements/tree/structure_element.h"
 #include "layout/framework/document_memory.h"
+#include "layout/framework/fonts/font_name.h"
 #include "layout/processors/navigation/printed_page_offset.h"
 
 namespace layout {
+namespace {
+
+// Whether plain text goes on from a full line in the next one, close below.
+bool GoesOn(const CJXQDFLR_StructureElement& line, const CJXQDFLR_StructureElement& next) {
+  constexpr float kSameSize = 0.5f;  // points
+  constexpr float kClose = 0.8f;     // of the line's height
+  constexpr float kRagged = 0.12f;   // of the section's width
+  constexpr int kBold = 600;
+  const std::span<const LinePart> parts = LineParts(line), below = LineParts(next);
+  if (parts.empty() || below.empty() || parts.front().weight >= kBold ||
+      parts.front().font != below.front().font ||
+      std::fabs(parts.front().size - below.front().size) > kSameSize) {
+    return false;
+  }
+  const ReadingFrame frame(line.GetOrientation());
+  const CJXQDFLR_Rect box = BoxOf(line), section = BoxOf(*line.GetOwner());
+  return frame.Inset(box, section, kLineEnd) < kRagged * frame.Along(section).Length() &&
+         frame.GapAcross(box, BoxOf(next)) < kClose * frame.Across(box).Length();
+}
+
+// Whether a bookmark leads to a line of a paragraph. Of a heading in two lines the title has the words at the
+// end of each, whatever signs differ.
+bool IsOfParagraph(const CJXQDFLR_StructureElement& line, std::u16string_view title) {
+  constexpr size_t kLastLetters = 6;
+  if (!line.GetOwner()) return false;
+  const StructureSpan lines = Children(*line.GetOwner());
+  const auto place = std::ranges::find(lines, &line);
+  if (place == lines.end()) return false;
+  if (!(place + 1 != lines.end() && GoesOn(line, **(place + 1))) &&
+      !(place != lines.begin() && GoesOn(**(place - 1), line))) {
+    return false;
+  }
+  std::u16string text(TextOf(line));
+  LowerCaseWithoutSpaces(text);
+  return title.find(text.substr(text.size() - std::min(text.size(), kLastLetters))) == title.npos;
+}
+
+}  // namespace
 
 Status CJXQDFLR_OutlinesProcessor::Run(IJXQDFLR_CallBack* callback) {
   const DocumentMemory* memory = context().options.memory;
@@ -36,6 +82,7 @@ void CJXQDFLR_OutlinesProcessor::AssignOutlineEntry(const CJXQDFLR_OutlineEntry&
   if (entry.level <= 0) return;
   const TitleMatch match = state_->targets->Find(entry.destination, entry.title);
   for (CJXQDFLR_StructureElement* line : match.blocks) {
+    if (IsOfParagraph(*line, entry.title)) continue;
     const int level = line->GetOutlineLevel();
     if (level > 0 && entry.level > level) continue;  // a chapter may begin with its first section
     const auto known = state_->scores.find(line);
