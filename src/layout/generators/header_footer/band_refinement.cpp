@@ -9,6 +9,7 @@
 #include "layout/generators/header_footer/band_shapes.h"
 #include "layout/generators/header_footer/body_content.h"
 #include "layout/generators/header_footer/footer_checks.h"
+#include "layout/generators/header_footer/header_vetoes.h"
 #include "layout/generators/header_footer/page_numbers.h"
 #include "layout/generators/header_footer/thumbnail_rows.h"
 
@@ -143,12 +144,9 @@ bool IsRuledAcross(const KeyBitmap& bitmap, int row) {
 
 // ---- No rule: the header
 
-// A rule across the page, and below it a title with the page's number far to one side.
-bool IsNumberedTitleBelowRule(const BandCandidate& candidate) {
+// A title with the page's number far to one side.
+bool IsNumberedTitle(ElementList texts) {
   constexpr float kFarApart = 0.3f;  // of the band's width
-  constexpr int kMostRows = 2;
-  if (!candidate.search.is_below_rule || candidate.band.Length() > kMostRows) return false;
-  ElementList texts = CollectBandElements(candidate.search, candidate.band, BandSide::kHeader);
   if (texts.size() < 2 || !std::ranges::all_of(texts, &CJXQDFLR_ContentElement::IsText)) return false;
   SortElementsByLeft(texts);
   const CJXQDFLR_Rect all = BoxOf(texts);
@@ -159,6 +157,12 @@ bool IsNumberedTitleBelowRule(const BandCandidate& candidate) {
                kFarApart * all.Width();
   };
   return is_number_beside(*texts.front(), *texts[1]) || is_number_beside(*texts.back(), *texts.end()[-2]);
+}
+
+bool IsNumberedTitleBelowRule(const BandCandidate& candidate) {
+  constexpr int kMostRows = 2;
+  return candidate.search.is_below_rule && candidate.band.Length() <= kMostRows &&
+         IsNumberedTitle(CollectBandElements(candidate.search, candidate.band, BandSide::kHeader));
 }
 
 std::optional<CJXQDFLR_IntRange> FindPlainHeader(const BandCandidate& candidate, CJXQDFLR_IntRange inner) {
@@ -399,6 +403,22 @@ void RefineBand(BandSearch& search, BandSide side, int margin) {
   if (const std::optional<CJXQDFLR_IntRange> band = FindOuterBand(search, side, margin)) {
     (side == BandSide::kHeader ? search.header_rows : search.footer_rows) = *band;
   }
+}
+
+bool IsHeadInMargin(const BandSearch& search, bool is_page_numbered) {
+  constexpr float kMargin = 0.075f;  // of the page's height
+  constexpr int kWideGap = 4;        // two lines
+  constexpr float kAsLarge = 1.05f, kMostOfWidth = 0.6f;
+  if (search.row_bands.Count() < 2 || search.row_bands.GapAt(0).Length() < kWideGap) return false;
+  const CJXQDFLR_IntRange band = search.row_bands.Front();
+  const ElementList elements = CollectBandElements(search, band, BandSide::kHeader);
+  const CJXQDFLR_Rect page = search.context().GetPageRect(), box = BoxOf(elements);
+  return !elements.empty() && std::ranges::all_of(elements, &CJXQDFLR_ContentElement::IsText) &&
+         GroupElementsIntoLines(elements).size() == 1 && box.bottom > page.top - kMargin * page.Height() &&
+         (IsNumberedTitle(elements) ||
+          (is_page_numbered && box.Width() < kMostOfWidth * BoxOf(search.contents).Width())) &&
+         TypicalFontSize(elements) < kAsLarge * TypicalFontSize(search.contents) &&
+         !IsBodyContentBand({search, BandSide::kHeader, band, elements});
 }
 
 }  // namespace layout

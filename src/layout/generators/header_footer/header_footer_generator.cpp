@@ -187,6 +187,10 @@ bool FindBands(BandSearch& search) {
     }
   }
   if (wanted.footer) FindFooter(search, most_rows);
+  const bool is_numbered =
+      search.footer_rows.HasLength() && MayBeSetApart(search, BandSide::kFooter, search.footer_rows);
+  if (wanted.header && !search.header_rows.HasLength() && IsHeadInMargin(search, is_numbered))
+    search.header_rows = search.row_bands.Front();
   return true;
 }
 

@@ -136,6 +136,27 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
          page.Line({72, 40}, {504, 40});
        },
        {"", "12"}},
+      {"a plain line alone in the margin, and a page number",
+       [](TestPage& page) {
+         page.Text("Annual report", {.x = 72, .y = 800});
+         page.Text("12", {.x = 290, .y = 50});
+       },
+       {"Annual report", "12"}},
+      {"the same line without a number",
+       [](TestPage& page) { page.Text("Annual report", {.x = 72, .y = 800}); },
+       {}},
+      {"a line near the text, and a page number",
+       [](TestPage& page) {
+         page.Text("Dear foxes", {.x = 72, .y = 768});
+         page.Text("12", {.x = 290, .y = 50});
+       },
+       {"", "12"}},
+      {"a title and a page number in the margin",
+       [](TestPage& page) {
+         page.Text("Annual report", {.x = 72, .y = 800});
+         page.Text("12", {.x = 490, .y = 800});
+       },
+       {"Annual report12", ""}},
       {"a page number close between two rules",
        [](TestPage& page) {
          page.Line({72, 62}, {504, 62});
