@@ -6,6 +6,7 @@
 #include "editors/section/controller/section_controller.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_entries.h"
+#include "pdf/annot/free_text/free_text_appearance.h"
 #include "pdf/annot/free_text_entries.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/sdk/environment.h"
@@ -38,8 +39,8 @@ bool Note::IsTypewriter() const { return !AnnotIsFreeTextOrCallout(*shared_annot
 // ---- The box ----
 
 void Note::SetBox(const CJXQ_FloatRect& box) {
-  const float border = IsTypewriter() ? 0 : AnnotGetBorderWidth(*shared_annot_);
-  insets_ = {border, border, border, border};
+  const float inset = IsTypewriter() ? 0 : pdf::FreeTextInset(*shared_annot_);
+  insets_ = {inset, inset, inset, inset};
   SetPlateRect(PlateFor(box), /*refresh=*/true);
   SetRect(FrameAround(GetContentRect()), /*notify=*/false);
 }

@@ -67,19 +67,22 @@ std::vector<CJXQ_FloatRect> JoinPiecesOfLines(std::span<const CJXQ_FloatRect> ne
 // A bullet or number that stands before the first line of a text.
 bool IsLabelOf(const CJXQ_FloatRect& label, const CJXQ_FloatRect& text) {
   constexpr float kWidest = 3, kFarthest = 6, kSameLine = 0.4f;  // in heights of the label
+  constexpr float kLeastRatio = 2;  // of the widths; texts of two columns are as wide
   const float height = label.Height();
-  return label.Width() < kWidest * height && label.right <= text.left + kSharedWidth &&
-         text.left - label.left < kFarthest * height && std::abs(label.top - text.top) < kSameLine * height;
+  return label.Width() < kWidest * height && label.Width() * kLeastRatio < text.Width() &&
+         label.right <= text.left + kSharedWidth && text.left - label.left < kFarthest * height &&
+         std::abs(label.top - text.top) < kSameLine * height;
 }
 
 class Pushing {
  public:
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count)
       : text_(text), neighbours_(JoinPiecesOfLines(neighbours)), text_count_(text_count) {
+    constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
     const auto is_beside = [&](const CJXQ_FloatRect& next) {
       return std::abs(next.top - text.top) < kSameHeight && std::abs(next.bottom - text.bottom) < kSameHeight;
     };
-    is_in_row_ = std::ranges::any_of(neighbours.first(text_count), is_beside);
+    is_in_row_ = text.Height() < kTallestCell && std::ranges::any_of(neighbours.first(text_count), is_beside);
   }
 
   // Pushes those in `order`, which goes from top to bottom. Wider gaps than `least_gap` shrink to that.

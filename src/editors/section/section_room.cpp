@@ -409,6 +409,7 @@ void Section::EndBeforeNeighbours() {
     if (left > text.right - 1) end = std::min(end, left - blank_before(left));
     if (right < text.left + 1) begin = std::max(begin, right + blank_before(right));
   };
+  float next_text = std::numeric_limits<float>::max();  // begins there
   const auto is_beside = [&](const CJXQ_FloatRect& rect, float overlap) {
     return rect.bottom < text.top - overlap * height && rect.top > text.bottom + overlap * height;
   };
@@ -416,6 +417,7 @@ void Section::EndBeforeNeighbours() {
     const CJXQ_FloatRect& rect = around.rects[i];
     if (!is_beside(rect, 0.25f)) continue;
     stop_at(rect.left, rect.right);
+    if (i < around.text_count && rect.left > text.right - 1) next_text = std::min(next_text, rect.left);
     for (const CJXQ_FloatRect& edge : around.edges[i]) {
       if (edge.Width() < 1 && is_beside(edge, 0.5f)) stop_at(edge.left, edge.right);
     }
@@ -440,7 +442,8 @@ void Section::EndBeforeNeighbours() {
   }
   free_width_ = end - plate.left;
   if (runs_on == RunsOn::Words) return edit_.SetWordRoom(free_width_);
-  if (line_count > 1) edit_.SetWordRoom(0);
+  // A long word may run over a rule, but not over the next text.
+  edit_.SetWordRoom(line_count > 1 ? 0 : next_text - kBlank * height - plate.left);
   if (runs_on == RunsOn::LinesToTheLeft) {
     if (begin < plate.left) edit_.SetPlateRect({begin, plate.right, plate.bottom, plate.top}, /*paint=*/true);
     return;

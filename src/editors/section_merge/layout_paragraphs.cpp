@@ -114,15 +114,19 @@ LrParagraph ReadParagraph(const Element& element) {
 
 namespace {
 
-// A text block may have a paragraph for each line: those that belong together become one.
+// A text block may have a paragraph for each line: those that belong together become one. Single lines that
+// stand far apart only begin at one edge.
 class ParagraphRun {
+  static constexpr float kFarApart = 1;  // the gap between them, in heights of the line
+
  public:
   explicit ParagraphRun(LrPage& page) : page_(page) {}
 
   void Add(LrParagraph paragraph) {
     const bool continues = !run_.lines.empty() &&
                            run_.lines.back().alignment == paragraph.lines.front().alignment &&
-                           run_.rect.HorizontalOverlapAtLeast(paragraph.rect, 0.9f);
+                           run_.rect.HorizontalOverlapAtLeast(paragraph.rect, 0.9f) &&
+                           run_.rect.bottom - paragraph.rect.top < kFarApart * paragraph.rect.Height();
     if (!continues) End();
     run_.rect.UnionNonEmpty(paragraph.rect);
     for (LrLine& line : paragraph.lines) run_.lines.push_back(std::move(line));

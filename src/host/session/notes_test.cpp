@@ -240,7 +240,7 @@ TEST(FreeText, KeepsItsBoxAndItsLooksWhenItIsOpenedAgain) {
     }
     EXPECT_EQ(marks, format.mask == bits::kAlignment ? 0 : 1);
     if (format.mask != bits::kAlignment) continue;
-    EXPECT_NEAR(format.alignment == 1 ? text.Center().x : text.right, format.alignment == 1 ? 200 : 299, 2);
+    EXPECT_NEAR(format.alignment == 1 ? text.Center().x : text.right, format.alignment == 1 ? 200 : 297, 2);
   }
 }
 

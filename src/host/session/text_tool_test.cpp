@@ -611,6 +611,15 @@ TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   EXPECT_NEAR(HeightOf(u'Z'), 488, 1);
 }
 
+TEST_P(GrowingText, LinesFarApartStandForThemselves) {
+  Open("BT /F 10 Tf 50 500 Td (Report) Tj 0 -60 Td (Members) Tj 0 -60 Td (Business) Tj ET");
+  host->Click(0, {70, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" on the hills and on the cows that graze there all day long as well as the Zebus");
+  EXPECT_NEAR(HeightOf(u'Z'), 489, 2);
+  EXPECT_NEAR(HeightOf(u'M'), 440, 0.1);
+}
+
 class GrowingLine : public GrowingText {};
 INSTANTIATE_TEST_SUITE_P(TextTool, GrowingLine, testing::Values(false));
 
@@ -623,6 +632,21 @@ TEST_P(GrowingLine, TellsThatItRunsOverItsNeighbour) {
   host->Type(u"Zebu");
   EXPECT_NEAR(HeightOf(u'Z'), 20, 0.1) << "there is no room for a second line";
   EXPECT_EQ(times_without_room, 1);
+}
+
+TEST_P(GrowingLine, BulletsBelongToTheTextBehindThem) {
+  Open("BT /F 10 Tf 50 500 Td (\\225) Tj 20 0 Td (Hills) Tj -20 -14 Td (\\225) Tj 20 0 Td (Cows) Tj ET");
+  host->Click(0, {80, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nZebus");
+  EXPECT_NEAR(PlaceOf(u'Z').x, 70, 0.1);
+}
+
+TEST_P(GrowingLine, LongWordsEndBeforeTheNextText) {
+  Open("BT /F 10 Tf 50 500 Td (Hay) Tj 60 0 Td (12) Tj ET 100 480 1 40 re f");
+  host->Click(0, {60, 503}, 0, 2);
+  host->Type(u"ZebusAndOtherCattle");
+  EXPECT_LT(HeightOf(u'C'), 495);
 }
 
 TEST_P(GrowingLine, LeavesAmountsInTheirColumn) {

@@ -135,6 +135,12 @@ std::vector<float> FreeTextColorOf(const CJXQPDF_Annot& annot) {
   return {ComponentsOf(color).begin(), ComponentsOf(color).end()};
 }
 
+float FreeTextInset(const CJXQPDF_Annot& annot) {
+  constexpr float kPadding = 2;
+  const float border = AnnotGetBorderWidth(annot);
+  return border >= kNoBorder && AnnotIsFreeTextOrCallout(annot) ? border + kPadding : border;
+}
+
 std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot) {
   const CJXQPDF_Dictionary& dictionary = annot.GetDict();
   std::u16string text;
@@ -196,8 +202,8 @@ MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Docu
   const CJXQ_FloatRect box = AnnotGetInnerRect(annot);
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(box, annot.GetDict().GetNumberFor("Rotate"));
   CJXQ_FloatRect plate = turn.InverseOrIdentity().TransformRect(box);
-  const float border = AnnotGetBorderWidth(annot);
-  plate.Inflate(-border, -border);
+  const float inset = FreeTextInset(annot);
+  plate.Inflate(-inset, -inset);
 
   CBA_FontMap fonts(document, annot.GetDict(), access);
   ContentCanvas canvas;

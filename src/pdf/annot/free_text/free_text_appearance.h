@@ -12,6 +12,9 @@ namespace pdf {
 // The colour that "DA" gives the text, with one, three or four components. None for no colour.
 std::vector<float> FreeTextColorOf(const CJXQPDF_Annot& annot);
 
+// How far text stands within the edges of its box, so that it does not touch the frame.
+float FreeTextInset(const CJXQPDF_Annot& annot);
+
 // The plain text: "Contents", else that of "RC". Its lines end with a line feed.
 std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot);
 

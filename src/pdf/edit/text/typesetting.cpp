@@ -33,8 +33,6 @@ const CJXQPVT_SecProps* CTypeset::SecProps() const {
 
 TextAlignment CTypeset::Alignment() const { return SecProps() ? SecProps()->alignment : text_.alignment_; }
 
-// How far the text of a list item begins behind its bullet or number, or a column behind its title; 0 for
-// other texts.
 float CTypeset::WidthOfLabel() const {
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   const auto is_blank = [](const CJXQPVT_WordInfo& word) { return word.character == u' '; };

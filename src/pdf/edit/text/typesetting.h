@@ -12,6 +12,10 @@ class CTypeset {
   pdf::InnerRect SetLines(bool justify);
   pdf::InnerRect LayoutCharArray();  // one word in each cell of a comb
 
+  // Returns how far the text of a list item begins behind its bullet or number, or a column behind its title;
+  // 0 for other texts.
+  float WidthOfLabel() const;
+
   // The widest line and the height of all, if the text had this font size. Changes nothing.
   struct Extent {
     float width = 0, height = 0;
@@ -33,7 +37,6 @@ class CTypeset {
   float LineRoom() const;
   const CJXQPVT_SecProps* SecProps() const;
   void EnterLine(int line);  // of which LineRoom tells the width from then on
-  float WidthOfLabel() const;
   CJXQPVT_LineProps& LinePropsAt(int line);
   bool IsCharMissing(int word) const;
 

@@ -7,6 +7,7 @@
 
 #include "base/utf8.h"
 #include "pdf/edit/text/text_breaks.h"
+#include "pdf/edit/text/typesetting.h"
 
 namespace {
 
@@ -237,6 +238,11 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
       first_spacing = info.sec_props->line_spacing =
           SpacingBelowSingleLine(sections_, *info.sec_props->inner_spacing);
   }
+  // The items of lists begin with their label. A new paragraph that gets none begins below their text.
+  const bool gets_label = !info.sec_props || info.sec_props->list_kind != 0;
+  const float label = carry_lines && keeps_line_heights_ && at.word >= 0 && !gets_label
+                          ? CTypeset(*this, at.section).WidthOfLabel()
+                          : 0;
   AddSection(at.section + 1, std::move(info));
   CSection& added = *sections_[at.section + 1];
 
@@ -249,6 +255,7 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
     const std::vector<CJXQPVT_LineProps>& lines = old->line_props;
     if (lines.size() == 1) {
       CJXQPVT_LineProps first = lines[0];
+      first.indent += label;
       const bool takes_own = first_spacing < kNoSpacing && added.info.sec_props;
       first.spacing = takes_own ? added.info.sec_props->line_spacing : first_spacing;
       added.line_props = {first};

@@ -125,11 +125,14 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
   const struct {
     const char16_t* name;
     const char* found;  // in the name of the font that helps out
+    int stem_width = 80;
   } cases[] = {
       {u"Liberation Serif", "Serif|Roman"},
       {u"Liberation Sans", "Sans"},
       {u"Liberation Mono", "Mono"},
       {u"Liberation Sans Italic", "Sans.*(Italic|Oblique)"},
+      {u"Liberation Serif Italic", "(Serif|Roman).*Italic"},
+      {u"Liberation Sans", "Sans.*Bold", 144},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(CJXQ_WideString(c.name).UTF8Encode());
@@ -149,6 +152,7 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
       descriptor.SetNameFor("FontName", "ABCDEF+F1");
       descriptor.SetIntegerFor("Flags", 4);
       descriptor.SetIntegerFor("ItalicAngle", 0);
+      descriptor.SetIntegerFor("StemV", c.stem_width);
       document->GetRoot()->SetFor("Sub", whole.ReferenceOrClone(document.get()));
       ASSERT_TRUE(host::SaveDocument(*document, folder.Path("subset.pdf")));
     }

@@ -1,9 +1,11 @@
 #include "pdf/form/fonts/letter_design.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <string_view>
 
+#include "pdf/font/fonts/font_names.h"
 #include "pdf/font/fonts/pdf_font.h"
 
 namespace {
@@ -41,12 +43,30 @@ bool HasSerifs(const CJXQPDF_Font& font) {
   return is_wide;
 }
 
+// The slant widens letters, and of the small ones hardly any has serifs. But "f" reaches below the baseline.
+bool HasItalicSerifs(const CJXQPDF_Font& font) {
+  constexpr float kWide = 0.28f, kSlant = 0.25f, kDescent = 0.08f;  // for its height
+  if (const pdf::GlyphBox box = BoxOf(font, u'I'); box.top != box.bottom) {
+    const auto height = static_cast<float>(std::abs(box.top - box.bottom));
+    return static_cast<float>(box.right - box.left) > (kWide + kSlant) * height;
+  }
+  const pdf::GlyphBox box = BoxOf(font, u'f');
+  return static_cast<float>(-std::min(box.top, box.bottom)) >
+         kDescent * static_cast<float>(std::abs(box.top - box.bottom));
+}
+
 }  // namespace
 
 uint32_t pdf::DesignFlagsOf(const CJXQPDF_Font& font) {
   const bool is_italic = font.GetFace().IsItalic() || font.GetItalicAngle() < 0;
   uint32_t flags = is_italic ? font_flag::kItalic : 0;
   if (HasFixedPitch(font)) flags |= font_flag::kFixedPitch;
-  if (!is_italic && HasSerifs(font)) flags |= font_flag::kSerif;  // slanted strokes are wide, too
+  if (is_italic ? HasItalicSerifs(font) : HasSerifs(font)) flags |= font_flag::kSerif;
   return flags;
+}
+
+bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
+  constexpr int kLeastWeight = 550;
+  return font.GetFace().IsBold() || (font.GetFlags() & font_flag::kForceBold) ||
+         WeightOfStem(font.GetStemV()) >= kLeastWeight;
 }

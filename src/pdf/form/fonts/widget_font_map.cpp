@@ -296,7 +296,7 @@ FontPtr CPWL_FontMap::GetSymbolFont() {
 
 int CPWL_FontMap::FirstThatShows(char32_t character, std::optional<bool> bold) {
   for (int i = 0; i < GetFontCount(); ++i) {
-    const bool is_alike = !bold || entries_[i].font->GetFace().IsBold() == *bold;
+    const bool is_alike = !bold || pdf::IsBoldDesign(*entries_[i].font) == *bold;
     if (is_alike && CoversChar(i, character)) return i;
   }
   return -1;
@@ -308,7 +308,7 @@ int CPWL_FontMap::GetCharFontIndex(char32_t character, FontCharset charset, int 
   const Entry* const present = At(index);
   if (CoversChar(index, character) || (present && ShowsPictureFor(*present->font, character))) return index;
   // Letters that a bold font lacks are to be bold, too.
-  const bool is_bold = present && present->font->GetFace().IsBold();
+  const bool is_bold = present && pdf::IsBoldDesign(*present->font);
   if (const int known = FirstThatShows(character, is_bold); known >= 0) return known;
   if (charset == FontCharset::kDefault) charset = CharsetOfChar(character, charset);
 
@@ -361,10 +361,11 @@ int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
 
 pdf::SubstituteRequest CPWL_FontMap::DescribeLookalike(const CJXQPDF_Font& font, char32_t character) {
   constexpr int kRegularWeight = 400;
-  const bool has_letters = font.IsEmbedded() || font.AsType3Font();
+  const bool has_letters = font.IsEmbedded() || font.AsType3Font(), is_bold = pdf::IsBoldDesign(font);
   return {.name = FamilyOf(font),
-          .flags = font.GetFlags() | (has_letters ? pdf::DesignFlagsOf(font) : 0),
-          .weight = font.GetFace().IsBold() ? kBoldWeight : kRegularWeight,
+          .flags = font.GetFlags() | (has_letters ? pdf::DesignFlagsOf(font) : 0) |
+                   (is_bold ? pdf::font_flag::kForceBold : 0),
+          .weight = is_bold ? kBoldWeight : kRegularWeight,
           .italic_angle = font.GetItalicAngle(),
           .charset = CharsetOfChar(character, FontCharset::kDefault),
           .must_cover = character};

@@ -291,13 +291,17 @@ class Rows {
 
   // Returns whether another line stands beside this one, from a block that is accepted.
   bool HasNeighbour(const CJXQ_FloatRect& line, base::FunctionRef<bool(const TextBoxBlock&)> accept) const {
+    return CountNeighbours(line, accept) > 0;
+  }
+  int CountNeighbours(const CJXQ_FloatRect& line, base::FunctionRef<bool(const TextBoxBlock&)> accept) const {
     constexpr float kSameRow = 0.1f;  // of a line's height
     const float reach = kSameRow * line.Height();
+    int count = 0;
     for (auto it = std::ranges::lower_bound(lines_, line.bottom - reach, {}, &Line::Bottom);
          it != lines_.end() && it->Bottom() <= line.bottom + reach; ++it) {
-      if ((it->rect.right < line.left || it->rect.left > line.right) && accept(*it->block)) return true;
+      count += (it->rect.right < line.left || it->rect.left > line.right) && accept(*it->block);
     }
-    return false;
+    return count;
   }
 
  private:
@@ -336,8 +340,12 @@ void SplitIntoCells(std::vector<TextBoxBlock>& blocks) {
 
   std::vector<TextBoxBlock> cells;
   for (const TextBoxBlock& block : blocks) {
-    // Running text may have numbers before its lines.
-    const bool is_text = IsRunningText(block);
+    // Running text may have numbers before its lines, but no more columns.
+    const auto has_columns_beside = [&](const TextBoxLine& line) {
+      return rows.CountNeighbours(line.rect, [](const TextBoxBlock&) { return true; }) > 1;
+    };
+    const bool is_text = IsRunningText(block) &&
+                         2 * std::ranges::count_if(block.lines, has_columns_beside) < std::ssize(block.lines);
     const auto is_cell = [&](const TextBoxBlock& other) {
       return has_numbers(block) || (has_numbers(other) && (!is_text || other.rect.left > block.rect.right));
     };
@@ -427,6 +435,42 @@ void AlignEvenLines(std::vector<TextBoxBlock>& blocks) {
   }
 }
 
+bool IsLoneBullet(const TextBoxBlock& block) {
+  constexpr std::u16string_view kBullets =
+      u"\u2022\u2023\u25E6\u25AA\u25AB\u25CF\u25CB\u25A0\u25A1\uF0B7\uF0A7";
+  if (block.lines.size() != 1) return false;
+  const std::vector<pdf::LineWord> words = pdf::WordsOf(block.lines[0], 2);
+  return words.size() == 1 && words[0].text.size() == 1 && kBullets.find(words[0].text) != kBullets.npos;
+}
+
+// Word processors set the bullets of lists far from their text. They are moved and deleted with it.
+void JoinBullets(std::vector<TextBoxBlock>& blocks) {
+  constexpr float kFarthest = 4, kSameLine = 0.2f;  // in font sizes of the text
+  for (TextBoxBlock& bullet : blocks) {
+    if (!IsLoneBullet(bullet)) continue;
+    const TextBoxLine& sign = bullet.lines[0];
+    TextBoxBlock* item = nullptr;
+    for (TextBoxBlock& block : blocks) {
+      if (block.lines.empty() || block.lines[0].objects.empty() || &block == &bullet) continue;
+      const TextObjAttr &first = *block.lines[0].objects[0], &mark = *sign.objects[0];
+      const float gap = first.box.left - sign.rect.right;
+      if (gap < 0 || gap > kFarthest * first.font_size || !AnglesNearlyEqual(first.angle, mark.angle) ||
+          std::abs(first.upright_matrix.f - mark.upright_matrix.f) > kSameLine * first.font_size)
+        continue;
+      if (!item || block.rect.left < item->rect.left) item = &block;
+    }
+    if (!item || item->alignment != Left || IsLoneBullet(*item)) continue;
+    TextBoxLine& line = item->lines[0];
+    line.objects.insert(line.objects.begin(), sign.objects.begin(), sign.objects.end());
+    line.decorations.insert(line.decorations.end(), sign.decorations.begin(), sign.decorations.end());
+    line.fonts.insert(sign.fonts.begin(), sign.fonts.end());
+    line.rect.Union(sign.rect);
+    item->rect.Union(sign.rect);
+    bullet.lines.clear();
+  }
+  std::erase_if(blocks, [](const TextBoxBlock& block) { return block.lines.empty(); });
+}
+
 }  // namespace
 
 float pdf::FirstCharWidth(const TextBoxLine& line) {
@@ -496,6 +540,7 @@ void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns si
     AlignNumbers(pieces);
     AlignEvenLines(pieces);
     pdf::JoinDropCaps(pieces);
+    JoinBullets(pieces);
   }
   for (TextBoxBlock& piece : pieces) piece.SetAlignment(piece.alignment);
   blocks = std::move(pieces);

@@ -244,6 +244,12 @@ TEST(TextBoxMerge, RowsOfTablesWithoutRulesArePartedAndNumbersEndAtOnePlace) {
              "82 0 Td (300) Tj"),
        "[aaa a][bbb bb/bb][ccccc][100][200][300]",
        {Left, Left, Left, Left, Left, Left}},
+      {"words of one width behind other columns",
+       Typed(
+           "(aaa) Tj 40 0 Td (100) Tj 40 0 Td (cccc) Tj -80 0 Td (bbb) ' 40 0 Td (200) Tj 40 0 Td (dddd) Tj "
+           "-80 0 Td (eee) ' 40 0 Td (300) Tj 40 0 Td (ffff) Tj"),
+       "[aaa][bbb][eee][100][200][300][cccc][dddd][ffff]",
+       {Left, Left, Left, Left, Left, Left, Left, Left, Left}},
       {"text with numbered lines",
        Typed("(1) Tj 30 0 Td (aa aa) Tj -30 0 Td (2) ' 30 0 Td (bb bb) Tj -30 0 Td (3) ' 30 0 Td (cc cc) Tj"),
        "[1][2][3][aa aa/bb bb/cc cc]",
