@@ -152,13 +152,13 @@ const ColumnBlock& Divided(const ColumnContext& context, const ColumnBlock& bloc
   return *block.divided;
 }
 
-void ClearBlockElementLists(ColumnBlock& block) {
+void KeepOnlyExtents(ColumnBlock& block) {
   block.elements.clear();
   block.text_elements.clear();
   block.graphic_elements.clear();
   block.line_elements.clear();
-  for (ColumnBlock& inner : block.sub_blocks) ClearBlockElementLists(inner);
-  if (block.divided) ClearBlockElementLists(*block.divided);
+  block.sub_blocks = {};
+  block.divided.reset();
 }
 
 const ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis) {

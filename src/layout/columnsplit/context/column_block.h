@@ -125,7 +125,7 @@ void DivideBlocks(const ColumnContext& context, Axis axis);
 const ColumnBlock& Divided(const ColumnContext& context, const ColumnBlock& block);
 inline bool IsDivided(const ColumnBlock& block) { return !block.sub_blocks.empty() || block.divided; }
 
-// Empties the element lists of a block and its sub-blocks. The profiles stay.
-void ClearBlockElementLists(ColumnBlock& block);
+// Frees the elements and sub-blocks of a block. Its profiles stay.
+void KeepOnlyExtents(ColumnBlock& block);
 
 }  // namespace layout::ColumnSplit

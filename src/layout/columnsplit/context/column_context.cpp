@@ -94,7 +94,7 @@ void ResetColumnContext(ColumnContext& context) {
   ForgetFigureRecords(context);
   for (ColumnTextLine& line : context.lines) line.elements.clear();
   for (const Axis axis : base::kAxes) {
-    for (ColumnBlock& block : context.strips_[axis].items) ClearBlockElementLists(block);
+    for (ColumnBlock& block : context.strips_[axis].items) KeepOnlyExtents(block);
   }
 }
 
