@@ -160,7 +160,8 @@ inline constexpr int64_t kBoxLooks = 30'000'000;
 
 inline constexpr int64_t kLayoutWorkPerPage = 200'000'000;  // about that many visits of an element
 inline constexpr int64_t kTrialJoinsPerPage = 15'000'000;   // pieces of bands that are joined for a trial
-inline constexpr int64_t kGroupedLinesPerPage = 300'000;    // lines that are read as one text for a trial
+// Pieces of lines that are read as one text for a trial.
+inline constexpr int64_t kGroupedItemsPerPage = 100'000'000;
 inline constexpr size_t kMaxGridRows = 64;  // more than a page holds; each is cut off by itself
 inline constexpr int kMaxStructureDepth = 256;
 inline constexpr int kMaxTableRows = 65'536;  // also lines of one text block

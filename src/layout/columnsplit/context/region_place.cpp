@@ -17,6 +17,13 @@ bool IsColumnOfSeveral(const CJXQDFLR_StructureElement& section) {
   return GetRowColSpanRange(section, Axis::X).HasLength();
 }
 
+// Kept with the section's own context: all regions in it ask, and cuts do not change what lies around them.
+struct SectionBox {
+  explicit SectionBox(const ColumnContext& context) : box(context.region.GetBBox()) {}
+
+  CJXQDFLR_Rect box;
+};
+
 }  // namespace
 
 CJXQDFLR_StructureElement* GetContextPageObject(const ColumnContext& context) {
@@ -25,6 +32,7 @@ CJXQDFLR_StructureElement* GetContextPageObject(const ColumnContext& context) {
 
 CJXQDFLR_Rect GetContextPageRect(const ColumnContext& context) {
   const CJXQDFLR_StructureElement* section = GetContextPageObject(context);
+  if (const ColumnContext* known = LookupColumnContext(section)) return known->Keep<SectionBox>().box;
   return section ? section->GetBBox() : CJXQDFLR_Rect{};
 }
 

@@ -252,8 +252,9 @@ std::optional<LineSegment> FindLineSegmentRun(const ColumnContext& context, cons
 PlainLineBox FindFirstPlainLineBox(const ColumnContext& context, const ColumnTextLine& first,
                                    Neighbour direction) {
   PlainLineBox box;
-  for (const ColumnTextLine* line = &first; line && !box.is_closed;
-       line = NeighbourLine(context, *line, direction)) {
+  int count = 0;
+  for (const ColumnTextLine* line = &first; line && !box.is_closed && count < kFarthestLine;
+       line = NeighbourLine(context, *line, direction), ++count) {
     box.extent.Union(line->extent);
     box.is_closed = !LineHasRObjSucInlineGap(context, *line);
   }
@@ -338,7 +339,7 @@ class ParagraphWalk {
 
   const ColumnTextLine* FindFirst() {
     const ColumnTextLine* first = nullptr;
-    for (const ColumnTextLine* line = &start_; line;
+    for (const ColumnTextLine* line = &start_; line && start_.index - line->index < kFarthestLine;
          line = NeighbourLine(context_, *line, Neighbour::kBefore)) {
       const std::optional<CJXQDFLR_FloatRange> run = RunOf(*line);
       if (!run || Indent(*run) > kMostIndent * unit_) return nullptr;
@@ -350,7 +351,7 @@ class ParagraphWalk {
   }
   const ColumnTextLine* FindLast() {
     const ColumnTextLine* last = nullptr;
-    for (const ColumnTextLine* line = &start_; line;
+    for (const ColumnTextLine* line = &start_; line && line->index - start_.index < kFarthestLine;
          line = NeighbourLine(context_, *line, Neighbour::kAfter)) {
       const std::optional<CJXQDFLR_FloatRange> run = RunOf(*line);
       if (!run) return nullptr;

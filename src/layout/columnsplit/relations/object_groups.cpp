@@ -25,7 +25,7 @@ namespace {
 using Lines = std::span<const ColumnTextLine>;
 
 struct GroupBudget {
-  base::WorkBudget left{base::limits::kGroupedLinesPerPage};
+  base::WorkBudget left{base::limits::kGroupedItemsPerPage};
 };
 
 // Page objects of the items before, over and behind a stretch of the lines.
@@ -296,6 +296,12 @@ class LineGroup {
 
 // ---- Which lines?
 
+int64_t CountItems(Lines lines) {
+  int64_t count = 0;
+  for (const ColumnTextLine& line : lines) count += std::ssize(line.items);
+  return count;
+}
+
 class GroupSearch {
  public:
   GroupSearch(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) : context_(context), gap_(gap) {}
@@ -333,8 +339,8 @@ class GroupSearch {
   // On a page with thousands of lines that read on, what the nearest two don't tell stays together at last.
   bool Try(const CJXQDFLR_FloatRange& rows) {
     if (std::ranges::find(tried_, rows) != tried_.end()) return false;
-    const auto lines = static_cast<int64_t>(CollectLinesOverlappingSpan(context_, rows).size());
-    if (lines > 2 && !SpendOnTrial<GroupBudget>(context_, lines)) return true;
+    const Lines lines = CollectLinesOverlappingSpan(context_, rows);
+    if (lines.size() > 2 && !SpendOnTrial<GroupBudget>(context_, CountItems(lines))) return true;
     tried_.push_back(rows);
     return LineGroup(context_, gap_, rows).IsOneText();
   }

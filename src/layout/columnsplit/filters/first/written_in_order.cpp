@@ -311,8 +311,8 @@ class WrittenInOrder {
     for (const ColumnTextLine& line : lines) covered.AddAll(GetLinePieces(region_, line));
     const CJXQDFLR_FloatRange span = RangeListSpanOverlapping(covered, gap.Range());
     return std::ranges::any_of(lines, [&](const ColumnTextLine& line) {
-      // The search may go through all lines.
-      return region_.job().budget.Spend(std::ssize(lines)) &&
+      // The search may go through that many lines.
+      return region_.job().budget.Spend(std::min<int64_t>(std::ssize(lines), kFarthestLine)) &&
              FindParagraphAcrossGap(region_, line, span).IsValid();
     });
   }
