@@ -49,13 +49,15 @@ int main(int count, char** words) {
   orientation::ScanResult result = manager->ScanFile(nullptr, &items, {});
   for (const RotateItem& item : items)
     std::printf("page %d: turn %d° clockwise\n", item.pageIndices[0] + 1, 90 * item.quarterTurns);
-  if (result == orientation::kScanFailed && Unlock(document, words[2])) {
+  const bool stays_closed = result == orientation::kScanFailed && !Unlock(document, words[2]);
+  if (result == orientation::kScanFailed && !stays_closed) {
     result = manager->ScanOpenDocument(
         INT_MAX, [](int32_t page) { std::printf("page %d needs turning\n", page + 1); });
   }
 
-  if (result == orientation::kScanFailed)
-    std::fprintf(stderr, "%s: %s\n", words[1], manager->ExplainFailure());
+  if (result == orientation::kScanFailed) {
+    std::fprintf(stderr, "%s: %s\n", words[1], stays_closed ? document.Explain() : manager->ExplainFailure());
+  }
   if (const int unread = manager->CountUnreadPages())
     std::fprintf(stderr, "%d pages could not be read\n", unread);
   delete_manager(manager);

@@ -32,7 +32,7 @@ TEST(Installation, GivesAnotherProgramAllThatItNeeds) {
   run("qpdf --encrypt secret owner 256 -- caf\xE9.pdf locked.pdf");
   EXPECT_EQ(run("echo secret | example/turned_pages locked.pdf").output, "password: page 1 needs turning\n");
   EXPECT_EQ(run("echo wrong | example/turned_pages locked.pdf").output,
-            "password: locked.pdf: needs a password\n");
+            "password: locked.pdf: wrong password\n");
   const std::string envelope =
       run("(openssl req -x509 -newkey rsa:1024 -nodes -keyout key -subj /CN=reader -out reader.pem &&"
           " openssl pkcs12 -export -inkey key -in reader.pem -passout pass:secret -out reader.p12) 2>log &&"
@@ -47,7 +47,8 @@ TEST(Installation, GivesAnotherProgramAllThatItNeeds) {
   test::WriteFile(folder.Path("sealed.pdf"), sealed.Build());
   EXPECT_EQ(run("echo secret | example/turned_pages sealed.pdf reader.p12").output, "password: ");
   EXPECT_EQ(run("echo wrong | example/turned_pages sealed.pdf reader.p12").output,
-            "password: sealed.pdf: needs a certificate\n");
+            "password: sealed.pdf: the certificate does not open it, or the certificate's password is "
+            "wrong\n");
   for (const std::string verb : {"scan", "info"}) {
     const std::string open = "prefix/bin/pdfhost " + verb + " sealed.pdf --password-file log --certificate ";
     EXPECT_EQ(run(open + "missing.p12").output,
