@@ -26,11 +26,13 @@ Crossing CrossEdge(const MeshVertex& from, const MeshVertex& to, float y) {
   return {from.position.x + (to.position.x - from.position.x) * share, Mix(from.color, to.color, share)};
 }
 
-// Every pixel that the span touches is painted, so that no seam shows between two triangles.
+// Every pixel that the span touches is painted, so that no seam shows between two triangles. An edge that
+// lies on that of a pixel may come out a hair beside it.
 void DrawSpan(const ShadingCanvas& canvas, int y, Crossing left, Crossing right) {
+  constexpr float kHair = 1.0f / 256;
   if (right.x < left.x) std::swap(left, right);
-  const int first = std::max(base::FloorToInt(left.x), 0);
-  const int end = std::min(base::CeilToInt(right.x), canvas.bitmap.width());
+  const int first = std::max(base::FloorToInt(left.x + kHair), 0);
+  const int end = std::min(base::CeilToInt(right.x - kHair), canvas.bitmap.width());
   if (first >= end) return;
   canvas.budget.Charge(int64_t{end - first} * kPixelWork);
   const float per_pixel = right.x > left.x ? 1 / (right.x - left.x) : 0;
