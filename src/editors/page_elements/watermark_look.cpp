@@ -99,6 +99,8 @@ WatermarkForm MakeTextForm(const WatermarkSettings& settings, const PageFrame& p
   return {forms.MakeForm(content.text(), box, std::move(resources)), box, 2 * look.GetMeanAdvance()};
 }
 
+// In a grid the scale is that of each copy, and copies are placed by their own size: by a share of the page,
+// the grid would miss the edge that it is aligned with.
 float ScaleOf(CJXQ_PointF size, const PageFrame& page, const WatermarkSettings& settings) {
   if (!settings.is_relative || settings.tiling == Tiling::Grid) return settings.scale;
   const float width = std::max(size.x, 1.0f), height = std::max(size.y, 1.0f);

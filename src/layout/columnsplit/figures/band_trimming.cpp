@@ -109,6 +109,7 @@ bool PartsTextFromFigure(const ColumnContext& context, const CJXQDFLR_FloatRange
          IsLineGapJoinable(context, other_gap);
 }
 
+// Only text that reads on outside is left out: by its gaps alone, a chart would lose the legend at its edge.
 std::optional<CJXQDFLR_FloatRange> FindFigureTextTrim(const ColumnContext& context, const FigureBand& band) {
   const CJXQDFLR_FloatRange text = band.text.Span(), figure = band.DrawnSpan();
   if (!text.HasLength() || figure.Contains(text) ||

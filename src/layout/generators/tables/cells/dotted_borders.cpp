@@ -76,6 +76,7 @@ BorderStyle BorderStyleFromSegments(CJXQDFLR_FloatRange side, const CJXQDFLR_Ran
   }
   const float length = side.Length();
   if (covered > length / 2) {
+    // Dashes that leave hardly a gap look like one line, however many they are.
     return covered <= 0.75f * length && pieces > 5 ? BorderStyle::kDashed : BorderStyle::kSolid;
   }
   return covered > 0.25f * length && pieces >= 4 ? BorderStyle::kDashed : BorderStyle::kHidden;
