@@ -47,10 +47,28 @@ bool StartsInARow(const CJXQDFLR_StructureElement& line) {
   return !rows.IsEmpty() && rows.begin >= 0;
 }
 
-void FindHolders(TextFacts& facts) {
+// The section and the line around a text. Those of one leaf have the same, and a tree may be deep.
+class Surroundings {
+ public:
+  // `owner` is the text's.
+  void Find(const CJXQDFLR_StructureElement& owner, const CJXQDFLR_TextElement& text) {
+    if (owner_ == &owner) return;
+    owner_ = &owner;
+    section_ = FindAncestor(text, StructureType::kSection);
+    line_ = FindAncestor(owner, StructureType::kLine);
+  }
+  const CJXQDFLR_StructureElement* section() const { return section_; }
+  const CJXQDFLR_StructureElement* line() const { return line_; }
+
+ private:
+  const CJXQDFLR_StructureElement *owner_ = nullptr, *section_ = nullptr, *line_ = nullptr;
+};
+
+void FindHolders(TextFacts& facts, Surroundings& around) {
   const CJXQDFLR_StructureElement* owner = facts.text.GetOwner();
   if (!owner) return;
-  const CJXQDFLR_StructureElement* block = FindAncestor(facts.text, StructureType::kSection);
+  around.Find(*owner, facts.text);
+  const CJXQDFLR_StructureElement* block = around.section();
   facts.in_slanted_block =
       block && block->GetContentsKind() == ContentsKind::kFlow && block->GetAttr(attr::kRotation) >= 1;
   if (facts.in_slanted_block) return;  // its boxes say nothing about heights
@@ -60,7 +78,7 @@ void FindHolders(TextFacts& facts) {
     facts.span_height = HeightOfHolder(*owner);
     facts.is_held = true;
   }
-  const CJXQDFLR_StructureElement* line = FindAncestor(*owner, StructureType::kLine);
+  const CJXQDFLR_StructureElement* line = around.line();
   if (line && line->GetContentsKind() == ContentsKind::kFlow && StartsInARow(*line)) {
     facts.line = line;
     facts.line_height = HeightOfHolder(*line);
@@ -171,11 +189,11 @@ float EmSizeOf(const CJXQPDF_Font& font) {
   return type3 && type3->IsEmSizeKnown() ? std::fabs(type3->GetEmSize()) : 1;
 }
 
-std::optional<float> SizeOfText(const CJXQDFLR_TextElement& text) {
+std::optional<float> SizeOfText(const CJXQDFLR_TextElement& text, Surroundings& around) {
   if (!text.GetFont()) return std::nullopt;
   TextFacts facts{text, *text.GetFont(), text.IsVertical() ? Axis::Y : Axis::X,
                   text.GetFontBoxOfTextObject(Space::kPage)};
-  FindHolders(facts);
+  FindHolders(facts, around);
   const float size =
       CorrectTinySize(facts, CorrectByFace(facts, GetScaledFontSize(*text.link()) * EmSizeOf(facts.font)));
   return facts.in_slanted_block ? size : CorrectByHeights(facts, size);
@@ -188,18 +206,24 @@ std::optional<float> SizeOfRecognisedChars(const CJXQDFLR_ContentElement& elemen
   return size > kNominalSize ? std::optional(size) : std::nullopt;
 }
 
+std::optional<float> SizeOf(const CJXQDFLR_ContentElement& element, Surroundings& around) {
+  if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) return SizeOfText(*text, around);
+  return element.IsPath() || element.IsImage() ? SizeOfRecognisedChars(element) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<float> GetElementFontSize(const CJXQDFLR_ContentElement& element) {
-  if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) return SizeOfText(*text);
-  return element.IsPath() || element.IsImage() ? SizeOfRecognisedChars(element) : std::nullopt;
+  Surroundings around;
+  return SizeOf(element, around);
 }
 
 std::vector<float> CollectElementFontSizes(ElementSpan elements) {
   std::vector<float> sizes;
   sizes.reserve(elements.size());
+  Surroundings around;
   for (const CJXQDFLR_ContentElement* element : elements) {
-    if (const std::optional<float> size = GetElementFontSize(*element)) sizes.push_back(*size);
+    if (const std::optional<float> size = SizeOf(*element, around)) sizes.push_back(*size);
   }
   return sizes;
 }

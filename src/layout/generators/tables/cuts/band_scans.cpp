@@ -81,19 +81,11 @@ CJXQDFLR_Rect BandOnPage(const TableRegion& region, const RulingPlaces& places, 
   return box;
 }
 
-ElementList CollectElementsInPixelBand(const TableRegion& region, const RulingPlaces& places,
-                                       const PixelRect& band) {
+bool LiesInBand(const CJXQDFLR_Rect& band, const CJXQDFLR_Rect& box) {
   constexpr float kLeastHeight = 0.95f, kLeastWidth = 0.5f;
-  const CJXQDFLR_Rect place = BandOnPage(region, places, band);
-  ElementList inside;
-  for (CJXQDFLR_ContentElement* element : region.elements) {
-    const CJXQDFLR_Rect box = BoxOf(*element), common = place.Intersection(box);
-    if (place.Contains(box) ||
-        (common.Height() > kLeastHeight * box.Height() && common.Width() > kLeastWidth * box.Width())) {
-      inside.push_back(element);
-    }
-  }
-  return inside;
+  const CJXQDFLR_Rect common = band.Intersection(box);
+  return band.Contains(box) ||
+         (common.Height() > kLeastHeight * box.Height() && common.Width() > kLeastWidth * box.Width());
 }
 
 }  // namespace layout

@@ -24,8 +24,7 @@ bool IsMiddleBandDistinct(const KeyBitmap& picture, const BitmapLineSet& lines, 
 using RulingPlaces = PerAxis<std::map<int, float>>;
 // The box of a band, as exactly as its rulings tell. Null when it misses the grid.
 CJXQDFLR_Rect BandOnPage(const TableRegion& region, const RulingPlaces& places, const PixelRect& band);
-// The elements that lie in the band, or stick out of it only a little.
-ElementList CollectElementsInPixelBand(const TableRegion& region, const RulingPlaces& places,
-                                       const PixelRect& band);
+// Returns whether the box of an element lies in that of a band, or sticks out of it only a little.
+bool LiesInBand(const CJXQDFLR_Rect& band, const CJXQDFLR_Rect& box);
 
 }  // namespace layout

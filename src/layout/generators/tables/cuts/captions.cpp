@@ -1,6 +1,8 @@
 #include "layout/generators/tables/cuts/captions.h"
 
+#include "layout/basics/box_grid.h"
 #include "layout/basics/range_gaps.h"
+#include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/generators/tables/cuts/band_scans.h"
 #include "layout/generators/tables/fill/gaps/divisions.h"
@@ -87,6 +89,7 @@ class CaptionSearch {
       : region_(region),
         picture_(region.picture()),
         places_(MapRulingPixelsToPage(region)),
+        boxes_(BoxesOf(region.elements)),
         edges_(BandEdges(region)) {}
 
   // The row at which the caption parts from the table.
@@ -113,8 +116,16 @@ class CaptionSearch {
   PixelRect Band(size_t index) const {
     return {0, edges_[index], picture_.width(), edges_[index + 1] - edges_[index]};
   }
+  ElementList ElementsOfBand(size_t index) const {
+    const CJXQDFLR_Rect place = BandOnPage(region_, places_, Band(index));
+    ElementList inside;
+    for (const int element : boxes_.Meeting(place)) {
+      if (LiesInBand(place, boxes_[element])) inside.push_back(region_.elements[element]);
+    }
+    return inside;
+  }
   std::vector<TableGridBand> RowsOfBand(size_t index) const {
-    return BuildRowBandsFromElements(CollectElementsInPixelBand(region_, places_, Band(index)));
+    return BuildRowBandsFromElements(ElementsOfBand(index));
   }
   // How many empty rows follow each other from `row` on, up to `end`.
   int CountEmptyRows(int row, int end) const {
@@ -136,7 +147,7 @@ class CaptionSearch {
     if (IsRowEmpty(picture_, band.y - 2) && IsRowEmpty(picture_, band.y - 1)) return band.y - 1;
 
     const bool is_free_above = IsRowEmpty(picture_, band.y - 1);
-    if (CollectElementsInPixelBand(region_, places_, Band(index - 1)).empty()) return band.y - 1;
+    if (ElementsOfBand(index - 1).empty()) return band.y - 1;
     const std::vector<TableGridBand> rows_above = RowsOfBand(index - 1);
     if (is_free_above && (rows_above.size() < 2 || !HaveSameColumns(rows_above.front(), rows_above.back())))
       return band.y - 1;
@@ -154,6 +165,7 @@ class CaptionSearch {
   const TableRegion& region_;
   const KeyBitmap picture_;
   const RulingPlaces places_;
+  const BoxGrid boxes_;  // of the region's elements
   const std::vector<int> edges_;
 };
 

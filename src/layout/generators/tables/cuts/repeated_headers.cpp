@@ -41,8 +41,11 @@ std::optional<SectionCut> FindRepeatedHeaderSplit(const TableRegion& region) {
   if (bands.front().height > kHighest) return std::nullopt;
 
   const auto read_head = [&](const PixelRect& band) -> std::vector<TableGridBand> {
-    ElementList texts = CollectElementsInPixelBand(region, places, band);
-    std::erase_if(texts, [](const CJXQDFLR_ContentElement* element) { return !element->IsText(); });
+    const CJXQDFLR_Rect place = BandOnPage(region, places, band);
+    ElementList texts;
+    for (CJXQDFLR_ContentElement* element : region.elements) {
+      if (element->IsText() && LiesInBand(place, BoxOf(*element))) texts.push_back(element);
+    }
     return StandInOneLine(texts) ? BuildRowBandsFromTextElements(texts) : std::vector<TableGridBand>();
   };
   size_t head_index = 0;
