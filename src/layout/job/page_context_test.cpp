@@ -51,4 +51,20 @@ TEST(PageContext, JobsOnDifferentThreadsDoNotDisturbEachOther) {
   for (size_t i = 0; i < reports.size(); ++i) EXPECT_EQ(reports[i].get(), i % 2 ? lite : full);
 }
 
+// Each row reads on in the next, so that ever longer runs of them are looked at.
+TEST(PageContext, CrowdedPagesAreReadWhole) {
+  constexpr std::string_view kTexts[] = {"tides rise",  "four metres", "every ship",
+                                         "keels clear", "of the mud",  "heights are"};
+  constexpr int kRows = 300;
+  test::TestPage page(600, 12 * kRows + 80);
+  for (int row = 0; row < kRows; ++row) {
+    for (int i = 0; i < 5; ++i) {
+      const auto x = static_cast<float>(40 + i * 110 + (row * 7 + i * 5) % 15);
+      const auto y = static_cast<float>(40 + (kRows - row) * 12);
+      page.Text(kTexts[(row * 7 + i * 3 + row / 4) % 6], {.x = x, .y = y, .size = 9, .font = "Helvetica"});
+    }
+  }
+  EXPECT_FALSE(page.Recognize().root->GetRecognizeContext().budget.HasRefused());
+}
+
 }  // namespace
