@@ -29,18 +29,22 @@ constexpr ComponentChannel kRulesFirst[] = {
 };
 constexpr const ComponentChannel& kTextComponents = kRulesFirst[2];
 
-// The box around the first component of a channel.
-std::optional<PixelRect> FindComponent(const KeyBitmap& picture, const ComponentChannel& channel) {
+// Where the first component of a channel begins.
+std::optional<PixelPoint> FindSeed(const KeyBitmap& picture, const ComponentChannel& channel) {
   for (int y = 0; y < picture.height(); ++y) {
     const std::span<const Argb> row = picture.Row(y);
     const auto seed = std::ranges::find_if(row, channel.begins);
-    if (seed == row.end()) continue;
-    const LayerBitmap marks = CreateBitmapLike(picture);
-    const PixelPoint at{static_cast<int>(seed - row.begin()), y};
-    const auto region = marks ? FloodFillRegion(picture, *marks, at, channel.continues) : std::nullopt;
-    return region ? std::optional(region->box) : std::nullopt;
+    if (seed != row.end()) return PixelPoint{static_cast<int>(seed - row.begin()), y};
   }
   return std::nullopt;
+}
+
+// The box around the component that begins there.
+std::optional<PixelRect> FindComponent(const KeyBitmap& picture, const ComponentChannel& channel,
+                                       PixelPoint seed) {
+  const LayerBitmap marks = CreateBitmapLike(picture);
+  const auto region = marks ? FloodFillRegion(picture, *marks, seed, channel.continues) : std::nullopt;
+  return region ? std::optional(region->box) : std::nullopt;
 }
 
 bool HasOneChannel(const ColorHistogram& histogram) {
@@ -70,7 +74,8 @@ ElementList RefineComponentElements(const CJXQDFLR_SectRecipe& recipe, const CJX
   finer->canvas->offset = picture.offset;
   CloseOpenFrame(*picture.bitmap);
 
-  const std::optional<PixelRect> box = FindComponent(*picture.bitmap, channel);
+  const std::optional<PixelPoint> seed = FindSeed(*picture.bitmap, channel);
+  const std::optional<PixelRect> box = seed ? FindComponent(*picture.bitmap, channel, *seed) : std::nullopt;
   const LayerRef component =
       box ? CJXQDFLR_SectRecipeLayerRef::CreateFromBitmapRect(*picture.bitmap, *box) : nullptr;
   if (!component) return {};
@@ -90,7 +95,7 @@ class ComponentSearch {
   std::optional<LayerList> Run() {
     if (rest_.empty() || !picture_) return std::nullopt;
     for (const ComponentChannel& channel : kRulesFirst) {
-      while (const std::optional<PixelRect> box = FindComponent(*picture_, channel)) {
+      while (const std::optional<PixelPoint> seed = FindSeed(*picture_, channel)) {
         MarkFramedLayer(*picture_);
         if (HasOneChannel(BuildColorHistogram(*picture_))) {
           if (LayerRef last = CJXQDFLR_SectRecipeLayerRef::CreateForRecipe(recipe_, rest_)) {
@@ -98,7 +103,8 @@ class ComponentSearch {
           }
           return Components();
         }
-        if (!TakeComponent(*box, channel)) return std::nullopt;
+        const std::optional<PixelRect> box = FindComponent(*picture_, channel, *seed);
+        if (!box || !TakeComponent(*box, channel)) return std::nullopt;
         if (rest_.empty()) return Components();
       }
     }

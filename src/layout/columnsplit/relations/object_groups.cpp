@@ -223,7 +223,9 @@ class LineGroup {
         (extent_below_.Contains(after) && follows_after)) {
       return true;
     }
-    return (extent_below_.Contains(gap_before) && precedes_before &&
+    const CJXQDFLR_FloatRange from_before =
+        is_full_ ? gap_before : CJXQDFLR_FloatRange{columns_.At(index - 1).lo, column.lo};
+    return (extent_below_.Contains(from_before) && precedes_before &&
             GoesOnWithout(column, Neighbour::kAfter, gap_before)) ||
            (extent_above_.Contains(gap_after) && follows_after &&
             GoesOnWithout(column, Neighbour::kBefore, gap_after)) ||

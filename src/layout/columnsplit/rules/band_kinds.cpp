@@ -283,11 +283,10 @@ void ExtendRunBridges(const ColumnContext& context, std::span<const RuleBand> ba
       const RuleBand *a = (*band).*side, *b = (*next).*side;
       if (!a || !b || !RangesOverlap(a->extent, b->extent, Touching::Counts)) continue;
       CJXQDFLR_RangeList frame = UniteRangeLists(a->profile, b->profile);
-      if (frame.FindContainingGap(gap.Deflate(margin, margin)) < 0) {
-        RangeListCloseGapsBelow(frame, 0.6f * unit);
-        if (frame.Count() < 2) bridges.AddAll(frame);
-      }
-      break;
+      if (frame.FindContainingGap(gap.Deflate(margin, margin)) >= 0) break;
+      RangeListCloseGapsBelow(frame, 0.6f * unit);
+      if (frame.Count() < 2) bridges.AddAll(frame);
+      if (frame.Count() < 2 || is_full) break;  // the lite edition asks the other side, too
     }
   }
 }
