@@ -231,7 +231,9 @@ Worth MayBeOpenTable(const Attempt& attempt) {
   for (const CJXQDFLR_StructureElement* outer = &attempt.section; outer; outer = outer->GetOwner()) {
     if (outer->Is(StructureType::kTableCell)) return Worth::kSkip;
   }
-  return TryIf(!IsMarkedBorderlessTable(attempt.section));
+  if (IsMarkedBorderlessTable(attempt.section)) return Worth::kSkip;
+  constexpr Editions kNeedsNoRule = kFullOnly;
+  return kNeedsNoRule[attempt.edition()] ? Worth::kTry : MayHoldRules(attempt);
 }
 
 // ---- The others
@@ -309,14 +311,14 @@ constexpr GeneratorRow kGenerators[] = {
      CJXQDFLR_FlowDiagramGenerator::Run},
     {"ground", LRMode::kBackground, kAlways, Lite::kForPageAndText, AlwaysTry,
      CJXQDFLR_BackgroundGenerator::Run},
+    {"open table between other things", LRMode::kColumn, kOutsideDrawings, Lite::kForPage, MayBeOpenTable,
+     OpenTableCut::Run},
+    {"open table", LRMode::kDetected, kOutsideDrawings, Lite::kForPage, MayBeOpenTable,
+     OpenTableGenerator::Run},
     {"table with ruled rows between other things", LRMode::kColumn, kOutsideDrawings, Lite::kForPage,
      MayHoldRules, RuledRowsCut::Run},
     {"half-ruled table", LRMode::kHalfTable, kOutsideDrawings, Lite::kForPage, MayBeHalfRuledTable,
      CJXQDFLR_BorderHalfTableGenerator::Run, StillLooksHalfRuled},
-    {"open table between other things", LRMode::kColumn, kOutsideDrawings, Lite::kNever, MayBeOpenTable,
-     OpenTableCut::Run},
-    {"open table", LRMode::kDetected, kOutsideDrawings, Lite::kNever, MayBeOpenTable,
-     OpenTableGenerator::Run},
     {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, Columns::Run},
     {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns,
      CJXQDFLR_ColumnCoverGenerator::Run},

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "layout/basics/range_list.h"
+#include "layout/elements/scans/ruled_rows.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/framework/characters/character_sets.h"
@@ -142,11 +143,12 @@ std::vector<TextLine> ReadTextLines(std::span<const PlacedText> texts) {
 
 class RowsFromText {
  public:
-  explicit RowsFromText(std::vector<TextLine> lines) : lines_(std::move(lines)) {}
+  RowsFromText(std::vector<TextLine> lines, std::vector<CJXQDFLR_Rect> rules)
+      : lines_(std::move(lines)), rules_(std::move(rules)) {}
 
   std::optional<OpenTable> Find() {
     for (int first = 0; first < std::ssize(lines_);) {
-      if (!IsRowOfNumbers(lines_[first])) {
+      if (!IsRowOfNumbers(first)) {
         ++first;
         continue;
       }
@@ -154,7 +156,9 @@ class RowsFromText {
       FollowRows();
       if (IsTable()) {
         AddTitles();
-        if (!IsBesideNeighbour(first_) && !IsBesideNeighbour(last_ + 1)) return Build();
+        const bool has_rule = FindRuleAbove(body_);
+        if ((!has_rule || first_ < body_) && !IsBesideNeighbour(first_) && !IsBesideNeighbour(last_ + 1))
+          return Build();
       }
       first = last_ + 1;
     }
@@ -170,10 +174,25 @@ class RowsFromText {
       return phrase.has_equals_sign || (phrase.digits + phrase.letters == 0 && IsMathSymbol(phrase.first));
     });
   }
-  static bool IsRowOfNumbers(const TextLine& line) {
-    constexpr size_t kFewestColumns = 3;
-    return line.phrases.size() >= kFewestColumns && std::ranges::any_of(line.phrases, IsNumber) &&
-           !IsEquation(line);
+  // Two columns may be a list, unless titles stand above a rule.
+  int FewestColumns(int line) const { return FindRuleAbove(line) ? 2 : 3; }
+  bool IsRowOfNumbers(int line) const {
+    const std::vector<Phrase>& phrases = lines_[line].phrases;
+    return std::ssize(phrases) >= FewestColumns(line) && std::ranges::any_of(phrases, IsNumber) &&
+           !IsEquation(lines_[line]);
+  }
+  // One between this line and the last, as long as this line or longer.
+  const CJXQDFLR_Rect* FindRuleAbove(int line) const {
+    constexpr float kSameSide = 2;  // points
+    if (line == 0) return nullptr;
+    const std::vector<Phrase>& phrases = lines_[line].phrases;
+    const CJXQDFLR_FloatRange between{lines_[line].height.hi, lines_[line - 1].baseline},
+        text{phrases.front().extent.lo, phrases.back().extent.hi};
+    const auto rule = std::ranges::find_if(rules_, [&](const CJXQDFLR_Rect& box) {
+      return between.ContainsValue(box.Vertical().Center()) &&
+             box.Horizontal().Inflated(kSameSide, kSameSide).Contains(text);
+    });
+    return rule == rules_.end() ? nullptr : &*rule;
   }
 
   float StepAbove(int line) const { return lines_[line - 1].baseline - lines_[line].baseline; }
@@ -286,8 +305,8 @@ class RowsFromText {
   // ---- Is it a table?
 
   bool IsTable() const {
-    constexpr int kFewestRows = 3, kFewestColumns = 3;
-    return rows_ >= kFewestRows && ColumnCount() >= kFewestColumns && HasColumnsOfTable() &&
+    constexpr int kFewestRows = 3;
+    return rows_ >= kFewestRows && ColumnCount() >= FewestColumns(first_) && HasColumnsOfTable() &&
            !HasRunningText() && !IsContents() && !IsListInColumns() && HasWideBlanks();
   }
 
@@ -481,6 +500,7 @@ class RowsFromText {
     OpenTable table;
     CJXQDFLR_FloatRange sides = extent_;
     std::vector<OpenTable::Cell> row;
+    int body_row = 0;
     for (int i = first_; i <= last_; ++i) {
       const TextLine& line = lines_[i];
       if (!IsInRowAbove(i)) {
@@ -489,6 +509,7 @@ class RowsFromText {
         table.rows.push_back(i == first_ ? line.height.hi : (lines_[i - 1].height.lo + line.height.hi) / 2);
       }
       const int number = static_cast<int>(table.rows.size()) - 1;
+      if (i == body_) body_row = number;
       for (const Word& text : i < body_ || IsLone(i) ? line.phrases : line.words) {
         AddText(row, {number, ColumnsOf(text.extent), text.extent});
         sides.Union(text.extent);
@@ -497,6 +518,11 @@ class RowsFromText {
     }
     table.cells.insert(table.cells.end(), row.begin(), row.end());
     table.rows.push_back(lines_[last_].height.lo);
+    if (const CJXQDFLR_Rect* rule = FindRuleAbove(body_)) {
+      table.ruled_row = body_row;
+      table.rows[body_row] = rule->Vertical().Center();
+      sides.Union(rule->Horizontal());
+    }
     table.columns.push_back(sides.lo);
     for (const CJXQDFLR_FloatRange& blank : blanks_) table.columns.push_back(blank.Center());
     table.columns.push_back(sides.hi);
@@ -504,6 +530,7 @@ class RowsFromText {
   }
 
   const std::vector<TextLine> lines_;
+  const std::vector<CJXQDFLR_Rect> rules_;
   int first_ = 0, body_ = 0, last_ = 0;  // lines of the table, and the first one below its titles
   int rows_ = 0;                         // without those of a single text
   float step_ = 0;                       // from row to row, on the page
@@ -511,13 +538,19 @@ class RowsFromText {
   CJXQDFLR_RangeList blanks_;            // between the columns
 };
 
-// Whether something is drawn in the table or next to it, such as the rules around its rows.
+// Whether something is drawn in the table or next to it, such as the rules around its rows. The one below its
+// titles does not count.
 bool HasDrawings(ElementSpan elements, const OpenTable& table) {
   const CJXQDFLR_Rect box = table.Box();
   float row = 0;  // the highest
   for (size_t i = 1; i < table.rows.size(); ++i) row = std::max(row, table.rows[i - 1] - table.rows[i]);
   return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {
-    return !element->IsText() && BoxOf(*element).Intersects(box.Inflated(0.5f * row, row));
+    constexpr float kOnRule = 1;  // points
+    const CJXQDFLR_FloatRange height = BoxOf(*element).Vertical();
+    const bool is_its_rule =
+        table.IsRuled() && element->IsPath() &&
+        CJXQDFLR_FloatRange::At(table.rows[table.ruled_row]).Inflated(kOnRule, kOnRule).Contains(height);
+    return !element->IsText() && !is_its_rule && BoxOf(*element).Intersects(box.Inflated(0.5f * row, row));
   });
 }
 
@@ -528,7 +561,7 @@ std::optional<OpenTable> FindOpenTable(ElementSpan elements) {
   if (elements.size() < kFewestTexts) return std::nullopt;
   const std::optional<std::vector<PlacedText>> texts = PlaceTexts(elements);
   if (!texts) return std::nullopt;
-  std::optional<OpenTable> table = RowsFromText(ReadTextLines(*texts)).Find();
+  std::optional<OpenTable> table = RowsFromText(ReadTextLines(*texts), FindLongRules(elements)).Find();
   return table && !HasDrawings(elements, *table) ? table : std::nullopt;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// Tables of numbers without any rules. A line with a single text may name the rows below it:
+// Tables of numbers without any rules, but for one below the titles. A line with a single text may name the
+// rows below it:
 //
 //   Item      Price    Stock
 //   Metals
@@ -27,13 +28,16 @@ struct OpenTable {
 
   CJXQDFLR_Rect Box() const { return {columns.front(), columns.back(), rows.back(), rows.front()}; }
 
+  bool IsRuled() const { return ruled_row > 0; }
+
   std::vector<float> rows;     // their edges on the page, from the top
   std::vector<float> columns;  // the same from the left
   std::vector<Cell> cells;     // row by row, each from the left; without the empty ones
+  int ruled_row = 0;           // the first one below the rule, if there is one
 };
 
 // Returns the first such table from the top, or nothing. It has three rows and three columns or more, one of
-// them with numbers, and nothing is drawn in it or next to it.
+// them with numbers, and nothing else is drawn in it or next to it. Two columns will do below a rule.
 std::optional<OpenTable> FindOpenTable(ElementSpan elements);
 
 }  // namespace layout

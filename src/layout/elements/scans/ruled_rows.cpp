@@ -24,30 +24,6 @@ bool HaveSameSides(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   return std::fabs(a.left - b.left) < kSameSide && std::fabs(a.right - b.right) < kSameSide;
 }
 
-// From the top. Pieces that were drawn cell by cell are joined.
-std::vector<CJXQDFLR_Rect> FindLongRules(ElementSpan elements) {
-  constexpr float kShortest = 50, kSameHeight = 1;  // points
-  std::vector<CJXQDFLR_Rect> pieces, rules;
-  for (const CJXQDFLR_ContentElement* element : elements) {
-    if (!element->IsPath()) continue;
-    const CJXQDFLR_Rect box = BoxOf(*element);
-    if (box.Height() < kThickestRule && box.Width() > kThickestRule) pieces.push_back(box);
-  }
-  std::ranges::stable_sort(pieces, [](const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-    return a.top != b.top ? a.top > b.top : a.left < b.left;
-  });
-  for (const CJXQDFLR_Rect& piece : pieces) {
-    if (!rules.empty() && std::fabs(rules.back().top - piece.top) < kSameHeight &&
-        piece.left - rules.back().right < kSameSide && rules.back().left - piece.right < kSameSide) {
-      rules.back().Union(piece);
-    } else {
-      rules.push_back(piece);
-    }
-  }
-  std::erase_if(rules, [](const CJXQDFLR_Rect& rule) { return rule.Width() < kShortest; });
-  return rules;
-}
-
 bool IsColumnLine(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_Rect box = BoxOf(element);
   return element.IsPath() && box.Width() < kThickestRule && box.Height() >= kThickestRule;
@@ -352,6 +328,29 @@ class RowsBetweenRules {
 };
 
 }  // namespace
+
+std::vector<CJXQDFLR_Rect> FindLongRules(ElementSpan elements) {
+  constexpr float kShortest = 50, kSameHeight = 1;  // points
+  std::vector<CJXQDFLR_Rect> pieces, rules;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    if (!element->IsPath()) continue;
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (box.Height() < kThickestRule && box.Width() > kThickestRule) pieces.push_back(box);
+  }
+  std::ranges::stable_sort(pieces, [](const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+    return a.top != b.top ? a.top > b.top : a.left < b.left;
+  });
+  for (const CJXQDFLR_Rect& piece : pieces) {
+    if (!rules.empty() && std::fabs(rules.back().top - piece.top) < kSameHeight &&
+        piece.left - rules.back().right < kSameSide && rules.back().left - piece.right < kSameSide) {
+      rules.back().Union(piece);
+    } else {
+      rules.push_back(piece);
+    }
+  }
+  std::erase_if(rules, [](const CJXQDFLR_Rect& rule) { return rule.Width() < kShortest; });
+  return rules;
+}
 
 std::optional<RuledRows> FindRuledRows(ElementSpan elements) {
   constexpr int kMostSets = 20;        // of rules with the same sides: beyond that it is a drawing

@@ -9,6 +9,7 @@
 //   Nut        12.7      344
 
 #include <optional>
+#include <vector>
 
 #include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
@@ -24,5 +25,8 @@ struct RuledRows {
 // each of its rows has, or when column lines part its titles but not its other rows. Below a single rule
 // there must be at least three even rows in three columns.
 std::optional<RuledRows> FindRuledRows(ElementSpan elements);
+
+// Horizontal rules from the top; pieces that were drawn cell by cell are joined.
+std::vector<CJXQDFLR_Rect> FindLongRules(ElementSpan elements);
 
 }  // namespace layout

@@ -6,9 +6,17 @@
 #include "layout/elements/text/measured_chars.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/layer_plan.h"
+#include "layout/generators/tables/cells/frame_borders.h"
 
 namespace layout {
 namespace {
+
+// The lite edition knows no tables without any rule.
+std::optional<OpenTable> FindTable(const Attempt& attempt) {
+  constexpr Editions kNeedsNoRule = kFullOnly;
+  std::optional<OpenTable> table = FindOpenTable(attempt.elements());
+  return table && (table->IsRuled() || kNeedsNoRule[attempt.edition()]) ? table : std::nullopt;
+}
 
 // The index of the cell whose text holds the character.
 int FindCell(const OpenTable& table, const CJXQDFLR_Rect& character) {
@@ -37,6 +45,10 @@ std::vector<ElementList> FillCells(const OpenTable& table, CJXQDFLR_StructureEle
   ElementList content;
   for (CJXQDFLR_ContentElement* element : Content(section)) {
     CJXQDFLR_TextElement* text = AsTextElement(element);
+    if (!text) {
+      content.push_back(element);
+      continue;
+    }
     std::vector<Piece> pieces;
     for (const MeasuredChar& character : MeasuredChars(*text)) {
       if (character.kind == CharKind::kBlank) continue;
@@ -53,8 +65,31 @@ std::vector<ElementList> FillCells(const OpenTable& table, CJXQDFLR_StructureEle
   return cells;
 }
 
+// The rule below the titles. Returns how it looks as the border of the cells beside it.
+Borders AddRule(CJXQDFLR_SectRecipe& recipe, ElementSpan elements) {
+  constexpr PerSide<BorderStyle> kNone{BorderStyle::kHidden, BorderStyle::kHidden, BorderStyle::kHidden,
+                                       BorderStyle::kHidden};
+  ElementList rules;
+  std::ranges::copy_if(elements, std::back_inserter(rules),
+                       [](const CJXQDFLR_ContentElement* element) { return !element->IsText(); });
+  if (rules.empty()) return Borders::WithStyles(kNone);
+  if (const LayerRef layer = CJXQDFLR_SectRecipeLayerRef::CreateForRecipe(recipe, rules)) {
+    layer->type = StructureType::kRulings;
+    layer->keep = false;
+    recipe.layers.push_back(layer);
+  }
+  Borders look = Borders::WithStyles(kNone);
+  const CJXQDFLR_ContentElement& rule = *rules.front();
+  for (const Side side : {Side::Top, Side::Bottom}) {
+    look.colors[side] = GetRulingColor(rule).value_or(kOpaqueBlack);
+    look.widths[side] = MeasureRulingWidth(rule, BoxOf(rule)).value_or(kNaN);
+    look.styles[side] = MeasureRulingStyle(rule);
+  }
+  return look;
+}
+
 void AddCell(CJXQDFLR_SectRecipe& recipe, const OpenTable& table, int row, CJXQDFLR_IntRange columns,
-             ElementSpan content) {
+             ElementSpan content, Borders borders) {
   LayerRef layer = CJXQDFLR_SectRecipeLayerRef::CreateForRecipe(recipe, content);
   if (!layer) {
     layer = MakeCounted<CJXQDFLR_SectRecipeLayer>(&recipe);
@@ -64,9 +99,9 @@ void AddCell(CJXQDFLR_SectRecipe& recipe, const OpenTable& table, int row, CJXQD
   layer->aux_rect = {table.columns[columns.begin], table.columns[columns.end], table.rows[row + 1],
                      table.rows[row]};
   layer->attributes.SetAttr(attr::kRowColSpan, {CJXQDFLR_IntRange::At(row), columns});
-  PerSide<BorderStyle> borders;
-  for (const Side side : base::kSides) borders[side] = BorderStyle::kHidden;
-  layer->attributes.SetAttr(attr::kBorderStyle, borders);
+  if (row != table.ruled_row) borders.styles[Side::Top] = BorderStyle::kHidden;
+  if (row + 1 != table.ruled_row) borders.styles[Side::Bottom] = BorderStyle::kHidden;
+  WriteBorders(borders, layer->attributes);
   recipe.layers.push_back(std::move(layer));
 }
 
@@ -74,11 +109,12 @@ void AddCell(CJXQDFLR_SectRecipe& recipe, const OpenTable& table, int row, CJXQD
 
 bool OpenTableGenerator::Run(Attempt& attempt) {
   const ElementSpan elements = attempt.elements();
-  const std::optional<OpenTable> table = FindOpenTable(elements);
+  const std::optional<OpenTable> table = FindTable(attempt);
   if (!table) return false;
   const std::optional<StackedParts> parts = FindStackedParts(elements, table->Box());
   if (!parts || !parts->IsOnePart()) return false;
   const std::vector<ElementList> texts = FillCells(*table, attempt.section);
+  const Borders rule = AddRule(attempt.recipe, elements);
   const int columns = static_cast<int>(table->columns.size()) - 1;
   size_t next = 0;
   for (int row = 0; row + 1 < std::ssize(table->rows); ++row) {
@@ -86,7 +122,8 @@ bool OpenTableGenerator::Run(Attempt& attempt) {
       const bool has_text =
           next < texts.size() && table->cells[next].row == row && table->cells[next].columns.begin == column;
       const CJXQDFLR_IntRange covered = has_text ? table->cells[next].columns : CJXQDFLR_IntRange::At(column);
-      AddCell(attempt.recipe, *table, row, covered, has_text ? ElementSpan(texts[next]) : ElementSpan());
+      AddCell(attempt.recipe, *table, row, covered, has_text ? ElementSpan(texts[next]) : ElementSpan(),
+              rule);
       next += has_text;
       column = covered.end;
     }
@@ -97,7 +134,7 @@ bool OpenTableGenerator::Run(Attempt& attempt) {
 }
 
 bool OpenTableCut::Run(Attempt& attempt) {
-  const std::optional<OpenTable> table = FindOpenTable(attempt.elements());
+  const std::optional<OpenTable> table = FindTable(attempt);
   if (!table) return false;
   const std::optional<StackedParts> parts = FindStackedParts(attempt.elements(), table->Box());
   return parts && !parts->IsOnePart() && SplitIntoStack(attempt, *parts);
