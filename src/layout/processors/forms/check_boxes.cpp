@@ -126,7 +126,8 @@ bool IsTickedFor(const CJXQDFLR_Rect& frame, const Element& line) {
   const CJXQDFLR_Rect text = BoxOf(line);
   const float blank = text.left - frame.right;
   return TextDirection(line) == PageDirection::kRight && blank >= 0 && blank <= kFarthest * frame.Width() &&
-         text.Vertical().Contains(MiddleOf(frame)) && frame.Vertical().Contains(MiddleOf(text));
+         text.Vertical().ContainsValue(frame.Vertical().Center()) &&
+         frame.Vertical().Contains(MiddleOf(text));
 }
 
 void MarkCheckBoxFramesIn(Element& parent, std::span<Element* const> lines) {
@@ -173,6 +174,22 @@ void MarkCheckBoxFigures(const Element& root, const StructureList& lines) {
     });
     if (has_answer) MarkCheckBox(*figure);
   }
+}
+
+void MarkCheckBoxesInCells(const Element& table) {
+  const float size = FontSizeOf(table);
+  ForEachTableCell(table, [&](Element& cell) {
+    const StructureList lines = CollectLineElements(cell);
+    if (!lines.empty()) {
+      MarkCheckBoxFigures(cell, lines);
+      return;
+    }
+    const StructureSpan content = Children(cell);
+    if (content.size() == 1 && content[0]->Is(StructureType::kFigure) &&
+        !content[0]->HasAttr(attr::kFormType) && IsEmptySquare(*content[0], size)) {
+      MarkCheckBox(*content[0]);
+    }
+  });
 }
 
 void MarkCheckBoxFrames(Element& element) {

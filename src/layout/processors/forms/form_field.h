@@ -41,6 +41,8 @@ void RecognizeLineFieldsIn(CJXQDFLR_StructureElement& lines);
 void MarkCheckBoxGlyphs(CJXQDFLR_StructureElement& lines);
 // Marks small squares that stand apart from the line behind them.
 void MarkCheckBoxFigures(const CJXQDFLR_StructureElement& root, const StructureList& lines);
+// Finds those in the cells of a table, before an answer or alone in their cell.
+void MarkCheckBoxesInCells(const CJXQDFLR_StructureElement& table);
 // Marks small frames beside the lines of a cell.
 void MarkCheckBoxFrames(CJXQDFLR_StructureElement& cell);
 

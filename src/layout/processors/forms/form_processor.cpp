@@ -46,7 +46,10 @@ Status CJXQDFLR_FormProcessor::Run(IJXQDFLR_CallBack* callback) {
                     [&] { in_cells_and_lines(MarkUnderlineTextBoxes); },
                     [&] { in_cells_and_lines(RecognizeLineFieldsIn); },
                     [&] { in_cells_and_lines(MarkCheckBoxGlyphs); }, [&] { in_cells(MarkCheckBoxFrames); },
-                    [&] { MarkCheckBoxFigures(*context().result_root, state_->lines); }},
+                    [&] {
+                      MarkCheckBoxFigures(*context().result_root, state_->lines);
+                      for (const Element* table : state_->tables) MarkCheckBoxesInCells(*table);
+                    }},
                    callback);
 }
 

@@ -109,5 +109,15 @@ TEST(FormFields, InTables) {
   EXPECT_EQ(FieldsOf(page), "text 251 450 531 560");
 }
 
+TEST(FormFields, AreBoxesToTickInTables) {
+  TestPage page(595, 842);
+  for (const float y : {500, 530, 560}) page.Line({50, y}, {450, y});
+  for (const float x : {50, 250, 450}) page.Line({x, 500}, {x, 560});
+  page.Text("Name", {.x = 60, .y = 540});
+  page.Text("Town", {.x = 60, .y = 510});
+  for (const float y : {508, 538}) page.Box({300, 314, y, y + 14}, {.fill = std::nullopt, .stroke = 0});
+  EXPECT_EQ(FieldsOf(page, /*with_places=*/false), "tick, tick");
+}
+
 }  // namespace
 }  // namespace layout
