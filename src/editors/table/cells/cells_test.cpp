@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "editors/table/lines/table_operations.h"
+#include "editors/table/model/cell_margins.h"
 #include "editors/table/table_commands.h"
 #include "pdf/form/controls/keys.h"
 #include "testing/table_session.h"
@@ -62,6 +63,19 @@ TEST(TableCells, TextsAreAlignedInTheWidthOfTheirCells) {
     EXPECT_NEAR(text->GetObjectRect(false).left, c.left, 0.1);
     EXPECT_NEAR(text->GetObjectRect(false).top, c.top, 0.1);
   }
+}
+
+TEST(TableCells, TextsThatTouchTheEdgeOfTheirColumnHaveTheRoomBehindThem) {
+  test::TableSession session(kTexts);
+  std::unordered_map<TableCellPtr, CJXQ_FloatRect> contents;
+  session.table().ForEachCell([&](const TableCellPtr& cell) {
+    CJXQ_FloatRect text = cell->GetInnerRect();
+    text.right = text.left + 20;
+    contents.emplace(cell, text);
+  });
+  editors::ReadMargins(session.table(), contents);
+  const TableCellPtr cell = session.table().CellAt(0, 0);
+  EXPECT_GT(cell->GetContentRect().Width(), cell->GetInnerRect().Width() - 10);
 }
 
 TEST(TableCells, TextIsTypedWhereItIsClicked) {

@@ -113,7 +113,8 @@ void ReadMargins(CJXQPDF_TableEditHandle& table,
     const std::vector<Room>& column = columns[{cell->column, cell->column_span}];
     const Place place = CommonPlace(across, column).value_or(PlaceAcross(across));
     float margin = MarginOf(column);
-    if (margin > kWidestMargin) margin = least_across;
+    // Where no rules are drawn, all texts may touch the edge of their column.
+    if (margin > kWidestMargin) margin = std::min(least_across, kWidestMargin);
     // The room beside centred texts tells nothing of a margin.
     if (place == Place::Centred) margin = std::min(margin, kWidestMargin);
     const Paddings sides = PaddingsOf(across, place, margin);
