@@ -248,6 +248,12 @@ TEST(TablesOnPages, KeepTheirCells) {
          RuleCellByCell(page, 4, 3, 4.5f);
        },
        "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"borders thicker than any rule",
+       [](auto& page) {
+         Write(page, kNumbers);
+         Rule(page, 4, 3, 7);
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
       {"cells of two lines, shaded line by line and margin by margin",
        [](auto& page) {
          for (int line = 0; line < 4; ++line) {

@@ -12,8 +12,10 @@
 namespace layout {
 namespace {
 
-constexpr float kThinnest = 2.5f, kThickest = 6;  // up to the first, even a short piece is a rule
-constexpr float kLeastLength = 1.5f;              // in thicknesses
+// Up to the first, even a short piece is a rule; from the second on, not even a long one.
+constexpr float kThinnest = 2.5f, kThickestRule = 6, kThickest = 9;
+constexpr float kLeastLength = 1.5f;  // in thicknesses
+constexpr float kRounding = 0.3f;     // points
 
 // The filled areas of the page. Some programs shade a cell in strips, one for each line and margin; a narrow
 // one looks like a border, but for the area of its colour beside it.
@@ -25,7 +27,7 @@ class Areas {
       if (!link->GetPageObject() || !link->GetPageObject()->AsPath()) continue;
       const CJXQDFLR_Rect box = link->GetVisibleBBox(Space::kPage);
       const std::optional<Argb> color = GetPathFillColor(*link);
-      if (!color || !(box.ShortSide() >= kThickest)) continue;
+      if (!color || !(box.ShortSide() >= kThickestRule)) continue;
       boxes.push_back(box);
       colors_.push_back(*color);
     }
@@ -36,10 +38,12 @@ class Areas {
     constexpr float kNear = 0.5f, kHalf = 0.5f;
     const Axis axis = piece.Width() > piece.Height() ? Axis::X : Axis::Y;
     const CJXQDFLR_Rect around = axis == Axis::X ? piece.Inflated(0, kNear) : piece.Inflated(kNear, 0);
+    const CJXQDFLR_FloatRange line = Across(around, axis);
     CJXQDFLR_RangeList beside;
     for (const int area : boxes_->Meeting(around)) {
-      if (colors_[area] == color)
-        beside.InsertRange(Along((*boxes_)[area], axis).Intersection(Along(piece, axis)));
+      const CJXQDFLR_FloatRange along = Along((*boxes_)[area], axis);
+      const bool is_border = along.Length() < kThickest || line.Contains(Across((*boxes_)[area], axis));
+      if (colors_[area] == color && !is_border) beside.InsertRange(along.Intersection(Along(piece, axis)));
     }
     return beside.TotalLength() > kHalf * piece.LongSide();
   }
@@ -71,23 +75,31 @@ bool IsBar(const CJXQPDF_PathObject& path) {
 }
 
 bool LiesOnLineOf(const Piece& a, const Piece& b) {
-  constexpr float kTolerance = 0.3f;  // points
-  return std::fabs(a.across.lo - b.across.lo) < kTolerance &&
-         std::fabs(a.across.hi - b.across.hi) < kTolerance;
+  return std::fabs(a.across.lo - b.across.lo) < kRounding && std::fabs(a.across.hi - b.across.hi) < kRounding;
 }
 
 // The end of the pieces that begin at `first` and follow each other without a gap, but for the width of a
 // border that crosses them.
 size_t EndOfChain(const std::vector<Piece>& pieces, size_t first, CJXQDFLR_FloatRange& whole) {
-  constexpr float kTolerance = 0.3f;  // points
   whole = pieces[first].along;
   size_t end = first + 1;
   for (; end < pieces.size() && LiesOnLineOf(pieces[first], pieces[end]) &&
-         pieces[end].along.lo <= whole.hi + pieces[first].across.Length() + kTolerance;
+         pieces[end].along.lo <= whole.hi + pieces[first].across.Length() + kRounding;
        ++end) {
     whole.hi = std::max(whole.hi, pieces[end].along.hi);
   }
   return end;
+}
+
+// What is thicker than any rule is a bar, unless as many others cross it as in a table of two columns.
+bool IsLineOfGrid(const CJXQDFLR_Rect& line, Axis axis, const BoxGrid& crossing) {
+  constexpr int kFewest = 3;
+  CJXQDFLR_RangeList places;
+  for (const int index : crossing.Meeting(line.Inflated(kRounding, kRounding))) {
+    const CJXQDFLR_FloatRange place = Along(crossing[index], axis);
+    if (std::fabs(place.Length() - Across(line, axis).Length()) < kRounding) places.InsertRange(place);
+  }
+  return places.Count() >= kFewest;
 }
 
 }  // namespace
@@ -119,6 +131,10 @@ void ThickBorders::Find(const CJXQDFLR_RecognizeContext& context) {
     pieces[axis].push_back({link.Get(), Along(box, axis), Across(box, axis)});
   }
   for (const Axis axis : base::kAxes) {
+    std::vector<CJXQDFLR_Rect> others;
+    for (const Piece& piece : pieces[Other(axis)])
+      others.push_back(CJXQDFLR_Rect::FromRanges(Other(axis), piece.along, piece.across));
+    const BoxGrid crossing(others);
     // Coordinates are rounded, so pieces of one line may differ a little.
     constexpr float kGrid = 0.5f;
     std::ranges::stable_sort(pieces[axis], {}, [](const Piece& piece) {
@@ -128,7 +144,9 @@ void ThickBorders::Find(const CJXQDFLR_RecognizeContext& context) {
     for (size_t first = 0, end = 0; first < pieces[axis].size(); first = end) {
       end = EndOfChain(pieces[axis], first, whole);
       const CJXQDFLR_Rect line = CJXQDFLR_Rect::FromRanges(axis, whole, pieces[axis][first].across);
-      if (end - first < 2 || !line.IsRuleLike()) continue;
+      const bool is_border = line.ShortSide() < kThickestRule ? end - first > 1 && line.IsRuleLike()
+                                                              : IsLineOfGrid(line, axis, crossing);
+      if (!is_border) continue;
       for (size_t i = first; i < end; ++i) pieces_.insert(pieces[axis][i].link);
     }
   }
