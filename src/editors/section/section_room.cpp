@@ -443,7 +443,7 @@ void Section::EndBeforeNeighbours() {
   free_width_ = end - plate.left;
   if (runs_on == RunsOn::Words) return edit_.SetWordRoom(free_width_);
   // A long word may run over a rule, but not over the next text.
-  edit_.SetWordRoom(line_count > 1 ? 0 : next_text - kBlank * height - plate.left);
+  edit_.SetWordRoom(line_count > 1 ? 0 : next_text - plate.left);
   if (runs_on == RunsOn::LinesToTheLeft) {
     if (begin < plate.left) edit_.SetPlateRect({begin, plate.right, plate.bottom, plate.top}, /*paint=*/true);
     return;
