@@ -167,11 +167,17 @@ bool StopsShortFromTheRight(const LineBreak& b, const RangeFacts& range) {
   return are_loose || (b.room > 8 * height && (are_short || b.above.ends_with_sentence_mark));
 }
 
+// Signs above and below its letters make one Arabic line higher than the next. Lines of figures have none.
+bool DifferInSize(const LineBreak& b) {
+  const auto size = AreBothLatin(b) ? &Line::line_height : &Line::font_size;
+  return std::fabs(b.above.*size - b.line.*size) > 3;
+}
+
 constexpr BreakInRangeVeto kGoesOnVetoes[] = {
-    {"Arabic lines that stop short",
+    {"Arabic lines that stop short, or differ in size",
      [](const LineBreak& b, float) { return b.above.arabic_only && b.line.arabic_only; },
      [](const LineBreak& b, const RangeFacts& range) {
-       return b.room > 8 * range.mean_height || std::fabs(b.above.line_height - b.line.line_height) > 3;
+       return b.room > 8 * range.mean_height || DifferInSize(b);
      }},
     {"right-to-left lines that stop short",
      [](const LineBreak& b, float height) {

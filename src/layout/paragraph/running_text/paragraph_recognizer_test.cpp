@@ -449,6 +449,13 @@ TEST_P(ParagraphRecognizerTest, HeedsWhatIsKnownOfItsLines) {
        [](Line& second, Line& third, Line&) { second.options_abc = third.options_abc = true; }, false},
       {"a formula with its number", [](Line&, Line& third, Line&) { third.has_equation_number = true; },
        false},
+      {"Arabic lines, one of them with signs high above it",
+       [](Line& second, Line& third, Line&) {
+         second.arabic_only = third.arabic_only = true;
+         second.latin_only = third.latin_only = false;
+         third.line_height += 4;
+       },
+       true},
   };
   for (const auto& c : cases) {
     TestBlock block(GetParam());
