@@ -148,7 +148,7 @@ bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
     annot.SetPrivateData(GetFillInMarkerKey(), std::make_shared<bool>(true));
   if (annot.GetPrivateData<bool>(GetFillInMarkerKey())) {
     note.SetFillIn(true);
-    note.GetEdit().SetVerticalAlignment(CJXQ_Edit::VerticalAlignment::Middle);
+    note.GetEdit().SetVerticalAlignment(pdf::VerticalAlignment::Middle);
   }
   const CJXQ_FloatRect box =
       TurnedBox({}, note.GetAngle(), page).FromPage().TransformRect(AnnotGetInnerRect(annot));

@@ -29,7 +29,7 @@ void CJXQ_Edit::SetPlateRect(const CJXQ_FloatRect& rect, bool paint) {
   if (paint) Paint();
 }
 
-void CJXQ_Edit::SetVerticalAlignment(VerticalAlignment alignment, bool paint) {
+void CJXQ_Edit::SetVerticalAlignment(pdf::VerticalAlignment alignment, bool paint) {
   vertical_alignment_ = alignment;
   if (paint) Paint();
 }

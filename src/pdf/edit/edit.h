@@ -82,8 +82,8 @@ class CJXQ_Edit {
   void SetAlignment(pdf::TextAlignment alignment, bool paint = false) {
     Set(&CJXQPDF_VariableText::SetAlignment, alignment, paint);
   }
-  enum class VerticalAlignment : uint8_t { Top, Middle, Bottom };
-  void SetVerticalAlignment(VerticalAlignment alignment, bool paint = false);
+  void SetVerticalAlignment(pdf::VerticalAlignment alignment, bool paint = false);
+  pdf::VerticalAlignment GetVerticalAlignment() const { return vertical_alignment_; }
   // Nothing that was typed before can be undone then, nor what is typed while it is set.
   void SetPasswordChar(char16_t shown, bool paint = false);
   void SetLimitChar(int count, bool paint = false) { Set(&CJXQPDF_VariableText::SetLimitChar, count, paint); }
@@ -458,7 +458,7 @@ class CJXQ_Edit {
 
   CJXQ_PointF scroll_;  // the point of the text that shows at the plate's top left corner
   std::vector<CJXQ_FloatRect> shown_lines_;  // at the last refresh, from top to bottom
-  VerticalAlignment vertical_alignment_ = VerticalAlignment::Top;
+  pdf::VerticalAlignment vertical_alignment_ = pdf::VerticalAlignment::Top;
   bool scroll_enabled_ = false;
   bool overflow_enabled_ = false;
   bool reports_rects_ = true;

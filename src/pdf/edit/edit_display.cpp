@@ -18,11 +18,7 @@ bool IsBeyond(float value, float limit) { return value - limit > kSamePoint; }
 
 CJXQ_PointF CJXQ_Edit::ScrollOffset() const {
   const CJXQ_FloatRect& plate = text_.GetPlateRect();
-  const float room = plate.Height() - text_.GetContentRect().Height();
-  const float lowered = vertical_alignment_ == VerticalAlignment::Top      ? 0
-                        : vertical_alignment_ == VerticalAlignment::Middle ? room / 2
-                                                                           : room;
-  return {scroll_.x - plate.left, scroll_.y + lowered - plate.top};
+  return {scroll_.x - plate.left, scroll_.y + text_.GetRoomAbove(vertical_alignment_) - plate.top};
 }
 
 CJXQ_FloatRect CJXQ_Edit::TextToEditRect(CJXQ_FloatRect rect) const {

@@ -266,22 +266,29 @@ TEST(FormDocument, SharesItsValuesWithThePdfFieldsOverIt) {
 }
 
 // Tax forms print a line where the decimal point of an amount has to stand.
-TEST(FormDocument, PdfFieldsKeepTheMarginsOfTheirText) {
-  const auto right_edge_of_text = [](const std::string& para) {
-    MixedForm form("<field name='a'>" + para + "</field>", "/FT/Tx/Q 2/DA(/Helv 9 Tf)/F 4/Rect[0 0 90 20]");
+TEST(FormDocument, PdfFieldsPlaceTheirTextAsTheFormSays) {
+  const auto box_of_text = [](const std::string& para, const std::string& flags = "") {
+    MixedForm form("<field name='a'>" + para + "</field>",
+                   "/FT/Tx/Q 2/DA(/Helv 9 Tf)/F 4/Rect[0 0 90 60]" + flags);
     CPDFSDK_InterForm& pdf_form = form.PdfForm();
     CJXQPDF_FormField& field = *pdf_form.GetInterForm().GetFieldByName(u"f[0].a[0]");
     field.FormFieldSetValue(u"8", pdf::Notify::Yes);
     CJXQPDF_Form shown(form.document->GetDocument(), field.GetDict().GetDictFor("AP")->GetStreamFor("N"));
     shown.ParseContent();
-    float right = 0;
+    CJXQ_FloatRect box;
     for (const auto& object : shown.GetObjects()) {
-      if (object->IsText()) right = object->GetPaintedBox().right;
+      if (object->IsText()) box = object->GetPaintedBox();
     }
-    return right;
+    return box;
   };
-  EXPECT_GT(right_edge_of_text(""), 85);
-  EXPECT_NEAR(right_edge_of_text("<para marginRight='20pt'/>"), 70, 1);
+  EXPECT_GT(box_of_text("").right, 85);
+  EXPECT_NEAR(box_of_text("<para marginRight='20pt'/>").right, 70, 1);
+  for (const char* const flags : {"", "/Ff 4096"}) {  // one line, several lines
+    SCOPED_TRACE(flags);
+    EXPECT_GT(box_of_text("", flags).bottom, 45);
+    EXPECT_NEAR(box_of_text("<para vAlign='middle'/>", flags).Center().y, 30, 2);
+    EXPECT_LT(box_of_text("<para vAlign='bottom'/>", flags).top, 15);
+  }
 }
 
 TEST(FormDocument, StartsTheScriptEngineOnlyForScripts) {

@@ -65,11 +65,16 @@ std::optional<CJXQ_WideString> FieldCounterpart::GetValue(const CJXQPDF_FormFiel
   return as_shown ? shown : edited;
 }
 
-pdf::SideMargins FieldCounterpart::GetTextMargins() const {
+pdf::TextPlacement FieldCounterpart::GetTextPlacement() const {
+  using enum pdf::VerticalAlignment;
   const CXFA_Node* const para = node_.FindChildByElement(kPara);
-  if (!para) return {};
+  if (!para) return {.vertical = Top};
+  const XfaEnum side = para->GetEnumOrUnknown(XfaAttribute::kVAlign);
   return {.left = std::max(para->GetPointsOrZero(XfaAttribute::kMarginLeft), 0.0f),
-          .right = std::max(para->GetPointsOrZero(XfaAttribute::kMarginRight), 0.0f)};
+          .right = std::max(para->GetPointsOrZero(XfaAttribute::kMarginRight), 0.0f),
+          .vertical = side == XfaEnum::kBottom   ? Bottom
+                      : side == XfaEnum::kMiddle ? Middle
+                                                 : Top};
 }
 
 void FieldCounterpart::TakeValueOf(const CJXQPDF_FormField& field) {

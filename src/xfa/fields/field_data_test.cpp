@@ -51,6 +51,11 @@ TEST(FieldData, ShowsAndReadsValuesThroughPictures) {
        u"2024-02-29", u"Feb 29, 2024"},
       {"with the whole year", "<ui><dateTimeEdit/></ui><value><date/></value>", u"2/29/2024", u"2024-02-29",
        u"Feb 29, 2024"},
+      {"a time without its seconds",
+       "<ui><dateTimeEdit/><picture>time{h:MM:SS A}</picture></ui><value><time/></value>", u"2:30 PM",
+       u"14:30:00", u"2:30:00 PM"},
+      {"no time", "<ui><dateTimeEdit/><picture>time{h:MM:SS A}</picture></ui><value><time/></value>",
+       u"2:30:75 PM", u"2:30:75 PM", u"2:30:75 PM", false},
       {"no date", "<ui><dateTimeEdit/><picture>date{D/M/YYYY}</picture></ui><value><date/></value>", u"soon",
        u"soon", u"soon", false},
   };

@@ -341,13 +341,18 @@ class DateTimeReader {
   // Ends with the text, or with the pattern.
   bool ReadSymbolsOf(CJXQ_WideView pattern, CJXQ_WideView symbols,
                      bool (DateTimeReader::*read)(const PictureSymbol&)) {
-    for (const PictureSymbol& symbol : xfa::ReadSymbols(pattern, symbols)) {
-      if (source_.IsEmpty()) break;
+    const std::vector<PictureSymbol> parts = xfa::ReadSymbols(pattern, symbols);
+    for (size_t i = 0; i < parts.size() && !source_.IsEmpty(); ++i) {
+      const PictureSymbol& symbol = parts[i];
       const bool fits =
           symbol.kind == PictureSymbol::kLiteral      ? symbol.text.empty() || source_.Take(symbol.text)
           : symbols.find(symbol.kind) == symbols.npos ? source_.Take(CJXQ_WideView(&symbol.kind, 1))
                                                       : (this->*read)(symbol);
-      if (!fits) return false;
+      if (fits) continue;
+      // "2:30 PM" may leave out the seconds of "h:MM:SS A".
+      const bool are_seconds_next = i + 2 < parts.size() && parts[i].kind == ':' && parts[i + 1].kind == 'S';
+      if (!are_seconds_next) return false;
+      ++i;
     }
     return true;
   }

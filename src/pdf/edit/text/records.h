@@ -48,6 +48,7 @@ struct CJXQPVT_WordRange {
 namespace pdf {
 
 enum class TextAlignment : uint8_t { Left, Centre, Right, JustifySpaces, Distribute };
+enum class VerticalAlignment : uint8_t { Top, Middle, Bottom };
 
 enum class ScriptKind : uint8_t { Normal, Superscript, Subscript };
 

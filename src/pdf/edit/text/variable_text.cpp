@@ -39,6 +39,13 @@ void CJXQPDF_VariableText::SetPlateRect(const CJXQ_FloatRect& rect) {
   CJXQPDF_EditContainer::SetPlateRect(rect);
 }
 
+float CJXQPDF_VariableText::GetRoomAbove(pdf::VerticalAlignment alignment) const {
+  if (alignment == pdf::VerticalAlignment::Top) return 0;
+  const float room = GetPlateRect().Height() - GetContentRect().Height();
+  if (IsMultiLine() && room < 0) return 0;
+  return alignment == pdf::VerticalAlignment::Middle ? room / 2 : room;
+}
+
 void CJXQPDF_VariableText::Initialize() {
   if (IsValid()) return;
   CJXQPVT_SectionInfo info;

@@ -119,6 +119,8 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
 
   CJXQ_FloatRect RearrangeAll();
   CJXQ_FloatRect GetContentRect() const { return ToPageRect(GetInnerContentRect()); }
+  // How far the content has to stand below the top of the plate. Lines that it cannot hold begin at the top.
+  float GetRoomAbove(pdf::VerticalAlignment alignment) const;
 
   // ---- Changing the text ----
   // Lines and positions stay those of the last typesetting. Insertions return the place behind what was

@@ -3,8 +3,10 @@
 // The frames of controls, and rectangles around them.
 
 #include <algorithm>
+#include <optional>
 
 #include "base/geometry.h"
+#include "pdf/edit/text/records.h"
 #include "pdf/form/appearance/canvas.h"
 
 enum class CPWL_BorderStyle : uint8_t { Solid, Dashed, Beveled, Inset, Underline };
@@ -15,9 +17,14 @@ struct CPWL_Dash {
 
 namespace pdf {
 
-// How far a text keeps from the sides of its widget, if that is more than the border.
-struct SideMargins {
-  float left = 0, right = 0;
+// Where a form wants the text of a field to stand.
+struct TextPlacement {
+  float left = 0, right = 0;  // kept free at the sides of the widget, if that is more than the border
+  std::optional<VerticalAlignment> vertical = std::nullopt;  // nothing: the usual
+
+  VerticalAlignment GetVertical(bool has_lines) const {
+    return vertical.value_or(has_lines ? VerticalAlignment::Top : VerticalAlignment::Middle);
+  }
 
   // Returns what is left of the `client` area of the widget's window; all of it if that would be little.
   CJXQ_FloatRect ApplyTo(CJXQ_FloatRect client, const CJXQ_FloatRect& window) const {

@@ -50,14 +50,11 @@ class FieldText {
   CJXQ_Edit_Provider provider_;
 };
 
-CJXQ_PointF OffsetToMiddle(const CJXQPDF_VariableText& text) {
-  return {0, (text.GetContentRect().Height() - text.GetPlateRect().Height()) / 2};
-}
-
 // With the marks of field text, and clipped if it does not fit.
 void DrawFieldText(ContentCanvas& canvas, CJXQPDF_VariableText& text, CBA_FontMap& fonts,
-                   const WidgetLook& look, TextRunOptions options) {
-  options.offset.y += GetShiftForLetters(text, fonts, options.offset.y, look.border.width);
+                   const WidgetLook& look, VerticalAlignment alignment, bool word_by_word = false) {
+  TextRunOptions options{.offset = {0, -text.GetRoomAbove(alignment)}, .word_by_word = word_by_word};
+  options.offset.y += GetShiftForLetters(text, fonts, alignment, options.offset.y, look.border.width);
   if (GetTextRuns(text, fonts, options).empty()) return;
   const auto mark = canvas.MarkFieldText();
   const CJXQ_FloatRect content = text.GetContentRect(), box = text.GetPlateRect();
@@ -71,7 +68,7 @@ void DrawFieldText(ContentCanvas& canvas, CJXQPDF_VariableText& text, CBA_FontMa
 }
 
 void DrawRichFieldText(ContentCanvas& canvas, const RichFieldText& rich, CBA_FontMap& fonts,
-                       const WidgetLook& look, bool has_lines) {
+                       const WidgetLook& look, bool has_lines, VerticalAlignment alignment) {
   CJXQ_Edit edit;
   edit.SetFontMap(&fonts);
   edit.SetPlateRect(look.client);
@@ -80,8 +77,7 @@ void DrawRichFieldText(ContentCanvas& canvas, const RichFieldText& rich, CBA_Fon
   edit.EnableOverflow(true);
   edit.Initialize();
   rich.Put(edit, /*undo=*/false);
-  CJXQPDF_VariableText& text = edit.GetVariableText();
-  DrawFieldText(canvas, text, fonts, look, {.offset = has_lines ? CJXQ_PointF{} : OffsetToMiddle(text)});
+  DrawFieldText(canvas, edit.GetVariableText(), fonts, look, alignment);
 }
 
 void DrawCombLines(Canvas& canvas, const WidgetLook& look, int cells) {
@@ -103,15 +99,15 @@ void DrawCombLines(Canvas& canvas, const WidgetLook& look, int cells) {
 }  // namespace
 
 void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
-                   ShownValue value, const SideMargins& margins) {
+                   ShownValue value, const TextPlacement& placement) {
   const CJXQPDF_FormField& field = control.GetField();
   WidgetLook look = ReadWidgetLook(control);
   DrawFrame(canvas, look);
-  look.client = margins.ApplyTo(look.client, look.window);
+  look.client = placement.ApplyTo(look.client, look.window);
 
   const bool has_lines = field.HasFlag(field_flag::kMultiLine);
   if (const auto rich = RichFieldText::Of(control, fonts, value))
-    return DrawRichFieldText(canvas, *rich, fonts, look, has_lines);
+    return DrawRichFieldText(canvas, *rich, fonts, look, has_lines, placement.GetVertical(has_lines));
   FieldText shown(look.client, fonts);
   shown.text.SetAlignment(look.alignment);
   shown.text.SetMultiLine(has_lines);
@@ -131,8 +127,7 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
   }
   shown.SetFontSize(font_size);
   shown.Set(own_value);
-  DrawFieldText(canvas, shown.text, fonts, look,
-                {.offset = has_lines ? CJXQ_PointF{} : OffsetToMiddle(shown.text), .word_by_word = is_comb});
+  DrawFieldText(canvas, shown.text, fonts, look, placement.GetVertical(has_lines), is_comb);
 }
 
 void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
@@ -150,7 +145,7 @@ void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA
   shown.Set(value         ? CJXQ_WideString(*value)
             : option >= 0 ? field.FormFieldGetOptionLabel(option)
                           : field.FormFieldGetValue());
-  DrawFieldText(canvas, shown.text, fonts, look, {.offset = OffsetToMiddle(shown.text)});
+  DrawFieldText(canvas, shown.text, fonts, look, VerticalAlignment::Middle);
 }
 
 int FirstShownOption(const CJXQPDF_FormControl& control, const std::vector<int>& selection, float height,

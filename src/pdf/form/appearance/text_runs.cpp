@@ -93,8 +93,10 @@ void AppendZigzag(CJXQ_PathData& path, float left, float right, float y, float s
 
 // Fonts state any ascent, so the middle of a line says little about where its letters stand. A single line
 // has its capitals in the middle of the plate, or as much higher as letters need that reach below it and its
-// border.
-float GetShiftToMiddle(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border) {
+// border. In a high plate it may also stand at the top or the bottom, as far from there as from another line.
+float GetShiftOfLine(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, VerticalAlignment alignment,
+                     float offset, float border) {
+  constexpr float kLeading = 0.2f;  // of the font size
   auto it = text.GetIterator();
   it.SetAt(text.GetBeginWordPlace());
   const std::optional<CJXQPVT_Line> line = it.GetLine();
@@ -106,13 +108,16 @@ float GetShiftToMiddle(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, flo
     const uint32_t code = fonts.GetCharCodeInFont(font_index, letter);
     return code == kNoCharCode ? GlyphBox{} : font->GetCharBox(code);
   };
-  const float em = (word ? word->font_size : text.GetFontSize()) * kEm;
+  const float font_size = word ? word->font_size : text.GetFontSize(), em = font_size * kEm;
   const float above = static_cast<float>(box_of(U'H').top) * em;
   const float below = static_cast<float>(-box_of(U'p').bottom) * em;
   if (above <= 0) return 0;  // a font for other scripts, or with few letters
   const CJXQ_FloatRect plate = text.GetPlateRect();
   const float room = plate.Height() - above;
-  const float baseline = plate.bottom + std::max(room / 2, std::min(below - border, room));
+  float baseline = plate.bottom + std::max(room / 2, std::min(below - border, room));
+  if (alignment == VerticalAlignment::Top) baseline = std::max(baseline, plate.top - font_size + below);
+  if (alignment == VerticalAlignment::Bottom)
+    baseline = std::min(baseline, plate.bottom + below + kLeading * font_size);
   return baseline - (line->y + offset);
 }
 
@@ -188,8 +193,9 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
   return runs;
 }
 
-float GetShiftForLetters(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border) {
-  const float shift = text.IsMultiLine() ? 0 : GetShiftToMiddle(text, fonts, offset, border);
+float GetShiftForLetters(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, VerticalAlignment alignment,
+                         float offset, float border) {
+  const float shift = text.IsMultiLine() ? 0 : GetShiftOfLine(text, fonts, alignment, offset, border);
   return shift + GetShiftForAccents(text, fonts, offset + shift, border);
 }
 

@@ -37,9 +37,10 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
                                  const TextRunOptions& options = {});
 
 // Returns how far the text of a field has to move up for its letters, with their accents, to stand in its
-// plate. `offset` is how far it is moved already: a single line to the middle. That may use the `border`
-// around the plate too.
-float GetShiftForLetters(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border);
+// plate. `offset` is how far it is moved already for its alignment. A single line may use the `border` around
+// the plate too.
+float GetShiftForLetters(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, VerticalAlignment alignment,
+                         float offset, float border);
 
 // ---- What lies behind and below text ----
 

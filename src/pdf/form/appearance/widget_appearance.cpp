@@ -121,7 +121,7 @@ std::unique_ptr<CJXQPDF_Reference> ReferenceToFont(CJXQPDF_Document& document, c
   return NewPdfReference(&holder, number);
 }
 
-void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value, const SideMargins& margins) {
+void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value, const TextPlacement& placement) {
   const FieldType type = control.GetField().FormFieldGetPublicType();
   if (type == FieldType::Unknown || type == FieldType::Signature) return;
   const WidgetLook look = ReadWidgetLook(control);
@@ -137,7 +137,7 @@ void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value, const 
   }
   ContentCanvas canvas;
   if (type == FieldType::Text) {
-    DrawTextField(canvas, control, fonts, value, margins);
+    DrawTextField(canvas, control, fonts, value, placement);
   } else if (type == FieldType::ComboBox) {
     DrawComboBox(canvas, control, fonts, value);
   } else if (const int first = DrawListBox(canvas, control, fonts); first > 0) {

@@ -19,7 +19,7 @@ namespace pdf {
 using ShownValue = std::optional<std::u16string_view>;
 
 void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
-                   ShownValue value = {}, const SideMargins& margins = {});
+                   ShownValue value = {}, const TextPlacement& placement = {});
 void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
                   ShownValue value = {});
 // Returns the first option that it shows: where the list was scrolled to, else so that the choice is seen.
@@ -43,7 +43,7 @@ void DrawCheckable(ContentCanvas& canvas, const CJXQPDF_FormControl& control, bo
 // Fonts that were added for them are only whole after
 // CPWL_FontMap::RefreshEmbeddedFonts, to be called once before the document is saved.
 void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value = {},
-                          const SideMargins& margins = {});
+                          const TextPlacement& placement = {});
 
 // Makes the reference for the resources of an appearance. Fonts that are no numbered objects get a numbered
 // copy: in the document, or beside it if it must stay as it is.

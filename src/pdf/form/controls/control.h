@@ -91,7 +91,7 @@ struct CPWL_CreateParams {
   int cursor = pdf::cursor::kArrow;
   CJXQ_Matrix child_matrix;  // to the parent's space
   float text_scale_reference = -1;
-  pdf::SideMargins text_margins = {};
+  pdf::TextPlacement text_placement = {};
 };
 
 class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {

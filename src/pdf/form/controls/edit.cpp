@@ -70,7 +70,7 @@ void CPWL_Edit::OnCreated() {
 }
 
 void CPWL_Edit::ApplyStyle() {
-  using VerticalAlignment = CJXQ_Edit::VerticalAlignment;
+  using pdf::VerticalAlignment;
   CJXQ_Edit& edit = GetEdit();
   edit.SetAlignment(HasFlag(edit_style::kRight)    ? pdf::TextAlignment::Right
                     : HasFlag(edit_style::kCentre) ? pdf::TextAlignment::Centre

@@ -48,7 +48,7 @@ void CPWL_EditCtrl::RepositionChildren() {
 }
 
 CJXQ_FloatRect CPWL_EditCtrl::GetTextArea() const {
-  return GetCreationParams().text_margins.ApplyTo(GetClientRect(), GetWindowRect());
+  return GetCreationParams().text_placement.ApplyTo(GetClientRect(), GetWindowRect());
 }
 
 // ---- Keys ----
@@ -237,8 +237,8 @@ void CPWL_EditCtrl::Redo() {
 
 float CPWL_EditCtrl::GetLetterShift() {
   IJXQ_Edit_FontMap* const fonts = edit_.GetFontMap();
-  return fonts ? pdf::GetShiftForLetters(edit_.GetVariableText(), *fonts, edit_.TextToEditPoint({}).y,
-                                         GetBorderAround())
+  return fonts ? pdf::GetShiftForLetters(edit_.GetVariableText(), *fonts, edit_.GetVerticalAlignment(),
+                                         edit_.TextToEditPoint({}).y, GetBorderAround())
                : 0;
 }
 

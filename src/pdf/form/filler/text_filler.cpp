@@ -108,15 +108,18 @@ CPWL_CreateParams CFFL_TextField::BuildCreateParams() {
   CPWL_CreateParams params = TypedFieldFiller::BuildCreateParams();
   const bool scrolls = !HasFieldFlag(pdf::field_flag::kDoNotScroll);
   params.style |= edit_style::kUndo;
-  if (HasFieldFlag(pdf::field_flag::kMultiLine)) {
+  const bool has_lines = HasFieldFlag(pdf::field_flag::kMultiLine);
+  if (has_lines) {
     params.style |= edit_style::kMultiLine | edit_style::kWrap;
     if (scrolls) params.style |= PWL_STYLE_VSCROLL;
-  } else {
-    params.style |= edit_style::kMiddle;
-    if (scrolls) params.style |= edit_style::kAutoScroll;
+  } else if (scrolls) {
+    params.style |= edit_style::kAutoScroll;
   }
   if (const CJXQPDF_FormField* const field = GetWidget().GetFormField())
-    params.text_margins = pdf::MixedXfaMargins(GetWidget().GetPageView().GetSDKDocument(), *field);
+    params.text_placement = pdf::MixedXfaPlacement(GetWidget().GetPageView().GetSDKDocument(), *field);
+  const pdf::VerticalAlignment vertical = params.text_placement.GetVertical(has_lines);
+  if (vertical == pdf::VerticalAlignment::Middle) params.style |= edit_style::kMiddle;
+  if (vertical == pdf::VerticalAlignment::Bottom) params.style |= edit_style::kBottom;
   if (HasFieldFlag(pdf::field_flag::kPassword)) params.style |= edit_style::kPassword;
   if (HasFieldFlag(pdf::field_flag::kComb)) params.style |= edit_style::kComb;
   switch (GetWidget().GetAlignment()) {

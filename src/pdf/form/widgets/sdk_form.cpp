@@ -60,7 +60,7 @@ void CPDFSDK_InterForm::RenewAppearance(CJXQPDF_FormControl& control) {
   if (CPDFSDK_Widget* const widget = GetWidget(&control)) {
     widget->RegenerateAppearance();
   } else {
-    pdf::RegenerateAppearance(control, {}, pdf::MixedXfaMargins(document_, control.GetField()));
+    pdf::RegenerateAppearance(control, {}, pdf::MixedXfaPlacement(document_, control.GetField()));
   }
 }
 
@@ -71,7 +71,7 @@ void CPDFSDK_InterForm::ResetFieldAppearances(CJXQPDF_FormField& field,
     if (CPDFSDK_Widget* const widget = GetWidget(control)) {
       widget->RegenerateAppearance(text, value_changed);
     } else {
-      pdf::RegenerateAppearance(*control, text, pdf::MixedXfaMargins(document_, field));
+      pdf::RegenerateAppearance(*control, text, pdf::MixedXfaPlacement(document_, field));
     }
   }
 }

@@ -55,9 +55,9 @@ XfaWidget* MixedXfaField(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField&
   return handler ? handler->FindWidget(field.FormFieldGetFullName(), {}) : nullptr;
 }
 
-SideMargins MixedXfaMargins(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField& field) {
+TextPlacement MixedXfaPlacement(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField& field) {
   const XfaWidget* const xfa = MixedXfaField(document, field);
-  return xfa ? xfa->GetTextMargins() : SideMargins();
+  return xfa ? xfa->GetTextPlacement() : TextPlacement();
 }
 
 }  // namespace pdf
@@ -242,7 +242,7 @@ void CPDFSDK_Widget::RegenerateAppearance(std::optional<std::u16string_view> tex
   if (value_changed) ++value_age_;
   if (CJXQPDF_FormControl* const control = GetFormControl()) {
     pdf::RegenerateAppearance(*control, text,
-                              pdf::MixedXfaMargins(GetPageView().GetSDKDocument(), control->GetField()));
+                              pdf::MixedXfaPlacement(GetPageView().GetSDKDocument(), control->GetField()));
   }
   ClearAppearanceCache();
 }

@@ -22,7 +22,7 @@ class XfaWidget {
   virtual ~XfaWidget() = default;
   // The value of the PDF field as the form shows it, or as its users edit it. Nothing while the two differ.
   virtual std::optional<CJXQ_WideString> GetValue(const CJXQPDF_FormField& field, bool as_shown) const = 0;
-  virtual SideMargins GetTextMargins() const { return {}; }
+  virtual TextPlacement GetTextPlacement() const { return {}; }
   // The PDF field has been given another value.
   virtual void TakeValueOf(const CJXQPDF_FormField& field) = 0;
   // False leaves the event to the PDF field's own script.
@@ -57,6 +57,6 @@ class XfaWidgetHandler {
 // Returns null unless the document has an XFA form below its PDF fields.
 XfaWidget* MixedXfaField(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField& field);
 XfaWidget* MixedXfaWidget(const CPDFSDK_Widget& widget);
-SideMargins MixedXfaMargins(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField& field);
+TextPlacement MixedXfaPlacement(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField& field);
 
 }  // namespace pdf
