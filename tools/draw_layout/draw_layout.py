@@ -17,12 +17,13 @@ SCALE = 1.25
 COLOURS = {
     'P': 'royalblue', 'H': 'crimson', 'LI': 'seagreen', 'TOCI': 'olive', 'Caption': 'teal', 'Note': 'teal',
     'Table': 'darkviolet', 'TD': 'plum', 'TH': 'plum', 'Figure': 'darkorange', 'Formula': 'deeppink',
-    'Decoration': 'grey'}
+    'Decoration': 'grey', 'Chart': 'darkorange'}
+CHARTS = {'axct', 'flwt', 'pict'}
 
 
 def draw(pen, height, part, inside=None):
     """Only the outermost of nested parts is drawn, but for the cells of a table."""
-    kind = part['kind']
+    kind = 'Chart' if part.get('decoration') in CHARTS else part['kind']
     colour, is_cell = COLOURS.get(kind.rstrip('123456')), kind in ('TD', 'TH')
     if colour and part['box'] and (inside is None or inside == 'Table' and is_cell):
         left, bottom, right, top = (SCALE * value for value in part['box'])
