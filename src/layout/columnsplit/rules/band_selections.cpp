@@ -92,11 +92,11 @@ bool AreGroupEndsApart(const ColumnContext& context, const BandSelection& select
   return !leaves_gap(first, last) && !leaves_gap(last, first);
 }
 
-// False when the selection ends inside a figure, and the rules that belong to that end do not hold it.
-// Upright rules part columns, whatever figure stands beside them.
+// False when the selection ends inside a figure, and the rules that belong to that end do not hold it. Rules
+// above each other are not asked: between the rows of a shaded table they would cut off the last one.
 bool IsGroupClearOfFigures(const ColumnContext& context, const BandSelection& selection) {
   const RuleBand &first = *selection.front(), &last = *selection.back();
-  if (selection.size() < 2 || first.IsUpright()) return true;
+  if (selection.size() < 2 || !first.IsUpright()) return true;
   const CJXQDFLR_FloatRange span = first.element_extent.United(last.element_extent);
   for (const FigureBand& figure : GetContextFigureBands(context, first.axis).items) {
     if (!figure.is_grouped || figure.extent.Contains(span) || span.Contains(figure.extent)) continue;
