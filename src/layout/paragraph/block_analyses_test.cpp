@@ -4,6 +4,7 @@
 #include "layout/paragraph/block_kinds.h"
 #include "layout/paragraph/indent_clusters.h"
 #include "layout/paragraph/line_indents.h"
+#include "layout/paragraph/numbers_in_text.h"
 #include "layout/paragraph/reference_entries.h"
 #include "testing/test_block.h"
 #include "testing/test_tree.h"
@@ -61,6 +62,30 @@ TEST(ReferenceEntries, GoOnInIndentedLines) {
   EXPECT_EQ(EntriesOf({"Adams, A title that is long,", "    1999.", "Brown, Another one.", "    2001."}),
             (Ranges{{0, 2}, {2, 4}}));
   EXPECT_EQ(EntriesOf({"Running text that has", "    no order", "and no authors."}), Ranges{});
+}
+
+TEST(NumbersInText, AreNoLabels) {
+  const struct {
+    const char* what;
+    std::initializer_list<std::string_view> lines;
+    bool is_label;  // the number at the head of the second line
+  } cases[] = {
+      {"a date in a note", {"2. The bridge was opened on", "12. August.", "3. The new road."}, false},
+      {"a year in a note", {"2 The road was built in the", "08 season.", "3 The bridge."}, false},
+      {"the next item", {"11. The road and the bridge", "12. The old mill.", "13. A barn."}, true},
+      {"room above", {"The items of this", "12. August.", "All that the town had seen."}, true},
+      {"a sentence is over", {"The road, then the bridge.", "12. August.", "That is all."}, true},
+  };
+  for (const Edition edition : kEditions) {
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.what);
+      TestBlock block(edition);
+      block.Type(c.lines);
+      ASSERT_TRUE(block->lines[1]->HasLabels());
+      UnlabelNumbersInText(*block);
+      EXPECT_EQ(block->lines[1]->HasLabels(), c.is_label);
+    }
+  }
 }
 
 // A figure at the start of the lines from the third on, or at their end.

@@ -11,6 +11,7 @@
 #include "layout/paragraph/indent_clusters.h"
 #include "layout/paragraph/line_indents.h"
 #include "layout/paragraph/lines/contents_entries.h"
+#include "layout/paragraph/numbers_in_text.h"
 #include "layout/paragraph/reference_entries.h"
 
 namespace layout {
@@ -202,6 +203,7 @@ void MeasureBlock(CJXQDFLR_TextBlockProcessorState& block) {
 
   CorrectIndents(block);
   ClusterLineStarts(block);
+  UnlabelNumbersInText(block);
   if (block.edition() == Edition::Lite) {
     block.block_contents_mark = BeginsContents(block);
     return;

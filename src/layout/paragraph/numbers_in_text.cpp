@@ -1,0 +1,36 @@
+#include "layout/paragraph/numbers_in_text.h"
+
+#include "base/ascii.h"
+
+namespace layout {
+namespace {
+
+// The number with which a line begins, if it looks like a label of one level: 12 for "12. August". -1 for
+// none.
+int NumberAtHead(const CJXQDFLR_StatisticLine& line) {
+  const bool is_section =
+      std::ranges::any_of(line.labels, [](const auto& l) { return l.numbers.size() > 1; });
+  if (!line.HasLabels() || is_section || !base::IsAsciiDigit(line.FirstChar())) return -1;
+  return line.first_part_text.GetInteger();
+}
+
+// Whether the first word of a line had no room on the line above, whose sentence goes on.
+bool GoesOnWithText(const CJXQDFLR_StatisticLine& above, const CJXQDFLR_StatisticLine& line) {
+  constexpr float kBlankAndDot = 0.6f;  // of the font size
+  return !above.ends_with_sentence_mark && !above.ends_with_colon &&
+         above.end_indent < line.first_token_length + kBlankAndDot * above.font_size;
+}
+
+}  // namespace
+
+void UnlabelNumbersInText(CJXQDFLR_TextBlockProcessorState& block) {
+  std::vector<int> numbers;
+  for (const auto& line : block.lines) numbers.push_back(NumberAtHead(*line));
+  for (size_t i = 1; i < numbers.size(); ++i) {
+    if (numbers[i] < 0 || !GoesOnWithText(*block.lines[i - 1], *block.lines[i])) continue;
+    const auto counts_on = [&](int other) { return other >= 0 && std::abs(other - numbers[i]) == 1; };
+    if (std::ranges::none_of(numbers, counts_on)) block.lines[i]->labels.clear();
+  }
+}
+
+}  // namespace layout
