@@ -81,6 +81,8 @@ Element& MakeParagraph(CJXQDFLR_RecognizeContext& context, ElementSpan elements)
 // A document whose pages go through a step one after the other.
 class Document {
  public:
+  bool has_group = true;  // around the blocks of a page
+
   // Text from one margin to the other; the last line may end early.
   int AddPage(std::string_view first, std::string_view last) {
     return AddBlocks({{first, last, 52}}).front();
@@ -131,8 +133,8 @@ class Document {
             &NewGroup(context, StructureType::kSection, {paragraphs.back()}, ContentsKind::kFlow));
       }
     }
-    Element& group = NewGroup(context, StructureType::kGroup, children);
-    context.result_root = &NewGroup(context, StructureType::kRoot, {&group});
+    if (has_group) children = {&NewGroup(context, StructureType::kGroup, children)};
+    context.result_root = &NewGroup(context, StructureType::kRoot, children);
     CJXQDFLR_CrossPageParaProcessor step;
     step.Start(ContextRef(&context));
     EXPECT_EQ(step.Continue(nullptr), kFinished);
@@ -171,9 +173,10 @@ TEST(Continuation, ParagraphsGoOnOnTheNextPage) {
 TEST(Continuation, ParagraphsGoOnPastCaptionsAndTitles) {
   constexpr std::string_view kFull = "this line is as full as all of the others, and its sentence does go on",
                              kHead = "until the next page has come, where it goes on for a good while yet.";
-  {
+  for (const bool has_group : {true, false}) {
     SCOPED_TRACE("a picture with a caption at the foot");
     Document document;
+    document.has_group = has_group;
     const std::vector<int> before = document.AddBlocks(
         {{"First", kFull, 300}, {"", "", 120, 280, 180}, {"The old archive in spring", "", 100, 104, 180}});
     const std::vector<int> after = document.AddBlocks({{kHead, "The end.", 300}});

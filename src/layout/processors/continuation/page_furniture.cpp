@@ -173,7 +173,7 @@ bool IsFigureCaptionBlock(const Element& element) {
   };
   if (element.Is(StructureType::kSection)) {
     const Element* parent = element.GetOwner();
-    if (!is_short(element) || !parent || !parent->Is(StructureType::kGroup)) return false;
+    if (!is_short(element) || !parent || !HoldsBlocks(*parent)) return false;
     const size_t index = IndexAmong(Children(*parent), element);
     return index > 0 && index < Children(*parent).size() &&
            Children(*parent)[index - 1]->Is(StructureType::kFigure) &&

@@ -119,7 +119,7 @@ LineSpacing MeanSpacing(const StructureList& lines, const ReadingFrame& frame) {
 std::vector<CJXQDFLR_Rect> LargePicturesBeside(const Element& section, float least_side) {
   std::vector<CJXQDFLR_Rect> pictures;
   const Element* group = section.GetOwner();
-  if (!group || !group->Is(StructureType::kGroup)) return {};
+  if (!group || !HoldsBlocks(*group)) return {};
   for (const Element* child : Children(*group)) {
     if (child == &section) continue;
     const Element* figure = child;
@@ -281,10 +281,8 @@ CJXQDFLR_Rect GetLineColumnRect(const Element& line) {
     if (ChildrenHaveNoSpan(*above, SpanAxis::kRows) || HasOverlappingSibling(*above, *below)) return column;
     if (above->GetOwner() && !above->GetOwner()->Is(StructureType::kGroup)) break;
   }
-  // Blocks may also stand directly on the page.
   if (!above && below->Is(StructureType::kRoot)) above = below;
-  if (above && (above->Is(StructureType::kGroup) || above->Is(StructureType::kRoot)))
-    UniteTextBlocks(*above, column);
+  if (above && HoldsBlocks(*above)) UniteTextBlocks(*above, column);
   return column;
 }
 
@@ -301,6 +299,10 @@ float RaggednessAbove(const CJXQDFLR_ParaLine& line) {
       ragged = std::max(ragged, frame.Inset(BoxOf(*lines[i]), column, kLineEnd));
   }
   return std::min(ragged, kLongWord * line.font_end);
+}
+
+bool HoldsBlocks(const Element& element) {
+  return element.Is(StructureType::kGroup) || element.Is(StructureType::kRoot);
 }
 
 Element* SectionOf(const Element& element) {

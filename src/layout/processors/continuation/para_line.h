@@ -64,6 +64,8 @@ CJXQDFLR_Rect GetLineColumnRect(const CJXQDFLR_StructureElement& line);
 // Returns how far the full lines of its section end before the column does; 0 in justified text.
 float RaggednessAbove(const CJXQDFLR_ParaLine& line);
 
+// Returns whether blocks of text stand in it: in a group, or directly on the page.
+bool HoldsBlocks(const CJXQDFLR_StructureElement& element);
 // The nearest section, the element itself included; null without one.
 CJXQDFLR_StructureElement* SectionOf(const CJXQDFLR_StructureElement& element);
 // The children that are lines.
