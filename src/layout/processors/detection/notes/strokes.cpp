@@ -3,7 +3,19 @@
 #include <algorithm>
 #include <map>
 
+#include "layout/elements/text_element.h"
+#include "layout/framework/characters/leader_chars.h"
+
 namespace layout {
+namespace {
+
+// Not the asterisk of a note, which is as small as a dot and may stand just below a rule.
+bool IsLeaderText(const CJXQDFLR_ContentElement& text) {
+  const CJXQ_WideString characters = text.GetText();
+  return characters.empty() || IsLeaderChar(characters.front());
+}
+
+}  // namespace
 
 std::vector<ObjectPieces> GroupByPageObject(ElementSpan elements) {
   std::map<int, ObjectPieces> objects;
@@ -23,7 +35,8 @@ bool MayBeStroke(const ObjectPieces& pieces) {
   if (!box.IsRuleLike() && !box.IsDotLike()) return false;
   const float slope = box.Height() / (box.Width() + 0.0001f);
   return slope <= kSteepest &&
-         (!pieces.elements.front()->IsText() || (slope <= kSteepestText && box.Height() <= kHighestText));
+         (!pieces.elements.front()->IsText() ||
+          (slope <= kSteepestText && box.Height() <= kHighestText && IsLeaderText(*pieces.elements.front())));
 }
 
 std::vector<CJXQDFLR_Rect> FindFlatStrokes(ElementSpan elements, const CJXQDFLR_Rect& page,

@@ -199,7 +199,7 @@ TEST(Detection, EachKindTakesItsContent) {
       {"notes whose mark is a small asterisk",
        [](TestPage& page) {
          page.Line({60, 120}, {160, 120}, 0.5f);
-         page.Text("*", {.x = 62, .y = 115, .size = 3});
+         page.Text("*", {.x = 62, .y = 116.4f, .size = 3});
          page.Text("The first note, in small type", {.x = 66, .y = 108, .size = 8});
          page.Text("and how it goes on", {.x = 60, .y = 98, .size = 8});
        },
@@ -239,7 +239,7 @@ TEST(Detection, EachKindTakesItsContent) {
          page.Box({120, 180, 100, 140}, {.fill = std::nullopt, .stroke = 0});
          page.Line({150, 140}, {150, 400});
          for (int i = 0; i < 3; ++i)
-           page.Text("Text of the size of the words in the boxes", {.x = 120, .y = 89.5f - 9 * i, .size = 8});
+           page.Text("Text of the size of the words in the boxes", {.x = 120, .y = 92.5f - 9 * i, .size = 8});
        },
        {{118, 272, 98, 512}, 0.9f, Box::kFlowChart},
        "Page(Sect(Figure flwt 13, Div 11))"},

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "layout/basics/range_places.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/processors/detection/analyzer_raster.h"
 
@@ -11,6 +12,28 @@ namespace {
 
 int LabelOf(Decoration kind) {
   return kind == Decoration::kFigure ? CJXQDFLR_DetectedBox::kFigure : CJXQDFLR_DetectedBox::kAxisChart;
+}
+
+// The row of text in which a piece stands, up to the next wide gap. Of a row close to a chart only the tall
+// letters may touch it.
+CJXQDFLR_Rect RowAround(const CJXQDFLR_ContentElement& piece, const ElementList& texts) {
+  constexpr float kSameRow = 0.3f, kHalfBlank = 0.25f;  // the latter in type sizes
+  const CJXQDFLR_Rect box = GetElementBox(piece);
+  const float reach = kHalfBlank * GetElementFontSize(piece).value_or(0);
+  std::vector<CJXQDFLR_Rect> boxes;
+  CJXQDFLR_RangeList parts;
+  for (const CJXQDFLR_ContentElement* text : texts) {
+    const CJXQDFLR_Rect other = GetElementBox(*text).Inflated(reach, 0);
+    if (!SameRow(box, other, kSameRow)) continue;
+    boxes.push_back(other);
+    parts.InsertRange(other.Horizontal());
+  }
+  const int index = IndexOfRangeHolding(parts, box.Horizontal());
+  CJXQDFLR_Rect row = box;
+  for (const CJXQDFLR_Rect& other : boxes) {
+    if (index >= 0 && parts.At(index).Contains(other.Horizontal())) row.Union(other);
+  }
+  return row;
 }
 
 }  // namespace
@@ -56,8 +79,10 @@ void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& co
     const float x = std::min(kReach * chart.Width(), kFurthest),
                 y = std::min(kReach * chart.Height(), kFurthest);
     const CJXQDFLR_Rect area{chart.left - x, chart.right + x, chart.bottom - y, chart.top + y / 2};
+    const ElementList texts = content.texts;
     AppendElements(region->elements, TakeElements(content.texts, [&](const CJXQDFLR_ContentElement& element) {
-                     return has_size(element) && area.Meets(GetElementBox(element));
+                     return has_size(element) && area.Meets(GetElementBox(element)) &&
+                            area.ContainsPoint(RowAround(element, texts).Center());
                    }));
   }
 }
