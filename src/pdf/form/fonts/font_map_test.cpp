@@ -120,6 +120,22 @@ TEST(FontMap, ASubsetShowsOnlyItsOwnLetters) {
   EXPECT_GT(fonts.GetCharFontIndex(U'd', FontCharset::kDefault, 0), 0);
 }
 
+// All characters of such a font are as wide as its ideographs, unless it says otherwise.
+TEST(FontMap, LettersWithoutTheirWidthComeFromAnotherFont) {
+  for (const bool has_widths : {false, true}) {
+    SCOPED_TRACE(has_widths);
+    const auto widget = test::ParseDictionary(
+        "<</Subtype/Widget/DA(/F0 12 Tf)/DR<</Font<</F0<</Type/Font/Subtype/Type0/BaseFont/Batang"
+        "/Encoding/UniKS-UTF16-H/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Batang"
+        "/CIDSystemInfo<</Registry(Adobe)/Ordering(Korea1)/Supplement 1>>" +
+        std::string(has_widths ? "/W[1 95 500]" : "") + ">>]>>>>>>>>");
+    test::TestDocument document;
+    CBA_FontMap fonts(*document, *widget);
+    EXPECT_TRUE(fonts.CoversText(0, u"서울"));
+    EXPECT_EQ(fonts.CoversChar(0, U'a'), has_widths);
+  }
+}
+
 // Neither the name nor the flags of the subset tell what it looks like.
 TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
   const struct {

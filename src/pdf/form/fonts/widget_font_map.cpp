@@ -54,9 +54,19 @@ bool HasBlankOfItsOwn(const CJXQPDF_Font& font, uint32_t code) {
   return advance > 0 && (advance < pdf::kGlyphUnitsPerEm || !cid_font || !cid_font->HasDefaultWidth(code));
 }
 
+// Fonts for ideographs may leave out the widths of narrow letters, which then stand "f a r  a p a r t".
+bool LacksWidthOf(const CJXQPDF_Font& font, uint32_t code, char32_t character) {
+  constexpr float kNarrow = 0.8f;  // of an em; "W" and "m" fill one in some fonts
+  const CJXQPDF_CIDFont* const cid_font = font.AsCIDFont();
+  return cid_font && WidthGroupOf(character) != base::WidthGroup::Wide && cid_font->HasDefaultWidth(code) &&
+         font.GetCharAdvance(code) >= pdf::kGlyphUnitsPerEm &&
+         static_cast<float>(font.GetFaceAdvance(code)) < kNarrow * pdf::kGlyphUnitsPerEm;
+}
+
 // Subsets lack the glyphs of most characters that their encoding names.
 bool HasGlyph(const CJXQPDF_Font& font, uint32_t code, char32_t character) {
   if (character == ' ') return HasBlankOfItsOwn(font, code);
+  if (LacksWidthOf(font, code, character)) return false;
   // The next letter would stand on this one. Marks are to stand on another.
   const base::MajorClass kind = base::MajorClassOf(character);
   if ((kind == base::MajorClass::Letter || kind == base::MajorClass::Number) &&
