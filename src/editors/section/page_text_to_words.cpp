@@ -384,7 +384,8 @@ void Converter::JoinToNextLine(Words& words) {
   const CJXQPVT_Word last = runs_left ? words.front() : LastGlyph(words);
   const char16_t before = count < 2 ? u' ' : words[runs_left ? 1 : count - 2].character;
   const bool parts_word = kHyphens.find(last.character) != kHyphens.npos && before != u' ';
-  if (parts_word || last.character == u' ' || !HasBlanksBetweenWords(last.code_point)) return;
+  const bool has_blank = last.character == u' ' || last.character == u'\t';
+  if (parts_word || has_blank || !HasBlanksBetweenWords(last.code_point)) return;
   if (!runs_left) return AppendSpaceWord(words, 0);
   CJXQPVT_Word space = SpaceBehind(last, last.font_size);
   space.x = last.x - space.width;

@@ -218,6 +218,15 @@ TEST_F(Fonts, Type3GlyphsNamedByNumbersAreAsciiIfAllAre) {
   }
 }
 
+TEST_F(Fonts, Type3GlyphsWithoutNamesAreOnlyWhatTheFontSays) {
+  const std::string codes = "/Subtype/Type3/Encoding<</Differences[32/g0 65/g41/g42]>>";
+  const auto font = Load(codes + "/ToUnicode " + Stream("beginbfchar <41> <0042> endbfchar"));
+  EXPECT_EQ(font->CharCodeFromUnicode('B'), 0x41U);
+  EXPECT_EQ(font->CharCodeFromUnicode('A'), pdf::kNoCharCode);
+  EXPECT_EQ(font->CharCodeFromUnicode(' '), pdf::kNoCharCode);
+  EXPECT_EQ(Load(codes)->CharCodeFromUnicode('A'), 0x41U);
+}
+
 TEST_F(Fonts, Type3GlyphThatShowsItselfIsLoadedOnce) {
   const std::string glyph = Stream("9 0 d0 BT /F 1 Tf (AAAA) Tj ET");  // object 3
   const auto font = Load("/Subtype/Type3/Encoding<</Differences[65/A]>>/CharProcs<</A " + glyph +

@@ -249,6 +249,14 @@ bool CJXQPDF_Type3Font::HasUnicodeFor(uint32_t code) const {
          (code < kByteCodeCount && unicodes_[code] >= kFirstLigature && unicodes_[code] <= kLastLigature);
 }
 
+// Codes whose glyphs have meaningless names count as the characters of the same number. Where the font says
+// which characters it has, those are others.
+uint32_t CJXQPDF_Type3Font::FindCodeInEncoding(char16_t unit) const {
+  const uint32_t code = CJXQPDF_SimpleFont::FindCodeInEncoding(unit);
+  if (code == pdf::kNoCharCode || !GetToUnicodeMap()) return code;
+  return HasUnicodeFor(code) && UnicodeFromCharCode(code).starts_with(unit) ? code : pdf::kNoCharCode;
+}
+
 bool CJXQPDF_Type3Font::IsUnicodeMissing(char16_t unit) const {
   return !LoadGlyph(CharCodeFromUnicode(unit));
 }

@@ -75,6 +75,7 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
   };
 
   bool LoadKind() override;
+  uint32_t FindCodeInEncoding(char16_t unit) const override;
   void LoadScaledWidths();
   void NameTexLigatures();
   void ReadNumberedNames();

@@ -83,7 +83,12 @@ bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
     const LineWord word = FindFirstWord(line);
     return !word.text.empty() && !IsLikeEntry(word);
   };
-  if (lines.size() < 2 || std::ranges::any_of(lines, starts_with_small_letter)) return false;
+  const auto starts_with_list_label = [](const TextBoxLine& line) {
+    return base::IsListLabel(FindFirstWord(line).text);
+  };
+  if (lines.size() < 2) return false;
+  if (std::ranges::all_of(lines, starts_with_list_label)) return true;
+  if (std::ranges::any_of(lines, starts_with_small_letter)) return false;
   std::vector<std::vector<LineWord>> entries;
   for (const TextBoxLine& line : lines) {
     if (std::vector<LineWord> words = WordsOf(line); !words.empty()) entries.push_back(std::move(words));
