@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
 namespace layout {
@@ -106,7 +107,7 @@ bool AreLabelsInSmallBlock(const TwoLines& t) {
     return false;
   return (t.Step() > 0.9f && t.big < 9) || t.first.ends_with_colon ||
          (t.first.is_emphasized && t.second.is_emphasized && t.block_length > 2.5f * t.big &&
-          !t.first.latin_only && !t.second.latin_only);
+          HasCjkCharacter(t.first.text) && HasCjkCharacter(t.second.text));
 }
 
 bool AreLabelsInFigure(const TwoLines& t) {
@@ -116,8 +117,9 @@ bool AreLabelsInFigure(const TwoLines& t) {
 
 // Each in its corner.
 bool AreOnOppositeSides(const TwoLines& t) {
-  return t.range.IsWholeBlock() && t.range.block.frame.LineAxis() == Axis::X && t.first.start_indent < 1 &&
-         t.second.end_indent < 1 && t.second.line_start > t.first.line_end;
+  const ReadingFrame& frame = t.range.block.frame;
+  return t.range.IsWholeBlock() && frame.LineAxis() == Axis::X && t.first.start_indent < 1 &&
+         t.second.end_indent < 1 && frame.GapAlong(t.first.bbox, t.second.bbox) > 0;
 }
 
 // ---- Texts

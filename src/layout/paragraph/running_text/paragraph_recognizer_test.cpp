@@ -388,6 +388,35 @@ TEST_P(ParagraphRecognizerTest, TakesTextIndentedAtBothSides) {
   }
 }
 
+TEST_P(ParagraphRecognizerTest, TakesTwoFullLinesReadFromTheRight) {
+  TestBlock block(GetParam(), {BlockRotation::kUpright, WritingDirection::kRightToLeft});
+  block.Type({"Both of these lines are as", "long as the block is wide,"});
+  EXPECT_FALSE(CutOf(block).empty());
+}
+
+// Two bold lines of ideographs in a small box are labels; where words are set apart, they are one text.
+TEST_P(ParagraphRecognizerTest, JoinsBoldLinesInSmallBox) {
+  const struct {
+    const char* script;
+    const char16_t *first, *second;
+    bool are_joined;
+  } cases[] = {
+      {"Cyrillic", u"Безопасность", u"данных сети", true},
+      {"Arabic", u"استخدام مكونات", u"معروفة الضعف", true},
+      {"Chinese", u"网络安全管理系统", u"数据中心服务平台", GetParam() == Edition::Lite},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    block.Type({"Both lines are", "in a small box"});
+    for (const auto& line : block->lines) {
+      line->text = line == block->lines.front() ? c.first : c.second;
+      line->latin_only = false;
+      line->is_emphasized = true;
+    }
+    EXPECT_EQ(!CutOf(block).empty(), c.are_joined) << c.script;
+  }
+}
+
 TEST_P(ParagraphRecognizerTest, RefusesLinesThatAreNoRunningText) {
   const Text kBody = {"The text of this paragraph goes on from", "line to line without a word that would",
                       "make anybody think of something else."};

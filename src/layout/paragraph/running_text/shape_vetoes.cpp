@@ -37,7 +37,8 @@ bool IsNumberedHeading(const RangeFacts& range) {
   if (!first.has_heading_number || !first.is_emphasized) return false;
   if (second.is_emphasized && range.Count() == 2) return false;
   return first.indent_level < second.indent_level ||
-         second.line_end - first.line_end > kReachesFurther * std::max(first.font_size, second.font_size);
+         (second.line_end - first.line_end) * range.block.frame.Sign(kLineStart) >
+             kReachesFurther * std::max(first.font_size, second.font_size);
 }
 
 // ---- Headings and banners further down. A first line that is numbered has been judged already.

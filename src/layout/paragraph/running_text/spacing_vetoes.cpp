@@ -162,7 +162,9 @@ float AllowedStepBelow(const RangeFacts& range, const Line& next, bool last_is_l
   const Line& last = range.Last();
   const Line& above = range.At(range.lines.end - 2);
   const float height = range.mean_height;
-  const float reach = last.line_end - above.line_end, next_reach = next.line_end - last.line_end;
+  const float sign = range.block.frame.Sign(kLineStart);
+  const float reach = (last.line_end - above.line_end) * sign,
+              next_reach = (next.line_end - last.line_end) * sign;
   const bool is_further_in =
       last.indent_level >= 0 && next.indent_level >= 0 && last.indent_level < next.indent_level;
   const float height_step = StepOfHeight(above, last);

@@ -144,8 +144,8 @@ BreakSide MeasureSide(const CJXQDFLR_ParaLineArray& paragraph, BreakEnd end) {
           .size = GetDominantEdgeFontSize(lines).value_or(is_tail ? line.font_end : line.font_start),
           .in_paragraph = is_tail ? (line.line_end - frame.Edge(box, kLineEnd)) * frame.Sign(kLineStart)
                                   : (line.line_start - frame.Edge(box, kLineStart)) * frame.Sign(kLineStart),
-          .next_start = next.line_start - line.line_start,
-          .next_end = next.line_end - line.line_end,
+          .next_start = (next.line_start - line.line_start) * frame.Sign(kLineStart),
+          .next_end = (next.line_end - line.line_end) * frame.Sign(kLineStart),
           .length = std::fabs(line.line_end - line.line_start),
           .paragraph_width = frame.Along(box).Length(),
           .column_width = frame.Along(GetLineColumnRect(*line.element)).Length(),
