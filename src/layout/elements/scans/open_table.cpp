@@ -21,6 +21,7 @@ struct Word {
   float value = 0;  // of the digits
   char32_t first = 0, last = 0;
   bool has_equals_sign = false;
+  CJXQDFLR_IntRange painted;  // the places of its texts in painting order
 };
 
 // What stands between two wide blanks.
@@ -54,6 +55,7 @@ void Append(Word& word, const Word& next) {
   if (word.first == 0) word.first = next.first;
   word.last = next.last;
   word.has_equals_sign |= next.has_equals_sign;
+  word.painted.Union(next.painted);
   word.value = word.value * std::pow(10.0f, static_cast<float>(next.digits)) + next.value;
 }
 
@@ -62,6 +64,7 @@ void Append(Word& word, const Word& next) {
 struct PlacedText {
   const CJXQDFLR_TextElement* text;
   float baseline, size;
+  int painted;
 };
 
 // Nothing when a text does not run along the lines.
@@ -73,7 +76,7 @@ std::optional<std::vector<PlacedText>> PlaceTexts(ElementSpan elements) {
     const CJXQ_Matrix matrix = text->GetMatrixToPage();
     const std::optional<float> size = GetElementFontSize(*text);
     if (matrix.b != 0 || matrix.c != 0 || text->IsVertical() || !size || !(*size > 0)) return std::nullopt;
-    texts.push_back({text, matrix.f, *size});
+    texts.push_back({text, matrix.f, *size, static_cast<int>(texts.size())});
   }
   std::ranges::stable_sort(texts, std::greater(), &PlacedText::baseline);
   return texts;
@@ -84,6 +87,7 @@ void ReadWords(std::span<const PlacedText> texts, TextLine& line) {
   struct Character {
     CJXQDFLR_FloatRange extent;
     char32_t code_point;
+    int painted;
   };
   std::vector<Character> characters;
   for (const PlacedText& placed : texts) {
@@ -91,12 +95,12 @@ void ReadWords(std::span<const PlacedText> texts, TextLine& line) {
     for (const MeasuredChar& character : MeasuredChars(*placed.text)) {
       if (character.kind == CharKind::kBlank) continue;
       const CJXQDFLR_Rect box = character.Box();
-      characters.push_back({box.Horizontal(), character.code_point});
+      characters.push_back({box.Horizontal(), character.code_point, placed.painted});
       line.height.Union(box.Vertical());
     }
   }
   std::ranges::stable_sort(characters, {}, [](const Character& character) { return character.extent.lo; });
-  for (const auto& [extent, code_point] : characters) {
+  for (const auto& [extent, code_point, painted] : characters) {
     const bool is_letter = base::MajorClassOf(code_point) == base::MajorClass::Letter;
     const bool is_digit = IsUnicodeDigit(code_point);
     const Word character{.extent = extent,
@@ -106,7 +110,8 @@ void ReadWords(std::span<const PlacedText> texts, TextLine& line) {
                          .value = is_digit ? static_cast<float>(FullwidthDigitToAscii(code_point) - U'0') : 0,
                          .first = code_point,
                          .last = code_point,
-                         .has_equals_sign = code_point == U'='};
+                         .has_equals_sign = code_point == U'=',
+                         .painted = CJXQDFLR_IntRange::At(painted)};
     const float blank = line.words.empty() ? 0 : extent.lo - line.words.back().extent.hi;
     if (line.words.empty() || blank > kBetweenWords * line.size) {
       line.words.push_back(character);
@@ -307,7 +312,7 @@ class RowsFromText {
   bool IsTable() const {
     constexpr int kFewestRows = 3;
     return rows_ >= kFewestRows && ColumnCount() >= FewestColumns(first_) && HasColumnsOfTable() &&
-           !HasRunningText() && !IsContents() && !IsListInColumns() && HasWideBlanks();
+           !HasRunningText() && !IsContents() && !IsListInColumns() && !ArePaintedApart() && HasWideBlanks();
   }
 
   // What the rows have in a column; a null extent where that is nothing.
@@ -396,14 +401,17 @@ class RowsFromText {
     constexpr int kMostColumns = 3;
     if (ColumnCount() > kMostColumns) return false;
     float last = 0;
+    bool has_title = false;
     for (int i = first_; i <= last_; ++i) {
       if (IsLone(i)) continue;
+      has_title |=
+          std::ranges::any_of(lines_[i].phrases, [](const Phrase& phrase) { return phrase.digits == 0; });
       const Phrase& page = lines_[i].phrases.back();
       if (page.digits == 0) continue;  // Roman, as before the first chapter
       if (page.letters + page.others > 0 || page.value < last) return false;
       last = page.value;
     }
-    return last > lines_[first_].phrases.back().value;
+    return has_title && last > lines_[first_].phrases.back().value;
   }
 
   // A blank between words that lie below each other parts no columns.
@@ -434,6 +442,24 @@ class RowsFromText {
                     }) == texts.end();
     }
     return has_text && numberings > 1;
+  }
+
+  // Whether all that stands before a blank is painted before all that stands behind it.
+  bool IsPaintedInTurn(int blank) const {
+    CJXQDFLR_IntRange before, behind;
+    for (int i = first_; i <= last_; ++i) {
+      for (const Word& word : lines_[i].words)
+        (word.extent.hi <= blanks_.At(blank).Center() ? before : behind).Union(word.painted);
+    }
+    return before.end <= behind.begin;
+  }
+
+  // Two lists or tables beside each other: the rows of one are painted to the last before the other begins.
+  bool ArePaintedApart() const {
+    for (int blank = 1; blank + 1 < blanks_.Count(); ++blank) {
+      if (IsPaintedInTurn(blank) && !IsPaintedInTurn(0) && !IsPaintedInTurn(blanks_.Count() - 1)) return true;
+    }
+    return false;
   }
 
   // ---- Titles

@@ -272,5 +272,23 @@ TEST(OpenTable, NeedsColumnsOfNumbers) {
   }
 }
 
+// Whether they are one table or two that stand beside each other, only the painting order tells.
+TEST(OpenTable, IsPaintedRowByRow) {
+  for (const bool is_in_turn : {false, true}) {
+    TestPage page(400, 400);
+    for (int half = 0; half < (is_in_turn ? 2 : 1); ++half) {
+      for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 4; ++column) {
+          if (is_in_turn && column / 2 != half) continue;
+          const int place = 7 * row + 31 * column;
+          page.Text(column % 2 == 0 ? "word" : std::to_string(place),
+                    {.x = 50.0f + 60 * column, .y = 300.0f - 14 * row, .size = 10, .font = "Helvetica"});
+        }
+      }
+    }
+    EXPECT_EQ(FindOpenTable(page.Elements()).has_value(), !is_in_turn);
+  }
+}
+
 }  // namespace
 }  // namespace layout

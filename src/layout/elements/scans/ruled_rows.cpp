@@ -375,4 +375,29 @@ std::optional<RuledRows> FindRuledRows(ElementSpan elements) {
   return std::nullopt;
 }
 
+bool AreTablesInFrame(ElementSpan elements, const CJXQDFLR_Rect& frame) {
+  constexpr float kApart = 1.2f, kEven = 1;  // points
+  constexpr size_t kFewestRules = 3;         // of a table
+  const CJXQDFLR_Rect inside = frame.Inflated(-kApart, -kApart);
+  std::vector<CJXQDFLR_Rect> rules = FindLongRules(elements);
+  std::erase_if(rules, [&](const CJXQDFLR_Rect& rule) { return !inside.Contains(rule); });
+  if (rules.size() < 2 * kFewestRules ||
+      !std::ranges::all_of(rules, [&](const auto& rule) { return HaveSameSides(rules[0], rule); }))
+    return false;
+  const auto step_below = [&](size_t rule) { return rules[rule].top - rules[rule + 1].top; };
+  for (size_t last = kFewestRules - 1; last + kFewestRules < rules.size(); ++last) {
+    // An empty row is as high as those around it.
+    if (std::fabs(step_below(last) - step_below(last - 1)) < kEven ||
+        std::fabs(step_below(last) - step_below(last + 1)) < kEven)
+      continue;
+    const CJXQDFLR_Rect between{rules[last].left, rules[last].right, rules[last + 1].top, rules[last].bottom};
+    const bool is_blank = std::ranges::none_of(elements, [&](const CJXQDFLR_ContentElement* element) {
+      const CJXQDFLR_Rect box = BoxOf(*element);
+      return box.Intersects(between.Inflated(0, -kEven)) && !box.Contains(between.Inflated(kApart, kApart));
+    });
+    if (is_blank) return true;
+  }
+  return false;
+}
+
 }  // namespace layout

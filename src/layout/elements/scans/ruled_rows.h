@@ -26,6 +26,10 @@ struct RuledRows {
 // there must be at least three even rows in three columns.
 std::optional<RuledRows> FindRuledRows(ElementSpan elements);
 
+// Returns whether several tables with the same sides stand above each other in a frame that touches none of
+// them. All their rows have rules above and below.
+bool AreTablesInFrame(ElementSpan elements, const CJXQDFLR_Rect& frame);
+
 // Horizontal rules from the top; pieces that were drawn cell by cell are joined.
 std::vector<CJXQDFLR_Rect> FindLongRules(ElementSpan elements);
 

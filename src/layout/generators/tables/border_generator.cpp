@@ -1,5 +1,6 @@
 #include "layout/generators/tables/border_generator.h"
 
+#include "layout/elements/scans/ruled_rows.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/tables/cells/grid_cells.h"
 #include "layout/generators/tables/cells/single_cell.h"
@@ -65,6 +66,7 @@ bool MakeTable(TableRegion& region) {
   if (HasEdgesOfFramedCells(region) && TakeFramesOfCells(region)) return BuildCells(region);
   if (!AllOf(region.context(), kHasFrame, region)) return false;
   if (TakeFramesOfCells(region)) return BuildCells(region);
+  if (AreTablesInFrame(region.elements, BoxOf(region.section()))) return BuildSingleCellTable(region);
   if (const std::optional<SplitGap> gap = FindSplitGap(region)) {
     if (!HasRoomForCells(region)) return false;
     if (SplitAtRange(region, *gap)) return true;

@@ -148,21 +148,25 @@ TEST(BorderGenerator, AFrameForEachCellMakesOneTable) {
 // The rules stop short of the frame on all sides, so it is a border of neither.
 TEST(BorderGenerator, TwoTablesInOneFrameStayTwo) {
   for (const Edition edition : kEditions) {
-    test::TestPage page(595, 842, edition);
-    page.Box({74.1f, 486.4f, 502.7f, 706.7f}, {.fill = std::nullopt, .stroke = 0, .line_width = 0.75f});
-    for (const auto& [top, rows] : {std::pair{700.7f, 5}, std::pair{588.7f, 4}}) {
-      for (int row = 0; row <= rows; ++row) {
-        const float y = top - 20 * static_cast<float>(row);
-        page.Line({80.1f, y}, {480, y}, 0.5f);
-        if (row == rows) continue;
-        for (const float x : {85.0f, 218.0f, 352.0f}) {
-          page.Text(std::to_string(static_cast<int>(x * y)), {.x = x, .y = y - 15, .size = 9});
+    for (const float distance : {2.0f, 4.0f, 6.0f, 22.0f}) {
+      SCOPED_TRACE(distance);
+      test::TestPage page(595, 842, edition);
+      page.Box({80.1f - distance, 480 + distance, 508.7f - distance, 700.7f + distance},
+               {.fill = std::nullopt, .stroke = 0, .line_width = 0.75f});
+      for (const auto& [top, rows] : {std::pair{700.7f, 5}, std::pair{588.7f, 4}}) {
+        for (int row = 0; row <= rows; ++row) {
+          const float y = top - 20 * static_cast<float>(row);
+          page.Line({80.1f, y}, {480, y}, 0.5f);
+          if (row == rows) continue;
+          for (const float x : {85.0f, 218.0f, 352.0f}) {
+            page.Text(std::to_string(static_cast<int>(x * y)), {.x = x, .y = y - 15, .size = 9});
+          }
         }
       }
+      const auto root = page.Recognize().root;
+      EXPECT_EQ(CollectDescendants(*root, StructureType::kTable).size(), 2);
+      EXPECT_EQ(CellsOf(*root).size(), 3 * (5 + 4));
     }
-    const auto root = page.Recognize().root;
-    EXPECT_EQ(CollectDescendants(*root, StructureType::kTable).size(), 2);
-    EXPECT_EQ(CellsOf(*root).size(), 3 * (5 + 4));
   }
 }
 

@@ -50,8 +50,10 @@ bool HasSingleContent(const Element& frame) {
 }
 
 void CollectNestTableCandidates(Element& element, StructureList& tables) {
-  const bool is_frame =
-      element.Is(StructureType::kFrame) && HasSingleContent(element) && !IsPageFillingFrame(element);
+  // A frame around a table and other things is no table itself.
+  const bool is_frame = element.Is(StructureType::kFrame) && HasSingleContent(element) &&
+                        !IsPageFillingFrame(element) &&
+                        CollectDescendants(element, StructureType::kTable).empty();
   if (element.Is(StructureType::kTable) || is_frame) {
     if (IsRuledTable(element)) tables.push_back(&element);
     return;

@@ -54,6 +54,31 @@ TEST_P(NestedTables, ColumnsInACellBecomeCells) {
             "[Town][Somewhere 1x2]");
 }
 
+// Text and a table without rules stand beside each other in a frame.
+TEST(NestedTables, AFrameAroundATableIsNone) {
+  TestPage page(595, 842);
+  page.Box({50, 530, 100, 700}, {.fill = std::nullopt, .stroke = 0, .line_width = 0.6f});
+  page.Text("What stands above the frame runs on from one side to the other, as this line does.",
+            {.x = 50, .y = 740, .size = 10, .font = "Helvetica"});
+  for (int line = 0; line < 30; ++line) {
+    page.Text("this text has nothing to do with what",
+              {.x = 60, .y = 685 - 12 * static_cast<float>(line), .size = 10, .font = "Helvetica"});
+  }
+  for (int row = 0; row < 40; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      page.Text(std::to_string(10 + 37 * (row + 5) * (column + 3) % 800),
+                {.x = 280 + 60 * static_cast<float>(column),
+                 .y = 685 - 13.5f * static_cast<float>(row),
+                 .size = 9,
+                 .font = "Helvetica"});
+    }
+  }
+  const StructureList tables =
+      CollectDescendants(*page.Recognize().root, StructureType::kTable, Nested::kToo);
+  ASSERT_EQ(tables.size(), 1u);
+  EXPECT_GT(BoxOf(*tables[0]).left, 200);
+}
+
 INSTANTIATE_TEST_SUITE_P(Editions, NestedTables, ::testing::Values(Edition::Full, Edition::Lite));
 
 }  // namespace
