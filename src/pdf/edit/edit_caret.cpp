@@ -33,8 +33,10 @@ struct ClickedLine {
       return index > 0 && IsDigit(index - 1) && IsDigit(index + 1);
     const base::MajorClass kind = base::MajorClassOf(word.code_point);
     const bool is_letter = kind == base::MajorClass::Letter || kind == base::MajorClass::Mark;
-    // An ideograph is no letter of a longer word.
-    return (is_letter || kind == base::MajorClass::Number) && !IsCJKChar(word.code_point);
+    // An ideograph is no letter of a longer word. Those of Korean and Katakana are.
+    const bool spells_words = GetUnicodeScript(word.code_point) == base::Script::Hangul ||
+                              base::InRange(word.code_point, 0x30A1, 0x30FF);
+    return (is_letter || kind == base::MajorClass::Number) && (spells_words || !IsCJKChar(word.code_point));
   }
 
   bool JoinsNext(size_t index) const {
