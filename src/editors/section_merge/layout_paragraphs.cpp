@@ -1,7 +1,9 @@
 // Reads the paragraphs and lines of a recognised page.
 
 #include <cmath>
+#include <string_view>
 
+#include "base/text/unicode_classes.h"
 #include "editors/section_merge/layout_structure.h"
 #include "layout/elements/page_object_link.h"
 #include "layout/elements/text_element.h"
@@ -53,6 +55,20 @@ void AddPiece(layout::CJXQDFLR_ContentElement& element, LrLine::Pieces& pieces) 
                     .first_item = text->GetCharIntRange().begin});
 }
 
+// In "Anna Miller*, Ben" the mark of a footnote may stand above the comma. It flows with the text.
+bool IsMarkAbovePunctuation(const Element& formula) {
+  constexpr std::u16string_view kPunctuation = u",.;:";
+  constexpr size_t kLongestMark = 2;
+  size_t signs = 0, punctuation = 0;
+  for (const layout::CJXQDFLR_ContentElement* const content : Content(formula)) {
+    for (const char16_t sign : content->GetText()) {
+      if (base::MajorClassOf(sign) == base::MajorClass::Letter) return false;
+      ++(kPunctuation.find(sign) != kPunctuation.npos ? punctuation : signs);
+    }
+  }
+  return punctuation == 1 && signs > 0 && signs <= kLongestMark && Children(formula).empty();
+}
+
 void ReadLineInto(const Element& element, LrLine& line) {
   const bool prints_over = element.GetContentsKind() == layout::ContentsKind::kUnified;
   bool is_first = true;
@@ -61,7 +77,7 @@ void ReadLineInto(const Element& element, LrLine& line) {
     is_first = false;
   }
   for (const Element* const child : Children(element)) {
-    if (child->Is(kFormula)) {
+    if (child->Is(kFormula) && !IsMarkAbovePunctuation(*child)) {
       LrLine formula;
       ReadLineInto(*child, formula);
       if (!formula.pieces.empty()) line.formulas.push_back(std::move(formula.pieces));
