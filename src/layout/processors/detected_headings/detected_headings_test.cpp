@@ -100,6 +100,8 @@ TEST(PlainHeadings, StandOverRunningText) {
     float size;
     const char* font;
     bool is_heading;
+    std::string_view above = {};
+    float x = 50;
   } cases[] = {
       {"bold", "Results of the year", kText, 9, "Courier-Bold", true},
       {"larger", "Results of the year", kText, 12, "Courier", true},
@@ -109,6 +111,9 @@ TEST(PlainHeadings, StandOverRunningText) {
       {"words that go on below", "Results of the year", "were better than those of all the years before", 9,
        "Courier-Bold", false},
       {"a row of titles", "Results       Year", kText, 9, "Courier-Bold", false},
+      {"a date", "April 7, 2010", kText, 9, "Courier-Bold", false},
+      {"the end of an address", "Old Town", kText, 9, "Courier-Bold", false, "Clark Limited"},
+      {"a label of a drawing", "World", kText, 9, "Courier-Bold", false, {}, 360},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -120,8 +125,12 @@ TEST(PlainHeadings, StandOverRunningText) {
       y -= 26;
     };
     paragraph(kText);
-    page.Text(c.line, {.x = 50, .y = y, .size = c.size, .font = c.font});
-    y -= 22;
+    if (!c.above.empty()) {
+      page.Text(c.above, {.x = c.x, .y = y, .size = c.size, .font = c.font});
+      y -= 13;
+    }
+    page.Text(c.line, {.x = c.x, .y = y, .size = c.size, .font = c.font});
+    y -= c.above.empty() ? 22 : 13;
     paragraph(c.below);
     EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), c.is_heading);
   }

@@ -43,7 +43,10 @@ std::u16string_view TakeName(std::u16string_view& text) {
 
 bool ContainsDateText(std::u16string_view text) {
   constexpr std::u16string_view kShapes[] = {u"0000-00-00", u"0000年00月00日", u"0000年00月0日"};
-  return std::ranges::any_of(kShapes, [text](auto shape) { return HasShape(text, shape); });
+  constexpr std::u16string_view kDayAndYear = u"0,0000";  // behind the name of a month
+  return std::ranges::any_of(kShapes, [text](auto shape) { return HasShape(text, shape); }) ||
+         (text.size() > kDayAndYear.size() &&
+          HasShape(text.substr(text.size() - kDayAndYear.size()), kDayAndYear));
 }
 
 bool ContainsPageMarker(std::u16string_view text) {
