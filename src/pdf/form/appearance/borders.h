@@ -27,10 +27,14 @@ struct TextPlacement {
   }
 
   // Returns what is left of the `client` area of the widget's window; all of it if that would be little.
-  CJXQ_FloatRect ApplyTo(CJXQ_FloatRect client, const CJXQ_FloatRect& window) const {
-    if (left + right >= client.Width() / 2) return client;
-    client.left = std::max(client.left, window.left + left);
-    client.right = std::min(client.right, window.right - right);
+  // Unless a form says otherwise, text keeps as far from a border as that is wide.
+  CJXQ_FloatRect ApplyTo(CJXQ_FloatRect client, const CJXQ_FloatRect& window, bool has_lines) const {
+    const float usual = vertical ? 0 : 2 * (client.left - window.left);
+    const float at_left = std::max(left, usual), at_right = std::max(right, usual);
+    if (at_left + at_right >= client.Width() / 2) return client;
+    client.left = std::max(client.left, window.left + at_left);
+    client.right = std::min(client.right, window.right - at_right);
+    if (has_lines && usual < client.Height() / 2) client.top = std::min(client.top, window.top - usual);
     return client;
   }
 };

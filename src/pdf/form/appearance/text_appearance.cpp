@@ -103,9 +103,11 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
   const CJXQPDF_FormField& field = control.GetField();
   WidgetLook look = ReadWidgetLook(control);
   DrawFrame(canvas, look);
-  look.client = placement.ApplyTo(look.client, look.window);
-
   const bool has_lines = field.HasFlag(field_flag::kMultiLine);
+  const int most_chars = field.FormFieldGetMaxLen();
+  const bool is_comb = most_chars > 0 && field.HasFlag(field_flag::kComb);
+  if (!is_comb) look.client = placement.ApplyTo(look.client, look.window, has_lines);
+
   if (const auto rich = RichFieldText::Of(control, fonts, value))
     return DrawRichFieldText(canvas, *rich, fonts, look, has_lines, placement.GetVertical(has_lines));
   FieldText shown(look.client, fonts);
@@ -116,8 +118,6 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
 
   const CJXQ_WideString own_value = value ? CJXQ_WideString(*value) : field.FormFieldGetValue();
   float font_size = look.font_size;
-  const int most_chars = field.FormFieldGetMaxLen();
-  const bool is_comb = most_chars > 0 && field.HasFlag(field_flag::kComb);
   if (is_comb) {
     shown.text.SetCharArray(most_chars);
     if (font_size == 0) font_size = CombFontSize(fonts.GetFontByIndex(0).get(), look.client, most_chars);
@@ -137,6 +137,7 @@ void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA
   DrawFrame(canvas, look);
 
   CJXQ_FloatRect box = look.client;
+  box.left += look.border.width;
   box.right -= kComboButtonWidth;
   box.Normalize();
   FieldText shown(box, fonts);

@@ -173,6 +173,15 @@ TEST(FieldAppearance, CapitalsStandInTheMiddleOfAField) {
   }
 }
 
+TEST(FieldAppearance, TextKeepsOffItsBorder) {
+  for (const char* const kind : {"/FT/Tx", "/FT/Tx/Ff 4096", "/FT/Ch/Ff 131072"}) {
+    SCOPED_TRACE(kind);
+    OneField f(std::string(kind) + "/DA(/Helv 9 Tf)/MK<</BC[0]>>/BS<</W 3>>");
+    f.field().FormFieldSetValue(u"H", Notify::No);
+    EXPECT_THAT(f.Content(), ContainsRegex("[^0-9.]6 [0-9.]+ Td"));
+  }
+}
+
 TEST(FieldAppearance, AListShowsWhatIsChosen) {
   const struct {
     const char *entries, *shown;

@@ -96,6 +96,7 @@ void CPWL_ComboBox::CreateChildren(const CPWL_CreateParams& params) {
   }
   edit.border_style = CPWL_BorderStyle::Solid;
   edit.border_width = 0;
+  edit.text_placement.left = static_cast<float>(params.border_width);
   edit_ = AddChild(std::make_unique<CPWL_Edit>(), edit);
 
   button_ = AddChild(std::make_unique<CPWL_CBButton>(), pdf::PopupButton::ParamsFrom(params));

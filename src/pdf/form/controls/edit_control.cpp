@@ -48,7 +48,9 @@ void CPWL_EditCtrl::RepositionChildren() {
 }
 
 CJXQ_FloatRect CPWL_EditCtrl::GetTextArea() const {
-  return GetCreationParams().text_placement.ApplyTo(GetClientRect(), GetWindowRect());
+  if (HasFlag(pdf::edit_style::kComb)) return GetClientRect();
+  return GetCreationParams().text_placement.ApplyTo(GetClientRect(), GetWindowRect(),
+                                                    HasFlag(pdf::edit_style::kMultiLine));
 }
 
 // ---- Keys ----
