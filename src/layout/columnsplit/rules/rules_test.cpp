@@ -78,6 +78,19 @@ TEST(RuleBands, TellWhatRulesDo) {
   }
 }
 
+// The strokes of vertical text stand at the right, which is above its lines.
+TEST(RuleBands, StrokesBelongToTheFirstColumnOfVerticalText) {
+  for (const Edition edition : kEditions) {
+    for (const bool is_stroke : {true, false}) {
+      test::TestPage page(400, 200, edition);
+      for (const float x : {150.0f, 130.0f, 110.0f})
+        page.Ideographs(u"日本語文章日本語文章", {.x = x, .y = 190, .size = 12}, /*vertical=*/true);
+      page.Line({157.5f, is_stroke ? 150.0f : 188.0f}, {157.5f, 74}, 0.5f);
+      EXPECT_EQ(Kinds(Prepared(page), Axis::Y), is_stroke ? "t" : "-");
+    }
+  }
+}
+
 // The nearer a rule stands to the heading above it, the more it belongs to that.
 TEST(RuleBands, BelongToTheHeadingThatTheyUnderline) {
   for (const Edition edition : kEditions) {

@@ -39,7 +39,8 @@ class UnderlineTest {
   void Run() {
     CollectTextAbove();
     if (text_.IsEmpty()) {
-      if (band_.profile.Count() <= 1 && (IsFollowedByColonLine() || IsRecordContinuedAbove(unit_))) {
+      if ((band_.profile.Count() <= 1 && (IsFollowedByColonLine() || IsRecordContinuedAbove(unit_))) ||
+          IsRightOfFirstColumn()) {
         band_.kind = Kind::kOfText;
       }
       return;
@@ -253,6 +254,18 @@ class UnderlineTest {
   }
 
   // ---- Nothing stands right above it
+
+  // Vertical text has its strokes at the right, which is above a line here. A rule that parts two texts is as
+  // long as they are.
+  bool IsRightOfFirstColumn() const {
+    constexpr float kMostOfColumn = 0.9f;
+    if (IsContextHorizontal(context_)) return false;
+    const CJXQDFLR_FloatRange own = band_.element_extent;
+    const ColumnTextLine* line = FindSingleLineOverlappingSpan(context_, {own.lo - above_.Length(), own.lo});
+    const CJXQDFLR_FloatRange strokes = band_.profile.Extent();
+    return line && line->cross_extent.Contains(strokes) &&
+           strokes.Length() < kMostOfColumn * line->cross_extent.Length();
+  }
 
   // "Please sign here:" and a line to write on.
   bool IsFollowedByColonLine() {

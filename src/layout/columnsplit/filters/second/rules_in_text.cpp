@@ -17,11 +17,14 @@ void CJXQDFLR_Underline_SOFilter(GapRun& run) {
   for (const RuleBand& rules : GetContextBlockList(run.Region(), Axis::Y)) {
     if (rules.kind != RuleBand::Kind::kOfText) continue;
     const int band = IndexOfRangeHolding(run.Ranges(), rules.element_extent);
-    if (band < 1) continue;
+    if (band < 0) continue;
+    // Strokes of vertical text may stand before its first line.
+    const int gap = band > 0 ? band - 1 : 0;
+    if (gap >= run.Ranges().GapCount() || (band == 0 && IsContextHorizontal(run.Region()))) continue;
     const ColumnBlock& underline = run.Blocks()[band];
     if (underline.extent.Length() <= 0.3f * run.Unit() && underline.text_profile.IsEmpty() &&
-        run.Ranges().GapAt(band - 1).Length() <= GetLocalGapAllowance(run.Region(), rules, run.Unit())) {
-      gaps.push_back(band - 1);
+        run.Ranges().GapAt(gap).Length() <= GetLocalGapAllowance(run.Region(), rules, run.Unit())) {
+      gaps.push_back(gap);
     }
   }
   run.CloseIf([&](const Gap& gap) { return std::ranges::find(gaps, gap.Index()) != gaps.end(); });
