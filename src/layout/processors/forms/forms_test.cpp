@@ -119,5 +119,20 @@ TEST(FormFields, AreBoxesToTickInTables) {
   EXPECT_EQ(FieldsOf(page, /*with_places=*/false), "tick, tick");
 }
 
+// A side of each box stands as close to a line of the table as another part of that line would.
+TEST(FormFields, AreBoxesToTickCloseToTheLinesOfTables) {
+  TestPage page(595, 842);
+  for (int row = 0; row <= 4; ++row) page.Line({72, 760.0f - 22 * row}, {462, 760.0f - 22 * row}, 0.5f);
+  for (const float x : {72, 182, 272, 462}) page.Line({x, 672}, {x, 760}, 0.5f);
+  for (int row = 0; row < 4; ++row) {
+    const float y = 745.3f - 22 * row;
+    page.Text("Harbour", {.x = 77, .y = y});
+    page.Box({187, 197, y - 1.5f, y + 8.5f}, {.fill = std::nullopt, .stroke = 0});
+    page.Text("Open", {.x = 201, .y = y});
+    page.Text("Mill", {.x = 277, .y = y});
+  }
+  EXPECT_EQ(FieldsOf(page, /*with_places=*/false), "tick, tick, tick, tick");
+}
+
 }  // namespace
 }  // namespace layout

@@ -52,7 +52,12 @@ void DemoteTickBoxes(TableRegion& region) {
     }
     return !has_answer;
   });
-  region.DemoteElementRulings(squares);
+  // As text: a side that stands close to a line of the grid would be taken for a part of that again.
+  for (const CJXQDFLR_ContentElement* square : squares) {
+    for (ElementMark& mark : region.marks.Of(*square)) {
+      if (mark.IsRule()) region.DemoteToText(mark);
+    }
+  }
 }
 
 }  // namespace layout
