@@ -78,6 +78,24 @@ bool ShowsFrame(const PathPicture& picture) {
 
 }  // namespace
 
+bool PathElementIsCellBorder(const CJXQDFLR_PathElement& path) {
+  constexpr int kSidesOfBoth = 8;
+  constexpr float kLowestCell = 12, kLeastLength = 0.5f;  // what is lower is a box to tick
+  if (path.GetPathObject().fill_rule != pdf::FillRule::EvenOdd || path.GetPartCounts().curved > 0 ||
+      path.GetSegmentRange().Length() != kSidesOfBoth || path.IsStrokedPath())
+    return false;
+  const CJXQDFLR_Rect box = path.GetBBox(), inside = box.Inflated(-kThickestSide, -kThickestSide);
+  if (box.ShortSide() < kLowestCell || box.ShortSide() >= kFairSide || box.LongSide() >= kLargeSide)
+    return false;
+  const CJXQDFLR_IntRange sides = path.GetSegmentRange();
+  for (int i = sides.begin; i < sides.end; ++i) {
+    const CJXQDFLR_Rect side = path.GetSegmentRect(i);
+    if (side.LongSide() < kLeastLength * Along(box, LongAxis(side)).Length() || side.Intersects(inside))
+      return false;
+  }
+  return true;
+}
+
 bool PathElementIsFilledFrame(const CJXQDFLR_PathElement& path) {
   if (path.CarriesText() || !path.GetShapeRange().HasLength()) return false;
   if (!path.Shows(Paint::kFill) || path.Shows(Paint::kStroke)) return false;

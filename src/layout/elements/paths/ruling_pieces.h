@@ -23,6 +23,10 @@ inline Axis LongAxis(const CJXQDFLR_Rect& box) { return box.Width() > box.Height
 // Returns whether it has four thin sides and nothing between them.
 bool PathElementIsFilledFrame(const CJXQDFLR_PathElement& path);
 
+// The same for a rectangle cut out of another, smaller than those frames but larger than a box to tick. It
+// needs no picture.
+bool PathElementIsCellBorder(const CJXQDFLR_PathElement& path);
+
 // The box of any element that is itself a rule or a dot; else the edges of a sparse path, if all are such.
 RulingPieces PathElementRulingPieces(const CJXQDFLR_ContentElement& element, float thickness);
 // The same for a page object of any size, however it is painted.

@@ -145,6 +145,26 @@ TEST(BorderGenerator, AFrameForEachCellMakesOneTable) {
   }
 }
 
+// Such a frame may also be a rectangle cut out of another.
+TEST(BorderGenerator, AFilledFrameForEachCellMakesOneTable) {
+  for (const Edition edition : kEditions) {
+    for (const int gap : {2, 3, 4}) {
+      SCOPED_TRACE(gap);
+      test::TestPage page(595, 842, edition);
+      for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 3; ++column) {
+          const int x = 70 + column * (80 + gap), y = 680 - row * (18 + gap);
+          std::ostringstream frame;
+          frame << x << ' ' << y << " 80 18 re " << x + 1 << ' ' << y + 1 << " 78 16 re f*";
+          page.Draw(frame.str());
+          page.Text("word", {.x = static_cast<float>(x + 4), .y = static_cast<float>(y + 6), .size = 9});
+        }
+      }
+      EXPECT_EQ(CellsOf(*page.Recognize().root).size(), 12);
+    }
+  }
+}
+
 // The rules stop short of the frame on all sides, so it is a border of neither.
 TEST(BorderGenerator, TwoTablesInOneFrameStayTwo) {
   for (const Edition edition : kEditions) {
