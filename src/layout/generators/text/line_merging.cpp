@@ -64,6 +64,15 @@ bool AreEmphasisDots(const CJXQDFLR_TextLine& above, const CJXQDFLR_TextLine& li
          });
 }
 
+// Vowel signs and the like, which some programs write apart from their letters.
+bool AreArabicSigns(const CJXQDFLR_TextLine& above) {
+  constexpr float kGreatestHeight = 0.5f;  // of their font size: letters are higher
+  return above.text_box().Height() <= kGreatestHeight * above.GetTextSize() &&
+         std::ranges::all_of(above.text(), [](const CJXQDFLR_ContentElement* element) {
+           return IsMostlyArabicElement(*element);
+         });
+}
+
 // Returns whether the small line right above the other one is about single characters of that.
 bool BelongsToLineBelow(const CJXQDFLR_TextLine& small, const CJXQDFLR_TextLine& line) {
   constexpr float kWidestGap = 0.3f, kDeepest = -0.3f;  // in font sizes of the line
@@ -73,7 +82,7 @@ bool BelongsToLineBelow(const CJXQDFLR_TextLine& small, const CJXQDFLR_TextLine&
   const float gap = above.bottom - below.top, margin = size / 2;
   return gap >= kDeepest * size && gap <= kWidestGap * size &&
          below.Horizontal().Inflated(margin, margin).Contains(above.Horizontal()) &&
-         (AreReadings(small, line) || AreEmphasisDots(small, line));
+         (AreReadings(small, line) || AreEmphasisDots(small, line) || AreArabicSigns(small));
 }
 
 const CJXQDFLR_Rect& BoxOfLine(const CJXQDFLR_TextLine& line) { return line.full_box(); }

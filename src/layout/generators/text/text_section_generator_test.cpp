@@ -321,6 +321,17 @@ TEST_P(TextSectionTest, DotsOverJapaneseTextBelongToItsLine) {
   EXPECT_THAT(LinesOfPage(page), SizeIs(2));
 }
 
+// The letter kaf, and the vowel sign fatha: an apostrophe drawn above the line.
+TEST_P(TextSectionTest, ArabicSignsAboveTheLineBelongToIt) {
+  TestPage page(400, 400, GetParam());
+  const std::string to_unicode = page.pdf.AddStream("", "2 beginbfchar <6B> <0643> <27> <064E> endbfchar");
+  page.AddFont("Arabic",
+               page.pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + to_unicode + ">>"));
+  for (const float y : {300, 280}) page.Text("kkkkkkkk", {.x = 20, .y = y, .font = "Arabic"});
+  for (const float x : {27, 48}) page.Text("'", {.x = x, .y = 305, .font = "Arabic"});
+  EXPECT_THAT(LinesOfPage(page), SizeIs(2));
+}
+
 // They are too high for the row of their words. Above a heading, small type is a line.
 TEST_P(TextSectionTest, RaisedLettersStayInTheirLine) {
   const struct {
