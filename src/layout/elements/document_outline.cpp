@@ -86,6 +86,14 @@ StructureType HeadingOfSize(const DocumentMemory* memory, std::optional<float> s
   return HeadingOfLevel(LevelOfSize(*memory->outline, *size));
 }
 
+void LowerHeadingsBelowTitle(const DocumentMemory* memory, float size) {
+  if (!memory || !memory->outline) return;
+  const std::scoped_lock lock(memory->outline->mutex);
+  for (auto& [known_size, level] : memory->outline->heading_sizes) {
+    if (known_size + kSameHeadingSize <= size) ++level;
+  }
+}
+
 void ReadDocumentOutlines(CJXQPDF_Document& document, CJXQDFLR_OutlineData& outline) {
   outline.entries.clear();
   outline.is_frozen = false;

@@ -64,5 +64,7 @@ StructureType HeadingOfOutline(const DocumentMemory* memory, std::optional<float
 // whatever they say and wherever they stand, and smaller ones a deeper level. For a caller that keeps no
 // memory, the size alone decides.
 StructureType HeadingOfSize(const DocumentMemory* memory, std::optional<float> size);
+// Gives all sizes clearly below that of the document's title, which is found last, the next lower level.
+void LowerHeadingsBelowTitle(const DocumentMemory* memory, float size);
 
 }  // namespace layout

@@ -171,7 +171,21 @@ void CJXQDFLR_DocHeadingProcessor::ApplyDocumentHeading() {
   if (kept.size() == 1) kept[0]->SetType(kParagraph);
   // Its type size is remembered, so that smaller headings come below it.
   const HeadingBlock& title = blocks[state_->candidate];
-  title.element->SetType(HeadingOfOutline(context().options.memory, title.text.largest_size, /*level=*/1));
+  const float title_size = title.text.largest_size;
+  const auto is_chapter = [&](const HeadingBlock& block) {
+    constexpr float kClearlySmaller = 0.5f;
+    return &block != &title && block.element->Is(kHeading1) &&
+           block.text.largest_size + kClearlySmaller <= title_size;
+  };
+  if (!has_outline && std::ranges::any_of(blocks, is_chapter)) {
+    LowerHeadingsBelowTitle(context().options.memory, title_size);
+    for (const HeadingBlock& block : blocks) {
+      const int level = static_cast<int>(block.element->GetType()) - static_cast<int>(kHeading);
+      if (&block != &title && IsHeading(*block.element) && level > 0 && block.text.largest_size < title_size)
+        block.element->SetType(HeadingOfLevel(level + 1));
+    }
+  }
+  title.element->SetType(HeadingOfOutline(context().options.memory, title_size, /*level=*/1));
 }
 
 }  // namespace layout

@@ -78,7 +78,7 @@ TEST(DocumentHeading, IsTheBlockThatLooksLikeATitle) {
 
   PauseAtEveryQuestion pause;
   EXPECT_EQ(HeadingsOf({title, text, more, last}), "H1 A Title. ");
-  EXPECT_EQ(HeadingsOf({title, text, more, chapter}), "H1 A Title. H1 1 Chapter. ");
+  EXPECT_EQ(HeadingsOf({title, text, more, chapter}), "H1 A Title. H2 1 Chapter. ");
   EXPECT_EQ(HeadingsOf({large_chapter, title, text, more, last}), "H1 1 Chapter. ")
       << "no larger than a chapter";
   EXPECT_EQ(HeadingsOf({title, text, more, last}, u"", 0, &pause), "H1 A Title. ");
