@@ -21,11 +21,22 @@ bool GoesOnWithText(const CJXQDFLR_StatisticLine& above, const CJXQDFLR_Statisti
          above.end_indent < line.first_token_length + kBlankAndDot * above.font_size;
 }
 
+// Items that stand beside each other are counted across, "1. Boats  2. Nets" above "3. Crews  4. Ropes": the
+// heads of the lines rise by the same step.
+bool AreCountedAcross(std::vector<int> numbers) {
+  std::erase_if(numbers, [](int number) { return number < 0; });
+  if (numbers.size() < 3) return false;
+  const int step = numbers[1] - numbers[0];
+  const auto has_other_step = [step](int above, int below) { return below - above != step; };
+  return step > 0 && std::ranges::adjacent_find(numbers, has_other_step) == numbers.end();
+}
+
 }  // namespace
 
 void UnlabelNumbersInText(CJXQDFLR_TextBlockProcessorState& block) {
   std::vector<int> numbers;
   for (const auto& line : block.lines) numbers.push_back(NumberAtHead(*line));
+  if (AreCountedAcross(numbers)) return;
   for (size_t i = 1; i < numbers.size(); ++i) {
     if (numbers[i] < 0 || !GoesOnWithText(*block.lines[i - 1], *block.lines[i])) continue;
     const auto counts_on = [&](int other) { return other >= 0 && std::abs(other - numbers[i]) == 1; };

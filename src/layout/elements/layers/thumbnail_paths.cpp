@@ -98,11 +98,13 @@ void DrawOriginPath(const CJXQDFLR_PathElement& path, const GridPlace& place,
   } else if (PathElementRuleTest(path, tolerance, /*strict=*/!options.detail,
                                  /*use_default_thickness=*/!options.detail)) {
     DrawRule(path, place, tolerance, sketch);
-  } else if (options.detail && PathElementIsCellBorder(path)) {
-    DrawFrameEdges(path, place, sketch);
   } else if (!(options.detail && options.segment_analysis &&
                DrawRulingsOfFill(path, place, tolerance, sketch))) {
-    sketch.Draw(path, InkClass::kGraphic, place);
+    if (options.detail && PathElementIsCellBorder(path)) {
+      DrawFrameEdges(path, place, sketch);
+    } else {
+      sketch.Draw(path, InkClass::kGraphic, place);
+    }
   }
 }
 
