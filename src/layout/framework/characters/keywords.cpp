@@ -65,11 +65,13 @@ bool IsContentsHeadingText(std::u16string_view text) {
 
 bool IsNumberedCaption(std::u16string_view text) {
   constexpr std::u16string_view kWords[] = {
-      u"figure", u"figura",  u"fig.",      u"fig",     u"abbildung", u"abb.",   u"abb",
-      u"bild",   u"table",   u"tabelle",   u"tableau", u"tabla",     u"tabela", u"tabella",
-      u"tab.",   u"tab",     u"scheme",    u"map",     u"box",       u"plate",  u"diagram",
-      u"chart",  u"exhibit", u"algorithm", u"listing", u"Рисунок",   u"Рис.",   u"Таблица",
-      u"Табл.",  u"图",      u"圖",        u"図",      u"表",        u"그림",   u"표"};
+      u"figure",     u"figura",  u"figuur",    u"figur",   u"fig.",    u"fig",      u"abbildung",
+      u"abb.",       u"abb",     u"bild",      u"rysunek", u"rys.",    u"obrázek",  u"obr.",
+      u"afbeelding", u"kuva",    u"Şekil",     u"table",   u"tabelle", u"tableau",  u"tabla",
+      u"tabela",     u"tabella", u"tabell",    u"tabel",   u"tabulka", u"taulukko", u"tablo",
+      u"tab.",       u"tab",     u"scheme",    u"map",     u"box",     u"plate",    u"diagram",
+      u"chart",      u"exhibit", u"algorithm", u"listing", u"Рисунок", u"Рис.",     u"Таблица",
+      u"Табл.",      u"图",      u"圖",        u"図",      u"表",      u"그림",     u"표"};
   return std::ranges::any_of(kWords, [text](std::u16string_view word) {
     return text.starts_with(word) && BeginsWithCaptionNumber(text.substr(word.size()));
   });

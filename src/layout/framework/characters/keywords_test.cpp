@@ -54,7 +54,7 @@ TEST(Keywords, TellNumbersAndHeadings) {
        {u"3", u"A.", u"()", u"(1a)", u""}},
       {"caption",
        IsNumberedCaption,
-       {u"table3", u"fig.iv:foxes", u"exhibitb.2", u"tablea:foxes", u"图1"},
+       {u"table3", u"fig.iv:foxes", u"exhibitb.2", u"tablea:foxes", u"rysunek5-lisy", u"图1"},
        {u"tables:", u"mapping", u"tablecloths", u"table", u"3"}},
       {"running number", IsSerialNumberHeader, {u"No", u"序号"}, {u"No.", u""}},
   };
