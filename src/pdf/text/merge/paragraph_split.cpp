@@ -50,9 +50,10 @@ BlockAlignment AlignmentIn(const CJXQ_FloatRect& block, const TextBoxLine& line)
   return GroupHasScript(line.objects, pdf::script_class::kArabic) ? Right : Left;
 }
 
+constexpr float kMostIndent = 0.25f;  // of the width
+
 // The indented first lines of justified paragraphs end flush, but are not set to the right.
 bool AreIndentsOnly(const TextBoxBlock& block) {
-  constexpr float kMostIndent = 0.25f;  // of the width
   const size_t count = block.lines.size();
   const TextBoxLine* first = nullptr;
   for (size_t i = 0; i < count; ++i) {
@@ -98,6 +99,12 @@ BlockAlignment PrevailingAlignment(const KindCounts& counts) {
   return counts[Centred] > 0 ? Centred : counts[Right] > 0 ? Right : Left;
 }
 
+// The indented first line of a ragged paragraph may end as far from the edge as it begins.
+bool IsIndentThatLooksCentred(const TextBoxBlock& block, size_t index) {
+  return block.lines[index].rect.left - block.rect.left <= kMostIndent * block.rect.Width() &&
+         !pdf::IsNextLineApart(block, index, pdf::LeastLineDistance(block));
+}
+
 std::vector<TextBoxBlock> SplitBlockByKinds(const TextBoxBlock& block,
                                             std::span<const BlockAlignment> kinds) {
   std::vector<TextBoxBlock> runs(1);
@@ -105,8 +112,11 @@ std::vector<TextBoxBlock> SplitBlockByKinds(const TextBoxBlock& block,
   KindCounts counts;
   for (size_t i = 0; i < kinds.size(); ++i) {
     BlockAlignment& current = runs.back().alignment;
+    const bool follows_one_line = runs.back().lines.size() == 1 && kinds[i] == Left;
     if (current == Right && counts[Right] == 1 && kinds[i] == Left) {
       current = Left;  // an indented first line only looked right-aligned
+    } else if (current == Centred && follows_one_line && IsIndentThatLooksCentred(block, i - 1)) {
+      current = Left;
     } else if (kinds[i] != current && kinds[i] != Justified && current != Justified) {
       runs.emplace_back().alignment = kinds[i];
       counts = {};
