@@ -53,6 +53,17 @@ class OneField {
     return stream ? std::string(CJXQPDF_StreamReader(stream).GetText()) : "none";
   }
 
+  // Makes the appearance, and finds the text in it.
+  const auto& ShownText() {
+    Content();
+    shown_ = std::make_unique<CJXQPDF_Form>(&*document_, widget_->GetDictFor("AP")->GetStreamFor("N"));
+    shown_->ParseContent();
+    const auto text =
+        std::ranges::find_if(shown_->GetObjects(), [](const auto& object) { return object->IsText(); });
+    if (text == shown_->GetObjects().end()) throw std::runtime_error("no text");
+    return **text;
+  }
+
   // `command` names the saved file as $f.
   std::string Read(const std::string& command) {
     AddedFonts::Of(*document_).Refresh();
@@ -74,6 +85,7 @@ class OneField {
   test::ScratchFolder folder_;
   CJXQPDF_Dictionary* widget_;
   std::unique_ptr<CJXQPDF_InterForm> form_;
+  std::unique_ptr<CJXQPDF_Form> shown_;
 };
 
 TEST(FieldAppearance, OtherProgramsReadTheValueInsideTheBox) {
@@ -138,17 +150,12 @@ TEST(FieldAppearance, AccentsOfCapitalsStayInTheBox) {
     SCOPED_TRACE(entries);
     OneField f(entries);
     f.field().FormFieldSetValue(u"\u00C4", Notify::No);
-    f.Content();
-    CJXQPDF_Form form(&f.document(), f.widget().GetDictFor("AP")->GetStreamFor("N"));
-    form.ParseContent();
-    const auto text =
-        std::ranges::find_if(form.GetObjects(), [](const auto& object) { return object->IsText(); });
-    ASSERT_NE(text, form.GetObjects().end());
+    const auto& text = f.ShownText();
     CJXQ_FloatRect shown = f.widget().GetRectFor("Rect");
     shown = {0, shown.Width(), 0, shown.Height()};
-    if (!(*text)->clip_path.IsNull()) shown.Intersect((*text)->clip_path.GetClipBox());
-    EXPECT_LE((*text)->GetPaintedBox().top, shown.top + 0.1f);
-    EXPECT_GE((*text)->GetPaintedBox().bottom, 0);
+    if (!text.clip_path.IsNull()) shown.Intersect(text.clip_path.GetClipBox());
+    EXPECT_LE(text.GetPaintedBox().top, shown.top + 0.1f);
+    EXPECT_GE(text.GetPaintedBox().bottom, 0);
   }
 }
 
@@ -161,13 +168,7 @@ TEST(FieldAppearance, CapitalsStandInTheMiddleOfAField) {
                  "/FontDescriptor<</Type/FontDescriptor/FontName/Helvetica/Flags 32/Descent -250/Ascent " +
                  ascent + ">>>>>>>>");
       f.field().FormFieldSetValue(u"H", Notify::No);
-      f.Content();
-      CJXQPDF_Form form(&f.document(), f.widget().GetDictFor("AP")->GetStreamFor("N"));
-      form.ParseContent();
-      const auto text =
-          std::ranges::find_if(form.GetObjects(), [](const auto& object) { return object->IsText(); });
-      ASSERT_NE(text, form.GetObjects().end());
-      const CJXQ_FloatRect letter = (*text)->GetPaintedBox();
+      const CJXQ_FloatRect letter = f.ShownText().GetPaintedBox();
       EXPECT_NEAR((letter.top + letter.bottom) / 2, height / 2, 1) << ascent;
     }
   }
