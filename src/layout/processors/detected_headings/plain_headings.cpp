@@ -8,6 +8,7 @@
 #include "layout/elements/document_outline.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/tree/structure_element.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/keywords.h"
 #include "layout/framework/characters/text_checks.h"
 #include "layout/framework/document_memory.h"
@@ -157,6 +158,21 @@ bool IsPlainHeading(const Candidate& line, const Candidate& next, float text_siz
          OpensText(line, next, candidates) && !HasWideGaps(line);
 }
 
+// A running head that no other sign told stands above a rule, and is but a little larger than the text.
+bool IsAboveRuleOfPage(const Candidate& first, const Candidate& next, float text_size,
+                       const CJXQDFLR_StructureElement& page) {
+  constexpr float kMuchLarger = 1.3f, kAcross = 0.9f;
+  if (first.all_bold || first.size > kMuchLarger * text_size) return false;
+  const CJXQDFLR_Rect line = BoxOf(*first.element), below = BoxOf(*next.element);
+  bool has_rule = false;
+  ForEachContentElement(page, [&](const CJXQDFLR_ContentElement& content) {
+    const CJXQDFLR_Rect box = BoxOf(content);
+    has_rule |= box.IsRuleLike() && box.top < line.bottom && box.bottom > below.top &&
+                box.Width() > kAcross * below.Width();
+  });
+  return has_rule;
+}
+
 bool HasBookmarks(const DocumentMemory* memory) {
   if (!memory || !memory->outline) return false;
   const std::scoped_lock lock(memory->outline->mutex);
@@ -180,7 +196,9 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
   for (auto line = candidates.end(); line != candidates.begin();) {
     Candidate* current = (--line)->get();
     current->is_heading =
-        current->in_heading || (next && IsPlainHeading(*current, *next, text_size, candidates));
+        current->in_heading || (next && IsPlainHeading(*current, *next, text_size, candidates) &&
+                                !(line == candidates.begin() &&
+                                  IsAboveRuleOfPage(*current, *next, text_size, *context().result_root)));
     next = current;
   }
   // From the top, since a size gets its level from the first heading that has it.
