@@ -58,7 +58,7 @@ Controller::Note* Controller::OpenAnnotEditor(CPDFSDK_Annot& annot) {
     RemoveSectionEdit(page, note);
     return nullptr;
   }
-  note->ForgetOpening();
+  note->RememberText();
   return note;
 }
 

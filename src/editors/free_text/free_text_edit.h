@@ -5,6 +5,7 @@
 // ended.
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "editors/section/section_edit.h"
@@ -56,7 +57,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void StoreChanges(ChangedBy by = ChangedBy::Event) override;  // if there are any
   void WriteBackAnnot();
   void MarkStale() { is_stale_ = true; }
-  void ForgetOpening() { is_stale_ = false; }  // the text is as the annotation has it
+  void RememberText();  // it is as the annotation has it
 
   // ---- On the page, and off it ----
   void MarkDeleted() override;
@@ -87,6 +88,15 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   bool CanSubstituteFont() override { return true; }
 
  private:
+  struct TextState {
+    Words words;
+    std::vector<CJXQPVT_SecProps> paragraphs;
+    CJXQ_FloatRect plate;
+    float angle;
+  };
+  TextState GetTextState();
+  bool IsTextAsOpened();
+  void RestoreEntries();
   CJXQ_FloatRect FrameAround(const CJXQ_FloatRect& content) const;
   void RememberEntries();
   void WriteRect();
@@ -99,7 +109,8 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   bool is_stale_ = false;
   bool is_off_page_ = false, has_vanished_ = false;
   bool stays_without_text_ = false;
-  std::vector<pdf::AnnotPtr> companions_;              // that have left the page with it
+  std::vector<pdf::AnnotPtr> companions_;  // that have left the page with it
+  std::optional<TextState> opened_text_;
   std::unique_ptr<CJXQPDF_Dictionary> first_entries_;  // before anything was written
   std::vector<CJXQ_PointF> first_line_;
   bool is_line_changed_ = false;

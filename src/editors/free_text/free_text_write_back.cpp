@@ -11,6 +11,7 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/free_text/free_text_appearance.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/edit/edit_iterator.h"
 #include "pdf/edit/xhtml/rich_content.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
@@ -72,11 +73,44 @@ void Note::RememberEntries() {
   if (!first_entries_) first_entries_ = shared_annot_->GetDict().CloneDict();
 }
 
-// All changes have been undone: the annotation is what it was, with the appearance that the file brought.
+Note::TextState Note::GetTextState() {
+  TextState state{GetWords(/*selected_only=*/false), {}, GetEdit().GetPlateRect(), GetAngle()};
+  CJXQ_Edit_Iterator paragraph(GetEdit());
+  do {
+    if (const auto section = paragraph.GetSection()) state.paragraphs.push_back(section->sec_props);
+  } while (paragraph.NextSection());
+  return state;
+}
+
+void Note::RememberText() {
+  opened_text_ = GetTextState();
+  is_stale_ = false;
+}
+
+// Something may have been typed and deleted again.
+bool Note::IsTextAsOpened() {
+  if (!opened_text_ || is_line_changed_) return false;
+  const TextState now = GetTextState();
+  const auto is_same_word = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    CJXQPVT_WordProps look = a.props;
+    look.laid_out = b.props.laid_out;
+    return a.character == b.character && look == b.props;
+  };
+  return IsSameRect(now.plate, opened_text_->plate) && now.angle == opened_text_->angle &&
+         now.paragraphs == opened_text_->paragraphs &&
+         std::ranges::equal(now.words, opened_text_->words, is_same_word);
+}
+
+// All changes have been undone.
 void Note::ClearModified() {
   if (is_line_changed_) return;
   CJXQPDF_PageSectionEdit::ClearModified();
   is_stale_ = false;
+  RestoreEntries();
+}
+
+// The annotation is what it was, with the appearance that the file brought.
+void Note::RestoreEntries() {
   if (!first_entries_) return;
   CJXQPDF_Dictionary& entries = shared_annot_->GetDict();
   for (const char* const key : kWrittenKeys) {
@@ -104,6 +138,7 @@ void Note::WriteBackAnnot() {
   if (!annot_ || !GetPDFPage() || !shared_annot_->GetOwnerList()) return;
   const std::scoped_lock lock(shared_annot_->GetOwnerList()->GetMutex());
   is_stale_ = false;
+  if (IsTextAsOpened()) return RestoreEntries();
   RememberEntries();
   const Words words = GetWords(/*selected_only=*/false);
   annot_->SetContents(AsTyped(GetEdit().GetText()));

@@ -41,6 +41,7 @@ class ShownText final : public CJXQPDF_PageObjects {
       } else if (object->IsText() || (object->AsPath() && object->AsPath()->IsFilled())) {
         std::unique_ptr<CJXQPDF_PageObject> copy = object->Clone();
         copy->Transform(matrix);
+        copy->clip_path = {};  // of the form; who edits the text also wants the lines that the box cuts off
         Add(std::move(copy));
       }
     }

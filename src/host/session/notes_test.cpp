@@ -38,7 +38,7 @@ struct NoteSession {
     pdf.AddStream(
         "/Subtype/Form/BBox[0 0 100 40]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
         "/Encoding/WinAnsiEncoding>>>>>>",
-        "q 1 1 0 rg 0 0 100 40 re f Q BT /F 10 Tf 0 0 1 rg 4 28 Td (Old words) Tj ET");
+        "q 1 1 0 rg 0 0 100 40 re f Q 0 0 100 40 re W n BT /F 10 Tf 0 0 1 rg 4 28 Td (Old words) Tj ET");
     for (const std::string& object : objects) pdf.Add(object);
     pdf.AddPage("",
                 "/MediaBox[0 0 400 600]/Rotate " + std::to_string(rotate) + "/Annots[" + annotations + "]");
@@ -148,10 +148,14 @@ TEST(FreeText, AForeignNoteKeepsItsLookAndComesBackWhole) {
       "/M(D:2020)/AP<</N 3 0 R>>>>");
   const CJXQPDF_Stream* const first = AnnotGetAppearanceStream(session.Entries());
   ASSERT_TRUE(first);
-  session.host.Click(0, {70, 132});
-  session.host.Commit();
-  EXPECT_EQ(AnnotGetAppearanceStream(session.Entries()), first);
-  EXPECT_EQ(session.Entries().GetStringFor("M"), "D:2020");
+  for (const std::u16string typed : {u"", u"x"}) {
+    session.host.Click(0, {70, 132});
+    session.host.Type(typed);
+    if (!typed.empty()) session.host.Press(pdf::key::kBackSpace);
+    session.host.Commit();
+    EXPECT_EQ(AnnotGetAppearanceStream(session.Entries()), first);
+    EXPECT_EQ(session.Entries().GetStringFor("M"), "D:2020");
+  }
 
   session.host.Click(0, {70, 132});
   session.host.Press(pdf::key::kEnd);
