@@ -1,6 +1,8 @@
 #pragma once
 
-// New page objects from an editor's data. They are in no list yet; null tells of a failure.
+// New page objects from an editor's data. They are in no list yet; null tells of a failure. Nothing here
+// wraps an image in a watermark's form of its own: no editor takes a single image out of a watermark that
+// pages share.
 
 #include <cstdint>
 #include <memory>

@@ -103,6 +103,29 @@ TEST(OverlapOrganizer, StacksOfRowsThatReachIntoEachOtherShareNoWord) {
     EXPECT_TRUE(texts.insert(text).second) << text->GetText().UTF8Encode();
 }
 
+// The large number's row would lose all of its words to the long lines.
+TEST(OverlapOrganizer, ARowMayLoseItsWordsToAnotherStack) {
+  test::TestPage page(612, 792);
+  std::string painted, kept;
+  const auto paint = [&](const std::string& text, float x, float y, float size, std::string_view font) {
+    page.Text(text, {.x = x, .y = y, .size = size, .font = font});
+    painted += text;
+  };
+  paint("A ZEBU", 70, 673.5f, 12, "Helvetica");
+  paint("12,90", 411, 658.7f, 31.2f, "Helvetica-Bold");
+  paint("the lazy dog jumps over quick brown foxes while nine zebus graze on the meadow b", 109, 679.3f, 12,
+        "Helvetica");
+  paint("the lazy dog jumps over quick brown foxes while nine zebus graze on the meadow", 91, 665.5f, 12,
+        "Helvetica");
+  for (const CJXQDFLR_ContentElement* text : GetContentElementsDeep(*page.Recognize().root))
+    kept += text->GetText().UTF8Encode();
+  for (std::string* text : {&painted, &kept}) {
+    std::erase(*text, ' ');
+    std::ranges::sort(*text);
+  }
+  EXPECT_EQ(kept, painted);
+}
+
 TEST(OverlapOrganizer, TextPrintedTwiceKeepsAllCharacters) {
   TestLine line;
   for (const float shift : {0.0f, 0.3f}) line.page().Text("BOLD TEXT", {.x = 10 + shift, .y = 50});

@@ -223,6 +223,9 @@ std::vector<RunPlan> TakeWholeRows(ItemList& items, const ReadingFrame& frame) {
           letters.Inflated(margin, margin).ContainsValue(word.letters.Center()))
         rows[NearestRow(rows, word.letters)].words.push_back(word.element);
     }
+    // Where stacks lie over each other, another one may have taken all words of a row.
+    std::erase_if(rows, [](const RowSegment& row) { return row.words.empty(); });
+    if (rows.size() < 2) continue;
     RunPlan& plan = stacks.emplace_back();
     std::ranges::sort(rows, {}, [&](const RowSegment& row) {
       return frame.Edge(CJXQDFLR_Rect::FromRanges(frame.LineAxis(), row.along, row.letters), kHead) *
