@@ -253,6 +253,7 @@ class RowsFromText {
     last_ = first_;
     rows_ = 1;
     step_ = std::numeric_limits<float>::max();
+    equations_ = 0;
     for (int next = first_ + 1, lone = 0; next < std::ssize(lines_); ++next) {
       const TextLine& line = lines_[next];
       const float step = StepAbove(next);
@@ -265,7 +266,8 @@ class RowsFromText {
       // A line between two blank ones is the heading of another table.
       const bool has_heading = lone > 0 && step > kApart * step_ && StepAbove(last_ + 1) > kApart * step_;
       std::optional<CJXQDFLR_RangeList> narrowed = Narrow(line);
-      if (has_heading || !narrowed || IsEquation(line)) break;
+      if (has_heading || !narrowed) break;
+      equations_ += IsEquation(line);
       blanks_ = std::move(*narrowed);
       extent_.Union(line.phrases.front().extent);
       extent_.Union(line.phrases.back().extent);
@@ -311,8 +313,9 @@ class RowsFromText {
 
   bool IsTable() const {
     constexpr int kFewestRows = 3;
-    return rows_ >= kFewestRows && ColumnCount() >= FewestColumns(first_) && HasColumnsOfTable() &&
-           !HasRunningText() && !IsContents() && !IsListInColumns() && !ArePaintedApart() && HasWideBlanks();
+    return rows_ >= kFewestRows && 2 * equations_ <= rows_ && ColumnCount() >= FewestColumns(first_) &&
+           HasColumnsOfTable() && !HasRunningText() && !IsContents() && !IsListInColumns() &&
+           !ArePaintedApart() && HasWideBlanks();
   }
 
   // What the rows have in a column; a null extent where that is nothing.
@@ -455,7 +458,11 @@ class RowsFromText {
   }
 
   // Two lists or tables beside each other: the rows of one are painted to the last before the other begins.
+  // So are an address, and the labels and the dates beside it.
   bool ArePaintedApart() const {
+    int in_turn = 0;
+    for (int blank = 0; blank < blanks_.Count(); ++blank) in_turn += IsPaintedInTurn(blank);
+    if (in_turn == blanks_.Count()) return true;
     for (int blank = 1; blank + 1 < blanks_.Count(); ++blank) {
       if (IsPaintedInTurn(blank) && !IsPaintedInTurn(0) && !IsPaintedInTurn(blanks_.Count() - 1)) return true;
     }
@@ -559,6 +566,7 @@ class RowsFromText {
   const std::vector<CJXQDFLR_Rect> rules_;
   int first_ = 0, body_ = 0, last_ = 0;  // lines of the table, and the first one below its titles
   int rows_ = 0;                         // without those of a single text
+  int equations_ = 0;                    // rows with one, such as "n = 12"
   float step_ = 0;                       // from row to row, on the page
   CJXQDFLR_FloatRange extent_;           // along the lines
   CJXQDFLR_RangeList blanks_;            // between the columns

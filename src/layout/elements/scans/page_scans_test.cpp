@@ -253,6 +253,9 @@ TEST(OpenTable, NeedsColumnsOfNumbers) {
        {{"1", "Bolts", "4", "Nails"}, {"2", "Nuts", "5", "Hooks"}, {"3", "Pins", "6", "Tin"}},
        false},
       {"equations", {{"x1", "=", "3 y"}, {"x2", "=", "5 y + 7"}, {"x3", "=", "12 y"}}, false},
+      {"equations among numbers",
+       {{"Bolt", "12.5", "340"}, {"Nut", "n = 12", "344"}, {"Nail", "3.1", "52"}, {"Pin", "3.3", "57"}},
+       true},
       {"words", {{"Bolts", "York", "good"}, {"Nuts", "Hull", "bad"}, {"Nails", "Bath", "good"}}, false},
       {"labels of a form", {{"2", "Sum:", "9"}, {"3", "Mean:", "3"}, {"4", "Least:", "2"}}, false},
   };
@@ -272,21 +275,21 @@ TEST(OpenTable, NeedsColumnsOfNumbers) {
   }
 }
 
-// Whether they are one table or two that stand beside each other, only the painting order tells.
+// Whether they are one table or several texts that stand beside each other, only the painting order tells.
 TEST(OpenTable, IsPaintedRowByRow) {
-  for (const bool is_in_turn : {false, true}) {
+  for (const int painted_at_once : {4, 2, 1}) {  // columns
     TestPage page(400, 400);
-    for (int half = 0; half < (is_in_turn ? 2 : 1); ++half) {
+    for (int part = 0; part < 4 / painted_at_once; ++part) {
       for (int row = 0; row < 4; ++row) {
         for (int column = 0; column < 4; ++column) {
-          if (is_in_turn && column / 2 != half) continue;
+          if (column / painted_at_once != part) continue;
           const int place = 7 * row + 31 * column;
           page.Text(column % 2 == 0 ? "word" : std::to_string(place),
                     {.x = 50.0f + 60 * column, .y = 300.0f - 14 * row, .size = 10, .font = "Helvetica"});
         }
       }
     }
-    EXPECT_EQ(FindOpenTable(page.Elements()).has_value(), !is_in_turn);
+    EXPECT_EQ(FindOpenTable(page.Elements()).has_value(), painted_at_once == 4);
   }
 }
 

@@ -3,6 +3,7 @@
 #include "layout/elements/element_access.h"
 #include "layout/elements/layers/section_layers.h"
 #include "layout/elements/scans/open_table.h"
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/layer_plan.h"
@@ -18,9 +19,9 @@ std::optional<OpenTable> FindTable(const Attempt& attempt) {
   return table && (table->IsRuled() || kNeedsNoRule[attempt.edition()]) ? table : std::nullopt;
 }
 
-// The index of the cell whose text holds the character.
-int FindCell(const OpenTable& table, const CJXQDFLR_Rect& character) {
-  const CJXQDFLR_FloatRange height = character.Vertical(), extent = character.Horizontal();
+// The index of the cell whose text holds the word.
+int FindCell(const OpenTable& table, const CJXQDFLR_Rect& word) {
+  const CJXQDFLR_FloatRange height = word.Vertical(), extent = word.Horizontal();
   int nearest = 0;
   float least = std::numeric_limits<float>::max();
   for (int i = 0; i < std::ssize(table.cells); ++i) {
@@ -36,7 +37,30 @@ int FindCell(const OpenTable& table, const CJXQDFLR_Rect& character) {
   return nearest;
 }
 
-// Shares the texts out among the cells. One that runs through several is cut.
+struct PlacedWord {
+  int begin;  // its first character
+  CJXQDFLR_Rect box;
+};
+
+std::vector<PlacedWord> FindWords(const CJXQDFLR_TextElement& text) {
+  constexpr float kBetweenWords = 0.15f;  // type sizes
+  const float blank = kBetweenWords * GetElementFontSize(text).value_or(0);
+  std::vector<PlacedWord> words;
+  bool is_inside = false;
+  for (const MeasuredChar& character : MeasuredChars(text)) {
+    if (character.kind == CharKind::kBlank) {
+      is_inside = false;
+      continue;
+    }
+    const CJXQDFLR_Rect box = character.Box();
+    if (!is_inside || box.left - words.back().box.right > blank) words.push_back({character.index, {}});
+    words.back().box.Union(box);
+    is_inside = true;
+  }
+  return words;
+}
+
+// Shares the texts out among the cells. One that runs through several is cut between words.
 std::vector<ElementList> FillCells(const OpenTable& table, CJXQDFLR_StructureElement& section) {
   struct Piece {
     int begin, cell;
@@ -50,10 +74,9 @@ std::vector<ElementList> FillCells(const OpenTable& table, CJXQDFLR_StructureEle
       continue;
     }
     std::vector<Piece> pieces;
-    for (const MeasuredChar& character : MeasuredChars(*text)) {
-      if (character.kind == CharKind::kBlank) continue;
-      const int cell = FindCell(table, character.Box());
-      if (pieces.empty() || pieces.back().cell != cell) pieces.push_back({character.index, cell});
+    for (const PlacedWord& word : FindWords(*text)) {
+      const int cell = FindCell(table, word.box);
+      if (pieces.empty() || pieces.back().cell != cell) pieces.push_back({word.begin, cell});
     }
     for (size_t i = 0; i < pieces.size(); ++i) {
       if (i > 0) text = &text->SplitOffTail(pieces[i].begin);
