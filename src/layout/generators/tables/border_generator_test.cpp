@@ -190,6 +190,27 @@ TEST(BorderGenerator, TwoTablesInOneFrameStayTwo) {
   }
 }
 
+// A caption and a heading that happen to stand in the columns of the tables.
+TEST(BorderGenerator, TextBetweenTwoTablesIsNoRow) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    for (const auto& [top, rows] : {std::pair{720, 3}, std::pair{600, 4}}) {
+      const auto foot = static_cast<float>(top - 20 * rows);
+      for (const float x : {80.0f, 220.0f, 300.0f, 480.0f})
+        page.Line({x, foot}, {x, static_cast<float>(top)}, 0.5f);
+      for (int y = top; y >= top - 20 * rows; y -= 20) {
+        page.Line({80, static_cast<float>(y)}, {480, static_cast<float>(y)}, 0.5f);
+        if (y == top) continue;
+        for (const int x : {85, 225, 305})
+          page.Text(std::to_string(x * y), {.x = static_cast<float>(x), .y = y + 6.0f, .size = 9});
+      }
+    }
+    page.Text("Figure 6", {.x = 225, .y = 646, .size = 9});
+    page.Text("Response", {.x = 82, .y = 620, .size = 9});
+    EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kTable).size(), 2);
+  }
+}
+
 TEST(BorderGenerator, DrawingsWithRulesAreNoTables) {
   const struct {
     const char* what;

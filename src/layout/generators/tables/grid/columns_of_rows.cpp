@@ -10,18 +10,25 @@ namespace {
 struct RowBand {
   CJXQDFLR_IntRange rows;
   std::vector<int> lines;  // inner ones, as columns of the picture
+  bool has_sides;
 };
 
-std::vector<int> FindColumnLines(const KeyBitmap& picture, CJXQDFLR_IntRange rows) {
+constexpr int kSide = 2;  // pixels
+
+RowBand ReadRowBand(const KeyBitmap& picture, CJXQDFLR_IntRange rows) {
   constexpr float kWhole = 0.9f;
-  std::vector<int> lines;
-  for (int x = 2; x + 2 < picture.width(); ++x) {
+  const auto is_line = [&](int x) {
     int drawn = 0;
     for (int y = rows.begin; y < rows.end; ++y) drawn += IsRulePixel(picture.Row(y)[x]);
-    const bool is_line = static_cast<float>(drawn) >= kWhole * static_cast<float>(rows.Length());
-    if (is_line && (lines.empty() || lines.back() + 1 < x)) lines.push_back(x);
+    return static_cast<float>(drawn) >= kWhole * static_cast<float>(rows.Length());
+  };
+  RowBand band{.rows = rows, .lines = {}, .has_sides = false};
+  for (int x = kSide; x + kSide < picture.width(); ++x) {
+    if (is_line(x) && (band.lines.empty() || band.lines.back() + 1 < x)) band.lines.push_back(x);
   }
-  return lines;
+  const int right = picture.width() - 1;
+  band.has_sides = right > kSide && (is_line(0) || is_line(1)) && (is_line(right) || is_line(right - 1));
+  return band;
 }
 
 std::vector<RowBand> FindRowBands(const KeyBitmap& picture) {
@@ -34,8 +41,7 @@ std::vector<RowBand> FindRowBands(const KeyBitmap& picture) {
   const auto is_shaded = [&](int y) { return is_across(CountOnLine<IsGraphicPixel>(picture, Axis::X, y)); };
   int begin = 0;  // behind the last rule
   const auto add_band = [&](int end) {
-    if (begin < end && (begin > 0 || is_shaded(0)))
-      bands.push_back({{begin, end}, FindColumnLines(picture, {begin, end})});
+    if (begin < end && (begin > 0 || is_shaded(0))) bands.push_back(ReadRowBand(picture, {begin, end}));
     begin = end + 1;
   };
   for (int y = 0; y < picture.height(); ++y) {
@@ -86,7 +92,9 @@ void CompleteColumnsOfRows(TableRegion& region, bool has_even_rows) {
   std::vector<float> places;
   for (const int line : model->lines) places.push_back(PlaceOfLine(region, line, model->rows));
   for (const RowBand& band : bands) {
-    if (!band.lines.empty() || !DivideTexts(region, places, band.rows)) continue;
+    // Open sides tell the text between two tables from a row.
+    const bool is_open = model->has_sides && !band.has_sides;
+    if (is_open || !band.lines.empty() || !DivideTexts(region, places, band.rows)) continue;
     for (const int line : model->lines)
       MarkRectRuling(picture, {line, band.rows.begin, 1, band.rows.Length()});
   }
