@@ -142,27 +142,34 @@ class RowsBetweenRules {
   bool AddRowsBetween(const CJXQDFLR_Rect& upper, const CJXQDFLR_Rect& lower) {
     constexpr float kFarthest = 2.5f;                            // from line to line, in type sizes
     constexpr float kLongestText = 0.75f, kMostCovered = 0.75f;  // of the width: running text
+    constexpr int kMostLinesOfRow = 2;                           // before any columns are known
     const float width = upper.Width();
+    const CJXQDFLR_FloatRange between{lower.top, upper.bottom};
+    const std::ptrdiff_t lines = std::ranges::count_if(
+        lines_, [&](const RowLine& line) { return between.ContainsValue(line.extent.Center()); });
+    const bool may_be_columns_of_text = columns_.IsEmpty() && lines > kMostLinesOfRow;
     CJXQDFLR_RangeList own, all = columns_;
-    float above = upper.bottom, covered = 0;
-    int lines = 0, rows = 0;
+    float above = upper.bottom, covered = 0, asked = 0;
+    int rows = 0;
     for (const RowLine& line : lines_) {
-      if (!CJXQDFLR_FloatRange{lower.top, upper.bottom}.ContainsValue(line.extent.Center())) continue;
+      if (!between.ContainsValue(line.extent.Center())) continue;
       const std::optional<CJXQDFLR_RangeList> joined = Join(all, line);
       if (!joined || IsHeading(line) || !Sides().Contains(line.columns.Extent()) ||
-          above - line.extent.hi > kFarthest * size_ ||
-          line.columns.ExtremeLength(Extreme::kLargest) > kLongestText * width)
+          above - line.extent.hi > kFarthest * size_)
         return false;
       all = *joined;
       own.AddAll(line.columns);
       above = line.extent.lo;
-      covered += line.columns.TotalLength();
       rows += line.columns.Count() >= 2;
-      ++lines;
+      // A long description leaves little white in its row.
+      if (line.columns.Count() >= 2 && !may_be_columns_of_text) continue;
+      if (line.columns.ExtremeLength(Extreme::kLargest) > kLongestText * width) return false;
+      covered += line.columns.TotalLength();
+      ++asked;
     }
     // A single text may name the rows that follow.
     if (lines == 0 || all.Count() < 2 || (own.Count() < 2 && lines > 1) ||
-        covered > kMostCovered * width * static_cast<float>(lines))
+        covered > kMostCovered * width * asked)
       return false;
     columns_ = std::move(all);
     rows_.push_back(rows);
@@ -295,13 +302,29 @@ class RowsBetweenRules {
     return CJXQDFLR_FloatRange{rows.back()->extent.lo, rule.top};
   }
 
+  // Rows that stand apart, such as groups or a total, belong to the table when the next rule ends it.
+  bool GoesOnToNextRule(size_t rule, const CJXQDFLR_FloatRange& body) const {
+    if (rule + 1 == rules_.size()) return false;
+    const CJXQDFLR_FloatRange rest{rules_[rule + 1].top, body.lo};
+    bool has_row = false;
+    for (const RowLine& line : lines_) {
+      if (!rest.ContainsValue(line.extent.Center())) continue;
+      if (!Join(columns_, line) || IsHeading(line) || !Sides().Contains(line.columns.Extent())) return false;
+      has_row |= line.columns.Count() >= 2;
+    }
+    return has_row;
+  }
+
   // A table whose only rules are next to its titles.
   std::optional<RuledRows> FindOpenBody(size_t rule) {
     constexpr int kFewestColumns = 3;  // two may be a list, unless a line parts them
+    // Then the next rule stands below the titles of another table.
+    const bool is_next_open = rule + 1 < rules_.size() && ReadOpenRows(rules_[rule + 1]);
     const std::optional<CJXQDFLR_FloatRange> body = ReadOpenRows(rules_[rule]);
     if (!body || columns_.Count() < 2 ||
         (columns_.Count() < kFewestColumns && (rule == 0 || CountColumnLines(rule - 1) == 0)) ||
-        (rule + 1 < rules_.size() && rules_[rule + 1].top > body->lo - kNear * size_))
+        (rule + 1 < rules_.size() && rules_[rule + 1].top > body->lo - kNear * size_) ||
+        (!is_next_open && GoesOnToNextRule(rule, *body)))
       return std::nullopt;
     std::vector<const RowLine*> lines_above;
     for (const RowLine& line : lines_) {

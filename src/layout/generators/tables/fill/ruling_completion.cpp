@@ -62,6 +62,19 @@ std::optional<size_t> CountCommonColumns(const std::vector<Area>& rows, size_t t
   return all.size();
 }
 
+// Texts run on over several lines in their cells: the first one has fewer lines than another, or one has a
+// single line and another several. Then the lines of the other rows are no rows either.
+bool HasWrappedCells(const Area& row) {
+  const std::vector<Area> cells = row.Columns();
+  std::vector<size_t> lines;
+  for (const Area& cell : cells) {
+    if (!cell.Text().empty()) lines.push_back(cell.Text().size());
+  }
+  if (lines.size() < 2 || cells.front().Text().empty()) return false;
+  const auto [fewest, most] = std::ranges::minmax(lines);
+  return lines.front() < most || (fewest == 1 && most > 1);
+}
+
 bool HasInnerRowLine(const Area& row) {
   return std::ranges::any_of(row.Columns(), [](const Area& cell) { return cell.Rows().size() > 1; });
 }
@@ -100,7 +113,7 @@ void SplitRowsOfRuledRegion(Fill& fill, const Area& table) {
   }
 
   const std::vector<Area> strips = part.Rows();
-  if (strips.size() < 2) return;
+  if (strips.size() < 2 || std::any_of(strips.begin() + 1, strips.end(), HasWrappedCells)) return;
   for (const Area& strip : strips) {
     if (strip.Height() <= 3 || strip.Lines(kColumnLines).size() != *common) continue;
     if (HasInnerRowLine(strip)) {

@@ -27,6 +27,7 @@ struct OpenTable {
   std::vector<std::string> wide = {};  // texts in the middle of all columns
   int first_ruled = 0;                 // the row in which the inner column lines begin
   int last_ruled = -1;                 // and the one in which they end, if not in the last
+  std::vector<int> apart = {};         // rows with some white above them
 };
 
 float ColumnPlace(int column) {
@@ -40,7 +41,9 @@ void DrawOpenTable(test::TestPage& page, const OpenTable& table) {
   for (const std::vector<std::string>& row : table.rows) {
     std::ptrdiff_t more_lines = 0;
     for (const std::string& text : row) more_lines = std::max(more_lines, std::ranges::count(text, '\n'));
-    tops.push_back(tops.back() - table.pitch - kLineStep * static_cast<float>(more_lines));
+    const bool is_apart = std::ranges::find(table.apart, std::ssize(tops)) != table.apart.end();
+    tops.push_back(tops.back() - table.pitch * (is_apart ? 1.5f : 1.0f) -
+                   kLineStep * static_cast<float>(more_lines));
   }
   const float foot = tops.back();
   const auto row_top = [&](int row) { return tops[row]; };
@@ -233,6 +236,48 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
        {0, 1, 2, 3},
        {},
        13.5f},
+      {"a rule after each row, and cells that go on without any room above them",
+       {{"Item", "Left wing", "Right wing"},
+        {"Name", "House of\nthe Ferry", "House at\nthe Mill"},
+        {"Hours on\ndays without\na market", "From nine\nto twelve\nand to five",
+         "From ten\nto four, in\nsummer six"},
+        {"Open", "Yes", "No"}},
+       {0, 1, 2, 3, 4},
+       {0, 1, 2, 3},
+       {},
+       12},
+      {"a rule below each row, of which one has no room left",
+       {{"Item", "Price", "Stock", "Year"},
+        {"Bolt", "12.5", "340", "1999"},
+        {"Bolts, nuts, more hooks", "12.7 per dozen", "344 in each box", "1998 or before"},
+        {"Screw", "13.1", "352", "1996"},
+        {"Nail", "13.3", "356", "1995"}},
+       {1, 2, 3, 4, 5}},
+      {"groups of rows and a total that stand apart",
+       {{"Item", "Price", "Stock"},
+        {"Bolt", "12.5", "340"},
+        {"Nut", "12.7", "344"},
+        {"Washer", "12.9", "348"},
+        {"Screw", "13.1", "352"},
+        {"Rivet", "13.3", "356"},
+        {"Total", "64.5", "1740"}},
+       {0, 1, 7},
+       {},
+       {},
+       14,
+       {},
+       0,
+       -1,
+       {4, 6}},
+      {"stripes of one line and of three",
+       {{"Item", "Price", "Stock"},
+        {"Bolt", "12.5", "340"},
+        {"Nuts\nin all\nsizes", "12.7", "344"},
+        {"Washer", "12.9", "348"},
+        {"Screw", "13.1", "352"}},
+       {},
+       {},
+       {1, 3}},
       {"titles between the rows, in the middle",
        {{"Item", "Town", "Street", "Price"},
         {"All the men", "", "", ""},

@@ -11,7 +11,8 @@ namespace {
 constexpr float kSameEdge = 2;  // on the page
 constexpr float kBlank = 0.7f;  // between columns, in heights of the text
 
-constexpr float kMostHeight = 60;       // of a shaded row
+constexpr float kMostHeight = 100;      // of a shaded row: slides have large type
+constexpr float kMostJoined = 60;       // the same, when its lines were shaded one by one: more are a list
 constexpr float kMostStretched = 1.7f;  // a row, to the lowest one beside it
 
 // What a path shades, if it is large enough to have text on it.
@@ -39,6 +40,7 @@ bool HasSidesOf(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
 struct Ground {
   CJXQDFLR_Rect box;
   Argb color;
+  bool is_joined = false;  // of rows that touch
 };
 
 // Shaded areas from the top. Cells that were shaded one by one are united, and so are rows of one color that
@@ -68,6 +70,7 @@ std::vector<Ground> FindGrounds(ElementSpan elements) {
         std::fabs(grounds.back().box.bottom - row.box.top) < kTouching &&
         HasSidesOf(grounds.back().box, row.box)) {
       grounds.back().box.Union(row.box);
+      grounds.back().is_joined = true;
     } else {
       grounds.push_back(row);
     }
@@ -77,8 +80,9 @@ std::vector<Ground> FindGrounds(ElementSpan elements) {
 
 std::vector<Ground> FindShadedRows(std::span<const Ground> grounds) {
   std::vector<Ground> rows;
-  std::ranges::copy_if(grounds, std::back_inserter(rows),
-                       [](const Ground& ground) { return ground.box.Height() <= kMostHeight; });
+  std::ranges::copy_if(grounds, std::back_inserter(rows), [](const Ground& ground) {
+    return ground.box.Height() <= (ground.is_joined ? kMostJoined : kMostHeight);
+  });
   return rows;
 }
 
@@ -121,16 +125,25 @@ bool IsHeadOfNextTable(const Ground& row, const Ground& last, std::span<const CJ
          ReadRow(texts, row.box.Horizontal(), {row.box.top, last.box.bottom}).columns.Count() == 1;
 }
 
+// Whether a white row lies between two shaded ones. It may be as high as three lines of text beside a single
+// one, if nothing is shaded in it.
+bool PartsStripes(const CJXQDFLR_Rect& upper, const CJXQDFLR_Rect& lower, std::span<const Ground> rows) {
+  constexpr float kLeastWhite = 0.6f, kMostWhite = 3.2f;  // of the lower of both
+  const float white = upper.bottom - lower.top, height = std::min(upper.Height(), lower.Height());
+  if (white <= kLeastWhite * height || white >= kMostWhite * height) return false;
+  const CJXQDFLR_FloatRange between{lower.top, upper.bottom};
+  return white < kMostStretched * height || std::ranges::none_of(rows, [&](const Ground& row) {
+           return HasSidesOf(row.box, upper) && between.ContainsValue(row.box.Vertical().Center());
+         });
+}
+
 // The longest run of rows with the same sides and a white row between each two.
 std::vector<CJXQDFLR_Rect> FindStripes(std::span<const Ground> rows, std::span<const CJXQDFLR_Rect> texts) {
-  constexpr float kLeastWhite = 0.6f;  // of the lower of both
-  constexpr size_t kMaxRuns = 50;      // at once: beyond that it is a drawing
+  constexpr size_t kMaxRuns = 50;  // at once: beyond that it is a drawing
   std::vector<std::vector<Ground>> runs;
   for (const Ground& row : rows) {
     const auto run = std::ranges::find_if(runs, [&](const std::vector<Ground>& other) {
-      const CJXQDFLR_Rect& last = other.back().box;
-      const float white = last.bottom - row.box.top, height = std::min(last.Height(), row.box.Height());
-      return HasSidesOf(last, row.box) && white > kLeastWhite * height && white < kMostStretched * height &&
+      return HasSidesOf(other.back().box, row.box) && PartsStripes(other.back().box, row.box, rows) &&
              !IsHeadOfNextTable(row, other.back(), texts);
     });
     if (run != runs.end()) {
