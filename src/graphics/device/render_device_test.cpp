@@ -227,6 +227,19 @@ TEST(Stroke, Dashes) {
   }
 }
 
+TEST(Stroke, DotsOfAFineLineStayApart) {
+  CJXQ_StrokeStyleData style;
+  style.line_width = 0.25f;
+  style.line_cap = pdf::LineCap::Round;
+  const auto area = [&](std::vector<float> dashes) {
+    style.dashes = std::move(dashes);
+    Canvas canvas(100, 3);
+    canvas.Stroke(Polyline({{0, 1.5f}, {100, 1.5f}}), style);
+    return canvas.Area();
+  };
+  EXPECT_NEAR(area({0, 1.4f}), 0.25f * area({}), 0.05f * area({}));
+}
+
 TEST(Clip, MasksMultiplyAndAreRestored) {
   Canvas canvas(8, 4);
   CJXQ_GeDevice& device = canvas.device;

@@ -107,7 +107,7 @@ CJXQ_ScanConverter& PathRasterizer::RasterizeStroke(const CJXQ_PathData& path, c
 
   converter_.SetClipBox(clip);
   const bool lacks_dashes = lines == &dashes_ && dashes_.polyline_count() >= base::limits::kMaxPathDashes;
-  CJXQ_Stroker stroker(converter_, space.to_device, style, width);
+  CJXQ_Stroker stroker(converter_, space.to_device, style, width, style.line_width * space.scale);
   for (size_t i = 0; i < lines->polyline_count() && !converter_.IsFull(); ++i) {
     const CJXQ_VertexStore::Polyline line = lines->polyline(i);
     line.is_dot ? stroker.StrokeDot(line.points.front()) : stroker.Stroke(line.points, line.closed);

@@ -22,11 +22,12 @@ float FlatCosine(float radius) {
 }  // namespace
 
 CJXQ_Stroker::CJXQ_Stroker(CJXQ_ScanConverter& converter, const CJXQ_Matrix& to_device,
-                           const CJXQ_StrokeStyleData& style, float width)
+                           const CJXQ_StrokeStyleData& style, float width, float own_width)
     : converter_(converter),
       to_device_(to_device),
       style_(style),
       radius_(width / 2),
+      cap_reach_(std::min(width, own_width) / 2),
       flat_cosine_(FlatCosine(radius_)) {}
 
 void CJXQ_Stroker::Stroke(std::span<const CJXQ_PointF> points, bool closed) {
@@ -40,8 +41,10 @@ void CJXQ_Stroker::Stroke(std::span<const CJXQ_PointF> points, bool closed) {
 
 void CJXQ_Stroker::StrokeDot(CJXQ_PointF point) {
   if (style_.line_cap != pdf::LineCap::Round) return;
-  AddCap(point, {1, 0});
-  AddCap(point, {-1, 0});
+  for (const CJXQ_PointF start : {Offset({1, 0}), Offset({-1, 0})}) {
+    Emit(point + start);
+    AddArc(point, start, std::numbers::pi_v<float>);
+  }
   converter_.ClosePolygon();
 }
 
@@ -90,9 +93,10 @@ void CJXQ_Stroker::AddJoin(CJXQ_PointF joint, Segment in, Segment out) {
 
 void CJXQ_Stroker::AddCap(CJXQ_PointF end, CJXQ_PointF direction) {
   const CJXQ_PointF side = Offset(direction);
-  if (style_.line_cap == pdf::LineCap::Square) end = end + direction * radius_;
+  const bool is_round = style_.line_cap == pdf::LineCap::Round && cap_reach_ >= radius_;
+  if (style_.line_cap != pdf::LineCap::Butt && !is_round) end = end + direction * cap_reach_;
   Emit(end + side);
-  if (style_.line_cap == pdf::LineCap::Round) AddArc(end, side, std::numbers::pi_v<float>);
+  if (is_round) AddArc(end, side, std::numbers::pi_v<float>);
   Emit(end - side);
 }
 

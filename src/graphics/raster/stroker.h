@@ -9,9 +9,10 @@
 // Turns polylines into the outlines of their strokes, to be filled by the winding rule.
 class CJXQ_Stroker {
  public:
-  // The pen is round and `width` wide; `to_device` takes the outline to the converter.
+  // The pen is round and `width` wide; `to_device` takes the outline to the converter. Where a thin line was
+  // widened to be seen, its caps reach only as far as its `own_width` lets them: dots would grow together.
   CJXQ_Stroker(CJXQ_ScanConverter& converter, const CJXQ_Matrix& to_device, const CJXQ_StrokeStyleData& style,
-               float width);
+               float width, float own_width);
 
   // No point may repeat the one before it.
   void Stroke(std::span<const CJXQ_PointF> points, bool closed);
@@ -36,6 +37,7 @@ class CJXQ_Stroker {
   const CJXQ_Matrix to_device_;
   const CJXQ_StrokeStyleData& style_;
   const float radius_;
+  const float cap_reach_;
   // The cosine of the widest angle whose arc may be drawn as one line.
   const float flat_cosine_;
 };
