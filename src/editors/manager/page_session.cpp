@@ -9,7 +9,6 @@
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
 #include "pdf/sdk/page_view.h"
-#include "pdf/text/merge/text_box_merge.h"
 #include "pdf/writing/content_generator.h"
 #include "pdf/writing/editable_page.h"
 
@@ -48,7 +47,6 @@ void PageSession::Open(CPDFSDK_ViewPage& page) {
 }
 
 std::vector<MergeSectionRecord> PageSession::FindTexts(CPDFSDK_ViewPage& page) {
-  constexpr uint32_t kMode = pdf::merge_mode::kBlocks;
   IJXQPDF_EditorBase* const editor = manager_.GetEditorByKind(Kind::Text);
   if (!editor) return {};
   const auto keep_decorations = [&](const std::vector<TextBoxBlock>& blocks) {
@@ -58,22 +56,15 @@ std::vector<MergeSectionRecord> PageSession::FindTexts(CPDFSDK_ViewPage& page) {
       }
     }
   };
-  CPDFSDK_LrSectionMerge sections;
-  if (sections.Merge(page.PageViewGetPDFPage(), kMode)) {
-    keep_decorations(sections.GetBlocks());
-    for (const MergeSectionRecord& table : sections.GetSectionRecords()) {
-      for (const auto& row : table.rows) {
-        for (const MergeTableCell& cell : row) keep_decorations(cell.blocks);
-      }
+  PageTexts texts = FindPageTexts(*page.PageViewGetPDFPage());
+  keep_decorations(texts.blocks);
+  for (const MergeSectionRecord& table : texts.tables) {
+    for (const auto& row : table.rows) {
+      for (const MergeTableCell& cell : row) keep_decorations(cell.blocks);
     }
-    editor->AddTextHandles(page, std::move(sections.GetBlocks()));
-    return std::move(sections.GetSectionRecords());
   }
-  CPDFSDK_TextBoxMerge merge;
-  if (!merge.Merge(page.PageViewGetPDFPage(), kMode)) return {};
-  keep_decorations(merge.GetBlocks());
-  editor->AddTextHandles(page, std::move(merge.GetBlocks()));
-  return {};
+  editor->AddTextHandles(page, std::move(texts.blocks));
+  return std::move(texts.tables);
 }
 
 bool PageSession::IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const {

@@ -130,60 +130,19 @@ LrParagraph ReadParagraph(const Element& element) {
 
 namespace {
 
-// A text block may have a paragraph for each line: those that belong together become one. Single lines that
-// stand far apart only begin at one edge.
-class ParagraphRun {
-  static constexpr float kFarApart = 1;  // the gap between them, in heights of the line
-
- public:
-  explicit ParagraphRun(LrPage& page) : page_(page) {}
-
-  void Add(LrParagraph paragraph) {
-    const bool continues = !run_.lines.empty() &&
-                           run_.lines.back().alignment == paragraph.lines.front().alignment &&
-                           run_.rect.HorizontalOverlapAtLeast(paragraph.rect, 0.9f) &&
-                           run_.rect.bottom - paragraph.rect.top < kFarApart * paragraph.rect.Height();
-    if (!continues) End();
-    run_.rect.UnionNonEmpty(paragraph.rect);
-    for (LrLine& line : paragraph.lines) run_.lines.push_back(std::move(line));
-  }
-  void End() {
-    if (!run_.lines.empty()) page_.paragraphs.push_back(std::move(run_));
-    run_ = {};
-  }
-
- private:
-  LrPage& page_;
-  LrParagraph run_;
-};
-
-void ReadInto(const Element& element, LrPage& page);
-
-void ReadChildInto(const Element& child, LrPage& page) {
-  if (child.Is(kArtifacts)) return;
-  if (child.Is(kTable)) {
-    LrTable table = ReadTable(child);
-    if (!table.rows.empty()) page.tables.push_back(std::move(table));
-  } else if (IsMergeSectionType(&child)) {
-    LrParagraph paragraph = ReadParagraph(child);
-    if (!paragraph.lines.empty()) page.paragraphs.push_back(std::move(paragraph));
-  } else {
-    ReadInto(child, page);
-  }
-}
-
 void ReadInto(const Element& element, LrPage& page) {
-  ParagraphRun run(page);
   for (const Element* const child : Children(element)) {
-    if (element.Is(kSection) && child->Is(kParagraph) && Children(*child).size() == 1) {
+    if (child->Is(kArtifacts)) continue;
+    if (child->Is(kTable)) {
+      LrTable table = ReadTable(*child);
+      if (!table.rows.empty()) page.tables.push_back(std::move(table));
+    } else if (IsMergeSectionType(child)) {
       LrParagraph paragraph = ReadParagraph(*child);
-      if (!paragraph.lines.empty()) run.Add(std::move(paragraph));
-      continue;
+      if (!paragraph.lines.empty()) page.paragraphs.push_back(std::move(paragraph));
+    } else {
+      ReadInto(*child, page);
     }
-    run.End();
-    ReadChildInto(*child, page);
   }
-  run.End();
 }
 
 }  // namespace

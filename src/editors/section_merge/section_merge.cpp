@@ -1,15 +1,19 @@
 #include "editors/section_merge/section_merge.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "layout/elements/tree/structure_element.h"
 #include "layout/job/page_context.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/column_alignment.h"
 #include "pdf/text/merge/drop_caps.h"
+#include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/reprints.h"
 #include "pdf/text/merge/text_cutting.h"
 
@@ -107,6 +111,7 @@ bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, co
   BuildTableSections(structure.tables, to_page);
   for (const editors::LrParagraph& paragraph : structure.paragraphs)
     std::ranges::move(ParagraphToBlocks(paragraph), std::back_inserter(blocks_));
+  PutDrawnBlanksIntoLines();
   LeftoversToBlocks();
   pdf::JoinDropCaps(blocks_);
   pdf::JoinLinesAtDropCaps(blocks_);
@@ -145,3 +150,35 @@ void CPDFSDK_LrSectionMerge::SplitTextObjects(editors::LrPage& page) {
     were_objects_split_ = true;
   }
 }
+
+namespace editors {
+
+std::vector<TextBoxBlock> PageTexts::TakeAllBlocks() {
+  std::vector<TextBoxBlock> all = std::exchange(blocks, {});
+  for (MergeSectionRecord& table : std::exchange(tables, {})) {
+    for (auto& row : table.rows) {
+      for (MergeTableCell& cell : row) {
+        // Lines that are paragraphs of their own tell only together how they are aligned.
+        for (TextBoxBlock& block : cell.blocks) {
+          if (block.lines.size() > 1 && block.flags == 0 && block.alignment == pdf::BlockAlignment::Left)
+            block.SetAlignment(pdf::CommonAlignment(block).value_or(block.alignment));
+          all.push_back(std::move(block));
+        }
+      }
+    }
+  }
+  pdf::AlignColumns(all);
+  return all;
+}
+
+PageTexts FindPageTexts(CJXQPDF_Page& page) {
+  constexpr uint32_t kMode = pdf::merge_mode::kBlocks;
+  CPDFSDK_LrSectionMerge sections;
+  if (sections.Merge(&page, kMode))
+    return {std::move(sections.GetBlocks()), std::move(sections.GetSectionRecords())};
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&page, kMode);
+  return {std::move(merge.GetBlocks()), {}};
+}
+
+}  // namespace editors

@@ -47,6 +47,7 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
   Blocks ParagraphToBlocks(const editors::LrParagraph& paragraph);
   static Blocks MergeParagraphBlocks(Blocks blocks);
   void BuildTableSections(const std::vector<editors::LrTable>& tables, const CJXQ_Matrix& to_page);
+  void PutDrawnBlanksIntoLines();
   void LeftoversToBlocks();
 
   std::vector<MergeSectionRecord> tables_;
@@ -54,3 +55,19 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
   std::vector<std::shared_ptr<TextObjAttr>> order_;
   bool were_objects_split_ = false;
 };
+
+namespace editors {
+
+struct PageTexts {
+  // Returns also the paragraphs in the cells of tables, and leaves nothing here.
+  std::vector<TextBoxBlock> TakeAllBlocks();
+
+  std::vector<TextBoxBlock> blocks;        // outside of tables
+  std::vector<MergeSectionRecord> tables;  // none where the layout engine failed
+};
+
+// Returns the paragraphs of a page, the same for all editing tools: those of the layout engine, or, where it
+// fails, what geometry tells.
+PageTexts FindPageTexts(CJXQPDF_Page& page);
+
+}  // namespace editors

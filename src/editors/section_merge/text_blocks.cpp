@@ -4,10 +4,12 @@
 #include <iterator>
 
 #include "editors/section_merge/section_merge.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/drop_caps.h"
 #include "pdf/text/merge/line_building.h"
 #include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/paragraph_split.h"
 
 namespace {
 
@@ -82,6 +84,12 @@ CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::ParagraphToBlocks(
   if (paragraph.lines.size() == 1 && !runs_left) {
     for (TextBoxBlock& block : blocks) block.SetAlignment(pdf::BlockAlignment::Left);
   }
+  // Centred lines may only be known as such by the places of several.
+  if (blocks.size() == 1 && !paragraph.is_list && paragraph.lines.size() > 2 && !runs_left) {
+    TextBoxBlock& block = blocks.front();
+    if (block.alignment == pdf::BlockAlignment::Left)
+      block.SetAlignment(pdf::CommonAlignment(block).value_or(block.alignment));
+  }
   if (blocks.size() == 1 && paragraph.is_list) {
     blocks.front().flags = 1;
     blocks.front().line_indices = paragraph.breaks;
@@ -141,6 +149,33 @@ void CPDFSDK_LrSectionMerge::BuildTableSections(const std::vector<editors::LrTab
           }
         }
       }
+    }
+  }
+}
+
+// Some fonts call the dots of their leaders blanks, which are no text for the layout engine.
+void CPDFSDK_LrSectionMerge::PutDrawnBlanksIntoLines() {
+  const auto is_blank = [](const TextObjAttr& record) {
+    const CJXQPDF_TextObject& text = *record.object;
+    return !record.ink_box.IsEmpty() && std::ranges::all_of(text.GetItems(), [&](const pdf::TextItem& item) {
+      return item.IsKerning() || text.GetFont()->UnicodeFromCharCode(item.code) == u" ";
+    });
+  };
+  for (const std::shared_ptr<TextObjAttr>& record : order_) {
+    if (!records_.contains(record->object) || !is_blank(*record)) continue;
+    const auto holds = [&](const TextBoxLine& line) {
+      return line.rect.left <= record->box.left && line.rect.right >= record->box.right &&
+             pdf::ShareRow(line.rect, record->box) &&
+             AnglesNearlyEqual(line.objects.front()->angle, record->angle);
+    };
+    for (TextBoxBlock& block : blocks_) {
+      const auto line = std::ranges::find_if(block.lines, holds);
+      if (line == block.lines.end()) continue;
+      const auto next = std::ranges::find_if(
+          line->objects, [&](const auto& text) { return text->box.left > record->box.left; });
+      line->objects.insert(next, record);
+      records_.erase(record->object);
+      break;
     }
   }
 }

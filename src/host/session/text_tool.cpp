@@ -4,13 +4,11 @@
 
 #include "editors/section/controller/change_sections.h"
 #include "editors/section/controller/controller_holder.h"
+#include "editors/section_merge/section_merge.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/text/merge/layer_split.h"
-#include "pdf/text/merge/paragraph_split.h"
-#include "pdf/text/merge/text_box_merge.h"
-#include "pdf/text/merge/text_cutting.h"
 #include "pdf/writing/editable_page.h"
 
 using pdf::PointerKind;
@@ -37,12 +35,9 @@ CJXQPDF_PageSectionEditCtrl* TextTool::OpenPage(CPDFSDK_ViewPage& page) {
   CJXQPDF_PageSectionEditCtrl& controller = Controller();
   if (controller.GetTextBoxes(&page) || controller.HasSections(&page)) return &controller;
   if (pdf::OpenForEditing(*pdf_page) != pdf::Editable::Yes) return nullptr;
-  pdf::CutTextsAtRules(*pdf_page);
-  CPDFSDK_TextBoxMerge merge;
-  merge.Merge(pdf_page, pdf::merge_mode::kBlocks);
-  SplitBlocksByLayer(*pdf_page, merge.GetBlocks());
-  SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
-  controller.SetPageTextBoxes(&page, merge.GetBlocks());
+  std::vector<TextBoxBlock> blocks = editors::FindPageTexts(*pdf_page).TakeAllBlocks();
+  SplitBlocksByLayer(*pdf_page, blocks);
+  controller.SetPageTextBoxes(&page, std::move(blocks));
   return &controller;
 }
 

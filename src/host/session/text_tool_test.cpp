@@ -624,7 +624,7 @@ class GrowingLine : public GrowingText {};
 INSTANTIATE_TEST_SUITE_P(TextTool, GrowingLine, testing::Values(false));
 
 TEST_P(GrowingLine, TellsThatItRunsOverItsNeighbour) {
-  Open("BT /F 12 Tf 50 20 Td (Name) Tj 100 0 Td (Other) Tj ET BT /F 7 Tf 50 9 Td (Foot of the page) Tj ET");
+  Open("BT /F 12 Tf 50 20 Td (Name) Tj ET 150 5 2 40 re f BT /F 7 Tf 50 9 Td (Foot of the page) Tj ET");
   host->Click(0, {80, 23});
   host->Press(pdf::key::kEnd);
   host->Type(u" of the old ");
@@ -1357,9 +1357,13 @@ TEST(TextTool, LetterSpacingThatStandsForBlanksIsCopiedAsSuch) {
 
 TEST(TextTool, ColumnsAreCopiedOneAfterTheOtherAndTablesByRows) {
   const std::pair<std::string, std::u16string_view> cases[] = {
-      {"50 550 Td (Title over both of the columns) Tj 0 -30 Td (aaaa aaa) Tj 0 -12 Td (aaaa aaa) Tj 0 -40 Td "
-       "(bbbb bbb) Tj 0 -12 Td (bbbb bbb) Tj 100 64 Td (cccc ccc) Tj 0 -12 Td (cccc ccc) Tj 0 -40 Td "
-       "(dddd ddd) Tj 0 -12 Td (dddd ddd) Tj",
+      {"50 550 Td (Title over both of the columns) Tj 0 -30 Td (an old farmer had a dog and a) Tj 0 -12 Td "
+       "(cat, and both of them slept all) Tj 0 -12 Td (day in the warm hay.) Tj 0 -40 Td "
+       "(but in the night they went to the) Tj 0 -12 Td (river, where the mice always had) Tj 0 -12 Td "
+       "(a feast.) Tj 170 88 Td (cows do not mind the rain, as) Tj 0 -12 Td (long as there is grass enough) "
+       "Tj "
+       "0 -12 Td (for all of them.) Tj 0 -40 Td (drivers should wait at the gate) Tj 0 -12 Td "
+       "(until the last of them has gone) Tj 0 -12 Td (by.) Tj",
        u"Tabcd"},
       {"50 550 Td (aaaa aaa) Tj 0 -24 Td (bbbb bbb) Tj 100 24 Td (cccc ccc) Tj 0 -24 Td (dddd ddd) Tj",
        u"acbd"},

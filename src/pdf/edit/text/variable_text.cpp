@@ -245,9 +245,8 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
       first_spacing = info.sec_props->line_spacing =
           SpacingBelowSingleLine(sections_, *info.sec_props->inner_spacing);
   }
-  // The items of lists begin with their label. A new paragraph that gets none begins below their text.
-  const bool gets_label = !info.sec_props || info.sec_props->list_kind != 0;
-  const float label = carry_lines && keeps_line_heights_ && at.word >= 0 && !gets_label
+  // The items of lists begin with their label. A new paragraph gets none and begins below their text.
+  const float label = carry_lines && keeps_line_heights_ && at.word >= 0 && info.sec_props
                           ? CTypeset(*this, at.section).WidthOfLabel()
                           : 0;
   AddSection(at.section + 1, std::move(info));

@@ -174,6 +174,6 @@ std::vector<TextBoxBlock> CPDFSDK_TextBoxMerge::MergeLinesIntoBlocks(std::span<c
   const pdf::LineSpacing spacing = MedianLineGap(lines);
   std::vector<TextBoxBlock> blocks = spacing.rows == lines.size() ? StackOneColumn(lines, spacing.gap_limit)
                                                                   : StackColumns(lines, spacing.gap_limit);
-  if (!HasMode(pdf::merge_mode::kReading)) SplitBlocksByAlignment(blocks, pdf::ParagraphSigns::Start);
+  if (!HasMode(pdf::merge_mode::kReading)) SplitBlocksByAlignment(blocks);
   return blocks;
 }

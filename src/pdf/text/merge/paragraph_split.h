@@ -1,14 +1,11 @@
 #pragma once
 
-#include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "pdf/text/merge/merge_records.h"
 
 namespace pdf {
-
-// What tells a new paragraph: an indent or a bullet, or also a short line before it.
-enum class ParagraphSigns : uint8_t { Start = 0, StartOrEnd = 1 };
 
 // Returns whether a line ends its paragraph: the next one's first word would have fitted, or that line stands
 // further below than others. `least_distance` is the block's LeastLineDistance.
@@ -20,7 +17,10 @@ float LeastLineDistance(const TextBoxBlock& block);
 // Returns the width of the line's first character, as a measure of what could still stand on a line.
 float FirstCharWidth(const TextBoxLine& line);
 
+// Returns how all lines of a block are aligned, if they agree. Full lines go with every alignment.
+std::optional<BlockAlignment> CommonAlignment(const TextBoxBlock& block);
+
 }  // namespace pdf
 
-// Cuts blocks where their alignment changes and where paragraphs begin, and sets all alignments.
-void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, pdf::ParagraphSigns signs);
+// Cuts blocks where their alignment changes and at indents and bullets, and sets all alignments.
+void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks);

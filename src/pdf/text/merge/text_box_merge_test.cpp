@@ -8,9 +8,10 @@
 #include "pdf/page/form_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
+#include "pdf/text/merge/column_alignment.h"
+#include "pdf/text/merge/drop_caps.h"
 #include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/paragraph_split.h"
-#include "pdf/text/merge/text_cutting.h"
 #include "testing/test_content.h"
 
 namespace {
@@ -174,7 +175,7 @@ TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
       {"20 TL (aaaaa) Tj (bbbbb) '", "[aaaaa/bbbbb]"},
       {"20 TL (aaaaa) Tj (Bbbbb) '", "[aaaaa][Bbbbb]"},
       {"20 TL (aaaaaaa) Tj 6 0 Td (Bbbbb) '", "[aaaaaaa][Bbbbb]"},
-      {"20 TL (aaaaaaa) Tj 6 0 Td (bbbbb) '", "[aaaaaaa/bbbbb]"},
+      {"20 TL (aa aaaa) Tj 6 0 Td (bb bb) '", "[aa aaaa/bb bb]"},
       {"6 0 Td (aaa aaa) Tj -6 0 Td (bbb bbbb) ' 18 0 Td (cc cc) '", "[aaa aaa/bbb bbbb/cc cc]"},
       {"18 0 Td (aa aa) Tj -18 0 Td (b bbbbbb) ' 6 0 Td (ccc ccc) '", "[aa aa][b bbbbbb/ccc ccc]"},
       {"12 0 Td (aaaaaaaaa) Tj -6 0 Td (bbbbbbb) ' -6 0 Td (cc ccccccccc) '",
@@ -182,9 +183,17 @@ TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
   for (const auto& [lines, blocks] : cases) {
     const test::TestContent page(Typed(lines));
     CPDFSDK_TextBoxMerge merge;
-    merge.Merge(&*page, kBlocks | kReading);
-    SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
-    EXPECT_EQ(Describe(merge), blocks);
+    merge.Merge(&*page, kBlocks);
+    std::vector<TextBoxBlock> paragraphs;
+    for (const TextBoxBlock& block : merge.GetBlocks()) {
+      const float least_distance = pdf::LeastLineDistance(block);
+      for (size_t i = 0; i < block.lines.size(); ++i) {
+        if (i == 0 || pdf::IsNextLineApart(block, i - 1, least_distance)) paragraphs.emplace_back();
+        paragraphs.back().AppendLine(block.lines[i]);
+      }
+    }
+    merge.GetBlocks() = std::move(paragraphs);
+    EXPECT_EQ(Describe(merge), blocks) << lines;
   }
 }
 
@@ -218,60 +227,39 @@ TEST(TextBoxMerge, DropCapsBelongToTheirParagraph) {
     const test::TestContent page(content);
     CPDFSDK_TextBoxMerge merge;
     merge.Merge(&*page, kBlocks);
-    SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
+    pdf::JoinDropCaps(merge.GetBlocks());
+    pdf::JoinLinesAtDropCaps(merge.GetBlocks());
     EXPECT_EQ(Describe(merge), blocks) << content;
   }
 }
 
-TEST(TextBoxMerge, RowsOfTablesWithoutRulesArePartedAndNumbersEndAtOnePlace) {
+TEST(TextBoxMerge, SingleLinesAreAlignedAsTheirColumn) {
   struct Case {
     const char* what;
     std::string content;
-    const char* blocks;
-    std::vector<BlockAlignment> alignments;
+    std::vector<BlockAlignment> alignments;  // row by row
   };
   using enum BlockAlignment;
   const Case cases[] = {
-      {"rows",
-       Typed("(aaa) Tj 82 0 Td (100) Tj -82 -20 Td (bbb) Tj 88 0 Td (20) Tj -88 -20 Td (ccc) Tj 94 0 Td (3) "
-             "Tj"),
-       "[aaa][bbb][ccc][100][20][3]",
-       {Left, Left, Left, Right, Right, Right}},
-      {"rows as close as lines of text",
+      {"numbers that end at one place",
        Typed("(aaa a) Tj 82 0 Td (100) Tj -82 0 Td (bbb bb) ' 88 0 Td (20) Tj -88 0 Td (ccccc) ' 94 0 Td (3) "
              "Tj"),
-       "[aaa a][bbb bb][ccccc][100][20][3]",
-       {Left, Left, Left, Right, Right, Right}},
-      {"a long name over two lines",
-       Typed("(aaa a) Tj 82 0 Td (100) Tj -82 0 Td (bbb bb) ' (bb) ' 82 14 Td (200) Tj -82 -14 Td (ccccc) ' "
-             "82 0 Td (300) Tj"),
-       "[aaa a][bbb bb/bb][ccccc][100][200][300]",
-       {Left, Left, Left, Left, Left, Left}},
-      {"words of one width behind other columns",
+       {Left, Right, Left, Right, Left, Right}},
+      {"words of one width",
        Typed(
-           "(aaa) Tj 40 0 Td (100) Tj 40 0 Td (cccc) Tj -80 0 Td (bbb) ' 40 0 Td (200) Tj 40 0 Td (dddd) Tj "
-           "-80 0 Td (eee) ' 40 0 Td (300) Tj 40 0 Td (ffff) Tj"),
-       "[aaa][bbb][eee][100][200][300][cccc][dddd][ffff]",
-       {Left, Left, Left, Left, Left, Left, Left, Left, Left}},
-      {"text with numbered lines",
-       Typed("(1) Tj 30 0 Td (aa aa) Tj -30 0 Td (2) ' 30 0 Td (bb bb) Tj -30 0 Td (3) ' 30 0 Td (cc cc) Tj"),
-       "[1][2][3][aa aa/bb bb/cc cc]",
-       {Left, Left, Left, Left}},
-      {"columns of text",
-       Typed("(aaa) Tj 80 0 Td (xxx) Tj -80 0 Td (bbb) ' 80 0 Td (yyy) Tj"),
-       "[aaa/bbb][xxx/yyy]",
-       {Left, Left}},
-      {"text far apart", Typed("(aaa) Tj 0 -20 Td (bbb) Tj 0 -20 Td (ccc) Tj"), "[aaa/bbb/ccc]", {Left}},
+           "(aaa) Tj 40 0 Td (100) Tj 40 0 Td (cccc) Tj -80 0 Td (bbb) ' 40 0 Td (200) Tj 40 0 Td (dddd) Tj"),
+       {Left, Left, Left, Left, Left, Left}},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     const test::TestContent page(c.content);
     CPDFSDK_TextBoxMerge merge;
     merge.Merge(&*page, kBlocks);
-    SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
-    EXPECT_EQ(Describe(merge), c.blocks);
+    std::vector<TextBoxBlock> blocks;
+    for (const TextBoxLine& line : merge.GetLines()) blocks.emplace_back().AppendLine(line);
+    pdf::AlignColumns(blocks);
     std::vector<BlockAlignment> alignments;
-    for (const TextBoxBlock& block : merge.GetBlocks()) alignments.push_back(block.alignment);
+    for (const TextBoxBlock& block : blocks) alignments.push_back(block.alignment);
     EXPECT_EQ(alignments, c.alignments);
   }
 }
@@ -295,22 +283,6 @@ TEST(TextBoxMerge, LinesThatStandForThemselvesAreToldFromRunningText) {
   }
 }
 
-TEST(TextBoxMerge, TextsAreCutWhereTheyRunIntoTheNextCell) {
-  const std::pair<const char*, const char*> cases[] = {
-      {"50 140 m 50 170 l S", "[aa][bb cc]"},
-      {"50 140 m 50 152 l S", "[aabb cc]"},  // the rule ends within the line
-      {"", "[aabb cc]"},
-      {"71 140 m 71 170 l S", "[aabb cc]"},  // between two words
-  };
-  for (const auto& [rule, blocks] : cases) {
-    const test::TestContent page(Typed("[(aa) -2400 (bb cc)] TJ ") + rule);
-    pdf::CutTextsAtRules(*page);
-    CPDFSDK_TextBoxMerge merge;
-    merge.Merge(&*page, kBlocks);
-    EXPECT_EQ(Describe(merge), blocks) << rule;
-  }
-}
-
 TEST(TextBoxMerge, TellsAlignments) {
   const std::pair<const char*, BlockAlignment> cases[] = {
       {"0", BlockAlignment::Left}, {"3", BlockAlignment::Centred}, {"6", BlockAlignment::Right}};
@@ -329,7 +301,6 @@ TEST(TextBoxMerge, IndentedLinesBelongToTheirParagraph) {
             "6 0 Td (bbbbbbbbb) ' -6 0 Td (bbbbbbbbbb) '"));
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(&*page, kBlocks);
-  SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
   EXPECT_EQ(Describe(merge), "[aaaaaaaaa/aaaaaaaaaa/aaaaaaaaaa][bbbbbbbbb/bbbbbbbbbb]");
   for (const TextBoxBlock& block : merge.GetBlocks()) EXPECT_EQ(block.alignment, BlockAlignment::Left);
 }

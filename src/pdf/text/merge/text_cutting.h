@@ -11,7 +11,4 @@ namespace pdf {
 std::vector<CJXQPDF_TextObject*> CutText(CJXQPDF_PageObjects& holder, CJXQPDF_TextObject& text,
                                          std::vector<int> cuts);
 
-// Cuts texts that run through several cells of a ruled table, so that each cell can be edited alone.
-void CutTextsAtRules(CJXQPDF_PageObjects& page);
-
 }  // namespace pdf
