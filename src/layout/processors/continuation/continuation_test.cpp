@@ -224,6 +224,37 @@ TEST(Continuation, NotesUnderANearRuleDoNotGoOn) {
   }
 }
 
+TEST(Continuation, APageBeginsBehindItsCaptions) {
+  const struct {
+    std::string_view first, second;
+    size_t head;  // the paragraph with which the text of the page begins
+  } cases[] = {
+      {"winter and somewhat less in summer.", "Figure 2 shows the hall in which they met.", 0},
+      {"Figure 2. The old hall", "winter and somewhat less in summer.", 1},
+      {"Figure 2. The old hall", "Figure 3. The new hall", 2},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.first);
+    TestPage page(595, 842);
+    page.Text(c.first, {.x = 72, .y = 780});
+    page.Text(c.second, {.x = 72, .y = 750});
+    for (float y = 720; y > 300; y -= 14)
+      page.Text("and so the words of the text go on from one line to the next line, ever", {.x = 72, .y = y});
+    CJXQDFLR_RecognizeContext& context = page.context();
+    const ElementList elements = page.Elements();
+    const ElementSpan all(elements);
+    const StructureList paragraphs = {&MakeParagraph(context, all.first(1)),
+                                      &MakeParagraph(context, all.subspan(1, 1)),
+                                      &MakeParagraph(context, all.subspan(2))};
+    Element& section = NewGroup(context, StructureType::kSection, paragraphs, ContentsKind::kFlow);
+    Element& root = NewGroup(context, StructureType::kRoot, {&section});
+    context.result_root = &root;
+    const EdgeParagraphs edges = CollectEdgeParagraphs(root);
+    ASSERT_EQ(edges.heads.size(), 1u);
+    EXPECT_EQ(&edges.heads[0].element, paragraphs[c.head]);
+  }
+}
+
 TEST(Continuation, ParagraphsGoOnInTheNextColumn) {
   constexpr int kLines = 12;
   const struct {

@@ -159,14 +159,15 @@ const Element* LineAt(const Element& element, bool last) {
   return last ? lines.back() : lines.front();
 }
 
-// The first that is no caption and not set on a figure.
+// Captions and texts on a figure at the top are passed over. Further down, "Figure 2 shows" begins running
+// text.
 Element* PickFirstParagraph(const StructureList& paragraphs) {
+  const auto is_passed_over = [](const Element& paragraph) {
+    const Element* line = LineAt(paragraph, /*last=*/false);
+    return (line && IsCaptionLabelText(TextOfLine(*line))) || IsOverBackgroundFigure(paragraph);
+  };
   size_t first = 0;
-  for (size_t i = 0; i < 2 && paragraphs.size() > 2; ++i) {
-    const Element* line = LineAt(*paragraphs[i], /*last=*/false);
-    if ((line && IsCaptionLabelText(TextOfLine(*line))) || IsOverBackgroundFigure(*paragraphs[i]))
-      first = i + 1;
-  }
+  while (first < 2 && paragraphs.size() > 2 && is_passed_over(*paragraphs[first])) ++first;
   return paragraphs[first];
 }
 
