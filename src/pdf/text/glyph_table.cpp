@@ -7,6 +7,7 @@
 #include "base/utf8.h"
 #include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/fonts/cid_font.h"
+#include "pdf/font/fonts/readable_text.h"
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/missing_unicode.h"
@@ -29,15 +30,19 @@ const GlyphFacts& GlyphTable::operator[](uint32_t code) {
   GlyphFacts& glyph = entry->second;
   if (!is_new) return glyph;
 
-  glyph.text = mapper_ ? mapper_->GetUnicode(font_, code) : font_.UnicodeFromCharCode(code);
+  glyph.text = mapper_ ? mapper_->GetUnicode(font_, code) : ReadableTextOf(font_, code);
   glyph.has_unicode = !glyph.text.empty() && glyph.text[0] != 0;
   if (!glyph.has_unicode) {
     const bool is_unreadable = code >= ' ' && HasGlyphNumbers();
     glyph.text.assign(1, is_unreadable ? base::kReplacementCharacter : static_cast<char16_t>(code));
   }
+  // A sign without a letter must not vanish as a hyphen marker does.
+  constexpr std::u16string_view kMarkers = u"\2\3";
+  glyph.box = font_.GetCharBox(code);
+  if (kMarkers.find(glyph.text[0]) != kMarkers.npos && glyph.box.left != glyph.box.right)
+    glyph.text.assign(1, base::kReplacementCharacter);
   glyph.is_mark = glyph.has_unicode && (IsThaiCombiningChar(glyph.text[0]) || IsArabicMark(glyph.text[0]));
   glyph.is_right_to_left = base::DirectionOf(glyph.text[0]) == base::BidiDirection::RightToLeft;
-  glyph.box = font_.GetCharBox(code);
   glyph.advance = GetCodeAdvance(font_, code, glyph.box);
   return glyph;
 }

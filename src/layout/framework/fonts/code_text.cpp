@@ -8,6 +8,7 @@
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/encodings.h"
 #include "pdf/font/fonts/glyph_names.h"
+#include "pdf/font/fonts/readable_text.h"
 #include "pdf/font/fonts/simple_font.h"
 #include "pdf/font/fonts/type3_font.h"
 
@@ -69,7 +70,7 @@ bool FontText::IsUsable() const {
 
 FontText GetCodeTextFromFont(const CJXQPDF_Font& font, int code) {
   constexpr char16_t kPhi = u'φ', kPhiSymbol = u'ϕ';
-  CJXQ_WideString text = font.UnicodeFromCharCode(code);
+  CJXQ_WideString text = pdf::ReadableTextOf(font, code);
   if (CodeIsItsOwnText(font, code, text)) text.assign(1, static_cast<char16_t>(code));
   if (text.starts_with(u'\0') || IsGlyphInPlaceOfSpace(font, code, text)) text.clear();
   if (text.size() == 1 && (text[0] == kPhi || text[0] == kPhiSymbol) && IsSymbolWithoutToUnicode(font)) {

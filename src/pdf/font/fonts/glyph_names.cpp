@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <string>
+#include <utility>
 
 #include "base/ascii.h"
 #include "base/utf8.h"
@@ -19,6 +20,10 @@ struct ListedGlyph {
 
 #include "pdf/font/fonts/glyph_list.inc"
 
+// Fonts for formulas have them, the list does not.
+constexpr std::pair<std::string_view, char32_t> kMoreSigns[] = {{"greaterorequalslant", U'⩾'},
+                                                                {"lessorequalslant", U'⩽'}};
+
 std::string_view NameOf(const ListedGlyph& glyph) { return kGlyphNames + glyph.name_offset; }
 
 // 0 unless all are upper-case hexadecimal digits.
@@ -33,7 +38,9 @@ char32_t ReadHexName(std::string_view digits) {
 
 char32_t FindListed(std::string_view name) {
   const ListedGlyph* glyph = std::ranges::lower_bound(kGlyphList, name, {}, NameOf);
-  return glyph != std::end(kGlyphList) && NameOf(*glyph) == name ? glyph->unicode : 0;
+  if (glyph != std::end(kGlyphList) && NameOf(*glyph) == name) return glyph->unicode;
+  const auto* const sign = std::ranges::find(kMoreSigns, name, &std::pair<std::string_view, char32_t>::first);
+  return sign == std::end(kMoreSigns) ? 0 : sign->second;
 }
 
 // "f_i" is the ligature that the list calls "fi", while "a_e" are two letters.
