@@ -1,12 +1,15 @@
 // The verbs that read the text of pages.
 
+#include <algorithm>
 #include <cstdio>
 #include <memory>
 #include <span>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "base/text/unicode_classes.h"
+#include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
@@ -92,8 +95,62 @@ char16_t PrintableUnit(char16_t unit) {
   return is_control ? base::kReplacementCharacter : unit;
 }
 
+bool IsLetter(char16_t unit) { return MajorOf(GetCharClass(unit)) == base::MajorClass::Letter; }
+
+bool IsCapital(char16_t unit) { return GetCharClass(unit) == base::CharClass::UpperLetter; }
+
+// Tells hyphens that belong to their words from those that only part one at the end of a line.
+class OwnHyphens {
+ public:
+  explicit OwnHyphens(std::u16string_view page_text) : text_(page_text) {
+    for (size_t i = text_.find(u'-'); i != text_.npos; i = text_.find(u'-', i + 1))
+      words_.insert(WordAround(i));
+    words_.erase(std::u16string());
+  }
+
+  bool Has(size_t marker) const {
+    if (marker == 0 || marker + 1 >= text_.size()) return false;
+    // "mid-April", but not "IMPOR-TANT".
+    const bool is_new_word =
+        IsCapital(text_[marker + 1]) &&
+        (!IsCapital(text_[marker - 1]) ||
+         (marker + 2 < text_.size() && IsLetter(text_[marker + 2]) && !IsCapital(text_[marker + 2])));
+    return is_new_word || words_.contains(WordAround(marker)) || IsInAddress(marker);
+  }
+
+ private:
+  static bool IsBlank(char16_t unit) { return unit <= u' ' || unit == u'\u00A0'; }
+
+  // With a plain hyphen at `hyphen`, and in lower case. It has letters on both sides, or is empty.
+  std::u16string WordAround(size_t hyphen) const {
+    size_t first = hyphen, end = hyphen + 1;
+    while (first > 0 && hyphen - first < kLongestPart && IsLetter(text_[first - 1])) --first;
+    while (end < text_.size() && end - hyphen < kLongestPart && IsLetter(text_[end])) ++end;
+    if (first == hyphen || end == hyphen + 1) return {};
+    std::u16string word(text_.substr(first, end - first));
+    word[hyphen - first] = u'-';
+    std::ranges::transform(word, word.begin(), base::ToLowerCase);
+    return word;
+  }
+
+  bool IsInAddress(size_t marker) const {
+    size_t first = marker, end = marker;
+    while (first > 0 && marker - first < kLongestAddress && !IsBlank(text_[first - 1])) --first;
+    while (end < text_.size() && end - marker < kLongestAddress && !IsBlank(text_[end])) ++end;
+    const std::u16string_view token = text_.substr(first, end - first);
+    return token.find(u'@') != token.npos || token.find(u"://") != token.npos ||
+           token.find(u"www.") != token.npos;
+  }
+
+  static constexpr size_t kLongestPart = 40, kLongestAddress = 200;
+
+  const std::u16string_view text_;
+  std::unordered_set<std::u16string> words_;
+};
+
 // With the line ends of this system, and hyphenated words whole.
 std::string PrintableText(std::u16string_view page_text) {
+  const OwnHyphens own_hyphens(page_text);
   std::u16string text;
   text.reserve(page_text.size() + 1);
   for (size_t i = 0; i < page_text.size(); ++i) {
@@ -102,6 +159,8 @@ std::string PrintableText(std::u16string_view page_text) {
       ++i;
     } else if (page_text[i] != pdf::kHyphenMarkerText) {
       text += PrintableUnit(page_text[i]);
+    } else if (own_hyphens.Has(i)) {
+      text += u'-';
     }
   }
   if (!text.empty()) text += u'\n';

@@ -37,6 +37,19 @@ TEST(TextVerb, PrintsPagesWithTheFieldsThatShow) {
   EXPECT_EQ(test::RunCommand(command + " 1-2").output, test::RunCommand(command).output);
 }
 
+TEST(TextVerb, KeepsTheHyphensThatBelongToWords) {
+  const test::ScratchFolder folder;
+  test::PdfBuilder pdf;
+  pdf.AddPage(
+      "BT /F 10 Tf 12 TL 20 150 Td (mid-) Tj (April, IMPOR-) ' (TANT, hy-) ' (phen, a well-) ' (known, "
+      "well-known "
+      "pier,) ' (joe@lake-) ' (side.example) ' ET",
+      "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>");
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  EXPECT_EQ(test::RunCommand(test::BuiltFile("pdfhost") + " text " + folder.Path("in.pdf") + " 1").output,
+            "mid-April, IMPORTANT, hyphen, a well-known, well-known pier,\njoe@lake-side.example\n");
+}
+
 TEST(TextVerb, LeavesOutWhatThePageDoesNotShow) {
   const test::ScratchFolder folder;
   test::PdfBuilder pdf;
