@@ -200,7 +200,7 @@ struct Dump {
 std::set<int> FindWordStarts(const CJXQPDF_TextObject& object) {
   std::set<int> starts;
   pdf::GlyphTable glyphs(*object.GetFont(), nullptr);
-  const std::optional<pdf::MeasuredText> text = pdf::MeasuredText::Of({&object, {}}, glyphs);
+  const std::optional<pdf::MeasuredText> text = pdf::MeasuredText::Of({&object, {}}, glyphs, nullptr);
   const std::vector<pdf::DrawnItem> drawn =
       text ? pdf::FindWordGaps(*text, glyphs) : std::vector<pdf::DrawnItem>();
   for (size_t i = 1; i < drawn.size(); ++i) {

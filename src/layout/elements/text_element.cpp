@@ -3,6 +3,7 @@
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "layout/basics/range_list.h"
+#include "layout/elements/char_texts.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/page_object_boxes.h"
 #include "layout/framework/fonts/font_utils.h"
@@ -18,6 +19,13 @@ CJXQDFLR_Rect ToPageSpace(const CJXQDFLR_Rect& rect, const CJXQ_Matrix& matrix) 
   return rect.HasNaN() ? CJXQDFLR_Rect{} : rect.Transformed(matrix);
 }
 
+CJXQDFLR_IntRange RangeOrAll(CJXQDFLR_IntRange range, int count) {
+  const CJXQDFLR_IntRange all{0, count}, common = range.Intersection(all);
+  return range.begin >= 0 && common.HasLength() ? common : all;
+}
+
+}  // namespace
+
 std::span<const CodeText* const> ReadCharTexts(CJXQDFLR_FontUtils& fonts, const CJXQPDF_TextObject& object,
                                                std::vector<const CodeText*>& kept) {
   if (kept.empty()) {
@@ -28,13 +36,6 @@ std::span<const CodeText* const> ReadCharTexts(CJXQDFLR_FontUtils& fonts, const 
   }
   return kept;
 }
-
-CJXQDFLR_IntRange RangeOrAll(CJXQDFLR_IntRange range, int count) {
-  const CJXQDFLR_IntRange all{0, count}, common = range.Intersection(all);
-  return range.begin >= 0 && common.HasLength() ? common : all;
-}
-
-}  // namespace
 
 CJXQDFLR_Rect MeasureTextObject(CJXQDFLR_RecognizeContext& context, const CJXQPDF_TextObject& text,
                                 Measure measure) {

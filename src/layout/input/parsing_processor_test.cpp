@@ -114,6 +114,13 @@ TEST(ParsingProcessor, LinksWhatIsShownInPaintingOrder) {
 }
 
 // Forms and annotations may name a layer themselves.
+TEST(ParsingProcessor, JoinsAccentsWithTheirLetters) {
+  ParsedPage page("BT /M 10 Tf 20 100 Td [(caf) (\\302) 600 (e)] TJ ET");
+  page.Run();
+  ASSERT_EQ(page.elements().size(), 1);
+  EXPECT_EQ(AsTextElement(page.elements()[0])->GetAllText(), u"caf\u00E9");
+}
+
 TEST(ParsingProcessor, LeavesOutHiddenForms) {
   const std::string stamp = "<</Rect[100 100 200 150]/Subtype/Stamp/AP<</N ";
   ParsedPage page("/Hidden Do /Box Do", "/Annots[" + stamp + "6 0 R>>/OC 4 0 R>>" + stamp + "12 0 R>>>>]");

@@ -34,7 +34,9 @@ CJXQ_FloatRect GlyphBoxOnPage(const MeasuredText& text, const TextItemInfo& item
 }
 
 bool IsLeftOf(const MeasuredText& next, const MeasuredText& previous) {
-  return next.to_page.a > std::abs(next.to_page.b) && next.box.right <= previous.box.left &&
+  // The joiners of Persian words have no box, and stand anywhere.
+  const bool has_places = next.box.Width() > 0 && previous.box.Width() > 0;
+  return next.to_page.a > std::abs(next.to_page.b) && next.box.right <= previous.box.left && has_places &&
          !next.IsOnlyMarks();
 }
 
@@ -56,15 +58,18 @@ PageCharRecord GeneratedAt(char16_t unicode, CJXQ_PointF origin, const CJXQ_Matr
 }  // namespace
 
 CharacterGenerator::CharacterGenerator(const TextPageOptions& options, std::optional<base::Axis> page_flow,
-                                       GapRule gap_rule, PageCharacters& page, CharacterMapper* mapper)
+                                       GapRule gap_rule, PageCharacters& page, GlyphTables& glyph_tables,
+                                       const AccentedLetters& accented)
     : options_(options),
       page_flow_(page_flow),
       gap_rule_(std::move(gap_rule)),
       line_(options, page, [this] { return CountLetters(); }),
-      glyph_tables_(mapper) {}
+      glyph_tables_(glyph_tables),
+      accented_(accented) {}
 
 void CharacterGenerator::Emit(std::span<const PlacedText> texts) {
   texts_ = texts;
+  spaced_out_letters_ = FindSpacedOutLetters(texts, glyph_tables_);
   for (const PlacedText& text : texts) EmitTextObject(text);
   line_.FlushPendingLine();
 }
@@ -82,8 +87,10 @@ base::LetterCounts CharacterGenerator::CountLetters() {
 
 void CharacterGenerator::EmitTextObject(const PlacedText& placed) {
   GlyphTable& glyphs = glyph_tables_.Of(*placed.object->GetFont());
-  std::optional<MeasuredText> text = MeasuredText::Of(placed, glyphs);
+  std::optional<MeasuredText> text = MeasuredText::Of(placed, glyphs, accented_.In(placed.object));
   if (!text) return;
+  if (const auto letter = spaced_out_letters_.find(placed.object); letter != spaced_out_letters_.end())
+    text->row_spacing = letter->second;
 
   const bool is_blank =
       text->object->GetPaintedBox().Width() < kBlankSize && text->first.glyph->text[0] <= u' ';
@@ -231,7 +238,12 @@ void CharacterGenerator::EmitGlyph(const MeasuredText& text, int item_index, con
     record.box = GlyphBoxOnPage(text, item, glyph.box);
     record.item_marker = text.object->GetItemAdjustment(item_index).flag;
   }
-  for (const char16_t unit : glyph.text) {
+  std::u16string_view units = glyph.text;
+  if (text.accented) {
+    if (const auto letter = text.accented->find(item_index); letter != text.accented->end())
+      units = letter->second;
+  }
+  for (const char16_t unit : units) {
     record.unicode = unit;
     line_.Append(record);
   }

@@ -6,6 +6,7 @@
 
 #include "pdf/core/objects/fwd.h"
 #include "pdf/text/gap_rules.h"
+#include "pdf/text/letter_spacing.h"
 #include "pdf/text/pending_line.h"
 
 namespace pdf {
@@ -17,7 +18,7 @@ class CharacterGenerator {
   using GapRule = std::function<GapInsert(const TextGap&)>;
 
   CharacterGenerator(const TextPageOptions& options, std::optional<base::Axis> page_flow, GapRule gap_rule,
-                     PageCharacters& page, CharacterMapper* mapper);
+                     PageCharacters& page, GlyphTables& glyph_tables, const AccentedLetters& accented);
 
   // May be called once, with all texts of the page.
   void Emit(std::span<const PlacedText> texts);
@@ -48,7 +49,9 @@ class CharacterGenerator {
   const GapRule gap_rule_;
   std::span<const PlacedText> texts_;
   PendingLine line_;
-  GlyphTables glyph_tables_;
+  GlyphTables& glyph_tables_;
+  const AccentedLetters& accented_;
+  std::unordered_map<const CJXQPDF_TextObject*, float> spaced_out_letters_;
   std::optional<MeasuredText> anchor_;  // the last object that had more than marks
   CJXQ_FloatRect line_box_;
   bool has_space_object_ = false;  // since the anchor

@@ -180,8 +180,10 @@ float SpaceThreshold(const TextGap& gap, const Step& step) {
 }
 
 // Spacing between only two characters is a way to draw a space.
-float LetterSpacingOf(const MeasuredText& text) {
-  return text.object->CountItems() > 2 ? std::max(text.object->text_state->char_spacing, 0.0f) : 0;
+float LetterSpacingAt(const TextGap& gap) {
+  const CJXQPDF_TextObject& text = *gap.previous.object;
+  if (text.CountItems() > 2) return std::max(text.text_state->char_spacing, 0.0f);
+  return std::min(gap.previous.row_spacing, gap.next.row_spacing);
 }
 
 // Its origin may lie anywhere.
@@ -196,7 +198,7 @@ bool NeedsSpace(const TextGap& gap, const Step& step) {
   const float threshold = SpaceThreshold(gap, step);
   const float ahead = step.along - step.last_width, behind = -step.along - step.last_width;
   if (gap.has_space_object && ahead > kNarrowestSpace * step.last_size) return true;
-  const float letter_spacing = LetterSpacingOf(gap.previous);
+  const float letter_spacing = LetterSpacingAt(gap);
   if (ahead >= -threshold && ahead <= threshold + letter_spacing) return false;
   return ahead > std::min(threshold, step.next_width) || behind > threshold;
 }

@@ -56,28 +56,31 @@ std::vector<int> OrderFromLeftToRight(std::span<const TextItem> items, GlyphTabl
   return order;
 }
 
-template <class Items>
-BoundaryChar FirstLetterOf(Items&& items, GlyphTable& glyphs) {
+template <class Indexes>
+BoundaryChar FirstLetterOf(const MeasuredText& text, Indexes&& indexes, GlyphTable& glyphs) {
   BoundaryChar found;
-  for (const TextItem& item : items) {
-    if (item.IsKerning()) continue;
+  for (const int index : indexes) {
+    const TextItem& item = text.object->GetItems()[index];
+    if (item.IsKerning() || IsJoinedAccent(text.accented, index)) continue;
     found = {&glyphs[item.code], item.position};
     if (!found.glyph->is_mark) break;
   }
   return found;
 }
 
-template <class Items>
-void SetBoundaries(MeasuredText& text, Items&& items, GlyphTable& glyphs) {
-  text.first = FirstLetterOf(items, glyphs);
-  text.last = FirstLetterOf(std::views::reverse(items), glyphs);
+template <class Indexes>
+void SetBoundaries(MeasuredText& text, Indexes&& indexes, GlyphTable& glyphs) {
+  text.first = FirstLetterOf(text, indexes, glyphs);
+  text.last = FirstLetterOf(text, std::views::reverse(indexes), glyphs);
 }
 
 }  // namespace
 
-std::optional<MeasuredText> MeasuredText::Of(const PlacedText& placed, GlyphTable& glyphs) {
+std::optional<MeasuredText> MeasuredText::Of(const PlacedText& placed, GlyphTable& glyphs,
+                                             const AccentedLetters::OfObject* accented) {
   MeasuredText text;
   text.object = placed.object;
+  text.accented = accented;
   text.form_matrix = placed.form_matrix;
   text.to_page = placed.ToPage();
   text.box = placed.Box();
@@ -86,9 +89,9 @@ std::optional<MeasuredText> MeasuredText::Of(const PlacedText& placed, GlyphTabl
   const std::span<const TextItem> items = placed.object->GetItems();
   if (!text.is_vertical && IsDrawnBackwards(*placed.object, glyphs)) {
     text.visual_order = OrderFromLeftToRight(items, glyphs);
-    SetBoundaries(text, text.visual_order | std::views::transform([&](int i) { return items[i]; }), glyphs);
+    SetBoundaries(text, text.visual_order, glyphs);
   } else {
-    SetBoundaries(text, items, glyphs);
+    SetBoundaries(text, std::views::iota(0, static_cast<int>(std::ssize(items))), glyphs);
   }
   if (!text.first.glyph) return std::nullopt;
   return text;

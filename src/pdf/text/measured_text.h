@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "pdf/text/accented_letters.h"
 #include "pdf/text/glyph_table.h"
 #include "pdf/text/merge/placed_objects.h"
 
@@ -17,16 +18,20 @@ struct BoundaryChar {
 // A text object with what the gap rules ask of it.
 struct MeasuredText {
   // Returns nothing for an object without characters.
-  static std::optional<MeasuredText> Of(const PlacedText& text, GlyphTable& glyphs);
+  // `accented` may be null.
+  static std::optional<MeasuredText> Of(const PlacedText& text, GlyphTable& glyphs,
+                                        const AccentedLetters::OfObject* accented);
 
   bool IsOnlyMarks() const { return first.glyph->is_mark; }
 
   const CJXQPDF_TextObject* object = nullptr;
+  const AccentedLetters::OfObject* accented = nullptr;
   CJXQ_Matrix form_matrix;
   CJXQ_Matrix to_page;
   CJXQ_FloatRect box;  // on the page
   BoundaryChar first, last;
   bool is_vertical = false;
+  float row_spacing = 0;  // if it is one of many letters that were painted one by one, and spaced out
   // Some producers write right-to-left text as it is read, and step backwards after each glyph. Then these
   // are the characters' item indexes from left to right; else there are none.
   std::vector<int> visual_order;

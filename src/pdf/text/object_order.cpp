@@ -14,6 +14,7 @@
 #include "pdf/text/line_pieces.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_box_merge.h"
+#include "pdf/text/misplaced_pieces.h"
 
 namespace pdf {
 
@@ -111,6 +112,7 @@ bool StandsOn(const PlacedText& mark, const PlacedText& text, CJXQ_PointF direct
 
 // By their origins; a mark, whose own may lie behind that of the next text, follows the text it stands on.
 void SortLineObjects(OrderedTexts& texts, const CJXQPDF_Page& page) {
+  constexpr int kWithoutWidth = -1;  // such as a joiner, which ends where the next text begins
   const auto marked_texts = FindMarkedTexts(texts, page);
   for (auto begin = texts.objects.begin(), end = begin; begin != texts.objects.end(); begin = end) {
     end = std::find_if(begin, texts.objects.end(), [&](const PlacedText& text) {
@@ -125,7 +127,7 @@ void SortLineObjects(OrderedTexts& texts, const CJXQPDF_Page& page) {
       const auto marked = marked_texts.find(text.object);
       if (marked == marked_texts.end() || !StandsOn(text, marked->second.text, direction) ||
           !texts.lines.OnSameLine(text.object, marked->second.text.object))
-        return std::pair(progress(text), 0);
+        return std::pair(progress(text), text.Box().Width() > 0 ? 0 : kWithoutWidth);
       return std::pair(progress(marked->second.text), 1 + marked->second.marks_before);
     };
     if (!std::ranges::is_sorted(begin, end, {}, place)) std::ranges::stable_sort(begin, end, {}, place);
@@ -243,6 +245,7 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, bool sort_line_objects) {
     texts.objects.push_back(text);
   }
   BringBulletsToTheirLines(texts);
+  PutMisplacedPiecesBack(texts);
   BringLabelsBeforeTheirRows(texts);
   ReadColumnsOneByOne(texts);
   if (sort_line_objects && !merge.HasThaiText()) SortLineObjects(texts, page);

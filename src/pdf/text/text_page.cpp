@@ -28,17 +28,22 @@ bool CJXQPDF_TextPage::ExtractPage() {
                            base::limits::kWorkPerFileByte * (document ? document->GetFileSize() : 0));
   const base::BudgetScope scope(work);
 
+  const std::unique_ptr<pdf::CharacterMapper> mapper =
+      use_missing_unicode_provider_ ? pdf::MakeCharacterMapper(*page_) : nullptr;
+  pdf::GlyphTables glyph_tables(mapper.get());
+  const pdf::AccentedLetters accented(pdf::CollectTextObjects(*page_), glyph_tables);
+
   pdf::OrderedTexts texts = pdf::OrderTextObjects(*page_, options_.sort_line_objects);
+  std::erase_if(texts.objects,
+                [&](const pdf::PlacedText& text) { return accented.IsOnlyAccents(*text.object); });
   box_table_ = std::move(texts.lines);
   if (!options_.text_only) chars_.records.reserve(EstimateRecords(texts.objects));
 
   const auto flow = options_.compact_mode ? std::nullopt : pdf::DetectPageFlowDirection(*page_);
-  const std::unique_ptr<pdf::CharacterMapper> mapper =
-      use_missing_unicode_provider_ ? pdf::MakeCharacterMapper(*page_) : nullptr;
   const auto decide_gap = [this](const pdf::TextGap& gap) {
     return pdf::DecideGapByGeometry(gap, box_table_.OnSameLine(gap.previous.object, gap.next.object));
   };
-  pdf::CharacterGenerator generator(options_, flow, decide_gap, chars_, mapper.get());
+  pdf::CharacterGenerator generator(options_, flow, decide_gap, chars_, glyph_tables, accented);
   generator.Emit(texts.objects);
   is_extracted_ = true;
   return true;

@@ -20,7 +20,8 @@ namespace {
 // /M is Courier, 6 wide at size 10. So is /U, whose letters mean other things: a, b, c are Hebrew, L is the
 // Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is an accent
 // for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the em. /G is
-// a composite font that knows the letter of one of its glyphs: B.
+// a composite font that knows the letter of one of its glyphs: B. /A is Courier too: ' is an accent, i has no
+// dot, x, y are Hebrew, _ is a vowel sign, and | is called a tab.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
@@ -33,6 +34,8 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
   const std::string high =
       "/Type/Font/Subtype/TrueType/BaseFont/Marks/FirstChar 42/Widths[600]/FontDescriptor"
       "<</Type/FontDescriptor/FontName/Marks/Flags 32/Ascent 1841/Descent -431/FontBBox[0 -431 600 1841]>>";
+  const std::string accents = pdf.AddStream(
+      "", "6 beginbfchar <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> <5F> <05B8> <7C> <0009> endbfchar");
   const std::string few_letters = pdf.AddStream("", "1 beginbfchar <0041> <0042> endbfchar");
   const std::string composite =
       "/Type/Font/Subtype/Type0/BaseFont/Glyphs/Encoding/Identity-H/DescendantFonts[<</Type/Font/Subtype"
@@ -45,8 +48,13 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
       "/Type/Font/Subtype/Type3/FontBBox[0 0 0 0]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/Widths[30 30]"
       "/Encoding<</Differences[97/a/b]>>/CharProcs<</a " +
       glyph + "/b " + glyph + ">>";
-  const std::string fonts = "/Font<</P<<" + pixels + ">>/M<<" + courier + ">>/U<<" + courier + "/ToUnicode " +
-                            map + ">>/H<<" + high + ">>/G<<" + composite + ">>>>";
+  const std::string nameless =
+      "/Type/Font/Subtype/Type3/FontBBox[0 0 50 50]/FontMatrix[.02 0 0 .02 0 0]/FirstChar 2/Widths[30]"
+      "/Encoding<</Differences[2/g2]>>/CharProcs<</g2 " +
+      glyph + ">>";
+  const std::string fonts = "/Font<</S<<" + nameless + ">>/P<<" + pixels + ">>/M<<" + courier + ">>/U<<" +
+                            courier + "/ToUnicode " + map + ">>/A<<" + courier + "/ToUnicode " + accents +
+                            ">>/H<<" + high + ">>/G<<" + composite + ">>>>";
   const std::string x = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", form);
   return test::TestContent(content, fonts + "/XObject<</X " + x + ">>", pdf);
 }
@@ -135,6 +143,27 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "To:|one|two"},
       {"a ligature", "/U 10 Tf (Fn) Tj", "fin"},
       {"a glyph without a letter", "/G 10 Tf <004102C6> Tj", "B\uFFFD"},
+      {"an accent painted before its letter", "/A 10 Tf [(r) (') 600 (ev) 10 (') 600 (e)] TJ",
+       "r\u00E9v\u00E9"},
+      {"accents that are texts of their own",
+       "/A 10 Tf (jard) Tj 24 .1 Td (') Tj 0 -.1 Td (in ) Tj 24 .1 Td (') Tj 0 -.1 Td (el) Tj",
+       "jard\u00EDn \u00E9l"},
+      {"an accent that stands for an apostrophe", "/A 10 Tf (no's) Tj", "no\u00B4s"},
+      {"letters painted one by one, and spaced out",
+       "(w) Tj 8 0 Td (i) Tj 8 0 Td (d) Tj 8 0 Td (e) Tj 8 0 Td ( ) Tj 8 0 Td (o) Tj 8 0 Td (n) Tj",
+       "wide on"},
+      {"letters spaced out by kernings", "[(w) -200 (i) -200 (d) -200 (e) -200 ( ) -200 (o) -200 (n)] TJ",
+       "wide on"},
+      {"single letters in columns", "(a) Tj 12 0 Td (b) Tj 12 0 Td (c) Tj 12 0 Td (d) Tj 12 0 Td (e) Tj",
+       "a b c d e"},
+      {"a vowel sign painted before the text of its letter", "/A 10 Tf (xy) Tj 12 0 Td (_) Tj 0 0 Td (xy) Tj",
+       "\u05D1\u05D0\u05B8\u05D1\u05D0"},
+      {"a blank called a tab", "/A 10 Tf (on|e) Tj", "on e"},
+      {"a sign at the code of a hyphen marker", "/S 10 Tf (\\002) Tj", "\uFFFD"},
+      {"the title, the heads of a table and the foot painted last, or first",
+       "0 -60 Td (foot) Tj 0 36 Td (a1) Tj 60 0 Td (b1) Tj -60 -12 Td (a2) Tj 60 0 Td (b2) Tj "
+       "-60 24 Td (A) Tj 60 0 Td (B) Tj -60 14 Td (the title) Tj",
+       "the title|A B|a1 b1|a2 b2|foot"},
       {"right to left", "/U 10 Tf (c 12 ba) Tj", "אב 12 ג"},
       {"a date does not turn the line", "/U 10 Tf (1/2/93 :ba) Tj", "\u05D0\u05D1: 1/2/93"},
       {"right to left within a line", "/U 10 Tf (i j c ba k) Tj", "i j אב ג k"},

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 #include <utility>
 
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/text_metrics.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/letter_spacing.h"
 
 namespace pdf {
 
@@ -16,13 +18,14 @@ namespace {
 // Distances between the characters of one object, in thousandths of its font size and in writing direction.
 class Spacing {
  public:
-  explicit Spacing(const MeasuredText& text) : forwards_(text.is_vertical ? -1 : 1) {
+  Spacing(const MeasuredText& text, GlyphTable& glyphs) : forwards_(text.is_vertical ? -1 : 1) {
     const CJXQPDF_TextObject& object = *text.object;
     const float size = object.GetFontSize();
     if (size != 0) char_spacing_ = forwards_ * object.text_state->char_spacing * kGlyphUnitsPerEm / size;
 
     // In letter-spaced text only what exceeds the narrowest gap counts.
     constexpr int kFewestItems = 3;
+    if (char_spacing_ == 0) usual_ = NarrowestKernedGap(text, glyphs);
     if (char_spacing_ == 0 || object.CountItems() < kFewestItems) return;
     usual_ = char_spacing_;
     for (const TextItem& item : object.GetItems()) {
@@ -37,6 +40,28 @@ class Spacing {
   float ExtraGap(float kerning) const { return char_spacing_ - forwards_ * kerning - usual_; }
 
  private:
+  // Some programs space out the letters of a word by a kerning behind each.
+  float NarrowestKernedGap(const MeasuredText& text, GlyphTable& glyphs) const {
+    const std::span<const TextItem> items = text.object->GetItems();
+    float narrowest = std::numeric_limits<float>::max();
+    int letters = 0;
+    bool has_blanks = false;
+    for (size_t i = 0; i < items.size(); ++i) {
+      if (items[i].IsKerning()) {
+        narrowest = std::min(narrowest, -forwards_ * items[i].position);
+      } else if (i > 0 && !items[i - 1].IsKerning()) {
+        return 0;
+      } else {
+        const bool is_blank = glyphs[items[i].code].text == u" ";
+        has_blanks |= is_blank;
+        letters += !is_blank;
+      }
+    }
+    const bool is_spaced_out = letters >= kFewestSpacedLetters && narrowest > 0 &&
+                               narrowest <= GreatestLetterSpacing(has_blanks) * kGlyphUnitsPerEm;
+    return is_spaced_out ? narrowest : 0;
+  }
+
   float forwards_;
   float char_spacing_ = 0;
   float usual_ = 0;
@@ -67,11 +92,13 @@ std::vector<DrawnItem> FindWordGaps(const MeasuredText& text, GlyphTable& glyphs
   };
 
   if (text.visual_order.empty()) {
-    const Spacing spacing(text);
+    const Spacing spacing(text, glyphs);
     float kerning = 0;
     for (int i = 0; i < std::ssize(items); ++i) {
       if (items[i].IsKerning()) {
         kerning += items[i].position;
+      } else if (IsJoinedAccent(text.accented, i)) {
+        kerning -= static_cast<float>(glyphs[items[i].code].advance);
       } else {
         add(i, spacing.ExtraGap(std::exchange(kerning, 0)));
       }
