@@ -8,6 +8,7 @@
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/form_host.h"
+#include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 
@@ -334,6 +335,42 @@ bool CJXQPDF_EditManager::ReleasePage(CPDFSDK_ViewPage* page) {
   return true;
 }
 
+namespace {
+
+struct SuspendedHandles {
+  EditHandleRegistry::Handles handles;
+  editors::PageSession::Decorations decorations;
+  std::shared_ptr<void> loans;
+};
+
+}  // namespace
+
+std::shared_ptr<void> CJXQPDF_EditManager::Suspend(CPDFSDK_ViewPage& page) {
+  if (!registry_.HasPage(&page)) return nullptr;
+  const EditScope scope(*this);
+  const NoRefresh no_refresh(*this);
+  registry_.DiscardNewTextHandles(&page);
+  ForgetPage(&page);
+  if (multi_selection_->page == &page) multi_selection_->Reset();
+  caret_.ResetForPage(&page);
+  auto suspended = std::make_shared<SuspendedHandles>();
+  suspended->handles = registry_.GetPageHandles(&page);
+  suspended->decorations = session_->Close(page);
+  suspended->loans = editors::ObjectLoan::Detach(*page.PageViewGetPDFPage());
+  registry_.RemoveHandlesOfKind(&page, {});
+  InvalidateArea(&page, {});
+  return suspended;
+}
+
+void CJXQPDF_EditManager::Resume(CPDFSDK_ViewPage& page, const std::shared_ptr<void>& suspended) {
+  if (!suspended) return;
+  const EditScope scope(*this);
+  auto& handles = *std::static_pointer_cast<SuspendedHandles>(suspended);
+  editors::ObjectLoan::Attach(*page.PageViewGetPDFPage(), handles.loans);
+  registry_.AddHandles(&page, std::move(handles.handles));
+  session_->Reopen(page, std::move(handles.decorations));
+}
+
 bool CJXQPDF_EditManager::ForgetPage(CPDFSDK_ViewPage* page) {
   if (!page || !page->PageViewGetPDFPage()) return false;
   const EditScope scope(*this);
@@ -414,6 +451,7 @@ void CJXQPDF_EditManager::DropBand() {
 void CJXQPDF_EditManager::Draw(CPDFSDK_ViewPage& page, CJXQ_RenderDevice& device,
                                const CJXQ_Matrix& page_to_device, const CJXQPDF_RenderOptions& options) {
   const EditScope scope(*this);
+  if (GetEnvironment().GetPageTurns().HasOther(page, pdf::PageEditorKind::Content)) return;
   OpenPage(page);
   const float scale = GetViewScale();
   StoreDrawnScale(scale);

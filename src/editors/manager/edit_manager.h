@@ -181,6 +181,8 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // Ignores control characters, since OnKeyDown has handled their keys.
   bool OnChar(CPDFSDK_ViewPage& page, char32_t character, pdf::EventFlags flags) override;
   void OnViewClosing(CPDFSDK_ViewPage& page) override { ReleasePage(&page); }
+  std::shared_ptr<void> Suspend(CPDFSDK_ViewPage& page) override;
+  void Resume(CPDFSDK_ViewPage& page, const std::shared_ptr<void>& suspended) override;
 
  private:
   friend class editors::EditScope;

@@ -8,6 +8,8 @@
 #include "editors/table/table_editor.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/writing/content_generator.h"
 #include "pdf/writing/editable_page.h"
@@ -18,6 +20,7 @@ void PageSession::Open(CPDFSDK_ViewPage& page) {
   CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
   EditHandleRegistry& registry = manager_.GetRegistry();
   if (!pdf_page || registry.HasPage(&page)) return;
+  manager_.GetEnvironment().GetPageTurns().Take(page, pdf::PageEditorKind::Content);
   registry.AddHandles(&page, {});
   if (pdf::OpenForEditing(*pdf_page) != pdf::Editable::Yes) return;
   std::vector<MergeSectionRecord> records = FindTexts(page);

@@ -25,7 +25,15 @@ class PageSession {
   // Returns all objects that editors have borrowed to the page, and writes its content if it was edited.
   // Returns false if the content can't be written; the page stays marked as edited then.
   bool Write(CPDFSDK_ViewPage& page);
-  void Close(const CPDFSDK_ViewPage& page) { decorations_.erase(&page); }
+  using Decorations = std::unordered_set<const CJXQPDF_PageObject*>;
+  // Returns what Reopen needs, when the page has its handles again.
+  Decorations Close(const CPDFSDK_ViewPage& page) {
+    const auto closed = decorations_.extract(&page);
+    return closed ? std::move(closed.mapped()) : Decorations();
+  }
+  void Reopen(const CPDFSDK_ViewPage& page, Decorations decorations) {
+    decorations_[&page] = std::move(decorations);
+  }
 
   // Returns whether the path is an underline or the like, or a ruling of a table. Such paths have no handles:
   // they are edited with their text or table.
@@ -36,7 +44,7 @@ class PageSession {
   std::vector<MergeSectionRecord> FindTexts(CPDFSDK_ViewPage& page);
 
   CJXQPDF_EditManager& manager_;
-  std::map<const CPDFSDK_ViewPage*, std::unordered_set<const CJXQPDF_PageObject*>> decorations_;
+  std::map<const CPDFSDK_ViewPage*, Decorations> decorations_;
 };
 
 }  // namespace editors

@@ -50,7 +50,7 @@ bool ElementChange::Show(State from, State to) {
     int index = -1;
     CJXQPDF_Dictionary* const dictionary = FindPage(source->GetDocument(), page.number, index);
     if (!dictionary) continue;
-    ShowOn(*source, *dictionary, source->GetPageInUse(index), page.*from, page.*to);
+    ShowOn(*source, *dictionary, source->GetWholePageInUse(index), page.*from, page.*to);
     changed.push_back(index);
   }
   if (!changed.empty()) source->OnPagesChanged(changed);

@@ -88,8 +88,7 @@ UndoItem CVQZ_PdfPageFormEditor::MakeChange(const editors::PageRange& range,
 void CVQZ_PdfPageFormEditor::Make(UndoItem change, Undoable undoable) {
   has_refused_page_ = false;
   if (!change) return;
-  pdf::UndoRecorder* const recorder = undoable == Undoable::Yes ? source_->GetUndoRecorder() : nullptr;
-  recorder ? recorder->Record(std::move(change)) : change->Redo();
+  undoable == Undoable::Yes ? source_->MakeUndoable(std::move(change)) : static_cast<void>(change->Redo());
 }
 
 bool CVQZ_PdfPageFormEditor::MakeUnlessRefused(UndoItem change, Undoable undoable) {

@@ -6,6 +6,7 @@
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 
@@ -17,7 +18,13 @@ CPWL_FontMap& PageSource::GetWidgetFontMap() const {
   return environment_.EnvGetSDKDocument().FormFillGetOrCreateFontMap();
 }
 
-pdf::UndoRecorder* PageSource::GetUndoRecorder() const { return environment_.GetHost().GetUndoRecorder(); }
+void PageSource::MakeUndoable(std::unique_ptr<IJXQPDF_EditUndoRedo> change) const {
+  if (!environment_.GetHost().GetUndoRecorder()) {
+    change->Redo();
+  } else {
+    environment_.GetPageTurns().Record(std::move(change));
+  }
+}
 
 pdf::LocalTime PageSource::GetLocalTime() const {
   pdf::LocalTime time = environment_.GetSystemHandler().GetHostTimeRecord();
@@ -34,6 +41,13 @@ pdf::LocalTime PageSource::GetLocalTime() const {
 CJXQPDF_Page* PageSource::GetPageInUse(int index) const {
   IJXQ_Page* const page = environment_.GetHost().GetShownPage(index);
   return page ? page->GetPDFPage() : nullptr;
+}
+
+CJXQPDF_Page* PageSource::GetWholePageInUse(int index) const {
+  CJXQPDF_Page* const page = GetPageInUse(index);
+  CPDFSDK_ViewPage* const view = page ? environment_.EnvGetSDKDocument().GetPageViewIfAny(page) : nullptr;
+  if (view) environment_.GetPageTurns().PutBack(*view);
+  return page;
 }
 
 void PageSource::OnAnnotationChanged(int page_index, CJXQPDF_Dictionary& annotation, bool is_there) const {

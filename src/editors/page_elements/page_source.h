@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "pdf/core/objects/fwd.h"
+#include "pdf/interaction/change.h"
 #include "pdf/interaction/host_entries.h"
 #include "pdf/page/page_object.h"
 
@@ -20,11 +21,13 @@ class PageSource {
 
   CJXQPDF_Document& GetDocument() const;
   CPWL_FontMap& GetWidgetFontMap() const;
-  pdf::UndoRecorder* GetUndoRecorder() const;
+  void MakeUndoable(std::unique_ptr<IJXQPDF_EditUndoRedo> change) const;  // and makes it
   pdf::LocalTime GetLocalTime() const;
 
   // Returns null for a page that nobody has loaded.
   virtual CJXQPDF_Page* GetPageInUse(int index) const;
+  // The same, with all texts on the page that are open in an editor.
+  CJXQPDF_Page* GetWholePageInUse(int index) const;
   virtual void OnPagesChanged(const std::vector<int>& indices);
 
   // An annotation has come into the page's "Annots", or gone from there.

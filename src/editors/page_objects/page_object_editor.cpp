@@ -9,6 +9,7 @@
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
 #include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/writing/content_generator.h"
@@ -34,6 +35,7 @@ PageObjectEditor& PageObjectEditor::Of(CPDFDoc_Environment& environment) {
 }
 
 const CPDFSDK_PageObjectIterator::Objects& PageObjectEditor::GetObjects(CPDFSDK_ViewPage& view) {
+  view.GetEnvironment().GetPageTurns().Take(view, PageEditorKind::PageObjects);
   PageObjects& objects = pages_[&view];
   const EditMode mode = view.GetSDKDocument().GetEditMode();
   if (objects.mode == static_cast<int>(mode)) return objects.listed;
@@ -104,6 +106,7 @@ bool PageObjectEditor::OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& eve
   if (is_press && !shape_ && ShapeOfTool(view.GetSDKDocument().GetEditTool()) != ShapeTool::None) {
     SetFocus(nullptr);
     if (!IsEditable(view)) return false;
+    view.GetEnvironment().GetPageTurns().Take(view, PageEditorKind::PageObjects);
     StartShape(view);
   }
   if (shape_) {
@@ -148,6 +151,7 @@ bool PageObjectEditor::OnChar(CPDFSDK_ViewPage&, char32_t character, EventFlags 
 
 void PageObjectEditor::Draw(CPDFSDK_ViewPage& view, CJXQ_RenderDevice& device,
                             const CJXQ_Matrix& page_to_device, const CJXQPDF_RenderOptions&) {
+  if (view.GetEnvironment().GetPageTurns().HasOther(view, PageEditorKind::PageObjects)) return;
   const CPDFSDK_PageObjectIterator objects(GetObjects(view), GetFocus(), {.focus_in_place = true});
   for (CPDFSDK_PageObject* const object : objects.GetObjects())
     handlers_.Forward(&CPDFSDK_PageObject::OnDraw, object, device, page_to_device);
@@ -168,6 +172,16 @@ void PageObjectEditor::EndEditing(CPDFSDK_ViewPage& view) {
 void PageObjectEditor::OnViewClosing(CPDFSDK_ViewPage& view) {
   EndEditing(view);
   pages_.erase(&view);
+}
+
+std::shared_ptr<void> PageObjectEditor::Suspend(CPDFSDK_ViewPage& view) {
+  EndEditing(view);
+  auto page = pages_.extract(&view);
+  return page ? std::make_shared<PageObjects>(std::move(page.mapped())) : nullptr;
+}
+
+void PageObjectEditor::Resume(CPDFSDK_ViewPage& view, const std::shared_ptr<void>& suspended) {
+  if (suspended) pages_[&view] = std::move(*std::static_pointer_cast<PageObjects>(suspended));
 }
 
 }  // namespace pdf

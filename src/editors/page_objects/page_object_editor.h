@@ -40,6 +40,8 @@ class PageObjectEditor final : public PageEditor {
   // What was changed is then part of the page's content.
   void EndEditing(CPDFSDK_ViewPage& view) override;
   void OnViewClosing(CPDFSDK_ViewPage& view) override;
+  std::shared_ptr<void> Suspend(CPDFSDK_ViewPage& view) override;
+  void Resume(CPDFSDK_ViewPage& view, const std::shared_ptr<void>& suspended) override;
 
  private:
   void Hover(CPDFSDK_ViewPage& view, CPDFSDK_PageObject* object, EventFlags keys);

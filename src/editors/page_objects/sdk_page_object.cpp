@@ -3,6 +3,7 @@
 #include "editors/page_objects/page_object_editor.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/writing/content_generator.h"
@@ -68,8 +69,7 @@ void CPDFSDK_PageObject::MarkModified() {
 }
 
 bool CPDFSDK_PageObject::RecordUndo(std::unique_ptr<IJXQPDF_EditUndoRedo> item) {
-  pdf::UndoRecorder* const recorder = GetEnvironment().GetSystemHandler().GetHost().GetUndoRecorder();
-  return recorder && recorder->Record(std::move(item));
+  return GetEnvironment().GetPageTurns().Record(std::move(item));
 }
 
 std::string CPDFSDK_PageObject::AddPageResource(std::string_view category, const CJXQPDF_Object& object) {

@@ -30,6 +30,19 @@ class ObjectLoan::DrawingOrder {
     return order;
   }
 
+  static std::shared_ptr<DrawingOrder> Detach(CJXQPDF_Page& page) {
+    auto* const tie = page.GetPrivateData<Tie>(&kKey);
+    std::shared_ptr<DrawingOrder> order = tie ? tie->order.lock() : nullptr;
+    page.RemovePrivateData(&kKey);
+    return order;
+  }
+  static void Attach(CJXQPDF_Page& page, const std::shared_ptr<DrawingOrder>& order) {
+    page.RemovePrivateData(&kKey);
+    if (!order) return;
+    order->page_ = &page;
+    page.SetPrivateData(&kKey, std::make_shared<Tie>(order));
+  }
+
   CJXQPDF_Page* page() const { return page_; }
 
   Objects Lend(std::span<CJXQPDF_PageObject* const> objects) {
@@ -327,6 +340,12 @@ ObjectLoan::KeptPlace ObjectLoan::KeepPlace(CJXQPDF_Page& page, const CJXQPDF_Pa
 
 bool ObjectLoan::PutBack(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object) {
   return DrawingOrder::Of(page)->PutBack(object);
+}
+
+std::shared_ptr<void> ObjectLoan::Detach(CJXQPDF_Page& page) { return DrawingOrder::Detach(page); }
+
+void ObjectLoan::Attach(CJXQPDF_Page& page, const std::shared_ptr<void>& detached) {
+  DrawingOrder::Attach(page, std::static_pointer_cast<DrawingOrder>(detached));
 }
 
 void ObjectLoan::Replace(CJXQPDF_Page& page) {

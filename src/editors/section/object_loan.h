@@ -70,6 +70,10 @@ class ObjectLoan {
   static KeptPlace KeepPlace(CJXQPDF_Page& page, const CJXQPDF_PageObject& object);
   // Puts such an object back. Does nothing if the page does not know its place.
   static bool PutBack(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object);
+  // To be called before the page gets other objects. Its loans are then as if it had gone, until it has the
+  // same objects again and Attach is called with the result.
+  static std::shared_ptr<void> Detach(CJXQPDF_Page& page);
+  static void Attach(CJXQPDF_Page& page, const std::shared_ptr<void>& detached);
   // The page keeps the stand-ins for good, and the borrowed objects are destroyed. Without stand-ins the page
   // then has nothing in this place.
   void Replace(CJXQPDF_Page& page);

@@ -231,6 +231,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
     if (!opening_) opening_ = Opening{edit_.GetPlateRect(), angle_};
   }
   void ForgetUndoneChanges();
+  bool HasUndoItems() const { return opening_.has_value(); }
   // What the latest step of its text pushes away on the page is shared with the step's undo item. Once
   // something else has changed the section, only the next step may push again.
   std::shared_ptr<editors::Pushes> BeginPushes() { return pushes_ = std::make_shared<editors::Pushes>(); }

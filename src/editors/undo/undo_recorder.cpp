@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "pdf/sdk/environment.h"
-#include "pdf/sdk/form_host.h"
+#include "pdf/sdk/page_turns.h"
 
 CJXQPDF_GroupRedoUndo::CJXQPDF_GroupRedoUndo(CPDFDoc_Environment& environment, std::weak_ptr<void> alive,
                                              Items items, bool reverse_undo, bool last_item_last)
@@ -73,5 +73,5 @@ void EditUndoRecorder::CloseGroup(bool reverse_undo, bool last_item_last) {
 }
 
 void EditUndoRecorder::HandOver(std::unique_ptr<IJXQPDF_EditUndoRedo> item) const {
-  if (pdf::UndoRecorder* const host = environment_.GetHost().GetUndoRecorder()) host->Record(std::move(item));
+  environment_.GetPageTurns().Record(std::move(item));
 }

@@ -56,9 +56,12 @@ std::string ContentAtRest(host::ScriptedHost& host) {
   return CJXQPDF_ContentGenerator(view.PageViewGetPDFPage()).GetContentText();
 }
 
+// The screen, as somebody sees it who has put the tools aside.
 std::vector<pdf::Argb> PictureAtRest(host::ScriptedHost& host) {
-  ContentAtRest(host);
-  return test::PixelsOf(host.Draw(0, 1));
+  host::SetContentEditing(host, false);
+  std::vector<pdf::Argb> picture = test::PixelsOf(host.Draw(0, 1));
+  host::SetContentEditing(host, true);
+  return picture;
 }
 
 // But for some pixels at edges, since files round their numbers.
@@ -177,6 +180,35 @@ std::vector<Change> AllChanges(const std::string& picture) {
   };
 }
 
+// The same with the other tool for text, while this one has what it was used for.
+std::vector<Change> AllChangesWithTextTool() {
+  const auto with_tool = [](std::function<void(Host&)> change) {
+    return [=](Host& host) {
+      host.ChooseTextTool();
+      change(host);
+      host::SetContentEditing(host, true);
+    };
+  };
+  return {
+      {"words typed with the text tool", with_tool([](Host& host) {
+         host.Click(0, {120, 539});
+         host.Type(u"gnus, ");
+       })},
+      {"a word deleted with the text tool", with_tool([](Host& host) {
+         host.Click(0, {100, 553}, 0, 2);
+         host.Press(pdf::key::kDelete);
+       })},
+      {"a cell filled with the text tool", with_tool([](Host& host) {
+         host.Click(0, {60, 229}, 0, 2);
+         host.Type(u"West");
+       })},
+      {"words replaced", [](Host& host) { host.FindText(0, {.text = u"a", .replacement = u"o"}); }},
+      {"a text only clicked", with_tool([](Host& host) {
+         host.Click(0, {120, 553});
+       })},
+  };
+}
+
 class ContentEdits : public testing::Test {
  protected:
   ContentEdits() {
@@ -194,6 +226,7 @@ class ContentEdits : public testing::Test {
   }
 
   std::string FaultOf(const std::vector<Change>& changes) const;
+  void ExpectNoFaultOfRandomChanges(const char* seeds) const;
 
   const test::ScratchFolder folder_;
   std::vector<Change> changes_;
@@ -368,9 +401,8 @@ std::string ContentEdits::FaultOf(const std::vector<Change>& changes) const {
   return IsSamePicture(PictureAtRest(host), pictures.back()) ? "" : "another picture when done again";
 }
 
-// Going back leads through all that the page has looked like, in whatever order it was changed.
-TEST_F(ContentEdits, ManyChangesCanBeTakenBackOneByOne) {
-  for (const unsigned seed : test::RandomSeeds("RANDOM_CONTENT_EDITS", 20)) {
+void ContentEdits::ExpectNoFaultOfRandomChanges(const char* seeds) const {
+  for (const unsigned seed : test::RandomSeeds(seeds, 20)) {
     std::mt19937 random(seed);
     std::vector<Change> changes;
     for (int i = 0; i < 12; ++i) changes.push_back(changes_[random() % changes_.size()]);
@@ -385,6 +417,28 @@ TEST_F(ContentEdits, ManyChangesCanBeTakenBackOneByOne) {
     for (const Change& change : changes) list += std::string(change.what) + ", ";
     ADD_FAILURE() << "seed " << seed << ": " << list << FaultOf(changes);
   }
+}
+
+// Going back leads through all that the page has looked like, in whatever order it was changed.
+TEST_F(ContentEdits, ManyChangesCanBeTakenBackOneByOne) {
+  ExpectNoFaultOfRandomChanges("RANDOM_CONTENT_EDITS");
+}
+
+// Whichever tool made them.
+TEST_F(ContentEdits, ToolsTakeTurns) {
+  const std::vector<Change> with_text_tool = AllChangesWithTextTool();
+  changes_.insert(changes_.end(), with_text_tool.begin(), with_text_tool.end());
+  ExpectNoFaultOfRandomChanges("RANDOM_TURNS");
+}
+
+TEST_F(ContentEdits, ClosedPageHasWhatBothToolsHadOpen) {
+  const test::TestDocument document(PageOfAllKinds());
+  Host host(*document);
+  host.FindText(0, {.text = u"hills", .replacement = u"mountains"});
+  const std::vector<pdf::Argb> picture = PictureAtRest(host);
+  host.Click(0, {120, 539});
+  host.ClosePage(0);
+  EXPECT_TRUE(IsSamePicture(PictureAtRest(host), picture));
 }
 
 // Its line was taken for the page's own, and ended where the longer text had ended.

@@ -33,7 +33,7 @@ CJXQPDF_PageSectionEditCtrl* TextTool::OpenPage(CPDFSDK_ViewPage& page) {
   CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
   if (!pdf_page) return nullptr;
   CJXQPDF_PageSectionEditCtrl& controller = Controller();
-  if (controller.GetTextBoxes(&page) || controller.HasSections(&page)) return &controller;
+  if (controller.OpenPage(page)) return &controller;
   if (pdf::OpenForEditing(*pdf_page) != pdf::Editable::Yes) return nullptr;
   std::vector<TextBoxBlock> blocks = editors::FindPageTexts(*pdf_page).TakeAllBlocks();
   SplitBlocksByLayer(*pdf_page, blocks);

@@ -11,6 +11,7 @@
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/form/widgets/widget.h"
 #include "pdf/form/widgets/xfa_widget.h"
+#include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/sdk/xfa_document.h"
@@ -20,6 +21,7 @@ CPDFDoc_Environment::CPDFDoc_Environment(CJXQPDF_Document& document, CPDFXFA_Doc
                                          pdf::FormHost& host)
     : FormEnvironment(host),
       system_handler_(host),
+      turns_(std::make_unique<pdf::PageTurns>(*this)),
       document_(std::make_unique<CPDFSDK_FormFillDoc>(*this, document, xfa_document)) {}
 
 CPDFDoc_Environment::~CPDFDoc_Environment() { DetachDocument(); }

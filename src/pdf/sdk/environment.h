@@ -18,6 +18,10 @@
 #include "pdf/sdk/fwd.h"
 #include "pdf/sdk/page_editor.h"
 
+namespace pdf {
+class PageTurns;
+}
+
 class CPDFDoc_Environment final : public pdf::FormEnvironment {
  public:
   // The XFA document is null for a document without such a form, or without an engine for it.
@@ -37,6 +41,7 @@ class CPDFDoc_Environment final : public pdf::FormEnvironment {
     return editors_[static_cast<size_t>(kind)].get();
   }
   void SetPageEditor(pdf::PageEditorKind kind, std::unique_ptr<pdf::PageEditor> editor);
+  pdf::PageTurns& GetPageTurns() const { return *turns_; }
   pdf::XfaWidgetHandler* GetXfaWidgetHandler() const { return xfa_widgets_; }
 
   void FormFillEnvRepaintRect(IJXQ_Page* page, const CJXQ_FloatRect& rect) {
@@ -66,6 +71,7 @@ class CPDFDoc_Environment final : public pdf::FormEnvironment {
   mutable std::recursive_mutex mutex_;
   CJXQ_SystemHandler system_handler_;
   std::array<std::unique_ptr<pdf::PageEditor>, 3> editors_;
+  const std::unique_ptr<pdf::PageTurns> turns_;
   pdf::XfaWidgetHandler* xfa_widgets_ = nullptr;
   pdf::XfaFormSettings xfa_settings_;
   std::unique_ptr<pdf::ScriptRuntime> scripts_;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "base/geometry.h"
 #include "pdf/interaction/pointer_event.h"
 #include "pdf/sdk/fwd.h"
@@ -19,6 +21,11 @@ class PageEditor {
   // The user has chosen another tool; see CPDFSDK_FormFillDoc::GetEditTool.
   virtual void OnToolChosen(CPDFSDK_ViewPage&) {}
   virtual void OnViewClosing(CPDFSDK_ViewPage&) {}
+
+  // Another editor gets the page; see PageTurns. All that is open there goes back onto it. Returns what
+  // Resume needs to go on, for a page that has the same objects again.
+  virtual std::shared_ptr<void> Suspend(CPDFSDK_ViewPage&) { return nullptr; }
+  virtual void Resume(CPDFSDK_ViewPage&, const std::shared_ptr<void>& /*suspended*/) {}
 
   // Events of the mouse and the keyboard, in page coordinates, while the document is open for this editor.
   // All return whether the event was used.

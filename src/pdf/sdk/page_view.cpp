@@ -16,8 +16,10 @@
 #include "pdf/render/page/optional_content.h"
 #include "pdf/render/page/render_options.h"
 #include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/sdk/xfa_page.h"
+#include "pdf/writing/content_generator.h"
 
 using pdf::AnnotPtr;
 
@@ -279,6 +281,11 @@ void CPDFSDK_ViewPage::Close() {
        {pdf::PageEditorKind::Sections, pdf::PageEditorKind::PageObjects, pdf::PageEditorKind::Content}) {
     if (pdf::PageEditor* const editor = GetEnvironment().GetPageEditor(kind)) editor->OnViewClosing(*this);
   }
+  GetEnvironment().GetPageTurns().Forget(*this);
+  // An editor that had the page before may have changed it, too.
+  CJXQPDF_Page* const pdf_page = PageViewGetPDFPage();
+  if (pdf_page && pdf_page->edited_kinds != 0 && CJXQPDF_ContentGenerator(pdf_page).GenerateContent())
+    pdf_page->edited_kinds = 0;
   CPDFSDK_AnnotHandlerMgr& handlers = GetEnvironment().GetAnnotHandlerMgr();
   handlers.GetHandlerByType("FreeText")->RebuildPageEditors(*this);  // none outlives its page
   while (!annots_.empty()) handlers.ReleaseAnnot(Disown(annots_.back().get()));

@@ -151,6 +151,10 @@ bool CPDFSDK_FormFillDoc::KillFocusAnnot(pdf::EventFlags flags) {
 
 // ---- Editing of pages ----
 
+void CPDFSDK_FormFillDoc::SetEditMode(pdf::EditMode mode) {
+  if (std::exchange(edit_mode_, mode) != mode) EndPageEditing();
+}
+
 void CPDFSDK_FormFillDoc::SetEditTool(int tool) {
   constexpr int kFirstTextTool = 1, kLastTextTool = 3;
   constexpr int kFirstFurtherTool = 22, kLastFurtherTool = 25;
@@ -188,12 +192,16 @@ pdf::PageEditor* CPDFSDK_FormFillDoc::GetPageEditorInUse() const {
   return nullptr;
 }
 
-void CPDFSDK_FormFillDoc::EndEditing() {
+void CPDFSDK_FormFillDoc::EndPageEditing() {
   const pdf::EventScope scope;
   for (const PageEditorKind kind :
        {PageEditorKind::Sections, PageEditorKind::Content, PageEditorKind::PageObjects}) {
     pdf::PageEditor* const editor = environment_.GetPageEditor(kind);
     if (editor) ForEachPageView([&](CPDFSDK_ViewPage& view) { editor->EndEditing(view); });
   }
+}
+
+void CPDFSDK_FormFillDoc::EndEditing() {
+  EndPageEditing();
   environment_.GetHost().SetCurrentPage(nullptr);
 }

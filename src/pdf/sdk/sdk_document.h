@@ -81,7 +81,7 @@ class CPDFSDK_FormFillDoc {
 
   // ---- Editing of pages ----
   pdf::EditMode GetEditMode() const { return edit_mode_; }
-  void SetEditMode(pdf::EditMode mode) { edit_mode_ = mode; }
+  void SetEditMode(pdf::EditMode mode);  // the editor that is left puts back what it has open
   int GetEditTool() const { return edit_tool_; }
   void SetEditTool(int tool);
   void ResetEditTool() { edit_tool_ = 0; }
@@ -102,6 +102,7 @@ class CPDFSDK_FormFillDoc {
 
  private:
   IJXQ_Page* KeyOf(IJXQ_Page* page) const;
+  void EndPageEditing();
 
   CPDFDoc_Environment& environment_;
   CJXQPDF_Document& document_;

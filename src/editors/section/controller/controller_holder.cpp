@@ -19,3 +19,11 @@ void SectionEditCtrlHolder::EndEditing(CPDFSDK_ViewPage& /*page*/) {
 void SectionEditCtrlHolder::OnViewClosing(CPDFSDK_ViewPage& page) {
   if (controller_) controller_->ReleasePage(&page);
 }
+
+std::shared_ptr<void> SectionEditCtrlHolder::Suspend(CPDFSDK_ViewPage& page) {
+  return controller_ ? controller_->SuspendPage(page) : nullptr;
+}
+
+void SectionEditCtrlHolder::Resume(CPDFSDK_ViewPage& page, const std::shared_ptr<void>& suspended) {
+  if (controller_) controller_->ResumePage(page, suspended);
+}

@@ -5,6 +5,7 @@
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 
@@ -112,6 +113,5 @@ void RepaintPageArea(CPDFSDK_ViewPage* page, const CJXQ_FloatRect& rect, float d
 }
 
 bool RecordSectionUndo(CPDFDoc_Environment& environment, std::unique_ptr<IJXQPDF_EditUndoRedo> item) {
-  pdf::UndoRecorder* const recorder = environment.GetHost().GetUndoRecorder();
-  return recorder && recorder->Record(std::move(item));
+  return environment.GetPageTurns().Record(std::move(item));
 }

@@ -94,6 +94,9 @@ class CJXQPDF_PageSectionEditCtrl {
   // ---- Drawing and events ----
   virtual void OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
                       const CJXQPDF_RenderOptions& options);
+  // To be called before anything else happens on a page: takes it from other editors. False if its text is to
+  // be recognised then.
+  bool OpenPage(Page& page);
   // Takes those that recognition has found on the page. None keeps the old ones.
   virtual void SetPageTextBoxes(Page* page, std::vector<TextBoxBlock> boxes);
   bool OnPointer(Page* page, const pdf::PointerEvent& event);
@@ -125,8 +128,11 @@ class CJXQPDF_PageSectionEditCtrl {
   // Unless the sections are to be kept open, those of pages without changes become text boxes again.
   virtual bool ExitEditing(bool keep);
   virtual bool DropEmptyFocus();
-  virtual bool ReleasePage(Page* page);  // the page view closes; changed text stays on the page
+  virtual bool ReleasePage(Page* page);  // the page view closes, and will write changed text
   virtual bool KillFocus();
+  // See PageEditor. The page draws all sections then.
+  std::shared_ptr<void> SuspendPage(Page& page);
+  void ResumePage(Page& page, const std::shared_ptr<void>& suspended);
   // Writes the page's content as if its sections were closed. They stay open.
   virtual bool WriteSectionsToContent(Page* page);
 
@@ -284,6 +290,7 @@ class CJXQPDF_PageSectionEditCtrl {
   bool FillTextObjects(Section& section);  // makes page objects from the present text
 
   using SectionList = std::vector<std::unique_ptr<Section>>;
+  struct SuspendedTexts;
   SectionList* FindSections(const Page* page);
   std::vector<const Page*> PagesWithSections() const;
 

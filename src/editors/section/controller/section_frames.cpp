@@ -280,7 +280,9 @@ void Controller::RepaintMove(const Section& section, const Rect& before, const R
 
 bool Controller::SetFocusEdit(Page* page, Section* section) {
   const std::lock_guard lock(GetLock());
-  if (page && GetActiveEditorKind(page) == 0) return true;
+  // An undone change gets the caret only while texts can be edited here.
+  const auto mode = page ? page->GetSDKDocument().GetEditMode() : pdf::EditMode::Sections;
+  if (mode == pdf::EditMode::Annotations || mode == pdf::EditMode::Content) return true;
   if (section == focus_) return true;
   if (Section* const old = std::exchange(focus_, nullptr)) {
     const Rect rect = old->GetRect();

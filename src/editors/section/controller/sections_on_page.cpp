@@ -7,9 +7,11 @@
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/moving.h"
 #include "editors/section/text_converter.h"
+#include "pdf/core/objects/object.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/writing/content_generator.h"
 
@@ -35,6 +37,11 @@ std::optional<size_t> FindOverlappingTextObject(const CJXQPDF_PageObjects& page,
     if (upright.TransformRect(text->GetPaintedBox().Normalized()).Overlaps(rect)) return end;
   }
   return std::nullopt;
+}
+
+// Whoever writes the page gives it new ones.
+const CJXQPDF_Object* ContentsOf(const CJXQPDF_Page& page) {
+  return page.GetDict() ? page.GetDict()->GetDirectObjectFor("Contents") : nullptr;
 }
 
 void HideGuides(CPDFDoc_Environment& environment) {
@@ -190,7 +197,7 @@ bool Controller::ReleaseSections(Page* page) {
   if (!sections) return true;
   Rect area;
   for (auto& section : std::exchange(*sections, {})) {
-    if (HasChanged(*section)) {
+    if (HasChanged(*section) || section->HasUndoItems()) {
       PlaceGeneratedObjects(page, section.get());
       FindSections(page)->push_back(std::move(section));
     } else {
@@ -214,8 +221,10 @@ bool Controller::ExitEditing(bool keep) {
     const std::vector<Section*> sections = GetSections(key);
     if (sections.empty()) continue;
     Page* const page = sections[0]->GetPageView();
-    if (!keep &&
-        std::ranges::none_of(sections, [](const Section* section) { return section->IsModified(); })) {
+    const auto is_needed = [](const Section* section) {
+      return section->IsModified() || section->HasUndoItems();
+    };
+    if (!keep && std::ranges::none_of(sections, is_needed)) {
       CloseSections(*page);
     } else {
       for (Section* const section : sections) PlaceGeneratedObjects(page, section);
@@ -269,16 +278,62 @@ bool Controller::WriteSectionsToContent(Page* page) {
   return written;
 }
 
+// ---- Taking turns with other editors ----
+
+struct Controller::SuspendedTexts {
+  std::optional<std::vector<TextBoxBlock>> boxes;
+  std::optional<SectionList> sections;
+  std::shared_ptr<void> loans;
+  const CJXQPDF_Object* untouched_contents = nullptr;
+};
+
+bool Controller::OpenPage(Page& page) {
+  const std::lock_guard lock(GetLock());
+  environment_.GetPageTurns().Take(page, pdf::PageEditorKind::Sections);
+  return GetTextBoxes(&page) || FindSections(&page);
+}
+
+std::shared_ptr<void> Controller::SuspendPage(Page& page) {
+  const std::lock_guard lock(GetLock());
+  if (multi_select_ && current_page_ == &page) SetMultiSelectMode(&page, false);
+  if (Section* const focus = FocusOn(&page)) {
+    focus->EndComposition(/*clear_composing=*/true);
+    focus->SetFlag(section_flag::kBoxSelected, false);
+    focus->SetFocus(false);
+    focus_ = nullptr;
+    HideGuides(environment_);
+  }
+  for (Section* const section : GetSections(&page)) PlaceGeneratedObjects(&page, section);
+  auto suspended = std::make_shared<SuspendedTexts>();
+  CJXQPDF_Page& pdf_page = *page.PageViewGetPDFPage();
+  if (auto boxes = text_boxes_.extract(&page)) suspended->boxes = std::move(boxes.mapped());
+  if (auto sections = sections_.extract(&page)) suspended->sections = std::move(sections.mapped());
+  if (untouched_pages_.erase(&page) > 0) suspended->untouched_contents = ContentsOf(pdf_page);
+  suspended->loans = editors::ObjectLoan::Detach(pdf_page);
+  RepaintPageArea(&page, {}, 0);
+  return suspended;
+}
+
+void Controller::ResumePage(Page& page, const std::shared_ptr<void>& suspended) {
+  const std::lock_guard lock(GetLock());
+  if (!suspended) return;
+  auto& texts = *std::static_pointer_cast<SuspendedTexts>(suspended);
+  CJXQPDF_Page& pdf_page = *page.PageViewGetPDFPage();
+  editors::ObjectLoan::Attach(pdf_page, texts.loans);
+  if (texts.boxes) text_boxes_[&page] = std::move(*texts.boxes);
+  if (texts.sections) sections_[&page] = std::move(*texts.sections);
+  if (texts.untouched_contents && texts.untouched_contents == ContentsOf(pdf_page))
+    untouched_pages_.insert(&page);
+}
+
+// ---- The page view closes ----
+
 bool Controller::ReleasePage(Page* page) {
   const std::lock_guard lock(GetLock());
-  CJXQPDF_Page* const pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
-  if (!pdf_page) return false;
+  if (!page || !page->PageViewGetPDFPage()) return false;
   if (current_page_ == page) current_page_ = nullptr;
   CloseSections(*page);
   text_boxes_.erase(page);
   untouched_pages_.erase(page);
-  if (!pdf_page->IsKindEdited(pdf::EditedKind::Text)) return true;
-  if (!CJXQPDF_ContentGenerator(pdf_page).GenerateContent()) return false;
-  SetPageEditFlag(*pdf_page, false);
   return true;
 }
