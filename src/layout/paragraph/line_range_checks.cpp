@@ -4,6 +4,7 @@
 // longer ranges too is worked out once for each first line.
 
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/paragraph/lines/line_content.h"
@@ -151,9 +152,8 @@ bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
   int& known = Remembered(kLabelInText, index);
   if (known != kUnknown) return known;
   const Line &above = *lines[index - 1], &line = *lines[index];
-  // Other bullets than these are no signs of running text.
-  const bool may_be_text = line.HasLabels() && (line.labels.front().code < label_code::kFigure ||
-                                                IsOneOf(line.FirstChar(), U"#-–—"));
+  const bool may_be_text =
+      line.HasLabels() && (IsDigitOfAnyWidth(line.FirstChar()) || IsOneOf(line.FirstChar(), U"#-–—"));
   const char16_t last = above.run_text.empty() ? u'\0' : above.run_text.back();
   const auto is_item_beside = [&](const auto& other) {
     if (other.get() == &line || !other->HasLabels() ||
@@ -161,7 +161,6 @@ bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
       return false;
     }
     const bool is_below = other->labels.front().code == line.labels.front().code &&
-                          !other->is_false_number_label &&
                           std::fabs(other->start_indent - line.start_indent) < line.font_size / 2;
     return is_below || IsNextLabel(*other, line) || IsNextLabel(line, *other);
   };

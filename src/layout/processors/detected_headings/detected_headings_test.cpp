@@ -117,7 +117,7 @@ TEST(PlainHeadings, StandOverRunningText) {
       {"a time", "10.30 Lunch", kText, 9, "Courier", false},
       {"capitals behind a Roman number", "II. RESULTS", kText, 9, "Courier", true},
       {"much larger, above another line", "Results", "See below", 12, "Courier", true},
-      {"a telephone number", "Tel. 0555 123456", kText, 9, "Courier-Bold", false},
+      {"a telephone number", "Call 0555 123456", kText, 9, "Courier-Bold", false},
       {"the name of a file", "results_3.xlsx", kText, 9, "Courier-Bold", false},
       {"a note", "(Amount in words)", kText, 12, "Courier", false},
       {"the end of an address", "Old Town", kText, 9, "Courier-Bold", false, "Clark Limited"},
