@@ -145,6 +145,55 @@ TEST(BorderGenerator, AFrameForEachCellMakesOneTable) {
   }
 }
 
+// Notices have such frames too, but their rows are all tall.
+TEST(BorderGenerator, AFrameForEachNoticeMakesNone) {
+  constexpr std::string_view kText =
+      "the office is open each day but Friday, when its clerks count all that was sold in the week";
+  constexpr int kLines = 5;
+  constexpr float kLeft = 60, kWidth = 480, kGap = 3, kHeight = 12 * kLines + 8;
+  for (const Edition edition : kEditions) {
+    for (const int lower_frames : {2, 3}) {
+      SCOPED_TRACE(lower_frames);
+      test::TestPage page(595, 842, edition);
+      float top = 760;
+      for (const int frames : {2, lower_frames}) {
+        const float width = (kWidth - kGap * static_cast<float>(frames - 1)) / static_cast<float>(frames);
+        for (int i = 0; i < frames; ++i) {
+          const float left = kLeft + (width + kGap) * static_cast<float>(i);
+          page.Box({left, left + width, top - kHeight, top},
+                   {.fill = std::nullopt, .stroke = 0, .line_width = 0.75f});
+          for (int line = 0; line < kLines; ++line)
+            page.Text(kText.substr(7 * line + 5 * i, 26),
+                      {.x = left + 6, .y = top - 13 - 12.0f * static_cast<float>(line), .size = 9});
+        }
+        top -= kHeight + kGap;
+      }
+      EXPECT_THAT(CellsOf(*page.Recognize().root), testing::IsEmpty());
+    }
+  }
+}
+
+TEST(BorderGenerator, ADoubleRuleBelowTheTitlesPartsNoTable) {
+  for (const Edition edition : kEditions) {
+    for (const bool has_column_line : {true, false}) {
+      SCOPED_TRACE(has_column_line);
+      test::TestPage page(595, 842, edition);
+      constexpr float kTops[] = {700, 684, 670, 656}, kBottoms[] = {686, 670, 656, 642};
+      for (int row = 0; row < 4; ++row) {
+        for (const float y : {kTops[row], kBottoms[row]}) page.Line({60, y}, {200, y}, 0.4f);
+        for (const float x : {60, 130, 200}) {
+          if (x != 130 || has_column_line) page.Line({x, kBottoms[row]}, {x, kTops[row]}, 0.4f);
+        }
+        page.Text(row == 0 ? "Town" : "York", {.x = 66, .y = kBottoms[row] + 4, .size = 9});
+        page.Text(row == 0 ? "Boats" : "1234", {.x = 136, .y = kBottoms[row] + 4, .size = 9});
+      }
+      EXPECT_THAT(CellsOf(*page.Recognize().root),
+                  testing::ElementsAre("0 0 1 1 Town", "0 1 1 1 Boats", "1 0 1 1 York", "1 1 1 1 1234",
+                                       "2 0 1 1 York", "2 1 1 1 1234", "3 0 1 1 York", "3 1 1 1 1234"));
+    }
+  }
+}
+
 // Such a frame may also be a rectangle cut out of another.
 TEST(BorderGenerator, AFilledFrameForEachCellMakesOneTable) {
   for (const Edition edition : kEditions) {

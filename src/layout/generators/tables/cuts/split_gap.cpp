@@ -1,6 +1,7 @@
 #include "layout/generators/tables/cuts/split_gap.h"
 
 #include "layout/basics/box_grid.h"
+#include "layout/elements/text_element.h"
 
 namespace layout {
 namespace {
@@ -73,6 +74,43 @@ class RulesAlong {
   const BoxGrid rules_;
 };
 
+// The texts of all rows leave a wide blank.
+bool HasColumnsOfText(const TableRegion& region) {
+  constexpr float kBlank = 1;  // in heights of the text
+  CJXQDFLR_RangeList covered;
+  float height = 0;
+  for (const CJXQDFLR_ContentElement* element : region.elements) {
+    const CJXQDFLR_TextElement* text = AsTextElement(element);
+    if (!text) continue;
+    height = std::max(height, BoxOf(*text).Height());
+    const CJXQDFLR_IntRange characters = text->GetCharIntRange();
+    for (int i = characters.begin; i < characters.end; ++i)
+      covered.InsertRange(text->GetCharBBox(i).Horizontal());
+  }
+  return covered.ExtremeGap(Extreme::kLargest) > kBlank * height;
+}
+
+// The gap of a double rule, as below the titles of a table: its column lines break there and go on behind it.
+bool IsDoubleRule(const TableRegion& region, const CJXQDFLR_FloatRange& gap) {
+  constexpr float kWidest = 3.5f, kTouching = 1.5f, kSamePlace = 1, kNarrowest = 8;  // points
+  if (gap.Length() > kWidest) return false;
+  std::vector<float> above, below;
+  for (const CJXQDFLR_ContentElement* element : region.elements) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (!element->IsPath() || !(box.Width() < kWidest && box.Height() > kWidest)) continue;
+    if (FloatNearlyEqual(box.bottom, gap.hi, kTouching)) above.push_back(box.Horizontal().Center());
+    if (FloatNearlyEqual(box.top, gap.lo, kTouching)) below.push_back(box.Horizontal().Center());
+  }
+  std::ranges::sort(above);
+  std::ranges::sort(below);
+  // Frames of texts or cells that stand side by side have lines of their own, close to each other.
+  const auto are_close = [](float left, float right) { return right - left < kNarrowest; };
+  return std::ranges::adjacent_find(above, are_close) == above.end() &&
+         std::ranges::equal(above, below,
+                            [](float a, float b) { return FloatNearlyEqual(a, b, kSamePlace); }) &&
+         (above.size() > 2 || (above.size() == 2 && HasColumnsOfText(region)));
+}
+
 }  // namespace
 
 std::optional<SplitGap> FindSplitGap(const TableRegion& region) {
@@ -83,6 +121,7 @@ std::optional<SplitGap> FindSplitGap(const TableRegion& region) {
     std::optional<RulesAlong> rules;
     for (int i = 0; i < covered.GapCount(); ++i) {
       const CJXQDFLR_FloatRange gap = covered.GapAt(i);
+      if (axis == Axis::X && IsDoubleRule(region, gap)) continue;
       if (gap.Length() > region.pixel_size()) return SplitGap{axis, gap};
       if (!(gap.Length() > kLeastGap)) continue;
       if (!rules) rules.emplace(region, axis);

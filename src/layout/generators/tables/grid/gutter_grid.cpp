@@ -1,5 +1,7 @@
 #include "layout/generators/tables/grid/gutter_grid.h"
 
+#include <set>
+
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid/line_flags.h"
 #include "layout/generators/tables/grid/line_repair.h"
@@ -116,6 +118,37 @@ std::optional<PerAxis<GutterLines>> FindGutterGrid(const TableRegion& region) {
   return gutters;
 }
 
+// Notices that stand side by side, each in its frame, are no cells: none of their rows is short, as one of
+// titles would be, or the rows are divided at other places, like bricks.
+bool AreFramesOfTexts(const TableRegion& region, const PerAxis<GutterLines>& gutters) {
+  constexpr std::ptrdiff_t kFewestLines = 3;  // of text, in a row
+  const KeyBitmap drawn = region.pristine();
+  std::set<long> texts;
+  for (const CJXQDFLR_ContentElement* element : region.elements) {
+    if (element->IsText()) texts.insert(std::lround(BoxOf(*element).Vertical().Center()));
+  }
+  const std::size_t rows = gutters.x.size() - 1;
+  if (texts.size() < kFewestLines * rows) return false;
+
+  bool has_short_row = false;
+  std::vector<std::set<int>> lines;  // between the frames of each row
+  for (std::size_t i = 0; i < rows; ++i) {
+    const PixelRect row{0, gutters.x[i].line, drawn.width(), gutters.x[i + 1].line - gutters.x[i].line};
+    const CJXQDFLR_FloatRange place = region.PageBox(row).Vertical();
+    has_short_row |= std::ranges::count_if(texts, [&](long text) {
+                       return place.ContainsValue(static_cast<float>(text));
+                     }) < kFewestLines;
+    std::set<int>& of_row = lines.emplace_back();
+    for (const auto& [line, band] : gutters.y) {
+      if (drawn.Any<IsRulePixel>({band.begin, row.y + row.height / 2, band.Length(), 1})) of_row.insert(line);
+    }
+  }
+  const auto are_staggered = [](const std::set<int>& upper, const std::set<int>& lower) {
+    return !std::ranges::includes(upper, lower) && !std::ranges::includes(lower, upper);
+  };
+  return !has_short_row || std::ranges::adjacent_find(lines, are_staggered) != lines.end();
+}
+
 // The rules of a gutter end where another crosses it, and lie now on this pixel, now on that.
 void DrawOnOneLine(TableRegion& region, const PerAxis<GutterLines>& gutters) {
   const KeyBitmap picture = region.picture(), drawn = region.pristine();
@@ -145,8 +178,14 @@ bool HasLinesEachWay(const TableRegion& region) {
 
 }  // namespace
 
-bool TryGutterGrid(TableRegion& region) {
+bool HasFramesOfTexts(const TableRegion& region) {
   const std::optional<PerAxis<GutterLines>> gutters = FindGutterGrid(region);
+  return gutters && AreFramesOfTexts(region, *gutters);
+}
+
+bool TryGutterGrid(TableRegion& region) {
+  std::optional<PerAxis<GutterLines>> gutters = FindGutterGrid(region);
+  if (gutters && AreFramesOfTexts(region, *gutters)) gutters.reset();
   region.gutter_grid = gutters.has_value();
   if (!gutters) return false;
   for (const Axis axis : base::kAxes) {

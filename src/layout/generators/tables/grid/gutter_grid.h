@@ -8,4 +8,7 @@ namespace layout {
 // the grid. Returns whether it did; if not, the lines stay as they were.
 bool TryGutterGrid(TableRegion& region);
 
+// Returns whether such frames hold texts of several lines, as notices do.
+bool HasFramesOfTexts(const TableRegion& region);
+
 }  // namespace layout
