@@ -116,10 +116,9 @@ void RunFill(const Arguments& arguments) {
     CJXQPDF_FormField* const field = form.GetFieldByName(CJXQ_WideString::FromUTF8(name));
     if (!field) FailForField(host, name, arguments.Operands()[0] + ": has no field \"" + name + "\"");
     try {
-      host.FillField(field->FormFieldGetFullName(), [&] {
-        if (!SetValue(*field, TextsOf(value)))
-          std::fprintf(stderr, "pdfhost: field \"%s\": its script refuses the value\n", name.c_str());
-      });
+      if (!SetValue(*field, TextsOf(value)))
+        std::fprintf(stderr, "pdfhost: field \"%s\": its script refuses the value\n", name.c_str());
+      host.LeaveFilledField(field->FormFieldGetFullName());
     } catch (const Failure& failure) {
       throw Failure("field \"" + name + "\": " + failure.what());
     }

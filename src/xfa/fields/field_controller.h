@@ -24,8 +24,7 @@ class CXFA_FieldController final : public CXFA_FieldData {
   int RunInitialCalculation();
   int RunCalculate();
 
-  // Only who asks for it hears of required fields that nobody has filled in yet.
-  int RunValidate(bool is_asked_for = false);
+  int RunValidate();
 
   // The user wants this value, whatever calculations and warnings say.
   void SetOverridden(bool overridden) { is_overridden_ = overridden; }
@@ -37,7 +36,7 @@ class CXFA_FieldController final : public CXFA_FieldData {
 
   xfa::Event MakeEvent(xfa::EventType type) const;
   int CheckFormatTest(const CXFA_ValidateData& validate, bool is_old);
-  int CheckNullTest(const CXFA_ValidateData& validate, bool is_old, bool is_asked_for);
+  int CheckNullTest(const CXFA_ValidateData& validate, bool is_old);
   int CheckScriptTest(const CXFA_ValidateData& validate, bool is_old);
   void Warn(CJXQ_WideString message, Severity severity, bool is_old);
   void MarkRequired();

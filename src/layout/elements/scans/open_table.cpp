@@ -309,6 +309,17 @@ class RowsFromText {
     return columns.HasLength() ? columns : CJXQDFLR_IntRange::At(nearest);
   }
 
+  // The same of a title. Titles may stand at the left of columns whose numbers stand at the right.
+  CJXQDFLR_IntRange ColumnsOfTitle(const TextLine& line, int title) const {
+    const auto stands_before = [&](int i) {
+      const CJXQDFLR_FloatRange& text = line.phrases[i].extent;
+      return text.hi <= ColumnAt(i).hi && (i == 0 || text.lo >= ColumnAt(i - 1).hi);
+    };
+    bool all_stand_before = std::ssize(line.phrases) == ColumnCount();
+    for (int i = 0; all_stand_before && i < ColumnCount(); ++i) all_stand_before = stands_before(i);
+    return all_stand_before ? CJXQDFLR_IntRange::At(title) : ColumnsOf(line.phrases[title].extent);
+  }
+
   // ---- Is it a table?
 
   bool IsTable() const {
@@ -499,13 +510,15 @@ class RowsFromText {
     constexpr float kWider = 3;  // than the numbers in the outer columns
     if (line.phrases.size() == 1 && line.phrases[0].extent.lo <= blanks_.At(0).lo) return false;
     int next = 0;
-    for (const Phrase& phrase : line.phrases) {
-      const CJXQDFLR_IntRange columns = ColumnsOf(phrase.extent);
+    for (int i = 0; i < std::ssize(line.phrases); ++i) {
+      const CJXQDFLR_IntRange columns = ColumnsOfTitle(line, i);
       if (columns.begin < next || (columns.begin == 0 && columns.end > 1)) return false;
       next = columns.end;
     }
     const CJXQDFLR_FloatRange extent{line.phrases.front().extent.lo, line.phrases.back().extent.hi};
-    return extent_.Inflated(kWider * line.size, kWider * line.size).Contains(extent);
+    const CJXQDFLR_Rect* rule = FindRuleAbove(body_);
+    return extent_.Inflated(kWider * line.size, kWider * line.size).Contains(extent) ||
+           (rule && rule->Horizontal().Contains(extent));
   }
 
   // ---- Cells
@@ -543,9 +556,11 @@ class RowsFromText {
       }
       const int number = static_cast<int>(table.rows.size()) - 1;
       if (i == body_) body_row = number;
-      for (const Word& text : i < body_ || IsLone(i) ? line.phrases : line.words) {
-        AddText(row, {number, ColumnsOf(text.extent), text.extent});
-        sides.Union(text.extent);
+      const std::vector<Word>& texts = i < body_ || IsLone(i) ? line.phrases : line.words;
+      for (int k = 0; k < std::ssize(texts); ++k) {
+        const CJXQDFLR_FloatRange& text = texts[k].extent;
+        AddText(row, {number, i < body_ ? ColumnsOfTitle(line, k) : ColumnsOf(text), text});
+        sides.Union(text);
       }
       std::ranges::sort(row, {}, [](const OpenTable::Cell& cell) { return cell.columns.begin; });
     }

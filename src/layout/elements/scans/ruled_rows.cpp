@@ -6,7 +6,9 @@
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/text/font_size.h"
+#include "layout/elements/text/measured_chars.h"
 #include "layout/elements/text_element.h"
+#include "layout/framework/characters/character_sets.h"
 
 namespace layout {
 namespace {
@@ -18,6 +20,10 @@ struct RowLine {
   CJXQDFLR_FloatRange extent;
   CJXQDFLR_RangeList columns;
   float font_size = 0;  // the largest
+  CJXQDFLR_FloatRange digits;
+
+  // Whether the last text has digits.
+  bool EndsWithNumber() const { return !columns.IsEmpty() && digits.hi > columns.Back().lo; }
 };
 
 bool HaveSameSides(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
@@ -29,15 +35,36 @@ bool IsColumnLine(const CJXQDFLR_ContentElement& element) {
   return element.IsPath() && box.Width() < kThickestRule && box.Height() >= kThickestRule;
 }
 
+// The box, with the column lines in it that stick out a little above or below.
+CJXQDFLR_Rect WithColumnLines(ElementSpan elements, CJXQDFLR_Rect box) {
+  constexpr float kLongest = 8;  // points
+  const CJXQDFLR_Rect table = box;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_Rect line = BoxOf(*element);
+    if (IsColumnLine(*element) && line.Intersects(table) &&
+        table.Inflated(kSameSide, kLongest).Contains(line))
+      box.Union(line);
+  }
+  return box;
+}
+
 // Column lines that reach into the outer rows, and shading behind these or next to them, show by themselves
-// where the table ends. Lines that only part the titles don't.
+// where the table ends. Lines that only part the titles don't, nor does one that crosses the only rule.
 bool HasDrawnEnds(ElementSpan elements, const CJXQDFLR_Rect& rules, const CJXQDFLR_Rect& table, float room) {
   constexpr Argb kWhite = 0xFFFFFF;
   const CJXQDFLR_Rect around = table.Inflated(kSameSide, kSameSide);
-  const bool has_lines_below_titles = std::ranges::any_of(elements, [&](const auto* element) {
-    return IsColumnLine(*element) && BoxOf(*element).Intersects(around) &&
-           BoxOf(*element).bottom < rules.top - kSameSide;
-  });
+  const CJXQDFLR_FloatRange at_rules = rules.Vertical().Inflated(kSameSide, kSameSide);
+  const bool has_more_rules =
+      rules.Height() > kThickestRule || std::ranges::any_of(elements, [&](const auto* element) {
+        const CJXQDFLR_Rect box = BoxOf(*element);
+        return element->IsPath() && box.Height() < kThickestRule && box.Width() > kThickestRule &&
+               box.Intersects(around) && !at_rules.Contains(box.Vertical());
+      });
+  const bool has_lines_below_titles =
+      has_more_rules && std::ranges::any_of(elements, [&](const auto* element) {
+        return IsColumnLine(*element) && BoxOf(*element).Intersects(around) &&
+               BoxOf(*element).bottom < rules.top - kSameSide;
+      });
   return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {
     const CJXQDFLR_PathElement* path = AsPathElement(element);
     const CJXQDFLR_Rect box = path ? BoxOf(*path) : CJXQDFLR_Rect();
@@ -80,9 +107,11 @@ std::vector<RowLine> ReadLines(ElementSpan texts) {
     if (lines.empty() || !lines.back().extent.ContainsValue(height.Center())) lines.emplace_back();
     lines.back().extent.Union(height);
     lines.back().font_size = std::max(lines.back().font_size, GetElementFontSize(text).value_or(0));
-    const CJXQDFLR_IntRange characters = text.GetCharIntRange();
-    for (int i = characters.begin; i < characters.end; ++i)
-      lines.back().columns.InsertRange(text.GetCharBBox(i).Horizontal());
+    for (const MeasuredChar& character : MeasuredChars(text)) {
+      const CJXQDFLR_FloatRange place = text.GetCharBBox(character.index).Horizontal();
+      lines.back().columns.InsertRange(place);
+      if (IsUnicodeDigit(character.code_point)) lines.back().digits.Union(place);
+    }
   }
   for (RowLine& line : lines) line.columns.MergeCloserThan(kBlank * line.extent.Length());
   return lines;
@@ -176,6 +205,16 @@ class RowsBetweenRules {
     return true;
   }
 
+  // Titles at the left over numbers at the right.
+  bool AreTitlesBeforeColumns(const CJXQDFLR_RangeList& titles) const {
+    if (titles.Count() != columns_.Count() || titles.Count() < 2) return false;
+    for (int i = 0; i < titles.Count(); ++i) {
+      if (titles.At(i).hi > columns_.At(i).hi || (i > 0 && titles.At(i).lo < columns_.At(i - 1).hi))
+        return false;
+    }
+    return true;
+  }
+
   // The row that stands outside a rule, with all its lines, when it has a text in nearly every column.
   // `lines` begin next to the rule.
   std::optional<CJXQDFLR_FloatRange> FindOuterRow(const CJXQDFLR_Rect& rule,
@@ -200,11 +239,35 @@ class RowsBetweenRules {
       all = *joined;
       extent.Union(line->extent);
     }
+    if (AreTitlesBeforeColumns(texts)) return extent;
     // Its texts stand above or below those of the other rows, but for one short number in a wide column.
     const int most = std::max(texts.Count(), columns_.Count());
     const bool is_row = texts.Count() >= 2 && texts.Count() + 1 >= columns_.Count() &&
                         all.Count() <= (most > 2 ? most + 1 : most);
     return is_row ? std::optional(extent) : std::nullopt;
+  }
+
+  // The sums of an invoice: labels, and amounts that end where the last column does.
+  //
+  //   Desk lamp         5     16.30      81.50
+  //   ----------------------------------------
+  //                        Subtotal      81.50
+  //                           Total      97.80
+  std::optional<CJXQDFLR_FloatRange> FindSums(const CJXQDFLR_Rect& rule,
+                                              std::span<const RowLine* const> lines) const {
+    constexpr float kNextSum = 2;         // from one to the next, in type sizes
+    constexpr float kMostCovered = 0.5f;  // of the width
+    CJXQDFLR_FloatRange extent = rule.Vertical();
+    for (const RowLine* line : lines) {
+      const CJXQDFLR_RangeList& texts = line->columns;
+      const float farthest = (line == lines.front() ? kNear : kNextSum) * size_;
+      if (extent.lo - line->extent.hi > farthest || texts.Count() < 2 || !line->EndsWithNumber() ||
+          std::fabs(texts.Back().hi - columns_.Back().hi) > kSameSide ||
+          texts.TotalLength() > kMostCovered * rule.Width())
+        break;
+      extent.Union(line->extent);
+    }
+    return extent.lo < rule.bottom ? std::optional(extent) : std::nullopt;
   }
 
   // Titles between rules of their own, as usual: what stands above them is a caption.
@@ -256,6 +319,8 @@ class RowsBetweenRules {
     std::optional<CJXQDFLR_FloatRange> above, below;
     if (!HasTitlesBetweenRules()) above = FindOuterRow(rules_[first], lines_above);
     below = FindOuterRow(rules_[last], lines_below);
+    if (const auto sums = FindSums(rules_[last], lines_below); sums && (!below || sums->lo < below->lo))
+      below = sums;
     // Another rule closes the row.
     if (above && first > 0 && rules_[first - 1].bottom - above->hi < kNear * size_) above.reset();
     if (below && last + 1 < rules_.size() && below->lo - rules_[last + 1].top < kNear * size_) below.reset();
@@ -339,6 +404,7 @@ class RowsBetweenRules {
     if (is_open_above) rows.box.top = TopOfTitles(elements_, rules, *titles);
     rows.box.bottom = body->lo;
     if (HasDrawnEnds(elements_, rules, rows.box, size_)) return std::nullopt;
+    rows.box = WithColumnLines(elements_, rows.box);
     return rows;
   }
 

@@ -29,7 +29,7 @@ struct HeadingBlock {
   WritingDirection direction;
 
   bool IsTextBlock() const;  // a paragraph or a heading
-  bool IsBold() const;       // all of its text
+  bool HasBoldText() const;
 };
 
 class HeadingPage {

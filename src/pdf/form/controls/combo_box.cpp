@@ -275,16 +275,7 @@ bool CPWL_ComboBox::OnKeyDown(int key, Flags flags) {
       if (IsReadOnly()) return true;
       if (options.GetHotIndex() < 0) options.SetHotItem(options.GetSelectedIndex());
       key == pdf::key::kUp ? options.HotPrevious() : options.HotNext();
-      if (open_) {
-        changed_ = has_moved_ = true;
-        return true;
-      }
-      ChooseAndReport(
-          [&] {
-            options.SelectItem(options.GetHotIndex());
-            CopyListTextToEdit();
-          },
-          /*key_down=*/true, flags);  // after which the control may be gone
+      changed_ = has_moved_ = true;
       return true;
     default:
       break;

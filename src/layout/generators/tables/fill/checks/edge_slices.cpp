@@ -7,6 +7,8 @@
 #include "layout/generators/tables/fill/gaps/row_extents.h"
 #include "layout/generators/tables/fill/gaps/shared_gaps.h"
 #include "layout/generators/tables/fill/region_checks.h"
+#include "layout/generators/tables/fill/text/cell_texts.h"
+#include "layout/generators/tables/fill/text/line_text.h"
 
 namespace layout {
 namespace {
@@ -38,9 +40,21 @@ class EdgeTrimmer {
     return is_cut ? 1 : 0;
   }
 
+  // A label, and an amount that ends where the last column does.
+  static bool AreSums(const Area& slice, const Area& above) {
+    const CJXQDFLR_FloatRange columns = above.Content(Axis::X).Extent();
+    const TextRows& lines = slice.Text();
+    return !lines.empty() && std::ranges::all_of(lines, [&](const TableGridBand& line) {
+      const CJXQDFLR_RangeList texts = WithoutGapsBelow(line.cross_extents, 1.5f * line.char_width);
+      return texts.Count() >= 2 && std::fabs(texts.Back().hi - columns.hi) < line.char_width &&
+             IsNumberWithoutWords(GetBandTextInRange(line, texts.Back()));
+    });
+  }
+
   // A note below the table, or text in other columns.
   bool CutsLast(size_t last) const {
     const Area& slice = slices_[last];
+    if (last > first_ && AreSums(slice, slices_[last - 1])) return false;
     if (slices_.size() - first_ > 2 && columns_ == 2 && IsMeasured(slice.box().y)) {
       const TableKind kind = table_.lines().region().kind;
       if (kind != TableKind::kHalfRuled && kind != TableKind::kHalfShaded && !IsSingleColumnCell(slice))

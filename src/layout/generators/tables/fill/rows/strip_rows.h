@@ -73,6 +73,11 @@ bool BuildRowsFromLineSteps(Fill& fill, const StripRows& rows);
 // Returns whether the distances between lines don't tell where a row begins.
 bool AreLinesEvenlySpaced(const TextRows& lines);
 
+// ---- Rows from numbers (rows_from_numbers.cpp)
+
+// Every line of text ends with a number in the last column.
+bool BuildRowsFromNumbers(Fill& fill, const Area& strip, float character_height);
+
 // ---- Rows from gaps (row_gaps.cpp)
 
 struct GapSearch {
