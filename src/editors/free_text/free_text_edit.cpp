@@ -34,7 +34,9 @@ const void* GetFillInMarkerKey() {
 }
 
 bool Note::IsCallout() const { return AnnotIsFreeTextCallout(*shared_annot_); }
-bool Note::IsTypewriter() const { return !AnnotIsFreeTextOrCallout(*shared_annot_); }
+bool Note::IsTypewriter() const {
+  return !AnnotIsFreeTextOrCallout(*shared_annot_) && !(colors_ && colors_->HasBox());
+}
 
 // ---- The box ----
 
@@ -198,11 +200,19 @@ void Note::Vanish() {
 void Note::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
                 uint32_t selection_color, bool draw_caret) {
   if (!GetPDFPage()) return;
-  if (annot_ && !IsDeleted()) {
+  if (annot_ && IsTextAsOpened()) {
+    annot_->DrawAppearance(device, page_to_device, pdf::AppearanceMode::Normal, /*options=*/nullptr);
+  } else if (annot_ && !IsDeleted()) {
     AnnotRenderShapesOnly(*shared_annot_, *GetPDFPage(), device, pdf::AppearanceMode::Normal,
                           {.user_matrix = page_to_device});
   }
   DrawText(device, page_to_device, turn, selection_color, /*clip=*/GetRect(), draw_caret);
+}
+
+// Until something has changed, the file's own appearance shows the text, however that was drawn.
+void Note::DrawLetters(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
+                       const CJXQ_Matrix& turn) {
+  if (!IsTextAsOpened()) Base::DrawLetters(device, page_to_device, turn);
 }
 
 // ---- How it looks ----

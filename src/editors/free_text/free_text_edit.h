@@ -11,6 +11,7 @@
 #include "editors/section/section_edit.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/annot/free_text/callout.h"
+#include "pdf/annot/free_text/free_text_appearance.h"
 #include "pdf/core/objects/fwd.h"
 #include "pdf/sdk/sdk_annotation.h"
 
@@ -40,6 +41,8 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   CJXQPDF_Annot& GetPDFAnnot() const { return *shared_annot_; }
   bool IsCallout() const;
   bool IsTypewriter() const;  // it has no box
+  // As the file's own appearance draws them.
+  void SetColors(pdf::FreeTextColors colors) { colors_ = std::move(colors); }
   bool HasBoxOfItsOwn() override { return !IsTypewriter(); }
 
   // The text goes into the box, within its border.
@@ -94,6 +97,8 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
     CJXQ_FloatRect plate;
     float angle;
   };
+  void DrawLetters(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
+                   const CJXQ_Matrix& turn) override;
   TextState GetTextState();
   bool IsTextAsOpened();
   void RestoreEntries();
@@ -111,6 +116,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   bool stays_without_text_ = false;
   std::vector<pdf::AnnotPtr> companions_;  // that have left the page with it
   std::optional<TextState> opened_text_;
+  std::optional<pdf::FreeTextColors> colors_;          // else the annotation's entries tell them
   std::unique_ptr<CJXQPDF_Dictionary> first_entries_;  // before anything was written
   std::vector<CJXQ_PointF> first_line_;
   bool is_line_changed_ = false;

@@ -89,7 +89,7 @@ void Note::RememberText() {
 
 // Something may have been typed and deleted again.
 bool Note::IsTextAsOpened() {
-  if (!opened_text_ || is_line_changed_) return false;
+  if (!opened_text_ || is_line_changed_ || IsDeleted()) return false;
   const TextState now = GetTextState();
   const auto is_same_word = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
     CJXQPVT_WordProps look = a.props;
@@ -188,7 +188,7 @@ void Note::WriteAppearance(const Words& /*words*/) {
   CJXQPDF_Document& document = *shared_annot_->GetDocument();
   CJXQPDF_Stream* const stream = AnnotOwnAppearanceStream(*shared_annot_, pdf::AppearanceMode::Normal);
   if (!stream) return;
-  pdf::MaybeAppearance frame = pdf::BuildFreeTextFrame(*shared_annot_);
+  pdf::MaybeAppearance frame = pdf::BuildFreeTextFrame(*shared_annot_, colors_ ? &*colors_ : nullptr);
   pdf::Appearance appearance = frame ? std::move(*frame) : pdf::Appearance();
   appearance.SetBox(AnnotGetRectFromDict(*shared_annot_));
   CJXQPDF_Dictionary& resources = *appearance.form->GetOrCreateDictFor("Resources");

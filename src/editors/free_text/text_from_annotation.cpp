@@ -63,6 +63,40 @@ class ShownText final : public CJXQPDF_PageObjects {
   const CJXQ_FloatRect box_;
 };
 
+std::vector<float> ComponentsOf(uint32_t color_value) {
+  if (color_value == pdf::kNoColorValue) return {};
+  const auto channel = [&](int shift) { return static_cast<float>(color_value >> shift & 0xFF) / 255; };
+  return {channel(0), channel(8), channel(16)};
+}
+
+// Colours of what is drawn around the text, which "C" and "DA" need not tell.
+void FindColors(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix, const CJXQPDF_Annot& annot,
+                pdf::FreeTextColors& colors) {
+  constexpr float kMostOfTheBox = 0.9f, kAroundTheBox = 5;
+  const CJXQ_FloatRect box = AnnotGetInnerRect(annot);
+  CJXQ_FloatRect around = box;
+  around.Inflate(kAroundTheBox, kAroundTheBox);
+  for (const auto& object : objects.GetObjects()) {
+    if (const CJXQPDF_FormObject* const form = object->AsForm()) {
+      if (form->form) FindColors(*form->form, form->matrix * matrix, annot, colors);
+      continue;
+    }
+    const CJXQPDF_PathObject* const path = object->AsPath();
+    if (!path || !path->path || !path->color_state) continue;
+    const CJXQ_FloatRect painted = matrix.TransformRect(path->GetPaintedBox());
+    const bool is_wide = painted.Width() > kMostOfTheBox * box.Width();
+    const bool is_high = painted.Height() > kMostOfTheBox * box.Height();
+    const auto is_start = [](const auto& point) { return point.kind == pdf::PointKind::Move; };
+    const bool is_ring = std::ranges::count_if(path->path.GetPoints(), is_start) > 1;
+    if (path->IsFilled() && is_wide && is_high)
+      (is_ring ? colors.border : colors.ground) = ComponentsOf(path->color_state->fill_value);
+    if (!path->stroke) continue;
+    const bool is_line = AnnotIsFreeTextCallout(annot) && !around.ContainsRect(painted);
+    if (is_line || is_wide || is_high)
+      (is_line ? colors.line : colors.border) = ComponentsOf(path->color_state->stroke_value);
+  }
+}
+
 uint32_t ArgbOf(std::span<const float> color) {
   const auto channel = [](float value) {
     return static_cast<uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f);
@@ -125,9 +159,14 @@ std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Do
 bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
   CJXQPDF_Page& page = *note.GetPDFPage();
   CJXQPDF_Annot& annot = note.GetPDFAnnot();
-  ShownText shown(page, note.IsTypewriter() ? CJXQ_FloatRect{} : AnnotGetInnerRect(annot));
   const pdf::PlacedAppearance placed =
       AnnotGetAppearanceFormAndMatrix(page, annot, pdf::AppearanceMode::Normal, {}, pdf::NoZoom::Ignore);
+  if (placed.form && AnnotHasNormalAppearance(annot)) {
+    pdf::FreeTextColors colors;
+    FindColors(*placed.form, placed.matrix, annot, colors);
+    note.SetColors(std::move(colors));
+  }
+  ShownText shown(page, note.IsTypewriter() ? CJXQ_FloatRect{} : AnnotGetInnerRect(annot));
   // What is shown for want of a stored appearance has fonts that the document lacks.
   if (placed.form && AnnotHasNormalAppearance(annot) && ContainsTextObject(*placed.form)) {
     shown.Collect(*placed.form, placed.matrix);

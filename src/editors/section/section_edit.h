@@ -317,8 +317,10 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void DrawText(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
                 std::optional<uint32_t> selection_color, const CJXQ_FloatRect& clip, bool draw_caret);
 
+  virtual void DrawLetters(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
+                           const CJXQ_Matrix& turn);
+
  private:
-  void DrawLetters(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn);
   void ReportCaret();
   void TypeAsBefore(const Place& place);  // the next text will look like that before the place
   void CountBetween(editors::EditCount kind, const Place& a, const Place& b, int least = 0);

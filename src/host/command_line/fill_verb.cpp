@@ -116,9 +116,10 @@ void RunFill(const Arguments& arguments) {
     CJXQPDF_FormField* const field = form.GetFieldByName(CJXQ_WideString::FromUTF8(name));
     if (!field) FailForField(host, name, arguments.Operands()[0] + ": has no field \"" + name + "\"");
     try {
-      if (!SetValue(*field, TextsOf(value)))
-        std::fprintf(stderr, "pdfhost: field \"%s\": its script refuses the value\n", name.c_str());
-      host.LeaveFilledField(field->FormFieldGetFullName());
+      host.FillField(field->FormFieldGetFullName(), [&] {
+        if (!SetValue(*field, TextsOf(value)))
+          std::fprintf(stderr, "pdfhost: field \"%s\": its script refuses the value\n", name.c_str());
+      });
     } catch (const Failure& failure) {
       throw Failure("field \"" + name + "\": " + failure.what());
     }

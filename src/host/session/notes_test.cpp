@@ -176,6 +176,24 @@ TEST(FreeText, AForeignNoteKeepsItsLookAndComesBackWhole) {
   EXPECT_FALSE(session.Entries().KeyExist("RC"));
 }
 
+// Some programs name a colour in "C" that they do not paint.
+TEST(FreeText, GetsNoGroundThatItDidNotHave) {
+  const std::string content = "BT /F 10 Tf 1 0 0 rg 4 28 Td (Red words) Tj ET";
+  NoteSession session(
+      0, "<</Subtype/FreeText/Rect[50 100 150 140]/C[1 0 0]/DA(/Helv 10 Tf 1 0 0 rg)/AP<</N 4 0 R>>>>",
+      {"<</Subtype/Form/BBox[0 0 100 "
+       "40]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>"
+       "/Length " +
+       std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+  session.host.Click(0, {70, 132});
+  session.host.Press(pdf::key::kEnd);
+  session.host.Type(u"!");
+  session.host.Commit();
+  EXPECT_EQ(session.Contents(), u"Red words!");
+  const size_t texts = session.ShownText().size();
+  EXPECT_EQ(session.form->GetObjects().size(), texts);  // and nothing below them
+}
+
 std::u16string WithoutReturns(std::u16string text) {
   std::erase(text, u'\r');
   return text;

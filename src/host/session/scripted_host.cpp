@@ -187,8 +187,9 @@ xfa::FormDocument* ScriptedHost::GetFormDocument() const {
   return xfa_document_ ? dynamic_cast<xfa::FormDocument*>(xfa_document_->GetDocView()) : nullptr;
 }
 
-void ScriptedHost::LeaveFilledField(std::u16string_view full_name) {
-  if (xfa::FormDocument* const form = GetFormDocument()) form->LeaveFilledField(full_name);
+void ScriptedHost::FillField(std::u16string_view full_name, const std::function<void()>& fill) {
+  xfa::FormDocument* const form = GetFormDocument();
+  form ? form->FillField(full_name, fill) : fill();
 }
 
 // ---- Pages ----

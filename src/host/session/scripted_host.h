@@ -78,9 +78,9 @@ class ScriptedHost final : public pdf::FormHost {
   // lays out its own pages is open from OpenDocument on, and those are then the document's pages.
   xfa::ReadForm* OpenForm();
   bool HasFormPages() const;  // whether it does
-  // A program, not the user, has given a PDF field its value. An XFA form below it may put that right now,
-  // but not throw it away, and not change it later.
-  void LeaveFilledField(std::u16string_view full_name);
+  // A program, not the user, gives a PDF field its value, in `fill`. An XFA form below it may put that right
+  // at once, but not throw it away, and not change it later.
+  void FillField(std::u16string_view full_name, const std::function<void()>& fill);
   int CountPages() const;
   CPDFSDK_ViewPage& OpenPage(int index);
 

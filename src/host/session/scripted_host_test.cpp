@@ -43,6 +43,7 @@ std::string EveryField() {
   add("/T(plant)/FT/Ch/Ff 393216/V(ash)" + options);
   add("/T(trees)/FT/Ch/Ff 2097152" + options);
   add("/T(box)/FT/Btn");
+  add("/T(reset)/FT/Btn/Ff 65536/A<</S/ResetForm>>");
   const std::string look = pdf.AddStream("/BBox[0 0 9 9]", "");
   std::string kids;
   const std::string group = pdf.NextReference(3);
@@ -147,6 +148,19 @@ TEST(FillingIn, LeavesWhatAUserExpects) {
          EXPECT_TRUE(user.host.Redo());
        },
        u"tree", u"birch"},
+      {"reset and undone",
+       [](UserAtAForm& user) {
+         user.Click(u"colour", 1), user.Click(u"reset");
+         EXPECT_EQ(user.Value(u"name") + user.Value(u"colour"), u"Off");
+         EXPECT_TRUE(user.host.Undo());
+         EXPECT_EQ(user.Value(u"colour"), u"green");
+       },
+       u"name", u"Ada"},
+      {"an option by the arrows, and on",
+       [](UserAtAForm& user) {
+         user.Click(u"tree"), user.host.Press(key::kDown), user.host.Press(key::kTab);
+       },
+       u"tree", u"birch"},
       {"given up",
        [](UserAtAForm& user) { user.Click(u"name"), user.host.Type(u"x"), user.host.Press(key::kEscape); },
        u"name", u"Ada"},
@@ -220,6 +234,24 @@ TEST(FillingIn, LookingAtFieldsChangesNone) {
   user.host.Commit();
   EXPECT_THAT(user.calls, testing::Not(testing::HasSubstr("value changed")));
   EXPECT_FALSE(user.host.GetEnvironment().EnvGetSDKDocument().IsDocumentChanged());
+}
+
+TEST(FillingIn, AFieldThatIsEnteredAgainLooksAsBefore) {
+  for (const char16_t* const field : {u"name", u"lines", u"tree", u"plant", u"trees"}) {
+    SCOPED_TRACE(CJXQ_WideString(field).UTF8Encode());
+    UserAtAForm user;
+    std::vector<CJXQ_DIBitmap> pictures;
+    for (int i = 0; i < 2; ++i) {
+      user.Click(field);
+      pictures.push_back(user.host.Draw(0, 1));
+      user.host.Commit();
+    }
+    int changed = 0;
+    for (int y = 0; y < 600; ++y) {
+      for (int x = 0; x < 400; ++x) changed += pictures[0].GetPixel(x, y) != pictures[1].GetPixel(x, y);
+    }
+    EXPECT_EQ(changed, 0);
+  }
 }
 
 TEST(FillingIn, UnknownWordsAreMarkedAndCorrected) {

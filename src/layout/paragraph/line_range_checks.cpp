@@ -4,9 +4,11 @@
 // longer ranges too is worked out once for each first line.
 
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/paragraph/lines/line_content.h"
+#include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/text_block_state.h"
 
 namespace layout {
@@ -119,6 +121,54 @@ bool CJXQDFLR_TextBlockProcessorState::HasColonLabelGap(CJXQDFLR_IntRange range)
 
 // ---- Changes from line to line
 
+namespace {
+
+constexpr float kBlank = 0.3f;  // of the font size
+
+// Text that fills its line, as far as words allow.
+bool HadNoRoomAbove(const Line& above, const Line& line) {
+  return above.end_indent < line.first_token_length + kBlank * above.font_size;
+}
+
+}  // namespace
+
+bool CJXQDFLR_TextBlockProcessorState::ReadsOn(int index) const {
+  constexpr int kFewestBlanks = 4;
+  constexpr float kSameSize = 0.5f;  // points
+  const Line &above = *lines[index - 1], &line = *lines[index];
+  if (above.run_text.empty() || line.run_text.empty() || line.HasLabels() || above.HasOptions() ||
+      above.has_column_gaps || line.has_column_gaps || above.has_leader || above.has_leader_run ||
+      line.has_leader || line.has_leader_run) {
+    return false;
+  }
+  const char16_t last = above.run_text.back();
+  return GetCharClass(line.run_text.front()) == base::CharClass::LowerLetter &&
+         (base::MajorClassOf(last) == base::MajorClass::Letter || IsOneOf(last, U",-")) &&
+         std::ranges::count(above.run_text, u' ') >= kFewestBlanks &&
+         FloatNearlyEqual(above.font_size, line.font_size, kSameSize) && HadNoRoomAbove(above, line);
+}
+
+bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
+  int& known = Remembered(kLabelInText, index);
+  if (known != kUnknown) return known;
+  const Line &above = *lines[index - 1], &line = *lines[index];
+  const bool may_be_text =
+      line.HasLabels() && (IsDigitOfAnyWidth(line.FirstChar()) || IsOneOf(line.FirstChar(), U"#-–—"));
+  const char16_t last = above.run_text.empty() ? u'\0' : above.run_text.back();
+  const auto is_item_beside = [&](const auto& other) {
+    if (other.get() == &line || !other->HasLabels() ||
+        other->labels.front().form != line.labels.front().form) {
+      return false;
+    }
+    const bool is_below = other->labels.front().code == line.labels.front().code &&
+                          std::fabs(other->start_indent - line.start_indent) < line.font_size / 2;
+    return is_below || IsNextLabel(*other, line) || IsNextLabel(line, *other);
+  };
+  known = may_be_text && (base::MajorClassOf(last) == base::MajorClass::Letter || last == u',') &&
+          HadNoRoomAbove(above, line) && std::ranges::none_of(lines, is_item_beside);
+  return known;
+}
+
 bool CJXQDFLR_TextBlockProcessorState::SameRotation(CJXQDFLR_IntRange range) const {
   const auto is_turned = [this](int i) {
     return lines[i]->element->GetOrientation().GetWritingDirection() !=
@@ -152,7 +202,7 @@ int CJXQDFLR_TextBlockProcessorState::FindChangeOfWeight(int first) const {
   const int end = EndOfQuestions(first);
   for (int i = first + 1; i < end; ++i) {
     const Line &above = *lines[i - 1], &line = *lines[i];
-    if (line.same_style_as_previous) {
+    if (line.same_style_as_previous || ReadsOn(i)) {
       weights.Union(line.font_weight_range);
       continue;
     }

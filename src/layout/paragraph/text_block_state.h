@@ -82,6 +82,13 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   float CentreDistance(int index) const;    // between the middles of their boxes
   float BaselineDistance(int index) const;  // NaN too when one has no baseline
 
+  // Returns whether a sentence goes on from the line above, which was too full for the next word.
+  bool ReadsOn(int index) const;
+  // "… a minimum of" above "4 full days": returns whether what looks like the label of the line is a part of
+  // the text, for which the line above had no room. Then no other line counts on from it, or has such
+  // a label at the same place.
+  bool HasLabelInText(int index) const;
+
   // ---- Measures of a range
 
   float MeanLineHeight(CJXQDFLR_IntRange range) const;
@@ -126,6 +133,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
     kChangesColor,
     kChangesWeight,  // from each first line: where it has changed too much
     kOverlaps,       // from each first line: where two lines have overlapped
+    kLabelInText,    // of each line itself
     kAnswerCount
   };
   template <class Test>

@@ -307,10 +307,8 @@ bool CPDFSDK_ViewPage::IsAnnotShown(const CPDFSDK_Annot& annot, const CJXQPDF_Re
   const bool printing = options.Has(pdf::render_flag::kPrinting);
   if (!pdf::IsVisibleByFlags(*annot.GetPDFAnnot(), printing)) return false;
   const CJXQPDF_Dictionary& dictionary = *annot.GetAnnotDict();
-  if (dictionary.GetDictFor("IRT") &&
-      (dictionary.GetConstStringFor("RT") == "Group" || dictionary.GetConstStringFor("Subtype") == "Text")) {
-    return false;  // it shows with the one that it belongs to
-  }
+  // A reply has no icon of its own.
+  if (dictionary.GetDictFor("IRT") && dictionary.GetConstStringFor("Subtype") == "Text") return false;
   return !options.OptionalContent || options.OptionalContent->IsGroupVisible(dictionary.GetDictFor("OC"));
 }
 
@@ -343,9 +341,8 @@ void CPDFSDK_ViewPage::PageViewDraw(CJXQ_RenderDevice& device, const CJXQ_Matrix
   };
   draw_editor(pdf::PageEditorKind::Sections);
   const pdf::EditMode mode = document_.GetEditMode();
-  if (mode == pdf::EditMode::Annotations) return;
   if (mode == pdf::EditMode::PageObjects || document_.IsPageObjectTool()) {
-    draw_editor(pdf::PageEditorKind::PageObjects);
+    draw_editor(pdf::PageEditorKind::PageObjects);  // also a shape that is just being made
   } else if (mode == pdf::EditMode::Content) {
     draw_editor(pdf::PageEditorKind::Content);
   }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cmath>
 #include <iterator>
 #include <vector>
@@ -247,12 +248,20 @@ std::u16string_view BuiltInTimeFormat(int number) {
 std::optional<WallTime> ParseDateWithFormat(std::u16string_view value, std::u16string_view format,
                                             WallTime now) {
   if (value.empty() || format.empty()) return now;
+  const auto last_day = [](const DateParts& date) {
+    const std::chrono::year_month month(std::chrono::year(date.year),
+                                        std::chrono::month(static_cast<unsigned>(date.month)));
+    return static_cast<int>(static_cast<unsigned>((month / std::chrono::last).day()));
+  };
   DateParts date = ScriptDateParts(now);
-  if (ReadByFormat(value, format, date)) return ScriptMakeDate(date);
+  if (ReadByFormat(value, format, date)) {
+    if (format.find(u'd') == format.npos) date.day = std::min(date.day, last_day(date));  // it is today's
+    if (date.day <= last_day(date)) return ScriptMakeDate(date);
+  }
   // "5 30" is no day in May where a time is asked for.
   if (format.find_first_of(kDateLetters) == format.npos) return {};
   date = ScriptDateParts(now);
-  if (ReadByNumbers(value, date)) return ScriptMakeDate(date);
+  if (ReadByNumbers(value, date) && date.day <= last_day(date)) return ScriptMakeDate(date);
   return {};
 }
 

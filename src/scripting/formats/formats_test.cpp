@@ -103,6 +103,7 @@ TEST(DateFormats, ReadAndShowDates) {
       {u"2020-03-07", u"mm/dd/yyyy", u"2020-03-07 13:04:09"},
       {u"31.12.1999", u"mm/dd/yyyy", u"1999-12-31 13:04:09"},
       {u"13/45/2020", u"mm/dd/yyyy", nullptr},
+      {u"31.2.2025", u"d.m.yyyy", nullptr},
       {u"abc", u"mm/dd/yyyy", nullptr},
       {u"", u"mm/dd/yyyy", u"2024-01-05 13:04:09"},
       {u"5:30", u"h:MM tt", u"2024-01-05 05:30:09"},

@@ -318,7 +318,7 @@ bool FormDocument::OnPointer(IXFA_Widget& widget, const pdf::PointerEvent& event
   }
   if (focus_ == &widget && PointAtText(event) && event.kind != LeftUp) return true;
   if (event.kind != LeftUp || !HitTest(widget, event.point)) return false;
-  ChangeValue(node, [&] { form_->GetEvents().Click(node); });
+  ChangeValue([&] { form_->GetEvents().Click(node); });
   if (KindOf(node) == kChoiceList && widget.GetWidgetPage()) {
     const pdf::XfaRect rect = widget.GetWidgetRect();
     CXFA_FieldData(node).IsListBoxMode()
@@ -363,9 +363,8 @@ void FormDocument::Commit() {
   CXFA_Node& node = focus_->node_;
   CXFA_FieldData field(node);
   if (KindOf(node) != kChoiceList) {
-    ChangeValue(node, [&] {
-      form_->GetEvents().EnterValue(node, input->GetText(), ValueKind::kEdit, /*was_typed=*/true);
-    });
+    ChangeValue(
+        [&] { form_->GetEvents().EnterValue(node, input->GetText(), ValueKind::kEdit, /*was_typed=*/true); });
     return;
   }
   const std::vector<CJXQ_WideString> values = field.GetListItems(true);
@@ -379,30 +378,51 @@ void FormDocument::Commit() {
 }
 
 void FormDocument::EnterValue(CXFA_Node& field, const CJXQ_WideString& value) {
-  ChangeValue(field, [&] { form_->GetEvents().EnterValue(field, value, ValueKind::kRaw); });
+  ChangeValue([&] { form_->GetEvents().EnterValue(field, value, ValueKind::kRaw); });
 }
 
-void FormDocument::ChangeValue(CXFA_Node& field, const std::function<void()>& change) {
-  CXFA_Node* const parent = field.GetParent();
-  CXFA_Node& owner = parent && parent->Is(kExclGroup) ? *parent : field;
-  const CJXQ_WideString before = CXFA_FieldData(owner).GetRawValue();
-  change();
-  const CJXQ_WideString after = CXFA_FieldData(owner).GetRawValue();
+FormDocument::FieldValues FormDocument::ReadValues() const {
+  FieldValues values;
+  CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form");
+  for (CXFA_Node* node = form; node; node = node->GetNextInOrder(*form)) {
+    const bool is_member = node->GetParent() && node->GetParent()->Is(kExclGroup);
+    if (node->Is(kExclGroup) || (node->Is(kField) && !is_member))
+      values.emplace_back(node, CXFA_FieldData(*node).GetRawValue());
+  }
+  return values;
+}
+
+void FormDocument::ChangeValue(const std::function<void()>& change) {
   pdf::UndoRecorder* const recorder = provider_.GetUndoRecorder();
-  if (!recorder || after == before) return;
-  const auto apply = [self = std::weak_ptr(self_), &owner](const CJXQ_WideString& value) {
-    const auto form = self.lock();  // which keeps all nodes that it ever had
-    return form && (*form)->RestoreValue(owner, value);
+  if (!recorder) return change();
+  const FieldValues old_values = ReadValues();
+  change();
+  const CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form");
+  FieldValues before, after;
+  for (const auto& [node, old_value] : old_values) {
+    if (!form || !node->IsAtOrBelow(*form)) continue;  // a row that was deleted
+    const CJXQ_WideString value = CXFA_FieldData(*node).GetRawValue();
+    if (value == old_value) continue;
+    before.emplace_back(node, old_value);
+    after.emplace_back(node, value);
+  }
+  if (before.empty()) return;
+  const auto apply = [self = std::weak_ptr(self_)](const FieldValues& values) {
+    const auto document = self.lock();  // which keeps all nodes that it ever had
+    return document && (*document)->RestoreValues(values);
   };
-  recorder->Record(std::make_unique<pdf::Change<CJXQ_WideString>>(before, after, apply));
+  recorder->Record(std::make_unique<pdf::Change<FieldValues>>(std::move(before), std::move(after), apply));
 }
 
-bool FormDocument::RestoreValue(CXFA_Node& field, const CJXQ_WideString& value) {
+bool FormDocument::RestoreValues(const FieldValues& values) {
   const CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form");
-  if (!form || !field.IsAtOrBelow(*form)) return false;
-  if (CXFA_FieldData(field).GetRawValue() == value) return true;
-  form_->GetEvents().EnterValue(field, value, ValueKind::kRaw);
-  if (input_ && focus_ && &focus_->node_ == &field) StartInput();  // it would store the other one again
+  FieldValues present = values;
+  std::erase_if(present, [&](const auto& value) { return !form || !value.first->IsAtOrBelow(*form); });
+  if (present.empty()) return false;
+  form_->GetEvents().RestoreValues(present);
+  for (const auto& [node, value] : present) {
+    if (input_ && focus_ && &focus_->node_ == node) StartInput();  // it would store the other one again
+  }
   return true;
 }
 

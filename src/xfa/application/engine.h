@@ -71,8 +71,8 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   // Returns whether the form has followed PDF fields that lie over it, or they the form, since it was opened.
   bool HasFollowedFields() const { return counterparts_ && counterparts_->HaveChanged(); }
   // See FieldCounterparts.
-  void LeaveFilledField(std::u16string_view full_name) {
-    if (counterparts_) counterparts_->LeaveFilled(full_name);
+  void FillField(std::u16string_view full_name, const std::function<void()>& fill) {
+    counterparts_ ? counterparts_->Fill(full_name, fill) : fill();
   }
   FormWidget* FindFieldWidget(const CXFA_Node& field) const;  // its first; null if it is on no page
 
@@ -126,8 +126,10 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void Commit();
   // What the user does with a field, so that its former value can be brought back.
   void EnterValue(CXFA_Node& field, const CJXQ_WideString& value);
-  void ChangeValue(CXFA_Node& field, const std::function<void()>& change);
-  bool RestoreValue(CXFA_Node& field, const CJXQ_WideString& value);
+  void ChangeValue(const std::function<void()>& change);
+  using FieldValues = std::vector<std::pair<CXFA_Node*, CJXQ_WideString>>;  // raw; groups count as fields
+  FieldValues ReadValues() const;
+  bool RestoreValues(const FieldValues& values);
 
   // ---- What is being typed, in input.cpp ----
   struct ShownInput;

@@ -130,13 +130,17 @@ bool FieldCounterparts::TakeValue(CXFA_Node& node, CJXQ_WideView value) {
   if (&node == telling_) return true;
   have_changed_ = true;
   const base::ScopedValue taking(taking_, &node);
-  const bool is_taken = form_.GetEvents().TakePdfValue(node, value);
+  const bool is_taken = form_.GetEvents().TakePdfValue(node, value, /*is_plain=*/&node == filling_);
   known_[&node] = CXFA_FieldData(node).GetRawValue();
   return is_taken;
 }
 
-void FieldCounterparts::LeaveFilled(CJXQ_WideView full_name) {
+void FieldCounterparts::Fill(CJXQ_WideView full_name, const std::function<void()>& fill) {
   CXFA_Node* const node = form_.FindField(full_name);
+  {
+    const base::ScopedValue filling(filling_, node);
+    fill();
+  }
   if (!node) return;
   const base::ScopedValue leaving(leaving_, node);
   form_.GetEvents().RunEvent(*node, EventType::kExit, /*recursive=*/false, nullptr);

@@ -3,6 +3,7 @@
 // PDF fields that lie over an XFA form, and the form's own fields, kept in step: what the user does to the
 // former runs the scripts of the latter, and what these change shows in the PDF fields.
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -39,9 +40,9 @@ class FieldCounterparts {
 
   // Returns null if there is none. `mark` chooses one of a group, by what it stands for.
   FieldCounterpart* Find(CJXQ_WideView full_name, CJXQ_WideView mark);
-  // The PDF field over it was filled in by a program, and keeps its value, unless the form puts that right
-  // now.
-  void LeaveFilled(CJXQ_WideView full_name);
+  // A program fills in the PDF field over this one, in `fill`. Its value is plain, not as people type it, and
+  // it stays, unless the form puts it right at once.
+  void Fill(CJXQ_WideView full_name, const std::function<void()>& fill);
   bool HaveChanged() const { return have_changed_; }  // since the form was opened
 
   // The form's events are reported to these.
@@ -61,6 +62,7 @@ class FieldCounterparts {
   std::vector<CXFA_Node*> changed_;
   const CXFA_Node* taking_ = nullptr;
   const CXFA_Node* telling_ = nullptr;
+  const CXFA_Node* filling_ = nullptr;
   const CXFA_Node* leaving_ = nullptr;
   std::set<const CXFA_Node*> kept_;  // which keep their values
   bool have_changed_ = false;

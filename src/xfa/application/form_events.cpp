@@ -75,7 +75,8 @@ void FormEvents::LayOutChanged() {
 // Calculations change values in their turn, until nothing new comes. The view ends those that never settle.
 void FormEvents::RunDueCalculations() {
   constexpr int kMaxRounds = 20;
-  for (int round = 0; round < kMaxRounds && !changed_.empty(); ++round) {
+  for (int round = 0; round < kMaxRounds && (!changed_.empty() || have_rows_changed_); ++round) {
+    if (std::exchange(have_rows_changed_, false)) view_->QueueAllCalculations();
     for (CXFA_Node* const node : std::exchange(changed_, {})) {
       if (!node->TestFlag(kNodeDetached)) view_->OnValueChanged(*node);
     }
@@ -155,6 +156,7 @@ void FormEvents::OnValueChanged(CXFA_Node& /*node*/, XfaAttribute attribute, CXF
 
 // Rows that come, go or move change what is to be saved, though no value may change.
 void FormEvents::MarkRowsChanged(const CXFA_Node& node) {
+  have_rows_changed_ |= node.IsIn(kFormPacket) && node.IsContainer() && view_->IsOpen() && !is_laying_out_;
   const bool is_saved = node.IsIn(kDatasetsPacket) || (node.IsIn(kFormPacket) && node.IsContainer());
   if (is_saved && document_ && view_->IsOpen() && !is_laying_out_) document_->MarkDocumentChanged();
 }
@@ -225,7 +227,19 @@ bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kin
   return fits;
 }
 
-bool FormEvents::TakePdfValue(CXFA_Node& field, CJXQ_WideView value) {
+void FormEvents::RestoreValues(std::span<const std::pair<CXFA_Node*, CJXQ_WideString>> values) {
+  const Scope scope(*this);
+  // Scripts may show and hide things by these values. They may also change them once more.
+  for (const auto& [field, value] : values) {
+    if (!field->FindChildByElement(kCalculate)) EnterValue(*field, value, ValueKind::kRaw);
+  }
+  for (const auto& [field, value] : values) {
+    CXFA_FieldController& data = view_->GetController(*field);
+    if (data.GetRawValue() != value) data.SetValue(value, ValueKind::kRaw);
+  }
+}
+
+bool FormEvents::TakePdfValue(CXFA_Node& field, CJXQ_WideView value, bool is_plain) {
   const Scope scope(*this);
   CXFA_FieldController& data = view_->GetController(field);
   if (field.FindChildByElement(kCalculate)) data.SetOverridden(true);  // the user's value stays
@@ -242,6 +256,7 @@ bool FormEvents::TakePdfValue(CXFA_Node& field, CJXQ_WideView value) {
     return true;
   }
   if (data.GetUiElement() == kChoiceList) return data.SetValue(value, ValueKind::kRaw);
+  if (is_plain && data.GetUiElement() == kNumericEdit && data.SetValue(value, ValueKind::kRaw)) return true;
   const CXFA_Node* const ui = field.FindChildByElement(kUi);
   const bool has_edit_picture = ui && ui->FindChildByElement(kPicture);
   return (has_edit_picture && data.SetValue(value, ValueKind::kEdit)) ||

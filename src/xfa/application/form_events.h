@@ -3,6 +3,8 @@
 // A form in use: runs what its nodes do at an event, and then whatever has to follow, calculations first.
 
 #include <functional>
+#include <span>
+#include <utility>
 
 #include "xfa/fields/form_view.h"
 #include "xfa/text/reading_host.h"
@@ -25,9 +27,12 @@ class FormEvents final : public ReadingHost {
   // Commits what the user has entered. False if the form refuses the value. The form has followed what
   // `was_typed` key by key.
   bool EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind, bool was_typed = false);
+  // Brings back raw values that the user and scripts had changed together.
+  void RestoreValues(std::span<const std::pair<CXFA_Node*, CJXQ_WideString>> values);
   // Takes another value of the PDF field that lies over this one: a text as it is edited or shown, what a
-  // mark that is on stands for, or a line for each choice. False if the field has no use for it.
-  bool TakePdfValue(CXFA_Node& field, CJXQ_WideView value);
+  // mark that is on stands for, or a line for each choice. Numbers may be plain instead. False if the field
+  // has no use for it.
+  bool TakePdfValue(CXFA_Node& field, CJXQ_WideView value, bool is_plain = false);
   // Does all that happens when the user goes to a field, gives it this raw value, and leaves it. False if the
   // field cannot have the value.
   bool Fill(CXFA_Node& field, CJXQ_WideView value);
@@ -81,6 +86,7 @@ class FormEvents final : public ReadingHost {
   void InitializeNewPages();
   std::vector<CXFA_Node*> new_pages_;  // since the last layout, whose scripts have not run
   std::vector<CXFA_Node*> changed_;    // fields whose values others may calculate with
+  bool have_rows_changed_ = false;     // that calculations may go through
   CXFA_Node* focused_ = nullptr;
   int depth_ = 0;  // of events within events
   bool is_laying_out_ = false;

@@ -179,7 +179,7 @@ bool FormDocument::OnChar(IXFA_Widget& widget, char32_t character, unsigned keys
   const XfaElement kind = KindOf(node);
   if (kind == kButton || kind == kCheckButton) {
     if (character != pdf::key::kSpace && character != pdf::key::kEnter) return false;
-    ChangeValue(node, [&] { form_->GetEvents().Click(node); });
+    ChangeValue([&] { form_->GetEvents().Click(node); });
     return true;
   }
   if (!TakesText(kind) || character == pdf::key::kTab) return false;

@@ -115,7 +115,7 @@ int CXFA_FieldController::RunCalculate() {
 
 // ---- Validations ----
 
-int CXFA_FieldController::RunValidate() {
+int CXFA_FieldController::RunValidate(bool is_asked_for) {
   CXFA_Node* const node = GetNode().FindChildByElement(XfaElement::kValidate);
   if (!node || GetNode().Is(XfaElement::kDraw)) return xfa::kNothingToRun;
   const CXFA_ValidateData validate(node);
@@ -141,7 +141,7 @@ int CXFA_FieldController::RunValidate() {
   if (!is_opening) {
     format_result = CheckFormatTest(validate, is_old);
     if (!is_old) is_old = document.HasFlag(XfaDocument::kScriptsOfVersion27);
-    result |= CheckNullTest(validate, is_old);
+    result |= CheckNullTest(validate, is_old, is_asked_for);
   }
   if (format_result == xfa::kScriptFailed) return format_result;
   if (result == xfa::kScriptDone && ObjectsToValue(value, is_formcalc))
@@ -208,8 +208,8 @@ int CXFA_FieldController::CheckFormatTest(const CXFA_ValidateData& validate, boo
   return xfa::kScriptFailed;
 }
 
-int CXFA_FieldController::CheckNullTest(const CXFA_ValidateData& validate, bool is_old) {
-  if (!GetRawValue().empty() || (IsNull() && WasNull())) return xfa::kScriptDone;
+int CXFA_FieldController::CheckNullTest(const CXFA_ValidateData& validate, bool is_old, bool is_asked_for) {
+  if (!GetRawValue().empty() || (IsNull() && WasNull() && !is_asked_for)) return xfa::kScriptDone;
   const XfaEnum test = validate.GetNullTest();
   CJXQ_WideString message = validate.GetTestMessage(u"nullTest").value_or(CJXQ_WideString());
   if (test != XfaEnum::kWarning && test != XfaEnum::kError) return xfa::kScriptDone;

@@ -24,7 +24,8 @@ class CXFA_FieldController final : public CXFA_FieldData {
   int RunInitialCalculation();
   int RunCalculate();
 
-  int RunValidate();
+  // Only who asks for it hears of required fields that nobody has filled in yet.
+  int RunValidate(bool is_asked_for = false);
 
   // The user wants this value, whatever calculations and warnings say.
   void SetOverridden(bool overridden) { is_overridden_ = overridden; }
@@ -36,7 +37,7 @@ class CXFA_FieldController final : public CXFA_FieldData {
 
   xfa::Event MakeEvent(xfa::EventType type) const;
   int CheckFormatTest(const CXFA_ValidateData& validate, bool is_old);
-  int CheckNullTest(const CXFA_ValidateData& validate, bool is_old);
+  int CheckNullTest(const CXFA_ValidateData& validate, bool is_old, bool is_asked_for);
   int CheckScriptTest(const CXFA_ValidateData& validate, bool is_old);
   void Warn(CJXQ_WideString message, Severity severity, bool is_old);
   void MarkRequired();

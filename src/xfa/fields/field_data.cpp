@@ -27,6 +27,17 @@ XfaValueType ValueTypeOf(const CXFA_Node& node, IJXQ_LocaleMgr& locales) {
   return CreateFieldValue(const_cast<CXFA_Node&>(node), locales).GetType();
 }
 
+// Many leave out the 0 of "03.04.2025".
+CJXQ_WideString WithShortNumbers(CJXQ_WideView picture) {
+  CJXQ_WideString result;
+  for (size_t i = 0, run = 0; i < picture.size(); i += run) {
+    run = std::min(picture.find_first_not_of(picture[i], i), picture.size()) - i;
+    const bool is_number = run == 2 && (picture[i] == u'D' || picture[i] == u'M');
+    result.append(picture.substr(i, is_number ? 1 : run));
+  }
+  return result;
+}
+
 CJXQ_WideString PatternOfLocale(const IJXQ_Locale& locale, XfaValueType type, xfa::DateTimeStyle style) {
   const CJXQ_WideString date = locale.GetDatePattern(style).value_or(CJXQ_WideString());
   const CJXQ_WideString time = locale.GetTimePattern(style).value_or(CJXQ_WideString());
@@ -148,7 +159,7 @@ std::optional<CJXQ_WideString> CXFA_FieldData::FitDigits(CJXQ_WideView value) co
 bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
   if (value.empty()) {
     if (!GetRawValue().empty()) is_null_ = false;  // it may have come with the form's data
-    StoreValue(value, kByUser);
+    node_.Is(XfaElement::kExclGroup) ? SelectMemberByValue(value, kByUser) : StoreValue(value, kByUser);
     return true;
   }
   was_null_ = is_null_;
@@ -174,6 +185,10 @@ bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
     const size_t year = picture->find(u"YY");
     if (!fits && !HasOwnPicture(kind) && year != picture->npos && picture->find(u"YYYY") == picture->npos)
       read(CJXQ_WideString(*picture).replace(year, 2, u"YYYY"));
+    const bool is_date = ui_element_ == XfaElement::kDateTimeEdit && kind != xfa::ValueKind::kDataBinding;
+    if (!fits && is_date) read(WithShortNumbers(*picture));
+    if (!fits && is_date && !HasOwnPicture(kind) && year != picture->npos)
+      read(WithShortNumbers(CJXQ_WideString(*picture).replace(year, 2, u"YYYY")));
     if (fits && stored.empty()) {  // what the picture shows for no value
       StoreValue(stored, kByUser);
       return true;

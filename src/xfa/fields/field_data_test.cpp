@@ -68,6 +68,14 @@ TEST(FieldData, ShowsAndReadsValuesThroughPictures) {
   }
 }
 
+TEST(FieldData, ReadsDatesWithoutTheirZeros) {
+  for (const CJXQ_WideString typed : {u"3.4.2025", u"03.04.25", u"3.4.25"}) {
+    FieldForm form("<ui><dateTimeEdit/></ui><value><date/></value>", "de_DE");
+    EXPECT_TRUE(form.data.SetValue(typed, ValueKind::kEdit));
+    EXPECT_EQ(form.data.GetRawValue(), u"2025-04-03");
+  }
+}
+
 TEST(FieldData, ReadsNumbersAsTheirCountryWritesThem) {
   struct Case {
     std::string locale;
@@ -77,10 +85,12 @@ TEST(FieldData, ReadsNumbersAsTheirCountryWritesThem) {
       {"de_DE", u"1.234,5", u"1234.5", u"1234,5"},
       {"de_DE", u"99,90", u"99.90", u"99,90"},
       {"de_DE", u"1.234", u"1234", u"1234"},
-      {"de_DE", u"12.5", u"12.5", u"12,5"},  // cannot be thousands
+      {"de_DE", u"12.5", u"12.5", u"12,5"},     // cannot be thousands
+      {"de_DE", u"0.125", u"0.125", u"0,125"},  // nor can this
       {"de_DE", u"1234.567,8", u"", u""},
       {"fr_FR", u"-1 234 567,5", u"-1234567.5", u"-1234567,5"},
       {"en_US", u"1,234", u"1234", u"1234"},
+      {"en_US", u"0,125", u"0.125", u"0.125"},
       {"en_US", u"1,23", u"", u""},
   };
   for (const Case& c : cases) {

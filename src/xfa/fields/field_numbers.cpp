@@ -71,7 +71,9 @@ std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Lo
     }
     const bool ends_group = !has_groups ? group_size <= 3 : group_size == 3;
     if (has_point || (has_groups && !ends_group)) return std::nullopt;
-    if (take(point)) {
+    // No thousands follow a 0: whoever writes "0.125" means the point, whatever their language has for it.
+    const bool is_foreign_point = !has_groups && (number == u"0" || number == u"-0") && take(separator);
+    if (is_foreign_point || take(point)) {
       has_point = true;
       if (!has_digits) number += u'0';
       number += u'.';

@@ -92,7 +92,7 @@ int CXFA_FormDocView::RunEventOf(CXFA_Node& node, EventType type, CXFA_Node& tar
   if (!only_listens) {
     if (type == EventType::kCalculate) return GetController(node).RunCalculate();
     if (type == EventType::kInitCalculate) return GetController(node).RunInitialCalculation();
-    if (type == EventType::kValidate) return GetController(node).RunValidate();
+    if (type == EventType::kValidate) return GetController(node).RunValidate(/*is_asked_for=*/true);
   }
   const auto activity = std::ranges::find(kActivities, type, &Activity::type);
   if (activity == std::end(kActivities)) return xfa::kNothingToRun;
@@ -149,10 +149,7 @@ void CXFA_FormDocView::OpenForm() {
   CXFA_Node* const top = form ? form->FindChildByElement(XfaElement::kSubform) : nullptr;
   if (!top) return;
   RunEvent(*top, EventType::kInitialize, true);
-  std::vector<CXFA_Node*> nodes;
-  CollectInnermostFirst(*top, nodes);
-  for (CXFA_Node* const node : nodes) {
-    if (!node->FindChildByElement(XfaElement::kCalculate)) continue;
+  for (CXFA_Node* const node : GetCalculated()) {
     const CJXQ_WideString before = node->GetContentText();
     GetController(*node).RunInitialCalculation();
     if (node->GetContentText() != before) QueueReaders(*node);
@@ -195,6 +192,20 @@ void CXFA_FormDocView::QueueValidate(CXFA_FieldController& controller) {
 void CXFA_FormDocView::QueueCalculate(CXFA_FieldController& controller) {
   if (calculate_queue_.empty() || calculate_queue_.back() != &controller)
     calculate_queue_.push_back(&controller);
+}
+
+std::vector<CXFA_Node*> CXFA_FormDocView::GetCalculated() const {
+  CXFA_Node* const form = document_.GetPacket(u"form");
+  CXFA_Node* const top = form ? form->FindChildByElement(XfaElement::kSubform) : nullptr;
+  std::vector<CXFA_Node*> nodes;
+  if (top) CollectInnermostFirst(*top, nodes);
+  std::erase_if(nodes,
+                [](const CXFA_Node* node) { return !node->FindChildByElement(XfaElement::kCalculate); });
+  return nodes;
+}
+
+void CXFA_FormDocView::QueueAllCalculations() {
+  for (CXFA_Node* const node : GetCalculated()) QueueCalculate(GetController(*node));
 }
 
 int CXFA_FormDocView::RunCalculateQueue() {

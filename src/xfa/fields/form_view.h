@@ -32,6 +32,8 @@ class CXFA_FormDocView {
 
   void QueueValidate(CXFA_FieldController& controller);
   void QueueCalculate(CXFA_FieldController& controller);
+  // No calculation can have read rows that are new, and so would not follow their values.
+  void QueueAllCalculations();
   int RunCalculateQueue();
   int RunValidateQueue();
   // The calculations that read this node are due. For XfaNotifyHandler::OnValueChanged.
@@ -42,6 +44,7 @@ class CXFA_FormDocView {
   virtual void RefreshWidgets(CXFA_FieldController&) {}  // its value was calculated
 
  private:
+  std::vector<CXFA_Node*> GetCalculated() const;
   void SetReaders(CXFA_FieldController& reader, const std::vector<CXFA_Node*>& read);
   void QueueReaders(const CXFA_Node& node);
   // The event happens to `target`: the node itself, or what lies in it.

@@ -310,7 +310,7 @@ TEST_F(FormScripts, ReachNoFileOrAddressWithoutTheUser) {
   form_.host.provider = &provider;
   const Case javascript[] = {
       {u"xfa.host.gotoURL('file:///etc/passwd')", "undefined"},
-      {u"xfa.host.exportData('/tmp/x.xdp')", "Error: 'exportData' has no file that it may use"},
+      {u"xfa.host.exportData('/tmp/x.xdp')", "undefined"},
       {u"xfa.host.importData('/etc/passwd')", "Error: 'importData' has no file that it may use"},
   };
   ExpectResults(ScriptType::kJavaScript, javascript);

@@ -94,7 +94,8 @@ bool IsBesideFloat(const ColumnContext& context, const BandPair& bands) {
                              });
 }
 
-// Only one of them has graphics, which fill it.
+// Only one of them has graphics, which fill it. A picture may touch the line above it: then that line faces
+// the gap, and belongs to the text beyond.
 bool GraphicBlockBeside(const ColumnContext& context, const BandPair& bands) {
   const auto has_graphics = [](const ColumnBlock& band) {
     return !band.graphic_profile.IsEmpty() || !band.line_profile.IsEmpty();
@@ -106,6 +107,9 @@ bool GraphicBlockBeside(const ColumnContext& context, const BandPair& bands) {
   const ColumnBlock& band = has_graphics(bands.above) ? bands.above : bands.below;
   CJXQDFLR_RangeList covered = ProjectElementsOnAxis(context, band.graphic_elements, band.axis);
   covered.AddAll(ProjectElementsOnAxis(context, band.line_elements, band.axis));
+  const CJXQDFLR_FloatRange graphics = covered.Extent();
+  const float distance = std::max(graphics.lo - bands.gap.hi, bands.gap.lo - graphics.hi);
+  if (distance > 0.5f * GetContextMinUnit(context)) return false;
   return covered.TotalLength() >= 0.75f * band.extent.Length() &&
          !GetHighlightColorInSpan(context, band, band.cross_extent);
 }

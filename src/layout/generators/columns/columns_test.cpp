@@ -271,6 +271,21 @@ TEST(Columns, LabelsAreCutWhereStrokesStandBetweenThem) {
   }
 }
 
+// Many narrow strokes side by side paint a gradient.
+TEST(Columns, TextOnAGradientStaysWhole) {
+  test::TestPage page(300, 50);
+  for (float x = 10; x < 290; x += 2) page.Line({x, 10}, {x, 40});
+  page.Text("Spring", {.x = 14, .y = 20});
+  page.Text("questionnaire", {.x = 80, .y = 20});
+  ElementList strokes = page.Elements();
+  const ElementList title = TakeElementsIf(strokes, [](const auto& element) { return element.IsText(); });
+  CJXQDFLR_StructureElement& ground = NewLeaf(page.context(), StructureType::kDecoration, strokes);
+  CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, title);
+  section.SetAttr(attr::kBackgroundRef, &ground);
+  page.context().result_root = &NewGroup(page.context(), StructureType::kRoot, {&ground, &section});
+  EXPECT_EQ(Cut(section), "whole");
+}
+
 // A table without rules, recognised by its looks, is cut out as a whole.
 TEST(Columns, KeepBorderlessTablesTogether) {
   using namespace ColumnSplit;

@@ -18,6 +18,7 @@ using namespace ColumnSplit;
 struct FormRules {
   std::vector<CJXQDFLR_FloatRange> strokes;  // upright ones that run past all lines
   CJXQDFLR_RangeList above;                  // what the rules right above a single line cover
+  bool is_ground = false;                    // strokes behind the words, as of a gradient, part nothing
 
   FormRules(const ColumnContext& context, const CJXQDFLR_StructureElement& drawing) {
     for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(drawing)) {
@@ -27,6 +28,9 @@ struct FormRules {
       for (int i = segments.begin; i < segments.end; ++i) Add(context, path->GetSegmentRect(i));
       for (int i = shapes.begin; i < shapes.end; ++i) Add(context, path->GetShapeRect(i));
     }
+    is_ground = std::ranges::any_of(strokes, [&](const CJXQDFLR_FloatRange& stroke) {
+      return context.text_extents.x.ContainsRange(stroke);
+    });
   }
 
   bool Part(const CJXQDFLR_FloatRange& gap, float font_size) const {
@@ -34,7 +38,7 @@ struct FormRules {
     const auto meets = [&](const RangeGap& open) {
       return open.range.Intersection(gap).Length() > font_size;
     };
-    return std::ranges::any_of(strokes, holds) || std::ranges::any_of(Gaps(above), meets);
+    return (!is_ground && std::ranges::any_of(strokes, holds)) || std::ranges::any_of(Gaps(above), meets);
   }
 
  private:

@@ -3,6 +3,7 @@
 #include "layout/paragraph/lines/line_labels.h"
 
 #include "base/ascii.h"
+#include "base/utf8.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/list_recognizers.h"
 #include "layout/framework/characters/numerals.h"
@@ -268,6 +269,23 @@ bool AreNames(const LineHead& line, const LineHead& next) {
   };
   const int a = initial_of(line), b = initial_of(next);
   return a > 0 && b > 0 && !base::InRange(b - a, 1, kMostColumns);
+}
+
+bool IsNextLabel(const LineHead& item, const LineHead& line) {
+  if (!item.HasLabels() || !line.HasLabels() || item.text.empty() || line.text.empty()) return false;
+  if (line.labels.front().code > label_code::kBullet) {
+    return item.labels.front().code > label_code::kBullet && item.text[0] == line.text[0] &&
+           !base::IsHighSurrogate(line.text[0]);  // all letters of some fonts have no Unicode
+  }
+  const ListLabelCode before = OrdinalLabelOf(item), label = OrdinalLabelOf(line);
+  if (!label || before.form != label.form || before.kind != label.kind) return false;
+  const std::span<const int> a = NumbersOfLabel(item), b = NumbersOfLabel(line);
+  if (!a.empty() || !b.empty()) {
+    return a.size() == b.size() && std::ranges::equal(a.first(a.size() - 1), b.first(b.size() - 1)) &&
+           b.back() == a.back() + 1;
+  }
+  const size_t letter = label.form == LabelForm::kBracketed;
+  return CharAt(line.text, letter) == CharAt(item.text, letter) + 1;
 }
 
 }  // namespace layout

@@ -54,6 +54,10 @@ ListLabelCode OrdinalLabelOf(const LineHead& line);
 // The numbers of "2.3". Letters and Roman numbers are easily mixed up: they have none.
 std::span<const int> NumbersOfLabel(const LineHead& line);
 
+// Returns whether the second label counts on from the first: "2." after "1.", "b)" after "a)", or another
+// bullet of the same kind.
+bool IsNextLabel(const LineHead& item, const LineHead& line);
+
 // Returns whether what looks like their labels are initials, as of "J. Miller" and "A. Baker" at the head of
 // two paragraphs: no list counts like that.
 bool AreNames(const LineHead& line, const LineHead& next);

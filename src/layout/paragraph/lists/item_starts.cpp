@@ -124,8 +124,9 @@ bool GoesOnWithNumbers(const ItemStart& item) {
     return line.HasLabels() && line.labels.front().code == label_code::kLetter &&
            line.labels.front().form == number_form::kDot;
   };
-  return (IsNumberSeparatorChar(item.last) || item.last == u'第') && 3 * item.unit > item.room &&
-         !(is_letter(item.above) && is_letter(item.line));
+  const bool has_bullet = item.line.labels.front().code > label_code::kBullet;
+  return !has_bullet && (IsNumberSeparatorChar(item.last) || item.last == u'第') &&
+         3 * item.unit > item.room && !(is_letter(item.above) && is_letter(item.line));
 }
 
 bool IsItemStart(const ItemStart& item, base::FunctionRef<bool()> bullet_line_continues) {
@@ -133,6 +134,7 @@ bool IsItemStart(const ItemStart& item, base::FunctionRef<bool()> bullet_line_co
   const Line& line = item.line;
   if (IsInsideFullText(item) || IsPlausibleBelowFullLine(item) || GoesOnWithNumbers(item)) return true;
   if (IsDashLeaderChar(item.last) && line.lead_label_width > item.room) return true;
+  if (item.block.HasLabelInText(item.index)) return true;
   if (IsReferenceTypeLabelPair(item.list_start, line) || line.continues_semicolon_list ||
       line.is_digits_and_punct || (is_full && line.closes_open_bracket)) {
     return true;
@@ -147,24 +149,6 @@ bool IsItemStart(const ItemStart& item, base::FunctionRef<bool()> bullet_line_co
   // A year at the head of a line of running text.
   return 0.5f * item.unit > item.room && !IsPunctuation(item.last) && line.first_part_text.size() == 4 &&
          line.first_part_text.GetInteger() > 0;
-}
-
-// "2." after "1.", "b)" after "a)", or another bullet of the same kind.
-bool IsNextLabel(const Line& item, const Line& line) {
-  if (!item.HasLabels() || item.text.empty() || line.text.empty()) return false;
-  if (line.labels.front().code > label_code::kBullet) {
-    return item.labels.front().code > label_code::kBullet && item.text[0] == line.text[0] &&
-           !base::IsHighSurrogate(line.text[0]);  // all letters of some fonts have no Unicode
-  }
-  const ListLabelCode before = OrdinalLabelOf(item), label = OrdinalLabelOf(line);
-  if (!label || before.form != label.form || before.kind != label.kind) return false;
-  const std::span<const int> a = NumbersOfLabel(item), b = NumbersOfLabel(line);
-  if (!a.empty() || !b.empty()) {
-    return a.size() == b.size() && std::ranges::equal(a.first(a.size() - 1), b.first(b.size() - 1)) &&
-           b.back() == a.back() + 1;
-  }
-  const size_t letter = label.form == LabelForm::kBracketed;
-  return CharAt(line.text, letter) == CharAt(item.text, letter) + 1;
 }
 
 }  // namespace

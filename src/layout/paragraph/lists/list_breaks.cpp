@@ -49,6 +49,18 @@ bool SentenceIsOver(const ListBreak& b) {
   return !(fills_line && is_no_sublist && gaps_agree && is_no_note);
 }
 
+// Text that starts no further in than the label of the item above: white space parts them, or it stands
+// further out although it would have fitted above.
+bool IsBesideItem(const ListBreak& b) {
+  constexpr float kApart = 0.5f;                                         // of the mean line height
+  constexpr float kSamePlace = 0.3f, kFurtherOut = 0.5f, kBlank = 0.3f;  // of the font size
+  const Line& item = b.range.First();
+  const float indent = b.line.start_indent - item.start_indent, size = item.font_size;
+  if (!item.HasLabels() || b.line.HasLabels() || indent > kSamePlace * size) return false;
+  return b.ExtraGap() > kApart * b.height ||
+         (-indent > kFurtherOut * size && b.room > b.line.first_token_length + kBlank * size);
+}
+
 // ---- Headings
 
 bool IsHeadingWithText(const ListBreak& b) {
@@ -172,6 +184,7 @@ bool AreShortLinesOfTwoSizes(const ListBreak& b) {
 
 constexpr ListBreakVeto kListBreakVetoes[] = {
     {"list: a sentence is over", SentenceIsOver},
+    {"list: text beside the item", IsBesideItem},
     {"list: a heading with its text", IsHeadingWithText},
     {"list: a centred number", IsCentredNumber, kFullOnly},
     {"list: another font", ChangesFont},
@@ -200,6 +213,7 @@ bool GoesOnFromAbove(const ListBreak& b) {
   const float little = 0.5f * b.height;
   if (!line.HasLabels() || !(little > b.room) || !(little > line.start_indent)) return false;
   if (IsNextItemFurtherOut(b.block, b.index)) return false;
+  if (b.block.HasLabelInText(b.index)) return true;
   if (!above.ends_with_sentence_mark) {
     if (above.HasLabels() && above.indent_level != line.indent_level) return true;
     if (line.closes_open_bracket || line.is_false_number_label) return true;

@@ -206,6 +206,26 @@ bool IsBulletedItem(const Block& block, const CJXQDFLR_TBPRecord& item) {
          (IsPlainBullet(line.text.front()) || BeginsWithUnknownBullet(line.text));
 }
 
+// "3." between other text, where the block has "2." or "4." as well. What ends no sentence is rather a
+// heading, and what begins with an asterisk a note.
+bool IsCounted(const Block& block, const CJXQDFLR_TBPRecord& item) {
+  const Line &line = *block.lines[item.lines.begin], &last = *block.lines[item.lines.end - 1];
+  if (item.TypeCode() != kList || line.is_emphasized || NumbersOfLabel(line).size() > 1 ||
+      IsOneOf(line.FirstChar(), U"*＊※") ||
+      !(last.ends_with_sentence_mark || IsOneOf(last.LastChar(), U",;:，；：。"))) {
+    return false;
+  }
+  const bool is_letter = base::MajorClassOf(line.FirstChar()) == base::MajorClass::Letter;
+  if (is_letter && (line.text.size() < 2 || !IsOneOf(line.text[1], U".)"))) return false;
+  for (int i = 0; i < block.StateGetItemCount(); ++i) {
+    const Line& other = *block.lines[i];
+    if (!other.HasLabels() || other.labels.front().form != line.labels.front().form) continue;
+    if (i < item.lines.begin ? IsNextLabel(other, line) : i >= item.lines.end && IsNextLabel(line, other))
+      return true;
+  }
+  return false;
+}
+
 // Calls `visit` for all lists and parts of contents that hold a single item; it may replace them.
 template <class Visit>
 void ForEachSingleItem(const Block& block, const RecordTable& records, Visit visit) {
@@ -220,6 +240,8 @@ void ForEachSingleItem(const Block& block, const RecordTable& records, Visit vis
     for (const RecordRef& record : found) visit(*record);
   }
 }
+
+bool IsHeading(const RecordRef& record) { return record && record->TypeCode() == kTitle; }
 
 // What the lines of a lone item are after all: a heading such as "1. Introduction", or a paragraph. May be
 // null.
@@ -277,6 +299,7 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
         records.LongestUpTo(lines.begin, is_alike))
       return;
     RecordRef record = HeadingOrParagraph(block, lines);
+    if (IsCounted(block, item) && !IsHeading(record)) return;
     const bool is_found = record != nullptr;
     records.Set(lines, std::move(record));
     for (int i = lines.begin; i < lines.end && !is_found; ++i) {
@@ -290,7 +313,8 @@ void DemoteSingleItemRecords(Block& block, RecordTable& records) {
     const bool is_title = item.lines.Length() == 1 && block.lines[item.lines.begin]->is_contents_title;
     if (item.TypeCode() == kContents && !is_title) return;
     const CJXQDFLR_IntRange lines = item.lines;
-    if (RecordRef record = HeadingOrParagraph(block, lines)) records.Set(lines, std::move(record));
+    RecordRef record = HeadingOrParagraph(block, lines);
+    if (record && (IsHeading(record) || !IsCounted(block, item))) records.Set(lines, std::move(record));
   });
 }
 

@@ -1,6 +1,7 @@
 // Vetoes on a paragraph's start that come from labels, and from a heading in the first line.
 
 #include "layout/framework/characters/character_sets.h"
+#include "layout/framework/characters/script_checks.h"
 #include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
@@ -65,6 +66,8 @@ bool IsNumberInText(const LineBreak& b) {
   return true;
 }
 
+bool HasBullet(const CJXQDFLR_StatisticLine& line) { return line.labels.front().code > label_code::kBullet; }
+
 // ---- What looks like a label may well stand at the head of a line of running text
 
 constexpr BreakVeto kReasonsToGoOn[] = {
@@ -77,7 +80,8 @@ constexpr BreakVeto kReasonsToGoOn[] = {
     {"no label is 0", [](const LineBreak& b) { return b.first == u'0' || b.first == u'０'; }},
     {"a name goes on behind its dot",
      [](const LineBreak& b) { return b.first == u'·' && b.last != u'。' && !b.line.latin_only; }},
-    {"a row of numbers goes on", [](const LineBreak& b) { return IsNumberSeparatorChar(b.last); }},
+    {"a row of numbers goes on",
+     [](const LineBreak& b) { return IsNumberSeparatorChar(b.last) && !HasBullet(b.line); }},
     {"the number of a formula",
      [](const LineBreak& b) {
        return b.line.starts_with_bracket_number && b.last == u'式' && b.above.font_size > b.room;
@@ -87,6 +91,7 @@ constexpr BreakVeto kReasonsToGoOn[] = {
        return b.line.chapter_label_underlined && b.line.latin_only && !b.above.ends_with_sentence_mark;
      }},
     {"a number in the text", IsNumberInText},
+    {"the line above had no room for it", [](const LineBreak& b) { return b.block.HasLabelInText(b.index); }},
     {"a dash joins the lines",
      [](const LineBreak& b) { return IsDashLeaderChar(b.last) && b.last != u'一'; }},
     {"the line above is full",
@@ -170,7 +175,18 @@ constexpr BreakVeto kNumeralVeto[] = {{"a numeral in another size after a senten
 
 // ---- The first line may be a heading
 
+// "1. Scope" above its text, of which much would have fitted beside it.
+bool IsNumberedTitle(const LineBreak& b) {
+  constexpr float kFree = 0.3f;   // of the block
+  constexpr float kBlank = 0.3f;  // of the font size
+  const bool breaks_anywhere = HasCjkCharacter(b.line.text);
+  return b.above.HasLabels() && !b.line.HasLabels() && !b.above.is_false_number_label &&
+         !(b.above.is_emphasized && b.line.is_emphasized) && b.room > kFree * b.block.LengthOfBlock() &&
+         (breaks_anywhere || b.room > b.line.first_token_length + kBlank * b.above.font_size);
+}
+
 constexpr BreakVeto kHeadingVetoes[] = {
+    {"a numbered title", IsNumberedTitle},
     {"a short first line with a Chinese number",
      [](const LineBreak& b) {
        return b.above.HasLabels() && b.room > 6 * b.above.line_height &&

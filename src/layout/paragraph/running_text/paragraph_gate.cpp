@@ -77,7 +77,8 @@ bool ParagraphGate::HasLastingVeto() {
   if (lines.begin + 1 == lines.end) return false;
   for (int i = first_new; i < lines.end; ++i) {
     if (AnyOf(context, kLineVetoes, range_, range_.At(i))) return true;
-    if (i > lines.begin && AnyOf(context, kBreakVetoes, LineBreak(range_.block, i))) return true;
+    if (i == lines.begin || range_.block.ReadsOn(i)) continue;
+    if (AnyOf(context, kBreakVetoes, LineBreak(range_.block, i))) return true;
   }
   if (IsHeadingAboveText(LineBreak(range_.block, lines.begin + 1))) return true;
   passed_ = lines;

@@ -151,13 +151,19 @@ bool AreShortLabels(const LineBreak& b, const RangeFacts& range, const SharedPla
                         : block.region_kind == RegionKind::kFigure && longer < 5;
 }
 
+bool HasLetter(std::u16string_view text) {
+  return std::ranges::any_of(text,
+                             [](char16_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; });
+}
+
 // In running text too the gaps between words may be as wide as in a list, and a comma between ideographs
-// leaves one. There the next word had no room above.
+// leaves one. There the next word had no room above. Signs without letters are bullets, or lines of a tree.
 bool IsFirstWordOfText(const LineBreak& b) {
   constexpr float kBlank = 0.3f, kLongLine = 8;  // in font sizes
   const CJXQDFLR_RangeList& pieces = b.line.ink_ranges;
   const CJXQ_WideString word = b.line.content().TextIn(pieces.Front());
-  if (!word.empty() && IsPunctuation(word.back()) && !IsColonChar(word.back())) return true;
+  if (!HasLetter(word) || base::MajorClassOf(word.front()) == base::MajorClass::Symbol) return false;
+  if (IsPunctuation(word.back()) && !IsColonChar(word.back())) return true;
   if (GetCharClass(b.line.run_text.front()) == base::CharClass::UpperLetter ||
       b.LengthAbove() < kLongLine * b.above.font_size) {
     return false;

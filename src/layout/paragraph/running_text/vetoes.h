@@ -57,7 +57,7 @@ bool AnyBreakRefused(const RangeFacts& range, const BreakInRangeVeto (&vetoes)[k
     const LineBreak b(range.block, i);
     if (open[i] == RangeFacts::kNothingNoted) {
       open[i] = 0;
-      for (size_t k = 0; k < kCount; ++k) {
+      for (size_t k = 0; k < kCount && !range.block.ReadsOn(i); ++k) {
         const bool is_open =
             vetoes[k].editions[range.edition()] && vetoes[k].concerns(b, range.LeastMeanHeight());
         open[i] |= uint32_t{is_open} << k;

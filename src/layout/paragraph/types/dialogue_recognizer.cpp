@@ -63,6 +63,20 @@ bool BeginsTurn(const Block& block, int index) {
   return has_speaker && (!follows_full_line || above.is_dialogue || above.ends_with_colon);
 }
 
+// "To: …" and "Date: …" above the paragraphs of a letter are no exchange: the last turn would take them all.
+bool AreTurnsClose(const RangeFacts& range, std::span<const CJXQDFLR_IntRange> turns) {
+  constexpr float kWider = 0.3f;  // in mean line heights
+  float least = kNaN, widest = 0;
+  for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    const float gap = range.block.LineGapBefore(i);
+    if (!(least <= gap)) least = gap;
+  }
+  for (const CJXQDFLR_IntRange turn : turns) {
+    for (int i = turn.begin + 1; i < turn.end; ++i) widest = std::max(widest, range.block.LineGapBefore(i));
+  }
+  return widest - std::max(least, 0.0f) < kWider * range.mean_height;
+}
+
 }  // namespace
 
 RecordRef CJXQDFLR_TBPDialogueRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
@@ -81,7 +95,7 @@ RecordRef CJXQDFLR_TBPDialogueRecognizer::CreateRecord(CJXQDFLR_IntRange lines) 
       record->turns.size() > 1 && std::ranges::all_of(record->turns, [&](CJXQDFLR_IntRange turn) {
         return turn.Length() == 1 || block_.SpacingConsistent(turn);
       });
-  if (!are_turns) return nullptr;
+  if (!are_turns || !AreTurnsClose(facts_, record->turns)) return nullptr;
   record->score = CombineEvidenceScore(kLevels, lines.Length(), block_.StateGetItemCount());
   return record;
 }

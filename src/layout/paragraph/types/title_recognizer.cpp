@@ -32,6 +32,11 @@ bool IsRestOfHeading(const RangeFacts& range, int index) {
          line.first_token_length + kBlank * line.font_size > first.end_indent;
 }
 
+// One number a heading: "2 Results" above "2.1 Books" are two of them.
+bool IsPartOfHeading(const RangeFacts& range, int index) {
+  return index == range.lines.begin ? range.First().has_heading_number : IsRestOfHeading(range, index);
+}
+
 // Whether the outline leaves out most of the headings that look like this line. Many files have a bookmark or
 // two that say nothing of the others.
 bool OutlineNamesFewLike(const Block& block, const Line& heading) {
@@ -62,9 +67,7 @@ bool OutlineNamesHeadings(const RangeFacts& range) {
 bool HasPlainLine(const RangeFacts& range) {
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
     const Line& line = range.At(i);
-    if (!line.is_emphasized || line.is_number_list ||
-        (!line.has_heading_number && !IsRestOfHeading(range, i)))
-      return true;
+    if (!line.is_emphasized || line.is_number_list || !IsPartOfHeading(range, i)) return true;
   }
   return false;
 }
@@ -121,7 +124,7 @@ bool IsTitleLines(const RangeFacts& range) {
 
 bool IsNumbered(const RangeFacts& range) {
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
-    if (!range.At(i).has_heading_number && !IsRestOfHeading(range, i)) return false;
+    if (!IsPartOfHeading(range, i)) return false;
   }
   return true;
 }

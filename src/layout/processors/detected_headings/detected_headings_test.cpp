@@ -112,6 +112,14 @@ TEST(PlainHeadings, StandOverRunningText) {
        "Courier-Bold", false},
       {"a row of titles", "Results       Year", kText, 9, "Courier-Bold", false},
       {"a date", "April 7, 2010", kText, 9, "Courier-Bold", false},
+      {"a label", "Open questions:", kText, 9, "Courier-Bold", true},
+      {"a number of two levels", "2.1 Results", kText, 9, "Courier", true},
+      {"a time", "10.30 Lunch", kText, 9, "Courier", false},
+      {"capitals behind a Roman number", "II. RESULTS", kText, 9, "Courier", true},
+      {"much larger, above another line", "Results", "See below", 12, "Courier", true},
+      {"a telephone number", "Call 0555 123456", kText, 9, "Courier-Bold", false},
+      {"the name of a file", "results_3.xlsx", kText, 9, "Courier-Bold", false},
+      {"a note", "(Amount in words)", kText, 12, "Courier", false},
       {"the end of an address", "Old Town", kText, 9, "Courier-Bold", false, "Clark Limited"},
       {"a label of a drawing", "World", kText, 9, "Courier-Bold", false, {}, 360},
   };
@@ -134,6 +142,18 @@ TEST(PlainHeadings, StandOverRunningText) {
     paragraph(c.below);
     EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), c.is_heading);
   }
+}
+
+TEST(DocumentHeading, IsNoParagraphWithABoldWord) {
+  test::TestPage page(595, 842);
+  float y = 780;
+  for (int paragraph = 0; paragraph < 3; ++paragraph, y -= 14) {
+    for (int i = 0; i < 4; ++i, y -= 13) page.Text(kText, {.x = 50, .y = y, .size = 9});
+    page.Text("Nothing", {.x = 50, .y = y, .size = 9, .font = "Helvetica-Bold"});
+    page.Text("else was said.", {.x = 90, .y = y, .size = 9});
+    y -= 13;
+  }
+  EXPECT_EQ(HeadingsIn(*page.Recognize().root), "");
 }
 
 TEST(PlainHeadings, AreNoRunningHeads) {

@@ -82,17 +82,24 @@ enum class Objection : uint8_t {
 
 }  // namespace
 
-bool LineGapsWithinLimit(const CJXQDFLR_StructureElement& line, float size, HeadingAlignment alignment) {
+bool LineGapsWithinLimit(const CJXQDFLR_StructureElement& line, float size, HeadingAlignment alignment,
+                         int label_length) {
   if (!line.Is(StructureType::kLine) || !(size > 0) || alignment == HeadingAlignment::kUnknown) return false;
   const ReadingFrame frame(line.GetOrientation());
   CJXQDFLR_RangeList covered;
+  CJXQDFLR_FloatRange label;
+  int length = 0;  // of the text so far
   for (const CJXQDFLR_ContentElement* element : CollectChildContentElementsNoForm(line)) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (box.IsInvalid()) return false;
     covered.InsertRange(frame.Along(box));
+    length += element->GetText().GetLength();
+    if (length <= label_length) label.Union(frame.Along(box));
   }
-  const auto wide =
-      std::ranges::count_if(Gaps(covered), [size](const RangeGap& gap) { return gap.Width() > 1.3f * size; });
+  const auto wide = std::ranges::count_if(Gaps(covered), [&](const RangeGap& gap) {
+    const bool is_behind_label = gap.before.Intersects(label) && !gap.after.Intersects(label);
+    return gap.Width() > 1.3f * size && !is_behind_label;
+  });
   return wide == 0 || (wide == 1 && alignment == HeadingAlignment::kCentred);
 }
 

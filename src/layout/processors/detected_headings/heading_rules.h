@@ -16,8 +16,10 @@ void CompleteByModels(CJXQDFLR_RecognizeContext& context, const HeadingCandidate
 std::vector<HeadingCandidate*> DecideHeadings(const HeadingCandidates& candidates,
                                               CJXQDF_MachineLearning_Module& model);
 
-// Returns whether the text of a line has no wide gaps, but for one in a centred line.
-bool LineGapsWithinLimit(const CJXQDFLR_StructureElement& line, float size, HeadingAlignment alignment);
+// Returns whether the text of a line has no wide gaps, but for one in a centred line, and one behind the
+// first `label_length` characters.
+bool LineGapsWithinLimit(const CJXQDFLR_StructureElement& line, float size, HeadingAlignment alignment,
+                         int label_length = 0);
 
 // ---- Of a whole text
 

@@ -9,6 +9,7 @@
 #include "layout/elements/element_access.h"
 #include "layout/elements/tree/structure_element.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/keywords.h"
 #include "layout/framework/characters/text_checks.h"
 #include "layout/framework/document_memory.h"
@@ -29,15 +30,36 @@ bool BeginsSmall(const Candidate& line) {
   return GetCharClass(line.text.front()) == base::CharClass::LowerLetter;
 }
 
+bool IsLetter(char16_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; }
+
+// "results_3.xlsx"
+bool IsFileName(std::u16string_view text) {
+  constexpr size_t kShortest = 3, kLongest = 5;
+  const size_t dot = text.rfind(u'.');
+  if (dot == text.npos || dot == 0 || text.find(u' ') != text.npos) return false;
+  const std::u16string_view type = text.substr(dot + 1);
+  return type.size() >= kShortest && type.size() <= kLongest && std::ranges::all_of(type, [](char16_t c) {
+           return GetCharClass(c) == base::CharClass::LowerLetter ||
+                  GetCharClass(c) == base::CharClass::Digit;
+         });
+}
+
+// "(amount in words)", as below a line to fill in.
+bool IsNote(std::u16string_view text) {
+  return IsOneOf(text.front(), U"(\uFF08") && IsOneOf(text.back(), U")\uFF09");
+}
+
 bool ReadsAsHeading(const Candidate& line) {
-  constexpr CharSet kEnds = U".,;:\u3002\uFF0C\uFF1A";
+  constexpr CharSet kEnds = U".,;\u3002\uFF0C", kColons = U":\uFF1A";
   constexpr int kFewestLetters = 3;
+  constexpr size_t kLongestLabel = 30;
   const std::u16string_view text = line.text;
-  const auto is_letter = [](char16_t c) {
-    return base::MajorOf(GetCharClass(c)) == base::MajorClass::Letter;
-  };
+  const auto letters_in_text = std::ranges::count_if(text, IsLetter);
   const bool is_short =
-      std::ranges::count_if(text, is_letter) < kFewestLetters && !IsCjkScript(GetUnicodeScript(text.front()));
+      (letters_in_text < kFewestLetters && !IsCjkScript(GetUnicodeScript(text.front()))) ||
+      std::ranges::count_if(text, IsDigitOfAnyWidth) > letters_in_text;  // a telephone number
+  const bool is_label = line.all_bold && text.size() <= kLongestLabel;
+  if (IsFileName(text) || IsNote(text) || (kColons(text.back()) && !is_label)) return false;
   CJXQ_WideString letters = line.text;
   letters.MakeLower();
   letters.Remove(u' ');
@@ -72,19 +94,20 @@ bool LookAlike(const Candidate& a, const Candidate& b) {
   return a.all_bold == b.all_bold && std::fabs(a.size - b.size) < kSameSize * a.size;
 }
 
-// Whether a line goes on with what stands above it, as the last line of an address does.
-bool GoesOn(const Candidate& line, const Candidate& above) {
+// Whether two lines that look alike follow each other, as those of an address do.
+bool AreClose(const Candidate& above, const Candidate& line) {
   constexpr float kNextLine = 1;  // type sizes
   const CJXQDFLR_Rect box = BoxOf(*line.element), other = BoxOf(*above.element);
   const ReadingFrame frame(line.element->GetOrientation());
   const float gap = frame.GapAcross(other, box);
-  return !above.is_heading && LookAlike(line, above) && frame.Along(box).Intersects(frame.Along(other)) &&
-         gap > -line.size && gap < kNextLine * line.size;
+  return LookAlike(line, above) && frame.Along(box).Intersects(frame.Along(other)) && gap > -line.size &&
+         gap < kNextLine * line.size;
 }
 
+// A tab may follow the number.
 bool HasWideGaps(const Candidate& line) {
   const auto has_gap = [&](const CJXQDFLR_StructureElement* part) {
-    return !LineGapsWithinLimit(*part, line.size, line.alignment);
+    return !LineGapsWithinLimit(*part, line.size, line.alignment, line.LabelLength());
   };
   return line.element->Is(StructureType::kLine) ? has_gap(line.element)
                                                 : std::ranges::any_of(Children(*line.element), has_gap);
@@ -149,13 +172,71 @@ bool IsOfNames(const Candidate& line) {
   return names >= kFewestNames && IsCjkScript(GetUnicodeScript(text.front()));
 }
 
-bool IsPlainHeading(const Candidate& line, const Candidate& next, float text_size,
+// "2.1 Title", but neither "10.30 Lunch" nor "1.5.2020 Meeting".
+bool IsNumberedSection(const Candidate& line) {
+  constexpr int kMinutes = 5, kGreatest = 99;
+  if (line.numbering.form != LabelForm::kMultiLevel || line.numbering.kind != NumberingKind::kDigit ||
+      line.line_count != 1) {
+    return false;
+  }
+  const std::u16string_view text = line.text;
+  const std::vector<int> numbers = EvalMultiLevelLabelNumbers(text.substr(0, line.LabelLength()));
+  const size_t title = text.find_first_not_of(u' ', line.LabelLength());
+  if (numbers.size() < 2 || title == text.npos || std::ranges::max(numbers) > kGreatest) return false;
+  const bool is_time =
+      numbers.size() == 2 && (numbers[1] == 0 || (numbers[1] > 9 && numbers[1] % kMinutes == 0));
+  // "3. 2つ以上" begins with a quantity: the blank behind the last level tells.
+  const bool is_cjk = IsCjkScript(GetUnicodeScript(text[title]));
+  const bool is_apart = numbers.size() > 2 || title > size_t(line.LabelLength()) ||
+                        (line.spaced_text.size() > title && line.spaced_text[title] == u' ');
+  return !is_time && IsLetter(text[title]) && GetCharClass(text[title]) != base::CharClass::LowerLetter &&
+         (!is_cjk || is_apart);
+}
+
+bool HasLongNumber(std::u16string_view text) {
+  constexpr int kPostcode = 5;
+  int digits = 0;
+  for (const char16_t c : text) {
+    digits = IsDigitOfAnyWidth(c) ? digits + 1 : 0;
+    if (digits >= kPostcode) return true;
+  }
+  return false;
+}
+
+// A line in much larger type needs no text below: a table or a picture may follow. But it is none of several
+// lines that look alike, nor a date or a name above an address.
+bool IsTitle(const Candidate& line, const Candidate* above, const Candidate& next, float text_size) {
+  constexpr float kMuchLarger = 1.25f;
+  constexpr size_t kDigitsOfYear = 4;
+  const std::u16string_view text = line.text;
+  const bool is_date = IsDigitOfAnyWidth(text.front()) && text.size() > kDigitsOfYear &&
+                       std::ranges::all_of(text.substr(text.size() - kDigitsOfYear), IsDigitOfAnyWidth);
+  const bool is_question = line.line_count > 1 && IsOneOf(text.back(), U"?？");
+  return line.size >= kMuchLarger * text_size && !is_date && !is_question && !HasLongNumber(next.text) &&
+         !AreClose(line, next) && !(above && AreClose(*above, line));
+}
+
+// "II. RESULTS", also in small capitals: of the text's size and weight.
+bool IsInCapitals(const Candidate& line) {
+  constexpr int kFewestCapitals = 4;
+  const auto count = [&](base::CharClass wanted) {
+    return std::ranges::count_if(line.text, [&](char16_t c) { return GetCharClass(c) == wanted; });
+  };
+  const std::u16string_view text = line.text;
+  const size_t number = std::min(text.find_first_not_of(u"IVX"), text.size());
+  return line.line_count == 1 && number > 0 && number < text.size() && text[number] == u'.' &&
+         count(base::CharClass::UpperLetter) >= kFewestCapitals && count(base::CharClass::LowerLetter) == 0;
+}
+
+bool IsPlainHeading(const Candidate& line, const Candidate* above, const Candidate& next, float text_size,
                     const HeadingCandidates& candidates) {
   constexpr int kMostLines = 2;
-  return line.IsWorthAsking() && line.line_count <= kMostLines &&
-         (line.line_count == 1 || line.element->Is(StructureType::kParagraph)) &&
-         IsOfParagraph(*line.element) && ReadsAsHeading(line) && StandsOut(line, next, text_size) &&
-         OpensText(line, next, candidates) && !HasWideGaps(line);
+  const bool may_be_heading = line.IsWorthAsking() && line.line_count <= kMostLines &&
+                              (line.line_count == 1 || line.element->Is(StructureType::kParagraph)) &&
+                              IsOfParagraph(*line.element) && ReadsAsHeading(line) && !HasWideGaps(line);
+  if (!may_be_heading) return false;
+  if (IsNumberedSection(line) || IsTitle(line, above, next, text_size)) return true;
+  return (StandsOut(line, next, text_size) || IsInCapitals(line)) && OpensText(line, next, candidates);
 }
 
 // A running head that no other sign told stands above a rule, and is but a little larger than the text.
@@ -195,8 +276,9 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
   const Candidate* next = nullptr;
   for (auto line = candidates.end(); line != candidates.begin();) {
     Candidate* current = (--line)->get();
+    const Candidate* above = line == candidates.begin() ? nullptr : std::prev(line)->get();
     current->is_heading =
-        current->in_heading || (next && IsPlainHeading(*current, *next, text_size, candidates) &&
+        current->in_heading || (next && IsPlainHeading(*current, above, *next, text_size, candidates) &&
                                 !(line == candidates.begin() &&
                                   IsAboveRuleOfPage(*current, *next, text_size, *context().result_root)));
     next = current;
@@ -212,7 +294,7 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
       line->is_heading = false;
       if (line->in_heading) block.SetType(StructureType::kParagraph);
     } else if (line->is_heading && !line->in_heading) {
-      line->is_heading = !above || !GoesOn(*line, *above);
+      line->is_heading = !above || above->is_heading || !AreClose(*above, *line);
       if (line->is_heading) block.SetType(HeadingOfSize(options.memory, line->size));
     }
     above = line.get();

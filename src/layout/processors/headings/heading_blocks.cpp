@@ -52,11 +52,15 @@ bool HeadingBlock::IsTextBlock() const {
   return StructureType::kParagraph <= element->GetType() && element->GetType() <= StructureType::kHeading6;
 }
 
-bool HeadingBlock::HasBoldText() const {
-  return std::ranges::any_of(CollectChildContentElementsNoForm(*element), [](const auto* content) {
+bool HeadingBlock::IsBold() const {
+  bool has_text = false;
+  for (const CJXQDFLR_ContentElement* content : CollectChildContentElementsNoForm(*element)) {
     const CJXQDFLR_TextElement* text = AsTextElement(content);
-    return text && text->GetFontUtils().IsBoldFont(text->GetTextObject(), StyleBy::kFontData);
-  });
+    if (!text || text->GetAllText().find_first_not_of(u' ') == CJXQ_WideString::npos) continue;
+    if (!text->GetFontUtils().IsBoldFont(text->GetTextObject(), StyleBy::kFontData)) return false;
+    has_text = true;
+  }
+  return has_text;
 }
 
 HeadingPage::HeadingPage(CJXQDFLR_RecognizeContext& context, StructureList page_sections)

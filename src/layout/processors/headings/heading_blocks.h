@@ -29,7 +29,7 @@ struct HeadingBlock {
   WritingDirection direction;
 
   bool IsTextBlock() const;  // a paragraph or a heading
-  bool HasBoldText() const;
+  bool IsBold() const;       // all of its text
 };
 
 class HeadingPage {

@@ -68,8 +68,7 @@ bool StandsOutBySize(const HeadingCandidate& title) {
   constexpr float kDifference = 0.5f;
   const float size = title.size();
   return size > title.line_size + kDifference ||
-         (title.line_size < size + kDifference &&
-          (title.block().HasBoldText() || IsIndentedAndCentred(title))) ||
+         (title.line_size < size + kDifference && (title.block().IsBold() || IsIndentedAndCentred(title))) ||
          IsOnSparsePage(title);
 }
 
@@ -92,9 +91,9 @@ bool NeighbourAllowsHeading(const HeadingCandidate& title, const HeadingBlock& n
     return true;
   }
   if (!is_alike) return false;
-  const bool is_bold = block.HasBoldText();
+  const bool is_bold = block.IsBold();
   if (is_bold && is_large) return true;
-  if (is_bold != neighbour.HasBoldText()) return is_bold;
+  if (is_bold != neighbour.IsBold()) return is_bold;
   return block.direction != neighbour.direction;
 }
 
@@ -112,7 +111,7 @@ bool IsParagraphLikeOthers(const HeadingCandidate& title) {
   return EndsLikeSentence(*title.block().element) &&
          std::ranges::any_of(title.page.blocks, [&](const HeadingBlock& other) {
            return &other != &title.block() && other.IsTextBlock() && !title.page.IsIgnored(other) &&
-                  other.HasBoldText() == title.block().HasBoldText() &&
+                  other.IsBold() == title.block().IsBold() &&
                   FloatNearlyEqual(other.text.mean_size, title.size(), kSameSize) &&
                   EndsLikeSentence(*other.element);
          });

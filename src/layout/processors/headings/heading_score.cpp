@@ -45,7 +45,7 @@ float ScoreHeadingCandidate(const HeadingPage& page, int index, bool is_likely) 
       }
     }
   }
-  if (block.HasBoldText()) score.Add(1, "bold");
+  if (block.IsBold()) score.Add(1, "bold");
   const bool has_formula = block.element->Is(StructureType::kFormula) ||
                            !CollectDescendants(*block.element, StructureType::kFormula).empty();
   if (has_formula) score.Add(-std::max(0.25f * score.value(), 3.0f), "holds a formula");

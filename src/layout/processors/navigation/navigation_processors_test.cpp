@@ -20,13 +20,20 @@ class PauseAtEveryQuestion final : public IJXQDFLR_CallBack {
   bool NeedToPauseNow() override { return true; }
 };
 
-// Every text of the page becomes a line of its own.
+// Every text of the page becomes a line of its own, but for those that follow each other in one row.
 StructureList MakeLines(test::TestPage& page) {
   CJXQDFLR_RecognizeContext& context = page.context();
-  StructureList lines;
+  std::vector<StructureList> rows;
+  CJXQDFLR_Rect last;
   for (CJXQDFLR_ContentElement* text : page.Elements()) {
-    CJXQDFLR_StructureElement& span = NewLeaf(context, StructureType::kSpan, {text}, ContentsKind::kTextRun);
-    lines.push_back(&NewGroup(context, StructureType::kLine, {&span}, ContentsKind::kFlow));
+    const bool is_in_row = std::fabs(BoxOf(*text).Vertical().Center() - last.Vertical().Center()) < 4;
+    if (!is_in_row) rows.emplace_back();
+    rows.back().push_back(&NewLeaf(context, StructureType::kSpan, {text}, ContentsKind::kTextRun));
+    last = BoxOf(*text);
+  }
+  StructureList lines;
+  for (StructureList& row : rows) {
+    lines.push_back(&NewGroup(context, StructureType::kLine, std::move(row), ContentsKind::kFlow));
   }
   context.result_root = &NewGroup(context, StructureType::kRoot, lines);
   return lines;
@@ -88,7 +95,8 @@ TEST(Navigation, BookmarksNameNoLinesOfParagraphs) {
   const auto entry = [](uint32_t number, const char16_t* title, float top) {
     return CJXQDFLR_OutlineEntry{number, 1, title, {0, pdf::ZoomMode::XYZ, {50, top, 0}}};
   };
-  page.Text("Some text that is as long as a line", {.x = 50, .y = 550});
+  page.Text("Some", {.x = 50, .y = 550, .font = "Courier-Oblique"});
+  page.Text("text that is as long as a line", {.x = 80, .y = 550});
   page.Text("can be, and then goes on for a while", {.x = 50, .y = 538});
   page.Text("A long title that needs more than a", {.x = 50, .y = 450});
   page.Text("line", {.x = 50, .y = 438});

@@ -21,9 +21,10 @@ bool GoesOn(const CJXQDFLR_StructureElement& line, const CJXQDFLR_StructureEleme
   constexpr float kRagged = 0.12f;   // of the section's width
   constexpr int kBold = 600;
   const std::span<const LinePart> parts = LineParts(line), below = LineParts(next);
-  if (parts.empty() || below.empty() || parts.front().weight >= kBold ||
-      parts.front().font != below.front().font ||
-      std::fabs(parts.front().size - below.front().size) > kSameSize) {
+  // A bullet or an emphasised word may begin the line.
+  if (parts.empty() || below.empty() || parts.back().weight >= kBold ||
+      parts.back().font != below.front().font ||
+      std::fabs(parts.back().size - below.front().size) > kSameSize) {
     return false;
   }
   const ReadingFrame frame(line.GetOrientation());

@@ -110,6 +110,17 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
         "   \u2022 The only item, which is as long as the text", "     above it.",
         "More text follows, as long as the text that comes", "before the item."},
        "P:2 L(LI:2) P:2"},
+      {"an item whose text goes on with a number",
+       {"\u2022 Who wants to stay in the hut books at least", "  4 full days, and brings his own bread.",
+        "\u2022 The keys hang beside the door of the shed."},
+       "L(LI:2 LI:1)"},
+      {"an item whose text goes on with a dash",
+       {"1. Leaders of a group wear a cord of blue wool", "   - that of the last year - on their shoulder.",
+        "2. Members wear none."},
+       "L(LI:2 LI:1)"},
+      {"items that end with commas",
+       {"\u2022 a map of the coast,", "\u2022 a list of all the huts,", "\u2022 the report on the bridge."},
+       "L(LI:1 LI:1 LI:1)"},
       {"a heading above a list", {"2 Results", "   \u2022 Apples", "   \u2022 Pears"}, "P:1 L(LI:1 LI:1)"},
       {"a label on a line of its own",
        {"Some text that comes before the list, and is as", "long as the block is wide.", "1. One", "2. Two",
@@ -279,6 +290,46 @@ TEST(BlockKinds, NumberedHeadingsThatLookAlikeHaveOneLevel) {
     // Later steps go by what the line says of itself.
     const int is_numbered = block->lines.front()->element->GetAttr(attr::kTitleFlag)[1];
     EXPECT_EQ(is_numbered, c.kinds[0] == 'H') << *c.heading.begin();
+  }
+}
+
+TEST(BlockKinds, AHeadingHasOneNumber) {
+  TestBlock block;
+  float y = block.Type({"2 Results"}, {.x = 50, .y = 700, .size = 14, .font = "Courier-Bold"});
+  y = block.Type({"2.1 Books"}, {.x = 50, .y = y, .size = 14, .font = "Courier-Bold"});
+  block.Type({"Some text that is below the heading, and goes on", "with one more line."}, {.x = 50, .y = y});
+  EXPECT_EQ(KindsOf(block), "H3:1 H3:1 P:2");
+}
+
+TEST_P(BlockKindsTest, ItemsAreCountedAcrossOtherText) {
+  TestBlock block(GetParam());
+  float y = 700;
+  for (const std::string_view item : {"1. Bring all the boats in before the night is on.",
+                                      "2. Close the gate, and bring me all of the keys."}) {
+    y = block.Type({item}, {.x = 50, .y = y});
+    y = block.Type({"Leave the small ones where they are, and go on", "to the harbour."},
+                   {.x = 68, .y = y - 10}) -
+        10;
+  }
+  EXPECT_EQ(KindsOf(block), "L(LI:1) P:2 L(LI:1) P:2");
+}
+
+TEST_P(BlockKindsTest, TextBelowTheLastItemIsNoPartOfIt) {
+  const struct {
+    const char* what;
+    float x, gap;
+    const char* kinds;
+  } cases[] = {
+      {"below an empty line", 80, 14, "L(LI:1 LI:1) P:2"},
+      {"further out", 50, 0, "L(LI:1 LI:1) P:2"},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    const float y =
+        block.Type({"\u2022 A map of the coast", "\u2022 A list of the huts in winter"}, {.x = 80, .y = 700});
+    block.Type({"Members who want to come along write to the office", "before the end of May."},
+               {.x = c.x, .y = y - c.gap});
+    EXPECT_EQ(KindsOf(block), c.kinds) << c.what;
   }
 }
 

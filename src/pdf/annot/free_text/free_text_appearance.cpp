@@ -164,23 +164,24 @@ std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot) {
   return text;
 }
 
-MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot) {
-  if (!AnnotIsFreeTextOrCallout(annot)) return std::nullopt;
+MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot, const FreeTextColors* colors) {
+  if (!AnnotIsFreeTextOrCallout(annot) && !(colors && colors->HasBox())) return std::nullopt;
   const CJXQPDF_Dictionary& dictionary = annot.GetDict();
   const float width = AnnotGetBorderWidth(annot);
-  const std::vector<float> color = FreeTextColorOf(annot);
-  std::vector<float> ground = ColorOf(annot, "C");
+  const std::vector<float> color = colors ? colors->border : FreeTextColorOf(annot);
+  const std::vector<float> line_color = colors ? colors->line : color;
+  std::vector<float> ground = colors ? colors->ground : ColorOf(annot, "C");
   if (ground.size() == 2 || std::ranges::any_of(ground, [](float component) { return component < 0; }))
     ground.clear();
   const bool is_callout = AnnotIsFreeTextCallout(annot);
-  const bool has_border = width >= kNoBorder && !color.empty(), has_line = is_callout && !color.empty();
+  const bool has_border = width >= kNoBorder && !color.empty(), has_line = is_callout && !line_color.empty();
   if (!has_border && !has_line && ground.empty()) return std::nullopt;
 
   Appearance frame = StartAppearance(annot, "", ClampedOpacityOf(annot));
   frame.content.Clear();
   if (has_line) {  // as thin as can be if the box has no border
     Appearance line = StartAppearance(annot, "", ClampedOpacityOf(annot));
-    line.content.Color(color, Ink::Stroke);
+    line.content.Color(line_color, Ink::Stroke);
     AnnotWriteStrokeStyle(line.content, dictionary, width);
     AnnotWriteCalloutLine(line.content, dictionary, width >= kNoBorder ? width : 1);
     AppendUnchanged(frame, line);

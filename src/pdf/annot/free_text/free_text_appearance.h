@@ -18,9 +18,18 @@ float FreeTextInset(const CJXQPDF_Annot& annot);
 // The plain text: "Contents", else that of "RC". Its lines end with a line feed.
 std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot);
 
-// Draws the box and the line. They leave the graphics state as it was. Returns nothing for text that was
+// What surrounds the text, with three components each; none for what is not there.
+struct FreeTextColors {
+  std::vector<float> ground, border;  // of the box
+  std::vector<float> line;            // of a callout
+
+  bool HasBox() const { return !ground.empty() || !border.empty(); }
+};
+
+// Draws the box and the line. They leave the graphics state as it was. Without colours they are drawn as the
+// annotation's entries say, which is more than some programs had drawn. Returns nothing for text that was
 // typed on the bare page.
-MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot);
+MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot, const FreeTextColors* colors = nullptr);
 
 // Serves an annotation without an appearance. A page that is only looked at gives the document no fonts.
 MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document,

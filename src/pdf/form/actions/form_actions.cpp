@@ -69,12 +69,26 @@ bool CPDFSDK_InterForm::DoResetFormAction(const CJXQPDF_Dictionary& action) {
   return form_->InterFormResetFields({fields, all_but_these}, pdf::Notify::Yes);
 }
 
+void CPDFSDK_InterForm::AskForMissingValue(const CJXQPDF_FormField& field) {
+  const CJXQ_WideString label = field.FormFieldGetAlternateName();
+  const CJXQ_WideString name = label.empty() ? field.FormFieldGetFullName() : label;
+  document_.GetEnvironment().GetHost().Alert(
+      CJXQ_WideString(u"This form cannot be sent before the field \"") + name + u"\" is filled in.", u"",
+      pdf::MessageButtons::Ok, pdf::MessageIcon::Warning);
+  const std::vector<CPDFSDK_Widget*> widgets = GetFieldWidgets(field);
+  if (!widgets.empty()) document_.FormFillEnvSetFocusAnnot(widgets[0]);
+}
+
 bool CPDFSDK_InterForm::DoSubmitFormAction(const CJXQPDF_Dictionary& action) {
   const CJXQ_WideString url = ActionGetFilePath(&action);
   if (url.empty()) return false;
   const std::vector<CJXQPDF_FormField*> fields = GetFieldsFromObjects(ActionGetFieldList(&action));
   const bool all_but_these = fields.empty() || (action.GetIntegerFor("Flags") & kAllButThese) != 0;
-  if (form_->InterFormFindMissingRequiredField({fields, all_but_these})) return false;
+  if (const CJXQPDF_FormField* const missing =
+          form_->InterFormFindMissingRequiredField({fields, all_but_these})) {
+    AskForMissingValue(*missing);
+    return false;
+  }
   const int flags = action.GetIntegerFor("Flags");
   if ((flags & kWholeFile) != 0) {
     // Only the application can save the document; a receiver that waits for it has no use for data alone.

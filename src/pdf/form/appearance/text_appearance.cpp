@@ -14,7 +14,6 @@
 namespace pdf {
 namespace {
 
-constexpr float kComboButtonWidth = 13;  // kept free for the arrow that viewers draw
 constexpr float kListFontSize = 12;
 constexpr float kNarrowestCell = 0.5f;  // a comb with narrower cells would be a grey box
 
@@ -138,7 +137,7 @@ void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA
 
   CJXQ_FloatRect box = look.client;
   box.left += look.border.width;
-  box.right -= kComboButtonWidth;
+  box.right -= look.border.width;
   box.Normalize();
   FieldText shown(box, fonts);
   shown.SetFontSize(look.font_size);

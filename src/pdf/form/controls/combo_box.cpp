@@ -275,7 +275,16 @@ bool CPWL_ComboBox::OnKeyDown(int key, Flags flags) {
       if (IsReadOnly()) return true;
       if (options.GetHotIndex() < 0) options.SetHotItem(options.GetSelectedIndex());
       key == pdf::key::kUp ? options.HotPrevious() : options.HotNext();
-      changed_ = has_moved_ = true;
+      if (open_) {
+        changed_ = has_moved_ = true;
+        return true;
+      }
+      ChooseAndReport(
+          [&] {
+            options.SelectItem(options.GetHotIndex());
+            CopyListTextToEdit();
+          },
+          /*key_down=*/true, flags);  // after which the control may be gone
       return true;
     default:
       break;

@@ -273,11 +273,12 @@ void CPWL_EditCtrl::OnContentRect(const CJXQ_FloatRect& content) {
   edit_.EnableScroll(is_at_page_edge_);
   if (std::abs(bottom - rect.bottom) < kEditTolerance) return;
   rect.bottom = bottom;
+  has_grown_ = bottom != initial_.bottom;
   Move(rect, /*reposition=*/true, /*repaint=*/true);
 }
 
 void CPWL_EditCtrl::ShrinkBack() {
-  if (HasGrown()) Move(initial_, /*reposition=*/true, /*repaint=*/true);
+  if (std::exchange(has_grown_, false)) Move(initial_, /*reposition=*/true, /*repaint=*/true);
 }
 
 void CPWL_EditCtrl::OnHorzScrollRange(const pdf::ScrollRange& range) {

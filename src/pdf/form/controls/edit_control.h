@@ -55,7 +55,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
 
   // While it is edited, a field of several lines grows downwards with its text, as far as the page goes. Then
   // it scrolls.
-  bool HasGrown() const { return CPWL_Wnd::GetWindowRect().bottom != initial_.bottom; }
+  bool HasGrown() const { return has_grown_; }
   void SetGrowthLock(bool locked) { growth_lock_ = locked; }
   void SetScrollLock(bool locked) { scroll_lock_ = locked; }
 
@@ -97,6 +97,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   CJXQ_Edit edit_;
   CPWL_Caret* caret_ = nullptr;
   CJXQ_FloatRect initial_;
+  bool has_grown_ = false;
   bool pressed_ = false;  // inside the text, and not yet released
   bool growth_lock_ = false, scroll_lock_ = false;
   bool is_at_page_edge_ = false;  // it cannot grow any more

@@ -286,6 +286,7 @@ bool CFFL_FormFiller::CommitValue(CPDFSDK_ViewPage& view, EventFlags flags) {
     return true;
   }
   CFFL_IFormFiller& form_filler = environment_.FormFillGetOrCreateFormFiller();
+  const CFFL_IFormFiller::ChangeStep step(form_filler);
   for (const auto ask : {&CFFL_IFormFiller::OnKeyStrokeCommit, &CFFL_IFormFiller::OnValidate}) {
     const CFFL_IFormFiller::Verdict verdict = (form_filler.*ask)(widget_, view, flags);
     if (verdict.exit) return true;
@@ -295,11 +296,8 @@ bool CFFL_FormFiller::CommitValue(CPDFSDK_ViewPage& view, EventFlags flags) {
     RepaintViewBox(view);
     return true;
   }
-  const CJXQPDF_FormField* const field = widget_.GetFormField();
-  const pdf::FieldValue before = field ? pdf::ReadFieldValue(*field) : pdf::FieldValue();
   StoreData(view, page_closes);
   if (IsGone()) return true;
-  if (field) form_filler.RecordChange(*field, before);
   form_filler.OnCalculate(widget_);
   if (!IsGone()) form_filler.OnFormat(widget_);
   return true;

@@ -272,6 +272,8 @@ void CFFL_IFormFiller::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJ
 // ---- Events ----
 
 bool CFFL_IFormFiller::OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, const PointerEvent& event) {
+  if (event.kind == PointerKind::LeftUp) return OnLeftUp(view, widget, event);
+  const ChangeStep step(*this);
   std::optional<Trigger> trigger;
   switch (event.kind) {
     case PointerKind::Enter:
@@ -283,8 +285,6 @@ bool CFFL_IFormFiller::OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget,
     case PointerKind::LeftDown:
       if (HitTest(widget, event.point)) trigger = Trigger::ButtonDown;
       break;
-    case PointerKind::LeftUp:
-      return OnLeftUp(view, widget, event);
     default:
       break;
   }
@@ -301,6 +301,7 @@ bool CFFL_IFormFiller::OnLeftUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, 
   if (is_inside || !pdf::IsButton(widget.GetFieldType()))
     view.GetSDKDocument().FormFillEnvSetFocusAnnot(&widget);
   if (widget.IsGone() || view.IsGone()) return true;
+  const ChangeStep step(*this);  // what was typed into the field that had the focus is another
   CFFL_FormFiller* const filler = FindFiller(widget);
   const bool is_used = filler && filler->OnPointer(view, event);
   if (widget.IsGone() || view.IsGone()) return true;
@@ -310,6 +311,7 @@ bool CFFL_IFormFiller::OnLeftUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, 
 }
 
 bool CFFL_IFormFiller::OnKeyDown(CPDFSDK_Widget& widget, int key, EventFlags flags) {
+  const ChangeStep step(*this);
   CFFL_FormFiller* const filler = FindFiller(widget);
   return filler && filler->OnKeyDown(key, flags);
 }
@@ -317,6 +319,7 @@ bool CFFL_IFormFiller::OnKeyDown(CPDFSDK_Widget& widget, int key, EventFlags fla
 // Tab moves the focus: it is no text.
 bool CFFL_IFormFiller::OnChar(CPDFSDK_Widget& widget, char32_t character, EventFlags flags) {
   if (character == kTabCharacter) return true;
+  const ChangeStep step(*this);
   CFFL_FormFiller* const filler = FindFiller(widget);
   return filler && filler->OnChar(character, flags);
 }
@@ -328,6 +331,7 @@ bool CFFL_IFormFiller::OnInsertText(CPDFSDK_Widget& widget, std::u16string_view 
 
 bool CFFL_IFormFiller::OnSetFocus(CPDFSDK_Widget& widget, EventFlags flags) {
   const pdf::EventScope scope;
+  const ChangeStep step(*this);
   CPDFSDK_ViewPage& view = widget.GetPageView();
   if (!RunAction(Trigger::GetFocus, widget, view, flags)) return false;
   CFFL_FormFiller* const filler = GetFormFiller(widget, /*create=*/true);
@@ -339,6 +343,7 @@ bool CFFL_IFormFiller::OnSetFocus(CPDFSDK_Widget& widget, EventFlags flags) {
 
 bool CFFL_IFormFiller::OnKillFocus(CPDFSDK_Widget& widget, EventFlags flags) {
   const pdf::EventScope scope;
+  const ChangeStep step(*this);
   CFFL_FormFiller* const filler = FindFiller(widget);
   if (!filler) return true;
   if (!filler->ReleaseFocus(flags)) return false;

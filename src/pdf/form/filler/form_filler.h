@@ -3,7 +3,9 @@
 // Brings the fields of a document to life: passes events on to the controls of the widget that they hit, and
 // runs the actions and scripts that go with them.
 
+#include <map>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -76,8 +78,21 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
   Verdict OnValidate(CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
   void OnCalculate(CPDFSDK_Widget& widget);
   void OnFormat(CPDFSDK_Widget& widget);
-  // Lets the user undo what has been stored.
-  void RecordChange(const CJXQPDF_FormField& field, const pdf::FieldValue& before);
+  // Lets the user undo, in one step, what fields have changed while it lives: what was typed or ticked, and
+  // what scripts or a reset then did. Inside another one it does nothing.
+  class ChangeStep {
+   public:
+    explicit ChangeStep(CFFL_IFormFiller& filler) : filler_(filler) { ++filler_.open_steps_; }
+    ChangeStep(const ChangeStep&) = delete;
+    ChangeStep& operator=(const ChangeStep&) = delete;
+    ~ChangeStep() {
+      if (--filler_.open_steps_ == 0) filler_.RecordChanges();
+    }
+
+   private:
+    CFFL_IFormFiller& filler_;
+  };
+  void RememberValue(const CJXQPDF_FormField& field);  // before it changes
   // For check boxes and radio buttons that the keyboard presses.
   struct ButtonVerdict {
     bool reset = false;  // the control was made anew
@@ -100,7 +115,10 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
   // Further queries and changes are those of FindFiller(widget).
 
  private:
-  bool RestoreValue(std::u16string_view field_name, const pdf::FieldValue& value);
+  using FieldValues = std::map<std::u16string, pdf::FieldValue>;  // by the fields' full names
+
+  void RecordChanges();
+  bool RestoreValues(const FieldValues& values);
   // Returns whether the widget is still there. A control whose widget has changed is made anew.
   bool RunAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
   // Runs for typed values; CPDFSDK_InterForm::RunCommitScript does it for those that scripts and imports set.
@@ -115,4 +133,6 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
   const std::shared_ptr<CFFL_IFormFiller*> self_ = std::make_shared<CFFL_IFormFiller*>(this);  // for undo
   std::unordered_map<const CPDFSDK_Widget*, std::unique_ptr<CFFL_FormFiller>> fillers_;
   bool is_notifying_ = false;  // while an action runs, it starts no others
+  int open_steps_ = 0;
+  FieldValues old_values_;  // of what has changed in the present step
 };

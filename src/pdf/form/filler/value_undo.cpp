@@ -1,6 +1,7 @@
 // What users fill in can be undone after the field has lost the focus.
 
 #include <algorithm>
+#include <utility>
 
 #include "pdf/form/filler/field_filler.h"
 #include "pdf/form/filler/form_filler.h"
@@ -10,25 +11,25 @@
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/form/widgets/widget.h"
 #include "pdf/interaction/change.h"
+#include "pdf/interaction/event_scope.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/sdk_document.h"
 
 namespace {
 
-void SetValue(CJXQPDF_FormField& field, const pdf::FieldValue& value) {
-  using pdf::Notify;
+void SetValue(CJXQPDF_FormField& field, const pdf::FieldValue& value, pdf::Notify notify) {
   if (field.IsCheckable()) {
     const bool is_on = !value.chosen.empty();
     const std::vector<int> on = is_on ? value.chosen : pdf::ReadFieldValue(field).chosen;
-    if (!on.empty()) field.FormFieldCheckControl(on[0], is_on, Notify::Yes);
+    if (!on.empty()) field.FormFieldCheckControl(on[0], is_on, notify);
     return;
   }
   // What was typed into a combo box is none of its options.
   const bool is_listed = !value.chosen.empty() && std::ranges::find(value.chosen, -1) == value.chosen.end();
   if (is_listed || field.FormFieldGetPublicType() == pdf::FieldType::ListBox) {
-    field.SetSelection(value.chosen, Notify::Yes);
+    field.SetSelection(value.chosen, notify);
   } else {
-    field.FormFieldSetValue(value.text, Notify::Yes);
+    field.FormFieldSetValue(value.text, notify);
   }
 }
 
@@ -45,33 +46,56 @@ pdf::FieldValue pdf::ReadFieldValue(const CJXQPDF_FormField& field) {
   return value;
 }
 
-void CFFL_IFormFiller::RecordChange(const CJXQPDF_FormField& field, const pdf::FieldValue& before) {
-  pdf::UndoRecorder* const recorder = environment_.GetHost().GetUndoRecorder();
-  const pdf::FieldValue after = pdf::ReadFieldValue(field);
-  if (!recorder || after == before) return;
-  const auto apply = [self = std::weak_ptr(self_),
-                      name = field.FormFieldGetFullName()](const pdf::FieldValue& value) {
-    const auto filler = self.lock();
-    return filler && (*filler)->RestoreValue(name, value);
-  };
-  recorder->Record(std::make_unique<pdf::Change<pdf::FieldValue>>(before, after, apply));
+void CFFL_IFormFiller::RememberValue(const CJXQPDF_FormField& field) {
+  if (open_steps_ == 0 || !environment_.GetHost().GetUndoRecorder()) return;
+  const std::u16string name = field.FormFieldGetFullName();
+  if (!old_values_.contains(name)) old_values_[name] = pdf::ReadFieldValue(field);
 }
 
-bool CFFL_IFormFiller::RestoreValue(std::u16string_view field_name, const pdf::FieldValue& value) {
+void CFFL_IFormFiller::RecordChanges() {
+  FieldValues before = std::exchange(old_values_, {}), after;
+  CJXQPDF_InterForm& form = environment_.EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
+  std::erase_if(before, [&](const auto& old) {
+    const CJXQPDF_FormField* const field = form.GetFieldByName(old.first);
+    if (!field) return true;
+    const pdf::FieldValue value = pdf::ReadFieldValue(*field);
+    if (value != old.second) after[old.first] = value;
+    return value == old.second;
+  });
+  pdf::UndoRecorder* const recorder = environment_.GetHost().GetUndoRecorder();
+  if (!recorder || before.empty()) return;
+  const auto apply = [self = std::weak_ptr(self_)](const FieldValues& values) {
+    const auto filler = self.lock();
+    return filler && (*filler)->RestoreValues(values);
+  };
+  recorder->Record(std::make_unique<pdf::Change<FieldValues>>(std::move(before), std::move(after), apply));
+}
+
+bool CFFL_IFormFiller::RestoreValues(const FieldValues& values) {
+  const pdf::EventScope scope;
   CPDFSDK_InterForm& form = environment_.EnvGetSDKDocument().FormFillGetOrCreateInterForm();
-  CJXQPDF_FormField* const field = form.GetInterForm().GetFieldByName(field_name);
-  if (!field) return false;
-  if (pdf::ReadFieldValue(*field) == value) return true;
-  SetValue(*field, value);
-  // A control that still shows the other value would store it again.
-  for (const CPDFSDK_Widget* const widget : form.GetWidgetsByName(field_name)) {
-    CFFL_FormFiller* const filler = FindFiller(*widget);
-    if (!filler) continue;
-    if (filler->IsValid() && !pdf::IsButton(widget->GetFieldType())) {
-      filler->RebuildWindow(widget->GetPageView(), /*keep_typed_value=*/false);
-    } else {
-      filler->DropWindow(widget->GetPageView());
+  const auto find = [&](std::u16string_view name) { return form.GetInterForm().GetFieldByName(name); };
+  const bool is_there = std::ranges::any_of(values, [&](const auto& value) { return find(value.first); });
+  // Scripts may show and hide things by these values. They may also change them once more.
+  for (const pdf::Notify notify : {pdf::Notify::Yes, pdf::Notify::No}) {
+    for (const auto& [name, value] : values) {
+      CJXQPDF_FormField* const field = find(name);
+      if (!field || pdf::ReadFieldValue(*field) == value) continue;
+      SetValue(*field, value, notify);
+      if (notify == pdf::Notify::No) form.ShowRestoredValue(*field);
     }
   }
-  return true;
+  // A control that still shows the other value would store it again.
+  for (const auto& [name, value] : values) {
+    for (const CPDFSDK_Widget* const widget : form.GetWidgetsByName(name)) {
+      CFFL_FormFiller* const filler = FindFiller(*widget);
+      if (!filler) continue;
+      if (filler->IsValid() && !pdf::IsButton(widget->GetFieldType())) {
+        filler->RebuildWindow(widget->GetPageView(), /*keep_typed_value=*/false);
+      } else {
+        filler->DropWindow(widget->GetPageView());
+      }
+    }
+  }
+  return is_there;
 }

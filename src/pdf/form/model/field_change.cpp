@@ -9,6 +9,7 @@ namespace pdf {
 
 FieldChange::FieldChange(CJXQPDF_FormField& field, std::u16string_view new_value, Notify notify)
     : field_(field), notify_(notify == Notify::Yes ? field.GetForm().GetNotify() : nullptr) {
+  field.GetForm().ReportChanging(field);
   if (!notify_) return;
   const bool is_list = field.FormFieldGetPublicType() == FieldType::ListBox;
   refused_ = !(is_list ? notify_->BeforeSelectionChange(field, new_value)

@@ -168,6 +168,7 @@ bool CJXQPDF_FormField::SetDefaultValue(std::u16string_view value, Notify notify
 
 bool CJXQPDF_FormField::FormFieldReset(Notify notify) {
   if (IsCheckable()) {
+    form_.ReportChanging(*this);
     const std::vector<bool> before = GetCheckedStates();
     const CJXQPDF_FormControl* checked = nullptr;
     for (CJXQPDF_FormControl* const control : controls_) {
@@ -228,6 +229,7 @@ bool CJXQPDF_FormField::FormFieldCheckControl(int index, bool checked, Notify no
   if (index < 0 || index >= std::ssize(controls_)) return false;
   const CJXQPDF_FormControl& target = *controls_[index];
   if (!checked && !target.FormControlIsChecked()) return false;
+  form_.ReportChanging(*this);
 
   const std::vector<bool> before = GetCheckedStates();
   const bool in_unison = FormFieldIsUnisonGroup();

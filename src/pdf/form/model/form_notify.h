@@ -10,6 +10,9 @@ class CJXQPDF_FormNotify {
  public:
   virtual ~CJXQPDF_FormNotify() = default;
 
+  // Comes before all others, and also when nobody is asked.
+  virtual void OnValueChanging(const CJXQPDF_FormField& /*field*/) {}
+
   // False refuses the change.
   virtual bool BeforeValueChange(CJXQPDF_FormField& /*field*/, std::u16string_view /*value*/) { return true; }
   virtual bool BeforeSelectionChange(CJXQPDF_FormField& /*list*/, std::u16string_view /*value*/) {

@@ -310,6 +310,10 @@ std::vector<CJXQPDF_FormField*> CJXQPDF_InterForm::Select(const pdf::FieldFilter
   return selected;
 }
 
+void CJXQPDF_InterForm::ReportChanging(const CJXQPDF_FormField& field) {
+  if (notify_) notify_->OnValueChanging(field);
+}
+
 bool CJXQPDF_InterForm::InterFormResetFields(const pdf::FieldFilter& filter, pdf::Notify notify) {
   const pdf::EventScope scope;
   const bool reports = notify == pdf::Notify::Yes && notify_;

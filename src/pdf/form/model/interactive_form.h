@@ -55,6 +55,7 @@ class CJXQPDF_InterForm : public CJXQ_PrivateData {
   const pdf::RenewAppearance& GetRenewAppearance() const { return renew_appearance_; }
 
   void MarkChanged() { changed_ = true; }
+  void ReportChanging(const CJXQPDF_FormField& field);  // before each change of its value
   bool IsChanged() const { return changed_; }
 
   // ---- Loading ----

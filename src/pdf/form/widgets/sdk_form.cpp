@@ -105,6 +105,10 @@ uint32_t CPDFSDK_InterForm::GetRequiredHighlightColor(FieldType type) const {
 
 // ---- What the fields report ----
 
+void CPDFSDK_InterForm::OnValueChanging(const CJXQPDF_FormField& field) {
+  document_.GetEnvironment().FormFillGetOrCreateFormFiller().RememberValue(field);
+}
+
 bool CPDFSDK_InterForm::BeforeValueChange(CJXQPDF_FormField& field, std::u16string_view value) {
   return !pdf::HasTypedValue(field.FormFieldGetPublicType()) ||
          (RunKeystrokeScript(field, value) && RunValidateScript(field, value));
@@ -126,7 +130,11 @@ void CPDFSDK_InterForm::AfterValueChange(CJXQPDF_FormField& field, int /*cause*/
 
   const CJXQPDF_Dictionary* const dictionary = &field.GetDict();
   RunCalculateScripts(&field);
-  if (form_->InterFormGetFieldByDict(dictionary) != &field) return;  // a script has removed it
+  if (form_->InterFormGetFieldByDict(dictionary) == &field) ShowValue(field);  // else a script has removed it
+}
+
+void CPDFSDK_InterForm::ShowValue(CJXQPDF_FormField& field) {
+  const CJXQPDF_Dictionary* const dictionary = &field.GetDict();
   const FormattedText shown = RunFormatScript(field);
   if (form_->InterFormGetFieldByDict(dictionary) != &field) return;
   ResetFieldAppearances(field,
@@ -139,6 +147,18 @@ void CPDFSDK_InterForm::AfterValueChange(CJXQPDF_FormField& field, int /*cause*/
   const CPDFSDK_ViewPage& view = widgets.front()->GetPageView();
   document_.GetEnvironment().GetHost().OnFieldValueChanged(view.PageViewGetPageIndex(),
                                                            view.PageViewGetAnnotIndex(widgets.front()));
+}
+
+void CPDFSDK_InterForm::ShowRestoredValue(CJXQPDF_FormField& field) {
+  const pdf::EventScope scope;
+  document_.SetChanged();
+  SyncToXfa(field);
+  if (field.FormFieldGetPublicType() == FieldType::ListBox) {
+    ResetFieldAppearances(field, std::nullopt, /*value_changed=*/true);
+  } else if (pdf::HasTypedValue(field.FormFieldGetPublicType())) {
+    return ShowValue(field);
+  }
+  InvalidateField(field);
 }
 
 void CPDFSDK_InterForm::AfterSelectionChange(CJXQPDF_FormField& list) {

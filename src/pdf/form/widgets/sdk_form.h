@@ -86,7 +86,11 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   // An icon for a button from a picture that the user has chosen; null if it cannot be read.
   CJXQPDF_Stream* CreateIconFromImageFile(const std::string& path);
 
+  // Its value was put back, together with all that had changed with it: no script judges or calculates.
+  void ShowRestoredValue(CJXQPDF_FormField& field);
+
   // ---- What the fields report ----
+  void OnValueChanging(const CJXQPDF_FormField& field) override;
   bool BeforeValueChange(CJXQPDF_FormField& field, std::u16string_view value) override;
   bool BeforeSelectionChange(CJXQPDF_FormField& list, std::u16string_view value) override;
   void AfterValueChange(CJXQPDF_FormField& field, int cause) override;
@@ -102,6 +106,8 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   // Runs for values that scripts and imports set; CFFL_IFormFiller::RunCommitAction does it for typed ones.
   bool RunCommitScript(CJXQPDF_FormField& field, pdf::Trigger trigger, std::u16string_view value);
   void RenewAppearance(CJXQPDF_FormControl& control);
+  void AskForMissingValue(const CJXQPDF_FormField& field);
+  void ShowValue(CJXQPDF_FormField& field);  // of a text field or combo box
 
   CPDFSDK_FormFillDoc& document_;
   std::unique_ptr<CJXQPDF_InterForm> form_;

@@ -157,8 +157,8 @@ void ExportData(CXFA_Object& model, std::optional<CJXQ_WideString> /*path*/, std
   const bool is_xdp = as_xdp.value_or(1) != 0;
   const std::vector<std::u16string> chosen =
       app->ShowFileDialog({.title = {}, .filter = is_xdp ? u"XDP|*.xdp" : u"XML|*.xml", .opens = false});
-  if (chosen.empty() || chosen[0].empty() || !doc->ExportFormData(chosen[0], is_xdp))
-    ThrowScriptError(kMessageNoFile, {u"exportData"});
+  if (chosen.empty() || chosen[0].empty()) return;  // the user has changed their mind
+  if (!doc->ExportFormData(chosen[0], is_xdp)) ThrowScriptError(kMessageNoFile, {u"exportData"});
 }
 // Not offered to scripts.
 void ImportData(CXFA_Object&, std::optional<CJXQ_WideString> /*path*/) {

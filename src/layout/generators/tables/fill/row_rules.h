@@ -40,6 +40,9 @@ std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip);
 
 // Returns whether the general fill is still needed.
 bool CompleteRulings(Fill& fill);
+// Rows from lines that each have a label and a number, where most columns hold numbers; some cells may be
+// empty.
+bool AddRowsBetweenNumbers(Fill& fill, const Area& part);
 // Rows from lines of text that stand side by side in all columns. With `guard`, only where that is plausible.
 bool InsertRowSeparatorsByTextLines(Fill& fill, const Area& part, bool guard);
 

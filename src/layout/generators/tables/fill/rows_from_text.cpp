@@ -14,6 +14,8 @@
 #include "layout/generators/tables/fill/row_rules.h"
 #include "layout/generators/tables/fill/rows/strip_rows.h"
 #include "layout/generators/tables/fill/ruling_completion.h"
+#include "layout/generators/tables/fill/text/cell_texts.h"
+#include "layout/generators/tables/fill/text/line_text.h"
 
 namespace layout {
 namespace {
@@ -47,12 +49,25 @@ bool HasSpanningTitles(const CJXQDFLR_RangeList& first, const CJXQDFLR_RangeList
   return false;
 }
 
+// The texts of all cells are long and reach over most of their columns: they run on from line to line.
+bool HasOnlyLongTexts(const std::vector<Area>& columns) {
+  constexpr float kFull = 0.65f;
+  constexpr float kLong = 12;  // characters
+  return std::ranges::all_of(columns, [](const Area& column) {
+    const float width = column.PageBox().value_or(CJXQDFLR_Rect{}).Width();
+    return std::ranges::all_of(column.Text(), [width](const TableGridBand& line) {
+      const float length = line.cross_extents.Extent().Length();
+      return length > kFull * width && length > kLong * line.char_width;
+    });
+  });
+}
+
 // Each column has a line of text at the same heights, and these fill the height evenly. Lines of one cell
 // stand closer.
 bool AreLinesRows(const std::vector<Area>& columns, const CJXQDFLR_RangeList& all, const Area& part) {
   constexpr float kApart = 1.5f, kEven = 0.95f;
   const std::optional<CJXQDFLR_Rect> box = part.PageBox();
-  if (!box || all.Count() < 2 || columns.size() < 2) return false;
+  if (!box || all.Count() < 2 || columns.size() < 2 || HasOnlyLongTexts(columns)) return false;
   if (!std::ranges::all_of(columns, [&](const Area& column) {
         return column.Content(Axis::Y).Count() == all.Count() && std::ssize(column.Text()) == all.Count();
       })) {
@@ -82,6 +97,36 @@ bool AddRowsBetweenAll(Fill& fill, const Area& part, const CJXQDFLR_RangeList& l
 }
 
 }  // namespace
+
+bool AddRowsBetweenNumbers(Fill& fill, const Area& part) {
+  const std::vector<Area> columns = part.Columns();
+  const TextRows& lines = part.Text();
+  if (lines.size() < 2 || columns.size() < 3 || columns.front().Text().size() != lines.size()) return false;
+  CJXQDFLR_RangeList numbers;
+  int filled = 0, with_numbers = 0;
+  for (const Area& column : std::span(columns).subspan(1)) {
+    if (column.Text().empty()) continue;
+    ++filled;
+    if (!std::ranges::all_of(
+            column.Text(), [](const TableGridBand& line) { return IsNumberWithoutWords(GetBandText(line)); }))
+      continue;
+    ++with_numbers;
+    for (const TableGridBand& line : column.Text()) numbers.InsertRange(line.extent);
+  }
+  // A line without a number may go on with the label above.
+  const bool have_numbers = std::ranges::all_of(lines, [&](const TableGridBand& line) {
+    return numbers.ContainsRange(CJXQDFLR_FloatRange::At(line.extent.Center()));
+  });
+  if (2 * with_numbers <= filled || !have_numbers) return false;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    const float place = (lines[i - 1].extent.lo + lines[i].extent.hi) / 2;
+    const std::optional<int> position = PixelLineAt(fill.lines, kRowLines, place);
+    if (!position) return false;
+    AddRow(fill, *position, place, part.Span(Axis::X), "lines of numbers");
+  }
+  fill.lines.SortLines();
+  return true;
+}
 
 bool AddRowsBetweenLines(Fill& fill, const Area& part, const CJXQDFLR_RangeList& lines) {
   constexpr float kWide = 3;  // times the height of both lines: then there is an empty row

@@ -79,6 +79,14 @@ bool HasInnerRowLine(const Area& row) {
   return std::ranges::any_of(row.Columns(), [](const Area& cell) { return cell.Rows().size() > 1; });
 }
 
+// Rules may only part groups of rows.
+bool SplitGroupsOfNumbers(Fill& fill, const Area& table) {
+  const std::vector<Area> rows = table.Rows();
+  return rows.size() > 1 && std::count_if(rows.begin() + 1, rows.end(), [&](const Area& row) {
+                              return !HasInnerRowLine(row) && AddRowsBetweenNumbers(fill, row);
+                            }) > 0;
+}
+
 }  // namespace
 
 bool HasAddedLineInside(const Fill& fill, Axis axis, const PixelRect& box) {
@@ -245,6 +253,7 @@ bool CompleteRulings(Fill& fill) {
     AddRowsBetweenLines(fill, table, table.Content(Axis::Y));
     return false;
   }
+  if (SplitGroupsOfNumbers(fill, table)) return false;
   SplitRowsOfRuledRegion(fill, table);
   SplitRowsForInvoiceForm(fill, table);
   SplitInvoiceItemRows(fill, table);

@@ -124,7 +124,7 @@ std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip) {
     Finish(fill, kRowLines, strip);
     return std::nullopt;
   };
-  if (AddRowRulingsFromFirstColumn(fill, strip)) return std::nullopt;
+  if (AddRowRulingsFromFirstColumn(fill, strip) || AddRowsBetweenNumbers(fill, strip)) return std::nullopt;
   if (fill.region().kind != TableKind::kRuled &&
       BuildRowsFromNumbers(fill, strip, strip.Characters().value_or(CharSize()).height))
     return finish();
