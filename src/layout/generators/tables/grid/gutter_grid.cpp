@@ -119,34 +119,20 @@ std::optional<PerAxis<GutterLines>> FindGutterGrid(const TableRegion& region) {
 }
 
 // Notices that stand side by side, each in its frame, are no cells: none of their rows is short, as one of
-// titles would be, or the rows are divided at other places, like bricks.
+// titles would be.
 bool AreFramesOfTexts(const TableRegion& region, const PerAxis<GutterLines>& gutters) {
   constexpr std::ptrdiff_t kFewestLines = 3;  // of text, in a row
-  const KeyBitmap drawn = region.pristine();
   std::set<long> texts;
   for (const CJXQDFLR_ContentElement* element : region.elements) {
     if (element->IsText()) texts.insert(std::lround(BoxOf(*element).Vertical().Center()));
   }
-  const std::size_t rows = gutters.x.size() - 1;
-  if (texts.size() < kFewestLines * rows) return false;
-
-  bool has_short_row = false;
-  std::vector<std::set<int>> lines;  // between the frames of each row
-  for (std::size_t i = 0; i < rows; ++i) {
-    const PixelRect row{0, gutters.x[i].line, drawn.width(), gutters.x[i + 1].line - gutters.x[i].line};
-    const CJXQDFLR_FloatRange place = region.PageBox(row).Vertical();
-    has_short_row |= std::ranges::count_if(texts, [&](long text) {
-                       return place.ContainsValue(static_cast<float>(text));
-                     }) < kFewestLines;
-    std::set<int>& of_row = lines.emplace_back();
-    for (const auto& [line, band] : gutters.y) {
-      if (drawn.Any<IsRulePixel>({band.begin, row.y + row.height / 2, band.Length(), 1})) of_row.insert(line);
-    }
+  for (std::size_t i = 1; i < gutters.x.size(); ++i) {
+    const int top = gutters.x[i - 1].line, bottom = gutters.x[i].line;
+    const CJXQDFLR_FloatRange row = region.PageBox({0, top, region.width(), bottom - top}).Vertical();
+    const auto is_in_row = [&](long text) { return row.ContainsValue(static_cast<float>(text)); };
+    if (std::ranges::count_if(texts, is_in_row) < kFewestLines) return false;
   }
-  const auto are_staggered = [](const std::set<int>& upper, const std::set<int>& lower) {
-    return !std::ranges::includes(upper, lower) && !std::ranges::includes(lower, upper);
-  };
-  return !has_short_row || std::ranges::adjacent_find(lines, are_staggered) != lines.end();
+  return true;
 }
 
 // The rules of a gutter end where another crosses it, and lie now on this pixel, now on that.
