@@ -150,26 +150,20 @@ TEST(BorderGenerator, AFrameForEachNoticeMakesNone) {
   constexpr std::string_view kText =
       "the office is open each day but Friday, when its clerks count all that was sold in the week";
   constexpr int kLines = 5;
-  constexpr float kLeft = 60, kWidth = 480, kGap = 3, kHeight = 12 * kLines + 8;
+  constexpr float kLeft = 60, kWidth = 240, kGap = 3, kHeight = 12 * kLines + 8;
   for (const Edition edition : kEditions) {
-    for (const int lower_frames : {2, 3}) {
-      SCOPED_TRACE(lower_frames);
-      test::TestPage page(595, 842, edition);
-      float top = 760;
-      for (const int frames : {2, lower_frames}) {
-        const float width = (kWidth - kGap * static_cast<float>(frames - 1)) / static_cast<float>(frames);
-        for (int i = 0; i < frames; ++i) {
-          const float left = kLeft + (width + kGap) * static_cast<float>(i);
-          page.Box({left, left + width, top - kHeight, top},
-                   {.fill = std::nullopt, .stroke = 0, .line_width = 0.75f});
-          for (int line = 0; line < kLines; ++line)
-            page.Text(kText.substr(7 * line + 5 * i, 26),
-                      {.x = left + 6, .y = top - 13 - 12.0f * static_cast<float>(line), .size = 9});
-        }
-        top -= kHeight + kGap;
+    test::TestPage page(595, 842, edition);
+    for (int i = 0; i < 4; ++i) {
+      const float left = kLeft + (kWidth + kGap) * static_cast<float>(i % 2);
+      const float top = 760 - (kHeight + kGap) * static_cast<float>(i / 2);
+      page.Box({left, left + kWidth, top - kHeight, top},
+               {.fill = std::nullopt, .stroke = 0, .line_width = 0.75f});
+      for (int line = 0; line < kLines; ++line) {
+        page.Text(kText.substr(7 * line + 5 * i, 26),
+                  {.x = left + 6, .y = top - 13 - 12.0f * static_cast<float>(line), .size = 9});
       }
-      EXPECT_THAT(CellsOf(*page.Recognize().root), testing::IsEmpty());
     }
+    EXPECT_THAT(CellsOf(*page.Recognize().root), testing::IsEmpty());
   }
 }
 

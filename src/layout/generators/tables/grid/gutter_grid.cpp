@@ -164,11 +164,6 @@ bool HasLinesEachWay(const TableRegion& region) {
 
 }  // namespace
 
-bool HasFramesOfTexts(const TableRegion& region) {
-  const std::optional<PerAxis<GutterLines>> gutters = FindGutterGrid(region);
-  return gutters && AreFramesOfTexts(region, *gutters);
-}
-
 bool TryGutterGrid(TableRegion& region) {
   std::optional<PerAxis<GutterLines>> gutters = FindGutterGrid(region);
   if (gutters && AreFramesOfTexts(region, *gutters)) gutters.reset();

@@ -8,7 +8,4 @@ namespace layout {
 // the grid. Returns whether it did; if not, the lines stay as they were.
 bool TryGutterGrid(TableRegion& region);
 
-// Returns whether such frames hold texts of several lines, as notices do.
-bool HasFramesOfTexts(const TableRegion& region);
-
 }  // namespace layout

@@ -26,7 +26,6 @@
 #include "layout/generators/tables/grid/grid_completion.h"
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/grid/grid_vetoes.h"
-#include "layout/generators/tables/grid/gutter_grid.h"
 #include "layout/generators/tables/grid/lattice_checks.h"
 #include "layout/generators/tables/grid/ruling_frame.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
@@ -410,7 +409,6 @@ constexpr Rule<Answer(HalfTable&)> kSteps[] = {
     {"rulings are told from other strokes",
      [](HalfTable& table) { return CorrectMarks(table.region), Answer(); }},
     {"rulings", HasRulings},
-    {"cells, not frames around texts", IsNone<HasFramesOfTexts>},
     {"rulings that lie like those of a table",
      [](HalfTable& table) { return Require(CheckRulingLayout(table.region)); }},
     {"thin rulings", Needs<HasThinRulings>},
