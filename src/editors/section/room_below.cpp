@@ -64,7 +64,14 @@ std::vector<CJXQ_FloatRect> JoinPiecesOfLines(std::span<const CJXQ_FloatRect> ne
   return joined;
 }
 
-// A bullet or number that stands before the first line of a text.
+// Texts of one row stand on one line; accents and fonts make some of them taller.
+bool AreInOneRow(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  constexpr float kTaller = 0.25f;  // of the height
+  const float top = std::abs(a.top - b.top), bottom = std::abs(a.bottom - b.bottom);
+  return top < kSameHeight || (bottom < kSameHeight && top < kTaller * std::min(a.Height(), b.Height()));
+}
+
+// A bullet, number or box to tick that stands before the first line of a text.
 bool IsLabelOf(const CJXQ_FloatRect& label, const CJXQ_FloatRect& text) {
   constexpr float kWidest = 3, kFarthest = 6, kSameLine = 0.4f;  // in heights of the label
   constexpr float kLeastRatio = 2;  // of the widths; texts of two columns are as wide
@@ -79,8 +86,12 @@ class Pushing {
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count)
       : text_(text), neighbours_(JoinPiecesOfLines(neighbours)), text_count_(text_count) {
     constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
+    // Justified paragraphs are as wide as their columns, and may end level in both.
+    constexpr float kTallestLine = 20;
     const auto is_beside = [&](const CJXQ_FloatRect& next) {
-      return std::abs(next.top - text.top) < kSameHeight && std::abs(next.bottom - text.bottom) < kSameHeight;
+      const bool is_column =
+          text.Height() > kTallestLine && std::abs(next.Width() - text.Width()) < kSameHeight;
+      return AreInOneRow(next, text) && std::abs(next.bottom - text.bottom) < kSameHeight && !is_column;
     };
     is_in_row_ = text.Height() < kTallestCell && std::ranges::any_of(neighbours.first(text_count), is_beside);
   }
@@ -89,21 +100,40 @@ class Pushing {
   std::vector<float> Push(float growth, std::span<const size_t> order, float least_gap) const {
     std::vector<float> distances(neighbours_.size());
     float push = growth, left = text_.left, right = text_.right, bottom = text_.bottom;
+    const auto is_in_the_way = [&](size_t other) {
+      const CJXQ_FloatRect& rect = neighbours_[other];
+      return SharedWidth(rect, left, right) >= std::min(kSharedWidth, rect.Width() / 2);
+    };
+    std::vector<size_t> passed;
     for (size_t k = 0; k < order.size(); ++k) {
       const size_t i = order[k];
       const CJXQ_FloatRect& next = neighbours_[i];
-      const auto is_in_the_way = [&](size_t other) {
-        const CJXQ_FloatRect& rect = neighbours_[other];
-        return SharedWidth(rect, left, right) >= std::min(kSharedWidth, rect.Width() / 2);
-      };
-      if (!is_in_the_way(i) && !(is_in_row_ && std::ranges::any_of(RowOf(order, k), is_in_the_way))) continue;
+      if (!is_in_the_way(i) && !(is_in_row_ && std::ranges::any_of(RowOf(order, k), is_in_the_way))) {
+        passed.push_back(i);
+        continue;
+      }
       push -= std::max(bottom - next.top - least_gap, 0.0f);
       if (push <= 0) break;
-      distances[i] = push;
       // What follows a wide table or picture has to make room for all of that.
-      left = std::min(left, next.left);
-      right = std::max(right, next.right);
-      bottom = std::min(bottom, next.bottom);
+      const auto move = [&](size_t moved) {
+        const CJXQ_FloatRect& rect = neighbours_[moved];
+        const bool widens = rect.left < left || rect.right > right;
+        distances[moved] = push;
+        left = std::min(left, rect.left);
+        right = std::max(right, rect.right);
+        bottom = std::min(bottom, rect.bottom);
+        return widens;
+      };
+      // The outer rules of a table begin beside the text, and above the rule that joins them.
+      const auto goes_along = [&](size_t other) {
+        return neighbours_[other].bottom < next.top - kSharedWidth && is_in_the_way(other);
+      };
+      if (!move(i)) continue;
+      for (auto found = std::ranges::find_if(passed, goes_along); found != passed.end();
+           found = std::ranges::find_if(passed, goes_along)) {
+        move(*found);
+        passed.erase(found);
+      }
     }
     TakeLabelsAlong(order, distances);
     return distances;
@@ -111,10 +141,23 @@ class Pushing {
 
  private:
   void TakeLabelsAlong(std::span<const size_t> order, std::vector<float>& distances) const {
+    constexpr float kNarrow = 0.5f;  // for its height; rules are no boxes to tick
+    std::vector<size_t> upright;     // rules and narrow frames
+    for (size_t i = text_count_; i < neighbours_.size(); ++i)
+      if (neighbours_[i].Width() < kNarrow * neighbours_[i].Height()) upright.push_back(i);
+    const auto are_parted = [&](const CJXQ_FloatRect& label, const CJXQ_FloatRect& text) {
+      return std::ranges::any_of(upright, [&](size_t i) {
+        const CJXQ_FloatRect& rule = neighbours_[i];
+        return rule.left >= label.right && rule.right <= text.left && rule.bottom < label.Center().y &&
+               rule.top > label.Center().y;
+      });
+    };
     for (const size_t label : order) {
-      if (distances[label] > 0 || label >= text_count_) continue;
+      const CJXQ_FloatRect& box = neighbours_[label];
+      if (distances[label] > 0 || (label >= text_count_ && box.Width() < kNarrow * box.Height())) continue;
       const auto text = std::ranges::find_if(order, [&](size_t i) {
-        return i < text_count_ && distances[i] > 0 && IsLabelOf(neighbours_[label], neighbours_[i]);
+        return i < text_count_ && distances[i] > 0 && IsLabelOf(box, neighbours_[i]) &&
+               !are_parted(box, neighbours_[i]);
       });
       if (text != order.end()) distances[label] = distances[*text];
     }
@@ -124,13 +167,14 @@ class Pushing {
   std::vector<size_t> RowOf(std::span<const size_t> order, size_t k) const {
     std::vector<size_t> row;
     if (order[k] >= text_count_) return row;
-    const float top = neighbours_[order[k]].top;
-    const auto is_in_row = [&](size_t other) {
-      return std::abs(neighbours_[order[other]].top - top) < kSameHeight;
+    const CJXQ_FloatRect& text = neighbours_[order[k]];
+    const auto is_level = [&](size_t other) {
+      return std::abs(neighbours_[order[other]].top - text.top) < std::max(kSameHeight, text.Height() / 2);
     };
-    for (size_t i = k; i > 0 && is_in_row(i - 1); --i) row.push_back(order[i - 1]);
-    for (size_t i = k + 1; i < order.size() && is_in_row(i); ++i) row.push_back(order[i]);
-    std::erase_if(row, [&](size_t other) { return other >= text_count_; });
+    for (size_t i = k; i > 0 && is_level(i - 1); --i) row.push_back(order[i - 1]);
+    for (size_t i = k + 1; i < order.size() && is_level(i); ++i) row.push_back(order[i]);
+    std::erase_if(
+        row, [&](size_t other) { return other >= text_count_ || !AreInOneRow(neighbours_[other], text); });
     return row;
   }
 

@@ -17,6 +17,7 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
     std::vector<float> distances;
     bool has_room = true;
     std::vector<editors::FixedRule> rules = {};
+    size_t text_count = 4;  // the others are paths
   } cases[] = {
       {"paragraphs keep their distances", 14, {{50, 250, 600, 664}, {50, 200, 500, 590}}, {14, 14}},
       {"white space gives way",
@@ -46,6 +47,38 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        14,
        {{50, 250, 560, 664}, {-170, 40, 560, 670}},
        {14, 0}},
+      {"a table takes its outer rules along",
+       14,
+       {{40, 40.5f, 600, 664.2f},
+        {140, 140.5f, 600, 664.2f},
+        {260, 260.5f, 600, 664.2f},
+        {40, 260.5f, 663.5f, 664}},
+       {14, 14, 14, 14},
+       true,
+       {},
+       0},
+      {"texts with accents are in the row of those without",
+       14,
+       {{260, 450, 672, 698}, {50, 250, 649, 664}, {260, 450, 649, 661.4f}},
+       {0, 14, 14}},
+      {"boxes to tick go with their text",
+       14,
+       {{50, 250, 650, 662}, {30, 39, 652, 661}},
+       {14, 14},
+       true,
+       {},
+       1},
+      {"numbers of another table stay",
+       14,
+       {{50, 250, 650, 662}, {15, 40, 650, 662}, {44, 44.5f, 600, 665}},
+       {14, 0, 0},
+       true,
+       {},
+       2},
+      {"justified paragraphs of two columns are no row",
+       14,
+       {{260, 460, 672, 700}, {50, 250, 640, 668}, {260, 460, 640, 668}},
+       {0, 14, 0}},
       {"pieces of one line stay together",
        14,
        {{50, 250, 660, 661}, {250, 450, 660, 661}, {260, 450, 600, 650}},
@@ -63,7 +96,8 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     const editors::PushedDown pushed =
-        editors::PushDown(kText, c.growth, c.neighbours, c.neighbours.size(), c.rules, {kFloor, kLowest});
+        editors::PushDown(kText, c.growth, c.neighbours, std::min(c.text_count, c.neighbours.size()), c.rules,
+                          {kFloor, kLowest});
     EXPECT_THAT(pushed.distances, testing::Pointwise(testing::FloatNear(0.01f), c.distances));
     EXPECT_EQ(pushed.has_room, c.has_room);
   }
