@@ -140,6 +140,14 @@ void CJXQPDF_Font::LoadFontDescriptor(const CJXQPDF_Dictionary& descriptor) {
     font_box_ = {.left = edge(0), .top = edge(3), .right = edge(2), .bottom = edge(1)};
   }
   LoadFontProgram(descriptor);
+
+  // Some producers write the ascent in the units of a TrueType font, 2048 to the em, instead of thousandths.
+  constexpr int kTallest = 1500, kTrueTypeUnits = 2048;
+  const int ascent = has_font_file_ ? face_.FontUnitsToGlyphSpace(face_.GetFaceAscender()) : 0;
+  if (ascent_ <= kTallest || ascent > kTallest) return;  // or the letters are so tall
+  const auto in_thousandths = [](int units) { return units * pdf::kGlyphUnitsPerEm / kTrueTypeUnits; };
+  ascent_ = ascent > 0 ? ascent : in_thousandths(ascent_);
+  descent_ = ascent > 0 ? face_.FontUnitsToGlyphSpace(face_.GetFaceDescender()) : in_thousandths(descent_);
 }
 
 void CJXQPDF_Font::LoadFontProgram(const CJXQPDF_Dictionary& descriptor) {

@@ -89,6 +89,10 @@ TEST_F(Fonts, DescriptorsAreMended) {
       Load("/BaseFont/CambriaMath/FontDescriptor<</Ascent 4000/Descent 50/FontBBox[0 -1 9 9]>>");
   EXPECT_EQ(font->GetAscent(), 950);
   EXPECT_EQ(font->GetDescent(), -50);
+  const auto in_2048ths =
+      Load("/BaseFont/Helvetica/FontDescriptor<</Ascent 1950/Descent -550/FontBBox[0 -1 9 9]>>");
+  EXPECT_EQ(in_2048ths->GetAscent(), 952);
+  EXPECT_EQ(in_2048ths->GetDescent(), -268);
   const pdf::GlyphBox box = Load("/BaseFont/Helvetica")->GetFontBBox();
   EXPECT_TRUE(box.top > 700 && box.bottom < -200);
 }
