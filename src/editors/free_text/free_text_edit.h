@@ -88,7 +88,6 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void OnClear(const Place& begin, const Place& end) override;
   void OnInsertText(const Place& caret, const Place& old_caret) override;
   void OnReplaceRange(const Place& begin, const Place& end) override;
-  bool CanSubstituteFont() override { return true; }
 
  private:
   struct TextState {

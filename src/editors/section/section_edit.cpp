@@ -385,13 +385,6 @@ std::vector<pdf::TextMatch> Section::FindAll(std::u16string_view text, int optio
   return edit_.FindAll(text, options);
 }
 
-bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string_view text,
-                           CJXQ_Edit_GroupUndoItem* group) {
-  FindAnnotationsOnText();
-  EndBeforeNeighbours();
-  return edit_.ReplaceRange(first, last, text, group);
-}
-
 // ---- Changes ----
 
 void Section::NotifyChanged() {
@@ -473,10 +466,6 @@ CJXQ_FloatRect Section::GetPageRect() {
   const CJXQ_FloatRect& box = GetPDFPage()->GetBBox();
   return MakeRectCenterRotationMatrix(box, page_view_->PageViewGetRotationDegrees(), /*reverse=*/true)
       .TransformRect(box);
-}
-
-bool Section::CanSubstituteFont() {
-  return page_view_ && page_view_->GetSDKDocument().GetEditMode() != pdf::EditMode::Annotations;
 }
 
 void Section::OnInvalidateRect(const CJXQ_FloatRect& rect) { RepaintPageArea(page_view_, rect, angle_); }

@@ -310,7 +310,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void OnAddUndo(IJXQ_Edit_UndoItem& item) override;
   CJXQ_FloatRect GetPageRect() override;
   void OnFontFallback(const std::vector<pdf::FontFallback>& characters) override;
-  bool CanSubstituteFont() override;
 
  protected:
   // Without a selection colour, none is shown.
@@ -341,6 +340,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // ---- section_input.cpp ----
   bool AcceptsText() const;  // a selected box only takes text that replaces a selection
   bool InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props);
+  Words WordsLike(std::u16string_view text, CJXQPVT_WordProps& props);
   void TurnForVertical(char32_t character, CJXQPVT_WordProps& props) const;
   void RecordFontSubstitution(std::u16string_view text, int requested_font, CJXQPVT_WordProps& props);
   bool DeleteComposition();

@@ -87,9 +87,14 @@ bool Section::InsertText(std::u16string_view text) {
 
 // `props` receives the font of the last character, and its size.
 bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props) {
+  const Words words = WordsLike(text, props);
+  return !words.empty() && edit_.InsertWords(words);
+}
+
+Section::Words Section::WordsLike(std::u16string_view text, CJXQPVT_WordProps& props) {
   const editors::StyledRun run{.text = std::u16string(text), .props = props};
   const int requested = RequestedFont(props);
-  const Words words = editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
+  return editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
     // Signs keep to their neighbours. Letters end what another font had to show.
     const bool returns =
         base::MajorClassOf(character) == base::MajorClass::Letter && fonts_->CoversChar(requested, character);
@@ -105,7 +110,29 @@ bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& pro
     props.font_size = chosen.font_size;
     return true;
   });
-  return !words.empty() && edit_.InsertWords(words);
+}
+
+bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string_view text,
+                           CJXQ_Edit_GroupUndoItem* group) {
+  const std::optional<CJXQPVT_WordProps> look = editors::PropsBefore(edit_, first);
+  if (!look || !fonts_) return false;
+  FindAnnotationsOnText();
+  EndBeforeNeighbours();
+  const int requested = RequestedFont(*look);
+  CJXQPVT_WordProps props = editors::TypingProps(*look);
+  const Words words = WordsLike(text, props);
+  if (!edit_.ReplaceRange(first, last, words, group)) return false;
+  const auto have_same_font = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    return a.font_index == b.font_index;
+  };
+  for (const std::span<const CJXQPVT_Word> run : editors::RunsOf(words, have_same_font)) {
+    if (run[0].font_index == requested) continue;
+    std::u16string letters;
+    for (const CJXQPVT_Word& word : run) letters += word.character;
+    CJXQPVT_WordProps shown = run[0].props;
+    RecordFontSubstitution(letters, requested, shown);
+  }
+  return true;
 }
 
 // Words stand off the middle of their line, which may have had another height. Only raised and lowered ones

@@ -17,6 +17,7 @@
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/form/controls/text_painting.h"
+#include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/color/color_space.h"
 #include "pdf/page/path_object.h"
@@ -78,8 +79,9 @@ void SetColor(CJXQPDF_PageObject& object, uint32_t argb) {
 struct Inherited {
   CJXQPDF_ClipPath clip_path;
   CJXQPDF_ContentMarks marks;
-  bool is_hidden = false;            // the clip holds nothing of the old text
-  std::vector<CJXQ_PointF> origins;  // of the old text objects
+  bool is_hidden = false;                    // the clip holds nothing of the old text
+  std::vector<CJXQ_PointF> origins;          // of the old text objects
+  std::vector<CJXQPDF_ColorState> outlined;  // the colours of those whose letters have two
 
   void GiveTo(CJXQPDF_PageObject& object) const {
     object.clip_path = clip_path;
@@ -156,7 +158,14 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
       std::ranges::find_if(replaced, &CJXQPDF_PageObject::IsText, &std::unique_ptr<CJXQPDF_PageObject>::get);
   if (source == replaced.end()) return inherited;
   for (const auto& object : replaced) {
-    if (object->IsText()) inherited.origins.push_back(object->AsText()->GetPosition());
+    if (!object->IsText()) continue;
+    inherited.origins.push_back(object->AsText()->GetPosition());
+    if (object->AsText()->text_state->render_mode == pdf::TextRenderMode::Fill ||
+        object->color_state.IsNull())
+      continue;
+    const std::optional<pdf::Rgb8> fill = object->color_state->fill_color.GetRGB(),
+                                   stroke = object->color_state->stroke_color.GetRGB();
+    if (fill && stroke && fill != stroke) inherited.outlined.push_back(object->color_state);
   }
   inherited.marks = MarksWithoutText(**source);
   // A clip that has cut off nothing would only hide what is typed beyond it, and one around the first line
@@ -237,6 +246,10 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& secti
   state.render_mode = static_cast<pdf::TextRenderMode>(mode);
   text->stroke_style.GetModify().line_width = props.stroke_width;
   SetColor(*text, props.fill_color);
+  const auto outlined = std::ranges::find_if(inherited.outlined, [&](const CJXQPDF_ColorState& colors) {
+    return colors->fill_color.GetRGB()->AsRgbWord() == (props.fill_color & 0xFFFFFF);
+  });
+  if (props.render_mode != 0 && outlined != inherited.outlined.end()) text->color_state = *outlined;
 
   // Words stand where the engine has set them; a kerning makes up for what their advances leave.
   std::vector<pdf::TextItem> items;
@@ -517,15 +530,20 @@ class PageTextMaker {
       std::unique_ptr<CJXQPDF_PageObject> again;
       if (is_unchanged) {
         again = reprint->Clone();
-      } else if (reprint->CountItems() == model->CountItems() && std::hypot(way.x, way.y) > kSamePlace) {
+      } else if (reprint->CountChars() == model->CountChars() && std::hypot(way.x, way.y) > kSamePlace) {
         again = text.Clone();
         again->AsText()->SetPosition(text.GetPosition() + way);
+        again->color_state = reprint->color_state;  // it may be a shadow
       } else {
         continue;
       }
       line_.objects.back()->reprints.push_back(again->AsText());
-      if (is_unchanged) places_.push_back(reprint);
-      (is_unchanged ? marks_ : texts).push_back(std::move(again));
+      if (is_unchanged) {
+        places_.push_back(reprint);
+        marks_.push_back(std::move(again));
+      } else {
+        texts.insert(texts.end() - 1, std::move(again));  // below the text, which is the topmost print
+      }
     }
   }
 
@@ -543,10 +561,25 @@ class PageTextMaker {
     std::unique_ptr<CJXQPDF_TextObject> text =
         CreateTextObjectFromRun(section_, fonts_, fractions_, inherited_, run);
     if (!text) return nullptr;
+    TeachFont(run, text->text_state->font);
     inherited_.GiveTo(*text);
     if (piece[0].props.HasStyle(word_style::kOtherText)) MarkWithText(piece, *text);
     text->SetPosition(inherited_.SamePlace(text->GetPosition()));
     return text;
+  }
+
+  // What was typed is to be found in the saved file, too.
+  void TeachFont(Run run, const pdf::FontPtr& font) {
+    CJXQPDF_Document* const document = fonts_.OwnerDocument();
+    if (!document) return;
+    for (const CJXQPVT_Word& word : run) {
+      const bool is_typed = word.props.page_glyph == 0 && word.code_point != 0;
+      if (!is_typed || word.props.HasStyle(word_style::kOtherText) || word.continues_cluster) continue;
+      std::u16string letter;
+      base::AppendUtf16CodePoint(letter,
+                                 word.right_to_left ? MirroredChar(word.code_point) : word.code_point);
+      pdf::AddedFonts::Of(*document).Teach(font, word.props.char_code, letter);
+    }
   }
 
   // Underlines, strikes out or highlights those of the words whose mark the page no longer has.

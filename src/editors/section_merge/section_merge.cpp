@@ -85,7 +85,7 @@ bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, co
   tables_.clear();
   records_.clear();
   order_.clear();
-  were_objects_split_ = false;
+  were_objects_split_ = pdf::CutReprints(*page);
 
   editors::LrPage structure;
   CJXQ_Matrix to_page;

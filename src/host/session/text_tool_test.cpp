@@ -29,6 +29,7 @@ namespace {
 struct ShownGlyph {
   char16_t letter;
   CJXQ_PointF at;
+  float size;
 };
 
 // From top to bottom, blanks left out.
@@ -40,7 +41,10 @@ std::vector<ShownGlyph> GlyphsOf(const CJXQPDF_Page& page) {
       const pdf::TextItemInfo item = text->GetItemInfo(i);
       if (item.code == pdf::kKerningCode) continue;
       const CJXQ_WideString letter = text->GetFont()->UnicodeFromCharCode(item.code);
-      if (letter != u" ") glyphs.push_back({letter[0], text->GetTextMatrix().Transform(item.origin)});
+      if (letter != u" ") {
+        const CJXQ_Matrix matrix = text->GetTextMatrix();
+        glyphs.push_back({letter[0], matrix.Transform(item.origin), matrix.d * text->GetFontSize()});
+      }
     }
   }
   std::ranges::stable_sort(glyphs, [](const ShownGlyph& a, const ShownGlyph& b) {
@@ -291,8 +295,11 @@ TEST_P(GrowingText, ThatIsPrintedSeveralTimesChangesAsOne) {
     const char* what;
     std::string content;
     int times;  // that it is printed in the end
-  } cases[] = {{"bolder", text + "BT /F 12 Tf 1 0 0 1 50.3 500 Tm (Over the hills) Tj ET", 2},
-               {"in strips", "q 0 503 400 99 re W n " + text + "Q q 0 480 400 23 re W n " + text + "Q", 1}};
+  } cases[] = {
+      {"bolder", text + "BT /F 12 Tf 1 0 0 1 50.3 500 Tm (Over the hills) Tj ET", 2},
+      {"in strips", "q 0 503 400 99 re W n " + text + "Q q 0 480 400 23 re W n " + text + "Q", 1},
+      {"bolder, by one text", "BT /F 12 Tf 50 500 Td [(Over the hills) 5810 (Over the hills)] TJ ET", 2},
+      {"below a ground and above it", text + "0.6 g 0 480 400 40 re f 0 g " + text, 1}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     host.reset();
@@ -311,8 +318,50 @@ TEST_P(GrowingText, ThatIsPrintedSeveralTimesChangesAsOne) {
     for (const auto& object : page.page.GetObjects())
       EXPECT_TRUE(object->clip_path.IsNull() ||
                   object->clip_path.GetClipBox().ContainsRect(object->GetPaintedBox()));
+    EXPECT_TRUE(page.page.GetObjects().back()->IsText());
     while (host->Undo()) continue;
     EXPECT_NEAR(PlaceOf(u'O').x, 50, 0.01);
+  }
+}
+
+TEST_P(GrowingText, IsAsLargeAsTheTextThatItJoins) {
+  const struct {
+    const char* what;
+    std::string content;
+    CJXQ_PointF click;
+    int times;
+    float size;
+  } cases[] = {
+      {"a word before a raised sign",
+       "BT /F 16 Tf 50 500 Td (ACME) Tj /F 8 Tf 47 6 Td (R) Tj /F 16 Tf 11 -6 Td (tools) Tj ET",
+       {60, 504},
+       2,
+       16},
+      {"a number before the mark of a note",
+       "BT /F 11 Tf 50 500 Td (83.190) Tj /F 6.6 Tf 34 4.5 Td (1) Tj ET",
+       {60, 503},
+       2,
+       11},
+      {"a value behind its caption",
+       "BT /F 14 Tf 50 500 Td (Date) Tj /F 10 Tf 60 0 Td (Friday) Tj ET",
+       {110.5f, 503},
+       1,
+       10},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.content);
+    host->Click(0, c.click, 0, c.times);
+    host->Type(u"Zebu ");
+    host->Commit();
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    for (const ShownGlyph& glyph : ReopenedPage(*saved).Glyphs()) {
+      if (glyph.letter == u'Z' || glyph.letter == u'b') {
+        EXPECT_NEAR(glyph.size, c.size, 0.01);
+      }
+    }
   }
 }
 
@@ -468,7 +517,7 @@ TEST_P(GrowingText, FillsTheWidthOfItsCellWhereLinesAreAligned) {
     host->Press(pdf::key::kEnd);
     host->Type(u" is on the way to Quebec");
     EXPECT_NEAR(PlaceOf(u'Q').x, c.middle - kHalfWidth, 0.5);
-    EXPECT_NEAR(PlaceOf(u'Q').y, c.click.y - 10.5, 1);
+    EXPECT_NEAR(PlaceOf(u'Q').y, c.click.y - 11, 1.1);
   }
 }
 
@@ -608,7 +657,7 @@ TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   host->Type(u" of the old Zebu");
   EXPECT_NEAR(HeightOf(u'N'), 500, 0.1);
   EXPECT_NEAR(PlaceOf(u'Z').x, 50, 0.1);
-  EXPECT_NEAR(HeightOf(u'Z'), 488, 1);
+  EXPECT_NEAR(HeightOf(u'Z'), 485.6, 1);
 }
 
 TEST_P(GrowingText, LinesFarApartStandForThemselves) {

@@ -298,9 +298,8 @@ class CJXQ_Edit {
   // ---- Searching ----
 
   std::vector<pdf::TextMatch> FindAll(std::u16string_view pattern, int options);
-  // Replaces the text from the first word to the last. The new text looks like the first word. With a group,
-  // undo goes there.
-  bool ReplaceRange(const Place& first, const Place& last, std::u16string_view text,
+  // Replaces the text from the first word to the last. With a group, undo goes there.
+  bool ReplaceRange(const Place& first, const Place& last, const std::vector<CJXQPVT_Word>& words,
                     CJXQ_Edit_GroupUndoItem* group = nullptr);
   static bool IsSameChar(int options, char16_t a, char16_t b);
   static bool IsHyphenChar(char16_t unit) { return unit == u'-' || unit == 0xFFFE; }
@@ -369,9 +368,9 @@ class CJXQ_Edit {
   std::optional<Replacement> Replace(Range range, const Insert& insert, Fit fit, bool undo = true);
   void ReportReplacement(const Replacement& done);
   Range SelectionOrCaret();
-  // With properties, characters that no font shows are left out; `last_resort_font` is tried before.
+  // With properties, characters that no font shows are left out.
   Place InsertTextAt(Place place, std::u16string_view text, Charset charset, const CJXQPVT_SecProps* section,
-                     const CJXQPVT_WordProps* words, int last_resort_font = -1);
+                     const CJXQPVT_WordProps* words);
   Place InsertRecords(Place place, const std::vector<CJXQPVT_Word>& words);
   // Nothing unless SetTypingLook was called.
   std::optional<CJXQPVT_WordProps> LookForTyping(const Place& place);

@@ -39,8 +39,18 @@ struct ClickedLine {
     return (is_letter || kind == base::MajorClass::Number) && (spells_words || !IsCJKChar(word.code_point));
   }
 
+  // The number of a note, raised behind a word.
+  bool IsNoteMark(size_t index) const {
+    constexpr float kSmaller = 0.8f, kLeastRise = 0.15f;  // of the text before it
+    const CJXQPVT_Word &text = words[index - 1], &mark = words[index];
+    return IsDigit(index) && mark.font_size < kSmaller * text.font_size &&
+           (mark.props.script_kind == pdf::ScriptKind::Superscript ||
+            mark.y - text.y > kLeastRise * text.font_size);
+  }
+
   bool JoinsNext(size_t index) const {
-    if (!IsInWord(index) || !IsInWord(index + 1) || IsFollowedByGap(words[index])) return false;
+    if (!IsInWord(index) || !IsInWord(index + 1) || IsFollowedByGap(words[index]) || IsNoteMark(index + 1))
+      return false;
     // Where Latin and Arabic letters touch, each are a word.
     const auto runs_right = [&](size_t i) {
       return GetUnicodeBidiClass(words[i].code_point) == base::BidiClass::L;

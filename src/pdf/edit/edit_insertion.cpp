@@ -184,8 +184,7 @@ pdf::FontCharset CJXQ_Edit::CharsetOf(char32_t character, Charset charset) const
 }
 
 Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset charset,
-                              const CJXQPVT_SecProps* section, const CJXQPVT_WordProps* words,
-                              int last_resort_font) {
+                              const CJXQPVT_SecProps* section, const CJXQPVT_WordProps* words) {
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
   const std::optional<CJXQPVT_WordProps> look = words ? std::nullopt : LookForTyping(place);
   if (look) words = &*look;
@@ -202,8 +201,7 @@ Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset cha
       if (plain.size() == 1) character = plain[0];
       if (has_code(words->font_index, character)) return &substitutes.front();
     }
-    int font = fonts->GetCharFontIndex(character, kind, words->font_index);
-    if (font < 0 && has_code(last_resort_font, character)) font = last_resort_font;
+    const int font = fonts->GetCharFontIndex(character, kind, words->font_index);
     if (font < 0) return look ? &substitutes.front() : nullptr;
     if (substitutes.back().font_index != font) {
       substitutes.push_back(substitutes.front());

@@ -75,6 +75,4 @@ class IJXQ_Edit_OprNotify {
   // that is aligned.
   virtual bool HasBoxOfItsOwn() { return false; }
   virtual void OnFontFallback(const std::vector<pdf::FontFallback>& /*characters*/) {}
-  // Returns whether a replacement may take the font of the text that it replaces.
-  virtual bool CanSubstituteFont() { return false; }
 };

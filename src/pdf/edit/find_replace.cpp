@@ -1,9 +1,6 @@
 // Searching and replacing.
 
-#include <algorithm>
-
 #include "pdf/edit/edit.h"
-#include "pdf/font/fonts/pdf_font.h"
 
 namespace {
 
@@ -71,25 +68,13 @@ std::vector<pdf::TextMatch> CJXQ_Edit::FindAll(std::u16string_view pattern, int 
   return matches;
 }
 
-bool CJXQ_Edit::ReplaceRange(const Place& first, const Place& last, std::u16string_view text,
+bool CJXQ_Edit::ReplaceRange(const Place& first, const Place& last, const std::vector<CJXQPVT_Word>& words,
                              CJXQ_Edit_GroupUndoItem* group) {
-  IJXQ_Edit_FontMap* const fonts = GetFontMap();
-  const std::optional<CJXQPVT_Word> look = GetWordAt(first);
-  if (!look || !fonts) return false;
-  CJXQPVT_WordProps props = look->props;
-  props.extra_advance = std::max(props.extra_advance, 0.0f);
-  props.font_index = fonts->GetTextFontIndex(text, look->font_index);
-  const pdf::FontPtr own_font = fonts->GetFontByIndex(look->font_index);
-  const bool may_substitute =
-      operation_notify_ && own_font && own_font->IsEmbedded() && operation_notify_->CanSubstituteFont();
-
+  if (!IsReady()) return false;
   SetSel({first.section, first.line, first.word - 1}, last);
   caller_group_ = group;
-  const auto insert = [&](const Place& at) {
-    return InsertTextAt(at, text, Charset::kDefault, nullptr, IsRichText() ? &props : nullptr,
-                        may_substitute ? look->font_index : -1);
-  };
-  const auto done = Replace(GetSelectWordRange(), insert, Fit::Shrink);
+  const auto done = Replace(
+      GetSelectWordRange(), [&](const Place& at) { return InsertRecords(at, words); }, Fit::Shrink);
   caller_group_ = nullptr;
   if (!done) return false;
   ReportReplacement(*done);

@@ -6,6 +6,7 @@
 #include "base/number_text.h"
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/stream_reader.h"
 #include "pdf/font/fonts/cid_metrics.h"
 #include "pdf/font/fonts/font_face.h"
 
@@ -156,6 +157,26 @@ std::unique_ptr<CJXQPDF_Stream> BuildToUnicodeStream(const pdf::CodeTexts& texts
       "/CMapName /Adobe-Identity-UCS def\n"
       "/CMapType 2 def\n",
       CodeSize::TwoBytes, "bfchar", targets);
+}
+
+void AppendToUnicode(CJXQPDF_Document& document, CJXQPDF_Dictionary& font, const pdf::CodeTexts& texts,
+                     int bytes_per_code) {
+  const CJXQPDF_Stream* const old = font.GetStreamFor("ToUnicode");
+  if (!old) return;
+  std::string map(CJXQPDF_StreamReader(old).GetText());
+  const size_t end = map.rfind("endcmap");
+  if (end == map.npos) return;
+  std::string entries;
+  for (const auto& [code, text] : texts) {
+    const std::string digits = FormatHex16(static_cast<uint16_t>(code));
+    entries += "1 beginbfchar\n<" + digits.substr(bytes_per_code == 1 ? 2 : 0) + "> <";
+    for (const char16_t unit : text) entries += FormatHex16(unit);
+    entries += ">\nendbfchar\n";
+  }
+  map.insert(end, entries);
+  const base::ByteSpan bytes = base::AsBytes(map);
+  font.SetReferenceFor("ToUnicode", &document,
+                       document.AddIndirectObject(NewPdfStream({bytes.begin(), bytes.end()}))->GetObjNum());
 }
 
 std::unique_ptr<CJXQPDF_Array> BuildWidthsFromGlyphs(const CJXQ_Font& face, const pdf::GlyphSet& glyphs,

@@ -44,6 +44,10 @@ std::unique_ptr<CJXQPDF_Stream> BuildByteCodeCMap(const std::map<uint32_t, int>&
 }  // namespace pdf
 
 std::unique_ptr<CJXQPDF_Stream> BuildToUnicodeStream(const pdf::CodeTexts& texts);
+// Adds texts to the "ToUnicode" of a font that came with the document. Does nothing if it has none. Codes
+// have one byte or two.
+void AppendToUnicode(CJXQPDF_Document& document, CJXQPDF_Dictionary& font, const pdf::CodeTexts& texts,
+                     int bytes_per_code);
 
 // The face's advances of `glyphs`, and what `earlier`, a "W" array or null, says of other glyphs.
 std::unique_ptr<CJXQPDF_Array> BuildWidthsFromGlyphs(const CJXQ_Font& face, const pdf::GlyphSet& glyphs,

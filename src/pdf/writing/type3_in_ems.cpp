@@ -10,12 +10,12 @@
 #include "graphics/raster/path_data.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/objects/stream_reader.h"
 #include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/fonts/glyph_names.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/cache/document_resource_cache.h"
 #include "pdf/writing/content_text.h"
+#include "pdf/writing/font_dictionaries.h"
 
 namespace {
 
@@ -69,20 +69,6 @@ void SetName(CJXQPDF_Dictionary& font, int code, std::string_view name) {
   font.SetFor("Encoding", std::move(encoding));
 }
 
-void SetText(CJXQPDF_Document& document, CJXQPDF_Dictionary& font, int code, char16_t letter) {
-  const CJXQPDF_Stream* const old = font.GetStreamFor("ToUnicode");
-  if (!old) return;  // the glyph's name tells it
-  std::string text(CJXQPDF_StreamReader(old).GetText());
-  const size_t end = text.rfind("endcmap");
-  if (end == text.npos) return;
-  char entry[64];
-  std::snprintf(entry, sizeof entry, "1 beginbfchar\n<%02X> <%04X>\nendbfchar\n", code, letter);
-  text.insert(end, entry);
-  const base::ByteSpan bytes = base::AsBytes(text);
-  font.SetReferenceFor("ToUnicode", &document,
-                       document.AddIndirectObject(NewPdfStream({bytes.begin(), bytes.end()}))->GetObjNum());
-}
-
 }  // namespace
 
 std::shared_ptr<CJXQPDF_Font> pdf::WithLetter(CJXQPDF_Document& document, const CJXQPDF_Type3Font& font,
@@ -116,7 +102,7 @@ std::shared_ptr<CJXQPDF_Font> pdf::WithLetter(CJXQPDF_Document& document, const 
                          document.AddIndirectObject(NewPdfStream({bytes.begin(), bytes.end()}))->GetObjNum());
   SetName(*entries, static_cast<int>(code), name);
   SetWidth(*entries, static_cast<int>(code), width);
-  SetText(document, *entries, static_cast<int>(code), letter);
+  AppendToUnicode(document, *entries, {{code, {letter}}}, 1);
   if (!entries->KeyExist("Resources") && font.GetResources())
     entries->SetFor("Resources", font.GetResources()->CloneDict());
   std::shared_ptr<CJXQPDF_Font> extended =

@@ -1,9 +1,11 @@
 #include "pdf/form/fonts/added_fonts.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/numbers.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/form/fonts/letter_size.h"
 #include "pdf/page/cache/document_resource_cache.h"
@@ -68,7 +70,18 @@ void AddedFonts::ReachAsHighAs(const CJXQPDF_Font& helped, const FontPtr& font) 
   extent.descent = std::min(extent.descent, scaled(helped.GetDescent()));
 }
 
+void AddedFonts::Teach(const FontPtr& font, uint32_t code, std::u16string_view text) {
+  constexpr int kMostBytes = 2;
+  const CJXQPDF_ToUnicodeMap* const map = font->GetToUnicodeMap();
+  const bool is_known = !font->AsCIDFont() || font->UsesGlyphIdCodes() || !map || !map->Lookup(code).empty();
+  if (is_known || text.empty() || font->GetCodeByteLength(code) > kMostBytes) return;
+  font->SetToUnicodeText(code, text);
+  taught_[font][code] = text;
+}
+
 void AddedFonts::Refresh() {
+  for (const auto& [font, texts] : std::exchange(taught_, {}))
+    AppendToUnicode(document_, *font->GetFontDict(), texts, font->GetCodeByteLength(texts.begin()->first));
   for (const FontPtr& font : fonts_) {
     UpdateEditedCIDFont(*font, /*force=*/true);
     if (const auto extent = helped_.find(font.get()); extent != helped_.end())

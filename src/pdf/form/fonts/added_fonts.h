@@ -8,6 +8,7 @@
 
 #include "pdf/edit/font_map.h"
 #include "pdf/font/fonts/font_face.h"
+#include "pdf/writing/font_dictionaries.h"
 
 namespace pdf {
 
@@ -29,13 +30,18 @@ class AddedFonts {
   // the document states for it at least the height of the other.
   void ReachAsHighAs(const CJXQPDF_Font& helped, const FontPtr& font);
 
-  // Embeds the glyphs that were asked for since the last time.
+  // A font of the document is written with a code that its "ToUnicode" does not have, as subsets often lack
+  // what they draw: nobody could find or copy the text. `text` is what the code stands for.
+  void Teach(const FontPtr& font, uint32_t code, std::u16string_view text);
+
+  // Embeds the glyphs that were asked for since the last time, and stores what fonts were taught.
   void Refresh();
 
  private:
   CJXQPDF_Document& document_;
   std::vector<FontPtr> fonts_;
   std::map<const CJXQPDF_Font*, FontExtent> helped_;  // by the font that stands in
+  std::map<FontPtr, CodeTexts> taught_;               // and not stored yet
 };
 
 }  // namespace pdf

@@ -148,7 +148,8 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
       {u"Liberation Mono", "Mono"},
       {u"Liberation Sans Italic", "Sans.*(Italic|Oblique)"},
       {u"Liberation Serif Italic", "(Serif|Roman).*Italic"},
-      {u"Liberation Sans", "Sans.*Bold", 144},
+      {u"Liberation Sans Bold", "Sans.*Bold"},
+      {u"Liberation Sans", "Sans(-Regular)?$", 144},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(CJXQ_WideString(c.name).UTF8Encode());
@@ -180,6 +181,29 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
     ASSERT_TRUE(found);
     EXPECT_THAT(std::string(found->GetBaseFont()), testing::ContainsRegex(c.found));
   }
+}
+
+// Subsets often draw more letters than their "ToUnicode" has.
+TEST(FontMap, WhatAFontOfTheDocumentIsTaughtIsStored) {
+  const std::string map =
+      "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange 1 beginbfchar <0024> <0041> endbfchar "
+      "endcmap";
+  test::PdfBuilder builder;
+  const std::string to_unicode = builder.AddStream("", map);
+  const std::string font =
+      builder.Add("<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+F/Encoding/Identity-H/ToUnicode " + to_unicode +
+                  "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+F"
+                  "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>>>]>>");
+  builder.AddPage("", "/Resources<</Font<</F " + font + ">>>>");
+  test::TestDocument document(builder.Build());
+  CJXQPDF_Dictionary* const dictionary =
+      document->GetPage(0)->GetDictFor("Resources")->GetDictFor("Font")->GetDictFor("F");
+  pdf::AddedFonts& fonts = pdf::AddedFonts::Of(*document);
+  fonts.Teach(document->GetDocPageData().GetFont(dictionary), 0x25, u"B");
+  fonts.Refresh();
+  const auto reopened = CreatePdfFont(document.get(), dictionary);
+  ASSERT_TRUE(reopened);
+  EXPECT_EQ(reopened->DecodeText(std::string_view("\0\x24\0\x25", 4)), u"AB");
 }
 
 TEST(FontMap, LettersThatStandInAreSelectedAsHighAsTheirLine) {

@@ -3,8 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
+#include <span>
 #include <string_view>
+#include <vector>
 
+#include "graphics/raster/path_data.h"
 #include "pdf/font/fonts/font_names.h"
 #include "pdf/font/fonts/pdf_font.h"
 
@@ -55,6 +59,30 @@ bool HasItalicSerifs(const CJXQPDF_Font& font) {
          kDescent * static_cast<float>(std::abs(box.top - box.bottom));
 }
 
+// The width of a letter's first upright stroke, in ems. Serifs and bowls don't reach the height at which it
+// is measured.
+std::optional<float> MeasureStroke(const CJXQPDF_Font& font) {
+  constexpr float kHeight = 0.4f;  // of the letter
+  for (const char16_t letter : std::u16string_view(u"lIihnmrHkEFTpd")) {
+    if (const pdf::GlyphBox box = BoxOf(font, letter); box.top == box.bottom) continue;
+    const pdf::FontGlyph glyph = font.GlyphForCharCode(font.CharCodeFromUnicode(letter));
+    const auto outline = glyph.face && glyph.index > 0 ? glyph.face->LoadGlyphPath(glyph.index, 0) : nullptr;
+    if (!outline) continue;
+    const CJXQ_FloatRect box = outline->GetBoundingBox();
+    const float height = box.bottom + kHeight * box.Height();
+    std::vector<float> edges;
+    const std::span<const CJXQ_PathPoint> points = outline->points();
+    for (size_t i = 1; i < points.size(); ++i) {
+      const CJXQ_PathPoint &from = points[i - 1], &to = points[i];
+      if (to.kind == pdf::PointKind::Move || (from.y < height) == (to.y < height)) continue;
+      edges.push_back(from.x + (to.x - from.x) * (height - from.y) / (to.y - from.y));
+    }
+    std::ranges::sort(edges);
+    if (edges.size() > 1) return edges[1] - edges[0];
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 uint32_t pdf::DesignFlagsOf(const CJXQPDF_Font& font) {
@@ -67,6 +95,11 @@ uint32_t pdf::DesignFlagsOf(const CJXQPDF_Font& font) {
 
 bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
   constexpr int kLeastWeight = 550;
-  return font.GetFace().IsBold() || (font.GetFlags() & font_flag::kForceBold) ||
-         WeightOfStem(font.GetStemV()) >= kLeastWeight;
+  constexpr float kLeastStroke = 0.105f;  // ems; regular fonts stay below 0.1
+  if (font.GetFace().IsBold() || (font.GetFlags() & font_flag::kForceBold)) return true;
+  if (font.UsesGlyphIdCodes())
+    return false;  // an installed font, which would learn each letter that is looked up
+  // Many descriptors of regular fonts have a "StemV" like that of a bold one.
+  if (const std::optional<float> stroke = MeasureStroke(font)) return *stroke >= kLeastStroke;
+  return WeightOfStem(font.GetStemV()) >= kLeastWeight;
 }

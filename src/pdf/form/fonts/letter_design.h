@@ -10,8 +10,8 @@ namespace pdf {
 // programs leave them out, and give their subsets names that tell nothing.
 uint32_t DesignFlagsOf(const CJXQPDF_Font& font);
 
-// Returns whether the font is bold, by its face or by what its descriptor says. Its name may be a mere
-// number.
+// Returns whether the font is bold, by its face, by what its descriptor says or by its letters. Its name may
+// be a mere number.
 bool IsBoldDesign(const CJXQPDF_Font& font);
 
 }  // namespace pdf

@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <span>
 
+#include "pdf/page/page_objects.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/text_cutting.h"
 
 namespace pdf {
 namespace {
@@ -17,8 +21,8 @@ bool Repeats(const TextObjAttr& copy, const TextObjAttr& text) {
   const float reach = kFarthest * text.font_size;
   const std::span<const TextItem> items = text.object->GetItems(), copied = copy.object->GetItems();
   if (copy.object->GetFont() != text.object->GetFont() || !AnglesNearlyEqual(copy.angle, text.angle) ||
-      std::abs(copy.font_size - text.font_size) > reach || copied.size() > items.size() ||
-      copied.size() > copy.char_origins.size() || items.size() > text.char_origins.size())
+      std::abs(copy.font_size - text.font_size) > reach || copied.size() > copy.char_origins.size() ||
+      items.size() > text.char_origins.size())
     return false;
   size_t next = 0;
   bool has_letters = false;
@@ -36,7 +40,39 @@ bool Repeats(const TextObjAttr& copy, const TextObjAttr& text) {
   return has_letters;
 }
 
+// Returns the items at which a text steps back to print its last letters again.
+std::vector<int> FindSecondPrints(const CJXQPDF_TextObject& text) {
+  const std::span<const TextItem> items = text.GetItems();
+  const float reach = kFarthest * std::abs(text.GetFontSize());
+  std::vector<int> found;
+  size_t begin = 0;  // of the present print
+  std::optional<float> last;
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (items[i].IsKerning()) continue;
+    const auto is_same = [&](const TextItem& item) {
+      return item.code == items[i].code && std::abs(item.position - items[i].position) < reach;
+    };
+    const bool steps_back = last && items[i].position < *last;
+    if (steps_back && std::ranges::any_of(items.subspan(begin, i - begin), is_same)) {
+      found.push_back(static_cast<int>(i));
+      begin = i;
+    }
+    last = items[i].position;
+  }
+  return found;
+}
+
 }  // namespace
+
+bool CutReprints(CJXQPDF_PageObjects& page) {
+  std::vector<CJXQPDF_TextObject*> texts;
+  for (const auto& object : page.GetObjects())
+    if (object->IsText()) texts.push_back(object->AsText());
+  bool has_cut = false;
+  for (CJXQPDF_TextObject* const text : texts)
+    has_cut |= !CutText(page, *text, FindSecondPrints(*text)).empty();
+  return has_cut;
+}
 
 void LeaveOutReprints(TextGroup& group) {
   std::vector<CJXQ_FloatRect> boxes;
@@ -45,8 +81,8 @@ void LeaveOutReprints(TextGroup& group) {
   for (size_t i = 0; i < group.size(); ++i) {
     TextObjAttr& copy = *group[i];
     const auto is_repeated = [&](size_t k) {
-      const bool has_more = group[k]->object->CountItems() > copy.object->CountItems();
-      return k != i && (has_more || k < i) && Repeats(copy, *group[k]);
+      const bool has_more = group[k]->object->CountChars() > copy.object->CountChars();
+      return k != i && (has_more || k > i) && Repeats(copy, *group[k]);
     };
     const std::optional<size_t> text = index.FindFirst(copy.ink_box, 0, is_repeated);
     if (!text) continue;
