@@ -4,6 +4,7 @@
 
 #include "base/text/unicode_classes.h"
 #include "base/wide_string.h"
+#include "editors/section/word_order.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/page.h"
@@ -45,10 +46,22 @@ bool HasWord(std::u16string_view text, std::u16string_view word, bool inflected 
   return false;
 }
 
+// A hyphen at a line's end has a sign of its own, unless a blank stands behind it.
+std::u16string MarkLineEndHyphens(std::u16string_view text) {
+  std::u16string marked;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const size_t next = text[i] == u'-' ? text.find_first_not_of(u" \r\n", i + 1) : text.npos;
+    const bool ends_line = next != text.npos && text.substr(i, next - i).find(u'\n') != text.npos;
+    marked += ends_line ? pdf::kHyphenMarkerText : text[i];
+    if (ends_line) i = next - 1;
+  }
+  return marked;
+}
+
 std::u16string ReadText(CJXQPDF_Page& page) {
   CJXQPDF_TextPage text(&page, {.text_only = true});
   text.ExtractPage();
-  return LowerCase(std::u16string_view(text.GetRangeText(0, pdf::kToTheEnd)));
+  return MarkLineEndHyphens(LowerCase(std::u16string_view(text.GetRangeText(0, pdf::kToTheEnd))));
 }
 
 // Of the page and those beside it.
@@ -100,6 +113,21 @@ bool editors::PartsWordAtLineEnd(std::u16string_view line, std::u16string_view n
   // Many words begin like a short one, as "in-ternational" does.
   constexpr size_t kLeastTelling = 4;
   return !HasWord(text, tail) && (head.size() < kLeastTelling || !HasWord(text, head));
+}
+
+void editors::RemoveBlankBehindHyphen(std::vector<CJXQPVT_Word>& line,
+                                      const std::vector<CJXQPVT_Word>& next_line) {
+  constexpr std::u16string_view kHyphens = u"-\u00AD\u2010\u2013\u2014";
+  // What joins two words that share their second half.
+  constexpr std::u16string_view kJoining[] = {u"and", u"or",  u"to", u"und",   u"oder", u"bis", u"et",
+                                              u"ou",  u"och", u"og", u"eller", u"en",   u"of"};
+  const std::u16string text = TextOf(line), next = TextOf(next_line);
+  const size_t end = text.find_last_not_of(u' ') + 1;
+  if (RunsToTheLeft(line) || end == text.size() || end < 2 || kHyphens.find(text[end - 1]) == kHyphens.npos ||
+      text[end - 2] == u' ')
+    return;
+  const std::u16string_view first_word(next.begin(), std::ranges::find_if(next, EndsWord));
+  if (std::ranges::find(kJoining, first_word) == std::end(kJoining)) line.resize(end);
 }
 
 void editors::LineEndHyphens::Mark(CJXQPDF_Page& page, std::vector<CJXQPVT_Word>& line,

@@ -20,6 +20,10 @@ namespace editors {
 bool PartsWordAtLineEnd(std::u16string_view line, std::u16string_view next_line,
                         base::FunctionRef<std::u16string_view()> text_around);
 
+// Some producers write a blank behind every line. Behind a hyphen or dash that ends one, it would part the
+// word where lines break anew; but "pre- and post-war" keeps it.
+void RemoveBlankBehindHyphen(std::vector<CJXQPVT_Word>& line, const std::vector<CJXQPVT_Word>& next_line);
+
 // Finds such hyphens in the texts of one document.
 class LineEndHyphens {
  public:

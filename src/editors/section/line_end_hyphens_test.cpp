@@ -8,6 +8,12 @@
 
 namespace {
 
+std::vector<CJXQPVT_Word> WordsOf(std::u16string_view text) {
+  std::vector<CJXQPVT_Word> words;
+  for (const char16_t unit : text) words.push_back({.character = unit, .code_point = unit});
+  return words;
+}
+
 TEST(LineEndHyphens, StayWithWordsThatHaveThem) {
   const struct {
     std::u16string_view line, next_line;
@@ -43,21 +49,39 @@ TEST(LineEndHyphens, StayWithWordsThatHaveThem) {
   }
 }
 
+TEST(LineEndHyphens, HaveNoBlankBehindThemWhereTheirWordGoesOn) {
+  const struct {
+    std::u16string_view line, next_line;
+    size_t removed;
+  } cases[] = {
+      {u"older regula- ", u"tion, which", 1}, {u"pages 206\u2013 ", u"231", 1},    {u"a docu-  ", u"ment", 2},
+      {u"Haupt- ", u"und Nebensatz", 0},      {u"this is \u2013 ", u"as said", 0}, {u"the plan ", u"is", 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.line.begin(), c.line.end()));
+    std::vector<CJXQPVT_Word> line = WordsOf(c.line);
+    editors::RemoveBlankBehindHyphen(line, WordsOf(c.next_line));
+    EXPECT_EQ(line.size(), c.line.size() - c.removed);
+  }
+}
+
+TEST(LineEndHyphens, OfTheWordItselfTellNothing) {
+  const test::TestContent page("BT /F 10 Tf (The older regula- ) Tj 0 -12 Td (tion is out of date. ) Tj ET");
+  std::vector<CJXQPVT_Word> line = WordsOf(u"The older regula-");
+  editors::LineEndHyphens().Mark(*page, line, WordsOf(u"tion is"));
+  EXPECT_TRUE(line.back().props.HasStyle(pdf::word_style::kLineEndHyphen));
+}
+
 // Such as when all texts of a page are opened.
 TEST(LineEndHyphens, AreFoundFastOnPagesThatHaveThousands) {
   std::string texts;
   for (int i = 0; i < 2000; ++i) texts += "(document) Tj 0 -9 Td ";
   const test::TestContent page("BT /F 10 Tf " + texts + "ET");
-  const auto words_of = [](std::u16string_view text) {
-    std::vector<CJXQPVT_Word> words;
-    for (const char16_t unit : text) words.push_back({.character = unit});
-    return words;
-  };
   editors::LineEndHyphens hyphens;
   const std::clock_t start = std::clock();
   for (int i = 0; i < 1000; ++i) {
-    std::vector<CJXQPVT_Word> line = words_of(u"a docu-");
-    hyphens.Mark(*page, line, words_of(u"ment"));
+    std::vector<CJXQPVT_Word> line = WordsOf(u"a docu-");
+    hyphens.Mark(*page, line, WordsOf(u"ment"));
     ASSERT_TRUE(line.back().props.HasStyle(pdf::word_style::kLineEndHyphen));
   }
   EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);

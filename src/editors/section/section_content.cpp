@@ -315,6 +315,16 @@ bool EndParagraphsAtWrongLines(const std::vector<std::vector<int>>& present, boo
   return changed;
 }
 
+// ---- Lines that end within a word ----
+
+bool EndsWithHangul(std::span<const CJXQPVT_Word> line) {
+  return !line.empty() && GetUnicodeScript(line.back().code_point) == base::Script::Hangul;
+}
+
+bool EndsWithBlankBehindHangul(std::span<const CJXQPVT_Word> line) {
+  return !line.empty() && line.back().character == u' ' && EndsWithHangul(line.first(line.size() - 1));
+}
+
 // ---- Paragraphs of notes ----
 
 // What the text of a note has between two of its lines.
@@ -628,6 +638,9 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   std::vector<WideGap> gaps(assembled.size());
   if (!is_note && !section.IsVertical())
     std::ranges::transform(assembled, gaps.begin(), FindWideGap, &Line::words);
+  // Korean lines may end anywhere. Where some end with a written blank, the others end within a word.
+  const bool parts_words =
+      !is_note && std::ranges::any_of(assembled, EndsWithBlankBehindHangul, &Line::words);
   std::vector<SetLine> lines;
   content = {};
   bool ended = true, has_leader = false, are_rows = true;  // with a text before a column
@@ -650,7 +663,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
       content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(block.lines[i].alignment)});
     }
     if (!ended && i + 1 < block.lines.size()) {
-      if (!is_note || joints[i].has_blank) JoinToNextLine(words);
+      if (!is_note) editors::RemoveBlankBehindHyphen(words, assembled[i + 1].words);
+      if (is_note ? joints[i].has_blank : !parts_words || !EndsWithHangul(words)) JoinToNextLine(words);
       if (!is_note) hyphens_.Mark(*page, words, assembled[i + 1].words);
     }
     const LineBox box = MeasureLine(section, words);
@@ -683,7 +697,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     editors::KeepJustified(OnPage(lines), plate.end, was_justified, content.paragraphs);
   constexpr int kListsAreMarked = 1;
   AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
-  if (!is_note && lines.size() > 1) SetInnerSpacing(lines, content);
+  if (!is_note) SetInnerSpacing(lines, content);
   if (has_entries && content.paragraphs.size() > 1)
     content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;
 

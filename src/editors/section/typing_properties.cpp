@@ -12,7 +12,7 @@
 
 namespace editors {
 
-CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
+static CJXQPVT_WordPlace ModelBesideDropCap(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
   using namespace base::drop_cap;
   if (caret.line > 0 || caret.word > kMostLetters) return caret;
   std::optional<CJXQPVT_Word> before;
@@ -22,15 +22,30 @@ CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
     if (word->character == u' ') continue;
     if (before && IsNumberChar(word->code_point)) break;  // as in chemical formulas
     const bool is_behind_cap = before && word->font_size * kLeastSize <= before->font_size;
-    if (is_behind_cap) return caret.word < i ? CJXQPVT_WordPlace{caret.section, 0, i} : caret;
+    if (is_behind_cap) {
+      constexpr float kSameHeight = 0.1f;  // a raised sign, such as "®", stands higher, but in the same line
+      const float rise = std::abs(word->y - before->y) / word->font_size;
+      const bool is_raised = rise > kSameHeight && rise < kLeastDrop;
+      return caret.word < i && !is_raised ? CJXQPVT_WordPlace{caret.section, 0, i} : caret;
+    }
     before = word;
     ++letters;
   }
   return caret;
 }
 
+CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
+  constexpr float kWideGap = 1;  // in font sizes
+  const std::optional<CJXQPVT_Word> before = edit.GetWordAt(caret);
+  const CJXQPVT_WordPlace next{caret.section, caret.line, caret.word + 1};
+  const bool is_behind_gap =
+      before && before->character == u' ' && before->props.extra_advance > kWideGap * before->props.font_size;
+  if (is_behind_gap && edit.GetWordAt(next)) return next;
+  return ModelBesideDropCap(edit, caret);
+}
+
 CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
-  const CJXQPVT_WordPlace first = ModelForTyping(edit, caret),
+  const CJXQPVT_WordPlace first = ModelBesideDropCap(edit, caret),
                           before{first.section, first.line, first.word - 1};
   if (first == caret) return caret;
   const std::optional<CJXQPVT_Word> cap = edit.GetWordAt(before), text = edit.GetWordAt(first);

@@ -12,7 +12,8 @@ class CJXQ_Edit;
 namespace editors {
 
 // Returns the place of the word after which typed text takes its looks: the one before the caret, but beside
-// a drop cap the first that follows it.
+// a drop cap the first that follows it, and behind a wide gap, which parts a caption from its value, the
+// next.
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
 
 // Returns where typed text goes: at the caret, but behind a drop cap instead of before it, which would push
