@@ -397,6 +397,7 @@ std::string ContentEdits::FaultOf(const std::vector<Change>& changes) const {
     if (at > 0 && IsSamePicture(PictureAtRest(host), pictures[at - 1])) --at;
   }
   if (at > 0) return "undo leads not through picture " + std::to_string(at - 1);
+  if (!IsSavedAsShown(host)) return "another picture when saved after all was undone";
   while (host.Redo()) continue;
   return IsSamePicture(PictureAtRest(host), pictures.back()) ? "" : "another picture when done again";
 }
