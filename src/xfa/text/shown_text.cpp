@@ -326,7 +326,10 @@ ShownText ReadShownText(const CXFA_Node& owner) {
   if (!content) return {};
   const CXFA_Node* const rich = content->FindChildByElement(XfaElement::kXhtmlNode);
   const CFDE_XMLNode* xml = rich ? rich->GetXmlNode() : nullptr;
-  if (!xml && rich) xml = content->GetXmlNode();
+  // Rich text that only shows the values of fields has no text of its own, and so no node for it.
+  const bool is_rich = rich || (content->Is(XfaElement::kExData) && !content->GetFirstChild() &&
+                                content->GetTextOrEmpty(XfaAttribute::kContentType) == u"text/html");
+  if (!xml && is_rich) xml = content->GetXmlNode();
   if (!xml) return MakeShownText(owner, content->GetContentText());
   const CXFA_Node* const para = FindOwn(owner, XfaElement::kPara);
   return {.paragraphs = RichTextReader(owner, ParagraphOf(para)).Read(*xml, LookOfFont(FontOf(owner))),

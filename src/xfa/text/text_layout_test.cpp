@@ -44,6 +44,18 @@ TEST(ShownText, RichTextKeepsItsLooksAndBlanks) {
   EXPECT_EQ(box.height, 42);
 }
 
+TEST(ShownText, ShowsAFieldsValueWithoutTextAroundIt) {
+  test::TestForm form(
+      "<subform name='f'><draw name='d'><value><exData contentType='text/html'><body "
+      "xmlns='http://www.w3.org/1999/xhtml' xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><p><span "
+      "xfa:embed='#year'/></p></body></exData></value></draw>"
+      "<field name='y' id='year'><value><text>2024</text></value></field></subform>");
+  const CXFA_Node& draw = *form.CopyTemplate().FindChildByName(u"f")->FindChildByName(u"d");
+  const xfa::ShownText shown = xfa::ReadShownText(draw);
+  ASSERT_FALSE(shown.IsEmpty());
+  EXPECT_EQ(shown.paragraphs[0].spans.back().text, u"2024");
+}
+
 TEST(ShownText, HighLettersAreLargeAndNarrow) {
   TextOfForm text("<font size='10pt' fontVerticalScale='200%' fontHorizontalScale='80%'/>");
   const xfa::CharLook look = xfa::MakeShownText(text.draw, u"a").paragraphs[0].spans[0].look;
