@@ -160,6 +160,7 @@ TEST_F(FormScripts, TakeBackTheLookThatTheyGaveAField) {
   const Case cases[] = {
       {u"Colour.fillColor = '9,9,9'; Colour.border.fill.color.value", "9,9,9"},
       {u"Colour.nodes.remove(Colour.border); Colour.border.fill.color.value", "1,2,3"},
+      {u"Colour.nodes.remove(Colour.border); Colour.border.fill.color.value == '1,2,3'", "false"},
       {u"Price.border.presence = 'hidden'; Price.nodes.remove(Price.border); Price.border.presence",
        "visible"},
   };
