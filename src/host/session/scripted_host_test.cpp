@@ -76,14 +76,14 @@ class UserAtAForm {
     ASSERT_TRUE(place);
     host.Click(place->page, place->centre);
   }
-  std::u16string Value(std::u16string_view field) {
+  CJXQPDF_FormField* Field(std::u16string_view name) {
     return host.GetEnvironment()
         .EnvGetSDKDocument()
         .FormFillGetOrCreateInterForm()
         .GetInterForm()
-        .GetFieldByName(field)
-        ->FormFieldGetValue();
+        .GetFieldByName(name);
   }
+  std::u16string Value(std::u16string_view field) { return Field(field)->FormFieldGetValue(); }
 
   std::string calls;
 
@@ -252,6 +252,23 @@ TEST(FillingIn, AFieldThatIsEnteredAgainLooksAsBefore) {
     }
     EXPECT_EQ(changed, 0);
   }
+}
+
+TEST(FillingIn, TickBoxesWithoutAStoredLookShowWhatAScriptGivesThem) {
+  UserAtAForm user;
+  const auto count_dark = [&] {
+    const CJXQ_DIBitmap picture = user.host.Draw(0, 1);
+    const auto place = user.host.FindField(u"box", 0);
+    int dark = 0;
+    for (int y = -8; y <= 8; ++y) {
+      for (int x = -8; x <= 8; ++x)
+        dark += (picture.GetPixel(int(place->centre.x) + x, 600 - int(place->centre.y) + y) & 0xFF) < 0x80;
+    }
+    return dark;
+  };
+  EXPECT_EQ(count_dark(), 0);
+  user.Field(u"box")->FormFieldSetValue(u"Yes", pdf::Notify::Yes);
+  EXPECT_GT(count_dark(), 0);
 }
 
 TEST(FillingIn, UnknownWordsAreMarkedAndCorrected) {

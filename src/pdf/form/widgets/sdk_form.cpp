@@ -176,7 +176,12 @@ void CPDFSDK_InterForm::AfterCheckedStatusChange(CJXQPDF_FormField& buttons, con
   SyncToXfa(buttons);
   const CJXQPDF_Dictionary* const dictionary = &buttons.GetDict();
   RunCalculateScripts(&buttons);
-  if (form_->InterFormGetFieldByDict(dictionary) == &buttons) InvalidateField(buttons);
+  if (form_->InterFormGetFieldByDict(dictionary) != &buttons) return;
+  // What is shown for want of a stored appearance stands for the state before.
+  for (CPDFSDK_Widget* const widget : GetFieldWidgets(buttons)) {
+    if (!widget->IsWidgetAppearanceValid()) widget->RegenerateAppearance();
+  }
+  InvalidateField(buttons);
 }
 
 void CPDFSDK_InterForm::AfterFormReset(CJXQPDF_InterForm& form) {
