@@ -86,6 +86,15 @@ CJXQ_WideString FirstTextOf(std::span<const CJXQDFLR_TextWalkItem> items) {
   return text;
 }
 
+// "Tel. 0555 …": behind an abbreviation, no number of a heading begins with a zero, a sign or a bracket.
+bool IsTelephone(std::u16string_view head) {
+  const size_t stop = head.find(u'.');
+  if (stop == head.npos || stop < 2 || std::ranges::any_of(head.substr(0, stop), kSmallNumerals))
+    return false;
+  const size_t number = head.find_first_not_of(u' ', stop + 1);
+  return number != head.npos && IsOneOf(head[number], U"0+(");
+}
+
 // Whether a full stop or the like stands among the first characters, and a word beside it.
 bool HasNumberAndWord(std::u16string_view head) {
   constexpr CharSet kSeparators = U".、．", kNeutral = U" %)*,/（）";
@@ -153,7 +162,8 @@ void LineHead::DetectHeadingNumberByRuns() {
     if (head.size() >= kHead) break;
     if (c.text) base::AppendUtf16CodePoint(head, c.code_point);
   }
-  has_heading_number = HasNumberAndWord(head.Left(kHead)) && !StartsWithPercentage(text);
+  has_heading_number =
+      HasNumberAndWord(head.Left(kHead)) && !IsTelephone(head) && !StartsWithPercentage(text);
 }
 
 namespace {

@@ -94,8 +94,11 @@ bool IsAnswerToChoose(const RangeFacts& range) {
 float LargestOverlap(const RangeFacts& range) {
   constexpr float kNarrowBlock = 120, kLargeLines = 12;
   const Block& block = range.block;
-  if (range.edition() == Edition::Lite) return 1;
-  if (range.First().HasLabels() && block.block_mean_line_height > kLargeLines) return 2.5f;
+  const bool is_lite = range.edition() == Edition::Lite;
+  const Line& line = range.First();
+  const bool has_label = line.HasLabels() && (!is_lite || IsPlainBullet(line.FirstChar()));
+  if (has_label && block.block_mean_line_height > kLargeLines) return 2.5f;
+  if (is_lite) return 1;
   return block.region_kind == RegionKind::kFootnote || block.LengthOfBlock() < kNarrowBlock ? 2 : 1;
 }
 

@@ -201,9 +201,21 @@ bool BeginsWithUnknownBullet(std::u16string_view text) {
 // One behind a bullet needs no others to show what it is.
 bool IsBulletedItem(const Block& block, const CJXQDFLR_TBPRecord& item) {
   constexpr size_t kFewestLetters = 3;
+  constexpr char32_t kBulletsOfSymbolFonts[] = U"∙❖➢";
   const Line& line = *block.lines[item.lines.begin];
   return item.TypeCode() == kList && line.HasLabels() && line.text.size() > kFewestLetters &&
-         (IsPlainBullet(line.text.front()) || BeginsWithUnknownBullet(line.text));
+         (IsPlainBullet(line.text.front()) || IsOneOf(line.text.front(), kBulletsOfSymbolFonts) ||
+          BeginsWithUnknownBullet(line.text));
+}
+
+// "1. Summary (draft)", or a numbered line in larger type than the text below it.
+bool IsRatherHeading(const Block& block, CJXQDFLR_IntRange lines) {
+  constexpr float kLarger = 1.08f;
+  if (lines.Length() != 1) return false;
+  const Line& line = *block.lines[lines.begin];
+  return GetCharClass(line.LastChar()) == base::CharClass::ClosePunctuation ||
+         (lines.end < block.StateGetItemCount() &&
+          line.font_size > kLarger * block.lines[lines.end]->font_size);
 }
 
 // "3." between other text, where the block has "2." or "4." as well. What ends no sentence is rather a
@@ -211,7 +223,7 @@ bool IsBulletedItem(const Block& block, const CJXQDFLR_TBPRecord& item) {
 bool IsCounted(const Block& block, const CJXQDFLR_TBPRecord& item) {
   const Line &line = *block.lines[item.lines.begin], &last = *block.lines[item.lines.end - 1];
   if (item.TypeCode() != kList || line.is_emphasized || NumbersOfLabel(line).size() > 1 ||
-      IsOneOf(line.FirstChar(), U"*＊※") ||
+      IsOneOf(line.FirstChar(), U"*＊※") || IsRatherHeading(block, item.lines) ||
       !(last.ends_with_sentence_mark || IsOneOf(last.LastChar(), U",;:，；：。"))) {
     return false;
   }

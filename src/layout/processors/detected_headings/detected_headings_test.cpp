@@ -118,6 +118,7 @@ TEST(PlainHeadings, StandOverRunningText) {
       {"capitals behind a Roman number", "II. RESULTS", kText, 9, "Courier", true},
       {"much larger, above another line", "Results", "See below", 12, "Courier", true},
       {"a telephone number", "Call 0555 123456", kText, 9, "Courier-Bold", false},
+      {"the same behind a short word", "Tel. 0555 123456", kText, 9, "Courier-Bold", false},
       {"the name of a file", "results_3.xlsx", kText, 9, "Courier-Bold", false},
       {"a note", "(Amount in words)", kText, 12, "Courier", false},
       {"the end of an address", "Old Town", kText, 9, "Courier-Bold", false, "Clark Limited"},
@@ -140,6 +141,37 @@ TEST(PlainHeadings, StandOverRunningText) {
     page.Text(c.line, {.x = c.x, .y = y, .size = c.size, .font = c.font});
     y -= c.above.empty() ? 22 : 13;
     paragraph(c.below);
+    EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), c.is_heading);
+  }
+}
+
+TEST(PlainHeadings, DependOnTheLineBelowThem) {
+  struct Line {
+    std::string_view text;
+    float size = 9;
+    const char* font = "Courier";
+  };
+  const struct {
+    const char* what;
+    Line line, below;
+    bool is_heading;
+  } cases[] = {
+      {"above a remark", {"Summer sale", 12}, {"in all shops"}, true},
+      {"above a street", {"Clark Limited", 12}, {"High Street 12"}, false},
+      {"above a larger year", {"SUMMER", 14}, {"1999", 18}, false},
+      {"the second of two entries", {"Place: Town hall"}, {"Guests:", 9, "Courier-Bold"}, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestPage page(595, 842);
+    for (float top : {780.0f, 600.0f}) {
+      for (const int begin : {0, 3, 1, 5, 2, 4}) {  // lines that are all alike would be columns
+        page.Text(kText.substr(begin), {.x = 50, .y = top, .size = 9});
+        top -= 13;
+      }
+    }
+    page.Text(c.line.text, {.x = 50, .y = 680, .size = c.line.size, .font = c.line.font});
+    page.Text(c.below.text, {.x = 50, .y = 650, .size = c.below.size, .font = c.below.font});
     EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), c.is_heading);
   }
 }

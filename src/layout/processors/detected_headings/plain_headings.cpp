@@ -49,8 +49,19 @@ bool IsNote(std::u16string_view text) {
   return IsOneOf(text.front(), U"(\uFF08") && IsOneOf(text.back(), U")\uFF09");
 }
 
+constexpr CharSet kColons = U":\uFF1A";
+
+// "Guests:" below "Place: Town hall" and the like, where nobody filled in a name.
+bool IsEmptyEntry(const Candidate& line, const Candidate* above) {
+  constexpr size_t kLongestName = 20;
+  if (!above || !kColons(line.text.back())) return false;
+  const std::u16string_view text = above->text;
+  const size_t colon = std::ranges::find_if(text, kColons) - text.begin();
+  return colon > 0 && colon <= kLongestName && colon + 1 < text.size() && IsLetter(text[colon - 1]);
+}
+
 bool ReadsAsHeading(const Candidate& line) {
-  constexpr CharSet kEnds = U".,;\u3002\uFF0C", kColons = U":\uFF1A";
+  constexpr CharSet kEnds = U".,;\u3002\uFF0C";
   constexpr int kFewestLetters = 3;
   constexpr size_t kLongestLabel = 30;
   const std::u16string_view text = line.text;
@@ -203,17 +214,47 @@ bool HasLongNumber(std::u16string_view text) {
   return false;
 }
 
+// "High Street 12"
+bool IsStreet(std::u16string_view text) {
+  constexpr size_t kLongest = 30, kFewestDigits = 2, kMostDigits = 3;
+  const size_t number = std::ranges::find_if(text, IsDigitOfAnyWidth) - text.begin();
+  const size_t digits = text.size() - number;
+  return text.size() <= kLongest && kFewestDigits <= digits && digits <= kMostDigits &&
+         std::ranges::all_of(text.substr(number), IsDigitOfAnyWidth) && number > 0 &&
+         std::ranges::all_of(text.substr(0, number), [](char16_t c) { return IsLetter(c) || c == u' '; });
+}
+
+// "SUMMER" above "1999" in yet larger type, as on posters.
+bool IsWordAboveYear(const Candidate& line, const Candidate& next) {
+  return next.size > line.size && std::ranges::all_of(next.text, IsDigitOfAnyWidth) &&
+         line.spaced_text.find(u' ') == line.spaced_text.npos;
+}
+
+// Whether addresses or other texts of several lines look like this one.
+bool IsLookOfText(const Candidate& line, const HeadingCandidates& candidates) {
+  constexpr int kFewestPairs = 2;
+  int pairs = 0;
+  const Candidate* above = nullptr;
+  for (const auto& other : candidates) {
+    pairs += above && LookAlike(*other, line) && AreClose(*above, *other);
+    above = other.get();
+  }
+  return pairs >= kFewestPairs;
+}
+
 // A line in much larger type needs no text below: a table or a picture may follow. But it is none of several
 // lines that look alike, nor a date or a name above an address.
-bool IsTitle(const Candidate& line, const Candidate* above, const Candidate& next, float text_size) {
+bool IsTitle(const Candidate& line, const Candidate* above, const Candidate& next, float text_size,
+             const HeadingCandidates& candidates) {
   constexpr float kMuchLarger = 1.25f;
   constexpr size_t kDigitsOfYear = 4;
   const std::u16string_view text = line.text;
   const bool is_date = IsDigitOfAnyWidth(text.front()) && text.size() > kDigitsOfYear &&
                        std::ranges::all_of(text.substr(text.size() - kDigitsOfYear), IsDigitOfAnyWidth);
   const bool is_question = line.line_count > 1 && IsOneOf(text.back(), U"?？");
-  return line.size >= kMuchLarger * text_size && !is_date && !is_question && !HasLongNumber(next.text) &&
-         !AreClose(line, next) && !(above && AreClose(*above, line));
+  return line.size >= kMuchLarger * text_size && !is_date && !is_question && !kColons(text.back()) &&
+         !HasLongNumber(next.text) && !IsStreet(next.text) && !IsWordAboveYear(line, next) &&
+         !AreClose(line, next) && !(above && AreClose(*above, line)) && !IsLookOfText(line, candidates);
 }
 
 // "II. RESULTS", also in small capitals: of the text's size and weight.
@@ -233,9 +274,10 @@ bool IsPlainHeading(const Candidate& line, const Candidate* above, const Candida
   constexpr int kMostLines = 2;
   const bool may_be_heading = line.IsWorthAsking() && line.line_count <= kMostLines &&
                               (line.line_count == 1 || line.element->Is(StructureType::kParagraph)) &&
-                              IsOfParagraph(*line.element) && ReadsAsHeading(line) && !HasWideGaps(line);
+                              IsOfParagraph(*line.element) && ReadsAsHeading(line) &&
+                              !IsEmptyEntry(line, above) && !HasWideGaps(line);
   if (!may_be_heading) return false;
-  if (IsNumberedSection(line) || IsTitle(line, above, next, text_size)) return true;
+  if (IsNumberedSection(line) || IsTitle(line, above, next, text_size, candidates)) return true;
   return (StandsOut(line, next, text_size) || IsInCapitals(line)) && OpensText(line, next, candidates);
 }
 

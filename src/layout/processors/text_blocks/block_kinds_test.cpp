@@ -301,6 +301,17 @@ TEST(BlockKinds, AHeadingHasOneNumber) {
   EXPECT_EQ(KindsOf(block), "H3:1 H3:1 P:2");
 }
 
+TEST_P(BlockKindsTest, LargeNumberedLinesAreNoItems) {
+  TestBlock block(GetParam());
+  float y = 700;
+  for (const std::string_view title : {"1. Summary (draft)", "2. Results (final)"}) {
+    y = block.Type({title}, {.x = 50, .y = y, .size = 14}) - 10;
+    y = block.Type({"Leave the small ones where they are, and go on", "to the harbour."}, {.x = 50, .y = y}) -
+        10;
+  }
+  EXPECT_EQ(KindsOf(block).find("LI"), std::string::npos);
+}
+
 TEST_P(BlockKindsTest, ItemsAreCountedAcrossOtherText) {
   TestBlock block(GetParam());
   float y = 700;
