@@ -84,8 +84,9 @@ std::optional<CJXQDFLR_RangeList> SplitStripWithHeaderBand(Fill& fill, const Are
   const CJXQDFLR_Rect box = top.PageBox().value_or(CJXQDFLR_Rect{});
   MergeColumnsAcrossCoveredGaps(lines, box, content.header, content.body, content.all, width);
   MergeColumnsAcrossUnconfirmedGaps(lines, box, content.header, content.body, content.all, width);
-  const std::vector<float> places =
+  std::vector<float> places =
       ProposeHeaderSeparators(fill, {lines, box, content.all, content.header, content.body, width});
+  std::erase_if(places, [&](float place) { return CutsTitleOfRuledColumn(fill, strip, place); });
   for (const float place : places) {
     Propose(fill, kColumnLines, place, strip.Span(Axis::Y),
             "the gaps of the header go on between the columns of the body");

@@ -43,6 +43,18 @@ void SplitHeaderCells(Fill& fill, const Area& strip, const HeaderCells& cells, C
 void MergeGapsUnderHeaderGap(const Fill& fill, std::span<const TableGridBand> lines,
                              const CJXQDFLR_RangeList& header, CJXQDFLR_RangeList& columns, float width);
 
+// Every row is ruled and has lines between its columns, but none at the place, and a title above runs across
+// it: whoever drew the others would have drawn this one too.
+//
+//   +---------+-----------+
+//   |         |   Score   |
+//   +---------+-----------+
+//   | Knots   |  0  1  2  |
+//   +---------+-----------+
+//   | Sails   |  0  1  2  |
+//   +---------+-----------+
+bool CutsTitleOfRuledColumn(const Fill& fill, const Area& strip, float place);
+
 struct ColumnPlaces {
   std::vector<float> in_text;   // the rows are still to be asked
   std::vector<float> on_lines;  // where something is drawn

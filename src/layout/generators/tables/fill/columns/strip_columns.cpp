@@ -1,6 +1,7 @@
 // Looks for column lines in the gaps of a strip that no other rule knows. With a header, its gaps must go on
 // in the body.
 
+#include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/columns/header_strip.h"
 #include "layout/generators/tables/fill/gaps/bridged_columns.h"
 #include "layout/generators/tables/fill/gaps/edge_alignment.h"
@@ -131,11 +132,31 @@ void ProposePlaces(Fill& fill, const Area& strip, const CJXQDFLR_RangeList& colu
       }
     }
   };
+  std::erase_if(vote.accepted, [&](float place) { return CutsTitleOfRuledColumn(fill, strip, place); });
   propose(vote.accepted, "the rows leave a gap between columns");
   propose(places.on_lines, "a line is drawn between columns");
 }
 
 }  // namespace
+
+bool CutsTitleOfRuledColumn(const Fill& fill, const Area& strip, float place) {
+  constexpr size_t kFewestRows = 3;
+  const std::vector<int>& rows = strip.Lines(kRowLines);
+  const std::optional<int> position = PixelLineAt(fill.lines, kColumnLines, place);
+  if (!position || rows.size() <= kFewestRows || rows.front() <= fill.fill_box.y ||
+      !std::ranges::all_of(rows, [&](int row) { return fill.lines.Lengths(kRowLines).contains(row); })) {
+    return false;
+  }
+  const RunMap& drawn = fill.lines.Lengths(kColumnLines);
+  const auto right = drawn.upper_bound(*position);
+  if (right == drawn.begin() || right == drawn.end() || std::prev(right)->first == *position) return false;
+  const CJXQDFLR_IntRange column{std::prev(right)->first, right->first};
+  const Area titles =
+      fill.At({column.begin, fill.fill_box.y, column.Length(), rows.front() - fill.fill_box.y});
+  return std::ranges::any_of(titles.Content(Axis::X), [place](const CJXQDFLR_FloatRange& title) {
+    return title.ContainsValue(place);
+  });
+}
 
 void SplitStripColumns(Fill& fill, const Area& strip) {
   constexpr float kSliver = 0.1f, kSingleLine = 4;

@@ -46,6 +46,23 @@ bool IsRowOfTitles(const StripRows& rows) {
   return in_columns == rows.strip.Text().size();
 }
 
+// All lines of text between two rules stand in one column, and close to each other, as a long question beside
+// empty boxes does. Where the rows are ruled, they are one text.
+//
+//   +------------------+--------+--------+
+//   | Do you know the  |        |        |
+//   | harbour's rules? |        |        |
+//   +------------------+--------+--------+
+bool IsLoneTextOfRuledRow(const Fill& fill, const StripRows& rows) {
+  constexpr size_t kFewestRules = 4;  // around a head and two rows
+  const RunMap& rules = fill.lines.Lengths(kRowLines);
+  const CJXQDFLR_IntRange span = rows.strip.Span(Axis::Y);
+  return !fill.IsBorderless() && rules.size() >= kFewestRules && rules.contains(span.begin) &&
+         rules.contains(span.end) && rows.lines.ExtremeGap(Extreme::kLargest) < rows.character.height &&
+         std::ranges::count_if(rows.strip.Columns(),
+                               [](const Area& column) { return !column.Text().empty(); }) == 1;
+}
+
 struct LineGaps {
   int count = 0;
   float typical = 0;
@@ -139,6 +156,7 @@ std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip) {
   if (!character || std::min(character->width, character->height) < kNoSize) return std::nullopt;
   StripRows rows{strip, strip.Content(Axis::Y), *character};
   if (rows.lines.Count() < 2) return std::nullopt;
+  if (IsLoneTextOfRuledRow(fill, rows)) return finish();
   if ((rows.lines.Count() == 2 && IsThinHeader(fill, strip, 1.5f)) ||
       (IsThinHeader(fill, strip, 0.5f) && IsRowOfTitles(rows))) {
     return finish();
