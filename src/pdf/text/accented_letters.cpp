@@ -70,6 +70,7 @@ bool StandsOnLetter(const Character& accent, const Character& letter) {
          box.bottom - kBelow * size <= middle.y && middle.y <= box.top + kAbove * size;
 }
 
+// Some fonts call their blank a vowel sign: that has no ink.
 bool IsLoneVowelSign(const PlacedText& text, GlyphTables& glyphs) {
   constexpr int kMostItems = 5;
   if (text.object->CountItems() > kMostItems || text.object->CountItems() == 0) return false;
@@ -77,7 +78,8 @@ bool IsLoneVowelSign(const PlacedText& text, GlyphTables& glyphs) {
   return std::ranges::all_of(text.object->GetItems(), [&](const TextItem& item) {
     if (item.IsKerning()) return true;
     const GlyphFacts& glyph = table[item.code];
-    return glyph.has_unicode && std::ranges::all_of(glyph.text, [](char16_t unit) {
+    return glyph.has_unicode && glyph.box.left != glyph.box.right &&
+           std::ranges::all_of(glyph.text, [](char16_t unit) {
              return GetCharClass(unit) == base::CharClass::NonSpacingMark &&
                     (base::InRange(unit, 0x591, 0x6FF) || base::InRange(unit, 0x8D3, 0x8FF));
            });

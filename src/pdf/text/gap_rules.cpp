@@ -197,7 +197,11 @@ bool NeedsSpace(const TextGap& gap, const Step& step) {
   if (IsMarkOnPrevious(gap)) return false;
   const float threshold = SpaceThreshold(gap, step);
   const float ahead = step.along - step.last_width, behind = -step.along - step.last_width;
-  if (gap.has_space_object && ahead > kNarrowestSpace * step.last_size) return true;
+  // A sign above or below the last letter may have no width of its own.
+  const bool ends_with_sign =
+      GetCharClass(gap.previous.last.glyph->text.back()) == base::CharClass::NonSpacingMark;
+  if (gap.has_space_object && (ends_with_sign ? step.along : ahead) > kNarrowestSpace * step.last_size)
+    return true;
   const float letter_spacing = LetterSpacingAt(gap);
   if (ahead >= -threshold && ahead <= threshold + letter_spacing) return false;
   return ahead > std::min(threshold, step.next_width) || behind > threshold;

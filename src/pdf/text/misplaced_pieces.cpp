@@ -26,6 +26,7 @@ struct Piece {
   CJXQ_FloatRect box;
   bool is_upright = false;
   bool is_leftward = false;
+  int figure = 0;  // counted from 1; 0 for text of the page itself
 };
 
 bool IsLeftward(const LinePiece& piece) {
@@ -104,6 +105,39 @@ int64_t WeightOfOrder(const Piece& first, const Piece& second) {
   return comes_first ? kAcrossColumns : 0;
 }
 
+// Charts and plans are often forms of their own, with no other text in their place. Their labels have no
+// order that is worth more than that in which they were painted.
+void FindFigures(std::span<const LinePiece> lines, std::vector<Piece>& pieces) {
+  constexpr float kLargestShare = 0.5f;  // of the pieces: a form may hold the whole page
+  struct Form {
+    CJXQ_Matrix matrix;
+    CJXQ_FloatRect box = {};
+    size_t pieces = 0;
+  };
+  std::vector<Form> forms;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const CJXQ_Matrix& matrix = lines[i].texts[0].form_matrix;
+    if (matrix == CJXQ_Matrix()) continue;
+    auto form = std::ranges::find(forms, matrix, &Form::matrix);
+    if (form == forms.end()) form = forms.insert(form, {.matrix = matrix});
+    form->box.UnionNonEmpty(pieces[i].box);
+    ++form->pieces;
+    pieces[i].figure = static_cast<int>(form - forms.begin()) + 1;
+  }
+  std::vector<bool> is_figure(forms.size() + 1);
+  for (size_t i = 0; i < forms.size(); ++i) {
+    const auto is_foreign = [&](const Piece& piece) {
+      return piece.figure != static_cast<int>(i) + 1 && forms[i].box.Overlaps(piece.box);
+    };
+    is_figure[i + 1] =
+        static_cast<float>(forms[i].pieces) < kLargestShare * static_cast<float>(pieces.size()) &&
+        std::ranges::none_of(pieces, is_foreign);
+  }
+  for (Piece& piece : pieces) {
+    if (!is_figure[piece.figure]) piece.figure = 0;
+  }
+}
+
 // Pieces that were painted one after the other, and are a row or the lines of a paragraph.
 using Block = std::vector<Piece>;
 
@@ -112,6 +146,7 @@ std::vector<Block> FindBlocks(std::span<const Piece> pieces) {
   std::vector<Block> blocks;
   for (const Piece& piece : pieces) {
     const auto goes_on = [&](const Piece& last) {
+      if (last.figure != 0 || piece.figure != 0) return last.figure == piece.figure;
       if (!last.is_upright || !piece.is_upright) return false;
       if (ShareRow(last.box, piece.box)) return HorizontalGap(last.box, piece.box) >= 0;
       const float height = std::min(last.box.Height(), piece.box.Height());
@@ -193,6 +228,33 @@ std::vector<Block> JoinColumns(std::span<const Block> taken, std::span<const Blo
   return joined;
 }
 
+// Whether a good part of the page stands above the block and begins before it, and would yet be read after
+// it.
+bool ComesBeforeItsTurn(const Block& block, std::span<const Block> blocks, size_t place) {
+  constexpr int kFewest = 15;  // pieces; a title may stand below some words
+  const Piece& first = block.front();
+  int before = 0, behind = 0;
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    const auto above = std::ranges::count_if(blocks[i], [&](const Piece& piece) {
+      if (!piece.is_upright || !first.is_upright || !StandsAbove(piece, first)) return false;
+      return piece.is_leftward ? piece.box.right > first.box.right : piece.box.left < first.box.left;
+    });
+    (i < place ? before : behind) += static_cast<int>(above);
+  }
+  return behind > kFewest && behind > before;
+}
+
+size_t PlaceAsPainted(const Block& block, std::span<const Block> blocks) {
+  size_t place = 0, last = 0;
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    const size_t number = blocks[i].back().number;
+    if (number > block.front().number || number < last) continue;
+    last = number;
+    place = i + 1;
+  }
+  return place;
+}
+
 void PutBack(Block block, std::vector<Block>& blocks) {
   int64_t balance = 0, best = std::numeric_limits<int64_t>::min();
   size_t place = 0;
@@ -209,6 +271,7 @@ void PutBack(Block block, std::vector<Block>& blocks) {
       for (const Piece& piece : block) balance += WeightOfOrder(other, piece) - WeightOfOrder(piece, other);
     }
   }
+  if (ComesBeforeItsTurn(block, blocks, place)) place = PlaceAsPainted(block, blocks);
   blocks.insert(blocks.begin() + static_cast<ptrdiff_t>(place), std::move(block));
 }
 
@@ -222,6 +285,7 @@ void PutMisplacedPiecesBack(OrderedTexts& texts) {
     const bool is_upright = !line.box.IsEmpty() && std::ranges::all_of(line.texts, IsUpright);
     pieces.push_back({pieces.size(), line.box, is_upright, IsLeftward(line)});
   }
+  FindFigures(lines, pieces);
   std::vector<Block> blocks = FindBlocks(pieces);
   std::vector<Block> misplaced = TakeMisplaced(blocks);
   if (misplaced.empty()) return;

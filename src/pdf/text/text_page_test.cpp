@@ -159,6 +159,7 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"a vowel sign painted before the text of its letter", "/A 10 Tf (xy) Tj 12 0 Td (_) Tj 0 0 Td (xy) Tj",
        "\u05D1\u05D0\u05B8\u05D1\u05D0"},
       {"a blank called a tab", "/A 10 Tf (on|e) Tj", "on e"},
+      {"a blank painted beneath a ligature", "/U 10 Tf [(F) 600 ( ) (n)] TJ", "fin"},
       {"a sign at the code of a hyphen marker", "/S 10 Tf (\\002) Tj", "\uFFFD"},
       {"the title, the heads of a table and the foot painted last, or first",
        "0 -60 Td (foot) Tj 0 36 Td (a1) Tj 60 0 Td (b1) Tj -60 -12 Td (a2) Tj 60 0 Td (b2) Tj "
@@ -254,6 +255,18 @@ TEST(TextPage, AsksTheDocumentsProviderForMissingUnicode) {
     text.ExtractPage();
     EXPECT_EQ(TextOf(text), expected);
   }
+}
+
+// A chart, whose axis is painted before its legend, beside other text.
+TEST(TextPage, ReadsTheLabelsOfAFigureAsPainted) {
+  const char* const chart = "BT /M 10 Tf 0 0 Td (axis) Tj 0 50 Td (key) Tj ET";
+  const test::TestContent page = MakePage(
+      "BT /M 10 Tf 20 30 Td (foot) Tj ET q 1 0 0 1 120 60 cm /X Do Q "
+      "BT /M 10 Tf 20 120 Td (some) Tj 0 -12 Td (text) Tj 0 60 Td (a title) Tj ET",
+      chart);
+  CJXQPDF_TextPage text(&*page);
+  text.ExtractPage();
+  EXPECT_EQ(TextOf(text), "a title|axis|key|some|text|foot");
 }
 
 TEST(TextPage, ReadsEachUseOfAFormAndLeavesItAlone) {

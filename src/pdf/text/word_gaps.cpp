@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/text/presentation_forms.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/text_metrics.h"
 #include "pdf/page/text_object.h"
@@ -91,14 +92,33 @@ std::vector<DrawnItem> FindWordGaps(const MeasuredText& text, GlyphTable& glyphs
     drawn.push_back({index, !drawn.empty() && PartsWords(gap, font, items[index].code, glyphs)});
   };
 
+  // A blank beneath a ligature takes no room, and parts no word.
+  const auto is_blank = [&](int index) { return glyphs[items[index].code].text == u" "; };
+  // Thai "ำ" may be painted as its ring, which some fonts call a blank, and the rest. It begins no word.
+  const auto is_ring = [&](int index) {
+    constexpr char16_t kSaraAm = 0xE33;
+    const auto next = std::ranges::find_if_not(items.subspan(index + 1), &TextItem::IsKerning);
+    return is_blank(index) && next != items.end() && glyphs[next->code].text[0] == kSaraAm;
+  };
+
+  const auto follows_ligature = [&] {
+    if (drawn.empty()) return false;
+    const CJXQ_WideString& last = glyphs[items[drawn.back().index].code].text;
+    return last.size() > 1 || base::IsLatinLigature(last[0]);
+  };
+
   if (text.visual_order.empty()) {
     const Spacing spacing(text, glyphs);
     float kerning = 0;
     for (int i = 0; i < std::ssize(items); ++i) {
       if (items[i].IsKerning()) {
         kerning += items[i].position;
-      } else if (IsJoinedAccent(text.accented, i)) {
-        kerning -= static_cast<float>(glyphs[items[i].code].advance);
+      } else if (is_ring(i)) {
+        kerning = 0;
+      } else if (const auto advance = static_cast<float>(glyphs[items[i].code].advance);
+                 IsJoinedAccent(text.accented, i) ||
+                 (kerning > 0 && kerning >= advance && follows_ligature() && is_blank(i))) {
+        kerning -= advance;
       } else {
         add(i, spacing.ExtraGap(std::exchange(kerning, 0)));
       }
