@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
+#include <utility>
 
 #include "pdf/font/fonts/font_face.h"
 #include "pdf/font/fonts/typeface.h"
@@ -38,13 +40,36 @@ GlyphBox BoxOf(const FT_Glyph_Metrics& glyph, Scale scale) {
           scale(glyph.horiBearingY - glyph.height)};
 }
 
+// The hints of tricky glyphs move single points about, far outside of what is drawn. In pixels.
+GlyphBox DrawnBox(const FT_Outline& outline) {
+  constexpr int kFewestPoints = 3;
+  FT_BBox box{.xMin = 0, .yMin = 0, .xMax = 0, .yMax = 0};
+  bool is_empty = true;
+  for (int contour = 0, first = 0; contour < outline.n_contours; ++contour) {
+    const int last = outline.contours[contour];
+    if (last - first + 1 >= kFewestPoints) {
+      for (const FT_Vector& point : std::span(outline.points + first, outline.points + last + 1)) {
+        if (std::exchange(is_empty, false)) box = {point.x, point.y, point.x, point.y};
+        box = {std::min(box.xMin, point.x), std::min(box.yMin, point.y), std::max(box.xMax, point.x),
+               std::max(box.yMax, point.y)};
+      }
+    }
+    first = last + 1;
+  }
+  const auto low = [](FT_Pos sixty_fourths) { return Bounded(sixty_fourths >> 6); };
+  const auto high = [](FT_Pos sixty_fourths) { return Bounded((sixty_fourths + 63) >> 6); };
+  return {low(box.xMin), high(box.yMax), high(box.xMax), low(box.yMin)};
+}
+
 // The parts of these glyphs come together only through hinting, so they are loaded at a pixel per unit.
 std::optional<CJXQ_Font::GlyphMetrics> MeasureTrickyGlyph(FT_Face face, int glyph) {
   std::optional<CJXQ_Font::GlyphMetrics> metrics;
   if (FT_Set_Pixel_Sizes(face, kGlyphUnitsPerEm, kGlyphUnitsPerEm) == 0 &&
       FT_Load_Glyph(face, glyph, FT_LOAD_NO_BITMAP | FT_LOAD_IGNORE_GLOBAL_ADVANCE_WIDTH) == 0) {
     const auto pixels = [](FT_Pos sixty_fourths) { return Bounded(sixty_fourths / 64); };
-    metrics = {BoxOf(face->glyph->metrics, pixels), pixels(face->glyph->metrics.horiAdvance)};
+    const bool is_outline = face->glyph->format == FT_GLYPH_FORMAT_OUTLINE;
+    metrics = {is_outline ? DrawnBox(face->glyph->outline) : BoxOf(face->glyph->metrics, pixels),
+               pixels(face->glyph->metrics.horiAdvance)};
   }
   FT_Set_Pixel_Sizes(face, pdf::Typeface::kPixelsPerEm, pdf::Typeface::kPixelsPerEm);
   return metrics;
