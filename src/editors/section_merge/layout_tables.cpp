@@ -176,9 +176,14 @@ LrTable ReadTable(const Element& element) {
       });
     }
     if (!child->Is(kTableRow)) continue;
+    // Those of a table that is read from the right come in that order.
+    layout::StructureList cells(Children(*child).begin(), Children(*child).end());
+    std::erase_if(cells,
+                  [](const Element* item) { return !item->Is(kTableCell) && !item->Is(kTableHeaderCell); });
+    std::ranges::stable_sort(
+        cells, {}, [](const Element* item) { return item->GetAttr(attr::kRowColSpan).columns.begin; });
     std::vector<LrTableDataCell> row;
-    for (const Element* const item : Children(*child)) {
-      if (!item->Is(kTableCell) && !item->Is(kTableHeaderCell)) continue;
+    for (const Element* const item : cells) {
       LrTableDataCell& cell = row.emplace_back();
       cell.rect = item->GetBBox().ToFloatRect();
       const layout::CellSpan span = item->GetAttr(attr::kRowColSpan);

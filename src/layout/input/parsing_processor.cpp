@@ -9,7 +9,7 @@
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/paths/path_shapes.h"
 #include "layout/elements/tree/tree_edit.h"
-#include "layout/input/joined_accents.h"
+#include "layout/input/corrected_texts.h"
 #include "layout/input/page_levelling.h"
 #include "layout/input/text_direction_vote.h"
 #include "pdf/page/form_object.h"
@@ -82,6 +82,7 @@ Status CJXQDFLR_ParsingProcessor::Run(IJXQDFLR_CallBack* callback) {
                        [&] { return CollectAnnotations(); },
                        [&] { RecoverMissingUnicode(); },
                        [&] { return DecideFonts(); },
+                       [&] { TakeActualTexts(context()); },
                        [&] { JoinAccents(context()); },
                        [&] { return OrientPageAndBuildRoot(callback); },
                        [&] { RecognizeImageText(); },

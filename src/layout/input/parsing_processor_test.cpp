@@ -121,6 +121,21 @@ TEST(ParsingProcessor, JoinsAccentsWithTheirLetters) {
   EXPECT_EQ(AsTextElement(page.elements()[0])->GetAllText(), u"caf\u00E9");
 }
 
+TEST(ParsingProcessor, ReadsWhatAGlyphIsSaidToShow) {
+  const std::pair<const char*, const char16_t*> cases[] = {
+      {"/Span<</ActualText(ffi)>>BDC (X) Tj EMC", u"ffi"},
+      {"/Span<</ActualText(a longer text)>>BDC (X) Tj EMC", u"X"},
+      {"/Span<</ActualText(ffi)>>BDC (XY) Tj EMC", u"XY"},  // which of the two is meant?
+  };
+  for (const auto& [operators, text] : cases) {
+    SCOPED_TRACE(operators);
+    ParsedPage page("BT /M 10 Tf 20 100 Td " + std::string(operators) + " ET");
+    page.Run();
+    ASSERT_EQ(page.elements().size(), 1);
+    EXPECT_EQ(AsTextElement(page.elements()[0])->GetAllText(), text);
+  }
+}
+
 TEST(ParsingProcessor, LeavesOutHiddenForms) {
   const std::string stamp = "<</Rect[100 100 200 150]/Subtype/Stamp/AP<</N ";
   ParsedPage page("/Hidden Do /Box Do", "/Annots[" + stamp + "6 0 R>>/OC 4 0 R>>" + stamp + "12 0 R>>>>]");

@@ -9,6 +9,7 @@
 #include "layout/processors/backgrounds/character_vote_processor.h"
 #include "layout/processors/backgrounds/ink_box_processor.h"
 #include "layout/processors/cell_alignment.h"
+#include "layout/processors/cell_order.h"
 #include "layout/processors/columns/column_processor.h"
 #include "layout/processors/contents/title_processor.h"
 #include "layout/processors/contents/toc_outlines_processor.h"
@@ -70,6 +71,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"DestinationProcessor", Make<CJXQDFLR_DestinationProcessor>},
     {"DocHeadingProcessor", Make<CJXQDFLR_DocHeadingProcessor>},
     {"PlainHeadingProcessor", Make<PlainHeadingProcessor>},
+    {"CellOrderProcessor", Make<CellOrderProcessor>},
     {"CrossPageTableProcessor", Make<CJXQDFLR_CrossPageTableProcessor>},
     {"CrossParagraphProcessor", Make<CJXQDFLR_CrossParagraphProcessor>},
     {"CrossPageParaProcessor", Make<CJXQDFLR_CrossPageParaProcessor>},
@@ -91,6 +93,7 @@ constexpr PipelineStep kLiteSteps[] = {
     {"NestTableProcessor", Make<CJXQDFLR_NestTableProcessor>},
     {"TableDataCellAlignProcessor", Make<CJXQDFLR_TableDataCellAlignProcessor>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
+    {"CellOrderProcessor", Make<CellOrderProcessor>},
 };
 
 // Only sets aside what is no content: artifacts and watermarks.

@@ -105,8 +105,9 @@ void MergeLinesWithin(std::vector<CJXQDFLR_TextLine>& lines) {
 
 void MergeReadings(std::vector<CJXQDFLR_TextLine>& lines) {
   for (size_t i = 0; i < lines.size(); ++i) {
-    const auto line = std::ranges::find_if(
-        lines, [&](const CJXQDFLR_TextLine& other) { return BelongsToLineBelow(lines[i], other); });
+    const auto line = std::ranges::find_if(lines, [&](const CJXQDFLR_TextLine& other) {
+      return &other != &lines[i] && BelongsToLineBelow(lines[i], other);
+    });
     if (line == lines.end()) continue;
     MergeLineInto(*line, lines[i]);
     lines.erase(lines.begin() + static_cast<ptrdiff_t>(i--));

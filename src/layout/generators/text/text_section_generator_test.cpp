@@ -329,7 +329,8 @@ TEST_P(TextSectionTest, ArabicSignsAboveTheLineBelongToIt) {
                page.pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + to_unicode + ">>"));
   for (const float y : {300, 280}) page.Text("kkkkkkkk", {.x = 20, .y = y, .font = "Arabic"});
   for (const float x : {27, 48}) page.Text("'", {.x = x, .y = 305, .font = "Arabic"});
-  EXPECT_THAT(LinesOfPage(page), SizeIs(2));
+  page.Text("'", {.x = 20, .y = 200, .font = "Arabic"});  // has no line but its own
+  EXPECT_THAT(LinesOfPage(page), SizeIs(3));
 }
 
 // They are too high for the row of their words. Above a heading, small type is a line.
