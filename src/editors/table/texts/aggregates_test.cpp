@@ -16,10 +16,30 @@ TEST(TableNumbers, AreFoundInWhatPeopleWrite) {
     const char* number;  // null for none
   };
   const Case cases[] = {
-      {u"1,234.50", "1234.50"}, {u"3.5kg", "3.5"}, {u"12%34", "12%"},    {u"1.2.3", "1.2"},
-      {u"-.5", "-.5"},          {u"+7", "+7"},     {u"0", "0"},          {u"5-3", "5"},
-      {u"1.,5", "1."},          {u",-5", nullptr}, {u"-", nullptr},      {u"%", nullptr},
-      {u".5", nullptr},         {u"$5", nullptr},  {u"Total:", nullptr}, {u"\uFF15", nullptr},
+      {u"1,234.50", "1234.50"},
+      {u"3.5kg", "3.5"},
+      {u"12%34", "12%"},
+      {u"1.2.3", "1.2"},
+      {u"-.5", "-.5"},
+      {u"+7", "+7"},
+      {u"0", "0"},
+      {u"5-3", "5"},
+      {u"1.,5", "1."},
+      {u",-5", nullptr},
+      {u"-", nullptr},
+      {u"%", nullptr},
+      {u"45,50", "45.50"},
+      {u"-1.234.567,5%", "-1234567.5%"},
+      {u"0,125", "0.125"},
+      {u"1,234", "1234"},
+      {u"1.234,567", "1234.567"},
+      {u"3,5.", "3.5"},
+      {u"7,-", "7"},
+      {u"1,2,3", "123"},
+      {u".5", nullptr},
+      {u"$5", nullptr},
+      {u"Total:", nullptr},
+      {u"\uFF15", nullptr},
   };
   for (const Case& c : cases) {
     const std::optional<std::string> number = FindNumber(c.word);

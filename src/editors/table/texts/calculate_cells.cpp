@@ -19,8 +19,10 @@ CalcOperator::CellNumbers CalcOperator::CollectCellNumbers(const CJXQPDF_TableEd
     for (const auto& content : cell->GetContents()) {
       const std::u16string text = editor_.GetContentText(*content);
       for (const std::u16string_view word : editors::SplitWords(text)) {
-        if (std::optional<std::string> number = editors::FindNumber(word))
-          found.numbers.push_back(std::move(*number));
+        std::optional<std::string> number = editors::FindNumber(word);
+        if (!number) continue;
+        found.numbers.push_back(std::move(*number));
+        found.have_decimal_commas = found.have_decimal_commas || editors::HasDecimalComma(word);
       }
     }
     if (found.numbers.size() > before) ++found.cell_count;
@@ -53,12 +55,12 @@ bool CalcOperator::CalculateCells(CJXQPDF_TableEditHandle* table, int kind) {
   std::map<int, std::string> results;
   for (const auto& [group, group_cells] : cells_of_group) {
     const CellNumbers found = CollectCellNumbers(group_cells);
-    const std::string result = kind == 1 || kind == 2 ? editors::SumNumbers(found.numbers)
-                               : kind == 3 || kind == 4
-                                   ? editors::AverageNumbers(found.numbers, found.cell_count)
-                               : kind == 5 || kind == 6 ? editors::MaxNumber(found.numbers)
-                               : kind == 7 || kind == 8 ? editors::MinNumber(found.numbers)
-                                                        : std::string();
+    std::string result = kind == 1 || kind == 2   ? editors::SumNumbers(found.numbers)
+                         : kind == 3 || kind == 4 ? editors::AverageNumbers(found.numbers, found.cell_count)
+                         : kind == 5 || kind == 6 ? editors::MaxNumber(found.numbers)
+                         : kind == 7 || kind == 8 ? editors::MinNumber(found.numbers)
+                                                  : std::string();
+    if (found.have_decimal_commas) std::ranges::replace(result, '.', ',');
     if (!result.empty()) results[group] = result;
   }
   if (results.empty()) return false;

@@ -17,6 +17,7 @@ class CJXQPDF_TableCellCalcOperator {
   struct CellNumbers {
     editors::NumberTexts numbers;
     int cell_count = 0;  // cells with numbers
+    bool have_decimal_commas = false;
   };
   CellNumbers CollectCellNumbers(const CJXQPDF_TableEditor::Cells& cells) const;
   bool SetCellText(CJXQPDF_TableEditHandle& table, CJXQPDF_TableDataCell& cell, std::string_view text);

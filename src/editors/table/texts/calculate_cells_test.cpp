@@ -38,4 +38,13 @@ TEST(TableCalculation, WritesResultsBesideTheSelection) {
   }
 }
 
+TEST(TableCalculation, WritesResultsAsTheTableWritesNumbers) {
+  test::TableSession session({{"1.045,50", "52,35", ""}});
+  session.Select(0, 0, 0, 1);
+  TableCommandRecord record(editors::table_command::kCalculate);
+  record.calculation = 1;
+  EXPECT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+  EXPECT_EQ(session.TextAt(0, 2), "1097,85|");
+}
+
 }  // namespace

@@ -7,8 +7,6 @@
 #include "editors/table/texts/decimal_text.h"
 
 namespace editors {
-namespace {}  // namespace
-
 std::vector<std::u16string_view> SplitWords(std::u16string_view text) {
   const auto is_space = [](char16_t c) { return IsSpaceChar(c); };
   std::vector<std::u16string_view> words;
@@ -21,16 +19,38 @@ std::vector<std::u16string_view> SplitWords(std::u16string_view text) {
   }
 }
 
+bool HasDecimalComma(std::u16string_view word) {
+  constexpr size_t kNone = std::u16string_view::npos, kThousands = 3;
+  const size_t start = word.starts_with(u'+') || word.starts_with(u'-');
+  std::u16string_view number = word.substr(start);
+  number = number.substr(0, number.find_first_not_of(u"0123456789.,"));
+  number = number.substr(0, number.find_last_not_of(u".,") + 1);  // a sentence may end behind it
+  const size_t comma = number.find(u',');
+  if (comma == 0 || comma == kNone || number.find_first_of(u".,", comma + 1) != kNone) return false;
+
+  const std::u16string_view whole = number.substr(0, comma);
+  const size_t first_point = whole.find(u'.');
+  for (size_t point = first_point; point != kNone;) {
+    const size_t next = whole.find(u'.', point + 1);
+    if (std::min(next, whole.size()) - point - 1 != kThousands) return false;
+    point = next;
+  }
+  return number.size() - comma - 1 != kThousands || whole == u"0" || first_point != kNone;
+}
+
 std::optional<std::string> FindNumber(std::u16string_view word) {
+  const bool has_decimal_comma = HasDecimalComma(word);
+  const char16_t decimal_sign = has_decimal_comma ? u',' : u'.';
+  const char16_t thousands_sign = has_decimal_comma ? u'.' : u',';
   std::string number;
   bool has_point = false;
   for (size_t i = 0; i < word.size(); ++i) {
     const char16_t c = word[i];
-    if (c == u',' && !has_point) continue;
+    if (c == thousands_sign && !has_point) continue;
     const bool is_sign = i == 0 && (c == u'+' || c == u'-');
-    const bool is_point = i > 0 && c == u'.' && !has_point;
+    const bool is_point = i > 0 && c == decimal_sign && !has_point;
     if (!is_sign && !is_point && !base::IsAsciiDigit(c) && c != u'%') break;
-    number += static_cast<char>(c);
+    number += is_point ? '.' : static_cast<char>(c);
     has_point = has_point || is_point;
     if (c == u'%') break;
   }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Finds and converts numbers as people write them: "1,200.50", "-3", "12%". They remain text, so that no
-// digit is lost.
+// Finds and converts numbers as people write them: "1,200.50", "1.200,50", "-3", "12%". They remain
+// text, so that no digit is lost.
 
 #include <optional>
 #include <string>
@@ -11,7 +11,11 @@
 namespace editors {
 
 std::vector<std::u16string_view> SplitWords(std::u16string_view text);
-// Returns the number at the start of a word, without thousands separators; nothing if there is none.
+// Tells whether the number at the start of a word is written as in "45,50" or "1.234,5". In "1,234" the comma
+// parts thousands.
+bool HasDecimalComma(std::u16string_view word);
+// Returns the number at the start of a word, with a point before its fraction and without thousands
+// separators; nothing if there is none.
 std::optional<std::string> FindNumber(std::u16string_view word);
 // Removes "+" and unnecessary zeros. A single character is returned as it is.
 std::string NormalizeNumber(std::string_view number);
