@@ -32,11 +32,18 @@ struct ClickedLine {
     if (kSignsInNumbers.find(word.code_point) != kSignsInNumbers.npos)
       return index > 0 && IsDigit(index - 1) && IsDigit(index + 1);
     const base::MajorClass kind = base::MajorClassOf(word.code_point);
-    const bool is_letter = kind == base::MajorClass::Letter || kind == base::MajorClass::Mark;
-    // An ideograph is no letter of a longer word. Those of Korean and Katakana are.
-    const bool spells_words = GetUnicodeScript(word.code_point) == base::Script::Hangul ||
-                              base::InRange(word.code_point, 0x30A1, 0x30FF);
-    return (is_letter || kind == base::MajorClass::Number) && (spells_words || !IsCJKChar(word.code_point));
+    return kind == base::MajorClass::Letter || kind == base::MajorClass::Mark ||
+           kind == base::MajorClass::Number;
+  }
+
+  // Chinese and Japanese have no blanks. There a word is a run of ideographs, of Hiragana or of Katakana.
+  base::Script UnspacedScriptOf(size_t index) const {
+    constexpr char32_t kLongVowel = 0x30FC;  // belongs to the letter before it
+    while (index > 0 && words[index].code_point == kLongVowel) --index;
+    const base::Script script = GetUnicodeScript(words[index].code_point);
+    const bool has_blanks =
+        script != base::Script::Han && script != base::Script::Hiragana && script != base::Script::Katakana;
+    return has_blanks ? base::Script::Common : script;
   }
 
   // The number of a note, raised behind a word.
@@ -51,6 +58,7 @@ struct ClickedLine {
   bool JoinsNext(size_t index) const {
     if (!IsInWord(index) || !IsInWord(index + 1) || IsFollowedByGap(words[index]) || IsNoteMark(index + 1))
       return false;
+    if (UnspacedScriptOf(index) != UnspacedScriptOf(index + 1)) return false;
     // Where Latin and Arabic letters touch, each are a word.
     const auto runs_right = [&](size_t i) {
       return GetUnicodeBidiClass(words[i].code_point) == base::BidiClass::L;

@@ -60,6 +60,17 @@ char16_t DecodeInCodePage(int code_page, uint32_t code) {
   return text && text->size() == 1 ? text->front() : 0;
 }
 
+// Half-width and other forms of a character have CIDs of their own, and a subset has only some of them.
+uint16_t FindDrawnCID(const CJXQPDF_CIDFont& font, const CJXQPDF_CIDToUnicodeMap& characters, char16_t unit) {
+  const uint16_t first = characters.FindFirstCID(unit).value_or(0);
+  for (uint32_t cid = first; cid != 0 && cid <= UINT16_MAX; ++cid) {
+    if (characters.Lookup(static_cast<uint16_t>(cid)) != unit) continue;
+    const pdf::FontGlyph glyph = font.GlyphForCharCode(cid);
+    if (glyph.index > 0 && glyph.face->GlyphHasInk(glyph.index)) return static_cast<uint16_t>(cid);
+  }
+  return first;
+}
+
 }  // namespace
 
 CJXQPDF_CIDFont::CJXQPDF_CIDFont(CJXQPDF_Document* document, CJXQPDF_Dictionary* dictionary)
@@ -227,7 +238,7 @@ uint32_t CJXQPDF_CIDFont::FindCodeInEncoding(char16_t unit) const {
   if (IsUnicodeCoding(coding)) return unit;
   if (coding == CMapCoding::kIdentity) {
     if (!HasCIDToUnicode()) return face_.GetServiceGlyph(unit);
-    return cid_is_glyph_ ? GetGlyphIndex(unit).index : cid_to_unicode_->FindFirstCID(unit).value_or(0);
+    return cid_is_glyph_ ? GetGlyphIndex(unit).index : FindDrawnCID(*this, *cid_to_unicode_, unit);
   }
   const NationalCoding* national = FindNational(&NationalCoding::coding, coding);
   if (!national) return 0;

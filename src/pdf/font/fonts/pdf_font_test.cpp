@@ -132,6 +132,22 @@ TEST_F(Fonts, CidToGidMapEndsWithItsStream) {
   EXPECT_EQ(font->GlyphForCharCode(2).index, pdf::kNoGlyph);
 }
 
+TEST_F(Fonts, SubsetsAreWrittenWithTheFormThatTheyHave) {
+  const std::string japanese = "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)>>";
+  const auto any = LoadCid("/Encoding/Identity-H", japanese);
+  std::vector<uint32_t> forms;  // half-width, full-width, ...
+  for (uint32_t cid = 1; cid < 1000; ++cid) {
+    if (any->UnicodeFromCharCode(cid) == u"あ") forms.push_back(cid);
+  }
+  ASSERT_EQ(forms.size(), 2u);
+  std::string glyphs(2 * (forms[1] + 1), '\0');
+  glyphs.back() = '\x24';
+  const auto subset =
+      LoadCid("/Encoding/Identity-H", japanese + "/FontDescriptor<</FontFile2 " + Program(u"Arial") +
+                                          ">>/CIDToGIDMap " + Stream(glyphs));
+  EXPECT_EQ(subset->CharCodeFromUnicode(u'あ'), forms[1]);
+}
+
 TEST_F(Fonts, CjkSubstitutesTurnBracketsInVerticalWriting) {
   struct Case {
     std::string cmap;
