@@ -14,6 +14,7 @@
 #include "base/text/unicode_properties.h"
 #include "editors/section/beside_pictures.h"
 #include "editors/section/block_lines.h"
+#include "editors/section/column_gaps.h"
 #include "editors/section/justified_text.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
@@ -201,48 +202,21 @@ CJXQPVT_Word* FindGapBeforeLeader(Words& line) {
   return &*first;
 }
 
-// The blank of a line that parts it from an amount far to the right, or from the next column.
-struct WideGap {
-  CJXQPVT_Word* blank = nullptr;  // null: none
-  LineExtent behind = {};         // the text there
-  bool is_amount = false;
-};
-
-WideGap FindWideGap(Words& line) {
-  constexpr float kWide = 3;  // in font sizes
-  const auto is_digit = [](const CJXQPVT_Word& word) {
-    return word.character >= u'0' && word.character <= u'9';
-  };
-  const auto are_letters = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-    return base::MajorClassOf(a.code_point) == base::MajorClass::Letter &&
-           base::MajorClassOf(b.code_point) == base::MajorClass::Letter;
-  };
-  if (editors::RunsToTheLeft(line)) return {};
-  for (size_t i = line.size(); i-- > 2;) {
-    CJXQPVT_Word& gap = line[i - 1];
-    if (gap.character != u' ' || line[i - 2].character == u' ' || line[i].character == u' ' ||
-        line[i].x - gap.x <= kWide * line[i].font_size)
-      continue;
-    // The bullets and numbers of lists are no text.
-    const auto text_end = line.begin() + static_cast<std::ptrdiff_t>(i) - 1;
-    if (std::adjacent_find(line.begin(), text_end, are_letters) == text_end) return {};
-    const auto end = std::find_if(line.rbegin(), line.rend(),
-                                  [](const CJXQPVT_Word& word) { return word.character != u' '; });
-    return {&gap, {line[i].x, end->x + end->width}, std::any_of(text_end, line.end(), is_digit)};
+// Where the texts of a page stand, but for those in the rows of the block.
+std::vector<CJXQ_FloatRect> FindTextsAround(const TextBoxBlock& block, const CJXQPDF_Page& page,
+                                            const CJXQ_Matrix& to_upright) {
+  constexpr float kFarAway = 12;  // in heights of a line
+  std::vector<CJXQ_FloatRect> texts;
+  const float reach = block.lines.empty() ? 0 : kFarAway * block.lines[0].rect.Height();
+  for (const auto& object : page.GetObjects()) {
+    if (!object->IsText()) continue;
+    const CJXQ_FloatRect text = to_upright.TransformRect(object->GetPaintedBox());
+    const float middle = text.Center().y;
+    const bool is_in_row = middle < block.rect.top && middle > block.rect.bottom;
+    if (!is_in_row && middle < block.rect.top + reach && middle > block.rect.bottom - reach)
+      texts.push_back(text);
   }
-  return {};
-}
-
-// Whether the texts behind the gaps begin at one place, rather than end there.
-bool IsBeforeColumn(const WideGap& gap, const std::vector<WideGap>& all) {
-  constexpr float kSamePlace = 0.5f;
-  int begin = 0, end = 0;
-  for (const WideGap& other : all) {
-    if (!other.blank || other.blank == gap.blank) continue;
-    begin += std::abs(other.behind.start - gap.behind.start) < kSamePlace;
-    end += std::abs(other.behind.end - gap.behind.end) < kSamePlace;
-  }
-  return begin != end ? begin > end : !gap.is_amount;
+  return texts;
 }
 
 // ---- Line ends that the edit engine would choose otherwise ----
@@ -628,16 +602,17 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   const bool has_entries = !is_note && is_left && !section.IsVertical() && pdf::AreEntries(block.lines);
   const float least_distance = pdf::LeastLineDistance(block);
   std::vector<pdf::RoomForPicture> pictures;
+  std::vector<editors::WideGap> gaps(assembled.size());
   if (!is_note && !section.IsVertical()) {
     const CJXQ_Matrix to_upright =
         MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
     pictures = editors::FindRoomForPictures(block, *page, to_upright);
+    std::vector<Words*> words;
+    for (Line& line : assembled) words.push_back(&line.words);
+    gaps = editors::FindWideGaps(words, FindTextsAround(block, *page, to_upright));
   }
   const TextBoxBlock whole = pictures.empty() ? TextBoxBlock() : editors::WithoutPictures(block, pictures);
   const TextBoxBlock& full = pictures.empty() ? block : whole;
-  std::vector<WideGap> gaps(assembled.size());
-  if (!is_note && !section.IsVertical())
-    std::ranges::transform(assembled, gaps.begin(), FindWideGap, &Line::words);
   // Korean lines may end anywhere. Where some end with a written blank, the others end within a word.
   const bool parts_words =
       !is_note && std::ranges::any_of(assembled, EndsWithBlankBehindHangul, &Line::words);
@@ -650,7 +625,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     CJXQPVT_Word* gap = gaps[i].blank;
     const bool leads = gap || (!is_note && MarkLeader(words));
     if (leads && !gap) gap = FindGapBeforeLeader(words);
-    const bool is_before_column = gaps[i].blank && IsBeforeColumn(gaps[i], gaps);
+    const bool is_before_column = gaps[i].is_before_column;
     has_leader |= leads && !is_before_column;
     are_rows &= is_before_column;
     const bool ends = is_note ? joints[i].breaks > 0
@@ -686,8 +661,9 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   if (is_note && section.HasBoxOfItsOwn() && section.GetAnnot())
     AlignInBox(section, lines, content.paragraphs, plate);
   const bool starts_left = std::ranges::all_of(content.paragraphs, StartsLeft);
-  const bool has_free_lines =
-      !is_note && starts_left && !has_leader && (lines.size() == 1 || has_entries || are_rows);
+  const bool stand_alone =
+      lines.size() == content.paragraphs.size() && (lines.size() == 1 || !section.IsVertical());
+  const bool has_free_lines = !is_note && starts_left && !has_leader && (stand_alone || are_rows);
   if (has_free_lines) plate.end = std::max(plate.end, EndOfFreeLines(section));
   plate.end += editors::kRoundedPlaces;
   const bool was_justified = content.paragraphs[0].alignment == pdf::TextAlignment::JustifySpaces;

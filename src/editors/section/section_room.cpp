@@ -354,22 +354,43 @@ struct Margins {
   float left, right;
 };
 
+constexpr float kSameMargin = 1.5f;  // margins are those of texts, by their ink
+
+std::span<const CJXQ_FloatRect> TextsOf(const editors::Surroundings& around) {
+  return std::span(around.rects).first(around.text_count);
+}
+
 // Lines that may run on end below or above the longest of the page, or as far from its edge as others begin.
+// What stands further in than any margin doesn't tell where that is.
 Margins MarginsOf(const CJXQ_FloatRect& text, const editors::Surroundings& around,
                   const CJXQ_FloatRect& page) {
-  float left = text.left, right = text.right;
-  for (const CJXQ_FloatRect& other : std::span(around.rects).first(around.text_count)) {
+  constexpr float kWidest = 0.125f;  // of the page
+  float left = std::min(text.left, page.left + kWidest * page.Width()), right = page.left;
+  for (const CJXQ_FloatRect& other : TextsOf(around)) {
     left = std::min(left, other.left);
     right = std::max(right, other.right);
   }
   return {left, std::max(right, page.right - std::max(left - page.left, 0.0f))};
 }
 
-// A title in the middle of the page, rather than a line that begins at the left.
-bool IsCentredBetween(const Margins& margins, const CJXQ_FloatRect& line) {
-  constexpr float kSame = 1.5f;  // the margins are those of other texts, by their ink
-  return line.left - margins.left > line.Height() &&
-         std::abs(std::midpoint(margins.left, margins.right) - line.Center().x) < kSame;
+bool StandsFurtherIn(const Margins& margins, const CJXQ_FloatRect& line) {
+  return line.left - margins.left > line.Height();
+}
+
+// A title in the middle of the page, or of its text, rather than a line that begins at the left.
+bool IsCentredBetween(const Margins& margins, const CJXQ_FloatRect& page, const CJXQ_FloatRect& line) {
+  const auto is_middle = [&](float x) { return std::abs(x - line.Center().x) < kSameMargin; };
+  return StandsFurtherIn(margins, line) &&
+         (is_middle(std::midpoint(margins.left, margins.right)) || is_middle(page.Center().x));
+}
+
+// A date or an amount at the right margin, rather than the longest line of a column there.
+bool EndsAtMargin(const Margins& margins, const CJXQ_FloatRect& line, const editors::Surroundings& around) {
+  const auto only_begins_there = [&](const CJXQ_FloatRect& other) {
+    return std::abs(other.left - line.left) < kSameMargin && std::abs(other.right - line.right) > kSameMargin;
+  };
+  return StandsFurtherIn(margins, line) && line.right > margins.right - kSameMargin &&
+         std::ranges::none_of(TextsOf(around), only_begins_there);
 }
 
 }  // namespace
@@ -401,10 +422,17 @@ void Section::EndBeforeNeighbours() {
   };
   float begin = page.left, end = runs_on == RunsOn::Lines ? plate.right : std::max(plate.right, page.right);
   const Margins margins = MarginsOf(text, around, page);
-  const bool is_title = !table && !is_new && line_count == 1 && IsCentredBetween(margins, text) &&
+  const bool is_single = !table && !is_new && line_count == 1;
+  const bool is_title = is_single && IsCentredBetween(margins, page, text) &&
                         (runs_on == RunsOn::Lines || runs_on == RunsOn::LinesInCell);
-  if (is_title) begin = margins.left;
-  if (is_title || (runs_on == RunsOn::Lines && !table)) end = std::min(end, margins.right);
+  const bool ends_at_margin =
+      is_single && !is_title && runs_on == RunsOn::Lines && EndsAtMargin(margins, text, around);
+  // Centred lines, or those set to the right, of which none goes on in the next.
+  const bool stand_alone = !table && !is_new && line_count > 1 && runs_on == RunsOn::LinesInCell &&
+                           line_count == edit_.GetSectionCount();
+  const bool fills_page = is_title || ends_at_margin || stand_alone;
+  if (fills_page || (runs_on == RunsOn::LinesToTheLeft && !table)) begin = std::min(margins.left, text.left);
+  if (fills_page || (runs_on == RunsOn::Lines && !table)) end = std::min(end, margins.right);
   const auto stop_at = [&](float left, float right) {
     if (left > text.right - 1) end = std::min(end, left - blank_before(left));
     if (right < text.left + 1) begin = std::max(begin, right + blank_before(right));
@@ -427,12 +455,13 @@ void Section::EndBeforeNeighbours() {
     stop_at(table->cell.right, page.right);
   }
   const bool is_in_cell = table && !is_new && runs_on == RunsOn::Lines && line_count == 1;
-  if (runs_on == RunsOn::LinesInCell || is_in_cell || is_title) {
-    const pdf::TextAlignment alignment = is_title     ? pdf::TextAlignment::Centre
-                                         : is_in_cell ? AlignmentIn(begin, end, text)
-                                                      : AlignmentOf(edit_.GetVariableText());
+  if (runs_on == RunsOn::LinesInCell || is_in_cell || fills_page) {
+    const pdf::TextAlignment alignment = is_title         ? pdf::TextAlignment::Centre
+                                         : ends_at_margin ? pdf::TextAlignment::Right
+                                         : is_in_cell     ? AlignmentIn(begin, end, text)
+                                                          : AlignmentOf(edit_.GetVariableText());
     const bool is_aligned = alignment == pdf::TextAlignment::Centre || alignment == pdf::TextAlignment::Right;
-    const bool fills_cell = (table || is_title) && is_aligned && FillCell(begin, end, alignment);
+    const bool fills_cell = (table || fills_page) && is_aligned && FillCell(begin, end, alignment);
     if (fills_cell || !is_in_cell) {
       // A word may come closer to the rules than the texts of its column do.
       if (table) begin = table->cell.left + kBlank * height;

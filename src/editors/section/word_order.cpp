@@ -50,6 +50,7 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index, float least_distance
   if (index + 1 >= block.lines.size()) return false;
   if (block.flags == kEndsAreListed || block.flags == kJoinedBlocks)
     return block.line_indices.contains(static_cast<int>(index));
+  if (block.line_indices.contains(static_cast<int>(index))) return true;
   constexpr float kIndent = 1;
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   if (line.alignment != next.alignment) return true;

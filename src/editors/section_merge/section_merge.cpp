@@ -174,8 +174,15 @@ std::vector<TextBoxBlock> PageTexts::TakeAllBlocks() {
 PageTexts FindPageTexts(CJXQPDF_Page& page) {
   constexpr uint32_t kMode = pdf::merge_mode::kBlocks;
   CPDFSDK_LrSectionMerge sections;
-  if (sections.Merge(&page, kMode))
+  if (sections.Merge(&page, kMode)) {
+    for (TextBoxBlock& block : sections.GetBlocks()) {
+      const bool is_pair = block.lines.size() == 2 && block.flags == 0;
+      if (is_pair && pdf::CommonAlignment(block) == pdf::BlockAlignment::Right)
+        block.SetAlignment(pdf::BlockAlignment::Right);
+    }
+    pdf::AlignColumns(sections.GetBlocks());
     return {std::move(sections.GetBlocks()), std::move(sections.GetSectionRecords())};
+  }
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(&page, kMode);
   return {std::move(merge.GetBlocks()), {}};

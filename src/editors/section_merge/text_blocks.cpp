@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 
 #include "editors/section_merge/section_merge.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/drop_caps.h"
+#include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/line_building.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/paragraph_split.h"
@@ -117,6 +119,28 @@ CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::MergeParagraphBlocks(Bloc
   return merged;
 }
 
+namespace {
+
+// The lines of a cell with which a paragraph ends, although they may be the longest: the layout engine begins
+// a new one below, or the next word had room in a ruled cell.
+void MarkParagraphEnds(const std::set<const TextObjAttr*>& first_texts, const CJXQ_FloatRect& cell,
+                       bool is_ruled, TextBoxBlock& block) {
+  constexpr float kSpare = 1;  // in font sizes
+  const bool is_level = AngleOf(block) == 0;
+  for (size_t i = 1; i < block.lines.size(); ++i) {
+    const TextBoxLine &line = block.lines[i - 1], &next = block.lines[i];
+    if (next.objects.empty() || !pdf::StartsLikeEntry(next)) continue;
+    const float padding = std::max(block.rect.left - cell.left, 0.0f);
+    const float room = cell.right - padding - line.rect.right - kSpare * line.average_font_size;
+    const bool had_room = is_ruled && is_level && line.alignment == pdf::BlockAlignment::Left &&
+                          room > pdf::FindFirstWord(next).WidthWithBlank();
+    if (had_room || first_texts.contains(next.objects.front().get()))
+      block.line_indices.insert(static_cast<int>(i) - 1);
+  }
+}
+
+}  // namespace
+
 void CPDFSDK_LrSectionMerge::BuildTableSections(const std::vector<editors::LrTable>& tables,
                                                 const CJXQ_Matrix& to_page) {
   const auto on_page = [&](const CJXQ_FloatRect& rect) { return to_page.TransformRect(rect).Normalized(); };
@@ -134,14 +158,19 @@ void CPDFSDK_LrSectionMerge::BuildTableSections(const std::vector<editors::LrTab
         merged.objects = cell.objects;
         merged.background_objects = cell.background_objects;
         bool is_divided = false;
+        std::set<const TextObjAttr*> first_texts;
         for (const editors::LrParagraph& paragraph : cell.paragraphs) {
           Blocks blocks = ParagraphToBlocks(paragraph);
+          if (!blocks.empty() && !blocks.front().lines.empty() &&
+              !blocks.front().lines.front().objects.empty())
+            first_texts.insert(blocks.front().lines.front().objects.front().get());
           is_divided = is_divided || blocks.size() > 1;
           std::ranges::move(blocks, std::back_inserter(merged.blocks));
         }
         if (!is_divided) merged.blocks = MergeParagraphBlocks(std::move(merged.blocks));
         // What colours the cell does not highlight its text.
         for (TextBoxBlock& block : merged.blocks) {
+          MarkParagraphEnds(first_texts, merged.rect, !table.ruling_objects.empty(), block);
           for (TextBoxLine& line : block.lines) {
             std::erase_if(line.decorations, [&](const MergePathRect& decoration) {
               return std::ranges::count(merged.background_objects, decoration.path) > 0;

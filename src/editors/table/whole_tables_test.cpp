@@ -212,6 +212,22 @@ TEST(WholeTables, WhatFollowsMakesRoomAndTheFrameStaysAround) {
   }
 }
 
+TEST(WholeTables, TextInANewRowLooksLikeItsColumn) {
+  TableSession session(TableSession::Drawn::Here, kFramedTable);
+  session.Select(1, 0, 1, 1);
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kInsertRowBelow),
+                                            &session.view));
+  session.editor.PlaceCaretInTable(&session.table(), session.table().CellAt(2, 0)->GetRect().Center());
+  session.editor.InsertText(session.manager().GetFocusHandle(), u"Kid");
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  const auto is_new = [](const auto& object) {
+    return object->IsText() && object->AsText()->GetUnicodeText() == u"Kid";
+  };
+  const auto text = std::ranges::find_if(session.page().GetObjects(), is_new);
+  ASSERT_NE(text, session.page().GetObjects().end());
+  EXPECT_NEAR((*text)->AsText()->GetFontSize() * (*text)->AsText()->GetTextMatrix().a, 10, 0.1);
+}
+
 TEST(WholeTables, CellsHaveTheMarginsOfTheirColumnsAndRows) {
   TableSession session(TableSession::Drawn::Here, kFramedTable);
   namespace alignment = editors::cell_alignment;

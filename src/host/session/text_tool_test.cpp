@@ -720,6 +720,110 @@ TEST_P(GrowingText, LinesEndAsFarFromTheEdgeAsTheyBegin) {
   EXPECT_NEAR(HeightOf(u'O'), 500, 0.1);
 }
 
+TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
+  const std::string letter =
+      " BT /F 10 Tf 50 500 Td (The zebus graze on the hills all day, and nobody) Tj 0 -12 Td (knows) Tj ET";
+  const struct {
+    const char* what;
+    std::string line;
+    CJXQ_PointF click;
+    float first, last;  // where the text begins and ends
+  } cases[] = {
+      {"a date at the right margin",
+       "BT /F 10 Tf 297.75 540 Td (6 May 2031) Tj ET" + letter,
+       {320, 543},
+       0,
+       350},
+      {"a title that is the widest line",
+       "BT /F 10 Tf 160.82 500 Td (Zebus on the hills) Tj 20.84 -40 Td (by Anna) Tj ET",
+       {200, 503},
+       0,
+       0},
+      {"one in a column at the right margin",
+       "BT /F 10 Tf 280 540 Td (Hill and Meadow) Tj 0 -14 Td (Kiel) Tj ET" + letter,
+       {300, 543},
+       280,
+       0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.line);
+    host->Click(0, c.click);
+    host->Press(pdf::key::kHome);
+    host->Type(u"Q ");
+    host->Press(pdf::key::kEnd);
+    host->Type(u" X");
+    const CJXQ_PointF begin = PlaceOf(u'Q'), end = PlaceOf(u'X');
+    EXPECT_NEAR(begin.y, c.click.y - 3, 0.1);
+    EXPECT_NEAR(end.y, c.click.y - 3, 0.1);
+    const float last = end.x + 6.67f;
+    if (c.first > 0) {
+      EXPECT_NEAR(begin.x, c.first, 0.5);
+    } else if (c.last > 0) {
+      EXPECT_NEAR(last, c.last, 0.5);
+    } else {
+      EXPECT_NEAR(begin.x + last, 400, 1) << "centred";
+    }
+  }
+}
+
+TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
+  const struct {
+    const char* what;
+    std::string page;
+    CJXQ_PointF click;  // on the longest line
+    float next;         // the height of the next one, which begins with a Z
+  } cases[] = {
+      {"things to do",
+       "BT /F 10 Tf 50 500 Td (Call the plumber about the kitchen tap) Tj 0 -14 Td (Zip up the tent) Tj 0 "
+       "-14 "
+       "Td (Return the library books) Tj ET",
+       {100, 503},
+       486},
+      {"opening hours in a cell",
+       "30 420 340 100 re S 30 460 m 370 460 l S 300 420 m 300 520 l S BT /F 10 Tf 36 504 Td "
+       "(Saturday 9 am to 11 pm) Tj 0 -14 Td (Z-day 9 am to 5 pm) Tj 0 -14 Td (Monday 9 am to 5 pm) Tj 0 -40 "
+       "Td (Total) Tj 270 0 Td (12) Tj 0 68 Td (Next) Tj ET",
+       {60, 507},
+       490},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.page);
+    host->Click(0, c.click);
+    host->Press(pdf::key::kEnd);
+    host->Type(u" or later, Quincy");
+    EXPECT_NEAR(HeightOf(u'Q'), c.click.y - 3, 0.1);
+    EXPECT_NEAR(HeightOf(u'Z'), c.next, 0.1);
+  }
+}
+
+TEST_P(GrowingText, TheOnlyValueBehindALabelIsPlacedByTheLinesAroundIt) {
+  const struct {
+    const char* what;
+    std::string lines;
+    bool keeps_beginning;
+  } cases[] = {
+      {"values",
+       "50 500 Td (Date:) Tj 100 0 Td (Q 13, 2031 at noon) Tj -100 -30 Td (Place:) Tj 100 0 Td (Hall) Tj",
+       true},
+      {"amounts", "50 500 Td (Rent) Tj 194.44 0 Td (Q 13) Tj -194.44 -30 Td (Light) Tj 197.78 0 Td (204) Tj",
+       false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf " + c.lines + " ET");
+    const CJXQ_PointF before = PlaceOf(u'Q');
+    host->Click(0, {before.x + 9, before.y + 3});
+    host->Type(u"55");
+    const float moved = PlaceOf(u'Q').x - before.x;
+    EXPECT_NEAR(moved, c.keeps_beginning ? 0 : -11.12f, 0.5);
+  }
+}
+
 TEST_P(GrowingLine, LeavesWhatStandsFarBehindItWhereItWas) {
   const struct {
     const char* what;
@@ -750,7 +854,7 @@ TEST_P(GrowingLine, KeepsWordsWholeInTheHeadOfAColumn) {
   host->Click(0, {144.7f, 509});
   host->Type(u"QuiteX ");
   EXPECT_NEAR(HeightOf(u'X'), HeightOf(u'Q'), 0.1);
-  EXPECT_NEAR(PlaceOf(u'Q').x + PlaceOf(u'X').x + 6.67, 300, 1) << "centred";
+  EXPECT_NEAR(PlaceOf(u'Q').x + PlaceOf(u'X').x + 6.67 + 13.9, 300, 1) << "centred, with the number";
 }
 
 TEST_P(GrowingText, FlowsOnBesideADropCapAndBelowIt) {

@@ -160,13 +160,23 @@ std::u16string CJXQPDF_TableEditor::GetContentText(Handle& content, std::vector<
 }
 
 std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetNeighbourTextStyle(Table& table, const Cell& cell) {
-  Cells neighbours;  // the nearest first: those to the left, then those to the right
+  Cells neighbours, column;
   table.ForEachCell([&](const TableCellPtr& other) {
-    if (other->row == cell.row) neighbours.push_back(other);
+    if (other->row == cell.row) {
+      neighbours.push_back(other);
+    } else if (other->column == cell.column) {
+      column.push_back(other);
+    }
   });
+  // The nearest first: those to the left, those to the right, then those above and below. A row may be new;
+  // the head of a column looks different from what stands below it.
   const auto first_to_the_right = std::ranges::find_if(
       neighbours, [&](const TableCellPtr& other) { return other->column > cell.column; });
   std::reverse(neighbours.begin(), first_to_the_right);
+  std::ranges::stable_sort(column, {}, [&](const TableCellPtr& other) {
+    return std::pair(other->row == 0, std::abs(other->row - cell.row));
+  });
+  std::ranges::move(column, std::back_inserter(neighbours));
   for (const TableCellPtr& neighbour : neighbours) {
     for (const HandlePtr& content : neighbour->GetContents()) {
       std::vector<CJXQPVT_Word> words;

@@ -113,7 +113,7 @@ TEST(TableCells, ContentsLieBelowEachOtherOrBesideAPicture) {
   constexpr int kTopLeft = 9, kBottomRight = 36;
   const Case cases[] = {
       {"beside", {50, 150, 600, 660}, kTopLeft, "ab", {50, 90, 640, 660}, {90, 101, 650, 660}},
-      {"below", {50, 110, 600, 660}, kTopLeft, "some more words", {50, 90, 640, 660}, {50, 100, 620, 640}},
+      {"below", {50, 110, 600, 660}, kTopLeft, "some more words", {50, 90, 640, 660}, {50, 100, 618, 640}},
       {"smaller", {50, 70, 600, 660}, kTopLeft, "", {50, 70, 650, 660}, {}},
       {"in the other corner", {50, 150, 600, 660}, kBottomRight, "", {110, 150, 600, 620}, {}},
   };

@@ -138,27 +138,61 @@ bool AreAddressLines(const LineBreak& b) {
   return with_number > 0 && (early > 0 || ending_with_number == lines.Length());
 }
 
-// "Account of the rowing club: 1234 5678" above "Sort code of the branch office: 20 30 40". Text begins that
-// many lines with capitals only where most words have one.
+struct WordCounts {
+  int words = 0, capitals = 0;
+};
+
+// Of the words that do not begin the line.
+WordCounts CountInnerWords(const Line& line) {
+  WordCounts counts;
+  for (size_t k = 1; k < line.run_text.size(); ++k) {
+    if (line.run_text[k - 1] != u' ') continue;
+    const base::CharClass first = GetCharClass(line.run_text[k]);
+    counts.words += base::MajorOf(first) == base::MajorClass::Letter;
+    counts.capitals += first == base::CharClass::UpperLetter;
+  }
+  return counts;
+}
+
+// Text begins many lines with capitals only where most words have one.
+constexpr float kMostCapitals = 0.2f;
+
+// "Account of the rowing club: 1234 5678" above "Sort code of the branch office: 20 30 40".
 bool AreLongFacts(const LineBreak& b) {
   constexpr int kFewestLines = 4, kFewestNumbers = 2;
-  constexpr float kMostCapitals = 0.2f;
   const CJXQDFLR_IntRange lines = LinesAlike(b, MayBeFact);
   if (lines.Length() < kFewestLines) return false;
 
-  int with_number = 0, words = 0, capitals = 0;  // of the words that do not begin their line
+  int with_number = 0, words = 0, capitals = 0;
   for (int i = lines.begin; i < lines.end; ++i) {
     const Line& line = *b.block.lines[i];
     if (!BeginsWithCapital(line)) return false;
     with_number += HasDigit(line);
-    for (size_t k = 1; k < line.run_text.size(); ++k) {
-      if (line.run_text[k - 1] != u' ') continue;
-      const base::CharClass first = GetCharClass(line.run_text[k]);
-      words += base::MajorOf(first) == base::MajorClass::Letter;
-      capitals += first == base::CharClass::UpperLetter;
-    }
+    const WordCounts inner = CountInnerWords(line);
+    words += inner.words;
+    capitals += inner.capitals;
   }
   return with_number >= kFewestNumbers && capitals <= kMostCapitals * words;
+}
+
+// "Call the plumber about the kitchen tap" above "Pay the electricity bill" and "Return the library books":
+// all lines but the longest had room for the next word, so that one is no wrap either.
+bool AreNotices(const LineBreak& b) {
+  constexpr int kFewestLines = 3, kMostWords = 9;  // the latter but for the first; text fills longer lines
+  const CJXQDFLR_IntRange lines = LinesAlike(b, MayBeFact);
+  if (lines.Length() < kFewestLines) return false;
+
+  int full = 0, words = 0, capitals = 0;
+  for (int i = lines.begin; i < lines.end; ++i) {
+    const Line& line = *b.block.lines[i];
+    if (!BeginsWithCapital(line)) return false;
+    if (i > lines.begin) full += !HadRoomForNextWord(LineBreak(b.block, i));
+    const WordCounts inner = CountInnerWords(line);
+    if (inner.words > kMostWords) return false;
+    words += inner.words;
+    capitals += inner.capitals;
+  }
+  return full <= 1 && capitals <= kMostCapitals * words;
 }
 
 }  // namespace
@@ -166,7 +200,8 @@ bool AreLongFacts(const LineBreak& b) {
 bool StandForThemselves(const LineBreak& b) {
   return StopShort(b, AreSetApart, 1) || StopShort(b, AreSentencesOfOneLine, 2) ||
          AreSentencesAcrossEmptyLine(b) ||
-         (b.block.region_kind == RegionKind::kNone && (AreAddressLines(b) || AreLongFacts(b)));
+         (b.block.region_kind == RegionKind::kNone &&
+          (AreAddressLines(b) || AreLongFacts(b) || AreNotices(b)));
 }
 
 }  // namespace layout

@@ -29,6 +29,21 @@ bool IsNumber(const pdf::LineWord& word) {
   return base::MajorClassOf(word.text[0]) == base::MajorClass::Number;
 }
 
+// Names and addresses have no punctuation. Text often goes on with an ending in Hiragana.
+bool IsShortCjkEntry(const TextBoxLine& line) {
+  constexpr size_t kMostLetters = 16;
+  size_t letters = 0;
+  for (const pdf::LineWord& word : pdf::WordsOf(line)) {
+    letters += word.text.size();
+    if (!std::ranges::all_of(word.text, [](char16_t unit) {
+          return base::IsCjk(unit) || base::MajorClassOf(unit) == base::MajorClass::Number;
+        }))
+      return false;
+  }
+  const pdf::LineWord first = pdf::FindFirstWord(line);
+  return letters > 0 && letters <= kMostLetters && GetUnicodeScript(first.text[0]) != base::Script::Hiragana;
+}
+
 }  // namespace
 
 std::vector<pdf::LineWord> pdf::WordsOf(const TextBoxLine& line, size_t most) {
@@ -87,7 +102,8 @@ bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
     return base::IsListLabel(FindFirstWord(line).text);
   };
   if (lines.size() < 2) return false;
-  if (std::ranges::all_of(lines, starts_with_list_label)) return true;
+  if (std::ranges::all_of(lines, starts_with_list_label) || std::ranges::all_of(lines, IsShortCjkEntry))
+    return true;
   if (std::ranges::any_of(lines, starts_with_small_letter)) return false;
   std::vector<std::vector<LineWord>> entries;
   for (const TextBoxLine& line : lines) {

@@ -1,0 +1,88 @@
+#include "editors/section/column_gaps.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/text/unicode_classes.h"
+
+namespace editors {
+namespace {
+
+using Words = std::vector<CJXQPVT_Word>;
+
+// From how wide a gap on, in font sizes. A narrow one is a gap only above or below wide ones.
+constexpr float kWide = 3, kNarrow = 1;
+constexpr float kSameColumn = 0.5f;
+
+WideGap FindWideGap(Words& line, float width) {
+  const auto are_letters = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    return base::MajorClassOf(a.code_point) == base::MajorClass::Letter &&
+           base::MajorClassOf(b.code_point) == base::MajorClass::Letter;
+  };
+  if (RunsToTheLeft(line)) return {};
+  for (size_t i = line.size(); i-- > 2;) {
+    CJXQPVT_Word& gap = line[i - 1];
+    if (gap.character != u' ' || line[i - 2].character == u' ' || line[i].character == u' ' ||
+        line[i].x - gap.x <= width * line[i].font_size)
+      continue;
+    // The bullets and numbers of lists are no text.
+    const auto text_end = line.begin() + static_cast<std::ptrdiff_t>(i) - 1;
+    if (std::adjacent_find(line.begin(), text_end, are_letters) == text_end) return {};
+    const auto end = std::find_if(line.rbegin(), line.rend(),
+                                  [](const CJXQPVT_Word& word) { return word.character != u' '; });
+    return {&gap, {line[i].x, end->x + end->width}};
+  }
+  return {};
+}
+
+bool HoldsAmount(const WideGap& gap, const Words& line) {
+  return std::any_of(line.begin() + (gap.blank - line.data()), line.end(), [](const CJXQPVT_Word& word) {
+    return word.character >= u'0' && word.character <= u'9';
+  });
+}
+
+// Whether the texts behind the gaps begin at one place, rather than end there. A line by itself is told by
+// those around it.
+bool IsBeforeColumn(const WideGap& gap, const Words& line, std::span<const WideGap> all,
+                    std::span<const CJXQ_FloatRect> texts_around) {
+  constexpr float kSameInk = 1;
+  int begin = 0, end = 0;
+  for (const WideGap& other : all) {
+    if (!other.blank || other.blank == gap.blank) continue;
+    begin += std::abs(other.behind.start - gap.behind.start) < kSameColumn;
+    end += std::abs(other.behind.end - gap.behind.end) < kSameColumn;
+  }
+  if (begin == end) {
+    for (const CJXQ_FloatRect& text : texts_around) {
+      const bool begins = std::abs(text.left - gap.behind.start) < kSameInk;
+      const bool ends = std::abs(text.right - gap.behind.end) < kSameInk;
+      begin += begins && !ends;
+      end += ends && !begins;
+    }
+  }
+  return begin != end ? begin > end : !HoldsAmount(gap, line);
+}
+
+}  // namespace
+
+std::vector<WideGap> FindWideGaps(std::span<Words* const> lines,
+                                  std::span<const CJXQ_FloatRect> texts_around) {
+  constexpr int kFewestBelow = 2;
+  std::vector<WideGap> gaps;
+  for (Words* const line : lines) gaps.push_back(FindWideGap(*line, kWide));
+  const std::vector<WideGap> wide = gaps;
+  for (size_t i = 0; i < gaps.size(); ++i) {
+    if (gaps[i].blank) continue;
+    const WideGap narrow = FindWideGap(*lines[i], kNarrow);
+    const auto is_below = [&](const WideGap& other) {
+      return other.blank && std::abs(other.behind.start - narrow.behind.start) < kSameColumn;
+    };
+    if (narrow.blank && std::ranges::count_if(wide, is_below) >= kFewestBelow) gaps[i] = narrow;
+  }
+  for (size_t i = 0; i < gaps.size(); ++i) {
+    if (gaps[i].blank) gaps[i].is_before_column = IsBeforeColumn(gaps[i], *lines[i], gaps, texts_around);
+  }
+  return gaps;
+}
+
+}  // namespace editors
