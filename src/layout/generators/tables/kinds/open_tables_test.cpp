@@ -874,6 +874,33 @@ TEST(OpenTables, HaveTitlesOverTheirColumnsWithoutAnyLine) {
   EXPECT_EQ(cells[1], "0 2 Yearended2019");
 }
 
+TEST(OpenTables, AQuestionBesideEmptyBoxesIsOneRow) {
+  constexpr float kFirst = 60, kLast = 555, kStep = 11.5f;
+  const std::vector<std::string> text{
+      "The boat must have a number as given", "in the notes of the harbour office unless",
+      "it was built in this year or you ask for", "a place for the summer only, and not",
+      "for the whole year with the winter."};
+  test::TestPage page(595, 842);
+  std::vector<std::string> wanted;
+  float y = 690;
+  page.Line({kFirst, y}, {kLast, y}, 1);
+  for (int row = 0; const int lines : {2, 5, 2, 4}) {
+    std::string question = std::to_string(row + 1) + "  Question";
+    page.Text(question, {.x = kFirst, .y = y - 13, .size = 9.5f, .font = "Helvetica-Bold"});
+    for (int i = 0; i < lines; ++i) {
+      page.Text(text[i],
+                {.x = 74, .y = y - 13 - kStep * static_cast<float>(i + 1), .size = 9, .font = "Helvetica"});
+      question += text[i];
+    }
+    std::erase(question, ' ');
+    wanted.push_back(std::to_string(row++) + " 0 " + question);
+    y -= 19 + kStep * static_cast<float>(lines);
+    page.Line({kFirst, y}, {kLast, y}, 0.6f);
+  }
+  for (const float x : {240.0f, 345.0f, 450.0f}) page.Line({x, 690}, {x, y}, 0.6f);
+  EXPECT_EQ(ReadCells(page), wanted);
+}
+
 TEST(OpenTables, OfNumbersNeedNoLine) {
   const OpenTable table{"",
                         {{"No", "Item", "Stock"},
