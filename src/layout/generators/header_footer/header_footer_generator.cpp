@@ -140,6 +140,24 @@ bool TakePageNumberUnderGutter(BandSearch& search) {
   return true;
 }
 
+// Where the rows of the picture do not tell it from the body: below a short page, or above a long one.
+bool TakePageNumberInMargin(BandSearch& search, const WantedBands& wanted) {
+  const CJXQDFLR_Rect page = search.context().GetPageRect();
+  const auto take = [&](BandSide side, ElementList& band) {
+    ElementList number = FindPageNumberInMargin(search.contents, page, side);
+    if (number.empty() || number.size() == search.contents.size()) return false;
+    std::erase_if(search.contents,
+                  [&](const auto* element) { return std::ranges::count(number, element) > 0; });
+    band = std::move(number);
+    return true;
+  };
+  const bool has_footer = wanted.footer && !search.footer_rows.HasLength() &&
+                          search.footer_elements.empty() && take(BandSide::kFooter, search.footer_elements);
+  const bool has_header = wanted.header && !search.header_rows.HasLength() &&
+                          search.header_elements.empty() && take(BandSide::kHeader, search.header_elements);
+  return has_footer || has_header;
+}
+
 // False when the section has no bands to look for. Those that it has are in the search.
 bool FindBands(BandSearch& search) {
   constexpr int kMaxRows = 4, kMaxRowsReduced = 5;
@@ -171,7 +189,7 @@ bool FindBands(BandSearch& search) {
   if (!has_ruled_header && !has_tagged &&
       (search.row_bands.Count() < 2 || std::min(first.Length(), last.Length()) > margin)) {
     NoteDecision(search.context(), "no blank row parts a band from the body");
-    return false;
+    return TakePageNumberInMargin(search, wanted);
   }
   if (wanted.header && wanted.footer && IsThreeBandPage(search, place.page, place.section, margin)) {
     search.header_rows = first;
@@ -191,6 +209,7 @@ bool FindBands(BandSearch& search) {
       search.footer_rows.HasLength() && MayBeSetApart(search, BandSide::kFooter, search.footer_rows);
   if (wanted.header && !search.header_rows.HasLength() && IsHeadInMargin(search, is_numbered))
     search.header_rows = search.row_bands.Front();
+  TakePageNumberInMargin(search, wanted);
   return true;
 }
 

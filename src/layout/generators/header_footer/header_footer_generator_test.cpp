@@ -72,6 +72,10 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
   const Case cases[] = {
       {"nothing but text", [](TestPage&) {}, {}},
       {"a page number", [](TestPage& page) { page.Text("- 5 -", {.x = 285, .y = 50}); }, {"", "- 5 -"}},
+      {"a page number at the head", [](TestPage& page) { page.Text("3", {.x = 500, .y = 790}); }, {"3", ""}},
+      {"a numbered title at the head",
+       [](TestPage& page) { page.Text("3 Results", {.x = 72, .y = 790}); },
+       {}},
       {"a header over a rule, and a page number",
        [](TestPage& page) {
          page.Text("Annual report", {.x = 72, .y = 790});

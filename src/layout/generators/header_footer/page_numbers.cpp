@@ -172,6 +172,44 @@ ElementList FindPageNumberUnderGutter(ElementSpan elements) {
   return is_column(columns.At(gutter)) && is_column(columns.At(gutter + 1)) ? number : ElementList();
 }
 
+ElementList FindPageNumberInMargin(ElementSpan elements, const CJXQDFLR_Rect& page, BandSide side) {
+  constexpr float kMargin = 0.13f;   // of the page's height
+  constexpr float kApart = 1.1f;     // line heights
+  constexpr size_t kMostTexts = 12;  // "- 3/12 -", painted letter by letter
+  const bool is_header = side == BandSide::kHeader;
+  // Upwards from the foot, or downwards from the head.
+  const auto depth_of = [&](const CJXQDFLR_Rect& box) {
+    return is_header ? CJXQDFLR_FloatRange{page.top - box.top, page.top - box.bottom}
+                     : CJXQDFLR_FloatRange{box.bottom - page.bottom, box.top - page.bottom};
+  };
+  CJXQDFLR_FloatRange line;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (element->IsText() && box.HasArea() && (!line.IsValid() || depth_of(box).lo < line.lo)) {
+      line = depth_of(box);
+    }
+  }
+  if (!line.IsValid() || line.hi > kMargin * page.Height()) return {};
+  ElementList number;
+  for (CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (element->IsText() && !box.HasArea()) continue;
+    const CJXQDFLR_FloatRange depth = depth_of(box);
+    if (element->IsText() && line.ContainsValue(depth.Center())) {
+      number.push_back(element);
+    } else if (depth.lo < line.hi + kApart * line.Length()) {
+      return {};
+    }
+  }
+  if (number.size() > kMostTexts) return {};
+  SortElementsByLeft(number);
+  // "3 Results" may be a heading.
+  const CJXQ_WideString text = TextOf(number);
+  const bool has_letters = std::ranges::any_of(
+      text, [](char16_t c) { return base::MajorOf(GetCharClass(c)) == base::MajorClass::Letter; });
+  return !has_letters && IsPageNumberText(text) ? number : ElementList();
+}
+
 void SortElementsByLeft(ElementList& elements) {
   std::ranges::stable_sort(elements, {}, [](const CJXQDFLR_ContentElement* element) {
     const float left = BoxOf(*element).left;

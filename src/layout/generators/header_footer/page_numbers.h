@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "layout/elements/element_access.h"
+#include "layout/generators/header_footer/band_search.h"
 
 namespace layout {
 
@@ -21,6 +22,10 @@ std::optional<ElementList> FindPageNumberAtBottom(ElementSpan elements, const CJ
 // The texts of a page number that stands under the gap between two columns, closer than a line below them.
 // Nothing otherwise.
 ElementList FindPageNumberUnderGutter(ElementSpan elements);
+
+// The texts of a page number that stands alone at the page's upper or lower edge, clearly apart from all that
+// the section holds. Nothing otherwise.
+ElementList FindPageNumberInMargin(ElementSpan elements, const CJXQDFLR_Rect& page, BandSide side);
 
 // Sorts by the left edges; elements without a box come last.
 void SortElementsByLeft(ElementList& elements);
