@@ -213,23 +213,6 @@ std::vector<Block> TakeMisplaced(std::vector<Block>& blocks) {
   return taken;
 }
 
-// What was painted next and stands directly below, such as the text below a headline, is read next: a block
-// that would be torn from it is not misplaced after all.
-void KeepWithWhatFollows(std::vector<Block>& taken, std::vector<Block>& kept) {
-  constexpr float kGreatestGap = 2;  // of the lower line's height
-  const auto number_of = [](const Block& block) { return block.front().number; };
-  for (size_t i = taken.size(); i-- > 0;) {
-    const auto next = std::ranges::lower_bound(kept, number_of(taken[i]), {}, number_of);
-    if (next == kept.end() || number_of(*next) != taken[i].back().number + 1) continue;
-    const CJXQ_FloatRect &above = taken[i].back().box, &below = next->front().box;
-    if (!IsNextInColumn(taken[i].back(), next->front()) ||
-        above.bottom - below.top > kGreatestGap * below.Height())
-      continue;
-    kept.insert(next, std::move(taken[i]));
-    taken.erase(taken.begin() + static_cast<ptrdiff_t>(i));
-  }
-}
-
 // Blocks that were painted one below the other, with nothing else between them, stay together.
 std::vector<Block> JoinColumns(std::span<const Block> taken, std::span<const Block> kept) {
   std::vector<Block> joined;
@@ -305,7 +288,6 @@ void PutMisplacedPiecesBack(OrderedTexts& texts) {
   FindFigures(lines, pieces);
   std::vector<Block> blocks = FindBlocks(pieces);
   std::vector<Block> misplaced = TakeMisplaced(blocks);
-  KeepWithWhatFollows(misplaced, blocks);
   if (misplaced.empty()) return;
   misplaced = JoinColumns(misplaced, blocks);
   std::ranges::stable_sort(misplaced, std::greater(),

@@ -165,10 +165,6 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "0 -60 Td (foot) Tj 0 36 Td (a1) Tj 60 0 Td (b1) Tj -60 -12 Td (a2) Tj 60 0 Td (b2) Tj "
        "-60 24 Td (A) Tj 60 0 Td (B) Tj -60 14 Td (the title) Tj",
        "the title|A B|a1 b1|a2 b2|foot"},
-      {"a headline keeps the text below it, also where another column was painted before",
-       "80 -14 Td (b1) Tj 0 -12 Td (b2) Tj 0 -12 Td (b3) Tj -80 38 Td (the headline of a) Tj "
-       "0 -14 Td (a1) Tj 0 -12 Td (a2) Tj 0 -12 Td (a3) Tj",
-       "b1|b2|b3|the headline of a|a1|a2|a3"},
       {"right to left", "/U 10 Tf (c 12 ba) Tj", "אב 12 ג"},
       {"a date does not turn the line", "/U 10 Tf (1/2/93 :ba) Tj", "\u05D0\u05D1: 1/2/93"},
       {"right to left within a line", "/U 10 Tf (i j c ba k) Tj", "i j אב ג k"},
