@@ -896,7 +896,7 @@ TEST_P(GrowingText, FlowsOnBesideADropCapAndBelowIt) {
 }
 
 TEST_P(GrowingText, FlowsOnBelowTheTextOfItsListItem) {
-  for (const std::string label : {"1.", "\\225", "b)"}) {
+  for (const std::string label : {"1.", "\\225", "b\\)"}) {
     SCOPED_TRACE(label);
     host.reset();
     Open("BT /F 10 Tf 50 500 Td (" + label +
@@ -911,7 +911,7 @@ TEST_P(GrowingText, FlowsOnBelowTheTextOfItsListItem) {
     host->Click(0, {150, 491});
     host->Press(pdf::key::kEnter);
     host->Type(u"X");
-    EXPECT_NEAR(PlaceOf(u'X').x, 65, 0.5) << "the new paragraph has no label";
+    EXPECT_NEAR(PlaceOf(u'X').x, 63, 0.6) << "behind a label, as the text of the item above";
   }
 }
 

@@ -417,8 +417,15 @@ class CJXQ_Edit {
   CJXQ_FloatRect BoxAroundText(pdf::TextAlignment alignment) const;
   void AdjustPlateForAlignment(pdf::TextAlignment alignment);
 
+  std::u16string GetItemLabel(int section);
+  bool IsListItem(int section);
+  bool IsAtEmptyItem();
+  bool LeaveList();
+  std::vector<CJXQPVT_Word> LabelForNewItem(const Place& at);
+  // Returns the place behind the label, which may be empty.
+  Place InsertItemLabel(int section_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
   // Both return the width of the label.
-  float RemoveLabel(int section, int list_kind);
+  float RemoveLabel(int section, int list_kind, size_t page_label);
   float InsertLabel(int section, int list_kind);
 
   // ---- Showing ----

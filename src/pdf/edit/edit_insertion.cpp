@@ -121,6 +121,7 @@ bool CJXQ_Edit::InsertWord(char32_t character, Charset charset, const CJXQPVT_Wo
 bool CJXQ_Edit::InsertReturn(const CJXQPVT_SecProps* section, const CJXQPVT_WordProps* words,
                              float first_spacing) {
   if (!IsReady() || IsOverflow()) return false;
+  if (IsAtEmptyItem()) return LeaveList();
   // The text's first line has no distance above it; a paragraph below wants what the second has.
   constexpr float kNoSpacing = 1e-6f;
   std::optional<CJXQPVT_SecProps> inherited = text_.GetSecProps(caret_.section);
@@ -132,10 +133,12 @@ bool CJXQ_Edit::InsertReturn(const CJXQPVT_SecProps* section, const CJXQPVT_Word
                                         : inherited ? &*inherited
                                                     : nullptr,
                              .words = words};
-  const auto done = Replace(
-      SelectionOrCaret(),
-      [&](const Place& at) { return text_.InsertSection(at, style, /*carry_lines=*/true, first_spacing); },
-      Fit::Shrink);
+  const auto insert = [&](const Place& at) {
+    const std::vector<CJXQPVT_Word> label = LabelForNewItem(at);
+    const Place next = text_.InsertSection(at, style, /*carry_lines=*/true, first_spacing);
+    return InsertItemLabel(at.section, next, label);
+  };
+  const auto done = Replace(SelectionOrCaret(), insert, Fit::Shrink);
   if (done) Report(&IJXQ_Edit_OprNotify::OnInsertReturn, caret_, old_caret_);
   return done.has_value();
 }
@@ -170,8 +173,13 @@ bool CJXQ_Edit::InsertText(std::u16string_view text, Charset charset, const CJXQ
 
 bool CJXQ_Edit::InsertWords(const std::vector<CJXQPVT_Word>& words, bool undo) {
   if (!IsReady() || IsOverflow()) return false;
-  const auto done = Replace(
-      SelectionOrCaret(), [&](const Place& at) { return InsertRecords(at, words); }, Fit::Shrink, undo);
+  const bool is_return = words.size() == 1 && pdf::IsBreakUnit(words[0].character);
+  if (is_return && IsAtEmptyItem()) return LeaveList();
+  const auto insert = [&](const Place& at) {
+    const std::vector<CJXQPVT_Word> label = is_return ? LabelForNewItem(at) : std::vector<CJXQPVT_Word>();
+    return InsertItemLabel(at.section, InsertRecords(at, words), label);
+  };
+  const auto done = Replace(SelectionOrCaret(), insert, Fit::Shrink, undo);
   if (done) ReportReplacement(*done);
   return done.has_value();
 }

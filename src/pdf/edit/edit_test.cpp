@@ -540,6 +540,50 @@ TEST(Edit, AListTakesBackOnlyItsOwnLabels) {
   EXPECT_EQ(edit.GetText(), u"one.\r\ntwo (2) end.");
 }
 
+TEST(Edit, EnterBeginsTheNextItemOfAList) {
+  const struct {
+    std::u16string_view text, behind, result;  // "x" is typed after Enter
+  } cases[] = {
+      {u"Bring:\n\u2022 Tea\n\u2022 Figs", u"Tea", u"Bring:\r\n\u2022 Tea\r\n\u2022 x\r\n\u2022 Figs"},
+      {u"Bring:\n\u2022 Tea", u"Bring:", u"Bring:\r\nx\r\n\u2022 Tea"},
+      {u"8. Tea\n9. Figs", u"Figs", u"8. Tea\r\n9. Figs\r\n10. x"},
+      {u"- Tea\n- Figs", u"Figs", u"- Tea\r\n- Figs\r\n- x"},
+      {u"a) Tea\nb) Figs", u"Figs", u"a) Tea\r\nb) Figs\r\nc) x"},
+      {u"\u2022 Tea\n\u2022 ", u"\n\u2022 ", u"\u2022 Tea\r\nx"},  // leaves the list
+      {u"3. May\n7. June", u"June", u"3. May\r\n7. June\r\nx"},
+      {u"- said he", u"he", u"- said he\r\nx"},
+  };
+  for (size_t i = 0; i < 2 * std::size(cases); ++i) {
+    const auto& c = cases[i / 2];
+    SCOPED_TRACE(Utf16ToUtf8String(c.text));
+    RichEdit edit({0, 400, 0, 400});
+    edit.SetText(c.text);
+    const std::string before = edit.Describe();
+    edit.SetCaretByIndex(static_cast<int>(c.text.find(c.behind) + c.behind.size()));
+    if (i % 2 == 0) {
+      edit.InsertReturn();
+    } else {  // as the editor of page content types it
+      edit.InsertWords({{.character = u'\r'}});
+    }
+    edit.InsertText(u"x");
+    EXPECT_EQ(edit.GetText(), c.result);
+    const std::string after = edit.Describe();
+    edit.Undo();
+    edit.Undo();
+    EXPECT_EQ(edit.Describe(), before);
+    edit.Redo();
+    edit.Redo();
+    EXPECT_EQ(edit.Describe(), after);
+  }
+}
+
+TEST(Edit, LabelsOfAPageGiveWayToNewOnes) {
+  RichEdit edit({0, 400, 0, 400});
+  edit.SetText(u"\u2022 Tea\n\u2022 Figs\n5 pounds");
+  edit.SetBulletsOrList(13);
+  EXPECT_EQ(edit.GetText(), u"1.Tea\r\n2.Figs\r\n3.5 pounds");
+}
+
 TEST(Edit, EveryKindOfBulletShowsAndGoes) {
   for (int kind = 2; kind <= 10; ++kind) {
     SCOPED_TRACE(kind);

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
+#include "base/text/list_label.h"
 #include "base/text/unicode_properties.h"
 #include "pdf/edit/edit.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/thai_forms.h"
 #include "pdf/font/fonts/wingdings.h"
 
 namespace {
@@ -43,6 +46,7 @@ std::u16string GetNumberLabelText(int list_kind, int number) {
   if (!IsNumberKind(list_kind)) return {};
   const NumberStyle style = NumberStyleOf(list_kind);
   std::u16string text(1, style.suffix);
+  if (style.first_digit == u'0') ++number;
   do {
     text.insert(text.begin(), static_cast<char16_t>(style.first_digit + number % style.base));
     number /= style.base;
@@ -58,9 +62,118 @@ size_t FindNumberLabel(int list_kind, std::u16string_view paragraph) {
   return is_label ? static_cast<size_t>(end - paragraph.begin()) + 1 : 0;
 }
 
+std::u16string GetNextLabel(std::u16string_view label) {
+  std::u16string next(label);
+  if (label.size() == 1) return next;
+  auto digit = std::find_if(next.rbegin(), next.rend(), [](char16_t c) { return base::IsAsciiDigit(c); });
+  if (digit == next.rend()) {
+    // One letter counts on as well: "a)" or "(B)".
+    const auto letter = std::ranges::find_if(next, base::IsAsciiLetter);
+    const bool is_alone = letter != next.end() && std::none_of(letter + 1, next.end(), base::IsAsciiLetter);
+    if (!is_alone || *letter == u'z' || *letter == u'Z') return {};
+    ++*letter;
+    return next;
+  }
+  for (; digit != next.rend() && base::IsAsciiDigit(*digit); ++digit) {
+    if (*digit != u'9') {
+      ++*digit;
+      return next;
+    }
+    *digit = u'0';
+  }
+  next.insert(digit.base(), u'1');
+  return next;
+}
+
+// ---- Lists of pages, which are text like any other ----
+
+std::u16string CJXQ_Edit::GetItemLabel(int section) {
+  if (section < 0 || section >= GetSectionCount()) return {};
+  const Place begin{section, 0, -1};
+  const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+  const int kind = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind;
+  if (const size_t length = FindNumberLabel(kind, paragraph)) return paragraph.substr(0, length);
+  if (!paragraph.empty() && GetBulletSigns(kind).find(paragraph[0]) != std::u16string::npos)
+    return paragraph.substr(0, 1);
+  const size_t gap = paragraph.find(u' ');
+  const std::u16string label = paragraph.substr(0, gap);
+  return gap != std::u16string::npos && base::IsListLabel(label) ? label : std::u16string();
+}
+
+// "2024." or a dash may as well begin a sentence; then no neighbour continues it.
+bool CJXQ_Edit::IsListItem(int section) {
+  constexpr std::u16string_view kBullets = u"\u2022\u2023\u2043\u25AA\u25A0\u25CF\u25CB\u25E6";
+  const std::u16string label = GetItemLabel(section);
+  if (label.empty()) return false;
+  if (text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind != 0) return true;
+  if (label.size() == 1 && (kBullets.find(label[0]) != kBullets.npos || IsPrivateUseChar(label[0])))
+    return true;
+  const std::u16string next = GetNextLabel(label);
+  return !next.empty() &&
+         (next == GetItemLabel(section + 1) || GetNextLabel(GetItemLabel(section - 1)) == label);
+}
+
+bool CJXQ_Edit::IsAtEmptyItem() {
+  if (!IsRichText() || IsSelected() || caret_.section == 0) return false;
+  const Place begin{caret_.section, 0, -1}, end = text_.GetSectionEndPlace(begin);
+  const std::u16string paragraph = text_.GetText({begin, end}), label = GetItemLabel(caret_.section);
+  return caret_ == end && !label.empty() && GetNextLabel(GetItemLabel(caret_.section - 1)) == label &&
+         paragraph.find_first_not_of(u' ', label.size()) == paragraph.npos;
+}
+
+// Whoever wants no more items presses Enter in an empty one.
+bool CJXQ_Edit::LeaveList() {
+  return Replace({{caret_.section, 0, -1}, caret_}, nullptr, Fit::Grow).has_value();
+}
+
+// Returns the label and the gap behind it for an item that is begun at this place.
+std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
+  if (!IsRichText() || !IsListItem(at.section)) return {};
+  const std::u16string label = GetItemLabel(at.section), next = GetNextLabel(label);
+  std::vector<CJXQPVT_Word> words;
+  auto it = text_.GetIterator();
+  it.SetAt({at.section, 0, -1});
+  while (it.NextWord() && it.GetAt() <= at) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (!word) continue;
+    if (words.size() >= label.size() && word->character != u' ') break;
+    words.push_back(*word);
+  }
+  if (next.empty() || words.size() < label.size()) return {};
+
+  words.insert(words.begin(), next.size() - label.size(), words[0]);
+  for (size_t i = 0; i < next.size(); ++i) {
+    if (words[i].character == next[i]) continue;
+    words[i].character = next[i];
+    words[i].props.char_code = pdf::kNoCharCode;
+    words[i].props.page_glyph = 0;
+    const int font = GetFontMap() ? GetFontMap()->GetCharFontIndex(next[i], pdf::FontCharset::kDefault,
+                                                                   words[i].props.font_index)
+                                  : -1;
+    if (font >= 0) words[i].props.font_index = font;
+  }
+  return words;
+}
+
+CJXQPVT_WordPlace CJXQ_Edit::InsertItemLabel(int section_above, const Place& place,
+                                             const std::vector<CJXQPVT_Word>& label) {
+  if (label.empty() || place.section == section_above) return place;
+  // The new item begins where the one above does.
+  const std::vector<CJXQPVT_LineProps> above = LinePropsOf(section_above), lines = LinePropsOf(place.section);
+  if (!above.empty() && !lines.empty()) {
+    CJXQPVT_LineProps first = lines[0];
+    first.indent = above[0].indent;
+    SetLineProps(place.section, 0, first);
+  }
+  return InsertRecords(place, label);
+}
+
+// ---- Lists made here ----
+
 // A label is text like any other, and somebody may have erased it or typed over it. The gap behind it, which
-// only labels have, tells it apart.
-float CJXQ_Edit::RemoveLabel(int section, int list_kind) {
+// only labels have, tells it apart. `page_label` is the length of one that the page brought, which has a
+// blank.
+float CJXQ_Edit::RemoveLabel(int section, int list_kind, size_t page_label) {
   const Place begin{section, 0, -1};
   const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
   const bool has_bullet =
@@ -68,6 +181,7 @@ float CJXQ_Edit::RemoveLabel(int section, int list_kind) {
   size_t length = IsBulletKind(list_kind) ? has_bullet : FindNumberLabel(list_kind, paragraph);
   const bool has_blank = length > 0 && HasBlankBehindLabel(paragraph, length);
   length += has_blank;
+  if (page_label > 0) length = std::min(paragraph.find_first_not_of(u' ', page_label), paragraph.size());
   float width = 0, gap = 0;
   auto it = text_.GetIterator();
   it.SetAt(begin);
@@ -75,7 +189,7 @@ float CJXQ_Edit::RemoveLabel(int section, int list_kind) {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
     if (!word) continue;  // in a narrow box the label goes on in the next line
     width += word->width;
-    gap = word->props.extra_advance;
+    gap = page_label > 0 ? word->width : word->props.extra_advance;
     ++found;
   }
   if (gap <= 0) return 0;
@@ -150,11 +264,20 @@ void CJXQ_Edit::SetBulletsOrList(int list_kind) {
   const pdf::CaretState caret = GetCaretState();
   pdf::TypesetState before_change = text_.GetTypesetState();
 
+  std::vector<size_t> page_labels;
+  for (int i = 0; i < GetSectionCount(); ++i) {
+    const std::u16string label = IsListItem(i) ? GetItemLabel(i) : std::u16string();
+    const Place begin{i, 0, -1};
+    const bool has_blank =
+        text_.GetText({begin, text_.GetSectionEndPlace(begin)}).substr(0, label.size() + 1).ends_with(u' ');
+    page_labels.push_back(has_blank ? label.size() : 0);
+  }
+
   BeginGroupUndo();
   const auto label_section = [&](int section) {
     CJXQPVT_SecProps props = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{});
     const int old_length = text_.GetSectionEndPlace({section, 0, -1}).word;
-    const float old_width = RemoveLabel(section, props.list_kind);
+    const float old_width = RemoveLabel(section, props.list_kind, page_labels[section]);
     const float growth = InsertLabel(section, list_kind) - old_width;
     const int added = text_.GetSectionEndPlace({section, 0, -1}).word - old_length;
     for (Place* const place : {&caret_, &selection_begin_, &selection_end_}) {
