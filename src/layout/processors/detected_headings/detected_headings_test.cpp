@@ -159,6 +159,9 @@ TEST(PlainHeadings, DependOnTheLineBelowThem) {
       {"above a remark", {"Summer sale", 12}, {"in all shops"}, true},
       {"above a street", {"Clark Limited", 12}, {"High Street 12"}, false},
       {"above a larger year", {"SUMMER", 14}, {"1999", 18}, false},
+      {"a town behind its postcode", {"12345 Hillside", 12}, {"in all shops"}, false},
+      {"a foot behind its page number", {"206 Courts and prisons", 12}, {"in all shops"}, false},
+      {"an amount", {"Amount due: 571.04 $", 12}, {"in all shops"}, false},
       {"the second of two entries", {"Place: Town hall"}, {"Guests:", 9, "Courier-Bold"}, false},
   };
   for (const auto& c : cases) {

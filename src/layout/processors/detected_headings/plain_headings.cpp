@@ -214,6 +214,15 @@ bool HasLongNumber(std::u16string_view text) {
   return false;
 }
 
+// "12345 Berlin", "Total: 571.04 €", or the foot of a page, such as "206 Courts and Prisons".
+bool HasNumberOfOtherText(std::u16string_view text) {
+  constexpr size_t kPageNumber = 3;  // digits: a section has fewer, a year more
+  const size_t digits = std::ranges::find_if_not(text, IsDigitOfAnyWidth) - text.begin();
+  const bool has_page_number =
+      digits == kPageNumber && digits < text.size() && (text[digits] == u' ' || IsLetter(text[digits]));
+  return has_page_number || HasLongNumber(text) || IsOneOf(text.back(), U"€$£¥");
+}
+
 // "High Street 12"
 bool IsStreet(std::u16string_view text) {
   constexpr size_t kLongest = 30, kFewestDigits = 2, kMostDigits = 3;
@@ -253,8 +262,9 @@ bool IsTitle(const Candidate& line, const Candidate* above, const Candidate& nex
                        std::ranges::all_of(text.substr(text.size() - kDigitsOfYear), IsDigitOfAnyWidth);
   const bool is_question = line.line_count > 1 && IsOneOf(text.back(), U"?？");
   return line.size >= kMuchLarger * text_size && !is_date && !is_question && !kColons(text.back()) &&
-         !HasLongNumber(next.text) && !IsStreet(next.text) && !IsWordAboveYear(line, next) &&
-         !AreClose(line, next) && !(above && AreClose(*above, line)) && !IsLookOfText(line, candidates);
+         !HasNumberOfOtherText(text) && !HasLongNumber(next.text) && !IsStreet(next.text) &&
+         !IsWordAboveYear(line, next) && !AreClose(line, next) && !(above && AreClose(*above, line)) &&
+         !IsLookOfText(line, candidates);
 }
 
 // "II. RESULTS", also in small capitals: of the text's size and weight.
