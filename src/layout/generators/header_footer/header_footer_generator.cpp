@@ -14,6 +14,7 @@
 #include "layout/generators/header_footer/framing_rules.h"
 #include "layout/generators/header_footer/header_vetoes.h"
 #include "layout/generators/header_footer/page_numbers.h"
+#include "layout/generators/header_footer/painted_first.h"
 #include "layout/generators/header_footer/tagged_bands.h"
 #include "layout/generators/header_footer/thumbnail_rows.h"
 #include "layout/generators/tables/table_region.h"
@@ -140,22 +141,34 @@ bool TakePageNumberUnderGutter(BandSearch& search) {
   return true;
 }
 
-// Where the rows of the picture do not tell it from the body: below a short page, or above a long one.
-bool TakePageNumberInMargin(BandSearch& search, const WantedBands& wanted) {
+// Where the rows of the picture do not tell them from the body: below a short page, or above a long one.
+bool TakeBandsWithoutRows(BandSearch& search, const WantedBands& wanted) {
   const CJXQDFLR_Rect page = search.context().GetPageRect();
-  const auto take = [&](BandSide side, ElementList& band) {
-    ElementList number = FindPageNumberInMargin(search.contents, page, side);
-    if (number.empty() || number.size() == search.contents.size()) return false;
-    std::erase_if(search.contents,
-                  [&](const auto* element) { return std::ranges::count(number, element) > 0; });
-    band = std::move(number);
+  const auto take = [&](ElementList found, ElementList& band) {
+    if (found.empty() || found.size() == search.contents.size()) return false;
+    const std::unordered_set<const CJXQDFLR_ContentElement*> taken(found.begin(), found.end());
+    std::erase_if(search.contents, [&](const auto* element) { return taken.contains(element); });
+    band = std::move(found);
     return true;
   };
-  const bool has_footer = wanted.footer && !search.footer_rows.HasLength() &&
-                          search.footer_elements.empty() && take(BandSide::kFooter, search.footer_elements);
-  const bool has_header = wanted.header && !search.header_rows.HasLength() &&
-                          search.header_elements.empty() && take(BandSide::kHeader, search.header_elements);
-  return has_footer || has_header;
+  const auto is_missing = [&](BandSide side, CJXQDFLR_IntRange rows, const ElementList& band) {
+    return band.empty() && !(rows.HasLength() && MayBeSetApart(search, side, rows));
+  };
+  PaintedBands painted = FindBandsPaintedFirst(search.contents, page);
+  bool any = false;
+  if (wanted.footer && is_missing(BandSide::kFooter, search.footer_rows, search.footer_elements) &&
+      (take(std::move(painted.footer), search.footer_elements) ||
+       take(FindPageNumberInMargin(search.contents, page, BandSide::kFooter), search.footer_elements))) {
+    search.footer_rows = {};
+    any = true;
+  }
+  if (wanted.header && is_missing(BandSide::kHeader, search.header_rows, search.header_elements) &&
+      (take(std::move(painted.header), search.header_elements) ||
+       take(FindPageNumberInMargin(search.contents, page, BandSide::kHeader), search.header_elements))) {
+    search.header_rows = {};
+    any = true;
+  }
+  return any;
 }
 
 // False when the section has no bands to look for. Those that it has are in the search.
@@ -189,7 +202,7 @@ bool FindBands(BandSearch& search) {
   if (!has_ruled_header && !has_tagged &&
       (search.row_bands.Count() < 2 || std::min(first.Length(), last.Length()) > margin)) {
     NoteDecision(search.context(), "no blank row parts a band from the body");
-    return TakePageNumberInMargin(search, wanted);
+    return TakeBandsWithoutRows(search, wanted);
   }
   if (wanted.header && wanted.footer && IsThreeBandPage(search, place.page, place.section, margin)) {
     search.header_rows = first;
@@ -205,11 +218,14 @@ bool FindBands(BandSearch& search) {
     }
   }
   if (wanted.footer) FindFooter(search, most_rows);
+  TakeBandsWithoutRows(search, wanted);
   const bool is_numbered =
-      search.footer_rows.HasLength() && MayBeSetApart(search, BandSide::kFooter, search.footer_rows);
-  if (wanted.header && !search.header_rows.HasLength() && IsHeadInMargin(search, is_numbered))
+      !search.footer_elements.empty() ||
+      (search.footer_rows.HasLength() && MayBeSetApart(search, BandSide::kFooter, search.footer_rows));
+  if (wanted.header && !search.header_rows.HasLength() && search.header_elements.empty() &&
+      IsHeadInMargin(search, is_numbered)) {
     search.header_rows = search.row_bands.Front();
-  TakePageNumberInMargin(search, wanted);
+  }
   return true;
 }
 

@@ -261,6 +261,42 @@ TEST_P(HeaderFooterTest, TakesAPageNumberCloseUnderTheGutter) {
   }
 }
 
+// Close to the text and as wide as that: only when it was painted tells.
+TEST_P(HeaderFooterTest, TakesWhatWasPaintedBeforeTheText) {
+  constexpr const char* kFoot = "Society for the study of foxes, 12 Kennel Lane, Foxbury, and its friends";
+  struct Line {
+    const char* text;
+    float y;
+    float size = 12;
+  };
+  const Line foot{kFoot, 86}, head{"Annual report", 754}, body{"", 0};
+  const struct {
+    const char* what;
+    std::vector<Line> lines;
+    Bands expected;
+  } cases[] = {
+      {"a foot before the text", {foot, body}, {"", kFoot}},
+      {"the last line of the text", {body, foot}, {}},
+      {"a head and a foot before it", {head, foot, body}, {"Annual report", kFoot}},
+      {"the first line of the text after the foot", {foot, head, body}, {"", kFoot}},
+      {"a title of three lines", {head, {"for 2021", 768}, {"Foxes", 782}, foot, body}, {"", kFoot}},
+      {"large text at the foot", {{"Foxbury", 86, 24}, body}, {}},
+      {"a note", {{"* without dogs", 86}, body}, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(kWidth, kHeight, GetParam());
+    for (const Line& line : c.lines) {
+      if (line.y > 0) {
+        page.Text(line.text, {.x = 72, .y = line.y, .size = line.size});
+      } else {
+        DrawBody(page);
+      }
+    }
+    EXPECT_EQ(FindBands(page), c.expected);
+  }
+}
+
 TEST_P(HeaderFooterTest, TakesWhatTheDocumentHasAttachedToAnEdge) {
   for (const bool is_apart : {true, false}) {
     TestPage page(kWidth, kHeight, GetParam());
