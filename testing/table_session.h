@@ -23,11 +23,11 @@ class TableSession : public EditSession {
 
   // An empty text stands for a cell without one.
   explicit TableSession(const Texts& texts) : TableSession(Drawn::Here, Draw(texts), BoxAround(texts)) {}
-  // Content with a table, whose font is F1, on a page of this size.
+  // Content with a table, on a page of this size. Its font is F1, its graphics state "Faint" nearly transparent.
   TableSession(Drawn, const std::string& content, const std::string& box = "0 0 595 842")
       : EditSession(content, "/MediaBox[" + box +
-                                 "] /Resources << /Font << /F1 << /Type /Font /Subtype /Type1 "
-                                 "/BaseFont /Helvetica >> >> >>"),
+                                 "] /Resources << /ExtGState << /Faint << /ca 0.2 >> >> /Font << /F1 << "
+                                 "/Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >>"),
         editor(dynamic_cast<CJXQPDF_TableEditor&>(*manager().GetEditorByKind(editors::Kind::Table))) {
     for (const auto& handle : manager().GetRegistry().GetPageHandles(&view)) {
       if (handle->IsTableHandle()) table_ = std::static_pointer_cast<CJXQPDF_TableEditHandle>(handle);

@@ -1,8 +1,10 @@
 // Reads the tables of a recognised page, with the fills and borders of their cells.
 
 #include <algorithm>
+#include <limits>
 #include <map>
 
+#include "base/numbers.h"
 #include "editors/section_merge/layout_structure.h"
 #include "layout/elements/content_element.h"
 #include "layout/elements/tree/structure_element.h"
@@ -160,6 +162,53 @@ void FillCell(const Element& element, LrTableDataCell& cell) {
   }
 }
 
+// Returns the width of the thinnest bar that a filled path draws; infinite for none.
+float ThinnestBar(const CJXQPDF_PathObject& path) {
+  float thinnest = std::numeric_limits<float>::infinity();
+  CJXQ_FloatRect box;
+  const auto finish_bar = [&] {
+    const float side = std::min(box.Width(), box.Height());
+    if (side > 0) thinnest = std::min(thinnest, side);
+  };
+  for (const CJXQ_PathPoint& point : path.path.GetPoints()) {
+    const CJXQ_PointF at = path.matrix.Transform(point.position());
+    if (point.kind == pdf::PointKind::Move) {
+      finish_bar();
+      box = {at.x, at.x, at.y, at.y};
+    }
+    box = {std::min(box.left, at.x), std::max(box.right, at.x), std::min(box.bottom, at.y),
+           std::max(box.top, at.y)};
+  }
+  finish_bar();
+  return thinnest;
+}
+
+// Many programs draw all rules as one path of thin bars, black and nearly transparent. Borders have no
+// opacity: they get the colour that is seen on white.
+void MatchBars(LrTable& table) {
+  if (table.ruling_objects.size() != 1 || !table.ruling_objects[0]->IsPath()) return;
+  const auto& path = static_cast<const CJXQPDF_PathObject&>(*table.ruling_objects[0]);
+  if (!path.IsFilled() || path.stroke) return;
+  const float thinnest = ThinnestBar(path), alpha = path.general_state.GetFillAlpha();
+  const auto on_white = [&](int color) {
+    int seen = 0;
+    for (const int shift : {16, 8, 0}) {
+      const int darkness = 255 - (color >> shift & 0xFF);
+      seen |= (255 - base::RoundToInt(alpha * static_cast<float>(darkness))) << shift;
+    }
+    return seen;
+  };
+  for (auto& row : table.rows) {
+    for (LrTableDataCell& cell : row) {
+      for (const base::Side side : base::kSides) {
+        TableBorderSide& border = cell.sides[side];
+        border.width = std::min(border.width, thinnest);
+        border.color = on_white(border.color);
+      }
+    }
+  }
+}
+
 }  // namespace
 
 LrTable ReadTable(const Element& element) {
@@ -213,6 +262,7 @@ LrTable ReadTable(const Element& element) {
     }
   });
   for (auto& row : table.rows) std::ranges::for_each(row, TakeStripsAsGround);
+  MatchBars(table);
   return table;
 }
 

@@ -109,9 +109,14 @@ std::vector<Subpath> ListSubpaths(PathPoints points, PathParts parts) {
   return subpaths;
 }
 
+// Of a filled path, whose last side need not be drawn.
 bool IsUprightRectangle(const Subpath& subpath) {
-  return subpath.parts.size() == 4 && std::ranges::all_of(subpath.parts, [](const PathPart& side) {
-           return !side.IsCurve() && (side.start.x == side.end.x || side.start.y == side.end.y);
+  const auto is_upright = [](const auto& a, const auto& b) { return a.x == b.x || a.y == b.y; };
+  const auto& sides = subpath.parts;
+  const bool has_all_sides =
+      sides.size() == 4 || (sides.size() == 3 && is_upright(sides.back().end, sides.front().start));
+  return has_all_sides && std::ranges::all_of(sides, [&](const PathPart& side) {
+           return !side.IsCurve() && is_upright(side.start, side.end);
          });
 }
 

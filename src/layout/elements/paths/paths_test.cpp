@@ -128,6 +128,8 @@ TEST(PathElement, CountsSegmentsAndShapes) {
       {"crossing", "9 20 50 2 re 20 9 2 50 re f", 8, 1},
       {"one in the other", "9 9 50 50 re 20 20 5 5 re f", 8, 1},
       {"only the boxes overlap", "9 9 m 99 9 l 9 99 l h 80 80 9 9 re f", 7, 2},
+      {"rules of a table, the last not closed",
+       "9 9 90 1 re 9 49 90 1 re 9 9 1 40 re 99 9 1 40 re 9 29 m 99 29 l 99 30 l 9 30 l f", 19, 5},
       {"under the bulge of a curve", "9 9 m 9 21 69 21 69 9 c h 23 15.5 1 1 re f", 6, 1},
       {"a bar code", Repeat(60, 2, "@ 9 1 10 re") + "f", 0, 1},
       {"bars too far apart for one", Repeat(60, 9, "@ 9 1 10 re") + "f", 240, 60},
