@@ -40,7 +40,12 @@ CJXQDFLR_Rect FontClippedBox(const TextFacts& facts) { return facts.Box(Measure:
 
 CJXQDFLR_Rect QuoteBox(const TextFacts& facts) {
   CJXQDFLR_Rect box = facts.Box();
-  if (!(facts.font_size < kFlat * box.Height())) box.top += facts.MissingHeight(box);
+  if (facts.font_size < kFlat * box.Height()) return box;
+  if (facts.IsHorizontal()) {
+    box.bottom -= facts.MissingHeight(box);
+  } else {
+    box.top += facts.MissingHeight(box);
+  }
   return box;
 }
 
@@ -94,6 +99,11 @@ bool IsOpeningQuote(const CJXQDFLR_TextElement& text) {
   return AllMappedCharsPass(text,
                             [](char32_t c) { return GetCharClass(c) == base::CharClass::InitialQuote; });
 }
+bool IsClosingOrPlainQuote(const CJXQDFLR_TextElement& text) {
+  return AllMappedCharsPass(text, [](char32_t c) {
+    return c == '"' || c == '\'' || GetCharClass(c) == base::CharClass::FinalQuote;
+  });
+}
 bool IsThai(const CJXQDFLR_TextElement& text) { return IsThaiElement(text); }
 bool LiesOnItsSide(const CJXQDFLR_TextElement& text) {
   return IsRotatedWesternText(text) || IsRotatedMongolianText(text);
@@ -120,6 +130,7 @@ constexpr WholeText kWholeTexts[] = {
     {IsBlankToWriteOn, HangingBox},
     {IsOpeningQuote, QuoteBox},
     {LiesOnItsSide, PlainBox},
+    {IsClosingOrPlainQuote, QuoteBox, kBothEditions, /*follows_block=*/true},
     {IsOneWesternChar, PlainBox, kFullOnly, /*follows_block=*/true},
     {IsWestern, FontClippedBox, kFullOnly},
 };

@@ -333,6 +333,19 @@ TEST_P(TextSectionTest, ArabicSignsAboveTheLineBelongToIt) {
   EXPECT_THAT(LinesOfPage(page), SizeIs(3));
 }
 
+// High marks, painted apart, beside letters that are all low.
+TEST_P(TextSectionTest, QuotationMarksBelongToTheLineOfTheirWords) {
+  for (const char* mark : {"“", "‘", "”", "’", "\"", "'"}) {
+    TestPage page(400, 400, GetParam());
+    page.Text("Every big fly likes jelly", {.x = 20, .y = 300, .font = "Helvetica"});
+    page.Text("more sauce", {.x = 20, .y = 290, .font = "Helvetica"});
+    page.Text(mark, {.x = 74, .y = 290, .font = "Helvetica"});
+    page.Text("as we see", {.x = 81, .y = 290, .font = "Helvetica"});
+    page.Text("by its light body, they say", {.x = 20, .y = 280, .font = "Helvetica"});
+    EXPECT_THAT(LinesOfPage(page), SizeIs(3)) << mark;
+  }
+}
+
 // They are too high for the row of their words. Above a heading, small type is a line.
 TEST_P(TextSectionTest, RaisedLettersStayInTheirLine) {
   const struct {
