@@ -122,5 +122,35 @@ TEST(ListsOnPages, AreNoColumnsOfNumbers) {
   }
 }
 
+// "Others: ____" above a heading, and questions with room for their answers.
+TEST(ListsOnPages, EndAtBlanksToFillIn) {
+  for (const Edition edition : kEditions) {
+    TestPage page(400, 400, edition);
+    float y = 350;
+    const auto type = [&](std::string_view text, float blank_from) {
+      page.Text(text, {.x = 50, .y = y, .font = "Helvetica"});
+      if (blank_from > 0) page.Line({blank_from, y - 1}, {350, y - 1}, 0.5f);
+      y -= 14;
+    };
+    type("* Boats and all that belongs to them", 0);
+    type("* Others:", 110);
+    type("Crews and captains", 0);
+    type("Who is the captain?", 160);
+    type("Where does he live?", 160);
+    const auto result = page.Recognize();
+    std::string blocks;
+    for (const StructureType type : {StructureType::kListItem, StructureType::kParagraph}) {
+      for (const CJXQDFLR_StructureElement* block : CollectDescendants(*result.root, type)) {
+        blocks += blocks.empty() ? "" : "|";
+        ForEachContentElement(*block, [&](const CJXQDFLR_ContentElement& content) {
+          if (content.IsText()) blocks += content.GetText().UTF8Encode();
+        });
+      }
+    }
+    EXPECT_EQ(blocks,
+              "*Boatsandallthatbelongstothem|*Others:|Crewsandcaptains|Whoisthecaptain?|Wheredoeshelive?");
+  }
+}
+
 }  // namespace
 }  // namespace layout

@@ -145,7 +145,23 @@ bool CJXQDFLR_TextBlockProcessorState::ReadsOn(int index) const {
   return GetCharClass(line.run_text.front()) == base::CharClass::LowerLetter &&
          (base::MajorClassOf(last) == base::MajorClass::Letter || IsOneOf(last, U",-")) &&
          std::ranges::count(above.run_text, u' ') >= kFewestBlanks &&
-         FloatNearlyEqual(above.font_size, line.font_size, kSameSize) && HadNoRoomAbove(above, line);
+         FloatNearlyEqual(above.font_size, line.font_size, kSameSize) && HadNoRoomAbove(above, line) &&
+         !RepeatsFirstWord(index);
+}
+
+bool CJXQDFLR_TextBlockProcessorState::RepeatsFirstWord(int index) const {
+  const Line& line = *lines[index];
+  const size_t blank = line.run_text.find(u' ');
+  if (blank == 0 || blank == CJXQ_WideString::npos) return false;
+  // In running text, three lines may begin with the same word, but hardly with the same letter.
+  if (blank > 1 && HadNoRoomAbove(*lines[index - 1], line)) return false;
+  const std::u16string_view word = std::u16string_view(line.run_text).substr(0, blank + 1);
+  const auto begins_alike = [&](int other_index) {
+    const Line* other = StateGetItem(other_index);
+    return other && other->run_text.starts_with(word) &&
+           std::fabs(other->start_indent - line.start_indent) < line.line_height / 2;
+  };
+  return begins_alike(index - 1) && (begins_alike(index - 2) || begins_alike(index + 1));
 }
 
 bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
@@ -164,8 +180,16 @@ bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
                           std::fabs(other->start_indent - line.start_indent) < line.font_size / 2;
     return is_below || IsNextLabel(*other, line) || IsNextLabel(line, *other);
   };
+  // "9." above and "10." below leave no place for another number.
+  const auto is_counted_across = [&] {
+    int before = index - 1, after = index + 1;
+    while (before >= 0 && !lines[before]->HasLabels()) --before;
+    while (after < StateGetItemCount() && !lines[after]->HasLabels()) ++after;
+    return IsDigitOfAnyWidth(line.FirstChar()) && before >= 0 && after < StateGetItemCount() &&
+           IsNextLabel(*lines[before], *lines[after]);
+  };
   known = may_be_text && (base::MajorClassOf(last) == base::MajorClass::Letter || last == u',') &&
-          HadNoRoomAbove(above, line) && std::ranges::none_of(lines, is_item_beside);
+          HadNoRoomAbove(above, line) && (std::ranges::none_of(lines, is_item_beside) || is_counted_across());
   return known;
 }
 

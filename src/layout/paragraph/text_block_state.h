@@ -84,9 +84,12 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
 
   // Returns whether a sentence goes on from the line above, which was too full for the next word.
   bool ReadsOn(int index) const;
+  // Returns whether this line, the one above and a third beside them begin with the same word at the same
+  // place, and so stand for themselves: "x bread", "x milk", "x salt".
+  bool RepeatsFirstWord(int index) const;
   // "… a minimum of" above "4 full days": returns whether what looks like the label of the line is a part of
   // the text, for which the line above had no room. Then no other line counts on from it, or has such
-  // a label at the same place.
+  // a label at the same place, or those around it count on without it.
   bool HasLabelInText(int index) const;
 
   // ---- Measures of a range

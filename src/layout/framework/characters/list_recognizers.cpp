@@ -263,17 +263,27 @@ int CJXQDFLR_TxtRcgr_ListBullet::Read(char32_t c) {
                           ClassifyScriptCode(GetUnicodeScript(c)) != base::ScriptGroup::None);
     case State::kAfterLetterO:
       return recognise_if(IsSpace(c) || GetCharClass(c) == CharClass::UpperLetter || IsArabicChar(c));
+    case State::kAfterPlus:
+      return recognise_if(IsSpace(c));
     case State::kRecognised:
       break;
   }
   return recognise_if(true);
 }
 
+namespace {
+
+// "✓", "❑" and "➔", but neither "✉" nor a circled digit.
+bool IsDingbat(char32_t c) { return base::InRange(c, 0x2713, 0x2767) || base::InRange(c, 0x2794, 0x27BE); }
+
+}  // namespace
+
 int CJXQDFLR_TxtRcgr_ListBullet::ReadFirst(char32_t c) {
   if (IsPrivateUseCodePoint(c)) return HasGlyph(font, c) ? Enter(state_, State::kAfterBullet) : kMore;
   const bool is_bullet = fonts_.IsSymbolFont(font) || IsOneOf(c, U"#*.>¥·‡€★☆⭐。") || IsPictograph(c) ||
-                         GetCharClassSet(CharClassType::kBullets).Contains(c);
+                         IsDingbat(c) || GetCharClassSet(CharClassType::kBullets).Contains(c);
   if (is_bullet) return Enter(state_, State::kAfterBullet);
+  if (c == '+') return Enter(state_, State::kAfterPlus);
   return c == 'o' ? Enter(state_, State::kAfterLetterO) : Reject();
 }
 

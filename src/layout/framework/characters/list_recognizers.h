@@ -102,7 +102,7 @@ class CJXQDFLR_TxtRcgr_ListBullet final : public CJXQDFLR_TextRecognizer {
   const CJXQPDF_Font* font = nullptr;  // of the characters that are being fed
 
  private:
-  enum class State : uint8_t { kStart, kAfterBullet, kAfterLetterO, kRecognised };
+  enum class State : uint8_t { kStart, kAfterBullet, kAfterLetterO, kAfterPlus, kRecognised };
 
   int Read(char32_t c) override;
   int ReadFirst(char32_t c);

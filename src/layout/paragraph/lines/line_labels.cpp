@@ -105,6 +105,17 @@ bool StartsWithInitials(std::u16string_view run_text) {
   return is_initial(0) && is_initial(second) && !IsOneOf(run_text[0], U"IVX");
 }
 
+// "+ faster" and "✓ free" may be items, but "+ 3x" goes on with a formula, and "✓ ✓ 12" is a row of a table.
+bool IsSignWithoutWord(std::u16string_view run_text) {
+  constexpr size_t kShortestItemOfPlus = 3;
+  if (!IsOneOf(CharAt(run_text, 0), U"+✓✔✗✘") || CharAt(run_text, 1) != ' ') return false;
+  const size_t length = run_text[0] == '+' ? kShortestItemOfPlus : 1;
+  const std::u16string_view word = run_text.substr(2, length);
+  return word.size() < length || !std::ranges::all_of(word, [](char16_t c) {
+           return base::MajorClassOf(c) == base::MajorClass::Letter;
+         });
+}
+
 // "2019年，" behind the label: it is a date after all. "3 月薪" is none.
 bool IsFollowedByDateWord(std::u16string_view text, std::u16string_view label) {
   const size_t begin = text.find(label);
@@ -124,7 +135,7 @@ void LineHead::DetectBulletLabel() {
                                                  u"#else",   u"#endif",   u"#ifdef", u"#ifndef", u"#pragma"};
   if (text.size() < kShortestLine && run_text.size() < kShortestLine) return;
   const std::u16string_view examined = text.empty() ? run_text : text;
-  if (IsOneOf(examined.front(), U"(（")) return;
+  if (IsOneOf(examined.front(), U"(（") || IsSignWithoutWord(run_text)) return;
   if (content_->block().edition() == Edition::Full && StartsWithAny(text, kDirectives)) return;
 
   CJXQDFLR_TxtRcgr_ListBullet recognizer(content_->fonts());
@@ -258,6 +269,20 @@ std::span<const int> NumbersOfLabel(const LineHead& line) {
   return numbers;
 }
 
+int QuantityOf(const LineHead& line) {
+  constexpr size_t kMostDigits = 6;
+  const CJXQ_WideString& text = line.run_text;
+  const size_t blank = text.find(u' ');
+  if (blank == 0 || blank > kMostDigits || blank + 1 >= text.size() ||
+      !std::all_of(text.begin(), text.begin() + blank, IsDigitOfAnyWidth)) {
+    return 0;
+  }
+  const auto end = std::find_if(text.begin() + blank + 1, text.end(),
+                                [](char16_t c) { return GetCharClass(c) != base::CharClass::LowerLetter; });
+  const bool is_word = end != text.begin() + blank + 1 && (end == text.end() || *end != u'.');
+  return is_word ? CJXQ_WideString(text.substr(0, blank)).GetInteger() : 0;
+}
+
 // Of the answers to a question, every second or third one may stand in this column. I, V and X may be
 // numbers.
 bool AreNames(const LineHead& line, const LineHead& next) {
@@ -284,8 +309,13 @@ bool IsNextLabel(const LineHead& item, const LineHead& line) {
     return a.size() == b.size() && std::ranges::equal(a.first(a.size() - 1), b.first(b.size() - 1)) &&
            b.back() == a.back() + 1;
   }
-  const size_t letter = label.form == LabelForm::kBracketed;
-  return CharAt(line.text, letter) == CharAt(item.text, letter) + 1;
+  const size_t begin = label.form == LabelForm::kBracketed;
+  if (label.kind != NumberingKind::kDigit) return CharAt(line.text, begin) == CharAt(item.text, begin) + 1;
+  const auto first_number = [begin](const LineHead& head) {
+    const std::vector<int> numbers = EvalMultiLevelLabelNumbers(std::u16string_view(head.text).substr(begin));
+    return numbers.empty() ? 0 : numbers.front();
+  };
+  return first_number(line) == first_number(item) + 1;
 }
 
 }  // namespace layout

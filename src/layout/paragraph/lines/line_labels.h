@@ -54,6 +54,10 @@ ListLabelCode OrdinalLabelOf(const LineHead& line);
 // The numbers of "2.3". Letters and Roman numbers are easily mixed up: they have none.
 std::span<const int> NumbersOfLabel(const LineHead& line);
 
+// Returns the number with which the line begins if a word in small letters follows, as in "300 people", but
+// not in "2 vol. 1". 0 for none.
+int QuantityOf(const LineHead& line);
+
 // Returns whether the second label counts on from the first: "2." after "1.", "b)" after "a)", or another
 // bullet of the same kind.
 bool IsNextLabel(const LineHead& item, const LineHead& line);

@@ -49,15 +49,16 @@ bool SentenceIsOver(const ListBreak& b) {
   return !(fills_line && is_no_sublist && gaps_agree && is_no_note);
 }
 
-// Text that starts no further in than the label of the item above: white space parts them, or it stands
-// further out although it would have fitted above.
+// Text that starts no further in than the label of the item above: white space parts them, the item ends with
+// a blank to fill in, or the text stands further out although it would have fitted above.
 bool IsBesideItem(const ListBreak& b) {
   constexpr float kApart = 0.5f;                                         // of the mean line height
   constexpr float kSamePlace = 0.3f, kFurtherOut = 0.5f, kBlank = 0.3f;  // of the font size
+  constexpr float kLongBlank = 5;                                        // the same
   const Line& item = b.range.First();
   const float indent = b.line.start_indent - item.start_indent, size = item.font_size;
   if (!item.HasLabels() || b.line.HasLabels() || indent > kSamePlace * size) return false;
-  return b.ExtraGap() > kApart * b.height ||
+  return b.ExtraGap() > kApart * b.height || b.BlankBehind(b.above) > kLongBlank * size ||
          (-indent > kFurtherOut * size && b.room > b.line.first_token_length + kBlank * size);
 }
 
@@ -132,11 +133,25 @@ bool IsAnswerBelowQuestion(const ListBreak& b) {
          base::InRange(b.line.first_part_text[0], 'A', 'F');
 }
 
+// Whether the line below stands further out again and goes on with the sentence, as only the second line of
+// a paragraph does.
+bool OpensIndentedParagraph(const ListBreak& b) {
+  constexpr float kIndent = 0.3f, kBlank = 0.3f;  // of the font size
+  const Line* next = b.block.StateGetItem(b.index + 1);
+  return next && !b.line.HasLabels() && !next->HasLabels() && !b.line.ends_with_sentence_mark &&
+         b.line.start_indent - next->start_indent > kIndent * b.line.font_size &&
+         std::fabs(next->start_indent - b.above.start_indent) < kIndent * b.line.font_size &&
+         b.line.end_indent < next->first_token_length + kBlank * b.line.font_size &&
+         FloatNearlyEqual(b.block.LineGapBefore(b.index + 1), b.block.block_mean_line_gap, 0.5f * b.height);
+}
+
 // Below the first line of a list, a paragraph begins.
 bool IsParagraphBelowFirstLine(const ListBreak& b) {
   constexpr PerEdition<float> kFarIn{.full = 3, .lite = 2.2f};
   const Line &above = b.above, &line = b.line;
-  if (b.index != b.range.lines.begin + 1 || !above.HasLabels() || b.HangsBelowItem()) return false;
+  if (b.index != b.range.lines.begin + 1 || !above.HasLabels()) return false;
+  if (OpensIndentedParagraph(b)) return true;
+  if (b.HangsBelowItem()) return false;
   const Line* before = b.block.StateGetItem(b.index - 2);
   const bool follows_sentence =
       before && before->ends_with_sentence_mark && before->end_indent > 2 * b.height;

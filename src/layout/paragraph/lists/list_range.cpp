@@ -25,6 +25,7 @@ bool HasFormulaLine(const RangeFacts& range) {
 // All lines but the first start at one place. The first one may hang out.
 bool ChangesIndent(const RangeFacts& range) {
   if (range.Count() < 2) return false;
+  if (HasFilledCentredLines(range) && range.block.MarkersOnlyOnFirstLine(range.lines)) return false;
   if (range.First().indent_level < 1) return true;
   int common = -1;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {

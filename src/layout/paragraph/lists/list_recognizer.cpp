@@ -97,18 +97,21 @@ void ExtendListItemIntoNext(const RangeFacts& range, CJXQDFLR_ListSegment& segme
   }
 }
 
-// "35 Mill Lane": a number without a dot or bracket that no other line of the block counts on from, or to.
-// One that is set small is that of a note.
+// "35 Mill Lane", "10 minutes from the station": a number without a dot or bracket that no other line of the
+// block counts on from, or to. One that is set small is that of a note.
 bool CountsNothing(const CJXQDFLR_TextBlockProcessorState& block, const Line& item) {
   const auto bare_number = [](const Line& line) {
-    const bool is_bare = line.HasLabels() && line.labels.front().code == label_code::kNumber &&
+    if (!line.HasLabels()) return -1;
+    if (const int quantity = QuantityOf(line); quantity > 0) return quantity;
+    const bool is_bare = line.labels.front().code == label_code::kNumber &&
                          line.labels.front().form == number_form::kApart &&
                          base::IsAsciiDigit(line.FirstChar());
     return is_bare ? line.labels.front().numbers.front() : -1;
   };
   const int number = bare_number(item);
-  return number >= 0 && block.region_kind != RegionKind::kFootnote && !FindSmallHead(item) &&
-         std::ranges::none_of(block.lines, [&](const auto& line) {
+  const bool is_note =
+      block.region_kind == RegionKind::kFootnote || (FindSmallHead(item) && QuantityOf(item) == 0);
+  return number >= 0 && !is_note && std::ranges::none_of(block.lines, [&](const auto& line) {
            const int other = bare_number(*line);
            return other >= 0 && std::abs(other - number) == 1;
          });

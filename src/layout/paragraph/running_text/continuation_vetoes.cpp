@@ -333,25 +333,12 @@ constexpr RangeVeto kStaggerVetoes[] = {
 }  // namespace
 
 bool IsCentredText(const RangeFacts& range) {
-  constexpr int kFewestLines = 3;
-  constexpr float kLongLine = 12, kBlank = 0.3f;  // in font sizes
-  constexpr float kFilled = 0.7f;                 // of the longest line
-  if (range.Count() < kFewestLines) return false;
-  float longest = 0;
-  for (const Line& line : range.Lines()) longest = std::max(longest, range.block.LengthOf(line));
-  if (longest < kLongLine * range.First().font_size) return false;
-
-  const auto centre = [&](const Line& line) { return range.block.frame.Along(line.bbox).Center(); };
+  if (!HasFilledCentredLines(range)) return false;
   int capitals = 0;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
-    const LineBreak b(range.block, i);
-    if (!FloatNearlyEqual(centre(b.above), centre(b.line), range.mean_height / 2) ||
-        b.LengthAbove() < kFilled * longest ||
-        longest - b.LengthAbove() > b.line.first_token_length + kBlank * b.above.font_size) {
-      return false;
-    }
-    capitals += !b.above.ends_with_sentence_mark && !b.line.run_text.empty() &&
-                GetCharClass(b.line.run_text.front()) == base::CharClass::UpperLetter;
+    const Line &above = range.At(i - 1), &line = range.At(i);
+    capitals += !above.ends_with_sentence_mark && !line.run_text.empty() &&
+                GetCharClass(line.run_text.front()) == base::CharClass::UpperLetter;
   }
   return 2 * capitals < range.Count() - 1;
 }

@@ -36,31 +36,18 @@ bool StopsShort(const LineBreak& b, float line_heights) {
   return b.room > line_heights * b.above.line_height || b.above.ends_with_sentence_mark;
 }
 
-// The number with which the line begins, if a small letter follows: "300 people". 0 for none.
-int CountedNumber(const CJXQDFLR_StatisticLine& line) {
-  constexpr size_t kMostDigits = 6;
-  const CJXQ_WideString& text = line.run_text;
-  const size_t blank = text.find(u' ');
-  if (blank == 0 || blank > kMostDigits || blank + 1 >= text.size() ||
-      GetCharClass(text[blank + 1]) != base::CharClass::LowerLetter ||
-      !std::all_of(text.begin(), text.begin() + blank, IsDigitOfAnyWidth)) {
-    return 0;
-  }
-  return CJXQ_WideString(text.substr(0, blank)).GetInteger();
-}
-
 // "They were approx." above "300 people": the number had no room above, and no line around counts on.
 bool IsNumberInText(const LineBreak& b) {
   constexpr int kFurthest = 5;    // lines
   constexpr float kBlank = 0.3f;  // in font sizes
-  const int number = CountedNumber(b.line);
-  if (number == 0 || std::fabs(b.Indent()) > b.line.font_size ||
+  const int number = QuantityOf(b.line);
+  if (number == 0 || QuantityOf(b.above) != 0 || std::fabs(b.Indent()) > b.line.font_size ||
       b.room > b.line.first_token_length + kBlank * b.line.font_size) {
     return false;
   }
   const int end = std::min(b.index + kFurthest + 1, b.block.StateGetItemCount());
   for (int i = std::max(b.index - kFurthest, 0); i < end; ++i) {
-    const int other = CountedNumber(*b.block.lines[i]);
+    const int other = QuantityOf(*b.block.lines[i]);
     if (other != 0 && std::abs(other - number) == 1) return false;
   }
   return true;

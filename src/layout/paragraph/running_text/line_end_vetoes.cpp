@@ -98,7 +98,19 @@ bool AreCredits(const LineBreak& b) {
   return !are_sentences || b.room + b.line.start_indent > b.above.font_size;
 }
 
+// "Name: ____" above "Town: ____". In running text a capital may follow a blank, but few lines are mostly
+// blank.
+bool IsBelowBlank(const LineBreak& b) {
+  constexpr float kLongBlank = 5;  // in font sizes
+  const float blank = b.BlankBehind(b.above);
+  return blank > kLongBlank * b.above.font_size && !b.line.run_text.empty() &&
+         GetCharClass(b.line.run_text.front()) == base::CharClass::UpperLetter &&
+         (b.above.HasLabels() || blank > b.LengthAbove() / 2 ||
+          b.BlankBehind(b.line) > kLongBlank * b.line.font_size);
+}
+
 constexpr BreakVeto kFormVetoes[] = {
+    {"below a blank to fill in", IsBelowBlank},
     {"two credits", AreCredits},
     {"a row of numbered choices",
      [](const LineBreak& b) { return b.above.has_roman_choice_row && b.room > 2 * b.above.line_height; }},

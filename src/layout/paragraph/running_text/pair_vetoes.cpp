@@ -115,9 +115,11 @@ bool AreLabelsInFigure(const TwoLines& t) {
          t.Step() > 1.8f;
 }
 
-// Each in its corner.
+// Each in its corner, or the date at the end of a line far above the words at the start of the next.
 bool AreOnOppositeSides(const TwoLines& t) {
+  constexpr float kFar = 5;  // line heights
   const ReadingFrame& frame = t.range.block.frame;
+  if (frame.GapAlong(t.second.bbox, t.first.bbox) > kFar * t.height) return true;
   return t.range.IsWholeBlock() && frame.LineAxis() == Axis::X && t.first.start_indent < 1 &&
          t.second.end_indent < 1 && frame.GapAlong(t.first.bbox, t.second.bbox) > 0;
 }

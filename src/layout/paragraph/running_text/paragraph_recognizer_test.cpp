@@ -449,6 +449,13 @@ TEST_P(ParagraphRecognizerTest, RefusesLinesThatAreNoRunningText) {
   }
 }
 
+TEST(ParagraphRecognizer, RefusesLinesOnOppositeSides) {
+  TestBlock block;
+  block.Type({"                    Date of sale: 5 May 2024", "                    Date of end:  8 May 2024",
+              "Seller:", "The harbour office"});
+  EXPECT_EQ(CutOf(block, {1, 3}), "");
+}
+
 // Marks that single lines carry, and whether the paragraph around them survives.
 TEST_P(ParagraphRecognizerTest, HeedsWhatIsKnownOfItsLines) {
   using Line = CJXQDFLR_StatisticLine;

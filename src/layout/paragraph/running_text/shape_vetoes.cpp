@@ -254,7 +254,9 @@ constexpr AlikeVeto kAlikeVetoes[] = {
      }},
     {"the same word begins both",
      [](const LineBreak& b, float) { return b.first != 0 && b.above.FirstChar() == b.first; },
-     BeginWithSameWord},
+     [](const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
+       return BeginWithSameWord(b, range, shared) || b.block.RepeatsFirstWord(b.index);
+     }},
     {"a note in brackets at the end", [](const LineBreak& b, float) { return b.line.is_bracket_enclosed; },
      [](const LineBreak& b, const RangeFacts& range, const SharedPlaces&) {
        return b.index == range.lines.end - 1 && b.line.start_indent > 5 * range.mean_height;

@@ -38,8 +38,7 @@ bool ParagraphNoTabBreak(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR
 
 // ---- On a range of two lines or more
 
-// Returns whether each line but the last is filled, and all stand around one centre: a paragraph set in the
-// middle, where a title breaks its lines as their words ask for.
+// Returns whether it is a paragraph set in the middle, where a title breaks its lines as their words ask for.
 bool IsCentredText(const RangeFacts& range);
 
 bool IsRefusedBySizes(const RangeFacts& range);

@@ -27,6 +27,8 @@ struct LineBreak {
   float Length() const { return block.LengthOf(line); }
   // Returns how much further in the lower line starts.
   float Indent() const { return line.start_indent - above.start_indent; }
+  // Returns the length of the rule or box behind the text of a line, which is there to be filled in.
+  float BlankBehind(const CJXQDFLR_StatisticLine& text) const;
 };
 
 }  // namespace layout

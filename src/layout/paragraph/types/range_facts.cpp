@@ -1,5 +1,7 @@
 #include "layout/paragraph/types/range_facts.h"
 
+#include "layout/paragraph/types/line_break.h"
+
 namespace layout {
 
 void RangeFacts::Measure(CJXQDFLR_IntRange range) {
@@ -42,6 +44,29 @@ std::vector<uint32_t>& RangeFacts::NotesOf(const void* rules) const {
     found = notes_.end() - 1;
   }
   return found->second;
+}
+
+bool HasFilledCentredLines(const RangeFacts& range) {
+  constexpr int kFewestLines = 3;
+  constexpr float kLongLine = 12, kBlank = 0.3f;  // in font sizes
+  constexpr float kFilled = 0.7f;                 // of the longest line
+  if (range.Count() < kFewestLines) return false;
+  float longest = 0;
+  for (const auto& line : range.Lines()) longest = std::max(longest, range.block.LengthOf(line));
+  if (longest < kLongLine * range.First().font_size) return false;
+
+  const auto centre = [&](const RangeFacts::Line& line) {
+    return range.block.frame.Along(line.bbox).Center();
+  };
+  for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    const LineBreak b(range.block, i);
+    if (!FloatNearlyEqual(centre(b.above), centre(b.line), range.mean_height / 2) ||
+        b.LengthAbove() < kFilled * longest ||
+        longest - b.LengthAbove() > b.line.first_token_length + kBlank * b.above.font_size) {
+      return false;
+    }
+  }
+  return true;
 }
 
 }  // namespace layout

@@ -63,4 +63,8 @@ class RangeFacts {
   mutable std::vector<std::pair<const void*, std::vector<uint32_t>>> notes_;
 };
 
+// Returns whether each line but the last is filled, and all stand around one centre. Serves three lines or
+// more.
+bool HasFilledCentredLines(const RangeFacts& range);
+
 }  // namespace layout

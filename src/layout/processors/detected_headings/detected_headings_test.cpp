@@ -120,6 +120,7 @@ TEST(PlainHeadings, StandOverRunningText) {
       {"a telephone number", "Call 0555 123456", kText, 9, "Courier-Bold", false},
       {"the same behind a short word", "Tel. 0555 123456", kText, 9, "Courier-Bold", false},
       {"the name of a file", "results_3.xlsx", kText, 9, "Courier-Bold", false},
+      {"that of a program", "main.c", kText, 9, "Courier-Bold", false},
       {"a note", "(Amount in words)", kText, 12, "Courier", false},
       {"the end of an address", "Old Town", kText, 9, "Courier-Bold", false, "Clark Limited"},
       {"a label of a drawing", "World", kText, 9, "Courier-Bold", false, {}, 360},
@@ -158,10 +159,13 @@ TEST(PlainHeadings, DependOnTheLineBelowThem) {
   } cases[] = {
       {"above a remark", {"Summer sale", 12}, {"in all shops"}, true},
       {"above a street", {"Clark Limited", 12}, {"High Street 12"}, false},
+      {"above a street that is shortened", {"Ann Clark", 12}, {"High Str. 12"}, false},
+      {"a signature", {"Ann Clark", 12}, {"signed by: Ann Clark"}, false},
       {"above a larger year", {"SUMMER", 14}, {"1999", 18}, false},
       {"a town behind its postcode", {"12345 Hillside", 12}, {"in all shops"}, false},
       {"a foot behind its page number", {"206 Courts and prisons", 12}, {"in all shops"}, false},
       {"an amount", {"Amount due: 571.04 $", 12}, {"in all shops"}, false},
+      {"an amount with a remark", {"Amount due: 571.04 $ at once", 12}, {"in all shops"}, false},
       {"the second of two entries", {"Place: Town hall"}, {"Guests:", 9, "Courier-Bold"}, false},
   };
   for (const auto& c : cases) {
@@ -176,6 +180,36 @@ TEST(PlainHeadings, DependOnTheLineBelowThem) {
     page.Text(c.line.text, {.x = 50, .y = 680, .size = c.line.size, .font = c.line.font});
     page.Text(c.below.text, {.x = 50, .y = 650, .size = c.below.size, .font = c.below.font});
     EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), c.is_heading);
+  }
+}
+
+// What stands below the second heading is too short to be text.
+TEST(PlainHeadings, AreAllThatLookAlike) {
+  const struct {
+    const char* what;
+    std::string_view above, line;
+    bool is_heading;
+  } cases[] = {
+      {"a label like two others", "More is told below.", "Times:", true},
+      {"the first row of a table", "Table 2: Courses", "Times:", false},
+      {"a greeting", "More is told below.", "Welcome!", false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestPage page(595, 842);
+    float y = 780;
+    const auto section = [&](std::string_view heading, int lines) {
+      page.Text(heading, {.x = 50, .y = y, .size = 9, .font = "Courier-Bold"});
+      y -= 22;
+      for (int i = 0; i < lines; ++i, y -= 13) page.Text(kText.substr(i), {.x = 50, .y = y, .size = 9});
+      y -= 26;
+    };
+    for (const std::string_view heading : {"Aims:", "Places:", "Costs:"}) section(heading, 6);
+    page.Text(c.above, {.x = 50, .y = y, .size = 9});
+    y -= 30;
+    page.Text(c.line, {.x = 50, .y = y, .size = 9, .font = "Courier-Bold"});
+    page.Text("From nine to five", {.x = 50, .y = y - 22, .size = 9});
+    EXPECT_EQ(HeadingsIn(*page.Recognize().root).ends_with(c.line), c.is_heading);
   }
 }
 

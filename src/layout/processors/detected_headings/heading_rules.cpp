@@ -10,17 +10,18 @@
 #include "layout/framework/characters/text_checks.h"
 
 namespace layout {
+
+CJXQ_WideString WithoutBlanks(CJXQ_WideString text) {
+  text.Remove(u' ');
+  return text;
+}
+
 namespace {
 
 using Candidate = HeadingCandidate;
 using SizeStep = HeadingCandidate::SizeStep;
 
 // ---- What is a heading
-
-CJXQ_WideString WithoutBlanks(CJXQ_WideString text) {
-  text.Remove(u' ');
-  return text;
-}
 
 bool IsNearObject(const Candidate& line) {
   return line.near_table != Nearness::kApart || line.near_figure != Nearness::kApart;

@@ -23,6 +23,7 @@ bool LineGapsWithinLimit(const CJXQDFLR_StructureElement& line, float size, Head
 
 // ---- Of a whole text
 
+CJXQ_WideString WithoutBlanks(CJXQ_WideString text);
 bool ContainsDateText(std::u16string_view text);    // "2023-05-01", "2023年5月1日", "May 1, 2023"
 bool ContainsPageMarker(std::u16string_view text);  // "第3页" anywhere in it
 bool LooksLikeNumberOrFormula(std::u16string_view text);

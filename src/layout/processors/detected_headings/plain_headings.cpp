@@ -32,16 +32,15 @@ bool BeginsSmall(const Candidate& line) {
 
 bool IsLetter(char16_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; }
 
-// "results_3.xlsx"
+// "results_3.xlsx" and "main.c", but not "Example.io".
 bool IsFileName(std::u16string_view text) {
-  constexpr size_t kShortest = 3, kLongest = 5;
+  constexpr size_t kOfWebSites = 2, kLongest = 5;
   const size_t dot = text.rfind(u'.');
   if (dot == text.npos || dot == 0 || text.find(u' ') != text.npos) return false;
   const std::u16string_view type = text.substr(dot + 1);
-  return type.size() >= kShortest && type.size() <= kLongest && std::ranges::all_of(type, [](char16_t c) {
-           return GetCharClass(c) == base::CharClass::LowerLetter ||
-                  GetCharClass(c) == base::CharClass::Digit;
-         });
+  const auto is_small = [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; };
+  return type.size() != kOfWebSites && type.size() <= kLongest && std::ranges::any_of(type, is_small) &&
+         std::ranges::all_of(type, [&](char16_t c) { return is_small(c) || IsDigitOfAnyWidth(c); });
 }
 
 // "(amount in words)", as below a line to fill in.
@@ -60,6 +59,13 @@ bool IsEmptyEntry(const Candidate& line, const Candidate* above) {
   return colon > 0 && colon <= kLongestName && colon + 1 < text.size() && IsLetter(text[colon - 1]);
 }
 
+// "Table 3: Results"
+bool IsCaption(const Candidate& line) {
+  CJXQ_WideString letters = WithoutBlanks(line.text);
+  letters.MakeLower();
+  return IsNumberedCaption(letters);
+}
+
 bool ReadsAsHeading(const Candidate& line) {
   constexpr CharSet kEnds = U".,;\u3002\uFF0C";
   constexpr int kFewestLetters = 3;
@@ -71,10 +77,7 @@ bool ReadsAsHeading(const Candidate& line) {
       std::ranges::count_if(text, IsDigitOfAnyWidth) > letters_in_text;  // a telephone number
   const bool is_label = line.all_bold && text.size() <= kLongestLabel;
   if (IsFileName(text) || IsNote(text) || (kColons(text.back()) && !is_label)) return false;
-  CJXQ_WideString letters = line.text;
-  letters.MakeLower();
-  letters.Remove(u' ');
-  return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !IsNumberedCaption(letters) &&
+  return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !IsCaption(line) &&
          !ContainsDateText(text) && !LooksLikeNumberOrFormula(text) && !LooksLikeCode(text);
 }
 
@@ -214,23 +217,40 @@ bool HasLongNumber(std::u16string_view text) {
   return false;
 }
 
-// "12345 Berlin", "Total: 571.04 €", or the foot of a page, such as "206 Courts and Prisons".
+// "12345 Berlin", "Total: 571.04 € plus tax", or the foot of a page, such as "206 Courts and Prisons".
 bool HasNumberOfOtherText(std::u16string_view text) {
+  constexpr CharSet kCurrencies = U"€$£¥";
   constexpr size_t kPageNumber = 3;  // digits: a section has fewer, a year more
   const size_t digits = std::ranges::find_if_not(text, IsDigitOfAnyWidth) - text.begin();
   const bool has_page_number =
       digits == kPageNumber && digits < text.size() && (text[digits] == u' ' || IsLetter(text[digits]));
-  return has_page_number || HasLongNumber(text) || IsOneOf(text.back(), U"€$£¥");
+  const std::u16string_view value = text.substr(std::ranges::find_if(text, kColons) - text.begin());
+  return has_page_number || HasLongNumber(text) || kCurrencies(text.back()) ||
+         std::ranges::any_of(value, kCurrencies);
 }
 
-// "High Street 12"
+// "High Street 12", "Station Rd. 5"
 bool IsStreet(std::u16string_view text) {
   constexpr size_t kLongest = 30, kFewestDigits = 2, kMostDigits = 3;
   const size_t number = std::ranges::find_if(text, IsDigitOfAnyWidth) - text.begin();
   const size_t digits = text.size() - number;
   return text.size() <= kLongest && kFewestDigits <= digits && digits <= kMostDigits &&
          std::ranges::all_of(text.substr(number), IsDigitOfAnyWidth) && number > 0 &&
-         std::ranges::all_of(text.substr(0, number), [](char16_t c) { return IsLetter(c) || c == u' '; });
+         std::ranges::all_of(text.substr(0, number),
+                             [](char16_t c) { return IsLetter(c) || IsOneOf(c, U" .-"); });
+}
+
+// "Ann Clark" above "by: Ann Clark", or beside the same name in print.
+bool IsSignature(const Candidate& line, const HeadingCandidates& candidates) {
+  constexpr int kFewestNames = 2;
+  const CJXQ_WideString name = WithoutBlanks(line.text);
+  const auto is_capital = [](char16_t c) { return GetCharClass(c) == base::CharClass::UpperLetter; };
+  return std::ranges::count_if(name, is_capital) >= kFewestNames &&
+         std::ranges::any_of(candidates, [&](const auto& other) {
+           const CJXQ_WideString text = WithoutBlanks(other->text);
+           return other.get() != &line && text.ends_with(name) &&
+                  (text.size() == name.size() || kColons(text[text.size() - name.size() - 1]));
+         });
 }
 
 // "SUMMER" above "1999" in yet larger type, as on posters.
@@ -264,7 +284,7 @@ bool IsTitle(const Candidate& line, const Candidate* above, const Candidate& nex
   return line.size >= kMuchLarger * text_size && !is_date && !is_question && !kColons(text.back()) &&
          !HasNumberOfOtherText(text) && !HasLongNumber(next.text) && !IsStreet(next.text) &&
          !IsWordAboveYear(line, next) && !AreClose(line, next) && !(above && AreClose(*above, line)) &&
-         !IsLookOfText(line, candidates);
+         !IsLookOfText(line, candidates) && !IsSignature(line, candidates);
 }
 
 // "II. RESULTS", also in small capitals: of the text's size and weight.
@@ -279,16 +299,35 @@ bool IsInCapitals(const Candidate& line) {
          count(base::CharClass::UpperLetter) >= kFewestCapitals && count(base::CharClass::LowerLetter) == 0;
 }
 
+bool MayBeHeading(const Candidate& line, const Candidate* above) {
+  constexpr int kMostLines = 2;
+  return line.IsWorthAsking() && line.line_count <= kMostLines &&
+         (line.line_count == 1 || line.element->Is(StructureType::kParagraph)) &&
+         IsOfParagraph(*line.element) && ReadsAsHeading(line) && !IsEmptyEntry(line, above) &&
+         !HasWideGaps(line);
+}
+
 bool IsPlainHeading(const Candidate& line, const Candidate* above, const Candidate& next, float text_size,
                     const HeadingCandidates& candidates) {
-  constexpr int kMostLines = 2;
-  const bool may_be_heading = line.IsWorthAsking() && line.line_count <= kMostLines &&
-                              (line.line_count == 1 || line.element->Is(StructureType::kParagraph)) &&
-                              IsOfParagraph(*line.element) && ReadsAsHeading(line) &&
-                              !IsEmptyEntry(line, above) && !HasWideGaps(line);
-  if (!may_be_heading) return false;
+  if (!MayBeHeading(line, above)) return false;
   if (IsNumberedSection(line) || IsTitle(line, above, next, text_size, candidates)) return true;
   return (StandsOut(line, next, text_size) || IsInCapitals(line)) && OpensText(line, next, candidates);
+}
+
+// "Times:" above a short answer, on a page where "Place:" and "Costs:" are headings by what stands below
+// them. Below the caption of a table its first row begins.
+bool IsLikeOtherHeadings(const Candidate& line, const Candidate* above, const Candidate* next,
+                         const HeadingCandidates& candidates) {
+  constexpr int kFewest = 2;
+  if (!line.all_bold || IsOneOf(line.text.back(), U"!\uFF01") || !MayBeHeading(line, nullptr) ||
+      (above && (AreClose(*above, line) || IsCaption(*above))) || (next && AreClose(line, *next))) {
+    return false;
+  }
+  const auto looks_alike = [&](const auto& other) {
+    return other->is_heading && !other->in_heading && LookAlike(*other, line) &&
+           other->alignment == line.alignment && kColons(other->text.back()) == kColons(line.text.back());
+  };
+  return std::ranges::count_if(candidates, looks_alike) >= kFewest;
 }
 
 // A running head that no other sign told stands above a rule, and is but a little larger than the text.
@@ -325,19 +364,24 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
   HeadingCandidates candidates = CollectHeadingCandidates(sections);
   MergeParagraphCandidates(candidates);
   const float text_size = MedianSize(candidates);
-  const Candidate* next = nullptr;
+  const Candidate *above = nullptr, *next = nullptr;
   for (auto line = candidates.end(); line != candidates.begin();) {
     Candidate* current = (--line)->get();
-    const Candidate* above = line == candidates.begin() ? nullptr : std::prev(line)->get();
+    above = line == candidates.begin() ? nullptr : std::prev(line)->get();
     current->is_heading =
         current->in_heading || (next && IsPlainHeading(*current, above, *next, text_size, candidates) &&
                                 !(line == candidates.begin() &&
                                   IsAboveRuleOfPage(*current, *next, text_size, *context().result_root)));
     next = current;
   }
+  for (auto line = candidates.begin(); line != candidates.end(); ++line) {
+    above = line == candidates.begin() ? nullptr : std::prev(line)->get();
+    next = std::next(line) == candidates.end() ? nullptr : std::next(line)->get();
+    (*line)->is_heading = (*line)->is_heading || IsLikeOtherHeadings(**line, above, next, candidates);
+  }
   // From the top, since a size gets its level from the first heading that has it.
   bool may_have_authors = context().GetPageIndex() == 0;  // above the first text
-  const Candidate* above = nullptr;
+  above = nullptr;
   for (const auto& line : candidates) {
     CJXQDFLR_StructureElement& element = *line->element;
     CJXQDFLR_StructureElement& block = element.Is(StructureType::kParagraph) ? element : *element.GetOwner();
