@@ -58,13 +58,17 @@ bool BodyRows::StandsApart(const CJXQDFLR_Rect& row) const {
 
 bool BodyRows::GoesOn(const CJXQDFLR_Rect& row) const {
   constexpr float kEven = 0.08f;
+  constexpr int kLinesOfText = 4;
   const int inwards = band_.IsHeader() ? -1 : 1;
   const int own = rows_.FindContainingRange(CJXQDFLR_FloatRange::At(row.Vertical().Center()));
   if (own < 0) return false;
   const auto step = [&](int i) { return std::fabs(rows_.At(i + inwards).Center() - rows_.At(i).Center()); };
   const float first = step(own);
-  return std::fabs(step(own + inwards) - first) < kEven * first &&
-         std::fabs(step(own + 2 * inwards) - first) < kEven * first;
+  const auto is_even = [&](int i) { return std::fabs(step(i) - first) < kEven * first; };
+  int first_line = own, last_line = own;
+  while (is_even(last_line)) last_line += inwards;
+  while (is_even(first_line - inwards)) first_line -= inwards;
+  return std::abs(last_line - first_line) + 1 >= kLinesOfText;
 }
 
 bool BodyRows::IsLarger(const JXQDFLR_CrossPageText& line) const {

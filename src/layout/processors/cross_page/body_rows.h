@@ -13,7 +13,8 @@ class BodyRows {
   // Returns whether the row is further from the next one inwards than the rows there are from each other. The
   // last row of a list is not, whatever the last page had there.
   bool StandsApart(const CJXQDFLR_Rect& row) const;
-  // Returns whether the rows there go on in it at just their distance, as lines of running text do.
+  // Returns whether it is one of several lines at just the same distance, as those of running text are, and
+  // another one follows inwards.
   bool GoesOn(const CJXQDFLR_Rect& row) const;
   // Returns whether a line is larger than most text of the page.
   bool IsLarger(const JXQDFLR_CrossPageText& line) const;

@@ -129,6 +129,13 @@ TEST(CrossPage, FindsWhatRepeats) {
          for (float y = 528; y > 40; y -= 14) page.Text("and so on", {.x = 72, .y = y});
        },
        {" |  | ", " |  | ", " |  | "}},
+      {"the paragraph that closes each bill, near the foot",
+       [](TestPage& page, int) {
+         const char* const lines[] = {"Please pay within a month.", "Call us if you have",
+                                      "any question, from nine", "to five on working days."};
+         for (int i = 0; i < 4; ++i) page.Text(lines[i], {.x = 72, .y = 160.0f - 14 * i});
+       },
+       {" |  | ", " |  | ", " |  | "}},
       {"the rules around the head of a table",
        [](TestPage& page, int number) {
          page.Line({72, 800}, {523, 800});
