@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "layout/framework/characters/character_sets.h"
+#include "layout/framework/characters/page_numbers.h"
 
 namespace layout {
 namespace {
@@ -48,6 +49,10 @@ TEST(Keywords, TellNumbersAndHeadings) {
        {u"第三章（上）", u"第三章（上下册）"},
        {u"第三章（上下两册）", u"第（上）", u"第"}},
       {"page number", IsDashWrappedDigits, {u"-12-", u"—7", u"5"}, {u"--", u"-", u"1.5", u""}},
+      {"labelled page number",
+       IsLabelledPageNumber,
+       {u"Page 14", u"p. 2", u"Página 1/ 3", u"Seite 1 von 12", u"СТР. 7", u"P1-33"},
+       {u"Chapter 5", u"Page", u"Page 3 Results", u"Page 3 or perhaps 4", u"14", u""}},
       {"list",
        IsListNumberText,
        {u"3.", u"三、", u"…", u"(12)", u"〔三〕"},

@@ -144,21 +144,6 @@ bool IsRuledAcross(const KeyBitmap& bitmap, int row) {
 
 // ---- No rule: the header
 
-// A title with the page's number far to one side.
-bool IsNumberedTitle(ElementList texts) {
-  constexpr float kFarApart = 0.3f;  // of the band's width
-  if (texts.size() < 2 || !std::ranges::all_of(texts, &CJXQDFLR_ContentElement::IsText)) return false;
-  SortElementsByLeft(texts);
-  const CJXQDFLR_Rect all = BoxOf(texts);
-  const auto is_number_beside = [&](const CJXQDFLR_ContentElement& text,
-                                    const CJXQDFLR_ContentElement& next) {
-    return IsPageNumberText(text.GetText()) && BoxOf(text).Vertical().Intersects(BoxOf(next).Vertical()) &&
-           FloatRangeGapBetween(BoxOf(text).Horizontal(), BoxOf(next).Horizontal()).Length() >
-               kFarApart * all.Width();
-  };
-  return is_number_beside(*texts.front(), *texts[1]) || is_number_beside(*texts.back(), *texts.end()[-2]);
-}
-
 bool IsNumberedTitleBelowRule(const BandCandidate& candidate) {
   constexpr int kMostRows = 2;
   return candidate.search.is_below_rule && candidate.band.Length() <= kMostRows &&
@@ -405,20 +390,24 @@ void RefineBand(BandSearch& search, BandSide side, int margin) {
   }
 }
 
-bool IsHeadInMargin(const BandSearch& search, bool is_page_numbered) {
+bool IsLineInMargin(const BandSearch& search, BandSide side, bool is_page_numbered) {
   constexpr float kMargin = 0.075f;  // of the page's height
   constexpr int kWideGap = 4;        // two lines
   constexpr float kAsLarge = 1.05f, kMostOfWidth = 0.6f;
-  if (search.row_bands.Count() < 2 || search.row_bands.GapAt(0).Length() < kWideGap) return false;
-  const CJXQDFLR_IntRange band = search.row_bands.Front();
-  const ElementList elements = CollectBandElements(search, band, BandSide::kHeader);
+  const bool is_header = side == BandSide::kHeader;
+  const CJXQDFLR_IntRangeSet& bands = search.row_bands;
+  if (bands.Count() < 2 || bands.GapAt(is_header ? 0 : bands.GapCount() - 1).Length() < kWideGap)
+    return false;
+  const CJXQDFLR_IntRange band = is_header ? bands.Front() : bands.Back();
+  const ElementList elements = CollectBandElements(search, band, side);
   const CJXQDFLR_Rect page = search.context().GetPageRect(), box = BoxOf(elements);
+  const float depth = is_header ? page.top - box.bottom : box.top - page.bottom;
   return !elements.empty() && std::ranges::all_of(elements, &CJXQDFLR_ContentElement::IsText) &&
-         GroupElementsIntoLines(elements).size() == 1 && box.bottom > page.top - kMargin * page.Height() &&
+         GroupElementsIntoLines(elements).size() == 1 && depth < kMargin * page.Height() &&
          (IsNumberedTitle(elements) ||
           (is_page_numbered && box.Width() < kMostOfWidth * BoxOf(search.contents).Width())) &&
          TypicalFontSize(elements) < kAsLarge * TypicalFontSize(search.contents) &&
-         !IsBodyContentBand({search, BandSide::kHeader, band, elements});
+         !IsBodyContentBand({search, side, band, elements});
 }
 
 }  // namespace layout

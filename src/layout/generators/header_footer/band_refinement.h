@@ -9,8 +9,8 @@ namespace layout {
 // the number of rows that a plain band may have.
 void RefineBand(BandSearch& search, BandSide side, int margin);
 
-// Returns whether the page begins with a line that stands alone in its upper margin, as plain as the text
-// below, and is a running head, since the page has a number at its foot or the line itself has one.
-bool IsHeadInMargin(const BandSearch& search, bool is_page_numbered);
+// Returns whether the page begins or ends with a line that stands alone in its margin, as plain as the text,
+// and is a running head or foot: the page has a number at its other end, or the line itself has one.
+bool IsLineInMargin(const BandSearch& search, BandSide side, bool is_page_numbered);
 
 }  // namespace layout

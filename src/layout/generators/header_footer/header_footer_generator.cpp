@@ -128,43 +128,44 @@ void FindFooter(BandSearch& search, int margin) {
   }
 }
 
+// Moves them out of the section's contents, unless there would be nothing left.
+bool TakeBand(BandSearch& search, ElementList found, ElementList& band) {
+  if (found.empty() || found.size() == search.contents.size()) return false;
+  const std::unordered_set<const CJXQDFLR_ContentElement*> taken(found.begin(), found.end());
+  std::erase_if(search.contents, [&](const auto* element) { return taken.contains(element); });
+  band = std::move(found);
+  return true;
+}
+
 // So close below two columns that no blank row parts it from them. They may end well above the foot of the
 // page.
 bool TakePageNumberUnderGutter(BandSearch& search) {
   constexpr float kLowerPart = 0.33f;
   const CJXQDFLR_Rect page = search.context().GetPageRect();
   ElementList number = FindPageNumberUnderGutter(search.contents);
-  if (number.empty() || BoxOf(number).top > page.bottom + kLowerPart * page.Height()) return false;
-  std::erase_if(search.contents,
-                [&](const auto* element) { return std::ranges::count(number, element) > 0; });
-  search.footer_elements = std::move(number);
-  return true;
+  return BoxOf(number).top <= page.bottom + kLowerPart * page.Height() &&
+         TakeBand(search, std::move(number), search.footer_elements);
 }
 
 // Where the rows of the picture do not tell them from the body: below a short page, or above a long one.
 bool TakeBandsWithoutRows(BandSearch& search, const WantedBands& wanted) {
   const CJXQDFLR_Rect page = search.context().GetPageRect();
-  const auto take = [&](ElementList found, ElementList& band) {
-    if (found.empty() || found.size() == search.contents.size()) return false;
-    const std::unordered_set<const CJXQDFLR_ContentElement*> taken(found.begin(), found.end());
-    std::erase_if(search.contents, [&](const auto* element) { return taken.contains(element); });
-    band = std::move(found);
-    return true;
-  };
   const auto is_missing = [&](BandSide side, CJXQDFLR_IntRange rows, const ElementList& band) {
     return band.empty() && !(rows.HasLength() && MayBeSetApart(search, side, rows));
   };
   PaintedBands painted = FindBandsPaintedFirst(search.contents, page);
   bool any = false;
   if (wanted.footer && is_missing(BandSide::kFooter, search.footer_rows, search.footer_elements) &&
-      (take(std::move(painted.footer), search.footer_elements) ||
-       take(FindPageNumberInMargin(search.contents, page, BandSide::kFooter), search.footer_elements))) {
+      (TakeBand(search, std::move(painted.footer), search.footer_elements) ||
+       TakeBand(search, FindPageNumberInMargin(search.contents, page, BandSide::kFooter),
+                search.footer_elements))) {
     search.footer_rows = {};
     any = true;
   }
   if (wanted.header && is_missing(BandSide::kHeader, search.header_rows, search.header_elements) &&
-      (take(std::move(painted.header), search.header_elements) ||
-       take(FindPageNumberInMargin(search.contents, page, BandSide::kHeader), search.header_elements))) {
+      (TakeBand(search, std::move(painted.header), search.header_elements) ||
+       TakeBand(search, FindPageNumberInMargin(search.contents, page, BandSide::kHeader),
+                search.header_elements))) {
     search.header_rows = {};
     any = true;
   }
@@ -219,12 +220,17 @@ bool FindBands(BandSearch& search) {
   }
   if (wanted.footer) FindFooter(search, most_rows);
   TakeBandsWithoutRows(search, wanted);
-  const bool is_numbered =
-      !search.footer_elements.empty() ||
-      (search.footer_rows.HasLength() && MayBeSetApart(search, BandSide::kFooter, search.footer_rows));
-  if (wanted.header && !search.header_rows.HasLength() && search.header_elements.empty() &&
-      IsHeadInMargin(search, is_numbered)) {
+  const auto has_band = [&](BandSide side, CJXQDFLR_IntRange rows, const ElementList& band) {
+    return !band.empty() || (rows.HasLength() && MayBeSetApart(search, side, rows));
+  };
+  const bool has_header = has_band(BandSide::kHeader, search.header_rows, search.header_elements);
+  const bool has_footer = has_band(BandSide::kFooter, search.footer_rows, search.footer_elements);
+  if (wanted.header && !has_header && IsLineInMargin(search, BandSide::kHeader, has_footer))
     search.header_rows = search.row_bands.Front();
+  if (wanted.footer && !has_footer && IsLineInMargin(search, BandSide::kFooter, has_header)) {
+    search.footer_rows = {};
+    TakeBand(search, CollectBandElements(search, search.row_bands.Back(), BandSide::kFooter),
+             search.footer_elements);
   }
   return true;
 }

@@ -155,6 +155,15 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
          page.Text("12", {.x = 290, .y = 50});
        },
        {"", "12"}},
+      {"a plain line alone in the lower margin, and a page number at the head",
+       [](TestPage& page) {
+         page.Text("12", {.x = 490, .y = 800});
+         page.Text("Society for the study of foxes", {.x = 72, .y = 40});
+       },
+       {"12", "Society for the study of foxes"}},
+      {"the same line without a number",
+       [](TestPage& page) { page.Text("Society for the study of foxes", {.x = 72, .y = 40}); },
+       {}},
       {"a title and a page number in the margin",
        [](TestPage& page) {
          page.Text("Annual report", {.x = 72, .y = 800});
@@ -294,6 +303,31 @@ TEST_P(HeaderFooterTest, TakesWhatWasPaintedBeforeTheText) {
       }
     }
     EXPECT_EQ(FindBands(page), c.expected);
+  }
+}
+
+// The rows of the picture run into each other.
+TEST_P(HeaderFooterTest, TakesANumberedFootBesidePictures) {
+  const struct {
+    const char* what;
+    std::vector<std::pair<float, const char*>> line;
+    bool has_rule;
+    const char* footer;
+  } cases[] = {
+      {"a number", {{290, "12"}}, false, "12"},
+      {"a labelled number", {{270, "Page 1 of 3"}}, false, "Page 1 of 3"},
+      {"a name and a number", {{270, "Foxbury"}, {490, "12"}}, false, "Foxbury12"},
+      {"a name", {{270, "Foxbury"}}, false, ""},
+      {"the last cell of a table", {{290, "12"}}, true, ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(kWidth, kHeight, GetParam());
+    DrawBody(page, 740, 80);
+    for (const float x : {72.f, 150.f}) page.Image({x, x + 60, 20, 74});
+    for (const auto& [x, text] : c.line) page.Text(text, {.x = x, .y = 50});
+    if (c.has_rule) page.Line({240, 64}, {340, 64});
+    EXPECT_EQ(FindBands(page), (Bands{"", c.footer}));
   }
 }
 

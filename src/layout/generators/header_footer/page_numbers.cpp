@@ -7,6 +7,7 @@
 #include "layout/basics/turns.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/framework/characters/leader_chars.h"
+#include "layout/framework/characters/page_numbers.h"
 
 namespace layout {
 namespace {
@@ -172,42 +173,72 @@ ElementList FindPageNumberUnderGutter(ElementSpan elements) {
   return is_column(columns.At(gutter)) && is_column(columns.At(gutter + 1)) ? number : ElementList();
 }
 
+bool IsNumberedTitle(ElementList texts) {
+  constexpr float kFarApart = 0.3f;  // of the band's width
+  if (texts.size() < 2 || !std::ranges::all_of(texts, &CJXQDFLR_ContentElement::IsText)) return false;
+  SortElementsByLeft(texts);
+  const CJXQDFLR_Rect all = BoxOf(texts);
+  const auto is_number_beside = [&](const CJXQDFLR_ContentElement& text,
+                                    const CJXQDFLR_ContentElement& next) {
+    return IsPageNumberText(text.GetText()) && BoxOf(text).Vertical().Intersects(BoxOf(next).Vertical()) &&
+           FloatRangeGapBetween(BoxOf(text).Horizontal(), BoxOf(next).Horizontal()).Length() >
+               kFarApart * all.Width();
+  };
+  return is_number_beside(*texts.front(), *texts[1]) || is_number_beside(*texts.back(), *texts.end()[-2]);
+}
+
 ElementList FindPageNumberInMargin(ElementSpan elements, const CJXQDFLR_Rect& page, BandSide side) {
   constexpr float kMargin = 0.13f;   // of the page's height
   constexpr float kApart = 1.1f;     // line heights
-  constexpr size_t kMostTexts = 12;  // "- 3/12 -", painted letter by letter
+  constexpr size_t kMostTexts = 16;  // "Page 3 of 12", painted letter by letter
   const bool is_header = side == BandSide::kHeader;
   // Upwards from the foot, or downwards from the head.
   const auto depth_of = [&](const CJXQDFLR_Rect& box) {
     return is_header ? CJXQDFLR_FloatRange{page.top - box.top, page.top - box.bottom}
                      : CJXQDFLR_FloatRange{box.bottom - page.bottom, box.top - page.bottom};
   };
+  ElementList texts, graphics;
   CJXQDFLR_FloatRange line;
-  for (const CJXQDFLR_ContentElement* element : elements) {
-    const CJXQDFLR_Rect box = BoxOf(*element);
-    if (element->IsText() && box.HasArea() && (!line.IsValid() || depth_of(box).lo < line.lo)) {
-      line = depth_of(box);
-    }
-  }
-  if (!line.IsValid() || line.hi > kMargin * page.Height()) return {};
-  ElementList number;
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);
-    if (element->IsText() && !box.HasArea()) continue;
-    const CJXQDFLR_FloatRange depth = depth_of(box);
-    if (element->IsText() && line.ContainsValue(depth.Center())) {
-      number.push_back(element);
-    } else if (depth.lo < line.hi + kApart * line.Length()) {
-      return {};
+    if (box.IsInvalid() || (element->IsText() && !box.HasArea())) continue;
+    (element->IsText() ? texts : graphics).push_back(element);
+    if (element->IsText() && (!line.IsValid() || depth_of(box).lo < line.lo)) line = depth_of(box);
+  }
+  if (!line.IsValid() || line.hi > kMargin * page.Height()) return {};
+
+  ElementList number;
+  float body = page.Height();
+  for (CJXQDFLR_ContentElement* text : texts) {
+    const CJXQDFLR_FloatRange depth = depth_of(BoxOf(*text));
+    if (line.ContainsValue(depth.Center())) {
+      number.push_back(text);
+    } else {
+      body = std::min(body, depth.lo);
     }
   }
-  if (number.size() > kMostTexts) return {};
+  if (number.size() > kMostTexts || body < line.hi + kApart * line.Length()) return {};
   SortElementsByLeft(number);
-  // "3 Results" may be a heading.
+  // "3 Results" may be a heading, and "Total 360" the end of a table.
   const CJXQ_WideString text = TextOf(number);
   const bool has_letters = std::ranges::any_of(
       text, [](char16_t c) { return base::MajorOf(GetCharClass(c)) == base::MajorClass::Letter; });
-  return !has_letters && IsPageNumberText(text) ? number : ElementList();
+  const bool is_numbered_foot =
+      !is_header && IsNumberedTitle(number) && !EndsColumnAbove(BoxOf(*number.back()), elements);
+  if (!is_numbered_foot && (has_letters ? !IsLabelledPageNumber(text) : !IsPageNumberText(text))) return {};
+
+  // Pictures may stand in the margin as well. A rule over the number may be that of a table.
+  const CJXQDFLR_FloatRange columns = BoxOf(number).Horizontal();
+  for (CJXQDFLR_ContentElement* graphic : graphics) {
+    const CJXQDFLR_Rect box = BoxOf(*graphic);
+    if (depth_of(box).hi < std::min(body, kMargin * page.Height()) && graphic->IsImage()) {
+      number.push_back(graphic);
+    } else if (!graphic->IsImage() && columns.Intersects(box.Horizontal()) &&
+               depth_of(box).lo < line.hi + kApart * line.Length()) {
+      return {};
+    }
+  }
+  return number;
 }
 
 void SortElementsByLeft(ElementList& elements) {

@@ -23,8 +23,11 @@ std::optional<ElementList> FindPageNumberAtBottom(ElementSpan elements, const CJ
 // Nothing otherwise.
 ElementList FindPageNumberUnderGutter(ElementSpan elements);
 
-// The texts of a page number that stands alone at the page's upper or lower edge, clearly apart from all that
-// the section holds. Nothing otherwise.
+// Returns whether the texts are a title with the page's number far to one side.
+bool IsNumberedTitle(ElementList texts);
+
+// The texts of a page number that stands alone at the page's upper or lower edge, clearly apart from all text
+// of the section, and the pictures beside it. Nothing otherwise.
 ElementList FindPageNumberInMargin(ElementSpan elements, const CJXQDFLR_Rect& page, BandSide side);
 
 // Sorts by the left edges; elements without a box come last.

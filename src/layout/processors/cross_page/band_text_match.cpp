@@ -9,6 +9,7 @@
 #include "layout/framework/characters/keywords.h"
 #include "layout/framework/characters/list_labels.h"
 #include "layout/framework/characters/numerals.h"
+#include "layout/framework/characters/page_numbers.h"
 #include "layout/framework/characters/text_likeness.h"
 #include "layout/generators/header_footer/band_lines.h"
 
@@ -358,8 +359,6 @@ bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorde
 
 bool RepeatsLetterByLetter(std::u16string_view text, std::u16string_view recorded, int pages,
                            bool only_page_numbers) {
-  constexpr std::u16string_view kPageWords[] = {u"page", u"seite", u"pag", u"pág",    u"página",
-                                                u"p",    u"s",     u"pg",  u"pagina", u"sida"};
   if (text == recorded) return true;
   const std::optional<int> number = ParsePageNumber(text), before = ParsePageNumber(recorded);
   if (number && before) return *number - *before == pages;
@@ -381,8 +380,7 @@ bool RepeatsLetterByLetter(std::u16string_view text, std::u16string_view recorde
   std::u16string word(text.substr(0, start));
   if (word.size() > 1 && word.ends_with(u"  ")) return true;
   std::erase_if(word, [](char16_t c) { return c == u' '; });
-  std::ranges::transform(word, word.begin(), [](char16_t c) { return base::ToLowerCase(c); });
-  return std::ranges::find(kPageWords, word) != std::end(kPageWords);
+  return IsPageWord(word);
 }
 
 bool RepeatsRecordedLine(const Line& heading, const std::vector<Line>& recorded, int pages) {
