@@ -40,8 +40,7 @@ bool TakeFramesOfCells(TableRegion& region) { return ExtractRulingLines(region) 
 
 bool BuildCells(TableRegion& region) {
   if (region.gap_split_pending) return SplitAtGapBand(region);
-  const bool is_single = region.rulings.rows().size() <= 2 && region.rulings.columns().size() <= 2;
-  return is_single ? BuildSingleCellTable(region) : BuildGridCells(region);
+  return HasSingleCell(region) ? BuildSingleCellTable(region) : BuildGridCells(region);
 }
 
 constexpr Rule<bool(TableRegion&)> kIsOneTable[] = {
@@ -66,6 +65,7 @@ bool MakeTable(TableRegion& region) {
   if (HasEdgesOfFramedCells(region) && TakeFramesOfCells(region)) return BuildCells(region);
   if (!AllOf(region.context(), kHasFrame, region)) return false;
   if (TakeFramesOfCells(region)) return BuildCells(region);
+  if (IsFrameAroundBoxes(region)) return BuildSingleCellTable(region);
   if (AreTablesInFrame(region.elements, BoxOf(region.section()))) return BuildSingleCellTable(region);
   if (const std::optional<SplitGap> gap = FindSplitGap(region)) {
     if (!HasRoomForCells(region)) return false;

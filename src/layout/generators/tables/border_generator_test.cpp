@@ -264,6 +264,14 @@ TEST(BorderGenerator, DrawingsWithRulesAreNoTables) {
          page.Image({60, 240, 60, 240}, 0x336699);
          page.Box({50, 250, 50, 250}, {.fill = std::nullopt, .stroke = 0});
        }},
+      {"a title above text in a box",
+       [](test::TestPage& page) {
+         page.Box({50, 250, 100, 240}, {.fill = std::nullopt, .stroke = 0});
+         page.Line({50, 215}, {250, 215}, 0.5f);
+         page.Text("Opening hours", {.x = 60, .y = 224});
+         page.Text("We are there for you on", {.x = 60, .y = 200});
+         page.Text("all days but Monday.", {.x = 60, .y = 186});
+       }},
       {"underlined text",
        [](test::TestPage& page) {
          for (float y = 60; y < 240; y += 20) {

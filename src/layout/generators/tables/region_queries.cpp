@@ -189,6 +189,21 @@ PerAxis<std::map<int, float>> MapRulingPixelsToPage(const TableRegion& region) {
   return places;
 }
 
+std::vector<int> CountTextLines(const TableRegion& region, std::span<const int> rows) {
+  std::set<long> lines;
+  for (const CJXQDFLR_ContentElement* element : region.elements) {
+    if (element->IsText()) lines.insert(std::lround(BoxOf(*element).Vertical().Center()));
+  }
+  std::vector<int> counts;
+  for (size_t i = 1; i < rows.size(); ++i) {
+    const CJXQDFLR_FloatRange row =
+        region.PageBox({0, rows[i - 1], region.width(), rows[i] - rows[i - 1]}).Vertical();
+    counts.push_back(static_cast<int>(std::ranges::count_if(
+        lines, [&](long line) { return row.ContainsValue(static_cast<float>(line)); })));
+  }
+  return counts;
+}
+
 bool HasTickMarkedOuterLines(const TableRegion& region) {
   if (region.seen.text || !region.seen.area || !region.HasPicture()) return false;
   const KeyBitmap picture = region.picture();

@@ -14,6 +14,8 @@ PixelRect MeasureGridExtent(const KeyBitmap& picture, const BitmapLineSet& posit
 // Returns where rulings lie on the page, as exactly as their elements tell. A row line lies at its middle, a
 // column line at the ends of row lines.
 PerAxis<std::map<int, float>> MapRulingPixelsToPage(const TableRegion& region);
+// Returns how many lines of text stand between each two of `rows`, which are lines of pixels.
+std::vector<int> CountTextLines(const TableRegion& region, std::span<const int> rows);
 // Returns whether the region is a chart without text: its left edge and its bottom have tick marks.
 bool HasTickMarkedOuterLines(const TableRegion& region);
 

@@ -167,6 +167,10 @@ void ProcessTable(Element& table) {
     if (!span) return;  // a cell without a place would vanish
     planned.span = *span;
   }
+  // Boxes below each other are no table.
+  if (table.Is(StructureType::kFrame) &&
+      std::ranges::none_of(plan, [](const NewCell& cell) { return cell.span.columns.begin > 0; }))
+    return;
   for (CutCell& cut : cuts) AppendAll(left_over, AssignFiguresToRegions(cut.backgrounds, cut.regions));
   const StructureList dissolved = RebuildTable(table, plan, cuts);
   if (!left_over.empty() && table.GetOwner()) {

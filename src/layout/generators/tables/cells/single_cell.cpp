@@ -9,6 +9,7 @@
 #include "layout/generators/tables/cells/diagonals.h"
 #include "layout/generators/tables/cells/frame_borders.h"
 #include "layout/generators/tables/cells/ruling_elements.h"
+#include "layout/generators/tables/region_queries.h"
 
 namespace layout {
 namespace {
@@ -74,6 +75,14 @@ std::optional<float> DetectRoundedFrame(const TableRegion& region, ElementSpan r
 }
 
 }  // namespace
+
+bool HasSingleCell(const TableRegion& region) {
+  constexpr size_t kFewestRows = 3;
+  constexpr int kMostLines = 2;  // of text, in a row
+  const std::vector<int>& rows = region.rulings.rows();
+  if (region.rulings.columns().size() > 2) return false;
+  return rows.size() <= kFewestRows || std::ranges::max(CountTextLines(region, rows)) > kMostLines;
+}
 
 bool BuildSingleCellTable(TableRegion& region, bool keep_stray_rulings) {
   ElementList rulings;

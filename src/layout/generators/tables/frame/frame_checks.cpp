@@ -93,6 +93,29 @@ bool HasEdgesOfFramedCells(const TableRegion& region) {
   });
 }
 
+bool IsFrameAroundBoxes(const TableRegion& region) {
+  constexpr float kApart = 4, kShortest = 10;  // points; two strokes of one frame may be less far apart
+  const CJXQDFLR_Rect inside = region.content_rect.Inflated(-kApart, -kApart);
+  PerAxis<CJXQDFLR_RangeList> lines;  // how far they reach
+  const auto is_apart = [&](const CJXQDFLR_Rect& rule) {
+    const Axis axis = rule.Width() > rule.Height() ? Axis::X : Axis::Y;
+    if (!Across(inside, axis).Contains(Across(rule, axis))) return true;  // of the frame itself
+    const CJXQDFLR_FloatRange length = Along(rule, axis);
+    if (length.Length() > kShortest) lines[axis].InsertRange(length);
+    return Along(inside, axis).Contains(length);
+  };
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    for (const ElementMark& mark : entry.marks) {
+      if (mark.HasSegments()) {
+        if (!std::ranges::all_of(mark.segments, is_apart, &GridPlace::rect)) return false;
+      } else if (mark.IsRule() && !is_apart(mark.place.rect)) {
+        return false;
+      }
+    }
+  }
+  return !lines.x.IsEmpty() && !lines.y.IsEmpty() && std::max(lines.x.Count(), lines.y.Count()) > 1;
+}
+
 bool CloseFrameGaps(TableRegion& region) {
   constexpr int kLeastSide = 10, kShort = 19, kAllowedShare = 20;
   constexpr size_t kMaxMarks = 10000;

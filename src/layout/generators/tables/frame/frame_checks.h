@@ -16,6 +16,10 @@ bool HasCompleteFrame(const TableRegion& region);
 // together.
 bool HasEdgesOfFramedCells(const TableRegion& region);
 
+// Returns whether several boxes or tables with lines both ways stand apart from each other in the frame, and
+// none of their lines touches it.
+bool IsFrameAroundBoxes(const TableRegion& region);
+
 // Closes a frame that lacks only a few pixels. Returns false when there is none, or when a ruling crosses the
 // whole inside.
 bool CloseFrameGaps(TableRegion& region);

@@ -66,6 +66,35 @@ TEST(FrameTests, FourStraightSidesMakeAFrame) {
   }
 }
 
+// A questionnaire has a box for each question, and a frame around them all.
+TEST(FrameTests, AFrameAroundBoxesIsNoPartOfThem) {
+  struct Box {
+    float left, right, bottom, top;
+  };
+  const struct {
+    const char* what;
+    std::vector<Box> boxes;
+    bool is_around_boxes;
+  } cases[] = {
+      {"boxes below each other", {{35, 365, 40, 180}, {35, 365, 200, 360}}, true},
+      {"boxes side by side", {{35, 180, 40, 360}, {200, 365, 40, 360}}, true},
+      {"a single one", {{35, 365, 40, 360}}, false},
+      {"one touches the frame", {{35, 365, 40, 180}, {20, 365, 200, 360}}, false},
+  };
+  for (const Edition edition : kEditions) {
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.what);
+      TestPage page(400, 400, edition);
+      page.Box({20, 380, 20, 380}, {.fill = std::nullopt, .stroke = 0});
+      for (const Box& box : c.boxes) {
+        page.Box({box.left, box.right, box.bottom, box.top}, {.fill = std::nullopt, .stroke = 0});
+        page.Text("text", {.x = box.left + 10, .y = box.bottom + 60});
+      }
+      EXPECT_EQ(IsFrameAroundBoxes(PageTable(page).region), c.is_around_boxes);
+    }
+  }
+}
+
 TEST(FrameTests, ColoredRowsMayBeOpenAtTheSides) {
   const struct {
     bool has_sides;

@@ -1,10 +1,9 @@
 #include "layout/generators/tables/grid/gutter_grid.h"
 
-#include <set>
-
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid/line_flags.h"
 #include "layout/generators/tables/grid/line_repair.h"
+#include "layout/generators/tables/region_queries.h"
 
 namespace layout {
 namespace {
@@ -121,18 +120,10 @@ std::optional<PerAxis<GutterLines>> FindGutterGrid(const TableRegion& region) {
 // Notices that stand side by side, each in its frame, are no cells: none of their rows is short, as one of
 // titles would be.
 bool AreFramesOfTexts(const TableRegion& region, const PerAxis<GutterLines>& gutters) {
-  constexpr std::ptrdiff_t kFewestLines = 3;  // of text, in a row
-  std::set<long> texts;
-  for (const CJXQDFLR_ContentElement* element : region.elements) {
-    if (element->IsText()) texts.insert(std::lround(BoxOf(*element).Vertical().Center()));
-  }
-  for (std::size_t i = 1; i < gutters.x.size(); ++i) {
-    const int top = gutters.x[i - 1].line, bottom = gutters.x[i].line;
-    const CJXQDFLR_FloatRange row = region.PageBox({0, top, region.width(), bottom - top}).Vertical();
-    const auto is_in_row = [&](long text) { return row.ContainsValue(static_cast<float>(text)); };
-    if (std::ranges::count_if(texts, is_in_row) < kFewestLines) return false;
-  }
-  return true;
+  constexpr int kFewestLines = 3;
+  std::vector<int> rows;
+  for (const GutterLine& gutter : gutters.x) rows.push_back(gutter.line);
+  return std::ranges::min(CountTextLines(region, rows)) >= kFewestLines;
 }
 
 // The rules of a gutter end where another crosses it, and lie now on this pixel, now on that.

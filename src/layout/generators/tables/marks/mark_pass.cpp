@@ -4,6 +4,7 @@ namespace layout {
 
 void CorrectMarks(TableRegion& region) {
   const bool is_half_ruled = region.kind == TableKind::kHalfRuled;
+  DemoteGradients(region);
   PromoteThinFillBars(region);
   PromoteHairlineChains(region);
   SwapWhiteRuleMarks(region);

@@ -12,6 +12,8 @@ void CorrectMarks(TableRegion& region);
 
 // ---- The stages, in their order
 
+// Strips painted side by side, each in a slightly different shade.
+void DemoteGradients(TableRegion& region);
 // Bars too thick for a rule, which together make long thin lines.
 void PromoteThinFillBars(TableRegion& region);
 // Fills one pixel thick that make a line.

@@ -67,6 +67,11 @@ TEST(MarkPass, TellsRulingsByWhatLiesAroundThem) {
          page.Box({20, 380, 140, 152});
        },
        false},
+      {"strips that make a gradient",
+       [](TestPage& page) {
+         for (float x = 40; x < 200; x += 2) page.Box({x, x + 2, 40, 150});
+       },
+       false},
   };
   for (const Edition edition : kEditions) {
     for (const auto& c : cases) {

@@ -152,6 +152,36 @@ void PromoteHairlineChains(TableRegion& region) {
   for (ElementMark* ruling : rulings) region.PromoteOver(*ruling);
 }
 
+void DemoteGradients(TableRegion& region) {
+  constexpr size_t kFewestStrips = 6;
+  constexpr float kTouching = 0.3f, kSameEnd = 0.5f;  // points
+  const auto is_next = [](const CJXQDFLR_Rect& strip, const CJXQDFLR_Rect& last) {
+    return std::ranges::any_of(base::kAxes, [&](Axis axis) {
+      const CJXQDFLR_FloatRange a = Across(last, axis), b = Across(strip, axis);
+      const CJXQDFLR_FloatRange length = Along(strip, axis), other = Along(last, axis);
+      return std::min(std::fabs(a.hi - b.lo), std::fabs(b.hi - a.lo)) < kTouching &&
+             std::fabs(length.lo - other.lo) < kSameEnd && std::fabs(length.hi - other.hi) < kSameEnd &&
+             length.Length() > b.Length();
+    });
+  };
+  std::vector<ElementMark*> strips;
+  const auto end_run = [&] {
+    if (strips.size() >= kFewestStrips) std::ranges::for_each(strips, [&](auto* s) { region.Demote(*s); });
+    strips.clear();
+  };
+  for (ElementMarks::Entry& entry : region.marks.entries()) {
+    ElementMark& mark = entry.marks.front();
+    const CJXQDFLR_PathElement* const path = AsPathElement(entry.element);
+    if (!path || !path->IsFilledPath() || entry.marks.size() > 1 || !mark.IsRule()) {
+      end_run();
+      continue;
+    }
+    if (!strips.empty() && !is_next(mark.place.rect, strips.back()->place.rect)) end_run();
+    strips.push_back(&mark);
+  }
+  end_run();
+}
+
 bool IsHairlineOnMarks(const KeyBitmap& bitmap, const PixelRect& box) {
   constexpr int kLong = 20;
   if (!bitmap.Bounds().Contains(box) || (box.width >= 2 && box.height >= 2)) return false;

@@ -387,10 +387,9 @@ bool BuildHalfTable(HalfTable& table) {
   TableRegion& region = table.region;
   const size_t rows = region.rulings.rows().size(), columns = region.rulings.columns().size();
   if (region.segments.IsEmpty()) return false;
-  if (rows >= 3 || columns >= 3) {
-    const bool is_line_below_head = region.single_bottom_rule && rows == 3 && columns < 3;
-    return !is_line_below_head && BuildGridCells(region);
-  }
+  const bool is_line_below_head = region.single_bottom_rule && rows == 3 && columns < 3;
+  if (is_line_below_head) return false;
+  if (!HasSingleCell(region)) return BuildGridCells(region);
   if (table.has_three_sides) return BuildSingleCellTable(region);
   return IsDrawnBox(region) && BuildSingleCellTable(region, /*keep_stray_rulings=*/true);
 }
