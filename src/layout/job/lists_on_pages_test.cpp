@@ -152,5 +152,45 @@ TEST(ListsOnPages, EndAtBlanksToFillIn) {
   }
 }
 
+// Each of them alone below its picture.
+TEST(ListsOnPages, GoOnBetweenPictures) {
+  for (const Edition edition : kEditions) {
+    TestPage page(400, 500, edition);
+    float y = 450;
+    for (const std::string_view item : {"1. Open the gate of the harbour, and wait for all the boats.",
+                                        "2. Bring in all of them, one by one, as fast as it can be.",
+                                        "3. Close the gate of the harbour before the night is on."}) {
+      page.Text(item, {.x = 50, .y = y, .font = "Helvetica-Bold"});
+      page.Image({80, 320, y - 100, y - 20}, 0x6080A0);
+      y -= 130;
+    }
+    std::string lists;
+    AddLists(*page.Recognize().root, lists);
+    EXPECT_EQ(std::ranges::count(lists, '.'), 6) << lists;
+  }
+}
+
+// As long as no line had room for the next word.
+TEST(ListsOnPages, MayBeTypedWithWideSpacing) {
+  for (const Edition edition : kEditions) {
+    TestPage page(400, 400, edition);
+    float y = 350;
+    for (const std::string_view line :
+         {"1. Open the gate of the harbour before the evening, and",
+          "   wait for all the boats that are still out at the sea, if", "   there are any.",
+          "2. Close the gate before the night is on, and bring the", "   keys to the captain."}) {
+      page.Text(line.substr(line.find_first_not_of(' ')),
+                {.x = line[0] == ' ' ? 62.0f : 50.0f, .y = y, .font = "Helvetica"});
+      y -= 26;
+    }
+    std::string lists;
+    AddLists(*page.Recognize().root, lists);
+    EXPECT_EQ(lists,
+              "1.Openthegateoftheharbourbeforetheevening,andwaitforalltheboatsthatarestilloutatthesea,"
+              "ifthereareany."
+              "|2.Closethegatebeforethenightison,andbringthekeystothecaptain.");
+  }
+}
+
 }  // namespace
 }  // namespace layout

@@ -339,7 +339,7 @@ float WidestGap(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange
   float widest = (line.has_leading_leaders || line.has_leader) && line.is_contents_entry ? 1.7f : 1.6f;
   if (mean_gap > 1.9f * height) widest = 2;
   if (range.Length() == 2 && mean_gap > 1.6f * height) widest = 1.72f;
-  if (block.edition() == Edition::Full && !above.ends_with_sentence_mark) {
+  if (!above.ends_with_sentence_mark) {
     const bool ends_with_mark = !above.run_text.empty() && IsPunctuation(above.run_text.back());
     const float room = ends_with_mark ? line.line_height : 3;
     if (room > above.end_indent + line.start_indent || line.first_token_length > above.end_indent) widest = 2;

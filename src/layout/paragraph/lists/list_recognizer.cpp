@@ -19,7 +19,7 @@ bool IsCutBefore(const RangeFacts& range, int index, float unit) {
   constexpr float kLargeGap = 1.8f, kLargeGapOfLooseText = 2;
   const Line &above = range.At(index - 1), &line = range.At(index);
   float largest = range.mean_gap > 1.9f * range.mean_height ? kLargeGapOfLooseText : kLargeGap;
-  if (range.edition() == Edition::Full && !above.ends_with_sentence_mark) {
+  if (!above.ends_with_sentence_mark) {
     const bool ends_with_mark = !above.run_text.empty() && IsPunctuation(above.run_text.back());
     const float room = ends_with_mark ? line.line_height : 3;
     if (room > above.end_indent + line.start_indent || line.first_token_length > above.end_indent) {

@@ -1,9 +1,15 @@
 #include "layout/paragraph/organizers/contents_repair.h"
 
+#include "base/ascii.h"
+#include "base/roman_numerals.h"
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
+#include "layout/elements/element_access.h"
+#include "layout/elements/text/element_texts.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/numerals.h"
 #include "layout/paragraph/contents/contents_recognizer.h"
 #include "layout/paragraph/contents/entry_lines.h"
 #include "layout/paragraph/lines/line_labels.h"
@@ -208,9 +214,10 @@ bool IsBulletedItem(const Block& block, const CJXQDFLR_TBPRecord& item) {
           BeginsWithUnknownBullet(line.text));
 }
 
+constexpr float kLarger = 1.08f;  // type of headings
+
 // "1. Summary (draft)", or a numbered line in larger type than the text below it.
 bool IsRatherHeading(const Block& block, CJXQDFLR_IntRange lines) {
-  constexpr float kLarger = 1.08f;
   if (lines.Length() != 1) return false;
   const Line& line = *block.lines[lines.begin];
   return GetCharClass(line.LastChar()) == base::CharClass::ClosePunctuation ||
@@ -218,12 +225,57 @@ bool IsRatherHeading(const Block& block, CJXQDFLR_IntRange lines) {
           line.font_size > kLarger * block.lines[lines.end]->font_size);
 }
 
-// "3." between other text, where the block has "2." or "4." as well. What ends no sentence is rather a
-// heading, and what begins with an asterisk a note.
+// The labels before and after this one: "2." and "4." for "3.", "(a)" and "(c)" for "(b)", and "h)", "j)" and
+// "ii)" for "i)".
+std::vector<CJXQ_WideString> LabelsBeside(std::u16string_view label) {
+  const auto is_inner = [](char16_t c) { return IsDigitOfAnyWidth(c) || base::IsAsciiLetter(c); };
+  const auto begin = std::ranges::find_if(label, is_inner);
+  const auto end = std::find_if_not(begin, label.end(), is_inner);
+  const CJXQ_WideString before(label.begin(), begin), inner(begin, end), behind(end, label.end());
+  std::vector<CJXQ_WideString> beside;
+  if (inner.empty() || behind.empty()) return beside;
+  const auto add = [&](const std::string& text) {
+    CJXQ_WideString label = CJXQ_WideString::FromLatin1(text);
+    if (base::IsAsciiLower(inner[0])) label.MakeLower();
+    beside.push_back(before + label + behind);
+  };
+  const std::optional<int> roman = ParseRomanNumeral(inner);
+  for (const int step : {-1, 1}) {
+    if (IsDigitOfAnyWidth(inner[0])) {
+      add(std::to_string(inner.GetInteger() + step));
+      continue;
+    }
+    if (inner.size() == 1) add(std::string(1, static_cast<char>(inner[0] + step)));
+    if (roman && *roman + step > 0) add(base::RomanNumeral(*roman + step));
+  }
+  return beside;
+}
+
+// Whether the items around this one stand in other blocks, as between pictures. In tables rows are numbered.
+bool IsCountedOnPage(const Block& block, const Line& line) {
+  const CJXQDFLR_StructureElement* root = block.context->result_root;
+  const std::u16string_view text = line.run_text;
+  const size_t blank = text.find(u' ');
+  if (!root || blank == text.npos || blank + 1 == text.size() || block.region_kind == RegionKind::kTable ||
+      base::MajorClassOf(text[blank + 1]) != base::MajorClass::Letter) {
+    return false;
+  }
+  const std::vector<CJXQ_WideString> beside = LabelsBeside(text.substr(0, blank));
+  return std::ranges::any_of(CollectDescendants(*root, StructureType::kLine), [&](const auto* other) {
+    if (std::fabs(block.frame.Edge(BoxOf(*other), kLineStart) - line.line_start) > line.font_size)
+      return false;
+    const CJXQ_WideString other_text = GetStructureElementText(*other);
+    return std::ranges::any_of(beside, [&](const auto& label) { return other_text.starts_with(label); });
+  });
+}
+
+// "3." between other text, where the block or the page has "2." or "4." as well. What ends no sentence is
+// rather a heading, and what begins with an asterisk a note.
 bool IsCounted(const Block& block, const CJXQDFLR_TBPRecord& item) {
   const Line &line = *block.lines[item.lines.begin], &last = *block.lines[item.lines.end - 1];
-  if (item.TypeCode() != kList || line.is_emphasized || NumbersOfLabel(line).size() > 1 ||
-      IsOneOf(line.FirstChar(), U"*＊※") || IsRatherHeading(block, item.lines) ||
+  if (item.TypeCode() != kList || NumbersOfLabel(line).size() > 1 ||
+      (line.is_emphasized && !IsLongSentence(block, item.lines)) || IsOneOf(line.FirstChar(), U"*＊※") ||
+      IsRatherHeading(block, item.lines) ||
       !(last.ends_with_sentence_mark || IsOneOf(last.LastChar(), U",;:，；：。"))) {
     return false;
   }
@@ -235,7 +287,7 @@ bool IsCounted(const Block& block, const CJXQDFLR_TBPRecord& item) {
     if (i < item.lines.begin ? IsNextLabel(other, line) : i >= item.lines.end && IsNextLabel(line, other))
       return true;
   }
-  return false;
+  return IsCountedOnPage(block, line);
 }
 
 // Calls `visit` for all lists and parts of contents that hold a single item; it may replace them.
@@ -304,7 +356,9 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
     const CJXQDFLR_IntRange lines = item.lines;
     const auto is_alike = [&](const CJXQDFLR_TBPRecord& record) {
       const auto [first, second] = std::minmax(lines.begin, record.lines.begin);
-      return record.TypeCode() == type && !AreNames(*block.lines[first], *block.lines[second]);
+      const Line &a = *block.lines[first], &b = *block.lines[second];
+      return record.TypeCode() == type && !AreNames(a, b) &&
+             !(FloatRatioMaxOverMin(a.font_size, b.font_size) > kLarger);  // "5.3 Results" below items
     };
     const bool is_block_of_two = type == kList && block.StateGetItemCount() == 2 && lines.Length() == 2;
     if (is_block_of_two || records.ShortestFrom(lines.end, is_alike) ||

@@ -46,6 +46,15 @@ std::vector<uint32_t>& RangeFacts::NotesOf(const void* rules) const {
   return found->second;
 }
 
+bool IsLongSentence(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines) {
+  constexpr int kFewestBlanks = 8;
+  int blanks = 0;
+  for (int i = lines.begin; i < lines.end; ++i) {
+    blanks += static_cast<int>(std::ranges::count(block.lines[i]->run_text, u' '));
+  }
+  return blanks >= kFewestBlanks && block.lines[lines.end - 1]->LastChar() == u'.';
+}
+
 bool HasFilledCentredLines(const RangeFacts& range) {
   constexpr int kFewestLines = 3;
   constexpr float kLongLine = 12, kBlank = 0.3f;  // in font sizes

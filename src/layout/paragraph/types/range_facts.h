@@ -63,6 +63,9 @@ class RangeFacts {
   mutable std::vector<std::pair<const void*, std::vector<uint32_t>>> notes_;
 };
 
+// Returns whether the lines end a sentence that is too long for a heading.
+bool IsLongSentence(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines);
+
 // Returns whether each line but the last is filled, and all stand around one centre. Serves three lines or
 // more.
 bool HasFilledCentredLines(const RangeFacts& range);

@@ -104,6 +104,7 @@ bool IsContentsLine(const RangeFacts& range) {
 
 constexpr RangeVeto kTitleVetoes[] = {
     {"heading: a plain line", HasPlainLine},
+    {"heading: a sentence", [](const RangeFacts& range) { return IsLongSentence(range.block, range.lines); }},
     {"heading: the outline names the headings", OutlineNamesHeadings},
     {"heading: a bare line", [](const RangeFacts& range) { return range.block.HasBareLine(range.lines); }},
     {"heading: another direction", Fails<&Block::SameRotation>},

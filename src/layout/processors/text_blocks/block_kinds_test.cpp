@@ -175,6 +175,15 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
   }
 }
 
+// "2.2 Crews" below the items of another section.
+TEST_P(BlockKindsTest, PartsHeadingsFromItems) {
+  TestBlock block(GetParam());
+  float y = block.Type({"1. All boats are checked before the summer.", "2. Nobody may sleep in them."});
+  y = block.Type({"2.2 Crews"}, {.x = 50, .y = y, .size = 12});
+  block.Type({"1. Each crew has a captain.", "2. Each captain has a lamp."}, {.x = 50, .y = y});
+  EXPECT_EQ(KindsOf(block), "L(LI:1 LI:1) P:1 L(LI:1 LI:1)");
+}
+
 TEST_P(BlockKindsTest, FindsContents) {
   DocumentMemory memory = DocumentMemory::WithAllStores();
   TestBlock block(GetParam());
