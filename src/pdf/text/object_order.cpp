@@ -14,7 +14,7 @@
 #include "pdf/text/line_pieces.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_box_merge.h"
-#include "pdf/text/misplaced_pieces.h"
+#include "pdf/text/page_cuts.h"
 
 namespace pdf {
 
@@ -245,7 +245,7 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, bool sort_line_objects) {
     texts.objects.push_back(text);
   }
   BringBulletsToTheirLines(texts);
-  PutMisplacedPiecesBack(texts);
+  ReadPartsInOrder(texts);
   BringLabelsBeforeTheirRows(texts);
   ReadColumnsOneByOne(texts);
   if (sort_line_objects && !merge.HasThaiText()) SortLineObjects(texts, page);

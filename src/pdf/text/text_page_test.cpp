@@ -165,6 +165,10 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "0 -60 Td (foot) Tj 0 36 Td (a1) Tj 60 0 Td (b1) Tj -60 -12 Td (a2) Tj 60 0 Td (b2) Tj "
        "-60 24 Td (A) Tj 60 0 Td (B) Tj -60 14 Td (the title) Tj",
        "the title|A B|a1 b1|a2 b2|foot"},
+      {"headings painted after the text of their columns",
+       "(left) Tj 0 -12 Td (text) Tj 0 30 Td (Head) Tj 90 -18 Td (right) Tj 0 -12 Td (too) Tj 0 30 Td (Two) "
+       "Tj",
+       "Head|left|text|Two|right|too"},
       {"right to left", "/U 10 Tf (c 12 ba) Tj", "אב 12 ג"},
       {"a date does not turn the line", "/U 10 Tf (1/2/93 :ba) Tj", "\u05D0\u05D1: 1/2/93"},
       {"right to left within a line", "/U 10 Tf (i j c ba k) Tj", "i j אב ג k"},
@@ -259,14 +263,16 @@ TEST(TextPage, AsksTheDocumentsProviderForMissingUnicode) {
 
 // A chart, whose axis is painted before its legend, beside other text.
 TEST(TextPage, ReadsTheLabelsOfAFigureAsPainted) {
-  const char* const chart = "BT /M 10 Tf 0 0 Td (axis) Tj 0 50 Td (key) Tj ET";
+  const char* const chart =
+      "BT /M 10 Tf 0 0 Td (0) Tj 20 0 Td (1) Tj 20 0 Td (2) Tj -40 50 Td (k) Tj 0 -12 Td (l) Tj 0 -12 Td (m) "
+      "Tj ET";
   const test::TestContent page = MakePage(
-      "BT /M 10 Tf 20 30 Td (foot) Tj ET q 1 0 0 1 120 60 cm /X Do Q "
-      "BT /M 10 Tf 20 120 Td (some) Tj 0 -12 Td (text) Tj 0 60 Td (a title) Tj ET",
+      "BT /M 10 Tf 20 30 Td (foot) Tj ET q 1 0 0 1 120 60 cm /X Do Q BT /M 10 Tf 20 120 Td (some) Tj "
+      "0 -12 Td (text) Tj 0 -12 Td (beside) Tj 0 -12 Td (a) Tj 0 -12 Td (chart) Tj 0 108 Td (a title) Tj ET",
       chart);
   CJXQPDF_TextPage text(&*page);
   text.ExtractPage();
-  EXPECT_EQ(TextOf(text), "a title|axis|key|some|text|foot");
+  EXPECT_EQ(TextOf(text), "a title|some|text|beside|a|chart|0 1 2|k|l|m|foot");
 }
 
 TEST(TextPage, ReadsEachUseOfAFormAndLeavesItAlone) {

@@ -1,0 +1,268 @@
+#include "pdf/text/page_cuts.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <functional>
+#include <iterator>
+#include <limits>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "base/axis.h"
+#include "base/text/bidi_runs.h"
+#include "base/work_limits.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/text_object.h"
+#include "pdf/text/line_pieces.h"
+#include "pdf/text/merge/merge_geometry.h"
+
+namespace pdf {
+
+namespace {
+
+constexpr size_t kMostPieces = 3000;
+constexpr int64_t kMostLooks = 100'000'000;  // at two blocks; what is not cut by then is read as painted
+
+bool IsLeftward(const LinePiece& piece) {
+  return std::ranges::any_of(piece.texts, [](const PlacedText& text) {
+    return std::ranges::any_of(text.object->GetUnicodeText(), [](char16_t unit) {
+      return base::DirectionOf(unit) == base::BidiDirection::RightToLeft;
+    });
+  });
+}
+
+// Without the blanks at its ends, which may reach into other columns. Empty where nothing is left.
+CJXQ_FloatRect BoxOfLetters(const PlacedText& text) {
+  const std::span<const TextItem> items = text.object->GetItems();
+  const CJXQPDF_Font& font = *text.object->GetFont();
+  const auto is_letter = [&](const TextItem& item) {
+    return !item.IsKerning() && font.UnicodeFromCharCode(item.code) != u" ";
+  };
+  const auto first = std::ranges::find_if(items, is_letter);
+  if (first == items.end()) return {};
+  const auto last = std::find_if(items.rbegin(), items.rend(), is_letter);
+  CJXQ_FloatRect box = text.Box();
+  if (!IsUpright(text)) return box;
+  const CJXQ_Matrix to_page = text.ToPage();
+  box.left = std::max(box.left, to_page.Transform({first->position, 0}).x);
+  const float end = last->position + text.object->GetCharAdvance(last->code);
+  box.right = std::min(box.right, to_page.Transform({end, 0}).x);
+  return box;
+}
+
+// A line may have been cut where its font changes. Blanks stay with what was painted before them.
+std::vector<LinePiece> JoinTouching(std::vector<LinePiece> pieces) {
+  std::vector<LinePiece> lines;
+  for (LinePiece& piece : pieces) {
+    piece.box = {};
+    for (const PlacedText& text : piece.texts) piece.box.UnionNonEmpty(BoxOfLetters(text));
+    const auto touches = [&](const CJXQ_FloatRect& last) {
+      const float height = std::min(last.Height(), piece.box.Height());
+      return ShareRow(last, piece.box) && std::abs(piece.box.left - last.right) < height;
+    };
+    if (lines.empty() || !(piece.box.IsEmpty() || touches(lines.back().box))) {
+      lines.push_back(std::move(piece));
+      continue;
+    }
+    lines.back().box.UnionNonEmpty(piece.box);
+    std::ranges::move(piece.texts, std::back_inserter(lines.back().texts));
+  }
+  return lines;
+}
+
+// Pieces that were painted one after the other, and are a row or the lines of a paragraph.
+struct Block {
+  size_t number = 0;  // in drawing order
+  CJXQ_FloatRect box = {};
+  int64_t lines = 0;  // numbers and single words do not count
+  // Also those that follow and have no place of their own, such as blanks.
+  std::vector<LinePiece> pieces = {};
+};
+
+// Lines reach a bit into each other.
+CJXQ_FloatRect BodyOf(CJXQ_FloatRect box) {
+  constexpr float kReach = 0.25f;  // of the height
+  box.Inflate(0, -kReach * box.Height());
+  return box;
+}
+
+bool ShareWidth(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  constexpr float kLeastOverlap = 0.25f;  // of the narrower one
+  return a.HorizontalOverlapAtLeast(b, kLeastOverlap);
+}
+
+// Charts and plans are often forms of their own, with no other text in their place. Their labels have no
+// order that is worth more than that in which they were painted. Returns the figure of each piece, counted
+// from 1, or 0 for text of the page itself.
+std::vector<size_t> FindFigures(std::span<const LinePiece> pieces) {
+  constexpr size_t kFewestLabels = 6;
+  constexpr size_t kMostParts = 2;  // of the pieces: a form may hold the whole page
+  struct Form {
+    CJXQ_Matrix matrix = {};
+    CJXQ_FloatRect box = {};
+    size_t pieces = 0;
+  };
+  std::vector<Form> forms(1);
+  std::vector<size_t> form_of;
+  for (const LinePiece& piece : pieces) {
+    const CJXQ_Matrix& matrix = piece.texts[0].form_matrix;
+    auto form = std::ranges::find(forms, matrix, &Form::matrix);
+    if (form == forms.end()) form = forms.insert(form, {.matrix = matrix});
+    form->box.UnionNonEmpty(piece.box);
+    ++form->pieces;
+    form_of.push_back(form - forms.begin());
+  }
+  std::vector<bool> is_figure(forms.size());
+  for (size_t form = 1; form < forms.size(); ++form) {
+    is_figure[form] = forms[form].pieces >= kFewestLabels && kMostParts * forms[form].pieces < pieces.size();
+    for (size_t i = 0; i < pieces.size() && is_figure[form]; ++i)
+      is_figure[form] = form_of[i] == form || !forms[form].box.Overlaps(pieces[i].box);
+  }
+  for (size_t& form : form_of) form = is_figure[form] ? form : 0;
+  return form_of;
+}
+
+std::vector<Block> FindBlocks(std::vector<LinePiece> pieces) {
+  constexpr float kGreatestGap = 1;   // between the lines, of the lower one's height
+  constexpr float kShortestLine = 4;  // in font sizes
+  const std::vector<size_t> figures = FindFigures(pieces);
+  std::vector<Block> blocks;
+  CJXQ_FloatRect last;
+  size_t last_figure = 0;
+  const auto goes_on = [&](const CJXQ_FloatRect& box) {
+    if (ShareRow(last, box)) return HorizontalGap(last, box) >= 0;
+    const float gap = last.bottom - box.top, height = std::min(last.Height(), box.Height());
+    return ShareWidth(last, box) && gap > -height / 2 && gap < kGreatestGap * height;
+  };
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    LinePiece& piece = pieces[i];
+    const bool has_place = !piece.box.IsEmpty() && std::ranges::all_of(piece.texts, IsUpright);
+    const size_t figure = std::exchange(last_figure, figures[i]);
+    const bool is_apart =
+        figure + figures[i] > 0 ? figure != figures[i] : has_place && !last.IsEmpty() && !goes_on(piece.box);
+    if (blocks.empty() || is_apart) blocks.push_back({.number = blocks.size()});
+    if (has_place) {
+      last = piece.box;
+      blocks.back().box.UnionNonEmpty(BodyOf(last));
+      blocks.back().lines += last.Width() > kShortestLine * piece.FontSize();
+    }
+    blocks.back().pieces.push_back(std::move(piece));
+  }
+  return blocks;
+}
+
+// Cuts a page into parts that are read one after the other, and each of them again.
+class PageCuts {
+ public:
+  explicit PageCuts(bool is_from_right)
+      : from_sides_{base::Side::Top, is_from_right ? base::Side::Right : base::Side::Left} {}
+
+  void Order(std::span<const Block*> part) {
+    if (part.size() < 2) return;
+    std::ranges::sort(part, {}, &Block::number);
+    Cuts best;
+    for (const base::Side side : from_sides_) {
+      Cuts cuts = FindCuts({part.begin(), part.end()}, side);
+      if (cuts.Rank() < best.Rank()) best = std::move(cuts);
+    }
+    if (best.places.empty()) return;
+    std::ranges::copy(best.order, part.begin());
+    size_t begin = 0;
+    for (const size_t end : best.places) {
+      Order(part.subspan(begin, end - begin));
+      begin = end;
+    }
+    Order(part.subspan(begin));
+  }
+
+ private:
+  // The best cuts from one side on.
+  struct Cuts {
+    std::pair<float, float> Rank() const { return {cost, -gap}; }
+
+    std::vector<const Block*> order;
+    std::vector<size_t> places;  // one, or all that change nothing
+    float cost = std::numeric_limits<float>::infinity(), gap = 0;
+  };
+
+  static float Along(const CJXQ_FloatRect& box, base::Side from, base::Side edge) {
+    return from == base::Side::Left ? EdgeOf(box, edge) : -EdgeOf(box, edge);
+  }
+
+  // Columns of so many lines stay whole, also if the right one was painted first.
+  static constexpr int64_t kManyLines = 10;
+  static constexpr float kBetweenColumns = 0.2f;
+
+  // What a cut costs is the share of the pairs of pieces on both sides that are read in another order than
+  // they were painted in, though none of the two stands above the other.
+  Cuts FindCuts(std::vector<const Block*> order, base::Side from) {
+    const auto start_of = [&](const Block* block) { return Along(block->box, from, from); };
+    std::ranges::stable_sort(order, {}, start_of);
+    Cuts cuts;
+    int64_t all = 0, before = 0, all_lines = 0, lines_before = 0, turned = 0;
+    for (const Block* const block : order) {
+      all += std::ssize(block->pieces);
+      all_lines += block->lines;
+    }
+    float end = -std::numeric_limits<float>::infinity();
+    for (size_t i = 0; i + 1 < order.size() && looks_.Spend(std::ssize(order)); ++i) {
+      const Block& block = *order[i];
+      before += std::ssize(block.pieces);
+      lines_before += block.lines;
+      for (size_t k = 0; k < order.size(); ++k) {
+        const Block& other = *order[k];
+        const bool was_turned = k < i && other.number > block.number,
+                   is_turned = k > i && other.number < block.number;
+        if (was_turned == is_turned || ShareWidth(block.box, other.box)) continue;
+        turned += (is_turned ? 1 : -1) * std::ssize(block.pieces) * std::ssize(other.pieces);
+      }
+      end = std::max(end, Along(block.box, from, Opposite(from)));
+      const float gap = start_of(order[i + 1]) - end;
+      if (gap < 0) continue;
+      float cost = static_cast<float>(turned) / static_cast<float>(before * (all - before));
+      if (from != base::Side::Top && std::min(lines_before, all_lines - lines_before) >= kManyLines)
+        cost *= kBetweenColumns;
+      const bool is_best = std::pair(cost, -gap) < cuts.Rank();
+      if (is_best) {
+        if (cuts.cost > 0) cuts.places.clear();
+        cuts.cost = cost;
+        cuts.gap = gap;
+      }
+      if (is_best || cost == 0) cuts.places.push_back(i + 1);
+    }
+    cuts.order = std::move(order);
+    return cuts;
+  }
+
+  const std::array<base::Side, 2> from_sides_;
+  base::WorkBudget looks_{kMostLooks};
+};
+
+bool IsFromRight(std::span<const LinePiece> pieces) {
+  float all = 0, leftward = 0;
+  for (const LinePiece& piece : pieces) {
+    all += piece.box.Width();
+    if (IsLeftward(piece)) leftward += piece.box.Width();
+  }
+  return 2 * leftward > all;
+}
+
+}  // namespace
+
+void ReadPartsInOrder(OrderedTexts& texts) {
+  std::vector<LinePiece> pieces = JoinTouching(CutIntoPieces(texts));
+  if (pieces.size() > kMostPieces) return;
+  PageCuts cuts(IsFromRight(pieces));
+  const std::vector<Block> blocks = FindBlocks(std::move(pieces));
+  std::vector<const Block*> order;
+  for (const Block& block : blocks) order.push_back(&block);
+  cuts.Order(order);
+  std::vector<LinePiece> ordered;
+  for (const Block* const block : order) std::ranges::copy(block->pieces, std::back_inserter(ordered));
+  SetOrder(texts, std::move(ordered));
+}
+
+}  // namespace pdf
