@@ -340,5 +340,38 @@ TEST(TablesOnPages, KeepTheirCells) {
   });
 }
 
+// Forms are often painted by columns, all labels first.
+TEST(FormsOnPages, LabelsAreReadWithTheirTexts) {
+  const struct {
+    std::string_view label;
+    std::vector<std::string_view> text;
+  } rows[] = {{"Name", {"Anna Berg, who has lived in this", "house for many years"}},
+              {"Address", {"14 Mill Lane, behind the harbour", "and the old market"}},
+              {"Office", {"Room 12"}},
+              {"Hours", {"From ten to four, but not on days", "when the boats go out"}}};
+  for (const Edition edition : kEditions) {
+    test::TestPage page(500, 500, edition);
+    for (const bool is_label : {true, false}) {
+      float y = 400;
+      for (const auto& row : rows) {
+        if (is_label) page.Text(row.label, {.x = 50, .y = y});
+        for (const std::string_view line : row.text) {
+          if (!is_label) page.Text(line, {.x = 170, .y = y});
+          y -= 12;
+        }
+        y -= 12;
+      }
+    }
+    std::string read;
+    ForEachContentElement(*page.Recognize().root, [&](const CJXQDFLR_ContentElement& content) {
+      if (content.IsText()) read += content.GetText().UTF8Encode();
+    });
+    EXPECT_EQ(read,
+              "NameAnnaBerg,whohaslivedinthishouseformanyyears"
+              "Address14MillLane,behindtheharbourandtheoldmarketOfficeRoom12"
+              "HoursFromtentofour,butnotondayswhentheboatsgoout");
+  }
+}
+
 }  // namespace
 }  // namespace layout

@@ -92,29 +92,6 @@ bool AreGroupEndsApart(const ColumnContext& context, const BandSelection& select
   return !leaves_gap(first, last) && !leaves_gap(last, first);
 }
 
-// False when the selection ends inside a figure, and the rules that belong to that end do not hold it. Rules
-// above each other are not asked: between the rows of a shaded table they would cut off the last one.
-bool IsGroupClearOfFigures(const ColumnContext& context, const BandSelection& selection) {
-  const RuleBand &first = *selection.front(), &last = *selection.back();
-  if (selection.size() < 2 || !first.IsUpright()) return true;
-  const CJXQDFLR_FloatRange span = first.element_extent.United(last.element_extent);
-  for (const FigureBand& figure : GetContextFigureBands(context, first.axis).items) {
-    if (!figure.is_grouped || figure.extent.Contains(span) || span.Contains(figure.extent)) continue;
-    const bool holds_first = figure.extent.Contains(first.element_extent);
-    if (holds_first == figure.extent.Contains(last.element_extent)) continue;
-    const RuleBand& end = holds_first ? first : last;
-    CJXQDFLR_FloatRange alike = end.element_extent;
-    for (const RuleBand* band : selection) {
-      if (band != &end && AreBlockRecordsParallel(context, end, *band, Counts::kMayDiffer)) {
-        alike.Union(band->element_extent);
-      }
-    }
-    if (alike.Contains(span)) return true;
-    if (!alike.Contains(figure.extent)) return false;
-  }
-  return true;
-}
-
 // Whether two rules far apart may frame what lies between them.
 bool DoRecordsFrameSameColumn(const ColumnContext& context, const RuleBand& first, const RuleBand& other) {
   if (first.IsUpright() || first.run != Run::kSingle || other.run != Run::kSingle) return true;
@@ -315,10 +292,11 @@ class PatternScan {
     return true;
   }
 
+  // Figures that the group ends in are not asked: the shaded rows of a table, too, are such figures.
   bool IsWholeGroup() const {
     if (context_.edition() == Edition::Lite) return IsGroupTailSeparate(context_, selection_, bands_);
-    return IsGroupNotCutByTable(context_, selection_) && IsGroupClearOfFigures(context_, selection_) &&
-           IsGroupTailSeparate(context_, selection_, bands_) && AreGroupEndsApart(context_, selection_);
+    return IsGroupNotCutByTable(context_, selection_) && IsGroupTailSeparate(context_, selection_, bands_) &&
+           AreGroupEndsApart(context_, selection_);
   }
 
   const ColumnContext& context_;

@@ -62,6 +62,10 @@ TEST_P(ParagraphRecognizerTest, CutsTextIntoParagraphs) {
       {"centred",
        {"     A long title that takes two lines    ", "               on its page                "},
        "2 cnte"},
+      {"centred, and each paragraph begins further in",
+       {"          The people of the old harbour keep a", "    record of all boats and tell whoever asks for",
+        "      it how many came in this year and when", "     each of them went out again with its crew."},
+       "4 cnte"},
   };
   for (const auto& c : cases) {
     TestBlock block(GetParam());

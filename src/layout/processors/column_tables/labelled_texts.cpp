@@ -4,7 +4,7 @@
 //              of text
 //   Address    and so on
 //
-// The lite edition makes no tables of columns, but reads each label before its text.
+// Where that is no table, each label is read before its text.
 
 #include <algorithm>
 

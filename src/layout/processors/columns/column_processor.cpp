@@ -21,7 +21,7 @@ constexpr ColumnPass kColumnPasses[] = {
     {"verify column sets", StepVerifyColumnSets},
     {"mark separator columns", StepMarkSeparatorColumns},
     {"find column tables", StepFindColumnTables, kFullOnly},
-    {"read labels with their texts", StepReadLabelsWithTheirTexts, kLiteOnly},
+    {"read labels with their texts", StepReadLabelsWithTheirTexts},
     {"combine neighbour tables", StepCombineNeighbourTables, kFullOnly},
     {"absorb table strips", StepAbsorbTableStrips, kFullOnly},
     {"rebuild column tables", StepRebuildColumnTables, kFullOnly},

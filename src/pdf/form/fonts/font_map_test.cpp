@@ -94,6 +94,26 @@ TEST(FontMap, FontsOfOneNameAreNumbered) {
   EXPECT_EQ(alias_of(add()), name + "_1");
 }
 
+// A page often has its font in several subsets.
+TEST(FontMap, ALetterIsTakenFromAFontOfTheSameNameAndWeight) {
+  const struct {
+    const char* font;  // that has the letter
+    bool is_taken;
+  } cases[] = {{"Helvetica", true}, {"Helvetica-Bold", false}, {"Times-Roman", false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.font);
+    test::TestDocument document;
+    const auto widget = test::ParseDictionary("<</Subtype/Widget>>");
+    CBA_FontMap fonts(*document, *widget);
+    const auto plain = test::ParseDictionary("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"),
+               other = test::ParseDictionary("<</Type/Font/Subtype/Type1/BaseFont/" + std::string(c.font) +
+                                             "/Encoding<</Differences[65/lslash]>>>>");
+    const int first = fonts.GetOrAddFont(document->GetDocPageData().GetFont(plain.get()));
+    const int second = fonts.GetOrAddFont(document->GetDocPageData().GetFont(other.get()));
+    EXPECT_EQ(fonts.GetAlternateFontIndex(U'ł', first), c.is_taken ? second : -1);
+  }
+}
+
 // The file's font names every letter in its encoding, but has the outlines of few.
 TEST(FontMap, ASubsetShowsOnlyItsOwnLetters) {
   const test::ScratchFolder folder;

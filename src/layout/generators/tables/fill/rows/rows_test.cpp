@@ -72,6 +72,17 @@ TEST(FillRows, ARowIsARecordAndNotALineOfText) {
         "| Screw    |  14   |  M4  |",  //
         "+----------+-------+------+"},
        4},
+      {"labels of some lines, wide apart",
+       {"+----------+----------+----------+",  //
+        "| Bolts,   | Leeds    | green    |",  //
+        "| nuts     |          |          |",  //
+        "| & pins   |          |          |",  //
+        "|          |          |          |",  //
+        "|          |          |          |",  //
+        "| Large    | Derby    | purple   |",  //
+        "| rings    |          |          |",  //
+        "+----------+----------+----------+"},
+       2},
       {"numbers between a title and a rule",
        {"+----------+--------+--------+",  //
         "|          |        |        |",  //
