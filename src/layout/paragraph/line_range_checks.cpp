@@ -169,14 +169,16 @@ bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
   if (known != kUnknown) return known;
   const Line &above = *lines[index - 1], &line = *lines[index];
   const bool may_be_text =
-      line.HasLabels() && (IsDigitOfAnyWidth(line.FirstChar()) || IsOneOf(line.FirstChar(), U"#-–—"));
+      line.HasLabels() && (IsDigitOfAnyWidth(line.FirstChar()) || IsOneOf(line.FirstChar(), U"#-–—o"));
   const char16_t last = above.run_text.empty() ? u'\0' : above.run_text.back();
   const auto is_item_beside = [&](const auto& other) {
     if (other.get() == &line || !other->HasLabels() ||
         other->labels.front().form != line.labels.front().form) {
       return false;
     }
+    const bool is_bullet = line.labels.front().code > label_code::kBullet;
     const bool is_below = other->labels.front().code == line.labels.front().code &&
+                          (!is_bullet || other->FirstChar() == line.FirstChar()) &&
                           std::fabs(other->start_indent - line.start_indent) < line.font_size / 2;
     return is_below || IsNextLabel(*other, line) || IsNextLabel(line, *other);
   };

@@ -133,15 +133,16 @@ bool IsAnswerBelowQuestion(const ListBreak& b) {
          base::InRange(b.line.first_part_text[0], 'A', 'F');
 }
 
-// Whether the line below stands further out again and goes on with the sentence, as only the second line of
-// a paragraph does.
+// The line below goes on with the sentence no further in than the label of the item: this is the first line
+// of a paragraph with an indent.
 bool OpensIndentedParagraph(const ListBreak& b) {
   constexpr float kIndent = 0.3f, kBlank = 0.3f;  // of the font size
   const Line* next = b.block.StateGetItem(b.index + 1);
-  return next && !b.line.HasLabels() && !next->HasLabels() && !b.line.ends_with_sentence_mark &&
-         b.line.start_indent - next->start_indent > kIndent * b.line.font_size &&
-         std::fabs(next->start_indent - b.above.start_indent) < kIndent * b.line.font_size &&
-         b.line.end_indent < next->first_token_length + kBlank * b.line.font_size &&
+  const float size = b.line.font_size;
+  return next && (!b.line.HasLabels() || b.line.is_false_number_label) && !next->HasLabels() &&
+         !b.line.ends_with_sentence_mark && b.line.start_indent - next->start_indent > kIndent * size &&
+         next->start_indent - b.range.First().start_indent < kIndent * size &&
+         b.line.end_indent < next->first_token_length + kBlank * size &&
          FloatNearlyEqual(b.block.LineGapBefore(b.index + 1), b.block.block_mean_line_gap, 0.5f * b.height);
 }
 
@@ -149,9 +150,7 @@ bool OpensIndentedParagraph(const ListBreak& b) {
 bool IsParagraphBelowFirstLine(const ListBreak& b) {
   constexpr PerEdition<float> kFarIn{.full = 3, .lite = 2.2f};
   const Line &above = b.above, &line = b.line;
-  if (b.index != b.range.lines.begin + 1 || !above.HasLabels()) return false;
-  if (OpensIndentedParagraph(b)) return true;
-  if (b.HangsBelowItem()) return false;
+  if (b.index != b.range.lines.begin + 1 || !above.HasLabels() || b.HangsBelowItem()) return false;
   const Line* before = b.block.StateGetItem(b.index - 2);
   const bool follows_sentence =
       before && before->ends_with_sentence_mark && before->end_indent > 2 * b.height;
@@ -210,6 +209,7 @@ constexpr ListBreakVeto kListBreakVetoes[] = {
     {"list: a short line below a row of numbers", IsShortBelowNumberRow, kFullOnly},
     {"list: an answer below its question", IsAnswerBelowQuestion, kFullOnly},
     {"list: a paragraph begins", IsParagraphBelowFirstLine},
+    {"list: a paragraph with an indent begins", OpensIndentedParagraph},
     {"list: fields of a form", AreFieldsOfForm},
     {"list: a line is said twice", RepeatsSpeech},
     {"list: boxes to tick", HasCheckBoxes},

@@ -92,14 +92,12 @@ bool IsAnswerToChoose(const RangeFacts& range) {
                                !line.is_mostly_non_text && line.text.size() > kShortText);
 }
 
+// The boxes of lines that are set tight overlap by the white above and below their letters.
 float LargestOverlap(const RangeFacts& range) {
-  constexpr float kNarrowBlock = 120, kLargeLines = 12;
+  constexpr float kNarrowBlock = 120, kWhite = 0.2f;  // points, and of the line height
   const Block& block = range.block;
-  const bool is_lite = range.edition() == Edition::Lite;
-  const Line& line = range.First();
-  const bool has_label = line.HasLabels() && (!is_lite || IsPlainBullet(line.FirstChar()));
-  if (has_label && block.block_mean_line_height > kLargeLines) return 2.5f;
-  if (is_lite) return 1;
+  if (range.First().HasLabels()) return std::max(1.0f, kWhite * block.block_mean_line_height);
+  if (range.edition() == Edition::Lite) return 1;
   return block.region_kind == RegionKind::kFootnote || block.LengthOfBlock() < kNarrowBlock ? 2 : 1;
 }
 

@@ -261,9 +261,16 @@ bool IsCountedOnPage(const Block& block, const Line& line) {
     return false;
   }
   const std::vector<CJXQ_WideString> beside = LabelsBeside(text.substr(0, blank));
+  // In another column it stands at the same place of its block.
+  const auto is_below = [&](const CJXQDFLR_StructureElement& other) {
+    const CJXQDFLR_StructureElement* section = FindAncestor(other, StructureType::kSection);
+    const float start = block.frame.Edge(BoxOf(other), kLineStart);
+    const float indent = section ? block.frame.Inset(BoxOf(other), BoxOf(*section), kLineStart) : kNaN;
+    return FloatNearlyEqual(start, line.line_start, line.font_size) ||
+           FloatNearlyEqual(indent, line.start_indent, line.font_size);
+  };
   return std::ranges::any_of(CollectDescendants(*root, StructureType::kLine), [&](const auto* other) {
-    if (std::fabs(block.frame.Edge(BoxOf(*other), kLineStart) - line.line_start) > line.font_size)
-      return false;
+    if (!is_below(*other)) return false;
     const CJXQ_WideString other_text = GetStructureElementText(*other);
     return std::ranges::any_of(beside, [&](const auto& label) { return other_text.starts_with(label); });
   });

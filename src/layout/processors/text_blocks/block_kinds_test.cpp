@@ -175,13 +175,27 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
   }
 }
 
-// "2.2 Crews" below the items of another section.
+// "2.2 Crews" between the items of two sections, which stand further in.
 TEST_P(BlockKindsTest, PartsHeadingsFromItems) {
   TestBlock block(GetParam());
-  float y = block.Type({"1. All boats are checked before the summer.", "2. Nobody may sleep in them."});
-  y = block.Type({"2.2 Crews"}, {.x = 50, .y = y, .size = 12});
-  block.Type({"1. Each crew has a captain.", "2. Each captain has a lamp."}, {.x = 50, .y = y});
-  EXPECT_EQ(KindsOf(block), "L(LI:1 LI:1) P:1 L(LI:1 LI:1)");
+  float y = block.Type({"2.1. Boats of the harbour"}, {.x = 50, .y = 700, .size = 12});
+  y = block.Type({"1. All boats are checked before the summer.", "2. Nobody may sleep in them."},
+                 {.x = 62, .y = y});
+  y = block.Type({"2.2. Crews of the boats"}, {.x = 50, .y = y, .size = 12});
+  block.Type({"1. Each crew has a captain.", "2. Each captain has a lamp."}, {.x = 62, .y = y});
+  EXPECT_EQ(KindsOf(block), "P:1 L(LI:1 LI:1) P:1 L(LI:1 LI:1)");
+}
+
+// The boxes of the lines overlap by more than a point.
+TEST_P(BlockKindsTest, FindsItemsSetTight) {
+  TestBlock block(GetParam());
+  float y = 700;
+  for (const std::string_view item :
+       {"1. Bring all the boats in.", "2. Close the gate.", "3. Leave the keys here."}) {
+    block.Type({item}, {.x = 50, .y = y});
+    y -= 8.5f;
+  }
+  EXPECT_EQ(KindsOf(block), "L(LI:1 LI:1 LI:1)");
 }
 
 TEST_P(BlockKindsTest, FindsContents) {
