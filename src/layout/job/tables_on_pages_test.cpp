@@ -112,6 +112,37 @@ TEST(TablesOnPages, AreGoneOnceSomethingLiesOverThem) {
   });
 }
 
+// Words that had no room beside the one above go on with it; amounts stand for themselves.
+TEST(TablesOnPages, KeepTextInNarrowCellsWhole) {
+  constexpr float kNarrow = 60;
+  const std::pair<std::vector<std::string_view>, size_t> cases[] = {
+      {{"Insurance", "deducted", "last year"}, 1},
+      {{"250,000", "298,680"}, 2},
+  };
+  for (const Edition edition : kEditions) {
+    for (const auto& [lines, paragraphs] : cases) {
+      TestPage page(400, 400, edition);
+      for (int column = 0; column < 3; ++column) {
+        const float left = kLeft + kNarrow * static_cast<float>(column);
+        page.Box({left, left + kNarrow, kTop - 40, kTop}, {.fill = std::nullopt, .stroke = 0});
+        page.Box({left, left + kNarrow, kTop - 60, kTop - 40}, {.fill = std::nullopt, .stroke = 0});
+        page.Text("12", {.x = left + 25, .y = kTop - 53, .font = "Helvetica"});
+        float y = kTop - 10;
+        for (const std::string_view line : lines) {
+          const float width = 5 * static_cast<float>(line.size());
+          page.Text(line, {.x = left + (kNarrow - width) / 2, .y = y, .font = "Helvetica"});
+          y -= 12;
+        }
+      }
+      const CJXQDFLR_StructureElement& root = *page.Recognize().root;
+      const StructureList cells = CollectDescendants(root, StructureType::kTableCell);
+      ASSERT_EQ(cells.size(), 6u) << lines.front();
+      EXPECT_EQ(CollectDescendants(*cells.front(), StructureType::kParagraph).size(), paragraphs)
+          << lines.front();
+    }
+  }
+}
+
 // As a scan that was laid down carelessly. What is found lies where the page shows it.
 TEST(TablesOnPages, AreFoundOnPagesAskew) {
   for (const Edition edition : kEditions) {

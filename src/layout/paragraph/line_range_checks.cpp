@@ -130,23 +130,86 @@ bool HadNoRoomAbove(const Line& above, const Line& line) {
   return above.end_indent < line.first_token_length + kBlank * above.font_size;
 }
 
+// Ideographs and kana may be parted anywhere.
+bool BreaksAnywhere(const Line& line) {
+  const base::Script script = GetUnicodeScript(line.run_text.front());
+  return IsCjkScript(script) && script != base::Script::Hangul;
+}
+
+// Small letters begin nothing, but for addresses and unmarked items.
+bool BeginsWithSmallLetter(const Line& line) {
+  const std::u16string_view word = std::u16string_view(line.run_text).substr(0, line.run_text.find(u' '));
+  return GetCharClass(line.run_text.front()) == base::CharClass::LowerLetter && word.find(u'@') == word.npos;
+}
+
+// A line that ends with a number goes on, unless the one below does so too: "Telephone 555 20" above
+// "fax 555 21".
+bool MayGoOnBehind(const Line& above, const Line& line) {
+  using base::MajorClass;
+  const CJXQ_WideString& text = above.run_text;
+  const char16_t last = text.back();
+  if (base::MajorClassOf(last) == MajorClass::Letter || IsOneOf(last, U",-&/")) return true;
+  if (last == u';') {  // a statement of a program ends with a bracket, too
+    return BeginsWithSmallLetter(line) && base::MajorClassOf(text[text.size() - 2]) == MajorClass::Letter;
+  }
+  if (IsClosePunctuation(last)) return !above.is_bracket_enclosed;
+  return base::MajorClassOf(last) == MajorClass::Number &&
+         base::MajorClassOf(line.run_text.back()) != MajorClass::Number;
+}
+
+enum class Continuation : uint8_t { kNone, kLikely, kCertain };
+
+// How the lower line goes on from a line of text that had no room for its first word.
+Continuation ContinuationOf(const Line& above, const Line& line) {
+  using enum Continuation;
+  constexpr int kFewestBlanks = 4, kFewestIdeographs = 12;
+  constexpr float kSameSize = 1.2f;  // points
+  constexpr float kRaggedEdge = 4;   // in font sizes
+  const auto is_plain = [](const Line& l) {
+    const bool has_leader = (l.has_leader || l.has_leader_run) && !l.closes_open_bracket;
+    return !l.run_text.empty() && !l.has_column_gaps && !has_leader;
+  };
+  if (!is_plain(above) || !is_plain(line) || line.HasLabels() || above.HasOptions() ||
+      !FloatNearlyEqual(above.font_size, line.font_size, kSameSize)) {
+    return kNone;
+  }
+  const Continuation likely = line.closes_open_bracket ? kCertain : kLikely;
+  if (BreaksAnywhere(line)) {
+    const bool is_full = above.end_indent < above.font_size && above.text.size() >= kFewestIdeographs;
+    return is_full && !IsPunctuation(above.run_text.back()) ? likely : kNone;
+  }
+  if (std::ranges::count(above.run_text, u' ') < kFewestBlanks || !MayGoOnBehind(above, line)) return kNone;
+
+  if (BeginsWithSmallLetter(line)) {
+    // The lines around may reach further.
+    const bool ends_with_letter = base::MajorClassOf(above.run_text.back()) == base::MajorClass::Letter;
+    const float margin = (ends_with_letter ? kRaggedEdge : kBlank) * above.font_size;
+    return above.end_indent < line.first_token_length + margin ? kCertain : kNone;
+  }
+  const bool is_heading = above.has_heading_number || (above.is_emphasized && !line.is_emphasized);
+  return HadNoRoomAbove(above, line) && !is_heading ? likely : kNone;
+}
+
 }  // namespace
 
 bool CJXQDFLR_TextBlockProcessorState::ReadsOn(int index) const {
-  constexpr int kFewestBlanks = 4;
-  constexpr float kSameSize = 0.5f;  // points
-  const Line &above = *lines[index - 1], &line = *lines[index];
-  if (above.run_text.empty() || line.run_text.empty() || line.HasLabels() || above.HasOptions() ||
-      above.has_column_gaps || line.has_column_gaps || above.has_leader || above.has_leader_run ||
-      line.has_leader || line.has_leader_run) {
-    return false;
+  constexpr int kFurthest = 3;  // lines
+  int& known = Remembered(kReadsOn, index);
+  if (known != kUnknown) return known;
+  const auto continuation = [this](int i) { return ContinuationOf(*lines[i - 1], *lines[i]); };
+  const bool has_case = lines[index]->run_text.empty() ||
+                        GetCharClass(lines[index]->run_text.front()) != base::CharClass::OtherLetter;
+  Continuation needed = Continuation::kCertain;
+  if (continuation(index) == Continuation::kLikely) {
+    // A name, say, may also begin something new, but not behind a full line of running text.
+    const int end = std::min(index + kFurthest + 1, StateGetItemCount());
+    for (int i = std::max(index - kFurthest, 1); i < end; ++i) {
+      const Continuation least = has_case ? Continuation::kCertain : Continuation::kLikely;
+      if (i != index && continuation(i) >= least) needed = Continuation::kLikely;
+    }
   }
-  const char16_t last = above.run_text.back();
-  return GetCharClass(line.run_text.front()) == base::CharClass::LowerLetter &&
-         (base::MajorClassOf(last) == base::MajorClass::Letter || IsOneOf(last, U",-")) &&
-         std::ranges::count(above.run_text, u' ') >= kFewestBlanks &&
-         FloatNearlyEqual(above.font_size, line.font_size, kSameSize) && HadNoRoomAbove(above, line) &&
-         !RepeatsFirstWord(index);
+  known = continuation(index) >= needed && !RepeatsFirstWord(index);
+  return known;
 }
 
 bool CJXQDFLR_TextBlockProcessorState::RepeatsFirstWord(int index) const {
@@ -437,11 +500,26 @@ bool StandApartInWideCell(const Line& above, const Line& line, float height, Edi
          FloatNearlyEqual(line.cell_start_indent, line.cell_end_indent, 0.5f * height);
 }
 
+// The cell had no room for the next word.
+bool IsWrappedInCell(const Line& above, const Line& line) {
+  constexpr float kPadding = 0.5f, kWhiteOfBracket = 0.5f;  // in font sizes; the first at either side
+  const auto is_number = [](const Line& l) { return l.is_digits_and_punct || l.text.size() < 2; };
+  if (line.run_text.empty() || above.ends_with_sentence_mark || IsClosePunctuation(above.LastChar()) ||
+      (is_number(above) && is_number(line))) {
+    return false;
+  }
+  const float word =
+      BreaksAnywhere(line) ? above.font_size : line.first_token_length + kBlank * above.font_size;
+  const float white = 2 * kPadding + (above.starts_with_open_quote ? kWhiteOfBracket : 0);
+  return above.cell_start_indent + above.cell_end_indent < word + white * above.font_size;
+}
+
 bool StandApartInNarrowCell(const Line& above, const Line& line, const CellSizes& cell, bool is_last) {
   const auto is_centred = [&](const Line& l) {
     return std::fabs(l.start_indent - l.end_indent) < 0.7f * cell.height;
   };
   if (above.is_bracketed_number_only && line.is_bracketed_number_only) return true;
+  if (IsWrappedInCell(above, line)) return false;
   if (is_centred(above) && is_centred(line)) {
     const size_t length = above.text.size();
     if (FloatNearlyEqual(cell.depth, cell.block_depth, 0.5f * cell.block_depth) && length > 0 && length < 6 &&

@@ -52,6 +52,51 @@ TEST(TextBlockState, JudgesWeights) {
   }
 }
 
+TEST(TextBlockState, KnowsWhereASentenceGoesOn) {
+  const struct {
+    const char* what;
+    std::initializer_list<std::string_view> lines;
+    int line;
+    bool reads_on;  // from the line above it
+  } cases[] = {
+      {"a small letter",
+       {"These words fill their line, so that the next one had to", "stand below them."},
+       1,
+       true},
+      {"a small letter that had room",
+       {"This line is as long as the block is wide, or a bit more", "here are some words more", "and others"},
+       2,
+       false},
+      {"a name in running text",
+       {"All of this was written by an old friend of the boatmen,",
+        "whom they know since the days when she came here with old", "Johanna Miller."},
+       2,
+       true},
+      {"a name in a list",
+       {"Members of the rowing club who were elected last December", "Johanna Miller"},
+       1,
+       false},
+      {"text below a numbered heading",
+       {"2.1 The rules for everybody who wants to become a member",
+        "Members pay once a year, and nobody who still owes us any", "money may leave."},
+       1,
+       false},
+      {"the rest of a bracket",
+       {"They all came in time (but for the boats of the company", "Miller & Sons) and left."},
+       1,
+       true},
+      {"another number",
+       {"Telephone of the office and of all the others 555 0120", "fax 555 0121"},
+       1,
+       false},
+  };
+  for (const auto& c : cases) {
+    TestBlock block;
+    block.Type(c.lines);
+    EXPECT_EQ(block->ReadsOn(c.line), c.reads_on) << c.what;
+  }
+}
+
 TEST(TextBlockState, JudgesSpacing) {
   TestBlock block;
   float y = block.Type({"lines that stand", "close together,"});

@@ -137,6 +137,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
     kChangesWeight,  // from each first line: where it has changed too much
     kOverlaps,       // from each first line: where two lines have overlapped
     kLabelInText,    // of each line itself
+    kReadsOn,        // the same
     kAnswerCount
   };
   template <class Test>

@@ -71,6 +71,7 @@ bool HasEarlyEnd(const RangeFacts& range, const CJXQDFLR_ListSegment& segment) {
   constexpr PerEdition<float> kEarly{.full = 1.77f, .lite = 1.75f};
   const float edge = TextEdge(range, segment);
   for (int i = segment.lines.begin + 1; i < segment.lines.end; ++i) {
+    if (range.block.ReadsOn(i)) continue;
     const Line &above = range.At(i - 1), &line = range.At(i);
     const float room = above.end_indent - edge;
     if (!(room > kEarly[range.edition()] * segment.unit) || !(room > 1.4f * line.first_token_length))

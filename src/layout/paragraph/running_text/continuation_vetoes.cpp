@@ -80,8 +80,9 @@ bool AreSentences(const LineBreak& b, const RangeFacts& range) {
                           std::max(b.LengthAbove(), b.Length()) < kNarrowLine && AreBothLatin(b) &&
                           b.last == u')';
   const bool ends_early = b.room > std::max(3 * height, line.first_token_length + kBlank * above.font_size);
-  return (ends_early && std::fabs(indent) < 0.5f) || (stops_short && closes_bracket) ||
-         indent > 1.9f * height || (b.room > 30 * height && line.end_indent > 30 * height) ||
+  return (ends_early && std::fabs(indent) < 0.5f) ||
+         (stops_short && closes_bracket && b.room > line.first_token_length) || indent > 1.9f * height ||
+         (b.room > 30 * height && line.end_indent > 30 * height) ||
          (std::fabs(indent) < 0.5f && line.start_indent > height && above.HasLabels()) || are_narrow;
 }
 
@@ -299,6 +300,7 @@ bool IsIndentedList(const RangeFacts& range) {
   }
   if (IsSetNarrower(range) || IsCentredText(range)) return false;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    if (range.block.ReadsOn(i)) continue;
     const LineBreak b(range.block, i);
     if (b.room > 1.5f * height && IsOneOf(b.last, U".;\\”。；")) return true;
     const bool is_off_centre = StandsOffCentre(b.above, height) || StandsOffCentre(b.line, height);
@@ -317,7 +319,7 @@ bool AreApartFromBlock(const LineBreak& b, float height) {
 
 bool HoldsLinesApartFromBlock(const RangeFacts& range) {
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
-    if (AreApartFromBlock(LineBreak(range.block, i), range.mean_height)) {
+    if (!range.block.ReadsOn(i) && AreApartFromBlock(LineBreak(range.block, i), range.mean_height)) {
       return !IsSetNarrower(range) && !IsCentredText(range);
     }
   }

@@ -173,7 +173,7 @@ constexpr Rule<bool(const TwoLines&)> kLevelVetoes[] = {
 
 bool IsRefusedAsPair(const RangeFacts& range) {
   constexpr float kSmallPrint = 7.5f;  // points
-  if (range.Count() != 2) return false;
+  if (range.Count() != 2 || range.block.ReadsOn(range.lines.begin + 1)) return false;
   const TwoLines lines(range);
   const bool is_lone_mark = lines.second.text.size() == 1 && IsPunctuation(lines.second.FirstChar());
   if (lines.first.is_caption_number_line || lines.second.closes_open_bracket || is_lone_mark ||

@@ -27,7 +27,7 @@ template <class Test>
 std::vector<int> StartsWhere(const RangeFacts& range, Test begins_paragraph) {
   std::vector<int> starts;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
-    if (begins_paragraph(range.At(i - 1), range.At(i))) starts.push_back(i);
+    if (!range.block.ReadsOn(i) && begins_paragraph(range.At(i - 1), range.At(i))) starts.push_back(i);
   }
   return starts;
 }
@@ -220,6 +220,7 @@ bool HasWrongBreak(const ParagraphLayout& layout, const std::vector<int>& ends, 
   for (int i = layout.range.lines.begin + 1; i < layout.range.lines.end; ++i) {
     while (next_start != ends.end() && *next_start < i) ++next_start;
     const bool begins_paragraph = next_start != ends.end() && *next_start == i;
+    if (layout.range.block.ReadsOn(i) && !begins_paragraph) continue;
     const LineBreak b(layout.range.block, i);
     if (test == BreakTest::kForCentred ? IsWrongForCentred(layout, b, begins_paragraph)
                                        : IsWrongForStartAligned(layout, b, begins_paragraph)) {
@@ -268,7 +269,7 @@ bool IsJustifiedLayout(const ParagraphLayout& layout, const std::vector<int>& en
   return begin != range.lines.begin;
 }
 
-enum Evidence { kLoneLine = 1, kIrregular, kUnfinished, kFinishedLine, kShortParagraph, kParagraph };
+enum Evidence { kTorn, kLoneLine, kIrregular, kUnfinished, kFinishedLine, kShortParagraph, kParagraph };
 
 bool IsFirstParagraphRegular(const ParagraphLayout& layout, const CJXQDFLR_TBPParagraphRecord& record) {
   const RangeFacts& range = layout.range;
@@ -301,7 +302,11 @@ std::vector<int> ParagraphEvidence(const ParagraphLayout& layout, const CJXQDFLR
     begin = end;
     int level = count < 3 ? kShortParagraph : kParagraph;
     if (is_first) {
-      if (count == 1 || !is_finished) {
+      if (count == 1) {
+        level = kLoneLine;
+      } else if (layout.range.lines.begin > 0 && layout.range.block.ReadsOn(layout.range.lines.begin)) {
+        level = kTorn;
+      } else if (!is_finished) {
         level = kLoneLine;
       } else if (!IsFirstParagraphRegular(layout, record)) {
         level = kIrregular;

@@ -215,7 +215,8 @@ void JudgeTwoLines(ParagraphLayout& layout) {
   const auto ends_early = [&](const Line& line) {
     return layout.EndOffset(line) > 1.75f * layout.quote_tolerance;
   };
-  if ((is_flush(first) && is_flush(second) && ends_early(first) && !ends_early(second)) ||
+  const bool reads_on = layout.range.block.ReadsOn(layout.range.lines.begin + 1);
+  if ((!reads_on && is_flush(first) && is_flush(second) && ends_early(first) && !ends_early(second)) ||
       IsHeadingBelow(layout, first, second) || IsCentredAbove(layout, first, second) ||
       BeginsItem(layout, first, second)) {
     layout.may_align_start = false;

@@ -34,7 +34,8 @@ bool IsUnderlinedHeading(const RangeFacts& range) {
 bool IsNumberedHeading(const RangeFacts& range) {
   constexpr float kReachesFurther = 3.5f;  // in font sizes
   const Line &first = range.First(), &second = range.At(range.lines.begin + 1);
-  if (!first.has_heading_number || !first.is_emphasized) return false;
+  if (!first.has_heading_number || !first.is_emphasized || range.block.ReadsOn(range.lines.begin + 1))
+    return false;
   if (second.is_emphasized && range.Count() == 2) return false;
   return first.indent_level < second.indent_level ||
          (second.line_end - first.line_end) * range.block.frame.Sign(kLineStart) >

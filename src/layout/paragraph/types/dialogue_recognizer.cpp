@@ -56,6 +56,7 @@ bool BeginsTurn(const Block& block, int index) {
   constexpr int kLongestName = 20, kLongestLatinName = 25;
   constexpr size_t kShortLine = 8;
   const Line &above = *block.lines[index - 1], &line = *block.lines[index];
+  if (block.ReadsOn(index)) return false;
   const bool has_speaker =
       (line.is_dialogue && line.colon_index < (line.latin_only ? kLongestLatinName : kLongestName)) ||
       (line.text.size() < kShortLine && line.ends_with_colon);
