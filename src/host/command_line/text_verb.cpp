@@ -24,6 +24,7 @@
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/render/page/optional_content.h"
+#include "pdf/text/interleaved_texts.h"
 #include "pdf/text/text_page.h"
 
 namespace host {
@@ -185,6 +186,7 @@ class TextPages {
     page->ParseContent({.text_only = true});
     if (page->HasLostContent()) incomplete_pages_.push_back(index);
     HiddenTexts(*page).Drop(*page);
+    pdf::CutInterleavedTexts(*page);
     AddAppearances(*page);
     return page;
   }
