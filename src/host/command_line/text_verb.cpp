@@ -140,7 +140,14 @@ class OwnHyphens {
     while (end < text_.size() && end - marker < kLongestAddress && !IsBlank(text_[end])) ++end;
     const std::u16string_view token = text_.substr(first, end - first);
     return token.find(u'@') != token.npos || token.find(u"://") != token.npos ||
-           token.find(u"www.") != token.npos;
+           token.find(u"www.") != token.npos || BeginsWithHost(token);
+  }
+
+  // "example.org/about-us"
+  static bool BeginsWithHost(std::u16string_view token) {
+    const size_t slash = token.find(u'/'), dot = token.substr(0, slash).rfind(u'.');
+    return slash != token.npos && dot != token.npos && dot > 0 && slash > dot + 2 &&
+           std::ranges::all_of(token.substr(dot + 1, slash - dot - 1), IsLetter);
   }
 
   static constexpr size_t kLongestPart = 40, kLongestAddress = 200;

@@ -43,11 +43,22 @@ TEST(TextVerb, KeepsTheHyphensThatBelongToWords) {
   pdf.AddPage(
       "BT /F 10 Tf 12 TL 20 150 Td (mid-) Tj (April, IMPOR-) ' (TANT, hy-) ' (phen, a well-) ' (known, "
       "well-known "
-      "pier,) ' (joe@lake-) ' (side.example) ' ET",
+      "pier,) ' (joe@lake-) ' (side.example, a.org/on-) ' (line) ' ET",
       "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>");
   test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  EXPECT_EQ(
+      test::RunCommand(test::BuiltFile("pdfhost") + " text " + folder.Path("in.pdf") + " 1").output,
+      "mid-April, IMPORTANT, hyphen, a well-known, well-known pier,\njoe@lake-side.example, a.org/on-line\n");
+}
+
+TEST(TextVerb, ReadsSignsBetweenTheWordsThatWerePaintedApart) {
+  const test::ScratchFolder folder;
+  test::PdfBuilder pdf;
+  pdf.AddPage("BT /F 10 Tf 20 150 Td [(so) -1400 (yes)] TJ 12 0 Td [(?) -2600 (.)] TJ ET",
+              "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>");
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
   EXPECT_EQ(test::RunCommand(test::BuiltFile("pdfhost") + " text " + folder.Path("in.pdf") + " 1").output,
-            "mid-April, IMPORTANT, hyphen, a well-known, well-known pier,\njoe@lake-side.example\n");
+            "so? yes.\n");
 }
 
 TEST(TextVerb, LeavesOutWhatThePageDoesNotShow) {

@@ -53,22 +53,29 @@ CJXQ_FloatRect BoxOfLetters(const PlacedText& text) {
   return box;
 }
 
-// A line may have been cut where its font changes. Blanks stay with what was painted before them.
+// A line may have been cut where its font changes or signs overlap, and its end may come some lines later.
+// Blanks stay with what was painted before them.
 std::vector<LinePiece> JoinTouching(std::vector<LinePiece> pieces) {
+  constexpr float kWidestGap = 1, kWidestGapLater = 0.3f;  // in heights
+  constexpr size_t kFarthest = 4;                          // pieces
   std::vector<LinePiece> lines;
   for (LinePiece& piece : pieces) {
     piece.box = {};
     for (const PlacedText& text : piece.texts) piece.box.UnionNonEmpty(BoxOfLetters(text));
-    const auto touches = [&](const CJXQ_FloatRect& last) {
-      const float height = std::min(last.Height(), piece.box.Height());
-      return ShareRow(last, piece.box) && std::abs(piece.box.left - last.right) < height;
+    const auto touches = [&](const LinePiece& line) {
+      const float height = std::min(line.box.Height(), piece.box.Height());
+      const float widest_gap = &line == &lines.back() ? kWidestGap : kWidestGapLater;
+      return ShareRow(line.box, piece.box) && std::abs(piece.box.left - line.box.right) < widest_gap * height;
     };
-    if (lines.empty() || !(piece.box.IsEmpty() || touches(lines.back().box))) {
+    const auto last = std::span(lines).last(std::min(lines.size(), kFarthest));
+    const auto line =
+        piece.box.IsEmpty() ? last.rbegin() : std::ranges::find_if(last.rbegin(), last.rend(), touches);
+    if (line == last.rend()) {
       lines.push_back(std::move(piece));
       continue;
     }
-    lines.back().box.UnionNonEmpty(piece.box);
-    std::ranges::move(piece.texts, std::back_inserter(lines.back().texts));
+    line->box.UnionNonEmpty(piece.box);
+    std::ranges::move(piece.texts, std::back_inserter(line->texts));
   }
   return lines;
 }

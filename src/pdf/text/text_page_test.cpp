@@ -169,6 +169,10 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "(left) Tj 0 -12 Td (text) Tj 0 30 Td (Head) Tj 90 -18 Td (right) Tj 0 -12 Td (too) Tj 0 30 Td (Two) "
        "Tj",
        "Head|left|text|Two|right|too"},
+      {"the end of a line painted after the next lines",
+       "(one) Tj 0 -12 Td (two and more) Tj 0 -12 Td (three) Tj 18 24 Td (end) Tj 100 0 Td (b1) Tj 0 -12 Td "
+       "(b2) Tj",
+       "oneend|two and more|three|b1|b2"},
       {"right to left", "/U 10 Tf (c 12 ba) Tj", "אב 12 ג"},
       {"a date does not turn the line", "/U 10 Tf (1/2/93 :ba) Tj", "\u05D0\u05D1: 1/2/93"},
       {"right to left within a line", "/U 10 Tf (i j c ba k) Tj", "i j אב ג k"},
