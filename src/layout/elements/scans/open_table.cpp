@@ -59,6 +59,21 @@ void Append(Word& word, const Word& next) {
   word.value = word.value * std::pow(10.0f, static_cast<float>(next.digits)) + next.value;
 }
 
+bool IsCurrencySign(const Word& word) {
+  return word.others == 1 && word.digits + word.letters == 0 &&
+         GetCharClass(word.first) == base::CharClass::CurrencySymbol;
+}
+
+// In a statement, the sign of the first amount stands at the left side of the column.
+void JoinCurrencySigns(std::vector<Word>& words) {
+  if (words.empty() || IsCurrencySign(words.back())) return;
+  for (size_t i = words.size() - 1; i > 0; --i) {
+    if (!IsCurrencySign(words[i - 1]) || words[i].digits == 0) continue;
+    Append(words[i - 1], words[i]);
+    words.erase(words.begin() + static_cast<std::ptrdiff_t>(i));
+  }
+}
+
 // ---- Lines
 
 struct PlacedText {
@@ -119,6 +134,7 @@ void ReadWords(std::span<const PlacedText> texts, TextLine& line) {
       Append(line.words.back(), character);
     }
   }
+  JoinCurrencySigns(line.words);
   for (const Word& word : line.words) {
     if (line.phrases.empty() || word.extent.lo - line.phrases.back().extent.hi > kBlank * line.size) {
       line.phrases.push_back(word);
@@ -126,6 +142,12 @@ void ReadWords(std::span<const PlacedText> texts, TextLine& line) {
       Append(line.phrases.back(), word);
     }
   }
+}
+
+// Some fonts have quotation marks on a baseline of their own.
+bool IsMarkIn(const TextLine& mark, std::span<const TextLine> lines) {
+  return !lines.empty() && lines.back().height.Contains(mark.height) &&
+         std::ranges::all_of(mark.words, [](const Word& word) { return word.letters + word.digits == 0; });
 }
 
 // From the top.
@@ -139,7 +161,7 @@ std::vector<TextLine> ReadTextLines(std::span<const PlacedText> texts) {
     }
     TextLine line{.baseline = texts[first].baseline};
     ReadWords(texts.subspan(first, last - first), line);
-    if (!line.words.empty()) lines.push_back(std::move(line));
+    if (!line.words.empty() && !IsMarkIn(line, lines)) lines.push_back(std::move(line));
   }
   return lines;
 }
@@ -188,10 +210,11 @@ class RowsFromText {
   }
   // One between this line and the last, as long as this line or longer.
   const CJXQDFLR_Rect* FindRuleAbove(int line) const {
-    constexpr float kSameSide = 2;  // points
+    constexpr float kSameSide = 3;  // points; a dotted one ends with a dot of its own
     if (line == 0) return nullptr;
     const std::vector<Phrase>& phrases = lines_[line].phrases;
-    const CJXQDFLR_FloatRange between{lines_[line].height.hi, lines_[line - 1].baseline},
+    const float top = std::min(lines_[line].height.hi, lines_[line].baseline + lines_[line].size);
+    const CJXQDFLR_FloatRange between{top, lines_[line - 1].baseline},
         text{phrases.front().extent.lo, phrases.back().extent.hi};
     const auto rule = std::ranges::find_if(rules_, [&](const CJXQDFLR_Rect& box) {
       return between.ContainsValue(box.Vertical().Center()) &&
@@ -233,6 +256,7 @@ class RowsFromText {
       if (left.IsEmpty() && close++ == 0) {
         left = CJXQDFLR_RangeList{blank};
         TakeFrom(left, line.words, kNarrowest * line.size);
+        if (!left.IsEmpty()) left = CJXQDFLR_RangeList{left.At(left.ExtremeLengthIndex(Extreme::kLargest))};
       }
       if (left.IsEmpty()) return std::nullopt;
       for (const CJXQDFLR_FloatRange& piece : left) all.Append(piece);
@@ -317,7 +341,12 @@ class RowsFromText {
     };
     bool all_stand_before = std::ssize(line.phrases) == ColumnCount();
     for (int i = 0; all_stand_before && i < ColumnCount(); ++i) all_stand_before = stands_before(i);
-    return all_stand_before ? CJXQDFLR_IntRange::At(title) : ColumnsOf(line.phrases[title].extent);
+    if (all_stand_before) return CJXQDFLR_IntRange::At(title);
+    // A long name may reach below the title of the next column.
+    constexpr float kMostBeside = 0.4f;
+    const CJXQDFLR_FloatRange& text = line.phrases[title].extent;
+    const float beside = std::min(kMostBeside * line.size, text.Length() / 3);
+    return ColumnsOf(text.Inflated(-beside, -beside));
   }
 
   // ---- Is it a table?
@@ -325,7 +354,8 @@ class RowsFromText {
   bool IsTable() const {
     constexpr int kFewestRows = 3;
     return rows_ >= kFewestRows && 2 * equations_ <= rows_ && ColumnCount() >= FewestColumns(first_) &&
-           HasColumnsOfTable() && !HasRunningText() && !IsContents() && !IsListInColumns() &&
+           HasColumnsOfTable() && !HasRunningText() && !IsContents() && !IsPartOfList() &&
+           !IsListInColumns() &&
            !ArePaintedApart() && HasWideBlanks();
   }
 
@@ -442,6 +472,18 @@ class RowsFromText {
       }
       return 2 * wide > all;
     });
+  }
+
+  // The numbers of a list begin in a line above, or go on in one below.
+  bool IsPartOfList() const {
+    const auto goes_on = [&](int line) {
+      if (line <= 0 || line >= std::ssize(lines_)) return false;
+      const Word &above = lines_[line - 1].words.front(), &below = lines_[line].words.front();
+      const auto is_number = [](const Word& word) { return word.digits > 0 && word.letters + word.others == 0; };
+      return is_number(above) && is_number(below) && below.value == above.value + 1 &&
+             std::fabs(above.extent.lo - below.extent.lo) < lines_[line].size;
+    };
+    return goes_on(first_) || goes_on(last_ + 1);
   }
 
   // Items are numbered on from one column of text to the next.
@@ -587,9 +629,34 @@ class RowsFromText {
   CJXQDFLR_RangeList blanks_;            // between the columns
 };
 
+// Rules below the titles of single columns, or above their sums, and then also one that ends the table. They
+// part no rows, as they leave out their names.
+//
+//                    2024       2023
+//                  -------    -------
+//   Rent            35,301     34,900
+//   Postage            304        276
+//                  -------    -------
+//   Total           35,605     35,176
+//   ---------------------------------
+std::vector<CJXQDFLR_Rect> FindColumnRules(ElementSpan elements, const OpenTable& table) {
+  constexpr float kNear = 12;  // points
+  const CJXQDFLR_Rect around = table.Box().Inflated(kNear, kNear);
+  std::vector<CJXQDFLR_Rect> rules = FindLongRules(elements);
+  std::erase_if(rules, [&](const CJXQDFLR_Rect& rule) { return !around.Contains(rule); });
+  const auto others =
+      std::ranges::partition(rules, [&](const CJXQDFLR_Rect& rule) { return rule.left > table.columns[1]; });
+  const bool has_column_rules = others.begin() - rules.begin() > 1;  // a single one is an underline
+  if (!has_column_rules) return {};
+  const auto is_inside = [&](const CJXQDFLR_Rect& rule) { return rule.bottom > table.rows.back(); };
+  rules.erase(std::remove_if(others.begin(), others.end(), is_inside), rules.end());
+  return rules;
+}
+
 // Whether something is drawn in the table or next to it, such as the rules around its rows. The one below its
 // titles does not count.
-bool HasDrawings(ElementSpan elements, const OpenTable& table) {
+bool HasDrawings(ElementSpan elements, const OpenTable& table,
+                 std::span<const CJXQDFLR_Rect> column_rules) {
   const CJXQDFLR_Rect box = table.Box();
   float row = 0;  // the highest
   for (size_t i = 1; i < table.rows.size(); ++i) row = std::max(row, table.rows[i - 1] - table.rows[i]);
@@ -599,7 +666,9 @@ bool HasDrawings(ElementSpan elements, const OpenTable& table) {
     const bool is_its_rule =
         table.IsRuled() && element->IsPath() &&
         CJXQDFLR_FloatRange::At(table.rows[table.ruled_row]).Inflated(kOnRule, kOnRule).Contains(height);
-    return !element->IsText() && !is_its_rule && BoxOf(*element).Intersects(box.Inflated(0.5f * row, row));
+    const bool is_column_rule = std::ranges::any_of(
+        column_rules, [&](const CJXQDFLR_Rect& rule) { return rule.Contains(BoxOf(*element)); });
+    return !element->IsText() && !is_its_rule && !is_column_rule && BoxOf(*element).Intersects(box.Inflated(0.5f * row, row));
   });
 }
 
@@ -611,7 +680,15 @@ std::optional<OpenTable> FindOpenTable(ElementSpan elements) {
   const std::optional<std::vector<PlacedText>> texts = PlaceTexts(elements);
   if (!texts) return std::nullopt;
   std::optional<OpenTable> table = RowsFromText(ReadTextLines(*texts), FindLongRules(elements)).Find();
-  return table && !HasDrawings(elements, *table) ? table : std::nullopt;
+  if (!table) return std::nullopt;
+  const std::vector<CJXQDFLR_Rect> column_rules = FindColumnRules(elements, *table);
+  if (HasDrawings(elements, *table, column_rules)) return std::nullopt;
+  table->has_column_rules = !column_rules.empty();
+  for (const CJXQDFLR_Rect& rule : column_rules) {
+    table->columns.front() = std::min(table->columns.front(), rule.left);
+    table->columns.back() = std::max(table->columns.back(), rule.right);
+  }
+  return table;
 }
 
 }  // namespace layout

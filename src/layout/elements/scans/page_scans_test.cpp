@@ -257,6 +257,9 @@ TEST(OpenTable, NeedsColumnsOfNumbers) {
        {{"Bolt", "12.5", "340"}, {"Nut", "n = 12", "344"}, {"Nail", "3.1", "52"}, {"Pin", "3.3", "57"}},
        true},
       {"words", {{"Bolts", "York", "good"}, {"Nuts", "Hull", "bad"}, {"Nails", "Bath", "good"}}, false},
+      {"items that go on from the line above",
+       {{"2", "Cover"}, {"3", "Titles", "14 pt"}, {"4", "Names", "11 pt"}, {"5", "Text", "9 pt"}},
+       false},
       {"labels of a form", {{"2", "Sum:", "9"}, {"3", "Mean:", "3"}, {"4", "Least:", "2"}}, false},
   };
   for (const Case& c : cases) {

@@ -151,6 +151,45 @@ bool DetectScatteredBoxes(const TableRegion& region) {
   return std::ssize(rest) - rules > rules || rules < 2 * boxes;
 }
 
+bool DetectFramedNotices(const TableRegion& region) {
+  constexpr size_t kFewestNotices = 3, kMostPaths = 200;
+  constexpr int kFewestLines = 3;
+  constexpr float kSameFrame = 2;  // points; a frame may be painted after its ground
+  std::vector<CJXQDFLR_Rect> frames;
+  std::unordered_set<int> seen;
+  for (const CJXQDFLR_ContentElement* element : region.elements) {
+    const CJXQDFLR_PathElement* const path = AsPathElement(element);
+    if (!path || !seen.insert(path->GetPageObjectIndex()).second) continue;
+    const CJXQDFLR_Rect box = GetPageObjectCalcBox(*path->link());
+    if (IsRuleOrDot(box)) continue;
+    if (seen.size() > kMostPaths || !path->GetPathObject().path.AsRect()) return false;
+    const auto same = std::ranges::find_if(frames, [&](const CJXQDFLR_Rect& frame) {
+      return frame.Inflated(kSameFrame, kSameFrame).Contains(box) &&
+             box.Inflated(kSameFrame, kSameFrame).Contains(frame);
+    });
+    if (same != frames.end()) {
+      same->Union(box);
+    } else {
+      frames.push_back(box);
+    }
+  }
+  size_t notices = 0;
+  for (const CJXQDFLR_Rect& frame : frames) {
+    if (std::ranges::any_of(frames, [&](const CJXQDFLR_Rect& other) {
+          return &other != &frame && other.Intersects(frame);
+        })) {
+      return false;
+    }
+    std::set<long> lines;
+    for (const CJXQDFLR_ContentElement* element : region.elements) {
+      const CJXQDFLR_Rect box = BoxOf(*element);
+      if (element->IsText() && frame.Contains(box)) lines.insert(std::lround(box.Vertical().Center()));
+    }
+    notices += lines.size() >= kFewestLines;
+  }
+  return notices >= kFewestNotices && 2 * notices > frames.size();
+}
+
 bool DetectSlantedPathFigure(const TableRegion& region) {
   constexpr float kMostlyDoubled = 0.7f;
   constexpr int kTiny = 9;                              // pixels

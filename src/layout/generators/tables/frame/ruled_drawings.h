@@ -9,6 +9,10 @@ namespace layout {
 // Returns whether there are frames here and there, with few other rules between them.
 bool DetectScatteredBoxes(const TableRegion& region);
 
+// Returns whether the rules are frames that stand apart, most of them around several lines of text, such as
+// notices.
+bool DetectFramedNotices(const TableRegion& region);
+
 // Returns whether a few open lines, mostly slanted, reach over nearly all of the region: curves in a diagram.
 // Of a half-ruled one they need not reach as far.
 bool DetectSlantedPathFigure(const TableRegion& region);

@@ -40,6 +40,31 @@ TEST(RuledDrawings, FramesHereAndThereAreNoTable) {
   }
 }
 
+TEST(RuledDrawings, NoticesInFramesAreNoTable) {
+  const struct {
+    const char* what;
+    float apart;
+    int lines;
+    bool are_notices;
+  } cases[] = {
+      {"notices", 6, 4, true},
+      {"cells with common borders", 0, 4, false},
+      {"cells with a frame each", 6, 1, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(400, 400);
+    for (const float left : {20.0f, 200.0f}) {
+      for (const float bottom : {20.0f, 120.0f, 220.0f}) {
+        page.Box({left, left + 180 - c.apart, bottom, bottom + 100 - c.apart}, kOutline);
+        for (int line = 0; line < c.lines; ++line)
+          page.Text("The hall is closed", {.x = left + 8, .y = bottom + 72 - 14 * static_cast<float>(line)});
+      }
+    }
+    EXPECT_EQ(DetectFramedNotices(PageTable(page).region), c.are_notices);
+  }
+}
+
 TEST(RuledDrawings, CurvesOverTheWholeRegionAreADiagram) {
   const struct {
     const char* what;

@@ -916,6 +916,35 @@ TEST(OpenTables, OfNumbersNeedNoLine) {
   EXPECT_EQ(ReadCells(page), wanted);
 }
 
+// The first amount and the sum have a sign at the left side of their column, and rules leave out the labels.
+TEST(OpenTables, StatementsHaveRulesInTheirColumns) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    const std::vector<std::vector<std::string>> rows = {{"", "2024", "2023"},
+                                                        {"Salaries", "461,562", "573,517"},
+                                                        {"Rent", "35,301", "34,900"},
+                                                        {"Travel", "18,512", "16,170"},
+                                                        {"Postage", "28,152", "27,604"},
+                                                        {"Total", "543,527", "652,191"}};
+    std::vector<std::string> wanted;
+    for (int row = 0; row < 6; ++row) {
+      const float y = 700 - 14 * static_cast<float>(row);
+      for (int column = 0; column < 3; ++column) {
+        const std::string& text = rows[row][column];
+        if (text.empty()) continue;
+        const bool has_sign = column > 0 && (row == 1 || row == 5);
+        const float x = column == 0 ? 80 : 200 + 100 * static_cast<float>(column);
+        if (has_sign) page.Text("$", {.x = x - 28, .y = y, .size = 10, .font = "Helvetica"});
+        page.Text(text, {.x = x, .y = y, .size = 10, .font = "Helvetica"});
+        wanted.push_back(std::to_string(row) + " " + std::to_string(column) + (has_sign ? " $" : " ") + text);
+        if (column > 0 && (row == 0 || row == 4)) page.Line({x - 30, y - 3}, {x + 45, y - 3}, 0.5f);
+      }
+    }
+    page.Line({80, 627}, {445, 627}, 0.5f);
+    EXPECT_EQ(ReadCells(page), wanted);
+  }
+}
+
 TEST(OpenTables, OfNumbersStandBesideAColumnOfText) {
   test::TestPage page(595, 842);
   const auto write = [&](std::string_view text, float x, int line) {

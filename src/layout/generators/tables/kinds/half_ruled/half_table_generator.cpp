@@ -420,6 +420,7 @@ constexpr Rule<Answer(HalfTable&)> kSteps[] = {
     {"free of slanted paths", IsNone<DetectSlantedPathFigure>},
     {"other than a bar chart", IsNone<DetectBarChartGrid>},
     {"free of scattered boxes", IsNone<DetectScatteredBoxes>},
+    {"other than notices in frames", IsNone<DetectFramedNotices>},
     {"free of arrows", IsNone<DetectArrowDiagram>},
     {"other than a chart with a scale", IsNone<HasTickMarkedOuterLines>},
     {"a caption", CutIf<FindCaptionSplit>},
