@@ -127,6 +127,8 @@ int CJXQDFLR_TxtRcgr_ListLbl::Read(char32_t c) {
       return ReadAfterLetter(c);
     case kLetterAndDot:
       return c == ' ' || OpensSentence(c) || IsCommonIdeograph(c) ? Settle(kLetterDot) : Reject();
+    case kLetterAndHyphen:
+      return c == ')' ? Enter(state_, kLetterAndBracket) : Reject();
     case kLetterAndBracket:
       return AcceptNext(IsSpace(c), kLetterBracket);
 
@@ -209,6 +211,7 @@ int CJXQDFLR_TxtRcgr_ListLbl::ReadAfterNumberAndColon(char32_t c) {
 
 int CJXQDFLR_TxtRcgr_ListLbl::ReadAfterLetter(char32_t c) {
   if (c == ')') return Enter(state_, State::kLetterAndBracket);
+  if (c == '-') return Enter(state_, State::kLetterAndHyphen);  // "a-)"
   if (kWideStops(c)) return Accept(kLetterDot);
   return c == '.' || IsColonChar(c) ? Enter(state_, State::kLetterAndDot) : Reject();
 }
@@ -232,6 +235,7 @@ int CJXQDFLR_TxtRcgr_ListLbl::ReadInRoman(char32_t c) {
   constexpr int kGreatestRoman = 3999;
   if (c == ' ') return Enter(state_, State::kRomanAndSpace);
   if (kClosingParentheses(c)) return Enter(state_, State::kRomanAndBracket);
+  if (c == '-') return Enter(state_, State::kLetterAndHyphen);
   if (c == '.' || kWideStops(c) || IsColonChar(c)) return Enter(state_, State::kRomanAndDot);
   if (!RomanNumeralDigitValue(c)) return Reject();
 

@@ -65,6 +65,7 @@ class CJXQDFLR_TxtRcgr_ListLbl final : public NumberedLabelRecognizer {
     kNeedsIdeograph,
     kLetter,
     kLetterAndDot,
+    kLetterAndHyphen,
     kLetterAndBracket,
     kOpeningBracket,
     kNumberInBrackets,

@@ -95,6 +95,13 @@ bool IsTelephone(std::u16string_view head) {
   return number != head.npos && IsOneOf(head[number], U"0+(");
 }
 
+// "Ann B. Clark". The blank may be missing here.
+bool IsName(std::u16string_view head) {
+  const size_t stop = head.find(u'.');
+  if (stop == head.npos || stop < 3 || !base::IsAsciiUpper(head[stop - 1])) return false;
+  return base::IsAsciiLower(head[stop - (head[stop - 2] == u' ' ? 3 : 2)]);
+}
+
 // Whether a full stop or the like stands among the first characters, and a word beside it.
 bool HasNumberAndWord(std::u16string_view head) {
   constexpr CharSet kSeparators = U".、．", kNeutral = U" %)*,/（）";
@@ -162,8 +169,8 @@ void LineHead::DetectHeadingNumberByRuns() {
     if (head.size() >= kHead) break;
     if (c.text) base::AppendUtf16CodePoint(head, c.code_point);
   }
-  has_heading_number =
-      HasNumberAndWord(head.Left(kHead)) && !IsTelephone(head) && !StartsWithPercentage(text);
+  has_heading_number = HasNumberAndWord(head.Left(kHead)) && !IsTelephone(head) && !IsName(head) &&
+                       !StartsWithPercentage(text);
 }
 
 namespace {

@@ -1,6 +1,8 @@
 // Vetoes on a paragraph's start that come from labels, and from a heading in the first line.
 
+#include "base/ascii.h"
 #include "layout/framework/characters/character_sets.h"
+#include "layout/framework/characters/numerals.h"
 #include "layout/framework/characters/script_checks.h"
 #include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/running_text/vetoes.h"
@@ -158,7 +160,19 @@ bool IsNumeralInOtherSize(const LineBreak& b) {
          std::fabs(b.above.font_size - b.line.font_size) >= 0.5f;
 }
 
-constexpr BreakVeto kNumeralVeto[] = {{"a numeral in another size after a sentence", IsNumeralInOtherSize}};
+// "II - the members", as the paragraphs of a law are numbered. "I - as I said" may go on with a sentence.
+bool IsParagraphOfLaw(const LineBreak& b) {
+  const std::u16string_view text = b.line.run_text;
+  const size_t blank = text.find(u' ');
+  return blank != text.npos && blank + 2 < text.size() && text[blank + 2] == u' ' &&
+         IsOneOf(text[blank + 1], U"-–—") && std::ranges::all_of(text.substr(0, blank), base::IsAsciiUpper) &&
+         IsRomanNumeral(text.substr(0, blank)) && (blank > 1 || IsOneOf(b.last, U".,;:"));
+}
+
+constexpr BreakVeto kNumeralVetoes[] = {
+    {"a numeral in another size after a sentence", IsNumeralInOtherSize},
+    {"a numeral and a dash", IsParagraphOfLaw},
+};
 
 // ---- The first line may be a heading
 
@@ -193,7 +207,7 @@ bool IsHeadingAboveText(const LineBreak& first) { return AnyOf(*first.block.cont
 
 bool IsRefusedByLabels(const LineBreak& b) {
   const CJXQDFLR_RecognizeContext& context = *b.block.context;
-  if (AnyOf(context, kNumeralVeto, b)) return true;
+  if (AnyOf(context, kNumeralVetoes, b)) return true;
   return b.line.HasLabels() && !AnyOf(context, kReasonsToGoOn, b) && AnyOf(context, kItemVetoes, b);
 }
 

@@ -460,6 +460,15 @@ TEST(ParagraphRecognizer, RefusesLinesOnOppositeSides) {
   EXPECT_EQ(CutOf(block, {1, 3}), "");
 }
 
+// The white space below the second line is wider than that above it, by less than a line.
+TEST_P(ParagraphRecognizerTest, LeavesLastLinesToTheTextAbove) {
+  TestBlock block(GetParam());
+  const float y = block.Type({"The text of this paragraph goes on from", "line to line, and ends here."});
+  block.Type({"Another one begins, and is as long as"}, {.x = 50, .y = y - 7});
+  EXPECT_EQ(CutOf(block, {0, 2}), "2 star");
+  EXPECT_EQ(CutOf(block, {1, 3}), "");
+}
+
 // Marks that single lines carry, and whether the paragraph around them survives.
 TEST_P(ParagraphRecognizerTest, HeedsWhatIsKnownOfItsLines) {
   using Line = CJXQDFLR_StatisticLine;

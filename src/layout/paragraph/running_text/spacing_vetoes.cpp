@@ -214,7 +214,7 @@ bool LastLineBelongsBelow(const RangeFacts& range, const RangeGaps& gaps) {
 bool FirstLineBelongsAbove(const RangeFacts& range) {
   const CJXQDFLR_TextBlockProcessorState& block = range.block;
   const int first = range.lines.begin;
-  const float allowed = 1.2f * range.mean_height;
+  const float allowed = 0.5f * range.mean_height;
   return first > block.segment_lines.begin &&
          block.LineGapBefore(first + 1) - block.LineGapBefore(first) > allowed &&
          block.CentreDistance(first + 1) - block.CentreDistance(first) > allowed;

@@ -47,12 +47,14 @@ std::vector<uint32_t>& RangeFacts::NotesOf(const void* rules) const {
 }
 
 bool IsLongSentence(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines) {
-  constexpr int kFewestBlanks = 8;
-  int blanks = 0;
+  constexpr int kFewestBlanks = 8, kFewestWithComma = 4;
+  int blanks = 0, commas = 0;
   for (int i = lines.begin; i < lines.end; ++i) {
     blanks += static_cast<int>(std::ranges::count(block.lines[i]->run_text, u' '));
+    commas += static_cast<int>(std::ranges::count(block.lines[i]->run_text, u','));
   }
-  return blanks >= kFewestBlanks && block.lines[lines.end - 1]->LastChar() == u'.';
+  return blanks >= (commas > 0 ? kFewestWithComma : kFewestBlanks) &&
+         block.lines[lines.end - 1]->LastChar() == u'.';
 }
 
 bool HasFilledCentredLines(const RangeFacts& range) {

@@ -172,7 +172,10 @@ bool CJXQDFLR_TBPTitleRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record)
   const bool is_list = type == RecordType::kList;
   const int count = record.lines.Length();
   const Line &first = *block_.lines[record.lines.begin], &last = *block_.lines[record.lines.end - 1];
-  if (type == RecordType::kTitle || !first.has_heading_number || !first.is_emphasized) return true;
+  if (type == RecordType::kTitle || !first.has_heading_number || !first.is_emphasized ||
+      IsLongSentence(block_, record.lines)) {
+    return true;
+  }
   if (count == 1) return is_list || type == RecordType::kContents || IsSegmentMostlyTitleLines();
   if (!is_list || count > 3 || last.ends_with_sentence_mark || last.ends_with_colon) return true;
   for (int i = record.lines.begin; i < record.lines.end; ++i) {
