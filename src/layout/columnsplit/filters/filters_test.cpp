@@ -207,6 +207,23 @@ TEST(FirstOrderFilters, KnowListsFromColumns) {
   ExpectColumns(CJXQDFLR_InlineDisperseGapFitler, fields);
 }
 
+TEST(FirstOrderFilters, KnowRowsOfBoxesToTickFromLists) {
+  const struct {
+    std::u16string_view left, right;
+    int columns;
+  } cases[] = {{u"□甲乙□丙丁", u"□丁丙□乙甲", 1}, {u"□甲乙丙丁", u"□丁丙乙甲", 2}};
+  for (const auto& c : cases) {
+    for (const Edition edition : kEditions) {
+      test::TestPage page(400, 300, edition);
+      for (const float y : {200.f, 185.f}) {
+        page.Ideographs(c.left, {.x = 50, .y = y});
+        page.Ideographs(c.right, {.x = 150, .y = y});
+      }
+      EXPECT_EQ(ColumnsAfter(CJXQDFLR_OptionGapFilter, page), c.columns);
+    }
+  }
+}
+
 TEST(FirstOrderFilters, KnowUnderlinedBlanksFromARuleInAColumn) {
   const DrawnCase cases[] = {
       {"a blank to fill in", PaintingOrder::kLineByLine, 1, {"How many? ____ pieces"}},

@@ -7,9 +7,12 @@
 #include "layout/columnsplit/filters/filters.h"
 #include "layout/columnsplit/lines/kinds/option_lines.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
+#include "layout/framework/characters/characters.h"
 
 namespace layout::ColumnSplit {
 namespace {
+
+bool IsBoxToTick(char32_t c) { return IsOneOf(c, U"□☐☑☒❏❐❑❒"); }
 
 struct OptionLines {
   int count = 0;
@@ -90,10 +93,28 @@ bool IsOptionRegion(const GapRun& run) {
          });
 }
 
+// Boxes to tick that run across: "□ ski  □ swim     □ fish" over "□ box  □ ride     □ sail". With one box in
+// each column they are lists.
+bool AreBoxesInRows(const GapRun& run) {
+  constexpr float kBoxesInColumn = 1.25f;  // on average
+  int boxes = 0, pieces = 0;
+  for (const ColumnTextLine& line : CollectLinesOverlappingSpan(run.Region(), GetBlocksSpan(run.Blocks()))) {
+    for (const ColumnBlock& block : run.Blocks()) {
+      const CJXQ_WideString text = CollectLineItemsInSpan(line, block.extent);
+      if (text.IsEmpty()) continue;
+      const bool begins_line = line.cross_extent.lo >= block.extent.lo;
+      if (!begins_line && !IsBoxToTick(text.front())) return false;
+      boxes += static_cast<int>(std::ranges::count_if(text, IsBoxToTick));
+      ++pieces;
+    }
+  }
+  return static_cast<float>(boxes) > kBoxesInColumn * static_cast<float>(pieces);
+}
+
 }  // namespace
 
 void CJXQDFLR_OptionGapFilter(GapRun& run) {
-  if (IsOptionRegion(run)) run.CloseAll();
+  if (AreBoxesInRows(run) || IsOptionRegion(run)) run.CloseAll();
 }
 
 }  // namespace layout::ColumnSplit
