@@ -90,6 +90,27 @@ TEST_P(ParagraphRecognizerTest, MeasuresEvenLinesByTheirBaselines) {
   EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 1u);
 }
 
+TEST_P(ParagraphRecognizerTest, JoinsShortLinesInTheMiddleWhereASentenceGoesOn) {
+  const struct {
+    std::string_view upper, lower;
+    size_t paragraphs;
+  } cases[] = {
+      {"Pay with a check made out to the harbour", "or send your payment through a bank", 2},
+      {"The office of the harbour and its boats", "Ann Lee and Bob Moss, who answer you", 3},
+  };
+  for (const auto& c : cases) {
+    test::TestPage page(595, 300, GetParam());
+    const auto type = [&](std::string_view text, float x, float y) {
+      page.Text(text, {.x = x, .y = y, .size = 10, .font = "Courier"});
+    };
+    type("This line is as wide as the page, and what it says ends where it does, too, so.", 60, 200);
+    type(c.upper, 297 - 3 * static_cast<float>(c.upper.size()), 188);
+    type(c.lower, 297 - 3 * static_cast<float>(c.lower.size()), 176);
+    EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), c.paragraphs)
+        << c.lower;
+  }
+}
+
 // Evenly set lines: only the room at the end of a line tells that the next word begins a paragraph.
 TEST_P(ParagraphRecognizerTest, CutsTextOfOtherScripts) {
   const struct {

@@ -193,6 +193,14 @@ bool BeginWithSameWord(const LineBreak& b, const RangeFacts& range, const Shared
 }
 
 // Two conditions as in BreakInRangeVeto.
+// A sentence goes on; addresses on the web begin with small letters, too.
+bool BeginsWithSmallWord(const CJXQDFLR_StatisticLine& line) {
+  const auto blank = std::ranges::find(line.run_text, u' ');
+  return blank != line.run_text.begin() && blank != line.run_text.end() &&
+         std::all_of(line.run_text.begin(), blank,
+                     [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; });
+}
+
 struct AlikeVeto {
   std::string_view name;
   bool (*concerns)(const LineBreak&, float height);
@@ -236,7 +244,8 @@ constexpr AlikeVeto kAlikeVetoes[] = {
               b.line.end_indent > wide;
      },
      [](const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
-       return b.above.latin_only && b.line.latin_only && shared.centre && !IsCentredText(range);
+       return b.above.latin_only && b.line.latin_only && shared.centre && !BeginsWithSmallWord(b.line) &&
+              !IsCentredText(range);
      }},
     {"two notes in brackets",
      [](const LineBreak& b, float) { return b.above.is_bracket_enclosed && b.line.is_bracket_enclosed; },
