@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
@@ -84,6 +85,23 @@ bool MarkCarriers(const Element& element, bool is_cell, bool keeps_simple, Carri
   return is_carrier;
 }
 
+// Words in low frames or on grounds of their own, such as tags below a text, are no cells.
+bool HoldsOnlyTags(const Element& element) {
+  constexpr float kHighest = 2.5f;  // font sizes
+  if (element.Is(StructureType::kFrame) || HasMode(element, LRMode::kBackground))
+    return BoxOf(element).Height() <= kHighest * MeanFontSize(element).value_or(0);
+  return !Children(element).empty() &&
+         std::ranges::all_of(Children(element), [](const Element* child) { return HoldsOnlyTags(*child); });
+}
+
+bool AreOnlyTags(const Carriers& carriers) {
+  return std::ranges::all_of(carriers, [&](const Element* element) {
+    return HoldsOnlyTags(*element) || std::ranges::any_of(Children(*element), [&](const Element* child) {
+             return carriers.contains(child);
+           });
+  });
+}
+
 // ---- Cutting
 
 CJXQDFLR_NestTableRegion RegionOfCell(const PlacedCell& cell) {
@@ -121,7 +139,7 @@ std::optional<CutCell> SplitCellContent(const PlacedCell& cell, const TableAroun
   Carriers carriers;
   const bool keeps_simple = cell.element->GetRecognizeContext().options.reduced_analysis;
   if (HasDiagonal(*cell.element) || cell.element->IsLeaf() ||
-      !MarkCarriers(*cell.element, /*is_cell=*/true, keeps_simple, carriers)) {
+      !MarkCarriers(*cell.element, /*is_cell=*/true, keeps_simple, carriers) || AreOnlyTags(carriers)) {
     return std::nullopt;
   }
   CutCell cut{.cell = &cell, .regions = {}, .rules = {}, .backgrounds = {}, .positions = {}};

@@ -54,6 +54,27 @@ TEST_P(NestedTables, ColumnsInACellBecomeCells) {
             "[Town][Somewhere 1x2]");
 }
 
+// Two rows of words, each in a frame of its own, below the text of a cell.
+TEST_P(NestedTables, TagsInACellAreNoCells) {
+  TestPage page(595, 842, GetParam());
+  DrawGrid(page, {60, 200, 540}, {500, 600, 700});
+  page.Text("Name", {.x = 70, .y = 650});
+  page.Text("Town", {.x = 70, .y = 550});
+  page.Text("Somewhere", {.x = 210, .y = 550});
+  page.Text("boats and sails", {.x = 210, .y = 680});
+  const auto tag = [&](std::string_view text, float x, float y) {
+    page.Box({x, x + 6 * static_cast<float>(text.size()) + 10, y, y + 12}, {.fill = 0xE3F2FD});
+    page.Text(text, {.x = x + 5, .y = y + 3, .size = 8});
+  };
+  tag("rope", 210, 655);
+  tag("anchor", 250, 655);
+  tag("lantern", 210, 639);
+  tag("map", 268, 639);
+  const StructureList tables = CollectDescendants(*page.Recognize().root, StructureType::kTable);
+  ASSERT_EQ(tables.size(), 1u);
+  EXPECT_EQ(TableOf(*tables[0]), "[Name][boatsandsailsropeanchorlanternmap] / [Town][Somewhere]");
+}
+
 // Text and a table without rules stand beside each other in a frame.
 TEST(NestedTables, AFrameAroundATableIsNone) {
   TestPage page(595, 842);
