@@ -14,7 +14,16 @@ constexpr size_t kMaxMarksWithImages = 2000;
 struct HairlinesAt {
   CJXQDFLR_Rect box;
   std::vector<ElementMark*> marks;
+  CJXQDFLR_IntRangeSet stretches;  // of pixels along it
 };
+
+// Where all cells have their sides, two rules that run beside each other are the sides of two cells.
+bool ContinueEachOther(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b) {
+  constexpr float kNearlyAll = 0.95f;
+  CJXQDFLR_IntRangeSet both = a;
+  for (const CJXQDFLR_IntRange stretch : b) both.Insert(stretch);
+  return !InnerRangesOverlap(a, b) && both.IntCoverageRatio() > kNearlyAll;
+}
 
 void MoveLineRecords(TableRegion& region, const HairlinesAt& lines, Axis axis, int position) {
   for (ElementMark* mark : lines.marks) {
@@ -93,9 +102,12 @@ void MergeDoubledHairlines(TableRegion& region) {
     const Axis axis = box.height < box.width ? Axis::X : Axis::Y;
     HairlinesAt& line = lines[axis][Across(box, axis).begin];
     line.marks.push_back(&mark);
+    line.stretches.Insert(Along(box, axis));
     line.box.Union(BoxOf(*entry.element));
   }
+  const bool has_all_sides = region.kind != TableKind::kHalfRuled;
   for (const Axis axis : base::kAxes) {
+    if (has_all_sides && axis == Axis::Y) continue;  // only between rows one cell may have a thicker rule
     CJXQDFLR_IntRangeSet positions;
     for (const auto& [position, line] : lines[axis]) positions.Insert(CJXQDFLR_IntRange::At(position));
     if (!(positions.IntCoverageRatio() < kDense)) continue;
@@ -104,6 +116,7 @@ void MergeDoubledHairlines(TableRegion& region) {
       const HairlinesAt &first = lines[axis][pair.begin], &second = lines[axis][pair.begin + 1];
       const float distance = Across(first.box, axis).Center() - Across(second.box, axis).Center();
       if (!(std::fabs(distance) <= kSamePlace)) continue;
+      if (has_all_sides && !ContinueEachOther(first.stretches, second.stretches)) continue;
       // At the edge of the picture, the outer line is the frame.
       const bool to_second = pair.end - 1 == LastLine(region.picture(), axis);
       MoveLineRecords(region, to_second ? first : second, axis, to_second ? pair.begin + 1 : pair.begin);

@@ -13,8 +13,8 @@ void CorrectMarks(TableRegion& region) {
   DemoteStrikeThroughHairlines(region);
   DemoteTickBoxes(region);
   ResolveTextDrawnRules(region);
+  MergeDoubledHairlines(region);
   if (is_half_ruled) {
-    MergeDoubledHairlines(region);
     DemoteLineImages(region);
   } else {
     DemoteArrows(region);

@@ -30,9 +30,9 @@ void ResolveTextDrawnRules(TableRegion& region);
 
 // Serves only ruled tables: demotes shafts whose heads are drawn as triangles, and the boxes that they join.
 void DemoteArrows(TableRegion& region);
-// Serves only half-ruled ones: merges a ruling whose pieces have come out on two neighbouring lines.
+// Merges a ruling whose pieces have come out on two neighbouring lines.
 void MergeDoubledHairlines(TableRegion& region);
-// The same: pictures that are as thin as a rule, and strips of one picture.
+// Serves only half-ruled ones: pictures that are as thin as a rule, and strips of one picture.
 void DemoteLineImages(TableRegion& region);
 
 // ---- What they ask

@@ -207,22 +207,24 @@ TEST(MarkPass, ArrowheadsPointAlongAnAxis) {
 
 // Two halves of one rule lie on two lines of pixels, since one was drawn a hair lower.
 TEST(MarkPass, ASplitHairlineGoesToOneLine) {
-  TestPage page(400, 400);
-  page.Line({20, 20}, {380, 20});
-  page.Line({20, 380}, {380, 380});
-  page.Line({20, 205.7f}, {200, 205.7f}, 0.2f);
-  page.Line({200, 205.3f}, {380, 205.3f}, 0.2f);
-  page.Text("text", {.x = 100, .y = 100});
-  PageTable drawn(page, TableKind::kHalfRuled);
-  const auto row_of = [&](size_t index) {
-    return drawn.region.marks.OnlyOf(*drawn.region.elements[index])->place.box.y;
-  };
-  ASSERT_EQ(row_of(2) + 1, row_of(3));
-  MergeDoubledHairlines(drawn.region);
-  ASSERT_EQ(row_of(2), row_of(3));
-  const KeyBitmap picture = drawn.region.picture();
-  EXPECT_TRUE(picture.AllMatch<IsRulePixel>(picture.Line(Axis::X, row_of(2))));
-  EXPECT_FALSE(picture.Any<IsRulePixel>(picture.Line(Axis::X, row_of(2) + 1)));
+  for (const TableKind kind : {TableKind::kRuled, TableKind::kHalfRuled}) {
+    TestPage page(400, 400);
+    page.Line({20, 20}, {380, 20});
+    page.Line({20, 380}, {380, 380});
+    page.Line({20, 205.7f}, {200, 205.7f}, 0.2f);
+    page.Line({200, 205.3f}, {380, 205.3f}, 0.2f);
+    page.Text("text", {.x = 100, .y = 100});
+    PageTable drawn(page, kind);
+    const auto row_of = [&](size_t index) {
+      return drawn.region.marks.OnlyOf(*drawn.region.elements[index])->place.box.y;
+    };
+    ASSERT_EQ(row_of(2) + 1, row_of(3));
+    MergeDoubledHairlines(drawn.region);
+    ASSERT_EQ(row_of(2), row_of(3));
+    const KeyBitmap picture = drawn.region.picture();
+    EXPECT_TRUE(picture.AllMatch<IsRulePixel>(picture.Line(Axis::X, row_of(2))));
+    EXPECT_FALSE(picture.Any<IsRulePixel>(picture.Line(Axis::X, row_of(2) + 1)));
+  }
 }
 
 // A frame typed with dashes, some of which lie a little lower.
