@@ -125,6 +125,10 @@ class RowsBetweenRules {
     const ElementList texts = FindTexts(elements, rules_[0].Horizontal());
     lines_ = ReadLines(texts);
     size_ = MeanFontSize(texts).value_or(0);
+    for (const CJXQDFLR_ContentElement* element : elements) {
+      if (element->IsImage() && Sides().Contains(BoxOf(*element).Horizontal()))
+        pictures_.push_back(BoxOf(*element));
+    }
   }
 
   std::optional<RuledRows> Find() {
@@ -168,6 +172,15 @@ class RowsBetweenRules {
     return rule;
   }
 
+  // The upper end of the room between two lines; a picture in a cell takes some of it.
+  float BelowPictures(const CJXQDFLR_FloatRange& room) const {
+    float top = room.hi;
+    for (const CJXQDFLR_Rect& picture : pictures_) {
+      if (room.ContainsValue(picture.Center().y)) top = std::min(top, picture.bottom);
+    }
+    return top;
+  }
+
   bool AddRowsBetween(const CJXQDFLR_Rect& upper, const CJXQDFLR_Rect& lower) {
     constexpr float kFarthest = 2.5f;                            // from line to line, in type sizes
     constexpr float kLongestText = 0.75f, kMostCovered = 0.75f;  // of the width: running text
@@ -184,7 +197,7 @@ class RowsBetweenRules {
       if (!between.ContainsValue(line.extent.Center())) continue;
       const std::optional<CJXQDFLR_RangeList> joined = Join(all, line);
       if (!joined || IsHeading(line) || !Sides().Contains(line.columns.Extent()) ||
-          above - line.extent.hi > kFarthest * size_)
+          BelowPictures({line.extent.hi, above}) - line.extent.hi > kFarthest * size_)
         return false;
       all = *joined;
       own.AddAll(line.columns);
@@ -411,6 +424,7 @@ class RowsBetweenRules {
   const ElementSpan elements_;
   const std::vector<CJXQDFLR_Rect> rules_;
   std::vector<RowLine> lines_;
+  std::vector<CJXQDFLR_Rect> pictures_;
   float size_ = 0;              // of the type
   CJXQDFLR_RangeList columns_;  // between the rules that were followed last
   std::vector<int> rows_;       // how many there are between each two, without those of a single text

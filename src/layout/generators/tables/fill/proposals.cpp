@@ -1,6 +1,7 @@
 #include "layout/generators/tables/fill/proposals.h"
 
 #include "layout/generators/tables/fill/add_separator.h"
+#include "layout/generators/tables/fill/text/word_joining.h"
 
 namespace layout {
 
@@ -10,6 +11,23 @@ bool SpanMap::Covers(CJXQDFLR_IntRange stretch, CJXQDFLR_IntRange across) const 
   });
 }
 
+namespace {
+
+// The line would run through words that follow each other in some row.
+bool CutsText(const Fill& fill, const ProposedLine& line) {
+  const PixelRect& box = fill.fill_box;
+  const Area rows = fill.At({box.x, line.span.begin, box.width, line.span.Length()});
+  return std::ranges::any_of(rows.Rows(), [&](const Area& row) {
+    return std::ranges::any_of(row.Text(), [&](const TableGridBand& text) {
+      const CJXQDFLR_FloatRange beside =
+          CJXQDFLR_FloatRange::At(line.page_position).Inflated(text.char_width, text.char_width);
+      return WrittenTogether(text).FindContainingRange(beside) >= 0;
+    });
+  });
+}
+
+}  // namespace
+
 void CommitSeparators(Fill& fill) {
   for (const Axis axis : base::kAxes) {
     std::vector<ProposedLine> proposals;
@@ -17,7 +35,8 @@ void CommitSeparators(Fill& fill) {
     for (const ProposedLine& line : proposals) {
       const std::optional<int> position = PixelLineAt(fill.lines, axis, line.page_position);
       if (!position ||
-          !IsLineCoordinateConsistent(fill.lines, axis, line.span, *position, line.page_position)) {
+          !IsLineCoordinateConsistent(fill.lines, axis, line.span, *position, line.page_position) ||
+          (axis == kColumnLines && !fill.IsBorderless() && CutsText(fill, line))) {
         continue;
       }
       AddLine(fill, axis, *position, line.page_position, line.span, line.rule);

@@ -6,6 +6,8 @@
 //   | 2   | Nut    |     7 |
 //   +-----+--------+-------+
 
+#include <set>
+
 #include "base/numbers.h"
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/checks/line_checks.h"
@@ -96,6 +98,31 @@ bool AddRowsBetweenAll(Fill& fill, const Area& part, const CJXQDFLR_RangeList& l
   return true;
 }
 
+// The first line stands further out than the next rows, which have numbers.
+template <class HasNumber>
+bool HeadsGroup(std::span<const TableGridBand> lines, HasNumber has_number) {
+  constexpr int kFewestRows = 2;
+  const auto begin = [](const TableGridBand& line) { return line.cross_extents.Extent().lo; };
+  const float further_in = begin(lines.front()) + lines.front().char_width / 2;
+  int rows = 0;
+  for (size_t i = 1; i < lines.size() && rows < kFewestRows; ++i) {
+    if (!has_number(lines[i])) continue;
+    if (begin(lines[i]) < further_in) return false;
+    ++rows;
+  }
+  return rows == kFewestRows;
+}
+
+// Where some of the columns have a line between their rows.
+std::set<int> InnerRowLines(const std::vector<Area>& columns) {
+  std::set<int> lines;
+  for (const Area& column : columns) {
+    const std::vector<int>& own = column.Lines(kRowLines);
+    if (own.size() > 2) lines.insert(own.begin() + 1, own.end() - 1);
+  }
+  return lines;
+}
+
 }  // namespace
 
 bool AddRowsBetweenNumbers(Fill& fill, const Area& part) {
@@ -113,17 +140,32 @@ bool AddRowsBetweenNumbers(Fill& fill, const Area& part) {
     ++with_numbers;
     for (const TableGridBand& line : column.Text()) numbers.InsertRange(line.extent);
   }
-  // A line without a number may go on with the label above.
-  const bool have_numbers = std::ranges::all_of(lines, [&](const TableGridBand& line) {
+  const auto has_number = [&](const TableGridBand& line) {
     return numbers.ContainsRange(CJXQDFLR_FloatRange::At(line.extent.Center()));
-  });
-  if (2 * with_numbers <= filled || !have_numbers) return false;
+  };
+  for (size_t i = 0; i < lines.size(); ++i) {
+    // A line without a number may go on with the label above.
+    if (!has_number(lines[i]) && !HeadsGroup(std::span(lines).subspan(i), has_number)) return false;
+  }
+  if (2 * with_numbers <= filled) return false;
+  const std::set<int> drawn = InnerRowLines(columns);
+  std::map<int, float> found;  // places on the page by their pixel line
+  bool has_new = false;
   for (size_t i = 1; i < lines.size(); ++i) {
     const float place = (lines[i - 1].extent.lo + lines[i].extent.hi) / 2;
     const std::optional<int> position = PixelLineAt(fill.lines, kRowLines, place);
     if (!position) return false;
-    AddRow(fill, *position, place, part.Span(Axis::X), "lines of numbers");
+    // A line that only some columns have goes on through the others.
+    const auto near = drawn.lower_bound(*position - 1);
+    const bool is_drawn = near != drawn.end() && *near <= *position + 1;
+    has_new |= !is_drawn;
+    found.emplace(is_drawn ? *near : *position,
+                  is_drawn ? fill.lines.PagePosition(kRowLines, *near).value_or(place) : place);
   }
+  // Where all rows have their lines, cells without them span several.
+  if (!has_new) return false;
+  for (const auto& [position, place] : found)
+    AddRow(fill, position, place, part.Span(Axis::X), "lines of numbers");
   fill.lines.SortLines();
   return true;
 }

@@ -83,7 +83,7 @@ bool HasInnerRowLine(const Area& row) {
 bool SplitGroupsOfNumbers(Fill& fill, const Area& table) {
   const std::vector<Area> rows = table.Rows();
   return rows.size() > 1 && std::count_if(rows.begin() + 1, rows.end(), [&](const Area& row) {
-                              return !HasInnerRowLine(row) && AddRowsBetweenNumbers(fill, row);
+                              return AddRowsBetweenNumbers(fill, row);
                             }) > 0;
 }
 

@@ -901,6 +901,57 @@ TEST(OpenTables, AQuestionBesideEmptyBoxesIsOneRow) {
   EXPECT_EQ(ReadCells(page), wanted);
 }
 
+// A rule stands above each total, under the numbers only.
+TEST(OpenTables, HaveARowForEachLineOfNumbersInAFrame) {
+  const std::vector<std::vector<std::string>> rows{
+      {"Item", "Price", "Stock", "Year"}, {"Metal", "", "", ""},         {"  Bolt", "12.5", "", "1999"},
+      {"  Nut", "12.9", "344", "1998"},   {"  Total", "25.4", "", ""},   {"Wood", "", "", ""},
+      {"  Plank", "13.3", "350", "1995"}, {"  Pole", "", "360", "1994"}, {"  Total", "13.3", "", ""}};
+  const std::vector<float> columns{60, 200, 300, 400, 500};
+  test::TestPage page(595, 842);
+  std::vector<std::string> wanted;
+  float y = 700;
+  for (const float x : columns) page.Line({x, y}, {x, y - 13 * static_cast<float>(rows.size())}, 0.5f);
+  for (int row = 0; row < std::ssize(rows); ++row, y -= 13) {
+    if (row < 2) page.Line({60, y}, {500, y}, 0.5f);
+    if (rows[row][0] == "  Total") page.Line({200, y}, {500, y}, 0.5f);
+    for (int column = 0; column < 4; ++column) {
+      std::string text = rows[row][column];
+      if (text.empty()) continue;
+      const float indent = text.starts_with(' ') ? 12 : 4;
+      std::erase(text, ' ');
+      page.Text(text, {.x = columns[column] + indent, .y = y - 10, .size = 9, .font = "Helvetica"});
+      wanted.push_back(std::to_string(row) + " " + std::to_string(column) + " " + text);
+    }
+  }
+  page.Line({60, y}, {500, y}, 0.5f);
+  EXPECT_EQ(ReadCells(page), wanted);
+}
+
+TEST(OpenTables, GoOnThroughARowWithAPicture) {
+  test::TestPage page(595, 842);
+  const auto type = [&](std::string_view text, float x, float y) {
+    page.Text(text, {.x = x, .y = y, .size = 10, .font = "Helvetica"});
+  };
+  float y = 700;
+  std::vector<std::string> wanted;
+  page.Line({60, y}, {500, y}, 0.5f);
+  for (int row = 0;
+       const std::string_view label : {"Name", "Type", "Speed", "View", "Window", "Data", "End"}) {
+    type(label, 65, y - 13);
+    wanted.push_back(std::to_string(row) + " 0 " + std::string(label));
+    if (label == "View") {
+      page.Image({220, 420, y - 120, y - 6});
+      y -= 118;
+    }
+    type("what the label says", 220, y - 13);
+    wanted.push_back(std::to_string(row++) + " 1 whatthelabelsays");
+    y -= 19;
+    page.Line({60, y}, {500, y}, 0.5f);
+  }
+  EXPECT_EQ(ReadCells(page), wanted);
+}
+
 TEST(OpenTables, OfNumbersNeedNoLine) {
   const OpenTable table{"",
                         {{"No", "Item", "Stock"},

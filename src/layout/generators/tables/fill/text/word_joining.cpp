@@ -54,17 +54,16 @@ class CharacterGroups {
   }
   void Unite(int a, int b) { extents_.InsertRange({characters_[a].range.lo, characters_[b].range.hi}); }
 
+  // A bracket that is closed on another line has nothing to do with the next one on this line.
   void JoinBrackets() {
+    int opening = -1;
     for (int i = 0; i < count_; ++i) {
-      if (!characters_[i].IsOneOf(kOpening)) continue;
-      const int last = characters_[i].text.front() + 2;  // a closing bracket follows its opening one
-      int end = i + 1;
-      while (end < count_ && !(characters_[end].IsOneOf(kClosing) && characters_[end].text.front() <= last)) {
-        ++end;
+      if (characters_[i].IsOneOf(kOpening)) {
+        opening = i;
+      } else if (opening >= 0 && characters_[i].IsOneOf(kClosing) &&
+                 characters_[i].text.front() <= characters_[opening].text.front() + 2) {
+        Unite(std::exchange(opening, -1), i);
       }
-      if (end == count_) return;
-      Unite(i, end);
-      i = end;
     }
   }
 
@@ -102,6 +101,23 @@ CJXQDFLR_RangeList InkOfChars(PlacedChars characters) {
   CJXQDFLR_RangeList ink;
   for (const PlacedChar& character : characters) ink.InsertRange(character.range);
   return ink;
+}
+
+// From left to right; nothing when some run back.
+std::vector<PlacedChar> CharactersAlong(const TableGridBand& line) {
+  const CJXQDFLR_FloatRange extent = line.cross_extents.Extent();
+  TableGridBand sorted = line;
+  SortBandTextElements({}, sorted);
+  std::vector<PlacedChar> characters;
+  for (const MeasuredChar& character : MeasuredChars(sorted.elements)) {
+    const CJXQDFLR_FloatRange range = character.Box(Measure::kFontClipped).Horizontal();
+    if (extent.Contains(range)) characters.push_back({character.text->GetCharText(character.index), range});
+  }
+  const auto runs_back = [&](const PlacedChar& a, const PlacedChar& b) {
+    return a.range.hi - b.range.lo > 0.5f * line.char_width;
+  };
+  if (std::ranges::adjacent_find(characters, runs_back) != characters.end()) return {};
+  return characters;
 }
 
 // Where the second and later words begin. The sort of the text is that of `letters`.
@@ -187,22 +203,10 @@ CJXQ_WideString SegmentTextWithLanguageModel(const CJXQDFLR_RecognizeContext& co
 }
 
 void RefineLineBandWithLanguageModel(CJXQDF_LM_Module& model, TableGridBand& line) {
-  const CJXQDFLR_FloatRange extent = line.cross_extents.Extent();
-  TableGridBand sorted = line;
-  SortBandTextElements({}, sorted);
-  std::vector<PlacedChar> characters;
+  const std::vector<PlacedChar> characters = CharactersAlong(line);
   CJXQ_WideString text;
-  for (const MeasuredChar& character : MeasuredChars(sorted.elements)) {
-    const CJXQDFLR_FloatRange range = character.Box(Measure::kFontClipped).Horizontal();
-    if (!extent.Contains(range)) continue;
-    characters.push_back({character.text->GetCharText(character.index), range});
-    text.append(characters.back().text);
-  }
+  for (const PlacedChar& character : characters) text.append(character.text);
   if (characters.empty() || text.size() != characters.size()) return;
-  const auto runs_back = [&](const PlacedChar& a, const PlacedChar& b) {
-    return a.range.hi - b.range.lo > 0.5f * line.char_width;
-  };
-  if (std::ranges::adjacent_find(characters, runs_back) != characters.end()) return;
 
   if (IsModelWord(model, text)) {
     line.cross_extents.InsertRange(InkOfChars(characters).Extent());
@@ -210,6 +214,20 @@ void RefineLineBandWithLanguageModel(CJXQDF_LM_Module& model, TableGridBand& lin
   }
   if (characters.size() > 1) CharacterGroups(characters, line.char_width, line.cross_extents).Join();
   JoinLanguageModelWords(model, text, characters, line.char_width, line.cross_extents);
+}
+
+CJXQDFLR_RangeList WrittenTogether(const TableGridBand& line) {
+  constexpr float kWidestBlank = 1.2f;  // between two words, in characters
+  CJXQDFLR_RangeList extents = line.cross_extents;
+  const std::vector<PlacedChar> characters = CharactersAlong(line);
+  if (characters.size() > 1) CharacterGroups(characters, line.char_width, extents).Join();
+  for (size_t i = 1; i < characters.size(); ++i) {
+    const PlacedChar &left = characters[i - 1], &right = characters[i];
+    const bool are_numbers = left.IsNumber() && right.IsNumber();
+    if (!are_numbers && right.range.lo - left.range.hi < kWidestBlank * line.char_width)
+      extents.InsertRange(left.range.United(right.range));
+  }
+  return extents;
 }
 
 void RefineBandIfModelPresent(const CJXQDFLR_RecognizeContext& context, TableGridBand& line) {

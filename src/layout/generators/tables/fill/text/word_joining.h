@@ -2,7 +2,7 @@
 
 // Where a language model is at hand, characters that stand apart and belong to one word, number or bracket
 // close the gap between them, so that it does not look like one between columns. Without a model, nothing
-// here changes anything.
+// here changes a line.
 
 #include "base/wide_string.h"
 #include "layout/framework/fwd.h"
@@ -15,6 +15,10 @@ class CJXQDF_LM_Module;
 // Refines only lines that hold nothing but text.
 void RefineBandIfModelPresent(const CJXQDFLR_RecognizeContext& context, TableGridBand& line);
 void RefineLineBandWithLanguageModel(CJXQDF_LM_Module& model, TableGridBand& line);
+
+// Returns what the line covers where words that follow each other are one piece, and so are brackets with all
+// that stands in them; numbers stay apart. Needs no model.
+CJXQDFLR_RangeList WrittenTogether(const TableGridBand& line);
 
 // Returns whether the text is one word of two or more characters.
 bool IsModelWord(CJXQDF_LM_Module& model, std::u16string_view text);
