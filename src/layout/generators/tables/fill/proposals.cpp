@@ -19,8 +19,8 @@ bool CutsText(const Fill& fill, const ProposedLine& line) {
   const Area rows = fill.At({box.x, line.span.begin, box.width, line.span.Length()});
   return std::ranges::any_of(rows.Rows(), [&](const Area& row) {
     return std::ranges::any_of(row.Text(), [&](const TableGridBand& text) {
-      const CJXQDFLR_FloatRange beside =
-          CJXQDFLR_FloatRange::At(line.page_position).Inflated(text.char_width, text.char_width);
+      const float half = text.char_width / 2;
+      const CJXQDFLR_FloatRange beside = CJXQDFLR_FloatRange::At(line.page_position).Inflated(half, half);
       return WrittenTogether(text).FindContainingRange(beside) >= 0;
     });
   });

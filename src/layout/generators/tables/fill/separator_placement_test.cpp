@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/proposals.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/test_table.h"
@@ -37,6 +38,28 @@ TEST(SeparatorPlacement, PrefersEdgesBetweenTwoAreas) {
           .begins = true, .ends = edge.between, .count = edge.count, .sum = double(edge.line) * edge.count};
     }
     EXPECT_EQ(PickRulingPixelLine(fill, kRowLines, c.window), c.line);
+  }
+}
+
+TEST(Proposals, CutNoText) {
+  const struct {
+    std::string_view row;  // below a row with a wide gap
+    size_t columns;
+  } cases[] = {{"| seven  nine      |", 2},
+               {"| seven eight nine |", 1},
+               {"| other (       ) |", 1},
+               {"| 1234   5678      |", 2}};
+  for (const auto& c : cases) {
+    test::TestTable table({"+------------------+", "| yes    no        |", "+------------------+", c.row,
+                           "+------------------+"});
+    ASSERT_TRUE(ExtractRulingLines(table.region));
+    Fill fill(table.region);
+    ASSERT_TRUE(BuildElementRowMap(fill));
+    fill.fill_box = fill.lines.TableBox();
+    const CJXQDFLR_Rect word = BoxOf(table.Text("no"));
+    Propose(fill, kColumnLines, word.left - 6, fill.fill_box.Rows(), "between the answers");
+    CommitSeparators(fill);
+    EXPECT_EQ(fill.lines.Separators(kColumnLines).size() - 1, c.columns) << c.row;
   }
 }
 
