@@ -34,17 +34,15 @@ bool AreSentencesOfOneLine(const LineBreak& b) {
   return EndsSentence(b.above) && EndsSentence(b.line) && MayBeginAfresh(b);
 }
 
-// An empty line stands between two sentences, each on its line. In text with that much spacing, some line
+// An empty line stands between two sentences, each on its line. In text with that much spacing, some sentence
 // would go on after another such gap.
 bool AreSentencesAcrossEmptyLine(const LineBreak& b) {
   constexpr float kEmptyLine = 2.1f, kEven = 0.3f;  // in font sizes
   const float distance = b.block.BaselineDistance(b.index);
   if (!(distance >= kEmptyLine * b.line.font_size) || !AreSentencesOfOneLine(b)) return false;
   for (int i = 1; i < b.block.StateGetItemCount(); ++i) {
-    if (!EndsSentence(*b.block.lines[i - 1]) &&
-        b.block.BaselineDistance(i) > distance - kEven * b.line.font_size) {
-      return false;
-    }
+    const bool is_as_far = b.block.BaselineDistance(i) > distance - kEven * b.line.font_size;
+    if (is_as_far && b.block.ReadsOn(i)) return false;
   }
   return true;
 }

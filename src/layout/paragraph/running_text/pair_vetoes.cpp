@@ -132,6 +132,21 @@ bool AreQuestions(const TwoLines& t) {
          t.second.LastChar() == mark && t.second.end_indent - t.first.end_indent > 5 * t.height;
 }
 
+// "Moved by the chair" above "All are in favour": the second begins with a capital that had room above. A
+// line that ends with a short word, such as "for" or "in", goes on nevertheless.
+bool AreShortStatements(const TwoLines& t) {
+  constexpr float kSamePlace = 0.5f, kSpare = 2;  // in line heights
+  constexpr size_t kShortWord = 3;
+  const std::u16string_view first = t.first.run_text, second = t.second.run_text;
+  const std::u16string_view last_word = first.substr(first.rfind(u' ') + 1);
+  const auto is_small = [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; };
+  const bool goes_on = (last_word.size() <= kShortWord && std::ranges::all_of(last_word, is_small)) ||
+                       IsOneOf(t.first.LastChar(), U",-–&/(");
+  return !goes_on && !second.empty() && GetCharClass(second.front()) == base::CharClass::UpperLetter &&
+         std::fabs(t.first.start_indent - t.second.start_indent) < kSamePlace * t.height &&
+         t.first.end_indent > t.second.first_token_length + kSpare * t.height;
+}
+
 constexpr Rule<bool(const TwoLines&)> kPairVetoes[] = {
     {"a title above text", AreTitleAndText},
     {"a title and a subtitle", AreTitles},
@@ -164,6 +179,7 @@ constexpr Rule<bool(const TwoLines&)> kLevelVetoes[] = {
     {"a wider subtitle", IsSubtitleWider},
     {"two short lines in a wide block", AreShortInWideBlock},
     {"two lines far apart", AreFarApart},
+    {"two short statements", AreShortStatements},
     {"labels in a small block", AreLabelsInSmallBlock, kFullOnly},
     {"labels in a figure", AreLabelsInFigure, kFullOnly},
     {"two lines on opposite sides", AreOnOppositeSides, kFullOnly},

@@ -208,6 +208,11 @@ TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
        2.4f,
        {"Nobody may enter before that hour, they say.", "Dogs have to stay outside all day."},
        {1, 1}},
+      {"sentences across an empty line, above a list",
+       2.15f,
+       {"Nobody may enter before that hour, they say.", "The order of the day is read to all.",
+        "      1. Boats", "      2. Crews"},
+       {1, 1}},
       {"text with double spacing",
        2.4f,
        {"The town keeps a record of all of its boats.", "It tells how many of them came in, and when",
@@ -471,6 +476,22 @@ TEST_P(ParagraphRecognizerTest, RefusesLinesThatAreNoRunningText) {
     const float y = block.Type({"A heading"}, heading);
     block.Type(kBody, {.x = 50, .y = y - c.gap});
     EXPECT_EQ(CutOf(block), "") << c.what;
+  }
+}
+
+TEST_P(ParagraphRecognizerTest, RefusesShortStatementsBelowEachOther) {
+  const struct {
+    std::string_view first, second;
+    bool are_joined;
+  } cases[] = {
+      {"Moved by the chair of the club in the hall", "All of the members are in favour of that boat", false},
+      {"Words of thanks to all who helped us out for", "Anna Miller and the others from the harbour", true},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    const float y = block.Type({"This line is as wide as the whole block, which neither of those below is."});
+    block.Type({c.first, c.second}, {.x = 50, .y = y});
+    EXPECT_EQ(!CutOf(block, {1, 3}).empty(), c.are_joined) << c.first;
   }
 }
 
