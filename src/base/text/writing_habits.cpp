@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "base/text/bidi_runs.h"
+#include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 
 namespace base {
@@ -156,8 +157,7 @@ std::vector<int> FindPairs(std::u32string_view text, const std::vector<bool>& na
 
 std::vector<Oddness> FindOddness(std::u32string_view text, const std::vector<bool>& named_as_meant,
                                  const std::vector<int>& pairs) {
-  constexpr std::u32string_view kBehindWords = U".,;:!?%\u060C\u061B\u061F\u066A", kBeforeWords = U"@\\",
-                                kBullets = U"\u2022\u25AA\u25CF\u25A0\u2023";
+  constexpr std::u32string_view kBehindWords = U".,;:!?%\u060C\u061B\u061F\u066A", kBeforeWords = U"@\\";
   const ShownText shown(text);
   const bool has_mirrored = std::ranges::find(named_as_meant, true) != named_as_meant.end();
   std::vector<Oddness> oddness(text.size());
@@ -166,7 +166,7 @@ std::vector<Oddness> FindOddness(std::u32string_view text, const std::vector<boo
     const bool stands_alone = shown.StandsAlone(i);
     const int side = stands_alone ? shown.SideOfText(i) : shown.SideOfWord(i);
     const bool is_leader = c == U'.' && (shown[i - 1] == c || shown[i + 1] == c);
-    if (kBullets.find(c) != kBullets.npos) {
+    if (IsBullet(c)) {
       (shown.SideOfText(i) > 0 ? oddness[i].rightward : oddness[i].leftward) = kOdd;
     } else if (kBehindWords.find(c) != kBehindWords.npos && !is_leader) {
       const float odd = stands_alone ? kSlightlyOdd : kOdd;

@@ -102,12 +102,10 @@ std::u16string CJXQ_Edit::GetItemLabel(int section) {
 
 // "2024." or a dash may as well begin a sentence; then no neighbour continues it.
 bool CJXQ_Edit::IsListItem(int section) {
-  constexpr std::u16string_view kBullets = u"\u2022\u2023\u2043\u25AA\u25A0\u25CF\u25CB\u25E6";
   const std::u16string label = GetItemLabel(section);
   if (label.empty()) return false;
   if (text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind != 0) return true;
-  if (label.size() == 1 && (kBullets.find(label[0]) != kBullets.npos || IsPrivateUseChar(label[0])))
-    return true;
+  if (label.size() == 1 && (base::IsBullet(label[0]) || IsPrivateUseChar(label[0]))) return true;
   const std::u16string next = GetNextLabel(label);
   return !next.empty() &&
          (next == GetItemLabel(section + 1) || GetNextLabel(GetItemLabel(section - 1)) == label);

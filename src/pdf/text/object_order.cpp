@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
@@ -134,15 +135,14 @@ void SortLineObjects(OrderedTexts& texts, const CJXQPDF_Page& page) {
   }
 }
 
-// A bullet and blanks. Dashes, stars and signs of formulas stay where they are painted. The last five are
-// those of symbol fonts.
+// A bullet or tick, and blanks. Dashes, stars and signs of formulas stay where they are painted.
 bool IsLoneBullet(const CJXQPDF_TextObject& text) {
-  constexpr std::u16string_view kBullets = u"•‣◦▪▫■□●○◆❖➢➤✓✔\uF0B7\uF0A7\uF0D8\uF076\uF0FC";
+  constexpr std::u16string_view kTicks = u"✓✔\uF0FC";
   constexpr size_t kMostItems = 4;
   if (text.GetItems().size() > kMostItems) return false;
   int bullets = 0;
   for (const char16_t unit : text.GetUnicodeText()) {
-    if (kBullets.find(unit) != kBullets.npos) {
+    if (base::IsBullet(unit) || kTicks.find(unit) != kTicks.npos) {
       ++bullets;
     } else if (MajorOf(GetCharClass(unit)) != base::MajorClass::Separator) {
       return false;

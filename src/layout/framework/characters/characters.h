@@ -29,8 +29,6 @@ constexpr bool IsBoxCornerChar(char32_t c) { return c == '+' || base::InRange(c,
 constexpr bool IsSuperOrSubscriptChar(char32_t c) {
   return IsOneOf(c, U"¹²³") || base::InRange(c, 0x2070, 0x209F);
 }
-// Returns whether it can only open an item, unlike a dash or a tick. The last two are in symbol fonts.
-constexpr bool IsPlainBullet(char32_t c) { return IsOneOf(c, U"•‣▪●◦○\uF0A7\uF0B7"); }
 // Returns whether it is an emoji or the like. Items are opened with them.
 inline bool IsPictograph(char32_t c) {
   return c >= 0x1F000 && GetCharClass(c) == base::CharClass::OtherSymbol;

@@ -1,5 +1,6 @@
 #include "layout/generators/figures/foreground.h"
 
+#include "base/text/list_label.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/layer_plan.h"
@@ -11,8 +12,7 @@ namespace {
 // A bullet that is drawn twice, as a character and as a path, is text all the same.
 bool IsLoneBullet(const CJXQDFLR_TextElement& text) {
   return text.GetCharCount() == 1 && text.GetCharCode(text.GetCharIntRange().begin) != -1 &&
-         (text.GetCharCodePoint(text.GetCharIntRange().begin) == U'\u2022' ||
-          text.GetCharCodePoint(text.GetCharIntRange().begin) == U'\u25CF');
+         base::IsBullet(text.GetCharCodePoint(text.GetCharIntRange().begin));
 }
 
 // Whether the graphic only touches the text. Of a short text each character counts: a rule may pass between

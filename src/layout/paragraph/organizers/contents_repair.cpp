@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/roman_numerals.h"
+#include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "layout/elements/element_access.h"
@@ -207,11 +208,9 @@ bool BeginsWithUnknownBullet(std::u16string_view text) {
 // One behind a bullet needs no others to show what it is.
 bool IsBulletedItem(const Block& block, const CJXQDFLR_TBPRecord& item) {
   constexpr size_t kFewestLetters = 3;
-  constexpr char32_t kBulletsOfSymbolFonts[] = U"∙❖➢";
   const Line& line = *block.lines[item.lines.begin];
   return item.TypeCode() == kList && line.HasLabels() && line.text.size() > kFewestLetters &&
-         (IsPlainBullet(line.text.front()) || IsOneOf(line.text.front(), kBulletsOfSymbolFonts) ||
-          BeginsWithUnknownBullet(line.text));
+         (base::IsBullet(line.text.front()) || BeginsWithUnknownBullet(line.text));
 }
 
 constexpr float kLarger = 1.08f;  // type of headings

@@ -1,6 +1,7 @@
 #include "layout/processors/continuation/edge_line_rules.h"
 
 #include "base/ascii.h"
+#include "base/text/list_label.h"
 #include "layout/elements/text/element_texts.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/list_labels.h"
@@ -182,7 +183,7 @@ constexpr Rule<bool(const Line&)> kNoHead[] = {
     {"the head has a number",
      [](const Line& line) { return StartsWithSectionNumber(line) && !StartsWithQuantity(line.text); }},
     {"the head has a bullet",
-     [](const Line& line) { return IsBulletChar(line.text[0]) || IsOneOf(line.text[0], U"·□○●"); }},
+     [](const Line& line) { return base::IsBullet(line.text[0]) || IsOneOf(line.text[0], U"*·‧▲▶▼◀"); }},
     {"the head is a title", IsBoldCentredTitleLine},
     {"the head is a heading",
      [](const Line& line) {

@@ -13,7 +13,6 @@ namespace layout {
 
 constexpr bool IsParagraphEndChar(char32_t c) { return IsOneOf(c, U"!).:;?”□。！）．：；？｡"); }
 constexpr bool IsContinuationPunct(char32_t c) { return IsOneOf(c, U",–—（，"); }
-constexpr bool IsBulletChar(char32_t c) { return IsOneOf(c, U"*•‣‧■□▪▫▲▶▼◀○●◦"); }
 
 inline bool EndsParagraph(std::u16string_view text) {
   return !text.empty() && IsParagraphEndChar(text.back());

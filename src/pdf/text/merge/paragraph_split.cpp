@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 
+#include "base/text/list_label.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/first_words.h"
@@ -149,8 +150,7 @@ bool LineOverlapsOtherLine(const TextBoxBlock& block, const BlockMeasures& measu
 }
 
 bool StartsWithBullet(const TextBoxLine& line) {
-  const char16_t first = line.objects.empty() ? u'\0' : pdf::FirstUnitOf(*line.objects[0]);
-  return first == u'•' || first == u'‣';
+  return !line.objects.empty() && base::IsBullet(pdf::FirstUnitOf(*line.objects[0]));
 }
 
 // From a line to the next one.

@@ -1,5 +1,6 @@
 #include "layout/columnsplit/lines/kinds/labels.h"
 
+#include "base/text/list_label.h"
 #include "layout/framework/characters/char_tables.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/keywords.h"
@@ -14,7 +15,7 @@ std::u16string_view HeadOf(std::u16string_view text) { return text.substr(0, kLo
 bool IsMarkOfLabel(char32_t c) { return IsClosePunctuation(c) || IsLeaderDotChar(c) || IsBasicColonChar(c); }
 
 bool IsItemBullet(char32_t c) {
-  return GetCharClassSet(CharClassType::kBullets).Contains(c) || IsPlainBullet(c) || c == U'·';
+  return GetCharClassSet(CharClassType::kBullets).Contains(c) || base::IsBullet(c) || c == U'·';
 }
 
 // "十一" has no digit before its unit.

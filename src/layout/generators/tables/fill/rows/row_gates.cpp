@@ -6,6 +6,7 @@
 //   two rows                        one row
 
 #include "base/numbers.h"
+#include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/generators/tables/fill/checks/cell_checks.h"
@@ -68,7 +69,7 @@ bool HasBulletedList(const Area& strip) {
     const TextRows& lines = column.Text();
     const std::ptrdiff_t items = std::ranges::count_if(lines, [&](const TableGridBand& line) {
       const CJXQ_WideString text = GetBandText(line);
-      return text.size() > 2 && IsPlainBullet(text[0]);
+      return text.size() > 2 && base::IsBullet(text[0]);
     });
     return items >= kFewestItems && 2 * items > std::ssize(lines);
   });
