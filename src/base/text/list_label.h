@@ -12,9 +12,11 @@ namespace base {
 // Returns whether the sign hardly does anything but open items, unlike a dash, a star or a tick. The last
 // four are in symbol fonts.
 constexpr bool IsBullet(char32_t c) {
-  constexpr std::u32string_view kBullets = U"•‣⁃∙◦▪▫■□●○◆❖➢➤\uF0A7\uF0B7\uF0D8\uF076";
+  constexpr std::u32string_view kBullets = U"•‣⁃∙◦▪▫●○◆❖➢➤\uF0A7\uF0B7\uF0D8\uF076";
   return kBullets.find(c) != kBullets.npos;
 }
+// A box may also be there to be ticked, or open a heading.
+constexpr bool IsBulletOrBox(char32_t c) { return c == U'■' || c == U'□' || IsBullet(c); }
 
 // A bullet, "12.", "a)", "(3)" or "iv.".
 inline bool IsListLabel(std::u16string_view word) {

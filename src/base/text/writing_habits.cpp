@@ -166,7 +166,7 @@ std::vector<Oddness> FindOddness(std::u32string_view text, const std::vector<boo
     const bool stands_alone = shown.StandsAlone(i);
     const int side = stands_alone ? shown.SideOfText(i) : shown.SideOfWord(i);
     const bool is_leader = c == U'.' && (shown[i - 1] == c || shown[i + 1] == c);
-    if (IsBullet(c)) {
+    if (IsBulletOrBox(c)) {
       (shown.SideOfText(i) > 0 ? oddness[i].rightward : oddness[i].leftward) = kOdd;
     } else if (kBehindWords.find(c) != kBehindWords.npos && !is_leader) {
       const float odd = stands_alone ? kSlightlyOdd : kOdd;

@@ -105,7 +105,7 @@ bool CJXQ_Edit::IsListItem(int section) {
   const std::u16string label = GetItemLabel(section);
   if (label.empty()) return false;
   if (text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind != 0) return true;
-  if (label.size() == 1 && (base::IsBullet(label[0]) || IsPrivateUseChar(label[0]))) return true;
+  if (label.size() == 1 && (base::IsBulletOrBox(label[0]) || IsPrivateUseChar(label[0]))) return true;
   const std::u16string next = GetNextLabel(label);
   return !next.empty() &&
          (next == GetItemLabel(section + 1) || GetNextLabel(GetItemLabel(section - 1)) == label);

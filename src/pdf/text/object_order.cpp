@@ -142,7 +142,7 @@ bool IsLoneBullet(const CJXQPDF_TextObject& text) {
   if (text.GetItems().size() > kMostItems) return false;
   int bullets = 0;
   for (const char16_t unit : text.GetUnicodeText()) {
-    if (base::IsBullet(unit) || kTicks.find(unit) != kTicks.npos) {
+    if (base::IsBulletOrBox(unit) || kTicks.find(unit) != kTicks.npos) {
       ++bullets;
     } else if (MajorOf(GetCharClass(unit)) != base::MajorClass::Separator) {
       return false;

@@ -183,7 +183,7 @@ constexpr Rule<bool(const Line&)> kNoHead[] = {
     {"the head has a number",
      [](const Line& line) { return StartsWithSectionNumber(line) && !StartsWithQuantity(line.text); }},
     {"the head has a bullet",
-     [](const Line& line) { return base::IsBullet(line.text[0]) || IsOneOf(line.text[0], U"*·‧▲▶▼◀"); }},
+     [](const Line& line) { return base::IsBulletOrBox(line.text[0]) || IsOneOf(line.text[0], U"*·‧▲▶▼◀"); }},
     {"the head is a title", IsBoldCentredTitleLine},
     {"the head is a heading",
      [](const Line& line) {
