@@ -967,6 +967,35 @@ TEST(OpenTables, OfNumbersNeedNoLine) {
   EXPECT_EQ(ReadCells(page), wanted);
 }
 
+// The frame is painted row by row, as pictures. It must not join the shaded rows, as no rule parts the head from the others.
+TEST(OpenTables, AThickFrameLeavesShadedRowsApart) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    const std::vector<std::string> titles = {"Question", "never", "once", "often"};
+    std::vector<std::string> wanted;
+    constexpr std::array kTops{700.0f, 656.0f, 634.0f, 612.0f, 590.0f, 568.0f};
+    constexpr std::array kColumns{100.0f, 320.0f, 390.0f, 460.0f, 530.0f};
+    page.Image({94, 536, 700, 704}, 0x999999);
+    for (int row = 0; row < 5; ++row) {
+      const float top = kTops[row], bottom = kTops[row + 1];
+      for (const float side : {94.0f, 530.0f}) page.Image({side, side + 6, bottom, top}, 0x999999);
+      for (int column = 0; column < 4; ++column) {
+        if (row % 2 == 0) {
+          page.Box({kColumns[column], kColumns[column + 1], bottom, top},
+                   {.fill = row == 0 ? 0x999999u : 0xE5E5E5u});
+        }
+        const std::string text = row == 0 ? titles[column] : std::to_string(10 * row + column);
+        page.Text(text, {.x = kColumns[column] + 8, .y = bottom + 7, .size = 10, .font = "Helvetica"});
+        wanted.push_back(std::to_string(row) + " " + std::to_string(column) + " " + text);
+      }
+      if (row > 1) page.Line({100, top}, {530, top}, 0.4f);
+    }
+    page.Image({94, 536, 564, 568}, 0x999999);
+    for (int column = 1; column < 4; ++column) page.Line({kColumns[column], 568}, {kColumns[column], 700}, 0.4f);
+    EXPECT_EQ(ReadCells(page), wanted);
+  }
+}
+
 // The first amount and the sum have a sign at the left side of their column, and rules leave out the labels.
 TEST(OpenTables, StatementsHaveRulesInTheirColumns) {
   for (const Edition edition : kEditions) {

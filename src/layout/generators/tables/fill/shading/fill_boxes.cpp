@@ -168,6 +168,12 @@ FillBoxes MergeFillBoxes(const CJXQDFLR_BorderInfoData& lines, ElementSpan eleme
 }
 
 FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes) {
+  // A thick frame, perhaps painted row by row, would join all rows that it touches.
+  const auto is_side_of_frame = [&](const GridPlace& place) {
+    constexpr float kThickest = 8;  // points
+    return place.rect.Width() < kThickest &&
+           (place.box.x == 0 || place.box.Columns().end == region.width());
+  };
   std::vector<FillBox> parts;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     const CJXQDFLR_PathElement* const path = AsPathElement(entry.element);
@@ -176,7 +182,8 @@ FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes) {
       continue;
     }
     for (const ElementMark& mark : entry.marks) {
-      if (mark.ink == InkClass::kGraphic) parts.push_back({mark.place.box, mark.place.rect});
+      if (mark.ink == InkClass::kGraphic && !is_side_of_frame(mark.place))
+        parts.push_back({mark.place.box, mark.place.rect});
     }
   }
   std::ranges::stable_sort(parts, {}, [](const FillBox& part) { return part.pixels.y; });
