@@ -169,6 +169,15 @@ CJXQPDF_EditHandle* EditHandleRegistry::HitLine(CPDFSDK_ViewPage* page, CJXQ_Poi
   return found;
 }
 
+// The controls around a table may lie on another one, where the user means that.
+bool EditHandleRegistry::IsOnOtherTable(CPDFSDK_ViewPage* page, const CJXQPDF_EditHandle& table,
+                                        CJXQ_PointF point) const {
+  const auto holds_point = [&](const CJXQPDF_EditHandle* handle) {
+    return !handle->IsRemoved() && handle->GetObjectRect().ContainsPoint(point.x, point.y);
+  };
+  return table.IsTableHandle() && !holds_point(&table) && std::ranges::any_of(TablesOf(page), holds_point);
+}
+
 CJXQPDF_EditHandle* EditHandleRegistry::HitTest(CPDFSDK_ViewPage* page, CJXQ_PointF point) const {
   // Who clicks on a word wants to type there, also where the frame of something else passes.
   CJXQPDF_EditHandle* const text = page && !editors::IsPathTool(*page) ? HitLine(page, point) : nullptr;
@@ -189,7 +198,7 @@ CJXQPDF_EditHandle* EditHandleRegistry::HitTest(CPDFSDK_ViewPage* page, CJXQ_Poi
     const bool is_framed =
         editor->HitMoveArea(&handle, point) ||
         (!is_inside && editor->IsControlPointMode() && editor->HitControlPoint(&handle, point));
-    if (is_framed) return &handle;
+    if (is_framed && !IsOnOtherTable(page, handle, point)) return &handle;
     if (is_inside) inside.Offer(handle, box);
   }
   return inside.best;
@@ -203,6 +212,7 @@ CJXQPDF_EditHandle* EditHandleRegistry::HitTestTables(CPDFSDK_ViewPage* page, CJ
     if (!handle.IsTableHandle() || handle.IsRemoved()) continue;
     IJXQPDF_EditorBase* const editor = owner_.GetEditorOf(&handle);
     if (!editor) continue;
+    if (IsOnOtherTable(page, handle, point)) continue;
     if (editor->HitMoveArea(&handle, point)) return &handle;
     if (editor->HitTestObject(&handle, point)) {
       inside.Offer(handle, handle.GetBoundingRect(/*with_owner=*/false));

@@ -68,6 +68,7 @@ class EditHandleRegistry {
 
  private:
   CJXQPDF_EditHandle* HitLine(CPDFSDK_ViewPage* page, CJXQ_PointF point) const;
+  bool IsOnOtherTable(CPDFSDK_ViewPage* page, const CJXQPDF_EditHandle& table, CJXQ_PointF point) const;
   // The bounding rectangles of a page's handles.
   const std::vector<CJXQ_FloatRect>& BoxesOf(const CPDFSDK_ViewPage* page) const;
   // Returns the tables from the lowest to the topmost. Every object that moves asks for them, and there may

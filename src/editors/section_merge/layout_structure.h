@@ -60,6 +60,10 @@ LrPage ReadLayoutStructure(const layout::CJXQDFLR_StructureElement& root);
 // ---- layout_tables.cpp ----
 // Nothing if it has no cells.
 LrTable ReadTable(const layout::CJXQDFLR_StructureElement& element);
+// ---- empty_rows.cpp ----
+// Where nothing is drawn between the rows, an empty one shows only by its room: the texts around it stand as
+// far apart as if it were filled in. Adds such rows.
+void AddEmptyRows(LrTable& table);
 // ---- layout_paragraphs.cpp ----
 // Whether it holds lines: a paragraph, a heading, a caption, a list.
 bool IsMergeSectionType(const layout::CJXQDFLR_StructureElement* element);

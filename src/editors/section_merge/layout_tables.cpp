@@ -263,6 +263,7 @@ LrTable ReadTable(const Element& element) {
   });
   for (auto& row : table.rows) std::ranges::for_each(row, TakeStripsAsGround);
   MatchBars(table);
+  AddEmptyRows(table);
   return table;
 }
 

@@ -147,6 +147,7 @@ bool CJXQPDF_TableEditor::TrackTableBorder(Handle* handle, CJXQ_PointF point, ed
     if (side == Side::Bottom) by.y = std::max(by.y, box.bottom - rect.bottom);
     if (side == Side::Top) by.y = std::min(by.y, box.top - rect.top);
   }
-  lines().ResizeByEdge(*table, border, by);
+  const bool is_click = editors::IsNearZero(is_upright ? by.x : by.y);
+  if (!is_click) lines().ResizeByEdge(*table, border, by);
   return true;
 }

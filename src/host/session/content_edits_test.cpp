@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/page_objects/shape_object.h"
 #include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "host/session/table_edits.h"
@@ -377,6 +378,81 @@ TEST_F(ContentEdits, TextIsComposedAndSelectedByThreeClicks) {
   host.Click(0, {120, 553}, 0, 3);
   host.Press(pdf::key::kDelete);
   EXPECT_LT(count_letters(), before - 10);
+}
+
+// Such as one that was added before the file was saved.
+TEST_F(ContentEdits, AnEmptyRowWithoutRulesCanBeFilled) {
+  test::PdfBuilder pdf;
+  const std::string font =
+      pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+  std::string content = "50 515 m 350 515 l 50 495 m 350 495 l 50 394 m 350 394 l S\n";
+  const auto add_row = [&](int y, const char* goods, const char* number, const char* price) {
+    const std::string at = " " + std::to_string(y) + " Tm (";
+    content += std::string("BT /F 10 Tf 1 0 0 1 55") + at + goods + ") Tj 1 0 0 1 200" + at + number +
+               ") Tj 1 0 0 1 300" + at + price + ") Tj ET\n";
+  };
+  add_row(501, "Goods", "Number", "Price");
+  add_row(480, "Paper", "12", "3.60");
+  add_row(460, "Pens", "5", "7.50");
+  add_row(420, "Stamps", "20", "17.00");
+  add_row(400, "Glue", "2", "4.20");
+  pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  const test::TestDocument document(pdf.Build());
+  Host host(*document);
+  host::SetContentEditing(host, true);
+  host.Click(0, {70, 443});
+  host.Type(u"Clips");
+  host::SetContentEditing(host, false);
+  std::vector<float> baselines;
+  for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects())
+    if (object->IsText() && object->GetPaintedBox().left < 100)
+      baselines.push_back(object->AsText()->GetTextMatrix().f);
+  std::ranges::sort(baselines, std::greater());
+  ASSERT_EQ(baselines.size(), 6u);
+  EXPECT_NEAR(baselines[3], 440, 3);
+}
+
+TEST_F(ContentEdits, ClicksOnTablesChangeNothing) {
+  test::PdfBuilder pdf;
+  const std::string font =
+      pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+  pdf.AddPage(
+      "50 540 m 350 540 l 50 520 m 350 520 l 50 500 m 350 500 l 50 540 m 50 500 l 250 540 m 250 500 l "
+      "350 540 m 350 500 l S\n"
+      "50 492 m 350 492 l 50 470 m 350 470 l 50 461 m 350 461 l 50 440 m 350 440 l 50 492 m 50 440 l "
+      "250 492 m 250 440 l 350 492 m 350 440 l S\n"
+      "BT /F 10 Tf 55 526 Td (North) Tj 200 0 Td (12) Tj -200 -20 Td (South) Tj 200 0 Td (34) Tj\n"
+      "-200 -29 Td (East) Tj 200 0 Td (56) Tj 0 -15 Td (78) Tj -200 -17 Td (West) Tj 200 0 Td (9) Tj ET",
+      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  const std::string bytes = pdf.Build();
+  struct Case {
+    const char* what;
+    CJXQ_PointF at;
+  };
+  const Case cases[] = {{"a border", {250, 480}},
+                        {"a cell below the tab of the table above", {200, 487}},
+                        {"an empty cell that is lower than a line", {150, 465}}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const test::TestDocument document(bytes);
+    Host host(*document);
+    host::SetContentEditing(host, true);
+    const std::string first = ContentAtRest(host);
+    host.Click(0, c.at);
+    EXPECT_EQ(ContentAtRest(host), first);
+  }
+}
+
+TEST_F(ContentEdits, EditModeEndsTheDrawingTool) {
+  const test::TestDocument document(PageOfAllKinds());
+  Host host(*document);
+  const CJXQPDF_Page& page = *host.OpenPage(0).PageViewGetPDFPage();
+  host.ChooseDrawingTool(static_cast<int>(pdf::ShapeTool::Ellipse));
+  host::SetContentEditing(host, true);
+  host.Click(0, {90, 320});
+  const size_t count = page.CountObjects();
+  host.Drag(0, {90, 320}, {200, 280});
+  EXPECT_EQ(page.CountObjects(), count);
 }
 
 // Makes the changes, takes them back one by one and makes them again. Returns what went wrong, if anything

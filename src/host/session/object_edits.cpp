@@ -114,6 +114,7 @@ editors::AlignmentReference ReferenceFor(bool on_page) {
 void SetContentEditing(ScriptedHost& host, bool on) {
   CPDFSDK_FormFillDoc& document = host.GetEnvironment().EnvGetSDKDocument();
   document.EndEditing();
+  document.ResetEditTool();
   document.SetEditMode(on ? pdf::EditMode::Content : pdf::EditMode::Annotations);
   if (on) FormFillEnvGetEditManager(host.GetEnvironment());
 }

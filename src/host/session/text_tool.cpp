@@ -25,7 +25,11 @@ bool TextTool::IsChosen() const {
   return environment_.EnvGetSDKDocument().GetEditMode() == pdf::EditMode::Sections;
 }
 
-void TextTool::Choose() { environment_.EnvGetSDKDocument().SetEditMode(pdf::EditMode::Sections); }
+void TextTool::Choose() {
+  CPDFSDK_FormFillDoc& document = environment_.EnvGetSDKDocument();
+  document.ResetEditTool();
+  document.SetEditMode(pdf::EditMode::Sections);
+}
 
 CJXQPDF_PageSectionEditCtrl& TextTool::Controller() { return holder_->GetOrCreateCtrl(); }
 

@@ -650,6 +650,15 @@ TEST_P(GrowingText, TextBehindAWideGapWrapsInItsColumn) {
   EXPECT_LT(HeightOf(u'Z'), 490);
 }
 
+TEST_P(GrowingText, AWideGapGoesWithTheLineThatIsBrokenBeforeIt) {
+  Open("BT /F 12 Tf 50 500 Td [(Kind of) -6000 (Old)] TJ 0 -80 Td [(Size) -6000 (12)] TJ ET");
+  host->Click(0, {PlaceOf(u'o').x + 0.5f, 503});
+  host->Press(pdf::key::kEnter);
+  EXPECT_LT(HeightOf(u'o'), 490);
+  EXPECT_NEAR(PlaceOf(u'o').x, 50, 0.1);
+  EXPECT_NEAR(HeightOf(u'O'), HeightOf(u'o'), 0.1);
+}
+
 TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   Open("BT /F 12 Tf 50 500 Td (Name) Tj ET 150 480 2 40 re f BT /F 12 Tf 50 300 Td (12) Tj ET");
   host->Click(0, {80, 503});

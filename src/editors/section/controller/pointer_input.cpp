@@ -45,26 +45,33 @@ void Controller::SetHandleCursor(int handle) {
   SetCursor(cursor::kResize[static_cast<size_t>(handle) % cursor::kResize.size()]);
 }
 
-std::optional<PageItem> Controller::HitTestTextBox(Page* page, Point point) {
-  const CJXQPDF_Page* pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
-  if (!pdf_page) return {};
-  const editors::Margin reach = editors::kFrameMargin + editors::HandleSizes(editors::ViewScale(*page)).grab;
-  // Frames of neighbouring lines overlap: what holds the point itself is meant, be it a box or a section.
-  const std::vector<PageItem> items = ItemsOf(page);
+std::optional<PageItem> Controller::FindItemAt(Page* page, Point point, editors::Margin margin) {
   // Large letters behind a text hold it too; whoever clicks there means the text.
   constexpr float kMuchLarger = 4;
-  const auto find = [&](editors::Margin margin) {
-    auto found = items.end();
-    for (auto item = items.begin(); item != items.end(); ++item) {
-      const bool is_there = !item->section || !item->section->IsDeleted();
-      if (!is_there || !item->Turned(*pdf_page).Holds(point, margin)) continue;
-      if (found == items.end() || found->rect.Height() > kMuchLarger * item->rect.Height()) found = item;
-    }
-    return found;
-  };
-  auto hit = find({});
-  if (hit == items.end()) hit = find(reach);
-  return hit == items.end() || hit->section ? std::nullopt : std::optional(*hit);
+  std::optional<PageItem> found;
+  for (const PageItem& item : ItemsOf(page)) {
+    const bool is_there = !item.section || !item.section->IsDeleted();
+    if (!is_there || !item.Turned(*page->PageViewGetPDFPage()).Holds(point, margin)) continue;
+    if (!found || found->rect.Height() > kMuchLarger * item.rect.Height()) found = item;
+  }
+  return found;
+}
+
+std::optional<PageItem> Controller::HitTestTextBox(Page* page, Point point) {
+  if (!page || !page->PageViewGetPDFPage()) return {};
+  // Frames of neighbouring lines overlap: what holds the point itself is meant, be it a box or a section.
+  std::optional<PageItem> hit = FindItemAt(page, point, {});
+  const editors::Margin reach = editors::kFrameMargin + editors::HandleSizes(editors::ViewScale(*page)).grab;
+  if (!hit) hit = FindItemAt(page, point, reach);
+  return !hit || hit->section ? std::nullopt : hit;
+}
+
+bool Controller::IsOnOtherText(Page* page, Point point) {
+  const std::optional<PageItem> item = FindItemAt(page, point, {});
+  if (!item || item->section == focus_) return false;
+  const bool is_behind_focus =
+      item->Turned(*page->PageViewGetPDFPage()).Holds(focus_->GetTurnedBox().OnPage().Center());
+  return !is_behind_focus;
 }
 
 bool Controller::HitSelectionBorder(Page* page, Point point) {
@@ -220,7 +227,8 @@ std::optional<bool> Controller::PressFocus(Page* page, Flags flags, Point point,
   // The handles reach into small texts, where people click to type.
   const bool is_in_text =
       !section.HasFlag(section_flag::kBoxSelected) && section.GetRect().ContainsPoint(upright.x, upright.y);
-  if (!is_in_text && (IsOnFrameBorder(section.GetRect(), upright) || HitTestHandles(upright) >= 0)) {
+  const bool is_on_border = IsOnFrameBorder(section.GetRect(), upright) && !IsOnOtherText(page, point);
+  if (!is_in_text && (is_on_border || HitTestHandles(upright) >= 0)) {
     RemoveGeneratedObjects(page, &section);
     section.SetFlag(section_flag::kBoxSelected, true);
     section.SetFocus(false);
@@ -238,6 +246,13 @@ std::optional<bool> Controller::PressFocus(Page* page, Flags flags, Point point,
     return true;
   }
 
+  LeaveFocus(page);
+  released = true;
+  return {};
+}
+
+void Controller::LeaveFocus(Page* page) {
+  Section& section = *focus_;
   ClearTextSelections(page, nullptr, false);
   RepaintSection(section);
   section.SetFlag(section_flag::kBoxSelected, false);
@@ -248,8 +263,6 @@ std::optional<bool> Controller::PressFocus(Page* page, Flags flags, Point point,
     RemoveSectionEdit(page, &section);
   }
   ReleaseSections(page);
-  released = true;
-  return {};
 }
 
 std::optional<bool> Controller::PressSelection(Page* page, Point point) {

@@ -315,11 +315,14 @@ class CJXQPDF_PageSectionEditCtrl {
   void SetMoveCursor();
   void SetRotateCursor();
   void SetHandleCursor(int handle);
+  std::optional<editors::PageItem> FindItemAt(Page* page, Point point, editors::Margin margin);
   std::optional<editors::PageItem> HitTestTextBox(Page* page, Point point);
+  bool IsOnOtherText(Page* page, Point point);  // beside the focused one
   bool HitSelectionBorder(Page* page, Point point);
   bool SelectInFocus(Page* page, Flags flags, Point point, bool (Section::*select)(Point, Flags));
   // The press, if it is theirs to answer.
   std::optional<bool> PressFocus(Page* page, Flags flags, Point point, bool& released);
+  void LeaveFocus(Page* page);  // for another text
   std::optional<bool> PressSelection(Page* page, Point point);
   void FocusPressedSection(Page* page, Section& section, Flags flags, Point upright);
 

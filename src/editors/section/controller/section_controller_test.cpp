@@ -132,6 +132,32 @@ TEST(SectionController, ASecondClickAtTheEdgeOfATextPlacesTheCaret) {
   EXPECT_EQ(session.Text(), u"xFirst words|Second line|");
 }
 
+TEST(SectionController, AClickThroughAFrameMeansTheTextBehindIt) {
+  test::PdfBuilder pdf;
+  const std::string font =
+      pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+  pdf.AddPage(
+      "BT /F 20 Tf 10 150 Td (Heading) Tj ET BT /F 8 Tf 10 138 Td (Some small letters) Tj ET "
+      "BT /F 12 Tf 10 104 Td (Last line) Tj ET",
+      "/Resources<</Font<</F " + font + ">>>>");
+  struct Case {
+    const char* what;
+    CJXQ_PointF open, at;
+  };
+  const Case cases[] = {{"border", {20, 141}, {11, 149}}, {"rotation handle", {20, 107}, {34, 141}}};
+  const std::string document = pdf.Build();
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    SectionSession session(document);
+    session.Click(c.open);
+    ASSERT_TRUE(session.controller.GetFocusEdit());
+    session.Click(c.at);
+    ASSERT_TRUE(session.controller.GetFocusEdit());
+    EXPECT_TRUE(session.controller.GetFocusEdit()->HasFocus());
+    EXPECT_TRUE(session.FocusRect().ContainsPoint(c.at.x, c.at.y));
+  }
+}
+
 TEST(SectionController, AFrameStaysOnThePage) {
   SectionSession session;
   session.Click({90, 84});

@@ -208,10 +208,11 @@ bool Controller::RotateSectionPreview(Section& section, Point point, bool keep_a
 
 // ---- Their end ----
 
-bool Controller::OnLButtonUp(Page* page, Flags /*flags*/, Point /*point*/) {
+bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
   const std::lock_guard lock(GetLock());
   pdf::FormHost& host = environment_.GetHost();
-  if (moving_ || rotating_ || IsResizing()) host.HostEditNotify({.code = pdf::EditNotice::HideOutlines});
+  const bool was_on_handle = rotating_ || IsResizing();
+  if (moving_ || was_on_handle) host.HostEditNotify({.code = pdf::EditNotice::HideOutlines});
   if (IsResizing()) FinishResize(page);
   if (moving_) {
     host.HostEditNotify({.code = pdf::EditNotice::HideGuides});
@@ -219,6 +220,13 @@ bool Controller::OnLButtonUp(Page* page, Flags /*flags*/, Point /*point*/) {
     snaps_ = {};
   }
   if (rotating_) FinishRotate(page);
+  // Handles lie over the texts around: who clicks there and drags nothing means the text.
+  const bool is_click = point.x == down_point_.x && point.y == down_point_.y;
+  if (was_on_handle && is_click && focus_ && !multi_select_ && IsOnOtherText(page, point)) {
+    LeaveFocus(page);
+    focus_ = nullptr;
+    OnButtonDown(page, flags, point, /*left_button=*/true);
+  }
   last_point_ = {-1, -1};
   left_button_ = false;
   if (focus_) RepaintSection(*focus_);

@@ -262,7 +262,6 @@ bool CJXQPDF_TableEditor::PlaceCaretInTable(Handle* handle, CJXQ_PointF point) {
   }
   SelectHandle(table, true);
   if (cell->CountLiveContentObjects() == 1) PlaceCellContent(*cell, cell->GetContentRect(), Undoable::No);
-  lines().GrowCellToContent(*table, *cell, Undoable::Yes);
   NotifyChanged(spare.get());
   return true;
 }

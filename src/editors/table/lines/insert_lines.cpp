@@ -69,10 +69,15 @@ bool TableOperationContext::AddLine(Table& table, Axis axis, int line, bool befo
   return true;
 }
 
+// The table stays as wide as it was, or else gets as wide as there is room.
 void TableOperationContext::KeepOnPage(Table& table, const CJXQ_FloatRect& old_rect, Undoable undoable) {
   const CJXQ_FloatRect rect = table.GetObjectRect();
-  if (rect.right - table.GetPDFPage()->GetBBox().right < editors::kTolerance) return;
-  const float too_wide = rect.Width() - old_rect.Width();
-  if (GetTotalColumnSlack(table) - too_wide < editors::kTolerance) return;
-  ScaleColumnWidths(table, old_rect.Width() / rect.Width(), undoable);
+  const float beyond_page = rect.right - table.GetPDFPage()->GetBBox().right;
+  if (beyond_page < editors::kTolerance) return;
+  const float slack = GetTotalColumnSlack(table);
+  for (const float excess : {rect.Width() - old_rect.Width(), beyond_page}) {
+    if (slack - excess < editors::kTolerance) continue;
+    ScaleColumnWidths(table, 1 - excess / rect.Width(), undoable);
+    return;
+  }
 }

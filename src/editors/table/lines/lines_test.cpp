@@ -192,6 +192,13 @@ TEST(TableLines, ATableStaysOnThePageIfItsColumnsHaveRoom) {
   EXPECT_EQ(widths.size(), 6u);
   EXPECT_NEAR(std::accumulate(widths.begin(), widths.end(), 0.0f), 500, 2);
   EXPECT_EQ(RowText(session, 0), "A|B|C|D|E|");
+
+  const std::string full = "MMMMMMMMMMMll";  // as wide as its column
+  TableSession full_session({{full, full, full, full, full}});
+  full_session.Select(0, 4, 1, 4);
+  ASSERT_TRUE(Do(full_session, TableCommandRecord(command::kInsertColumnRight)));
+  EXPECT_GT(full_session.table().GetObjectRect().right, 555);
+  EXPECT_LE(full_session.table().GetObjectRect().right, 595.1f);
 }
 
 }  // namespace

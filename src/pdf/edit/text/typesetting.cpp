@@ -33,22 +33,24 @@ const CJXQPVT_SecProps* CTypeset::SecProps() const {
 
 TextAlignment CTypeset::Alignment() const { return SecProps() ? SecProps()->alignment : text_.alignment_; }
 
-float CTypeset::WidthOfLabel() const {
+int CTypeset::FindTextBehindLabel() const {
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   const auto is_blank = [](const CJXQPVT_WordInfo& word) { return word.character == u' '; };
   const auto label_end = std::ranges::find_if(words, is_blank);
-  auto text = std::find_if_not(label_end, words.end(), is_blank);
+  const auto text = std::find_if_not(label_end, words.end(), is_blank);
   std::u16string label;
   for (auto word = words.begin(); word != label_end; ++word) label += word->character;
-  if (text == words.end() || !base::IsListLabel(label)) {
-    const auto gap = std::ranges::find_if(words, [](const CJXQPVT_WordInfo& word) {
-      return word.props && word.props->HasStyle(pdf::word_style::kBeforeColumn);
-    });
-    if (gap == words.end()) return 0;
-    text = gap + 1;
-  }
+  if (text != words.end() && base::IsListLabel(label)) return static_cast<int>(text - words.begin());
+  const auto gap = std::ranges::find_if(words, [](const CJXQPVT_WordInfo& word) {
+    return word.props && word.props->HasStyle(pdf::word_style::kBeforeColumn);
+  });
+  return gap == words.end() ? 0 : static_cast<int>(gap - words.begin()) + 1;
+}
+
+float CTypeset::WidthOfLabel() const {
+  const int text = FindTextBehindLabel();
   float width = 0;
-  for (int i = 0; i < text - words.begin(); ++i) width += text_.GetWordWidth(section_, i);
+  for (int i = 0; i < text; ++i) width += text_.GetWordWidth(section_, i);
   return width;
 }
 

@@ -12,8 +12,9 @@ class CTypeset {
   pdf::InnerRect SetLines(bool justify);
   pdf::InnerRect LayoutCharArray();  // one word in each cell of a comb
 
-  // Returns how far the text of a list item begins behind its bullet or number, or a column behind its title;
-  // 0 for other texts.
+  // Returns where the text of a list item begins behind its bullet or number, or a column behind its title:
+  // the word, and how far that is from the start. 0 for other texts.
+  int FindTextBehindLabel() const;
   float WidthOfLabel() const;
 
   // The widest line and the height of all, if the text had this font size. Changes nothing.

@@ -245,10 +245,12 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
       first_spacing = info.sec_props->line_spacing =
           SpacingBelowSingleLine(sections_, *info.sec_props->inner_spacing);
   }
-  // The items of lists begin with their label. A new paragraph gets none and begins below their text.
-  const float label = carry_lines && keeps_line_heights_ && at.word >= 0 && info.sec_props
-                          ? CTypeset(*this, at.section).WidthOfLabel()
-                          : 0;
+  // The items of lists begin with their label. A new paragraph gets none and begins below their text, unless
+  // it takes the label along.
+  const CTypeset typeset(*this, at.section);
+  const bool takes_label = typeset.FindTextBehindLabel() > at.word + 1;
+  const float label =
+      carry_lines && keeps_line_heights_ && !takes_label && info.sec_props ? typeset.WidthOfLabel() : 0;
   AddSection(at.section + 1, std::move(info));
   CSection& added = *sections_[at.section + 1];
 
@@ -268,7 +270,7 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
     } else if (at.line >= 0 && at.line < std::ssize(lines)) {
       CJXQPVT_LineProps first = lines[std::max(at.line, 1)];
       // The items of lists begin with their label, which the new paragraph lacks.
-      first.indent = kept > 0 ? std::max(first.indent, lines[0].indent) : lines[0].indent;
+      first.indent = takes_label || kept == 0 ? lines[0].indent : std::max(first.indent, lines[0].indent);
       added.line_props = {first};
       added.line_props.insert(added.line_props.end(), lines.begin() + at.line + 1, lines.end());
     }
