@@ -251,6 +251,18 @@ TEST(Edit, WordsStayBoldAndItalicInAnotherFamily) {
   }
 }
 
+TEST(Edit, ABlankThatIsLeftAloneKeepsItsHeightWhenThatIsDoneAgain) {
+  RichEdit edit({0, 200, 0, 400});
+  edit.SetText(u"Large \nbelow");
+  edit.SetWordPropsByIndex({{1, {.font_size = 30}}, {2, {.font_size = 30}}});
+  edit.SetCaretByIndex(5);
+  edit.InsertReturn();
+  const std::string text = edit.Describe();
+  edit.Undo();
+  edit.Redo();
+  EXPECT_EQ(edit.Describe(), text);
+}
+
 constexpr std::u16string_view kScripts[] = {u"plain words",
                                             u"\u05E9\u05DC\u05D5\u05DD 123",
                                             u"\u0645\u0631\u062D\u0628\u0627",

@@ -37,8 +37,9 @@ struct TextSlice {
   bool HasSameText(const TextSlice& other) const;
 };
 
-// What typesetting adjusts step by step: how far words stand off the middle of their lines, and the distances
-// between lines. It depends on all that was typeset before, so undoing puts it back.
+// What typesetting adjusts step by step: how far words stand off the middle of their lines, the distances
+// between lines, and the height of a lone blank, which is that of the text before it. It depends on all that
+// was typeset before, so undoing puts it back.
 struct TypesetState {
   bool operator==(const TypesetState&) const = default;
 
@@ -51,6 +52,7 @@ struct TypesetState {
     bool operator==(const Section&) const = default;
     std::vector<Run> runs;
     std::vector<CJXQPVT_LineProps> line_props;
+    float blank_ascent = 0, blank_descent = 0;  // of the line, if it has only a blank
   };
   std::vector<Section> sections;
 };

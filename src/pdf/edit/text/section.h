@@ -93,6 +93,9 @@ class CSection {
   int LineCount() const { return static_cast<int>(lines.size()); }
   int LastLine() const { return std::max(LineCount() - 1, 0); }
 
+  // Such a one, which an editor may put where text was, keeps the height of that text.
+  bool HasLoneBlank() const { return !lines.empty() && WordCount() == 1 && words[0].character == u' '; }
+
   // Returns null outside.
   const CJXQPVT_WordInfo* WordAt(int index) const {
     return index >= 0 && index < WordCount() ? &words[index] : nullptr;

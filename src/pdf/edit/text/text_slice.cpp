@@ -111,6 +111,9 @@ pdf::TypesetState CJXQPDF_VariableText::GetTypesetState() const {
       ++runs.back().word_count;
     }
     state.sections.push_back({.runs = std::move(runs), .line_props = section->line_props});
+    if (!section->HasLoneBlank()) continue;
+    state.sections.back().blank_ascent = section->lines[0].ascent;
+    state.sections.back().blank_descent = section->lines[0].descent;
   }
   return state;
 }
@@ -140,6 +143,10 @@ bool CJXQPDF_VariableText::SetTypesetState(const pdf::TypesetState& state) {
       }
     }
     section.line_props = state.sections[i].line_props;
+    if (section.HasLoneBlank()) {
+      section.lines[0].ascent = state.sections[i].blank_ascent;
+      section.lines[0].descent = state.sections[i].blank_descent;
+    }
     section.MarkChanged();
   }
   return true;

@@ -260,10 +260,7 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
   if (WasJustified() && EndOfPageLine(begin, LinePropsAt(index).indent + beside_.left) != end + 1)
     line.width = FitBlanks(index, is_last);
 
-  // A lone blank, which an editor may put where text was, keeps the height of that text.
-  const bool is_lone_blank =
-      section_.WordCount() == 1 && section_.words[0].character == u' ' && line.Height() > 0;
-  if (!is_lone_blank) {
+  if (!section_.HasLoneBlank() || line.Height() <= 0) {
     const CJXQPVT_LineHeight height = KeptHeight(index, MeasureHeight(begin, end, is_last));
     line.ascent = height.ascent;
     line.descent = height.descent;
