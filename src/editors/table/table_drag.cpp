@@ -139,6 +139,7 @@ bool CJXQPDF_TableEditor::TrackTableBorder(Handle* handle, CJXQ_PointF point, ed
   ResetDrag(table);
   if (phase == Phase::Cancel || dragged.IsEmpty()) return true;
   CJXQ_PointF by = {dragged.left - rect.left, dragged.top - rect.top};
+  if (editors::IsNearZero(is_upright ? by.x : by.y)) return true;  // a click
   if (const CJXQPDF_Page* const page = table->GetPDFPage()) {
     // The edge of the table must stay on the page.
     const CJXQ_FloatRect& box = page->GetBBox();
@@ -147,7 +148,6 @@ bool CJXQPDF_TableEditor::TrackTableBorder(Handle* handle, CJXQ_PointF point, ed
     if (side == Side::Bottom) by.y = std::max(by.y, box.bottom - rect.bottom);
     if (side == Side::Top) by.y = std::min(by.y, box.top - rect.top);
   }
-  const bool is_click = editors::IsNearZero(is_upright ? by.x : by.y);
-  if (!is_click) lines().ResizeByEdge(*table, border, by);
+  lines().ResizeByEdge(*table, border, by);
   return true;
 }

@@ -404,12 +404,16 @@ TEST_F(ContentEdits, AnEmptyRowWithoutRulesCanBeFilled) {
   host.Type(u"Clips");
   host::SetContentEditing(host, false);
   std::vector<float> baselines;
-  for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects())
-    if (object->IsText() && object->GetPaintedBox().left < 100)
-      baselines.push_back(object->AsText()->GetTextMatrix().f);
+  float left = 400;
+  for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects()) {
+    if (!object->IsText() || object->GetPaintedBox().left > 100) continue;
+    baselines.push_back(object->AsText()->GetTextMatrix().f);
+    left = std::min(left, object->AsText()->GetTextMatrix().e);
+  }
   std::ranges::sort(baselines, std::greater());
   ASSERT_EQ(baselines.size(), 6u);
   EXPECT_NEAR(baselines[3], 440, 3);
+  EXPECT_NEAR(left, 55, 1) << "of all";
 }
 
 TEST_F(ContentEdits, ClicksOnTablesChangeNothing) {

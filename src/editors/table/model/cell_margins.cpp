@@ -129,6 +129,20 @@ void ReadMargins(CJXQPDF_TableEditHandle& table,
                        : level == Place::Behind ? kBottom
                                                 : kMiddle);
   }
+  // What is typed into an empty cell begins where the others of its column do, but for the head.
+  std::map<std::pair<int, int>, const TableCellPtr*> models;
+  for (const Entry& entry : entries) {
+    const TableCellPtr*& model = models[{entry.cell->column, entry.cell->column_span}];
+    if (!model || (*model)->row == 0) model = &entry.cell;
+  }
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    const auto model = models.find({cell->column, cell->column_span});
+    if (contents.contains(cell) || model == models.end()) return;
+    const CJXQPDF_TableDataCell& filled = **model->second;
+    cell->padding.left = filled.padding.left;
+    cell->padding.right = filled.padding.right;
+    cell->alignment = (filled.alignment & kHorizontal) | (cell->alignment & kVertical);
+  });
 }
 
 }  // namespace editors
