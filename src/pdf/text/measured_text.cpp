@@ -39,14 +39,24 @@ bool IsDrawnBackwards(const CJXQPDF_TextObject& object, GlyphTable& glyphs) {
   return balance > 0 && object.GetFontSize() > 0;
 }
 
+// Where a blank stands for a joiner, the letter behind it is drawn over it.
+float PlaceOf(std::span<const TextItem> items, int index, float font_size, GlyphTable& glyphs) {
+  const TextItem& item = items[index];
+  const GlyphFacts& glyph = glyphs[item.code];
+  const auto next = std::ranges::find_if_not(items.subspan(index + 1), &TextItem::IsKerning);
+  const bool is_covered = glyph.text == u" " && next != items.end() && next->position > item.position &&
+                          next->position < item.position + ScaleToFontSize(glyph.advance, font_size);
+  return is_covered ? next->position : item.position;
+}
+
 // A mark goes with the letter before it, wherever it is drawn.
-std::vector<int> OrderFromLeftToRight(std::span<const TextItem> items, GlyphTable& glyphs) {
+std::vector<int> OrderFromLeftToRight(std::span<const TextItem> items, float font_size, GlyphTable& glyphs) {
   std::vector<int> order;
   std::vector<float> places(items.size());
   for (int i = 0; i < std::ssize(items); ++i) {
     if (items[i].IsKerning()) continue;
     const bool is_mark = base::MajorClassOf(glyphs[items[i].code].text[0]) == base::MajorClass::Mark;
-    places[i] = is_mark && !order.empty() ? places[order.back()] : items[i].position;
+    places[i] = is_mark && !order.empty() ? places[order.back()] : PlaceOf(items, i, font_size, glyphs);
     order.push_back(i);
   }
   std::ranges::sort(order, [&](int a, int b) {
@@ -88,7 +98,7 @@ std::optional<MeasuredText> MeasuredText::Of(const PlacedText& placed, GlyphTabl
 
   const std::span<const TextItem> items = placed.object->GetItems();
   if (!text.is_vertical && IsDrawnBackwards(*placed.object, glyphs)) {
-    text.visual_order = OrderFromLeftToRight(items, glyphs);
+    text.visual_order = OrderFromLeftToRight(items, placed.object->GetFontSize(), glyphs);
     SetBoundaries(text, text.visual_order, glyphs);
   } else {
     SetBoundaries(text, std::views::iota(0, static_cast<int>(std::ssize(items))), glyphs);

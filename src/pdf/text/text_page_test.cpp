@@ -21,7 +21,7 @@ namespace {
 // Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is an accent
 // for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the em. /G is
 // a composite font that knows the letter of one of its glyphs: B. /A is Courier too: ' is an accent, i has no
-// dot, x, y are Hebrew, _ is a vowel sign, and | is called a tab.
+// dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, and | is called a tab.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
@@ -34,8 +34,9 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
   const std::string high =
       "/Type/Font/Subtype/TrueType/BaseFont/Marks/FirstChar 42/Widths[600]/FontDescriptor"
       "<</Type/FontDescriptor/FontName/Marks/Flags 32/Ascent 1841/Descent -431/FontBBox[0 -431 600 1841]>>";
-  const std::string accents = pdf.AddStream(
-      "", "6 beginbfchar <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> <5F> <05B8> <7C> <0009> endbfchar");
+  const std::string accents = pdf.AddStream("",
+                                            "7 beginbfchar <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
+                                            "<7A> <0E33> <5F> <05B8> <7C> <0009> endbfchar");
   const std::string few_letters = pdf.AddStream("", "1 beginbfchar <0041> <0042> endbfchar");
   const std::string composite =
       "/Type/Font/Subtype/Type0/BaseFont/Glyphs/Encoding/Identity-H/DescendantFonts[<</Type/Font/Subtype"
@@ -160,6 +161,7 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "\u05D1\u05D0\u05B8\u05D1\u05D0"},
       {"a blank called a tab", "/A 10 Tf (on|e) Tj", "on e"},
       {"a blank painted beneath a ligature", "/U 10 Tf [(F) 600 ( ) (n)] TJ", "fin"},
+      {"a blank that is the ring of a Thai vowel", "/A 10 Tf (k z) Tj", "k\u0E33"},
       {"a sign at the code of a hyphen marker", "/S 10 Tf (\\002) Tj", "\uFFFD"},
       {"the title, the heads of a table and the foot painted last, or first",
        "0 -60 Td (foot) Tj 0 36 Td (a1) Tj 60 0 Td (b1) Tj -60 -12 Td (a2) Tj 60 0 Td (b2) Tj "
@@ -183,6 +185,7 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"brackets as they are meant", "/U 10 Tf (\\)b\\( a) Tj", "\u05D0 (\u05D1)"},
       {"one bracket as it is meant, and one as it looks", "/U 10 Tf (b\\( \\(1) Tj", "1) (\u05D1"},
       {"right to left, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 (b) 1600 (c)] TJ", "אב ג"},
+      {"a blank for a joiner, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 ( ) 550 (b) 1200 (c)] TJ", "א בג"},
       {"one letter among marks, stepping back", "/U 10 Tf 50 0 Td [(\") 1200 (a) 1200 (\\() 1200 (.)] TJ",
        "\"\u05D0)."},
       {"an item's number on the right", "/U 10 Tf 100 0 Td (\\(1) Tj -70 0 Td (.ba) Tj", "1) \u05D0\u05D1."},
