@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 #include <ranges>
+#include <span>
 #include <unordered_map>
 
 #include "base/text/unicode_classes.h"
@@ -47,6 +48,14 @@ bool AreLetters(std::u16string_view text) {
   });
 }
 
+// A letter or two with their signs, which several glyphs may show together.
+bool IsCluster(std::u16string_view text) {
+  constexpr size_t kLongest = 4;
+  return text.size() <= kLongest && std::ranges::any_of(text, [](char16_t unit) {
+           return GetCharClass(unit) == base::CharClass::NonSpacingMark;
+         });
+}
+
 }  // namespace
 
 void JoinAccents(CJXQDFLR_RecognizeContext& context) {
@@ -76,12 +85,17 @@ void TakeActualTexts(CJXQDFLR_RecognizeContext& context) {
   for (const LinkRef& link : context.object_links) {
     const CJXQPDF_TextObject* const object = GetTextObjectOfElement(*link);
     const CJXQPDF_Dictionary* const properties = object ? ActualTextOf(*object) : nullptr;
-    if (!properties || objects[properties] != 1 || object->CountChars() != 1) continue;
+    if (!properties || objects[properties] != 1) continue;
     const CJXQ_WideString actual = properties->GetUnicodeTextFor("ActualText");
+    if (!AreLetters(actual) || (object->CountChars() != 1 && !IsCluster(actual))) continue;
     std::vector<const CodeText*>& texts = link->KeptCharTexts();
     ReadCharTexts(FontUtilsOf(context), *object, texts);
-    const auto glyph = std::ranges::find_if(texts, [](const CodeText* text) { return text != nullptr; });
-    if (glyph == texts.end() || (*glyph)->text == actual || !AreLetters(actual)) continue;
+    const auto is_glyph = [](const CodeText* text) { return text != nullptr; };
+    const auto glyph = std::ranges::find_if(texts, is_glyph);
+    if (glyph == texts.end()) continue;
+    for (const CodeText*& other : std::span(glyph + 1, texts.end()) | std::views::filter(is_glyph))
+      CorrectText(context, other, {});
+    if ((*glyph)->text == actual) continue;
     CorrectText(context, *glyph, actual).code_point = SingleCodePointOfText(actual);
   }
 }

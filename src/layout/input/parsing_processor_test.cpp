@@ -126,6 +126,7 @@ TEST(ParsingProcessor, ReadsWhatAGlyphIsSaidToShow) {
       {"/Span<</ActualText(ffi)>>BDC (X) Tj EMC", u"ffi"},
       {"/Span<</ActualText(a longer text)>>BDC (X) Tj EMC", u"X"},
       {"/Span<</ActualText(ffi)>>BDC (XY) Tj EMC", u"XY"},  // which of the two is meant?
+      {"/Span<</ActualText<FEFF0E490E33>>>BDC (XY) Tj EMC", u"\u0E49\u0E33"},
   };
   for (const auto& [operators, text] : cases) {
     SCOPED_TRACE(operators);
