@@ -132,7 +132,7 @@ std::vector<size_t> FindFigures(std::span<const LinePiece> pieces) {
   return form_of;
 }
 
-std::vector<Block> FindBlocks(std::vector<LinePiece> pieces) {
+std::vector<Block> FindBlocks(std::vector<LinePiece> pieces, bool joins_lines) {
   constexpr float kGreatestGap = 1;   // between the lines, of the lower one's height
   constexpr float kShortestLine = 4;  // in font sizes
   const std::vector<size_t> figures = FindFigures(pieces);
@@ -140,6 +140,7 @@ std::vector<Block> FindBlocks(std::vector<LinePiece> pieces) {
   CJXQ_FloatRect last;
   size_t last_figure = 0;
   const auto goes_on = [&](const CJXQ_FloatRect& box) {
+    if (!joins_lines) return false;
     if (ShareRow(last, box)) return HorizontalGap(last, box) >= 0;
     const float gap = last.bottom - box.top, height = std::min(last.Height(), box.Height());
     return ShareWidth(last, box) && gap > -height / 2 && gap < kGreatestGap * height;
@@ -167,22 +168,9 @@ class PageCuts {
   explicit PageCuts(bool is_from_right)
       : from_sides_{base::Side::Top, is_from_right ? base::Side::Right : base::Side::Left} {}
 
-  void Order(std::span<const Block*> part) {
-    if (part.size() < 2) return;
-    std::ranges::sort(part, {}, &Block::number);
-    Cuts best;
-    for (const base::Side side : from_sides_) {
-      Cuts cuts = FindCuts({part.begin(), part.end()}, side);
-      if (cuts.Rank() < best.Rank()) best = std::move(cuts);
-    }
-    if (best.places.empty()) return;
-    std::ranges::copy(best.order, part.begin());
-    size_t begin = 0;
-    for (const size_t end : best.places) {
-      Order(part.subspan(begin, end - begin));
-      begin = end;
-    }
-    Order(part.subspan(begin));
+  std::vector<LinePiece> Read(std::vector<LinePiece> pieces) {
+    ReadBlocks(std::move(pieces), /*joins_lines=*/true);
+    return std::move(read_);
   }
 
  private:
@@ -190,10 +178,41 @@ class PageCuts {
   struct Cuts {
     std::pair<float, float> Rank() const { return {cost, -gap}; }
 
-    std::vector<const Block*> order;
+    std::vector<Block*> order;
     std::vector<size_t> places;  // one, or all that change nothing
     float cost = std::numeric_limits<float>::infinity(), gap = 0;
   };
+
+  void ReadBlocks(std::vector<LinePiece> pieces, bool joins_lines) {
+    std::vector<Block> blocks = FindBlocks(std::move(pieces), joins_lines);
+    std::vector<Block*> part;
+    for (Block& block : blocks) part.push_back(&block);
+    ReadPart(part, joins_lines);
+  }
+
+  void ReadPart(std::span<Block*> part, bool has_joined_lines) {
+    std::ranges::sort(part, {}, &Block::number);
+    Cuts best;
+    for (const base::Side side : from_sides_) {
+      Cuts cuts = FindCuts({part.begin(), part.end()}, side);
+      if (cuts.Rank() < best.Rank()) best = std::move(cuts);
+    }
+    if (best.places.empty()) {
+      std::vector<LinePiece> pieces;
+      for (Block* const block : part) std::ranges::move(block->pieces, std::back_inserter(pieces));
+      // Blocks that reach around each other may be cut between their lines.
+      if (part.size() > 1 && has_joined_lines) return ReadBlocks(std::move(pieces), /*joins_lines=*/false);
+      std::ranges::move(pieces, std::back_inserter(read_));
+      return;
+    }
+    std::ranges::copy(best.order, part.begin());
+    best.places.push_back(part.size());
+    size_t begin = 0;
+    for (const size_t end : best.places) {
+      ReadPart(part.subspan(begin, end - begin), has_joined_lines);
+      begin = end;
+    }
+  }
 
   static float Along(const CJXQ_FloatRect& box, base::Side from, base::Side edge) {
     return from == base::Side::Left ? EdgeOf(box, edge) : -EdgeOf(box, edge);
@@ -205,7 +224,7 @@ class PageCuts {
 
   // What a cut costs is the share of the pairs of pieces on both sides that are read in another order than
   // they were painted in, though none of the two stands above the other.
-  Cuts FindCuts(std::vector<const Block*> order, base::Side from) {
+  Cuts FindCuts(std::vector<Block*> order, base::Side from) {
     const auto start_of = [&](const Block* block) { return Along(block->box, from, from); };
     std::ranges::stable_sort(order, {}, start_of);
     Cuts cuts;
@@ -246,6 +265,7 @@ class PageCuts {
 
   const std::array<base::Side, 2> from_sides_;
   base::WorkBudget looks_{kMostLooks};
+  std::vector<LinePiece> read_;
 };
 
 bool IsFromRight(std::span<const LinePiece> pieces) {
@@ -263,13 +283,7 @@ void ReadPartsInOrder(OrderedTexts& texts) {
   std::vector<LinePiece> pieces = JoinTouching(CutIntoPieces(texts));
   if (pieces.size() > kMostPieces) return;
   PageCuts cuts(IsFromRight(pieces));
-  const std::vector<Block> blocks = FindBlocks(std::move(pieces));
-  std::vector<const Block*> order;
-  for (const Block& block : blocks) order.push_back(&block);
-  cuts.Order(order);
-  std::vector<LinePiece> ordered;
-  for (const Block* const block : order) std::ranges::copy(block->pieces, std::back_inserter(ordered));
-  SetOrder(texts, std::move(ordered));
+  SetOrder(texts, cuts.Read(std::move(pieces)));
 }
 
 }  // namespace pdf

@@ -175,6 +175,11 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "(one) Tj 0 -12 Td (two and more) Tj 0 -12 Td (three) Tj 18 24 Td (end) Tj 100 0 Td (b1) Tj 0 -12 Td "
        "(b2) Tj",
        "oneend|two and more|three|b1|b2"},
+      {"a column within a table painted last",
+       "(a1) Tj 60 0 Td (c1) Tj 30 0 Td (d1) Tj 30 0 Td (e1) Tj -120 -12 Td (a2) Tj 60 0 Td (c2) Tj 30 0 Td "
+       "(d2) Tj "
+       "30 0 Td (e2) Tj -90 12 Td (b1) Tj 0 -12 Td (b2) Tj",
+       "a1 b1 c1 d1 e1|a2 b2 c2 d2 e2"},
       {"right to left", "/U 10 Tf (c 12 ba) Tj", "אב 12 ג"},
       {"a date does not turn the line", "/U 10 Tf (1/2/93 :ba) Tj", "\u05D0\u05D1: 1/2/93"},
       {"right to left within a line", "/U 10 Tf (i j c ba k) Tj", "i j אב ג k"},
