@@ -268,19 +268,21 @@ class RowsBetweenRules {
   //                           Total      97.80
   std::optional<CJXQDFLR_FloatRange> FindSums(const CJXQDFLR_Rect& rule,
                                               std::span<const RowLine* const> lines) const {
-    constexpr float kNextSum = 2;         // from one to the next, in type sizes
-    constexpr float kMostCovered = 0.5f;  // of the width
+    constexpr float kNextSum = 2;  // from one to the next, in type sizes
     CJXQDFLR_FloatRange extent = rule.Vertical();
     for (const RowLine* line : lines) {
-      const CJXQDFLR_RangeList& texts = line->columns;
       const float farthest = (line == lines.front() ? kNear : kNextSum) * size_;
-      if (extent.lo - line->extent.hi > farthest || texts.Count() < 2 || !line->EndsWithNumber() ||
-          std::fabs(texts.Back().hi - columns_.Back().hi) > kSameSide ||
-          texts.TotalLength() > kMostCovered * rule.Width())
-        break;
+      if (extent.lo - line->extent.hi > farthest || !IsSum(*line)) break;
       extent.Union(line->extent);
     }
     return extent.lo < rule.bottom ? std::optional(extent) : std::nullopt;
+  }
+  bool IsSum(const RowLine& line) const {
+    constexpr float kMostCovered = 0.5f;  // of the width
+    const CJXQDFLR_RangeList& texts = line.columns;
+    return texts.Count() >= 2 && line.EndsWithNumber() &&
+           std::fabs(texts.Back().hi - columns_.Back().hi) <= kSameSide &&
+           texts.TotalLength() <= kMostCovered * rules_[0].Width();
   }
 
   // Titles between rules of their own, as usual: what stands above them is a caption.
@@ -352,7 +354,8 @@ class RowsBetweenRules {
     return rows;
   }
 
-  // Rows below a rule, evenly spaced, with a text in each column. Nothing ends them but a wider gap.
+  // Rows below a rule, evenly spaced, with a text in each column, and sums below them. Nothing ends them but a
+  // wider gap.
   std::optional<CJXQDFLR_FloatRange> ReadOpenRows(const CJXQDFLR_Rect& rule) {
     constexpr int kFewestRows = 3;
     constexpr float kEven = 1.25f, kFarthest = 2.5f;            // in steps from row to row, and in type sizes
@@ -366,7 +369,11 @@ class RowsBetweenRules {
       const float step =
           rows.size() < 2 ? kFarthest * size_ / kEven : rows[0]->extent.Center() - rows[1]->extent.Center();
       if (above - line.extent.Center() > kEven * step) break;
-      const std::optional<CJXQDFLR_RangeList> joined = Join(columns_, line);
+      std::optional<CJXQDFLR_RangeList> joined = Join(columns_, line);
+      // The name of a sum may stand between columns, or reach over several.
+      if (std::ssize(rows) >= kFewestRows && line.columns.Count() == 2 && IsSum(line) &&
+          line.columns.Extent().lo > columns_.At(0).hi)
+        joined = columns_;
       if (!joined || !Sides().Contains(line.columns.Extent()) || line.columns.Count() < 2 ||
           line.columns.ExtremeLength(Extreme::kLargest) > kLongestText * rule.Width())
         return std::nullopt;
