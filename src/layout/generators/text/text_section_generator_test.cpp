@@ -132,15 +132,19 @@ TEST_P(TextSectionTest, TextThatDisturbsIsPeeledOff) {
   }
 }
 
+// Its foot may reach below the text beside it.
 TEST_P(TextSectionTest, LargeInitialJoinsTheFirstLineBesideIt) {
-  TestPage page(400, 400, GetParam());
-  page.Text("O", {.x = 20, .y = 276, .size = 34});
-  page.Typewriter({"nce upon a time there was", "a king who had a daughter", "of great beauty and pride"},
-                  {.x = 42, .y = 292});
-  page.Typewriter({"She would not marry any one"}, {.x = 20, .y = 256});
-  EXPECT_THAT(TakeSection(page).rows,
-              ElementsAre("Once upon a time there was", "a king who had a daughter",
-                          "of great beauty and pride", "She would not marry any one"));
+  for (const float second_line : {42, 38}) {
+    TestPage page(400, 400, GetParam());
+    page.Text("A", {.x = 20, .y = 276, .size = 34});
+    page.Typewriter({"nd so there was long ago"}, {.x = 42, .y = 292});
+    page.Typewriter({"a king who had a daughter", "of great beauty and pride"}, {.x = second_line, .y = 280});
+    page.Typewriter({"She would not marry any one"}, {.x = 20, .y = 256});
+    EXPECT_THAT(TakeSection(page).rows,
+                ElementsAre("And so there was long ago", "a king who had a daughter",
+                            "of great beauty and pride", "She would not marry any one"))
+        << second_line;
+  }
 }
 
 // Too small for a large initial, and yet it covers more than half of the second line.

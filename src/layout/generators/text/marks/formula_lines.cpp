@@ -130,8 +130,10 @@ bool AnyAccepts(const Line& line, const Anchors& anchors, const Line& other) {
          });
 }
 
-// A line of lowered letters under the line that has the letters they belong to.
+// A line of lowered letters under the line that has the letters they belong to. Beside a large initial, all
+// text is smaller and lower.
 bool IsSubscriptLine(const Line& line, const Line& other) {
+  if (line.is_large_initial) return false;
   const CJXQDFLR_Rect &box = line.text_box(), &lower = other.text_box();
   return box.Intersects(lower) && box.top > lower.top && line.GetTextSize() > 1.6f * other.GetTextSize() &&
          SameRow(box, lower, 0.7f) && box.left < lower.left;
