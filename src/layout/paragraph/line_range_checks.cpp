@@ -142,6 +142,12 @@ bool BeginsWithSmallLetter(const Line& line) {
   return GetCharClass(line.run_text.front()) == base::CharClass::LowerLetter && word.find(u'@') == word.npos;
 }
 
+bool IsInCapitals(const Line& line) {
+  return GetCharClass(line.run_text.front()) == base::CharClass::UpperLetter &&
+         std::ranges::none_of(line.run_text,
+                              [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; });
+}
+
 // A line that ends with a number goes on, unless the one below does so too: "Telephone 555 20" above
 // "fax 555 21".
 bool MayGoOnBehind(const Line& above, const Line& line) {
@@ -180,7 +186,7 @@ Continuation ContinuationOf(const Line& above, const Line& line) {
   }
   if (std::ranges::count(above.run_text, u' ') < kFewestBlanks || !MayGoOnBehind(above, line)) return kNone;
 
-  if (BeginsWithSmallLetter(line)) {
+  if (BeginsWithSmallLetter(line) || (IsInCapitals(above) && IsInCapitals(line))) {
     // The lines around may reach further.
     const bool ends_with_letter = base::MajorClassOf(above.run_text.back()) == base::MajorClass::Letter;
     const float margin = (ends_with_letter ? kRaggedEdge : kBlank) * above.font_size;

@@ -102,6 +102,15 @@ bool IsName(std::u16string_view head) {
   return base::IsAsciiLower(head[stop - (head[stop - 2] == u' ' ? 3 : 2)]);
 }
 
+// "Positions. The others …": a long word before the full stop is no number.
+bool BeginsWithShortSentence(std::u16string_view text) {
+  constexpr size_t kLongestAbbreviation = 6;
+  const size_t stop = text.find(u'.');
+  return stop != text.npos && stop > kLongestAbbreviation &&
+         std::ranges::all_of(text.substr(0, stop),
+                             [](char16_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; });
+}
+
 // Whether a full stop or the like stands among the first characters, and a word beside it.
 bool HasNumberAndWord(std::u16string_view head) {
   constexpr CharSet kSeparators = U".、．", kNeutral = U" %)*,/（）";
@@ -169,8 +178,8 @@ void LineHead::DetectHeadingNumberByRuns() {
     if (head.size() >= kHead) break;
     if (c.text) base::AppendUtf16CodePoint(head, c.code_point);
   }
-  has_heading_number = HasNumberAndWord(head.Left(kHead)) && !IsTelephone(head) && !IsName(head) &&
-                       !StartsWithPercentage(text);
+  has_heading_number = HasNumberAndWord(head.Left(kHead)) && !BeginsWithShortSentence(run_text) &&
+                       !IsTelephone(head) && !IsName(head) && !StartsWithPercentage(text);
 }
 
 namespace {
