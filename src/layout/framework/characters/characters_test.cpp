@@ -251,7 +251,8 @@ TEST(TextRecognizers, Bullets) {
 
   const std::pair<Text, char16_t> cases[] = {{u"• x", u' '}, {u"★中", u'中'}, {u"--a", u'a'}, {u"oPen", u'P'},
                                              {u"open", 0},   {u"*)", 0},      {u"•", 0},      {u"a b", 0},
-                                             {u"✓ x", u' '}, {u"➔ x", u' '},  {u"+ x", u' '}, {u"+49", 0}};
+                                             {u"✓ x", u' '}, {u"➔ x", u' '},  {u"→ x", u' '}, {u"‣ x", u' '},
+                                             {u"+ x", u' '}, {u"+49", 0}};
   for (const auto& [line, first] : cases) {
     Bullet recognizer(fonts);
     EXPECT_EQ(Feed(recognizer, line).first, first ? Bullet::kBullet + first : Bullet::kRejected)

@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "base/roman_numerals.h"
+#include "base/text/list_label.h"
 #include "layout/elements/element_access.h"
 #include "layout/framework/characters/char_tables.h"
 #include "layout/framework/characters/character_sets.h"
@@ -284,8 +285,9 @@ bool IsDingbat(char32_t c) { return base::InRange(c, 0x2713, 0x2767) || base::In
 
 int CJXQDFLR_TxtRcgr_ListBullet::ReadFirst(char32_t c) {
   if (IsPrivateUseCodePoint(c)) return HasGlyph(font, c) ? Enter(state_, State::kAfterBullet) : kMore;
-  const bool is_bullet = fonts_.IsSymbolFont(font) || IsOneOf(c, U"#*.>¥·‡€★☆⭐。") || IsPictograph(c) ||
-                         IsDingbat(c) || GetCharClassSet(CharClassType::kBullets).Contains(c);
+  const bool is_bullet = fonts_.IsSymbolFont(font) || IsOneOf(c, U"#*.>¥·‡€★☆⭐。→") || IsPictograph(c) ||
+                         IsDingbat(c) || base::IsBullet(c) ||
+                         GetCharClassSet(CharClassType::kBullets).Contains(c);
   if (is_bullet) return Enter(state_, State::kAfterBullet);
   if (c == '+') return Enter(state_, State::kAfterPlus);
   return c == 'o' ? Enter(state_, State::kAfterLetterO) : Reject();
