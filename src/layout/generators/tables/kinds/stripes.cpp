@@ -194,11 +194,13 @@ class StripedRows {
   bool AddOuterRow(CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) {
     const Row row = ReadRow(texts_, table.Horizontal(), rows);
     if (row.columns.Count() < 2 || !table.Horizontal().Contains(row.columns.Extent())) return false;
-    // A caption or a paragraph begins where the first column does; titles of several columns begin later.
-    if (2 * row.columns.Count() <= columns_.Count() && row.columns.Extent().lo <= columns_.At(0).hi)
-      return false;
     CJXQDFLR_RangeList all = columns_;
     all.AddAll(row.columns);
+    // A caption or a paragraph begins where the first column does; titles of several columns begin later, and
+    // the last week of a calendar keeps to its columns.
+    if (2 * row.columns.Count() <= columns_.Count() && row.columns.Extent().lo <= columns_.At(0).hi &&
+        all.Count() != columns_.Count())
+      return false;
     if (2 * all.GapCount() <= columns_.GapCount()) return false;
     columns_ = std::move(all);
     table.bottom = std::min(table.bottom, row.extent.lo);
