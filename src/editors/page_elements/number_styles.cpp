@@ -9,17 +9,6 @@ namespace {
 constexpr std::u16string_view kDigits[] = {u"零壹贰叁肆伍陆柒捌玖", u"零一二三四五六七八九"};
 constexpr std::u16string_view kPlaces[][4] = {{u"", u"拾", u"佰", u"仟"}, {u"", u"十", u"百", u"千"}};
 
-std::u16string RomanNumber(int number, std::u16string_view letters) {
-  if (number < 1 || number > 3999) return {};
-  // By digit, as places among the letter of one, of five and of ten.
-  constexpr std::string_view kForms[] = {"", "0", "00", "000", "01", "1", "10", "100", "1000", "02"};
-  std::u16string text;
-  for (int place = 3, power = 1000; place >= 0; --place, power /= 10) {
-    for (const char letter : kForms[number / power % 10]) text += letters[2 * place + (letter - '0')];
-  }
-  return text;
-}
-
 }  // namespace
 
 std::u16string GetCircledNumber(int number) {
@@ -68,8 +57,5 @@ std::u16string FormatLetters(int number, bool lower_case) {
   std::ranges::reverse(text);
   return text;
 }
-
-std::u16string FormatRomanUpper(int number) { return RomanNumber(number, u"IVXLCDM"); }
-std::u16string FormatRomanLower(int number) { return RomanNumber(number, u"ivxlcdm"); }
 
 }  // namespace editors

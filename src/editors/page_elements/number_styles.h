@@ -13,8 +13,5 @@ std::u16string FormatChineseNumber(int number, ChineseDigits digits);
 std::u16string FormatChineseGroup(int number, ChineseDigits digits);  // 0 to 9999; 0 is empty
 // Writes 1 as A and 27 as AA; below 1 the text is empty.
 std::u16string FormatLetters(int number, bool lower_case);
-// Returns an empty text for 0 and from 4000 on.
-std::u16string FormatRomanUpper(int number);
-std::u16string FormatRomanLower(int number);
 
 }  // namespace editors

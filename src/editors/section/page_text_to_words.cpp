@@ -393,34 +393,52 @@ void Converter::JoinToNextLine(Words& words) {
 }
 
 // Some producers leave gaps instead of writing blanks. Where most letters stand apart, they are only spaced
-// out.
+// out, and words stand farther apart.
 void Converter::FillGaps(Words& words) {
-  const auto is_gap = [&](const CJXQPVT_Word& word, const CJXQPVT_Word& next) {
-    if (word.character == u' ' || next.character == u' ' || next.continues_cluster) return false;
-    const float scale = std::abs(static_cast<float>(word.props.horz_scale)) * kPerCent;
-    const float unit = scale * word.font_size * kEm;
-    if (unit <= 0) return false;
-    const float gap = next.x - (word.x + word.width + scale * word.props.char_space);
-    return pdf::IsWordGap(gap / unit, SpaceOfFont(fonts_, word.font_index).value_or(0),
-                          base::RoundToInt(next.width / unit));
+  struct Gap {
+    size_t before;  // this word
+    float width;    // this and the next are in thousandths of the font size
+    int next_advance, space;
+    bool in_leader;  // whose dots stand apart in any text
   };
-  std::vector<size_t> gaps;  // before these words
-  size_t dots = 0;           // of a leader, which stand apart in any text
+  std::vector<Gap> all;
   const CJXQPVT_Word* last = nullptr;
   for (size_t i = 0; i < words.size(); ++i) {
-    if (!editors::HasOwnGlyph(words[i])) continue;
-    if (last && is_gap(*last, words[i])) {
-      gaps.push_back(i);
-      dots += last->character == u'.' && words[i].character == u'.';
-    }
-    last = &words[i];
+    const CJXQPVT_Word& next = words[i];
+    if (!editors::HasOwnGlyph(next)) continue;
+    const CJXQPVT_Word* const word = std::exchange(last, &next);
+    if (!word || word->character == u' ' || next.character == u' ' || next.continues_cluster) continue;
+    const float scale = std::abs(static_cast<float>(word->props.horz_scale)) * kPerCent;
+    const float unit = scale * word->font_size * kEm;
+    if (unit <= 0) continue;
+    const float width = next.x - (word->x + word->width + scale * word->props.char_space);
+    all.push_back({i, width / unit, base::RoundToInt(next.width / unit),
+                   SpaceOfFont(fonts_, word->font_index).value_or(0),
+                   word->character == u'.' && next.character == u'.'});
   }
-  if (gaps.empty() || (gaps.size() - dots) * 2 > words.size() - dots) return;
+  const auto find_gaps = [&](float letter_gap) {
+    std::vector<Gap> gaps;
+    std::ranges::copy_if(all, std::back_inserter(gaps), [&](const Gap& gap) {
+      return pdf::IsWordGap(gap.width - letter_gap, gap.space, gap.next_advance);
+    });
+    return gaps;
+  };
+  std::vector<Gap> gaps = find_gaps(0);
+  const size_t dots = std::ranges::count_if(gaps, &Gap::in_leader);
+  if ((gaps.size() - dots) * 2 > words.size() - dots) {
+    const auto middle = all.begin() + std::ssize(all) / 2;
+    std::ranges::nth_element(all, middle, {}, &Gap::width);
+    const float letter_gap = middle->width;
+    std::ranges::sort(all, {}, &Gap::before);
+    gaps = find_gaps(letter_gap);
+  }
+  if (gaps.empty()) return;
+
   Words filled;
   auto gap = gaps.begin();
   CJXQPVT_Word before;
   for (size_t i = 0; i < words.size(); ++i) {
-    if (gap != gaps.end() && *gap == i) {
+    if (gap != gaps.end() && gap->before == i) {
       ++gap;
       const uint32_t marks = before.props.style_flags & words[i].props.style_flags &
                              (word_style::kUnderline | word_style::kStrikeOut | word_style::kHighlight);

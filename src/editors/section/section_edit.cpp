@@ -256,13 +256,13 @@ void Section::OnMouseMove(CJXQ_PointF point, pdf::EventFlags /*keys*/, bool is_d
 
 bool Section::OnDeleteKey() {
   EndComposition(/*clear_composing=*/true);
-  edit_.IsSelected() ? edit_.Clear() : edit_.Delete();
+  edit_.IsSelected() ? edit_.ClearWithBlank() : edit_.Delete();
   return true;
 }
 
 bool Section::OnBackDeleteKey() {
   EndComposition(/*clear_composing=*/true);
-  edit_.IsSelected() ? edit_.Clear() : edit_.Backspace();
+  edit_.IsSelected() ? edit_.ClearWithBlank() : edit_.Backspace();
   return true;
 }
 
@@ -320,7 +320,7 @@ bool Section::SelectNone() {
   return true;
 }
 bool Section::DeleteSelection() {
-  if (edit_.IsSelected()) edit_.Clear();
+  if (edit_.IsSelected()) edit_.ClearWithBlank();
   return true;
 }
 

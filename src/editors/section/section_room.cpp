@@ -373,6 +373,20 @@ Margins MarginsOf(const CJXQ_FloatRect& text, const editors::Surroundings& aroun
   return {left, std::max(right, page.right - std::max(left - page.left, 0.0f))};
 }
 
+// Two justified paragraphs tell where the column of a line ends; infinite without them.
+float EndOfColumn(const CJXQ_FloatRect& line, const editors::Surroundings& around) {
+  constexpr float kSeveralLines = 1.7f;
+  std::vector<float> ends;
+  for (const CJXQ_FloatRect& other : TextsOf(around)) {
+    if (std::abs(other.left - line.left) < kSameMargin && other.right > line.right &&
+        other.Height() > kSeveralLines * line.Height())
+      ends.push_back(other.right);
+  }
+  std::ranges::sort(ends, std::greater());
+  const bool is_justified = ends.size() > 1 && ends[0] - ends[1] < kSameMargin;
+  return is_justified ? ends[0] : std::numeric_limits<float>::infinity();
+}
+
 bool StandsFurtherIn(const Margins& margins, const CJXQ_FloatRect& line) {
   return line.left - margins.left > line.Height();
 }
@@ -433,6 +447,7 @@ void Section::EndBeforeNeighbours() {
   const bool fills_page = is_title || ends_at_margin || stand_alone;
   if (fills_page || (runs_on == RunsOn::LinesToTheLeft && !table)) begin = std::min(margins.left, text.left);
   if (fills_page || (runs_on == RunsOn::Lines && !table)) end = std::min(end, margins.right);
+  if (is_single && runs_on == RunsOn::Lines && !fills_page) end = std::min(end, EndOfColumn(text, around));
   const auto stop_at = [&](float left, float right) {
     if (left > text.right - 1) end = std::min(end, left - blank_before(left));
     if (right < text.left + 1) begin = std::max(begin, right + blank_before(right));
@@ -443,7 +458,8 @@ void Section::EndBeforeNeighbours() {
   };
   for (size_t i = 0; i < around.rects.size(); ++i) {
     const CJXQ_FloatRect& rect = around.rects[i];
-    if (!is_beside(rect, 0.25f)) continue;
+    const bool is_blank = rect.Width() <= 0 && rect.Height() <= 0;  // which many lines have at their end
+    if (is_blank || !is_beside(rect, 0.25f)) continue;
     stop_at(rect.left, rect.right);
     if (i < around.text_count && rect.left > text.right - 1) next_text = std::min(next_text, rect.left);
     for (const CJXQ_FloatRect& edge : around.edges[i]) {

@@ -729,6 +729,18 @@ TEST_P(GrowingText, LinesEndAsFarFromTheEdgeAsTheyBegin) {
   EXPECT_NEAR(HeightOf(u'O'), 500, 0.1);
 }
 
+TEST_P(GrowingText, LinesEndWithTheParagraphsAround) {
+  const auto paragraph = [](int y) {
+    return "BT /F 10 Tf 50 " + std::to_string(y) +
+           " Td (Zebus graze on all the hills around us and) Tj 0 -12 Td (nobody knows where) Tj ET ";
+  };
+  Open(paragraph(550) + "BT /F 10 Tf 50 520 Td (Over the hills and far) Tj ET " + paragraph(500));
+  host->Click(0, {100, 523});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" away from here Quietly");
+  EXPECT_NEAR(PlaceOf(u'Q').x, 50, 0.1);
+}
+
 TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
   const std::string letter =
       " BT /F 10 Tf 50 500 Td (The zebus graze on the hills all day, and nobody) Tj 0 -12 Td (knows) Tj ET";
@@ -1503,17 +1515,22 @@ TEST(TextTool, RewrittenMarksStayWithTheirLetters) {
 }
 
 // Some producers widen the letter spacing of "ac" instead of writing "a c".
-TEST(TextTool, LetterSpacingThatStandsForBlanksIsCopiedAsSuch) {
-  for (const std::string text : {"(Tones of ) Tj 4 Tc [(ac)333] TJ", "(Tone) Tj 4 Tc [(so)333(fac)333] TJ"}) {
+TEST(TextTool, SpacesBetweenWordsAreCopiedAsBlanks) {
+  const std::pair<std::string, std::u16string_view> cases[] = {
+      {"(Tones of ) Tj 4 Tc [(ac)333] TJ 0 Tc (larinet) Tj", u"Tones of a clarinet"},
+      {"(Tone) Tj 4 Tc [(so)333(fac)333] TJ 0 Tc (larinet) Tj", u"Tones of a clarinet"},
+      {"[(T)-300(o)-300(n)-300(e)-300(s)-900(o)-300(f)]TJ", u"Tones of"},
+      {"[(T)-300(o)-300(n)-300(e)-300(s)]TJ", u"Tones"},
+  };
+  for (const auto& [text, copied] : cases) {
     SCOPED_TRACE(text);
-    const test::TestDocument document(
-        PageOfText("BT /F 12 Tf 50 500 Td " + text + " 0 Tc (larinet) Tj ET").bytes);
+    const test::TestDocument document(PageOfText("BT /F 12 Tf 50 500 Td " + text + " ET").bytes);
     ScriptedHost host(*document);
     host.ChooseTextTool();
-    host.Click(0, {70, 503});
+    host.Click(0, {54, 503});
     host.Press('A', pdf::kCtrlKey);
     host.Press('C', pdf::kCtrlKey);
-    EXPECT_EQ(host.clipboard, u"Tones of a clarinet");
+    EXPECT_EQ(host.clipboard, copied);
   }
 }
 

@@ -144,4 +144,43 @@ TEST(TypedText, IsReadAsItWasTypedWhenItsPageIsOpenedAgain) {
   }
 }
 
+// Subsets often lose the table that tells how Arabic letters join.
+TEST(TypedText, ArabicLettersJoinWhateverTheFontKnows) {
+  for (const bool knows_forms : {true, false}) {
+    SCOPED_TRACE(knows_forms);
+    CJXQ_Font face;
+    face.LoadSubstitute({.name = u"DejaVu Sans"});
+    std::string program(base::AsText(face.GetFontData()));
+    if (!knows_forms) program.replace(program.find("GSUB"), 4, "none");
+    test::PdfBuilder pdf;
+    const std::string font = pdf.Add(
+        "<</Type/Font/Subtype/Type0/BaseFont/Face/Encoding/Identity-H/DescendantFonts[<</Type/Font/Subtype/"
+        "CIDFontType2/BaseFont/Face/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/DW 600/"
+        "FontDescriptor<</Type/FontDescriptor/FontName/Face/Flags 4/FontFile2 " +
+        pdf.AddStream("", program) + ">>>>]>>");
+    pdf.AddPage("BT /F 12 Tf 50 500 Td <002400240024> Tj ET",
+                "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    const test::TestDocument document(pdf.Build());
+    host::ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {52, 503});
+    host.Press('A', pdf::kCtrlKey);
+    host.Type(u"سمك");
+    host.Commit();
+
+    CJXQPDF_Page page;
+    page.Load(document.get(), document->GetPage(0));
+    page.ParseContent();
+    int joined = 0;
+    for (const auto& object : page.GetObjects()) {
+      const CJXQPDF_TextObject& text = *object->AsText();
+      for (const uint32_t code : text.GetCharCodes()) {
+        const CJXQ_WideString letter = text.GetFont()->UnicodeFromCharCode(code);
+        joined += text.GetFont()->CharCodeFromUnicode(letter[0]) != code;
+      }
+    }
+    EXPECT_EQ(joined, 3);
+  }
+}
+
 }  // namespace

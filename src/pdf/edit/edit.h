@@ -157,6 +157,8 @@ class CJXQ_Edit {
   bool Backspace();
   bool Delete();  // a whole cluster
   bool Clear();   // the selection
+  // Of the two blanks around words that are deleted, one goes too. Words typed there next get it back.
+  bool ClearWithBlank();
 
   // Returns whether the text has reached its limit or fills the plate.
   bool IsTextFull() const;
@@ -375,6 +377,7 @@ class CJXQ_Edit {
   // Nothing unless SetTypingLook was called.
   std::optional<CJXQPVT_WordProps> LookForTyping(const Place& place);
   Charset CharsetOf(char32_t character, Charset charset) const;
+  bool ClearRange(const Range& range);
   Place PreviousCharacter(const Place& place) const;
   Place NextCharacter(const Place& place) const;
   void Report(Notification notification, const Place& a, const Place& b);
@@ -393,6 +396,10 @@ class CJXQ_Edit {
   // Arabic letters and Thai marks look as their neighbours ask. False if the range has none.
   bool Shape(Range range);
   void ShapeRun(const Range& run, int font_index, bool is_arabic);
+  CJXQ_FontShaper& ShaperFor(const pdf::FontPtr& font);
+  Place FindWordToJoin(Place place) const;
+  bool JoinsLetters(int font_index, std::u16string_view word);
+  void TakeJoiningFont(const Range& range);
 
   // ---- Properties ----
   // These call `change` for each word of a range, or each of some sections, and keep what it changed for
@@ -417,10 +424,19 @@ class CJXQ_Edit {
   CJXQ_FloatRect BoxAroundText(pdf::TextAlignment alignment) const;
   void AdjustPlateForAlignment(pdf::TextAlignment alignment);
 
+  struct CountedLabel {
+    std::u16string label, above;  // and that of the item above
+  };
   std::u16string GetItemLabel(int section);
+  std::u16string GetLabelBelow(int section);  // that of the next item
   bool IsListItem(int section);
   bool IsAtEmptyItem();
   bool LeaveList();
+  // `insert` makes a new paragraph, which becomes the next item of a list.
+  std::optional<Replacement> BeginParagraph(const Insert& insert, bool undo = true);
+  void RenumberItemsBelow(int section, CountedLabel old, CountedLabel changed);
+  std::vector<CJXQPVT_Word> LabelWords(const Place& begin, size_t count);
+  void Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::u16string_view label);
   std::vector<CJXQPVT_Word> LabelForNewItem(const Place& at);
   // Returns the place behind the label, which may be empty.
   Place InsertItemLabel(int section_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
@@ -455,7 +471,8 @@ class CJXQ_Edit {
     Place place;
     CJXQPVT_WordProps look;
   };
-  std::optional<RemovedLook> removed_look_;  // by the last change
+  std::optional<RemovedLook> removed_look_;    // by the last change
+  std::optional<CJXQPVT_Word> removed_blank_;  // behind the caret, until that moves
 
   Place caret_, old_caret_;
   Place selection_begin_, selection_end_;  // the first is where the selection was begun, and may lie behind

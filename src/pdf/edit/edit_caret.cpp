@@ -12,14 +12,37 @@ namespace {
 
 using Place = CJXQPVT_WordPlace;
 
-// Text of pages may part words by space alone.
-bool IsFollowedByGap(const CJXQPVT_Word& word) {
-  constexpr float kGapPerWidth = 0.2f;
-  return (word.props.char_space + word.props.extra_advance) / word.width > kGapPerWidth;
+float GapBehind(const CJXQPVT_Word& word) { return word.props.char_space + word.props.extra_advance; }
+
+std::vector<CJXQPVT_Word> WordsOfLine(CJXQPDF_VariableText& text, const Place& at) {
+  std::vector<CJXQPVT_Word> words;
+  const Place end = text.GetLineEndPlace(at);
+  auto it = text.GetIterator();
+  it.SetAt(text.GetLineBeginPlace(at));
+  while (it.GetAt() != end && it.NextWord()) {
+    if (const std::optional<CJXQPVT_Word> word = it.GetWord()) words.push_back(*word);
+  }
+  return words;
 }
 
-// A line as a double click sees it: "2,829.75", "9:30" and "2024-05-12" are one word each.
+// A line as a double click sees it: "2,829.75", "9:30", "2024-05-12" and "9月24日" are one word each.
 struct ClickedLine {
+  ClickedLine(CJXQPDF_VariableText& text, const Place& at) : words(WordsOfLine(text, at)) {}
+
+  // Text of pages may part words by space alone, or space out all letters.
+  bool IsFollowedByGap(size_t index) const {
+    constexpr float kGapPerWidth = 0.2f, kWider = 1.5f;
+    const auto is_blank = [&](size_t i) { return i >= words.size() || words[i].character == u' '; };
+    const float gap = GapBehind(words[index]);
+    if (gap <= kGapPerWidth * words[index].width) return false;
+    std::optional<float> beside;
+    for (const size_t other : {index - 1, index + 1}) {
+      if (is_blank(other) || is_blank(other + 1)) continue;
+      beside = std::min(beside.value_or(gap), GapBehind(words[other]));
+    }
+    return !beside || gap > kWider * *beside;
+  }
+
   bool IsDigit(size_t index) const {
     return index < words.size() && base::MajorClassOf(words[index].code_point) == base::MajorClass::Number;
   }
@@ -36,9 +59,19 @@ struct ClickedLine {
            kind == base::MajorClass::Number;
   }
 
+  // In dates, times and angles: "2024年度", "9月24日".
+  bool IsUnitOfNumber(size_t index) const {
+    constexpr std::u32string_view kUnits = U"年月日号號時时分秒度";
+    while (index > 0 && kUnits.find(words[index].code_point) != kUnits.npos) {
+      if (IsDigit(--index)) return true;
+    }
+    return false;
+  }
+
   // Chinese and Japanese have no blanks. There a word is a run of ideographs, of Hiragana or of Katakana.
   base::Script UnspacedScriptOf(size_t index) const {
     constexpr char32_t kLongVowel = 0x30FC;  // belongs to the letter before it
+    if (IsUnitOfNumber(index)) return base::Script::Common;
     while (index > 0 && words[index].code_point == kLongVowel) --index;
     const base::Script script = GetUnicodeScript(words[index].code_point);
     const bool has_blanks =
@@ -56,7 +89,7 @@ struct ClickedLine {
   }
 
   bool JoinsNext(size_t index) const {
-    if (!IsInWord(index) || !IsInWord(index + 1) || IsFollowedByGap(words[index]) || IsNoteMark(index + 1))
+    if (!IsInWord(index) || !IsInWord(index + 1) || IsFollowedByGap(index) || IsNoteMark(index + 1))
       return false;
     if (UnspacedScriptOf(index) != UnspacedScriptOf(index + 1)) return false;
     // Where Latin and Arabic letters touch, each are a word.
@@ -67,7 +100,7 @@ struct ClickedLine {
     return !(runs_right(index) && runs_left(index + 1)) && !(runs_left(index) && runs_right(index + 1));
   }
 
-  std::vector<CJXQPVT_Word> words;
+  const std::vector<CJXQPVT_Word> words;
 };
 
 // The blank at which a line wraps keeps its last word from the next line's first: whoever goes to the end of
@@ -87,6 +120,7 @@ Place BeforeWrap(CJXQPDF_VariableText& text, const Place& place) {
 void CJXQ_Edit::MoveCaretTo(const Place& place) {
   old_caret_ = std::exchange(caret_, place);
   caret_set_ = true;
+  removed_blank_.reset();
 }
 
 void CJXQ_Edit::SetCaretState(const pdf::CaretState& state) {
@@ -198,20 +232,10 @@ void CJXQ_Edit::ExtendSelectionToPoint(CJXQ_PointF point) {
 
 bool CJXQ_Edit::SelectWordAtPoint(CJXQ_PointF point) {
   if (!IsReady()) return false;
-  const Place at = SearchWordPlace(point), line_end = text_.GetLineEndPlace(at);
-  ClickedLine line;
-  std::vector<Place> places = {text_.GetLineBeginPlace(at)};  // before each word, and behind the last
-  size_t clicked = 0;
-  auto it = text_.GetIterator();
-  it.SetAt(places[0]);
-  while (it.GetAt() != line_end && it.NextWord()) {
-    const std::optional<CJXQPVT_Word> word = it.GetWord();
-    if (!word) return false;
-    line.words.push_back(*word);
-    places.push_back(it.GetAt());
-    if (it.GetAt() == at) clicked = line.words.size();
-  }
-
+  const Place at = SearchWordPlace(point);
+  const ClickedLine line(text_, at);
+  const auto clicked = static_cast<size_t>(
+      std::ranges::count_if(line.words, [&](const CJXQPVT_Word& word) { return word.place <= at; }));
   size_t begin = clicked, end = clicked;
   if (clicked > 0 && line.IsInWord(clicked - 1)) {
     --begin;
@@ -222,8 +246,8 @@ bool CJXQ_Edit::SelectWordAtPoint(CJXQ_PointF point) {
     while (begin > 0 && line.JoinsNext(begin - 1)) --begin;
     while (line.JoinsNext(end - 1)) ++end;
   }
-  selection_begin_ = places[begin];
-  selection_end_ = places[end];
+  selection_begin_ = begin > 0 ? line.words[begin - 1].place : text_.GetLineBeginPlace(at);
+  selection_end_ = end > 0 ? line.words[end - 1].place : selection_begin_;
   return true;
 }
 
@@ -322,16 +346,12 @@ bool CJXQ_Edit::IsWordIsolated(int options, std::u16string_view pattern, const P
                            [](char16_t c) { return base::IsAsciiLetterOrDigit(c) || IsHyphenChar(c); })) {
     return true;
   }
-  const auto on_same_line = [](const Place& a, const Place& b) {
-    return a.section == b.section && a.line == b.line;
+  const auto is_letter_beside = [&](const Place& place, int way) {
+    const ClickedLine line(text_, place);
+    const size_t index = std::ranges::find(line.words, place, &CJXQPVT_Word::place) - line.words.begin();
+    const size_t other = index + way;
+    return other < line.words.size() && base::IsAsciiLetterOrDigit(line.words[other].character) &&
+           !line.IsFollowedByGap(std::min(index, other));
   };
-  const Place before = text_.GetPrevWordPlace(first);
-  if (before != first && on_same_line(before, first)) {
-    const auto word = GetWordAt(before);
-    if (word && base::IsAsciiLetterOrDigit(word->character) && !IsFollowedByGap(*word)) return false;
-  }
-  const Place after = text_.GetNextWordPlace(last);
-  if (after == last || !on_same_line(after, last)) return true;
-  const auto next = GetWordAt(after), end = GetWordAt(last);
-  return !next || !end || !base::IsAsciiLetterOrDigit(next->character) || IsFollowedByGap(*end);
+  return !is_letter_beside(first, -1) && !is_letter_beside(last, 1);
 }

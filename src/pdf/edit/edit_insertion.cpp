@@ -15,6 +15,11 @@ namespace {
 
 using Place = CJXQPVT_WordPlace;
 
+bool IsLetterOrNumber(const CJXQPVT_Word& word) {
+  const base::MajorClass kind = base::MajorClassOf(word.code_point);
+  return kind == base::MajorClass::Letter || kind == base::MajorClass::Number;
+}
+
 constexpr bool IsKangxiRadical(char32_t c) { return c >= 0x2F00 && c <= 0x2FD5; }
 
 void AppendCharacter(std::vector<pdf::NewWord>& words, char32_t character, pdf::NewWord word) {
@@ -38,7 +43,10 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   text_.UpdateWordPlace(range.end);
   const pdf::CaretState before = GetCaretState();
   pdf::TypesetState before_change = text_.GetTypesetState();
-  pdf::TextSlice removed;
+  // The letters before may take another font, to join the new ones.
+  const Place word = insert ? FindWordToJoin(range.begin) : range.begin;
+  pdf::TextSlice removed, removed_with_word;
+  if (word != range.begin) removed_with_word = text_.CopyText({word, range.end});
   removed_look_.reset();
   if (!range.IsEmpty()) {
     const std::optional<CJXQPVT_Word> first =
@@ -53,11 +61,13 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   MoveCaretTo(end);
   Collapse();
   RelayoutAll();
+  if (insert) TakeJoiningFont({word, end});
   if (Shape({range.begin, end})) RelayoutAll();
   if (undo && undo_enabled_ && !text_.GetPasswordChar()) {
     pdf::TextSlice inserted;
-    if (end != range.begin) inserted = text_.CopyText({range.begin, end});
-    AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, std::move(before_change), range.begin,
+    if (end != word) inserted = text_.CopyText({word, end});
+    if (word != range.begin) removed = std::move(removed_with_word);
+    AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, std::move(before_change), word,
                                                       std::move(removed), std::move(inserted), before,
                                                       GetCaretState()));
   }
@@ -133,12 +143,8 @@ bool CJXQ_Edit::InsertReturn(const CJXQPVT_SecProps* section, const CJXQPVT_Word
                                         : inherited ? &*inherited
                                                     : nullptr,
                              .words = words};
-  const auto insert = [&](const Place& at) {
-    const std::vector<CJXQPVT_Word> label = LabelForNewItem(at);
-    const Place next = text_.InsertSection(at, style, /*carry_lines=*/true, first_spacing);
-    return InsertItemLabel(at.section, next, label);
-  };
-  const auto done = Replace(SelectionOrCaret(), insert, Fit::Shrink);
+  const auto done = BeginParagraph(
+      [&](const Place& at) { return text_.InsertSection(at, style, /*carry_lines=*/true, first_spacing); });
   if (done) Report(&IJXQ_Edit_OprNotify::OnInsertReturn, caret_, old_caret_);
   return done.has_value();
 }
@@ -175,11 +181,16 @@ bool CJXQ_Edit::InsertWords(const std::vector<CJXQPVT_Word>& words, bool undo) {
   if (!IsReady() || IsOverflow()) return false;
   const bool is_return = words.size() == 1 && pdf::IsBreakUnit(words[0].character);
   if (is_return && IsAtEmptyItem()) return LeaveList();
-  const auto insert = [&](const Place& at) {
-    const std::vector<CJXQPVT_Word> label = is_return ? LabelForNewItem(at) : std::vector<CJXQPVT_Word>();
-    return InsertItemLabel(at.section, InsertRecords(at, words), label);
-  };
-  const auto done = Replace(SelectionOrCaret(), insert, Fit::Shrink, undo);
+  if (removed_blank_ && !IsSelected() && !words.empty() && IsLetterOrNumber(words[0])) {
+    std::vector<CJXQPVT_Word> with_blank = words;
+    with_blank.push_back(*std::exchange(removed_blank_, std::nullopt));
+    if (!InsertWords(with_blank, undo)) return false;
+    FinishMove(PreviousCharacter(caret_), /*shift=*/false, /*with_anchor=*/true);
+    return true;
+  }
+  const auto insert = [&](const Place& at) { return InsertRecords(at, words); };
+  const auto done =
+      is_return ? BeginParagraph(insert, undo) : Replace(SelectionOrCaret(), insert, Fit::Shrink, undo);
   if (done) ReportReplacement(*done);
   return done.has_value();
 }
@@ -294,11 +305,31 @@ bool CJXQ_Edit::Delete() {
   return true;
 }
 
-bool CJXQ_Edit::Clear() {
+bool CJXQ_Edit::Clear() { return IsReady() && IsSelected() && ClearRange(GetSelectWordRange()); }
+
+bool CJXQ_Edit::ClearRange(const Range& range) {
+  if (!Replace(range, nullptr, Fit::Grow)) return false;
+  Report(&IJXQ_Edit_OprNotify::OnClear, range.begin, range.end);
+  return true;
+}
+
+bool CJXQ_Edit::ClearWithBlank() {
+  constexpr float kWidest = 1;  // in font sizes; wider ones set things apart
   if (!IsReady() || !IsSelected()) return false;
-  const Range selection = GetSelectWordRange();
-  if (!Replace(selection, nullptr, Fit::Grow)) return false;
-  Report(&IJXQ_Edit_OprNotify::OnClear, selection.begin, selection.end);
+  Range range = GetSelectWordRange();
+  const Place before = text_.AdjustLineHeader(range.begin, /*prefer_previous=*/true);
+  const Place first = NextCharacter(range.begin), next = NextCharacter(range.end);
+  const auto is_blank = [&](const Place& place) { return text_.GetCharacter(place) == u' '; };
+  const bool is_between_blanks = next != range.end && next.section == range.end.section && is_blank(next) &&
+                                 (before == text_.GetSectionBeginPlace(before) || is_blank(before));
+  std::optional<CJXQPVT_Word> blank;
+  if (is_between_blanks && !is_blank(first) && !is_blank(range.end)) blank = GetWordAt(next);
+  if (blank && (blank->props.HasStyle(pdf::word_style::kFixedWidth) ||
+                blank->props.extra_space + blank->props.extra_advance > kWidest * blank->font_size))
+    blank.reset();
+  if (blank) range.end = next;
+  if (!ClearRange(range)) return false;
+  removed_blank_ = std::move(blank);
   return true;
 }
 

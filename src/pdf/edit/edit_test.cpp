@@ -112,7 +112,9 @@ TEST(Edit, ADoubleClickSelectsAWholeWord) {
       {u"die Größe, слово", 6, u"Größe"},
       {u"die Größe, слово", 13, u"слово"},
       {u"слово 中文", 6, u"中文"},
-      {u"2024年度の予算、", 5, u"年度"},
+      {u"2024年度の予算、", 5, u"2024年度"},
+      {u"、9月24日中秋节", 4, u"9月24日"},
+      {u"、9月24日中秋节", 10, u"中秋节"},
       {u"東京へようこそ", 5, u"へようこそ"},
       {u"로 신체에 입은", 4, u"신체에"},
       {u"の、データを", 3, u"データ"},
@@ -128,6 +130,28 @@ TEST(Edit, ADoubleClickSelectsAWholeWord) {
     SCOPED_TRACE(Utf16ToUtf8String(c.text));
     TestEdit edit(200, c.text);
     edit.SelectWordAtPoint({5 * static_cast<float>(c.letter) + 2, 95});
+    EXPECT_EQ(edit.GetSelText(), c.word);
+  }
+}
+
+// Gaps part words where there are no blanks. All letters may have one.
+TEST(Edit, ADoubleClickTellsSpacedLettersFromWords) {
+  const struct {
+    float letter_gap, word_gap;
+    std::u16string_view word;
+  } cases[] = {{0, 3, u"ab"}, {3, 8, u"ab"}, {3, 3, u"abcd"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.letter_gap);
+    TestEdit edit(200, {}, /*rich=*/true);
+    std::vector<CJXQPVT_Word> words;
+    for (const char16_t letter : std::u16string_view(u"abcd")) {
+      const float gap = letter == u'b' ? c.word_gap : c.letter_gap;
+      words.push_back({.character = letter,
+                       .code_point = letter,
+                       .props = {.font_index = 0, .font_size = 10, .extra_advance = gap}});
+    }
+    edit.InsertWords(words);
+    edit.SelectWordAtPoint({2, 95});
     EXPECT_EQ(edit.GetSelText(), c.word);
   }
 }
@@ -552,6 +576,37 @@ TEST(Edit, AListTakesBackOnlyItsOwnLabels) {
   EXPECT_EQ(edit.GetText(), u"one.\r\ntwo (2) end.");
 }
 
+TEST(Edit, WordsAreDeletedWithOneOfTheirBlanks) {
+  const struct {
+    std::u16string_view text, deleted, left, retyped;  // "x" is typed in the place of the word
+  } cases[] = {
+      {u"the quick fox", u"quick", u"the fox", u"the x fox"},
+      {u"the quick, sly fox", u"quick", u"the , sly fox", u"the x, sly fox"},
+      {u"the quick fox", u"the", u"quick fox", u"x quick fox"},
+      {u"the quick fox", u"fox", u"the quick ", u"the quick x"},
+      {u"the quick fox", u"quick ", u"the fox", u"the xfox"},
+      {u"the quick fox", u"qui", u"the ck fox", u"the xck fox"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Utf16ToUtf8String(c.deleted));
+    RichEdit edit({0, 400, 0, 400});
+    edit.SetText(c.text);
+    const auto begin = static_cast<int>(c.text.find(c.deleted));
+    edit.SetSelByIndex(begin, begin + static_cast<int>(c.deleted.size()));
+    edit.ClearWithBlank();
+    EXPECT_EQ(edit.GetText(), c.left);
+    edit.InsertWords({{.character = u'x', .code_point = u'x', .props = {.font_size = 10}}});
+    edit.InsertWords({{.character = u'x', .code_point = u'x', .props = {.font_size = 10}}});
+    edit.Backspace();
+    EXPECT_EQ(edit.GetText(), c.retyped);
+    edit.Undo();
+    edit.Undo();
+    edit.Undo();
+    edit.Undo();
+    EXPECT_EQ(edit.GetText(), c.text);
+  }
+}
+
 TEST(Edit, EnterBeginsTheNextItemOfAList) {
   const struct {
     std::u16string_view text, behind, result;  // "x" is typed after Enter
@@ -563,6 +618,11 @@ TEST(Edit, EnterBeginsTheNextItemOfAList) {
       {u"a) Tea\nb) Figs", u"Figs", u"a) Tea\r\nb) Figs\r\nc) x"},
       {u"\u2022 Tea\n\u2022 ", u"\n\u2022 ", u"\u2022 Tea\r\nx"},  // leaves the list
       {u"3. May\n7. June", u"June", u"3. May\r\n7. June\r\nx"},
+      {u"8. Tea\n9. Figs\na) dry\n10. Ale\n1. Else", u"Figs",
+       u"8. Tea\r\n9. Figs\r\n10. x\r\na) dry\r\n11. Ale\r\n1. Else"},
+      {u"i. Tea\nii. Figs\niii. Ale", u"Tea", u"i. Tea\r\nii. x\r\niii. Figs\r\niv. Ale"},
+      {u"h) Tea\ni) Figs", u"Figs", u"h) Tea\r\ni) Figs\r\nj) x"},
+      {u"1. Tea\n2. \n3. Figs", u"2. ", u"1. Tea\r\nx\r\n2. Figs"},
       {u"- said he", u"he", u"- said he\r\nx"},
   };
   for (size_t i = 0; i < 2 * std::size(cases); ++i) {

@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "base/text/list_label.h"
+#include "base/text/roman_number.h"
 #include "base/text/unicode_properties.h"
 #include "pdf/edit/edit.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -23,6 +24,21 @@ NumberStyle NumberStyleOf(int list_kind) {
   constexpr NumberStyle kStyles[] = {{10, u'0', u'.'}, {26, u'a', u'.'}, {26, u'A', u'.'},
                                      {10, u'0', u')'}, {26, u'a', u')'}, {26, u'A', u')'}};
   return kStyles[list_kind - 13];
+}
+
+std::u16string_view LettersOf(std::u16string_view label) {
+  const auto begin = std::ranges::find_if(label, base::IsAsciiLetter);
+  const auto end = std::find_if_not(begin, label.end(), base::IsAsciiLetter);
+  return {begin, end};
+}
+
+// Returns 0 for what is no Roman number.
+int ReadRomanNumber(std::u16string_view text) {
+  constexpr int kLast = 89;  // needs no more letters than a label may have
+  for (int number = 1; !text.empty() && number <= kLast; ++number) {
+    if (base::RomanNumber(number, base::IsAsciiLower(text[0])) == text) return number;
+  }
+  return 0;
 }
 
 // The gap behind a word lies to its right. Before text that runs to the left, a blank has it.
@@ -62,17 +78,22 @@ size_t FindNumberLabel(int list_kind, std::u16string_view paragraph) {
   return is_label ? static_cast<size_t>(end - paragraph.begin()) + 1 : 0;
 }
 
-std::u16string GetNextLabel(std::u16string_view label) {
+std::u16string GetNextLabel(std::u16string_view label, std::u16string_view above) {
   std::u16string next(label);
   if (label.size() == 1) return next;
   auto digit = std::find_if(next.rbegin(), next.rend(), [](char16_t c) { return base::IsAsciiDigit(c); });
   if (digit == next.rend()) {
-    // One letter counts on as well: "a)" or "(B)".
-    const auto letter = std::ranges::find_if(next, base::IsAsciiLetter);
-    const bool is_alone = letter != next.end() && std::none_of(letter + 1, next.end(), base::IsAsciiLetter);
-    if (!is_alone || *letter == u'z' || *letter == u'Z') return {};
-    ++*letter;
-    return next;
+    const std::u16string_view letters = LettersOf(label), letters_above = LettersOf(above);
+    if (letters.empty()) return {};
+    const char16_t first = letters[0];
+    const bool follows_letter = letters_above.size() == 1 && letters_above[0] + 1 == first;
+    const int number = ReadRomanNumber(letters);
+    const bool is_roman = number > 0 && (letters.size() > 1 ||
+                                         (!follows_letter && ReadRomanNumber(letters_above) + 1 == number));
+    if (!is_roman && (letters.size() > 1 || first == u'z' || first == u'Z')) return {};
+    const std::u16string counted = is_roman ? base::RomanNumber(number + 1, base::IsAsciiLower(first))
+                                            : std::u16string(1, static_cast<char16_t>(first + 1));
+    return next.replace(letters.data() - label.data(), letters.size(), counted);
   }
   for (; digit != next.rend() && base::IsAsciiDigit(*digit); ++digit) {
     if (*digit != u'9') {
@@ -100,56 +121,118 @@ std::u16string CJXQ_Edit::GetItemLabel(int section) {
   return gap != std::u16string::npos && base::IsListLabel(label) ? label : std::u16string();
 }
 
+std::u16string CJXQ_Edit::GetLabelBelow(int section) {
+  return GetNextLabel(GetItemLabel(section), GetItemLabel(section - 1));
+}
+
 // "2024." or a dash may as well begin a sentence; then no neighbour continues it.
 bool CJXQ_Edit::IsListItem(int section) {
   const std::u16string label = GetItemLabel(section);
   if (label.empty()) return false;
   if (text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind != 0) return true;
   if (label.size() == 1 && (base::IsBulletOrBox(label[0]) || IsPrivateUseChar(label[0]))) return true;
-  const std::u16string next = GetNextLabel(label);
-  return !next.empty() &&
-         (next == GetItemLabel(section + 1) || GetNextLabel(GetItemLabel(section - 1)) == label);
+  const std::u16string next = GetLabelBelow(section);
+  return !next.empty() && (next == GetItemLabel(section + 1) || GetLabelBelow(section - 1) == label);
 }
 
 bool CJXQ_Edit::IsAtEmptyItem() {
   if (!IsRichText() || IsSelected() || caret_.section == 0) return false;
   const Place begin{caret_.section, 0, -1}, end = text_.GetSectionEndPlace(begin);
   const std::u16string paragraph = text_.GetText({begin, end}), label = GetItemLabel(caret_.section);
-  return caret_ == end && !label.empty() && GetNextLabel(GetItemLabel(caret_.section - 1)) == label &&
+  return caret_ == end && !label.empty() && GetLabelBelow(caret_.section - 1) == label &&
          paragraph.find_first_not_of(u' ', label.size()) == paragraph.npos;
 }
 
 // Whoever wants no more items presses Enter in an empty one.
 bool CJXQ_Edit::LeaveList() {
-  return Replace({{caret_.section, 0, -1}, caret_}, nullptr, Fit::Grow).has_value();
+  const int section = caret_.section;
+  const std::u16string label = GetItemLabel(section), above = GetItemLabel(section - 1);
+  BeginGroupUndo();
+  RenumberItemsBelow(section, {GetNextLabel(label, above), label}, {label, above});
+  const bool done = Replace({{section, 0, -1}, caret_}, nullptr, Fit::Grow).has_value();
+  EndGroupUndo();
+  return done;
+}
+
+std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& insert, bool undo) {
+  const int section = caret_.section;
+  std::optional<std::vector<CJXQPVT_Word>> label;
+  if (!IsSelected()) label = LabelForNewItem(caret_);
+  BeginGroupUndo();
+  if (undo && label && !label->empty()) {
+    const std::u16string above = GetItemLabel(section), next = GetLabelBelow(section);
+    RenumberItemsBelow(section, {next, above}, {GetNextLabel(next, above), next});
+  }
+  const auto insert_with_label = [&](const Place& at) {
+    if (!label) label = LabelForNewItem(at);
+    return InsertItemLabel(at.section, insert(at), *label);
+  };
+  const auto done = Replace(SelectionOrCaret(), insert_with_label, Fit::Shrink, undo);
+  EndGroupUndo();
+  return done;
+}
+
+// The items that count on from `old` count on from `changed`. Items of other lists may stand among them.
+void CJXQ_Edit::RenumberItemsBelow(int section, CountedLabel old, CountedLabel changed) {
+  const pdf::CaretState caret = GetCaretState();
+  for (int i = section + 1; i < GetSectionCount() && old.label != changed.label; ++i) {
+    const std::u16string label = GetItemLabel(i);
+    if (label.empty()) continue;
+    if (label != old.label) {
+      if (base::IsAsciiDigit(label[0]) == base::IsAsciiDigit(old.label[0])) break;
+      continue;
+    }
+    std::vector<CJXQPVT_Word> words = LabelWords({i, 0, -1}, label.size());
+    if (changed.label.empty() || words.size() < label.size()) break;
+    const Range range{{i, 0, -1}, words.back().place};
+    Relabel(words, label.size(), changed.label);
+    Replace(
+        range, [&](const Place& at) { return InsertRecords(at, words); }, Fit::None);
+    SetCaretState(caret);
+    old = {GetNextLabel(old.label, old.above), old.label};
+    changed = {GetNextLabel(changed.label, changed.above), changed.label};
+  }
+}
+
+// Returns the first `count` words of a paragraph.
+std::vector<CJXQPVT_Word> CJXQ_Edit::LabelWords(const Place& begin, size_t count) {
+  std::vector<CJXQPVT_Word> words;
+  auto it = text_.GetIterator();
+  it.SetAt(begin);
+  while (words.size() < count && it.NextWord() && it.GetAt().section == begin.section) {
+    if (const std::optional<CJXQPVT_Word> word = it.GetWord()) words.push_back(*word);
+  }
+  return words;
+}
+
+// Gives words that begin with a label another one, which looks the same.
+void CJXQ_Edit::Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::u16string_view label) {
+  const CJXQPVT_Word first = words[0];
+  if (label.size() > old_size) words.insert(words.begin(), label.size() - old_size, first);
+  if (label.size() < old_size) words.erase(words.begin(), words.begin() + (old_size - label.size()));
+  for (size_t i = 0; i < label.size(); ++i) {
+    CJXQPVT_Word& word = words[i];
+    if (word.character == label[i]) continue;
+    word.character = word.code_point = label[i];
+    word.props.char_code = pdf::kNoCharCode;
+    word.props.page_glyph = 0;
+    const int font = GetFontMap() ? GetFontMap()->GetCharFontIndex(label[i], pdf::FontCharset::kDefault,
+                                                                   word.props.font_index)
+                                  : -1;
+    if (font >= 0) word.props.font_index = font;
+  }
 }
 
 // Returns the label and the gap behind it for an item that is begun at this place.
 std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
   if (!IsRichText() || !IsListItem(at.section)) return {};
-  const std::u16string label = GetItemLabel(at.section), next = GetNextLabel(label);
-  std::vector<CJXQPVT_Word> words;
-  auto it = text_.GetIterator();
-  it.SetAt({at.section, 0, -1});
-  while (it.NextWord() && it.GetAt() <= at) {
-    const std::optional<CJXQPVT_Word> word = it.GetWord();
-    if (!word) continue;
-    if (words.size() >= label.size() && word->character != u' ') break;
-    words.push_back(*word);
-  }
+  const std::u16string label = GetItemLabel(at.section), next = GetLabelBelow(at.section);
+  const Place begin{at.section, 0, -1};
+  const std::u16string text = text_.GetText({begin, at});
+  std::vector<CJXQPVT_Word> words = LabelWords(
+      begin, std::min(text.find_first_not_of(u' ', std::min(label.size(), text.size())), text.size()));
   if (next.empty() || words.size() < label.size()) return {};
-
-  words.insert(words.begin(), next.size() - label.size(), words[0]);
-  for (size_t i = 0; i < next.size(); ++i) {
-    if (words[i].character == next[i]) continue;
-    words[i].character = next[i];
-    words[i].props.char_code = pdf::kNoCharCode;
-    words[i].props.page_glyph = 0;
-    const int font = GetFontMap() ? GetFontMap()->GetCharFontIndex(next[i], pdf::FontCharset::kDefault,
-                                                                   words[i].props.font_index)
-                                  : -1;
-    if (font >= 0) words[i].props.font_index = font;
-  }
+  Relabel(words, label.size(), next);
   return words;
 }
 

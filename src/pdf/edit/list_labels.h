@@ -15,5 +15,6 @@ std::u16string GetBulletSigns(int list_kind);
 std::u16string GetNumberLabelText(int list_kind, int number);
 // Returns how many characters at the start of a paragraph can be a label of the kind.
 size_t FindNumberLabel(int list_kind, std::u16string_view paragraph);
-// Returns the label of the item below: the same bullet, or the next number. Empty if that can't be told.
-std::u16string GetNextLabel(std::u16string_view label);
+// Returns the label of the item below: the same bullet, or the next number. Empty if that can't be told. The
+// label above tells whether "i." and "v." are letters or Roman numbers.
+std::u16string GetNextLabel(std::u16string_view label, std::u16string_view above);

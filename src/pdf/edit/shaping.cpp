@@ -86,6 +86,94 @@ bool CJXQ_Edit::Shape(Range range) {
   return !runs.empty();
 }
 
+CJXQ_FontShaper& CJXQ_Edit::ShaperFor(const pdf::FontPtr& font) {
+  if (shaped_font_ != font) {
+    shaped_font_ = font;
+    shaper_ = std::make_unique<CJXQ_FontShaper>(font->GetFace());
+  }
+  return *shaper_;
+}
+
+// ---- Fonts that join ----
+
+// Returns where the Arabic letters before a place begin.
+CJXQPVT_WordPlace CJXQ_Edit::FindWordToJoin(Place place) const {
+  if (!IsRichText() || !GetFontMap()) return place;
+  while (ScriptOf(text_.GetCharacter(place)) == ShapedScript::Arabic) {
+    const Place before = text_.GetPrevWordPlace(place);
+    if (before == place || before.section != place.section) break;
+    place = before;
+  }
+  return place;
+}
+
+// Embedded fonts have often lost the tables that tell how letters join.
+bool CJXQ_Edit::JoinsLetters(int font_index, std::u16string_view word) {
+  constexpr std::u16string_view kJoinNothingBehind =
+      u"\u0621\u0622\u0623\u0624\u0625\u0627\u0629\u062F\u0630\u0631\u0632\u0648\u0688\u0691\u0698"
+      u"\u06D2";
+  const pdf::FontPtr font = GetFontMap()->GetFontByIndex(font_index);
+  if (!font || !font->UsesGlyphIdCodes()) return false;
+  const CJXQ_FontShaper& shaper = ShaperFor(font);
+  bool has_joint = false, is_joined = false;
+  for (const CJXQ_ShapedCluster& cluster : shaper.ShapeText(word)) {
+    if (cluster.glyph == 0) return false;
+    const std::vector<CJXQ_ShapedCluster> alone = shaper.ShapeText(cluster.characters);
+    is_joined =
+        is_joined || cluster.characters.size() > 1 || alone.empty() || alone[0].glyph != cluster.glyph;
+  }
+  for (size_t i = 0; i + 1 < word.size(); ++i)
+    has_joint = has_joint || kJoinNothingBehind.find(word[i]) == kJoinNothingBehind.npos;
+  return is_joined || !has_joint;
+}
+
+void CJXQ_Edit::TakeJoiningFont(const Range& range) {
+  const CJXQ_EngineContext* const context = GetThreadEngineContext();
+  const bool is_off = context && context->HasFeature(pdf::kEditWithoutShaping);
+  IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  if (!fonts || !IsRichText() || is_off || text_.GetPasswordChar()) return;
+
+  struct ArabicWord {
+    std::vector<Place> places;
+    std::u16string text;
+    int font_index = -1;
+    bool has_one_font = true;
+  };
+  std::vector<ArabicWord> words;
+  bool goes_on = false;
+  auto it = text_.GetIterator();
+  it.SetAt(range.begin);
+  while (it.NextWord() && it.GetAt() <= range.end) {
+    const std::optional<CJXQPVT_Word> letter = it.GetWord();
+    if (!letter) continue;
+    if (ScriptOf(letter->character) != ShapedScript::Arabic) {
+      goes_on = false;
+      continue;
+    }
+    if (!std::exchange(goes_on, true)) words.emplace_back().font_index = letter->font_index;
+    ArabicWord& word = words.back();
+    word.places.push_back(it.GetAt());
+    word.text += letter->character;
+    word.has_one_font = word.has_one_font && letter->font_index == word.font_index;
+  }
+  for (const ArabicWord& word : words) {
+    if (word.has_one_font && JoinsLetters(word.font_index, word.text)) continue;
+    const int font = fonts->GetScriptFontIndex({}, pdf::FontCharset::kArabic);
+    if (font < 0 || !JoinsLetters(font, word.text)) continue;
+    for (size_t i = 0; i < word.places.size(); ++i) {
+      it.SetAt(word.places[i]);
+      std::optional<CJXQPVT_Word> letter = it.GetWord();
+      if (!letter) continue;
+      letter->font_index = letter->props.font_index = font;
+      letter->props.char_code = fonts->GetCharCodeInFont(font, letter->character);
+      letter->props.page_glyph = 0;
+      it.SetWord(*letter);
+    }
+  }
+}
+
+// ---- Shaping ----
+
 void CJXQ_Edit::ShapeRun(const Range& run, int font_index, bool is_arabic) {
   const pdf::FontPtr font = GetFontMap()->GetFontByIndex(font_index);
   if (!font) return;
@@ -93,13 +181,10 @@ void CJXQ_Edit::ShapeRun(const Range& run, int font_index, bool is_arabic) {
   // place for them; it is joined when it is drawn.
   const bool takes_glyphs = IsRichText() && font->UsesGlyphIdCodes();
   if (is_arabic && !takes_glyphs) return;
-  if (shaped_font_ != font) {
-    shaped_font_ = font;
-    shaper_ = std::make_unique<CJXQ_FontShaper>(font->GetFace());
-  }
+  const CJXQ_FontShaper& shaper = ShaperFor(font);
   const std::u16string text = text_.GetText(run);
   const std::vector<CJXQ_ShapedCluster> clusters =
-      is_arabic ? shaper_->ShapeText(text) : shaper_->ShapeThaiClusters(text);
+      is_arabic ? shaper.ShapeText(text) : shaper.ShapeThaiClusters(text);
   const bool has_glyphs =
       std::ranges::any_of(clusters, [](const auto& cluster) { return cluster.glyph != 0; });
   if (!has_glyphs || (!is_arabic && clusters.size() != text.size())) return;

@@ -18,7 +18,7 @@ CalcOperator::CellNumbers CalcOperator::CollectCellNumbers(const CJXQPDF_TableEd
     const size_t before = found.numbers.size();
     for (const auto& content : cell->GetContents()) {
       const std::u16string text = editor_.GetContentText(*content);
-      for (const std::u16string_view word : editors::SplitWords(text)) {
+      for (const std::u16string& word : editors::SplitWords(text)) {
         std::optional<std::string> number = editors::FindNumber(word);
         if (!number) continue;
         found.numbers.push_back(std::move(*number));

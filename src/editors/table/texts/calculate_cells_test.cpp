@@ -38,13 +38,22 @@ TEST(TableCalculation, WritesResultsBesideTheSelection) {
   }
 }
 
-TEST(TableCalculation, WritesResultsAsTheTableWritesNumbers) {
-  test::TableSession session({{"1.045,50", "52,35", ""}});
-  session.Select(0, 0, 0, 1);
-  TableCommandRecord record(editors::table_command::kCalculate);
-  record.calculation = 1;
-  EXPECT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
-  EXPECT_EQ(session.TextAt(0, 2), "1097,85|");
+TEST(TableCalculation, ReadsAndWritesNumbersAsTheTableDoes) {
+  const struct {
+    std::string first, second, sum;
+  } cases[] = {{"1.045,50", "52,35", "1097,85|"},
+               {"1 045,50", "52,35", "1097,85|"},
+               {"-1 000 045 EUR", "5", "-1000040|"},
+               {"2024 100", "5 17", "2146|"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.first);
+    test::TableSession session({{c.first, c.second, ""}});
+    session.Select(0, 0, 0, 1);
+    TableCommandRecord record(editors::table_command::kCalculate);
+    record.calculation = 1;
+    EXPECT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+    EXPECT_EQ(session.TextAt(0, 2), c.sum);
+  }
 }
 
 }  // namespace

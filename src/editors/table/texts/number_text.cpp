@@ -7,14 +7,33 @@
 #include "editors/table/texts/decimal_text.h"
 
 namespace editors {
-std::vector<std::u16string_view> SplitWords(std::u16string_view text) {
+
+// "1 200,50" is one number: no more than three digits, and then three in each group.
+static bool GoesOnWithThousands(std::u16string_view number, std::u16string_view next) {
+  constexpr size_t kThousands = 3;
+  const auto count_digits = [](std::u16string_view text) {
+    return static_cast<size_t>(std::ranges::find_if_not(text, base::IsAsciiDigit) - text.begin());
+  };
+  if (number.starts_with(u'+') || number.starts_with(u'-')) number.remove_prefix(1);
+  return !number.empty() && number.size() <= kThousands && count_digits(number) == number.size() &&
+         count_digits(next) == kThousands;
+}
+
+std::vector<std::u16string> SplitWords(std::u16string_view text) {
   const auto is_space = [](char16_t c) { return IsSpaceChar(c); };
-  std::vector<std::u16string_view> words;
+  std::vector<std::u16string> words;
+  std::u16string_view last;
   for (auto begin = text.begin();;) {
     begin = std::find_if_not(begin, text.end(), is_space);
     if (begin == text.end()) return words;
     const auto end = std::find_if(begin, text.end(), is_space);
-    words.emplace_back(begin, end);
+    const std::u16string_view word(begin, end);
+    if (GoesOnWithThousands(last, word)) {
+      words.back() += word;
+    } else {
+      words.emplace_back(word);
+    }
+    last = word;
     begin = end;
   }
 }

@@ -10,7 +10,8 @@
 
 namespace editors {
 
-std::vector<std::u16string_view> SplitWords(std::u16string_view text);
+// Blanks between thousands part no words.
+std::vector<std::u16string> SplitWords(std::u16string_view text);
 // Tells whether the number at the start of a word is written as in "45,50" or "1.234,5". In "1,234" the comma
 // parts thousands.
 bool HasDecimalComma(std::u16string_view word);
