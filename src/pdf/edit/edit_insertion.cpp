@@ -314,7 +314,7 @@ bool CJXQ_Edit::ClearRange(const Range& range) {
 }
 
 bool CJXQ_Edit::ClearWithBlank() {
-  constexpr float kWidest = 1;  // in font sizes; wider ones set things apart
+  constexpr float kWidest = 1;  // in font sizes; wider blanks set things apart, as those before leaders do
   if (!IsReady() || !IsSelected()) return false;
   Range range = GetSelectWordRange();
   const Place before = text_.AdjustLineHeader(range.begin, /*prefer_previous=*/true);
@@ -324,7 +324,7 @@ bool CJXQ_Edit::ClearWithBlank() {
                                  (before == text_.GetSectionBeginPlace(before) || is_blank(before));
   std::optional<CJXQPVT_Word> blank;
   if (is_between_blanks && !is_blank(first) && !is_blank(range.end)) blank = GetWordAt(next);
-  if (blank && (blank->props.HasStyle(pdf::word_style::kFixedWidth) ||
+  if (blank && (blank->props.HasStyle(pdf::word_style::kFixedWidth) || blank->props.page_line_width > 0 ||
                 blank->props.extra_space + blank->props.extra_advance > kWidest * blank->font_size))
     blank.reset();
   if (blank) range.end = next;
