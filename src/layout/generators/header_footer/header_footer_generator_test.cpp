@@ -109,6 +109,12 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
          page.Line({72, 784}, {504, 784});
        },
        {}},
+      {"a letterhead over a rule",
+       [](TestPage& page) {
+         for (int i = 0; i < 5; ++i) page.Text("12 Kennel Lane", {.x = 72, .y = 820.0f - 10 * i, .size = 8});
+         page.Line({72, 772}, {504, 772});
+       },
+       {}},
       {"the head of a table with three columns",
        [](TestPage& page) {
          for (int row = 0; row < 6; ++row) {

@@ -116,8 +116,9 @@ bool IsRedMastheadBand(const BandFacts& band) {
 
 bool IsRunningTextBand(const BandFacts& band) {
   constexpr float kSmaller = 0.95f, kFull = 0.85f, kWideGap = 2.5f;
-  constexpr size_t kMaxLines = 3;
+  constexpr size_t kMaxLines = 3, kLetterhead = 5;
   const std::vector<ElementList> lines = GroupElementsIntoLines(band.elements);
+  if (lines.size() >= kLetterhead) return true;
   const ElementList body = TextsOf(band.search.contents), texts = TextsOf(band.elements);
   if (lines.size() < 2 || body.empty() || TypicalFontSize(texts) < kSmaller * TypicalFontSize(body))
     return false;

@@ -16,7 +16,7 @@ bool IsHeaderTitleLike(const BandFacts& band, bool low_too);
 bool IsRedMastheadBand(const BandFacts& band);
 
 // Returns whether it is the end of a paragraph over a rule: several lines as large as the body's, and full
-// ones among them.
+// ones among them. More lines are none of a running head either: there stands who has written a letter.
 bool IsRunningTextBand(const BandFacts& band);
 
 // Returns whether its words are spread over a rule like the column heads of a table, with the columns going

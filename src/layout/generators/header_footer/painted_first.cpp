@@ -56,8 +56,8 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
   }
   const ElementList rest(body, texts.end());
   const CJXQDFLR_Rect foot = BoxOf(bands.footer), head = BoxOf(bands.header), others = BoxOf(rest);
-  if (bands.footer.empty() || rest.empty() || others.bottom < foot.top ||
-      HoldsTitle(bands.footer, rest) || HoldsNotes(bands.footer)) {
+  if (bands.footer.empty() || rest.empty() || others.bottom < foot.top || HoldsTitle(bands.footer, rest) ||
+      HoldsNotes(bands.footer)) {
     return {};
   }
   if (others.top > head.bottom || HoldsTitle(bands.header, rest)) bands.header.clear();
