@@ -2,12 +2,16 @@
 
 #include <algorithm>
 
+#include "base/text/unicode_classes.h"
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_merge.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/filters/chains.h"
+#include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_limits.h"
+#include "layout/framework/characters/character_sets.h"
+#include "layout/framework/characters/characters.h"
 
 namespace layout {
 
@@ -109,7 +113,76 @@ bool ChooseSplitResult(const ColumnContext& context, const ColumnSplitResult& ca
                   : LeavesColumnsAbove(context, candidate, mine, theirs);
 }
 
+bool HasDigit(const CJXQ_WideString& text) { return std::ranges::any_of(text, IsDigitOfAnyWidth); }
+
+int CountLetters(const CJXQ_WideString& text) {
+  return static_cast<int>(std::ranges::count_if(
+      text, [](char16_t c) { return base::MajorOf(GetCharClass(c)) == base::MajorClass::Letter; }));
+}
+
+// "$60", "12.05.2021" or "943.00 EUR"
+bool IsValue(const CJXQ_WideString& text) {
+  constexpr int kLongest = 14, kMostLetters = 4;
+  return text.GetLength() <= kLongest && CountLetters(text) <= kMostLetters && HasDigit(text);
+}
+
+struct LabelledValue {
+  CJXQ_WideString label;  // the phrase before the value
+  CJXQ_WideString value;
+  float label_end = 0;
+  int numbers = 0;  // more than one in a table with more columns
+};
+
+LabelledValue ReadLabelledValue(const ColumnTextLine& line, float place) {
+  constexpr float kPhraseGap = 1.5f;  // in type sizes
+  LabelledValue read;
+  for (const LineItem& item : line.items) {
+    if (item.extent.hi <= place) {
+      if (item.extent.lo - read.label_end > kPhraseGap * line.font_size) read.label.clear();
+      read.label += item.text;
+      read.label_end = item.extent.hi;
+    } else {
+      read.value += item.text;
+      read.numbers += HasDigit(item.text);
+    }
+  }
+  return read;
+}
+
 }  // namespace
+
+bool PartsLabelsFromValues(const ColumnContext& context, const ColumnSplitResult& cut) {
+  constexpr float kFull = 4;  // type sizes that a full line may lack
+  const CJXQDFLR_FloatRange place = GetSplitRegionRect(context, cut).Horizontal();
+  if (cut.kind != SplitKind::kGap || cut.groups.size() != 2 || !place.IsValid()) return false;
+  const float full_line = BoxOf(context, cut.groups.front()).right - kFull * GetContextMinUnit(context);
+  int values = 0, others = 0;
+  // A full line that goes on below its value is the text of a cell.
+  const ColumnTextLine* full = nullptr;
+  for (const ColumnTextLine& line : context.lines) {
+    const LabelledValue read = ReadLabelledValue(line, place.Center());
+    if (read.value.IsEmpty()) {
+      if (full && std::fabs(full->font_size - line.font_size) < kSameFontSize) return false;
+      ++others;
+      continue;
+    }
+    const bool is_label = 2 * CountLetters(read.label) >= std::max(read.label.GetLength(), 1);
+    if (!is_label || read.numbers != 1 || !IsValue(read.value)) return false;
+    full = read.label_end > full_line ? &line : nullptr;
+    ++values;
+  }
+  return values >= 2 && others > 0;  // a value in each row makes a table
+}
+
+bool PartsStrokesFromText(const ColumnSplitResult& cut) {
+  const auto is_stroke = [](char16_t c) {
+    return base::InRange(c, 0x2500, 0x257F) || IsOneOf(c, U"|`+- \u00A0");
+  };
+  return cut.kind == SplitKind::kGap &&
+         std::ranges::all_of(cut.groups.front(), [&](const CJXQDFLR_ContentElement* element) {
+           return element->IsText() && std::ranges::all_of(element->GetText(), is_stroke);
+         });
+}
 
 bool IsBetterCut(const ColumnContext& context, const ColumnSplitResult& candidate,
                  const ColumnSplitResult& winner, Axis axis) {

@@ -36,6 +36,10 @@ void CutAlongAnAxis(ColumnContext& context) {
       if (!candidate) continue;
       if (!winner || IsBetterCut(context, *candidate, *winner, axis)) winner = std::move(candidate);
     }
+    if (winner && axis == Axis::X &&
+        (PartsStrokesFromText(*winner) || PartsLabelsFromValues(context, *winner))) {
+      continue;
+    }
     if (winner) {
       context.split_result = WithAllAlike(context, std::move(*winner));
       return;
