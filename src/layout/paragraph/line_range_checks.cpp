@@ -225,6 +225,15 @@ bool CJXQDFLR_TextBlockProcessorState::RepeatsFirstWord(int index) const {
   // In running text, three lines may begin with the same word, but hardly with the same letter.
   if (blank > 1 && HadNoRoomAbove(*lines[index - 1], line)) return false;
   const std::u16string_view word = std::u16string_view(line.run_text).substr(0, blank + 1);
+  // "% Opens the gate, and" above "% waits for the boats": behind the sign of a comment, a sentence goes on.
+  const auto goes_on_with = [&](const Line& other, base::CharClass letter) {
+    return other.run_text.starts_with(word) && GetCharClass(CharAt(other.run_text, word.size())) == letter;
+  };
+  if (goes_on_with(line, base::CharClass::LowerLetter) && std::ranges::any_of(lines, [&](const auto& other) {
+        return goes_on_with(*other, base::CharClass::UpperLetter);
+      })) {
+    return false;
+  }
   const auto begins_alike = [&](int other_index) {
     const Line* other = StateGetItem(other_index);
     return other && other->run_text.starts_with(word) &&

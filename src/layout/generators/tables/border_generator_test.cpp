@@ -320,6 +320,19 @@ TEST(BorderGenerator, DrawingsWithRulesAreNoTables) {
   }
 }
 
+// Boxes with running text would be none.
+TEST(BorderGenerator, ARowOfATableWithOneColumnMayHaveSeveralLines) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(300, 300, edition);
+    page.Box({50, 250, 60, 240}, {.fill = std::nullopt, .stroke = 0});
+    for (const float y : {220.0f, 200.0f, 140.0f, 120.0f, 100.0f, 80.0f}) page.Line({50, y}, {250, y}, 0.5f);
+    for (const float y : {226.0f, 206.0f, 186.0f, 168.0f, 150.0f, 126.0f, 106.0f, 86.0f, 66.0f}) {
+      page.Text("Boats for hire", {.x = 60, .y = y});
+    }
+    EXPECT_EQ(CellsOf(*page.Recognize().root).size(), 7);
+  }
+}
+
 void DrawFramedLines(test::TestPage& page, const std::vector<std::string_view>& left,
                      const std::vector<std::string_view>& right, float right_x) {
   page.Box({70, 420, 620, 720}, {.fill = std::nullopt, .stroke = 0});

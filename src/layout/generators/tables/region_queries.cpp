@@ -1,7 +1,5 @@
 #include "layout/generators/tables/region_queries.h"
 
-#include <set>
-
 #include "layout/basics/typical_size.h"
 #include "layout/generators/tables/grid_checks.h"
 #include "layout/generators/tables/mark_checks.h"
@@ -190,16 +188,21 @@ PerAxis<std::map<int, float>> MapRulingPixelsToPage(const TableRegion& region) {
 }
 
 std::vector<int> CountTextLines(const TableRegion& region, std::span<const int> rows) {
-  std::set<long> lines;
+  constexpr float kSameLine = 5;  // points; raised notes stand in no line of their own
+  std::vector<float> lines;
   for (const CJXQDFLR_ContentElement* element : region.elements) {
-    if (element->IsText()) lines.insert(std::lround(BoxOf(*element).Vertical().Center()));
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (element->IsText() && box.HasArea()) lines.push_back(box.Vertical().Center());
   }
+  std::ranges::sort(lines);
+  const auto rest = std::ranges::unique(lines, [](float a, float b) { return b - a < kSameLine; });
+  lines.erase(rest.begin(), rest.end());
   std::vector<int> counts;
   for (size_t i = 1; i < rows.size(); ++i) {
     const CJXQDFLR_FloatRange row =
         region.PageBox({0, rows[i - 1], region.width(), rows[i] - rows[i - 1]}).Vertical();
-    counts.push_back(static_cast<int>(std::ranges::count_if(
-        lines, [&](long line) { return row.ContainsValue(static_cast<float>(line)); })));
+    counts.push_back(
+        static_cast<int>(std::ranges::count_if(lines, [&](float line) { return row.ContainsValue(line); })));
   }
   return counts;
 }

@@ -48,6 +48,8 @@ std::vector<uint32_t>& RangeFacts::NotesOf(const void* rules) const {
 
 bool IsLongSentence(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines) {
   constexpr int kFewestBlanks = 8, kFewestWithComma = 4;
+  const CJXQDFLR_StatisticLine* below = block.StateGetItem(lines.end);
+  if (below && !below->is_emphasized && !below->HasLabels()) return false;  // it stands over its text
   int blanks = 0, commas = 0;
   for (int i = lines.begin; i < lines.end; ++i) {
     blanks += static_cast<int>(std::ranges::count(block.lines[i]->run_text, u' '));

@@ -183,6 +183,24 @@ TEST(PlainHeadings, DependOnTheLineBelowThem) {
   }
 }
 
+// The page ends with the table.
+TEST(PlainHeadings, MayStandOverTables) {
+  for (const bool has_table : {true, false}) {
+    SCOPED_TRACE(has_table);
+    test::TestPage page(595, 842);
+    for (int i = 0; i < 6; ++i) page.Text(kText.substr(i), {.x = 50, .y = 780.0f - 13 * i, .size = 9});
+    page.Text("2.1 Results", {.x = 50, .y = 680, .size = 9});
+    for (int i = 0; has_table && i < 4; ++i) {
+      page.Line({50, 660.0f - 30 * i}, {350, 660.0f - 30 * i});
+      page.Line({50.0f + 100 * i, 570}, {50.0f + 100 * i, 660});
+      for (int row = 0; i < 3 && row < 3; ++row) {
+        page.Text("12", {.x = 60.0f + 100 * i, .y = 640.0f - 30 * row, .size = 9});
+      }
+    }
+    EXPECT_EQ(HeadingsIn(*page.Recognize().root).ends_with("2.1Results"), has_table);
+  }
+}
+
 // What stands below the second heading is too short to be text.
 TEST(PlainHeadings, AreAllThatLookAlike) {
   const struct {

@@ -273,7 +273,7 @@ bool IsLookOfText(const Candidate& line, const HeadingCandidates& candidates) {
 
 // A line in much larger type needs no text below: a table or a picture may follow. But it is none of several
 // lines that look alike, nor a date or a name above an address.
-bool IsTitle(const Candidate& line, const Candidate* above, const Candidate& next, float text_size,
+bool IsTitle(const Candidate& line, const Candidate* above, const Candidate* next, float text_size,
              const HeadingCandidates& candidates) {
   constexpr float kMuchLarger = 1.25f;
   constexpr size_t kDigitsOfYear = 4;
@@ -281,10 +281,11 @@ bool IsTitle(const Candidate& line, const Candidate* above, const Candidate& nex
   const bool is_date = IsDigitOfAnyWidth(text.front()) && text.size() > kDigitsOfYear &&
                        std::ranges::all_of(text.substr(text.size() - kDigitsOfYear), IsDigitOfAnyWidth);
   const bool is_question = line.line_count > 1 && IsOneOf(text.back(), U"?？");
+  const bool belongs_to_next = next && (HasLongNumber(next->text) || IsStreet(next->text) ||
+                                        IsWordAboveYear(line, *next) || AreClose(line, *next));
   return line.size >= kMuchLarger * text_size && !is_date && !is_question && !kColons(text.back()) &&
-         !HasNumberOfOtherText(text) && !HasLongNumber(next.text) && !IsStreet(next.text) &&
-         !IsWordAboveYear(line, next) && !AreClose(line, next) && !(above && AreClose(*above, line)) &&
-         !IsLookOfText(line, candidates) && !IsSignature(line, candidates);
+         !HasNumberOfOtherText(text) && !belongs_to_next && !(above && AreClose(*above, line)) &&
+         !IsLookOfText(line, candidates) && !(above && IsSignature(line, candidates));
 }
 
 // "II. RESULTS", also in small capitals: of the text's size and weight.
@@ -307,11 +308,21 @@ bool MayBeHeading(const Candidate& line, const Candidate* above) {
          !HasWideGaps(line);
 }
 
-bool IsPlainHeading(const Candidate& line, const Candidate* above, const Candidate& next, float text_size,
+// Without a text below it, it opens a table.
+bool IsPlainHeading(const Candidate& line, const Candidate* above, const Candidate* next, float text_size,
                     const HeadingCandidates& candidates) {
   if (!MayBeHeading(line, above)) return false;
   if (IsNumberedSection(line) || IsTitle(line, above, next, text_size, candidates)) return true;
-  return (StandsOut(line, next, text_size) || IsInCapitals(line)) && OpensText(line, next, candidates);
+  return next && (StandsOut(line, *next, text_size) || IsInCapitals(line)) &&
+         OpensText(line, *next, candidates);
+}
+
+bool IsAboveTable(const Candidate& line, const CJXQDFLR_StructureElement& page) {
+  const CJXQDFLR_Rect box = BoxOf(*line.element);
+  const ReadingFrame frame(line.element->GetOrientation());
+  return std::ranges::any_of(CollectDescendants(page, StructureType::kTable), [&](const auto* table) {
+    return frame.GapAcross(box, BoxOf(*table)) > 0 && frame.Along(box).Intersects(frame.Along(BoxOf(*table)));
+  });
 }
 
 // "Times:" above a short answer, on a page where "Place:" and "Costs:" are headings by what stands below
@@ -368,10 +379,12 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
   for (auto line = candidates.end(); line != candidates.begin();) {
     Candidate* current = (--line)->get();
     above = line == candidates.begin() ? nullptr : std::prev(line)->get();
+    const CJXQDFLR_StructureElement& page = *context().result_root;
     current->is_heading =
-        current->in_heading || (next && IsPlainHeading(*current, above, *next, text_size, candidates) &&
-                                !(line == candidates.begin() &&
-                                  IsAboveRuleOfPage(*current, *next, text_size, *context().result_root)));
+        current->in_heading ||
+        ((next || IsAboveTable(*current, page)) &&
+         IsPlainHeading(*current, above, next, text_size, candidates) &&
+         !(next && line == candidates.begin() && IsAboveRuleOfPage(*current, *next, text_size, page)));
     next = current;
   }
   for (auto line = candidates.begin(); line != candidates.end(); ++line) {

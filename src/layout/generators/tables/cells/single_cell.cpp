@@ -81,7 +81,13 @@ bool HasSingleCell(const TableRegion& region) {
   constexpr int kMostLines = 2;  // of text, in a row
   const std::vector<int>& rows = region.rulings.rows();
   if (region.rulings.columns().size() > 2) return false;
-  return rows.size() <= kFewestRows || std::ranges::max(CountTextLines(region, rows)) > kMostLines;
+  if (rows.size() <= kFewestRows) return true;
+  const std::vector<int> lines = CountTextLines(region, rows);
+  int height_of_texts = 0;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    if (lines[i] > kMostLines) height_of_texts += rows[i + 1] - rows[i];
+  }
+  return 2 * height_of_texts >= rows.back() - rows.front();
 }
 
 bool BuildSingleCellTable(TableRegion& region, bool keep_stray_rulings) {

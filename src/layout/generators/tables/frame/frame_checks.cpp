@@ -113,7 +113,10 @@ bool IsFrameAroundBoxes(const TableRegion& region) {
       }
     }
   }
-  return !lines.x.IsEmpty() && !lines.y.IsEmpty() && std::max(lines.x.Count(), lines.y.Count()) > 1;
+  if (lines.x.IsEmpty() || lines.y.IsEmpty()) return false;
+  // The cells of a table may have frames of their own, but stand closer.
+  for (CJXQDFLR_RangeList* list : {&lines.x, &lines.y}) list->MergeCloserThan(kApart);
+  return std::max(lines.x.Count(), lines.y.Count()) > 1;
 }
 
 bool CloseFrameGaps(TableRegion& region) {

@@ -79,6 +79,7 @@ TEST(FrameTests, AFrameAroundBoxesIsNoPartOfThem) {
       {"boxes below each other", {{35, 365, 40, 180}, {35, 365, 200, 360}}, true},
       {"boxes side by side", {{35, 180, 40, 360}, {200, 365, 40, 360}}, true},
       {"a single one", {{35, 365, 40, 360}}, false},
+      {"cells below each other", {{35, 365, 40, 180}, {35, 365, 183, 360}}, false},
       {"one touches the frame", {{35, 365, 40, 180}, {20, 365, 200, 360}}, false},
   };
   for (const Edition edition : kEditions) {
