@@ -355,8 +355,7 @@ class RowsFromText {
     constexpr int kFewestRows = 3;
     return rows_ >= kFewestRows && 2 * equations_ <= rows_ && ColumnCount() >= FewestColumns(first_) &&
            HasColumnsOfTable() && !HasRunningText() && !IsContents() && !IsPartOfList() &&
-           !IsListInColumns() &&
-           !ArePaintedApart() && HasWideBlanks();
+           !IsListInColumns() && !ArePaintedApart() && HasWideBlanks();
   }
 
   // What the rows have in a column; a null extent where that is nothing.
@@ -479,7 +478,9 @@ class RowsFromText {
     const auto goes_on = [&](int line) {
       if (line <= 0 || line >= std::ssize(lines_)) return false;
       const Word &above = lines_[line - 1].words.front(), &below = lines_[line].words.front();
-      const auto is_number = [](const Word& word) { return word.digits > 0 && word.letters + word.others == 0; };
+      const auto is_number = [](const Word& word) {
+        return word.digits > 0 && word.letters + word.others == 0;
+      };
       return is_number(above) && is_number(below) && below.value == above.value + 1 &&
              std::fabs(above.extent.lo - below.extent.lo) < lines_[line].size;
     };
@@ -646,8 +647,11 @@ std::vector<CJXQDFLR_Rect> FindColumnRules(ElementSpan elements, const OpenTable
   std::erase_if(rules, [&](const CJXQDFLR_Rect& rule) { return !around.Contains(rule); });
   const auto others =
       std::ranges::partition(rules, [&](const CJXQDFLR_Rect& rule) { return rule.left > table.columns[1]; });
-  const bool has_column_rules = others.begin() - rules.begin() > 1;  // a single one is an underline
-  if (!has_column_rules) return {};
+  const auto is_of_one_column = [&](const CJXQDFLR_Rect& rule) {
+    return std::ranges::none_of(table.columns,
+                                [&](float side) { return rule.left < side && side < rule.right; });
+  };
+  if (std::count_if(rules.begin(), others.begin(), is_of_one_column) < 2) return {};  // one is an underline
   const auto is_inside = [&](const CJXQDFLR_Rect& rule) { return rule.bottom > table.rows.back(); };
   rules.erase(std::remove_if(others.begin(), others.end(), is_inside), rules.end());
   return rules;
@@ -655,8 +659,7 @@ std::vector<CJXQDFLR_Rect> FindColumnRules(ElementSpan elements, const OpenTable
 
 // Whether something is drawn in the table or next to it, such as the rules around its rows. The one below its
 // titles does not count.
-bool HasDrawings(ElementSpan elements, const OpenTable& table,
-                 std::span<const CJXQDFLR_Rect> column_rules) {
+bool HasDrawings(ElementSpan elements, const OpenTable& table, std::span<const CJXQDFLR_Rect> column_rules) {
   const CJXQDFLR_Rect box = table.Box();
   float row = 0;  // the highest
   for (size_t i = 1; i < table.rows.size(); ++i) row = std::max(row, table.rows[i - 1] - table.rows[i]);
@@ -668,7 +671,8 @@ bool HasDrawings(ElementSpan elements, const OpenTable& table,
         CJXQDFLR_FloatRange::At(table.rows[table.ruled_row]).Inflated(kOnRule, kOnRule).Contains(height);
     const bool is_column_rule = std::ranges::any_of(
         column_rules, [&](const CJXQDFLR_Rect& rule) { return rule.Contains(BoxOf(*element)); });
-    return !element->IsText() && !is_its_rule && !is_column_rule && BoxOf(*element).Intersects(box.Inflated(0.5f * row, row));
+    return !element->IsText() && !is_its_rule && !is_column_rule &&
+           BoxOf(*element).Intersects(box.Inflated(0.5f * row, row));
   });
 }
 

@@ -238,6 +238,22 @@ TEST(PageScans, AHeadingBetweenTwoRulesPartsTwoTables) {
   }
 }
 
+// Longer ones stand below titles that name several columns, in tables with other rules, too.
+TEST(OpenTable, HasRulesOverSingleColumns) {
+  for (const float length : {60.0f, 120.0f}) {
+    TestPage page(400, 400);
+    float y = 300;
+    for (const auto& row :
+         {std::array{"Bolt", "12.5", "340"}, {"Nut", "12.7", "344"}, {"Nail", "3.1", "52"}}) {
+      float x = 50;
+      for (const char* text : row) page.Text(text, {.x = std::exchange(x, x + 100), .y = y, .size = 10});
+      y -= 14;
+    }
+    for (const float height : {312.0f, 268.0f}) page.Line({150, height}, {150 + length, height});
+    EXPECT_EQ(FindOpenTable(page.Elements()).has_value(), length == 60) << length;
+  }
+}
+
 TEST(OpenTable, NeedsColumnsOfNumbers) {
   using Rows = std::vector<std::vector<std::string_view>>;
   struct Case {
