@@ -175,6 +175,9 @@ Continuation ContinuationOf(const Line& above, const Line& line) {
     const bool has_leader = (l.has_leader || l.has_leader_run) && !l.closes_open_bracket;
     return !l.run_text.empty() && !l.has_column_gaps && !has_leader;
   };
+  const bool is_lone_quote =
+      line.run_text.size() == 1 && GetCharClass(line.run_text.front()) == base::CharClass::FinalQuote;
+  if (is_lone_quote) return kCertain;
   if (!is_plain(above) || !is_plain(line) || line.HasLabels() || above.HasOptions() ||
       !FloatNearlyEqual(above.font_size, line.font_size, kSameSize)) {
     return kNone;

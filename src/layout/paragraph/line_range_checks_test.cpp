@@ -89,6 +89,7 @@ TEST(TextBlockState, KnowsWhereASentenceGoesOn) {
        {"They all came in time (but for the boats of the company", "Miller & Sons) and left."},
        1,
        true},
+      {"a lone quotation mark", {"They said: “We came when all the boats had gone.", "”"}, 1, true},
       {"another number",
        {"Telephone of the office and of all the others 555 0120", "fax 555 0121"},
        1,

@@ -95,10 +95,11 @@ bool IsTelephone(std::u16string_view head) {
   return number != head.npos && IsOneOf(head[number], U"0+(");
 }
 
-// "Ann B. Clark". The blank may be missing here.
+// "Ann B. Clark", but not "No I.Q.". The blank may be missing here.
 bool IsName(std::u16string_view head) {
   const size_t stop = head.find(u'.');
   if (stop == head.npos || stop < 3 || !base::IsAsciiUpper(head[stop - 1])) return false;
+  if (stop + 2 < head.size() && head[stop + 2] == u'.') return false;
   return base::IsAsciiLower(head[stop - (head[stop - 2] == u' ' ? 3 : 2)]);
 }
 

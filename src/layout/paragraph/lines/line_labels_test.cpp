@@ -166,6 +166,12 @@ TEST(LineLabels, HeadingNumbers) {
     block.Type({c.text});
     EXPECT_EQ(block->lines[0]->has_heading_number, c.is_heading) << c.text;
   }
+  TestBlock abbreviation;
+  for (float x = 50; const std::string_view part : {"No", "I", ".Q."}) {
+    abbreviation.Type({part}, {.x = x, .y = 300});
+    x += part.size() == 2 ? 18 : 6;
+  }
+  EXPECT_TRUE(abbreviation->lines[0]->has_heading_number);
   TestBlock by_letter;
   for (float x = 50; const char letter : std::string_view("apples.")) {
     by_letter.Type({{&letter, 1}}, {.x = x, .y = 700});
