@@ -363,8 +363,9 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
     const auto is_alike = [&](const CJXQDFLR_TBPRecord& record) {
       const auto [first, second] = std::minmax(lines.begin, record.lines.begin);
       const Line &a = *block.lines[first], &b = *block.lines[second];
-      const bool is_heading_beside =
-          type == kList && !IsNextLabel(a, b) && FloatRatioMaxOverMin(a.font_size, b.font_size) > kLarger;
+      const Line& larger = a.font_size > b.font_size ? a : b;
+      const bool is_heading_beside = type == kList && (larger.has_heading_number || !IsNextLabel(a, b)) &&
+                                     FloatRatioMaxOverMin(a.font_size, b.font_size) > kLarger;
       return record.TypeCode() == type && !AreNames(a, b) && !is_heading_beside;  // "5.3 Results" below items
     };
     const bool is_block_of_two = type == kList && block.StateGetItemCount() == 2 && lines.Length() == 2;
