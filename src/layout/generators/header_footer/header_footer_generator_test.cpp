@@ -10,7 +10,6 @@
 #include "layout/generators/header_footer/band_refinement.h"
 #include "layout/generators/header_footer/detected_page_numbers.h"
 #include "layout/generators/header_footer/page_numbers.h"
-#include "layout/generators/header_footer/painted_first.h"
 #include "layout/generators/header_footer/thumbnail_rows.h"
 #include "layout/generators/tables/table_region.h"
 #include "testing/test_page.h"
@@ -310,20 +309,6 @@ TEST_P(HeaderFooterTest, TakesWhatWasPaintedBeforeTheText) {
       }
     }
     EXPECT_EQ(FindBands(page), c.expected);
-  }
-}
-
-TEST_P(HeaderFooterTest, TakesARuleThatRisesFromTheFootBesideTheText) {
-  for (const bool is_beside : {true, false}) {
-    SCOPED_TRACE(is_beside);
-    TestPage page(kWidth, kHeight, GetParam());
-    const float x = is_beside ? 535 : 420;
-    page.Line({x, 40}, {x, 800}, 0.5f);
-    page.Text("Foxes today, and tomorrow", {.x = 415, .y = 50});
-    DrawBody(page);
-    const PaintedBands bands = FindBandsPaintedFirst(page.Elements(), page.context().GetPageRect());
-    EXPECT_FALSE(bands.footer.empty());
-    EXPECT_EQ(std::ranges::any_of(bands.footer, &CJXQDFLR_ContentElement::IsPath), is_beside);
   }
 }
 

@@ -62,15 +62,12 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
   }
   if (others.top > head.bottom || HoldsTitle(bands.header, rest)) bands.header.clear();
 
-  // What was painted with them, such as the rule between foot and text, or one that rises from the foot
-  // beside the text.
+  // What was painted with them, such as the rule between foot and text.
   const bool has_header = !bands.header.empty();
   for (CJXQDFLR_ContentElement* element : graphics) {
     if (!ElementContentOrderLess(element, rest.front())) continue;
     const CJXQDFLR_Rect box = BoxOf(*element);
-    const bool is_beside = box.bottom < foot.top && foot.Horizontal().Contains(box.Horizontal()) &&
-                           !box.Horizontal().Intersects(others.Horizontal());
-    if (is_beside || box.top < std::min(others.bottom, foot_end)) bands.footer.push_back(element);
+    if (box.top < std::min(others.bottom, foot_end)) bands.footer.push_back(element);
     if (has_header && box.bottom > std::max(others.top, head_end)) bands.header.push_back(element);
   }
   // More lines without a rule are the title of a table, or the fields of a form.
