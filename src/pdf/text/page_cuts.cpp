@@ -250,7 +250,7 @@ class PageCuts {
       if (gap < 0) continue;
       float cost = static_cast<float>(turned) / static_cast<float>(before * (all - before));
       if (from != base::Side::Top && std::min(lines_before, all_lines - lines_before) >= kManyLines)
-        cost *= kBetweenColumns;
+        cost = kBetweenColumns * std::min(cost, 1 - cost);
       const bool is_best = std::pair(cost, -gap) < cuts.Rank();
       if (is_best) {
         if (cuts.cost > 0) cuts.places.clear();

@@ -243,6 +243,22 @@ TEST(TextPage, ReadsColumnsOneByOneAndTablesAcross) {
   }
 }
 
+// The title of the right one stands higher than all else, and the left one ends lower.
+TEST(TextPage, ReadsLongColumnsWholeInWhicheverOrderTheyWerePainted) {
+  constexpr int kLines = 21;
+  std::string operators = "/M 5 Tf 90 0 Td (the title) Tj 0 -10 Td", left, right = "the title";
+  for (int i = 0; i < kLines; ++i) {
+    operators += " (some text on the right) Tj 0 -5 Td";
+    right += "|some text on the right";
+  }
+  operators += " -90 102 Td";
+  for (int i = 0; i < kLines; ++i) {
+    operators += " (and other on the left) Tj 0 " + std::string(i + 2 == kLines ? "-12" : "-5") + " Td";
+    left += "and other on the left|";
+  }
+  EXPECT_EQ(TextOf(Extracted(operators).text), left + right);
+}
+
 TEST(TextPage, HeedsItsOptions) {
   EXPECT_EQ(TextOf(Extracted("(hy-) Tj 0 -12 Td (phen) Tj", {.keep_hyphens = true}).text), "hy-phen");
   EXPECT_EQ(TextOf(Extracted("(a   b) Tj", {.compact_mode = false}).text), "a   b");
