@@ -43,13 +43,22 @@ bool IsEither(const ColumnContext& context, const BandPair& bands, Test test) {
   return test(context, bands.above) || test(context, bands.below);
 }
 
+// A short line over a picture that begins further in: neither has anything beside it.
+bool StandOverEachOther(const ColumnBlock& band, int gap) {
+  CJXQDFLR_FloatRange before, after;
+  for (int i = 0; i < std::ssize(band.sub_blocks); ++i)
+    (i <= gap ? before : after).Union(band.sub_blocks[i].profile.Extent());
+  return !before.Intersects(after);
+}
+
 bool HoldsColumns(const ColumnContext& context, const ColumnBlock& band) {
   return std::ranges::any_of(Gaps(band.profile), [&](const RangeGap& gap) {
     const float limit =
         GetAdjacentBlocksGapLimit(context, band, band.sub_blocks, gap.index, context.box.Width(),
                                   GapTolerance::kWide, /*by_line_height=*/true, GetContextMinUnit(context));
     return gap.Width() > limit &&
-           PairGapConfirmed(context, band.sub_blocks[gap.index], band.sub_blocks[gap.index + 1]);
+           PairGapConfirmed(context, band.sub_blocks[gap.index], band.sub_blocks[gap.index + 1]) &&
+           !StandOverEachOther(band, gap.index);
   });
 }
 

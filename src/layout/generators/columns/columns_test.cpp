@@ -202,6 +202,21 @@ TEST(Columns, LeaveTextWholeBesideARuleInTheMargin) {
   }
 }
 
+// It begins further in than the line that it touches ends.
+TEST(Columns, LeaveTheLastLineOverAPictureWithItsParagraph) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(600, 400, edition);
+    page.Text("Unpack the archive with the scripts. Its folder should hold these three", {.x = 60, .y = 350});
+    page.Text("files:", {.x = 60, .y = 332});
+    page.Image({140, 440, 120, 331});
+    page.Text("The first one holds the settings of the whole network, and none of the others",
+              {.x = 60, .y = 100});
+    page.Text("will run without it.", {.x = 60, .y = 82});
+    const StructureList paragraphs = CollectDescendants(*page.Recognize().root, StructureType::kParagraph);
+    EXPECT_EQ(CollectDescendants(*paragraphs.front(), StructureType::kLine).size(), 2u);
+  }
+}
+
 // Wide blanks lie below each other by chance.
 TEST(Columns, LeaveRunningTextWhole) {
   const std::vector<std::string_view> texts[] = {
