@@ -579,6 +579,12 @@ void ScriptedHost::HostTextLacksRoom(int page_index) {
   Tell({.what = "text lacks room", .page = page_index, .box = {}});
 }
 
+void ScriptedHost::HostNotifyUnsupported(pdf::UnsupportedEdit reason) {
+  constexpr std::u16string_view kReasons[] = {u"unknown letters", u"vertical text", u"table on a turned page",
+                                              u"scanned text"};
+  Tell({.what = "edit refused", .text = std::u16string(kReasons[static_cast<size_t>(reason) - 1])});
+}
+
 void ScriptedHost::OnFieldValueChanged(int page_index, int /*annotation_index*/) {
   Tell({.what = "value changed", .page = page_index, .box = {}});
 }

@@ -197,6 +197,7 @@ class ScriptedHost final : public pdf::FormHost {
   void OnFieldFocusLost() override;
   void OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) override;
   void HostTextLacksRoom(int page_index) override;
+  void HostNotifyUnsupported(pdf::UnsupportedEdit reason) override;
   void OnFieldValueChanged(int page_index, int annotation_index) override;
   std::unique_ptr<pdf::ScriptRuntime> MakeScriptRuntime(pdf::FormEnvironment& environment) override {
     return make_scripts ? make_scripts(environment) : nullptr;

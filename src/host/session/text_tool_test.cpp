@@ -1615,6 +1615,17 @@ TEST(TextTool, TextIsPastedOnThePageThatWasClicked) {
   }
 }
 
+TEST(TextTool, TellsThatTheWordsOfAScanCannotBeEdited) {
+  const test::TestDocument document(PageOfText("BT /F 12 Tf 3 Tr 50 500 Td (Zebu) Tj ET").bytes);
+  int refusals = 0;
+  ScriptedHost host(*document, [&](const host::HostCall& call) { refusals += call.what == "edit refused"; });
+  host.ChooseTextTool();
+  host.Click(0, {60, 300});
+  EXPECT_EQ(refusals, 0);
+  host.Click(0, {60, 503});
+  EXPECT_EQ(refusals, 1);
+}
+
 TEST(TextTool, NothingIsTypedIntoHiddenLayers) {
   test::PdfBuilder pdf;
   const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");

@@ -45,7 +45,12 @@ enum class SelectionKind {
 };
 
 // Why an edit was refused.
-enum class UnsupportedEdit { Type3Font = 1, VerticalFont = 2, TableOnTurnedPage = 3 };
+enum class UnsupportedEdit {
+  Type3Font = 1,
+  VerticalFont = 2,
+  TableOnTurnedPage = 3,
+  ScannedText = 4,  // only its picture shows
+};
 
 class EditEvents {
  public:

@@ -7,6 +7,8 @@
 #include "editors/section/controller/frame_drawing.h"
 #include "editors/section/controller/section_controller.h"
 #include "pdf/interaction/edit_overlay.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
@@ -27,6 +29,14 @@ constexpr std::array kResize = {-6, -7, -8, -9};  // by handle, and the same on 
 
 // Edit tools; see CPDFSDK_FormFillDoc.
 constexpr int kAddTextTool = 4;
+
+// Scans may hold the words that were read from their picture, for searching.
+bool HasInvisibleTextAt(const CJXQPDF_Page& page, CJXQ_PointF point) {
+  return std::ranges::any_of(page.GetObjects(), [&](const auto& object) {
+    return object->IsText() && object->AsText()->text_state->render_mode == pdf::TextRenderMode::Invisible &&
+           object->GetPaintedBox().ContainsPoint(point.x, point.y);
+  });
+}
 
 }  // namespace
 
@@ -326,6 +336,8 @@ bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_bu
       section = CreateSectionAtPoint(page, point);
     } else {
       RepaintPageArea(page, {.left = 0, .right = 1, .bottom = 0, .top = 1}, 0);
+      if (left_button && HasInvisibleTextAt(*page->PageViewGetPDFPage(), point))
+        environment_.GetHost().HostNotifyUnsupported(pdf::UnsupportedEdit::ScannedText);
     }
     if (!section) return true;
   }
