@@ -81,6 +81,21 @@ bool IsLabelOf(const CJXQ_FloatRect& label, const CJXQ_FloatRect& text) {
          std::abs(label.top - text.top) < kSameLine * height;
 }
 
+// Columns of running text are level here and there, but whatever follows in a table stands in a row, too.
+bool GoesOnInRows(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> texts) {
+  return std::ranges::none_of(texts, [&](const CJXQ_FloatRect& next) {
+    if (!IsBelow(next, text) || SharedWidth(next, text.left, text.right) <= kSharedWidth) return false;
+    const auto is_beside = [&](const CJXQ_FloatRect& other) {
+      return SharedWidth(other, next.left, next.right) <= 0 && other.bottom < next.top &&
+             other.top > next.bottom;
+    };
+    const auto is_in_row = [&](const CJXQ_FloatRect& other) {
+      return is_beside(other) && AreInOneRow(other, next);
+    };
+    return std::ranges::any_of(texts, is_beside) && std::ranges::none_of(texts, is_in_row);
+  });
+}
+
 class Pushing {
  public:
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count)
@@ -93,7 +108,9 @@ class Pushing {
           text.Height() > kTallestLine && std::abs(next.Width() - text.Width()) < kSameHeight;
       return AreInOneRow(next, text) && std::abs(next.bottom - text.bottom) < kSameHeight && !is_column;
     };
-    is_in_row_ = text.Height() < kTallestCell && std::ranges::any_of(neighbours.first(text_count), is_beside);
+    const std::span<const CJXQ_FloatRect> texts = neighbours.first(text_count);
+    is_in_row_ = text.Height() < kTallestCell && std::ranges::any_of(texts, is_beside) &&
+                 (text.Height() <= kTallestLine || GoesOnInRows(text, texts));
   }
 
   // Pushes those in `order`, which goes from top to bottom. Wider gaps than `least_gap` shrink to that.
