@@ -23,7 +23,8 @@ class TableSession : public EditSession {
 
   // An empty text stands for a cell without one.
   explicit TableSession(const Texts& texts) : TableSession(Drawn::Here, Draw(texts), BoxAround(texts)) {}
-  // Content with a table, on a page of this size. Its font is F1, its graphics state "Faint" nearly transparent.
+  // Content with a table, on a page of this size. Its font is F1, its graphics state "Faint" nearly
+  // transparent.
   TableSession(Drawn, const std::string& content, const std::string& box = "0 0 595 842")
       : EditSession(content, "/MediaBox[" + box +
                                  "] /Resources << /ExtGState << /Faint << /ca 0.2 >> >> /Font << /F1 << "

@@ -30,15 +30,16 @@ struct OpenTable {
 
   bool IsRuled() const { return ruled_row > 0; }
 
-  std::vector<float> rows;     // their edges on the page, from the top
-  std::vector<float> columns;  // the same from the left
-  std::vector<Cell> cells;     // row by row, each from the left; without the empty ones
-  int ruled_row = 0;           // the first one below the rule, if there is one
+  std::vector<float> rows;        // their edges on the page, from the top
+  std::vector<float> columns;     // the same from the left
+  std::vector<Cell> cells;        // row by row, each from the left; without the empty ones
+  int ruled_row = 0;              // the first one below the rule, if there is one
   bool has_column_rules = false;  // below the titles of single columns, or above their sums
 };
 
 // Returns the first such table from the top, or nothing. It has three rows and three columns or more, one of
-// them with numbers, and nothing else is drawn in it or next to it but rules of single columns. Two columns will do below a rule.
+// them with numbers, and nothing else is drawn in it or next to it but rules of single columns. Two columns
+// will do below a rule.
 std::optional<OpenTable> FindOpenTable(ElementSpan elements);
 
 }  // namespace layout

@@ -354,8 +354,8 @@ class RowsBetweenRules {
     return rows;
   }
 
-  // Rows below a rule, evenly spaced, with a text in each column, and sums below them. Nothing ends them but a
-  // wider gap.
+  // Rows below a rule, evenly spaced, with a text in each column, and sums below them. Nothing ends them but
+  // a wider gap.
   std::optional<CJXQDFLR_FloatRange> ReadOpenRows(const CJXQDFLR_Rect& rule) {
     constexpr int kFewestRows = 3;
     constexpr float kEven = 1.25f, kFarthest = 2.5f;            // in steps from row to row, and in type sizes

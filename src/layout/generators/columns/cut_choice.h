@@ -9,9 +9,10 @@ namespace layout {
 bool IsBetterCut(const ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnSplitResult& candidate,
                  const ColumnSplit::ColumnSplitResult& winner, Axis axis);
 
-// Returns whether the cut parts labels from their prices, dates or numbers, each at the end of its line. These line
-// up, but nobody reads them as a column.
-bool PartsLabelsFromValues(const ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnSplitResult& cut);
+// Returns whether the cut parts labels from their prices, dates or numbers, each at the end of its line.
+// These line up, but nobody reads them as a column.
+bool PartsLabelsFromValues(const ColumnSplit::ColumnContext& context,
+                           const ColumnSplit::ColumnSplitResult& cut);
 
 // Returns whether the cut leaves nothing but typed strokes on the left, as those of a directory tree.
 bool PartsStrokesFromText(const ColumnSplit::ColumnSplitResult& cut);

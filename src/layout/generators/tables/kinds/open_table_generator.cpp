@@ -16,7 +16,9 @@ namespace {
 std::optional<OpenTable> FindTable(const Attempt& attempt) {
   constexpr Editions kNeedsNoRule = kFullOnly;
   std::optional<OpenTable> table = FindOpenTable(attempt.elements());
-  return table && (table->IsRuled() || table->has_column_rules || kNeedsNoRule[attempt.edition()]) ? table : std::nullopt;
+  return table && (table->IsRuled() || table->has_column_rules || kNeedsNoRule[attempt.edition()])
+             ? table
+             : std::nullopt;
 }
 
 // The index of the cell whose text holds the word.

@@ -985,7 +985,8 @@ TEST(OpenTables, OfNumbersNeedNoLine) {
   EXPECT_EQ(ReadCells(page), wanted);
 }
 
-// The frame is painted row by row, as pictures. It must not join the shaded rows, as no rule parts the head from the others.
+// The frame is painted row by row, as pictures. It must not join the shaded rows, as no rule parts the head
+// from the others.
 TEST(OpenTables, AThickFrameLeavesShadedRowsApart) {
   for (const Edition edition : kEditions) {
     test::TestPage page(595, 842, edition);
@@ -1009,7 +1010,8 @@ TEST(OpenTables, AThickFrameLeavesShadedRowsApart) {
       if (row > 1) page.Line({100, top}, {530, top}, 0.4f);
     }
     page.Image({94, 536, 564, 568}, 0x999999);
-    for (int column = 1; column < 4; ++column) page.Line({kColumns[column], 568}, {kColumns[column], 700}, 0.4f);
+    for (int column = 1; column < 4; ++column)
+      page.Line({kColumns[column], 568}, {kColumns[column], 700}, 0.4f);
     EXPECT_EQ(ReadCells(page), wanted);
   }
 }
@@ -1018,12 +1020,9 @@ TEST(OpenTables, AThickFrameLeavesShadedRowsApart) {
 TEST(OpenTables, StatementsHaveRulesInTheirColumns) {
   for (const Edition edition : kEditions) {
     test::TestPage page(595, 842, edition);
-    const std::vector<std::vector<std::string>> rows = {{"", "2024", "2023"},
-                                                        {"Salaries", "461,562", "573,517"},
-                                                        {"Rent", "35,301", "34,900"},
-                                                        {"Travel", "18,512", "16,170"},
-                                                        {"Postage", "28,152", "27,604"},
-                                                        {"Total", "543,527", "652,191"}};
+    const std::vector<std::vector<std::string>> rows = {
+        {"", "2024", "2023"},           {"Salaries", "461,562", "573,517"}, {"Rent", "35,301", "34,900"},
+        {"Travel", "18,512", "16,170"}, {"Postage", "28,152", "27,604"},    {"Total", "543,527", "652,191"}};
     std::vector<std::string> wanted;
     for (int row = 0; row < 6; ++row) {
       const float y = 700 - 14 * static_cast<float>(row);

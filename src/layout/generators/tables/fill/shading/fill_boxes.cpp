@@ -171,8 +171,7 @@ FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes) {
   // A thick frame, perhaps painted row by row, would join all rows that it touches.
   const auto is_side_of_frame = [&](const GridPlace& place) {
     constexpr float kThickest = 8;  // points
-    return place.rect.Width() < kThickest &&
-           (place.box.x == 0 || place.box.Columns().end == region.width());
+    return place.rect.Width() < kThickest && (place.box.x == 0 || place.box.Columns().end == region.width());
   };
   std::vector<FillBox> parts;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
