@@ -5,7 +5,11 @@
 #include <string_view>
 #include <utility>
 
+#include "base/ascii.h"
+
 namespace base {
+
+enum class Case : uint8_t { Lower, Upper };
 
 // The numeral is in lower case, with an "m" for every thousand. Empty for a number below 1.
 inline std::string RomanNumeral(int64_t number) {
@@ -16,6 +20,12 @@ inline std::string RomanNumeral(int64_t number) {
   for (const auto& [value, sign] : kSigns) {
     for (; number >= value; number -= value) numeral += sign;
   }
+  return numeral;
+}
+
+inline std::u16string RomanNumeral(int64_t number, Case letters) {
+  std::u16string numeral;
+  for (const char c : RomanNumeral(number)) numeral += letters == Case::Upper ? ToAsciiUpper(c) : c;
   return numeral;
 }
 

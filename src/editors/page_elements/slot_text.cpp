@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/number_text.h"
-#include "base/text/roman_number.h"
+#include "base/roman_numerals.h"
 #include "base/wide_string.h"
 #include "editors/page_elements/number_styles.h"
 #include "editors/page_elements/settings_xml.h"
@@ -82,9 +82,9 @@ std::u16string FormatPageNumberText(const HeaderFooterTextItem& item, int page_i
     case 8:
       return FormatChineseNumber(number, ChineseDigits::Financial);
     case 9:
-      return is_roman ? base::RomanNumber(number, /*lower_case=*/false) : n;
+      return is_roman ? base::RomanNumeral(number, base::Case::Upper) : n;
     case 10:
-      return is_roman ? base::RomanNumber(number, /*lower_case=*/true) : n;
+      return is_roman ? base::RomanNumeral(number, base::Case::Lower) : n;
     case 11:
       return FormatLetters(number, /*lower_case=*/false);
     case 12:

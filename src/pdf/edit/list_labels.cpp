@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/roman_numerals.h"
 #include "base/text/list_label.h"
-#include "base/text/roman_number.h"
 #include "base/text/unicode_properties.h"
 #include "pdf/edit/edit.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -32,11 +32,15 @@ std::u16string_view LettersOf(std::u16string_view label) {
   return {begin, end};
 }
 
+base::Case CaseOf(char16_t letter) {
+  return base::IsAsciiUpper(letter) ? base::Case::Upper : base::Case::Lower;
+}
+
 // Returns 0 for what is no Roman number.
 int ReadRomanNumber(std::u16string_view text) {
   constexpr int kLast = 89;  // needs no more letters than a label may have
   for (int number = 1; !text.empty() && number <= kLast; ++number) {
-    if (base::RomanNumber(number, base::IsAsciiLower(text[0])) == text) return number;
+    if (base::RomanNumeral(number, CaseOf(text[0])) == text) return number;
   }
   return 0;
 }
@@ -91,7 +95,7 @@ std::u16string GetNextLabel(std::u16string_view label, std::u16string_view above
     const bool is_roman = number > 0 && (letters.size() > 1 ||
                                          (!follows_letter && ReadRomanNumber(letters_above) + 1 == number));
     if (!is_roman && (letters.size() > 1 || first == u'z' || first == u'Z')) return {};
-    const std::u16string counted = is_roman ? base::RomanNumber(number + 1, base::IsAsciiLower(first))
+    const std::u16string counted = is_roman ? base::RomanNumeral(number + 1, CaseOf(first))
                                             : std::u16string(1, static_cast<char16_t>(first + 1));
     return next.replace(letters.data() - label.data(), letters.size(), counted);
   }

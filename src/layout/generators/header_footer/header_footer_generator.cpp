@@ -150,26 +150,22 @@ bool TakePageNumberUnderGutter(BandSearch& search) {
 // Where the rows of the picture do not tell them from the body: below a short page, or above a long one.
 bool TakeBandsWithoutRows(BandSearch& search, const WantedBands& wanted) {
   const CJXQDFLR_Rect page = search.context().GetPageRect();
-  const auto is_missing = [&](BandSide side, CJXQDFLR_IntRange rows, const ElementList& band) {
-    return band.empty() && !(rows.HasLength() && MayBeSetApart(search, side, rows));
-  };
   PaintedBands painted = FindBandsPaintedFirst(search.contents, page);
-  bool any = false;
-  if (wanted.footer && is_missing(BandSide::kFooter, search.footer_rows, search.footer_elements) &&
-      (TakeBand(search, std::move(painted.footer), search.footer_elements) ||
-       TakeBand(search, FindPageNumberInMargin(search.contents, page, BandSide::kFooter),
-                search.footer_elements))) {
-    search.footer_rows = {};
-    any = true;
-  }
-  if (wanted.header && is_missing(BandSide::kHeader, search.header_rows, search.header_elements) &&
-      (TakeBand(search, std::move(painted.header), search.header_elements) ||
-       TakeBand(search, FindPageNumberInMargin(search.contents, page, BandSide::kHeader),
-                search.header_elements))) {
-    search.header_rows = {};
-    any = true;
-  }
-  return any;
+  const auto take = [&](BandSide side, ElementList& painted_first, CJXQDFLR_IntRange& rows,
+                        ElementList& band) {
+    if (!band.empty() || (rows.HasLength() && MayBeSetApart(search, side, rows))) return false;
+    if (!TakeBand(search, std::move(painted_first), band) &&
+        !TakeBand(search, FindPageNumberInMargin(search.contents, page, side), band)) {
+      return false;
+    }
+    rows = {};
+    return true;
+  };
+  const bool has_footer =
+      wanted.footer && take(BandSide::kFooter, painted.footer, search.footer_rows, search.footer_elements);
+  const bool has_header =
+      wanted.header && take(BandSide::kHeader, painted.header, search.header_rows, search.header_elements);
+  return has_footer || has_header;
 }
 
 // False when the section has no bands to look for. Those that it has are in the search.
