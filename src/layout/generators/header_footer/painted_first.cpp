@@ -62,13 +62,18 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
   }
   if (others.top > head.bottom || HoldsTitle(bands.header, rest)) bands.header.clear();
 
-  // What was painted with them, such as the rule between foot and text.
+  // What was painted with them, such as the rule between foot and text. A picture below the head may be the
+  // title of the page.
+  constexpr float kLongRule = 20;  // times as long as it is high, also where it slants
   const bool has_header = !bands.header.empty();
   for (CJXQDFLR_ContentElement* element : graphics) {
     if (!ElementContentOrderLess(element, rest.front())) continue;
     const CJXQDFLR_Rect box = BoxOf(*element);
+    const bool is_rule = box.Height() < kThickestRule || box.Width() > kLongRule * box.Height();
+    const bool is_of_head = is_rule || box.Vertical().Intersects(head.Vertical());
     if (box.top < std::min(others.bottom, foot_end)) bands.footer.push_back(element);
-    if (has_header && box.bottom > std::max(others.top, head_end)) bands.header.push_back(element);
+    if (has_header && is_of_head && box.bottom > std::max(others.top, head_end))
+      bands.header.push_back(element);
   }
   // More lines without a rule are the title of a table, or the fields of a form.
   if (std::ranges::all_of(bands.header, &CJXQDFLR_ContentElement::IsText) &&
