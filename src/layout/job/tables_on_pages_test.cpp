@@ -354,6 +354,34 @@ TEST(TablesOnPages, KeepTheirCells) {
        },
        "Papa | Romeo | Delta / kilo | 64.19 | 20.53 / golf | 14.77 | 10.21 / hotel | 34.06 | 99.30 / "
        "india | 3.50 | 2.25 / lima | 18.00 | 47.10 / oscar | 20.15 | 36.80 / Total | 154.67 | 216.19"},
+      {"two tables with the same head, and a heading between them",
+       [](auto& page) {
+         constexpr float kTall = 30, kLine = 11;
+         for (const float down : {0.0f, 180.0f}) {
+           const float top = kTop + 20 - down, shift = down > 0 ? 2 : 0;
+           const auto write = [&](std::string_view text, int column, float y) {
+             page.Text(text,
+                       {.x = kLeft + 6 + kWide * column + shift, .y = y, .size = 9, .font = "Helvetica"});
+           };
+           for (int i = 0; i < 3; ++i)
+             page.Box({kLeft + kWide * i, kLeft + kWide * (i + 1), top - kTall, top}, {.fill = 0x99BBFF});
+           for (int i = 1; i <= 4; ++i)
+             page.Line({kLeft, top - kTall * i}, {kLeft + 3 * kWide, top - kTall * i}, 0.5f);
+           const char* const rows[][3] = {{"Error", "Type", "Text"},
+                                          {"S10", "form", "A field was"},
+                                          {"S11", "form", "Such a page"},
+                                          {"S12", "form", "All of this"}};
+           for (int row = 0; row < 4; ++row) {
+             for (int column = 0; column < 3; ++column)
+               write(rows[row][column], column, top - kTall * row - kLine);
+             if (row > 0) write("not there", 2, top - kTall * row - 2 * kLine);
+           }
+         }
+         page.Text("Other errors", {.x = kLeft + 12, .y = kTop - 130, .size = 10, .font = "Helvetica"});
+       },
+       "Error | Type | Text / S10 | form | A field was not there / S11 | form | Such a page not there / "
+       "S12 | form | All of this not there / Error | Type | Text / S10 | form | A field was not there / "
+       "S11 | form | Such a page not there / S12 | form | All of this not there"},
       {"frames that are filled between two rectangles",
        [](auto& page) {
          Write(page, kNumbers);

@@ -70,10 +70,9 @@ std::optional<SectionCut> FindRepeatedHeaderSplit(const TableRegion& region) {
     for (CJXQDFLR_ContentElement* element : region.elements) {
       if (element->IsText() && place.Contains(BoxOf(*element))) texts.push_back(element);
     }
-    if (!StandInOneLine(texts)) return std::nullopt;
+    if (!StandInOneLine(texts)) continue;
     const std::vector<TableGridBand> rows = BuildRowBandsFromTextElements(texts);
-    if (rows.size() != 1) return std::nullopt;
-    if (!AreBandsTextEqual(head.front(), rows.front())) continue;
+    if (rows.size() != 1 || !AreBandsTextEqual(head.front(), rows.front())) continue;
     // Where columns are ruled no row is blank, and the table stays whole.
     const std::optional<int> row = FindEmptyRow(region.picture(), bands[i - 1].y + 1, band.y);
     return row ? std::optional(CutAtRow(*row)) : std::nullopt;

@@ -57,14 +57,17 @@ bool ManyBandsHaveCjkPunctuation(std::span<const TableGridBand> lines) {
 
 bool AreBandsTextEqual(const TableGridBand& a, const TableGridBand& b) {
   constexpr float kAsHigh = 0.95f;
+  constexpr float kBlank = 0.5f;  // between columns, in heights of the line
   const float first = a.extent.Length(), second = b.extent.Length();
-  if (a.cross_extents.Count() != b.cross_extents.Count() || second * kAsHigh > first ||
-      second < first * kAsHigh) {
-    return false;
-  }
-  CJXQDFLR_RangeList both = a.cross_extents;
-  both.AddAll(b.cross_extents);
-  return both.Count() == a.cross_extents.Count() && GetBandText(a) == GetBandText(b);
+  if (second * kAsHigh > first || second < first * kAsHigh) return false;
+  // The columns of both may begin a little apart, so that no letter stands below its like.
+  CJXQDFLR_RangeList columns = a.cross_extents, others = b.cross_extents;
+  columns.MergeCloserThan(kBlank * first);
+  others.MergeCloserThan(kBlank * first);
+  CJXQDFLR_RangeList both = columns;
+  both.AddAll(others);
+  return both.Count() == columns.Count() && columns.Count() == others.Count() &&
+         GetBandText(a) == GetBandText(b);
 }
 
 }  // namespace layout
