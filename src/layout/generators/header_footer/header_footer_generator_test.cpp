@@ -282,7 +282,7 @@ TEST_P(HeaderFooterTest, TakesWhatWasPaintedBeforeTheText) {
   struct Line {
     const char* text;
     float y;
-    float size = 12;
+    float size = 12, x = 72;
   };
   const Line foot{kFoot, 86}, head{"Annual report", 754}, body{"", 0};
   const struct {
@@ -296,6 +296,18 @@ TEST_P(HeaderFooterTest, TakesWhatWasPaintedBeforeTheText) {
       {"the first line of the text after the foot", {foot, head, body}, {"", kFoot}},
       {"a title of three lines", {head, {"for 2021", 768}, {"Foxes", 782}, foot, body}, {"", kFoot}},
       {"large text at the foot", {{"Foxbury", 86, 24}, body}, {}},
+      {"a publisher in type that is large for the page", {{"Foxbury Press", 86, 16}, body}, {}},
+      {"a page number in such type", {{"Page 3", 86, 16}, body}, {"", "Page 3"}},
+      {"labels in two rows",
+       {{"Name", 768},
+        {"Race", 768, 12, 200},
+        {"Age", 768, 12, 300},
+        {"Den", 754},
+        {"Born", 754, 12, 200},
+        {"Died", 754, 12, 300},
+        foot,
+        body},
+       {"", kFoot}},
       {"a note", {{"* without dogs", 86}, body}, {}},
   };
   for (const auto& c : cases) {
@@ -303,7 +315,7 @@ TEST_P(HeaderFooterTest, TakesWhatWasPaintedBeforeTheText) {
     TestPage page(kWidth, kHeight, GetParam());
     for (const Line& line : c.lines) {
       if (line.y > 0) {
-        page.Text(line.text, {.x = 72, .y = line.y, .size = line.size});
+        page.Text(line.text, {.x = line.x, .y = line.y, .size = line.size});
       } else {
         DrawBody(page);
       }

@@ -1,9 +1,12 @@
 #include "layout/generators/header_footer/painted_first.h"
 
 #include "layout/elements/text/font_size.h"
+#include "layout/elements/text/span_text.h"
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/page_numbers.h"
 #include "layout/generators/header_footer/body_content.h"
 #include "layout/generators/header_footer/header_vetoes.h"
+#include "layout/generators/header_footer/page_numbers.h"
 
 namespace layout {
 namespace {
@@ -24,6 +27,38 @@ bool HoldsNotes(const ElementList& band) {
     const CJXQ_WideString words = text->GetText();
     return !words.IsEmpty() && kMarks(words.front());
   });
+}
+
+// A page's number by itself, far to one side, or with its label anywhere: "printed in May  Page 3".
+bool IsPageNumbered(const ElementList& band) {
+  return std::ranges::any_of(GroupElementsIntoLines(band), [](const ElementList& line) {
+    const auto is_labelled = [&](const CJXQDFLR_ContentElement* part) {
+      const auto next = std::ranges::find(line, part) + 1;
+      return IsLabelledPageNumber(part->GetText()) ||
+             (next != line.end() && IsLabelledPageNumber(part->GetText() + (*next)->GetText()));
+    };
+    return IsPageNumberText(TextOf(line)) || IsNumberedTitle(line) || std::ranges::any_of(line, is_labelled);
+  });
+}
+
+// On slides, covers and charts anything may have been painted first, such as a source, a publisher or a
+// scale.
+bool IsLargeOnPage(const ElementList& band, const CJXQDFLR_Rect& page) {
+  constexpr float kLarge = 0.0175f;  // of the page's height
+  return TypicalFontSize(band) > kLarge * page.Height();
+}
+
+// Two lines of three texts each, as the labels in the head of a form.
+bool HoldsFields(const ElementList& band) {
+  constexpr float kApart = 2;  // font sizes
+  constexpr int kFewestGaps = 2;
+  const float apart = kApart * TypicalFontSize(band);
+  return std::ranges::count_if(GroupElementsIntoLines(band), [&](const ElementList& line) {
+           const CJXQDFLR_RangeList texts = ProjectBoxes(line, Axis::X);
+           int gaps = 0;
+           for (int i = 0; i < texts.GapCount(); ++i) gaps += texts.GapAt(i).Length() > apart;
+           return gaps >= kFewestGaps;
+         }) > 1;
 }
 
 }  // namespace
@@ -57,10 +92,11 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
   const ElementList rest(body, texts.end());
   const CJXQDFLR_Rect foot = BoxOf(bands.footer), head = BoxOf(bands.header), others = BoxOf(rest);
   if (bands.footer.empty() || rest.empty() || others.bottom < foot.top || HoldsTitle(bands.footer, rest) ||
-      HoldsNotes(bands.footer)) {
+      HoldsNotes(bands.footer) || (IsLargeOnPage(bands.footer, page) && !IsPageNumbered(bands.footer))) {
     return {};
   }
-  if (others.top > head.bottom || HoldsTitle(bands.header, rest)) bands.header.clear();
+  if (others.top > head.bottom || HoldsTitle(bands.header, rest) || HoldsFields(bands.header))
+    bands.header.clear();
 
   // What was painted with them, such as the rule between foot and text. A picture below the head may be the
   // title of the page.
