@@ -382,6 +382,31 @@ TEST(TablesOnPages, KeepTheirCells) {
        "Error | Type | Text / S10 | form | A field was not there / S11 | form | Such a page not there / "
        "S12 | form | All of this not there / Error | Type | Text / S10 | form | A field was not there / "
        "S11 | form | Such a page not there / S12 | form | All of this not there"},
+      {"a justified text in a narrow cell",
+       [](auto& page) {
+         constexpr float kRow = 34, kLine = 11;
+         const float right = kLeft + 280, values = kLeft + 84;
+         page.Box({kLeft, right, kTop - kRow, kTop}, {.fill = 0x99BBFF});
+         const std::vector<std::string_view> labels[] = {
+             {"Kind"}, {"Names"}, {"Loss      of", "letters   of", "value"}};
+         const std::vector<std::string_view> texts[] = {
+             {"Examples"},
+             {"The full name of a person, the town where they", "were born, and their work."},
+             {"If any letter is lost that may be of some value,", "the office writes to the person."}};
+         for (int row = 0; row < 3; ++row) {
+           const float top = kTop - kRow * row;
+           page.Line({kLeft, top - kRow}, {right, top - kRow}, 0.5f);
+           for (size_t i = 0; i < labels[row].size(); ++i)
+             page.Typewriter({labels[row][i]}, {.x = kLeft + 5, .y = top - kLine * (i + 1), .size = 9});
+           for (size_t i = 0; i < texts[row].size(); ++i)
+             page.Text(texts[row][i],
+                       {.x = values + 5, .y = top - kLine * (i + 1), .size = 8, .font = "Helvetica"});
+         }
+       },
+       "Kind | Examples / Names | The full name of a person, the town where they were born, and their work . "
+       "/ "
+       "Loss of letters of value | If any letter is lost that may be of some value, the office writes to the "
+       "person ."},
       {"frames that are filled between two rectangles",
        [](auto& page) {
          Write(page, kNumbers);

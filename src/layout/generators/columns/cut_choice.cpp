@@ -174,6 +174,25 @@ bool PartsLabelsFromValues(const ColumnContext& context, const ColumnSplitResult
   return values >= 2 && others > 0;  // a value in each row makes a table
 }
 
+bool PartsJustifiedText(const ColumnContext& context, const ColumnSplitResult& cut) {
+  constexpr float kSameEdge = 0.2f;  // in type sizes
+  const CJXQDFLR_FloatRange place = GetSplitRegionRect(context, cut).Horizontal();
+  if (cut.kind != SplitKind::kGap || !place.IsValid() || context.lines.size() < 3 ||
+      !context.region.Is(StructureType::kTableCell))
+    return false;
+  const auto last =
+      std::ranges::min_element(context.lines, {}, [](const ColumnTextLine& line) { return line.extent.lo; });
+  const auto is_justified = [&](const ColumnTextLine& line) {
+    const CJXQDFLR_FloatRange& words = line.cross_extent;
+    const float near = kSameEdge * line.font_size;
+    return FloatNearlyEqual(words.lo, context.box.left, near) &&
+           (&line == &*last ? words.hi < place.Center()
+                            : FloatNearlyEqual(words.hi, context.box.right, near)) &&
+           std::ranges::none_of(line.items, [](const LineItem& item) { return HasDigit(item.text); });
+  };
+  return std::ranges::all_of(context.lines, is_justified);
+}
+
 bool PartsStrokesFromText(const ColumnSplitResult& cut) {
   const auto is_stroke = [](char16_t c) {
     return base::InRange(c, 0x2500, 0x257F) || IsOneOf(c, U"|`+- \u00A0");

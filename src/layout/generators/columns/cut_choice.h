@@ -14,6 +14,9 @@ bool IsBetterCut(const ColumnSplit::ColumnContext& context, const ColumnSplit::C
 bool PartsLabelsFromValues(const ColumnSplit::ColumnContext& context,
                            const ColumnSplit::ColumnSplitResult& cut);
 
+// Returns whether the cut goes through the wide blanks of justified lines in a narrow cell of a table.
+bool PartsJustifiedText(const ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnSplitResult& cut);
+
 // Returns whether the cut leaves nothing but typed strokes on the left, as those of a directory tree.
 bool PartsStrokesFromText(const ColumnSplit::ColumnSplitResult& cut);
 

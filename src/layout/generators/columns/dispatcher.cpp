@@ -37,7 +37,8 @@ void CutAlongAnAxis(ColumnContext& context) {
       if (!winner || IsBetterCut(context, *candidate, *winner, axis)) winner = std::move(candidate);
     }
     if (winner && axis == Axis::X &&
-        (PartsStrokesFromText(*winner) || PartsLabelsFromValues(context, *winner))) {
+        (PartsStrokesFromText(*winner) || PartsLabelsFromValues(context, *winner) ||
+         PartsJustifiedText(context, *winner))) {
       continue;
     }
     if (winner) {

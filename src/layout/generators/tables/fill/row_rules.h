@@ -18,6 +18,9 @@ void FillBesideRowHeaderColumn(Fill& fill, const Area& table);
 void FillRecordedBands(Fill& fill, const Area& table, std::span<const CJXQDFLR_IntRange> parts,
                        CJXQDFLR_IntRange rest);
 
+// Returns whether the texts of all cells run on from line to line: these reach over most of their columns,
+// but for the last ones.
+bool HaveOnlyLongTexts(const std::vector<Area>& cells);
 // Returns whether all columns have the same rows. Else the first column only heads them.
 bool ShouldFillWholeTable(const Fill& fill, const Area& table);
 // Rows that are numbered 1, 2, 3 or a, b, c in the first column.

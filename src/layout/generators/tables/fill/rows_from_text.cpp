@@ -51,25 +51,12 @@ bool HasSpanningTitles(const CJXQDFLR_RangeList& first, const CJXQDFLR_RangeList
   return false;
 }
 
-// The texts of all cells are long and reach over most of their columns: they run on from line to line.
-bool HasOnlyLongTexts(const std::vector<Area>& columns) {
-  constexpr float kFull = 0.65f;
-  constexpr float kLong = 12;  // characters
-  return std::ranges::all_of(columns, [](const Area& column) {
-    const float width = column.PageBox().value_or(CJXQDFLR_Rect{}).Width();
-    return std::ranges::all_of(column.Text(), [width](const TableGridBand& line) {
-      const float length = line.cross_extents.Extent().Length();
-      return length > kFull * width && length > kLong * line.char_width;
-    });
-  });
-}
-
 // Each column has a line of text at the same heights, and these fill the height evenly. Lines of one cell
 // stand closer.
 bool AreLinesRows(const std::vector<Area>& columns, const CJXQDFLR_RangeList& all, const Area& part) {
   constexpr float kApart = 1.5f, kEven = 0.95f;
   const std::optional<CJXQDFLR_Rect> box = part.PageBox();
-  if (!box || all.Count() < 2 || columns.size() < 2 || HasOnlyLongTexts(columns)) return false;
+  if (!box || all.Count() < 2 || columns.size() < 2 || HaveOnlyLongTexts(columns)) return false;
   if (!std::ranges::all_of(columns, [&](const Area& column) {
         return column.Content(Axis::Y).Count() == all.Count() && std::ssize(column.Text()) == all.Count();
       })) {
@@ -124,6 +111,20 @@ std::set<int> InnerRowLines(const std::vector<Area>& columns) {
 }
 
 }  // namespace
+
+bool HaveOnlyLongTexts(const std::vector<Area>& cells) {
+  constexpr float kFull = 0.65f;
+  constexpr float kLong = 12;  // characters
+  return std::ranges::all_of(cells, [](const Area& cell) {
+    const float width = cell.PageBox().value_or(CJXQDFLR_Rect{}).Width();
+    const TextRows& lines = cell.Text();
+    return std::ranges::all_of(std::span(lines).first(std::max<size_t>(lines.size(), 1) - 1),
+                               [width](const TableGridBand& line) {
+                                 const float length = line.cross_extents.Extent().Length();
+                                 return length > kFull * width && length > kLong * line.char_width;
+                               });
+  });
+}
 
 bool AddRowsBetweenNumbers(Fill& fill, const Area& part) {
   const std::vector<Area> columns = part.Columns();

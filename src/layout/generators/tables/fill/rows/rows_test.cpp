@@ -107,6 +107,13 @@ TEST(FillRows, ARowIsARecordAndNotALineOfText) {
         "|   | of brass   |       |",  //
         "+---+------------+-------+"},
        3},
+      {"texts that run on, with much room between their lines",
+       {"+------------------+-----------------------+",  //
+        "| Names and other  | The name of a person, |",  //
+        "|                  |                       |",  //
+        "| data             | and their address     |",  //
+        "+------------------+-----------------------+"},
+       1},
       {"a label beside a block of text",
        {"+-----------+--------------+",  //
         "| Address   | 14 Mill Lane |",  //

@@ -63,6 +63,16 @@ bool IsLoneTextOfRuledRow(const Fill& fill, const StripRows& rows) {
                                [](const Area& column) { return !column.Text().empty(); }) == 1;
 }
 
+// Several lines between two rules are one row where all texts run on.
+bool IsRuledRowOfLongTexts(const Fill& fill, const Area& strip) {
+  const RunMap& rules = fill.lines.Lengths(kRowLines);
+  const CJXQDFLR_IntRange span = strip.Span(Axis::Y);
+  const std::vector<Area> cells = strip.Columns();
+  return !fill.IsBorderless() && rules.contains(span.begin) && rules.contains(span.end) && cells.size() > 1 &&
+         std::ranges::any_of(cells, [](const Area& cell) { return cell.Text().size() > 1; }) &&
+         HaveOnlyLongTexts(cells);
+}
+
 struct LineGaps {
   int count = 0;
   float typical = 0;
@@ -156,7 +166,7 @@ std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip) {
   if (!character || std::min(character->width, character->height) < kNoSize) return std::nullopt;
   StripRows rows{strip, strip.Content(Axis::Y), *character};
   if (rows.lines.Count() < 2) return std::nullopt;
-  if (IsLoneTextOfRuledRow(fill, rows)) return finish();
+  if (IsLoneTextOfRuledRow(fill, rows) || IsRuledRowOfLongTexts(fill, strip)) return finish();
   if ((rows.lines.Count() == 2 && IsThinHeader(fill, strip, 1.5f)) ||
       (IsThinHeader(fill, strip, 0.5f) && IsRowOfTitles(rows))) {
     return finish();
