@@ -117,6 +117,7 @@ TEST(PlainHeadings, StandOverRunningText) {
       {"a time", "10.30 Lunch", kText, 9, "Courier", false},
       {"capitals behind a Roman number", "II. RESULTS", kText, 9, "Courier", true},
       {"much larger, above another line", "Results", "See below", 12, "Courier", true},
+      {"words with a date", "Extraordinary meeting of the board 25/11/2023", kText, 9, "Courier-Bold", true},
       {"a telephone number", "Call 0555 123456", kText, 9, "Courier-Bold", false},
       {"the same behind a short word", "Tel. 0555 123456", kText, 9, "Courier-Bold", false},
       {"the name of a file", "results_3.xlsx", kText, 9, "Courier-Bold", false},
@@ -158,6 +159,9 @@ TEST(PlainHeadings, DependOnTheLineBelowThem) {
     bool is_heading;
   } cases[] = {
       {"above a remark", {"Summer sale", 12}, {"in all shops"}, true},
+      {"a label in large type", {"Prices:", 12}, {"in all shops"}, true},
+      {"the number of an invoice", {"Invoice #052273", 12}, {"in all shops"}, true},
+      {"above a street, in type for titles", {"Clark Limited", 16}, {"High Street 12"}, true},
       {"above a street", {"Clark Limited", 12}, {"High Street 12"}, false},
       {"above a street that is shortened", {"Ann Clark", 12}, {"High Str. 12"}, false},
       {"a signature", {"Ann Clark", 12}, {"signed by: Ann Clark"}, false},
@@ -185,23 +189,38 @@ TEST(PlainHeadings, DependOnTheLineBelowThem) {
 
 // The page ends with the table.
 TEST(PlainHeadings, MayStandOverTables) {
-  for (const bool has_table : {true, false}) {
-    SCOPED_TRACE(has_table);
+  const struct {
+    std::string_view line;
+    const char* font;
+    bool has_table, is_heading;
+    float x = 50, gap_above = 35;
+  } cases[] = {
+      {"2.1Results", "Courier", true, true},
+      {"2.1Results", "Courier", false, false},
+      {"Results", "Courier-Bold", true, true},
+      {"Results", "Courier-Bold", false, false},
+      {"the head of a column", "Courier-Bold", true, false, 220},
+      {"the sum of what is above", "Courier-Bold", true, false, 50, 13},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.line);
     test::TestPage page(595, 842);
-    for (int i = 0; i < 6; ++i) page.Text(kText.substr(i), {.x = 50, .y = 780.0f - 13 * i, .size = 9});
-    page.Text("2.1 Results", {.x = 50, .y = 680, .size = 9});
-    for (int i = 0; has_table && i < 4; ++i) {
+    for (int i = 0; i < 6; ++i) {
+      page.Text(kText.substr(i), {.x = 50, .y = 680 + c.gap_above + 13 * i, .size = 9});
+    }
+    page.Text(c.line, {.x = c.x, .y = 680, .size = 9, .font = c.font});
+    for (int i = 0; c.has_table && i < 4; ++i) {
       page.Line({50, 660.0f - 30 * i}, {350, 660.0f - 30 * i});
       page.Line({50.0f + 100 * i, 570}, {50.0f + 100 * i, 660});
       for (int row = 0; i < 3 && row < 3; ++row) {
         page.Text("12", {.x = 60.0f + 100 * i, .y = 640.0f - 30 * row, .size = 9});
       }
     }
-    EXPECT_EQ(HeadingsIn(*page.Recognize().root).ends_with("2.1Results"), has_table);
+    EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), c.is_heading);
   }
 }
 
-// What stands below the second heading is too short to be text.
+// What stands below the last heading is too short to be text.
 TEST(PlainHeadings, AreAllThatLookAlike) {
   const struct {
     const char* what;
@@ -229,6 +248,26 @@ TEST(PlainHeadings, AreAllThatLookAlike) {
     page.Text("From nine to five", {.x = 50, .y = y - 22, .size = 9});
     EXPECT_EQ(HeadingsIn(*page.Recognize().root).ends_with(c.line), c.is_heading);
   }
+}
+
+TEST(PlainHeadings, MayHaveTwoLines) {
+  test::TestPage page(595, 842);
+  float y = 780;
+  const auto paragraph = [&] {
+    for (int i = 0; i < 6; ++i, y -= 13) page.Text(kText.substr(i), {.x = 50, .y = y, .size = 9});
+    y -= 26;
+  };
+  paragraph();
+  for (const std::string_view line : {"Rules of the house and of its garden", "For all guests"}) {
+    const float width = 5.4f * static_cast<float>(line.size());
+    page.Text(line, {.x = 297 - width / 2, .y = y, .size = 9, .font = "Courier-Bold"});
+    y -= 15;
+  }
+  y -= 10;
+  paragraph();
+  const std::string headings = HeadingsIn(*page.Recognize().root);
+  EXPECT_NE(headings.find("Rulesofthehouse"), headings.npos) << headings;
+  EXPECT_NE(headings.find("Forallguests"), headings.npos) << headings;
 }
 
 TEST(DocumentHeading, IsNoParagraphWithABoldWord) {

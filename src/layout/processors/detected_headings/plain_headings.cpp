@@ -66,19 +66,32 @@ bool IsCaption(const Candidate& line) {
   return IsNumberedCaption(letters);
 }
 
-bool ReadsAsHeading(const Candidate& line) {
+// Words with a date, a few hyphens or brackets are none.
+bool IsFormula(std::u16string_view text) {
+  constexpr float kMostlyLetters = 0.7f;
+  const auto letters = static_cast<float>(std::ranges::count_if(text, IsLetter));
+  return LooksLikeNumberOrFormula(text) &&
+         (letters < kMostlyLetters * static_cast<float>(text.size()) || text.find(u'=') != text.npos);
+}
+
+bool IsMuchLarger(const Candidate& line, float text_size) {
+  constexpr float kMuchLarger = 1.25f;
+  return line.size >= kMuchLarger * text_size;
+}
+
+bool ReadsAsHeading(const Candidate& line, float text_size) {
   constexpr CharSet kEnds = U".,;\u3002\uFF0C";
   constexpr int kFewestLetters = 3;
   constexpr size_t kLongestLabel = 30;
   const std::u16string_view text = line.text;
   const auto letters_in_text = std::ranges::count_if(text, IsLetter);
-  const bool is_short =
-      (letters_in_text < kFewestLetters && !IsCjkScript(GetUnicodeScript(text.front()))) ||
-      std::ranges::count_if(text, IsDigitOfAnyWidth) > letters_in_text;  // a telephone number
-  const bool is_label = line.all_bold && text.size() <= kLongestLabel;
+  const auto is_cjk = [](char16_t c) { return IsCjkScript(GetUnicodeScript(c)); };
+  const bool is_short = letters_in_text < kFewestLetters && !is_cjk(text.front()) && !is_cjk(text.back());
+  const bool is_telephone = std::ranges::count_if(text, IsDigitOfAnyWidth) > letters_in_text;
+  const bool is_label = (line.all_bold || IsMuchLarger(line, text_size)) && text.size() <= kLongestLabel;
   if (IsFileName(text) || IsNote(text) || (kColons(text.back()) && !is_label)) return false;
-  return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !IsCaption(line) &&
-         !ContainsDateText(text) && !LooksLikeNumberOrFormula(text) && !LooksLikeCode(text);
+  return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !is_telephone && !IsCaption(line) &&
+         !ContainsDateText(text) && !IsFormula(text) && !LooksLikeCode(text);
 }
 
 // The type size of the page's text: half of the characters are no larger.
@@ -108,14 +121,17 @@ bool LookAlike(const Candidate& a, const Candidate& b) {
   return a.all_bold == b.all_bold && std::fabs(a.size - b.size) < kSameSize * a.size;
 }
 
-// Whether two lines that look alike follow each other, as those of an address do.
-bool AreClose(const Candidate& above, const Candidate& line) {
+bool IsNextLine(const Candidate& above, const Candidate& line) {
   constexpr float kNextLine = 1;  // type sizes
   const CJXQDFLR_Rect box = BoxOf(*line.element), other = BoxOf(*above.element);
   const ReadingFrame frame(line.element->GetOrientation());
   const float gap = frame.GapAcross(other, box);
-  return LookAlike(line, above) && frame.Along(box).Intersects(frame.Along(other)) && gap > -line.size &&
-         gap < kNextLine * line.size;
+  return frame.Along(box).Intersects(frame.Along(other)) && gap > -line.size && gap < kNextLine * line.size;
+}
+
+// Whether two lines that look alike follow each other, as those of an address do.
+bool AreClose(const Candidate& above, const Candidate& line) {
+  return LookAlike(line, above) && IsNextLine(above, line);
 }
 
 // A tab may follow the number.
@@ -207,12 +223,16 @@ bool IsNumberedSection(const Candidate& line) {
          (!is_cjk || is_apart);
 }
 
+// A postcode or a telephone number, but not "No. 052273" with its sign.
 bool HasLongNumber(std::u16string_view text) {
   constexpr int kPostcode = 5;
+  constexpr CharSet kNumberSigns = U"\u00B0\u00BA\u2116#(";
   int digits = 0;
+  char16_t before = 0;
   for (const char16_t c : text) {
     digits = IsDigitOfAnyWidth(c) ? digits + 1 : 0;
-    if (digits >= kPostcode) return true;
+    if (digits >= kPostcode && !kNumberSigns(before)) return true;
+    if (digits == 0 && c != u' ') before = c;
   }
   return false;
 }
@@ -275,17 +295,19 @@ bool IsLookOfText(const Candidate& line, const HeadingCandidates& candidates) {
 // lines that look alike, nor a date or a name above an address.
 bool IsTitle(const Candidate& line, const Candidate* above, const Candidate* next, float text_size,
              const HeadingCandidates& candidates) {
-  constexpr float kMuchLarger = 1.25f;
+  constexpr float kOfTitlePage = 1.5f;
   constexpr size_t kDigitsOfYear = 4;
   const std::u16string_view text = line.text;
   const bool is_date = IsDigitOfAnyWidth(text.front()) && text.size() > kDigitsOfYear &&
                        std::ranges::all_of(text.substr(text.size() - kDigitsOfYear), IsDigitOfAnyWidth);
   const bool is_question = line.line_count > 1 && IsOneOf(text.back(), U"?？");
-  const bool belongs_to_next = next && (HasLongNumber(next->text) || IsStreet(next->text) ||
-                                        IsWordAboveYear(line, *next) || AreClose(line, *next));
-  return line.size >= kMuchLarger * text_size && !is_date && !is_question && !kColons(text.back()) &&
-         !HasNumberOfOtherText(text) && !belongs_to_next && !(above && AreClose(*above, line)) &&
-         !IsLookOfText(line, candidates) && !(above && IsSignature(line, candidates));
+  const bool belongs_to_next =
+      next &&
+      (((HasLongNumber(next->text) || IsStreet(next->text)) && line.size < kOfTitlePage * next->size) ||
+       IsWordAboveYear(line, *next) || AreClose(line, *next));
+  return IsMuchLarger(line, text_size) && !is_date && !is_question && !HasNumberOfOtherText(text) &&
+         !belongs_to_next && !(above && AreClose(*above, line)) && !IsLookOfText(line, candidates) &&
+         !(above && IsSignature(line, candidates));
 }
 
 // "II. RESULTS", also in small capitals: of the text's size and weight.
@@ -300,37 +322,84 @@ bool IsInCapitals(const Candidate& line) {
          count(base::CharClass::UpperLetter) >= kFewestCapitals && count(base::CharClass::LowerLetter) == 0;
 }
 
-bool MayBeHeading(const Candidate& line, const Candidate* above) {
+bool MayBeHeading(const Candidate& line, float text_size) {
   constexpr int kMostLines = 2;
   return line.IsWorthAsking() && line.line_count <= kMostLines &&
          (line.line_count == 1 || line.element->Is(StructureType::kParagraph)) &&
-         IsOfParagraph(*line.element) && ReadsAsHeading(line) && !IsEmptyEntry(line, above) &&
-         !HasWideGaps(line);
+         IsOfParagraph(*line.element) && ReadsAsHeading(line, text_size) && !HasWideGaps(line);
+}
+
+// Whether no text like it stands beside the line, as the heads of other columns do.
+bool IsAloneOnItsBand(const Candidate& line, const HeadingCandidates& candidates) {
+  const ReadingFrame frame(line.element->GetOrientation());
+  const CJXQDFLR_FloatRange band = frame.Across(BoxOf(*line.element));
+  return std::ranges::none_of(candidates, [&](const auto& other) {
+    return other.get() != &line && LookAlike(*other, line) &&
+           RangesOverlap(band, frame.Across(BoxOf(*other->element)));
+  });
+}
+
+// "Rules of the house" above "for all guests": one heading in two lines.
+bool GoesOnInHeading(const Candidate& line, const Candidate* above, const Candidate& next, float text_size) {
+  constexpr int kFewestLetters = 10;  // "Sign" above "here" are a label
+  return next.is_heading && !next.in_heading && AreClose(line, next) && !(above && AreClose(*above, line)) &&
+         line.text.GetLength() + next.text.GetLength() > kFewestLetters &&
+         (IsMuchLarger(line, text_size) || (line.all_bold && line.alignment == HeadingAlignment::kCentred &&
+                                            next.alignment == HeadingAlignment::kCentred));
+}
+
+struct TablesBelow {
+  bool has_any = false;
+  bool has_close = false;  // that begins where the line does, or is centred below it
+};
+
+TablesBelow FindTablesBelow(const Candidate& line, const CJXQDFLR_StructureElement& page) {
+  constexpr float kClose = 3;  // type sizes
+  const CJXQDFLR_Rect box = BoxOf(*line.element);
+  const ReadingFrame frame(line.element->GetOrientation());
+  TablesBelow below;
+  for (const CJXQDFLR_StructureElement* table : CollectDescendants(page, StructureType::kTable)) {
+    const CJXQDFLR_FloatRange along = frame.Along(BoxOf(*table));
+    const float gap = frame.GapAcross(box, BoxOf(*table));
+    if (gap <= 0 || !frame.Along(box).Intersects(along)) continue;
+    below.has_any = true;
+    below.has_close |= gap < kClose * line.size && IsAlignedOver(frame.Along(box), along, line.size);
+  }
+  return below;
+}
+
+// A bold line that stands alone over a table. The sum below other entries is none, nor is the head of
+// columns.
+bool IsTitleOfTable(const Candidate& line, const Candidate* above, const Candidate* next,
+                    const HeadingCandidates& candidates) {
+  constexpr int kLongest = 60;
+  return line.all_bold && line.text.GetLength() <= kLongest && !(above && IsNextLine(*above, line)) &&
+         !(next && (AreClose(line, *next) || IsWordAboveYear(line, *next))) &&
+         IsAloneOnItsBand(line, candidates);
 }
 
 // Without a text below it, it opens a table.
 bool IsPlainHeading(const Candidate& line, const Candidate* above, const Candidate* next, float text_size,
-                    const HeadingCandidates& candidates) {
-  if (!MayBeHeading(line, above)) return false;
-  if (IsNumberedSection(line) || IsTitle(line, above, next, text_size, candidates)) return true;
-  return next && (StandsOut(line, *next, text_size) || IsInCapitals(line)) &&
-         OpensText(line, *next, candidates);
-}
-
-bool IsAboveTable(const Candidate& line, const CJXQDFLR_StructureElement& page) {
-  const CJXQDFLR_Rect box = BoxOf(*line.element);
-  const ReadingFrame frame(line.element->GetOrientation());
-  return std::ranges::any_of(CollectDescendants(page, StructureType::kTable), [&](const auto* table) {
-    return frame.GapAcross(box, BoxOf(*table)) > 0 && frame.Along(box).Intersects(frame.Along(BoxOf(*table)));
-  });
+                    const HeadingCandidates& candidates, const CJXQDFLR_StructureElement& page) {
+  if (!MayBeHeading(line, text_size)) return false;
+  if (next && (StandsOut(line, *next, text_size) || IsInCapitals(line)) && OpensText(line, *next, candidates))
+    return true;
+  const TablesBelow tables = FindTablesBelow(line, page);
+  if (IsEmptyEntry(line, above) || (!next && !tables.has_any)) return false;
+  return IsNumberedSection(line) || IsTitle(line, above, next, text_size, candidates) ||
+         (next && GoesOnInHeading(line, above, *next, text_size)) ||
+         (tables.has_close && IsTitleOfTable(line, above, next, candidates));
 }
 
 // "Times:" above a short answer, on a page where "Place:" and "Costs:" are headings by what stands below
 // them. Below the caption of a table its first row begins.
 bool IsLikeOtherHeadings(const Candidate& line, const Candidate* above, const Candidate* next,
-                         const HeadingCandidates& candidates) {
-  constexpr int kFewest = 2;
-  if (!line.all_bold || IsOneOf(line.text.back(), U"!\uFF01") || !MayBeHeading(line, nullptr) ||
+                         float text_size, const HeadingCandidates& candidates) {
+  constexpr float kLarger = 1.08f;
+  const bool is_larger = line.size > kLarger * text_size;
+  const int fewest = is_larger ? 1 : 2;
+  if (!(line.all_bold || is_larger) || IsOneOf(line.text.back(), U"!\uFF01") ||
+      !MayBeHeading(line, text_size) || HasNumberOfOtherText(line.text) ||
       (above && (AreClose(*above, line) || IsCaption(*above))) || (next && AreClose(line, *next))) {
     return false;
   }
@@ -338,7 +407,7 @@ bool IsLikeOtherHeadings(const Candidate& line, const Candidate* above, const Ca
     return other->is_heading && !other->in_heading && LookAlike(*other, line) &&
            other->alignment == line.alignment && kColons(other->text.back()) == kColons(line.text.back());
   };
-  return std::ranges::count_if(candidates, looks_alike) >= kFewest;
+  return std::ranges::count_if(candidates, looks_alike) >= fewest;
 }
 
 // A running head that no other sign told stands above a rule, and is but a little larger than the text.
@@ -382,15 +451,15 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
     const CJXQDFLR_StructureElement& page = *context().result_root;
     current->is_heading =
         current->in_heading ||
-        ((next || IsAboveTable(*current, page)) &&
-         IsPlainHeading(*current, above, next, text_size, candidates) &&
+        (IsPlainHeading(*current, above, next, text_size, candidates, page) &&
          !(next && line == candidates.begin() && IsAboveRuleOfPage(*current, *next, text_size, page)));
     next = current;
   }
   for (auto line = candidates.begin(); line != candidates.end(); ++line) {
     above = line == candidates.begin() ? nullptr : std::prev(line)->get();
     next = std::next(line) == candidates.end() ? nullptr : std::next(line)->get();
-    (*line)->is_heading = (*line)->is_heading || IsLikeOtherHeadings(**line, above, next, candidates);
+    (*line)->is_heading =
+        (*line)->is_heading || IsLikeOtherHeadings(**line, above, next, text_size, candidates);
   }
   // From the top, since a size gets its level from the first heading that has it.
   bool may_have_authors = context().GetPageIndex() == 0;  // above the first text
