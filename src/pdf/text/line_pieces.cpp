@@ -28,6 +28,12 @@ void SetOrder(OrderedTexts& texts, std::vector<LinePiece> pieces) {
   for (LinePiece& piece : pieces) std::ranges::move(piece.texts, std::back_inserter(texts.objects));
 }
 
+CJXQ_FloatRect BodyOf(CJXQ_FloatRect box) {
+  constexpr float kReach = 0.25f;  // of the height
+  box.Inflate(0, -kReach * box.Height());
+  return box;
+}
+
 bool IsUpright(const PlacedText& text) {
   const CJXQ_Matrix m = text.ToPage();
   return m.a > 0 && std::abs(m.b) < kSinFiveDegrees * m.a && m.d > 0 &&

@@ -19,6 +19,9 @@ struct LinePiece {
 std::vector<LinePiece> CutIntoPieces(const OrderedTexts& texts);
 void SetOrder(OrderedTexts& texts, std::vector<LinePiece> pieces);
 
+// The box of a line without its upper and lower edge, where lines may reach into each other.
+CJXQ_FloatRect BodyOf(CJXQ_FloatRect box);
+
 // Returns whether it runs along the page's x axis, with its letters upright.
 bool IsUpright(const PlacedText& text);
 

@@ -16,6 +16,7 @@
 #include "base/work_limits.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/jumbled_columns.h"
 #include "pdf/text/line_pieces.h"
 #include "pdf/text/merge/merge_geometry.h"
 
@@ -88,13 +89,6 @@ struct Block {
   // Also those that follow and have no place of their own, such as blanks.
   std::vector<LinePiece> pieces = {};
 };
-
-// Lines reach a bit into each other.
-CJXQ_FloatRect BodyOf(CJXQ_FloatRect box) {
-  constexpr float kReach = 0.25f;  // of the height
-  box.Inflate(0, -kReach * box.Height());
-  return box;
-}
 
 bool ShareWidth(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
   constexpr float kLeastOverlap = 0.25f;  // of the narrower one
@@ -197,6 +191,7 @@ class PageCuts {
       Cuts cuts = FindCuts({part.begin(), part.end()}, side);
       if (cuts.Rank() < best.Rank()) best = std::move(cuts);
     }
+    if (best.cost > 0 && ReadJumbledColumns(part)) return;
     if (best.places.empty()) {
       std::vector<LinePiece> pieces;
       for (Block* const block : part) std::ranges::move(block->pieces, std::back_inserter(pieces));
@@ -212,6 +207,21 @@ class PageCuts {
       ReadPart(part.subspan(begin, end - begin), has_joined_lines);
       begin = end;
     }
+  }
+
+  bool ReadJumbledColumns(std::span<Block* const> part) {
+    std::vector<LinePiece*> pieces;
+    for (Block* const block : part) {
+      for (LinePiece& piece : block->pieces) pieces.push_back(&piece);
+    }
+    const std::vector<ColumnPart> places = FindJumbledColumns(pieces, looks_);
+    if (places.empty()) return false;
+    std::array<std::vector<LinePiece>, 4> parts;
+    for (size_t i = 0; i < pieces.size(); ++i)
+      parts[static_cast<size_t>(places[i])].push_back(std::move(*pieces[i]));
+    if (from_sides_[1] == base::Side::Right) std::swap(parts[1], parts[2]);
+    for (std::vector<LinePiece>& read : parts) ReadBlocks(std::move(read), /*joins_lines=*/true);
+    return true;
   }
 
   static float Along(const CJXQ_FloatRect& box, base::Side from, base::Side edge) {

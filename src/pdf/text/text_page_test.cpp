@@ -259,6 +259,23 @@ TEST(TextPage, ReadsLongColumnsWholeInWhicheverOrderTheyWerePainted) {
   EXPECT_EQ(TextOf(Extracted(operators).text), left + right);
 }
 
+// Design programs keep the texts of a page in the order in which they were made.
+TEST(TextPage, ReadsColumnsWholeThatWereMadePartByPart) {
+  constexpr int kParts = 4, kLines = 4;
+  std::string operators, left, right;
+  for (int part = 0; part < kParts; ++part) {
+    for (const bool is_left : {true, false}) {
+      for (int i = part * kLines; i < (part + 1) * kLines; ++i) {
+        const std::string text = (is_left ? "a dish on the left " : "one on the right ") + std::to_string(i);
+        operators += " 1 0 0 1 " + std::string(is_left ? "20 " : "110 ") +
+                     std::to_string(170 - (is_left ? 9 : 7) * i) + " Tm (" + text + ") Tj";
+        (is_left ? left : right) += text + "|";
+      }
+    }
+  }
+  EXPECT_EQ(TextOf(Extracted("/M 5 Tf" + operators).text) + "|", left + right);
+}
+
 TEST(TextPage, HeedsItsOptions) {
   EXPECT_EQ(TextOf(Extracted("(hy-) Tj 0 -12 Td (phen) Tj", {.keep_hyphens = true}).text), "hy-phen");
   EXPECT_EQ(TextOf(Extracted("(a   b) Tj", {.compact_mode = false}).text), "a   b");
