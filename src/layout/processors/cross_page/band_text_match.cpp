@@ -256,7 +256,8 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vec
   if (recorded.empty() || rows.empty() || std::max(lines.size(), recorded.size()) > kMaxLines) return {};
   if (band.IsHeader()) std::ranges::reverse(rows);  // from the page's edge inwards
 
-  BandTextMatcher matcher(page, band, recorded, page.PageIndex() - record.page_index, body, rows.size());
+  const int pages = page.PageIndex() - record.page_index;
+  BandTextMatcher matcher(page, band, recorded, pages, body, rows.size());
   std::vector<Line> matched;
   struct TakenRow {
     bool repeats_wholly;
@@ -270,7 +271,12 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vec
     const Row& row = rows[i];
     CJXQ_WideString text;
     for (const Line& line : row) text += line.text;
-    if (row.empty() || OpensNumberedSection(text) ||
+    // "1.2 Foxes   7" may open a section, or name it on each of its pages.
+    const bool names_section =
+        body.StandsApart(BoxOfLines(row)) && std::ranges::all_of(row, [&](const Line& line) {
+          return RepeatsRecordedLine(line, recorded, pages);
+        });
+    if (row.empty() || (OpensNumberedSection(text) && !names_section) ||
         (!band.IsHeader() && row.size() == 1 && IsLabelledFooterLine(text))) {
       is_continuous = false;
       continue;

@@ -115,6 +115,12 @@ TEST(CrossPage, FindsWhatRepeats) {
          page.Text("Question " + std::to_string(number), {.x = 72, .y = 790, .size = 14});
        },
        {" |  | ", " |  | ", " |  | "}},
+      {"a section's number and name, with the page's number",
+       [](TestPage& page, int number) {
+         page.Text("1.2. Foxes", {.x = 72, .y = 790, .size = 8});
+         page.Text(std::to_string(number), {.x = 499, .y = 790, .size = 8});
+       },
+       {" |  | ", "1.2. Foxes2 |  | ", "1.2. Foxes3 |  | "}},
       {"a list down to the foot, with numbers and dates that are nearly those of the last page",
        [](TestPage& page, int number) {
          for (int row = 0; row < 34; ++row) {
