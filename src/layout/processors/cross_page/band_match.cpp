@@ -170,6 +170,27 @@ ElementList SelectBand(const PageFrame& page, PageBand band, const ElementList& 
   return selection;
 }
 
+// An ornament in the corner of the page rises beside the last lines of the text. What stands on a banner is
+// the banner's.
+void DropTextBesideOrnament(ElementList& selection, PageBand band, const std::vector<Line>& lines,
+                            float text_boundary) {
+  const auto is_beside = [&](const Line& line) {
+    return band.IsFurtherIn(band.Outer(line.box), text_boundary) &&
+           std::ranges::none_of(selection, [&](const CJXQDFLR_ContentElement* element) {
+             return !element->IsText() && BoxOf(*element).Contains(line.box);
+           });
+  };
+  std::vector<CJXQDFLR_Rect> beside;
+  for (const Line& line : lines) {
+    if (is_beside(line)) beside.push_back(line.box);
+  }
+  std::erase_if(selection, [&](const CJXQDFLR_ContentElement* element) {
+    return element->IsText() && std::ranges::any_of(beside, [&](const CJXQDFLR_Rect& line) {
+             return line.Contains(BoxOf(*element));
+           });
+  });
+}
+
 // ---- Whether that is a header or a footer
 
 // Its long rules must span its text, and lie between it and the body, unless the text tells by itself.
@@ -305,6 +326,8 @@ void MatchBandWithRecord(const PageFrame& page, PageBand band, const ElementList
   if (band.IsHeader() && recorded.is_recognised) heights.lo = std::min(heights.lo, recorded_box.bottom);
 
   ElementList selection = SelectBand(page, band, candidates, heights);
+  if (text.verdict == TextVerdict::kRepeat && graphics.kind == GraphicsKind::kTallBand)
+    DropTextBesideOrnament(selection, band, lines, text.boundary);
   const bool repeats_lone_rule =
       recorded.items.size() == 1 && selection.size() > 10 && recorded_box.IsRuleLike();
   const bool is_grid = text.verdict != TextVerdict::kRepeat && graphics.boundary > 0 &&

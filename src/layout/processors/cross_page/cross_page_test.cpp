@@ -149,6 +149,13 @@ TEST(CrossPage, FindsWhatRepeats) {
          page.Line({72, 780}, {523, 780});
        },
        {" |  | ", " |  | ", " |  | "}},
+      {"an ornament that rises beside the text",
+       [](TestPage& page, int number) {
+         page.Box({0, 140, 0, 100});
+         page.Text(std::string(30, static_cast<char>('a' + number)), {.x = 72, .y = 80});
+         page.Text(std::to_string(number), {.x = 290, .y = 40});
+       },
+       {" |  | ", " | 2 | ", " | 3 | "}},
       {"a rule alone",
        [](TestPage& page, int) {
          page.Line({72, 800}, {523, 800});
