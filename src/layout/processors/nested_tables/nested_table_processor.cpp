@@ -1,6 +1,7 @@
 #include "layout/processors/nested_tables/nested_table_processor.h"
 
 #include <algorithm>
+#include <set>
 
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -88,6 +89,22 @@ struct NewCell {
   CellSpan span;
 };
 
+// Boxes below each other are no table, nor is a title above texts that stand side by side:
+//
+//   +-------------------------+
+//   |   News from the harbour |
+//   | Some text     | Photo   |
+//   +-------------------------+
+bool HasRowsWithColumns(std::span<const NewCell> cells) {
+  constexpr size_t kFewestRows = 2;
+  std::set<int> rows;
+  for (const NewCell& cell : cells) {
+    if (cell.span.columns.begin == 0) continue;
+    for (int row = cell.span.rows.begin; row < cell.span.rows.end; ++row) rows.insert(row);
+  }
+  return rows.size() >= kFewestRows;
+}
+
 Element& BuildCell(CJXQDFLR_RecognizeContext& context, CJXQDFLR_NestTableRegion& region) {
   Element& cell =
       region.elements.empty()
@@ -167,10 +184,7 @@ void ProcessTable(Element& table) {
     if (!span) return;  // a cell without a place would vanish
     planned.span = *span;
   }
-  // Boxes below each other are no table.
-  if (table.Is(StructureType::kFrame) &&
-      std::ranges::none_of(plan, [](const NewCell& cell) { return cell.span.columns.begin > 0; }))
-    return;
+  if (table.Is(StructureType::kFrame) && !HasRowsWithColumns(plan)) return;
   for (CutCell& cut : cuts) AppendAll(left_over, AssignFiguresToRegions(cut.backgrounds, cut.regions));
   const StructureList dissolved = RebuildTable(table, plan, cuts);
   if (!left_over.empty() && table.GetOwner()) {

@@ -75,6 +75,26 @@ TEST_P(NestedTables, TagsInACellAreNoCells) {
   EXPECT_EQ(TableOf(*tables[0]), "[Name][boatsandsailsropeanchorlanternmap] / [Town][Somewhere]");
 }
 
+// A title stands above two texts, on a ground with a frame of thin fills.
+TEST(NestedTables, AFramedNoteIsNone) {
+  TestPage page(595, 842);
+  page.Box({50, 530, 400, 520}, {.fill = 0xFFF3CD});
+  for (const CJXQDFLR_Rect& side :
+       {CJXQDFLR_Rect{50, 51, 400, 520}, {529, 530, 400, 520}, {50, 530, 400, 401}, {50, 530, 519, 520}}) {
+    page.Box(side, {.fill = 0xE6A600});
+  }
+  page.Text("What has changed", {.x = 65, .y = 490, .size = 14, .font = "Helvetica"});
+  page.Line({65, 480}, {515, 480});
+  page.Text("A second door for the boats", {.x = 65, .y = 450, .size = 10, .font = "Helvetica"});
+  page.Text("and a lamp above it", {.x = 65, .y = 437, .size = 10, .font = "Helvetica"});
+  page.Text("12 hours", {.x = 420, .y = 450, .size = 10, .font = "Helvetica"});
+  for (int line = 0; line < 8; ++line) {
+    page.Text("some words of text that run on above the note, as they do on many pages",
+              {.x = 50, .y = 760 - 14 * static_cast<float>(line), .size = 11, .font = "Helvetica"});
+  }
+  EXPECT_TRUE(CollectDescendants(*page.Recognize().root, StructureType::kTable, Nested::kToo).empty());
+}
+
 // Text and a table without rules stand beside each other in a frame.
 TEST(NestedTables, AFrameAroundATableIsNone) {
   TestPage page(595, 842);
