@@ -145,6 +145,31 @@ TEST(BorderGenerator, AFrameForEachCellMakesOneTable) {
   }
 }
 
+// The page ends in the middle of the last row, which has no rules below it.
+TEST(BorderGenerator, FramesOfCellsMayGoOnOnTheNextPage) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 300, edition);
+    const auto open_box = [&](float left, float right, float top) {
+      page.Line({left, 20}, {left, top});
+      page.Line({left, top}, {right, top});
+      page.Line({right, top}, {right, 20});
+    };
+    open_box(48, 252, 202);
+    for (const float left : {50.0f, 151.0f}) {
+      for (const float bottom : {170.0f, 138.0f, 106.0f, 74.0f}) {
+        page.Box({left, left + 99, bottom, bottom + 30},
+                 {.fill = std::nullopt, .stroke = 0, .line_width = 1});
+        page.Text("word", {.x = left + 4, .y = bottom + 10, .size = 10});
+      }
+      open_box(left, left + 99, 72);
+      page.Text("last", {.x = left + 4, .y = 50, .size = 10});
+    }
+    const auto cells = CellsOf(*page.Recognize().root);
+    EXPECT_EQ(cells.size(), 10);
+    EXPECT_EQ(std::ranges::count(cells, "4 1 1 1 last"), 1);
+  }
+}
+
 // Notices have such frames too, but their rows are all tall.
 TEST(BorderGenerator, AFrameForEachNoticeMakesNone) {
   constexpr std::string_view kText =

@@ -31,13 +31,21 @@ bool IsOuterBandUniform(const KeyBitmap& bitmap, const BitmapLineSet& lines) {
 bool IsStretchDrawn(const KeyBitmap& bitmap, Axis axis, int line, CJXQDFLR_IntRange between,
                     bool may_be_short) {
   constexpr int kWidestGap = 2;  // pixels
+  const int last = LineLength(bitmap, axis) - 1;
   const int least_run = std::min(between.Length(), kShortestRuling);
   if (FindBitmapRunsInRange(bitmap, axis, line, between).length < least_run) return false;
 
   const auto is_ruled = [&](int along) {
     return IsRulePixel(axis == Axis::X ? bitmap.At(along, line) : bitmap.At(line, along));
   };
-  const bool leaves_both_crossings = is_ruled(between.begin + 1) && is_ruled(between.end - 1);
+  // A thick frame is shading whose outer edge is the table's: rules end at its inner one.
+  const auto is_frame = [&](int along) {
+    const Argb pixel = axis == Axis::X ? bitmap.At(along, line) : bitmap.At(line, along);
+    return between.Length() > 2 * kWidestGap && IsGraphicPixel(pixel);
+  };
+  const bool leaves_both_crossings =
+      (is_ruled(between.begin + 1) || (between.begin == 0 && is_frame(1) && is_ruled(2))) &&
+      (is_ruled(between.end - 1) || (between.end == last && is_frame(last - 1) && is_ruled(last - 2)));
   if (!leaves_both_crossings && !(least_run <= 2 && may_be_short)) return false;
   return MeasureInk(bitmap, axis, line, between).widest_gap <= kWidestGap;
 }

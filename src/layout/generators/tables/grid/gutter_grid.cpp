@@ -176,4 +176,18 @@ bool TryGutterGrid(TableRegion& region) {
   return false;
 }
 
+bool TryOpenGutterGrid(TableRegion& region) {
+  const KeyBitmap picture = region.picture();
+  const int last = LastLine(picture, Axis::X);
+  const auto is_open = [&](int row) { return !picture.AllMatch<IsRulePixel>(picture.Line(Axis::X, row)); };
+  if (is_open(0) || !is_open(last) || !is_open(last - 1) || !TryGutterGrid(region)) return false;
+  for (const int column : region.rulings.columns()) {
+    if (!IsRulePixel(picture.At(column, last))) return false;
+  }
+  MarkRectRuling(picture, picture.Line(Axis::X, last));
+  region.rulings.positions.x.push_back(last);
+  RebuildSegments(region);
+  return HasLinesEachWay(region);
+}
+
 }  // namespace layout

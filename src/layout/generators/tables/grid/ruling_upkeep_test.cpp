@@ -63,6 +63,22 @@ TEST(RulingUpkeep, AThickRuleIsOneLine) {
   EXPECT_EQ(marks.region.segments.rows(), 3);
 }
 
+TEST(RulingUpkeep, RulesEndAtAThickFrame) {
+  test::TestMarks marks({"############",  //
+                         "#G...#....G#",  //
+                         "#G...#....G#",  //
+                         "#G########G#",  //
+                         "#G...#....G#",  //
+                         "#G########G#",  //
+                         "#GGGGGGGGGG#",  //
+                         "############"});
+  ExtractRulingLines(marks.region);
+  DropInnerEdgesOfFrame(marks.region);
+  RebuildSegments(marks.region);
+  EXPECT_EQ(marks.region.rulings.rows(), (std::vector{0, 3, 7}));
+  EXPECT_EQ(marks.region.rulings.columns(), (std::vector{0, 5, 11}));
+}
+
 // Fills that come out two pixels thick count as areas at first.
 TEST(RulingUpkeep, ThinBarsAlongTheEdgesAreAFrame) {
   for (const bool has_inner_bars : {false, true}) {

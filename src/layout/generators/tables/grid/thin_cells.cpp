@@ -1,6 +1,7 @@
 #include "layout/generators/tables/grid/thin_cells.h"
 
 #include "layout/generators/tables/cells/table_cells.h"
+#include "layout/generators/tables/fill/table_layout.h"
 #include "layout/generators/tables/grid/adjacent_lines.h"
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid_checks.h"
@@ -34,7 +35,25 @@ bool MergeLinesAlong(TableRegion& region, const DoubleLines& doubles, Axis axis)
   return positions.size() != before;
 }
 
+constexpr bool IsFramePixel(Argb pixel) { return IsGraphicPixel(pixel) || IsRulePixel(pixel); }
+
 }  // namespace
+
+void DropInnerEdgesOfFrame(TableRegion& region) {
+  constexpr int kThick = 2;  // pixels
+  constexpr size_t kLeastLines = 4;
+  for (const Axis axis : base::kAxes) {
+    std::vector<int>& lines = region.rulings.positions[axis];
+    const auto is_frame = [&](int first, int second) {
+      const PixelRect band =
+          PixelRect::FromRanges(axis, Along(region.picture().Bounds(), axis), {first, second});
+      return second - first == kThick && region.picture().AllMatch<IsFramePixel>(band) &&
+             CollectElementsInRect(region, band, /*only_text=*/true).empty();
+    };
+    if (lines.size() >= kLeastLines && is_frame(lines.end()[-2], lines.back())) lines.erase(lines.end() - 2);
+    if (lines.size() >= kLeastLines && is_frame(lines[0], lines[1])) lines.erase(lines.begin() + 1);
+  }
+}
 
 bool MergeAdjacentSeparators(TableRegion& region) {
   constexpr float kMany = 0.5f;

@@ -142,8 +142,11 @@ Boxes FindImageBlocks(Fill& fill, const Images& images, const PixelRect& box) {
     if (IsInsideLargeBox(merged.pixels, box, picture, kNearlyAll, kNearlyAll)) continue;
     const std::optional<PixelRect> cell = FindCellAround(fill, picture);
     const std::optional<CJXQDFLR_Rect> place = fill.lines.GetCellEdgeValues(picture);
-    if (!cell || !place || static_cast<float>(picture.width) > kNearlyAll * static_cast<float>(cell->width) ||
-        static_cast<float>(picture.height) > kNearlyAll * static_cast<float>(cell->height)) {
+    // A pixel may belong to the frame of the table.
+    const auto fills = [](int length, int whole) {
+      return static_cast<float>(length) > kNearlyAll * static_cast<float>(whole - 1);
+    };
+    if (!cell || !place || fills(picture.width, cell->width) || fills(picture.height, cell->height)) {
       continue;
     }
     if (IsInline(*place, CharactersBeside(fill, *cell))) {

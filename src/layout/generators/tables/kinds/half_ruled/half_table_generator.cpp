@@ -26,6 +26,7 @@
 #include "layout/generators/tables/grid/grid_completion.h"
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/grid/grid_vetoes.h"
+#include "layout/generators/tables/grid/gutter_grid.h"
 #include "layout/generators/tables/grid/lattice_checks.h"
 #include "layout/generators/tables/grid/ruling_frame.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
@@ -352,6 +353,7 @@ Answer HasDrawnGrid(HalfTable& table) {
   TableRegion& region = table.region;
   const BitmapLineSet& positions = region.rulings.positions;
   const BitmapLineSet before = positions;
+  DropInnerEdgesOfFrame(region);
   MarkRulingLinesInBitmap(region);
   RebuildSegments(region);
   if (!HasTwoLines(region)) return false;
@@ -399,6 +401,10 @@ Answer SplitOrBuild(HalfTable& table) {
   return MergeAdjacentSeparators(table.region) && BuildHalfTable(table);
 }
 
+Answer TakeFramesOfOpenCells(HalfTable& table) {
+  return TryOpenGutterGrid(table.region) ? Answer(BuildGridCells(table.region)) : Answer();
+}
+
 // The order matters: many steps change marks or lines that later ones read.
 constexpr Rule<Answer(HalfTable&)> kSteps[] = {
     {"large enough to be looked at", [](HalfTable& table) { return Require(table.region.EnsurePrepared()); }},
@@ -408,6 +414,7 @@ constexpr Rule<Answer(HalfTable&)> kSteps[] = {
     {"rulings are told from other strokes",
      [](HalfTable& table) { return CorrectMarks(table.region), Answer(); }},
     {"rulings", HasRulings},
+    {"cells with a frame each, to the end of the page", TakeFramesOfOpenCells},
     {"rulings that lie like those of a table",
      [](HalfTable& table) { return Require(CheckRulingLayout(table.region)); }},
     {"thin rulings", Needs<HasThinRulings>},
