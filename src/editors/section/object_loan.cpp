@@ -5,6 +5,8 @@
 #include <unordered_set>
 #include <utility>
 
+#include "pdf/page/path_object.h"
+
 namespace editors {
 namespace {
 
@@ -12,6 +14,18 @@ std::unordered_set<const CJXQPDF_PageObject*> AddressesOf(const ObjectLoan::Obje
   std::unordered_set<const CJXQPDF_PageObject*> addresses;
   for (const auto& object : objects) addresses.insert(object.get());
   return addresses;
+}
+
+bool IsOnOneLine(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  CJXQ_FloatRect shared = a;
+  shared.Intersect(b);
+  return shared.Width() > 0 && shared.Height() * 2 > std::min(a.Height(), b.Height());
+}
+
+// Whether text beneath the object is not seen.
+bool IsOpaque(const CJXQPDF_PageObject& object) {
+  const bool is_filled = !object.IsPath() || object.AsPath()->IsFilled();
+  return !object.IsText() && is_filled && object.general_state.GetFillAlpha() == 1;
 }
 
 }  // namespace
@@ -127,11 +141,13 @@ class ObjectLoan::DrawingOrder {
     entries_.insert(place, inserted.begin(), inserted.end());
   }
 
-  // Puts those on the page that have a place, and returns the others.
-  Objects InsertInPlaces(
-      Objects objects,
-      const std::unordered_map<const CJXQPDF_PageObject*, const CJXQPDF_PageObject*>& places) {
+  using PlaceOf = std::unordered_map<const CJXQPDF_PageObject*, const CJXQPDF_PageObject*>;
+
+  // Puts those on the page that have a place, and returns the others. What would newly be hidden there comes
+  // above that which hides it, as long as this lies below the topmost of the borrowed objects.
+  Objects InsertInPlaces(Objects objects, PlaceOf places, const Objects& borrowed) {
     Update();
+    RaiseHidden(objects, borrowed, places);
     std::unordered_set<const CJXQPDF_PageObject*> sought, known;
     for (const auto& object : objects) {
       if (const auto place = places.find(object.get()); place != places.end()) sought.insert(place->second);
@@ -187,6 +203,39 @@ class ObjectLoan::DrawingOrder {
   }
 
  private:
+  void RaiseHidden(const Objects& objects, const Objects& borrowed, PlaceOf& places) const {
+    const auto lent = AddressesOf(borrowed);
+    struct Cover {
+      size_t entry;
+      const CJXQPDF_PageObject* object;
+    };
+    std::vector<Cover> covers;
+    std::unordered_map<const CJXQPDF_PageObject*, size_t> entry_of;
+    size_t covers_below = 0;  // the topmost borrowed object
+    for (size_t i = 0; i < entries_.size(); ++i) {
+      const CJXQPDF_PageObject* const object = entries_[i].object;
+      if (lent.contains(object)) {
+        entry_of.emplace(object, i);
+        covers_below = covers.size();
+      } else if (entries_[i].state == State::Shown && !entry_of.empty() && IsOpaque(*object)) {
+        covers.push_back({i, object});
+      }
+    }
+    covers.resize(covers_below);
+    if (covers.empty()) return;
+    for (const auto& object : objects) {
+      const auto place = places.find(object.get());
+      const auto entry = place == places.end() ? entry_of.end() : entry_of.find(place->second);
+      if (entry == entry_of.end()) continue;
+      const CJXQ_FloatRect &box = object->GetPaintedBox(), &old_box = entry->first->GetPaintedBox();
+      for (const Cover& cover : covers) {
+        const CJXQ_FloatRect& cover_box = cover.object->GetPaintedBox();
+        if (cover.entry > entry->second && IsOnOneLine(cover_box, box) && !IsOnOneLine(cover_box, old_box))
+          place->second = cover.object;
+      }
+    }
+  }
+
   // Who deletes thousands of objects asks once for each.
   bool IsUpToDate() const {
     auto object = page_->GetObjects().begin();
@@ -284,7 +333,7 @@ void ObjectLoan::ShowStandIns(CJXQPDF_Page& page) {
   std::vector<const CJXQPDF_PageObject*> borrowed;
   for (const auto& object : objects_) borrowed.push_back(object.get());
   for (const auto& [stand_in, place] : places_) borrowed.push_back(stand_in);
-  Objects others = order_->InsertInPlaces(std::exchange(hidden_stand_ins_, {}), places_);
+  Objects others = order_->InsertInPlaces(std::exchange(hidden_stand_ins_, {}), places_, objects_);
   order_->InsertBeside(std::move(others), borrowed, /*above=*/true);
   shown_ = true;
 }

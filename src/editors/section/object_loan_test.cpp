@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <string>
 
 #include "pdf/page/path_object.h"
@@ -98,6 +99,32 @@ TEST(ObjectLoan, NewContentStandsWhereTheOldStood) {
   nothing.SetStandIns(LettersOff("9"));
   nothing.Replace(page);
   EXPECT_EQ(page.Letters(), "ac3e9");
+}
+
+// Two rows, each a ground with its text: what moves on to the second ground is not to lie beneath it.
+TEST(ObjectLoan, NewContentIsNotHiddenByTheGroundOfAnotherRow) {
+  const auto object_at = [](float bottom, bool is_ground) {
+    auto path = std::make_unique<CJXQPDF_PathObject>();
+    if (is_ground) path->fill_rule = pdf::FillRule::Winding;
+    path->SetPaintedBox({0, 50, bottom, bottom + 10});
+    return path;
+  };
+  for (const float bottom : {20.0f, 10.0f}) {
+    SCOPED_TRACE(bottom);
+    CJXQPDF_Page page;
+    for (const float row : {20.0f, 10.0f})
+      for (const bool is_ground : {true, false}) page.AppendObject(object_at(row, is_ground));
+    const CJXQPDF_PageObject* const second_ground = page.GetObjectAtIndex(2);
+    const std::array texts{page.GetObjectAtIndex(1), page.GetObjectAtIndex(3)};
+    ObjectLoan loan;
+    loan.Take(page, texts);
+    ObjectLoan::Objects stand_ins;
+    stand_ins.push_back(object_at(bottom, false));
+    const CJXQPDF_PageObject* const text = stand_ins[0].get();
+    loan.SetStandIns(std::move(stand_ins), {texts[0]});
+    loan.ShowStandIns(page);
+    EXPECT_EQ(page.GetObjectIndex(text) > page.GetObjectIndex(second_ground), bottom == 10);
+  }
 }
 
 TEST(ObjectLoan, NewContentOfNeighboursKeepsTheirOrder) {

@@ -351,41 +351,113 @@ CJXQ_FloatRect MarkOf(const TextBoxBlock& source, Run run, pdf::Decoration kind,
   return mark;
 }
 
-// Texts that lie over each other, such as letters and their marks, are read in the order in which they are
-// drawn. `texts` has it; some may be null.
-void RestoreOrder(const std::vector<const CJXQPDF_PageObject*>& texts, Converter::Objects& objects) {
-  std::unordered_map<const CJXQPDF_PageObject*, size_t> places;
-  for (size_t i = 0; i < texts.size(); ++i)
-    if (texts[i]) places.emplace(texts[i], i);
-  std::vector<size_t> slots;
-  Converter::Objects ordered;
-  for (size_t i = 0; i < objects.size(); ++i) {
-    if (!places.contains(objects[i].get())) continue;
-    slots.push_back(i);
-    ordered.push_back(std::move(objects[i]));
-  }
-  std::ranges::sort(ordered, {}, [&](const auto& text) { return places.at(text.get()); });
-  for (size_t i = 0; i < slots.size(); ++i) objects[slots[i]] = std::move(ordered[i]);
+bool AreLevel(const CJXQPDF_PageObject& a, const CJXQPDF_PageObject& b) {
+  const CJXQ_FloatRect &p = a.GetPaintedBox(), &q = b.GetPaintedBox();
+  return (std::min(p.top, q.top) - std::max(p.bottom, q.bottom)) * 2 > std::min(p.Height(), q.Height());
 }
 
-// Lines and marks stay with the text that they belong to.
-editors::ObjectLoan::Places PlacesOf(const Converter::Objects& objects,
-                                     const std::vector<const CJXQPDF_PageObject*>& texts,
-                                     const std::vector<editors::KeptText>& kept) {
-  editors::ObjectLoan::Places places;
-  size_t next_text = 0;
-  for (const auto& object : objects) {
-    if (!object->IsText()) {
-      places.push_back(places.empty() ? nullptr : places.back());
-      continue;
-    }
-    while (next_text < texts.size() && !texts[next_text]) ++next_text;
-    if (next_text == texts.size() || texts[next_text] != object.get() || kept[next_text].has_moved) break;
-    const CJXQPDF_PageObject* const source = kept[next_text++].source;
-    std::ranges::replace(places, nullptr, source);
-    places.push_back(source);
+constexpr size_t kNoNeighbour = SIZE_MAX;
+
+// Returns for each object, in the order of reading, the kept text next to which it is drawn, by its index in
+// `texts`; that may hold null. New text goes with the one before it, or with the next if only this is on its
+// line. Lines and marks stay with the text that they belong to, and so do its `shadows`, which come before
+// it.
+std::vector<size_t> FindNeighbours(const Converter::Objects& objects,
+                                   const std::vector<const CJXQPDF_PageObject*>& texts,
+                                   const std::unordered_set<const CJXQPDF_PageObject*>& shadows) {
+  std::unordered_map<const CJXQPDF_PageObject*, size_t> kept;
+  for (size_t i = 0; i < texts.size(); ++i)
+    if (texts[i]) kept.emplace(texts[i], i);
+  std::vector<size_t> neighbours(objects.size(), kNoNeighbour);
+  const CJXQPDF_PageObject* next = nullptr;
+  for (size_t i = objects.size(); i-- > 0;) {
+    const auto text = kept.find(objects[i].get());
+    if (text != kept.end()) next = text->first;
+    if (text != kept.end() || (next && objects[i]->IsText() && AreLevel(*objects[i], *next)))
+      neighbours[i] = kept.at(next);
   }
-  std::erase(places, nullptr);
+  const CJXQPDF_PageObject* last = nullptr;
+  for (size_t i = 0; i < objects.size(); ++i) {
+    if (kept.contains(objects[i].get())) {
+      last = objects[i].get();
+    } else if (!objects[i]->IsText()) {
+      neighbours[i] = i > 0 ? neighbours[i - 1] : kNoNeighbour;
+    } else if (last && (neighbours[i] == kNoNeighbour || AreLevel(*objects[i], *last))) {
+      neighbours[i] = kept.at(last);
+    }
+  }
+  for (size_t i = objects.size(); i-- > 0;) {
+    if (shadows.contains(objects[i].get())) neighbours[i] = neighbours[i + 1];
+  }
+  // What stands before all that is left.
+  const auto first = std::ranges::find_if(neighbours, [](size_t text) { return text != kNoNeighbour; });
+  if (first != neighbours.end()) std::fill(neighbours.begin(), first, *first);
+  return neighbours;
+}
+
+// The texts of which nothing is left, and what now stands in their place.
+class GoneTexts {
+ public:
+  GoneTexts(const Section& section, const std::vector<editors::KeptText>& kept) {
+    std::unordered_set<const CJXQPDF_PageObject*> left;
+    for (const editors::KeptText& text : kept) left.insert(text.source);
+    for (const auto& object : section.GetReplacedObjects())
+      if (object->IsText() && !left.contains(object.get())) texts_.push_back(object.get());
+  }
+  // Returns null if the text stands where there was none, or where some of it is left.
+  const CJXQPDF_PageObject* Below(const CJXQPDF_PageObject& text) const {
+    const CJXQ_FloatRect& box = text.GetPaintedBox();
+    const CJXQPDF_PageObject* below = nullptr;
+    float widest = 0;
+    for (const CJXQPDF_PageObject* const gone : texts_) {
+      CJXQ_FloatRect shared = gone->GetPaintedBox();
+      const float height = std::min(shared.Height(), box.Height());
+      shared.Intersect(box);
+      if (shared.Height() * 2 < height || shared.Width() <= widest) continue;
+      widest = shared.Width();
+      below = gone;
+    }
+    return below;
+  }
+
+ private:
+  std::vector<const CJXQPDF_PageObject*> texts_;
+};
+
+// Brings the objects into the order in which the page has drawn their neighbours: texts that lie over each
+// other, such as letters and their marks, are read in it. Returns their places there. What is left of a text
+// stays where that was, and new text comes where the old stood, or next to its neighbour: others may lie over
+// both.
+editors::ObjectLoan::Places OrderAsDrawn(const Section& section,
+                                         const std::vector<const CJXQPDF_PageObject*>& texts,
+                                         const std::vector<editors::KeptText>& kept,
+                                         const std::unordered_set<const CJXQPDF_PageObject*>& shadows,
+                                         Converter::Objects& objects) {
+  struct Drawn {
+    size_t neighbour;
+    std::unique_ptr<CJXQPDF_PageObject> object;
+  };
+  const std::vector<size_t> neighbours = FindNeighbours(objects, texts, shadows);
+  std::vector<Drawn> order;
+  for (size_t i = 0; i < objects.size(); ++i) order.push_back({neighbours[i], std::move(objects[i])});
+  std::ranges::stable_sort(order, {}, &Drawn::neighbour);
+
+  const GoneTexts gone(section, kept);
+  editors::ObjectLoan::Places places;
+  const CJXQPDF_PageObject* place = nullptr;
+  for (size_t i = 0; i < order.size(); ++i) {
+    const auto& [neighbour, object] = order[i];
+    const bool is_kept = neighbour != kNoNeighbour && texts[neighbour] == object.get();
+    if (neighbour != kNoNeighbour && (is_kept || object->IsText())) place = kept[neighbour].source;
+    // Once its neighbour has moved, something else may have stood here.
+    if (object->IsText() && !is_kept && (neighbour == kNoNeighbour || !kept[neighbour].has_moved)) {
+      if (const CJXQPDF_PageObject* const old = gone.Below(*object)) place = old;
+    }
+    if (place) std::ranges::replace(places, nullptr, place);
+    places.push_back(place);
+  }
+  if (!place) places.clear();
+  for (size_t i = 0; i < order.size(); ++i) objects[i] = std::move(order[i].object);
   return places;
 }
 
@@ -425,12 +497,14 @@ class PageTextMaker {
   // there.
   editors::ObjectLoan::Places Arrange() {
     for (editors::KeptMark& mark : kept_.GetMarks()) TakeMark(mark);  // those below no word
-    RestoreOrder(shown_texts_, objects_);
+    editors::ObjectLoan::Places places =
+        OrderAsDrawn(section_, shown_texts_, kept_.GetTexts(), shadows_, objects_);
     const auto put_below = [&](Converter::Objects& below) {
       objects_.insert(objects_.begin(), std::move_iterator(below.begin()), std::move_iterator(below.end()));
     };
+    if (!places.empty()) places.insert(places.begin(), highlights_.size(), places[0]);
     put_below(highlights_);
-    std::ranges::copy(PlacesOf(objects_, shown_texts_, kept_.GetTexts()), std::back_inserter(places_));
+    std::ranges::copy(places, std::back_inserter(places_));
     put_below(marks_);
     return std::move(places_);
   }
@@ -542,6 +616,7 @@ class PageTextMaker {
         places_.push_back(reprint);
         marks_.push_back(std::move(again));
       } else {
+        shadows_.insert(again.get());
         texts.insert(texts.end() - 1, std::move(again));  // below the text, which is the topmost print
       }
     }
@@ -624,7 +699,8 @@ class PageTextMaker {
   Inherited inherited_;
   editors::KeptTexts kept_;
   std::vector<const CJXQPDF_PageObject*> shown_texts_;  // of the kept ones
-  Converter::Objects highlights_, marks_;               // new ones, and those of the page
+  std::unordered_set<const CJXQPDF_PageObject*> shadows_;
+  Converter::Objects highlights_, marks_;  // new ones, and those of the page
   editors::ObjectLoan::Places places_;
   TextBoxLine line_;  // the present one
 };

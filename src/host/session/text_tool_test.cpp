@@ -1118,6 +1118,51 @@ TEST(TextTool, RewrittenTextStaysCovered) {
   EXPECT_GT(rewritten.find("(words)"), rewritten.find(" re"));
 }
 
+// Only the first line is seen through something.
+TEST(TextTool, TypedWordsComeWhereTheirNeighboursWereDrawn) {
+  const PageOfText page(
+      "BT /F 12 Tf 50 400 Td (The hills behind the mist are) Tj ET q /V gs 1 g 40 397 360 16 re f Q "
+      "BT /F 12 Tf 50 386 Td (far away.) Tj ET",
+      "/ExtGState<</V<</ca .5>>>>");
+  for (const float line : {403, 389}) {
+    SCOPED_TRACE(line);
+    const test::TestDocument document(page.bytes);
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {60, line});
+    host.Press(pdf::key::kHome);
+    host.Type(u"Zebu");
+    host.Commit();
+    host.ClosePage(0);
+    const std::string content = ContentOf(*document);
+    EXPECT_EQ(content.find("Zebu") < content.find(" re"), line == 403) << content;
+    EXPECT_GT(content.find("away."), content.find(" re"));
+  }
+}
+
+TEST_P(GrowingLine, AndThoseBelowBecomeOneList) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (Call the plumber about the tap) Tj 0 -16 Td (Pay the bill) Tj 0 -16 Td "
+      "(Return the library books) Tj 0 -40 Td (Thank you) Tj ET");
+  const auto choose = [&](int kind) {
+    ASSERT_TRUE(host->SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = kind}));
+  };
+  host->Click(0, {60, 503});
+  host->Press('A', pdf::kCtrlKey);
+  choose(13);
+  EXPECT_EQ(PlaceOf(u'1').y, 500);
+  EXPECT_EQ(PlaceOf(u'2').y, 484);
+  EXPECT_EQ(PlaceOf(u'3').y, 468);
+  EXPECT_EQ(PlaceOf(u'T').x, 50);
+  EXPECT_TRUE(host->Undo());
+  EXPECT_EQ(PlaceOf(u'3').y, 0);
+  host->Click(0, {60, 471}, pdf::kCtrlKey);
+  host->Click(0, {60, 431}, pdf::kCtrlKey);
+  choose(13);
+  EXPECT_EQ(PlaceOf(u'1').y, 468);
+  EXPECT_EQ(PlaceOf(u'2').y, 428);
+}
+
 // TeX draws accents as glyphs of their own, before the letter.
 TEST(TextTool, AccentsMoveWithTheirLetters) {
   const test::TestDocument document(
