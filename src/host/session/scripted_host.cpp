@@ -333,6 +333,7 @@ void ScriptedHost::ChooseDrawingTool(int tool) {
 
 bool ScriptedHost::SetTextFormat(const CJXQPDF_SectionTextFormat& format) {
   const Event event(*this);
+  const UndoStack::Step step(undo_);
   if (TextTool* const tool = ChosenTextTool()) return tool->SetFormat(format);
   auto* const notes = dynamic_cast<CJXQPDF_FreeTextAnnotHandler*>(
       environment_->GetAnnotHandlerMgr().GetHandlerByType("FreeText"));

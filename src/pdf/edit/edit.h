@@ -283,7 +283,7 @@ class CJXQ_Edit {
     return text_.SetLineProps(section, line, props);
   }
   // The kinds 2 to 10 are bullets, 13 to 18 numbers. All sections get them.
-  void SetBulletsOrList(int list_kind);
+  void SetBulletsOrList(int list_kind, int first_number = 0);
 
   // ---- The text box ----
 
@@ -442,7 +442,7 @@ class CJXQ_Edit {
   Place InsertItemLabel(int section_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
   // Both return the width of the label.
   float RemoveLabel(int section, int list_kind, size_t page_label);
-  float InsertLabel(int section, int list_kind);
+  float InsertLabel(int section, int list_kind, int number);
 
   // ---- Showing ----
   CJXQ_PointF ScrollOffset() const;

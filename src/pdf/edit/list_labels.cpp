@@ -282,10 +282,10 @@ float CJXQ_Edit::RemoveLabel(int section, int list_kind, size_t page_label) {
   return has_blank ? 0 : width;
 }
 
-float CJXQ_Edit::InsertLabel(int section, int list_kind) {
+float CJXQ_Edit::InsertLabel(int section, int list_kind, int number) {
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
   const bool is_bullet = IsBulletKind(list_kind);
-  std::u16string label = is_bullet ? GetBulletSigns(list_kind) : GetNumberLabelText(list_kind, section);
+  std::u16string label = is_bullet ? GetBulletSigns(list_kind) : GetNumberLabelText(list_kind, number);
   if (!fonts || label.empty()) return 0;
 
   Place at{section, 0, -1};
@@ -341,7 +341,7 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind) {
   return has_blank ? 0 : total;  // the label may stand at the other end of the line
 }
 
-void CJXQ_Edit::SetBulletsOrList(int list_kind) {
+void CJXQ_Edit::SetBulletsOrList(int list_kind, int first_number) {
   if (!IsReady() || !IsRichText()) return;
   const Range all = GetWholeWordRange();
   pdf::TextSlice before;
@@ -363,7 +363,7 @@ void CJXQ_Edit::SetBulletsOrList(int list_kind) {
     CJXQPVT_SecProps props = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{});
     const int old_length = text_.GetSectionEndPlace({section, 0, -1}).word;
     const float old_width = RemoveLabel(section, props.list_kind, page_labels[section]);
-    const float growth = InsertLabel(section, list_kind) - old_width;
+    const float growth = InsertLabel(section, list_kind, first_number + section) - old_width;
     const int added = text_.GetSectionEndPlace({section, 0, -1}).word - old_length;
     for (Place* const place : {&caret_, &selection_begin_, &selection_end_}) {
       if (place->section == section) place->word = std::max(place->word + added, -1);

@@ -141,7 +141,7 @@ void CJXQ_Edit::SetTextFormat(const CJXQPDF_SectionTextFormat& format, int verti
     const bool is_known = format.alignment >= 0 && format.alignment <= 4;
     SetAlignmentOfFormat(static_cast<pdf::TextAlignment>(is_known ? format.alignment : 0));
   }
-  if (has(bits::kListKind)) SetBulletsOrList(format.list_kind);
+  if (has(bits::kListKind)) SetBulletsOrList(format.list_kind, format.list_start);
   EndGroupUndo();
 }
 

@@ -88,5 +88,6 @@ struct CJXQPDF_SectionTextFormat {
   uint32_t highlight_color = 0;  // RGB
   bool highlighted = false;
   int list_kind = 0;
+  int list_start = 0;  // the number of the first item, from 0
   std::u16string family_name = u" ";
 };

@@ -270,6 +270,10 @@ class CJXQPDF_PageSectionEditCtrl {
   bool SetMultiSelectMode(Page* page, bool on);
   bool UpdateSelectionRect(Page* page);
   std::vector<Section*> CollectMarkedSections(Page* page) const;
+  // Makes one list of the marked sections, or of the focused line, if all of it is selected, and those below.
+  // False, and nothing is done, if that would be a single text.
+  bool MakeList(const CJXQPDF_SectionTextFormat& format);
+  std::vector<Section*> OpenLinesBelow(Section& first);
 
   // ---- Guides; snap_guides.cpp ----
   // Whether one of the six lines of RectGuideLines meets an edge or middle of another box.

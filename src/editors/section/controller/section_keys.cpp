@@ -197,6 +197,7 @@ bool Controller::OnTextInput(Page* page, std::u16string_view text, bool composin
 
 bool Controller::SetTextStyle(const CJXQPDF_SectionTextFormat& format) {
   const std::lock_guard lock(GetLock());
+  if ((format.mask & pdf::text_format::kListKind) && MayEdit() && MakeList(format)) return true;
   if (!focus_ || !MayEdit() || !focus_->ApplyTextFormat(format, editors::Undoable::Yes)) return false;
   focus_->MakeRoomBelow();
   return true;
