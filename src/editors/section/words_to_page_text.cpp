@@ -4,6 +4,7 @@
 #include <array>
 #include <cfloat>
 #include <cmath>
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -79,9 +80,10 @@ void SetColor(CJXQPDF_PageObject& object, uint32_t argb) {
 struct Inherited {
   CJXQPDF_ClipPath clip_path;
   CJXQPDF_ContentMarks marks;
-  bool is_hidden = false;                    // the clip holds nothing of the old text
-  std::vector<CJXQ_PointF> origins;          // of the old text objects
-  std::vector<CJXQPDF_ColorState> outlined;  // the colours of those whose letters have two
+  bool is_hidden = false;                         // the clip holds nothing of the old text
+  std::vector<CJXQ_PointF> origins;               // of the old text objects
+  std::vector<CJXQPDF_ColorState> outlined;       // the colours of those whose letters have two
+  std::map<uint32_t, CJXQPDF_ColorState> filled;  // of all, by what is seen
 
   void GiveTo(CJXQPDF_PageObject& object) const {
     object.clip_path = clip_path;
@@ -160,11 +162,11 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
   for (const auto& object : replaced) {
     if (!object->IsText()) continue;
     inherited.origins.push_back(object->AsText()->GetPosition());
-    if (object->AsText()->text_state->render_mode == pdf::TextRenderMode::Fill ||
-        object->color_state.IsNull())
-      continue;
+    if (object->color_state.IsNull()) continue;
     const std::optional<pdf::Rgb8> fill = object->color_state->fill_color.GetRGB(),
                                    stroke = object->color_state->stroke_color.GetRGB();
+    if (fill) inherited.filled.emplace(fill->AsRgbWord(), object->color_state);
+    if (object->AsText()->text_state->render_mode == pdf::TextRenderMode::Fill) continue;
     if (fill && stroke && fill != stroke) inherited.outlined.push_back(object->color_state);
   }
   inherited.marks = MarksWithoutText(**source);
@@ -246,6 +248,10 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& secti
   state.render_mode = static_cast<pdf::TextRenderMode>(mode);
   text->stroke_style.GetModify().line_width = props.stroke_width;
   SetColor(*text, props.fill_color);
+  if (const auto old = inherited.filled.find(props.fill_color & 0xFFFFFF); old != inherited.filled.end()) {
+    text->color_state.GetModify().fill_color = old->second->fill_color;  // a printer may need its inks
+    text->color_state.GetModify().stroke_color = old->second->fill_color;
+  }
   const auto outlined = std::ranges::find_if(inherited.outlined, [&](const CJXQPDF_ColorState& colors) {
     return colors->fill_color.GetRGB()->AsRgbWord() == (props.fill_color & 0xFFFFFF);
   });

@@ -936,6 +936,41 @@ TEST_P(GrowingText, FlowsOnBelowTheTextOfItsListItem) {
   }
 }
 
+// "L" begins the lines below the new item.
+TEST_P(GrowingText, GetsNewItemsLikeTheOthers) {
+  const struct {
+    const char *what, *content;
+    CJXQ_PointF click;
+    char16_t label;
+    CJXQ_PointF place;
+  } cases[] = {
+      {"as far from the last one as others are",
+       "(1.) Tj 20 0 Td (Figs and dates for the whole of) Tj 0 -14 Td (our party) Tj -20 -22 Td (2.) Tj 20 0 "
+       "Td "
+       "(Tea) Tj -20 -22 Td (4.) Tj 20 0 Td (Last of all)",
+       {75, 467},
+       u'3',
+       {50, 442}},
+      {"behind lines that stand for themselves",
+       "(1.) Tj 20 0 Td (Figs) Tj -20 -19 Td (2.) Tj 20 0 Td (Tea In Bags) Tj 0 -14 Td (Sugar)",
+       {75, 470},
+       u'3',
+       {50, 448}},
+      {"behind a single one", "(6.) Tj 20 0 Td (Tea is served at nine)", {75, 503}, u'7', {50, 486}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 12 Tf 50 500 Td " + std::string(c.content) + " Tj ET");
+    host->Click(0, c.click);
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nZebu");
+    EXPECT_NEAR(PlaceOf(c.label).x, c.place.x, 0.1);
+    EXPECT_NEAR(PlaceOf(c.label).y, c.place.y, 3);
+    EXPECT_NEAR(PlaceOf(u'Z').x, 70, 0.1);
+  }
+}
+
 TEST_P(GrowingText, ShortLinesAndLongWordsRunOnWhereThereIsRoom) {
   Open(
       "BT /F 12 Tf 50 500 Td (Name) Tj 0 -14 Td (Place) Tj 0 -14 Td (Country) Tj ET 200 460 2 60 re f "
@@ -1060,7 +1095,8 @@ TEST(TextTool, UntouchedTextIsWrittenAsThePageHadIt) {
 // hold once one has gone.
 TEST(TextTool, TypingLeavesTheGlyphsAroundItAsTheyWere) {
   constexpr char kContent[] =
-      "BT /F 12 Tf 50 400 Td (In the ) Tj /Span<</ActualText(office)>>BDC (o!ce) Tj EMC ( now) Tj ET";
+      "BT 0 1 0 0 k /F 12 Tf 50 400 Td (In the ) Tj /Span<</ActualText(office)>>BDC (o!ce) Tj EMC ( now) Tj "
+      "ET";
   const struct {
     float click;
     bool is_given;
@@ -1076,6 +1112,7 @@ TEST(TextTool, TypingLeavesTheGlyphsAroundItAsTheyWere) {
       host.Commit();
     }
     EXPECT_EQ(ContentOf(*document).find("(office)") != std::string::npos, c.is_given);
+    EXPECT_EQ(ContentOf(*document).find(" rg"), std::string::npos);  // the ink is still magenta
     EXPECT_EQ(ReopenedPage(*document).Text().size(), std::size("Inthe o!ce now Zebu") - 4);
   }
 }

@@ -430,6 +430,8 @@ class CJXQ_Edit {
   std::u16string GetItemLabel(int section);
   std::u16string GetLabelBelow(int section);  // that of the next item
   bool IsListItem(int section);
+  // Returns the paragraph with the label of the item that this one belongs to; itself if it is in none.
+  int FindItemWith(int section);
   bool IsAtEmptyItem();
   bool LeaveList();
   // `insert` makes a new paragraph, which becomes the next item of a list.
@@ -439,7 +441,7 @@ class CJXQ_Edit {
   void Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::u16string_view label);
   std::vector<CJXQPVT_Word> LabelForNewItem(const Place& at);
   // Returns the place behind the label, which may be empty.
-  Place InsertItemLabel(int section_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
+  Place InsertItemLabel(int item_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
   // Both return the width of the label.
   float RemoveLabel(int section, int list_kind, size_t page_label);
   float InsertLabel(int section, int list_kind, int number);

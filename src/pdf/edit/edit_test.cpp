@@ -624,6 +624,7 @@ TEST(Edit, EnterBeginsTheNextItemOfAList) {
       {u"h) Tea\ni) Figs", u"Figs", u"h) Tea\r\ni) Figs\r\nj) x"},
       {u"1. Tea\n2. \n3. Figs", u"2. ", u"1. Tea\r\nx\r\n2. Figs"},
       {u"- said he", u"he", u"- said he\r\nx"},
+      {u"\u30FB\u8336\n\u30FB\u6C34", u"\u6C34", u"\u30FB\u8336\r\n\u30FB\u6C34\r\n\u30FBx"},
   };
   for (size_t i = 0; i < 2 * std::size(cases); ++i) {
     const auto& c = cases[i / 2];

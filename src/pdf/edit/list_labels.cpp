@@ -122,21 +122,49 @@ std::u16string CJXQ_Edit::GetItemLabel(int section) {
     return paragraph.substr(0, 1);
   const size_t gap = paragraph.find(u' ');
   const std::u16string label = paragraph.substr(0, gap);
-  return gap != std::u16string::npos && base::IsListLabel(label) ? label : std::u16string();
+  if (gap != std::u16string::npos && base::IsListLabel(label)) return label;
+  // Japanese text follows its bullet without a blank.
+  constexpr char16_t kMiddleDot = u'\u30FB';
+  const bool has_bullet =
+      !paragraph.empty() && (base::IsBulletOrBox(paragraph[0]) || paragraph[0] == kMiddleDot);
+  return has_bullet ? paragraph.substr(0, 1) : std::u16string();
 }
 
 std::u16string CJXQ_Edit::GetLabelBelow(int section) {
   return GetNextLabel(GetItemLabel(section), GetItemLabel(section - 1));
 }
 
-// "2024." or a dash may as well begin a sentence; then no neighbour continues it.
+// "2024." or a dash may as well begin a sentence; then no neighbour continues it, and only a blank follows.
 bool CJXQ_Edit::IsListItem(int section) {
   const std::u16string label = GetItemLabel(section);
   if (label.empty()) return false;
   if (text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind != 0) return true;
   if (label.size() == 1 && (base::IsBulletOrBox(label[0]) || IsPrivateUseChar(label[0]))) return true;
+  constexpr float kWidestBlank = 0.7f;  // in font sizes
+  const std::vector<CJXQPVT_Word> words = LabelWords({section, 0, -1}, label.size() + 2);
+  if (words.size() == label.size() + 2 && words.back().character != u' ') {
+    const CJXQPVT_Word& last = words[label.size() - 1];
+    if (words.back().x - last.x - last.width > kWidestBlank * last.font_size) return true;
+  }
   const std::u16string next = GetLabelBelow(section);
   return !next.empty() && (next == GetItemLabel(section + 1) || GetLabelBelow(section - 1) == label);
+}
+
+// The lines of an item may be paragraphs of their own. They stand below its text, and closer than items do.
+int CJXQ_Edit::FindItemWith(int section) {
+  constexpr float kLeastIndent = 1, kCloser = 0.1f;
+  const auto first_line = [&](int of) {
+    const std::vector<CJXQPVT_LineProps> lines = LinePropsOf(of);
+    return lines.empty() ? CJXQPVT_LineProps() : lines[0];
+  };
+  int item = section;
+  float farthest = 0;
+  for (; item > 0 && GetItemLabel(item).empty(); --item)
+    farthest = std::max(farthest, first_line(item).spacing);
+  const bool is_in_item = item < section && IsListItem(item) && item > 0 &&
+                          first_line(section).indent > first_line(item).indent + kLeastIndent &&
+                          farthest < first_line(item).spacing - kCloser;
+  return is_in_item ? item : section;
 }
 
 bool CJXQ_Edit::IsAtEmptyItem() {
@@ -159,7 +187,7 @@ bool CJXQ_Edit::LeaveList() {
 }
 
 std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& insert, bool undo) {
-  const int section = caret_.section;
+  const int section = FindItemWith(caret_.section);
   std::optional<std::vector<CJXQPVT_Word>> label;
   if (!IsSelected()) label = LabelForNewItem(caret_);
   BeginGroupUndo();
@@ -169,7 +197,7 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& in
   }
   const auto insert_with_label = [&](const Place& at) {
     if (!label) label = LabelForNewItem(at);
-    return InsertItemLabel(at.section, insert(at), *label);
+    return InsertItemLabel(FindItemWith(at.section), insert(at), *label);
   };
   const auto done = Replace(SelectionOrCaret(), insert_with_label, Fit::Shrink, undo);
   EndGroupUndo();
@@ -229,10 +257,12 @@ void CJXQ_Edit::Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::
 
 // Returns the label and the gap behind it for an item that is begun at this place.
 std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
-  if (!IsRichText() || !IsListItem(at.section)) return {};
-  const std::u16string label = GetItemLabel(at.section), next = GetLabelBelow(at.section);
-  const Place begin{at.section, 0, -1};
-  const std::u16string text = text_.GetText({begin, at});
+  const int item = FindItemWith(at.section);
+  if (!IsRichText() || !IsListItem(item)) return {};
+  const std::u16string label = GetItemLabel(item), next = GetLabelBelow(item);
+  const Place begin{item, 0, -1};
+  const std::u16string text =
+      text_.GetText({begin, item == at.section ? at : text_.GetSectionEndPlace(begin)});
   std::vector<CJXQPVT_Word> words = LabelWords(
       begin, std::min(text.find_first_not_of(u' ', std::min(label.size(), text.size())), text.size()));
   if (next.empty() || words.size() < label.size()) return {};
@@ -240,15 +270,25 @@ std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
   return words;
 }
 
-CJXQPVT_WordPlace CJXQ_Edit::InsertItemLabel(int section_above, const Place& place,
+CJXQPVT_WordPlace CJXQ_Edit::InsertItemLabel(int item_above, const Place& place,
                                              const std::vector<CJXQPVT_Word>& label) {
-  if (label.empty() || place.section == section_above) return place;
-  // The new item begins where the one above does.
-  const std::vector<CJXQPVT_LineProps> above = LinePropsOf(section_above), lines = LinePropsOf(place.section);
+  if (label.empty() || place.section == item_above) return place;
+  // The new item begins where the one above does, and is as far from it as the closest neighbours are.
+  const std::vector<CJXQPVT_LineProps> above = LinePropsOf(item_above), lines = LinePropsOf(place.section),
+                                       below = LinePropsOf(place.section + 1);
   if (!above.empty() && !lines.empty()) {
     CJXQPVT_LineProps first = lines[0];
     first.indent = above[0].indent;
+    const bool has_next = !below.empty() && IsListItem(place.section + 1);
+    if (item_above > 0) first.spacing = above[0].spacing;
+    if (has_next)
+      first.spacing = item_above > 0 ? std::min(first.spacing, below[0].spacing) : below[0].spacing;
     SetLineProps(place.section, 0, first);
+    if (std::optional<CJXQPVT_SecProps> props = text_.GetSecProps(place.section)) {
+      if (!props->inner_spacing) props->inner_spacing = props->line_spacing;
+      props->line_spacing = first.spacing;
+      text_.SetSecProps(place.section, *props);
+    }
   }
   return InsertRecords(place, label);
 }

@@ -101,5 +101,6 @@ bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
     return false;  // an installed font, which would learn each letter that is looked up
   // Many descriptors of regular fonts have a "StemV" like that of a bold one.
   if (const std::optional<float> stroke = MeasureStroke(font)) return *stroke >= kLeastStroke;
-  return WeightOfStem(font.GetStemV()) >= kLeastWeight;
+  constexpr int kWidestStem = 280;  // some fonts of Chinese or Japanese are said to have more
+  return font.GetStemV() <= kWidestStem && WeightOfStem(font.GetStemV()) >= kLeastWeight;
 }
