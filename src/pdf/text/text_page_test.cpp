@@ -21,7 +21,7 @@ namespace {
 // Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is an accent
 // for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the em. /G is
 // a composite font that knows the letter of one of its glyphs: B. /A is Courier too: ' is an accent, i has no
-// dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, and | is called a tab.
+// dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, | is called a tab, and # an arrow of Wingdings.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
@@ -34,9 +34,10 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
   const std::string high =
       "/Type/Font/Subtype/TrueType/BaseFont/Marks/FirstChar 42/Widths[600]/FontDescriptor"
       "<</Type/FontDescriptor/FontName/Marks/Flags 32/Ascent 1841/Descent -431/FontBBox[0 -431 600 1841]>>";
-  const std::string accents = pdf.AddStream("",
-                                            "7 beginbfchar <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
-                                            "<7A> <0E33> <5F> <05B8> <7C> <0009> endbfchar");
+  const std::string accents =
+      pdf.AddStream("",
+                    "8 beginbfchar <23> <F0D8> <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
+                    "<7A> <0E33> <5F> <05B8> <7C> <0009> endbfchar");
   const std::string few_letters = pdf.AddStream("", "1 beginbfchar <0041> <0042> endbfchar");
   const std::string composite =
       "/Type/Font/Subtype/Type0/BaseFont/Glyphs/Encoding/Identity-H/DescendantFonts[<</Type/Font/Subtype"
@@ -160,6 +161,7 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"a vowel sign painted before the text of its letter", "/A 10 Tf (xy) Tj 12 0 Td (_) Tj 0 0 Td (xy) Tj",
        "\u05D1\u05D0\u05B8\u05D1\u05D0"},
       {"a blank called a tab", "/A 10 Tf (on|e) Tj", "on e"},
+      {"a bullet of Wingdings in another font", "/A 10 Tf (# one) Tj", "\u27A2 one"},
       {"a blank painted beneath a ligature", "/U 10 Tf [(F) 600 ( ) (n)] TJ", "fin"},
       {"a blank that is the ring of a Thai vowel", "/A 10 Tf (k z) Tj", "k\u0E33"},
       {"a sign at the code of a hyphen marker", "/S 10 Tf (\\002) Tj", "\uFFFD"},

@@ -9,15 +9,31 @@ namespace pdf {
 
 namespace {
 
-// Returns 0 for any other font, and for codes without a sign.
-char16_t SignOfSymbolFont(const CJXQPDF_Font& font, char16_t unit) {
+// The bullets that word processors keep from Symbol and Wingdings when another font takes their place.
+char16_t SignOfBullet(char16_t unit) {
+  switch (unit) {
+    case 0xF0A7:
+      return u'▪';
+    case 0xF0B7:
+      return u'•';
+    case 0xF0D8:
+      return u'➢';
+    case 0xF0E8:
+      return u'➔';
+    default:
+      return 0;
+  }
+}
+
+// The sign that a private character shows, or 0 if it's unknown.
+char16_t SignOfPrivateCharacter(const CJXQPDF_Font& font, char16_t unit) {
   constexpr char16_t kFirst = 0xF020, kLast = 0xF0FF;  // where Windows maps the codes of symbol fonts
   if (unit < kFirst || unit > kLast) return 0;
   const std::u16string family = ParseFaceName(CJXQ_WideString::FromLatin1(font.GetBaseFont())).family;
   const uint32_t code = unit & 0xFF;
   if (family == u"wingdings") return WingdingsLookAlike(code);
   return family == u"symbol" ? (*PredefinedEncodingTable(BaseEncoding::kSymbolWithoutPrivateUse))[code]
-                             : u'\0';
+                             : SignOfBullet(unit);
 }
 
 }  // namespace
@@ -26,7 +42,7 @@ CJXQ_WideString ReadableTextOf(const CJXQPDF_Font& font, uint32_t code) {
   CJXQ_WideString text = font.UnicodeFromCharCode(code);
   if (text.size() != 1) return text;
   if (text[0] == u'\t') text[0] = u' ';
-  if (const char16_t sign = SignOfSymbolFont(font, text[0])) text[0] = sign;
+  if (const char16_t sign = SignOfPrivateCharacter(font, text[0])) text[0] = sign;
   return text;
 }
 
