@@ -324,6 +324,33 @@ TEST(TablesOnPages, KeepTheirCells) {
                   {.fill = std::nullopt, .stroke = 0, .line_width = 0.5f});
        },
        "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"titles without lines between them, above a double rule",
+       [](auto& page) {
+         Write(page, kNumbers);
+         const float right = kLeft + 3 * kWide, head = kTop - kHigh + 2;
+         page.Box({kLeft, right, head, kTop}, {.fill = std::nullopt, .stroke = 0, .line_width = 0.4f});
+         for (int i = 1; i <= 4; ++i) page.Line({kLeft, kTop - kHigh * i}, {right, kTop - kHigh * i}, 0.4f);
+         for (int i = 0; i <= 3; ++i)
+           page.Line({kLeft + kWide * i, kTop - 4 * kHigh}, {kLeft + kWide * i, kTop - kHigh}, 0.4f);
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"sums below a rule that was drawn cell by cell",
+       [](auto& page) {
+         page.Typewriter({"We charge you for these items:"}, {.x = kLeft, .y = kTop + 12});
+         page.Box({kLeft, kLeft + 3 * kWide, kTop - kHigh, kTop}, {.fill = 0xE4E4E4});
+         for (int i = 0; i < 3; ++i)
+           page.Box({kLeft + kWide * i, kLeft + kWide * (i + 1), kTop - 4 * kHigh - 1, kTop - 4 * kHigh},
+                    {.fill = 0});
+         Write(page, {{"Item", "Hours", "Price"},
+                      {"Bolts", "12", "1.50"},
+                      {"Nuts", "7", "9.00"},
+                      {"Wood", "31", "33.00"},
+                      {"", "Tax", "4.35"},
+                      {"", "Total", "47.85"}});
+         page.Typewriter({"Please pay within ten days from now."}, {.x = kLeft, .y = kTop - 7 * kHigh - 10});
+       },
+       "Item | Hours | Price / Bolts | 12 | 1.50 / Nuts | 7 | 9.00 / Wood | 31 | 33.00 /  | Tax | 4.35 /  | "
+       "Total | 47.85"},
       {"a frame around each cell, and none around the table",
        [](auto& page) {
          Write(page, kNumbers);

@@ -105,9 +105,11 @@ bool IsDoubleRule(const TableRegion& region, const CJXQDFLR_FloatRange& gap) {
   std::ranges::sort(below);
   // Frames of texts or cells that stand side by side have lines of their own, close to each other.
   const auto are_close = [](float left, float right) { return right - left < kNarrowest; };
+  const auto are_same = [](float a, float b) { return FloatNearlyEqual(a, b, kSamePlace); };
+  // The titles may have no lines between them.
+  if (above.size() == 2 && below.size() > 2) below = {below.front(), below.back()};
   return std::ranges::adjacent_find(above, are_close) == above.end() &&
-         std::ranges::equal(above, below,
-                            [](float a, float b) { return FloatNearlyEqual(a, b, kSamePlace); }) &&
+         std::ranges::equal(above, below, are_same) &&
          (above.size() > 2 || (above.size() == 2 && HasColumnsOfText(region)));
 }
 

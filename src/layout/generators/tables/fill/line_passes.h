@@ -29,6 +29,8 @@ void ExtendHeaderLinesBelowCaption(Fill& fill, const Area& table);
 void CompleteThinHeaderBand(Fill& fill, const Area& table);
 // Columns go on beside the only title or unit when it stands in one of them.
 void ExtendColumnsToLoneTitle(Fill& fill, const Area& table);
+// They go on between titles that stand in one cell, each above a column.
+void ExtendColumnsBetweenTitles(Fill& fill, const Area& table);
 // They go on through a row with a picture, if nothing stands in their way.
 void ExtendColumnsBesidePictures(Fill& fill, const Area& table);
 // Above the first stripe stand the titles and a row.

@@ -248,6 +248,7 @@ bool CompleteRulings(Fill& fill) {
   NoteCaptionInTopRows(fill.lines);
   const Area table = fill.At(fill.lines.TableBox());
   CompleteThinHeaderBand(fill, table);
+  ExtendColumnsBetweenTitles(fill, table);
   if (AnyOf(fill.region().context(), kNeedsGeneralFill, fill, table)) return true;
   if (table.Rows().size() == 1 && HasRowsOfNumbers(table)) {
     AddRowsBetweenLines(fill, table, table.Content(Axis::Y));

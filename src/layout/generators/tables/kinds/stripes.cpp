@@ -3,6 +3,7 @@
 #include "layout/basics/range_gaps.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
+#include "layout/elements/scans/ruled_rows.h"
 #include "layout/generators/layer_plan.h"
 
 namespace layout {
@@ -237,8 +238,11 @@ std::vector<TextLine> ReadLinesBelow(ElementSpan elements, float top) {
 
 constexpr float kThickestRule = 3;  // points
 
-bool IsRuleAcross(const CJXQDFLR_Rect& table, const CJXQDFLR_Rect& box) {
-  return box.Height() < kThickestRule && HasSidesOf(box, table);
+// Rules from side to side, which may be drawn cell by cell.
+std::vector<CJXQDFLR_Rect> FindRulesAcross(ElementSpan elements, const CJXQDFLR_Rect& table) {
+  std::vector<CJXQDFLR_Rect> rules = FindLongRules(elements);
+  std::erase_if(rules, [&](const CJXQDFLR_Rect& rule) { return !HasSidesOf(rule, table); });
+  return rules;
 }
 bool IsColumnLine(const CJXQDFLR_ContentElement& element) {
   return element.IsPath() && BoxOf(element).Width() < kThickestRule;
@@ -246,12 +250,11 @@ bool IsColumnLine(const CJXQDFLR_ContentElement& element) {
 
 // A table ends with the rule below its last row, if that is not further away than `farthest`.
 void AddFoot(CJXQDFLR_Rect& table, ElementSpan elements, float farthest) {
-  const auto foot = std::ranges::find_if(elements, [&](const CJXQDFLR_ContentElement* element) {
-    const CJXQDFLR_Rect box = BoxOf(*element);
-    return element->IsPath() && IsRuleAcross(table, box) && box.bottom < table.bottom + kSameEdge &&
-           table.bottom - box.top < farthest;
+  const std::vector<CJXQDFLR_Rect> rules = FindRulesAcross(elements, table);
+  const auto foot = std::ranges::find_if(rules, [&](const CJXQDFLR_Rect& rule) {
+    return rule.bottom < table.bottom + kSameEdge && table.bottom - rule.top < farthest;
   });
-  if (foot != elements.end()) table.bottom = BoxOf(**foot).bottom;
+  if (foot != rules.end()) table.bottom = foot->bottom;
 }
 
 // A table whose body lies on a ground of its own, which begins where its shaded titles end. It is as large as
@@ -341,23 +344,20 @@ struct Parts {
   ElementList above, inside, below;
 };
 std::optional<Parts> PartAt(const CJXQDFLR_Rect& table, ElementSpan elements) {
-  constexpr int kFewestRules = 2;  // in a grid: what is upright between fewer is part of a drawing
+  constexpr size_t kFewestRules = 2;  // in a grid: what is upright between fewer is part of a drawing
   Parts parts;
-  int rules = 0;
   bool has_column_lines = false;
   const CJXQDFLR_Rect around = table.Inflated(kSameEdge, kSameEdge);
+  std::vector<CJXQDFLR_Rect> rules = FindRulesAcross(elements, table);
+  std::erase_if(rules, [&](const CJXQDFLR_Rect& rule) { return !around.Contains(rule); });
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (around.Contains(box)) {
       parts.inside.push_back(element);
       if (element->IsText() || ShadeOf(*element)) continue;
-      if (IsRuleAcross(table, box)) {
-        ++rules;
-      } else if (IsColumnLine(*element) && box.top < table.top - kSameEdge) {
-        has_column_lines = true;
-      } else {
-        return std::nullopt;
-      }
+      if (std::ranges::any_of(rules, [&](const CJXQDFLR_Rect& rule) { return rule.Contains(box); })) continue;
+      if (!IsColumnLine(*element) || box.top >= table.top - kSameEdge) return std::nullopt;
+      has_column_lines = true;
     } else if (box.Vertical().Center() > table.top) {
       parts.above.push_back(element);
     } else if (box.Vertical().Center() < table.bottom) {
@@ -366,7 +366,7 @@ std::optional<Parts> PartAt(const CJXQDFLR_Rect& table, ElementSpan elements) {
       return std::nullopt;
     }
   }
-  return has_column_lines && rules < kFewestRules ? std::nullopt : std::optional(std::move(parts));
+  return has_column_lines && rules.size() < kFewestRules ? std::nullopt : std::optional(std::move(parts));
 }
 
 std::optional<Parts> FindParts(const Attempt& attempt) {

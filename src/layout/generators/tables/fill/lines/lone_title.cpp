@@ -42,6 +42,27 @@ bool StandsInOneColumn(const TableGridBand& line, const Area& body) {
 
 }  // namespace
 
+void ExtendColumnsBetweenTitles(Fill& fill, const Area& table) {
+  constexpr size_t kFewestColumns = 3;
+  const std::vector<Area> rows = table.Rows();
+  if (rows.size() < 3 || rows[0].Lines(kColumnLines).size() != 2 || rows[0].Text().size() != 1) return;
+  const std::vector<Area> columns = rows[1].Columns();
+  const CJXQDFLR_RangeList& titles = rows[0].Content(Axis::X);
+  if (columns.size() < kFewestColumns || !std::ranges::all_of(columns, [&](const Area& column) {
+        return !rows[0].Part(Axis::X, column.Span(Axis::X)).IsEmpty();
+      }))
+    return;
+  std::map<int, float> places;
+  for (const Area& column : std::span(columns).subspan(1)) {
+    const int line = column.Span(Axis::X).begin;
+    const std::optional<float> place = DrawnPlace(fill.lines, kColumnLines, line);
+    if (!place || !IsInGap(titles, *place)) return;
+    places.emplace(line, *place);
+  }
+  for (const auto& [line, place] : places)
+    AddColumn(fill, line, place, rows[0].Span(Axis::Y), "columns go on between their titles");
+}
+
 void ExtendColumnsToLoneTitle(Fill& fill, const Area& table) {
   constexpr size_t kFewestColumns = 3, kRowsOfHead = 2;
   const std::vector<int> rows = table.Lines(kRowLines);
