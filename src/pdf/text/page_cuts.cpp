@@ -175,6 +175,7 @@ class PageCuts {
     std::vector<Block*> order;
     std::vector<size_t> places;  // one, or all that change nothing
     float cost = std::numeric_limits<float>::infinity(), gap = 0;
+    bool has_early_foot = false;  // that was painted before other texts
   };
 
   void ReadBlocks(std::vector<LinePiece> pieces, bool joins_lines) {
@@ -191,7 +192,8 @@ class PageCuts {
       Cuts cuts = FindCuts({part.begin(), part.end()}, side);
       if (cuts.Rank() < best.Rank()) best = std::move(cuts);
     }
-    if (best.cost > 0 && ReadJumbledColumns(part)) return;
+    is_whole_page_ = false;
+    if ((best.cost > 0 || best.has_early_foot) && ReadJumbledColumns(part)) return;
     if (best.places.empty()) {
       std::vector<LinePiece> pieces;
       for (Block* const block : part) std::ranges::move(block->pieces, std::back_inserter(pieces));
@@ -232,6 +234,24 @@ class PageCuts {
   static constexpr int64_t kManyLines = 10;
   static constexpr float kBetweenColumns = 0.2f;
 
+  // A row far below all others is read last, whenever it was painted.
+  static bool IsFoot(std::span<const Block* const> lowest, float gap) {
+    constexpr float kLeastGap = 2, kGreatestHeight = 1.5f;  // in heights of its text
+    constexpr size_t kMostPieces = 4;
+    CJXQ_FloatRect box;
+    float height = 0;
+    size_t pieces = 0;
+    for (const Block* const block : lowest) {
+      pieces += block->pieces.size();
+      if (pieces > kMostPieces) return false;
+      for (const LinePiece& piece : block->pieces) {
+        box.UnionNonEmpty(piece.box);
+        height = std::max(height, piece.box.Height());
+      }
+    }
+    return gap > kLeastGap * height && box.Height() < kGreatestHeight * height;
+  }
+
   // What a cut costs is the share of the pairs of pieces on both sides that are read in another order than
   // they were painted in, though none of the two stands above the other.
   Cuts FindCuts(std::vector<Block*> order, base::Side from) {
@@ -261,11 +281,15 @@ class PageCuts {
       float cost = static_cast<float>(turned) / static_cast<float>(before * (all - before));
       if (from != base::Side::Top && std::min(lines_before, all_lines - lines_before) >= kManyLines)
         cost = kBetweenColumns * std::min(cost, 1 - cost);
+      const bool is_early_foot = is_whole_page_ && cost > 0 && from == base::Side::Top &&
+                                 IsFoot(std::span(order).subspan(i + 1), gap);
+      if (is_early_foot) cost = 0;
       const bool is_best = std::pair(cost, -gap) < cuts.Rank();
       if (is_best) {
         if (cuts.cost > 0) cuts.places.clear();
         cuts.cost = cost;
         cuts.gap = gap;
+        cuts.has_early_foot = is_early_foot;
       }
       if (is_best || cost == 0) cuts.places.push_back(i + 1);
     }
@@ -276,6 +300,7 @@ class PageCuts {
   const std::array<base::Side, 2> from_sides_;
   base::WorkBudget looks_{kMostLooks};
   std::vector<LinePiece> read_;
+  bool is_whole_page_ = true;  // until it is cut
 };
 
 bool IsFromRight(std::span<const LinePiece> pieces) {

@@ -169,6 +169,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "0 -60 Td (foot) Tj 0 36 Td (a1) Tj 60 0 Td (b1) Tj -60 -12 Td (a2) Tj 60 0 Td (b2) Tj "
        "-60 24 Td (A) Tj 60 0 Td (B) Tj -60 14 Td (the title) Tj",
        "the title|A B|a1 b1|a2 b2|foot"},
+      {"the page number below one of the columns, painted after that",
+       "(a1) Tj 0 -12 Td (a2) Tj 0 -60 Td (9) Tj 40 72 Td (b1) Tj 0 -12 Td (b2) Tj", "a1|a2|b1|b2|9"},
       {"headings painted after the text of their columns",
        "(left) Tj 0 -12 Td (text) Tj 0 30 Td (Head) Tj 90 -18 Td (right) Tj 0 -12 Td (too) Tj 0 30 Td (Two) "
        "Tj",
