@@ -93,7 +93,8 @@ bool CJXQDFLR_TextBlockProcessorState::NoSpecialLines(CJXQDFLR_IntRange range) c
   if (is_full && has_label_column && block_mean_line_height < kSmallPrint) return false;
   const auto is_special = [&](int i) {
     const Line& line = *lines[i];
-    return line.is_chinese_date || line.is_contact_line ||
+    const bool is_in_text = (i > 0 && ReadsOn(i)) || (i + 1 < StateGetItemCount() && ReadsOn(i + 1));
+    return line.is_chinese_date || (line.is_contact_line && !is_in_text) ||
            (is_full && (line.is_spaced_number_row || line.is_order_note)) ||
            (line.is_bracket_enclosed && !line.latin_only && line.text.size() < kShortNote &&
             line.FirstChar() == u'【');
@@ -126,8 +127,14 @@ namespace {
 constexpr float kBlank = 0.3f;  // of the font size
 
 // Text that fills its line, as far as words allow.
-bool HadNoRoomAbove(const Line& above, const Line& line) {
-  return above.end_indent < line.first_token_length + kBlank * above.font_size;
+bool HadNoRoomAbove(const Line& above, const Line& line, float narrower = 0) {
+  return above.end_indent - narrower < line.first_token_length + kBlank * above.font_size;
+}
+
+// A word of letters; addresses on the web hold dots.
+bool BeginsWithPlainWord(const Line& line) {
+  const std::u16string_view word = std::u16string_view(line.run_text).substr(0, line.run_text.find(u' '));
+  return word.find_first_of(u"./") >= word.size() - 1;
 }
 
 // Ideographs and kana may be parted anywhere.
@@ -163,10 +170,46 @@ bool MayGoOnBehind(const Line& above, const Line& line) {
          base::MajorClassOf(line.run_text.back()) != MajorClass::Number;
 }
 
+// "rooms in the" above "hotel. Groups are": a sentence ends in the midst of the line.
+bool EndsSentenceInside(const Line& line) {
+  const CJXQ_WideString& text = line.run_text;
+  const size_t end = text.find(u'.');
+  const size_t next = end == text.npos ? end : text.find_first_not_of(u' ', end + 1);
+  return next != text.npos && next > end + 1 && GetCharClass(text[next]) == base::CharClass::UpperLetter &&
+         end > 2 && base::MajorClassOf(text[end - 1]) != base::MajorClass::Symbol;
+}
+
+// By how much the text ends before the block does where something stands beside it: the line above and two
+// next to it reach equally far.
+float NarrowerAbove(std::span<const std::unique_ptr<Line>> lines, int index) {
+  constexpr int kLines = 3;
+  constexpr float kEven = 1;  // in font sizes
+  const int end = std::min(index + kLines, static_cast<int>(lines.size()) + 1);
+  for (int last = index; last < end; ++last) {
+    if (last < kLines) continue;
+    float least = kNaN, most = kNaN;
+    for (const auto& line : lines.subspan(last - kLines, kLines)) {
+      if (!(least <= line->end_indent)) least = line->end_indent;
+      if (!(most >= line->end_indent)) most = line->end_indent;
+    }
+    if (least > 0 && most - least < kEven * lines[index - 1]->font_size) return least;
+  }
+  return 0;
+}
+
 enum class Continuation : uint8_t { kNone, kLikely, kCertain };
 
-// How the lower line goes on from a line of text that had no room for its first word.
-Continuation ContinuationOf(const Line& above, const Line& line) {
+// "26th August" above "2019. The price includes": hardly an item.
+bool BeginsWithYear(const Line& line) {
+  constexpr size_t kDigits = 4;
+  const std::u16string_view text = line.run_text;
+  return (text.starts_with(u"19") || text.starts_with(u"20")) && text.size() > kDigits &&
+         std::ranges::all_of(text.substr(0, kDigits), IsDigitOfAnyWidth) && !IsDigitOfAnyWidth(text[kDigits]);
+}
+
+// How the lower line goes on from a line of text that had no room for its first word. Beside a picture, the
+// text ends `narrower` than the block.
+Continuation ContinuationOf(const Line& above, const Line& line, float narrower) {
   using enum Continuation;
   constexpr int kFewestBlanks = 4, kFewestIdeographs = 12;
   constexpr float kSameSize = 1.2f;  // points
@@ -187,16 +230,26 @@ Continuation ContinuationOf(const Line& above, const Line& line) {
     const bool is_full = above.end_indent < above.font_size && above.text.size() >= kFewestIdeographs;
     return is_full && !IsPunctuation(above.run_text.back()) ? likely : kNone;
   }
-  if (std::ranges::count(above.run_text, u' ') < kFewestBlanks || !MayGoOnBehind(above, line)) return kNone;
+  if (!MayGoOnBehind(above, line)) return kNone;
+  if (BeginsWithSmallLetter(line) && EndsSentenceInside(line)) return kCertain;
+  if (std::ranges::count(above.run_text, u' ') < kFewestBlanks) {
+    // A narrow column holds few words.
+    return BeginsWithSmallLetter(line) && BeginsWithPlainWord(line) &&
+                   GetCharClass(above.run_text.front()) == base::CharClass::UpperLetter &&
+                   HadNoRoomAbove(above, line)
+               ? kCertain
+               : kNone;
+  }
 
   if (BeginsWithSmallLetter(line) || (IsInCapitals(above) && IsInCapitals(line))) {
     // The lines around may reach further.
     const bool ends_with_letter = base::MajorClassOf(above.run_text.back()) == base::MajorClass::Letter;
     const float margin = (ends_with_letter ? kRaggedEdge : kBlank) * above.font_size;
-    return above.end_indent < line.first_token_length + margin ? kCertain : kNone;
+    if (!ends_with_letter && !IsOneOf(above.run_text.back(), U",&")) narrower = 0;
+    return above.end_indent - narrower < line.first_token_length + margin ? kCertain : kNone;
   }
   const bool is_heading = above.has_heading_number || (above.is_emphasized && !line.is_emphasized);
-  return HadNoRoomAbove(above, line) && !is_heading ? likely : kNone;
+  return HadNoRoomAbove(above, line, narrower) && !is_heading ? likely : kNone;
 }
 
 }  // namespace
@@ -205,7 +258,9 @@ bool CJXQDFLR_TextBlockProcessorState::ReadsOn(int index) const {
   constexpr int kFurthest = 3;  // lines
   int& known = Remembered(kReadsOn, index);
   if (known != kUnknown) return known;
-  const auto continuation = [this](int i) { return ContinuationOf(*lines[i - 1], *lines[i]); };
+  const auto continuation = [this](int i) {
+    return ContinuationOf(*lines[i - 1], *lines[i], NarrowerAbove(lines, i));
+  };
   const bool has_case = lines[index]->run_text.empty() ||
                         GetCharClass(lines[index]->run_text.front()) != base::CharClass::OtherLetter;
   Continuation needed = Continuation::kCertain;
@@ -272,7 +327,8 @@ bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
            IsNextLabel(*lines[before], *lines[after]);
   };
   known = may_be_text && (base::MajorClassOf(last) == base::MajorClass::Letter || last == u',') &&
-          HadNoRoomAbove(above, line) && (std::ranges::none_of(lines, is_item_beside) || is_counted_across());
+          (HadNoRoomAbove(above, line) || BeginsWithYear(line)) &&
+          (std::ranges::none_of(lines, is_item_beside) || is_counted_across());
   return known;
 }
 
@@ -568,6 +624,7 @@ bool CJXQDFLR_TextBlockProcessorState::CellLayoutAllows(CJXQDFLR_IntRange range)
     return false;
   }
   for (int i = range.begin + 1; i < range.end; ++i) {
+    if (ReadsOn(i)) continue;
     const Line &above = *lines[i - 1], &line = *lines[i];
     if (cell->block_length > kNarrowBlock ? StandApartInWideCell(above, line, height, edition())
                                           : StandApartInNarrowCell(above, line, *cell, i == range.end - 1)) {

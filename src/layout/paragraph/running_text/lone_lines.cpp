@@ -122,7 +122,9 @@ CJXQDFLR_IntRange LinesAlike(const LineBreak& b, bool (*test)(const Line&)) {
 bool AreAddressLines(const LineBreak& b) {
   constexpr int kFewestLines = 3;
   constexpr float kBlank = 0.3f;  // in font sizes
-  const CJXQDFLR_IntRange lines = LinesAlike(b, HasFewWords);
+  CJXQDFLR_IntRange lines = LinesAlike(b, HasFewWords);
+  if (lines.end < b.block.StateGetItemCount() && b.block.ReadsOn(lines.end))
+    --lines.end;  // text begins there
   if (lines.Length() < kFewestLines) return false;
 
   int with_number = 0, ending_with_number = 0, early = 0;

@@ -36,6 +36,12 @@ bool EndsSentenceOrLabel(char16_t c) { return IsOneOf(c, U".”。") || IsColonC
 
 // ---- Lines that are aligned at their start
 
+// Nobody indents a paragraph that far: a figure stands there.
+bool IsBesideFigure(const ParagraphLayout& layout, const Line& line) {
+  constexpr float kFarIn = 6;  // line heights
+  return StartDistance(layout, line) > kFarIn * layout.mean_height;
+}
+
 // Every first line sticks out. The others are indented by no more than a label takes up.
 Starts HangingParagraphs(const ParagraphLayout& layout) {
   const RangeFacts& range = layout.range;
@@ -48,11 +54,15 @@ Starts HangingParagraphs(const ParagraphLayout& layout) {
   const float start = frame.Inset(box, range.block.block_rect, kLineStart);
   const float end = frame.Inset(box, range.block.block_rect, kLineEnd);
 
+  const bool is_beside_figure = std::ranges::all_of(range.Lines(), [&](const Line& line) {
+    return StartDistance(layout, line) < layout.Tolerance(line) || IsBesideFigure(layout, line);
+  });
+
   std::vector<int> starts;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const Line& line = range.At(i);
     if (StartDistance(layout, line) < layout.Tolerance(line)) {
-      starts.push_back(i);
+      if (!(is_beside_figure && range.block.ReadsOn(i))) starts.push_back(i);
       continue;
     }
     if (!(line.start_indent - start > layout.min_end_indent - end)) return {};
@@ -70,8 +80,10 @@ Starts HangingParagraphs(const ParagraphLayout& layout) {
 Starts IndentedParagraphs(const ParagraphLayout& layout) {
   const Line& first = layout.range.First();
   if (!(StartDistance(layout, first) > layout.Tolerance(first))) return {};
-  return StartsWhere(layout.range, [&](const Line&, const Line& line) {
-    return StartDistance(layout, line) > layout.NextTolerance(line);
+  return StartsWhere(layout.range, [&](const Line& above, const Line& line) {
+    const bool goes_on = IsBesideFigure(layout, above) && IsBesideFigure(layout, line) &&
+                         EndDistance(layout, above) < line.first_token_length + layout.quote_tolerance;
+    return !goes_on && StartDistance(layout, line) > layout.NextTolerance(line);
   });
 }
 

@@ -59,6 +59,10 @@ TEST_P(ParagraphRecognizerTest, CutsTextIntoParagraphs) {
        {"justified text of narrow", "columns        sometimes", "stretches the five words",
         "it has on a line."},
        "4 jstf"},
+      {"text that a picture beside it pushes in",
+       {"The town keeps a record of all of its boats, and", "it tells whoever asks for it how many came in",
+        "                    this year, and when they", "                    went out again."},
+       "4 star"},
       {"centred",
        {"     A long title that takes two lines    ", "               on its page                "},
        "2 cnte"},
@@ -228,6 +232,11 @@ TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
        {"Wash all of the bottles you find, and then", "begin, with the largest of them in front.",
         "1 fill it with milk", "2 close it well"},
        {2}},
+      {"a notice in a narrow column, with a year and an address",
+       1.2f,
+       {"Trip to the harbour of York", "on the lake, 26th August", "2019. Members pay half for",
+        "beds. Please write to", "Anna at anna@harbour.org", "or come to the old office."},
+       {6}},
       {"text with wide spacing",
        1.9f,
        {"Lines of text may stand as far apart as", "names do. Each goes on with a small letter,",
@@ -447,7 +456,7 @@ TEST_P(ParagraphRecognizerTest, JoinsBoldLinesInSmallBox) {
     TestBlock block(GetParam());
     block.Type({"Both lines are", "in a small box"});
     for (const auto& line : block->lines) {
-      line->text = line == block->lines.front() ? c.first : c.second;
+      line->text = line->run_text = line == block->lines.front() ? c.first : c.second;
       line->latin_only = false;
       line->is_emphasized = true;
     }
