@@ -283,6 +283,14 @@ int QuantityOf(const LineHead& line) {
   return is_word ? CJXQ_WideString(text.substr(0, blank)).GetInteger() : 0;
 }
 
+bool StartsBehindLabel(const LineHead& item, const LineHead& line) {
+  const CJXQDFLR_RangeList& parts = item.part_ranges;
+  if (!item.HasLabels() || parts.Count() < 2) return false;
+  const bool runs_backwards = item.line_end < item.line_start;
+  const float text = runs_backwards ? parts.At(parts.Count() - 2).hi : parts.At(1).lo;
+  return std::fabs(text - line.line_start) < 0.3f * line.font_size;
+}
+
 // Of the answers to a question, every second or third one may stand in this column. I, V and X may be
 // numbers.
 bool AreNames(const LineHead& line, const LineHead& next) {

@@ -62,6 +62,9 @@ int QuantityOf(const LineHead& line);
 // bullet of the same kind.
 bool IsNextLabel(const LineHead& item, const LineHead& line);
 
+// Returns whether the line starts where the text behind the label of the item does.
+bool StartsBehindLabel(const LineHead& item, const LineHead& line);
+
 // Returns whether what looks like their labels are initials, as of "J. Miller" and "A. Baker" at the head of
 // two paragraphs: no list counts like that.
 bool AreNames(const LineHead& line, const LineHead& next);

@@ -21,13 +21,7 @@ struct ListBreak : LineBreak {
   // The label of the lower line did not fit behind the upper one.
   bool LabelNeedsMoreRoom() const { return line.lead_label_width > room; }
   // The lower line starts where the text of the item above it does, behind the label.
-  bool HangsBelowItem() const {
-    if (!above.HasLabels() || line.HasLabels() || above.part_ranges.Count() < 2) return false;
-    const bool runs_backwards = above.line_end < above.line_start;
-    const CJXQDFLR_FloatRange text =
-        runs_backwards ? above.part_ranges.At(above.part_ranges.Count() - 2) : above.part_ranges.At(1);
-    return std::fabs((runs_backwards ? text.hi : text.lo) - line.line_start) < 0.3f * line.font_size;
-  }
+  bool HangsBelowItem() const { return !line.HasLabels() && StartsBehindLabel(above, line); }
   // By how much the white space above a line exceeds that of the block.
   float ExtraGap() const { return std::max(0.0f, block.LineGapBefore(index)) - block.block_mean_line_gap; }
 };

@@ -102,7 +102,8 @@ void ExtendListItemIntoNext(const RangeFacts& range, CJXQDFLR_ListSegment& segme
 // block counts on from, or to. One that is set small is that of a note.
 bool CountsNothing(const CJXQDFLR_TextBlockProcessorState& block, const Line& item) {
   const auto bare_number = [](const Line& line) {
-    if (!line.HasLabels()) return -1;
+    const auto is_drawn = [](const LineLabel& label) { return label.code == label_code::kFigure; };
+    if (!line.HasLabels() || std::ranges::any_of(line.labels, is_drawn)) return -1;
     if (const int quantity = QuantityOf(line); quantity > 0) return quantity;
     const bool is_bare = line.labels.front().code == label_code::kNumber &&
                          line.labels.front().form == number_form::kApart &&

@@ -224,15 +224,18 @@ bool IsRatherHeading(const Block& block, CJXQDFLR_IntRange lines) {
           line.font_size > kLarger * block.lines[lines.end]->font_size);
 }
 
+enum class Beside : std::uint8_t { kAnyLine, kItemAbove };
+
 // The labels before and after this one: "2." and "4." for "3.", "(a)" and "(c)" for "(b)", and "h)", "j)" and
-// "ii)" for "i)".
-std::vector<CJXQ_WideString> LabelsBeside(std::u16string_view label) {
+// "ii)" for "i)". Of an item above, the one before.
+std::vector<CJXQ_WideString> LabelsBeside(std::u16string_view label, Beside wanted) {
   const auto is_inner = [](char16_t c) { return IsDigitOfAnyWidth(c) || base::IsAsciiLetter(c); };
   const auto begin = std::ranges::find_if(label, is_inner);
   const auto end = std::find_if_not(begin, label.end(), is_inner);
   const CJXQ_WideString before(label.begin(), begin), inner(begin, end), behind(end, label.end());
   std::vector<CJXQ_WideString> beside;
-  if (inner.empty() || behind.empty()) return beside;
+  const bool is_bare = behind.empty() && !inner.empty() && IsDigitOfAnyWidth(inner[0]);
+  if (inner.empty() || (behind.empty() && !(is_bare && wanted == Beside::kItemAbove))) return beside;
   const auto add = [&](const std::string& text) {
     CJXQ_WideString label = CJXQ_WideString::FromLatin1(text);
     if (base::IsAsciiLower(inner[0])) label.MakeLower();
@@ -240,6 +243,7 @@ std::vector<CJXQ_WideString> LabelsBeside(std::u16string_view label) {
   };
   const std::optional<int> roman = ParseRomanNumeral(inner);
   for (const int step : {-1, 1}) {
+    if (step > 0 && wanted == Beside::kItemAbove) break;
     if (IsDigitOfAnyWidth(inner[0])) {
       add(std::to_string(inner.GetInteger() + step));
       continue;
@@ -250,16 +254,28 @@ std::vector<CJXQ_WideString> LabelsBeside(std::u16string_view label) {
   return beside;
 }
 
-// Whether the items around this one stand in other blocks, as between pictures. In tables rows are numbered.
-bool IsCountedOnPage(const Block& block, const Line& line) {
-  const CJXQDFLR_StructureElement* root = block.context->result_root;
+bool HasWordBehindLabel(const Line& line) {
+  const size_t blank = line.run_text.find(u' ');
+  return blank != line.run_text.npos &&
+         base::MajorClassOf(CharAt(line.run_text, blank + 1)) == base::MajorClass::Letter;
+}
+
+// How the items around this one begin; nothing where its label does not tell. A dot between words begins no
+// line of Japanese text.
+std::vector<CJXQ_WideString> HeadsBeside(const Line& line, Beside wanted) {
   const std::u16string_view text = line.run_text;
-  const size_t blank = text.find(u' ');
-  if (!root || blank == text.npos || blank + 1 == text.size() || block.region_kind == RegionKind::kTable ||
-      base::MajorClassOf(text[blank + 1]) != base::MajorClass::Letter) {
-    return false;
-  }
-  const std::vector<CJXQ_WideString> beside = LabelsBeside(text.substr(0, blank));
+  if (IsOneOf(line.FirstChar(), U"・･") && wanted == Beside::kItemAbove)
+    return {CJXQ_WideString(text.substr(0, 1))};
+  if (!HasWordBehindLabel(line)) return {};
+  return LabelsBeside(text.substr(0, text.find(u' ')), wanted);
+}
+
+// Whether the items around this one stand in other blocks, as between pictures. In tables rows are numbered.
+bool IsCountedOnPage(const Block& block, const Line& line, Beside wanted) {
+  const CJXQDFLR_StructureElement* root = block.context->result_root;
+  if (!root || block.region_kind == RegionKind::kTable) return false;
+  const std::vector<CJXQ_WideString> beside = HeadsBeside(line, wanted);
+  if (beside.empty()) return false;
   // In another column it stands at the same place of its block.
   const auto is_below = [&](const CJXQDFLR_StructureElement& other) {
     const CJXQDFLR_StructureElement* section = FindAncestor(other, StructureType::kSection);
@@ -269,31 +285,105 @@ bool IsCountedOnPage(const Block& block, const Line& line) {
            FloatNearlyEqual(indent, line.start_indent, line.font_size);
   };
   return std::ranges::any_of(CollectDescendants(*root, StructureType::kLine), [&](const auto* other) {
-    if (!is_below(*other)) return false;
-    const CJXQ_WideString other_text = GetStructureElementText(*other);
-    return std::ranges::any_of(beside, [&](const auto& label) { return other_text.starts_with(label); });
+    const bool may_count = wanted == Beside::kAnyLine || HasAncestorOfType(*other, StructureType::kListItem);
+    if (!may_count || !is_below(*other)) return false;
+    const CJXQ_WideString text = GetStructureElementText(*other);
+    return std::ranges::any_of(beside, [&](const CJXQ_WideString& label) {
+      const bool is_bare = IsDigitOfAnyWidth(label.back());  // "12 boats", but not "12.5"
+      return text.starts_with(label) &&
+             (!is_bare || base::MajorClassOf(CharAt(text, label.size())) == base::MajorClass::Letter);
+    });
   });
 }
 
+// The first lines of items that directly follow each other.
+std::vector<bool> FindItemsOfLists(const Block& block, const RecordTable& records) {
+  const auto is_list = [](const CJXQDFLR_TBPRecord& record) { return record.TypeCode() == kList; };
+  std::vector<bool> is_item(records.LineCount());
+  for (int i = 0; i < records.LineCount(); ++i) {
+    records.ForEachFrom(i, [&](int end, const CJXQDFLR_TBPRecord& record) {
+      if (is_list(record) && records.ShortestFrom(end, is_list) &&
+          IsNextLabel(*block.lines[i], *block.lines[end])) {
+        is_item[i] = is_item[end] = true;
+      }
+    });
+  }
+  return is_item;
+}
+
+bool IsNextItem(const Line& item, const Line& line) {
+  constexpr float kSameSize = 0.5f;  // points
+  return FloatNearlyEqual(item.line_start, line.line_start, line.font_size) &&
+         FloatNearlyEqual(item.font_size, line.font_size, kSameSize) &&
+         item.is_emphasized == line.is_emphasized && IsNextLabel(item, line);
+}
+
+// "12 % \begin{verse}" or "13 \def\ttdefault{cmtt}".
+bool IsProgramLine(const Line& line) {
+  const auto sign = std::ranges::find_if_not(line.text, IsDigitOfAnyWidth);
+  return sign != line.text.begin() && sign != line.text.end() && IsOneOf(*sign, U"%\\{}#<");
+}
+
+// Whether a list of several items leads to this one, or goes on from it, whatever stands between.
+bool BelongsToList(const Block& block, CJXQDFLR_IntRange lines, const std::vector<bool>& is_item) {
+  const Line *above = block.lines[lines.begin].get(), *below = above;
+  const bool has_bullet = above->labels.front().code > label_code::kBullet;
+  if (has_bullet) return IsCountedOnPage(block, *above, Beside::kItemAbove);  // titles may have one, too
+  if (IsProgramLine(*above)) return false;
+  for (int i = lines.end; i < std::ssize(is_item); ++i) {
+    if (!IsNextItem(*below, *block.lines[i])) continue;
+    if (is_item[i]) return true;
+    below = block.lines[i].get();
+  }
+  for (int i = lines.begin - 1; i >= 0; --i) {
+    if (!IsNextItem(*block.lines[i], *above)) continue;
+    if (is_item[i]) return true;
+    above = block.lines[i].get();
+  }
+  return IsCountedOnPage(block, *above, Beside::kItemAbove);
+}
+
+// "a) Who? …" whose further lines start behind the label.
+bool HangsBehindLetter(const Block& block, CJXQDFLR_IntRange lines) {
+  const Line& line = *block.lines[lines.begin];
+  const std::u16string_view label = std::u16string_view(line.run_text).substr(0, 2);
+  return lines.Length() > 1 && block.region_kind != RegionKind::kTable &&
+         std::ranges::any_of(label, base::IsAsciiLower) &&
+         StartsBehindLabel(line, *block.lines[lines.begin + 1]) &&
+         std::any_of(block.lines.begin() + lines.begin, block.lines.begin() + lines.end,
+                     [](const auto& line) {
+                       const std::u16string_view text = line->run_text;
+                       return ContainsAny(text.substr(std::min<size_t>(text.size(), 3)), U".?!");
+                     });
+}
+
 // "3." between other text, where the block or the page has "2." or "4." as well. What ends no sentence is
-// rather a heading, and what begins with an asterisk a note.
-bool IsCounted(const Block& block, const CJXQDFLR_TBPRecord& item) {
+// rather a heading, unless it belongs to a list, and what begins with an asterisk a note.
+bool IsCounted(const Block& block, const RecordTable& records, const CJXQDFLR_TBPRecord& item,
+               const std::vector<bool>& is_item) {
   const Line &line = *block.lines[item.lines.begin], &last = *block.lines[item.lines.end - 1];
   if (item.TypeCode() != kList || NumbersOfLabel(line).size() > 1 ||
-      (line.is_emphasized && !IsLongSentence(block, item.lines)) || IsOneOf(line.FirstChar(), U"*＊※") ||
-      IsRatherHeading(block, item.lines) ||
-      !(last.ends_with_sentence_mark || IsOneOf(last.LastChar(), U",;:，；：。"))) {
+      (line.is_emphasized && !IsLongSentence(block, item.lines)) || IsOneOf(line.FirstChar(), U"*＊※")) {
     return false;
   }
   const bool is_letter = base::MajorClassOf(line.FirstChar()) == base::MajorClass::Letter;
   if (is_letter && (line.text.size() < 2 || !IsOneOf(line.text[1], U".)"))) return false;
+  const CJXQDFLR_TBPRecord* whole =
+      records.LongestFrom(item.lines.begin, [](const auto& record) { return record.TypeCode() == kList; });
+  if (whole == &item && (HangsBehindLetter(block, item.lines) || BelongsToList(block, item.lines, is_item))) {
+    return true;
+  }
+  if (IsRatherHeading(block, item.lines) ||
+      !(last.ends_with_sentence_mark || IsOneOf(last.LastChar(), U",;:，；：。"))) {
+    return false;
+  }
   for (int i = 0; i < block.StateGetItemCount(); ++i) {
     const Line& other = *block.lines[i];
     if (!other.HasLabels() || other.labels.front().form != line.labels.front().form) continue;
     if (i < item.lines.begin ? IsNextLabel(other, line) : i >= item.lines.end && IsNextLabel(line, other))
       return true;
   }
-  return IsCountedOnPage(block, line);
+  return IsCountedOnPage(block, line, Beside::kAnyLine);
 }
 
 // Calls `visit` for all lists and parts of contents that hold a single item; it may replace them.
@@ -357,6 +447,7 @@ void RepairContentsLines(Block& block, RecordTable& records) {
 
 void DemoteLoneEntries(Block& block, RecordTable& records) {
   if (IsContentsOfOneEntry(block, records)) return;
+  const std::vector<bool> is_item = FindItemsOfLists(block, records);
   ForEachSingleItem(block, records, [&](const CJXQDFLR_TBPRecord& item) {
     const RecordType type = item.TypeCode();
     const CJXQDFLR_IntRange lines = item.lines;
@@ -373,7 +464,7 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
         records.LongestUpTo(lines.begin, is_alike))
       return;
     RecordRef record = HeadingOrParagraph(block, lines);
-    if (IsCounted(block, item) && !IsHeading(record)) return;
+    if (IsCounted(block, records, item, is_item) && !IsHeading(record)) return;
     const bool is_found = record != nullptr;
     records.Set(lines, std::move(record));
     for (int i = lines.begin; i < lines.end && !is_found; ++i) {
@@ -383,12 +474,14 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
 }
 
 void DemoteSingleItemRecords(Block& block, RecordTable& records) {
+  const std::vector<bool> is_item = FindItemsOfLists(block, records);
   ForEachSingleItem(block, records, [&](const CJXQDFLR_TBPRecord& item) {
     const bool is_title = item.lines.Length() == 1 && block.lines[item.lines.begin]->is_contents_title;
     if (item.TypeCode() == kContents && !is_title) return;
     const CJXQDFLR_IntRange lines = item.lines;
     RecordRef record = HeadingOrParagraph(block, lines);
-    if (record && (IsHeading(record) || !IsCounted(block, item))) records.Set(lines, std::move(record));
+    if (record && (IsHeading(record) || !IsCounted(block, records, item, is_item)))
+      records.Set(lines, std::move(record));
   });
 }
 

@@ -4,7 +4,9 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/char_tables.h"
 #include "layout/framework/characters/character_sets.h"
+#include "layout/framework/fonts/font_name.h"
 #include "layout/framework/verdicts.h"
 #include "layout/processors/headings/heading_score.h"
 
@@ -117,6 +119,12 @@ bool IsParagraphLikeOthers(const HeadingCandidate& title) {
          });
 }
 
+bool IsFigureCaption(const HeadingCandidate& title) {
+  CJXQ_WideString text = TextOfLines(*title.block().element);
+  LowerCaseWithoutSpaces(text);
+  return StartsWithFigureCaption(text);
+}
+
 // No text of the same size beside it, across the whole page, and little of any size.
 bool IsAloneOnItsBand(const HeadingCandidate& title) {
   constexpr float kSameSize = 0.5f;    // points
@@ -157,6 +165,7 @@ constexpr Rule<bool(const HeadingCandidate&)> kConditions[] = {
     {"the title is larger than the text", StandsOutBySize},
     {"the title is no paragraph like others",
      [](const auto& title) { return !IsParagraphLikeOthers(title); }},
+    {"the title is no caption of a figure", [](const auto& title) { return !IsFigureCaption(title); }},
     {"the title stands out from its neighbours", NeighboursAllowHeading},
     {"the title stands alone on its band", IsAloneOnItsBand},
     {"the title is large enough for the page", IsLargeEnoughForPage},

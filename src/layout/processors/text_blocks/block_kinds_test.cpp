@@ -384,6 +384,36 @@ TEST_P(BlockKindsTest, ItemsAreCountedAcrossOtherText) {
   EXPECT_EQ(KindsOf(block), "L(LI:1) P:2 L(LI:1) P:2");
 }
 
+TEST_P(BlockKindsTest, ShortItemsBelongToTheListAbove) {
+  const struct {
+    const char* what;
+    Text lines;
+    const char* kinds;
+  } cases[] = {
+      {"a list that goes on", {"1. Boats", "2. Nets"}, "L(LI:1 LI:1) P:2 L(LI:1) P:2"},
+      {"numbered titles", {"2. Nets"}, "P:1 P:2 P:1 P:2"},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    float y = block.Type(c.lines, {.x = 50, .y = 700});
+    for (const std::string_view item : {"", "3. Ropes"}) {
+      if (!item.empty()) y = block.Type({item}, {.x = 50, .y = y});
+      y = block.Type({"Leave the small ones where they are, and go on", "to the harbour."},
+                     {.x = 68, .y = y - 10}) -
+          10;
+    }
+    EXPECT_EQ(KindsOf(block), c.kinds) << c.what;
+  }
+}
+
+TEST_P(BlockKindsTest, LettersWithTextBehindThemAreItems) {
+  TestBlock block(GetParam());
+  block.page().Text("a)", {.x = 50, .y = 700});
+  block.Type({"Who brings the boats in? Write down why one of", "them is missing, and by whom"},
+             {.x = 68, .y = 700});
+  EXPECT_EQ(KindsOf(block), "L(LI:2)");
+}
+
 TEST_P(BlockKindsTest, TextBelowTheLastItemIsNoPartOfIt) {
   const struct {
     const char* what;
