@@ -34,6 +34,12 @@ struct RowStarts {
   bool are_clear = false;  // there are enough that begin one
 };
 RowStarts SplitSpanningBands(Fill& fill, const Area& part);
+// Returns whether a line stands alone in the middle of the strip, and is not set like the text above it:
+//
+//   Chair            57 %     18
+//             2023
+//   Clock            86 %     10
+bool IsTitleOfRows(const Area& strip, const TextRows& lines, size_t index);
 
 // Proposes the rows of a strip between two lines. A strip may turn out to be one row but for its last column:
 // then the answer is the part that still has to be filled, and the strip is to be finished after that.

@@ -2,6 +2,7 @@
 
 #include "layout/generators/tables/fill/gaps/gap_places.h"
 #include "layout/generators/tables/fill/gaps/row_gap.h"
+#include "layout/generators/tables/fill/row_rules.h"
 #include "layout/generators/tables/fill/rows/strip_rows.h"
 #include "layout/generators/tables/fill/separator_placement.h"
 
@@ -112,6 +113,18 @@ std::vector<float> ProposeRowSeparators(Fill& fill, const StripRows& rows, const
   return RowProposer(fill, rows, search).Run();
 }
 
+namespace {
+
+bool HoldsTitleOfRows(const Area& strip, const CJXQDFLR_FloatRange& gap) {
+  const TextRows& lines = strip.Text();
+  for (size_t i = 0; i < lines.size(); ++i) {
+    if (gap.Contains(lines[i].extent) && IsTitleOfRows(strip, lines, i)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
 void CompleteRowSeparators(const StripRows& rows, Edition edition, std::vector<float>& places) {
   const std::vector<Area> areas = rows.strip.Columns();
   if (areas.size() < 2) return;
@@ -132,7 +145,7 @@ void CompleteRowSeparators(const StripRows& rows, Edition edition, std::vector<f
          place != beside.end() && gap.range.ContainsValue(*place); ++place) {
       inside.push_back(*place);
     }
-    if (inside.size() > 1) {
+    if (inside.size() > 1 && !HoldsTitleOfRows(rows.strip, gap.range)) {
       const std::optional<CJXQDFLR_FloatRange> chosen = SelectSeparatorGap(facts, gap.range);
       std::erase_if(inside, [&](float place) { return !chosen || !chosen->ContainsValue(place); });
       if (edition == Edition::Lite && inside.size() > 1) inside.resize(1);

@@ -138,9 +138,13 @@ using Places = std::vector<float>;  // of the column lines
 
 class StartFinder {
  public:
-  StartFinder(const CJXQDFLR_BorderInfoData& table, Places columns, const StripLines& lines,
+  StartFinder(const Area& part, const CJXQDFLR_BorderInfoData& table, Places columns, const StripLines& lines,
               const TextRows& single_lines)
-      : table_(table), columns_(std::move(columns)), lines_(lines), single_lines_(single_lines) {}
+      : part_(part),
+        table_(table),
+        columns_(std::move(columns)),
+        lines_(lines),
+        single_lines_(single_lines) {}
 
   // Its first text goes on with a clause of the line above, in any column.
   bool ContinuesClause(size_t index) const {
@@ -167,7 +171,7 @@ class StartFinder {
     bool lies_in_column = false;
     for (size_t i = 1; i + 1 < columns_.size(); ++i) lies_in_column |= Column(i).Contains(extent);
     if (extent.lo <= first_column_end && first_column_end <= extent.hi && !lies_in_column) return true;
-    if (index > 0 && BeginsLabel(index)) return true;
+    if (index > 0 && (BeginsLabel(index) || IsTitleOfRows(part_, lines_.text, index))) return true;
     return index > 0 && ReachesFurther(pieces, lines_.text[index - 1].cross_extents);
   }
 
@@ -267,6 +271,7 @@ class StartFinder {
     return false;
   }
 
+  const Area& part_;
   const CJXQDFLR_BorderInfoData& table_;
   const Places columns_;
   const StripLines& lines_;
@@ -275,6 +280,25 @@ class StartFinder {
 };
 
 }  // namespace
+
+bool IsTitleOfRows(const Area& strip, const TextRows& lines, size_t index) {
+  const std::optional<CJXQDFLR_Rect> box = strip.PageBox();
+  const TableGridBand& line = lines[index];
+  const CJXQDFLR_FloatRange title = line.cross_extents.Extent();
+  if (index == 0 || !box || std::fabs(title.Center() - box->Horizontal().Center()) > line.char_width)
+    return false;
+  const std::vector<Area> columns = strip.Columns();
+  return std::any_of(columns.begin() + 1, columns.end(), [&](const Area& column) {
+    const std::optional<CJXQDFLR_Rect> place = column.PageBox();
+    if (!place || !place->Horizontal().Contains(title)) return false;
+    CJXQDFLR_FloatRange above;
+    for (const CJXQDFLR_FloatRange& piece : lines[index - 1].cross_extents) {
+      if (place->Horizontal().Contains(piece)) above.Union(piece);
+    }
+    return above.IsValid() && std::min(std::fabs(above.Center() - title.Center()),
+                                       std::fabs(above.lo - title.lo)) > line.char_width;
+  });
+}
 
 RowStarts SplitSpanningBands(Fill& fill, const Area& part) {
   constexpr float kLeastShare = 0.2f;
@@ -293,7 +317,7 @@ RowStarts SplitSpanningBands(Fill& fill, const Area& part) {
   Places columns;
   for (const int position : positions)
     columns.push_back(fill.region().PageBox({position, part.box().y, 1, 1}).left);
-  const StartFinder finder(fill.lines, std::move(columns), lines, single_lines);
+  const StartFinder finder(part, fill.lines, std::move(columns), lines, single_lines);
   RowStarts rows;
   for (size_t i = 0; i < lines.text.size(); ++i) {
     const TableGridBand &text = lines.text[i], &content = lines.content[i];

@@ -114,6 +114,19 @@ TEST(FillRows, ARowIsARecordAndNotALineOfText) {
         "| data             | and their address     |",  //
         "+------------------+-----------------------+"},
        1},
+      {"a year in the middle, above the rows that it goes for",
+       {"+---------+---------------+-----+",  //
+        "| Chair   |          57 % |  18 |",  //
+        "|         |               |     |",  //
+        "| Desk    |          41 % |  12 |",  //
+        "|         |               |     |",  //
+        "|         |   2023        |     |",  //
+        "|         |               |     |",  //
+        "| Clock   |          86 % |  10 |",  //
+        "|         |               |     |",  //
+        "| Lamp    |          14 % |  27 |",  //
+        "+---------+---------------+-----+"},
+       5},
       {"a label beside a block of text",
        {"+-----------+--------------+",  //
         "| Address   | 14 Mill Lane |",  //
