@@ -250,6 +250,45 @@ TEST(PlainHeadings, AreAllThatLookAlike) {
   }
 }
 
+// None of them stands over running text. The first one on a page may be a running head.
+TEST(PlainHeadings, AreSeveralOverShortLines) {
+  const struct {
+    const char* what;
+    std::vector<std::string_view> lines;
+    bool are_headings;
+    float step = 0;  // of their indents
+  } cases[] = {
+      {"two questions", {"Question 1:", "Question 2:"}, true},
+      {"one label", {"Question 1:"}, false},
+      {"labels of a drawing", {"Record", "Compile", "Execute"}, false, 70},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestPage page(595, 842);
+    for (int i = 0; i < 6; ++i) page.Text(kText.substr(i), {.x = 50, .y = 780.0f - 13 * i, .size = 9});
+    float x = 50, y = 680;
+    for (const std::string_view line : c.lines) {
+      page.Text(line, {.x = x, .y = y, .size = 9, .font = "Courier-Bold"});
+      page.Text("See the figure", {.x = x, .y = y - 20, .size = 9});
+      x += c.step;
+      y -= 60;
+    }
+    EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), c.are_headings);
+  }
+}
+
+TEST(PlainHeadings, AreNoAddresses) {
+  for (const auto& [line, is_heading] : {std::pair{"P.O. Box 245 - Hillside", false},
+                                         {"Hillside, CA 24563", false},
+                                         {"A. Places of the fair", true}}) {
+    SCOPED_TRACE(line);
+    test::TestPage page(595, 842);
+    page.Text(line, {.x = 200, .y = 780, .size = 9, .font = "Courier-Bold"});
+    for (int i = 0; i < 6; ++i) page.Text(kText.substr(i), {.x = 50, .y = 750.0f - 13 * i, .size = 9});
+    EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), is_heading);
+  }
+}
+
 TEST(PlainHeadings, MayHaveTwoLines) {
   test::TestPage page(595, 842);
   float y = 780;

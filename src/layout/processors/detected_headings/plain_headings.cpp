@@ -89,7 +89,8 @@ bool ReadsAsHeading(const Candidate& line, float text_size) {
   const bool is_short = letters_in_text < kFewestLetters && !is_cjk(text.front()) && !is_cjk(text.back());
   const bool is_telephone = std::ranges::count_if(text, IsDigitOfAnyWidth) > letters_in_text;
   const bool is_label = (line.all_bold || IsMuchLarger(line, text_size)) && text.size() <= kLongestLabel;
-  if (IsFileName(text) || IsNote(text) || (kColons(text.back()) && !is_label)) return false;
+  const bool is_address = text.find(u"://") != text.npos;
+  if (is_address || IsFileName(text) || IsNote(text) || (kColons(text.back()) && !is_label)) return false;
   return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !is_telephone && !IsCaption(line) &&
          !ContainsDateText(text) && !IsFormula(text) && !LooksLikeCode(text);
 }
@@ -169,15 +170,20 @@ bool IsAlignedOver(CJXQDFLR_FloatRange line, CJXQDFLR_FloatRange text, float siz
                                    std::fabs(line.hi - text.hi) < kNear * size);
 }
 
-// Whether running text, or the heading of a lower level, begins closely below.
-bool OpensText(const Candidate& line, const Candidate& next, const HeadingCandidates& candidates) {
+bool IsCloselyOver(const Candidate& line, const Candidate& next) {
   constexpr float kFarBelow = 3;  // type sizes
-  if ((!IsRunningText(next, candidates) && !next.is_heading) || BeginsSmall(next)) return false;
   const CJXQDFLR_Rect box = BoxOf(*line.element), below = BoxOf(*next.element);
   const ReadingFrame frame(line.element->GetOrientation());
   const float gap = frame.GapAcross(box, below);
   return IsAlignedOver(frame.Along(box), frame.Along(below), line.size) && gap > -line.size &&
          gap < kFarBelow * line.size;
+}
+
+// Whether running text, a paragraph of a law, or the heading of a lower level, begins closely below.
+bool OpensText(const Candidate& line, const Candidate& next, const HeadingCandidates& candidates) {
+  if (next.text.front() == u'§') return true;
+  return (IsRunningText(next, candidates) || next.is_heading) && !BeginsSmall(next) &&
+         IsCloselyOver(line, next);
 }
 
 // "Ann B. Clark, Example University", or Chinese names side by side.
@@ -323,8 +329,8 @@ bool IsInCapitals(const Candidate& line) {
 }
 
 bool MayBeHeading(const Candidate& line, float text_size) {
-  constexpr int kMostLines = 2;
-  return line.IsWorthAsking() && line.line_count <= kMostLines &&
+  const int most_lines = IsMuchLarger(line, text_size) ? 3 : 2;
+  return line.IsWorthAsking() && line.line_count <= most_lines &&
          (line.line_count == 1 || line.element->Is(StructureType::kParagraph)) &&
          IsOfParagraph(*line.element) && ReadsAsHeading(line, text_size) && !HasWideGaps(line);
 }
@@ -391,16 +397,22 @@ bool IsPlainHeading(const Candidate& line, const Candidate* above, const Candida
          (tables.has_close && IsTitleOfTable(line, above, next, candidates));
 }
 
+// Below the caption of a table its first row begins.
+bool MayBeOneOfSeveral(const Candidate& line, const Candidate* above, float text_size) {
+  return MayBeHeading(line, text_size) && !IsOneOf(line.text.back(), U"!\uFF01") &&
+         !HasNumberOfOtherText(line.text) && !(above && IsCaption(*above));
+}
+
 // "Times:" above a short answer, on a page where "Place:" and "Costs:" are headings by what stands below
-// them. Below the caption of a table its first row begins.
+// them.
 bool IsLikeOtherHeadings(const Candidate& line, const Candidate* above, const Candidate* next,
                          float text_size, const HeadingCandidates& candidates) {
   constexpr float kLarger = 1.08f;
   const bool is_larger = line.size > kLarger * text_size;
   const int fewest = is_larger ? 1 : 2;
-  if (!(line.all_bold || is_larger) || IsOneOf(line.text.back(), U"!\uFF01") ||
-      !MayBeHeading(line, text_size) || HasNumberOfOtherText(line.text) ||
-      (above && (AreClose(*above, line) || IsCaption(*above))) || (next && AreClose(line, *next))) {
+  const bool is_running_head = !above && next && IsNextLine(line, *next);
+  if (!((line.all_bold && !is_running_head) || is_larger) || !MayBeOneOfSeveral(line, above, text_size) ||
+      (above && AreClose(*above, line)) || (next && AreClose(line, *next))) {
     return false;
   }
   const auto looks_alike = [&](const auto& other) {
@@ -408,6 +420,31 @@ bool IsLikeOtherHeadings(const Candidate& line, const Candidate* above, const Ca
            other->alignment == line.alignment && kColons(other->text.back()) == kColons(line.text.back());
   };
   return std::ranges::count_if(candidates, looks_alike) >= fewest;
+}
+
+// Bold lines that stand apart, each over text that is not bold. The head of a page is none.
+std::vector<const Candidate*> FindLoneLines(const HeadingCandidates& candidates, float text_size) {
+  std::vector<const Candidate*> lone;
+  const Candidate *above = nullptr, *line = nullptr;
+  for (const auto& next : candidates) {
+    if (above && line->all_bold && !next->all_bold && !IsNextLine(*above, *line) &&
+        StandsOut(*line, *next, text_size) && IsCloselyOver(*line, *next) &&
+        MayBeOneOfSeveral(*line, above, text_size) && IsAloneOnItsBand(*line, candidates)) {
+      lone.push_back(line);
+    }
+    above = std::exchange(line, next.get());
+  }
+  return lone;
+}
+
+// "Question 1" and "Question 2", each over a short line.
+bool IsOneOfSeveral(const Candidate& line, const std::vector<const Candidate*>& lone) {
+  constexpr int kFewest = 2;
+  const auto is_like = [&](const Candidate* other) {
+    return LookAlike(*other, line) && other->alignment == line.alignment &&
+           (line.alignment == HeadingAlignment::kCentred || std::fabs(other->start - line.start) < line.size);
+  };
+  return std::ranges::find(lone, &line) != lone.end() && std::ranges::count_if(lone, is_like) >= kFewest;
 }
 
 // A running head that no other sign told stands above a rule, and is but a little larger than the text.
@@ -423,6 +460,40 @@ bool IsAboveRuleOfPage(const Candidate& first, const Candidate& next, float text
                 box.Width() > kAcross * below.Width();
   });
   return has_rule;
+}
+
+// From the bottom, since a heading may open another one.
+void MarkPlainHeadings(const HeadingCandidates& candidates, float text_size,
+                       const CJXQDFLR_StructureElement& page) {
+  const Candidate* next = nullptr;
+  for (auto place = candidates.end(); place != candidates.begin();) {
+    Candidate& line = **--place;
+    const bool is_first = place == candidates.begin();
+    const Candidate* above = is_first ? nullptr : std::prev(place)->get();
+    line.is_heading = line.is_heading || line.in_heading ||
+                      (IsPlainHeading(line, above, next, text_size, candidates, page) &&
+                       !(is_first && next && IsAboveRuleOfPage(line, *next, text_size, page)));
+    next = &line;
+  }
+}
+
+void MarkLikeHeadings(const HeadingCandidates& candidates, float text_size) {
+  const std::vector<const Candidate*> lone = FindLoneLines(candidates, text_size);
+  for (auto place = candidates.begin(); place != candidates.end(); ++place) {
+    Candidate& line = **place;
+    const Candidate* above = place == candidates.begin() ? nullptr : std::prev(place)->get();
+    const Candidate* next = std::next(place) == candidates.end() ? nullptr : std::next(place)->get();
+    line.is_heading = line.is_heading || IsOneOfSeveral(line, lone) ||
+                      IsLikeOtherHeadings(line, above, next, text_size, candidates);
+  }
+}
+
+// "P.O. Box 12", "Hillside, CA 12345" and "May 1, 2020", which earlier steps take for numbered lines or
+// titles.
+bool IsAddressOrDate(std::u16string_view text) {
+  constexpr int kLongestMonth = 9;
+  return text.find(u"P.O.") != text.npos || (text.find(u',') != text.npos && HasLongNumber(text)) ||
+         (ContainsDateText(text) && std::ranges::count_if(text, IsLetter) <= kLongestMonth);
 }
 
 bool HasBookmarks(const DocumentMemory* memory) {
@@ -444,35 +515,26 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
   HeadingCandidates candidates = CollectHeadingCandidates(sections);
   MergeParagraphCandidates(candidates);
   const float text_size = MedianSize(candidates);
-  const Candidate *above = nullptr, *next = nullptr;
-  for (auto line = candidates.end(); line != candidates.begin();) {
-    Candidate* current = (--line)->get();
-    above = line == candidates.begin() ? nullptr : std::prev(line)->get();
-    const CJXQDFLR_StructureElement& page = *context().result_root;
-    current->is_heading =
-        current->in_heading ||
-        (IsPlainHeading(*current, above, next, text_size, candidates, page) &&
-         !(next && line == candidates.begin() && IsAboveRuleOfPage(*current, *next, text_size, page)));
-    next = current;
-  }
-  for (auto line = candidates.begin(); line != candidates.end(); ++line) {
-    above = line == candidates.begin() ? nullptr : std::prev(line)->get();
-    next = std::next(line) == candidates.end() ? nullptr : std::next(line)->get();
-    (*line)->is_heading =
-        (*line)->is_heading || IsLikeOtherHeadings(**line, above, next, text_size, candidates);
+  const CJXQDFLR_StructureElement& page = *context().result_root;
+  for (int round = 0; round < 2; ++round) {  // the first finds examples for the second
+    MarkPlainHeadings(candidates, text_size, page);
+    MarkLikeHeadings(candidates, text_size);
   }
   // From the top, since a size gets its level from the first heading that has it.
   bool may_have_authors = context().GetPageIndex() == 0;  // above the first text
-  above = nullptr;
+  const Candidate* above = nullptr;
   for (const auto& line : candidates) {
     CJXQDFLR_StructureElement& element = *line->element;
     CJXQDFLR_StructureElement& block = element.Is(StructureType::kParagraph) ? element : *element.GetOwner();
     may_have_authors = may_have_authors && (line->is_heading || !IsRunningText(*line, candidates));
-    if (line->is_heading && may_have_authors && IsOfNames(*line)) {
+    const bool goes_on = above && !above->is_heading && AreClose(*above, *line);
+    const bool is_other_text = (may_have_authors && IsOfNames(*line)) || IsAddressOrDate(line->text) ||
+                               (goes_on && !line->IsNumbered());
+    if (line->is_heading && is_other_text) {
       line->is_heading = false;
       if (line->in_heading) block.SetType(StructureType::kParagraph);
     } else if (line->is_heading && !line->in_heading) {
-      line->is_heading = !above || above->is_heading || !AreClose(*above, *line);
+      line->is_heading = !goes_on;
       if (line->is_heading) block.SetType(HeadingOfSize(options.memory, line->size));
     }
     above = line.get();
