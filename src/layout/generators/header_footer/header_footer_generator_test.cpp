@@ -89,6 +89,12 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
          page.Line({72, 784}, {504, 784});
        },
        {"Annual report", ""}},
+      {"a title over a rule",
+       [](TestPage& page) {
+         page.Text("Where foxes jump", {.x = 72, .y = 790, .size = 20});
+         page.Line({72, 784}, {504, 784});
+       },
+       {}},
       {"the caption of a table over a rule",
        [](TestPage& page) {
          page.Text("Table 3", {.x = 72, .y = 790});

@@ -63,9 +63,11 @@ float TypicalFontSize(ElementSpan elements) {
 bool IsHeaderTitleLike(const BandFacts& band, bool low_too) {
   constexpr int kLow = 5;  // pixels
   constexpr float kClearlyLarger = 1.35f, kWholeWidth = 0.95f;
-  if (!low_too && (!band.rows.HasLength() || band.rows.Length() < kLow)) return false;
+  constexpr float kMuchLarger = 1.6f;  // for a single line, as most running heads are
+  const bool is_low = !low_too && (!band.rows.HasLength() || band.rows.Length() < kLow);
   const ElementList& body = band.search.contents;
-  if (kClearlyLarger * TypicalFontSize(body) > TypicalFontSize(band.elements)) return false;
+  if ((is_low ? kMuchLarger : kClearlyLarger) * TypicalFontSize(body) > TypicalFontSize(band.elements))
+    return false;
 
   // A running head stands above a double rule, however large it is.
   const float width = BoxOf(body).Width();

@@ -9,7 +9,7 @@ namespace layout {
 // The usual size among the elements; that of body text when none has any.
 float TypicalFontSize(ElementSpan elements);
 
-// Returns whether it is clearly larger than the text below. Low bands are never titles, unless `low_too`.
+// Returns whether it is clearly larger than the text below. Low bands must be much larger, unless `low_too`.
 bool IsHeaderTitleLike(const BandFacts& band, bool low_too);
 
 // Returns whether it is the red name of an authority over a red rule.
