@@ -9,7 +9,6 @@
 #include "layout/processors/backgrounds/character_vote_processor.h"
 #include "layout/processors/backgrounds/ink_box_processor.h"
 #include "layout/processors/cell_alignment.h"
-#include "layout/processors/cell_order.h"
 #include "layout/processors/columns/column_processor.h"
 #include "layout/processors/contents/title_processor.h"
 #include "layout/processors/contents/toc_outlines_processor.h"
@@ -27,6 +26,7 @@
 #include "layout/processors/navigation/destination_processor.h"
 #include "layout/processors/navigation/outlines_processor.h"
 #include "layout/processors/nested_tables/nested_table_processor.h"
+#include "layout/processors/reading_order.h"
 #include "layout/processors/separate/detected_blocks.h"
 #include "layout/processors/separate/separate_processor.h"
 #include "layout/processors/slides/slide_processor.h"
@@ -71,7 +71,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"DestinationProcessor", Make<CJXQDFLR_DestinationProcessor>},
     {"DocHeadingProcessor", Make<CJXQDFLR_DocHeadingProcessor>},
     {"PlainHeadingProcessor", Make<PlainHeadingProcessor>},
-    {"CellOrderProcessor", Make<CellOrderProcessor>},
+    {"ReadingOrderProcessor", Make<ReadingOrderProcessor>},
     {"CrossPageTableProcessor", Make<CJXQDFLR_CrossPageTableProcessor>},
     {"CrossParagraphProcessor", Make<CJXQDFLR_CrossParagraphProcessor>},
     {"CrossPageParaProcessor", Make<CJXQDFLR_CrossPageParaProcessor>},
@@ -93,7 +93,7 @@ constexpr PipelineStep kLiteSteps[] = {
     {"NestTableProcessor", Make<CJXQDFLR_NestTableProcessor>},
     {"TableDataCellAlignProcessor", Make<CJXQDFLR_TableDataCellAlignProcessor>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
-    {"CellOrderProcessor", Make<CellOrderProcessor>},
+    {"ReadingOrderProcessor", Make<ReadingOrderProcessor>},
 };
 
 // Only sets aside what is no content: artifacts and watermarks.

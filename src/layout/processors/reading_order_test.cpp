@@ -1,4 +1,4 @@
-#include "layout/processors/cell_order.h"
+#include "layout/processors/reading_order.h"
 
 #include <gmock/gmock.h>
 
@@ -8,7 +8,7 @@
 namespace layout {
 namespace {
 
-TEST(CellOrder, FollowsTheDirectionOfTheText) {
+TEST(ReadingOrder, CellsFollowTheDirectionOfTheText) {
   const std::pair<const char16_t*, std::vector<int>> cases[] = {{u"תאריך", {2, 1, 0, 2, 1, 0}},
                                                                 {u"dates", {0, 1, 2, 0, 1, 2}}};
   for (const Edition edition : kEditions) {
@@ -25,6 +25,20 @@ TEST(CellOrder, FollowsTheDirectionOfTheText) {
       }
       EXPECT_EQ(found, columns);
     }
+  }
+}
+
+// "Name: ______ Date: ______"
+TEST(ReadingOrder, TypedBlanksStandBehindTheirLabels) {
+  const std::string blank(20, '_'), text = "Name:" + blank + "Date:" + blank;
+  for (const Edition edition : kEditions) {
+    test::TestPage page(500, 500, edition);
+    page.Text("Name: " + blank + " Date: " + blank, {.x = 50, .y = 300, .font = "Helvetica"});
+    std::string read;
+    ForEachContentElement(*page.Recognize().root, [&](const CJXQDFLR_ContentElement& content) {
+      if (content.IsText()) read += content.GetText().UTF8Encode();
+    });
+    EXPECT_EQ(read, text);
   }
 }
 
