@@ -54,6 +54,7 @@ using enum Chains;
 constexpr ChainRow kFirstOrder[] = {
     {"times behind dates", IsBlankBeforeTimes},
     {"lists side by side", PartListsSideBySide},
+    {"captions side by side", PartCaptionsSideBySide},
     {"outline headings", CJXQDFLR_MultHeader_Outline_FOFilter},
     {"keys of a table", CJXQDFLR_NBTBKey_FOFilter},
     {"texts of a flow chart", CJXQDFLR_FlowChartKey_FOFilter, kAll, kFullOnly},

@@ -11,7 +11,8 @@ using GapFilter = void(GapRun& run);
 
 // ---- first/: gaps between columns, and between the pieces of a block
 
-GapFilter PartListsSideBySide;  // inside lists that stand side by side; leaves their gutters open
+GapFilter PartCaptionsSideBySide;  // leaves the gutters between captions of figures open
+GapFilter PartListsSideBySide;     // inside lists that stand side by side; leaves their gutters open
 GapFilter CJXQDFLR_MultHeader_Outline_FOFilter;   // in one of several headings of the outline
 GapFilter CJXQDFLR_NBTBKey_FOFilter;              // in a column of a table that has been found
 GapFilter CJXQDFLR_FlowChartKey_FOFilter;         // leaves one open between texts of a flow chart

@@ -89,6 +89,41 @@ void ExpectColumns(GapFilter* filter, std::span<const DrawnCase> cases) {
   }
 }
 
+TEST(ValuesBehindNames, KeepDaysInTheLinesOfTheirFilms) {
+  const DrawnCase cases[] = {
+      {"below a title",
+       PaintingOrder::kColumnByColumn,
+       1,
+       {"Soon:", "The Lake      Friday, June 30", "Old Boats     Monday, July 12",
+        "At Home       Tuesday, July 20"}},
+      {"years are no days",
+       PaintingOrder::kColumnByColumn,
+       2,
+       {"Soon:", "The Lake      Made in 1987", "Old Boats     Made in 1992", "At Home       Made in 2001"}},
+  };
+  ExpectColumns(JoinValuesWithNames, cases);
+}
+
+TEST(Captions, StayApartHoweverTheyWereWritten) {
+  const DrawnCase cases[] = {
+      {"captions",
+       PaintingOrder::kLineByLine,
+       2,
+       {"Fig. 1 The old harbour    Fig. 2 The lake, as it",
+        "after the flood           is seen from the town"}},
+      {"a reference in the text",
+       PaintingOrder::kLineByLine,
+       1,
+       {"Here is the old harbour    Fig. 2 The lake, as it",
+        "after the flood            is seen from the town"}},
+  };
+  const auto filter = [](GapRun& run) {
+    PartCaptionsSideBySide(run);
+    run.CloseAll();
+  };
+  ExpectColumns(filter, cases);
+}
+
 // For filters that test one gap.
 template <GapTest* kTest>
 void CloseGapsOf(GapRun& run) {

@@ -98,10 +98,18 @@ bool AreCredits(const LineBreak& b) {
   return !are_sentences || b.room + b.line.start_indent > b.above.font_size;
 }
 
+// Labels with underscores to write on, which take up most of the line.
+bool IsTypedBlank(const Line& line) {
+  constexpr ptrdiff_t kFewest = 10;
+  const auto blank = std::ranges::count(line.text, u'_');
+  return blank >= kFewest && 2 * blank > std::ssize(line.text) && blank < std::ssize(line.text);
+}
+
 // "Name: ____" above "Town: ____". In running text a capital may follow a blank, but few lines are mostly
 // blank.
 bool IsBelowBlank(const LineBreak& b) {
   constexpr float kLongBlank = 5;  // in font sizes
+  if (IsTypedBlank(b.above) && IsTypedBlank(b.line)) return true;
   const float blank = b.BlankBehind(b.above);
   return blank > kLongBlank * b.above.font_size && !b.line.run_text.empty() &&
          GetCharClass(b.line.run_text.front()) == base::CharClass::UpperLetter &&

@@ -107,7 +107,10 @@ CJXQDFLR_IntRange LinesAlike(const LineBreak& b, bool (*test)(const Line&)) {
   const float distance = block.BaselineDistance(b.index);
   const auto are_joined = [&](int index) {
     const LineBreak other(block, index);
-    return test(other.above) && test(other.line) && std::fabs(other.Indent()) < other.line.line_height / 2 &&
+    const float same_place = other.line.line_height / 2;
+    const bool share_edge =
+        std::fabs(other.Indent()) < same_place || std::fabs(other.room - other.line.end_indent) < same_place;
+    return test(other.above) && test(other.line) && share_edge &&
            FloatNearlyEqual(other.above.font_size, other.line.font_size, 0.5f) &&
            FloatNearlyEqual(block.BaselineDistance(index), distance, kEven * b.line.font_size);
   };

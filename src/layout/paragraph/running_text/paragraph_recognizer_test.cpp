@@ -59,6 +59,8 @@ TEST_P(ParagraphRecognizerTest, CutsTextIntoParagraphs) {
        {"justified text of narrow", "columns        sometimes", "stretches the five words",
         "it has on a line."},
        "4 jstf"},
+      {"facts that end at one place", {"     Hour: 19:15", "Table or room: 3", "      Guests: 14"}, ""},
+      {"lines to fill in", {"Name ____________________________", "Town ______________ Street ______"}, ""},
       {"text that a picture beside it pushes in",
        {"The town keeps a record of all of its boats, and", "it tells whoever asks for it how many came in",
         "                    this year, and when they", "                    went out again."},

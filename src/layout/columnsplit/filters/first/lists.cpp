@@ -194,6 +194,28 @@ bool IsInsideList(const RegionLists& found, const Gap& gap) {
   });
 }
 
+// ---- Captions side by side
+
+bool BeginsCaption(const ColumnTextLine& line, const CJXQDFLR_FloatRange& column) {
+  CJXQ_WideString text;
+  for (const LineItem& item : line.items) {
+    if (column.Contains(item.extent)) text += item.text;
+  }
+  std::erase(text, u' ');
+  text.MakeLower();
+  return IsNumberedCaption(text);
+}
+
+// "Fig. 1 The harbour" beside "Fig. 2 The lake", with no text below them.
+bool PartsCaptions(const Gap& gap) {
+  constexpr ptrdiff_t kLongestCaption = 5;  // lines
+  const auto lines = CollectLinesOverlappingSpan(gap.Region(), gap.RowsAcross());
+  const auto captions = std::ranges::find_if(lines, [&](const ColumnTextLine& line) {
+    return BeginsCaption(line, gap.Before().extent) && BeginsCaption(line, gap.After().extent);
+  });
+  return captions != lines.end() && lines.end() - captions <= kLongestCaption;
+}
+
 // ---- Labels that count on from line to line
 
 bool IsListSymbolSequence(std::span<const ColumnTextLine* const> lines, const CJXQDFLR_FloatRange& labels) {
@@ -276,6 +298,13 @@ void PartListsSideBySide(GapRun& run) {
   const std::vector<int> gaps = run.Find([&](const Gap& gap) { return IsInsideList(found, gap); });
   // The first column of a table may be numbered too.
   if (!found.gutters.empty() || std::ssize(gaps) == run.Ranges().GapCount()) run.Close(gaps);
+}
+
+void PartCaptionsSideBySide(GapRun& run) {
+  if (run.Blocks().empty() || run.Blocks().front().axis != Axis::X) return;
+  for (int i = 0; i < run.Ranges().GapCount(); ++i) {
+    if (PartsCaptions(run.GapAt(i))) run.Claim(run.Ranges().GapAt(i));
+  }
 }
 
 void CJXQDFLR_ListNorm_FOFilter(GapRun& run) {

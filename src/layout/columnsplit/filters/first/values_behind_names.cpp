@@ -16,13 +16,32 @@ int CountLetters(const CJXQ_WideString& text) {
 }
 
 // "12.50", "9.00 - 17.00" or "EUR 3.20".
-bool IsValue(const LineItem& item) {
+bool IsValue(const CJXQ_WideString& text) {
   constexpr int kLongestUnit = 3;
-  return std::ranges::any_of(item.text, IsDigitOfAnyWidth) && CountLetters(item.text) <= kLongestUnit;
+  return std::ranges::any_of(text, IsDigitOfAnyWidth) && CountLetters(text) <= kLongestUnit;
 }
 
-bool IsName(const LineItem& item) {
-  return CountLetters(item.text) > 1 && std::ranges::none_of(item.text, IsDigitOfAnyWidth);
+// "Friday, July 30" or "12 June": a single number, which may be a day of the month.
+bool IsDay(const CJXQ_WideString& text) {
+  constexpr size_t kLongest = 30;
+  constexpr int kLastDay = 31;
+  const auto begin = std::ranges::find_if(text, IsDigitOfAnyWidth);
+  const auto end = std::find_if_not(begin, text.end(), IsDigitOfAnyWidth);
+  if (begin == end || text.size() > kLongest || std::any_of(end, text.end(), IsDigitOfAnyWidth)) return false;
+  const int day = CJXQ_WideString(std::u16string_view(begin, end)).GetInteger();
+  return (begin == text.begin() || end == text.end()) && day > 0 && day <= kLastDay;
+}
+
+bool IsName(const CJXQ_WideString& text) {
+  return CountLetters(text) > 1 && std::ranges::none_of(text, IsDigitOfAnyWidth);
+}
+
+// "Boats", a wide blank and "12.50": nothing else stands in the line.
+bool IsNameWithValue(const LineGapPair& space) {
+  const CJXQDFLR_FloatRange gap = space.Range();
+  CJXQ_WideString name, value;
+  for (const LineItem& item : space.line->items) (item.extent.lo < gap.lo ? name : value) += item.text;
+  return IsName(name) && (IsValue(value) || IsDay(value));
 }
 
 // "19:38" or "7:05:12".
@@ -55,13 +74,11 @@ void JoinValuesWithNames(GapRun& run) {
   }
   const Gap gap = run.GapAt(0);
   const LineGapPairs& spaces = gap.Spaces();
-  const auto values = std::ranges::count_if(spaces, [](const LineGapPair& space) {
-    return space.line->items.size() == 2 && IsName(space.Left()) && IsValue(space.Right());
-  });
+  const auto values = std::ranges::count_if(spaces, IsNameWithValue);
   // There may be a title above them, and a day without hours.
   const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(region, gap.RowsAcross());
   // Without text around it, the list may be a table.
-  if (lines.size() == region.lines.size()) return;
+  if (spaces.size() == region.lines.size()) return;
   if (values >= kFewestValues && values >= 0.75f * lines.size()) run.CloseAll();
 }
 
