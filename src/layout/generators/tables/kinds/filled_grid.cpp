@@ -37,6 +37,20 @@ void AddBitmapEdgeRulings(TableRegion& region) {
   }
 }
 
+// A title above a row of texts makes no table, nor does a row above a title: at least two rows have columns.
+bool HasRowsWithColumns(const SegmentGrid& segments) {
+  constexpr int kFewestRows = 2;
+  int rows = 0;
+  for (int row = 0; row + 1 < segments.rows(); ++row) {
+    for (int column = 1; column + 1 < segments.columns(); ++column) {
+      if (!segments.IsDrawn(Axis::Y, row, column)) continue;
+      ++rows;
+      break;
+    }
+  }
+  return rows >= kFewestRows;
+}
+
 }  // namespace
 
 bool BuildFilledGrid(TableRegion& region, const FillPlan& plan) {
@@ -47,7 +61,7 @@ bool BuildFilledGrid(TableRegion& region, const FillPlan& plan) {
   MarkRulingLinesInBitmap(region);
   RebuildSegments(region);
   return std::min(region.rulings.rows().size(), region.rulings.columns().size()) >= plan.least_lines &&
-         BuildGridCells(region);
+         HasRowsWithColumns(region.segments) && BuildGridCells(region);
 }
 
 }  // namespace layout

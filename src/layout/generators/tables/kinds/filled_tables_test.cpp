@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "layout/elements/tree/tree_walk.h"
 #include "testing/test_table.h"
 
 namespace layout {
@@ -72,6 +73,23 @@ TEST(ShadedTables, NeedSeveralFillsAndColumns) {
       EXPECT_EQ(CountTextLayers(table), cells);
     }
   }
+}
+
+// The head of a slide: its sections stand above the title.
+TEST(ShadedTables, HaveColumnsInSeveralRows) {
+  TestPage page(363, 272);
+  page.Box({0, 181, 247, 272}, {.fill = 0x000000});
+  page.Box({181, 363, 247, 272}, {.fill = 0x191959});
+  page.Box({0, 363, 220, 247}, {.fill = 0x3333B3});
+  const auto write = [&](const char* text, float x, float y, float size, uint32_t color = 0xFFFFFF) {
+    page.Text(text, {.x = x, .y = y, .size = size, .font = "Helvetica", .color = color});
+  };
+  write("Introduction", 130, 257, 6);
+  for (const float y : {264.0f, 257.0f, 250.0f}) write("How the samples were made", 190, y, 6);
+  write("Results of the simulation", 10, 229, 14);
+  for (int line = 0; line < 8; ++line)
+    write("some words that the speaker says about it", 30, 180 - 16 * static_cast<float>(line), 11, 0);
+  EXPECT_TRUE(CollectDescendants(*page.Recognize().root, StructureType::kTable).empty());
 }
 
 TEST(StripedTables, HaveBandsFromSideToSide) {
