@@ -115,6 +115,22 @@ bool IsLabelledAsPartOf(const Line& item, const Line& inner) {
          std::ranges::equal(whole, part.first(whole.size()));
 }
 
+// Where lines start says nothing if all stand around one centre. Those that fill the block differ as much in
+// their centres as in their starts.
+bool AreCentred(const Block& block, CJXQDFLR_IntRange lines) {
+  constexpr int kFewest = 3;
+  constexpr float kSamePlace = 1;  // in font sizes
+  CJXQDFLR_FloatRange starts, twice_centres;
+  for (int i = lines.begin; i < lines.end; ++i) {
+    const Line& line = *block.lines[i];
+    starts.AddValue(line.start_indent);
+    twice_centres.AddValue(line.start_indent - line.end_indent);
+  }
+  return lines.Length() >= kFewest &&
+         twice_centres.Length() < kSamePlace * block.lines[lines.begin]->font_size &&
+         2 * twice_centres.Length() < starts.Length();
+}
+
 // ---- Chains: records of one type, each of which starts where the last one ends
 
 class RecordChains {
@@ -266,8 +282,10 @@ void CJXQDFLR_TBPListTOCOrganizer::Organize(RecordTable& records) {
 
     const CJXQDFLR_IntRange lines{i, end_of(chain)};
     const auto record = MakeCounted<CJXQDFLR_TBPListTOCOrganizerRecord>(*this, lines);
+    const bool are_centred = AreCentred(block_, lines);
     for (CJXQDFLR_TBPRecord* part : chain) {
-      record->forest.AddRecord(RecordRef(part), block_.lines[part->lines.begin]->indent_level);
+      const int first = are_centred ? i : part->lines.begin;
+      record->forest.AddRecord(RecordRef(part), block_.lines[first]->indent_level);
     }
     std::vector<int> levels;
     record->CollectEvidence(levels);

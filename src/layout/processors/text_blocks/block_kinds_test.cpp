@@ -406,6 +406,16 @@ TEST_P(BlockKindsTest, ShortItemsBelongToTheListAbove) {
   }
 }
 
+TEST_P(BlockKindsTest, CentredItemsHaveOneLevel) {
+  TestBlock block(GetParam());
+  const std::string_view items[] = {"1. Boats and their crews", "2. Nets", "3. Ropes and tar", "4. Oars"};
+  for (int i = 0; i < 4; ++i) {
+    const float x = 200 - 0.3f * 10 * static_cast<float>(items[i].size());  // Courier
+    block.page().Text(items[i], {.x = x, .y = 700 - 14.0f * static_cast<float>(i), .size = 10});
+  }
+  EXPECT_EQ(KindsOf(block), "L(LI:1 LI:1 LI:1 LI:1)");
+}
+
 TEST_P(BlockKindsTest, LettersWithTextBehindThemAreItems) {
   TestBlock block(GetParam());
   block.page().Text("a)", {.x = 50, .y = 700});
