@@ -28,11 +28,12 @@ void AddLists(const CJXQDFLR_StructureElement& element, std::string& lists) {
 
 using RowsOfTexts = std::vector<std::vector<std::string_view>>;
 
-std::string ListsOf(const RowsOfTexts& rows, std::span<const float> places, Edition edition) {
+std::string ListsOf(const RowsOfTexts& rows, std::span<const float> places, Edition edition,
+                    std::string_view font = "Helvetica") {
   TestPage page(400, 400, edition);
   float y = 350;
   for (const auto& row : rows) {
-    for (size_t i = 0; i < row.size(); ++i) page.Text(row[i], {.x = places[i], .y = y, .font = "Helvetica"});
+    for (size_t i = 0; i < row.size(); ++i) page.Text(row[i], {.x = places[i], .y = y, .font = font});
     y -= 14;
   }
   std::string lists;
@@ -66,12 +67,32 @@ TEST(ListsOnPages, StandSideBySide) {
         {"5.", "Sails", "6.", "Tar"},
         {"7.", "Oars", "8.", "Salt"}},
        "1.Boats2.Nets|3.Crews4.Ropes|5.Sails6.Tar|7.Oars8.Salt"},
+      {"longer items below",
+       {{"*", "Boats", "*", "Nets"},
+        {"*", "Crews", "*", "Ropes"},
+        {"*", "Sails", "*", "Tar"},
+        {"*", "If a boat is missing, call the office before noon"},
+        {"*", "Keep the gate closed, also on Sundays"}},
+       "*Boats|*Crews|*Sails/*Nets|*Ropes|*Tar/"
+       "*Ifaboatismissing,calltheofficebeforenoon|*Keepthegateclosed,alsoonSundays"},
   };
   for (const Edition edition : kEditions) {
     for (const Case& c : cases) {
       EXPECT_EQ(ListsOf(c.rows, kPlaces, edition), c.lists) << c.what;
     }
   }
+}
+
+// A program that prints a menu.
+TEST(ListsOnPages, AreNoFramesOfSigns) {
+  constexpr float kPlaces[] = {50};
+  const RowsOfTexts rows = {{"print | * [1] Boats of the harbour          * |\\n;"},
+                            {"print | | [2] Crews                         | |\\n;"},
+                            {"print | * [3] Sails and all other sheets    * |\\n;"},
+                            {"print | | [4] Oars                          | |\\n;"},
+                            {"print | * [5] Nets                          * |\\n;"},
+                            {"print | | [6] Ropes                         | |\\n;"}};
+  for (const Edition edition : kEditions) EXPECT_EQ(ListsOf(rows, kPlaces, edition, "Courier"), "");
 }
 
 TEST(ListsOnPages, BeginWithLettersInOrder) {

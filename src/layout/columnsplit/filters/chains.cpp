@@ -53,6 +53,7 @@ using enum Chains;
 // Between columns, and between the pieces of a block.
 constexpr ChainRow kFirstOrder[] = {
     {"times behind dates", IsBlankBeforeTimes},
+    {"lines of a program", IsInsideProgram},
     {"lists side by side", PartListsSideBySide},
     {"captions side by side", PartCaptionsSideBySide},
     {"outline headings", CJXQDFLR_MultHeader_Outline_FOFilter},
@@ -100,6 +101,7 @@ constexpr ChainRow kFirstOrder[] = {
 
 // Between bands of lines.
 constexpr ChainRow kSecondOrder[] = {
+    {"text beside lists", KeepTextFromListsSideBySide},
     {"line of text", CJXQDFLR_TLine_SOFilter},
     {"phrases", CJXQDFLR_Phrase_SOFilter},
     {"narrow gap between bands", CJXQDFLR_NoSenceGap_SOFilter},

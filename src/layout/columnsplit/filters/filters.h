@@ -17,6 +17,7 @@ GapFilter CJXQDFLR_MultHeader_Outline_FOFilter;   // in one of several headings 
 GapFilter CJXQDFLR_NBTBKey_FOFilter;              // in a column of a table that has been found
 GapFilter CJXQDFLR_FlowChartKey_FOFilter;         // leaves one open between texts of a flow chart
 GapFilter CJXQDFLR_PageWord_FOFilter;             // in a row that ends in a page number
+GapTest IsInsideProgram;                          // what its lines print may stand in columns
 GapFilter CJXQDFLR_NoSence_FOFilter;              // too narrow to mean anything
 GapTest CJXQDFLR_GroupRect_FOFilter;              // between a text and what is raised or lowered in it
 GapFilter CJXQDFLR_RltspRObjIdxSuccess_FOFilter;  // the page was written across the gap
@@ -58,6 +59,7 @@ GapFilter CJXQDFLR_BaseLinePriority_FOFilter;     // the texts on both sides sha
 
 // ---- second/: gaps between bands of lines
 
+GapFilter KeepTextFromListsSideBySide;       // leaves those above and below such lists open
 GapFilter CJXQDFLR_TLine_SOFilter;           // inside a line of text
 GapFilter CJXQDFLR_Phrase_SOFilter;          // between short phrases that form one row
 GapTest CJXQDFLR_NoSenceGap_SOFilter;        // narrower than any blank between lines

@@ -340,6 +340,39 @@ TEST(FirstOrderFilters, KnowTimesBehindDates) {
   }
 }
 
+// "boats go", "boats in"; the second time in two columns.
+TEST(FirstOrderFilters, KnowTheBlankOfATypewriter) {
+  for (const bool is_one_text : {true, false}) {
+    test::TestPage page(400, 200);
+    for (int line = 0; line < 4; ++line) {
+      const float y = 150 - 14.0f * line;
+      const std::string_view word = line % 2 ? "in" : "go";
+      if (is_one_text) {
+        page.Text("boats " + std::string(word), {.x = 20, .y = y, .font = "Courier"});
+      } else {
+        page.Text("boats", {.x = 20, .y = y, .font = "Courier"});
+        page.Text(word, {.x = 63.2f, .y = y, .font = "Courier"});
+      }
+    }
+    EXPECT_EQ(ColumnsAfter(CJXQDFLR_NoSence_FOFilter, page), is_one_text ? 1 : 2);
+  }
+}
+
+// What a program prints may line up; two programs side by side are columns.
+TEST(FirstOrderFilters, KnowLinesOfAProgram) {
+  for (const bool are_two : {false, true}) {
+    test::TestPage page(400, 200);
+    for (const float x : {20.0f, 200.0f}) {
+      for (int line = 0; line < 4; ++line) {
+        const float y = 150 - 14.0f * line;
+        if (are_two) page.Text(line % 2 ? "boats = 1;" : "i = boats;", {.x = x, .y = y});
+        if (!are_two && x < 100) page.Text("print [ boats                   ];", {.x = x, .y = y});
+      }
+    }
+    EXPECT_EQ(ColumnsAfter(CloseGapsOf<IsInsideProgram>, page), are_two ? 2 : 1);
+  }
+}
+
 // Seven signs and seven; in the second drawing a line has one less.
 TEST(FirstOrderFilters, KnowVerse) {
   for (const bool is_verse : {true, false}) {

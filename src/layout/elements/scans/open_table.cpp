@@ -354,7 +354,7 @@ class RowsFromText {
   bool IsTable() const {
     constexpr int kFewestRows = 3;
     return rows_ >= kFewestRows && 2 * equations_ <= rows_ && ColumnCount() >= FewestColumns(first_) &&
-           HasColumnsOfTable() && !HasRunningText() && !IsContents() && !IsPartOfList() &&
+           HasColumnsOfTable() && !HasRunningText() && !IsContents() && !IsPartOfList() && !IsProgram() &&
            !IsListInColumns() && !ArePaintedApart() && HasWideBlanks();
   }
 
@@ -485,6 +485,14 @@ class RowsFromText {
              std::fabs(above.extent.lo - below.extent.lo) < lines_[line].size;
     };
     return goes_on(first_) || goes_on(last_ + 1);
+  }
+
+  // Statements that print a table, each with its semicolon.
+  bool IsProgram() const {
+    const auto statements =
+        std::count_if(lines_.begin() + first_, lines_.begin() + last_ + 1,
+                      [](const TextLine& line) { return line.words.back().last == U';'; });
+    return 2 * statements > rows_;
   }
 
   // Items are numbered on from one column of text to the next.

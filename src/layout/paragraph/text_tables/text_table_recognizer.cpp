@@ -167,6 +167,10 @@ bool IsForm(const RangeFacts& range) {
          range.CountOf([](const Line& line) { return line.ends_with_colon || line.is_dialogue; }) >= half;
 }
 
+bool IsProgram(const RangeFacts& range) {
+  return 2 * range.CountOf([](const Line& line) { return line.LastChar() == ';'; }) > range.Count();
+}
+
 std::optional<TextGrid> FindGrid(const RangeFacts& range) {
   const float gap = LargestGapInCell(range);
   const std::optional<float> first_gap = CheckColumnGapConsistency(range, gap);
@@ -175,7 +179,7 @@ std::optional<TextGrid> FindGrid(const RangeFacts& range) {
   if (!grid || grid->Columns() < 2 || AreAnswersToChoose(range, *grid)) return std::nullopt;
   if (grid->Columns() == 2 && IsNoTableOfTwoColumns(range, *grid, *first_gap)) return std::nullopt;
   const std::optional<std::vector<CJXQ_WideString>> texts = CheckTableCells(range, *grid);
-  if (!texts || AreMostlyNames(*texts) || IsForm(range)) return std::nullopt;
+  if (!texts || AreMostlyNames(*texts) || IsForm(range) || IsProgram(range)) return std::nullopt;
   return grid;
 }
 

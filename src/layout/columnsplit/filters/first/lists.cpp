@@ -194,6 +194,15 @@ bool IsInsideList(const RegionLists& found, const Gap& gap) {
   });
 }
 
+// Nothing but one text, maybe behind a label, which stands above or below both lists.
+bool RunsAcross(const ColumnTextLine& line, const CJXQDFLR_FloatRange& gutter) {
+  constexpr float kLabel = 2;  // in font sizes
+  const CJXQDFLR_RangeList& items = line.profile;
+  const bool is_one_text =
+      items.Count() == 1 || (items.Count() == 2 && items.At(0).Length() < kLabel * line.font_size);
+  return is_one_text && items.At(items.Count() - 1).Contains(gutter);
+}
+
 // ---- Captions side by side
 
 bool BeginsCaption(const ColumnTextLine& line, const CJXQDFLR_FloatRange& column) {
@@ -304,6 +313,25 @@ void PartCaptionsSideBySide(GapRun& run) {
   if (run.Blocks().empty() || run.Blocks().front().axis != Axis::X) return;
   for (int i = 0; i < run.Ranges().GapCount(); ++i) {
     if (PartsCaptions(run.GapAt(i))) run.Claim(run.Ranges().GapAt(i));
+  }
+}
+
+void KeepTextFromListsSideBySide(GapRun& run) {
+  const ColumnContext& region = run.Region();
+  const RegionLists& found = ListsIn(region);
+  for (int i = 0; i < run.Ranges().GapCount(); ++i) {
+    const Gap gap = run.GapAt(i);
+    const bool parts = std::ranges::any_of(found.gutters, [&](const ListGutter& gutter) {
+      const auto holds_list = [&](const ColumnBlock& block) {
+        return RangesOverlap(block.extent, gutter.rows, Touching::DoesNotCount);
+      };
+      if (holds_list(gap.Before()) == holds_list(gap.After())) return false;
+      const bool is_below = holds_list(gap.Before());
+      const std::span<const ColumnTextLine> lines =
+          CollectLinesOverlappingSpan(region, (is_below ? gap.After() : gap.Before()).extent);
+      return !lines.empty() && RunsAcross(is_below ? lines.front() : lines.back(), gutter.gap);
+    });
+    if (parts) run.Claim(gap.Range());
   }
 }
 
