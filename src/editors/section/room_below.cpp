@@ -53,7 +53,10 @@ std::vector<CJXQ_FloatRect> JoinPiecesOfLines(std::span<const CJXQ_FloatRect> ne
     CJXQ_FloatRect line = neighbours[pieces[begin]];
     for (end = begin + 1; end < pieces.size(); ++end) {
       const CJXQ_FloatRect& next = neighbours[pieces[end]];
-      if (std::abs(next.Center().y - line.Center().y) > kSameLevel || next.left > line.right + kGap) break;
+      // Where the rounded level differs, the next piece may begin a line of its own further left.
+      if (std::abs(next.Center().y - line.Center().y) > kSameLevel || next.left > line.right + kGap ||
+          next.left < line.left)
+        break;
       line.right = std::max(line.right, next.right);
     }
     for (size_t k = begin; k < end; ++k) {

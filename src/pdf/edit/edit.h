@@ -440,6 +440,10 @@ class CJXQ_Edit {
   std::vector<CJXQPVT_Word> LabelWords(const Place& begin, size_t count);
   void Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::u16string_view label);
   std::vector<CJXQPVT_Word> LabelForNewItem(const Place& at);
+  bool HasWideGapBehind(int section, size_t label);
+  // Gives the blank behind a label of that size the look of the text that follows it, which begins at `text`.
+  void FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label, float start,
+                         const CJXQPVT_Word& text);
   // Returns the place behind the label, which may be empty.
   Place InsertItemLabel(int item_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
   // Both return the width of the label.

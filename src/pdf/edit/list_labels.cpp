@@ -123,6 +123,7 @@ std::u16string CJXQ_Edit::GetItemLabel(int section) {
   const size_t gap = paragraph.find(u' ');
   const std::u16string label = paragraph.substr(0, gap);
   if (gap != std::u16string::npos && base::IsListLabel(label)) return label;
+  if (label == u"o" && HasWideGapBehind(section, 1)) return label;  // a ring
   // Japanese text follows its bullet without a blank.
   constexpr char16_t kMiddleDot = u'\u30FB';
   const bool has_bullet =
@@ -140,14 +141,17 @@ bool CJXQ_Edit::IsListItem(int section) {
   if (label.empty()) return false;
   if (text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind != 0) return true;
   if (label.size() == 1 && (base::IsBulletOrBox(label[0]) || IsPrivateUseChar(label[0]))) return true;
-  constexpr float kWidestBlank = 0.7f;  // in font sizes
-  const std::vector<CJXQPVT_Word> words = LabelWords({section, 0, -1}, label.size() + 2);
-  if (words.size() == label.size() + 2 && words.back().character != u' ') {
-    const CJXQPVT_Word& last = words[label.size() - 1];
-    if (words.back().x - last.x - last.width > kWidestBlank * last.font_size) return true;
-  }
+  if (HasWideGapBehind(section, label.size())) return true;
   const std::u16string next = GetLabelBelow(section);
   return !next.empty() && (next == GetItemLabel(section + 1) || GetLabelBelow(section - 1) == label);
+}
+
+bool CJXQ_Edit::HasWideGapBehind(int section, size_t label) {
+  constexpr float kWidestBlank = 0.7f;  // in font sizes
+  const std::vector<CJXQPVT_Word> words = LabelWords({section, 0, -1}, label + 2);
+  if (words.size() < label + 2 || words.back().character == u' ') return false;
+  const CJXQPVT_Word& last = words[label - 1];
+  return words.back().x - last.x - last.width > kWidestBlank * last.font_size;
 }
 
 // The lines of an item may be paragraphs of their own. They stand below its text, and closer than items do.
@@ -263,11 +267,59 @@ std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
   const Place begin{item, 0, -1};
   const std::u16string text =
       text_.GetText({begin, item == at.section ? at : text_.GetSectionEndPlace(begin)});
-  std::vector<CJXQPVT_Word> words = LabelWords(
-      begin, std::min(text.find_first_not_of(u' ', std::min(label.size(), text.size())), text.size()));
-  if (next.empty() || words.size() < label.size()) return {};
+  const size_t size =
+      std::min(text.find_first_not_of(u' ', std::min(label.size(), text.size())), text.size());
+  std::vector<CJXQPVT_Word> words = LabelWords(begin, size + 1);
+  if (next.empty() || size < label.size() || words.size() < label.size()) return {};
+  std::optional<CJXQPVT_Word> behind;
+  if (words.size() > size) {
+    behind = words.back();
+    words.pop_back();
+    // The item may begin with words in bold; its last ones tell how text goes on.
+    const std::optional<CJXQPVT_Word> last = GetWordAt(at);
+    const bool is_text =
+        last && last->character != u' ' && last->props.script_kind == pdf::ScriptKind::Normal;
+    if (is_text && (item != at.section || at.word >= static_cast<int>(size))) behind->props = last->props;
+  }
+  const float start = words[0].x;
   Relabel(words, label.size(), next);
+  if (behind && words.size() > next.size()) FitGapBehindLabel(words, next.size(), start, *behind);
   return words;
+}
+
+void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label, float start,
+                                  const CJXQPVT_Word& text) {
+  constexpr float kLeastGap = 0.2f;  // in font sizes
+  IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  const CJXQPVT_WordProps& old = words[label].props;
+  const bool looks_alike = old.font_index == text.props.font_index && old.font_size == text.props.font_size &&
+                           old.fill_color == text.props.fill_color;
+  const CJXQPVT_Word& last = words[label - 1];
+  if (!fonts || (looks_alike && text.x - last.x - last.width < text.font_size / 2)) return;
+  const auto width_of = [&](const CJXQPVT_WordProps& props, char16_t character) {
+    const pdf::FontPtr font = fonts->GetFontByIndex(props.font_index);
+    const uint32_t code = props.char_code != pdf::kNoCharCode
+                              ? props.char_code
+                              : fonts->GetCharCodeInFont(props.font_index, character);
+    const int advance = font && code != pdf::kNoCharCode ? font->GetCharAdvance(code) : 0;
+    return static_cast<float>(advance) * props.font_size / 1000 *
+           static_cast<float>(std::abs(props.horz_scale)) / 100;
+  };
+  float gap = text.x - start;
+  for (size_t i = 0; i < label; ++i)
+    gap -= width_of(words[i].props, words[i].character) + words[i].props.extra_advance;
+  if (gap < kLeastGap * text.font_size) return;
+  words.resize(label + 1);
+  CJXQPVT_WordProps& props = words.back().props;
+  props = text.props;
+  props.char_code = pdf::kNoCharCode;
+  props.page_glyph = 0;
+  props.page_line_width = 0;
+  props.laid_out = {};
+  props.extra_advance = std::max(gap - width_of(props, u' '), 0.0f);
+  props.style_flags &=
+      ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kOtherText | pdf::word_style::kYields);
+  props.style_flags |= pdf::word_style::kFixedWidth;
 }
 
 CJXQPVT_WordPlace CJXQ_Edit::InsertItemLabel(int item_above, const Place& place,
