@@ -607,6 +607,13 @@ bool StandApartInNarrowCell(const Line& above, const Line& line, const CellSizes
          FloatNearlyEqual(above.end_indent, line.end_indent, 1);
 }
 
+// Whether more brackets are opened than closed, so that the next line goes on.
+bool LeavesBracketOpen(const Line& line) {
+  int open = 0;
+  for (const char16_t c : line.text) open += IsOpenPunctuation(c) - (open > 0 && IsClosePunctuation(c));
+  return open > 0;
+}
+
 }  // namespace
 
 bool CJXQDFLR_TextBlockProcessorState::CellLayoutAllows(CJXQDFLR_IntRange range) const {
@@ -624,7 +631,7 @@ bool CJXQDFLR_TextBlockProcessorState::CellLayoutAllows(CJXQDFLR_IntRange range)
     return false;
   }
   for (int i = range.begin + 1; i < range.end; ++i) {
-    if (ReadsOn(i)) continue;
+    if (ReadsOn(i) || lines[i]->closes_open_bracket || LeavesBracketOpen(*lines[i - 1])) continue;
     const Line &above = *lines[i - 1], &line = *lines[i];
     if (cell->block_length > kNarrowBlock ? StandApartInWideCell(above, line, height, edition())
                                           : StandApartInNarrowCell(above, line, *cell, i == range.end - 1)) {

@@ -120,6 +120,9 @@ CJXQDFLR_IntRange LinesAlike(const LineBreak& b, bool (*test)(const Line&)) {
   return {begin, end};
 }
 
+// "Lawn cutting, twice a month in summer 1370.00" above "Signs for the pond 31.78".
+bool EndsWithAmount(const Line& line) { return MayBeFact(line) && IsDigitOfAnyWidth(line.LastChar()); }
+
 // Three lines or more of an address, of opening hours or of a bank account. Some hold numbers, and the next
 // word often had room, or all end with a number.
 bool AreAddressLines(const LineBreak& b) {
@@ -201,10 +204,12 @@ bool AreNotices(const LineBreak& b) {
 }  // namespace
 
 bool StandForThemselves(const LineBreak& b) {
+  constexpr int kFewestAmounts = 3;
   return StopShort(b, AreSetApart, 1) || StopShort(b, AreSentencesOfOneLine, 2) ||
          AreSentencesAcrossEmptyLine(b) ||
          (b.block.region_kind == RegionKind::kNone &&
-          (AreAddressLines(b) || AreLongFacts(b) || AreNotices(b)));
+          (AreAddressLines(b) || AreLongFacts(b) || AreNotices(b) ||
+           LinesAlike(b, EndsWithAmount).Length() >= kFewestAmounts));
 }
 
 }  // namespace layout

@@ -201,6 +201,11 @@ TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
        1.2f,
        {"Call the plumber about the kitchen tap", "Pay the electricity bill", "Return the library books"},
        {1, 1, 1}},
+      {"expenses, each with its amount",
+       1.2f,
+       {"Lawn cutting twice a month in the whole summer 1370",
+        "New signs for the pond and for the old gate 31", "Paint 106"},
+       {1, 1, 1}},
       {"a title in two lines",
        1.2f,
        {"The Harbours and the Lakes of the North and", "Their Boats", "Second Part"},
@@ -401,6 +406,30 @@ TEST_P(ParagraphRecognizerTest, KeepsNumberedFractionsOutOfText) {
   for (const auto* paragraph : CollectDescendants(*page.Recognize().root, StructureType::kParagraph))
     lines.push_back(Children(*paragraph).size());
   EXPECT_EQ(lines, (std::vector<size_t>{2, 1, 2}));
+}
+
+TEST_P(ParagraphRecognizerTest, KnowsJapaneseLabelsOfTwoLines) {
+  for (const auto& [second, are_joined] :
+       {std::pair{u"が来る", true}, {u"電気代", false}, {u"おわり", false}}) {
+    TestBlock block(GetParam());
+    block.Type({"one", "two"});
+    block->region_kind = RegionKind::kFigure;
+    block->lines[0]->text = block->lines[0]->run_text = u"検知日";
+    block->lines[1]->text = block->lines[1]->run_text = second;
+    EXPECT_EQ(!CutOf(block).empty(), are_joined);
+  }
+}
+
+TEST_P(ParagraphRecognizerTest, KeepsBracketsInNarrowCellsWhole) {
+  test::TestPage page(400, 300, GetParam());
+  for (const float x : {50, 120, 220}) page.Line({x, 150}, {x, 250}, 1);
+  for (const float y : {150, 200, 250}) page.Line({50, y}, {220, y}, 1);
+  page.Ideographs(u"调研报告", {.x = 65, .y = 235, .size = 10});
+  page.Ideographs(u"（设计报", {.x = 65, .y = 222, .size = 10});
+  page.Ideographs(u"告）讲解", {.x = 65, .y = 209, .size = 10});
+  page.Ideographs(u"系统", {.x = 65, .y = 170, .size = 10});
+  for (const float y : {170, 220}) page.Ideographs(u"数据中心服务", {.x = 135, .y = y, .size = 10});
+  EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 5u);
 }
 
 TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {
