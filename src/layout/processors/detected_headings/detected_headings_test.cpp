@@ -159,6 +159,8 @@ TEST(PlainHeadings, DependOnTheLineBelowThem) {
     bool is_heading;
   } cases[] = {
       {"above a remark", {"Summer sale", 12}, {"in all shops"}, true},
+      {"above another line of the title", {"Rules of the house", 20}, {"For all guests", 20}, true},
+      {"above the rest of a label", {"Sign", 20}, {"Here", 20}, false},
       {"a label in large type", {"Prices:", 12}, {"in all shops"}, true},
       {"the number of an invoice", {"Invoice #052273", 12}, {"in all shops"}, true},
       {"above a street, in type for titles", {"Clark Limited", 16}, {"High Street 12"}, true},
@@ -286,6 +288,27 @@ TEST(PlainHeadings, AreNoAddresses) {
     page.Text(line, {.x = 200, .y = 780, .size = 9, .font = "Courier-Bold"});
     for (int i = 0; i < 6; ++i) page.Text(kText.substr(i), {.x = 50, .y = 750.0f - 13 * i, .size = 9});
     EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), is_heading);
+  }
+}
+
+// As in a programme: one pair of bold lines may be an address, several are not.
+TEST(PlainHeadings, MayHaveDatesBelow) {
+  for (const int concerts : {1, 3}) {
+    SCOPED_TRACE(concerts);
+    test::TestPage page(595, 842);
+    float y = 780;
+    const auto paragraph = [&] {
+      for (int i = 0; i < 6; ++i, y -= 13) page.Text(kText.substr(i), {.x = 50, .y = y, .size = 9});
+      y -= 20;
+    };
+    paragraph();
+    for (int i = 0; i < concerts; ++i) {
+      page.Text("Mary Miller", {.x = 50, .y = y, .size = 9, .font = "Courier-Bold"});
+      page.Text("Friday evening", {.x = 50, .y = y - 13, .size = 9, .font = "Courier-Bold"});
+      y -= 32;
+      paragraph();
+    }
+    EXPECT_EQ(HeadingsIn(*page.Recognize().root).find("MaryMiller") != std::string::npos, concerts > 1);
   }
 }
 

@@ -68,7 +68,7 @@ bool IsCaption(const Candidate& line) {
 
 // Words with a date, a few hyphens or brackets are none.
 bool IsFormula(std::u16string_view text) {
-  constexpr float kMostlyLetters = 0.7f;
+  constexpr float kMostlyLetters = 0.5f;
   const auto letters = static_cast<float>(std::ranges::count_if(text, IsLetter));
   return LooksLikeNumberOrFormula(text) &&
          (letters < kMostlyLetters * static_cast<float>(text.size()) || text.find(u'=') != text.npos);
@@ -82,7 +82,7 @@ bool IsMuchLarger(const Candidate& line, float text_size) {
 bool ReadsAsHeading(const Candidate& line, float text_size) {
   constexpr CharSet kEnds = U".,;\u3002\uFF0C";
   constexpr int kFewestLetters = 3;
-  constexpr size_t kLongestLabel = 30;
+  constexpr size_t kLongestLabel = 50;
   const std::u16string_view text = line.text;
   const auto letters_in_text = std::ranges::count_if(text, IsLetter);
   const auto is_cjk = [](char16_t c) { return IsCjkScript(GetUnicodeScript(c)); };
@@ -198,14 +198,18 @@ bool IsOfNames(const Candidate& line) {
       }
     }
   }
+  if (line.IsNumbered() || text.find(u'\u00B7') != text.npos) return false;
   constexpr size_t kLongestName = 4;
   constexpr int kFewestNames = 3;
   int names = 0;
+  bool is_spaced_out = true;  // a title, letter by letter
   for (const auto name : std::views::split(std::u16string_view(line.spaced_text), u' ')) {
-    if (std::ranges::size(name) > kLongestName) return false;
+    const auto length = static_cast<size_t>(std::ranges::size(name));
+    if (length > kLongestName) return false;
+    is_spaced_out = is_spaced_out && length == 1;
     ++names;
   }
-  return names >= kFewestNames && IsCjkScript(GetUnicodeScript(text.front()));
+  return names >= kFewestNames && !is_spaced_out && IsCjkScript(GetUnicodeScript(text.front()));
 }
 
 // "2.1 Title", but neither "10.30 Lunch" nor "1.5.2020 Meeting".
@@ -302,6 +306,7 @@ bool IsLookOfText(const Candidate& line, const HeadingCandidates& candidates) {
 bool IsTitle(const Candidate& line, const Candidate* above, const Candidate* next, float text_size,
              const HeadingCandidates& candidates) {
   constexpr float kOfTitlePage = 1.5f;
+  constexpr size_t kShortest = 6;  // of two lines: "Sign" above "here" are a label
   constexpr size_t kDigitsOfYear = 4;
   const std::u16string_view text = line.text;
   const bool is_date = IsDigitOfAnyWidth(text.front()) && text.size() > kDigitsOfYear &&
@@ -310,10 +315,12 @@ bool IsTitle(const Candidate& line, const Candidate* above, const Candidate* nex
   const bool belongs_to_next =
       next &&
       (((HasLongNumber(next->text) || IsStreet(next->text)) && line.size < kOfTitlePage * next->size) ||
-       IsWordAboveYear(line, *next) || AreClose(line, *next));
+       IsWordAboveYear(line, *next));
+  const bool is_one_of_several = (next && AreClose(line, *next)) || (above && AreClose(*above, line));
   return IsMuchLarger(line, text_size) && !is_date && !is_question && !HasNumberOfOtherText(text) &&
-         !belongs_to_next && !(above && AreClose(*above, line)) && !IsLookOfText(line, candidates) &&
-         !(above && IsSignature(line, candidates));
+         !belongs_to_next &&
+         !(is_one_of_several && (line.size < kOfTitlePage * text_size || text.size() < kShortest)) &&
+         !IsLookOfText(line, candidates) && !(above && IsSignature(line, candidates));
 }
 
 // "II. RESULTS", also in small capitals: of the text's size and weight.
@@ -345,13 +352,25 @@ bool IsAloneOnItsBand(const Candidate& line, const HeadingCandidates& candidates
   });
 }
 
-// "Rules of the house" above "for all guests": one heading in two lines.
-bool GoesOnInHeading(const Candidate& line, const Candidate* above, const Candidate& next, float text_size) {
+// "Rules of the house" above "for all guests": one heading in two lines. Where the type is that of the text,
+// it is centred or not the only one.
+bool GoesOnInHeading(const Candidate& line, const Candidate* above, const Candidate& next, float text_size,
+                     const HeadingCandidates& candidates) {
   constexpr int kFewestLetters = 10;  // "Sign" above "here" are a label
-  return next.is_heading && !next.in_heading && AreClose(line, next) && !(above && AreClose(*above, line)) &&
-         line.text.GetLength() + next.text.GetLength() > kFewestLetters &&
-         (IsMuchLarger(line, text_size) || (line.all_bold && line.alignment == HeadingAlignment::kCentred &&
-                                            next.alignment == HeadingAlignment::kCentred));
+  constexpr int kFewestAlike = 3;
+  if (!next.is_heading || next.in_heading || !AreClose(line, next) || (above && AreClose(*above, line)) ||
+      line.text.GetLength() + next.text.GetLength() <= kFewestLetters) {
+    return false;
+  }
+  int alike = 0;
+  const Candidate* first = nullptr;
+  for (const auto& second : candidates) {
+    alike += first && second->is_heading && LookAlike(*first, line) && AreClose(*first, *second);
+    first = second.get();
+  }
+  const bool is_centred =
+      line.alignment == HeadingAlignment::kCentred && next.alignment == HeadingAlignment::kCentred;
+  return IsMuchLarger(line, text_size) || (line.all_bold && (is_centred || alike >= kFewestAlike));
 }
 
 struct TablesBelow {
@@ -393,7 +412,7 @@ bool IsPlainHeading(const Candidate& line, const Candidate* above, const Candida
   const TablesBelow tables = FindTablesBelow(line, page);
   if (IsEmptyEntry(line, above) || (!next && !tables.has_any)) return false;
   return IsNumberedSection(line) || IsTitle(line, above, next, text_size, candidates) ||
-         (next && GoesOnInHeading(line, above, *next, text_size)) ||
+         (next && GoesOnInHeading(line, above, *next, text_size, candidates)) ||
          (tables.has_close && IsTitleOfTable(line, above, next, candidates));
 }
 

@@ -78,6 +78,7 @@ bool StandsOutBySize(const HeadingCandidate& title) {
 
 bool NeighbourAllowsHeading(const HeadingCandidate& title, const HeadingBlock& neighbour) {
   constexpr float kClearlyLarger = 1, kFarAway = 1.5f, kSamePlace = 0.2f;
+  constexpr float kIndent = 3;  // of a centred title, against flush text
   const HeadingBlock& block = title.block();
   const float larger_by = title.size() - neighbour.text.mean_size;
   if (title.page.IsIgnored(neighbour) || larger_by > kClearlyLarger) return true;
@@ -96,7 +97,8 @@ bool NeighbourAllowsHeading(const HeadingCandidate& title, const HeadingBlock& n
   const bool is_bold = block.IsBold();
   if (is_bold && is_large) return true;
   if (is_bold != neighbour.IsBold()) return is_bold;
-  return block.direction != neighbour.direction;
+  return block.direction != neighbour.direction ||
+         (IsIndentedAndCentred(title) && line.lo - other.lo > kIndent * title.size());
 }
 
 bool NeighboursAllowHeading(const HeadingCandidate& title) {
