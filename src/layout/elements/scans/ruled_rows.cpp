@@ -354,37 +354,59 @@ class RowsBetweenRules {
     return rows;
   }
 
-  // Rows below a rule, evenly spaced, with a text in each column, and sums below them. Nothing ends them but
-  // a wider gap.
+  // The text of a cell goes on below the line that begins its row.
+  bool GoesOnInCell(const RowLine& line, const RowLine& row, const RowLine& above) const {
+    constexpr float kNextLine = 0.6f;  // in type sizes
+    CJXQDFLR_RangeList all = columns_;
+    all.AddAll(line.columns);
+    const float begin = line.columns.Extent().lo;
+    return above.extent.lo - line.extent.hi < kNextLine * size_ && begin > columns_.At(0).hi &&
+           all.Count() == columns_.Count() &&
+           std::ranges::any_of(row.columns, [&](const CJXQDFLR_FloatRange& text) {
+             return std::fabs(text.lo - begin) < kSameSide;
+           });
+  }
+
+  // Rows below a rule, with a text in each column, and sums below them. They are evenly spaced, unless some
+  // texts run on. Nothing ends them but a wider gap.
   std::optional<CJXQDFLR_FloatRange> ReadOpenRows(const CJXQDFLR_Rect& rule) {
-    constexpr int kFewestRows = 3;
+    constexpr int kFewestRows = 3, kFewestLongRows = 2;
     constexpr float kEven = 1.25f, kFarthest = 2.5f;            // in steps from row to row, and in type sizes
     constexpr float kLongestText = 0.5f, kMostCovered = 0.75f;  // of the width: running text
     columns_.Clear();
     std::vector<const RowLine*> rows;
-    float covered = 0;
+    const RowLine* last = nullptr;
+    float covered = 0, longest = 0;
+    bool run_on = false;
     for (const RowLine& line : lines_) {
       if (line.extent.Center() > rule.bottom) continue;
-      const float above = rows.empty() ? rule.bottom : rows.back()->extent.Center();
-      const float step =
-          rows.size() < 2 ? kFarthest * size_ / kEven : rows[0]->extent.Center() - rows[1]->extent.Center();
-      if (above - line.extent.Center() > kEven * step) break;
+      if (rows.size() > 0 && rows.back()->columns.Count() > 2 && GoesOnInCell(line, *rows.back(), *last)) {
+        columns_.AddAll(line.columns);
+        last = &line;
+        run_on = true;
+        continue;
+      }
+      const float above = last ? last->extent.Center() : rule.bottom;
+      const float step = rows.size() < 2 || run_on ? kFarthest * size_ / kEven
+                                                   : rows[0]->extent.Center() - rows[1]->extent.Center();
+      if (above - line.extent.Center() > kEven * step || (run_on && line.columns.Count() < 2)) break;
       std::optional<CJXQDFLR_RangeList> joined = Join(columns_, line);
       // The name of a sum may stand between columns, or reach over several.
       if (std::ssize(rows) >= kFewestRows && line.columns.Count() == 2 && IsSum(line) &&
           line.columns.Extent().lo > columns_.At(0).hi)
         joined = columns_;
-      if (!joined || !Sides().Contains(line.columns.Extent()) || line.columns.Count() < 2 ||
-          line.columns.ExtremeLength(Extreme::kLargest) > kLongestText * rule.Width())
+      if (!joined || !Sides().Contains(line.columns.Extent()) || line.columns.Count() < 2)
         return std::nullopt;
       columns_ = *joined;
       covered += line.columns.TotalLength();
-      rows.push_back(&line);
+      longest = std::max(longest, line.columns.ExtremeLength(Extreme::kLargest));
+      rows.push_back(last = &line);
     }
-    if (std::ssize(rows) < kFewestRows ||
-        covered > kMostCovered * rule.Width() * static_cast<float>(rows.size()))
+    if (std::ssize(rows) < (run_on ? kFewestLongRows : kFewestRows) ||
+        (!run_on && (longest > kLongestText * rule.Width() ||
+                     covered > kMostCovered * rule.Width() * static_cast<float>(rows.size()))))
       return std::nullopt;
-    return CJXQDFLR_FloatRange{rows.back()->extent.lo, rule.top};
+    return CJXQDFLR_FloatRange{last->extent.lo, rule.top};
   }
 
   // Rows that stand apart, such as groups or a total, belong to the table when the next rule ends it.

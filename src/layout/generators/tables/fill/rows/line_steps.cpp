@@ -88,12 +88,16 @@ bool BuildRowsFromLineSteps(Fill& fill, const StripRows& rows) {
   }
   const std::optional<ColumnTexts> texts = GroupBySteps(*wrapped, count);
   if (!texts) return false;
-  // Each row has one line in the other columns.
+  // Each row has one line in the other columns, or none.
   for (const TextRows& column : columns) {
     if (&column == &*wrapped) continue;
-    if (column.size() != count) return false;
-    for (size_t i = 0; i < count; ++i) {
-      if (!(*texts)[i].ContainsValue(column[i].extent.Center())) return false;
+    auto text = texts->begin();
+    for (const TableGridBand& line : column) {
+      text = std::find_if(text, texts->end(), [&](const CJXQDFLR_FloatRange& extent) {
+        return extent.ContainsValue(line.extent.Center());
+      });
+      if (text == texts->end()) return false;
+      ++text;
     }
   }
   std::vector<float> places;

@@ -158,11 +158,15 @@ std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip) {
   StripGate gate = PreCheckStrip(fill, strip);
   if (gate.narrower) return std::move(gate.narrower);
   if (gate.answer == StripAnswer::kFinished) return finish();
-  if (gate.answer == StripAnswer::kLeft) return std::nullopt;
+  const std::optional<CharSize> character = strip.Characters();
+  if (gate.answer == StripAnswer::kLeft) {
+    const bool has_rows =
+        character && BuildRowsFromLineSteps(fill, {strip, strip.Content(Axis::Y), *character});
+    return has_rows ? finish() : std::nullopt;
+  }
   if (!CheckStripAgainstRuledStrips(fill, strip))
     return fill.edition() == Edition::Lite ? finish() : std::nullopt;
 
-  const std::optional<CharSize> character = strip.Characters();
   if (!character || std::min(character->width, character->height) < kNoSize) return std::nullopt;
   StripRows rows{strip, strip.Content(Axis::Y), *character};
   if (rows.lines.Count() < 2) return std::nullopt;
