@@ -54,6 +54,7 @@ struct EmphasisDot {
   CJXQDFLR_FloatRange along;
   float head, foot;
   bool is_full_stop;
+  bool ends_number;  // "4." is no digit and a mark
 };
 
 class EmphasisFinder {
@@ -94,7 +95,7 @@ class EmphasisFinder {
 
   void SplitRunAtDots(CJXQDFLR_TextElement& text) {
     const CJXQDFLR_IntRange range = text.GetCharIntRange();
-    bool is_open = false;
+    bool is_open = false, is_behind_digit = false;
     for (int i = range.begin; i < range.end; ++i) {
       const int code = text.GetCharCode(i);
       const char32_t c = text.GetCharCodePoint(i);
@@ -104,11 +105,16 @@ class EmphasisFinder {
         const CJXQDFLR_Rect box = frame_.rotation()
                                       ? text.GetCharRotatedFontClippedBBox(i, *frame_.rotation())
                                       : text.GetCharFontClippedBBox(i);
-        dots_.push_back(
-            {{&text, i}, frame_.Along(box), frame_.Edge(box, kHead), frame_.Edge(box, kFoot), c == '.'});
-        is_open = false;
+        dots_.push_back({{&text, i},
+                         frame_.Along(box),
+                         frame_.Edge(box, kHead),
+                         frame_.Edge(box, kFoot),
+                         c == '.',
+                         c == '.' && is_behind_digit});
+        is_open = is_behind_digit = false;
         continue;
       }
+      is_behind_digit = c >= '0' && c <= '9';
       if (!std::exchange(is_open, true)) pieces_.emplace_back(text, frame_);
       pieces_.back().AddIndex(i);
     }
@@ -117,7 +123,7 @@ class EmphasisFinder {
   // Below the character, or above one of Japanese, within its width but for a little.
   bool Stresses(const EmphasisDot& dot, const StressedChar& character) const {
     // A full stop below a letter ends a sentence, or leads to a page number.
-    if (dot.is_full_stop && !character.is_cjk) return false;
+    if (dot.ends_number || (dot.is_full_stop && !character.is_cjk)) return false;
     constexpr float kMargin = 0.1f, kLeastMargin = 2.5f;  // a share, and points
     const CJXQDFLR_FloatRange common = dot.along.Intersection(character.along);
     const float margin = std::max(kMargin * dot.along.Length(), kLeastMargin);

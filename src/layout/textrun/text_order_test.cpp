@@ -35,6 +35,7 @@ TEST(EmOrganizer, DotsBelongToTheCharactersBesideThem) {
       {"above the text", {{u"・", {20, 72}}}, "{・}重要な点"},
       {"beside it", {{u"・", {110, 35}}}, "重要な点|・"},
       {"full stops", {{u".", {20, 35}}}, "{.}重要な点"},
+      {"the number of the next line", {{u"1.", {0, 35}}}, "重要な点|1."},
       {"two below one character", {{u"・", {20, 35}}, {u"・", {20, 35}}}, "{・}重要な点|・"},
   };
   for (const auto& c : cases) {
