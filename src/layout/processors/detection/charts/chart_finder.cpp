@@ -54,9 +54,10 @@ std::optional<double> ReadScaleValue(std::u16string_view text) {
   return is_negative ? -value : value;
 }
 
-// Texts that were painted together are one, however they were cut before.
+// Texts that were painted together are one, however they were cut before. Some programs paint each digit by
+// itself.
 std::vector<Tick> ReadNumbers(ElementSpan texts) {
-  constexpr float kBlank = 0.5f;  // of the height
+  constexpr float kBlank = 0.5f, kTouching = 0.25f;  // of the height
   constexpr size_t kLongest = 12;
   std::vector<Tick> numbers;
   std::u16string text;
@@ -64,10 +65,11 @@ std::vector<Tick> ReadNumbers(ElementSpan texts) {
   for (size_t i = 0; i < texts.size(); ++i) {
     text += std::u16string(GetElementText(*texts[i]));
     box.Union(BoxOf(*texts[i]));
-    if (i + 1 < texts.size() && texts[i + 1]->GetPageObjectIndex() == texts[i]->GetPageObjectIndex()) {
+    if (i + 1 < texts.size()) {
+      const bool is_same = texts[i + 1]->GetPageObjectIndex() == texts[i]->GetPageObjectIndex();
       const CJXQDFLR_Rect next = BoxOf(*texts[i + 1]);
       if (next.Vertical().Intersects(box.Vertical()) &&
-          std::abs(next.left - box.right) < kBlank * box.Height())
+          std::abs(next.left - box.right) < (is_same ? kBlank : kTouching) * box.Height())
         continue;
     }
     if (const auto value = text.size() <= kLongest ? ReadScaleValue(text) : std::nullopt)

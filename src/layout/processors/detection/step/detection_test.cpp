@@ -132,6 +132,23 @@ TEST(Detection, ChartsAreFoundByTheirNumbersWithoutAService) {
   }
 }
 
+// Each digit is a text of its own. The last ones, 2 to 8, are no scale.
+TEST(Detection, NumbersOfChartsMayBePaintedDigitByDigit) {
+  TestPage page(595, 842);
+  for (int i = 0; i < 5; ++i) {
+    page.Text("A line of running text above all", {.x = 60, .y = 780.0f - 14 * i});
+    const float y = 400.0f + 30 * i;
+    const std::string last(1, "24680"[i]);
+    page.Text(i < 4 ? "0" : "1", {.x = 130, .y = y, .size = 7, .font = "Helvetica"});
+    page.Text(".", {.x = 133.9f, .y = y, .size = 7, .font = "Helvetica"});
+    page.Text(last, {.x = 135.85f, .y = y, .size = 7, .font = "Helvetica"});
+    page.Box({165.0f + 38 * i, 185.0f + 38 * i, 402, 430.0f + 22 * i}, {.fill = 0x3366CC});
+  }
+  page.Line({150, 402}, {150, 550});
+  page.Line({150, 402}, {350, 402});
+  EXPECT_EQ(TreeWith(page, nullptr), "Page(Sect(Figure axct 22, Div 5))");
+}
+
 TEST(Detection, ChartsOfLyingBarsAreFoundByTheNumbersBelow) {
   const struct {
     const char* what;
