@@ -154,6 +154,22 @@ const CJXQDFLR_ContentElement* FirstTextAcrossImage(const CJXQDFLR_ContentElemen
   return on_one_side && TextGridEvenlyFilled(over_image, grid) ? over_image.front() : nullptr;
 }
 
+// A wide picture between the margins, such as a map, with a few labels on it. What lies behind a page reaches
+// its edges, fills it both ways, or has running text on it.
+bool IsLabelledPicture(const CJXQDFLR_Rect& image, const CJXQDFLR_Rect& page, const ElementsByPlace& texts) {
+  constexpr float kMostOfPage = 0.75f, kMostCovered = 0.05f, kMargin = 18;
+  if (!page.Inflated(-kMargin, -kMargin).Contains(image)) return false;
+  if (image.Width() > kMostOfPage * page.Width() && image.Height() > kMostOfPage * page.Height())
+    return false;
+  float covered = 0;
+  for (const CJXQDFLR_ContentElement* text : texts.Meeting(image)) {
+    const CJXQDFLR_Rect box = BoxOf(*text);
+    if (!image.Contains(box)) return false;
+    covered += box.Area();
+  }
+  return covered > 0 && covered < kMostCovered * image.Area();
+}
+
 WatermarkImages FindWatermarkImages(const ExaminedLeaf& leaf, const ElementList& images) {
   constexpr float kLeastLines = 3;
   WatermarkImages found;
@@ -171,6 +187,7 @@ WatermarkImages FindWatermarkImages(const ExaminedLeaf& leaf, const ElementList&
     if (!is_page_sized && (box.ShortSide() < kLeastLines * size || IsBlankOrTransparentImage(*image, all) ||
                            IsImageCrossedByGraphics(*image, all)))
       continue;
+    if (is_page_sized && IsLabelledPicture(box, leaf.page, texts)) continue;
     const CJXQDFLR_ContentElement* text =
         is_page_sized ? texts.FirstMeeting(box) : FirstTextAcrossImage(*image, texts, size);
     if (!text && !is_page_sized) continue;

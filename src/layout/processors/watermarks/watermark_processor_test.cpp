@@ -186,6 +186,14 @@ TEST(WatermarkProcessor, SetsGraphicsApart) {
          DrawColumns(page);
        },
        "Page41", "Page41"},
+      {"a map as wide as the page, with names on it",
+       [](auto& page) {
+         DrawPicture(page, {30, 560, 30, 250});
+         page.Text("North pier", {.x = 90, .y = 200, .size = 9});
+         page.Text("Old lighthouse", {.x = 400, .y = 70, .size = 9});
+         DrawColumns(page);
+       },
+       "Page43", "Page43"},
       {"a row of pictures with a caption that touches them",
        [](auto& page) {
          DrawPicture(page, {60, 185, 708, 800});
