@@ -147,6 +147,19 @@ bool CheckThinStrip(const TableRegion& region) {
   return true;
 }
 
+bool HasRuleInMargin(const TableRegion& region) {
+  const KeyBitmap picture = region.picture();
+  const std::vector<int>&rows = region.rulings.rows(), &columns = region.rulings.columns();
+  if (columns.size() != 1 || rows.empty() || picture.width() < 2) return false;
+  const int column = columns[0], last = LastLine(picture, Axis::Y);
+  if ((column != 0 && column != last) ||
+      !IsNearlyWhole(CountOnLine<IsRulePixel>(picture, Axis::Y, column), picture.height())) {
+    return false;
+  }
+  const int beside = column == 0 ? 1 : last - 1;
+  return std::ranges::none_of(rows, [&](int row) { return picture.Any<IsRulePixel>({beside, row, 1, 1}); });
+}
+
 bool IsColumnOfWiderGrid(const TableRegion& region) {
   constexpr float kMostOfPage = 0.8f, kMostOfContent = 0.75f, kInside = 0.2f;
   constexpr int kLonger = 4;  // pixels

@@ -17,6 +17,10 @@ bool HasThinRulings(const TableRegion& region);
 // regions.
 bool CheckThinStrip(const TableRegion& region);
 
+// Returns whether the only upright rule runs down one edge, where no other reaches it. Such a rule is drawn
+// beside the text of each page.
+bool HasRuleInMargin(const TableRegion& region);
+
 // Returns whether the section is a slice of a grid as large as the page's content.
 bool IsColumnOfWiderGrid(const TableRegion& region);
 

@@ -46,6 +46,15 @@ TEST(HalfRuledGates, ThinStripNeedsRulesAtItsEdgesOrBetweenTexts) {
   }
 }
 
+TEST(HalfRuledGates, ARuleBesideTheTextIsNoSide) {
+  for (const int length : {27, 30}) {  // of the rows
+    PictureRows rows(12, Rule(0, 30));
+    for (const int row : {2, 5, 9}) rows[row] = Rule(length, 30);
+    for (std::string& row : rows) row[29] = '#';
+    EXPECT_EQ(HasRuleInMargin(RuledMarks(rows).region), length < 30);
+  }
+}
+
 TEST(HalfRuledLines, ShortBreaksCloseButCellsThatSpanStayOpen) {
   RuledMarks broken({
       "##########",

@@ -417,6 +417,7 @@ constexpr Rule<Answer(HalfTable&)> kSteps[] = {
     {"cells with a frame each, to the end of the page", TakeFramesOfOpenCells},
     {"rulings that lie like those of a table",
      [](HalfTable& table) { return Require(CheckRulingLayout(table.region)); }},
+    {"other than a rule beside the text", IsNone<HasRuleInMargin>},
     {"thin rulings", Needs<HasThinRulings>},
     {"a strip with rulings between its texts", Needs<CheckThinStrip>},
     {"rules enclose the content", Needs<HasEnclosingRules>},
