@@ -85,6 +85,10 @@ TEST(DocumentHeading, IsTheBlockThatLooksLikeATitle) {
   EXPECT_EQ(HeadingsOf({title, text, more, last}, u"", 1), "") << "on the second page";
   EXPECT_EQ(HeadingsOf({text, more, last}), "") << "no larger text";
   EXPECT_EQ(HeadingsOf({text, more, low, last}), "") << "in the lower half";
+  const Block centred{"A Title", {.x = 250, .y = 614}}, flush{"A Title", {.x = 50, .y = 614}};
+  const Block line{"1st point", {.x = 50, .y = 600}};
+  EXPECT_EQ(HeadingsOf({centred, line, more, last}), "H1 A Title. ") << "centred over a flush line";
+  EXPECT_EQ(HeadingsOf({flush, line, more, last}), "") << "flush like the line below";
   EXPECT_EQ(HeadingsOf({title, beside, text, more, last}), "") << "with text of its size beside it";
   EXPECT_EQ(HeadingsOf({title, text, more, first_level}), "H1 First. ") << "there is one already";
   EXPECT_EQ(HeadingsOf({heading, title, text, more, last}), "H1 A Title. ") << "headings before it";
