@@ -198,7 +198,7 @@ bool IsOfNames(const Candidate& line) {
       }
     }
   }
-  if (line.IsNumbered() || text.find(u'\u00B7') != text.npos) return false;
+  if (line.IsNumbered() || text.find_first_of(u".\u00B7") != text.npos) return false;
   constexpr size_t kLongestName = 4;
   constexpr int kFewestNames = 3;
   int names = 0;
