@@ -7,6 +7,7 @@
 #include <functional>
 #include <iterator>
 #include <limits>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -175,7 +176,7 @@ class PageCuts {
     std::vector<Block*> order;
     std::vector<size_t> places;  // one, or all that change nothing
     float cost = std::numeric_limits<float>::infinity(), gap = 0;
-    bool has_early_foot = false;  // that was painted before other texts
+    std::optional<float> early_foot;  // the top of one that was painted before other texts
   };
 
   void ReadBlocks(std::vector<LinePiece> pieces, bool joins_lines) {
@@ -193,7 +194,13 @@ class PageCuts {
       if (cuts.Rank() < best.Rank()) best = std::move(cuts);
     }
     is_whole_page_ = false;
-    if ((best.cost > 0 || best.has_early_foot) && ReadJumbledColumns(part)) return;
+    if ((best.cost > 0 || best.early_foot) && ReadJumbledColumns(part)) {
+      const auto is_above_foot = [&](const LinePiece& piece) {
+        return piece.box.IsEmpty() || BodyOf(piece.box).bottom >= *best.early_foot;
+      };
+      if (best.early_foot) std::ranges::stable_partition(read_, is_above_foot);
+      return;
+    }
     if (best.places.empty()) {
       std::vector<LinePiece> pieces;
       for (Block* const block : part) std::ranges::move(block->pieces, std::back_inserter(pieces));
@@ -289,7 +296,7 @@ class PageCuts {
         if (cuts.cost > 0) cuts.places.clear();
         cuts.cost = cost;
         cuts.gap = gap;
-        cuts.has_early_foot = is_early_foot;
+        cuts.early_foot = is_early_foot ? std::optional(order[i + 1]->box.top) : std::nullopt;
       }
       if (is_best || cost == 0) cuts.places.push_back(i + 1);
     }

@@ -263,10 +263,11 @@ TEST(TextPage, ReadsLongColumnsWholeInWhicheverOrderTheyWerePainted) {
   EXPECT_EQ(TextOf(Extracted(operators).text), left + right);
 }
 
-// Design programs keep the texts of a page in the order in which they were made.
+// Design programs keep the texts of a page in the order in which they were made. Its number, made first, is
+// still read last.
 TEST(TextPage, ReadsColumnsWholeThatWereMadePartByPart) {
   constexpr int kParts = 4, kLines = 4;
-  std::string operators, left, right;
+  std::string operators = " 1 0 0 1 40 5 Tm (7) Tj", left, right;
   for (int part = 0; part < kParts; ++part) {
     for (const bool is_left : {true, false}) {
       for (int i = part * kLines; i < (part + 1) * kLines; ++i) {
@@ -277,7 +278,7 @@ TEST(TextPage, ReadsColumnsWholeThatWereMadePartByPart) {
       }
     }
   }
-  EXPECT_EQ(TextOf(Extracted("/M 5 Tf" + operators).text) + "|", left + right);
+  EXPECT_EQ(TextOf(Extracted("/M 5 Tf" + operators).text), left + right + "7");
 }
 
 TEST(TextPage, HeedsItsOptions) {
