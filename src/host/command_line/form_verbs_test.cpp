@@ -769,6 +769,7 @@ TEST(FormVerbs, ScriptsRunAndEnd) {
       {"for \\(;;\\);", kSwitchedOff},
       {"var a = []; a.length = 4e9; a.sort\\(\\)", kUndone},
       {"'x'.repeat\\(5e8\\).split\\(''\\)", kUndone},
+      {"new Array\\(1e8\\).fill\\(1\\)", kUndone},
       {"var f = getField\\('name'\\); for \\(;;\\) f.value += f.value", ""},
   };
   for (const auto& [script, said] : cases) {

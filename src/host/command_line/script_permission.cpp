@@ -40,7 +40,8 @@ int wake_pipe = -1;                  // a byte wakes the copy; it ends when ther
 uint64_t* scripted_event = nullptr;  // the last one with scripts; known to all these processes
 uint64_t fatal_event = 0;            // in a copy that was woken: the one that has ended the other process
 
-constexpr std::string_view kEndOfEngine = "\n# Fatal ";  // so the engine begins its last words
+// So the engine begins its last words. If a single thing was too large for its memory, a trace comes before.
+constexpr std::string_view kEndOfEngine = "\n# Fatal ", kMemoryTrace = "\n<--- Last few GCs --->\n";
 
 void EndByScript() {
   // From any thread, and with the engine in any state.
@@ -103,8 +104,9 @@ bool MayScriptsRun() {
 bool TakeLastWords(int said, std::string& text) {
   text.resize(lseek(said, 0, SEEK_END));
   if (pread(said, text.data(), text.size(), 0) != std::ssize(text)) text.clear();
-  const size_t start = text.find(kEndOfEngine);
+  size_t start = text.find(kEndOfEngine);
   if (start == text.npos) return false;
+  start = std::min(start, text.find(kMemoryTrace));
   const size_t end = text.find_last_not_of("#\n", start);  // of what others have said
   text.resize(end == text.npos ? 0 : end + 2);
   return ftruncate(said, std::ssize(text)) == 0;
