@@ -42,6 +42,7 @@ void PrintCall(const HostCall& call, std::FILE* file) {
   if (call.text) line += JsonField("text", JsonString(*call.text));
   if (call.html) line += JsonField("html", JsonString(CJXQ_WideString::FromUTF8(*call.html)));
   if (call.data) line += JsonField("data", JsonString(CJXQ_WideString::FromUTF8(*call.data)));
+  if (call.file) line += JsonField("base64", "\"" + Base64Encode(*call.file) + "\"");
   std::string items;
   for (const pdf::MenuItem& item : call.items) {
     items += (items.empty() ? "" : ", ") + JsonString(item.label);

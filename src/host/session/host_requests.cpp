@@ -3,11 +3,17 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "base/memory_stream.h"
 #include "base/scope_exit.h"
 #include "host/session/scripted_host.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/form/fonts/added_fonts.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/form/widgets/sdk_form.h"
 #include "pdf/sdk/form_fill.h"
 #include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
 
 namespace host {
 namespace {
@@ -70,7 +76,29 @@ void ScriptedHost::LaunchFile(std::u16string_view path, pdf::NewWindow) {
 }
 
 void ScriptedHost::SubmitForm(base::ByteSpan data, std::u16string_view url) {
-  Tell({.what = "submit", .text = std::u16string(url), .data = std::string(base::AsText(data))});
+  HostCall call{.what = "submit", .text = std::u16string(url)};
+  const std::string_view text = base::AsText(data);
+  (text.starts_with("%PDF-") ? call.file : call.data) = text;
+  Tell(std::move(call));
+}
+
+// Pages that are being edited can't be written while a field is in use, and a signature would not hold.
+std::optional<base::Bytes> ScriptedHost::WriteDocument() {
+  CPDFSDK_FormFillDoc& document = environment_->EnvGetSDKDocument();
+  bool can_write = std::ranges::none_of(
+      document.FormFillGetOrCreateInterForm().GetInterForm().GetFields(), [](const CJXQPDF_FormField* field) {
+        return field->FormFieldGetPublicType() == pdf::FieldType::Signature && field->GetDict().KeyExist("V");
+      });
+  document.ForEachPageView([&](CPDFSDK_ViewPage& view) {
+    const CJXQPDF_Page* const page = view.PageViewGetPDFPage();
+    can_write = can_write && (!page || page->edited_kinds == 0);
+  });
+  if (!can_write) return std::nullopt;
+  StoreForm();
+  pdf::AddedFonts::Of(document_).Refresh();
+  CJXQ_MemoryStream file;
+  if (!host::WriteDocument(document_, file)) return std::nullopt;
+  return file.DetachBuffer();
 }
 
 void ScriptedHost::Print(const pdf::PrintJob&) {

@@ -45,6 +45,7 @@ struct HostCall {
   std::optional<std::u16string> text = {};
   std::optional<std::string> html = {};  // that was copied
   std::optional<std::string> data = {};  // of a form that is sent
+  std::optional<std::string> file = {};  // the whole document, if it is sent
   std::vector<pdf::MenuItem> items = {};
 };
 
@@ -215,6 +216,7 @@ class ScriptedHost final : public pdf::FormHost {
   void OpenUri(std::string_view uri) override;
   void LaunchFile(std::u16string_view path, pdf::NewWindow window) override;
   void SubmitForm(base::ByteSpan data, std::u16string_view url) override;
+  std::optional<base::Bytes> WriteDocument() override;
   void Print(const pdf::PrintJob& job) override;
   void SendMail(const pdf::MailRequest& mail) override;
   void Beep(int type) override;

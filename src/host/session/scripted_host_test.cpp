@@ -94,6 +94,36 @@ class UserAtAForm {
   ScriptedHost host;
 };
 
+TEST(FillingIn, SendsTheWholeFileUnlessItIsSigned) {
+  for (const bool is_signed : {false, true}) {
+    SCOPED_TRACE(is_signed);
+    test::PdfBuilder pdf;
+    const std::string fields =
+        pdf.Add("<</Subtype/Widget/T(name)/FT/Tx/DA(/F 12 Tf)/Rect[20 560 180 580]>>") + " " +
+        pdf.Add(
+            "<</Subtype/Widget/T(send)/FT/Btn/Ff 65536/Rect[20 500 180 520]"
+            "/A<</S/SubmitForm/F(http://a.b)/Flags 256>>>>") +
+        " " + pdf.Add(std::string("<</T(pen)/FT/Sig") + (is_signed ? "/V<</Type/Sig>>>>" : ">>"));
+    pdf.AddPage("", "/MediaBox[0 0 400 600]/Annots[" + fields + "]");
+    pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]>>");
+    const test::TestDocument document(pdf.Build());
+    std::string calls, file;
+    ScriptedHost host(*document, [&](const host::HostCall& call) {
+      if (call.what == "submit" || call.what == "message") calls += call.what;
+      if (call.file) file = *call.file;
+    });
+    host.permitted.insert(u"http://a.b");
+    host.Click(0, {100, 570});
+    host.Type(u"Zebu");
+    host.Click(0, {100, 510});
+    EXPECT_EQ(calls, is_signed ? "message" : "submit");
+    if (is_signed) continue;
+    const test::TestDocument sent(file);
+    const CJXQPDF_Array& sent_fields = *sent->GetRoot()->GetDictFor("AcroForm")->GetArrayFor("Fields");
+    EXPECT_EQ(sent_fields.GetDictAt(0)->GetUnicodeTextFor("V"), u"Zebu");
+  }
+}
+
 TEST(FillingIn, LeavesWhatAUserExpects) {
   const struct {
     const char* what;

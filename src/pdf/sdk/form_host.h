@@ -103,6 +103,9 @@ class FormHost : public HostEntries {
   virtual void LaunchFile(std::u16string_view /*path*/, NewWindow) {}
   virtual void GoToDestination(int /*page_index*/, ZoomMode, std::span<const float> /*parameters*/) {}
   virtual void SubmitForm(base::ByteSpan /*data*/, std::u16string_view /*url*/) {}
+  // Returns the document as a PDF file, with all that the user has entered, to be sent. Nothing if that can't
+  // be had while a form is in use.
+  virtual std::optional<base::Bytes> WriteDocument() { return {}; }
   virtual std::u16string GetDocumentPath() { return {}; }
 
   // Returns null if documents get no scripts.

@@ -92,10 +92,11 @@ bool CPDFSDK_InterForm::DoSubmitFormAction(const CJXQPDF_Dictionary& action) {
   const int flags = action.GetIntegerFor("Flags");
   if ((flags & kWholeFile) != 0) {
     // Only the application can save the document; a receiver that waits for it has no use for data alone.
-    document_.GetEnvironment().GetHost().Alert(
+    pdf::FormHost& host = document_.GetEnvironment().GetHost();
+    if (const std::optional<base::Bytes> file = host.WriteDocument()) return Send(*file, url);
+    host.Alert(
         u"This form is to be sent as a PDF file, which cannot be done from here. Please save the document "
-        u"and "
-        u"send it yourself.",
+        u"and send it yourself.",
         u"", pdf::MessageButtons::Ok, pdf::MessageIcon::Warning);
     return false;
   }

@@ -127,8 +127,12 @@ bool CPDFSDK_InterForm::SubmitFields(std::u16string_view url, const std::vector<
   const std::optional<std::string> data = format == SubmitAs::UrlEncoded ? FDFToURLEncodedData(text)
                                           : format == SubmitAs::Xfdf     ? ToXfdf(*fdf, name)
                                                                          : text;
+  return data && Send(base::AsBytes(*data), url);
+}
+
+bool CPDFSDK_InterForm::Send(base::ByteSpan data, std::u16string_view url) {
   pdf::FormHost& host = document_.GetEnvironment().GetHost();
-  if (!data || !host.Permits(pdf::OutsideAccess::Post, url)) return false;
-  host.SubmitForm(base::AsBytes(*data), url);
+  if (!host.Permits(pdf::OutsideAccess::Post, url)) return false;
+  host.SubmitForm(data, url);
   return true;
 }

@@ -80,6 +80,7 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   enum class SubmitAs { Fdf, UrlEncoded, Xfdf };
   bool SubmitFields(std::u16string_view url, const std::vector<CJXQPDF_FormField*>& fields,
                     bool all_but_these, SubmitAs format);
+  bool Send(base::ByteSpan data, std::u16string_view url);  // false if that is not permitted
   std::optional<std::string> ExportFormToFDFText();
   // Returns nothing for an FDF without fields. What is no FDF comes back as it is.
   static std::optional<std::string> FDFToURLEncodedData(std::string_view data);
