@@ -195,6 +195,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"one bracket as it is meant, and one as it looks", "/U 10 Tf (b\\( \\(1) Tj", "1) (\u05D1"},
       {"right to left, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 (b) 1600 (c)] TJ", "אב ג"},
       {"a blank for a joiner, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 ( ) 550 (b) 1200 (c)] TJ", "א בג"},
+      {"a blank behind a vowel sign, stepping back", "/A 10 Tf 50 0 Td [(x) 800 (_) 1300 (y) 1200 (x)] TJ",
+       "\u05D0\u05B8 \u05D1\u05D0"},
       {"one letter among marks, stepping back", "/U 10 Tf 50 0 Td [(\") 1200 (a) 1200 (\\() 1200 (.)] TJ",
        "\"\u05D0)."},
       {"an item's number on the right", "/U 10 Tf 100 0 Td (\\(1) Tj -70 0 Td (.ba) Tj", "1) \u05D0\u05D1."},

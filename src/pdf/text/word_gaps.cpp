@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/text/presentation_forms.h"
+#include "base/text/unicode_classes.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/text_metrics.h"
 #include "pdf/page/text_object.h"
@@ -126,12 +127,19 @@ std::vector<DrawnItem> FindWordGaps(const MeasuredText& text, GlyphTable& glyphs
     return drawn;
   }
 
+  // A sign above or below a letter takes no room, and its origin may lie anywhere.
+  const auto is_mark = [&](int index) {
+    return base::MajorClassOf(glyphs[items[index].code].text[0]) == base::MajorClass::Mark;
+  };
   std::optional<float> reached;
-  for (const int index : text.visual_order) {
-    const float start = items[index].position * kGlyphUnitsPerEm / text.object->GetFontSize();
-    add(index, start - reached.value_or(start));
-    reached =
-        std::max(reached.value_or(start), start + static_cast<float>(glyphs[items[index].code].advance));
+  const auto end = text.visual_order.end();
+  for (auto item = text.visual_order.begin(), letter = item; item != end; ++item) {
+    letter = std::find_if_not(std::max(letter, item), end, is_mark);
+    const float start =
+        items[letter == end ? *item : *letter].position * kGlyphUnitsPerEm / text.object->GetFontSize();
+    const int advance = letter == item ? glyphs[items[*item].code].advance : 0;
+    add(*item, start - reached.value_or(start));
+    reached = std::max(reached.value_or(start), start + static_cast<float>(advance));
   }
   return drawn;
 }
