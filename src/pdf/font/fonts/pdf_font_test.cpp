@@ -257,4 +257,36 @@ TEST_F(Fonts, Type3GlyphThatShowsItselfIsLoadedOnce) {
   EXPECT_EQ(font->AsType3Font()->LoadGlyph('A'), loaded);
 }
 
+// FreeType knows faces that only hints put together by their names. This one has a triangle, and a point far
+// to the left that draws nothing.
+TEST(FontFace, MeasuresOnlyWhatTrickyGlyphsDraw) {
+  const auto words = [](std::initializer_list<int> values) {
+    std::string bytes;
+    for (const int value : values) bytes += {static_cast<char>(value >> 8), static_cast<char>(value)};
+    return bytes;
+  };
+  const std::string family = "\0D\0F\0K\0a\0i\0S\0h\0u"s;
+  const std::pair<std::string, std::string> tables[] = {
+      {"glyf", words({2, -900, 0, 500, 700, 2, 3, 0, 0x101, 0x101, 0, 500, -250, -1150, 0, 0, 700, -400})},
+      {"head", words({1, 0, 0, 0, 0, 0, 0x5F0F, 0x3CF5, 0, 1000, 0, 0, 0, 0,
+                      0, 0, 0, 0, 0, 0, 1000,   1000,   0, 8,    2, 0, 0})},
+      {"hhea", words({1, 0, 800, -200, 0, 600, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 1})},
+      {"hmtx", words({600, -900})},
+      {"loca", words({0, 18})},
+      {"maxp", words({1, 0, 1, 4, 2, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0})},
+      {"name", words({0, 1, 18, 3, 1, 0x409, 1, 16, 0}) + family}};
+  std::string file = words({1, 0, 7, 64, 2, 48}), data;
+  for (const auto& [tag, table] : tables) {
+    const int offset = 12 + 7 * 16 + static_cast<int>(data.size());
+    file += tag + words({0, 0, 0, offset, 0, static_cast<int>(table.size())});
+    data += table + std::string(-table.size() % 4, '\0');
+  }
+  CJXQ_Font face;
+  ASSERT_TRUE(face.LoadFromMemory(base::AsBytes(file + data)));
+  const auto metrics = face.MeasureGlyph(0);
+  ASSERT_TRUE(metrics);
+  EXPECT_EQ(metrics->box.left, 0);
+  EXPECT_EQ(metrics->box.right, 500);
+}
+
 }  // namespace
