@@ -156,9 +156,10 @@ CJXQDFLR_Rect CJXQDFLR_PathElement::CalcPartRect(int index, Space space) const {
                                    : anatomy->ExtractPathShape(index - counts_.Segments());
     return BoxOfTurnedPath(part, GetPathObject(), GetMatrix()).Intersection(GetClip(space));
   }
-  return PlaceAndClip(index < counts_.Segments() ? anatomy->GetPathPartRangeRect({index, index + 1})
-                                                 : anatomy->GetPathShapeRect(index - counts_.Segments()),
-                      space);
+  if (index >= counts_.Segments())
+    return PlaceAndClip(anatomy->GetPathShapeRect(index - counts_.Segments()), space);
+  const CJXQDFLR_Rect segment = PlaceAndClip(anatomy->GetPathPartRangeRect({index, index + 1}), space);
+  return space == Space::kPage ? ThickBorders::SideAsRule(*link(), segment) : segment;
 }
 
 CJXQDFLR_Rect CJXQDFLR_PathElement::GetPartRect(int index, Space space) const {

@@ -279,6 +279,18 @@ TEST(TablesOnPages, KeepTheirCells) {
          RuleCellByCell(page, 4, 3, 4.5f);
        },
        "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"cells drawn as boxes with thick sides",
+       [](auto& page) {
+         Write(page, kNumbers);
+         for (int row = 0; row < 4; ++row) {
+           for (int column = 0; column < 3; ++column) {
+             const float left = kLeft + kWide * column, top = kTop - kHigh * row;
+             page.Box({left, left + kWide, top - kHigh, top},
+                      {.fill = std::nullopt, .stroke = 0, .line_width = 3.5f});
+           }
+         }
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
       {"borders thicker than any rule",
        [](auto& page) {
          Write(page, kNumbers);

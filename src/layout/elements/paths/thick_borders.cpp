@@ -1,8 +1,10 @@
 #include "layout/elements/paths/thick_borders.h"
 
+#include <unordered_map>
 #include <vector>
 
 #include "layout/basics/box_grid.h"
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/page_object_link.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/paths/path_parts.h"
@@ -12,8 +14,6 @@
 namespace layout {
 namespace {
 
-// Up to the first, even a short piece is a rule; from the second on, not even a long one.
-constexpr float kThinnest = 2.5f, kThickestRule = 6, kThickest = 9;
 constexpr float kLeastLength = 1.5f;  // in thicknesses
 constexpr float kRounding = 0.3f;     // points
 
@@ -27,7 +27,7 @@ class Areas {
       if (!link->GetPageObject() || !link->GetPageObject()->AsPath()) continue;
       const CJXQDFLR_Rect box = link->GetVisibleBBox(Space::kPage);
       const std::optional<Argb> color = GetPathFillColor(*link);
-      if (!color || !(box.ShortSide() >= kThickestRule)) continue;
+      if (!color || !(box.ShortSide() >= thickest::kLongRule)) continue;
       boxes.push_back(box);
       colors_.push_back(*color);
     }
@@ -42,7 +42,8 @@ class Areas {
     CJXQDFLR_RangeList beside;
     for (const int area : boxes_->Meeting(around)) {
       const CJXQDFLR_FloatRange along = Along((*boxes_)[area], axis);
-      const bool is_border = along.Length() < kThickest || line.Contains(Across((*boxes_)[area], axis));
+      const bool is_border =
+          along.Length() < thickest::kBorder || line.Contains(Across((*boxes_)[area], axis));
       if (colors_[area] == color && !is_border) beside.InsertRange(along.Intersection(Along(piece, axis)));
     }
     return beside.TotalLength() > kHalf * piece.LongSide();
@@ -59,7 +60,7 @@ struct Piece {
 };
 
 bool MayBePiece(const CJXQDFLR_Rect& box) {
-  return box.ShortSide() > kThinnest && box.ShortSide() < kThickest &&
+  return box.ShortSide() > thickest::kShortRule && box.ShortSide() < thickest::kBorder &&
          box.LongSide() > kLeastLength * box.ShortSide();
 }
 
@@ -102,34 +103,19 @@ bool IsLineOfGrid(const CJXQDFLR_Rect& line, Axis axis, const BoxGrid& crossing)
   return places.Count() >= kFewest;
 }
 
-}  // namespace
+using Pieces = PerAxis<std::vector<Piece>>;
 
-CJXQDFLR_Rect ThickBorders::BoxAsRule(const CJXQDFLR_PageObjectElement& link, const CJXQDFLR_Rect& box) {
-  if (!MayBePiece(box)) return box;
-  const CJXQDFLR_RecognizeContext& context = link.GetRecognizeContext();
-  ThickBorders& borders = link.GetRecognizeContext().PerJob<ThickBorders>();
-  if (borders.links_seen_ != context.object_links.size()) borders.Find(context);
-  if (!borders.pieces_.contains(&link)) return box;
-
-  const float thickness = 0.75f;
-  const float surplus = (box.ShortSide() - thickness) / 2;
-  return box.Width() > box.Height() ? box.Inflated(0, -surplus) : box.Inflated(-surplus, 0);
+void AddPiece(const CJXQDFLR_PageObjectElement& link, const CJXQDFLR_Rect& box, Pieces& pieces) {
+  const Axis axis = box.Width() > box.Height() ? Axis::X : Axis::Y;
+  pieces[axis].push_back({&link, Along(box, axis), Across(box, axis)});
 }
 
-void ThickBorders::Find(const CJXQDFLR_RecognizeContext& context) {
-  links_seen_ = context.object_links.size();
-  pieces_.clear();
-  const Areas areas(context);
-  PerAxis<std::vector<Piece>> pieces;
-  for (const LinkRef& link : context.object_links) {
-    const CJXQPDF_PathObject* path = link->GetPageObject() ? link->GetPageObject()->AsPath() : nullptr;
-    const CJXQDFLR_Rect box = path ? link->GetVisibleBBox(Space::kPage) : CJXQDFLR_Rect();
-    if (!MayBePiece(box) || !IsBar(*path)) continue;
-    const std::optional<Argb> fill = GetPathFillColor(*link);
-    if (fill && areas.GoOnBeside(box, *fill)) continue;
-    const Axis axis = box.Width() > box.Height() ? Axis::X : Axis::Y;
-    pieces[axis].push_back({link.Get(), Along(box, axis), Across(box, axis)});
-  }
+// Several lines that follow each other may be anything, so together they must make a rule. Boxes that follow
+// each other are cells, but the side of a lone box may be a rule by itself.
+enum class PiecesAre : uint8_t { kLines, kSidesOfBoxes };
+
+// Visits the pieces of all lines that are borders.
+void ForEachPieceOfBorder(Pieces& pieces, PiecesAre kind, base::FunctionRef<void(const Piece& piece)> visit) {
   for (const Axis axis : base::kAxes) {
     std::vector<CJXQDFLR_Rect> others;
     for (const Piece& piece : pieces[Other(axis)])
@@ -144,12 +130,93 @@ void ThickBorders::Find(const CJXQDFLR_RecognizeContext& context) {
     for (size_t first = 0, end = 0; first < pieces[axis].size(); first = end) {
       end = EndOfChain(pieces[axis], first, whole);
       const CJXQDFLR_Rect line = CJXQDFLR_Rect::FromRanges(axis, whole, pieces[axis][first].across);
-      const bool is_border = line.ShortSide() < kThickestRule ? end - first > 1 && line.IsRuleLike()
-                                                              : IsLineOfGrid(line, axis, crossing);
+      const bool is_rule = line.IsRuleLike(), has_several = end - first > 1;
+      const bool is_border = line.ShortSide() >= thickest::kLongRule ? IsLineOfGrid(line, axis, crossing)
+                             : kind == PiecesAre::kLines             ? is_rule && has_several
+                                                                     : is_rule || has_several;
       if (!is_border) continue;
-      for (size_t i = first; i < end; ++i) pieces_.insert(pieces[axis][i].link);
+      for (size_t i = first; i < end; ++i) visit(pieces[axis][i]);
     }
   }
+}
+
+// How thick the pen draws on the page.
+float PenOf(const CJXQDFLR_PageObjectElement& link, const CJXQPDF_PathObject& path) {
+  return PathIsStroked(path) ? link.GetMatrix().TransformDistance(std::fabs(LineWidthOf(path))) : 0;
+}
+
+// The sides of cells that are drawn as boxes, one or many at once; nothing for any other path. A filled box
+// is the ground of its cell.
+std::vector<CJXQDFLR_Rect> SidesOfCells(const CJXQDFLR_PageObjectElement& link,
+                                        const CJXQPDF_PathObject& path) {
+  constexpr size_t kSidesOfCell = 4;
+  const float pen = PenOf(link, path);
+  if (!(pen > thickest::kShortRule) || !(pen < thickest::kBorder) || PathIsFilled(path)) return {};
+  const std::vector<PathPart> parts = ListPathParts(path.path.GetPoints());
+  if (parts.size() < kSidesOfCell || CountPathParts(parts).curved > 0) return {};
+  const CJXQDFLR_Rect visible = link.GetVisibleBBox(Space::kPage);
+  std::vector<CJXQDFLR_Rect> sides;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const CJXQDFLR_Rect side = GetPathPartRangeRect(path, PathParts(parts).subspan(i, 1));
+    sides.push_back(side.Transformed(link.GetMatrix()).Intersection(visible));
+    if (!MayBePiece(sides.back())) return {};
+  }
+  return sides;
+}
+
+CJXQDFLR_Rect ThinnedOut(const CJXQDFLR_Rect& box) {
+  constexpr float kThickness = 0.75f;
+  const float surplus = (box.ShortSide() - kThickness) / 2;
+  return box.Width() > box.Height() ? box.Inflated(0, -surplus) : box.Inflated(-surplus, 0);
+}
+
+}  // namespace
+
+const ThickBorders& ThickBorders::Of(CJXQDFLR_RecognizeContext& context) {
+  ThickBorders& borders = context.PerJob<ThickBorders>();
+  if (borders.links_seen_ != context.object_links.size()) borders.Find(context);
+  return borders;
+}
+
+CJXQDFLR_Rect ThickBorders::BoxAsRule(const CJXQDFLR_PageObjectElement& link, const CJXQDFLR_Rect& box) {
+  const bool is_piece = MayBePiece(box) && Of(link.GetRecognizeContext()).pieces_.contains(&link);
+  return is_piece ? ThinnedOut(box) : box;
+}
+
+CJXQDFLR_Rect ThickBorders::SideAsRule(const CJXQDFLR_PageObjectElement& link, const CJXQDFLR_Rect& side) {
+  const bool is_border = MayBePiece(side) && ThicknessOfSides(link) > 0;
+  return is_border ? ThinnedOut(side) : side;
+}
+
+float ThickBorders::ThicknessOfSides(const CJXQDFLR_PageObjectElement& link) {
+  const auto& cells = Of(link.GetRecognizeContext()).cells_;
+  const auto found = cells.find(&link);
+  return found != cells.end() ? found->second : 0;
+}
+
+void ThickBorders::Find(const CJXQDFLR_RecognizeContext& context) {
+  links_seen_ = context.object_links.size();
+  pieces_.clear();
+  cells_.clear();
+  const Areas areas(context);
+  Pieces bars, sides;
+  std::unordered_map<const CJXQDFLR_PageObjectElement*, size_t> others;  // sides that are no borders so far
+  for (const LinkRef& link : context.object_links) {
+    const CJXQPDF_PathObject* path = link->GetPageObject() ? link->GetPageObject()->AsPath() : nullptr;
+    if (!path) continue;
+    for (const CJXQDFLR_Rect& side : SidesOfCells(*link, *path)) {
+      AddPiece(*link, side, sides);
+      ++others[link.Get()];
+    }
+    const CJXQDFLR_Rect box = link->GetVisibleBBox(Space::kPage);
+    if (!MayBePiece(box) || !IsBar(*path)) continue;
+    const std::optional<Argb> fill = GetPathFillColor(*link);
+    if (!fill || !areas.GoOnBeside(box, *fill)) AddPiece(*link, box, bars);
+  }
+  ForEachPieceOfBorder(bars, PiecesAre::kLines, [&](const Piece& piece) { pieces_.insert(piece.link); });
+  ForEachPieceOfBorder(sides, PiecesAre::kSidesOfBoxes, [&](const Piece& piece) {
+    if (--others[piece.link] == 0) cells_.emplace(piece.link, piece.across.Length());
+  });
 }
 
 }  // namespace layout

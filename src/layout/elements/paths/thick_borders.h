@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "layout/basics/geometry.h"
@@ -18,11 +19,17 @@ class ThickBorders {
   // Makes the box of a piece as thin as a rule of its length may be; returns any other box as it is. `link`
   // is the path that has this box on the page.
   static CJXQDFLR_Rect BoxAsRule(const CJXQDFLR_PageObjectElement& link, const CJXQDFLR_Rect& box);
+  // The same for one side of a path that may draw the boxes around cells.
+  static CJXQDFLR_Rect SideAsRule(const CJXQDFLR_PageObjectElement& link, const CJXQDFLR_Rect& side);
+  // Returns how thick such sides are drawn; 0 for any other path.
+  static float ThicknessOfSides(const CJXQDFLR_PageObjectElement& link);
 
  private:
+  static const ThickBorders& Of(CJXQDFLR_RecognizeContext& context);
   void Find(const CJXQDFLR_RecognizeContext& context);
 
   std::unordered_set<const CJXQDFLR_PageObjectElement*> pieces_;
+  std::unordered_map<const CJXQDFLR_PageObjectElement*, float> cells_;  // with the thickness of their sides
   size_t links_seen_ = 0;
 };
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <map>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
@@ -121,7 +122,6 @@ std::optional<Side> SideOfStroke(const CJXQDFLR_Rect& frame, const FrameStroke& 
 }
 
 std::vector<FrameStroke> StrokesOfRuling(const TableRegion& region, const CJXQDFLR_ContentElement& ruling) {
-  constexpr float kThickest = 6;  // points
   const CJXQDFLR_Rect box = BoxOf(ruling);
   std::vector<FrameStroke> strokes;
   const auto parts = PartsOfRuling(region, ruling);
@@ -134,8 +134,8 @@ std::vector<FrameStroke> StrokesOfRuling(const TableRegion& region, const CJXQDF
   }
   for (const CJXQDFLR_Rect& part : *parts) {
     const Axis axis = LongAxis(part);
-    strokes.push_back(
-        {box, axis, Across(part, axis).Center(), std::min(part.ShortSide(), kThickest), BorderStyle::kSolid});
+    strokes.push_back({box, axis, Across(part, axis).Center(),
+                       std::min(ThicknessOfPart(ruling, part), thickest::kLongRule), BorderStyle::kSolid});
   }
   return strokes;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
@@ -10,6 +11,7 @@
 #include "layout/elements/paths/path_parts.h"
 #include "layout/elements/paths/rule_patterns.h"
 #include "layout/elements/paths/ruling_pieces.h"
+#include "layout/elements/paths/thick_borders.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/generators/tables/element_checks.h"
 
@@ -25,24 +27,27 @@ std::optional<Argb> GetRulingTextColor(const CJXQDFLR_TextElement& text) {
   return GetElementColor(text);
 }
 
-constexpr float kThinnestRuling = 0.25f, kThickestPathRuling = 6, kThickestTextRuling = 1.5f;  // points
+constexpr float kThinnestRuling = 0.25f, kThickestTextRuling = 1.5f;  // points
 
 float MeasurePathRulingWidth(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
-  constexpr float kThickestSparePath = 3;  // points
   if (!IsRuleOrDot(BoxOf(path)) && box != BoxOf(path))
-    return std::clamp(box.ShortSide(), kThinnestRuling, kThickestPathRuling);
+    return std::clamp(ThicknessOfPart(path, box), kThinnestRuling, thickest::kLongRule);
   const CJXQDFLR_IntRange segments = path.GetSegmentRange();
   CJXQDFLR_Rect drawn = segments.HasLength() ? CJXQDFLR_Rect() : box;
   for (int i = segments.begin; i < segments.end; ++i) {
     if (!path.PartIsCurve(i)) drawn.Union(path.GetSegmentRect(i));
   }
-  if (drawn.IsEmpty() && box.ShortSide() <= kThickestSparePath) drawn = box;
+  if (drawn.IsEmpty() && box.ShortSide() <= thickest::kPlainRule) drawn = box;
   const float width =
-      drawn.HasArea() ? std::min(drawn.ShortSide(), kThickestPathRuling) : LineWidthOf(path.GetPathObject());
+      drawn.HasArea() ? std::min(drawn.ShortSide(), thickest::kLongRule) : LineWidthOf(path.GetPathObject());
   return std::max(width, kThinnestRuling);
 }
 
 }  // namespace
+
+float ThicknessOfPart(const CJXQDFLR_ContentElement& path, const CJXQDFLR_Rect& part) {
+  return std::max(part.ShortSide(), ThickBorders::ThicknessOfSides(*path.link()));
+}
 
 std::optional<Argb> GetRulingColor(const CJXQDFLR_ContentElement& element) {
   if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) return GetRulingTextColor(*text);

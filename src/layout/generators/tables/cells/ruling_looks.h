@@ -31,6 +31,8 @@ std::optional<Argb> GetRulingColor(const CJXQDFLR_ContentElement& element);
 
 // `box` is the ruling's own; a path is measured by its segments. Nothing when it has no extent.
 std::optional<float> MeasureRulingWidth(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box);
+// Returns how thick a part of a path is drawn, which may be more than its box has; see ThickBorders.
+float ThicknessOfPart(const CJXQDFLR_ContentElement& path, const CJXQDFLR_Rect& part);
 BorderStyle MeasureRulingStyle(const CJXQDFLR_ContentElement& element);
 
 // What is known of a side's colour.
