@@ -1,5 +1,7 @@
 #include "layout/basics/geometry.h"
 
+#include "layout/basics/rule_thickness.h"
+
 namespace layout {
 namespace {
 
@@ -130,14 +132,14 @@ bool CJXQDFLR_Rect::OverlapIsMarginal(const CJXQDFLR_Rect& other) const {
 
 bool CJXQDFLR_Rect::IsRuleLike(float max_thickness) const {
   constexpr double kTan85Degrees = 11.4301f, kTan80Degrees = 5.6712f;
-  constexpr double kAlwaysThin = 2.5, kNeverThin = 6;  // points
   // No dash is as stout as most characters, whose boxes are tested again and again.
   if (IsInvalid() || ShortSide() > 0.25f * LongSide()) return false;
   if (IsShortDash(*this)) return true;
 
   const double length = LongSide(), thickness = ShortSide();
-  const double cap = max_thickness < 0 ? kNeverThin : std::min(double{max_thickness}, kNeverThin);
-  return thickness <= std::min(std::max(length / kTan85Degrees, kAlwaysThin), cap) &&
+  const double cap =
+      std::min<double>(max_thickness < 0 ? thickest::kLongRule : max_thickness, thickest::kLongRule);
+  return thickness <= std::min(std::max<double>(length / kTan85Degrees, thickest::kShortRule), cap) &&
          length >= thickness * kTan80Degrees &&
          (DiagonalOf(*this).IsHorizontalLine() || DiagonalOf(*this).IsVerticalLine());
 }

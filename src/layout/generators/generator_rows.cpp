@@ -1,5 +1,6 @@
 #include "layout/generators/generator_rows.h"
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/layers/thumbnail_color.h"
 #include "layout/elements/path_element.h"
@@ -88,11 +89,10 @@ bool MayHaveRulesOfTable(const Attempt& attempt) {
 
 // A filled path as thin as a rule, but thicker than the cells of the picture let one be.
 bool IsThickFilledRule(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
-  constexpr float kThinnest = 2, kThickest = 6;
   if (!path.IsFilledPath() || (path.GetShapePartCount() >= 2 && path.GetSegmentRange().Length() > 1))
     return false;
   const float thickness = std::min(box.Width(), box.Height());
-  return box.Width() != box.Height() && kThinnest < thickness && thickness < kThickest;
+  return box.Width() != box.Height() && thickest::kHairline < thickness && thickness < thickest::kLongRule;
 }
 
 // A close look at the section, with thick rules and its frame closed.

@@ -1,6 +1,7 @@
 // Finds a small grid, such as the boxes of a comb field, that is one filled path of thin bars. The two edges
 // of each bar must make one unbroken ruling, and no two rulings may lie side by side.
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/layers/pixel_grid.h"
 #include "layout/elements/page_object_readers.h"
@@ -13,9 +14,8 @@ namespace layout {
 namespace {
 
 // In page units.
-constexpr float kWidestGrid = 50;     // on its short side
-constexpr float kThickestRuling = 3;  // points
-constexpr float kDotReach = 1;        // points
+constexpr float kWidestGrid = 50;  // on its short side
+constexpr float kDotReach = 1;     // points
 
 constexpr int kMaxCells = 1 << 20;  // each as wide as a rule is thick; beyond that no grid is small
 
@@ -84,7 +84,7 @@ bool JoinIntoRulings(std::span<const CJXQDFLR_Rect> edges, Axis axis, float thic
   CJXQDFLR_RangeList tracks;
   for (const CJXQDFLR_Rect& edge : edges) tracks.InsertRange(Across(edge, axis));
   tracks.MergeCloserThan(thickness / 2);
-  if (tracks.ExtremeLength(Extreme::kLargest) > kThickestRuling) return false;
+  if (tracks.ExtremeLength(Extreme::kLargest) > thickest::kPlainRule) return false;
 
   std::vector<CJXQDFLR_RangeList> covered(tracks.Count());
   for (const CJXQDFLR_Rect& edge : edges) {

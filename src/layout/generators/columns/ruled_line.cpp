@@ -4,6 +4,7 @@
 //   Your signature    | Date  | Spouse               Your signature             Date
 //   ------------------+-------+-------------
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -43,13 +44,14 @@ struct FormRules {
 
  private:
   void Add(const ColumnContext& context, const CJXQDFLR_Rect& part) {
-    constexpr float kThick = 2.5f;
     constexpr float kDeepest = -0.3f, kHighest = 0.7f;  // above the line, in font sizes
     const CJXQDFLR_Rect box = context.frame.Turn(part);
     const CJXQDFLR_FloatRange lines = context.text_extents.y.Extent();
-    if (box.Width() <= kThick && box.Vertical().Contains(lines)) strokes.push_back(box.Horizontal());
+    if (box.Width() <= thickest::kShortRule && box.Vertical().Contains(lines))
+      strokes.push_back(box.Horizontal());
     const float height = (box.Vertical().Center() - lines.hi) / GetContextMinUnit(context);
-    if (context.lines.size() == 1 && box.Height() <= kThick && height >= kDeepest && height <= kHighest) {
+    if (context.lines.size() == 1 && box.Height() <= thickest::kShortRule && height >= kDeepest &&
+        height <= kHighest) {
       above.InsertRange(box.Horizontal());
     }
   }

@@ -1,5 +1,6 @@
 #include "layout/generators/tables/element_checks.h"
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/layers/element_groups.h"
@@ -60,14 +61,14 @@ bool IsPlainPathElement(const CJXQDFLR_ContentElement& element) {
 }
 
 bool IsBoxLikePathElement(const CJXQDFLR_PathElement& path) {
-  constexpr float kShortest = 1.25f, kThickest = 3;  // points
+  constexpr float kShortest = 1.25f;  // points
   if (path.GetPathObject().path.AsRect()) return true;
   const CJXQDFLR_IntRange segments = path.GetSegmentRange(), shapes = path.GetShapeRange();
   for (int i = segments.begin; i < segments.end; ++i) {
     const CJXQDFLR_Segment line = path.GetSegmentLine(i);
     if (!line.IsNearHorizontal(kSinTenDegrees, kShortest) && !line.IsNearVertical(kSinTenDegrees, kShortest))
       return false;
-    if (path.GetSegmentRect(i).ShortSide() > kThickest) return false;
+    if (path.GetSegmentRect(i).ShortSide() > thickest::kPlainRule) return false;
   }
   if (shapes.Length() < 2) return true;
   const CJXQDFLR_Rect whole = BoxOf(path);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_boxes.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -16,12 +17,11 @@ using Element = CJXQDFLR_StructureElement;
 constexpr float kTolerance = 1;  // lines that are closer are one
 
 bool IsRule(const Element& element, Axis axis) {
-  constexpr float kThin = 2.5f;  // points
   const CJXQDFLR_Rect box = BoxOf(element);
   if (element.Is(StructureType::kDecoration) && box.IsRuleLike()) return true;
   return axis == Axis::X &&
          (HasCode(element, attr::kDecoration, Decoration::kColumnSeparator) ||
-          (element.Is(StructureType::kFigure) && box.IsRuleLike() && box.ShortSide() < kThin));
+          (element.Is(StructureType::kFigure) && box.IsRuleLike() && box.ShortSide() < thickest::kShortRule));
 }
 
 // Rows are cut apart only beside one that has columns: the others become one band.
@@ -160,11 +160,11 @@ void RegionCutter::FilterSplitBoundaries(Boundaries& boundaries, const CJXQDFLR_
 // ---- How a rule looks as a border
 
 RegionCutter::Boundary RegionCutter::DescribeRule(const Element& rule, float position, Axis axis) const {
-  constexpr float kThinnest = 0.25f, kThickest = 6;  // points
+  constexpr float kThinnest = 0.25f;  // points
   const ElementList content = GetContentElementsDeep(rule);
   const CJXQDFLR_Rect box = BoxOf(rule);
   Boundary boundary{position, BorderStyle::kSolid, InkColor(content).value_or(0),
-                    std::clamp(box.ShortSide(), kThinnest, kThickest)};
+                    std::clamp(box.ShortSide(), kThinnest, thickest::kLongRule)};
   if (content.size() == 1) {
     const CJXQDFLR_ContentElement& element = *content.front();
     boundary.style = element.IsPath() ? MeasureRulingStyle(element) : BorderStyle::kSolid;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
@@ -267,7 +268,6 @@ ElementList CollectRulingElements(TableRegion& region, const RulingCollection& h
 }
 
 bool IsPaintedArea(const TableRegion& region, ElementSpan rulings) {
-  constexpr float kThinnest = 2;  // points
   if (rulings.empty()) return false;
   const auto is_whole = [&](const CJXQDFLR_ContentElement& element) {
     const ElementMark* mark = region.marks.OnlyOf(element);
@@ -284,7 +284,7 @@ bool IsPaintedArea(const TableRegion& region, ElementSpan rulings) {
     const CJXQDFLR_Rect box = BoxOf(*ruling);
     if (!is_whole(*ruling)) return false;
     if (ruling->IsPath()) {
-      if (!is_plain_fill(*ruling) || (box.Width() != box.Height() && box.ShortSide() < kThinnest))
+      if (!is_plain_fill(*ruling) || (box.Width() != box.Height() && box.ShortSide() < thickest::kHairline))
         return false;
       fills.push_back(ruling);
     } else {

@@ -12,6 +12,7 @@
 #include <set>
 #include <unordered_set>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_parts.h"
 #include "pdf/page/path_object.h"
@@ -157,13 +158,12 @@ bool HasOthersBeside(const Bars& bars, std::span<const CJXQDFLR_Rect> filled) {
 
 // Filled boxes of one thickness that begin on one line, but differ in length.
 std::vector<Bars> FindBars(std::span<const CJXQDFLR_Rect> filled, Axis base, const CJXQDFLR_Rect& whole) {
-  constexpr float kThickestRule = 3;  // points
   constexpr size_t kFewest = 4;
   constexpr PerAxis<float> kLongest{.x = 0.3f, .y = 0.5f};  // those in a table's cells are shorter
   std::map<std::pair<long, long>, Bars> groups;
   for (const CJXQDFLR_Rect& box : filled) {
     const float thickness = Along(box, base).Length();
-    if (thickness <= kThickestRule) continue;
+    if (thickness <= thickest::kPlainRule) continue;
     Bars& bars = groups[{Rounded(Across(box, base).lo), Rounded(thickness)}];
     bars.around.Union(box);
     bars.thickness = thickness;

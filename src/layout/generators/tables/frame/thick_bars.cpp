@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/path_element.h"
 #include "layout/generators/tables/frame/framed_section.h"
@@ -11,11 +12,10 @@ namespace layout {
 namespace {
 
 bool IsThickBar(const CJXQDFLR_ContentElement& element, const ElementMark& mark) {
-  constexpr float kThick = 2;  // points
   const CJXQDFLR_PathElement* const path = AsPathElement(&element);
   const CJXQDFLR_Rect& box = mark.place.rect;
   return path && path->IsFilledPath() && !mark.HasSegments() && box.Width() != box.Height() &&
-         box.ShortSide() > kThick;
+         box.ShortSide() > thickest::kHairline;
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "layout/generators/tables/kinds/stripes.h"
 
 #include "layout/basics/range_gaps.h"
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/scans/ruled_rows.h"
@@ -236,8 +237,6 @@ std::vector<TextLine> ReadLinesBelow(ElementSpan elements, float top) {
   return lines;
 }
 
-constexpr float kThickestRule = 3;  // points
-
 // Rules from side to side, which may be drawn cell by cell.
 std::vector<CJXQDFLR_Rect> FindRulesAcross(ElementSpan elements, const CJXQDFLR_Rect& table) {
   std::vector<CJXQDFLR_Rect> rules = FindLongRules(elements);
@@ -245,7 +244,7 @@ std::vector<CJXQDFLR_Rect> FindRulesAcross(ElementSpan elements, const CJXQDFLR_
   return rules;
 }
 bool IsColumnLine(const CJXQDFLR_ContentElement& element) {
-  return element.IsPath() && BoxOf(element).Width() < kThickestRule;
+  return element.IsPath() && BoxOf(element).Width() < thickest::kPlainRule;
 }
 
 // A table ends with the rule below its last row, if that is not further away than `farthest`.
@@ -436,7 +435,7 @@ bool IsGridBelowShadedHead(const Attempt& attempt) {
       columns.InsertRange(box.Horizontal());
       if (head.Vertical().ContainsValue(box.Vertical().Center())) titles.InsertRange(box.Horizontal());
     } else if (!IsShading(*element)) {
-      if (!element->IsPath() || std::min(box.Width(), box.Height()) > kThickestRule) return false;
+      if (!element->IsPath() || std::min(box.Width(), box.Height()) > thickest::kPlainRule) return false;
       if (box.Width() <= kWhole * head.Width()) continue;
       ++rules;
       has_foot = has_foot || AreClose(box.bottom, whole.bottom);

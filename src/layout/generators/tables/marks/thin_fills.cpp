@@ -1,6 +1,7 @@
 // Fills so thin that they are rulings: stages of mark_pass.h.
 
 #include "layout/basics/range_places.h"
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/path_element.h"
 #include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/mark_pass.h"
@@ -23,8 +24,8 @@ bool IsFill(const ElementMarks::Entry& entry, const ElementMark& mark) {
 // ---- Bars
 
 bool IsBar(const CJXQDFLR_Rect& box) {
-  constexpr float kThinnest = 2, kThickest = 6;  // points
-  return box.Width() != box.Height() && kThinnest < box.ShortSide() && box.ShortSide() < kThickest;
+  return box.Width() != box.Height() && thickest::kHairline < box.ShortSide() &&
+         box.ShortSide() < thickest::kLongRule;
 }
 
 // Whether a line of bars may run through what else is painted there: over one area, but not from one to the
@@ -81,11 +82,10 @@ struct HairlineChain {
   }
 
   bool IsRuling(const KeyBitmap& picture, Axis axis) const {
-    constexpr float kThickest = 2, kLeastLength = 0.2f;
-    return places.Count() == 1 &&
-           places.Front().Length()<kThickest&& static_cast<float>(std::max(pixels.width, pixels.height))>
-                   kLeastLength *
-               static_cast<float>(LineLength(picture, axis)) &&
+    constexpr float kLeastLength = 0.2f;
+    const float length = static_cast<float>(std::max(pixels.width, pixels.height));
+    return places.Count() == 1 && places.Front().Length() < thickest::kHairline &&
+           length > kLeastLength * static_cast<float>(LineLength(picture, axis)) &&
            std::min(pixels.width, pixels.height) == 1 && IsHairlineOnMarks(picture, pixels) &&
            box.IsRuleLike();
   }
@@ -97,11 +97,10 @@ struct HairlineChain {
 };
 
 bool IsHairlinePiece(const ElementMarks::Entry& entry) {
-  constexpr float kThickest = 2;  // points
   const ElementMark& mark = entry.marks.front();
   return entry.marks.size() == 1 && IsFill(entry, mark) &&
          std::min(mark.place.box.width, mark.place.box.height) <= 1 &&
-         !(mark.place.rect.Width() > kThickest && mark.place.rect.Height() > kThickest);
+         !(mark.place.rect.ShortSide() > thickest::kHairline);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // Paths that are content, and draw no line of the table: see strokes.h.
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
@@ -25,14 +26,14 @@ const ElementMark* FirstMark(const Fill& fill, const CJXQDFLR_ContentElement& el
 // Many pieces, and not all of them thin rules along the axes: a scribble or signature, wherever it lies.
 bool IsDrawnFreely(const CJXQDFLR_PathElement& path) {
   constexpr int kMany = 50;
-  constexpr float kShortest = 1.25f, kThickest = 3;  // points
+  constexpr float kShortest = 1.25f;  // points
   const CJXQDFLR_IntRange pieces = path.GetSegmentRange();
   if (!pieces.HasLength() || pieces.Length() <= kMany) return false;
   for (int i = pieces.begin; i < pieces.end; ++i) {
     const CJXQDFLR_Segment line = path.GetSegmentLine(i);
     if (!(line.IsNearHorizontal(kSinTenDegrees, kShortest) ||
           line.IsNearVertical(kSinTenDegrees, kShortest)) ||
-        path.GetSegmentRect(i).ShortSide() > kThickest) {
+        path.GetSegmentRect(i).ShortSide() > thickest::kPlainRule) {
       return true;
     }
   }
