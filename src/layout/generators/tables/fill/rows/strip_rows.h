@@ -75,7 +75,8 @@ bool AreLinesEvenlySpaced(const TextRows& lines);
 
 // ---- Rows from numbers (rows_from_numbers.cpp)
 
-// Every line of text ends with a number in the last column.
+// Every line of text ends with a number in the last column. Unlike AddRowsBetweenNumbers, this needs no label
+// in each line, nor numbers in most columns, and tells lines that touch each other by their baselines.
 bool BuildRowsFromNumbers(Fill& fill, const Area& strip, float character_height);
 
 // ---- Rows from gaps (row_gaps.cpp)
