@@ -1,5 +1,7 @@
 #include "layout/columnsplit/blocks/block_merge.h"
 
+#include <algorithm>
+
 #include "layout/basics/range_places.h"
 #include "layout/columnsplit/blocks/neighbour_joins.h"
 #include "layout/columnsplit/context/column_context.h"
@@ -8,7 +10,15 @@
 namespace layout::ColumnSplit {
 namespace {
 
-// What holds for whole blocks and for their pieces.
+// A band's length is only asked for once all is joined. To add it up after each of many lines would take
+// longer than the joins.
+constexpr float kNotMeasured = -1;
+
+void MeasureIfNeeded(ColumnBlock& block) {
+  if (block.covered_length == kNotMeasured) block.covered_length = block.profile.TotalLength();
+}
+
+// What holds for whole blocks and for their pieces, but for the covered length.
 void MergeContent(ColumnBlock& target, const ColumnBlock& source) {
   target.divided.reset();
   target.profile.AddAll(source.profile);
@@ -19,7 +29,7 @@ void MergeContent(ColumnBlock& target, const ColumnBlock& source) {
 
   target.extent.Union(source.extent);
   target.cross_extent = target.profile.Extent();
-  target.covered_length = target.profile.TotalLength();
+  target.covered_length = kNotMeasured;
   target.index_range.Union(source.index_range);
   const int chars = target.char_count + source.char_count;
   target.font_size =
@@ -91,24 +101,26 @@ void AddGroupedPieces(const ColumnContext& context, ColumnBlock& block) {
   }
 }
 
-}  // namespace
-
-ColumnBlock& MergeColumnBlockInto(const ColumnContext& context, ColumnBlock& target,
-                                  const ColumnBlock& source) {
-  if (!source.extent.IsValid()) return target;
-  if (!target.extent.IsValid()) return target = source;
+// Leaves lengths to be measured.
+void MergeUnmeasured(const ColumnContext& context, ColumnBlock& target, const ColumnBlock& source) {
+  if (!source.extent.IsValid()) return;
+  if (!target.extent.IsValid()) {
+    target = source;
+    return;
+  }
 
   // The pieces are merged one by one, so both blocks need them or neither.
   if (IsDivided(target) || IsDivided(source)) {
     DivideBlock(context, target);
     const ColumnBlock& divided = Divided(context, source);
     if (&divided != &source && !divided.sub_blocks.empty()) {
-      return MergeColumnBlockInto(context, target, divided);
+      return MergeUnmeasured(context, target, divided);
     }
   }
 
   MergeBlockPhraseProfiles(context, target, source);
   MergeContent(target, source);
+  if (target.axis == Axis::X) MeasureIfNeeded(target);  // without the pieces that are added below
   if (!target.sub_blocks.empty()) {
     target.sub_blocks =
         MergePieces(target.profile, Other(target.axis), std::move(target.sub_blocks), source.sub_blocks);
@@ -120,7 +132,27 @@ ColumnBlock& MergeColumnBlockInto(const ColumnContext& context, ColumnBlock& tar
   target.marks_section = target.marks_section || source.marks_section;
   target.joined_over_figure = target.joined_over_figure || source.joined_over_figure;
   AddGroupedPieces(context, target);
+}
+
+void MeasureJoined(ColumnBlock& block) {
+  MeasureIfNeeded(block);
+  std::ranges::for_each(block.sub_blocks, MeasureIfNeeded);
+}
+
+}  // namespace
+
+ColumnBlock& MergeColumnBlockInto(const ColumnContext& context, ColumnBlock& target,
+                                  const ColumnBlock& source) {
+  MergeUnmeasured(context, target, source);
+  MeasureJoined(target);
   return target;
+}
+
+ColumnBlock JoinColumnBlocks(const ColumnContext& context, std::span<const ColumnBlock> blocks) {
+  ColumnBlock all;
+  for (const ColumnBlock& block : blocks) MergeUnmeasured(context, all, block);
+  MeasureJoined(all);
+  return all;
 }
 
 }  // namespace layout::ColumnSplit

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "layout/columnsplit/context/column_block.h"
 
 namespace layout::ColumnSplit {
@@ -8,5 +10,8 @@ namespace layout::ColumnSplit {
 // nothing.
 ColumnBlock& MergeColumnBlockInto(const ColumnContext& context, ColumnBlock& target,
                                   const ColumnBlock& source);
+
+// Joins them all, in their order; quicker than one by one.
+ColumnBlock JoinColumnBlocks(const ColumnContext& context, std::span<const ColumnBlock> blocks);
 
 }  // namespace layout::ColumnSplit

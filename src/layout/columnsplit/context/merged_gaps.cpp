@@ -122,9 +122,7 @@ const CJXQDFLR_RangeList& CloseInnerGaps(const ColumnContext& context, ColumnBlo
 
 CJXQDFLR_RangeList MergeBlocksRangesInto(const ColumnContext& context, std::span<const ColumnBlock> blocks) {
   if (!HaveCommonGap(blocks)) return {};
-  ColumnBlock all;
-  for (const ColumnBlock& block : blocks) MergeColumnBlockInto(context, all, block);
-  return BlockMergedRanges(context, all);
+  return BlockMergedRanges(context, JoinColumnBlocks(context, blocks));
 }
 
 ColumnBlock JoinedForTrial(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {

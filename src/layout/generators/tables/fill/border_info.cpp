@@ -45,6 +45,38 @@ const LineRuns& CJXQDFLR_BorderInfoData::GetLinePixelSet(Axis axis) const {
   return lines;
 }
 
+CJXQDFLR_BorderInfoData::KeptRuns& CJXQDFLR_BorderInfoData::KeepRuns(Axis axis, int position) const {
+  if (kept_runs_edits_ != edits_) {
+    for (const Axis each : base::kAxes) kept_runs_[each].clear();
+    kept_runs_edits_ = edits_;
+  }
+  const auto [kept, is_new] = kept_runs_[axis].try_emplace(position);
+  if (is_new) {
+    const std::span<const RulingRecord> records = Records(axis);
+    const auto record = std::ranges::find(records, position, &RulingRecord::position);
+    if (record != records.end()) kept->second.recorded = record->segments;
+  }
+  return kept->second;
+}
+
+const CJXQDFLR_IntRangeSet& CJXQDFLR_BorderInfoData::RecordedRuns(Axis axis, int position) const {
+  return KeepRuns(axis, position).recorded;
+}
+
+const CJXQDFLR_IntRangeSet& CJXQDFLR_BorderInfoData::JoinedRuns(Axis axis, int position) const {
+  constexpr int kSmallGap = 2;  // pixels
+  KeptRuns& kept = KeepRuns(axis, position);
+  if (!kept.joined) {
+    kept.joined = kept.recorded;
+    const LineRuns& drawn = GetLinePixelSet(axis);
+    if (const auto line = drawn.find(position); line != drawn.end()) {
+      kept.joined->AddAll(line->second);
+      kept.joined->MergeCloserThan(kSmallGap);
+    }
+  }
+  return *kept.joined;
+}
+
 bool CJXQDFLR_BorderInfoData::AddRulingSegment(Axis axis, int position, std::optional<float> page_position,
                                                CJXQDFLR_IntRange span) {
   ++edits_;
@@ -85,6 +117,7 @@ void CJXQDFLR_BorderInfoData::PruneRulingRecords() {
 }
 
 void CJXQDFLR_BorderInfoData::SortLines() {
+  for (const Axis axis : base::kAxes) kept_runs_[axis].clear();  // of equal lines, another may come first
   for (const Axis axis : base::kAxes) {
     rulings_.SortAxisSeparators(axis);
     rulings_.SortAxisBands(axis);

@@ -71,6 +71,10 @@ class CJXQDFLR_BorderInfoData {
   bool HasLineNear(Axis axis, int position) const;
   // Returns what is drawn of each measured line. Single pixels where another line crosses do not count.
   const LineRuns& GetLinePixelSet(Axis axis) const;
+  // Returns the stretches that the line's record holds.
+  const CJXQDFLR_IntRangeSet& RecordedRuns(Axis axis, int position) const;
+  // Returns them with what is drawn of the line, and small gaps between them closed.
+  const CJXQDFLR_IntRangeSet& JoinedRuns(Axis axis, int position) const;
 
   // Returns whether the position is a new separator. A known line goes on over `span` too, and keeps its
   // place on the page. Without a page position, the place follows from the pixel.
@@ -105,10 +109,19 @@ class CJXQDFLR_BorderInfoData {
   CJXQDFLR_BorderFillShareData share;
 
  private:
+  struct KeptRuns {
+    CJXQDFLR_IntRangeSet recorded;
+    std::optional<CJXQDFLR_IntRangeSet> joined;
+  };
+  KeptRuns& KeepRuns(Axis axis, int position) const;
+
   TableRegion& region_;
   TextMetricsProbe probe_;
   RulingGrid rulings_;
   mutable PerAxis<LineRuns> line_runs_;
+  // Every cell of a long table asks for the same lines. Holds until the next edit.
+  mutable PerAxis<std::unordered_map<int, KeptRuns>> kept_runs_;
+  mutable int kept_runs_edits_ = 0;
   PerAxis<std::map<int, float>> coordinates_;
   int edits_ = 0;
 };

@@ -24,17 +24,9 @@ const CJXQDFLR_IntRangeSet* FindRuns(const LineRuns& runs, int position) {
 }
 
 bool RunsAlong(const CJXQDFLR_BorderInfoData& lines, Axis axis, int position, CJXQDFLR_IntRange span) {
-  CJXQDFLR_IntRangeSet covered;
-  const std::span<const RulingRecord> records = lines.Records(axis);
-  const auto record = std::ranges::find(records, position, &RulingRecord::position);
-  if (record != records.end()) covered = record->segments;
-  if (covered.ContainsRange(span)) return true;
-  if (const CJXQDFLR_IntRangeSet* const drawn = FindRuns(lines.GetLinePixelSet(axis), position)) {
-    covered.AddAll(*drawn);
-    covered.MergeCloserThan(2);
-    if (covered.ContainsRange(span)) return true;
-  }
-  return covered.ContainsRange(LeastSpan(axis, span));
+  if (lines.RecordedRuns(axis, position).ContainsRange(span)) return true;
+  const CJXQDFLR_IntRangeSet& runs = lines.JoinedRuns(axis, position);
+  return runs.ContainsRange(span) || runs.ContainsRange(LeastSpan(axis, span));
 }
 
 template <class Visit>

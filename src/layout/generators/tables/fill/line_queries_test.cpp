@@ -59,6 +59,14 @@ TEST(LineQueries, TellWhichLinesRunThroughABox) {
   EXPECT_TRUE(HasRuleInsideRect(table.lines, {0, 4, 24, 8}, false));
 }
 
+TEST(LineQueries, SeeALineThatHasGrown) {
+  Ruled table(kTable);
+  const PixelRect right{8, 4, 16, 8};
+  EXPECT_THAT(CollectLinesInRect(table.lines, kRowLines, right), ElementsAre(4, 12));
+  table.lines.AddRulingSegment(kRowLines, 8, std::nullopt, right.Columns());
+  EXPECT_THAT(CollectLinesInRect(table.lines, kRowLines, right), ElementsAre(4, 8, 12));
+}
+
 // An added line divides what was measured before, goes back to the region, and one outside the picture does
 // not.
 TEST(Area, MeasuresAnewWhenALineIsAdded) {
