@@ -1185,6 +1185,12 @@ TEST_P(GrowingLine, AndThoseBelowBecomeOneList) {
     ASSERT_TRUE(host->SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = kind}));
   };
   host->Click(0, {60, 503});
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kEnd, pdf::kShiftKey);
+  choose(13);
+  EXPECT_EQ(PlaceOf(u'1').y, 500);
+  EXPECT_EQ(PlaceOf(u'2').y, 0);  // only this line was selected
+  EXPECT_TRUE(host->Undo());
   host->Press('A', pdf::kCtrlKey);
   choose(13);
   EXPECT_EQ(PlaceOf(u'1').y, 500);

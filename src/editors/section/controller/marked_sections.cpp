@@ -119,7 +119,7 @@ bool Controller::MakeList(const CJXQPDF_SectionTextFormat& format) {
   if (multi_select_) {
     items = CollectMarkedSections(current_page_);
     std::ranges::stable_sort(items, std::greater(), [](const Section* item) { return item->GetRect().top; });
-  } else if (focus_ && focus_->GetSelectionState() == editors::SelectionKind::WholeText) {
+  } else if (focus_ && all_wanted_ && focus_->GetSelectionState() == editors::SelectionKind::WholeText) {
     items = OpenLinesBelow(*focus_);
   }
   if (items.size() < 2) return false;

@@ -297,6 +297,7 @@ bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_bu
   const std::lock_guard lock(GetLock());
   left_button_ = left_button;
   down_point_ = point;
+  all_wanted_ = false;
   if (current_page_ && current_page_ != page && HasMarkedSections(current_page_)) {
     SetMultiSelectMode(current_page_, false);
     RepaintPageArea(current_page_, {}, 0);

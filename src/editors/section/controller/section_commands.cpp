@@ -80,6 +80,7 @@ bool Controller::RunCommand(Page* page, SectionCommand command, CommandTarget ta
     case SectionCommand::SelectAll:
       if (target == CommandTarget::Box || target == CommandTarget::Text) {
         const bool selected = focus_->SelectAll();
+        all_wanted_ = true;
         RepaintSection(*focus_);
         return selected;
       }

@@ -270,7 +270,7 @@ class CJXQPDF_PageSectionEditCtrl {
   bool SetMultiSelectMode(Page* page, bool on);
   bool UpdateSelectionRect(Page* page);
   std::vector<Section*> CollectMarkedSections(Page* page) const;
-  // Makes one list of the marked sections, or of the focused line, if all of it is selected, and those below.
+  // Makes one list of the marked sections, or of the focused line and those below, if the user selected all.
   // False, and nothing is done, if that would be a single text.
   bool MakeList(const CJXQPDF_SectionTextFormat& format);
   std::vector<Section*> OpenLinesBelow(Section& first);
@@ -398,6 +398,7 @@ class CJXQPDF_PageSectionEditCtrl {
   // ---- Several sections ----
   bool multi_select_ = false;
   bool selection_pressed_ = false;
+  bool all_wanted_ = false;  // by the command that selects all, not with the mouse
   Rect selection_rect_;
 
   // ---- The press and the drag that is under way ----
