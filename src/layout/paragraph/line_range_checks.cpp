@@ -183,7 +183,10 @@ bool EndsSentenceInside(const Line& line) {
 // next to it reach equally far.
 float NarrowerAbove(std::span<const std::unique_ptr<Line>> lines, int index) {
   constexpr int kLines = 3;
-  constexpr float kEven = 1;  // in font sizes
+  constexpr float kEven = 1;   // in font sizes
+  constexpr float kFarIn = 4;  // a formula, or other lines in the middle
+  const Line& above = *lines[index - 1];
+  if (above.start_indent - lines[index]->start_indent > kFarIn * above.font_size) return 0;
   const int end = std::min(index + kLines, static_cast<int>(lines.size()) + 1);
   for (int last = index; last < end; ++last) {
     if (last < kLines) continue;
@@ -192,7 +195,7 @@ float NarrowerAbove(std::span<const std::unique_ptr<Line>> lines, int index) {
       if (!(least <= line->end_indent)) least = line->end_indent;
       if (!(most >= line->end_indent)) most = line->end_indent;
     }
-    if (least > 0 && most - least < kEven * lines[index - 1]->font_size) return least;
+    if (least > 0 && most - least < kEven * above.font_size) return least;
   }
   return 0;
 }
