@@ -98,8 +98,8 @@ bool PartsJumbledColumns(const Gutter& gutter, std::span<const Line> lines) {
     bool is_aligned = false;
     for (const Line& right : lines) {
       if (gutter.IsLeft(right)) continue;
-      const bool is_right_first =
-          right.number<left.number, is_right_higher = right.body.bottom> left.body.top;
+      const bool is_right_first = right.number < left.number;
+      const bool is_right_higher = right.body.bottom > left.body.top;
       ++pairs;
       turned_in_columns += is_right_first;
       turned_in_rows += is_right_first != is_right_higher;

@@ -299,7 +299,8 @@ EdgeRelation ProfileSpanRelation(const CJXQDFLR_RangeList& profile, const CJXQDF
   const CJXQDFLR_IntRange met = IndicesOver(profile, wide, Touching::Counts);
   if (!met.HasLength()) return EdgeRelation::kNone;
   const CJXQDFLR_FloatRange rule = profile.At(met.begin);
-  const bool from_below = rule.lo<wide.lo, to_above = rule.hi> wide.hi;
+  const bool from_below = rule.lo < wide.lo;
+  const bool to_above = rule.hi > wide.hi;
   if (from_below && to_above) return EdgeRelation::kCovers;
   if (!from_below && !to_above) return EdgeRelation::kInside;
   return to_above == profile.forward ? EdgeRelation::kAfter : EdgeRelation::kBefore;

@@ -13,7 +13,8 @@ namespace pdf {
 
 CalloutKnee ComputeCalloutKnee(const CJXQ_FloatRect& box, CJXQ_PointF tip, float length) {
   const CJXQ_PointF middle = box.Center();
-  const bool is_below = tip.y<box.bottom, is_above = tip.y> box.top;
+  const bool is_below = tip.y < box.bottom;
+  const bool is_above = tip.y > box.top;
   if ((is_below || is_above) && tip.x >= box.left && tip.x <= box.right) {
     return is_below ? CalloutKnee{{middle.x, box.bottom}, {middle.x, box.bottom - length}}
                     : CalloutKnee{{middle.x, box.top}, {middle.x, box.top + length}};
