@@ -7,6 +7,7 @@ void CorrectMarks(TableRegion& region) {
   DemoteGradients(region);
   PromoteThinFillBars(region);
   PromoteHairlineChains(region);
+  DemoteUnseenStrips(region);
   SwapWhiteRuleMarks(region);
   DemoteUnderlineHairlines(region,
                            is_half_ruled ? TextDecoration::kLinkUnderline : TextDecoration::kUnderline);

@@ -18,6 +18,8 @@ void DemoteGradients(TableRegion& region);
 void PromoteThinFillBars(TableRegion& region);
 // Fills one pixel thick that make a line.
 void PromoteHairlineChains(TableRegion& region);
+// Shading behind a single blank, on a ground of the same colour: nobody sees it.
+void DemoteUnseenStrips(TableRegion& region);
 // Cells of colour with white lines between them: these are the rulings, and not the edges of the cells.
 void SwapWhiteRuleMarks(TableRegion& region);
 void DemoteUnderlineHairlines(TableRegion& region, TextDecoration decoration);

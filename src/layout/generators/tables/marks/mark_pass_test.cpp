@@ -72,6 +72,24 @@ TEST(MarkPass, TellsRulingsByWhatLiesAroundThem) {
          for (float x = 40; x < 200; x += 2) page.Box({x, x + 2, 40, 150});
        },
        false},
+      {"shading behind a blank, unseen on its ground",
+       [](TestPage& page) {
+         page.Box({40, 360, 100, 120}, {.fill = 0x336699});
+         page.Box({200, 200.75f, 102, 118}, {.fill = 0x336699});
+       },
+       false},
+      {"in another color",
+       [](TestPage& page) {
+         page.Box({40, 360, 100, 120}, {.fill = 0x336699});
+         page.Box({200, 200.75f, 102, 118}, {.fill = 0xFFFFFF});
+       },
+       true},
+      {"a border between cells of its color",
+       [](TestPage& page) {
+         page.Box({40, 360, 100, 120}, {.fill = 0x336699});
+         page.Box({200, 200.75f, 100, 120}, {.fill = 0x336699});
+       },
+       true},
   };
   for (const Edition edition : kEditions) {
     for (const auto& c : cases) {

@@ -1,10 +1,15 @@
 // Fills so thin that they are rulings: stages of mark_pass.h.
 
+#include <ranges>
+
+#include "layout/basics/box_grid.h"
 #include "layout/basics/range_places.h"
 #include "layout/basics/rule_thickness.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/mark_pass.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {
@@ -149,6 +154,33 @@ void PromoteHairlineChains(TableRegion& region) {
     }
   }
   for (ElementMark* ruling : rulings) region.PromoteOver(*ruling);
+}
+
+void DemoteUnseenStrips(TableRegion& region) {
+  constexpr float kRoom = 0.5f;  // points; a ruling would reach the edge of its ground
+  std::vector<CJXQDFLR_Rect> boxes;
+  std::vector<std::optional<Argb>> colors;  // none for a pattern
+  std::vector<ElementMark*> strips;
+  for (ElementMarks::Entry& entry : region.marks.entries()) {
+    const CJXQDFLR_PathElement* const path = AsPathElement(entry.element);
+    if (!path || !path->IsFilledPath() || !path->GetPathObject().path.AsRect()) continue;
+    ElementMark& mark = entry.marks.front();
+    strips.push_back(entry.marks.size() == 1 && mark.IsRule() ? &mark : nullptr);
+    boxes.push_back(BoxOf(*entry.element));
+    colors.push_back(GetPathFillColor(*path->link()));
+  }
+  const BoxGrid fills(boxes);
+  for (int i = 0; i < fills.Count(); ++i) {
+    if (!strips[i] || !colors[i]) continue;
+    const CJXQDFLR_Rect with_room = fills[i].Inflated(kRoom, kRoom);
+    for (const int beneath : std::views::reverse(fills.Meeting(fills[i]))) {
+      if (beneath >= i) continue;
+      if (colors[beneath] != colors[i]) break;
+      if (!fills[beneath].Contains(with_room)) continue;
+      region.Demote(*strips[i]);
+      break;
+    }
+  }
 }
 
 void DemoteGradients(TableRegion& region) {
