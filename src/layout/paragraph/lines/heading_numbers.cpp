@@ -86,13 +86,14 @@ CJXQ_WideString FirstTextOf(std::span<const CJXQDFLR_TextWalkItem> items) {
   return text;
 }
 
-// "Tel. 0555 …": behind an abbreviation, no number of a heading begins with a zero, a sign or a bracket.
+// "Tel. 0555 …" and "cf. § 16": behind an abbreviation, no number of a heading begins with a zero, a sign or
+// a bracket.
 bool IsTelephone(std::u16string_view head) {
   const size_t stop = head.find(u'.');
   if (stop == head.npos || stop < 2 || std::ranges::any_of(head.substr(0, stop), kSmallNumerals))
     return false;
   const size_t number = head.find_first_not_of(u' ', stop + 1);
-  return number != head.npos && IsOneOf(head[number], U"0+(");
+  return number != head.npos && IsOneOf(head[number], U"0+(§");
 }
 
 // "Ann B. Clark", but not "No I.Q.". The blank may be missing here.

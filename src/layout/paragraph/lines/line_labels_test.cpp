@@ -157,10 +157,10 @@ TEST(LineLabels, HeadingNumbers) {
   const struct {
     const char* text;
     bool is_heading;
-  } cases[] = {{"1. Introduction", true},    {"1.2 Scope of this", true},     {"see 1.2 for that", false},
-               {"12.5% growth", false},      {"3.5.1% Growth", true},         {"Chapter One", false},
-               {"1.2.3.4.5    Title", true}, {"1.2.3.4.5.6", false},          {"U.S. Exports", false},
-               {"Ann B. Clark", false},      {"Positions. The Others", false}};
+  } cases[] = {{"1. Introduction", true},    {"1.2 Scope of this", true},      {"see 1.2 for that", false},
+               {"12.5% growth", false},      {"3.5.1% Growth", true},          {"Chapter One", false},
+               {"1.2.3.4.5    Title", true}, {"1.2.3.4.5.6", false},           {"U.S. Exports", false},
+               {"Ann B. Clark", false},      {"Positions. The Others", false}, {"cf. § 16 Act", false}};
   for (const auto& c : cases) {
     TestBlock block;
     block.Type({c.text});

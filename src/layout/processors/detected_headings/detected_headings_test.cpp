@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "graphics/bitmap/bitmap.h"
 #include "layout/elements/document_outline.h"
 #include "layout/elements/tree/check_tree.h"
@@ -195,7 +197,7 @@ TEST(PlainHeadings, MayStandOverTables) {
     std::string_view line;
     const char* font;
     bool has_table, is_heading;
-    float x = 50, gap_above = 35;
+    float x = 50, gap_above = 35, size = 9;
   } cases[] = {
       {"2.1Results", "Courier", true, true},
       {"2.1Results", "Courier", false, false},
@@ -203,6 +205,7 @@ TEST(PlainHeadings, MayStandOverTables) {
       {"Results", "Courier-Bold", false, false},
       {"the head of a column", "Courier-Bold", true, false, 220},
       {"the sum of what is above", "Courier-Bold", true, false, 50, 13},
+      {"Agreed on in a meeting", "Courier-Bold", true, false, 50, 35, 7},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.line);
@@ -210,7 +213,7 @@ TEST(PlainHeadings, MayStandOverTables) {
     for (int i = 0; i < 6; ++i) {
       page.Text(kText.substr(i), {.x = 50, .y = 680 + c.gap_above + 13 * i, .size = 9});
     }
-    page.Text(c.line, {.x = c.x, .y = 680, .size = 9, .font = c.font});
+    page.Text(c.line, {.x = c.x, .y = 680, .size = c.size, .font = c.font});
     for (int i = 0; c.has_table && i < 4; ++i) {
       page.Line({50, 660.0f - 30 * i}, {350, 660.0f - 30 * i});
       page.Line({50.0f + 100 * i, 570}, {50.0f + 100 * i, 660});
@@ -276,6 +279,56 @@ TEST(PlainHeadings, AreSeveralOverShortLines) {
       y -= 60;
     }
     EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), c.are_headings);
+  }
+}
+
+// Each page ends with a heading, "Results", over text.
+TEST(PlainHeadings, LeaveOtherLinesOfTheirLook) {
+  struct Line {
+    std::string_view text;
+    float size = 9;
+    const char* font = "Courier";
+    float x = 50;
+  };
+  const Line result{"Results", 9, "Courier-Bold"};
+  const struct {
+    const char* what;
+    std::vector<std::vector<Line>> rows;
+    std::string_view headings = "Results";
+  } cases[] = {
+      {"a date above a bold heading", {{{"Spring 1993", 10}}}},
+      {"a chapter above it", {{{"3- Findings", 10}}}, "3-Findings, Results"},
+      {"part of a heading in another font",
+       {{{"Part C", 10.5f, "Courier-Bold"},
+         {"-", 10.5f, "Courier", 94},
+         {"Taxes", 10.5f, "Courier-Bold", 106}},
+        {{"Total of line 61"}, {"12", 9, "Courier", 400}}},
+       "PartC-Taxes, Results"},
+      {"the head of a table without rules",
+       {{{"Number", 9, "Courier-Bold"}, {"Name", 9, "Courier-Bold", 90}, {"Town", 9, "Courier-Bold", 120}},
+        {{"Seven"}, {"Ann", 9, "Courier", 90}, {"York", 9, "Courier", 120}}}},
+      {"letters and numbers in a form",
+       {{{"1234567", 12}}, {{"89012345", 12}}, {{"3456789", 12}}, {{"ANN CLARK", 12}}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestPage page(595, 842);
+    float y = 780;
+    const auto paragraph = [&] {
+      for (int i = 0; i < 6; ++i, y -= 13) page.Text(kText.substr(i), {.x = 50, .y = y, .size = 9});
+      y -= 26;
+    };
+    paragraph();
+    const auto row = [&](const std::vector<Line>& texts) {
+      for (const Line& text : texts)
+        page.Text(text.text, {.x = text.x, .y = y, .size = text.size, .font = text.font});
+      y -= 26;
+    };
+    for (const auto& texts : c.rows) row(texts);
+    row({result});
+    paragraph();
+    const std::string found = HeadingsIn(*page.Recognize().root);
+    EXPECT_EQ(std::regex_replace(found, std::regex("H[1-6] "), ""), c.headings);
   }
 }
 

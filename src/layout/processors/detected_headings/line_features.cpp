@@ -31,6 +31,8 @@ constexpr CharSet kHeadingSymbols =
     U"#$&'*+-/<=>@\\^|~\uFE58\uFE5F\uFE60\uFE61\uFE62\uFE63\uFE64\uFE65\uFE66\uFE68\uFE69\uFE6A\uFE6B\uFF03"
     U"\uFF04\uFF05\uFF06\uFF0A\uFF0B\uFF0D\uFF0F\uFF1C\uFF1D\uFF1E\uFF20\uFF3C\uFF3E\uFF3F\uFF5C\uFF5E\u3002";
 
+constexpr CharSet kDashes = U"-\u2010\u2011\u2012\u2013\u2014\u2015 ";
+
 class LineReader {
  public:
   explicit LineReader(HeadingCandidate& candidate)
@@ -63,7 +65,9 @@ class LineReader {
     const CJXQPDF_TextObject& object = text.GetTextObject();
     const bool is_bold = fonts.IsBoldFont(object, StyleBy::kName) ||
                          fonts.IsBoldFont(object, StyleBy::kFontData) || is_unified;
-    (is_bold ? line_.some_bold : line_.all_bold) = is_bold;
+    // A dash may come from another font.
+    if (is_bold || !std::ranges::all_of(text.GetText(), kDashes))
+      (is_bold ? line_.some_bold : line_.all_bold) = is_bold;
 
     const auto shines_through = [](const std::optional<Argb>& color) {
       constexpr Argb kNearlyOpaque = 200;

@@ -5,8 +5,10 @@
 #include <ranges>
 
 #include "base/text/unicode_classes.h"
+#include "layout/basics/range_gaps.h"
 #include "layout/elements/document_outline.h"
 #include "layout/elements/element_access.h"
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/structure_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
@@ -79,6 +81,11 @@ bool IsMuchLarger(const Candidate& line, float text_size) {
   return line.size >= kMuchLarger * text_size;
 }
 
+// A telephone number, or an account.
+bool IsMostlyNumber(std::u16string_view text) {
+  return std::ranges::count_if(text, IsDigitOfAnyWidth) > std::ranges::count_if(text, IsLetter);
+}
+
 bool ReadsAsHeading(const Candidate& line, float text_size) {
   constexpr CharSet kEnds = U".,;\u3002\uFF0C";
   constexpr int kFewestLetters = 3;
@@ -87,12 +94,11 @@ bool ReadsAsHeading(const Candidate& line, float text_size) {
   const auto letters_in_text = std::ranges::count_if(text, IsLetter);
   const auto is_cjk = [](char16_t c) { return IsCjkScript(GetUnicodeScript(c)); };
   const bool is_short = letters_in_text < kFewestLetters && !is_cjk(text.front()) && !is_cjk(text.back());
-  const bool is_telephone = std::ranges::count_if(text, IsDigitOfAnyWidth) > letters_in_text;
   const bool is_label = (line.all_bold || IsMuchLarger(line, text_size)) && text.size() <= kLongestLabel;
   const bool is_address = text.find(u"://") != text.npos;
   if (is_address || IsFileName(text) || IsNote(text) || (kColons(text.back()) && !is_label)) return false;
-  return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !is_telephone && !IsCaption(line) &&
-         !ContainsDateText(text) && !IsFormula(text) && !LooksLikeCode(text);
+  return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !IsMostlyNumber(text) &&
+         !IsCaption(line) && !ContainsDateText(text) && !IsFormula(text) && !LooksLikeCode(text);
 }
 
 // The type size of the page's text: half of the characters are no larger.
@@ -179,10 +185,13 @@ bool IsCloselyOver(const Candidate& line, const Candidate& next) {
          gap < kFarBelow * line.size;
 }
 
-// Whether running text, a paragraph of a law, or the heading of a lower level, begins closely below.
+// Whether running text, a paragraph of a law, or the heading of a lower level, begins closely below. A date
+// above a bold heading is less than that.
 bool OpensText(const Candidate& line, const Candidate& next, const HeadingCandidates& candidates) {
   if (next.text.front() == u'§') return true;
-  return (IsRunningText(next, candidates) || next.is_heading) && !BeginsSmall(next) &&
+  const bool is_numbered = IsDigitOfAnyWidth(line.text.front());
+  const bool is_lower_heading = next.is_heading && (line.all_bold || is_numbered || !next.all_bold);
+  return (IsRunningText(next, candidates) || is_lower_heading) && !BeginsSmall(next) &&
          IsCloselyOver(line, next);
 }
 
@@ -289,16 +298,19 @@ bool IsWordAboveYear(const Candidate& line, const Candidate& next) {
          line.spaced_text.find(u' ') == line.spaced_text.npos;
 }
 
-// Whether addresses or other texts of several lines look like this one.
+// Whether addresses or other texts of several lines look like this one, or the numbers in a filled-in form.
 bool IsLookOfText(const Candidate& line, const HeadingCandidates& candidates) {
-  constexpr int kFewestPairs = 2;
-  int pairs = 0;
+  constexpr int kFewestPairs = 2, kFewestNumbers = 3;
+  int pairs = 0, numbers = 0;
   const Candidate* above = nullptr;
   for (const auto& other : candidates) {
-    pairs += above && LookAlike(*other, line) && AreClose(*above, *other);
+    if (LookAlike(*other, line)) {
+      pairs += above && AreClose(*above, *other);
+      numbers += IsMostlyNumber(other->text);
+    }
     above = other.get();
   }
-  return pairs >= kFewestPairs;
+  return pairs >= kFewestPairs || numbers >= kFewestNumbers;
 }
 
 // A line in much larger type needs no text below: a table or a picture may follow. But it is none of several
@@ -375,11 +387,13 @@ bool GoesOnInHeading(const Candidate& line, const Candidate* above, const Candid
 
 struct TablesBelow {
   bool has_any = false;
-  bool has_close = false;  // that begins where the line does, or is centred below it
+  // One that begins closely below where the line does, or is centred there, in type no larger.
+  const CJXQDFLR_StructureElement* close = nullptr;
 };
 
 TablesBelow FindTablesBelow(const Candidate& line, const CJXQDFLR_StructureElement& page) {
   constexpr float kClose = 3;  // type sizes
+  constexpr float kAsLarge = 0.95f;
   const CJXQDFLR_Rect box = BoxOf(*line.element);
   const ReadingFrame frame(line.element->GetOrientation());
   TablesBelow below;
@@ -388,7 +402,10 @@ TablesBelow FindTablesBelow(const Candidate& line, const CJXQDFLR_StructureEleme
     const float gap = frame.GapAcross(box, BoxOf(*table));
     if (gap <= 0 || !frame.Along(box).Intersects(along)) continue;
     below.has_any = true;
-    below.has_close |= gap < kClose * line.size && IsAlignedOver(frame.Along(box), along, line.size);
+    if (gap < kClose * line.size && IsAlignedOver(frame.Along(box), along, line.size) &&
+        line.size > kAsLarge * MeanFontSize(*table).value_or(0)) {
+      below.close = table;
+    }
   }
   return below;
 }
@@ -413,7 +430,7 @@ bool IsPlainHeading(const Candidate& line, const Candidate* above, const Candida
   if (IsEmptyEntry(line, above) || (!next && !tables.has_any)) return false;
   return IsNumberedSection(line) || IsTitle(line, above, next, text_size, candidates) ||
          (next && GoesOnInHeading(line, above, *next, text_size, candidates)) ||
-         (tables.has_close && IsTitleOfTable(line, above, next, candidates));
+         (tables.close && IsTitleOfTable(line, above, next, candidates));
 }
 
 // Below the caption of a table its first row begins.
@@ -435,7 +452,8 @@ bool IsLikeOtherHeadings(const Candidate& line, const Candidate* above, const Ca
     return false;
   }
   const auto looks_alike = [&](const auto& other) {
-    return other->is_heading && !other->in_heading && LookAlike(*other, line) &&
+    const bool is_smaller = line.all_bold && is_larger && other->all_bold && other->size < line.size;
+    return other->is_heading && !other->in_heading && (is_smaller || LookAlike(*other, line)) &&
            other->alignment == line.alignment && kColons(other->text.back()) == kColons(line.text.back());
   };
   return std::ranges::count_if(candidates, looks_alike) >= fewest;
@@ -496,6 +514,16 @@ void MarkPlainHeadings(const HeadingCandidates& candidates, float text_size,
   }
 }
 
+// What goes on in the look of the line above is no heading, nor an example for others.
+void UnmarkFurtherLines(const HeadingCandidates& candidates) {
+  const Candidate* above = nullptr;
+  for (const auto& line : candidates) {
+    if (above && !above->is_heading && !line->in_heading && !line->IsNumbered() && AreClose(*above, *line))
+      line->is_heading = false;
+    above = line.get();
+  }
+}
+
 void MarkLikeHeadings(const HeadingCandidates& candidates, float text_size) {
   const std::vector<const Candidate*> lone = FindLoneLines(candidates, text_size);
   for (auto place = candidates.begin(); place != candidates.end(); ++place) {
@@ -513,6 +541,38 @@ bool IsAddressOrDate(std::u16string_view text) {
   constexpr int kLongestMonth = 9;
   return text.find(u"P.O.") != text.npos || (text.find(u',') != text.npos && HasLongNumber(text)) ||
          (ContainsDateText(text) && std::ranges::count_if(text, IsLetter) <= kLongestMonth);
+}
+
+// "Name Age Town", where each column of the row below begins under a word of its own.
+bool HeadsColumns(const Candidate& line, const CJXQDFLR_StructureElement& row) {
+  constexpr float kBetweenColumns = 0.6f, kSameStart = 0.2f;  // type sizes
+  constexpr int kFewestColumns = 3;
+  const ReadingFrame frame(line.element->GetOrientation());
+  const ElementList words = GetContentElementsDeep(*line.element);
+  CJXQDFLR_RangeList texts;
+  for (const CJXQDFLR_ContentElement* text : GetContentElementsDeep(row))
+    texts.InsertRange(frame.Along(BoxOf(*text)));
+  int columns = 1;
+  for (const RangeGap& gap : Gaps(texts)) {
+    if (gap.Width() < kBetweenColumns * line.size) continue;
+    if (std::ranges::none_of(words, [&](const CJXQDFLR_ContentElement* word) {
+          return std::fabs(frame.Along(BoxOf(*word)).lo - gap.after.lo) < kSameStart * line.size;
+        })) {
+      return false;
+    }
+    ++columns;
+  }
+  return columns >= kFewestColumns;
+}
+
+// The row may have been taken for an item, but not for running text, whose blanks may be wide, too.
+bool IsHeadOfTable(const Candidate& line, const Candidate* next, const HeadingCandidates& candidates,
+                   const CJXQDFLR_StructureElement& page) {
+  const bool has_text_below = !next || (IsOfParagraph(*next->element) && IsRunningText(*next, candidates));
+  if (!has_text_below && IsCloselyOver(line, *next) && HeadsColumns(line, *next->element)) return true;
+  const CJXQDFLR_StructureElement* table = FindTablesBelow(line, page).close;
+  const StructureList rows = table ? CollectDescendants(*table, StructureType::kTableRow) : StructureList();
+  return !rows.empty() && HeadsColumns(line, *rows.front());
 }
 
 bool HasBookmarks(const DocumentMemory* memory) {
@@ -537,18 +597,22 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
   const CJXQDFLR_StructureElement& page = *context().result_root;
   for (int round = 0; round < 2; ++round) {  // the first finds examples for the second
     MarkPlainHeadings(candidates, text_size, page);
+    UnmarkFurtherLines(candidates);
     MarkLikeHeadings(candidates, text_size);
   }
   // From the top, since a size gets its level from the first heading that has it.
   bool may_have_authors = context().GetPageIndex() == 0;  // above the first text
   const Candidate* above = nullptr;
-  for (const auto& line : candidates) {
+  for (auto place = candidates.begin(); place != candidates.end(); ++place) {
+    const auto& line = *place;
+    const Candidate* next = std::next(place) == candidates.end() ? nullptr : std::next(place)->get();
     CJXQDFLR_StructureElement& element = *line->element;
     CJXQDFLR_StructureElement& block = element.Is(StructureType::kParagraph) ? element : *element.GetOwner();
     may_have_authors = may_have_authors && (line->is_heading || !IsRunningText(*line, candidates));
     const bool goes_on = above && !above->is_heading && AreClose(*above, *line);
     const bool is_other_text = (may_have_authors && IsOfNames(*line)) || IsAddressOrDate(line->text) ||
-                               (goes_on && !line->IsNumbered());
+                               (goes_on && !line->IsNumbered()) ||
+                               (line->is_heading && IsHeadOfTable(*line, next, candidates, page));
     if (line->is_heading && is_other_text) {
       line->is_heading = false;
       if (line->in_heading) block.SetType(StructureType::kParagraph);
