@@ -2,23 +2,21 @@
 
 // Hyphens at the ends of lines: some belong to their word, others only part it where the line was full.
 
-#include <cstdint>
-#include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/function_ref.h"
 #include "pdf/edit/text/records.h"
+#include "pdf/text/hyphenated_words.h"
 
 class CJXQPDF_Page;
 
 namespace editors {
 
 // Returns whether the word before the hyphen that ends `line` goes on at the head of `next_line`, and is
-// written without a hyphen. `text_around`, in small letters, is only asked for when the two lines leave that
-// open.
+// written without a hyphen. The words around are only asked for when the two lines leave that open.
 bool PartsWordAtLineEnd(std::u16string_view line, std::u16string_view next_line,
-                        base::FunctionRef<std::u16string_view()> text_around);
+                        base::FunctionRef<const pdf::HyphenatedWords&()> words_around);
 
 // Some producers write a blank behind every line. Behind a hyphen or dash that ends one, it would part the
 // word where lines break anew; but "pre- and post-war" keeps it.
@@ -32,10 +30,7 @@ class LineEndHyphens {
   void Mark(CJXQPDF_Page& page, std::vector<CJXQPVT_Word>& line, const std::vector<CJXQPVT_Word>& next_line);
 
  private:
-  // Of the last page that was asked about, and those beside it. Pages may have thousands of texts, and
-  // reading takes long; a few words that have changed since do no harm.
-  std::u16string text_;
-  uint32_t page_number_ = 0;  // of its object; 0: none
+  pdf::WordsOfPages words_;
 };
 
 }  // namespace editors

@@ -15,10 +15,12 @@ std::vector<CJXQPVT_Word> WordsOf(std::u16string_view text) {
 }
 
 TEST(LineEndHyphens, StayWithWordsThatHaveThem) {
+  std::u16string lines;
+  for (int i = 0; i < 20; ++i) lines += u"of a sentence that\r\ngoes on and on.\r\n";
   const struct {
     std::u16string_view line, next_line;
     bool only_parts;
-    std::u16string_view text_around = u"";
+    std::u16string text_around = {};
   } cases[] = {
       {u"docu\u00AD", u"ment", true},
       {u"the docu-", u"ment is", true, u"a document"},
@@ -27,12 +29,16 @@ TEST(LineEndHyphens, StayWithWordsThatHaveThem) {
       {u"THE DOCU-", u"MENT", true, u"a document"},
       {u"the docu-", u"ment is", true, u"the docu\uFFFEment is"},
       {u"an in-", u"ternational", true, u"a word in this line"},
-      // Its halves are words.
-      {u"a well-", u"known", false, u"as well as"},
+      // One of its halves has a hyphen elsewhere too.
+      {u"a well-", u"known", false, u"as well-read as"},
       {u"a well-", u"known", false, u"a half-known fact"},
+      {u"of in-", u"come", true, u"in-house"},
+      // No other line's end parts a word.
+      {u"a life-", u"saving", false, lines},
+      {u"of infor-", u"mation", true, lines + u"a docu\uFFFEment, the document"},
       // The text has it with its hyphen too.
       {u"a well-", u"being", false, u"of well-being and wellbeing"},
-      {u"on-", u"line", false, u"a nonlinear line"},
+      {u"a half-", u"baked", false, u"a behalfbaked half-dozen"},
       {u"by Jean-", u"Pierre", false, u"jeanpierre"},
       {u"der NATO-", u"rat", false, u"natorat"},
       {u"pages 2-", u"3", false},
@@ -45,7 +51,10 @@ TEST(LineEndHyphens, StayWithWordsThatHaveThem) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << std::string(c.line.begin(), c.line.end()) << c.text_around.size());
-    EXPECT_EQ(editors::PartsWordAtLineEnd(c.line, c.next_line, [&] { return c.text_around; }), c.only_parts);
+    const pdf::HyphenatedWords words(c.text_around);
+    EXPECT_EQ(editors::PartsWordAtLineEnd(
+                  c.line, c.next_line, [&]() -> auto& { return words; }),
+              c.only_parts);
   }
 }
 

@@ -5,7 +5,6 @@
 #include <memory>
 #include <span>
 #include <string>
-#include <unordered_set>
 #include <vector>
 
 #include "base/text/unicode_classes.h"
@@ -24,6 +23,7 @@
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/render/page/optional_content.h"
+#include "pdf/text/hyphenated_words.h"
 #include "pdf/text/interleaved_texts.h"
 #include "pdf/text/text_page.h"
 
@@ -103,35 +103,30 @@ bool IsCapital(char16_t unit) { return GetCharClass(unit) == base::CharClass::Up
 // Tells hyphens that belong to their words from those that only part one at the end of a line.
 class OwnHyphens {
  public:
-  explicit OwnHyphens(std::u16string_view page_text) : text_(page_text) {
-    for (size_t i = text_.find(u'-'); i != text_.npos; i = text_.find(u'-', i + 1))
-      words_.insert(WordAround(i));
-    words_.erase(std::u16string());
-  }
+  OwnHyphens(std::u16string_view page_text, CJXQPDF_Page& page, pdf::WordsOfPages& words)
+      : text_(page_text), page_(page), words_(words) {}
 
-  bool Has(size_t marker) const {
+  bool Has(size_t marker) {
     if (marker == 0 || marker + 1 >= text_.size()) return false;
     // "mid-April", but not "IMPOR-TANT".
     const bool is_new_word =
         IsCapital(text_[marker + 1]) &&
         (!IsCapital(text_[marker - 1]) ||
          (marker + 2 < text_.size() && IsLetter(text_[marker + 2]) && !IsCapital(text_[marker + 2])));
-    return is_new_word || words_.contains(WordAround(marker)) || IsInAddress(marker);
+    return is_new_word || IsInAddress(marker) || IsInHyphenatedWord(marker);
   }
 
  private:
   static bool IsBlank(char16_t unit) { return unit <= u' ' || unit == u'\u00A0'; }
 
-  // With a plain hyphen at `hyphen`, and in lower case. It has letters on both sides, or is empty.
-  std::u16string WordAround(size_t hyphen) const {
-    size_t first = hyphen, end = hyphen + 1;
-    while (first > 0 && hyphen - first < kLongestPart && IsLetter(text_[first - 1])) --first;
-    while (end < text_.size() && end - hyphen < kLongestPart && IsLetter(text_[end])) ++end;
-    if (first == hyphen || end == hyphen + 1) return {};
-    std::u16string word(text_.substr(first, end - first));
-    word[hyphen - first] = u'-';
-    std::ranges::transform(word, word.begin(), base::ToLowerCase);
-    return word;
+  bool IsInHyphenatedWord(size_t marker) {
+    size_t first = marker, end = marker + 1;
+    while (first > 0 && marker - first < kLongestPart && IsLetter(text_[first - 1])) --first;
+    while (end < text_.size() && end - marker < kLongestPart && IsLetter(text_[end])) ++end;
+    if (first == marker || end == marker + 1) return false;
+    if (!around_) around_ = &words_.Around(page_);
+    return around_->HaveHyphenBetween(text_.substr(first, marker - first),
+                                      text_.substr(marker + 1, end - marker - 1));
   }
 
   bool IsInAddress(size_t marker) const {
@@ -153,12 +148,13 @@ class OwnHyphens {
   static constexpr size_t kLongestPart = 40, kLongestAddress = 200;
 
   const std::u16string_view text_;
-  std::unordered_set<std::u16string> words_;
+  CJXQPDF_Page& page_;
+  pdf::WordsOfPages& words_;
+  const pdf::HyphenatedWords* around_ = nullptr;
 };
 
 // With the line ends of this system, and hyphenated words whole.
-std::string PrintableText(std::u16string_view page_text) {
-  const OwnHyphens own_hyphens(page_text);
+std::string PrintableText(std::u16string_view page_text, OwnHyphens own_hyphens) {
   std::u16string text;
   text.reserve(page_text.size() + 1);
   for (size_t i = 0; i < page_text.size(); ++i) {
@@ -219,11 +215,13 @@ void RunText(const Arguments& arguments) {
   TextPages pages(arguments);
   const bool has_range = arguments.Operands().size() > 1;
   const auto [first, last] = has_range ? pages.Range(arguments.Operands()[1]) : pages.All();
+  pdf::WordsOfPages words;
   for (int index = first; index <= last; ++index) {
     if (CJXQPDF_Page* const page = pages.Load(index)) {
       CJXQPDF_TextPage text(page, {.text_only = true});
       text.ExtractPage();
-      Print(PrintableText(text.GetRangeText(0, pdf::kToTheEnd)));
+      const CJXQ_WideString page_text = text.GetRangeText(0, pdf::kToTheEnd);
+      Print(PrintableText(page_text, OwnHyphens(page_text, *page, words)));
     }
     if (!has_range || last > first) Print("\f");
   }

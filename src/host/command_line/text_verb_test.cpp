@@ -40,15 +40,17 @@ TEST(TextVerb, PrintsPagesWithTheFieldsThatShow) {
 TEST(TextVerb, KeepsTheHyphensThatBelongToWords) {
   const test::ScratchFolder folder;
   test::PdfBuilder pdf;
+  const std::string resources = "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
   pdf.AddPage(
       "BT /F 10 Tf 12 TL 20 150 Td (mid-) Tj (April, IMPOR-) ' (TANT, hy-) ' (phen, a well-) ' (known, "
       "well-known "
-      "pier,) ' (joe@lake-) ' (side.example, a.org/on-) ' (line) ' ET",
-      "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>");
+      "pier,) ' (joe@lake-) ' (side.example, a.org/on-) ' (line, low-) ' (lying) ' ET",
+      resources);
+  pdf.AddPage("BT /F 10 Tf 20 150 Td (a low-lying pier) Tj ET", resources);
   test::WriteFile(folder.Path("in.pdf"), pdf.Build());
-  EXPECT_EQ(
-      test::RunCommand(test::BuiltFile("pdfhost") + " text " + folder.Path("in.pdf") + " 1").output,
-      "mid-April, IMPORTANT, hyphen, a well-known, well-known pier,\njoe@lake-side.example, a.org/on-line\n");
+  EXPECT_EQ(test::RunCommand(test::BuiltFile("pdfhost") + " text " + folder.Path("in.pdf") + " 1").output,
+            "mid-April, IMPORTANT, hyphen, a well-known, well-known pier,\njoe@lake-side.example, "
+            "a.org/on-line, low-lying\n");
 }
 
 TEST(TextVerb, ReadsSignsBetweenTheWordsThatWerePaintedApart) {
