@@ -3,11 +3,11 @@
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/scans/bitmap_runs.h"
-#include "layout/elements/scans/ruled_rows.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/header_footer/band_elements.h"
 #include "layout/generators/header_footer/body_content.h"
+#include "layout/generators/tables/half_ruled/ruled_rows.h"
 
 namespace layout {
 namespace {

@@ -1,6 +1,5 @@
 #include "layout/generators/tables/border_generator.h"
 
-#include "layout/elements/scans/ruled_rows.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/tables/cells/grid_cells.h"
 #include "layout/generators/tables/cells/single_cell.h"
@@ -16,6 +15,7 @@
 #include "layout/generators/tables/grid/gutter_grid.h"
 #include "layout/generators/tables/grid/ruled_grid.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
+#include "layout/generators/tables/half_ruled/ruled_rows.h"
 #include "layout/generators/tables/hidden_rules.h"
 #include "layout/generators/tables/marks/mark_pass.h"
 

@@ -3,8 +3,8 @@
 // Text that makes a grid: columns with clear gaps between them, rows that are read one after the other, and
 // every line in one cell. One block may hold all of it, or several that stand on each other.
 
+#include "layout/processors/column_tables/grid_table.h"
 #include "layout/processors/columns/column_passes.h"
-#include "layout/processors/columns/grid_table.h"
 
 namespace layout {
 

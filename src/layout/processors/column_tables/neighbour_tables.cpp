@@ -5,8 +5,8 @@
 
 #include "layout/basics/range_checks.h"
 #include "layout/framework/verdicts.h"
+#include "layout/processors/column_tables/column_table_rebuild.h"
 #include "layout/processors/column_tables/stacked_blocks.h"
-#include "layout/processors/columns/column_table_rebuild.h"
 
 namespace layout {
 namespace {

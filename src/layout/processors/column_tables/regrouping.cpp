@@ -4,10 +4,10 @@
 
 #include "layout/framework/verdicts.h"
 #include "layout/processors/column_tables/block_tables.h"
+#include "layout/processors/column_tables/column_table_rebuild.h"
 #include "layout/processors/column_tables/row_grid.h"
 #include "layout/processors/column_tables/table_gate.h"
 #include "layout/processors/columns/column_passes.h"
-#include "layout/processors/columns/column_table_rebuild.h"
 
 namespace layout {
 namespace {

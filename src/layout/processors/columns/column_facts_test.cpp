@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "layout/processors/columns/grid_table.h"
+#include "layout/processors/column_tables/grid_table.h"
 #include "testing/test_tree.h"
 
 namespace layout {

@@ -7,7 +7,7 @@
 
 namespace layout {
 
-// ---- verdicts/
+// ---- The whole
 
 // Returns whether the box is a table. Adds the columns that only the rules of its header show.
 bool AcceptTableBox(Fill& fill, const Area& box);
@@ -24,7 +24,7 @@ Area WithoutTitleAcross(const Area& table);
 // An account statement, which is known by its titles. It is filled at once. (boxes/)
 bool TryStatementTable(Fill& fill, const Area& table);
 
-// ---- checks/ (more of them, on lines, columns and cells, stand in headers there)
+// ---- Its parts (more of them, on lines, columns and cells, stand in the headers of checks/)
 
 // Returns whether the lines may be those of one table.
 bool IsPlausibleRuledGrid(const Area& table);

@@ -10,7 +10,7 @@
 #include "layout/generators/tables/fill/shading/shading_lines.h"
 #include "layout/generators/tables/fill/text/line_text.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
-#include "layout/generators/tables/kinds/half_ruled/outer_frame.h"
+#include "layout/generators/tables/half_ruled/outer_frame.h"
 #include "testing/test_table.h"
 
 namespace layout {

@@ -4,7 +4,7 @@
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/shading/fill_edges.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
-#include "layout/generators/tables/kinds/half_ruled/outer_frame.h"
+#include "layout/generators/tables/half_ruled/outer_frame.h"
 #include "testing/test_table.h"
 
 namespace layout {

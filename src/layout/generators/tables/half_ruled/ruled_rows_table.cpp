@@ -1,0 +1,63 @@
+#include "layout/generators/tables/half_ruled/ruled_rows_table.h"
+
+#include "layout/elements/scans/ruled_edges.h"
+#include "layout/generators/layer_plan.h"
+#include "layout/generators/tables/half_ruled/ruled_rows.h"
+
+namespace layout {
+namespace {
+
+struct TableWithParts {
+  RuledRows rows;
+  StackedParts parts;
+};
+
+// Nothing when something stands beside the table, or reaches into it.
+std::optional<TableWithParts> FindTable(const Attempt& attempt) {
+  const std::optional<RuledRows> rows = FindRuledRows(attempt.elements());
+  if (!rows) return std::nullopt;
+  std::optional<StackedParts> parts = FindStackedParts(attempt.elements(), rows->box);
+  if (!parts) return std::nullopt;
+  return TableWithParts{*rows, std::move(*parts)};
+}
+
+// Between text and the rule that closes its row a row of pixels stays blank. Column lines reach the rule.
+int RoomForRule(const KeyBitmap& picture, int edge) {
+  return picture.Any<IsRulePixel>(picture.Line(Axis::X, edge)) ? 1 : 2;
+}
+
+}  // namespace
+
+bool IsRuledRowsTable(const Attempt& attempt) {
+  const std::optional<TableWithParts> table = FindTable(attempt);
+  return table && table->parts.IsOnePart();
+}
+
+bool CloseOpenRows(TableRegion& region) {
+  const KeyBitmap picture = region.picture();
+  const std::optional<TableWithParts> table = FindTable(region.attempt);
+  if (!table || !table->parts.IsOnePart()) return false;
+  if (FindRuledOppositeEdges(picture, /*lenient=*/false)) return true;
+  const int above = table->rows.is_open_above ? RoomForRule(picture, 0) : 0,
+            below = table->rows.is_open_below ? RoomForRule(picture, picture.height() - 1) : 0;
+  LayerBitmap closed = CreateLayerBitmap(picture.width(), picture.height() + above + below);
+  if (!closed) return true;
+  const KeyBitmap larger = *closed;
+  larger.Paste(picture, {0, above});
+  if (above > 0) MarkRectRuling(larger, larger.Line(Axis::X, 0));
+  if (below > 0) MarkRectRuling(larger, larger.Line(Axis::X, larger.height() - 1));
+
+  CJXQDFLR_PixelGrid grid = region.grid();
+  grid.rect.top += static_cast<float>(above) * grid.cell;
+  grid.rect.bottom -= static_cast<float>(below) * grid.cell;
+  region.marks.Move({0, above});
+  region.SetPicture(std::move(closed), grid, region.offset());
+  return true;
+}
+
+bool RuledRowsCut::Run(Attempt& attempt) {
+  const std::optional<TableWithParts> table = FindTable(attempt);
+  return table && !table->parts.IsOnePart() && SplitIntoStack(attempt, table->parts);
+}
+
+}  // namespace layout
