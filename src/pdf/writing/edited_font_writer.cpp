@@ -4,9 +4,11 @@
 
 #include "base/utf8.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/stream_reader.h"
 #include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/simple_font.h"
+#include "pdf/page/page.h"
 #include "pdf/writing/font_programs.h"
 
 namespace {
@@ -19,13 +21,6 @@ using pdf::GlyphSet;
 struct EmbeddedGlyphs {
   std::map<const CJXQPDF_Dictionary*, GlyphSet> by_descriptor;
 };
-
-const GlyphSet& AccumulateUsedGlyphs(CJXQPDF_Document& document, const CJXQPDF_Dictionary& descriptor,
-                                     const GlyphSet& glyphs) {
-  GlyphSet& all = document.GetService<EmbeddedGlyphs>().by_descriptor[&descriptor];
-  all.insert(glyphs.begin(), glyphs.end());
-  return all;
-}
 
 bool IsGlyph(uint32_t code) { return code <= UINT16_MAX; }
 
@@ -80,11 +75,75 @@ void Embed(CJXQPDF_Document& document, const CJXQ_Font& face, const GlyphSet* gl
   const std::string_view key = is_cff ? "FontFile3" : "FontFile2";
 
   // A program that came with the file stays: nobody knows which of its glyphs other pages show.
-  CJXQPDF_Stream* const earlier = descriptor->GetStreamFor(key);
-  if (earlier && !document.GetService<EmbeddedGlyphs>().by_descriptor.contains(descriptor)) return;
+  const bool has_program = descriptor->GetStreamFor(key) != nullptr;
+  auto& embedded = document.GetService<EmbeddedGlyphs>().by_descriptor;
+  if (has_program && !embedded.contains(descriptor)) return;
 
-  const GlyphSet& all = AccumulateUsedGlyphs(document, *descriptor, glyphs ? *glyphs : GlyphSet());
+  GlyphSet& all = embedded[descriptor];
+  if (glyphs && has_program && std::ranges::includes(all, *glyphs)) return;
+  if (glyphs) all.insert(glyphs->begin(), glyphs->end());
   pdf::SetIndirectFor(*descriptor, key, document, EmbedFontSubset(face, glyphs ? &all : nullptr));
+  descriptor->MarkChanged();
+}
+
+// Returns the glyphs that are embedded for `descendant`, if all there is of it is what would be written for
+// these glyphs of `face` today. Then their numbers mean the same, and more glyphs can join them.
+std::optional<GlyphSet> GlyphsTakenFrom(const CJXQ_Font& face, const CJXQPDF_Dictionary& descendant) {
+  const CJXQPDF_Array* const widths = descendant.GetArrayFor("W");
+  const CJXQPDF_Dictionary* const descriptor = descendant.GetDictFor("FontDescriptor");
+  const bool is_cff = pdf::FormatOf(face) == FaceFormat::Cff;
+  const CJXQPDF_Stream* const program =
+      descriptor ? descriptor->GetStreamFor(is_cff ? "FontFile3" : "FontFile2") : nullptr;
+  if (!widths || !program || descendant.GetStreamFor("CIDToGIDMap")) return std::nullopt;
+
+  GlyphSet glyphs;
+  pdf::CidMetrics known;
+  known.LoadMetricsArray(*widths, 1);
+  for (int cid = 0; cid <= UINT16_MAX; ++cid) {
+    if (known.Find(cid)) glyphs.insert(cid);
+  }
+  if (!BuildWidthsFromGlyphs(face, glyphs, nullptr)->Equals(widths)) return std::nullopt;
+  const auto written = EmbedFontSubset(face, &glyphs);
+  const bool is_same =
+      CJXQPDF_StreamReader(program).GetText() == CJXQPDF_StreamReader(written.get()).GetText();
+  return is_same ? std::optional(glyphs) : std::nullopt;
+}
+
+// Earlier sessions may have embedded the face of `font`. Then it shares their glyphs and adds its own, so
+// that a document that is edited day after day has each face once.
+void ShareEarlierGlyphs(const CJXQPDF_Font& font) {
+  CJXQPDF_Document& document = *font.GetDocument();
+  CJXQPDF_Dictionary& dictionary = *font.GetFontDict();
+  auto& embedded = document.GetService<EmbeddedGlyphs>().by_descriptor;
+  const CJXQPDF_Dictionary* const own = OnlyDescendant(dictionary);
+  if (!own || embedded.contains(own->GetDictFor("FontDescriptor")) || !CanEmbedByGlyphNumbers(font.GetFace()))
+    return;
+
+  std::set<const CJXQPDF_Dictionary*> seen{own};
+  const auto shares = [&](const CJXQPDF_Object* object) {
+    const CJXQPDF_Dictionary* const other = object ? object->GetDict() : nullptr;
+    if (!other || other->GetConstStringFor("BaseFont") != dictionary.GetConstStringFor("BaseFont"))
+      return false;
+    CJXQPDF_Dictionary* const descendant = OnlyDescendant(*other);
+    if (!descendant || descendant->GetObjNum() == 0 || !seen.insert(descendant).second) return false;
+    std::optional<GlyphSet> glyphs = GlyphsTakenFrom(font.GetFace(), *descendant);
+    if (!glyphs) return false;
+    embedded[descendant->GetDictFor("FontDescriptor")] = std::move(*glyphs);
+    dictionary.SetFor("DescendantFonts", NewPdfArray())->AddReference(&document, descendant->GetObjNum());
+    descendant->MarkChanged();
+    return true;
+  };
+  for (const uint32_t number : document.GetLoadedObjectNumbers()) {  // also those of notes and fields
+    if (shares(document.GetLoadedObject(number))) return;
+  }
+  for (int i = 0; i < document.GetPageCount(); ++i) {
+    const CJXQPDF_Object* const resources =
+        CJXQPDF_Page::GetInheritableAttr(document.GetPage(i), "Resources");
+    const CJXQPDF_Dictionary* const fonts =
+        resources && resources->GetDict() ? resources->GetDict()->GetDictFor("Font") : nullptr;
+    if (!fonts || !seen.insert(fonts).second) continue;
+    if (std::ranges::any_of(*fonts, [&](const auto& entry) { return shares(entry.value.get()); })) return;
+  }
 }
 
 bool WriteGlyphs(const CJXQPDF_Font& font, const GlyphSet& glyphs) {
@@ -241,7 +300,9 @@ bool UpdateEditedCIDFont(CJXQPDF_Font& font, bool force) {
   if (!font.GetDocument() || !font.GetFontDict()) return false;
   font.ClearFlags(pdf::font_state::kGlyphIdCodes);
   const GlyphSet glyphs = TakeChangedCodes(font);
-  return glyphs.empty() || WriteGlyphs(font, glyphs);
+  if (glyphs.empty()) return true;
+  ShareEarlierGlyphs(font);
+  return WriteGlyphs(font, glyphs);
 }
 
 bool FinalizeEditedFont(CJXQPDF_Font& font) {

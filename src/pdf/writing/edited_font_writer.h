@@ -23,7 +23,8 @@ std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSubstitute(CJXQPDF_Document& d
 // Both write what the font has learnt since the last time: texts, widths, and a subset of the face if
 // its licence allows. False when the font's dictionaries cannot take it.
 
-// Serves a font whose codes are glyph numbers; with `force`, also if its state does not say so.
+// Serves a font whose codes are glyph numbers; with `force`, also if its state does not say so. If an earlier
+// session has embedded the face, the font shares that subset.
 bool UpdateEditedCIDFont(CJXQPDF_Font& font, bool force);
 
 // Takes any font. Unless its face is Type 1 it becomes a composite font. A simple font keeps its codes (see

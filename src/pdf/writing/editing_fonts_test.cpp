@@ -33,6 +33,11 @@ CJXQ_Font FaceIn(const char* path) {
 class TypedPage {
  public:
   TypedPage() : document_(EmptyPage()) {}
+  // What `earlier` has saved, opened again.
+  explicit TypedPage(const TypedPage& earlier)
+      : document_(test::ReadFile(earlier.folder_.Path("typed.pdf"))),
+        content_(earlier.content_),
+        lines_(earlier.lines_) {}
 
   CJXQPDF_Document& document() { return *document_; }
 
@@ -110,6 +115,51 @@ TEST(EditedFont, ASubsetDrawsLikeTheWholeFaceAndGivesItsTextBack) {
     SetIndirectFor(descriptor, descriptor.KeyExist("FontFile2") ? "FontFile2" : "FontFile3", page.document(),
                    EmbedFontSubset(font->GetFace(), nullptr));
     EXPECT_TRUE(page.Picture() == with_subset);
+  }
+}
+
+// Glyph numbers mean the same only in the very face that was embedded.
+TEST(EditedFont, LaterSessionsAddToTheSubsetOfTheSameFace) {
+  struct Case {
+    const char* what;
+    void (*change)(CJXQPDF_Document&, CJXQPDF_Dictionary& descendant);
+    const char* programs;
+  };
+  const Case cases[] = {{"widths of its own",
+                         [](CJXQPDF_Document&, CJXQPDF_Dictionary& font) {
+                           for (const int value : {9998, 9999, 500}) font.GetArrayFor("W")->AddInteger(value);
+                         },
+                         "2\n"},
+                        {"the same font", [](CJXQPDF_Document&, CJXQPDF_Dictionary&) {}, "1\n"},
+                        {"another program",
+                         [](CJXQPDF_Document& document, CJXQPDF_Dictionary& font) {
+                           const CJXQ_Font bold =
+                               FaceIn("/usr/share/fonts/truetype/liberation/LiberationSerif-Bold.ttf");
+                           SetIndirectFor(*font.GetDictFor("FontDescriptor"), "FontFile2", document,
+                                          EmbedFontSubset(bold, nullptr));
+                         },
+                         "2\n"}};
+  const auto write = [](TypedPage& page, const CJXQ_WideString& line) {
+    const auto font = CreateCIDFontFromSubstitute(page.document(), {.name = u"Liberation Serif"});
+    MakeTeachable(*font);
+    page.Write(*font, font->EncodeText(line));
+    EXPECT_TRUE(UpdateEditedCIDFont(*font, /*force=*/true));
+    return font->GetFontDict()->GetArrayFor("DescendantFonts")->GetDictAt(0);
+  };
+  std::string apart;
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    TypedPage first;
+    c.change(first.document(), *write(first, u"Größe"));
+    first.Read("true");
+    TypedPage second(first);
+    write(second, u"Wavy €5");
+    EXPECT_EQ(second.Read("grep -ao /Length1 $f | wc -l"), c.programs);
+    EXPECT_EQ(second.Read("qpdf --check $f > /dev/null && pdftotext -raw -nopgbrk $f -"), "Größe\nWavy €5\n");
+    if (&c == &cases[0]) apart = second.Picture();
+    if (&c == &cases[1]) {
+      EXPECT_TRUE(second.Picture() == apart);
+    }
   }
 }
 

@@ -23,8 +23,9 @@ void StateExtent(const CJXQPDF_Font& font, const FontExtent& extent) {
   const CJXQPDF_Dictionary* const descendant = descendants ? descendants->GetDictAt(0) : nullptr;
   CJXQPDF_Dictionary* const descriptor = descendant ? descendant->GetDictFor("FontDescriptor") : nullptr;
   if (!descriptor) return;
-  descriptor->SetIntegerFor("Ascent", extent.ascent);
-  descriptor->SetIntegerFor("Descent", extent.descent);
+  // An earlier session may have stated more, for other text.
+  descriptor->SetIntegerFor("Ascent", std::max(descriptor->GetIntegerFor("Ascent"), extent.ascent));
+  descriptor->SetIntegerFor("Descent", std::min(descriptor->GetIntegerFor("Descent"), extent.descent));
 }
 
 }  // namespace
