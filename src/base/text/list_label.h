@@ -12,7 +12,7 @@ namespace base {
 // Returns whether the sign hardly does anything but open items, unlike a dash, a star or a tick. The last
 // four are in symbol fonts.
 constexpr bool IsBullet(char32_t c) {
-  constexpr std::u32string_view kBullets = U"•‣⁃∙◦▪▫●○⚪⚫◆❖➔➢➤\uF0A7\uF0B7\uF0D8\uF076";
+  constexpr std::u32string_view kBullets = U"•‣⁃∙◦▪▫●○⚪⚫◆❖➔➢➤⎯\uF0A7\uF0B7\uF0D8\uF076";
   return kBullets.find(c) != kBullets.npos;
 }
 // A box may also be there to be ticked, or open a heading.

@@ -8,6 +8,7 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_metrics.h"
+#include "pdf/text/letter_spacing.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/pending_line.h"
 
@@ -182,7 +183,10 @@ float SpaceThreshold(const TextGap& gap, const Step& step) {
 // Spacing between only two characters is a way to draw a space.
 float LetterSpacingAt(const TextGap& gap) {
   const CJXQPDF_TextObject& text = *gap.previous.object;
-  if (text.CountItems() > 2) return std::max(text.text_state->char_spacing, 0.0f);
+  if (text.CountItems() > 2) {
+    const float spacing = text.text_state->char_spacing;
+    return spacing > kGreatestCharSpacing * text.GetFontSize() ? 0 : std::max(spacing, 0.0f);
+  }
   return std::min(gap.previous.row_spacing, gap.next.row_spacing);
 }
 

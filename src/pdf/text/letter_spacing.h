@@ -19,6 +19,9 @@ std::unordered_map<const CJXQPDF_TextObject*, float> FindSpacedOutLetters(std::s
 // tell the words apart.
 constexpr float GreatestLetterSpacing(bool has_blanks) { return has_blanks ? 0.5f : 0.24f; }
 
+// In font sizes. Figures that a text spaces out further stand in the columns of a table.
+inline constexpr float kGreatestCharSpacing = 2;
+
 inline constexpr int kFewestSpacedLetters = 4;
 
 }  // namespace pdf

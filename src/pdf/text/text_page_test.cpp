@@ -21,7 +21,8 @@ namespace {
 // Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is an accent
 // for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the em. /G is
 // a composite font that knows the letter of one of its glyphs: B. /A is Courier too: ' is an accent, i has no
-// dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, | is called a tab, and # an arrow of Wingdings.
+// dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, | is called a tab, and # an arrow of Wingdings. /D
+// is Symbol, where # is a long dash.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
@@ -38,6 +39,7 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
       pdf.AddStream("",
                     "8 beginbfchar <23> <F0D8> <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
                     "<7A> <0E33> <5F> <05B8> <7C> <0009> endbfchar");
+  const std::string dash = pdf.AddStream("", "1 beginbfchar <23> <F0BE> endbfchar");
   const std::string few_letters = pdf.AddStream("", "1 beginbfchar <0041> <0042> endbfchar");
   const std::string composite =
       "/Type/Font/Subtype/Type0/BaseFont/Glyphs/Encoding/Identity-H/DescendantFonts[<</Type/Font/Subtype"
@@ -56,7 +58,8 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
       glyph + ">>";
   const std::string fonts = "/Font<</S<<" + nameless + ">>/P<<" + pixels + ">>/M<<" + courier + ">>/U<<" +
                             courier + "/ToUnicode " + map + ">>/A<<" + courier + "/ToUnicode " + accents +
-                            ">>/H<<" + high + ">>/G<<" + composite + ">>>>";
+                            ">>/D<</Type/Font/Subtype/Type1/BaseFont/Symbol/ToUnicode " + dash + ">>/H<<" +
+                            high + ">>/G<<" + composite + ">>>>";
   const std::string x = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", form);
   return test::TestContent(content, fonts + "/XObject<</X " + x + ">>", pdf);
 }
@@ -156,12 +159,14 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "wide on"},
       {"letters spaced out by kernings", "[(w) -200 (i) -200 (d) -200 (e) -200 ( ) -200 (o) -200 (n)] TJ",
        "wide on"},
+      {"figures in columns", "30 Tc [(10) 900 (2) ] TJ 0 Tc 130 0 Td (4) Tj", "1 0 2 4"},
       {"single letters in columns", "(a) Tj 12 0 Td (b) Tj 12 0 Td (c) Tj 12 0 Td (d) Tj 12 0 Td (e) Tj",
        "a b c d e"},
       {"a vowel sign painted before the text of its letter", "/A 10 Tf (xy) Tj 12 0 Td (_) Tj 0 0 Td (xy) Tj",
        "\u05D1\u05D0\u05B8\u05D1\u05D0"},
       {"a blank called a tab", "/A 10 Tf (on|e) Tj", "on e"},
       {"a bullet of Wingdings in another font", "/A 10 Tf (# one) Tj", "\u27A2 one"},
+      {"a bullet of Symbol", "/D 10 Tf (#) Tj /M 10 Tf ( one) Tj", "\u23AF one"},
       {"a blank painted beneath a ligature", "/U 10 Tf [(F) 600 ( ) (n)] TJ", "fin"},
       {"a blank that is the ring of a Thai vowel", "/A 10 Tf (k z) Tj", "k\u0E33"},
       {"a sign at the code of a hyphen marker", "/S 10 Tf (\\002) Tj", "\uFFFD"},

@@ -36,7 +36,7 @@ class Spacing {
                    ? 0
                    : std::min(usual_, char_spacing_ - forwards_ * item.position);
     }
-    usual_ = std::max(usual_, 0.0f);
+    usual_ = usual_ > kGreatestCharSpacing * kGlyphUnitsPerEm ? 0 : std::max(usual_, 0.0f);
   }
 
   float ExtraGap(float kerning) const { return char_spacing_ - forwards_ * kerning - usual_; }

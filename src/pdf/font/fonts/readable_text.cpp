@@ -32,8 +32,10 @@ char16_t SignOfPrivateCharacter(const CJXQPDF_Font& font, char16_t unit) {
   const std::u16string family = ParseFaceName(CJXQ_WideString::FromLatin1(font.GetBaseFont())).family;
   const uint32_t code = unit & 0xFF;
   if (family == u"wingdings") return WingdingsLookAlike(code);
-  return family == u"symbol" ? (*PredefinedEncodingTable(BaseEncoding::kSymbolWithoutPrivateUse))[code]
-                             : SignOfBullet(unit);
+  if (family != u"symbol") return SignOfBullet(unit);
+  constexpr uint32_t kArrowExtender = 0xBE;  // of long arrows; word processors have it as a bullet
+  return code == kArrowExtender ? u'⎯'
+                                : (*PredefinedEncodingTable(BaseEncoding::kSymbolWithoutPrivateUse))[code];
 }
 
 }  // namespace
