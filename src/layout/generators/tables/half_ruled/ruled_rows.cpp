@@ -459,6 +459,68 @@ class RowsBetweenRules {
   std::vector<int> rows_;       // how many there are between each two, without those of a single text
 };
 
+// ---- Names of rows beside a grid
+
+// What the column lines cover of the height of a grid: the one at its left side, and those inside.
+struct GridColumns {
+  CJXQDFLR_RangeList left, inside;
+};
+
+GridColumns FindGridColumns(ElementSpan elements, const CJXQDFLR_FloatRange& sides) {
+  GridColumns lines;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const float place = BoxOf(*element).Horizontal().Center();
+    if (!IsColumnLine(*element) || place < sides.lo - kSameSide || place > sides.hi - kSameSide) continue;
+    (place < sides.lo + kSameSide ? lines.left : lines.inside).InsertRange(BoxOf(*element).Vertical());
+  }
+  for (CJXQDFLR_RangeList* pieces : {&lines.left, &lines.inside}) pieces->MergeCloserThan(kSameSide);
+  return lines;
+}
+
+// Spreadsheets are often printed with lines around their numbers only:
+//
+//                 ┌───────┬───────┐
+//                 │ Hours │ Costs │
+//                 ├───────┼───────┤
+//   Printing      │     3 │    60 │
+//                 ├───────┼───────┤
+//   Shipping      │     1 │    25 │
+//                 └───────┴───────┘
+//
+// Each row but the first must have its name, in one line. Leaders and numbers of items make a form.
+std::optional<RuledRows> FindGridWithNames(ElementSpan elements, std::span<const CJXQDFLR_Rect> rules) {
+  constexpr size_t kFewestRows = 3;
+  const CJXQDFLR_FloatRange sides = rules[0].Horizontal();
+  const GridColumns columns = FindGridColumns(elements, sides);
+  if (columns.inside.IsEmpty()) return std::nullopt;
+  const ElementList texts = FindTexts(elements, {std::numeric_limits<float>::lowest(), sides.lo - kSameSide});
+  const std::vector<RowLine> names = ReadLines(texts);
+  const auto is_row = [&](size_t rule) {
+    const CJXQDFLR_FloatRange between{rules[rule + 1].top + kSameSide, rules[rule].bottom - kSameSide};
+    return between.HasLength() && columns.left.ContainsRange(between) &&
+           columns.inside.ContainsRange(between);
+  };
+  for (size_t first = 0, last; first + kFewestRows < rules.size(); first = last + 1) {
+    last = first;
+    while (last + 1 < rules.size() && is_row(last)) ++last;
+    if (last < first + kFewestRows) continue;
+    CJXQDFLR_Rect box = rules[first].United(rules[last]);
+    const CJXQDFLR_FloatRange height = box.Vertical();
+    size_t named = first;  // the last rule that has a name above it
+    const bool has_names = std::ranges::all_of(names, [&](const RowLine& name) {
+      if (!height.Intersects(name.extent)) return true;
+      const float middle = name.extent.Center();
+      const size_t before = named;
+      while (named <= last && rules[named].top > middle) ++named;
+      box.left = std::min(box.left, name.columns.Extent().lo);
+      return (named == before + 1 || (before == first && named == first + 2)) && named <= last &&
+             name.columns.Count() == 1 && name.columns.Extent().hi < sides.lo;
+    });
+    if (has_names && named == last) return RuledRows{.box = box, .grid_left = sides.lo};
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 std::vector<CJXQDFLR_Rect> FindLongRules(ElementSpan elements) {
@@ -502,6 +564,7 @@ std::optional<RuledRows> FindRuledRows(ElementSpan elements) {
     }
     rules = std::move(others);
     if (same.size() > kMostRules) continue;
+    if (const std::optional<RuledRows> grid = FindGridWithNames(elements, same)) return grid;
     if (const std::optional<RuledRows> rows = RowsBetweenRules(elements, std::move(same)).Find()) return rows;
   }
   return std::nullopt;

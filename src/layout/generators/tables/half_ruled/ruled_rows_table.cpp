@@ -26,6 +26,21 @@ int RoomForRule(const KeyBitmap& picture, int edge) {
   return picture.Any<IsRulePixel>(picture.Line(Axis::X, edge)) ? 1 : 2;
 }
 
+// Leads the rules of a grid on to its left edge, below the names of its rows.
+void LeadRulesToNames(TableRegion& region, const RuledRows& rows) {
+  constexpr float kAcross = 0.95f;
+  const KeyBitmap picture = region.picture();
+  const std::optional<PixelRect> grid =
+      region.PixelBox({*rows.grid_left, rows.box.right, rows.box.bottom, rows.box.top});
+  if (!grid) return;
+  for (int y = 0; y < picture.height(); ++y) {
+    const int drawn = CountOnLine<IsRulePixel>(picture, Axis::X, y);
+    if (static_cast<float>(drawn) <= kAcross * static_cast<float>(grid->width)) continue;
+    MarkRectRuling(picture, picture.Line(Axis::X, y));
+    region.painted.push_back(region.PageBox(picture.Line(Axis::X, y)));
+  }
+}
+
 }  // namespace
 
 bool IsRuledRowsTable(const Attempt& attempt) {
@@ -37,6 +52,7 @@ bool CloseOpenRows(TableRegion& region) {
   const KeyBitmap picture = region.picture();
   const std::optional<TableWithParts> table = FindTable(region.attempt);
   if (!table || !table->parts.IsOnePart()) return false;
+  if (table->rows.grid_left) LeadRulesToNames(region, table->rows);
   if (FindRuledOppositeEdges(picture, /*lenient=*/false)) return true;
   const int above = table->rows.is_open_above ? RoomForRule(picture, 0) : 0,
             below = table->rows.is_open_below ? RoomForRule(picture, picture.height() - 1) : 0;
