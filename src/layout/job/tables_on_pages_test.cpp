@@ -446,6 +446,26 @@ TEST(TablesOnPages, KeepTheirCells) {
        "/ "
        "Loss of letters of value | If any letter is lost that may be of some value, the office writes to the "
        "person ."},
+      {"the names of the rows outside the grid",
+       [](auto& page) {
+         Write(page, {{"", "2021", "2022"}, {"Bolts", "12", "15"}, {"Nuts", "", ""}, {"Wood", "31", "33"}});
+         const float left = kLeft + kWide, right = kLeft + 3 * kWide;
+         for (int i = 0; i <= 4; ++i) page.Line({left, kTop - kHigh * i}, {right, kTop - kHigh * i});
+         for (int i = 1; i <= 3; ++i)
+           page.Line({kLeft + kWide * i, kTop}, {kLeft + kWide * i, kTop - 4 * kHigh});
+       },
+       "2021 | 2022 / Bolts | 12 | 15 / Nuts |  |  / Wood | 31 | 33"},
+      {"a corner without a frame, nor a rule below it",
+       [](auto& page) {
+         Write(page, {{"", "2021", "2022"}, {"Bolts", "12", "15"}, {"Nuts", "7", "9"}, {"Wood", "31", "33"}});
+         const float right = kLeft + 3 * kWide;
+         for (int i = 0; i <= 4; ++i)
+           page.Line({i < 2 ? kLeft + kWide : kLeft, kTop - kHigh * i}, {right, kTop - kHigh * i});
+         for (int i = 0; i <= 3; ++i)
+           page.Line({kLeft + kWide * i, i == 0 ? kTop - kHigh : kTop},
+                     {kLeft + kWide * i, kTop - 4 * kHigh});
+       },
+       "2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
       {"frames that are filled between two rectangles",
        [](auto& page) {
          Write(page, kNumbers);

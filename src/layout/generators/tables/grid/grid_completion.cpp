@@ -107,6 +107,27 @@ bool CompleteHalfTableLattice(const TableRegion& region) {
   return true;
 }
 
+// Where that corner has no frame, the cell below it may lack its upper rule: the left edge begins there.
+//
+//           ┌───────┬───────┐
+//           │ Price │ Stock │
+//           ├───────┼───────┤
+//   │ Bolt  │  12.5 │   340 │
+//   ├───────┼───────┼───────┤
+void CloseCellBelowCorner(const TableRegion& region) {
+  const KeyBitmap picture = region.picture();
+  const std::vector<int>& rows = region.rulings.rows();
+  if (rows.size() < 3 || rows[0] > 1) return;
+  const CJXQDFLR_IntRangeSet edge = picture.Runs<IsRulePixel>(Axis::Y, 0),
+                             above = picture.Runs<IsRulePixel>(Axis::X, rows[0]),
+                             below = picture.Runs<IsRulePixel>(Axis::X, rows[1]);
+  const auto is_near = [](int a, int b) { return std::abs(a - b) <= 1; };
+  if (!edge.IsEmpty() && above.Count() == 1 && is_near(edge.Front().begin, rows[1]) &&
+      above.Front().begin > 1 && is_near(above.Front().begin, below.Back().begin) &&
+      below.Back().end == picture.width())
+    MarkRectRuling(picture, {0, rows[1], below.Back().begin, 1});
+}
+
 // ---- Lines that stop before the frame
 
 bool StandsInsideEdges(const TableRegion& region) {
@@ -234,6 +255,7 @@ void CompleteGrid(TableRegion& region, Rulings rulings) {
   constexpr PerEdition<bool> kRebuildsRuledTables{.full = true, .lite = false};
   const bool is_half_ruled = rulings == Rulings::kPartial;
   if (IsRegularLattice(region)) return;
+  if (is_half_ruled) CloseCellBelowCorner(region);
   if (is_half_ruled && CompleteHalfTableLattice(region)) return;
   const bool may_rebuild = is_half_ruled || kRebuildsRuledTables[region.edition()];
   if (may_rebuild && StandsInsideEdges(region) && RebuildImageTableGrid(region)) return;

@@ -140,10 +140,10 @@ void ProposePlaces(Fill& fill, const Area& strip, const CJXQDFLR_RangeList& colu
 }  // namespace
 
 bool CutsTitleOfRuledColumn(const Fill& fill, const Area& strip, float place) {
-  constexpr size_t kFewestRows = 3;
+  constexpr size_t kFewestRules = 3;
   const std::vector<int>& rows = strip.Lines(kRowLines);
   const std::optional<int> position = PixelLineAt(fill.lines, kColumnLines, place);
-  if (!position || rows.size() <= kFewestRows || rows.front() <= fill.fill_box.y ||
+  if (!position || rows.size() < kFewestRules || rows.front() <= fill.fill_box.y ||
       !std::ranges::all_of(rows, [&](int row) { return fill.lines.Lengths(kRowLines).contains(row); })) {
     return false;
   }
@@ -151,6 +151,10 @@ bool CutsTitleOfRuledColumn(const Fill& fill, const Area& strip, float place) {
   const auto right = drawn.upper_bound(*position);
   if (right == drawn.begin() || right == drawn.end() || std::prev(right)->first == *position) return false;
   const CJXQDFLR_IntRange column{std::prev(right)->first, right->first};
+  const auto runs_through = [&](int line) {
+    return LineCoversSpan(fill.lines.GetLinePixelSet(kColumnLines), line, strip.Span(Axis::Y));
+  };
+  if (!runs_through(column.begin) || !runs_through(column.end)) return false;
   const Area titles =
       fill.At({column.begin, fill.fill_box.y, column.Length(), rows.front() - fill.fill_box.y});
   return std::ranges::any_of(titles.Content(Axis::X), [place](const CJXQDFLR_FloatRange& title) {
