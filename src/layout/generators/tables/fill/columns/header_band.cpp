@@ -39,9 +39,8 @@ bool ExtendHangingHeaderLines(Fill& fill, const Area& strip, CJXQDFLR_IntRange h
   for (auto line = lines.upper_bound(columns.begin); line != lines.end() && line->first < columns.end;
        ++line) {
     const auto& [column, runs] = *line;
-    const bool hangs =
-        std::ranges::any_of(runs, [&](CJXQDFLR_IntRange run) { return std::abs(run.end - header.end) < 2; });
-    if (!hangs) continue;
+    // If it is drawn again further down, the cells between are merged.
+    if (std::abs(runs.Extent().end - header.end) >= 2) continue;
     const float place = fill.lines.PagePosition(kColumnLines, column)
                             .value_or(fill.region().PageBox({column, header.end, 1, 1}).left);
     const bool is_beside = !places.empty() && (place > body.Extent().hi || place < body.Extent().lo);
