@@ -13,6 +13,7 @@
 #include <unordered_set>
 
 #include "layout/basics/rule_thickness.h"
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_parts.h"
 #include "pdf/page/path_object.h"
@@ -72,7 +73,10 @@ class Curves {
       Curve& rest = curves_[end];
       whole.box.Union(rest.box);
       whole.pieces += rest.pieces;
+      whole.is_closed |= rest.is_closed;
       rest.joined_to = start;
+    } else {
+      whole.is_closed = true;
     }
     whole.box.Union(BoxAround(stroke));
     whole.pieces += stroke.size();
@@ -81,11 +85,12 @@ class Curves {
   // Those that no few lines make, as the diagonals of a cell do.
   std::vector<CJXQDFLR_Rect> Boxes() const {
     constexpr size_t kFewestPieces = 5;
-    std::vector<CJXQDFLR_Rect> boxes;
-    for (size_t i = 0; i < curves_.size(); ++i) {
-      if (curves_[i].joined_to == i && curves_[i].pieces >= kFewestPieces) boxes.push_back(curves_[i].box);
-    }
-    return boxes;
+    return BoxesIf([](const Curve& curve) { return curve.pieces >= kFewestPieces; });
+  }
+  // Also those of few lines, if these are no outline of a shape.
+  std::vector<CJXQDFLR_Rect> OpenBoxes() const {
+    constexpr size_t kFewestPieces = 3;
+    return BoxesIf([](const Curve& curve) { return curve.pieces >= kFewestPieces && !curve.is_closed; });
   }
 
  private:
@@ -93,7 +98,16 @@ class Curves {
     size_t joined_to;
     CJXQDFLR_Rect box;
     size_t pieces = 0;
+    bool is_closed = false;
   };
+
+  std::vector<CJXQDFLR_Rect> BoxesIf(bool (*fits)(const Curve&)) const {
+    std::vector<CJXQDFLR_Rect> boxes;
+    for (size_t i = 0; i < curves_.size(); ++i) {
+      if (curves_[i].joined_to == i && fits(curves_[i])) boxes.push_back(curves_[i].box);
+    }
+    return boxes;
+  }
 
   size_t CurveAt(CJXQDFLR_Point point) {
     constexpr float kPerUnit = 10;
@@ -135,6 +149,23 @@ bool StaysInCell(const TableRegion& region, const CJXQDFLR_Rect& curve) {
     share *= static_cast<float>(cell.Length()) / static_cast<float>(LastLine(region.picture(), axis));
   }
   return share < kMost;
+}
+
+// Small charts side by side, each in a frame of its own: curves of one width run through nearly all cells.
+// Returns the box around them.
+CJXQDFLR_Rect FindSmallCharts(const Curves& curves, const CJXQDFLR_Rect& whole) {
+  constexpr int kFewest = 4;
+  constexpr float kSameWidth = 0.95f, kLeast = 0.5f;  // of the region
+  std::vector<CJXQDFLR_Rect> boxes = curves.OpenBoxes();
+  if (boxes.empty()) return {};
+  const float width = std::ranges::max(boxes, {}, &CJXQDFLR_Rect::Width).Width();
+  std::erase_if(boxes, [&](const auto& box) { return box.Width() < kSameWidth * width; });
+  CJXQDFLR_RangeList columns;
+  for (const CJXQDFLR_Rect& box : boxes) columns.InsertRange(box.Horizontal());
+  const CJXQDFLR_Rect plot = layout::BoxAround(boxes);
+  const bool fill_cells = columns.Count() >= kFewest && columns.TotalLength() > kLeast * whole.Width() &&
+                          plot.Height() > kLeast * whole.Height();
+  return fill_cells ? plot : CJXQDFLR_Rect();
 }
 
 // ---- Bars
@@ -263,6 +294,7 @@ CJXQDFLR_Rect FindPlot(const TableRegion& region) {
   }
   const CJXQDFLR_Rect& whole = region.content_rect;
   CJXQDFLR_Rect plot = BoxAroundBars(filled, std::move(boxes), whole);
+  plot.Union(FindSmallCharts(curves, whole));
   std::vector<CJXQDFLR_Rect> drawn = curves.Boxes();
   if (const CJXQDFLR_Rect box = points.Box(); !box.IsEmpty()) drawn.push_back(box);
   for (const CJXQDFLR_Rect& curve : drawn) {

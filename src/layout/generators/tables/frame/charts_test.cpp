@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <sstream>
+
 #include "layout/elements/tree/tree_walk.h"
 #include "testing/test_table.h"
 
@@ -43,6 +45,32 @@ TEST(Charts, CurvesAcrossTheGridArePlotted) {
       for (const char* path : c.paths) page.Path(path, kLine);
       EXPECT_EQ(ShowsPlottedData(PageTable(page).region), c.is_chart);
     }
+  }
+}
+
+TEST(Charts, SmallOnesSideBySideAreNoTable) {
+  const struct {
+    const char* what;
+    const char* path;
+    std::vector<int> cells;
+    bool are_charts;
+  } cases[] = {
+      {"a curve in each", "0 0 m 25 80 l 50 40 l 75 70 l", {0, 1, 2, 3}, true},
+      {"a column of curves", "0 0 m 25 80 l 50 40 l 75 70 l", {3}, false},
+      {"triangles", "0 0 m 40 80 l 75 10 l h", {0, 1, 2, 3}, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(400, 400);
+    DrawGrid(page, {200}, {110, 200, 290});
+    for (const int cell : c.cells) {
+      for (const int y : {50, 250}) {
+        std::ostringstream placed;
+        placed << "q 1 0 0 1 " << 25 + 90 * cell << " " << y << " cm " << c.path << " S Q";
+        page.Draw(placed.str());
+      }
+    }
+    EXPECT_EQ(ShowsPlottedData(PageTable(page).region), c.are_charts);
   }
 }
 
