@@ -1,5 +1,8 @@
 #include "layout/elements/text/measured_chars.h"
 
+#include <utility>
+
+#include "base/text/unicode_classes.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/fonts/font_utils.h"
 
@@ -39,6 +42,23 @@ std::vector<MeasuredChar> MeasuredChars(ElementSpan elements) {
     if (const CJXQDFLR_TextElement* text = AsTextElement(element)) AppendChars(*text, chars);
   }
   return chars;
+}
+
+std::vector<MeasuredWord> MeasuredWords(std::span<const MeasuredChar> chars, float size) {
+  constexpr float kBlank = 0.15f;  // of the size
+  std::vector<MeasuredWord> words;
+  bool is_inside = false;
+  for (const MeasuredChar& character : chars) {
+    const bool was_inside = std::exchange(is_inside, character.kind != CharKind::kBlank);
+    if (!is_inside) continue;
+    const CJXQDFLR_Rect box = character.Box();
+    if (!was_inside || box.left - words.back().box.right > kBlank * size ||
+        base::IsCjk(character.code_point)) {
+      words.push_back({character, {}});
+    }
+    words.back().box.Union(box);
+  }
+  return words;
 }
 
 }  // namespace layout

@@ -6,6 +6,7 @@
 //     if (c.kind == CharKind::kLeaderDot) dots.Union(c.Box());
 //   }
 
+#include <span>
 #include <vector>
 
 #include "layout/elements/text_element.h"
@@ -34,5 +35,14 @@ struct MeasuredChar {
 // The kernings are left out. Of a list, the characters of its text elements are returned.
 std::vector<MeasuredChar> MeasuredChars(const CJXQDFLR_TextElement& text);
 std::vector<MeasuredChar> MeasuredChars(ElementSpan elements);
+
+struct MeasuredWord {
+  MeasuredChar first;
+  CJXQDFLR_Rect box;
+};
+
+// Some producers only move on between words, so white parts them too; `size` is that of the text. A Chinese
+// character is a word of its own.
+std::vector<MeasuredWord> MeasuredWords(std::span<const MeasuredChar> chars, float size);
 
 }  // namespace layout

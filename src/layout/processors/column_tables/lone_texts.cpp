@@ -11,31 +11,14 @@
 namespace layout {
 namespace {
 
-struct Word {
-  CJXQDFLR_FloatRange extent;
-  bool begins_large = false;  // with a capital letter
-};
-
-std::vector<Word> FindWords(const CJXQDFLR_StructureElement& line) {
-  constexpr float kBlank = 0.15f;  // of the line's height: some producers only move on between words
+std::vector<MeasuredWord> FindWords(const CJXQDFLR_StructureElement& line) {
   ElementList content = GetContentElementsDeep(line);
   std::ranges::stable_sort(content, ElementLeftLess);
-  const float height = BoxOf(line).Height();
-  std::vector<Word> words;
-  bool is_blank = true;
-  for (const MeasuredChar& character : MeasuredChars(content)) {
-    const CJXQDFLR_FloatRange extent = character.Box().Horizontal();
-    is_blank = is_blank || character.kind == CharKind::kBlank;
-    if (character.kind == CharKind::kBlank) continue;
-    if (is_blank || extent.lo - words.back().extent.hi > kBlank * height ||
-        base::IsCjk(character.code_point)) {
-      words.push_back(
-          {.extent = {}, .begins_large = GetCharClass(character.code_point) == base::CharClass::UpperLetter});
-    }
-    words.back().extent.Union(extent);
-    is_blank = false;
-  }
-  return words;
+  return MeasuredWords(MeasuredChars(content), BoxOf(line).Height());
+}
+
+bool BeginsLarge(const MeasuredWord& word) {
+  return GetCharClass(word.first.code_point) == base::CharClass::UpperLetter;
 }
 
 float BaselineOf(const CJXQDFLR_StructureElement& line) {
@@ -69,9 +52,8 @@ bool LoneTexts::HasCapitalsWithinLines(int column) const {
   return std::ranges::any_of(rows_, [&](const TableRow& row) {
     const auto cell = row.cells.find(column);
     return cell != row.cells.end() && std::ranges::any_of(cell->second, [](const auto* line) {
-             const std::vector<Word> words = FindWords(*line);
-             return !words.empty() && std::any_of(words.begin() + 1, words.end(),
-                                                  [](const Word& word) { return word.begins_large; });
+             const std::vector<MeasuredWord> words = FindWords(*line);
+             return !words.empty() && std::any_of(words.begin() + 1, words.end(), BeginsLarge);
            });
   });
 }
@@ -86,7 +68,7 @@ bool LoneTexts::StandForThemselves(const TableRow& upper, const TableRow& lower)
   // Lines of one text are closer than rows are.
   if (StepBetween(line, next) < kSameStep * row_step_) return false;
 
-  const std::vector<Word> words = FindWords(next);
+  const std::vector<MeasuredWord> words = FindWords(next);
   if (words.empty()) return false;
   CJXQDFLR_FloatRange room;
   for (const TableRow& row : rows_) {
@@ -94,8 +76,8 @@ bool LoneTexts::StandForThemselves(const TableRow& upper, const TableRow& lower)
     if (cell != row.cells.end()) room.Union(BoxOf(cell->second).Horizontal());
   }
   const CJXQDFLR_Rect box = BoxOf(line);
-  const bool has_room = box.Width() + kBlank * box.Height() + words.front().extent.Length() <= room.Length();
-  return has_room || (words.front().begins_large && !HasCapitalsWithinLines(column));
+  const bool has_room = box.Width() + kBlank * box.Height() + words.front().box.Width() <= room.Length();
+  return has_room || (BeginsLarge(words.front()) && !HasCapitalsWithinLines(column));
 }
 
 }  // namespace layout

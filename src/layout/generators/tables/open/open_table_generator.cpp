@@ -39,29 +39,6 @@ int FindCell(const OpenTable& table, const CJXQDFLR_Rect& word) {
   return nearest;
 }
 
-struct PlacedWord {
-  int begin;  // its first character
-  CJXQDFLR_Rect box;
-};
-
-std::vector<PlacedWord> FindWords(const CJXQDFLR_TextElement& text) {
-  constexpr float kBetweenWords = 0.15f;  // type sizes
-  const float blank = kBetweenWords * GetElementFontSize(text).value_or(0);
-  std::vector<PlacedWord> words;
-  bool is_inside = false;
-  for (const MeasuredChar& character : MeasuredChars(text)) {
-    if (character.kind == CharKind::kBlank) {
-      is_inside = false;
-      continue;
-    }
-    const CJXQDFLR_Rect box = character.Box();
-    if (!is_inside || box.left - words.back().box.right > blank) words.push_back({character.index, {}});
-    words.back().box.Union(box);
-    is_inside = true;
-  }
-  return words;
-}
-
 // Shares the texts out among the cells. One that runs through several is cut between words.
 std::vector<ElementList> FillCells(const OpenTable& table, CJXQDFLR_StructureElement& section) {
   struct Piece {
@@ -76,9 +53,10 @@ std::vector<ElementList> FillCells(const OpenTable& table, CJXQDFLR_StructureEle
       continue;
     }
     std::vector<Piece> pieces;
-    for (const PlacedWord& word : FindWords(*text)) {
+    for (const MeasuredWord& word :
+         MeasuredWords(MeasuredChars(*text), GetElementFontSize(*text).value_or(0))) {
       const int cell = FindCell(table, word.box);
-      if (pieces.empty() || pieces.back().cell != cell) pieces.push_back({word.begin, cell});
+      if (pieces.empty() || pieces.back().cell != cell) pieces.push_back({word.first.index, cell});
     }
     for (size_t i = 0; i < pieces.size(); ++i) {
       if (i > 0) text = &text->SplitOffTail(pieces[i].begin);
