@@ -6,25 +6,13 @@
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/text/font_size.h"
-#include "layout/elements/text/measured_chars.h"
 #include "layout/elements/text_element.h"
-#include "layout/framework/characters/character_sets.h"
+#include "layout/generators/tables/row_lines.h"
 
 namespace layout {
 namespace {
 
 constexpr float kSameSide = 2, kThickestRule = 3;  // on the page
-
-// What stands on a line of text, with the words of each column joined.
-struct RowLine {
-  CJXQDFLR_FloatRange extent;
-  CJXQDFLR_RangeList columns;
-  float font_size = 0;  // the largest
-  CJXQDFLR_FloatRange digits;
-
-  // Whether the last text has digits.
-  bool EndsWithNumber() const { return !columns.IsEmpty() && digits.hi > columns.Back().lo; }
-};
 
 bool HaveSameSides(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   return std::fabs(a.left - b.left) < kSameSide && std::fabs(a.right - b.right) < kSameSide;
@@ -88,33 +76,13 @@ float TopOfTitles(ElementSpan elements, const CJXQDFLR_Rect& rules, const CJXQDF
   return top;
 }
 
-// Texts that stand between two sides or reach across them, from the top.
+// Texts that stand between two sides or reach across them.
 ElementList FindTexts(ElementSpan elements, const CJXQDFLR_FloatRange& sides) {
   ElementList texts;
   for (CJXQDFLR_ContentElement* element : elements) {
     if (element->IsText() && BoxOf(*element).Horizontal().Intersects(sides)) texts.push_back(element);
   }
-  std::ranges::stable_sort(texts, std::greater(), [](const auto* text) { return BoxOf(*text).top; });
   return texts;
-}
-
-std::vector<RowLine> ReadLines(ElementSpan texts) {
-  constexpr float kBlank = 0.7f;  // between columns, in heights of the line
-  std::vector<RowLine> lines;
-  for (const CJXQDFLR_ContentElement* element : texts) {
-    const CJXQDFLR_TextElement& text = *AsTextElement(element);
-    const CJXQDFLR_FloatRange height = BoxOf(text).Vertical();
-    if (lines.empty() || !lines.back().extent.ContainsValue(height.Center())) lines.emplace_back();
-    lines.back().extent.Union(height);
-    lines.back().font_size = std::max(lines.back().font_size, GetElementFontSize(text).value_or(0));
-    for (const MeasuredChar& character : MeasuredChars(text)) {
-      const CJXQDFLR_FloatRange place = text.GetCharBBox(character.index).Horizontal();
-      lines.back().columns.InsertRange(place);
-      if (IsUnicodeDigit(character.code_point)) lines.back().digits.Union(place);
-    }
-  }
-  for (RowLine& line : lines) line.columns.MergeCloserThan(kBlank * line.extent.Length());
-  return lines;
 }
 
 // Rules with the same sides, and the lines around them.
@@ -123,7 +91,7 @@ class RowsBetweenRules {
   RowsBetweenRules(ElementSpan elements, std::vector<CJXQDFLR_Rect> rules)
       : elements_(elements), rules_(std::move(rules)) {
     const ElementList texts = FindTexts(elements, rules_[0].Horizontal());
-    lines_ = ReadLines(texts);
+    lines_ = ReadRowLines(texts);
     size_ = MeanFontSize(texts).value_or(0);
     for (const CJXQDFLR_ContentElement* element : elements) {
       if (element->IsImage() && Sides().Contains(BoxOf(*element).Horizontal()))
@@ -494,7 +462,7 @@ std::optional<RuledRows> FindGridWithNames(ElementSpan elements, std::span<const
   const GridColumns columns = FindGridColumns(elements, sides);
   if (columns.inside.IsEmpty()) return std::nullopt;
   const ElementList texts = FindTexts(elements, {std::numeric_limits<float>::lowest(), sides.lo - kSameSide});
-  const std::vector<RowLine> names = ReadLines(texts);
+  const std::vector<RowLine> names = ReadRowLines(texts);
   const auto is_row = [&](size_t rule) {
     const CJXQDFLR_FloatRange between{rules[rule + 1].top + kSameSide, rules[rule].bottom - kSameSide};
     return between.HasLength() && columns.left.ContainsRange(between) &&

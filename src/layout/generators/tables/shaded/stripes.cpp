@@ -6,6 +6,7 @@
 #include "layout/elements/path_element.h"
 #include "layout/generators/layer_plan.h"
 #include "layout/generators/tables/half_ruled/ruled_rows.h"
+#include "layout/generators/tables/row_lines.h"
 
 namespace layout {
 namespace {
@@ -215,26 +216,12 @@ class StripedRows {
   CJXQDFLR_RangeList columns_;
 };
 
-// What stands on a line, with the words of each text joined.
-struct TextLine {
-  CJXQDFLR_FloatRange extent;
-  CJXQDFLR_RangeList columns;
-};
-
-std::vector<TextLine> ReadLinesBelow(ElementSpan elements, float top) {
-  std::vector<CJXQDFLR_Rect> texts;
-  for (const CJXQDFLR_ContentElement* element : elements) {
-    if (element->IsText() && BoxOf(*element).Vertical().Center() < top) texts.push_back(BoxOf(*element));
-  }
-  std::ranges::stable_sort(texts, std::greater(), &CJXQDFLR_Rect::top);
-  std::vector<TextLine> lines;
-  for (const CJXQDFLR_Rect& text : texts) {
-    if (lines.empty() || !lines.back().extent.ContainsValue(text.Vertical().Center())) lines.emplace_back();
-    lines.back().extent.Union(text.Vertical());
-    lines.back().columns.InsertRange(text.Horizontal());
-  }
-  for (TextLine& line : lines) line.columns.MergeCloserThan(kBlank * line.extent.Length());
-  return lines;
+std::vector<RowLine> ReadLinesBelow(ElementSpan elements, float top) {
+  ElementList texts;
+  std::ranges::copy_if(elements, std::back_inserter(texts), [&](const CJXQDFLR_ContentElement* element) {
+    return element->IsText() && BoxOf(*element).Vertical().Center() < top;
+  });
+  return ReadRowLines(std::move(texts));
 }
 
 // Rules from side to side, which may be drawn cell by cell.
@@ -266,7 +253,7 @@ bool HasBodyOnGround(ElementSpan elements, const CJXQDFLR_Rect& head, const CJXQ
   const CJXQDFLR_FloatRange sides = head.Inflated(kSameEdge, 0).Horizontal();
   CJXQDFLR_RangeList columns;
   bool has_titles = false, has_row = false;
-  for (const TextLine& line : ReadLinesBelow(elements, head.top)) {
+  for (const RowLine& line : ReadLinesBelow(elements, head.top)) {
     const float center = line.extent.Center();
     if (center < body.bottom) break;
     if (!sides.Contains(line.columns.Extent())) return false;
@@ -287,7 +274,7 @@ std::optional<CJXQDFLR_Rect> FindTableBelowHead(ElementSpan elements, const CJXQ
   CJXQDFLR_RangeList columns;
   float last = head.top, covered = 0;
   int rows = -1;  // without the titles
-  for (const TextLine& line : ReadLinesBelow(elements, head.top)) {
+  for (const RowLine& line : ReadLinesBelow(elements, head.top)) {
     if (last - line.extent.hi > kFarthest * head.Height() || !sides.Contains(line.columns.Extent()) ||
         line.columns.TotalLength() > kFullLine * head.Width())
       break;
