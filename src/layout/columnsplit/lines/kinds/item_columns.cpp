@@ -12,17 +12,17 @@ namespace {
 
 constexpr int kLeastItems = 2;
 
-struct Word {
+struct PlacedText {
   CJXQDFLR_FloatRange extent;
   CJXQ_WideString text;
 };
-using Words = std::vector<Word>;
+using Texts = std::vector<PlacedText>;
 
 class ItemColumnFinder {
  public:
   explicit ItemColumnFinder(const ColumnContext& context)
       : context_(context), size_(GetContextMinUnit(context)), lines_(context.lines.size()) {
-    FileWords();
+    FileTexts();
     for (int line = 0; line < std::ssize(lines_); ++line) AddItemsOf(line);
     std::erase_if(columns_, [](const ItemColumn& column) { return std::ssize(column.lines) < kLeastItems; });
     std::ranges::stable_sort(columns_, {}, [](const ItemColumn& column) { return column.labels.lo; });
@@ -43,7 +43,7 @@ class ItemColumnFinder {
 
  private:
   // Lone bullets may pass for drawings, which the lines' own items leave out.
-  void FileWords() {
+  void FileTexts() {
     for (const CJXQDFLR_ContentElement* element : context_.elements) {
       const CJXQDFLR_Rect box = BoxOf(context_, *element);
       const int line = IndexOfRangeHolding(context_.text_extents.y, box.Vertical());
@@ -51,20 +51,20 @@ class ItemColumnFinder {
       CJXQ_WideString text = GetElementText(*element);
       if (!text.IsEmpty()) lines_[line].push_back({box.Horizontal(), std::move(text)});
     }
-    for (Words& words : lines_) {
-      std::ranges::stable_sort(words, {}, [](const Word& word) { return word.extent.lo; });
+    for (Texts& texts : lines_) {
+      std::ranges::stable_sort(texts, {}, [](const PlacedText& text) { return text.extent.lo; });
     }
   }
 
   void AddItemsOf(int line) {
-    const Words& words = lines_[line];
-    for (size_t i = 0; i < words.size(); ++i) {
-      if (i > 0 && words[i].extent.lo - words[i - 1].extent.hi < LeastGutter()) continue;
+    const Texts& texts = lines_[line];
+    for (size_t i = 0; i < texts.size(); ++i) {
+      if (i > 0 && texts[i].extent.lo - texts[i - 1].extent.hi < LeastGutter()) continue;
       // A blank may part the label from its text.
-      CJXQ_WideString text = words[i].text;
-      if (i + 1 < words.size()) text.append(words[i + 1].text);
+      CJXQ_WideString text = texts[i].text;
+      if (i + 1 < texts.size()) text.append(texts[i + 1].text);
       if (const std::optional<CJXQ_WideString> label = ReadItemLabel(text)) {
-        AddItem(line, words[i].extent, *label);
+        AddItem(line, texts[i].extent, *label);
       }
     }
   }
@@ -92,8 +92,8 @@ class ItemColumnFinder {
     return std::ranges::any_of(left.lines, [&](int line) {
       if (!std::ranges::binary_search(right.lines, line)) return false;
       CJXQ_WideString item;
-      for (const Word& word : lines_[line]) {
-        if (word.extent.lo >= left.labels.lo && word.extent.lo < right.labels.lo) item.append(word.text);
+      for (const PlacedText& text : lines_[line]) {
+        if (text.extent.lo >= left.labels.lo && text.extent.lo < right.labels.lo) item.append(text.text);
       }
       return ReadItemLabel(item).has_value();
     });
@@ -107,11 +107,11 @@ class ItemColumnFinder {
     ListGutter gutter{.gap = {left.labels.lo, right.labels.lo}, .rows = {}};
     for (int line = first; line <= last; ++line) {
       gutter.rows.Union(context_.lines[line].extent);
-      for (const Word& word : lines_[line]) {
-        if (word.extent.lo < right.labels.lo - Straight()) {
-          gutter.gap.lo = std::max(gutter.gap.lo, word.extent.hi);
+      for (const PlacedText& text : lines_[line]) {
+        if (text.extent.lo < right.labels.lo - Straight()) {
+          gutter.gap.lo = std::max(gutter.gap.lo, text.extent.hi);
         } else {
-          gutter.gap.hi = std::min(gutter.gap.hi, word.extent.lo);
+          gutter.gap.hi = std::min(gutter.gap.hi, text.extent.lo);
         }
       }
     }
@@ -121,7 +121,7 @@ class ItemColumnFinder {
 
   const ColumnContext& context_;
   const float size_;
-  std::vector<Words> lines_;
+  std::vector<Texts> lines_;
   std::vector<ItemColumn> columns_;
 };
 
