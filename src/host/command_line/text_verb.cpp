@@ -19,6 +19,7 @@
 #include "pdf/annot/appearance/standard_appearances.h"
 #include "pdf/api/page_text_state.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
@@ -41,7 +42,7 @@ class HiddenTexts {
     for (const auto& object : objects.GetObjects()) {
       const bool is_shown = layers_.IsObjectVisible(object.get());
       if (CJXQPDF_TextObject* const text = object->AsText()) {
-        if (is_shown) {
+        if (is_shown && !IsSpeck(*text, to_page)) {
           CutAtEdges(*text, to_page);
         } else {
           text->KeepItems(0, 0);
@@ -58,6 +59,17 @@ class HiddenTexts {
   }
 
  private:
+  // Word processors paint full stops of one point to give a line its place.
+  static bool IsSpeck(const CJXQPDF_TextObject& text, const CJXQ_Matrix& to_page) {
+    constexpr float kLeastHeight = 0.15f;  // points
+    const float height = to_page.TransformRect(text.GetPaintedBox()).Height();
+    if (height == 0 || height >= kLeastHeight) return false;
+    return std::ranges::all_of(text.GetItems(), [&](const pdf::TextItem& item) {
+      const CJXQ_WideString sign = item.IsKerning() ? u" " : text.GetFont()->UnicodeFromCharCode(item.code);
+      return sign == u" " || sign == u".";
+    });
+  }
+
   void CutAtEdges(CJXQPDF_TextObject& text, const CJXQ_Matrix& to_page) const {
     if (page_box_.IsEmpty() || page_box_.ContainsRect(to_page.TransformRect(text.GetPaintedBox()))) return;
     const CJXQ_Matrix matrix = text.GetTextMatrix() * to_page;

@@ -76,7 +76,8 @@ TEST(TextVerb, LeavesOutWhatThePageDoesNotShow) {
   const std::string forms = "/X " + add_form(off, "gone") + "/Y " + add_form(on, "form");
   pdf.AddPage(
       "BT /F 10 Tf 20 150 Td /OC /A BDC (old) Tj EMC 0 -12 Td /OC /B BDC (new) Tj EMC "
-      "-35 -12 Td (before) Tj 200 0 Td (behind) Tj 300 0 Td (outside) Tj ET /X Do /Y Do",
+      "-35 -12 Td (before) Tj 200 0 Td (behind) Tj 300 0 Td (outside) Tj ET /X Do /Y Do "
+      "BT /F 1 Tf 20 60 Td (. .) Tj ET",
       "/Resources<<" + font + "/Properties<</A " + off + "/B " + on + ">>/XObject<<" + forms + ">>>>");
   test::WriteFile(folder.Path("in.pdf"), pdf.Build());
   const std::string command = test::BuiltFile("pdfhost") + " text " + folder.Path("in.pdf") + " 1";
