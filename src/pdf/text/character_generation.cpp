@@ -22,6 +22,9 @@ bool IsPrintable(char16_t unit) {
   return unit >= u' ' && unit != kDelete && unit != kPadding && unit < base::kReplacementCharacter;
 }
 
+// A zero-width space only tells where a line may end.
+bool IsSeen(char16_t unit) { return IsPrintable(unit) && unit != u'\u200B'; }
+
 CJXQ_FloatRect GlyphBoxOnPage(const MeasuredText& text, const TextItemInfo& item, const GlyphBox& glyph) {
   const float size = text.object->GetFontSize();
   CJXQ_FloatRect box{ScaleToFontSize(glyph.left, size), ScaleToFontSize(glyph.right, size),
@@ -126,7 +129,7 @@ std::optional<CharacterGenerator::Replacement> CharacterGenerator::CheckActualTe
     if (!is_emitted && text.empty()) return std::nullopt;
     last_replacement_ = properties;
     if (mark.direct) emitted_replacements_.insert(properties);
-    if (!is_emitted && std::ranges::none_of(text, IsPrintable)) blank_replacements_.insert(properties);
+    if (!is_emitted && std::ranges::none_of(text, IsSeen)) blank_replacements_.insert(properties);
     return Replacement{std::move(text), is_emitted, blank_replacements_.contains(properties)};
   }
   return std::nullopt;

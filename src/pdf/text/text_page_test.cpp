@@ -142,6 +142,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "/H 20 Tf 1 .08 -.08 1 20 100 Tm (***) Tj 1 .08 -.08 1 21.7 84 Tm (************) Tj",
        "***|************"},
       {"a replacement", "/Span<</ActualText(ten)>>BDC (1) Tj (0) Tj EMC (th) Tj", "tenth"},
+      {"a bullet and a blank replaced by one without width",
+       "(o) Tj /Span<</ActualText<FEFF200B>>>BDC ( ) Tj EMC 30 0 Td (one) Tj", "o one"},
       {"tabs as replacements",
        "(To:) Tj /Span<</ActualText<FEFF0009>>>BDC 0 -12 Td ( ) Tj EMC 60 0 Td (one) Tj "
        "/Span<</ActualText<FEFF0009>>>BDC -60 -12 Td ( ) Tj EMC 60 0 Td (two) Tj",
