@@ -1,5 +1,6 @@
 #include "pdf/font/fonts/readable_text.h"
 
+#include "base/text/unicode_properties.h"
 #include "pdf/font/faces/face_names.h"
 #include "pdf/font/fonts/encodings.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -38,12 +39,20 @@ char16_t SignOfPrivateCharacter(const CJXQPDF_Font& font, char16_t unit) {
                                 : (*PredefinedEncodingTable(BaseEncoding::kSymbolWithoutPrivateUse))[code];
 }
 
+// Many maps name the radical that looks like an ideograph, such as U+2F64 for 用. The one for a door has
+// three shapes to choose from.
+bool IsInPlaceOfIdeograph(char16_t unit) {
+  constexpr char16_t kDoorRadical = 0x2F3E;
+  return base::InRange(unit, 0x2F00, 0x2FD5) && unit != kDoorRadical;
+}
+
 }  // namespace
 
 CJXQ_WideString ReadableTextOf(const CJXQPDF_Font& font, uint32_t code) {
   CJXQ_WideString text = font.UnicodeFromCharCode(code);
   if (text.size() != 1) return text;
   if (text[0] == u'\t') text[0] = u' ';
+  if (IsInPlaceOfIdeograph(text[0])) text[0] = DecomposeUnicodeChar(text[0])[0];
   if (const char16_t sign = SignOfPrivateCharacter(font, text[0])) text[0] = sign;
   return text;
 }
